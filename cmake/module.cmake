@@ -1,0 +1,54 @@
+# What other parts of the system find by name. Each gets a description with its exports and resources
+# (platform/system/module.h) and is built into one folder, under the name by which the others look for it.
+set(MODULE_DIRECTORY ${CMAKE_BINARY_DIR}/modules)
+
+# add_module(NAME [FILE kestrel.qxn] [SOURCES ...] [RESOURCES kestrel.rc] [LIBRARIES ...])
+# A library: a driver, a COM server, an image library; without sources, resources alone. FILE defaults to NAME.dll.
+function(add_module NAME)
+  cmake_parse_arguments(ARG "" "FILE;RESOURCES" "SOURCES;LIBRARIES" ${ARGN})
+  if(NOT ARG_FILE)
+    set(ARG_FILE ${NAME}.dll)
+  endif()
+  add_library(${NAME} MODULE ${ARG_SOURCES})
+  target_link_libraries(${NAME} PRIVATE platform ${ARG_LIBRARIES})
+  set_target_properties(${NAME} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${MODULE_DIRECTORY})
+  describe_module(${NAME} ${ARG_FILE} "${ARG_RESOURCES}")
+endfunction()
+
+# add_program(NAME [FILE panel.exe] SOURCES ... [RESOURCES panel.rc] [LIBRARIES ...])
+# A program with resources or exports. FILE defaults to NAME.exe.
+function(add_program NAME)
+  cmake_parse_arguments(ARG "" "FILE;RESOURCES" "SOURCES;LIBRARIES" ${ARGN})
+  if(NOT ARG_FILE)
+    set(ARG_FILE ${NAME}.exe)
+  endif()
+  add_executable(${NAME} ${ARG_SOURCES})
+  target_link_libraries(${NAME} PRIVATE platform ${ARG_LIBRARIES})
+  set_target_properties(${NAME} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${MODULE_DIRECTORY})
+  describe_module(${NAME} ${ARG_FILE} "${ARG_RESOURCES}")
+endfunction()
+
+# describe_module(TARGET file-name script-or-empty)
+# Gives any library or program its description; test programs can have one too.
+function(describe_module TARGET FILE SCRIPT)
+  set(folder ${CMAKE_CURRENT_BINARY_DIR}/${TARGET}.module)
+  set(RESOURCE_FILE ${folder}/resources.bin)
+  set(description ${folder}/description.cpp)
+  if(SCRIPT)
+    cmake_path(ABSOLUTE_PATH SCRIPT BASE_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR})
+    add_custom_command(OUTPUT ${RESOURCE_FILE}
+      COMMAND rc -I ${CMAKE_SOURCE_DIR} ${SCRIPT} ${RESOURCE_FILE}
+      DEPENDS rc ${SCRIPT} DEPFILE ${RESOURCE_FILE}.d VERBATIM)
+  else()
+    file(CONFIGURE OUTPUT ${RESOURCE_FILE} CONTENT "")
+  endif()
+  configure_file(${CMAKE_SOURCE_DIR}/cmake/module_description.cpp.in ${description} @ONLY)
+  set_source_files_properties(${description} PROPERTIES OBJECT_DEPENDS ${RESOURCE_FILE})
+  target_sources(${TARGET} PRIVATE ${description})
+
+  set_target_properties(${TARGET} PROPERTIES PREFIX "" OUTPUT_NAME ${FILE} SUFFIX "")
+  get_target_property(type ${TARGET} TYPE)
+  if(type STREQUAL "EXECUTABLE")
+    target_link_options(${TARGET} PRIVATE -Wl,--export-dynamic-symbol=DescribeModule)
+  endif()
+endfunction()

@@ -1,0 +1,22 @@
+# Sourced by ./test and ./run: packages, then a configured build folder in $build.
+# $1: a sanitizer (address, thread) or nothing.
+packages=(g++ cmake ninja-build pkg-config ccache mold libgtest-dev libgmock-dev libbenchmark-dev
+          libcairo2-dev libpango1.0-dev libsdl2-dev libtiff-dev libjpeg-dev libpng-dev libarchive-dev
+          libcurl4-openssl-dev libzbar-dev zlib1g-dev fonts-dejavu-core fonts-droid-fallback)
+missing=()
+for package in "${packages[@]}"; do
+    dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+done
+if [ ${#missing[@]} -gt 0 ]; then
+    echo "Installing ${missing[*]}"
+    sudo=$([ "$(id -u)" = 0 ] || echo sudo)
+    $sudo apt-get update -qq
+    DEBIAN_FRONTEND=noninteractive $sudo apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+fi
+
+case "$1" in
+    "") build=build ;;
+    address | thread) build=build-$1 ;;
+    *) echo "Unknown sanitizer: $1 (address or thread)" >&2; exit 2 ;;
+esac
+[ -f "$build/build.ninja" ] || cmake -S . -B "$build" -G Ninja -DSANITIZE="$1" >/dev/null

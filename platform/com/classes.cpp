@@ -1,0 +1,137 @@
+// Classes: where they are found, and the modules that bring them.
+#include "platform/com/classes.h"
+
+#include <algorithm>
+#include <map>
+#include <mutex>
+
+#include "platform/com/apartment.h"
+#include "platform/com/objects.h"
+#include "platform/com/system_classes.h"
+#include "platform/system/errors.h"
+#include "platform/system/lasting.h"
+#include "platform/system/module.h"
+#include "platform/system/registry.h"
+#include "platform/system/text.h"
+
+namespace {
+
+struct OfferedClass {
+    DWORD cookie;
+    CLSID id;
+    SharedObject factory;
+};
+
+struct Classes {
+    std::mutex lock;
+    std::vector<OfferedClass> offered;
+    DWORD lastCookie = 0;
+
+    // A module's own code may need another class while it is asked for one.
+    std::recursive_mutex moduleLock;
+    std::map<std::string, HMODULE, LessNoCase> modules;
+};
+Lasting<Classes> classes;
+
+std::string ServerKey(REFCLSID classId) {
+    return "CLSID\\" + GuidText(classId) + "\\InprocServer32";
+}
+
+SharedObject FindOffered(REFCLSID classId) {
+    const std::lock_guard guard(classes->lock);
+    const auto found = std::ranges::find(classes->offered, classId, &OfferedClass::id);
+    return found == classes->offered.end() ? SharedObject() : found->factory;
+}
+
+}  // namespace
+
+HRESULT LoadServerClass(REFCLSID classId, REFIID id, void** result) {
+    const auto path = ReadRegistryText(HKEY_CLASSES_ROOT, ServerKey(classId).c_str(), "");
+    if (!path || path->empty()) return REGDB_E_CLASSNOTREG;
+    const std::lock_guard guard(classes->moduleLock);
+    auto known = classes->modules.find(*path);
+    if (known == classes->modules.end()) {
+        const HMODULE module = LoadLibrary(path->c_str());
+        if (!module) return HRESULT_FROM_WIN32(GetLastError());
+        known = classes->modules.emplace(*path, module).first;
+    }
+    const auto getClass = FindExport<HRESULT(REFCLSID, REFIID, void**)>(known->second, "DllGetClassObject");
+    return getClass ? getClass(classId, id, result) : HRESULT_FROM_WIN32(ERROR_PROC_NOT_FOUND);
+}
+
+void CoFreeUnusedLibraries() {
+    const std::lock_guard guard(classes->moduleLock);
+    std::erase_if(classes->modules, [](const auto& entry) {
+        const auto canUnload = FindExport<HRESULT()>(entry.second, "DllCanUnloadNow");
+        return canUnload && canUnload() == S_OK && FreeLibrary(entry.second);
+    });
+}
+
+HRESULT CoGetClassObject(REFCLSID classId, DWORD context, void*, REFIID id, void** factory) {
+    *factory = nullptr;
+    const auto current = Apartment::Current();
+    if (!current) return CO_E_NOTINITIALIZED;
+    if (const SharedObject offered = FindOffered(classId)) return offered.Get()->QueryInterface(id, factory);
+    if (SUCCEEDED(GetServerClass(SystemClasses(), moduleObjects, classId, id, factory))) return S_OK;
+
+    const auto server = ReadRegistryText(HKEY_CLASSES_ROOT, ServerKey(classId).c_str(), "");
+    if (!server || !(context & CLSCTX_INPROC_SERVER)) return REGDB_E_CLASSNOTREG;
+    const auto model = ReadRegistryText(HKEY_CLASSES_ROOT, ServerKey(classId).c_str(), "ThreadingModel");
+    const auto home = Apartment::ForModel(model ? model->c_str() : nullptr);
+    if (home == current) return LoadServerClass(classId, id, factory);
+
+    HRESULT result = RPC_E_DISCONNECTED;
+    SharedObject shared;
+    home->Call([&] {
+        ComPtr<IUnknown> found;
+        result = LoadServerClass(classId, IUnknown::iid, reinterpret_cast<void**>(found.Out()));
+        shared = SharedObject(found.Get());
+    });
+    return FAILED(result) ? result : shared.Get()->QueryInterface(id, factory);
+}
+
+HRESULT CoCreateInstance(REFCLSID classId, IUnknown* outer, DWORD context, REFIID id, void** object) {
+    *object = nullptr;
+    ComPtr<IClassFactory> factory;
+    const HRESULT result = CoGetClassObject(classId, context, nullptr, IClassFactory::iid,
+                                            reinterpret_cast<void**>(factory.Out()));
+    return FAILED(result) ? result : factory->CreateInstance(outer, id, object);
+}
+
+HRESULT CLSIDFromProgID(const WCHAR* progId, CLSID* classId) {
+    *classId = GUID_NULL;
+    const std::string name = progId ? Narrow(progId) : "";
+    auto text = ReadRegistryText(HKEY_CLASSES_ROOT, (name + "\\CLSID").c_str(), "");
+    if (!text) {
+        const auto current = ReadRegistryText(HKEY_CLASSES_ROOT, (name + "\\CurVer").c_str(), "");
+        if (current) text = ReadRegistryText(HKEY_CLASSES_ROOT, (*current + "\\CLSID").c_str(), "");
+    }
+    const auto found = name.empty() || !text ? std::nullopt : GuidFromText(*text);
+    if (!found) return CO_E_CLASSSTRING;
+    *classId = *found;
+    return S_OK;
+}
+
+// Objects in this process run from the start.
+HRESULT OleRun(IUnknown* object) {
+    return object ? S_OK : E_INVALIDARG;
+}
+
+HRESULT CoRegisterClassObject(REFCLSID classId, IUnknown* factory, DWORD, DWORD, DWORD* cookie) {
+    if (!factory || !cookie) return E_INVALIDARG;
+    const SharedObject shared(factory);
+    const std::lock_guard guard(classes->lock);
+    *cookie = ++classes->lastCookie;
+    classes->offered.push_back({*cookie, classId, shared});
+    return S_OK;
+}
+
+HRESULT CoRevokeClassObject(DWORD cookie) {
+    SharedObject revoked;  // let go outside the lock
+    const std::lock_guard guard(classes->lock);
+    const auto found = std::ranges::find(classes->offered, cookie, &OfferedClass::cookie);
+    if (found == classes->offered.end()) return E_INVALIDARG;
+    revoked = found->factory;
+    classes->offered.erase(found);
+    return S_OK;
+}

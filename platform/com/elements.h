@@ -1,0 +1,6 @@
+// How large a value is in memory. For platform/com alone.
+#pragma once
+
+#include "platform/com/automation.h"
+
+UINT ElementSize(VARTYPE type);  // 0 for types that values can't have

@@ -1,0 +1,66 @@
+#include <gmock/gmock.h>
+
+#include "platform/com/task_scheduler.h"
+
+namespace {
+
+struct FreeText {
+    void operator()(void* block) const { CoTaskMemFree(block); }
+};
+
+std::u16string Taken(WCHAR* text) {
+    const std::unique_ptr<WCHAR, FreeText> owner(text);
+    return text ? text : u"";
+}
+
+TEST(TaskScheduler, KeepsJobs) {
+    const ApartmentScope apartment;
+    ComPtr<ITaskScheduler> scheduler;
+    ASSERT_EQ(CreateObject(CLSID_CTaskScheduler, scheduler), S_OK);
+    WCHAR* text = nullptr;
+    ASSERT_EQ(scheduler->GetTargetComputer(&text), S_OK);
+    EXPECT_EQ(scheduler->SetTargetComputer(Taken(text).c_str()), S_OK);
+
+    const auto open = [&](auto call) {
+        ComPtr<IUnknown> job;
+        const HRESULT result = call(job.Out());
+        EXPECT_EQ(FAILED(result), !job);
+        return job.As<ITask>();
+    };
+    const auto create = [&](IUnknown** job) {
+        return scheduler->NewWorkItem(u"Nightly", CLSID_CTask, ITask::iid, job);
+    };
+    const auto activate = [&](IUnknown** job) {
+        return scheduler->Activate(u"nightly.JOB", ITask::iid, job);
+    };
+    EXPECT_FALSE(open(activate));
+    ComPtr<ITask> job = open(create);
+    ASSERT_TRUE(job);
+    WORD index = 9;
+    ComPtr<ITaskTrigger> trigger;
+    ASSERT_EQ(job->CreateTrigger(&index, trigger.Out()), S_OK);
+    TASK_TRIGGER weekly{.wBeginYear = 2026, .wStartHour = 19, .TriggerType = TASK_TIME_TRIGGER_WEEKLY};
+    weekly.Type = {.Interval = 1, .rgfDaysOfTheWeek = 0x40};
+    EXPECT_EQ(trigger->SetTrigger(&weekly), S_OK);
+    job->SetParameters(u"\"C:\\My Scans\" /all");
+    job->SetFlags(TASK_FLAG_INTERACTIVE);
+    EXPECT_EQ(job->SetApplicationName(u"a.exe\r\nFlags=4"), E_INVALIDARG);
+    ASSERT_EQ(job.As<IPersistFile>()->Save(nullptr, TRUE), S_OK);
+
+    EXPECT_FALSE(open(create)) << "there is one of that name";
+    job = open(activate);
+    ASSERT_TRUE(job);
+    ASSERT_EQ(job->GetParameters(&text), S_OK);
+    EXPECT_EQ(Taken(text), u"\"C:\\My Scans\" /all");
+    ASSERT_EQ(job->GetTrigger(0, trigger.Out()), S_OK);
+    TASK_TRIGGER found;
+    EXPECT_EQ(trigger->GetTrigger(&found), S_OK);
+    EXPECT_EQ(found.wStartHour, 19);
+    EXPECT_EQ(found.Type.rgfDaysOfTheWeek, 0x40);
+
+    EXPECT_EQ(scheduler->Delete(u"..\\win.ini"), E_INVALIDARG);
+    EXPECT_EQ(scheduler->Delete(u"Nightly.job"), S_OK);
+    EXPECT_FALSE(open(activate));
+}
+
+}  // namespace

@@ -1,0 +1,360 @@
+#include "platform/controls/list_box.h"
+
+#include <algorithm>
+
+#include "platform/controls/classes.h"
+
+namespace {
+
+constexpr int textGap = 4;
+constexpr int lineGap = 3;         // of a row beside its text
+constexpr DWORD seekPause = 1000;  // ms after which typing looks for another text
+constexpr UINT_PTR scrollTimer = 1;
+
+}  // namespace
+
+// --- Life ---
+
+bool ListBox::created(const CREATESTRUCT&) {
+    bars_ = style() & (WS_VSCROLL | WS_HSCROLL);
+    measure();
+    return true;
+}
+
+void ListBox::destroyed() {
+    reset();
+}
+
+void ListBox::measure() {
+    rowHeight_ = lineHeight() + lineGap;
+    if (ownerDrawn()) rowHeight_ = HeightByParent(owner(), rowHeight_);
+}
+
+void ListBox::fontChanged() {
+    if (!ownerDrawn()) measure();
+    resized();
+}
+
+void ListBox::resized() {
+    // Without LBS_NOINTEGRALHEIGHT only whole rows are shown.
+    RECT area = client();
+    int rest = Height(area) % rowHeight_;
+    if (!has(LBS_NOINTEGRALHEIGHT) && rest > 0 && Height(area) > rowHeight_) {
+        RECT outer;
+        GetWindowRect(window(), &outer);
+        SetWindowPos(window(), 0, 0, 0, Width(outer), Height(outer) - rest,
+                     SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    }
+    setTop(top_);
+}
+
+// --- Items ---
+
+int ListBox::sortedPlace(std::string_view text) const {
+    std::string wanted(text);
+    auto after = std::upper_bound(
+        items_.begin(), items_.end(), wanted,
+        [](const std::string& a, const Item& b) { return lstrcmpi(a.c_str(), b.text.c_str()) < 0; });
+    return static_cast<int>(after - items_.begin());
+}
+
+int ListBox::add(LPARAM text) {
+    return insert(has(LBS_SORT) && holdsTexts() ? sortedPlace(TextOf(text)) : count(), text);
+}
+
+int ListBox::insert(int index, LPARAM text) {
+    if (index < 0) index = count();
+    if (index > count()) return LB_ERR;
+    Item item;
+    if (holdsTexts())
+        item.text = TextOf(text);
+    else
+        item.data = static_cast<UINT_PTR>(text);
+    items_.insert(items_.begin() + index, std::move(item));
+    if (index <= caret_ && count() > 1) caret_++;
+    updateScrollBars();
+    redraw();
+    return index;
+}
+
+void ListBox::tellDeleted(int index) const {
+    if (!ownerDrawn() || !items_[index].data) return;
+    OwnerDrawn to = owner();
+    DELETEITEMSTRUCT item{.CtlType = to.type,
+                          .CtlID = static_cast<UINT>(GetDlgCtrlID(to.control)),
+                          .itemID = static_cast<UINT>(index),
+                          .hwndItem = to.control,
+                          .itemData = items_[index].data};
+    SendMessage(GetParent(to.control), WM_DELETEITEM, item.CtlID, reinterpret_cast<LPARAM>(&item));
+}
+
+LRESULT ListBox::remove(int index) {
+    if (!knows(index)) return LB_ERR;
+    tellDeleted(index);
+    items_.erase(items_.begin() + index);
+    if (caret_ > index || caret_ >= count()) caret_ = std::max(caret_ - 1, 0);
+    setTop(top_);
+    return count();
+}
+
+void ListBox::reset() {
+    for (int i = count() - 1; i >= 0; i--) tellDeleted(i);
+    items_.clear();
+    caret_ = top_ = left_ = 0;
+    anchor_ = -1;
+    updateScrollBars();
+    redraw();
+}
+
+int ListBox::find(int after, std::string_view text, bool whole) const {
+    for (int i = 0; i < count(); i++) {
+        int index = (std::max(after, -1) + 1 + i) % count();
+        std::string_view candidate = items_[index].text;
+        if (!whole) candidate = candidate.substr(0, text.size());
+        if (EqualNoCase(candidate, text)) return index;
+    }
+    return LB_ERR;
+}
+
+// --- Selection ---
+
+int ListBox::current() const {
+    if (multiple()) return count() ? caret_ : LB_ERR;
+    return knows(caret_) && items_[caret_].selected ? caret_ : LB_ERR;
+}
+
+void ListBox::selectRange(int from, int to, bool on) {
+    for (int i = std::max(std::min(from, to), 0); i <= std::max(from, to) && i < count(); i++)
+        items_[i].selected = on;
+    redraw();
+}
+
+void ListBox::setCurrent(int index) {
+    selectRange(0, count() - 1, false);
+    if (!knows(index)) return;
+    items_[index].selected = true;
+    caret_ = anchor_ = index;
+    show(index);
+}
+
+LRESULT ListBox::setSelected(int index, bool on) {
+    if (!multiple() || (index != -1 && !knows(index))) return LB_ERR;
+    selectRange(index == -1 ? 0 : index, index == -1 ? count() - 1 : index, on);
+    if (index != -1) caret_ = index;
+    return 0;
+}
+
+void ListBox::choose(int index) {
+    if (!knows(index) || has(LBS_NOSEL)) return;
+    bool changed = !items_[index].selected;
+    setCurrent(index);
+    if (changed) tell(LBN_SELCHANGE);
+}
+
+void ListBox::moveCaret(int index, bool extend, bool keep) {
+    if (count() == 0) return;
+    index = std::clamp(index, 0, count() - 1);
+    if (!multiple()) return choose(index);
+    caret_ = index;
+    show(index);
+    redraw();
+    if (!has(LBS_EXTENDEDSEL) || keep) return;
+    if (!extend || anchor_ < 0) anchor_ = index;
+    selectRange(0, count() - 1, false);
+    selectRange(anchor_, index, true);
+    tell(LBN_SELCHANGE);
+}
+
+// --- Mouse ---
+
+void ListBox::pressed(const MouseEvent& event) {
+    if (!focused()) takeFocus();
+    int index = rowAt(event.at);
+    if (event.twice) {
+        if (knows(index)) tell(LBN_DBLCLK);
+        return;
+    }
+    capture();
+    SetTimer(window(), scrollTimer, nextRepeat, nullptr);
+    if (!knows(index)) return;
+    if (has(LBS_EXTENDEDSEL) && !event.control) return moveCaret(index, event.shift, false);
+    if (!multiple()) return choose(index);
+    caret_ = anchor_ = index;
+    items_[index].selected = !items_[index].selected;
+    redraw();
+    tell(LBN_SELCHANGE);
+}
+
+void ListBox::dragged(const MouseEvent& event) {
+    if (has(LBS_MULTIPLESEL) || event.control) return;
+    int index = rowAt(event.at);
+    if (knows(index) && index != caret_) moveCaret(index, true, false);
+}
+
+void ListBox::ticked(UINT_PTR) {
+    if (!captured()) return static_cast<void>(KillTimer(window(), scrollTimer));
+    POINT at;
+    GetCursorPos(&at);
+    ScreenToClient(window(), &at);
+    RECT area = client();
+    if (at.y >= area.top && at.y < area.bottom) return;
+    if (!multiple() || has(LBS_EXTENDEDSEL)) moveCaret(caret_ + (at.y < area.top ? -1 : 1), true, false);
+}
+
+void ListBox::released(const MouseEvent&) {
+    KillTimer(window(), scrollTimer);
+    release();
+}
+
+void ListBox::focusChanged() {
+    tell(focused() ? LBN_SETFOCUS : LBN_KILLFOCUS);
+}
+
+// --- Keys ---
+
+bool ListBox::keyPressed(int key) {
+    if (has(LBS_WANTKEYBOARDINPUT)) {
+        // -2: the parent has dealt with it, -1: as usual, else the item to go to.
+        WPARAM what = static_cast<WPARAM>(MAKELPARAM(static_cast<DWORD>(key), static_cast<DWORD>(caret_)));
+        LRESULT wanted = SendMessage(parent(), WM_VKEYTOITEM, what, window());
+        if (wanted == -2) return true;
+        if (wanted >= 0) return moveCaret(static_cast<int>(wanted), false, false), true;
+    }
+    int from = current() < 0 && !multiple() ? -1 : caret_;
+    std::optional<int> row = rowAfter(key == VK_LEFT ? VK_UP : key == VK_RIGHT ? VK_DOWN : key, from);
+    if (row) moveCaret(*row, GetKeyState(VK_SHIFT) < 0, GetKeyState(VK_CONTROL) < 0);
+    return row.has_value();
+}
+
+void ListBox::typed(char32_t letter) {
+    if (letter == ' ' && multiple() && knows(caret_)) {
+        items_[caret_].selected = !items_[caret_].selected;
+        redraw();
+        return tell(LBN_SELCHANGE);
+    }
+    if (letter < ' ') return;
+    DWORD now = GetMessageTime();
+    if (now - soughtTime_ > seekPause) soughtText_.clear();
+    soughtTime_ = now;
+    soughtText_ +=
+        Narrow(letter < 0x10000 ? std::u16string(1, static_cast<char16_t>(letter)) : std::u16string());
+    // One letter goes on to the next text that begins with it, several stay at the first that fits.
+    int found = find(soughtText_.size() > 1 ? caret_ - 1 : caret_, soughtText_, false);
+    if (found >= 0) moveCaret(found, false, false);
+}
+
+// --- Messages ---
+
+LRESULT ListBox::answer(UINT message, WPARAM wParam, LPARAM lParam) {
+    int index = static_cast<int>(wParam);
+    switch (message) {
+        case LB_ADDSTRING: return add(lParam);
+        case LB_INSERTSTRING: return insert(index, lParam);
+        case LB_DELETESTRING: return remove(index);
+        case LB_RESETCONTENT: reset(); return 0;
+        case LB_GETCOUNT: return count();
+        case LB_GETTEXT: return knows(index) ? CopyAll(items_[index].text, lParam) : LB_ERR;
+        case LB_GETTEXTLEN: return knows(index) ? static_cast<LRESULT>(items_[index].text.size()) : LB_ERR;
+        case LB_GETITEMDATA: return knows(index) ? static_cast<LRESULT>(items_[index].data) : LB_ERR;
+        case LB_SETITEMDATA:
+            if (!knows(index)) return LB_ERR;
+            items_[index].data = static_cast<UINT_PTR>(lParam);
+            return 0;
+        case LB_FINDSTRING: return find(index, TextOf(lParam), false);
+        case LB_FINDSTRINGEXACT: return find(index, TextOf(lParam), true);
+        case LB_SELECTSTRING: {
+            int found = find(index, TextOf(lParam), false);
+            if (found >= 0) setCurrent(found);
+            return found;
+        }
+
+        case LB_SETCURSEL:
+            if (multiple()) return LB_ERR;
+            setCurrent(index);
+            return knows(index) ? index : LB_ERR;
+        case LB_GETCURSEL: return current();
+        case LB_SETSEL: return setSelected(static_cast<int>(lParam), wParam != 0);
+        case LB_GETSEL: return knows(index) ? items_[index].selected : LB_ERR;
+        case LB_SELITEMRANGEEX:
+            selectRange(index, static_cast<int>(lParam), index <= static_cast<int>(lParam));
+            return 0;
+        case LB_GETSELCOUNT:
+            if (!multiple()) return LB_ERR;
+            return std::count_if(items_.begin(), items_.end(),
+                                 [](const Item& item) { return item.selected; });
+        case LB_GETSELITEMS: {
+            if (!multiple()) return LB_ERR;
+            int found = 0;
+            for (int i = 0; i < count() && found < index; i++) {
+                if (items_[i].selected) reinterpret_cast<int*>(lParam)[found++] = i;
+            }
+            return found;
+        }
+        case LB_GETCARETINDEX: return caret_;
+        case LB_SETCARETINDEX:
+            if (!knows(index)) return LB_ERR;
+            caret_ = index;
+            show(index);
+            redraw();
+            return 0;
+        case LB_SETANCHORINDEX: anchor_ = index; return 0;
+        case LB_GETANCHORINDEX: return anchor_;
+
+        case LB_GETTOPINDEX: return top_;
+        case LB_SETTOPINDEX: setTop(index); return 0;
+        case LB_GETITEMRECT:
+            if (!knows(index)) return LB_ERR;
+            *reinterpret_cast<RECT*>(lParam) = placeOf(index);
+            return 0;
+        case LB_ITEMFROMPOINT: {
+            POINT at{static_cast<std::int16_t>(LOWORD(lParam)), static_cast<std::int16_t>(HIWORD(lParam))};
+            int found = rowAt(at);
+            return found >= 0 ? found : MAKELPARAM(static_cast<DWORD>(std::max(count() - 1, 0)), 1);
+        }
+        case LB_GETITEMHEIGHT: return rowHeight_;
+        case LB_SETITEMHEIGHT:
+            rowHeight_ = std::max(static_cast<int>(LOWORD(lParam)), 1);
+            setTop(top_);
+            return 0;
+        case LB_SETHORIZONTALEXTENT:
+            extent_ = index;
+            updateScrollBars();
+            return 0;
+        case LB_GETHORIZONTALEXTENT: return extent_;
+        default: return Control::answer(message, wParam, lParam);
+    }
+}
+
+// --- Painting ---
+
+void ListBox::paint(HDC dc) {
+    paintGround(dc, WM_CTLCOLORLISTBOX);
+    int last = std::min(top_ + rows() + 1, count());
+    for (int i = top_; i < last; i++) paintItem(dc, i);
+}
+
+void ListBox::paintItem(HDC dc, int index) {
+    const Item& item = items_[index];
+    RECT place = placeOf(index);
+    bool atCaret = index == caret_ && looksActive();
+    if (ownerDrawn()) {
+        OwnerDrawn what = owner();
+        what.item = index;
+        what.state = (item.selected ? ODS_SELECTED : 0) | (atCaret ? ODS_FOCUS : 0);
+        what.data = item.data;
+        DrawByParent(dc, place, what);
+        return;
+    }
+    COLORREF before = GetTextColor(dc);
+    if (item.selected) {
+        DrawSelection(dc, place, looksActive());
+        if (looksActive()) SetTextColor(dc, GetSysColor(COLOR_HIGHLIGHTTEXT));
+    }
+    RECT text{place.left + textGap, place.top, place.right, place.bottom};
+    UINT format = DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | (has(LBS_USETABSTOPS) ? DT_EXPANDTABS : 0);
+    drawLabel(dc, item.text, text, format);
+    SetTextColor(dc, before);
+    if (atCaret && multiple()) DrawFocus(dc, place);
+}
+
+const ControlClass listBoxClass = DescribeControl<ListBox>("LISTBOX");

@@ -1,0 +1,77 @@
+// The list of LISTBOX, which is also the one that a COMBOBOX drops down.
+#pragma once
+
+#include <vector>
+
+#include "platform/controls/row_view.h"
+#include "platform/window/message.h"
+
+class ListBox : public RowView {
+  public:
+    using RowView::RowView;
+
+  protected:
+    struct Item {
+        std::string text;
+        UINT_PTR data = 0;
+        bool selected = false;
+    };
+
+    // Who speaks for an owner-drawn list: a combo box does for its own.
+    virtual OwnerDrawn owner() const { return {window(), ODT_LISTBOX}; }
+    virtual void tell(UINT notification) {
+        if (has(LBS_NOTIFY)) command(notification);
+    }
+    virtual bool looksActive() const { return focused(); }
+
+    int count() const { return static_cast<int>(items_.size()); }
+    bool knows(int index) const { return index >= 0 && index < count(); }
+    bool multiple() const { return style() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
+    bool ownerDrawn() const { return style() & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE); }
+    bool holdsTexts() const { return !ownerDrawn() || has(LBS_HASSTRINGS); }
+
+    bool created(const CREATESTRUCT& creation) override;
+    void destroyed() override;
+    void resized() override;
+    void fontChanged() override;
+    void focusChanged() override;
+    void pressed(const MouseEvent& event) override;
+    void dragged(const MouseEvent& event) override;
+    void released(const MouseEvent& event) override;
+    void ticked(UINT_PTR timer) override;
+    bool keyPressed(int key) override;
+    void typed(char32_t letter) override;
+    UINT keysWanted(const MSG*) override { return DLGC_WANTARROWS | DLGC_WANTCHARS; }
+    LRESULT answer(UINT message, WPARAM wParam, LPARAM lParam) override;
+    void paint(HDC dc) override;
+
+    // --- Items ---
+    int insert(int index, LPARAM text);
+    int add(LPARAM text);
+    LRESULT remove(int index);
+    void reset();
+    int find(int after, std::string_view text, bool whole) const;
+    int sortedPlace(std::string_view text) const;
+    void tellDeleted(int index) const;
+
+    // --- Selection ---
+    int current() const;                      // of a single selection; -1: none
+    void setCurrent(int index);               // by a program or key: no notification
+    LRESULT setSelected(int index, bool on);  // -1: all
+    void selectRange(int from, int to, bool on);
+    void moveCaret(int index, bool extend, bool keep);  // by a person
+    void choose(int index);                             // selects and notifies
+
+    int rowCount() const override { return count(); }
+    int contentWidth() const override { return extent_; }
+    UINT scrollFlags() const override { return has(LBS_DISABLENOSCROLL) ? SIF_DISABLENOSCROLL : 0; }
+    void measure();
+    void paintItem(HDC dc, int index);
+
+    std::vector<Item> items_;
+    int caret_ = 0;    // the item that the keyboard acts on
+    int anchor_ = -1;  // where an extended selection began
+    int extent_ = 0;   // width that can be scrolled over
+    std::string soughtText_;
+    DWORD soughtTime_ = 0;
+};

@@ -1,0 +1,527 @@
+// SysListView32: rows with columns, pictures and check marks.
+//
+// Every style shows rows; only LVS_REPORT has columns and a header.
+#include <algorithm>
+#include <vector>
+
+#include "platform/controls/classes.h"
+#include "platform/controls/row_view.h"
+
+namespace {
+
+constexpr int textGap = 6;
+constexpr int pictureGap = 4;
+constexpr int gripWidth = 4;  // on both sides of a column's edge
+constexpr UINT checkedState = 2 << 12, uncheckedState = 1 << 12;
+
+class ListView : public RowView {
+  public:
+    using RowView::RowView;
+
+  private:
+    struct Row {
+        std::vector<std::string> texts;
+        int image = -1;
+        LPARAM data = 0;
+        UINT state = 0;
+    };
+    struct Column {
+        std::string title;
+        int width = 0;
+        int format = LVCFMT_LEFT;
+    };
+
+    int count() const { return static_cast<int>(rows_.size()); }
+    bool knows(int row) const { return row >= 0 && row < count(); }
+    bool isReport() const { return (style() & LVS_TYPEMASK) == LVS_REPORT; }
+    bool hasChecks() const { return extended_ & LVS_EX_CHECKBOXES; }
+    const std::string& textAt(int row, int column) const {
+        static const std::string none;
+        const auto& texts = rows_[row].texts;
+        return column >= 0 && column < static_cast<int>(texts.size()) ? texts[column] : none;
+    }
+
+    // --- View ---
+
+    int rowCount() const override { return count(); }
+    int headerHeight() const override {
+        return isReport() && !has(LVS_NOCOLUMNHEADER) ? lineHeight() + 8 : 0;
+    }
+    int contentWidth() const override {
+        int width = 0;
+        for (const Column& column : columns_) width += column.width;
+        return isReport() ? width : 0;
+    }
+
+    bool created(const CREATESTRUCT&) override {
+        bars_ = WS_VSCROLL | WS_HSCROLL;
+        ShowScrollBar(window(), SB_BOTH, FALSE);
+        fontChanged();
+        return true;
+    }
+    void resized() override { setTop(top_); }
+    void fontChanged() override {
+        rowHeight_ = std::max(lineHeight() + 5, imageHeight() + 1);
+        if (has(LVS_OWNERDRAWFIXED)) rowHeight_ = HeightByParent({window(), ODT_LISTVIEW}, rowHeight_);
+    }
+
+    int imageHeight() const {
+        int height = 0;
+        for (HIMAGELIST list : {smallImages_, stateImages_}) {
+            int each = 0;
+            if (list && ImageList_GetIconSize(list, nullptr, &each)) height = std::max(height, each);
+        }
+        return height;
+    }
+    static int PictureWidth(HIMAGELIST list) {
+        int width = 0;
+        return list && ImageList_GetIconSize(list, &width, nullptr) ? width + pictureGap : 0;
+    }
+    int markWidth() const { return hasChecks() ? MarkSize + pictureGap : PictureWidth(stateImages_); }
+
+    RECT cellOf(int row, int column) const {
+        RECT place = placeOf(row);
+        if (!isReport()) return place;
+        for (int i = 0; i < column; i++) place.left += columns_[i].width;
+        if (column < static_cast<int>(columns_.size())) place.right = place.left + columns_[column].width;
+        return place;
+    }
+
+    // --- State ---
+
+    // All changes of an item's state go through here: first the parent may refuse, afterwards it is told.
+    void setState(int index, UINT state, UINT mask) {
+        UINT before = rows_[index].state;
+        UINT after = (before & ~mask) | (state & mask);
+        if (after == before) return;
+        NMLISTVIEW change{.hdr = {},
+                          .iItem = index,
+                          .uNewState = after,
+                          .uOldState = before,
+                          .uChanged = LVIF_STATE,
+                          .ptAction = {},
+                          .lParam = rows_[index].data};
+        if (notify(LVN_ITEMCHANGING, change) || !knows(index)) return;
+        rows_[index].state = after;
+        redraw();
+        notify(LVN_ITEMCHANGED, change);
+    }
+
+    void setStateOfAll(UINT state, UINT mask) {
+        for (int i = 0; i < count(); i++) setState(i, state, mask);
+    }
+
+    void applyState(int index, UINT state, UINT mask) {
+        // One item alone has the focus, and the selection where only one may be chosen.
+        UINT single = (state & mask & LVIS_FOCUSED) | (has(LVS_SINGLESEL) ? state & mask & LVIS_SELECTED : 0);
+        for (int i = 0; i < count() && single; i++) {
+            if (i != index) setState(i, 0, single);
+        }
+        if (knows(index)) setState(index, state, mask);
+    }
+
+    int next(int after, UINT state) const {
+        for (int i = after + 1; i < count(); i++) {
+            if ((rows_[i].state & state) == state) return i;
+        }
+        return -1;
+    }
+    int focusedRow() const { return next(-1, LVIS_FOCUSED); }
+
+    void choose(int index, bool extend, bool toggle) {
+        if (!knows(index)) return;
+        if (extend && !has(LVS_SINGLESEL)) {
+            int from = knows(anchor_) ? anchor_ : index;
+            for (int i = 0; i < count(); i++) {
+                bool inside = i >= std::min(from, index) && i <= std::max(from, index);
+                setState(i, inside ? LVIS_SELECTED : 0, LVIS_SELECTED);
+            }
+            applyState(index, LVIS_FOCUSED, LVIS_FOCUSED);
+        } else {
+            anchor_ = index;
+            UINT selected = toggle ? ~rows_[index].state & LVIS_SELECTED : LVIS_SELECTED;
+            for (int i = 0; i < count() && !toggle; i++) {
+                if (i != index) setState(i, 0, LVIS_SELECTED);
+            }
+            applyState(index, selected | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+        }
+        show(index);
+    }
+
+    void switchCheck(int index) {
+        if (knows(index))
+            setState(index, rows_[index].state & checkedState ? uncheckedState : checkedState,
+                     LVIS_STATEIMAGEMASK);
+    }
+
+    // --- Mouse and keys ---
+
+    int hitTest(POINT at, UINT* flags, int* column) const {
+        int row = rowAt(at);
+        *flags = LVHT_NOWHERE;
+        *column = 0;
+        if (row < 0) return -1;
+        for (int i = 1; isReport() && i < static_cast<int>(columns_.size()); i++) {
+            if (at.x >= cellOf(row, i).left) *column = i;
+        }
+        int x = at.x - placeOf(row).left;
+        *flags = x < markWidth()                                ? LVHT_ONITEMSTATEICON
+                 : x < markWidth() + PictureWidth(smallImages_) ? LVHT_ONITEMICON
+                                                                : LVHT_ONITEMLABEL;
+        return row;
+    }
+
+    int columnEdgeAt(POINT at) const {
+        int edge = -left_;
+        for (std::size_t i = 0; i < columns_.size(); i++) {
+            edge += columns_[i].width;
+            if (std::abs(at.x - edge) <= gripWidth) return static_cast<int>(i);
+        }
+        return -1;
+    }
+
+    void pressHeader(const MouseEvent& event) {
+        sizedColumn_ = columnEdgeAt(event.at);
+        if (sizedColumn_ >= 0) {
+            if (event.twice) return setColumnWidth(std::exchange(sizedColumn_, -1), LVSCW_AUTOSIZE_USEHEADER);
+            return capture();
+        }
+        int edge = -left_;
+        for (int i = 0; i < static_cast<int>(columns_.size()) && !has(LVS_NOSORTHEADER); i++) {
+            edge += columns_[i].width;
+            if (event.at.x >= edge) continue;
+            NMLISTVIEW click{.hdr = {}, .iItem = -1, .iSubItem = i, .ptAction = {}};
+            notify(LVN_COLUMNCLICK, click);
+            return;
+        }
+    }
+
+    void pressed(const MouseEvent& event) override {
+        if (!focused()) takeFocus();
+        if (event.at.y < headerHeight()) return pressHeader(event);
+        UINT part;
+        NMLISTVIEW click{.hdr = {}, .ptAction = event.at};
+        click.iItem = hitTest(event.at, &part, &click.iSubItem);
+        if (hasChecks() && part == LVHT_ONITEMSTATEICON) {
+            switchCheck(click.iItem);
+        } else if (click.iItem >= 0) {
+            choose(click.iItem, event.shift, event.control);
+        } else if (!event.shift && !event.control) {
+            setStateOfAll(0, LVIS_SELECTED);
+        }
+        notify(event.twice ? NM_DBLCLK : NM_CLICK, click);
+        if (event.twice && click.iItem >= 0) notify(LVN_ITEMACTIVATE, click);
+    }
+
+    void dragged(const MouseEvent& event) override {
+        if (sizedColumn_ < 0) return;
+        int left = -left_;
+        for (int i = 0; i < sizedColumn_; i++) left += columns_[i].width;
+        setColumnWidth(sizedColumn_, std::max<int>(event.at.x - left, 2 * gripWidth));
+    }
+    void released(const MouseEvent&) override { release(); }
+    void captureLost() override { sizedColumn_ = -1; }
+    void focusChanged() override { notify(focused() ? NM_SETFOCUS : NM_KILLFOCUS); }
+
+    bool keyPressed(int key) override {
+        NMLVKEYDOWN pressedKey{.hdr = {}, .wVKey = static_cast<WORD>(key)};
+        notify(LVN_KEYDOWN, pressedKey);
+        if (auto row = rowAfter(key, focusedRow()))
+            return choose(*row, GetKeyState(VK_SHIFT) < 0, false), true;
+        switch (key) {
+            case VK_LEFT: scrolled(SB_HORZ, SB_LINELEFT, 0); return true;
+            case VK_RIGHT: scrolled(SB_HORZ, SB_LINERIGHT, 0); return true;
+            case VK_SPACE:
+                if (hasChecks()) switchCheck(focusedRow());
+                return hasChecks();
+            case VK_RETURN: notify(NM_RETURN); return true;
+            default: return false;
+        }
+    }
+
+    // Letters go to the next row that begins with them.
+    void typed(char32_t letter) override {
+        if (letter <= ' ' || letter > 0x7F) return;
+        std::string wanted(1, static_cast<char>(letter));
+        for (int i = 1; i <= count(); i++) {
+            int row = (std::max(focusedRow(), -1) + i) % count();
+            if (EqualNoCase(std::string_view(textAt(row, 0)).substr(0, 1), wanted))
+                return choose(row, false, false);
+        }
+    }
+    UINT keysWanted(const MSG*) override { return DLGC_WANTARROWS | DLGC_WANTCHARS; }
+
+    // --- Rows and columns ---
+
+    static void SetText(Row& row, int column, const char* text) {
+        if (static_cast<int>(row.texts.size()) <= column)
+            row.texts.resize(static_cast<std::size_t>(column) + 1);
+        row.texts[column] = text ? text : "";
+    }
+
+    int insert(const LVITEM& item) {
+        Row row;
+        SetText(row, 0, item.mask & LVIF_TEXT ? item.pszText : "");
+        if (item.mask & LVIF_IMAGE) row.image = item.iImage;
+        if (item.mask & LVIF_PARAM) row.data = item.lParam;
+        if (item.mask & LVIF_STATE) row.state = item.state & item.stateMask;
+        if (hasChecks() && !(row.state & LVIS_STATEIMAGEMASK)) row.state |= uncheckedState;
+        int index = std::clamp(item.iItem, 0, count());
+        if (style() & (LVS_SORTASCENDING | LVS_SORTDESCENDING)) index = sortedPlace(row.texts[0]);
+        rows_.insert(rows_.begin() + index, std::move(row));
+        updateScrollBars();
+        redraw();
+        return index;
+    }
+
+    int sortedPlace(const std::string& text) const {
+        int sign = has(LVS_SORTASCENDING) ? 1 : -1;
+        auto place = std::find_if(rows_.begin(), rows_.end(), [&](const Row& row) {
+            return sign * lstrcmpi(text.c_str(), row.texts[0].c_str()) < 0;
+        });
+        return static_cast<int>(place - rows_.begin());
+    }
+
+    bool set(const LVITEM& item) {
+        if (!knows(item.iItem) || item.iSubItem < 0) return false;
+        Row& row = rows_[item.iItem];
+        if (item.mask & LVIF_TEXT) SetText(row, item.iSubItem, item.pszText);
+        if (item.mask & LVIF_IMAGE) row.image = item.iImage;
+        if (item.mask & LVIF_PARAM) row.data = item.lParam;
+        redraw();
+        if (item.mask & LVIF_STATE) applyState(item.iItem, item.state, item.stateMask);
+        return true;
+    }
+
+    bool get(LVITEM& item) const {
+        if (!knows(item.iItem)) return false;
+        const Row& row = rows_[item.iItem];
+        if (item.mask & LVIF_TEXT) CopyText(textAt(item.iItem, item.iSubItem), item.pszText, item.cchTextMax);
+        if (item.mask & LVIF_IMAGE) item.iImage = row.image;
+        if (item.mask & LVIF_PARAM) item.lParam = row.data;
+        if (item.mask & LVIF_STATE) item.state = row.state & item.stateMask;
+        return true;
+    }
+
+    bool remove(int index) {
+        if (!knows(index)) return false;
+        rows_.erase(rows_.begin() + index);
+        setTop(top_);
+        return true;
+    }
+
+    int insertColumn(int index, const LVCOLUMN& column) {
+        Column made;
+        if (column.mask & LVCF_TEXT && column.pszText) made.title = column.pszText;
+        if (column.mask & LVCF_WIDTH) made.width = column.cx;
+        if (column.mask & LVCF_FMT) made.format = column.fmt & 3;
+        index = std::clamp(index, 0, static_cast<int>(columns_.size()));
+        columns_.insert(columns_.begin() + index, made);
+        updateScrollBars();
+        redraw();
+        return index;
+    }
+
+    void setColumnWidth(int column, int width) {
+        if (column < 0 || column >= static_cast<int>(columns_.size())) return;
+        columns_[column].width = width >= 0 ? width : fittingWidth(column, width == LVSCW_AUTOSIZE_USEHEADER);
+        updateScrollBars();
+        redraw();
+    }
+
+    int fittingWidth(int column, bool withHeader) const {
+        Measure measure(font());
+        int width = withHeader ? measure.size(columns_[column].title).cx : 0;
+        for (int i = 0; i < count(); i++) width = std::max<int>(width, measure.size(textAt(i, column)).cx);
+        width += 2 * textGap + (column == 0 ? markWidth() + PictureWidth(smallImages_) : 0);
+        // The last column takes what room is left.
+        bool last = column + 1 == static_cast<int>(columns_.size());
+        int rest = Width(client()) - (contentWidth() - columns_[column].width);
+        return withHeader && last ? std::max(width, rest) : width;
+    }
+
+    HIMAGELIST setImages(int which, HIMAGELIST list) {
+        HIMAGELIST& slot = which == LVSIL_STATE   ? stateImages_
+                           : which == LVSIL_SMALL ? smallImages_
+                                                  : largeImages_;
+        HIMAGELIST before = std::exchange(slot, list);
+        fontChanged();
+        setTop(top_);
+        return before;
+    }
+
+    DWORD setExtended(DWORD mask, DWORD wanted) {
+        DWORD before = extended_;
+        extended_ = mask ? (extended_ & ~mask) | (wanted & mask) : wanted;
+        for (Row& row : rows_) {
+            if (hasChecks() && !(row.state & LVIS_STATEIMAGEMASK)) row.state |= uncheckedState;
+        }
+        redraw();
+        return before;
+    }
+
+    LRESULT answer(UINT message, WPARAM wParam, LPARAM lParam) override {
+        int index = static_cast<int>(wParam);
+        auto item = reinterpret_cast<LVITEM*>(lParam);
+        switch (message) {
+            case LVM_GETITEMCOUNT: return count();
+            case LVM_INSERTITEM: return item ? insert(*item) : -1;
+            case LVM_SETITEM: return set(*item);
+            case LVM_GETITEM: return get(*item);
+            case LVM_DELETEITEM: return remove(index);
+            case LVM_DELETEALLITEMS:
+                rows_.clear();
+                setTop(0);
+                return TRUE;
+            case LVM_SETITEMTEXT:
+                if (!knows(index)) return FALSE;
+                SetText(rows_[index], item->iSubItem, item->pszText);
+                redraw();
+                return TRUE;
+            case LVM_GETITEMTEXT:
+                return knows(index) ? CopyText(textAt(index, item->iSubItem), item->pszText, item->cchTextMax)
+                                    : 0;
+            case LVM_SETITEMSTATE:
+                if (index != -1)
+                    return knows(index) && (applyState(index, item->state, item->stateMask), true);
+                setStateOfAll(item->state, item->stateMask);
+                return TRUE;
+            case LVM_GETITEMSTATE: return knows(index) ? rows_[index].state & static_cast<UINT>(lParam) : 0;
+            case LVM_GETNEXTITEM:
+                return next(index, static_cast<UINT>(lParam) & (LVNI_FOCUSED | LVNI_SELECTED));
+            case LVM_GETSELECTEDCOUNT:
+                return std::count_if(rows_.begin(), rows_.end(),
+                                     [](const Row& row) { return row.state & LVIS_SELECTED; });
+
+            case LVM_INSERTCOLUMN: return insertColumn(index, *reinterpret_cast<const LVCOLUMN*>(lParam));
+            case LVM_DELETECOLUMN:
+                if (index < 0 || index >= static_cast<int>(columns_.size())) return FALSE;
+                columns_.erase(columns_.begin() + index);
+                updateScrollBars();
+                redraw();
+                return TRUE;
+            case LVM_GETCOLUMNWIDTH:
+                return index >= 0 && index < static_cast<int>(columns_.size()) ? columns_[index].width : 0;
+            case LVM_SETCOLUMNWIDTH:
+                setColumnWidth(index, static_cast<std::int16_t>(LOWORD(lParam)));
+                return TRUE;
+            case LVM_GETSTRINGWIDTH: return Measure(font()).size(TextOf(lParam)).cx;
+
+            case LVM_SETIMAGELIST: return setImages(index, static_cast<HIMAGELIST>(lParam));
+            case LVM_SETEXTENDEDLISTVIEWSTYLE:
+                return setExtended(static_cast<DWORD>(wParam), static_cast<DWORD>(lParam));
+            case LVM_GETEXTENDEDLISTVIEWSTYLE: return extended_;
+            case LVM_HITTEST: {
+                auto& hit = *reinterpret_cast<LVHITTESTINFO*>(lParam);
+                return hit.iItem = hitTest(hit.pt, &hit.flags, &hit.iSubItem);
+            }
+            case LVM_GETITEMRECT:
+                if (knows(index)) *reinterpret_cast<RECT*>(lParam) = placeOf(index);
+                return knows(index);
+            case LVM_ENSUREVISIBLE: show(index); return knows(index);
+            case LVM_GETTOPINDEX: return top_;
+            default: return Control::answer(message, wParam, lParam);
+        }
+    }
+
+    // --- Painting ---
+
+    void paint(HDC dc) override {
+        RECT area = client();
+        FillRect(dc, &area, GetSysColorBrush(enabled() ? COLOR_WINDOW : COLOR_BTNFACE));
+        int saved = SaveDC(dc);
+        IntersectClipRect(dc, area.left, headerHeight(), area.right, area.bottom);
+        for (int i = top_; i < std::min(top_ + rows() + 1, count()); i++)
+            has(LVS_OWNERDRAWFIXED) ? paintByOwner(dc, i) : paintRow(dc, i);
+        RestoreDC(dc, saved);
+        if (headerHeight()) paintHeader(dc);
+    }
+
+    void paintHeader(HDC dc) const {
+        RECT area = client(), bar{area.left, area.top, area.right, headerHeight()};
+        FillRect(dc, &bar, GetSysColorBrush(COLOR_BTNFACE));
+        RECT line{bar.left, bar.bottom - 1, bar.right, bar.bottom};
+        FillRect(dc, &line, GetSysColorBrush(COLOR_3DLIGHT));
+        LONG left = -left_;
+        for (const Column& column : columns_) {
+            RECT cell{left + textGap, bar.top, left + column.width - textGap, bar.bottom - 1};
+            drawLabel(dc, column.title, cell, format(column));
+            left += column.width;
+            RECT edge{left - 1, bar.top + 4, left, bar.bottom - 5};
+            FillRect(dc, &edge, GetSysColorBrush(COLOR_3DLIGHT));
+        }
+    }
+
+    static UINT format(const Column& column) {
+        UINT side = column.format == LVCFMT_RIGHT    ? DT_RIGHT
+                    : column.format == LVCFMT_CENTER ? DT_CENTER
+                                                     : DT_LEFT;
+        return side | DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS;
+    }
+
+    void paintRow(HDC dc, int index) const {
+        const Row& row = rows_[index];
+        RECT place = placeOf(index), first = cellOf(index, 0);
+        bool active = focused();
+        bool marked = row.state & LVIS_SELECTED && (active || has(LVS_SHOWSELALWAYS));
+        int columns = isReport() ? static_cast<int>(columns_.size()) : 1;
+        LONG markEdge = first.left + markWidth();
+        if (marked) {
+            RECT ground = extended_ & LVS_EX_FULLROWSELECT || !isReport() ? place : first;
+            ground.left = extended_ & LVS_EX_FULLROWSELECT ? place.left : markEdge;
+            DrawSelection(dc, ground, active);
+        }
+        if (extended_ & LVS_EX_GRIDLINES) {
+            RECT line{place.left, place.bottom - 1, place.right, place.bottom};
+            FillRect(dc, &line, GetSysColorBrush(COLOR_3DLIGHT));
+        }
+        paintPictures(dc, row, first);
+        for (int i = 0; i < columns; i++) {
+            bool light = marked && active && (i == 0 || extended_ & LVS_EX_FULLROWSELECT);
+            SetTextColor(dc, GetSysColor(light ? COLOR_HIGHLIGHTTEXT : COLOR_WINDOWTEXT));
+            RECT cell = Shrunk(cellOf(index, i), textGap, 0);
+            if (i == 0 && (markWidth() || smallImages_))
+                cell.left += markWidth() + PictureWidth(smallImages_) - textGap + pictureGap;
+            drawLabel(dc, textAt(index, i), cell, isReport() ? format(columns_[i]) : format({}));
+        }
+        if (active && row.state & LVIS_FOCUSED && !marked) DrawFocus(dc, place);
+    }
+
+    void paintPictures(HDC dc, const Row& row, const RECT& cell) const {
+        int state = static_cast<int>((row.state & LVIS_STATEIMAGEMASK) >> 12);
+        auto middle = [&](HIMAGELIST list) {
+            int height = 0;
+            ImageList_GetIconSize(list, nullptr, &height);
+            return cell.top + (Height(cell) - height) / 2;
+        };
+        if (hasChecks()) {
+            RECT mark{cell.left + pictureGap, cell.top, cell.left + pictureGap + MarkSize, cell.bottom};
+            DrawCheck(dc, mark, row.state & checkedState ? Mark::Checked : Mark::Empty,
+                      {.disabled = !enabled()});
+        } else if (stateImages_ && state > 0) {
+            ImageList_Draw(stateImages_, state - 1, dc, cell.left + 2, middle(stateImages_), ILD_TRANSPARENT);
+        }
+        if (smallImages_)
+            ImageList_Draw(smallImages_, row.image, dc, cell.left + markWidth() + 2, middle(smallImages_),
+                           ILD_TRANSPARENT);
+    }
+
+    void paintByOwner(HDC dc, int index) const {
+        const Row& row = rows_[index];
+        UINT state = (row.state & LVIS_SELECTED ? ODS_SELECTED : 0) |
+                     (row.state & LVIS_FOCUSED && focused() ? ODS_FOCUS : 0);
+        DrawByParent(dc, placeOf(index),
+                     {window(), ODT_LISTVIEW, index, state, static_cast<UINT_PTR>(row.data)});
+    }
+
+    std::vector<Row> rows_;
+    std::vector<Column> columns_;
+    DWORD extended_ = 0;
+    HIMAGELIST largeImages_ = 0, smallImages_ = 0, stateImages_ = 0;  // belong to the caller
+    int anchor_ = -1;
+    int sizedColumn_ = -1;
+};
+
+}  // namespace
+
+const ControlClass listViewClass = DescribeControl<ListView>("SysListView32");

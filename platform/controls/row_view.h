@@ -1,0 +1,32 @@
+// Rows of one height that can be scrolled: what lists and trees have in common.
+#pragma once
+
+#include "platform/controls/scroll_bar.h"
+
+class RowView : public Control {
+  public:
+    using Control::Control;
+
+  protected:
+    virtual int rowCount() const = 0;
+    virtual int contentWidth() const { return 0; }  // 0: as wide as the window
+    virtual int headerHeight() const { return 0; }
+    virtual UINT scrollFlags() const { return 0; }  // SIF_DISABLENOSCROLL: the bars stay
+
+    void scrolled(int bar, WORD request, int position) override;
+    void wheelTurned(int lines) override { setTop(top_ + lines); }
+
+    int rows() const;             // whole ones that can be seen
+    int rowAt(POINT at) const;    // -1: none
+    RECT placeOf(int row) const;  // as wide as the content
+    void setTop(int row);
+    void show(int row);  // scrolls as little as needed
+    void updateScrollBars();
+    // Where a key leads from a row, always to one that is there; no value for keys that don't move.
+    std::optional<int> rowAfter(int key, int from) const;
+
+    int rowHeight_ = 16;
+    int top_ = 0;     // the first row that can be seen
+    int left_ = 0;    // pixels scrolled to the right
+    DWORD bars_ = 0;  // WS_VSCROLL, WS_HSCROLL: the bars that may come
+};

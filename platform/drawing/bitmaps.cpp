@@ -1,0 +1,152 @@
+#include <cstring>
+
+#include "platform/drawing/pixel_rows.h"
+
+namespace {
+
+constexpr int largestSide = 32767;
+
+std::shared_ptr<Bitmap> FindBitmap(HBITMAP handle) {
+    auto bitmap = FindHandle<Bitmap>(handle);
+    if (!bitmap) SetLastError(ERROR_INVALID_HANDLE);
+    return bitmap;
+}
+
+HBITMAP NewBitmap(int width, int height, int bitsPixel) {
+    if (width <= 0 || height <= 0 || width > largestSide || height > largestSide)
+        return Fail(ERROR_INVALID_PARAMETER);
+    return AddHandle(std::make_shared<Bitmap>(CreateImage(width, height), bitsPixel));
+}
+
+// The range of rows that a call names, as the record counts them.
+int RowFromTop(const BITMAPINFOHEADER& header, int height, int row) {
+    return header.biHeight > 0 ? height - 1 - row : row;
+}
+
+}  // namespace
+
+HBITMAP CreateBitmap(int width, int height, UINT, UINT bitsPixel, const void* bits) {
+    HBITMAP bitmap = NewBitmap(width, height, static_cast<int>(bitsPixel));
+    if (bitmap && bits) SetBitmapBits(bitmap, 0xFFFFFFFF, bits);
+    return bitmap;
+}
+
+HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) {
+    auto device = FindHandle<DeviceContext>(dc);
+    return NewBitmap(width, height, device && device->inMemory() ? device->bitmap.object->bitsPixel : 32);
+}
+
+HBITMAP CreateDIBitmap(HDC dc, const BITMAPINFOHEADER* header, DWORD flags, const void* bits,
+                       const BITMAPINFO* info, UINT usage) {
+    if (!header) return Fail(ERROR_INVALID_PARAMETER);
+    HBITMAP bitmap = NewBitmap(header->biWidth, std::abs(header->biHeight), 32);
+    if (!bitmap || !(flags & CBM_INIT)) return bitmap;
+    if (SetDIBits(dc, bitmap, 0, std::abs(header->biHeight), bits, info, usage)) return bitmap;
+    DeleteObject(bitmap);
+    return 0;
+}
+
+int SetDIBits(HDC, HBITMAP handle, UINT firstRow, UINT rowCount, const void* bits, const BITMAPINFO* info,
+              UINT) {
+    auto bitmap = FindBitmap(handle);
+    if (!bitmap || !info) return 0;
+    // The bits hold only the rows that are set.
+    BITMAPINFOHEADER header = info->bmiHeader;
+    int height = std::abs(header.biHeight);
+    if (firstRow >= static_cast<UINT>(height)) return 0;
+    rowCount = std::min(rowCount, height - firstRow);
+    auto rows = PixelRows::Of(info, bits, static_cast<int>(rowCount));
+    if (!rows) return Fail(ERROR_INVALID_PARAMETER);
+
+    Pixels pixels(bitmap->image.get());
+    int width = std::min(rows->width(), pixels.width());
+    for (UINT i = 0; i < rowCount; i++) {
+        int y = RowFromTop(header, pixels.height(), static_cast<int>(firstRow + i));
+        if (y < 0 || y >= pixels.height()) continue;
+        int from = RowFromTop(header, static_cast<int>(rowCount), static_cast<int>(i));
+        ToPixels(rows->row(from), rows->channels(), pixels.row(y), width);
+    }
+    return static_cast<int>(rowCount);
+}
+
+int GetDIBits(HDC, HBITMAP handle, UINT firstRow, UINT rowCount, void* bits, BITMAPINFO* info, UINT) {
+    auto bitmap = FindBitmap(handle);
+    if (!bitmap || !info) return 0;
+    Pixels pixels(bitmap->image.get());
+    BITMAPINFOHEADER& header = info->bmiHeader;
+    if (!bits || header.biBitCount == 0) {
+        header.biSize = sizeof(header);
+        header.biWidth = pixels.width();
+        header.biHeight = pixels.height();
+        header.biPlanes = 1;
+        if (header.biBitCount == 0) header.biBitCount = static_cast<WORD>(bitmap->bitsPixel);
+        header.biCompression = BI_RGB;
+        header.biSizeImage =
+            static_cast<DWORD>(DibStride(header.biWidth, header.biBitCount) * pixels.height());
+        return pixels.height();
+    }
+    if (header.biWidth <= 0 || header.biCompression != BI_RGB) return Fail(ERROR_INVALID_PARAMETER);
+
+    std::size_t colors = header.biBitCount <= 8 ? std::size_t{1} << header.biBitCount : 0;
+    auto* table = reinterpret_cast<RGBQUAD*>(reinterpret_cast<BYTE*>(info) + header.biSize);
+    for (std::size_t i = 0; i < colors; i++) {
+        BYTE grey = static_cast<BYTE>(i * 255 / (colors - 1));
+        table[i] = {grey, grey, grey, 0};
+    }
+    std::size_t stride = DibStride(header.biWidth, header.biBitCount);
+    int width = std::min<int>(header.biWidth, pixels.width());
+    int done = 0;
+    for (; done < static_cast<int>(rowCount); done++) {
+        int y = RowFromTop(header, pixels.height(), static_cast<int>(firstRow) + done);
+        if (y < 0 || y >= pixels.height()) break;
+        BYTE* row = static_cast<BYTE*>(bits) + stride * done;
+        std::memset(row, 0, stride);
+        if (!FromPixels(pixels.row(y), width, header.biBitCount, row)) return Fail(ERROR_NOT_SUPPORTED);
+    }
+    return done;
+}
+
+// --- Bits in the bitmap's own depth ---
+
+namespace {
+
+std::size_t OwnStride(const Bitmap& bitmap, int width) {
+    return (static_cast<std::size_t>(width) * bitmap.bitsPixel + 15) / 16 * 2;
+}
+
+}  // namespace
+
+LONG GetBitmapBits(HBITMAP handle, LONG size, void* bits) {
+    auto bitmap = FindBitmap(handle);
+    if (!bitmap) return 0;
+    Pixels pixels(bitmap->image.get());
+    std::size_t stride = OwnStride(*bitmap, pixels.width());
+    LONG all = static_cast<LONG>(stride * pixels.height());
+    if (!bits) return all;
+    int rows =
+        std::min(pixels.height(), static_cast<int>(std::max<LONG>(size, 0) / static_cast<LONG>(stride)));
+    for (int y = 0; y < rows; y++) {
+        if (!FromPixels(pixels.row(y), pixels.width(), bitmap->bitsPixel,
+                        static_cast<BYTE*>(bits) + stride * y))
+            return 0;
+    }
+    return static_cast<LONG>(stride * rows);
+}
+
+LONG SetBitmapBits(HBITMAP handle, DWORD size, const void* bits) {
+    auto bitmap = FindBitmap(handle);
+    if (!bitmap || !bits) return 0;
+    Pixels pixels(bitmap->image.get());
+    std::size_t stride = OwnStride(*bitmap, pixels.width());
+    int rows = static_cast<int>(std::min<std::size_t>(pixels.height(), size / stride));
+    for (int y = 0; y < rows; y++) {
+        const BYTE* row = static_cast<const BYTE*>(bits) + stride * y;
+        if (bitmap->bitsPixel == 1) {
+            for (int x = 0; x < pixels.width(); x++)
+                pixels.row(y)[x] = row[x / 8] >> (7 - x % 8) & 1 ? 0xFFFFFF : 0;
+        } else {
+            ToPixels(row, bitmap->bitsPixel / 8, pixels.row(y), pixels.width());
+        }
+    }
+    return static_cast<LONG>(stride * rows);
+}

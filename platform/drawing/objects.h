@@ -1,0 +1,150 @@
+// What stands behind drawing handles.
+#pragma once
+
+#include <pango/pangocairo.h>
+// The library's macros would stand in the way of our constants.
+#undef TRUE
+#undef FALSE
+
+#include <span>
+#include <utility>
+#include <vector>
+
+#include "platform/drawing/gdi.h"
+#include "platform/drawing/rectangles.h"
+#include "platform/drawing/surface.h"
+#include "platform/system/errors.h"
+#include "platform/system/handles.h"
+
+class DrawingObject : public HandleObject {
+  public:
+    bool permanent = false;  // the system's own: DeleteObject leaves it
+};
+
+struct Pen : DrawingObject {
+    explicit Pen(const LOGPEN& pen) : look(pen) {}
+    LOGPEN look;
+};
+
+struct Brush : DrawingObject {
+    explicit Brush(const LOGBRUSH& brush) : look(brush) {}
+    bool hollow() const { return look.lbStyle == BS_NULL; }
+    LOGBRUSH look;
+};
+
+struct Font : DrawingObject {
+    explicit Font(const LOGFONT& font);
+    LOGFONT look;
+    std::unique_ptr<PangoFontDescription, decltype(&pango_font_description_free)> description;
+    TEXTMETRIC metrics;
+};
+
+struct Bitmap : DrawingObject {
+    Bitmap(CairoSurface pixels, int depth) : image(std::move(pixels)), bitsPixel(depth) {}
+    CairoSurface image;
+    int bitsPixel;
+};
+
+struct Icon : DrawingObject {
+    explicit Icon(CairoSurface pixels) : image(std::move(pixels)) {}
+    CairoSurface image;  // CAIRO_FORMAT_ARGB32
+};
+
+struct Palette : DrawingObject {
+    explicit Palette(std::vector<PALETTEENTRY> colors) : entries(std::move(colors)) {}
+    std::vector<PALETTEENTRY> entries;
+};
+
+// The pixels of an image surface, for loops over whole rows. Ends by telling cairo that they changed.
+class Pixels {
+  public:
+    explicit Pixels(cairo_surface_t* surface);
+    ~Pixels();
+    Pixels(const Pixels&) = delete;
+    Pixels& operator=(const Pixels&) = delete;
+
+    int width() const { return width_; }
+    int height() const { return height_; }
+    std::uint32_t* row(int y) const { return first_ + static_cast<std::ptrdiff_t>(y) * stride_; }
+
+  private:
+    cairo_surface_t* surface_;
+    std::uint32_t* first_;
+    std::ptrdiff_t stride_;
+    int width_;
+    int height_;
+};
+
+// A selected object: the handle to give back, and the object itself, which outlives the handle.
+template <typename Kind>
+struct Selected {
+    HGDIOBJ handle = 0;
+    std::shared_ptr<Kind> object;
+};
+
+class DeviceContext : public HandleObject {
+  public:
+    explicit DeviceContext(const DrawingArea& area);  // on a window
+    DeviceContext();                                  // in memory
+
+    struct State {
+        Selected<Pen> pen;
+        Selected<Brush> brush;
+        Selected<Font> font;
+        COLORREF textColor = RGB(0, 0, 0);
+        COLORREF backColor = RGB(255, 255, 255);
+        int backMode = OPAQUE;
+        int mix = R2_COPYPEN;
+        int stretchMode = BLACKONWHITE;
+        POINT position;
+        int mapMode = MM_TEXT;
+        POINT windowOrigin;
+        SIZE windowExtent{1, 1};
+        POINT viewportOrigin;
+        SIZE viewportExtent{1, 1};
+    };
+
+    State state;
+    Selected<Bitmap> bitmap;
+
+    bool inMemory() const { return inMemory_; }
+    void drawOn(const Selected<Bitmap>& target);
+
+    cairo_t* cairo() const { return cairo_.get(); }
+    cairo_surface_t* surface() const { return image_.get(); }
+    POINT origin() const { return origin_; }
+    void setColor(COLORREF color) const;
+
+    POINT toDevice(POINT logical) const;
+    RECT toDevice(const RECT& logical) const;  // with left before right and top before bottom
+
+    // The visible parts of an area given in device coordinates, as parts of the image.
+    std::vector<RECT> visibleParts(const RECT& area) const;
+
+    int save();
+    bool restore(int saved);
+
+  private:
+    void attach(const DrawingArea& area);
+
+    bool inMemory_;
+    CairoSurface image_;
+    POINT origin_;
+    std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo_{nullptr, &cairo_destroy};
+    std::vector<State> saved_;
+};
+
+// Null with ERROR_INVALID_HANDLE for anything but a device context.
+std::shared_ptr<DeviceContext> FindDevice(HDC dc);
+
+void SetCairoColor(cairo_t* cairo, COLORREF color, double alpha = 1);
+
+constexpr std::uint32_t PixelOf(COLORREF color) {
+    return (color & 0xFF) << 16 | (color & 0xFF00) | (color >> 16 & 0xFF);
+}
+constexpr COLORREF ColorOf(std::uint32_t pixel) {
+    return PixelOf(pixel);
+}
+
+// The colour of a brush handle or COLOR_x + 1; no value for a hollow or unknown one.
+bool BrushColor(HBRUSH brush, COLORREF* color);

@@ -1,0 +1,29 @@
+// Arithmetic with rectangles for the painters of the platform.
+#pragma once
+
+#include <algorithm>
+
+#include "platform/types.h"
+
+constexpr LONG Width(const RECT& rect) {
+    return rect.right - rect.left;
+}
+constexpr LONG Height(const RECT& rect) {
+    return rect.bottom - rect.top;
+}
+constexpr bool IsEmpty(const RECT& rect) {
+    return rect.right <= rect.left || rect.bottom <= rect.top;
+}
+constexpr RECT Intersection(const RECT& a, const RECT& b) {
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right),
+            std::min(a.bottom, b.bottom)};
+}
+constexpr RECT Shrunk(const RECT& rect, LONG x, LONG y) {
+    return {rect.left + x, rect.top + y, rect.right - x, rect.bottom - y};
+}
+constexpr RECT Moved(const RECT& rect, LONG x, LONG y) {
+    return {rect.left + x, rect.top + y, rect.right + x, rect.bottom + y};
+}
+constexpr bool Contains(const RECT& rect, POINT point) {
+    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
+}

@@ -1,0 +1,29 @@
+// The door between windows and drawing: a window lends the part of its picture that a device context may draw
+// on.
+#pragma once
+
+#include <cairo.h>
+
+#include <memory>
+#include <vector>
+
+#include "platform/types.h"
+
+using CairoSurface = std::shared_ptr<cairo_surface_t>;
+
+// An image of 0x00RRGGBB pixels (CAIRO_FORMAT_RGB24), white at first.
+CairoSurface CreateImage(int width, int height);
+
+struct DrawingArea {
+    CairoSurface image;
+    POINT origin;               // where the window's own (0, 0) lies in the image
+    RECT visible;               // what may be touched, in image coordinates...
+    std::vector<RECT> covered;  // ... without these
+    HWND window = 0;            // whose picture it is
+};
+
+HDC CreateDC(const DrawingArea& area);  // ends with DeleteDC
+
+// The context that draws on the device's surface, shifted to the window's origin and clipped to what is
+// visible. For painters that need more than lines and rectangles: save and restore it around changes.
+cairo_t* CairoContext(HDC dc);

@@ -1,0 +1,259 @@
+#include "platform/scsi/aspi.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <cstdlib>
+#include <cstring>
+#include <deque>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <utility>
+
+#include "platform/scsi/scanners.h"
+#include "platform/system/sync.h"
+
+namespace {
+
+constexpr DWORD maxPages = 128;  // 512 KiB a transfer
+
+// Scanners take their data from the host with these; some callers leave the direction to the adapter.
+bool SendsData(BYTE operationCode) {
+    constexpr BYTE sending[] = {0x0A, 0x15, 0x1B, 0x1D, 0x24, 0x2A};
+    return std::ranges::find(sending, operationCode) != std::end(sending);
+}
+
+ScsiTransfer TransferOf(const AspiCommand& command) {
+    if (command.dataLength == 0) return ScsiTransfer::None;
+    if (command.flags & aspi::DataIn) return ScsiTransfer::FromScanner;
+    if (command.flags & aspi::DataOut) return ScsiTransfer::ToScanner;
+    return SendsData(command.command[0]) ? ScsiTransfer::ToScanner : ScsiTransfer::FromScanner;
+}
+
+// From here on the request is its sender's again. The event's handle is taken out before.
+void Finish(AspiCommand& command, aspi::Status status) {
+    const HANDLE event = command.flags & aspi::Notify ? command.event : 0;
+    command.status = status;
+    if (event) SetEvent(event);
+}
+
+// One scanner with the commands that wait for it.
+class Channel {
+  public:
+    explicit Channel(std::shared_ptr<ScsiUnit> device)
+        : device_(std::move(device)), worker_([this](const std::stop_token& stop) { Run(stop); }) {}
+
+    ~Channel() {
+        worker_.request_stop();
+        const std::lock_guard lock(lock_);
+        runningStop_.request_stop();
+    }
+
+    bool Serves(const std::shared_ptr<ScsiUnit>& device) const { return device_ == device; }
+
+    void Add(AspiCommand& command) {
+        const std::lock_guard lock(lock_);
+        waiting_.push_back(&command);
+        changed_.notify_one();
+    }
+
+    void Abort(AspiCommand* command) {
+        const std::lock_guard lock(lock_);
+        if (command == running_) {
+            runningStop_.request_stop();
+        } else if (std::erase(waiting_, command) > 0) {
+            Finish(*command, aspi::Aborted);
+        }
+    }
+
+    void SetTimeout(std::chrono::seconds timeout) {
+        const std::lock_guard lock(lock_);
+        timeout_ = timeout;
+    }
+
+  private:
+    void Run(const std::stop_token& stop) {
+        std::unique_lock lock(lock_);
+        while (changed_.wait(lock, stop, [this] { return !waiting_.empty(); }) && !stop.stop_requested()) {
+            running_ = waiting_.front();
+            waiting_.pop_front();
+            runningStop_ = std::stop_source();
+            const ScsiCommand command{.bytes = {running_->command, running_->commandLength},
+                                      .transfer = TransferOf(*running_),
+                                      .data = {static_cast<std::uint8_t*>(running_->data), running_->dataLength},
+                                      .timeout = timeout_,
+                                      .stop = runningStop_.get_token()};
+            lock.unlock();
+            const ScsiResult result = device_->Execute(command);
+            lock.lock();
+            End(*std::exchange(running_, nullptr), result);
+        }
+        for (AspiCommand* command : waiting_) Finish(*command, aspi::Aborted);
+    }
+
+    static void End(AspiCommand& command, const ScsiResult& result) {
+        command.adapterStatus = result.adapterStatus;
+        command.targetStatus = result.targetStatus;
+        const std::size_t room = std::min<std::size_t>(command.senseLength, std::size(command.sense));
+        std::copy_n(result.sense.begin(), std::min(room, result.senseLength), command.sense);
+        const bool good = result.adapterStatus == 0 && result.targetStatus == 0;
+        Finish(command, result.aborted ? aspi::Aborted : good ? aspi::Done : aspi::Failed);
+    }
+
+    const std::shared_ptr<ScsiUnit> device_;
+    std::mutex lock_;
+    std::condition_variable_any changed_;
+    std::deque<AspiCommand*> waiting_;
+    AspiCommand* running_ = nullptr;
+    std::stop_source runningStop_;
+    std::chrono::seconds timeout_{0};
+    std::jthread worker_;  // the last member: it uses the others
+};
+
+class Bus {
+  public:
+    std::shared_ptr<Channel> Find(const ScannerAddress& address) {
+        const std::lock_guard lock(lock_);
+        if (!looked_) Look();
+        const auto found = channels_.find(address);
+        return found == channels_.end() ? nullptr : found->second;
+    }
+
+    std::vector<std::shared_ptr<Channel>> All() {
+        const std::lock_guard lock(lock_);
+        std::vector<std::shared_ptr<Channel>> all;
+        for (const auto& [address, channel] : channels_) all.push_back(channel);
+        return all;
+    }
+
+    int AdapterCount() {
+        const std::lock_guard lock(lock_);
+        if (!looked_) Look();
+        return channels_.empty() ? 0 : channels_.rbegin()->first.adapter + 1;
+    }
+
+    bool HasAdapter(int adapter) {
+        const std::lock_guard lock(lock_);
+        return std::ranges::any_of(channels_, [&](const auto& entry) { return entry.first.adapter == adapter; });
+    }
+
+    void Rescan() {
+        RescanScanners();
+        const std::lock_guard lock(lock_);
+        Look();
+    }
+
+  private:
+    void Look() {
+        std::map<ScannerAddress, std::shared_ptr<Channel>> found;
+        for (const AttachedScanner& scanner : ListScanners()) {
+            if (scanner.bus != ScannerBus::Scsi) continue;
+            const auto known = channels_.find(scanner.address);
+            found[scanner.address] = known != channels_.end() && known->second->Serves(scanner.device)
+                                         ? known->second
+                                         : std::make_shared<Channel>(scanner.device);
+        }
+        channels_.swap(found);
+        looked_ = true;
+    }
+
+    std::mutex lock_;
+    bool looked_ = false;
+    std::map<ScannerAddress, std::shared_ptr<Channel>> channels_;
+};
+
+Bus& TheBus() {
+    static Bus bus;
+    return bus;
+}
+
+aspi::Status Execute(AspiCommand& command) {
+    if (command.adapter >= TheBus().AdapterCount()) return aspi::InvalidAdapter;
+    if (command.commandLength == 0 || command.commandLength > std::size(command.command)) return aspi::InvalidRequest;
+    const auto channel = TheBus().Find({command.adapter, command.target, command.unit});
+    if (!channel) return aspi::NoDevice;
+    command.status = aspi::Pending;
+    channel->Add(command);
+    return aspi::Pending;
+}
+
+void PutLittleEndian(BYTE (&place)[4], DWORD value) {
+    for (BYTE& byte : place) {
+        byte = static_cast<BYTE>(value);
+        value >>= 8;
+    }
+}
+
+aspi::Status Inquire(AspiAdapterInquiry& inquiry) {
+    const int count = TheBus().AdapterCount();
+    if (inquiry.adapter >= count) return aspi::InvalidAdapter;
+    inquiry.adapterCount = static_cast<BYTE>(count);
+    inquiry.scsiId = TheBus().HasAdapter(inquiry.adapter) ? 7 : 0xFF;
+    std::memcpy(inquiry.manager, "ASPI for Linux  ", sizeof inquiry.manager);
+    std::memcpy(inquiry.identifier, "SCSI scanners   ", sizeof inquiry.identifier);
+    PutLittleEndian(inquiry.maxTransfer, maxPages * 4096);
+    PutLittleEndian(inquiry.maxPages, maxPages + 1);
+    return aspi::Done;
+}
+
+aspi::Status Abort(const AspiAbort& abort) {
+    for (const auto& channel : TheBus().All()) channel->Abort(abort.command);
+    return aspi::Done;
+}
+
+aspi::Status SetTimeouts(const AspiTimeouts& timeouts) {
+    const auto channel = TheBus().Find({timeouts.adapter, timeouts.target, timeouts.unit});
+    if (!channel) return aspi::NoDevice;
+    channel->SetTimeout(std::chrono::seconds(timeouts.seconds));
+    return aspi::Done;
+}
+
+aspi::Status Rescan() {
+    TheBus().Rescan();
+    return aspi::Done;
+}
+
+// Everything but a running command is done at once.
+template <typename Request>
+DWORD Answer(void* request, aspi::Status (*handle)(Request&)) {
+    auto& record = *static_cast<Request*>(request);
+    const aspi::Status status = handle(record);
+    if (status != aspi::Pending) record.status = status;
+    return status;
+}
+
+}  // namespace
+
+DWORD SendASPI32Command(void* request) {
+    switch (*static_cast<BYTE*>(request)) {
+        case aspi::InquireAdapter: return Answer<AspiAdapterInquiry>(request, Inquire);
+        case aspi::Execute: return Answer<AspiCommand>(request, Execute);
+        case aspi::Abort: return Answer<AspiAbort>(request, [](AspiAbort& abort) { return Abort(abort); });
+        case aspi::Rescan: return Answer<AspiRescan>(request, [](AspiRescan&) { return Rescan(); });
+        case aspi::SetTimeouts:
+            return Answer<AspiTimeouts>(request, [](AspiTimeouts& timeouts) { return SetTimeouts(timeouts); });
+        default: return Answer<AspiRescan>(request, [](AspiRescan&) { return aspi::InvalidRequest; });
+    }
+}
+
+DWORD GetASPI32SupportInfo() {
+    const int adapters = TheBus().AdapterCount();
+    return adapters == 0 ? aspi::NoAdapters << 8 : aspi::Done << 8 | static_cast<DWORD>(adapters);
+}
+
+BOOL GetASPI32Buffer(AspiBuffer* buffer) {
+    if (buffer->length == 0 || buffer->length > maxPages * 4096) return FALSE;
+    buffer->data = std::calloc(buffer->length, 1);
+    return buffer->data != nullptr;
+}
+
+BOOL FreeASPI32Buffer(AspiBuffer* buffer) {
+    std::free(buffer->data);
+    buffer->data = nullptr;
+    return TRUE;
+}
+
+BOOL TranslateASPI32Address(DWORD*, DWORD*) {
+    return FALSE;
+}

@@ -1,0 +1,120 @@
+#include "platform/scsi/scanners.h"
+
+#include <algorithm>
+#include <charconv>
+#include <mutex>
+
+#include "platform/scsi/sg_unit.h"
+#include "platform/system/ini.h"
+#include "platform/system/module.h"
+#include "platform/system/text.h"
+
+namespace {
+
+struct Scanners {
+    std::mutex lock;
+    bool looked = false;
+    std::vector<AttachedScanner> attached;
+};
+
+Scanners& State() {
+    static Scanners state;
+    return state;
+}
+
+std::shared_ptr<ScsiUnit> OpenSimulatedScanner(const std::string& name) {
+    static const HMODULE simulator = LoadLibrary(simulatorModule);
+    static const auto open =
+        simulator ? FindExport<OpenSimulatedScannerFunction>(simulator, simulatorExport) : nullptr;
+    return open ? open(name) : nullptr;
+}
+
+// The section's scanner, without a device when the connection makes no sense.
+AttachedScanner ReadSection(const std::string& name) {
+    AttachedScanner scanner{.name = name, .bus = ScannerBus::StillImage, .address = {}, .device = nullptr};
+    scanner.highSpeed = GetPrivateProfileInt(name.c_str(), "HighSpeed", 1, scannersFile) != 0;
+    const std::string connection = ReadIniText(name.c_str(), "Connection", "", scannersFile);
+    if (EqualNoCase(connection, "Network")) {
+        scanner.bus = ScannerBus::Network;
+    } else if (!EqualNoCase(connection, "Still Image")) {
+        const auto address = ParseScannerAddress(connection);
+        if (!address) return scanner;
+        scanner.bus = ScannerBus::Scsi;
+        scanner.address = *address;
+    }
+    scanner.device = OpenSimulatedScanner(name);
+    return scanner;
+}
+
+std::vector<AttachedScanner> Look(const std::vector<AttachedScanner>& known) {
+    std::vector<AttachedScanner> found;
+    int freeAdapter = 0;
+    for (const std::string& name : ReadIniSections(scannersFile)) {
+        AttachedScanner scanner = ReadSection(name);
+        if (!scanner.device) continue;
+        if (scanner.bus == ScannerBus::Scsi) freeAdapter = std::max(freeAdapter, scanner.address.adapter + 1);
+        found.push_back(std::move(scanner));
+    }
+    for (AttachedScanner& scanner : FindKernelScanners()) {
+        scanner.address.adapter += freeAdapter;
+        const auto same = std::ranges::find(known, scanner.name, &AttachedScanner::name);
+        if (same != known.end()) scanner.device = same->device;
+        found.push_back(std::move(scanner));
+    }
+    return found;
+}
+
+bool Take(std::string_view& text, char character) {
+    const bool there = text.starts_with(character);
+    if (there) text.remove_prefix(1);
+    return there;
+}
+
+bool TakeNumber(std::string_view& text, int& number) {
+    unsigned value = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    text.remove_prefix(static_cast<std::size_t>(end - text.data()));
+    number = static_cast<std::uint8_t>(value);
+    return error == std::errc();
+}
+
+}  // namespace
+
+std::optional<ScannerAddress> ParseScannerAddress(std::string_view text) {
+    constexpr std::string_view prefix = "SCSI ";
+    if (!text.starts_with(prefix)) return {};
+    text.remove_prefix(prefix.size());
+
+    ScannerAddress address;
+    if (!TakeNumber(text, address.target)) return {};
+    if (Take(text, '-')) {
+        address.adapter = address.target;
+        if (!TakeNumber(text, address.target)) return {};
+    }
+    if (Take(text, ':') && !TakeNumber(text, address.unit)) return {};
+    if (!text.empty()) return {};
+    return address;
+}
+
+std::string ScannerAddressText(const ScannerAddress& address, bool withUnit) {
+    std::string text = "SCSI ";
+    if (address.adapter != 0) text += std::to_string(address.adapter) + '-';
+    text += std::to_string(address.target);
+    if (withUnit) text += ':' + std::to_string(address.unit);
+    return text;
+}
+
+std::vector<AttachedScanner> ListScanners() {
+    Scanners& state = State();
+    const std::lock_guard lock(state.lock);
+    if (!state.looked) state.attached = Look({});
+    state.looked = true;
+    return state.attached;
+}
+
+void RescanScanners() {
+    Scanners& state = State();
+    const std::lock_guard lock(state.lock);
+    state.attached = Look(state.attached);
+    state.looked = true;
+}

@@ -1,0 +1,48 @@
+// The scanners of this machine: SCSI scanners that the kernel knows (/dev/sg*) and simulated ones.
+//
+// Simulated scanners are named in scanners.ini, a section each:
+//
+//     [TK-36a]                    the name under which Still Image lists it
+//     Connection=SCSI 0-3         adapter and target; or Still Image, or Network
+//     HighSpeed=1                 Still Image: large transfers, no INQUIRY before use
+//     Profile=kestrel             which family it belongs to; this and the rest is for the simulator (sim/README.md)
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/scsi/scsi_unit.h"
+
+enum class ScannerBus { Scsi, StillImage, Network };
+
+struct ScannerAddress {
+    int adapter = 0;
+    int target = 0;
+    int unit = 0;
+    auto operator<=>(const ScannerAddress&) const = default;
+};
+
+// "SCSI 3" (target), "SCSI 1-3" (adapter, target), either with a unit behind it: "SCSI 1-3:2".
+std::optional<ScannerAddress> ParseScannerAddress(std::string_view text);
+std::string ScannerAddressText(const ScannerAddress& address, bool withUnit);
+
+struct AttachedScanner {
+    std::string name;
+    ScannerBus bus = ScannerBus::Scsi;
+    ScannerAddress address;  // on a SCSI bus
+    std::shared_ptr<ScsiUnit> device;
+    bool highSpeed = true;
+};
+
+// Looked for at the first call and by RescanScanners, which leaves those alone that are still there.
+std::vector<AttachedScanner> ListScanners();
+void RescanScanners();
+
+// What the simulator's module (simscan.dll) exports under this name: the scanner of a section of scanners.ini.
+inline constexpr char simulatorModule[] = "simscan.dll";
+inline constexpr char simulatorExport[] = "OpenSimulatedScanner";
+using OpenSimulatedScannerFunction = std::shared_ptr<ScsiUnit>(const std::string& name);
+inline constexpr char scannersFile[] = "scanners.ini";

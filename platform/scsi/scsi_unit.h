@@ -1,0 +1,52 @@
+// One scanner as its bus sees it: command bytes and data go in, data and a status come back.
+//
+// Kernel devices (sg_unit.cpp) and simulated scanners (sim/) stand behind it; ASPI and Still Image in front.
+#pragma once
+
+#include <array>
+#include <chrono>
+#include <cstddef>
+#include <cstdint>
+#include <mutex>
+#include <span>
+#include <stop_token>
+
+enum class ScsiTransfer { None, FromScanner, ToScanner };
+
+struct ScsiCommand {
+    std::span<const std::uint8_t> bytes{};
+    ScsiTransfer transfer = ScsiTransfer::None;
+    std::span<std::uint8_t> data{};
+    std::chrono::milliseconds timeout{0};  // 0: none
+    std::stop_token stop{};                // asked to stop, a command ends soon and touches its data no more
+};
+
+struct ScsiResult {
+    bool aborted = false;
+    std::uint8_t adapterStatus = 0;  // as in aspi.h
+    std::uint8_t targetStatus = 0;
+    std::size_t transferred = 0;
+    std::size_t senseLength = 0;
+    std::array<std::uint8_t, 64> sense{};
+};
+
+class ScsiUnit {
+  public:
+    virtual ~ScsiUnit() = default;
+
+    ScsiResult Execute(const ScsiCommand& command) {
+        const std::lock_guard lock(busy_);
+        return Run(command);
+    }
+
+    // Scanners that speak a protocol of their own over two pipes rather than SCSI. The count of bytes moved.
+    virtual std::size_t ReadRaw(std::span<std::uint8_t> /*data*/) { return 0; }
+    virtual std::size_t WriteRaw(std::span<const std::uint8_t> /*data*/) { return 0; }
+    virtual void Reset() {}
+
+  protected:
+    virtual ScsiResult Run(const ScsiCommand& command) = 0;
+
+  private:
+    std::mutex busy_;  // a scanner takes one command at a time
+};

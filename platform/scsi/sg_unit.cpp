@@ -1,0 +1,145 @@
+#include "platform/scsi/sg_unit.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <scsi/sg.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <utility>
+
+#include "platform/scsi/aspi.h"
+
+namespace {
+
+class File {
+  public:
+    explicit File(int number) : number_(number) {}
+    File(File&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
+    File& operator=(File&& other) noexcept {
+        std::swap(number_, other.number_);
+        return *this;
+    }
+    ~File() {
+        if (number_ >= 0) close(number_);
+    }
+    operator int() const { return number_; }
+
+  private:
+    int number_;
+};
+
+// Commands go through the driver's asynchronous door: written, waited for and read. The kernel copies a command's data
+// into the caller's buffer at the read, so a command that is given up never touches that buffer again.
+class SgUnit final : public ScsiUnit {
+  public:
+    explicit SgUnit(std::string path) : path_(std::move(path)), device_(-1) {}
+
+  protected:
+    ScsiResult Run(const ScsiCommand& command) override {
+        ScsiResult result;
+        if (device_ < 0) device_ = File(open(path_.c_str(), O_RDWR | O_CLOEXEC));
+
+        sg_io_hdr request{};
+        request.interface_id = 'S';
+        request.dxfer_direction = Direction(command);
+        request.cmdp = const_cast<unsigned char*>(command.bytes.data());
+        request.cmd_len = static_cast<unsigned char>(command.bytes.size());
+        request.dxferp = command.data.data();
+        request.dxfer_len = static_cast<unsigned>(command.data.size());
+        request.sbp = result.sense.data();
+        request.mx_sb_len = static_cast<unsigned char>(result.sense.size());
+        request.timeout = command.timeout.count() > 0 ? static_cast<unsigned>(command.timeout.count()) : ~0u >> 1;
+
+        if (write(device_, &request, sizeof request) < 0) return Lost(result);
+        if (!WaitForEnd(command.stop)) {
+            result.aborted = true;
+            return Lost(result);
+        }
+        if (read(device_, &request, sizeof request) < 0) return Lost(result);
+
+        result.targetStatus = request.status;
+        result.adapterStatus = AdapterStatus(request);
+        result.senseLength = request.sb_len_wr;
+        result.transferred = request.dxfer_len - static_cast<unsigned>(std::max(request.resid, 0));
+        return result;
+    }
+
+  private:
+    static int Direction(const ScsiCommand& command) {
+        switch (command.transfer) {
+            case ScsiTransfer::FromScanner: return SG_DXFER_FROM_DEV;
+            case ScsiTransfer::ToScanner: return SG_DXFER_TO_DEV;
+            case ScsiTransfer::None: break;
+        }
+        return SG_DXFER_NONE;
+    }
+
+    // The kernel counts hosts' errors as adapters do, but for those that they name differently.
+    static std::uint8_t AdapterStatus(const sg_io_hdr& request) {
+        constexpr int noConnection = 1, timedOut = 3;
+        switch (request.host_status) {
+            case 0: return aspi::AdapterGood;
+            case noConnection: return aspi::SelectionTimeout;
+            case timedOut: return aspi::CommandTimeout;
+            default: return aspi::BusFailure;
+        }
+    }
+
+    bool WaitForEnd(const std::stop_token& stop) {
+        const File stopped(eventfd(0, EFD_CLOEXEC));
+        const std::stop_callback wake(stop, [&] { eventfd_write(stopped, 1); });
+        pollfd files[] = {{device_, POLLIN, 0}, {stopped, POLLIN, 0}};
+        while (poll(files, std::size(files), -1) < 0 && errno == EINTR) {
+        }
+        return files[0].revents != 0;
+    }
+
+    // Closing the file makes the kernel drop what is still under way.
+    ScsiResult Lost(ScsiResult& result) {
+        device_ = File(-1);
+        result.adapterStatus = aspi::SelectionTimeout;
+        return result;
+    }
+
+    const std::string path_;
+    File device_;
+};
+
+}  // namespace
+
+std::vector<AttachedScanner> FindKernelScanners() {
+    namespace fs = std::filesystem;
+    constexpr int processor = 3, scanner = 6;
+
+    std::map<std::string, AttachedScanner> byName;
+    std::error_code none;
+    for (const auto& entry : fs::directory_iterator("/sys/class/scsi_generic", none)) {
+        int type = -1;
+        std::ifstream(entry.path() / "device/type") >> type;
+        if (type != processor && type != scanner) continue;
+
+        int bus = 0;
+        ScannerAddress address;  // the link ends in host:bus:target:unit
+        const std::string place = fs::read_symlink(entry.path() / "device", none).filename();
+        if (std::sscanf(place.c_str(), "%d:%d:%d:%d", &address.adapter, &bus, &address.target, &address.unit) != 4)
+            continue;
+        const std::string path = "/dev/" + entry.path().filename().string();
+        byName[path] = {path, ScannerBus::Scsi, address, std::make_shared<SgUnit>(path), true};
+    }
+
+    std::vector<AttachedScanner> found;
+    std::vector<int> hosts;
+    for (auto& [name, device] : byName) hosts.push_back(device.address.adapter);
+    std::ranges::sort(hosts);
+    hosts.erase(std::ranges::unique(hosts).begin(), hosts.end());
+    for (auto& [name, device] : byName) {
+        device.address.adapter = static_cast<int>(std::ranges::find(hosts, device.address.adapter) - hosts.begin());
+        found.push_back(std::move(device));
+    }
+    return found;
+}

@@ -1,0 +1,256 @@
+#include "platform/scsi/sti.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <cstring>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <utility>
+#include <vector>
+
+#include "platform/scsi/scanners.h"
+#include "platform/scsi/sti_commands.h"
+#include "platform/system/errors.h"
+#include "platform/system/paths.h"
+#include "platform/system/text.h"
+
+namespace {
+
+struct Listed {
+    std::u16string internalName;  // with a number of its own at the end, by which some drivers tell scanners apart
+    AttachedScanner scanner;
+};
+
+std::vector<Listed> ListDevices(ScannerBus bus) {
+    std::vector<Listed> devices;
+    for (AttachedScanner& scanner : ListScanners()) {
+        if (scanner.bus != bus) continue;
+        char name[32];
+        std::snprintf(name, sizeof name, "{Image}\\%04d", static_cast<int>(devices.size()));
+        devices.push_back({Widen(name), std::move(scanner)});
+    }
+    return devices;
+}
+
+// One lock file a scanner. The file is locked once for the whole process, however many of its objects ask; the kernel
+// lets go when the process ends.
+class ProcessLock {
+  public:
+    bool Take(const std::string& name, std::chrono::milliseconds patience) {
+        const std::lock_guard guard(guard_);
+        Holder& holder = holders_[name];
+        if (holder.uses == 0 && !Lock(holder, name, patience)) return false;
+        ++holder.uses;
+        return true;
+    }
+
+    void Release(const std::string& name) {
+        const std::lock_guard guard(guard_);
+        Holder& holder = holders_[name];
+        if (--holder.uses > 0) return;
+        close(holder.file);
+    }
+
+  private:
+    struct Holder {
+        int file = -1;
+        int uses = 0;
+    };
+
+    static bool Lock(Holder& holder, const std::string& name, std::chrono::milliseconds patience) {
+        const std::string path = LinuxPath(TempFolder()) + "/scanner-" + name.substr(name.find('\\') + 1) + ".lock";
+        holder.file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+        const auto end = std::chrono::steady_clock::now() + patience;
+        while (flock(holder.file, LOCK_EX | LOCK_NB) != 0) {
+            if (std::chrono::steady_clock::now() >= end) return close(holder.file), false;
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        }
+        return true;
+    }
+
+    std::mutex guard_;
+    std::map<std::string, Holder> holders_;
+};
+
+ProcessLock& Locks() {
+    static ProcessLock locks;
+    return locks;
+}
+
+template <typename Interface>
+class Counted : public Interface {
+  public:
+    virtual ~Counted() = default;
+    HRESULT QueryInterface(REFIID id, void** result) final {
+        *result = id == IUnknown::iid ? this : nullptr;
+        if (!*result) return E_NOINTERFACE;
+        AddRef();
+        return S_OK;
+    }
+    DWORD AddRef() final { return ++references_; }
+    DWORD Release() final {
+        const DWORD left = --references_;
+        if (left == 0) std::unique_ptr<Counted>(this).reset();
+        return left;
+    }
+
+  private:
+    std::atomic<DWORD> references_ = 1;
+};
+
+class OpenedDevice final : public Counted<IStiDevice> {
+  public:
+    explicit OpenedDevice(const Listed& device)
+        : name_(Narrow(device.internalName)), scanner_(device.scanner.device), highSpeed_(device.scanner.highSpeed) {}
+
+    ~OpenedDevice() override { UnLockDevice(); }
+
+    HRESULT LockDevice(DWORD milliseconds) override {
+        if (locked_) return S_OK;
+        locked_ = Locks().Take(name_, std::chrono::milliseconds(milliseconds));
+        return End(locked_ ? ERROR_SUCCESS : ERROR_SHARING_VIOLATION);
+    }
+
+    HRESULT UnLockDevice() override {
+        if (std::exchange(locked_, false)) Locks().Release(name_);
+        return S_OK;
+    }
+
+    HRESULT Escape(DWORD code, void* input, DWORD inputLength, void* output, DWORD outputLength,
+                   DWORD* returned) override {
+        if (returned) *returned = 0;
+        if (code == sti::ResetConnection) return DeviceReset();
+        if (!input) return End(ERROR_INVALID_PARAMETER);
+        if (code == sti::QueryHighSpeed && inputLength <= sizeof(DWORD)) {
+            const DWORD answer = highSpeed_;
+            std::memcpy(input, &answer, sizeof answer);
+            return End(ERROR_SUCCESS);
+        }
+        if (code == sti::Command && inputLength == 0) inputLength = sizeof(StiRequest);
+
+        const auto count = RunStiCommand(*scanner_, code, {static_cast<std::uint8_t*>(input), inputLength},
+                                         {static_cast<std::uint8_t*>(output), output ? outputLength : 0});
+        if (!count) return End(ERROR_INVALID_PARAMETER);
+        if (returned) *returned = *count;
+        return End(ERROR_SUCCESS);
+    }
+
+    HRESULT RawReadData(void* buffer, DWORD* length, void*) override {
+        *length = static_cast<DWORD>(scanner_->ReadRaw({static_cast<std::uint8_t*>(buffer), *length}));
+        return End(*length > 0 ? ERROR_SUCCESS : ERROR_NOT_READY);
+    }
+
+    HRESULT RawWriteData(const void* data, DWORD length, void*) override {
+        const std::size_t written = scanner_->WriteRaw({static_cast<const std::uint8_t*>(data), length});
+        return End(written == length ? ERROR_SUCCESS : ERROR_NOT_READY);
+    }
+
+    HRESULT DeviceReset() override {
+        scanner_->Reset();
+        return End(ERROR_SUCCESS);
+    }
+
+    HRESULT GetStatus(StiDeviceStatus* status) override {
+        status->online = 1;
+        return End(ERROR_SUCCESS);
+    }
+
+    HRESULT GetLastErrorInfo(StiErrorInfo* info) override {
+        info->error = lastError_;
+        const std::u16string text = Widen(ErrorText(lastError_));
+        const std::size_t length = std::min(text.size(), std::size(info->text) - 1);
+        *std::copy_n(text.begin(), length, info->text) = 0;
+        return S_OK;
+    }
+
+  private:
+    HRESULT End(DWORD error) {
+        lastError_ = error;
+        return HRESULT_FROM_WIN32(error);
+    }
+
+    const std::string name_;
+    const std::shared_ptr<ScsiUnit> scanner_;
+    const bool highSpeed_;
+    bool locked_ = false;
+    DWORD lastError_ = ERROR_SUCCESS;
+};
+
+std::mutex launchLock;
+std::string launchScanner;
+
+class Service final : public Counted<IStillImage> {
+  public:
+    explicit Service(ScannerBus bus) : devices_(ListDevices(bus)) {}
+
+    // The records come first, their texts behind them.
+    HRESULT GetDeviceList(DWORD, DWORD, DWORD* count, StiDevice** devices) override {
+        std::size_t size = 0;
+        for (const Listed& device : devices_) size += sizeof(StiDevice) + 2 * (device.scanner.name.size() + 1);
+        auto* records = static_cast<StiDevice*>(std::calloc(1, std::max<std::size_t>(size, 1)));
+        if (!records) return E_OUTOFMEMORY;
+
+        auto* text = reinterpret_cast<WCHAR*>(records + devices_.size());
+        for (std::size_t i = 0; i < devices_.size(); ++i) {
+            StiDevice& record = *std::construct_at(records + i);
+            std::ranges::copy(devices_[i].internalName, record.internalName);
+            record.vendor = record.description = record.portName = record.localName = text;
+            const std::u16string name = Widen(devices_[i].scanner.name);
+            text = std::ranges::copy(name, text).out + 1;
+        }
+        *count = static_cast<DWORD>(devices_.size());
+        *devices = records;
+        return S_OK;
+    }
+
+    HRESULT CreateDevice(const WCHAR* internalName, DWORD, IStiDevice** device, void*) override {
+        const auto found = std::ranges::find(devices_, std::u16string(internalName), &Listed::internalName);
+        if (found == devices_.end()) return HRESULT_FROM_WIN32(ERROR_FILE_NOT_FOUND);
+        *device = std::make_unique<OpenedDevice>(*found).release();
+        return S_OK;
+    }
+
+    HRESULT GetSTILaunchInformation(WCHAR* internalName, DWORD* eventCode, WCHAR* eventName) override {
+        const std::lock_guard lock(launchLock);
+        for (const Listed& device : devices_) {
+            if (device.scanner.name != launchScanner) continue;
+            *std::ranges::copy(device.internalName, internalName).out = 0;
+            *eventCode = 1;
+            *std::ranges::copy(std::u16string_view(u"ScanButton"), eventName).out = 0;
+            return S_OK;
+        }
+        return HRESULT_FROM_WIN32(ERROR_FILE_NOT_FOUND);
+    }
+
+  private:
+    const std::vector<Listed> devices_;
+};
+
+HRESULT CreateService(ScannerBus bus, DWORD version, IStillImage** service) {
+    if (version != sti::version) return E_INVALIDARG;
+    *service = std::make_unique<Service>(bus).release();
+    return S_OK;
+}
+
+}  // namespace
+
+HRESULT StiCreateInstanceW(HINSTANCE, DWORD version, IStillImage** service, void*) {
+    return CreateService(ScannerBus::StillImage, version, service);
+}
+
+HRESULT StiCreateInstanceP(HINSTANCE, DWORD version, IStillImage** service, void*) {
+    return CreateService(ScannerBus::Network, version, service);
+}
+
+void SetStiLaunch(const char* scannerName) {
+    const std::lock_guard lock(launchLock);
+    launchScanner = scannerName;
+}

@@ -1,0 +1,110 @@
+#include "platform/scsi/sti_commands.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/scsi/aspi.h"
+#include "platform/scsi/sti.h"
+
+namespace {
+
+using Bytes = std::span<std::uint8_t>;
+
+ScsiTransfer TransferOf(StiDirection direction) {
+    switch (direction) {
+        case StiDirection::In: return ScsiTransfer::FromScanner;
+        case StiDirection::Out: return ScsiTransfer::ToScanner;
+        default: return ScsiTransfer::None;
+    }
+}
+
+StiStatus Run(ScsiUnit& scanner, StiDirection direction, std::span<const std::uint8_t> command, Bytes data,
+              DWORD timeout) {
+    StiStatus status;
+    status.status = 1;
+    if (direction == StiDirection::Control) return status;  // such codes only set up the service itself
+
+    const ScsiResult result = scanner.Execute({.bytes = command,
+                                               .transfer = TransferOf(direction),
+                                               .data = data,
+                                               .timeout = std::chrono::milliseconds(timeout)});
+    if (result.adapterStatus == aspi::SelectionTimeout) {
+        status.status = 130;
+    } else if (result.targetStatus == aspi::Busy) {
+        status.status = 5;
+        status.sense[0] = aspi::Busy;
+    } else if (result.adapterStatus != 0 || result.targetStatus != 0) {
+        status.status = 4;
+        std::copy_n(result.sense.begin(), result.senseLength, status.sense);
+    }
+    return status;
+}
+
+template <typename Record>
+Record Load(Bytes input) {
+    Record record;
+    std::memcpy(static_cast<void*>(&record), input.data(), sizeof record);
+    return record;
+}
+
+template <std::size_t room>
+std::span<const std::uint8_t> CommandBytes(const BYTE (&command)[room], std::size_t length) {
+    return {command, std::min(length, room)};
+}
+
+DWORD RunRequest(ScsiUnit& scanner, const StiRequest& request) {
+    const StiStatus status = Run(scanner, request.direction, CommandBytes(request.command, request.commandLength),
+                                 {static_cast<std::uint8_t*>(request.data), request.dataLength}, request.timeout);
+    if (request.status) *request.status = status;
+    return 0;
+}
+
+DWORD RunCoded(ScsiUnit& scanner, DWORD code, const StiCodedRequest& request, Bytes output) {
+    const StiStatus status = Run(scanner, static_cast<StiDirection>(code),
+                                 CommandBytes(request.command, request.commandLength), output, 0);
+    if (request.status) *request.status = status;
+    return static_cast<DWORD>(output.size());
+}
+
+DWORD RunSigned(ScsiUnit& scanner, const StiSignedRequest& request) {
+    const StiDirection direction = request.direction & 0x40   ? StiDirection::In
+                                   : request.direction & 0x80 ? StiDirection::Out
+                                                              : StiDirection::None;
+    const StiStatus status = Run(scanner, direction, CommandBytes(request.command, request.commandLength),
+                                 {static_cast<std::uint8_t*>(request.data), request.dataLength}, 0);
+    if (request.status)
+        *request.status = status.status == 1 ? aspi::Good : status.IsBusy() ? aspi::Busy : aspi::CheckCondition;
+    if (request.sense) std::ranges::copy(status.sense, request.sense);
+    return 0;
+}
+
+// A caller counts the answer only when all of it has come.
+std::optional<DWORD> RunFlat(ScsiUnit& scanner, Bytes input, Bytes output) {
+    if (input.size() < sizeof(StiFlatHeader) || output.size() < sizeof(StiStatus)) return {};
+    const auto header = Load<StiFlatHeader>(input);
+    const Bytes received = output.subspan(sizeof(StiStatus));
+    const Bytes sent = input.subspan(sizeof header);
+    const Bytes data = header.direction == StiDirection::In ? received : sent;
+    if (header.direction != StiDirection::None && data.size() != header.dataLength) return {};
+
+    const StiStatus status =
+        Run(scanner, header.direction, CommandBytes(header.command, header.commandLength), data, header.timeout);
+    std::memcpy(output.data(), &status, sizeof status);
+    return static_cast<DWORD>(output.size());
+}
+
+}  // namespace
+
+std::optional<DWORD> RunStiCommand(ScsiUnit& scanner, DWORD code, Bytes input, Bytes output) {
+    DWORD first = 0;
+    if (input.size() >= sizeof first) std::memcpy(&first, input.data(), sizeof first);
+
+    if (input.size() == sizeof(StiSignedRequest) && first == StiSignedRequest::mark)
+        return RunSigned(scanner, Load<StiSignedRequest>(input));
+    if (input.size() == sizeof(StiCodedRequest) && first == sizeof(StiCodedRequest) && code <= 2)
+        return RunCoded(scanner, code, Load<StiCodedRequest>(input), output);
+    if (code != sti::Command) return {};
+    if (!output.empty()) return RunFlat(scanner, input, output);
+    if (input.size() == sizeof(StiRequest)) return RunRequest(scanner, Load<StiRequest>(input));
+    return {};
+}

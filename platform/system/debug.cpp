@@ -1,0 +1,32 @@
+#include "platform/system/debug.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+static std::mutex captureLock;
+static DebugCapture* capture = nullptr;
+
+void OutputDebugString(const char* text) {
+    if (!text) return;
+    static const bool visible = std::getenv("SCANNING_DEBUG") != nullptr;
+    if (visible) std::fputs(text, stderr);
+    const std::lock_guard guard(captureLock);
+    if (!capture) return;
+    const std::lock_guard textGuard(capture->lock_);
+    capture->text_ += text;
+}
+
+DebugCapture::DebugCapture() {
+    const std::lock_guard guard(captureLock);
+    capture = this;
+}
+
+DebugCapture::~DebugCapture() {
+    const std::lock_guard guard(captureLock);
+    capture = nullptr;
+}
+
+std::string DebugCapture::Text() const {
+    const std::lock_guard guard(lock_);
+    return text_;
+}

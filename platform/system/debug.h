@@ -1,0 +1,24 @@
+// Trace lines for developers. They can hold what was read from documents, so they go nowhere until somebody
+// asks: SCANNING_DEBUG=1 sends them to standard error, and tests collect them.
+#pragma once
+
+#include <mutex>
+#include <string>
+
+void OutputDebugString(const char* text);
+
+// Collects the trace of all threads while it lives; one at a time.
+class DebugCapture {
+  public:
+    DebugCapture();
+    ~DebugCapture();
+    DebugCapture(const DebugCapture&) = delete;
+    DebugCapture& operator=(const DebugCapture&) = delete;
+
+    std::string Text() const;
+
+  private:
+    friend void OutputDebugString(const char* text);
+    mutable std::mutex lock_;
+    std::string text_;
+};

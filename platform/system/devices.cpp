@@ -1,0 +1,201 @@
+#include "platform/system/devices.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <condition_variable>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <thread>
+
+#include "platform/system/errors.h"
+#include "platform/system/lasting.h"
+#include "platform/system/open_file.h"
+#include "platform/system/paths.h"
+#include "platform/system/sync.h"
+#include "platform/system/text.h"
+
+namespace {
+
+struct DeviceTable {
+    std::mutex lock;
+    std::map<std::string, DeviceOpener, LessNoCase> openers;
+};
+
+DeviceTable& Table() {
+    static Lasting<DeviceTable> table;
+    return *table;
+}
+
+// One handle of a device. Overlapped transfers run on a thread of its own, which starts with the first of
+// them.
+class DeviceHandle final : public OpenFile {
+  public:
+    DeviceHandle(std::shared_ptr<Device> device, std::unique_ptr<Descriptor> claim, bool overlapped)
+        : claim_(std::move(claim)), device_(std::move(device)), overlapped_(overlapped) {}
+
+    ~DeviceHandle() override {
+        Cancel();
+        {
+            const std::lock_guard guard(lock_);
+            ends_ = true;
+        }
+        changed_.notify_all();
+        if (worker_.joinable()) worker_.join();
+    }
+
+    DWORD Read(std::span<std::byte> buffer, DWORD& done, OVERLAPPED* overlapped) override {
+        return Do([=, this] { return device_->Read(buffer); }, done, overlapped);
+    }
+    DWORD Write(std::span<const std::byte> data, DWORD& done, OVERLAPPED* overlapped) override {
+        return Do([=, this] { return device_->Write(data); }, done, overlapped);
+    }
+    DWORD Control(DWORD code, std::span<const std::byte> input, std::span<std::byte> output, DWORD& done,
+                  OVERLAPPED* overlapped) override {
+        return Do([=, this] { return device_->Control(code, input, output); }, done, overlapped);
+    }
+
+    DWORD Cancel() override {
+        std::unique_lock guard(lock_);
+        std::deque<Transfer> waiting;
+        waiting.swap(waiting_);
+        for (const Transfer& transfer : waiting) Finish(transfer, {.error = ERROR_OPERATION_ABORTED});
+        // The device may just be about to begin, so it's told until it has stopped.
+        while (busy_) {
+            guard.unlock();
+            device_->Cancel();
+            guard.lock();
+            changed_.wait_for(guard, std::chrono::milliseconds(5), [this] { return !busy_; });
+        }
+        return 0;
+    }
+
+  private:
+    using Action = std::function<Device::Result()>;
+    struct Transfer {
+        Action action;
+        OVERLAPPED* overlapped;
+    };
+
+    DWORD Do(Action action, DWORD& done, OVERLAPPED* overlapped) {
+        if (!overlapped || !overlapped_) {
+            const std::lock_guard guard(deviceLock_);
+            const Device::Result result = action();
+            done = result.count;
+            return result.error;
+        }
+        if (overlapped->hEvent) ResetEvent(overlapped->hEvent);
+        std::atomic_ref(overlapped->Internal) = ERROR_IO_PENDING;
+        {
+            const std::lock_guard guard(lock_);
+            waiting_.push_back({std::move(action), overlapped});
+            if (!worker_.joinable()) worker_ = std::thread(&DeviceHandle::Work, this);
+        }
+        changed_.notify_all();
+        return ERROR_IO_PENDING;
+    }
+
+    void Work() {
+        std::unique_lock guard(lock_);
+        for (;;) {
+            changed_.wait(guard, [this] { return ends_ || !waiting_.empty(); });
+            if (ends_) return;
+            const Transfer transfer = std::move(waiting_.front());
+            waiting_.pop_front();
+            busy_ = true;
+            guard.unlock();
+            Device::Result result;
+            {
+                const std::lock_guard deviceGuard(deviceLock_);
+                result = transfer.action();
+            }
+            guard.lock();
+            Finish(transfer, result);
+            busy_ = false;
+            changed_.notify_all();
+        }
+    }
+
+    static void Finish(const Transfer& transfer, const Device::Result& result) {
+        const HANDLE event = transfer.overlapped->hEvent;
+        transfer.overlapped->InternalHigh = result.count;
+        std::atomic_ref(transfer.overlapped->Internal) =
+            result.error;  // from here on the caller may drop the record
+        if (event) SetEvent(event);
+    }
+
+    const std::unique_ptr<Descriptor> claim_;
+    const std::shared_ptr<Device> device_;
+    const bool overlapped_;
+    std::mutex deviceLock_;
+    std::mutex lock_;
+    std::condition_variable changed_;
+    std::deque<Transfer> waiting_;
+    bool busy_ = false;
+    bool ends_ = false;
+    std::thread worker_;
+};
+
+// Devices have no file of their own, so a file of their name is what openers claim.
+std::unique_ptr<Descriptor> ClaimDevice(const std::string& name, DWORD share) {
+    const std::string folder = RootFolder() + "/devices";
+    mkdir(folder.c_str(), 0700);
+    std::string file = ToLower(name);
+    std::ranges::replace(file, '/', '-');
+    auto claim =
+        std::make_unique<Descriptor>(open((folder + "/" + file).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    if (*claim < 0) return FailWithErrno(errno), nullptr;
+    if (const DWORD error = ClaimShare(*claim, share)) return Fail(error), nullptr;
+    return claim;
+}
+
+}  // namespace
+
+Device::Result Device::Read(std::span<std::byte>) {
+    return {.error = ERROR_INVALID_FUNCTION};
+}
+
+Device::Result Device::Write(std::span<const std::byte>) {
+    return {.error = ERROR_INVALID_FUNCTION};
+}
+
+Device::Result Device::Control(DWORD, std::span<const std::byte>, std::span<std::byte>) {
+    return {.error = ERROR_INVALID_FUNCTION};
+}
+
+void RegisterDevice(const std::string& name, DeviceOpener opener) {
+    const std::lock_guard guard(Table().lock);
+    Table().openers[name] = std::move(opener);
+}
+
+void UnregisterDevice(const std::string& name) {
+    const std::lock_guard guard(Table().lock);
+    Table().openers.erase(name);
+}
+
+std::shared_ptr<OpenFile> OpenDevice(const std::string& name, DWORD share, DWORD flags) {
+    DeviceOpener opener;
+    {
+        const std::lock_guard guard(Table().lock);
+        const auto found = Table().openers.find(name);
+        if (found == Table().openers.end()) return Fail(ERROR_FILE_NOT_FOUND), nullptr;
+        opener = found->second;
+    }
+    auto claim = ClaimDevice(name, share);
+    if (!claim) return nullptr;
+    auto device = opener();
+    if (!device) return nullptr;
+    return std::make_shared<DeviceHandle>(std::move(device), std::move(claim), flags & FILE_FLAG_OVERLAPPED);
+}
+
+BOOL GetOverlappedResult(HANDLE, OVERLAPPED* overlapped, DWORD* done, BOOL wait) {
+    const std::atomic_ref state(overlapped->Internal);
+    while (state == ERROR_IO_PENDING) {
+        if (!wait) return Fail(ERROR_IO_INCOMPLETE);
+        Sleep(1);
+    }
+    *done = static_cast<DWORD>(overlapped->InternalHigh);
+    return state == 0 ? TRUE : Fail(static_cast<DWORD>(state));
+}

@@ -1,0 +1,179 @@
+// Folders and whole files: making, moving, deleting, attributes and free space.
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <cstdio>
+#include <sstream>
+
+#include "platform/system/errors.h"
+#include "platform/system/files.h"
+#include "platform/system/open_file.h"
+#include "platform/system/paths.h"
+#include "platform/system/text.h"
+
+namespace {
+
+BOOL Answer(int result) {
+    return result == 0 ? TRUE : FailWithErrno(errno);
+}
+
+bool IsLink(const std::string& path) {
+    struct stat status = {};
+    return lstat(path.c_str(), &status) == 0 && S_ISLNK(status.st_mode);
+}
+
+std::string DelayedMovesFile() {
+    return RootFolder() + "/delayed-moves";
+}
+
+BOOL Delay(const char* source, const char* target) {
+    const FileLock lock(DelayedMovesFile());
+    std::string list = ReadWholeFile(DelayedMovesFile()).value_or("");
+    list.append(source).append("\t").append(target ? target : "").append("\n");
+    return WriteWholeFile(DelayedMovesFile(), list);
+}
+
+}  // namespace
+
+BOOL MoveFile(const char* source, const char* target) {
+    return MoveFileEx(source, target, MOVEFILE_COPY_ALLOWED);
+}
+
+BOOL MoveFileEx(const char* source, const char* target, DWORD flags) {
+    if (!source) return Fail(ERROR_INVALID_PARAMETER);
+    if (flags & MOVEFILE_DELAY_UNTIL_REBOOT) return Delay(source, target);
+    if (!target) return Fail(ERROR_INVALID_PARAMETER);
+
+    const std::string from = LinuxPath(source), to = LinuxPath(target);
+    const bool replace = flags & MOVEFILE_REPLACE_EXISTING;
+    if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replace ? 0 : RENAME_NOREPLACE) == 0)
+        return TRUE;
+    if (errno != EXDEV || !(flags & MOVEFILE_COPY_ALLOWED)) return FailWithErrno(errno);
+    if (!CopyFile(source, target, !replace)) return FALSE;
+    return Answer(unlink(from.c_str()));
+}
+
+void RunDelayedMoves() {
+    const FileLock lock(DelayedMovesFile());
+    std::istringstream list(ReadWholeFile(DelayedMovesFile()).value_or(""));
+    for (std::string line; std::getline(list, line);) {
+        const std::size_t divider = line.find('\t');
+        const std::string source = line.substr(0, divider);
+        const std::string target = divider == line.npos ? "" : line.substr(divider + 1);
+        if (!target.empty())
+            MoveFileEx(source.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_COPY_ALLOWED);
+        else if (!DeleteFile(source.c_str()))
+            RemoveDirectory(source.c_str());
+    }
+    unlink(DelayedMovesFile().c_str());
+}
+
+BOOL DeleteFile(const char* path) {
+    const DWORD attributes = GetFileAttributes(path);
+    const std::string file = LinuxPath(path ? path : "");
+    if (IsLink(file)) return Answer(unlink(file.c_str()));
+    if (attributes == INVALID_FILE_ATTRIBUTES) return FALSE;
+    if (attributes & (FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_READONLY)) return Fail(ERROR_ACCESS_DENIED);
+    return Answer(unlink(file.c_str()));
+}
+
+BOOL CreateDirectory(const char* path, const SECURITY_ATTRIBUTES*) {
+    if (!path || !*path) return Fail(ERROR_PATH_NOT_FOUND);
+    if (mkdir(LinuxPath(path).c_str(), 0700) == 0) return TRUE;
+    return errno == ENOENT ? Fail(ERROR_PATH_NOT_FOUND) : FailWithErrno(errno);
+}
+
+BOOL RemoveDirectory(const char* path) {
+    const DWORD attributes = GetFileAttributes(path);
+    if (attributes == INVALID_FILE_ATTRIBUTES) return FALSE;
+    if (!(attributes & FILE_ATTRIBUTE_DIRECTORY)) return Fail(ERROR_DIRECTORY);
+    const std::string folder = LinuxPath(path);
+    return Answer(IsLink(folder) ? unlink(folder.c_str()) : rmdir(folder.c_str()));
+}
+
+BOOL MakeSureDirectoryPathExists(const char* path) {
+    if (!path) return Fail(ERROR_INVALID_PARAMETER);
+    const std::string_view whole = path;
+    const std::size_t end = whole.find_last_of("\\/");
+    if (end == whole.npos || end == 0) return TRUE;
+    const std::string folder(whole.substr(0, end));
+    const DWORD attributes = GetFileAttributes(folder.c_str());
+    if (attributes != INVALID_FILE_ATTRIBUTES)
+        return attributes & FILE_ATTRIBUTE_DIRECTORY ? TRUE : Fail(ERROR_DIRECTORY);
+    if (!MakeSureDirectoryPathExists(folder.c_str())) return FALSE;
+    return CreateDirectory(folder.c_str(), nullptr) || GetLastError() == ERROR_ALREADY_EXISTS;
+}
+
+DWORD GetFileAttributes(const char* path) {
+    struct stat status = {};
+    if (!path || stat(LinuxPath(path).c_str(), &status) != 0) {
+        SetLastError(path ? ErrorFromErrno(errno) : ERROR_INVALID_NAME);
+        return INVALID_FILE_ATTRIBUTES;
+    }
+    return AttributesOf(status.st_mode);
+}
+
+DWORD AttributesOf(unsigned mode) {
+    const DWORD attributes =
+        (S_ISDIR(mode) ? FILE_ATTRIBUTE_DIRECTORY : 0) | (mode & S_IWUSR ? 0 : FILE_ATTRIBUTE_READONLY);
+    return attributes ? attributes : FILE_ATTRIBUTE_NORMAL;
+}
+
+BOOL SetFileAttributes(const char* path, DWORD attributes) {
+    struct stat status = {};
+    const std::string file = LinuxPath(path ? path : "");
+    if (stat(file.c_str(), &status) != 0) return FailWithErrno(errno);
+    if (S_ISDIR(status.st_mode)) return TRUE;  // the read-only mark of folders never kept anybody out
+    const mode_t mode =
+        attributes & FILE_ATTRIBUTE_READONLY ? status.st_mode & ~0222u : status.st_mode | S_IWUSR;
+    return Answer(chmod(file.c_str(), mode & 07777));
+}
+
+UINT GetTempFileName(const char* folder, const char* prefix, UINT number, char* buffer) {
+    if (!folder || !buffer) return Fail(ERROR_INVALID_PARAMETER);
+    std::string start = folder;
+    if (!start.empty() && start.back() != '\\' && start.back() != '/') start += '\\';
+    start.append(std::string_view(prefix ? prefix : "").substr(0, 3));
+    const auto form = [&](UINT value) {
+        char digits[8];
+        std::snprintf(digits, sizeof(digits), "%X", value & 0xFFFF);
+        return start + digits + ".TMP";
+    };
+    if (form(0xFFFF).size() >= MAX_PATH) return Fail(ERROR_FILENAME_EXCED_RANGE);
+    if (number != 0) return CopyText(form(number), buffer, MAX_PATH), number & 0xFFFF;
+
+    static std::atomic<UINT> next = GetTickCount();
+    for (int attempt = 0; attempt < 0x10000; ++attempt) {
+        const UINT value = next++ & 0xFFFF;
+        if (value == 0) continue;
+        const int file = open(LinuxPath(form(value)).c_str(), O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (file < 0 && errno == EEXIST) continue;
+        if (file < 0) return errno == ENOENT ? Fail(ERROR_DIRECTORY) : FailWithErrno(errno);
+        close(file);
+        CopyText(form(value), buffer, MAX_PATH);
+        return value;
+    }
+    return Fail(ERROR_FILE_EXISTS);
+}
+
+BOOL GetDiskFreeSpaceEx(const char* folder, ULARGE_INTEGER* freeForCaller, ULARGE_INTEGER* total,
+                        ULARGE_INTEGER* free) {
+    struct statvfs status = {};
+    if (statvfs(LinuxPath(folder ? folder : ".").c_str(), &status) != 0) return FailWithErrno(errno);
+    if (freeForCaller) freeForCaller->QuadPart = status.f_bavail * status.f_frsize;
+    if (total) total->QuadPart = status.f_blocks * status.f_frsize;
+    if (free) free->QuadPart = status.f_bfree * status.f_frsize;
+    return TRUE;
+}
+
+UINT GetDriveType(const char* root) {
+    struct statfs status = {};
+    if (statfs(LinuxPath(root ? root : "\\").c_str(), &status) != 0) return DRIVE_NO_ROOT_DIR;
+    return status.f_type == ISOFS_SUPER_MAGIC ? DRIVE_CDROM : DRIVE_FIXED;
+}

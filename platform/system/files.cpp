@@ -1,0 +1,214 @@
+// Handles of files: opening, reading, writing and positions.
+#include "platform/system/files.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "platform/system/errors.h"
+#include "platform/system/open_file.h"
+#include "platform/system/paths.h"
+#include "platform/system/sync.h"
+
+namespace {
+
+class DiskFile final : public OpenFile {
+  public:
+    DiskFile(int file, std::string deletedPath) : file(file), deletedPath_(std::move(deletedPath)) {}
+    ~DiskFile() override {
+        if (!deletedPath_.empty()) unlink(deletedPath_.c_str());
+    }
+
+    DWORD Read(std::span<std::byte> buffer, DWORD& done, OVERLAPPED* overlapped) override {
+        if (overlapped) Seek(*overlapped);
+        while (done < buffer.size()) {
+            const ssize_t count = read(file, buffer.data() + done, buffer.size() - done);
+            if (count < 0 && errno == EINTR) continue;
+            if (count < 0) return ErrorFromErrno(errno);
+            if (count == 0) break;
+            done += static_cast<DWORD>(count);
+        }
+        return Finish(overlapped, done);
+    }
+    DWORD Write(std::span<const std::byte> data, DWORD& done, OVERLAPPED* overlapped) override {
+        if (overlapped) Seek(*overlapped);
+        if (!WriteAll(file, data, &done)) return ErrorFromErrno(errno);
+        return Finish(overlapped, done);
+    }
+
+    const Descriptor file;
+
+  private:
+    void Seek(const OVERLAPPED& overlapped) {
+        lseek(file, static_cast<off_t>(overlapped.OffsetHigh) << 32 | overlapped.Offset, SEEK_SET);
+    }
+    // Files are fast enough to be done at once.
+    static DWORD Finish(OVERLAPPED* overlapped, DWORD done) {
+        if (!overlapped) return 0;
+        overlapped->Internal = 0;
+        overlapped->InternalHigh = done;
+        if (overlapped->hEvent) SetEvent(overlapped->hEvent);
+        return 0;
+    }
+
+    const std::string deletedPath_;
+};
+
+template <typename Kind = OpenFile>
+std::shared_ptr<Kind> Find(HANDLE handle) {
+    auto file = FindHandle<Kind>(handle);
+    if (!file) SetLastError(ERROR_INVALID_HANDLE);
+    return file;
+}
+
+HANDLE Refuse(DWORD error) {
+    SetLastError(error);
+    return INVALID_HANDLE_VALUE;
+}
+
+int OpenMode(DWORD access, DWORD disposition, DWORD flags) {
+    int mode = O_CLOEXEC;
+    if (access & GENERIC_WRITE) mode |= access & GENERIC_READ ? O_RDWR : O_WRONLY;
+    if (disposition == CREATE_NEW) mode |= O_CREAT | O_EXCL;
+    if (disposition == CREATE_ALWAYS || disposition == OPEN_ALWAYS) mode |= O_CREAT;
+    if (flags & FILE_FLAG_WRITE_THROUGH) mode |= O_DSYNC;
+    return mode;
+}
+
+HANDLE OpenDiskFile(const std::string& path, DWORD access, DWORD share, DWORD disposition, DWORD flags) {
+    struct stat status = {};
+    const bool existed = stat(path.c_str(), &status) == 0;
+    if (existed && S_ISDIR(status.st_mode)) return Refuse(ERROR_ACCESS_DENIED);
+    if (existed && (access & GENERIC_WRITE) && !(status.st_mode & S_IWUSR))
+        return Refuse(ERROR_ACCESS_DENIED);
+
+    const int number = open(path.c_str(), OpenMode(access, disposition, flags), 0600);
+    if (number < 0) {
+        const bool folderIsMissing =
+            errno == ENOENT &&
+            (disposition == CREATE_NEW || disposition == CREATE_ALWAYS || disposition == OPEN_ALWAYS);
+        if (errno == EEXIST) return Refuse(ERROR_FILE_EXISTS);
+        return Refuse(folderIsMissing ? ERROR_PATH_NOT_FOUND : ErrorFromErrno(errno));
+    }
+    auto file = std::make_shared<DiskFile>(number, flags & FILE_FLAG_DELETE_ON_CLOSE ? path : "");
+    if (access != 0)
+        if (const DWORD error = ClaimShare(file->file, share)) return Refuse(error);
+    // Only now, when nobody else is in the way.
+    const bool empties = disposition == CREATE_ALWAYS || disposition == TRUNCATE_EXISTING;
+    if (existed && empties && ftruncate(file->file, 0) != 0) return Refuse(ErrorFromErrno(errno));
+
+    const HANDLE handle = AddHandle(std::move(file));
+    SetLastError(
+        existed && (disposition == CREATE_ALWAYS || disposition == OPEN_ALWAYS) ? ERROR_ALREADY_EXISTS : 0);
+    return handle ? handle : INVALID_HANDLE_VALUE;
+}
+
+BOOL Finish(DWORD error, DWORD done, DWORD* count) {
+    if (count) *count = done;
+    return error == 0 ? TRUE : Fail(error);
+}
+
+}  // namespace
+
+Descriptor::~Descriptor() {
+    if (number_ >= 0) close(number_);
+}
+
+DWORD OpenFile::Control(DWORD, std::span<const std::byte>, std::span<std::byte>, DWORD&, OVERLAPPED*) {
+    return ERROR_INVALID_FUNCTION;
+}
+
+DWORD ClaimShare(int file, DWORD share) {
+    if (flock(file, (share == 0 ? LOCK_EX : LOCK_SH) | LOCK_NB) == 0) return 0;
+    return errno == EWOULDBLOCK ? ERROR_SHARING_VIOLATION : 0;  // some file systems know no locks
+}
+
+bool WriteAll(int file, std::span<const std::byte> data, DWORD* done) {
+    while (!data.empty()) {
+        const ssize_t count = write(file, data.data(), data.size());
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return false;
+        if (done) *done += static_cast<DWORD>(count);
+        data = data.subspan(static_cast<std::size_t>(count));
+    }
+    return true;
+}
+
+HANDLE CreateFile(const char* path, DWORD access, DWORD share, const SECURITY_ATTRIBUTES*, DWORD disposition,
+                  DWORD flags, HANDLE) {
+    if (!path || !*path) return Refuse(ERROR_PATH_NOT_FOUND);
+    if (disposition < CREATE_NEW || disposition > TRUNCATE_EXISTING) return Refuse(ERROR_INVALID_PARAMETER);
+    const std::string device = DeviceName(path);
+    if (device.empty()) return OpenDiskFile(LinuxPath(path), access, share, disposition, flags);
+    auto opened = OpenDevice(device, share, flags);
+    const HANDLE handle = opened ? AddHandle(std::move(opened)) : 0;
+    return handle ? handle : INVALID_HANDLE_VALUE;
+}
+
+BOOL ReadFile(HANDLE handle, void* buffer, DWORD size, DWORD* done, OVERLAPPED* overlapped) {
+    const auto file = Find(handle);
+    if (!file) return FALSE;
+    DWORD count = 0;
+    const DWORD error = file->Read({static_cast<std::byte*>(buffer), size}, count, overlapped);
+    return Finish(error, count, done);
+}
+
+BOOL WriteFile(HANDLE handle, const void* buffer, DWORD size, DWORD* done, OVERLAPPED* overlapped) {
+    const auto file = Find(handle);
+    if (!file) return FALSE;
+    DWORD count = 0;
+    const DWORD error = file->Write({static_cast<const std::byte*>(buffer), size}, count, overlapped);
+    return Finish(error, count, done);
+}
+
+BOOL DeviceIoControl(HANDLE handle, DWORD code, const void* input, DWORD inputSize, void* output,
+                     DWORD outputSize, DWORD* done, OVERLAPPED* overlapped) {
+    const auto file = Find(handle);
+    if (!file) return FALSE;
+    DWORD count = 0;
+    const DWORD error = file->Control(code, {static_cast<const std::byte*>(input), inputSize},
+                                      {static_cast<std::byte*>(output), outputSize}, count, overlapped);
+    return Finish(error, count, done);
+}
+
+BOOL CancelIo(HANDLE handle) {
+    const auto file = Find(handle);
+    return file ? Finish(file->Cancel(), 0, nullptr) : FALSE;
+}
+
+BOOL FlushFileBuffers(HANDLE handle) {
+    const auto file = Find<DiskFile>(handle);
+    if (!file) return FALSE;
+    return fsync(file->file) == 0 ? TRUE : FailWithErrno(errno);
+}
+
+DWORD SetFilePointer(HANDLE handle, LONG distance, LONG* distanceHigh, DWORD method) {
+    const auto file = Find<DiskFile>(handle);
+    if (!file) return INVALID_SET_FILE_POINTER;
+    const off_t whole =
+        distanceHigh ? static_cast<off_t>(*distanceHigh) << 32 | static_cast<DWORD>(distance) : distance;
+    const int from = method == FILE_BEGIN ? SEEK_SET : method == FILE_CURRENT ? SEEK_CUR : SEEK_END;
+    const off_t position = lseek(file->file, whole, from);
+    SetLastError(position < 0 ? ErrorFromErrno(errno) : 0);
+    if (position < 0) return INVALID_SET_FILE_POINTER;
+    if (distanceHigh) *distanceHigh = static_cast<LONG>(position >> 32);
+    return static_cast<DWORD>(position);
+}
+
+BOOL SetEndOfFile(HANDLE handle) {
+    const auto file = Find<DiskFile>(handle);
+    if (!file) return FALSE;
+    return ftruncate(file->file, lseek(file->file, 0, SEEK_CUR)) == 0 ? TRUE : FailWithErrno(errno);
+}
+
+DWORD GetFileSize(HANDLE handle, DWORD* sizeHigh) {
+    const auto file = Find<DiskFile>(handle);
+    struct stat status = {};
+    if (!file || fstat(file->file, &status) != 0) return INVALID_FILE_SIZE;
+    SetLastError(0);
+    if (sizeHigh) *sizeHigh = static_cast<DWORD>(status.st_size >> 32);
+    return static_cast<DWORD>(status.st_size);
+}

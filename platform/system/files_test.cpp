@@ -1,0 +1,195 @@
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/system/devices.h"
+#include "platform/system/environment.h"
+#include "platform/system/errors.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/system/processes.h"
+#include "platform/system/sync.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+TEST(Paths, MeetTheFileSystemInOnePlace) {
+    const std::string root = RootFolder();
+    WriteWholeFile("C:\\Orrinlt\\SetScan.ini", "x");
+    const struct {
+        std::string path, linuxPath, back;
+    } cases[] = {
+        {"c:\\ORRINLT/setscan.INI", root + "/c/Orrinlt/SetScan.ini", "C:\\Orrinlt\\SetScan.ini"},
+        {"\\orrinlt\\.\\New.txt", root + "/c/Orrinlt/New.txt", "C:\\Orrinlt\\New.txt"},
+        {"C:\\..\\..\\..\\etc\\passwd", root + "/c/etc/passwd", "C:\\etc\\passwd"},
+        {"d:\\", root + "/d", "D:\\"},
+        {"\\\\server\\share\\a.ini", root + "/unc/server/share/a.ini", "\\\\server\\share\\a.ini"},
+        {"Z:\\USR\\bin\\..\\lib", "/usr/lib", "Z:\\usr\\lib"},
+        {"/usr/Lib", "/usr/Lib", "Z:\\usr\\Lib"},
+        {root + "/c/ORRINLT", root + "/c/Orrinlt", "C:\\Orrinlt"},
+    };
+    for (const auto& row : cases) {
+        EXPECT_EQ(LinuxPath(row.path), row.linuxPath) << row.path;
+        EXPECT_EQ(SystemPath(row.linuxPath), row.back) << row.path;
+    }
+    ASSERT_TRUE(SetCurrentDirectory("c:\\orrinlt"));
+    EXPECT_EQ(LinuxPath("SETSCAN.INI"), root + "/c/Orrinlt/SetScan.ini");
+    EXPECT_EQ(LinuxPath("..\\..\\..\\Temp"), root + "/c/Temp");
+    char buffer[MAX_PATH], *name = nullptr;
+    EXPECT_EQ(GetCurrentDirectory(sizeof(buffer), buffer), 10u);
+    EXPECT_STREQ(buffer, "C:\\Orrinlt");
+    EXPECT_GT(SearchPath(nullptr, "setscan", ".INI", sizeof(buffer), buffer, &name), 0u);
+    EXPECT_STREQ(name, "SetScan.ini");
+    EXPECT_EQ(GetTempPath(2, buffer), 9u);
+    SetCurrentDirectory("Z:\\");
+}
+
+TEST(Paths, AreTakenApartAndPutTogether) {
+    char drive[3], folder[256], name[256], extension[256], whole[MAX_PATH];
+    _splitpath("c:\\a b\\c.d\\file.tar.gz", drive, folder, name, extension);
+    EXPECT_EQ(std::string(drive) + "|" + folder + "|" + name + "|" + extension,
+              "c:|\\a b\\c.d\\|file.tar|.gz");
+    _makepath(whole, "c", "\\x", "y", "z");
+    EXPECT_STREQ(whole, "c:\\x\\y.z");
+    EXPECT_EQ(ExpandEnvironment("%windir%\\%nothing%\\100%"), "C:\\Windows\\%nothing%\\100%");
+}
+
+HANDLE Open(const char* path, DWORD access, DWORD share, DWORD disposition, DWORD flags = 0) {
+    return CreateFile(path, access, share, nullptr, disposition, flags, 0);
+}
+
+TEST(Files, AreSharedAsTheirOpenersAllow) {
+    const char* const path = "C:\\spool.spl";
+    const HANDLE first = Open(path, GENERIC_WRITE, FILE_SHARE_READ, CREATE_ALWAYS);
+    ASSERT_NE(first, INVALID_HANDLE_VALUE);
+    struct stat status = {};
+    stat(LinuxPath(path).c_str(), &status);
+    EXPECT_EQ(status.st_mode & 0777, 0600u);
+    DWORD done = 0;
+    EXPECT_TRUE(WriteFile(first, "0123456789", 10, &done, nullptr));
+    EXPECT_EQ(Open(path, GENERIC_READ, 0, OPEN_EXISTING), INVALID_HANDLE_VALUE);
+    EXPECT_EQ(GetLastError(), ERROR_SHARING_VIOLATION);
+    EXPECT_EQ(Open(path, GENERIC_WRITE, 0, CREATE_ALWAYS), INVALID_HANDLE_VALUE);
+    EXPECT_EQ(GetFileSize(first, nullptr), 10u);  // the refused opener hasn't emptied it
+    const HANDLE reader = Open(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
+    char text[8] = "";
+    EXPECT_EQ(SetFilePointer(reader, -4, nullptr, FILE_END), 6u);
+    EXPECT_TRUE(ReadFile(reader, text, 8, &done, nullptr));
+    EXPECT_EQ(std::string(text, done), "6789");
+    EXPECT_EQ(SetFilePointer(reader, -1, nullptr, FILE_BEGIN), INVALID_SET_FILE_POINTER);
+    CloseHandle(reader);
+    CloseHandle(first);
+    const HANDLE alone = Open(path, GENERIC_READ, 0, OPEN_ALWAYS, FILE_FLAG_DELETE_ON_CLOSE);
+    EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
+    CloseHandle(alone);
+    EXPECT_EQ(GetFileAttributes(path), INVALID_FILE_ATTRIBUTES);
+    EXPECT_EQ(Open(path, GENERIC_READ, 0, OPEN_EXISTING), INVALID_HANDLE_VALUE);
+    EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+}
+
+TEST(Files, MoveCopyAndDeleteWithoutHarm) {
+    WriteWholeFile("C:\\logs\\a.log", "a");
+    WriteWholeFile("C:\\logs\\b.log", "b");
+    EXPECT_FALSE(MoveFile("c:\\LOGS\\a.log", "C:\\logs\\B.LOG"));
+    EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
+    EXPECT_FALSE(CopyFile("C:\\logs\\a.log", "C:\\logs\\b.log", TRUE));
+    EXPECT_EQ(ReadWholeFile("C:\\logs\\b.log"), "b");
+    EXPECT_TRUE(CopyFile("C:\\logs\\a.log", "C:\\logs\\b.log", FALSE));
+    EXPECT_EQ(ReadWholeFile("C:\\logs\\b.log"), "a");
+    EXPECT_TRUE(SetFileAttributes("C:\\logs\\b.log", FILE_ATTRIBUTE_READONLY));
+    EXPECT_FALSE(DeleteFile("C:\\logs\\b.log"));
+    EXPECT_FALSE(DeleteFile("C:\\logs"));
+    EXPECT_FALSE(RemoveDirectory("C:\\logs"));
+    EXPECT_EQ(GetLastError(), ERROR_DIR_NOT_EMPTY);
+    fs::create_directory_symlink(LinuxPath("C:\\logs"), RootFolder() + "/c/link");
+    EXPECT_TRUE(RemoveDirectory("C:\\link"));
+    EXPECT_EQ(ReadWholeFile("C:\\logs\\a.log"), "a");
+
+    char name[MAX_PATH];
+    EXPECT_EQ(GetTempFileName("C:\\logs", "LOCAL", 43981, name), 43981u);
+    EXPECT_STREQ(name, "C:\\logs\\LOCABCD.TMP");
+    EXPECT_EQ(GetFileAttributes(name), INVALID_FILE_ATTRIBUTES);
+    EXPECT_NE(GetTempFileName("C:\\logs\\", "kze", 0, name), 0u);
+    EXPECT_EQ(GetFileAttributes(name), FILE_ATTRIBUTE_NORMAL);
+    EXPECT_TRUE(MoveFileEx(name, nullptr, MOVEFILE_DELAY_UNTIL_REBOOT));
+    RunDelayedMoves();
+    EXPECT_EQ(GetFileAttributes(name), INVALID_FILE_ATTRIBUTES);
+}
+
+TEST(Files, AreFoundByPatternsInOrder) {
+    for (const char* name : {"b.tvrlut", "A.TVRLUT", "c.TvrLut.old", "plain"})
+        WriteWholeFile(std::string("C:\\tables\\") + name, "");
+    const struct {
+        const char *pattern, *names;
+    } cases[] = {{"C:\\Tables\\*.TVRLUT", "A.TVRLUT b.tvrlut "},
+                 {"C:\\Tables\\*.*", ". .. A.TVRLUT b.tvrlut c.TvrLut.old plain "},
+                 {"C:\\Tables\\?l*n", "plain "},
+                 {"C:\\Tables\\B.TVRLUT", "b.tvrlut "},
+                 {"C:\\Tables\\*.x", ""}};
+    for (const auto& row : cases) {
+        std::string names;
+        WIN32_FIND_DATA data;
+        const HANDLE search = FindFirstFile(row.pattern, &data);
+        if (search != INVALID_HANDLE_VALUE) do
+                names.append(data.cFileName).append(" ");
+            while (FindNextFile(search, &data));
+        EXPECT_EQ(names, row.names) << row.pattern;
+        EXPECT_EQ(FindClose(search), search != INVALID_HANDLE_VALUE);
+    }
+}
+
+TEST(CommandLine, KeepsArgumentsWhole) {
+    const std::vector<std::string> arguments = {"/opt/my tool", "a b",       "",
+                                                "say \"hi\"",   "C:\\dir\\", "C:\\a b\\"};
+    EXPECT_EQ(SplitCommandLine(JoinCommandLine(arguments)), arguments);
+    EXPECT_EQ(SplitCommandLine("\"C:\\p q\\x.exe\"  /a:\"b c\" d"),
+              (std::vector<std::string>{"C:\\p q\\x.exe", "/a:b c", "d"}));
+}
+
+// Answers a read only when it's cancelled.
+class SlowDevice final : public Device {
+  public:
+    Result Write(std::span<const std::byte> data) override {
+        return {.count = static_cast<DWORD>(data.size())};
+    }
+    Result Read(std::span<std::byte>) override {
+        WaitForSingleObject(cancelled_, INFINITE);
+        return {.error = ERROR_OPERATION_ABORTED};
+    }
+    void Cancel() override { SetEvent(cancelled_); }
+
+  private:
+    const HANDLE cancelled_ = CreateEvent(nullptr, FALSE, FALSE, nullptr);
+};
+
+TEST(Devices, AreOpenedByNameAndTransferInTheBackground) {
+    EXPECT_EQ(Open("\\\\.\\Usbscan0", GENERIC_READ, 0, OPEN_EXISTING), INVALID_HANDLE_VALUE);
+    RegisterDevice("Usbscan0", [] { return std::make_shared<SlowDevice>(); });
+    const HANDLE device =
+        Open("\\\\.\\USBSCAN0", GENERIC_READ | GENERIC_WRITE, 0, OPEN_EXISTING, FILE_FLAG_OVERLAPPED);
+    ASSERT_NE(device, INVALID_HANDLE_VALUE);
+    EXPECT_EQ(Open("\\\\.\\Usbscan0", GENERIC_READ, 0, OPEN_EXISTING), INVALID_HANDLE_VALUE);
+    EXPECT_EQ(GetLastError(), ERROR_SHARING_VIOLATION);
+
+    OVERLAPPED transfer = {.hEvent = CreateEvent(nullptr, FALSE, FALSE, nullptr)};
+    DWORD done = 0;
+    EXPECT_FALSE(WriteFile(device, "abc", 3, &done, &transfer));
+    EXPECT_EQ(GetLastError(), ERROR_IO_PENDING);
+    EXPECT_EQ(WaitForSingleObject(transfer.hEvent, 10000), WAIT_OBJECT_0);
+    EXPECT_EQ(transfer.InternalHigh, 3u);
+    char byte = 0;
+    EXPECT_FALSE(ReadFile(device, &byte, 1, &done, &transfer));
+    EXPECT_EQ(WaitForSingleObject(transfer.hEvent, 20), WAIT_TIMEOUT);
+    EXPECT_TRUE(CancelIo(device));
+    EXPECT_FALSE(GetOverlappedResult(device, &transfer, &done, FALSE));
+    EXPECT_EQ(GetLastError(), ERROR_OPERATION_ABORTED);
+    CloseHandle(device);
+    CloseHandle(transfer.hEvent);
+    UnregisterDevice("Usbscan0");
+}
+
+}  // namespace

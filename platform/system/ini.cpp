@@ -1,0 +1,151 @@
+#include "platform/system/ini.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstring>
+#include <map>
+
+#include "platform/system/cached_file.h"
+#include "platform/system/errors.h"
+#include "platform/system/ini_file.h"
+#include "platform/system/lasting.h"
+#include "platform/system/paths.h"
+
+namespace {
+
+struct OpenFiles {
+    std::mutex lock;
+    std::map<std::string, std::shared_ptr<CachedFile<IniFile>>> byPath;
+};
+
+std::string FilePath(const char* fileName) {
+    const std::string name = fileName;
+    return LinuxPath(name.find_first_of("\\/:") == name.npos ? WindowsFolder() + "\\" + name : name);
+}
+
+std::shared_ptr<const IniFile> OpenIni(const std::string& path) {
+    static Lasting<OpenFiles> files;
+    std::shared_ptr<CachedFile<IniFile>> file;
+    {
+        const std::lock_guard guard(files->lock);
+        auto& known = files->byPath[path];
+        if (!known) known = std::make_shared<CachedFile<IniFile>>(path);
+        file = known;
+    }
+    return file->Read([](const std::optional<std::string>& text) { return IniFile(text.value_or("")); });
+}
+
+std::string_view WithoutQuotes(std::string_view value) {
+    const bool quoted =
+        value.size() >= 2 && (value[0] == '"' || value[0] == '\'') && value.back() == value[0];
+    return quoted ? value.substr(1, value.size() - 2) : value;
+}
+
+// Cut to the byte: callers take size - 1 as the sign to come back with a larger buffer.
+DWORD CopyBytes(std::string_view text, char* buffer, DWORD size) {
+    if (size == 0) return 0;
+    const std::size_t length = text.copy(buffer, size - 1);
+    buffer[length] = '\0';
+    return static_cast<DWORD>(length);
+}
+
+// Texts closed by a zero each, and the list by one more. A list that was cut counts size - 2.
+DWORD CopyList(const std::vector<std::string>& texts, char* buffer, DWORD size) {
+    if (size < 2) return CopyBytes("", buffer, size);
+    std::string list;
+    for (const std::string& text : texts) list += text + '\0';
+    const std::size_t length = list.copy(buffer, size - 1);
+    const bool cut = length < list.size();
+    buffer[cut ? size - 2 : length] = '\0';
+    buffer[cut ? size - 1 : std::max<std::size_t>(length, 1)] = '\0';
+    return cut ? size - 2 : static_cast<DWORD>(length);
+}
+
+std::string ReadValue(const char* section, const char* key, std::string_view fallback, const char* fileName) {
+    const auto file = OpenIni(FilePath(fileName));
+    const auto value = file ? file->Find(section, key) : std::nullopt;
+    if (value) return std::string(WithoutQuotes(*value));
+    return std::string(fallback.substr(0, fallback.find_last_not_of(' ') + 1));
+}
+
+// A line end inside would make lines of its own.
+std::string_view FirstLine(const char* text) {
+    const std::string_view whole = text;
+    return whole.substr(0, whole.find_first_of("\r\n"));
+}
+
+}  // namespace
+
+DWORD GetPrivateProfileString(const char* section, const char* key, const char* fallback, char* buffer,
+                              DWORD size, const char* fileName) {
+    if (!section) return CopyList(ReadIniSections(fileName), buffer, size);
+    if (!key) return CopyList(ReadIniKeys(section, fileName), buffer, size);
+    return CopyBytes(ReadValue(section, key, fallback ? fallback : "", fileName), buffer, size);
+}
+
+UINT GetPrivateProfileInt(const char* section, const char* key, INT fallback, const char* fileName) {
+    const std::string text = ReadValue(section, key, "", fileName);
+    if (text.empty()) return static_cast<UINT>(fallback);
+    std::string_view digits = TrimBlanks(text);
+    const bool negative = digits.starts_with('-');
+    if (negative || digits.starts_with('+')) digits.remove_prefix(1);
+    const bool hexadecimal = digits.starts_with("0x") || digits.starts_with("0X");
+    if (hexadecimal) digits.remove_prefix(2);
+    UINT value = 0;
+    std::from_chars(digits.data(), digits.data() + digits.size(), value, hexadecimal ? 16 : 10);
+    return negative ? 0 - value : value;
+}
+
+DWORD GetPrivateProfileSection(const char* section, char* buffer, DWORD size, const char* fileName) {
+    const auto file = OpenIni(FilePath(fileName));
+    std::vector<std::string> lines;
+    for (const std::string& key : file ? file->Keys(section) : std::vector<std::string>{})
+        lines.push_back(key + "=" + file->Find(section, key).value_or(""));
+    return CopyList(lines, buffer, size);
+}
+
+BOOL WritePrivateProfileString(const char* section, const char* key, const char* value,
+                               const char* fileName) {
+    if (!section) return TRUE;  // asks to write at last what was kept back; nothing ever is
+    const std::string path = FilePath(fileName);
+    const FileLock lock(path);
+    const auto old = OpenIni(path);
+    if (!old) return Fail(ERROR_ACCESS_DENIED);
+    IniFile file = *old;
+    if (!key) {
+        file.RemoveSection(section);
+    } else if (!value) {
+        file.Remove(section, key);
+    } else {
+        file.Set(FirstLine(section), FirstLine(key), FirstLine(value));
+    }
+    const std::string text = file.Text();
+    return text == old->Text() || WriteWholeFile(path, text);
+}
+
+DWORD GetProfileString(const char* section, const char* key, const char* fallback, char* buffer, DWORD size) {
+    return GetPrivateProfileString(section, key, fallback, buffer, size, "win.ini");
+}
+
+UINT GetProfileInt(const char* section, const char* key, INT fallback) {
+    return GetPrivateProfileInt(section, key, fallback, "win.ini");
+}
+
+BOOL WriteProfileString(const char* section, const char* key, const char* value) {
+    return WritePrivateProfileString(section, key, value, "win.ini");
+}
+
+std::string ReadIniText(const char* section, const char* key, const std::string& fallback,
+                        const char* fileName) {
+    return ReadValue(section, key, fallback, fileName);
+}
+
+std::vector<std::string> ReadIniKeys(const char* section, const char* fileName) {
+    const auto file = OpenIni(FilePath(fileName));
+    return file ? file->Keys(section) : std::vector<std::string>{};
+}
+
+std::vector<std::string> ReadIniSections(const char* fileName) {
+    const auto file = OpenIni(FilePath(fileName));
+    return file ? file->Sections() : std::vector<std::string>{};
+}

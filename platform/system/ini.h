@@ -1,0 +1,39 @@
+// Settings files: sections of "key=value" lines that people may edit as well.
+//
+// A bare file name means the Windows folder; sections, keys and file names are found without regard to letter
+// case. Several processes may read and write one file at the same time: a write is there as a whole or not at
+// all, and none gets lost. Comments and the order of lines stay as they are.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/types.h"
+
+// The length copied. A null key gives the section's keys and a null section the file's sections, each closed
+// by a zero and the list by another. The value comes without blanks around it and without one pair of quotes.
+DWORD GetPrivateProfileString(const char* section, const char* key, const char* fallback, char* buffer,
+                              DWORD size, const char* fileName);
+
+// Whole number at the start of the value, also negative or 0x...; `fallback` when the key is missing or
+// empty.
+UINT GetPrivateProfileInt(const char* section, const char* key, INT fallback, const char* fileName);
+
+// All "key=value" lines of a section, each closed by a zero and the list by another.
+DWORD GetPrivateProfileSection(const char* section, char* buffer, DWORD size, const char* fileName);
+
+// Makes file and section when missing. A null value removes the key, a null key the section. FALSE with
+// GetLastError when the file can't be written.
+BOOL WritePrivateProfileString(const char* section, const char* key, const char* value, const char* fileName);
+
+// The same on win.ini.
+DWORD GetProfileString(const char* section, const char* key, const char* fallback, char* buffer, DWORD size);
+UINT GetProfileInt(const char* section, const char* key, INT fallback);
+BOOL WriteProfileString(const char* section, const char* key, const char* value);
+
+// --- Without buffers ---
+
+std::string ReadIniText(const char* section, const char* key, const std::string& fallback,
+                        const char* fileName);
+std::vector<std::string> ReadIniKeys(const char* section, const char* fileName);
+std::vector<std::string> ReadIniSections(const char* fileName);

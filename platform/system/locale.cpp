@@ -1,0 +1,281 @@
+#include "platform/system/locale.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <iterator>
+#include <string_view>
+
+#include "platform/system/errors.h"
+#include "platform/system/text.h"
+
+namespace {
+
+struct Names {
+    std::array<const char*, 7> days;  // from Sunday
+    std::array<const char*, 12> months;
+    int shortDay;             // letters, with "%a" and "%b"
+    const char* dateAndTime;  // "%c"
+};
+
+constexpr Names english = {{"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"},
+                           {"January", "February", "March", "April", "May", "June", "July", "August",
+                            "September", "October", "November", "December"},
+                           3,
+                           "%m/%d/%y %H:%M:%S"};
+constexpr Names german = {{"Sonntag", "Montag", "Dienstag", "Mittwoch", "Donnerstag", "Freitag", "Samstag"},
+                          {"Januar", "Februar", "März", "April", "Mai", "Juni", "Juli", "August", "September",
+                           "Oktober", "November", "Dezember"},
+                          2,
+                          "%d.%m.%Y %H:%M:%S"};
+constexpr Names french = {{"dimanche", "lundi", "mardi", "mercredi", "jeudi", "vendredi", "samedi"},
+                          {"janvier", "février", "mars", "avril", "mai", "juin", "juillet", "août",
+                           "septembre", "octobre", "novembre", "décembre"},
+                          3,
+                          "%d/%m/%Y %H:%M:%S"};
+
+struct Language {
+    LANGID id;
+    const char*
+        code;  // as LANG writes it; the first row of a language stands for the countries that have none
+    const char* englishName;
+    const char* shortDate;
+    const char* timeOfDay;
+    const char* decimal;
+    const char* thousand;
+    const Names& names;
+};
+
+constexpr Language languages[] = {
+    {0x0409, "en_US", "English", "M/d/yyyy", "h:mm:ss tt", ".", ",", english},
+    {0x0809, "en_GB", "English", "dd/MM/yyyy", "HH:mm:ss", ".", ",", english},
+    {0x1009, "en_CA", "English", "dd/MM/yyyy", "h:mm:ss tt", ".", ",", english},
+    {0x0C09, "en_AU", "English", "d/MM/yyyy", "h:mm:ss tt", ".", ",", english},
+    {0x0407, "de_DE", "German", "dd.MM.yyyy", "HH:mm:ss", ",", ".", german},
+    {0x0807, "de_CH", "German", "dd.MM.yyyy", "HH:mm:ss", ".", "'", german},
+    {0x0C07, "de_AT", "German", "dd.MM.yyyy", "HH:mm:ss", ",", ".", german},
+    {0x040C, "fr_FR", "French", "dd/MM/yyyy", "HH:mm:ss", ",", "\u00A0", french},
+    {0x0C0C, "fr_CA", "French", "yyyy-MM-dd", "HH:mm:ss", ",", "\u00A0", french},
+    {0x0410, "it_IT", "Italian", "dd/MM/yyyy", "H.mm.ss", ",", ".", english},
+    {0x0C0A, "es_ES", "Spanish", "dd/MM/yyyy", "H:mm:ss", ",", ".", english},
+    {0x0413, "nl_NL", "Dutch", "d-M-yyyy", "H:mm:ss", ",", ".", english},
+    {0x0416, "pt_BR", "Portuguese", "d/M/yyyy", "HH:mm:ss", ",", ".", english},
+    {0x0816, "pt_PT", "Portuguese", "dd-MM-yyyy", "H:mm:ss", ",", ".", english},
+    {0x041D, "sv_SE", "Swedish", "yyyy-MM-dd", "HH:mm:ss", ",", "\u00A0", english},
+    {0x0406, "da_DK", "Danish", "dd-MM-yyyy", "HH:mm:ss", ",", ".", english},
+    {0x0414, "nb_NO", "Norwegian", "dd.MM.yyyy", "HH:mm:ss", ",", "\u00A0", english},
+    {0x040B, "fi_FI", "Finnish", "d.M.yyyy", "H:mm:ss", ",", "\u00A0", english},
+    {0x0415, "pl_PL", "Polish", "yyyy-MM-dd", "HH:mm:ss", ",", "\u00A0", english},
+    {0x0405, "cs_CZ", "Czech", "d.M.yyyy", "H:mm:ss", ",", "\u00A0", english},
+    {0x0419, "ru_RU", "Russian", "dd.MM.yyyy", "H:mm:ss", ",", "\u00A0", english},
+    {0x0411, "ja_JP", "Japanese", "yyyy/MM/dd", "H:mm:ss", ".", ",", english},
+    {0x0412, "ko_KR", "Korean", "yyyy-MM-dd", "H:mm:ss", ".", ",", english},
+    {0x0804, "zh_CN", "Chinese", "yyyy-M-d", "H:mm:ss", ".", ",", english},
+    {0x0404, "zh_TW", "Chinese", "yyyy/M/d", "H:mm:ss", ".", ",", english},
+};
+
+const Language* FindLanguage(LCID locale) {
+    if (locale == 0 || locale == LOCALE_USER_DEFAULT || locale == LOCALE_SYSTEM_DEFAULT)
+        locale = GetUserDefaultLCID();
+    const auto row = std::ranges::find(languages, static_cast<LANGID>(locale), &Language::id);
+    return row == std::end(languages) ? nullptr : &*row;
+}
+
+LANGID LanguageOf(std::string_view code) {
+    if (!code.empty() && code.find_first_not_of("0123456789") == code.npos)
+        return static_cast<LANGID>(std::atoi(std::string(code).c_str()));
+    code = code.substr(0, code.find_first_of(".@"));
+    for (const std::size_t length : {code.size(), std::size_t{2}})
+        for (const Language& language : languages)
+            if (length >= 2 && std::string_view(language.code).starts_with(code.substr(0, length)))
+                return language.id;
+    return languages[0].id;
+}
+
+const Language& LanguageOrEnglish(LCID locale) {
+    const Language* language = FindLanguage(locale);
+    return language ? *language : languages[0];
+}
+
+// Runs of one letter are fields: "d", "dd", "M", "MM", "yy", "yyyy", "h", "hh", "H", "HH", "m", "mm", "s",
+// "ss", "tt".
+std::string FillPicture(std::string_view picture, const SYSTEMTIME& time) {
+    std::string text;
+    while (!picture.empty()) {
+        const std::size_t length = std::min(picture.find_first_not_of(picture[0]), picture.size());
+        const auto number = [&](int value) {
+            char digits[8];
+            std::snprintf(digits, sizeof(digits), "%0*d", static_cast<int>(std::min<std::size_t>(length, 4)),
+                          value);
+            text += digits;
+        };
+        switch (picture[0]) {
+            case 'd':
+                number(time.wDay);
+                break;
+            case 'M':
+                number(time.wMonth);
+                break;
+            case 'y':
+                number(length > 2 ? time.wYear : time.wYear % 100);
+                break;
+            case 'h':
+                number((time.wHour + 11) % 12 + 1);
+                break;
+            case 'H':
+                number(time.wHour);
+                break;
+            case 'm':
+                number(time.wMinute);
+                break;
+            case 's':
+                number(time.wSecond);
+                break;
+            case 't':
+                text += time.wHour < 12 ? "AM" : "PM";
+                break;
+            default:
+                text += picture.substr(0, length);
+        }
+        picture.remove_prefix(length);
+    }
+    return text;
+}
+
+std::string FirstLetters(const char* name, int count) {
+    const char* end = name;
+    while (count-- > 0) end = CharNext(end);
+    return {name, end};
+}
+
+}  // namespace
+
+LANGID GetUserDefaultLangID() {
+    for (const char* name : {"SCANNING_LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"})
+        if (const char* value = std::getenv(name); value && *value) return LanguageOf(value);
+    return languages[0].id;
+}
+
+LANGID GetSystemDefaultLangID() {
+    return GetUserDefaultLangID();
+}
+
+LCID GetUserDefaultLCID() {
+    return GetUserDefaultLangID();
+}
+
+LCID GetSystemDefaultLCID() {
+    return GetUserDefaultLangID();
+}
+
+int GetLocaleInfo(LCID locale, DWORD item, char* buffer, int size) {
+    const Language* language = FindLanguage(locale);
+    if (!language) return Fail(ERROR_INVALID_PARAMETER);
+    char number[5];
+    std::snprintf(number, sizeof(number), "%04X", language->id);
+    const char* text = nullptr;
+    switch (item) {
+        case LOCALE_ILANGUAGE:
+        case LOCALE_IDEFAULTLANGUAGE:
+            text = number;
+            break;
+        case LOCALE_SDECIMAL:
+            text = language->decimal;
+            break;
+        case LOCALE_STHOUSAND:
+            text = language->thousand;
+            break;
+        case LOCALE_SSHORTDATE:
+            text = language->shortDate;
+            break;
+        case LOCALE_SENGLANGUAGE:
+            text = language->englishName;
+            break;
+        case LOCALE_STIMEFORMAT:
+            text = language->timeOfDay;
+            break;
+        default:
+            return Fail(ERROR_INVALID_PARAMETER);
+    }
+    const int length = static_cast<int>(std::strlen(text)) + 1;
+    if (size == 0) return length;
+    if (!buffer || size < length) return Fail(ERROR_INSUFFICIENT_BUFFER);
+    std::strcpy(buffer, text);
+    return length;
+}
+
+std::string FormatDate(LCID locale, const SYSTEMTIME& time) {
+    return FillPicture(LanguageOrEnglish(locale).shortDate, time);
+}
+
+std::string FormatTimeOfDay(LCID locale, const SYSTEMTIME& time) {
+    return FillPicture(LanguageOrEnglish(locale).timeOfDay, time);
+}
+
+std::string FormatTime(LCID locale, const char* format, const SYSTEMTIME& time) {
+    const Names& names = LanguageOrEnglish(locale).names;
+    const char* const day = names.days[time.wDayOfWeek % 7];
+    const char* const month = names.months[(time.wMonth + 11) % 12];
+    std::string text;
+    for (const char* at = format; *at; ++at) {
+        if (*at != '%' || !at[1]) {
+            text += *at;
+            continue;
+        }
+        switch (*++at) {
+            case 'A':
+                text += day;
+                break;
+            case 'a':
+                text += FirstLetters(day, names.shortDay);
+                break;
+            case 'B':
+                text += month;
+                break;
+            case 'b':
+                text += FirstLetters(month, 3);
+                break;
+            case 'c':
+                text += FormatTime(locale, names.dateAndTime, time);
+                break;
+            case 'd':
+                text += FillPicture("dd", time);
+                break;
+            case 'm':
+                text += FillPicture("MM", time);
+                break;
+            case 'y':
+                text += FillPicture("yy", time);
+                break;
+            case 'Y':
+                text += FillPicture("yyyy", time);
+                break;
+            case 'H':
+                text += FillPicture("HH", time);
+                break;
+            case 'I':
+                text += FillPicture("hh", time);
+                break;
+            case 'M':
+                text += FillPicture("mm", time);
+                break;
+            case 'S':
+                text += FillPicture("ss", time);
+                break;
+            case 'p':
+                text += FillPicture("tt", time);
+                break;
+            case 'x':
+                text += FormatDate(locale, time);
+                break;
+            case 'X':
+                text += FormatTimeOfDay(locale, time);
+                break;
+            default:
+                text += *at;
+        }
+    }
+    return text;
+}

@@ -1,0 +1,35 @@
+// The user's language and how it writes numbers and dates.
+#pragma once
+
+#include <string>
+
+#include "platform/system/time.h"
+#include "platform/types.h"
+
+inline constexpr LCID LOCALE_SYSTEM_DEFAULT = 0x0800;
+inline constexpr LCID LOCALE_USER_DEFAULT = 0x0400;
+
+inline constexpr DWORD LOCALE_ILANGUAGE = 0x0001;  // "0409"
+inline constexpr DWORD LOCALE_IDEFAULTLANGUAGE = 0x0009;
+inline constexpr DWORD LOCALE_SDECIMAL = 0x000E;
+inline constexpr DWORD LOCALE_STHOUSAND = 0x000F;
+inline constexpr DWORD LOCALE_SSHORTDATE = 0x001F;  // "M/d/yyyy"
+inline constexpr DWORD LOCALE_SENGLANGUAGE = 0x1001;
+inline constexpr DWORD LOCALE_STIMEFORMAT = 0x1003;  // "h:mm:ss tt"
+
+// From LC_ALL, LC_MESSAGES or LANG; SCANNING_LANGUAGE holds over them ("de_DE", or a number such as 1031).
+// English (United States) when it names no language that the system knows.
+LANGID GetUserDefaultLangID();
+LANGID GetSystemDefaultLangID();
+LCID GetUserDefaultLCID();
+LCID GetSystemDefaultLCID();
+
+// The length with the closing zero; 0 for a locale or item that isn't known.
+int GetLocaleInfo(LCID locale, DWORD item, char* buffer, int size);
+
+// Dates and times in a language, after the pictures that LOCALE_SSHORTDATE and LOCALE_STIMEFORMAT give.
+std::string FormatDate(LCID locale, const SYSTEMTIME& time);
+std::string FormatTimeOfDay(LCID locale, const SYSTEMTIME& time);
+
+// strftime with the names of days and months in a language, leaving the process's own locale alone.
+std::string FormatTime(LCID locale, const char* format, const SYSTEMTIME& time);

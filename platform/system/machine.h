@@ -1,0 +1,69 @@
+// What callers ask about the machine, its system and its user.
+#pragma once
+
+#include "platform/types.h"
+
+inline constexpr DWORD VER_PLATFORM_WIN32_WINDOWS = 1;
+inline constexpr DWORD VER_PLATFORM_WIN32_NT = 2;
+inline constexpr BYTE VER_NT_WORKSTATION = 1;
+
+struct OSVERSIONINFO {
+    DWORD dwOSVersionInfoSize = sizeof(OSVERSIONINFO);
+    DWORD dwMajorVersion = 0;
+    DWORD dwMinorVersion = 0;
+    DWORD dwBuildNumber = 0;
+    DWORD dwPlatformId = 0;
+    char szCSDVersion[128] = {};
+    WORD wServicePackMajor = 0;
+    WORD wServicePackMinor = 0;
+    WORD wSuiteMask = 0;
+    BYTE wProductType = 0;
+    BYTE wReserved = 0;
+};
+using OSVERSIONINFOEX = OSVERSIONINFO;
+
+// The version that the system was written for, 5.1 with service pack 3: callers choose their ways by it.
+BOOL GetVersionEx(OSVERSIONINFO* version);
+void SetVersionForTests(const OSVERSIONINFO& version);
+
+inline constexpr WORD PROCESSOR_ARCHITECTURE_INTEL = 0;
+inline constexpr WORD PROCESSOR_ARCHITECTURE_ARM64 = 12;
+inline constexpr WORD PROCESSOR_ARCHITECTURE_AMD64 = 9;
+struct SYSTEM_INFO {
+    WORD wProcessorArchitecture = 0;
+    DWORD dwPageSize = 0;
+    DWORD dwNumberOfProcessors = 0;
+};
+void GetNativeSystemInfo(SYSTEM_INFO* info);
+
+// Programs here are never 32-bit guests, so there is no second view of folders and registry either.
+BOOL IsWow64Process(HANDLE process, BOOL* wow64);
+void SetWow64ForTests(bool wow64);
+BOOL Wow64DisableWow64FsRedirection(void** cookie);
+BOOL Wow64RevertWow64FsRedirection(void* cookie);
+
+struct MEMORYSTATUS {
+    DWORD dwLength = sizeof(MEMORYSTATUS);
+    DWORD dwMemoryLoad = 0;  // percent
+    std::size_t dwTotalPhys = 0;
+    std::size_t dwAvailPhys = 0;
+};
+void GlobalMemoryStatus(MEMORYSTATUS* status);
+
+// `size` is that of the buffer, and the length afterwards: with the closing zero for the user, without for
+// the computer.
+BOOL GetUserName(char* buffer, DWORD* size);
+BOOL GetComputerName(char* buffer, DWORD* size);
+
+// Accepted without effect: there are no boxes for critical errors, and the kernel chooses processors well.
+UINT SetErrorMode(UINT mode);
+BOOL SetProcessAffinityMask(HANDLE process, DWORD_PTR mask);
+void SetFileApisToANSI();
+
+// `product * numerator / denominator`, rounded; -1 when it doesn't fit or the denominator is 0.
+int MulDiv(int number, int numerator, int denominator);
+
+inline constexpr UINT EWX_REBOOT = 2;
+// A program never restarts this machine. The wish is written down for the person who installs.
+BOOL ExitWindowsEx(UINT flags, DWORD reason);
+bool IsRestartWanted();

@@ -1,0 +1,45 @@
+// Memory blocks with handles, reserved address ranges, system-wide atoms, and tests of foreign addresses.
+#pragma once
+
+#include "platform/types.h"
+
+inline constexpr UINT GMEM_FIXED = 0x0000;
+inline constexpr UINT GMEM_MOVEABLE = 0x0002;
+inline constexpr UINT GMEM_ZEROINIT = 0x0040;
+inline constexpr UINT GMEM_DDESHARE = 0x2000;
+inline constexpr UINT GPTR = GMEM_FIXED | GMEM_ZEROINIT;
+inline constexpr UINT GHND = GMEM_MOVEABLE | GMEM_ZEROINIT;
+
+// The handle is never the address, not even for fixed blocks. Any module of the process may lock and free
+// what another has allocated. 0 when there is no memory.
+HGLOBAL GlobalAlloc(UINT flags, std::size_t size);
+// Keeps the content and the handle. A locked block stays where it is or the call fails; a failure leaves the
+// block as it was. Growing step by step is cheap.
+HGLOBAL GlobalReAlloc(HGLOBAL block, std::size_t size, UINT flags);
+void* GlobalLock(HGLOBAL block);
+BOOL GlobalUnlock(HGLOBAL block);  // TRUE while locks remain
+std::size_t GlobalSize(HGLOBAL block);
+HGLOBAL GlobalFree(HGLOBAL block);  // 0 when it's freed
+
+inline constexpr DWORD MEM_COMMIT = 0x1000;
+inline constexpr DWORD MEM_RESERVE = 0x2000;
+inline constexpr DWORD MEM_DECOMMIT = 0x4000;
+inline constexpr DWORD MEM_RELEASE = 0x8000;
+inline constexpr DWORD PAGE_NOACCESS = 0x01;
+inline constexpr DWORD PAGE_READONLY = 0x02;
+inline constexpr DWORD PAGE_READWRITE = 0x04;
+
+// Reserves a range, and commits pages inside a reserved one; they read 0 at first.
+void* VirtualAlloc(void* address, std::size_t size, DWORD type, DWORD protection);
+// MEM_DECOMMIT with size 0 takes all pages back and keeps the range.
+BOOL VirtualFree(void* address, std::size_t size, DWORD type);
+
+// TRUE when the range can't be read (written). Looks into the process's memory map and touches nothing.
+BOOL IsBadReadPtr(const void* address, std::size_t size);
+BOOL IsBadWritePtr(void* address, std::size_t size);
+
+// Texts with a use count that all processes of the root folder see; letter case doesn't matter. An atom goes
+// when its count is used up or the last process that added it has gone.
+ATOM GlobalAddAtom(const char* text);
+ATOM GlobalFindAtom(const char* text);  // 0 when there is none
+ATOM GlobalDeleteAtom(ATOM atom);       // lowers the count; 0 when it worked

@@ -1,0 +1,282 @@
+#include <dlfcn.h>
+#include <link.h>
+#include <sys/auxv.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <mutex>
+
+#include "platform/system/debug.h"
+#include "platform/system/errors.h"
+#include "platform/system/lasting.h"
+#include "platform/system/loaded_module.h"
+#include "platform/system/paths.h"
+#include "platform/system/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+using ModulePointer = std::shared_ptr<LoadedModule>;
+using Describe = void (*)(ModuleDescription&);
+
+struct TableEntry {
+    HMODULE handle;
+    ModulePointer module;
+};
+
+// The table's lock is never held while the dynamic linker works: the linker calls code of modules that asks
+// for it.
+class ModuleTable {
+  public:
+    HMODULE FindBase(const void* base) {
+        return Find([&](const LoadedModule& module) { return module.base == base; });
+    }
+    HMODULE FindPath(const std::string& path) {
+        return Find([&](const LoadedModule& module) { return module.path == path; });
+    }
+    HMODULE FindName(const std::string& name) {
+        return Find([&](const LoadedModule& module) {
+            return EqualNoCase(fs::path(module.path).filename().string(), name);
+        });
+    }
+    HMODULE Add(ModulePointer module) {
+        const std::lock_guard guard(lock_);
+        const auto known =
+            std::ranges::find(entries_, module->base, [](auto& entry) { return entry.module->base; });
+        if (known != entries_.end()) return known->handle;
+        entries_.push_back({AddHandle(module), module});
+        return entries_.back().handle;
+    }
+    void Remove(HMODULE handle) {
+        const std::lock_guard guard(lock_);
+        std::erase_if(entries_, [&](auto& entry) { return entry.handle == handle; });
+        RemoveHandle(handle);
+    }
+
+  private:
+    HMODULE Find(const auto& fits) {
+        const std::lock_guard guard(lock_);
+        const auto found = std::ranges::find_if(entries_, [&](auto& entry) { return fits(*entry.module); });
+        return found == entries_.end() ? 0 : found->handle;
+    }
+
+    std::mutex lock_;
+    std::vector<TableEntry> entries_;
+};
+
+ModuleTable& Table() {
+    static Lasting<ModuleTable> table;
+    return *table;
+}
+
+// One thread at a time loads or frees; it may do so again from within.
+std::recursive_mutex& LoadingLock() {
+    static Lasting<std::recursive_mutex> lock;
+    return *lock;
+}
+
+const void* BaseOf(const void* address) {
+    Dl_info info{};
+    return address && dladdr(address, &info) ? info.dli_fbase : nullptr;
+}
+
+const void* ProgramBase() {
+    static const void* const base = BaseOf(reinterpret_cast<const void*>(getauxval(AT_PHDR)));
+    return base;
+}
+
+void ReadDescription(LoadedModule& module) {
+    void* scope =
+        module.base == ProgramBase() ? RTLD_DEFAULT : dlopen(module.path.c_str(), RTLD_NOW | RTLD_NOLOAD);
+    if (scope == nullptr && module.base != ProgramBase()) return;
+    void* const describe = dlsym(scope, "DescribeModule");
+    if (scope != RTLD_DEFAULT) dlclose(scope);
+    if (BaseOf(describe) != module.base) return;  // that of another module, which this one is linked with
+    reinterpret_cast<Describe>(describe)(module.description);
+    module.resources = ListResources(module.description.resources);
+}
+
+std::string PathOf(const void* base, const char* name) {
+    std::error_code error;
+    const fs::path path = base == ProgramBase() ? fs::read_symlink("/proc/self/exe", error) : fs::path(name);
+    const fs::path whole = fs::canonical(path, error);
+    return error ? path.string() : whole.string();
+}
+
+bool HasFolder(std::string_view name) {
+    return name.find_first_of("\\/:") != name.npos;
+}
+
+std::string WithExtension(const char* fileName) {
+    std::string name = fileName;
+    const std::size_t start = name.find_last_of("\\/:") + 1;  // 0 without one
+    const std::size_t dot = name.find('.', start);
+    if (dot == name.npos) return name + ".dll";
+    if (name.back() == '.') name.pop_back();
+    return name;
+}
+
+std::string FindFile(const std::vector<std::string>& folders, const std::string& name) {
+    std::error_code error;
+    for (const std::string& folder : folders) {
+        const std::string path = LinuxPath(SystemPath(folder) + "\\" + name);
+        if (fs::is_regular_file(path, error)) return fs::canonical(path, error).string();
+    }
+    return "";
+}
+
+HMODULE Refuse(DWORD error) {
+    SetLastError(error);
+    return 0;
+}
+
+bool CallEntry(HMODULE handle, const LoadedModule& module, DWORD reason) {
+    return !module.description.entry || module.description.entry(handle, reason, nullptr);
+}
+
+HMODULE Load(const char* fileName, const void* caller) {
+    if (!fileName || !*fileName) return Refuse(ERROR_INVALID_PARAMETER);
+    const std::lock_guard guard(LoadingLock());
+    const std::string name = WithExtension(fileName);
+    HMODULE handle = HasFolder(name) ? 0 : Table().FindName(name);
+    std::string path;
+    if (!handle) {
+        path = FindModuleFile(name, caller);
+        if (path.empty()) return Refuse(ERROR_MOD_NOT_FOUND);
+        handle = Table().FindPath(path);
+    }
+    if (handle) {
+        ++FindModule(handle)->loads;
+        return handle;
+    }
+
+    void* const library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!library) {
+        OutputDebugString((std::string(dlerror()) + "\n").c_str());
+        return Refuse(ERROR_BAD_EXE_FORMAT);
+    }
+    link_map* map = nullptr;
+    dlinfo(library, RTLD_DI_LINKMAP, &map);
+    handle = ModuleFromAddress(map->l_ld);
+    const ModulePointer module = FindModule(handle);
+    module->library = library;
+    module->loads = 1;
+    if (CallEntry(handle, *module, DLL_PROCESS_ATTACH)) return handle;
+    Table().Remove(handle);
+    dlclose(library);
+    return Refuse(ERROR_DLL_INIT_FAILED);
+}
+
+// "_Name@8" and "Name@8" -> "Name"
+std::string_view PlainName(std::string_view name) {
+    const std::size_t sign = name.rfind('@');
+    if (sign == name.npos || name.find_first_not_of("0123456789", sign + 1) != name.npos) return name;
+    name = name.substr(0, sign);
+    return name.starts_with('_') ? name.substr(1) : name;
+}
+
+}  // namespace
+
+std::shared_ptr<LoadedModule> FindModule(HMODULE module) {
+    auto found = FindHandle<LoadedModule>(module ? module : GetModuleHandle(nullptr));
+    if (!found) SetLastError(ERROR_INVALID_HANDLE);
+    return found;
+}
+
+std::string FindModuleFile(const std::string& name, const void* caller) {
+    std::vector<std::string> folders = ModuleFolders();
+    if (HasFolder(name)) {
+        const fs::path path = LinuxPath(name);
+        std::error_code error;
+        if (fs::is_regular_file(path, error)) return fs::canonical(path, error).string();
+        if (!fs::equivalent(path.parent_path(), LinuxPath(SystemFolder()), error)) return "";
+        return FindFile(folders, path.filename().string());
+    }
+    if (const auto module = FindModule(ModuleFromAddress(caller)))
+        folders.insert(folders.begin(), fs::path(module->path).parent_path().string());
+    return FindFile(folders, name);
+}
+
+std::vector<std::string> ModuleFolders() {
+    std::vector<std::string> folders{fs::path(FindModule(0)->path).parent_path().string()};
+    const char* const named = std::getenv("SCANNING_MODULES");
+    std::string_view rest = named ? named : "";
+    while (!rest.empty()) {
+        const std::size_t end = std::min(rest.find(':'), rest.size());
+        if (end > 0) folders.emplace_back(rest.substr(0, end));
+        rest.remove_prefix(std::min(end + 1, rest.size()));
+    }
+    folders.push_back(LinuxPath(SystemFolder()));
+    return folders;
+}
+
+HMODULE LoadLibrary(const char* fileName) {
+    return Load(fileName, __builtin_return_address(0));
+}
+
+HMODULE LoadLibraryEx(const char* fileName, HANDLE, DWORD) {
+    return Load(fileName, __builtin_return_address(0));
+}
+
+BOOL FreeLibrary(HMODULE handle) {
+    const std::lock_guard guard(LoadingLock());
+    const ModulePointer module = handle ? FindModule(handle) : nullptr;
+    if (!module || module->loads == 0) return Fail(ERROR_INVALID_HANDLE);
+    if (--module->loads > 0 || !module->library) return TRUE;
+    CallEntry(handle, *module, DLL_PROCESS_DETACH);
+    // The module's own last words may still ask for it, so it stays known until it is gone.
+    dlclose(module->library);
+    Table().Remove(handle);
+    return TRUE;
+}
+
+HMODULE GetModuleHandle(const char* fileName) {
+    if (!fileName) return ModuleFromAddress(reinterpret_cast<const void*>(getauxval(AT_PHDR)));
+    const std::string name = WithExtension(fileName);
+    std::error_code error;
+    const HMODULE handle = HasFolder(name) ? Table().FindPath(fs::canonical(LinuxPath(name), error).string())
+                                           : Table().FindName(name);
+    return handle ? handle : Refuse(ERROR_MOD_NOT_FOUND);
+}
+
+HMODULE ModuleFromAddress(const void* address) {
+    Dl_info info{};
+    if (!address || !dladdr(address, &info)) return Refuse(ERROR_MOD_NOT_FOUND);
+    if (const HMODULE known = Table().FindBase(info.dli_fbase)) return known;
+    const auto module = std::make_shared<LoadedModule>();
+    module->base = info.dli_fbase;
+    module->path = PathOf(info.dli_fbase, info.dli_fname);
+    ReadDescription(*module);
+    return Table().Add(module);
+}
+
+FARPROC GetProcAddress(HMODULE handle, const char* name) {
+    const ModulePointer module = FindModule(handle);
+    if (!module) return nullptr;
+    const auto exports = module->description.exports;
+    auto found = exports.end();
+    if (IS_INTRESOURCE(name)) {
+        const int ordinal = static_cast<int>(reinterpret_cast<std::uintptr_t>(name));
+        if (ordinal > 0) found = std::ranges::find(exports, ordinal, &ModuleExport::ordinal);
+    } else {
+        found = std::ranges::find(exports, std::string_view(name), &ModuleExport::name);
+        if (found == exports.end())
+            found =
+                std::ranges::find(exports, PlainName(name), [](auto& row) { return PlainName(row.name); });
+    }
+    if (found != exports.end()) return found->function;
+    SetLastError(ERROR_PROC_NOT_FOUND);
+    return nullptr;
+}
+
+DWORD GetModuleFileName(HMODULE handle, char* buffer, DWORD size) {
+    const ModulePointer module = FindModule(handle);
+    if (!module || size == 0) return 0;
+    const std::string path = SystemPath(module->path);
+    if (path.size() >= size) SetLastError(ERROR_INSUFFICIENT_BUFFER);
+    const std::size_t length = path.copy(buffer, size - 1);
+    buffer[length] = '\0';
+    return static_cast<DWORD>(length);
+}

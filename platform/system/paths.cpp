@@ -1,0 +1,288 @@
+#include "platform/system/paths.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <sstream>
+#include <stdexcept>
+#include <vector>
+
+#include "platform/system/errors.h"
+#include "platform/system/lasting.h"
+#include "platform/system/loaded_module.h"
+#include "platform/system/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr char outsideDrive = 'z';  // this machine's own file tree
+
+bool IsSlash(char character) {
+    return character == '\\' || character == '/';
+}
+
+bool HasDrive(std::string_view path) {
+    return path.size() >= 2 && path[1] == ':' && std::isalpha(static_cast<unsigned char>(path[0]));
+}
+
+void MakePrivateFolders(const fs::path& path) {
+    if (path.empty() || fs::exists(path)) return;
+    MakePrivateFolders(path.parent_path());
+    mkdir(path.c_str(), 0700);
+}
+
+struct Root {
+    std::string path;
+
+    Root() {
+        const char* chosen = std::getenv("SCANNING_ROOT");
+        const char* home = std::getenv("HOME");
+        if ((!chosen || !*chosen) && (!home || !*home))
+            throw std::runtime_error("Neither SCANNING_ROOT nor HOME is set");
+        const fs::path wanted =
+            fs::absolute(chosen && *chosen ? fs::path(chosen) : fs::path(home) / ".local/share/scanning");
+        for (const char* folder : {"c/Windows/System32", "c/Temp"}) MakePrivateFolders(wanted / folder);
+        path = fs::canonical(wanted).string();
+    }
+};
+
+// True for the root itself and all below it.
+bool IsBelowRoot(std::string_view path) {
+    const std::string root = RootFolder();
+    return path.starts_with(root) && (path.size() == root.size() || path[root.size()] == '/');
+}
+
+// Parts without "." and empty ones; ".." takes one back and stops at the top.
+std::vector<std::string_view> SplitPath(std::string_view path) {
+    std::vector<std::string_view> parts;
+    while (!path.empty()) {
+        const auto end = std::ranges::find_if(path, IsSlash);
+        const std::string_view part(path.begin(), end);
+        path.remove_prefix(std::min(path.size(), part.size() + 1));
+        if (part == "..") {
+            if (!parts.empty()) parts.pop_back();
+        } else if (!part.empty() && part != ".") {
+            parts.push_back(part);
+        }
+    }
+    return parts;
+}
+
+bool Exists(const std::string& path) {
+    struct stat status;
+    return lstat(path.c_str(), &status) == 0;
+}
+
+// The folder's entry of this name in any letter case; of several, the first by name. Empty when there is
+// none.
+std::string FindEntry(const std::string& folder, std::string_view name) {
+    std::string found;
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end; entry.increment(error)) {
+        const std::string candidate = entry->path().filename().string();
+        if (EqualNoCase(candidate, name) && (found.empty() || candidate < found)) found = candidate;
+    }
+    return found;
+}
+
+std::string Resolve(const std::string& base, std::string_view path) {
+    const auto parts = SplitPath(path);
+    std::string asWritten = base;
+    for (const std::string_view part : parts) asWritten.append("/").append(part);
+    if (parts.empty()) return base.empty() ? "/" : base;
+    if (Exists(asWritten)) return asWritten;
+
+    std::string resolved = base;
+    bool exists = true;
+    for (const std::string_view part : parts) {
+        std::string next = resolved + "/" + std::string(part);
+        if (exists && !Exists(next)) {
+            const std::string entry = FindEntry(resolved.empty() ? "/" : resolved, part);
+            exists = !entry.empty();
+            if (exists) next = resolved + "/" + entry;
+        }
+        resolved = std::move(next);
+    }
+    return resolved;
+}
+
+std::string CurrentFolder() {
+    std::error_code error;
+    return fs::current_path(error).string();
+}
+
+DWORD CopyExisting(const char* path, char* buffer, DWORD size) {
+    if (!path || !Exists(LinuxPath(path))) return Fail(ERROR_FILE_NOT_FOUND);
+    return CopyResult(path, buffer, size);
+}
+
+void CopyPart(std::string_view part, char* buffer, int size) {
+    if (buffer) CopyText(part, buffer, size);
+}
+
+}  // namespace
+
+std::string RootFolder() {
+    static Lasting<Root> root;
+    return root->path;
+}
+
+std::string LinuxPath(std::string_view path) {
+    if (path.starts_with("\\\\?\\")) path.remove_prefix(4);
+    if (HasDrive(path)) {
+        const char drive = static_cast<char>(std::tolower(static_cast<unsigned char>(path[0])));
+        return Resolve(drive == outsideDrive ? "" : RootFolder() + "/" + drive, path.substr(2));
+    }
+    if (path.size() > 2 && path.starts_with("\\\\")) return Resolve(RootFolder() + "/unc", path.substr(2));
+    if (path.starts_with('\\')) return Resolve(RootFolder() + "/c", path);
+
+    const bool isWhole = path.starts_with('/');
+    if (path.find('\\') == path.npos && !IsBelowRoot(isWhole ? path : CurrentFolder()))
+        return std::string(path);
+    if (isWhole) return Resolve("", path);
+    return LinuxPath(SystemPath(CurrentFolder()) + "\\" + std::string(path));
+}
+
+std::string SystemPath(std::string_view linuxPath) {
+    std::string path(linuxPath);
+    std::string start = "Z:";
+    if (IsBelowRoot(linuxPath)) {
+        const std::string_view rest = linuxPath.substr(std::min(linuxPath.size(), RootFolder().size() + 1));
+        const std::string_view top = rest.substr(0, rest.find('/'));
+        if (top.size() == 1)
+            start = {static_cast<char>(std::toupper(static_cast<unsigned char>(top[0]))), ':'};
+        if (top == "unc") start = "\\";
+        if (top.size() == 1 || top == "unc") path = rest.substr(top.size());
+    }
+    std::ranges::replace(path, '/', '\\');
+    if (start != "\\" && path.empty()) path = "\\";
+    return start + path;
+}
+
+std::string DeviceName(std::string_view path) {
+    return std::string(path.starts_with("\\\\.\\") ? path.substr(4) : "");
+}
+
+std::string WindowsFolder() {
+    return "C:\\Windows";
+}
+
+std::string SystemFolder() {
+    return "C:\\Windows\\System32";
+}
+
+std::string TempFolder() {
+    return "C:\\Temp";
+}
+
+DWORD CopyResult(std::string_view text, char* buffer, DWORD size) {
+    if (!buffer || text.size() >= size) return static_cast<DWORD>(text.size() + 1);
+    std::memcpy(buffer, text.data(), text.size());
+    buffer[text.size()] = '\0';
+    return static_cast<DWORD>(text.size());
+}
+
+UINT GetWindowsDirectory(char* buffer, UINT size) {
+    return CopyResult(WindowsFolder(), buffer, size);
+}
+
+UINT GetSystemDirectory(char* buffer, UINT size) {
+    return CopyResult(SystemFolder(), buffer, size);
+}
+
+UINT GetSystemWow64Directory(char*, UINT) {
+    return Fail(ERROR_CALL_NOT_IMPLEMENTED);
+}
+
+DWORD GetTempPath(DWORD size, char* buffer) {
+    return CopyResult(TempFolder() + "\\", buffer, size);
+}
+
+DWORD GetCurrentDirectory(DWORD size, char* buffer) {
+    return CopyResult(SystemPath(CurrentFolder()), buffer, size);
+}
+
+BOOL SetCurrentDirectory(const char* path) {
+    if (!path) return Fail(ERROR_INVALID_PARAMETER);
+    return chdir(LinuxPath(path).c_str()) == 0 ? TRUE : FailWithErrno(errno);
+}
+
+DWORD GetFullPathName(const char* path, DWORD size, char* buffer, char** name) {
+    if (!path || !*path) return Fail(ERROR_INVALID_NAME);
+    const std::string linuxPath = LinuxPath(path);
+    const std::string whole =
+        SystemPath(linuxPath.starts_with('/') ? linuxPath : CurrentFolder() + "/" + linuxPath);
+    const DWORD length = CopyResult(whole, buffer, size);
+    if (name && length < size) *name = buffer + whole.rfind('\\') + 1;
+    return length;
+}
+
+DWORD GetLongPathName(const char* path, char* buffer, DWORD size) {
+    return CopyExisting(path, buffer, size);
+}
+
+DWORD GetShortPathName(const char* path, char* buffer, DWORD size) {
+    return CopyExisting(path, buffer, size);
+}
+
+DWORD SearchPath(const char* path, const char* name, const char* extension, DWORD size, char* buffer,
+                 char** found) {
+    if (!name || !*name) return Fail(ERROR_INVALID_PARAMETER);
+    std::string file = name;
+    const std::size_t start = file.find_last_of("\\/:") + 1;  // 0 without one
+    if (extension && file.find('.', start) == file.npos) file += extension;
+
+    std::vector<std::string> folders;
+    const auto addList = [&](const char* text, char divider) {
+        std::istringstream list(text);
+        for (std::string folder; std::getline(list, folder, divider);)
+            if (!folder.empty()) folders.push_back(folder);
+    };
+    if (start > 0) {
+        folders.emplace_back("");
+    } else if (path) {
+        addList(path, ';');
+    } else {
+        folders = ModuleFolders();
+        folders.insert(folders.end(), {SystemFolder(), WindowsFolder(), CurrentFolder()});
+        if (const char* programs = std::getenv("PATH")) addList(programs, ':');
+    }
+    for (const std::string& folder : folders) {
+        const std::string candidate = LinuxPath(folder.empty() ? file : folder + "\\" + file);
+        if (!fs::is_regular_file(candidate)) continue;
+        return GetFullPathName(candidate.c_str(), size, buffer, found);
+    }
+    return Fail(ERROR_FILE_NOT_FOUND);
+}
+
+void _splitpath(const char* path, char* drive, char* directory, char* name, char* extension) {
+    std::string_view rest = path;
+    const std::size_t driveLength = HasDrive(rest) ? 2 : 0;
+    CopyPart(rest.substr(0, driveLength), drive, 3);
+    rest.remove_prefix(driveLength);
+    const std::size_t nameStart = rest.find_last_of("\\/") + 1;  // 0 without one
+    CopyPart(rest.substr(0, nameStart), directory, 256);
+    rest.remove_prefix(nameStart);
+    const std::size_t dot = std::min(rest.rfind('.'), rest.size());
+    CopyPart(rest.substr(0, dot), name, 256);
+    CopyPart(rest.substr(dot), extension, 256);
+}
+
+void _makepath(char* path, const char* drive, const char* directory, const char* name,
+               const char* extension) {
+    std::string whole;
+    if (drive && *drive) whole = {*drive, ':'};
+    if (directory && *directory) {
+        whole += directory;
+        if (!IsSlash(whole.back())) whole += '\\';
+    }
+    if (name) whole += name;
+    if (extension && *extension) whole.append(*extension == '.' ? "" : ".").append(extension);
+    CopyText(whole, path, MAX_PATH);
+}

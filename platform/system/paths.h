@@ -1,0 +1,61 @@
+// The one place where the system's paths meet the file system of this machine.
+//
+//     C:\ORRINLT\SetScan.ini      ROOT/c/orrinlt/setscan.ini      any letter case, either slash
+//     \\server\share\x.ini        ROOT/unc/server/share/x.ini
+//     Z:\home\anna\page.tif       /home/anna/page.tif             what lies outside the root
+//     /home/anna/page.tif         /home/anna/page.tif             as it is
+//     .\x.ini, x.ini              in the current folder
+//
+// ROOT is SCANNING_ROOT or ~/.local/share/scanning, made on first use for its user alone. A path can't climb
+// out of its drive with "..". Names that exist are found whatever their letter case; an exact match goes
+// first. New names are made as they are written.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/types.h"
+
+std::string RootFolder();
+
+// To the file that is meant, there or not.
+std::string LinuxPath(std::string_view path);
+// Back to the form that callers take apart at backslashes.
+std::string SystemPath(std::string_view linuxPath);
+
+// "\\.\Scanner0" is "Scanner0"; empty for files.
+std::string DeviceName(std::string_view path);
+
+// "C:\Windows" and so on, without a closing backslash; the folders exist.
+std::string WindowsFolder();
+std::string SystemFolder();
+std::string TempFolder();
+
+// --- The system's calls. The length without the closing zero, or the size that is needed when that's too
+// small ---
+
+UINT GetWindowsDirectory(char* buffer, UINT size);
+UINT GetSystemDirectory(char* buffer, UINT size);
+UINT GetSystemWow64Directory(char* buffer, UINT size);  // there is none: 0
+DWORD GetTempPath(DWORD size, char* buffer);            // ends in a backslash
+
+// One for the whole process.
+DWORD GetCurrentDirectory(DWORD size, char* buffer);
+BOOL SetCurrentDirectory(const char* path);
+
+DWORD GetFullPathName(const char* path, DWORD size, char* buffer, char** name);
+// Names have no second, short form: both give the path back, 0 when there is no such file.
+DWORD GetLongPathName(const char* path, char* buffer, DWORD size);
+DWORD GetShortPathName(const char* path, char* buffer, DWORD size);
+
+// Looks through `path` (folders divided by semicolons) or, when that is null, beside the running program, in
+// the system, Windows and current folder and in PATH. The extension is added to names without one.
+DWORD SearchPath(const char* path, const char* name, const char* extension, DWORD size, char* buffer,
+                 char** found);
+
+// "C:", "\dir\", "name", ".ext"; null for parts that aren't wanted. Drive 3 characters, the others 256.
+void _splitpath(const char* path, char* drive, char* directory, char* name, char* extension);
+void _makepath(char* path, const char* drive, const char* directory, const char* name, const char* extension);
+
+// For calls that answer with a text in a buffer: copies it and gives its length, or the size that would do.
+DWORD CopyResult(std::string_view text, char* buffer, DWORD size);

@@ -1,0 +1,63 @@
+// Programs: starting them, their exit codes, the list of those that run, and the command line.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "platform/system/handles.h"
+#include "platform/types.h"
+
+inline constexpr DWORD CREATE_NEW_CONSOLE = 0x0010;
+inline constexpr DWORD NORMAL_PRIORITY_CLASS = 0x0020;
+inline constexpr DWORD STARTF_USESHOWWINDOW = 0x0001;
+
+struct STARTUPINFO {
+    DWORD cb = sizeof(STARTUPINFO);
+    char* lpDesktop = nullptr;
+    char* lpTitle = nullptr;
+    DWORD dwFlags = 0;
+    WORD wShowWindow = 0;
+};
+
+struct PROCESS_INFORMATION {
+    HANDLE hProcess = 0;
+    HANDLE hThread = 0;
+    DWORD dwProcessId = 0;
+    DWORD dwThreadId = 0;
+};
+
+// `program` or the first word of the command line names the program, with or without ".exe"; it is looked for
+// as SearchPath does, and where modules are. The command line is split by the usual rules for quotes and
+// backslashes and never seen by a shell. `environment` holds "NAME=value" texts, closed by an empty one; null
+// hands on the caller's.
+BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_ATTRIBUTES* processSecurity,
+                   const SECURITY_ATTRIBUTES* threadSecurity, BOOL inheritHandles, DWORD flags,
+                   const void* environment, const char* folder, const STARTUPINFO* startup,
+                   PROCESS_INFORMATION* information);
+
+// STILL_ACTIVE while it runs. The full 32 bits of programs that end by ExitProcess, else the 8 of this
+// machine.
+BOOL GetExitCodeProcess(HANDLE process, DWORD* exitCode);
+BOOL TerminateProcess(HANDLE process, DWORD exitCode);
+
+// Hands the full code to the program that started this one. A code other than 0 never ends as 0.
+[[noreturn]] void ExitProcess(DWORD exitCode);
+
+HANDLE GetCurrentProcess();  // a pseudo handle that means this process
+DWORD GetCurrentProcessId();
+
+inline constexpr DWORD TH32CS_SNAPPROCESS = 2;
+struct PROCESSENTRY32 {
+    DWORD dwSize = sizeof(PROCESSENTRY32);
+    DWORD th32ProcessID = 0;
+    DWORD th32ParentProcessID = 0;
+    char szExeFile[MAX_PATH] = {};  // the file name without its folder
+};
+HANDLE CreateToolhelp32Snapshot(DWORD flags, DWORD processId);
+BOOL Process32First(HANDLE snapshot, PROCESSENTRY32* entry);
+BOOL Process32Next(HANDLE snapshot, PROCESSENTRY32* entry);  // ERROR_NO_MORE_FILES after the last
+
+// The whole command line as one text, with quotes where they are needed.
+const char* GetCommandLine();
+std::vector<std::string> SplitCommandLine(const std::string& commandLine);
+std::string JoinCommandLine(const std::vector<std::string>& arguments);

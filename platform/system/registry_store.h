@@ -1,0 +1,53 @@
+// How the registry is kept: one text file under the root folder that a person can read.
+//
+//     Registry 1
+//     [HKEY_LOCAL_MACHINE\SOFTWARE\Orrinlatt\kestrel]
+//     "Path"="C:\\Program Files\\kestrel"
+//     @="the key's own value"
+//     "Count"=dword:0000002a
+//     "Blob"=hex(3):01ff
+//     ; end
+//
+// hex(N) holds a value of type N byte by byte. Lines that begin with ";" are comments; the last one tells
+// that the file is whole.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "platform/types.h"
+
+struct RegistryValue {
+    std::string name;
+    DWORD type = 0;
+    std::string data;  // a text without its closing zero
+};
+
+struct RegistryKey {
+    std::string name;
+    std::vector<RegistryValue> values;
+    std::vector<RegistryKey> keys;
+
+    const RegistryValue* FindValue(std::string_view valueName) const;
+    const RegistryKey* FindKey(std::string_view path) const;  // of several levels; "" is the key itself
+    RegistryKey* FindKey(std::string_view path);
+    RegistryKey& MakeKey(std::string_view path);
+    void SetValue(RegistryValue value);
+};
+
+bool IsRegistryText(DWORD type);  // REG_SZ, REG_EXPAND_SZ
+
+std::string FormatRegistry(const RegistryKey& root);
+RegistryKey ParseRegistry(std::string_view text);  // throws std::runtime_error that tells the faulty line
+
+// --- The registry of this user ---
+
+// What everybody sees now; null when the file can't be read.
+std::shared_ptr<const RegistryKey> ReadRegistry();
+
+// Lets `change` work on the newest state while no other process writes, and keeps what it made when it
+// answers 0.
+LONG ChangeRegistry(const std::function<LONG(RegistryKey& root)>& change);

@@ -1,0 +1,144 @@
+#include "platform/system/registry.h"
+
+#include <gmock/gmock.h>
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+
+#include "platform/system/errors.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/system/testing/hammer.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr char KEY[] = "Software\\Orrinlatt\\kestrel";
+
+class Registry : public testing::Test {
+  protected:
+    Registry() {
+        RegDeleteTree(HKEY_LOCAL_MACHINE, KEY);
+        RegCreateKeyEx(HKEY_LOCAL_MACHINE, KEY, 0, nullptr, 0, KEY_ALL_ACCESS, nullptr, &key_, &disposition_);
+    }
+    ~Registry() override { RegCloseKey(key_); }
+
+    LONG Set(const char* name, DWORD type, std::string_view data) const {
+        return RegSetValueEx(key_, name, 0, type, reinterpret_cast<const BYTE*>(data.data()),
+                             static_cast<DWORD>(data.size()));
+    }
+    // The bytes as the caller gets them.
+    std::string Get(const char* name, DWORD expectedType) const {
+        BYTE data[64] = {};
+        DWORD size = sizeof(data);
+        DWORD type = 0;
+        if (RegQueryValueEx(key_, name, nullptr, &type, data, &size) != 0) return "missing";
+        EXPECT_EQ(type, expectedType) << name;
+        return {reinterpret_cast<char*>(data), size};
+    }
+
+    HKEY key_ = 0;
+    DWORD disposition_ = 0;
+};
+
+TEST_F(Registry, ValuesComeBackAsTheyWereSet) {
+    using namespace std::string_literals;
+    EXPECT_EQ(disposition_, REG_CREATED_NEW_KEY);
+    const struct {
+        const char* name;
+        DWORD type;
+        std::string set, get;
+    } cases[] = {{"Path", REG_SZ, "C:\\a \"b\"\r\n"s, "C:\\a \"b\"\r\n\0"s},
+                 {"Closed", REG_SZ, "x\0"s, "x\0"s},
+                 {"Empty", REG_SZ, ""s, "\0"s},
+                 {"", REG_SZ, "own"s, "own\0"s},
+                 {"odd \"name\"\\=", REG_EXPAND_SZ, "%TEMP%"s, "%TEMP%\0"s},
+                 {"Number", REG_DWORD, "\1\2\3\xFF"s, "\1\2\3\xFF"s},
+                 {"Byte", REG_BINARY, "\0"s, "\0"s},
+                 {"None", REG_NONE, "a\0\n\xB7"s, "a\0\n\xB7"s}};
+    for (const auto& row : cases) EXPECT_EQ(Set(row.name, row.type, row.set), 0) << row.name;
+    for (const auto& row : cases) EXPECT_EQ(Get(row.name, row.type), row.get) << row.name;
+
+    BYTE small[2];
+    DWORD size = sizeof(small);
+    EXPECT_EQ(RegQueryValueEx(key_, "NUMBER", nullptr, nullptr, small, &size), LONG{ERROR_MORE_DATA});
+    EXPECT_EQ(size, 4u);
+    EXPECT_EQ(RegQueryValueEx(key_, "Absent", nullptr, nullptr, nullptr, &size), LONG{ERROR_FILE_NOT_FOUND});
+}
+
+TEST_F(Registry, KeysAreListedAndDeletedFromBelow) {
+    HKEY inner = 0;
+    for (const char* name : {"b", "a\\deep", "Scanner 16 chars"}) {
+        EXPECT_EQ(RegCreateKey(key_, name, &inner), 0);
+        RegCloseKey(inner);
+    }
+    std::vector<std::string> names;
+    char name[64];
+    LONG error = 0;
+    for (DWORD i = 0, size = sizeof(name);
+         !(error = RegEnumKeyEx(key_, i, name, &size, nullptr, nullptr, nullptr, nullptr));
+         ++i, size = sizeof(name))
+        names.emplace_back(name, size);
+    EXPECT_THAT(names, ElementsAre("b", "a", "Scanner 16 chars"));
+    EXPECT_EQ(error, LONG{ERROR_NO_MORE_ITEMS});
+    DWORD size = 4;
+    EXPECT_EQ(RegEnumKeyEx(key_, 2, name, &size, nullptr, nullptr, nullptr, nullptr), LONG{ERROR_MORE_DATA});
+
+    EXPECT_EQ(RegDeleteKey(key_, "A"), LONG{ERROR_ACCESS_DENIED});
+    EXPECT_EQ(RegDeleteKey(key_, "A\\DEEP"), 0);
+    EXPECT_EQ(RegDeleteKey(key_, "A"), 0);
+    EXPECT_EQ(RegOpenKeyEx(key_, "a", 0, KEY_READ, &inner), LONG{ERROR_FILE_NOT_FOUND});
+    EXPECT_EQ(RegOpenKeyEx(key_, "b", 0, KEY_READ | KEY_WOW64_64KEY, &inner), 0);
+    EXPECT_EQ(RegSetValueEx(inner, "x", 0, REG_SZ, nullptr, 0), LONG{ERROR_ACCESS_DENIED});
+    EXPECT_EQ(RegDeleteKey(inner, ""), 0);
+    EXPECT_EQ(RegQueryValueEx(inner, "x", nullptr, nullptr, nullptr, nullptr), LONG{ERROR_KEY_DELETED});
+    RegCloseKey(inner);
+}
+
+TEST_F(Registry, StartsWithWhatProgramsLookFor) {
+    constexpr char WINDOWS[] = "software\\microsoft\\windows\\currentversion";
+    EXPECT_EQ(ReadRegistryText(HKEY_LOCAL_MACHINE, WINDOWS, "ProgramFilesDir"), "C:\\Program Files");
+    EXPECT_TRUE(
+        SeedRegistry("[HKEY_LOCAL_MACHINE\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion]\n"
+                     "\"ProgramFilesDir\"=\"D:\\\\\"\n\"Seeded\"=dword:0000002a\n; end"));
+    EXPECT_EQ(ReadRegistryText(HKEY_LOCAL_MACHINE, WINDOWS, "ProgramFilesDir"), "C:\\Program Files");
+    EXPECT_EQ(ReadRegistryNumber(HKEY_LOCAL_MACHINE, WINDOWS, "Seeded"), 42u);
+
+    RefuseRegistryWrites(true);
+    EXPECT_EQ(Set("x", REG_SZ, "1"), LONG{ERROR_ACCESS_DENIED});
+    RefuseRegistryWrites(false);
+}
+
+TEST_F(Registry, WritersLoseNothingAndAKilledOneHarmsNothing) {
+    constexpr int WRITERS = 4;
+    constexpr int VALUES = 50;
+    const auto path = [](int writer) { return std::string(KEY) + "\\" + std::to_string(writer); };
+    HammerAndKill(WRITERS, [&](int writer) {
+        for (int i = 0; i < VALUES || writer == WRITERS - 1; ++i)
+            WriteRegistryNumber(HKEY_CURRENT_USER, path(writer).c_str(), std::to_string(i % 500).c_str(), i);
+    });
+    for (int writer = 0; writer < WRITERS - 1; ++writer) {
+        for (int i = 0; i < VALUES; ++i)
+            EXPECT_EQ(ReadRegistryNumber(HKEY_CURRENT_USER, path(writer).c_str(), std::to_string(i).c_str()),
+                      DWORD(i));
+    }
+}
+
+TEST_F(Registry, DamagedFileIsKeptAndNamed) {
+    EXPECT_EQ(Set("Path", REG_SZ, "precious"), 0);
+    const std::string file = RootFolder() + "/registry.txt";
+    const std::string whole = *ReadWholeFile(file);
+    std::ofstream(file) << whole.substr(0, whole.size() / 2);
+
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(ReadRegistryText(HKEY_LOCAL_MACHINE, KEY, "Path"));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(file + ".damaged-1"));
+    EXPECT_EQ(*ReadWholeFile(file + ".damaged-1"), whole.substr(0, whole.size() / 2));
+    EXPECT_TRUE(WriteRegistryText(HKEY_LOCAL_MACHINE, KEY, "Path", "new"));
+    EXPECT_EQ(ReadRegistryText(HKEY_LOCAL_MACHINE, KEY, "Path"), "new");
+}
+
+}  // namespace

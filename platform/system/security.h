@@ -1,0 +1,37 @@
+// Users, rights and background services, as a machine answers that leaves them to its administrator.
+#pragma once
+
+#include "platform/system/processes.h"
+#include "platform/types.h"
+
+inline constexpr DWORD GROUP_ADMINISTRATORS = 544;
+inline constexpr DWORD GROUP_USERS = 545;
+inline constexpr DWORD GROUP_GUESTS = 546;
+inline constexpr DWORD GROUP_POWER_USERS = 547;
+
+// Administrators are root and the members of this machine's groups "sudo" and "wheel"; everybody is a user.
+bool IsUserInGroup(DWORD group);
+
+// Programs run as their own user only: both refuse with ERROR_PRIVILEGE_NOT_HELD.
+BOOL LogonUser(const char* user, const char* domain, const char* password, DWORD type, DWORD provider,
+               HANDLE* token);
+BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandLine,
+                         const SECURITY_ATTRIBUTES* processSecurity,
+                         const SECURITY_ATTRIBUTES* threadSecurity, BOOL inheritHandles, DWORD flags,
+                         const void* environment, const char* folder, const STARTUPINFO* startup,
+                         PROCESS_INFORMATION* information);
+
+inline constexpr DWORD SC_MANAGER_CONNECT = 1;
+inline constexpr DWORD SERVICE_QUERY_STATUS = 4;
+inline constexpr DWORD SERVICE_START = 16;
+struct SERVICE_STATUS {
+    DWORD dwCurrentState = 0;  // 1 stopped ... 4 running ... 7 paused
+};
+
+// There is a manager and no service: OpenService fails with ERROR_SERVICE_DOES_NOT_EXIST, on other computers
+// the manager isn't reached.
+HANDLE OpenSCManager(const char* computer, const char* database, DWORD access);
+HANDLE OpenService(HANDLE manager, const char* name, DWORD access);
+BOOL QueryServiceStatus(HANDLE service, SERVICE_STATUS* status);
+BOOL StartService(HANDLE service, DWORD count, const char** arguments);
+BOOL CloseServiceHandle(HANDLE handle);

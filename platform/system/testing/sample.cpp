@@ -1,0 +1,45 @@
+// A module that tests load.
+#include <cstdlib>
+#include <iterator>
+#include <string>
+
+#include "platform/system/module.h"
+
+namespace {
+
+int Twice(int value) {
+    return 2 * value;
+}
+
+int Thrice(int value) {
+    return 3 * value;
+}
+
+// What code finds out about itself that is linked into many modules.
+std::string OwnFileName() {
+    char path[512] = "";
+    GetModuleFileName(ModuleFromAddress(reinterpret_cast<const void*>(&Twice)), path, sizeof(path));
+    return path;
+}
+
+const std::string nameAtStart = OwnFileName();
+
+const char* NameAtStart() {
+    return nameAtStart.c_str();
+}
+
+}  // namespace
+
+BOOL DllMain(HINSTANCE instance, DWORD reason, void*) {
+    const std::string state =
+        std::to_string(reason) + (instance == ModuleFromAddress(&nameAtStart) ? " itself" : "");
+    setenv("SAMPLE_STATE", state.c_str(), 1);
+    return std::getenv("SAMPLE_REFUSES") == nullptr;
+}
+
+const ModuleExport moduleExports[] = {
+    {"Twice", 7, ExportedFunction(&Twice)},
+    {"_Thrice@4", 0, ExportedFunction(&Thrice)},
+    {"NameAtStart", 0, ExportedFunction(&NameAtStart)},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

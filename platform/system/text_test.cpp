@@ -1,0 +1,98 @@
+#include <gtest/gtest.h>
+
+#include "platform/system/errors.h"
+#include "platform/system/locale.h"
+#include "platform/system/memory.h"
+#include "platform/system/text.h"
+
+namespace {
+
+TEST(Text, PassesThroughCodePages) {
+    const struct {
+        UINT codePage;
+        std::string bytes;
+        std::u16string wide;
+    } cases[] = {
+        {CP_ACP, "Größe €𝄞", u"Größe €𝄞"},
+        {1252,
+         "Gr\xF6\xDF"
+         "e \x80",
+         u"Größe €"},
+        {932, "\x93\xFA\x96{", u"日本"},
+        {936, "\xD6\xD0", u"中"},
+        {950, "\xA4\xA4", u"中"},
+    };
+    for (const auto& row : cases) {
+        EXPECT_EQ(Widen(row.bytes, row.codePage), row.wide) << row.codePage;
+        EXPECT_EQ(Narrow(row.wide, row.codePage), row.bytes) << row.codePage;
+    }
+    EXPECT_EQ(Narrow(u"日 ok", 1252), "? ok");
+    EXPECT_EQ(Widen("\xC3(\xF0\x9F"), u"\xFFFD(\xFFFD\xFFFD");
+}
+
+TEST(Text, FitsIntoBuffersOrSaysWhatIsNeeded) {
+    WCHAR wide[4];
+    EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "abc", -1, nullptr, 0), 4);
+    EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "abc", -1, wide, 4), 4);
+    EXPECT_EQ(MultiByteToWideChar(CP_ACP, 0, "abcd", -1, wide, 4), 0);
+    EXPECT_EQ(GetLastError(), ERROR_INSUFFICIENT_BUFFER);
+    char narrow[5];
+    EXPECT_EQ(CopyText("abcä", narrow, sizeof(narrow)), 3);
+}
+
+TEST(Text, IsComparedAsReadersExpect) {
+    EXPECT_TRUE(EqualNoCase("STRASSE ÄÖ.ini", "strasse äö.INI"));
+    EXPECT_EQ(ToUpper("größe"), "GRÖßE");
+    const char* const inOrder[] = {"_x", "1", "a", "A", "b", "é", "f", "Z"};
+    for (std::size_t index = 1; index < std::size(inOrder); ++index)
+        EXPECT_LT(lstrcmp(inOrder[index - 1], inOrder[index]), 0) << inOrder[index];
+    EXPECT_EQ(lstrcmpi("Ä", "ä"), 0);
+}
+
+TEST(Locale, WritesDatesInItsLanguage) {
+    const SYSTEMTIME time = {
+        .wYear = 2003, .wMonth = 3, .wDayOfWeek = 1, .wDay = 3, .wHour = 15, .wMinute = 4};
+    EXPECT_EQ(FormatDate(1033, time) + " " + FormatTimeOfDay(1033, time), "3/3/2003 3:04:00 PM");
+    EXPECT_EQ(FormatTime(1031, "%A, %d. %B %I%p", time), "Montag, 03. März 03PM");
+    setenv("SCANNING_LANGUAGE", "de_AT.UTF-8", 1);
+    EXPECT_EQ(GetUserDefaultLangID(), 0x0C07);
+    char text[8];
+    EXPECT_EQ(GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_SDECIMAL, text, sizeof(text)), 2);
+    EXPECT_STREQ(text, ",");
+    unsetenv("SCANNING_LANGUAGE");
+}
+
+TEST(Memory, BlocksGrowAndStayWhereTheyAreLocked) {
+    const HGLOBAL block = GlobalAlloc(GHND, 100);
+    auto* bytes = static_cast<unsigned char*>(GlobalLock(block));
+    EXPECT_EQ(bytes[99], 0);
+    bytes[0] = 42;
+    EXPECT_EQ(GlobalReAlloc(block, 1 << 20, GMEM_ZEROINIT), 0u);
+    EXPECT_FALSE(GlobalUnlock(block));
+    EXPECT_EQ(GlobalReAlloc(block, 1 << 20, GMEM_ZEROINIT | GMEM_MOVEABLE), block);
+    EXPECT_EQ(GlobalSize(block), std::size_t{1} << 20);
+    bytes = static_cast<unsigned char*>(GlobalLock(block));
+    EXPECT_EQ(bytes[0] + bytes[(1 << 20) - 1], 42);
+    EXPECT_EQ(GlobalFree(block), 0u);
+    EXPECT_EQ(GlobalLock(block), nullptr);
+}
+
+TEST(Memory, RangesAreCommittedInPieces) {
+    constexpr std::size_t page = 4096;
+    auto* const range = static_cast<char*>(VirtualAlloc(nullptr, 16 * page, MEM_RESERVE, PAGE_NOACCESS));
+    ASSERT_TRUE(range);
+    EXPECT_TRUE(IsBadReadPtr(range, 1));
+    ASSERT_EQ(VirtualAlloc(range + page, 2 * page, MEM_COMMIT, PAGE_READWRITE), range + page);
+    EXPECT_FALSE(IsBadWritePtr(range + page, 2 * page));
+    EXPECT_TRUE(IsBadWritePtr(range + page, 2 * page + 1));
+    range[page] = 1;
+    EXPECT_EQ(VirtualAlloc(range + 15 * page, 2 * page, MEM_COMMIT, PAGE_READWRITE), nullptr);
+    EXPECT_TRUE(VirtualFree(range, 0, MEM_DECOMMIT));
+    VirtualAlloc(range, 16 * page, MEM_COMMIT, PAGE_READWRITE);
+    EXPECT_EQ(range[page], 0);
+    EXPECT_TRUE(VirtualFree(range, 0, MEM_RELEASE));
+    EXPECT_FALSE(VirtualFree(range, 0, MEM_RELEASE));
+    EXPECT_TRUE(IsBadReadPtr(nullptr, 1));
+}
+
+}  // namespace

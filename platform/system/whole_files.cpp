@@ -1,0 +1,135 @@
+// Files that are read, written and copied as a whole, and the locks around them.
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/system/errors.h"
+#include "platform/system/files.h"
+#include "platform/system/open_file.h"
+#include "platform/system/paths.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+// A file that takes the target's place when it is complete, and vanishes when that doesn't happen.
+class Replacement {
+  public:
+    explicit Replacement(const std::string& target)
+        : target_(target), path_(target + ".XXXXXX"), file(mkostemp(path_.data(), O_CLOEXEC)) {}
+    ~Replacement() {
+        if (file >= 0 && !done_) unlink(path_.c_str());
+    }
+
+    bool Commit(bool replace) {
+        if (fsync(file) != 0) return false;
+        const int result =
+            renameat2(AT_FDCWD, path_.c_str(), AT_FDCWD, target_.c_str(), replace ? 0 : RENAME_NOREPLACE);
+        done_ = result == 0;
+        return done_;
+    }
+
+  private:
+    const std::string target_;
+    std::string path_;
+    bool done_ = false;
+
+  public:
+    const Descriptor file;
+};
+
+// Where the bytes belong when `path` is a link.
+std::string FollowLinks(const std::string& path) {
+    std::error_code error;
+    const fs::path target = fs::canonical(path, error);
+    return error ? path : target.string();
+}
+
+bool CopyBytes(int source, int target) {
+    std::vector<std::byte> buffer(1 << 20);
+    for (;;) {
+        const ssize_t count = read(source, buffer.data(), buffer.size());
+        if (count == 0) return true;
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0 || !WriteAll(target, {buffer.data(), static_cast<std::size_t>(count)})) return false;
+    }
+}
+
+}  // namespace
+
+Stream OpenStream(std::string_view path, const char* mode) {
+    const std::string file = LinuxPath(path);
+    // Through open, for the rights of new files.
+    const bool appends = mode[0] == 'a', writes = mode[0] == 'w';
+    const bool both = std::string_view(mode).find('+') != std::string_view::npos;
+    const int access = both ? O_RDWR : appends || writes ? O_WRONLY : O_RDONLY;
+    const int made = (appends || writes ? O_CREAT : 0) | (appends ? O_APPEND : 0) | (writes ? O_TRUNC : 0);
+    const int number = open(file.c_str(), access | made | O_CLOEXEC, 0600);
+    if (number < 0) return FailWithErrno(errno), nullptr;
+    return Stream(fdopen(number, mode));
+}
+
+std::optional<std::string> ReadWholeFile(std::string_view path) {
+    const Descriptor file(open(LinuxPath(path).c_str(), O_RDONLY | O_CLOEXEC));
+    struct stat status = {};
+    if (file < 0 || fstat(file, &status) != 0) return FailWithErrno(errno), std::nullopt;
+    std::string content(static_cast<std::size_t>(status.st_size), '\0');
+    std::size_t length = 0;
+    for (;;) {
+        if (length == content.size())
+            content.resize(length + 4096);  // it may have grown, or not know its size
+        const ssize_t count = read(file, content.data() + length, content.size() - length);
+        if (count < 0 && errno == EINTR) continue;
+        if (count < 0) return FailWithErrno(errno), std::nullopt;
+        if (count == 0) break;
+        length += static_cast<std::size_t>(count);
+    }
+    content.resize(length);
+    return content;
+}
+
+bool WriteWholeFile(std::string_view path, std::string_view content) {
+    const std::string target = FollowLinks(LinuxPath(path));
+    if (!MakeSureDirectoryPathExists(target.c_str())) return false;
+    Replacement file(target);
+    const bool written =
+        file.file >= 0 && WriteAll(file.file, std::as_bytes(std::span(content))) && file.Commit(true);
+    return written || FailWithErrno(errno);
+}
+
+BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
+    if (!source || !target) return Fail(ERROR_INVALID_PARAMETER);
+    const Descriptor from(open(LinuxPath(source).c_str(), O_RDONLY | O_CLOEXEC));
+    struct stat status = {};
+    if (from < 0 || fstat(from, &status) != 0) return FailWithErrno(errno);
+    if (S_ISDIR(status.st_mode)) return Fail(ERROR_ACCESS_DENIED);
+
+    const std::string path = FollowLinks(LinuxPath(target));
+    const DWORD present = GetFileAttributes(path.c_str());
+    if (present != INVALID_FILE_ATTRIBUTES) {
+        if (failIfExists) return Fail(ERROR_FILE_EXISTS);
+        if (present & (FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_DIRECTORY)) return Fail(ERROR_ACCESS_DENIED);
+    }
+    Replacement file(path);
+    const bool copied = file.file >= 0 && CopyBytes(from, file.file) &&
+                        fchmod(file.file, status.st_mode & S_IRWXU) == 0 && file.Commit(!failIfExists);
+    if (copied) return TRUE;
+    return errno == EEXIST ? Fail(ERROR_FILE_EXISTS) : FailWithErrno(errno);
+}
+
+FileLock::FileLock(std::string_view path) : file_(-1) {
+    const std::string lockFile = LinuxPath(path) + ".lock";
+    if (!MakeSureDirectoryPathExists(lockFile.c_str())) return;
+    file_ = open(lockFile.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    while (file_ >= 0 && flock(file_, LOCK_EX) != 0 && errno == EINTR) {
+    }
+}
+
+FileLock::~FileLock() {
+    if (file_ >= 0) close(file_);
+}

@@ -1,0 +1,91 @@
+#include "platform/window/caret.h"
+
+#include "platform/drawing/rectangles.h"
+#include "platform/window/input.h"
+
+namespace {
+
+struct Caret {
+    HWND window = 0;
+    POINT position;
+    SIZE size;
+    int hidden = 1;
+};
+
+thread_local Caret caret;
+
+void Changed() {
+    const auto window = FindHandle<Window>(caret.window);
+    if (!window) return;
+    const std::lock_guard guard(WindowLock());
+    TopLevel(*window).changed = true;
+}
+
+}  // namespace
+
+BOOL CreateCaret(HWND window, HBITMAP, int width, int height) {
+    DestroyCaret();
+    caret = {.window = window, .position = {}, .size = {width ? width : 1, height ? height : 1}};
+    return IsWindow(window);
+}
+
+BOOL DestroyCaret() {
+    Changed();
+    caret = {};
+    return TRUE;
+}
+
+BOOL SetCaretPos(int x, int y) {
+    caret.position = {x, y};
+    Changed();
+    return caret.window != 0;
+}
+
+BOOL GetCaretPos(POINT* point) {
+    *point = caret.position;
+    return TRUE;
+}
+
+BOOL ShowCaret(HWND window) {
+    if (!caret.window || (window && window != caret.window)) return FALSE;
+    if (caret.hidden > 0) --caret.hidden;
+    Changed();
+    return TRUE;
+}
+
+BOOL HideCaret(HWND window) {
+    if (!caret.window || (window && window != caret.window)) return FALSE;
+    ++caret.hidden;
+    Changed();
+    return TRUE;
+}
+
+ShownCaret::ShownCaret(const Window& topLevel) {
+    const auto window = caret.hidden ? nullptr : FindHandle<Window>(caret.window);
+    if (!window) return;
+    const std::lock_guard guard(WindowLock());
+    if (&TopLevel(*window) != &topLevel) return;
+    const POINT top = ScreenOrigin(topLevel);
+    const POINT client = ScreenClientOrigin(*window);
+    const int x = client.x - top.x + caret.position.x;
+    const int y = client.y - top.y + caret.position.y;
+    image_ = topLevel.image;
+    place_ =
+        Intersection({x, y, x + caret.size.cx, y + caret.size.cy}, VisibleRegion(*window, false).Bounds());
+    invert();
+}
+
+ShownCaret::~ShownCaret() {
+    invert();
+}
+
+// Twice brings back what was there.
+void ShownCaret::invert() const {
+    if (!image_ || IsEmpty(place_)) return;
+    const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> painter(cairo_create(image_.get()),
+                                                                     cairo_destroy);
+    cairo_set_operator(painter.get(), CAIRO_OPERATOR_DIFFERENCE);
+    cairo_set_source_rgb(painter.get(), 1, 1, 1);
+    cairo_rectangle(painter.get(), place_.left, place_.top, Width(place_), Height(place_));
+    cairo_fill(painter.get());
+}

@@ -1,0 +1,157 @@
+// Window classes by module and name.
+#include <atomic>
+#include <map>
+
+#include "platform/system/errors.h"
+#include "platform/system/lasting.h"
+#include "platform/window/controls.h"
+#include "platform/window/dialog.h"
+#include "platform/window/window_object.h"
+
+namespace {
+
+constexpr DWORD ERROR_CLASS_ALREADY_EXISTS = 1410;
+constexpr DWORD ERROR_CLASS_DOES_NOT_EXIST = 1411;
+constexpr DWORD ERROR_CLASS_HAS_WINDOWS = 1412;
+constexpr DWORD ERROR_CANNOT_FIND_WND_CLASS = 1407;
+
+// Module 0 holds the classes that serve all.
+using ClassesOfModule = std::map<std::string, std::shared_ptr<WindowClass>, LessNoCase>;
+
+std::map<HINSTANCE, ClassesOfModule>& Classes() {
+    static Lasting<std::map<HINSTANCE, ClassesOfModule>> classes;
+    return *classes;
+}
+
+std::shared_ptr<WindowClass> Look(HINSTANCE instance, const char* name) {
+    const std::lock_guard guard(WindowLock());
+    const auto classes = Classes().find(instance);
+    if (classes == Classes().end()) return nullptr;
+    const auto found = classes->second.find(name);
+    return found == classes->second.end() ? nullptr : found->second;
+}
+
+void RegisterSystemClasses() {
+    static std::once_flag once;
+    std::call_once(once, [] {
+        WNDCLASS dialog;
+        dialog.style = CS_GLOBALCLASS | CS_DBLCLKS;
+        dialog.lpfnWndProc = DefDlgProc;
+        dialog.cbWndExtra = DLGWINDOWEXTRA;
+        dialog.lpszClassName = DIALOG_CLASS;
+        RegisterClass(&dialog);
+        RegisterControlClasses();
+    });
+}
+
+}  // namespace
+
+ATOM RegisterClass(const WNDCLASS* windowClass) {
+    const HINSTANCE instance = windowClass->style & CS_GLOBALCLASS ? 0 : windowClass->hInstance;
+    const std::lock_guard guard(WindowLock());
+    auto& entry = Classes()[instance][windowClass->lpszClassName];
+    if (entry) {
+        SetLastError(ERROR_CLASS_ALREADY_EXISTS);
+        return 0;
+    }
+    entry = std::make_shared<WindowClass>(WindowClass{.name = windowClass->lpszClassName,
+                                                      .instance = windowClass->hInstance,
+                                                      .style = windowClass->style,
+                                                      .procedure = windowClass->lpfnWndProc,
+                                                      .windowBytes = windowClass->cbWndExtra,
+                                                      .icon = windowClass->hIcon,
+                                                      .cursor = windowClass->hCursor,
+                                                      .background = windowClass->hbrBackground});
+    static ATOM last = 0xC000;
+    return ++last;
+}
+
+std::shared_ptr<WindowClass> FindClass(HINSTANCE instance, const char* name) {
+    RegisterSystemClasses();
+    auto found = Look(instance, name);
+    if (!found) found = Look(0, name);
+    if (!found) SetLastError(ERROR_CANNOT_FIND_WND_CLASS);
+    return found;
+}
+
+BOOL UnregisterClass(const char* className, HINSTANCE instance) {
+    const std::lock_guard guard(WindowLock());
+    const auto classes = Classes().find(instance);
+    if (classes == Classes().end() || !classes->second.contains(className)) {
+        SetLastError(ERROR_CLASS_DOES_NOT_EXIST);
+        return FALSE;
+    }
+    const auto found = classes->second.find(className);
+    if (found->second.use_count() > 1) {
+        SetLastError(ERROR_CLASS_HAS_WINDOWS);
+        return FALSE;
+    }
+    classes->second.erase(found);
+    return TRUE;
+}
+
+BOOL GetClassInfo(HINSTANCE instance, const char* className, WNDCLASS* windowClass) {
+    const auto found = FindClass(instance, className);
+    if (!found) return FALSE;
+    *windowClass = {.style = found->style,
+                    .lpfnWndProc = found->procedure,
+                    .cbWndExtra = found->windowBytes,
+                    .hInstance = found->instance,
+                    .hIcon = found->icon,
+                    .hCursor = found->cursor,
+                    .hbrBackground = found->background,
+                    .lpszClassName = className};
+    return TRUE;
+}
+
+int GetClassName(HWND handle, char* buffer, int size) {
+    const auto window = FindWindowObject(handle);
+    return window ? CopyText(window->windowClass->name, buffer, size) : 0;
+}
+
+UINT_PTR GetClassLongPtr(HWND handle, int index) {
+    const auto window = FindWindowObject(handle);
+    if (!window) return 0;
+    const std::lock_guard guard(WindowLock());
+    const WindowClass& windowClass = *window->windowClass;
+    switch (index) {
+        case GCLP_HBRBACKGROUND:
+            return windowClass.background;
+        case GCLP_HCURSOR:
+            return windowClass.cursor;
+        case GCLP_HICON:
+            return windowClass.icon;
+        case GCLP_WNDPROC:
+            return reinterpret_cast<UINT_PTR>(windowClass.procedure);
+        case GCL_STYLE:
+            return windowClass.style;
+    }
+    SetLastError(ERROR_INVALID_PARAMETER);
+    return 0;
+}
+
+UINT_PTR SetClassLongPtr(HWND handle, int index, LPARAM value) {
+    const auto window = FindWindowObject(handle);
+    if (!window) return 0;
+    const std::lock_guard guard(WindowLock());
+    const UINT_PTR before = GetClassLongPtr(handle, index);
+    WindowClass& windowClass = *window->windowClass;
+    switch (index) {
+        case GCLP_HBRBACKGROUND:
+            windowClass.background = static_cast<HBRUSH>(value);
+            break;
+        case GCLP_HCURSOR:
+            windowClass.cursor = static_cast<HCURSOR>(value);
+            break;
+        case GCLP_HICON:
+            windowClass.icon = static_cast<HICON>(value);
+            break;
+        case GCLP_WNDPROC:
+            windowClass.procedure = reinterpret_cast<WNDPROC>(value);
+            break;
+        case GCL_STYLE:
+            windowClass.style = static_cast<UINT>(value);
+            break;
+    }
+    return before;
+}

@@ -1,0 +1,136 @@
+#include "platform/window/common_dialogs.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "platform/drawing/gdi.h"
+#include "platform/system/paths.h"
+#include "platform/window/file_dialog.h"
+#include "platform/window/shown_dialogs.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+
+class FileDialogTest : public testing::Test {
+  protected:
+    FileDialogTest() {
+        fs::create_directories(folder / "batches");
+        for (const char* name : {"scan.log", "Notes.TXT", "page.tif", "batches/1.txt"})
+            std::ofstream(folder / name) << "x";
+    }
+    ~FileDialogTest() override { fs::remove_all(folder); }
+
+    const fs::path folder = fs::canonical(RootFolder()) / "c" / "files";
+};
+
+TEST_F(FileDialogTest, AnswersAsAScriptSays) {
+    ModalScript script;
+    script.chooseFile("C:\\files\\scan.log", 2);
+    script.chooseFile("C:\\files\\scan.log;C:\\files\\page.tif");
+    char path[64] = "first.txt";
+    OPENFILENAME choice{
+        .lpstrFilter = "Text files\0*.txt\0Logs\0*.log\0", .lpstrFile = path, .nMaxFile = sizeof path};
+    ASSERT_TRUE(GetOpenFileName(&choice));
+    EXPECT_STREQ(path, "C:\\files\\scan.log");
+    EXPECT_STREQ(path + choice.nFileOffset, "scan.log");
+    EXPECT_STREQ(path + choice.nFileExtension, "log");
+    EXPECT_EQ(choice.nFilterIndex, 2u);
+
+    choice.Flags = OFN_ALLOWMULTISELECT | OFN_EXPLORER;
+    ASSERT_TRUE(GetOpenFileName(&choice));
+    EXPECT_EQ(std::string(path, 27), std::string("C:\\files\0scan.log\0page.tif\0", 27));
+    EXPECT_FALSE(GetOpenFileName(&choice));
+    EXPECT_EQ(CommDlgExtendedError(), 0u);
+
+    script.chooseFile("C:\\files");
+    BROWSEINFO browse;
+    const PIDLIST chosen = SHBrowseForFolder(&browse);
+    char where[MAX_PATH];
+    EXPECT_TRUE(SHGetPathFromIDList(chosen, where));
+    EXPECT_STREQ(where, "C:\\files");
+    ILFree(chosen);
+}
+
+TEST_F(FileDialogTest, FindsFilesByHand) {
+    FileQuestion question;
+    question.kind = FileQuestion::Save;
+    question.title = "Save the log";
+    question.folder = folder;
+    question.name = "scan.log";
+    question.filters = {{"Text files", "*.txt;*.log"}, {"All files", "*.*"}};
+    question.extension = "txt";
+    question.askBeforeReplacing = true;
+    ModalScript script;
+    script.onDialog([&](HWND dialog) {
+        SaveWindowPicture(dialog, testing::TempDir() + "save.png");
+        script.answer("already exists", IDNO);
+        PressKey(GetFocus(), VK_RETURN);  // scan.log is there, and shall stay
+        TypeText(GetFocus(), "batches");
+        PressKey(GetFocus(), VK_RETURN);
+        SendMessage(GetFocus(), WM_SETTEXT, 0, reinterpret_cast<LPARAM>("new"));
+        PressKey(GetFocus(), VK_RETURN);
+    });
+    EXPECT_THAT(AskForFiles(0, question), ElementsAre(folder / "batches" / "new.txt"));
+    EXPECT_EQ(script.messages().size(), 1u);
+}
+
+TEST_F(FileDialogTest, FindsSeveralInTheList) {
+    std::ofstream(folder / "long.log") << std::string(5000, 'x');
+    FileQuestion question;
+    question.title = "Open";
+    question.folder = folder / "batches";
+    question.filters = {{"Logs", "*.log"}};
+    question.several = true;
+    ModalScript script;
+    script.onDialog([&](HWND dialog) {
+        const HWND list = FindWindowEx(dialog, 0, "SysListView32", nullptr);
+        SetFocus(list);
+        PressKey(list, VK_BACK);  // up to the folder, where "batches" stands before the logs
+        PressKey(list, VK_HOME);
+        PressKey(list, VK_DOWN);
+        {
+            const HoldKey shift(VK_SHIFT);
+            PressKey(list, VK_DOWN);
+        }
+        SaveWindowPicture(dialog, testing::TempDir() + "open.png");
+        PressKey(list, VK_RETURN);
+    });
+    EXPECT_THAT(AskForFiles(0, question), ElementsAre(folder / "long.log", folder / "scan.log"));
+}
+
+TEST_F(FileDialogTest, FindsAFolder) {
+    FileQuestion question;
+    question.kind = FileQuestion::Folder;
+    question.title = "Browse for Folder";
+    question.prompt = "Choose the folder with the pages that you want to read.";
+    question.folder = folder;
+    ModalScript script;
+    script.onDialog([&](HWND dialog) {
+        const HWND list = FindWindowEx(dialog, 0, "SysListView32", nullptr);
+        PressKey(list, VK_HOME);
+        PressKey(list, VK_RETURN);  // into it
+        SaveWindowPicture(dialog, testing::TempDir() + "folder.png");
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    EXPECT_THAT(AskForFiles(0, question), ElementsAre(folder / "batches"));
+}
+
+TEST(ColorDialog, TakesSwatchesAndNumbers) {
+    ModalScript script;
+    script.onDialog([&](HWND dialog) {
+        ClickControl(GetDlgItem(dialog, 1000 + 16));
+        EXPECT_EQ(GetDlgItemInt(dialog, 1101, nullptr, FALSE), 255u);
+        SetDlgItemText(dialog, 1103, "77");
+        SaveWindowPicture(dialog, testing::TempDir() + "color.png");
+        PressKey(dialog, VK_RETURN);
+    });
+    CHOOSECOLOR request;
+    EXPECT_TRUE(ShowColorDialog(&request));
+    EXPECT_EQ(request.rgbResult, RGB(255, 0, 77));
+}
+
+}  // namespace

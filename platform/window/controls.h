@@ -1,0 +1,33 @@
+// Between windows and controls: for platform/window and platform/controls alone.
+#pragma once
+
+#include <memory>
+
+#include "platform/types.h"
+
+// --- Written by platform/controls
+// ---------------------------------------------------------------------------
+
+// Registers BUTTON, EDIT, STATIC, LISTBOX, COMBOBOX, SCROLLBAR and the common controls with RegisterClass and
+// CS_GLOBALCLASS. Called once, before the first class is looked up.
+void RegisterControlClasses();
+
+// Scroll bars in the frame of a window with WS_HSCROLL or WS_VSCROLL. `bar` is SB_HORZ (0) or SB_VERT (1),
+// `place` and `point` are in window coordinates. Their positions (SetScrollInfo...) are kept by the controls.
+void PaintFrameScrollBar(HWND window, int bar, HDC dc, const RECT& place);
+void PressFrameScrollBar(HWND window, int bar, const RECT& place, POINT point);
+
+// --- Written by platform/window
+// -----------------------------------------------------------------------------
+
+// What a control keeps for one window; let go after WM_NCDESTROY. Only for the window's own thread.
+std::shared_ptr<void>& ControlState(HWND window);
+// The same for the scroll bars in the frame of any window.
+std::shared_ptr<void>& ScrollState(HWND window);
+
+// Lays the frame out anew after a change of scroll bars or borders: WM_NCCALCSIZE, WM_SIZE, painting.
+void FrameChanged(HWND window);
+
+// Disables the dialog's owner and turns messages until EndDialog, whose result it answers. The caller
+// destroys the dialog.
+INT_PTR RunModalDialog(HWND dialog);

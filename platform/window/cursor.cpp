@@ -1,0 +1,56 @@
+// The pointer's shapes.
+#include <map>
+
+#include "platform/window/display.h"
+#include "platform/window/input.h"
+#include "platform/window/message_queue.h"
+
+namespace {
+
+struct Cursor : HandleObject {
+    explicit Cursor(int shape) : number(shape) {}
+    int number;  // as in IDC_...
+};
+
+int NumberOf(const char* name) {
+    return static_cast<int>(reinterpret_cast<std::uintptr_t>(name));
+}
+
+}  // namespace
+
+HCURSOR LoadCursor(HINSTANCE module, const char* name) {
+    static std::mutex lock;
+    static std::map<int, HCURSOR> shared;
+    const int number = NumberOf(module ? IDC_HAND : name);
+    const std::lock_guard guard(lock);
+    HCURSOR& cursor = shared[number];
+    if (!cursor) cursor = AddHandle(std::make_shared<Cursor>(number));
+    return cursor;
+}
+
+HCURSOR CreateCursor(HINSTANCE, int, int, int, int, const void*, const void*) {
+    return LoadCursor(0, IDC_HAND);
+}
+
+// All cursors are shared.
+BOOL DestroyCursor(HCURSOR cursor) {
+    return FindHandle<Cursor>(cursor) != nullptr;
+}
+
+HCURSOR SetCursor(HCURSOR cursor) {
+    const HCURSOR before = std::exchange(MessageQueue::Current().cursor, cursor);
+    if (Display* display = before != cursor ? Display::Get() : nullptr) {
+        const auto shape = FindHandle<Cursor>(cursor);
+        display->setCursor(shape ? shape->number : 0);
+    }
+    return before;
+}
+
+HCURSOR GetCursor() {
+    return MessageQueue::Current().cursor;
+}
+
+int ShowCursor(BOOL show) {
+    static std::atomic<int> shown = 0;
+    return show ? ++shown : --shown;
+}

@@ -1,0 +1,239 @@
+// The keyboard in dialogs: Tab, arrows, Enter, Escape and access keys.
+#include <algorithm>
+
+#include "platform/controls/controls.h"
+#include "platform/system/sound.h"
+#include "platform/window/dialog_state.h"
+#include "platform/window/input.h"
+#include "platform/window/keyboard.h"
+
+namespace {
+
+UINT CodeOf(HWND control, const MSG* message = nullptr) {
+    return static_cast<UINT>(SendMessage(control, WM_GETDLGCODE, message ? message->wParam : 0,
+                                         reinterpret_cast<LPARAM>(message)));
+}
+
+bool IsUsable(HWND control) {
+    const DWORD style = static_cast<DWORD>(GetWindowLong(control, GWL_STYLE));
+    return (style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE;
+}
+
+bool Has(HWND control, DWORD style) {
+    return static_cast<DWORD>(GetWindowLong(control, GWL_STYLE)) & style;
+}
+
+bool HoldsControls(HWND window) {
+    return static_cast<DWORD>(GetWindowLong(window, GWL_EXSTYLE)) & WS_EX_CONTROLPARENT;
+}
+
+// All controls in tab order; pages inside a dialog count as the dialog's own.
+void CollectControls(HWND parent, std::vector<HWND>& controls) {
+    for (HWND child = GetWindow(parent, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
+        if (!HoldsControls(child))
+            controls.push_back(child);
+        else if (IsUsable(child))
+            CollectControls(child, controls);
+    }
+}
+
+// From the window with the focus out to the control that the dialog knows.
+std::size_t PositionOf(const std::vector<HWND>& controls, HWND window) {
+    for (; window; window = GetAncestor(window, GA_PARENT))
+        if (const auto found = std::ranges::find(controls, window); found != controls.end())
+            return static_cast<std::size_t>(found - controls.begin());
+    return controls.size();
+}
+
+template <typename Fits>
+HWND NextControl(const std::vector<HWND>& controls, HWND from, bool previous, Fits fits) {
+    const std::size_t count = controls.size();
+    const std::size_t start = PositionOf(controls, from);
+    const bool known = start < count;
+    for (std::size_t step = known ? 1 : 0; step < count + (known ? 1 : 0); ++step) {
+        const std::size_t base = known ? start : previous ? count - 1 : 0;
+        const std::size_t index = previous ? (base + count - step % count) % count : (base + step) % count;
+        if (fits(controls[index])) return controls[index];
+    }
+    return 0;
+}
+
+std::vector<HWND> GroupOf(HWND control) {
+    std::vector<HWND> group;
+    for (HWND sibling = GetWindow(control, GW_HWNDFIRST); sibling;
+         sibling = GetWindow(sibling, GW_HWNDNEXT)) {
+        if (Has(sibling, WS_GROUP)) {
+            if (std::ranges::find(group, control) != group.end()) return group;
+            group.clear();
+        }
+        group.push_back(sibling);
+    }
+    return group;
+}
+
+}  // namespace
+
+HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous) {
+    std::vector<HWND> controls;
+    CollectControls(dialog, controls);
+    return NextControl(controls, control, previous,
+                       [](HWND next) { return IsUsable(next) && Has(next, WS_TABSTOP); });
+}
+
+HWND GetNextDlgGroupItem(HWND dialog, HWND control, BOOL previous) {
+    std::vector<HWND> controls;
+    CollectControls(dialog, controls);
+    const std::size_t position = PositionOf(controls, control);
+    if (position == controls.size()) return 0;
+    return NextControl(GroupOf(controls[position]), controls[position], previous,
+                       [](HWND next) { return IsUsable(next) && !(CodeOf(next) & DLGC_STATIC); });
+}
+
+// --- Focus and default button ---
+
+void UpdateDefaultButton(HWND dialog) {
+    const auto state = FindDialogState(dialog);
+    if (!state) return;
+    const HWND focus = GetFocus();
+    constexpr UINT pushButton = DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON;
+    const bool focused = IsChild(dialog, focus) && CodeOf(focus) & pushButton;
+    const HWND wanted = focused ? focus : GetDlgItem(dialog, state->defaultButton);
+    if (wanted == state->shownDefault) return;
+    const HWND before = std::exchange(state->shownDefault, wanted);
+    if (IsWindow(before) && CodeOf(before) & DLGC_DEFPUSHBUTTON)
+        SendMessage(before, BM_SETSTYLE, BS_PUSHBUTTON, TRUE);
+    if (wanted && CodeOf(wanted) & DLGC_UNDEFPUSHBUTTON)
+        SendMessage(wanted, BM_SETSTYLE, BS_DEFPUSHBUTTON, TRUE);
+}
+
+void MoveFocus(HWND dialog, HWND control) {
+    if (!control) return;
+    if (CodeOf(control) & DLGC_HASSETSEL) SendMessage(control, EM_SETSEL, 0, -1);
+    SetFocus(control);
+    UpdateDefaultButton(dialog);
+}
+
+// --- Keys ---
+
+namespace {
+
+void Press(HWND dialog, int id) {
+    const HWND control = GetDlgItem(dialog, id);
+    if (control && !IsWindowEnabled(control))
+        MessageBeep(0);
+    else
+        SendMessage(dialog, WM_COMMAND, static_cast<WPARAM>(id), control);
+}
+
+// The dialog is always asked first: some take the question as a sign that Enter was pressed.
+void PressDefault(HWND dialog) {
+    const auto answer = static_cast<DWORD>(SendMessage(dialog, DM_GETDEFID, 0, 0));
+    const HWND focus = GetFocus();
+    const HWND parent = GetParent(focus);
+    if (FindDialogState(parent) && CodeOf(focus) & DLGC_DEFPUSHBUTTON)
+        Press(parent, GetDlgCtrlID(focus));
+    else
+        Press(dialog, HIWORD(answer) == DC_HASDEFID ? LOWORD(answer) : IDOK);
+}
+
+void MoveInGroup(HWND dialog, HWND from, bool previous) {
+    const HWND next = GetNextDlgGroupItem(dialog, from, previous);
+    if (!next || next == from) return;
+    MoveFocus(dialog, next);
+    if (CodeOf(next) & DLGC_RADIOBUTTON) SendMessage(next, BM_CLICK, 0, 0);
+}
+
+bool HandleKeyDown(HWND dialog, const MSG& message) {
+    const UINT code = CodeOf(message.hwnd, &message);
+    if (code & DLGC_WANTMESSAGE) return false;
+    switch (message.wParam) {
+        case VK_TAB:
+            if (code & DLGC_WANTTAB) return false;
+            MoveFocus(dialog, GetNextDlgTabItem(dialog, GetFocus(), GetKeyState(VK_SHIFT) < 0));
+            return true;
+        case VK_LEFT:
+        case VK_UP:
+        case VK_RIGHT:
+        case VK_DOWN:
+            if (code & DLGC_WANTARROWS) return false;
+            MoveInGroup(dialog, GetFocus(), message.wParam == VK_LEFT || message.wParam == VK_UP);
+            return true;
+        case VK_RETURN:
+            PressDefault(dialog);
+            return true;
+        case VK_ESCAPE:
+            Press(dialog, IDCANCEL);
+            return true;
+    }
+    return false;
+}
+
+// The letter after a single "&"; 0 when there is none.
+char32_t AccessKey(std::string_view text) {
+    for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+        if (text[i] != '&') continue;
+        if (text[i + 1] == '&') {
+            ++i;
+            continue;
+        }
+        const std::u16string letter = Widen(ToLower(text.substr(i + 1)));
+        return letter.empty() ? 0 : letter.front();
+    }
+    return 0;
+}
+
+char32_t Lower(WPARAM character) {
+    const char16_t unit = static_cast<char16_t>(character);
+    const std::u16string lower = Widen(ToLower(Narrow({&unit, 1})));
+    return lower.empty() ? 0 : lower.front();
+}
+
+bool PressAccessKey(HWND dialog, WPARAM character) {
+    const char32_t wanted = Lower(character);
+    std::vector<HWND> controls;
+    CollectControls(dialog, controls);
+    const auto matches = [&](HWND control) {
+        if (!IsUsable(control)) return false;
+        const UINT code = CodeOf(control);
+        if (code & DLGC_HASSETSEL || (code & DLGC_STATIC && Has(control, SS_NOPREFIX))) return false;
+        return AccessKey(WindowText(control)) == wanted;
+    };
+    HWND control = wanted ? NextControl(controls, GetFocus(), false, matches) : 0;
+    if (!control) return false;
+    // A label or a group box stands for the control after it.
+    if (CodeOf(control) & DLGC_STATIC) {
+        MoveFocus(dialog, GetNextDlgTabItem(dialog, control, FALSE));
+        return true;
+    }
+    MoveFocus(dialog, control);
+    if (CodeOf(control) & (DLGC_BUTTON | DLGC_DEFPUSHBUTTON | DLGC_UNDEFPUSHBUTTON | DLGC_RADIOBUTTON))
+        SendMessage(control, BM_CLICK, 0, 0);
+    return true;
+}
+
+bool HandleDialogKey(HWND dialog, const MSG& message) {
+    switch (message.message) {
+        case WM_KEYDOWN:
+            return HandleKeyDown(dialog, message);
+        case WM_CHAR: {
+            const UINT code = CodeOf(message.hwnd, &message);
+            if (code & (DLGC_WANTCHARS | DLGC_WANTMESSAGE)) return false;
+            return message.wParam == VK_TAB || PressAccessKey(dialog, message.wParam);
+        }
+        case WM_SYSCHAR:
+            return PressAccessKey(dialog, message.wParam);
+    }
+    return false;
+}
+
+}  // namespace
+
+BOOL IsDialogMessage(HWND dialog, MSG* message) {
+    if (!message->hwnd || (message->hwnd != dialog && !IsChild(dialog, message->hwnd))) return FALSE;
+    if (!HandleDialogKey(dialog, *message)) {
+        TranslateMessage(message);
+        DispatchMessage(message);
+    }
+    if (IsWindow(dialog)) UpdateDefaultButton(dialog);
+    return TRUE;
+}

@@ -1,0 +1,40 @@
+// Whether there is a display; only then is its module, with all that it needs, loaded.
+#include <dlfcn.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <string_view>
+
+#include "platform/window/display.h"
+
+namespace {
+
+bool IsWanted() {
+    const char* setting = std::getenv("SCANNING_DISPLAY");
+    if (setting && *setting) return std::string_view(setting) != "off";
+    return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
+}
+
+std::string ModulePath() {
+    Dl_info own;
+    dladdr(reinterpret_cast<const void*>(&Display::Get), &own);
+    return std::filesystem::path(own.dli_fname).replace_filename("libplatform_display.so");
+}
+
+// The module stays loaded: its thread runs until the program ends.
+Display* Open() {
+    if (!IsWanted()) return nullptr;
+    void* module = dlopen(ModulePath().c_str(), RTLD_NOW);
+    const auto open = module ? reinterpret_cast<Display* (*)()>(dlsym(module, "OpenDisplay")) : nullptr;
+    if (open) return open();
+    std::fprintf(stderr, "%s\n", dlerror());
+    return nullptr;
+}
+
+}  // namespace
+
+Display* Display::Get() {
+    static Display* const display = Open();
+    return display;
+}

@@ -1,0 +1,92 @@
+#include "platform/window/folder_contents.h"
+
+#include <fnmatch.h>
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "platform/system/paths.h"
+#include "platform/system/text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+bool Matches(const std::string& name, const std::string& patterns) {
+    for (std::size_t start = 0; start <= patterns.size();) {
+        const std::size_t end = std::min(patterns.find(';', start), patterns.size());
+        const std::string pattern = patterns.substr(start, end - start);
+        if (pattern == "*.*" || fnmatch(pattern.c_str(), name.c_str(), FNM_CASEFOLD) == 0) return true;
+        start = end + 1;
+    }
+    return patterns.empty();
+}
+
+std::time_t ToTime(fs::file_time_type time) {
+    const auto system = std::chrono::file_clock::to_sys(time);
+    return std::chrono::system_clock::to_time_t(std::chrono::time_point_cast<std::chrono::seconds>(system));
+}
+
+}  // namespace
+
+std::vector<Place> GetPlaces() {
+    std::vector<Place> places;
+    std::error_code unknown;
+    for (char drive = 'C'; drive < 'Z'; ++drive) {
+        const fs::path folder = LinuxPath(std::string(1, drive) + ":\\");
+        if (fs::is_directory(folder, unknown)) places.push_back({std::string("Drive ") + drive + ":", folder});
+    }
+    if (const char* home = std::getenv("HOME"); home && fs::is_directory(home, unknown))
+        places.push_back({"My files", home});
+    places.push_back({"Computer (Z:)", "/"});
+    return places;
+}
+
+std::vector<FolderEntry> ReadFolder(const fs::path& folder, const std::string& patterns, bool foldersOnly) {
+    std::vector<FolderEntry> entries;
+    std::error_code failed;
+    for (auto file = fs::directory_iterator(folder, failed); !failed && file != fs::directory_iterator();
+         file.increment(failed)) {
+        std::error_code unknown;
+        FolderEntry entry{.name = file->path().filename(), .isFolder = file->is_directory(unknown)};
+        if (entry.name.starts_with('.')) continue;
+        if (!entry.isFolder && (foldersOnly || !Matches(entry.name, patterns))) continue;
+        if (!entry.isFolder) entry.size = file->file_size(unknown);
+        if (unknown) entry.size = 0;
+        const fs::file_time_type changed = file->last_write_time(unknown);
+        if (!unknown) entry.changed = ToTime(changed);
+        entries.push_back(std::move(entry));
+    }
+    return entries;
+}
+
+void Sort(std::vector<FolderEntry>& entries, FolderOrder order, bool descending) {
+    std::ranges::sort(entries, LessNoCase(), &FolderEntry::name);
+    const auto before = [order](const FolderEntry& a, const FolderEntry& b) {
+        if (order == FolderOrder::Size) return a.size < b.size;
+        return order == FolderOrder::Changed && a.changed < b.changed;
+    };
+    if (order == FolderOrder::Name && descending) std::ranges::reverse(entries);
+    std::ranges::stable_sort(entries, [&](const FolderEntry& a, const FolderEntry& b) {
+        if (a.isFolder != b.isFolder) return a.isFolder;
+        return descending ? before(b, a) : before(a, b);
+    });
+}
+
+fs::path ParentFolder(const fs::path& folder) {
+    return SystemPath(folder.string()).size() <= 3 ? folder : folder.parent_path();
+}
+
+std::string FolderEntry::sizeText() const {
+    if (isFolder) return "";
+    constexpr std::uintmax_t kilobyte = 1024, megabyte = kilobyte * kilobyte;
+    if (size < 10 * megabyte) return std::to_string((size + kilobyte - 1) / kilobyte) + " KB";
+    return std::to_string(size / megabyte) + " MB";
+}
+
+std::string FolderEntry::timeText() const {
+    std::tm parts{};
+    char text[32] = "";
+    if (changed && localtime_r(&changed, &parts)) std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", &parts);
+    return text;
+}

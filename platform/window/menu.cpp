@@ -1,0 +1,213 @@
+// Menus as data; popup_menu.cpp shows them.
+#include "platform/window/menu.h"
+
+#include <algorithm>
+
+#include "platform/system/errors.h"
+#include "platform/window/display.h"
+#include "platform/window/menu_object.h"
+#include "platform/window/message.h"
+#include "platform/window/script.h"
+
+namespace {
+
+constexpr UINT stateBits = MF_GRAYED | MF_DISABLED | MF_CHECKED;
+
+// By position, or by number through all pop-ups below.
+MenuEntry* FindEntry(HMENU handle, UINT item, bool byPosition) {
+    const auto menu = FindHandle<Menu>(handle);
+    if (!menu) return nullptr;
+    if (byPosition) return item < menu->entries.size() ? &menu->entries[item] : nullptr;
+    for (MenuEntry& entry : menu->entries) {
+        if (!entry.popUp && entry.id == item) return &entry;
+        if (MenuEntry* inside = entry.popUp ? FindEntry(entry.popUp, item, false) : nullptr) return inside;
+    }
+    return nullptr;
+}
+
+MenuEntry MakeEntry(UINT flags, UINT_PTR id, const char* text) {
+    MenuEntry entry;
+    entry.separator = flags & MF_SEPARATOR;
+    entry.state = flags & stateBits;
+    if (flags & MF_POPUP)
+        entry.popUp = static_cast<HMENU>(id);
+    else
+        entry.id = static_cast<UINT>(id);
+    if (text && !entry.separator) entry.text = text;
+    return entry;
+}
+
+bool EraseEntry(Menu& menu, const MenuEntry* entry) {
+    const auto found =
+        std::ranges::find_if(menu.entries, [&](const MenuEntry& other) { return &other == entry; });
+    if (found != menu.entries.end()) {
+        const HMENU popUp = found->popUp;
+        menu.entries.erase(found);
+        if (popUp) DestroyMenu(popUp);
+        return true;
+    }
+    return std::ranges::any_of(menu.entries, [&](const MenuEntry& other) {
+        const auto popUp = other.popUp ? FindHandle<Menu>(other.popUp) : nullptr;
+        return popUp && EraseEntry(*popUp, entry);
+    });
+}
+
+}  // namespace
+
+HMENU CreateMenu() {
+    return AddHandle(std::make_shared<Menu>());
+}
+
+HMENU CreatePopupMenu() {
+    return CreateMenu();
+}
+
+BOOL IsMenu(HMENU handle) {
+    return FindHandle<Menu>(handle) != nullptr;
+}
+
+BOOL DestroyMenu(HMENU handle) {
+    const auto menu = FindHandle<Menu>(handle);
+    if (!menu) return FALSE;
+    RemoveHandle(handle);
+    for (const MenuEntry& entry : menu->entries)
+        if (entry.popUp) DestroyMenu(entry.popUp);
+    return TRUE;
+}
+
+BOOL AppendMenu(HMENU handle, UINT flags, UINT_PTR id, const char* text) {
+    const auto menu = FindHandle<Menu>(handle);
+    if (menu) menu->entries.push_back(MakeEntry(flags, id, text));
+    return menu != nullptr;
+}
+
+BOOL InsertMenu(HMENU handle, UINT position, UINT flags, UINT_PTR id, const char* text) {
+    const auto menu = FindHandle<Menu>(handle);
+    if (!menu) return FALSE;
+    const MenuEntry* before = FindEntry(handle, position, flags & MF_BYPOSITION);
+    const auto place =
+        std::ranges::find_if(menu->entries, [&](const MenuEntry& entry) { return &entry == before; });
+    menu->entries.insert(place, MakeEntry(flags, id, text));
+    return TRUE;
+}
+
+BOOL DeleteMenu(HMENU handle, UINT item, UINT flags) {
+    const MenuEntry* entry = FindEntry(handle, item, flags & MF_BYPOSITION);
+    return entry && EraseEntry(*FindHandle<Menu>(handle), entry);
+}
+
+BOOL SetMenuItemInfo(HMENU handle, UINT item, BOOL byPosition, const MENUITEMINFO* info) {
+    MenuEntry* entry = FindEntry(handle, item, byPosition);
+    if (!entry) return FALSE;
+    if (info->fMask & MIIM_STATE) entry->state = info->fState & stateBits;
+    if (info->fMask & MIIM_ID) entry->id = info->wID;
+    if (info->fMask & MIIM_SUBMENU) entry->popUp = info->hSubMenu;
+    if (info->fMask & MIIM_DATA) entry->data = info->dwItemData;
+    if (info->fMask & MIIM_FTYPE) entry->separator = info->fType & MF_SEPARATOR;
+    if (info->fMask & MIIM_STRING && info->dwTypeData) entry->text = info->dwTypeData;
+    return TRUE;
+}
+
+BOOL GetMenuItemInfo(HMENU handle, UINT item, BOOL byPosition, MENUITEMINFO* info) {
+    const MenuEntry* entry = FindEntry(handle, item, byPosition);
+    if (!entry) return FALSE;
+    if (info->fMask & MIIM_STATE) info->fState = entry->state;
+    if (info->fMask & MIIM_ID) info->wID = entry->id;
+    if (info->fMask & MIIM_SUBMENU) info->hSubMenu = entry->popUp;
+    if (info->fMask & MIIM_DATA) info->dwItemData = entry->data;
+    if (info->fMask & MIIM_FTYPE) info->fType = entry->separator ? MF_SEPARATOR : MF_STRING;
+    if (info->fMask & MIIM_STRING) {
+        if (info->dwTypeData) CopyText(entry->text, info->dwTypeData, static_cast<int>(info->cch));
+        info->cch = static_cast<UINT>(entry->text.size());
+    }
+    return TRUE;
+}
+
+BOOL EnableMenuItem(HMENU handle, UINT item, UINT flags) {
+    MenuEntry* entry = FindEntry(handle, item, flags & MF_BYPOSITION);
+    if (!entry) return -1;
+    constexpr UINT bits = MF_GRAYED | MF_DISABLED;
+    const UINT before = entry->state & bits;
+    entry->state = (entry->state & ~bits) | (flags & bits);
+    return static_cast<BOOL>(before);
+}
+
+DWORD CheckMenuItem(HMENU handle, UINT item, UINT flags) {
+    MenuEntry* entry = FindEntry(handle, item, flags & MF_BYPOSITION);
+    if (!entry) return 0xFFFFFFFF;
+    const UINT before = entry->state & MF_CHECKED;
+    entry->state = (entry->state & ~MF_CHECKED) | (flags & MF_CHECKED);
+    return before;
+}
+
+int GetMenuItemCount(HMENU handle) {
+    const auto menu = FindHandle<Menu>(handle);
+    return menu ? static_cast<int>(menu->entries.size()) : -1;
+}
+
+UINT GetMenuItemID(HMENU handle, int position) {
+    const MenuEntry* entry = FindEntry(handle, static_cast<UINT>(position), true);
+    return entry && !entry->popUp ? entry->id : 0xFFFFFFFF;
+}
+
+UINT GetMenuState(HMENU handle, UINT item, UINT flags) {
+    const MenuEntry* entry = FindEntry(handle, item, flags & MF_BYPOSITION);
+    return entry ? entry->state | (entry->separator ? MF_SEPARATOR : 0) : 0xFFFFFFFF;
+}
+
+int GetMenuString(HMENU handle, UINT item, char* buffer, int size, UINT flags) {
+    const MenuEntry* entry = FindEntry(handle, item, flags & MF_BYPOSITION);
+    return entry ? CopyText(entry->text, buffer, size) : 0;
+}
+
+HMENU GetSubMenu(HMENU handle, int position) {
+    const MenuEntry* entry = FindEntry(handle, static_cast<UINT>(position), true);
+    return entry ? entry->popUp : 0;
+}
+
+// --- System menus ---
+
+HMENU GetSystemMenu(HWND handle, BOOL revert) {
+    const auto window = FindWindowObject(handle);
+    if (!window) return 0;
+    const std::lock_guard guard(WindowLock());
+    if (revert) {
+        DestroyMenu(std::exchange(window->systemMenu, 0));
+        return 0;
+    }
+    if (window->systemMenu) return window->systemMenu;
+    const HMENU menu = window->systemMenu = CreatePopupMenu();
+    AppendMenu(menu, MF_STRING, SC_RESTORE, "&Restore");
+    AppendMenu(menu, MF_STRING, SC_MOVE, "&Move");
+    AppendMenu(menu, MF_STRING, SC_SIZE, "&Size");
+    AppendMenu(menu, MF_STRING, SC_MINIMIZE, "Mi&nimize");
+    AppendMenu(menu, MF_STRING, SC_MAXIMIZE, "Ma&ximize");
+    AppendMenu(menu, MF_SEPARATOR, 0, nullptr);
+    AppendMenu(menu, MF_STRING, SC_CLOSE, "&Close");
+    return menu;
+}
+
+BOOL DrawMenuBar(HWND handle) {
+    const auto window = FindWindowObject(handle);
+    if (!window) return FALSE;
+    const std::lock_guard guard(WindowLock());
+    InvalidateFrame(*window);
+    return TRUE;
+}
+
+// --- Choosing ---
+
+BOOL TrackPopupMenu(HMENU menu, UINT flags, int x, int y, int, HWND window, const RECT*) {
+    if (!IsMenu(menu)) {
+        SetLastError(ERROR_INVALID_HANDLE);
+        return FALSE;
+    }
+    UINT chosen = 0;
+    if (const auto scripted = ScriptedMenuChoice())
+        chosen = *scripted;
+    else if (Display::Get())
+        chosen = ChooseFromMenu(menu, {x, y}, flags, window);
+    if (flags & TPM_RETURNCMD) return static_cast<BOOL>(chosen);
+    if (chosen) PostMessage(window, WM_COMMAND, chosen, 0);
+    return TRUE;
+}
