@@ -96,6 +96,8 @@ TEST_F(FileDialogTest, FindsSeveralInTheList) {
             const HoldKey shift(VK_SHIFT);
             PressKey(list, VK_DOWN);
         }
+        SetWindowPos(dialog, 0, 0, 0, 900, 500, SWP_NOMOVE | SWP_NOZORDER);
+        RunWaitingMessages();
         SaveWindowPicture(dialog, testing::TempDir() + "open.png");
         PressKey(list, VK_RETURN);
     });

@@ -45,7 +45,7 @@ struct NOTIFYICONDATA {
     DWORD dwInfoFlags = 0;
 };
 
-// Desktops differ too much in where such icons go: each is a small window in the corner of the screen. Without a
-// display it is only kept.
+// Desktops differ too much in where such icons go: each is a small window in the corner of the screen.
+// Without a display it is only kept.
 BOOL Shell_NotifyIcon(DWORD message, const NOTIFYICONDATA* icon);
 std::optional<NOTIFYICONDATA> FindNotifyIcon(HWND window, UINT id);

@@ -16,7 +16,18 @@ namespace fs = std::filesystem;
 
 namespace {
 
-enum Item { Prompt = 100, FolderLabel, FolderField, Up, Places, List, NameLabel, NameField, TypeLabel, TypeBox };
+enum Item {
+    Prompt = 100,
+    FolderLabel,
+    FolderField,
+    Up,
+    Places,
+    List,
+    NameLabel,
+    NameField,
+    TypeLabel,
+    TypeBox
+};
 
 // What a control does when the window grows.
 enum Growth : unsigned { Stays = 0, MovesRight = 1, MovesDown = 2, Widens = 4, Heightens = 8 };
@@ -35,9 +46,17 @@ constexpr Control commonControls[] = {
     {FolderLabel, "STATIC", "&Folder:", 0, {7, 9, 50, 17}, Stays},
     {FolderField, "EDIT", "", field, {86, 7, 334, 20}, Widens},
     {Up, "BUTTON", "&Up", WS_TABSTOP, {338, 7, 373, 20}, MovesRight},
-    {Places, "LISTBOX", "", WS_BORDER | WS_TABSTOP | WS_VSCROLL | LBS_NOTIFY | LBS_NOINTEGRALHEIGHT,
-     {7, 26, 80, 166}, Heightens},
-    {List, "SysListView32", "", WS_BORDER | WS_TABSTOP | LVS_REPORT | LVS_SHOWSELALWAYS, {86, 26, 373, 166},
+    {Places,
+     "LISTBOX",
+     "",
+     WS_BORDER | WS_TABSTOP | WS_VSCROLL | LBS_NOTIFY | LBS_NOINTEGRALHEIGHT,
+     {7, 26, 80, 166},
+     Heightens},
+    {List,
+     "SysListView32",
+     "",
+     WS_BORDER | WS_TABSTOP | LVS_REPORT | LVS_SHOWSELALWAYS,
+     {86, 26, 373, 166},
      Widens | Heightens},
 };
 constexpr Control fileControls[] = {
@@ -81,8 +100,9 @@ DialogTemplate Layout(const FileQuestion& question) {
     if (!question.several) box.items.back().style |= LVS_SINGLESEL;
     if (!folders) add(fileControls, top);
     add(endings, end);
-    box.items[box.items.size() - 2].text =
-        question.kind == FileQuestion::Save ? "&Save" : folders ? "OK" : "&Open";
+    box.items[box.items.size() - 2].text = question.kind == FileQuestion::Save ? "&Save"
+                                           : folders                           ? "OK"
+                                                                               : "&Open";
     return box;
 }
 
@@ -92,9 +112,13 @@ class FileIcons {
     enum Icon { Folder, File };
 
     FileIcons() : list_(ImageList_Create(size, size, ILC_MASK, 2, 0)) {
-        draw({{{1, 3, 7, 5}, folderEdge}, {{1, 4, 15, 14}, folderEdge}, {{2, 6, 14, 13}, RGB(250, 214, 122)}});
-        draw({{{3, 1, 13, 15}, fileEdge}, {{4, 2, 12, 14}, RGB(255, 255, 255)}, {{6, 5, 10, 6}, fileEdge},
-              {{6, 8, 10, 9}, fileEdge}, {{6, 11, 9, 12}, fileEdge}});
+        draw(
+            {{{1, 3, 7, 5}, folderEdge}, {{1, 4, 15, 14}, folderEdge}, {{2, 6, 14, 13}, RGB(250, 214, 122)}});
+        draw({{{3, 1, 13, 15}, fileEdge},
+              {{4, 2, 12, 14}, RGB(255, 255, 255)},
+              {{6, 5, 10, 6}, fileEdge},
+              {{6, 8, 10, 9}, fileEdge},
+              {{6, 11, 9, 12}, fileEdge}});
     }
     ~FileIcons() { ImageList_Destroy(list_); }
     FileIcons(const FileIcons&) = delete;
@@ -104,7 +128,8 @@ class FileIcons {
 
   private:
     static constexpr int size = 16;
-    static constexpr COLORREF clear = RGB(255, 0, 255), folderEdge = RGB(214, 164, 58), fileEdge = RGB(130, 142, 156);
+    static constexpr COLORREF clear = RGB(255, 0, 255), folderEdge = RGB(214, 164, 58),
+                              fileEdge = RGB(130, 142, 156);
 
     void draw(std::initializer_list<std::pair<RECT, COLORREF>> parts) const {
         const HDC dc = CreateCompatibleDC(0);
@@ -196,6 +221,9 @@ class FileDialog {
         const std::span<const Control> all[] = {commonControls, fileControls, endings};
         for (const auto controls : all)
             for (const Control& control : controls) grow(control, wider, higher);
+        const HWND list = GetDlgItem(dialog_, List);  // its names get the room
+        const LRESULT nameWidth = SendMessage(list, LVM_GETCOLUMNWIDTH, 0, 0) + wider;
+        SendMessage(list, LVM_SETCOLUMNWIDTH, 0, nameWidth);
         InvalidateRect(dialog_, nullptr, TRUE);
     }
 
@@ -216,8 +244,8 @@ class FileDialog {
         MapWindowPoints(0, dialog_, reinterpret_cast<POINT*>(&place), 2);
         const auto by = [&](Growth growth, LONG distance) { return control.growth & growth ? distance : 0; };
         MoveWindow(window, place.left + by(MovesRight, wider), place.top + by(MovesDown, higher),
-                   place.right - place.left + by(Widens, wider), place.bottom - place.top + by(Heightens, higher),
-                   TRUE);
+                   place.right - place.left + by(Widens, wider),
+                   place.bottom - place.top + by(Heightens, higher), TRUE);
     }
 
     // ---- The list
@@ -230,8 +258,9 @@ class FileDialog {
         GetClientRect(list, &client);
         constexpr int sizeWidth = 80, timeWidth = 130;
         const int nameWidth = client.right - sizeWidth - timeWidth - GetSystemMetrics(SM_CXVSCROLL);
-        const std::tuple<const char*, int, int> columns[] = {
-            {"Name", nameWidth, LVCFMT_LEFT}, {"Size", sizeWidth, LVCFMT_RIGHT}, {"Changed", timeWidth, LVCFMT_LEFT}};
+        const std::tuple<const char*, int, int> columns[] = {{"Name", nameWidth, LVCFMT_LEFT},
+                                                             {"Size", sizeWidth, LVCFMT_RIGHT},
+                                                             {"Changed", timeWidth, LVCFMT_LEFT}};
         for (WPARAM i = 0; i < std::size(columns); ++i) {
             std::string title = std::get<0>(columns[i]);
             LVCOLUMN column{.mask = LVCF_TEXT | LVCF_WIDTH | LVCF_FMT,
@@ -244,7 +273,8 @@ class FileDialog {
 
     // As it was typed: whole, or from the folder that is shown.
     fs::path wholePath(const std::string& text) const {
-        const bool isWhole = text.starts_with('/') || text.starts_with('\\') || (text.size() > 1 && text[1] == ':');
+        const bool isWhole =
+            text.starts_with('/') || text.starts_with('\\') || (text.size() > 1 && text[1] == ':');
         const fs::path path = LinuxPath(isWhole ? text : (folder_ / text).string());
         const fs::path normal = path.lexically_normal();
         return normal.has_filename() || normal == "/" ? normal : normal.parent_path();
@@ -298,7 +328,8 @@ class FileDialog {
     std::vector<const FolderEntry*> selection() const {
         std::vector<const FolderEntry*> selected;
         const HWND list = GetDlgItem(dialog_, List);
-        for (LRESULT i = -1; (i = SendMessage(list, LVM_GETNEXTITEM, static_cast<WPARAM>(i), LVNI_SELECTED)) >= 0;)
+        for (LRESULT i = -1;
+             (i = SendMessage(list, LVM_GETNEXTITEM, static_cast<WPARAM>(i), LVNI_SELECTED)) >= 0;)
             selected.push_back(&entries_[static_cast<std::size_t>(i)]);
         return selected;
     }
@@ -365,7 +396,8 @@ class FileDialog {
         const std::string name = path.filename();
         std::error_code unknown;
         if (!fs::is_directory(path.parent_path(), unknown))
-            return say(SystemPath(path.parent_path().string()) + "\nThis folder was not found. Check the name and try again.");
+            return say(SystemPath(path.parent_path().string()) +
+                       "\nThis folder was not found. Check the name and try again.");
         if (fs::exists(path, unknown))
             return !question_.askBeforeReplacing ||
                    ask(name + " already exists.\nDo you want to replace it?");
@@ -412,7 +444,8 @@ INT_PTR HandleFileDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
             if (list.idFrom != List) return FALSE;
             if (list.code == LVN_ITEMCHANGED) state->selectionChanged();
             if (list.code == LVN_ITEMACTIVATE) state->enterOrAccept();
-            if (list.code == LVN_COLUMNCLICK) state->sortBy(reinterpret_cast<const NMLISTVIEW&>(list).iSubItem);
+            if (list.code == LVN_COLUMNCLICK)
+                state->sortBy(reinterpret_cast<const NMLISTVIEW&>(list).iSubItem);
             if (list.code == LVN_KEYDOWN && reinterpret_cast<const NMLVKEYDOWN&>(list).wVKey == VK_BACK)
                 state->goUp();
             return TRUE;

@@ -34,7 +34,8 @@ std::vector<Place> GetPlaces() {
     std::error_code unknown;
     for (char drive = 'C'; drive < 'Z'; ++drive) {
         const fs::path folder = LinuxPath(std::string(1, drive) + ":\\");
-        if (fs::is_directory(folder, unknown)) places.push_back({std::string("Drive ") + drive + ":", folder});
+        if (fs::is_directory(folder, unknown))
+            places.push_back({std::string("Drive ") + drive + ":", folder});
     }
     if (const char* home = std::getenv("HOME"); home && fs::is_directory(home, unknown))
         places.push_back({"My files", home});

@@ -24,7 +24,8 @@ struct FolderEntry {
     std::string timeText() const;
 };
 
-// Names that begin with a dot stay hidden. Patterns are those of a filter, "*.txt;*.log"; folders pass them all.
+// Names that begin with a dot stay hidden. Patterns are those of a filter, "*.txt;*.log"; folders pass them
+// all.
 std::vector<FolderEntry> ReadFolder(const std::filesystem::path& folder, const std::string& patterns,
                                     bool foldersOnly);
 

@@ -75,8 +75,12 @@ TEST(Desktop, HandsOverDroppedFilesAndKeepsIcons) {
     EXPECT_TRUE(Shell_NotifyIcon(NIM_ADD, &icon));
     EXPECT_STREQ(FindNotifyIcon(window, 1)->szTip, "Scanning");
 
-    icon = {.hWnd = window, .uID = 1, .uFlags = NIF_MESSAGE | NIF_ICON | NIF_INFO, .uCallbackMessage = WM_USER,
-            .hIcon = LoadIcon(0, IDI_INFORMATION), .szInfo = "The installation goes on while its window is hidden.",
+    icon = {.hWnd = window,
+            .uID = 1,
+            .uFlags = NIF_MESSAGE | NIF_ICON | NIF_INFO,
+            .uCallbackMessage = WM_USER,
+            .hIcon = LoadIcon(0, IDI_INFORMATION),
+            .szInfo = "The installation goes on while its window is hidden.",
             .szInfoTitle = "Scanning"};
     EXPECT_TRUE(Shell_NotifyIcon(NIM_MODIFY, &icon));
     UpdateNotifyWindow(icon, 0);  // as with a display

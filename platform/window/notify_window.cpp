@@ -91,8 +91,10 @@ LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_RBUTTONUP: {
             const auto [owner, id] = KeyOf(window);
             const auto icon = FindNotifyIcon(owner, id);
-            if (!icon || !IsWindow(owner)) DestroyWindow(window);  // its program forgot it
-            else if (icon->uCallbackMessage) PostMessage(owner, icon->uCallbackMessage, id, message);
+            if (!icon || !IsWindow(owner))
+                DestroyWindow(window);  // its program forgot it
+            else if (icon->uCallbackMessage)
+                PostMessage(owner, icon->uCallbackMessage, id, message);
             return 0;
         }
     }

@@ -1,5 +1,5 @@
-// A notification icon on the screen: a small window in the lower right corner, which desktops of all kinds can show.
-// For platform/window alone.
+// A notification icon on the screen: a small window in the lower right corner, which desktops of all kinds
+// can show. For platform/window alone.
 #pragma once
 
 #include "platform/window/desktop.h"

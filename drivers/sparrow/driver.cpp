@@ -1,0 +1,202 @@
+// Sparrow: a scanner driver without a scanner. It delivers image files as pages.
+#include <algorithm>
+#include <cstring>
+
+#include "drivers/sparrow/capabilities.h"
+#include "drivers/sparrow/page_sequence.h"
+#include "drivers/sparrow/setup_dialog.h"
+#include "platform/system/module.h"
+
+namespace {
+
+// One for the loaded library, which serves one user at a time.
+struct Sparrow {
+    PageSequence pages;
+    LONG baseTagCount = 0;  // the settings that the runtime keeps, without the image list
+};
+
+Sparrow& State() {
+    static Sparrow state;
+    return state;
+}
+
+// The texts 150 to 200 name models: there is one.
+constexpr int modelText = 150;
+constexpr int lastModelText = 200;
+
+LONG CopyLocalized(const char* text, char* buffer) {
+    UINT length = 0;
+    const UINT id = LW1_LookupString(text, &length);
+    if (id) {
+        LW1_CopyString(buffer, id, length);
+    } else if (buffer != text) {
+        std::strcpy(buffer, text);
+    }
+    return static_cast<LONG>(std::strlen(buffer));
+}
+
+ResultWord GetDriverText(SDKHandleBlock* pipe, WPARAM code, LPARAM param2) {
+    const int number = -ErrorNumber(static_cast<ResultWord>(code));
+    auto* buffer = reinterpret_cast<char*>(param2);
+    if (number == modelText) return CopyLocalized("Demo Driver", buffer);
+    if (number > modelText && number <= lastModelText) return 0;
+    const ResultWord result = KitDefaultHandler(pipe, message::GetErrorText, code, param2);
+    return result < 0 ? result : CopyLocalized(std::string(buffer).c_str(), buffer);
+}
+
+// Entries of the image list are settings as well. The list counts with the empty entry that ends it.
+ResultWord HandleListEntry(ImageList& images, UINT message, WPARAM param1, LPARAM param2) {
+    const std::size_t index = LOWORD(param1) - firstPrivateTag;
+    const std::string& name = images.At(index);
+    switch (message) {
+        case message::GetText: {
+            const std::size_t size = HIWORD(param1);
+            auto* buffer = reinterpret_cast<char*>(param2);
+            if (size > 0) buffer[name.copy(buffer, size - 1)] = '\0';
+            return 0;
+        }
+        case message::GetCount:
+            *reinterpret_cast<LONG*>(param2) = name.empty() ? 0 : static_cast<LONG>(name.size()) + 1;
+            return 0;
+        case message::SetText: images.Set(index, reinterpret_cast<const char*>(param2)); return 0;
+        case message::GetType: *reinterpret_cast<WORD*>(param2) = TypeAscii; return 0;
+    }
+    return 0;
+}
+
+bool IsAboutListEntry(UINT message, int tag) {
+    return sparrow::IsListEntry(tag) && (message == message::GetText || message == message::GetCount ||
+                                         message == message::SetText || message == message::GetType);
+}
+
+// How many colours a palette has follows from the depth.
+void UpdateColorMapCount(const SDKHandleBlock& pipe, int tag, LONG value) {
+    const LONG photometric =
+        tag == tag::PhotometricInterpretation ? value : GetLong(pipe, tag::PhotometricInterpretation);
+    const LONG bits = tag == tag::BitsPerSample ? value : GetLong(pipe, tag::BitsPerSample, 1);
+    pipe.Send(message::SetCount, tag::ColorMap, photometric == 3 ? 3 << std::clamp(bits, 1, 8) : 0);
+}
+
+ResultWord SetNumber(Sparrow& state, SDKHandleBlock* pipe, WPARAM param1, LPARAM param2) {
+    const int tag = LOWORD(param1);
+    if (tag == tag::BitsPerSample || tag == tag::PhotometricInterpretation) {
+        UpdateColorMapCount(*pipe, tag, static_cast<LONG>(param2));
+    } else if (tag != sparrow::Restart) {
+        state.pages.ValidateTag(*pipe, tag);
+    } else if (param2 == 1) {
+        state.pages.RestartAtFirstFile();
+        return 0;
+    }
+    return KitDefaultHandler(pipe, message::SetLong, param1, param2);
+}
+
+ResultWord GetTagNumber(Sparrow& state, SDKHandleBlock* pipe, WPARAM param1, LPARAM param2) {
+    const int index = HIWORD(param1);
+    if (index < state.baseTagCount || state.baseTagCount == 0) {
+        return KitDefaultHandler(pipe, message::GetLong, param1, param2);
+    }
+    *reinterpret_cast<LONG*>(param2) = firstPrivateTag + index - state.baseTagCount;
+    return 0;
+}
+
+ResultWord CountTags(Sparrow& state, SDKHandleBlock* pipe, WPARAM param1, LPARAM param2) {
+    const ResultWord result = KitDefaultHandler(pipe, message::GetCount, param1, param2);
+    auto& count = *reinterpret_cast<LONG*>(param2);
+    if (state.baseTagCount == 0) state.baseTagCount = count;
+    const LONG entries = static_cast<LONG>(state.pages.images.Count());
+    if (!state.pages.settingsBusy && entries > 0) count += entries + 1;
+    return result;
+}
+
+ResultWord TransferSettings(Sparrow& state, SDKHandleBlock* pipe, UINT message, WPARAM param1,
+                            LPARAM param2) {
+    state.pages.settingsBusy = true;
+    const ResultWord result = KitDefaultHandler(pipe, message, param1, param2);
+    state.pages.settingsBusy = false;
+    pipe->Send(message::SetLong, sparrow::Restart, 1);
+    return result;
+}
+
+ResultWord ReadData(Sparrow& state, SDKHandleBlock* pipe, WPARAM size, LPARAM buffer) {
+    const ResultWord count = state.pages.ReadData(reinterpret_cast<void*>(buffer), LOWORD(size));
+    if (count < 0) return MakeResult(count, pipe->moduleId);
+    if (!pipe->output.context) return count;
+    const ResultWord passed = pipe->output.Send(message::ReadData, static_cast<WPARAM>(count), buffer);
+    return passed < 0 ? passed : count;
+}
+
+ResultWord Handle(Sparrow& state, SDKHandleBlock* pipe, UINT message, WPARAM param1, LPARAM param2) {
+    PageSequence& pages = state.pages;
+    const int tag = LOWORD(param1);
+    const auto byDefault = [&] { return KitDefaultHandler(pipe, message, param1, param2); };
+    const auto word = [&](int error) { return MakeResult(error, pipe->moduleId); };
+    if (IsAboutListEntry(message, tag)) return HandleListEntry(pages.images, message, param1, param2);
+
+    switch (message) {
+        case message::ShowSetupDialog:
+        case message::ShowConfigureDialog:
+        case message::ShowMoreDialog: {
+            const int result = ShowSetupDialog(pages, *pipe, static_cast<HWND>(param1),
+                                               message == message::ShowConfigureDialog);
+            return result < 0 ? word(result) : 0;
+        }
+        case message::GetErrorText: return GetDriverText(pipe, param1, param2);
+        case message::GetLong: return tag == 0 ? GetTagNumber(state, pipe, param1, param2) : byDefault();
+        case message::GetCount: return tag == 0 ? CountTags(state, pipe, param1, param2) : byDefault();
+        case message::SetText:
+            if (tag == sparrow::ImageFolder && pages.folderChosen) pages.ForgetFolder();
+            return byDefault();
+        case message::SetLong: return SetNumber(state, pipe, param1, param2);
+        case message::ReadSettings:
+        case message::LoadSettings: return TransferSettings(state, pipe, message, param1, param2);
+        case message::GetChoiceLong: {
+            const int fault = pages.ValidateTag(*pipe, tag);
+            return fault < 0 ? word(fault) : byDefault();
+        }
+        case message::Start:
+            DeclareCapabilities(*pipe);
+            state.baseTagCount = 0;
+            pages.OpenReader();
+            return 0;
+        case message::StartScan: {
+            const int fault = pages.StartPage(*pipe, tag);
+            if (fault < 0) return word(fault);
+            return pages.IsFileOpen() ? 0 : byDefault();
+        }
+        case message::ReadData: return ReadData(state, pipe, param1, param2);
+        case message::WaitPageData:
+            if (!pages.IsFileOpen()) return byDefault();
+            CopyImageTags(pages.Reader(), *pipe);
+            return 0;
+        case message::NextPage: {
+            const int answer = pages.NextPage(*pipe);
+            if (answer < 0) return word(answer);
+            if (param2) *reinterpret_cast<LONG*>(param2) = answer;
+            return 0;
+        }
+        case message::EndDocument: pages.EndPages(); return byDefault();
+        case message::Close:
+            pages.CloseReader();
+            pages.images.Clear();
+            return byDefault();
+    }
+    return byDefault();
+}
+
+ResultWord QelMain(void* handle, UINT message, WPARAM param1, LPARAM param2) {
+    message = LOWORD(message);
+    Sparrow& state = State();
+    if (message == message::Load) {
+        state = {};
+        LW1_LoadLocalization("sparrow.loc");
+        return 0;
+    }
+    auto* pipe = static_cast<SDKHandleBlock*>(handle ? handle : reinterpret_cast<void*>(param1));
+    if (!pipe || message == message::Open) return KitDefaultHandler(handle, message, param1, param2);
+    return Handle(state, pipe, message, param1, param2);
+}
+
+}  // namespace
+
+const ModuleExport moduleExports[] = {{"QelMain", 1, ExportedFunction(&QelMain)}};
+const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,0 +1,89 @@
+#include "drivers/sparrow/image_list.h"
+
+#include <algorithm>
+
+#include "platform/system/files.h"
+#include "platform/system/text.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+bool InFolderOrder(const std::string& first, const std::string& second) {
+    return lstrcmp(first.c_str(), second.c_str()) < 0;
+}
+
+std::string EverythingIn(const std::string& folder) {
+    return folder + (folder.ends_with('\\') || folder.ends_with('/') ? "*.*" : "\\*.*");
+}
+
+class Search {
+  public:
+    explicit Search(const std::string& pattern)
+        : number_(LW1_FindFirst(pattern.c_str(), FILE_ATTRIBUTE_DIRECTORY, &found)) {}
+    ~Search() { LW1_FindClose(number_); }
+    Search(const Search&) = delete;
+    Search& operator=(const Search&) = delete;
+
+    bool Succeeded() const { return number_ >= 0; }
+    bool Next() { return LW1_FindNext(number_, &found) >= 0; }
+    FoundFile found{};
+
+  private:
+    const LONG number_;
+};
+
+void Collect(const std::string& folder, bool withSubfolders, std::vector<std::string>& files) {
+    Search search(EverythingIn(folder));
+    if (!search.Succeeded()) return;
+    do {
+        const std::string name = search.found.name;
+        if (name == "." || name == "..") continue;
+        const std::string path = folder + "\\" + name;
+        const DWORD attributes = search.found.attributes;
+        if (!(attributes & FILE_ATTRIBUTE_DIRECTORY)) {
+            files.push_back(path);
+        } else if (withSubfolders &&
+                   !(attributes & FILE_ATTRIBUTE_REPARSE_POINT)) {  // a link may lead back here
+            Collect(path, withSubfolders, files);
+        }
+    } while (search.Next());
+}
+
+}  // namespace
+
+void ImageList::Set(std::size_t index, std::string name) {
+    if (index >= names_.size()) names_.resize(index + 1);
+    names_[index] = std::move(name);
+}
+
+const std::string& ImageList::At(std::size_t index) const {
+    static const std::string empty;
+    return index < names_.size() ? names_[index] : empty;
+}
+
+std::size_t ImageList::Count() const {
+    return static_cast<std::size_t>(std::ranges::find(names_, std::string()) - names_.begin());
+}
+
+std::size_t ImageList::IndexAfter(const std::string& name) const {
+    return static_cast<std::size_t>(std::ranges::upper_bound(names_, name, InFolderOrder) - names_.begin());
+}
+
+bool FolderExists(const std::string& folder) {
+    return !folder.empty() && Search(EverythingIn(folder)).Succeeded();
+}
+
+ImageList ListFolder(std::string folder, bool withSubfolders) {
+    while (folder.size() > 1 && (folder.ends_with('\\') || folder.ends_with('/'))) folder.pop_back();
+    const DWORD attributes = GetFileAttributes(folder.c_str());
+    if (attributes == INVALID_FILE_ATTRIBUTES) return {};
+    if (!(attributes & FILE_ATTRIBUTE_DIRECTORY))
+        folder.erase(std::min(folder.find_last_of("\\/"), folder.size()));
+
+    std::vector<std::string> files;
+    Collect(folder, withSubfolders, files);
+    std::ranges::sort(files, InFolderOrder);
+    ImageList list;
+    for (std::size_t i = 0; i < files.size(); ++i) list.Set(i, std::move(files[i]));
+    return list;
+}

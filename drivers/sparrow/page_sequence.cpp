@@ -1,0 +1,154 @@
+#include "drivers/sparrow/page_sequence.h"
+
+#include <utility>
+
+#include "drivers/sparrow/capabilities.h"
+
+ResultWord PageSequence::OpenReader() {
+    if (reader_.procedure) return 0;
+    const ResultWord opened = LW1_OpenModule(0, "F_QELIF", &reader_);
+    if (opened < 0) return opened;
+    const ResultWord started = LW1_LinkModule(&reader_, 0, 0);
+    if (started < 0) LW1_CloseModule(&reader_);
+    return started;
+}
+
+void PageSequence::CloseReader() {
+    if (run_) QelRunEnd(std::exchange(run_, 0));
+    LW1_CloseModule(&reader_);
+    fileOpen_ = false;
+}
+
+int PageSequence::SetCurrentFileTag(const std::string& name) {
+    if (!reader_.procedure) return error::NoModule;
+    const bool isList = name.starts_with('@');
+    const ResultWord result = isList ? reader_.Send(message::SetText, tag::ReaderListFile, name.c_str() + 1)
+                                     : reader_.Send(message::SetText, tag::ReaderFile, name.c_str());
+    if (result < 0) return isList ? sparrow::ListFileError : sparrow::ImageFileError;
+    fileOpen_ = true;
+    return 0;
+}
+
+void PageSequence::ResetPageTags() {
+    if (!reader_.procedure) return;
+    reader_.Send(message::SetText, tag::ReaderFile, "");
+    fileOpen_ = false;
+}
+
+bool PageSequence::IsFileRead() const {
+    LONG flags = 1;
+    if (reader_.procedure) reader_.Send(message::NextPage, 0, &flags);
+    return flags & 1;
+}
+
+int PageSequence::CheckConfiguration(const SDKHandleBlock& pipe) const {
+    if (GetLong(pipe, sparrow::ImageSource) == sparrow::FromList) {
+        return images.Count() > 0 ? 0 : sparrow::EmptyListError;
+    }
+    if (folderFiles_.Count() > 0) return 0;
+    const std::string folder = GetText(pipe, sparrow::ImageFolder);
+    if (folder.empty()) return sparrow::NoFolderError;
+    return FolderExists(folder) ? 0 : sparrow::MissingFolderError;
+}
+
+// The folder may have changed meanwhile: the sequence goes on behind the file that was last.
+void PageSequence::RebuildFolderList(const SDKHandleBlock& pipe) {
+    folderFiles_ =
+        ListFolder(GetText(pipe, sparrow::ImageFolder), GetLong(pipe, sparrow::IncludeSubfolders) == 1);
+    if (nextIndex_ > 0) nextIndex_ = folderFiles_.IndexAfter(lastFile_);
+}
+
+int PageSequence::OpenNextImageFile(const SDKHandleBlock& pipe) {
+    if (GetLong(pipe, sparrow::ImageSource) == sparrow::FromList) return OpenFileFromList(pipe, images, true);
+    if (CheckConfiguration(pipe) != 0 || restartPending_ || folderChosen) RebuildFolderList(pipe);
+    return OpenFileFromList(pipe, folderFiles_, false);
+}
+
+// A strict list ends at the first file that can't be read; otherwise such files are left out.
+int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict) {
+    const bool loops = GetLong(pipe, sparrow::Loop) == 1;
+    for (std::size_t refused = 0;;) {
+        if (loops && list.At(nextIndex_).empty()) nextIndex_ = 0;
+        const std::string name = list.At(nextIndex_);
+        if (name.empty()) break;
+        const int result = SetCurrentFileTag(name);
+        ++nextIndex_;
+        lastFile_ = name;
+        if (result == 0) {
+            if (CheckSameColorFormat(pipe)) return PageWaiting;
+            ResetPageTags();
+            return sparrow::MixedFormatsError;
+        }
+        if (strict || ++refused > list.Count()) return result;  // a whole round without an image
+    }
+    restartPending_ = true;
+    nextIndex_ = 0;
+    formatKnown_ = false;
+    return NoPageNow;
+}
+
+// Black-and-white pages may differ in what 0 stands for.
+bool PageSequence::CheckSameColorFormat(const SDKHandleBlock& pipe) {
+    ColorFormat format;
+    reader_.Send(message::GetLong, tag::SamplesPerPixel, &format.samples);
+    reader_.Send(message::GetLong, tag::BitsPerSample, &format.bits);
+    reader_.Send(message::GetLong, tag::PhotometricInterpretation, &format.photometric);
+    if (!std::exchange(formatKnown_, true)) {
+        firstFormat_ = format;
+        return true;
+    }
+    if (GetLong(pipe, sparrow::MixedFormats) != 0) return true;
+    if (format.samples != firstFormat_.samples || format.bits != firstFormat_.bits) return false;
+    const bool bitonal = format.samples == 1 && format.bits == 1;
+    return format.photometric == firstFormat_.photometric || (bitonal && format.photometric <= 1);
+}
+
+int PageSequence::ValidateTag(const SDKHandleBlock& pipe, int tag) {
+    if (fileOpen_ || dialogOpen || !restartPending_ || settingsBusy) return 0;
+    if (tag == tag::YieldProcedure || tag == tag::ScanType) return 0;
+    ResetPageTags();
+    const int answer = OpenNextImageFile(pipe);
+    if (answer == PageWaiting) restartPending_ = false;
+    if (fileOpen_) CopyImageTags(reader_, pipe);
+    return answer < 0 ? answer : 0;
+}
+
+int PageSequence::StartPage(const SDKHandleBlock& pipe, int tag) {
+    if (const int fault = CheckConfiguration(pipe)) return fault;
+    if (std::exchange(awaitingPage_, true)) restartPending_ = true;
+    const int validated = ValidateTag(pipe, tag);
+    if (!fileOpen_) return validated;
+    return QelRunStart(&reader_, &run_) < 0 ? error::NoPage : 0;
+}
+
+int PageSequence::NextPage(const SDKHandleBlock& pipe) {
+    awaitingPage_ = false;
+    if (const int fault = fileOpen_ ? 0 : CheckConfiguration(pipe)) return fault;
+    if (!IsFileRead()) return CheckSameColorFormat(pipe) ? PageWaiting : sparrow::MixedFormatsError;
+    ResetPageTags();
+    const int answer = OpenNextImageFile(pipe);
+    if (answer == PageWaiting) restartPending_ = false;
+    return answer;
+}
+
+ResultWord PageSequence::ReadData(void* buffer, UINT size) {
+    if (!fileOpen_) return error::NoPage;
+    const ResultWord result = QelRunRound(run_, buffer, size);
+    if (result >= 0) return LOWORD(static_cast<DWORD>(result));
+    const bool atEnd = ErrorNumber(result) == error::EndOfData;
+    if (atEnd) QelRunEnd(std::exchange(run_, 0));
+    return atEnd ? error::EndOfData : error::PaperJam;
+}
+
+// A run that was broken off ends here, so that the reader stands on the next page.
+void PageSequence::EndPages() {
+    if (run_) QelRunEnd(std::exchange(run_, 0));
+    if (IsFileRead()) ResetPageTags();
+}
+
+void PageSequence::RestartAtFirstFile() {
+    ResetPageTags();
+    nextIndex_ = 0;
+    formatKnown_ = false;
+    restartPending_ = true;
+}

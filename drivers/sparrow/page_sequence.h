@@ -1,0 +1,72 @@
+// The sequence of image files that sparrow delivers as pages, read by the runtime's image reader.
+#pragma once
+
+#include "drivers/sparrow/image_list.h"
+#include "drivers/sparrow/tags.h"
+#include "runtime/lw1.h"
+
+// Errors of sparrow's own; their texts stand in its resources.
+namespace sparrow {
+inline constexpr int MixedFormatsError = -4720;
+inline constexpr int EmptyListError = -4721;
+inline constexpr int NoFolderError = -4723;
+inline constexpr int MissingFolderError = -4725;
+inline constexpr int ListFileError = -4726;
+inline constexpr int ImageFileError = -4727;
+}  // namespace sparrow
+
+class PageSequence {
+  public:
+    ResultWord OpenReader();
+    void CloseReader();
+    const ModuleRecord& Reader() const { return reader_; }
+
+    // Everything below answers 0 or an error number, unless it says otherwise.
+
+    // Whether there is something to deliver with the present settings.
+    int CheckConfiguration(const SDKHandleBlock& pipe) const;
+    // Opens the next file when its time has come and takes over its format, so that settings can be asked for
+    // before the page is scanned. `tag` is the setting that is asked for.
+    int ValidateTag(const SDKHandleBlock& pipe, int tag);
+    // A NextPageAnswer or an error number: goes on in the open file or to the next one.
+    int NextPage(const SDKHandleBlock& pipe);
+
+    int StartPage(const SDKHandleBlock& pipe, int tag);  // when no file is open: 0 without a run
+    ResultWord ReadData(void* buffer, UINT size);        // bytes, error::EndOfData ...
+    void EndPages();                                     // closes a file that has been read to its end
+
+    void RestartAtFirstFile();
+    void ForgetFolder() { folderFiles_.Clear(); }
+    bool IsFileOpen() const { return fileOpen_; }
+
+    ImageList images;           // the list that the user made
+    bool folderChosen = false;  // in the set-up dialog: the folder is looked through anew for each file
+    bool dialogOpen = false;
+    bool settingsBusy = false;
+
+  private:
+    int SetCurrentFileTag(const std::string& name);
+    void ResetPageTags();
+    bool IsFileRead() const;
+    int OpenNextImageFile(const SDKHandleBlock& pipe);
+    int OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict);
+    void RebuildFolderList(const SDKHandleBlock& pipe);
+    bool CheckSameColorFormat(const SDKHandleBlock& pipe);
+
+    struct ColorFormat {
+        LONG samples = 1;
+        LONG bits = 1;
+        LONG photometric = 0;
+    };
+
+    ModuleRecord reader_;
+    HANDLE run_ = 0;
+    ImageList folderFiles_;
+    std::size_t nextIndex_ = 0;
+    std::string lastFile_;
+    ColorFormat firstFormat_;
+    bool formatKnown_ = false;
+    bool fileOpen_ = false;
+    bool restartPending_ = true;  // the next validation may open a file
+    bool awaitingPage_ = true;    // started, and not asked for a next page since
+};

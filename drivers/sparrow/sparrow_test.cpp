@@ -1,0 +1,266 @@
+// Image files that come out as scanned pages, and the dialog that picks them.
+#include <gmock/gmock.h>
+
+#include "drivers/sparrow/resource.h"
+#include "drivers/sparrow/tags.h"
+#include "platform/controls/controls.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/window/testing.h"
+#include "runtime/testing/scan_host.h"
+
+#include <jpeglib.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+const std::string folder = "C:\\Images";
+const std::string scanned = "C:\\scanned.tif";
+
+// Each page is told by its width.
+struct Image {
+    int width;
+    int samples = 1;
+    int bits = 1;
+    int photometric = PHOTOMETRIC_MINISWHITE;
+};
+
+void WriteImages(const std::string& path, std::initializer_list<Image> pages) {
+    MakeSureDirectoryPathExists(path.c_str());
+    TIFF* file = TIFFOpen(LinuxPath(path).c_str(), "w");
+    for (const Image& page : pages) {
+        TIFFSetField(file, TIFFTAG_IMAGEWIDTH, page.width);
+        TIFFSetField(file, TIFFTAG_IMAGELENGTH, 200);
+        TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, page.samples);
+        TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, page.bits);
+        TIFFSetField(file, TIFFTAG_PHOTOMETRIC, page.photometric);
+        TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+        TIFFSetField(file, TIFFTAG_COMPRESSION, COMPRESSION_LZW);
+        TIFFSetField(file, TIFFTAG_ROWSPERSTRIP, 50);
+        TIFFSetField(file, TIFFTAG_XRESOLUTION, 240.0);
+        TIFFSetField(file, TIFFTAG_YRESOLUTION, 240.0);
+        std::vector<WORD> colors(256, 0x8000);
+        if (page.photometric == PHOTOMETRIC_PALETTE) {
+            TIFFSetField(file, TIFFTAG_COLORMAP, colors.data(), colors.data(), colors.data());
+        }
+        std::vector<BYTE> row(static_cast<std::size_t>(TIFFScanlineSize(file)));
+        for (int y = 0; y < 200; ++y) {
+            for (BYTE& value : row) value = static_cast<BYTE>(std::rand());
+            TIFFWriteScanline(file, row.data(), y, 0);
+        }
+        TIFFWriteDirectory(file);
+    }
+    TIFFClose(file);
+}
+
+void WriteJpeg(const std::string& path, int width) {
+    jpeg_compress_struct codec;
+    jpeg_error_mgr errors;
+    codec.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&codec);
+    MakeSureDirectoryPathExists(path.c_str());
+    const Stream file = OpenStream(path, "wb");
+    jpeg_stdio_dest(&codec, file.get());
+    codec.image_width = codec.image_height = static_cast<JDIMENSION>(width);
+    codec.input_components = 3;
+    codec.in_color_space = JCS_RGB;
+    jpeg_set_defaults(&codec);
+    jpeg_set_quality(&codec, 100, TRUE);
+    jpeg_start_compress(&codec, TRUE);
+    std::vector<BYTE> row;
+    for (int x = 0; x < width; ++x) row.insert(row.end(), {0x20, 0x40, 0x80});
+    for (JSAMPROW start = row.data(); codec.next_scanline < codec.image_height;)
+        jpeg_write_scanlines(&codec, &start, 1);
+    jpeg_finish_compress(&codec);
+    jpeg_destroy_compress(&codec);
+}
+
+class Sparrow : public testing::Test {
+  protected:
+    Sparrow() { system(("rm -rf " + LinuxPath(folder)).c_str()); }
+
+    void UseFolder() {
+        host.Set(sparrow::ImageSource, sparrow::FromFolder);
+        host.Set(sparrow::ImageFolder, folder.c_str());
+    }
+    void UseList(std::initializer_list<std::string> files) {
+        int entry = firstPrivateTag;
+        for (const std::string& file : files) host.Set(entry++, file.c_str());
+        host.Set(entry, "");
+    }
+
+    // As applications scan: ask for a page, scan it, until there is none. The widths of the pages, or an
+    // error.
+    std::vector<int> ScanAll(int most = 20) {
+        std::vector<int> found;
+        while (static_cast<int>(found.size()) < most) {
+            LONG answer = 0;
+            const ResultWord asked = host.driver.Send(message::NextPage, 1, &answer);
+            if (asked < 0) found.push_back(ErrorOf(asked));
+            if (asked < 0 || answer != PageWaiting) return found;
+            const int result = host.ScanTo(scanned);
+            found.push_back(result < 0 ? result : static_cast<int>(ViewTiff(LinuxPath(scanned)).at(0).width));
+        }
+        return found;
+    }
+
+    std::string ErrorTextOf(int error) const {
+        char text[128];
+        LW1_GetErrorText(0, &host.driver, MakeResult(error, 1), text, sizeof(text));
+        return text;
+    }
+
+    ScanHost host{"sparrow"};
+};
+
+TEST_F(Sparrow, DeliversAFolderInOrder) {
+    WriteImages(folder + "\\b.tif", {{120}, {130}});
+    WriteImages(folder + "\\a.tif", {{110}});
+    WriteImages(folder + "\\sub\\c.tif", {{140}});
+    WriteWholeFile(folder + "\\letter.txt", "Not an image");
+    UseFolder();
+    EXPECT_THAT(ScanAll(), ElementsAre(110, 120, 130));
+    EXPECT_THAT(ScanAll(), ElementsAre(110, 120, 130));  // the next batch begins anew
+
+    host.Set(sparrow::IncludeSubfolders, 1);
+    host.Set(sparrow::Restart, 1);
+    EXPECT_THAT(ScanAll(), ElementsAre(110, 120, 130, 140));
+    host.Set(sparrow::Loop, 1);
+    EXPECT_EQ(ScanAll(9).size(), 9u);
+}
+
+TEST_F(Sparrow, PagesLookAsInTheirFiles) {
+    UseFolder();
+    for (const Image& image :
+         {Image{64, 3, 8, PHOTOMETRIC_RGB}, Image{61, 1, 4, PHOTOMETRIC_PALETTE},
+          Image{62, 1, 16, PHOTOMETRIC_MINISBLACK}, Image{63, 4, 8, PHOTOMETRIC_SEPARATED}}) {
+        SCOPED_TRACE(image.photometric);
+        WriteImages(folder + "\\page.tif", {image});
+        host.Set(sparrow::Restart, 1);
+        ASSERT_THAT(ScanAll(), ElementsAre(image.width));
+        const auto original = ViewTiff(LinuxPath(folder + "\\page.tif")), copy = ViewTiff(LinuxPath(scanned));
+        EXPECT_EQ(copy[0].pixels, original[0].pixels);
+        EXPECT_EQ(copy[0].xResolution, 240);
+    }
+}
+
+TEST_F(Sparrow, ReadsJpegFiles) {
+    WriteJpeg(folder + "\\photo.jpg", 320);
+    UseFolder();
+    EXPECT_THAT(ScanAll(), ElementsAre(320));
+    EXPECT_EQ(ViewTiff(LinuxPath(scanned))[0].At(10, 10) & 0xF0F0F0, 0x804020u);
+    const std::string whole = ReadWholeFile(folder + "\\photo.jpg").value();
+    WriteWholeFile(folder + "\\photo.jpg", whole.substr(0, whole.size() / 2));
+    EXPECT_THAT(ScanAll(1), ElementsAre(error::PaperJam));
+}
+
+TEST_F(Sparrow, MixedFormatsNeedPermission) {
+    WriteImages(folder + "\\1.tif", {{100}});
+    WriteImages(folder + "\\2.tif", {{101, 1, 1, PHOTOMETRIC_MINISBLACK}});
+    WriteImages(folder + "\\3.tif", {{102, 1, 8, PHOTOMETRIC_PALETTE}});
+    UseFolder();
+    EXPECT_THAT(ScanAll(), ElementsAre(100, 101, -4720));
+    EXPECT_EQ(ErrorTextOf(-4720), "Cannot scan mixed color formats.");
+    host.Set(sparrow::MixedFormats, 1);
+    host.Set(sparrow::Restart, 1);
+    EXPECT_THAT(ScanAll(), ElementsAre(100, 101, 102));
+    EXPECT_FALSE(ViewTiff(LinuxPath(scanned))[0].pixels.empty());
+}
+
+TEST_F(Sparrow, DamagedFilesAreErrorsNotPages) {
+    WriteImages(folder + "\\1.tif", {{1000, 1, 8, PHOTOMETRIC_MINISBLACK}});
+    std::string cut = ReadWholeFile(folder + "\\1.tif").value();
+    std::fill(cut.begin() + 60000, cut.begin() + 100000, '\xFF');
+    WriteWholeFile(folder + "\\1.tif", cut);
+    UseFolder();
+    EXPECT_THAT(ScanAll(2), ElementsAre(error::PaperJam));
+
+    UseList({folder + "\\missing.tif"});
+    host.Set(sparrow::ImageSource, sparrow::FromList);
+    host.Set(sparrow::Restart, 1);
+    EXPECT_THAT(ScanAll(), ElementsAre(-4727));
+    host.Set(sparrow::ImageSource, sparrow::FromFolder);
+    host.Set(sparrow::ImageFolder, "");
+    WriteWholeFile("C:\\Texts\\a.txt", "text");
+    host.Set(sparrow::ImageFolder, "C:\\Texts");
+    host.Set(sparrow::Loop, 1);
+    host.Set(sparrow::Restart, 1);
+    EXPECT_THAT(ScanAll(), ElementsAre(-4727));  // a whole round without an image ends
+}
+
+TEST_F(Sparrow, AsksForAConfiguration) {
+    EXPECT_THAT(ScanAll(), ElementsAre(-4721));
+    EXPECT_EQ(host.ScanTo(scanned), -4721);
+    host.Set(sparrow::ImageSource, sparrow::FromFolder);
+    EXPECT_EQ(host.ScanTo(scanned), -4723);
+    host.Set(sparrow::ImageFolder, "C:\\Nowhere");
+    EXPECT_EQ(host.ScanTo(scanned), -4725);
+    EXPECT_THAT(ErrorTextOf(-4725), HasSubstr("does not exist"));
+}
+
+TEST_F(Sparrow, TakesListFilesAndKeepsTheListInSettings) {
+    WriteImages(folder + "\\1.tif", {{100}});
+    WriteImages(folder + "\\2.tif", {{200}});
+    WriteWholeFile(folder + "\\list.txt", "2.tif\r\n1.tif\r\n");
+    UseList({folder + "\\1.tif", "@" + folder + "\\list.txt"});
+    EXPECT_THAT(ScanAll(), ElementsAre(100, 200, 100));
+
+    EXPECT_EQ(host.driver.Send(message::WriteSettings, 0, "SETSCAN.INI"), 0);
+    UseList({});
+    EXPECT_THAT(ScanAll(), ElementsAre(-4721));
+    EXPECT_EQ(host.driver.Send(message::LoadSettings), 0);
+    EXPECT_THAT(ScanAll(), ElementsAre(100, 200, 100));
+}
+
+// The largest page follows from position and resolution.
+TEST_F(Sparrow, GeometryFollowsItsSettings) {
+    const Rational resolution{200, 1};
+    host.driver.Send(message::SetRational, tag::XResolution, &resolution);
+    Rational vertical;
+    host.driver.Send(message::GetRational, tag::YResolution, &vertical);
+    EXPECT_EQ(vertical, resolution);
+    EXPECT_EQ(host.Get(tag::ImageWidth), 32000);
+    host.Set(tag::XPosition, 1000);
+    EXPECT_EQ(host.Get(tag::ImageWidth), 31000);
+    LONG widest = 0;
+    host.driver.Send(message::GetChoiceLong, TagParameter(tag::ImageWidth, RangeMaximum), &widest);
+    EXPECT_EQ(widest, 31000);
+}
+
+TEST_F(Sparrow, TheDialogPicksFilesOrAFolder) {
+    WriteImages(folder + "\\1.tif", {{100}});
+    WriteImages(folder + "\\2.tif", {{200}});
+    WriteWholeFile(folder + "\\list.txt", "caf\xC3\xA9.tif");
+    ModalScript user;
+    user.onDialog([&](HWND dialog) {
+        const auto click = [&](int control) { ClickControl(GetDlgItem(dialog, control)); };
+        click(IDOK);  // refused: the list is empty
+        user.chooseFile(folder + "\\1.tif;" + folder + "\\2.tif");
+        click(ADD_FILES);
+        user.chooseFile(folder + "\\list.txt");
+        click(ADD_LIST_FILE);  // refused: not ASCII
+        const HWND list = GetDlgItem(dialog, FILE_LIST);
+        EXPECT_EQ(SendMessage(list, LB_GETCOUNT, 0, 0), 2);
+        click(IDOK);
+    });
+    EXPECT_EQ(host.driver.Send(message::ShowConfigureDialog), 0);
+    EXPECT_THAT(user.messages(),
+                ElementsAre(testing::Field(&ShownMessage::text, HasSubstr("must add file(s)")),
+                            testing::Field(&ShownMessage::text, HasSubstr("isn't an ASCII file"))));
+    EXPECT_THAT(ScanAll(), ElementsAre(100, 200));
+
+    user.onDialog([&](HWND dialog) {
+        ClickControl(GetDlgItem(dialog, USE_FOLDER));
+        SetDlgItemText(dialog, FOLDER_NAME, "C:\\Nowhere");
+        ClickControl(GetDlgItem(dialog, IDOK));  // refused: there is no such folder
+        SetDlgItemText(dialog, FOLDER_NAME, folder.c_str());
+        ClickControl(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_EQ(ErrorOf(host.driver.Send(message::ShowSetupDialog)), error::Cancelled);
+    EXPECT_EQ(host.Get(sparrow::ImageSource), sparrow::FromList);
+    EXPECT_EQ(user.messages().size(), 3u);
+}
+
+}  // namespace

@@ -1,0 +1,105 @@
+// A driver's connection to its scanner.
+//
+// The driver opens it, chooses a connection by its text ("None", "SCSI 3", "STI - TK-36") and checks that the
+// scanner there is the model it expects:
+//
+//     device.Open(0);
+//     device.SetTimeout(5000);
+//     device.SetConnection("SCSI 3");
+//     if (!device.MatchInquiry(pattern, mask, length)) device.ReleaseConnection();
+//
+// SDKDevC itself is a scanner that is always there and does nothing. SDKScsiC (scsi_transport.h) and
+// SDKSTIPassthroughC (sti_transport.h) reach real ones; a device layer derives from these to translate errors.
+#pragma once
+
+#include <cstdint>
+#include <mutex>
+#include <span>
+#include <string>
+
+#include "platform/types.h"
+
+// How a command ended, as far as each of those that it passed could tell.
+struct CommandStatus {
+    int request = 0;  // 0 pending, 1 done, 2 aborted, 4 failed, 0x80 and up refused
+    int adapter = 0;  // 0x11: the scanner didn't answer when it was selected
+    int target = 0;   // 2 check condition, 8 busy, 0x18 reserved by another
+};
+
+class SDKDevC {
+  public:
+    SDKDevC() = default;
+    virtual ~SDKDevC() = default;
+    SDKDevC(const SDKDevC&) = delete;
+    SDKDevC& operator=(const SDKDevC&) = delete;
+
+    // The connection is "None": nothing is sent, reads bring zeros and everything succeeds.
+    bool IsNoDevice() const { return noDevice_; }
+    void SetNoDevice(bool noDevice) { noDevice_ = noDevice; }  // puts it back after connections were listed
+
+    virtual void Open(int /*options*/) {}
+    virtual void Close() {}
+    virtual void Rescan() {}
+    virtual void SetConnection(const std::string& /*text*/) {}
+    virtual void ReleaseConnection() {}
+    virtual int SetTimeout(int milliseconds) { return milliseconds; }  // returns the one before
+
+    // Lists what can be connected: begin, then ask until the answer is false.
+    virtual void BeginConnections() { noneOffered_ = false; }
+    virtual bool NextConnection(std::string& text, std::string& description);
+
+    // Compares the scanner's INQUIRY data with two hexadecimal digits a byte, wherever the mask has a '1'.
+    virtual bool MatchInquiry(const std::string& /*pattern*/, const std::string& /*mask*/, int /*length*/) {
+        return true;
+    }
+    // Whether a scanner with this name is one of the driver's, asked for Still Image devices.
+    virtual bool AcceptsDevice(const std::string& /*name*/) { return false; }
+
+    virtual int Read(std::span<std::uint8_t> buffer);  // returns the count of bytes read
+    virtual void Send(std::span<const std::uint8_t> /*data*/) {}
+
+    // Every command passes here when it has ended; `status` is null when it never began. Throws what went wrong.
+    virtual int CheckStatus(int code, const CommandStatus* status);
+
+    virtual DWORD GetTransportVersion() const { return 0; }
+    virtual void SaveAddress() {}
+    virtual void RestoreAddress() {}
+
+    virtual LONG OnMessage1640() { return 0; }
+    virtual LONG OnMessage1641() { return 0; }
+    virtual LONG OnMessage1643(WPARAM /*param1*/, LPARAM /*param2*/) { return 0; }
+    virtual LONG OnScanThread(bool /*starts*/) { return 0; }
+
+    // Who works with the scanner takes a use and releases it; both hooks run under the device lock. When the first
+    // one throws, no use was taken.
+    void LockedCall();
+    void ReleaseUse();  // throws error::UseCount when there was none
+
+  protected:
+    virtual void LockedWork() {}  // each time that a use is taken
+    virtual void LastUseReleased() {}
+
+    bool noDevice_ = false;
+
+  private:
+    std::recursive_mutex deviceLock_;
+    int uses_ = 0;
+    bool noneOffered_ = false;
+};
+
+// A use for as long as the object lives. Nobody is left to hear of what goes wrong at its end.
+class DeviceUse {
+  public:
+    explicit DeviceUse(SDKDevC& device) : device_(device) { device_.LockedCall(); }
+    ~DeviceUse() {
+        try {
+            device_.ReleaseUse();
+        } catch (int) {
+        }
+    }
+    DeviceUse(const DeviceUse&) = delete;
+    DeviceUse& operator=(const DeviceUse&) = delete;
+
+  private:
+    SDKDevC& device_;
+};

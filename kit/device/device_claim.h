@@ -1,0 +1,45 @@
+// A scanner that one driver has for itself: others who know the name keep away from it, in this program and in others.
+//
+//     if (DeviceClaim::IsTaken("HvtwainMutex0100")) throw inUse;
+//     claim = DeviceClaim("HvtwainMutex0100");
+//     if (!claim.IsHeldWithin(1000)) throw inUse;
+#pragma once
+
+#include <utility>
+
+#include "platform/system/sync.h"
+
+class DeviceClaim {
+  public:
+    DeviceClaim() = default;
+    explicit DeviceClaim(const char* name) : mutex_(CreateMutex(nullptr, FALSE, name)) {}
+    DeviceClaim(DeviceClaim&& other) noexcept
+        : mutex_(std::exchange(other.mutex_, 0)), isHeld_(std::exchange(other.isHeld_, false)) {}
+    DeviceClaim& operator=(DeviceClaim other) noexcept {
+        std::swap(mutex_, other.mutex_);
+        std::swap(isHeld_, other.isHeld_);
+        return *this;
+    }
+    ~DeviceClaim() {
+        if (isHeld_) ReleaseMutex(mutex_);
+        if (mutex_) CloseHandle(mutex_);
+    }
+
+    static bool IsTaken(const char* name) {
+        const HANDLE mutex = OpenMutex(SYNCHRONIZE, FALSE, name);
+        if (mutex) CloseHandle(mutex);
+        return mutex != 0;
+    }
+
+    explicit operator bool() const { return mutex_ != 0; }
+
+    bool IsHeldWithin(int milliseconds) {
+        const DWORD end = WaitForSingleObject(mutex_, static_cast<DWORD>(milliseconds));
+        isHeld_ = isHeld_ || end == WAIT_OBJECT_0 || end == WAIT_ABANDONED;  // whoever had it before may have died
+        return isHeld_;
+    }
+
+  private:
+    HANDLE mutex_ = 0;
+    bool isHeld_ = false;
+};

@@ -1,0 +1,438 @@
+#include "kit/device/scsi_transport.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <utility>
+
+#include "kit/device/scsi_blocks.h"
+#include "kit/driver/text.h"
+#include "platform/system/module.h"
+#include "platform/system/sync.h"
+#include "platform/system/text.h"
+#include "platform/system/version.h"
+#include "platform/window/dialog.h"
+#include "platform/window/input.h"
+#include "runtime/protocol.h"
+
+namespace {
+
+constexpr char aspiLibrary[] = "wnaspi32.dll";
+constexpr DWORD newAspi = 4 << 16 | 5;  // the first version that tells its largest transfer
+constexpr std::size_t longestInquiry = 111;
+
+// READ(6) and SEND(6), for scanners that speak in plain bytes.
+struct PlainTransferCDB : SDKCmdC {
+    PlainTransferCDB(const char* name, int operationCode, std::size_t length) : SDKCmdC(name) {
+        OperationCode = operationCode;
+        TransferLength = static_cast<std::uint32_t>(length);
+    }
+    Byte OperationCode{this, "OperationCode"};
+    BitField bits1{this};
+    Bits LUN{this, "LUN", 0xE0};
+    ThreeBytes TransferLength{this, "TransferLength"};
+    Reserved reserved5{this, 1};
+};
+
+}  // namespace
+
+struct SDKScsiC::Library {
+    HMODULE module = LoadLibrary(aspiLibrary);
+    decltype(&SendASPI32Command) send = Find<decltype(SendASPI32Command)>("SendASPI32Command");
+    decltype(&GetASPI32SupportInfo) supportInfo = Find<decltype(GetASPI32SupportInfo)>("GetASPI32SupportInfo");
+    decltype(&GetASPI32Buffer) getBuffer = Find<decltype(GetASPI32Buffer)>("GetASPI32Buffer");
+    decltype(&FreeASPI32Buffer) freeBuffer = Find<decltype(FreeASPI32Buffer)>("FreeASPI32Buffer");
+
+    Library() = default;
+    ~Library() {
+        if (module) FreeLibrary(module);
+    }
+    Library(const Library&) = delete;
+    Library& operator=(const Library&) = delete;
+
+  private:
+    template <typename Function>
+    Function* Find(const char* name) const {
+        return module ? FindExport<Function>(module, name) : nullptr;
+    }
+};
+
+// A command has a copy of its data, so that one which never ends can be left alone with it.
+struct SDKScsiC::Request {
+    AspiCommand command;
+    std::vector<std::uint8_t> data;
+
+    Request() {
+        command.event = CreateEvent(nullptr, TRUE, FALSE, nullptr);
+        if (!command.event) throw error::OutOfMemory;
+    }
+    ~Request() { CloseHandle(command.event); }
+    Request(const Request&) = delete;
+    Request& operator=(const Request&) = delete;
+
+    bool IsPending() const { return command.status == aspi::Pending; }
+    bool EndsWithin(int milliseconds) const {
+        return WaitForSingleObject(command.event, static_cast<DWORD>(milliseconds)) == WAIT_OBJECT_0;
+    }
+
+    // The adapter may still write to it, so its memory is never used again unless it ends after all.
+    static void GiveUp(std::unique_ptr<Request> request) {
+        struct Abandoned {
+            std::mutex lock;
+            std::vector<std::unique_ptr<Request>> requests;
+            ~Abandoned() {
+                for (auto& request : requests)
+                    if (request->IsPending()) static_cast<void>(request.release());
+            }
+        };
+        static Abandoned abandoned;
+        const std::lock_guard lock(abandoned.lock);
+        std::erase_if(abandoned.requests, [](const auto& request) { return !request->IsPending(); });
+        abandoned.requests.push_back(std::move(request));
+    }
+};
+
+SDKScsiC::SDKScsiC() = default;
+
+SDKScsiC::~SDKScsiC() {
+    SDKScsiC::Close();
+}
+
+bool SDKScsiC::WantsSimulatedConnection() {
+    return GetKeyState(VK_SHIFT) < 0 && GetKeyState(VK_CONTROL) < 0;
+}
+
+// ---- Opening and choosing
+
+void SDKScsiC::Open(int options) {
+    probing_ = false;
+    Close();
+    listsUnits_ = options & EnumerateUnits;
+    toldTimeout_ = 0;
+    SetTimeout(5000);
+    senseLength_ = 14;
+
+    auto library = std::make_unique<Library>();
+    if (!library->send || !library->supportInfo) return;
+    const DWORD support = library->supportInfo();
+    const bool hasAdapters = (support >> 8 & 0xFF) == aspi::Done;
+    if (!hasAdapters && !WantsSimulatedConnection()) return;
+    library_ = std::move(library);
+
+    const FileVersion version = FindFileVersion(aspiLibrary).value_or(FileVersion{});
+    version_ = static_cast<DWORD>(version[0]) << 16 | version[1];
+
+    const int count = hasAdapters ? std::min<int>(support & 0xFF, 8) : 0;
+    for (int adapter = 0; adapter < count; ++adapter) {
+        AspiAdapterInquiry inquiry;
+        inquiry.adapter = static_cast<BYTE>(adapter);
+        if (library_->send(&inquiry) != aspi::Done) break;
+        if (inquiry.scsiId != 0xFF) adapters_.push_back(adapter);
+    }
+    request_ = std::make_unique<Request>();
+}
+
+void SDKScsiC::Close() {
+    const std::lock_guard lock(commandLock_);
+    if (transferBuffer_.data) library_->freeBuffer(&transferBuffer_);
+    transferBuffer_ = {};
+    request_.reset();
+    adapters_.clear();
+    library_.reset();
+}
+
+void SDKScsiC::Rescan() {
+    if (!library_) return;
+    const HCURSOR before = SetCursor(LoadCursor(0, IDC_WAIT));
+    for (const int adapter : adapters_) {
+        AspiRescan rescan;
+        rescan.adapter = static_cast<BYTE>(adapter);
+        library_->send(&rescan);
+    }
+    SetCursor(before);
+}
+
+void SDKScsiC::SetConnection(const std::string& text) {
+    noDevice_ = EqualNoCase(text, "None");
+    if (noDevice_) return;
+    const auto address = ParseScannerAddress(text);
+    address_ = address.value_or(ScannerAddress{});
+    if (!address) throw error::NothingThere;
+    inquiry_.clear();
+    toldTimeout_ = 0;
+    maxTransfer_ = 0xFFFFFFFF;
+    if (library_) InquireAdapter();
+}
+
+void SDKScsiC::InquireAdapter() {
+    AspiAdapterInquiry inquiry;
+    inquiry.adapter = static_cast<BYTE>(address_.adapter);
+    if (library_->send(&inquiry) != aspi::Done || version_ < newAspi) return;
+
+    // These name a limit that isn't theirs.
+    const std::string identifier = ToLower({inquiry.identifier, sizeof inquiry.identifier});
+    if (identifier.starts_with("adpu160m") || identifier.starts_with("kf650")) return;
+
+    DWORD pages = 0;
+    for (int i = 3; i >= 0; --i) pages = pages << 8 | inquiry.maxPages[i];
+    const DWORD limit = (pages - 1) * 4096;
+    if (limit != 0) maxTransfer_ = std::min<std::size_t>(maxTransfer_, limit);
+}
+
+int SDKScsiC::SetTimeout(int milliseconds) {
+    return std::exchange(timeout_, milliseconds);
+}
+
+void SDKScsiC::SetSenseLength(int bytes) {
+    senseLength_ = std::clamp(bytes, 0, static_cast<int>(sense_.size()));
+}
+
+// ---- Who is there
+
+void SDKScsiC::BeginConnections() {
+    SaveAddress();
+    inquiry_.clear();
+    offersSimulation_ = true;
+    noDevice_ = true;
+    candidates_.clear();
+    for (const int adapter : adapters_)
+        for (int target = 0; target < 16; ++target)
+            for (int unit = 0; unit < (listsUnits_ ? 8 : 1); ++unit) candidates_.push_back({adapter, target, unit});
+    std::ranges::reverse(candidates_);
+}
+
+bool SDKScsiC::NextConnection(std::string& text, std::string& description) {
+    if (std::exchange(offersSimulation_, false) && WantsSimulatedConnection()) {
+        text = "None";
+        description = "Simulated Connection";
+        return true;
+    }
+    noDevice_ = false;
+    while (!candidates_.empty()) {
+        address_ = candidates_.back();
+        candidates_.pop_back();
+        // An answer that comes with an error is one too.
+        if (!Probe(36) && std::ranges::count(inquiry_, 0xFF) == 36) continue;
+
+        text = ScannerAddressText(address_, listsUnits_);
+        char type[8];
+        std::snprintf(type, sizeof type, "%03d", inquiry_[0]);
+        description = type + std::string(inquiry_.begin() + 8, inquiry_.begin() + 36);
+        return true;
+    }
+    RestoreAddress();
+    inquiry_.clear();
+    return false;
+}
+
+// What came before a failure stays.
+bool SDKScsiC::Probe(int length) {
+    probing_ = true;
+    bool good = true;
+    try {
+        Inquiry(length);
+    } catch (int) {
+        good = false;
+    }
+    probing_ = false;
+    return good;
+}
+
+std::span<const std::uint8_t> SDKScsiC::Inquiry(int length) {
+    inquiry_.assign(std::clamp<std::size_t>(length, 0, longestInquiry), 0xFF);
+    SendCmdRead(scsi::InquiryCDB(length), inquiry_);
+    return inquiry_;
+}
+
+bool SDKScsiC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
+    if (noDevice_) return true;
+    if (!library_) return false;
+    if (static_cast<int>(inquiry_.size()) < length && !Probe(length)) {
+        inquiry_.clear();
+        return false;
+    }
+    const std::size_t count =
+        std::min({static_cast<std::size_t>(std::max(length, 0)), inquiry_.size(), mask.size(), pattern.size() / 2});
+    for (std::size_t i = 0; i < count; ++i) {
+        char digits[3];
+        std::snprintf(digits, sizeof digits, "%02X", inquiry_[i]);
+        if (mask[i] == '1' && pattern.compare(2 * i, 2, digits) != 0) return false;
+    }
+    return true;
+}
+
+// ---- Commands
+
+void SDKScsiC::SendCmd(const SDKCmdC& command) {
+    command.Dump(2);
+    Execute(command.Span(), {}, Direction::None);
+}
+
+void SDKScsiC::SendCmdReadBlock(const SDKCmdC& command, SDKCmdC& data, std::size_t length) {
+    SendCmdRead(command, data.Span().first(length ? std::min(length, data.GetLength()) : data.GetLength()));
+    data.Dump(4);
+}
+
+void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer) {
+    command.Dump(2);
+    Execute(command.Span(), buffer, Direction::In);
+}
+
+void SDKScsiC::SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, std::size_t length) {
+    data.Dump(4);
+    SendCmdWrite(command, data.Span().first(length ? std::min(length, data.GetLength()) : data.GetLength()));
+}
+
+void SDKScsiC::SendCmdWrite(const SDKCmdC& command, std::span<const std::uint8_t> data) {
+    command.Dump(2);
+    Execute(command.Span(), {const_cast<std::uint8_t*>(data.data()), data.size()}, Direction::Out);  // only read
+}
+
+void SDKScsiC::SendCdb(std::span<const std::uint8_t> command) {
+    Execute(command, {}, Direction::None);
+}
+
+void SDKScsiC::SendRaw(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction) {
+    const std::size_t length = command.empty() ? 0 : scsi::CommandLength(command[0]);
+    if (length == 0 || length > command.size()) {
+        Judge(error::NothingThere, nullptr);
+        return;
+    }
+    Execute(command.first(length), data, direction);
+}
+
+int SDKScsiC::Read(std::span<std::uint8_t> buffer) {
+    const auto wanted = buffer.first(std::min(buffer.size(), maxTransfer_));
+    SendCmdRead(PlainTransferCDB("ReadCDB", 0x08, wanted.size()), wanted);
+    return static_cast<int>(wanted.size());
+}
+
+void SDKScsiC::Send(std::span<const std::uint8_t> data) {
+    SendCmdWrite(PlainTransferCDB("SendCDB", 0x0A, data.size()), data);
+}
+
+void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction) {
+    const std::lock_guard lock(commandLock_);
+    if (noDevice_) {
+        if (direction == Direction::In) std::ranges::fill(data, 0);
+        return;
+    }
+    if (!library_) {
+        Judge(error::NoAspi, nullptr);
+        return;
+    }
+    TellTimeout();
+
+    Request& request = *request_;
+    data = data.first(std::min(data.size(), maxTransfer_));
+    request.data.assign(data.begin(), data.end());
+    request.command.adapter = static_cast<BYTE>(address_.adapter);
+    request.command.target = static_cast<BYTE>(address_.target);
+    request.command.unit = static_cast<BYTE>(address_.unit);
+    request.command.flags = static_cast<BYTE>(static_cast<int>(direction) | aspi::Notify);
+    request.command.data = request.data.data();
+    request.command.dataLength = static_cast<DWORD>(request.data.size());
+    request.command.senseLength = static_cast<BYTE>(senseLength_);
+    request.command.commandLength = static_cast<BYTE>(std::min(command.size(), sizeof request.command.command));
+    request.command.adapterStatus = request.command.targetStatus = 0;
+    std::ranges::copy(command.first(request.command.commandLength), request.command.command);
+    std::ranges::fill(request.command.sense, 0);
+    if (!Run(request)) {
+        Judge(error::TimedOut, nullptr);
+        return;
+    }
+
+    if (direction == Direction::In) std::ranges::copy(request.data, data.begin());
+    std::ranges::copy(request.command.sense, sense_.begin());
+    const CommandStatus status{request.command.status, request.command.adapterStatus, request.command.targetStatus};
+    Judge(0, &status);
+}
+
+void SDKScsiC::TellTimeout() {
+    if (timeout_ == toldTimeout_) return;
+    toldTimeout_ = timeout_;
+    AspiTimeouts timeouts;
+    timeouts.adapter = static_cast<BYTE>(address_.adapter);
+    timeouts.target = static_cast<BYTE>(address_.target);
+    timeouts.unit = static_cast<BYTE>(address_.unit);
+    timeouts.seconds = static_cast<DWORD>((timeout_ + 999) / 1000);
+    library_->send(&timeouts);
+}
+
+// False when the command hung and was given up; the request is gone then.
+bool SDKScsiC::Run(Request& request) {
+    ResetEvent(request.command.event);
+    if (library_->send(&request.command) != aspi::Pending) return true;
+    if (request.EndsWithin(timeout_ + patience_.overdue)) return true;
+
+    while (AsksForPatience())
+        if (request.EndsWithin(patience_.retry)) return true;
+
+    AspiAbort abort;
+    abort.adapter = request.command.adapter;
+    abort.command = &request.command;
+    library_->send(&abort);
+    if (!request.EndsWithin(patience_.abort)) {
+        Request::GiveUp(std::move(request_));
+        request_ = std::make_unique<Request>();
+    }
+    return false;
+}
+
+bool SDKScsiC::AsksForPatience() {
+    const SDKContextGuardC context;
+    const std::string text = Localised(
+        "Retry means wait for command to abort, Cancel means exit loop.  Note that cancelling may cause unexpected "
+        "results including crashing your computer");
+    const std::string caption = Localised("SCSI Command Hung");
+    return MessageBox(0, text.c_str(), caption.c_str(), MB_RETRYCANCEL | MB_ICONEXCLAMATION) == IDRETRY;
+}
+
+// ---- How it went
+
+int SDKScsiC::MapStatus(int code, const CommandStatus* status) {
+    if (code != 0) throw code;
+    if (!status) return 0;
+    switch (status->request) {
+        case aspi::Done:
+        case aspi::Failed: break;
+        case aspi::Pending: throw error::CommandPending;
+        case aspi::Aborted: throw error::CommandAborted;
+        case aspi::InvalidRequest: throw error::InvalidCommand;
+        case aspi::InvalidAdapter: throw error::InvalidAdapter;
+        case aspi::NoDevice: throw error::InvalidTarget;
+        default: throw error::CheckCondition;
+    }
+    if (status->adapter != 0) throw error::CheckCondition;
+    switch (status->target) {
+        case aspi::Busy: throw error::NoDevice;
+        case aspi::ReservationConflict: throw error::ReservedByOther;
+        case aspi::Good:
+            if (status->request == aspi::Done) return 0;
+            [[fallthrough]];
+        default: throw error::CheckCondition;
+    }
+}
+
+void SDKScsiC::GetSense(SDKCmdC& block) const {
+    std::copy_n(sense_.begin(), std::min(block.GetLength(), sense_.size()), block.GetBuffer());
+    block.Dump(4);
+}
+
+// ---- The adapter's own memory
+
+bool SDKScsiC::AllocateTransferBuffer(std::size_t size) {
+    constexpr std::size_t largest = 0x80000, step = 8192;
+    if (!library_ || !library_->getBuffer || !library_->freeBuffer) return false;
+    if (transferBuffer_.data) library_->freeBuffer(&transferBuffer_);
+    if (size == 0 || size > largest) size = largest;
+    for (size = std::min(size, maxTransfer_); size > 0; size -= std::min(size, step)) {
+        transferBuffer_ = {.length = static_cast<DWORD>(size)};
+        if (library_->getBuffer(&transferBuffer_)) return true;
+    }
+    transferBuffer_ = {};
+    return false;
+}
+
+std::span<std::uint8_t> SDKScsiC::TransferBuffer() const {
+    return {static_cast<std::uint8_t*>(transferBuffer_.data), transferBuffer_.length};
+}

@@ -1,0 +1,128 @@
+// Scanners on a SCSI bus, reached through the ASPI layer (wnaspi32.dll, found when the device is opened).
+//
+// A device layer sends its blocks (blocks.h) through these few calls, which throw the error that CheckStatus makes
+// of a command's end:
+//
+//     ReadCDB read(0x80, 24);
+//     PageLengthData page;
+//     device.SendCmdReadBlock(read, page);
+//
+// Commands of several threads run one after the other.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "kit/device/blocks.h"
+#include "kit/device/device.h"
+#include "platform/scsi/aspi.h"
+#include "platform/scsi/scanners.h"
+
+enum class Direction { None = 0, In = 8, Out = 16 };
+
+class SDKScsiC : public SDKDevC {
+  public:
+    enum OpenOption { EnumerateUnits = 1 };  // list the units of each target too
+
+    SDKScsiC();
+    ~SDKScsiC() override;
+
+    void Open(int options) override;
+    void Close() override;
+    void Rescan() override;
+    void SetConnection(const std::string& text) override;  // "None" or an address: "SCSI 3", "SCSI 1-3", "SCSI 1-3:2"
+    int SetTimeout(int milliseconds) override;
+    void BeginConnections() override;
+    bool NextConnection(std::string& text, std::string& description) override;
+    bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
+    int Read(std::span<std::uint8_t> buffer) override;
+    void Send(std::span<const std::uint8_t> data) override;
+    int CheckStatus(int code, const CommandStatus* status) override { return MapStatus(code, status); }
+    DWORD GetTransportVersion() const override { return version_; }  // of the ASPI layer: 4.71 is 0x00040047
+    void SaveAddress() override { savedAddress_ = address_; }
+    void RestoreAddress() override { address_ = savedAddress_; }
+
+    // A length of 0 means the whole data block. More than GetMaxTransferLength is cut to it.
+    void SendCmd(const SDKCmdC& command);
+    void SendCmdReadBlock(const SDKCmdC& command, SDKCmdC& data, std::size_t length = 0);
+    void SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer);
+    void SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, std::size_t length = 0);
+    void SendCmdWrite(const SDKCmdC& command, std::span<const std::uint8_t> data);
+    void SendCdb(std::span<const std::uint8_t> command);
+    // Counts the command's bytes by its operation code, whatever the length of `command`.
+    void SendRaw(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction);
+
+    // What the scanner reported about the last command that failed, as much as fits into the block.
+    void GetSense(SDKCmdC& block) const;
+    void SetSenseLength(int bytes);  // how much of it is captured: 14 unless set, 64 at most
+
+    // The scanner's INQUIRY data, 111 bytes at most; valid until the next call.
+    std::span<const std::uint8_t> Inquiry(int length);
+
+    std::size_t GetMaxTransferLength() const { return maxTransfer_; }
+    const ScannerAddress& GetAddress() const { return address_; }
+
+    // Memory of the adapter's own choice, freed by Close. False when it has none.
+    bool AllocateTransferBuffer(std::size_t size);
+    std::span<std::uint8_t> TransferBuffer() const;
+
+    // Held while a command runs and is judged. Who needs several in a row, or a limit to the wait, takes it before.
+    std::recursive_timed_mutex& CommandLock() const { return commandLock_; }
+
+  protected:
+    // All commands pass here; a connection of another kind sends them its own way.
+    virtual void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction);
+
+    // The error behind a status, without the device layer's view of it.
+    virtual int MapStatus(int code, const CommandStatus* status);
+
+    // Asks the device layer what to make of a status, but for commands that only look whether somebody is there.
+    int Judge(int code, const CommandStatus* status) {
+        return probing_ ? MapStatus(code, status) : CheckStatus(code, status);
+    }
+
+    // Asks for INQUIRY data without troubling the device layer; false when that failed.
+    bool Probe(int length);
+
+    // Shift and Control, held at the first look for connections, offer a scanner that isn't there.
+    static bool WantsSimulatedConnection();
+
+    // Milliseconds: beyond the time-out, after "Retry", and for the end of an aborted command.
+    struct Patience {
+        int overdue = 10000;
+        int retry = 5000;
+        int abort = 5000;
+    };
+    Patience patience_;
+
+    int timeout_ = 5000;
+    bool probing_ = false;
+    bool offersSimulation_ = false;
+    std::array<std::uint8_t, 64> sense_{};
+
+  private:
+    struct Library;
+    struct Request;
+
+    void InquireAdapter();
+    void TellTimeout();
+    bool Run(Request& request);
+    bool AsksForPatience();
+
+    std::unique_ptr<Library> library_;
+    std::unique_ptr<Request> request_;
+    DWORD version_ = 0;
+    std::vector<int> adapters_;
+    bool listsUnits_ = false;
+    std::vector<ScannerAddress> candidates_;  // for NextConnection, the next one last
+    ScannerAddress address_;
+    ScannerAddress savedAddress_;
+    std::size_t maxTransfer_ = 0xFFFFFFFF;
+    int toldTimeout_ = 0;
+    int senseLength_ = 14;
+    std::vector<std::uint8_t> inquiry_;
+    AspiBuffer transferBuffer_;
+    mutable std::recursive_timed_mutex commandLock_;
+};

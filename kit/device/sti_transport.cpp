@@ -1,0 +1,185 @@
+#include "kit/device/sti_transport.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/system/sync.h"
+#include "platform/system/text.h"
+#include "platform/system/time.h"
+#include "runtime/protocol.h"
+
+namespace {
+
+struct Prefix {
+    std::string_view text;
+    bool local;
+};
+constexpr Prefix prefixes[] = {{"STI - ", true}, {"NET - ", false}, {"Network - ", false}};
+
+const Prefix* PrefixOf(std::string_view text) {
+    const auto found = std::ranges::find_if(
+        prefixes, [&](const Prefix& prefix) { return EqualNoCase(text.substr(0, prefix.text.size()), prefix.text); });
+    return found == std::end(prefixes) ? nullptr : found;
+}
+
+}  // namespace
+
+ScsiIoTypeSTI& SDKSTIPassthroughC::Io() {
+    if (!io_) io_ = std::make_unique<ScsiIoTypeSTI>();
+    return *io_;
+}
+
+void SDKSTIPassthroughC::Close() {
+    candidates_.clear();
+    io_.reset();
+    SDKScsiC::Close();
+}
+
+// ---- Choosing
+
+std::string SDKSTIPassthroughC::NameOf(const StiScanner& scanner) const {
+    if (!habits_.shortNames) return scanner.name;
+    const std::string internal = Narrow(scanner.internalName);
+    return internal.size() < 4 ? "" : internal.substr(internal.size() - 4);
+}
+
+bool SDKSTIPassthroughC::Offers(const StiScanner& scanner) {
+    const StiScanner* launching = habits_.launchingOnly ? Io().Launching() : nullptr;
+    return (!launching || launching == &scanner) && NameOf(scanner).size() > 3 && AcceptsDevice(scanner.name);
+}
+
+void SDKSTIPassthroughC::SetConnection(const std::string& text) {
+    if (io_) io_->Close();
+    const Prefix* prefix = PrefixOf(text);
+    stillImage_ = prefix != nullptr;
+    if (!prefix) return SDKScsiC::SetConnection(text);
+
+    noDevice_ = false;
+    const std::string name = text.substr(prefix->text.size());
+    for (const StiScanner& scanner : Io().Scanners()) {
+        if (scanner.local != prefix->local || !EqualNoCase(NameOf(scanner), name) || !Offers(scanner)) continue;
+        if (!Io().Open(scanner, timeout_)) throw error::NoDevice;
+        return;
+    }
+    throw error::NothingThere;
+}
+
+void SDKSTIPassthroughC::ReleaseConnection() {
+    if (io_) io_->Close();
+}
+
+bool SDKSTIPassthroughC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
+    return stillImage_ || SDKScsiC::MatchInquiry(pattern, mask, length);  // it was chosen by its name
+}
+
+// ---- Who is there
+
+void SDKSTIPassthroughC::BeginConnections() {
+    candidates_.clear();
+    for (const StiScanner& scanner : Io().Scanners())
+        if (Offers(scanner)) candidates_.push_back(&scanner);
+    std::ranges::reverse(candidates_);
+    offersSimulation_ = true;
+    listsScsi_ = foundStillImage_ = false;
+}
+
+bool SDKSTIPassthroughC::NextConnection(std::string& text, std::string& description) {
+    if (std::exchange(offersSimulation_, false) && WantsSimulatedConnection()) {
+        text = "None";
+        description = "Simulated Connection";
+        return true;
+    }
+    while (!candidates_.empty()) {
+        const StiScanner& scanner = *candidates_.back();
+        candidates_.pop_back();
+        if (!Answers(scanner)) continue;
+        foundStillImage_ = true;
+        text = (scanner.local ? "STI - " : "NET - ") + NameOf(scanner);
+        description = scanner.name;
+        return true;
+    }
+    if (foundStillImage_) return false;
+
+    stillImage_ = false;
+    if (!std::exchange(listsScsi_, true)) {
+        SDKScsiC::BeginConnections();
+        offersSimulation_ = false;
+    }
+    return SDKScsiC::NextConnection(text, description);
+}
+
+bool SDKSTIPassthroughC::Answers(const StiScanner& scanner) {
+    stillImage_ = true;
+    noDevice_ = false;
+    if (!Io().Open(scanner, 0)) return habits_.listsBusyScanners;
+    const bool answers = Io().IsHighSpeed() || Probe(36);
+    ReleaseConnection();
+    return answers;
+}
+
+// ---- Commands
+
+void SDKSTIPassthroughC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
+                                 Direction direction) {
+    if (!stillImage_ || noDevice_) return SDKScsiC::Execute(command, data, direction);
+
+    const std::lock_guard lock(CommandLock());
+    if (!io_ || !io_->IsOpen()) {
+        Judge(error::NoDevice, nullptr);
+        return;
+    }
+    const DWORD start = GetTickCount();
+    StiStatus status = io_->Execute(habits_.record, command, data, direction, timeout_);
+    while (io_->IsLocal() && status.IsBusy()) {
+        if (GetTickCount() - start >= static_cast<DWORD>(timeout_)) {
+            Judge(error::NoDevice, nullptr);
+            return;
+        }
+        Sleep(100);
+        status = io_->Execute(habits_.record, command, data, direction, timeout_);
+    }
+    std::ranges::copy(status.sense, sense_.begin());
+    const CommandStatus end{.request = static_cast<int>(status.status)};
+    Judge(0, &end);
+}
+
+int SDKSTIPassthroughC::MapStatus(int code, const CommandStatus* status) {
+    if (!stillImage_ || code != 0 || !status) return SDKScsiC::MapStatus(code, status);
+    switch (status->request) {
+        case 0: throw error::CommandPending;
+        case 1:
+        case 3:
+        case 224:
+        case 228:
+        case 230: return 0;
+        case 2: throw error::CommandAborted;
+        case 128: throw error::InvalidCommand;
+        case 129: throw error::InvalidAdapter;
+        case 130: throw error::InvalidTarget;
+        default: throw error::CheckCondition;
+    }
+}
+
+bool SDKSTIPassthroughC::IsHighSpeed() {
+    const std::lock_guard lock(CommandLock());
+    return stillImage_ && io_ && io_->IsHighSpeed();
+}
+
+// ---- Plain bytes
+
+std::size_t SDKSTIPassthroughC::ReadBytes(std::span<std::uint8_t> buffer) {
+    const std::lock_guard lock(CommandLock());
+    if (!noDevice_ && io_) return io_->Read(buffer);
+    std::ranges::fill(buffer, 0);
+    return noDevice_ ? buffer.size() : 0;
+}
+
+void SDKSTIPassthroughC::WriteBytes(std::span<const std::uint8_t> data) {
+    const std::lock_guard lock(CommandLock());
+    if (!noDevice_ && (!io_ || !io_->Write(data))) throw error::NoDevice;
+}
+
+void SDKSTIPassthroughC::ResetConnection() {
+    const std::lock_guard lock(CommandLock());
+    if (stillImage_ && io_) io_->Reset();
+}

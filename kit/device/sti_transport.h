@@ -1,0 +1,56 @@
+// Scanners that are reached through Still Image (USB, network) or, for a SCSI address, through ASPI.
+//
+// A device layer says which scanners are its own, and gets each command's end to judge like over SCSI:
+//
+//     class KestrelDeviceC final : public SDKSTIPassthroughC {
+//         bool AcceptsDevice(const std::string& name) override { return name.starts_with("TK-36"); }
+//         int CheckStatus(int code, const CommandStatus* status) override;
+//     };
+#pragma once
+
+#include "kit/device/still_image.h"
+
+// In what the families differ.
+struct StillImageHabits {
+    StiRecord record = StiRecord::Coded;
+    bool shortNames = false;        // "STI - 0001": the end of the internal name rather than the model
+    bool listsBusyScanners = true;  // those that another program is using
+    bool launchingOnly = false;     // nothing but the scanner whose button started the program
+};
+
+class SDKSTIPassthroughC : public SDKScsiC {
+  public:
+    explicit SDKSTIPassthroughC(const StillImageHabits& habits = {}) : habits_(habits) {}
+
+    void Close() override;
+    void SetConnection(const std::string& text) override;  // "STI - " or "NET - " and a name, or as over SCSI
+    void ReleaseConnection() override;
+    void BeginConnections() override;
+    bool NextConnection(std::string& text, std::string& description) override;
+    bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
+
+    bool IsStillImage() const { return stillImage_; }
+    bool IsHighSpeed();
+
+    // For scanners that speak a protocol of their own.
+    std::size_t ReadBytes(std::span<std::uint8_t> buffer);  // may bring less than asked for
+    void WriteBytes(std::span<const std::uint8_t> data);
+    void ResetConnection();
+
+  protected:
+    void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction) override;
+    int MapStatus(int code, const CommandStatus* status) override;
+
+  private:
+    ScsiIoTypeSTI& Io();
+    bool Offers(const StiScanner& scanner);
+    bool Answers(const StiScanner& scanner);
+    std::string NameOf(const StiScanner& scanner) const;
+
+    const StillImageHabits habits_;
+    std::unique_ptr<ScsiIoTypeSTI> io_;  // made when first needed
+    bool stillImage_ = false;
+    std::vector<const StiScanner*> candidates_;  // for NextConnection, the next one last
+    bool listsScsi_ = false;
+    bool foundStillImage_ = false;
+};

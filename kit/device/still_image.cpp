@@ -1,0 +1,126 @@
+#include "kit/device/still_image.h"
+
+#include <algorithm>
+
+#include "platform/system/paths.h"
+#include "platform/system/text.h"
+
+namespace {
+
+DWORD StiDirectionOf(Direction direction) {
+    return direction == Direction::In ? 1 : direction == Direction::Out ? 2 : 0;
+}
+
+void PutCommand(std::span<const std::uint8_t> command, std::span<BYTE> place) {
+    std::ranges::copy(command.first(std::min(command.size(), place.size())), place.begin());
+}
+
+}  // namespace
+
+ScsiIoTypeSTI::ScsiIoTypeSTI()
+    : system_(Load("STI.DLL", "StiCreateInstanceW")), network_(Load("PlanetSTI.DLL", "StiCreateInstanceP")) {
+    List(system_, true);
+    List(network_, false);
+    FindLaunching();
+}
+
+ScsiIoTypeSTI::Service ScsiIoTypeSTI::Load(const char* library, const char* function) {
+    const HMODULE module = LoadLibrary((SystemFolder() + "\\" + library).c_str());
+    if (!module) return {};
+    Service service{{nullptr, [module](void*) { FreeLibrary(module); }}, nullptr};
+    if (const auto create = FindExport<decltype(StiCreateInstanceW)>(module, function))
+        create(GetModuleHandle(nullptr), sti::version, service.object.Out(), nullptr);
+    return service;
+}
+
+void ScsiIoTypeSTI::List(const Service& service, bool local) {
+    DWORD count = 0;
+    StiDevice* devices = nullptr;
+    if (!service.object || FAILED(service.object->GetDeviceList(0, 0, &count, &devices))) return;
+    const std::unique_ptr<StiDevice, void* (*)(void*)> owner(devices, LocalFree);
+    for (const StiDevice& device : std::span(devices, count))
+        scanners_.push_back({Narrow(device.description), device.internalName, local});
+}
+
+void ScsiIoTypeSTI::FindLaunching() {
+    WCHAR name[128] = {}, event[128] = {};
+    DWORD code = 0;
+    if (!system_.object || FAILED(system_.object->GetSTILaunchInformation(name, &code, event))) return;
+    const auto found = std::ranges::find(scanners_, std::u16string(name), &StiScanner::internalName);
+    if (found != scanners_.end()) launching_ = &*found;
+}
+
+bool ScsiIoTypeSTI::Open(const StiScanner& scanner, int timeout) {
+    Close();
+    isLocal_ = scanner.local;
+    const Service& service = scanner.local ? system_ : network_;
+    const HRESULT opened =
+        service.object->CreateDevice(scanner.internalName.c_str(), sti::Status | sti::Data, device_.Out(), nullptr);
+    if (FAILED(opened) || FAILED(device_->LockDevice(static_cast<DWORD>(timeout)))) Close();
+    return IsOpen();
+}
+
+StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t> command,
+                                 std::span<std::uint8_t> data, Direction direction, int timeout) {
+    const auto length = static_cast<DWORD>(data.size());
+    const DWORD way = StiDirectionOf(direction);
+    StiStatus status;
+    switch (record) {
+        case StiRecord::Coded: {
+            StiCodedRequest request;
+            request.commandLength = static_cast<WORD>(command.size());
+            request.dataLength = length;
+            request.data = data.data();
+            request.status = &status;
+            PutCommand(command, request.command);
+            device_->Escape(way, &request, sizeof request, data.data(), length, nullptr);
+            break;
+        }
+        case StiRecord::Plain: {
+            StiRequest request;
+            request.direction = static_cast<StiDirection>(way);
+            request.commandLength = static_cast<WORD>(command.size());
+            request.dataLength = length;
+            request.data = data.data();
+            request.status = &status;
+            request.timeout = static_cast<DWORD>(timeout);
+            PutCommand(command, request.command);
+            device_->Escape(sti::Command, &request, sizeof request, nullptr, 0, nullptr);
+            break;
+        }
+        case StiRecord::Signed: {
+            BYTE target = 0;
+            StiSignedRequest request;
+            request.direction = way << 6;
+            request.commandLength = static_cast<BYTE>(command.size());
+            request.transferLength = request.dataLength = length;
+            request.data = data.data();
+            request.status = &target;
+            request.sense = status.sense;
+            PutCommand(command, request.command);
+            const bool sent = SUCCEEDED(device_->Escape(way, &request, sizeof request, nullptr, 0, nullptr));
+            status.status = !sent ? 0 : target == aspi::Good ? 1 : target == aspi::Busy ? 5 : 4;
+            break;
+        }
+    }
+    return status;
+}
+
+bool ScsiIoTypeSTI::IsHighSpeed() {
+    DWORD answer = 0;
+    return device_ && SUCCEEDED(device_->Escape(sti::QueryHighSpeed, &answer, sizeof answer, nullptr, 0, nullptr)) &&
+           answer == 1;
+}
+
+std::size_t ScsiIoTypeSTI::Read(std::span<std::uint8_t> buffer) {
+    auto length = static_cast<DWORD>(buffer.size());
+    return device_ && SUCCEEDED(device_->RawReadData(buffer.data(), &length, nullptr)) ? length : 0;
+}
+
+bool ScsiIoTypeSTI::Write(std::span<const std::uint8_t> data) {
+    return device_ && SUCCEEDED(device_->RawWriteData(data.data(), static_cast<DWORD>(data.size()), nullptr));
+}
+
+void ScsiIoTypeSTI::Reset() {
+    if (device_) device_->DeviceReset();
+}

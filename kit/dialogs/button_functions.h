@@ -1,0 +1,35 @@
+// What buttons of a driver's dialogs can call: "SDKDefaultFunc,&Default". All drivers export these
+// (KIT_EXPORTS).
+#pragma once
+
+#include "kit/dialogs/dialog_engine.h"
+
+// Puts all settings back to their defaults, but for "UseOldAffects".
+LRESULT SDKDefaultFunc(SDKDriverBaseC* driver, LPARAM window);
+
+// Let the user choose a file with a tone curve or a halftone pattern for these settings.
+template <int data, int length>
+LRESULT SDKGammaReadFunc(SDKDriverBaseC* driver, LPARAM window) {
+    SDKTagBaseC* setting = driver->FindTag(data);
+    if (setting) driver->LoadGammaFile(setting, driver->FindTag(length), static_cast<HWND>(window));
+    return 0;
+}
+template <int data, int length, int width>
+LRESULT SDKDitherReadFunc(SDKDriverBaseC* driver, LPARAM window) {
+    SDKTagBaseC* setting = driver->FindTag(data);
+    if (setting)
+        driver->LoadDitherFile(setting, driver->FindTag(length), driver->FindTag(width),
+                               static_cast<HWND>(window));
+    return 0;
+}
+
+#define DIALOG_EXPORTS                                                                          \
+    {"SDKDialogFunc", 0, ExportedFunction(&SDKDialogFunc)},                                     \
+        {"SDKDefaultFunc", 0, ExportedFunction(&SDKDefaultFunc)},                               \
+        {"_SDKGammaMonoReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1387, 1371>)},        \
+        {"_SDKGammaRedReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1384, 1368>)},         \
+        {"_SDKGammaGreenReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1385, 1369>)},       \
+        {"_SDKGammaBlueReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1386, 1370>)},        \
+        {"_SDKDitherAReadFunc@8", 0, ExportedFunction(&SDKDitherReadFunc<1352, 1304, 1336>)}, { \
+        "_SDKDitherBReadFunc@8", 0, ExportedFunction(&SDKDitherReadFunc<1353, 1305, 1337>)      \
+    }

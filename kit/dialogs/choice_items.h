@@ -1,0 +1,32 @@
+// Choices as controls offer them: which items a list shows, where the value stands among them, and steps from
+// there.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "kit/dialogs/control_text.h"
+#include "kit/settings/setting.h"
+
+// The items that a list shows: with limits in the control's text only the ends and what fits them. Endless
+// ranges are cut off, so that no dialog waits for them.
+std::vector<int> ListedItems(const SDKChoiceBaseC& choice, TagType type, const ControlText& text);
+
+// Both offer the same. Equal texts count, not who holds them.
+bool OffersSame(const SDKChoiceBaseC& a, const SDKChoiceBaseC& b);
+
+// The item that the setting has now; nothing when its choice doesn't offer that.
+std::optional<int> FindValue(SDKTagBaseC& tag, unsigned mask);
+
+// Whether a button may set this value.
+bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask);
+
+// Where a scroll bar or a slider wants to go with SB_... or TB_..., which mean the same.
+struct ScrollStep {
+    int request;
+    int thumb = 0;  // where it was moved to
+    int page = 1;
+    int first = 0;  // where "to the top" leads
+};
+int StepThrough(int item, int count, const ScrollStep& step);

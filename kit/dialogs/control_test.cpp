@@ -1,0 +1,87 @@
+// Controls whose template or setting has a fault.
+#include "kit/dialogs/control.h"
+
+#include <gmock/gmock.h>
+
+#include "kit/dialogs/dialog_engine.h"
+#include "kit/driver/module.h"
+#include "platform/system/time.h"
+#include "platform/window/testing.h"
+
+namespace {
+
+HWND dialog = 0;
+
+class SmallDriver final : public SDKDriverBaseC {
+  public:
+    SmallDriver() {
+        static const Setting settings[] = {
+            {.name = "Closing",
+             .choice = choice::List({0, 1}),
+             .afterStore = [](SDKTagBaseC&) { DestroyWindow(dialog); }},
+            {.name = "Refused",
+             .choice = choice::List({0, 1}),
+             .afterStore = [](SDKTagBaseC&) { throw error::TimedOut; }},
+            {.name = "Endless", .choice = choice::Range(0, 2000000000), .texts = {{-1, "None"}}},
+        };
+        AddTags(settings);
+        for (SDKTagBaseC& tag : Tags()) tag.Init();
+        currentDriver = this;
+    }
+    CapabilityTable GetCapabilityTable() const override { return {}; }
+};
+
+HWND Show(const char* className, const char* text) {
+    DialogTemplate description;
+    description.style = WS_POPUP | WS_VISIBLE;
+    description.width = description.height = 50;
+    description.items.push_back(
+        {.className = className, .text = text, .style = WS_VISIBLE, .id = 1, .width = 50, .height = 14});
+    const auto answer = +[](HWND, UINT, WPARAM, LPARAM) -> INT_PTR { return FALSE; };
+    return dialog = CreateDialogIndirectParam(ThisModule(), description, 0, answer, 0);
+}
+
+TEST(Control, TellsWhichSettingIsMissing) {
+    const ControlClasses classes;
+    SmallDriver driver;
+    ModalScript user;
+    EXPECT_EQ(Show("SDKEdit", "Nowhere,1"), 0u);
+    ASSERT_EQ(user.messages().size(), 1u);
+    EXPECT_EQ(user.messages()[0].text, "Can't find tag (Nowhere)");
+    EXPECT_TRUE(driver.GetControls().empty());
+}
+
+TEST(Control, SurvivesTheEndOfItsDialogAndErrors) {
+    const ControlClasses classes;
+    SmallDriver driver;
+    ModalScript user;
+    for (const char* className : {"SDKCheckBox", "SDKPushButton", "SDKRadio"}) {
+        SCOPED_TRACE(className);
+        ClickControl(GetWindow(GetDlgItem(Show(className, "Closing,1"), 1), GW_CHILD));
+        EXPECT_FALSE(IsWindow(dialog));
+        EXPECT_TRUE(driver.GetControls().empty());
+
+        ClickControl(GetWindow(GetDlgItem(Show(className, "Refused,1"), 1), GW_CHILD));
+        EXPECT_EQ(driver.GetTagLong("Refused"), 0);
+        EXPECT_EQ(SendMessage(GetDlgItem(dialog, 1), BM_GETCHECK, 0, 0), 0);
+        DestroyWindow(dialog);
+    }
+    EXPECT_EQ(user.messages().size(), 3u);
+}
+
+TEST(Control, DoesntWaitForEndlessChoices) {
+    const ControlClasses classes;
+    SmallDriver driver;
+    for (const char* className : {"SDKComboBox", "SDKListBox", "SDKHSlider", "SDKHScroll", "SDKEdit"}) {
+        const DWORD start = GetTickCount();
+        const TagLong before = driver.GetTagLong("Endless");
+        const HWND control = GetDlgItem(Show(className, "Endless,0,<spin>"), 1);
+        for (int i = 0; i < 10; ++i) PressKey(GetWindow(control, GW_CHILD), VK_DOWN);
+        driver.UpdateControls(true);
+        EXPECT_LT(GetTickCount() - start, 2000u) << className;
+        EXPECT_EQ(std::abs(driver.GetTagLong("Endless") - before), 10) << className;
+        DestroyWindow(dialog);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,116 @@
+// Controls that show pictures.
+#include <algorithm>
+
+#include "kit/dialogs/busy_animation.h"
+#include "kit/dialogs/choice_items.h"
+#include "kit/dialogs/control.h"
+#include "platform/drawing/gdi.h"
+#include "platform/system/module.h"
+#include "platform/system/text.h"
+#include "platform/window/input.h"
+
+namespace {
+
+// "TotalOrientation,FEED" shows the bitmaps FEED1 to FEED8; each click steps to the next.
+class SDKIconC final : public SDKCustCtrlC {
+  public:
+    using SDKCustCtrlC::SDKCustCtrlC;
+
+  private:
+    static constexpr LONG transparentStyle = 0x2;
+
+    HWND CreateInner() override {
+        const LONG extended = GetWindowLong(window_, GWL_EXSTYLE);
+        isTransparent_ = extended & transparentStyle;
+        SetWindowLong(window_, GWL_EXSTYLE, extended & ~transparentStyle);
+        const DWORD middle = ~static_cast<DWORD>(GetWindowLong(window_, GWL_STYLE)) & SS_CENTERIMAGE;
+        return MakeInner("STATIC", SS_BITMAP | SS_NOTIFY | SS_REALSIZEIMAGE | middle, 0, 0);
+    }
+
+    void ShowValue() override {
+        std::string name = ToUpper(text_.second.value_or("") + GetValueText());
+        std::erase(name, ' ');
+        if (name == shown_) return;
+        const UINT flags = LR_LOADMAP3DCOLORS | (isTransparent_ ? LR_LOADTRANSPARENT : 0);
+        SetImage(LoadImage(ThisModule(), name.c_str(), IMAGE_BITMAP, 0, 0, flags));
+        shown_ = name;
+    }
+    void OnDestroy() override { SetImage(0); }
+
+    void SetImage(HANDLE image) const {
+        const auto before = static_cast<HANDLE>(SendMessage(inner_, STM_SETIMAGE, IMAGE_BITMAP, image));
+        if (before) DeleteObject(before);
+    }
+
+    void OnNotification(UINT code) override {
+        if (code == STN_CLICKED || code == STN_DBLCLK) Activate();
+    }
+
+    void Activate() override {
+        const auto item = FindValue(*tag_, text_.mask);
+        if (!item) return;
+        const auto step = [&] {
+            const SDKChoiceBaseC choice = tag_->GetChoice();
+            SetValueText(tag_->GetChoiceText(choice, (*item + 1) % choice.GetCount(), text_.mask));
+        };
+        Change(step, true);  // the focus stays where it is, so whoever has it must look too
+    }
+
+    std::string shown_;
+    bool isTransparent_ = false;
+};
+
+class SDKAnimateC final : public SDKCustCtrlC {
+  public:
+    using SDKCustCtrlC::SDKCustCtrlC;
+
+  private:
+    void ParseText(const std::string&) override {}
+    HWND CreateInner() override { return MakeInner(busyAnimationClass, 0, 0, 0); }
+    void OnCreated() override { SendMessage(inner_, showFramesMessage, 0, 0); }
+    bool CanChange() override { return true; }
+};
+
+// "7,DrawLamp": the driver's export draws it and answers its messages.
+class SDKImageC final : public SDKCustCtrlC {
+  public:
+    using SDKCustCtrlC::SDKCustCtrlC;
+
+  private:
+    using ImageFunction = LRESULT(SDKDriverBaseC*, int number, HWND, UINT message, WPARAM, LPARAM);
+
+    void ParseText(const std::string& text) override {
+        number_ = LeadingNumber(text);
+        const std::vector<std::string> items = SplitControlText(text, 2);
+        if (items.size() > 1) function_ = FindExport<ImageFunction>(ThisModule(), items[1].c_str());
+    }
+    void OnCreated() override { Call(WM_CREATE, 0, 0); }
+    void OnDestroy() override { Call(WM_DESTROY, 0, 0); }
+    void Update() override { InvalidateRect(window_, nullptr, FALSE); }
+
+    LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override {
+        if (!function_) return DefWindowProc(window_, message, wParam, lParam);
+        if (message == WM_LBUTTONDOWN) SetFocus(window_);
+        const LRESULT answer = Call(message, wParam, lParam);
+        return message == WM_LBUTTONDOWN ? 0 : answer;
+    }
+
+    LRESULT Call(UINT message, WPARAM wParam, LPARAM lParam) const {
+        return function_ ? function_(&driver_, number_, window_, message, wParam, lParam) : 0;
+    }
+
+    int number_ = 0;
+    ImageFunction* function_ = nullptr;
+};
+
+}  // namespace
+
+std::shared_ptr<SDKCustCtrlC> MakeIcon(const ControlOrigin& origin) {
+    return std::make_shared<SDKIconC>(origin);
+}
+std::shared_ptr<SDKCustCtrlC> MakeAnimate(const ControlOrigin& origin) {
+    return std::make_shared<SDKAnimateC>(origin);
+}
+std::shared_ptr<SDKCustCtrlC> MakeOwnerDraw(const ControlOrigin& origin) {
+    return std::make_shared<SDKImageC>(origin);
+}

@@ -1,0 +1,120 @@
+// The driver's own dialogs. Each is one change of the settings: kept after OK, undone otherwise.
+#include <utility>
+
+#include "kit/dialogs/dialog_engine.h"
+#include "kit/driver/entry.h"
+#include "platform/system/errors.h"
+#include "platform/window/input.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+// Something of the driver that has another value while a dialog runs.
+template <typename T>
+class Meanwhile {
+  public:
+    Meanwhile(T& place, T value) : place_(place), before_(std::exchange(place, std::move(value))) {}
+    ~Meanwhile() { place_ = std::move(before_); }
+
+  private:
+    T& place_;
+    T before_;
+};
+
+bool IsDown(int key) {
+    return GetKeyState(key) < 0;
+}
+
+void ShowDialogError(HWND parent, DWORD code) {
+    const std::string text = code ? ErrorText(code) : Localised("The dialog can't be opened.");
+    MessageBox(parent, text.c_str(), Localised("Dialog Error").c_str(), MB_ICONINFORMATION);
+}
+
+}  // namespace
+
+// ---- Which dialogs there are
+
+int SDKDriverBaseC::ShowSetupDialog(HWND parent, int flags) {
+    const Meanwhile running(State().dialogRunning, true);
+    return RunDialog(parent, "SETDIALOG", flags);
+}
+
+int SDKDriverBaseC::ShowMoreDialog(HWND parent, int flags) {
+    const Meanwhile running(State().dialogRunning, true);
+    return RunDialog(parent, "MOREDIALOG", flags);
+}
+
+int SDKDriverBaseC::ShowAboutDialog(HWND parent) {
+    return RunDialog(parent, "ABOUTDIALOG", 0);
+}
+
+int SDKDriverBaseC::ShowAreaDialog(HWND parent, int flags) {
+    return RunDialog(parent, "AREADIALOG", flags);
+}
+
+// The list of scanners is made anew, and what was chosen is stored once more so that it takes effect.
+int SDKDriverBaseC::ShowConfigureDialog(HWND parent) {
+    GetScannerList() = {.acceptsAnything = false};
+    const int end = RunDialog(parent, "CONFIGUREDIALOG", DialogKeepsChanges | DialogReportsCancel);
+    if (SDKTagBaseC* configuration = FindTag(tag::Configuration))
+        configuration->SetAscii(configuration->GetAscii());
+    return end;
+}
+
+int SDKDriverBaseC::ShowNetworkManager(HWND parent, int flags) {
+    std::string pages = GetNetworkPages();
+    if (pages.empty()) throw error::General;
+    if (pages.find(',') == std::string::npos) pages += Localised(",Qelnet Manager for %s");
+    return RunDialog(parent, pages, flags | DialogIsSheet | DialogKeepsChanges);
+}
+
+LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window) {
+    const HWND button = static_cast<HWND>(window);
+    const HWND parent = GetParent(button);
+    driver->ShowNetworkManager(parent ? parent : button, 0);
+    driver->GetScannerList() = {.acceptsAnything = false};
+    driver->UpdateControls(true);
+    return 0;
+}
+
+// ---- How they run
+
+int SDKDriverBaseC::RunDialog(HWND parent, const std::string& name, int flags) {
+    const SDKContextGuardC context;
+    const Meanwhile dialogFlags(State().dialogFlags, flags);
+    const ControlClasses classes;
+    if (flags & DialogIsSheet) {
+        const std::size_t comma = std::min(name.find(','), name.size());
+        const std::string caption =
+            comma < name.size() ? name.substr(comma + 1) : Localised("Properties for %s");
+        return RunPropertySheet(*this, parent, name.substr(0, comma), caption);
+    }
+    const int end = RunInnerDialog(parent, name);
+    return end == error::Cancelled && !(flags & DialogReportsCancel) ? 0 : end;
+}
+
+int SDKDriverBaseC::RunInnerDialog(HWND parent, const std::string& name) {
+    const Meanwhile window(dialogWindow, dialogWindow);
+    const bool undoes = !(State().dialogFlags & DialogKeepsChanges);
+    if (name == "ABOUTDIALOG" && IsDown(VK_SHIFT) && IsDown(VK_CONTROL)) debugNames = true;
+
+    currentDriver = this;
+    SDKDialogParamC parameter{.driver = *this, .name = name};
+    const std::string variant = DialogVariant(*this, name);
+    if (undoes) SaveTagValues(0);
+    const int end = static_cast<int>(DialogBoxParam(ThisModule(), variant.c_str(), parent, SDKDialogFunc,
+                                                    reinterpret_cast<LPARAM>(&parameter)));
+    const DWORD lastError = GetLastError();
+    if (undoes) end == 0 ? DropSavedTagValues(0) : RestoreTagValues(0);
+    if (end == error::Cancelled) CallDialogCallback(variant, "exitcancel", 0);
+    UpdateControls(true);
+    if (end != 0 && end != error::Cancelled) ShowDialogError(parent, lastError);
+    return end;
+}
+
+LRESULT SDKDriverBaseC::CallDialogCallback(const std::string& dialog, const char* event, LPARAM data) {
+    using DialogCallback = LRESULT(SDKDriverBaseC*, LPARAM);
+    if (dialog.empty()) return 0;
+    auto* callback = FindExport<DialogCallback>(ThisModule(), (dialog + "_" + event).c_str());
+    return callback ? callback(this, data) : 0;
+}

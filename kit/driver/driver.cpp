@@ -1,0 +1,119 @@
+#include "kit/driver/driver.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+#include "kit/driver/page_reader.h"
+#include "platform/system/time.h"
+#include "runtime/lw1.h"
+
+SDKDriverBaseC::SDKDriverBaseC()
+    : scan_(std::make_unique<ScanThread>(*this)), pages_(std::make_unique<PageReader>(*this)) {}
+
+SDKDriverBaseC::~SDKDriverBaseC() = default;
+
+// ---- Messages
+
+namespace {
+
+// What passes while the runtime takes the module down.
+bool PassesWhenClosing(UINT message) {
+    switch (message) {
+        case message::GetErrorText:
+        case message::GetInstance:
+        case message::Query1177:
+        case message::Query1280:
+        case message::Query1281:
+        case message::Query1282:
+        case message::Close: return true;
+        default: return false;
+    }
+}
+
+}  // namespace
+
+ResultWord SDKDriverBaseC::Answer(UINT message, WPARAM param1, LPARAM param2) {
+    const UINT number = LOWORD(message);
+    ++messageDepth_;
+    pages_->NoteMessage(GetTickCount());
+    ResultWord result;
+    try {
+        if (number == message::Start && block->state == RuntimeState::Idle) {
+            LW1_SendMessage(block, message::Flush, 0, 0);
+        }
+        if (block->state == RuntimeState::Closing && !PassesWhenClosing(number)) throw error::WrongState;
+        result = MessageProc(number, param1, param2);
+    } catch (int code) {
+        result = ToResult(code);
+    } catch (const std::bad_alloc&) {
+        result = ToResult(error::OutOfMemory);
+    } catch (const std::exception&) {
+        result = ToResult(error::General);
+    }
+    if (--messageDepth_ == 0) ReleaseDevice();
+    return result;
+}
+
+void SDKDriverBaseC::ReleaseDevice() {
+    if (!std::exchange(holdsDevice_, false)) return;
+    try {
+        Device().ReleaseUse();
+    } catch (int) {  // the scanner may have gone; the message has its answer
+    }
+}
+
+ResultWord SDKDriverBaseC::ToResult(int code) const {
+    return IsBareError(code) ? MakeResult(code, moduleId_) : code;
+}
+
+ResultWord SDKDriverBaseC::Tell(UINT message, WPARAM param1, LPARAM param2) const {
+    const ModuleRecord& output = outputs_[output_];
+    return output.context && output.procedure ? output.Send(message, param1, param2) : 0;
+}
+
+// The application hears when its callback comes and goes; a negative answer to the first call turns it down.
+void SDKDriverBaseC::SetCallback(Callback callback, LPARAM user) {
+    enum { Installed = 1, Removed = 2 };
+    if (callback != callback_) {
+        if (callback_) callback_(Removed, 0, callbackUser_);
+        if (callback && callback(Installed, 0, user) < 0) callback = nullptr;
+        callback_ = callback;
+    }
+    callbackUser_ = callback ? user : 0;
+}
+
+void SDKDriverBaseC::ForgetCallback() {
+    callback_ = nullptr;
+    callbackUser_ = 0;
+}
+
+int SDKDriverBaseC::Yield() const {
+    using YieldProcedure = int (*)();
+    const auto yield = reinterpret_cast<YieldProcedure>(yield_.load());
+    return yield ? yield() : 0;
+}
+
+// ---- Settings
+
+std::string SDKDriverBaseC::GetModuleScannerName() {
+    return SDKGetModuleBaseName() + "-" + GetTag(tag::ScannerId).GetAscii();
+}
+
+void SDKDriverBaseC::ResetWindow() {
+    if (SDKTagBaseC* window = FindTagByName("Window")) window->SetLong(0, 0);
+}
+
+void SDKDriverBaseC::UpdateControls(bool whole) {
+    const bool before = std::exchange(wholeUpdate_, whole);
+    try {
+        // A control may end others while it updates.
+        for (BoundControl* control : std::vector(controls_)) {
+            if (std::ranges::find(controls_, control) != controls_.end()) control->Update();
+        }
+    } catch (...) {
+        wholeUpdate_ = before;
+        throw;
+    }
+    wholeUpdate_ = before;
+}

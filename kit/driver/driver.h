@@ -1,0 +1,255 @@
+// The driver object: one for every scanner that an application has opened.
+//
+// A device layer derives its driver from SDKDriverBaseC and gives it tables (models, settings), a device and
+// the hooks that a scan runs through:
+//
+//     class TestDriverC final : public SDKDriverBaseC {
+//       public:
+//         TestDriverC() { AddTags(testSettings); }
+//         CapabilityTable GetCapabilityTable() const override { return testModels; }
+//         SDKDevC& Device() override { return device_; }
+//         void DevStartWindow(int mode) override { ... }
+//         void DevReadNext(int mode, SDKMsgPtr& data) override { ... }
+//     };
+//     std::unique_ptr<SDKDriverBaseC> CreateDriver() { return std::make_unique<TestDriverC>(); }
+//
+// Messages, settings, dialogs and page queues are the kit's. kit/test_driver is a whole driver to copy from.
+//
+// Errors are thrown as their numbers (runtime/protocol.h) and caught once, where the message came in. Their
+// texts stand in the driver's string table, under the number without its sign.
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kit/device/device.h"
+#include "kit/driver/help.h"
+#include "kit/driver/module.h"
+#include "kit/driver/text.h"
+#include "kit/scan/messages.h"
+#include "kit/scan/scan_thread.h"
+#include "kit/settings/setting_owner.h"
+#include "platform/types.h"
+#include "runtime/protocol.h"
+
+class CIPManager;
+class ModelessRun;
+class PageReader;
+class SDKQueueC;
+
+// A control of an open dialog that shows a setting.
+class BoundControl {
+  public:
+    virtual void Update() = 0;
+    // The setting whose help the user wants who points at `window`; null: that's another control, or has no
+    // such help.
+    virtual SDKTagBaseC* GetHelpTag(HWND /*window*/) { return nullptr; }
+
+  protected:
+    ~BoundControl() = default;
+};
+
+class SDKDriverBaseC : public SettingOwner {
+  public:
+    SDKDriverBaseC();
+    ~SDKDriverBaseC() override;
+    SDKDriverBaseC(const SDKDriverBaseC&) = delete;
+    SDKDriverBaseC& operator=(const SDKDriverBaseC&) = delete;
+
+    // ---- What a device layer gives, beside GetCapabilityTable
+
+    SDKDevC& Device() override {
+        return noDevice_;
+    }  // left out: a scanner that is always there and does nothing
+
+    // Whether the connected scanner is the chosen model, State().model. Its INQUIRY answer has matched
+    // already.
+    virtual bool CheckModel() { return true; }
+    // Whether a model's feeder is there, from its feeder word: some can be taken off.
+    virtual bool HasFeeder(unsigned feederWord) { return feederWord & feeder::Feeder; }
+
+    // ---- Life. Overriders call the kit's version too: first when things begin, last when they end
+
+    virtual void OnOpen();   // no scanner yet
+    virtual void OnStart();  // finds the scanner, or lets the user choose one
+    virtual void OnClose();
+    virtual void OnHelpReady() {}  // Help().AddEntry for controls that show no setting
+
+    // Every message after open. What an overrider doesn't answer itself goes to the kit's version; what it
+    // throws becomes the result.
+    virtual ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2);
+
+    // ---- A scan: hooks in the order in which they run, all but the first on the scan thread. `mode` is a
+    // ScanMode
+
+    virtual void PrepareScan(int /*mode*/) {}
+    virtual void DevStartBatch(int /*mode*/) {}
+    virtual bool DevPaperReady(int /*mode*/) { return true; }
+    virtual void DevStartWindow(int /*mode*/) {}
+    virtual void SendWindowTags();  // the attributes that open a page; overriders add theirs with PutTag
+    // The next piece of the page, or null when there is none yet. Throws -4522 when the page is complete; the
+    // last piece may come with it.
+    virtual void DevReadFirst(int mode, SDKMsgPtr& data) { DevReadNext(mode, data); }
+    virtual void DevReadNext(int /*mode*/, SDKMsgPtr& /*data*/) { throw error::EndOfData; }
+    virtual void DevEndWindow(int /*mode*/) {}
+    virtual void DevEndBatch(int /*mode*/) {}
+
+    virtual void DevCancel(int /*mode*/) {}       // while pages come: the user has had enough
+    virtual void DevStopFeeding(int /*mode*/) {}  // ... or wants no further sheet
+    virtual void OnScanThreadEnd() {}
+
+    virtual void ResetWindow();                // whenever a scan has ended
+    virtual void OnReadError(int /*code*/) {}  // before the application hears of it
+
+    // What pages pass behind the scanner, in order. The kit's version turns and processes them where the settings say
+    // so (kit/processing/filter_pipe.h).
+    virtual std::vector<std::unique_ptr<PageStage>> MakeStages();
+    virtual std::string GetFilterPipe();  // names what happens to pages, "QELROT,1|QELIP"; empty: nothing
+    // Delivers a page in memory as if it were scanned. 0, or an error.
+    int RunStoredImage(HANDLE page, SDKQueueC& output);
+
+    ScanThread& Scan() { return *scan_; }
+    bool IsScanning() const { return scan_->IsRunning(); }
+    void PutTag(int tag, LONG value) { Scan().Put(std::make_unique<SDKMsgTagLongC>(tag, value)); }
+    void PutTag(int tag, Rational value) { Scan().Put(std::make_unique<SDKMsgTagRatC>(tag, value)); }
+    int Yield() const;  // lets the application breathe while it waits; a negative answer breaks the wait off
+
+    // ---- Paper and area, in the directions of the delivered page
+
+    Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
+    Extent<int> GetAxisLimits(Axis axis) override;
+    virtual bool FitsPageSize();  // the chosen page fits into the scanner sideways too
+    bool CanRotate() override { return FitsPageSize(); }
+    void ReloadPageSizes() override;
+
+    // ---- Settings files. Overriders may keep more: write("CustomData", "..."). Loading tells what nobody
+    // could read
+
+    virtual void SaveSettings(const SDKTagBaseC::Writer& write) { WriteTags(write); }
+    virtual std::vector<std::string> LoadSettings(const SDKTagBaseC::Reader& read) { return ReadTags(read); }
+    std::string GetModuleScannerName();  // "kestrel-TK-36", the section of the scanner's settings
+
+    // ---- Tone and halftone tables from files that the user chooses. The tags may be missing
+
+    virtual int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner);
+    virtual int LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTagBaseC* width, HWND owner);
+    virtual ResultWord QueryGamma(SDKTagBaseC& /*data*/) { return 0; }
+    virtual ResultWord QueryDither(SDKTagBaseC& /*data*/) { return 0; }
+    virtual ResultWord DownloadEndorser(LPARAM /*param2*/) { return 0; }
+
+    // ---- Scanners that other computers may use (network_share.cpp)
+
+    virtual void OnConnectionSettings();                   // shares the scanner that the settings name
+    virtual void OnNetworkShare(const std::string& name);  // takes a share back
+
+    // ---- Dialogs. Templates of the driver's resources, "NAME_<model>" before "NAME"
+
+    virtual int ShowSetupDialog(HWND parent, int flags);
+    virtual int ShowMoreDialog(HWND parent, int flags = 0);
+    virtual int ShowAboutDialog(HWND parent);
+    virtual int ShowNetworkManager(HWND parent, int flags);
+    virtual const char* GetNetworkPages() const { return "PPG_SCANNETWORK|PPG_SCANLOCAL"; }
+    int ShowConfigureDialog(HWND parent);
+    int ShowAreaDialog(HWND parent, int flags);
+
+    // Shows a dialog as one change of the settings: what it changed stays after OK (0) and is undone
+    // otherwise.
+    int RunDialog(HWND parent, const std::string& name, int flags);
+    int RunInnerDialog(HWND parent, const std::string& name);  // from within another one, with its flags
+    void OpenModelessDialog(HWND parent, const std::string& name, ModelessDialog* caller);
+    void CloseModelessDialog();
+    // Calls the driver's export for an event of a dialog, "SETDIALOG_start"; 0 when there is none.
+    LRESULT CallDialogCallback(const std::string& dialog, const char* event, LPARAM data);
+
+    virtual void OnDialogTimer() {}  // asks the scanner for what dialogs show; SDKTimer controls call it
+
+    HWND GetDialogWindow() { return dialogWindow; }
+    HWND dialogWindow = 0;      // the dialog that the user works in; its engine sets it
+    bool debugNames = false;    // controls show the names of their settings
+    bool previewIsOld = false;  // a preview was scanned; whoever shows it clears this
+
+    // Controls say when they come and go; `whole` asks them to look at everything, not only at their value.
+    void AddControl(BoundControl& control) { controls_.insert(controls_.begin(), &control); }
+    void RemoveControl(BoundControl& control) { std::erase(controls_, &control); }
+    const std::vector<BoundControl*>& GetControls() const { return controls_; }
+    void UpdateControls(bool whole);
+    bool IsWholeUpdate() const { return wholeUpdate_; }
+
+    // ---- The page that previews show (kit/preview/page_source.h). Message 294 installs who shows it; where
+    // the application has none, a driver may install its own while a preview is open
+
+    virtual bool InstallPreviewCallback() { return false; }  // true: RemovePreviewCallback follows
+    virtual void RemovePreviewCallback() {}
+    bool HasCallback() const { return callback_; }
+    LPARAM GetCallbackUser() const { return callbackUser_; }
+    LRESULT AskCallback(WPARAM request, LPARAM parameter) const {
+        return callback_ ? callback_(request, parameter, callbackUser_) : 0;
+    }
+    void ForgetCallback();
+
+    // For drivers that keep the preview page themselves: as it was scanned, and how to show it as the settings would
+    // process it (SDKUpdatePreviewFunc). They take the second one over; 0: as it was scanned.
+    virtual HANDLE GetPreviewPage() { return 0; }
+    virtual void ShowProcessedPreview(HANDLE /*page*/) {}
+
+    SDKHelpC& Help() { return help_; }
+    CIPManager* GetImageProcessing() { return imageProcessing_.get(); }
+
+    // ---- The runtime's side
+
+    // The way in for all messages: a result word, whatever happens.
+    ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
+
+    SDKHandleBlock* block = nullptr;
+    // Speaks to the module that takes the pages; 0 when there is none.
+    ResultWord Tell(UINT message, WPARAM param1, LPARAM param2) const;
+    void GetErrorText(ResultWord code, char* text) const;  // 128 bytes; stays as it is when nobody has a text
+    ResultWord ToResult(int code) const;  // with the driver's number, so that its own text is found
+
+  private:
+    friend struct DriverMessages;
+
+    using Callback = LRESULT (*)(WPARAM reason, LPARAM, LPARAM user);
+
+    void SetYieldProcedure(TagLong procedure) override { yield_ = procedure; }
+    void StopScanAhead() override { scan_->Stop(); }
+    int GetPagesAhead() override { return scan_->PagesAhead(); }
+
+    void ReleaseDevice();
+    void SetCallback(Callback callback, LPARAM user);
+
+    void ConfigureProcessing(int mode, ProcessingSetup& setup) override;
+
+    void OpenDevice() override;
+    void FindScanner();
+    bool ConnectScanner();
+    bool ChooseOnlyScanner();
+    void ReconnectScanner();
+    void SetUpHelp(int model);
+
+    SDKDevC noDevice_;
+    SDKHelpC help_;
+    std::unique_ptr<ScanThread> scan_;
+    std::unique_ptr<PageReader> pages_;
+    std::shared_ptr<CIPManager> imageProcessing_;
+
+    WORD moduleId_ = 0;
+    std::array<ModuleRecord, 4> outputs_;
+    std::size_t output_ = 0;
+    Callback callback_ = nullptr;
+    LPARAM callbackUser_ = 0;
+    std::atomic<TagLong> yield_ = 0;
+    bool deviceIsOpen_ = false;
+    bool holdsDevice_ = false;  // until the message that started the driver is answered
+    int messageDepth_ = 0;
+
+    std::vector<BoundControl*> controls_;
+    bool wholeUpdate_ = false;
+    std::shared_ptr<ModelessRun> modeless_;
+};
+
+// The device layer's factory, called once for each scanner that is opened.
+std::unique_ptr<SDKDriverBaseC> CreateDriver();

@@ -1,0 +1,88 @@
+#include "kit/driver/entry.h"
+
+#include <exception>
+#include <new>
+
+#include "runtime/lw1.h"
+
+// Tests link the kit without being a driver: the factory may be missing there.
+[[gnu::weak]] std::unique_ptr<SDKDriverBaseC> CreateDriver();
+
+namespace {
+
+// What the runtime holds a driver by.
+struct Instance : SDKHandleBlock {
+    std::unique_ptr<SDKDriverBaseC> object;
+};
+
+class RuntimeUse {
+  public:
+    RuntimeUse() { LW1_Attach(); }
+    ~RuntimeUse() {
+        if (attached_) LW1_Detach();
+    }
+    void Keep() { attached_ = false; }
+
+  private:
+    bool attached_ = true;
+};
+
+std::unique_ptr<Instance> CreateInstance(OpenRecord& record) {
+    auto instance = std::make_unique<Instance>();
+    instance->procedure = record.procedure;
+    instance->runtime = record.runtime;
+    instance->run = record.run;
+    record.context = instance->context = static_cast<SDKHandleBlock*>(instance.get());
+    instance->object = CreateDriver();
+    instance->object->block = instance.get();
+    instance->driver = instance->object.get();
+    return instance;
+}
+
+// An open that fails leaves nothing behind: the runtime doesn't close what it couldn't open.
+ResultWord Open(WPARAM param1, LPARAM param2) {
+    if (!param2) return error::BadParameter;
+    auto& record = *reinterpret_cast<OpenRecord*>(param2);
+    RuntimeUse use;
+    ResultWord result;
+    try {
+        std::unique_ptr<Instance> instance = CreateInstance(record);
+        result = instance->object->Answer(message::Open, param1, param2);
+        if (result >= 0) {
+            use.Keep();
+            instance.release();  // Close takes it back
+            return result;
+        }
+    } catch (int code) {
+        result = code;
+    } catch (const std::bad_alloc&) {
+        result = error::OutOfMemory;
+    } catch (const std::exception&) {
+        result = error::General;
+    }
+    record.context = nullptr;
+    return result;
+}
+
+ResultWord Close(Instance* instance, WPARAM param1, LPARAM param2) {
+    const std::unique_ptr<Instance> last(instance);
+    last->object->Answer(message::Close, param1, param2);
+    last->object.reset();
+    LW1_Detach();
+    return 0;
+}
+
+}  // namespace
+
+ResultWord QelMain(void* block, UINT message, WPARAM param1, LPARAM param2) {
+    const UINT number = LOWORD(message);
+    if (number == message::Open) return Open(param1, param2);
+    auto* instance = static_cast<Instance*>(static_cast<SDKHandleBlock*>(block));
+    if (!instance || !instance->driver) return 0;
+    if (number == message::Close) return Close(instance, param1, param2);
+    return instance->object->Answer(message, param1, param2);
+}
+
+const char* SDKKitVersion() {
+    return "Lathewright Version 1.0.10509.1001";
+}

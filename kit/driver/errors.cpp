@@ -1,0 +1,58 @@
+// Errors in words: the driver's own, the runtime's, or those of the module that reported them.
+#include <atomic>
+#include <cstring>
+
+#include "kit/driver/entry.h"
+#include "platform/window/dialog.h"
+#include "runtime/lw1.h"
+
+void SDKDriverBaseC::GetErrorText(ResultWord code, char* text) const {
+    constexpr std::size_t size = 128;
+    const WORD module = IsBareError(code) ? 0 : ModuleOf(code);
+    const int number = ErrorNumber(code);
+    if (module != 0 && module != moduleId_) {
+        if (Tell(message::GetErrorText, static_cast<DWORD>(code), reinterpret_cast<LPARAM>(text)) >= 0 &&
+            *text)
+            return;
+    }
+    std::string found = ModuleText(-number).value_or("");
+    if (found.empty()) {
+        char runtimeText[size] = "";
+        if (LW1_GetErrorText(0, nullptr, MakeResult(number, 0), runtimeText, size) <= 0) return;
+        found = runtimeText;
+    }
+    SDKSafeStrCopy(text, Localised(found).c_str(), size);
+}
+
+std::string SDKFormatErrorText(const SDKDriverBaseC* driver, ResultWord code) {
+    if (code >= 0) return {};
+    const int number = ErrorNumber(code);
+    static thread_local bool running = false;  // a driver's text may need another one
+    if (running) return {};
+    running = true;
+
+    const ModuleRecord* module = driver && !IsBareError(code) ? driver->block : nullptr;
+    const auto textOf = [&](ResultWord code) {
+        char text[256] = "";
+        return LW1_GetErrorText(0, module, code, text, sizeof(text)) > 0 ? std::string(text) : std::string();
+    };
+    constexpr int moduleName = -128;
+    std::string text = textOf(module ? code : number);
+    if (module) {
+        if (const std::string name = textOf(MakeResult(moduleName, ModuleOf(code))); !name.empty())
+            text += " [" + name + "]";
+    }
+    running = false;
+    return text + " (" + std::to_string(number) + ")";
+}
+
+int SDKShowError(const SDKDriverBaseC* driver, ResultWord code) {
+    if (code >= 0) return 0;
+    const SDKContextGuardC context;
+    const std::string text = SDKFormatErrorText(driver, code);
+    if (!text.empty()) {
+        MessageBox(driver ? driver->dialogWindow : 0, text.c_str(), Localised("Vantrel Error").c_str(),
+                   MB_ICONINFORMATION);
+    }
+    return ErrorNumber(code);
+}

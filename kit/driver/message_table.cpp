@@ -1,0 +1,408 @@
+// What a driver does for each message: one row each. Everything else goes on to the module that takes the
+// pages.
+#include <algorithm>
+#include <iterator>
+#include <type_traits>
+
+#include "kit/driver/driver.h"
+#include "kit/driver/page_counters.h"
+#include "kit/driver/page_reader.h"
+#include "kit/driver/settings_file.h"
+#include "runtime/lw1.h"
+
+// Handlers: what they return is the result, what they throw becomes one.
+struct DriverMessages {
+    struct Call {
+        SDKDriverBaseC& driver;
+        UINT message;
+        WPARAM param1;
+        LPARAM param2;
+
+        int TagId() const { return LOWORD(param1); }
+        int Element() const { return HIWORD(param1); }
+        SDKTagBaseC& Tag() const { return driver.GetTag(TagId()); }
+        HWND Window() const { return static_cast<HWND>(param1); }
+        const char* First() const { return reinterpret_cast<const char*>(param1); }
+        const char* Text() const { return reinterpret_cast<const char*>(param2); }
+
+        template <typename T>
+        ResultWord Give(T value) const {
+            if (param2) *reinterpret_cast<T*>(param2) = value;
+            return 0;
+        }
+        ResultWord GiveText(const std::string& text, std::size_t size) const {
+            if (param2) SDKSafeStrCopy(reinterpret_cast<char*>(param2), text.c_str(), size);
+            return 0;
+        }
+    };
+    using Handler = ResultWord (*)(const Call&);
+
+    struct Row {
+        Row(UINT message, Handler handler) : message(message), handler(handler) {}
+        // A small function in place: what it has no result for is a success.
+        template <typename Function>
+        Row(UINT message, Function)
+            : message(message), handler([](const Call& call) -> ResultWord {
+                  static_assert(std::is_empty_v<Function>);
+                  if constexpr (std::is_void_v<std::invoke_result_t<Function, const Call&>>) {
+                      return Function{}(call), 0;
+                  } else {
+                      return Function{}(call);
+                  }
+              }) {}
+
+        UINT message;
+        Handler handler;
+    };
+    static const Row rows[];
+
+    static ResultWord PassOn(const Call& call) {
+        return call.driver.Tell(call.message & 0x0FFF, call.param1, call.param2);
+    }
+
+    // ---- Settings
+
+    // With only the front selected, a value for each side is stored for the back as well.
+    template <typename Store>
+    static void StoreOnBothSides(const Call& call, SDKTagBaseC& tag, Store store) {
+        store();
+        SDKTagBaseC* window = call.driver.FindTagByName("Window");
+        if (!window || !tag.IsKeyedBy("Window") || window->GetLong() != 1) return;
+        if (window->GetChoice().GetLongItem(RangeMinimum) >= 0) return;
+        const KeyValue back(*window, -1);
+        store();
+    }
+
+    static void StoreValue(const Call& call, SDKTagBaseC& tag) {
+        switch (call.message) {
+            case message::SetText: return tag.SetValueText(call.Text() ? call.Text() : "");
+            case message::SetLong: return tag.SetLong(call.Element(), call.param2);
+            case message::SetCount:
+                return tag.SetCount(static_cast<int>(std::clamp<LPARAM>(call.param2, 0, 0xFFFF)));
+            case message::SetRational:
+                if (!call.param2) throw error::BadParameter;
+                return tag.SetRat(call.Element(), *reinterpret_cast<const Rational*>(call.param2));
+        }
+    }
+
+    // Those that take the pages want to know too, except of what concerns the driver alone.
+    static ResultWord Set(const Call& call) {
+        if (SDKTagBaseC* tag = call.driver.FindTag(call.TagId())) {
+            StoreOnBothSides(call, *tag, [&] { StoreValue(call, *tag); });
+        }
+        const bool ownMatter = call.TagId() >= 1792 && call.TagId() <= 1898;
+        return ownMatter ? 0 : PassOn(call);
+    }
+
+    static ResultWord GetLong(const Call& call) {
+        if (call.TagId() != 0) return call.Give<LONG>(static_cast<LONG>(call.Tag().GetLong(call.Element())));
+        int left = call.Element();
+        for (SDKTagBaseC& tag : call.driver.Tags()) {
+            if (tag.GetId() != 0 && left-- == 0) return call.Give<LONG>(tag.GetId());
+        }
+        throw error::NothingThere;
+    }
+
+    static ResultWord GetCount(const Call& call) {
+        if (call.TagId() != 0) return call.Give<LONG>(call.Tag().GetCount());
+        return call.Give<LONG>(
+            std::ranges::count_if(call.driver.Tags(), [](SDKTagBaseC& tag) { return tag.GetId() != 0; }));
+    }
+
+    static ResultWord GetDisplayCount(const Call& call) {
+        SDKTagBaseC& tag = call.Tag();
+        const bool isText = tag.GetType() == TypeAscii;
+        return call.Give<LONG>(isText ? static_cast<LONG>(tag.GetValueText().size()) + 1
+                                      : tag.GetDefaultCount());
+    }
+
+    // Texts of choices come without the size of their buffer; it holds as much as the kit's own.
+    static std::string ChoiceText(const Call& call) { return call.Tag().GetChoiceText(call.Element()); }
+
+    static constexpr struct {
+        int code;
+        int tag;
+    } fields[] = {{1, tag::Compression}, {2, tag::BitsPerSample}, {3, tag::SamplesPerPixel}};
+
+    static ResultWord GetFieldCode(const Call& call) {
+        const auto* field =
+            std::ranges::find(fields, call.TagId(), [](const auto& field) { return field.tag; });
+        return call.Give<WORD>(field == std::end(fields) ? 0 : static_cast<WORD>(field->code));
+    }
+
+    static ResultWord GetFieldTag(const Call& call) {
+        const auto* field =
+            std::ranges::find(fields, call.Element(), [](const auto& field) { return field.code; });
+        return call.Give<WORD>(field == std::end(fields) ? 0 : static_cast<WORD>(field->tag));
+    }
+
+    static ResultWord SetScannerId(const Call& call) {
+        if (call.First() && *call.First()) call.driver.GetTag(tag::ScannerId).SetAscii(call.First());
+        return 0;
+    }
+
+    // Settings files are left alone while a scan runs.
+    static ResultWord WriteSettings(const Call& call) {
+        if (!call.driver.IsScanning()) WriteSettingsFile(call.driver, call.First(), call.Text());
+        return 0;
+    }
+
+    static ResultWord ReadSettings(const Call& call) {
+        if (!call.driver.IsScanning()) ReadSettingsFile(call.driver, call.First(), call.Text());
+        return 0;
+    }
+
+    static ResultWord SaveSettings(const Call& call) {
+        const auto write = reinterpret_cast<SettingsWriteProcedure>(call.param1);
+        if (!write) return WriteSettings(call);
+        if (!call.driver.IsScanning()) WriteSettingsThrough(call.driver, write, nullptr, call.Text());
+        return 0;
+    }
+
+    static ResultWord LoadSettings(const Call& call) {
+        const auto read = reinterpret_cast<SettingsReadProcedure>(call.param1);
+        if (!read) return ReadSettings(call);
+        if (!call.driver.IsScanning()) ReadSettingsThrough(call.driver, read, nullptr, call.Text());
+        return 0;
+    }
+
+    // ---- Dialogs
+
+    // Dialogs look after dependent settings themselves.
+    class WithoutOldAffects {
+      public:
+        explicit WithoutOldAffects(SDKDriverBaseC& driver) : tag_(driver.FindTag(tag::UseOldAffects)) {
+            if (!tag_) return;
+            tag_->SaveValues();
+            tag_->SetLong(0, 0);
+        }
+        ~WithoutOldAffects() {
+            if (tag_) tag_->RestoreValues();
+        }
+
+      private:
+        SDKTagBaseC* tag_;
+    };
+
+    static ResultWord ShowSetup(const Call& call) {
+        const WithoutOldAffects off(call.driver);
+        const int end = call.driver.ShowSetupDialog(call.Window(), static_cast<int>(call.param2));
+        call.driver.ForgetCallback();
+        return call.driver.ToResult(end);
+    }
+
+    static ResultWord ShowMore(const Call& call) {
+        const WithoutOldAffects off(call.driver);
+        return call.driver.ToResult(call.driver.ShowMoreDialog(call.Window(), static_cast<int>(call.param2)));
+    }
+
+    static ResultWord ShowConfigure(const Call& call) {
+        const int end = call.driver.ShowConfigureDialog(call.Window());
+        if (call.driver.State().started) call.driver.ReconnectScanner();
+        return end == error::Cancelled ? 0 : call.driver.ToResult(end);
+    }
+
+    template <const char* name>
+    static ResultWord ShowModeless(const Call& call) {
+        const WithoutOldAffects off(call.driver);
+        call.driver.OpenModelessDialog(call.Window(), name, reinterpret_cast<ModelessDialog*>(call.param2));
+        return 0;
+    }
+    static constexpr char extendedDialog[] = "EXTENDEDDIALOG";
+    static constexpr char wiaDialog[] = "WIADIALOG";
+
+    // ---- The module that takes the pages
+
+    static ResultWord SetOutput(const Call& call) {
+        ModuleRecord& output = call.driver.outputs_[call.driver.output_];
+        if (const auto* record = reinterpret_cast<const ModuleRecord*>(call.param1)) {
+            output = *record;
+        } else {
+            output.procedure = nullptr;
+            output.context = nullptr;
+        }
+        return 0;
+    }
+
+    // The runtime answers with a message of its own that begins the work; then the next module is asked for
+    // the one that pages go to from here.
+    static ResultWord LinkOutput(const Call& call) {
+        SDKDriverBaseC& driver = call.driver;
+        if (driver.output_ + 1 == driver.outputs_.size()) throw error::NothingThere;
+        const ModuleRecord own = *driver.block;
+        call.Give(own);
+        ResultWord result = own.procedure ? own.Send(call.message + 16) : 0;
+        if (result < 0) return result;
+        ModuleRecord& next = driver.outputs_[driver.output_ + 1];
+        next = {};
+        if (driver.outputs_[driver.output_].context) {
+            result = driver.Tell(call.message, call.param1, reinterpret_cast<LPARAM>(&next));
+        }
+        if (result >= 0) ++driver.output_;
+        return result;
+    }
+
+    static ResultWord UnlinkOutput(const Call& call) {
+        SDKDriverBaseC& driver = call.driver;
+        const ResultWord told = driver.Tell(call.message, call.param1, call.param2);
+        if (driver.output_ > 0) driver.outputs_[driver.output_--].context = nullptr;
+        return told;
+    }
+
+    static ResultWord BeginData(const Call& call) {
+        const ResultWord begun = call.driver.Tell(message::BeginData, call.param1, call.param2);
+        return begun < 0 ? begun : call.driver.MessageProc(message::EndData, call.param1, call.param2);
+    }
+
+    // ---- Scanning
+
+    static ResultWord EndPages(const Call& call) {
+        call.driver.pages_->AbandonPage();
+        const ResultWord told = UnlinkOutput(call);
+        if (call.message == message::EndDocument) call.driver.pages_->FinishDocument();
+        return std::min(told, 0);  // a file that couldn't be finished is a page lost
+    }
+
+    static ResultWord ReadData(const Call& call) {
+        if (!call.param2) throw error::BadParameter;
+        return call.driver.pages_->ReadData({reinterpret_cast<BYTE*>(call.param2), LOWORD(call.param1)});
+    }
+
+    static ResultWord WaitPageData(const Call& call) {
+        call.driver.pages_->WaitPageData();
+        call.driver.Tell(call.message, call.param1, call.param2);
+        return 0;
+    }
+
+    static ResultWord NextPage(const Call& call) {
+        LW1_SendMessage(call.driver.block, call.message, call.param1, call.param2);
+        return call.Give<LONG>(call.driver.pages_->NextPage(static_cast<int>(call.param1)));
+    }
+
+    static ResultWord Flush(const Call& call) {
+        LW1_SendMessage(call.driver.block, call.message, call.param1, call.param2);
+        return call.driver.pages_->Flush();
+    }
+
+    static ResultWord LoadGamma(const Call& call) {
+        SDKDriverBaseC& driver = call.driver;
+        return driver.LoadGammaFile(driver.FindTag(call.TagId()), driver.FindTag(call.TagId() - 16),
+                                    static_cast<HWND>(call.param2));
+    }
+
+    static ResultWord LoadDither(const Call& call) {
+        SDKDriverBaseC& driver = call.driver;
+        return driver.LoadDitherFile(driver.FindTag(call.TagId()), driver.FindTag(call.TagId() - 48),
+                                     driver.FindTag(call.TagId() - 16), static_cast<HWND>(call.param2));
+    }
+
+    static bool CountsPages(const Call& call) { return call.driver.GetTagLong(tag::CountersEnabled) != 0; }
+};
+
+using Call = DriverMessages::Call;
+
+const DriverMessages::Row DriverMessages::rows[] = {
+    {message::SetScannerId, SetScannerId},
+    {message::SetOutput, SetOutput},
+    {message::GetOutput, [](const Call& c) { return c.Give(c.driver.outputs_[c.driver.output_]); }},
+    {message::ShowSetupDialog, ShowSetup},
+    {message::ShowAboutDialog, [](const Call& c) { return c.driver.ToResult(c.driver.ShowAboutDialog(c.Window())); }},
+    {message::ShowConfigureDialog, ShowConfigure},
+    {message::ShowMoreDialog, ShowMore},
+    {message::ShowAreaDialog, [](const Call& c) {
+         return c.driver.ToResult(c.driver.ShowAreaDialog(c.Window(), static_cast<int>(c.param2)));
+     }},
+    {message::ShowExtendedDialog, ShowModeless<extendedDialog>},
+    {message::SetCallback, [](const Call& c) {
+         c.driver.SetCallback(reinterpret_cast<SDKDriverBaseC::Callback>(c.param1), c.param2);
+     }},
+    {message::ShowWiaDialog, ShowModeless<wiaDialog>},
+    {message::SetModuleId, [](const Call& c) { c.driver.moduleId_ = LOWORD(c.param1); }},
+    {message::GetErrorText, [](const Call& c) {
+         if (c.param2) c.driver.GetErrorText(static_cast<ResultWord>(c.param1), reinterpret_cast<char*>(c.param2));
+     }},
+
+    {message::GetLong, GetLong},
+    {message::GetRational, [](const Call& c) { return c.Give<Rational>(c.Tag().GetRat(c.Element())); }},
+    {message::GetText, [](const Call& c) { return c.GiveText(c.Tag().GetValueText(), c.Element()); }},
+    {message::GetCount, GetCount},
+    {message::GetAttributes, [](const Call& c) { return c.Tag(), c.Give<LONG>(0); }},
+    {message::SetText, Set},
+    {message::SetLong, Set},
+    {message::SetRational, Set},
+    {message::SetCount, Set},
+    {message::GetDefaultLong, [](const Call& c) { return c.Give<LONG>(c.Tag().GetChoice().GetDefaultLong()); }},
+    {message::GetDefaultRational, [](const Call& c) { return c.Give<Rational>(c.Tag().GetChoice().GetDefaultRat()); }},
+    {message::GetDisplayText, [](const Call& c) { return c.GiveText(c.Tag().GetValueText(), c.Element()); }},
+    {message::GetDisplayCount, GetDisplayCount},
+    {message::ResetTags, [](const Call& c) { c.driver.ResetTags(c.TagId()); }},
+    {message::GetType, [](const Call& c) { return c.Give<WORD>(c.Tag().GetType()); }},
+    {message::SaveTagValues, [](const Call& c) { c.driver.SaveTagValues(c.TagId()); }},
+    {message::DropSavedTagValues, [](const Call& c) { c.driver.DropSavedTagValues(c.TagId()); }},
+    {message::RestoreTagValues, [](const Call& c) { c.driver.RestoreTagValues(c.TagId()); }},
+    {message::WriteSettings, WriteSettings},
+    {message::ReadSettings, ReadSettings},
+    {message::SaveSettings, SaveSettings},
+    {message::LoadSettings, LoadSettings},
+    {message::GetFieldCode, GetFieldCode},
+    {message::GetFieldTag, GetFieldTag},
+    {message::GetChoiceCount, [](const Call& c) { return c.Give<WORD>(c.Tag().GetChoice().GetCount()); }},
+    {message::GetChoiceLong, [](const Call& c) { return c.Give<LONG>(c.Tag().GetChoice().GetLongItem(c.Element())); }},
+    {message::GetChoiceRational, [](const Call& c) {
+         return c.Give<Rational>(c.Tag().GetChoice().GetRatItem(c.Element()));
+     }},
+    {message::GetChoiceText, [](const Call& c) { return c.GiveText(ChoiceText(c), stringBufferSize); }},
+    {message::GetChoiceTextLength, [](const Call& c) {
+         return c.Give<WORD>(std::min(ChoiceText(c).size() + 1, stringBufferSize));
+     }},
+    {message::GetChoiceKind, [](const Call& c) { return c.Give<LONG>(c.Tag().GetChoice().GetKind()); }},
+
+    {message::Open, [](const Call& c) { c.driver.OnOpen(); }},
+    {message::BeginDocument, LinkOutput},
+    {message::BeginPage, LinkOutput},
+    {message::BeginWindow, LinkOutput},
+    {message::Start, [](const Call& c) { c.driver.OnStart(), c.driver.RefreshTagIds(); }},
+    {message::DocumentBegun, [](const Call&) {}},
+    {message::StartScan, [](const Call& c) { c.driver.pages_->StartScan(true); }},
+    {message::WindowBegun, [](const Call&) {}},
+    {message::Close, [](const Call& c) { c.driver.OnClose(); }},
+    {message::EndDocument, EndPages},
+    {message::EndPage, EndPages},
+    {message::EndWindow, EndPages},
+
+    {message::BeginData, BeginData},
+    {message::ReadData, ReadData},
+    {message::WaitPageData, WaitPageData},
+    {message::NextPage, NextPage},
+    {message::Flush, Flush},
+    {message::QueryGamma, [](const Call& c) { return c.driver.QueryGamma(c.Tag()); }},
+    {message::QueryDither, [](const Call& c) { return c.driver.QueryDither(c.Tag()); }},
+    {message::LoadGamma, LoadGamma},
+    {message::LoadDither, LoadDither},
+
+    {message::GetCounters, [](const Call& c) {
+         if (CountsPages(c)) c.GiveText(GetPageCounters(c.driver, *c.driver.pages_), c.param1);
+     }},
+    {message::SetCounters, [](const Call& c) {
+         if (CountsPages(c)) SetPageCounters(c.driver, c.Text() ? c.Text() : "");
+     }},
+    {message::Device1640, [](const Call& c) { return c.driver.Device().OnMessage1640(); }},
+    {message::Device1641, [](const Call& c) { return c.driver.Device().OnMessage1641(); }},
+    {message::DownloadEndorser, [](const Call& c) { return c.driver.DownloadEndorser(c.param2); }},
+    {message::Device1643, [](const Call& c) { return c.driver.Device().OnMessage1643(c.param1, c.param2); }},
+    {message::ConnectionSettings, [](const Call& c) { c.driver.OnConnectionSettings(); }},
+    {message::NetworkShare, [](const Call& c) {
+         if (c.First()) c.driver.OnNetworkShare(c.First());
+     }},
+};
+
+ResultWord SDKDriverBaseC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    const Call call{*this, LOWORD(message), param1, param2};
+    // Whoever asks for the configurations wants to see which scanners there are.
+    if (call.message >= message::GetLong && call.message <= message::GetChoiceKind &&
+        call.TagId() == tag::Configuration) {
+        GetScannerList().acceptsAnything = false;
+    }
+    const auto* row = std::ranges::find(DriverMessages::rows, call.message, &DriverMessages::Row::message);
+    return row == std::end(DriverMessages::rows) ? DriverMessages::PassOn(call) : row->handler(call);
+}

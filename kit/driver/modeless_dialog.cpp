@@ -1,0 +1,138 @@
+// Dialogs that stay open beside the application: the extended one and that for image acquisition. A driver
+// has one at a time.
+#include <utility>
+
+#include "kit/dialogs/dialog_engine.h"
+#include "kit/driver/entry.h"
+#include "platform/system/errors.h"
+#include "platform/window/window.h"
+#include "runtime/lw1.h"
+
+class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
+  public:
+    ModelessRun(SDKDriverBaseC& driver, const std::string& name, ModelessDialog* caller)
+        : driver_(driver), parameter_{.driver = driver, .name = name}, caller_(caller) {
+        driver_.SaveTagValues(0);
+        isSaved_ = true;
+        driver_.State().dialogFlags = caller ? caller->flags : 0;
+    }
+
+    ~ModelessRun() {
+        Keep();
+        if (caller_) caller_->window = 0;
+        if (dialog_) DestroyWindow(std::exchange(dialog_, 0));
+    }
+
+    bool Open(HWND parent) {
+        const SDKContextGuardC context;
+        currentDriver = &driver_;
+        template_ = DialogVariant(driver_, parameter_.name);
+        dialog_ = CreateDialogParam(ThisModule(), template_.c_str(), parent, Procedure,
+                                    reinterpret_cast<LPARAM>(this));
+        if (caller_) caller_->window = dialog_;
+        return dialog_ != 0;
+    }
+
+    void Show() { BringWindowToTop(dialog_); }
+
+  private:
+    static INT_PTR Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+        if (message == WM_INITDIALOG) SetWindowLongPtr(dialog, DWLP_USER, lParam);
+        auto* run = reinterpret_cast<ModelessRun*>(GetWindowLongPtr(dialog, DWLP_USER));
+        if (!run) return FALSE;
+        const auto alive = run->weak_from_this().lock();  // it may close itself on the way
+        try {
+            return run->Handle(dialog, message, wParam, lParam);
+        } catch (int code) {
+            SDKShowError(&run->driver_, code);
+            run->Close();
+            return TRUE;
+        }
+    }
+
+    INT_PTR Handle(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+        const bool byEnter = std::exchange(parameter_.lastMessage, message) == DM_GETDEFID;
+        switch (message) {
+            case WM_INITDIALOG: return Begin(dialog), TRUE;
+            case WM_SIZE: return driver_.UpdateControls(true), TRUE;
+            case WM_GETMINMAXINFO:
+                reinterpret_cast<MINMAXINFO*>(lParam)->ptMinTrackSize = {parameter_.width, parameter_.height};
+                return TRUE;
+            case WM_COMMAND:
+                if (wParam == IDOK && PrepareOk(driver_, dialog, byEnter)) Accept();
+                if (wParam == IDCANCEL) Cancel();
+                return TRUE;
+            case WM_HELP:
+            case WM_CONTEXTMENU:
+                return driver_.Help().OnHelpMessage(driver_, dialog, message, wParam, lParam);
+            case WM_CLOSE: return Close(), TRUE;
+            case WM_DESTROY: dialog_ = 0; return Close(), TRUE;
+            default: return FALSE;
+        }
+    }
+
+    void Begin(HWND dialog) {
+        dialog_ = dialog;
+        LW1_LocalizeWindow(dialog);
+        driver_.dialogWindow = dialog;
+        char title[128];
+        GetWindowText(dialog, title, sizeof(title));
+        if (SDKTagBaseC* tag = driver_.FindTagByName(title))
+            SetWindowText(dialog, tag->GetValueText().c_str());
+        driver_.CallDialogCallback(parameter_.name, "start", static_cast<LPARAM>(dialog));
+        parameter_.KeepSize(dialog);
+        driver_.UpdateControls(true);
+        ShowWindow(dialog, SW_SHOW);
+        BringWindowToTop(dialog);
+    }
+
+    int Ask(int end) { return caller_ && caller_->closing ? caller_->closing(*caller_, end) : 0; }
+
+    // The application decides what OK starts and when the dialog goes. Without one, it goes now.
+    void Accept() {
+        Keep();
+        if (Ask(0) < 0) return Cancel();
+        if (!dialog_) return;
+        if (!caller_) return Close();
+        driver_.SaveTagValues(0);
+        isSaved_ = true;
+        driver_.UpdateControls(true);
+    }
+
+    void Cancel() {
+        const int answer = Ask(error::Cancelled);
+        if (std::exchange(isSaved_, false)) driver_.RestoreTagValues(0);
+        driver_.UpdateControls(true);
+        driver_.CallDialogCallback(template_, "exitcancel", 0);
+        if (answer != 0 && answer != error::Cancelled) SDKShowError(&driver_, answer);
+        Close();
+    }
+
+    void Keep() {
+        if (std::exchange(isSaved_, false)) driver_.DropSavedTagValues(0);
+    }
+
+    void Close() { driver_.CloseModelessDialog(); }
+
+    const ControlClasses classes_;
+    SDKDriverBaseC& driver_;
+    SDKDialogParamC parameter_;
+    ModelessDialog* caller_;
+    std::string template_;
+    HWND dialog_ = 0;
+    bool isSaved_ = false;
+};
+
+void SDKDriverBaseC::OpenModelessDialog(HWND parent, const std::string& name, ModelessDialog* caller) {
+    if (modeless_) return modeless_->Show();
+    modeless_ = std::make_shared<ModelessRun>(*this, name, caller);
+    if (!modeless_->Open(parent)) {
+        modeless_.reset();
+        throw error::NothingThere;
+    }
+}
+
+void SDKDriverBaseC::CloseModelessDialog() {
+    const std::shared_ptr<ModelessRun> last = std::move(modeless_);  // its window may ask again while it goes
+    modeless_.reset();
+}

@@ -1,0 +1,47 @@
+#include "kit/driver/module.h"
+
+#include "platform/system/ini.h"
+#include "platform/system/module.h"
+#include "platform/system/resources.h"
+#include "runtime/protocol.h"
+
+HINSTANCE ThisModule() {
+    static const HINSTANCE module = ModuleFromAddress(settingsFile);
+    return module;
+}
+
+const std::string& SDKGetModuleBaseName() {
+    static const std::string name = [] {
+        char path[1024];
+        std::string name(path, GetModuleFileName(ThisModule(), path, sizeof path));
+        if (name.empty()) throw error::General;
+        name.erase(0, name.find_last_of("\\:") + 1);
+        return name.substr(0, name.rfind('.'));
+    }();
+    return name;
+}
+
+std::optional<std::string> ModuleText(int number) {
+    return FindString(ThisModule(), static_cast<UINT>(number));
+}
+
+std::vector<ModelName> ModelNames() {
+    constexpr int first = 150, firstOfOldDrivers = 131;
+    std::vector<ModelName> models;
+    for (int number = first;; ++number) {
+        auto name = ModuleText(number);
+        if (!name && number == first) name = ModuleText(firstOfOldDrivers);
+        if (!name) return models;
+        models.push_back({number, *name});
+    }
+}
+
+std::string ReadDriverSetting(const char* key, const std::string& fallback) {
+    return ReadIniText(SDKGetModuleBaseName().c_str(), key, fallback, settingsFile);
+}
+
+void WriteDriverSetting(const char* key, const std::string& value) {
+    if (!WritePrivateProfileString(SDKGetModuleBaseName().c_str(), key, value.c_str(), settingsFile)) {
+        throw error::WriteFailed;
+    }
+}

@@ -1,0 +1,144 @@
+// Offers a scanner of this computer to others: a shared folder for each scanner, with a file that says how to
+// reach it, and a list of them beside the folders.
+#include "kit/driver/driver.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/machine.h"
+#include "platform/system/net.h"
+#include "platform/system/paths.h"
+#include "platform/system/text.h"
+#include "platform/window/dialog.h"
+
+namespace {
+
+constexpr char scanners[] = "Shared Scanners";
+constexpr char settings[] = "Settings";
+constexpr char remark[] = "OSKA Networking Share";
+
+std::string SharedRoot() {
+    return WindowsFolder() + "\\orrinlt\\shared";
+}
+std::string ListFile() {
+    return SharedRoot() + "\\qelshare.ini";
+}
+std::string FolderOf(const std::string& name) {
+    return SharedRoot() + "\\" + name;
+}
+std::string FileOf(const std::string& name) {
+    return FolderOf(name) + "\\qelnets.ini";
+}
+
+void Write(const std::string& file, const char* section, const std::string& key, const std::string& value) {
+    if (!WritePrivateProfileString(section, key.c_str(), value.c_str(), file.c_str()))
+        throw error::WriteFailed;
+}
+
+bool Exists(const std::string& file) {
+    return GetFileAttributes(file.c_str()) != INVALID_FILE_ATTRIBUTES;
+}
+
+// A name becomes a folder: it must not lead anywhere else.
+bool IsShareName(const std::string& name) {
+    return !name.empty() && name.find_first_not_of('.') != std::string::npos &&
+           name.find_first_of("\\/:*?\"<>|,;=[]") == std::string::npos;
+}
+
+bool CreateShare(const std::string& folder, const std::string& name) {
+    const std::string capitalName = ToUpper(name), capitalFolder = ToUpper(folder);
+    const SHARE_INFO_2 share{.shi2_netname = capitalName.c_str(),
+                             .shi2_type = STYPE_DISKTREE,
+                             .shi2_remark = remark,
+                             .shi2_permissions = ACCESS_READ,
+                             .shi2_max_uses = SHI_USES_UNLIMITED,
+                             .shi2_current_uses = 0,
+                             .shi2_path = capitalFolder.c_str(),
+                             .shi2_passwd = nullptr};
+    return NetShareAdd(nullptr, 2, &share, nullptr) == NERR_Success;
+}
+
+// Returns the name under which other computers see the folder of all shared scanners.
+std::string PrepareRoot() {
+    CreateDirectory((WindowsFolder() + "\\orrinlt").c_str(), nullptr);
+    CreateDirectory(SharedRoot().c_str(), nullptr);
+    if (std::string name = ReadIniText("Options", "Share Name", "", ListFile().c_str()); !name.empty())
+        return name;
+    for (const char* name : {"QELSHARE", "QELNETSH", "ORRINSHR"}) {
+        if (!CreateShare(SharedRoot(), name)) continue;
+        Write(ListFile(), "Options", "Share Name", name);
+        return name;
+    }
+    throw error::ShareFailed;
+}
+
+// Calls `visit` with each entry of the list and its key, up to the first missing one or until it answers
+// true.
+template <typename Visit>
+std::string FindEntry(Visit visit) {
+    constexpr char missing[] = "192837465JLB564738291";  // no share can have this name
+    for (int number = 1;; ++number) {
+        const std::string key = "Share" + std::to_string(number);
+        const std::string name = ReadIniText(scanners, key.c_str(), missing, ListFile().c_str());
+        if (name == missing || visit(key, name)) return key;
+    }
+}
+
+std::string ComputerName() {
+    char name[256] = "";
+    DWORD size = sizeof(name);
+    GetComputerName(name, &size);
+    return name;
+}
+
+void Explain(HWND owner, const char* text) {
+    MessageBox(owner, Localised(text).c_str(), Localised("Network Scanner").c_str(), MB_ICONINFORMATION);
+}
+
+}  // namespace
+
+void SDKDriverBaseC::OnConnectionSettings() {
+    const std::string name = GetTagByName("NetworkAddShareName").GetAscii();
+    const std::string scanner = GetTagByName("NetworkLocalConfig").GetAscii();
+    if (EqualNoCase(scanner, "None")) throw error::NothingThere;
+    const std::string root = PrepareRoot();
+    if (IsShareName(name) && Exists(FileOf(name))) {
+        Explain(dialogWindow,
+                "There appears to already be a scanner shared by that name.  Please choose another name.");
+        throw error::NothingThere;
+    }
+    if (!IsShareName(name) || !CreateDirectory(FolderOf(name).c_str(), nullptr) ||
+        !CreateShare(FolderOf(name), name)) {
+        if (IsShareName(name)) RemoveDirectory(FolderOf(name).c_str());
+        Explain(dialogWindow,
+                "The scanner can't be shared with that name.  There may already be a shared resource with "
+                "that name.  "
+                "Please choose another name.");
+        return;
+    }
+
+    constexpr std::string_view joint = " on ";
+    const std::size_t end = std::min(scanner.rfind(joint), scanner.size());
+    const std::string file = FileOf(name);
+    Write(file, settings, "Driver", SDKGetModuleBaseName());
+    Write(file, settings, "Model", scanner.substr(0, end));
+    Write(file, settings, "Connection", end < scanner.size() ? scanner.substr(end + joint.size()) : "");
+    Write(file, settings, "Timeout", std::to_string(GetTagLong("NetworkAddTimeout")));
+    Write(file, settings, "QelNetINILoc", "\\\\" + ComputerName() + "\\" + root + "\\qelshare.ini");
+
+    const std::string place =
+        FindEntry([](const std::string&, const std::string& entry) { return entry.empty(); });
+    Write(ListFile(), scanners, place, name);
+}
+
+void SDKDriverBaseC::OnNetworkShare(const std::string& givenName) {
+    const std::string name = ToUpper(givenName);
+    if (!IsShareName(name)) return;
+    if (!EqualNoCase(ReadIniText(settings, "Driver", "", FileOf(name).c_str()), SDKGetModuleBaseName()))
+        return;
+    DeleteFile(FileOf(name).c_str());
+    NetShareDel(nullptr, name.c_str(), 0);
+    RemoveDirectory(FolderOf(name).c_str());
+    FindEntry([&](const std::string& key, const std::string& entry) {
+        if (EqualNoCase(entry, name)) Write(ListFile(), scanners, key, "");
+        return false;
+    });
+}

@@ -1,0 +1,193 @@
+// From the first message to the last: what the driver can do without a scanner, finding the scanner, letting
+// it go.
+#include <algorithm>
+#include <string_view>
+#include <utility>
+
+#include "kit/driver/capability_reader.h"
+#include "kit/driver/driver.h"
+#include "kit/driver/page_reader.h"
+#include "kit/processing/manager.h"
+#include "platform/system/text.h"
+#include "platform/window/input.h"
+#include "platform/window/window.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+constexpr int firstModel = 150;  // has the values that count for all models
+
+// Settings that exist before there is a scanner: those that choose one.
+bool IsNeededAtOpen(const SDKTagBaseC& tag) {
+    constexpr std::string_view names[] = {"ScannerID", "Configurations",  "Rescan",
+                                          "Config_1",  "Config_2",        "Config_3",
+                                          "Config_4",  "DefaultPageSize", "WiaHandle"};
+    const std::string_view name = tag.GetName();
+    return name.starts_with("Network") || std::ranges::find(names, name) != std::end(names);
+}
+
+// What the user has chosen stays when a scanner starts.
+bool KeepsValueAtStart(SDKTagBaseC& tag) {
+    const int id = tag.GetId();
+    return id == tag::ScannerId || (id >= 1536 && id <= 1540) || id == 32767 ||
+           tag.GetName() == std::string_view("Rescan");
+}
+
+HWND FindApplicationWindow() {
+    if (const HWND active = GetActiveWindow()) return active;
+    if (const HWND capture = FindWindow("CaptureMain", nullptr)) return capture;
+    return FindWindow(nullptr, "Acrobat Exchange");
+}
+
+}  // namespace
+
+// ---- Open
+
+void SDKDriverBaseC::OnOpen() {
+    const SDKContextGuardC context;
+    SetUpHelp(firstModel);
+    LW1_LoadLocalization((SDKGetModuleBaseName() + ".loc").c_str());
+    for (SDKTagBaseC& tag : Tags()) {
+        if (!IsNeededAtOpen(tag)) continue;
+        tag.Init();
+        tag.ResetAllCells();
+    }
+    RefreshTagIds();
+    State().started = false;
+}
+
+void SDKDriverBaseC::SetUpHelp(int model) {
+    const SDKKeyTableC table(GetCapabilityTable(), model);
+    help_ = {};
+    help_.SetEnabled(table.GetLong(Capability::HelpEnabled, 0) != 0);
+    help_.SetHelpFile(SDKGetModuleBaseName(), table.GetString(Capability::HelpFileName, ""));
+    OnHelpReady();
+}
+
+// ---- Start
+
+void SDKDriverBaseC::OnStart() {
+    pages_->ForgetNoPage();
+    FindScanner();
+    const int model = State().model;
+    const SDKKeyTableC common(GetCapabilityTable(), firstModel);
+    Device().SetTimeout(common.GetLong(Capability::DeviceTimeout, 25000));
+    State().capabilities = ReadCapabilities(SDKKeyTableC(GetCapabilityTable(), model),
+                                            [this](unsigned feederWord) { return HasFeeder(feederWord); });
+    RefreshTagIds();
+    {
+        const UnrestrictedSettings all(*this);
+        for (SDKTagBaseC& tag : Tags()) {
+            if (!IsNeededAtOpen(tag)) tag.Init();
+        }
+    }
+    for (SDKTagBaseC& tag : Tags()) {
+        if (!KeepsValueAtStart(tag)) tag.ResetAllCells();
+    }
+    SetUpHelp(model);
+    imageProcessing_ = std::make_shared<CIPManager>(*this);
+    State().started = true;
+    Device().LockedCall();
+    holdsDevice_ = true;
+}
+
+// Takes the scanner that the settings name, else the only one there is, else the one that the user chooses.
+void SDKDriverBaseC::FindScanner() {
+    int lastError = error::NoConfiguration;
+    const auto succeeds = [&](bool (SDKDriverBaseC::*step)()) {
+        try {
+            return (this->*step)();
+        } catch (int code) {
+            if (code == error::SetupIncomplete || code == error::SetupRefused) throw;
+            lastError = code;
+            return false;
+        }
+    };
+    bool hasAsked = false;
+    for (int automatic = 0; !succeeds(&SDKDriverBaseC::ConnectScanner);) {
+        if (succeeds(&SDKDriverBaseC::ChooseOnlyScanner)) {
+            if (++automatic > 10) throw lastError;
+            continue;
+        }
+        if (std::exchange(hasAsked, true)) throw lastError;
+        const int end = ShowConfigureDialog(FindApplicationWindow());
+        // From here on the user's choice counts, whatever scanner the application had asked for.
+        if (end == 0) GetTag(tag::ScannerId).SetAscii(ReadDriverSetting("Model"));
+    }
+}
+
+void SDKDriverBaseC::OpenDevice() {
+    if (deviceIsOpen_) return;
+    Device().Open(0);
+    Device().SetTimeout(
+        SDKKeyTableC(GetCapabilityTable(), firstModel).GetLong(Capability::IdentifyTimeout, 1000));
+    deviceIsOpen_ = true;
+}
+
+bool SDKDriverBaseC::ConnectScanner() {
+    std::string name = GetTag(tag::ScannerId).GetAscii();
+    if (name.empty()) name = ReadDriverSetting("Model");
+    const std::string connection = ReadDriverSetting("Connection");
+    const std::vector<ModelName> models = ModelNames();
+    const auto model =
+        std::ranges::find_if(models, [&](const ModelName& model) { return EqualNoCase(model.name, name); });
+    if (name.empty() || connection.empty() || model == models.end()) return false;
+
+    State().model = model->number;
+    OpenDevice();
+    Device().SetConnection(connection);
+    const SDKKeyTableC table(GetCapabilityTable(), model->number);
+    const bool isThere = Device().MatchInquiry(table.GetString(Capability::InquiryPattern, ""),
+                                               table.GetString(Capability::InquiryMask, ""),
+                                               table.GetLong(Capability::InquiryLength, 36));
+    if (!isThere || !(Device().IsNoDevice() || CheckModel())) {
+        Device().ReleaseConnection();
+        return false;
+    }
+    GetTag(tag::ScannerId).SetAscii(name);
+    return true;
+}
+
+// Looks for scanners. A single one needs no question.
+bool SDKDriverBaseC::ChooseOnlyScanner() {
+    SDKTagBaseC* configuration = FindTag(tag::Configuration);
+    if (!configuration) return false;
+    ScannerList& list = GetScannerList();
+    const bool acceptedAnything = std::exchange(list.acceptsAnything, false);
+    const TextItems scanners = configuration->GetChoice().GetTextItems();
+    const std::vector<ModelName> models = ModelNames();
+    const auto model = std::ranges::find(models, scanners->front().value, &ModelName::number);
+    if (scanners->size() != 1 || model == models.end()) {
+        list.isListed = false;
+        return false;
+    }
+    configuration->SetAscii(scanners->front().text);
+    GetTag(tag::ScannerId).SetAscii(model->name);
+    list.acceptsAnything = acceptedAnything;
+    return true;
+}
+
+// After the user has chosen another connection for a scanner that is in use.
+void SDKDriverBaseC::ReconnectScanner() {
+    Device().ReleaseConnection();
+    try {
+        Device().SetConnection(ReadDriverSetting("Connection"));
+    } catch (int code) {
+        if (code != error::NothingThere) throw;
+    }
+}
+
+// ---- Close
+
+void SDKDriverBaseC::OnClose() {
+    SetCallback(nullptr, 0);
+    CloseModelessDialog();
+    if (deviceIsOpen_) {
+        pages_->Flush();
+        Device().Close();
+        deviceIsOpen_ = false;
+    }
+    imageProcessing_.reset();
+    Device().ReleaseConnection();
+    State().started = false;
+}

@@ -1,0 +1,71 @@
+// The application's side of a scan: takes the pages out that the scan thread delivers.
+//
+// The runtime asks for pages in this order:
+//
+//     NextPage        is there another page?
+//     StartScan       the page begins
+//     WaitPageData    its attributes have arrived, bytes are coming
+//     ReadData        ... until -4522 says that the page is complete
+//     AbandonPage, FinishDocument
+//
+// Pages may be read ahead, so the scan thread runs on between them.
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "kit/scan/messages.h"
+#include "runtime/protocol.h"
+
+class SDKDriverBaseC;
+
+class PageReader {
+  public:
+    explicit PageReader(SDKDriverBaseC& driver) : driver_(driver) {}
+
+    // Waits until a page begins, and starts the scanner when it isn't running. `first`: the runtime has
+    // opened the page.
+    void StartScan(bool first);
+    NextPageAnswer NextPage(int mode);
+    void WaitPageData();
+    ResultWord ReadData(std::span<BYTE> buffer);  // the count of bytes read
+
+    void AbandonPage();     // a page that isn't read to its end stops the scan
+    void FinishDocument();  // the page has been read: goes on to the next one, or to the end of the scan
+    int Flush();            // stops the scan; returns how many pages got lost
+
+    // The time of the runtime's last message, which tells whether a "no page" is still news.
+    void NoteMessage(DWORD time) { lastMessage_ = time; }
+    void ForgetNoPage();
+
+    // Page counters as the scanner last reported them: 1763, 1770, 1771, 1772.
+    const std::array<LONG, 4>& GetCounters() const { return counters_; }
+
+  private:
+    enum class State { Idle, Scanning, PageOpen, DataPending };
+
+    bool HasPaper();
+    bool AskDevice();
+    bool AsksForPaper(LONG feeder);
+    bool MayLookAgain(const SDKMsgErrorC& error, bool first) const;
+    void EndScan();
+    [[noreturn]] void EndWithError(int code);
+    [[noreturn]] void FailUnexpected();
+    [[noreturn]] void FailReading(int code);
+    bool NoPageIsNews() const;
+    DWORD NoPageTimeout() const;  // milliseconds
+
+    bool Apply(const SDKMsgC& message);
+    ResultWord Apply(const SDKMsgTagLongC& message);
+    ResultWord Apply(const SDKMsgTagRatC& message);
+    ResultWord Apply(const SDKMsgTagAsciiC& message);
+    ResultWord SendColorMap();
+
+    SDKDriverBaseC& driver_;
+    State state_ = State::Idle;
+    SDKMsgPtr current_;     // data or an error, being handed out
+    std::size_t used_ = 0;  // bytes of it
+    DWORD lastMessage_ = 0;
+    DWORD lastNoPage_ = 0;
+    std::array<LONG, 4> counters_{};
+};

@@ -1,0 +1,66 @@
+#include "kit/driver/settings_file.h"
+
+#include "kit/driver/driver.h"
+#include "platform/system/debug.h"
+#include "platform/system/ini.h"
+
+namespace {
+
+int WriteKey(const char* section, const char* key, const char* value, const char* file) {
+    return WritePrivateProfileString(section, key, value, file) ? 0 : error::WriteFailed;
+}
+
+int ReadKey(const char* section, const char* key, const char* fallback, char* buffer, DWORD size,
+            const char* file) {
+    return static_cast<int>(GetPrivateProfileString(section, key, fallback, buffer, size, file));
+}
+
+struct Place {
+    Place(SDKDriverBaseC& driver, const char* givenSection, const char* givenFile)
+        : section(givenSection && *givenSection ? givenSection : driver.GetModuleScannerName()),
+          file(givenFile && *givenFile ? givenFile : settingsFile) {}
+
+    std::string section;
+    std::string file;
+};
+
+// Readers fill what they are given; a full buffer may have been too small.
+std::string ReadAll(SettingsReadProcedure read, const Place& place, const std::string& key) {
+    for (std::string value(64, '\0');; value.resize(value.size() * 2)) {
+        const int length = read(place.section.c_str(), key.c_str(), "", value.data(),
+                                static_cast<DWORD>(value.size()), place.file.c_str());
+        if (length < 0) throw length;
+        if (static_cast<std::size_t>(length) < value.size() - 1) return value.substr(0, length);
+        if (value.size() >= 1 << 20) throw error::InvalidFile;
+    }
+}
+
+}  // namespace
+
+void WriteSettingsThrough(SDKDriverBaseC& driver, SettingsWriteProcedure write, const char* section,
+                          const char* file) {
+    const Place place(driver, section, file);
+    driver.SaveSettings([&](const std::string& key, const std::string& value) {
+        const int result = write(place.section.c_str(), key.c_str(), value.c_str(), place.file.c_str());
+        if (result < 0) throw result;
+    });
+}
+
+void ReadSettingsThrough(SDKDriverBaseC& driver, SettingsReadProcedure read, const char* section,
+                         const char* file) {
+    const Place place(driver, section, file);
+    for (const std::string& name :
+         driver.LoadSettings([&](const std::string& key) { return ReadAll(read, place, key); })) {
+        OutputDebugString((place.file + " [" + place.section + "]: the value of " + name +
+                           " can't be read and is left out.\n")
+                              .c_str());
+    }
+}
+
+void WriteSettingsFile(SDKDriverBaseC& driver, const char* section, const char* file) {
+    WriteSettingsThrough(driver, WriteKey, section, file);
+}
+
+void ReadSettingsFile(SDKDriverBaseC& driver, const char* section, const char* file) {
+    ReadSettingsThrough(driver, ReadKey, section, file);
+}

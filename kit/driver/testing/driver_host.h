@@ -1,0 +1,84 @@
+// An application that takes pages as the driver delivers them, for the drivers' tests:
+//
+//     DriverHost host("kestrel");
+//     host.Set(tag::ScanType, 4);
+//     for (const DeliveredPage& page : host.ScanAll()) ...
+//     EXPECT_EQ(host.end, error::NoPage);
+#pragma once
+
+#include <map>
+
+#include "runtime/testing/scan_host.h"
+
+struct DeliveredPage {
+    std::map<int, LONG> tags;  // as they were at the page's end
+    std::map<int, std::string> texts;
+    std::vector<std::uint8_t> data;
+};
+
+class DriverHost : public ScanHost {
+  public:
+    explicit DriverHost(const char* driverName) : ScanHost(driverName) {
+        if (result >= 0) driver.Send(message::SetOutput, reinterpret_cast<WPARAM>(&output_));
+    }
+
+    std::string ErrorText(ResultWord code) {
+        char text[256] = "";
+        LW1_GetErrorText(0, &driver, code, text, sizeof(text));
+        return text;
+    }
+
+    // Without a page, `end` tells why: error::NoPage when the feeder is empty.
+    bool Scan(DeliveredPage& page) { return Pass(driver.Send(message::StartScan)) && Read(page); }
+    bool ScanNext(DeliveredPage& page) {
+        LONG answer = NoPageNow;
+        const ResultWord result = driver.Send(message::NextPage, 1, &answer);
+        return Pass(result < 0 || answer == PageWaiting ? result : error::NoPage) && Read(page);
+    }
+
+    // Until there are no more.
+    std::vector<DeliveredPage> ScanAll() {
+        std::vector<DeliveredPage> pages;
+        DeliveredPage page;
+        for (bool isThere = Scan(page); isThere; isThere = ScanNext(page)) pages.push_back(std::move(page));
+        return pages;
+    }
+
+    int end = 0;  // how the last page ended: error::EndOfData when it is complete
+
+  private:
+    bool Pass(ResultWord result) {
+        end = ErrorNumber(result);
+        return result >= 0;
+    }
+
+    bool Read(DeliveredPage& page) {
+        page_ = {};
+        ModuleRecord next;
+        for (const int begin : {message::BeginDocument, message::BeginPage, message::BeginWindow}) {
+            if (!Pass(driver.Send(begin, 0, &next))) return false;
+        }
+        std::vector<std::uint8_t> buffer(32768);
+        ResultWord read;
+        while ((read = driver.Send(message::ReadData, buffer.size(), buffer.data())) > 0) {
+            page_.data.insert(page_.data.end(), buffer.begin(), buffer.begin() + read);
+        }
+        for (const int finish : {message::EndWindow, message::EndPage, message::EndDocument}) driver.Send(finish);
+        end = ErrorNumber(read);
+        page = std::move(page_);
+        return end == error::EndOfData;
+    }
+
+    static ResultWord Take(void* context, UINT message, WPARAM param1, LPARAM param2) {
+        auto& host = *static_cast<DriverHost*>(context);
+        if (message == message::SetLong) host.page_.tags[LOWORD(param1)] = static_cast<LONG>(param2);
+        if (message == message::SetText) host.page_.texts[LOWORD(param1)] = reinterpret_cast<const char*>(param2);
+        if (message >= message::BeginDocument && message <= message::BeginWindow) {
+            *reinterpret_cast<ModuleRecord*>(param2) = host.output_;
+        }
+        return 0;
+    }
+
+    DeliveredPage page_;
+    ModuleRecord output_{.procedure = Take, .context = this};
+};

@@ -1,0 +1,79 @@
+#include "kit/driver/text.h"
+
+#include <algorithm>
+#include <array>
+#include <cctype>
+#include <cstring>
+
+#include "kit/driver/module.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+thread_local int contextDepth = 0;
+
+const std::string& ModuleNameInCapitals() {
+    static const std::string name = [] {
+        std::string name = SDKGetModuleBaseName();
+        std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::toupper(c); });
+        return name;
+    }();
+    return name;
+}
+
+}  // namespace
+
+SDKContextGuardC::SDKContextGuardC() {
+    if (contextDepth++ == 0) LW1_SetActiveModule(ModuleNameInCapitals().c_str());
+}
+
+SDKContextGuardC::~SDKContextGuardC() {
+    if (--contextDepth == 0) LW1_SetActiveModule(nullptr);
+}
+
+std::string Localised(const std::string& text) {
+    SDKContextGuardC context;
+    UINT length = 0;
+    const UINT id = LW1_LookupString(text.c_str(), &length);
+    if (id == 0 || length == 0) return text;
+    std::string translated(length, '\0');
+    LW1_CopyString(translated.data(), id, length);
+    translated.resize(std::strlen(translated.c_str()));
+    return translated;
+}
+
+char* SDKNextStringBuffer() {
+    thread_local std::array<std::array<char, stringBufferSize>, 4> buffers;
+    thread_local std::size_t next = 0;
+    return buffers[next++ % buffers.size()].data();
+}
+
+std::string Localised(const std::string& text, std::initializer_list<std::int64_t> numbers) {
+    std::string filled = Localised(text);
+    auto number = numbers.begin();
+    for (std::size_t place = 0; (place = filled.find('%', place)) != std::string::npos;) {
+        const char kind = place + 1 < filled.size() ? filled[place + 1] : 0;
+        std::string value = "%";
+        if (kind == 'd' && number != numbers.end()) value = std::to_string(*number++);
+        if (kind == '%' || value != "%") filled.replace(place, 2, value);
+        place += value.size();
+    }
+    return filled;
+}
+
+const char* LocalisedBuffer(const std::string& text) {
+    char* buffer = SDKNextStringBuffer();
+    SDKSafeStrCopy(buffer, Localised(text).c_str(), stringBufferSize);
+    return buffer;
+}
+
+void SDKSafeStrCopy(char* destination, const char* source, std::size_t size) {
+    if (size == 0) return;
+    std::size_t length = std::strlen(source);
+    if (length >= size) {
+        length = size - 1;
+        while (length > 0 && (source[length] & 0xC0) == 0x80) --length;
+    }
+    std::memcpy(destination, source, length);
+    destination[length] = '\0';
+}

@@ -1,0 +1,35 @@
+// Texts in the user's language.
+//
+// Every text that the kit or a driver shows is an English literal; the runtime knows its translation from the
+// localisation file of the driver that asks.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <initializer_list>
+#include <string>
+
+// While one lives, the runtime looks texts up for this driver. Guards nest, and each thread has its own.
+class SDKContextGuardC {
+  public:
+    SDKContextGuardC();
+    ~SDKContextGuardC();
+    SDKContextGuardC(const SDKContextGuardC&) = delete;
+    SDKContextGuardC& operator=(const SDKContextGuardC&) = delete;
+};
+
+// The translation, or the text itself where there is none.
+std::string Localised(const std::string& text);
+
+// The translation with numbers in the places of its "%d", in turn: Localised("Front Window %d", {2}). "%%" is
+// a "%".
+std::string Localised(const std::string& text, std::initializer_list<std::int64_t> numbers);
+
+// The same for callers that can't hold a string: in one of four buffers that each thread uses in turn, 132
+// bytes long.
+const char* LocalisedBuffer(const std::string& text);
+char* SDKNextStringBuffer();
+inline constexpr std::size_t stringBufferSize = 132;
+
+// Copies what fits and always ends the text, never inside a character.
+void SDKSafeStrCopy(char* destination, const char* source, std::size_t size);

@@ -1,0 +1,39 @@
+// A window inside a preview control: the image or a ruler.
+#pragma once
+
+#include <memory>
+
+#include "platform/types.h"
+
+class SDKPreviewC;
+
+class PreviewPart : public std::enable_shared_from_this<PreviewPart> {
+  public:
+    explicit PreviewPart(SDKPreviewC& preview) : preview_(preview) {}
+    virtual ~PreviewPart();
+    PreviewPart(const PreviewPart&) = delete;
+    PreviewPart& operator=(const PreviewPart&) = delete;
+
+    void Create(const char* className, DWORD style, const RECT& area);  // throws -4500 when there is no window
+    void Place(const RECT& area);
+    HWND Window() const { return window_; }
+
+    virtual void Refresh() = 0;  // something that it shows has changed
+
+    // The window procedure of all classes of parts.
+    static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+
+  protected:
+    static POINT PointOf(LPARAM mouse) {
+        const auto at = static_cast<std::uintptr_t>(mouse);
+        return {static_cast<short>(LOWORD(at)), static_cast<short>(HIWORD(at))};
+    }
+    virtual LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam);  // hand on here what isn't your own
+    SIZE GetSize() const;                                                   // of the client area
+
+    SDKPreviewC& preview_;
+    HWND window_ = 0;
+
+  private:
+    RECT place_;
+};

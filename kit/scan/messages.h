@@ -1,0 +1,123 @@
+// What travels from the scanner to the application inside a driver: page starts, settings of the page, bytes,
+// page ends, errors. One object each, owned by whoever holds it; queues pass them on (queue.h).
+//
+// A page is: window start, tag messages, data, window done. Between pages stands a next page, at the end of
+// the batch a scan done or an error.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <span>
+#include <string>
+#include <utility>
+
+#include "platform/system/time.h"
+#include "runtime/protocol.h"
+
+enum SDKMsgTypeE {
+    SDK_MSG_WINDOW_START,
+    SDK_MSG_WINDOW_DONE,
+    SDK_MSG_TAG_LONG,
+    SDK_MSG_DATA,
+    SDK_MSG_ERROR,
+    SDK_MSG_SCAN_DONE,
+    SDK_MSG_TAG_ASCII,
+    SDK_MSG_TAG_RAT,
+    SDK_MSG_BARDATAREADY,
+    SDK_MSG_NEXTPAGE,
+};
+
+class SDKMsgC {
+  public:
+    virtual ~SDKMsgC() = default;
+    SDKMsgC(const SDKMsgC&) = delete;
+    SDKMsgC& operator=(const SDKMsgC&) = delete;
+
+    SDKMsgTypeE GetType() const { return type_; }
+
+  protected:
+    explicit SDKMsgC(SDKMsgTypeE type) : type_(type) {}
+
+  private:
+    SDKMsgTypeE type_;
+};
+
+using SDKMsgPtr = std::unique_ptr<SDKMsgC>;
+
+struct SDKMsgWindowStartC : SDKMsgC {
+    explicit SDKMsgWindowStartC(int window) : SDKMsgC(SDK_MSG_WINDOW_START), window(window) {}
+    int window;
+};
+
+struct SDKMsgWindowDoneC : SDKMsgC {
+    SDKMsgWindowDoneC() : SDKMsgC(SDK_MSG_WINDOW_DONE) {}
+};
+
+struct SDKMsgScanDoneC : SDKMsgC {
+    SDKMsgScanDoneC() : SDKMsgC(SDK_MSG_SCAN_DONE) {}
+};
+
+struct SDKMsgBardataReadyC : SDKMsgC {
+    SDKMsgBardataReadyC() : SDKMsgC(SDK_MSG_BARDATAREADY) {}
+};
+
+struct SDKMsgNextPageC : SDKMsgC {
+    SDKMsgNextPageC() : SDKMsgC(SDK_MSG_NEXTPAGE) {}
+};
+
+struct SDKMsgTagC : SDKMsgC {
+    int tag;
+
+  protected:
+    SDKMsgTagC(SDKMsgTypeE type, int tag) : SDKMsgC(type), tag(static_cast<WORD>(tag)) {}
+};
+
+struct SDKMsgTagLongC : SDKMsgTagC {
+    SDKMsgTagLongC(int tag, std::int32_t value) : SDKMsgTagC(SDK_MSG_TAG_LONG, tag), value(value) {}
+    std::int32_t value;
+};
+
+struct SDKMsgTagRatC : SDKMsgTagC {
+    SDKMsgTagRatC(int tag, Rational value) : SDKMsgTagC(SDK_MSG_TAG_RAT, tag), value(value) {}
+    Rational value;
+};
+
+struct SDKMsgTagAsciiC : SDKMsgTagC {
+    SDKMsgTagAsciiC(int tag, std::string text) : SDKMsgTagC(SDK_MSG_TAG_ASCII, tag), text(std::move(text)) {}
+    std::string text;
+};
+
+struct SDKMsgErrorC : SDKMsgC {
+    // `retry` goes with "no page": the reader may look once more.
+    explicit SDKMsgErrorC(int code, bool retry = false)
+        : SDKMsgC(SDK_MSG_ERROR), code(code), time(GetTickCount()), retry(retry) {}
+    int code;
+    DWORD time;
+    bool retry;
+};
+
+// Bytes of a page. Several messages may share one buffer, so a large read is cut up without copying.
+class SDKMsgDataC : public SDKMsgC {
+  public:
+    using Buffer = std::shared_ptr<std::uint8_t[]>;
+
+    explicit SDKMsgDataC(std::size_t capacity) : SDKMsgC(SDK_MSG_DATA), buffer_(NewBuffer(capacity)) {
+        bytes_ = {buffer_.get(), capacity};
+    }
+    SDKMsgDataC(Buffer buffer, std::span<std::uint8_t> part)
+        : SDKMsgC(SDK_MSG_DATA), buffer_(std::move(buffer)), bytes_(part) {}
+
+    // Not cleared: whoever asks for a buffer fills it.
+    static Buffer NewBuffer(std::size_t size) { return std::make_shared_for_overwrite<std::uint8_t[]>(size); }
+
+    std::span<std::uint8_t> Data() { return bytes_; }
+    std::span<const std::uint8_t> Data() const { return bytes_; }
+    std::size_t Count() const { return bytes_.size(); }
+    void Shorten(std::size_t count) { bytes_ = bytes_.first(count); }  // after a read that filled less
+
+    int channel = 0;  // of colour data that comes line by line: which colour this line has (line_order.cpp)
+
+  private:
+    Buffer buffer_;
+    std::span<std::uint8_t> bytes_;
+};

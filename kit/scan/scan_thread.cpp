@@ -1,0 +1,162 @@
+#include "kit/scan/scan_thread.h"
+
+#include <atomic>
+#include <exception>
+#include <new>
+#include <thread>
+#include <vector>
+
+#include "kit/driver/driver.h"
+#include "kit/scan/page_repair.h"
+#include "kit/scan/scan_loop.h"
+
+struct ScanThread::Stage {
+    explicit Stage(std::unique_ptr<PageStage> work) : work(std::move(work)) {}
+    std::unique_ptr<PageStage> work;
+    SDKQueueC output;
+    std::thread thread;
+};
+
+struct ScanThread::Work {
+    explicit Work(SDKDriverBaseC& driver) : loop(driver, pages) {}
+    PageQueue pages;
+    ScanLoop loop;
+    std::vector<std::unique_ptr<Stage>> stages;
+    std::thread thread;
+    bool hasScanCopy = false;
+    std::atomic<bool> running = false;  // the scanner is at work; its pages may be read later
+};
+
+namespace {
+
+// Whatever a thread's work throws, as the number that its reader gets.
+template <typename Function>
+int CatchError(Function work) {
+    try {
+        work();
+        return 0;
+    } catch (int code) {
+        return code;
+    } catch (const std::bad_alloc&) {
+        return error::OutOfMemory;
+    } catch (const std::exception&) {
+        return error::General;
+    }
+}
+
+}  // namespace
+
+ScanThread::ScanThread(SDKDriverBaseC& driver) : driver_(driver), work_(std::make_unique<Work>(driver)) {}
+
+ScanThread::~ScanThread() {
+    if (!work_->thread.joinable()) return;
+    Cancel();
+    work_->pages.Release();
+    for (const auto& stage : work_->stages) stage->output.Release();
+    Join();
+}
+
+void ScanThread::Start(int sides, ScanMode mode) {
+    Join();
+    const Capabilities& capabilities = driver_.GetCapabilities();
+    work_->pages.Reset();
+    work_->pages.SetMaxBytes(capabilities.bufferLimit);
+    work_->pages.SetReadAhead(capabilities.readAheadWindows);
+    work_->loop.cancelRequested = work_->loop.stopRequested = false;
+
+    driver_.BeginScanCopy();
+    work_->hasScanCopy = true;
+    try {
+        const ScanThreadMark asScanThread(driver_);
+        driver_.PrepareScan(mode);
+        for (auto& stage : driver_.MakeStages()) work_->stages.push_back(std::make_unique<Stage>(std::move(stage)));
+    } catch (...) {
+        Join();
+        throw;
+    }
+    work_->loop.runningStages = static_cast<int>(work_->stages.size());
+    SDKQueueC* input = &work_->pages;
+    for (const auto& stage : work_->stages) {
+        stage->output.SetMaxBytes(capabilities.bufferLimit);
+        stage->thread = std::thread([this, &stage = *stage, input] { RunStage(stage, *input); });
+        input = &stage->output;
+    }
+    work_->running = true;
+    work_->thread = std::thread([this, sides, mode] { Run(sides, mode); });
+}
+
+void ScanThread::Run(int sides, int mode) {
+    const ScanThreadMark asScanThread(driver_);
+    const int code = CatchError([&] {
+        const DeviceUse use(driver_.Device());
+        driver_.Device().OnScanThread(true);
+        const int failure = CatchError([&] { work_->loop.Run(sides, mode); });
+        driver_.Device().OnScanThread(false);
+        if (failure != 0) throw failure;
+        work_->pages.Put(std::make_unique<SDKMsgScanDoneC>());
+    });
+    if (code != 0) work_->pages.Put(std::make_unique<SDKMsgErrorC>(code));
+    CatchError([&] { driver_.OnScanThreadEnd(); });
+    work_->running = false;
+}
+
+// A stage that fails takes the scan's end upon itself: it stops the scanner and throws away what still comes.
+void ScanThread::RunStage(Stage& stage, SDKQueueC& input) {
+    const ScanThreadMark asScanThread(driver_);
+    const int code = CatchError([&] { stage.work->Run(input, stage.output); });
+    --work_->loop.runningStages;
+    if (code == 0) return;
+    Cancel();
+    for (SDKMsgPtr message; !message || !EndsScan(*message);) {
+        message = input.Get();
+        if (message->GetType() == SDK_MSG_WINDOW_DONE) ReleaseWindow();
+    }
+    stage.output.Put(std::make_unique<SDKMsgErrorC>(code));
+}
+
+SDKQueueC& ScanThread::Output() {
+    return work_->stages.empty() ? work_->pages : work_->stages.back()->output;
+}
+
+SDKMsgPtr ScanThread::Get() {
+    constexpr int breath = 100;  // milliseconds
+    for (;;) {
+        if (const int answer = driver_.Yield(); answer < 0) throw answer;
+        if (SDKMsgPtr message = Output().Get(breath)) return message;
+    }
+}
+
+SDKMsgPtr ScanThread::GetToTheEnd() { return Output().Get(); }
+
+SDKMsgPtr ScanThread::GetWaiting() { return Output().Get(0); }
+
+void ScanThread::ReleaseWindow() { work_->pages.ReleaseWindow(); }
+
+int ScanThread::PagesAhead() const { return work_->pages.GetWindowCount(); }
+
+void ScanThread::Cancel() { work_->loop.cancelRequested = true; }
+
+void ScanThread::Stop() { work_->loop.stopRequested = true; }
+
+void ScanThread::Join() {
+    if (work_->thread.joinable()) work_->thread.join();
+    for (const auto& stage : work_->stages) {
+        if (stage->thread.joinable()) stage->thread.join();
+    }
+    work_->stages.clear();
+    if (std::exchange(work_->hasScanCopy, false)) driver_.EndScanCopy();
+}
+
+bool ScanThread::IsRunning() const { return work_->running; }
+
+void ScanThread::Put(SDKMsgPtr message) { work_->pages.Put(std::move(message)); }
+
+bool ScanThread::IsCancelled() const { return work_->loop.cancelRequested; }
+
+void ScanThread::OnJobSeparator() { work_->loop.OnJobSeparator(); }
+void ScanThread::OnFeedAction() { work_->loop.OnFeedAction(); }
+void ScanThread::InsertSeparatorPage() { work_->loop.InsertSeparatorPage(); }
+
+bool ScanThread::IsDuplex() const { return work_->loop.IsDuplex(); }
+bool ScanThread::IsFrontSide() const { return work_->loop.IsFrontSide(); }
+int ScanThread::CurrentWindow() const { return work_->loop.CurrentWindow(); }

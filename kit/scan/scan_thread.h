@@ -1,0 +1,83 @@
+// One scanner at work: the thread that drives it, the stages that its pages pass, and the end where the application
+// takes them out.
+//
+// The application's thread starts a scan and reads. The scan thread runs the driver's hooks (driver.h, "A scan") and
+// puts what they deliver; it holds a use of the device for as long as it runs. Whatever goes wrong on the way, the
+// last message is a scan done or an error, so a reader never waits in vain.
+#pragma once
+
+#include <memory>
+
+#include "kit/scan/messages.h"
+
+class SDKDriverBaseC;
+class SDKQueueC;
+
+// What a scan is for. Hooks get it as a number; a page-wise scan that finds no paper fails with -4401 where a batch
+// would turn to the flatbed.
+enum ScanMode : int { ScanPageWise = 0x1000, ScanBatch = 0x2000 };
+
+// A step that pages take behind the scanner, on a thread of its own: deskewing, filters, barcodes. Returns after it
+// has passed on a scan done or an error. What it throws becomes the end of the scan. page_filter.h has one that most
+// stages can start from.
+class PageStage {
+  public:
+    virtual ~PageStage() = default;
+    virtual void Run(SDKQueueC& input, SDKQueueC& output) = 0;
+};
+
+class ScanThread {
+  public:
+    explicit ScanThread(SDKDriverBaseC& driver);
+    ~ScanThread();  // cancels and joins
+    ScanThread(const ScanThread&) = delete;
+    ScanThread& operator=(const ScanThread&) = delete;
+
+    // Freezes the settings, empties the queues and starts the stages and the thread. `sides` is -1 until the feeder is
+    // empty.
+    void Start(int sides, ScanMode mode);
+
+    // The next message for the application. Waits as long as the application's yield procedure lets it: its negative
+    // answer is thrown.
+    SDKMsgPtr Get();
+    SDKMsgPtr GetToTheEnd();  // nothing breaks this wait off: for throwing away what is left
+
+    // What hooks have put while no thread runs; null when nothing is left.
+    SDKMsgPtr GetWaiting();
+
+    // The reader has finished a page: another one may be read ahead.
+    void ReleaseWindow();
+    int PagesAhead() const;
+
+    // Ends the scan as soon as the scanner lets it, or behind the current sheet.
+    void Cancel();
+    void Stop();
+
+    // Waits for the scan thread and the stages. The queues stay as they are.
+    void Join();
+    bool IsRunning() const;
+
+    // ---- For the driver's hooks
+
+    void Put(SDKMsgPtr message);  // the page's way through the stages begins here
+    bool IsCancelled() const;     // for hooks that wait long
+
+    void OnJobSeparator();       // a separator sheet came by: does what "DetectJobSep" says
+    void OnFeedAction();         // ... what tag 4192 says
+    void InsertSeparatorPage();  // an empty page that ends the job
+
+    bool IsDuplex() const;
+    bool IsFrontSide() const;
+    int CurrentWindow() const;  // 0, or 1 and up for front windows and -1 and down for back ones
+
+  private:
+    struct Stage;
+    struct Work;
+
+    SDKQueueC& Output();
+    void Run(int sides, int mode);
+    void RunStage(Stage& stage, SDKQueueC& input);
+
+    SDKDriverBaseC& driver_;
+    std::unique_ptr<Work> work_;
+};

@@ -1,0 +1,164 @@
+#include "kit/scan/scan_thread.h"
+
+#include <gtest/gtest.h>
+
+#include "kit/driver/driver.h"
+#include "kit/scan/page_filter.h"
+
+namespace {
+
+const Setting settings[] = {
+    {.id = tag::ScanType, .name = "TestScanType"},
+    {.id = tag::Feeder, .name = "TestFeeder"},
+    {.id = tag::DetectJobSeparator, .name = "TestSeparators"},
+    {.id = tag::Window, .name = "TestWindow", .choice = choice::List({0, 1, -1})},
+};
+
+// A feeder full of pages of one byte each: the number of the page.
+class FeederC : public SDKDriverBaseC {
+  public:
+    explicit FeederC(int sheets, LONG scanType, LONG feeder = 1) : sheets_(sheets) {
+        AddTags(settings);
+        for (SDKTagBaseC& tag : Tags()) tag.Init();
+        RefreshTagIds();
+        GetTag(tag::ScanType).SetLong(0, scanType);
+        GetTag(tag::Feeder).SetLong(0, feeder);
+        State().capabilities.bufferLimit = 1000;
+        State().capabilities.readAheadWindows = 2;
+    }
+
+    CapabilityTable GetCapabilityTable() const override { return {}; }
+    void SendWindowTags() override {}
+    bool DevPaperReady(int) override { return sheets_ > 0; }
+    void DevStartWindow(int) override {
+        if (!Scan().IsFrontSide()) return;
+        if (sheets_ == 0 && GetTagLong(tag::ScanType) != 2) throw error::NoPage;
+        --sheets_;
+        if (sheet_ == separator) Scan().OnJobSeparator();
+    }
+    void DevReadNext(int, SDKMsgPtr& data) override {
+        if (page_ == jam) throw error::General;
+        auto piece = std::make_unique<SDKMsgDataC>(1);
+        piece->Data()[0] = static_cast<std::uint8_t>(page_++);
+        data = std::move(piece);
+        throw error::EndOfData;
+    }
+    void DevEndWindow(int) override { sheet_ += Scan().IsFrontSide(); }
+    void DevEndBatch(int) override { ++batches; }
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override {
+        std::vector<std::unique_ptr<PageStage>> stages;
+        if (makeStage) stages.push_back(makeStage());
+        return stages;
+    }
+
+    // Everything up to the scan's end: "0 1 w-1 2 | end"
+    std::string ReadAll() {
+        std::string seen;
+        for (;;) {
+            const SDKMsgPtr message = Scan().Get();
+            switch (message->GetType()) {
+                case SDK_MSG_DATA:
+                    seen += std::to_string(static_cast<SDKMsgDataC&>(*message).Data()[0]) + " ";
+                    break;
+                case SDK_MSG_TAG_LONG: {
+                    const auto& tag = static_cast<SDKMsgTagLongC&>(*message);
+                    seen += (tag.tag == tag::Window ? "w" : "separator") + std::to_string(tag.value) + " ";
+                    break;
+                }
+                case SDK_MSG_WINDOW_DONE: Scan().ReleaseWindow(); break;
+                case SDK_MSG_ERROR: {
+                    const int code = static_cast<SDKMsgErrorC&>(*message).code;
+                    seen += std::to_string(code) + " ";
+                    if (code == error::ScanStopped) break;
+                    Scan().Join();
+                    return seen;
+                }
+                case SDK_MSG_SCAN_DONE: Scan().Join(); return seen + "end";
+                default: break;
+            }
+        }
+    }
+
+    std::string ScanAll(int sides = -1, ScanMode mode = ScanBatch) {
+        Scan().Start(sides, mode);
+        return ReadAll();
+    }
+
+    int separator = -1;
+    int jam = -1;
+    int batches = 0;
+    std::unique_ptr<PageStage> (*makeStage)() = nullptr;
+
+  private:
+    int sheets_;
+    int sheet_ = 0;
+    int page_ = 0;
+};
+
+TEST(ScanThread, TakesThePaperFromWhereItLies) {
+    EXPECT_EQ(FeederC(2, 3).ScanAll(), "0 w0 1 w0 -4401 ") << "front sides until the feeder is empty";
+    EXPECT_EQ(FeederC(2, 4).ScanAll(3), "0 w-1 1 w0 2 w-1 3 w0 end") << "both sides; 3 pages mean 2 sheets";
+    constexpr LONG feederFlatbedAndSensor = 1 | 2 | 1 << 16;
+    EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor).ScanAll(), "0 w0 end") << "empty feeder: one page of the flatbed";
+    EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor).ScanAll(-1, ScanPageWise), "-4401 ");
+    EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor | 1 << 18).ScanAll(), "0 w0 end") << "found out by trying";
+}
+
+TEST(ScanThread, SeparatorSheetsDoWhatTheSettingSays) {
+    constexpr struct {
+        LONG mode;
+        const char* seen;
+    } cases[] = {
+        {0, "0 w0 1 w0 2 w0 -4401 "},
+        {1, "0 w0 1 w0 separator1 2 w0 -4401 "},
+        {2, "0 w0 separator1 -4464 1 w0 -4401 "},
+        {3, "0 w0 1 w0 separator1 -4401 "},
+        {4, "0 w0 separator1 -4464 -4401 "},
+    };
+    for (const auto& [mode, seen] : cases) {
+        FeederC driver(3, 3);
+        driver.separator = 1;
+        driver.GetTag(tag::DetectJobSeparator).SetLong(0, mode);
+        EXPECT_EQ(driver.ScanAll(), seen) << "mode " << mode;
+        EXPECT_EQ(driver.batches, 1);
+    }
+}
+
+TEST(ScanThread, EndsCleanlyWheneverItIsToldTo) {
+    FeederC cancelled(1000, 3);
+    cancelled.Scan().Start(-1, ScanBatch);
+    cancelled.Scan().Cancel();
+    EXPECT_TRUE(cancelled.ReadAll().ends_with("-4526 "));
+    EXPECT_EQ(cancelled.batches, 1);
+
+    FeederC stopped(1000, 3);
+    stopped.Scan().Start(-1, ScanBatch);
+    stopped.Scan().Stop();
+    EXPECT_TRUE(stopped.ReadAll().ends_with("-4401 "));
+
+    FeederC jammed(5, 3);
+    jammed.jam = 2;
+    EXPECT_EQ(jammed.ScanAll(), "0 w0 1 w0 -4433 ");
+
+    FeederC forgotten(1000, 3);
+    forgotten.Scan().Start(-1, ScanBatch);  // nobody reads it
+}
+
+TEST(ScanThread, PagesPassStagesAndAFailingStageSaysSo) {
+    struct Double : PageFilter {
+        void OnData(std::unique_ptr<SDKMsgDataC> data) override {
+            if (data->Data()[0] == 2) throw error::FilterFailed;
+            data->Data()[0] *= 2;
+            Put(std::move(data));
+        }
+    };
+    FeederC driver(1000, 3);
+    driver.makeStage = [] { return std::unique_ptr<PageStage>(std::make_unique<Double>()); };
+    EXPECT_EQ(driver.ScanAll(), "0 w0 2 w0 -4614 ");
+    driver.makeStage = nullptr;
+    EXPECT_TRUE(driver.ScanAll(1).ends_with(" w0 end")) << "the next scan works";
+}
+
+}  // namespace
+
+std::unique_ptr<SDKDriverBaseC> CreateDriver() { return nullptr; }

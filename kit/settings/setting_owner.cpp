@@ -1,0 +1,170 @@
+#include "kit/settings/setting_owner.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "kit/settings/standard_settings.h"
+
+namespace {
+
+thread_local const SettingOwner* scanOfThisThread = nullptr;
+
+constexpr const char* areaTags[] = {"XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch"};
+constexpr const char* filterTags[] = {"FilterEnabled", "BarcodeEnabled", "PatchcodeEnabled",
+                                      "BlackBorderRemoval", "Deskew"};
+
+unsigned char Lower(unsigned char c) {
+    return static_cast<unsigned char>(std::tolower(c));
+}
+
+}  // namespace
+
+SettingOwner::~SettingOwner() = default;
+
+// ---- Settings
+
+std::size_t SettingOwner::IgnoreCase::operator()(std::string_view name) const {
+    std::size_t hash = 14695981039346656037u;
+    for (unsigned char c : name) hash = (hash ^ Lower(c)) * 1099511628211u;
+    return hash;
+}
+
+bool SettingOwner::IgnoreCase::operator()(std::string_view a, std::string_view b) const {
+    return std::ranges::equal(a, b, {}, Lower, Lower);
+}
+
+void SettingOwner::AddTags(std::span<const Setting> rows) {
+    for (const Setting& row : rows) {
+        SDKTagBaseC& tag = tags_.emplace_back(*this, row);
+        byName_.emplace(tag.GetName(), &tag);
+    }
+    RefreshTagIds();
+}
+
+void SettingOwner::RefreshTagIds() {
+    byId_ = assignedIds_;
+    for (SDKTagBaseC& tag : tags_)
+        if (const int id = tag.GetId()) byId_.emplace(id, &tag);
+}
+
+void SettingOwner::AssignTagId(SDKTagBaseC& tag, int id) {
+    assignedIds_[id] = &tag;
+    byId_[id] = &tag;
+}
+
+SDKTagBaseC* SettingOwner::FindTag(int id) {
+    const auto found = byId_.find(static_cast<WORD>(id));
+    return found == byId_.end() ? nullptr : found->second;
+}
+
+SDKTagBaseC& SettingOwner::GetTag(int id) {
+    if (SDKTagBaseC* tag = FindTag(id)) return *tag;
+    throw error::NoTag;
+}
+
+SDKTagBaseC* SettingOwner::FindTagByName(std::string_view name) {
+    const auto found = byName_.find(name);
+    return found == byName_.end() ? nullptr : found->second;
+}
+
+SDKTagBaseC& SettingOwner::GetTagByName(std::string_view name) {
+    if (SDKTagBaseC* tag = FindTagByName(name)) return *tag;
+    throw error::NoTag;
+}
+
+TagLong SettingOwner::GetTagLong(int id, int element, TagLong fallback) {
+    SDKTagBaseC* tag = FindTag(id);
+    return tag ? tag->GetLong(element) : fallback;
+}
+
+TagLong SettingOwner::GetTagLong(std::string_view name, int element, TagLong fallback) {
+    SDKTagBaseC* tag = FindTagByName(name);
+    return tag ? tag->GetLong(element) : fallback;
+}
+
+template <typename Work>
+void SettingOwner::ForTags(int id, Work work) {
+    if (id) return work(GetTag(id));
+    for (SDKTagBaseC& tag : tags_) work(tag);
+}
+
+void SettingOwner::SaveTagValues(int id) {
+    ForTags(id, [](SDKTagBaseC& tag) { tag.SaveValues(); });
+}
+
+void SettingOwner::RestoreTagValues(int id) {
+    ForTags(id, [](SDKTagBaseC& tag) { tag.RestoreValues(); });
+}
+
+void SettingOwner::DropSavedTagValues(int id) {
+    ForTags(id, [](SDKTagBaseC& tag) { tag.DropSavedValues(); });
+}
+
+void SettingOwner::ResetTags(int id) {
+    ForTags(id, [](SDKTagBaseC& tag) { tag.ResetAllCells(); });
+}
+
+void SettingOwner::ResetInchAreaTags() {
+    for (const char* name : areaTags)
+        if (SDKTagBaseC* tag = FindTagByName(name)) tag->ResetAllCells();
+}
+
+void SettingOwner::WriteTags(const SDKTagBaseC::Writer& write) {
+    UnrestrictedSettings all(*this);
+    for (SDKTagBaseC& tag : tags_)
+        if (tag.IsSaved()) tag.WriteText(write);
+}
+
+std::vector<std::string> SettingOwner::ReadTags(const SDKTagBaseC::Reader& read) {
+    UnrestrictedSettings all(*this);
+    std::vector<std::string> unreadable;
+    for (SDKTagBaseC& tag : tags_)
+        if (tag.IsSaved() && !tag.ReadText(read)) unreadable.push_back(tag.GetName());
+    return unreadable;
+}
+
+// ---- Image type
+
+ImageType SettingOwner::GetImageType() {
+    if (IsImageType(BitonalImage)) return BitonalImage;
+    if (GetTagLong(tag::SamplesPerPixel, 0, 1) == 3) return ColourImage;
+    const bool palette = GetCapabilities().paletteOutput && GetTagLong(tag::PhotometricInterpretation) == 3;
+    return palette ? ColourImage : GreyImage;
+}
+
+// Bitonal images are told by their depth alone: rules of the other settings behind an image type ask for
+// that.
+bool SettingOwner::IsImageType(ImageType type) {
+    if (type != BitonalImage) return GetImageType() == type;
+    return GetTagLong(tag::SamplesPerPixel, 0, 1) != 3 && GetTagLong(tag::BitsPerSample, 0, 1) < 2;
+}
+
+bool SettingOwner::IsAnyFilterActive() {
+    return std::ranges::any_of(filterTags, [&](const char* name) { return GetTagLong(name) != 0; });
+}
+
+// ---- Scans
+
+void SettingOwner::BeginScanCopy() {
+    for (SDKTagBaseC& tag : tags_) tag.BeginScanCopy();
+    GetPageSizes(*this);  // now, so that the scan's threads find them made
+    scanState_ = state_;
+    hasScanCopy_.store(true, std::memory_order_release);
+}
+
+void SettingOwner::EndScanCopy() {
+    hasScanCopy_.store(false, std::memory_order_release);
+    for (SDKTagBaseC& tag : tags_) tag.EndScanCopy();
+}
+
+bool SettingOwner::IsScanThread() const {
+    return scanOfThisThread == this;
+}
+
+ScanThreadMark::ScanThreadMark(const SettingOwner& driver) : before_(scanOfThisThread) {
+    scanOfThisThread = &driver;
+}
+
+ScanThreadMark::~ScanThreadMark() {
+    scanOfThisThread = before_;
+}

@@ -1,0 +1,147 @@
+// Settings as texts: for dialogs and in settings files.
+#include <algorithm>
+#include <bit>
+
+#include "kit/driver/text.h"
+#include "kit/settings/setting_owner.h"
+#include "platform/system/text.h"
+
+namespace {
+
+constexpr int mostComparedItems = 10000;
+
+TagLong Field(TagLong value, unsigned mask) {
+    return (value & mask) >> std::countr_zero(mask);
+}
+
+TagLong NumberIn(std::string_view text) {
+    return TakeNumber(text).value_or(0);
+}
+
+}  // namespace
+
+std::string SettingText(const Setting& row, SDKTagBaseC& tag, TagLong value) {
+    if (row.text.forLong) return row.text.forLong(tag, value);
+    for (const ValueText& text : row.texts)
+        if (text.value == value || text.value == anyOther) return Localised(text.text);
+    return std::to_string(value);
+}
+
+std::string SDKTagBaseC::TextOf(TagLong value) {
+    RunningRule running;
+    return SettingText(row_, *this, value);
+}
+
+std::string SDKTagBaseC::TextOf(SDKRatC value) {
+    RunningRule running;
+    return row_.text.forRat ? row_.text.forRat(*this, value) : ToText(value);
+}
+
+std::string SDKTagBaseC::GetValueText(int element, unsigned mask) {
+    if (row_.type == TypeLong)
+        return mask ? std::to_string(Field(GetLong(element), mask)) : TextOf(GetLong(element));
+    if (row_.type == TypeRational) return TextOf(GetRat(element));
+
+    const std::string text = GetAscii();
+    RunningRule running;
+    if (row_.text.forText) return row_.text.forText(*this, text);
+    const SDKChoiceBaseC choice = GetChoice();
+    return choice.IsList() || text == choice.GetDefaultAscii() ? Localised(text) : text;
+}
+
+std::string SDKTagBaseC::GetChoiceText(const SDKChoiceBaseC& choice, int item, unsigned mask) {
+    if (choice.IsAny()) return GetValueText(0, mask);
+    if (row_.type == TypeAscii) return Localised(choice.GetAsciiItem(item));
+    if (row_.type == TypeRational) return TextOf(choice.GetRatItem(item));
+    const TagLong value = choice.GetLongItem(item);
+    return mask ? std::to_string(Field(value, mask)) : TextOf(value);
+}
+
+void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned mask) {
+    RunningRule running;
+    if (row_.setText) {
+        if (IsAccessible()) row_.setText(*this, text);
+        return;
+    }
+    if (mask && row_.type == TypeLong) {
+        const TagLong field = (NumberIn(text) << std::countr_zero(mask)) & mask;
+        return SetLong(element, (GetLong(element) & ~TagLong{mask}) | field);
+    }
+
+    const SDKChoiceBaseC choice = GetChoice();
+    const bool hasOwnTexts = row_.type == TypeAscii ? choice.IsList() : row_.text || row_.texts.size();
+    for (int item = 0, count = choice.GetCount(); hasOwnTexts && item < std::min(count, mostComparedItems);
+         ++item) {
+        if (!EqualNoCase(GetChoiceText(choice, item), text)) continue;
+        if (row_.type == TypeAscii) return SetAscii(choice.GetAsciiItem(item));
+        if (row_.type == TypeRational) return SetRat(element, choice.GetRatItem(item));
+        return SetLong(element, choice.GetLongItem(item));
+    }
+
+    if (row_.type == TypeLong) return SetLong(element, NumberIn(text));
+    if (row_.type == TypeAscii)
+        return SetAscii(text == Localised(choice.GetDefaultAscii()) ? choice.GetDefaultAscii() : text);
+    std::string_view number = text;
+    SetRat(element, TakeRat(number).value_or(0));
+}
+
+// ---- Settings files
+
+std::string SDKTagBaseC::CellName() {
+    std::string name = row_.name;
+    for (const Key& key : keys_) name += '(' + std::to_string(key.tag->ChosenLong(0)) + ')';
+    return name;
+}
+
+void SDKTagBaseC::WriteText(const Writer& write) {
+    RunningRule running;
+    UnrestrictedSettings all(driver_);
+    ForEachCell([&] {
+        const std::string name = CellName();
+        if (row_.type == TypeAscii) return write(name, GetAscii());
+
+        const int count = GetCount();
+        if (count != 1) write(name + ".Length", std::to_string(count));
+        std::string values;
+        for (int element = 0; element < count; ++element) {
+            if (element) values += ' ';
+            values += row_.type == TypeRational ? ToText(GetRat(element)) : std::to_string(GetLong(element));
+        }
+        write(name, values);
+    });
+}
+
+// What can't be read as a number leaves its element as it is.
+bool SDKTagBaseC::ReadText(const Reader& read) {
+    RunningRule running;
+    UnrestrictedSettings all(driver_);
+    bool understood = true;
+    ForEachCell([&] {
+        const std::string name = CellName();
+        const std::string text = read(name);
+        if (row_.type == TypeAscii) {
+            if (!text.empty()) SetAscii(text);
+            return;
+        }
+
+        const TagLong length = NumberIn(read(name + ".Length"));
+        if (length >= 1 && length <= mostElements) SetCount(static_cast<int>(length));
+        std::string_view rest = text;
+        for (int element = 0, count = GetCellCount(); element < count; ++element) {
+            rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
+            std::string_view word = rest.substr(0, rest.find(' '));
+            rest.remove_prefix(word.size());
+            if (row_.type == TypeRational) {
+                if (const auto value = TakeRat(word))
+                    SetRat(element, *value);
+                else
+                    understood &= word.empty();
+            } else if (const auto value = TakeNumber(word)) {
+                SetLong(element, *value);
+            } else {
+                understood &= word.empty();
+            }
+        }
+    });
+    return understood;
+}

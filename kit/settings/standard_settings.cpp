@@ -1,0 +1,66 @@
+#include "kit/settings/standard_settings.h"
+
+#include <unordered_map>
+
+#include "kit/settings/variant.h"
+
+const Setting* FindStandardSetting(std::string_view name) {
+    static const auto settings = [] {
+        std::unordered_map<std::string_view, const Setting*> byName;
+        for (auto table : {DeviceSettings(), AreaSettings(), ImageSettings(), ProcessingSettings()})
+            for (const Setting& row : table) byName.emplace(row.name, &row);
+        return byName;
+    }();
+    const auto found = settings.find(name);
+    return found == settings.end() ? nullptr : found->second;
+}
+
+namespace {
+
+const Setting& StandardOf(const SDKTagBaseC& tag) {
+    static const Setting plain;
+    const Setting* standard = FindStandardSetting(tag.GetName());
+    return standard ? *standard : plain;
+}
+
+}  // namespace
+
+Setting WithStandard(const Setting& row) {
+    const Setting* standard = FindStandardSetting(row.name);
+    Setting all = standard ? Completed(row, *standard) : row;
+    if (!all.type) all.type = TypeLong;
+    return all;
+}
+
+SDKChoiceBaseC StandardChoice(SDKTagBaseC& tag) {
+    return StandardOf(tag).choice(tag);
+}
+
+bool StandardEnabled(SDKTagBaseC& tag) {
+    const Condition enabled = StandardOf(tag).enabled;
+    return !enabled || enabled(tag);
+}
+
+TagLong StandardFetch(SDKTagBaseC& tag, int element) {
+    const auto fetch = StandardOf(tag).fetch.forLong;
+    return fetch ? fetch(tag, element) : tag.GetCellLong(element);
+}
+
+void StandardStore(SDKTagBaseC& tag, int element, TagLong value) {
+    const auto store = StandardOf(tag).store.forLong;
+    store ? store(tag, element, value) : tag.SetCellLong(element, value);
+}
+
+void StandardStore(SDKTagBaseC& tag, int element, SDKRatC value) {
+    const auto store = StandardOf(tag).store.forRat;
+    store ? store(tag, element, value) : tag.SetCellRat(element, value);
+}
+
+void StandardStore(SDKTagBaseC& tag, const std::string& text) {
+    const auto store = StandardOf(tag).store.forText;
+    store ? store(tag, text) : tag.SetCellAscii(text);
+}
+
+std::string StandardText(SDKTagBaseC& tag, TagLong value) {
+    return SettingText(StandardOf(tag), tag, value);
+}

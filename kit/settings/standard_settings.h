@@ -1,0 +1,49 @@
+// The settings that most scanners have: image size and type, resolution, page size, windows, tone, image
+// processing, choice of the device. A driver names the ones that it has and states what differs (setting.h).
+//
+// They come with number, type, choice, texts, rules and whether they are saved. The keys are the driver's to
+// give
+// ({.name = "Brightness", .keys = {"Window"}}), and so is most of what enables a setting.
+#pragma once
+
+#include <string_view>
+
+#include "kit/settings/setting_owner.h"
+
+// Null: no standard setting has that name.
+const Setting* FindStandardSetting(std::string_view name);
+
+// The driver's row with everything that it leaves out taken from the standard setting of the same name.
+Setting WithStandard(const Setting& row);
+
+// What the standard setting with the tag's name does: for rules of a driver that add to it.
+SDKChoiceBaseC StandardChoice(SDKTagBaseC& tag);
+bool StandardEnabled(SDKTagBaseC& tag);
+TagLong StandardFetch(SDKTagBaseC& tag, int element);
+void StandardStore(SDKTagBaseC& tag, int element, TagLong value);
+void StandardStore(SDKTagBaseC& tag, int element, SDKRatC value);
+void StandardStore(SDKTagBaseC& tag, const std::string& text);
+std::string StandardText(SDKTagBaseC& tag, TagLong value);
+
+// ---- What the settings say together
+
+// How the delivered page lies against the scanned one: 1 top edge first, then by quarter turns.
+int GetFeedOrientation(SettingOwner& driver);
+// Width and length change places between the two.
+inline bool IsQuarterTurned(SettingOwner& driver) {
+    return GetFeedOrientation(driver) % 2 == 0;
+}
+
+struct PageDimensions {
+    SDKRatC width;  // inches
+    SDKRatC length;
+};
+// Of the chosen page size, as it lies in the scanner or in the delivered image.
+PageDimensions GetPageDimensions(SettingOwner& driver, bool delivered);
+TextItems GetPageSizes(SettingOwner& driver);
+
+// The tables behind FindStandardSetting, one a subject.
+std::span<const Setting> DeviceSettings();
+std::span<const Setting> AreaSettings();
+std::span<const Setting> ImageSettings();
+std::span<const Setting> ProcessingSettings();

@@ -1,0 +1,64 @@
+#include "kit/settings/variant.h"
+
+#include <algorithm>
+
+namespace {
+
+template <typename T>
+void Inherit(T& field, const T& base) {
+    if (!field) field = base;
+}
+
+template <typename T>
+void Inherit(std::initializer_list<T>& field, const std::initializer_list<T>& base) {
+    if (field.size() == 0) field = base;
+}
+
+}  // namespace
+
+Setting Completed(const Setting& row, const Setting& base) {
+    Setting all = row;
+    if (all.texts.size() == 0) Inherit(all.text, base.text);
+    if (!all.text) Inherit(all.texts, base.texts);
+    Inherit(all.id, base.id);
+    Inherit(all.type, base.type);
+    Inherit(all.keys, base.keys);
+    Inherit(all.choice, base.choice);
+    Inherit(all.fallback, base.fallback);
+    Inherit(all.declared, base.declared);
+    Inherit(all.enabled, base.enabled);
+    Inherit(all.visible, base.visible);
+    Inherit(all.readOnly, base.readOnly);
+    Inherit(all.saved, base.saved);
+    Inherit(all.reported, base.reported);
+    Inherit(all.fetch, base.fetch);
+    Inherit(all.device, base.device);
+    Inherit(all.store, base.store);
+    Inherit(all.afterStore, base.afterStore);
+    Inherit(all.afterRestore, base.afterRestore);
+    Inherit(all.reset, base.reset);
+    Inherit(all.viewOf, base.viewOf);
+    Inherit(all.setText, base.setText);
+    Inherit(all.help, base.help);
+    Inherit(all.companions, base.companions);
+    return all;
+}
+
+std::vector<Setting> Vary(std::span<const Setting> table, std::span<const Setting> changes,
+                          std::initializer_list<std::string_view> without) {
+    std::vector<Setting> rows;
+    for (const Setting& row : table)
+        if (std::ranges::find(without, row.name) == without.end()) rows.push_back(row);
+
+    auto place = rows.begin();
+    for (const Setting& change : changes) {
+        const auto row = std::ranges::find(rows, std::string_view(change.name),
+                                           [](const Setting& row) { return std::string_view(row.name); });
+        if (row == rows.end())
+            place = rows.insert(place, change);
+        else
+            *(place = row) = Completed(change, *row);
+        ++place;
+    }
+    return rows;
+}

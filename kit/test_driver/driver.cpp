@@ -1,0 +1,7 @@
+#include "kit/test_driver/driver.h"
+
+#include "kit/driver/entry.h"
+
+std::unique_ptr<SDKDriverBaseC> CreateDriver() {
+    return std::make_unique<TestDriverC>();
+}

@@ -1,0 +1,97 @@
+// The settings, in the order in which they are listed and saved. Most are the kit's
+// (kit/settings/standard_settings.h).
+#include "kit/settings/rules.h"
+#include "kit/test_driver/driver.h"
+
+// Each sheet gets the operator's name. The scanner takes it first and complains then.
+static void StoreOperator(SDKTagBaseC& tag, const std::string& name) {
+    constexpr std::size_t longestName = 12;
+    constexpr int nameTooLong = -4702;  // its text is string 4702
+    tag.SetCellAscii(name);
+    if (name.size() > longestName) throw nameTooLong;
+}
+
+static const Setting settings[] = {
+    {.name = "Configurations"},
+    {.name = "Config_1"},
+    {.name = "ScannerID", .choice = choice::AnyText("")},
+    {.name = "Rescan"},
+    {.name = "DefaultPageSize"},
+
+    {.name = "Window"},
+    {.name = "Feeder"},
+    {.name = "ScanType"},
+    {.name = "ScanAhead"},
+    {.name = "ScanAheadMaxPages"},
+    {.name = "ScanAheadPages"},
+    {.name = "NopageTimeout"},
+    {.name = "YieldProc"},
+    {.name = "UseOldAffects"},
+    {.name = "MoreSettings"},
+
+    {.name = "Mode"},
+    {.name = "SamplesPerPixel"},
+    {.name = "BitsPerSample"},
+    {.name = "PhotoMetric"},
+    {.name = "Compression"},
+    {.name = "FillOrder"},
+    {.name = "XResolution"},
+    {.name = "YResolution"},
+    {.name = "PageSize"},
+    {.name = "Units"},
+    {.name = "SnapCoords"},
+    {.name = "XPositionInch"},
+    {.name = "YPositionInch"},
+    {.name = "ImageWidthInch"},
+    {.name = "ImageLengthInch"},
+    {.name = "XPosition"},
+    {.name = "YPosition"},
+    {.name = "ImageWidth"},
+    {.name = "ImageLength"},
+
+    // A scanner that other computers may use
+    {.id = 1810, .name = "NetworkLocalConfig", .type = TypeAscii, .choice = choice::AnyText("None")},
+    {.id = 1811, .name = "NetworkAddShareName", .type = TypeAscii, .choice = choice::AnyText("")},
+    {.id = 1812, .name = "NetworkAddTimeout", .choice = choice::Range(0, 600, 1, 60)},
+
+    // The scanner's own
+    {.id = 5048,
+     .name = "Threshold",
+     .keys = {"Window"},
+     .choice = choice::Range(1, 255, 1, 128),
+     .enabled = IsBitonal,
+     .saved = true,
+     .companions = {1034}},
+    {.id = 1412, .name = "PagesScanned", .choice = choice::Any(0), .saved = false},
+    {.name = "FeedDirection",
+     .choice = choice::List({0, 1}),
+     .saved = true,
+     .texts = {{0, "Top edge"}, {1, "Left edge"}}},
+    {.name = "SheetDelay", .choice = choice::Range(0, 5000, 100, 0), .saved = true},
+    {.name = "BeepVolume", .choice = choice::Range(0, 10, 1, 5), .saved = true},
+    {.name = "Operator",
+     .type = TypeAscii,
+     .choice = choice::AnyText(""),
+     .saved = true,
+     .store = StoreOperator},
+    {.name = "ScannerStatus", .type = TypeAscii, .choice = choice::AnyText("Unknown"), .saved = false},
+    {.name = "Support",
+     .type = TypeAscii,
+     .choice = choice::OneText("Help with your scanner"),
+     .saved = false},
+    {.name = "PreviewCallback"},
+
+    // What the scanner warns about; the first setting names the others and remembers the chosen one.
+    {.name = "Warnings",
+     .type = TypeAscii,
+     .choice = choice::TextList({{.text = "Double feeds", .setting = "WarnDoubleFeed"},
+                                 {.text = "Folded corners", .setting = "WarnCorner"},
+                                 {.text = "Staples", .setting = "WarnStaple"},
+                                 {.text = "Paper jams", .setting = "WarnJam"}}),
+     .saved = true},
+    {.name = "WarnDoubleFeed", .choice = choice::List({0, 1}, 1), .saved = true},
+    {.name = "WarnCorner", .choice = choice::List({0, 1}), .enabled = Is<"FeedDirection", 0>, .saved = true},
+    {.name = "WarnStaple", .choice = choice::List({0, 1}), .saved = true},
+    {.name = "WarnJam", .choice = choice::One(1), .saved = true},
+};
+const std::span<const Setting> testSettings = settings;

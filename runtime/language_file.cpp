@@ -1,0 +1,72 @@
+#include "runtime/language_file.h"
+
+#include <charconv>
+
+#include "platform/system/files.h"
+#include "platform/system/languages.h"
+#include "platform/system/text.h"
+
+namespace {
+
+std::string Decode(std::string content) {
+    if (content.starts_with("\xEF\xBB\xBF")) return content.substr(3);
+    if (!content.starts_with("\xFF\xFE")) return content;
+    std::u16string wide;
+    for (std::size_t i = 2; i + 1 < content.size(); i += 2) {
+        wide += static_cast<WCHAR>(static_cast<BYTE>(content[i]) | static_cast<BYTE>(content[i + 1]) << 8);
+    }
+    return Narrow(wide);
+}
+
+std::string_view TakeLine(std::string_view& text) {
+    const std::size_t end = text.find('\n');
+    std::string_view line = text.substr(0, end);
+    text.remove_prefix(end == text.npos ? text.size() : end + 1);
+    if (line.ends_with('\r')) line.remove_suffix(1);
+    return line;
+}
+
+}  // namespace
+
+std::optional<LanguageFile> LanguageFile::Read(std::string_view path) {
+    auto content = ReadWholeFile(path);
+    if (!content) return std::nullopt;
+    return LanguageFile(Decode(std::move(*content)));
+}
+
+LanguageFile::LanguageFile(std::string_view text) {
+    Translations* block = nullptr;
+    while (!text.empty()) {
+        const std::string_view line = TakeLine(text);
+        if (line.empty()) block = nullptr;
+        if (line.empty() || line[0] == '\'' || line[0] == ';') continue;
+        const std::size_t equals = line.find('=');
+        if (equals == line.npos) continue;
+
+        const std::string_view key = line.substr(0, equals), value = line.substr(equals + 1);
+        LANGID number = 0;
+        if (std::from_chars(key.data(), key.data() + key.size(), number).ec == std::errc{}) {
+            languages_[number] = value;
+        } else if (key == "English") {
+            block = &texts_[std::string(value)];
+            block->insert_or_assign("English", value);
+        } else if (block) {
+            block->insert_or_assign(std::string(key), value);
+        }
+    }
+}
+
+std::string_view LanguageFile::NameOf(LANGID language) const {
+    if (const auto exact = languages_.find(language); exact != languages_.end()) return exact->second;
+    for (const auto& [number, name] : languages_) {
+        if (PRIMARYLANGID(number) == PRIMARYLANGID(language)) return name;
+    }
+    return {};
+}
+
+const std::string* LanguageFile::Find(std::string_view english, LANGID language) const {
+    const auto text = texts_.find(english);
+    if (text == texts_.end()) return nullptr;
+    const auto translation = text->second.find(NameOf(language));
+    return translation == text->second.end() ? nullptr : &translation->second;
+}

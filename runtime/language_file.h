@@ -1,0 +1,36 @@
+// Files that translate English texts. Lines of any of
+//
+//     1033=English            first block: the languages, by number and name
+//     1031=German
+//                             an empty line ends a block
+//     English=None            one block a text
+//     German=Ohne
+//
+// in UTF-8 or, with a byte-order mark, UTF-16. Lines that begin with ' or ; are comments.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "runtime/protocol.h"
+
+class RUNTIME_API LanguageFile {
+  public:
+    static std::optional<LanguageFile> Read(std::string_view path);
+
+    // Null when the text isn't translated into the language or its main form ("German" for "German
+    // (Austria)").
+    const std::string* Find(std::string_view english, LANGID language) const;
+    bool Knows(LANGID language) const { return !NameOf(language).empty(); }
+
+  private:
+    using Translations = std::map<std::string, std::string, std::less<>>;  // by the language's name
+
+    explicit LanguageFile(std::string_view text);
+    std::string_view NameOf(LANGID language) const;
+
+    std::map<LANGID, std::string> languages_;
+    std::map<std::string, Translations, std::less<>> texts_;
+};

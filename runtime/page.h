@@ -1,0 +1,24 @@
+// A page in memory: what drivers collect for image processing and previews.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "platform/system/handles.h"
+#include "runtime/pipe/page_format.h"
+
+class Page : public HandleObject {
+  public:
+    void SetTag(int tag, LONG value);
+    LONG GetTag(int tag) const;  // 0 when it was never set
+    void Append(const void* data, std::size_t size);
+    void End();
+
+    PageFormat Format() const;
+    void SendTagsTo(const ModuleRecord& module) const;
+    const std::vector<BYTE>& Data() const { return data_; }
+
+  private:
+    std::map<int, LONG> tags_;
+    std::vector<BYTE> data_;
+};

@@ -1,0 +1,178 @@
+#include <tiffio.h>
+
+#include <cmath>
+
+#include "runtime/pipe/image_reader.h"
+
+namespace {
+
+constexpr tmsize_t largestAllocation = 1 << 30;  // a damaged file may ask for anything
+
+struct CloseTiff {
+    void operator()(TIFF* file) const { TIFFClose(file); }
+};
+
+Rational ResolutionOf(TIFF* file, int field, Rational fallback) {
+    float value = 0;
+    WORD unit = RESUNIT_INCH;
+    TIFFGetFieldDefaulted(file, TIFFTAG_RESOLUTIONUNIT, &unit);
+    if (!TIFFGetField(file, field, &value) || !(value > 0) || value > 100000 || unit == RESUNIT_NONE)
+        return fallback;
+    const double dotsPerInch = unit == RESUNIT_CENTIMETER ? value * 2.54 : value;
+    const double rounded = std::round(dotsPerInch);
+    if (std::abs(dotsPerInch - rounded) < 0.01) return {static_cast<LONG>(rounded), 1};
+    return {static_cast<LONG>(std::lround(dotsPerInch * 100)), 100};
+}
+
+// Most scanned pages are read row by row as they are. Tiles, separate planes, unusual depths and colour
+// models come out of libtiff's own conversion, as red, green and blue.
+class TiffReader : public ImageReader {
+  public:
+    explicit TiffReader(TIFF* file) : file_(file) {}
+
+    bool Start() { return IsPage() ? BeginDirectory() : NextPage(); }
+
+    bool NextPage() override {
+        while (TIFFReadDirectory(file_.get())) {
+            if (IsPage()) return BeginDirectory();
+        }
+        return false;
+    }
+
+  private:
+    // A file may hold small previews and masks beside its pages.
+    bool IsPage() const {
+        std::uint32_t type = 0;
+        TIFFGetField(file_.get(), TIFFTAG_SUBFILETYPE, &type);
+        return (type & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0;
+    }
+
+    bool BeginDirectory();
+    bool TakeColorMap(PageFormat& format) const;
+    void ReadRow(BYTE* row) override;
+    void ConvertBand();
+
+    std::unique_ptr<TIFF, CloseTiff> file_;
+    bool converts_ = false;
+    std::uint32_t row_ = 0;
+    std::uint32_t bandStart_ = 0;
+    std::uint32_t bandRows_ = 0;
+    std::vector<std::uint32_t> band_;
+};
+
+bool TiffReader::BeginDirectory() {
+    TIFF* file = file_.get();
+    std::uint32_t width = 0, length = 0;
+    WORD bits = 1, samples = 1, photometric = PHOTOMETRIC_MINISWHITE, planar = PLANARCONFIG_CONTIG;
+    WORD compression = COMPRESSION_NONE, orientation = ORIENTATION_TOPLEFT, sampleFormat = SAMPLEFORMAT_UINT;
+    TIFFGetField(file, TIFFTAG_IMAGEWIDTH, &width);
+    TIFFGetField(file, TIFFTAG_IMAGELENGTH, &length);
+    TIFFGetFieldDefaulted(file, TIFFTAG_BITSPERSAMPLE, &bits);
+    TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLESPERPIXEL, &samples);
+    TIFFGetField(file, TIFFTAG_PHOTOMETRIC, &photometric);
+    TIFFGetFieldDefaulted(file, TIFFTAG_PLANARCONFIG, &planar);
+    TIFFGetFieldDefaulted(file, TIFFTAG_COMPRESSION, &compression);
+    TIFFGetFieldDefaulted(file, TIFFTAG_ORIENTATION, &orientation);
+    TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLEFORMAT, &sampleFormat);
+    if (width == 0 || length == 0 || width > 0x100000 || length > 0x1000000) return false;
+
+    if (photometric == PHOTOMETRIC_YCBCR && compression == COMPRESSION_JPEG && bits == 8 && samples == 3) {
+        TIFFSetField(file, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
+        photometric = PHOTOMETRIC_RGB;
+    }
+    PageFormat format;
+    format.width = static_cast<LONG>(width);
+    format.length = static_cast<LONG>(length);
+    format.bits = bits;
+    format.samples = samples;
+    format.photometric = photometric;
+    format.orientation = orientation;
+    format.xResolution = ResolutionOf(file, TIFFTAG_XRESOLUTION, format.xResolution);
+    format.yResolution = ResolutionOf(file, TIFFTAG_YRESOLUTION, format.yResolution);
+
+    const bool plain = !TIFFIsTiled(file) && sampleFormat == SAMPLEFORMAT_UINT &&
+                       (samples == 1 || planar == PLANARCONFIG_CONTIG);
+    const bool onePlane = samples == 1 && (bits == 1 || bits == 4 || bits == 8) &&
+                          (photometric <= PHOTOMETRIC_MINISBLACK ||
+                           (photometric == PHOTOMETRIC_PALETTE && TakeColorMap(format)));
+    const bool color = samples == 3 && bits == 8 && photometric == PHOTOMETRIC_RGB;
+    converts_ = !plain || !(onePlane || color) ||
+                static_cast<std::size_t>(TIFFScanlineSize(file)) != format.RowBytes();
+    row_ = bandStart_ = bandRows_ = 0;
+    if (converts_) {
+        char reason[1024];
+        if (!TIFFRGBAImageOK(file, reason)) return false;
+        format.bits = 8;
+        format.samples = 3;
+        format.photometric = Rgb;
+        format.colorMap.clear();
+    }
+    BeginPage(std::move(format));
+    return true;
+}
+
+bool TiffReader::TakeColorMap(PageFormat& format) const {
+    WORD *red = nullptr, *green = nullptr, *blue = nullptr;
+    if (!TIFFGetField(file_.get(), TIFFTAG_COLORMAP, &red, &green, &blue)) return false;
+    const std::size_t colors = std::size_t{1} << format.bits;
+    for (const WORD* part : {red, green, blue})
+        format.colorMap.insert(format.colorMap.end(), part, part + colors);
+    return true;
+}
+
+void TiffReader::ReadRow(BYTE* row) {
+    if (!converts_) {
+        if (TIFFReadScanline(file_.get(), row, row_++, 0) < 0) throw error::ReadFailed;
+        return;
+    }
+    if (row_ >= bandStart_ + bandRows_) ConvertBand();
+    const std::size_t width = static_cast<std::size_t>(Format().width);
+    const std::uint32_t* pixels = &band_[(row_++ - bandStart_) * width];
+    for (std::size_t x = 0; x < width; ++x) {
+        *row++ = static_cast<BYTE>(TIFFGetR(pixels[x]));
+        *row++ = static_cast<BYTE>(TIFFGetG(pixels[x]));
+        *row++ = static_cast<BYTE>(TIFFGetB(pixels[x]));
+    }
+}
+
+// The rows that the file keeps together: a strip or a row of tiles.
+void TiffReader::ConvertBand() {
+    TIFF* file = file_.get();
+    const std::uint32_t width = static_cast<std::uint32_t>(Format().width);
+    const std::uint32_t left = static_cast<std::uint32_t>(Format().length) - row_;
+    std::uint32_t rows = left;
+    if (TIFFIsTiled(file)) {
+        TIFFGetField(file, TIFFTAG_TILELENGTH, &rows);
+    } else {
+        TIFFGetFieldDefaulted(file, TIFFTAG_ROWSPERSTRIP, &rows);
+    }
+    rows = std::min(std::max(rows, 1u), left);
+    if (std::uint64_t{rows} * width > largestAllocation / 4) throw error::OutOfMemory;
+    band_.resize(std::size_t{rows} * width);
+
+    char reason[1024];
+    TIFFRGBAImage image;
+    if (!TIFFRGBAImageBegin(&image, file, 1, reason)) throw error::ReadFailed;
+    image.orientation = image.req_orientation = ORIENTATION_TOPLEFT;  // rows stay as they are stored
+    image.row_offset = static_cast<int>(row_);
+    const int read = TIFFRGBAImageGet(&image, band_.data(), width, rows);
+    TIFFRGBAImageEnd(&image);
+    if (!read) throw error::ReadFailed;
+    bandStart_ = row_;
+    bandRows_ = rows;
+}
+
+}  // namespace
+
+std::unique_ptr<ImageReader> OpenTiff(const std::string& linuxPath) {
+    const auto quiet = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
+    TIFFOpenOptions* options = TIFFOpenOptionsAlloc();
+    TIFFOpenOptionsSetErrorHandlerExtR(options, quiet, nullptr);
+    TIFFOpenOptionsSetWarningHandlerExtR(options, quiet, nullptr);
+    TIFFOpenOptionsSetMaxSingleMemAlloc(options, largestAllocation);
+    TIFF* file = TIFFOpenExt(linuxPath.c_str(), "r", options);
+    TIFFOpenOptionsFree(options);
+    if (!file) return nullptr;
+    auto reader = std::make_unique<TiffReader>(file);
+    return reader->Start() ? std::move(reader) : nullptr;
+}

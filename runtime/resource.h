@@ -1,0 +1,3 @@
+#pragma once
+
+#define SCANNER_LIST 1001

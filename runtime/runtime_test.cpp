@@ -1,0 +1,102 @@
+// Settings, texts and the choice of a scanner.
+#include "runtime/lw1.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/controls/controls.h"
+#include "platform/system/files.h"
+#include "platform/window/testing.h"
+#include "runtime/resource.h"
+#include "runtime/testing/scan_host.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+std::string ErrorTextOf(const ModuleRecord* module, ResultWord code) {
+    char text[128];
+    LW1_GetErrorText(0, module, code, text, sizeof(text));
+    return text;
+}
+
+std::string Translated(const char* english) {
+    UINT length = 0;
+    const UINT id = LW1_LookupString(english, &length);
+    std::string text(length, '\0');
+    return id ? LW1_CopyString(text.data(), id, length) : english;
+}
+
+TEST(Runtime, SaysErrorsInWords) {
+    ScanHost host("TINY");
+    ASSERT_GE(host.result, 0);
+    EXPECT_EQ(ErrorTextOf(&host.driver, MakeResult(error::PaperJam, 7)), "The tiny scanner is jammed.");
+    EXPECT_EQ(ErrorTextOf(&host.driver, MakeResult(-128, 7)), "TINY Version 2.0");
+    EXPECT_THAT(ErrorTextOf(&host.driver, MakeResult(error::OutOfMemory, 7)), HasSubstr("not enough memory"));
+    EXPECT_THAT(ErrorTextOf(nullptr, error::OutOfMemory), HasSubstr("not enough memory"));
+    EXPECT_EQ(ErrorTextOf(nullptr, -128), "");
+
+    ModuleRecord missing;
+    EXPECT_EQ(ErrorOf(LW1_OpenModule(0, "NOSUCH", &missing)), error::NoModule);
+    EXPECT_EQ(missing.procedure, nullptr);
+}
+
+TEST(Runtime, KeepsSettingsInFiles) {
+    constexpr char file[] = "C:\\settings.ini";
+    const Rational resolution{300, 2};
+    {
+        ScanHost host("TINY");
+        host.Set(tag::ImageWidth, 1234);
+        host.Set(tag::PageSize, "Letter = large");
+        host.driver.Send(message::SetRational, tag::XResolution, &resolution);
+        EXPECT_EQ(host.driver.Send(message::WriteSettings, 0, file), 0);
+    }
+    EXPECT_THAT(ReadWholeFile(file).value_or(""), HasSubstr("XResolution=300/2"));
+    ScanHost host("TINY");
+    EXPECT_EQ(host.driver.Send(message::ReadSettings, 0, file), 0);
+    EXPECT_EQ(host.Get(tag::ImageWidth), 1234);
+    Rational loaded;
+    host.driver.Send(message::GetRational, tag::XResolution, &loaded);
+    EXPECT_EQ(loaded, resolution);
+    char text[40] = "";
+    host.driver.Send(message::GetText, TagParameter(tag::PageSize, sizeof(text)), text);
+    EXPECT_STREQ(text, "Letter = large");
+    EXPECT_EQ(host.driver.Send(message::ReadSettings, 0, "C:\\none.ini"), 0);
+}
+
+TEST(Runtime, TranslatesByTheDriverWhoseTurnItIs) {
+    WriteWholeFile("C:\\owl.loc", "1033=English\n1031=German\n\nEnglish=None\nGerman=Keine\n");
+    const std::u16string wide = u"\uFEFF1031=German\r\n\r\nEnglish=None\r\nGerman=Oß\r\n";
+    WriteWholeFile("C:\\crow.loc", {reinterpret_cast<const char*>(wide.data()), wide.size() * 2});
+    LW1_LoadLocalization("C:\\owl.loc");
+    LW1_LoadLocalization("C:\\crow.loc");
+    LW1_SetLanguageId(1031);
+    LW1_SetActiveModule("OWL");
+    EXPECT_EQ(Translated("None"), "Keine");
+    LW1_SetActiveModule("CROW");
+    EXPECT_EQ(Translated("None"), "Oß");
+    EXPECT_EQ(Translated("Some~Filter"), "Some");
+    EXPECT_EQ(Translated("Some"), "Some");
+    LW1_SetLanguageId(1033);
+    EXPECT_EQ(Translated("None"), "None");
+    LW1_SetActiveModule(nullptr);
+}
+
+TEST(Runtime, LetsTheUserChooseAScanner) {
+    char name[MAX_PATH];
+    EXPECT_EQ(ErrorOf(QelDrvGetScanName(0, name)), error::NoConfiguration);
+    ModalScript user;
+    user.onDialog([](HWND dialog) {
+        const HWND list = GetDlgItem(dialog, SCANNER_LIST);
+        const LRESULT index = SendMessage(list, LB_FINDSTRING, static_cast<WPARAM>(-1),
+                                          reinterpret_cast<LPARAM>("Tiny Scanner (TINY)"));
+        SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(index), 0);
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    EXPECT_EQ(QelDrvSelectScanner(0), 0);
+    EXPECT_EQ(QelDrvGetScanName(0, name), 0);
+    EXPECT_STREQ(name, "TINY");
+    EXPECT_EQ(ErrorOf(QelDrvSelectScanner(0)), error::Cancelled);  // nobody answers: closed
+    EXPECT_EQ(QelDrvGetScanName(0, name), 0);
+}
+
+}  // namespace

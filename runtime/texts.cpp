@@ -1,0 +1,138 @@
+// Translated texts: one language file a driver, and the driver whose turn it is.
+#include <cstring>
+#include <deque>
+#include <map>
+#include <mutex>
+
+#include "platform/system/lasting.h"
+#include "platform/system/locale.h"
+#include "platform/system/paths.h"
+#include "platform/system/text.h"
+#include "platform/window/window.h"
+#include "runtime/language_file.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+struct Texts {
+    std::mutex lock;
+    LANGID language = GetUserDefaultLangID();
+    std::map<std::string, std::deque<LanguageFile>, std::less<>> files;  // by driver; the latest file first
+    std::deque<std::string> found;                                       // text number id - 1
+    std::map<std::string, UINT, std::less<>> ids;
+};
+
+Texts& AllTexts() {
+    static Lasting<Texts> texts;
+    return *texts;
+}
+
+thread_local std::string activeModule;
+
+std::string ModuleNameOf(std::string_view file) {
+    const std::size_t folder = file.find_last_of("\\/:");
+    if (folder != file.npos) file.remove_prefix(folder + 1);
+    return ToUpper(file.substr(0, file.rfind('.')));
+}
+
+// A file given by name alone lies where the runtime keeps its own.
+std::string PlaceOf(std::string_view file) {
+    if (file.find_first_of("\\/") != file.npos) return std::string(file);
+    return WindowsFolder() + "\\ORRINLT\\" + std::string(file);
+}
+
+const std::string* FindTranslation(const Texts& texts, std::string_view english) {
+    const auto search = [&](const std::deque<LanguageFile>& files) -> const std::string* {
+        for (const LanguageFile& file : files) {
+            if (const std::string* text = file.Find(english, texts.language)) return text;
+        }
+        return nullptr;
+    };
+    if (const auto own = texts.files.find(activeModule); own != texts.files.end()) {
+        if (const std::string* text = search(own->second)) return text;
+    }
+    for (const auto& [module, files] : texts.files) {
+        if (const std::string* text = search(files)) return text;
+    }
+    return nullptr;
+}
+
+// "None~DropoutColor" tells translators which "None" is meant; readers see "None".
+std::string_view WithoutContext(std::string_view text) {
+    const std::size_t mark = text.rfind('~');
+    if (mark == text.npos || mark + 1 == text.size()) return text;
+    for (const char letter : text.substr(mark + 1)) {
+        if (!std::isalnum(static_cast<unsigned char>(letter)) && letter != '_') return text;
+    }
+    return text.substr(0, mark);
+}
+
+UINT IdOf(Texts& texts, std::string_view text) {
+    if (const auto known = texts.ids.find(text); known != texts.ids.end()) return known->second;
+    texts.found.emplace_back(text);
+    return texts.ids[texts.found.back()] = static_cast<UINT>(texts.found.size());
+}
+
+void LocalizeText(HWND window) {
+    char text[1024];
+    if (GetWindowText(window, text, sizeof(text)) == 0) return;
+    UINT length = 0;
+    const UINT id = LW1_LookupString(text, &length);
+    if (id == 0) return;
+    std::string translated(length, '\0');
+    SetWindowText(window, LW1_CopyString(translated.data(), id, length));
+}
+
+}  // namespace
+
+ResultWord LW1_LoadLocalization(const char* file) {
+    auto loaded = LanguageFile::Read(PlaceOf(file));
+    if (!loaded) return 0;
+    Texts& texts = AllTexts();
+    const std::scoped_lock guard(texts.lock);
+    texts.files[activeModule.empty() ? ModuleNameOf(file) : activeModule].push_front(std::move(*loaded));
+    return 0;
+}
+
+UINT LW1_LookupString(const char* text, UINT* length) {
+    Texts& texts = AllTexts();
+    const std::scoped_lock guard(texts.lock);
+    const std::string* translation = FindTranslation(texts, text);
+    const std::string_view shown = translation ? std::string_view(*translation) : WithoutContext(text);
+    if (length) *length = static_cast<UINT>(shown.size()) + 1;
+    return shown == text ? 0 : IdOf(texts, shown);
+}
+
+char* LW1_CopyString(char* destination, UINT id, UINT length) {
+    Texts& texts = AllTexts();
+    const std::scoped_lock guard(texts.lock);
+    if (!destination || length == 0) return destination;
+    const std::string_view text =
+        id == 0 || id > texts.found.size() ? std::string_view{} : texts.found[id - 1];
+    const std::size_t copied = text.copy(destination, length - 1);
+    destination[copied] = '\0';
+    return destination;
+}
+
+void LW1_LocalizeWindow(HWND window) {
+    LocalizeText(window);
+    for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
+        LocalizeText(child);
+    }
+}
+
+void LW1_SetActiveModule(const char* moduleName) {
+    activeModule = moduleName ? moduleName : "";
+}
+
+LANGID LW1_GetLanguageId() {
+    Texts& texts = AllTexts();
+    const std::scoped_lock guard(texts.lock);
+    return texts.language;
+}
+
+void LW1_SetLanguageId(LANGID language) {
+    Texts& texts = AllTexts();
+    const std::scoped_lock guard(texts.lock);
+    texts.language = language;
+}

@@ -1,0 +1,24 @@
+// The drawn test pages. Each painter works in points on white paper; `text` is what the stack says behind the
+// name.
+#pragma once
+
+#include <cairo.h>
+
+#include <string>
+
+namespace sim {
+
+inline constexpr char chequeLine[] = "<004711< :12345678: 0815997<";
+
+void DrawNothing(cairo_t* page, const std::string& text);
+void DrawLetter(cairo_t* page, const std::string& text);
+void DrawNotes(cairo_t* page, const std::string& text);
+void DrawForm(cairo_t* page, const std::string& text);
+void DrawCheque(cairo_t* page, const std::string& text);
+void DrawEndorsement(cairo_t* page, const std::string& text);
+void DrawPhoto(cairo_t* page, const std::string& text);
+void DrawBorderedLetter(cairo_t* page, const std::string& text);  // a dark frame of half an inch
+void DrawBarcodePage(cairo_t* page, const std::string& text);
+void DrawPatchPage(cairo_t* page, const std::string& text);
+
+}  // namespace sim

@@ -1,0 +1,281 @@
+#include "sim/scanner.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/scsi/aspi.h"
+#include "platform/scsi/scanners.h"
+#include "platform/system/debug.h"
+#include "platform/system/ini.h"
+
+namespace sim {
+
+namespace {
+
+constexpr int requestSense = 0x03, inquiry = 0x12;
+constexpr char usualPaper[] = "letter*10";
+
+// Fixed format, 18 bytes.
+Reply SenseReply(const Sense& sense) {
+    const int valid = sense.incorrectLength || sense.information != 0 ? 0x80 : 0;
+    return Reply(18)
+        .Byte(0, 0x70 | valid)
+        .Byte(2, sense.key | (sense.incorrectLength ? 0x20 : 0) | (sense.endOfMedium ? 0x40 : 0))
+        .Dword(3, sense.information)
+        .Byte(7, 10)
+        .Byte(12, sense.code)
+        .Byte(13, sense.qualifier);
+}
+
+std::string Hexadecimal(int byte) {
+    constexpr char digits[] = "0123456789ABCDEF";
+    return {digits[byte >> 4 & 15], digits[byte & 15]};
+}
+
+}  // namespace
+
+Scanner::Scanner(const std::string& name)
+    : name_(name), refillAfter_(std::atoi(Setting("Refill", "0").c_str())) {
+    LayOnGlass(Setting("Glass", "letter"));
+    PutPaper(Setting("Paper", usualPaper));
+    On(requestSense, &Scanner::RequestSense);
+}
+
+std::string Scanner::Setting(const char* key, const std::string& fallback) const {
+    return ReadIniText(name_.c_str(), key, fallback, scannersFile);
+}
+
+void Scanner::Keep(const char* key, const std::string& value) const {
+    WritePrivateProfileString(name_.c_str(), key, value.c_str(), scannersFile);
+}
+
+void Scanner::PutPaper(const std::string& stack) {
+    std::vector<Sheet> sheets = ReadStack(stack);
+    const std::lock_guard lock(lock_);
+    for (Sheet& sheet : sheets) stack_.push_back(std::move(sheet));
+}
+
+void Scanner::TakePaperOut() {
+    const std::lock_guard lock(lock_);
+    stack_.clear();
+}
+
+void Scanner::LayOnGlass(const std::string& sheet) {
+    const std::vector<Sheet> sheets = ReadStack(sheet);
+    const std::lock_guard lock(lock_);
+    glass_ = sheets.empty() ? Sheet{} : sheets.front();
+}
+
+std::size_t Scanner::SheetsLeft() const {
+    const std::lock_guard lock(lock_);
+    return stack_.size();
+}
+
+void Scanner::FailPage(int page, Trouble trouble) {
+    const std::lock_guard lock(lock_);
+    troubles_[pagesFed_ + page] = trouble;
+}
+
+void Scanner::OpenCover(bool open) {
+    const std::lock_guard lock(lock_);
+    coverOpen_ = open;
+}
+
+void Scanner::PowerCycle() {
+    const std::lock_guard lock(lock_);
+    loaded_.reset();
+    attention_ = true;
+    Start();
+}
+
+void Scanner::Unplug() {
+    const std::lock_guard lock(lock_);
+    unplugged_ = true;
+    changed_.notify_all();
+}
+
+void Scanner::UnplugAfter(std::size_t imageBytes) {
+    const std::lock_guard lock(lock_);
+    bytesUntilUnplugged_ = imageBytes;
+}
+
+void Scanner::PlugIn() {
+    const std::lock_guard lock(lock_);
+    unplugged_ = silent_ = false;
+    changed_.notify_all();
+}
+
+void Scanner::AnswerLate(std::chrono::milliseconds delay) {
+    const std::lock_guard lock(lock_);
+    delay_ = delay;
+}
+
+void Scanner::AnswerWith(int operationCode, const Sense& sense, int times) {
+    const std::lock_guard lock(lock_);
+    if (times > 0)
+        answers_[operationCode] = {sense, times};
+    else
+        answers_.erase(operationCode);
+}
+
+void Scanner::StopAnswering(bool evenWhenAborted) {
+    const std::lock_guard lock(lock_);
+    silent_ = true;
+    deaf_ = evenWhenAborted;
+}
+
+std::vector<int> Scanner::Received() const {
+    const std::lock_guard lock(lock_);
+    return {received_.begin(), received_.end()};
+}
+
+int Scanner::CountOf(int operationCode) const {
+    const std::lock_guard lock(lock_);
+    return static_cast<int>(std::ranges::count(received_, operationCode));
+}
+
+std::vector<std::string> Scanner::Complaints() const {
+    const std::lock_guard lock(lock_);
+    return {complaints_.begin(), complaints_.end()};
+}
+
+void Scanner::Refuse(const Sense& sense, const std::string& why) {
+    why_ = why;
+    throw sense;
+}
+
+void Scanner::CheckBits(const Fields& block, std::span<const std::uint8_t> masks, const Sense& sense,
+                        const char* what) {
+    for (std::size_t i = 0; i < masks.size(); ++i)
+        if (const int wrong = block.Byte(i) & ~masks[i])
+            Refuse(sense, std::string(what) + ": byte " + std::to_string(i) + " has the reserved bits " +
+                              Hexadecimal(wrong));
+}
+
+Sense Scanner::SenseOf(Trouble trouble) const {
+    switch (trouble) {
+        case Trouble::NoPaper: return {3, 0x3A, 0};
+        case Trouble::Jam: return {3, 0x80, 1};
+        case Trouble::DoubleFeed: return {3, 0x80, 7};
+        case Trouble::CoverOpen: return {2, 0x80, 1};
+    }
+    return {};
+}
+
+const Sheet& Scanner::Feed() {
+    if (coverOpen_) throw SenseOf(Trouble::CoverOpen);
+    if (stack_.empty()) throw SenseOf(Trouble::NoPaper);
+    loaded_ = std::move(stack_.front());
+    stack_.pop_front();
+    emptySince_ = std::chrono::steady_clock::now();
+    const auto trouble = troubles_.find(++pagesFed_);
+    if (trouble != troubles_.end() && StopsFor(trouble->second)) {
+        loaded_.reset();
+        throw SenseOf(trouble->second);
+    }
+    return *loaded_;
+}
+
+void Scanner::GiveImage(Command& command, std::span<const std::uint8_t>& data, std::size_t asked) {
+    const std::size_t before = command.Given();
+    if (bytesUntilUnplugged_ && *bytesUntilUnplugged_ < std::min(asked, data.size())) {
+        command.Give(data, *bytesUntilUnplugged_);
+        bytesUntilUnplugged_.reset();
+        unplugged_ = true;
+        return;
+    }
+    command.Give(data, asked);
+    const std::size_t given = command.Given() - before;
+    if (bytesUntilUnplugged_) *bytesUntilUnplugged_ -= given;
+    data = data.subspan(given);
+    if (given < asked) throw Sense::Short(asked - given);
+}
+
+ScsiResult Scanner::Run(const ScsiCommand& command) {
+    ScsiResult result;
+    std::unique_lock lock(lock_);
+    received_.push_back(command.bytes.empty() ? -1 : command.bytes[0]);
+    if (received_.size() > 1000) received_.pop_front();
+    if (!WaitForTurn(lock, command, result)) return result;
+
+    const bool sends = command.transfer == ScsiTransfer::ToScanner;
+    why_.clear();
+    const std::span<std::uint8_t> none;
+    Command parsed(command.bytes, sends ? command.data : none, sends ? none : command.data);
+    try {
+        Handle(parsed);
+        sense_ = {};
+    } catch (const Sense& sense) {
+        sense_ = sense;
+        if (sense.key == 5) Complain(command.bytes);
+        result.targetStatus = aspi::CheckCondition;
+        const Reply reply = SenseReply(sense);
+        result.senseLength = reply.Bytes().size();
+        std::ranges::copy(reply.Bytes(), result.sense.begin());
+    }
+    result.transferred = sends ? command.data.size() : parsed.Given();
+    if (unplugged_) result = {.adapterStatus = aspi::SelectionTimeout};
+    return result;
+}
+
+// False when the command ended before the scanner came to it.
+bool Scanner::WaitForTurn(std::unique_lock<std::mutex>& lock, const ScsiCommand& command,
+                          ScsiResult& result) {
+    if (silent_) {
+        changed_.wait(lock, deaf_ ? std::stop_token() : command.stop,
+                      [this] { return !silent_ || unplugged_; });
+    } else if (delay_.count() > 0) {
+        const auto delay = std::exchange(delay_, std::chrono::milliseconds(0));
+        const bool tooLate = command.timeout.count() > 0 && command.timeout < delay;
+        changed_.wait_for(lock, command.stop, tooLate ? command.timeout : delay,
+                          [this] { return unplugged_; });
+        if (tooLate) result.adapterStatus = aspi::CommandTimeout;
+    }
+    result.aborted = command.stop.stop_requested();
+    if (unplugged_) result.adapterStatus = aspi::SelectionTimeout;
+    return !result.aborted && result.adapterStatus == 0;
+}
+
+// Somebody puts the same paper in again.
+void Scanner::Refill() {
+    if (refillAfter_.count() == 0 || !stack_.empty()) return;
+    if (std::chrono::steady_clock::now() - emptySince_ < refillAfter_) return;
+    for (Sheet& sheet : ReadStack(Setting("Paper", usualPaper))) stack_.push_back(std::move(sheet));
+}
+
+void Scanner::Handle(Command& command) {
+    Refill();
+    const int operation = command.Byte(0);
+    const bool answersAnyway = operation == inquiry || operation == requestSense;
+    if (!answersAnyway && std::exchange(attention_, false)) throw sense::PowerOn;
+
+    const auto known = operations_.find(operation);
+    if (known == operations_.end()) throw sense::InvalidOperation;
+    if (command.size() != known->second.length) throw sense::InvalidCommandField;
+    if (command.Byte(1) & 0xE0) throw sense::NoSuchUnit;
+    CheckBits(command, known->second.bits, sense::InvalidCommandField, "the command");
+    if (const auto answer = answers_.find(operation); answer != answers_.end()) {
+        const Sense wanted = answer->second.sense;
+        why_ = "as a test wanted it";
+        if (--answer->second.times <= 0) answers_.erase(answer);
+        throw wanted;
+    }
+    known->second.handle(command);
+}
+
+void Scanner::Complain(std::span<const std::uint8_t> command) {
+    std::string text;
+    for (const std::uint8_t byte : command) text += (text.empty() ? "" : " ") + Hexadecimal(byte);
+    text +=
+        ": " +
+        (why_.empty() ? "sense 5, " + Hexadecimal(sense_.code) + ", " + Hexadecimal(sense_.qualifier) : why_);
+    complaints_.push_back(text);
+    if (complaints_.size() > 100) complaints_.pop_front();
+    OutputDebugString((name_ + " refuses " + text + "\n").c_str());
+}
+
+void Scanner::RequestSense(Command& command) {
+    command.Give(SenseReply(sense_), command.Byte(4));
+}
+
+}  // namespace sim

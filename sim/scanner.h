@@ -1,0 +1,169 @@
+// A simulated scanner: commands come in as bytes and are checked as a device would, data and sense data go
+// out.
+//
+// A family's profile derives from it and lists what it answers (profiles/basic.cpp is one to copy):
+//
+//     BasicScanner::BasicScanner(const std::string& name) : Scanner(name) {
+//         On(0x12, &BasicScanner::Inquiry);
+//         On(0x24, &BasicScanner::SetWindow);
+//         ...
+//     }
+//     void BasicScanner::SetWindow(Command& command) {
+//         command.ExpectData(command.ThreeBytes(6), 72);
+//         window_.xResolution = command.sent.Word(10);
+//     }
+//
+// Length and unit of a command are checked before its handler runs, unknown operations refused and REQUEST
+// SENSE answered here. Handlers throw a Sense for what goes wrong.
+//
+// Tests ask for trouble from any thread: scanner.FailPage(2, Trouble::Jam), scanner.AnswerLate(500ms) ...
+// What a driver did wrong stands in scanner.Complaints(), in words.
+#pragma once
+
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <functional>
+#include <initializer_list>
+#include <map>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/scsi/scsi_unit.h"
+#include "sim/command.h"
+#include "sim/paper.h"
+#include "sim/picture.h"
+
+namespace sim {
+
+enum class Trouble { NoPaper, Jam, DoubleFeed, CoverOpen };
+
+class Scanner : public ScsiUnit {
+  public:
+    explicit Scanner(const std::string& name);  // its section in scanners.ini
+
+    // --- What happens around a scanner ---
+
+    void PutPaper(const std::string& stack);  // on top of what is left (paper.h)
+    void TakePaperOut();
+    void LayOnGlass(const std::string& sheet);  // for scanners with a flatbed
+    std::size_t SheetsLeft() const;
+    void FailPage(int page, Trouble trouble);  // the page-th one that is fed from now on
+    void OpenCover(bool open);
+    void PowerCycle();  // forgets its settings and says so at the next command
+    void Unplug();
+    void UnplugAfter(std::size_t imageBytes);  // in the middle of a page
+    void PlugIn();
+
+    void AnswerLate(
+        std::chrono::milliseconds delay);  // the next command; one that is longer than its time-out fails
+    void AnswerWith(int operationCode, const Sense& sense, int times = 1);  // when this command comes next
+    void StopAnswering(bool evenWhenAborted = false);  // from the next command on, until PlugIn
+
+    // Operation codes in the order in which they came, the latest thousand.
+    std::vector<int> Received() const;
+    int CountOf(int operationCode) const;
+
+    // Why commands were refused, the latest hundred: "24 00 .. 48 00: the horizontal resolution is 1200, not
+    // 50 to 600".
+    std::vector<std::string> Complaints() const;
+
+    void Reset() override {}
+
+  protected:
+    // --- For profiles. Handlers run one at a time, under the scanner's lock ---
+
+    // A maker's own commands may be longer or shorter than their operation code tells.
+    template <typename Profile>
+    void On(int operationCode, void (Profile::*handler)(Command&), std::size_t commandLength = 0) {
+        constexpr std::size_t byGroup[] = {6, 10, 10, 0, 0, 12, 6, 10};
+        operations_[operationCode] = {
+            commandLength ? commandLength : byGroup[operationCode >> 5],
+            {},
+            [this, handler](Command& command) { (static_cast<Profile*>(this)->*handler)(command); }};
+    }
+
+    // The same for a command of which only some bits may be set; there is a mask for each of its bytes.
+    template <typename Profile>
+    void On(int operationCode, void (Profile::*handler)(Command&), std::initializer_list<std::uint8_t> bits) {
+        On(operationCode, handler, bits.size());
+        operations_[operationCode].bits = bits;
+    }
+
+    // Ends the command with this sense and notes why.
+    [[noreturn]] void Refuse(const Sense& sense, const std::string& why);
+    // Refuses a block with bits that its masks don't allow. Bytes behind the masks may hold anything.
+    void CheckBits(const Fields& block, std::span<const std::uint8_t> masks, const Sense& sense,
+                   const char* what);
+
+    // The family's own way to say it.
+    virtual Sense SenseOf(Trouble trouble) const;
+    // False when the sheet goes through all the same, as with a double feed that nobody wants to know of.
+    virtual bool StopsFor(Trouble) { return true; }
+    // Back to how it is after being switched on.
+    virtual void Start() {}
+
+    std::string Setting(const char* key, const std::string& fallback) const;  // from scanners.ini
+    void Keep(const char* key, const std::string& value) const;  // what outlives the power switch
+
+    // The feeder. Feed moves the next sheet in and throws what keeps it from doing so.
+    bool HasPaper() const { return !stack_.empty(); }
+    bool CoverIsOpen() const { return coverOpen_; }
+    const Sheet& Feed();
+    const Sheet* Loaded() const { return loaded_ ? &*loaded_ : nullptr; }
+    void Eject() { loaded_.reset(); }
+    const Sheet& OnGlass() const { return glass_; }
+
+    // Image data on its way out. `data` is what is left of the side; it shrinks by what was read. Ends a side
+    // with less than `asked` as a short read.
+    void GiveImage(Command& command, std::span<const std::uint8_t>& data, std::size_t asked);
+
+    std::unique_lock<std::mutex> Lock() const { return std::unique_lock(lock_); }
+
+  private:
+    ScsiResult Run(const ScsiCommand& command) override;
+    bool WaitForTurn(std::unique_lock<std::mutex>& lock, const ScsiCommand& command, ScsiResult& result);
+    void Handle(Command& command);
+    void Refill();
+    void RequestSense(Command& command);
+    void Complain(std::span<const std::uint8_t> command);
+
+    struct Operation {
+        std::size_t length = 0;
+        std::vector<std::uint8_t> bits;
+        std::function<void(Command&)> handle;
+    };
+
+    const std::string name_;
+    std::map<int, Operation> operations_;
+
+    mutable std::mutex lock_;  // everything below
+    std::condition_variable_any changed_;
+    std::deque<Sheet> stack_;
+    const std::chrono::seconds refillAfter_;  // 0: never
+    std::chrono::steady_clock::time_point emptySince_;
+    std::optional<Sheet> loaded_;
+    Sheet glass_;
+    int pagesFed_ = 0;
+    std::map<int, Trouble> troubles_;  // by page
+    bool coverOpen_ = false;
+    bool unplugged_ = false;
+    bool silent_ = false;
+    bool deaf_ = false;
+    std::optional<std::size_t> bytesUntilUnplugged_;
+    std::chrono::milliseconds delay_{0};
+    struct Answer {
+        Sense sense;
+        int times = 0;
+    };
+    std::map<int, Answer> answers_;  // by operation code
+    bool attention_ = false;
+    Sense sense_;
+    std::deque<int> received_;
+    std::string why_;  // the command at hand was refused
+    std::deque<std::string> complaints_;
+};
+
+}  // namespace sim

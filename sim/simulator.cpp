@@ -1,0 +1,29 @@
+#include "sim/simulator.h"
+
+#include "platform/scsi/scanners.h"
+#include "platform/system/ini.h"
+#include "sim/profiles.h"
+
+namespace sim {
+
+std::shared_ptr<Scanner> FindScanner(const std::string& name) {
+    static std::mutex lock;
+    static std::map<std::string, std::shared_ptr<Scanner>> scanners;
+
+    const std::lock_guard guard(lock);
+    std::shared_ptr<Scanner>& scanner = scanners[name];
+    if (scanner) return scanner;
+    const std::string wanted = ReadIniText(name.c_str(), "Profile", "basic", scannersFile);
+    for (const Profile& profile : profiles)
+        if (wanted == profile.name) scanner = profile.create(name);
+    return scanner;
+}
+
+std::shared_ptr<Scanner> AddScanner(const std::string& name,
+                                    const std::map<std::string, std::string>& settings) {
+    for (const auto& [key, value] : settings)
+        WritePrivateProfileString(name.c_str(), key.c_str(), value.c_str(), scannersFile);
+    return FindScanner(name);
+}
+
+}  // namespace sim

@@ -1,0 +1,24 @@
+// The simulated scanners of this process, and how a test makes one:
+//
+//     auto scanner = sim::AddScanner("Front desk", {{"Profile", "basic"},
+//                                                   {"Connection", "SCSI 3"},
+//                                                   {"Paper", "letter*3, cheque"}});
+//     scanner->FailPage(2, sim::Trouble::Jam);
+//
+// Drivers find it like any other at its connection.
+#pragma once
+
+#include <map>
+
+#include "sim/scanner.h"
+
+namespace sim {
+
+// Writes the scanner's section into scanners.ini. Call it before the first driver looks for scanners.
+std::shared_ptr<Scanner> AddScanner(const std::string& name,
+                                    const std::map<std::string, std::string>& settings);
+
+// The one scanner of a section; null when its profile doesn't exist.
+std::shared_ptr<Scanner> FindScanner(const std::string& name);
+
+}  // namespace sim
