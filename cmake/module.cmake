@@ -2,6 +2,10 @@
 # (platform/system/module.h) and is built into one folder, under the name by which the others look for it.
 set(MODULE_DIRECTORY ${CMAKE_BINARY_DIR}/modules)
 
+# Shared libraries lie beside them and are looked for there, wherever the folder goes.
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${MODULE_DIRECTORY})
+set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
+
 # add_module(NAME [FILE kestrel.qxn] [SOURCES ...] [RESOURCES kestrel.rc] [LIBRARIES ...])
 # A library: a driver, a COM server, an image library; without sources, resources alone. FILE defaults to NAME.dll.
 function(add_module NAME)
@@ -12,6 +16,7 @@ function(add_module NAME)
   add_library(${NAME} MODULE ${ARG_SOURCES})
   target_link_libraries(${NAME} PRIVATE platform ${ARG_LIBRARIES})
   set_target_properties(${NAME} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${MODULE_DIRECTORY})
+  target_link_options(${NAME} PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/module.exports)
   describe_module(${NAME} ${ARG_FILE} "${ARG_RESOURCES}")
 endfunction()
 
@@ -47,6 +52,7 @@ function(describe_module TARGET FILE SCRIPT)
   target_sources(${TARGET} PRIVATE ${description})
 
   set_target_properties(${TARGET} PROPERTIES PREFIX "" OUTPUT_NAME ${FILE} SUFFIX "")
+  set_property(GLOBAL PROPERTY "TARGET_OF_${FILE}" ${TARGET})  # for the setup package
   get_target_property(type ${TARGET} TYPE)
   if(type STREQUAL "EXECUTABLE")
     target_link_options(${TARGET} PRIVATE -Wl,--export-dynamic-symbol=DescribeModule)

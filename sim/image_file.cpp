@@ -104,7 +104,7 @@ ImageFile ReadImageFile(const std::string& path) {
     for (const auto read : {ReadPng, ReadTiff, ReadJpeg}) {
         const Bitmap bitmap = read(path);
         if (!bitmap.surface) continue;
-        cairo_surface_mark_dirty(bitmap.surface.get());
+        if (read != ReadPng) cairo_surface_mark_dirty(bitmap.surface.get());  // its rows were written by hand
         const double units = unitsPerInch / bitmap.resolution;
         return {.width = static_cast<int>(cairo_image_surface_get_width(bitmap.surface.get()) * units),
                 .length = static_cast<int>(cairo_image_surface_get_height(bitmap.surface.get()) * units),

@@ -72,6 +72,19 @@ Light LightFor(DropOut dropOut) {
 
 using Pixels = std::span<const std::uint32_t>;  // 0x00RRGGBB
 
+// Moves each colour of a pixel away from those beside it, or towards them.
+void Emphasise(Pixels pixels, int emphasis, std::vector<std::uint32_t>& out) {
+    out.assign(pixels.begin(), pixels.end());
+    for (std::size_t x = 1; x + 1 < pixels.size(); ++x) {
+        out[x] = 0;
+        for (const int shift : {0, 8, 16}) {
+            const auto level = [&](std::size_t at) { return static_cast<int>(pixels[at] >> shift & 0xFF); };
+            const int step = (2 * level(x) - level(x - 1) - level(x + 1)) * emphasis / 256;
+            out[x] |= static_cast<std::uint32_t>(std::clamp(level(x) + step, 0, 255)) << shift;
+        }
+    }
+}
+
 void ColourRow(Pixels pixels, const Levels& curve, bool blueFirst, std::uint8_t* out) {
     const int first = blueFirst ? 0 : 16, last = 16 - first;
     for (const std::uint32_t pixel : pixels) {
@@ -145,10 +158,15 @@ Picture Make(const Sheet& sheet, SheetSide side, const Window& window) {
     const DitherPattern& dither = window.dither.limits.empty() ? usualDither : window.dither;
     ErrorDiffusion diffusion(picture.width);
     std::vector<std::uint8_t> grey(picture.width);
+    std::vector<std::uint32_t> emphasised;
     for (int row = 0; row < picture.rows; ++row) {
         const auto* line =
             reinterpret_cast<const std::uint32_t*>(surfaceData + std::size_t{1} * stride * row);
-        const Pixels pixels(line, static_cast<std::size_t>(picture.width));
+        Pixels pixels(line, static_cast<std::size_t>(picture.width));
+        if (window.emphasis != 0) {
+            Emphasise(pixels, window.emphasis, emphasised);
+            pixels = emphasised;
+        }
         std::uint8_t* out = picture.data.data() + picture.rowBytes * row;
         if (window.kind == ImageKind::Colour) {
             ColourRow(pixels, curve, window.blueFirst, out);

@@ -36,6 +36,7 @@ struct Window {
     int brightness = 0;                 // -100 to 100
     int contrast = 0;                   // -100 to 100
     std::vector<std::uint8_t> tones{};  // 256 levels in place of the scanned ones; empty: as scanned
+    int emphasis = 0;                   // of outlines, up to 127; below 0 it smooths them
     DropOut dropOut = DropOut::None;
     DitherPattern dither{};  // halftone; empty: the simulator's own
     bool diffused = false;   // halftone by error diffusion
@@ -68,11 +69,10 @@ enum class FaxCoding { Group3 = 3, Group4 = 4 };
 std::vector<std::uint8_t> EncodeFax(const Picture& picture, FaxCoding coding);
 
 struct JpegCoding {
-    int quality = 75;  // 1 to 100
-    std::vector<std::uint8_t>
-        tables{};                 // in place of the quality: 64 quantisers for luminance, 64 for colour
-    bool restartEachRow = false;  // a restart marker behind each row of blocks
-    bool bare = false;            // without a JFIF segment
+    int quality = 75;                    // 1 to 100
+    std::vector<std::uint8_t> tables{};  // in its place: 64 quantisers for luminance, 64 for colour
+    bool restartEachRow = false;         // a restart marker behind each row of blocks
+    bool bare = false;                   // without a JFIF segment
 };
 std::vector<std::uint8_t> EncodeJpeg(const Picture& picture, const JpegCoding& coding);
 

@@ -32,6 +32,18 @@ std::string Hexadecimal(int byte) {
     return {digits[byte >> 4 & 15], digits[byte & 15]};
 }
 
+std::string UsualReason(int code) {
+    switch (code) {
+        case sense::ParameterListLength.code: return "the data has another length than it should have";
+        case sense::InvalidOperation.code: return "there is no such command";
+        case sense::InvalidCommandField.code: return "a field of the command is wrong";
+        case sense::NoSuchUnit.code: return "there is one logical unit only";
+        case sense::InvalidParameter.code: return "a field of the data is wrong";
+        case sense::WrongOrder.code: return "this isn't the time for it";
+        default: return "sense code " + Hexadecimal(code);
+    }
+}
+
 }  // namespace
 
 Scanner::Scanner(const std::string& name)
@@ -200,6 +212,7 @@ ScsiResult Scanner::Run(const ScsiCommand& command) {
 
     const bool sends = command.transfer == ScsiTransfer::ToScanner;
     why_.clear();
+    isWanted_ = false;
     const std::span<std::uint8_t> none;
     Command parsed(command.bytes, sends ? command.data : none, sends ? none : command.data);
     try {
@@ -207,7 +220,9 @@ ScsiResult Scanner::Run(const ScsiCommand& command) {
         sense_ = {};
     } catch (const Sense& sense) {
         sense_ = sense;
-        if (sense.key == 5) Complain(command.bytes);
+        const bool isDriversFault =
+            sense.key == 5 && sense.code != 0;  // code 0: no paper where the window is
+        if (isDriversFault && !isWanted_) Complain(command.bytes);
         result.targetStatus = aspi::CheckCondition;
         const Reply reply = SenseReply(sense);
         result.senseLength = reply.Bytes().size();
@@ -256,7 +271,7 @@ void Scanner::Handle(Command& command) {
     CheckBits(command, known->second.bits, sense::InvalidCommandField, "the command");
     if (const auto answer = answers_.find(operation); answer != answers_.end()) {
         const Sense wanted = answer->second.sense;
-        why_ = "as a test wanted it";
+        isWanted_ = true;
         if (--answer->second.times <= 0) answers_.erase(answer);
         throw wanted;
     }
@@ -266,12 +281,9 @@ void Scanner::Handle(Command& command) {
 void Scanner::Complain(std::span<const std::uint8_t> command) {
     std::string text;
     for (const std::uint8_t byte : command) text += (text.empty() ? "" : " ") + Hexadecimal(byte);
-    text +=
-        ": " +
-        (why_.empty() ? "sense 5, " + Hexadecimal(sense_.code) + ", " + Hexadecimal(sense_.qualifier) : why_);
-    complaints_.push_back(text);
+    complaints_.push_back(text + ": " + (why_.empty() ? UsualReason(sense_.code) : why_));
     if (complaints_.size() > 100) complaints_.pop_front();
-    OutputDebugString((name_ + " refuses " + text + "\n").c_str());
+    OutputDebugString((name_ + " refuses " + complaints_.back() + "\n").c_str());
 }
 
 void Scanner::RequestSense(Command& command) {

@@ -162,7 +162,8 @@ class Scanner : public ScsiUnit {
     bool attention_ = false;
     Sense sense_;
     std::deque<int> received_;
-    std::string why_;  // the command at hand was refused
+    std::string why_;        // the command at hand was refused
+    bool isWanted_ = false;  // by AnswerWith
     std::deque<std::string> complaints_;
 };
 

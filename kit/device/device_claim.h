@@ -1,4 +1,5 @@
-// A scanner that one driver has for itself: others who know the name keep away from it, in this program and in others.
+// A scanner that one driver has for itself: others who know the name keep away from it, in this program and
+// in others.
 //
 //     if (DeviceClaim::IsTaken("HvtwainMutex0100")) throw inUse;
 //     claim = DeviceClaim("HvtwainMutex0100");
@@ -35,7 +36,8 @@ class DeviceClaim {
 
     bool IsHeldWithin(int milliseconds) {
         const DWORD end = WaitForSingleObject(mutex_, static_cast<DWORD>(milliseconds));
-        isHeld_ = isHeld_ || end == WAIT_OBJECT_0 || end == WAIT_ABANDONED;  // whoever had it before may have died
+        isHeld_ =
+            isHeld_ || end == WAIT_OBJECT_0 || end == WAIT_ABANDONED;  // whoever had it before may have died
         return isHeld_;
     }
 

@@ -77,6 +77,14 @@ LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window) {
     return 0;
 }
 
+LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name) {
+    const std::string dialog = reinterpret_cast<const char*>(name);
+    const auto layout = FindDialog(ThisModule(), dialog.c_str());
+    const bool isPage = layout && layout->style & WS_CHILD;
+    const Meanwhile running(driver->State().dialogRunning, true);
+    return driver->RunDialog(0, dialog, DialogShowsRestricted | DialogShowsPreview | (isPage ? DialogIsSheet : 0));
+}
+
 // ---- How they run
 
 int SDKDriverBaseC::RunDialog(HWND parent, const std::string& name, int flags) {

@@ -1,9 +1,9 @@
 #include "kit/driver/driver.h"
 
 #include <algorithm>
-#include <new>
 #include <utility>
 
+#include "kit/driver/catch_error.h"
 #include "kit/driver/page_reader.h"
 #include "platform/system/time.h"
 #include "runtime/lw1.h"
@@ -37,22 +37,16 @@ ResultWord SDKDriverBaseC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     const UINT number = LOWORD(message);
     ++messageDepth_;
     pages_->NoteMessage(GetTickCount());
-    ResultWord result;
-    try {
+    ResultWord result = 0;
+    const int failure = CatchError([&] {
         if (number == message::Start && block->state == RuntimeState::Idle) {
             LW1_SendMessage(block, message::Flush, 0, 0);
         }
         if (block->state == RuntimeState::Closing && !PassesWhenClosing(number)) throw error::WrongState;
         result = MessageProc(number, param1, param2);
-    } catch (int code) {
-        result = ToResult(code);
-    } catch (const std::bad_alloc&) {
-        result = ToResult(error::OutOfMemory);
-    } catch (const std::exception&) {
-        result = ToResult(error::General);
-    }
+    });
     if (--messageDepth_ == 0) ReleaseDevice();
-    return result;
+    return failure ? ToResult(failure) : result;
 }
 
 void SDKDriverBaseC::ReleaseDevice() {

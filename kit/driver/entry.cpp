@@ -1,8 +1,6 @@
 #include "kit/driver/entry.h"
 
-#include <exception>
-#include <new>
-
+#include "kit/driver/catch_error.h"
 #include "runtime/lw1.h"
 
 // Tests link the kit without being a driver: the factory may be missing there.
@@ -44,24 +42,15 @@ ResultWord Open(WPARAM param1, LPARAM param2) {
     if (!param2) return error::BadParameter;
     auto& record = *reinterpret_cast<OpenRecord*>(param2);
     RuntimeUse use;
-    ResultWord result;
-    try {
+    const int failure = CatchError([&] {
         std::unique_ptr<Instance> instance = CreateInstance(record);
-        result = instance->object->Answer(message::Open, param1, param2);
-        if (result >= 0) {
-            use.Keep();
-            instance.release();  // Close takes it back
-            return result;
-        }
-    } catch (int code) {
-        result = code;
-    } catch (const std::bad_alloc&) {
-        result = error::OutOfMemory;
-    } catch (const std::exception&) {
-        result = error::General;
-    }
-    record.context = nullptr;
-    return result;
+        const ResultWord opened = instance->object->Answer(message::Open, param1, param2);
+        if (opened < 0) throw opened;
+        use.Keep();
+        instance.release();  // Close takes it back
+    });
+    if (failure) record.context = nullptr;
+    return failure;
 }
 
 ResultWord Close(Instance* instance, WPARAM param1, LPARAM param2) {

@@ -22,7 +22,16 @@ int SDKShowError(const SDKDriverBaseC* driver, ResultWord code);
 // The button "Network..." of a driver's dialogs.
 LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window);
 
+// Shows the preview as the settings would make it now, for buttons and for who scans previews.
+LRESULT SDKUpdatePreviewFunc(SDKDriverBaseC* driver, LPARAM window);
+
+// Opens any dialog of the driver by its name, or a page of a property sheet: for whoever wants to look at them.
+LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name);
+
 #define KIT_EXPORTS                                                           \
-    {"QelMain", 1, ExportedFunction(&QelMain)}, DIALOG_EXPORTS, {             \
+    {"QelMain", 1, ExportedFunction(&QelMain)}, DIALOG_EXPORTS,               \
+        {"SDKUpdatePreviewFunc", 0, ExportedFunction(&SDKUpdatePreviewFunc)}, \
+        {"SDKShowDialogFunc", 0, ExportedFunction(&SDKShowDialogFunc)},       \
+    {                                                                         \
         "_SDKNetworkDialogFunc@8", 0, ExportedFunction(&SDKNetworkDialogFunc) \
     }

@@ -31,7 +31,7 @@ void PageReader::StartScan(bool first) {
             state_ = State::Scanning;
             started = true;
         }
-        const SDKMsgPtr message = driver_.Scan().Get();
+        SDKMsgPtr message = driver_.Scan().Get();
         if (Apply(*message)) continue;
         switch (message->GetType()) {
             case SDK_MSG_WINDOW_START: state_ = State::PageOpen; return;
@@ -41,14 +41,14 @@ void PageReader::StartScan(bool first) {
                 break;
             case SDK_MSG_ERROR: {
                 const SDKMsgErrorC& error = AsError(*message);
-                EndScan();
+                LeavePage(error.code);
                 if (error.code != error::NoPage) throw error.code;
                 if (MayLookAgain(error, first && !started)) break;
                 lastNoPage_ = GetTickCount();
                 throw error::NoPage;
             }
             case SDK_MSG_NEXTPAGE: break;
-            default: FailUnexpected();
+            default: FailUnexpected(std::move(message));
         }
     }
 }
@@ -146,7 +146,7 @@ void PageReader::WaitPageData() {
                 used_ = 0;
                 state_ = State::DataPending;
                 return;
-            default: FailUnexpected();
+            default: FailUnexpected(std::move(message));
         }
     }
 }
@@ -171,7 +171,7 @@ ResultWord PageReader::ReadData(std::span<BYTE> buffer) {
             if (count == rest.size()) current_.reset();
             continue;
         }
-        const SDKMsgPtr message = std::move(current_);
+        SDKMsgPtr message = std::move(current_);
         if (Apply(*message)) continue;
         if (message->GetType() == SDK_MSG_WINDOW_DONE) {
             driver_.Scan().ReleaseWindow();
@@ -182,9 +182,12 @@ ResultWord PageReader::ReadData(std::span<BYTE> buffer) {
             if (const ResultWord answer = driver_.Tell(message::BarDataReady, 0, 0)) throw answer;
             continue;
         }
-        if (message->GetType() == SDK_MSG_ERROR) EndWithError(AsError(*message).code);
+        if (message->GetType() == SDK_MSG_ERROR) {
+            LeavePage(AsError(*message).code);
+            FailReading(AsError(*message).code);
+        }
         driver_.OnReadError(error::General);
-        FailUnexpected();
+        FailUnexpected(std::move(message));
     }
     if (buffer.empty()) return 0;
     if (copied == 0) FailReading(error::EndOfData);
@@ -200,15 +203,11 @@ void PageReader::FailReading(int code) {
 }
 
 // A page that is broken off leaves the scan running; other errors end it.
-void PageReader::EndWithError(int code) {
-    if (code == error::ScanStopped) {
-        driver_.Scan().ReleaseWindow();
-        state_ = State::Scanning;
-        driver_.ResetWindow();
-    } else {
-        EndScan();
-    }
-    FailReading(code);
+void PageReader::LeavePage(int code) {
+    if (code != error::ScanStopped) return EndScan();
+    driver_.Scan().ReleaseWindow();
+    state_ = State::Scanning;
+    driver_.ResetWindow();
 }
 
 void PageReader::EndScan() {
@@ -217,7 +216,8 @@ void PageReader::EndScan() {
     driver_.ResetWindow();
 }
 
-void PageReader::FailUnexpected() {
+void PageReader::FailUnexpected(SDKMsgPtr message) {
+    current_ = std::move(message);
     Flush();
     throw error::General;
 }
@@ -230,20 +230,13 @@ void PageReader::AbandonPage() {
 
 void PageReader::FinishDocument() {
     while (state_ != State::Idle) {
-        const SDKMsgPtr message = driver_.Scan().Get();
+        SDKMsgPtr message = driver_.Scan().Get();
         if (Apply(*message)) continue;
         switch (message->GetType()) {
             case SDK_MSG_NEXTPAGE: state_ = State::Scanning; return;
             case SDK_MSG_SCAN_DONE: EndScan(); return;
-            case SDK_MSG_ERROR: {
-                const int code = AsError(*message).code;
-                if (code == error::ScanStopped)
-                    driver_.ResetWindow();
-                else
-                    EndScan();
-                throw code;
-            }
-            default: FailUnexpected();
+            case SDK_MSG_ERROR: LeavePage(AsError(*message).code); throw AsError(*message).code;
+            default: FailUnexpected(std::move(message));
         }
     }
 }
@@ -253,19 +246,10 @@ int PageReader::Flush() {
     ScanThread& scan = driver_.Scan();
     scan.Cancel();
     int pages = 0;
-    for (bool ended = current_ && current_->GetType() == SDK_MSG_ERROR &&
-                      AsError(*current_).code != error::ScanStopped;
-         !ended;) {
-        const SDKMsgPtr message = scan.GetToTheEnd();
-        switch (message->GetType()) {
-            case SDK_MSG_WINDOW_DONE:
-                ++pages;
-                scan.ReleaseWindow();
-                break;
-            case SDK_MSG_SCAN_DONE: ended = true; break;
-            case SDK_MSG_ERROR: ended = AsError(*message).code != error::ScanStopped; break;
-            default: break;
-        }
+    while (!current_ || !EndsScan(*current_)) {
+        current_ = scan.GetToTheEnd();
+        pages += current_->GetType() == SDK_MSG_WINDOW_DONE;
+        if (EndsPage(*current_)) scan.ReleaseWindow();
     }
     current_.reset();
     EndScan();

@@ -49,8 +49,8 @@ class PageReader {
     bool AsksForPaper(LONG feeder);
     bool MayLookAgain(const SDKMsgErrorC& error, bool first) const;
     void EndScan();
-    [[noreturn]] void EndWithError(int code);
-    [[noreturn]] void FailUnexpected();
+    void LeavePage(int code);
+    [[noreturn]] void FailUnexpected(SDKMsgPtr message);
     [[noreturn]] void FailReading(int code);
     bool NoPageIsNews() const;
     DWORD NoPageTimeout() const;  // milliseconds

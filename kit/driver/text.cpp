@@ -61,6 +61,10 @@ std::string Localised(const std::string& text, std::initializer_list<std::int64_
     return filled;
 }
 
+std::string LocalisedText(int number, std::initializer_list<std::int64_t> numbers) {
+    return Localised(ModuleText(number).value_or(""), numbers);
+}
+
 const char* LocalisedBuffer(const std::string& text) {
     char* buffer = SDKNextStringBuffer();
     SDKSafeStrCopy(buffer, Localised(text).c_str(), stringBufferSize);

@@ -25,6 +25,9 @@ std::string Localised(const std::string& text);
 // a "%".
 std::string Localised(const std::string& text, std::initializer_list<std::int64_t> numbers);
 
+// A text of the driver's string table; "" when there is none.
+std::string LocalisedText(int number, std::initializer_list<std::int64_t> numbers = {});
+
 // The same for callers that can't hold a string: in one of four buffers that each thread uses in turn, 132
 // bytes long.
 const char* LocalisedBuffer(const std::string& text);

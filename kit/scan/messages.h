@@ -96,6 +96,17 @@ struct SDKMsgErrorC : SDKMsgC {
     bool retry;
 };
 
+// Whether the message ends a page: it is complete, or broken off while the scan goes on.
+inline bool EndsPage(const SDKMsgC& message) {
+    if (message.GetType() == SDK_MSG_WINDOW_DONE) return true;
+    return message.GetType() == SDK_MSG_ERROR && static_cast<const SDKMsgErrorC&>(message).code == error::ScanStopped;
+}
+
+// Whether the message ends the scan: what else is on its way is void then.
+inline bool EndsScan(const SDKMsgC& message) {
+    return message.GetType() == SDK_MSG_SCAN_DONE || (message.GetType() == SDK_MSG_ERROR && !EndsPage(message));
+}
+
 // Bytes of a page. Several messages may share one buffer, so a large read is cut up without copying.
 class SDKMsgDataC : public SDKMsgC {
   public:

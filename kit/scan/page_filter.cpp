@@ -1,7 +1,5 @@
 #include "kit/scan/page_filter.h"
 
-#include "kit/scan/page_repair.h"
-
 void PageFilter::Run(SDKQueueC& input, SDKQueueC& output) {
     output_ = &output;
     for (bool inPage = false;;) {
@@ -29,7 +27,7 @@ void PageFilter::Run(SDKQueueC& input, SDKQueueC& output) {
                 OnPageEnd();
                 break;
             case SDK_MSG_ERROR:
-                if (inPage) OnPageBroken();
+                if (inPage) OnPageDropped();
                 inPage = false;
                 Put(std::move(message));
                 break;

@@ -5,11 +5,6 @@
 
 #include "runtime/lw1.h"
 
-bool EndsScan(const SDKMsgC& message) {
-    if (message.GetType() == SDK_MSG_SCAN_DONE) return true;
-    return message.GetType() == SDK_MSG_ERROR && static_cast<const SDKMsgErrorC&>(message).code != error::ScanStopped;
-}
-
 void PageAttributes::Note(const SDKMsgC& message) {
     if (message.GetType() != SDK_MSG_TAG_LONG) return;
     const auto& tag = static_cast<const SDKMsgTagLongC&>(message);

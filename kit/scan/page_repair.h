@@ -40,9 +40,6 @@ class RepairStep {
     RepairStep* next_ = nullptr;
 };
 
-// Whether the message ends the scan: everything that a step holds is void then.
-bool EndsScan(const SDKMsgC& message);
-
 // What a step knows of the page that passes: its attributes as numbers.
 class PageAttributes {
   public:

@@ -29,9 +29,10 @@ SDKMsgPtr SDKQueueC::Get(int milliseconds) {
     }
     SDKMsgPtr message = std::move(messages_.front());
     messages_.pop_front();
-    const std::size_t size = BytesOf(*message);
-    bytes_ -= size;
-    if (size > 0 && bytes_ <= maxBytes_) roomMade_.notify_all();
+    hasEnded_ = EndsScan(*message);
+    const bool wasFull = bytes_ > maxBytes_;
+    bytes_ -= BytesOf(*message);
+    if (wasFull && bytes_ <= maxBytes_) roomMade_.notify_all();
     return message;
 }
 
@@ -45,9 +46,14 @@ void SDKQueueC::SetMaxBytes(std::size_t bytes) {
     maxBytes_ = bytes;
 }
 
+bool SDKQueueC::HasEnded() const {
+    const std::lock_guard lock(mutex_);
+    return hasEnded_;
+}
+
 void SDKQueueC::Release() {
     const std::lock_guard lock(mutex_);
-    messages_.clear();
+    std::erase_if(messages_, [](const SDKMsgPtr& message) { return !EndsScan(*message); });
     bytes_ = 0;
     holdsBack_ = false;
     roomMade_.notify_all();
@@ -58,38 +64,37 @@ void SDKQueueC::Reset() {
     messages_.clear();
     bytes_ = 0;
     holdsBack_ = true;
+    hasEnded_ = false;
 }
 
 void SDKScanQueueC::Put(SDKMsgPtr message) {
-    const SDKMsgTypeE type = message->GetType();
-    if (type == SDK_MSG_WINDOW_START) {
+    const bool isComplete = message->GetType() == SDK_MSG_WINDOW_DONE;
+    {
         const std::lock_guard lock(mutex_);
-        ++windowCount_;
+        windowCount_ += message->GetType() == SDK_MSG_WINDOW_START;
+        finished_ += EndsPage(*message);
     }
     SDKQueueC::Put(std::move(message));
-    if (type != SDK_MSG_WINDOW_DONE) return;
+    if (!isComplete) return;
     std::unique_lock lock(mutex_);
-    roomMade_.wait(lock, [this] { return !holdsBack_ || freePages_ > 0; });
-    if (freePages_ > 0) --freePages_;
+    roomMade_.wait(lock, [this] { return !holdsBack_ || finished_ < pages_; });
 }
 
 void SDKScanQueueC::Reset() {
     SDKQueueC::Reset();
     const std::lock_guard lock(mutex_);
-    windowCount_ = 0;
-    freePages_ = pages_ - 1;
+    windowCount_ = finished_ = 0;
 }
 
 void SDKScanQueueC::SetReadAhead(int pages) {
     const std::lock_guard lock(mutex_);
     pages_ = std::max(pages, 1);
-    freePages_ = pages_ - 1;
 }
 
 void SDKScanQueueC::ReleaseWindow() {
     const std::lock_guard lock(mutex_);
-    if (windowCount_ > 0) --windowCount_;
-    freePages_ = std::min(freePages_ + 1, pages_);
+    windowCount_ = std::max(windowCount_ - 1, 0);
+    finished_ = std::max(finished_ - 1, 0);
     roomMade_.notify_all();
 }
 

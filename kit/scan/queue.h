@@ -23,7 +23,11 @@ class SDKQueueC {
     bool IsEmpty() const;
     void SetMaxBytes(std::size_t bytes);
 
-    // Throws away what is waiting. From now on, or until the next Reset, no producer is held back.
+    // Whether the consumer has taken out the end of the scan: nothing more comes.
+    bool HasEnded() const;
+
+    // Throws away what is waiting, but for the end of the scan. From now on, until the next Reset, no producer is held
+    // back.
     void Release();
     virtual void Reset();
 
@@ -37,6 +41,7 @@ class SDKQueueC {
     std::deque<SDKMsgPtr> messages_;
     std::size_t bytes_ = 0;
     std::size_t maxBytes_ = SIZE_MAX;
+    bool hasEnded_ = false;
 };
 
 // The queue right behind the scanner. It also limits how many pages are scanned ahead of the application.
@@ -47,11 +52,11 @@ class SDKScanQueueC : public SDKQueueC {
     void Reset() override;
 
     void SetReadAhead(int pages);
-    void ReleaseWindow();  // the application has read a page
-    int GetWindowCount() const;
+    void ReleaseWindow();        // the application has read a page, or that it was broken off
+    int GetWindowCount() const;  // pages that were begun and not read
 
   private:
-    int pages_ = 1;      // that may be finished and unread
-    int freePages_ = 0;  // how many more may be finished without a wait
+    int pages_ = 1;  // that may be finished and unread
+    int finished_ = 0;
     int windowCount_ = 0;
 };

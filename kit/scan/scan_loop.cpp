@@ -1,6 +1,5 @@
 #include "kit/scan/scan_loop.h"
 
-#include <algorithm>
 #include <cstdlib>
 #include <utility>
 
@@ -29,25 +28,21 @@ void IgnoringErrors(Work work) {
 
 }  // namespace
 
-void ScanLoop::Run(int sides, int mode) {
+SDKMsgPtr ScanLoop::Run(int sides, int mode) {
     mode_ = mode;
     sidesToGo_ = sides;
     held_.clear();
-    mayUseFlatbed_ = restartBatch_ = endRequested_ = toldCancel_ = toldStop_ = false;
+    mayUseFlatbed_ = pageOpen_ = restartBatch_ = endRequested_ = toldCancel_ = toldStop_ = false;
     deviceStops_ = driver_.GetTagLong(tag::Feeder) & StopsByItself;
 
     for (bool resolved = false;; resolved = true) {
         const std::optional<int> failure = RunBatch(resolved);
         if (cancelRequested) throw error::Cancelled;
         const bool isLoss = failure && *failure != error::NoPage && *failure != error::ScanStopped;
-        if (endRequested_ && !isLoss) {
-            pages_.Put(std::make_unique<SDKMsgErrorC>(error::NoPage, true));
-            throw 0;  // that message is the last one
-        }
+        if (endRequested_ && !isLoss) return std::make_unique<SDKMsgErrorC>(error::NoPage, true);
         if (failure) throw *failure;
         if (stopRequested && sidesToGo_ != 0) throw error::NoPage;
-        if (!restartBatch_ || manySheets_) return;
-        sidesToGo_ = SidesOfSheet();  // the sheet that asked for it, once more
+        if (!restartBatch_) return std::make_unique<SDKMsgScanDoneC>();
     }
 }
 
@@ -86,6 +81,7 @@ void ScanLoop::BeginBatch() {
 
 void ScanLoop::UseFlatbed() {
     if (mode_ & ScanPageWise) throw error::NoPage;
+    mayUseFlatbed_ = false;
     scanType_ = Flatbed;
     sidesToGo_ = 1;
 }
@@ -102,7 +98,7 @@ bool ScanLoop::PaperReady() {
 void ScanLoop::ResolveScanType() {
     scanType_ = static_cast<int>(driver_.GetTagLong(tag::ScanType));
     const auto feeder = static_cast<LONG>(driver_.GetTagLong(tag::Feeder));
-    if (scanType_ == FeederFront && mayUseFlatbed_) {
+    if (mayUseFlatbed_) {  // the feeder was tried and is empty
         UseFlatbed();
     } else if (scanType_ == Automatic) {
         if (!(feeder & HasFeeder)) {
@@ -122,13 +118,22 @@ void ScanLoop::ResolveScanType() {
     }
     if (scanType_ == Flatbed) sidesToGo_ = 1;
     if (SDKTagBaseC* type = driver_.FindTag(tag::ScanType)) type->SetLong(0, scanType_);
-    duplex_ = scanType_ == FeederDuplex || scanType_ == FeederBackFirst;
-    frontSide_ = scanType_ != FeederBackFirst && scanType_ != FeederBack;
-    SetWindow(frontSide_ ? 1 : -1);
+    duplex_ = ScansBothSides();
+    frontSide_ = FirstWindow() > 0;
+    SetWindow(FirstWindow());
     if (duplex_ && sidesToGo_ != -1) sidesToGo_ += sidesToGo_ % 2;
 }
 
+bool ScanLoop::ScansBothSides() {
+    const TagLong type = driver_.GetTagLong(tag::ScanType, 0, scanType_);
+    return type == FeederDuplex || type == FeederBackFirst;
+}
+
 // ---- Sheets
+
+int ScanLoop::FirstWindow() const {
+    return scanType_ == FeederBackFirst || scanType_ == FeederBack ? -1 : 1;
+}
 
 void ScanLoop::StartDevice() {
     batchStarted_ = true;
@@ -136,7 +141,7 @@ void ScanLoop::StartDevice() {
         try {
             return driver_.DevStartBatch(mode_);
         } catch (int code) {
-            if (code == error::ScanStopped) continue;
+            if (code == error::ScanStopped && !cancelRequested) continue;
             if (code == error::NoPage && mayUseFlatbed_) throw FeederIsEmpty();
             throw;
         }
@@ -148,21 +153,17 @@ void ScanLoop::ScanSheets() {
         if (ScanWindow()) {
             pages_.Put(std::make_unique<SDKMsgWindowDoneC>());
             AdvanceWindow();
-        } else {
+        } else if (!restartBatch_) {
             SkipSheet();
         }
-        if (window_ == 0 || window_ == 1) {
+        if (IsSheetStart()) {
             ReleaseHeldTags();
-            duplex_ = driver_.GetTagLong(tag::ScanType) == FeederDuplex;
+            duplex_ = ScansBothSides();
         }
-        if (!restartBatch_) PassNextPage();
-        if (IsSheetBoundary() && EndsAtSheet()) return;
+        if (!pageOpen_) PassNextPage();
+        if (restartBatch_ && !manySheets_) return;  // a single sheet gets a batch of its own
+        if ((restartBatch_ || IsSheetStart()) && EndsAtSheet()) return;
     }
-}
-
-bool ScanLoop::IsSheetBoundary() const {
-    const bool beginsWithBack = scanType_ == FeederBackFirst || scanType_ == FeederBack;
-    return window_ == 0 || window_ == 1 || (beginsWithBack && window_ == -1);
 }
 
 bool ScanLoop::EndsAtSheet() const {
@@ -170,8 +171,10 @@ bool ScanLoop::EndsAtSheet() const {
     return !deviceStops_ && (cancelRequested || stopRequested);
 }
 
+// Nothing more of this sheet is scanned.
 void ScanLoop::SkipSheet() {
-    if (sidesToGo_ > 0) sidesToGo_ = std::max(sidesToGo_ - SidesOfSheet(), 0);
+    if (sidesToGo_ > 0) sidesToGo_ = (sidesToGo_ - 1) / SidesOfSheet() * SidesOfSheet();
+    if (!IsSheetStart()) PassWindow(FirstWindow());
 }
 
 // Stages and readers need it between any two pages.
@@ -184,49 +187,44 @@ void ScanLoop::PassNextPage() {
 // ---- One window. False: it ended without being complete
 
 bool ScanLoop::ScanWindow() {
-    windowSkipped_ = false;
+    windowSkipped_ = restartBatch_ = false;
     windowOpen_ = true;
     IgnoringErrors([&] { PassRequests(); });
-    const bool continues = std::exchange(restartBatch_, false);
     try {
         driver_.DevStartWindow(mode_);
-        if (!continues) pages_.Put(std::make_unique<SDKMsgWindowStartC>(1));
+        if (!std::exchange(pageOpen_, true)) pages_.Put(std::make_unique<SDKMsgWindowStartC>(1));
         if (windowOpen_) driver_.SendWindowTags();
     } catch (int code) {
         if (code == error::ScanStopped) throw error::General;
         if (code == error::NoPage && mayUseFlatbed_) throw FeederIsEmpty();
         throw;
     }
-    bool complete = true;
-    if (windowSkipped_) {
-        if (!restartBatch_) pages_.Put(std::make_unique<SDKMsgErrorC>(error::ScanStopped));
-        complete = windowOpen_ = false;
-    }
-    if (windowOpen_) complete = ReadWindow();
+    const bool isRead = !windowSkipped_;
+    const bool isComplete = isRead && ReadWindow();
+    windowOpen_ = false;
+    pageOpen_ = !isRead && restartBatch_;  // the next attempt goes on with it
+    if (!isComplete && !pageOpen_) pages_.Put(std::make_unique<SDKMsgErrorC>(error::ScanStopped));
     driver_.DevEndWindow(mode_);
     mayUseFlatbed_ = false;
-    return complete;
+    return isComplete;
 }
 
 bool ScanLoop::ReadWindow() {
     for (bool isFirst = true; windowOpen_; isFirst = false) {
+        PassRequests();
         SDKMsgPtr data;
         int code = 0;
         try {
-            PassRequests();
             isFirst ? driver_.DevReadFirst(mode_, data) : driver_.DevReadNext(mode_, data);
         } catch (int thrown) {
             code = thrown;
         }
         if (data) pages_.Put(std::move(data));
-        if (code == 0) continue;
-        if (code != error::EndOfData && code != error::ScanStopped) throw code;
-        windowOpen_ = false;
         if (code == error::EndOfData) return true;
-        pages_.Put(std::make_unique<SDKMsgErrorC>(error::ScanStopped));
-        return false;
+        if (code == error::ScanStopped) return false;
+        if (code != 0) throw code;
     }
-    return !windowSkipped_;
+    return false;
 }
 
 // Tells the scanner, once, that the user has had enough.
@@ -249,22 +247,19 @@ void ScanLoop::SetWindow(int window) {
 }
 
 void ScanLoop::AdvanceWindow() {
-    const auto type = driver_.GetTagLong(tag::ScanType);
-    const bool bothSides = type == FeederDuplex || type == FeederBackFirst;
     const int count = static_cast<int>(driver_.GetTagLong(window_ < 0 ? tag::WindowCountBack : tag::WindowCountFront, 0, 1));
-    int next = window_;
-    bool sideDone = window_ == 0;
-    if (window_ != 0) {
-        const int side = window_ > 0 ? 1 : -1;
-        next += side;
-        if (std::abs(next) > count) {
-            sideDone = true;
-            next = bothSides ? -side : side;
-        }
-    }
-    if (sideDone && sidesToGo_ > 0) --sidesToGo_;
-    frontSide_ = next >= 0;
-    SetWindow(next);
+    const int side = window_ > 0 ? 1 : -1;
+    int next = window_ == 0 ? 0 : window_ + side;
+    const bool isSideDone = window_ == 0 || std::abs(next) > count;
+    if (isSideDone && window_ != 0) next = ScansBothSides() ? -side : side;
+    if (isSideDone && sidesToGo_ > 0) --sidesToGo_;
+    PassWindow(next);
+}
+
+// The application hears whose turn it is.
+void ScanLoop::PassWindow(int window) {
+    frontSide_ = window >= 0;
+    SetWindow(window);
     pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::Window, window_ == 1 ? 0 : window_));
 }
 

@@ -22,8 +22,9 @@ class ScanLoop {
   public:
     ScanLoop(SDKDriverBaseC& driver, SDKQueueC& pages) : driver_(driver), pages_(pages) {}
 
-    // `sides`: -1 until the feeder is empty. Throws what ended the scan; puts everything else.
-    void Run(int sides, int mode);
+    // `sides`: -1 until the feeder is empty. Puts the pages and returns the message that ends the scan, or throws what
+    // ended it.
+    SDKMsgPtr Run(int sides, int mode);
 
     // From any thread.
     std::atomic<bool> cancelRequested = false;
@@ -55,9 +56,12 @@ class ScanLoop {
     void SkipSheet();
     void PassNextPage();
     bool EndsAtSheet() const;
-    bool IsSheetBoundary() const;
+    bool ScansBothSides();
+    int FirstWindow() const;
+    bool IsSheetStart() const { return window_ == 0 || window_ == FirstWindow(); }
     void ReleaseHeldTags();
     void SetWindow(int window);
+    void PassWindow(int window);
     int SidesOfSheet() const { return duplex_ ? 2 : 1; }
 
     SDKDriverBaseC& driver_;
@@ -77,9 +81,10 @@ class ScanLoop {
 
     bool batchActive_ = false;
     bool batchStarted_ = false;
+    bool pageOpen_ = false;  // its start went out, its end didn't
     bool windowOpen_ = false;
     bool windowSkipped_ = false;
-    bool restartBatch_ = false;
+    bool restartBatch_ = false;  // the window shall be scanned once more
     bool endRequested_ = false;
     bool toldCancel_ = false;
     bool toldStop_ = false;

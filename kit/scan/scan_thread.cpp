@@ -1,11 +1,10 @@
 #include "kit/scan/scan_thread.h"
 
 #include <atomic>
-#include <exception>
-#include <new>
 #include <thread>
 #include <vector>
 
+#include "kit/driver/catch_error.h"
 #include "kit/driver/driver.h"
 #include "kit/scan/page_repair.h"
 #include "kit/scan/scan_loop.h"
@@ -29,19 +28,9 @@ struct ScanThread::Work {
 
 namespace {
 
-// Whatever a thread's work throws, as the number that its reader gets.
-template <typename Function>
-int CatchError(Function work) {
-    try {
-        work();
-        return 0;
-    } catch (int code) {
-        return code;
-    } catch (const std::bad_alloc&) {
-        return error::OutOfMemory;
-    } catch (const std::exception&) {
-        return error::General;
-    }
+// The error that ends a scan. Readers go on behind "scan stopped", so that can't be it.
+SDKMsgPtr EndWith(int code) {
+    return std::make_unique<SDKMsgErrorC>(code == error::ScanStopped ? error::General : code);
 }
 
 }  // namespace
@@ -59,7 +48,6 @@ ScanThread::~ScanThread() {
 void ScanThread::Start(int sides, ScanMode mode) {
     Join();
     const Capabilities& capabilities = driver_.GetCapabilities();
-    work_->pages.Reset();
     work_->pages.SetMaxBytes(capabilities.bufferLimit);
     work_->pages.SetReadAhead(capabilities.readAheadWindows);
     work_->loop.cancelRequested = work_->loop.stopRequested = false;
@@ -67,17 +55,25 @@ void ScanThread::Start(int sides, ScanMode mode) {
     driver_.BeginScanCopy();
     work_->hasScanCopy = true;
     try {
-        const ScanThreadMark asScanThread(driver_);
-        driver_.PrepareScan(mode);
-        for (auto& stage : driver_.MakeStages()) work_->stages.push_back(std::make_unique<Stage>(std::move(stage)));
+        {
+            const ScanThreadMark asScanThread(driver_);
+            driver_.PrepareScan(mode);
+            for (auto& stage : driver_.MakeStages()) work_->stages.push_back(std::make_unique<Stage>(std::move(stage)));
+        }
+        StartThreads(sides, mode);
     } catch (...) {
+        work_->running = false;
+        work_->pages.Put(std::make_unique<SDKMsgScanDoneC>());  // for the stages that run already
         Join();
         throw;
     }
+}
+
+void ScanThread::StartThreads(int sides, int mode) {
     work_->loop.runningStages = static_cast<int>(work_->stages.size());
     SDKQueueC* input = &work_->pages;
     for (const auto& stage : work_->stages) {
-        stage->output.SetMaxBytes(capabilities.bufferLimit);
+        stage->output.SetMaxBytes(driver_.GetCapabilities().bufferLimit);
         stage->thread = std::thread([this, &stage = *stage, input] { RunStage(stage, *input); });
         input = &stage->output;
     }
@@ -87,15 +83,15 @@ void ScanThread::Start(int sides, ScanMode mode) {
 
 void ScanThread::Run(int sides, int mode) {
     const ScanThreadMark asScanThread(driver_);
-    const int code = CatchError([&] {
+    SDKMsgPtr end;
+    const int failure = CatchError([&] {
         const DeviceUse use(driver_.Device());
         driver_.Device().OnScanThread(true);
-        const int failure = CatchError([&] { work_->loop.Run(sides, mode); });
+        const int code = CatchError([&] { end = work_->loop.Run(sides, mode); });
         driver_.Device().OnScanThread(false);
-        if (failure != 0) throw failure;
-        work_->pages.Put(std::make_unique<SDKMsgScanDoneC>());
+        if (code) throw code;
     });
-    if (code != 0) work_->pages.Put(std::make_unique<SDKMsgErrorC>(code));
+    work_->pages.Put(failure ? EndWith(failure) : std::move(end));
     CatchError([&] { driver_.OnScanThreadEnd(); });
     work_->running = false;
 }
@@ -107,11 +103,10 @@ void ScanThread::RunStage(Stage& stage, SDKQueueC& input) {
     --work_->loop.runningStages;
     if (code == 0) return;
     Cancel();
-    for (SDKMsgPtr message; !message || !EndsScan(*message);) {
-        message = input.Get();
-        if (message->GetType() == SDK_MSG_WINDOW_DONE) ReleaseWindow();
+    while (!input.HasEnded()) {
+        if (EndsPage(*input.Get())) ReleaseWindow();
     }
-    stage.output.Put(std::make_unique<SDKMsgErrorC>(code));
+    stage.output.Put(EndWith(code));
 }
 
 SDKQueueC& ScanThread::Output() {
@@ -144,6 +139,7 @@ void ScanThread::Join() {
         if (stage->thread.joinable()) stage->thread.join();
     }
     work_->stages.clear();
+    work_->pages.Reset();
     if (std::exchange(work_->hasScanCopy, false)) driver_.EndScanCopy();
 }
 

@@ -53,7 +53,7 @@ class ScanThread {
     void Cancel();
     void Stop();
 
-    // Waits for the scan thread and the stages. The queues stay as they are.
+    // Waits for the scan thread and the stages, and throws away what is left in the queues.
     void Join();
     bool IsRunning() const;
 
@@ -75,6 +75,7 @@ class ScanThread {
     struct Work;
 
     SDKQueueC& Output();
+    void StartThreads(int sides, int mode);
     void Run(int sides, int mode);
     void RunStage(Stage& stage, SDKQueueC& input);
 

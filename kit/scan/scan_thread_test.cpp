@@ -69,7 +69,10 @@ class FeederC : public SDKDriverBaseC {
                 case SDK_MSG_ERROR: {
                     const int code = static_cast<SDKMsgErrorC&>(*message).code;
                     seen += std::to_string(code) + " ";
-                    if (code == error::ScanStopped) break;
+                    if (code == error::ScanStopped) {
+                        Scan().ReleaseWindow();
+                        break;
+                    }
                     Scan().Join();
                     return seen;
                 }

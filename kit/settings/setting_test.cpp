@@ -7,6 +7,7 @@
 
 #include "kit/settings/rules.h"
 #include "kit/settings/test_owner.h"
+#include "kit/settings/variant.h"
 
 using namespace choice;
 
@@ -273,6 +274,29 @@ TEST(Measure, TextsOfInches) {
     EXPECT_EQ(SDKFormatMeasure({4, 3}, UnitInches), "1.33333\"");
     EXPECT_EQ(SDKFormatMeasure(1, UnitCentimetres), "2.54cm");
     EXPECT_THROW(SDKFormatMeasure(1, UnitDots), int);
+}
+
+// ---- Tables of other drivers
+
+TEST(Vary, TakesWhatIsntNamedFromTheOtherTable) {
+    // clang-format off
+    static const Setting changes[] = {
+        {.name = "Colour", .choice = List({100, 200})},
+        {.name = "Shade", .choice = List({7, 8})},
+        {.name = "Level", .keys = {""}},
+    };
+    // clang-format on
+    static const std::vector<Setting> rows = Vary(settings, changes, {"Twice", "Ping", "Pong"});
+    ASSERT_EQ(rows.size(), std::size(settings) - 2);
+    TestOwner driver(rows);
+    EXPECT_EQ(driver.FindTagByName("Twice"), nullptr);
+    EXPECT_EQ(driver["Colour"].GetId(), 2002);
+    EXPECT_EQ(driver["Colour"].GetValueText(), "Red");
+    EXPECT_EQ(driver["Colour"].GetChoice().GetCount(), 2);
+    EXPECT_EQ(std::string(rows[4].name), "Shade");  // behind "Colour"
+    driver["Level"].SetLong(0, 48);
+    driver["Paper"].SetLong(0, 2);
+    EXPECT_EQ(driver["Level"].GetLong(), 48);  // no longer one for each paper
 }
 
 }  // namespace

@@ -5,7 +5,8 @@
 //         {.name = "GammaData"},                                      // as it is: the place for what follows
 //         {.name = "GammaMetaIndex", .choice = choice::List({0, 1})}, // new: behind the row before it
 //     };
-//     static const std::vector<Setting> settings = Vary(FamilySettings(), changes, {"UsePrePick", "Backing"});
+//     static const std::vector<Setting> settings = Vary(FamilySettings(), changes, {"UsePrePick",
+//     "Backing"});
 #pragma once
 
 #include <initializer_list>

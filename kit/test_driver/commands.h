@@ -29,11 +29,12 @@ struct SetWindowData : SDKCmdC {
     Reserved reserved35{this, 13};
 };
 
-// READ with data type 80h: the size that the page really has.
+// READ with data type 80h: the size that the page really has, and whether its sheet has a patch code.
 struct PictureSizeData : SDKCmdC {
     PictureSizeData() : SDKCmdC("PictureSizeData") {}
     Dword Width{this, "Width"};
     Dword Rows{this, "Rows"};
+    Byte Separator{this, "Separator"};
 };
 
 }  // namespace test_driver

@@ -24,6 +24,9 @@ static constexpr CapabilityRow models[] = {
     {MinimumLength, "1"},
     {MaximumLength, "14"},
     {ReadAheadWindows, 3},
+    {ImageFilters, 3},
+    {Barcodes, 1},
+    {BarcodeEngine, 2},
     {HelpEnabled, 1},
 
     {ModelSection, 151},  // TS-20
@@ -43,6 +46,9 @@ static constexpr CapabilityRow models[] = {
     {MaximumWidth, "8.5"},
     {MaximumLength, "14"},
     {ReadAheadWindows, 3},
+    {ImageFilters, 3},
+    {Barcodes, 1},
+    {BarcodeEngine, 2},
     {HelpEnabled, 1},
 };
 const CapabilityTable testModels = models;

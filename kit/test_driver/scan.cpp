@@ -51,7 +51,7 @@ void TestDriverC::SetWindow(int id) {
 
 void TestDriverC::DevStartWindow(int) {
     if (device_.IsNoDevice()) {
-        if (demoSheets_-- == 0) throw error::NoPage;
+        if (Scan().IsFrontSide() && demoSheets_-- == 0) throw error::NoPage;
         demoRows_ = static_cast<int>(GetTagLong(tag::ImageLength));
         return;
     }
@@ -72,6 +72,19 @@ void TestDriverC::SendWindowTags() {
     device_.SendCmdReadBlock(read, size);
     PutTag(tag::ImageWidth, size.Width);
     PutTag(tag::ImageLength, size.Rows);
+    isSeparator_ = size.Separator && Scan().IsFrontSide();
+    ReportSeparator(false);
+}
+
+// Some ways to treat a separator sheet leave its page out from the start, others break it off.
+void TestDriverC::ReportSeparator(bool isRead) {
+    constexpr TagLong breakOff = 5;
+    if (isSeparator_ && isRead == (GetTagLong(tag::DetectJobSeparator) >= breakOff)) Scan().OnJobSeparator();
+}
+
+void TestDriverC::DevReadFirst(int mode, SDKMsgPtr& data) {
+    ReportSeparator(true);
+    DevReadNext(mode, data);
 }
 
 void TestDriverC::DevReadNext(int, SDKMsgPtr& data) {

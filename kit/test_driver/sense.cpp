@@ -13,15 +13,15 @@ static constexpr SenseRow<TestDeviceC> senseRows[] = {
 };
 
 int TestDeviceC::CheckStatus(int code, const CommandStatus* status) {
-    constexpr int checkCondition = 2;
     missing_ = 0;
     try {
-        return SDKScsiC::CheckStatus(code, status);
-    } catch (int) {
-        if (!status || status->target != checkCondition) throw;
+        return SDKSTIPassthroughC::CheckStatus(code, status);
+    } catch (int failure) {
+        if (failure != error::CheckCondition || !status) throw;
     }
     scsi::SenseData sense;
     GetSense(sense);
+    if (sense.ErrorCode == 0) throw error::CheckCondition;  // the scanner has gone
     if (sense.ILI) {
         missing_ = sense.InformationBytes;
         throw error::EndOfData;

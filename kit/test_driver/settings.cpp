@@ -28,6 +28,8 @@ static const Setting settings[] = {
     {.name = "YieldProc"},
     {.name = "UseOldAffects"},
     {.name = "MoreSettings"},
+    {.name = "DetectJobSep", .choice = choice::List({0, 1, 2, 3, 4, 5, 6})},
+    {.name = "JobSepDetected"},
 
     {.name = "Mode"},
     {.name = "SamplesPerPixel"},
@@ -48,6 +50,22 @@ static const Setting settings[] = {
     {.name = "YPosition"},
     {.name = "ImageWidth"},
     {.name = "ImageLength"},
+
+    // Image processing
+    {.name = "FilterEnabled"},
+    {.name = "FilterParameters"},
+    {.name = "FilterConfigureDlg"},
+    {.name = "AnyFilterEnabled"},
+    {.name = "AnyFilterConfigureDlg"},
+    {.name = "BarcodeOSKA"},
+    {.name = "BarType"},
+    {.name = "BarcodeEnabled"},
+    {.name = "BarcodeParameters"},
+    {.id = 5103, .name = "BarcodeConfigureDlg"},
+    {.name = "PatchcodeEnabled"},
+    {.name = "PatchcodeParameters"},
+    {.id = 5101, .name = "Deskew", .choice = choice::List({0, 1}), .saved = true},
+    {.id = 5102, .name = "BlackBorderRemoval", .choice = choice::List({0, 1}), .saved = true},
 
     // A scanner that other computers may use
     {.id = 1810, .name = "NetworkLocalConfig", .type = TypeAscii, .choice = choice::AnyText("None")},

@@ -1,4 +1,4 @@
-// How large a value is in memory. For platform/com alone.
+// How large a value is in memory.
 #pragma once
 
 #include "platform/com/automation.h"

@@ -23,7 +23,9 @@ constexpr std::pair<HKEY, const char*> ROOTS[] = {
     {HKEY_CLASSES_ROOT, "HKEY_LOCAL_MACHINE\\SOFTWARE\\Classes"},
     {HKEY_CURRENT_USER, "HKEY_CURRENT_USER"},
     {HKEY_LOCAL_MACHINE, "HKEY_LOCAL_MACHINE"},
-    {HKEY_USERS, "HKEY_USERS"}};
+    {HKEY_USERS, "HKEY_USERS"},
+    {HKEY_CURRENT_CONFIG,
+     "HKEY_LOCAL_MACHINE\\SYSTEM\\CurrentControlSet\\Hardware Profiles\\Current"}};
 
 std::shared_ptr<const OpenKey> FindOpenKey(HKEY key) {
     const auto* const root = std::ranges::find(ROOTS, key, &std::pair<HKEY, const char*>::first);

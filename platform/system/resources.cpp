@@ -62,6 +62,15 @@ std::optional<DialogTemplate> FindDialog(HMODULE module, const char* name) {
     return FindAndUnpack(module, RT_DIALOG, name, UnpackDialog);
 }
 
+std::vector<std::string> DialogNames(HMODULE module) {
+    std::vector<std::string> names;
+    const auto loaded = FindModule(module);
+    if (!loaded) return names;
+    for (const ResourceRecord& record : loaded->resources)
+        if (record.type == ResourceKey(RT_DIALOG)) names.push_back(record.name);
+    return names;
+}
+
 std::optional<std::vector<MenuItem>> FindMenu(HMODULE module, const char* name) {
     return FindAndUnpack(module, RT_MENU, name, UnpackMenu);
 }

@@ -79,6 +79,7 @@ struct Picture {
 };
 
 std::optional<DialogTemplate> FindDialog(HMODULE module, const char* name);
+std::vector<std::string> DialogNames(HMODULE module);  // in the order of the module's script
 std::optional<std::vector<MenuItem>> FindMenu(HMODULE module, const char* name);
 std::optional<Picture> FindPicture(HMODULE module, const char* type,
                                    const char* name);  // RT_BITMAP or RT_ICON

@@ -105,8 +105,9 @@ BOOL GetClassInfo(HINSTANCE instance, const char* className, WNDCLASS* windowCla
 }
 
 int GetClassName(HWND handle, char* buffer, int size) {
-    const auto window = FindWindowObject(handle);
-    return window ? CopyText(window->windowClass->name, buffer, size) : 0;
+    if (const auto window = FindHandle<Window>(handle)) return CopyText(window->windowClass->name, buffer, size);
+    const auto other = DescribeElsewhere(handle);
+    return other ? CopyText(other->className, buffer, size) : 0;
 }
 
 UINT_PTR GetClassLongPtr(HWND handle, int index) {

@@ -1,6 +1,7 @@
 // Between windows and controls: for platform/window and platform/controls alone.
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "platform/types.h"
@@ -31,3 +32,7 @@ void FrameChanged(HWND window);
 // Disables the dialog's owner and turns messages until EndDialog, whose result it answers. The caller
 // destroys the dialog.
 INT_PTR RunModalDialog(HWND dialog);
+
+// Turns messages as a modal dialog does, until `isOver` or EndDialog says so. The dialog stays as it is: for pages
+// that give way to the next one. False at once where nobody can answer (no display, no script).
+bool TurnDialogMessages(HWND dialog, const std::function<bool()>& isOver);

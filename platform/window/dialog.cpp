@@ -10,6 +10,7 @@
 #include "platform/system/sound.h"
 #include "platform/window/controls.h"
 #include "platform/window/dialog_state.h"
+#include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/script.h"
@@ -187,10 +188,12 @@ HWND DisableOwner(HWND owner) {
     return top;
 }
 
-void TurnMessages(HWND dialog, const std::shared_ptr<DialogState>& state) {
+// A dialog that has nothing left to do appears, unless it stays as it is until `isOver`.
+void TurnMessages(HWND dialog, const std::shared_ptr<DialogState>& state,
+                  const std::function<bool()>& isOver = {}) {
     MessageQueue& queue = MessageQueue::Current();
     ScriptedTurn script(dialog);
-    while (!state->ended && IsWindow(dialog)) {
+    while (!state->ended && !(isOver && isOver()) && IsWindow(dialog)) {
         MSG message;
         if (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
             if (message.message == WM_QUIT) {  // for the loop around this one
@@ -200,7 +203,7 @@ void TurnMessages(HWND dialog, const std::shared_ptr<DialogState>& state) {
             if (IsDialogMessage(dialog, &message)) continue;
             TranslateMessage(&message);
             DispatchMessage(&message);
-        } else if (!IsWindowVisible(dialog)) {
+        } else if (!isOver && !IsWindowVisible(dialog)) {
             ShowWindow(dialog, SW_SHOWNORMAL);
         } else if (!script.act()) {
             if (const HWND owner = GetWindow(dialog, GW_OWNER);
@@ -225,6 +228,13 @@ INT_PTR RunToEnd(HWND dialog, HWND disabledOwner) {
 
 INT_PTR RunModalDialog(HWND dialog) {
     return RunToEnd(dialog, DisableOwner(GetWindow(dialog, GW_OWNER)));
+}
+
+bool TurnDialogMessages(HWND dialog, const std::function<bool()>& isOver) {
+    const auto state = FindDialogState(dialog);
+    if (!state || !(Display::Get() || IsScripted())) return false;
+    TurnMessages(dialog, state, isOver);
+    return true;
 }
 
 INT_PTR DialogBoxIndirectParam(HINSTANCE module, const DialogTemplate& dialogTemplate, HWND owner,

@@ -8,6 +8,7 @@
 #include "platform/system/time.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/other_programs.h"
 
 namespace {
 
@@ -72,13 +73,27 @@ LRESULT DispatchMessage(const MSG* message) {
 
 // --- Sending ---
 
+namespace {
+
+// A caller that gives up takes its data away, so the window gets a copy.
+std::function<LRESULT()> ProcedureCall(const WindowRef& window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message != WM_COPYDATA) return [=] { return CallProcedure(window, message, wParam, lParam); };
+    const auto& data = *reinterpret_cast<const COPYDATASTRUCT*>(lParam);
+    return [=, number = data.dwData, bytes = std::string(static_cast<const char*>(data.lpData), data.cbData)]() mutable {
+        const COPYDATASTRUCT copy{number, static_cast<DWORD>(bytes.size()), bytes.data()};
+        return CallProcedure(window, message, wParam, reinterpret_cast<LPARAM>(&copy));
+    };
+}
+
+}  // namespace
+
 LRESULT SendMessage(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     if (handle == HWND_BROADCAST) {
         for (const HWND window : TopLevelWindows()) SendMessage(window, message, wParam, lParam);
         return 1;
     }
-    const auto window = FindWindowObject(handle);
-    if (!window) return 0;
+    const auto window = FindHandle<Window>(handle);
+    if (!window) return SendElsewhere(handle, message, wParam, lParam, INFINITE).value_or(0);
     if (!window->queue || window->queue.get() == &MessageQueue::Current())
         return CallProcedure(window, message, wParam, lParam);
     const auto call = [=] { return CallProcedure(window, message, wParam, lParam); };
@@ -87,21 +102,22 @@ LRESULT SendMessage(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
 
 LRESULT SendMessageTimeout(HWND handle, UINT message, WPARAM wParam, LPARAM lParam, UINT flags, UINT timeout,
                            DWORD_PTR* result) {
-    const auto window = FindWindowObject(handle);
-    if (!window) return 0;
-    const auto call = [=] { return CallProcedure(window, message, wParam, lParam); };
-    const auto answer = window->queue ? window->queue->call(call, timeout, !(flags & SMTO_BLOCK)) : call();
-    if (!answer) {
-        SetLastError(ERROR_TIMEOUT);
-        return 0;
+    std::optional<LRESULT> answer;
+    if (const auto window = FindHandle<Window>(handle)) {
+        const auto call = ProcedureCall(window, message, wParam, lParam);
+        answer = window->queue ? window->queue->call(call, timeout, !(flags & SMTO_BLOCK)) : call();
+        if (!answer) SetLastError(ERROR_TIMEOUT);
+    } else {
+        answer = SendElsewhere(handle, message, wParam, lParam, timeout);
     }
+    if (!answer) return 0;
     if (result) *result = static_cast<DWORD_PTR>(*answer);
     return 1;
 }
 
 BOOL SendNotifyMessage(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
-    const auto window = FindWindowObject(handle);
-    if (!window) return FALSE;
+    const auto window = FindHandle<Window>(handle);
+    if (!window) return PostElsewhere(handle, message, wParam, lParam);
     if (!window->queue || window->queue.get() == &MessageQueue::Current())
         CallProcedure(window, message, wParam, lParam);
     else
@@ -122,8 +138,9 @@ BOOL PostMessage(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     }
     const MSG posted{.hwnd = handle, .message = message, .wParam = wParam, .lParam = lParam};
     if (!handle) return MessageQueue::Current().post(posted);
-    const auto window = FindWindowObject(handle);
-    if (!window || !window->queue) return FALSE;
+    const auto window = FindHandle<Window>(handle);
+    if (!window) return PostElsewhere(handle, message, wParam, lParam);
+    if (!window->queue) return FALSE;
     if (window->queue->post(posted)) return TRUE;
     SetLastError(ERROR_NOT_ENOUGH_QUOTA);
     return FALSE;

@@ -163,10 +163,14 @@ void PaintDue(const WindowRef& window) {
 BOOL UpdateWindow(HWND handle) {
     const auto window = FindWindowObject(handle);
     if (!window) return FALSE;
+    std::vector<HWND> around;  // painted later, they would go over this one
     {
         const std::lock_guard guard(WindowLock());
         if (!IsShown(*window)) return TRUE;
+        for (const Window* inner = window.get(); inner->parent && !IsTopLevel(*inner); inner = inner->parent)
+            if (IsDue(*inner->parent) && !(inner->parent->style & WS_CLIPCHILDREN)) around.push_back(inner->parent->handle);
     }
+    for (auto outer = around.rbegin(); outer != around.rend(); ++outer) SendMessage(*outer, WM_PAINT, 0, 0);
     PaintDue(window);
     PresentChanges();
     return TRUE;

@@ -155,8 +155,9 @@ void Hide(const WindowRef& window) {
 }  // namespace
 
 BOOL ShowWindow(HWND handle, int command) {
-    const auto window = FindWindowObject(handle);
-    if (!window || !window->queue) return FALSE;
+    const auto window = FindHandle<Window>(handle);
+    if (!window) return ShowElsewhere(handle, command);
+    if (!window->queue) return FALSE;
     if (!IsOwnThread(*window))
         return window->queue->call([=] { return ShowWindow(handle, command); }).value_or(0) != 0;
 

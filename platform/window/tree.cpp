@@ -5,6 +5,7 @@
 #include "platform/system/lasting.h"
 #include "platform/window/display.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/other_programs.h"
 #include "platform/window/window_object.h"
 
 std::recursive_mutex& WindowLock() {
@@ -12,9 +13,12 @@ std::recursive_mutex& WindowLock() {
     return *lock;
 }
 
-WindowRef Desktop() {
-    static const WindowRef desktop = [] {
-        const auto window = std::make_shared<Window>();
+namespace {
+
+struct DesktopWindow {
+    const WindowRef window = std::make_shared<Window>();
+
+    DesktopWindow() {
         window->windowClass =
             std::make_shared<WindowClass>(WindowClass{.name = "#32769", .procedure = DefWindowProc});
         window->procedure = DefWindowProc;
@@ -22,9 +26,14 @@ WindowRef Desktop() {
         window->place = {0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
         window->client = window->place;
         window->handle = AddHandle(window);
-        return window;
-    }();
-    return desktop;
+    }
+};
+
+}  // namespace
+
+WindowRef Desktop() {
+    static Lasting<DesktopWindow> desktop;
+    return desktop->window;
 }
 
 WindowRef FindWindowObject(HWND handle) {
@@ -183,7 +192,7 @@ HWND GetTopWindow(HWND handle) {
 }
 
 BOOL IsWindow(HWND handle) {
-    return FindHandle<Window>(handle) != nullptr;
+    return FindHandle<Window>(handle) || DescribeElsewhere(handle);
 }
 
 BOOL IsChild(HWND parentHandle, HWND handle) {
@@ -211,7 +220,8 @@ HWND FindWindowEx(HWND parentHandle, HWND after, const char* className, const ch
 }
 
 HWND FindWindow(const char* className, const char* title) {
-    return FindWindowEx(0, 0, className, title);
+    const HWND own = FindWindowEx(0, 0, className, title);
+    return own ? own : FindElsewhere(className, title);
 }
 
 // --- Visits: of those that are there at the start, without the lock ---
@@ -241,7 +251,9 @@ BOOL Visit(const Window& parent, bool descend, DWORD thread, WNDENUMPROC visit, 
 }  // namespace
 
 BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter) {
-    return Visit(*Desktop(), false, 0, visit, parameter);
+    if (!Visit(*Desktop(), false, 0, visit, parameter)) return FALSE;
+    const std::vector<HWND> others = WindowsElsewhere();
+    return std::ranges::all_of(others, [=](HWND window) { return visit(window, parameter); });
 }
 
 BOOL EnumThreadWindows(DWORD threadId, WNDENUMPROC visit, LPARAM parameter) {

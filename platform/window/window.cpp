@@ -10,6 +10,7 @@
 #include "platform/window/input.h"
 #include "platform/window/menu.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/other_programs.h"
 
 LRESULT CallProcedure(const WindowRef& window, UINT message, WPARAM wParam, LPARAM lParam) {
     WNDPROC procedure = nullptr;
@@ -94,8 +95,11 @@ HWND CreateWindowEx(DWORD extendedStyle, const char* className, const char* text
                     void* parameter) {
     const auto windowClass = FindClass(instance, className);
     const auto relative = parentHandle ? FindWindowObject(parentHandle) : nullptr;
-    if (!windowClass || (parentHandle && !relative)) return 0;
+    // A window of another program is taken as an owner that there is nothing to do with.
+    const bool owned = !parentHandle || relative || (!(style & WS_CHILD) && IsWindow(parentHandle));
+    if (!windowClass || !owned) return 0;
     const WindowRef parent = style & WS_CHILD && relative ? relative : Desktop();
+    if (parent == Desktop()) OfferWindows();
 
     const auto window = std::make_shared<Window>();
     window->queue = MessageQueue::Current().shared_from_this();
@@ -360,11 +364,13 @@ BOOL SetWindowText(HWND window, const char* text) {
 int GetWindowText(HWND window, char* buffer, int size) {
     if (size <= 0) return 0;
     buffer[0] = '\0';
+    if (const auto other = DescribeElsewhere(window)) return CopyText(other->text, buffer, size);
     return static_cast<int>(
         SendMessage(window, WM_GETTEXT, static_cast<WPARAM>(size), reinterpret_cast<LPARAM>(buffer)));
 }
 
 int GetWindowTextLength(HWND window) {
+    if (const auto other = DescribeElsewhere(window)) return static_cast<int>(other->text.size());
     return static_cast<int>(SendMessage(window, WM_GETTEXTLENGTH, 0, 0));
 }
 
@@ -389,9 +395,10 @@ BOOL SetWindowContextHelpId(HWND handle, DWORD helpId) {
 
 DWORD GetWindowThreadProcessId(HWND handle, DWORD* processId) {
     const auto window = FindWindowObject(handle);
-    if (!window || !window->queue) return 0;
-    if (processId) *processId = GetCurrentProcessId();
-    return window->queue->thread();
+    const auto other = window ? std::nullopt : DescribeElsewhere(handle);
+    if (!other && (!window || !window->queue)) return 0;
+    if (processId) *processId = other ? other->process : GetCurrentProcessId();
+    return other ? other->thread : window->queue->thread();
 }
 
 BOOL IsWindowVisible(HWND handle) {

@@ -161,6 +161,9 @@ TEST_F(WindowTest, PaintsAroundAndUnderItsChildren) {
     EXPECT_EQ(ColorAt(top, 30, 30), RGB(255, 0, 0));
     InvalidateRect(top, nullptr, TRUE);
     EXPECT_EQ(ColorAt(top, 30, 30), RGB(255, 0, 0));
+    InvalidateRect(top, nullptr, TRUE);
+    UpdateWindow(child);  // first, and yet not under its parent
+    EXPECT_EQ(ColorAt(top, 30, 30), RGB(255, 0, 0));
     MoveWindow(child, 100, 20, 50, 50, TRUE);
     EXPECT_EQ(ColorAt(top, 30, 30), white);
     EXPECT_EQ(ColorAt(top, 110, 30), RGB(255, 0, 0));

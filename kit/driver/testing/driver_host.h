@@ -63,7 +63,8 @@ class DriverHost : public ScanHost {
         while ((read = driver.Send(message::ReadData, buffer.size(), buffer.data())) > 0) {
             page_.data.insert(page_.data.end(), buffer.begin(), buffer.begin() + read);
         }
-        for (const int finish : {message::EndWindow, message::EndPage, message::EndDocument}) driver.Send(finish);
+        for (const int finish : {message::EndWindow, message::EndPage, message::EndDocument})
+            driver.Send(finish);
         end = ErrorNumber(read);
         page = std::move(page_);
         return end == error::EndOfData;
@@ -72,7 +73,8 @@ class DriverHost : public ScanHost {
     static ResultWord Take(void* context, UINT message, WPARAM param1, LPARAM param2) {
         auto& host = *static_cast<DriverHost*>(context);
         if (message == message::SetLong) host.page_.tags[LOWORD(param1)] = static_cast<LONG>(param2);
-        if (message == message::SetText) host.page_.texts[LOWORD(param1)] = reinterpret_cast<const char*>(param2);
+        if (message == message::SetText)
+            host.page_.texts[LOWORD(param1)] = reinterpret_cast<const char*>(param2);
         if (message >= message::BeginDocument && message <= message::BeginWindow) {
             *reinterpret_cast<ModuleRecord*>(param2) = host.output_;
         }

@@ -1,0 +1,178 @@
+// What the dialogs do beside showing settings. Some of their settings stand for others that applications
+// know: they are brought in line when a dialog opens, and taken over at OK.
+#include <algorithm>
+#include <utility>
+
+#include "drivers/kestrel/callbacks.h"
+#include "drivers/kestrel/settings.h"
+#include "platform/window/dialog.h"
+#include "platform/window/input.h"
+#include "platform/window/message.h"
+
+namespace {
+
+KestrelDriverC& Kestrel(SDKDriverBaseC* driver) {
+    return static_cast<KestrelDriverC&>(*driver);
+}
+
+// Rules of settings see no dialog while one lives.
+class OutsideDialogs {
+  public:
+    explicit OutsideDialogs(SettingOwner& driver)
+        : running_(driver.State().dialogRunning), before_(std::exchange(running_, false)) {}
+    ~OutsideDialogs() { running_ = before_; }
+    OutsideDialogs(const OutsideDialogs&) = delete;
+    OutsideDialogs& operator=(const OutsideDialogs&) = delete;
+
+  private:
+    bool& running_;
+    const bool before_;
+};
+
+struct Pair {
+    int setting;
+    int interface;
+};
+constexpr Pair scanTypes[] = {{0, 0}, {2, 1}, {3, 2}, {4, 4}, {6, 3}};
+constexpr Pair imprintDirections[] = {{1, 1}, {2, 3}, {5, 2}, {6, 4}};
+
+// What has no partner leaves the other setting as it is.
+void Carry(SDKTagBaseC& from, int Pair::*key, SDKTagBaseC& to, int Pair::*value,
+           std::span<const Pair> pairs) {
+    const auto pair = std::ranges::find(pairs, from.GetLong(), key);
+    if (pair != pairs.end()) to.SetLong(0, (*pair).*value);
+}
+
+int InterfaceModeOf(KestrelDriverC& driver) {
+    switch (driver.GetImageType()) {
+        case GreyImage: return driver.GetTagLong(tag::BitsPerSample) == 4 ? 260 : 264;
+        case ColourImage: return 776;
+        default: break;
+    }
+    const OutsideDialogs all(driver);
+    const TagLong mode = driver.GetTagLong("DTCSelection");
+    return mode >= 1 && mode <= 9 && !driver.GetTagLong("UseAdvancedDTC") ? rules::processedMode
+                                                                          : blackAndWhite;
+}
+
+bool IsShiftDown() {
+    return GetKeyState(VK_SHIFT) < 0;
+}
+
+}  // namespace
+
+// ---- The scanner's settings
+
+void ShowSettingsInDialog(KestrelDriverC& driver) {
+    driver.GetTagByName("Window").SetLong(0, 0);
+    constexpr TagLong advanced = 10;
+    const bool isAdvanced = [&] {
+        const OutsideDialogs all(driver);
+        return driver.GetTagLong("DTCSelection") == advanced;
+    }();
+    driver.GetTagByName("UIMode").SetLong(0, InterfaceModeOf(driver));
+    if (isAdvanced) driver.GetTagByName("UseAdvancedDTC").SetLong(0, 1);
+    Carry(driver.GetTagByName("ScanType"), &Pair::setting, driver.GetTagByName("UIScanType"),
+          &Pair::interface, scanTypes);
+
+    const UnrestrictedSettings also(driver);  // those of the imprinter while it is off
+    Carry(driver.GetTagByName("EndorserOrientation"), &Pair::setting,
+          driver.GetTagByName("EndorserSelection"), &Pair::interface, imprintDirections);
+}
+
+LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    Kestrel(driver).dialogs.setup = static_cast<HWND>(dialog);
+    ShowSettingsInDialog(Kestrel(driver));
+    return 0;
+}
+
+LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
+    constexpr TagLong fixedThreshold = 4, advanced = 10;
+    SDKTagBaseC& selection = driver->GetTagByName("DTCSelection");
+    const TagLong interfaceMode = driver->GetTagLong("UIMode");
+    TagLong mode = selection.GetLong();
+    if (driver->GetTagLong("UseAdvancedDTC"))
+        mode = advanced;
+    else if (interfaceMode == rules::processedMode && (mode == 0 || mode == advanced))
+        mode = fixedThreshold;
+    else if (interfaceMode == blackAndWhite)
+        mode = 0;
+    {
+        const OutsideDialogs all(*driver);
+        selection.SetLong(0, mode);
+    }
+    const UnrestrictedSettings also(*driver);
+    Carry(driver->GetTagByName("EndorserSelection"), &Pair::interface,
+          driver->GetTagByName("EndorserOrientation"), &Pair::setting, imprintDirections);
+    return SetupCancel(driver, 0);
+}
+
+LRESULT SetupCancel(SDKDriverBaseC* driver, LPARAM) {
+    Kestrel(driver).dialogs.setup = 0;
+    return 0;
+}
+
+LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    Kestrel(driver).dialogs.more = static_cast<HWND>(dialog);
+    return SetupStart(driver, dialog);
+}
+
+LRESULT MoreExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    SetupExit(driver, dialog);
+    return DialogEnd<&OpenDialogs::more, InnerExit>(driver, dialog);
+}
+
+LRESULT MoreCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+    SetupCancel(driver, dialog);
+    return DialogEnd<&OpenDialogs::more, InnerCancel>(driver, dialog);
+}
+
+LRESULT MoreExStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    const TagLong minutes = driver->GetTagLong("SleepTimer");
+    driver->GetTagByName("EnableSleepTimer").SetLong(0, minutes != 0);
+    driver->GetTagByName("UISleepTimer").SetLong(0, minutes);
+    return DialogStart<&OpenDialogs::moreEx>(driver, dialog);
+}
+
+LRESULT MoreExExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    driver->GetTagByName("SleepTimer").SetLong(0, driver->GetTagLong("UISleepTimer"));
+    return DialogEnd<&OpenDialogs::moreEx, InnerExit>(driver, dialog);
+}
+
+LRESULT MoreExCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+    return DialogEnd<&OpenDialogs::moreEx, InnerCancel>(driver, dialog);
+}
+
+// ---- With Shift held
+
+LRESULT InnerExit(SDKDriverBaseC*, LPARAM dialog) {
+    if (IsShiftDown()) PostMessage(GetParent(static_cast<HWND>(dialog)), WM_COMMAND, IDOK, 0);
+    return 0;
+}
+
+LRESULT InnerCancel(SDKDriverBaseC*, LPARAM) {
+    if (IsShiftDown()) PostMessage(GetActiveWindow(), WM_COMMAND, IDCANCEL, 0);
+    return 0;
+}
+
+// ---- Buttons
+
+// Twice, because the defaults of some settings depend on others.
+LRESULT MyDefaultFunc(SDKDriverBaseC* driver, LPARAM) {
+    driver->ResetTags(0);
+    driver->ResetTags(0);
+    driver->UpdateControls(true);
+    return 0;
+}
+
+LRESULT CustomGammaDefault(SDKDriverBaseC* driver, LPARAM) {
+    const bool isBitonal = driver->IsImageType(BitonalImage);
+    for (const char* name : {isBitonal ? "BrightnessManual" : "Brightness", "Contrast", "CustomGamma"})
+        driver->GetTagByName(name).ResetAllCells();
+    if (!isBitonal) {
+        driver->GetTagByName("Shadow").SetLong(0, 10);
+        driver->GetTagByName("Highlight").SetLong(0, 230);
+    }
+    driver->UpdateControls(true);
+    return 0;
+}

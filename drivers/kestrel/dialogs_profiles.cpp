@@ -1,0 +1,98 @@
+// Settings under names: saved, chosen, put in order.
+#include <map>
+
+#include "drivers/kestrel/callbacks.h"
+#include "drivers/kestrel/settings.h"
+#include "platform/window/dialog.h"
+
+namespace {
+
+constexpr char betweenSettings = '\x1E', betweenNameAndValue = '\x1F';
+
+KestrelDriverC& Kestrel(SDKDriverBaseC* driver) {
+    return static_cast<KestrelDriverC&>(*driver);
+}
+
+std::string PackSettings(KestrelDriverC& driver) {
+    std::string all;
+    driver.SaveSettings([&](const std::string& name, const std::string& value) {
+        all += name + betweenNameAndValue + value + betweenSettings;
+    });
+    return all;
+}
+
+void ApplySettings(KestrelDriverC& driver, std::string_view all) {
+    std::map<std::string_view, std::string_view> values;
+    while (!all.empty()) {
+        const std::string_view setting = all.substr(0, all.find(betweenSettings));
+        const std::size_t middle = std::min(setting.find(betweenNameAndValue), setting.size());
+        values[setting.substr(0, middle)] = setting.substr(std::min(middle + 1, setting.size()));
+        all.remove_prefix(std::min(setting.size() + 1, all.size()));
+    }
+    driver.LoadSettings([&](const std::string& name) {
+        const auto value = values.find(name);
+        return value == values.end() ? std::string() : std::string(value->second);
+    });
+}
+
+int FindChosen(KestrelDriverC& driver) {
+    return driver.dialogs.Profiles().Find(driver.GetTagByName("Profiles").GetAscii());
+}
+
+// The description follows.
+void Choose(KestrelDriverC& driver, const std::string& name) {
+    driver.GetTagByName("ProfileDescription").SetAscii("");
+    driver.GetTagByName("Profiles").SetAscii(name);
+}
+
+template <ProfileListC::Direction direction>
+LRESULT Move(SDKDriverBaseC* driver) {
+    if (Kestrel(driver).dialogs.Profiles().MoveProfile(FindChosen(Kestrel(driver)), direction) == 0)
+        driver->UpdateControls(false);
+    return 0;
+}
+
+}  // namespace
+
+LRESULT ProfilesStart(SDKDriverBaseC* driver, LPARAM) {
+    Choose(Kestrel(driver), driver->GetTagByName("Profiles").GetAscii());
+    return 0;
+}
+
+LRESULT ProfileSaveExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    constexpr int title = 507, noText = 505;
+    const std::string name = driver->GetTagByName("NewProfileName").GetAscii();
+    if (name.empty()) {
+        MessageBox(static_cast<HWND>(dialog), LocalisedText(noText).c_str(), LocalisedText(title).c_str(),
+                   MB_OK | MB_ICONWARNING);
+        return error::Cancelled;
+    }
+    const std::string description = driver->GetTagByName("NewProfileDescription").GetAscii();
+    Kestrel(driver).dialogs.Profiles().AddProfile({name, description, PackSettings(Kestrel(driver))});
+    Choose(Kestrel(driver), name);
+    return 0;
+}
+
+LRESULT ProfileUse(SDKDriverBaseC* driver, LPARAM) {
+    KestrelDriverC& kestrel = Kestrel(driver);
+    const int chosen = FindChosen(kestrel);
+    if (chosen < 0) return 0;
+    ApplySettings(kestrel, kestrel.dialogs.Profiles().Get()[chosen].settings);
+    ShowSettingsInDialog(kestrel);
+    driver->UpdateControls(true);
+    return 0;
+}
+
+LRESULT ProfileDelete(SDKDriverBaseC* driver, LPARAM) {
+    if (Kestrel(driver).dialogs.Profiles().DeleteProfile(FindChosen(Kestrel(driver))) != 0) return 0;
+    Choose(Kestrel(driver), driver->GetTagByName("Profiles").GetAscii());
+    driver->UpdateControls(true);
+    return 0;
+}
+
+LRESULT ProfileMoveUp(SDKDriverBaseC* driver, LPARAM) {
+    return Move<ProfileListC::Up>(driver);
+}
+LRESULT ProfileMoveDown(SDKDriverBaseC* driver, LPARAM) {
+    return Move<ProfileListC::Down>(driver);
+}

@@ -1,0 +1,133 @@
+#include "drivers/kestrel/driver.h"
+
+#include <algorithm>
+
+#include "kit/settings/standard_settings.h"
+#include "platform/system/sync.h"
+
+KestrelDriverC::KestrelDriverC(const FamilyTables& tables) : tables_(tables), device_(tables.device) {
+    AddTags(tables.settings);
+}
+
+const ChosenModel& KestrelDriverC::Model() {
+    const auto model = std::ranges::find(tables_.models, State().model, &ChosenModel::number);
+    return model == tables_.models.end() ? tables_.models.front() : *model;
+}
+
+bool KestrelDriverC::IsDtcModeIn(unsigned modes) {
+    const TagLong mode = GetTagLong("DTCSelection");
+    return (hasImageProcessing_ || hasAdvancedThreshold_) && mode > 0 && mode < 32 && (modes >> mode & 1);
+}
+
+// ---- Messages
+
+ResultWord KestrelDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    if (LOWORD(message) == message::ResetTags) GetTagByName("Mode").ResetAllCells();
+    return SDKDriverBaseC::MessageProc(message, param1, param2);
+}
+
+int KestrelDriverC::ShowSetupDialog(HWND parent, int flags) {
+    return SDKDriverBaseC::ShowSetupDialog(parent, flags | DialogShowsRestricted | DialogShowsPreview);
+}
+
+int KestrelDriverC::ShowMoreDialog(HWND parent, int flags) {
+    return SDKDriverBaseC::ShowMoreDialog(parent, flags | DialogShowsRestricted | DialogShowsPreview);
+}
+
+// Controls of the dialogs that belong to a setting without showing it.
+void KestrelDriverC::OnHelpReady() {
+    constexpr struct {
+        int control;
+        const char* setting;
+        int topic = 0;
+    } entries[] = {
+        {1207, "XPosition"},
+        {1208, "YPosition"},
+        {1209, "ImageWidth"},
+        {1210, "ImageLength"},
+        {1142, "Brightness"},
+        {1211, "Brightness"},
+        {1212, "Brightness"},
+        {1213, "Brightness"},
+        {1144, nullptr, tag::Orientation},
+        {1141, nullptr, tag::Dither},
+        {1143, nullptr, tag::Contrast},
+        {1145, nullptr, tag::ScanOrientation},
+        {1146, nullptr, tag::Window},
+        {1134, "DFDetectEnable"},
+        {1136, "Backing"},
+        {1161, "CroppingArgument"},
+        {1162, "CroppingArgument"},
+        {1151, "SimpleDTC"},
+    };
+    for (const auto& entry : entries) {
+        if (!entry.setting)
+            Help().AddEntry(entry.control, entry.topic);
+        else if (SDKTagBaseC* tag = FindTagByName(entry.setting))
+            Help().AddEntry(entry.control, *tag);
+    }
+}
+
+// ---- Paper
+
+// Very narrow paper is never fed sideways.
+bool KestrelDriverC::FitsPageSize() {
+    SDKTagBaseC* pageSize = FindTag(tag::PageSize);
+    if (!pageSize || !pageSize->IsEnabled()) return false;
+    const SDKChoiceBaseC sizes = pageSize->GetChoice();
+    const SDKAsciiChoiceItemC* size = sizes.FindAsciiItem(pageSize->GetAscii());
+    if (!size || UnpackRatio(size->value) <= SDKRatC(208, 100)) return false;
+    return SDKDriverBaseC::FitsPageSize();
+}
+
+// Lines of black and white and of JPEG pages are whole steps wide. So that no paper is cut off, the last step
+// may go beyond the page, as long as the scanner reaches that far.
+Extent<int> KestrelDriverC::GetAxisLimits(Axis axis) {
+    Extent<int> limits = SDKDriverBaseC::GetAxisLimits(axis);
+    if ((axis == Horizontal) == IsQuarterTurned(*this)) return limits;
+
+    const bool hasSteps = IsImageType(BitonalImage) || IsJpeg();
+    limits.step = hasSteps ? std::max(GetCapabilities().width.limitStep, 1) : 1;
+    const SDKRatC resolution = GetTag(axis == Horizontal ? tag::XResolution : tag::YResolution).GetRat();
+    const auto most = static_cast<int>((GetAreaMaximum(axis).maximum * resolution).Whole());
+    const auto reach = static_cast<int>((SDKRatC(GetTagLong("MaxWidthDots"), 1200) * resolution).Whole());
+    limits.maximum = std::min(most + limits.step - 1, reach) / limits.step * limits.step;
+    limits.minimum = std::min(limits.minimum, limits.maximum);
+    return limits;
+}
+
+// ---- Tables from files. A user who changes his mind has done nothing wrong
+
+int KestrelDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
+    try {
+        if (const int end = SDKDriverBaseC::LoadGammaFile(data, length, owner)) return end;
+    } catch (int code) {
+        if (code != error::Cancelled) throw;
+        return 0;
+    }
+    const TagLong window = GetTagLong(tag::Window);
+    if (window >= 0) device_.hasFrontGamma = true;
+    if (window <= 0) device_.hasBackGamma = true;
+    return 0;
+}
+
+int KestrelDriverC::LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTagBaseC* width, HWND owner) {
+    try {
+        if (const int end = SDKDriverBaseC::LoadDitherFile(data, length, width, owner)) return end;
+    } catch (int code) {
+        if (code != error::Cancelled) throw;
+        return 0;
+    }
+    device_.hasDither = true;
+    return 0;
+}
+
+// ---- A scan's patience
+
+void KestrelDriverC::Pause(int milliseconds) {
+    constexpr int breath = 50;
+    for (; milliseconds > 0; milliseconds -= breath) {
+        if (Scan().IsCancelled()) throw error::Cancelled;
+        Sleep(static_cast<DWORD>(std::min(milliseconds, breath)));
+    }
+}

@@ -1,0 +1,24 @@
+// How the maker's library is to make black and white, as the driver's settings say.
+#pragma once
+
+#include <array>
+
+#include "drivers/kestrel/imaging/page_image.h"
+#include "kit/driver/optional_library.h"
+#include "makers/marlpit/marlpit.h"
+
+struct BinarizationParams {
+    MarlpitBinarization::Method method = MarlpitBinarization::FixedThreshold;
+    DWORD threshold = 0;
+    MarlpitDynamic dynamic{};
+    std::array<BYTE, 2 + 256> pattern{};
+
+    // For the library. Points to these parameters.
+    MarlpitBinarization Record() const { return {method, threshold, pattern.data(), &dynamic}; }
+};
+
+// A page as the library knows it.
+MarlpitImage Describe(const PageImage& page, MarlpitImage::Kind kind);
+
+// Throws error::General when the library fails.
+PageImage Binarise(const OptionalLibrary& marlpit, const PageImage& grey, const BinarizationParams& how);

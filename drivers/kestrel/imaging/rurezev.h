@@ -1,0 +1,65 @@
+// Black and white pages that the host makes of grey ones, as "DTCSelection" and the settings around it say.
+//
+// How it is to be done comes with each page, in tags that go no further.
+#pragma once
+
+#include <array>
+
+#include "drivers/kestrel/driver.h"
+#include "drivers/kestrel/imaging/page_image.h"
+#include "kit/scan/page_filter.h"
+#include "kit/scan/page_repair.h"
+#include "makers/tarvick/tarvick.h"
+
+class RureZevParameters {
+  public:
+    enum Parameter : int {  // the numbers of the tags
+        Mode = 30577,
+        Brightness,
+        Contrast,
+        Smoothing,
+        Patch,
+        Filter,
+        Halftone,
+        Emphasis,
+        Gradation,
+        Tracking,
+        Outline,
+        ImageType,
+    };
+    static constexpr int count = ImageType - Mode + 1;
+    static bool IsOne(int tag) { return tag >= Mode && tag < Mode + count; }
+
+    LONG operator[](Parameter parameter) const { return values_[static_cast<std::size_t>(parameter - Mode)]; }
+    void Set(int tag, LONG value) { values_[static_cast<std::size_t>(tag - Mode)] = value; }
+
+    // The words that the library knows them by.
+    DWORD FilterWord() const;
+    DWORD ModeWord() const;
+    DWORD OptionsWord() const;
+
+  private:
+    std::array<LONG, count> values_{};
+};
+
+class RureZevStage final : public PageFilter {
+  public:
+    // `library` stays loaded while the stage runs.
+    RureZevStage(const OptionalLibrary& library, DWORD kind, const RureZevParameters& parameters)
+        : library_(library), kind_(kind), parameters_(parameters) {}
+
+  private:
+    void OnTag(SDKMsgPtr message) override;
+    void OnData(std::unique_ptr<SDKMsgDataC> data) override { pieces_.push_back(std::move(data)); }
+    void OnPageEnd() override;
+    void OnPageBroken() override { pieces_.clear(); }
+
+    PageImage Process(const PageImage& grey) const;
+    void ProcessBand(const PageImage& grey, int first, int lines, const PageImage& result) const;
+
+    const OptionalLibrary& library_;
+    const DWORD kind_;
+    RureZevParameters parameters_;
+    int width_ = 0, length_ = 0;
+    PagePieces pieces_;
+};

@@ -1,0 +1,140 @@
+#include "drivers/kestrel/imaging/straighten_pages.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "kit/settings/standard_settings.h"
+#include "platform/window/input.h"
+
+namespace {
+
+// Where the page lies in a recording that takes a scanner's place.
+constexpr PageCorners recordedGrey{{360, 101}, {2069, 66}, {403, 2302}, {2116, 2264}};
+constexpr PageCorners recordedColour{{448, 90}, {2162, 79}, {460, 2303}, {2178, 2290}};
+
+constexpr int leastWidth = 64;  // narrower things are no pages
+
+double Distance(POINT a, POINT b) {
+    return std::hypot(a.x - b.x, a.y - b.y);
+}
+
+// Corners are pixels of the page.
+TurnedArea AreaOf(const PageCorners& corners, double angle) {
+    const auto& [topLeft, topRight, bottomLeft, bottomRight] = corners;
+    return {.middleX = (topLeft.x + topRight.x + bottomLeft.x + bottomRight.x) / 4.0,
+            .middleY = (topLeft.y + topRight.y + bottomLeft.y + bottomRight.y) / 4.0,
+            .width = static_cast<int>(std::lround(Distance(topLeft, topRight))) + 1,
+            .lines = static_cast<int>(std::lround(Distance(topLeft, bottomLeft))) + 1,
+            .angle = angle};
+}
+
+RECT BoundsOf(const PageCorners& corners, const PageImage& page) {
+    const auto& [topLeft, topRight, bottomLeft, bottomRight] = corners;
+    const auto [left, right] = std::minmax({topLeft.x, topRight.x, bottomLeft.x, bottomRight.x});
+    const auto [top, bottom] = std::minmax({topLeft.y, topRight.y, bottomLeft.y, bottomRight.y});
+    return {std::clamp(left, 0, page.width), std::clamp(top, 0, page.lines),
+            std::clamp(right + 1, 0, page.width), std::clamp(bottom + 1, 0, page.lines)};
+}
+
+}  // namespace
+
+StraightenPages::StraightenPages(KestrelDriverC& driver, bool binarises)
+    : findPage_(driver.GetTagLong("Cropping")
+                    ? driver.Libraries().skew.Find<decltype(CalcDetectSkew)>("CalcDetectSkew")
+                    : nullptr),
+      binarisation_(driver.Libraries().dropout),
+      isReversed_(driver.GetTagLong("ReverseImageFormat") != 0),
+      isSimulated_(driver.Device().IsNoDevice()) {
+    SDKTagBaseC& accuracy = driver.GetTagByName("CroppingArgument");
+    accuracy_ = accuracy.IsEnabled() ? static_cast<DWORD>(std::min<TagLong>(accuracy.GetLong() + 1, 4)) : 0;
+    if (!binarises) return;
+    front_ = driver.GetBinarizationParams();
+    const KeyValue back(driver.GetTag(tag::Window), -1);
+    back_ = driver.GetBinarizationParams();
+}
+
+void StraightenPages::OnPageStart() {
+    outputDepth_ = 8;
+    isBack_ = false;
+    PageFilter::OnPageStart();
+}
+
+void StraightenPages::OnTag(SDKMsgPtr message) {
+    page_.Note(*message);
+    if (message->GetType() == SDK_MSG_TAG_LONG) {
+        auto& attribute = static_cast<SDKMsgTagLongC&>(*message);
+        switch (attribute.tag) {
+            case tag::XPosition:  // no longer true
+            case tag::YPosition: return;
+            case tag::OutputDepth: outputDepth_ = attribute.value; return;
+            case tag::LastPageSide:
+                if (attribute.value > 1) attribute.value = 0;
+                isBack_ = attribute.value != 0;
+                break;
+            default: break;
+        }
+    }
+    Put(std::move(message));
+}
+
+void StraightenPages::OnData(std::unique_ptr<SDKMsgDataC> data) {
+    if (page_.IsRaw())
+        pieces_.push_back(std::move(data));
+    else
+        Put(std::move(data));
+}
+
+void StraightenPages::OnPageEnd() {
+    if (!pieces_.empty()) {
+        const HCURSOR before = SetCursor(LoadCursor(0, IDC_WAIT));
+        PutPage();
+        SetCursor(before);
+    }
+    PageFilter::OnPageEnd();
+}
+
+void StraightenPages::PutPage() {
+    const int depth = page_.Samples() * page_.Bits();
+    PageImage page = JoinPieces(std::exchange(pieces_, {}), page_.Width(), page_[tag::ImageLength], depth);
+    if (depth == 1) page = ToGrey(page);
+    if (page.bits >= 8) page = Straighten(std::move(page));
+    if (page.bits == 8) {
+        if (front_)
+            page = Binarise(binarisation_, page, isBack_ ? *back_ : *front_);
+        else if (outputDepth_ == 4)
+            page = To4Bits(page);
+        else if (depth == 1)
+            page = ToBitonal(page);
+    }
+    PutTag(tag::SamplesPerPixel, page.bits == 24 ? 3 : 1);
+    PutTag(tag::BitsPerSample, std::min(page.bits, 8));
+    PutTag(tag::ImageWidth, page.width);
+    PutTag(tag::ImageLength, page.lines);
+    Put(std::move(page.data));
+}
+
+// Grey is ink and colour is light, unless the user wants a negative: so the page is dark or light on its
+// backing.
+PageImage StraightenPages::Straighten(PageImage page) const {
+    const bool isDark = (page.bits == 8) != isReversed_;
+    double angle = 0;
+    PageCorners corners;
+    SIZE size;
+    if (!findPage_ || page.lines == 0 ||
+        !findPage_(page.width, page.lines, static_cast<int>(page.rowBytes), page.Row(0), &angle, &corners,
+                   &size, isDark, accuracy_))
+        return page;
+    const PageCorners& recorded = page.bits == 24 ? recordedColour : recordedGrey;
+    if (isSimulated_ && recorded.bottomRight.x < page.width && recorded.bottomLeft.y < page.lines)
+        corners = recorded;
+
+    if (angle == 0) {
+        const RECT bounds = BoundsOf(corners, page);
+        const int width = bounds.right - bounds.left, lines = bounds.bottom - bounds.top;
+        return width < leastWidth || lines <= 0 ? std::move(page)
+                                                : Cut(std::move(page), bounds.left, bounds.top, width, lines);
+    }
+    const TurnedArea area = AreaOf(corners, angle);
+    return area.width < leastWidth || area.lines <= 0 ? std::move(page)
+                                                      : TurnUpright(page, area, isDark ? 0 : 255);
+}

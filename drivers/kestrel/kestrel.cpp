@@ -1,0 +1,56 @@
+// The driver of the models TK-37 and TK-38.
+#include "drivers/kestrel/kestrel.h"
+
+#include <iterator>
+
+#include "drivers/kestrel/callbacks.h"
+#include "drivers/kestrel/settings.h"
+#include "kit/driver/entry.h"
+
+std::unique_ptr<SDKDriverBaseC> CreateDriver() {
+    static constexpr std::string_view products[] = {"TK-36", "TK-39", "TK-37", "TK-38"};
+    static constexpr ConnectedModel scanners[] = {
+        {"RM-93", 35}, {"RM-93a", 35}, {"RM-84", 30}, {"RM-84a", 30},
+        {"TK-36", 0},  {"TK-39", 1},   {"TK-37", 25}, {"TK-38", 26},
+    };
+    static constexpr ChosenModel models[] = {
+        {.number = -1,
+         .product = "TK-36",
+         .inquiryLength = 100,
+         .flatbedWidth = 10412,
+         .overscan = 756,
+         .hasOneWindow = true,
+         .hasNarrowFont = false},
+        {.number = -2,
+         .product = "TK-39",
+         .inquiryLength = 100,
+         .hasFlatbed = true,
+         .flatbedWidth = 10412,
+         .overscan = 756,
+         .hasOneWindow = true,
+         .hasNarrowFont = false},
+        {.number = 150, .product = "TK-37", .paperWidth = 10624, .hasPrePick = true, .hasBackTone = true},
+        {.number = 151,
+         .product = "TK-38",
+         .paperWidth = 10624,
+         .hasPrePick = true,
+         .hasBackTone = true,
+         .hasFlatbed = true},
+    };
+    static const FamilyTables kestrel{
+        .capabilities = KestrelCapabilities,
+        .settings = FamilySettings(),
+        .device = {.products = products, .guidanceWindow = "QmErrorGuidance"},
+        .scanners = scanners,
+        .models = models,
+        .simulatedProduct = "TK-36",
+        .rollers = {.section = "TKN36 Counters", .pick = 95000, .brake = 45000},
+    };
+    return std::make_unique<KestrelDriverC>(kestrel);
+}
+
+const ModuleExport moduleExports[] = {
+    KIT_EXPORTS,
+    KESTREL_DIALOG_EXPORTS,
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

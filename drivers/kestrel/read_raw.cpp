@@ -1,0 +1,119 @@
+// Uncompressed pages, and those with a stream for each side.
+//
+// Of a sheet that is scanned on both sides, the scanner wants both streams read in turn. What comes for the
+// back waits until the front has been delivered.
+#include <algorithm>
+
+#include "drivers/kestrel/driver.h"
+#include "platform/system/sync.h"
+
+using namespace kestrel;
+
+namespace {
+
+enum Sides { Front, Back };
+
+int WindowOf(int side) {
+    return side == Front ? FrontWindow : BackWindow;
+}
+
+void SwapRedBlue(std::span<std::uint8_t> pixels) {
+    for (std::size_t i = 0; i + 2 < pixels.size(); i += 3) std::swap(pixels[i], pixels[i + 2]);
+}
+
+}  // namespace
+
+void KestrelDriverC::DevReadFirst(int mode, SDKMsgPtr& data) {
+    if (device_.IsNoDevice())
+        BeginSimulatedPage();
+    else if (sheet_.isSeparator)
+        Scan().OnJobSeparator();  // breaks the page off, if that is wanted
+    DevReadNext(mode, data);
+}
+
+void KestrelDriverC::DevReadNext(int, SDKMsgPtr& data) {
+    if (device_.IsNoDevice())
+        ReadSimulated(data);
+    else if (IsJpeg())
+        ReadJpeg(data);
+    else
+        ReadRaw(data);
+}
+
+void KestrelDriverC::Deliver(SDKMsgPtr chunk, SDKMsgPtr& data) {
+    if (chunk) pageBytes_ += static_cast<const SDKMsgDataC&>(*chunk).Count();
+    data = std::move(chunk);
+}
+
+// The scanner may need some time for the other side first.
+std::optional<KestrelDeviceC::Piece> KestrelDriverC::ReadPiece(int side, std::span<std::uint8_t> buffer) {
+    constexpr int mostRetries = 500, mostFailures = 3;
+    if (device_.CountOfSilentFailures() > mostFailures) throw error::NoConfiguration;
+    try {
+        return device_.ReadImage(side, buffer);
+    } catch (int code) {
+        if (code != error::DuplexNotReady || ++sheet_.retries == mostRetries) throw;
+    }
+    Sleep(100);
+    return {};
+}
+
+void KestrelDriverC::ReadRaw(SDKMsgPtr& data) {
+    const int asked = Scan().IsFrontSide() ? Front : Back;
+    if (sheet_.sides[asked].hasEnded) EndRawSide(asked);
+
+    const int number = NextSide(asked);
+    Side& side = sheet_.sides[number];
+    const bool isColour = IsImageType(ColourImage) || host_.dropout;
+    auto chunk = std::make_unique<SDKMsgDataC>(isColour ? readLength_ / 3 * 3 : readLength_);
+    const auto read = ReadPiece(WindowOf(number), chunk->Data());
+    if (!read) return;
+    chunk->Shorten(read->size);
+    if (isColour) SwapRedBlue(chunk->Data());
+    side.hasEnded = read->isLast;
+    if (number != asked || host_.collects || !side.held.empty())
+        side.held.push_back(std::move(chunk));
+    else
+        Deliver(std::move(chunk), data);
+    if (number == asked && side.hasEnded) EndRawSide(asked);
+}
+
+int KestrelDriverC::NextSide(int asked) {
+    constexpr TagLong uncompressed = 1;
+    if (!Scan().IsDuplex() || GetTagLong(tag::Compression) != uncompressed ||
+        sheet_.sides[1 - asked].hasEnded)
+        return asked;
+    return std::exchange(sheet_.readsBackNext, !sheet_.readsBackNext) ? Back : Front;
+}
+
+void KestrelDriverC::EndRawSide(int side) {
+    const PageDots size = ReadPageLength(WindowOf(side));
+    auto held = std::exchange(sheet_.sides[side].held, {});
+    if (host_.dropout) {
+        pageBytes_ = DropoutColorPass(size.width, size.length, std::move(held));
+        throw error::EndOfData;
+    }
+    for (SDKMsgPtr& chunk : held) {
+        SDKMsgPtr data;
+        Deliver(std::move(chunk), data);
+        Scan().Put(std::move(data));
+    }
+    throw error::EndOfData;
+}
+
+// The size that the page has in the end. The application hears of it.
+KestrelDriverC::PageDots KestrelDriverC::ReadPageLength(int side) {
+    PageLengthData data;
+    ReadCDB read(PageSizeData, static_cast<int>(data.GetLength()));
+    read.DataTypeQualifier = side;
+    device_.SendCmdReadBlock(read, data);
+    PageDots size{static_cast<int>(data.PageWidth ? data.PageWidth : data.XPixelCount),
+                  static_cast<int>(data.PageLength ? data.PageLength : data.YPixelCount)};
+    if (size.width != 0) PutTag(tag::ImageWidth, size.width);
+    if (size.length != 0) PutTag(tag::ImageLength, size.length);
+    if (host_.binarisation || (IsOn("DTCSelection") && (IsOn("FilterDeskew") || IsOn("Cropping")))) {
+        PutTag(tag::SamplesPerPixel, 1);
+        PutTag(tag::BitsPerSample, 8);
+    }
+    return size;
+}

@@ -1,0 +1,190 @@
+// Sheet by sheet: the paper comes in, the scanner starts, the pages are read (read_raw.cpp, read_jpeg.cpp).
+#include <algorithm>
+
+#include "drivers/kestrel/driver.h"
+#include "platform/system/sync.h"
+#include "platform/system/time.h"
+#include "platform/window/input.h"
+
+using namespace kestrel;
+
+namespace {
+
+// What "DetectJobSep" wants done with a separator sheet.
+enum SeparatorMode { EjectSheet = 2, EjectAndEnd = 4, BreakOff = 5 };
+
+}  // namespace
+
+bool KestrelDriverC::DevPaperReady(int) {
+    if (IsFlatbed()) return false;
+    HardwareStatus status;
+    WithAttempts(3, [&] { device_.ReadStatus(status); });
+    return !status.HopperEmpty;
+}
+
+void KestrelDriverC::DevStartWindow(int) {
+    const bool isFront = Scan().IsFrontSide();
+    if (!isFront && Scan().IsDuplex()) return;  // it was scanned together with the front
+    if (stopsFeeding_) throw error::NoPage;
+
+    constexpr TagLong download = 4;
+    if (GetTagLong("Gamma") == download && !(isFront ? device_.hasFrontGamma : device_.hasBackGamma))
+        throw error::GammaMissing;
+    device_.SendCmd(TestUnitReadyCDB());
+    sheet_ = {};
+    if (!IsFlatbed()) LoadSheet();
+
+    if (needsWindow_ || GetTagLong(tag::ScanAhead) == 0) {
+        SendWindow();
+        if (std::exchange(needsToneTables_, false)) SendToneTables();
+        PostRureZevParameters();
+    }
+    StartScanner();
+    needsWindow_ = false;
+    pageTimeout_.emplace(device_, 60000);
+    if (device_.IsNoDevice()) {
+        if (GetAsyncKeyState(VK_SHIFT) < 0) throw error::NoPage;
+        if (GetAsyncKeyState(VK_CONTROL) < 0) throw error::PaperJam;
+    }
+    if (sheet_.isSeparator) HandleSeparator();
+}
+
+void KestrelDriverC::LoadSheet() {
+    const TimeoutScope patient(device_, 40000);
+    try {
+        WithAttempts(2, [&] { device_.SendCmd(ObjectPositionCDB(Position::Load)); });
+    } catch (int code) {
+        if (code != error::ScanStopped) throw;
+        sheet_.isSeparator = true;
+    }
+    if (IsOn("DetectJobSep")) {
+        constexpr int separator = 128;
+        JobSepData data;
+        device_.SendCmdReadBlock(ReadCDB(SeparatorData, static_cast<int>(data.GetLength())), data);
+        sheet_.isSeparator = data.JobSep == separator;
+    }
+}
+
+// Sheets that the application isn't to see are scanned like all others, so their data must go.
+void KestrelDriverC::HandleSeparator() {
+    const TagLong mode = GetTagLong(tag::DetectJobSeparator);
+    if (mode == EjectSheet || mode >= EjectAndEnd) FlushImageData();
+    if (mode < BreakOff) Scan().OnJobSeparator();  // the other modes break the page off: DevReadFirst
+}
+
+void KestrelDriverC::StartScanner() {
+    const TimeoutScope patient(device_, 60000);
+    const std::uint8_t both[] = {FrontWindow, BackWindow};
+    const auto windows = Scan().IsDuplex()      ? std::span(both)
+                         : Scan().IsFrontSide() ? std::span(both).first(1)
+                                                : std::span(both).last(1);
+    device_.SendCmdWrite(ScanCDB(static_cast<int>(windows.size())), windows);
+}
+
+void KestrelDriverC::FlushImageData() {
+    std::vector<std::uint8_t> rest(65528);
+    const bool isOneStream = !Scan().IsDuplex() || IsJpeg();
+    const int first = Scan().IsFrontSide() ? FrontWindow : BackWindow;
+    for (const int side : {first, first ^ BackWindow}) {
+        if (isOneStream && side != first) break;
+        for (bool isLast = false; !isLast;) {
+            const auto chunk = ReadPiece(side, rest);
+            isLast = chunk && chunk->isLast;
+        }
+    }
+}
+
+// ---- What the application hears of a page
+
+void KestrelDriverC::SendWindowTags() {
+    SDKDriverBaseC::SendWindowTags();
+    const bool crops = IsOn("Cropping");
+    if (IsOn("DetectPageLength") || crops) {  // the real one comes with the page's end
+        const SDKRatC inches(GetTagLong("MaxLengthDots"), 1200);
+        PutTag(tag::ImageLength, static_cast<LONG>((inches * GetTag(tag::YResolution).GetRat()).Whole()));
+    }
+    if (IsOn("DTCSelection")) PutTag(tag::BitsPerSample, 8);
+
+    const LONG side = Scan().IsFrontSide() ? 0 : 1;
+    Report("LastPageSide", tag::LastPageSide, side);
+    Report("DFDetectStatus", tag::DoubleFeedStatus, 0);  // until the sheet has passed
+    if (crops) {
+        PutTag(tag::OutputDepth, static_cast<LONG>(GetTagByName("Mode").GetLong() & 0xFF));
+        PutTag(tag::FourBitGrey, 0);
+    }
+    PostImprint();
+}
+
+void KestrelDriverC::Report(const char* setting, int id, LONG value) {
+    if (SDKTagBaseC* tag = FindTagByName(setting)) tag->ForEachElementSetLong(value);
+    PutTag(id, value);
+}
+
+void KestrelDriverC::DevEndWindow(int) {
+    if (pageBytes_ != 0)
+        Report("LastPageSize", tag::LastPageSize, static_cast<LONG>(std::exchange(pageBytes_, 0)));
+    const bool isLastSide = !Scan().IsDuplex() || !Scan().IsFrontSide();
+    if (isLastSide) pageTimeout_.reset();
+
+    if (IsOn("DFDetectEnable") && !IsOn("DFDetectAction") && !device_.IsNoDevice()) {
+        HardwareStatus status;
+        device_.ReadStatus(status);
+        Report("DFDetectStatus", tag::DoubleFeedStatus, status.ErrorCode);
+    }
+    if (!isCancelled_ || !isLastSide) return;
+    ClearScannerBuffer();
+    throw error::Cancelled;
+}
+
+// ---- The end
+
+void KestrelDriverC::DevCancel(int) {
+    isCancelled_ = true;
+}
+
+void KestrelDriverC::DevStopFeeding(int) {
+    stopsFeeding_ = true;
+}
+
+// Sheets that the scanner has taken in ahead are not wanted any more.
+void KestrelDriverC::ClearScannerBuffer() {
+    if (GetTagLong(tag::ScanAhead) != 1) return;
+    constexpr int atOnce = 17;
+    device_.SelectMode(ModeSelectBufferedScan(ModeSelectBufferedScan::Ahead, atOnce));
+}
+
+void KestrelDriverC::DevEndBatch(int) {
+    pageTimeout_.reset();
+    sheet_ = {};
+    const int error = device_.GetLastError();
+    if (device_.IsNoDevice() || (error != 0 && error != error::ShortRead)) return;
+    if (stopsFeeding_) ClearScannerBuffer();
+    WaitForSheet();
+}
+
+// The next batch may begin when the sheet is out, or the flatbed's carriage is back.
+void KestrelDriverC::WaitForSheet() {
+    HardwareStatus status;
+    device_.ReadStatus(status);
+    if (status.ErrorCode != 0) return;
+    if (IsFlatbed()) {
+        constexpr int longest = 14;  // inches, in two seconds
+        const SDKRatC way = GetTagByName("YPositionInch").GetRat() + GetTagByName("ImageLengthInch").GetRat();
+        Sleep(static_cast<DWORD>((std::min(way, SDKRatC(longest)) * SDKRatC(2000, longest)).Whole()));
+        return;
+    }
+    for (const DWORD start = GetTickCount();
+         status.TOP && status.ErrorCode == 0 && GetTickCount() - start < 2000;) {
+        Sleep(50);
+        device_.ReadStatus(status);
+    }
+}
+
+// The imprinter goes on counting in the next batch.
+void KestrelDriverC::ResetWindow() {
+    if (!IsScanning()) {
+        if (const int next = imprintCount_.exchange(-1); next >= 0)
+            GetTagByName("EndorserIncStart").SetLong(0, next);
+    }
+    SDKDriverBaseC::ResetWindow();
+}

@@ -1,0 +1,133 @@
+// A driver with a simulated scanner at the other end, for the tests.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include "kit/driver/testing/driver_host.h"
+#include "platform/system/ini.h"
+#include "platform/system/time.h"
+#include "platform/window/testing.h"
+#include "runtime/pipe/jpeg.h"
+#include "sim/profiles/kestrel.h"
+#include "sim/simulator.h"
+
+using sim::ImageKind;
+using sim::SheetSide;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace setting {
+constexpr int JpegQuality = 5002, JpegTables = 519, DetectLength = 5084, DoubleFeedEnable = 5048,
+              DoubleFeedStatus = 5490, ImprintStart = 1412, ImprintText = 1411, ImprintedText = 5086,
+              Gamma = 5506, Shadow = 5055, Highlight = 5053;
+}
+enum ScanTypes { Flatbed = 2, Front = 3, Duplex = 4, Back = 6 };
+constexpr int resolution = 100;
+
+struct Picture {
+    int width = 0, lines = 0;
+    std::vector<std::uint8_t> pixels;
+};
+
+inline Picture DecodeJpeg(const std::vector<std::uint8_t>& data) {
+    JpegErrors errors;
+    jpeg_decompress_struct codec;
+    codec.err = errors.Manager();
+    Picture picture;
+    std::vector<std::uint8_t> row;
+    const bool isWhole = errors.Succeeds([&] {
+        jpeg_create_decompress(&codec);
+        jpeg_mem_src(&codec, data.data(), data.size());
+        jpeg_read_header(&codec, TRUE);
+        jpeg_start_decompress(&codec);
+        row.resize(codec.output_width * static_cast<std::size_t>(codec.output_components));
+        while (codec.output_scanline < codec.output_height) {
+            JSAMPROW line = row.data();
+            jpeg_read_scanlines(&codec, &line, 1);
+            picture.pixels.insert(picture.pixels.end(), row.begin(), row.end());
+        }
+    });
+    EXPECT_TRUE(isWhole && !errors.IsDataMissing());
+    EXPECT_EQ(codec.X_density, resolution);
+    picture.width = static_cast<int>(codec.output_width);
+    picture.lines = static_cast<int>(codec.output_height);
+    jpeg_destroy_decompress(&codec);
+    return picture;
+}
+
+class Kestrel : public testing::Test {
+  protected:
+    // Both models are known from the start and switched off.
+    static void SetUpTestSuite() {
+        for (const char* model : {"TK-37", "TK-38"}) {
+            sim::AddScanner(
+                model,
+                {{"Connection", std::string("SCSI ") + model[4]}, {"Profile", "kestrel"}, {"Product", model}})
+                ->Unplug();
+        }
+        sim::AddScanner(
+            "TK-37 at the window",
+            {{"Connection", "Still Image"}, {"HighSpeed", "0"}, {"Profile", "kestrel"}, {"Product", "TK-37"}})
+            ->Unplug();
+        sim::AddScanner(
+            "worn",
+            {{"Connection", "SCSI 5"}, {"Profile", "kestrel"}, {"Product", "TK-37"}, {"PagesFed", "95000"}})
+            ->Unplug();
+    }
+    void SetUp() override {
+        testclock::SetSpeed(20);
+        WritePrivateProfileString("kestrel", nullptr, nullptr, "setscan.ini");
+    }
+    void TearDown() override {
+        host.reset();
+        if (scanner) {
+            EXPECT_THAT(scanner->Complaints(), testing::Each(HasSubstr("as a test wanted")));
+            scanner->Unplug();
+        }
+        testclock::Restore();
+    }
+
+    void Start(const char* name, const std::string& paper = "letter*3") {
+        scanner = std::static_pointer_cast<sim::KestrelScanner>(sim::FindScanner(name));
+        scanner->PowerCycle();
+        scanner->PlugIn();
+        PutPaper(paper);
+        host.emplace("kestrel");
+        ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
+        host->Set(tag::XResolution, resolution);
+    }
+    void PutPaper(const std::string& paper) {
+        scanner->TakePaperOut();
+        scanner->PutPaper(paper);
+        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
+    }
+    void SetMode(ImageKind kind) {
+        host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
+        host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+        if (kind == ImageKind::Lineart) return;
+        host->Set(setting::Gamma, 10);  // tones as they are
+        host->Set(setting::Shadow, 0);
+        host->Set(setting::Highlight, 255);
+    }
+
+    // What a camera over the paper would see.
+    static std::vector<std::uint8_t> Photograph(const char* paper, SheetSide side, ImageKind kind, int width,
+                                                int lines) {
+        constexpr int dot = 1200 / resolution;
+        const sim::Sheet sheet = sim::ReadStack(paper).front();
+        sim::Window window;
+        window.xResolution = window.yResolution = resolution;
+        window.width = width * dot;
+        window.length = lines * dot;
+        window.kind = kind;
+        window.dropOut = sim::DropOut::Green;  // unless the application wants another colour left out
+        constexpr int letterWidth = 10200;     // the chosen size; paper goes through in the middle
+        window.left = (sheet.width - std::max(window.width, letterWidth)) / 2;
+        return sim::TakePicture(sheet, side, window)->data;
+    }
+
+    std::shared_ptr<sim::KestrelScanner> scanner;
+    std::optional<DriverHost> host;
+    ModalScript user;
+};

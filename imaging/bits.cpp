@@ -1,0 +1,112 @@
+#include "imaging/bits.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+namespace {
+
+constexpr int wordPixels = 64;
+
+std::uint64_t LoadWord(const BYTE* bytes) {
+    std::uint64_t word;
+    std::memcpy(&word, bytes, sizeof(word));
+    return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
+}
+
+}  // namespace
+
+int FindPixel(const BYTE* row, int from, int end, bool black) {
+    const BYTE flip = black ? 0 : 0xFF;
+    while (from < end) {
+        if (from % 8 == 0) {
+            const std::uint64_t wideFlip = black ? 0 : ~std::uint64_t{0};
+            for (; from + wordPixels <= end; from += wordPixels) {
+                const std::uint64_t word = LoadWord(row + from / 8) ^ wideFlip;
+                if (word) return from + std::countl_zero(word);
+            }
+            if (from >= end) break;
+        }
+        const int offset = from % 8;
+        const BYTE rest = static_cast<BYTE>((row[from / 8] ^ flip) << offset);
+        if (rest) return std::min(from + std::countl_zero(rest), end);
+        from += 8 - offset;
+    }
+    return end;
+}
+
+int FindLastPixel(const BYTE* row, int end, bool black) {
+    const BYTE flip = black ? 0 : 0xFF;
+    while (end > 0) {
+        if (end % 8 == 0) {
+            const std::uint64_t wideFlip = black ? 0 : ~std::uint64_t{0};
+            for (; end >= wordPixels; end -= wordPixels) {
+                const std::uint64_t word = LoadWord(row + (end - wordPixels) / 8) ^ wideFlip;
+                if (word) return end - 1 - std::countr_zero(word);
+            }
+            if (end == 0) break;
+        }
+        const int used = (end - 1) % 8 + 1;
+        const BYTE rest = static_cast<BYTE>((row[(end - 1) / 8] ^ flip) >> (8 - used));
+        if (rest) return end - 1 - std::countr_zero(rest);
+        end -= used;
+    }
+    return -1;
+}
+
+void FillPixels(BYTE* row, int from, int end, bool black) {
+    if (from >= end) return;
+    const auto set = [&](int byte, int mask) {
+        row[byte] = static_cast<BYTE>(black ? row[byte] | mask : row[byte] & ~mask);
+    };
+    const int first = from / 8, last = (end - 1) / 8;
+    const int left = 0xFF >> from % 8, right = 0xFF << (7 - (end - 1) % 8) & 0xFF;
+    if (first == last) {
+        set(first, left & right);
+        return;
+    }
+    set(first, left);
+    std::memset(row + first + 1, black ? 0xFF : 0, static_cast<std::size_t>(last - first - 1));
+    set(last, right);
+}
+
+void CopyBits(const BYTE* source, int sourceBit, BYTE* target, int targetBit, int count) {
+    if (sourceBit % 8 == 0 && targetBit % 8 == 0) {
+        std::memcpy(target + targetBit / 8, source + sourceBit / 8, static_cast<std::size_t>(count / 8));
+        sourceBit += count / 8 * 8;
+        targetBit += count / 8 * 8;
+        count %= 8;
+    }
+    while (count > 0) {
+        const int room = 8 - targetBit % 8, used = std::min(room, count), offset = sourceBit % 8;
+        int value = source[sourceBit / 8] << 8;
+        if (offset + used > 8) value |= source[sourceBit / 8 + 1];
+        value = value >> (16 - offset - used) & ((1 << used) - 1);
+        const int shift = room - used, mask = ((1 << used) - 1) << shift;
+        BYTE& byte = target[targetBit / 8];
+        byte = static_cast<BYTE>((byte & ~mask) | value << shift);
+        sourceBit += used;
+        targetBit += used;
+        count -= used;
+    }
+}
+
+void FindDarker(const BYTE* row, const BYTE* limits, int count, BYTE* pixels) {
+    for (int x = 0; x < count; x++) pixels[x] = row[x] < limits[x];
+}
+
+void PackPixels(const BYTE* pixels, int count, BYTE* row) {
+    int x = 0;
+    if constexpr (std::endian::native == std::endian::little) {
+        for (; x + 8 <= count; x += 8) {
+            std::uint64_t eight;
+            std::memcpy(&eight, pixels + x, sizeof(eight));
+            row[x / 8] = static_cast<BYTE>(eight * 0x8040201008040201 >> 56);  // gathers the lowest bits
+        }
+    }
+    for (; x < count; x += 8) {
+        int bits = 0;
+        for (int i = x; i < x + 8; i++) bits = bits << 1 | (i < count ? pixels[i] : 0);
+        row[x / 8] = static_cast<BYTE>(bits);
+    }
+}

@@ -1,0 +1,195 @@
+// Paints white what the scanner saw beside the paper.
+#include <algorithm>
+#include <climits>
+#include <vector>
+
+#include "imaging/bits.h"
+#include "imaging/mink/filters.h"
+#include "imaging/row_bands.h"
+
+namespace {
+
+// Nothing in here is painted. Both corners belong to it; without protection there is nothing between them.
+struct Protected {
+    int left = INT_MAX, top = INT_MAX, right = INT_MIN, bottom = INT_MIN;
+
+    bool HasRow(int y) const { return top <= y && y <= bottom; }
+    bool Has(int x, int y) const { return HasRow(y) && left <= x && x <= right; }
+};
+
+struct Range {
+    int first = INT_MAX, last = INT_MIN;
+
+    void Add(const std::vector<int>& profile) {
+        for (const int entry : profile) {
+            if (entry < 0) continue;
+            first = std::min(first, entry);
+            last = std::max(last, entry);
+        }
+    }
+    void Shrink(int by, bool toMiddle) {
+        if (toMiddle)
+            first = last = (first + last) / 2;
+        else
+            first += by, last -= by;
+    }
+};
+
+Protected Protect(const EdgeProfiles& edges, int depth) {
+    if (depth == -1) return {};
+    Range columns, rows;
+    for (const auto* profile : {&edges.left, &edges.right}) columns.Add(*profile);
+    for (const auto* profile : {&edges.top, &edges.bottom}) rows.Add(*profile);
+    if (columns.first > columns.last) return {};
+    if (depth > 0) {
+        const bool tooSmall = columns.last - columns.first < depth || rows.last - rows.first < depth;
+        columns.Shrink(depth, tooSmall);
+        rows.Shrink(depth, tooSmall);
+    }
+    return {std::min(columns.first, columns.last), std::min(rows.first, rows.last),
+            std::max(columns.first, columns.last), std::max(rows.first, rows.last)};
+}
+
+class BorderPainter {
+  public:
+    BorderPainter(Page& page, Page& dark, const EdgeProfiles& edges, const Protected& safe)
+        : page_(page), dark_(dark), edges_(edges), safe_(safe) {}
+
+    void PaintOutside() {
+        // How far each column is painted from above and from below.
+        const auto columns = static_cast<std::size_t>(page_.width);
+        std::vector<int> above(columns), below(columns);
+        for (int x = 0; x < page_.width; x++) {
+            const Ends ends = FindEnds(edges_.top[x], edges_.bottom[x], page_.height, safe_.left, safe_.right,
+                                       x, safe_.top, safe_.bottom);
+            above[x] = ends.before;
+            below[x] = ends.behind;
+        }
+        ForRowBands(page_.height, page_.rowBytes * 8, [&](int first, int end) {
+            std::vector<BYTE> outside(columns);
+            std::vector<BYTE> packed(dark_.rowBytes);
+            for (int y = first; y < end; y++) {
+                const Ends ends = FindEnds(edges_.left[y], edges_.right[y], page_.width, safe_.top,
+                                           safe_.bottom, y, safe_.left, safe_.right);
+                Paint(y, 0, ends.before);
+                Paint(y, ends.behind, page_.width);
+                for (std::size_t x = 0; x < columns; x++) outside[x] = (y < above[x]) | (y >= below[x]);
+                PackPixels(outside.data(), page_.width, packed.data());
+                ForEachRun(packed.data(), page_.width, true, [&](int from, int to) { Paint(y, from, to); });
+            }
+        });
+    }
+
+    // Dark remnants (a shadow, a fold) that touch the paper's edge.
+    void PaintRemnants() {
+        for (const auto* profile : {&edges_.left, &edges_.right}) {
+            AlongEdge(*profile, [&](int x, int y) { PaintNeighbours(x, y); });
+        }
+        for (const auto* profile : {&edges_.top, &edges_.bottom}) {
+            AlongEdge(*profile, [&](int y, int x) { PaintNeighbours(x, y); });
+        }
+    }
+
+  private:
+    struct Ends {
+        int before, behind;  // painted is [0, before) and [behind, length)
+    };
+
+    // For one row (or column): `first` and `last` are its paper, `at` its place among the others.
+    static Ends FindEnds(int first, int last, int length, int safeFrom, int safeTo, int at, int safeFirst,
+                         int safeLast) {
+        const bool isProtected = safeFrom <= safeTo;
+        if (first < 0) {
+            if (isProtected && safeFrom <= at && at <= safeTo) return {safeFirst, safeLast};
+            return {length, length};
+        }
+        if (!isProtected) return {first, last + 1};
+        return {std::min(first, safeFirst), std::max(last + 1, safeLast)};
+    }
+
+    void Paint(int y, int from, int end) {
+        page_.Paint(y, from, end, Shade::White);
+        dark_.Paint(y, from, end, Shade::White);
+    }
+
+    // Each place between the edge's pixels in three rows (or columns) next to each other.
+    template <typename Visit>
+    static void AlongEdge(const std::vector<int>& profile, Visit visit) {
+        for (std::size_t i = 0; i < profile.size(); i++) {
+            if (profile[i] < 0) continue;
+            int first = profile[i], last = first;
+            for (const std::size_t next : {i - 1, i + 1}) {
+                if (next >= profile.size() || profile[next] < 0) continue;
+                first = std::min(first, profile[next]);
+                last = std::max(last, profile[next]);
+            }
+            for (int at = first; at <= last; at++) visit(at, static_cast<int>(i));
+        }
+    }
+
+    bool IsRemnant(int x, int y) const {
+        return x >= 0 && y >= 0 && x < page_.width && y < page_.height && IsBlack(dark_.Row(y), x) &&
+               !safe_.Has(x, y);
+    }
+
+    void PaintNeighbours(int x, int y) {
+        if (safe_.Has(x, y)) return;
+        for (int row = y - 1; row <= y + 1; row++) {
+            for (int column = x - 1; column <= x + 1; column++) {
+                if (IsRemnant(column, row)) PaintRegion(column, row);
+            }
+        }
+    }
+
+    void PaintRegion(int x, int y) {
+        seeds_.push_back({x, y});
+        while (!seeds_.empty()) {
+            const POINT seed = seeds_.back();
+            seeds_.pop_back();
+            if (!IsRemnant(seed.x, seed.y)) continue;
+            const BYTE* row = dark_.Row(seed.y);
+            int from = FindLastPixel(row, seed.x, false) + 1,
+                end = FindPixel(row, seed.x, page_.width, false);
+            if (safe_.HasRow(seed.y)) {
+                if (seed.x > safe_.right)
+                    from = std::max(from, safe_.right + 1);
+                else
+                    end = std::min(end, safe_.left);
+            }
+            Paint(seed.y, from, end);
+            for (const int next : {seed.y - 1, seed.y + 1}) {
+                if (next < 0 || next >= page_.height) continue;
+                const int last = std::min(end + 1, page_.width);
+                for (int at = FindPixel(dark_.Row(next), std::max(from - 1, 0), last, true); at < last;) {
+                    // Inside the protected part the run goes on where that ends.
+                    if (safe_.Has(at, next)) {
+                        at = FindPixel(dark_.Row(next), std::min(safe_.right + 1, last), last, true);
+                        continue;
+                    }
+                    seeds_.push_back({at, next});
+                    int runEnd = FindPixel(dark_.Row(next), at, last, false);
+                    if (safe_.HasRow(next) && at < safe_.left) runEnd = std::min(runEnd, safe_.left);
+                    at = FindPixel(dark_.Row(next), runEnd, last, true);
+                }
+            }
+        }
+    }
+
+    Page& page_;
+    Page& dark_;
+    const EdgeProfiles& edges_;
+    const Protected& safe_;
+    std::vector<POINT> seeds_;
+};
+
+}  // namespace
+
+void RemoveBorder(Page& page, const ZELK_IMG_PRM& parameters) {
+    Page dark = FindDark(page, parameters.blackLevel, 1);
+    BlackenShortRuns(dark);
+    const EdgeProfiles edges = FindEdges(dark);
+    const Protected safe = Protect(edges, parameters.lmtABR);
+    BorderPainter painter(page, dark, edges, safe);
+    painter.PaintOutside();
+    painter.PaintRemnants();
+}

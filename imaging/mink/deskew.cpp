@@ -1,0 +1,65 @@
+// Deskewing, and the output of a fixed size that goes with it.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "imaging/mink/edges.h"
+#include "imaging/mink/filters.h"
+
+namespace {
+
+constexpr int largestSkew = 20;  // degrees; what is more crooked isn't a page that went in askew
+
+SearchImage FindPaper(const Page& page, const ZELK_IMG_PRM& parameters) {
+    SearchImage search = FindDark(page, parameters.blackLevel, 2);
+    const int strip = std::min(parameters.maskWidth / 2, search->width);
+    for (int y = 0; y < search->height; y++) {
+        if (parameters.maskSide == 1) search->Paint(y, 0, strip, Shade::Black);
+        if (parameters.maskSide == 2) search->Paint(y, search->width - strip, search->width, Shade::Black);
+    }
+    BlackenShortRuns(*search);
+    return search;
+}
+
+bool CanTurn(double angle) {
+    if (!(std::abs(angle) <= std::numbers::pi / 2)) return false;
+    return std::abs(std::round(angle * 180 / std::numbers::pi)) <= largestSkew;
+}
+
+std::int64_t Centred(LONG a, LONG b, int size) {
+    return (std::abs(std::int64_t{b} - a) + 1) / 2 + a - (size + 1) / 2;
+}
+
+Page FixSize(const Page& page, const ZELK_IMG_PRM& parameters, const PagePoints& points, bool turned) {
+    const int width = parameters.fixSizeX ? static_cast<int>(parameters.fixSizeX) : page.width;
+    const int height = parameters.fixSizeY ? static_cast<int>(parameters.fixSizeY) : page.height;
+    const std::int64_t left = parameters.fixedPosition == 1   ? points.left.x
+                              : parameters.fixedPosition == 2 ? points.right.x + 1 - width
+                                                              : Centred(points.left.x, points.right.x, width);
+    const std::int64_t top = turned ? points.top.y : Centred(points.top.y, points.bottom.y, height);
+    return Cut(page, left, top, width, height);
+}
+
+}  // namespace
+
+void Deskew(Page& page, ZELK_IMG_PRM& parameters, SearchImage& search) {
+    search = FindPaper(page, parameters);
+    const double angle = parameters.deskew == 2 ? parameters.deskewAngle : -std::atan(EstimateSkew(*search));
+    const bool turned = CanTurn(angle);
+    if (turned) parameters.deskewAngle = angle;
+    if (turned && angle != 0) {
+        const Pivot middle{static_cast<double>(page.width / 2), static_cast<double>(page.height / 2)};
+        page = Rotate(page, angle, middle, parameters.smoothing);
+        search = Rotate(*search, angle, {middle.x / 2, middle.y / 2}, true);
+        // Turning shifts an edge by a pixel, and no dark line may stay along the paper.
+        const Page dark = FindDark(page, parameters.blackLevel, 2);
+        const BYTE* other = dark.Row(0);
+        for (BYTE& byte : search->Rows(0, search->height)) byte |= *other++;
+    }
+
+    if (!parameters.fixSizeX && !parameters.fixSizeY) return;
+    parameters.fixSizeX = std::min(parameters.fixSizeX, static_cast<DWORD>(page.width));
+    parameters.fixSizeY = std::min(parameters.fixSizeY, static_cast<DWORD>(page.height));
+    page = FixSize(page, parameters, LocatePaper(page, search, parameters.blackLevel), turned);
+    search.reset();  // it shows the page as it was before
+}

@@ -1,0 +1,190 @@
+// Is a page in colour, and is there anything on it?
+#include <algorithm>
+#include <array>
+
+#include "imaging/bits.h"
+#include "imaging/mink/filters.h"
+#include "imaging/mink/pipeline.h"
+#include "imaging/row_bands.h"
+
+namespace {
+
+constexpr int colorful = 48;  // how far a pixel's components lie apart that isn't grey any more
+
+// Calls use(y, from, end) for the paper's part of each row, without `margin` pixels along its edges.
+template <typename Use>
+void ForEachPaperRow(const Page& page, BYTE blackLevel, int margin, Use use) {
+    const Page dark = FindDark(page, blackLevel, 1);
+    BlackenShortRuns(dark);
+    const EdgeProfiles edges = FindEdges(dark);
+    const PagePoints points = FindPoints(dark);
+    for (int y = points.top.y + margin; y <= points.bottom.y - margin; y++) {
+        const int from = edges.left[y] + margin, end = edges.right[y] + 1 - margin;
+        if (edges.left[y] >= 0 && from < end) use(y, from, end);
+    }
+}
+
+struct Color {
+    int red, green, blue;
+
+    static Color Of(const BYTE* pixel, BYTE order) {
+        if (order != 2) return {pixel[0], pixel[1], pixel[2]};
+        return {0, 2 * (pixel[1] - 128), 2 * (pixel[2] - 128)};  // grey has no differences
+    }
+    int Strength() const { return std::max({red, green, blue}) - std::min({red, green, blue}); }
+    Color operator-(const Color& other) const {
+        return {red - other.red, green - other.green, blue - other.blue};
+    }
+};
+
+// The commonest colour of the page.
+Color FindPaperColor(const Page& page, BYTE blackLevel, int margin) {
+    struct Sum {
+        std::int64_t count = 0, red = 0, green = 0, blue = 0;
+    };
+    std::vector<Sum> sums(16 * 16 * 16);
+    ForEachPaperRow(page, blackLevel, margin, [&](int y, int from, int end) {
+        for (int x = from; x < end; x += 8) {
+            const BYTE* pixel = page.Row(y) + 3 * x;
+            Sum& sum =
+                sums[static_cast<std::size_t>(pixel[0] / 16 * 256 + pixel[1] / 16 * 16 + pixel[2] / 16)];
+            sum.count++;
+            sum.red += pixel[0];
+            sum.green += pixel[1];
+            sum.blue += pixel[2];
+        }
+    });
+    const Sum& most = *std::ranges::max_element(sums, {}, &Sum::count);
+    const std::int64_t count = std::max<std::int64_t>(most.count, 1);
+    const BYTE pixel[] = {static_cast<BYTE>(most.red / count), static_cast<BYTE>(most.green / count),
+                          static_cast<BYTE>(most.blue / count)};
+    return Color::Of(pixel, page.order);
+}
+
+ColorVerdict TellColor(const Page& page, BYTE blackLevel, const ColorDistinctionParams& distinction) {
+    if (page.bits != 24) return BlackAndWhitePage;
+    const Color paper =
+        distinction.ignoreBackColor ? FindPaperColor(page, blackLevel, distinction.margin) : Color{0, 0, 0};
+    std::int64_t all = 0, colored = 0;
+    ForEachPaperRow(page, blackLevel, distinction.margin, [&](int y, int from, int end) {
+        for (int x = from; x < end; x++) {
+            const Color color = Color::Of(page.Row(y) + 3 * x, page.order);
+            // Ink on coloured paper takes the paper's colour away: both that and the pixel itself must be
+            // colourful.
+            colored += color.Strength() > colorful && (color - paper).Strength() > colorful;
+        }
+        all += end - from;
+    });
+    return colored > 0 && colored * 10000 >= all * distinction.colorRatio ? ColorPage : BlackAndWhitePage;
+}
+
+BlankVerdict TellBlank(const Page& page, BYTE blackLevel, const BlankDistinctionParams& distinction) {
+    if (!distinction.enable) return PageWithContent;
+    const Page ink = FindDark(page, distinction.level, 1);
+    std::int64_t all = 0, inked = 0;
+    ForEachPaperRow(page, blackLevel, distinction.margin, [&](int y, int from, int end) {
+        all += end - from;
+        for (int x = FindPixel(ink.Row(y), from, end, true); x < end;) {
+            const int runEnd = FindPixel(ink.Row(y), x, end, false);
+            inked += runEnd - x;
+            x = FindPixel(ink.Row(y), runEnd, end, true);
+        }
+    });
+    return all && inked * 10000 <= all * distinction.inkRatio ? BlankPage : PageWithContent;
+}
+
+// Each pixel is the mean of `factor` x `factor`.
+Page Reduce(const Page& page, int factor) {
+    Page reduced(page, std::max(1, page.width / factor), std::max(1, page.height / factor), page.bits);
+    reduced.dpiX /= factor;
+    reduced.dpiY /= factor;
+    ForRowBands(reduced.height, page.rowBytes * static_cast<std::size_t>(factor), [&](int first, int end) {
+        const auto rowBytes = static_cast<std::size_t>(3 * reduced.width);
+        std::vector<int> sums(rowBytes);
+        for (int y = first; y < end; y++) {
+            std::ranges::fill(sums, 0);
+            const int bottom = std::min(page.height, (y + 1) * factor),
+                      right = std::min(page.width, factor * reduced.width);
+            for (int row = y * factor; row < bottom; row++) {
+                const BYTE* source = page.Row(row);
+                for (int x = 0; x < right; x++) {
+                    for (int c = 0; c < 3; c++)
+                        sums[static_cast<std::size_t>(x / factor * 3 + c)] += *source++;
+                }
+            }
+            const int area = std::min(factor, page.width) * (bottom - y * factor);
+            for (std::size_t i = 0; i < rowBytes; i++) reduced.Row(y)[i] = static_cast<BYTE>(sums[i] / area);
+        }
+    });
+    return reduced;
+}
+
+Page MakeGrey(const Page& page) {
+    Page grey(page, page.width, page.height, 8);
+    const int red = page.order == 1 ? 2 : 0;
+    ForRowBands(page.height, page.rowBytes, [&](int first, int end) {
+        for (int y = first; y < end; y++) {
+            const BYTE* pixel = page.Row(y);
+            BYTE* target = grey.Row(y);
+            for (int x = 0; x < page.width; x++, pixel += 3) {
+                target[x] =
+                    page.order == 2
+                        ? pixel[0]
+                        : static_cast<BYTE>((77 * pixel[red] + 151 * pixel[1] + 28 * pixel[2 - red]) >> 8);
+            }
+        }
+    });
+    return grey;
+}
+
+void FilterColorPage(Page& page, ZELK_IMG_PRM& parameters) {
+    const int factor = parameters.chgResolution ? std::max(1, page.dpiX / parameters.chgResolution) : 1;
+    parameters.fixSizeX *= static_cast<DWORD>(factor);
+    parameters.fixSizeY *= static_cast<DWORD>(factor);
+    AlignPage(page, parameters);
+    parameters.fixSizeX /= static_cast<DWORD>(factor);
+    parameters.fixSizeY /= static_cast<DWORD>(factor);
+    if (factor > 1) page = Reduce(page, factor);
+    FilterPage(page, parameters);
+}
+
+}  // namespace
+
+int ImgFlt_Distin_CLBW(const ZELK_IMG_INF* image, const ZELK_IMG_PRM* parameters,
+                       const ColorDistinctionParams* distinction, int* verdict) {
+    return CatchError([&] {
+        if (!image || !parameters || !distinction || !verdict) throw IMG_FLT_ERR_OTHERS;
+        *verdict = TellColor(Page(*image), parameters->blackLevel, *distinction);
+    });
+}
+
+int ImgFlt_Distin_Blank(const ZELK_IMG_INF* image, const ZELK_IMG_PRM* parameters,
+                        const BlankDistinctionParams* distinction, int* verdict) {
+    return CatchError([&] {
+        if (!image || !parameters || !distinction || !verdict) throw IMG_FLT_ERR_OTHERS;
+        *verdict = TellBlank(Page(*image), parameters->blackLevel, *distinction);
+    });
+}
+
+int ZELK_ImgFlt_Execute_With_Distin_CLBW(ZELK_IMG_INF* image, ZELK_IMG_PRM* binary, ZELK_IMG_PRM* color,
+                                         const ColorDistinctionParams* distinction, int* verdict) {
+    if (!binary || !color) return IMG_FLT_ERR_OTHERS;
+    const int error = ImgFlt_Distin_CLBW(image, color, distinction, verdict);
+    if (error) return error;
+    return CatchError([&] {
+        if (image->bitsPixel != 24) throw IMG_FLT_ERR_OTHERS;
+        if (*verdict == ColorPage) {
+            CheckParameters(*image, *color);
+            ChangePage(*image, [&](Page& page) { FilterColorPage(page, *color); });
+            return;
+        }
+        ZELK_IMG_INF grey = *image;
+        grey.bitsPixel = 8;
+        CheckParameters(grey, *binary);
+        ChangePage(*image, [&](Page& page) {
+            page = MakeGrey(page);
+            AlignPage(page, *binary);
+            FilterPage(page, *binary);
+        });
+    });
+}

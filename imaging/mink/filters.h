@@ -1,0 +1,40 @@
+// The filters, in the order in which a page meets them. Each changes the page or puts a new one in its place,
+// and throws an ImageFilterError when it can't.
+#pragma once
+
+#include <array>
+
+#include "imaging/mink/edges.h"
+
+void Deskew(Page& page, ZELK_IMG_PRM& parameters, SearchImage& search);  // leaves it for cropping
+void Crop(Page& page, ZELK_IMG_PRM& parameters, SearchImage& search);
+void RemoveBorder(Page& page, const ZELK_IMG_PRM& parameters);
+void WhitenPaper(Page& page);
+void AdjustTones(Page& page, const ZELK_IMG_PRM& parameters);
+void Binarise(Page& page, const ZELK_IMG_PRM& parameters);
+void BinariseWithSubAreas(Page& page, const ZELK_IMG_PRM& parameters);
+void RemoveSpecks(Page& page, int largest, bool black);
+void PaintFrame(Page& page, int width);
+void Invert(Page& page);
+void Mirror(Page& page);
+
+// --- Steps that several filters share ---
+
+// How much the page's edges fall to the right: the tangent of the angle.
+double EstimateSkew(const Page& search);
+
+struct Pivot {
+    double x, y;  // whole or half pixels
+};
+// The page turned in the same size; what comes in from outside is black.
+Page Rotate(const Page& page, double angle, Pivot pivot, bool smooth);
+
+// The rectangle as a page of its own, black where it lies outside.
+Page Cut(const Page& page, std::int64_t left, std::int64_t top, int width, int height);
+
+// Each byte of the rows (each nibble of 4-bit rows) through its table.
+using ToneTable = std::array<BYTE, 256>;
+void ApplyTable(Page& page, const ToneTable& table);
+
+Page ApplyHalftone(const Page& page, int kind);
+Page ApplyDynamicThreshold(const Page& page, int level);

@@ -1,0 +1,39 @@
+// The library's entries.
+#include "imaging/mink.h"
+
+#include "imaging/mink/pipeline.h"
+#include "platform/system/module.h"
+
+int ZELK_ImgFlt_Execute(ZELK_IMG_INF* image, ZELK_IMG_PRM* parameters) {
+    return CatchError([&] {
+        if (!image || !parameters) throw IMG_FLT_ERR_OTHERS;
+        CheckParameters(*image, *parameters);
+        ChangePage(*image, [&](Page& page) {
+            AlignPage(page, *parameters);
+            FilterPage(page, *parameters);
+        });
+    });
+}
+
+int ImgFltIsSupportDskwCrpEnhMode(int) {
+    return 0;
+}
+
+int nZelk_ImgFlt = 0;
+int fnZelk_ImgFlt() {
+    return 42;
+}
+
+const ModuleExport moduleExports[] = {
+    {"ZELK_ImgFlt_Execute", 0, ExportedFunction(ZELK_ImgFlt_Execute)},
+    {"ZELK_ImgFlt_AdjustRGB", 0, ExportedFunction(ZELK_ImgFlt_AdjustRGB)},
+    {"ZELK_ImgFlt_Execute_With_Distin_CLBW", 0, ExportedFunction(ZELK_ImgFlt_Execute_With_Distin_CLBW)},
+    {"ImgFlt_ComposeImg", 0, ExportedFunction(ImgFlt_ComposeImg)},
+    {"ImgFlt_Distin_Blank", 0, ExportedFunction(ImgFlt_Distin_Blank)},
+    {"ImgFlt_Distin_CLBW", 0, ExportedFunction(ImgFlt_Distin_CLBW)},
+    {"ImgFltRecognizeControlSheet", 0, ExportedFunction(ImgFltRecognizeControlSheet)},
+    {"ImgFltIsSupportDskwCrpEnhMode", 0, ExportedFunction(ImgFltIsSupportDskwCrpEnhMode)},
+    {"fnZelk_ImgFlt", 0, ExportedFunction(fnZelk_ImgFlt)},
+    {"nZelk_ImgFlt", 0, reinterpret_cast<FARPROC>(&nZelk_ImgFlt)},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,0 +1,194 @@
+// Whole pages, and the entries that look at what is on them.
+#include <gmock/gmock.h>
+
+#include <numbers>
+#include <thread>
+
+#include "imaging/testing/drawn_page.h"
+#include "imaging/testing/filter.h"
+#include "platform/system/memory.h"
+
+namespace {
+
+using testing::Each;
+using testing::ElementsAre;
+
+struct PageCase {
+    const char* name;
+    Sheet sheet;
+    int dpi;
+    int bits;
+    bool smooth = false;
+};
+
+TEST(Mink, StraightensAndCropsPages) {
+    const PageCase cases[] = {
+        {"letter", {.skew = 2}, 200, 8, true},
+        {"upright", {.skew = 0}, 200, 8},
+        {"black and white", {.skew = -3.7}, 300, 1, true},
+        {"form", {.skew = 12.6, .print = Print::Form}, 150, 24},
+        {"photo", {.skew = -19.5, .print = Print::Photo}, 200, 24, true},
+        {"torn", {.skew = 3.3, .tornCorner = true}, 300, 8},
+        {"cheque", {.width = 7, .height = 3, .skew = -4.1}, 200, 4, true},
+        {"card", {.width = 3.37, .height = 2.13, .skew = 9.4, .print = Print::Form}, 600, 8},
+        {"noise", {.skew = 1.7, .noise = 30}, 200, 8},
+        {"coarse", {.skew = 0.7}, 100, 8},
+    };
+    for (const PageCase& c : cases) {
+        SCOPED_TRACE(c.name);
+        const DrawnPage drawn = DrawSheet(c.sheet, c.dpi);
+        Bitmap page(drawn.width, drawn.height, c.bits, c.dpi, PackPage(drawn, c.bits));
+        ZELK_IMG_PRM parameters = With([&](ZELK_IMG_PRM& p) {
+            p.deskew = p.crop = 1;
+            p.smoothing = c.smooth;
+            p.blackLevel = 128;
+        });
+        EXPECT_EQ(execute(&page.record, &parameters), 0);
+        EXPECT_NEAR(parameters.deskewAngle * 180 / std::numbers::pi, -c.sheet.skew, 0.1);
+        EXPECT_NEAR(page.record.dwWidth, c.sheet.width * c.dpi, 4);
+        EXPECT_NEAR(page.record.dwHeight, c.sheet.height * c.dpi, 4);
+    }
+}
+
+TEST(Mink, RemovesTheBorder) {
+    for (const int bits : {1, 4, 8, 24}) {
+        const DrawnPage drawn =
+            DrawSheet({.width = 5, .height = 4, .skew = 4, .print = Print::Text, .tornCorner = true}, 100);
+        Bitmap page(drawn.width, drawn.height, bits, 100, PackPage(drawn, bits));
+        ZELK_IMG_PRM parameters =
+            With([](ZELK_IMG_PRM& p) { p.autoBdrRmvl = 1, p.blackLevel = 100, p.lmtABR = -1; });
+        EXPECT_EQ(execute(&page.record, &parameters), 0);
+        int darkBorder = 0, text = 0;
+        for (int y = 0; y < drawn.height; y++) {
+            for (int x = 0; x < drawn.width; x++) {
+                const bool dark = bits == 1 ? page.At(x, y) : page.At(x, y) < (bits == 4 ? 7 : 100);
+                const bool inside = x > 90 && x < drawn.width - 90 && y > 90 && y < drawn.height - 90;
+                (inside ? text : darkBorder) +=
+                    dark && (inside || x < 50 || y < 50 || x >= drawn.width - 50 || y >= drawn.height - 50);
+            }
+        }
+        EXPECT_EQ(darkBorder, 0) << bits;
+        EXPECT_GT(text, 1000) << bits;
+    }
+
+    // A shadow that only the paper's edge touches goes; inside the protected part it stays.
+    const Picture page = {"########", "##....##", "##.##.##", "####..##", "##....##", "########"};
+    const auto border = [](LONG depth) {
+        return With([=](ZELK_IMG_PRM& p) { p.autoBdrRmvl = 1, p.lmtABR = depth; });
+    };
+    EXPECT_THAT(Filter(page, border(-1)), Each("........"));
+    EXPECT_THAT(Filter(page, border(0)),
+                ElementsAre("........", "........", "...##...", "..##....", "........", "........"));
+}
+
+TEST(Mink, PutsBothSidesInOnePicture) {
+    const auto compose = FindExport<decltype(ImgFlt_ComposeImg)>(mink, "ImgFlt_ComposeImg");
+    Bitmap front = Bitmap::Draw({"##", "##"}), back(1, 3, 8);
+    const std::vector<Picture> expected = {{"...", "...", "##."},
+                                           {"...", "...", ".##"},
+                                           {"..", "..", ".#", ".#", ".#"},
+                                           {".#", ".#", ".#", "..", ".."}};
+    for (int placement = 0; placement < 4; placement++) {
+        const ComposeParams parameters{static_cast<BYTE>(placement)};
+        ZELK_IMG_INF composed;
+        ASSERT_EQ(compose(&front.record, &back.record, &parameters, &composed), 0);
+        ASSERT_EQ(composed.outBuffKind, 1);
+        EXPECT_EQ(composed.bitsPixel, 8);
+        const BYTE* bitmap = static_cast<BYTE*>(GlobalLock(composed.hOutBuff));
+        Bitmap copy(static_cast<int>(composed.dwWidth), static_cast<int>(composed.dwHeight), 8, 200,
+                    {bitmap + 1064, bitmap + GlobalSize(composed.hOutBuff)});
+        EXPECT_EQ(copy.Picture(), expected[static_cast<std::size_t>(placement)]) << placement;
+        GlobalUnlock(composed.hOutBuff);
+        GlobalFree(composed.hOutBuff);
+    }
+}
+
+TEST(Mink, TellsBlankAndColorPages) {
+    const auto isBlank = FindExport<decltype(ImgFlt_Distin_Blank)>(mink, "ImgFlt_Distin_Blank");
+    const auto filter = FindExport<decltype(ZELK_ImgFlt_Execute_With_Distin_CLBW)>(
+        mink, "ZELK_ImgFlt_Execute_With_Distin_CLBW");
+    const struct {
+        Print print;
+        int bits, verdict;
+    } pages[] = {{Print::None, 8, BlankPage},
+                 {Print::Text, 8, PageWithContent},
+                 {Print::None, 1, BlankPage},
+                 {Print::Form, 24, PageWithContent},
+                 {Print::Photo, 1, PageWithContent}};
+    for (const auto& c : pages) {
+        const DrawnPage drawn = DrawSheet({.skew = 3, .print = c.print, .noise = 20}, 100);
+        Bitmap page(drawn.width, drawn.height, c.bits, 100, PackPage(drawn, c.bits));
+        const ZELK_IMG_PRM parameters = With([](ZELK_IMG_PRM& p) { p.blackLevel = 60; });
+        const BlankDistinctionParams blank{.inkRatio = 20, .margin = 20};
+        int verdict = -1;
+        EXPECT_EQ(isBlank(&page.record, &parameters, &blank, &verdict), 0);
+        EXPECT_EQ(verdict, c.verdict);
+    }
+
+    for (const int green : {200, 100}) {  // a stamp, grey or magenta
+        Bitmap page(400, 300, 24);
+        std::memset(page.Row(0), 255, 1200 * 300);
+        for (int y = 100; y < 120; y++) {
+            for (int x = 100; x < 130; x++) {
+                page.Set(x, y, 200);
+                page.Row(y)[3 * x + 1] = static_cast<BYTE>(green);
+            }
+        }
+        ZELK_IMG_PRM binary = With([](ZELK_IMG_PRM& p) { p.binaryMode = FixedThreshold, p.threshold = 220; });
+        ZELK_IMG_PRM color = With([](ZELK_IMG_PRM& p) { p.chgResolution = 100; });
+        const ColorDistinctionParams distinction{.colorRatio = 10, .margin = 20};
+        int verdict = -1;
+        EXPECT_EQ(filter(&page.record, &binary, &color, &distinction, &verdict), 0);
+        EXPECT_EQ(verdict, green == 100 ? ColorPage : BlackAndWhitePage);
+        EXPECT_EQ(page.record.bitsPixel, green == 100 ? 24 : 1);
+        EXPECT_EQ(page.record.dwWidth, green == 100 ? 200u : 400u);
+        EXPECT_EQ(page.At(green == 100 ? 55 : 110, green == 100 ? 55 : 110), green == 100 ? 200 : 1);
+    }
+}
+
+TEST(Mink, RecognisesControlSheets) {
+    const auto recognise =
+        FindExport<decltype(ImgFltRecognizeControlSheet)>(mink, "ImgFltRecognizeControlSheet");
+    const struct {
+        const char* bars;
+        int sheet;
+    } sheets[] = {
+        {"1100", ScanOneSide}, {"1001", ScanBothSides}, {"0101", SeparateJobs}, {"0000", NoControlSheet}};
+    for (const auto& c : sheets) {
+        for (const bool across : {false, true}) {
+            Bitmap page(800, 800, 1, 100);
+            int at = 50;
+            for (const char bar : std::string(c.bars)) {
+                for (const int end = at + (bar == '1' ? 20 : 8); at < end; at++) {
+                    for (int i = 100; i < 700; i++) across ? page.Set(at, i, 1) : page.Set(i, at, 1);
+                }
+                at += 8;
+            }
+            EXPECT_EQ(recognise(&page.record, 0, 0, 0), c.sheet) << c.bars;
+        }
+    }
+}
+
+TEST(Mink, HasAllThatDriversBind) {
+    for (const char* name : {"ZELK_ImgFlt_Execute", "ZELK_ImgFlt_AdjustRGB", "ImgFlt_Distin_Blank",
+                             "ImgFlt_Distin_CLBW", "ImgFlt_ComposeImg", "ImgFltRecognizeControlSheet",
+                             "ZELK_ImgFlt_Execute_With_Distin_CLBW", "ImgFltIsSupportDskwCrpEnhMode"}) {
+        EXPECT_TRUE(GetProcAddress(mink, name)) << name;
+    }
+}
+
+TEST(Mink, FiltersPagesSideBySide) {
+    const DrawnPage drawn = DrawSheet({.skew = 3}, 150);
+    const auto filter = [&] {
+        Bitmap page(drawn.width, drawn.height, 8, 150, PackPage(drawn, 8));
+        ZELK_IMG_PRM parameters =
+            With([](ZELK_IMG_PRM& p) { p.deskew = p.crop = 1, p.blackLevel = 60, p.binaryMode = 2; });
+        EXPECT_EQ(execute(&page.record, &parameters), 0);
+        return std::vector<BYTE>(page.Row(0), page.Row(static_cast<int>(page.record.dwHeight)));
+    };
+    const std::vector<BYTE> alone = filter();
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 4; i++) threads.emplace_back([&] { EXPECT_EQ(filter(), alone); });
+}
+
+}  // namespace

@@ -1,0 +1,326 @@
+#include "installer/builder/description.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "installer/builder/archive_writer.h"
+#include "installer/script/components.h"
+#include "installer/script/files.h"
+#include "installer/script/run.h"
+#include "installer/script/statement.h"
+#include "installer/script/texts.h"
+#include "installer/setup/media/archive.h"
+#include "platform/system/files.h"
+
+namespace installer {
+
+namespace {
+
+constexpr int asOneFile = 3;
+
+struct ProductRow {
+    const char* name;
+    std::string Product::*field;
+};
+constexpr ProductRow productRows[] = {
+    {"Title", &Product::title},
+    {"Product Code", &Product::code},
+    {"Version", &Product::version},
+    {"Company", &Product::company},
+    {"Contact", &Product::contact},
+    {"Help Address", &Product::helpLink},
+    {"Comments", &Product::comments},
+    {"Update Address", &Product::updateLink},
+    {"Language", &Product::defaultLanguage},
+};
+
+// What statements become in the package's table. "@2" is a parameter as it is written here, "[2]" a value
+// that the script hands over (see package_statements.cpp).
+struct PackageStatement {
+    const char* name;
+    const char* kind;
+    std::vector<const char*> columns;
+};
+const PackageStatement packageStatements[] = {
+    {"Create Folder", "folder", {"[1]"}},
+    {"Write Registry", "registry", {"@1", "[1]", "[2]", "@2", "[3]"}},  // root, type, key, name, value
+    {"Create Shortcut", "shortcut", {"[2]", "@2", "[1]", "[3]", "[4]", "@4"}},
+    {"Advertised Shortcut", "shortcut", {"[2]", "@2", "[1]", "[3]", "[4]", "@4"}},
+    {"Advertised File Type", "filetype", {"@1", "@2", "@3", "@4"}},  // type, description, extension, command
+};
+
+std::string Trim(std::string_view text) {
+    const std::size_t first = text.find_first_not_of(" \t");
+    return first == text.npos ? ""
+                              : std::string(text.substr(first, text.find_last_not_of(" \t") + 1 - first));
+}
+
+Texts SplitColumns(std::string_view line) {
+    Texts columns;
+    for (;;) {
+        const std::size_t end = line.find('|');
+        columns.push_back(Trim(line.substr(0, end)));
+        if (end == line.npos) return columns;
+        line.remove_prefix(end + 1);
+    }
+}
+
+// The same text gives the same GUID in every build.
+std::string GuidOf(const std::string& text) {
+    std::string digits = ToUpper(DigestOf(text)).substr(0, 32);
+    for (const int place : {20, 16, 12, 8}) digits.insert(place, "-");
+    return "{" + digits + "}";
+}
+
+class Reader {
+  public:
+    explicit Reader(const Texts& folders) : folders_(folders) {}
+
+    SetupDescription Read(const std::string& file) {
+        const std::optional<Texts> lines = ReadLines(file);
+        if (!lines) throw std::runtime_error("There is no description \"" + file + "\".");
+        setup_.payload.lists.parameters.resize(1);
+        sizes_.emplace_back(predefinedComponent, 0);
+        for (std::size_t i = 0; i < lines->size(); ++i) {
+            const std::string line = Trim((*lines)[i]);
+            if (line.empty() || line.starts_with('#')) continue;
+            try {
+                AddRow(SplitColumns(line));
+            } catch (const std::runtime_error& error) {
+                throw std::runtime_error(file + ":" + std::to_string(i + 1) + ": " + error.what());
+            }
+        }
+        Complete();
+        CheckScript();
+        return std::move(setup_);
+    }
+
+  private:
+    void AddRow(const Texts& columns) {
+        const auto column = [&](std::size_t number) {
+            return number < columns.size() ? columns[number] : std::string();
+        };
+        const std::string& name = columns[0];
+        for (const ProductRow& row : productRows) {
+            if (name != row.name) continue;
+            setup_.payload.product.*row.field = column(1);
+            return;
+        }
+        if (name == "Support Files") {
+            for (const std::string& file : SplitDelimitedText(column(1), ' '))
+                setup_.supportFiles[PlainName(file)] = Content(file);
+        } else if (name == "Setup Files") {
+            for (const std::string& file : SplitDelimitedText(column(1), ' '))
+                setup_.setupFiles[PlainName(file)] = Content(file);
+        } else if (name == "Translation") {
+            AddTranslation(column(1), Content(column(2)));
+        } else if (name == "Message Texts") {  // of the setup program itself
+            AddMessages(column(1), Content(column(2)));
+        } else {
+            AddStatement(columns);
+        }
+    }
+
+    void AddStatement(const Texts& columns) {
+        const Statement* const statement = FindStatement(columns[0]);
+        if (!statement) throw std::runtime_error("There is no statement \"" + columns[0] + "\".");
+        ScriptLists& lists = setup_.payload.lists;
+        const bool installsFiles = columns[0] == "Install Files";
+        // More files in a later version don't make it another statement.
+        Texts identity = columns;
+        if (installsFiles) identity.erase(identity.begin() + 1);
+        const std::string text = DelimitedText(identity, '|');
+        const std::string identifier = GuidOf(text + std::to_string(++timesUsed_[text]));
+        const std::string header = identifier.substr(1, 8);
+
+        setup_.payload.product.commandHeaders.emplace_back(header, std::to_string(lists.names.size()));
+        lists.names.push_back(columns[0]);
+        lists.identifiers.push_back(identifier);
+        lists.flags.emplace_back();
+        lists.webMediaBlocks.emplace_back();
+        if (columns.size() > 1) {
+            Texts& parameters = lists.parameters[0];
+            parameters.push_back(identifier);
+            parameters.insert(parameters.end(), columns.begin() + 1, columns.end());
+        }
+        if (installsFiles) {
+            AddFiles(header, SplitDelimitedText(columns.at(1), ' '), columns.at(2));
+        } else if (!AddPackageRow(header, columns) && !statement->packageValues.empty()) {
+            throw std::runtime_error("Packages can't do \"" + columns[0] + "\".");
+        }
+    }
+
+    void AddFiles(const std::string& header, const Texts& files, const std::string& component) {
+        for (const std::string& file : files) {
+            std::string content = Content(file);
+            const std::string digest = DigestOf(content);
+            const char* const kind =
+                content.starts_with("\177ELF") || content.starts_with("#!") ? "program" : "data";
+            setup_.package.rows.push_back({"file", {header, "[1]", PlainName(file), kind, digest}});
+            CountSize(component, static_cast<std::int64_t>(content.size()));
+            setup_.contents[digest] = std::move(content);
+        }
+    }
+
+    void CountSize(const std::string& component, std::int64_t size) {
+        const auto known = std::find_if(sizes_.begin(), sizes_.end(),
+                                        [&](const auto& each) { return EqualNoCase(each.first, component); });
+        if (known == sizes_.end()) {
+            sizes_.emplace_back(component, size);
+        } else {
+            known->second += size;
+        }
+    }
+
+    bool AddPackageRow(const std::string& header, const Texts& columns) {
+        for (const PackageStatement& row : packageStatements) {
+            if (columns[0] != row.name) continue;
+            Texts cells{header};
+            for (const std::string cell : row.columns) {
+                const std::size_t number = cell[0] == '@' ? cell[1] - '0' : 0;
+                cells.push_back(number == 0 ? cell : number < columns.size() ? columns[number] : "");
+            }
+            setup_.package.rows.push_back({row.kind, std::move(cells)});
+            return true;
+        }
+        return false;
+    }
+
+    // "page.control=text" for the pages, "original text=text" for the script.
+    void AddTranslation(const std::string& language, const std::string& content) {
+        auto& texts = translations_[language];
+        for (const std::string& line : SplitLines(content)) {
+            const std::size_t sign = line.find('=');
+            if (sign != line.npos && !line.starts_with('#'))
+                texts[line.substr(0, sign)] = line.substr(sign + 1);
+        }
+    }
+
+    // For the time before the user has chosen a language, and for that after it.
+    void AddMessages(const std::string& language, const std::string& texts) {
+        const std::string english = Messages().LanguageBlock();
+        std::string& all = setup_.setupFiles["lang.loc"];
+        if (all.empty()) all = english;
+        all += language + "\r\n" + texts + "English\r\n" + english;
+        setup_.supportFiles["shared.translations." + language] = texts;
+    }
+
+    void Complete() {
+        Product& product = setup_.payload.product;
+        for (const auto& [component, size] : sizes_)
+            product.componentSizes.emplace_back(component, std::to_string(size));
+        product.mediaMode = asOneFile;
+        product.asksLanguage = !translations_.empty();
+        product.compilerVariables = {
+            {"TITLE", product.title}, {"VERSION", product.version}, {"LANGUAGE", product.defaultLanguage}};
+        WriteTranslations();
+
+        PackageTable& package = setup_.package;
+        package.productCode = product.code;
+        package.title = product.title;
+        package.version = product.version;
+        product.revision = package.packageCode = GuidOf(WriteTable(package) + WritePayload(setup_.payload));
+    }
+
+    // Three lists side by side: what a text belongs to, the text itself, and its translation.
+    void WriteTranslations() {
+        if (translations_.empty()) return;
+        const std::string& title = setup_.payload.product.title;
+        setup_.supportFiles[title + ".mtx"] = "";
+        setup_.supportFiles["translations." + setup_.payload.product.defaultLanguage] = "";
+        Pairs originals = ScriptTexts();
+        for (const auto& [language, texts] : translations_) {
+            for (const auto& [key, text] : texts) {
+                const bool isControl = key.find('.') != key.npos && key.find(' ') == key.npos;
+                if (isControl) originals.emplace_back(key, "");
+            }
+        }
+        Texts keys, authored;
+        for (const auto& [key, text] : originals) {
+            keys.push_back(key);
+            authored.push_back(text);
+        }
+        setup_.supportFiles["translations.Map"] = JoinLines(keys);
+        setup_.supportFiles["translations.Original"] = JoinLines(authored);
+        for (const auto& [language, texts] : translations_) {
+            Texts translated;
+            for (const auto& [key, text] : originals) {
+                const auto found = texts.find(text.empty() ? key : text);
+                translated.push_back(found == texts.end() ? text : found->second);
+            }
+            setup_.supportFiles["translations." + language] = JoinLines(translated);
+        }
+    }
+
+    // By the statements' identifiers, one line for each of their translated texts.
+    Pairs ScriptTexts() const {
+        Pairs texts;
+        const Script script(setup_.payload.lists);
+        for (int line = 0; line < script.Size(); ++line) {
+            const std::vector<Parameter>& parameters = FindStatement(script.Name(line))->parameters;
+            std::map<int, std::string> localised;
+            for (std::size_t i = 0; i < parameters.size(); ++i) {
+                const int place = parameters[i].localised;
+                if (place > 0) localised[place] = script.Parameter(line, static_cast<int>(i) + 1);
+            }
+            for (int place = 1; !localised.empty() && place <= localised.rbegin()->first; ++place)
+                texts.emplace_back(script.Identifier(line), localised[place]);
+        }
+        return texts;
+    }
+
+    void CheckScript() const {
+        const Script script(setup_.payload.lists);
+        std::string faults;
+        for (const ScriptFault& fault : CompileScript(script)) {
+            const bool hasLine = fault.line < script.Size();
+            faults += "\n  " + (hasLine ? script.Name(fault.line) + ": " : "") + fault.message;
+        }
+        if (!faults.empty()) throw std::runtime_error("The script can't run:" + faults);
+    }
+
+    static std::string PlainName(const std::string& file) {
+        return file.substr(file.find_last_of("/\\") + 1);
+    }
+
+    std::string Content(const std::string& file) const {
+        for (const std::string& folder : folders_) {
+            if (auto content = ReadWholeFile(folder + "/" + file)) return std::move(*content);
+        }
+        throw std::runtime_error("There is no file \"" + file + "\".");
+    }
+
+    const Texts& folders_;
+    SetupDescription setup_;
+    std::vector<std::pair<std::string, std::int64_t>> sizes_;
+    std::map<std::string, int> timesUsed_;
+    std::map<std::string, std::map<std::string, std::string>> translations_;  // by language
+};
+
+}  // namespace
+
+SetupDescription ReadDescription(const std::string& file, const Texts& folders) {
+    return Reader(folders).Read(file);
+}
+
+void WriteSupportArchive(const std::string& file, const SetupDescription& setup) {
+    ArchiveWriter archive(file);
+    for (const auto& [name, content] : setup.supportFiles) archive.Add(name, content);
+    archive.Close();
+}
+
+void WritePackage(const std::string& file, const SetupDescription& setup) {
+    ArchiveWriter archive(file);
+    archive.Add(tableName, WriteTable(setup.package));
+    for (const auto& [digest, content] : setup.contents) archive.Add(digest, content);
+    archive.Close();
+}
+
+void WritePatch(const std::string& file, SetupDescription& setup, const std::string& package) {
+    const std::string code = OpenPackage(package).packageCode;
+    setup.package.packageCode = setup.payload.product.revision = code;
+    for (const ArchiveEntry& entry : ListArchive(package, "")) setup.contents.erase(entry.name);
+    WritePackage(file, setup);
+}
+
+}  // namespace installer

@@ -1,0 +1,144 @@
+object Page: TForm
+  BorderStyle = bsDialog
+  Caption = '$TITLE$ Setup'
+  ClientWidth = 560
+  ClientHeight = 380
+  Font.Name = 'MS Shell Dlg'
+  Font.Height = -12
+  Position = poScreenCenter
+  object Header: TPanel
+    Left = 0
+    Top = 0
+    Width = 560
+    Height = 62
+    BevelOuter = bvNone
+    Color = clWhite
+    object Title: TLabel
+      Left = 20
+      Top = 11
+      Width = 500
+      Height = 20
+      Caption = 'Components'
+      Font.Height = -15
+      Font.Style = [fsBold]
+    end
+    object Subtitle: TLabel
+      Left = 20
+      Top = 34
+      Width = 520
+      Height = 16
+      Caption = 'Which parts of $TITLE$ do you need?'
+    end
+  end
+  object HeaderLine: TBevel
+    Left = 0
+    Top = 62
+    Width = 560
+    Height = 1
+    Shape = bsTopLine
+  end
+  object Components: TTreeView
+    Left = 20
+    Top = 78
+    Width = 300
+    Height = 210
+    TabOrder = 1
+    Tag = 1
+    OnChange = TreeView1Change
+    OnMouseUp = TreeView1MouseUp
+    OnKeyUp = TreeView1KeyUp
+  end
+  object About: TGroupBox
+    Left = 332
+    Top = 72
+    Width = 208
+    Height = 216
+    Caption = 'Description'
+    object Description: TStaticText
+      Left = 12
+      Top = 22
+      Width = 184
+      Height = 130
+      WordWrap = True
+      Caption = ''
+      AutoSize = False
+      Tag = 2
+    end
+    object SizeLabel: TLabel
+      Left = 12
+      Top = 160
+      Width = 80
+      Height = 16
+      Caption = 'Size:'
+    end
+    object Size: TStaticText
+      Left = 96
+      Top = 160
+      Width = 100
+      Height = 16
+      Caption = ''
+      Tag = 3
+    end
+    object TotalLabel: TLabel
+      Left = 12
+      Top = 182
+      Width = 80
+      Height = 16
+      Caption = 'In total:'
+    end
+    object Total: TStaticText
+      Left = 96
+      Top = 182
+      Width = 100
+      Height = 16
+      Caption = ''
+      Tag = 4
+    end
+  end
+  object Help: TLabel
+    Left = 20
+    Top = 298
+    Width = 520
+    Height = 16
+    Caption = 'Click the box in front of a component to choose it.'
+  end
+  object FooterLine: TBevel
+    Left = 0
+    Top = 325
+    Width = 560
+    Height = 1
+    Shape = bsTopLine
+  end
+  object Back: TButton
+    Left = 252
+    Top = 339
+    Width = 92
+    Height = 27
+    Caption = '&Back'
+    TabOrder = 101
+    Tag = 2
+    OnClick = Button1Click
+  end
+  object Next: TButton
+    Left = 352
+    Top = 339
+    Width = 92
+    Height = 27
+    Caption = '&Next'
+    Default = True
+    TabOrder = 100
+    Tag = 1
+    OnClick = Button1Click
+  end
+  object Cancel: TButton
+    Left = 454
+    Top = 339
+    Width = 92
+    Height = 27
+    Caption = 'Cancel'
+    Cancel = True
+    TabOrder = 102
+    Tag = 3
+    OnClick = Button1Click
+  end
+end

@@ -1,0 +1,87 @@
+#include "installer/script/feature_selections.h"
+#include "installer/script/files.h"
+#include "installer/script/machine.h"
+#include "installer/script/start.h"
+#include "installer/script/texts.h"
+#include "platform/system/registry.h"
+
+namespace installer {
+
+namespace {
+
+constexpr const char* caller = "Bootstrap";
+
+// A copy of the setup program that lies in the cache names its own instance of the product.
+bool ReadInstance(Product& product, const std::string& folder) {
+    const Texts lines = ReadLines(folder + "instance.dat").value_or(Texts());
+    if (lines.size() < 3) return false;
+    product.code = lines[0];
+    product.revision = lines[1];
+    product.title = lines[2];
+    return true;
+}
+
+// What is installed takes its space already, and the package has its values.
+void CountInstalled(Engine& engine) {
+    engine.components.spaceCounted = engine.components.SelectedSpace();
+    const Texts lines = ReadLines(engine.FindCacheFile(".par")).value_or(Texts());
+    for (std::size_t i = 0; i + 1 < lines.size(); i += 2) engine.journal.emplace_back(lines[i], lines[i + 1]);
+}
+
+// The choices of the version that is being replaced: its file is the only one in its cache, or the one with a
+// whole setup beside it.
+void LoadReplacedVersion(Engine& engine) {
+    const std::string key = instancesKey + engine.product.code;
+    std::string folder = ReadRegistryText(HKEY_LOCAL_MACHINE, key.c_str(), "").value_or("");
+    if (folder.empty()) folder = ReadRegistryText(HKEY_CURRENT_USER, key.c_str(), "").value_or("");
+    if (folder.empty()) return;
+    Texts files = FindAllFiles(AddBackslash(folder) + "*.dat", false, false);
+    std::erase_if(files, [](const auto& file) { return EqualNoCase(FileNameOf(file), "instance.dat"); });
+    for (const std::string& file : files) {
+        const std::string stem = file.substr(0, file.size() - 4);
+        const bool isWhole = FileExists(stem + ".exe") && FileExists(stem + ".res") &&
+                             FileExists(stem + ".msi") && FileExists(stem + ".par");
+        if (files.size() == 1 || isWhole) return LoadFeatureSelections(engine, file, false, true);
+    }
+}
+
+}  // namespace
+
+void Bootstrap(Engine& engine) {
+    Variables& variables = engine.variables;
+    const auto set = [&](const char* name, const std::string& value) {
+        variables.SetVariable(name, value, caller);
+    };
+    const bool isInstance = ReadInstance(engine.product, engine.setup.ProgramFolder());
+    const Product& product = engine.product;
+    set("PRODUCTCODE", product.code);
+    set("REVISIONCODE", product.revision);
+    engine.dataFolder = product.mediaMode == 2 ? engine.CacheFolder() : engine.setup.sourcesFolder;
+    set("DATADIR", engine.dataFolder);
+
+    const bool isInstalled = engine.host.packages.ProductState(product.code) == productInstalled;
+    const bool needsUpgrade =
+        isInstalled && !engine.host.packages.ProductHasPackageCode(product.code, product.revision);
+    const bool isMaintenance = isInstalled && !needsUpgrade;
+    set("NEEDSUPGRADE", BoolToText(needsUpgrade));
+    set("MAINTENANCE", BoolToText(isMaintenance));
+
+    engine.components.spaceCounted = 0;
+    engine.journal.clear();
+    if (!isMaintenance) {
+        engine.components.ClearComponents();
+        engine.components.DefineComponent(predefinedComponent, "", true);
+        set("TARGETDIR", GetDefaultInstallRoot() + product.title + "\\");
+        set("STARTMENU", product.title);
+        set("ALLUSERS", BoolToText(IsAdministrator()));
+    }
+    LoadFeatureSelections(engine, engine.FindCacheFile(".dat"), false, false);
+    if (isMaintenance || engine.IsPatch()) CountInstalled(engine);
+    const bool wantsOldData = IsTrueText(engine.translations.ExpandCompilerVariables("#LOADOLDDATA#"));
+    if (needsUpgrade && wantsOldData) LoadReplacedVersion(engine);
+
+    const bool isNewInstance = !isInstance && (isMaintenance || needsUpgrade);
+    variables.SetVariable("NEWINSTANCE", BoolToText(isNewInstance), "Initialization");
+}
+
+}  // namespace installer

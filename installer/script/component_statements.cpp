@@ -1,0 +1,63 @@
+// The parts of the product that the user can choose.
+#include "installer/script/statement.h"
+#include "installer/script/texts.h"
+
+namespace installer {
+
+static void DefineComponent(Call& call) {
+    Components& components = call.engine.components;
+    const std::string name = call.Text(1);
+    const std::string authoredName = call.variables.ExpandVariables(call.Raw(1));
+    // A translated component is as large as the original.
+    const std::int64_t size = components.GetComponentSize(authoredName);
+    if (name != authoredName && size != 0) components.SetComponentSize(name, size);
+    components.DefineComponent(name, call.Text(3), call.IsTrue(2));
+}
+
+static void DeleteComponent(Call& call) {
+    call.engine.components.DeleteComponent(call.Text(1));
+}
+static void SetComponentState(Call& call) {
+    call.engine.components.SetComponentState(call.Text(1), call.IsTrue(2));
+}
+static void SetComponentChoice(Call& call) {
+    call.engine.components.SetFixed(call.Text(1), !call.IsTrue(2));
+}
+static void SetComponentVisibility(Call& call) {
+    call.engine.components.SetHidden(call.Text(1), !call.IsTrue(2));
+}
+
+static void SetComponentSpace(Call& call) {
+    Components& components = call.engine.components;
+    const std::string name = call.Text(1);
+    const std::optional<std::int64_t> size = ParseNumber(call.Text(2));
+    if (size && components.IndexOfComponent(name) >= 0) components.SetComponentSize(name, *size);
+}
+
+static void GetComponentState(Call& call) {
+    call.Store(2, BoolToText(call.engine.components.IsComponentSelected(call.Text(1))));
+}
+
+static void GetComponentSpace(Call& call) {
+    const Components& components = call.engine.components;
+    const std::string name = call.Text(1);
+    call.Store(2,
+               std::to_string(name.empty() ? components.RequiredSpace() : components.GetComponentSize(name)));
+}
+
+const Statements& ComponentStatements() {
+    static const Parameter name = text.Localised(1);
+    static const Statements rows{
+        {.name = "Define Component", .parameters = {name, yesNo, text.Localised(2)}, .run = DefineComponent},
+        {.name = "Delete Component", .parameters = {name}, .run = DeleteComponent},
+        {.name = "Set Component State", .parameters = {name, yesNo}, .run = SetComponentState},
+        {.name = "Set Component Space", .parameters = {name, text}, .run = SetComponentSpace},
+        {.name = "Set Component Choice", .parameters = {name, yesNo}, .run = SetComponentChoice},
+        {.name = "Set Component Visibility", .parameters = {name, yesNo}, .run = SetComponentVisibility},
+        {.name = "Get Component State", .parameters = {name, result}, .run = GetComponentState},
+        {.name = "Get Component Space", .parameters = {name, result}, .run = GetComponentSpace},
+    };
+    return rows;
+}
+
+}  // namespace installer

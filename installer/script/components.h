@@ -1,0 +1,69 @@
+// The parts of the product that the user chooses. "\" in a name divides levels; letter case doesn't matter.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "installer/script/script.h"
+
+namespace installer {
+
+inline constexpr const char* predefinedComponent = "VEXO-PREDEF-COMPONENT";  // always chosen, never shown
+
+struct Component {
+    std::string name;
+    std::string description;
+    std::string state;  // "TRUE", "FALSE", or empty when nothing has been said yet
+};
+
+class Components {
+  public:
+    int IndexOfComponent(std::string_view name) const;  // -1: none
+    const std::vector<Component>& All() const { return lists_.components; }
+
+    void DefineComponent(const std::string& name, const std::string& description, bool selected);
+    void DeleteComponent(std::string_view name);
+    void SetComponentState(std::string_view name, bool selected);
+    void SetComponentStateAt(int index, bool selected);
+    void SetHidden(std::string_view name, bool hidden);
+    void SetFixed(std::string_view name, bool fixed);  // the user can't change the choice
+    void ClearComponents();
+
+    bool IsComponentSelected(std::string_view name) const;
+    bool IsComponentDeleted(std::string_view name) const;
+    bool IsComponentHidden(std::string_view name) const;
+    bool IsComponentFixed(std::string_view name) const;
+    bool IsComponentOrParentHidden(std::string_view name) const;
+    bool IsComponentOrParentFixed(std::string_view name) const;
+    std::string GetComponentDescription(std::string_view name) const;
+
+    std::int64_t GetComponentSize(std::string_view name) const;
+    void SetComponentSize(const std::string& name, std::int64_t bytes);
+    void AddComponentSize(const std::string& name, std::int64_t bytes);
+
+    std::int64_t SelectedSpace() const;
+    std::int64_t RequiredSpace() const { return SelectedSpace() - spaceCounted; }
+    std::int64_t spaceCounted = 0;  // what an earlier installation takes already
+
+    // For the wizard's check list and tree: those that show, by index.
+    std::vector<int> CheckListComponents() const;
+    std::vector<int> TreeComponents() const;
+    // Copies an item's mark to its component and those below it, as far as the user may change them.
+    void ApplyCheckListToComponents(std::string_view item, bool checked);
+
+    // What the feature-selection file holds.
+    struct Lists {
+        std::vector<Component> components;
+        Texts deleted, hidden, fixed, sizes;  // sizes: name, bytes, name, bytes ...
+    };
+    const Lists& GetLists() const { return lists_; }
+    void SetLists(Lists lists) { lists_ = std::move(lists); }
+
+  private:
+    Lists lists_;
+};
+
+}  // namespace installer

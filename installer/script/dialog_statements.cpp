@@ -1,0 +1,117 @@
+// Pages, messages and the tray icon.
+#include <algorithm>
+
+#include "installer/script/pages.h"
+#include "installer/script/statement.h"
+#include "platform/system/text.h"
+#include "platform/window/dialog.h"
+
+namespace installer {
+
+// --- Pages ---
+
+static void KeepWindow(Call& call, HWND window, const char* caller) {
+    call.engine.Keep<WizardPages>().window = window;
+    call.variables.SetVariable("WINDOWHANDLE", std::to_string(window), caller);
+}
+
+static std::string AnswerText(const PageAnswer& answer) {
+    switch (answer.result) {
+        case 0: return "NOTMODAL";
+        case PageCancel: return "CANCEL";
+        case PageNext: return "NEXT";
+        case PageBack: return "BACK";
+        default: return ToUpper(answer.button);
+    }
+}
+
+static void DisplayDialog(Call& call) {
+    const std::string condition = call.VariableName(4);
+    const bool isPassedOver =
+        !condition.empty() && IsTrueText(call.variables.GetVariableRaw(condition)) == call.IsTrue(6);
+    if (isPassedOver) return;
+
+    WizardPages& pages = call.engine.Keep<WizardPages>();
+    Wizard& wizard = call.engine.wizard();
+    const std::string key = std::to_string(call.line);
+    if (!pages.pageToRelease.empty()) wizard.EnterProgressMode(pages.pageToRelease);
+    pages.pageToRelease.clear();
+    wizard.BuildDialog(key);
+
+    const bool isModal = pages.inLoop || call.IsTrue(3);
+    PageAnswer answer = wizard.ShowWizardDialog(key, isModal);
+    if (isModal) pages.pageToRelease = key;
+    if (!isModal && !call.engine.silent) answer.result = 0;
+    if (!pages.inLoop) KeepWindow(call, isModal ? 0 : answer.window, "Display Dialog");
+    call.Store(2, AnswerText(answer));
+
+    pages.wasShown = true;
+    if (answer.result == PageNext) pages.direction = WizardPages::Next;
+    if (answer.result == PageBack) pages.direction = WizardPages::Back;
+    if (answer.result == PageCancel) pages.direction = WizardPages::Leave;
+}
+
+static std::string CheckPageCondition(const CheckedLine& line) {
+    const std::string condition = line.Parameter(4);
+    const bool isThere = condition.empty() || line.variables.VariableReferenceValid(condition, false);
+    return isThere ? "" : "Variable not defined: " + condition;
+}
+
+static void HideDialog(Call& call) {
+    call.engine.wizard().HideWizardDialog();
+    KeepWindow(call, 0, "Hide Dialog");
+}
+
+// --- Messages ---
+
+template <std::size_t Size>
+static UINT Choose(const UINT (&choices)[Size], std::int64_t number) {
+    return number >= 0 && number < static_cast<std::int64_t>(Size) ? choices[number] : 0;
+}
+
+static void ShowMessageBox(Call& call) {
+    constexpr UINT icons[] = {MB_ICONINFORMATION, MB_ICONQUESTION, MB_ICONWARNING, MB_ICONERROR};
+    constexpr UINT buttons[] = {MB_ABORTRETRYIGNORE, MB_OK,    MB_OKCANCEL,
+                                MB_RETRYCANCEL,      MB_YESNO, MB_YESNOCANCEL};
+    constexpr const char* answers[] = {"", "OK", "CANCEL", "ABORT", "RETRY", "IGNORE", "YES", "NO"};
+    const UINT style = Choose(icons, call.Number(3)) | Choose(buttons, call.Number(4));
+    const int answer = call.engine.wizard().ShowMessage(call.Text(1), call.Text(2), style);
+    if (answer > 0 && answer < static_cast<int>(std::size(answers))) call.Store(5, answers[answer]);
+}
+
+static void ShowMessageBalloon(Call& call) {
+    const auto icon = static_cast<BalloonIcon>(std::clamp<std::int64_t>(call.Number(3), 0, 2));
+    const int seconds = static_cast<int>(std::clamp<std::int64_t>(call.Number(4), 10, 30));
+    Wizard& wizard = call.engine.wizard();
+    wizard.ShowTrayIcon(call.variables.GetVariableRaw("TITLE"));
+    wizard.ShowBalloon(call.Text(1), call.Text(2), icon, seconds);
+}
+
+static void SystemTray(Call& call) {
+    Wizard& wizard = call.engine.wizard();
+    const auto asks = [&](int parameter) { return call.Text(parameter) == "TRUE"; };
+    if (asks(1) || asks(2)) wizard.ShowTrayIcon(call.variables.GetVariableRaw("TITLE"));
+    if (asks(1)) wizard.HideInTray();
+    if (asks(4)) wizard.HideTrayIcon();
+    if (asks(3) || asks(4)) wizard.RestoreFromTray();
+}
+
+const Statements& DialogStatements() {
+    static const Statements rows{
+        {.name = "Display Dialog",
+         .parameters = {raw.Required("Dialog name not specified"), result, yesNo, raw, raw, yesNo},
+         .run = DisplayDialog,
+         .check = CheckPageCondition},
+        {.name = "Hide Dialog", .run = HideDialog},
+        {.name = "MessageBox",
+         .parameters = {text.Localised(1), text.Localised(2), number, number, result},
+         .run = ShowMessageBox},
+        {.name = "MessageBalloon",
+         .parameters = {text.Localised(1), text.Localised(2), number, number},
+         .run = ShowMessageBalloon},
+        {.name = "System Tray", .parameters = {raw, raw, raw, raw}, .run = SystemTray},
+    };
+    return rows;
+}
+
+}  // namespace installer

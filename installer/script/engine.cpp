@@ -1,0 +1,114 @@
+#include "installer/script/engine.h"
+
+#include <algorithm>
+#include <set>
+
+#include "installer/script/files.h"
+#include "installer/script/texts.h"
+#include "platform/system/registry.h"
+
+namespace installer {
+
+std::string Setup::ProgramFolder() const {
+    return FolderOf(program);
+}
+std::string Setup::BaseName() const {
+    return FileNameWithoutExt(program);
+}
+
+Engine::Engine(const Script& script, const Product& product, const Setup& setup, Messages& messages,
+               const Host& host)
+    : script(script),
+      product(product),
+      setup(setup),
+      messages(messages),
+      host(host),
+      variables(messages),
+      translations(this->product.compilerVariables),
+      silent(setup.silent) {}
+
+void Engine::Fail(int line, const std::string& reason) {
+    variables.SetVariable("LASTERROR", reason, script.Name(line) + " Action");
+    host.log.WriteTraceLog("      Statement " + std::to_string(line + 1) + " \"" + script.Name(line) +
+                           "\" failed: " + reason);
+}
+
+void Engine::ShowProgress() {
+    const std::string text = variables.GetVariable("PROGRESSTEXT");
+    const std::string position = variables.GetVariable("PROGRESS");
+    const std::string shown = position + " " + text;
+    if (shown == shownProgress_) return;
+    host.progress.SetProgressValues(text, ParseNumber(position).value_or(0));
+    wizard().ShowProgress();
+    shownProgress_ = shown;
+}
+
+void Engine::FollowSilentMode(bool isSilent) {
+    silent = isSilent;
+    std::set<std::string> names;
+    for (const auto& [name, value] : setup.variables) {
+        if (silent) names.insert(ToUpper(name));
+    }
+    variables.KeepCommandLineValues(std::move(names));
+}
+
+void Engine::AddMsiProperty(const std::string& name, const std::string& value) {
+    for (Pairs* list : {&properties, &journal}) {
+        const auto known =
+            std::find_if(list->begin(), list->end(), [&](auto& each) { return each.first == name; });
+        if (known == list->end()) {
+            list->emplace_back(name, EncodeNewlines(value));
+        } else {
+            known->second = EncodeNewlines(value);
+        }
+    }
+}
+
+// --- The product's places ---
+
+std::string ResumeName(const Product& product) {
+    return product.code.size() < 9 ? "" : product.code.substr(1, 8);
+}
+
+static std::string CacheFolderOf(const Product& product, bool allUsers) {
+    return IsPlainName(product.revision) ? GetAppDataFolder(allUsers) + product.revision + "\\" : "";
+}
+
+std::string Engine::CacheFolder() const {
+    return CacheFolderOf(product, variables.IsTrue("ALLUSERS"));
+}
+std::string Engine::CacheFile(std::string_view extension) const {
+    const std::string folder = CacheFolder();
+    return folder.empty() ? "" : folder + FileNameWithoutExt(setup.package) + std::string(extension);
+}
+std::string Engine::FindCacheFile(std::string_view extension) const {
+    for (const bool allUsers : {true, false}) {
+        const std::string folder = CacheFolderOf(product, allUsers);
+        const std::string file = folder + FileNameWithoutExt(setup.package) + std::string(extension);
+        if (!folder.empty() && FileExists(file)) return file;
+    }
+    return "";
+}
+
+std::string Engine::PatchFile() const {
+    return FolderOf(setup.package) + FileNameWithoutExt(setup.package) + ".msp";
+}
+bool Engine::IsPatch() const {
+    return FileExists(PatchFile());
+}
+
+std::string Engine::WizardCaption() const {
+    return GetWizardCaption(variables.GetVariable("TITLE"), variables.IsTrue("VEXOLOGO"));
+}
+
+Uninstall Engine::GetUninstall() const {
+    const HKEY root = variables.IsTrue("ALLUSERS") ? HKEY_LOCAL_MACHINE : HKEY_CURRENT_USER;
+    const std::string key = uninstallKey + variables.GetVariable("TITLE");
+    const std::string command = ReadRegistryText(root, key.c_str(), "UninstallString").value_or("");
+    const std::size_t open = command.find('"');
+    const std::string program =
+        open == command.npos ? command : command.substr(open + 1, command.find('"', open + 1) - open - 1);
+    return {program, FolderOf(program)};
+}
+
+}  // namespace installer

@@ -1,0 +1,216 @@
+#include "installer/script/files.h"
+
+#include "installer/script/machine.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/system/shell.h"
+
+namespace installer {
+
+// --- Texts of paths ---
+
+std::string AddBackslash(std::string_view path) {
+    std::string closed(path);
+    if (!closed.empty() && !closed.ends_with('\\')) closed += '\\';
+    return closed;
+}
+
+std::string RemoveBackslash(std::string_view path) {
+    if (path.ends_with('\\')) path.remove_suffix(1);
+    return std::string(path);
+}
+
+static std::size_t NameStart(std::string_view path) {
+    const std::size_t last = path.find_last_of("\\/:");
+    return last == std::string_view::npos ? 0 : last + 1;
+}
+std::string FolderOf(std::string_view path) {
+    return std::string(path.substr(0, NameStart(path)));
+}
+std::string FileNameOf(std::string_view path) {
+    return std::string(path.substr(NameStart(path)));
+}
+std::string FileNameWithoutExt(std::string_view path) {
+    const std::string name = FileNameOf(path);
+    return name.substr(0, name.rfind('.'));
+}
+std::string FileExtNoDot(std::string_view path) {
+    const std::string name = FileNameOf(path);
+    const std::size_t dot = name.rfind('.');
+    return dot == std::string::npos ? "" : name.substr(dot + 1);
+}
+
+bool IsLegalFileName(std::string_view path) {
+    const std::size_t last = path.find_last_of("\\:");
+    if (last != std::string_view::npos) path.remove_prefix(last + 1);
+    return path.find_first_of("/:*?\"<>|") == std::string_view::npos;
+}
+
+bool IsPlainName(std::string_view text) {
+    return !text.empty() && text != "." && text != ".." && text.find('\\') == text.npos &&
+           IsLegalFileName(text);
+}
+
+// --- What is there ---
+
+bool FileExists(const std::string& path) {
+    const DWORD attributes = GetFileAttributes(path.c_str());
+    return attributes != INVALID_FILE_ATTRIBUTES && !(attributes & FILE_ATTRIBUTE_DIRECTORY);
+}
+bool FolderExists(const std::string& path) {
+    const DWORD attributes = GetFileAttributes(path.c_str());
+    return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
+}
+
+struct FolderEntry {
+    std::string name;
+    bool isFolder;
+    bool isLink;
+    std::int64_t size;
+};
+
+static std::vector<FolderEntry> ListFolder(const std::string& mask) {
+    std::vector<FolderEntry> entries;
+    WIN32_FIND_DATA found;
+    const HANDLE search = FindFirstFile(mask.c_str(), &found);
+    if (search == INVALID_HANDLE_VALUE) return entries;
+    do {
+        const std::string name = found.cFileName;
+        if (name == "." || name == "..") continue;
+        entries.push_back({name, (found.dwFileAttributes & FILE_ATTRIBUTE_DIRECTORY) != 0,
+                           (found.dwFileAttributes & FILE_ATTRIBUTE_REPARSE_POINT) != 0,
+                           static_cast<std::int64_t>(found.nFileSizeHigh) << 32 | found.nFileSizeLow});
+    } while (FindNextFile(search, &found));
+    FindClose(search);
+    return entries;
+}
+
+std::int64_t GetFileSize64(const std::string& path) {
+    const std::vector<FolderEntry> found = ListFolder(path);
+    return found.empty() ? 0 : found.front().size;
+}
+
+std::int64_t DiskFreeSpaceOfPath(const std::string& path) {
+    ULARGE_INTEGER free{}, total{}, all{};
+    if (path.empty() || !GetDiskFreeSpaceEx(path.c_str(), &free, &total, &all)) return -1;
+    return static_cast<std::int64_t>(free.QuadPart);
+}
+
+// False when the step ended the walk.
+static bool Walk(const std::string& folder, const std::string& mask, bool recurse, bool folders,
+                 const WalkStep& step, Texts& found) {
+    const auto add = [&](const std::string& path) {
+        if (step && !step(path)) return false;
+        found.push_back(path);
+        return true;
+    };
+    if (recurse || folders) {
+        for (const FolderEntry& entry : ListFolder(folder + "*.*")) {
+            if (!entry.isFolder) continue;
+            const std::string path = folder + entry.name;
+            const bool enters = recurse && !entry.isLink;
+            if (enters && !Walk(path + "\\", mask, recurse, folders, step, found)) return false;
+            if (folders ? !add(path) : step && !step(path)) return false;
+        }
+    }
+    if (mask.empty()) return true;
+    for (const FolderEntry& entry : ListFolder(folder + mask)) {
+        if (!entry.isFolder && !add(folder + entry.name)) return false;
+    }
+    return true;
+}
+
+Texts FindAllFiles(const std::string& mask, bool recurse, bool folders, const WalkStep& step) {
+    Texts found;
+    Walk(FolderOf(mask), FileNameOf(mask), recurse, folders, step, found);
+    return found;
+}
+
+Texts ListSubfolders(const std::string& folder, bool recurse) {
+    return FindAllFiles(AddBackslash(folder), recurse, true);
+}
+
+// --- Changes ---
+
+bool ForceFolder(const std::string& folder) {
+    return !folder.empty() && MakeSureDirectoryPathExists(AddBackslash(folder).c_str());
+}
+
+static void MakeWritable(const std::string& file) {
+    SetFileAttributes(file.c_str(), FILE_ATTRIBUTE_NORMAL);
+}
+
+void DeleteFolderContents(const std::string& folder, bool recurse) {
+    const std::string start = AddBackslash(folder);
+    if (start.empty()) return;
+    for (const FolderEntry& entry : ListFolder(start + "*.*")) {
+        const std::string path = start + entry.name;
+        if (!entry.isFolder) {
+            MakeWritable(path);
+            DeleteFile(path.c_str());
+        } else if (recurse) {
+            if (!entry.isLink) DeleteFolderContents(path, true);
+            RemoveDirectory(path.c_str());
+        }
+    }
+}
+
+bool RemoveFolderTree(const std::string& folder) {
+    if (!FolderExists(folder)) return true;
+    DeleteFolderContents(folder, true);
+    return RemoveDirectory(RemoveBackslash(folder).c_str());
+}
+
+void DeleteFileOnReboot(const std::string& path) {
+    MoveFileEx(path.c_str(), nullptr, MOVEFILE_DELAY_UNTIL_REBOOT);
+}
+
+bool ReplaceFile(const std::string& source, const std::string& target) {
+    if (FileExists(target)) MakeWritable(target);
+    if (!CopyFile(source.c_str(), target.c_str(), FALSE)) return false;
+    MakeWritable(target);
+    return true;
+}
+
+bool CopyFileIfChanged(const std::string& source, const std::string& target) {
+    if (FileExists(target) && GetFileSize64(source) == GetFileSize64(target)) return true;
+    return ReplaceFile(source, target);
+}
+
+bool CopyFolderTree(const std::string& source, const std::string& target, bool move) {
+    const std::string from = AddBackslash(source);
+    for (const std::string& file : FindAllFiles(from + "*.*", true, false)) {
+        const std::string copy = AddBackslash(target) + file.substr(from.size());
+        if (!ForceFolder(FolderOf(copy))) return false;
+        if (!move) {
+            if (!ReplaceFile(file, copy)) return false;
+            continue;
+        }
+        MakeWritable(copy);
+        DeleteFile(copy.c_str());
+        if (!MoveFile(file.c_str(), copy.c_str())) return false;
+    }
+    if (move) RemoveFolderTree(source);
+    return true;
+}
+
+// --- The user's folders ---
+
+std::string GetShellFolderPath(int folder) {
+    char path[MAX_PATH] = {};
+    if (SHGetFolderPath(0, folder, 0, 0, path) != 0) return "";
+    return AddBackslash(path);
+}
+
+std::string GetAppDataFolder(bool allUsers) {
+    if (allUsers) return GetShellFolderPath(CSIDL_COMMON_APPDATA);
+    const std::string local = GetShellFolderPath(CSIDL_LOCAL_APPDATA);
+    return local.empty() ? GetShellFolderPath(CSIDL_APPDATA) : local;
+}
+
+std::string GetDefaultInstallRoot() {
+    if (IsAdministrator()) return GetShellFolderPath(CSIDL_PROGRAM_FILES);
+    return FolderOf(RemoveBackslash(GetShellFolderPath(CSIDL_PERSONAL)));
+}
+
+}  // namespace installer

@@ -1,0 +1,65 @@
+// Paths, and files and folders taken as a whole. Paths are those of platform/system/paths.h.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "installer/script/script.h"
+
+namespace installer {
+
+// --- Texts of paths ---
+
+std::string AddBackslash(std::string_view path);  // an empty text stays empty
+std::string RemoveBackslash(std::string_view path);
+std::string FolderOf(std::string_view path);  // with its closing backslash
+std::string FileNameOf(std::string_view path);
+std::string FileNameWithoutExt(std::string_view path);
+std::string FileExtNoDot(std::string_view path);
+bool IsLegalFileName(std::string_view path);  // of its last part only
+bool IsPlainName(std::string_view text);      // one file or folder, whatever stands in front of it
+
+// --- What is there ---
+
+bool FileExists(const std::string& path);
+bool FolderExists(const std::string& path);
+std::int64_t GetFileSize64(const std::string& path);        // 0 when there is none
+std::int64_t DiskFreeSpaceOfPath(const std::string& path);  // -1 when it can't be told
+
+// Asked at each file and folder; false ends the walk, which then gives what it has.
+using WalkStep = std::function<bool(const std::string& path)>;
+
+// Files that fit "folder\mask", and with `folders` the folders in it. With `recurse` what lies in each folder
+// comes before the folder, and both before the files. Links to folders aren't followed.
+Texts FindAllFiles(const std::string& mask, bool recurse, bool folders, const WalkStep& step = {});
+Texts ListSubfolders(const std::string& folder, bool recurse);
+
+// --- Changes ---
+
+bool ForceFolder(const std::string& folder);  // with all missing parents
+// Read-only files too; what can't be deleted stays.
+void DeleteFolderContents(const std::string& folder, bool recurse);
+bool RemoveFolderTree(const std::string& folder);
+void DeleteFileOnReboot(const std::string& path);
+bool ReplaceFile(const std::string& source, const std::string& target);  // copies over it, read-only or not
+bool CopyFileIfChanged(const std::string& source, const std::string& target);  // when the sizes differ
+// All files below `source`; the first failure ends it and leaves the rest in place.
+bool CopyFolderTree(const std::string& source, const std::string& target, bool move);
+
+// --- The user's folders; with a closing backslash, empty when there is none ---
+
+std::string GetShellFolderPath(int folder);  // CSIDL_...
+std::string GetAppDataFolder(bool allUsers);
+std::string GetDefaultInstallRoot();
+
+// --- Programs with data behind them ---
+
+// Where the program's own image ends and what was appended begins; the whole length when there is nothing.
+std::int64_t GetImageFileSize(const std::string& program);
+bool CopyAppendedData(const std::string& program, const std::string& target);
+// Puts this program's image in front of the file; the old one stays beside it with ".nox" added.
+bool AppendToStub(const std::string& program, const std::string& file);
+
+}  // namespace installer

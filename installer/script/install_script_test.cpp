@@ -1,0 +1,288 @@
+// Scripts run from their check to their end, seen by what they leave in files, registry and log.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <thread>
+
+#include "installer/script/feature_selections.h"
+#include "installer/script/testing.h"
+#include "platform/system/registry.h"
+
+namespace installer::testing {
+
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+
+constexpr const char* uninstall = "SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Uninstall\\Beispiel";
+
+// Installed, found again for a change, and removed.
+TEST(InstallScript, ProductComesAndGoes) {
+    const std::vector<Line> script{
+        {"Define Component", {"Größe\\中文", "TRUE", "text"}},
+        {"Get Component State", {"größe\\中文", "CHOSEN"}},
+        {"Write Registry", {"2", "FALSE", "$TITLE$\\\\key", "Name", "$CHOSEN$$NEWLINE$$UNICODE$"}},
+        {"Write Registry", {"2", "FALSE", "off", "off", "off"}, "C"},
+        {"Apply Changes", {"progress", "OUTCOME", "$REMOVE$", "FALSE"}},
+    };
+    TestSetup install;
+    install.setup.variables = {{"ALLUSERS", "FALSE"}, {"UNICODE", "日本"}};
+    install.product.commandHeaders = {{"0000AAAA", "2"}, {"0000BBBB", "3"}};
+    ASSERT_EQ(install.Execute(script), 0) << install.Log();
+    EXPECT_EQ(install.Value("OUTCOME"), "COMPLETE");
+    const Pairs expected{{"A0000AAAA", "TRUE"},
+                         {"A0000BBBB", "FALSE"},
+                         {"P0000AAAA_1", "Beispiel\\key"},
+                         {"P0000AAAA_2", "Name"},
+                         {"P0000AAAA_3", "TRUE$NEWLINE$日本"},
+                         {"MSINTEMP", "C:\\temp\\"}};
+    EXPECT_EQ(install.packages.runs.at(0).properties, expected);
+
+    const std::string cache = install.engine->CacheFolder();
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, uninstall, "UninstallString"),
+              "\"" + cache + "setup.exe\" REMOVE=TRUE MODIFY=FALSE");
+    EXPECT_EQ(ReadWholeFile(cache + "setup.exe"), "program");
+
+    TestSetup change;
+    change.setup.program = cache + "setup.exe";
+    change.setup.variables = {{"REMOVE", "TRUE"}};
+    change.product.commandHeaders = install.product.commandHeaders;
+    change.packages.state = productInstalled;
+    ASSERT_EQ(change.Execute(script), 0);
+    EXPECT_EQ(change.Value("MAINTENANCE"), "TRUE");
+    EXPECT_TRUE(change.packages.runs.at(0).remove);
+    EXPECT_FALSE(FolderExists(cache));
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, uninstall, "UninstallString"), std::nullopt);
+}
+
+// Each branch ends with an exit code of its own.
+TEST(InstallScript, BranchesLoopsAndLabels) {
+    const auto end = [](const char* code) { return Line{"Terminate with Exit Code", {code}}; };
+    const std::vector<Line> script{
+        {"Get Component State", {"", "X"}},  // declares them; the command line's values stay
+        {"Get Component State", {"", "TWO"}},
+        {"If", {"X", "=", "1"}},
+        end("1"),
+        {"Else If", {"$X$", "=", "$TWO$"}},
+        {"If", {"X", "<>", "2"}},
+        end("99"),
+        {"Else"},
+        end("2"),
+        {"End"},
+        {"End", {}, "C"},
+        {"Else If", {"X", ">=", "7"}},
+        {"GoTo Label", {"last"}},
+        {"Else"},
+        end("3"),
+        {"End"},
+        end("98"),
+        {"Label", {"LAST"}, "C"},
+        end("$X$"),
+    };
+    for (const auto& [value, code] : {std::pair("1", 1), {"2", 2}, {"3", 3}, {"8", 8}}) {
+        TestSetup run;
+        run.setup.variables = {{"X", value}, {"TWO", "2"}};
+        EXPECT_EQ(run.Execute(script), code) << run.Log();
+    }
+}
+
+TEST(InstallScript, FaultyScriptIsRefusedWithAllItsFaults) {
+    TestSetup run;
+    EXPECT_EQ(run.Execute({{"Label", {"start"}},
+                           {"Label", {"START"}},
+                           {"GoTo Label", {"nowhere"}},
+                           {"If", {"MISSING", "=", "1"}},
+                           {"If", {"", "=", "1"}, "C"},
+                           {"Install Files", {"a", "b", ""}},
+                           {"Wizard Loop"},
+                           {"MessageBox", {"a", "b", "0", "0"}},
+                           {"End"},
+                           {"Web Media Block", {"a?b", "http://x"}},
+                           {"Get Component State", {"X", "LATE"}}}),
+              exitCodeFaultyScript);
+    const std::string log = run.Log();
+    for (const char* fault :
+         {"Statement 2 \"Label\": LABEL re-defined: START",
+          "Statement 3 \"GoTo Label\": LABEL undefined: nowhere",
+          "Statement 4 \"If\": Variable not defined: MISSING",
+          "Statement 6 \"Install Files\": A target folder must",
+          "Statement 8 \"MessageBox\": Statements other than DISPLAY DIALOG",
+          "Statement 10 \"Web Media Block\": Web Media Block name", "Script: Insufficient END statements"}) {
+        EXPECT_THAT(log, HasSubstr(fault));
+    }
+    EXPECT_TRUE(run.packages.runs.empty());
+}
+
+// What a machine can't do is told, and the script goes on; what a script can't survive ends it.
+TEST(InstallScript, FailuresAreToldWithTheirLine) {
+    TestSetup run;
+    run.packages.outcome = PackageOutcome::Failed;
+    run.packages.lastError = "Größe fehlt";
+    const std::vector<std::pair<Line, const char*>> cases{
+        {{"Register Assembly", {"C:\\a.dll"}}, "This computer has no \"regasm.exe\"."},
+        {{"Apply Changes", {"", "OUTCOME"}}, "Größe fehlt"},
+        {{"Extract 7Zip Archive", {"C:\\a.7z", "C:\\b", "OUTCOME"}}, "General failure opening archive"},
+        {{"Run Light Mode Setup", {"C:\\none.dat"}}, "\"C:\\none.dat\" can't be made a setup program."},
+        {{"Create Share", {"x", "C:\\no\\$UP$"}},
+         "\"C:\\no\\..\\x\" would lead out of the folder that the script means."},
+        {{"Set Access Control", {}}, "This computer leaves access rights to its administrator."},
+    };
+    run.setup.variables = {{"UP", "..\\x"}};
+    for (const auto& [line, reason] : cases) {
+        EXPECT_EQ(run.Execute({{"Comment"}, line, {"Terminate with Exit Code", {"5"}}}), 5);
+        EXPECT_EQ(run.Value("LASTERROR"), reason);
+        EXPECT_THAT(run.Log(), HasSubstr("Statement 2 \"" + line.name + "\" failed: " + reason));
+    }
+    EXPECT_THROW(run.Execute({{"Terminate with Exit Code", {"12abc"}}}), ScriptError);
+    EXPECT_THAT(run.Log(), HasSubstr("failed: '12abc' is not a valid integer value"));
+    EXPECT_THAT(run.Log(), HasSubstr("</ExitScript>"));
+}
+
+TEST(InstallScript, StopRequestEndsLongWork) {
+    struct Endless : Media {
+        std::string ExtractArchive(const ArchiveJob&, std::stop_token stop) override {
+            while (!stop.stop_requested()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            return "stopped";
+        }
+    } media;
+    TestSetup run;
+    run.media = &media;
+    std::jthread user([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        run.progress.SetCancelFlag(true);
+    });
+    EXPECT_EQ(run.Execute({{"Extract 7Zip Archive", {"a", "b", "OUTCOME"}},
+                           {"If", {"ABORT", "=", "TRUE"}},
+                           {"Terminate with Exit Code", {"7"}},
+                           {"End"}}),
+              7);
+    EXPECT_EQ(run.Value("OUTCOME"), "stopped");
+
+    int statements = 0;
+    run.Execute({{"Label", {"a"}}, {"GoTo Label", {"a"}}}, [&](int) { return ++statements < 100; });
+    EXPECT_EQ(statements, 100);
+}
+
+TEST(InstallScript, WizardGoesForthAndBack) {
+    TestSetup run;
+    run.setup.silent = false;
+    run.wizard.answers = {
+        {PageNext, "", 0}, {PageBack, "", 0}, {PageNext, "", 0}, {PageButton, "Details", 0}};
+    const std::vector<Line> script{{"Comment"},
+                                   {"Wizard Loop"},
+                                   {"Display Dialog", {"Skipped", "", "TRUE", "SILENT", "", "FALSE"}},
+                                   {"Display Dialog", {"First"}},
+                                   {"Comment"},
+                                   {"Display Dialog", {"Second", "ANSWER"}},
+                                   {"End"},
+                                   {"Display Dialog", {"Progress", "KEPT", "FALSE"}},
+                                   {"MessageBox", {"$TITLE$", "Weiter?", "1", "4", "BUTTON"}}};
+    run.wizard.button = 6;
+    EXPECT_EQ(run.Execute(script), 0) << run.Log();
+    EXPECT_THAT(run.wizard.calls,
+                ElementsAre("build 3", "show 3", "build 5", "show 5", "build 3", "show 3", "build 5",
+                            "show 5", "build 7", "keep 7", "Beispiel: Weiter? 36"));
+    EXPECT_EQ(run.Value("ANSWER"), "DETAILS");
+    EXPECT_EQ(run.Value("KEPT"), "NOTMODAL");
+    EXPECT_EQ(run.Value("BUTTON"), "YES");
+    EXPECT_EQ(run.Value("WINDOWHANDLE"), "77");
+}
+
+TEST(InstallScript, WebMediaComeOnceAndAreAskedFor) {
+    struct Web : Media {
+        bool DownloadWebMedia(const WebMediaJob& job, std::stop_token) override {
+            addresses.push_back(job.addresses.at(0));
+            return addresses.size() > 1;
+        }
+        ExtractResult ExtractWebMedia(const WebMediaJob& job, std::stop_token) override {
+            WriteWholeFile(job.folder + "extras\\file", job.password);
+            return ExtractResult::Done;
+        }
+        Texts addresses;
+    } media;
+    TestSetup run;
+    run.media = &media;
+    run.setup.silent = false;
+    run.wizard.retries = 1;
+    run.product.mediaMode = 2;
+    run.product.webMediaPasswords = {{"offline", "secret"}};
+    const std::vector<Line> script{{"Web Media Block", {"extras", "http://one$NEWLINE$http://two"}},
+                                   {"Hide Dialog", {}, "", "extras\\"},
+                                   {"Hide Dialog", {}, "", "extras\\"}};
+    EXPECT_EQ(run.Execute(script), 0) << run.Log();
+    EXPECT_THAT(media.addresses, ElementsAre("http://one", "http://one"));
+    EXPECT_EQ(ReadWholeFile(run.Value("DATADIR") + "extras\\file"), "secret");
+
+    media.addresses.clear();
+    run.wizard.retries = 0;
+    RemoveFolderTree(run.Value("DATADIR"));
+    EXPECT_THROW(run.Execute(script), ScriptError);
+    EXPECT_THAT(run.Log(),
+                HasSubstr("Statement 2 \"Hide Dialog\" failed: Unable to download installation data"));
+}
+
+// Choices and marked variables are there again at the next run.
+TEST(InstallScript, SelectionsAreKept) {
+    TestSetup first;
+    first.setup.variables = {{"KEPT", "zwei\r\nZeilen"}};
+    first.Execute({{"Define Component", {"A", "TRUE"}}, {"Set Component State", {"A", "FALSE"}}});
+    first.engine->variables.Persist("KEPT");
+    first.engine->platform = "x64";
+    ASSERT_TRUE(SaveFeatureSelections(*first.engine, "C:\\choice.dat", false, false));
+
+    TestSetup second;
+    second.Execute({{"Define Component", {"A", "TRUE"}},
+                    {"Define Component", {"B", "TRUE"}},
+                    {"Load Feature Selections", {"C:\\choice.dat"}},
+                    {"Get Component State", {"A", "A"}},
+                    {"Get Component State", {"B", "B"}}});
+    EXPECT_EQ(second.Value("A") + second.Value("B"), "FALSETRUE");
+    EXPECT_EQ(second.Value("KEPT"), "zwei\r\nZeilen");
+    EXPECT_EQ(second.engine->platform, "x64");
+    EXPECT_FALSE(second.engine->CacheFile(".dat").empty());
+    EXPECT_TRUE(FileExists(second.engine->CacheFile(".dat")));
+}
+
+TEST(InstallScript, PlugInsChangeVariables) {
+    TestSetup run;
+    run.product.plugIns = {"installer_plugin"};
+    const std::string modules = std::getenv("SCANNING_MODULES");
+    CopyFile((modules + "/installer_plugin.dll").c_str(), "C:\\temp\\kze1\\installer_plugin.dll", FALSE);
+    EXPECT_EQ(run.Execute({{"installer_plugin", {"größer"}}}), 0) << run.Log();
+    EXPECT_EQ(run.Value("RESULT"), "größer");
+    EXPECT_EQ(run.Value("TITLE"), "Beispiel");
+
+    DeleteFile("C:\\temp\\kze1\\installer_plugin.dll");
+    EXPECT_THROW(run.Execute({{"installer_plugin", {}}}), ScriptError);
+}
+
+// The engine stands in front of the data file only as long as that setup runs.
+TEST(InstallScript, DataFileRunsAsSetup) {
+    TestSetup run;
+    CopyFile("/bin/false", run.setup.program.c_str(), FALSE);
+    WriteWholeFile("C:\\my data\\extra.exe", "payload");
+    ASSERT_TRUE(AppendToStub(run.setup.program, "C:\\my data\\extra.exe"));
+    EXPECT_TRUE(CopyAppendedData("C:\\my data\\extra.exe", "C:\\appended"));
+    EXPECT_EQ(ReadWholeFile("C:\\appended"), "payload");
+    EXPECT_FALSE(CopyAppendedData(run.setup.program, "C:\\appended"));
+
+    MoveFileEx("C:\\my data\\extra.exe.nox", "C:\\my data\\extra.exe", MOVEFILE_REPLACE_EXISTING);
+    run.Execute({{"Run Light Mode Setup", {"C:\\my data\\extra.exe", "CODE", "/s", "TRUE"}}});
+    EXPECT_EQ(run.Value("CODE"), "1");
+    EXPECT_EQ(ReadWholeFile("C:\\my data\\extra.exe"), "payload");
+    EXPECT_EQ(FindAllFiles("C:\\my data\\*.*", true, true).size(), 1u);
+}
+
+TEST(InstallScript, RestartContinuesWithQuotedProgram) {
+    TestSetup run;
+    run.setup.selfExtractor = "C:\\my media\\all.exe";
+    run.setup.commandLine = "/s X=1";
+    run.setup.variables = {{"ALLUSERS", "FALSE"}};
+    run.Execute({{"Reboot and Resume"}, {"Terminate with Exit Code", {"9"}}});
+    EXPECT_EQ(run.engine->exitCode, 0);
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, runKey, "0F6A2C51"), "\"C:\\my media\\all.exe\" /s X=1");
+    run.Execute({});
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, runKey, "0F6A2C51"), std::nullopt);
+}
+
+}  // namespace installer::testing

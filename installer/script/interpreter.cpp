@@ -1,0 +1,189 @@
+#include "installer/script/interpreter.h"
+
+#include <algorithm>
+
+#include "installer/script/conditions.h"
+#include "installer/script/files.h"
+#include "installer/script/machine.h"
+#include "installer/script/programs.h"
+#include "installer/script/start.h"
+#include "installer/script/texts.h"
+
+namespace installer {
+
+Interpreter::Interpreter(Engine& engine, const StatementCallback& callback)
+    : engine_(engine), script_(engine.script), callback_(callback) {
+    for (int line = 0; line < script_.Size(); ++line) {
+        if (script_.Name(line) == "Label") labels_.emplace(ToUpper(script_.Parameter(line, 1)), line);
+    }
+}
+
+Flow Interpreter::FlowOf(int line) const {
+    const Statement* statement = script_.IsOff(line) ? nullptr : FindStatement(script_.Name(line));
+    return statement ? statement->flow : Flow::None;
+}
+
+void Interpreter::Run() {
+    for (int line = 0; line < script_.Size() && !engine_.ended; ++line) {
+        if (script_.IsOff(line) || !Begin(line)) continue;
+        switch (FlowOf(line)) {
+            case Flow::If: line = Condition(line) ? line : ChooseBranch(line); break;
+            case Flow::Else:
+            case Flow::ElseIf: line = FindBranch(line, true); break;  // the branch before it has run
+            case Flow::WizardLoop: line = RunWizardLoop(line); break;
+            case Flow::GoTo: line = labels_.at(ToUpper(script_.Parameter(line, 1))); break;
+            case Flow::End:
+            case Flow::Label:
+            case Flow::Nothing: break;
+            case Flow::None: RunLine(line); break;
+        }
+    }
+}
+
+bool Interpreter::Begin(int line) {
+    constexpr int statementsBetweenMessages = 314;
+    if (begun_++ % statementsBetweenMessages == 0) engine_.wizard().HandleMessages();
+    Prepare();
+    engine_.ended = callback_ && !callback_(line + 1);
+    return !engine_.ended;
+}
+
+// --- Blocks ---
+
+// "If" VARIABLE COMPARISON VALUE
+bool Interpreter::Condition(int line) const {
+    const std::string comparison = script_.Parameter(line, 2);
+    const std::string left =
+        engine_.variables.GetVariable(VariableParameter(script_.Parameter(line, 1)).name);
+    const std::string right = engine_.variables.ExpandVariables(script_.Parameter(line, 3));
+    return Compare(left, comparison.empty() ? "=" : comparison, right).value_or(false);
+}
+
+int Interpreter::FindBranch(int line, bool endOnly) const {
+    int depth = 0;
+    for (++line; line < script_.Size(); ++line) {
+        const Flow flow = FlowOf(line);
+        if (depth == 0 && flow == Flow::End) return line;
+        if (depth == 0 && !endOnly && (flow == Flow::Else || flow == Flow::ElseIf)) return line;
+        if (flow == Flow::If || flow == Flow::WizardLoop) ++depth;
+        if (flow == Flow::End) --depth;
+    }
+    return line;
+}
+
+int Interpreter::ChooseBranch(int line) {
+    do {
+        line = FindBranch(line, false);
+    } while (line < script_.Size() && FlowOf(line) == Flow::ElseIf && !Condition(line));
+    return line;
+}
+
+int Interpreter::RunWizardLoop(int line) {
+    const int end = FindBranch(line, true);
+    std::vector<int> pages;
+    for (int page = line + 1; page < end; ++page) {
+        if (FlowOf(page) == Flow::None && !script_.IsOff(page)) pages.push_back(page);
+    }
+    WizardPages& wizard = engine_.Keep<WizardPages>();
+    wizard.inLoop = true;
+    wizard.direction = WizardPages::Next;
+    for (std::size_t at = 0; at < pages.size() && !engine_.ended;) {
+        wizard.wasShown = false;
+        if (Begin(pages[at])) RunLine(pages[at]);
+        if (wizard.direction == WizardPages::Leave) break;
+        const bool goesBack = wizard.direction == WizardPages::Back;
+        if (goesBack && at > 0) {
+            --at;
+        } else if (!goesBack || !wizard.wasShown) {
+            wizard.direction = WizardPages::Next;  // nothing to show before the first page
+            ++at;
+        }
+    }
+    wizard.inLoop = false;
+    return end;
+}
+
+// --- Statements ---
+
+void Interpreter::Prepare() {
+    Variables& variables = engine_.variables;
+    engine_.host.log.SetFile(variables.GetVariable("LOGGED"));
+    if (const bool silent = variables.IsTrue("SILENT"); silent != engine_.silent)
+        engine_.FollowSilentMode(silent);
+    SetClock(engine_);
+    const std::string language = variables.GetVariable("LANGUAGE");
+    if (language != engine_.translations.Language()) LoadTranslations(engine_);
+    variables.SetVariable("ABORT", BoolToText(engine_.host.progress.IsCancelled()), "Cancel State");
+
+    const std::string title = variables.GetVariable("TITLE");
+    if (const std::string owner = variables.GetVariable("ALLUSERS") + title; owner != cacheOwner_) {
+        SetCachePlaces(engine_);
+        cacheOwner_ = owner;
+    }
+    const bool hidesKitName = variables.IsTrue("VEXOLOGO");
+    if (const std::string shown = title + BoolToText(hidesKitName); shown != shownTitle_) {
+        engine_.wizard().SetTitle(title, hidesKitName);
+        shownTitle_ = shown;
+    }
+    engine_.ShowProgress();
+}
+
+void Interpreter::RunLine(int line) {
+    const Texts& plugIns = engine_.product.plugIns;
+    const bool isPlugIn = std::find(plugIns.begin(), plugIns.end(), script_.Name(line)) != plugIns.end();
+    const Statement* statement = FindStatement(script_.Name(line));
+    try {
+        if (!script_.WebMediaBlock(line).empty()) ProvideWebMedia(engine_, script_.WebMediaBlock(line));
+        const NativeView view(engine_.platform);
+        if (isPlugIn) {
+            RunPlugIn(line);
+        } else if (statement && statement->run) {
+            Call call(engine_, *statement, line);
+            call.CreateResults();
+            statement->run(call);
+        }
+    } catch (const StatementError& error) {
+        engine_.Fail(line, error.what());
+    } catch (const std::exception& error) {
+        engine_.Fail(line, error.what());
+        throw ScriptError(error.what());
+    }
+}
+
+// A plug-in gets all variables and answers with what it made of them.
+void Interpreter::RunPlugIn(int line) {
+    const std::string file = script_.Name(line) + ".dll";
+    std::string folder;
+    for (const std::string& place :
+         {engine_.setup.supportFolder, engine_.GetUninstall().folder, engine_.storedDataFolder,
+          engine_.setup.ProgramFolder(), engine_.setup.sourcesFolder}) {
+        if (folder.empty() && !place.empty() && FileExists(AddBackslash(place) + file))
+            folder = AddBackslash(place);
+    }
+    if (folder.empty()) folder = LocateSources(engine_, file);
+    if (folder.empty()) throw ScriptError(engine_.messages[Message::SourcesNotFound]);
+
+    Texts parameters;
+    for (int i = 1; i <= script_.ParameterCount(line); ++i) parameters.push_back(script_.Parameter(line, i));
+    const std::string variables = engine_.variables.GetAllVariables();
+    std::string changed;
+    Progress& progress = engine_.host.progress;
+    const int length = RunWorkerFor<int>(engine_.wizard(), progress, [&](std::stop_token stop) {
+        return CallPluginDll(script_.Name(line), folder + file, variables, DelimitedText(parameters), changed,
+                             [&](const std::string& text, int percent) {
+                                 progress.SetProgressValues(text, percent, 1, 100);
+                                 return !stop.stop_requested();
+                             });
+    });
+    if (length < 0) {
+        const std::string reason =
+            "Unable to load plug-in library. Please rebuild your project and make sure all required "
+            "plug-ins are installed.";
+        engine_.wizard().ShowMessage(engine_.WizardCaption(), reason + "\r\n\r\nAction skipped", 0);
+        throw StatementError(reason);
+    }
+    if (changed.empty()) throw ScriptError(engine_.messages[Message::GeneralFailure]);
+    engine_.variables.SetAllVariables(changed);
+}
+
+}  // namespace installer

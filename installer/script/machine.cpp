@@ -1,0 +1,131 @@
+#include "installer/script/machine.h"
+
+#include <atomic>
+
+#include "installer/script/files.h"
+#include "platform/com/types.h"
+#include "platform/system/environment.h"
+#include "platform/system/machine.h"
+#include "platform/system/paths.h"
+#include "platform/system/processes.h"
+#include "platform/system/registry.h"
+#include "platform/system/security.h"
+#include "platform/system/text.h"
+#include "platform/window/message.h"
+#include "platform/window/window.h"
+#include "platform/window/window_messages.h"
+
+namespace installer {
+
+bool IsWow64() {
+    BOOL isGuest = FALSE;
+    return IsWow64Process(GetCurrentProcess(), &isGuest) && isGuest;
+}
+
+bool IsServerOS() {
+    OSVERSIONINFO version;
+    return GetVersionEx(&version) && version.wProductType != VER_NT_WORKSTATION;
+}
+
+bool IsAdministrator() {
+    return IsUserInGroup(GROUP_ADMINISTRATORS);
+}
+
+std::string GetProcessorArchitecture() {
+    constexpr WORD itanium = 6;
+    SYSTEM_INFO info;
+    GetNativeSystemInfo(&info);
+    switch (info.wProcessorArchitecture) {
+        case PROCESSOR_ARCHITECTURE_INTEL: return "X86";
+        case PROCESSOR_ARCHITECTURE_AMD64: return "AMD64";
+        case itanium: return "IA64";
+        default: return "UNKNOWN";
+    }
+}
+
+std::string GetSystemWow64Folder() {
+    char path[MAX_PATH + 1] = {};
+    const UINT length = GetSystemWow64Directory(path, sizeof path);
+    return length > 0 && length < sizeof path ? AddBackslash(path) : "";
+}
+
+std::string GetIEVersion() {
+    return ReadRegistryText(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\Internet Explorer", "Version")
+        .value_or("");
+}
+
+std::string GetRegisteredText(const char* name) {
+    constexpr const char* key = "SOFTWARE\\Microsoft\\Windows NT\\CurrentVersion";
+    return ReadRegistryText(HKEY_LOCAL_MACHINE, key, name).value_or("");
+}
+
+std::string GetEnvironmentBlock() {
+    std::string joined;
+    char* const block = GetEnvironmentStrings();
+    for (std::string_view entry = block; !entry.empty(); entry = entry.data() + entry.size() + 1) {
+        if (!joined.empty()) joined += "$NEWLINE$";
+        joined += entry;
+    }
+    FreeEnvironmentStrings(block);
+    return joined;
+}
+
+std::string NewGUIDUpper() {
+    GUID id;
+    WCHAR text[40] = {};
+    CoCreateGuid(&id);
+    StringFromGUID2(id, text, std::size(text));
+    return ToUpper(Narrow(text));
+}
+
+static bool Holds(std::string_view text, std::string_view part) {
+    return text.find(part) != std::string_view::npos;
+}
+
+bool FindTopWindow(const std::string& classPart, const std::string& titlePart, bool close) {
+    if (classPart.empty() && titlePart.empty()) return false;
+    for (HWND window = GetTopWindow(0); window; window = GetWindow(window, GW_HWNDNEXT)) {
+        char name[256] = {};
+        char title[1024] = {};
+        GetClassName(window, name, sizeof name);
+        GetWindowText(window, title, sizeof title);
+        if (!Holds(name, classPart) || !Holds(title, titlePart)) continue;
+        if (close) {
+            PostMessage(window, WM_CANCELMODE, 0, 0);
+            PostMessage(window, WM_CLOSE, 0, 0);
+        }
+        return true;
+    }
+    return false;
+}
+
+// --- The view of folders and registry ---
+
+static std::atomic<DWORD> registryView = 0;  // follows the statement that runs
+
+NativeView::NativeView(const std::string& platform) : redirected_(IsWow64() && platform != "Win32") {
+    if (IsWow64()) registryView = redirected_ ? KEY_WOW64_64KEY : KEY_WOW64_32KEY;
+    if (redirected_) Wow64DisableWow64FsRedirection(&cookie_);
+}
+NativeView::~NativeView() {
+    if (redirected_) Wow64RevertWow64FsRedirection(cookie_);
+    registryView = IsWow64() ? KEY_WOW64_32KEY : 0;
+}
+
+DWORD RegistryView() {
+    return registryView;
+}
+
+bool DeleteRegistryKeyView(HKEY root, const std::string& path) {
+    const std::size_t last = path.rfind('\\');
+    const std::string parentPath = last == std::string::npos ? "" : path.substr(0, last);
+    const std::string name = path.substr(last + 1);
+    HKEY parent = 0;
+    if (name.empty()) return false;  // it would mean all keys of the parent
+    if (RegOpenKeyEx(root, parentPath.c_str(), 0, KEY_WRITE | registryView, &parent) != 0) return false;
+    const LONG error = RegDeleteTree(parent, name.c_str());
+    RegCloseKey(parent);
+    return error == 0;
+}
+
+}  // namespace installer

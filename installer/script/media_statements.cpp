@@ -1,0 +1,80 @@
+// Packed data, and setups that run without a program of their own.
+#include "installer/script/files.h"
+#include "installer/script/programs.h"
+#include "installer/script/statement.h"
+#include "installer/script/texts.h"
+#include "platform/system/files.h"
+
+namespace installer {
+
+// What the following statements take their data from.
+static void SetWebMediaBlock(Call& call) {
+    const std::string name = call.Raw(1);
+    const Setup& setup = call.engine.setup;
+    const std::string& folder = setup.mediaFolder.empty() ? setup.sourcesFolder : setup.mediaFolder;
+    WebMediaBlock block{SplitLines(call.Text(2)), AddBackslash(folder) + name + ".7zip", ""};
+    for (const std::string& wanted : {std::string("offline"), name}) {
+        for (const auto& [owner, password] : call.engine.product.webMediaPasswords) {
+            if (EqualNoCase(owner, wanted)) block.password = password;
+        }
+    }
+    call.engine.webMedia = std::move(block);
+}
+
+static std::string CheckWebMediaBlock(const CheckedLine& line) {
+    const std::string name = line.Parameter(1);
+    if (name.empty()) return "";
+    if (line.Parameter(2).empty()) return "Web Media Block must have at least one download URL";
+    return IsPlainName(name) ? "" : "Web Media Block name must be a legal file name";
+}
+
+static void ExtractArchive(Call& call) {
+    ArchiveJob job;
+    job.archive = call.Text(1);
+    job.folder = call.Text(2);
+    job.password = call.Text(4);
+    job.answerConflicts = call.IsTrue(5);
+    job.keepPaths = call.IsTrue(6);
+    const auto error = call.RunWorker<std::string>(
+        [&](std::stop_token stop) { return call.engine.host.media.ExtractArchive(job, stop); });
+    call.Store(3, error.empty() ? "SUCCESS" : error);
+    if (!error.empty()) call.Fail(error);
+}
+
+// Puts the engine in front of a data file for as long as that setup runs.
+static void RunLightModeSetup(Call& call) {
+    const std::string file = call.Text(1);
+    const std::string library = FolderOf(file) + "kze.lib";
+    const std::string ownLibrary = call.engine.setup.ProgramFolder() + "kze.lib";
+    if (!AppendToStub(call.engine.setup.program, file)) {
+        call.Store(2, "-1");
+        call.Fail("\"" + file + "\" can't be made a setup program.");
+        return;
+    }
+    const bool isCopied = !EqualNoCase(library, ownLibrary) && ReplaceFile(ownLibrary, library);
+    const std::string parameters = call.Text(3);
+    const int exitCode = call.RunWorker<int>(
+        [&](std::stop_token stop) { return ShellExecuteWait(file, parameters, true, true, stop); });
+    if (isCopied) DeleteFile(library.c_str());
+    DeleteFile(file.c_str());
+    MoveFile((file + ".nox").c_str(), file.c_str());
+    call.Store(2, std::to_string(exitCode));
+}
+
+const Statements& MediaStatements() {
+    static const Statements rows{
+        {.name = "Web Media Block",
+         .parameters = {raw, text},
+         .run = SetWebMediaBlock,
+         .check = CheckWebMediaBlock},
+        {.name = "Extract 7Zip Archive",
+         .parameters = {path, path, result, text, yesNo, yesNo},
+         .run = ExtractArchive},
+        {.name = "Run Light Mode Setup",
+         .parameters = {path, result, commandLine, yesNo},
+         .run = RunLightModeSetup},
+    };
+    return rows;
+}
+
+}  // namespace installer

@@ -1,0 +1,243 @@
+#include "installer/script/messages.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "installer/script/texts.h"
+#include "platform/system/locale.h"
+#include "platform/system/text.h"
+
+namespace installer {
+
+namespace {
+
+constexpr int blockLines = 115;
+
+struct MessageRow {
+    int line;
+    const char* text;
+};
+// What stands between 91 and 111 in a language block isn't used.
+constexpr MessageRow english[] = {
+    {1,
+     "Please install the common controls update from Microsoft before attempting to install this product."},
+    {2, "Setup resource not found"},
+    {3, "Setup resource decompression failure"},
+    {4, "Setup database not found"},
+    {5, "Runtime error in install: "},
+    {6, "bytes"},
+    {7, "KB"},
+    {8, "MB"},
+    {9, "Attempting to get value of undefined variable "},
+    {10, "Attempting to set value of undefined variable "},
+    {11, "Copying: "},
+    {12, "Unable to copy installation data to local folders"},
+    {13, "Downloading Web Media: "},
+    {14, "Unable to download installation data from the web"},
+    {15, "Extracting Web Media: "},
+    {16, "Unable to extract installation data downloaded from the web"},
+    {17, "Please locate your original setup sources to continue operation"},
+    {18, "Original setup sources required to complete operation, sources not found"},
+    {19, "General setup failure"},
+    {20, "Runtime error in setup script:"},
+    {21, "% complete"},
+    {22, "bytes received"},
+    {23, "Kiltervane Wizard"},
+    {24, "Kiltervane is preparing the Kiltervane Wizard which will install this application. Please wait."},
+    {25, "Retry Download?"},
+    {26, "Downloading of installation data from the web has failed. Would you like to try again?"},
+    {27, " Proxy Information (optional) "},
+    {28, "Proxy &Server:"},
+    {29, "Proxy &Port:"},
+    {30,
+     "If you choose No, setup will exit. However, you will be able to resume your download from where it "
+     "left off when you re-run setup."},
+    {31, "&Yes"},
+    {32, "&No"},
+    {33, "Retry Extraction?"},
+    {34, "Extraction of installation data downloaded from the web has failed. What would you like to do?"},
+    {35, "&Download a fresh copy of the installation data."},
+    {36, "Try to &extract the existing download data again."},
+    {37, "If you choose Cancel, setup will exit. Your existing download data will be preserved."},
+    {38, "&OK"},
+    {39, "&Cancel"},
+    {40, "Are you sure you want to cancel?"},
+    {41, "Proxy &User:"},
+    {42, "Proxy Pass&word:"},
+    {43, "Fatal Error"},
+    {44, "Error"},
+    {45, "Warning"},
+    {46, "Message"},
+    {47, "Files in Use"},
+    {48, "Out of Disk Space"},
+    {49,
+     "Downloading of installation data from the web has failed. Please make sure you are connected to the "
+     "Internet."},
+    {50, "Would you like to:"},
+    {51, "Try to &resume the broken download?"},
+    {52, "Download a &new copy of the data instead?"},
+    {53,
+     "If you choose Cancel, setup will exit. However, you will be able to resume your download from where it "
+     "left off when you re-run setup."},
+    {54, ""},
+    {55, "Locating resource"},
+    {56, "Connecting to"},
+    {57, "Redirecting to"},
+    {58, "Beginning data transfer"},
+    {59, "Transferring data"},
+    {60, "Finishing data transfer"},
+    {61, "Beginning component download"},
+    {62, "Installing components"},
+    {63, "Finishing component download"},
+    {64, "Resuming broken download"},
+    {65, "Requesting data"},
+    {66, "CLASSID available"},
+    {67, "Download data recognized"},
+    {68, "Saving download information"},
+    {69, "Beginning synchronous operation"},
+    {70, "Finishing synchronous operation"},
+    {71, "Beginning data upload"},
+    {72, "Uploading data"},
+    {73, "Finishing data upload"},
+    {74, "Protocol CLASSID"},
+    {75, "Encoding"},
+    {76, "Download data recognized and verified"},
+    {77, "Class install location"},
+    {78, "Decoding"},
+    {79, "Loading data handler"},
+    {80, "Content disposition attach"},
+    {81, "Download data filtered"},
+    {82, "CLSID can instantiate"},
+    {83, "COM services unavailable"},
+    {84, "Direct bind"},
+    {85, "Unrecognized download data"},
+    {86, "Detecting proxy information"},
+    {87, "Accept ranges"},
+    {88,
+     "A previously executed setup still has pending operations on the system. Please restart your computer "
+     "before attempting to install this product."},
+    {89, "Select Setup Language"},
+    {90, "Please select the language to use during the installation:"},
+    {112, "Unable to play Flash movie"},
+    {113, "Will be &installed on local hard drive"},
+    {114, "&Entire feature will be installed on local hard drive"},
+    {115, "Entire feature will be &unavailable"},
+};
+
+struct Language {
+    const char* name;
+    LCID number;
+};
+constexpr Language languages[] = {
+    {"Arabic", 1025},
+    {"Catalan", 1027},
+    {"Chinese (Taiwan)", 1028},
+    {"Chinese (PRC)", 2052},
+    {"Czech", 1029},
+    {"Danish", 1030},
+    {"German", 1031},
+    {"Greek", 1032},
+    {"English", 1033},
+    {"Spanish", 3082},
+    {"Estonian", 1061},
+    {"Finnish", 1035},
+    {"French", 1036},
+    {"Hebrew", 1037},
+    {"Hungarian", 1038},
+    {"Italian", 1040},
+    {"Japanese", 1041},
+    {"Korean", 1042},
+    {"Lithuanian", 1063},
+    {"Latvian", 1062},
+    {"Dutch", 1043},
+    {"Norwegian", 1044},
+    {"Polish", 1045},
+    {"Portugese (Brazil)", 1046},
+    {"Portugese (Portugal)", 2070},
+    {"Romanian", 1048},
+    {"Russian", 1049},
+    {"Croatian", 1050},
+    {"Slovak", 1051},
+    {"Swedish", 1053},
+    {"Thai", 1054},
+    {"Turkish", 1055},
+    {"Slovenian", 1060},
+    {"Vietnamese", 1066},
+    {"Basque", 1069},
+};
+
+const Language* FindLanguage(LCID number) {
+    for (const Language& language : languages) {
+        if (language.number == number) return &language;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+Messages::Messages() {
+    for (const MessageRow& row : english) texts_[row.line] = row.text;
+}
+
+void Messages::LoadLanguageFile(const std::string& file) {
+    const Texts lines = ReadLines(file).value_or(Texts());
+    const std::string wanted = ToUpper(LCIDToLanguageName(GetDefaultLangID(true, true)));
+    // The first block has no name in front of it.
+    for (std::size_t start = 0; start + blockLines <= lines.size(); start += blockLines + 1) {
+        std::copy_n(lines.begin() + start, blockLines, texts_.begin() + 1);
+        if (start > 0 && ToUpper(lines[start - 1]) == wanted) break;
+    }
+}
+
+std::string Messages::LanguageBlock() const {
+    return JoinLines({texts_.begin() + 1, texts_.end()});
+}
+
+std::string GetWizardCaptionSuffix() {
+    return " - Kiltervane Wizard";
+}
+std::string GetWizardCaption(const std::string& title, bool titleOnly) {
+    if (title.empty()) return "Kiltervane Wizard";
+    return titleOnly ? title : title + GetWizardCaptionSuffix();
+}
+
+// --- Languages ---
+
+WORD GetDefaultLangID(bool user, bool primary) {
+    char digits[16] = {};
+    const LCID locale = user ? GetUserDefaultLCID() : GetSystemDefaultLCID();
+    GetLocaleInfo(locale, primary ? LOCALE_IDEFAULTLANGUAGE : LOCALE_ILANGUAGE, digits, sizeof digits);
+    return static_cast<WORD>(std::strtoul(digits, nullptr, 16));
+}
+
+std::string LanguageNameToLCID(std::string_view name) {
+    for (const Language& language : languages) {
+        if (EqualNoCase(language.name, name)) return std::to_string(language.number);
+    }
+    return "1033";
+}
+
+std::string LCIDToLanguageName(LCID number) {
+    if (const Language* language = FindLanguage(number)) return language->name;
+    char name[100] = {};
+    GetLocaleInfo(number, LOCALE_SENGLANGUAGE, name, sizeof name);
+    const std::string main = LanguageNameToLCID(name);
+    return main == "1033" ? "" : FindLanguage(static_cast<LCID>(std::stoul(main)))->name;
+}
+
+// --- Sizes ---
+
+std::string GroupDigits(std::int64_t number) {
+    std::string digits = std::to_string(number);
+    const int first = number < 0 ? 1 : 0;
+    for (int at = static_cast<int>(digits.size()) - 3; at > first; at -= 3) digits.insert(at, ",");
+    return digits;
+}
+
+std::string FormatByteSize(const Messages& messages, std::int64_t bytes) {
+    if (bytes < 0x100000) return GroupDigits(bytes) + " " + messages[Message::Bytes];
+    if (bytes < 0x40000000) return GroupDigits(bytes / 1024) + " " + messages[Message::Kilobytes];
+    return GroupDigits(bytes / 1048576) + " " + messages[Message::Megabytes];
+}
+
+}  // namespace installer

@@ -1,0 +1,123 @@
+#include "installer/script/programs.h"
+
+#include "installer/script/files.h"
+#include "installer/script/texts.h"
+#include "platform/system/errors.h"
+#include "platform/system/processes.h"
+#include "platform/system/security.h"
+#include "platform/system/shell.h"
+#include "platform/system/sync.h"
+#include "platform/system/threads.h"
+#include "platform/window/window.h"
+
+namespace installer {
+
+static int ExitCode(HANDLE process, bool wait, const std::stop_token& stop) {
+    while (wait && !stop.stop_requested() && WaitForSingleObject(process, 50) == WAIT_TIMEOUT) {
+    }
+    DWORD code = STILL_ACTIVE;
+    GetExitCodeProcess(process, &code);
+    CloseHandle(process);
+    return static_cast<int>(code);
+}
+
+int ShellExecuteWait(const std::string& file, const std::string& parameters, bool shown, bool wait,
+                     std::stop_token stop) {
+    SHELLEXECUTEINFO info;
+    info.fMask = SEE_MASK_NOCLOSEPROCESS | SEE_MASK_FLAG_NO_UI;
+    info.lpVerb = "open";
+    info.lpFile = file.c_str();
+    info.lpParameters = parameters.c_str();
+    info.nShow = shown ? SW_SHOW : SW_HIDE;
+    if (!ShellExecuteEx(&info)) {
+        info.lpVerb = nullptr;
+        if (!ShellExecuteEx(&info)) return -1;
+    }
+    return info.hProcess ? ExitCode(info.hProcess, wait, stop) : 0;  // documents have no process
+}
+
+// "NAME=value" texts, each closed by a zero, and the block by another.
+static std::string EnvironmentBlock(const Texts& entries) {
+    std::string block;
+    for (const std::string& entry : entries) block.append(entry.c_str()).append(1, '\0');
+    return block.append(1, '\0');
+}
+
+static int LogOnFailure(DWORD error) {
+    switch (error) {
+        case ERROR_ACCESS_DENIED: return -4;
+        case ERROR_PRIVILEGE_NOT_HELD: return -2;
+        case ERROR_LOGON_FAILURE: return -3;
+        default: return -5;
+    }
+}
+static int StartFailure(DWORD error) {
+    switch (error) {
+        case ERROR_FILE_NOT_FOUND: return -9;
+        case ERROR_PRIVILEGE_NOT_HELD: return -8;
+        default: return -10;
+    }
+}
+
+int RunAsUser(const UserProgram& program, std::stop_token stop) {
+    constexpr WORD showModes[] = {SW_SHOW, SW_HIDE, SW_SHOWMAXIMIZED, SW_SHOWMINIMIZED, SW_SHOWMINNOACTIVE};
+    constexpr DWORD interactive = 2;
+    const std::string line = QuoteArgument(program.program) + " " + program.parameters;
+    const std::string variables = EnvironmentBlock(program.environment);
+    const void* environment = program.environment.empty() ? nullptr : variables.data();
+    const char* folder = program.folder.empty() ? nullptr : program.folder.c_str();
+
+    STARTUPINFO startup;
+    startup.dwFlags = STARTF_USESHOWWINDOW;
+    const bool isKnown = program.showMode >= 0 && program.showMode < static_cast<int>(std::size(showModes));
+    startup.wShowWindow = showModes[isKnown ? program.showMode : 0];
+    PROCESS_INFORMATION process;
+    if (program.user.empty()) {
+        if (!CreateProcess(nullptr, line.c_str(), nullptr, nullptr, FALSE, CREATE_NEW_CONSOLE, environment,
+                           folder, &startup, &process)) {
+            return -11;
+        }
+    } else {
+        HANDLE token = 0;
+        if (!LogonUser(program.user.c_str(), program.domain.c_str(), program.password.c_str(), interactive, 0,
+                       &token)) {
+            return LogOnFailure(GetLastError());
+        }
+        const BOOL started = CreateProcessAsUser(token, nullptr, line.c_str(), nullptr, nullptr, FALSE,
+                                                 CREATE_NEW_CONSOLE, environment, folder, &startup, &process);
+        const DWORD error = GetLastError();
+        CloseHandle(token);
+        if (!started) return StartFailure(error);
+    }
+    CloseHandle(process.hThread);
+    return ExitCode(process.hProcess, program.wait, stop);
+}
+
+bool IsProcessRunning(const std::string& name) {
+    const HANDLE snapshot = CreateToolhelp32Snapshot(TH32CS_SNAPPROCESS, 0);
+    PROCESSENTRY32 entry;
+    bool found = false;
+    for (BOOL more = Process32First(snapshot, &entry); more && !found;
+         more = Process32Next(snapshot, &entry)) {
+        const std::string file = FileNameOf(entry.szExeFile);
+        found = EqualNoCase(file, name) || EqualNoCase(file + ".exe", name);
+    }
+    CloseHandle(snapshot);
+    return found;
+}
+
+int GetServiceState(const std::string& computer, const std::string& service) {
+    const HANDLE manager =
+        OpenSCManager(computer.empty() ? nullptr : computer.c_str(), nullptr, SC_MANAGER_CONNECT);
+    if (!manager) return -1;
+    int state = -1;
+    if (const HANDLE opened = OpenService(manager, service.c_str(), SERVICE_QUERY_STATUS)) {
+        SERVICE_STATUS status;
+        if (QueryServiceStatus(opened, &status)) state = static_cast<int>(status.dwCurrentState);
+        CloseServiceHandle(opened);
+    }
+    CloseServiceHandle(manager);
+    return state;
+}
+
+}  // namespace installer

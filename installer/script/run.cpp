@@ -1,0 +1,118 @@
+#include "installer/script/run.h"
+
+#include "installer/script/feature_selections.h"
+#include "installer/script/files.h"
+#include "installer/script/interpreter.h"
+#include "installer/script/machine.h"
+#include "installer/script/start.h"
+#include "installer/script/texts.h"
+#include "platform/system/files.h"
+#include "platform/system/registry.h"
+
+namespace installer {
+
+namespace {
+
+// Whatever way the script ends.
+class ExitSteps {
+  public:
+    explicit ExitSteps(Engine& engine) : engine_(engine) {}
+    ~ExitSteps() {
+        const TraceSection section(engine_.host.log, "    ", "ExitScript");
+        engine_.host.wizard.FreeDialogs();
+        engine_.host.wizard.HideTrayIcon();
+    }
+    ExitSteps(const ExitSteps&) = delete;
+    ExitSteps& operator=(const ExitSteps&) = delete;
+
+  private:
+    Engine& engine_;
+};
+
+bool PassesCheck(Engine& engine) {
+    const TraceSection section(engine.host.log, "    ", "CompileScript");
+    const std::vector<ScriptFault> faults = CompileScript(engine.script);
+    for (const auto& [line, message] : faults) {
+        const std::string place = line == unbalancedBlocks ? "Script"
+                                                           : "Statement " + std::to_string(line + 1) + " \"" +
+                                                                 engine.script.Name(line) + "\"";
+        engine.host.log.WriteTraceLog("      " + place + ": " + message);
+    }
+    return faults.empty();
+}
+
+// A restart that the script had asked for has happened.
+void RemoveResumeEntry(const Product& product) {
+    const std::string name = ResumeName(product);
+    if (name.empty()) return;
+    for (const HKEY root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE}) {
+        HKEY key = 0;
+        if (RegOpenKeyEx(root, runKey, 0, KEY_SET_VALUE, &key) != 0) continue;
+        RegDeleteValue(key, name.c_str());
+        RegCloseKey(key);
+    }
+}
+
+void InjectCommandLine(Engine& engine) {
+    for (const auto& [name, value] : engine.setup.variables) {
+        engine.variables.SetVariable(name, value, commandLineCaller);
+    }
+}
+
+void ExecuteScript(Engine& engine, const StatementCallback& callback) {
+    engine.variables.ClearVariables();
+    engine.components.ClearComponents();
+    engine.FollowSilentMode(engine.setup.silent);
+    for (const auto& [name, size] : engine.product.componentSizes) {
+        engine.components.SetComponentSize(name, ParseNumber(size).value_or(0));
+    }
+    engine.variables.SetVariable("ALLUSERS", BoolToText(IsAdministrator()), "Pre-Initialization");
+    {
+        const TraceSection section(engine.host.log, "    ", "BootStrap");
+        Bootstrap(engine);
+    }
+    if (!FileExists(engine.setup.package) && !engine.IsPatch()) {
+        engine.host.log.WriteTraceLog("    There is no package \"" + engine.setup.package + "\".");
+        return;
+    }
+    const ExitSteps exitSteps(engine);
+    const TraceSection section(engine.host.log, "    ", "vexo");
+    engine.components.DefineComponent(predefinedComponent, "", true);
+    SetPredefinedVariables(engine);
+    RemoveResumeEntry(engine.product);
+    for (const auto& [header, index] : engine.product.commandHeaders)
+        engine.AddMsiProperty("A" + header, "FALSE");
+    if (!ChooseLanguage(engine)) return;
+    InjectCommandLine(engine);
+    Interpreter(engine, callback).Run();
+}
+
+void KeepSelections(const Engine& engine) {
+    const std::string file = engine.CacheFile(".dat");
+    if (engine.skipStateFile || file.empty() || engine.variables.PersistedNames().empty()) return;
+    if (!ForceFolder(FolderOf(file))) return;
+    SetFileAttributes(RemoveBackslash(FolderOf(file)).c_str(), FILE_ATTRIBUTE_HIDDEN);
+    SaveFeatureSelections(engine, file, false, engine.stateWithoutPath);
+}
+
+}  // namespace
+
+int RunSetupScript(Engine& engine, const StatementCallback& callback) {
+    if (!PassesCheck(engine)) return exitCodeFaultyScript;
+    try {
+        ExecuteScript(engine, callback);
+    } catch (...) {
+        KeepSelections(engine);
+        throw;
+    }
+    KeepSelections(engine);
+    return engine.exitCode;
+}
+
+int RunSetupScript(const Script& script, const Product& product, const Setup& setup, Messages& messages,
+                   const Host& host, const StatementCallback& callback) {
+    Engine engine(script, product, setup, messages, host);
+    return RunSetupScript(engine, callback);
+}
+
+}  // namespace installer

@@ -1,0 +1,50 @@
+#include "installer/script/statement.h"
+
+#include "installer/script/texts.h"
+
+namespace installer {
+
+std::string Call::Text(int number) const {
+    const std::size_t place = number - 1;
+    const Parameter parameter = place < statement.parameters.size() ? statement.parameters[place] : normal;
+    std::string text = Raw(number);
+    if (parameter.localised && !engine.translations.Language().empty()) {
+        text = engine.translations.LocalizeText(text, engine.script.Identifier(line), parameter.localised);
+    }
+    switch (parameter.kind) {
+        case Kind::Raw: return text;
+        case Kind::Text: return variables.ExpandVariables(text);
+        case Kind::Path: return variables.ExpandPath(text);
+        case Kind::Command: return variables.ExpandCommandLine(text);
+        case Kind::Variable:
+        case Kind::Result:
+        case Kind::Normal: break;
+    }
+    return variables.NormalizePath(text);
+}
+
+std::int64_t Call::Number(int number) const {
+    return ReadNumber(Text(number));
+}
+
+void Call::CreateResults() {
+    for (std::size_t i = 0; i < statement.parameters.size(); ++i) {
+        if (statement.parameters[i].kind != Kind::Result) continue;
+        const std::string name = VariableName(static_cast<int>(i) + 1);
+        if (!variables.VariableExists(name)) StoreIn(name, "");
+    }
+}
+void Call::Store(int number, std::string_view value) {
+    StoreIn(VariableName(number), value);
+}
+void Call::StoreIn(std::string_view variable, std::string_view value) {
+    variables.SetVariable(variable, value, Caller());
+}
+
+std::int64_t ReadNumber(std::string_view text) {
+    const std::optional<std::int64_t> number = ParseNumber(text);
+    if (!number) throw ScriptError("'" + std::string(text) + "' is not a valid integer value");
+    return *number;
+}
+
+}  // namespace installer

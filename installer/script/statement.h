@@ -1,0 +1,152 @@
+// How a statement is written: one row and one function. The check, the localisation and the interpreter all
+// read the row.
+//
+//     // statements/file_statements.cpp
+//     static void DoesFileExist(Call& call) {
+//         const std::string path = call.Text(2);
+//         const bool exists = call.IsTrue(3) ? FileExists(path) : FolderExists(path);
+//         call.Store(1, BoolToText(exists));
+//     }
+//
+//     const Statements& FileStatements() {
+//         static const Statements rows{
+//             {.name = "Does File/Folder Exist", .parameters = {result, path, yesNo}, .run = DoesFileExist},
+//         };
+//         return rows;
+//     }
+//
+// The function that gives the rows goes into the list in vocabulary.cpp. Around each statement the
+// interpreter switches the registry view and the folder redirection as the script's 64-bit mode wants them,
+// and back.
+//
+// A statement that can't do what it should calls Fail and returns, or throws a StatementError: LASTERROR and
+// the log tell it, and the script goes on. A ScriptError ends the script.
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "installer/script/engine.h"
+
+namespace installer {
+
+// --- Parameters ---
+
+enum class Kind {
+    Raw,       // as authored
+    Text,      // variables expanded
+    Normal,    // the same, and doubled backslashes made one
+    Path,      // a file or folder, see Variables::ExpandPath
+    Command,   // for a command line, see Variables::ExpandCommandLine
+    Variable,  // the name of a variable that must be there
+    Result,    // the name of a variable that the statement sets, and makes when it's missing; may be empty
+};
+
+struct Parameter {
+    Kind kind = Kind::Text;
+    const char* required = nullptr;  // the check's message when it is left empty
+    int localised = 0;               // its number among the statement's translated texts, from 1
+    bool declares = false;           // counts as a result for the check only
+
+    constexpr Parameter Required(const char* message = "Variable required") const {
+        Parameter changed = *this;
+        changed.required = message;
+        return changed;
+    }
+    constexpr Parameter Localised(int number) const {
+        Parameter changed = *this;
+        changed.localised = number;
+        return changed;
+    }
+    constexpr Parameter Declares() const {
+        Parameter changed = *this;
+        changed.declares = true;
+        return changed;
+    }
+};
+
+inline constexpr Parameter raw{.kind = Kind::Raw};
+inline constexpr Parameter text{.kind = Kind::Text};
+inline constexpr Parameter normal{.kind = Kind::Normal};
+inline constexpr Parameter path{.kind = Kind::Path};
+inline constexpr Parameter commandLine{.kind = Kind::Command};
+inline constexpr Parameter variable{.kind = Kind::Variable};
+inline constexpr Parameter result{.kind = Kind::Result};
+inline constexpr Parameter yesNo{.kind = Kind::Normal};   // read with IsTrue
+inline constexpr Parameter number{.kind = Kind::Normal};  // read with Number
+
+// --- Rows ---
+
+class Call;
+
+// What the check of one statement can ask.
+struct CheckedLine {
+    const Script& script;
+    int line;
+    const Variables& variables;  // those that can be there when the statement runs
+    const std::vector<std::string>& labels;
+
+    std::string Parameter(int number) const { return script.Parameter(line, number); }
+};
+
+// What the interpreter itself does with a statement.
+enum class Flow { None, If, ElseIf, Else, End, WizardLoop, Label, GoTo, Nothing };
+
+struct Statement {
+    std::string_view name;  // counts letter for letter
+    std::vector<Parameter> parameters = {};
+    void (*run)(Call& call) = nullptr;
+    std::string (*check)(const CheckedLine& line) = nullptr;  // a message when something is wrong
+    Flow flow = Flow::None;
+
+    // For those whose work the package does: "Apply Changes" hands it these parameters, in this order.
+    std::vector<int> packageValues = {};
+};
+using Statements = std::vector<Statement>;
+
+// Of all files with statements; null for an unknown name.
+const Statement* FindStatement(std::string_view name);
+std::set<std::string_view> StatementNames();
+
+// --- A statement at work ---
+
+class Call {
+  public:
+    Call(Engine& engine, const Statement& statement, int line)
+        : engine(engine), variables(engine.variables), statement(statement), line(line) {}
+
+    Engine& engine;
+    Variables& variables;
+    const Statement& statement;
+    const int line;  // from 0
+
+    std::string Raw(int number) const { return engine.script.Parameter(line, number); }
+    std::string Text(int number) const;  // as the row says: localised, expanded, normalised
+    bool IsTrue(int number) const { return IsTrueText(Text(number)); }
+    std::int64_t Number(int number) const;  // throws when it is none
+
+    // The variable that a parameter names; empty when the parameter is.
+    std::string VariableName(int number) const { return VariableParameter(Raw(number)).name; }
+    void CreateResults();  // those that are missing: they are there even when the statement fails
+    void Store(int number, std::string_view value);  // nothing when the parameter is empty
+    void StoreIn(std::string_view variable, std::string_view value);
+    std::string Caller() const { return std::string(statement.name) + " Action"; }
+
+    // LASTERROR and the log say that this statement failed and why; the script goes on.
+    void Fail(const std::string& reason) { engine.Fail(line, reason); }
+
+    // Long work on a worker thread; it must end soon after its token says so.
+    template <typename Result, typename Work>
+    Result RunWorker(const Work& work) {
+        return RunWorkerFor<Result>(engine.wizard(), engine.host.progress, work);
+    }
+    bool IsStopRequested() const { return engine.host.progress.IsCancelled(); }
+};
+
+std::int64_t ReadNumber(std::string_view text);  // throws ScriptError when it is none
+
+}  // namespace installer

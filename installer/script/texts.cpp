@@ -1,0 +1,141 @@
+#include "installer/script/texts.h"
+
+#include <charconv>
+
+#include "platform/system/files.h"
+#include "platform/system/text.h"
+
+namespace installer {
+
+std::size_t FindText(std::string_view text, std::string_view search, bool ignoreCase, std::size_t start) {
+    if (search.empty() || start > text.size()) return std::string_view::npos;
+    if (!ignoreCase) return text.find(search, start);
+    return ToUpper(text).find(ToUpper(search), start);  // both cases of a letter are equally long
+}
+
+std::string ReplaceText(std::string_view text, std::string_view search, std::string_view replacement,
+                        bool ignoreCase, bool all) {
+    if (search.empty()) return std::string(text);
+    const std::string upperText = ignoreCase ? ToUpper(text) : std::string(text);
+    const std::string upperSearch = ignoreCase ? ToUpper(search) : std::string(search);
+    std::string replaced;
+    std::size_t done = 0;
+    for (std::size_t found = upperText.find(upperSearch); found != std::string::npos;
+         found = upperText.find(upperSearch, done)) {
+        replaced.append(text.substr(done, found - done)).append(replacement);
+        done = found + search.size();
+        if (!all) break;
+    }
+    return replaced.append(text.substr(done));
+}
+
+std::string ExpandName(const std::string& text, std::string_view name, std::string_view value) {
+    const std::string upper = ToUpper(text);
+    const std::string search = ToUpper(name);
+    std::size_t length = text.size();
+    for (std::size_t at = upper.find(search); at != upper.npos; at = upper.find(search, at + search.size())) {
+        length += value.size();
+    }
+    return length > longestExpansion ? text : ReplaceText(text, name, value);
+}
+
+static bool NeedsQuotes(std::string_view entry, char delimiter) {
+    if (entry.empty()) return true;
+    for (const char c : entry) {
+        if (static_cast<unsigned char>(c) <= ' ' || c == '"' || c == delimiter) return true;
+    }
+    return false;
+}
+
+std::string DelimitedText(const Texts& entries, char delimiter) {
+    std::string joined;
+    for (const std::string& entry : entries) {
+        if (&entry != &entries.front()) joined += delimiter;
+        joined += NeedsQuotes(entry, delimiter) ? '"' + ReplaceText(entry, "\"", "\"\"", false) + '"' : entry;
+    }
+    return joined;
+}
+
+Texts SplitDelimitedText(std::string_view text, char delimiter) {
+    Texts entries;
+    std::size_t at = 0;
+    while (at < text.size()) {
+        std::string entry;
+        if (text[at] == '"') {
+            for (++at; at < text.size(); ++at) {
+                if (text[at] == '"' && (++at == text.size() || text[at] != '"')) break;
+                entry += text[at];
+            }
+        }
+        while (at < text.size() && text[at] != delimiter) entry += text[at++];
+        entries.push_back(std::move(entry));
+        if (at < text.size() && ++at == text.size()) entries.emplace_back();  // a closing delimiter
+    }
+    return entries;
+}
+
+Texts SplitLines(std::string_view text) {
+    Texts lines;
+    while (!text.empty()) {
+        const std::size_t end = text.find_first_of("\r\n");
+        lines.emplace_back(text.substr(0, end));
+        if (end == std::string_view::npos) break;
+        const bool isPair = text.substr(end, 2) == "\r\n";
+        text.remove_prefix(end + (isPair ? 2 : 1));
+    }
+    return lines;
+}
+
+std::string JoinLines(const Texts& lines) {
+    std::string joined;
+    for (const std::string& line : lines) joined.append(line).append("\r\n");
+    return joined;
+}
+
+std::optional<Texts> ReadLines(const std::string& file) {
+    const std::optional<std::string> content = ReadWholeFile(file);
+    if (!content) return std::nullopt;
+    return SplitLines(*content);
+}
+
+// Before a quote backslashes count double.
+static std::size_t ClosingBackslashes(std::string_view text) {
+    const std::size_t last = text.find_last_not_of('\\');
+    return text.size() - (last == std::string_view::npos ? 0 : last + 1);
+}
+
+bool EndsInQuotes(std::string_view line) {
+    bool quoted = false;
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        if (line[i] == '"' && ClosingBackslashes(line.substr(0, i)) % 2 == 0) quoted = !quoted;
+    }
+    return quoted;
+}
+
+void AppendQuoted(std::string& line, std::string_view value, bool quoteFollows) {
+    for (const char c : value) {
+        if (c == '"') line.append(ClosingBackslashes(line) + 1, '\\');
+        line += c;
+    }
+    if (quoteFollows) line.append(ClosingBackslashes(line), '\\');
+}
+
+std::string QuoteArgument(std::string_view argument) {
+    std::string quoted = "\"";
+    AppendQuoted(quoted, argument, true);
+    return quoted + '"';
+}
+
+std::optional<std::int64_t> ParseNumber(std::string_view text) {
+    while (text.starts_with(' ')) text.remove_prefix(1);
+    if (text.starts_with('+')) text.remove_prefix(1);
+    const int hexMark = text.starts_with('$') ? 1 : text.starts_with("0x") || text.starts_with("0X") ? 2 : 0;
+    text.remove_prefix(hexMark);
+    std::int64_t number = 0;
+    const auto [end, error] =
+        std::from_chars(text.data(), text.data() + text.size(), number, hexMark ? 16 : 10);
+    if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+    return number;
+}
+
+}  // namespace installer

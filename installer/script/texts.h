@@ -1,0 +1,42 @@
+// Texts taken apart, put together and searched. Letter case is that of all languages.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "installer/script/script.h"
+
+namespace installer {
+
+// From `start` on; npos when it isn't there or `search` is empty.
+std::size_t FindText(std::string_view text, std::string_view search, bool ignoreCase, std::size_t start = 0);
+std::string ReplaceText(std::string_view text, std::string_view search, std::string_view replacement,
+                        bool ignoreCase = true, bool all = true);
+
+// Names stand for texts that may hold further names, and by a mistake their own. An expansion ends after this
+// many rounds, and no replacement makes a text longer than this.
+inline constexpr int mostRounds = 100;
+inline constexpr std::size_t longestExpansion = 1 << 22;
+std::string ExpandName(const std::string& text, std::string_view name, std::string_view value);
+
+// A list as one text: entries with blanks, quotes or delimiters stand in quotes, quotes in them doubled.
+std::string DelimitedText(const Texts& entries, char delimiter = ',');
+Texts SplitDelimitedText(std::string_view text, char delimiter = ',');
+
+Texts SplitLines(std::string_view text);    // at CR LF, LF or CR; a last line break opens no further line
+std::string JoinLines(const Texts& lines);  // each closed by CR LF
+std::optional<Texts> ReadLines(const std::string& file);
+
+// --- Command lines, as programs take them apart ---
+
+bool EndsInQuotes(std::string_view line);  // whether a quote is still open
+// Adds a value inside quotes so that its own quotes and backslashes are plain characters.
+void AppendQuoted(std::string& line, std::string_view value, bool quoteFollows);
+std::string QuoteArgument(std::string_view argument);  // one argument, whatever it holds
+
+// Whole numbers, blanks in front allowed, hexadecimal behind "$" or "0x"; nothing for any other text.
+std::optional<std::int64_t> ParseNumber(std::string_view text);
+
+}  // namespace installer

@@ -1,0 +1,277 @@
+#include "installer/script/variables.h"
+
+#include <algorithm>
+
+#include "installer/script/texts.h"
+#include "platform/system/text.h"
+
+namespace installer {
+
+namespace {
+
+constexpr std::string_view persistenceMarker = "$VEXO$VEXO$";
+
+// Whether a "..", or a part of it, has come in by a value. `origins` has a 'v' for each character of one.
+bool ClimbsOut(std::string_view path, std::string_view origins) {
+    for (std::size_t start = 0; start < path.size();) {
+        const std::size_t end = std::min(path.find_first_of("\\/", start), path.size());
+        const std::string_view origin = origins.substr(start, end - start);
+        if (path.substr(start, end - start) == ".." && origin.find('v') != origin.npos) return true;
+        start = end + 1;
+    }
+    return false;
+}
+
+std::string MergeBackslashes(const std::string& text) {
+    const std::string merged = ReplaceText(text, "\\\\", "\\", false);
+    return text.starts_with("\\\\") ? "\\" + merged : merged;  // a share's name keeps both
+}
+
+}  // namespace
+
+std::string UnwrapDollarName(std::string_view text) {
+    if (text.size() < 2 || text.front() != '$' || text.find('$', 1) != text.size() - 1) return "";
+    return std::string(text.substr(1, text.size() - 2));
+}
+
+VariableParameter::VariableParameter(std::string_view text) {
+    const std::size_t marker = text.find(persistenceMarker);
+    if (marker != std::string_view::npos) {
+        persistent = text.substr(marker + persistenceMarker.size()) == "TRUE";
+        text = text.substr(0, marker);
+    }
+    const std::string inner = UnwrapDollarName(text);
+    name = ToUpper(inner.empty() ? text : std::string_view(inner));
+}
+
+std::string ExpandNewlines(std::string_view text) {
+    return ReplaceText(text, "$NEWLINE$", "\r\n");
+}
+std::string EncodeNewlines(std::string_view text) {
+    return ReplaceText(text, "\r\n", "$NEWLINE$");
+}
+
+const char* BoolToText(bool value) {
+    return value ? "TRUE" : "FALSE";
+}
+bool IsTrueText(std::string_view text) {
+    return EqualNoCase(text, "TRUE") || text == "-1";
+}
+
+// --- Values ---
+
+void Variables::KeepCommandLineValues(std::set<std::string> names) {
+    const std::lock_guard guard(lock_);
+    kept_ = std::move(names);
+}
+
+int Variables::Find(std::string_view name) const {
+    const auto found = places_.find(ToUpper(name));
+    return found == places_.end() ? -1 : found->second;
+}
+
+void Variables::Assign(int place, std::string_view value, std::string_view caller) {
+    Variable& variable = variables_[place];
+    if (caller == commandLineCaller || !kept_.contains(variable.name)) variable.value = value;
+}
+
+void Variables::SetVariable(std::string_view name, std::string_view value, std::string_view caller) {
+    if (name.empty()) return;
+    const std::lock_guard guard(lock_);
+    const int place = Find(name);
+    if (place >= 0) return Assign(place, value, caller);
+    variables_.push_back({ToUpper(name), std::string(value)});
+    places_.emplace(variables_.back().name, static_cast<int>(variables_.size()) - 1);
+}
+
+void Variables::AssignVariable(std::string_view name, std::string_view value, std::string_view caller) {
+    const std::lock_guard guard(lock_);
+    const int place = Find(name);
+    if (place < 0) {
+        throw ScriptError(messages_[Message::SetUndefined] + std::string(name));
+    }
+    Assign(place, value, caller);
+}
+
+bool Variables::VariableExists(std::string_view name) const {
+    const std::lock_guard guard(lock_);
+    return Find(name) >= 0;
+}
+
+std::string Variables::GetVariableRaw(std::string_view name) const {
+    const std::lock_guard guard(lock_);
+    const int place = Find(name);
+    if (place < 0) {
+        throw ScriptError(messages_[Message::GetUndefined] + std::string(name));
+    }
+    return variables_[place].value;
+}
+
+std::string Variables::GetVariableOrMarker(std::string_view text) const {
+    const std::lock_guard guard(lock_);
+    const int place = Find(VariableParameter(text).name);
+    return place < 0 ? "$VEXONX$" : Expand(variables_[place].value);
+}
+
+std::string Variables::GetVariable(std::string_view text) const {
+    const std::string value = GetVariableOrMarker(text);
+    return value == "$VEXONX$" ? "" : value;
+}
+
+bool Variables::IsTrue(std::string_view name) const {
+    return IsTrueText(GetVariable(name));
+}
+
+bool Variables::VariableReferenceValid(std::string_view text, bool literalAllowed) const {
+    const std::string inner = UnwrapDollarName(text);
+    if (!inner.empty()) return VariableExists(inner);
+    return literalAllowed || VariableExists(text);
+}
+
+// --- Texts with variables in them ---
+
+// Replaces the variables in the order of their creation: a value can bring in later ones.
+std::string Variables::ExpandOnce(std::string text) const {
+    int next = 0;
+    for (;;) {
+        int first = static_cast<int>(variables_.size());
+        std::size_t open = text.find('$');
+        while (open != std::string::npos) {
+            const std::size_t close = text.find('$', open + 1);
+            if (close == std::string::npos) break;
+            const int place = Find(std::string_view(text).substr(open + 1, close - open - 1));
+            if (place >= next) first = std::min(first, place);
+            open = close;
+        }
+        if (first == static_cast<int>(variables_.size())) break;
+        text = ExpandName(text, "$" + variables_[first].name + "$", variables_[first].value);
+        next = first + 1;
+    }
+    return text;
+}
+
+std::string Variables::Expand(std::string text) const {
+    for (int round = 0; round < mostRounds; ++round) {
+        text = ExpandNewlines(text);
+        std::string expanded = ExpandOnce(text);
+        if (expanded == text) break;
+        text = std::move(expanded);
+    }
+    return text;
+}
+
+std::string Variables::ExpandVariables(std::string_view text) const {
+    if (text.find('$') == std::string_view::npos) return std::string(text);
+    const std::lock_guard guard(lock_);
+    return Expand(std::string(text));
+}
+
+std::string Variables::NormalizePath(std::string_view text) const {
+    return MergeBackslashes(ExpandVariables(text));
+}
+
+std::optional<Variables::Reference> Variables::NextReference(std::string_view text, std::size_t start) const {
+    std::size_t open = text.find('$', start);
+    while (open != std::string_view::npos) {
+        const std::size_t close = text.find('$', open + 1);
+        if (close == std::string_view::npos) break;
+        const int place = Find(text.substr(open + 1, close - open - 1));
+        if (place >= 0) return Reference{open, close + 1, Expand(variables_[place].value)};
+        open = close;
+    }
+    return std::nullopt;
+}
+
+std::string Variables::ExpandPath(std::string_view text) const {
+    const std::lock_guard guard(lock_);
+    std::string path;
+    std::string origins;
+    const auto append = [&](std::string_view part, char origin) {
+        origins.append(part.size(), path.empty() ? 's' : origin);  // what begins the path may lead anywhere
+        path += part;
+    };
+    std::size_t done = 0;
+    while (const std::optional<Reference> reference = NextReference(text, done)) {
+        append(text.substr(done, reference->begin - done), 's');
+        append(reference->value, 'v');
+        done = reference->end;
+    }
+    append(text.substr(done), 's');
+    if (ClimbsOut(path, origins)) {
+        throw StatementError("\"" + path + "\" would lead out of the folder that the script means.");
+    }
+    return MergeBackslashes(path);
+}
+
+std::string Variables::ExpandCommandLine(std::string_view text) const {
+    const std::lock_guard guard(lock_);
+    std::string line;
+    std::size_t done = 0;
+    while (const std::optional<Reference> reference = NextReference(text, done)) {
+        line.append(text.substr(done, reference->begin - done));
+        done = reference->end;
+        if (EndsInQuotes(line) || EndsInQuotes(line + reference->value)) {
+            AppendQuoted(line, reference->value, text.substr(done).starts_with('"'));
+        } else {
+            line += reference->value;  // the script hands on several arguments
+        }
+    }
+    return line.append(text.substr(done));
+}
+
+std::string Variables::ExpandVariablesQuoted(std::string_view text) const {
+    const std::lock_guard guard(lock_);
+    std::string condition;
+    std::size_t done = 0;
+    while (const std::optional<Reference> reference = NextReference(text, done)) {
+        condition.append(text.substr(done, reference->begin - done));
+        condition += '"' + ReplaceText(reference->value, "\"", "\"\"", false) + '"';
+        done = reference->end;
+    }
+    return condition.append(text.substr(done));
+}
+
+// --- The whole table ---
+
+std::string Variables::GetAllVariables() const {
+    const std::lock_guard guard(lock_);
+    Texts all;
+    for (const Variable& variable : variables_) {
+        all.push_back(variable.name);
+        all.push_back(variable.value);
+    }
+    return DelimitedText(all);
+}
+
+void Variables::SetAllVariables(std::string_view commaText) {
+    const Texts all = SplitDelimitedText(commaText);
+    const std::lock_guard guard(lock_);
+    variables_.clear();
+    places_.clear();
+    for (std::size_t i = 0; i + 1 < all.size(); i += 2) {
+        if (!places_.emplace(ToUpper(all[i]), static_cast<int>(variables_.size())).second) continue;
+        variables_.push_back({ToUpper(all[i]), all[i + 1]});
+    }
+}
+
+void Variables::ClearVariables() {
+    const std::lock_guard guard(lock_);
+    variables_.clear();
+    places_.clear();
+    persisted_.clear();
+}
+
+void Variables::Persist(std::string_view name) {
+    const std::lock_guard guard(lock_);
+    std::string upper = ToUpper(name);
+    if (std::find(persisted_.begin(), persisted_.end(), upper) == persisted_.end()) {
+        persisted_.push_back(std::move(upper));
+    }
+}
+
+std::vector<std::string> Variables::PersistedNames() const {
+    const std::lock_guard guard(lock_);
+    return persisted_;
+}
+
+}  // namespace installer

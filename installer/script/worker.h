@@ -1,0 +1,54 @@
+// Long work on a thread of its own while the wizard stays alive, and what both sides tell each other.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <mutex>
+#include <optional>
+#include <stop_token>
+#include <string>
+
+namespace installer {
+
+class Wizard;
+
+// How far the present work is, and whether the user wants it to end. For all threads.
+class Progress {
+  public:
+    struct Values {
+        std::string text;
+        std::int64_t position = 0;
+        std::int64_t minimum = 0;
+        std::int64_t maximum = 100;
+    };
+
+    // The text "$IGNORE$" keeps the last one, "$VEXO$" keeps everything; position -1 keeps the position.
+    void SetProgressValues(const std::string& text, std::int64_t position, std::int64_t minimum = 0,
+                           std::int64_t maximum = 100);
+    Values Get() const;
+
+    void SetCancelFlag(bool cancel);
+    bool IsCancelled() const;
+
+  private:
+    mutable std::mutex lock_;
+    Values values_;
+    bool cancelled_ = false;
+};
+
+// Runs `work` to its end while the wizard handles its messages and shows the progress. When the user cancels,
+// the work's stop token says so; it has to end soon then. What it throws comes out here.
+void RunWorker(Wizard& wizard, Progress& progress, const std::function<void(std::stop_token)>& work);
+
+// The same for work with a result:
+//
+//     const Texts files = RunWorkerFor<Texts>(wizard, progress, [&](std::stop_token stop) { return
+//     Find(stop); });
+template <typename Result, typename Work>
+Result RunWorkerFor(Wizard& wizard, Progress& progress, const Work& work) {
+    std::optional<Result> result;
+    RunWorker(wizard, progress, [&](std::stop_token stop) { result.emplace(work(stop)); });
+    return std::move(*result);
+}
+
+}  // namespace installer

@@ -1,0 +1,96 @@
+#include "installer/setup/media/archive.h"
+
+#include <archive.h>
+#include <archive_entry.h>
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "installer/script/files.h"
+#include "platform/system/paths.h"
+
+namespace installer {
+
+Utf8Names::Utf8Names() : own_(newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr)), previous_(uselocale(own_)) {}
+
+Utf8Names::~Utf8Names() {
+    uselocale(previous_);
+    if (own_) freelocale(own_);
+}
+
+static std::string SafeName(std::string name) {
+    std::replace(name.begin(), name.end(), '\\', '/');
+    const std::filesystem::path path(name);
+    const bool climbs = std::find(path.begin(), path.end(), "..") != path.end();
+    if (name.empty() || path.is_absolute() || climbs || name.find(':') != name.npos)
+        throw ArchiveError(ArchiveFault::IllegalPath, "The archive holds the illegal path \"" + name + "\".");
+    return name;
+}
+
+void ArchiveReader::Close::operator()(archive* archive) const {
+    archive_read_free(archive);
+}
+
+ArchiveReader::ArchiveReader(const std::string& file, const std::string& password)
+    : archive_(archive_read_new()), buffer_(1 << 16) {
+    if (!FileExists(file)) throw ArchiveError(ArchiveFault::NotFound, "There is no file \"" + file + "\".");
+    archive_read_support_format_all(archive_.get());
+    archive_read_support_filter_all(archive_.get());
+    if (!password.empty()) archive_read_add_passphrase(archive_.get(), password.c_str());
+    if (archive_read_open_filename(archive_.get(), LinuxPath(file).c_str(), buffer_.size()) != ARCHIVE_OK)
+        throw ArchiveError(ArchiveFault::NotReadable, archive_error_string(archive_.get()));
+}
+
+std::optional<ArchiveEntry> ArchiveReader::Next() {
+    const Utf8Names names;
+    archive_entry* entry = nullptr;
+    const int result = archive_read_next_header(archive_.get(), &entry);
+    if (result == ARCHIVE_EOF) return std::nullopt;
+    if (result != ARCHIVE_OK && result != ARCHIVE_WARN)
+        throw ArchiveError(ArchiveFault::NotReadable, archive_error_string(archive_.get()));
+    const char* const name = archive_entry_pathname_utf8(entry);
+    const auto type = archive_entry_filetype(entry);
+    if ((type != AE_IFREG && type != AE_IFDIR) || archive_entry_hardlink(entry))
+        throw ArchiveError(ArchiveFault::NotReadable, "The archive holds links or devices.");
+    return ArchiveEntry{
+        .name = SafeName(name ? name : ""),
+        .size = archive_entry_size(entry),
+        .isFolder = type == AE_IFDIR,
+        .isProgram = (archive_entry_perm(entry) & S_IXUSR) != 0,
+        .isEncrypted = archive_entry_is_encrypted(entry) != 0,
+    };
+}
+
+std::span<const std::byte> ArchiveReader::Read() {
+    const la_ssize_t size = archive_read_data(archive_.get(), buffer_.data(), buffer_.size());
+    if (size < 0) throw ArchiveError(ArchiveFault::Damaged, archive_error_string(archive_.get()));
+    return {buffer_.data(), static_cast<std::size_t>(size)};
+}
+
+std::string ArchiveReader::ReadAll() {
+    std::string content;
+    for (auto block = Read(); !block.empty(); block = Read())
+        content.append(reinterpret_cast<const char*>(block.data()), block.size());
+    return content;
+}
+
+std::vector<ArchiveEntry> ListArchive(const std::string& file, const std::string& password) {
+    std::vector<ArchiveEntry> entries;
+    ArchiveReader reader(file, password);
+    bool isPasswordTried = false;
+    while (std::optional<ArchiveEntry> entry = reader.Next()) {
+        if (entry->isEncrypted && !isPasswordTried) {
+            try {
+                reader.Read();
+            } catch (const ArchiveError& error) {
+                throw ArchiveError(ArchiveFault::NotReadable, error.what());
+            }
+            isPasswordTried = true;
+        }
+        entries.push_back(std::move(*entry));
+    }
+    return entries;
+}
+
+}  // namespace installer

@@ -1,0 +1,123 @@
+#include "installer/setup/media/downloads.h"
+
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "installer/script/files.h"
+#include "installer/script/texts.h"
+#include "installer/setup/media/media.h"
+#include "installer/setup/media/progress_text.h"
+#include "platform/system/files.h"
+#include "platform/system/net.h"
+#include "platform/system/text.h"
+
+namespace installer {
+
+namespace {
+
+constexpr std::int64_t overlap = 2048;  // fetched again: the end of a broken download isn't trusted
+constexpr int partialContent = 206;
+constexpr int firstError = 400;
+
+class Fetcher {
+  public:
+    Fetcher(const Download& job, const Messages& messages) : job_(job), messages_(messages) {}
+
+    bool Run() {
+        if (AskForSize() >= firstError) return false;
+        const std::int64_t present = job_.resumes ? GetFileSize64(job_.file) : 0;
+        const bool fits = total_ == 0 || present <= total_;  // else it is another file by now
+        if (fits && present > overlap) start_ = present - overlap;
+
+        HttpRequest request = Request();
+        request.from = static_cast<std::uint64_t>(start_);
+        request.data = [this](int status, std::span<const std::byte> data) { return Receive(status, data); };
+        const HttpAnswer answer = FetchHttp(request);
+        const bool isWritten = !file_ || std::fflush(file_.get()) == 0;
+        file_.reset();
+        if (answer.status >= firstError || !answer.complete || !isWritten) return false;
+        if (total_ == 0 && received_ == 0) return WriteWholeFile(job_.file, "");  // there was nothing in it
+        return total_ == 0 || received_ == total_;
+    }
+
+  private:
+    HttpRequest Request() const {
+        HttpRequest request{.url = job_.address};
+        request.proxy = job_.proxy.server;
+        if (!job_.proxy.port.empty()) request.proxyPort = job_.proxy.port;
+        request.proxyUser = job_.proxy.user;
+        request.proxyPassword = job_.proxy.password;
+        return request;
+    }
+
+    int AskForSize() {
+        HttpRequest request = Request();
+        request.headerOnly = true;
+        request.headerLine = [this](const std::string& line) {
+            constexpr std::string_view name = "content-length:";
+            if (ToLower(line).starts_with(name))
+                total_ = ParseNumber(std::string_view(line).substr(name.size())).value_or(0);
+        };
+        return FetchHttp(request).status;
+    }
+
+    bool Receive(int status, std::span<const std::byte> data) {
+        if (!file_ && !Open(status == partialContent)) return false;
+        if (std::fwrite(data.data(), 1, data.size(), file_.get()) != data.size()) return false;
+        received_ += static_cast<std::int64_t>(data.size());
+        return Report();
+    }
+
+    // A server that knows no parts sends the file from its beginning.
+    bool Open(bool goesOn) {
+        if (!goesOn) start_ = 0;
+        received_ = start_;
+        ForceFolder(FolderOf(job_.file));
+        file_ = OpenStream(job_.file, start_ > 0 ? "rb+" : "wb");
+        return file_ && std::fseek(file_.get(), start_, SEEK_SET) == 0 &&
+               ftruncate(fileno(file_.get()), start_) == 0;
+    }
+
+    bool Report() {
+        if (!job_.progress) return true;
+        const std::string text = GroupDigits(received_) + " " + messages_[Message::BytesReceived];
+        if (total_ > 0) {
+            const int percent = PercentOf(received_, total_);
+            return job_.progress(ProgressText(messages_, text, percent), percent);
+        }
+        step_ = step_ % 100 + 1;
+        return job_.progress(text, step_);
+    }
+
+    const Download& job_;
+    const Messages& messages_;
+    Stream file_;
+    std::int64_t total_ = 0;  // 0: the server doesn't tell
+    std::int64_t start_ = 0;
+    std::int64_t received_ = 0;  // with what was there
+    int step_ = 0;
+};
+
+}  // namespace
+
+bool DownloadUrlToFile(const Download& download, const Messages& messages) {
+    return Fetcher(download, messages).Run();
+}
+
+bool SetupMedia::DownloadWebMedia(const WebMediaJob& job, std::stop_token stop) {
+    ForceFolder(FolderOf(job.archive));
+    Download download{.address = {}, .file = job.archive, .proxy = job.proxy, .resumes = job.resume};
+    download.progress = [&](const std::string& text, int percent) {
+        progress_.SetProgressValues(job.title + "\r" + text, percent);
+        return !stop.stop_requested();
+    };
+    for (const std::string& address : job.addresses) {
+        download.address = address;
+        if (DownloadUrlToFile(download, messages_)) return true;
+        if (stop.stop_requested()) return false;
+    }
+    return false;
+}
+
+}  // namespace installer

@@ -1,0 +1,207 @@
+// Unpacking archives, and putting the data of web media blocks in their places.
+#include <filesystem>
+#include <map>
+
+#include "installer/script/files.h"
+#include "installer/script/texts.h"
+#include "installer/setup/media/archive.h"
+#include "installer/setup/media/media.h"
+#include "installer/setup/media/progress_text.h"
+#include "platform/system/errors.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/system/text.h"
+
+namespace installer {
+
+namespace {
+
+struct Stopped {};
+
+class Extractor {
+  public:
+    explicit Extractor(const Extraction& job) : job_(job), folder_(AddBackslash(job.folder)) {}
+
+    void Run() {
+        for (const ArchiveEntry& entry : ListArchive(job_.archive, job_.password)) total_ += entry.size;
+        if (!ForceFolder(folder_)) throw std::runtime_error(ErrorText(GetLastError()));
+        try {
+            ExtractAll();
+        } catch (const ArchiveError& error) {
+            throw std::runtime_error("#" + std::to_string(static_cast<int>(error.fault)));
+        }
+    }
+
+  private:
+    void ExtractAll() {
+        ArchiveReader reader(job_.archive, job_.password);
+        while (const std::optional<ArchiveEntry> entry = reader.Next()) {
+            const std::string path = folder_ + ReplaceText(entry->name, "/", "\\", false);
+            if (!entry->isFolder) {
+                WriteFile(reader, *entry, job_.keepPaths ? path : folder_ + FileNameOf(path));
+            } else if (job_.keepPaths) {
+                ForceFolder(path);
+            }
+        }
+    }
+
+    void WriteFile(ArchiveReader& reader, const ArchiveEntry& entry, const std::string& path) {
+        Report(path);
+        if (FileExists(path)) {
+            if (!job_.overwrites) return;
+            SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
+            DeleteFile(path.c_str());
+        }
+        ForceFolder(FolderOf(path));
+        Stream file = OpenStream(path, "wb");
+        if (!file) throw std::runtime_error(ErrorText(GetLastError()));
+        try {
+            Copy(reader, file.get(), path);
+        } catch (...) {
+            file.reset();
+            DeleteFile(path.c_str());  // half a file is worse than none
+            throw;
+        }
+        using std::filesystem::perms;
+        if (entry.isProgram)
+            std::filesystem::permissions(LinuxPath(path), perms::owner_exec,
+                                         std::filesystem::perm_options::add);
+    }
+
+    void Copy(ArchiveReader& reader, std::FILE* file, const std::string& path) {
+        for (auto block = reader.Read(); !block.empty(); block = reader.Read()) {
+            if (std::fwrite(block.data(), 1, block.size(), file) != block.size())
+                throw std::runtime_error(ErrorText(ErrorFromErrno(errno)));
+            done_ += static_cast<std::int64_t>(block.size());
+            Report(path);
+        }
+        if (std::fflush(file) != 0) throw std::runtime_error(ErrorText(ErrorFromErrno(errno)));
+    }
+
+    void Report(const std::string& path) const {
+        if (job_.progress && !job_.progress(FileNameOf(path), PercentOf(done_, total_))) throw Stopped();
+    }
+
+    const Extraction& job_;
+    const std::string folder_;
+    std::int64_t total_ = 0;
+    std::int64_t done_ = 0;
+};
+
+const char* FaultText(ArchiveFault fault) {
+    switch (fault) {
+        case ArchiveFault::NotFound: return "The archive file was not found";
+        case ArchiveFault::IllegalPath: return "Illegal path used in a wildcard expression";
+        case ArchiveFault::NotReadable: return archiveNotReadable;
+        case ArchiveFault::Damaged: break;
+    }
+    return "General failure opening archive";
+}
+
+}  // namespace
+
+std::string ExtractSetupArchive(const Extraction& extraction) {
+    try {
+        Extractor(extraction).Run();
+        return "";
+    } catch (const ArchiveError& error) {
+        return FaultText(error.fault);
+    } catch (const Stopped&) {
+        return "The extraction was cancelled.";
+    } catch (const std::exception& error) {
+        return error.what();
+    }
+}
+
+bool SetupMedia::ShowFile(const std::string& title, const std::string& file, int percent,
+                          const std::stop_token& stop) {
+    progress_.SetProgressValues(title + ProgressText(messages_, file, percent), percent);
+    return !stop.stop_requested();
+}
+
+std::string SetupMedia::ExtractArchive(const ArchiveJob& job, std::stop_token stop) {
+    return ExtractSetupArchive({
+        .archive = job.archive,
+        .folder = job.folder,
+        .password = job.password,
+        .keepPaths = job.keepPaths,
+        .overwrites = job.answerConflicts,
+        .progress = [&](const std::string& file, int percent) { return ShowFile("", file, percent, stop); },
+    });
+}
+
+// --- Web media blocks: an archive "NAME.7zip" holds a folder NAME ---
+
+ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_token stop) {
+    const std::string temporary = AddBackslash(TempFolder());
+    const std::string title = job.title + "\r";
+    const std::string error = ExtractSetupArchive({
+        .archive = job.archive,
+        .folder = temporary,
+        .password = job.password,
+        .progress = [&](const std::string& file,
+                        int percent) { return ShowFile(title, file, percent, stop); },
+    });
+    const std::string name = FileNameWithoutExt(job.archive);
+    const std::string unpacked = temporary + name;
+    if (!error.empty()) {
+        RemoveFolderTree(unpacked);
+        return error == archiveNotReadable ? ExtractResult::WrongPassword : ExtractResult::Failed;
+    }
+    if (!job.keepFolder.empty())
+        CopyFileIfChanged(job.archive, AddBackslash(job.keepFolder) + FileNameOf(job.archive));
+    if (!job.isLocal) DeleteFile(job.archive.c_str());
+    const std::string folder = AddBackslash(job.folder);
+    const bool isPlaced =
+        PlaceFiles(name, unpacked + "\\", folder) && CopyFolderTree(unpacked, folder + name, true);
+    return isPlaced ? ExtractResult::Done : ExtractResult::Failed;
+}
+
+// The files that other blocks' folders need; one that goes to several places is copied from its first.
+bool SetupMedia::PlaceFiles(const std::string& archive, const std::string& unpacked,
+                            const std::string& folder) {
+    std::map<std::string, std::string, LessNoCase> placed;
+    const Texts& placements = product_.placements;
+    for (std::size_t i = 0; i + 2 < placements.size(); i += 3) {
+        if (!EqualNoCase(placements[i], archive)) continue;
+        const std::string& file = placements[i + 1];
+        const std::string target = folder + AddBackslash(placements[i + 2]) + FileNameOf(file);
+        ForceFolder(FolderOf(target));
+        const auto first = placed.find(file);
+        const std::string& source = first == placed.end() ? unpacked + file : first->second;
+        if (EqualNoCase(source, target)) continue;
+        if (!ReplaceFile(source, target)) return false;
+        if (first != placed.end()) continue;
+        DeleteFile(source.c_str());
+        placed.emplace(file, target);
+    }
+    return true;
+}
+
+// --- The data beside the setup program ---
+
+bool SetupMedia::CopyMedia(const std::string& source, const std::string& folder, std::stop_token stop) {
+    progress_.SetProgressValues("$IGNORE$", 0);
+    std::string start = AddBackslash(source);
+    if (!FolderExists(start + "offline")) start = FolderOf(RemoveBackslash(start));
+    const std::string offline = start + "offline\\";
+    const std::string merged = start + "mergemod\\";
+    const std::string target = AddBackslash(folder);
+
+    std::vector<std::pair<std::string, std::string>> files;
+    for (const std::string& file : FindAllFiles(offline + "*.*", true, false))
+        files.emplace_back(file, target + file.substr(start.size()));
+    for (const std::string& file : FindAllFiles(merged + "*.*", true, false))
+        files.emplace_back(file, target + file.substr(merged.size()));
+
+    std::int64_t done = 0;
+    for (const auto& [file, copy] : files) {
+        const int percent = PercentOf(done++, static_cast<std::int64_t>(files.size()));
+        if (!ShowFile("", FileNameOf(file), percent, stop)) return false;
+        ForceFolder(FolderOf(copy));
+        if (!FileExists(copy) && !CopyFile(file.c_str(), copy.c_str(), TRUE)) return false;
+    }
+    return true;
+}
+
+}  // namespace installer

@@ -1,0 +1,245 @@
+#include "installer/setup/media/media.h"
+
+#include <gmock/gmock.h>
+
+#include "installer/builder/archive_writer.h"
+#include "installer/script/files.h"
+#include "installer/script/run.h"
+#include "installer/setup/media/downloads.h"
+#include "installer/setup/media/retry_controls.h"
+#include "installer/setup/media/retry_forms.h"
+#include "platform/controls/controls.h"
+#include "platform/system/files.h"
+#include "platform/system/testing/web_server.h"
+#include "platform/window/testing.h"
+
+using namespace installer;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+const Messages messages;
+
+std::string Content(const std::string& file) {
+    return ReadWholeFile(file).value_or("(none)");
+}
+
+using Files = std::vector<std::pair<std::string, std::string>>;
+
+void WriteArchive(const std::string& file, const Files& files, const std::string& password = "") {
+    ForceFolder(FolderOf(file));
+    ArchiveWriter archive(file, password);
+    for (const auto& [name, content] : files) archive.Add(name, content);
+    archive.Close();
+}
+
+// --- Archives ---
+
+TEST(Extraction, UnpacksWithAndWithoutPaths) {
+    WriteArchive("C:\\a.zip", {{"pages/Übersicht.txt", "pages"}, {"empty.txt", ""}}, "secret");
+    WriteWholeFile("C:\\flat\\empty.txt", "mine");
+
+    std::vector<int> percents;
+    EXPECT_EQ(ExtractSetupArchive({.archive = "C:\\a.zip",
+                                   .folder = "C:\\whole",
+                                   .password = "secret",
+                                   .progress =
+                                       [&](const std::string&, int percent) {
+                                           percents.push_back(percent);
+                                           return true;
+                                       }}),
+              "");
+    EXPECT_EQ(Content("C:\\whole\\pages\\Übersicht.txt"), "pages");
+    EXPECT_EQ(Content("C:\\whole\\empty.txt"), "");
+    EXPECT_EQ(percents.front(), 1);
+    EXPECT_EQ(percents.back(), 100);
+
+    EXPECT_EQ(ExtractSetupArchive({.archive = "C:\\a.zip",
+                                   .folder = "C:\\flat",
+                                   .password = "secret",
+                                   .keepPaths = false,
+                                   .overwrites = false}),
+              "");
+    EXPECT_EQ(Content("C:\\flat\\Übersicht.txt"), "pages");
+    EXPECT_EQ(Content("C:\\flat\\empty.txt"), "mine");
+}
+
+TEST(Extraction, SaysWhatIsWrongAndLeavesNoHalfFiles) {
+    WriteArchive("C:\\locked.zip", {{"a.txt", "a"}}, "secret");
+    WriteArchive("C:\\evil.zip", {{"a.txt", "a"}, {"../../c/windows/b.txt", "b"}});
+    WriteArchive("C:\\damaged.zip", {{"a.txt", "What stands in here is damaged."}});
+    std::string bytes = Content("C:\\damaged.zip");
+    bytes[bytes.size() / 4] ^= 0x10;
+    WriteWholeFile("C:\\damaged.zip", bytes);
+    WriteWholeFile("C:\\text.zip", "no archive");
+
+    const auto extract = [](const std::string& archive, const std::string& password = "") {
+        return ExtractSetupArchive({.archive = archive, .folder = "C:\\target", .password = password});
+    };
+    EXPECT_EQ(extract("C:\\none.zip"), "The archive file was not found");
+    EXPECT_EQ(extract("C:\\text.zip"), archiveNotReadable);
+    EXPECT_EQ(extract("C:\\locked.zip"), archiveNotReadable);
+    EXPECT_EQ(extract("C:\\locked.zip", "wrong"), archiveNotReadable);
+    EXPECT_EQ(extract("C:\\evil.zip"), "Illegal path used in a wildcard expression");
+    EXPECT_EQ(extract("C:\\damaged.zip"), "#1004");
+    EXPECT_THAT(FindAllFiles("C:\\target\\*.*", true, false), ElementsAre());
+}
+
+struct WebMedia : testing::Test {
+    WebMedia() {
+        product.placements = {"Extras", "logo.bmp", "A\\",  //
+                              "Extras", "logo.bmp", "B\\",  //
+                              "Other",  "help.txt", "C\\"};
+        job.folder = "C:\\cache\\";
+        job.archive = "C:\\web\\Extras.7zip";
+        job.title = "Extracting Web Media: Extras";
+    }
+    Product product;
+    Progress progress;
+    SetupMedia media{messages, product, progress};
+    WebMediaJob job;
+    std::stop_source user;
+};
+
+TEST_F(WebMedia, GoToTheirBlockAndToOtherBlocksThatNeedThem) {
+    WriteArchive(job.archive, {{"Extras/logo.bmp", "logo"}, {"Extras/docs/help.txt", "help"}});
+    job.keepFolder = "C:\\keep";
+    ForceFolder(job.keepFolder);
+    EXPECT_EQ(media.ExtractWebMedia(job, user.get_token()), ExtractResult::Done);
+    EXPECT_EQ(Content("C:\\cache\\A\\logo.bmp"), "logo");
+    EXPECT_EQ(Content("C:\\cache\\B\\logo.bmp"), "logo");
+    EXPECT_EQ(Content("C:\\cache\\Extras\\docs\\help.txt"), "help");
+    EXPECT_FALSE(FileExists("C:\\cache\\Extras\\logo.bmp"));
+    EXPECT_FALSE(FileExists(job.archive)) << "a download isn't needed any more";
+    EXPECT_TRUE(FileExists("C:\\keep\\Extras.7zip"));
+    EXPECT_EQ(progress.Get().text, "Extracting Web Media: Extras\rhelp.txt, 100% complete");
+}
+
+TEST_F(WebMedia, FailuresKeepTheArchive) {
+    WriteArchive(job.archive, {{"Extras/logo.bmp", "logo"}}, "secret");
+    EXPECT_EQ(media.ExtractWebMedia(job, user.get_token()), ExtractResult::WrongPassword);
+    job.password = "secret";
+    user.request_stop();
+    EXPECT_EQ(media.ExtractWebMedia(job, user.get_token()), ExtractResult::Failed);
+    EXPECT_TRUE(FileExists(job.archive));
+}
+
+TEST_F(WebMedia, OfflineDataAreCopiedFromBesideTheProgram) {
+    WriteWholeFile("C:\\media\\offline\\deep\\a.txt", "a");
+    WriteWholeFile("C:\\media\\mergemod\\b.txt", "b");
+    ForceFolder("C:\\media\\data");
+    EXPECT_TRUE(media.CopyMedia("C:\\media\\data\\", "C:\\cache\\", user.get_token()));
+    EXPECT_EQ(Content("C:\\cache\\offline\\deep\\a.txt"), "a");
+    EXPECT_EQ(Content("C:\\cache\\b.txt"), "b");
+    EXPECT_EQ(Content("C:\\media\\offline\\deep\\a.txt"), "a") << "the media stay whole";
+}
+
+// --- Downloads ---
+
+std::string Answer(const std::string& status, int length, const std::string& content) {
+    return "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(length) + "\r\n\r\n" + content;
+}
+
+const std::string file = [] {
+    std::string bytes;
+    while (bytes.size() < 10'000) bytes += std::to_string(bytes.size()) + " ";
+    return bytes.substr(0, 10'000);
+}();
+
+TEST(Download, GoesOnAfterABreak) {
+    WebServer server({Answer("200 OK", 10'000, ""), Answer("200 OK", 10'000, file.substr(0, 6'000)),  //
+                      Answer("200 OK", 10'000, ""),
+                      Answer("206 Partial Content", 10'000 - 3'952, file.substr(3'952))});
+    Download download{.address = server.Url(), .file = "C:\\web\\a.7zip", .resumes = true};
+    std::string shown;
+    download.progress = [&](const std::string& text, int) {
+        shown = text;
+        return true;
+    };
+    EXPECT_FALSE(DownloadUrlToFile(download, messages)) << "the connection broke";
+    EXPECT_EQ(GetFileSize64(download.file), 6'000);
+    EXPECT_EQ(shown, "6,000 bytes received, 61% complete");
+
+    EXPECT_TRUE(DownloadUrlToFile(download, messages));
+    EXPECT_THAT(server.Asked(), HasSubstr("Range: bytes=3952-"));
+    EXPECT_EQ(Content(download.file), file);
+}
+
+TEST(Download, StartsOverWhenTheServerDoesOrTheFileIsAnother) {
+    const Download download{.address = "", .file = "C:\\web\\a.7zip", .resumes = true};
+    for (const int present : {2'048, 5'000, 12'000}) {
+        WriteWholeFile(download.file, std::string(present, '#'));
+        WebServer server({Answer("200 OK", 10'000, ""), Answer("200 OK", 10'000, file)});
+        Download again = download;
+        again.address = server.Url();
+        EXPECT_TRUE(DownloadUrlToFile(again, messages));
+        EXPECT_EQ(server.Asked().find("Range:") != std::string::npos, present == 5'000) << present;
+        EXPECT_EQ(Content(download.file), file);
+    }
+}
+
+TEST_F(WebMedia, AreTakenFromTheFirstAddressThatWorks) {
+    WebServer server(
+        {Answer("404 Not Found", 4, "none"), Answer("200 OK", 10'000, ""), Answer("200 OK", 10'000, file)});
+    job.addresses = {server.Url() + "old", server.Url() + "new"};
+    job.title = "Downloading Web Media: Extras";
+    EXPECT_TRUE(media.DownloadWebMedia(job, user.get_token()));
+    EXPECT_EQ(Content(job.archive), file);
+    EXPECT_EQ(progress.Get().text, "Downloading Web Media: Extras\r10,000 bytes received, 100% complete");
+}
+
+TEST_F(WebMedia, ADownloadEndsWhenTheUserCancels) {
+    WebServer server({Answer("200 OK", 10'000, ""), Answer("200 OK", 10'000, file)});
+    job.addresses = {server.Url()};
+    user.request_stop();
+    EXPECT_FALSE(media.DownloadWebMedia(job, user.get_token()));
+}
+
+// --- The retry forms ---
+
+TEST(RetryForms, TakeAProxyAndTheCloseBoxTriesAgain) {
+    ModalScript script;
+    ProxySettings proxy{.server = "old", .port = "80", .user = {}, .password = {}};
+    script.onDialog([](HWND dialog) {
+        SaveWindowPicture(dialog, "retry_download.png");
+        SetDlgItemText(dialog, PROXY_SERVER, "gate");
+        ClickControl(GetDlgItem(dialog, IDYES));
+    });
+    EXPECT_EQ(AskDownloadAgain(0, messages, proxy), Wizard::Retry::Resume);
+    EXPECT_EQ(proxy.server, "gate");
+    EXPECT_EQ(proxy.port, "80");
+
+    script.onDialog([](HWND dialog) { PostMessage(dialog, WM_CLOSE, 0, 0); });
+    EXPECT_EQ(AskDownloadAgain(0, messages, proxy), Wizard::Retry::Resume);
+    script.onDialog([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDNO)); });
+    EXPECT_EQ(AskDownloadAgain(0, messages, proxy), Wizard::Retry::No);
+}
+
+TEST(RetryForms, ExtractAgainOrDownloadAfresh) {
+    ModalScript script;
+    const auto answer = [&](std::function<void(HWND)> act) {
+        script.onDialog(std::move(act));
+        return AskExtractAgain(0, messages);
+    };
+    EXPECT_EQ(answer([](HWND dialog) {
+                  SaveWindowPicture(dialog, "retry_extract.png");
+                  ClickControl(GetDlgItem(dialog, IDOK));
+              }),
+              Wizard::Retry::Again);
+    EXPECT_EQ(answer([](HWND dialog) {
+                  ClickControl(GetDlgItem(dialog, RETRY_EXTRACT_AGAIN));
+                  ClickControl(GetDlgItem(dialog, IDOK));
+              }),
+              Wizard::Retry::Resume);
+    EXPECT_EQ(answer([](HWND dialog) {
+                  ClickControl(GetDlgItem(dialog, RETRY_EXTRACT_AGAIN));
+                  PostMessage(dialog, WM_TIMER, 1, 0);
+              }),
+              Wizard::Retry::Again)
+        << "nobody answered";
+    EXPECT_EQ(answer([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDCANCEL)); }), Wizard::Retry::No);
+}
+
+}  // namespace

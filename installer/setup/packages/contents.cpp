@@ -1,0 +1,155 @@
+#include "installer/setup/packages/contents.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "installer/script/files.h"
+#include "installer/script/messages.h"
+#include "installer/script/texts.h"
+#include "installer/script/variables.h"
+#include "platform/system/paths.h"
+
+namespace installer {
+
+namespace {
+
+using Values = std::map<std::string, std::string, LessNoCase>;
+
+// "A" and the statement's identifier
+bool IsSwitch(const std::pair<std::string, std::string>& property) {
+    constexpr std::size_t length = 9;
+    return property.first.size() == length && property.first.starts_with('A') && IsTrueText(property.second);
+}
+
+// For the desktop's own menus.
+std::string ShortcutText(const std::string& name, const std::string& program, const std::string& arguments,
+                         const std::string& folder, const std::string& description) {
+    const auto oneLine = [](const std::string& text) { return ReplaceText(text, "\n", " "); };
+    std::string command = "\"";
+    for (const char c : LinuxPath(program)) {
+        if (std::string_view("\"`$\\").find(c) != std::string_view::npos) command += "\\\\";
+        command += c;
+        if (c == '%') command += c;
+    }
+    command += '"';
+    if (!arguments.empty()) command += ' ' + arguments;
+    std::string text =
+        "[Desktop Entry]\nType=Application\nName=" + oneLine(name) + "\nExec=" + oneLine(command);
+    if (!folder.empty()) text += "\nPath=" + LinuxPath(folder);
+    if (!description.empty()) text += "\nComment=" + oneLine(description);
+    return text + "\n";
+}
+
+class Chooser {
+  public:
+    explicit Chooser(const PackageRun& run) : run_(run) {
+        for (const Pairs* list : {&run.journal, &run.properties}) {
+            for (const auto& [name, value] : *list) values_[name] = ExpandNewlines(value);
+        }
+        values_["TARGETDIR"] = RemoveBackslash(run.targetFolder);
+        if (!run.language.empty()) values_["ProductLanguage"] = LanguageNameToLCID(run.language);
+        const bool choosesAnew = std::any_of(run.properties.begin(), run.properties.end(), IsSwitch);
+        for (const auto& property : choosesAnew ? run.properties : run.journal) {
+            if (IsSwitch(property)) switchedOn_.insert(property.first.substr(1));
+        }
+    }
+
+    void Add(const PackageRow& row) {
+        if (!switchedOn_.contains(row[0])) return;
+        const auto column = [&](std::size_t number) { return Expand(row[0], row[number]); };
+        const bool isWhole = run_.fullInstall;  // an advertised product has its entry points alone
+        if (row.kind == "shortcut") {
+            AddShortcut(row[0], column(1), column(2), column(3), column(4), column(5), column(6));
+        } else if (row.kind == "filetype") {
+            AddFileType(column(1), column(2), column(3), column(4));
+        } else if (row.kind == "file") {
+            if (isWhole) contents_.files[Place(column(1), row[2])] = {row[4], row[3] == "program"};
+        } else if (row.kind == "folder") {
+            if (isWhole) contents_.folders.insert(RemoveBackslash(column(1)));
+        } else if (row.kind == "registry") {
+            if (isWhole) AddValue({Root(row[1]), column(2), column(3)}, row[4], column(5));
+        } else if (row.kind != "assembly") {
+            throw std::runtime_error("The package needs a newer setup program: it has a \"" + row.kind +
+                                     "\".");
+        }
+    }
+
+    Contents Take() { return std::move(contents_); }
+
+  private:
+    // [1] is the statement's first value, [NAME] a property.
+    std::string Expand(const std::string& statement, const std::string& text) const {
+        std::string expanded;
+        std::size_t done = 0;
+        for (std::size_t open = text.find('['); open != text.npos; open = text.find('[', open + 1)) {
+            const std::size_t close = text.find(']', open);
+            if (close == text.npos) break;
+            const std::string name = text.substr(open + 1, close - open - 1);
+            auto value = values_.find(ParseNumber(name) ? "P" + statement + "_" + name : name);
+            if (value == values_.end()) continue;
+            expanded.append(text, done, open - done).append(value->second);
+            done = close + 1;
+        }
+        return expanded.append(text, done);
+    }
+
+    static std::string Place(const std::string& folder, const std::string& name) {
+        if (folder.empty() || !IsPlainName(name))
+            throw std::runtime_error("The package has no place for the file \"" + name + "\".");
+        std::string path = AddBackslash(folder) + name;
+        for (std::size_t twice; (twice = path.find("\\\\", 1)) != path.npos;) path.erase(twice, 1);
+        return path;
+    }
+
+    std::string Root(const std::string& root) const {
+        return root != "HKMU" ? root : run_.allUsers ? "HKLM" : "HKCU";
+    }
+
+    void AddValue(const RegistryPlace& place, const std::string& type, const std::string& value) {
+        contents_.values[place] = type == "number"
+                                      ? RegistryNumber(static_cast<DWORD>(ParseNumber(value).value_or(0)))
+                                      : RegistryText(value);
+    }
+
+    void AddShortcut(const std::string& statement, const std::string& folder, std::string name,
+                     const std::string& program, const std::string& arguments, const std::string& startFolder,
+                     std::string description) {
+        for (const PackageText& text : run_.shortcuts) {
+            if (!EqualNoCase(text.key, statement)) continue;
+            name = text.first;
+            description = text.second;
+        }
+        const std::string content = ShortcutText(name, program, arguments, startFolder, description);
+        const std::string digest = DigestOf(content);
+        contents_.files[Place(folder, name + ".desktop")] = {digest, true};
+        contents_.texts[digest] = content;
+    }
+
+    void AddFileType(std::string type, std::string description, const std::string& extension,
+                     const std::string& command) {
+        for (const PackageText& text : run_.fileTypes) {
+            if (!EqualNoCase(text.key, type)) continue;
+            type = text.first;
+            description = text.second;
+            break;
+        }
+        if (!extension.empty()) AddValue({"HKCR", "." + extension, ""}, "text", type);
+        AddValue({"HKCR", type, ""}, "text", description);
+        if (!command.empty()) AddValue({"HKCR", type + "\\shell\\open\\command", ""}, "text", command);
+    }
+
+    const PackageRun& run_;
+    Values values_;
+    std::set<std::string, LessNoCase> switchedOn_;
+    Contents contents_;
+};
+
+}  // namespace
+
+Contents ChooseContents(const PackageTable& table, const PackageRun& run) {
+    Chooser chooser(run);
+    for (const PackageRow& row : table.rows) chooser.Add(row);
+    return chooser.Take();
+}
+
+}  // namespace installer

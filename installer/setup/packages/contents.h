@@ -1,0 +1,30 @@
+// What a product has on the machine, or is to have by its package and the installation script.
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+
+#include "installer/script/host.h"
+#include "installer/setup/packages/registry_values.h"
+#include "installer/setup/packages/table.h"
+#include "platform/system/text.h"
+
+namespace installer {
+
+struct ContentFile {
+    std::string digest;
+    bool isProgram = false;
+};
+
+struct Contents {
+    std::map<std::string, ContentFile, LessNoCase> files;
+    std::set<std::string, LessNoCase> folders;  // stay even when they are empty
+    std::map<RegistryPlace, RegistryData, ByPlace> values;
+    std::map<std::string, std::string> texts;  // by digest: files that the package has no content for
+};
+
+// The rows that the script has switched on in this run; when there are none, those of earlier runs.
+Contents ChooseContents(const PackageTable& table, const PackageRun& run);
+
+}  // namespace installer

@@ -1,0 +1,241 @@
+#include "installer/setup/packages/packages.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+
+#include <algorithm>
+#include <cerrno>
+
+#include "installer/script/files.h"
+#include "installer/setup/packages/run_messages.h"
+#include "installer/setup/packages/transaction.h"
+#include "platform/system/errors.h"
+#include "platform/system/open_file.h"
+#include "platform/system/paths.h"
+#include "platform/window/dialog.h"
+
+namespace installer {
+
+namespace {
+
+constexpr int productUnknown = -1;
+constexpr int productAdvertised = 1;
+
+// One run at a time on this machine; what an earlier one has left undone is put right first. The lock lies on
+// a folder that is there anyway, and ends with the process.
+class OnlyRun {
+  public:
+    OnlyRun() : folder_(open(LinuxPath(WindowsFolder()).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
+        while (flock(folder_, LOCK_EX) != 0) {
+            if (errno != EINTR) throw std::runtime_error(ErrorText(ErrorFromErrno(errno)));
+        }
+        MendBrokenRun();
+    }
+
+  private:
+    const Descriptor folder_;
+};
+
+class Run {
+  public:
+    Run(const PackageRun& run, RunMessages& messages) : run_(run), messages_(messages) {}
+
+    void Execute() {
+        if (const auto installed = FindProduct(Code())) old_ = *installed;
+        product_ = old_;
+        product_.code = Code();
+        if (run_.remove) {
+            if (old_.code.empty()) throw std::runtime_error("The product isn't installed.");
+        } else {
+            ReadPackage();
+        }
+        PlanFiles();
+        PlanValues();
+        PlanRecord();
+        Change();
+    }
+
+  private:
+    std::string Code() const {
+        return run_.productCode.empty() ? OpenPackage(run_.package).productCode : run_.productCode;
+    }
+
+    // The table that holds: the package's, or that of its last patch.
+    void ReadPackage() {
+        PackageTable table = OpenPackage(run_.package);
+        const std::string packageCode = run_.packageCode.empty() ? table.packageCode : run_.packageCode;
+        product_.isAdvertised = !run_.fullInstall;
+        sources_.packages = {run_.package};
+        if (run_.isPatch) {
+            if (!EqualNoCase(table.packageCode, old_.packageCode))
+                throw std::runtime_error("This patch is for another version of the product.");
+            KeepPatch();
+        } else if (!EqualNoCase(packageCode, old_.packageCode)) {
+            product_.patches.clear();  // the new version has all of them
+            product_.packageCode = packageCode;
+        } else if (!product_.patches.empty()) {
+            table = OpenPackage(product_.patches.back());
+        }
+        product_.title = table.title;
+        product_.version = table.version;
+        wanted_ = ChooseContents(table, run_);
+        sources_.texts = wanted_.texts;
+        for (const std::string& patch : product_.patches) {
+            const std::string& file = patch == newPatch_ ? run_.package : patch;
+            sources_.packages.push_back(file);
+            wanted_.files[patch] = {DigestOfFile(file), false};
+        }
+    }
+
+    // Repairs need it later.
+    void KeepPatch() {
+        newPatch_ =
+            InstallerFolder() + product_.code + "." + std::to_string(product_.patches.size() + 1) + ".msp";
+        sources_.files[DigestOfFile(run_.package)] = run_.package;
+        product_.patches.push_back(newPatch_);
+    }
+
+    void PlanFiles() {
+        for (const auto& [path, file] : wanted_.files) {
+            if (DigestOfFile(path) != file.digest) changes_.files.push_back({path, file});
+        }
+        const std::vector<InstalledProduct> products = ListProducts();
+        const auto isShared = [&](const std::string& path) {
+            return std::any_of(products.begin(), products.end(), [&](const InstalledProduct& other) {
+                return !EqualNoCase(other.code, product_.code) && other.files.contains(path);
+            });
+        };
+        for (const auto& [path, file] : old_.files) {
+            if (!wanted_.files.contains(path) && FileExists(path) && !isShared(path))
+                changes_.files.push_back({path, {}});
+        }
+        product_.files = wanted_.files;
+        changes_.folders.assign(wanted_.folders.begin(), wanted_.folders.end());
+    }
+
+    void PlanValues() {
+        for (const auto& [place, data] : wanted_.values) {
+            if (ReadValue(place) != data) changes_.values.push_back({place, data});
+        }
+        for (const RegistryPlace& place : old_.values) {
+            if (!wanted_.values.contains(place)) changes_.values.push_back({place, std::nullopt});
+        }
+        product_.values.clear();
+        for (const auto& [place, data] : wanted_.values) product_.values.insert(place);
+    }
+
+    // The product's entry in the list changes together with the product.
+    void PlanRecord() {
+        product_.folders.merge(MissingFolders(changes_));
+        product_.keys.merge(MissingKeys(changes_));
+        for (const std::string& folder : product_.folders) {
+            if (!wanted_.folders.contains(folder)) changes_.leftFolders.insert(folder);
+        }
+        changes_.leftKeys = product_.keys;
+        Changes::File record{ProductFile(product_.code), {}};
+        if (!run_.remove) {
+            const std::string text = WriteProduct(product_);
+            record.content.digest = DigestOf(text);
+            sources_.texts[record.content.digest] = text;
+        }
+        changes_.files.push_back(record);
+    }
+
+    void Change() {
+        Transaction transaction(changes_);
+        while (!WriteNewFiles(transaction)) {
+        }
+        messages_.StartAction(run_.remove ? "Removing the product" : "Putting the files in their places", 1);
+        messages_.Step(product_.title);
+        transaction.Apply();
+        transaction.Finish();
+    }
+
+    // False: the user has made room, and wants to try again.
+    bool WriteNewFiles(Transaction& transaction) {
+        messages_.StartAction("Copying new files", static_cast<std::int64_t>(changes_.files.size()));
+        try {
+            transaction.WriteNewFiles(sources_, [&](const std::string& path) { messages_.Step(path); });
+            return true;
+        } catch (const DiskFull& error) {
+            if (messages_.Tell(RunMessage::OutOfDiskSpace, error.what(), MB_RETRYCANCEL) == IDRETRY)
+                return false;
+            throw;
+        }
+    }
+
+    const PackageRun& run_;
+    RunMessages& messages_;
+    InstalledProduct old_, product_;
+    std::string newPatch_;
+    Contents wanted_;
+    ContentSources sources_;
+    Changes changes_;
+};
+
+std::string WithoutStop(std::string text) {
+    text.erase(text.find_last_not_of(" .") + 1);
+    return text;
+}
+
+}  // namespace
+
+SetupPackages::SetupPackages(Progress& progress, TraceLog& log, AskUser ask)
+    : progress_(progress), log_(log), ask_(std::move(ask)) {}
+
+static std::optional<InstalledProduct> Find(TraceLog& log, const std::string& code) {
+    try {
+        const OnlyRun run;
+        return FindProduct(code);
+    } catch (const std::exception& error) {
+        log.WriteTraceLog(std::string("      The list of products can't be read: ") + error.what());
+        return std::nullopt;
+    }
+}
+
+int SetupPackages::ProductState(const std::string& productCode) {
+    const auto product = Find(log_, productCode);
+    if (!product) return productUnknown;
+    return product->isAdvertised ? productAdvertised : productInstalled;
+}
+
+bool SetupPackages::ProductHasPackageCode(const std::string& code, const std::string& package) {
+    const auto product = Find(log_, code);
+    return product && EqualNoCase(product->packageCode, package);
+}
+
+PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, std::string& error, std::stop_token stop) {
+    RunMessages messages(progress_, log_, ask_, std::move(stop));
+    messages.Tell(RunMessage::Initialize, run.package);
+    PackageOutcome outcome = PackageOutcome::Completed;
+    error.clear();
+    try {
+        const OnlyRun only;
+        Run(run, messages).Execute();
+    } catch (const RunCancelled&) {
+        outcome = PackageOutcome::Cancelled;
+    } catch (const DiskFull& fault) {  // the user knows
+        outcome = PackageOutcome::Failed;
+        error = WithoutStop(fault.what());
+    } catch (const std::exception& fault) {
+        outcome = PackageOutcome::Failed;
+        error = WithoutStop(fault.what());
+        messages.Tell(RunMessage::Error, fault.what());
+    }
+    messages.Tell(RunMessage::Terminate, std::to_string(static_cast<int>(outcome)));
+    return outcome;
+}
+
+std::vector<Assembly> SetupPackages::ListAssemblies(const std::string& package) {
+    std::vector<Assembly> assemblies;
+    try {
+        for (const PackageRow& row : OpenPackage(package).rows) {
+            if (row.kind == "assembly") assemblies.push_back({row[1], row[2]});
+        }
+    } catch (const std::exception& error) {
+        log_.WriteTraceLog("      \"" + package + "\" can't be read: " + error.what());
+    }
+    return assemblies;
+}
+
+}  // namespace installer

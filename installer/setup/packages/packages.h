@@ -1,0 +1,31 @@
+// Installs products from their packages, and keeps the list of what is installed.
+#pragma once
+
+#include <functional>
+
+#include "installer/script/host.h"
+#include "installer/script/trace_log.h"
+#include "installer/script/worker.h"
+
+namespace installer {
+
+// Shows a message box with `style` and gives its button. Called on the worker's thread; null in silent runs.
+using AskUser = std::function<int(const std::string& text, UINT style)>;
+
+// A run that was broken off, by whatever, is undone or finished before anything else is told or done.
+class SetupPackages : public Packages {
+  public:
+    SetupPackages(Progress& progress, TraceLog& log, AskUser ask);
+
+    int ProductState(const std::string& productCode) override;
+    bool ProductHasPackageCode(const std::string& product, const std::string& package) override;
+    PackageOutcome RunMsiInstall(const PackageRun& run, std::string& error, std::stop_token stop) override;
+    std::vector<Assembly> ListAssemblies(const std::string& package) override;
+
+  private:
+    Progress& progress_;
+    TraceLog& log_;
+    AskUser ask_;
+};
+
+}  // namespace installer

@@ -1,0 +1,323 @@
+// Products installed by their scripts and packages, on a machine that is looked at as a whole before and
+// after.
+#include "installer/setup/packages/packages.h"
+
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+
+#include "installer/builder/description.h"
+#include "installer/script/testing.h"
+#include "installer/script/texts.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+#include "platform/window/dialog.h"
+
+namespace fs = std::filesystem;
+
+namespace installer::testing {
+
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using ::testing::IsEmpty;
+
+namespace {
+
+constexpr const char* description = R"(
+Title        | Probe
+Product Code | {0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}
+Version      | 1.0
+Company      | Beispiel
+
+Define Component | Engine | TRUE |
+Define Component | Extras | TRUE |
+Set Variable | EXTRAS | TRUE
+Set Variable | RESULT |
+If | REMOVE | = | TRUE
+Apply Changes | progress | RESULT | TRUE | FALSE
+Else
+Install Files | engine.dll settings.ini | Engine | $TARGETDIR$\bin
+Write Registry | HKMU | text | SOFTWARE\Beispiel\Probe | Folder | $TARGETDIR$
+Create Folder | $TARGETDIR$\pages
+If | EXTRAS | = | TRUE
+Install Files | extra.txt | Extras | $TARGETDIR$\extras
+Create Shortcut | $TARGETDIR$\menu | Probe | $TARGETDIR$\bin\engine.dll | Tries things | -all |
+End
+Apply Changes | progress | RESULT | FALSE | FALSE
+End
+)";
+
+std::map<std::string, std::string> Snapshot() {
+    std::map<std::string, std::string> files;
+    const fs::path root = RootFolder();
+    for (const auto& entry : fs::recursive_directory_iterator(root)) {
+        std::string content = "(folder)";
+        if (entry.is_regular_file()) {
+            std::ifstream file(entry.path(), std::ios::binary);
+            content.assign(std::istreambuf_iterator<char>(file), {});
+        }
+        files[fs::relative(entry.path(), root)] = content;
+    }
+    return files;
+}
+
+// What differs, by name: a whole map is no message.
+Texts Differences(const std::map<std::string, std::string>& before,
+                  const std::map<std::string, std::string>& after) {
+    Texts names;
+    for (const auto& [name, content] : before) {
+        if (!after.contains(name)) names.push_back("missing " + name);
+    }
+    for (const auto& [name, content] : after) {
+        const auto old = before.find(name);
+        if (old == before.end()) names.push_back("new " + name);
+        if (old != before.end() && old->second != content) names.push_back("changed " + name);
+    }
+    return names;
+}
+
+struct PackageTest : ::testing::Test {
+    PackageTest() {
+        fs::remove_all(RootFolder());
+        WriteSource("engine.dll", "\177ELF engine one");
+        WriteSource("settings.ini", "[a]\nb=1\n");
+        WriteSource("extra.txt", std::string(300'000, 'x'));
+        Build();
+        WriteWholeFile("C:\\Apps\\other.txt", "somebody's own");
+        WriteRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Other", "", "own");
+        for (const bool allUsers : {false, true}) GetAppDataFolder(allUsers);  // the system's own folders
+        GetDefaultInstallRoot();
+        ForceFolder(WindowsFolder());
+        WriteRegistryText(HKEY_CURRENT_USER, (uninstallKey + "Other").c_str(), "DisplayName", "Other");
+        before = Snapshot();
+    }
+
+    static void WriteSource(const std::string& name, const std::string& content) {
+        WriteWholeFile("C:\\source\\" + name, content);
+    }
+
+    void Build(const std::string& patched = "") {
+        WriteWholeFile("C:\\source\\probe.txt", description);
+        SetupDescription built = ReadDescription("C:\\source\\probe.txt", {"C:\\source"});
+        ForceFolder("C:\\media");
+        if (patched.empty()) {
+            WritePackage("C:\\media\\setup.msi", built);
+        } else {
+            WritePatch("C:\\media\\setup.msp", built, patched);
+        }
+        payload = built.payload;
+    }
+
+    // Runs the script as the setup program does.
+    std::string Run(const Pairs& variables = {}, std::stop_source user = {}) {
+        installer::Setup setup;
+        setup.program = "C:\\media\\setup";
+        setup.package = "C:\\media\\setup.msi";
+        setup.supportFolder = setup.sourcesFolder = "C:\\media\\";
+        setup.silent = true;
+        setup.variables = {{"ALLUSERS", "FALSE"}, {"TARGETDIR", "C:\\Apps\\Probe"}};
+        setup.variables.insert(setup.variables.end(), variables.begin(), variables.end());
+        const Script script(payload.lists);
+        progress.SetCancelFlag(user.stop_requested());
+        Engine engine(script, payload.product, setup, messages, {wizard, media, packages, progress, log});
+        RunSetupScript(engine);
+        lastError = engine.variables.GetVariable("LASTERROR");
+        return engine.variables.GetVariable("RESULT");
+    }
+    std::string Remove() { return Run({{"REMOVE", "TRUE"}}); }
+
+    int ProductState() { return packages.ProductState("{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}"); }
+
+    Payload payload;
+    Messages messages;
+    FakeWizard wizard;
+    Media media;
+    Progress progress;
+    TraceLog log;
+    Texts boxes;
+    int button = IDCANCEL;
+    std::function<void()> whenAsked;
+    SetupPackages packages{progress, log, [this](const std::string& text, UINT) {
+                               boxes.push_back(text);
+                               if (whenAsked) whenAsked();
+                               return button;
+                           }};
+    std::string lastError;
+    std::map<std::string, std::string> before;
+};
+
+std::string Content(const std::string& file) {
+    return ReadWholeFile(file).value_or("(none)");
+}
+
+TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
+    EXPECT_EQ(ProductState(), -1);
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_EQ(ProductState(), productInstalled);
+    EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine one");
+    EXPECT_EQ(access(LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll").c_str(), X_OK), 0);
+    EXPECT_TRUE(FolderExists("C:\\Apps\\Probe\\pages"));
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Beispiel\\Probe", "Folder"), "C:\\Apps\\Probe");
+    EXPECT_THAT(Content("C:\\Apps\\Probe\\menu\\Probe.desktop"),
+                HasSubstr("Exec=\"" + LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll") + "\" -all\n"));
+
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_EQ(ProductState(), -1);
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    EXPECT_THAT(boxes, IsEmpty());
+}
+
+TEST_F(PackageTest, RepairsChangesAndUpgrades) {
+    ASSERT_EQ(Run(), "COMPLETE");
+    DeleteFile("C:\\Apps\\Probe\\bin\\engine.dll");
+    WriteWholeFile("C:\\Apps\\Probe\\bin\\settings.ini", "broken");
+    ASSERT_EQ(Run(), "COMPLETE");
+    EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine one");
+    EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\settings.ini"), "[a]\nb=1\n");
+
+    const std::string code = payload.product.revision;
+    WriteSource("engine.dll", "\177ELF engine two");
+    Build();
+    EXPECT_NE(payload.product.revision, code);
+    EXPECT_FALSE(packages.ProductHasPackageCode(payload.product.code, payload.product.revision));
+    ASSERT_EQ(Run(), "COMPLETE");
+    EXPECT_TRUE(packages.ProductHasPackageCode(payload.product.code, payload.product.revision));
+    EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine two");
+
+    ASSERT_EQ(Run({{"EXTRAS", "FALSE"}}), "COMPLETE") << "the user takes a component away";
+    EXPECT_FALSE(FolderExists("C:\\Apps\\Probe\\extras"));
+    EXPECT_TRUE(FileExists("C:\\Apps\\Probe\\bin\\engine.dll"));
+    EXPECT_EQ(Remove(), "COMPLETE");
+    EXPECT_FALSE(FolderExists("C:\\Apps\\Probe"));
+}
+
+TEST_F(PackageTest, APatchBringsOnlyWhatIsNewAndOutlivesRepairs) {
+    ASSERT_EQ(Run(), "COMPLETE");
+    WriteSource("engine.dll", "\177ELF engine, patched");
+    Build("C:\\media\\setup.msi");
+    EXPECT_LT(GetFileSize64("C:\\media\\setup.msp"), 3'000);
+
+    PackageRun run;
+    run.isPatch = true;
+    run.package = "C:\\media\\setup.msp";
+    run.productCode = payload.product.code;
+    run.targetFolder = "C:\\Apps\\Probe";
+    const Texts journal =
+        ReadLines(GetAppDataFolder(false) + payload.product.revision + "\\setup.par").value();
+    for (std::size_t i = 0; i + 1 < journal.size(); i += 2)
+        run.journal.emplace_back(journal[i], journal[i + 1]);
+    std::string error;
+    ASSERT_EQ(packages.RunMsiInstall(run, error, {}), PackageOutcome::Completed) << error;
+    EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine, patched");
+
+    DeleteFile("C:\\media\\setup.msp");
+    DeleteFile("C:\\Apps\\Probe\\bin\\engine.dll");
+    ASSERT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine, patched");
+    EXPECT_EQ(Remove(), "COMPLETE");
+    EXPECT_THAT(Differences(before, Snapshot()), ElementsAre("changed c/source/engine.dll"));
+}
+
+TEST_F(PackageTest, AFullDiskChangesNothingUntilThereIsRoom) {
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const auto old = std::signal(SIGXFSZ, SIG_IGN);
+    const auto allow = [&](rlim_t size) {
+        const rlimit now{size, limit.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &now);
+    };
+    allow(100'000);  // stands for a disk with no more room
+    EXPECT_EQ(Run(), "ERROR");
+    EXPECT_THAT(boxes, ElementsAre(HasSubstr("Out of disk space")));
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+
+    button = IDRETRY;
+    whenAsked = [&] { allow(limit.rlim_cur); };
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    std::signal(SIGXFSZ, old);
+}
+
+TEST_F(PackageTest, DamagedPackagesAndRefusedRegistryChangeNothing) {
+    RefuseRegistryWrites(true);
+    EXPECT_EQ(Run(), "ERROR");
+    RefuseRegistryWrites(false);
+    EXPECT_THAT(lastError, HasSubstr("registry"));
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+
+    std::string bytes = Content("C:\\media\\setup.msi");
+    bytes[bytes.size() / 2] ^= 0x10;
+    WriteWholeFile("C:\\media\\setup.msi", bytes);
+    before = Snapshot();
+    EXPECT_EQ(Run(), "ERROR");
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    WriteWholeFile("C:\\media\\setup.msi", "no package");
+    EXPECT_EQ(Run(), "ERROR");
+    EXPECT_EQ(boxes.size(), 3u);
+}
+
+TEST_F(PackageTest, ACancelledRunIsUndone) {
+    std::stop_source user;
+    user.request_stop();
+    PackageRun run;
+    run.package = "C:\\media\\setup.msi";
+    run.targetFolder = "C:\\Apps\\Probe";
+    for (const auto& [header, line] : payload.product.commandHeaders) {
+        run.properties.emplace_back("A" + header, "TRUE");
+        for (const char* value : {"_1", "_2", "_3"})
+            run.properties.emplace_back("P" + header + value, "C:\\Apps");
+    }
+    std::string error;
+    EXPECT_EQ(packages.RunMsiInstall(run, error, user.get_token()), PackageOutcome::Cancelled);
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+}
+
+// Killed at many moments: afterwards the machine has the old version or the new one, and nothing else.
+TEST_F(PackageTest, AKilledRunIsUndoneOrFinishedByTheNext) {
+    ASSERT_EQ(Run(), "COMPLETE");
+    const auto installed = [] {
+        auto files = Snapshot();
+        std::erase_if(files, [](const auto& file) {
+            return !file.first.starts_with("c/apps") && !file.first.starts_with("c/Apps") &&
+                   file.first.find("nstaller") == std::string::npos;
+        });
+        return files;
+    };
+    const auto oldVersion = installed();
+    WriteSource("engine.dll", "\177ELF engine two");
+    WriteSource("extra.txt", std::string(300'000, 'y'));
+    Build();
+    int undone = 0, finished = 0;
+    std::map<std::string, std::string> newVersion;
+    for (int delay = 0; finished < 3 && delay < 200'000; delay += 500) {
+        const pid_t child = fork();
+        if (child == 0) {
+            Run();
+            _exit(0);
+        }
+        usleep(static_cast<useconds_t>(delay));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+
+        EXPECT_EQ(ProductState(), productInstalled);
+        const auto now = installed();
+        if (now == oldVersion) {
+            ++undone;
+            continue;
+        }
+        if (newVersion.empty()) newVersion = now;
+        ASSERT_THAT(Differences(newVersion, now), IsEmpty()) << "after " << delay << " us";
+        ASSERT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine two");
+        ASSERT_EQ(Content("C:\\Apps\\Probe\\extras\\extra.txt")[0], 'y');
+        ++finished;
+    }
+    EXPECT_GT(undone, 0);
+    EXPECT_GT(finished, 0);
+}
+
+}  // namespace
+
+}  // namespace installer::testing

@@ -1,0 +1,66 @@
+#include "installer/setup/packages/products.h"
+
+#include <stdexcept>
+
+#include "installer/script/files.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+
+namespace installer {
+
+std::string InstallerFolder() {
+    return WindowsFolder() + "\\Installer\\";
+}
+
+std::string ProductFile(const std::string& code) {
+    if (!IsPlainName(code)) throw std::runtime_error("The product has no usable code.");
+    return InstallerFolder() + code + ".txt";
+}
+
+static InstalledProduct ReadProduct(const std::string& text) {
+    PackageTable table = ReadTable(text);
+    InstalledProduct product;
+    product.code = table.productCode;
+    product.packageCode = table.packageCode;
+    product.title = table.title;
+    product.version = table.version;
+    for (const PackageRow& row : table.rows) {
+        if (row.kind == "advertised") product.isAdvertised = true;
+        if (row.kind == "file") product.files[row[0]] = {row[2], row[1] == "program"};
+        if (row.kind == "folder") product.folders.insert(row[0]);
+        if (row.kind == "value") product.values.insert({row[0], row[1], row[2]});
+        if (row.kind == "key") product.keys.insert({row[0], row[1], ""});
+        if (row.kind == "patch") product.patches.push_back(row[0]);
+    }
+    return product;
+}
+
+std::string WriteProduct(const InstalledProduct& product) {
+    PackageTable table{product.code, product.packageCode, product.title, product.version, {}};
+    const auto add = [&](const char* kind, Texts columns) {
+        table.rows.push_back({kind, std::move(columns)});
+    };
+    if (product.isAdvertised) add("advertised", {});
+    for (const auto& [path, file] : product.files)
+        add("file", {path, file.isProgram ? "program" : "data", file.digest});
+    for (const std::string& folder : product.folders) add("folder", {folder});
+    for (const RegistryPlace& place : product.values) add("value", {place.root, place.key, place.name});
+    for (const RegistryPlace& place : product.keys) add("key", {place.root, place.key});
+    for (const std::string& patch : product.patches) add("patch", {patch});
+    return WriteTable(table);
+}
+
+std::optional<InstalledProduct> FindProduct(const std::string& code) {
+    const auto text = IsPlainName(code) ? ReadWholeFile(ProductFile(code)) : std::nullopt;
+    if (!text) return std::nullopt;
+    return ReadProduct(*text);
+}
+
+std::vector<InstalledProduct> ListProducts() {
+    std::vector<InstalledProduct> products;
+    for (const std::string& file : FindAllFiles(InstallerFolder() + "*.txt", false, false))
+        products.push_back(ReadProduct(ReadWholeFile(file).value_or("")));
+    return products;
+}
+
+}  // namespace installer

@@ -1,0 +1,30 @@
+// The list of installed products: one readable file each, below "C:\Windows\Installer".
+#pragma once
+
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "installer/setup/packages/contents.h"
+
+namespace installer {
+
+struct InstalledProduct {
+    std::string code, packageCode, title, version;
+    bool isAdvertised = false;
+    std::map<std::string, ContentFile, LessNoCase> files;
+    std::set<std::string, LessNoCase> folders;  // made for it
+    std::set<RegistryPlace, ByPlace> values;
+    std::set<RegistryPlace, ByPlace> keys;  // made for it; without names
+    Texts patches;                          // in their order; they are among its files
+};
+
+std::string InstallerFolder();
+std::string ProductFile(const std::string& code);  // throws for a code that is no name
+
+std::optional<InstalledProduct> FindProduct(const std::string& code);
+std::vector<InstalledProduct> ListProducts();
+std::string WriteProduct(const InstalledProduct& product);
+
+}  // namespace installer

@@ -1,0 +1,111 @@
+#include "installer/setup/packages/registry_values.h"
+
+#include <cstring>
+#include <map>
+#include <stdexcept>
+#include <tuple>
+
+#include "platform/system/errors.h"
+#include "platform/system/registry.h"
+#include "platform/system/text.h"
+
+namespace installer {
+
+static HKEY RootKey(const std::string& root) {
+    static const std::map<std::string, HKEY> roots{{"HKLM", HKEY_LOCAL_MACHINE},
+                                                   {"HKCU", HKEY_CURRENT_USER},
+                                                   {"HKCR", HKEY_CLASSES_ROOT},
+                                                   {"HKU", HKEY_USERS}};
+    const auto found = roots.find(root);
+    if (found == roots.end()) throw std::runtime_error("The registry has no part \"" + root + "\".");
+    return found->second;
+}
+
+class OpenKey {
+  public:
+    OpenKey(const std::string& root, const std::string& path, DWORD access) {
+        if (RegOpenKeyEx(RootKey(root), path.c_str(), 0, access, &key_) != ERROR_SUCCESS) key_ = 0;
+    }
+    ~OpenKey() {
+        if (key_) RegCloseKey(key_);
+    }
+    OpenKey(const OpenKey&) = delete;
+    OpenKey& operator=(const OpenKey&) = delete;
+    operator HKEY() const { return key_; }
+
+  private:
+    HKEY key_ = 0;
+};
+
+bool ByPlace::operator()(const RegistryPlace& first, const RegistryPlace& second) const {
+    const auto upper = [](const RegistryPlace& place) {
+        return std::tuple(ToUpper(place.root), ToUpper(place.key), ToUpper(place.name));
+    };
+    return upper(first) < upper(second);
+}
+
+RegistryData RegistryText(const std::string& text) {
+    return {REG_SZ, text + '\0'};
+}
+RegistryData RegistryNumber(DWORD number) {
+    RegistryData data{REG_DWORD, std::string(sizeof number, '\0')};
+    std::memcpy(data.bytes.data(), &number, sizeof number);
+    return data;
+}
+
+std::optional<RegistryData> ReadValue(const RegistryPlace& place) {
+    const OpenKey key(place.root, place.key, KEY_READ);
+    DWORD size = 0;
+    RegistryData data;
+    if (!key ||
+        RegQueryValueEx(key, place.name.c_str(), nullptr, &data.type, nullptr, &size) != ERROR_SUCCESS)
+        return std::nullopt;
+    data.bytes.resize(size);
+    const auto buffer = reinterpret_cast<BYTE*>(data.bytes.data());
+    if (RegQueryValueEx(key, place.name.c_str(), nullptr, &data.type, buffer, &size) != ERROR_SUCCESS)
+        return std::nullopt;
+    return data;
+}
+
+static void Check(LONG error) {
+    if (error == ERROR_SUCCESS) return;
+    throw std::runtime_error("The registry can't be changed. " + ErrorText(static_cast<DWORD>(error)));
+}
+
+void WriteValue(const RegistryPlace& place, const std::optional<RegistryData>& data) {
+    if (!data) {
+        const OpenKey key(place.root, place.key, KEY_WRITE);
+        const LONG error = key ? RegDeleteValue(key, place.name.c_str()) : ERROR_FILE_NOT_FOUND;
+        return Check(error == ERROR_FILE_NOT_FOUND ? ERROR_SUCCESS : error);
+    }
+    HKEY created = 0;
+    Check(RegCreateKey(RootKey(place.root), place.key.c_str(), &created));
+    const LONG error = RegSetValueEx(created, place.name.c_str(), 0, data->type,
+                                     reinterpret_cast<const BYTE*>(data->bytes.data()),
+                                     static_cast<DWORD>(data->bytes.size()));
+    RegCloseKey(created);
+    Check(error);
+}
+
+Texts MissingKeys(const RegistryPlace& place) {
+    Texts missing;
+    for (std::size_t end = 0; end != place.key.npos;) {
+        end = place.key.find('\\', end + 1);
+        const std::string key = place.key.substr(0, end);
+        if (!OpenKey(place.root, key, KEY_READ)) missing.push_back(key);
+    }
+    return missing;
+}
+
+void DeleteEmptyKey(const std::string& root, const std::string& path) {
+    DWORD keys = 0, values = 0;
+    {
+        const OpenKey key(root, path, KEY_READ);
+        if (!key || RegQueryInfoKey(key, nullptr, nullptr, nullptr, &keys, nullptr, nullptr, &values, nullptr,
+                                    nullptr, nullptr, nullptr) != ERROR_SUCCESS)
+            return;
+    }
+    if (keys == 0 && values == 0) RegDeleteKey(RootKey(root), path.c_str());
+}
+
+}  // namespace installer

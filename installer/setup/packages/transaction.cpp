@@ -1,0 +1,246 @@
+#include "installer/setup/packages/transaction.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <filesystem>
+
+#include "installer/script/files.h"
+#include "installer/setup/media/archive.h"
+#include "platform/system/errors.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+
+namespace fs = std::filesystem;
+
+namespace installer {
+
+namespace {
+
+constexpr const char* newMark = ".~new";
+constexpr const char* oldMark = ".~old";
+
+std::string UndoJournal() {
+    return LinuxPath(InstallerFolder() + "undo.journal");
+}
+std::string FinishJournal() {
+    return LinuxPath(InstallerFolder() + "finish.journal");
+}
+
+// --- Files by their paths on this machine ---
+
+[[noreturn]] void FailToWrite(const std::string& path, int error) {
+    const std::string text = "\"" + path + "\" can't be written. " + ErrorText(ErrorFromErrno(error));
+    if (error == ENOSPC || error == EDQUOT || error == EFBIG) throw DiskFull(text);
+    throw std::runtime_error(text);
+}
+
+// On the disk, not just on its way there, when this comes back.
+void WriteSafely(const std::string& path, std::string_view content, mode_t mode = 0600) {
+    const int number = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, mode);
+    const Stream file(number < 0 ? nullptr : fdopen(number, "wb"));
+    const bool isWritten = file &&
+                           std::fwrite(content.data(), 1, content.size(), file.get()) == content.size() &&
+                           std::fflush(file.get()) == 0 && fsync(number) == 0;
+    if (!isWritten) FailToWrite(path, errno);
+}
+
+bool IsThere(const std::string& path) {
+    std::error_code none;
+    return fs::exists(fs::symlink_status(path, none));
+}
+void Remove(const std::string& path) {
+    std::error_code none;
+    fs::remove(path, none);  // folders only when they are empty
+}
+
+// --- The journal: what was there before ---
+
+std::vector<PackageRow> ReadJournal(const std::string& journal) {
+    return ReadRows(ReadWholeFile(journal).value_or(""));
+}
+
+PackageRow ValueRow(const RegistryPlace& place) {
+    PackageRow row{"value", {place.root, place.key, place.name}};
+    if (const auto data = ReadValue(place)) {
+        std::string digits;
+        for (const unsigned char byte : data->bytes) {
+            digits += "0123456789abcdef"[byte >> 4];
+            digits += "0123456789abcdef"[byte & 15];
+        }
+        row.columns.insert(row.columns.end(), {std::to_string(data->type), digits});
+    }
+    return row;
+}
+
+void RestoreValue(const PackageRow& row) {
+    std::optional<RegistryData> data;
+    if (row.columns.size() > 4) {
+        data.emplace(static_cast<DWORD>(std::stoul(row[3])), "");
+        for (std::size_t i = 0; i + 1 < row[4].size(); i += 2)
+            data->bytes += static_cast<char>(std::stoi(row[4].substr(i, 2), nullptr, 16));
+    }
+    const RegistryPlace place{row[0], row[1], row[2]};
+    if (ReadValue(place) != data) WriteValue(place, data);
+}
+
+void RestoreFile(const std::string& place, bool wasThere) {
+    if (IsThere(place + oldMark)) {
+        fs::rename(place + oldMark, place);
+    } else if (!wasThere) {
+        Remove(place);
+    }
+}
+
+void Undo() {
+    const std::vector<PackageRow> rows = ReadJournal(UndoJournal());
+    for (const PackageRow& row : rows) {  // first, for it makes room
+        if (row.kind == "file") Remove(row[0] + newMark);
+    }
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        if (row->kind == "value") RestoreValue(*row);
+        if (row->kind == "newkey") DeleteEmptyKey((*row)[0], (*row)[1]);
+        if (row->kind == "file") RestoreFile((*row)[0], (*row)[1] == "old");
+        if (row->kind == "newfolder") Remove(LinuxPath((*row)[0]));
+    }
+    Remove(UndoJournal());
+}
+
+void CleanUp() {
+    const std::vector<PackageRow> rows = ReadJournal(FinishJournal());
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        if (row->kind == "file") Remove((*row)[0] + oldMark);
+        if (row->kind == "leftkey") DeleteEmptyKey((*row)[0], (*row)[1]);
+    }
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
+        if (row->kind == "leftfolder") Remove(LinuxPath((*row)[0]));
+    }
+    Remove(FinishJournal());
+}
+
+}  // namespace
+
+void MendBrokenRun() {
+    if (IsThere(FinishJournal())) CleanUp();
+    if (IsThere(UndoJournal())) Undo();
+    Remove(UndoJournal() + newMark);
+    Remove(LinuxPath(InstallerFolder()));  // once nothing is installed any more
+}
+
+std::set<std::string, LessNoCase> MissingFolders(const Changes& changes) {
+    std::set<std::string, LessNoCase> missing;
+    const auto add = [&](std::string folder) {
+        for (; !folder.empty() && !FolderExists(folder); folder = RemoveBackslash(FolderOf(folder))) {
+            if (!missing.insert(folder).second) break;
+        }
+    };
+    for (const std::string& folder : changes.folders) add(RemoveBackslash(folder));
+    for (const Changes::File& file : changes.files) {
+        if (!file.content.digest.empty()) add(RemoveBackslash(FolderOf(file.path)));
+    }
+    missing.erase(RemoveBackslash(InstallerFolder()));
+    return missing;
+}
+
+std::set<RegistryPlace, ByPlace> MissingKeys(const Changes& changes) {
+    std::set<RegistryPlace, ByPlace> missing;
+    for (const Changes::Value& value : changes.values) {
+        if (!value.data) continue;
+        for (const std::string& key : MissingKeys(value.place)) missing.insert({value.place.root, key, ""});
+    }
+    return missing;
+}
+
+// --- The steps ---
+
+Transaction::Transaction(const Changes& changes) : changes_(changes) {
+    ForceFolder(InstallerFolder());
+    const std::set<std::string, LessNoCase> newFolders = MissingFolders(changes);
+    try {
+        // The folders come first: only in them it is certain which files other spellings of a name mean.
+        WriteJournal(newFolders);
+        for (const std::string& folder : newFolders) {
+            if (!ForceFolder(folder))
+                throw std::runtime_error("The folder \"" + folder + "\" can't be made. " +
+                                         ErrorText(GetLastError()));
+        }
+        for (const Changes::File& file : changes.files) {
+            const std::string place = LinuxPath(file.path);
+            if (fs::is_directory(place))
+                throw std::runtime_error("A folder is in the way of \"" + file.path + "\".");
+            files_.push_back({place, file.content, IsThere(place)});
+        }
+        WriteJournal(newFolders);
+    } catch (...) {
+        MendBrokenRun();
+        throw;
+    }
+}
+
+Transaction::~Transaction() {
+    if (isFinished_) return;
+    try {
+        MendBrokenRun();
+    } catch (const std::exception&) {  // the journal is still there for the next run
+    }
+}
+
+void Transaction::WriteJournal(const std::set<std::string, LessNoCase>& newFolders) {
+    std::vector<PackageRow> rows;
+    for (const std::string& folder : newFolders) rows.push_back({"newfolder", {folder}});
+    for (const File& file : files_) rows.push_back({"file", {file.place, file.isThere ? "old" : "new"}});
+    for (const RegistryPlace& key : MissingKeys(changes_)) rows.push_back({"newkey", {key.root, key.key}});
+    for (const Changes::Value& value : changes_.values) rows.push_back(ValueRow(value.place));
+    for (const std::string& folder : changes_.leftFolders) rows.push_back({"leftfolder", {folder}});
+    for (const RegistryPlace& key : changes_.leftKeys) rows.push_back({"leftkey", {key.root, key.key}});
+    WriteSafely(UndoJournal() + newMark, WriteRows(rows));
+    fs::rename(UndoJournal() + newMark, UndoJournal());
+}
+
+void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step) {
+    std::multimap<std::string, const File*> wanted;
+    for (const File& file : files_) {
+        if (!file.content.digest.empty()) wanted.emplace(file.content.digest, &file);
+    }
+    const auto write = [&](const std::string& digest, const std::string& content) {
+        const auto [first, last] = wanted.equal_range(digest);
+        if (first == last) return;
+        if (DigestOf(content) != digest) throw std::runtime_error("The package is damaged.");
+        for (auto each = first; each != last; ++each) {
+            step(SystemPath(each->second->place));
+            WriteSafely(each->second->place + newMark, content,
+                        each->second->content.isProgram ? 0700 : 0600);
+        }
+        wanted.erase(first, last);
+    };
+    for (const auto& [digest, text] : sources.texts) write(digest, text);
+    for (const auto& [digest, file] : sources.files) write(digest, ReadWholeFile(file).value_or(""));
+    for (const std::string& package : sources.packages) {
+        ArchiveReader archive(package, "");
+        while (const auto entry = archive.Next()) {
+            if (wanted.contains(entry->name)) write(entry->name, archive.ReadAll());
+        }
+    }
+    if (!wanted.empty()) {
+        throw std::runtime_error("The package doesn't hold \"" + SystemPath(wanted.begin()->second->place) +
+                                 "\". Please repair the product with its whole setup first.");
+    }
+}
+
+void Transaction::Apply() {
+    for (const File& file : files_) {
+        if (file.isThere) fs::rename(file.place, file.place + oldMark);
+        if (!file.content.digest.empty()) fs::rename(file.place + newMark, file.place);
+    }
+    for (const Changes::Value& value : changes_.values) WriteValue(value.place, value.data);
+}
+
+void Transaction::Finish() {
+    fs::rename(UndoJournal(), FinishJournal());
+    isFinished_ = true;
+    MendBrokenRun();
+}
+
+}  // namespace installer

@@ -1,0 +1,81 @@
+// Changes to files, folders and the registry that happen as a whole or not at all, whatever ends the process.
+//
+// Everything new is written beside its place first ("NAME.~new"), so a full disk shows before anything has
+// changed. Then what is there is put aside ("NAME.~old") and the new takes its place. A journal says from the
+// start how to undo all this; renaming it is the moment from which the changes hold.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "installer/setup/packages/products.h"
+
+namespace installer {
+
+struct DiskFull : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+struct Changes {
+    struct File {
+        std::string path;
+        ContentFile content;  // no digest: the file goes away
+    };
+    struct Value {
+        RegistryPlace place;
+        std::optional<RegistryData> data;  // none: the value goes away
+    };
+    std::vector<File> files;
+    std::vector<Value> values;
+    Texts folders;  // to be there
+    // Removed at the end if they are empty by then.
+    std::set<std::string, LessNoCase> leftFolders;
+    std::set<RegistryPlace, ByPlace> leftKeys;
+};
+
+// Where the new files' contents are, by digest.
+struct ContentSources {
+    std::map<std::string, std::string> texts;
+    std::map<std::string, std::string> files;
+    Texts packages;
+};
+
+// Folders and keys that aren't there yet, from the top down.
+std::set<std::string, LessNoCase> MissingFolders(const Changes& changes);
+std::set<RegistryPlace, ByPlace> MissingKeys(const Changes& changes);
+
+class Transaction {
+  public:
+    explicit Transaction(const Changes& changes);
+    ~Transaction();  // undoes what hasn't been finished
+    Transaction(const Transaction&) = delete;
+    Transaction& operator=(const Transaction&) = delete;
+
+    // `step` is told each file's path before it is written; it may throw. After DiskFull it can be tried
+    // again.
+    using Step = std::function<void(const std::string& path)>;
+    void WriteNewFiles(const ContentSources& sources, const Step& step);
+    void Apply();
+    void Finish();
+
+  private:
+    struct File {
+        std::string place;  // a path of this machine
+        ContentFile content;
+        bool isThere;
+    };
+
+    void WriteJournal(const std::set<std::string, LessNoCase>& newFolders);
+
+    const Changes& changes_;
+    std::vector<File> files_;
+    bool isFinished_ = false;
+};
+
+// Undoes or finishes what an ended process has left behind. Throws when that isn't possible yet.
+void MendBrokenRun();
+
+}  // namespace installer

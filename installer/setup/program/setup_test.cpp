@@ -1,0 +1,126 @@
+// Whole setup runs: a program with its script behind it and its data beside it.
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+#include "installer/builder/archive_writer.h"
+#include "installer/script/files.h"
+#include "installer/script/testing.h"
+#include "installer/setup/payload/payload.h"
+#include "installer/setup/program/command_line.h"
+#include "installer/setup/program/start_up.h"
+#include "platform/system/paths.h"
+#include "platform/system/processes.h"
+#include "platform/system/wait.h"
+#include "platform/window/testing.h"
+
+namespace installer {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using ::testing::IsEmpty;
+using ::testing::Pair;
+
+const std::string stub = std::string(std::getenv("SCANNING_MODULES")) + "/setup";
+const std::string media = "C:\\media\\";
+const std::string program = media + "setup.exe";
+
+struct Parts {
+    bool payload = true, resource = true, package = true;
+};
+
+void WriteSetup(const std::vector<installer::testing::Line>& lines, const Parts& parts = {}) {
+    RemoveFolderTree("C:\\media");
+    Payload payload{.lists = installer::testing::MakeScriptLists(lines), .product = {}};
+    payload.product.code = "{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}";
+    payload.product.revision = "{6E0F7A55-1111-4D53-9E63-5C1B0A7D1E22}";
+    payload.product.title = "Example";
+    WriteWholeFile(program, ReadWholeFile(stub).value() + (parts.payload ? WritePayload(payload) : ""));
+    if (parts.resource) {
+        ArchiveWriter archive(media + "setup.res");
+        archive.Add("hello.dfm", "object Page: TForm\n object Next: TButton\n Tag = 1\n end\nend");
+        archive.Add("hello.dfm.kzef", "");
+        archive.Close();
+    }
+    if (parts.package) WriteWholeFile(media + "setup.msi", "package");
+}
+
+std::string LogOf(const std::string& file) {
+    installer::testing::TestSetup reader;
+    reader.setup.logFile = file;
+    return reader.Log();
+}
+
+TEST(Setup, EndsWithItsOwnExitCodeForEachFault) {
+    struct Case {
+        Parts parts;
+        std::vector<installer::testing::Line> lines;
+        int exitCode;
+        const char* message;
+    };
+    const Case cases[] = {
+        {{}, {{"Terminate with Exit Code", {"42"}}}, 42, nullptr},
+        {{}, {{"Comment", {"nothing"}}}, 0, nullptr},
+        {{}, {{"If", {"$NOTHING$", "0", "1"}}, {"End"}}, 314, nullptr},
+        {{}, {{"Display Dialog", {"missing"}}}, RuntimeErrorExit, "Runtime error in install: "},
+        {{.payload = false}, {}, NoPayloadExit, "For internal use only"},
+        {{.resource = false}, {}, NoResourceExit, "Setup resource not found"},
+        {{.package = false}, {}, NoPackageExit, "Setup database not found"},
+    };
+    for (const auto& [parts, lines, exitCode, message] : cases) {
+        WriteSetup(lines, parts);
+        ModalScript user;
+        EXPECT_EQ(RunSetup(program, {"/s"}), exitCode);
+        EXPECT_THAT(user.messages(), IsEmpty()) << "nobody is asked in a silent run";
+        EXPECT_EQ(RunSetup(program, {}), exitCode);
+        if (message) {
+            ASSERT_EQ(user.messages().size(), 1U);
+            EXPECT_THAT(user.messages()[0].text, HasSubstr(message));
+        }
+    }
+    WriteSetup({});
+    WriteWholeFile(media + "setup.res", "no archive");
+    EXPECT_EQ(RunSetup(program, {"-QN"}), DamagedResourceExit);
+    EXPECT_THAT(FindAllFiles(TempFolder() + "\\kze*", false, true), IsEmpty());
+}
+
+TEST(Setup, ShowsItsPagesAndTellsInTheLogWhatHappened) {
+    WriteSetup({{"Display Dialog", {"hello", "ANSWER", "TRUE"}},
+                {"If", {"ANSWER", "0", "NEXT"}},
+                {"Terminate with Exit Code", {"$CODE$"}},
+                {"End"}});
+    ModalScript user;
+    user.onDialog([](HWND page) { ClickControl(GetWindow(page, GW_CHILD)); });
+    EXPECT_EQ(RunSetup(program, {"/L=C:\\Logs\\Setup.txt", "code=7"}), 7);
+    const std::string log = LogOf("C:\\Logs\\Setup.txt");
+    EXPECT_THAT(log, HasSubstr("<Kiltervane>\r\n  <SetupSplash>\r\n    <StubData>"));
+    EXPECT_THAT(log, HasSubstr("The script of \"Example\" has 4 statements."));
+    EXPECT_THAT(log, HasSubstr("  Exit code 7\r\n</Kiltervane>"));
+}
+
+TEST(Setup, EndsAsAProcessWithTheWholeExitCode) {
+    WriteSetup({{"Terminate with Exit Code", {"1603"}}});
+    PROCESS_INFORMATION process;
+    ASSERT_TRUE(CreateProcess(program.c_str(), "setup /s", nullptr, nullptr, FALSE, 0, nullptr, nullptr, nullptr, &process));
+    WaitForSingleObject(process.hProcess, 20'000);
+    DWORD exitCode = 0;
+    GetExitCodeProcess(process.hProcess, &exitCode);
+    EXPECT_EQ(exitCode, 1603U);
+}
+
+TEST(CommandLine, TakesOptionsAndVariables) {
+    const CommandLine line = ParseCommandLine({"/QN", "", "/L=C:\\Logs\\Setup.txt", "/l=second", "-P=D:\\Media",
+                                               "/m=/home/Anna/Setup", "MyVar=Some=Value", "-x=1", "URL=http://h/g=3"});
+    EXPECT_TRUE(line.silent);
+    EXPECT_FALSE(line.updates);
+    EXPECT_EQ(line.logFile, "c:\\logs\\setup.txt");
+    EXPECT_EQ(line.mediaFolder, "d:\\media");
+    EXPECT_EQ(line.selfExtractor, "/home/Anna/Setup");
+    EXPECT_EQ(line.groupPolicyPath, "");
+    EXPECT_THAT(line.variables, ElementsAre(Pair("MYVAR", "Some=Value"), Pair("URL", "http://h/g=3")));
+    EXPECT_TRUE(ParseCommandLine({"-UpdateSetup"}).updates);
+}
+
+}  // namespace
+}  // namespace installer

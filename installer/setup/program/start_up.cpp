@@ -1,0 +1,200 @@
+#include "installer/setup/program/start_up.h"
+
+#include <memory>
+#include <optional>
+
+#include "installer/script/files.h"
+#include "installer/script/run.h"
+#include "installer/setup/media/media.h"
+#include "installer/setup/packages/packages.h"
+#include "installer/setup/payload/payload.h"
+#include "installer/setup/program/command_line.h"
+#include "installer/setup/program/start_forms.h"
+#include "installer/setup/wizard/wizard.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/system/processes.h"
+#include "platform/window/dialog.h"
+
+namespace installer {
+
+namespace {
+
+// What ends the run before the script begins, with its own exit code.
+struct StartFault {
+    int exitCode;
+    std::string message;
+};
+
+// The first free "kze1", "kze2" ... in the user's temporary folder; gone when the run is over.
+class SupportFolder {
+  public:
+    explicit SupportFolder(const std::string& temporaryFolder) {
+        int number = 1;
+        do {
+            path_ = temporaryFolder + "kze" + std::to_string(number++);
+        } while (!CreateDirectory(path_.c_str(), nullptr) && FolderExists(path_));
+        path_ += "\\";
+    }
+    ~SupportFolder() {
+        constexpr int passes = 3;  // a file that was still in use may be free the next time
+        for (int i = 0; i < passes && FolderExists(path_); ++i) RemoveFolderTree(path_);
+    }
+    SupportFolder(const SupportFolder&) = delete;
+    SupportFolder& operator=(const SupportFolder&) = delete;
+
+    const std::string& Path() const { return path_; }
+
+  private:
+    std::string path_;
+};
+
+class SetupRun {
+  public:
+    SetupRun(const std::string& program, const Texts& arguments) : line_(ParseCommandLine(arguments)) {
+        char folder[MAX_PATH] = {};
+        GetTempPath(sizeof folder, folder);
+        setup_.program = program;
+        setup_.temporaryFolder = AddBackslash(folder);
+        setup_.sourcesFolder = setup_.ProgramFolder() + "data\\";
+        setup_.mediaFolder = AddBackslash(line_.mediaFolder);
+        setup_.silent = line_.silent;
+        setup_.commandLine = JoinCommandLine(arguments);
+        setup_.logFile = line_.logFile;
+        setup_.groupPolicyPath = line_.groupPolicyPath;
+        setup_.selfExtractor = line_.selfExtractor;
+        setup_.variables = line_.variables;
+        log_.SetFile(setup_.logFile);
+        ForceFolder(setup_.temporaryFolder);
+    }
+
+    int Run() {
+        LoadLanguages();
+        const TraceSection all(log_, "", "Kiltervane");
+        int exitCode = 0;
+        try {
+            exitCode = Start();
+        } catch (const StartFault& fault) {
+            exitCode = fault.exitCode;
+            Tell(fault.message);
+        } catch (const std::exception& error) {
+            exitCode = RuntimeErrorExit;
+            Tell(messages_[Message::RuntimeError] + error.what());
+        }
+        log_.WriteTraceLog("  Exit code " + std::to_string(exitCode));
+        return exitCode;
+    }
+
+  private:
+    // Behind the archive library's image, or in a file of its own.
+    void LoadLanguages() {
+        const std::string& folder = setup_.ProgramFolder();
+        char copy[MAX_PATH] = {};
+        GetTempFileName(setup_.temporaryFolder.c_str(), "kze", 0, copy);
+        messages_.LoadLanguageFile(CopyAppendedData(folder + "kze.lib", copy) ? copy : folder + "lang.loc");
+        DeleteFile(copy);
+    }
+
+    void Tell(const std::string& message) {
+        log_.WriteTraceLog("  " + message);
+        const HWND owner = forms_ ? forms_->Window() : 0;
+        if (!setup_.silent)
+            MessageBox(owner, message.c_str(), GetWizardCaption(payload_.product.title, false).c_str(), MB_ICONERROR);
+        forms_.reset();
+    }
+
+    int Start() {
+        std::optional<SupportFolder> folder;
+        {
+            const TraceSection section(log_, "  ", "SetupSplash");
+            if (line_.ShowsStart()) forms_ = std::make_unique<StartForms>(messages_, setup_.ProgramFolder() + "setup.bmp");
+            ReadScript();
+            folder.emplace(setup_.temporaryFolder);
+            setup_.supportFolder = folder->Path();
+            log_.WriteTraceLog("    The setup's data go to \"" + setup_.supportFolder + "\".");
+            ExtractResources();
+            CopyPackage();
+        }
+        return RunScript();
+    }
+
+    void ReadScript() {
+        const TraceSection section(log_, "    ", "StubData");
+        const std::string copy = setup_.temporaryFolder + "kze.tmp";
+        if (!CopyAppendedData(setup_.program, copy)) throw StartFault{NoPayloadExit, "For internal use only"};
+        const std::string text = ReadWholeFile(copy).value_or("");
+        DeleteFile(copy.c_str());
+        payload_ = ReadPayload(text);
+        log_.WriteTraceLog("      The script of \"" + payload_.product.title + "\" has " + std::to_string(payload_.lists.names.size()) + " statements.");
+    }
+
+    void ExtractResources() {
+        const TraceSection section(log_, "    ", "ExtractArchive");
+        const std::string archive = setup_.ProgramFolder() + setup_.BaseName() + ".res";
+        if (!FileExists(archive)) throw StartFault{NoResourceExit, messages_[Message::ResourceNotFound]};
+        const std::string fault = ExtractSetupArchive({.archive = archive, .folder = setup_.supportFolder});
+        if (fault.empty()) return;
+        log_.WriteTraceLog("      " + fault);
+        throw StartFault{DamagedResourceExit, messages_[Message::ResourceDamaged]};
+    }
+
+    // A product comes as a package, a patch or both.
+    void CopyPackage() {
+        const TraceSection section(log_, "    ", "ResourcePath");
+        setup_.package = setup_.supportFolder + setup_.BaseName() + ".msi";
+        bool isThere = false;
+        for (const char* extension : {".msi", ".msp"}) {
+            const std::string source = setup_.ProgramFolder() + setup_.BaseName() + extension;
+            if (!FileExists(source)) continue;
+            isThere = true;
+            if (!ReplaceFile(source, setup_.supportFolder + setup_.BaseName() + extension))
+                throw std::runtime_error("\"" + source + "\" can't be copied.");
+        }
+        if (!isThere) throw StartFault{NoPackageExit, messages_[Message::DatabaseNotFound]};
+    }
+
+    int RunScript() {
+        const Script script(std::move(payload_.lists));
+        const AskUser ask = [&](const std::string& text, UINT style) {
+            return MessageBox(wizard_.Window(), text.c_str(), GetWizardCaption(payload_.product.title, false).c_str(), style);
+        };
+        SetupMedia media(messages_, payload_.product, progress_);
+        SetupPackages packages(progress_, log_, setup_.silent ? AskUser() : ask);
+        Engine engine(script, payload_.product, setup_, messages_, {wizard_, media, packages, progress_, log_});
+        LoadPages(engine);
+        forms_.reset();
+        const TraceSection section(log_, "  ", "RunScript");
+        return RunSetupScript(engine);
+    }
+
+    void LoadPages(Engine& engine) {
+        const TraceSection section(log_, "  ", "Dialogs");
+        std::vector<int> lines;
+        for (int line = 0; line < engine.script.Size(); ++line)
+            if (engine.script.Name(line) == "Display Dialog" && !engine.script.IsOff(line)) lines.push_back(line);
+        if (forms_) forms_->SetSteps(static_cast<int>(lines.size()));
+        wizard_.InitDialogs(engine);
+        for (const int line : lines) {
+            const std::string file = setup_.supportFolder + engine.script.Parameter(line, 1) + ".dfm";
+            wizard_.LoadDialog(std::to_string(line), file);
+            if (forms_) forms_->Advance();
+        }
+    }
+
+    const CommandLine line_;
+    Setup setup_;
+    Messages messages_;
+    TraceLog log_;
+    Progress progress_;
+    Payload payload_;
+    SetupWizard wizard_;
+    std::unique_ptr<StartForms> forms_;
+};
+
+}  // namespace
+
+int RunSetup(const std::string& program, const Texts& arguments) {
+    return SetupRun(program, arguments).Run();
+}
+
+}  // namespace installer

@@ -1,0 +1,248 @@
+#include "installer/setup/wizard/component_lists.h"
+
+#include "installer/script/texts.h"
+#include "installer/script/variables.h"
+#include "platform/controls/common_controls.h"
+#include "platform/drawing/gdi.h"
+#include "platform/drawing/theme.h"
+#include "platform/window/menu.h"
+#include "platform/window/message.h"
+#include "platform/window/window.h"
+
+namespace installer {
+
+namespace {
+
+template <typename Record>
+LRESULT Send(HWND window, UINT message, WPARAM wParam, Record& record) {
+    return SendMessage(window, message, wParam, reinterpret_cast<LPARAM>(&record));
+}
+
+constexpr UINT stateUnchecked = 1 << 12, stateChecked = 2 << 12;
+
+}  // namespace
+
+// --- Check list ---
+
+void PrepareCheckList(HWND list) {
+    SendMessage(list, LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_CHECKBOXES | LVS_EX_FULLROWSELECT);
+    RECT client;
+    GetClientRect(list, &client);
+    LVCOLUMN column;
+    column.mask = LVCF_WIDTH;
+    column.cx = client.right - GetSystemMetrics(SM_CXVSCROLL);
+    Send(list, LVM_INSERTCOLUMN, 0, column);
+}
+
+void AddCheckItem(HWND list, const std::string& text, bool checked) {
+    std::string shown = text;
+    LVITEM item;
+    item.mask = LVIF_TEXT;
+    item.pszText = shown.data();
+    item.iItem = static_cast<int>(SendMessage(list, LVM_GETITEMCOUNT, 0, 0));
+    item.iItem = static_cast<int>(Send(list, LVM_INSERTITEM, 0, item));
+    item.state = checked ? stateChecked : stateUnchecked;
+    item.stateMask = LVIS_STATEIMAGEMASK;
+    Send(list, LVM_SETITEMSTATE, static_cast<WPARAM>(item.iItem), item);
+}
+
+std::string CheckItemText(HWND list, int index) {
+    char text[512] = {};
+    LVITEM item;
+    item.pszText = text;
+    item.cchTextMax = sizeof text;
+    Send(list, LVM_GETITEMTEXT, static_cast<WPARAM>(index), item);
+    return text;
+}
+
+bool IsItemChecked(HWND list, int item) {
+    return SendMessage(list, LVM_GETITEMSTATE, static_cast<WPARAM>(item), LVIS_STATEIMAGEMASK) == stateChecked;
+}
+
+void FillComponentCheckList(HWND list, const Components& components) {
+    SendMessage(list, LVM_DELETEALLITEMS, 0, 0);
+    for (const int index : components.CheckListComponents()) {
+        const Component& component = components.All()[index];
+        AddCheckItem(list, component.name, IsTrueText(component.state));
+    }
+}
+
+void ApplyCheckListToComponents(HWND list, Components& components) {
+    const int count = static_cast<int>(SendMessage(list, LVM_GETITEMCOUNT, 0, 0));
+    for (int i = 0; i < count; ++i)
+        components.ApplyCheckListToComponents(CheckItemText(list, i), IsItemChecked(list, i));
+    // A fixed component keeps its state, and its mark goes back to it.
+    for (int i = 0; i < count; ++i) {
+        const bool isSelected = components.IsComponentSelected(CheckItemText(list, i));
+        if (isSelected == IsItemChecked(list, i)) continue;
+        LVITEM item;
+        item.state = isSelected ? stateChecked : stateUnchecked;
+        item.stateMask = LVIS_STATEIMAGEMASK;
+        Send(list, LVM_SETITEMSTATE, static_cast<WPARAM>(i), item);
+    }
+}
+
+// --- Tree ---
+
+namespace {
+
+enum Picture { Off, On };
+
+HIMAGELIST ComponentPictures() {
+    static const HIMAGELIST pictures = [] {
+        constexpr int size = 16;
+        constexpr COLORREF clear = RGB(254, 254, 254);  // next to the tree's white, for smooth edges
+        const HIMAGELIST list = ImageList_Create(size, size, ILC_MASK, 2, 1);
+        const HDC dc = CreateCompatibleDC(0);
+        const HBRUSH ground = CreateSolidBrush(clear);
+        for (const Mark mark : {Mark::Empty, Mark::Checked}) {
+            const HBITMAP bitmap = CreateBitmap(size, size, 1, 32, nullptr);
+            const HGDIOBJ before = SelectObject(dc, bitmap);
+            const RECT area{0, 0, size, size};
+            FillRect(dc, &area, ground);
+            DrawCheck(dc, {1, 1, 1 + MarkSize, 1 + MarkSize}, mark, {});
+            SelectObject(dc, before);
+            ImageList_AddMasked(list, bitmap, clear);
+            DeleteObject(bitmap);
+        }
+        DeleteObject(ground);
+        DeleteDC(dc);
+        return list;
+    }();
+    return pictures;
+}
+
+HTREEITEM Next(HWND tree, WPARAM relation, HTREEITEM item) {
+    return static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, relation, item));
+}
+
+HTREEITEM FindChild(HWND tree, HTREEITEM parent, const std::string& text) {
+    HTREEITEM item = parent == TVI_ROOT ? Next(tree, TVGN_ROOT, 0) : Next(tree, TVGN_CHILD, parent);
+    while (item && !EqualNoCase(TreeText(tree, item), text)) item = Next(tree, TVGN_NEXT, item);
+    return item;
+}
+
+HTREEITEM AddChild(HWND tree, HTREEITEM parent, std::string text) {
+    TVINSERTSTRUCT insert;
+    insert.hParent = parent;
+    insert.item.mask = TVIF_TEXT;
+    insert.item.pszText = text.data();
+    return static_cast<HTREEITEM>(Send(tree, TVM_INSERTITEM, 0, insert));
+}
+
+void SetPicture(HWND tree, HTREEITEM node, bool on) {
+    TVITEM item;
+    item.mask = TVIF_IMAGE | TVIF_SELECTEDIMAGE;
+    item.hItem = node;
+    item.iImage = item.iSelectedImage = on ? On : Off;
+    Send(tree, TVM_SETITEM, 0, item);
+}
+
+int ComponentOf(HWND tree, HTREEITEM node) {  // -1: a level without a component of its own
+    TVITEM item;
+    item.mask = TVIF_PARAM;
+    item.hItem = node;
+    Send(tree, TVM_GETITEM, 0, item);
+    return static_cast<int>(item.lParam) - 1;
+}
+
+}  // namespace
+
+static LRESULT WatchClicks(HWND tree, UINT message, WPARAM wParam, LPARAM lParam) {
+    static const WNDPROC usual = [] {
+        WNDCLASS treeClass;
+        GetClassInfo(0, "SysTreeView32", &treeClass);
+        return treeClass.lpfnWndProc;
+    }();
+    if (message == WM_LBUTTONUP) PostMessage(GetParent(tree), componentClicked, tree, lParam);
+    return CallWindowProc(usual, tree, message, wParam, lParam);
+}
+
+void PrepareComponentTree(HWND tree) {
+    SubclassWindow(tree, WatchClicks);
+    SendMessage(tree, TVM_SETIMAGELIST, TVSIL_NORMAL, ComponentPictures());
+}
+
+void FillComponentTree(HWND tree, const Components& components) {
+    SendMessage(tree, TVM_DELETEITEM, 0, TVI_ROOT);
+    for (const int index : components.TreeComponents()) {
+        const Component& component = components.All()[index];
+        HTREEITEM node = TVI_ROOT;
+        for (const std::string& level : SplitDelimitedText(component.name, '\\')) {
+            const HTREEITEM known = FindChild(tree, node, level);
+            node = known ? known : AddChild(tree, node, level);
+        }
+        TVITEM item;
+        item.mask = TVIF_PARAM;
+        item.hItem = node;
+        item.lParam = index + 1;
+        Send(tree, TVM_SETITEM, 0, item);
+        SetPicture(tree, node, IsTrueText(component.state));
+    }
+    for (HTREEITEM top = Next(tree, TVGN_ROOT, 0); top; top = Next(tree, TVGN_NEXT, top))
+        SendMessage(tree, TVM_EXPAND, TVE_EXPAND, top);
+    SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, Next(tree, TVGN_ROOT, 0));
+}
+
+std::string TreeText(HWND tree, HANDLE node) {
+    char text[512] = {};
+    TVITEM item;
+    item.mask = TVIF_TEXT;
+    item.hItem = node;
+    item.pszText = text;
+    item.cchTextMax = sizeof text;
+    Send(tree, TVM_GETITEM, 0, item);
+    return text;
+}
+
+std::string TreePath(HWND tree, HANDLE item) {
+    std::string path = TreeText(tree, item);
+    while ((item = Next(tree, TVGN_PARENT, item))) path = TreeText(tree, item) + "\\" + path;
+    return path;
+}
+
+std::string SelectedComponent(HWND tree) {
+    const HTREEITEM item = Next(tree, TVGN_CARET, 0);
+    return item ? TreePath(tree, item) : "";
+}
+
+// --- The component menu ---
+
+namespace {
+
+enum Choice : UINT { Alone = 1, Entire, Unavailable };
+
+void SetComponentNodeState(HWND tree, HTREEITEM node, bool recurse, bool on, Components& components) {
+    if (const int index = ComponentOf(tree, node); index >= 0) {
+        components.SetComponentStateAt(index, on);
+        SetPicture(tree, node, on);
+    }
+    if (!recurse) return;
+    for (HTREEITEM child = Next(tree, TVGN_CHILD, node); child; child = Next(tree, TVGN_NEXT, child)) {
+        if (!components.IsComponentFixed(TreePath(tree, child)))
+            SetComponentNodeState(tree, child, true, on, components);
+    }
+}
+
+}  // namespace
+
+bool ShowComponentMenu(HWND tree, HANDLE node, POINT at, Components& components, const Messages& messages) {
+    constexpr int firstText = 113;
+    const HMENU menu = CreatePopupMenu();
+    AppendMenu(menu, MF_STRING, Alone, messages[firstText].c_str());
+    AppendMenu(menu, MF_STRING, Entire, messages[firstText + 1].c_str());
+    AppendMenu(menu, MF_SEPARATOR, 0, nullptr);
+    AppendMenu(menu, MF_STRING, Unavailable, messages[firstText + 2].c_str());
+    const auto choice =
+        static_cast<UINT>(TrackPopupMenu(menu, TPM_RETURNCMD | TPM_RIGHTBUTTON, at.x, at.y, 0, tree, nullptr));
+    DestroyMenu(menu);
+    if (!choice) return false;
+
+    const bool on = choice != Unavailable;
+    SetComponentNodeState(tree, node, choice != Alone, on, components);
+    while (on && (node = Next(tree, TVGN_PARENT, node))) SetComponentNodeState(tree, node, false, true, components);
+    InvalidateRect(tree, nullptr, TRUE);
+    return true;
+}
+
+}  // namespace installer

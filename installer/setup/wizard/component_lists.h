@@ -1,0 +1,35 @@
+// The product's components in the wizard: as a check list, or as a tree with a menu on each icon.
+#pragma once
+
+#include "installer/script/components.h"
+#include "installer/script/messages.h"
+#include "platform/types.h"
+#include "platform/window/window_messages.h"
+
+namespace installer {
+
+// --- Check list ---
+
+void PrepareCheckList(HWND list);
+void AddCheckItem(HWND list, const std::string& text, bool checked);
+std::string CheckItemText(HWND list, int item);
+bool IsItemChecked(HWND list, int item);
+
+void FillComponentCheckList(HWND list, const Components& components);
+void ApplyCheckListToComponents(HWND list, Components& components);
+
+// --- Tree ---
+
+// Posted to the tree's parent after a click: the tree in wParam, the place in it in lParam.
+inline constexpr UINT componentClicked = WM_APP + 1;
+
+void PrepareComponentTree(HWND tree);
+void FillComponentTree(HWND tree, const Components& components);
+std::string SelectedComponent(HWND tree);  // empty: none
+std::string TreePath(HWND tree, HANDLE item);  // the texts from the root down, joined by "\"
+std::string TreeText(HWND tree, HANDLE item);
+
+// Asks for the choice of the component at the item, at a place on the screen. False: nothing was changed.
+bool ShowComponentMenu(HWND tree, HANDLE item, POINT at, Components& components, const Messages& messages);
+
+}  // namespace installer

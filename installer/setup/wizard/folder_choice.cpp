@@ -1,0 +1,190 @@
+#include "installer/setup/wizard/folder_choice.h"
+
+#include <algorithm>
+
+#include "installer/script/files.h"
+#include "installer/script/texts.h"
+#include "installer/setup/wizard/component_lists.h"
+#include "platform/controls/common_controls.h"
+#include "platform/controls/controls.h"
+#include "platform/system/files.h"
+#include "platform/window/message.h"
+#include "platform/window/window.h"
+
+namespace installer {
+
+namespace {
+
+constexpr const char* folderProperty = "Directory";  // in the control: what it shows
+
+LRESULT Send(HWND window, UINT message, WPARAM wParam, const std::string& text) {
+    return SendMessage(window, message, wParam, reinterpret_cast<LPARAM>(text.c_str()));
+}
+
+Texts Drives() {
+    Texts drives;
+    for (char letter = 'A'; letter <= 'Z'; ++letter) {
+        const std::string root = std::string(1, letter) + ":\\";
+        if (GetDriveType(root.c_str()) != DRIVE_NO_ROOT_DIR) drives.push_back(root);
+    }
+    return drives;
+}
+
+// "C:\", "C:\Program Files", "C:\Program Files\Vendor"
+Texts Ancestors(const std::string& folder) {
+    Texts all;
+    for (std::size_t end = folder.find('\\'); end != folder.npos; end = folder.find('\\', end + 1))
+        all.push_back(folder.substr(0, std::max<std::size_t>(end, 3)));
+    if (all.empty() || all.back().size() < folder.size()) all.push_back(folder);
+    return all;
+}
+
+Texts Subfolders(const std::string& folder) {
+    Texts folders = ListSubfolders(folder, false);
+    for (std::string& each : folders) each = RemoveBackslash(each);
+    return folders;
+}
+
+std::string Indented(std::size_t level, const std::string& path) {
+    const std::string name = FileNameOf(path);
+    return std::string(level * 3, ' ') + (name.empty() ? path : name);
+}
+
+// The folders around the shown one, itself, and those in it.
+Texts ListedFolders(const std::string& folder) {
+    Texts all = Ancestors(folder);
+    const Texts inside = Subfolders(folder);
+    all.insert(all.end(), inside.begin(), inside.end());
+    return all;
+}
+
+std::string Selected(const Texts& paths, LRESULT index) {
+    return index >= 0 && index < static_cast<LRESULT>(paths.size()) ? paths[index] : "";
+}
+
+void ListFiles(const PageControl& control, const std::string& folder) {
+    const std::string mask = control.object.Text("Mask", "*.*");
+    SendMessage(control.window, LB_RESETCONTENT, 0, 0);
+    for (const std::string& file : FindAllFiles(AddBackslash(folder) + mask, false, false))
+        Send(control.window, LB_ADDSTRING, 0, FileNameOf(file));
+}
+
+// --- Tree ---
+
+HTREEITEM Next(HWND tree, WPARAM relation, HTREEITEM item) {
+    return static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, relation, item));
+}
+
+HTREEITEM AddFolder(HWND tree, HTREEITEM parent, const std::string& path) {
+    std::string name = FileNameOf(path).empty() ? path : FileNameOf(path);
+    TVINSERTSTRUCT insert;
+    insert.hParent = parent;
+    insert.item.mask = TVIF_TEXT | TVIF_CHILDREN;
+    insert.item.pszText = name.data();
+    insert.item.cChildren = !Subfolders(path).empty();
+    return static_cast<HTREEITEM>(SendMessage(tree, TVM_INSERTITEM, 0, reinterpret_cast<LPARAM>(&insert)));
+}
+
+std::string FolderOfItem(HWND tree, HTREEITEM item) {
+    const std::string path = TreePath(tree, item);  // the drive brings its own backslash
+    return ReplaceText(path, ":\\\\", ":\\");
+}
+
+void ShowInTree(HWND tree, const std::string& folder) {
+    SendMessage(tree, TVM_DELETEITEM, 0, TVI_ROOT);
+    for (const std::string& drive : Drives()) AddFolder(tree, TVI_ROOT, drive);
+    HTREEITEM item = Next(tree, TVGN_ROOT, 0);
+    for (const std::string& level : Ancestors(folder)) {
+        while (item && !EqualNoCase(RemoveBackslash(FolderOfItem(tree, item)), RemoveBackslash(level)))
+            item = Next(tree, TVGN_NEXT, item);
+        if (!item) return;
+        OpenTreeFolder(tree, item);
+        SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, item);
+        if (EqualNoCase(level, folder)) break;
+        SendMessage(tree, TVM_EXPAND, TVE_EXPAND, item);
+        item = Next(tree, TVGN_CHILD, item);
+    }
+    SendMessage(tree, TVM_ENSUREVISIBLE, 0, Next(tree, TVGN_CARET, 0));
+}
+
+}  // namespace
+
+void OpenTreeFolder(HWND tree, HANDLE item) {
+    if (Next(tree, TVGN_CHILD, item)) return;
+    for (const std::string& folder : Subfolders(FolderOfItem(tree, item))) AddFolder(tree, item, folder);
+}
+
+std::string NearestFolder(std::string path) {
+    path = RemoveBackslash(path);
+    while (!path.empty() && !FolderExists(path)) {
+        const std::string parent = RemoveBackslash(FolderOf(path));
+        if (parent == path) break;
+        path = parent;
+    }
+    return path.size() == 2 && path[1] == ':' ? path + "\\" : path;
+}
+
+void ShowPlace(PageControl& control, const std::string& path) {
+    const std::string folder = NearestFolder(path);
+    if (folder.empty()) return;
+    control.object.properties[folderProperty] = folder;
+    const HWND window = control.window;
+    switch (control.type.kind) {
+        case Kind::Files:
+            ListFiles(control, folder);
+            Send(window, LB_SELECTSTRING, static_cast<WPARAM>(-1), FileNameOf(path));
+            break;
+        case Kind::Folders: {
+            SendMessage(window, LB_RESETCONTENT, 0, 0);
+            const std::size_t own = Ancestors(folder).size();
+            const Texts listed = ListedFolders(folder);
+            for (std::size_t i = 0; i < listed.size(); ++i)
+                Send(window, LB_ADDSTRING, 0, Indented(std::min(i, own), listed[i]));
+            SendMessage(window, LB_SETCURSEL, own - 1, 0);
+            break;
+        }
+        case Kind::FolderCombo: {
+            SendMessage(window, CB_RESETCONTENT, 0, 0);
+            const Texts listed = Ancestors(folder);
+            for (std::size_t i = 0; i < listed.size(); ++i)
+                Send(window, CB_ADDSTRING, 0, Indented(i, listed[i]));
+            SendMessage(window, CB_SETCURSEL, listed.size() - 1, 0);
+            break;
+        }
+        case Kind::Drives:
+            SendMessage(window, CB_RESETCONTENT, 0, 0);
+            for (const std::string& drive : Drives()) Send(window, CB_ADDSTRING, 0, drive);
+            Send(window, CB_SELECTSTRING, static_cast<WPARAM>(-1), folder.substr(0, 1));
+            break;
+        case Kind::FolderTree: ShowInTree(window, folder); break;
+        default: break;
+    }
+}
+
+std::string ChosenPlace(const PageControl& control) {
+    const std::string folder = control.object.Text(folderProperty);
+    const HWND window = control.window;
+    switch (control.type.kind) {
+        case Kind::Files: {
+            const LRESULT index = SendMessage(window, LB_GETCURSEL, 0, 0);
+            if (index < 0) return "";
+            std::string name(static_cast<std::size_t>(SendMessage(window, LB_GETTEXTLEN, index, 0)) + 1, '\0');
+            SendMessage(window, LB_GETTEXT, index, reinterpret_cast<LPARAM>(name.data()));
+            return AddBackslash(folder) + name.c_str();
+        }
+        case Kind::Folders: return Selected(ListedFolders(folder), SendMessage(window, LB_GETCURSEL, 0, 0));
+        case Kind::FolderCombo: return Selected(Ancestors(folder), SendMessage(window, CB_GETCURSEL, 0, 0));
+        case Kind::Drives: return Selected(Drives(), SendMessage(window, CB_GETCURSEL, 0, 0));
+        case Kind::FolderTree: {
+            const HTREEITEM item = Next(window, TVGN_CARET, 0);
+            return item ? FolderOfItem(window, item) : "";
+        }
+        default: return "";
+    }
+}
+
+void OpenListedFolder(PageControl& control) {
+    if (control.type.kind == Kind::Folders) ShowPlace(control, ChosenPlace(control));
+}
+
+}  // namespace installer

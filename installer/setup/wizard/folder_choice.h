@@ -1,0 +1,18 @@
+// The controls in which the user picks a file, a folder or a drive.
+#pragma once
+
+#include <string>
+
+#include "installer/setup/wizard/page.h"
+
+namespace installer {
+
+std::string NearestFolder(std::string path);  // the folder itself or the next one around it that exists
+
+void ShowPlace(PageControl& control, const std::string& path);  // points it there, as far as that exists
+std::string ChosenPlace(const PageControl& control);            // empty: none
+
+void OpenListedFolder(PageControl& control);             // the one that was double-clicked
+void OpenTreeFolder(HWND tree, HANDLE item);             // fills in what is in it
+
+}  // namespace installer

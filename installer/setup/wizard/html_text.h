@@ -1,0 +1,35 @@
+// Pages of HTML as setup programs use them for readmes and licences: headings, paragraphs, lists, lines, bold
+// and italic words, links. Everything else shows as its plain text.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace installer {
+
+struct HtmlLink {
+    int begin, end;  // bytes of the block's text
+    std::string address;
+};
+
+struct HtmlBlock {
+    enum Kind { Paragraph, Item, Line };
+    Kind kind = Paragraph;
+    int heading = 0;  // 1 to 6, 0: none
+    int indent = 0;   // levels
+    std::string mark;    // of an item: "•" or "3."
+    std::string markup;  // for pango
+    std::vector<HtmlLink> links;
+};
+
+struct HtmlText {
+    std::string title;
+    std::vector<HtmlBlock> blocks;
+    int refreshSeconds = 0;
+    std::string refreshAddress;  // empty: stays
+};
+
+HtmlText ParseHtml(std::string_view file);
+
+}  // namespace installer

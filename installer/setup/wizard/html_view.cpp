@@ -1,0 +1,193 @@
+#include "installer/setup/wizard/html_view.h"
+
+#include <pango/pango.h>
+
+#include <algorithm>
+
+#include "installer/setup/wizard/html_text.h"
+#include "platform/controls/control.h"
+#include "platform/drawing/text.h"
+#include "platform/system/files.h"
+#include "platform/window/input.h"
+
+namespace installer {
+
+namespace {
+
+constexpr int margin = 8, listIndent = 18, wheelStep = 20;
+
+class HtmlView : public Control {
+  public:
+    using Control::Control;
+
+    void Show(const std::string& file, HtmlText text) {
+        file_ = file;
+        text_ = std::move(text);
+        scrollTo(0);
+        layOut();
+    }
+    const std::string& File() const { return file_; }
+    const HtmlText& Text() const { return text_; }
+    const std::string& Link() const { return link_; }
+
+  private:
+    struct Line {
+        TextLayout layout;
+        POINT at;  // in the whole page
+        const HtmlBlock* block;
+    };
+
+    HFONT fontFor(int heading) const {
+        if (!heading) return font();
+        LOGFONT look;
+        GetObject(font(), sizeof look, &look);
+        constexpr int larger[] = {8, 5, 3, 1, 0, 0};  // pixels, by the heading's level
+        look.lfHeight = -std::abs(look.lfHeight) - larger[heading - 1];
+        look.lfWeight = FW_BOLD;
+        return CreateFontIndirect(&look);
+    }
+
+    void layOut() {
+        lines_.clear();
+        int y = margin;
+        for (const HtmlBlock& block : text_.blocks) {
+            const int x = margin + block.indent * listIndent;
+            const HFONT font = fontFor(block.heading);
+            TextLayout layout = LayOut(*FontOf(font), "");
+            pango_layout_set_markup(layout.get(), ValidText(block.markup).c_str(), -1);
+            pango_layout_set_width(layout.get(), std::max(client().right - x - margin, LONG{40}) * PANGO_SCALE);
+            pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
+            int height = 0;
+            pango_layout_get_pixel_size(layout.get(), nullptr, &height);
+            if (block.kind == HtmlBlock::Line) height = 1;
+            lines_.push_back({std::move(layout), {x, y}, &block});
+            y += height + (block.kind == HtmlBlock::Item ? 3 : 8);
+            if (block.heading) DeleteObject(font);
+        }
+        height_ = y;
+        SCROLLINFO info;
+        info.fMask = SIF_RANGE | SIF_PAGE;
+        info.nMax = height_;
+        info.nPage = static_cast<UINT>(client().bottom + 1);
+        SetScrollInfo(window(), SB_VERT, &info, TRUE);
+        redraw();
+    }
+
+    void scrollTo(int top) {
+        top_ = std::clamp<int>(top, 0, std::max<int>(0, height_ - client().bottom));
+        SetScrollPos(window(), SB_VERT, top_, TRUE);
+        redraw();
+    }
+
+    // --- Events ---
+
+    void resized() override { layOut(); }
+    void fontChanged() override { layOut(); }
+    void wheelTurned(int lines) override { scrollTo(top_ + lines * wheelStep); }
+    UINT keysWanted(const MSG*) override { return DLGC_WANTARROWS; }
+
+    void scrolled(int, WORD request, int position) override {
+        const int page = client().bottom - wheelStep;
+        switch (request) {
+            case SB_LINEUP: return scrollTo(top_ - wheelStep);
+            case SB_LINEDOWN: return scrollTo(top_ + wheelStep);
+            case SB_PAGEUP: return scrollTo(top_ - page);
+            case SB_PAGEDOWN: return scrollTo(top_ + page);
+            case SB_THUMBTRACK:
+            case SB_THUMBPOSITION: return scrollTo(position);
+            default: break;
+        }
+    }
+    bool keyPressed(int key) override {
+        switch (key) {
+            case VK_UP: scrolled(SB_VERT, SB_LINEUP, 0); return true;
+            case VK_DOWN: scrolled(SB_VERT, SB_LINEDOWN, 0); return true;
+            case VK_PRIOR: scrolled(SB_VERT, SB_PAGEUP, 0); return true;
+            case VK_NEXT: scrolled(SB_VERT, SB_PAGEDOWN, 0); return true;
+            case VK_HOME: scrollTo(0); return true;
+            case VK_END: scrollTo(height_); return true;
+            default: return false;
+        }
+    }
+
+    const HtmlLink* linkAt(POINT point) const {
+        for (const Line& line : lines_) {
+            int index = 0;
+            const int x = (point.x - line.at.x) * PANGO_SCALE;
+            const int y = (point.y + top_ - line.at.y) * PANGO_SCALE;
+            if (!pango_layout_xy_to_index(line.layout.get(), x, y, &index, nullptr)) continue;
+            for (const HtmlLink& link : line.block->links)
+                if (index >= link.begin && index < link.end) return &link;
+        }
+        return nullptr;
+    }
+    void pressed(const MouseEvent& event) override {
+        takeFocus();
+        const HtmlLink* link = linkAt(event.at);
+        if (!link) return;
+        link_ = link->address;
+        command(HVN_LINK);
+    }
+    void hovered(const MouseEvent& event) override {
+        SetCursor(LoadCursor(0, linkAt(event.at) ? IDC_HAND : IDC_ARROW));
+    }
+
+    void paint(HDC dc) override {
+        const RECT area = client();
+        FillRect(dc, &area, GetSysColorBrush(COLOR_WINDOW));
+        const auto device = FindHandle<DeviceContext>(dc);
+        for (const Line& line : lines_) {
+            const POINT at{line.at.x, line.at.y - top_};
+            if (line.block->kind == HtmlBlock::Line) {
+                const RECT rule{at.x, at.y, area.right - margin, at.y + 1};
+                FillRect(dc, &rule, GetSysColorBrush(COLOR_BTNSHADOW));
+                continue;
+            }
+            if (!line.block->mark.empty())
+                TextOut(dc, at.x - listIndent + 4, at.y, line.block->mark.c_str(),
+                        static_cast<int>(line.block->mark.size()));
+            if (device) ShowText(*device, line.layout.get(), at);
+        }
+    }
+
+    std::string file_, link_;
+    HtmlText text_;
+    std::vector<Line> lines_;
+    int height_ = 0, top_ = 0;
+};
+
+HtmlView& ViewOf(HWND window) {
+    return static_cast<HtmlView&>(*std::static_pointer_cast<Control>(ControlState(window)));
+}
+
+}  // namespace
+
+void RegisterHtmlView() {
+    constexpr ControlClass description = DescribeControl<HtmlView>(htmlViewClass);
+    WNDCLASS windowClass;
+    windowClass.style = description.style;
+    windowClass.lpfnWndProc = description.procedure;
+    windowClass.lpszClassName = description.name;
+    RegisterClass(&windowClass);  // again: nothing happens
+}
+
+void LoadHtml(HWND view, const std::string& file) {
+    ViewOf(view).Show(file, ParseHtml(ReadWholeFile(file).value_or("")));
+}
+void ShowHtmlText(HWND view, const std::string& text) {
+    ViewOf(view).Show("", ParseHtml(text));
+}
+std::string HtmlFile(HWND view) {
+    return ViewOf(view).File();
+}
+std::string HtmlTitle(HWND view) {
+    return ViewOf(view).Text().title;
+}
+std::string ClickedLink(HWND view) {
+    return ViewOf(view).Link();
+}
+HtmlRefresh RefreshOfHtml(HWND view) {
+    return {ViewOf(view).Text().refreshSeconds, ViewOf(view).Text().refreshAddress};
+}
+
+}  // namespace installer

@@ -1,0 +1,304 @@
+#include "installer/setup/wizard/page.h"
+
+#include <cstdio>
+#include <stdexcept>
+#include <utility>
+
+#include "installer/script/files.h"
+#include "installer/setup/wizard/component_lists.h"
+#include "installer/setup/wizard/folder_choice.h"
+#include "installer/setup/wizard/html_view.h"
+#include "platform/controls/common_controls.h"
+#include "platform/controls/controls.h"
+#include "platform/drawing/gdi.h"
+#include "platform/system/files.h"
+#include "platform/window/controls.h"
+#include "platform/window/dialog.h"
+#include "platform/window/input.h"
+#include "platform/window/menu.h"
+
+namespace installer {
+
+namespace {
+
+constexpr PageControlClass formClass{"", Kind::Passive, nullptr, 0};
+constexpr UINT_PTR refreshTimer = 1;
+
+std::string ReadPageFile(const std::string& file) {
+    if (auto text = ReadWholeFile(file)) return *text;
+    throw std::runtime_error("The page file \"" + file + "\" can't be read.");
+}
+
+}  // namespace
+
+// --- Life ---
+
+Page::Page(const std::string& file, Engine& engine)
+    : engine(engine),
+      name_(FileNameWithoutExt(file)),
+      rules_(ParsePageRules(ReadPageFile(file + ".kzef"))),
+      form_{.type = formClass, .object = ParsePage(ReadPageFile(file))} {
+    form_.designText = form_.object.Text("Caption");
+    for (PageObject& child : std::exchange(form_.object.children, {})) AddControl(std::move(child), &form_);
+    CreateForm();
+    building_ = false;
+}
+
+Page::~Page() {
+    building_ = true;  // what it showed may be gone already
+    DestroyWindow(form_.window);
+    for (const auto& [key, font] : fonts_) DeleteObject(font);
+    for (const auto& [color, brush] : brushes_) DeleteObject(brush);
+}
+
+void Page::AddControl(PageObject object, PageControl* parent) {
+    const PageControlClass* type = FindControlClass(object.className);
+    if (!type) throw std::runtime_error("The page \"" + name_ + "\" has a control of the unknown class \"" + object.className + "\".");
+    constexpr int firstId = 1000;
+    std::vector<PageObject> children = std::exchange(object.children, {});
+    PageControl& control = controls_.emplace_back(PageControl{.type = *type, .object = std::move(object), .parent = parent});
+    control.id = control.object.IsTrue("Default")  ? IDOK
+                 : control.object.IsTrue("Cancel") ? IDCANCEL
+                                                   : firstId + static_cast<int>(controls_.size());
+    control.designText =
+        control.object.Text("Caption", control.object.Text("Text", control.object.Text("Lines.Strings")));
+    BindHandlers(control);
+    for (PageObject& child : children) AddControl(std::move(child), &control);
+}
+
+// Those of the class, unless the page file names others.
+void Page::BindHandlers(PageControl& control) {
+    const auto choose = [&](const char* usual, std::initializer_list<const char*> events) {
+        std::string name = usual ? usual : "";
+        for (const char* event : events) name = control.object.Text(event, name);
+        const PageHandler* handler = FindPageHandler(name);
+        if (!name.empty() && !handler)
+            throw std::runtime_error("The page \"" + name_ + "\" names the unknown handler \"" + name + "\".");
+        return handler;
+    };
+    control.onChange = choose(control.type.onChange, {"OnChange", "OnClickCheck"});
+    control.onClick = choose(control.type.onClick, {"OnClick", "OnMouseUp"});
+    control.onKeyUp = choose(control.type.onKeyUp, {"OnKeyUp"});
+}
+
+PageControl* Page::FindControl(std::string_view name) {
+    if (EqualNoCase(form_.object.name, name)) return &form_;
+    for (PageControl& control : controls_)
+        if (EqualNoCase(control.object.name, name)) return &control;
+    return nullptr;
+}
+
+PageControl* Page::ControlOf(HWND window) {
+    for (PageControl& control : controls_)
+        if (window && control.window == window) return &control;
+    return nullptr;
+}
+
+// --- Messages ---
+
+INT_PTR Page::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLongPtr(window, DWLP_USER, lParam);
+        reinterpret_cast<Page*>(lParam)->form_.window = window;
+        return TRUE;
+    }
+    auto* page = reinterpret_cast<Page*>(GetWindowLongPtr(window, DWLP_USER));
+    return page ? page->Receive(message, wParam, lParam) : FALSE;
+}
+
+INT_PTR Page::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
+    switch (message) {
+        case WM_COMMAND: TakeCommand(LOWORD(wParam), HIWORD(wParam), static_cast<HWND>(lParam)); return TRUE;
+        case WM_NOTIFY: TakeNotification(*reinterpret_cast<const NMHDR*>(lParam)); return TRUE;
+        case WM_HSCROLL:
+        case WM_VSCROLL:
+            if (PageControl* control = ControlOf(static_cast<HWND>(lParam))) Raise(control->onChange, *control);
+            return TRUE;
+        case WM_CONTEXTMENU:
+            if (PageControl* control = ControlOf(static_cast<HWND>(wParam)); control && lParam == -1) {
+                pressedKey = VK_APPS;
+                Raise(control->onKeyUp, *control);
+            }
+            return TRUE;
+        case componentClicked:
+            if (PageControl* control = ControlOf(static_cast<HWND>(wParam))) {
+                clickedAt = {static_cast<short>(LOWORD(lParam)), static_cast<short>(HIWORD(lParam))};
+                Raise(control->onClick, *control);
+            }
+            return TRUE;
+        case WM_DRAWITEM: Draw(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
+        case WM_CTLCOLORDLG:
+        case WM_CTLCOLORSTATIC:
+        case WM_CTLCOLORBTN:
+        case WM_CTLCOLOREDIT:
+        case WM_CTLCOLORLISTBOX: return ColorControl(static_cast<HDC>(wParam), static_cast<HWND>(lParam));
+        case WM_TIMER: Refresh(); return TRUE;
+        case WM_SYSCOMMAND: return (wParam & 0xFFF0) == SC_MINIMIZE && onMinimize && onMinimize();
+        case WM_CLOSE:  // only an answer closes a page
+            ShowWindow(form_.window, SW_RESTORE);
+            SetForegroundWindow(form_.window);
+            return TRUE;
+        default: return FALSE;
+    }
+}
+
+// A control's window is 0 when a key stands for a click on it.
+void Page::TakeCommand(int id, UINT code, HWND window) {
+    PageControl* control = ControlOf(window ? window : GetDlgItem(form_.window, id));
+    if (!control) return;
+    const auto change = [&] { Raise(control->onChange, *control); };
+    const auto click = [&] { Raise(control->onClick, *control); };
+    switch (control->type.kind) {
+        case Kind::Edit:
+        case Kind::Memo:
+        case Kind::RichText:
+            if (code == EN_CHANGE) change();
+            break;
+        case Kind::MaskEdit:
+            if (code != EN_CHANGE) break;
+            change();
+            Raise(control->onKeyUp, *control);
+            break;
+        case Kind::List:
+            if (code == LBN_SELCHANGE) click();
+            break;
+        case Kind::Files:
+        case Kind::Folders:
+            if (code == LBN_DBLCLK) OpenListedFolder(*control);
+            if (code == LBN_SELCHANGE || code == LBN_DBLCLK) change();
+            break;
+        case Kind::Combo:
+            if (code == CBN_SELCHANGE) click();
+            if (code == CBN_EDITCHANGE) change();
+            break;
+        case Kind::FolderCombo:
+        case Kind::Drives:
+            if (code == CBN_SELCHANGE) change();
+            break;
+        case Kind::Html:
+            if (code == HVN_LINK) FollowLink(*control);
+            break;
+        default:
+            if (code == BN_CLICKED) click();
+            break;
+    }
+}
+
+void Page::TakeNotification(const NMHDR& header) {
+    PageControl* control = ControlOf(header.hwndFrom);
+    if (!control) return;
+    switch (header.code) {
+        case TVN_SELCHANGED: Raise(control->onChange, *control); break;
+        case TVN_ITEMEXPANDING:
+            if (control->type.kind == Kind::FolderTree)
+                OpenTreeFolder(control->window, reinterpret_cast<const NMTREEVIEW&>(header).itemNew.hItem);
+            break;
+        case LVN_ITEMCHANGED: {
+            const auto& change = reinterpret_cast<const NMLISTVIEW&>(header);
+            const UINT changed = change.uNewState ^ change.uOldState;
+            if (changed & LVIS_STATEIMAGEMASK) Raise(control->onChange, *control);
+            if (changed & change.uNewState & LVIS_SELECTED) Raise(control->onClick, *control);
+            break;
+        }
+        case TCN_SELCHANGE: OpenSheet(*control); break;
+        default: break;
+    }
+}
+
+void Page::OpenSheet(PageControl& tabs) {
+    LRESULT left = SendMessage(tabs.window, TCM_GETCURSEL, 0, 0);
+    for (const PageControl& sheet : controls_)
+        if (sheet.parent == &tabs && left-- == 0) tabs.object.properties["ActivePage"] = sheet.object.name;
+    for (PageControl& control : controls_) ShowControl(control);
+}
+
+void Page::Raise(const PageHandler* handler, PageControl& control) {
+    if (building_ || inert_ || !handler || !handler->run) return;
+    handler->run(*this, control);
+    RunRules();
+}
+
+// --- Answers ---
+
+void Page::Prepare() {
+    result_ = 0;
+    button_.clear();
+    if (PageControl* control = std::exchange(cancelled_, nullptr)) SetProperty(*control, "Enabled", "True");
+    EnableMenuItem(GetSystemMenu(form_.window, FALSE), SC_CLOSE, MF_GRAYED);
+    RememberDefaultFolder();
+}
+
+void Page::Answer(int result, const std::string& button) {
+    result_ = result;
+    button_ = button;
+}
+
+PageAnswer Page::WaitForAnswer() {
+    if (!TurnDialogMessages(form_.window, [&] { return result_ != 0; })) {
+        const std::string reason = "There is no screen to show the page \"" + name_ + "\" on: the setup is cancelled. \"/s\" installs without questions.";
+        engine.host.log.WriteTraceLog("      " + reason);
+        std::fprintf(stderr, "%s\n", reason.c_str());
+    }
+    return {.result = result_ ? result_ : PageCancel, .button = button_};
+}
+
+void Page::Cancel(PageControl& control) {
+    const int answer = MessageBox(form_.window, engine.messages[Message::ReallyCancel].c_str(),
+                                  engine.WizardCaption().c_str(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2);
+    if (answer != IDYES) return;
+    engine.host.progress.SetCancelFlag(true);
+    SetProperty(control, "Enabled", "False");
+    cancelled_ = &control;
+    Answer(PageCancel);
+}
+
+void Page::MakeInert() {
+    inert_ = true;
+}
+
+void Page::Write(const PageControl& control, const std::string& value) {
+    const std::string variable = control.Variable();
+    const PageHandler* handler = control.onChange ? control.onChange : control.onClick;
+    if (!variable.empty()) engine.variables.SetVariable(variable, value, handler ? handler->name : "");
+}
+
+void Page::FocusNext(const PageControl& control) {
+    const int next = control.object.Number("TabOrder") + 1;
+    for (const PageControl& each : controls_)
+        if (each.parent == control.parent && each.object.Number("TabOrder", -1) == next) SetFocus(each.window);
+}
+
+// --- Rules ---
+
+void Page::RunRules() {
+    const auto valueOf = [&](const std::string& text) {  // "Edit1.Text" is what stands in the edit
+        const std::size_t dot = text.find('.');
+        const PageControl* control = dot == text.npos ? nullptr : FindControl(text.substr(0, dot));
+        return control ? Property(*control, text.substr(dot + 1)).value_or(text) : text;
+    };
+    for (const PageRule& rule : rules_) {
+        const PageControl* control = FindControl(rule.control);
+        const std::string value = control ? Property(*control, rule.property).value_or("") : "";
+        if ((value == valueOf(rule.value)) != rule.equals) continue;
+        if (PageControl* target = FindControl(rule.target))
+            SetProperty(*target, rule.targetProperty, valueOf(rule.newValue));
+    }
+}
+
+// --- Links and pages that give way to others ---
+
+void Page::ScheduleRefresh(PageControl& view, int seconds, const std::string& file) {
+    refresh_ = {&view, HtmlFile(view.window), file};
+    SetTimer(form_.window, refreshTimer, static_cast<UINT>(seconds) * 1000, nullptr);
+}
+
+void Page::Refresh() {
+    KillTimer(form_.window, refreshTimer);
+    const auto [view, shown, next] = std::exchange(refresh_, {});
+    if (!view || HtmlFile(view->window) != shown) return;
+    LoadHtml(view->window, next);
+    SetWindowText(form_.window, HtmlTitle(view->window).c_str());
+    FollowRefresh(*view);
+}
+
+}  // namespace installer

@@ -1,0 +1,242 @@
+// A page is refreshed from the script's variables before each display.
+#include <algorithm>
+#include <utility>
+
+#include "installer/script/files.h"
+#include "installer/script/texts.h"
+#include "installer/setup/wizard/component_lists.h"
+#include "installer/setup/wizard/folder_choice.h"
+#include "installer/setup/wizard/html_view.h"
+#include "installer/setup/wizard/page.h"
+#include "platform/controls/common_controls.h"
+#include "platform/controls/controls.h"
+#include "platform/controls/rich_text.h"
+#include "platform/system/files.h"
+#include "platform/window/dialog.h"
+
+namespace installer {
+
+namespace {
+
+constexpr std::string_view undefined = "$VEXONX$";
+
+// What static texts tell by their tags.
+enum Told { ProgressWords = 1, Description, ComponentSize, SpaceRequired, SpaceFree, SpaceAfterwards };
+enum Document { Readme = 1, License };
+
+}  // namespace
+
+void Page::Build() {
+    building_ = true;
+    inert_ = false;
+    ShowCaption(form_);
+    for (PageControl& control : controls_) {
+        ShowCaption(control);
+        BuildControl(control);
+    }
+    ShowStaticTexts();
+    building_ = false;
+    RunRules();
+}
+
+void Page::ShowTitle() {
+    ShowCaption(form_);
+}
+
+// The design's text in the chosen language, with the variables' present values.
+void Page::ShowCaption(PageControl& control) {
+    switch (control.type.kind) {
+        case Kind::Label:
+        case Kind::StaticText:
+        case Kind::Check:
+        case Kind::Radio:
+        case Kind::Button:
+        case Kind::Group: break;
+        default:
+            if (&control != &form_) return;
+    }
+    const std::string key = name_ + "." + control.object.name;
+    std::string text =
+        engine.variables.ExpandVariables(engine.translations.LocalizeText(control.designText, key, 1));
+    if (&control == &form_) {
+        const std::string suffix = GetWizardCaptionSuffix();
+        if (text.ends_with(suffix)) text.resize(text.size() - suffix.size());
+        if (!engine.variables.IsTrue("VEXOLOGO")) text += suffix;
+    }
+    SetWindowText(control.window, text.c_str());
+    FitLabel(control);
+}
+
+void Page::BuildControl(PageControl& control) {
+    const std::string value =
+        control.Variable().empty() ? std::string(undefined) : engine.variables.GetVariableOrMarker(control.Variable());
+    const bool isBound = value != undefined;
+    switch (control.type.kind) {
+        case Kind::Memo:
+        case Kind::RichText:
+            if (control.Tag() == Readme) return ShowDocument(control, "readme");
+            if (control.Tag() == License) return ShowDocument(control, "license");
+            break;
+        case Kind::Html: return ShowHtml(control);
+        case Kind::Movie:
+            return static_cast<void>(SetWindowText(control.window, engine.messages[112].c_str()));
+        case Kind::CheckList:
+            if (control.Tag() == 1) return FillComponentCheckList(control.window, engine.components);
+            break;
+        case Kind::Tree:
+            if (control.Tag() != 1) break;
+            FillComponentTree(control.window, engine.components);
+            selectedComponent = SelectedComponent(control.window);
+            return;
+        case Kind::Files:
+        case Kind::Folders:
+        case Kind::FolderTree:
+        case Kind::FolderCombo:
+        case Kind::Drives:
+            return ShowPlace(control, isBound && !value.empty() ? value : engine.variables.GetVariable("TARGETDIR"));
+        default: break;
+    }
+    if (isBound) ShowValue(control, value);
+}
+
+void Page::ShowValue(PageControl& control, const std::string& value) {
+    switch (control.type.kind) {
+        case Kind::Edit:
+        case Kind::MaskEdit:
+        case Kind::Memo:
+        case Kind::RichText: SetProperty(control, "Text", ExpandNewlines(value)); break;
+        case Kind::Check:
+        case Kind::Radio: SetProperty(control, "Checked", IsTrueText(value) ? "True" : "False"); break;
+        case Kind::Combo: SetProperty(control, "Text", value); break;
+        case Kind::Track: SetProperty(control, "Position", value); break;
+        case Kind::List: {
+            const Texts chosen = SplitLines(ExpandNewlines(value));
+            SendMessage(control.window, LB_SETSEL, FALSE, -1);
+            for (const std::string& text : chosen) {
+                const auto item = SendMessage(control.window, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
+                                              reinterpret_cast<LPARAM>(text.c_str()));
+                if (item < 0) continue;
+                if (SendMessage(control.window, LB_SETSEL, TRUE, item) < 0)
+                    SendMessage(control.window, LB_SETCURSEL, static_cast<WPARAM>(item), 0);
+            }
+            break;
+        }
+        default: break;
+    }
+}
+
+// --- Documents that come with the product ---
+
+// "readme.German.txt", else "readme.txt"; empty when neither is there.
+std::string Page::SupportFile(const std::string& name, const std::string& extension) const {
+    const std::string& folder = engine.setup.supportFolder;
+    const std::string language = engine.variables.GetVariable("LANGUAGE");
+    const std::string own = folder + name + "." + language + extension;
+    if (IsPlainName(language) && FileExists(own)) return own;
+    return FileExists(folder + name + extension) ? folder + name + extension : "";
+}
+
+void Page::ShowDocument(PageControl& control, const std::string& name) {
+    const bool isRich = control.type.kind == Kind::RichText;
+    std::string file = isRich ? SupportFile(name, ".rtf") : "";
+    if (file.empty()) file = SupportFile(name, ".txt");
+    const std::string language = engine.variables.GetVariable("LANGUAGE");
+    const std::string kind = isRich ? ".rtf or " + name + ".rtf" : ".txt or " + name + ".txt";
+    const std::string hint = "Add a " + name + "." + language + kind +
+                             " file to your project as a support file/creative to display it here.";
+    SetWindowText(control.window, file.empty() ? hint.c_str() : ReadWholeFile(file).value_or("").c_str());
+}
+
+void Page::ShowHtml(PageControl& control) {
+    const std::string file = SupportFile("index", ".htm");
+    if (file.empty())
+        return ShowHtmlText(control.window,
+                            "Add an index.htm file to your project to display it here, along with any other "
+                            "additional support/linked files");
+    LoadHtml(control.window, file);
+    FollowRefresh(control);
+}
+
+// --- Figures ---
+
+void Page::ShowStaticTexts() {
+    const Components& components = engine.components;
+    const auto size = [&](std::int64_t bytes) { return FormatByteSize(engine.messages, bytes); };
+    const std::string target = engine.variables.GetVariable("TARGETDIR");
+    const std::int64_t free = target.empty() ? -1 : DiskFreeSpaceOfPath(NearestFolder(target));
+    for (PageControl& control : controls_) {
+        if (control.type.kind != Kind::StaticText) continue;
+        std::string text;
+        switch (control.Tag()) {
+            case Description: text = ExpandNewlines(components.GetComponentDescription(selectedComponent)); break;
+            case ComponentSize:
+                if (!selectedComponent.empty()) text = size(components.GetComponentSize(selectedComponent));
+                break;
+            case SpaceRequired: text = size(components.RequiredSpace()); break;
+            case SpaceFree:
+                if (free >= 0) text = size(free);
+                break;
+            case SpaceAfterwards:
+                if (free >= 0) text = size(free - components.RequiredSpace());
+                break;
+            default: continue;
+        }
+        SetWindowText(control.window, text.c_str());
+        FitLabel(control);
+    }
+}
+
+void Page::ShowProgress() {
+    const Progress::Values values = engine.host.progress.Get();
+    const std::int64_t range = std::max<std::int64_t>(values.maximum - values.minimum, 1);
+    const std::int64_t percent = std::clamp<std::int64_t>((values.position - values.minimum) * 100 / range, 0, 100);
+    for (PageControl& control : controls_) {
+        if (control.Tag() != ProgressWords) continue;
+        if (control.type.kind == Kind::StaticText && WindowText(control.window) != values.text) {
+            SetWindowText(control.window, values.text.c_str());
+            FitLabel(control);
+        }
+        if (control.type.kind == Kind::Progress) SetProperty(control, "Position", std::to_string(percent));
+    }
+}
+
+// --- Folders ---
+
+void Page::RememberDefaultFolder() {
+    defaultFolder_ = engine.variables.VariableExists("TARGETDIR")
+                         ? RemoveBackslash(engine.variables.NormalizePath("$TARGETDIR$"))
+                         : "";
+    const std::string there = NearestFolder(defaultFolder_);
+    defaultSubfolder_ = defaultFolder_.substr(std::min(RemoveBackslash(there).size(), defaultFolder_.size()));
+    if (defaultSubfolder_.starts_with('\\')) defaultSubfolder_.erase(0, 1);
+}
+
+// The product keeps its own folder below the one that the user has picked.
+void Page::SetBrowsedFolder(const std::string& folder) {
+    const std::string chosen = RemoveBackslash(folder);
+    std::string text = defaultFolder_.empty() ? chosen : defaultFolder_;
+    const std::string around = AddBackslash(chosen);
+    if (!EqualNoCase(AddBackslash(text).substr(0, around.size()), around))
+        text = chosen + (defaultSubfolder_.empty() ? "" : "\\" + defaultSubfolder_);
+    if (folder.empty()) text.clear();
+    constexpr int folderEdit = 2;
+    for (PageControl& control : controls_)
+        if (control.type.kind == Kind::Edit && control.Tag() == folderEdit) SetProperty(control, "Text", text);
+    ShowStaticTexts();
+}
+
+void Page::SetCustomDirectory(const std::string& folder, const std::string& variable) {
+    engine.variables.SetVariable(ToUpper(variable), AddBackslash(folder), "SetCustomDirectoryEditText");
+    ShowStaticTexts();
+    RefreshBoundControls();
+}
+
+void Page::RefreshBoundControls() {
+    constexpr int follows = 100;
+    const bool wasBuilding = std::exchange(building_, true);
+    for (PageControl& control : controls_)
+        if (control.Tag() == follows) BuildControl(control);
+    building_ = wasBuilding;
+}
+
+}  // namespace installer

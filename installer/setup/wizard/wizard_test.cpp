@@ -1,0 +1,469 @@
+// The wizard's pages as their user meets them: shown, filled in and answered through messages.
+#include "installer/setup/wizard/wizard.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "installer/script/testing.h"
+#include "installer/script/texts.h"
+#include "platform/controls/common_controls.h"
+#include "platform/controls/controls.h"
+#include "platform/controls/dialog_faults.h"
+#include "platform/system/environment.h"
+#include "platform/system/time.h"
+#include "platform/window/desktop.h"
+#include "platform/window/testing.h"
+
+namespace installer {
+namespace {
+
+using ::testing::HasSubstr;
+using ::testing::IsEmpty;
+
+const std::string productPages = std::string(std::getenv("SCANNING_SOURCE")) + "/installer/product/pages/";
+
+// An engine with a wizard in front of it, before the first statement.
+struct WizardTest : ::testing::Test {
+    WizardTest() {
+        basics.setup.silent = false;
+        basics.product.title = "Scanning";
+        wizard.InitDialogs(engine);
+        for (const auto& [name, value] : std::initializer_list<std::pair<const char*, const char*>>{
+                 {"TITLE", "Scanning"}, {"VERSION", "2.4.1"}, {"VEXOLOGO", "TRUE"}, {"LICENSE", "FALSE"},
+                 {"TARGETDIR", "C:\\Program Files\\Scanning\\"}, {"LANGUAGE", ""}, {"RUNAPP", "TRUE"},
+                 {"MODIFY", "TRUE"}, {"REPAIR", "FALSE"}, {"REMOVE", "FALSE"}, {"NEWLINE", "\r\n"},
+                 {"LASTERROR", "There isn't enough space on drive C:."}})
+            engine.variables.SetVariable(name, value, "Test");
+        ForceFolder("C:\\Program Files");
+        ForceFolder(basics.setup.supportFolder);
+    }
+
+    // Writes a page file and loads it as that of statement 0.
+    Page& Load(const std::string& text, const std::string& rules = "") {
+        const std::string file = basics.setup.supportFolder + "page.dfm";
+        WriteWholeFile(file, text);
+        WriteWholeFile(file + ".kzef", rules);
+        wizard.LoadDialog("0", file);
+        wizard.BuildDialog("0");
+        return *wizard.FindDialogForm("0");
+    }
+    HWND Control(const char* name, const char* key = "0") { return wizard.FindDialogForm(key)->FindControl(name)->window; }
+    std::string Value(const char* name) { return engine.variables.GetVariable(name); }
+
+    installer::testing::TestSetup basics;
+    Script script{installer::testing::MakeScript({{.name = "Display Dialog"}})};
+    SetupWizard wizard;
+    Engine engine{script, basics.product, basics.setup, basics.messages,
+                  Host{wizard, basics.noMedia, basics.packages, basics.progress, basics.log}};
+    ModalScript user;
+};
+
+// --- Our own pages ---
+
+TEST_F(WizardTest, ShowsTheProductsPagesWholeInEachLanguage) {
+    engine.components.DefineComponent("Drivers", "The drivers of all scanner families.", true);
+    engine.components.DefineComponent("Drivers\\Kestrel", "Desktop scanners.", true);
+    engine.components.DefineComponent("Capture", "The program that scans to files.", false);
+    engine.components.SetComponentSize("Drivers", 48'000'000);
+    basics.progress.SetProgressValues("Copying: kestrel.qxn", 40);
+    WriteWholeFile(basics.setup.supportFolder + "license.txt", "You may use this software.\r\nThere is no warranty.");
+
+    Texts keys, texts;
+    for (const std::string& line : ReadLines(productPages + "German.txt").value_or(Texts())) {
+        keys.push_back(line.substr(0, line.find('=')));
+        texts.push_back(line.substr(line.find('=') + 1));
+    }
+    const char* pictures = std::getenv("WIZARD_PICTURES");  // a folder for who wants to look at them
+    for (const std::string language : {"English", "German"}) {
+        engine.translations.Set(language == "German" ? keys : Texts(), {}, texts);
+        for (const std::string& file : FindAllFiles(productPages + "*.dfm", false, false)) {
+            const std::string name = FileNameWithoutExt(file);
+            wizard.LoadDialog(name, file);
+            wizard.BuildDialog(name);
+            const HWND window = wizard.ShowWizardDialog(name, false).window;
+            wizard.ShowProgress();
+            RunWaitingMessages();
+            Texts faults = FindDialogFaults(window);
+            std::erase_if(faults, [](const std::string& fault) {  // texts lie on panels
+                return fault.find("\"\": it lies over") != fault.npos;
+            });
+            EXPECT_THAT(faults, IsEmpty()) << language << " " << name;
+            if (pictures) SaveWindowPicture(window, std::string(pictures) + "/" + name + "-" + language + ".png");
+        }
+    }
+}
+
+// --- Answers ---
+
+TEST_F(WizardTest, AnswersAsTheTagsOfButtonsSay) {
+    Load(R"(object Page: TForm
+  Caption = '$TITLE$'
+  object Forward: TButton
+    Tag = 1
+    Default = True
+  end
+  object Backward: TButton
+    Left = 100
+    Tag = 2
+  end
+  object Stop: TButton
+    Left = 200
+    Tag = 3
+    Cancel = True
+  end
+  object Advanced: TLabel
+    Top = 40
+    Caption = 'More'
+    Tag = 5
+  end
+end)");
+    const auto answer = [&](auto act) {
+        user.onDialog([&](HWND) { act(); });
+        const PageAnswer given = wizard.ShowWizardDialog("0", true);
+        return std::to_string(given.result) + given.button;
+    };
+    EXPECT_EQ(answer([&] { ClickControl(Control("Forward")); }), "6");
+    EXPECT_EQ(answer([&] { ClickControl(Control("Backward")); }), "7");
+    EXPECT_EQ(answer([&] { ClickControl(Control("Advanced")); }), "8Advanced");
+    EXPECT_EQ(answer([&] { PressKey(wizard.Window(), VK_RETURN); }), "6");
+
+    // The close box never closes a page, and Cancel has to be meant.
+    user.answer("sure you want to cancel", IDNO);
+    EXPECT_EQ(answer([&] {
+                  SendMessage(wizard.Window(), WM_CLOSE, 0, 0);
+                  ClickControl(Control("Stop"));
+                  EXPECT_FALSE(basics.progress.IsCancelled());
+                  ClickControl(Control("Forward"));
+              }),
+              "6");
+    {
+        ModalScript means;
+        means.answer("sure you want to cancel", IDYES);
+        EXPECT_EQ(answer([&] { PressKey(wizard.Window(), VK_ESCAPE); }), "2");
+        EXPECT_TRUE(basics.progress.IsCancelled());
+        EXPECT_FALSE(IsWindowEnabled(Control("Stop")));
+    }
+    EXPECT_EQ(answer([&] {
+                  EXPECT_TRUE(IsWindowEnabled(Control("Stop")));
+                  ClickControl(Control("Forward"));
+              }),
+              "6");
+}
+
+TEST_F(WizardTest, KeepsItsPlaceFromPageToPageOfOneSize) {
+    const std::string page = "object Page: TForm\n ClientWidth = 300\n ClientHeight = 200\nend";
+    Load(page);
+    wizard.LoadDialog("1", basics.setup.supportFolder + "page.dfm");
+    const HWND first = wizard.ShowWizardDialog("0", false).window;
+    SetWindowPos(first, 0, 33, 44, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    RECT place;
+    GetWindowRect(wizard.ShowWizardDialog("1", false).window, &place);
+    EXPECT_EQ(place.left, 33);
+    EXPECT_EQ(place.top, 44);
+    EXPECT_FALSE(IsWindowVisible(first));
+}
+
+// --- Controls and variables ---
+
+TEST_F(WizardTest, ShowsAndWritesVariables) {
+    engine.variables.SetVariable("SERIAL", "AB12", "Test");
+    engine.variables.SetVariable("NOTE", "one$NEWLINE$two", "Test");
+    engine.variables.SetVariable("COLOURS", "Green$NEWLINE$", "Test");
+    engine.variables.SetVariable("QUALITY", "3", "Test");
+    engine.variables.SetVariable("SIZE", "A4", "Test");
+    Page& page = Load(R"(object Page: TForm
+  object Serial: TMaskEdit
+    EditMask = '>AA-99;0;_'
+    Hint = 'Serial'
+    TabOrder = 1
+  end
+  object Short: TEdit
+    Top = 30
+    Hint = 'Short'
+    MaxLength = 4
+    TabOrder = 2
+  end
+  object Note: TMemo
+    Top = 60
+    Hint = 'NOTE'
+    TabOrder = 3
+  end
+  object Colours: TListBox
+    Top = 90
+    Height = 80
+    MultiSelect = True
+    Items.Strings = (
+      'Red'
+      'Green'
+      'Blue')
+    Hint = 'Colours'
+  end
+  object Quality: TTrackBar
+    Top = 180
+    Max = 5
+    Hint = 'QUALITY'
+  end
+  object Size: TComboBox
+    Top = 210
+    Items.Strings = ('A4' 'A5')
+    Hint = 'SIZE'
+  end
+  object Where: TLabel
+    Top = 240
+    Caption = 'Into $TARGETDIR$'
+  end
+end)");
+    engine.variables.SetVariable("SHORT", "", "Test");
+    wizard.ShowWizardDialog("0", false);
+
+    EXPECT_EQ(WindowText(Control("Note")), "one\r\ntwo");
+    EXPECT_EQ(page.Property(*page.FindControl("Quality"), "Position"), "3");
+    EXPECT_EQ(WindowText(Control("Size")), "A4");
+    EXPECT_EQ(WindowText(Control("Where")), "Into C:\\Program Files\\Scanning\\");
+
+    TypeText(Control("Short"), "abcd");  // the fourth letter moves on
+    EXPECT_EQ(GetFocus(), Control("Note"));
+    EXPECT_EQ(Value("SHORT"), "abcd");
+    SetWindowText(Control("Serial"), "");
+    TypeText(Control("Serial"), "x!y7z8");
+    EXPECT_EQ(WindowText(Control("Serial")), "XY-78");
+    EXPECT_EQ(Value("SERIAL"), "XY78");
+    EXPECT_EQ(GetFocus(), Control("Short"));
+
+    SetWindowText(Control("Note"), "three\r\nfour");
+    EXPECT_EQ(engine.variables.GetVariableRaw("NOTE"), "three$NEWLINE$four");
+    SendMessage(Control("Colours"), LB_SETSEL, TRUE, 0);
+    SendMessage(page.Window(), WM_COMMAND, LBN_SELCHANGE << 16, Control("Colours"));
+    EXPECT_EQ(engine.variables.GetVariableRaw("COLOURS"), "Red$NEWLINE$Green$NEWLINE$");
+    SendMessage(Control("Size"), CB_SETCURSEL, 1, 0);
+    SendMessage(page.Window(), WM_COMMAND, CBN_SELCHANGE << 16, Control("Size"));
+    EXPECT_EQ(Value("SIZE"), "A5");
+
+    wizard.EnterProgressMode("0");  // from now on others write them
+    SetWindowText(Control("Note"), "five");
+    EXPECT_EQ(engine.variables.GetVariableRaw("NOTE"), "three$NEWLINE$four");
+}
+
+TEST_F(WizardTest, FollowsThePagesRules) {
+    Load(R"(object Page: TForm
+  object Accept: TRzCheckBox
+    Hint = 'LICENSE'
+  end
+  object Next: TButton
+    Top = 30
+    Enabled = False
+  end
+  object Copy: TEdit
+    Top = 60
+  end
+end)",
+         "IF (Accept.Checked = True)  THEN  Next.Enabled := True;\r\n"
+         "IF (Accept.Checked <> True)  THEN  Next.Enabled := False;\r\n"
+         "IF (Next.Enabled = True)  THEN  Copy.Text := Accept.Name;\r\n"
+         "no rule\r\n");
+    wizard.ShowWizardDialog("0", false);
+    EXPECT_FALSE(IsWindowEnabled(Control("Next")));
+    ClickControl(Control("Accept"));
+    EXPECT_TRUE(IsWindowEnabled(Control("Next")));
+    EXPECT_EQ(WindowText(Control("Copy")), "Accept");
+    EXPECT_EQ(Value("LICENSE"), "TRUE");
+    ClickControl(Control("Accept"));
+    EXPECT_FALSE(IsWindowEnabled(Control("Next")));
+}
+
+TEST_F(WizardTest, PutsTheProductsFolderBelowTheChosenOne) {
+    engine.variables.SetVariable("TARGETDIR", "C:\\Program Files\\Vendor\\App", "Test");
+    Load(R"(object Page: TForm
+  object Folder: TEdit
+    Hint = 'TARGETDIR'
+    Tag = 2
+  end
+  object Browse: TButton
+    Top = 30
+    Tag = 4
+  end
+  object Below: TDirectoryListBox
+    Top = 60
+    Height = 90
+    Hint = 'TARGETDIR'
+    Tag = 100
+  end
+end)");
+    ForceFolder("C:\\Apps");
+    ForceFolder("C:\\Prog");
+    wizard.ShowWizardDialog("0", false);
+    for (const auto& [chosen, target] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"C:\\Apps", "C:\\Apps\\Vendor\\App"},
+             {"C:\\", "C:\\Program Files\\Vendor\\App"},
+             {"C:\\Prog", "C:\\Prog\\Vendor\\App"}}) {
+        user.chooseFile(chosen);
+        ClickControl(Control("Browse"));
+        EXPECT_EQ(Value("TARGETDIR"), target);
+    }
+    user.chooseFile("");  // cancelled
+    ClickControl(Control("Browse"));
+    EXPECT_EQ(Value("TARGETDIR"), "C:\\Prog\\Vendor\\App");
+    char listed[100] = {};
+    SendMessage(Control("Below"), LB_GETTEXT, 1, reinterpret_cast<LPARAM>(listed));
+    EXPECT_STREQ(listed, "   Prog");
+}
+
+// --- Components ---
+
+TEST_F(WizardTest, ChoosesComponentsByTheirMenu) {
+    Components& components = engine.components;
+    for (const char* name : {"Drivers", "Drivers\\Kestrel", "Drivers\\Common", "Drivers\\Common\\Tables"})
+        components.DefineComponent(name, std::string("About ") + name, false);
+    components.SetFixed("Drivers\\Common", true);
+    components.SetComponentSize("Drivers\\Kestrel", 2'000'000);
+    Load(R"(object Page: TForm
+  object Tree: TTreeView
+    Width = 200
+    Height = 150
+    Tag = 1
+  end
+  object About: TStaticText
+    Top = 160
+    Tag = 2
+  end
+  object Needed: TStaticText
+    Top = 180
+    Tag = 4
+  end
+end)");
+    wizard.ShowWizardDialog("0", false);
+    EXPECT_EQ(WindowText(Control("About")), "About Drivers");
+
+    enum Choice { Alone = 1, Entire, Unavailable };
+    const auto chosen = [&] {
+        std::string marks;
+        for (const Component& component : components.All()) marks += component.state == "TRUE" ? '+' : '-';
+        return marks;
+    };
+    constexpr int icon = 24, row = 17;
+    user.chooseMenuItem(Entire);
+    ClickAt(Control("Tree"), icon, row / 2);
+    RunWaitingMessages();
+    EXPECT_EQ(chosen(), "++--") << "a fixed component stays as it is, with all that is in it";
+    user.chooseMenuItem(Unavailable);
+    ClickAt(Control("Tree"), icon, row / 2);
+    RunWaitingMessages();
+    EXPECT_EQ(chosen(), "----");
+
+    PressKey(Control("Tree"), VK_DOWN);
+    EXPECT_EQ(WindowText(Control("About")), "About Drivers\\Kestrel");
+    user.chooseMenuItem(Alone);
+    SendMessage(Control("Tree"), WM_CONTEXTMENU, Control("Tree"), -1);
+    EXPECT_EQ(chosen(), "++--") << "what is around a chosen component is chosen, too";
+    EXPECT_EQ(WindowText(Control("Needed")), "1,953 KB");
+}
+
+TEST_F(WizardTest, ChoosesComponentsInACheckList) {
+    engine.components.DefineComponent("Drivers", "", true);
+    engine.components.DefineComponent("Drivers\\Kestrel", "", true);
+    engine.components.DefineComponent("Runtime", "", true);
+    engine.components.SetFixed("Runtime", true);
+    Load("object Page: TForm\n object List: TCheckListBox\n Width = 200\n Height = 150\n Tag = 1\n end\nend");
+    wizard.ShowWizardDialog("0", false);
+    const auto uncheck = [&](int item) {
+        LVITEM change;
+        change.state = 1 << 12;
+        change.stateMask = LVIS_STATEIMAGEMASK;
+        SendMessage(Control("List"), LVM_SETITEMSTATE, item, reinterpret_cast<LPARAM>(&change));
+    };
+    uncheck(0);
+    uncheck(1);
+    EXPECT_FALSE(engine.components.IsComponentSelected("Drivers\\Kestrel"));
+    EXPECT_TRUE(engine.components.IsComponentSelected("Runtime"));
+    EXPECT_EQ(SendMessage(Control("List"), LVM_GETITEMSTATE, 1, LVIS_STATEIMAGEMASK), 2 << 12);
+}
+
+// --- Documents ---
+
+TEST_F(WizardTest, ShowsHtmlAndFollowsItsLinks) {
+    const std::string folder = basics.setup.supportFolder;
+    WriteWholeFile(folder + "index.htm",
+                   "<html><head><title>Read me</title><meta http-equiv=\"refresh\" content=\"0; url=next%20one.htm\">"
+                   "</head><body><h1>News &amp; tips</h1><ul><li>One<li><b>Two</b></ul>"
+                   "<p><a href=\"http://example.com/help\">Help</a></p></body></html>");
+    WriteWholeFile(folder + "next one.htm", "<title>Next</title><a href='http://example.com/more'>More about it</a>");
+    SetEnvironmentVariable("SCANNING_OPENED", "C:\\opened.txt");
+    Load("object Page: TForm\n Caption = 'A'\n object View: THTMLViewer\n Width = 200\n Height = 150\n end\nend");
+    const HWND window = wizard.ShowWizardDialog("0", false).window;
+    const DWORD start = GetTickCount();
+    while (WindowText(window) != "Next" && GetTickCount() - start < 5000) RunWaitingMessages();
+    EXPECT_EQ(WindowText(window), "Next");
+    ClickAt(Control("View"), 15, 12);
+    EXPECT_THAT(ReadWholeFile("C:\\opened.txt").value_or(""), HasSubstr("http://example.com/more"));
+}
+
+// --- Page files ---
+
+TEST_F(WizardTest, ReadsBinaryPagesToo) {
+    using namespace std::string_literals;
+    const std::string bytes =
+        "TPF0\5TForm\4Page\7Caption\6\5Gr\374n!\0\7TButton\2Go\3Tag\2\1\4Left\3\x2C\1\12Font.Style\13\6fsBold\0\7Default\11\0\0\0"s;
+    const PageObject page = ParsePage(bytes);
+    EXPECT_EQ(page.Text("Caption"), "Grün!");
+    ASSERT_EQ(page.children.size(), 1U);
+    EXPECT_EQ(page.children[0].name, "Go");
+    EXPECT_EQ(page.children[0].Number("Left"), 300);
+    EXPECT_TRUE(page.children[0].IsTrue("Default"));
+    EXPECT_TRUE(page.children[0].SetHolds("Font.Style", "fsBold"));
+    for (std::size_t size = 4; size < bytes.size() - 1; ++size) {
+        try {
+            ParsePage(bytes.substr(0, size));
+        } catch (const std::runtime_error&) {
+        }
+    }
+}
+
+TEST_F(WizardTest, TellsWhatIsWrongWithAPageFile) {
+    for (const auto& [text, fault] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"object A: TForm\n  Caption = 'open\nend", "an open quote in line 2"},
+             {"object A: TForm", "its end in line 1"},
+             {"object A: TForm\n object B: TRocket\n end\nend", "unknown class \"TRocket\""},
+             {"object A: TForm\n object B: TButton\n OnClick = Launch\n end\nend", "unknown handler \"Launch\""}}) {
+        try {
+            Load(text);
+            ADD_FAILURE() << text;
+        } catch (const std::runtime_error& error) {
+            EXPECT_THAT(error.what(), HasSubstr(fault));
+        }
+    }
+}
+
+// --- The tray ---
+
+TEST_F(WizardTest, HidesInTheTrayWhenMinimised) {
+    Load("object Page: TForm\nend");
+    const HWND window = wizard.ShowWizardDialog("0", false).window;
+    wizard.ShowTrayIcon("Scanning");
+    SendMessage(window, WM_SYSCOMMAND, SC_MINIMIZE, 0);
+    EXPECT_FALSE(IsWindowVisible(window));
+    wizard.ShowWizardDialog("0", false);
+    EXPECT_FALSE(IsWindowVisible(window)) << "a page that comes while the wizard is in the tray";
+
+    const HWND tray = FindWindow("WizardTray", nullptr);
+    const auto icon = FindNotifyIcon(tray, 1);
+    ASSERT_TRUE(icon);
+    EXPECT_STREQ(icon->szTip, "Scanning");
+    SendMessage(tray, icon->uCallbackMessage, 1, WM_LBUTTONUP);
+    EXPECT_TRUE(IsWindowVisible(window));
+    wizard.HideTrayIcon();
+    EXPECT_FALSE(FindNotifyIcon(tray, 1));
+}
+
+TEST_F(WizardTest, AsksForTheLanguage) {
+    user.onDialog([](HWND dialog) {
+        EXPECT_EQ(WindowText(dialog), "Select Setup Language");
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    EXPECT_EQ(wizard.AskLanguage({"English", "German"}, "German"), "German");
+    EXPECT_EQ(wizard.AskLanguage({"English", "German"}, "German"), std::nullopt);  // the script has no more answers
+}
+
+}  // namespace
+}  // namespace installer

@@ -1,0 +1,149 @@
+// Files and folders: what is there, how new it is, and how much room is left.
+#include "installer/script/files.h"
+#include "installer/script/programs.h"
+#include "installer/script/statement.h"
+#include "installer/script/texts.h"
+#include "installer/statements/versions.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+
+namespace installer {
+
+static void DoesFileExist(Call& call) {
+    const std::string file = call.Text(2);
+    call.Store(1, BoolToText(call.IsTrue(3) ? FileExists(file) : FolderExists(file)));
+}
+
+static void GetTemporaryFile(Call& call) {
+    char file[MAX_PATH] = {};
+    const std::string folder = call.variables.GetVariable("TEMPDIR");
+    if (GetTempFileName(folder.c_str(), "kze", 0, file) == 0) {
+        return call.Fail("There can be no file in \"" + folder + "\".");
+    }
+    call.Store(1, file);
+}
+
+static void GetIniSetting(Call& call) {
+    const std::string file = call.Text(2);
+    const std::string section = call.Text(3);
+    const std::string key = call.Text(4);
+    const bool isNamed = !section.empty() && !key.empty();
+    call.Store(1, isNamed ? ReadIniText(section.c_str(), key.c_str(), "", file.c_str()) : "");
+}
+
+// --- Versions ---
+
+static void GetVersion(Call& call) {
+    const std::string file = call.Text(1);
+    const std::optional<FileVersion> found = FindFileVersion(file);
+    std::string version;
+    for (const WORD part : found.value_or(FileVersion())) {
+        version += (version.empty() ? "" : ".") + std::to_string(part);
+    }
+    call.Store(2, version);
+    if (!found) call.Fail("\"" + file + "\" has no version.");
+}
+
+static void IsVersionHigher(Call& call) {
+    const auto versionOf = [&](int parameter) {
+        return FindFileVersion(call.Text(parameter)).value_or(FileVersion());
+    };
+    const FileVersion other = call.IsTrue(3) ? versionOf(4) : ParseVersion(call.Text(5));
+    call.Store(1, BoolToText(versionOf(2) > other));
+}
+
+// --- Room ---
+
+// A folder that setup is going to make lies on the volume of the one above it.
+static std::string NearestFolder(std::string path) {
+    while (!FolderExists(path)) {
+        const std::string parent = FolderOf(RemoveBackslash(path));
+        if (parent.size() >= path.size()) return "";
+        path = parent;
+    }
+    return path;
+}
+
+static void GetDiskSpace(Call& call) {
+    const std::string wanted = call.Text(2);
+    const std::string folder = NearestFolder(wanted);
+    ULARGE_INTEGER free{}, total{};
+    const bool isKnown = !folder.empty() && GetDiskFreeSpaceEx(folder.c_str(), &free, &total, nullptr);
+    call.Store(1, std::to_string(call.IsTrue(3) ? free.QuadPart : total.QuadPart));
+    if (!isKnown) call.Fail("There is no volume for \"" + wanted + "\".");
+}
+
+// --- All files that fit a pattern ---
+
+static WalkStep Until(const std::stop_token& stop) {
+    return [stop](const std::string&) { return !stop.stop_requested(); };
+}
+
+static void FindFiles(Call& call) {
+    const std::string mask = call.Text(1);
+    const bool recurse = call.IsTrue(2);
+    const bool folders = call.IsTrue(3);
+    const Texts found = call.RunWorker<Texts>(
+        [&](std::stop_token stop) { return FindAllFiles(mask, recurse, folders, Until(stop)); });
+    call.Store(4, DelimitedText(found, '|'));
+    if (call.IsStopRequested()) call.Fail("The search has been stopped.");
+}
+
+// Folders go once they are empty, so it takes several rounds. Gives what is left at the end.
+static Texts DeleteAllFiles(const std::string& mask, const std::stop_token& stop) {
+    Texts found;
+    std::size_t earlier = 0;
+    do {
+        earlier = found.size();
+        found = FindAllFiles(mask, true, true, Until(stop));
+        for (const std::string& path : found) {
+            if (stop.stop_requested()) return found;
+            if (FolderExists(path)) continue;
+            SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
+            DeleteFile(path.c_str());
+        }
+        for (const std::string& path : found) RemoveDirectory(path.c_str());
+    } while (found.size() != earlier);
+    return found;
+}
+
+static void DeleteFiles(Call& call) {
+    const std::string mask = call.Text(1);
+    const std::string folder = FolderOf(mask);
+    // What an empty variable leaves of "$FOLDER$\*.*" means the whole drive.
+    if (folder.empty() || folder == "\\") return call.Fail("\"" + mask + "\" names no folder.");
+    const Texts left =
+        call.RunWorker<Texts>([&](std::stop_token stop) { return DeleteAllFiles(mask, stop); });
+    if (call.IsStopRequested()) return call.Fail("Deleting has been stopped.");
+    for (const std::string& path : left) {
+        if (FileExists(path)) return call.Fail("\"" + path + "\" can't be deleted.");
+    }
+}
+
+// --- Libraries ---
+
+static void Register(Call& call) {
+    const std::string file = call.Text(1);
+    const bool isDone = RegisterLibrary(file, call.IsTrue(2));
+    call.Store(3, BoolToText(isDone));
+    if (!isDone) call.Fail("\"" + file + "\" can't be registered or removed.");
+}
+
+const Statements& FileStatements() {
+    static const Statements rows{
+        {.name = "Does File/Folder Exist", .parameters = {result, path, yesNo}, .run = DoesFileExist},
+        {.name = "Get Temporary File", .parameters = {result}, .run = GetTemporaryFile},
+        {.name = "Get INI File Settings", .parameters = {result, path, normal, normal}, .run = GetIniSetting},
+        {.name = "Get File Version", .parameters = {path, result}, .run = GetVersion},
+        {.name = "Check File Version",
+         .parameters = {result, path, yesNo, path, text},
+         .run = IsVersionHigher},
+        {.name = "Check Disk Space", .parameters = {result.Required(), path, yesNo}, .run = GetDiskSpace},
+        {.name = "Find All Files", .parameters = {path, yesNo, yesNo, result.Required()}, .run = FindFiles},
+        {.name = "Delete Files Recursive", .parameters = {path}, .run = DeleteFiles},
+        {.name = "Register Library", .parameters = {path, yesNo, result}, .run = Register},
+    };
+    return rows;
+}
+
+}  // namespace installer

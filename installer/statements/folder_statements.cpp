@@ -1,0 +1,114 @@
+// Where this computer and its user keep what: folders by their numbers in scripts.
+#include "installer/script/files.h"
+#include "installer/script/machine.h"
+#include "installer/script/statement.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+#include "platform/system/shell.h"
+
+namespace installer {
+
+namespace {
+
+std::string StartFolder(const Engine&) {
+    return FolderOf(WindowsFolder());
+}
+
+std::string FirstDiscDrive(const Engine&) {
+    for (char letter = 'A'; letter <= 'Z'; ++letter) {
+        const std::string drive = std::string(1, letter) + ":\\";
+        if (GetDriveType(drive.c_str()) == DRIVE_CDROM) return drive;
+    }
+    return "";
+}
+
+std::string SystemFolderFor(const Engine& engine) {
+    const bool isGuest = IsWow64() && engine.platform == "Win32";
+    const std::string guestFolder = isGuest ? GetSystemWow64Folder() : "";
+    return guestFolder.empty() ? SystemFolder() : guestFolder;
+}
+
+std::string WindowsFolderFor(const Engine&) {
+    return WindowsFolder();
+}
+
+std::string QuickLaunchFolder(const Engine&) {
+    constexpr const char* key = "SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Explorer\\Shell Folders";
+    const std::string data = ReadRegistryText(HKEY_CURRENT_USER, key, "AppData").value_or("");
+    return data.empty() ? "" : AddBackslash(data) + "Microsoft\\Internet Explorer\\Quick Launch\\";
+}
+
+std::string WebRootFolder(const Engine&) {
+    constexpr const char* server = "SOFTWARE\\Microsoft\\InetStp";
+    constexpr const char* roots = "SYSTEM\\CurrentControlSet\\Services\\W3SVC\\Parameters\\Virtual Roots";
+    const auto read = [](const char* key, const char* name) {
+        return ReadRegistryText(HKEY_LOCAL_MACHINE, key, name).value_or("");
+    };
+    std::string folder = read(server, "PathWWWRoot");
+    if (folder.empty()) folder = read(roots, "/");
+    if (folder.empty()) folder = read(roots, "/,");
+    return folder.substr(0, folder.find(','));
+}
+
+struct Folder {
+    int own = 0;  // CSIDL_...
+    int common = 0;
+    std::string (*find)(const Engine&) = nullptr;
+};
+
+constexpr int commonProfile = 0x3E;  // not known everywhere
+
+constexpr Folder folders[] = {
+    {CSIDL_INTERNET_CACHE, CSIDL_INTERNET_CACHE},
+    {CSIDL_COOKIES, CSIDL_COOKIES},
+    {CSIDL_PERSONAL, CSIDL_COMMON_DOCUMENTS},
+    {CSIDL_FAVORITES, CSIDL_COMMON_FAVORITES},
+    {CSIDL_MYMUSIC, CSIDL_COMMON_MUSIC},
+    {CSIDL_MYPICTURES, CSIDL_COMMON_PICTURES},
+    {CSIDL_MYVIDEO, CSIDL_COMMON_VIDEO},
+    {CSIDL_NETHOOD, CSIDL_NETHOOD},
+    {CSIDL_PRINTHOOD, CSIDL_PRINTHOOD},
+    {.find = StartFolder},
+    {.find = FirstDiscDrive},
+    {CSIDL_ADMINTOOLS, CSIDL_COMMON_ADMINTOOLS},
+    {CSIDL_STARTMENU, CSIDL_COMMON_STARTMENU},
+    {CSIDL_STARTUP, CSIDL_COMMON_STARTUP},
+    {CSIDL_PROGRAMS, CSIDL_COMMON_PROGRAMS},
+    {CSIDL_APPDATA, CSIDL_COMMON_APPDATA},
+    {CSIDL_CDBURN_AREA, CSIDL_CDBURN_AREA},
+    {CSIDL_DESKTOP, CSIDL_COMMON_DESKTOPDIRECTORY},
+    {CSIDL_FONTS, CSIDL_FONTS},
+    {CSIDL_PROFILE, commonProfile},
+    {CSIDL_PROGRAM_FILES, CSIDL_PROGRAM_FILES_COMMON},
+    {CSIDL_RECENT, CSIDL_RECENT},
+    {CSIDL_SENDTO, CSIDL_SENDTO},
+    {.find = SystemFolderFor},
+    {CSIDL_TEMPLATES, CSIDL_TEMPLATES},
+    {.find = WindowsFolderFor},
+    {.find = QuickLaunchFolder},
+    {.find = WebRootFolder},
+};
+
+}  // namespace
+
+static void GetFolderLocation(Call& call) {
+    const std::int64_t number = call.Number(2);
+    if (number < 0 || number >= std::ssize(folders)) {
+        throw StatementError("There is no folder number " + std::to_string(number) + ".");
+    }
+    const Folder& folder = folders[number];
+    const std::string found = folder.find ? folder.find(call.engine)
+                                          : GetShellFolderPath(call.IsTrue(3) ? folder.common : folder.own);
+    call.Store(1, AddBackslash(found));
+    if (found.empty()) call.Fail("This computer has no such folder.");
+}
+
+const Statements& FolderStatements() {
+    static const Statements rows{
+        {.name = "Get Folder Location", .parameters = {result, number, yesNo}, .run = GetFolderLocation},
+    };
+    return rows;
+}
+
+}  // namespace installer

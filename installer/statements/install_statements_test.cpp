@@ -1,0 +1,393 @@
+// Statements at work in scripts, seen by what they leave in files, registry, variables and log.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <filesystem>
+
+#include "installer/script/statement.h"
+#include "installer/script/testing.h"
+#include "installer/script/texts.h"
+#include "platform/system/ini.h"
+#include "platform/system/machine.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+#include "platform/window/message.h"
+#include "platform/window/window.h"
+#include "platform/window/window_messages.h"
+
+namespace installer::testing {
+
+using ::testing::ElementsAre;
+using ::testing::HasSubstr;
+using ::testing::IsEmpty;
+
+// --- One script with all statements ---
+
+// "Name | parameter | parameter" lines; those with "#" are remarks.
+static std::vector<Line> ReadScript(const std::string& name) {
+    const std::string folder = std::string(std::getenv("SCANNING_SOURCE")) + "/installer/statements/testing/";
+    std::vector<Line> script;
+    for (const std::string& line : ReadLines(folder + name).value_or(Texts())) {
+        if (line.empty() || line.starts_with('#')) continue;
+        Texts fields;
+        for (std::size_t at = 0; at <= line.size();) {
+            const std::size_t end = std::min(line.find('|', at), line.size());
+            const std::size_t first = std::min(line.find_first_not_of(' ', at), end);
+            const std::size_t last = line.find_last_not_of(' ', end - 1);
+            fields.push_back(first == end ? "" : line.substr(first, last + 1 - first));
+            at = end + 1;
+        }
+        script.push_back({fields[0], {fields.begin() + 1, fields.end()}});
+    }
+    return script;
+}
+
+struct Installation : TestSetup {
+    explicit Installation(const std::string& ending) {
+        setup.variables = {{"ENDING", ending}, {"ALLUSERS", "FALSE"}};
+        RemoveFolderTree("C:\\made");
+        CopyFile("/bin/true", setup.program.c_str(), FALSE);
+        WriteWholeFile("C:\\made\\extra.exe", "payload");
+        WriteWholeFile("C:\\made\\settings.ini", "[Größe]\r\nHöhe=7 cm\r\n");
+        WriteRegistryText(HKEY_CURRENT_USER, "Software\\Beispiel", "Name", "Größe 1");
+        WriteRegistryText(HKEY_CURRENT_USER, "Software\\Beispiel\\Old\\Older", "", "");
+    }
+};
+
+TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
+    const std::vector<Line> script = ReadScript("every_statement.txt");
+    std::set<std::string_view> unused = StatementNames();
+    Pairs headers;
+    for (const Line& line : script) {
+        unused.erase(line.name);
+        headers.emplace_back("HEADER" + std::to_string(headers.size()), std::to_string(headers.size()));
+    }
+    EXPECT_THAT(unused, IsEmpty());
+    const HWND window = CreateWindowEx(0, "STATIC", "Altes Fenster", 0, 0, 0, 10, 10, 0, 0, 0, nullptr);
+
+    for (const auto& [ending, exitCode] :
+         {std::pair("normal", 0), {"code", 7}, {"restart", 0}, {"resume", 0}}) {
+        SCOPED_TRACE(ending);
+        Installation run(ending);
+        run.product.commandHeaders = headers;
+        ASSERT_EQ(run.Execute(script), exitCode) << run.Log();
+        EXPECT_THAT(
+            ReadLines("C:\\made\\report.txt").value_or(Texts()),
+            ElementsAre("GRÜßE AUS \"KÖLN\", 日本語; 100 % Hallo bleibt a B ;c 42 TRUE", "second branch",
+                        "eins FALSE", "C:\\made\\deep\\name.txt|C:\\made\\report.txt", "name", "FALSE",
+                        "TRUE some 7 cm", "5.82.0.0 TRUE TRUE C:\\Windows\\",
+                        "Größe 1 NO$VALUE C:\\Windows XP TRUE", "0 0 TRUE NOTINSTALLED",
+                        "0 NEXT FALSE TRUE 1000", "COMPLETE CANCEL",
+                        "General failure opening archive;  0 !ERROR! ; This computer has no web server that "
+                        "setup can administer."))
+            << run.Log();
+        EXPECT_THAT(run.wizard.calls, IsEmpty());
+        EXPECT_EQ(run.progress.Get().position, 50);
+        EXPECT_EQ(run.packages.runs.size(), 1u);
+        EXPECT_TRUE(FileExists("C:\\made\\Größe 1"));
+        EXPECT_EQ(ReadIniText("Task", "Parameters", "", (WindowsFolder() + "\\Tasks\\Täglich.job").c_str()),
+                  "\"Größe 1\"");
+        EXPECT_FALSE(FileExists(WindowsFolder() + "\\Tasks\\Once.job"));
+        HKEY key = 0;
+        EXPECT_NE(RegOpenKeyEx(HKEY_CURRENT_USER, "Software\\Beispiel\\Old", 0, KEY_READ, &key), 0);
+        EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, (uninstallKey + "Beispiel").c_str(), "DisplayName"),
+                  "Beispiel");
+        EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, runKey, "0F6A2C51").has_value(),
+                  std::string(ending) == "resume");
+    }
+    MSG message;
+    EXPECT_TRUE(PeekMessage(&message, window, WM_CLOSE, WM_CLOSE, PM_REMOVE));
+    DestroyWindow(window);
+}
+
+// --- Values ---
+
+TEST(InstallStatements, VariablesAreChanged) {
+    struct Case {
+        const char* value;
+        Line line;
+        const char* expected;
+    };
+    const auto calculate = [](const char* a, const char* b, const char* operation) {
+        return Line{"Mathematics", {a, b, operation, "VALUE"}};
+    };
+    const Case cases[] = {
+        {"C:\\a\\b.tar.gz", {"Extract Path", {"VALUE", "0"}}, "b.tar.gz"},
+        {"C:\\a\\b.txt", {"Extract Path", {"VALUE", "2"}}, "txt"},
+        {"C:\\a\\b.txt", {"Extract Path", {"$VALUE$", "3"}}, "C:\\a\\"},
+        {"C:\\a\\b.txt", {"Extract Path", {"VALUE", "4"}}, "C:\\"},
+        {"C:\\a\\b.txt", {"Extract Path", {"VALUE", "5"}}, "C:\\"},
+        {"\\\\server\\share\\a\\b", {"Extract Path", {"VALUE", "5"}}, "\\\\server\\share\\"},
+        {"Aa$NEWLINE$a", {"Replace String", {"VALUE", "a", "ö", "FALSE", "FALSE"}}, "Aö\r\na"},
+        {"ÄäX", {"Replace String", {"VALUE", "ä", "", "TRUE", "TRUE"}}, "X"},
+        {"", calculate("3000000000", "-2", "0"), "2999999998"},
+        {"", calculate("-7", "3", "4"), "-1"},
+        {"", calculate("-9223372036854775808", "-1", "3"), "-9223372036854775808"},
+        {"", calculate("-1", "60", "9"), "15"},
+        {"", calculate("1", "64", "8"), "0"},
+        {"", calculate("$1F", "0x10", "5"), "16"},
+        {"", calculate("😀", "", "11"), "128512"},
+        {"", calculate("128512", "", "12"), "😀"},
+        {"", calculate("10", "", "15"), "0"},
+        {"", {"Evaluate Expression", {"(\"2\" > \"10\") or (\"a\" = \"A\")", "VALUE"}}, "TRUE"},
+        {"", {"Get Folder Location", {"VALUE", "20", "TRUE"}}, "C:\\Program Files\\Common Files\\"},
+        {"", {"Check File Version", {"VALUE", "comctl32.dll", "FALSE", "", "5.82.0.0"}}, "FALSE"},
+        {"", {"Check File Version", {"VALUE", "comctl32.dll", "FALSE", "", "5,81,9"}}, "TRUE"},
+        {"", {"Get Environment", {"NO SUCH", "VALUE"}}, "%NO SUCH%"},
+    };
+    for (const auto& [value, line, expected] : cases) {
+        TestSetup run;
+        run.Execute({{"Set Variable", {"VALUE", value}}, line});
+        EXPECT_EQ(run.Value("VALUE"), expected) << line.name << " " << DelimitedText(line.parameters);
+        EXPECT_EQ(run.Value("LASTERROR"), "");
+    }
+}
+
+TEST(InstallStatements, TextsAreTakenApart) {
+    struct Case {
+        const char *text, *delimiter, *mode, *first, *second;
+    };
+    const Case cases[] = {
+        {"C:\\a\\b", "\\", "1", "C:\\a", "b"}, {"aXbxc", "x", "0", "a", "bxc"},
+        {"plain", "|", "0", "plain", ""},      {"plain", "|", "1", "", "plain"},
+        {"größer", "3", "2", "grö", "ßer"},    {"größer", "2", "3", "größ", "er"},
+        {"größer", "6", "3", "", ""},          {"größer", "none", "2", "", "größer"},
+        {"größer", "99", "2", "größer", ""},   {"größer", "1", "4", "", ""},
+    };
+    for (const auto& [text, delimiter, mode, first, second] : cases) {
+        TestSetup run;
+        run.Execute({{"Parse String", {text, delimiter, "FIRST", "SECOND", mode, "FALSE", "TRUE"}}});
+        EXPECT_EQ(run.Value("FIRST"), first) << text << " " << mode;
+        EXPECT_EQ(run.Value("SECOND"), second) << text << " " << mode;
+    }
+}
+
+TEST(InstallStatements, RandomNumbersAreTheSameInEveryRun) {
+    const auto sequence = [] {
+        TestSetup run;
+        const auto calculate = [](const char* a, const char* b, const char* operation, const char* variable) {
+            return Line{"Mathematics", {a, b, operation, variable}};
+        };
+        run.Execute({calculate("214013", "2531011", "13", "SUM"), calculate("7", "", "14", "SEED"),
+                     calculate("1000", "", "15", "FIRST"), calculate("1000", "", "15", "SECOND")});
+        return run.Value("SUM") + " " + run.Value("SEED") + " " + run.Value("FIRST") + " " +
+               run.Value("SECOND");
+    };
+    // 7 * 214013 + 2531011 = 4029102, whose remainder by 32767 is the next seed: 31528
+    // 31528 * 214013 + 2531011 wraps to -1840001717
+    EXPECT_EQ(sequence(), "2745024 7 102 -717");
+}
+
+TEST(InstallStatements, TextFilesAreReadOverSeveralStatements) {
+    const std::string file = "C:\\lines.txt";
+    WriteWholeFile(file, "eins\r\nzwei\r\n");
+    TestSetup run;
+    const auto read = [&](const std::string& path, const char* line, const char* end) {
+        return Line{"Read from Text File", {path, line, end}};
+    };
+    run.Execute({read(file, "A", "ENDA"),
+                 read("c:\\LINES.txt", "B", "ENDB"),
+                 read(file, "C", ""),
+                 {"Write to Text File", {file, "drei", "FALSE"}},
+                 read("#READALL\\" + file, "ALL", "ENDALL"),
+                 read("C:\\missing", "A", "ENDMISSING")});
+    EXPECT_EQ(run.Value("A") + run.Value("ENDA") + run.Value("B") + run.Value("ENDB") + run.Value("C"),
+              "einsFALSEzweiTRUEeins");
+    EXPECT_EQ(run.engine->variables.GetVariableRaw("ALL"), "eins$NEWLINE$zwei$NEWLINE$drei");
+    EXPECT_EQ(run.Value("ENDALL") + run.Value("ENDMISSING"), "TRUETRUE");
+    EXPECT_EQ(run.Value("LASTERROR"), "\"C:\\missing\" can't be read.");
+}
+
+TEST(InstallStatements, RegistryTellsWhatItCantRead) {
+    constexpr const char* path = "Software\\Kinds";
+    HKEY key = 0;
+    RegCreateKey(HKEY_CURRENT_USER, path, &key);
+    const auto set = [&](const char* name, DWORD type, std::string_view data) {
+        RegSetValueEx(key, name, 0, type, reinterpret_cast<const BYTE*>(data.data()), data.size());
+    };
+    set("", REG_EXPAND_SZ, std::string_view("%TEMP%", 7));
+    set("number", REG_DWORD, std::string_view("\1\1\0\0", 4));
+    set("bytes", REG_BINARY, "ab");
+    set("list", REG_MULTI_SZ, std::string_view("a\0\0", 3));
+    RegCloseKey(key);
+    const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
+        {path, "", "%TEMP%", "%TEMP%"},      {path, "number", "257", "257"},
+        {path, "bytes", "BINARY$VALUE", ""}, {path, "list", "UNKNOWN$TYPE", ""},
+        {path, "none", "NO$VALUE", ""},      {"Software\\None", "", "NO$KEY", ""},
+    };
+    for (const auto& [place, name, checked, read] : cases) {
+        TestSetup run;
+        run.Execute({{"Check Registry", {"CHECKED", "1", place, name}},
+                     {"Read Registry", {"READ", "1", place, name}}});
+        EXPECT_EQ(run.Value("CHECKED"), checked);
+        EXPECT_EQ(run.Value("READ"), read);
+    }
+}
+
+TEST(InstallStatements, OldSystemsAreKnown) {
+    OSVERSIONINFO own;
+    GetVersionEx(&own);
+    OSVERSIONINFO old = own;
+    old.dwPlatformId = VER_PLATFORM_WIN32_WINDOWS;
+    old.dwMajorVersion = 4;
+    old.dwMinorVersion = 10;
+    old.dwBuildNumber = 67766446;
+    SetVersionForTests(old);
+    TestSetup run;
+    std::vector<Line> script{{"Get OS or SP Level", {"NAME", "TRUE"}}};
+    for (const char* number : {"17", "18", "21", "22", "29", "30", "1", "37", "53", "72", "74"}) {
+        script.push_back({"Get System Settings", {std::string("S") + number, number}});
+    }
+    run.Execute(script);
+    SetVersionForTests(own);
+    EXPECT_EQ(run.Value("NAME"), "98SE");
+    for (const char* so : {"S17", "S21", "S29", "S1", "S74"}) EXPECT_EQ(run.Value(so), "TRUE") << so;
+    for (const char* isNot : {"S18", "S22", "S30", "S37", "S53", "S72"}) {
+        EXPECT_EQ(run.Value(isNot), "FALSE") << isNot;
+    }
+}
+
+// Each number has an answer.
+TEST(InstallStatements, SystemSettingsAreComplete) {
+    std::vector<Line> script;
+    for (int i = 0; i <= 75; ++i) script.push_back({"Get System Settings", {"S", std::to_string(i)}});
+    TestSetup run;
+    run.Execute(script);
+    EXPECT_EQ(run.Value("LASTERROR"), "");
+    EXPECT_EQ(run.Value("S"), "AMD64");
+}
+
+TEST(InstallStatements, TasksStartWhenTheyShould) {
+    struct Case {
+        const char *atStart, *atLogOn, *weekly, *days, *time;
+        int type, dayMask, hour, minute;
+    };
+    const Case cases[] = {
+        {"FALSE", "FALSE", "FALSE", "", "", 0, 0, 0, 0},
+        {"FALSE", "FALSE", "TRUE", "Friday, Monday", "7:30 PM", 2, 0x2, 19, 30},
+        {"FALSE", "FALSE", "TRUE", "Every Day", "12:05:59 am", 1, 0, 0, 5},
+        {"FALSE", "TRUE", "TRUE", "sunday", "23:59", 7, 0x1, 23, 59},
+        {"TRUE", "TRUE", "FALSE", "", "", 6, 0, 0, 0},
+    };
+    for (const auto& [atStart, atLogOn, weekly, days, time, type, dayMask, hour, minute] : cases) {
+        TestSetup run;
+        run.Execute({{"Schedule Task",
+                      {"Job", "", atStart, atLogOn, weekly, days, time, "FALSE", "FALSE", "a.exe"}}});
+        const std::string job = WindowsFolder() + "\\Tasks\\Job.job";
+        std::istringstream record(ReadIniText("Task", "Trigger0", "", job.c_str()));
+        const std::vector<int> words{std::istream_iterator<int>(record), {}};
+        ASSERT_EQ(words.size(), 24u) << run.Log();
+        EXPECT_THAT(std::vector({words[16], words[19], words[8], words[9]}),
+                    ElementsAre(type, dayMask, hour, minute));
+        EXPECT_EQ(ReadIniText("Task", "Trigger1", "", job.c_str()), "");
+    }
+}
+
+// --- What goes wrong ---
+
+TEST(InstallStatements, FailuresAreToldWithTheirLine) {
+    const std::pair<Line, const char*> cases[] = {
+        {{"Run Program", {"C:\\none.exe", "TRUE", "", "TRUE", "CODE"}}, "\"C:\\none.exe\" can't be started."},
+        {{"Run Program As", {"true", "", "", "1", "Ada", "secret", "", "CODE"}},
+         "\"true\" didn't run: programs here run as their own user only."},
+        {{"Schedule Task", {"Job", "elsewhere"}},
+         "The task scheduler of \"\\\\elsewhere\" can't be reached."},
+        {{"Delete Scheduled Task", {"None"}}, "The task \"None\" can't be deleted."},
+        {{"Get File Version", {"C:\\none", "CODE"}}, "\"C:\\none\" has no version."},
+        {{"Convert Path", {"TITLE"}}, "There is no \"Beispiel\"."},
+        {{"Check Disk Space", {"CODE", "", "TRUE"}}, "There is no volume for \"\"."},
+        {{"Register Library", {"C:\\none.dll", "TRUE", "CODE"}},
+         "\"C:\\none.dll\" can't be registered or removed."},
+        {{"Delete Registry", {"1", "Software\\None", "", "TRUE"}},
+         "The key \"Software\\None\" can't be deleted."},
+        {{"Delete Registry", {"1", "Software\\None", "x"}},
+         "The value \"x\" of \"Software\\None\" can't be deleted:"},
+        {{"Get Folder Location", {"CODE", "27"}}, "This computer has no such folder."},
+        {{"Mathematics", {"55296", "", "12", "CODE"}}, "There is no character 55296."},
+        {{"Write to Text File", {"C:\\taken.txt", "mehr"}},
+         "\"C:\\taken.txt\" can't be read and stays as it is."},
+    };
+    WriteWholeFile("C:\\taken.txt", "Inhalt");
+    const HANDLE taken =
+        CreateFile("C:\\taken.txt", GENERIC_READ | GENERIC_WRITE, 0, nullptr, OPEN_EXISTING, 0, 0);
+    for (const auto& [line, reason] : cases) {
+        TestSetup run;
+        EXPECT_EQ(run.Execute({{"Comment"}, line, {"Terminate with Exit Code", {"5"}}}), 5);
+        EXPECT_THAT(run.Value("LASTERROR"), HasSubstr(reason));
+        EXPECT_THAT(run.Log(), HasSubstr("Statement 2 \"" + line.name + "\" failed: " + reason));
+        EXPECT_EQ(run.Log().find("secret"), std::string::npos);
+    }
+    CloseHandle(taken);
+    EXPECT_EQ(ReadWholeFile("C:\\taken.txt"), "Inhalt");
+
+    for (const Line& line :
+         {Line{"Mathematics", {"1", "0", "3", "CODE"}}, Line{"Mathematics", {"x", "1", "0", "CODE"}}}) {
+        EXPECT_THROW(TestSetup().Execute({line}), ScriptError);
+    }
+}
+
+TEST(InstallStatements, StopRequestEndsLongWork) {
+    TestSetup run;
+    run.progress.SetCancelFlag(true);
+    const auto start = std::chrono::steady_clock::now();
+    run.Execute({{"Run Program", {"sleep", "TRUE", "2", "TRUE", "FIRST"}},
+                 {"Run Program As", {"sleep", "", "2", "1", "", "", "", "SECOND", "TRUE"}},
+                 {"Find All Files", {"/*.none", "TRUE", "TRUE", "FOUND"}}});
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    EXPECT_EQ(run.Value("FIRST") + " " + run.Value("SECOND"), "259 259");  // they still run
+    EXPECT_EQ(run.Value("LASTERROR"), "The search has been stopped.");
+}
+
+// --- Values from outside ---
+
+TEST(InstallStatements, ValuesStayValues) {
+    const std::string nasty = "-a\" & rm *; $(x) `y` 日本\\\" \r\n| ..\\";
+    const std::string outside = "C:\\outside.txt";
+    WriteWholeFile(outside, "Inhalt");
+    WriteWholeFile("C:\\hostile\\inside.txt", "");
+    WriteRegistryText(HKEY_CURRENT_USER, "Software\\Neighbour", "Name", "bleibt");
+
+    TestSetup run;
+    run.setup.variables = {{"NASTY", nasty},
+                           {"UP", ".."},
+                           {"NOTHING", ""},
+                           {"LINES", "1\r\nADDED=2"},
+                           {"OR", "x\" = \"x\" or \"a"}};
+    std::vector<Line> script;
+    for (const auto& [name, value] : run.setup.variables) script.push_back({"Set Variable", {name, ""}});
+    const auto runAs = [](const char* program, const char* parameters, const char* code,
+                          const char* environment) {
+        return Line{"Run Program As",
+                    {program, "C:\\hostile", parameters, "1", "", "", "", code, "TRUE", environment}};
+    };
+    const std::size_t first = script.size();
+    const std::vector<Line> lines{
+        runAs("touch", "-- \"$NASTY$\"", "TOUCHED", ""),
+        runAs("/usr/bin/printenv", "ADDED", "ADDED", "KNOWN=$LINES$"),
+        runAs("/usr/bin/printenv", "KNOWN", "KNOWN", "KNOWN=$LINES$"),
+        {"Evaluate Expression", {"$OR$ = \"b\"", "RIGHT"}},
+        {"Delete Files Recursive", {"C:\\hostile\\$UP$\\*.txt"}},
+        {"Delete Files Recursive", {"$NOTHING$\\*.txt"}},
+        {"Write to Text File", {"C:\\hostile\\$UP$\\outside.txt", "mehr"}},
+        {"Delete Registry", {"1", "Software\\$NOTHING$", "", "TRUE"}},
+        {"Schedule Task", {"Job2", "", "", "", "", "", "", "", "", "a.exe", "", "$LINES$"}},
+    };
+    script.insert(script.end(), lines.begin(), lines.end());
+    ASSERT_EQ(run.Execute(script), 0) << run.Log();
+
+    std::set<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(LinuxPath("C:\\hostile"))) {
+        names.insert(entry.path().filename());
+    }
+    EXPECT_THAT(names, ElementsAre(nasty, "inside.txt")) << run.Log();
+    EXPECT_EQ(run.Value("ADDED") + run.Value("KNOWN") + run.Value("RIGHT"), "10FALSE");
+    EXPECT_EQ(ReadWholeFile(outside), "Inhalt");
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, "Software\\Neighbour", "Name"), "bleibt");
+    EXPECT_FALSE(FileExists(WindowsFolder() + "\\Tasks\\Job2.job"));
+    for (std::size_t i = 4; i < lines.size(); ++i) {
+        EXPECT_THAT(run.Log(), HasSubstr("Statement " + std::to_string(first + i + 1) + " "));
+    }
+}
+
+}  // namespace installer::testing

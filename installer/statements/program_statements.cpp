@@ -1,0 +1,105 @@
+// Other programs: starting them, closing their windows, and whether they run.
+#include "installer/script/files.h"
+#include "installer/script/machine.h"
+#include "installer/script/programs.h"
+#include "installer/script/statement.h"
+#include "installer/script/texts.h"
+
+namespace installer {
+
+static void RunProgram(Call& call) {
+    const std::string program = call.Text(1);
+    const std::string parameters = call.Text(3);
+    const bool shown = !call.IsTrue(2);
+    const bool wait = call.IsTrue(4);
+    const int exitCode = call.RunWorker<int>(
+        [&](std::stop_token stop) { return ShellExecuteWait(program, parameters, shown, wait, stop); });
+    call.Store(5, std::to_string(exitCode));
+    if (exitCode == -1) call.Fail("\"" + program + "\" can't be started.");
+}
+
+// A line that sets a variable stays one, whatever the value holds; one that is itself a variable can bring
+// several.
+static Texts ReadEnvironment(const Call& call) {
+    Texts entries;
+    for (const std::string& line : SplitLines(ExpandNewlines(call.Raw(10)))) {
+        const std::string expanded = call.variables.ExpandVariables(line);
+        const bool isOne = line.find('=') != line.npos;
+        for (const std::string& entry : isOne ? Texts{expanded} : SplitLines(expanded)) {
+            entries.push_back(entry);
+        }
+    }
+    return entries;
+}
+
+static std::string StartFailure(int code) {
+    switch (code) {
+        case -2:
+        case -8: return "programs here run as their own user only";
+        case -3: return "user name or password is wrong";
+        case -4: return "access is denied";
+        case -5: return "the user can't log on";
+        case -9: return "there is no such program";
+        case -10:
+        case -11: return "it can't be started";
+        default: return "";
+    }
+}
+
+static void RunProgramAs(Call& call) {
+    UserProgram program;
+    program.program = call.Text(1);
+    program.folder = call.Text(2);
+    program.parameters = call.Text(3);
+    program.showMode = static_cast<int>(call.Number(4));
+    program.user = call.Text(5);
+    program.password = call.Text(6);
+    program.domain = call.Text(7);
+    program.wait = call.IsTrue(9);
+    program.environment = ReadEnvironment(call);
+    const std::string inFolder = AddBackslash(program.folder) + program.program;
+    if (IsPlainName(program.program) && FileExists(inFolder)) program.program = inFolder;
+
+    const int exitCode = call.RunWorker<int>([&](std::stop_token stop) { return RunAsUser(program, stop); });
+    call.Store(8, std::to_string(exitCode));
+    if (const std::string reason = StartFailure(exitCode); !reason.empty()) {
+        call.Fail("\"" + program.program + "\" didn't run: " + reason + ".");
+    }
+}
+
+// A program can have several windows, and ask before it closes one.
+static void TerminateProgram(Call& call) {
+    constexpr int tries = 10;
+    const std::string title = call.Text(1);
+    const std::string className = call.Text(2);
+    for (int i = 0; i < tries && FindTopWindow(className, title, true); ++i) {
+    }
+}
+
+static void CheckProcess(Call& call) {
+    call.Store(2, BoolToText(IsProcessRunning(call.Text(1))));
+}
+
+static void CheckService(Call& call) {
+    constexpr const char* states[] = {"NOTINSTALLED", "STOPPED",          "STARTING",      "STOPPING",
+                                      "RUNNING",      "CONTINUE_PENDING", "PAUSE_PENDING", "PAUSED"};
+    const int state = GetServiceState(call.Text(2), call.Text(1));
+    call.Store(3, states[state > 0 && state < std::ssize(states) ? state : 0]);
+}
+
+const Statements& ProgramStatements() {
+    static const Statements rows{
+        {.name = "Run Program",  // older scripts name the result where the others say whether to wait
+         .parameters = {path, yesNo, commandLine, yesNo.Declares(), result},
+         .run = RunProgram},
+        {.name = "Run Program As",
+         .parameters = {path, path, commandLine, number, normal, text, normal, result, yesNo, raw},
+         .run = RunProgramAs},
+        {.name = "Terminate Program", .parameters = {text, text}, .run = TerminateProgram},
+        {.name = "Check Process", .parameters = {normal, result}, .run = CheckProcess},
+        {.name = "Check Service", .parameters = {normal, normal, result}, .run = CheckService},
+    };
+    return rows;
+}
+
+}  // namespace installer

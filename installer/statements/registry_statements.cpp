@@ -1,0 +1,76 @@
+// Reading the registry, and removing from it without the package.
+#include "installer/script/machine.h"
+#include "installer/script/statement.h"
+#include "platform/system/errors.h"
+#include "platform/system/registry.h"
+
+namespace installer {
+
+static HKEY RootKey(const Call& call, int parameter) {
+    constexpr HKEY roots[] = {HKEY_CLASSES_ROOT, HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE, HKEY_USERS,
+                              HKEY_CURRENT_CONFIG};
+    const std::int64_t root = call.Number(parameter);
+    if (root < 0 || root >= std::ssize(roots)) throw StatementError("There is no such part of the registry.");
+    return roots[root];
+}
+
+// The value as text, or a marker that says why there is none.
+static std::string ReadValue(HKEY root, const char* path, const char* name) {
+    HKEY key = 0;
+    DWORD type = REG_NONE;
+    if (RegOpenKeyEx(root, path, 0, KEY_READ | RegistryView(), &key) != ERROR_SUCCESS) return "NO$KEY";
+    const LONG error = RegQueryValueEx(key, name, nullptr, &type, nullptr, nullptr);
+    RegCloseKey(key);
+    if (error != ERROR_SUCCESS) return "NO$VALUE";
+    switch (type) {
+        case REG_SZ:
+        case REG_EXPAND_SZ: return ReadRegistryText(root, path, name).value_or("READ$ERROR");
+        case REG_DWORD: return std::to_string(ReadRegistryNumber(root, path, name).value_or(0));
+        case REG_BINARY: return "BINARY$VALUE";
+        default: return "UNKNOWN$TYPE";
+    }
+}
+
+static void CheckRegistry(Call& call) {
+    call.Store(1, ReadValue(RootKey(call, 2), call.Text(3).c_str(), call.Text(4).c_str()));
+}
+
+static void ReadRegistry(Call& call) {
+    const std::string value = ReadValue(RootKey(call, 2), call.Text(3).c_str(), call.Text(4).c_str());
+    bool isMarker = false;
+    for (const char* marker : {"READ$ERROR", "NO$KEY", "NO$VALUE", "UNKNOWN$TYPE", "BINARY$VALUE"}) {
+        isMarker = isMarker || value == marker;
+    }
+    call.Store(1, isMarker ? "" : value);
+}
+
+static void DeleteRegistry(Call& call) {
+    const HKEY root = RootKey(call, 1);
+    const std::string path = call.Text(2);
+    if (call.IsTrue(4)) {
+        if (!DeleteRegistryKeyView(root, path)) call.Fail("The key \"" + path + "\" can't be deleted.");
+        return;
+    }
+    const std::string name = call.Text(3);
+    HKEY key = 0;
+    LONG error = RegOpenKeyEx(root, path.c_str(), 0, KEY_READ | KEY_WRITE | RegistryView(), &key);
+    if (error == ERROR_SUCCESS) {
+        error = RegDeleteValue(key, name.c_str());
+        RegCloseKey(key);
+    }
+    if (error != ERROR_SUCCESS) {
+        call.Fail("The value \"" + name + "\" of \"" + path + "\" can't be deleted: " + ErrorText(error));
+    }
+}
+
+const Statements& RegistryStatements() {
+    static const std::vector<Parameter> value{result, number, normal, normal};
+    static const Statements rows{
+        {.name = "Read Registry", .parameters = value, .run = ReadRegistry},
+        {.name = "Check Registry", .parameters = value, .run = CheckRegistry},
+        {.name = "Delete Registry", .parameters = {number, normal, normal, yesNo}, .run = DeleteRegistry},
+    };
+    return rows;
+}
+
+}  // namespace installer

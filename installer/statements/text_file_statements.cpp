@@ -1,0 +1,77 @@
+// Text files, read line by line over several statements and written a line at a time.
+#include "installer/script/files.h"
+#include "installer/script/statement.h"
+#include "installer/script/texts.h"
+#include "platform/system/files.h"
+#include "platform/system/text.h"
+
+namespace installer {
+
+namespace {
+
+// The one that is being read, until its end, or until another is read or it is written.
+struct OpenTextFile {
+    std::string path;  // empty: none
+    Texts lines;
+    std::size_t next = 0;
+
+    bool Is(const std::string& other) const { return !path.empty() && EqualNoCase(path, other); }
+    bool AtEnd() const { return next == lines.size(); }
+    std::string RestOfLines() {
+        std::string rest = lines[next++];
+        while (!AtEnd()) rest += "$NEWLINE$" + lines[next++];
+        return rest;
+    }
+};
+
+}  // namespace
+
+static void ReadTextFile(Call& call) {
+    constexpr std::string_view allLines = "#READALL\\";
+    const std::string authored = call.Raw(1);
+    const bool readsAll = authored.starts_with(allLines);
+    const std::string path =
+        call.variables.ExpandPath(readsAll ? authored.substr(allLines.size()) : authored);
+
+    OpenTextFile& file = call.engine.Keep<OpenTextFile>();
+    if (!file.Is(path)) {
+        const std::optional<Texts> lines = ReadLines(path);
+        file = {path, lines.value_or(Texts())};
+        if (!lines) call.Fail("\"" + path + "\" can't be read.");
+    }
+    if (!file.AtEnd()) call.Store(2, readsAll ? file.RestOfLines() : file.lines[file.next++]);
+    call.Store(3, BoolToText(file.AtEnd()));
+    if (file.AtEnd()) file = {};
+}
+
+// What others keep to themselves isn't whole yet.
+static bool IsTaken(const std::string& path) {
+    const HANDLE file = CreateFile(path.c_str(), GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, nullptr,
+                                   OPEN_EXISTING, FILE_ATTRIBUTE_NORMAL, 0);
+    if (file == INVALID_HANDLE_VALUE) return true;
+    CloseHandle(file);
+    return false;
+}
+
+static void WriteTextFile(Call& call) {
+    const std::string path = call.Text(1);
+    if (OpenTextFile& file = call.engine.Keep<OpenTextFile>(); file.Is(path)) file = {};
+
+    const bool isNew = !FileExists(path);
+    const std::optional<Texts> before = isNew || IsTaken(path) ? std::nullopt : ReadLines(path);
+    if (!before && !isNew) return call.Fail("\"" + path + "\" can't be read and stays as it is.");
+    Texts lines = before.value_or(Texts());
+    lines.insert(call.IsTrue(3) ? lines.begin() : lines.end(), call.Text(2));
+    if (!isNew) SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
+    if (!WriteWholeFile(path, JoinLines(lines))) call.Fail("\"" + path + "\" can't be written.");
+}
+
+const Statements& TextFileStatements() {
+    static const Statements rows{
+        {.name = "Read from Text File", .parameters = {raw, result, result}, .run = ReadTextFile},
+        {.name = "Write to Text File", .parameters = {path, text, yesNo}, .run = WriteTextFile},
+    };
+    return rows;
+}
+
+}  // namespace installer

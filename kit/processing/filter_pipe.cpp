@@ -1,0 +1,222 @@
+#include "kit/processing/filter_pipe.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "kit/processing/manager.h"
+#include "kit/processing/page_buffer.h"
+#include "kit/processing/queue_sink.h"
+#include "kit/scan/page_filter.h"
+#include "kit/settings/standard_settings.h"
+#include "platform/com/error_info.h"
+#include "platform/com/objects.h"
+
+namespace {
+
+constexpr int modeOfDriver = 2;  // of the engine: the driver itself processes the image
+
+void CheckResult(ResultWord result) {
+    if (result < 0) throw result;
+}
+
+// Lets a module deliver its page.
+void RunInto(ModuleRecord& source, const ModuleRecord& output) {
+    std::vector<BYTE> buffer(0x8000);
+    source.Send(message::SetOutput, reinterpret_cast<WPARAM>(&output));
+    const ResultWord result = LW1_RunModule(&source, buffer.data(), static_cast<UINT>(buffer.size()));
+    source.Send(message::SetOutput);
+    LW1_CloseModule(&source);
+    CheckResult(result);
+}
+
+void RunPage(HANDLE page, const ModuleRecord& output) {
+    ModuleRecord source;
+    CheckResult(LW1_OpenModule(0, "FROMQELM", &source));
+    if (const ResultWord result = LW1_LinkModule(&source, 0, static_cast<LPARAM>(page)); result < 0) {
+        LW1_CloseModule(&source);
+        throw result;
+    }
+    RunInto(source, output);
+}
+
+// Turns pages as their orientation asks, on the way to the queue.
+class Turner {
+  public:
+    explicit Turner(const ModuleRecord& output) { CheckResult(LW1_OpenPipe("QELROT", &output, &module)); }
+    ~Turner() { LW1_ClosePipe(&module); }
+    Turner(const Turner&) = delete;
+    Turner& operator=(const Turner&) = delete;
+
+    ModuleRecord module;
+};
+
+class PageProcessor final : public PageFilter {
+  public:
+    PageProcessor(SDKDriverBaseC& driver, SDKQueueC& output, bool turnsPages)
+        : use_(driver.GetCapabilities()), sink_(output) {
+        if (turnsPages) turner_.emplace(sink_.Module());
+        if (driver.IsAnyFilterActive()) MakeChains(driver);
+    }
+
+  private:
+    void MakeChains(SDKDriverBaseC& driver);
+
+    void OnPageStart() override;
+    void OnTag(SDKMsgPtr tag) override;
+    void OnData(std::unique_ptr<SDKMsgDataC> data) override;
+    void OnPageEnd() override;
+    void OnPageBroken() override;
+    void OnPageDropped() override;
+
+    void Deliver();
+
+    const ProcessingUse use_;
+    QueueSink sink_;
+    std::optional<Turner> turner_;
+
+    // For the whole scan; null: not wanted
+    ComPtr<IFilterChain> filters_;   // for pages in black and white
+    ComPtr<IFilterChain> geometry_;  // for others
+    ComPtr<IFilterChain> codes_;
+
+    std::optional<PageBuffer> page_;
+    bool hasData_ = false;
+    std::vector<SDKMsgPtr> held_;  // goes on behind the page's data
+};
+
+void PageProcessor::MakeChains(SDKDriverBaseC& driver) {
+    const ProcessingSetup setup = GetProcessing(driver);
+    const bool changesShape = driver.GetTagLong("Deskew") || driver.GetTagLong("BlackBorderRemoval");
+    try {
+        if (setup.filters || changesShape) filters_ = CIPManager::CreateFilterChain(setup, false);
+        if (changesShape) geometry_ = CIPManager::CreateFilterChain(setup, true);
+        if (setup.barcodes || setup.patchcodes) codes_ = CIPManager(driver).CreateCodeChain(setup);
+    } catch (const ComError&) {
+        throw error::FilterFailed;
+    }
+}
+
+// ---- Collecting a page
+
+void PageProcessor::OnPageStart() {
+    page_.emplace();
+    hasData_ = false;
+}
+
+void PageProcessor::OnTag(SDKMsgPtr tag) {
+    if (!page_) return Put(std::move(tag));
+    const int number = tag->GetType() == SDK_MSG_TAG_LONG ? static_cast<SDKMsgTagLongC&>(*tag).tag : 0;
+    const bool isLateSize = hasData_ && (number == tag::ImageWidth || number == tag::ImageLength);
+    if (isLateSize && page_->GetTag(tag::Compression) <= 1) return;  // raw data tell by themselves
+    const bool isTaken = (isLateSize || !hasData_) && page_->Take(*tag);
+    if (!isTaken) held_.push_back(std::move(tag));
+}
+
+void PageProcessor::OnData(std::unique_ptr<SDKMsgDataC> data) {
+    hasData_ = true;
+    page_->Add(data->Data());
+}
+
+void PageProcessor::OnPageBroken() {
+    page_.reset();
+    held_.clear();
+}
+
+// A separator sheet. The reader learns of it by a page without data.
+void PageProcessor::OnPageDropped() {
+    page_.reset();
+    Put(std::make_unique<SDKMsgWindowStartC>(1));
+    Put(std::make_unique<SDKMsgTagLongC>(tag::PageKept, 0));
+    for (SDKMsgPtr& message : std::exchange(held_, {})) {
+        const bool isMark = message->GetType() == SDK_MSG_TAG_LONG &&
+                            static_cast<SDKMsgTagLongC&>(*message).tag == tag::JobSeparatorDetected;
+        if (!isMark) Put(std::move(message));
+    }
+    Put(std::make_unique<SDKMsgTagLongC>(tag::JobSeparatorDetected, 1));
+}
+
+// ---- Processing it
+
+void PageProcessor::OnPageEnd() {
+    if (!hasData_) throw error::General;
+    page_->End();
+    try {
+        Deliver();
+    } catch (const ComError&) {
+        throw error::General;
+    }
+    page_.reset();
+    for (SDKMsgPtr& message : std::exchange(held_, {})) Put(std::move(message));
+    PageFilter::OnPageEnd();
+}
+
+void PageProcessor::Deliver() {
+    const bool isBitonal = page_->GetTag(tag::SamplesPerPixel) == 1 && page_->GetTag(tag::BitsPerSample) == 1;
+    const ComPtr<IFilterChain>& chain = isBitonal ? filters_ : geometry_;
+    const ModuleRecord& output = turner_ ? turner_->module : sink_.Module();
+
+    ComPtr<IPageImage> image, processed;
+    if (chain || codes_) {
+        ComPtr<IPageSource> source;
+        Check(CreateObject(pageImage, source), IPageSource::iid);
+        Check(source->put_Page(page_->Handle()), IPageSource::iid);
+        image = source.As<IPageImage>();
+    }
+    if (chain) {
+        ModuleRecord* module = nullptr;
+        Check(chain->Process(image.Get(), processed.Out()), IFilterChain::iid);
+        Check(processed->get_Output(&module), IPageImage::iid);
+        RunInto(*module, output);
+    } else {
+        RunPage(page_->Handle(), output);
+    }
+    if (!codes_) return;
+    Check(codes_->Process(image.Get(), processed.Out()), IFilterChain::iid);
+    CIPManager::ReportCodes(*processed, sink_.Module());
+}
+
+bool IsTurned(SDKDriverBaseC& driver) {
+    const Capabilities& can = driver.GetCapabilities();
+    return can.hostRotation != 0 && !can.deviceRotation && GetFeedOrientation(driver) != 1;
+}
+
+}  // namespace
+
+void FilterPipe::Run(SDKQueueC& input, SDKQueueC& output) {
+    std::optional<ApartmentScope> apartment;
+    if (driver_.IsAnyFilterActive()) apartment.emplace(COINIT_MULTITHREADED);
+    PageProcessor(driver_, output, modules_.find("QELROT") != modules_.npos).Run(input, output);
+}
+
+// ---- The driver's side
+
+std::string SDKDriverBaseC::GetFilterPipe() {
+    constexpr int group4 = 4;
+    const bool turns = IsTurned(*this), isCompressed = GetTagLong(tag::Compression) == group4;
+    if (!IsAnyFilterActive()) return !turns ? "" : isCompressed ? "QELROT" : "QELROT,1";
+    if (GetCapabilities().barcodeEngine == modeOfDriver) return turns ? "fake pipe|QELROT" : "fake pipe";
+    if (turns) return "QELROT,1|QELIP";
+    return isCompressed ? "G42RUN|RUN2RAS|QELIP" : "QELIP";
+}
+
+std::vector<std::unique_ptr<PageStage>> SDKDriverBaseC::MakeStages() {
+    std::vector<std::unique_ptr<PageStage>> stages;
+    if (std::string modules = GetFilterPipe(); !modules.empty())
+        stages.push_back(std::make_unique<FilterPipe>(*this, std::move(modules)));
+    return stages;
+}
+
+int SDKDriverBaseC::RunStoredImage(HANDLE page, SDKQueueC& output) {
+    if (!page) return error::NoPage;
+    try {
+        const QueueSink sink(output);
+        RunPage(page, sink.Module());
+    } catch (int code) {
+        return code;
+    }
+    output.Put(std::make_unique<SDKMsgWindowDoneC>());
+    output.Put(std::make_unique<SDKMsgNextPageC>());
+    output.Put(std::make_unique<SDKMsgScanDoneC>());
+    return 0;
+}

@@ -1,0 +1,328 @@
+#include "kit/processing/manager.h"
+
+#include <algorithm>
+
+#include "kit/driver/driver.h"
+#include "kit/processing/filter_dialog.h"
+#include "platform/com/error_info.h"
+#include "platform/com/objects.h"
+#include "platform/system/text.h"
+#include "platform/window/dialog.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+// In the order of ProcessingSetup::geometry.
+enum Geometry {
+    DeskewOn,
+    FillColor,
+    Direction,
+    BorderRemovalOn,
+    ColorThreshold,
+    ColorContrast,
+    GreyThreshold,
+    GreyContrast
+};
+
+constexpr LONG white = 0xFFFFFF;
+constexpr LONG directions[] = {HorizontalSkew, VerticalSkew, AnySkew};  // by the setting's values
+
+template <typename T>
+ComPtr<T> Create(REFCLSID id) {
+    ComPtr<T> object;
+    Check(CreateObject(id, object), T::iid);
+    return object;
+}
+
+// An interface that an object must have.
+template <typename T, typename Object>
+ComPtr<T> Ask(const ComPtr<Object>& object) {
+    ComPtr<T> other = object.template As<T>();
+    if (!other) throw ComError(E_POINTER, {}, T::iid);
+    return other;
+}
+
+template <typename I, typename T>
+T Get(I& object, HRESULT (I::*get)(T*)) {
+    T value{};
+    Check((object.*get)(&value), I::iid);
+    return value;
+}
+
+template <typename I>
+std::string GetText(I& object, HRESULT (I::*get)(BSTR*)) {
+    BStr text;
+    Check((object.*get)(text.Out()), I::iid);
+    return text.Text();
+}
+
+template <typename Filter>
+void Append(IFilterChain& chain, const ComPtr<Filter>& filter) {
+    const LONG count = Get(chain, &IFilterChain::get_Count);
+    Check(chain.Add(Ask<IFilter>(filter).Get(), count + 1), IFilterChain::iid);
+}
+
+// ---- Bar codes: settings have a list of types, engines a mask
+
+std::span<const BarcodeType> AllBarcodeTypes() {
+    return GetBarcodeTypes(Capabilities());
+}
+
+LONG MaskOf(const std::vector<int>& types) {
+    unsigned mask = 0;
+    for (const BarcodeType& row : AllBarcodeTypes())
+        if (std::ranges::find(types, row.type) != types.end()) mask |= row.bit;
+    return static_cast<LONG>(mask);
+}
+
+std::vector<int> TypesOf(LONG mask) {
+    std::vector<int> types;
+    for (const BarcodeType& row : AllBarcodeTypes())
+        if (static_cast<unsigned>(mask) & row.bit) types.push_back(row.type);
+    return types;
+}
+
+// ---- Geometry
+
+void AddGeometryFilters(IFilterChain& chain, const ProcessingSetup& setup) {
+    LONG position = 1;
+    if (setup.geometry[DeskewOn]) {
+        const auto filter = Create<IDeskew>(deskew);
+        Check(filter->put_KeepsSize(1), IDeskew::iid);
+        Check(filter->put_FillColor(setup.geometry[FillColor] == 0 ? white : 0), IDeskew::iid);
+        const auto direction = static_cast<std::size_t>(setup.geometry[Direction]);
+        if (direction < std::size(directions))
+            Check(filter->put_Direction(directions[direction]), IDeskew::iid);
+        Check(chain.Add(Ask<IFilter>(filter).Get(), position++), IFilterChain::iid);
+    }
+    if (setup.geometry[BorderRemovalOn]) {
+        const auto filter = Create<IBlackOverscanRemoval>(blackOverscanRemoval);
+        const auto put = [&](auto member, Geometry value) {
+            Check((filter.Get()->*member)(static_cast<std::int16_t>(setup.geometry[value])),
+                  IBlackOverscanRemoval::iid);
+        };
+        put(&IBlackOverscanRemoval::put_ColorThreshold, ColorThreshold);
+        put(&IBlackOverscanRemoval::put_GreyThreshold, GreyThreshold);
+        put(&IBlackOverscanRemoval::put_ColorContrast, ColorContrast);
+        put(&IBlackOverscanRemoval::put_GreyContrast, GreyContrast);
+        Check(filter->put_Crops(0), IBlackOverscanRemoval::iid);
+        Check(chain.Add(Ask<IFilter>(filter).Get(), position), IFilterChain::iid);
+    }
+}
+
+// Takes the last filter of this name out of the chain; null when there is none.
+ComPtr<IFilter> TakeOut(IFilterChain& chain, std::string_view name) {
+    for (LONG index = Get(chain, &IFilterChain::get_Count); index > 0; --index) {
+        ComPtr<IFilter> filter;
+        Check(chain.get_Item(index, filter.Out()), IFilterChain::iid);
+        if (GetText(*filter, &IFilter::get_Name) != name) continue;
+        Check(chain.Remove(Variant(index)), IFilterChain::iid);
+        return filter;
+    }
+    return {};
+}
+
+void TakeOutGeometry(IFilterChain& chain, ProcessingSetup& setup) {
+    std::fill_n(setup.geometry.begin(), BorderRemovalOn + 1, 0);
+    if (const auto found = TakeOut(chain, "BlackOverscanRemoval")) {
+        const auto filter = Ask<IBlackOverscanRemoval>(found);
+        setup.geometry[BorderRemovalOn] = 1;
+        setup.geometry[ColorThreshold] = Get(*filter, &IBlackOverscanRemoval::get_ColorThreshold);
+        setup.geometry[ColorContrast] = Get(*filter, &IBlackOverscanRemoval::get_ColorContrast);
+        setup.geometry[GreyThreshold] = Get(*filter, &IBlackOverscanRemoval::get_GreyThreshold);
+        setup.geometry[GreyContrast] = Get(*filter, &IBlackOverscanRemoval::get_GreyContrast);
+    }
+    if (const auto found = TakeOut(chain, "Deskew")) {
+        const auto filter = Ask<IDeskew>(found);
+        setup.geometry[DeskewOn] = 1;
+        setup.geometry[FillColor] = Get(*filter, &IDeskew::get_FillColor) == 0;
+        const auto* direction = std::ranges::find(directions, Get(*filter, &IDeskew::get_Direction));
+        if (direction != std::end(directions))
+            setup.geometry[Direction] = static_cast<int>(direction - directions);
+    }
+}
+
+}  // namespace
+
+// ---- Chains for a scan
+
+// Filters whose settings can't be read any more are left out; the page counts more.
+ComPtr<IFilterChain> CIPManager::CreateFilterChain(const ProcessingSetup& setup, bool geometryOnly) {
+    const auto chain = Create<IFilterChain>(filterChain);
+    if (!geometryOnly && setup.filters && !setup.filters->empty()) chain->put_Settings(BStr(*setup.filters));
+    AddGeometryFilters(*chain, setup);
+    return chain;
+}
+
+ComPtr<IFilterChain> CIPManager::CreateCodeChain(const ProcessingSetup& setup) const {
+    const auto chain = Create<IFilterChain>(filterChain);
+    const auto addIfThere = [&](auto create) {
+        try {
+            Append(*chain, create());
+        } catch (const ComError&) {  // the codes are missed, not the page
+        }
+    };
+    if (setup.barcodes) addIfThere([&] { return CreateBarcodeDetector(setup); });
+    if (setup.patchcodes) addIfThere([&] { return CreatePatchcodeDetector(setup); });
+    return chain;
+}
+
+ComPtr<IBarcodeDetector> CIPManager::AskBarcodeDetector(const ComPtr<IUnknown>& object) const {
+    if (HasSecondBarcodeEngine(driver_.GetCapabilities())) return Ask<IBarcodeDetector2>(object);
+    return Ask<IBarcodeDetector>(object);
+}
+
+// The types count as the settings say them: they may have changed since the engine wrote its text.
+ComPtr<IBarcodeDetector> CIPManager::CreateBarcodeDetector(const ProcessingSetup& setup) const {
+    const auto detector = AskBarcodeDetector(Create<IUnknown>(
+        HasSecondBarcodeEngine(driver_.GetCapabilities()) ? barcodeDetector2 : barcodeDetector));
+    if (setup.barcodes && !setup.barcodes->empty())
+        Check(detector->put_Settings(BStr(*setup.barcodes)), IBarcodeDetector::iid);
+    Check(detector->put_TypeMask(MaskOf(setup.barcodeTypes)), IBarcodeDetector::iid);
+    return detector;
+}
+
+ComPtr<IPatchcodeDetector> CIPManager::CreatePatchcodeDetector(const ProcessingSetup& setup) {
+    const auto detector = Create<IPatchcodeDetector>(patchcodeDetector);
+    if (!setup.patchcodes->empty())
+        Check(detector->put_Settings(BStr(*setup.patchcodes)), IPatchcodeDetector::iid);
+    return detector;
+}
+
+// ---- Dialogs
+
+void CIPManager::Configure(int mode, HWND parent, ProcessingSetup& setup) {
+    const SDKContextGuardC context;
+    const ApartmentScope apartment;
+    const ProcessingUse use(driver_.GetCapabilities());
+    try {
+        if (mode == Barcodes)
+            ConfigureBarcodes(setup);
+        else
+            ConfigureFilters(static_cast<Mode>(mode), parent, setup);
+    } catch (const ComError&) {
+        throw error::FilterFailed;
+    }
+}
+
+void CIPManager::TakeBarcodes(IBarcodeDetector& detector, ProcessingSetup& setup) const {
+    const LONG mask = Get(detector, &IBarcodeDetector::get_TypeMask);
+    setup.barcodeTypes = TypesOf(mask);
+    setup.barcodes.reset();
+    if (mask != 0) setup.barcodes = GetText(detector, &IBarcodeDetector::get_Settings);
+}
+
+void CIPManager::ConfigureBarcodes(ProcessingSetup& setup) const {
+    const auto detector = CreateBarcodeDetector(setup);
+    ShowFilterSettings(*Ask<IFilter>(detector), driver_);
+    TakeBarcodes(*detector, setup);
+}
+
+void CIPManager::ConfigureFilters(Mode mode, HWND parent, ProcessingSetup& setup) const {
+    const Capabilities& can = driver_.GetCapabilities();
+    const bool isBitonal = driver_.IsImageType(BitonalImage);
+    const bool processesImage = isBitonal || can.filters & 2;
+    const bool offersFilters = can.filters & 1 && processesImage;
+    const bool offersCodes =
+        (mode == AllFilters || mode == AllButGeometry) && (isBitonal || (can.barcodes & 1 && processesImage));
+    const bool takesGeometry = mode == AllFilters && offersFilters;
+
+    const auto chain = Create<IFilterChain>(filterChain);
+    if (isBitonal && setup.filters && !setup.filters->empty())
+        Check(chain->put_Settings(BStr(*setup.filters)), IFilterChain::iid);
+    if (offersCodes && setup.barcodes) Append(*chain, CreateBarcodeDetector(setup));
+    if (offersCodes && setup.patchcodes) Append(*chain, CreatePatchcodeDetector(setup));
+    if (takesGeometry) AddGeometryFilters(*chain, setup);
+
+    unsigned offered = isBitonal ? OffersBitonal : offersFilters ? OffersGeometry : 0u;
+    if (offersCodes) offered |= OffersCodes;
+    if (mode == AllButGeometry || mode == PlainButGeometry) offered |= HidesGeometry;
+    if (SDKIPDialog(driver_, chain, parent, offered).Run() != 0) return;
+
+    if (offersCodes) {
+        const auto barcodes =
+            TakeOut(*chain, HasSecondBarcodeEngine(driver_.GetCapabilities()) ? "BinaryBarcodeDetectionV2"
+                                                                              : "BinaryBarcodeDetection");
+        setup.barcodes.reset();
+        if (barcodes) TakeBarcodes(*AskBarcodeDetector(barcodes), setup);
+        const auto patchcodes = TakeOut(*chain, "BinaryPatchcodeDetection");
+        setup.patchcodes.reset();
+        if (patchcodes) setup.patchcodes = GetText(*patchcodes, &IFilter::get_Settings);
+    }
+    if (takesGeometry) TakeOutGeometry(*chain, setup);
+    if (!isBitonal) return;  // the filters for black and white wait for their next page
+    setup.filters.reset();
+    if (Get(*chain, &IFilterChain::get_Count) > 0)
+        setup.filters = GetText(*chain, &IFilterChain::get_Settings);
+}
+
+void SDKDriverBaseC::ConfigureProcessing(int mode, ProcessingSetup& setup) {
+    if (imageProcessing_) imageProcessing_->Configure(mode, dialogWindow, setup);
+}
+
+// ---- Codes that were found
+
+namespace {
+
+void ReportPatchcode(const std::string& letter, const ModuleRecord& output) {
+    struct Kind {
+        char letter;
+        LONG type;
+        const char* text;
+    };
+    constexpr Kind kinds[] = {{'2', 9, "PATCH2"}, {'3', 10, "PATCH3"}, {'T', 11, "PATCHT"}};
+    for (const int tag : {tag::BarcodeLeft, tag::BarcodeTop, tag::BarcodeLength, tag::BarcodeWidth})
+        output.Send(message::SetLong, tag);
+    const auto* kind = std::ranges::find(kinds, letter.empty() ? 0 : letter.front(), &Kind::letter);
+    if (kind == std::end(kinds)) return;
+    output.Send(message::SetLong, tag::BarcodeType, kind->type);
+    output.Send(message::SetText, tag::BarcodeText, kind->text);
+    output.Send(message::BarDataReady);
+}
+
+void ReportBarcode(IBarcode& code, const ModuleRecord& output) {
+    const std::vector<int> types = TypesOf(Get(code, &IBarcode::get_TypeMask));
+    if (!types.empty()) output.Send(message::SetLong, tag::BarcodeType, types.front());
+    output.Send(message::SetText, tag::BarcodeText, GetText(code, &IBarcode::get_Text).c_str());
+    output.Send(message::SetLong, tag::BarcodeLeft, Get(code, &IBarcode::get_Left));
+    output.Send(message::SetLong, tag::BarcodeTop, Get(code, &IBarcode::get_Top));
+    output.Send(message::SetLong, tag::BarcodeWidth, Get(code, &IBarcode::get_Width));
+    output.Send(message::SetLong, tag::BarcodeLength, Get(code, &IBarcode::get_Length));
+    output.Send(message::BarDataReady);
+}
+
+void ReportCode(ICode& code, const ModuleRecord& output) {
+    const std::string name = GetText(code, &ICode::get_Name);
+    Variant value;
+    Check(code.get_Value(value.Out()), ICode::iid);
+    if (EqualNoCase(name, "Patchcode")) return ReportPatchcode(value.Text(), output);
+    if (name != "Barcode") return;
+    if (const auto barcode = value.Object<IBarcode>()) ReportBarcode(*barcode, output);
+}
+
+}  // namespace
+
+void CIPManager::ReportCodes(IPageImage& page, const ModuleRecord& output) {
+    ComPtr<ICodes> codes;
+    Check(page.get_Results(codes.Out()), IPageImage::iid);
+    const LONG count = Get(*codes, &ICodes::get_Count);
+    for (LONG index = 1; index <= count; ++index) {
+        try {
+            ComPtr<ICode> code;
+            Check(codes->get_Item(index, code.Out()), ICodes::iid);
+            ReportCode(*code, output);
+        } catch (const ComError&) {  // one that can't be read doesn't keep the others back
+        }
+    }
+}
+
+// ---- Notices to the runtime
+
+ProcessingUse::ProcessingUse(const Capabilities& can)
+    : tells_(!((can.filters || can.barcodes) && can.barcodeTypesLimited == 1)) {
+    if (tells_) LW1_BeginImageProcessing();
+}
+
+ProcessingUse::~ProcessingUse() {
+    if (tells_) LW1_EndImageProcessing();
+}

@@ -1,0 +1,60 @@
+// Image processing for a driver: cleans and straightens pages and reads their codes, with engines from other
+// makers (makers/processing/engines.h).
+//
+// What is to be done stands in the driver's settings (kit/settings/processing.h). The user changes it in
+// dialogs; a scan makes chains of filters from it once and runs each page through them (filter_pipe.cpp).
+#pragma once
+
+#include "kit/settings/processing.h"
+#include "makers/processing/engines.h"
+
+class SDKDriverBaseC;
+
+// Which generation of the engine reads bar codes for this scanner.
+inline bool HasSecondBarcodeEngine(const Capabilities& can) {
+    return can.barcodes != 0 && can.barcodeEngine == 2;
+}
+
+class CIPManager {
+  public:
+    explicit CIPManager(SDKDriverBaseC& driver) : driver_(driver) {}
+
+    enum Mode : int {
+        AllFilters = 0,
+        PlainFilters = 1,      // without codes
+        Barcodes = 2,          // only these
+        AllButGeometry = 3,    // for drivers that have controls of their own for deskewing and black borders
+        PlainButGeometry = 4,  // ... without codes
+    };
+    // Lets the user change the setup. Throws error::FilterFailed when an engine is missing or fails.
+    void Configure(int mode, HWND parent, ProcessingSetup& setup);
+
+    // For a scan, on its thread. `geometryOnly`: what suits grey and colour pages, too.
+    static ComPtr<IFilterChain> CreateFilterChain(const ProcessingSetup& setup, bool geometryOnly);
+    ComPtr<IFilterChain> CreateCodeChain(const ProcessingSetup& setup) const;
+    // Tells a module the codes of a page: tags 1730 to 1735 and a mark behind each.
+    static void ReportCodes(IPageImage& page, const ModuleRecord& output);
+
+  private:
+    void ConfigureBarcodes(ProcessingSetup& setup) const;
+    void ConfigureFilters(Mode mode, HWND parent, ProcessingSetup& setup) const;
+    void TakeBarcodes(IBarcodeDetector& detector, ProcessingSetup& setup) const;
+
+    ComPtr<IBarcodeDetector> AskBarcodeDetector(const ComPtr<IUnknown>& object) const;
+    ComPtr<IBarcodeDetector> CreateBarcodeDetector(const ProcessingSetup& setup) const;
+    static ComPtr<IPatchcodeDetector> CreatePatchcodeDetector(const ProcessingSetup& setup);
+
+    SDKDriverBaseC& driver_;
+};
+
+// While one lives, the runtime knows that pages are processed.
+class ProcessingUse {
+  public:
+    explicit ProcessingUse(const Capabilities& can);
+    ~ProcessingUse();
+    ProcessingUse(const ProcessingUse&) = delete;
+    ProcessingUse& operator=(const ProcessingUse&) = delete;
+
+  private:
+    const bool tells_;
+};

@@ -1,0 +1,170 @@
+#include "makers/bitonal/bitonal.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+
+#include "imaging/bits.h"
+#include "imaging/row_bands.h"
+
+namespace bitonal {
+
+namespace {
+
+constexpr int middle = 128;
+
+// One row at a time: the levels that its pixels must reach, and what became of them.
+class Row {
+  public:
+    explicit Row(const GreyPage& page) : page_(page), black_(Width()), levels(Width()) {}
+
+    void SharpenOutlines(int y, int outline) {
+        const std::uint8_t* row = page_.Row(y);
+        const std::uint8_t* above = page_.Row(std::max(y - 1, 0));
+        const std::uint8_t* below = page_.Row(std::min(y + 1, page_.lines - 1));
+        std::uint8_t* level = levels.data();
+        for (int x = 1, end = page_.width - 1; x < end; ++x) {
+            const int change = std::max(std::abs(row[x - 1] - row[x + 1]), std::abs(above[x] - below[x]));
+            level[x] = change > outline ? middle : level[x];
+        }
+    }
+    void Compare(int y, const BlackPage& result) {
+        const std::uint8_t* ink = page_.Row(y);
+        const std::uint8_t* level = levels.data();
+        std::uint8_t* black = black_.data();
+        for (int x = 0, width = page_.width; x < width; ++x) black[x] = ink[x] >= level[x];
+        PackPixels(black, page_.width, result.Row(y));
+    }
+
+  private:
+    std::size_t Width() const { return static_cast<std::size_t>(page_.width); }
+
+    const GreyPage& page_;
+    std::vector<std::uint8_t> black_;
+
+  public:
+    std::vector<std::uint8_t> levels;
+};
+
+// The ink in the columns of a window that moves down the page.
+class Columns {
+  public:
+    Columns(const GreyPage& page, int reach)
+        : page_(page), reach_(reach), sums_(static_cast<std::size_t>(page.width + 2 * reach + 1)) {}
+
+    void MoveTo(int y) {
+        const int top = std::max(y - reach_, 0), end = std::min(y + reach_ + 1, page_.lines);
+        if (end_ == 0) top_ = end_ = top;
+        for (; end_ < end; ++end_) Add<1>(page_.Row(end_));
+        for (; top_ < top; ++top_) Add<-1>(page_.Row(top_));
+    }
+
+    // For each pixel of the row what `levelOf` has for the mean around it.
+    void FindLevels(const std::array<std::uint8_t, 256>& levelOf, std::uint8_t* levels) const {
+        const int rows = end_ - top_, reach = reach_, width = page_.width, full = 2 * reach + 1;
+        const auto share = [&](int columns) { return (1 << 24) / (rows * columns); };
+        const std::uint16_t* column = sums_.data() + reach;
+        std::int64_t sum = 0;
+        for (int x = 0; x < reach; ++x) sum += column[x];
+        const auto find = [&](int x, int share) {
+            sum += column[x + reach];
+            levels[x] = levelOf[static_cast<std::size_t>(sum * share >> 24)];
+            sum -= column[x - reach];
+        };
+        int x = 0;
+        for (; x < std::min(reach, width); ++x) find(x, share(std::min(x + reach + 1, width)));
+        for (const int fullShare = share(full); x < width - reach; ++x) find(x, fullShare);
+        for (; x < width; ++x) find(x, share(width - x + reach));
+    }
+
+  private:
+    template <int sign>
+    void Add(const std::uint8_t* row) {
+        std::uint16_t* sums = sums_.data() + reach_;
+        for (int x = 0, width = page_.width; x < width; ++x)
+            sums[x] = static_cast<std::uint16_t>(sums[x] + sign * row[x]);
+    }
+
+    const GreyPage& page_;
+    const int reach_;
+    int top_ = 0, end_ = 0;
+    std::vector<std::uint16_t> sums_;  // with nothing in the columns beside the page
+};
+
+}  // namespace
+
+void ByThreshold(const GreyPage& page, const BlackPage& result, int level) {
+    ForRowBands(page.lines, page.rowBytes, [&](int first, int end) {
+        Row row(page);
+        std::ranges::fill(row.levels, static_cast<std::uint8_t>(std::clamp(level, 0, 255)));
+        for (int y = first; y < end; ++y) row.Compare(y, result);
+    });
+}
+
+void ByPattern(const GreyPage& page, const BlackPage& result, const Pattern& pattern, int outline) {
+    ForRowBands(page.lines, page.rowBytes, [&](int first, int end) {
+        Row row(page);
+        for (int y = first; y < end; ++y) {
+            const auto levels =
+                pattern.levels.subspan(static_cast<std::size_t>(y % pattern.height * pattern.width),
+                                       static_cast<std::size_t>(pattern.width));
+            for (std::size_t x = 0; x < row.levels.size(); x += levels.size()) {
+                std::copy_n(levels.begin(), std::min(levels.size(), row.levels.size() - x),
+                            row.levels.begin() + static_cast<std::ptrdiff_t>(x));
+            }
+            if (outline < noOutlines) row.SharpenOutlines(y, outline);
+            row.Compare(y, result);
+        }
+    });
+}
+
+void ByNeighbourhood(const GreyPage& page, const BlackPage& result, const Neighbourhood& around) {
+    std::array<std::uint8_t, 256> levelOf;
+    for (int mean = 0; mean < 256; ++mean) {
+        const int margin = mean > around.darkPaper ? around.marginOnDark : around.margin;
+        levelOf[static_cast<std::size_t>(mean)] =
+            static_cast<std::uint8_t>(std::clamp(mean + margin, 1, around.alwaysBlack));
+    }
+    const int reach = std::clamp(around.reach, 1, 40);
+    ForRowBands(page.lines, page.rowBytes, [&](int first, int end) {
+        Row row(page);
+        Columns columns(page, reach);
+        for (int y = first; y < end; ++y) {
+            columns.MoveTo(y);
+            columns.FindLevels(levelOf, row.levels.data());
+            row.Compare(y, result);
+        }
+    });
+}
+
+// 7/16 go to the right, 3/16, 5/16 and 1/16 below. Each row needs the one above, so this is one thread's
+// work.
+void ByErrorDiffusion(const GreyPage& page, const BlackPage& result, int outline) {
+    const auto width = static_cast<std::size_t>(page.width);
+    std::vector<int> errors(width + 2), below(width + 2);
+    std::vector<std::uint8_t> black(width);
+    Row outlines(page);
+    for (int y = 0; y < page.lines; ++y) {
+        const std::uint8_t* ink = page.Row(y);
+        if (outline < noOutlines) {
+            std::ranges::fill(outlines.levels, 0);
+            outlines.SharpenOutlines(y, outline);
+        }
+        int right = 0;
+        for (std::size_t x = 0; x < width; ++x) {
+            const bool isOutline = outlines.levels[x] != 0;
+            const int wanted = isOutline ? ink[x] : ink[x] + ((right + errors[x + 1]) >> 4);
+            black[x] = wanted >= middle;
+            const int error = isOutline ? 0 : wanted - 255 * black[x];
+            right = 7 * error;
+            below[x] += 3 * error;
+            below[x + 1] += 5 * error;
+            below[x + 2] = error;
+        }
+        PackPixels(black.data(), page.width, result.Row(y));
+        errors.swap(below);
+        std::ranges::fill(below, 0);
+    }
+}
+
+}  // namespace bitonal

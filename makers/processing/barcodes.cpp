@@ -1,0 +1,102 @@
+#include <zbar.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "makers/processing/detectors.h"
+
+using namespace zbar;
+
+namespace {
+
+struct CodeType {
+    const char* text;
+    LONG bit;
+    zbar_symbol_type_t symbol;
+};
+constexpr LONG code128 = 1 << 2, ucc128 = 1 << 29;
+constexpr CodeType types[] = {
+    {"Codabar", 1 << 3, ZBAR_CODABAR},
+    {"Code 25 (interleaved)", 1 << 0, ZBAR_I25},
+    {"Code 39", 1 << 1, ZBAR_CODE39},
+    {"Code 93", 1 << 6, ZBAR_CODE93},
+    {"Code 128", code128, ZBAR_CODE128},
+    {"EAN 8", 1 << 5, ZBAR_EAN8},
+    {"EAN 13", 1 << 8, ZBAR_EAN13},
+    {"EAN or UPC, + 2 digits", 1 << 9, ZBAR_EAN2},
+    {"EAN or UPC, + 5 digits", 1 << 10, ZBAR_EAN5},
+    {"UCC 128", ucc128, ZBAR_CODE128},
+    {"UPC A", 1 << 4, ZBAR_UPCA},
+    {"UPC E", 1 << 7, ZBAR_UPCE},
+};
+
+Parameter TypesParameter() {
+    Parameter parameter{.name = "types", .label = "Look for", .isMask = true};
+    for (const CodeType& type : types) {
+        parameter.value |= type.bit;
+        parameter.choices.push_back({type.text, type.bit});
+    }
+    return parameter;
+}
+
+RECT PlaceOf(const zbar_symbol_t* symbol) {
+    RECT place{INT32_MAX, INT32_MAX, 0, 0};
+    for (unsigned i = 0; i < zbar_symbol_get_loc_size(symbol); ++i) {
+        const LONG x = zbar_symbol_get_loc_x(symbol, i), y = zbar_symbol_get_loc_y(symbol, i);
+        place = {std::min(place.left, x), std::min(place.top, y), std::max(place.right, x),
+                 std::max(place.bottom, y)};
+    }
+    return place.left == INT32_MAX ? RECT{} : place;
+}
+
+LONG BitOf(const zbar_symbol_t* symbol) {
+    if (zbar_symbol_get_modifiers(symbol) & 1 << ZBAR_MOD_GS1) return ucc128;
+    const auto type = std::ranges::find(types, zbar_symbol_get_type(symbol), &CodeType::symbol);
+    return type == std::end(types) ? 0 : type->bit;
+}
+
+// Codes that belong together, as a price behind a number, come as one with parts.
+void Collect(const zbar_symbol_t* symbol, LONG mask, std::vector<Code>& codes) {
+    for (; symbol; symbol = zbar_symbol_next(symbol)) {
+        if (const zbar_symbol_set_t* parts = zbar_symbol_get_components(symbol)) {
+            Collect(zbar_symbol_set_first_symbol(parts), mask, codes);
+        } else if (const LONG bit = BitOf(symbol); bit & mask) {
+            const std::string text(zbar_symbol_get_data(symbol), zbar_symbol_get_data_length(symbol));
+            codes.push_back({.typeMask = bit, .text = text, .place = PlaceOf(symbol)});
+        }
+    }
+}
+
+void FindBarcodes(Page& page, LONG mask) {
+    const std::unique_ptr<zbar_image_scanner_t, decltype(&zbar_image_scanner_destroy)> scanner(
+        zbar_image_scanner_create(), zbar_image_scanner_destroy);
+    const std::unique_ptr<zbar_image_t, decltype(&zbar_image_destroy)> image(zbar_image_create(),
+                                                                             zbar_image_destroy);
+    zbar_image_scanner_set_config(scanner.get(), ZBAR_NONE, ZBAR_CFG_ENABLE, 0);
+    for (const CodeType& type : types)
+        if (mask & type.bit) zbar_image_scanner_set_config(scanner.get(), type.symbol, ZBAR_CFG_ENABLE, 1);
+
+    const std::vector<BYTE> levels = page.pixels.GetLevels();
+    zbar_image_set_format(image.get(), zbar_fourcc('Y', '8', '0', '0'));
+    zbar_image_set_size(image.get(), page.pixels.Width(), page.pixels.Rows());
+    zbar_image_set_data(image.get(), levels.data(), levels.size(), nullptr);
+    zbar_scan_image(scanner.get(), image.get());
+
+    const auto first = page.codes.size();
+    Collect(zbar_image_first_symbol(image.get()), mask, page.codes);
+    std::sort(page.codes.begin() + static_cast<std::ptrdiff_t>(first), page.codes.end(),
+              [](const Code& a, const Code& b) { return a.place.top < b.place.top; });
+}
+
+}  // namespace
+
+template <typename Class, typename Interface>
+BarcodeEngine<Class, Interface>::BarcodeEngine() : Engine<Class, Interface>({TypesParameter()}) {}
+
+template <typename Class, typename Interface>
+void BarcodeEngine<Class, Interface>::Process(Page& page) {
+    FindBarcodes(page, this->Get(0));
+}
+
+template class BarcodeEngine<BarcodeDetection, IBarcodeDetector>;
+template class BarcodeEngine<BarcodeDetection2, IBarcodeDetector2>;

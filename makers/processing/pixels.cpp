@@ -1,0 +1,112 @@
+#include "makers/processing/pixels.h"
+
+#include <algorithm>
+#include <array>
+
+#include "runtime/lw1.h"
+
+namespace {
+
+// Eight pixels a byte: 1 becomes 255.
+constexpr auto eightLevels = [] {
+    std::array<std::array<BYTE, 8>, 256> levels{};
+    for (int byte = 0; byte < 256; ++byte)
+        for (int bit = 0; bit < 8; ++bit) levels[byte][bit] = byte & (0x80 >> bit) ? 0xFF : 0;
+    return levels;
+}();
+
+BYTE Mirrored(BYTE byte) {
+    int mirrored = 0;
+    for (int bit = 0; bit < 8; ++bit) mirrored |= (byte >> bit & 1) << (7 - bit);
+    return static_cast<BYTE>(mirrored);
+}
+
+}  // namespace
+
+Pixels Pixels::Of(HANDLE page) {
+    enum { Raw = 1, Group4 = 4, WhiteIsZero = 0, LastBitFirst = 2 };
+    const auto get = [&](int tag) {
+        LONG value = 0;
+        LW1_GetPageTag(page, tag, &value);
+        return value;
+    };
+    const BYTE* data = nullptr;
+    std::size_t size = 0;
+    Pixels pixels;
+    pixels.width_ = get(tag::ImageWidth);
+    pixels.pixelBits_ = get(tag::SamplesPerPixel) * get(tag::BitsPerSample);
+    pixels.zeroIsWhite_ = get(tag::PhotometricInterpretation) == WhiteIsZero;
+    const int compression = get(tag::Compression), fillOrder = get(tag::FillOrder);
+    const bool isKnown = pixels.IsBitonal() || pixels.IsColor() ||
+                         (pixels.pixelBits_ == 8 && get(tag::PhotometricInterpretation) <= 1);
+    if (!isKnown || pixels.width_ <= 0 || LW1_GetPageData(page, &data, &size) < 0 || size == 0) return {};
+
+    pixels.rowBytes_ = (static_cast<std::size_t>(pixels.width_) * pixels.pixelBits_ + 7) / 8;
+    if (compression == Group4 && pixels.IsBitonal()) {
+        pixels.Own(DecodeGroup4({data, size}, pixels.width_, get(tag::ImageLength), fillOrder));
+    } else if (compression > Raw) {
+        return {};
+    } else if (fillOrder == LastBitFirst && pixels.IsBitonal()) {
+        std::vector<BYTE> mirrored(size);
+        std::transform(data, data + size, mirrored.begin(), Mirrored);
+        pixels.Own(std::move(mirrored));
+    } else {
+        pixels.data_ = {data, size};
+    }
+    pixels.rows_ = static_cast<int>(pixels.data_.size() / pixels.rowBytes_);
+    return pixels.rows_ > 0 ? std::move(pixels) : Pixels();
+}
+
+Pixels::Pixels(const Pixels& like, BYTE fill)
+    : width_(like.width_),
+      rows_(like.rows_),
+      pixelBits_(like.pixelBits_),
+      rowBytes_(like.rowBytes_),
+      zeroIsWhite_(like.zeroIsWhite_) {
+    Own(std::vector<BYTE>(rows_ * rowBytes_, fill));
+}
+
+void Pixels::Own(std::vector<BYTE> data) {
+    own_ = std::make_shared<std::vector<BYTE>>(std::move(data));
+    data_ = *own_;
+}
+
+BYTE* Pixels::EditRow(int y) {
+    if (own_.use_count() != 1) Own({data_.begin(), data_.end()});
+    return own_->data() + y * rowBytes_;
+}
+
+void Pixels::Clear(int y, int begin, int end) {
+    if (begin >= end) return;
+    BYTE* row = EditRow(y);
+    if (!IsBitonal()) {
+        std::fill(row + begin * pixelBits_ / 8, row + end * pixelBits_ / 8, White());
+        return;
+    }
+    for (int x = begin; x < end; ++x) {
+        const int bit = 0x80 >> (x & 7);
+        row[x >> 3] = static_cast<BYTE>((row[x >> 3] & ~bit) | (White() & bit));
+    }
+}
+
+void Pixels::GetLevels(int y, BYTE* levels) const {
+    const BYTE* row = Row(y);
+    const BYTE inversion = zeroIsWhite_ ? 0xFF : 0x00;
+    if (IsColor()) {
+        for (int x = 0; x < width_; ++x)
+            levels[x] = static_cast<BYTE>((row[3 * x] + 2 * row[3 * x + 1] + row[3 * x + 2]) / 4 ^ inversion);
+    } else if (!IsBitonal()) {
+        for (int x = 0; x < width_; ++x) levels[x] = row[x] ^ inversion;
+    } else {
+        for (int x = 0; x < width_; x += 8) {
+            const auto& eight = eightLevels[row[x / 8] ^ inversion];
+            std::copy_n(eight.begin(), std::min(8, width_ - x), levels + x);
+        }
+    }
+}
+
+std::vector<BYTE> Pixels::GetLevels() const {
+    std::vector<BYTE> levels(static_cast<std::size_t>(width_) * rows_);
+    for (int y = 0; y < rows_; ++y) GetLevels(y, levels.data() + static_cast<std::size_t>(y) * width_);
+    return levels;
+}

@@ -1,0 +1,55 @@
+// The pixels of a page as engines see them. They stay in the runtime's memory until one is changed; copies
+// share them as long.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "platform/types.h"
+
+class Pixels {
+  public:
+    // Pages in black and white, 8-bit grey and 24-bit colour. Others come empty: engines leave them as they
+    // are.
+    static Pixels Of(HANDLE page);
+
+    Pixels() = default;
+    Pixels(const Pixels& like, BYTE fill);  // of the same size and kind
+
+    bool IsEmpty() const { return data_.empty(); }
+    bool IsBitonal() const { return pixelBits_ == 1; }
+    bool IsColor() const { return pixelBits_ == 24; }
+    int Width() const { return width_; }
+    int Rows() const { return rows_; }
+    std::size_t RowBytes() const { return rowBytes_; }
+    std::span<const BYTE> Data() const { return data_; }
+
+    const BYTE* Row(int y) const { return data_.data() + y * rowBytes_; }
+    BYTE* EditRow(int y);
+    void Clear(int y, int begin, int end);  // makes a part of a row white
+
+    // The value of bytes that are all white or all black.
+    BYTE White() const { return zeroIsWhite_ ? 0x00 : 0xFF; }
+    BYTE Black() const { return static_cast<BYTE>(~White()); }
+
+    // One row as bytes from 0 (black) to 255; `levels` has room for the width.
+    void GetLevels(int y, BYTE* levels) const;
+    std::vector<BYTE> GetLevels() const;
+
+    bool IsSame(const Pixels& other) const { return data_.data() == other.data_.data(); }
+
+  private:
+    void Own(std::vector<BYTE> data);
+
+    std::span<const BYTE> data_;
+    std::shared_ptr<std::vector<BYTE>> own_;  // null: the runtime's
+    int width_ = 0;
+    int rows_ = 0;
+    int pixelBits_ = 0;
+    std::size_t rowBytes_ = 0;
+    bool zeroIsWhite_ = false;
+};
+
+// Rows of a page that was faxed (TIFF compression 4), a bit a pixel.
+std::vector<BYTE> DecodeGroup4(std::span<const BYTE> data, int width, int rows, int fillOrder);

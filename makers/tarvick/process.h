@@ -1,0 +1,10 @@
+// What the words of a request ask for.
+#pragma once
+
+#include <optional>
+
+#include "makers/bitonal/bitonal.h"
+#include "makers/tarvick/tarvick.h"
+
+// False when the request makes no sense.
+bool Process(const RureZevRequest& request);

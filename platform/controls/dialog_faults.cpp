@@ -1,0 +1,140 @@
+#include "platform/controls/dialog_faults.h"
+
+#include <cctype>
+#include <map>
+
+#include "platform/controls/controls.h"
+#include "platform/drawing/gdi.h"
+#include "platform/system/text.h"
+#include "platform/window/dialog.h"
+#include "platform/window/message.h"
+#include "platform/window/painting.h"
+#include "platform/window/window.h"
+
+namespace {
+
+constexpr int frame = 6;       // around texts in buttons and boxes
+constexpr int checkMark = 18;  // with the room before the text
+
+struct Part {
+    HWND window;
+    HWND inner;  // the standard control that fills it, or itself
+    std::string kind;
+    RECT area;
+
+    bool IsGroup() const { return kind == "systabcontrol32" || (kind == "button" && Type() == BS_GROUPBOX); }
+    LONG Type() const { return GetWindowLong(inner, GWL_STYLE) & 0xF; }
+    std::string Name() const {
+        return std::to_string(GetDlgCtrlID(window)) + " \"" + WindowText(inner) + '"';
+    }
+};
+
+std::vector<Part> VisibleParts(HWND dialog) {
+    std::vector<Part> parts;
+    for (HWND window = GetWindow(dialog, GW_CHILD); window; window = GetWindow(window, GW_HWNDNEXT)) {
+        if (!IsWindowVisible(window)) continue;
+        Part part{.window = window, .inner = GetWindow(window, GW_CHILD), .kind = {}, .area = {}};
+        if (!part.inner) part.inner = window;
+        char name[64] = "";
+        GetClassName(part.inner, name, sizeof(name));
+        part.kind = ToLower(name);
+        GetWindowRect(window, &part.area);
+        MapWindowPoints(0, dialog, reinterpret_cast<POINT*>(&part.area), 2);
+        parts.push_back(std::move(part));
+    }
+    return parts;
+}
+
+class Ruler {
+  public:
+    explicit Ruler(HWND window) : window_(window), dc_(GetDC(window)) {
+        SelectObject(dc_, static_cast<HGDIOBJ>(SendMessage(window, WM_GETFONT, 0, 0)));
+    }
+    ~Ruler() { ReleaseDC(window_, dc_); }
+    Ruler(const Ruler&) = delete;
+    Ruler& operator=(const Ruler&) = delete;
+
+    bool Fits(const std::string& text, int width, int height) const {
+        RECT needed{0, 0, width, 0};
+        const UINT lines = height > 0 ? DT_WORDBREAK : DT_SINGLELINE;
+        DrawText(dc_, text.c_str(), -1, &needed, DT_CALCRECT | lines);
+        return needed.right <= width && (height <= 0 || needed.bottom <= height);
+    }
+
+  private:
+    const HWND window_;
+    const HDC dc_;
+};
+
+std::string TextOfItem(HWND list, int item) {
+    std::string text(static_cast<std::size_t>(SendMessage(list, CB_GETLBTEXTLEN, item, 0)) + 1, '\0');
+    SendMessage(list, CB_GETLBTEXT, item, reinterpret_cast<LPARAM>(text.data()));
+    text.pop_back();
+    return text;
+}
+
+// The text that doesn't fit, or "".
+std::string CutText(const Part& part) {
+    const Ruler ruler(part.inner);
+    const int width = part.area.right - part.area.left, height = part.area.bottom - part.area.top;
+    const std::string text = WindowText(part.inner);
+    if (part.kind == "static" && (part.Type() == SS_ICON || ruler.Fits(text, width, height))) return {};
+    if (part.kind == "static") return text;
+    if (part.kind == "button") {
+        const bool isPushed = part.Type() == BS_PUSHBUTTON || part.Type() == BS_DEFPUSHBUTTON;
+        return ruler.Fits(text, width - (isPushed ? frame : checkMark), 0) ? "" : text;
+    }
+    if (part.kind != "combobox") return {};
+    const int room = width - frame - GetSystemMetrics(SM_CXVSCROLL);
+    for (int item = 0, count = static_cast<int>(SendMessage(part.inner, CB_GETCOUNT, 0, 0)); item < count;
+         ++item)
+        if (const std::string choice = TextOfItem(part.inner, item); !ruler.Fits(choice, room, 0))
+            return choice;
+    return {};
+}
+
+char AccessKey(const Part& part) {
+    const std::string text = part.kind == "static" || part.kind == "button" ? WindowText(part.inner) : "";
+    for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+        if (text[i] != '&') continue;
+        if (text[i + 1] != '&')
+            return static_cast<char>(std::toupper(static_cast<unsigned char>(text[i + 1])));
+        ++i;
+    }
+    return 0;
+}
+
+bool Overlap(const RECT& a, const RECT& b) {
+    return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+bool Holds(const RECT& outer, const RECT& inner) {
+    return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
+           inner.bottom <= outer.bottom;
+}
+
+}  // namespace
+
+std::vector<std::string> FindDialogFaults(HWND dialog) {
+    std::vector<std::string> faults;
+    const std::vector<Part> parts = VisibleParts(dialog);
+    RECT client;
+    GetClientRect(dialog, &client);
+    std::map<char, std::string> keys;
+    for (const Part& part : parts) {
+        if (!Holds(client, part.area)) faults.push_back(part.Name() + ": it reaches out of the dialog");
+        if (const std::string text = CutText(part); !text.empty())
+            faults.push_back(part.Name() + ": \"" + text + "\" is cut off");
+        if (const char key = AccessKey(part)) {
+            const auto [other, isNew] = keys.emplace(key, part.Name());
+            if (!isNew) faults.push_back(part.Name() + ": its access key is that of " + other->second);
+        }
+        for (const Part& other : parts) {
+            if (&other == &part) break;
+            const bool isInGroup = (part.IsGroup() && Holds(part.area, other.area)) ||
+                                   (other.IsGroup() && Holds(other.area, part.area));
+            if (!isInGroup && Overlap(part.area, other.area))
+                faults.push_back(part.Name() + ": it lies over " + other.Name());
+        }
+    }
+    return faults;
+}

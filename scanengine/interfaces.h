@@ -1,0 +1,67 @@
+// WkInterfaces: what the scan engine, its page objects and capture applications say to each other.
+//
+//     ComPtr<IWkEngine> engine;
+//     CreateObject("lynx.WkEngine", engine);
+//     auto hear = [&](DISPID event, std::span<const Variant> arguments) {
+//         if (event == PageReady) Show(arguments[0].Object<IWkPage>());
+//     };
+//     EventConnection events(engine.Get(), engineEvents, MakeListener(engineEvents, hear));
+//     engine->put_OutputDirectory(BStr("C:\\Scans"));
+//     engine->Scan(nullptr, nullptr);  // comes back at once; pages come as events
+#pragma once
+
+#include "platform/com/members.h"
+
+inline constexpr CLSID engineClass{"33D4E478-F8CF-43B0-9C5A-4B3F45594D52"};
+inline constexpr GUID engineEvents{"86895169-F8F9-11D3-930B-00500467683D"};
+
+// In the order of a batch. An error comes before the end that it leads to.
+enum EngineEvent : DISPID {
+    ScanBegins = 1,
+    PageReady = 2,  // the page object
+    ScanEnds = 3,
+    ScanError = 4,  // what happened, and its code
+};
+
+// The dialogs of IWkEngine::ShowSetup.
+enum SetupKind : LONG { ChooseScanner = 1, ScannerSettings = 2, ChoosePaperSource = 4 };
+
+struct IWkEngine : Interface<"86895168-F8F8-11D3-930B-00500467683D", IDispatch> {
+    // With MULTITHREADED (the default) pages come as events and both arguments are left alone. Without it,
+    // SINGLEPAGE scans one page into the named file and gives its object back.
+    virtual HRESULT Scan(BSTR fileName, IDispatch** page) = 0;
+    virtual HRESULT LoadSettings(BSTR fileName) = 0;
+    virtual HRESULT SaveSettings(BSTR fileName) = 0;
+    virtual HRESULT GetConfigurations(VARIANT* names) = 0;  // the settings files saved so far
+    virtual HRESULT ShowSetup(LONG kind) = 0;
+    virtual HRESULT AlwaysTrue(VARIANT ignored, VARIANT_BOOL* answer) = 0;
+
+    // The scanner's: PAPERSOURCE, PAPERSOURCES, PAPERSIZE, PAPERSIZES, TOKENS (what is read off cheques) and
+    // NEEDSDOUBLESIDED (the scanner takes one side at a time). The engine's: SINGLEPAGE, MULTITHREADED,
+    // OUTPUTDIRECTORY and SILENT (no events; counts when the scanner is used first).
+    virtual HRESULT GetProperty(BSTR name, VARIANT* value) = 0;
+    virtual HRESULT SetProperty(BSTR name, VARIANT value) = 0;
+
+    virtual HRESULT Stop() = 0;  // takes no further sheet; those on their way still arrive
+    virtual HRESULT get_OutputDirectory(BSTR* folder) = 0;
+    virtual HRESULT put_OutputDirectory(BSTR folder) = 0;
+    virtual HRESULT get_SinglePage(VARIANT_BOOL* isSingle) = 0;
+    virtual HRESULT put_SinglePage(VARIANT_BOOL isSingle) = 0;
+
+    static const MemberTable members;
+};
+
+// A scanned page, made for each file by the name "WkFiles.WkPage". The engine uses two places of the
+// interface: the tenth takes the file, the fifteenth what was read off a cheque.
+struct IWkPage : Interface<"6D0C41B2-52E1-4F0B-A7B3-8E0A6C4D2F10", IDispatch> {
+    virtual HRESULT get_FileName(BSTR* name) = 0;
+    virtual HRESULT get_BitsPerPixel(LONG* bits) = 0;  // 1: black and white, 8: grey, 24: colour
+    virtual HRESULT Load(BSTR fileName) = 0;
+    virtual HRESULT get_Width(LONG* pixels) = 0;
+    virtual HRESULT get_Height(LONG* pixels) = 0;
+    virtual HRESULT get_Resolution(LONG* dotsPerInch) = 0;
+    virtual HRESULT get_Token(BSTR name, BSTR* value) = 0;
+    virtual HRESULT put_Token(BSTR name, BSTR value) = 0;
+
+    static const MemberTable members;
+};

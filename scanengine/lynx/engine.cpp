@@ -1,0 +1,250 @@
+#include "scanengine/lynx/engine.h"
+
+#include "platform/system/errors.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+#include "scanengine/lynx/pages.h"
+
+namespace {
+
+constexpr char configurationsKey[] = "SOFTWARE\\Tallowmere\\lynx";
+
+Variant Names(const std::vector<std::string>& names) {
+    return std::vector<Variant>(names.begin(), names.end());
+}
+
+std::vector<std::string> MicrTokenNames(const CScanSession& session) {
+    std::vector<std::string> names;
+    if (!session.HasMicrReader()) return names;
+    for (const MicrToken& token : SplitMicrLine({})) names.push_back(EngineText(token.name));
+    return names;
+}
+
+// What the scanner itself answers.
+struct ScannerProperty {
+    const char* name;
+    Variant (*get)(CScanSession& session);
+    bool (*set)(CScanSession& session, const std::string& value) = nullptr;
+};
+
+const ScannerProperty scannerProperties[] = {
+    {"PAPERSOURCE", [](CScanSession& session) { return Variant(session.GetPaperSourceName()); },
+     [](CScanSession& session, const std::string& value) { return session.SelectPaperSource(value); }},
+    {"PAPERSOURCES", [](CScanSession& session) { return Names(session.GetPaperSources()); }},
+    {"PAPERSIZE", [](CScanSession& session) { return Variant(session.GetPaperSize()); },
+     [](CScanSession& session, const std::string& value) { return session.SetPaperSize(value); }},
+    {"PAPERSIZES", [](CScanSession& session) { return Names(session.GetPaperSizes()); }},
+    {"TOKENS", [](CScanSession& session) { return Names(MicrTokenNames(session)); }},
+    {"NEEDSDOUBLESIDED",
+     [](CScanSession& session) { return Variant((session.GetPaperSourceBits() & DoubleSided) != 0); }},
+};
+
+const ScannerProperty* FindScannerProperty(const std::string& name) {
+    for (const ScannerProperty& property : scannerProperties) {
+        if (name == property.name) return &property;
+    }
+    return nullptr;
+}
+
+}  // namespace
+
+CWkEngine::CWkEngine() {
+    properties_.Insert("SINGLEPAGE", false);
+    properties_.Insert("MULTITHREADED", true);
+    properties_.Insert("OUTPUTDIRECTORY", TempFolder() + "\\");
+    properties_.Insert("PAPERSOURCE", std::int16_t{0});
+    properties_.Insert("SILENT", false);
+}
+
+// Whoever hears an event or closes a window meanwhile may release the control: it lives until the method
+// ends.
+template <typename Action>
+HRESULT CWkEngine::Answer(const Action& action) {
+    const ComPtr<IUnknown> alive(Whole());
+    return AnswerException(IWkEngine::iid, action);
+}
+
+CScanWorker& CWkEngine::Worker() {
+    return worker_ ? *worker_ : worker_.emplace(*this, properties_.IsSet("SILENT"));
+}
+
+// --- Scanning ---
+
+ScanOrder CWkEngine::MakeOrder() const {
+    const std::string folder = properties_.Text("OUTPUTDIRECTORY");
+    return {.owner = GetForegroundWindow(),
+            .folder = folder.empty() ? TempFolder() : folder,
+            .paperSource = properties_.Text("PAPERSOURCE"),
+            .isSinglePage = properties_.IsSet("SINGLEPAGE")};
+}
+
+HRESULT CWkEngine::Scan(BSTR fileName, IDispatch** page) {
+    if (page) *page = nullptr;
+    return Answer([&] {
+        Worker();
+        if (properties_.IsSet("MULTITHREADED")) return Worker().PostScan(MakeOrder());
+        if (properties_.IsSet("SINGLEPAGE")) ScanSinglePage(Utf8(fileName), page);
+    });
+}
+
+void CWkEngine::ScanSinglePage(const std::string& fileName, IDispatch** result) {
+    struct EndEvent {
+        ~EndEvent() { engine.Fire(ScanEnds); }
+        CWkEngine& engine;
+    };
+    Fire(ScanBegins);
+    const EndEvent end{*this};
+    const ScannedPage scanned = Worker().ScanAndWait(MakeOrder(), fileName);
+    const ComPtr<IWkPage> page = CreatePageObject(scanned.fileName, scanned.micr);
+    if (result) *result = ComPtr<IDispatch>(page).Detach();
+    Fire(PageReady, {page});
+}
+
+HRESULT CWkEngine::Stop() {
+    if (worker_) worker_->Stop();
+    return S_OK;
+}
+
+HRESULT CWkEngine::ShowSetup(LONG kind) {
+    return Answer([&] {
+        const HWND owner = GetForegroundWindow();
+        std::string source;
+        switch (kind) {
+            case ChooseScanner: source = Worker().RunSetup(owner, SetupMode::ChooseScanner); break;
+            case ScannerSettings: source = Worker().RunSetup(owner, SetupMode::DriverSettings); break;
+            case ChoosePaperSource: source = Worker().ChooseSource(owner); break;
+            default: Worker();
+        }
+        if (!source.empty()) properties_.Put("PAPERSOURCE", Variant(source));
+    });
+}
+
+// --- Settings ---
+
+HRESULT CWkEngine::LoadSettings(BSTR fileName) {
+    return Answer([&] { properties_.LoadFromFile(Utf8(fileName)); });
+}
+
+// The configuration's name is kept in a list. Without the right to write there the file alone must do.
+HRESULT CWkEngine::SaveSettings(BSTR fileName) {
+    return Answer([&] {
+        const std::string name = Utf8(fileName);
+        WriteRegistryText(HKEY_LOCAL_MACHINE, configurationsKey, name.c_str(), "");
+        properties_.SaveToFile(name, engineClass);
+    });
+}
+
+HRESULT CWkEngine::GetConfigurations(VARIANT* names) {
+    return Answer([&] {
+        HKEY key = 0;
+        if (RegOpenKeyEx(HKEY_LOCAL_MACHINE, configurationsKey, 0, KEY_READ, &key) != ERROR_SUCCESS)
+            throw CWkException(TEXT_NO_CONFIGURATIONS);
+        std::vector<std::string> found;
+        char name[1024];
+        for (DWORD index = 0, size = sizeof(name);
+             RegEnumValue(key, index, name, &size, nullptr, nullptr, nullptr, nullptr) == ERROR_SUCCESS;
+             ++index, size = sizeof(name)) {
+            found.emplace_back(name, size);
+        }
+        RegCloseKey(key);
+        *names = Names(found).Detach();
+    });
+}
+
+HRESULT CWkEngine::GetProperty(BSTR name, VARIANT* value) {
+    return Answer([&] {
+        const std::string key = Utf8(name);
+        const ScannerProperty* property = FindScannerProperty(key);
+        *value = (property ? Worker().Ask(property->get) : properties_.Get(key)).Detach();
+    });
+}
+
+HRESULT CWkEngine::SetProperty(BSTR name, VARIANT value) {
+    return Answer([&] {
+        const std::string key = Utf8(name);
+        const ScannerProperty* property = FindScannerProperty(key);
+        if (!property || !property->set) return properties_.Put(key, value);
+        const std::string text = Variant(value).Text();
+        if (!Worker().Ask([&](CScanSession& session) { return property->set(session, text); }))
+            throw CWkException(TEXT_PROPERTY_REFUSED, key);
+        if (properties_.Has(key)) properties_.Put(key, value);
+    });
+}
+
+HRESULT CWkEngine::get_OutputDirectory(BSTR* folder) {
+    return Answer([&] { *folder = BStr(properties_.Text("OUTPUTDIRECTORY")).Detach(); });
+}
+
+HRESULT CWkEngine::put_OutputDirectory(BSTR folder) {
+    return Answer([&] { properties_.Put("OUTPUTDIRECTORY", Variant(View(folder))); });
+}
+
+HRESULT CWkEngine::get_SinglePage(VARIANT_BOOL* isSingle) {
+    return Answer([&] { *isSingle = properties_.IsSet("SINGLEPAGE") ? VARIANT_TRUE : VARIANT_FALSE; });
+}
+
+HRESULT CWkEngine::put_SinglePage(VARIANT_BOOL isSingle) {
+    return Answer([&] { properties_.Put("SINGLEPAGE", Variant(isSingle == VARIANT_TRUE)); });
+}
+
+HRESULT CWkEngine::Load(IStream* stream) {
+    return Answer([&] { properties_.Load(stream); });
+}
+
+HRESULT CWkEngine::Save(IStream* stream, BOOL) {
+    try {
+        properties_.Save(stream);
+        return S_OK;
+    } catch (...) {
+        return E_FAIL;
+    }
+}
+
+// --- The module ---
+
+namespace {
+
+struct EngineProxy final : DispatchProxy<IWkEngine> {
+    using DispatchProxy::DispatchProxy;
+    HRESULT Scan(BSTR fileName, IDispatch** page) override { return Call(&IWkEngine::Scan, fileName, page); }
+    HRESULT LoadSettings(BSTR fileName) override { return Call(&IWkEngine::LoadSettings, fileName); }
+    HRESULT SaveSettings(BSTR fileName) override { return Call(&IWkEngine::SaveSettings, fileName); }
+    HRESULT GetConfigurations(VARIANT* names) override { return Call(&IWkEngine::GetConfigurations, names); }
+    HRESULT ShowSetup(LONG kind) override { return Call(&IWkEngine::ShowSetup, kind); }
+    HRESULT AlwaysTrue(VARIANT ignored, VARIANT_BOOL* answer) override {
+        return Call(&IWkEngine::AlwaysTrue, ignored, answer);
+    }
+    HRESULT GetProperty(BSTR name, VARIANT* value) override {
+        return Call(&IWkEngine::GetProperty, name, value);
+    }
+    HRESULT SetProperty(BSTR name, VARIANT value) override {
+        return Call(&IWkEngine::SetProperty, name, value);
+    }
+    HRESULT Stop() override { return Call(&IWkEngine::Stop); }
+    HRESULT get_OutputDirectory(BSTR* folder) override {
+        return Call(&IWkEngine::get_OutputDirectory, folder);
+    }
+    HRESULT put_OutputDirectory(BSTR folder) override {
+        return Call(&IWkEngine::put_OutputDirectory, folder);
+    }
+    HRESULT get_SinglePage(VARIANT_BOOL* isSingle) override {
+        return Call(&IWkEngine::get_SinglePage, isSingle);
+    }
+    HRESULT put_SinglePage(VARIANT_BOOL isSingle) override {
+        return Call(&IWkEngine::put_SinglePage, isSingle);
+    }
+};
+
+}  // namespace
+
+const ComServer comServer{
+    .classes = {{.id = engineClass,
+                 .description = "lynx Class",
+                 .progId = "lynx.WkEngine",
+                 .threadingModel = "Apartment",
+                 .create = CreateInstance<CWkEngine>,
+                 .insertable = true,
+                 .more = ControlRows(101, engineStatus)}},
+    .library = {.id = "865F6D13-21C1-44E7-954E-6062F5AB6DB9", .help = "lynx 1.0 Type Library"},
+    .proxies = {ProxyFor<EngineProxy>("IWkEngine")},
+};

@@ -1,0 +1,427 @@
+// The scan engine as capture applications meet it: created by name, spoken to through its interface.
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <tiffio.h>
+#include <zbar.h>
+
+#include <csignal>
+#include <filesystem>
+#include <set>
+
+#include "drivers/sparrow/resource.h"
+#include "platform/com/error_info.h"
+#include "platform/com/events.h"
+#include "platform/com/objects.h"
+#include "platform/controls/controls.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/module.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+#include "platform/system/sync.h"
+#include "platform/system/time.h"
+#include "platform/window/testing.h"
+#include "scanengine/interfaces.h"
+#include "sim/simulator.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+std::vector<std::string> FilesIn(const std::string& folder) {
+    std::vector<std::string> names;
+    for (const auto& entry : std::filesystem::directory_iterator(LinuxPath(folder)))
+        names.push_back(entry.path());
+    std::ranges::sort(names);
+    return names;
+}
+
+// Black and white rows as grey pixels; empty for a file that isn't a whole page.
+struct Picture {
+    explicit Picture(const std::string& fileName) {
+        const std::unique_ptr<TIFF, decltype(&TIFFClose)> file(TIFFOpen(LinuxPath(fileName).c_str(), "r"),
+                                                               TIFFClose);
+        if (!file) return;
+        TIFFGetField(file.get(), TIFFTAG_IMAGEWIDTH, &width);
+        TIFFGetField(file.get(), TIFFTAG_IMAGELENGTH, &height);
+        std::vector<std::uint32_t> colors(std::size_t{width} * height);
+        if (!TIFFReadRGBAImageOriented(file.get(), width, height, colors.data(), ORIENTATION_TOPLEFT, 1))
+            return;
+        for (const std::uint32_t color : colors) pixels.push_back(static_cast<std::uint8_t>(TIFFGetG(color)));
+    }
+    std::string Barcode() const {
+        constexpr std::uint32_t top = 600;  // where the sample pages have it
+        zbar::ImageScanner scanner;
+        zbar::Image image(width, top, "Y800", pixels.data(), std::size_t{width} * top);
+        scanner.scan(image);
+        return image.symbol_begin() == image.symbol_end() ? "" : image.symbol_begin()->get_data();
+    }
+    std::uint32_t width = 0, height = 0;
+    std::vector<std::uint8_t> pixels;
+};
+
+// An application with one control and one folder for its pages.
+struct Application {
+    explicit Application(const std::string& name) : folder("C:\\" + name + std::to_string(++count)) {
+        CreateDirectory(folder.c_str(), nullptr);
+        EXPECT_EQ(CreateObject("lynx.WkEngine", engine), S_OK);
+        engine->put_OutputDirectory(BStr(folder));
+        events = EventConnection(engine.Get(), engineEvents,
+                                 MakeListener(engineEvents, [this](DISPID event, auto given) {
+                                     Hear(static_cast<EngineEvent>(event), given);
+                                 }));
+    }
+    void Hear(EngineEvent event, std::span<const Variant> arguments) {
+        heard.push_back(event);
+        if (event == ScanError) error = arguments[0].Text();
+        if (event == ScanEnds) ++ends;
+        if (event != PageReady) return;
+        BStr name;
+        arguments[0].Object<IWkPage>()->get_FileName(name.Out());
+        pages.push_back(name.Text());
+        if (onPage) onPage();
+    }
+
+    void Scan() {
+        ends = 0;
+        pages.clear();
+        heard.clear();
+        error.clear();
+        ASSERT_EQ(engine->Scan(nullptr, nullptr), S_OK);
+    }
+    void ScanToTheEnd() {
+        Scan();
+        WaitForEnd();
+    }
+    void WaitForEnd() {
+        const Deadline deadline(60'000);
+        while (ends == 0 && !deadline.Passed()) {
+            MsgWaitForMultipleObjects(0, nullptr, FALSE, 20, QS_ALLINPUT);
+            RunWaitingMessages();
+        }
+        ASSERT_GT(ends, 0) << "the scan hangs";
+    }
+
+    Variant Get(const char* name) {
+        Variant value;
+        EXPECT_EQ(engine->GetProperty(BStr(name), value.Out()), S_OK) << name;
+        return value;
+    }
+    void Set(const char* name, const Variant& value) {
+        EXPECT_EQ(engine->SetProperty(BStr(name), value), S_OK) << name;
+    }
+
+    inline static int count = 0;
+    const std::string folder;
+    ComPtr<IWkEngine> engine;
+    std::vector<EngineEvent> heard;
+    std::vector<std::string> pages;
+    std::string error;
+    int ends = 0;
+    std::function<void()> onPage;
+    EventConnection events;
+};
+
+std::string FailureOf(HRESULT result) {
+    try {
+        Check(result);
+    } catch (const ComError& error) {
+        return error.Message();
+    }
+    return "";
+}
+
+class Engine : public testing::Test {
+  protected:
+    static void SetUpTestSuite() {
+        for (const char* module : {"lynx", "wkfiles"}) {
+            ASSERT_EQ(FindExport<HRESULT()>(LoadLibrary(module), "DllRegisterServer")(), S_OK);
+        }
+        scanner = sim::AddScanner("TS-20", {{"Connection", "SCSI 2"}, {"Product", "TS-20"}});
+    }
+    void SetUp() override {
+        UseDriver("TESTDRIVER");
+        scanner->TakePaperOut();
+        scanner->PlugIn();
+    }
+    // By hand, so it takes a moment in which the driver forgets that there was none.
+    static void PutPaper(const std::string& stack) {
+        testclock::Advance(300);
+        scanner->TakePaperOut();
+        scanner->PutPaper(stack);
+    }
+    static void UseDriver(const char* name) {
+        WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", name);
+    }
+    // A fault is behind it: the same control scans on.
+    static void ExpectTheNextScanToWork(Application& application) {
+        scanner->PlugIn();
+        PutPaper("letter*2");
+        application.ScanToTheEnd();
+        EXPECT_EQ(application.error, "");
+        EXPECT_GE(application.pages.size(), 2u);
+        for (const std::string& file : FilesIn(application.folder))
+            EXPECT_FALSE(Picture(file).pixels.empty()) << file;
+    }
+
+    inline static std::shared_ptr<sim::Scanner> scanner;
+    const ApartmentScope apartment;
+    ModalScript user;
+};
+
+// --- Batches ---
+
+TEST_F(Engine, DeliversAHundredSidesInOrder) {
+    Application application("batch");
+    std::string stack;
+    for (int sheet = 100; sheet < 150; ++sheet)
+        stack += (stack.empty() ? "barcode:" : ", barcode:") + std::to_string(sheet);
+    PutPaper(stack);
+    application.Set("PAPERSOURCE", "Feeder(Duplex)");
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.error, "");
+    ASSERT_EQ(application.pages.size(), 100u);
+    EXPECT_EQ(application.heard.front(), ScanBegins);
+    EXPECT_EQ(application.heard.back(), ScanEnds);
+    for (int page = 0; page < 100; ++page) {
+        const std::string code = Picture(application.pages[page]).Barcode();
+        EXPECT_EQ(code, page % 2 ? "" : std::to_string(100 + page / 2)) << page;
+    }
+    EXPECT_EQ(FilesIn(application.folder).size(), 100u);
+    application.Set("PAPERSOURCE", "Feeder");
+}
+
+TEST_F(Engine, TwoControlsWorkSideBySide) {
+    Application scans("scans"), images("images");
+    PutPaper("letter*5");
+    scans.ScanToTheEnd();  // keeps its scanner from here on
+    UseDriver("SPARROW");  // delivers files, here those pages
+    user.onDialog([&](HWND dialog) {
+        std::string files;
+        for (const std::string& page : scans.pages) files += (files.empty() ? "" : ";") + page;
+        user.chooseFile(files);
+        ClickControl(GetDlgItem(dialog, ADD_FILES));
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    ASSERT_EQ(images.engine->ShowSetup(ScannerSettings), S_OK);
+    PutPaper("letter*5");
+    scans.Scan();
+    images.ScanToTheEnd();
+    scans.WaitForEnd();
+    EXPECT_EQ(scans.error, "");
+    EXPECT_EQ(scans.pages.size(), 5u);
+    EXPECT_EQ(images.error, "");
+    EXPECT_EQ(images.pages.size(), 5u);
+}
+
+TEST_F(Engine, StopLetsThePagesOnTheirWayArrive) {
+    Application application("stop");
+    PutPaper("letter*50");
+    application.onPage = [&] { application.engine->Stop(); };
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.error, "");
+    const std::size_t scanned = 50 - scanner->SheetsLeft();
+    EXPECT_LT(scanned, 20u);
+    EXPECT_EQ(application.pages.size(), scanned);
+    application.onPage = nullptr;
+    ExpectTheNextScanToWork(application);
+}
+
+TEST_F(Engine, DoesWithoutAnApplicationThatListens) {
+    Application application("deaf");
+    PutPaper("letter*5");
+    application.Scan();
+    const Deadline deadline(30'000);  // no messages are fetched meanwhile
+    while (FilesIn(application.folder).size() < 5 && !deadline.Passed()) Sleep(10);
+    EXPECT_EQ(FilesIn(application.folder).size(), 5u);
+    EXPECT_THAT(application.pages, IsEmpty());
+    application.WaitForEnd();
+    EXPECT_EQ(application.pages.size(), 5u);
+}
+
+TEST_F(Engine, LeavesWholePagesWhenItIsReleasedDuringAScan) {
+    for (const bool whileItCalls : {false, true}) {
+        Application left("left");
+        const auto release = [&] {
+            left.events = {};
+            left.engine.Reset();
+        };
+        PutPaper("letter*50");
+        if (whileItCalls) left.onPage = release;
+        left.Scan();
+        while (left.pages.size() < 1) RunWaitingMessages();
+        if (!whileItCalls) release();
+        EXPECT_GT(scanner->SheetsLeft(), 20u);
+        EXPECT_GE(FilesIn(left.folder).size(), 1u);
+        for (const std::string& file : FilesIn(left.folder))
+            EXPECT_FALSE(Picture(file).pixels.empty()) << file;
+        Application next("next");
+        ExpectTheNextScanToWork(next);
+    }
+}
+
+// --- What can go wrong. Each ends the scan with words, leaves no half page, and the next scan works ---
+
+struct Fault {
+    const char* name;
+    std::function<void(Application&, sim::Scanner&)> happen;
+    std::function<void(Application&)> mend;
+    const char* words;
+    std::size_t pages;  // that arrive all the same
+};
+
+void LimitFiles(rlim_t bytes) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit limit{bytes, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &limit);
+}
+
+const Fault faults[] = {
+    {"no paper", [](Application&, sim::Scanner& scanner) { scanner.TakePaperOut(); }, {}, "", 0},
+    {"jam",
+     [](Application&, sim::Scanner& scanner) { scanner.FailPage(3, sim::Trouble::Jam); },
+     {},
+     "jam",
+     2},
+    {"scanner unplugged",
+     [](Application&, sim::Scanner& scanner) { scanner.UnplugAfter(1'000'000); },
+     {},
+     "scanner",
+     2},
+    {"missing folder",
+     [](Application& application, sim::Scanner&) {
+         application.engine->put_OutputDirectory(BStr("C:\\nowhere"));
+     },
+     [](Application& application) { application.engine->put_OutputDirectory(BStr(application.folder)); },
+     "There is no folder \"C:\\nowhere\"", 0},
+    {"full disk", [](Application&, sim::Scanner&) { LimitFiles(10'000); },
+     [](Application&) { LimitFiles(RLIM_INFINITY); }, "disk is not full", 0},
+};
+
+TEST_F(Engine, TellsWhatWentWrongAndScansOn) {
+    for (const Fault& fault : faults) {
+        SCOPED_TRACE(fault.name);
+        Application application("fault");
+        PutPaper("letter*10");
+        fault.happen(application, *scanner);
+        application.ScanToTheEnd();
+        if (fault.mend) fault.mend(application);
+        EXPECT_THAT(application.error, HasSubstr(fault.words));
+        EXPECT_EQ(application.error.empty(), fault.words[0] == 0);
+        EXPECT_EQ(application.pages.size(), fault.pages);
+        EXPECT_EQ(FilesIn(application.folder).size(), fault.pages);
+        EXPECT_EQ(application.heard.back(), ScanEnds);
+        EXPECT_EQ(application.ends, 1);
+        ExpectTheNextScanToWork(application);
+    }
+}
+
+// --- One page for a caller that waits ---
+
+TEST_F(Engine, GivesASinglePageToItsCaller) {
+    Application application("single");
+    application.engine->put_SinglePage(VARIANT_TRUE);
+    application.Set("MULTITHREADED", false);
+    PutPaper("letter*3");
+    const std::string name = application.folder + "\\invoice.tif";
+    ComPtr<IDispatch> page;
+    ASSERT_EQ(application.engine->Scan(BStr(name), page.Out()), S_OK);
+    LONG width = 0, bits = 0;
+    page.As<IWkPage>()->get_Width(&width);
+    page.As<IWkPage>()->get_BitsPerPixel(&bits);
+    EXPECT_EQ(width, 1700);
+    EXPECT_EQ(bits, 1);
+    EXPECT_THAT(application.pages, ElementsAre(name));
+    EXPECT_THAT(application.heard, ElementsAre(ScanBegins, PageReady, ScanEnds));
+    EXPECT_EQ(scanner->SheetsLeft(), 2u);
+
+    scanner->TakePaperOut();
+    const HRESULT result = application.engine->Scan(BStr(name), page.Out());
+    EXPECT_EQ(static_cast<DWORD>(result), 0x80041A31);
+    EXPECT_EQ(FailureOf(result), "No page was found in the feeder.");
+    EXPECT_FALSE(page);
+    EXPECT_EQ(application.heard.back(), ScanEnds);
+}
+
+// --- Settings ---
+
+TEST_F(Engine, OffersWhatTheScannerHas) {
+    Application application("offers");
+    const auto names = [&](const char* property) {
+        std::vector<std::string> names;
+        for (const Variant& name : application.Get(property).Items()) names.push_back(name.Text());
+        return names;
+    };
+    EXPECT_THAT(names("PAPERSOURCES"), ElementsAre("Feeder", "Feeder(Duplex)", "Automatic"));
+    EXPECT_THAT(names("PAPERSIZES"), Contains("Letter - 8.5 x 11 in"));
+    EXPECT_FALSE(application.Get("NEEDSDOUBLESIDED").Truth());
+    application.Set("PAPERSIZE", names("PAPERSIZES").back());
+    EXPECT_EQ(application.Get("PAPERSIZE").Text(), names("PAPERSIZES").back());
+
+    user.onDialog([](HWND dialog) {  // sorted: Automatic, Feeder, Feeder(Duplex)
+        SendMessage(GetDlgItem(dialog, 201), CB_SETCURSEL, 2, 0);
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    EXPECT_EQ(application.engine->ShowSetup(ChoosePaperSource), S_OK);
+    EXPECT_EQ(application.Get("PAPERSOURCE").Text(), "Feeder(Duplex)");
+    application.Set("PAPERSOURCE", "Feeder");
+}
+
+TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
+    Application application("settings");
+    IWkEngine& engine = *application.engine;
+    Variant names;
+    EXPECT_EQ(FailureOf(engine.GetConfigurations(names.Out())), "No configurations.");
+    WritePrivateProfileString("Options", "DebugMode", "1", "DebugOutput.ini");
+    PutPaper("letter");
+    application.ScanToTheEnd();
+    WritePrivateProfileString("Options", "DebugMode", nullptr, "DebugOutput.ini");
+    EXPECT_THAT(ReadWholeFile(TempFolder() + "\\DebugOutput.log").value_or(""),
+                HasSubstr("Unique file name:"));
+
+    application.Set("SINGLEPAGE",
+                    std::vector<Variant>{"a", LONG{7}, Variant(std::vector<Variant>{2.5, true})});
+    application.Set("SILENT", true);
+    ASSERT_EQ(engine.SaveSettings(BStr("C:\\invoices.set")), S_OK);
+    ASSERT_EQ(engine.GetConfigurations(names.Out()), S_OK);
+    EXPECT_EQ(names.Items().front().Text(), "C:\\invoices.set");
+
+    Application other("other");
+    ASSERT_EQ(other.engine->LoadSettings(BStr("C:\\invoices.set")), S_OK);
+    EXPECT_EQ(other.Get("OUTPUTDIRECTORY").Text(), application.folder);
+    EXPECT_TRUE(other.Get("SILENT").Truth());
+    const std::vector<Variant> items = other.Get("SINGLEPAGE").Items();
+    ASSERT_EQ(items.size(), 3u);
+    EXPECT_EQ(items[1].Number(), 7);
+    EXPECT_EQ(items[2].Items()[0].Real(), 2.5);
+
+    // Cut short anywhere, a file is refused and changes nothing.
+    const std::string content = *ReadWholeFile("C:\\invoices.set");
+    for (std::size_t length = 0; length < content.size(); length += 7) {
+        WriteWholeFile("C:\\cut.set", content.substr(0, length));
+        EXPECT_TRUE(FAILED(other.engine->LoadSettings(BStr("C:\\cut.set")))) << length;
+    }
+    EXPECT_EQ(other.Get("SINGLEPAGE").Items().size(), 3u);
+
+    // The oldest files have nothing but texts, one for each of the first settings.
+    const auto text = [](const std::u16string& value) {
+        const auto size = static_cast<char>(2 * value.size() + 2);
+        return std::string{size, 0, 0, 0} + std::string(reinterpret_cast<const char*>(value.c_str()), size);
+    };
+    WriteWholeFile("C:\\old.set", content.substr(0, 16) + std::string("\0\3\0\0", 4) + text(u"-1") +
+                                      text(u"0") + text(u"C:\\Old"));
+    Application old("old");
+    ASSERT_EQ(old.engine->LoadSettings(BStr("C:\\old.set")), S_OK);
+    EXPECT_TRUE(old.Get("SINGLEPAGE").Truth());
+    EXPECT_FALSE(old.Get("MULTITHREADED").Truth());
+    EXPECT_EQ(old.Get("OUTPUTDIRECTORY").Text(), "C:\\Old");
+
+    EXPECT_EQ(FailureOf(engine.GetProperty(BStr("ABC"), names.Out())),
+              "There is no property with the name \"ABC\".");
+    EXPECT_EQ(FailureOf(engine.SetProperty(BStr("ABC"), Variant(true))), "Cannot insert \"ABC\" property.");
+}
+
+}  // namespace

@@ -1,0 +1,33 @@
+// Numbers of the texts and the dialog. An error's code is 0x80040000 + the number of its text, so none of
+// them changes.
+#pragma once
+
+enum TextId {
+    TEXT_AUTOMATIC = 101,
+    TEXT_PAGE_FAILED = 102,
+    TEXT_SCANNER_FAILED = 103,
+    TEXT_NO_ASPI = 104,
+    TEXT_NO_THREAD = 105,
+    TEXT_PRODUCT = 106,
+    TEXT_MICR = 107,
+    TEXT_DOUBLE_SIDED = 108,
+    TEXT_NO_SCANNER = 112,
+    TEXT_ACCOUNT = 113,
+    TEXT_NO_ENGINE = 114,
+    TEXT_NO_SOURCE_DETECTION = 115,
+    TEXT_FLATBED = 116,
+    TEXT_FEEDER = 117,
+    TEXT_DUPLEX = 118,
+    TEXT_COLOR_MODE = 119,
+    TEXT_ROUTING = 120,
+    TEXT_CHECK = 121,
+    TEXT_AMOUNT = 122,
+    TEXT_ERROR_CAPTION = 123,
+    TEXT_NO_CONFIGURATIONS = 4000,
+    TEXT_COM_ERROR = 4001,
+    TEXT_NO_PROPERTY = 4002,
+    TEXT_NO_FOLDER = 4003,
+    TEXT_PROPERTY_REFUSED = 4007
+};
+
+enum DialogId { PAPER_SOURCE_DIALOG = 108, PAPER_SOURCE_LIST = 201 };

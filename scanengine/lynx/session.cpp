@@ -1,0 +1,187 @@
+#include "scanengine/lynx/session.h"
+
+#include <algorithm>
+
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/paths.h"
+#include "platform/window/dialog.h"
+#include "platform/window/input.h"
+
+namespace {
+
+constexpr char settingsFile[] = "SETSCAN.INI";
+
+constexpr int micrReaderTag = 0x69B;
+constexpr int micrFormatTag = 0x69C;
+constexpr LONG e13bFormat = 0x13;
+
+constexpr struct {
+    int error;
+    int engineNumber;
+} knownErrors[] = {
+    {error::NotReady, 6707},     {error::NoPage, 6705},       {error::WrongScanner, 6711},
+    {error::BadParameter, 6703}, {error::TimedOut, 6708},     {error::PaperJam, 6710},
+    {error::ScannerBusy, 6713},  {error::NoDevice, 6709},     {error::OutOfMemory, 6716},
+    {error::NothingThere, 6704}, {error::NotSupported, 6714}, {error::NoConfiguration, 6712},
+};
+
+class WaitCursor {
+  public:
+    WaitCursor() : before_(SetCursor(LoadCursor(0, IDC_WAIT))) {}
+    ~WaitCursor() { SetCursor(before_); }
+    WaitCursor(const WaitCursor&) = delete;
+    WaitCursor& operator=(const WaitCursor&) = delete;
+
+  private:
+    const HCURSOR before_;
+};
+
+// The converters "cv*.qxn" don't get along with the drivers of this scanner: they are put aside.
+void PutConvertersAside() {
+    const std::string folder = WindowsFolder() + "\\ORRINLT\\";
+    WIN32_FIND_DATA found;
+    const HANDLE search = FindFirstFile((folder + "cv*.qxn").c_str(), &found);
+    if (search == INVALID_HANDLE_VALUE) return;
+    do {
+        const std::string name = folder + found.cFileName;
+        MoveFile(name.c_str(), (name.substr(0, name.rfind('.')) + ".qxx").c_str());
+    } while (FindNextFile(search, &found));
+    FindClose(search);
+}
+
+}  // namespace
+
+void OpenModule::Close() {
+    if (!record.procedure) return;
+    LinkTo(nullptr);
+    LW1_CloseModule(&record);
+}
+
+CScanSession::CScanSession(const std::atomic<bool>& isClosing)
+    : isClosing_(isClosing),
+      writesRawPages_(GetPrivateProfileInt("Leafcourier", "ManualCompression", 0, "Leafcourier.ini") != 0) {
+    QeldfltIdentify("Tallowmere");
+    QeldfltInit();
+}
+
+CScanSession::~CScanSession() {
+    UnloadDriver();
+    LW1_Detach();
+}
+
+void CScanSession::UnloadDriver() {
+    const WaitCursor wait;
+    driver_.Close();
+    converters_.clear();
+}
+
+// --- The scanner ---
+
+void CScanSession::SelectScanner(HWND owner) {
+    char name[MAX_PATH] = "";
+    CheckResult(QelDrvGetScanName(owner, name), "QelDrvGetScanName");
+    if (HasScanner() && scannerName_ == name) return;
+    UnloadDriver();
+    scannerName_ = name;
+    const WaitCursor wait;
+    LoadDriver();
+    ReadMicrTags();
+}
+
+void CScanSession::LoadDriver() {
+    if (scannerName_.find("KF655") != scannerName_.npos) PutConvertersAside();
+    CheckResult(driver_.Open(scannerName_), "QelDrvLoad(\"" + scannerName_ + "\") failed");
+    const ResultWord started = LW1_LinkModule(&driver_.record, 0, LPARAM{0});
+    if (started < 0) {
+        const auto failure = Failure(started, "Error Initializing \"" + scannerName_ + "\" Scanner Driver");
+        driver_.Close();
+        throw failure;
+    }
+    driver_.record.Send(message::ReadSettings, 0, settingsFile);
+}
+
+void CScanSession::ReadMicrTags() {
+    hasMicrReader_ = GetTag(micrReaderTag).value_or(0) != 0;
+    isE13b_ = hasMicrReader_ && GetTag(micrFormatTag) == e13bFormat;
+}
+
+void CScanSession::RunSetup(HWND owner, SetupMode mode) {
+    if (mode == SetupMode::ChooseScanner) {
+        if (QelDrvSelectScanner(owner) == 0) SelectScanner(owner);
+        return;
+    }
+    if (!HasScanner()) SelectScanner(owner);
+    do {
+        driver_.record.Send(message::ShowSetupDialog, owner, LPARAM{2});
+    } while (!IsSupportedFormat() && MessageBox(owner, EngineText(TEXT_COLOR_MODE).c_str(),
+                                                EngineText(TEXT_ERROR_CAPTION).c_str(), MB_YESNO) == IDNO);
+    ReadMicrTags();
+    SaveSettings();
+}
+
+bool CScanSession::IsSupportedFormat() const {
+    const auto samples = GetTag(tag::SamplesPerPixel), bits = GetTag(tag::BitsPerSample);
+    constexpr LONG palette = 3;
+    if (GetTag(tag::PhotometricInterpretation) == palette) return false;
+    return bits == 4 || bits == 8 ? samples == 1 || samples == 3 : bits == 1 && samples == 1;
+}
+
+void CScanSession::SaveSettings() {
+    driver_.record.Send(message::WriteSettings, 0, settingsFile);
+}
+
+// --- The driver's settings ---
+
+std::optional<LONG> CScanSession::GetTag(int tag) const {
+    LONG value = 0;
+    if (driver_.record.Send(message::GetLong, tag, &value) < 0) return std::nullopt;
+    return value;
+}
+
+std::string CScanSession::GetTagText(int tag, int size) const {
+    std::string text(size, '\0');
+    if (driver_.record.Send(message::GetText, TagParameter(tag, size), text.data()) < 0) return {};
+    return text.c_str();
+}
+
+std::vector<LONG> CScanSession::GetChoices(int tag) const {
+    WORD count = 0;
+    std::vector<LONG> choices;
+    if (driver_.record.Send(message::GetChoiceCount, tag, &count) < 0) return choices;
+    for (int item = 0; item < count; ++item) {
+        LONG value = 0;
+        if (driver_.record.Send(message::GetChoiceLong, TagParameter(tag, item), &value) >= 0)
+            choices.push_back(value);
+    }
+    return choices;
+}
+
+std::vector<std::string> CScanSession::GetChoiceTexts(int tag) const {
+    WORD count = 0;
+    std::vector<std::string> choices;
+    if (driver_.record.Send(message::GetChoiceCount, tag, &count) < 0) return choices;
+    for (int item = 0; item < count; ++item) {
+        char text[256] = "";
+        if (driver_.record.Send(message::GetChoiceText, TagParameter(tag, item), text) >= 0)
+            choices.push_back(text);
+    }
+    return choices;
+}
+
+// --- Errors ---
+
+CWkException CScanSession::Failure(ResultWord result, const std::string& context) const {
+    const int number = ErrorNumber(result);
+    if (number == error::NoAspi) return CWkException(TEXT_NO_ASPI);
+    char text[180] = "";
+    LW1_GetErrorText(0, HasScanner() ? &driver_.record : nullptr, result, text, sizeof(text));
+    const auto known = std::ranges::find(knownErrors, number, [](const auto& row) { return row.error; });
+    if (known != std::end(knownErrors)) return {EngineCode(known->engineNumber), text};
+    return {EngineCode(TEXT_SCANNER_FAILED),
+            std::string(text) + "\n" + context + " [" + std::to_string(static_cast<WORD>(number)) + "]"};
+}
+
+CWkException CScanSession::NoPaper() const {
+    return Failure(MakeResult(error::NoPage, 0), {});
+}

@@ -1,0 +1,129 @@
+// One control's session with the runtime: the scanner's driver, its settings as applications know them, and
+// the way of a page from the scanner into its file. Lives on the control's scan thread.
+//
+// Failures are thrown as CWkException with the driver's own text. Common ones have a number of their own in
+// the code (0x80040000 + 6703 to 6716, see session.cpp); all others share that of "Scanner failed.".
+#pragma once
+
+#include <atomic>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "runtime/lw1.h"
+#include "scanengine/lynx/exception.h"
+#include "scanengine/lynx/micr.h"
+
+enum PaperSource : int { Automatic = 1, Flatbed = 2, Feeder = 4, Duplex = 8, DoubleSided = 16 };
+
+struct PaperSourceRow {
+    PaperSource bit;
+    TextId name;
+    LONG scanType;  // the driver's value
+};
+extern const std::vector<PaperSourceRow> paperSources;
+
+// A size setting and the resolution that its pixels count in.
+struct PaperAxis {
+    int size;
+    int resolution;
+};
+
+enum class SetupMode { DriverSettings, ChooseScanner };
+
+// An open module of the runtime.
+class OpenModule {
+  public:
+    OpenModule() = default;
+    ~OpenModule() { Close(); }
+    OpenModule(const OpenModule&) = delete;
+    OpenModule& operator=(const OpenModule&) = delete;
+
+    ResultWord Open(const std::string& name) { return LW1_OpenModule(0, name.c_str(), &record); }
+    ResultWord LinkTo(const ModuleRecord* next) {
+        return record.Send(message::SetOutput, reinterpret_cast<WPARAM>(next));
+    }
+    void Close();
+
+    ModuleRecord record;
+};
+
+class CScanSession {
+  public:
+    // Once `isClosing` is set, a page that is on its way is dropped.
+    explicit CScanSession(const std::atomic<bool>& isClosing);
+    ~CScanSession();
+
+    // --- The scanner (session.cpp) ---
+
+    void SelectScanner(HWND owner);  // loads the driver of the user's choice, unless it's loaded already
+    bool HasScanner() const { return driver_.record.procedure; }
+    void RunSetup(HWND owner, SetupMode mode);
+    bool HasMicrReader() const { return hasMicrReader_; }
+
+    // --- Scanning (scan_job.cpp) ---
+
+    void BeginScan(bool isSinglePage);
+    // The next page into a file. False: there was no paper. `more` tells whether another page may follow.
+    bool ScanJob(const std::string& fileName, bool& more);
+    CWkException NoPaper() const;
+    void StopFeeding();
+    int PagesAhead() const { return GetTag(tag::ScanAheadPages).value_or(0); }  // fed, but not delivered yet
+    MicrLine GetMicrLine() const;
+
+    // --- Paper (paper.cpp). Sources and sizes go by the names that users see; false: there is none of that
+    // name ---
+
+    int GetPaperSourceBits() const;
+    PaperSource GetPaperSource();
+    std::string GetPaperSourceName();
+    void SetPaperSource(PaperSource source);
+    bool SelectPaperSource(const std::string& name);
+    std::vector<std::string> GetPaperSources() const;
+
+    std::string GetPaperSize() const;
+    bool SetPaperSize(const std::string& name);
+    std::vector<std::string> GetPaperSizes() const;
+
+  private:
+    void LoadDriver();
+    void UnloadDriver();
+    void ReadMicrTags();
+    bool IsSupportedFormat() const;
+    void SaveSettings();
+
+    // Samples and bits of a pixel.
+    using PixelFormat = std::pair<std::optional<LONG>, std::optional<LONG>>;
+    std::vector<const char*> ChooseConverters(const PixelFormat& format);
+    bool UseHardwareCompression(bool isBitonal);
+    void BuildPipe();
+    bool DetectPaper(bool& more);
+    ResultWord RunPipe();
+
+    bool KnowsPaperByName() const { return !GetChoiceTexts(tag::PageSize).empty(); }
+    LONG ToPixels(const PaperAxis& axis, LONG millimetres) const;
+    LONG ToMillimetres(const PaperAxis& axis, LONG pixels) const;
+    LONG Limit(const PaperAxis& axis, LONG pixels) const;
+
+    std::optional<LONG> GetTag(int tag) const;
+    std::string GetTagText(int tag, int size) const;
+    ResultWord SetTag(int tag, LONG value) const { return driver_.record.Send(message::SetLong, tag, value); }
+    std::vector<LONG> GetChoices(int tag) const;
+    std::vector<std::string> GetChoiceTexts(int tag) const;
+
+    CWkException Failure(ResultWord result, const std::string& context) const;
+    void CheckResult(ResultWord result, const std::string& context) const {
+        if (result < 0) throw Failure(result, context);
+    }
+
+    const std::atomic<bool>& isClosing_;
+    const bool writesRawPages_;  // by the user's settings: neither the scanner nor the engine compresses
+    std::string scannerName_;    // of the loaded driver
+    std::map<std::string, OpenModule> converters_;
+    OpenModule driver_;                      // goes first
+    std::optional<PixelFormat> pipeFormat_;  // what the pipe has been built for in this scan
+    PaperSource paperSource_ = Automatic;
+    bool hasMicrReader_ = false;
+    bool isE13b_ = false;
+};

@@ -1,0 +1,121 @@
+#include "scanengine/lynx/worker.h"
+
+#include <filesystem>
+
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/window/dialog.h"
+#include "scanengine/lynx/pages.h"
+#include "scanengine/lynx/paper_source_dialog.h"
+
+CScanWorker::CScanWorker(Listeners& listeners, bool isSilent) : listeners_(listeners), isSilent_(isSilent) {
+    scanThread_.Do([this] { session_.emplace(isClosing_); });
+}
+
+CScanWorker::~CScanWorker() {
+    isClosing_ = true;
+    scanThread_.Do([this] { session_.reset(); });
+}
+
+// --- Scanning ---
+
+void CScanWorker::PostScan(const ScanOrder& order) {
+    scanThread_.Post([this, order, stopsBefore = stops_.load()] {
+        if (!isClosing_) RunScan(order, stopsBefore);
+    });
+}
+
+// A batch is told from its beginning to its end, a single page only when it has failed.
+void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
+    if (!order.isSinglePage) Tell([this] { listeners_.Fire(ScanBegins); });
+    int pages = 0;
+    try {
+        pages = ScanBatch(order, stopsBefore);
+    } catch (...) {
+        Tell([this, error = CaughtException()] { FireError(error); });
+    }
+    if (!order.isSinglePage || pages == 0) Tell([this] { listeners_.Fire(ScanEnds); });
+}
+
+int CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
+    Prepare(order, order.folder);
+    int pages = 0;
+    bool isStopped = false;
+    for (bool more = true; more && !isClosing_; ++pages) {
+        if (!isStopped && stops_ != stopsBefore) {
+            isStopped = true;
+            session_->StopFeeding();
+        }
+        if (isStopped && session_->PagesAhead() == 0) break;
+        ScannedPage page{MakeUniqueFileName(order.folder), {}};
+        if (!session_->ScanJob(page.fileName, more)) break;
+        page.micr = session_->GetMicrLine();
+        Tell([this, page] { listeners_.Fire(PageReady, {CreatePageObject(page.fileName, page.micr)}); });
+        more = more && !order.isSinglePage;
+    }
+    return pages;
+}
+
+ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& fileName) {
+    ScannedPage page;
+    scanThread_.Do([&] {
+        page.fileName = fileName.empty() ? MakeUniqueFileName(order.folder)
+                                         : std::filesystem::absolute(LinuxPath(fileName)).string();
+        Prepare(order, page.fileName.substr(0, page.fileName.rfind('/')));
+        bool more = false;
+        if (!session_->ScanJob(page.fileName, more)) throw session_->NoPaper();
+        page.micr = session_->GetMicrLine();
+    });
+    return page;
+}
+
+// A folder that isn't there is noticed before the scanner has moved any paper.
+void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
+    const DWORD attributes = GetFileAttributes(folder.c_str());
+    if (attributes == INVALID_FILE_ATTRIBUTES || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
+        throw CWkException(TEXT_NO_FOLDER, SystemPath(LinuxPath(folder)));
+    if (!session_->HasScanner()) session_->SelectScanner(order.owner);
+    if (order.paperSource != session_->GetPaperSourceName()) session_->SelectPaperSource(order.paperSource);
+    session_->BeginScan(order.isSinglePage);
+}
+
+// --- Dialogs ---
+
+std::string CScanWorker::ShowDialog(HWND owner, const std::function<void()>& show) {
+    std::string source;
+    scanThread_.DoTurningMessages([&] {
+        try {
+            show();
+            if (session_->HasScanner()) source = session_->GetPaperSourceName();
+        } catch (...) {
+            MessageBox(owner, CaughtException().what(), EngineText(TEXT_PRODUCT).c_str(), MB_ICONEXCLAMATION);
+        }
+    });
+    return source;
+}
+
+std::string CScanWorker::RunSetup(HWND owner, SetupMode mode) {
+    return ShowDialog(owner, [&] { session_->RunSetup(owner, mode); });
+}
+
+std::string CScanWorker::ChooseSource(HWND owner) {
+    return ShowDialog(owner, [&] {
+        if (!session_->HasScanner()) session_->SelectScanner(owner);
+        PaperSource source = session_->GetPaperSource();
+        if (ShowPaperSourceDialog(owner, session_->GetPaperSourceBits() & ~DoubleSided, source))
+            session_->SetPaperSource(source);
+    });
+}
+
+// --- Events ---
+
+void CScanWorker::Tell(std::function<void()> fire) {
+    if (isSilent_) return;
+    eventThread_.Post([this, fire = std::move(fire)] {
+        try {
+            fire();
+        } catch (...) {
+            FireError(CaughtException());
+        }
+    });
+}

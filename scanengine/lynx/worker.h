@@ -1,0 +1,75 @@
+// The two threads behind a control. The scan thread owns the session and everything that the scanner's driver
+// does; the event thread makes the page objects and speaks to the application, which may take its time.
+#pragma once
+
+#include <atomic>
+#include <optional>
+#include <string>
+
+#include "platform/com/server.h"
+#include "platform/window/input.h"
+#include "scanengine/interfaces.h"
+#include "scanengine/lynx/session.h"
+#include "scanengine/lynx/task_thread.h"
+
+// What the control's settings ask for when a scan is ordered.
+struct ScanOrder {
+    HWND owner = 0;
+    std::string folder;
+    std::string paperSource;  // a name; others leave the scanner's own
+    bool isSinglePage = false;
+};
+
+struct ScannedPage {
+    std::string fileName;  // this machine's path
+    MicrLine micr;
+};
+
+class CScanWorker {
+  public:
+    using Listeners = EventSource<engineEvents>;
+
+    // A silent one tells nothing.
+    CScanWorker(Listeners& listeners, bool isSilent);
+    // Drops a page that is on its way. What has been scanned before is still told.
+    ~CScanWorker();
+
+    void PostScan(const ScanOrder& order);
+    // One page, into the named file or, without a name, into a new one.
+    ScannedPage ScanAndWait(const ScanOrder& order, const std::string& fileName);
+    void Stop() { ++stops_; }
+
+    // Each turns the message loop until the dialog has been closed, and answers the paper source that holds
+    // then. What goes wrong is shown to the operator.
+    std::string RunSetup(HWND owner, SetupMode mode);
+    std::string ChooseSource(HWND owner);
+
+    // Asks the session of the selected scanner; also while a scan runs.
+    template <typename Question>
+    auto Ask(const Question& question) {
+        return scanThread_.Ask([&] {
+            if (!session_->HasScanner()) session_->SelectScanner(GetForegroundWindow());
+            return question(*session_);
+        });
+    }
+
+  private:
+    void RunScan(const ScanOrder& order, int stopsBefore);
+    int ScanBatch(const ScanOrder& order, int stopsBefore);
+    void Prepare(const ScanOrder& order, const std::string& folder);
+    std::string ShowDialog(HWND owner, const std::function<void()>& show);
+
+    void Tell(std::function<void()> fire);
+    void FireError(const CWkException& error) {
+        listeners_.Fire(ScanError, {error.Message(), LONG{error.Code()}});
+    }
+
+    Listeners& listeners_;
+    const bool isSilent_;
+    std::atomic<bool> isClosing_ = false;
+    std::atomic<int> stops_ = 0;  // so far; a scan ends at the first one after its order
+
+    TaskThread eventThread_;
+    std::optional<CScanSession> session_;  // the scan thread's
+    TaskThread scanThread_;                // ends first: its last words are still heard
+};

@@ -1,0 +1,153 @@
+// A capture application for the console. It knows nothing but the scan engine's control.
+#include <atomic>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <stdexcept>
+
+#include "platform/com/error_info.h"
+#include "platform/com/events.h"
+#include "platform/com/objects.h"
+#include "platform/system/paths.h"
+#include "platform/window/message.h"
+#include "scanengine/interfaces.h"
+#include "tools/capture/options.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2 };
+
+std::atomic<bool> isInterrupted = false;
+
+ComPtr<IWkEngine> CreateEngine() {
+    ComPtr<IWkEngine> engine;
+    const HRESULT result = CreateObject("lynx.WkEngine", engine);
+    if (FAILED(result)) throw std::runtime_error("The scan engine is not installed on this computer.");
+    return engine;
+}
+
+void SetUp(IWkEngine& engine, const Options& options) {
+    const auto show = [&](SetupKind dialog) {
+        if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY"))
+            throw std::runtime_error("The scanner's dialogs need a screen, and there is none.");
+        Check(engine.ShowSetup(dialog));
+    };
+    if (options.choosesScanner) show(ChooseScanner);
+    if (options.showsSettings) show(ScannerSettings);
+}
+
+// Tells what there is when the scanner doesn't know the wanted one.
+void Choose(IWkEngine& engine, const char* property, const char* choices, const std::string& wanted) {
+    if (wanted.empty()) return;
+    Variant offered;
+    Check(engine.GetProperty(BStr(choices), offered.Out()));
+    if (SUCCEEDED(engine.SetProperty(BStr(property), Variant(wanted)))) return;
+    std::string message = "The scanner doesn't know \"" + wanted + "\". It has:";
+    for (const Variant& name : offered.Items()) message += "\n  " + name.Text();
+    throw std::runtime_error(message);
+}
+
+class Batch {
+  public:
+    Batch(IWkEngine& engine, const Options& options) : engine_(engine), options_(options) {}
+
+    ExitCode Scan();
+
+  private:
+    void Hear(DISPID event, std::span<const Variant> arguments);
+    void Report(IWkPage& page);
+
+    IWkEngine& engine_;
+    const Options& options_;
+    int pages_ = 0;
+    bool hasFailed_ = false;
+    bool hasEnded_ = false;
+};
+
+ExitCode Batch::Scan() {
+    const EventConnection events(
+        &engine_, engineEvents,
+        MakeListener(engineEvents, [this](DISPID event, auto arguments) { Hear(event, arguments); }));
+    std::signal(SIGINT, [](int) { isInterrupted = true; });
+    Check(engine_.Scan(nullptr, nullptr));
+    for (bool isStopped = false; !hasEnded_;) {
+        constexpr DWORD glance = 50;  // milliseconds between looks for Ctrl-C
+        MsgWaitForMultipleObjects(0, nullptr, FALSE, glance, QS_ALLINPUT);
+        MSG message;
+        while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) DispatchMessage(&message);
+        if (!isInterrupted || isStopped) continue;
+        isStopped = true;
+        std::puts("Stopping ...");
+        engine_.Stop();
+    }
+    if (pages_ == 0 && !hasFailed_ && !isInterrupted) {
+        std::fputs("There was no paper in the scanner.\n", stderr);
+        return Failed;
+    }
+    std::printf("%d page%s scanned.\n", pages_, pages_ == 1 ? "" : "s");
+    return hasFailed_ ? Failed : Done;
+}
+
+void Batch::Hear(DISPID event, std::span<const Variant> arguments) {
+    switch (event) {
+        case PageReady:
+            ++pages_;
+            Report(*arguments[0].Object<IWkPage>());
+            hasEnded_ = options_.isSinglePage;  // nothing more is told of a single page
+            break;
+        case ScanError:
+            hasFailed_ = true;
+            std::fprintf(stderr, "%s\n", arguments[0].Text().c_str());
+            break;
+        case ScanEnds: hasEnded_ = true; break;
+    }
+}
+
+void Batch::Report(IWkPage& page) {
+    BStr file;
+    LONG width = 0, height = 0, bits = 0;
+    page.get_FileName(file.Out());
+    page.get_Width(&width);
+    page.get_Height(&height);
+    page.get_BitsPerPixel(&bits);
+    const fs::path path = fs::path(options_.folder) / fs::path(LinuxPath(file.Text())).filename();
+    const char* kind = bits == 1 ? "black and white" : bits > 8 ? "colour" : "grey";
+    std::printf("Page %d: %s, %d x %d dots, %s\n", pages_, path.lexically_normal().c_str(), width, height,
+                kind);
+    std::fflush(stdout);
+}
+
+ExitCode Run(const Options& options) {
+    fs::create_directories(options.folder);
+    const ApartmentScope apartment;
+    const ComPtr<IWkEngine> engine = CreateEngine();
+    SetUp(*engine, options);
+    Choose(*engine, "PAPERSOURCE", "PAPERSOURCES", options.source);
+    Choose(*engine, "PAPERSIZE", "PAPERSIZES", options.size);
+    Check(engine->put_OutputDirectory(BStr(SystemPath(fs::absolute(options.folder).string()))));
+    Check(engine->put_SinglePage(options.isSinglePage ? VARIANT_TRUE : VARIANT_FALSE));
+    return Batch(*engine, options).Scan();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    try {
+        const Options options = ReadOptions({arguments + 1, arguments + count});
+        if (!options.wantsHelp) return Run(options);
+        std::fputs(helpText, stdout);
+        return Done;
+    } catch (const std::invalid_argument& error) {
+        std::fprintf(stderr, "%s \"capture --help\" lists what there is.\n", error.what());
+        return WrongUse;
+    } catch (const fs::filesystem_error& error) {
+        std::fprintf(stderr, "The folder \"%s\" can't be made: %s.\n", error.path1().c_str(),
+                     error.code().message().c_str());
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+    }
+    return Failed;
+}

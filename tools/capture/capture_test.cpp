@@ -1,0 +1,78 @@
+// The program as its user types it.
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+
+#include "platform/system/ini.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+struct Outcome {
+    std::string text;
+    int exitCode = 0;
+};
+
+// Interrupts the program, as Ctrl-C does, when it prints `interruptAt`.
+Outcome Type(const std::string& command, const std::string& interruptAt = {}) {
+    const std::string programs = std::getenv("SCANNING_MODULES");
+    std::FILE* output = popen((programs + "/" + command + " 2>&1 & echo $!; wait $!").c_str(), "r");
+    char line[1000];
+    const pid_t process = std::atoi(std::fgets(line, sizeof(line), output));
+    Outcome outcome;
+    while (std::fgets(line, sizeof(line), output)) {
+        if (!interruptAt.empty() && std::string(line).starts_with(interruptAt)) kill(process, SIGINT);
+        outcome.text += line;
+    }
+    outcome.exitCode = WEXITSTATUS(pclose(output));
+    return outcome;
+}
+
+TEST(Capture, SaysWhatIsWrong) {
+    EXPECT_THAT(Type("capture").text, HasSubstr("not installed"));
+    ASSERT_EQ(Type("sample_scanner black-and-white").exitCode, 0);
+    const struct {
+        const char* command;
+        int exitCode;
+        const char* words;
+    } cases[] = {
+        {"capture --help", 0, "--folder FOLDER"},
+        {"capture --colour", 2, "There is no option \"--colour\""},
+        {"capture --folder", 2, "Something is missing behind \"--folder\""},
+        {"capture --folder /proc/pages", 1, "can't be made"},
+        {"capture --source Tray", 1, "It has:\n  Feeder\n  Feeder(Duplex)\n"},
+    };
+    for (const auto& row : cases) {
+        const Outcome outcome = Type(row.command);
+        EXPECT_EQ(outcome.exitCode, row.exitCode) << row.command;
+        EXPECT_THAT(outcome.text, HasSubstr(row.words));
+    }
+}
+
+TEST(Capture, ScansUntilTheFeederIsEmptyOrItsUserHasEnough) {
+    const std::filesystem::path folder = std::string(std::getenv("SCANNING_ROOT")) + "/pages";
+    const auto count = [&] { return std::distance(std::filesystem::directory_iterator(folder), {}); };
+    const std::string capture = "capture --folder " + folder.string();
+    ASSERT_EQ(Type("sample_scanner colour").exitCode, 0);
+    Outcome outcome = Type(capture + " --source 'Feeder(Duplex)'");
+    EXPECT_EQ(outcome.exitCode, 0);
+    EXPECT_THAT(outcome.text, HasSubstr("10 pages scanned"));
+    EXPECT_THAT(outcome.text, HasSubstr("1700 x 2200 dots, colour"));
+    EXPECT_EQ(count(), 10);
+
+    outcome = Type(capture + " --single");
+    EXPECT_THAT(outcome.text, HasSubstr("1 page scanned"));
+    EXPECT_EQ(count(), 11);
+
+    WritePrivateProfileString("TS-20", "Paper", "letter*2000", "scanners.ini");
+    outcome = Type(capture, "Page 3:");
+    EXPECT_EQ(outcome.exitCode, 0);
+    EXPECT_THAT(outcome.text, HasSubstr("Stopping"));
+    EXPECT_LT(count(), 500);
+}
+
+}  // namespace

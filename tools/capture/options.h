@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+struct Options {
+    std::string folder = ".";
+    std::string source;  // of the paper, by its name
+    std::string size;
+    bool isSinglePage = false;
+    bool choosesScanner = false;
+    bool showsSettings = false;
+    bool wantsHelp = false;
+};
+
+extern const char helpText[];
+
+// Throws a std::invalid_argument that says what is wrong.
+Options ReadOptions(const std::vector<std::string>& arguments);
