@@ -28,8 +28,8 @@ constexpr char settings[] = "setscan.ini", scannerSettings[] = "testdriver-TS-20
 // A computer of its own, with a simulated scanner.
 struct Computer {
     Computer() {
-        char name[] = "/tmp/scan_job.XXXXXX";
-        folder = mkdtemp(name);
+        std::string name = fs::temp_directory_path() / "scan_job.XXXXXX";
+        folder = mkdtemp(name.data());
         setenv("SCANNING_ROOT", (folder / "root").c_str(), 1);
         setenv("SCANNING_MODULES", (fs::read_symlink("/proc/self/exe").parent_path() / "../modules").c_str(),
                0);
@@ -52,12 +52,15 @@ struct Computer {
     std::shared_ptr<sim::Scanner> scanner;
 };
 
-void WholeJob(benchmark::State& state) {
-    Computer& computer = Computer::Get();
-    const bool isColor = state.range(0) == 24;
+void ChooseKind(bool isColor) {
     WritePrivateProfileString(scannerSettings, "SamplesPerPixel", isColor ? "3" : "1", settings);
     WritePrivateProfileString(scannerSettings, "BitsPerSample", isColor ? "8" : "1", settings);
     WritePrivateProfileString(scannerSettings, "PhotoMetric", isColor ? "2" : "0", settings);
+}
+
+void WholeJob(benchmark::State& state) {
+    Computer& computer = Computer::Get();
+    ChooseKind(state.range(0) == 24);
 
     const ApartmentScope apartment;
     ComPtr<IWkEngine> engine;
@@ -93,6 +96,30 @@ void WholeJob(benchmark::State& state) {
 
 ResultWord Swallow(void*, UINT, WPARAM, LPARAM) {
     return 0;
+}
+
+void ScannerAlone(benchmark::State& state) {
+    Computer& computer = Computer::Get();
+    ChooseKind(state.range(0) == 24);
+    ModuleRecord driver, end;
+    LW1_OpenModule(0, Swallow, &end);
+    LW1_OpenModule(0, "TESTDRIVER", &driver);
+    LW1_LinkModule(&driver, 0, LPARAM{0});
+    driver.Send(message::ReadSettings, 0, settings);
+    driver.Send(message::SetLong, tag::ScanAhead, LPARAM{1});
+    driver.Send(message::SetOutput, reinterpret_cast<WPARAM>(&end));
+    std::vector<BYTE> block(8192);
+    for (auto _ : state) {
+        state.PauseTiming();
+        Sleep(300);
+        computer.scanner->PutPaper("letter*" + std::to_string(pages));
+        state.ResumeTiming();
+        for (int page = 0; page < pages; ++page) {
+            if (LW1_RunModule(&driver, block.data(), 8192) < 0) state.SkipWithError("a page is missing");
+        }
+    }
+    LW1_CloseModule(&driver);
+    LW1_CloseModule(&end);
 }
 
 void CodecsAlone(benchmark::State& state) {
@@ -138,5 +165,6 @@ void CodecsAlone(benchmark::State& state) {
     BENCHMARK(job)->ArgName("bits")->Arg(1)->Arg(24)->Unit(benchmark::kMillisecond)->UseRealTime()
 COMPARE(WholeJob);
 COMPARE(CodecsAlone);
+COMPARE(ScannerAlone);
 
 }  // namespace

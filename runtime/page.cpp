@@ -1,5 +1,6 @@
 #include "runtime/page.h"
 
+#include <algorithm>
 #include <new>
 
 #include "runtime/lw1.h"
@@ -35,7 +36,16 @@ LONG Page::GetTag(int tag) const {
 
 void Page::Append(const void* data, std::size_t size) {
     const auto* bytes = static_cast<const BYTE*>(data);
+    if (data_.empty()) data_.reserve(ExpectedSize());
     data_.insert(data_.end(), bytes, bytes + size);
+}
+
+// Most pages come as they are announced. What is more than that, or compressed, grows as it comes.
+std::size_t Page::ExpectedSize() const {
+    constexpr std::size_t most = 256 << 20;
+    const PageFormat format = Format();
+    if (!format.IsRaw() || format.length <= 0) return 0;
+    return std::min(format.RowBytes() * static_cast<std::size_t>(format.length), most);
 }
 
 // The rows that are there count, not those that were announced.
@@ -49,6 +59,7 @@ void Page::End() {
 // Resolutions are one number here: the numerator in the low half, the denominator above it.
 PageFormat Page::Format() const {
     PageFormat format;
+    format.colorMap = colorMap_;
     for (const auto& [tag, value] : tags_) {
         if (IsResolution(tag)) {
             const Rational resolution{LOWORD(static_cast<DWORD>(value)), HIWORD(static_cast<DWORD>(value))};

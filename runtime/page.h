@@ -11,6 +11,7 @@ class Page : public HandleObject {
   public:
     void SetTag(int tag, LONG value);
     LONG GetTag(int tag) const;  // 0 when it was never set
+    void SetColorMap(std::vector<WORD> colors) { colorMap_ = std::move(colors); }
     void Append(const void* data, std::size_t size);
     void End();
 
@@ -19,6 +20,9 @@ class Page : public HandleObject {
     const std::vector<BYTE>& Data() const { return data_; }
 
   private:
+    std::size_t ExpectedSize() const;
+
     std::map<int, LONG> tags_;
+    std::vector<WORD> colorMap_;
     std::vector<BYTE> data_;
 };

@@ -32,6 +32,7 @@ OptionalLibrary LoadTarvick(const std::string& folder, const char* file) {
 void KestrelDriverC::OnOpen() {
     SDKDriverBaseC::OnOpen();
     dialogs = {};
+    State().openDialogs = 0;
 }
 
 void KestrelDriverC::OnStart() {

@@ -1,33 +1,15 @@
 // What the dialogs do beside showing settings. Some of their settings stand for others that applications
 // know: they are brought in line when a dialog opens, and taken over at OK.
 #include <algorithm>
-#include <utility>
 
 #include "drivers/kestrel/callbacks.h"
 #include "drivers/kestrel/settings.h"
+#include "kit/driver/meanwhile.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/message.h"
 
 namespace {
-
-KestrelDriverC& Kestrel(SDKDriverBaseC* driver) {
-    return static_cast<KestrelDriverC&>(*driver);
-}
-
-// Rules of settings see no dialog while one lives.
-class OutsideDialogs {
-  public:
-    explicit OutsideDialogs(SettingOwner& driver)
-        : running_(driver.State().dialogRunning), before_(std::exchange(running_, false)) {}
-    ~OutsideDialogs() { running_ = before_; }
-    OutsideDialogs(const OutsideDialogs&) = delete;
-    OutsideDialogs& operator=(const OutsideDialogs&) = delete;
-
-  private:
-    bool& running_;
-    const bool before_;
-};
 
 struct Pair {
     int setting;
@@ -49,7 +31,7 @@ int InterfaceModeOf(KestrelDriverC& driver) {
         case ColourImage: return 776;
         default: break;
     }
-    const OutsideDialogs all(driver);
+    const Meanwhile outsideDialogs(driver.State().dialogRunning, false);
     const TagLong mode = driver.GetTagLong("DTCSelection");
     return mode >= 1 && mode <= 9 && !driver.GetTagLong("UseAdvancedDTC") ? rules::processedMode
                                                                           : blackAndWhite;
@@ -67,7 +49,7 @@ void ShowSettingsInDialog(KestrelDriverC& driver) {
     driver.GetTagByName("Window").SetLong(0, 0);
     constexpr TagLong advanced = 10;
     const bool isAdvanced = [&] {
-        const OutsideDialogs all(driver);
+        const Meanwhile outsideDialogs(driver.State().dialogRunning, false);
         return driver.GetTagLong("DTCSelection") == advanced;
     }();
     driver.GetTagByName("UIMode").SetLong(0, InterfaceModeOf(driver));
@@ -80,8 +62,7 @@ void ShowSettingsInDialog(KestrelDriverC& driver) {
           driver.GetTagByName("EndorserSelection"), &Pair::interface, imprintDirections);
 }
 
-LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM dialog) {
-    Kestrel(driver).dialogs.setup = static_cast<HWND>(dialog);
+LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
     ShowSettingsInDialog(Kestrel(driver));
     return 0;
 }
@@ -98,49 +79,41 @@ LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
     else if (interfaceMode == blackAndWhite)
         mode = 0;
     {
-        const OutsideDialogs all(*driver);
+        const Meanwhile outsideDialogs(driver->State().dialogRunning, false);
         selection.SetLong(0, mode);
     }
     const UnrestrictedSettings also(*driver);
     Carry(driver->GetTagByName("EndorserSelection"), &Pair::interface,
           driver->GetTagByName("EndorserOrientation"), &Pair::setting, imprintDirections);
-    return SetupCancel(driver, 0);
-}
-
-LRESULT SetupCancel(SDKDriverBaseC* driver, LPARAM) {
-    Kestrel(driver).dialogs.setup = 0;
     return 0;
 }
 
 LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM dialog) {
-    Kestrel(driver).dialogs.more = static_cast<HWND>(dialog);
+    driver->State().openDialogs |= MoreDialog;
     return SetupStart(driver, dialog);
 }
 
 LRESULT MoreExit(SDKDriverBaseC* driver, LPARAM dialog) {
     SetupExit(driver, dialog);
-    return DialogEnd<&OpenDialogs::more, InnerExit>(driver, dialog);
+    driver->State().openDialogs &= ~MoreDialog;
+    return InnerExit(driver, dialog);
 }
 
 LRESULT MoreCancel(SDKDriverBaseC* driver, LPARAM dialog) {
-    SetupCancel(driver, dialog);
-    return DialogEnd<&OpenDialogs::more, InnerCancel>(driver, dialog);
+    driver->State().openDialogs &= ~MoreDialog;
+    return InnerCancel(driver, dialog);
 }
 
-LRESULT MoreExStart(SDKDriverBaseC* driver, LPARAM dialog) {
+LRESULT MoreExStart(SDKDriverBaseC* driver, LPARAM) {
     const TagLong minutes = driver->GetTagLong("SleepTimer");
     driver->GetTagByName("EnableSleepTimer").SetLong(0, minutes != 0);
     driver->GetTagByName("UISleepTimer").SetLong(0, minutes);
-    return DialogStart<&OpenDialogs::moreEx>(driver, dialog);
+    return 0;
 }
 
 LRESULT MoreExExit(SDKDriverBaseC* driver, LPARAM dialog) {
     driver->GetTagByName("SleepTimer").SetLong(0, driver->GetTagLong("UISleepTimer"));
-    return DialogEnd<&OpenDialogs::moreEx, InnerExit>(driver, dialog);
-}
-
-LRESULT MoreExCancel(SDKDriverBaseC* driver, LPARAM dialog) {
-    return DialogEnd<&OpenDialogs::moreEx, InnerCancel>(driver, dialog);
+    return InnerExit(driver, dialog);
 }
 
 // ---- With Shift held

@@ -1,4 +1,4 @@
-// What the driver knows of its dialogs: which are open, and what the user has saved in them.
+// What the driver knows of its dialogs, and what the user has saved in them.
 #pragma once
 
 #include <optional>
@@ -6,18 +6,16 @@
 #include "drivers/kestrel/profiles.h"
 #include "platform/types.h"
 
+// Bits of DriverState::openDialogs: rules ask for them, and a scan sees those that were open when it started.
+enum OwnDialog : unsigned {
+    MoreDialog = 1,
+    PreviewDialog = 2,  // ... or image processing
+};
+
 struct OpenDialogs {
-    // Their windows; 0 while they are closed.
-    HWND setup = 0;
-    HWND more = 0;
-    HWND moreEx = 0;
-    HWND customColour = 0;
-    HWND gamma = 0;
-    HWND preview = 0;  // ... or image processing
-
-    INT_PTR outerPreviewCallback = 0;  // what "PreviewCallback" was before the preview opened
-
-    unsigned pendingChanges = 0;  // image processing that the preview doesn't show yet (rules::Change)
+    HWND preview = 0;                   // the window of PreviewDialog
+    INT_PTR outerPreviewCallback = 0;   // what "PreviewCallback" was before the preview opened
+    unsigned pendingChanges = 0;        // image processing that the preview doesn't show yet (rules::Change)
 
     ProfileListC& Profiles() {  // read when somebody asks for them
         if (!profiles_) profiles_.emplace();

@@ -11,10 +11,6 @@
 
 namespace {
 
-KestrelDriverC& Kestrel(SDKDriverBaseC* driver) {
-    return static_cast<KestrelDriverC&>(*driver);
-}
-
 // ---- Layout. Numbers of controls in the template, and of texts in the string table
 
 constexpr int firstAnchor = 1078;  // a hidden line under the mode
@@ -146,10 +142,24 @@ int KestrelDriverC::ArrangeIpcControls() {
 
 // Storing the mode lays the dialog out for it.
 LRESULT ProcessingStart(SDKDriverBaseC* driver, LPARAM dialog) {
-    DialogStart<&OpenDialogs::preview>(driver, dialog);
+    Kestrel(driver).dialogs.preview = static_cast<HWND>(dialog);
+    driver->State().openDialogs |= PreviewDialog;
     SDKTagBaseC& mode = driver->GetTagByName("DTCSelection");
     mode.SetLong(0, mode.GetLong());
     return 0;
+}
+
+static void EndProcessing(SDKDriverBaseC* driver) {
+    Kestrel(driver).dialogs.preview = 0;
+    driver->State().openDialogs &= ~PreviewDialog;
+}
+LRESULT ProcessingExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    EndProcessing(driver);
+    return InnerExit(driver, dialog);
+}
+LRESULT ProcessingCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+    EndProcessing(driver);
+    return InnerCancel(driver, dialog);
 }
 
 LRESULT PreviewStart(SDKDriverBaseC* driver, LPARAM dialog) {
@@ -160,19 +170,18 @@ LRESULT PreviewStart(SDKDriverBaseC* driver, LPARAM dialog) {
     return ProcessingStart(driver, dialog);
 }
 
-template <DialogCallback end>
-static LRESULT EndPreview(SDKDriverBaseC* driver, LPARAM dialog) {
+static void EndPreview(SDKDriverBaseC* driver) {
     driver->GetTagByName("PreviewCallback").SetLong(0, Kestrel(driver).dialogs.outerPreviewCallback);
-    DialogEnd<&OpenDialogs::preview, end>(driver, dialog);
     driver->RemovePreviewCallback();
     IpNoticeRelease();
-    return 0;
 }
 LRESULT PreviewExit(SDKDriverBaseC* driver, LPARAM dialog) {
-    return EndPreview<InnerExit>(driver, dialog);
+    EndPreview(driver);
+    return ProcessingExit(driver, dialog);
 }
 LRESULT PreviewCancel(SDKDriverBaseC* driver, LPARAM dialog) {
-    return EndPreview<InnerCancel>(driver, dialog);
+    EndPreview(driver);
+    return ProcessingCancel(driver, dialog);
 }
 
 LRESULT UpdatePreview(SDKDriverBaseC* driver, LPARAM window) {
@@ -185,7 +194,7 @@ LRESULT PreviewReset(SDKDriverBaseC* driver, LPARAM) {
                              "DTCSmoothing", "DTCFilter", "DTCBrightness", "DTCThreshold", "DTCContrast",
                              "Sensitivity", "OrrinPatch", "PreviewZoom"})
         driver->GetTagByName(name).ResetAllCells();
-    driver->previewIsOld = true;
+    ++driver->previewChange;
     driver->UpdateControls(true);
     return 0;
 }

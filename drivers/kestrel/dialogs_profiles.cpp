@@ -9,10 +9,6 @@ namespace {
 
 constexpr char betweenSettings = '\x1E', betweenNameAndValue = '\x1F';
 
-KestrelDriverC& Kestrel(SDKDriverBaseC* driver) {
-    return static_cast<KestrelDriverC&>(*driver);
-}
-
 std::string PackSettings(KestrelDriverC& driver) {
     std::string all;
     driver.SaveSettings([&](const std::string& name, const std::string& value) {

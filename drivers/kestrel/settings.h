@@ -30,6 +30,7 @@ bool KnowsOrientation(SDKTagBaseC& tag);
 bool HasPrePick(SDKTagBaseC& tag);
 void MarkPreviewOld(SDKTagBaseC& tag);
 
+bool IsMoreDialogOpen(SDKTagBaseC& tag);
 // No dialog shows a preview or the image processing: what would change the page's shape waits until then.
 bool IsPageFree(SDKTagBaseC& tag);
 SDKRatC PageLength(SettingOwner& driver);  // of the chosen page size, inches

@@ -40,10 +40,10 @@ SDKChoiceBaseC InterfaceModes(SDKTagBaseC& tag) {
 }
 
 bool CanChangeMode(SDKTagBaseC& tag) {
-    return !Driver(tag).dialogs.more || IsBitonal(tag);
+    return !IsMoreDialogOpen(tag) || IsBitonal(tag);
 }
 bool ShowsMode(SDKTagBaseC& tag) {
-    return !Driver(tag).dialogs.more || HasProcessing(tag);
+    return !IsMoreDialogOpen(tag) || HasProcessing(tag);
 }
 
 void SelectMode(SDKTagBaseC& tag) {

@@ -25,7 +25,7 @@ bool HasAdvanced(SDKTagBaseC& tag) {
 // ---- The mode
 
 bool CanChooseProcessing(SDKTagBaseC& tag) {
-    return Driver(tag).dialogs.more && IsBitonal(tag);
+    return IsMoreDialogOpen(tag) && IsBitonal(tag);
 }
 
 SDKChoiceBaseC DtcModes(SDKTagBaseC& tag) {

@@ -88,11 +88,16 @@ bool HasPrePick(SDKTagBaseC& tag) {
 }
 
 void MarkPreviewOld(SDKTagBaseC& tag) {
-    Driver(tag).previewIsOld = true;
+    ++Driver(tag).previewChange;
 }
 
+// ---- Open dialogs
+
+bool IsMoreDialogOpen(SDKTagBaseC& tag) {
+    return tag.GetDriver().State().openDialogs & MoreDialog;
+}
 bool IsPageFree(SDKTagBaseC& tag) {
-    return !Driver(tag).dialogs.preview;
+    return !(tag.GetDriver().State().openDialogs & PreviewDialog);
 }
 
 }  // namespace rules

@@ -25,16 +25,16 @@ constexpr int JpegQuality = 5002, JpegTables = 519, DetectLength = 5084, DoubleF
 enum ScanTypes { Flatbed = 2, Front = 3, Duplex = 4, Back = 6 };
 constexpr int resolution = 100;
 
-struct Picture {
+struct DecodedJpeg {
     int width = 0, lines = 0;
     std::vector<std::uint8_t> pixels;
 };
 
-inline Picture DecodeJpeg(const std::vector<std::uint8_t>& data) {
+inline DecodedJpeg DecodeJpeg(const std::vector<std::uint8_t>& data) {
     JpegErrors errors;
     jpeg_decompress_struct codec;
     codec.err = errors.Manager();
-    Picture picture;
+    DecodedJpeg picture;
     std::vector<std::uint8_t> row;
     const bool isWhole = errors.Succeeds([&] {
         jpeg_create_decompress(&codec);

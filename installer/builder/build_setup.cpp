@@ -27,6 +27,7 @@ static void Build(const std::string& description, const fs::path& file, const Te
                       packed = file.string() + ".zip";
     WriteSupportArchive(data, setup);
     WritePackage(package, setup);
+    WriteWebMedia(file.parent_path(), setup);
 
     ArchiveWriter archive(packed);
     archive.Add("setup", Read(folders, "setup") + WritePayload(setup.payload), true);

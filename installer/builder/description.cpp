@@ -137,7 +137,8 @@ class Reader {
         lists.names.push_back(columns[0]);
         lists.identifiers.push_back(identifier);
         lists.flags.emplace_back();
-        lists.webMediaBlocks.emplace_back();
+        if (columns[0] == "Web Media Block") block_ = columns.at(1);
+        lists.webMediaBlocks.push_back(installsFiles ? block_ : "");
         if (columns.size() > 1) {
             Texts& parameters = lists.parameters[0];
             parameters.push_back(identifier);
@@ -158,7 +159,7 @@ class Reader {
                 content.starts_with("\177ELF") || content.starts_with("#!") ? "program" : "data";
             setup_.package.rows.push_back({"file", {header, "[1]", PlainName(file), kind, digest}});
             CountSize(component, static_cast<std::int64_t>(content.size()));
-            setup_.contents[digest] = std::move(content);
+            (block_.empty() ? setup_.contents : setup_.webMedia[block_])[digest] = std::move(content);
         }
     }
 
@@ -292,6 +293,7 @@ class Reader {
 
     const Texts& folders_;
     SetupDescription setup_;
+    std::string block_;  // of web media
     std::vector<std::pair<std::string, std::int64_t>> sizes_;
     std::map<std::string, int> timesUsed_;
     std::map<std::string, std::map<std::string, std::string>> translations_;  // by language
@@ -314,6 +316,14 @@ void WritePackage(const std::string& file, const SetupDescription& setup) {
     archive.Add(tableName, WriteTable(setup.package));
     for (const auto& [digest, content] : setup.contents) archive.Add(digest, content);
     archive.Close();
+}
+
+void WriteWebMedia(const std::string& folder, const SetupDescription& setup) {
+    for (const auto& [block, contents] : setup.webMedia) {
+        ArchiveWriter archive(folder + "/" + block + ".7zip");
+        for (const auto& [digest, content] : contents) archive.Add(block + "/" + digest, content);
+        archive.Close();
+    }
 }
 
 void WritePatch(const std::string& file, SetupDescription& setup, const std::string& package) {

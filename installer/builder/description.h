@@ -8,7 +8,9 @@
 //
 // One row a line, columns divided by "|"; "#" starts a remark. Rows about the product (see description.cpp
 // for their names) may stand anywhere; all others are the script's statements in their order. "Install Files"
-// names its files, the component whose size they count to, and their folder.
+// names its files, the component whose size they count to, and their folder. Behind a "Web Media Block" the
+// files go into an archive of that name, which the setup fetches from the block's addresses when it needs
+// them.
 #pragma once
 
 #include <map>
@@ -22,7 +24,9 @@ namespace installer {
 struct SetupDescription {
     Payload payload;
     PackageTable package;
-    std::map<std::string, std::string> contents;      // by digest: the package's files
+    std::map<std::string, std::string> contents;  // by digest: the package's files
+    std::map<std::string, std::map<std::string, std::string>>
+        webMedia;                                     // by block: the files that come later
     std::map<std::string, std::string> supportFiles;  // by name: content
     std::map<std::string, std::string> setupFiles;    // the same for those beside the setup program
 };
@@ -33,6 +37,7 @@ SetupDescription ReadDescription(const std::string& file, const Texts& folders);
 // The installation data (".res") and the package (".msi").
 void WriteSupportArchive(const std::string& file, const SetupDescription& setup);
 void WritePackage(const std::string& file, const SetupDescription& setup);
+void WriteWebMedia(const std::string& folder, const SetupDescription& setup);  // "BLOCK.7zip"
 
 // Makes the description one of a patch for what `package` installs, and writes that (".msp").
 void WritePatch(const std::string& file, SetupDescription& setup, const std::string& package);

@@ -84,19 +84,27 @@ static bool Holds(std::string_view text, std::string_view part) {
 
 bool FindTopWindow(const std::string& classPart, const std::string& titlePart, bool close) {
     if (classPart.empty() && titlePart.empty()) return false;
-    for (HWND window = GetTopWindow(0); window; window = GetWindow(window, GW_HWNDNEXT)) {
-        char name[256] = {};
-        char title[1024] = {};
-        GetClassName(window, name, sizeof name);
-        GetWindowText(window, title, sizeof title);
-        if (!Holds(name, classPart) || !Holds(title, titlePart)) continue;
-        if (close) {
-            PostMessage(window, WM_CANCELMODE, 0, 0);
-            PostMessage(window, WM_CLOSE, 0, 0);
-        }
-        return true;
+    struct Search {
+        const std::string& classPart;
+        const std::string& titlePart;
+        HWND found = 0;
+    } search{classPart, titlePart};
+    // Other programs' windows too.
+    EnumWindows(
+        [](HWND window, LPARAM parameter) -> BOOL {
+            auto& search = *reinterpret_cast<Search*>(parameter);
+            char name[256] = {};
+            GetClassName(window, name, sizeof name);
+            if (!Holds(name, search.classPart) || !Holds(WindowText(window), search.titlePart)) return TRUE;
+            search.found = window;
+            return FALSE;
+        },
+        reinterpret_cast<LPARAM>(&search));
+    if (search.found && close) {
+        PostMessage(search.found, WM_CANCELMODE, 0, 0);
+        PostMessage(search.found, WM_CLOSE, 0, 0);
     }
-    return false;
+    return search.found != 0;
 }
 
 // --- The view of folders and registry ---

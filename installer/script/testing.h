@@ -88,6 +88,17 @@ inline Script MakeScript(const std::vector<Line>& lines) {
     return Script(MakeScriptLists(lines));
 }
 
+// What a trace log tells, as narrow text.
+inline std::string ReadTraceLog(const std::string& file) {
+    const std::string bytes = ReadWholeFile(file).value_or("");
+    std::u16string text;
+    for (std::size_t i = 0; i + 1 < bytes.size(); i += 2) {
+        text += static_cast<char16_t>(static_cast<unsigned char>(bytes[i]) |
+                                      static_cast<unsigned char>(bytes[i + 1]) << 8);
+    }
+    return Narrow(text);
+}
+
 // A silent run of a script, and what it leaves behind.
 struct TestSetup {
     TestSetup() {
@@ -114,15 +125,7 @@ struct TestSetup {
         return RunSetupScript(*engine, callback);
     }
     std::string Value(std::string_view name) const { return engine->variables.GetVariableOrMarker(name); }
-    std::string Log() const {
-        const std::string bytes = ReadWholeFile(setup.logFile).value_or("");
-        std::u16string text;
-        for (std::size_t i = 0; i + 1 < bytes.size(); i += 2) {
-            text += static_cast<char16_t>(static_cast<unsigned char>(bytes[i]) |
-                                          static_cast<unsigned char>(bytes[i + 1]) << 8);
-        }
-        return Narrow(text);
-    }
+    std::string Log() const { return ReadTraceLog(setup.logFile); }
 
     Product product;
     Setup setup;

@@ -11,7 +11,7 @@
 #include "platform/system/text.h"
 #include "platform/system/version.h"
 #include "platform/window/dialog.h"
-#include "platform/window/input.h"
+#include "platform/window/wait_cursor.h"
 #include "runtime/protocol.h"
 
 namespace {
@@ -19,6 +19,7 @@ namespace {
 constexpr char aspiLibrary[] = "wnaspi32.dll";
 constexpr DWORD newAspi = 4 << 16 | 5;  // the first version that tells its largest transfer
 constexpr std::size_t longestInquiry = 111;
+constexpr std::size_t largestBlock = 1024;  // what the scanner leaves unwritten of a block stays as it was
 
 // READ(6) and SEND(6), for scanners that speak in plain bytes.
 struct PlainTransferCDB : SDKCmdC {
@@ -142,13 +143,12 @@ void SDKScsiC::Close() {
 
 void SDKScsiC::Rescan() {
     if (!library_) return;
-    const HCURSOR before = SetCursor(LoadCursor(0, IDC_WAIT));
+    const WaitCursor wait;
     for (const int adapter : adapters_) {
         AspiRescan rescan;
         rescan.adapter = static_cast<BYTE>(adapter);
         library_->send(&rescan);
     }
-    SetCursor(before);
 }
 
 void SDKScsiC::SetConnection(const std::string& text) {
@@ -324,7 +324,8 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
 
     Request& request = *request_;
     data = data.first(std::min(data.size(), maxTransfer_));
-    request.data.assign(data.begin(), data.end());
+    if (direction == Direction::In && data.size() > largestBlock) request.data.resize(data.size());
+    else request.data.assign(data.begin(), data.end());
     request.command.adapter = static_cast<BYTE>(address_.adapter);
     request.command.target = static_cast<BYTE>(address_.target);
     request.command.unit = static_cast<BYTE>(address_.unit);

@@ -1,8 +1,8 @@
 // Buttons that do something: open a dialog or a property sheet, call a function of the driver, or scan a
 // preview.
-#include "kit/dialogs/control.h"
+#include "kit/dialogs/control_classes.h"
 #include "kit/dialogs/dialog_engine.h"
-#include "platform/drawing/gdi.h"
+#include "kit/dialogs/drawing.h"
 #include "platform/system/module.h"
 #include "platform/window/input.h"
 
@@ -49,6 +49,7 @@ class SDKPushDlgC final : public ActionButton {
         if (!isRestricted_ || driver_.State().dialogFlags & DialogShowsRestricted)
             return ActionButton::Update();
         Show(false, false);
+        ShowCompanions(false);
     }
     bool CanChange() override { return !action_.empty() && (!tag_ || IsUsable()); }
 
@@ -98,22 +99,23 @@ class SDKPushFuncC final : public ActionButton {
     void OnCreated() override {
         if (!(GetWindowLong(window_, GWL_STYLE) & static_cast<LONG>(BS_BITMAP)))
             return ActionButton::OnCreated();
-        picture_ = LoadImage(ThisModule(), label_.c_str(), IMAGE_BITMAP, 0, 0,
-                             LR_LOADMAP3DCOLORS | LR_LOADTRANSPARENT);
+        picture_ = GdiObject(LoadImage(ThisModule(), label_.c_str(), IMAGE_BITMAP, 0, 0,
+                                       LR_LOADMAP3DCOLORS | LR_LOADTRANSPARENT));
         SendMessage(inner_, BM_SETIMAGE, IMAGE_BITMAP, picture_);
-    }
-    void OnDestroy() override {
-        if (picture_) DeleteObject(picture_);
     }
     bool CanChange() override { return function_ && ActionButton::CanChange(); }
 
     void Activate() override {
         SetFocus(inner_);
-        Change([this] { function_(&driver_, static_cast<LPARAM>(window_)); }, true);
+        const auto call = [this] {
+            if (const LRESULT result = function_(&driver_, static_cast<LPARAM>(window_)); result < 0)
+                throw static_cast<int>(result);
+        };
+        Change(call, true);
     }
 
     ButtonFunction* function_ = nullptr;
-    HANDLE picture_ = 0;
+    GdiObject picture_;
 };
 
 // "0,&Scan": the application scans a preview with that number.
@@ -136,24 +138,18 @@ class SDKPreviewButtonC final : public ActionButton {
         auto* callback =
             reinterpret_cast<PreviewCallback*>(driver_.GetTagByName("PreviewCallback").GetLong());
         if (!callback) return;
-        if (const ResultWord result = callback(driver_.block, window_, LeadingNumber(action_)); result < 0)
-            ShowError(result);
-        driver_.previewIsOld = true;
+        Attempt(driver_, [&] {
+            const ResultWord result = callback(driver_.block, window_, LeadingNumber(action_));
+            if (result < 0) throw result;
+        });
+        ++driver_.previewChange;
         driver_.UpdateControls(true);
     }
 };
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakePushDlg(const ControlOrigin& origin) {
-    return std::make_shared<SDKPushDlgC>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakePushProperties(const ControlOrigin& origin) {
-    return std::make_shared<SDKPushPropertiesC>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakePushFunc(const ControlOrigin& origin) {
-    return std::make_shared<SDKPushFuncC>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakePreviewButton(const ControlOrigin& origin) {
-    return std::make_shared<SDKPreviewButtonC>(origin);
-}
+const ControlFactory MakePushDlg = MakeControl<SDKPushDlgC>;
+const ControlFactory MakePushProperties = MakeControl<SDKPushPropertiesC>;
+const ControlFactory MakePushFunc = MakeControl<SDKPushFuncC>;
+const ControlFactory MakePreviewButton = MakeControl<SDKPreviewButtonC>;

@@ -3,9 +3,8 @@
 #include <memory>
 #include <vector>
 
-#include "platform/drawing/gdi.h"
+#include "kit/dialogs/drawing.h"
 #include "platform/window/message.h"
-#include "platform/window/painting.h"
 
 namespace {
 
@@ -31,16 +30,13 @@ void Show(HWND window, Animation& animation, std::size_t count, const BITMAPINFO
 }
 
 void Paint(HWND window, const Animation& animation) {
-    PAINTSTRUCT paint;
-    const HDC dc = BeginPaint(window, &paint);
-    if (!animation.frames.empty()) {
-        const BITMAPINFO& frame = *animation.frames[animation.current];
-        RECT area;
-        GetClientRect(window, &area);
-        StretchDIBits(dc, 0, 0, area.right, area.bottom, 0, 0, frame.bmiHeader.biWidth,
-                      frame.bmiHeader.biHeight, RowsOf(frame), &frame, DIB_RGB_COLORS, SRCCOPY);
-    }
-    EndPaint(window, &paint);
+    const WindowPaint dc(window);
+    if (animation.frames.empty()) return;
+    const BITMAPINFO& frame = *animation.frames[animation.current];
+    RECT area;
+    GetClientRect(window, &area);
+    StretchDIBits(dc, 0, 0, area.right, area.bottom, 0, 0, frame.bmiHeader.biWidth, frame.bmiHeader.biHeight,
+                  RowsOf(frame), &frame, DIB_RGB_COLORS, SRCCOPY);
 }
 
 }  // namespace

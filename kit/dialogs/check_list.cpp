@@ -5,7 +5,8 @@
 //     {.text = "Staples", .setting = "WarnStaple"}
 #include <algorithm>
 
-#include "kit/dialogs/control.h"
+#include "kit/dialogs/control_classes.h"
+#include "kit/driver/meanwhile.h"
 #include "platform/controls/common_controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/module.h"
@@ -71,7 +72,7 @@ class SDKCheckListC final : public SDKCustCtrlC {
 
     void ShowValue() override {
         const std::vector<Item> items = FindItems();
-        const Meanwhile busy(isBusy_);
+        const Meanwhile busy(isBusy_, true);
         if (items != items_) {
             items_ = items;
             SendMessage(inner_, LVM_DELETEALLITEMS, 0, 0);
@@ -102,7 +103,7 @@ class SDKCheckListC final : public SDKCustCtrlC {
     // An item whose setting is disabled can't be the current one.
     void Choose(int row) {
         if (!IsEnabled(row)) {
-            const Meanwhile busy(isBusy_);
+            const Meanwhile busy(isBusy_, true);
             return Mark(current_);
         }
         if (row != current_) Change([&] { tag_->SetAscii(items_[row].text); }, true);
@@ -187,25 +188,12 @@ class SDKCheckListC final : public SDKCustCtrlC {
         SetTextColor(item.hDC, GetSysColor(COLOR_WINDOWTEXT));
     }
 
-    // While we choose an item ourselves.
-    class Meanwhile {
-      public:
-        explicit Meanwhile(bool& flag) : flag_(flag), before_(std::exchange(flag, true)) {}
-        ~Meanwhile() { flag_ = before_; }
-
-      private:
-        bool& flag_;
-        const bool before_;
-    };
-
     HIMAGELIST marks_;
     std::vector<Item> items_;
     int current_ = -1;
-    bool isBusy_ = false;
+    bool isBusy_ = false;  // while we choose an item ourselves
 };
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakeCheckList(const ControlOrigin& origin) {
-    return std::make_shared<SDKCheckListC>(origin);
-}
+const ControlFactory MakeCheckList = MakeControl<SDKCheckListC>;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "platform/controls/common_controls.h"
+#include "platform/system/text.h"
 
 namespace {
 
@@ -83,6 +84,14 @@ bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask) {
     if (choice.IsAny() && !mask) return true;
     for (int item = 0, count = std::min(choice.GetCount(), mostItems); item < count; ++item)
         if (tag.GetChoiceText(choice, item, mask) == value) return true;
+    return false;
+}
+
+bool IsValueText(SDKTagBaseC& tag, const std::string& text) {
+    if (tag.GetType() == TypeAscii || text.find_first_of("0123456789") != text.npos) return true;
+    const SDKChoiceBaseC choice = tag.GetChoice();
+    for (int item = 0, count = std::min(choice.GetCount(), mostItems); item < count; ++item)
+        if (EqualNoCase(tag.GetChoiceText(choice, item), text)) return true;
     return false;
 }
 

@@ -22,6 +22,9 @@ std::optional<int> FindValue(SDKTagBaseC& tag, unsigned mask);
 // Whether a button may set this value.
 bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask);
 
+// Whether what was typed says a value at all: a number, or one of the choices. Other texts would be read as 0.
+bool IsValueText(SDKTagBaseC& tag, const std::string& text);
+
 // Where a scroll bar or a slider wants to go with SB_... or TB_..., which mean the same.
 struct ScrollStep {
     int request;

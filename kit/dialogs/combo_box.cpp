@@ -1,6 +1,7 @@
 // Choices that drop down. With limits in its text ("%9600%XResolution%25") it lists a part of them, and any
 // other can be typed.
 #include "kit/dialogs/choice_list.h"
+#include "kit/dialogs/control_classes.h"
 #include "platform/window/input.h"
 
 namespace {
@@ -61,7 +62,9 @@ class SDKComboBoxC final : public ChoiceListControl {
 
     bool Commit() override {
         if (!CanType() || !std::exchange(isTyped_, false)) return true;
-        const bool isStored = Change([this] { tag_->SetValueText(WindowText(inner_)); });
+        const bool isStored = Change([this] {
+            if (IsValueText(*tag_, WindowText(inner_))) tag_->SetValueText(WindowText(inner_));
+        });
         Refresh();
         return isStored;
     }
@@ -90,6 +93,4 @@ class SDKComboBoxC final : public ChoiceListControl {
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakeComboBox(const ControlOrigin& origin) {
-    return std::make_shared<SDKComboBoxC>(origin);
-}
+const ControlFactory MakeComboBox = MakeControl<SDKComboBoxC>;

@@ -2,7 +2,6 @@
 
 #include "kit/dialogs/control_classes.h"
 #include "kit/dialogs/dialog_engine.h"
-#include "kit/driver/entry.h"
 #include "platform/window/input.h"
 
 // ---- From WM_CREATE to WM_DESTROY
@@ -11,15 +10,14 @@ LRESULT SDKCustCtrlC::SubclassWndProc(HWND window, UINT message, WPARAM wParam, 
     if (message == WM_CREATE) return Create(window);
     const std::shared_ptr<SDKCustCtrlC> control = Find(window);
     if (!control) return DefWindowProc(window, message, wParam, lParam);
-    try {
+    std::optional<LRESULT> answer;
+    Attempt(control->driver_, [&] {
         if (message == WM_DESTROY)
             control->End();
         else
-            return control->OnMessage(message, wParam, lParam);
-    } catch (int code) {
-        control->ShowError(code);
-    }
-    return DefWindowProc(window, message, wParam, lParam);
+            answer = control->OnMessage(message, wParam, lParam);
+    });
+    return answer ? *answer : DefWindowProc(window, message, wParam, lParam);
 }
 
 // Whoever calls it holds on to it: its window may go while it works.
@@ -38,19 +36,16 @@ LRESULT SDKCustCtrlC::Create(HWND window) {
     control->self_ = control;
     control->driver_.AddControl(*control);
     SetWindowLongPtr(window, GWLP_USERDATA, reinterpret_cast<LPARAM>(control.get()));
-    try {
+    bool isComplete = true;
+    Attempt(control->driver_, [&] {
         control->ParseText(WindowText(window));
         control->inner_ = control->CreateInner();
-        if (!control->inner_ || !control->BindTag()) {
-            control->End();
-            return -1;
-        }
+        isComplete = control->inner_ && control->BindTag();
+        if (!isComplete) return control->End();
         control->OnCreated();
         control->Update();
-    } catch (int code) {
-        control->ShowError(code);
-    }
-    return 0;
+    });
+    return isComplete ? 0 : -1;
 }
 
 bool SDKCustCtrlC::BindTag() {
@@ -88,12 +83,9 @@ void SDKCustCtrlC::WatchInner() {
 LRESULT SDKCustCtrlC::InnerProc(HWND inner, UINT message, WPARAM wParam, LPARAM lParam) {
     const std::shared_ptr<SDKCustCtrlC> control = Find(GetAncestor(inner, GA_PARENT));
     if (!control) return DefWindowProc(inner, message, wParam, lParam);
-    try {
-        return control->OnInnerMessage(message, wParam, lParam);
-    } catch (int code) {
-        control->ShowError(code);
-        return 0;
-    }
+    LRESULT answer = 0;
+    Attempt(control->driver_, [&] { answer = control->OnInnerMessage(message, wParam, lParam); });
+    return answer;
 }
 
 LRESULT SDKCustCtrlC::OnInnerMessage(UINT message, WPARAM wParam, LPARAM lParam) {
@@ -132,22 +124,13 @@ void SDKCustCtrlC::ShowCompanions(bool visible) const {
 }
 
 bool SDKCustCtrlC::Change(const std::function<void()>& change, bool whole) {
-    bool done = true;
-    driver_.SaveTagValues(0);
-    try {
+    const bool isDone = Attempt(driver_, [&] {
+        SettingsChange step(driver_);
         change();
-        driver_.DropSavedTagValues(0);
-    } catch (int code) {
-        driver_.RestoreTagValues(0);
-        if (code != error::Cancelled) ShowError(code);  // the user knows
-        done = false;
-    }
+        step.Keep();
+    });
     driver_.UpdateControls(whole);
-    return done;
-}
-
-void SDKCustCtrlC::ShowError(int code) const {
-    SDKShowError(&driver_, driver_.ToResult(code));
+    return isDone;
 }
 
 // ---- What it says

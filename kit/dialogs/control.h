@@ -10,9 +10,7 @@
 //         void ShowValue() override { SendMessage(inner_, BM_SETCHECK, GetValueText() == text_.second, 0); }
 //         void Activate() override { Change([this] { SetValueText(*text_.second); }); }
 //     };
-//     std::shared_ptr<SDKCustCtrlC> MakeRadio(const ControlOrigin& origin) {
-//         return std::make_shared<SDKRadioC>(origin);
-//     }
+//     const ControlFactory MakeRadio = MakeControl<SDKRadioC>;
 //
 // and gets a row in the table of control_classes.cpp.
 #pragma once
@@ -81,7 +79,6 @@ class SDKCustCtrlC : public BoundControl {
 
     // Changes settings and brings all controls in line. What goes wrong is shown to the user and undone.
     bool Change(const std::function<void()>& change, bool whole = false);
-    void ShowError(int code) const;
 
     bool IsUsable();  // the setting can be changed now
     void Show(bool visible, bool enabled) const;

@@ -9,16 +9,6 @@
 #include "platform/drawing/gdi.h"
 #include "platform/system/text.h"
 
-ControlFactory MakeCheckBox, MakeRadio, MakePushButton;                           // value_buttons.cpp
-ControlFactory MakeStatic, MakeHotLink;                                           // labels.cpp
-ControlFactory MakeIcon, MakeAnimate, MakeOwnerDraw;                              // pictures.cpp
-ControlFactory MakeTimer;                                                         // device_timer.cpp
-ControlFactory MakeEdit, MakeEditSlider;                                          // edit.cpp, edit_slider.cpp
-ControlFactory MakeHScroll, MakeVScroll, MakeHSlider;                             // scroll_controls.cpp
-ControlFactory MakeComboBox, MakeListBox, MakeCheckList;                          // files of their own
-ControlFactory MakePushDlg, MakePushFunc, MakePushProperties, MakePreviewButton;  // action_buttons.cpp
-ControlFactory MakePreview, MakeUpdate;                                           // kit/preview/preview.cpp
-
 static const SDKControlClass controlClasses[] = {
     {"SDKPushDlg", COLOR_BTNFACE, MakePushDlg},
     {"SDKCheckBox", COLOR_BTNFACE, MakeCheckBox},

@@ -22,6 +22,7 @@ class SmallDriver final : public SDKDriverBaseC {
             {.name = "Refused",
              .choice = choice::List({0, 1}),
              .afterStore = [](SDKTagBaseC&) { throw error::TimedOut; }},
+            {.name = "Side", .choice = choice::List({0, 1, 2})},
             {.name = "Endless", .choice = choice::Range(0, 2000000000), .texts = {{-1, "None"}}},
         };
         AddTags(settings);
@@ -31,12 +32,19 @@ class SmallDriver final : public SDKDriverBaseC {
     CapabilityTable GetCapabilityTable() const override { return {}; }
 };
 
-HWND Show(const char* className, const char* text) {
+// Controls have the numbers 1, 2 ...
+HWND Show(const char* className, std::initializer_list<const char*> texts) {
     DialogTemplate description;
     description.style = WS_POPUP | WS_VISIBLE;
     description.width = description.height = 50;
-    description.items.push_back(
-        {.className = className, .text = text, .style = WS_VISIBLE, .id = 1, .width = 50, .height = 14});
+    for (int id = 0; const char* text : texts) {
+        description.items.push_back({.className = className,
+                                     .text = text,
+                                     .style = WS_VISIBLE,
+                                     .id = ++id,
+                                     .width = 50,
+                                     .height = 14});
+    }
     const auto answer = +[](HWND, UINT, WPARAM, LPARAM) -> INT_PTR { return FALSE; };
     return dialog = CreateDialogIndirectParam(ThisModule(), description, 0, answer, 0);
 }
@@ -45,7 +53,7 @@ TEST(Control, TellsWhichSettingIsMissing) {
     const ControlClasses classes;
     SmallDriver driver;
     ModalScript user;
-    EXPECT_EQ(Show("SDKEdit", "Nowhere,1"), 0u);
+    EXPECT_EQ(Show("SDKEdit", {"Nowhere,1"}), 0u);
     ASSERT_EQ(user.messages().size(), 1u);
     EXPECT_EQ(user.messages()[0].text, "Can't find tag (Nowhere)");
     EXPECT_TRUE(driver.GetControls().empty());
@@ -57,16 +65,39 @@ TEST(Control, SurvivesTheEndOfItsDialogAndErrors) {
     ModalScript user;
     for (const char* className : {"SDKCheckBox", "SDKPushButton", "SDKRadio"}) {
         SCOPED_TRACE(className);
-        ClickControl(GetWindow(GetDlgItem(Show(className, "Closing,1"), 1), GW_CHILD));
+        ClickControl(GetWindow(GetDlgItem(Show(className, {"Closing,1"}), 1), GW_CHILD));
         EXPECT_FALSE(IsWindow(dialog));
         EXPECT_TRUE(driver.GetControls().empty());
 
-        ClickControl(GetWindow(GetDlgItem(Show(className, "Refused,1"), 1), GW_CHILD));
+        ClickControl(GetWindow(GetDlgItem(Show(className, {"Refused,1"}), 1), GW_CHILD));
         EXPECT_EQ(driver.GetTagLong("Refused"), 0);
         EXPECT_EQ(SendMessage(GetDlgItem(dialog, 1), BM_GETCHECK, 0, 0), 0);
         DestroyWindow(dialog);
     }
     EXPECT_EQ(user.messages().size(), 3u);
+}
+
+TEST(Control, LetsTabIntoAGroupWithoutAChosenButton) {
+    const ControlClasses classes;
+    SmallDriver driver;
+    Show("SDKRadio", {"Side,1", "Side,2"});
+    const auto entrance = [] { return GetDlgCtrlID(GetNextDlgTabItem(dialog, 0, FALSE)); };
+    EXPECT_EQ(entrance(), 1);
+    for (const int side : {2, 1, 0}) {
+        driver.GetTagByName("Side").SetLong(0, side);
+        driver.UpdateControls(false);
+        EXPECT_EQ(entrance(), std::max(side, 1));
+    }
+    DestroyWindow(dialog);
+}
+
+TEST(PropertySheet, TellsWhenAPageIsMissing) {
+    SmallDriver driver;
+    ModalScript user;
+    EXPECT_EQ(driver.RunDialog(0, "PPG_NOWHERE", DialogIsSheet | DialogReportsCancel), error::Cancelled);
+    ASSERT_EQ(user.messages().size(), 1u);
+    EXPECT_EQ(user.messages()[0].caption, "Dialog Error");
+    EXPECT_THROW(driver.GetTagByName("Side").DropSavedValues(), int) << "nothing is left to undo";
 }
 
 TEST(Control, DoesntWaitForEndlessChoices) {
@@ -75,7 +106,7 @@ TEST(Control, DoesntWaitForEndlessChoices) {
     for (const char* className : {"SDKComboBox", "SDKListBox", "SDKHSlider", "SDKHScroll", "SDKEdit"}) {
         const DWORD start = GetTickCount();
         const TagLong before = driver.GetTagLong("Endless");
-        const HWND control = GetDlgItem(Show(className, "Endless,0,<spin>"), 1);
+        const HWND control = GetDlgItem(Show(className, {"Endless,0,<spin>"}), 1);
         for (int i = 0; i < 10; ++i) PressKey(GetWindow(control, GW_CHILD), VK_DOWN);
         driver.UpdateControls(true);
         EXPECT_LT(GetTickCount() - start, 2000u) << className;

@@ -1,6 +1,7 @@
 // Asks the scanner now and then while a dialog is open, so that the dialog shows what happens there: "500" is
 // the time between two questions in ms.
-#include "kit/dialogs/control.h"
+#include "kit/dialogs/control_classes.h"
+#include "kit/dialogs/dialog_engine.h"
 
 namespace {
 
@@ -39,15 +40,17 @@ class SDKTimerC final : public SDKCustCtrlC {
     void Ask() {
         isAsking = true;
         KillTimer(window_, timer);
-        try {
-            const ScanThreadMark asScan(driver_);
-            driver_.OnDialogTimer();
-        } catch (int code) {
-            ShowError(code);
-        }
+        Attempt(driver_, [&] {
+            AskScanner();
+            driver_.UpdateControls(true);
+        });
         isAsking = false;
-        driver_.UpdateControls(true);
         if (IsWindow(window_)) Start(interval_);
+    }
+
+    void AskScanner() {
+        const ScanThreadMark asScan(driver_);
+        driver_.OnDialogTimer();
     }
 
     void Start(int milliseconds) const { SetTimer(window_, timer, static_cast<UINT>(milliseconds), nullptr); }
@@ -60,6 +63,4 @@ class SDKTimerC final : public SDKCustCtrlC {
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakeTimer(const ControlOrigin& origin) {
-    return std::make_shared<SDKTimerC>(origin);
-}
+const ControlFactory MakeTimer = MakeControl<SDKTimerC>;

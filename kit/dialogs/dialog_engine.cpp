@@ -37,6 +37,10 @@ bool PrepareOk(const SDKDriverBaseC& driver, HWND dialog, bool byEnter) {
     return false;
 }
 
+void TellError(const SDKDriverBaseC& driver, int code) {
+    if (ErrorNumber(code) != error::Cancelled) SDKShowError(&driver, driver.ToResult(code));
+}
+
 std::string DialogVariant(SDKDriverBaseC& driver, const std::string& name) {
     const std::string variant = name + "_" + std::to_string(driver.State().model);
     return FindDialog(ThisModule(), variant.c_str()) ? variant : name;
@@ -58,11 +62,7 @@ BothSides::BothSides(SDKDriverBaseC& driver) : driver_(driver) {
 }
 
 BothSides::~BothSides() {
-    try {
-        ForWindowTags(driver_, [](SDKTagBaseC& tag) { tag.RestoreValues(); });
-    } catch (int code) {
-        SDKShowError(&driver_, driver_.ToResult(code));
-    }
+    Attempt(driver_, [this] { ForWindowTags(driver_, [](SDKTagBaseC& tag) { tag.RestoreValues(); }); });
 }
 
 // ---- The procedure
@@ -132,7 +132,8 @@ INT_PTR Handle(HWND dialog, SDKDialogParamC& parameter, UINT message, WPARAM wPa
                 Accept(dialog, parameter, byEnter);
             else if (wParam == IDCANCEL)
                 EndDialog(dialog, error::Cancelled);
-            else if (SDKCustCtrlC* control = FindControl(parameter.driver, static_cast<int>(wParam), dialog))
+            else if (SDKCustCtrlC* control = FindControl(parameter.driver, static_cast<int>(wParam), dialog);
+                     control && IsWindowEnabled(control->Window()))
                 control->Activate();
             return TRUE;
         case WM_SIZE: return parameter.driver.UpdateControls(true), FALSE;
@@ -153,11 +154,8 @@ INT_PTR SDKDialogFunc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) SetWindowLongPtr(dialog, GWLP_USERDATA, lParam);
     auto* parameter = reinterpret_cast<SDKDialogParamC*>(GetWindowLongPtr(dialog, GWLP_USERDATA));
     if (!parameter) return FALSE;
-    try {
-        return Handle(dialog, *parameter, message, wParam, lParam);
-    } catch (int code) {
-        SDKShowError(&parameter->driver, parameter->driver.ToResult(code));
-        EndDialog(dialog, error::Cancelled);
-        return TRUE;
-    }
+    INT_PTR answer = TRUE;
+    const auto handle = [&] { answer = Handle(dialog, *parameter, message, wParam, lParam); };
+    if (!Attempt(parameter->driver, handle)) EndDialog(dialog, error::Cancelled);
+    return answer;
 }

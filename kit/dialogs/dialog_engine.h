@@ -10,7 +10,7 @@
 //     CAPTION "Scanner Settings"
 //     FONT 8, "MS Shell Dlg"
 //     BEGIN
-//         CONTROL       "Mode?&Colours:", 1001, "SDKStatic", 0, 7, 9, 55, 9
+//         CONTROL       "Mode?&Colors:", 1001, "SDKStatic", 0, 7, 9, 55, 9
 //         CONTROL       "Mode", 1002, "SDKComboBox", WS_TABSTOP, 65, 7, 85, 14
 //         CONTROL       "ScanAhead,1,Scan &ahead", 1003, "SDKCheckBox", WS_TABSTOP, 65, 26, 85, 10
 //         CONTROL       "MOREDIALOG,M&ore...", 1004, "SDKPushDlg", WS_TABSTOP, 163, 69, 50, 14
@@ -25,7 +25,7 @@
 //     class              text                                shows
 //     SDKStatic          "Tag"                               the value
 //                        "Tag?&Label:"                       a label that goes grey with the setting
-//                        "#128"                              a text of the string table
+//                        "#129"                              a text of the string table
 //     SDKComboBox        "Tag"                               choices
 //                        "%9600%XResolution%25"              some of them; others can be typed
 //     SDKListBox         the same                            choices
@@ -71,9 +71,11 @@
 // together. A caption that names a setting shows its value.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
+#include "kit/driver/catch_error.h"
 #include "kit/driver/driver.h"
 #include "platform/window/dialog.h"
 
@@ -118,12 +120,26 @@ class ControlClasses {
     ControlClasses& operator=(const ControlClasses&) = delete;
 };
 
+// Lets `show` run a dialog: what it changed stays when the answer is 0 and is undone otherwise, unless the
+// dialog flags say that it stays. An answer other than 0 and -4526 means that there was no dialog, which the
+// user is told.
+int RunAsOneChange(SDKDriverBaseC& driver, HWND parent, const std::function<INT_PTR()>& show);
+
 // Shows the templates in `pages` ("PPG_ONE|PPG_TWO") as a property sheet: 0 after OK, and after Cancel too
 // unless the driver's dialog flags ask for -4526.
 int RunPropertySheet(SDKDriverBaseC& driver, HWND parent, const std::string& pages,
                      const std::string& caption);
 
-// ---- For procedures of dialogs
+// ---- For procedures of dialogs and controls
+
+void TellError(const SDKDriverBaseC& driver, int code);  // unless the user has cancelled, and knows
+// What goes wrong is told the user. False: something did.
+template <typename Work>
+bool Attempt(const SDKDriverBaseC& driver, Work work) {
+    const int failure = CatchError(work);
+    if (failure) TellError(driver, failure);
+    return failure == 0;
+}
 
 // The live control that has this number in the dialog; null when there is none.
 SDKCustCtrlC* FindControl(const SDKDriverBaseC& driver, int id, HWND dialog);

@@ -138,6 +138,10 @@ TEST_F(Dialogs, TakeWhatIsTyped) {
         EXPECT_EQ(Text(dialog, Threshold), "255");
         EXPECT_EQ(SendMessage(Inner(dialog, ThresholdSlider), TBM_GETPOS, 0, 0), 254);
 
+        Type(dialog, Threshold, "x");
+        Press(VK_TAB);
+        EXPECT_EQ(Text(dialog, Threshold), "255");  // no number: it stays
+
         Type(dialog, Threshold, "40");
         Press(VK_UP);
         EXPECT_EQ(Text(dialog, Threshold), "41");

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "kit/dialogs/choice_items.h"
-#include "kit/dialogs/control.h"
+#include "kit/dialogs/control_classes.h"
 #include "platform/controls/common_controls.h"
 #include "platform/system/sound.h"
 #include "platform/window/input.h"
@@ -101,7 +101,9 @@ class SDKEditC final : public SDKCustCtrlC {
 
     bool Store() {
         isChanged_ = false;
-        return Change([this] { SetValueText(WindowText(inner_)); });
+        return Change([this] {
+            if (IsValueText(*tag_, WindowText(inner_))) SetValueText(WindowText(inner_));
+        });
     }
 
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override {
@@ -143,6 +145,4 @@ class SDKEditC final : public SDKCustCtrlC {
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakeEdit(const ControlOrigin& origin) {
-    return std::make_shared<SDKEditC>(origin);
-}
+const ControlFactory MakeEdit = MakeControl<SDKEditC>;

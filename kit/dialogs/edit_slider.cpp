@@ -1,5 +1,5 @@
 // The button at the end of an edit from which a slider drops down.
-#include "kit/dialogs/control.h"
+#include "kit/dialogs/control_classes.h"
 #include "kit/dialogs/dialog_engine.h"
 #include "platform/controls/common_controls.h"
 #include "platform/drawing/gdi.h"
@@ -54,6 +54,4 @@ class SDKEditSliderC final : public SDKCustCtrlC {
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakeEditSlider(const ControlOrigin& origin) {
-    return std::make_shared<SDKEditSliderC>(origin);
-}
+const ControlFactory MakeEditSlider = MakeControl<SDKEditSliderC>;

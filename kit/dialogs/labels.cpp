@@ -1,7 +1,7 @@
 // Texts beside the other controls: labels, values that can't be changed, and links.
-#include "kit/dialogs/control.h"
+#include "kit/dialogs/control_classes.h"
+#include "kit/dialogs/drawing.h"
 #include "kit/driver/entry.h"
-#include "platform/drawing/gdi.h"
 #include "platform/system/shell.h"
 #include "platform/window/input.h"
 
@@ -50,9 +50,6 @@ class SDKStaticC final : public SDKCustCtrlC {
 class SDKHotLinkC final : public SDKCustCtrlC {
   public:
     using SDKCustCtrlC::SDKCustCtrlC;
-    ~SDKHotLinkC() override {
-        if (underlined_) DeleteObject(underlined_);
-    }
 
   private:
     void ParseText(const std::string& text) override {
@@ -85,19 +82,15 @@ class SDKHotLinkC final : public SDKCustCtrlC {
         LOGFONT font;
         if (underlined_ || !GetObject(font_, sizeof(font), &font)) return;
         font.lfUnderline = TRUE;
-        underlined_ = CreateFontIndirect(&font);
+        underlined_ = GdiObject(CreateFontIndirect(&font));
         SendMessage(inner_, WM_SETFONT, underlined_, TRUE);
     }
 
     std::string target_;
-    HFONT underlined_ = 0;
+    GdiObject underlined_;
 };
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakeStatic(const ControlOrigin& origin) {
-    return std::make_shared<SDKStaticC>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakeHotLink(const ControlOrigin& origin) {
-    return std::make_shared<SDKHotLinkC>(origin);
-}
+const ControlFactory MakeStatic = MakeControl<SDKStaticC>;
+const ControlFactory MakeHotLink = MakeControl<SDKHotLinkC>;

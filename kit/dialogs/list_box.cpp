@@ -1,5 +1,6 @@
 // Choices in a list that is always open.
 #include "kit/dialogs/choice_list.h"
+#include "kit/dialogs/control_classes.h"
 
 namespace {
 
@@ -22,6 +23,4 @@ class SDKListBoxC final : public ChoiceListControl {
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakeListBox(const ControlOrigin& origin) {
-    return std::make_shared<SDKListBoxC>(origin);
-}
+const ControlFactory MakeListBox = MakeControl<SDKListBoxC>;

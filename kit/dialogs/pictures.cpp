@@ -3,7 +3,7 @@
 
 #include "kit/dialogs/busy_animation.h"
 #include "kit/dialogs/choice_items.h"
-#include "kit/dialogs/control.h"
+#include "kit/dialogs/control_classes.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/module.h"
 #include "platform/system/text.h"
@@ -105,12 +105,6 @@ class SDKImageC final : public SDKCustCtrlC {
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakeIcon(const ControlOrigin& origin) {
-    return std::make_shared<SDKIconC>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakeAnimate(const ControlOrigin& origin) {
-    return std::make_shared<SDKAnimateC>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakeOwnerDraw(const ControlOrigin& origin) {
-    return std::make_shared<SDKImageC>(origin);
-}
+const ControlFactory MakeIcon = MakeControl<SDKIconC>;
+const ControlFactory MakeAnimate = MakeControl<SDKAnimateC>;
+const ControlFactory MakeOwnerDraw = MakeControl<SDKImageC>;

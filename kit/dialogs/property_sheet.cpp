@@ -5,10 +5,10 @@
 #include <deque>
 
 #include "kit/dialogs/dialog_engine.h"
-#include "kit/driver/entry.h"
+#include "kit/driver/meanwhile.h"
 #include "platform/controls/common_controls.h"
 #include "platform/system/text.h"
-#include "platform/window/input.h"
+#include "platform/window/wait_cursor.h"
 #include "runtime/lw1.h"
 
 namespace {
@@ -68,10 +68,8 @@ class SettingsSheet {
         header.nPages = static_cast<UINT>(records.size());
         header.ppsp = records.data();
         header.pfnCallback = OnSheetCreated;
-        SettingsSheet* const outer = std::exchange(opening, this);
-        const INT_PTR end = PropertySheet(&header);
-        opening = outer;
-        return end;
+        const Meanwhile begins(opening, this);
+        return PropertySheet(&header);
     }
 
   private:
@@ -102,32 +100,30 @@ class SettingsSheet {
     static LRESULT WindowProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
         auto& sheet = *reinterpret_cast<SettingsSheet*>(GetWindowLongPtr(window, GWLP_USERDATA));
         const bool byEnter = std::exchange(sheet.lastMessage_, message) == DM_GETDEFID;
-        try {
-            if (message == WM_COMMAND && wParam == IDOK && !sheet.Accept(byEnter)) return 0;
-            if (message == WM_CLOSE || (message == WM_COMMAND && wParam == IDCANCEL))
-                sheet.AskPages("exitcancel");
-        } catch (int code) {
-            SDKShowError(&sheet.driver_, sheet.driver_.ToResult(code));
-            return 0;
-        }
+        const bool cancels = message == WM_CLOSE || (message == WM_COMMAND && wParam == IDCANCEL);
+        if (message == WM_COMMAND && wParam == IDOK && !sheet.Accept(byEnter)) return 0;
+        if (cancels) Attempt(sheet.driver_, [&] { sheet.AskPages("exitcancel"); });
         return CallWindowProc(sheet.procedure_, window, message, wParam, lParam);
     }
 
     // False: the sheet doesn't hear of it.
     bool Accept(bool byEnter) {
-        if (!PrepareOk(driver_, window_, byEnter)) return false;
-        AskPages("exit");
-        return true;
+        bool goesOn = false;
+        Attempt(driver_, [&] {
+            if (!PrepareOk(driver_, window_, byEnter)) return;
+            AskPages("exit");
+            goesOn = true;
+        });
+        return goesOn;
     }
 
     // All are asked, even when one has refused already. Shift closes the sheet all the same.
     void AskPages(const char* event) {
-        const HCURSOR before = SetCursor(LoadCursor(0, IDC_WAIT));
+        const WaitCursor wait;
         isRefused_ = false;
         for (const SheetPage& page : pages_)
             isRefused_ |= driver_.CallDialogCallback(page.name, event, 0) != 0;
         if (GetKeyState(VK_SHIFT) < 0) isRefused_ = false;
-        SetCursor(before);
     }
 
     // ---- Its pages
@@ -138,28 +134,29 @@ class SettingsSheet {
         }
         const auto* page = reinterpret_cast<const SheetPage*>(GetWindowLongPtr(window, GWLP_USERDATA));
         if (!page) return FALSE;
-        SDKDriverBaseC& driver = page->sheet.driver_;
-        try {
-            switch (message) {
-                case WM_INITDIALOG: {
-                    const SDKContextGuardC context;
-                    LW1_LocalizeWindow(window);
-                    driver.CallDialogCallback(page->name, "start", static_cast<LPARAM>(window));
-                    return FALSE;
-                }
-                case WM_NOTIFY:
-                    SetWindowLongPtr(
-                        window, DWLP_MSGRESULT,
-                        page->sheet.Hear(*page, window, reinterpret_cast<const NMHDR*>(lParam)->code));
-                    return TRUE;
-                case WM_HELP:
-                case WM_CONTEXTMENU:
-                    return driver.Help().OnHelpMessage(driver, window, message, wParam, lParam);
-                default: return FALSE;
+        SettingsSheet& sheet = page->sheet;
+        INT_PTR answer = FALSE;
+        Attempt(sheet.driver_, [&] { answer = sheet.OnPageMessage(*page, window, message, wParam, lParam); });
+        return answer;
+    }
+
+    INT_PTR OnPageMessage(const SheetPage& page, HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        switch (message) {
+            case WM_INITDIALOG: {
+                const SDKContextGuardC context;
+                LW1_LocalizeWindow(window);
+                driver_.CallDialogCallback(page.name, "start", static_cast<LPARAM>(window));
+                return FALSE;
             }
-        } catch (int code) {
-            SDKShowError(&driver, driver.ToResult(code));
-            return FALSE;
+            case WM_NOTIFY: {
+                const UINT code = reinterpret_cast<const NMHDR*>(lParam)->code;
+                SetWindowLongPtr(window, DWLP_MSGRESULT, Hear(page, window, code));
+                return TRUE;
+            }
+            case WM_HELP:
+            case WM_CONTEXTMENU:
+                return driver_.Help().OnHelpMessage(driver_, window, message, wParam, lParam);
+            default: return FALSE;
         }
     }
 
@@ -192,16 +189,11 @@ class SettingsSheet {
 
 int RunPropertySheet(SDKDriverBaseC& driver, HWND parent, const std::string& pages,
                      const std::string& caption) {
-    const int flags = driver.State().dialogFlags;
-    const bool undoes = !(flags & DialogKeepsChanges);
     if (GetKeyState(VK_SHIFT) < 0 && GetKeyState(VK_CONTROL) < 0) driver.debugNames = true;
-
-    currentDriver = &driver;
-    const HWND before = driver.dialogWindow;
-    if (undoes) driver.SaveTagValues(0);
-    const bool isAccepted = SettingsSheet(driver, pages).Run(parent, MakeCaption(driver, caption)) > 0;
-    driver.dialogWindow = before;
-    if (undoes) isAccepted ? driver.DropSavedTagValues(0) : driver.RestoreTagValues(0);
+    const int end = RunAsOneChange(driver, parent, [&]() -> INT_PTR {
+        const INT_PTR answer = SettingsSheet(driver, pages).Run(parent, MakeCaption(driver, caption));
+        return answer > 0 ? 0 : answer == 0 ? error::Cancelled : answer;
+    });
     driver.UpdateControls(true);
-    return !isAccepted && flags & DialogReportsCancel ? error::Cancelled : 0;
+    return end != 0 && driver.State().dialogFlags & DialogReportsCancel ? error::Cancelled : 0;
 }

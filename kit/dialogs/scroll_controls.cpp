@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "kit/dialogs/choice_items.h"
-#include "kit/dialogs/control.h"
+#include "kit/dialogs/control_classes.h"
 #include "platform/controls/common_controls.h"
 #include "platform/window/input.h"
 
@@ -15,7 +15,7 @@ class ScrollControl : public SDKCustCtrlC {
     virtual void ShowItem(int item, int count) = 0;
     virtual ScrollStep StepOf(int request, int count) const = 0;
 
-    int GetCount() const { return tag_->GetChoice().GetCount(); }
+    int GetCount() const { return tag_ ? tag_->GetChoice().GetCount() : 0; }
     bool CanChange() override { return IsUsable() && GetCount() > 1; }
 
     // Disabled, it has nowhere to go.
@@ -142,12 +142,6 @@ class SDKHSliderC final : public ScrollControl {
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakeHScroll(const ControlOrigin& origin) {
-    return std::make_shared<ScrollBarControl<SBS_HORZ>>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakeVScroll(const ControlOrigin& origin) {
-    return std::make_shared<ScrollBarControl<SBS_VERT>>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakeHSlider(const ControlOrigin& origin) {
-    return std::make_shared<SDKHSliderC>(origin);
-}
+const ControlFactory MakeHScroll = MakeControl<ScrollBarControl<SBS_HORZ>>;
+const ControlFactory MakeVScroll = MakeControl<ScrollBarControl<SBS_VERT>>;
+const ControlFactory MakeHSlider = MakeControl<SDKHSliderC>;

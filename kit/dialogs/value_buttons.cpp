@@ -1,6 +1,6 @@
 // Buttons that stand for one value of a setting: "ScanAhead,1,Scan &ahead".
 #include "kit/dialogs/choice_items.h"
-#include "kit/dialogs/control.h"
+#include "kit/dialogs/control_classes.h"
 #include "platform/window/input.h"
 
 namespace {
@@ -47,7 +47,7 @@ class SDKCheckBoxC final : public ValueButton {
 
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override {
         if (message != toggleMessage) return SDKCustCtrlC::OnMessage(message, wParam, lParam);
-        Activate();
+        if (IsWindowEnabled(window_)) Activate();
         return TRUE;
     }
 };
@@ -59,11 +59,23 @@ class SDKRadioC final : public ValueButton {
   private:
     HWND CreateInner() override { return MakeInner("BUTTON", BS_AUTORADIOBUTTON, 0, 0xBF20); }
 
-    // Tab enters a group at its chosen button.
     void ShowValue() override {
         SendMessage(inner_, BM_SETCHECK, IsChosen(), 0);
         const DWORD style = static_cast<DWORD>(GetWindowLong(window_, GWL_STYLE)) & ~WS_TABSTOP;
-        SetWindowLong(window_, GWL_STYLE, static_cast<LONG>(style | (IsChosen() ? WS_TABSTOP : 0)));
+        SetWindowLong(window_, GWL_STYLE, static_cast<LONG>(style | (IsEntrance() ? WS_TABSTOP : 0)));
+    }
+
+    // Tab enters a group at its chosen button, or at the first when none is.
+    bool IsEntrance() {
+        const SDKRadioC* entrance = nullptr;
+        for (BoundControl* control : driver_.GetControls()) {  // the last one of the dialog comes first
+            auto* radio = dynamic_cast<SDKRadioC*>(control);
+            if (!radio || radio->tag_ != tag_ || GetParent(radio->window_) != GetParent(window_)) continue;
+            if (!radio->CanChange()) continue;
+            if (radio->IsChosen()) return radio == this;
+            entrance = radio;
+        }
+        return entrance == this;
     }
 
     void Activate() override {
@@ -87,12 +99,6 @@ class SDKPushButtonC final : public ValueButton {
 
 }  // namespace
 
-std::shared_ptr<SDKCustCtrlC> MakeCheckBox(const ControlOrigin& origin) {
-    return std::make_shared<SDKCheckBoxC>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakeRadio(const ControlOrigin& origin) {
-    return std::make_shared<SDKRadioC>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakePushButton(const ControlOrigin& origin) {
-    return std::make_shared<SDKPushButtonC>(origin);
-}
+const ControlFactory MakeCheckBox = MakeControl<SDKCheckBoxC>;
+const ControlFactory MakeRadio = MakeControl<SDKRadioC>;
+const ControlFactory MakePushButton = MakeControl<SDKPushButtonC>;

@@ -1,25 +1,12 @@
 // The driver's own dialogs. Each is one change of the settings: kept after OK, undone otherwise.
-#include <utility>
-
 #include "kit/dialogs/dialog_engine.h"
 #include "kit/driver/entry.h"
+#include "kit/driver/meanwhile.h"
 #include "platform/system/errors.h"
 #include "platform/window/input.h"
 #include "runtime/lw1.h"
 
 namespace {
-
-// Something of the driver that has another value while a dialog runs.
-template <typename T>
-class Meanwhile {
-  public:
-    Meanwhile(T& place, T value) : place_(place), before_(std::exchange(place, std::move(value))) {}
-    ~Meanwhile() { place_ = std::move(before_); }
-
-  private:
-    T& place_;
-    T before_;
-};
 
 bool IsDown(int key) {
     return GetKeyState(key) < 0;
@@ -102,20 +89,26 @@ int SDKDriverBaseC::RunDialog(HWND parent, const std::string& name, int flags) {
 }
 
 int SDKDriverBaseC::RunInnerDialog(HWND parent, const std::string& name) {
-    const Meanwhile window(dialogWindow, dialogWindow);
-    const bool undoes = !(State().dialogFlags & DialogKeepsChanges);
     if (name == "ABOUTDIALOG" && IsDown(VK_SHIFT) && IsDown(VK_CONTROL)) debugNames = true;
-
-    currentDriver = this;
     SDKDialogParamC parameter{.driver = *this, .name = name};
     const std::string variant = DialogVariant(*this, name);
-    if (undoes) SaveTagValues(0);
-    const int end = static_cast<int>(DialogBoxParam(ThisModule(), variant.c_str(), parent, SDKDialogFunc,
-                                                    reinterpret_cast<LPARAM>(&parameter)));
-    const DWORD lastError = GetLastError();
-    if (undoes) end == 0 ? DropSavedTagValues(0) : RestoreTagValues(0);
+    const int end = RunAsOneChange(*this, parent, [&] {
+        return DialogBoxParam(ThisModule(), variant.c_str(), parent, SDKDialogFunc,
+                              reinterpret_cast<LPARAM>(&parameter));
+    });
     if (end == error::Cancelled) CallDialogCallback(variant, "exitcancel", 0);
     UpdateControls(true);
+    return end;
+}
+
+int RunAsOneChange(SDKDriverBaseC& driver, HWND parent, const std::function<INT_PTR()>& show) {
+    const Meanwhile window(driver.dialogWindow, driver.dialogWindow);
+    currentDriver = &driver;
+    std::optional<SettingsChange> change;
+    if (!(driver.State().dialogFlags & DialogKeepsChanges)) change.emplace(driver);
+    const int end = static_cast<int>(show());
+    const DWORD lastError = GetLastError();
+    if (change) end == 0 ? change->Keep() : change->Undo();
     if (end != 0 && end != error::Cancelled) ShowDialogError(parent, lastError);
     return end;
 }

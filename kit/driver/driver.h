@@ -169,7 +169,7 @@ class SDKDriverBaseC : public SettingOwner {
     HWND GetDialogWindow() { return dialogWindow; }
     HWND dialogWindow = 0;      // the dialog that the user works in; its engine sets it
     bool debugNames = false;    // controls show the names of their settings
-    bool previewIsOld = false;  // a preview was scanned; whoever shows it clears this
+    int previewChange = 0;      // counts on with each change of the page that previews show
 
     // Controls say when they come and go; `whole` asks them to look at everything, not only at their value.
     void AddControl(BoundControl& control) { controls_.insert(controls_.begin(), &control); }

@@ -1,8 +1,11 @@
 // What the runtime calls in every driver, and the kit's few services beside the driver object.
 //
-//     // drivers/kestrel/driver.cpp
-//     const ModuleExport moduleExports[] = {KIT_EXPORTS, {"_SETDIALOG_start@8", 0,
-//     ExportedFunction(&SetDialogStart)}}; const std::size_t moduleExportCount = std::size(moduleExports);
+//     // drivers/kestrel/kestrel.cpp
+//     const ModuleExport moduleExports[] = {
+//         KIT_EXPORTS,
+//         {"_SETDIALOG_start@8", 0, ExportedFunction(&SetDialogStart)},
+//     };
+//     const std::size_t moduleExportCount = std::size(moduleExports);
 #pragma once
 
 #include "kit/dialogs/button_functions.h"

@@ -11,14 +11,12 @@
 class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
   public:
     ModelessRun(SDKDriverBaseC& driver, const std::string& name, ModelessDialog* caller)
-        : driver_(driver), parameter_{.driver = driver, .name = name}, caller_(caller) {
-        driver_.SaveTagValues(0);
-        isSaved_ = true;
+        : driver_(driver), parameter_{.driver = driver, .name = name}, caller_(caller), change_(driver) {
         driver_.State().dialogFlags = caller ? caller->flags : 0;
     }
 
     ~ModelessRun() {
-        Keep();
+        change_->Keep();
         if (caller_) caller_->window = 0;
         if (dialog_) DestroyWindow(std::exchange(dialog_, 0));
     }
@@ -90,26 +88,21 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
 
     // The application decides what OK starts and when the dialog goes. Without one, it goes now.
     void Accept() {
-        Keep();
+        change_->Keep();
         if (Ask(0) < 0) return Cancel();
         if (!dialog_) return;
         if (!caller_) return Close();
-        driver_.SaveTagValues(0);
-        isSaved_ = true;
+        change_.emplace(driver_);
         driver_.UpdateControls(true);
     }
 
     void Cancel() {
         const int answer = Ask(error::Cancelled);
-        if (std::exchange(isSaved_, false)) driver_.RestoreTagValues(0);
+        change_->Undo();
         driver_.UpdateControls(true);
         driver_.CallDialogCallback(template_, "exitcancel", 0);
         if (answer != 0 && answer != error::Cancelled) SDKShowError(&driver_, answer);
         Close();
-    }
-
-    void Keep() {
-        if (std::exchange(isSaved_, false)) driver_.DropSavedTagValues(0);
     }
 
     void Close() { driver_.CloseModelessDialog(); }
@@ -120,7 +113,7 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
     ModelessDialog* caller_;
     std::string template_;
     HWND dialog_ = 0;
-    bool isSaved_ = false;
+    std::optional<SettingsChange> change_;  // since OK was pressed last
 };
 
 void SDKDriverBaseC::OpenModelessDialog(HWND parent, const std::string& name, ModelessDialog* caller) {

@@ -93,8 +93,8 @@ InchArea ToInches(const RECT& dots, const PageScale& scale, int grid, KeepArea k
 
 RECT ToView(const RECT& dots, const PageScale& scale, SIZE view) {
     const auto [width, length] = scale.page;
-    return {Scaled(dots.left, view.cx, width), Scaled(dots.top, view.cy, length), Scaled(dots.right, view.cx, width),
-            Scaled(dots.bottom, view.cy, length)};
+    return {Scaled(dots.left, view.cx, width), Scaled(dots.top, view.cy, length),
+            Scaled(dots.right, view.cx, width), Scaled(dots.bottom, view.cy, length)};
 }
 
 RECT ToPage(const RECT& pixels, const PageScale& scale, SIZE view) {

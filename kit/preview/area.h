@@ -23,10 +23,14 @@ constexpr LONG WidthOf(const RECT& area) {
 constexpr LONG HeightOf(const RECT& area) {
     return area.bottom - area.top;
 }
+constexpr SIZE SizeOf(const RECT& area) {
+    return {WidthOf(area), HeightOf(area)};
+}
 
 RECT ToDots(const InchArea& area, const PageScale& scale);
-// With a grid other than UnitDots, positions and sizes are eighths of an inch, whole millimetres or points. Then a
-// resized area keeps the edges that the user doesn't hold, wherever the grid puts the others; a moved one its size.
+// With a grid other than UnitDots, positions and sizes are eighths of an inch, whole millimetres or points.
+// Then a resized area keeps the edges that the user doesn't hold, wherever the grid puts the others; a moved
+// one its size.
 enum class KeepArea { Edges, Size };
 InchArea ToInches(const RECT& dots, const PageScale& scale, int grid, KeepArea keep);
 

@@ -30,13 +30,15 @@ TEST(AreaDialog, ShowsTheAreaAsNumbersAndOnThePage) {
             const HWND typed = GetWindow(GetDlgItem(dialog, width), GW_CHILD);
             SetFocus(typed);
             SendMessage(typed, WM_SETTEXT, 0, reinterpret_cast<LPARAM>("4 1/4"));
-            SendMessage(page, WM_LBUTTONDOWN, MK_LBUTTON, at(2, 5));  // takes the focus, so that the width is stored
+            SendMessage(page, WM_LBUTTONDOWN, MK_LBUTTON,
+                        at(2, 5));  // takes the focus, so that the width is stored
             SendMessage(page, WM_MOUSEMOVE, MK_LBUTTON, at(7, 5));
             SendMessage(page, WM_LBUTTONUP, 0, at(7, 5));
             RunWaitingMessages();
             EXPECT_EQ(WindowText(GetWindow(GetDlgItem(dialog, left), GW_CHILD)), "4 1/4\"");
             SaveWindowPicture(dialog, testing::TempDir() + "area_dialog.png");
-            ClickControl(GetDlgItem(dialog, IDOK));
+            PressKey(GetFocus(), VK_RETURN);
+            EXPECT_FALSE(IsWindowVisible(dialog));
         });
         ClickControl(GetWindow(GetDlgItem(settings, areaButton), GW_CHILD));
         ClickControl(GetDlgItem(settings, IDOK));

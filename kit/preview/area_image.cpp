@@ -13,25 +13,13 @@ namespace {
 
 constexpr LONG leastSize = 8;  // pixels between opposite edges
 
-// What has changed since it was made can be undone.
-class Undo {
-  public:
-    explicit Undo(SDKDriverBaseC& driver) : driver_(driver) { driver_.SaveTagValues(0); }
-    ~Undo() {
-        if (!isDone_) driver_.DropSavedTagValues(0);
-    }
-    Undo(const Undo&) = delete;
-    Undo& operator=(const Undo&) = delete;
+bool IsShiftDown() {
+    return GetKeyState(VK_SHIFT) < 0;
+}
 
-    void Run() {
-        isDone_ = true;
-        driver_.RestoreTagValues(0);
-    }
-
-  private:
-    SDKDriverBaseC& driver_;
-    bool isDone_ = false;
-};
+int TabStep() {
+    return IsShiftDown() ? -1 : 1;
+}
 
 const char* CursorOf(const Hit& hit, ScanPlace selected) {
     switch (hit.edges) {
@@ -45,7 +33,8 @@ const char* CursorOf(const Hit& hit, ScanPlace selected) {
         case BottomEdge: return IDC_SIZENS;
     }
     if (hit.kind == Hit::Border) return IDC_UPARROW;
-    const bool moves = hit.kind == Hit::Inside && (hit.place == selected || hit.place == ScanPlace{selected.window});
+    const bool moves =
+        hit.kind == Hit::Inside && (hit.place == selected || hit.place == ScanPlace{selected.window});
     return moves ? IDC_SIZEALL : IDC_ARROW;
 }
 
@@ -55,6 +44,7 @@ class SDKPrevImgC final : public PreviewImage {
 
     void Refresh() override;
     void PressKey(int key) override;
+    bool NeedsKey(int key) const override;
 
   private:
     // A change with the mouse, from the press of the button to its release.
@@ -65,7 +55,7 @@ class SDKPrevImgC final : public PreviewImage {
         POINT from;
         RECT area;  // dots, as it was
         POINT to{};
-        std::unique_ptr<Undo> undo{};  // once something has moved
+        std::optional<SettingsChange> change{};  // once something has moved
     };
 
     const char* ClassName() const override { return "SDKPrevImg"; }
@@ -164,7 +154,7 @@ bool SDKPrevImgC::SelectBothSides(const Hit& hit, POINT point) {
 void SDKPrevImgC::Begin(Drag::Kind kind, const Hit& hit, POINT point) {
     if (!Areas().CanChange()) return;
     const RECT area = kind == Drag::Draw ? RECT{} : Areas().GetDots(hit.place, preview_.Scale());
-    drag_.emplace(Drag{kind, hit.place, hit.edges, point, area, point});
+    drag_.emplace(kind, hit.place, hit.edges, point, area, point);
     SetCapture(window_);
 }
 
@@ -183,7 +173,7 @@ void SDKPrevImgC::ContinueDrag(POINT point) {
         preview_.MarkArea(DrawnArea());
         return Repaint();
     }
-    if (!drag_->undo) drag_->undo = std::make_unique<Undo>(Driver());
+    if (!drag_->change) drag_->change.emplace(Driver());
     const PageScale& scale = preview_.Scale();
     const POINT distance = ToPage(POINT{point.x - drag_->from.x, point.y - drag_->from.y}, scale, GetSize());
     const RECT& area = drag_->area;
@@ -202,8 +192,9 @@ void SDKPrevImgC::ContinueDrag(POINT point) {
 
 void SDKPrevImgC::ReleaseButton() {
     if (!drag_) return;
-    const bool draws = drag_->kind == Drag::Draw, changed = draws || drag_->undo;
+    const bool draws = drag_->kind == Drag::Draw, changed = draws || drag_->change;
     const RECT drawn = draws ? DrawnArea() : RECT{};
+    if (drag_->change) drag_->change->Keep();
     EndDrag();
     if (WidthOf(drawn) >= leastSize && HeightOf(drawn) >= leastSize) {
         const PageScale& scale = preview_.Scale();
@@ -214,7 +205,6 @@ void SDKPrevImgC::ReleaseButton() {
 
 void SDKPrevImgC::UndoDrag() {
     if (!drag_) return;
-    if (drag_->undo) drag_->undo->Run();
     EndDrag();
     ShowChange();
 }
@@ -226,8 +216,12 @@ void SDKPrevImgC::EndDrag() {
 
 // ---- The keyboard
 
+// Tab leaves the preview behind the last window.
+bool SDKPrevImgC::NeedsKey(int key) const {
+    return (key == VK_TAB && Areas().HasNext(TabStep())) || (key == VK_ESCAPE && drag_);
+}
+
 void SDKPrevImgC::PressKey(int key) {
-    const bool withShift = GetKeyState(VK_SHIFT) < 0;
     const auto selectBeside = [&](int step, Axis axis) {
         Areas().SelectBeside(step, axis);
         ShowChange();
@@ -237,7 +231,8 @@ void SDKPrevImgC::PressKey(int key) {
         case VK_RIGHT: return selectBeside(1, Horizontal);
         case VK_UP: return selectBeside(-1, Vertical);
         case VK_DOWN: return selectBeside(1, Vertical);
-        case VK_INSERT: return withShift ? NewPart() : NewWindow();
+        case VK_TAB: Areas().SelectNext(TabStep()); return ShowChange();
+        case VK_INSERT: return IsShiftDown() ? NewPart() : NewWindow();
         case VK_DELETE:
             if (!Areas().CanChange() || !Areas().Delete(Areas().GetSelected())) MessageBeep(MB_OK);
             return ShowChange();
@@ -248,7 +243,6 @@ void SDKPrevImgC::PressKey(int key) {
         case VK_BACK:
             if (GetKeyState(VK_MENU) < 0) UndoDrag();
             return;
-        default: PreviewImage::PressKey(key);
     }
 }
 

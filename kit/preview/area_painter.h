@@ -3,7 +3,7 @@
 
 #include <span>
 
-#include "kit/preview/drawing.h"
+#include "kit/dialogs/drawing.h"
 #include "kit/preview/scan_areas.h"
 
 class AreaPainter {

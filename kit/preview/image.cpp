@@ -55,15 +55,6 @@ void PreviewImage::DrawPage(HDC dc) {
     BitBlt(dc, 0, 0, size.cx, size.cy, *page_, 0, 0, SRCCOPY);
 }
 
-// ---- Keys and messages that all images share
-
-void PreviewImage::PressKey(int key) {
-    if (key != VK_TAB) return;
-    ScanAreas& areas = preview_.Areas();
-    areas.SelectNext(GetKeyState(VK_SHIFT) < 0 ? -1 : 1);
-    Driver().UpdateControls(false);
-}
-
 LRESULT PreviewImage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_ERASEBKGND) return TRUE;
     return PreviewPart::OnMessage(message, wParam, lParam);

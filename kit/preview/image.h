@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "kit/preview/drawing.h"
+#include "kit/dialogs/drawing.h"
 #include "kit/preview/page_source.h"
 #include "kit/preview/part.h"
 #include "runtime/protocol.h"
@@ -16,13 +16,15 @@ class PreviewImage : public PreviewPart {
     ~PreviewImage() override;
 
     void Open(const RECT& area);
-    virtual void PressKey(int key);  // of a keyboard that the preview control listens to
+    // The preview control listens to the keyboard. Tab and Escape are the dialog's, unless they are needed.
+    virtual void PressKey(int key) = 0;
+    virtual bool NeedsKey(int key) const = 0;
 
   protected:
     virtual const char* ClassName() const = 0;
     virtual void OnOpened() {}
-    // The callback draws the whole page, which takes its time: while the user drags something over it, the picture
-    // stays.
+    // The callback draws the whole page, which takes its time: while the user drags something over it, the
+    // picture stays.
     virtual bool IsDragging() const = 0;
 
     void DrawPage(HDC dc);
@@ -40,5 +42,6 @@ class PreviewImage : public PreviewPart {
     bool installedCallback_ = false;
 };
 
-std::shared_ptr<PreviewImage> MakeAreaImage(SDKPreviewC& preview);    // area_image.cpp: the page with its scan windows
-std::shared_ptr<PreviewImage> MakeUpdateImage(SDKPreviewC& preview);  // update_image.cpp: an enlarged part of it
+// The page with its scan windows (area_image.cpp), and an enlarged part of it (update_image.cpp).
+std::shared_ptr<PreviewImage> MakeAreaImage(SDKPreviewC& preview);
+std::shared_ptr<PreviewImage> MakeUpdateImage(SDKPreviewC& preview);

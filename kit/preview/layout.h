@@ -17,7 +17,7 @@ struct PreviewLayout {
     RECT dialog;  // ends right beside the image
 };
 
-// For a control that fills the dialog to the right: as high as the dialog, and the dialog as wide as it needs.
+// For a control that fills the dialog to the right: as high as the dialog, which becomes as wide as needed.
 PreviewLayout LayOutDialog(const PreviewSpace& space);
 
 // For a control among others: the largest image with the page's shape.

@@ -1,5 +1,5 @@
-// Who shows the page in a preview: the application, or a driver in its place, answers these requests in the callback
-// that message 294 installs:
+// Who shows the page in a preview: the application, or a driver in its place, answers these requests in the
+// callback that message 294 installs:
 //
 //     LRESULT callback(WPARAM request, LPARAM parameter, LPARAM user);
 //
@@ -11,8 +11,8 @@
 enum class PageRequest : WORD {
     Open = 1,  // a preview opens; a negative answer turns it down
     Close,
-    GetValue,  // into the 8 bytes that the parameter points to: XResolution, YResolution (rationals), ImageWidth or
-               // ImageLength (runtime/protocol.h)
+    GetValue,  // into the 8 bytes that the parameter points to: XResolution, YResolution (rationals),
+               // ImageWidth or ImageLength (runtime/protocol.h)
     SetValue,  // PageZoom, view::Quality, view::Fit (runtime/lw1.h), XPosition or YPosition
     Paint,     // the parameter points to a PagePaint; an answer other than 0: nothing was painted
 };

@@ -1,5 +1,6 @@
 #include "kit/preview/part.h"
 
+#include "kit/dialogs/dialog_engine.h"
 #include "kit/preview/preview.h"
 #include "platform/window/dialog.h"
 
@@ -10,9 +11,9 @@ PreviewPart::~PreviewPart() {
 void PreviewPart::Create(const char* className, DWORD style, const RECT& area) {
     const HWND control = preview_.Window();
     place_ = area;
-    window_ =
-        CreateWindow(className, "", WS_CHILD | WS_VISIBLE | style, area.left, area.top, area.right - area.left,
-                     area.bottom - area.top, control, static_cast<HMENU>(GetDlgCtrlID(control)), ThisModule(), nullptr);
+    window_ = CreateWindow(className, "", WS_CHILD | WS_VISIBLE | style, area.left, area.top,
+                           area.right - area.left, area.bottom - area.top, control,
+                           static_cast<HMENU>(GetDlgCtrlID(control)), ThisModule(), nullptr);
     if (!window_) throw error::General;
     SetWindowLongPtr(window_, GWLP_USERDATA, reinterpret_cast<LPARAM>(this));
 }
@@ -33,12 +34,9 @@ LRESULT PreviewPart::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM 
     auto* part = reinterpret_cast<PreviewPart*>(GetWindowLongPtr(window, GWLP_USERDATA));
     if (!part) return DefWindowProc(window, message, wParam, lParam);
     const std::shared_ptr<PreviewPart> held = part->shared_from_this();
-    try {
-        return part->OnMessage(message, wParam, lParam);
-    } catch (int code) {
-        part->preview_.ShowError(code);
-        return 0;
-    }
+    LRESULT answer = 0;
+    Attempt(part->preview_.Driver(), [&] { answer = part->OnMessage(message, wParam, lParam); });
+    return answer;
 }
 
 LRESULT PreviewPart::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {

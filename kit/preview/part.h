@@ -14,7 +14,8 @@ class PreviewPart : public std::enable_shared_from_this<PreviewPart> {
     PreviewPart(const PreviewPart&) = delete;
     PreviewPart& operator=(const PreviewPart&) = delete;
 
-    void Create(const char* className, DWORD style, const RECT& area);  // throws -4500 when there is no window
+    // Throws -4500 when there is no window.
+    void Create(const char* className, DWORD style, const RECT& area);
     void Place(const RECT& area);
     HWND Window() const { return window_; }
 
@@ -28,8 +29,9 @@ class PreviewPart : public std::enable_shared_from_this<PreviewPart> {
         const auto at = static_cast<std::uintptr_t>(mouse);
         return {static_cast<short>(LOWORD(at)), static_cast<short>(HIWORD(at))};
     }
-    virtual LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam);  // hand on here what isn't your own
-    SIZE GetSize() const;                                                   // of the client area
+    // Hand on here what isn't your own.
+    virtual LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam);
+    SIZE GetSize() const;  // of the client area
 
     SDKPreviewC& preview_;
     HWND window_ = 0;

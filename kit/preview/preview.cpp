@@ -1,6 +1,7 @@
 #include "kit/preview/preview.h"
 
 #include "kit/dialogs/control_classes.h"
+#include "kit/dialogs/dialog_engine.h"
 #include "kit/preview/image.h"
 #include "kit/preview/layout.h"
 #include "kit/preview/ruler.h"
@@ -17,10 +18,6 @@ RECT PlaceOf(HWND window) {
     RECT place;
     GetWindowRect(window, &place);
     return place;
-}
-
-SIZE SizeOf(const RECT& area) {
-    return {WidthOf(area), HeightOf(area)};
 }
 
 SIZE GetWorkArea() {
@@ -49,8 +46,10 @@ void SDKPreviewC::OnCreated() {
     fillsRightSide_ = FillsRightSide(control, around, GetSystemMetrics(SM_CYCAPTION));
 
     if (!(driver_.State().dialogFlags & DialogShowsPreview)) {
+        ShowWindow(window_, SW_HIDE);
         if (fillsRightSide_)
-            SetWindowPos(dialog, 0, 0, 0, control.left - around.left, HeightOf(around), SWP_NOMOVE | SWP_NOZORDER);
+            SetWindowPos(dialog, 0, 0, 0, control.left - around.left, HeightOf(around),
+                         SWP_NOMOVE | SWP_NOZORDER);
         return;
     }
     const std::shared_ptr<PreviewImage> image = MakeImage();
@@ -94,7 +93,8 @@ void SDKPreviewC::LayOut() {
                                               .screen = GetWorkArea()});
     PlaceParts(image);
     if (after != before)
-        SetWindowPos(dialog, 0, 0, 0, WidthOf(after), HeightOf(after), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+        SetWindowPos(dialog, 0, 0, 0, WidthOf(after), HeightOf(after),
+                     SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 void SDKPreviewC::PlaceParts(SIZE image) {
@@ -116,26 +116,26 @@ SIZE SDKPreviewC::ImageSize() const {
 
 void SDKPreviewC::Update() {
     if (!image_) return;
-    try {
+    Attempt(driver_, [this] {
         LayOut();
         Snapshot now = TakeSnapshot();
-        if (!std::exchange(driver_.previewIsOld, false) && now == shown_) return;
+        if (now == shown_) return;
         shown_ = std::move(now);
         for (const auto& ruler : rulers_)
             if (ruler) ruler->Refresh();
         image_->Refresh();
-    } catch (int code) {
-        ShowError(code);
-    }
+    });
 }
 
 SDKPreviewC::Snapshot SDKPreviewC::TakeSnapshot() {
     Snapshot now{.selected = areas_.GetSelected()};
-    for (const ScanPlace& place : areas_.GetShown()) now.areas.push_back({place, areas_.GetDots(place, scale_)});
+    for (const ScanPlace& place : areas_.GetShown())
+        now.areas.push_back({place, areas_.GetDots(place, scale_)});
     now.scale = scale_;
     now.mostWidth = driver_.GetTagByName("ImageWidthInch").GetChoice().GetRatItem(RangeMaximum);
     now.mostLength = driver_.GetTagByName("ImageLengthInch").GetChoice().GetRatItem(RangeMaximum);
     now.dialog = PlaceOf(GetParent(window_));
+    now.change = driver_.previewChange;
     now.callbackUser = driver_.GetCallbackUser();
     now.unit = driver_.GetTagLong("Units");
     now.snaps = driver_.GetTagLong("SnapCoords");
@@ -154,10 +154,17 @@ void SDKPreviewC::MarkArea(const RECT& area) const {
 
 // ---- The keyboard
 
+// Keys that the image has no use for now are the dialog's, or nobody would get out of here without a mouse.
+UINT SDKPreviewC::WantedKeys(const MSG* key) const {
+    if (!key) return DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS | DLGC_WANTCHARS;
+    const bool isWanted = key->message == WM_KEYDOWN && image_->NeedsKey(static_cast<int>(key->wParam));
+    return DLGC_WANTARROWS | DLGC_WANTCHARS | (isWanted ? DLGC_WANTMESSAGE : 0);
+}
+
 LRESULT SDKPreviewC::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
     const bool listens = image_ && !isViewOnly_;
     switch (message) {
-        case WM_GETDLGCODE: return listens ? DLGC_WANTARROWS | DLGC_WANTTAB | DLGC_WANTALLKEYS | DLGC_WANTCHARS : 0;
+        case WM_GETDLGCODE: return listens ? WantedKeys(reinterpret_cast<const MSG*>(lParam)) : 0;
         case WM_KEYDOWN:
         case WM_SYSKEYDOWN:
             if (listens) image_->PressKey(static_cast<int>(wParam));
@@ -167,9 +174,5 @@ LRESULT SDKPreviewC::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
     return SDKCustCtrlC::OnMessage(message, wParam, lParam);
 }
 
-std::shared_ptr<SDKCustCtrlC> MakePreview(const ControlOrigin& origin) {
-    return std::make_shared<SDKPreviewC>(origin);
-}
-std::shared_ptr<SDKCustCtrlC> MakeUpdate(const ControlOrigin& origin) {
-    return std::make_shared<SDKUpdateC>(origin);
-}
+const ControlFactory MakePreview = MakeControl<SDKPreviewC>;
+const ControlFactory MakeUpdate = MakeControl<SDKUpdateC>;

@@ -5,8 +5,8 @@
 //     CONTROL "1,1", ...                                                  only for looking at
 //     CONTROL "", 1201, "SDKUpdate", 0, ...                               an enlarged part, with scroll bars
 //
-// At the right side of its dialog it takes the page's shape, and the dialog grows with it. A dialog without the flag
-// DialogShowsPreview ends where the preview would begin.
+// At the right side of its dialog it takes the page's shape, and the dialog grows with it. A dialog without
+// the flag DialogShowsPreview ends where the preview would begin.
 #pragma once
 
 #include <array>
@@ -33,7 +33,6 @@ class SDKPreviewC : public SDKCustCtrlC {
     SIZE ImageSize() const;
     void ShowPointer(std::optional<POINT> point) const;  // on the rulers; both in pixels of the image
     void MarkArea(const RECT& area) const;
-    using SDKCustCtrlC::ShowError;
 
   protected:
     void ParseText(const std::string& text) override;
@@ -51,11 +50,13 @@ class SDKPreviewC : public SDKCustCtrlC {
         PageScale scale{};
         SDKRatC mostWidth{}, mostLength{};
         RECT dialog{};
+        int change = 0;
         LPARAM callbackUser = 0;
         TagLong unit = 0, snaps = 0;
         bool operator==(const Snapshot&) const = default;
     };
     Snapshot TakeSnapshot();
+    UINT WantedKeys(const MSG* key) const;  // null: in general
     void LayOut();
     void PlaceParts(SIZE image);
 

@@ -16,7 +16,8 @@ TEST(Area, GoesBetweenInchesDotsAndPixels) {
     const RECT dots = ToDots({{1, 3}, {1, 2}, {1, 3}, {5, 2}}, letter200);
     EXPECT_EQ(dots, (RECT{66, 100, 133, 600}));
     EXPECT_EQ(ToView({850, 1100, 1700, 2200}, letter200, {425, 550}), (RECT{213, 275, 425, 550}));
-    EXPECT_EQ(ToPage(RECT{400, -10, 500, 90}, letter200, {425, 550}), (RECT{1300, 0, 1700, 400})) << "moved inside";
+    EXPECT_EQ(ToPage(RECT{400, -10, 500, 90}, letter200, {425, 550}), (RECT{1300, 0, 1700, 400}))
+        << "moved inside";
     EXPECT_EQ(MovedInside({100, 0, 2000, 10}, {1700, 2200}), (RECT{0, 0, 1900, 10})) << "wider than the page";
 }
 
@@ -32,7 +33,8 @@ TEST(Area, StaysOnTheGrid) {
         {UnitCentimetres, KeepArea::Size, {{120, 254}, {50, 254}, {260, 254}, {260, 254}}},
         {UnitPoints, KeepArea::Size, {{36, 72}, {14, 72}, 1, 1}},
     };
-    for (const auto& row : cases) EXPECT_EQ(ToInches(dots, letter200, row.grid, row.keep), row.inches) << row.grid;
+    for (const auto& row : cases)
+        EXPECT_EQ(ToInches(dots, letter200, row.grid, row.keep), row.inches) << row.grid;
 
     // The left edge is dragged to the right: the right one must not follow it to the next eighth.
     const InchArea resized = ToInches({113, 0, 301, 100}, letter200, UnitInches, KeepArea::Edges);
@@ -114,8 +116,9 @@ TEST(Ruler, ChoosesTheFinestReadableScale) {
     EXPECT_EQ(lines[8], (RulerLine{20, 8}));
     EXPECT_EQ(lines[16], (RulerLine{40, 16, 1}));
 
-    EXPECT_THAT(GetRulerLines(UnitDots, 0.25, 0, 60), ElementsAre(RulerLine{0, 16, 0}, RulerLine{13, 3},
-                                                                  RulerLine{25, 6}, RulerLine{38, 3}, RulerLine{50, 6}))
+    EXPECT_THAT(GetRulerLines(UnitDots, 0.25, 0, 60),
+                ElementsAre(RulerLine{0, 16, 0}, RulerLine{13, 3}, RulerLine{25, 6}, RulerLine{38, 3},
+                            RulerLine{50, 6}))
         << "no room for three digits every hundred dots";
     EXPECT_THAT(GetRulerLines(UnitInches, 0, 0, 400), testing::IsEmpty());
 }

@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "kit/preview/drawing.h"
+#include "kit/dialogs/drawing.h"
 #include "kit/preview/testing.h"
 
 namespace {
@@ -26,7 +26,9 @@ struct ShownPage {
                                                      : Rational{100, 1};
                 return 0;
             }
-            case PageRequest::SetValue: page.values.emplace_back(value, static_cast<LONG>(parameter)); return 0;
+            case PageRequest::SetValue:
+                page.values.emplace_back(value, static_cast<LONG>(parameter));
+                return 0;
             case PageRequest::Paint: page.Paint(*reinterpret_cast<PagePaint*>(parameter)); return 0;
             default: return 0;
         }
@@ -107,6 +109,13 @@ TEST_F(PreviewTest, ManagesWindowsAndTheirParts) {
     ClickAt(image, 0, 0);  // the back window covers the page
     EXPECT_EQ(Selected(), -1);
     PressKey(control, VK_TAB);
+    EXPECT_FALSE(IsChild(control, GetFocus()) || GetFocus() == control)
+        << "the last one: on to the next control";
+    SetFocus(control);
+    {
+        const HoldKey shift(VK_SHIFT);
+        for (int i = 0; i < 3; ++i) PressKey(control, VK_TAB);
+    }
     EXPECT_EQ(Selected(), 1);
     PressKey(control, VK_DELETE);
     EXPECT_EQ(driver.GetTagLong(tag::WindowCountFront), 3) << "only the last one can go";
@@ -157,7 +166,8 @@ TEST_F(PreviewTest, EnlargesAPart) {
     SendMessage(image, WM_RBUTTONDOWN, 0, 0);
     EXPECT_GT(driver.GetTagLong(5780), 0);
     const auto value = [&](int id) {
-        const auto last = std::ranges::find(page.values.rbegin(), page.values.rend(), id, &std::pair<int, LONG>::first);
+        const auto last =
+            std::ranges::find(page.values.rbegin(), page.values.rend(), id, &std::pair<int, LONG>::first);
         return last == page.values.rend() ? -1 : last->second;
     };
     const LONG left = value(tag::XPosition);

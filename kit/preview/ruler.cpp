@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "kit/preview/drawing.h"
+#include "kit/dialogs/drawing.h"
 #include "kit/preview/preview.h"
 #include "kit/preview/ruler_scale.h"
 
@@ -47,7 +47,8 @@ void SDKRulerC::Paint() {
 void SDKRulerC::DrawFrame(HDC dc, SIZE size) const {
     const bool isHorizontal = IsHorizontal();
     const RECT outer = isHorizontal ? RECT{0, 0, size.cx, 1} : RECT{0, 0, 1, size.cy};
-    const RECT inner = isHorizontal ? RECT{0, size.cy - 1, size.cx, size.cy} : RECT{size.cx - 1, 0, size.cx, size.cy};
+    const RECT inner =
+        isHorizontal ? RECT{0, size.cy - 1, size.cx, size.cy} : RECT{size.cx - 1, 0, size.cx, size.cy};
     FillRect(dc, &outer, GetStockObject(WHITE_BRUSH));
     FillRect(dc, &inner, GdiObject(CreateSolidBrush(RGB(64, 64, 64))));
 }

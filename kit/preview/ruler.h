@@ -1,4 +1,4 @@
-// A ruler beside the image of a preview. Dashed lines on it follow the pointer and the edges of the selected area.
+// A ruler beside the image of a preview. Dashed lines follow the pointer and the edges of the selected area.
 #pragma once
 
 #include <optional>

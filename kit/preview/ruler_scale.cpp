@@ -85,11 +85,12 @@ std::vector<RulerLine> GetRulerLines(int unit, double pixelsPerUnit, int start, 
     const double pixels = pixelsPerUnit / level.parts;
     const long long finest = level.Finest();
     std::vector<RulerLine> lines;
-    for (long long at = (static_cast<long long>(start / pixels) + finest - 1) / finest * finest; pixels * at <= end;
-         at += finest) {
+    for (long long at = (static_cast<long long>(start / pixels) + finest - 1) / finest * finest;
+         pixels * at <= end; at += finest) {
         const auto position = static_cast<int>(std::lround(pixels * at));
         if (position < start || position >= end) continue;
-        const Step& step = *std::ranges::find_if(level.steps, [&](const Step& s) { return at % s.size == 0; });
+        const Step& step =
+            *std::ranges::find_if(level.steps, [&](const Step& s) { return at % s.size == 0; });
         RulerLine& line = lines.emplace_back(position, step.height);
         if (step.size == level.Major()) line.label = static_cast<int>(at / level.parts);
     }

@@ -13,7 +13,7 @@ struct RulerLine {
     bool operator==(const RulerLine&) const = default;
 };
 
-// `unit` is a MeasureUnit. The finest division that leaves room for its numbers; none without pixels to a unit.
+// The finest division that leaves room for its numbers. `unit` is a MeasureUnit.
 std::vector<RulerLine> GetRulerLines(int unit, double pixelsPerUnit, int start, int end);
 
 double PixelsPerUnit(int unit, double pixelsPerInch, double pixelsPerDot);

@@ -26,10 +26,6 @@ constexpr RECT MovedBy(const RECT& area, LONG x, LONG y) {
     return {area.left + x, area.top + y, area.right + x, area.bottom + y};
 }
 
-SIZE SizeOf(const RECT& area) {
-    return {WidthOf(area), HeightOf(area)};
-}
-
 }  // namespace
 
 PageScale ScanAreas::GetScale() {
@@ -42,7 +38,8 @@ PageScale ScanAreas::GetScale() {
 }
 
 ScanPlace ScanAreas::GetSelected() {
-    return {static_cast<int>(driver_.GetTagLong("Window")), static_cast<int>(driver_.GetTagLong("SubWindow"))};
+    return {static_cast<int>(driver_.GetTagLong("Window")),
+            static_cast<int>(driver_.GetTagLong("SubWindow"))};
 }
 
 void ScanAreas::Select(ScanPlace place) {
@@ -56,6 +53,12 @@ std::vector<int> ScanAreas::GetWindows() {
     for (const int side : {1, -1})
         for (int i = 1; i <= CountWindows(side); ++i) windows.push_back(i * side);
     return windows;
+}
+
+bool ScanAreas::HasNext(int step) {
+    const std::vector<int> windows = GetWindows();
+    const auto selected = std::ranges::find(windows, GetSelected().window);
+    return selected != windows.end() && selected != (step < 0 ? windows.begin() : std::prev(windows.end()));
 }
 
 void ScanAreas::SelectNext(int step) {
@@ -77,7 +80,8 @@ void ScanAreas::SelectBeside(int step, Axis axis) {
     const auto selected = std::ranges::find(windows, GetSelected().window);
     if (selected == windows.end()) return SelectNext(step);
     const auto at = selected - windows.begin() + step;
-    if (at >= 0 && at < static_cast<std::ptrdiff_t>(windows.size())) Select({windows[static_cast<std::size_t>(at)]});
+    if (at >= 0 && at < static_cast<std::ptrdiff_t>(windows.size()))
+        Select({windows[static_cast<std::size_t>(at)]});
 }
 
 std::vector<ScanPlace> ScanAreas::GetShown() {
@@ -107,7 +111,8 @@ RECT ScanAreas::ReadDots(ScanPlace place, const PageScale& scale) {
 
 void ScanAreas::WriteDots(ScanPlace place, const RECT& dots, const PageScale& scale, KeepArea keep) {
     const InView inView(driver_, place);
-    const int grid = driver_.GetTagLong("SnapCoords") ? static_cast<int>(driver_.GetTagLong("Units")) : UnitDots;
+    const int grid =
+        driver_.GetTagLong("SnapCoords") ? static_cast<int>(driver_.GetTagLong("Units")) : UnitDots;
     const auto [x, y, width, length] = ToInches(dots, scale, grid, keep);
     const SDKRatC inches[] = {x, y, width, length};
     for (int i = 0; i < 4; ++i) driver_.GetTagByName(areaTags[i]).SetRat(0, inches[i]);
@@ -140,7 +145,8 @@ std::string ScanAreas::GetLabel(ScanPlace place) {
     SDKTagBaseC* window = driver_.FindTagByName("Window");
     std::string label = window ? window->GetValueText() : "";
     if (label.empty())
-        label = place.window > 0 ? "F " + std::to_string(place.window - 1) : "B " + std::to_string(-1 - place.window);
+        label = place.window > 0 ? "F " + std::to_string(place.window - 1)
+                                 : "B " + std::to_string(-1 - place.window);
     return place.part ? label + ", " + driver_.GetTagByName("SubWindow").GetValueText() : label;
 }
 
@@ -156,7 +162,8 @@ int ScanAreas::CountWindows(int side) {
 }
 
 int ScanAreas::MostWindows(int side) {
-    if (SDKTagBaseC* count = CountTag(side)) return static_cast<int>(count->GetChoice().GetLongItem(RangeMaximum));
+    if (SDKTagBaseC* count = CountTag(side))
+        return static_cast<int>(count->GetChoice().GetLongItem(RangeMaximum));
     SDKTagBaseC* window = driver_.FindTagByName("Window");
     return window && window->GetChoice().Offers(side);
 }

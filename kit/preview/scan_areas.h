@@ -1,5 +1,5 @@
-// The scan windows of a driver and their parts, as its settings keep them: front windows 1, 2 ..., back windows -1,
-// -2 ..., and window 0 while both sides are set up together.
+// The scan windows of a driver and their parts, as its settings keep them: front windows 1, 2 ..., back
+// windows -1, -2 ..., and window 0 while both sides are set up together.
 #pragma once
 
 #include <string>
@@ -16,7 +16,8 @@ class ScanAreas {
 
     ScanPlace GetSelected();
     void Select(ScanPlace place);
-    void SelectNext(int step);               // by number, and round
+    bool HasNext(int step);                  // to the selected window, by number
+    void SelectNext(int step);               // ... and round
     void SelectBeside(int step, Axis axis);  // as they lie on the page
 
     // Everything that a preview draws, the selected window last. Parts are placed on the page.
@@ -30,7 +31,8 @@ class ScanAreas {
     bool CanAddWindow(int side);
     bool AddWindow(int side, const RECT& dots, const PageScale& scale);  // 1 front, -1 back
     bool AddPart(const PageScale& scale);                                // to the selected window
-    bool Delete(ScanPlace place);  // only the last one of its kind; a side's only window becomes the whole page
+    // Only the last one of its kind; a side's only window becomes the whole page.
+    bool Delete(ScanPlace place);
 
     int NextSide();  // for a window that is drawn with the mouse
     int CountWindows(int side);

@@ -40,7 +40,9 @@ class PlatenC final : public SDKDriverBaseC {
         ResetTags(0);
     }
     CapabilityTable GetCapabilityTable() const override { return {}; }
-    Extent<SDKRatC> GetAreaMaximum(Axis axis) override { return {0, axis == Horizontal ? SDKRatC(17, 2) : 11, 0}; }
+    Extent<SDKRatC> GetAreaMaximum(Axis axis) override {
+        return {0, axis == Horizontal ? SDKRatC(17, 2) : 11, 0};
+    }
     bool FitsPageSize() override { return false; }
 
   private:
@@ -76,10 +78,11 @@ class PreviewDialog {
         add("SDKEdit", "XPositionInch", WS_TABSTOP, leftField, {50, 7, 100, 20});
         add("BUTTON", "OK", WS_TABSTOP | BS_DEFPUSHBUTTON, IDOK, {50, 30, 100, 44});
         add(controlClass.c_str(), text, WS_TABSTOP, 20, {110, 7, size.cx - 7, size.cy - 7});
-        window =
-            CreateDialogIndirectParam(ThisModule(), dialog, 0, SDKDialogFunc, reinterpret_cast<LPARAM>(&parameter_));
+        window = CreateDialogIndirectParam(ThisModule(), dialog, 0, SDKDialogFunc,
+                                           reinterpret_cast<LPARAM>(&parameter_));
         control = GetDlgItem(window, 20);
-        image = FindWindowEx(control, 0, controlClass == "SDKUpdate" ? "SDKUpdateImg" : "SDKPrevImg", nullptr);
+        image =
+            FindWindowEx(control, 0, controlClass == "SDKUpdate" ? "SDKUpdateImg" : "SDKPrevImg", nullptr);
         RunWaitingMessages();
     }
     ~PreviewDialog() {
@@ -109,7 +112,8 @@ class PreviewDialog {
     }
     // What an application installs to show its page.
     void SetCallback(LRESULT (*callback)(WPARAM, LPARAM, LPARAM), void* user) {
-        driver.Answer(message::SetCallback, reinterpret_cast<WPARAM>(callback), reinterpret_cast<LPARAM>(user));
+        driver.Answer(message::SetCallback, reinterpret_cast<WPARAM>(callback),
+                      reinterpret_cast<LPARAM>(user));
     }
 
     static constexpr int leftField = 11;

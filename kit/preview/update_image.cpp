@@ -1,5 +1,5 @@
-// An enlarged part of the page: scroll bars move it, and a rectangle drawn with the left button is enlarged by the
-// right one.
+// An enlarged part of the page: scroll bars move it, and a rectangle drawn with the left button is enlarged
+// by the right one.
 #include <algorithm>
 
 #include "kit/preview/image.h"
@@ -18,6 +18,7 @@ class SDKUpdateImgC final : public PreviewImage {
 
     void Refresh() override;
     void PressKey(int key) override;
+    bool NeedsKey(int key) const override { return key == VK_ESCAPE && area_; }
 
   private:
     const char* ClassName() const override { return "SDKUpdateImg"; }
@@ -41,6 +42,7 @@ class SDKUpdateImgC final : public PreviewImage {
 void SDKUpdateImgC::OnOpened() {
     ShowScrollBar(window_, SB_BOTH, TRUE);
     for (const int bar : {SB_HORZ, SB_VERT}) SetScrollRange(window_, bar, 1, lastPosition, FALSE);
+    EnableScrollBar(window_, SB_BOTH, ESB_DISABLE_BOTH);  // until there is a page
 }
 
 void SDKUpdateImgC::Refresh() {
@@ -58,8 +60,9 @@ void SDKUpdateImgC::ApplyZoom(const std::optional<RECT>& enlarged) {
     zoom.image = {GetNumber(tag::ImageWidth), GetNumber(tag::ImageLength)};
     zoom.scanWidth = scale.page.cx;
 
-    const std::int64_t size = enlarged ? std::int64_t{zoomed_} * width / std::max<LONG>(WidthOf(*enlarged), 1)
-                                       : ZoomedSize(static_cast<int>(Driver().GetTagLong(zoomTag)), zoom.base);
+    const std::int64_t size = enlarged
+                                  ? std::int64_t{zoomed_} * width / std::max<LONG>(WidthOf(*enlarged), 1)
+                                  : ZoomedSize(static_cast<int>(Driver().GetTagLong(zoomTag)), zoom.base);
     zoom.zoomed = static_cast<int>(std::clamp<std::int64_t>(size, 1, mostZoomed));
     SDKTagBaseC* step = Driver().FindTag(zoomTag);
     if (enlarged && step) step->SetLong(0, ZoomStep(zoom.zoomed, zoom.base));
@@ -123,7 +126,7 @@ void SDKUpdateImgC::EnlargeArea() {
 
 void SDKUpdateImgC::UpdatePreview() {
     Refresh();
-    Driver().previewIsOld = true;
+    ++Driver().previewChange;
     Driver().UpdateControls(false);
 }
 
@@ -138,7 +141,6 @@ void SDKUpdateImgC::PressKey(int key) {
             area_.reset();
             if (std::exchange(isDrawing_, false)) ReleaseCapture();
             return Repaint();
-        default: PreviewImage::PressKey(key);
     }
 }
 

@@ -32,8 +32,8 @@ LONG PackZoom(DWORD x, DWORD y) {
 int WidthAtScan(int view, SDKRatC imageResolution, SDKRatC scanResolution) {
     const std::int64_t image =
         std::max<std::int64_t>(std::int64_t{imageResolution.numerator} * scanResolution.denominator, 1);
-    return static_cast<int>((std::int64_t{view} * imageResolution.denominator * scanResolution.numerator + image / 2) /
-                            image);
+    return static_cast<int>(
+        (std::int64_t{view} * imageResolution.denominator * scanResolution.numerator + image / 2) / image);
 }
 
 int ZoomView::Percent() const {

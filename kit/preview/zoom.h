@@ -3,7 +3,7 @@
 
 #include "kit/preview/area.h"
 
-// The setting's steps over a base: 0 is the base itself, each step up adds half of it, -1 is a half, -2 a quarter.
+// The setting's steps over a base: 0 is the base, each step up adds half of it, -1 is a half, -2 a quarter.
 std::int64_t ZoomedSize(int step, int base);
 int ZoomStep(int size, int base);
 

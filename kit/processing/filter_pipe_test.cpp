@@ -134,7 +134,7 @@ TEST(FilterPipe, ShowsThePreviewAsTheSettingsWouldMakeIt) {
     EXPECT_EQ(LW1_GetPageTag(driver.shown, tag::ImageWidth, &width), 0);
     EXPECT_EQ(width, 2);
     LW1_ReleasePage(driver.shown);
-    EXPECT_TRUE(driver.previewIsOld);
+    EXPECT_EQ(driver.previewChange, 1);
 }
 
 TEST(QueueSink, EachHasItsOwnQueue) {

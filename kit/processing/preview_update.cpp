@@ -39,7 +39,7 @@ LRESULT SDKUpdatePreviewFunc(SDKDriverBaseC* driver, LPARAM) {
             result = code;
         }
     }
-    driver->previewIsOld = true;
+    ++driver->previewChange;
     driver->UpdateControls(false);
     return result;
 }

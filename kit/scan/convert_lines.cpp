@@ -11,16 +11,6 @@ constexpr std::size_t BytesFor(std::size_t bits) {
     return (bits + 7) / 8;
 }
 
-constexpr std::array<std::uint8_t, 256> reversedBits = [] {
-    std::array<std::uint8_t, 256> table{};
-    for (int value = 0; value < 256; ++value) {
-        for (int bit = 0; bit < 8; ++bit) {
-            if (value & (1 << bit)) table[value] |= static_cast<std::uint8_t>(0x80 >> bit);
-        }
-    }
-    return table;
-}();
-
 // `count` bits, up to 16, from a bit position on.
 unsigned BitsAt(const std::uint8_t* line, std::size_t position, std::size_t count) {
     unsigned value = 0;
@@ -31,6 +21,54 @@ unsigned BitsAt(const std::uint8_t* line, std::size_t position, std::size_t coun
 void AddBitsAt(std::uint8_t* line, std::size_t position, std::size_t count, unsigned value) {
     for (std::size_t bit = 0; bit < count; ++bit) {
         if (value >> (count - 1 - bit) & 1) line[(position + bit) / 8] |= static_cast<std::uint8_t>(0x80 >> (position + bit) % 8);
+    }
+}
+
+// ---- Loops over whole lines, written for the vectoriser. Newer processors have better instructions for them.
+
+#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#define LINE_LOOP [[gnu::target_clones("avx2", "default")]]
+#else
+#define LINE_LOOP
+#endif
+
+LINE_LOOP void JoinColours(const std::uint8_t* red, const std::uint8_t* green, const std::uint8_t* blue,
+                           std::uint8_t* __restrict output, std::size_t width) {
+    for (std::size_t x = 0; x < width; ++x) {
+        output[3 * x] = red[x];
+        output[3 * x + 1] = green[x];
+        output[3 * x + 2] = blue[x];
+    }
+}
+
+// Bytes from the one before `end` backwards, each with its pixels the other way round.
+LINE_LOOP void MirrorBytes(const std::uint8_t* end, std::uint8_t* __restrict output, std::size_t count, int pixelBits) {
+    for (std::size_t i = 0; i < count; ++i) output[i] = *(end - 1 - i);
+    if (pixelBits <= 4) {
+        for (std::size_t i = 0; i < count; ++i) output[i] = static_cast<std::uint8_t>(output[i] << 4 | output[i] >> 4);
+    }
+    if (pixelBits > 1) return;
+    for (std::size_t i = 0; i < count; ++i) {
+        const int pairs = (output[i] & 0x33) << 2 | (output[i] >> 2 & 0x33);
+        output[i] = static_cast<std::uint8_t>((pairs & 0x55) << 1 | (pairs >> 1 & 0x55));
+    }
+}
+
+void MirrorColours(const std::uint8_t* end, std::uint8_t* output, std::size_t pixels) {
+    for (; pixels > 0; --pixels, output += 3) std::memcpy(output, end -= 3, 3);
+}
+
+LINE_LOOP void KeepUpperHalves(const std::uint8_t* grey, std::uint8_t* __restrict output, std::size_t pairs) {
+    for (std::size_t i = 0; i < pairs; ++i) {
+        output[i] = static_cast<std::uint8_t>((grey[2 * i] & 0xF0) | grey[2 * i + 1] >> 4);
+    }
+}
+
+// The nearest of 6 levels a colour.
+LINE_LOOP void FindPaletteEntries(const std::uint8_t* colours, std::uint8_t* __restrict output, std::size_t width) {
+    for (std::size_t x = 0; x < width; ++x) {
+        const int red = (colours[3 * x] + 25) / 51, green = (colours[3 * x + 1] + 25) / 51;
+        output[x] = static_cast<std::uint8_t>((red * 6 + green) * 6 + (colours[3 * x + 2] + 25) / 51);
     }
 }
 
@@ -132,14 +170,7 @@ void PackLines::Convert(const std::uint8_t* input, std::uint8_t* output) {
     const std::uint8_t* red = input;
     const std::uint8_t* green = red + colourLine_;
     const std::uint8_t* blue = green + colourLine_;
-    if (bits_ == 8) {
-        for (std::size_t x = 0; x < width_; ++x) {
-            output[3 * x] = red[x];
-            output[3 * x + 1] = green[x];
-            output[3 * x + 2] = blue[x];
-        }
-        return;
-    }
+    if (bits_ == 8) return JoinColours(red, green, blue, output, width_);
     std::memset(output, 0, outputLine_);
     for (std::size_t x = 0; x < width_; ++x) {
         AddBitsAt(output, 3 * x * bits_, bits_, BitsAt(red, x * bits_, bits_));
@@ -166,32 +197,23 @@ ConvertLines::Format MirrorLines::Begin(const PageAttributes& page) {
     pixelBits_ = static_cast<int>(page.Bits() * page.Samples());
     const auto bits = static_cast<std::size_t>(pixelBits_);
     format_ = {BytesFor(static_cast<std::size_t>(width) * bits), BytesFor(static_cast<std::size_t>(newWidth) * bits)};
-    mirrored_.resize(format_.input);
     return format_;
 }
 
 void MirrorLines::Convert(const std::uint8_t* input, std::uint8_t* output) {
-    const std::size_t length = format_.input;
-    if (mirrors_) {
-        std::uint8_t* mirrored = mirrored_.data();
-        if (pixelBits_ == 24) {
-            for (std::size_t x = 0; x < length; x += 3) std::memcpy(mirrored + x, input + length - 3 - x, 3);
-        } else if (pixelBits_ == 12) {
-            const std::size_t pixels = length * 8 / 12;
-            std::fill_n(mirrored, length, std::uint8_t{0});
-            for (std::size_t x = 0; x < pixels; ++x) AddBitsAt(mirrored, x * 12, 12, BitsAt(input, (pixels - 1 - x) * 12, 12));
-        } else {
-            std::reverse_copy(input, input + length, mirrored);
-            if (pixelBits_ == 1) {
-                for (std::size_t i = 0; i < length; ++i) mirrored[i] = reversedBits[mirrored[i]];
-            } else if (pixelBits_ == 4) {
-                for (std::size_t i = 0; i < length; ++i) mirrored[i] = static_cast<std::uint8_t>(mirrored[i] << 4 | mirrored[i] >> 4);
-            }
-        }
-        input = mirrored;
+    const std::size_t kept = std::min(format_.input, format_.output);
+    const std::uint8_t* end = input + format_.input;
+    if (!mirrors_) {
+        std::memcpy(output, input, kept);
+    } else if (pixelBits_ == 24) {
+        MirrorColours(end, output, kept / 3);
+    } else if (pixelBits_ == 12) {
+        const std::size_t last = format_.input * 8 / 12 - 1;
+        std::memset(output, 0, kept);
+        for (std::size_t x = 0; x < kept * 8 / 12; ++x) AddBitsAt(output, x * 12, 12, BitsAt(input, (last - x) * 12, 12));
+    } else {
+        MirrorBytes(end, output, kept, pixelBits_);
     }
-    const std::size_t kept = std::min(length, format_.output);
-    std::memcpy(output, input, kept);
     const int white = pixelBits_ == 24 ? 0xFF : 0;
     std::memset(output + kept, white, format_.output - kept);
 }
@@ -212,9 +234,7 @@ ConvertLines::Format GreyTo4Bits::Begin(const PageAttributes& page) {
 }
 
 void GreyTo4Bits::Convert(const std::uint8_t* input, std::uint8_t* output) {
-    for (std::size_t x = 0; x + 1 < width_; x += 2) {
-        output[x / 2] = static_cast<std::uint8_t>((input[x] & 0xF0) | input[x + 1] >> 4);
-    }
+    KeepUpperHalves(input, output, width_ / 2);
     if (width_ % 2) output[width_ / 2] = input[width_ - 1] & 0xF0;
 }
 
@@ -248,10 +268,9 @@ void ReduceColours::Convert(const std::uint8_t* input, std::uint8_t* output) {
         case 2:  // 4 levels a colour: the bits are the entry
             for (std::size_t x = 0; x < width_; ++x) output[x] = static_cast<std::uint8_t>(BitsAt(input, 6 * x, 6));
             break;
-        default: {  // 6 levels
-            const auto level = [&](std::size_t sample) {
-                return bits_ == 8 ? (input[sample] + 25u) / 51 : (BitsAt(input, 4 * sample, 4) + 1) / 3;
-            };
+        case 8: FindPaletteEntries(input, output, width_); break;
+        default: {  // the nearest of 6 levels, as with 8 bits
+            const auto level = [&](std::size_t sample) { return (BitsAt(input, 4 * sample, 4) + 1) / 3; };
             for (std::size_t x = 0; x < width_; ++x) {
                 output[x] = static_cast<std::uint8_t>((level(3 * x) * 6 + level(3 * x + 1)) * 6 + level(3 * x + 2));
             }

@@ -157,7 +157,6 @@ class MirrorLines : public ConvertLines {
     LONG outputWidth_ = 0;
     int pixelBits_ = 1;
     Format format_;
-    std::vector<std::uint8_t> mirrored_;
 };
 
 // Keeps the upper half of 8-bit grey samples, two to a byte.

@@ -24,7 +24,8 @@ SDKMsgPtr SDKQueueC::Get(int milliseconds) {
     const auto hasMessage = [this] { return !messages_.empty(); };
     if (milliseconds < 0) {
         arrived_.wait(lock, hasMessage);
-    } else if (!arrived_.wait_for(lock, std::chrono::milliseconds(milliseconds), hasMessage)) {
+    } else if (!hasMessage() &&
+               (milliseconds == 0 || !arrived_.wait_for(lock, std::chrono::milliseconds(milliseconds), hasMessage))) {
         return nullptr;
     }
     SDKMsgPtr message = std::move(messages_.front());

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+#include <thread>
+
 #include "kit/driver/driver.h"
 #include "kit/scan/page_filter.h"
 
@@ -11,7 +14,10 @@ const Setting settings[] = {
     {.id = tag::ScanType, .name = "TestScanType"},
     {.id = tag::Feeder, .name = "TestFeeder"},
     {.id = tag::DetectJobSeparator, .name = "TestSeparators"},
-    {.id = tag::Window, .name = "TestWindow", .choice = choice::List({0, 1, -1})},
+    {.id = tag::Window, .name = "TestWindow", .choice = choice::List({0, 1, 2, -1, -2})},
+    {.id = tag::WindowCountFront, .name = "TestFrontWindows", .choice = choice::Any(1)},
+    {.id = tag::WindowCountBack, .name = "TestBackWindows", .choice = choice::Any(1)},
+    {.id = tag::FeedMode, .name = "TestFeedMode", .choice = choice::Any(1)},
 };
 
 // A feeder full of pages of one byte each: the number of the page.
@@ -21,6 +27,7 @@ class FeederC : public SDKDriverBaseC {
         AddTags(settings);
         for (SDKTagBaseC& tag : Tags()) tag.Init();
         RefreshTagIds();
+        for (const int id : {tag::WindowCountFront, tag::WindowCountBack, tag::FeedMode}) GetTag(id).SetLong(0, 1);
         GetTag(tag::ScanType).SetLong(0, scanType);
         GetTag(tag::Feeder).SetLong(0, feeder);
         State().capabilities.bufferLimit = 1000;
@@ -31,10 +38,15 @@ class FeederC : public SDKDriverBaseC {
     void SendWindowTags() override {}
     bool DevPaperReady(int) override { return sheets_ > 0; }
     void DevStartWindow(int) override {
-        if (!Scan().IsFrontSide()) return;
+        const bool backFirst = GetTagLong(tag::ScanType) > 4;
+        if (Scan().CurrentWindow() != (backFirst ? -1 : 1)) return;  // the sheet is there already
         if (sheets_ == 0 && GetTagLong(tag::ScanType) != 2) throw error::NoPage;
         --sheets_;
-        if (sheet_ == separator) Scan().OnJobSeparator();
+        if (++sheet_ == separator) Scan().OnJobSeparator();
+        if (sheet_ != troubled) return;
+        troubled = -1;
+        ++sheets_;  // it lies in the feeder again
+        Scan().OnFeedAction();
     }
     void DevReadNext(int, SDKMsgPtr& data) override {
         if (page_ == jam) throw error::General;
@@ -43,7 +55,6 @@ class FeederC : public SDKDriverBaseC {
         data = std::move(piece);
         throw error::EndOfData;
     }
-    void DevEndWindow(int) override { sheet_ += Scan().IsFrontSide(); }
     void DevEndBatch(int) override { ++batches; }
     std::vector<std::unique_ptr<PageStage>> MakeStages() override {
         std::vector<std::unique_ptr<PageStage>> stages;
@@ -87,7 +98,8 @@ class FeederC : public SDKDriverBaseC {
         return ReadAll();
     }
 
-    int separator = -1;
+    int separator = -1;  // sheets are counted from 1
+    int troubled = -1;
     int jam = -1;
     int batches = 0;
     std::unique_ptr<PageStage> (*makeStage)() = nullptr;
@@ -107,6 +119,39 @@ TEST(ScanThread, TakesThePaperFromWhereItLies) {
     EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor | 1 << 18).ScanAll(), "0 w0 end") << "found out by trying";
 }
 
+TEST(ScanThread, ScansEveryWindowOfASheet) {
+    constexpr struct {
+        LONG type, front, back;
+        const char* seen;
+    } cases[] = {
+        {3, 2, 2, "0 w2 1 w0 2 w2 3 w0 -4401 "},
+        {4, 2, 1, "0 w2 1 w-1 2 w0 3 w2 4 w-1 5 w0 -4401 "},
+        {5, 1, 2, "0 w-2 1 w0 2 w-1 3 w-2 4 w0 5 w-1 -4401 "},
+        {6, 1, 1, "0 w-1 1 w-1 -4401 "},
+    };
+    for (const auto& [type, front, back, seen] : cases) {
+        FeederC driver(2, type);
+        driver.GetTag(tag::WindowCountFront).SetLong(0, front);
+        driver.GetTag(tag::WindowCountBack).SetLong(0, back);
+        EXPECT_EQ(driver.ScanAll(), seen) << "type " << type;
+    }
+}
+
+TEST(ScanThread, FeedsATroubledSheetAgain) {
+    constexpr LONG beginAgain = 2, endBatch = 3;
+    for (const int sides : {-1, 1}) {
+        FeederC driver(3, 3);
+        driver.GetTag(tag::FeedMode).SetLong(0, beginAgain);
+        driver.troubled = 1;
+        EXPECT_EQ(driver.ScanAll(sides), sides == 1 ? "0 w0 end" : "0 w0 1 w0 2 w0 -4401 ");
+        EXPECT_EQ(driver.batches, sides == 1 ? 2 : 1) << "a single sheet has a batch of its own";
+    }
+    FeederC driver(3, 3);
+    driver.GetTag(tag::FeedMode).SetLong(0, endBatch);
+    driver.troubled = 2;
+    EXPECT_EQ(driver.ScanAll(), "0 w0 1 w0 -4401 ");
+}
+
 TEST(ScanThread, SeparatorSheetsDoWhatTheSettingSays) {
     constexpr struct {
         LONG mode;
@@ -120,7 +165,7 @@ TEST(ScanThread, SeparatorSheetsDoWhatTheSettingSays) {
     };
     for (const auto& [mode, seen] : cases) {
         FeederC driver(3, 3);
-        driver.separator = 1;
+        driver.separator = 2;
         driver.GetTag(tag::DetectJobSeparator).SetLong(0, mode);
         EXPECT_EQ(driver.ScanAll(), seen) << "mode " << mode;
         EXPECT_EQ(driver.batches, 1);
@@ -145,6 +190,29 @@ TEST(ScanThread, EndsCleanlyWheneverItIsToldTo) {
 
     FeederC forgotten(1000, 3);
     forgotten.Scan().Start(-1, ScanBatch);  // nobody reads it
+}
+
+// At any moment, also while pages wait between two stages.
+TEST(ScanThread, EndsCleanlyWithStagesToo) {
+    struct Brittle : PageFilter {
+        void OnScanEnd() override { throw error::FilterFailed; }
+    };
+    const unsigned seed = std::random_device()();
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    std::mt19937 random(seed);
+    for (int round = 0; round < 200; ++round) {
+        FeederC driver(static_cast<int>(random() % 50), 3 + static_cast<int>(random() % 2));
+        driver.State().capabilities.bufferLimit = random() % 5;
+        driver.makeStage = [] { return std::unique_ptr<PageStage>(std::make_unique<PageFilter>()); };
+        if (random() % 2) driver.makeStage = [] { return std::unique_ptr<PageStage>(std::make_unique<Brittle>()); };
+        driver.Scan().Start(-1, ScanBatch);
+        for (auto messages = random() % 100; messages > 0; --messages) {
+            const SDKMsgPtr message = driver.Scan().Get();
+            if (EndsPage(*message)) driver.Scan().ReleaseWindow();
+            if (EndsScan(*message)) break;
+        }
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 200));
+    }
 }
 
 TEST(ScanThread, PagesPassStagesAndAFailingStageSaysSo) {

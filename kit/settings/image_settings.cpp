@@ -296,48 +296,35 @@ SDKChoiceBaseC Dithers(SDKTagBaseC& tag) {
 
 // ---- Brightness and contrast: a value, or one number that stands for automatic
 
-constexpr TagLong brightnessAuto = -3;
-constexpr TagLong contrastAuto = 0;
+struct Tone {
+    std::string_view automatic, manual;  // the settings behind it
+    TagLong automaticValue;
+    TagLong lowest;  // value that isn't automatic
+    int Capabilities::*maximum;
+};
+constexpr Tone brightness{"BrightnessAuto", "BrightnessManual", -3, -2, &Capabilities::brightnessMaximum};
+constexpr Tone contrast{"ContrastAuto", "ContrastManual", 0, 1, &Capabilities::contrastMaximum};
 
-TagLong FetchBrightness(SDKTagBaseC& tag, int element) {
-    return tag.Other("BrightnessAuto").GetLong(element) == 1 ? brightnessAuto
-                                                             : tag.Other("BrightnessManual").GetLong(element);
+template <const Tone& tone>
+TagLong FetchTone(SDKTagBaseC& tag, int element) {
+    const bool isAutomatic = tag.Other(tone.automatic).GetLong(element) == 1;
+    return isAutomatic ? tone.automaticValue : tag.Other(tone.manual).GetLong(element);
 }
 
-void StoreBrightness(SDKTagBaseC& tag, int element, TagLong value) {
-    tag.Other("BrightnessAuto").SetLong(element, value == brightnessAuto);
-    if (value != brightnessAuto) tag.Other("BrightnessManual").SetLong(element, value);
+template <const Tone& tone>
+void StoreTone(SDKTagBaseC& tag, int element, TagLong value) {
+    tag.Other(tone.automatic).SetLong(element, value == tone.automaticValue);
+    if (value != tone.automaticValue) tag.Other(tone.manual).SetLong(element, value);
 }
 
-TagLong FetchContrast(SDKTagBaseC& tag, int element) {
-    return tag.Other("ContrastAuto").GetLong(element) == 1 ? contrastAuto
-                                                           : tag.Other("ContrastManual").GetLong(element);
-}
-
-void StoreContrast(SDKTagBaseC& tag, int element, TagLong value) {
-    tag.Other("ContrastAuto").SetLong(element, value == contrastAuto);
-    if (value != contrastAuto) tag.Other("ContrastManual").SetLong(element, value);
-}
-
-// `lowest` is the first value that isn't automatic.
-SDKChoiceBaseC Tones(SDKTagBaseC& automatic, SDKTagBaseC& manual, TagLong automaticValue, TagLong lowest,
-                     int maximum) {
-    const SDKChoiceBaseC automatics = automatic.GetChoice();
-    if (automatics.GetLongItem(RangeMinimum) != 0) return One(automaticValue);
+template <const Tone& tone>
+SDKChoiceBaseC Tones(SDKTagBaseC& tag) {
+    const SDKChoiceBaseC automatics = tag.Other(tone.automatic).GetChoice();
+    if (automatics.GetLongItem(RangeMinimum) != 0) return One(tone.automaticValue);
     const bool canBeAutomatic = automatics.GetLongItem(RangeMaximum) == 1;
-    const TagLong preferred =
-        automatics.GetDefaultLong() == 1 ? automaticValue : manual.GetChoice().GetDefaultLong();
-    return Range(canBeAutomatic ? automaticValue : lowest, maximum, 1, preferred);
-}
-
-SDKChoiceBaseC Brightnesses(SDKTagBaseC& tag) {
-    return Tones(tag.Other("BrightnessAuto"), tag.Other("BrightnessManual"), brightnessAuto, -2,
-                 Can(tag).brightnessMaximum);
-}
-
-SDKChoiceBaseC Contrasts(SDKTagBaseC& tag) {
-    return Tones(tag.Other("ContrastAuto"), tag.Other("ContrastManual"), contrastAuto, 1,
-                 Can(tag).contrastMaximum);
+    const bool prefersAutomatic = automatics.GetDefaultLong() == 1;
+    return Range(canBeAutomatic ? tone.automaticValue : tone.lowest, Can(tag).*tone.maximum, 1,
+                 prefersAutomatic ? tone.automaticValue : tag.Other(tone.manual).GetChoice().GetDefaultLong());
 }
 
 bool IsBrightnessAdjustable(SDKTagBaseC& tag) {
@@ -400,12 +387,12 @@ std::span<const Setting> ImageSettings() {
          .saved = true, .help = tag::Brightness},
         {.name = "BrightnessManual", .choice = ManualBrightnesses, .saved = true, .store = StoreManualBrightness,
          .help = tag::Brightness},
-        {.id = tag::Brightness, .name = "Brightness", .choice = Brightnesses, .saved = false, .fetch = FetchBrightness,
-         .store = StoreBrightness, .texts = {{brightnessAuto, "Auto"}}},
+        {.id = tag::Brightness, .name = "Brightness", .choice = Tones<brightness>, .saved = false,
+         .fetch = FetchTone<brightness>, .store = StoreTone<brightness>, .texts = {{brightness.automaticValue, "Auto"}}},
         {.name = "ContrastAuto", .choice = ContrastAutomatics, .saved = true, .help = tag::Contrast},
         {.name = "ContrastManual", .choice = ManualContrasts, .saved = true, .help = tag::Contrast},
-        {.id = tag::Contrast, .name = "Contrast", .choice = Contrasts, .saved = false, .fetch = FetchContrast,
-         .store = StoreContrast, .texts = {{contrastAuto, "Auto"}}},
+        {.id = tag::Contrast, .name = "Contrast", .choice = Tones<contrast>, .saved = false,
+         .fetch = FetchTone<contrast>, .store = StoreTone<contrast>, .texts = {{contrast.automaticValue, "Auto"}}},
     };
     // clang-format on
     return settings;

@@ -114,8 +114,8 @@ void StoreBarcodes(SDKTagBaseC& tag, int element, TagLong value) {
 TagLong FetchBarcodes(SDKTagBaseC& tag, int element) {
     SDKTagBaseC* types = FindBarTypes(tag);
     if (!types) return tag.GetCellLong(element);
-    return std::ranges::any_of(TypesOf(tag),
-                               [&](const BarcodeType& row) { return types->HasLongValue(row.type); });
+    const std::vector<TagLong> wanted = types->GetLongs();
+    return std::ranges::find_first_of(TypesOf(tag), wanted, {}, &BarcodeType::type) != TypesOf(tag).end();
 }
 
 bool DetectsCodes(SDKTagBaseC& tag) {
@@ -197,10 +197,9 @@ ProcessingSetup GetProcessing(SettingOwner& driver) {
     for (std::size_t i = 0; i < setup.geometry.size(); ++i)
         setup.geometry[i] = static_cast<int>(driver.GetTagLong(geometryTags[i], 0, setup.geometry[i]));
 
-    SDKTagBaseC* types = setup.barcodes ? driver.FindTag(tag::BarType) : nullptr;
-    for (int element = 0, count = types ? types->GetCount() : 0; element < count; ++element) {
-        const int type = static_cast<int>(types->GetLong(element));
-        if (type != 0 && type != patchcodeType) setup.barcodeTypes.push_back(type);
+    if (SDKTagBaseC* types = setup.barcodes ? driver.FindTag(tag::BarType) : nullptr) {
+        for (const TagLong type : types->GetLongs())
+            if (type != 0 && type != patchcodeType) setup.barcodeTypes.push_back(static_cast<int>(type));
     }
     return setup;
 }

@@ -341,11 +341,14 @@ void SDKTagBaseC::ForEachElementSetLong(TagLong value) {
     for (int element = 0, count = GetCount(); element < count; ++element) SetLong(element, value);
 }
 
+std::vector<TagLong> SDKTagBaseC::GetLongs() {
+    std::vector<TagLong> values;
+    for (int element = 0, count = GetCount(); element < count; ++element) values.push_back(GetLong(element));
+    return values;
+}
+
 bool SDKTagBaseC::HasLongValue(TagLong value) {
-    if (value == 0) return false;
-    for (int element = 0, count = GetCount(); element < count; ++element)
-        if (GetLong(element) == value) return true;
-    return false;
+    return value != 0 && std::ranges::count(GetLongs(), value) != 0;
 }
 
 void SDKTagBaseC::AddLongValue(TagLong value) {

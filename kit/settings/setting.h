@@ -203,6 +203,7 @@ class SDKTagBaseC {
     void ResetAllCells();  // ... for all values of the key settings
 
     // Settings with several elements as a set of numbers; 0 is an empty place.
+    std::vector<TagLong> GetLongs();
     bool HasLongValue(TagLong value);
     void AddLongValue(TagLong value);
     void RemoveLongValue(TagLong value);

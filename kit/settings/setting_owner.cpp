@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 #include "kit/settings/standard_settings.h"
 
@@ -98,6 +99,21 @@ void SettingOwner::RestoreTagValues(int id) {
 
 void SettingOwner::DropSavedTagValues(int id) {
     ForTags(id, [](SDKTagBaseC& tag) { tag.DropSavedValues(); });
+}
+
+SettingsChange::~SettingsChange() {
+    try {
+        Undo();
+    } catch (int) {  // a rule couldn't follow; the values themselves are back
+    }
+}
+
+void SettingsChange::Keep() {
+    if (SettingOwner* driver = std::exchange(driver_, nullptr)) driver->DropSavedTagValues(0);
+}
+
+void SettingsChange::Undo() {
+    if (SettingOwner* driver = std::exchange(driver_, nullptr)) driver->RestoreTagValues(0);
 }
 
 void SettingOwner::ResetTags(int id) {

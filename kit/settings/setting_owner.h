@@ -22,6 +22,7 @@ struct DriverState {
         false;  // all settings are being reset, saved or loaded: conditions and side effects rest
     bool dialogRunning = false;
     int dialogFlags = 0;  // DialogFlag
+    unsigned openDialogs = 0;  // of the driver's own, as its rules number them
     bool started = false;
     Capabilities capabilities;
     TextItems pageSizes;  // made from the capabilities, on demand
@@ -161,4 +162,19 @@ class UnrestrictedSettings {
   private:
     bool& flag_;
     const bool before_;
+};
+
+// Changes of settings that stay together or not at all. What nobody kept is undone at the end, after an error too.
+class SettingsChange {
+  public:
+    explicit SettingsChange(SettingOwner& driver) : driver_(&driver) { driver.SaveTagValues(0); }
+    ~SettingsChange();
+    SettingsChange(const SettingsChange&) = delete;
+    SettingsChange& operator=(const SettingsChange&) = delete;
+
+    void Keep();
+    void Undo();
+
+  private:
+    SettingOwner* driver_;  // null: it is decided
 };

@@ -46,6 +46,7 @@ class TestDriverC final : public SDKDriverBaseC {
 
     TestDeviceC device_;
     bool isSeparator_ = false;
-    int demoSheets_ = 0;  // left in the feeder of the connection "None"
-    int demoRows_ = 0;    // left of its page
+    static constexpr int fullFeeder = 3;
+    int demoSheets_ = fullFeeder;  // left in the feeder of the connection "None"
+    int demoRows_ = 0;              // left of its page
 };

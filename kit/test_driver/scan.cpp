@@ -19,7 +19,6 @@ void TestDriverC::CheckReady() {
 }
 
 void TestDriverC::DevStartBatch(int) {
-    demoSheets_ = 3;
     if (device_.IsNoDevice()) return;
     CheckReady();
     device_.SendCmd(scsi::ReserveUnitCDB());
@@ -51,7 +50,10 @@ void TestDriverC::SetWindow(int id) {
 
 void TestDriverC::DevStartWindow(int) {
     if (device_.IsNoDevice()) {
-        if (Scan().IsFrontSide() && demoSheets_-- == 0) throw error::NoPage;
+        if (Scan().IsFrontSide() && demoSheets_-- == 0) {
+            demoSheets_ = fullFeeder;
+            throw error::NoPage;
+        }
         demoRows_ = static_cast<int>(GetTagLong(tag::ImageLength));
         return;
     }

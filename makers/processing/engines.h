@@ -6,8 +6,8 @@
 //     ComPtr<IPageImage> image = ...;              // the class pageImage, after IPageSource::put_Page
 //     chain->Add(filter, 1);
 //     chain->Process(image.Get(), processed.Out());
-//     processed->get_Output(&module);              // a module that delivers the page as a scanner's driver
-//     would processed->get_Results(codes.Out());         // what detectors in the chain have found
+//     processed->get_Output(&module);              // delivers the page, as a scanner's driver would
+//     processed->get_Results(codes.Out());         // what detectors in the chain have found
 //
 // Settings are texts that only the engine understands.
 #pragma once

@@ -5,13 +5,14 @@
 #include <vector>
 
 #include "platform/controls/classes.h"
+#include "platform/controls/list_columns.h"
 #include "platform/controls/row_view.h"
 
 namespace {
 
 constexpr int textGap = 6;
 constexpr int pictureGap = 4;
-constexpr int gripWidth = 4;  // on both sides of a column's edge
+constexpr int narrowestColumn = 8;
 constexpr UINT checkedState = 2 << 12, uncheckedState = 1 << 12;
 
 class ListView : public RowView {
@@ -24,11 +25,6 @@ class ListView : public RowView {
         int image = -1;
         LPARAM data = 0;
         UINT state = 0;
-    };
-    struct Column {
-        std::string title;
-        int width = 0;
-        int format = LVCFMT_LEFT;
     };
 
     int count() const { return static_cast<int>(rows_.size()); }
@@ -47,11 +43,7 @@ class ListView : public RowView {
     int headerHeight() const override {
         return isReport() && !has(LVS_NOCOLUMNHEADER) ? lineHeight() + 8 : 0;
     }
-    int contentWidth() const override {
-        int width = 0;
-        for (const Column& column : columns_) width += column.width;
-        return isReport() ? width : 0;
-    }
+    int contentWidth() const override { return isReport() ? columns_.leftOf(columns_.count()) : 0; }
 
     bool created(const CREATESTRUCT&) override {
         bars_ = WS_VSCROLL | WS_HSCROLL;
@@ -82,8 +74,8 @@ class ListView : public RowView {
     RECT cellOf(int row, int column) const {
         RECT place = placeOf(row);
         if (!isReport()) return place;
-        for (int i = 0; i < column; i++) place.left += columns_[i].width;
-        if (column < static_cast<int>(columns_.size())) place.right = place.left + columns_[column].width;
+        place.left += columns_.leftOf(column);
+        if (columns_.knows(column)) place.right = place.left + columns_[column].width;
         return place;
     }
 
@@ -161,39 +153,24 @@ class ListView : public RowView {
         *flags = LVHT_NOWHERE;
         *column = 0;
         if (row < 0) return -1;
-        for (int i = 1; isReport() && i < static_cast<int>(columns_.size()); i++) {
-            if (at.x >= cellOf(row, i).left) *column = i;
-        }
         int x = at.x - placeOf(row).left;
+        if (isReport()) *column = std::max(std::min(columns_.columnAt(x), columns_.count() - 1), 0);
         *flags = x < markWidth()                                ? LVHT_ONITEMSTATEICON
                  : x < markWidth() + PictureWidth(smallImages_) ? LVHT_ONITEMICON
                                                                 : LVHT_ONITEMLABEL;
         return row;
     }
 
-    int columnEdgeAt(POINT at) const {
-        int edge = -left_;
-        for (std::size_t i = 0; i < columns_.size(); i++) {
-            edge += columns_[i].width;
-            if (std::abs(at.x - edge) <= gripWidth) return static_cast<int>(i);
-        }
-        return -1;
-    }
-
     void pressHeader(const MouseEvent& event) {
-        sizedColumn_ = columnEdgeAt(event.at);
+        sizedColumn_ = columns_.edgeAt(event.at.x + left_);
         if (sizedColumn_ >= 0) {
             if (event.twice) return setColumnWidth(std::exchange(sizedColumn_, -1), LVSCW_AUTOSIZE_USEHEADER);
             return capture();
         }
-        int edge = -left_;
-        for (int i = 0; i < static_cast<int>(columns_.size()) && !has(LVS_NOSORTHEADER); i++) {
-            edge += columns_[i].width;
-            if (event.at.x >= edge) continue;
-            NMLISTVIEW click{.hdr = {}, .iItem = -1, .iSubItem = i, .ptAction = {}};
-            notify(LVN_COLUMNCLICK, click);
-            return;
-        }
+        int column = columns_.columnAt(event.at.x + left_);
+        if (has(LVS_NOSORTHEADER) || !columns_.knows(column)) return;
+        NMLISTVIEW click{.hdr = {}, .iItem = -1, .iSubItem = column, .ptAction = {}};
+        notify(LVN_COLUMNCLICK, click);
     }
 
     void pressed(const MouseEvent& event) override {
@@ -215,9 +192,8 @@ class ListView : public RowView {
 
     void dragged(const MouseEvent& event) override {
         if (sizedColumn_ < 0) return;
-        int left = -left_;
-        for (int i = 0; i < sizedColumn_; i++) left += columns_[i].width;
-        setColumnWidth(sizedColumn_, std::max<int>(event.at.x - left, 2 * gripWidth));
+        int width = event.at.x + left_ - columns_.leftOf(sizedColumn_);
+        setColumnWidth(sizedColumn_, std::max(width, narrowestColumn));
     }
     void released(const MouseEvent&) override { release(); }
     void captureLost() override { sizedColumn_ = -1; }
@@ -311,11 +287,11 @@ class ListView : public RowView {
     }
 
     int insertColumn(int index, const LVCOLUMN& column) {
-        Column made;
+        ListColumn made;
         if (column.mask & LVCF_TEXT && column.pszText) made.title = column.pszText;
         if (column.mask & LVCF_WIDTH) made.width = column.cx;
         if (column.mask & LVCF_FMT) made.format = column.fmt & 3;
-        index = std::clamp(index, 0, static_cast<int>(columns_.size()));
+        index = std::clamp(index, 0, columns_.count());
         columns_.insert(columns_.begin() + index, made);
         updateScrollBars();
         redraw();
@@ -323,7 +299,7 @@ class ListView : public RowView {
     }
 
     void setColumnWidth(int column, int width) {
-        if (column < 0 || column >= static_cast<int>(columns_.size())) return;
+        if (!columns_.knows(column)) return;
         columns_[column].width = width >= 0 ? width : fittingWidth(column, width == LVSCW_AUTOSIZE_USEHEADER);
         updateScrollBars();
         redraw();
@@ -335,7 +311,7 @@ class ListView : public RowView {
         for (int i = 0; i < count(); i++) width = std::max<int>(width, measure.size(textAt(i, column)).cx);
         width += 2 * textGap + (column == 0 ? markWidth() + PictureWidth(smallImages_) : 0);
         // The last column takes what room is left.
-        bool last = column + 1 == static_cast<int>(columns_.size());
+        bool last = column + 1 == columns_.count();
         int rest = Width(client()) - (contentWidth() - columns_[column].width);
         return withHeader && last ? std::max(width, rest) : width;
     }
@@ -395,13 +371,12 @@ class ListView : public RowView {
 
             case LVM_INSERTCOLUMN: return insertColumn(index, *reinterpret_cast<const LVCOLUMN*>(lParam));
             case LVM_DELETECOLUMN:
-                if (index < 0 || index >= static_cast<int>(columns_.size())) return FALSE;
+                if (!columns_.knows(index)) return FALSE;
                 columns_.erase(columns_.begin() + index);
                 updateScrollBars();
                 redraw();
                 return TRUE;
-            case LVM_GETCOLUMNWIDTH:
-                return index >= 0 && index < static_cast<int>(columns_.size()) ? columns_[index].width : 0;
+            case LVM_GETCOLUMNWIDTH: return columns_.knows(index) ? columns_[index].width : 0;
             case LVM_SETCOLUMNWIDTH:
                 setColumnWidth(index, static_cast<std::int16_t>(LOWORD(lParam)));
                 return TRUE;
@@ -443,7 +418,7 @@ class ListView : public RowView {
         RECT line{bar.left, bar.bottom - 1, bar.right, bar.bottom};
         FillRect(dc, &line, GetSysColorBrush(COLOR_3DLIGHT));
         LONG left = -left_;
-        for (const Column& column : columns_) {
+        for (const ListColumn& column : columns_) {
             RECT cell{left + textGap, bar.top, left + column.width - textGap, bar.bottom - 1};
             drawLabel(dc, column.title, cell, format(column));
             left += column.width;
@@ -452,7 +427,7 @@ class ListView : public RowView {
         }
     }
 
-    static UINT format(const Column& column) {
+    static UINT format(const ListColumn& column) {
         UINT side = column.format == LVCFMT_RIGHT    ? DT_RIGHT
                     : column.format == LVCFMT_CENTER ? DT_CENTER
                                                      : DT_LEFT;
@@ -464,7 +439,7 @@ class ListView : public RowView {
         RECT place = placeOf(index), first = cellOf(index, 0);
         bool active = focused();
         bool marked = row.state & LVIS_SELECTED && (active || has(LVS_SHOWSELALWAYS));
-        int columns = isReport() ? static_cast<int>(columns_.size()) : 1;
+        int columns = isReport() ? columns_.count() : 1;
         LONG markEdge = first.left + markWidth();
         if (marked) {
             RECT ground = extended_ & LVS_EX_FULLROWSELECT || !isReport() ? place : first;
@@ -515,7 +490,7 @@ class ListView : public RowView {
     }
 
     std::vector<Row> rows_;
-    std::vector<Column> columns_;
+    ListColumns columns_;
     DWORD extended_ = 0;
     HIMAGELIST largeImages_ = 0, smallImages_ = 0, stateImages_ = 0;  // belong to the caller
     int anchor_ = -1;

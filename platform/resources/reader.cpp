@@ -29,24 +29,15 @@ std::int64_t Combine(const Token& sign, std::int64_t a, std::int64_t b) {
         throw ScriptError(sign.place, "shift too far");
     if (sign.text == "/" && b == 0) throw ScriptError(sign.place, "division by zero");
     switch (sign.text[0]) {
-        case '|':
-            return a | b;
-        case '^':
-            return a ^ b;
-        case '&':
-            return a & b;
-        case '<':
-            return a << b;
-        case '>':
-            return a >> b;
-        case '+':
-            return a + b;
-        case '-':
-            return a - b;
-        case '*':
-            return a * b;
-        default:
-            return a / b;
+        case '|': return a | b;
+        case '^': return a ^ b;
+        case '&': return a & b;
+        case '<': return a << b;
+        case '>': return a >> b;
+        case '+': return a + b;
+        case '-': return a - b;
+        case '*': return a * b;
+        default: return a / b;
     }
 }
 

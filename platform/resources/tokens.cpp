@@ -99,16 +99,11 @@ class Cutter {
     std::string ReadEscape() {
         const char c = Next();
         switch (c) {
-            case 'n':
-                return "\n";
-            case 'r':
-                return "\r";
-            case 't':
-                return "\t";
-            case '0':
-                return std::string(1, '\0');
-            case '\n':
-                return "";
+            case 'n': return "\n";
+            case 'r': return "\r";
+            case 't': return "\t";
+            case '0': return std::string(1, '\0');
+            case '\n': return "";
             case 'x': {
                 unsigned value = 0;
                 std::size_t digits = 0;
@@ -120,8 +115,7 @@ class Cutter {
                 Skip(digits);
                 return Utf8(value);
             }
-            default:
-                return std::string(1, c);
+            default: return std::string(1, c);
         }
     }
 

@@ -79,11 +79,12 @@ class Channel {
             running_ = waiting_.front();
             waiting_.pop_front();
             runningStop_ = std::stop_source();
-            const ScsiCommand command{.bytes = {running_->command, running_->commandLength},
-                                      .transfer = TransferOf(*running_),
-                                      .data = {static_cast<std::uint8_t*>(running_->data), running_->dataLength},
-                                      .timeout = timeout_,
-                                      .stop = runningStop_.get_token()};
+            const ScsiCommand command{
+                .bytes = {running_->command, running_->commandLength},
+                .transfer = TransferOf(*running_),
+                .data = {static_cast<std::uint8_t*>(running_->data), running_->dataLength},
+                .timeout = timeout_,
+                .stop = runningStop_.get_token()};
             lock.unlock();
             const ScsiResult result = device_->Execute(command);
             lock.lock();
@@ -135,7 +136,8 @@ class Bus {
 
     bool HasAdapter(int adapter) {
         const std::lock_guard lock(lock_);
-        return std::ranges::any_of(channels_, [&](const auto& entry) { return entry.first.adapter == adapter; });
+        return std::ranges::any_of(channels_,
+                                   [&](const auto& entry) { return entry.first.adapter == adapter; });
     }
 
     void Rescan() {
@@ -170,7 +172,8 @@ Bus& TheBus() {
 
 aspi::Status Execute(AspiCommand& command) {
     if (command.adapter >= TheBus().AdapterCount()) return aspi::InvalidAdapter;
-    if (command.commandLength == 0 || command.commandLength > std::size(command.command)) return aspi::InvalidRequest;
+    if (command.commandLength == 0 || command.commandLength > std::size(command.command))
+        return aspi::InvalidRequest;
     const auto channel = TheBus().Find({command.adapter, command.target, command.unit});
     if (!channel) return aspi::NoDevice;
     command.status = aspi::Pending;
@@ -232,7 +235,8 @@ DWORD SendASPI32Command(void* request) {
         case aspi::Abort: return Answer<AspiAbort>(request, [](AspiAbort& abort) { return Abort(abort); });
         case aspi::Rescan: return Answer<AspiRescan>(request, [](AspiRescan&) { return Rescan(); });
         case aspi::SetTimeouts:
-            return Answer<AspiTimeouts>(request, [](AspiTimeouts& timeouts) { return SetTimeouts(timeouts); });
+            return Answer<AspiTimeouts>(request,
+                                        [](AspiTimeouts& timeouts) { return SetTimeouts(timeouts); });
         default: return Answer<AspiRescan>(request, [](AspiRescan&) { return aspi::InvalidRequest; });
     }
 }

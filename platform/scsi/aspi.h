@@ -1,7 +1,8 @@
 // ASPI: SCSI commands for adapters, targets and units.
 //
-// A request is a record whose first byte says what is wanted. Commands run in the background: the call returns 0, and
-// the request's status turns from 0 into the result when it has ended; with aspi::Notify its event is set then.
+// A request is a record whose first byte says what is wanted. Commands run in the background: the call
+// returns 0, and the request's status turns from 0 into the result when it has ended; with aspi::Notify its
+// event is set then.
 //
 //     AspiCommand request;
 //     request.adapter = 0;
@@ -11,11 +12,11 @@
 //     ...
 //     if (SendASPI32Command(&request) == aspi::Pending) WaitForSingleObject(event, INFINITE);
 //
-// The request, its data and its event belong to the layer until the status has changed. To get them back earlier,
-// send an AspiAbort and wait for that.
+// The request, its data and its event belong to the layer until the status has changed. To get them back
+// earlier, send an AspiAbort and wait for that.
 //
-// Others find the same functions by name in wnaspi32.dll. Behind the addresses stand the kernel's SCSI scanners and
-// the simulated ones (scanners.h).
+// Others find the same functions by name in wnaspi32.dll. Behind the addresses stand the kernel's SCSI
+// scanners and the simulated ones (scanners.h).
 #pragma once
 
 #include <atomic>
@@ -39,7 +40,12 @@ enum Status : BYTE {
 
 enum Flag : BYTE { DataIn = 0x08, DataOut = 0x10, Notify = 0x40 };
 
-enum AdapterStatus : BYTE { AdapterGood = 0, CommandTimeout = 0x0B, SelectionTimeout = 0x11, BusFailure = 0x14 };
+enum AdapterStatus : BYTE {
+    AdapterGood = 0,
+    CommandTimeout = 0x0B,
+    SelectionTimeout = 0x11,
+    BusFailure = 0x14
+};
 
 enum TargetStatus : BYTE { Good = 0, CheckCondition = 2, Busy = 8, ReservationConflict = 0x18 };
 

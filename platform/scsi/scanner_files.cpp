@@ -32,7 +32,8 @@ class ScannerFile final : public Device {
         if (input.size() < sizeof record) return {ERROR_INVALID_PARAMETER, 0};
         std::memcpy(&record, input.data(), sizeof record);
 
-        const std::size_t commandLength = std::min<std::size_t>(record.commandLength, std::size(record.command));
+        const std::size_t commandLength =
+            std::min<std::size_t>(record.commandLength, std::size(record.command));
         const std::size_t dataLength = std::min<std::size_t>(record.transferLength, output.size());
         const ScsiTransfer transfer = record.flags & scannerfile::DataIn    ? ScsiTransfer::FromScanner
                                       : record.flags & scannerfile::DataOut ? ScsiTransfer::ToScanner

@@ -1,12 +1,13 @@
-// What the device files "\\.\Scanner0" to "\\.\Scanner127" understand through DeviceIoControl. Behind them stand the
-// machine's scanners in the order of ListScanners.
+// What the device files "\\.\Scanner0" to "\\.\Scanner127" understand through DeviceIoControl. Behind them
+// stand the machine's scanners in the order of ListScanners.
 #pragma once
 
 #include "platform/types.h"
 
 namespace scannerfile {
 
-inline constexpr DWORD Command = 0x190012;     // in: ScannerFileCommand; the data is the output for both directions
+inline constexpr DWORD Command =
+    0x190012;  // in: ScannerFileCommand; the data is the output for both directions
 inline constexpr DWORD SetTimeout = 0x19001C;  // in: seconds, 32 bits
 inline constexpr DWORD GetAddress = 0x190022;  // out: ScannerFileAddress
 

@@ -5,7 +5,8 @@
 //     [TK-36a]                    the name under which Still Image lists it
 //     Connection=SCSI 0-3         adapter and target; or Still Image, or Network
 //     HighSpeed=1                 Still Image: large transfers, no INQUIRY before use
-//     Profile=kestrel             which family it belongs to; this and the rest is for the simulator (sim/README.md)
+//     Profile=kestrel             which family it belongs to; this and the rest is for the simulator
+//     (sim/README.md)
 #pragma once
 
 #include <memory>
@@ -41,7 +42,8 @@ struct AttachedScanner {
 std::vector<AttachedScanner> ListScanners();
 void RescanScanners();
 
-// What the simulator's module (simscan.dll) exports under this name: the scanner of a section of scanners.ini.
+// What the simulator's module (simscan.dll) exports under this name: the scanner of a section of
+// scanners.ini.
 inline constexpr char simulatorModule[] = "simscan.dll";
 inline constexpr char simulatorExport[] = "OpenSimulatedScanner";
 using OpenSimulatedScannerFunction = std::shared_ptr<ScsiUnit>(const std::string& name);

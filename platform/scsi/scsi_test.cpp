@@ -160,7 +160,8 @@ TEST(StillImage, TakesCommandsWithoutAddresses) {
 }
 
 TEST(ScannerFiles, TakeCommandsAsControlCodes) {
-    const HANDLE file = CreateFile("\\\\.\\Scanner0", GENERIC_READ | GENERIC_WRITE, 0, nullptr, OPEN_EXISTING, 0, 0);
+    const HANDLE file =
+        CreateFile("\\\\.\\Scanner0", GENERIC_READ | GENERIC_WRITE, 0, nullptr, OPEN_EXISTING, 0, 0);
     ASSERT_NE(file, INVALID_HANDLE_VALUE);
     BYTE status = 0, sense[22] = {}, answer[96] = {};
     ScannerFileCommand request;
@@ -173,8 +174,8 @@ TEST(ScannerFiles, TakeCommandsAsControlCodes) {
     std::memcpy(request.command, inquiry, sizeof inquiry);
     DWORD returned = 0;
     const auto send = [&] {
-        return DeviceIoControl(file, scannerfile::Command, &request, sizeof request, answer, sizeof answer, &returned,
-                               nullptr);
+        return DeviceIoControl(file, scannerfile::Command, &request, sizeof request, answer, sizeof answer,
+                               &returned, nullptr);
     };
     EXPECT_TRUE(send());
     EXPECT_EQ(status, scannerfile::Good);
@@ -185,5 +186,6 @@ TEST(ScannerFiles, TakeCommandsAsControlCodes) {
     EXPECT_EQ(status, scannerfile::Error | scannerfile::SenseValid);
     EXPECT_EQ(sense[12], 0x20);
     CloseHandle(file);
-    EXPECT_EQ(CreateFile("\\\\.\\Scanner99", GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, 0), INVALID_HANDLE_VALUE);
+    EXPECT_EQ(CreateFile("\\\\.\\Scanner99", GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, 0),
+              INVALID_HANDLE_VALUE);
 }

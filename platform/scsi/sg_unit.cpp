@@ -33,8 +33,9 @@ class File {
     int number_;
 };
 
-// Commands go through the driver's asynchronous door: written, waited for and read. The kernel copies a command's data
-// into the caller's buffer at the read, so a command that is given up never touches that buffer again.
+// Commands go through the driver's asynchronous door: written, waited for and read. The kernel copies a
+// command's data into the caller's buffer at the read, so a command that is given up never touches that
+// buffer again.
 class SgUnit final : public ScsiUnit {
   public:
     explicit SgUnit(std::string path) : path_(std::move(path)), device_(-1) {}
@@ -53,7 +54,8 @@ class SgUnit final : public ScsiUnit {
         request.dxfer_len = static_cast<unsigned>(command.data.size());
         request.sbp = result.sense.data();
         request.mx_sb_len = static_cast<unsigned char>(result.sense.size());
-        request.timeout = command.timeout.count() > 0 ? static_cast<unsigned>(command.timeout.count()) : ~0u >> 1;
+        request.timeout =
+            command.timeout.count() > 0 ? static_cast<unsigned>(command.timeout.count()) : ~0u >> 1;
 
         if (write(device_, &request, sizeof request) < 0) return Lost(result);
         if (!WaitForEnd(command.stop)) {
@@ -126,7 +128,8 @@ std::vector<AttachedScanner> FindKernelScanners() {
         int bus = 0;
         ScannerAddress address;  // the link ends in host:bus:target:unit
         const std::string place = fs::read_symlink(entry.path() / "device", none).filename();
-        if (std::sscanf(place.c_str(), "%d:%d:%d:%d", &address.adapter, &bus, &address.target, &address.unit) != 4)
+        if (std::sscanf(place.c_str(), "%d:%d:%d:%d", &address.adapter, &bus, &address.target,
+                        &address.unit) != 4)
             continue;
         const std::string path = "/dev/" + entry.path().filename().string();
         byName[path] = {path, ScannerBus::Scsi, address, std::make_shared<SgUnit>(path), true};
@@ -138,7 +141,8 @@ std::vector<AttachedScanner> FindKernelScanners() {
     std::ranges::sort(hosts);
     hosts.erase(std::ranges::unique(hosts).begin(), hosts.end());
     for (auto& [name, device] : byName) {
-        device.address.adapter = static_cast<int>(std::ranges::find(hosts, device.address.adapter) - hosts.begin());
+        device.address.adapter =
+            static_cast<int>(std::ranges::find(hosts, device.address.adapter) - hosts.begin());
         found.push_back(std::move(device));
     }
     return found;

@@ -5,6 +5,7 @@
 
 #include "platform/scsi/scanners.h"
 
-// Named after their device files; adapters are counted from 0 in the order of the kernel's hosts. Only scanners and
-// processor devices (as some scanners call themselves) are listed: drivers send commands of their own to what they find.
+// Named after their device files; adapters are counted from 0 in the order of the kernel's hosts. Only
+// scanners and processor devices (as some scanners call themselves) are listed: drivers send commands of
+// their own to what they find.
 std::vector<AttachedScanner> FindKernelScanners();

@@ -25,7 +25,8 @@
 namespace {
 
 struct Listed {
-    std::u16string internalName;  // with a number of its own at the end, by which some drivers tell scanners apart
+    std::u16string
+        internalName;  // with a number of its own at the end, by which some drivers tell scanners apart
     AttachedScanner scanner;
 };
 
@@ -40,8 +41,8 @@ std::vector<Listed> ListDevices(ScannerBus bus) {
     return devices;
 }
 
-// One lock file a scanner. The file is locked once for the whole process, however many of its objects ask; the kernel
-// lets go when the process ends.
+// One lock file a scanner. The file is locked once for the whole process, however many of its objects ask;
+// the kernel lets go when the process ends.
 class ProcessLock {
   public:
     bool Take(const std::string& name, std::chrono::milliseconds patience) {
@@ -66,7 +67,8 @@ class ProcessLock {
     };
 
     static bool Lock(Holder& holder, const std::string& name, std::chrono::milliseconds patience) {
-        const std::string path = LinuxPath(TempFolder()) + "/scanner-" + name.substr(name.find('\\') + 1) + ".lock";
+        const std::string path =
+            LinuxPath(TempFolder()) + "/scanner-" + name.substr(name.find('\\') + 1) + ".lock";
         holder.file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
         const auto end = std::chrono::steady_clock::now() + patience;
         while (flock(holder.file, LOCK_EX | LOCK_NB) != 0) {
@@ -109,7 +111,9 @@ class Counted : public Interface {
 class OpenedDevice final : public Counted<IStiDevice> {
   public:
     explicit OpenedDevice(const Listed& device)
-        : name_(Narrow(device.internalName)), scanner_(device.scanner.device), highSpeed_(device.scanner.highSpeed) {}
+        : name_(Narrow(device.internalName)),
+          scanner_(device.scanner.device),
+          highSpeed_(device.scanner.highSpeed) {}
 
     ~OpenedDevice() override { UnLockDevice(); }
 
@@ -194,7 +198,8 @@ class Service final : public Counted<IStillImage> {
     // The records come first, their texts behind them.
     HRESULT GetDeviceList(DWORD, DWORD, DWORD* count, StiDevice** devices) override {
         std::size_t size = 0;
-        for (const Listed& device : devices_) size += sizeof(StiDevice) + 2 * (device.scanner.name.size() + 1);
+        for (const Listed& device : devices_)
+            size += sizeof(StiDevice) + 2 * (device.scanner.name.size() + 1);
         auto* records = static_cast<StiDevice*>(std::calloc(1, std::max<std::size_t>(size, 1)));
         if (!records) return E_OUTOFMEMORY;
 

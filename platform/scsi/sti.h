@@ -11,9 +11,8 @@
 // Others find the functions by name in STI.DLL and PlanetSTI.DLL.
 #pragma once
 
-#include <cstdlib>
-
 #include "platform/com/types.h"
+#include "platform/system/memory.h"
 
 namespace sti {
 inline constexpr DWORD version = 2;
@@ -84,8 +83,8 @@ struct StiFlatHeader {
     DWORD dataLength = 0;
 };
 
-// Other escapes: 2 with a 32-bit word, which becomes 1 for a high-speed scanner (it needs no INQUIRY before use); 3
-// resets the connection.
+// Other escapes: 2 with a 32-bit word, which becomes 1 for a high-speed scanner (it needs no INQUIRY before
+// use); 3 resets the connection.
 namespace sti {
 enum Escape : DWORD { Command = 1, QueryHighSpeed = 2, ResetConnection = 3 };
 }
@@ -117,12 +116,14 @@ struct StiErrorInfo {
 };
 
 struct IStiDevice : IUnknown {
-    // Keeps other programs out; a program may hold the lock through several objects. Ends with Release at the latest.
+    // Keeps other programs out; a program may hold the lock through several objects. Ends with Release at the
+    // latest.
     virtual HRESULT LockDevice(DWORD milliseconds) = 0;
     virtual HRESULT UnLockDevice() = 0;
     virtual HRESULT Escape(DWORD code, void* input, DWORD inputLength, void* output, DWORD outputLength,
                            DWORD* returned) = 0;
-    virtual HRESULT RawReadData(void* buffer, DWORD* length, void* overlapped) = 0;  // may bring less than asked for
+    virtual HRESULT RawReadData(void* buffer, DWORD* length,
+                                void* overlapped) = 0;  // may bring less than asked for
     virtual HRESULT RawWriteData(const void* data, DWORD length, void* overlapped) = 0;
     virtual HRESULT DeviceReset() = 0;
     virtual HRESULT GetStatus(StiDeviceStatus* status) = 0;
@@ -135,7 +136,8 @@ struct IStiDevice : IUnknown {
 struct IStillImage : IUnknown {
     // One block, to be freed with LocalFree. Type 0 means all.
     virtual HRESULT GetDeviceList(DWORD type, DWORD flags, DWORD* count, StiDevice** devices) = 0;
-    virtual HRESULT CreateDevice(const WCHAR* internalName, DWORD access, IStiDevice** device, void* outer) = 0;
+    virtual HRESULT CreateDevice(const WCHAR* internalName, DWORD access, IStiDevice** device,
+                                 void* outer) = 0;
     // The scanner whose button started this program. Fails when a person did. The names hold 128 characters.
     virtual HRESULT GetSTILaunchInformation(WCHAR* internalName, DWORD* eventCode, WCHAR* eventName) = 0;
 
@@ -149,8 +151,3 @@ HRESULT StiCreateInstanceP(HINSTANCE instance, DWORD version, IStillImage** serv
 
 // Whoever starts a program for a scanner's event says so; an empty name takes it back.
 void SetStiLaunch(const char* scannerName);
-
-inline void* LocalFree(void* block) {
-    std::free(block);
-    return nullptr;
-}

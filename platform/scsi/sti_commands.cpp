@@ -53,8 +53,9 @@ std::span<const std::uint8_t> CommandBytes(const BYTE (&command)[room], std::siz
 }
 
 DWORD RunRequest(ScsiUnit& scanner, const StiRequest& request) {
-    const StiStatus status = Run(scanner, request.direction, CommandBytes(request.command, request.commandLength),
-                                 {static_cast<std::uint8_t*>(request.data), request.dataLength}, request.timeout);
+    const StiStatus status =
+        Run(scanner, request.direction, CommandBytes(request.command, request.commandLength),
+            {static_cast<std::uint8_t*>(request.data), request.dataLength}, request.timeout);
     if (request.status) *request.status = status;
     return 0;
 }
@@ -73,7 +74,9 @@ DWORD RunSigned(ScsiUnit& scanner, const StiSignedRequest& request) {
     const StiStatus status = Run(scanner, direction, CommandBytes(request.command, request.commandLength),
                                  {static_cast<std::uint8_t*>(request.data), request.dataLength}, 0);
     if (request.status)
-        *request.status = status.status == 1 ? aspi::Good : status.IsBusy() ? aspi::Busy : aspi::CheckCondition;
+        *request.status = status.status == 1 ? aspi::Good
+                          : status.IsBusy()  ? aspi::Busy
+                                             : aspi::CheckCondition;
     if (request.sense) std::ranges::copy(status.sense, request.sense);
     return 0;
 }
@@ -87,8 +90,8 @@ std::optional<DWORD> RunFlat(ScsiUnit& scanner, Bytes input, Bytes output) {
     const Bytes data = header.direction == StiDirection::In ? received : sent;
     if (header.direction != StiDirection::None && data.size() != header.dataLength) return {};
 
-    const StiStatus status =
-        Run(scanner, header.direction, CommandBytes(header.command, header.commandLength), data, header.timeout);
+    const StiStatus status = Run(scanner, header.direction,
+                                 CommandBytes(header.command, header.commandLength), data, header.timeout);
     std::memcpy(output.data(), &status, sizeof status);
     return static_cast<DWORD>(output.size());
 }

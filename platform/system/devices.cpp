@@ -147,7 +147,7 @@ std::unique_ptr<Descriptor> ClaimDevice(const std::string& name, DWORD share) {
     auto claim =
         std::make_unique<Descriptor>(open((folder + "/" + file).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
     if (*claim < 0) return FailWithErrno(errno), nullptr;
-    if (const DWORD error = ClaimShare(*claim, share)) return Fail(error), nullptr;
+    if (!LockByte(*claim, share == 0 ? F_WRLCK : F_RDLCK, 0)) return Fail(ERROR_SHARING_VIOLATION), nullptr;
     return claim;
 }
 

@@ -37,6 +37,10 @@ std::size_t ReceiveData(const char* data, std::size_t, std::size_t size, void* c
     return goOn ? size : 0;
 }
 
+int AskToGoOn(void* context, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
+    return static_cast<Transfer*>(context)->request.goesOn() ? 0 : 1;
+}
+
 void SetProxy(CURL* curl, const HttpRequest& request) {
     if (request.proxy.empty()) return;
     curl_easy_setopt(curl, CURLOPT_PROXY, (request.proxy + ":" + request.proxyPort).c_str());
@@ -70,6 +74,11 @@ HttpAnswer FetchHttp(const HttpRequest& request) {
     set(CURLOPT_HEADERDATA, &transfer);
     set(CURLOPT_WRITEFUNCTION, &ReceiveData);
     set(CURLOPT_WRITEDATA, &transfer);
+    if (request.goesOn) {
+        set(CURLOPT_NOPROGRESS, 0L);
+        set(CURLOPT_XFERINFOFUNCTION, &AskToGoOn);
+        set(CURLOPT_XFERINFODATA, &transfer);
+    }
     if (request.from > 0) set(CURLOPT_RANGE, (std::to_string(request.from) + "-").c_str());
     SetProxy(curl.get(), request);
 

@@ -104,11 +104,17 @@ std::string ErrorText(DWORD error) {
 }
 
 DWORD FormatMessage(DWORD flags, const void*, DWORD error, DWORD, char* buffer, DWORD size, void*) {
-    if (!(flags & FORMAT_MESSAGE_FROM_SYSTEM) || (flags & FORMAT_MESSAGE_ALLOCATE_BUFFER) || !buffer)
-        return Fail(ERROR_INVALID_PARAMETER);
-    const std::string text = ErrorText(error);
-    if (text.empty()) return Fail(ERROR_NOT_FOUND);
-    if (text.size() + 2 >= size) return Fail(ERROR_INSUFFICIENT_BUFFER);
-    std::strcpy(buffer, (text + "\r\n").c_str());
-    return static_cast<DWORD>(text.size() + 2);
+    if (!(flags & FORMAT_MESSAGE_FROM_SYSTEM) || !buffer) return Fail(ERROR_INVALID_PARAMETER);
+    const std::string sentence = ErrorText(error);
+    if (sentence.empty()) return Fail(ERROR_NOT_FOUND);
+    const std::string text = sentence + "\r\n";
+    if (flags & FORMAT_MESSAGE_ALLOCATE_BUFFER) {
+        char* const copy = strdup(text.c_str());
+        std::memcpy(buffer, &copy, sizeof(copy));
+    } else if (text.size() >= size) {
+        return Fail(ERROR_INSUFFICIENT_BUFFER);
+    } else {
+        std::strcpy(buffer, text.c_str());
+    }
+    return static_cast<DWORD>(text.size());
 }

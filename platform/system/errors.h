@@ -51,6 +51,7 @@ inline constexpr DWORD ERROR_IO_INCOMPLETE = 996;
 inline constexpr DWORD ERROR_IO_PENDING = 997;
 inline constexpr DWORD ERROR_NOACCESS = 998;
 inline constexpr DWORD ERROR_SERVICE_DOES_NOT_EXIST = 1060;
+inline constexpr DWORD ERROR_FILE_INVALID = 1006;
 inline constexpr DWORD ERROR_BADDB = 1009;
 inline constexpr DWORD ERROR_KEY_DELETED = 1018;
 inline constexpr DWORD ERROR_DLL_INIT_FAILED = 1114;
@@ -78,7 +79,8 @@ DWORD ErrorFromErrno(int number);
 // A sentence for a person about an error number or HRESULT; empty for a number without one.
 std::string ErrorText(DWORD error);
 
-inline constexpr DWORD FORMAT_MESSAGE_ALLOCATE_BUFFER = 0x0100;  // not offered: callers pass a buffer
+inline constexpr DWORD FORMAT_MESSAGE_ALLOCATE_BUFFER =
+    0x0100;  // `buffer` is a char** for a text to free by LocalFree (memory.h)
 inline constexpr DWORD FORMAT_MESSAGE_IGNORE_INSERTS = 0x0200;
 inline constexpr DWORD FORMAT_MESSAGE_FROM_SYSTEM = 0x1000;
 

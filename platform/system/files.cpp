@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
 
 #include "platform/system/errors.h"
 #include "platform/system/open_file.h"
@@ -39,6 +40,9 @@ class DiskFile final : public OpenFile {
         return Finish(overlapped, done);
     }
 
+    int Number() const override { return file; }
+    bool IsDeletedAtClose() const { return !deletedPath_.empty(); }
+
     const Descriptor file;
 
   private:
@@ -69,13 +73,48 @@ HANDLE Refuse(DWORD error) {
     return INVALID_HANDLE_VALUE;
 }
 
+// What one opener does with a file and what it keeps others from shows in locks on bytes far behind the
+// file's end. They go with the opener, however it ends, and other programs never meet them.
+constexpr off_t marks = off_t{1} << 62;
+constexpr struct {
+    DWORD access, share;
+    off_t used, denied;
+} uses[] = {{GENERIC_READ, FILE_SHARE_READ, marks, marks + 1},
+            {GENERIC_WRITE, FILE_SHARE_WRITE, marks + 2, marks + 3}};
+
+// 0, or ERROR_SHARING_VIOLATION when others are in the way.
+DWORD ClaimFile(int file, DWORD access, DWORD share) {
+    if (flock(file, LOCK_EX) != 0) return 0;  // one opener at a time; some file systems know no locks
+    const auto mark = [=](off_t own, off_t hostile) {
+        return LockByte(file, F_RDLCK, own) && LockByte(file, F_WRLCK, hostile, F_OFD_GETLK);
+    };
+    bool free = true;
+    for (const auto& use : uses) {
+        if (access & use.access) free = free && mark(use.used, use.denied);
+        if (!(share & use.share)) free = free && mark(use.denied, use.used);
+    }
+    flock(file, LOCK_UN);
+    return free ? 0 : ERROR_SHARING_VIOLATION;
+}
+
 int OpenMode(DWORD access, DWORD disposition, DWORD flags) {
     int mode = O_CLOEXEC;
-    if (access & GENERIC_WRITE) mode |= access & GENERIC_READ ? O_RDWR : O_WRONLY;
+    if (access & GENERIC_WRITE) mode |= O_RDWR;  // marks can only be set by those who may read
     if (disposition == CREATE_NEW) mode |= O_CREAT | O_EXCL;
     if (disposition == CREATE_ALWAYS || disposition == OPEN_ALWAYS) mode |= O_CREAT;
     if (flags & FILE_FLAG_WRITE_THROUGH) mode |= O_DSYNC;
     return mode;
+}
+
+// Files that go when they are closed also go when the program ends with them open.
+void DeleteAtExit() {
+    static const int registered = std::atexit([] {
+        ForEachHandle([](HANDLE handle, const std::shared_ptr<HandleObject>& object) {
+            const auto file = std::dynamic_pointer_cast<DiskFile>(object);
+            if (file && file->IsDeletedAtClose()) RemoveHandle(handle);
+        });
+    });
+    static_cast<void>(registered);
 }
 
 HANDLE OpenDiskFile(const std::string& path, DWORD access, DWORD share, DWORD disposition, DWORD flags) {
@@ -94,8 +133,9 @@ HANDLE OpenDiskFile(const std::string& path, DWORD access, DWORD share, DWORD di
         return Refuse(folderIsMissing ? ERROR_PATH_NOT_FOUND : ErrorFromErrno(errno));
     }
     auto file = std::make_shared<DiskFile>(number, flags & FILE_FLAG_DELETE_ON_CLOSE ? path : "");
+    if (file->IsDeletedAtClose()) DeleteAtExit();
     if (access != 0)
-        if (const DWORD error = ClaimShare(file->file, share)) return Refuse(error);
+        if (const DWORD error = ClaimFile(file->file, access, share)) return Refuse(error);
     // Only now, when nobody else is in the way.
     const bool empties = disposition == CREATE_ALWAYS || disposition == TRUNCATE_EXISTING;
     if (existed && empties && ftruncate(file->file, 0) != 0) return Refuse(ErrorFromErrno(errno));
@@ -121,9 +161,12 @@ DWORD OpenFile::Control(DWORD, std::span<const std::byte>, std::span<std::byte>,
     return ERROR_INVALID_FUNCTION;
 }
 
-DWORD ClaimShare(int file, DWORD share) {
-    if (flock(file, (share == 0 ? LOCK_EX : LOCK_SH) | LOCK_NB) == 0) return 0;
-    return errno == EWOULDBLOCK ? ERROR_SHARING_VIOLATION : 0;  // some file systems know no locks
+bool LockByte(int file, short type, off_t byte, int command) {
+    struct flock lock = {.l_type = type, .l_whence = SEEK_SET, .l_start = byte, .l_len = 1, .l_pid = 0};
+    int result = 0;
+    do result = fcntl(file, command, &lock);
+    while (result != 0 && errno == EINTR);
+    return command == F_OFD_GETLK ? result == 0 && lock.l_type == F_UNLCK : result == 0;
 }
 
 bool WriteAll(int file, std::span<const std::byte> data, DWORD* done) {

@@ -54,9 +54,9 @@ struct OVERLAPPED {
     HANDLE hEvent = 0;
 };
 
-// Opens files and devices ("\\.\Scanner0", see devices.h); INVALID_HANDLE_VALUE on failure. Whoever shares
-// nothing keeps every other opener away, in this and in other processes, and is refused while others have the
-// file open. Opening without any access only tests whether the file is there.
+// Opens files and devices ("\\.\Scanner0", see devices.h); INVALID_HANDLE_VALUE on failure. Openers in this
+// and in other processes are refused what those before them don't share, and while others do what they don't
+// want to share. Opening without any access only tests whether the file is there.
 HANDLE CreateFile(const char* path, DWORD access, DWORD share, const SECURITY_ATTRIBUTES* security,
                   DWORD disposition, DWORD flagsAndAttributes, HANDLE templateFile);
 

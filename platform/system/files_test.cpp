@@ -2,6 +2,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 
@@ -11,6 +12,7 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
+#include "platform/system/shared.h"
 #include "platform/system/sync.h"
 
 namespace fs = std::filesystem;
@@ -89,6 +91,39 @@ TEST(Files, AreSharedAsTheirOpenersAllow) {
     EXPECT_EQ(GetFileAttributes(path), INVALID_FILE_ATTRIBUTES);
     EXPECT_EQ(Open(path, GENERIC_READ, 0, OPEN_EXISTING), INVALID_HANDLE_VALUE);
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
+}
+
+TEST(Files, RefuseWhatAnOpenerDoesNotShare) {
+    constexpr DWORD R = GENERIC_READ, W = GENERIC_WRITE, shareR = FILE_SHARE_READ, shareW = FILE_SHARE_WRITE;
+    const struct {
+        DWORD firstAccess, firstShare, access, share;
+        bool opens;
+    } cases[] = {{W, shareR, R, shareR | shareW, true},  {W, shareR, R, shareR, false},
+                 {W, shareR, W, shareR | shareW, false}, {W, shareR | shareW, W, shareR | shareW, true},
+                 {R, shareR, R, shareR, true},           {R, shareR, W, shareR | shareW, false},
+                 {R, shareW, W, shareR, true},           {R, shareW, R, shareR | shareW, false}};
+    for (const auto& row : cases) {
+        const HANDLE first = Open("C:\\shared.log", row.firstAccess, row.firstShare, OPEN_ALWAYS);
+        const HANDLE second = Open("C:\\shared.log", row.access, row.share, OPEN_EXISTING);
+        EXPECT_EQ(second != INVALID_HANDLE_VALUE, row.opens) << &row - cases;
+        CloseHandle(second);
+        CloseHandle(first);
+    }
+}
+
+TEST(Files, AreMappedWithTheirContent) {
+    const char* const path = "C:\\mapped.bin";
+    WriteWholeFile(path, "old content");
+    const HANDLE file = Open(path, GENERIC_READ | GENERIC_WRITE, 0, OPEN_EXISTING);
+    EXPECT_EQ(CreateFileMapping(file, nullptr, PAGE_READONLY, 0, 4096, nullptr), 0u);
+    const HANDLE mapping = CreateFileMapping(file, nullptr, PAGE_READWRITE, 0, 0, nullptr);
+    CloseHandle(file);
+    auto* const view = static_cast<char*>(MapViewOfFile(mapping, FILE_MAP_ALL_ACCESS, 0, 0, 0));
+    ASSERT_NE(view, nullptr);
+    std::memcpy(view, "new", 3);
+    UnmapViewOfFile(view);
+    CloseHandle(mapping);
+    EXPECT_EQ(ReadWholeFile(path), "new content");
 }
 
 TEST(Files, MoveCopyAndDeleteWithoutHarm) {

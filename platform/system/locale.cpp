@@ -112,32 +112,15 @@ std::string FillPicture(std::string_view picture, const SYSTEMTIME& time) {
             text += digits;
         };
         switch (picture[0]) {
-            case 'd':
-                number(time.wDay);
-                break;
-            case 'M':
-                number(time.wMonth);
-                break;
-            case 'y':
-                number(length > 2 ? time.wYear : time.wYear % 100);
-                break;
-            case 'h':
-                number((time.wHour + 11) % 12 + 1);
-                break;
-            case 'H':
-                number(time.wHour);
-                break;
-            case 'm':
-                number(time.wMinute);
-                break;
-            case 's':
-                number(time.wSecond);
-                break;
-            case 't':
-                text += time.wHour < 12 ? "AM" : "PM";
-                break;
-            default:
-                text += picture.substr(0, length);
+            case 'd': number(time.wDay); break;
+            case 'M': number(time.wMonth); break;
+            case 'y': number(length > 2 ? time.wYear : time.wYear % 100); break;
+            case 'h': number((time.wHour + 11) % 12 + 1); break;
+            case 'H': number(time.wHour); break;
+            case 'm': number(time.wMinute); break;
+            case 's': number(time.wSecond); break;
+            case 't': text += time.wHour < 12 ? "AM" : "PM"; break;
+            default: text += picture.substr(0, length);
         }
         picture.remove_prefix(length);
     }
@@ -178,26 +161,13 @@ int GetLocaleInfo(LCID locale, DWORD item, char* buffer, int size) {
     const char* text = nullptr;
     switch (item) {
         case LOCALE_ILANGUAGE:
-        case LOCALE_IDEFAULTLANGUAGE:
-            text = number;
-            break;
-        case LOCALE_SDECIMAL:
-            text = language->decimal;
-            break;
-        case LOCALE_STHOUSAND:
-            text = language->thousand;
-            break;
-        case LOCALE_SSHORTDATE:
-            text = language->shortDate;
-            break;
-        case LOCALE_SENGLANGUAGE:
-            text = language->englishName;
-            break;
-        case LOCALE_STIMEFORMAT:
-            text = language->timeOfDay;
-            break;
-        default:
-            return Fail(ERROR_INVALID_PARAMETER);
+        case LOCALE_IDEFAULTLANGUAGE: text = number; break;
+        case LOCALE_SDECIMAL: text = language->decimal; break;
+        case LOCALE_STHOUSAND: text = language->thousand; break;
+        case LOCALE_SSHORTDATE: text = language->shortDate; break;
+        case LOCALE_SENGLANGUAGE: text = language->englishName; break;
+        case LOCALE_STIMEFORMAT: text = language->timeOfDay; break;
+        default: return Fail(ERROR_INVALID_PARAMETER);
     }
     const int length = static_cast<int>(std::strlen(text)) + 1;
     if (size == 0) return length;
@@ -225,56 +195,23 @@ std::string FormatTime(LCID locale, const char* format, const SYSTEMTIME& time) 
             continue;
         }
         switch (*++at) {
-            case 'A':
-                text += day;
-                break;
-            case 'a':
-                text += FirstLetters(day, names.shortDay);
-                break;
-            case 'B':
-                text += month;
-                break;
-            case 'b':
-                text += FirstLetters(month, 3);
-                break;
-            case 'c':
-                text += FormatTime(locale, names.dateAndTime, time);
-                break;
-            case 'd':
-                text += FillPicture("dd", time);
-                break;
-            case 'm':
-                text += FillPicture("MM", time);
-                break;
-            case 'y':
-                text += FillPicture("yy", time);
-                break;
-            case 'Y':
-                text += FillPicture("yyyy", time);
-                break;
-            case 'H':
-                text += FillPicture("HH", time);
-                break;
-            case 'I':
-                text += FillPicture("hh", time);
-                break;
-            case 'M':
-                text += FillPicture("mm", time);
-                break;
-            case 'S':
-                text += FillPicture("ss", time);
-                break;
-            case 'p':
-                text += FillPicture("tt", time);
-                break;
-            case 'x':
-                text += FormatDate(locale, time);
-                break;
-            case 'X':
-                text += FormatTimeOfDay(locale, time);
-                break;
-            default:
-                text += *at;
+            case 'A': text += day; break;
+            case 'a': text += FirstLetters(day, names.shortDay); break;
+            case 'B': text += month; break;
+            case 'b': text += FirstLetters(month, 3); break;
+            case 'c': text += FormatTime(locale, names.dateAndTime, time); break;
+            case 'd': text += FillPicture("dd", time); break;
+            case 'm': text += FillPicture("MM", time); break;
+            case 'y': text += FillPicture("yy", time); break;
+            case 'Y': text += FillPicture("yyyy", time); break;
+            case 'H': text += FillPicture("HH", time); break;
+            case 'I': text += FillPicture("hh", time); break;
+            case 'M': text += FillPicture("mm", time); break;
+            case 'S': text += FillPicture("ss", time); break;
+            case 'p': text += FillPicture("tt", time); break;
+            case 'x': text += FormatDate(locale, time); break;
+            case 'X': text += FormatTimeOfDay(locale, time); break;
+            default: text += *at;
         }
     }
     return text;

@@ -1,6 +1,8 @@
 // Memory blocks with handles, reserved address ranges, system-wide atoms, and tests of foreign addresses.
 #pragma once
 
+#include <cstdlib>
+
 #include "platform/types.h"
 
 inline constexpr UINT GMEM_FIXED = 0x0000;
@@ -20,6 +22,12 @@ void* GlobalLock(HGLOBAL block);
 BOOL GlobalUnlock(HGLOBAL block);  // TRUE while locks remain
 std::size_t GlobalSize(HGLOBAL block);
 HGLOBAL GlobalFree(HGLOBAL block);  // 0 when it's freed
+
+// For texts and lists that the system has made for a caller.
+inline void* LocalFree(void* block) {
+    std::free(block);
+    return nullptr;
+}
 
 inline constexpr DWORD MEM_COMMIT = 0x1000;
 inline constexpr DWORD MEM_RESERVE = 0x2000;

@@ -71,8 +71,9 @@ TEST(Module, CanRefuseToBeLoaded) {
 TEST(Module, IsLoadedFromAFolderOfTheSystem) {
     const std::filesystem::path folder = LinuxPath("C:\\Windows\\orrinlt");
     std::filesystem::create_directories(folder);
-    std::filesystem::copy_file(std::string(std::getenv("SCANNING_MODULES")) + "/Sample.qxn",
-                               folder / "Other.dll");
+    const HMODULE sample = LoadLibrary("sample.qxn");
+    std::filesystem::copy_file(LinuxPath(FileName(sample)), folder / "Other.dll");
+    FreeLibrary(sample);
     EXPECT_EQ(LoadLibrary("other"), 0u);
     EXPECT_EQ(GetLastError(), ERROR_MOD_NOT_FOUND);
     const HMODULE module = LoadLibrary("c:\\WINDOWS\\Orrinlt\\OTHER");

@@ -44,6 +44,7 @@ struct HttpRequest {
     std::string proxyPassword{};
     std::function<void(const std::string& line)> headerLine{};  // of the last answer, redirects left out
     std::function<bool(int status, std::span<const std::byte>)> data{};  // false stops; not called for errors
+    std::function<bool()> goesOn{};  // asked about once a second, also while the server is silent; false stops
 };
 
 struct HttpAnswer {

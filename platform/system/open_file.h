@@ -1,6 +1,8 @@
 // What stands behind the handles of CreateFile: files and devices.
 #pragma once
 
+#include <fcntl.h>
+
 #include <memory>
 #include <span>
 #include <string>
@@ -16,11 +18,8 @@ class OpenFile : public KernelObject {
     virtual DWORD Write(std::span<const std::byte> data, DWORD& done, OVERLAPPED* overlapped) = 0;
     virtual DWORD Control(DWORD, std::span<const std::byte>, std::span<std::byte>, DWORD&, OVERLAPPED*);
     virtual DWORD Cancel() { return 0; }
+    virtual int Number() const { return -1; }  // on this machine; devices have none
 };
-
-// An exclusive or a shared hold on a file that ends with it. 0, or ERROR_SHARING_VIOLATION when others are in
-// the way.
-DWORD ClaimShare(int file, DWORD share);
 
 // Null with GetLastError.
 std::shared_ptr<OpenFile> OpenDevice(const std::string& name, DWORD share, DWORD flags);
@@ -39,6 +38,11 @@ class Descriptor {
 };
 
 DWORD AttributesOf(unsigned mode);
+
+// A lock on one byte of a file, there or not. It ends with the descriptor, however that ends; other
+// descriptors of the same process count as strangers. False when others are in the way. F_OFD_GETLK only
+// asks.
+bool LockByte(int file, short type, off_t byte, int command = F_OFD_SETLK);
 
 // All bytes, in as many pieces as it takes; false with errno.
 bool WriteAll(int file, std::span<const std::byte> data, DWORD* done = nullptr);

@@ -24,8 +24,7 @@ constexpr std::pair<HKEY, const char*> ROOTS[] = {
     {HKEY_CURRENT_USER, "HKEY_CURRENT_USER"},
     {HKEY_LOCAL_MACHINE, "HKEY_LOCAL_MACHINE"},
     {HKEY_USERS, "HKEY_USERS"},
-    {HKEY_CURRENT_CONFIG,
-     "HKEY_LOCAL_MACHINE\\SYSTEM\\CurrentControlSet\\Hardware Profiles\\Current"}};
+    {HKEY_CURRENT_CONFIG, "HKEY_LOCAL_MACHINE\\SYSTEM\\CurrentControlSet\\Hardware Profiles\\Current"}};
 
 std::shared_ptr<const OpenKey> FindOpenKey(HKEY key) {
     const auto* const root = std::ranges::find(ROOTS, key, &std::pair<HKEY, const char*>::first);

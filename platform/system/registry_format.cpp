@@ -15,21 +15,12 @@ std::string Quote(std::string_view text) {
     std::string quoted = "\"";
     for (const char c : text) {
         switch (c) {
-            case '\n':
-                quoted += "\\n";
-                break;
-            case '\r':
-                quoted += "\\r";
-                break;
-            case '\0':
-                quoted += "\\0";
-                break;
+            case '\n': quoted += "\\n"; break;
+            case '\r': quoted += "\\r"; break;
+            case '\0': quoted += "\\0"; break;
             case '"':
-            case '\\':
-                quoted += '\\';
-                [[fallthrough]];
-            default:
-                quoted += c;
+            case '\\': quoted += '\\'; [[fallthrough]];
+            default: quoted += c;
         }
     }
     return quoted + "\"";

@@ -72,12 +72,29 @@ bool IsAtomText(const char* text) {
     return text && *text && std::string_view(text).size() < 256;
 }
 
+HANDLE MapFile(HANDLE handle, DWORD protection, std::size_t size) {
+    const auto file = FindHandle<OpenFile>(handle);
+    struct stat status = {};
+    if (!file || fstat(file->Number(), &status) != 0) return Fail(ERROR_INVALID_HANDLE);
+    const auto present = static_cast<std::size_t>(status.st_size);
+    if (size == 0) size = present;
+    if (size == 0) return Fail(ERROR_FILE_INVALID);
+    if (size > present) {
+        if (protection != PAGE_READWRITE) return Fail(ERROR_NOT_ENOUGH_MEMORY);
+        if (const int error = posix_fallocate(file->Number(), 0, static_cast<off_t>(size)))
+            return FailWithErrno(error);
+    }
+    auto mapping = std::make_shared<Mapping>(fcntl(file->Number(), F_DUPFD_CLOEXEC, 0), size);
+    return mapping->file < 0 ? FailWithErrno(errno) : AddHandle(std::move(mapping));
+}
+
 }  // namespace
 
-HANDLE CreateFileMapping(HANDLE file, const SECURITY_ATTRIBUTES*, DWORD, DWORD sizeHigh, DWORD sizeLow,
-                         const char* name) {
-    if (file != INVALID_HANDLE_VALUE) return Fail(ERROR_NOT_SUPPORTED);
+HANDLE CreateFileMapping(HANDLE file, const SECURITY_ATTRIBUTES*, DWORD protection, DWORD sizeHigh,
+                         DWORD sizeLow, const char* name) {
     const std::size_t size = static_cast<std::size_t>(sizeHigh) << 32 | sizeLow;
+    if (file != INVALID_HANDLE_VALUE)
+        return name && *name ? Fail(ERROR_NOT_SUPPORTED) : MapFile(file, protection, size);
     if (size == 0) return Fail(ERROR_INVALID_PARAMETER);
     SetLastError(0);
     if (!name || !*name) {

@@ -12,7 +12,9 @@ inline constexpr DWORD FILE_MAP_WRITE = 0x0002;
 inline constexpr DWORD FILE_MAP_READ = 0x0004;
 inline constexpr DWORD FILE_MAP_ALL_ACCESS = 0xF001F;
 
-// `file` is INVALID_HANDLE_VALUE: files aren't mapped. Names as in sync.h; an existing one keeps its size.
+// Of new memory when `file` is INVALID_HANDLE_VALUE, else of the file's own content, which grows when it's
+// smaller and may be written; size 0 means all of it. Memory can have a name as in sync.h, and an existing
+// one keeps its size.
 HANDLE CreateFileMapping(HANDLE file, const SECURITY_ATTRIBUTES* security, DWORD protection, DWORD sizeHigh,
                          DWORD sizeLow, const char* name);
 HANDLE OpenFileMapping(DWORD access, BOOL inherit, const char* name);

@@ -12,6 +12,7 @@
 
 #include "platform/system/errors.h"
 #include "platform/system/futex.h"
+#include "platform/system/open_file.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "platform/system/wait.h"
@@ -28,20 +29,9 @@ struct SharedTable::Content {
 
 namespace {
 
+// Of the file, byte 0 is locked for writing by whoever starts the table, and for reading by its users. The
+// lock on byte 1 + n tells that process n lives.
 std::atomic<bool> tableIsOpen = false;
-
-// Byte 0 of the file: written by whoever starts the table, read by its users. Byte 1 + n: process n lives.
-bool LockByte(int file, short type, off_t byte, int command = F_OFD_SETLK) {
-    struct flock lock = {};
-    lock.l_type = type;
-    lock.l_whence = SEEK_SET;
-    lock.l_start = byte;
-    lock.l_len = 1;
-    int result = 0;
-    do result = fcntl(file, command, &lock);
-    while (result != 0 && errno == EINTR);
-    return command == F_OFD_GETLK ? result == 0 && lock.l_type == F_UNLCK : result == 0;
-}
 
 void InitializeSharedLock(pthread_mutex_t& lock) {
     pthread_mutexattr_t attributes;

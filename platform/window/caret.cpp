@@ -1,15 +1,21 @@
 #include "platform/window/caret.h"
 
 #include "platform/drawing/rectangles.h"
+#include "platform/window/display.h"
 #include "platform/window/input.h"
+#include "platform/window/message.h"
 
 namespace {
+
+constexpr UINT blinkTime = 530;
 
 struct Caret {
     HWND window = 0;
     POINT position;
     SIZE size;
     int hidden = 1;
+    bool lit = true;  // blinks only where somebody sees it
+    UINT_PTR blinking = 0;
 };
 
 thread_local Caret caret;
@@ -21,22 +27,30 @@ void Changed() {
     TopLevel(*window).changed = true;
 }
 
+void Blink(HWND, UINT, UINT_PTR, DWORD) {
+    caret.lit = !caret.lit;
+    Changed();
+}
+
 }  // namespace
 
 BOOL CreateCaret(HWND window, HBITMAP, int width, int height) {
     DestroyCaret();
     caret = {.window = window, .position = {}, .size = {width ? width : 1, height ? height : 1}};
+    if (Display::Get()) caret.blinking = SetTimer(0, 0, blinkTime, Blink);
     return IsWindow(window);
 }
 
 BOOL DestroyCaret() {
     Changed();
+    if (caret.blinking) KillTimer(0, caret.blinking);
     caret = {};
     return TRUE;
 }
 
 BOOL SetCaretPos(int x, int y) {
     caret.position = {x, y};
+    caret.lit = true;
     Changed();
     return caret.window != 0;
 }
@@ -61,7 +75,7 @@ BOOL HideCaret(HWND window) {
 }
 
 ShownCaret::ShownCaret(const Window& topLevel) {
-    const auto window = caret.hidden ? nullptr : FindHandle<Window>(caret.window);
+    const auto window = caret.hidden || !caret.lit ? nullptr : FindHandle<Window>(caret.window);
     if (!window) return;
     const std::lock_guard guard(WindowLock());
     if (&TopLevel(*window) != &topLevel) return;

@@ -6,6 +6,7 @@
 #include "platform/system/lasting.h"
 #include "platform/window/controls.h"
 #include "platform/window/dialog.h"
+#include "platform/window/other_programs.h"
 #include "platform/window/window_object.h"
 
 namespace {
@@ -105,7 +106,8 @@ BOOL GetClassInfo(HINSTANCE instance, const char* className, WNDCLASS* windowCla
 }
 
 int GetClassName(HWND handle, char* buffer, int size) {
-    if (const auto window = FindHandle<Window>(handle)) return CopyText(window->windowClass->name, buffer, size);
+    if (const auto window = FindHandle<Window>(handle))
+        return CopyText(window->windowClass->name, buffer, size);
     const auto other = DescribeElsewhere(handle);
     return other ? CopyText(other->className, buffer, size) : 0;
 }
@@ -116,16 +118,11 @@ UINT_PTR GetClassLongPtr(HWND handle, int index) {
     const std::lock_guard guard(WindowLock());
     const WindowClass& windowClass = *window->windowClass;
     switch (index) {
-        case GCLP_HBRBACKGROUND:
-            return windowClass.background;
-        case GCLP_HCURSOR:
-            return windowClass.cursor;
-        case GCLP_HICON:
-            return windowClass.icon;
-        case GCLP_WNDPROC:
-            return reinterpret_cast<UINT_PTR>(windowClass.procedure);
-        case GCL_STYLE:
-            return windowClass.style;
+        case GCLP_HBRBACKGROUND: return windowClass.background;
+        case GCLP_HCURSOR: return windowClass.cursor;
+        case GCLP_HICON: return windowClass.icon;
+        case GCLP_WNDPROC: return reinterpret_cast<UINT_PTR>(windowClass.procedure);
+        case GCL_STYLE: return windowClass.style;
     }
     SetLastError(ERROR_INVALID_PARAMETER);
     return 0;
@@ -138,21 +135,11 @@ UINT_PTR SetClassLongPtr(HWND handle, int index, LPARAM value) {
     const UINT_PTR before = GetClassLongPtr(handle, index);
     WindowClass& windowClass = *window->windowClass;
     switch (index) {
-        case GCLP_HBRBACKGROUND:
-            windowClass.background = static_cast<HBRUSH>(value);
-            break;
-        case GCLP_HCURSOR:
-            windowClass.cursor = static_cast<HCURSOR>(value);
-            break;
-        case GCLP_HICON:
-            windowClass.icon = static_cast<HICON>(value);
-            break;
-        case GCLP_WNDPROC:
-            windowClass.procedure = reinterpret_cast<WNDPROC>(value);
-            break;
-        case GCL_STYLE:
-            windowClass.style = static_cast<UINT>(value);
-            break;
+        case GCLP_HBRBACKGROUND: windowClass.background = static_cast<HBRUSH>(value); break;
+        case GCLP_HCURSOR: windowClass.cursor = static_cast<HCURSOR>(value); break;
+        case GCLP_HICON: windowClass.icon = static_cast<HICON>(value); break;
+        case GCLP_WNDPROC: windowClass.procedure = reinterpret_cast<WNDPROC>(value); break;
+        case GCL_STYLE: windowClass.style = static_cast<UINT>(value); break;
     }
     return before;
 }

@@ -123,14 +123,9 @@ INT_PTR HandleColorDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lPara
         if (request.lpfnHook(dialog, message, wParam, parameter)) return TRUE;
     }
     switch (message) {
-        case WM_INITDIALOG:
-            return TRUE;
-        case WM_DRAWITEM:
-            DrawSwatch(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), *choice);
-            return TRUE;
-        case WM_COMMAND:
-            Command(dialog, *choice, LOWORD(wParam), HIWORD(wParam));
-            return TRUE;
+        case WM_INITDIALOG: return TRUE;
+        case WM_DRAWITEM: DrawSwatch(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam), *choice); return TRUE;
+        case WM_COMMAND: Command(dialog, *choice, LOWORD(wParam), HIWORD(wParam)); return TRUE;
     }
     return FALSE;
 }

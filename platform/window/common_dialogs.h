@@ -44,8 +44,7 @@ BOOL GetOpenFileName(OPENFILENAME* choice);
 BOOL GetSaveFileName(OPENFILENAME* choice);
 DWORD CommDlgExtendedError();  // 0 after a cancel
 
-// --- Folders
-// ------------------------------------------------------------------------------------------------
+// --- Folders ---
 
 inline constexpr UINT BIF_RETURNONLYFSDIRS = 0x0001;
 inline constexpr UINT BIF_NEWDIALOGSTYLE = 0x0040;
@@ -64,8 +63,7 @@ PIDLIST SHBrowseForFolder(BROWSEINFO* choice);         // 0 when it is cancelled
 BOOL SHGetPathFromIDList(PIDLIST folder, char* path);  // MAX_PATH bytes
 void ILFree(PIDLIST folder);
 
-// --- Colours
-// ------------------------------------------------------------------------------------------------
+// --- Colours ---
 
 inline constexpr DWORD CC_RGBINIT = 0x0001;
 inline constexpr DWORD CC_FULLOPEN = 0x0002;

@@ -6,8 +6,7 @@
 
 #include "platform/types.h"
 
-// --- Written by platform/controls
-// ---------------------------------------------------------------------------
+// --- Written by platform/controls ---
 
 // Registers BUTTON, EDIT, STATIC, LISTBOX, COMBOBOX, SCROLLBAR and the common controls with RegisterClass and
 // CS_GLOBALCLASS. Called once, before the first class is looked up.
@@ -18,8 +17,7 @@ void RegisterControlClasses();
 void PaintFrameScrollBar(HWND window, int bar, HDC dc, const RECT& place);
 void PressFrameScrollBar(HWND window, int bar, const RECT& place, POINT point);
 
-// --- Written by platform/window
-// -----------------------------------------------------------------------------
+// --- Written by platform/window ---
 
 // What a control keeps for one window; let go after WM_NCDESTROY. Only for the window's own thread.
 std::shared_ptr<void>& ControlState(HWND window);
@@ -33,6 +31,6 @@ void FrameChanged(HWND window);
 // destroys the dialog.
 INT_PTR RunModalDialog(HWND dialog);
 
-// Turns messages as a modal dialog does, until `isOver` or EndDialog says so. The dialog stays as it is: for pages
-// that give way to the next one. False at once where nobody can answer (no display, no script).
+// Turns messages as a modal dialog does, until `isOver` or EndDialog says so. The dialog stays as it is: for
+// pages that give way to the next one. False at once where nobody can answer (no display, no script).
 bool TurnDialogMessages(HWND dialog, const std::function<bool()>& isOver);

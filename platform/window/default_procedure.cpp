@@ -132,20 +132,11 @@ void ShowSystemMenu(const Window& window) {
 
 LRESULT SystemCommand(const Window& window, WPARAM wParam, LPARAM lParam) {
     switch (wParam & 0xFFF0) {
-        case SC_CLOSE:
-            return SendMessage(window.handle, WM_CLOSE, 0, 0);
-        case SC_MINIMIZE:
-            ShowWindow(window.handle, SW_MINIMIZE);
-            return 0;
-        case SC_MAXIMIZE:
-            ShowWindow(window.handle, SW_SHOWMAXIMIZED);
-            return 0;
-        case SC_RESTORE:
-            ShowWindow(window.handle, SW_RESTORE);
-            return 0;
-        case SC_CONTEXTHELP:
-            AskWhatFor(window);
-            return 0;
+        case SC_CLOSE: return SendMessage(window.handle, WM_CLOSE, 0, 0);
+        case SC_MINIMIZE: ShowWindow(window.handle, SW_MINIMIZE); return 0;
+        case SC_MAXIMIZE: ShowWindow(window.handle, SW_SHOWMAXIMIZED); return 0;
+        case SC_RESTORE: ShowWindow(window.handle, SW_RESTORE); return 0;
+        case SC_CONTEXTHELP: AskWhatFor(window); return 0;
         case SC_KEYMENU:
             if (!lParam || lParam == VK_SPACE || lParam > 0xFF) ShowSystemMenu(window);
             return 0;
@@ -175,18 +166,15 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
     const auto window = FindHandle<Window>(handle);
     if (!window) return 0;
     switch (message) {
-        case WM_NCCREATE:
-            return TRUE;
+        case WM_NCCREATE: return TRUE;
         case WM_NCCALCSIZE:
         case WM_NCPAINT:
         case WM_NCHITTEST:
         case WM_NCACTIVATE:
         case WM_NCLBUTTONDOWN:
-        case WM_NCLBUTTONDBLCLK:
-            return HandleFrameMessage(window, message, wParam, lParam);
+        case WM_NCLBUTTONDBLCLK: return HandleFrameMessage(window, message, wParam, lParam);
 
-        case WM_SETTEXT:
-            return StoreText(*window, reinterpret_cast<const char*>(lParam));
+        case WM_SETTEXT: return StoreText(*window, reinterpret_cast<const char*>(lParam));
         case WM_GETTEXT: {
             const std::lock_guard guard(WindowLock());
             return CopyText(window->text, reinterpret_cast<char*>(lParam), static_cast<int>(wParam));
@@ -195,12 +183,9 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
             const std::lock_guard guard(WindowLock());
             return static_cast<LRESULT>(window->text.size());
         }
-        case WM_SETICON:
-            return ChangeIcon(*window, wParam, static_cast<HICON>(lParam));
-        case WM_GETICON:
-            return wParam == ICON_BIG ? window->bigIcon : window->smallIcon;
-        case WM_QUERYDRAGICON:
-            return window->windowClass->icon;
+        case WM_SETICON: return ChangeIcon(*window, wParam, static_cast<HICON>(lParam));
+        case WM_GETICON: return wParam == ICON_BIG ? window->bigIcon : window->smallIcon;
+        case WM_QUERYDRAGICON: return window->windowClass->icon;
 
         case WM_PAINT: {
             PAINTSTRUCT paint;
@@ -208,56 +193,39 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
             EndPaint(handle, &paint);
             return 0;
         }
-        case WM_ERASEBKGND:
-            return Erase(*window, static_cast<HDC>(wParam));
-        case WM_SETREDRAW:
-            window->redraw = wParam != 0;
-            return 0;
+        case WM_ERASEBKGND: return Erase(*window, static_cast<HDC>(wParam));
+        case WM_SETREDRAW: window->redraw = wParam != 0; return 0;
         case WM_CTLCOLORMSGBOX:
         case WM_CTLCOLOREDIT:
         case WM_CTLCOLORLISTBOX:
         case WM_CTLCOLORBTN:
         case WM_CTLCOLORDLG:
         case WM_CTLCOLORSCROLLBAR:
-        case WM_CTLCOLORSTATIC:
-            return ControlColors(message, static_cast<HDC>(wParam));
+        case WM_CTLCOLORSTATIC: return ControlColors(message, static_cast<HDC>(wParam));
 
-        case WM_WINDOWPOSCHANGING:
-            LimitSize(*window, *reinterpret_cast<WINDOWPOS*>(lParam));
-            return 0;
-        case WM_WINDOWPOSCHANGED:
-            TellPlace(*window, *reinterpret_cast<const WINDOWPOS*>(lParam));
-            return 0;
+        case WM_WINDOWPOSCHANGING: LimitSize(*window, *reinterpret_cast<WINDOWPOS*>(lParam)); return 0;
+        case WM_WINDOWPOSCHANGED: TellPlace(*window, *reinterpret_cast<const WINDOWPOS*>(lParam)); return 0;
 
         case WM_ACTIVATE:
             if (LOWORD(wParam) != WA_INACTIVE && !(window->style & WS_MINIMIZE)) SetFocus(handle);
             return 0;
-        case WM_MOUSEACTIVATE:
-            return ActivateByMouse(*window, wParam, lParam);
-        case WM_SETCURSOR:
-            return ChooseCursor(*window, wParam, lParam);
+        case WM_MOUSEACTIVATE: return ActivateByMouse(*window, wParam, lParam);
+        case WM_SETCURSOR: return ChooseCursor(*window, wParam, lParam);
         case WM_CANCELMODE:
             if (GetCapture() == handle) ReleaseCapture();
             return 0;
         case WM_MOUSEWHEEL:
         case WM_CONTEXTMENU:
-        case WM_HELP:
-            return PassOn(*window, message, wParam, lParam);
-        case WM_RBUTTONUP:
-            return AskForContextMenu(*window, lParam);
+        case WM_HELP: return PassOn(*window, message, wParam, lParam);
+        case WM_RBUTTONUP: return AskForContextMenu(*window, lParam);
         case WM_KEYDOWN:
         case WM_KEYUP:
         case WM_SYSKEYDOWN:
-        case WM_SYSCHAR:
-            return HandleKey(*window, message, wParam);
+        case WM_SYSCHAR: return HandleKey(*window, message, wParam);
 
-        case WM_CLOSE:
-            DestroyWindow(handle);
-            return 0;
-        case WM_SYSCOMMAND:
-            return SystemCommand(*window, wParam, lParam);
-        case WM_POWERBROADCAST:
-            return TRUE;
+        case WM_CLOSE: DestroyWindow(handle); return 0;
+        case WM_SYSCOMMAND: return SystemCommand(*window, wParam, lParam);
+        case WM_POWERBROADCAST: return TRUE;
     }
     return 0;
 }

@@ -7,8 +7,7 @@
 
 #include "platform/types.h"
 
-// --- Dropped files
-// ------------------------------------------------------------------------------------------
+// --- Dropped files ---
 
 using HDROP = HANDLE;
 inline constexpr UINT WM_DROPFILES = 0x0233;  // wParam: the HDROP, which DragFinish ends
@@ -20,8 +19,7 @@ void DragFinish(HDROP drop);
 // Posts WM_DROPFILES when the window accepts files: for the display and for tests. Linux paths.
 bool DropFiles(HWND window, const std::vector<std::string>& files);
 
-// --- Notification icons
-// -------------------------------------------------------------------------------------
+// --- Notification icons ---
 
 inline constexpr DWORD NIM_ADD = 0;
 inline constexpr DWORD NIM_MODIFY = 1;

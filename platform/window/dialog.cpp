@@ -326,23 +326,17 @@ LRESULT HandleRest(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
         return message == WM_ERASEBKGND ? EraseDialog(dialog, static_cast<HDC>(wParam))
                                         : DefWindowProc(dialog, message, wParam, lParam);
     switch (message) {
-        case WM_INITDIALOG:
-            return FALSE;
-        case WM_ERASEBKGND:
-            return EraseDialog(dialog, static_cast<HDC>(wParam));
-        case WM_GETFONT:
-            return state->font;
-        case WM_CLOSE:
-            return CloseDialog(dialog);
+        case WM_INITDIALOG: return FALSE;
+        case WM_ERASEBKGND: return EraseDialog(dialog, static_cast<HDC>(wParam));
+        case WM_GETFONT: return state->font;
+        case WM_CLOSE: return CloseDialog(dialog);
         case WM_ACTIVATE:
             if (LOWORD(wParam) == WA_INACTIVE)
                 SaveFocus(dialog, *state);
             else
                 RestoreFocus(dialog, *state);
             return 0;
-        case WM_SETFOCUS:
-            RestoreFocus(dialog, *state);
-            return 0;
+        case WM_SETFOCUS: RestoreFocus(dialog, *state); return 0;
         case WM_SHOWWINDOW:
             if (!wParam) SaveFocus(dialog, *state);
             return 0;
@@ -354,8 +348,7 @@ LRESULT HandleRest(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
         case DM_GETDEFID:
             return state->defaultButton ? MAKELPARAM(static_cast<DWORD>(state->defaultButton), DC_HASDEFID)
                                         : 0;
-        case DM_SETDEFID:
-            return SetDefaultButton(dialog, *state, static_cast<int>(wParam));
+        case DM_SETDEFID: return SetDefaultButton(dialog, *state, static_cast<int>(wParam));
     }
     return DefWindowProc(dialog, message, wParam, lParam);
 }

@@ -41,8 +41,7 @@ inline constexpr UINT DM_SETDEFID = WM_USER + 1;
 inline constexpr UINT DM_REPOSITION = WM_USER + 2;
 inline constexpr WORD DC_HASDEFID = 0x534B;
 
-// --- Templates
-// ----------------------------------------------------------------------------------------------
+// --- Templates ---
 
 // `name` is the template's name or number (MAKEINTRESOURCE) in the module's resources. -1 with the last error
 // when there is no such template or a control cannot be made; else what EndDialog was given. The owner is
@@ -68,8 +67,7 @@ BOOL IsDialogMessage(HWND dialog, MSG* message);
 BOOL MapDialogRect(HWND dialog, RECT* rect);
 LONG GetDialogBaseUnits();
 
-// --- Controls of a dialog
-// -----------------------------------------------------------------------------------
+// --- Controls of a dialog ---
 
 HWND GetDlgItem(HWND dialog, int item);
 int GetDlgCtrlID(HWND window);
@@ -84,8 +82,7 @@ BOOL CheckRadioButton(HWND dialog, int first, int last, int checked);
 HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous);
 HWND GetNextDlgGroupItem(HWND dialog, HWND control, BOOL previous);
 
-// --- Message boxes
-// ------------------------------------------------------------------------------------------
+// --- Message boxes ---
 
 inline constexpr UINT MB_OK = 0x0000;
 inline constexpr UINT MB_OKCANCEL = 0x0001;
@@ -117,8 +114,7 @@ int MessageBox(HWND owner, const char* text, const char* caption, UINT type);
 BOOL Beep(DWORD frequency,
           DWORD milliseconds);  // one sound for all; MessageBeep is in platform/system/sound.h
 
-// --- Help
-// ---------------------------------------------------------------------------------------------------
+// --- Help ---
 
 inline constexpr UINT HELP_CONTEXT = 0x0001;
 inline constexpr UINT HELP_QUIT = 0x0002;

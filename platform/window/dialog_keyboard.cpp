@@ -158,12 +158,8 @@ bool HandleKeyDown(HWND dialog, const MSG& message) {
             if (code & DLGC_WANTARROWS) return false;
             MoveInGroup(dialog, GetFocus(), message.wParam == VK_LEFT || message.wParam == VK_UP);
             return true;
-        case VK_RETURN:
-            PressDefault(dialog);
-            return true;
-        case VK_ESCAPE:
-            Press(dialog, IDCANCEL);
-            return true;
+        case VK_RETURN: PressDefault(dialog); return true;
+        case VK_ESCAPE: Press(dialog, IDCANCEL); return true;
     }
     return false;
 }
@@ -213,15 +209,13 @@ bool PressAccessKey(HWND dialog, WPARAM character) {
 
 bool HandleDialogKey(HWND dialog, const MSG& message) {
     switch (message.message) {
-        case WM_KEYDOWN:
-            return HandleKeyDown(dialog, message);
+        case WM_KEYDOWN: return HandleKeyDown(dialog, message);
         case WM_CHAR: {
             const UINT code = CodeOf(message.hwnd, &message);
             if (code & (DLGC_WANTCHARS | DLGC_WANTMESSAGE)) return false;
             return message.wParam == VK_TAB || PressAccessKey(dialog, message.wParam);
         }
-        case WM_SYSCHAR:
-            return PressAccessKey(dialog, message.wParam);
+        case WM_SYSCHAR: return PressAccessKey(dialog, message.wParam);
     }
     return false;
 }

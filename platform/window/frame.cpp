@@ -204,25 +204,13 @@ void PressFrame(const Window& window, int hit, LPARAM lParam) {
     const auto [vertical, horizontal] = ScrollBarPlaces(window);
     UINT command = 0;
     switch (hit) {
-        case HTVSCROLL:
-            return PressFrameScrollBar(handle, 1, vertical, point);
-        case HTHSCROLL:
-            return PressFrameScrollBar(handle, 0, horizontal, point);
-        case HTSYSMENU:
-            command = SC_KEYMENU;
-            break;
-        case HTCLOSE:
-            command = CanClose(window) ? SC_CLOSE : 0;
-            break;
-        case HTMINBUTTON:
-            command = SC_MINIMIZE;
-            break;
-        case HTMAXBUTTON:
-            command = window.style & WS_MAXIMIZE ? SC_RESTORE : SC_MAXIMIZE;
-            break;
-        case HTHELP:
-            command = SC_CONTEXTHELP;
-            break;
+        case HTVSCROLL: return PressFrameScrollBar(handle, 1, vertical, point);
+        case HTHSCROLL: return PressFrameScrollBar(handle, 0, horizontal, point);
+        case HTSYSMENU: command = SC_KEYMENU; break;
+        case HTCLOSE: command = CanClose(window) ? SC_CLOSE : 0; break;
+        case HTMINBUTTON: command = SC_MINIMIZE; break;
+        case HTMAXBUTTON: command = window.style & WS_MAXIMIZE ? SC_RESTORE : SC_MAXIMIZE; break;
+        case HTHELP: command = SC_CONTEXTHELP; break;
     }
     if (command && IsPressed(handle, hit)) SendMessage(handle, WM_SYSCOMMAND, command, lParam);
 }
@@ -238,20 +226,14 @@ RECT CaptionArea(const Window& window) {
 
 LRESULT HandleFrameMessage(const WindowRef& window, UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
-        case WM_NCCALCSIZE:
-            return CutClientArea(*window, *reinterpret_cast<RECT*>(lParam));
-        case WM_NCPAINT:
-            PaintFrame(*window);
-            return 0;
-        case WM_NCHITTEST:
-            return HitTest(*window, Unpacked(lParam));
+        case WM_NCCALCSIZE: return CutClientArea(*window, *reinterpret_cast<RECT*>(lParam));
+        case WM_NCPAINT: PaintFrame(*window); return 0;
+        case WM_NCHITTEST: return HitTest(*window, Unpacked(lParam));
         case WM_NCACTIVATE:
             window->active = wParam != 0;
             if (window->style & WS_VISIBLE && (window->style & WS_CAPTION) == WS_CAPTION) PaintFrame(*window);
             return TRUE;
-        case WM_NCLBUTTONDOWN:
-            PressFrame(*window, static_cast<int>(wParam), lParam);
-            return 0;
+        case WM_NCLBUTTONDOWN: PressFrame(*window, static_cast<int>(wParam), lParam); return 0;
         case WM_NCLBUTTONDBLCLK:
             if (wParam == HTCAPTION && window->style & WS_MAXIMIZEBOX)
                 SendMessage(window->handle, WM_SYSCOMMAND,

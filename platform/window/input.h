@@ -3,8 +3,7 @@
 
 #include "platform/types.h"
 
-// --- Focus and activation
-// -----------------------------------------------------------------------------------
+// --- Focus and activation ---
 
 // WM_KILLFOCUS to the old window, WM_SETFOCUS to the new. Focus and active window belong to the calling
 // thread.
@@ -16,8 +15,7 @@ BOOL SetForegroundWindow(HWND window);
 HWND GetForegroundWindow();
 HWND GetLastActivePopup(HWND window);
 
-// --- Mouse
-// --------------------------------------------------------------------------------------------------
+// --- Mouse ---
 
 HWND SetCapture(HWND window);
 BOOL ReleaseCapture();
@@ -26,8 +24,7 @@ BOOL GetCursorPos(POINT* point);
 BOOL SetCursorPos(int x, int y);
 UINT GetDoubleClickTime();
 
-// --- Keyboard
-// -----------------------------------------------------------------------------------------------
+// --- Keyboard ---
 
 inline constexpr int VK_LBUTTON = 0x01;
 inline constexpr int VK_RBUTTON = 0x02;
@@ -71,8 +68,7 @@ inline constexpr int VK_F12 = 0x7B;
 std::int16_t GetKeyState(int key);
 std::int16_t GetAsyncKeyState(int key);
 
-// --- Cursors
-// ------------------------------------------------------------------------------------------------
+// --- Cursors ---
 
 // System cursors, for LoadCursor(0, ...)
 inline const char* const IDC_ARROW = reinterpret_cast<const char*>(std::uintptr_t{32512});
@@ -99,8 +95,7 @@ HCURSOR CreateCursor(HINSTANCE module, int hotX, int hotY, int width, int height
                      const void* xorPlane);
 BOOL DestroyCursor(HCURSOR cursor);
 
-// --- Caret
-// --------------------------------------------------------------------------------------------------
+// --- Caret ---
 
 BOOL CreateCaret(HWND window, HBITMAP bitmap, int width, int height);
 BOOL DestroyCaret();

@@ -139,20 +139,16 @@ void TranslateKey(MessageQueue& queue, const InputEvent& event) {
 
 void TranslateInput(MessageQueue& queue, const InputEvent& event) {
     switch (event.kind) {
-        case InputEvent::Mouse:
-            return TranslateMouse(queue, event);
+        case InputEvent::Mouse: return TranslateMouse(queue, event);
         case InputEvent::KeyDown:
-        case InputEvent::KeyUp:
-            return TranslateKey(queue, event);
+        case InputEvent::KeyUp: return TranslateKey(queue, event);
         case InputEvent::Text:
             if (queue.focus) PostMessage(queue.focus, WM_CHAR, event.value, 1);
             return;
         case InputEvent::Close:
             if (IsWindowEnabled(event.window)) PostMessage(event.window, WM_SYSCOMMAND, SC_CLOSE, 0);
             return;
-        case InputEvent::Activate:
-            SetActiveWindow(GetLastActivePopup(event.window));
-            return;
+        case InputEvent::Activate: SetActiveWindow(GetLastActivePopup(event.window)); return;
         case InputEvent::Moved:
             SetWindowPos(event.window, 0, event.point.x, event.point.y, 0, 0,
                          SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);

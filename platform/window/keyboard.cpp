@@ -28,8 +28,7 @@ WPARAM CharacterOf(int key, bool textComes) {
         case VK_RETURN:
         case VK_BACK:
         case VK_TAB:
-        case VK_ESCAPE:
-            return static_cast<WPARAM>(key);
+        case VK_ESCAPE: return static_cast<WPARAM>(key);
     }
     const bool letter = key >= 'A' && key <= 'Z';
     if (letter && IsDown(VK_CONTROL)) return static_cast<WPARAM>(key - 'A' + 1);

@@ -54,8 +54,7 @@ UINT RegisterWindowMessage(const char* name);
 DWORD GetMessageTime();
 DWORD GetMessagePos();
 
-// --- Timers
-// -------------------------------------------------------------------------------------------------
+// --- Timers ---
 
 using TIMERPROC = void (*)(HWND window, UINT message, UINT_PTR timer, DWORD time);
 
@@ -64,16 +63,14 @@ using TIMERPROC = void (*)(HWND window, UINT message, UINT_PTR timer, DWORD time
 UINT_PTR SetTimer(HWND window, UINT_PTR timer, UINT milliseconds, TIMERPROC callback);
 BOOL KillTimer(HWND window, UINT_PTR timer);
 
-// --- Waits for handles and messages
-// -------------------------------------------------------------------------
+// --- Waits for handles and messages ---
 
 inline constexpr DWORD QS_ALLINPUT = 0x04FF;
 // WAIT_OBJECT_0 + index of a signalled handle, WAIT_OBJECT_0 + count when a message has come, or
 // WAIT_TIMEOUT.
 DWORD MsgWaitForMultipleObjects(DWORD count, const HANDLE* handles, BOOL all, DWORD milliseconds, DWORD mask);
 
-// --- Calls to a thread, windows or not
-// ----------------------------------------------------------------------
+// --- Calls to a thread, windows or not ---
 
 // The thread runs the call when it would serve sent messages. Nothing happens when it has ended.
 void SendCall(DWORD threadId, std::function<void()> call);
@@ -81,8 +78,7 @@ void SendCall(DWORD threadId, std::function<void()> call);
 void WaitForAnswer(Waitable& answer);
 void WaitForAnswer(HANDLE object);
 
-// --- Hooks
-// --------------------------------------------------------------------------------------------------
+// --- Hooks ---
 
 inline constexpr int WH_KEYBOARD = 2;
 inline constexpr int WH_GETMESSAGE = 3;

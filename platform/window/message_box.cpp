@@ -43,14 +43,10 @@ int DefaultButton(UINT type) {
 
 const char* IconOf(UINT type) {
     switch (type & 0xF0) {
-        case MB_ICONHAND:
-            return IDI_HAND;
-        case MB_ICONQUESTION:
-            return IDI_QUESTION;
-        case MB_ICONEXCLAMATION:
-            return IDI_EXCLAMATION;
-        case MB_ICONASTERISK:
-            return IDI_ASTERISK;
+        case MB_ICONHAND: return IDI_HAND;
+        case MB_ICONQUESTION: return IDI_QUESTION;
+        case MB_ICONEXCLAMATION: return IDI_EXCLAMATION;
+        case MB_ICONASTERISK: return IDI_ASTERISK;
     }
     return nullptr;
 }

@@ -79,7 +79,8 @@ namespace {
 std::function<LRESULT()> ProcedureCall(const WindowRef& window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message != WM_COPYDATA) return [=] { return CallProcedure(window, message, wParam, lParam); };
     const auto& data = *reinterpret_cast<const COPYDATASTRUCT*>(lParam);
-    return [=, number = data.dwData, bytes = std::string(static_cast<const char*>(data.lpData), data.cbData)]() mutable {
+    return [=, number = data.dwData,
+            bytes = std::string(static_cast<const char*>(data.lpData), data.cbData)]() mutable {
         const COPYDATASTRUCT copy{number, static_cast<DWORD>(bytes.size()), bytes.data()};
         return CallProcedure(window, message, wParam, reinterpret_cast<LPARAM>(&copy));
     };

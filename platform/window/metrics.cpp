@@ -34,12 +34,9 @@ SIZE ScreenSize() {
 int GetSystemMetrics(int index) {
     switch (index) {
         case SM_CXSCREEN:
-        case SM_CXFULLSCREEN:
-            return ScreenSize().cx;
-        case SM_CYSCREEN:
-            return ScreenSize().cy;
-        case SM_CYFULLSCREEN:
-            return ScreenSize().cy - GetSystemMetrics(SM_CYCAPTION);
+        case SM_CXFULLSCREEN: return ScreenSize().cx;
+        case SM_CYSCREEN: return ScreenSize().cy;
+        case SM_CYFULLSCREEN: return ScreenSize().cy - GetSystemMetrics(SM_CYCAPTION);
     }
     const auto found = std::ranges::find(metrics, index, &Metric::index);
     return found == std::end(metrics) ? 0 : found->value;

@@ -123,8 +123,8 @@ Packet<Answer> Deliver(const Packet<Request>& request) {
     const bool brings = call.message == WM_COPYDATA;
     DWORD_PTR result = 0;
     if (!SendMessageTimeout(call.window, call.message, brings ? 0 : call.wParam,
-                            brings ? reinterpret_cast<LPARAM>(&data) : static_cast<LPARAM>(call.lParam), SMTO_NORMAL,
-                            call.timeout, &result))
+                            brings ? reinterpret_cast<LPARAM>(&data) : static_cast<LPARAM>(call.lParam),
+                            SMTO_NORMAL, call.timeout, &result))
         return {{.error = ERROR_TIMEOUT}};
     return {{.result = static_cast<std::int64_t>(result)}};
 }
@@ -144,13 +144,14 @@ Packet<Answer> Serve(const Packet<Request>& request) {
     if (!window || !window->queue) return {{.error = ERROR_INVALID_WINDOW_HANDLE}};
     if (call.kind == Request::Describe) return Describe(*window);
     if (call.kind == Request::Show) {
-        window->queue->callWithoutWaiting([=] { return ShowWindow(call.window, static_cast<int>(call.message)); });
+        window->queue->callWithoutWaiting(
+            [=] { return ShowWindow(call.window, static_cast<int>(call.message)); });
         return {};
     }
     if (!IsForOthers(call.message)) return {{.error = ERROR_ACCESS_DENIED}};
     if (call.kind == Request::Send) return Deliver(request);
-    const bool posted = call.message != WM_COPYDATA && PostMessage(call.window, call.message, call.wParam,
-                                                                   static_cast<LPARAM>(call.lParam));
+    const bool posted = call.message != WM_COPYDATA &&
+                        PostMessage(call.window, call.message, call.wParam, static_cast<LPARAM>(call.lParam));
     return {{.error = posted ? 0 : ERROR_ACCESS_DENIED}};
 }
 
@@ -163,7 +164,8 @@ void Listen(int socket) {
             const Descriptor connection(caller);
             LimitPatience(connection);
             if (!IsSameUser(connection)) return;
-            if (const auto request = ReceivePacket<Request>(connection)) SendPacket(connection, Serve(*request));
+            if (const auto request = ReceivePacket<Request>(connection))
+                SendPacket(connection, Serve(*request));
         }).detach();
     }
 }
@@ -203,7 +205,8 @@ std::optional<Packet<Answer>> Ask(pid_t process, const Packet<Request>& request)
     const SocketAddress address(std::to_string(process));
     const Descriptor connection(socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0));
     if (connect(connection, address.get(), sizeof(address.address)) != 0) {
-        if (errno == ECONNREFUSED) unlinkat(address.folder, std::to_string(process).c_str(), 0);  // it has gone
+        if (errno == ECONNREFUSED)
+            unlinkat(address.folder, std::to_string(process).c_str(), 0);  // it has gone
         return std::nullopt;
     }
     if (request.record.kind != Request::Send) LimitPatience(connection);
@@ -257,11 +260,13 @@ void OfferWindows() {
 }
 
 HWND FindElsewhere(const char* className, const char* title) {
-    const Packet<Request> request{{.kind = Request::Find, .wParam = className != nullptr, .lParam = title != nullptr},
-                                  std::string(className ? className : "") + '\0' + (title ? title : "")};
+    const Packet<Request> request{
+        {.kind = Request::Find, .wParam = className != nullptr, .lParam = title != nullptr},
+        std::string(className ? className : "") + '\0' + (title ? title : "")};
     for (const pid_t process : OtherPrograms()) {
         const auto answer = Ask(process, request);
-        if (answer && answer->record.result) return HandleOf(process, static_cast<HWND>(answer->record.result));
+        if (answer && answer->record.result)
+            return HandleOf(process, static_cast<HWND>(answer->record.result));
     }
     return 0;
 }
@@ -285,7 +290,8 @@ std::optional<WindowElsewhere> DescribeElsewhere(HWND window) {
     const auto answer = other ? AskAbout(window, {{.kind = Request::Describe}}) : std::nullopt;
     if (!answer) return std::nullopt;
     const std::size_t end = answer->bytes.find('\0');
-    return WindowElsewhere{static_cast<DWORD>(other->process), answer->record.thread, answer->bytes.substr(0, end),
+    return WindowElsewhere{static_cast<DWORD>(other->process), answer->record.thread,
+                           answer->bytes.substr(0, end),
                            end == std::string::npos ? "" : answer->bytes.substr(end + 1)};
 }
 
@@ -310,7 +316,8 @@ std::optional<LRESULT> SendElsewhere(HWND window, UINT message, WPARAM wParam, L
         exchange->error = GetLastError();
         exchange->done.Set();
     }).detach();
-    if (!MessageQueue::Current().waitServing(exchange->done, timeout)) return Fail(ERROR_TIMEOUT), std::nullopt;
+    if (!MessageQueue::Current().waitServing(exchange->done, timeout))
+        return Fail(ERROR_TIMEOUT), std::nullopt;
     if (!exchange->answer) return Fail(exchange->error), std::nullopt;
     return static_cast<LRESULT>(exchange->answer->record.result);
 }

@@ -168,7 +168,8 @@ BOOL UpdateWindow(HWND handle) {
         const std::lock_guard guard(WindowLock());
         if (!IsShown(*window)) return TRUE;
         for (const Window* inner = window.get(); inner->parent && !IsTopLevel(*inner); inner = inner->parent)
-            if (IsDue(*inner->parent) && !(inner->parent->style & WS_CLIPCHILDREN)) around.push_back(inner->parent->handle);
+            if (IsDue(*inner->parent) && !(inner->parent->style & WS_CLIPCHILDREN))
+                around.push_back(inner->parent->handle);
     }
     for (auto outer = around.rbegin(); outer != around.rend(); ++outer) SendMessage(*outer, WM_PAINT, 0, 0);
     PaintDue(window);
@@ -278,7 +279,8 @@ void PresentChanges() {
         if (!window->image) continue;
         const ShownWindow look{
             .window = window->handle,
-            .owner = window->owner,
+            .owner =
+                window->extendedStyle & WS_EX_APPWINDOW ? 0 : window->owner,  // a task-bar button of its own
             .place = window->place,
             .caption = CaptionArea(*window),
             .sizable = (window->style & WS_THICKFRAME) != 0,

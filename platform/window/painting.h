@@ -35,8 +35,7 @@ BOOL RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags);
 BOOL GetUpdateRect(HWND window, RECT* rect, BOOL erase);
 BOOL LockWindowUpdate(HWND window);  // 0 unlocks
 
-// --- Measures
-// -----------------------------------------------------------------------------------------------
+// --- Measures ---
 
 inline constexpr int SM_CXSCREEN = 0;
 inline constexpr int SM_CYSCREEN = 1;

@@ -6,6 +6,7 @@
 #include "platform/window/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/other_programs.h"
 
 namespace {
 

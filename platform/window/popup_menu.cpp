@@ -212,8 +212,7 @@ class MenuLoop {
                 return heat(last, next);
             }
             case VK_RIGHT:
-            case VK_RETURN:
-                return choose(last);
+            case VK_RETURN: return choose(last);
             case VK_LEFT:
                 if (last > 0) closeTo(last);
                 return;

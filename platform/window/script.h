@@ -18,7 +18,7 @@ std::optional<ChosenFile> ScriptedFile();
 std::optional<COLORREF> ScriptedColor();  // CLR_INVALID: cancelled
 void KeepHelpCall(const HelpCall& call);
 
-// One modal dialog's turn.
+// One modal dialog's turn. Without a script and without a display it is cancelled.
 class ScriptedTurn {
   public:
     explicit ScriptedTurn(HWND dialog) : dialog_(dialog) {}
@@ -29,6 +29,8 @@ class ScriptedTurn {
     DWORD patience() const;
 
   private:
+    bool cancelUnanswerable();
+
     HWND dialog_;
     bool acted_ = false;
     Deadline longest_{60000};

@@ -8,6 +8,7 @@
 #include "platform/drawing/gdi.h"
 #include "platform/drawing/rectangles.h"
 #include "platform/system/text.h"
+#include "platform/window/display.h"
 #include "platform/window/keyboard.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/script.h"
@@ -164,8 +165,19 @@ void KeepHelpCall(const HelpCall& call) {
     for (const auto& script : scripts) script->helpCalls.push_back(call);
 }
 
+// A dialog with a timer may end by itself: it is given some time.
+bool ScriptedTurn::cancelUnanswerable() {
+    if (acted_ || Display::Get()) return false;
+    if (MessageQueue::Current().untilNextTimer() != INFINITE && !longest_.Passed()) return false;
+    acted_ = true;
+    std::fprintf(stderr, "Nobody can answer the dialog \"%s\" without a display; it is cancelled.\n",
+                 WindowText(dialog_).c_str());
+    PostMessage(dialog_, WM_COMMAND, IDCANCEL, 0);
+    return true;
+}
+
 bool ScriptedTurn::act() {
-    if (!IsScripted()) return false;
+    if (!IsScripted()) return cancelUnanswerable();
     if (acted_) {
         if (!longest_.Passed()) return false;
         std::fprintf(stderr, "The script left the dialog \"%s\" open; it is ended.\n",
@@ -187,7 +199,8 @@ bool ScriptedTurn::act() {
 }
 
 DWORD ScriptedTurn::patience() const {
-    return IsScripted() ? longest_.Left() : INFINITE;
+    const bool isWatched = IsScripted() || (!acted_ && !Display::Get());
+    return isWatched ? longest_.Left() : INFINITE;
 }
 
 // --- Hands ---

@@ -69,8 +69,7 @@ class ModalScript {
     std::shared_ptr<State> state_;
 };
 
-// --- Hands
-// --------------------------------------------------------------------------------------------------
+// --- Hands ---
 
 // All of these come back when the window has dealt with it.
 void ClickControl(HWND control);                // left button down and up in its middle

@@ -175,14 +175,10 @@ HWND GetWindow(HWND handle, UINT relation) {
     const auto& siblings = window->parent->children;
     const auto self = std::find(siblings.begin(), siblings.end(), window);
     switch (relation) {
-        case GW_HWNDFIRST:
-            return siblings.front()->handle;
-        case GW_HWNDLAST:
-            return siblings.back()->handle;
-        case GW_HWNDNEXT:
-            return std::next(self) == siblings.end() ? 0 : (*std::next(self))->handle;
-        case GW_HWNDPREV:
-            return self == siblings.begin() ? 0 : (*std::prev(self))->handle;
+        case GW_HWNDFIRST: return siblings.front()->handle;
+        case GW_HWNDLAST: return siblings.back()->handle;
+        case GW_HWNDNEXT: return std::next(self) == siblings.end() ? 0 : (*std::next(self))->handle;
+        case GW_HWNDPREV: return self == siblings.begin() ? 0 : (*std::prev(self))->handle;
     }
     return 0;
 }

@@ -248,20 +248,13 @@ LPARAM GetWindowLongPtr(HWND handle, int index) {
     if (!window) return 0;
     const std::lock_guard guard(WindowLock());
     switch (index) {
-        case GWLP_WNDPROC:
-            return reinterpret_cast<LPARAM>(window->procedure);
-        case GWLP_HINSTANCE:
-            return window->instance;
-        case GWLP_HWNDPARENT:
-            return GetParent(handle);
-        case GWLP_ID:
-            return static_cast<LPARAM>(window->id);
-        case GWL_STYLE:
-            return static_cast<LONG>(window->style);
-        case GWL_EXSTYLE:
-            return static_cast<LONG>(window->extendedStyle);
-        case GWLP_USERDATA:
-            return window->userData;
+        case GWLP_WNDPROC: return reinterpret_cast<LPARAM>(window->procedure);
+        case GWLP_HINSTANCE: return window->instance;
+        case GWLP_HWNDPARENT: return GetParent(handle);
+        case GWLP_ID: return static_cast<LPARAM>(window->id);
+        case GWL_STYLE: return static_cast<LONG>(window->style);
+        case GWL_EXSTYLE: return static_cast<LONG>(window->extendedStyle);
+        case GWLP_USERDATA: return window->userData;
     }
     const auto found = window->extra.find(index);
     return found == window->extra.end() ? 0 : found->second;
@@ -275,21 +268,11 @@ LPARAM SetWindowLongPtr(HWND handle, int index, LPARAM value) {
     const std::lock_guard guard(WindowLock());
     const LPARAM before = GetWindowLongPtr(handle, index);
     switch (index) {
-        case GWLP_WNDPROC:
-            window->procedure = reinterpret_cast<WNDPROC>(value);
-            return before;
-        case GWLP_HINSTANCE:
-            window->instance = static_cast<HINSTANCE>(value);
-            return before;
-        case GWLP_HWNDPARENT:
-            window->owner = static_cast<HWND>(value);
-            return before;
-        case GWLP_ID:
-            window->id = static_cast<UINT_PTR>(value);
-            return before;
-        case GWLP_USERDATA:
-            window->userData = value;
-            return before;
+        case GWLP_WNDPROC: window->procedure = reinterpret_cast<WNDPROC>(value); return before;
+        case GWLP_HINSTANCE: window->instance = static_cast<HINSTANCE>(value); return before;
+        case GWLP_HWNDPARENT: window->owner = static_cast<HWND>(value); return before;
+        case GWLP_ID: window->id = static_cast<UINT_PTR>(value); return before;
+        case GWLP_USERDATA: window->userData = value; return before;
     }
     if (index < 0 || index >= window->windowClass->windowBytes) {
         SetLastError(ERROR_INVALID_PARAMETER);

@@ -13,8 +13,7 @@
 
 using WNDPROC = LRESULT (*)(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
-// --- Classes
-// ------------------------------------------------------------------------------------------------
+// --- Classes ---
 
 inline constexpr UINT CS_VREDRAW = 0x0001;
 inline constexpr UINT CS_HREDRAW = 0x0002;
@@ -53,8 +52,7 @@ inline constexpr int GCL_STYLE = -26;
 UINT_PTR GetClassLongPtr(HWND window, int index);
 UINT_PTR SetClassLongPtr(HWND window, int index, LPARAM value);
 
-// --- Styles
-// -------------------------------------------------------------------------------------------------
+// --- Styles ---
 
 inline constexpr DWORD WS_OVERLAPPED = 0x00000000;
 inline constexpr DWORD WS_POPUP = 0x80000000;
@@ -94,8 +92,7 @@ inline constexpr DWORD WS_EX_STATICEDGE = 0x00020000;
 inline constexpr DWORD WS_EX_APPWINDOW = 0x00040000;
 inline constexpr DWORD WS_EX_NOACTIVATE = 0x08000000;
 
-// --- Life
-// ---------------------------------------------------------------------------------------------------
+// --- Life ---
 
 inline constexpr int CW_USEDEFAULT = static_cast<int>(0x80000000);
 
@@ -113,8 +110,7 @@ BOOL DestroyWindow(HWND window);
 LRESULT DefWindowProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 LRESULT CallWindowProc(WNDPROC procedure, HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
-// --- What a window keeps
-// ------------------------------------------------------------------------------------
+// --- What a window keeps ---
 
 inline constexpr int GWLP_WNDPROC = -4;
 inline constexpr int GWLP_HINSTANCE = -6;
@@ -156,8 +152,7 @@ BOOL IsIconic(HWND window);
 BOOL IsZoomed(HWND window);
 BOOL IsChild(HWND parent, HWND window);
 
-// --- Family
-// -------------------------------------------------------------------------------------------------
+// --- Family ---
 
 inline constexpr UINT GW_HWNDFIRST = 0;
 inline constexpr UINT GW_HWNDLAST = 1;
@@ -184,8 +179,7 @@ BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter);
 BOOL EnumChildWindows(HWND parent, WNDENUMPROC visit, LPARAM parameter);  // all descendants
 BOOL EnumThreadWindows(DWORD threadId, WNDENUMPROC visit, LPARAM parameter);
 
-// --- Place and show
-// -----------------------------------------------------------------------------------------
+// --- Place and show ---
 
 inline constexpr HWND HWND_TOP = 0;
 inline constexpr HWND HWND_BOTTOM = 1;
@@ -232,8 +226,7 @@ int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count);  // a RECT c
 HWND WindowFromPoint(POINT point);
 HWND ChildWindowFromPoint(HWND parent, POINT point);
 
-// --- Rectangles
-// ---------------------------------------------------------------------------------------------
+// --- Rectangles ---
 
 BOOL SetRect(RECT* rect, int left, int top, int right, int bottom);
 BOOL InflateRect(RECT* rect, int dx, int dy);
@@ -243,8 +236,7 @@ BOOL UnionRect(RECT* result, const RECT* a, const RECT* b);
 BOOL IsRectEmpty(const RECT* rect);
 BOOL PtInRect(const RECT* rect, POINT point);
 
-// --- Pictures
-// -----------------------------------------------------------------------------------------------
+// --- Pictures ---
 
 // Writes the window as it looks now, frame and children included, as PNG file (a Linux path).
 bool SaveWindowPicture(HWND window, const std::string& path);

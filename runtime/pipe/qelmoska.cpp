@@ -20,9 +20,14 @@ class PageCollector : public BuiltInModule {
                 page_->SetTag(LOWORD(param1), MAKELONG(value.numerator, value.denominator));
                 return 0;
             }
+            case message::SetWords:
+                if (LOWORD(param1) == tag::ColorMap) {
+                    const auto* colors = reinterpret_cast<const WORD*>(param2);
+                    page_->SetColorMap({colors, colors + HIWORD(param1)});
+                }
+                return 0;
             case message::SetText:
             case message::SetCount:
-            case message::SetWords:
             case message::SetBytes: return 0;
             case message::ReadData:
                 page_->Append(reinterpret_cast<const void*>(param2), LOWORD(param1));

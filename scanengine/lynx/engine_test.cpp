@@ -63,6 +63,15 @@ struct Picture {
     std::vector<std::uint8_t> pixels;
 };
 
+std::string FailureOf(HRESULT result) {
+    try {
+        Check(result);
+    } catch (const ComError& error) {
+        return error.Message();
+    }
+    return "";
+}
+
 // An application with one control and one folder for its pages.
 struct Application {
     explicit Application(const std::string& name) : folder("C:\\" + name + std::to_string(++count)) {
@@ -111,7 +120,7 @@ struct Application {
         return value;
     }
     void Set(const char* name, const Variant& value) {
-        EXPECT_EQ(engine->SetProperty(BStr(name), value), S_OK) << name;
+        EXPECT_EQ(FailureOf(engine->SetProperty(BStr(name), value)), "") << name;
     }
 
     inline static int count = 0;
@@ -124,15 +133,6 @@ struct Application {
     std::function<void()> onPage;
     EventConnection events;
 };
-
-std::string FailureOf(HRESULT result) {
-    try {
-        Check(result);
-    } catch (const ComError& error) {
-        return error.Message();
-    }
-    return "";
-}
 
 class Engine : public testing::Test {
   protected:

@@ -6,7 +6,7 @@
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
-#include "platform/window/input.h"
+#include "platform/window/wait_cursor.h"
 
 namespace {
 
@@ -24,17 +24,6 @@ constexpr struct {
     {error::BadParameter, 6703}, {error::TimedOut, 6708},     {error::PaperJam, 6710},
     {error::ScannerBusy, 6713},  {error::NoDevice, 6709},     {error::OutOfMemory, 6716},
     {error::NothingThere, 6704}, {error::NotSupported, 6714}, {error::NoConfiguration, 6712},
-};
-
-class WaitCursor {
-  public:
-    WaitCursor() : before_(SetCursor(LoadCursor(0, IDC_WAIT))) {}
-    ~WaitCursor() { SetCursor(before_); }
-    WaitCursor(const WaitCursor&) = delete;
-    WaitCursor& operator=(const WaitCursor&) = delete;
-
-  private:
-    const HCURSOR before_;
 };
 
 // The converters "cv*.qxn" don't get along with the drivers of this scanner: they are put aside.
@@ -73,7 +62,6 @@ CScanSession::~CScanSession() {
 void CScanSession::UnloadDriver() {
     const WaitCursor wait;
     driver_.Close();
-    converters_.clear();
 }
 
 // --- The scanner ---

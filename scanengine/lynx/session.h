@@ -6,7 +6,7 @@
 #pragma once
 
 #include <atomic>
-#include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -14,6 +14,7 @@
 #include "runtime/lw1.h"
 #include "scanengine/lynx/exception.h"
 #include "scanengine/lynx/micr.h"
+#include "scanengine/lynx/page_writer.h"
 
 enum PaperSource : int { Automatic = 1, Flatbed = 2, Feeder = 4, Duplex = 8, DoubleSided = 16 };
 
@@ -65,10 +66,15 @@ class CScanSession {
     // --- Scanning (scan_job.cpp) ---
 
     void BeginScan(bool isSinglePage);
-    // The next page into a file. False: there was no paper. `more` tells whether another page may follow.
-    bool ScanJob(const std::string& fileName, bool& more);
+    // The next page. Null: there was no paper. `more` tells whether another page may follow.
+    std::unique_ptr<PageImage> ScanJob(const std::string& fileName, bool& more);
     CWkException NoPaper() const;
     void StopFeeding();
+    void Abandon() { driver_.record.Send(message::Flush); }  // what has been fed is lost
+    bool WritesRawPages() const { return writesRawPages_; }
+    void CheckResult(ResultWord result, const std::string& context) const {
+        if (result < 0) throw Failure(result, context);
+    }
     int PagesAhead() const { return GetTag(tag::ScanAheadPages).value_or(0); }  // fed, but not delivered yet
     MicrLine GetMicrLine() const;
 
@@ -93,11 +99,7 @@ class CScanSession {
     bool IsSupportedFormat() const;
     void SaveSettings();
 
-    // Samples and bits of a pixel.
-    using PixelFormat = std::pair<std::optional<LONG>, std::optional<LONG>>;
-    std::vector<const char*> ChooseConverters(const PixelFormat& format);
-    bool UseHardwareCompression(bool isBitonal);
-    void BuildPipe();
+    void SetCompression();
     bool DetectPaper(bool& more);
     ResultWord RunPipe();
 
@@ -113,16 +115,11 @@ class CScanSession {
     std::vector<std::string> GetChoiceTexts(int tag) const;
 
     CWkException Failure(ResultWord result, const std::string& context) const;
-    void CheckResult(ResultWord result, const std::string& context) const {
-        if (result < 0) throw Failure(result, context);
-    }
 
     const std::atomic<bool>& isClosing_;
-    const bool writesRawPages_;  // by the user's settings: neither the scanner nor the engine compresses
+    const bool writesRawPages_;  // by the user's settings: the engine doesn't compress
     std::string scannerName_;    // of the loaded driver
-    std::map<std::string, OpenModule> converters_;
-    OpenModule driver_;                      // goes first
-    std::optional<PixelFormat> pipeFormat_;  // what the pipe has been built for in this scan
+    OpenModule driver_;
     PaperSource paperSource_ = Automatic;
     bool hasMicrReader_ = false;
     bool isE13b_ = false;

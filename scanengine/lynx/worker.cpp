@@ -33,12 +33,14 @@ void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
         pages = ScanBatch(order, stopsBefore);
     } catch (...) {
         Tell([this, error = CaughtException()] { FireError(error); });
+        if (session_->HasScanner()) session_->Abandon();
     }
     if (!order.isSinglePage || pages == 0) Tell([this] { listeners_.Fire(ScanEnds); });
 }
 
 int CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
     Prepare(order, order.folder);
+    PageWriter writer(!session_->WritesRawPages());
     int pages = 0;
     bool isStopped = false;
     for (bool more = true; more && !isClosing_; ++pages) {
@@ -48,11 +50,17 @@ int CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
         }
         if (isStopped && session_->PagesAhead() == 0) break;
         ScannedPage page{MakeUniqueFileName(order.folder), {}};
-        if (!session_->ScanJob(page.fileName, more)) break;
+        auto image = session_->ScanJob(page.fileName, more);
+        if (!image) break;
         page.micr = session_->GetMicrLine();
-        Tell([this, page] { listeners_.Fire(PageReady, {CreatePageObject(page.fileName, page.micr)}); });
-        more = more && !order.isSinglePage;
+        const auto written = writer.Write(std::move(image), page.fileName);
+        Tell([this, page, written] {
+            if (written.get() < 0) return;
+            listeners_.Fire(PageReady, {CreatePageObject(page.fileName, page.micr)});
+        });
+        more = more && !order.isSinglePage && !writer.HasFailed();
     }
+    session_->CheckResult(writer.Finish(), order.folder);
     return pages;
 }
 
@@ -63,7 +71,9 @@ ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& 
                                          : std::filesystem::absolute(LinuxPath(fileName)).string();
         Prepare(order, page.fileName.substr(0, page.fileName.rfind('/')));
         bool more = false;
-        if (!session_->ScanJob(page.fileName, more)) throw session_->NoPaper();
+        const auto image = session_->ScanJob(page.fileName, more);
+        if (!image) throw session_->NoPaper();
+        session_->CheckResult(WritePage(*image, page.fileName, !session_->WritesRawPages()), page.fileName);
         page.micr = session_->GetMicrLine();
     });
     return page;

@@ -59,10 +59,12 @@ class Batch {
   private:
     void Hear(DISPID event, std::span<const Variant> arguments);
     void Report(IWkPage& page);
+    fs::path NameFile(const fs::path& file);
 
     IWkEngine& engine_;
     const Options& options_;
     int pages_ = 0;
+    int lastNumber_ = 0;  // of a file
     bool hasFailed_ = false;
     bool hasEnded_ = false;
 };
@@ -113,11 +115,24 @@ void Batch::Report(IWkPage& page) {
     page.get_Width(&width);
     page.get_Height(&height);
     page.get_BitsPerPixel(&bits);
-    const fs::path path = fs::path(options_.folder) / fs::path(LinuxPath(file.Text())).filename();
+    const fs::path path = NameFile(LinuxPath(file.Text()));
     const char* kind = bits == 1 ? "black and white" : bits > 8 ? "colour" : "grey";
     std::printf("Page %d: %s, %d x %d dots, %s\n", pages_, path.lexically_normal().c_str(), width, height,
                 kind);
     std::fflush(stdout);
+}
+
+// The engine's names are made for programs: here the pages get numbers, behind those that are there already.
+fs::path Batch::NameFile(const fs::path& file) {
+    fs::path path;
+    do {
+        char name[30];
+        std::snprintf(name, sizeof(name), "page-%03d.tif", ++lastNumber_);
+        path = fs::path(options_.folder) / name;
+    } while (fs::exists(path));
+    std::error_code failure;
+    fs::rename(file, path, failure);
+    return failure ? file : path;
 }
 
 ExitCode Run(const Options& options) {

@@ -44,7 +44,7 @@ TEST(Capture, SaysWhatIsWrong) {
         {"capture --colour", 2, "There is no option \"--colour\""},
         {"capture --folder", 2, "Something is missing behind \"--folder\""},
         {"capture --folder /proc/pages", 1, "can't be made"},
-        {"capture --source Tray", 1, "It has:\n  Feeder\n  Feeder(Duplex)\n"},
+        {"capture --source Tray", 1, "It has:\n  Feeder\n  Flatbed\n"},
     };
     for (const auto& row : cases) {
         const Outcome outcome = Type(row.command);
@@ -61,14 +61,15 @@ TEST(Capture, ScansUntilTheFeederIsEmptyOrItsUserHasEnough) {
     Outcome outcome = Type(capture + " --source 'Feeder(Duplex)'");
     EXPECT_EQ(outcome.exitCode, 0);
     EXPECT_THAT(outcome.text, HasSubstr("10 pages scanned"));
-    EXPECT_THAT(outcome.text, HasSubstr("1700 x 2200 dots, colour"));
+    EXPECT_THAT(outcome.text, HasSubstr("2552 x 3300 dots, colour"));
     EXPECT_EQ(count(), 10);
 
     outcome = Type(capture + " --single");
     EXPECT_THAT(outcome.text, HasSubstr("1 page scanned"));
     EXPECT_EQ(count(), 11);
+    EXPECT_TRUE(exists(folder / "page-011.tif"));
 
-    WritePrivateProfileString("TS-20", "Paper", "letter*2000", "scanners.ini");
+    WritePrivateProfileString("TK-38", "Paper", "letter*2000", "scanners.ini");
     outcome = Type(capture, "Page 3:");
     EXPECT_EQ(outcome.exitCode, 0);
     EXPECT_THAT(outcome.text, HasSubstr("Stopping"));

@@ -15,8 +15,9 @@
 namespace {
 
 // The one place that says which scanner it is.
-constexpr char driver[] = "TESTDRIVER";
-constexpr char model[] = "TS-20";
+constexpr char driver[] = "KESTREL";
+constexpr char model[] = "Ruvudaz TK-38";
+constexpr char product[] = "TK-38";
 constexpr char connection[] = "SCSI 2";
 
 constexpr char documents[] = "letter, form, cheque, photo, skewed";
@@ -30,10 +31,11 @@ bool Install(const char* module) {
 
 void PlugIn() {
     const auto set = [](const char* key, const char* value) {
-        WritePrivateProfileString(model, key, value, "scanners.ini");
+        WritePrivateProfileString(product, key, value, "scanners.ini");
     };
     set("Connection", connection);
-    set("Product", model);
+    set("Profile", "kestrel");
+    set("Product", product);
     set("Paper", documents);
     WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", driver);
     WritePrivateProfileString(driver, "Model", model, "setscan.ini");

@@ -10,7 +10,7 @@
 #include "kit/settings/standard_settings.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/machine.h"
-#include "platform/window/input.h"
+#include "platform/window/wait_cursor.h"
 
 // ---- What previews ask
 
@@ -80,28 +80,6 @@ LRESULT PreviewPage::Paint(const PagePaint& request) const {
 
 namespace {
 
-class Hourglass {
-  public:
-    Hourglass() : before_(SetCursor(LoadCursor(0, IDC_WAIT))) {}
-    ~Hourglass() { SetCursor(before_); }
-    Hourglass(const Hourglass&) = delete;
-    Hourglass& operator=(const Hourglass&) = delete;
-
-  private:
-    const HCURSOR before_;
-};
-
-class SavedSettings {
-  public:
-    explicit SavedSettings(KestrelDriverC& driver) : driver_(driver) { driver.SaveTagValues(0); }
-    ~SavedSettings() { driver_.RestoreTagValues(0); }
-    SavedSettings(const SavedSettings&) = delete;
-    SavedSettings& operator=(const SavedSettings&) = delete;
-
-  private:
-    KestrelDriverC& driver_;
-};
-
 // A preview wants the whole sheet, quickly.
 void SelectWholeSheet(KestrelDriverC& driver) {
     constexpr int mostDotsPerInch = 200;
@@ -146,13 +124,13 @@ void KestrelDriverC::RemovePreviewCallback() {
 }
 
 int KestrelDriverC::ScanPreview() {
-    const Hourglass wait;
+    const WaitCursor wait;
     preview_.Drop();
     HANDLE page = 0;
     ResultWord result = LW1_OpenPage(&page);
     RuntimePage scanned(page);
     if (result >= 0) {
-        const SavedSettings saved(*this);
+        const SettingsChange undone(*this);
         SelectWholeSheet(*this);
         preview_.isScanning = true;
         result = ScanInto(page, *block);
@@ -166,7 +144,7 @@ int KestrelDriverC::ScanPreview() {
 
 void KestrelDriverC::OnDialogTimer() {
     if (!preview_.scanned || !dialogs.pendingChanges || IsScanning()) return;
-    const Hourglass wait;
+    const WaitCursor wait;
     dialogs.pendingChanges = 0;
     SDKUpdatePreviewFunc(this, 0);
 }

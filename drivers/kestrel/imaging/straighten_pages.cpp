@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "kit/settings/standard_settings.h"
-#include "platform/window/input.h"
+#include "platform/window/wait_cursor.h"
 
 namespace {
 
@@ -86,9 +86,8 @@ void StraightenPages::OnData(std::unique_ptr<SDKMsgDataC> data) {
 
 void StraightenPages::OnPageEnd() {
     if (!pieces_.empty()) {
-        const HCURSOR before = SetCursor(LoadCursor(0, IDC_WAIT));
+        const WaitCursor wait;
         PutPage();
-        SetCursor(before);
     }
     PageFilter::OnPageEnd();
 }

@@ -90,9 +90,9 @@ object Page: TForm
     end
     object Product: TLabel
       Left = 14
-      Top = 190
+      Top = 186
       Width = 140
-      Height = 40
+      Height = 48
       WordWrap = True
       Caption = '$TITLE$'
       Font.Color = clWhite

@@ -48,6 +48,7 @@ class Fetcher {
         if (!job_.proxy.port.empty()) request.proxyPort = job_.proxy.port;
         request.proxyUser = job_.proxy.user;
         request.proxyPassword = job_.proxy.password;
+        request.goesOn = [this] { return !job_.stop.stop_requested(); };
         return request;
     }
 
@@ -66,7 +67,8 @@ class Fetcher {
         if (!file_ && !Open(status == partialContent)) return false;
         if (std::fwrite(data.data(), 1, data.size(), file_.get()) != data.size()) return false;
         received_ += static_cast<std::int64_t>(data.size());
-        return Report();
+        if (job_.progress) Report();
+        return !job_.stop.stop_requested();
     }
 
     // A server that knows no parts sends the file from its beginning.
@@ -79,15 +81,14 @@ class Fetcher {
                ftruncate(fileno(file_.get()), start_) == 0;
     }
 
-    bool Report() {
-        if (!job_.progress) return true;
+    void Report() {
         const std::string text = GroupDigits(received_) + " " + messages_[Message::BytesReceived];
         if (total_ > 0) {
             const int percent = PercentOf(received_, total_);
             return job_.progress(ProgressText(messages_, text, percent), percent);
         }
         step_ = step_ % 100 + 1;
-        return job_.progress(text, step_);
+        job_.progress(text, step_);
     }
 
     const Download& job_;
@@ -107,10 +108,10 @@ bool DownloadUrlToFile(const Download& download, const Messages& messages) {
 
 bool SetupMedia::DownloadWebMedia(const WebMediaJob& job, std::stop_token stop) {
     ForceFolder(FolderOf(job.archive));
-    Download download{.address = {}, .file = job.archive, .proxy = job.proxy, .resumes = job.resume};
+    Download download{
+        .address = {}, .file = job.archive, .proxy = job.proxy, .resumes = job.resume, .stop = stop};
     download.progress = [&](const std::string& text, int percent) {
         progress_.SetProgressValues(job.title + "\r" + text, percent);
-        return !stop.stop_requested();
     };
     for (const std::string& address : job.addresses) {
         download.address = address;

@@ -13,7 +13,8 @@ struct Download {
     std::string file;
     ProxySettings proxy{};
     bool resumes = false;
-    std::function<bool(const std::string& text, int percent)> progress{};  // false ends it
+    std::stop_token stop{};
+    std::function<void(const std::string& text, int percent)> progress{};
 };
 
 // True when the whole file is there. What has come before a failure stays, for the next attempt.

@@ -10,6 +10,7 @@
 #include "installer/setup/media/retry_forms.h"
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
+#include "platform/system/sync.h"
 #include "platform/system/testing/web_server.h"
 #include "platform/window/testing.h"
 
@@ -71,7 +72,8 @@ TEST(Extraction, SaysWhatIsWrongAndLeavesNoHalfFiles) {
     WriteArchive("C:\\evil.zip", {{"a.txt", "a"}, {"../../c/windows/b.txt", "b"}});
     WriteArchive("C:\\damaged.zip", {{"a.txt", "What stands in here is damaged."}});
     std::string bytes = Content("C:\\damaged.zip");
-    bytes[bytes.size() / 4] ^= 0x10;
+    const int content = 30 + bytes[26] + bytes[28];  // behind the entry's header, name and extra fields
+    bytes[content + 4] ^= 0x10;
     WriteWholeFile("C:\\damaged.zip", bytes);
     WriteWholeFile("C:\\text.zip", "no archive");
 
@@ -154,10 +156,7 @@ TEST(Download, GoesOnAfterABreak) {
                       Answer("206 Partial Content", 10'000 - 3'952, file.substr(3'952))});
     Download download{.address = server.Url(), .file = "C:\\web\\a.7zip", .resumes = true};
     std::string shown;
-    download.progress = [&](const std::string& text, int) {
-        shown = text;
-        return true;
-    };
+    download.progress = [&](const std::string& text, int) { shown = text; };
     EXPECT_FALSE(DownloadUrlToFile(download, messages)) << "the connection broke";
     EXPECT_EQ(GetFileSize64(download.file), 6'000);
     EXPECT_EQ(shown, "6,000 bytes received, 61% complete");
@@ -190,11 +189,24 @@ TEST_F(WebMedia, AreTakenFromTheFirstAddressThatWorks) {
     EXPECT_EQ(progress.Get().text, "Downloading Web Media: Extras\r10,000 bytes received, 100% complete");
 }
 
-TEST_F(WebMedia, ADownloadEndsWhenTheUserCancels) {
-    WebServer server({Answer("200 OK", 10'000, ""), Answer("200 OK", 10'000, file)});
-    job.addresses = {server.Url()};
-    user.request_stop();
+TEST_F(WebMedia, ADownloadEndsWhenTheUserCancelsEvenWithASilentServer) {
+    const int server = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t size = sizeof address;
+    ASSERT_EQ(bind(server, reinterpret_cast<sockaddr*>(&address), size) | listen(server, 5), 0);
+    getsockname(server, reinterpret_cast<sockaddr*>(&address), &size);
+    job.addresses = {"http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)) + "/"};
+
+    const DWORD start = GetTickCount();
+    std::jthread person([&] {
+        Sleep(100);
+        user.request_stop();
+    });
     EXPECT_FALSE(media.DownloadWebMedia(job, user.get_token()));
+    EXPECT_LT(GetTickCount() - start, 10'000u);
+    close(server);
 }
 
 // --- The retry forms ---
@@ -203,7 +215,6 @@ TEST(RetryForms, TakeAProxyAndTheCloseBoxTriesAgain) {
     ModalScript script;
     ProxySettings proxy{.server = "old", .port = "80", .user = {}, .password = {}};
     script.onDialog([](HWND dialog) {
-        SaveWindowPicture(dialog, "retry_download.png");
         SetDlgItemText(dialog, PROXY_SERVER, "gate");
         ClickControl(GetDlgItem(dialog, IDYES));
     });
@@ -223,11 +234,7 @@ TEST(RetryForms, ExtractAgainOrDownloadAfresh) {
         script.onDialog(std::move(act));
         return AskExtractAgain(0, messages);
     };
-    EXPECT_EQ(answer([](HWND dialog) {
-                  SaveWindowPicture(dialog, "retry_extract.png");
-                  ClickControl(GetDlgItem(dialog, IDOK));
-              }),
-              Wizard::Retry::Again);
+    EXPECT_EQ(answer([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDOK)); }), Wizard::Retry::Again);
     EXPECT_EQ(answer([](HWND dialog) {
                   ClickControl(GetDlgItem(dialog, RETRY_EXTRACT_AGAIN));
                   ClickControl(GetDlgItem(dialog, IDOK));

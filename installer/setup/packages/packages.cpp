@@ -66,6 +66,7 @@ class Run {
         const std::string packageCode = run_.packageCode.empty() ? table.packageCode : run_.packageCode;
         product_.isAdvertised = !run_.fullInstall;
         sources_.packages = {run_.package};
+        AddWebMedia();
         if (run_.isPatch) {
             if (!EqualNoCase(table.packageCode, old_.packageCode))
                 throw std::runtime_error("This patch is for another version of the product.");
@@ -85,6 +86,13 @@ class Run {
             sources_.packages.push_back(file);
             wanted_.files[patch] = {DigestOfFile(file), false};
         }
+    }
+
+    // Blocks that have been unpacked hold contents too.
+    void AddWebMedia() {
+        if (run_.sourceFolder.empty()) return;
+        for (const std::string& file : FindAllFiles(AddBackslash(run_.sourceFolder) + "*.*", true, false))
+            sources_.files[FileNameOf(file)] = file;
     }
 
     // Repairs need it later.

@@ -8,13 +8,15 @@
 
 #include <csignal>
 #include <filesystem>
-#include <fstream>
 
 #include "installer/builder/description.h"
 #include "installer/script/testing.h"
 #include "installer/script/texts.h"
+#include "installer/setup/media/media.h"
+#include "installer/setup/packages/testing/machine.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
+#include "platform/system/testing/web_server.h"
 #include "platform/window/dialog.h"
 
 namespace fs = std::filesystem;
@@ -51,33 +53,8 @@ Apply Changes | progress | RESULT | FALSE | FALSE
 End
 )";
 
-std::map<std::string, std::string> Snapshot() {
-    std::map<std::string, std::string> files;
-    const fs::path root = RootFolder();
-    for (const auto& entry : fs::recursive_directory_iterator(root)) {
-        std::string content = "(folder)";
-        if (entry.is_regular_file()) {
-            std::ifstream file(entry.path(), std::ios::binary);
-            content.assign(std::istreambuf_iterator<char>(file), {});
-        }
-        files[fs::relative(entry.path(), root)] = content;
-    }
-    return files;
-}
-
-// What differs, by name: a whole map is no message.
-Texts Differences(const std::map<std::string, std::string>& before,
-                  const std::map<std::string, std::string>& after) {
-    Texts names;
-    for (const auto& [name, content] : before) {
-        if (!after.contains(name)) names.push_back("missing " + name);
-    }
-    for (const auto& [name, content] : after) {
-        const auto old = before.find(name);
-        if (old == before.end()) names.push_back("new " + name);
-        if (old != before.end() && old->second != content) names.push_back("changed " + name);
-    }
-    return names;
+std::string Content(const std::string& file) {
+    return ReadWholeFile(file).value_or("(none)");
 }
 
 struct PackageTest : ::testing::Test {
@@ -100,12 +77,13 @@ struct PackageTest : ::testing::Test {
         WriteWholeFile("C:\\source\\" + name, content);
     }
 
-    void Build(const std::string& patched = "") {
-        WriteWholeFile("C:\\source\\probe.txt", description);
+    void Build(const std::string& patched = "", const std::string& text = description) {
+        WriteWholeFile("C:\\source\\probe.txt", text);
         SetupDescription built = ReadDescription("C:\\source\\probe.txt", {"C:\\source"});
         ForceFolder("C:\\media");
         if (patched.empty()) {
             WritePackage("C:\\media\\setup.msi", built);
+            WriteWebMedia("C:\\media", built);
         } else {
             WritePatch("C:\\media\\setup.msp", built, patched);
         }
@@ -117,7 +95,8 @@ struct PackageTest : ::testing::Test {
         installer::Setup setup;
         setup.program = "C:\\media\\setup";
         setup.package = "C:\\media\\setup.msi";
-        setup.supportFolder = setup.sourcesFolder = "C:\\media\\";
+        setup.supportFolder = "C:\\media\\";
+        setup.sourcesFolder = "C:\\media\\data\\";
         setup.silent = true;
         setup.variables = {{"ALLUSERS", "FALSE"}, {"TARGETDIR", "C:\\Apps\\Probe"}};
         setup.variables.insert(setup.variables.end(), variables.begin(), variables.end());
@@ -135,8 +114,8 @@ struct PackageTest : ::testing::Test {
     Payload payload;
     Messages messages;
     FakeWizard wizard;
-    Media media;
     Progress progress;
+    SetupMedia media{messages, payload.product, progress};
     TraceLog log;
     Texts boxes;
     int button = IDCANCEL;
@@ -147,12 +126,8 @@ struct PackageTest : ::testing::Test {
                                return button;
                            }};
     std::string lastError;
-    std::map<std::string, std::string> before;
+    Machine before;
 };
-
-std::string Content(const std::string& file) {
-    return ReadWholeFile(file).value_or("(none)");
-}
 
 TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
     EXPECT_EQ(ProductState(), -1);
@@ -220,6 +195,22 @@ TEST_F(PackageTest, APatchBringsOnlyWhatIsNewAndOutlivesRepairs) {
     EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine, patched");
     EXPECT_EQ(Remove(), "COMPLETE");
     EXPECT_THAT(Differences(before, Snapshot()), ElementsAre("changed c/source/engine.dll"));
+}
+
+TEST_F(PackageTest, FilesOfAWebMediaBlockAreFetchedFirst) {
+    const auto build = [&](const std::string& address) {
+        const std::string files = "Install Files | extra.txt";
+        Build("", ReplaceText(description, files, "Web Media Block | Extras | " + address + "\n" + files));
+    };
+    build("http://none");
+    const std::string archive = Content("C:\\media\\Extras.7zip");
+    const std::string head =
+        "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(archive.size()) + "\r\n\r\n";
+    WebServer server({head, head + archive});
+    build(server.Url() + "Extras.7zip");
+    DeleteFile("C:\\media\\Extras.7zip");
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_EQ(GetFileSize64("C:\\Apps\\Probe\\extras\\extra.txt"), 300'000);
 }
 
 TEST_F(PackageTest, AFullDiskChangesNothingUntilThereIsRoom) {
@@ -291,7 +282,7 @@ TEST_F(PackageTest, AKilledRunIsUndoneOrFinishedByTheNext) {
     WriteSource("extra.txt", std::string(300'000, 'y'));
     Build();
     int undone = 0, finished = 0;
-    std::map<std::string, std::string> newVersion;
+    Machine newVersion;
     for (int delay = 0; finished < 3 && delay < 200'000; delay += 500) {
         const pid_t child = fork();
         if (child == 0) {

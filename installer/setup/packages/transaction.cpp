@@ -216,7 +216,9 @@ void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step)
         wanted.erase(first, last);
     };
     for (const auto& [digest, text] : sources.texts) write(digest, text);
-    for (const auto& [digest, file] : sources.files) write(digest, ReadWholeFile(file).value_or(""));
+    for (const auto& [digest, file] : sources.files) {
+        if (wanted.contains(digest)) write(digest, ReadWholeFile(file).value_or(""));
+    }
     for (const std::string& package : sources.packages) {
         ArchiveReader archive(package, "");
         while (const auto entry = archive.Next()) {

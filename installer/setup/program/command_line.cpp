@@ -42,7 +42,8 @@ CommandLine ParseCommandLine(const Texts& arguments) {
     }
     for (const auto& [mark, value] : valuedOptions) {
         for (const std::string& argument : arguments)
-            if ((line.*value).empty() && EqualNoCase(argument.substr(0, 3), mark)) line.*value = OptionValue(argument);
+            if ((line.*value).empty() && EqualNoCase(argument.substr(0, 3), mark))
+                line.*value = OptionValue(argument);
     }
     return line;
 }

@@ -2,13 +2,16 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <filesystem>
 
 #include "installer/builder/archive_writer.h"
 #include "installer/script/files.h"
 #include "installer/script/testing.h"
 #include "installer/setup/payload/payload.h"
 #include "installer/setup/program/command_line.h"
+#include "installer/setup/program/start_forms.h"
 #include "installer/setup/program/start_up.h"
+#include "platform/controls/dialog_faults.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/wait.h"
@@ -46,12 +49,6 @@ void WriteSetup(const std::vector<installer::testing::Line>& lines, const Parts&
     if (parts.package) WriteWholeFile(media + "setup.msi", "package");
 }
 
-std::string LogOf(const std::string& file) {
-    installer::testing::TestSetup reader;
-    reader.setup.logFile = file;
-    return reader.Log();
-}
-
 TEST(Setup, EndsWithItsOwnExitCodeForEachFault) {
     struct Case {
         Parts parts;
@@ -62,7 +59,7 @@ TEST(Setup, EndsWithItsOwnExitCodeForEachFault) {
     const Case cases[] = {
         {{}, {{"Terminate with Exit Code", {"42"}}}, 42, nullptr},
         {{}, {{"Comment", {"nothing"}}}, 0, nullptr},
-        {{}, {{"If", {"$NOTHING$", "0", "1"}}, {"End"}}, 314, nullptr},
+        {{}, {{"If", {"NOTHING", "=", "1"}}, {"End"}}, 314, nullptr},
         {{}, {{"Display Dialog", {"missing"}}}, RuntimeErrorExit, "Runtime error in install: "},
         {{.payload = false}, {}, NoPayloadExit, "For internal use only"},
         {{.resource = false}, {}, NoResourceExit, "Setup resource not found"},
@@ -87,31 +84,54 @@ TEST(Setup, EndsWithItsOwnExitCodeForEachFault) {
 
 TEST(Setup, ShowsItsPagesAndTellsInTheLogWhatHappened) {
     WriteSetup({{"Display Dialog", {"hello", "ANSWER", "TRUE"}},
-                {"If", {"ANSWER", "0", "NEXT"}},
+                {"If", {"ANSWER", "=", "NEXT"}},
                 {"Terminate with Exit Code", {"$CODE$"}},
                 {"End"}});
     ModalScript user;
     user.onDialog([](HWND page) { ClickControl(GetWindow(page, GW_CHILD)); });
     EXPECT_EQ(RunSetup(program, {"/L=C:\\Logs\\Setup.txt", "code=7"}), 7);
-    const std::string log = LogOf("C:\\Logs\\Setup.txt");
+    const std::string log = installer::testing::ReadTraceLog("C:\\Logs\\Setup.txt");
     EXPECT_THAT(log, HasSubstr("<Kiltervane>\r\n  <SetupSplash>\r\n    <StubData>"));
     EXPECT_THAT(log, HasSubstr("The script of \"Example\" has 4 statements."));
-    EXPECT_THAT(log, HasSubstr("  Exit code 7\r\n</Kiltervane>"));
+    EXPECT_THAT(log, HasSubstr("  The setup ends with exit code 7.\r\n"));
 }
 
 TEST(Setup, EndsAsAProcessWithTheWholeExitCode) {
     WriteSetup({{"Terminate with Exit Code", {"1603"}}});
+    setenv("LD_LIBRARY_PATH", std::getenv("SCANNING_MODULES"), 1);
+    using std::filesystem::perms;
+    std::filesystem::permissions(LinuxPath(program), perms::owner_all);
     PROCESS_INFORMATION process;
-    ASSERT_TRUE(CreateProcess(program.c_str(), "setup /s", nullptr, nullptr, FALSE, 0, nullptr, nullptr, nullptr, &process));
+    ASSERT_TRUE(CreateProcess(program.c_str(), "setup /s", nullptr, nullptr, FALSE, 0, nullptr, nullptr,
+                              nullptr, &process));
     WaitForSingleObject(process.hProcess, 20'000);
     DWORD exitCode = 0;
     GetExitCodeProcess(process.hProcess, &exitCode);
     EXPECT_EQ(exitCode, 1603U);
 }
 
+TEST(StartForms, ShowThePictureWithTheProgressBelow) {
+    std::string picture("BM\0\0\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\x90\1\0\0\x96\0\0\0\1\0\x18\0", 30);
+    picture.resize(54 + 400 * 150 * 3, '\0');
+    WriteWholeFile("C:\\setup.bmp", picture);
+    StartForms forms(Messages(), "C:\\setup.bmp");
+    forms.SetSteps(4);
+    forms.Advance();
+    RECT splash, preparing;
+    GetWindowRect(FindWindow("STATIC", nullptr), &splash);
+    GetWindowRect(forms.Window(), &preparing);
+    EXPECT_EQ(splash.right - splash.left, 400);
+    EXPECT_EQ(preparing.top, splash.bottom + 25);
+    EXPECT_EQ(preparing.left, splash.left + 250);
+    EXPECT_THAT(FindDialogFaults(forms.Window()), IsEmpty());
+    if (const char* folder = std::getenv("WIZARD_PICTURES"))
+        SaveWindowPicture(forms.Window(), std::string(folder) + "/preparing.png");
+}
+
 TEST(CommandLine, TakesOptionsAndVariables) {
-    const CommandLine line = ParseCommandLine({"/QN", "", "/L=C:\\Logs\\Setup.txt", "/l=second", "-P=D:\\Media",
-                                               "/m=/home/Anna/Setup", "MyVar=Some=Value", "-x=1", "URL=http://h/g=3"});
+    const CommandLine line =
+        ParseCommandLine({"/QN", "", "/L=C:\\Logs\\Setup.txt", "/l=second", "-P=D:\\Media",
+                          "/m=/home/Anna/Setup", "MyVar=Some=Value", "-x=1", "URL=http://h/g=3"});
     EXPECT_TRUE(line.silent);
     EXPECT_FALSE(line.updates);
     EXPECT_EQ(line.logFile, "c:\\logs\\setup.txt");

@@ -24,7 +24,8 @@ StartForms::StartForms(const Messages& messages, const std::string& picture) : s
         RECT above, own;
         GetWindowRect(splash_, &above);
         GetWindowRect(preparing_, &own);
-        const int x = std::min<int>(above.left + Width(above) / 2 + 50, GetSystemMetrics(SM_CXSCREEN) - 25 - Width(own));
+        const int x = std::min<int>(above.left + Width(above) / 2 + 50,
+                                    GetSystemMetrics(SM_CXSCREEN) - 25 - Width(own));
         const int y = std::min<int>(above.bottom + 25, GetSystemMetrics(SM_CYSCREEN) - 45 - Height(own));
         SetWindowPos(preparing_, 0, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
     }
@@ -45,7 +46,8 @@ HWND StartForms::ShowPicture(const std::string& file) {
     GetObject(picture_, sizeof size, &size);
     const int x = (GetSystemMetrics(SM_CXSCREEN) - size.bmWidth) / 2;
     const int y = (GetSystemMetrics(SM_CYSCREEN) - size.bmHeight) / 2;
-    const HWND splash = CreateWindow("STATIC", "", WS_POPUP | WS_VISIBLE | SS_BITMAP, x, y, size.bmWidth, size.bmHeight, 0, 0, 0, nullptr);
+    const HWND splash = CreateWindow("STATIC", "", WS_POPUP | WS_VISIBLE | SS_BITMAP, x, y, size.bmWidth,
+                                     size.bmHeight, 0, 0, 0, nullptr);
     SendMessage(splash, STM_SETIMAGE, IMAGE_BITMAP, picture_);
     UpdateWindow(splash);
     return splash;

@@ -64,8 +64,9 @@ class SetupRun {
         setup_.groupPolicyPath = line_.groupPolicyPath;
         setup_.selfExtractor = line_.selfExtractor;
         setup_.variables = line_.variables;
-        log_.SetFile(setup_.logFile);
         ForceFolder(setup_.temporaryFolder);
+        if (!setup_.logFile.empty()) ForceFolder(FolderOf(setup_.logFile));
+        log_.SetFile(setup_.logFile);
     }
 
     int Run() {
@@ -73,7 +74,8 @@ class SetupRun {
         const TraceSection all(log_, "", "Kiltervane");
         int exitCode = 0;
         try {
-            exitCode = Start();
+            Prepare();
+            exitCode = RunScript();
         } catch (const StartFault& fault) {
             exitCode = fault.exitCode;
             Tell(fault.message);
@@ -81,14 +83,16 @@ class SetupRun {
             exitCode = RuntimeErrorExit;
             Tell(messages_[Message::RuntimeError] + error.what());
         }
-        log_.WriteTraceLog("  Exit code " + std::to_string(exitCode));
+        log_.WriteTraceLog("  The setup ends with exit code " + std::to_string(exitCode) + ".");
+        const TraceSection section(log_, "  ", "CachedSupportDir");
+        folder_.reset();
         return exitCode;
     }
 
   private:
     // Behind the archive library's image, or in a file of its own.
     void LoadLanguages() {
-        const std::string& folder = setup_.ProgramFolder();
+        const std::string folder = setup_.ProgramFolder();
         char copy[MAX_PATH] = {};
         GetTempFileName(setup_.temporaryFolder.c_str(), "kze", 0, copy);
         messages_.LoadLanguageFile(CopyAppendedData(folder + "kze.lib", copy) ? copy : folder + "lang.loc");
@@ -98,34 +102,46 @@ class SetupRun {
     void Tell(const std::string& message) {
         log_.WriteTraceLog("  " + message);
         const HWND owner = forms_ ? forms_->Window() : 0;
-        if (!setup_.silent)
-            MessageBox(owner, message.c_str(), GetWizardCaption(payload_.product.title, false).c_str(), MB_ICONERROR);
+        if (!setup_.silent) MessageBox(owner, message.c_str(), Caption().c_str(), MB_ICONERROR);
         forms_.reset();
     }
 
-    int Start() {
-        std::optional<SupportFolder> folder;
-        {
-            const TraceSection section(log_, "  ", "SetupSplash");
-            if (line_.ShowsStart()) forms_ = std::make_unique<StartForms>(messages_, setup_.ProgramFolder() + "setup.bmp");
-            ReadScript();
-            folder.emplace(setup_.temporaryFolder);
-            setup_.supportFolder = folder->Path();
-            log_.WriteTraceLog("    The setup's data go to \"" + setup_.supportFolder + "\".");
-            ExtractResources();
-            CopyPackage();
-        }
-        return RunScript();
+    // Everything up to the first statement. Messages of this time belong to the forms that are shown
+    // meanwhile.
+    void Prepare() {
+        const TraceSection section(log_, "  ", "SetupSplash");
+        if (line_.ShowsStart())
+            forms_ = std::make_unique<StartForms>(messages_, setup_.ProgramFolder() + "setup.bmp");
+        ReadScript();
+        MakeSupportFolder();
+        ExtractResources();
+        CopyPackage();
+        LoadPages();
+        forms_.reset();
     }
 
     void ReadScript() {
-        const TraceSection section(log_, "    ", "StubData");
         const std::string copy = setup_.temporaryFolder + "kze.tmp";
-        if (!CopyAppendedData(setup_.program, copy)) throw StartFault{NoPayloadExit, "For internal use only"};
+        {
+            const TraceSection section(log_, "    ", "StubData");
+            if (!CopyAppendedData(setup_.program, copy))
+                throw StartFault{NoPayloadExit, "For internal use only"};
+        }
+        const TraceSection section(log_, "    ", "GlobalLists");
         const std::string text = ReadWholeFile(copy).value_or("");
         DeleteFile(copy.c_str());
-        payload_ = ReadPayload(text);
-        log_.WriteTraceLog("      The script of \"" + payload_.product.title + "\" has " + std::to_string(payload_.lists.names.size()) + " statements.");
+        Payload payload = ReadPayload(text);
+        product_ = std::move(payload.product);
+        script_.emplace(std::move(payload.lists));
+        log_.WriteTraceLog("      The script of \"" + product_.title + "\" has " +
+                           std::to_string(script_->Size()) + " statements.");
+    }
+
+    void MakeSupportFolder() {
+        const TraceSection section(log_, "    ", "SupportDir");
+        folder_.emplace(setup_.temporaryFolder);
+        setup_.supportFolder = folder_->Path();
+        log_.WriteTraceLog("      The setup's data go to \"" + setup_.supportFolder + "\".");
     }
 
     void ExtractResources() {
@@ -153,42 +169,50 @@ class SetupRun {
         if (!isThere) throw StartFault{NoPackageExit, messages_[Message::DatabaseNotFound]};
     }
 
-    int RunScript() {
-        const Script script(std::move(payload_.lists));
-        const AskUser ask = [&](const std::string& text, UINT style) {
-            return MessageBox(wizard_.Window(), text.c_str(), GetWizardCaption(payload_.product.title, false).c_str(), style);
-        };
-        SetupMedia media(messages_, payload_.product, progress_);
-        SetupPackages packages(progress_, log_, setup_.silent ? AskUser() : ask);
-        Engine engine(script, payload_.product, setup_, messages_, {wizard_, media, packages, progress_, log_});
-        LoadPages(engine);
-        forms_.reset();
-        const TraceSection section(log_, "  ", "RunScript");
-        return RunSetupScript(engine);
-    }
+    void LoadPages() {
+        const TraceSection section(log_, "    ", "Dialogs");
+        media_.emplace(messages_, product_, progress_);
+        packages_.emplace(
+            progress_, log_, setup_.silent ? AskUser() : [this](const std::string& text, UINT style) {
+                return MessageBox(wizard_.Window(), text.c_str(), Caption().c_str(), style);
+            });
+        engine_.emplace(*script_, product_, setup_, messages_,
+                        Host{wizard_, *media_, *packages_, progress_, log_});
 
-    void LoadPages(Engine& engine) {
-        const TraceSection section(log_, "  ", "Dialogs");
         std::vector<int> lines;
-        for (int line = 0; line < engine.script.Size(); ++line)
-            if (engine.script.Name(line) == "Display Dialog" && !engine.script.IsOff(line)) lines.push_back(line);
+        for (int line = 0; line < script_->Size(); ++line)
+            if (script_->Name(line) == "Display Dialog" && !script_->IsOff(line)) lines.push_back(line);
         if (forms_) forms_->SetSteps(static_cast<int>(lines.size()));
-        wizard_.InitDialogs(engine);
+        wizard_.InitDialogs(*engine_);
         for (const int line : lines) {
-            const std::string file = setup_.supportFolder + engine.script.Parameter(line, 1) + ".dfm";
-            wizard_.LoadDialog(std::to_string(line), file);
+            wizard_.LoadDialog(std::to_string(line),
+                               setup_.supportFolder + script_->Parameter(line, 1) + ".dfm");
             if (forms_) forms_->Advance();
         }
     }
+
+    int RunScript() {
+        const TraceSection section(log_, "  ", "RunScript");
+        return RunSetupScript(*engine_);
+    }
+
+    std::string Caption() const { return GetWizardCaption(product_.title, false); }
 
     const CommandLine line_;
     Setup setup_;
     Messages messages_;
     TraceLog log_;
     Progress progress_;
-    Payload payload_;
     SetupWizard wizard_;
     std::unique_ptr<StartForms> forms_;
+
+    // From the program and its data:
+    Product product_;
+    std::optional<Script> script_;
+    std::optional<SupportFolder> folder_;
+    std::optional<SetupMedia> media_;
+    std::optional<SetupPackages> packages_;
+    std::optional<Engine> engine_;
 };
 
 }  // namespace

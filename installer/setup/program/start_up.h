@@ -1,5 +1,5 @@
-// The whole life of one setup run: it reads the script behind the program, unpacks its data, loads the wizard's
-// pages, runs the script and tidies up.
+// The whole life of one setup run: it reads the script behind the program, unpacks its data, loads the
+// wizard's pages, runs the script and tidies up.
 #pragma once
 
 #include <string>

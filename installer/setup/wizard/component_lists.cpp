@@ -56,7 +56,8 @@ std::string CheckItemText(HWND list, int index) {
 }
 
 bool IsItemChecked(HWND list, int item) {
-    return SendMessage(list, LVM_GETITEMSTATE, static_cast<WPARAM>(item), LVIS_STATEIMAGEMASK) == stateChecked;
+    return SendMessage(list, LVM_GETITEMSTATE, static_cast<WPARAM>(item), LVIS_STATEIMAGEMASK) ==
+           stateChecked;
 }
 
 void FillComponentCheckList(HWND list, const Components& components) {
@@ -83,6 +84,10 @@ void ApplyCheckListToComponents(HWND list, Components& components) {
 }
 
 // --- Tree ---
+
+HANDLE NextTreeItem(HWND tree, WPARAM relation, HANDLE item) {
+    return static_cast<HANDLE>(SendMessage(tree, TVM_GETNEXTITEM, relation, item));
+}
 
 namespace {
 
@@ -112,13 +117,10 @@ HIMAGELIST ComponentPictures() {
     return pictures;
 }
 
-HTREEITEM Next(HWND tree, WPARAM relation, HTREEITEM item) {
-    return static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, relation, item));
-}
-
 HTREEITEM FindChild(HWND tree, HTREEITEM parent, const std::string& text) {
-    HTREEITEM item = parent == TVI_ROOT ? Next(tree, TVGN_ROOT, 0) : Next(tree, TVGN_CHILD, parent);
-    while (item && !EqualNoCase(TreeText(tree, item), text)) item = Next(tree, TVGN_NEXT, item);
+    HTREEITEM item =
+        parent == TVI_ROOT ? NextTreeItem(tree, TVGN_ROOT, 0) : NextTreeItem(tree, TVGN_CHILD, parent);
+    while (item && !EqualNoCase(TreeText(tree, item), text)) item = NextTreeItem(tree, TVGN_NEXT, item);
     return item;
 }
 
@@ -179,9 +181,9 @@ void FillComponentTree(HWND tree, const Components& components) {
         Send(tree, TVM_SETITEM, 0, item);
         SetPicture(tree, node, IsTrueText(component.state));
     }
-    for (HTREEITEM top = Next(tree, TVGN_ROOT, 0); top; top = Next(tree, TVGN_NEXT, top))
+    for (HTREEITEM top = NextTreeItem(tree, TVGN_ROOT, 0); top; top = NextTreeItem(tree, TVGN_NEXT, top))
         SendMessage(tree, TVM_EXPAND, TVE_EXPAND, top);
-    SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, Next(tree, TVGN_ROOT, 0));
+    SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, NextTreeItem(tree, TVGN_ROOT, 0));
 }
 
 std::string TreeText(HWND tree, HANDLE node) {
@@ -197,12 +199,12 @@ std::string TreeText(HWND tree, HANDLE node) {
 
 std::string TreePath(HWND tree, HANDLE item) {
     std::string path = TreeText(tree, item);
-    while ((item = Next(tree, TVGN_PARENT, item))) path = TreeText(tree, item) + "\\" + path;
+    while ((item = NextTreeItem(tree, TVGN_PARENT, item))) path = TreeText(tree, item) + "\\" + path;
     return path;
 }
 
 std::string SelectedComponent(HWND tree) {
-    const HTREEITEM item = Next(tree, TVGN_CARET, 0);
+    const HTREEITEM item = NextTreeItem(tree, TVGN_CARET, 0);
     return item ? TreePath(tree, item) : "";
 }
 
@@ -218,7 +220,8 @@ void SetComponentNodeState(HWND tree, HTREEITEM node, bool recurse, bool on, Com
         SetPicture(tree, node, on);
     }
     if (!recurse) return;
-    for (HTREEITEM child = Next(tree, TVGN_CHILD, node); child; child = Next(tree, TVGN_NEXT, child)) {
+    for (HTREEITEM child = NextTreeItem(tree, TVGN_CHILD, node); child;
+         child = NextTreeItem(tree, TVGN_NEXT, child)) {
         if (!components.IsComponentFixed(TreePath(tree, child)))
             SetComponentNodeState(tree, child, true, on, components);
     }
@@ -233,14 +236,15 @@ bool ShowComponentMenu(HWND tree, HANDLE node, POINT at, Components& components,
     AppendMenu(menu, MF_STRING, Entire, messages[firstText + 1].c_str());
     AppendMenu(menu, MF_SEPARATOR, 0, nullptr);
     AppendMenu(menu, MF_STRING, Unavailable, messages[firstText + 2].c_str());
-    const auto choice =
-        static_cast<UINT>(TrackPopupMenu(menu, TPM_RETURNCMD | TPM_RIGHTBUTTON, at.x, at.y, 0, tree, nullptr));
+    const auto choice = static_cast<UINT>(
+        TrackPopupMenu(menu, TPM_RETURNCMD | TPM_RIGHTBUTTON, at.x, at.y, 0, tree, nullptr));
     DestroyMenu(menu);
     if (!choice) return false;
 
     const bool on = choice != Unavailable;
     SetComponentNodeState(tree, node, choice != Alone, on, components);
-    while (on && (node = Next(tree, TVGN_PARENT, node))) SetComponentNodeState(tree, node, false, true, components);
+    while (on && (node = NextTreeItem(tree, TVGN_PARENT, node)))
+        SetComponentNodeState(tree, node, false, true, components);
     InvalidateRect(tree, nullptr, TRUE);
     return true;
 }

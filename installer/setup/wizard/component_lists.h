@@ -25,8 +25,9 @@ inline constexpr UINT componentClicked = WM_APP + 1;
 
 void PrepareComponentTree(HWND tree);
 void FillComponentTree(HWND tree, const Components& components);
-std::string SelectedComponent(HWND tree);  // empty: none
-std::string TreePath(HWND tree, HANDLE item);  // the texts from the root down, joined by "\"
+HANDLE NextTreeItem(HWND tree, WPARAM relation, HANDLE item);  // TVGN_...
+std::string SelectedComponent(HWND tree);                      // empty: none
+std::string TreePath(HWND tree, HANDLE item);                  // the texts from the root down, joined by "\"
 std::string TreeText(HWND tree, HANDLE item);
 
 // Asks for the choice of the component at the item, at a place on the screen. False: nothing was changed.

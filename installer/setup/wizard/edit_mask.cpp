@@ -46,7 +46,8 @@ std::string EditMask::Fit(std::string_view text) const {
     for (const char letter : text) {
         std::string signs;
         std::size_t next = place;
-        while (next < places_.size() && !places_[next].kind && places_[next].sign != letter) signs += places_[next++].sign;
+        while (next < places_.size() && !places_[next].kind && places_[next].sign != letter)
+            signs += places_[next++].sign;
         if (next == places_.size()) break;
         if (!places_[next].kind) {
             fitting += signs + letter;

@@ -1,5 +1,5 @@
-// What may be typed into a field, place by place: ">AAAA-9999;0;_" takes four letters or digits as capitals, a
-// dash and four digits.
+// What may be typed into a field, place by place: ">AAAA-9999;0;_" takes four letters or digits as capitals,
+// a dash and four digits.
 #pragma once
 
 #include <string>

@@ -71,10 +71,6 @@ void ListFiles(const PageControl& control, const std::string& folder) {
 
 // --- Tree ---
 
-HTREEITEM Next(HWND tree, WPARAM relation, HTREEITEM item) {
-    return static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, relation, item));
-}
-
 HTREEITEM AddFolder(HWND tree, HTREEITEM parent, const std::string& path) {
     std::string name = FileNameOf(path).empty() ? path : FileNameOf(path);
     TVINSERTSTRUCT insert;
@@ -93,24 +89,24 @@ std::string FolderOfItem(HWND tree, HTREEITEM item) {
 void ShowInTree(HWND tree, const std::string& folder) {
     SendMessage(tree, TVM_DELETEITEM, 0, TVI_ROOT);
     for (const std::string& drive : Drives()) AddFolder(tree, TVI_ROOT, drive);
-    HTREEITEM item = Next(tree, TVGN_ROOT, 0);
+    HTREEITEM item = NextTreeItem(tree, TVGN_ROOT, 0);
     for (const std::string& level : Ancestors(folder)) {
         while (item && !EqualNoCase(RemoveBackslash(FolderOfItem(tree, item)), RemoveBackslash(level)))
-            item = Next(tree, TVGN_NEXT, item);
+            item = NextTreeItem(tree, TVGN_NEXT, item);
         if (!item) return;
         OpenTreeFolder(tree, item);
         SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, item);
         if (EqualNoCase(level, folder)) break;
         SendMessage(tree, TVM_EXPAND, TVE_EXPAND, item);
-        item = Next(tree, TVGN_CHILD, item);
+        item = NextTreeItem(tree, TVGN_CHILD, item);
     }
-    SendMessage(tree, TVM_ENSUREVISIBLE, 0, Next(tree, TVGN_CARET, 0));
+    SendMessage(tree, TVM_ENSUREVISIBLE, 0, NextTreeItem(tree, TVGN_CARET, 0));
 }
 
 }  // namespace
 
 void OpenTreeFolder(HWND tree, HANDLE item) {
-    if (Next(tree, TVGN_CHILD, item)) return;
+    if (NextTreeItem(tree, TVGN_CHILD, item)) return;
     for (const std::string& folder : Subfolders(FolderOfItem(tree, item))) AddFolder(tree, item, folder);
 }
 
@@ -168,7 +164,8 @@ std::string ChosenPlace(const PageControl& control) {
         case Kind::Files: {
             const LRESULT index = SendMessage(window, LB_GETCURSEL, 0, 0);
             if (index < 0) return "";
-            std::string name(static_cast<std::size_t>(SendMessage(window, LB_GETTEXTLEN, index, 0)) + 1, '\0');
+            std::string name(static_cast<std::size_t>(SendMessage(window, LB_GETTEXTLEN, index, 0)) + 1,
+                             '\0');
             SendMessage(window, LB_GETTEXT, index, reinterpret_cast<LPARAM>(name.data()));
             return AddBackslash(folder) + name.c_str();
         }
@@ -176,7 +173,7 @@ std::string ChosenPlace(const PageControl& control) {
         case Kind::FolderCombo: return Selected(Ancestors(folder), SendMessage(window, CB_GETCURSEL, 0, 0));
         case Kind::Drives: return Selected(Drives(), SendMessage(window, CB_GETCURSEL, 0, 0));
         case Kind::FolderTree: {
-            const HTREEITEM item = Next(window, TVGN_CARET, 0);
+            const HTREEITEM item = NextTreeItem(window, TVGN_CARET, 0);
             return item ? FolderOfItem(window, item) : "";
         }
         default: return "";

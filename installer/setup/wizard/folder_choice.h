@@ -12,7 +12,7 @@ std::string NearestFolder(std::string path);  // the folder itself or the next o
 void ShowPlace(PageControl& control, const std::string& path);  // points it there, as far as that exists
 std::string ChosenPlace(const PageControl& control);            // empty: none
 
-void OpenListedFolder(PageControl& control);             // the one that was double-clicked
-void OpenTreeFolder(HWND tree, HANDLE item);             // fills in what is in it
+void OpenListedFolder(PageControl& control);  // the one that was double-clicked
+void OpenTreeFolder(HWND tree, HANDLE item);  // fills in what is in it
 
 }  // namespace installer

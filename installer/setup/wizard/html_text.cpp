@@ -25,7 +25,9 @@ bool IsBlank(char letter) {
 Tag ParseTag(std::string_view text) {
     Tag tag;
     std::size_t at = 0;
-    const auto skip = [&] { while (at < text.size() && IsBlank(text[at])) ++at; };
+    const auto skip = [&] {
+        while (at < text.size() && IsBlank(text[at])) ++at;
+    };
     while (at < text.size() && !IsBlank(text[at])) tag.name += static_cast<char>(std::tolower(text[at++]));
     if (tag.name.size() > 1 && tag.name.back() == '/') tag.name.pop_back();
     while (skip(), at < text.size()) {
@@ -40,8 +42,7 @@ Tag ParseTag(std::string_view text) {
         ++at;
         skip();
         const bool isQuoted = at < text.size() && (text[at] == '"' || text[at] == '\'');
-        const std::size_t close =
-            isQuoted ? text.find(text[at], at + 1) : text.find_first_of(" \t\r\n", at);
+        const std::size_t close = isQuoted ? text.find(text[at], at + 1) : text.find_first_of(" \t\r\n", at);
         const std::size_t start = at + isQuoted;
         tag.attributes[name] = text.substr(start, close == text.npos ? close : close - start);
         at = close == text.npos ? text.size() : close + isQuoted;
@@ -52,11 +53,12 @@ Tag ParseTag(std::string_view text) {
 // "&auml;" and so on: the names that texts of Western Europe use, and any number.
 std::string ParseEntity(std::string_view name) {
     static const std::map<std::string_view, const char*> names{
-        {"amp", "&"},     {"lt", "<"},     {"gt", ">"},     {"quot", "\""},  {"apos", "'"},   {"nbsp", "\u00A0"},
-        {"copy", "©"},    {"reg", "®"},    {"trade", "™"},  {"ndash", "–"},  {"mdash", "—"},  {"hellip", "…"},
-        {"auml", "ä"},    {"ouml", "ö"},   {"uuml", "ü"},   {"Auml", "Ä"},   {"Ouml", "Ö"},   {"Uuml", "Ü"},
-        {"szlig", "ß"},   {"eacute", "é"}, {"egrave", "è"}, {"agrave", "à"}, {"ccedil", "ç"}, {"bull", "•"},
-        {"laquo", "«"},   {"raquo", "»"},  {"euro", "€"},   {"bdquo", "„"},  {"ldquo", "“"},  {"rdquo", "”"},
+        {"amp", "&"},       {"lt", "<"},     {"gt", ">"},     {"quot", "\""}, {"apos", "'"},
+        {"nbsp", "\u00A0"}, {"copy", "©"},   {"reg", "®"},    {"trade", "™"}, {"ndash", "–"},
+        {"mdash", "—"},     {"hellip", "…"}, {"auml", "ä"},   {"ouml", "ö"},  {"uuml", "ü"},
+        {"Auml", "Ä"},      {"Ouml", "Ö"},   {"Uuml", "Ü"},   {"szlig", "ß"}, {"eacute", "é"},
+        {"egrave", "è"},    {"agrave", "à"}, {"ccedil", "ç"}, {"bull", "•"},  {"laquo", "«"},
+        {"raquo", "»"},     {"euro", "€"},   {"bdquo", "„"},  {"ldquo", "“"}, {"rdquo", "”"},
     };
     if (const auto found = names.find(name); found != names.end()) return found->second;
     if (!name.starts_with('#')) return "&" + std::string(name) + ";";
@@ -118,7 +120,10 @@ class Reader {
         Put(letter);
     }
     void Put(const std::string& letter) {
-        const char* escaped = letter == "&" ? "&amp;" : letter == "<" ? "&lt;" : letter == ">" ? "&gt;" : nullptr;
+        const char* escaped = letter == "&"   ? "&amp;"
+                              : letter == "<" ? "&lt;"
+                              : letter == ">" ? "&gt;"
+                                              : nullptr;
         block_.markup += escaped ? escaped : letter;
         length_ += static_cast<int>(letter.size());
     }
@@ -167,8 +172,8 @@ class Reader {
         } else if (plain == "pre") {
             EndBlock();
             preformatted_ = !closes;
-        } else if (plain == "p" || plain == "div" || plain == "tr" || plain == "table" || plain == "blockquote" ||
-                   plain == "body" || name == "/li" || plain == "center") {
+        } else if (plain == "p" || plain == "div" || plain == "tr" || plain == "table" ||
+                   plain == "blockquote" || plain == "body" || name == "/li" || plain == "center") {
             EndBlock();
         } else if (name == "td" || name == "th") {
             blank_ = true;
@@ -199,7 +204,8 @@ class Reader {
         OpenStyles();
     }
     void CloseStyles() {
-        for (auto style = styles_.rbegin(); style != styles_.rend(); ++style) block_.markup += "</" + *style + ">";
+        for (auto style = styles_.rbegin(); style != styles_.rend(); ++style)
+            block_.markup += "</" + *style + ">";
     }
     void OpenStyles() {
         for (const std::string& style : styles_) block_.markup += "<" + style + ">";

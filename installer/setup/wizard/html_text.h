@@ -16,8 +16,8 @@ struct HtmlLink {
 struct HtmlBlock {
     enum Kind { Paragraph, Item, Line };
     Kind kind = Paragraph;
-    int heading = 0;  // 1 to 6, 0: none
-    int indent = 0;   // levels
+    int heading = 0;     // 1 to 6, 0: none
+    int indent = 0;      // levels
     std::string mark;    // of an item: "•" or "3."
     std::string markup;  // for pango
     std::vector<HtmlLink> links;

@@ -55,7 +55,8 @@ class HtmlView : public Control {
             const HFONT font = fontFor(block.heading);
             TextLayout layout = LayOut(*FontOf(font), "");
             pango_layout_set_markup(layout.get(), ValidText(block.markup).c_str(), -1);
-            pango_layout_set_width(layout.get(), std::max(client().right - x - margin, LONG{40}) * PANGO_SCALE);
+            pango_layout_set_width(layout.get(),
+                                   std::max(client().right - x - margin, LONG{40}) * PANGO_SCALE);
             pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
             int height = 0;
             pango_layout_get_pixel_size(layout.get(), nullptr, &height);

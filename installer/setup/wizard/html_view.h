@@ -17,8 +17,8 @@ struct HtmlRefresh {
     std::string address;  // empty: the page stays
 };
 
-void LoadHtml(HWND view, const std::string& file);       // shows nothing when it can't be read
-void ShowHtmlText(HWND view, const std::string& text);   // plain text
+void LoadHtml(HWND view, const std::string& file);      // shows nothing when it can't be read
+void ShowHtmlText(HWND view, const std::string& text);  // plain text
 std::string HtmlFile(HWND view);
 std::string HtmlTitle(HWND view);
 std::string ClickedLink(HWND view);

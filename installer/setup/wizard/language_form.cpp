@@ -25,7 +25,8 @@ INT_PTR Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
         SetDlgItemText(dialog, IDOK, form.messages[ok].c_str());
         SetDlgItemText(dialog, IDCANCEL, form.messages[cancel].c_str());
         const auto send = [&](UINT request, WPARAM first, const std::string& text) {
-            return SendDlgItemMessage(dialog, LANGUAGE_LIST, request, first, reinterpret_cast<LPARAM>(text.c_str()));
+            return SendDlgItemMessage(dialog, LANGUAGE_LIST, request, first,
+                                      reinterpret_cast<LPARAM>(text.c_str()));
         };
         for (const std::string& language : form.languages) send(CB_ADDSTRING, 0, language);
         if (send(CB_SELECTSTRING, static_cast<WPARAM>(-1), form.chosen) < 0)
@@ -45,8 +46,8 @@ INT_PTR Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
 std::optional<std::string> AskForLanguage(const Messages& messages, const Texts& languages,
                                           const std::string& preselected) {
     LanguageForm form{messages, languages, preselected};
-    const INT_PTR answer = DialogBoxParam(GetModuleHandle(nullptr), MAKEINTRESOURCE(LANGUAGE_DIALOG), 0, Procedure,
-                                          reinterpret_cast<LPARAM>(&form));
+    const INT_PTR answer = DialogBoxParam(GetModuleHandle(nullptr), MAKEINTRESOURCE(LANGUAGE_DIALOG), 0,
+                                          Procedure, reinterpret_cast<LPARAM>(&form));
     if (answer != IDOK) return std::nullopt;
     return form.chosen;
 }

@@ -53,10 +53,13 @@ Page::~Page() {
 
 void Page::AddControl(PageObject object, PageControl* parent) {
     const PageControlClass* type = FindControlClass(object.className);
-    if (!type) throw std::runtime_error("The page \"" + name_ + "\" has a control of the unknown class \"" + object.className + "\".");
+    if (!type)
+        throw std::runtime_error("The page \"" + name_ + "\" has a control of the unknown class \"" +
+                                 object.className + "\".");
     constexpr int firstId = 1000;
     std::vector<PageObject> children = std::exchange(object.children, {});
-    PageControl& control = controls_.emplace_back(PageControl{.type = *type, .object = std::move(object), .parent = parent});
+    PageControl& control =
+        controls_.emplace_back(PageControl{.type = *type, .object = std::move(object), .parent = parent});
     control.id = control.object.IsTrue("Default")  ? IDOK
                  : control.object.IsTrue("Cancel") ? IDCANCEL
                                                    : firstId + static_cast<int>(controls_.size());
@@ -73,7 +76,8 @@ void Page::BindHandlers(PageControl& control) {
         for (const char* event : events) name = control.object.Text(event, name);
         const PageHandler* handler = FindPageHandler(name);
         if (!name.empty() && !handler)
-            throw std::runtime_error("The page \"" + name_ + "\" names the unknown handler \"" + name + "\".");
+            throw std::runtime_error("The page \"" + name_ + "\" names the unknown handler \"" + name +
+                                     "\".");
         return handler;
     };
     control.onChange = choose(control.type.onChange, {"OnChange", "OnClickCheck"});
@@ -112,7 +116,8 @@ INT_PTR Page::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_NOTIFY: TakeNotification(*reinterpret_cast<const NMHDR*>(lParam)); return TRUE;
         case WM_HSCROLL:
         case WM_VSCROLL:
-            if (PageControl* control = ControlOf(static_cast<HWND>(lParam))) Raise(control->onChange, *control);
+            if (PageControl* control = ControlOf(static_cast<HWND>(lParam)))
+                Raise(control->onChange, *control);
             return TRUE;
         case WM_CONTEXTMENU:
             if (PageControl* control = ControlOf(static_cast<HWND>(wParam)); control && lParam == -1) {
@@ -135,8 +140,7 @@ INT_PTR Page::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_TIMER: Refresh(); return TRUE;
         case WM_SYSCOMMAND: return (wParam & 0xFFF0) == SC_MINIMIZE && onMinimize && onMinimize();
         case WM_CLOSE:  // only an answer closes a page
-            ShowWindow(form_.window, SW_RESTORE);
-            SetForegroundWindow(form_.window);
+            if (onClose) onClose();
             return TRUE;
         default: return FALSE;
     }
@@ -214,7 +218,9 @@ void Page::OpenSheet(PageControl& tabs) {
 
 void Page::Raise(const PageHandler* handler, PageControl& control) {
     if (building_ || inert_ || !handler || !handler->run) return;
+    const PageControl* before = std::exchange(active_, &control);
     handler->run(*this, control);
+    active_ = before;
     RunRules();
 }
 
@@ -228,6 +234,15 @@ void Page::Prepare() {
     RememberDefaultFolder();
 }
 
+void Page::FocusFirst() {
+    const HWND first = GetNextDlgTabItem(form_.window, 0, FALSE);
+    SendMessage(form_.window, WM_NEXTDLGCTL, first, TRUE);
+    const PageControl* control = ControlOf(first);
+    const bool isDocument =
+        control && (control->type.kind == Kind::Memo || control->type.kind == Kind::RichText);
+    if (isDocument) SendMessage(first, EM_SETSEL, 0, 0);  // to be read, not replaced
+}
+
 void Page::Answer(int result, const std::string& button) {
     result_ = result;
     button_ = button;
@@ -235,7 +250,8 @@ void Page::Answer(int result, const std::string& button) {
 
 PageAnswer Page::WaitForAnswer() {
     if (!TurnDialogMessages(form_.window, [&] { return result_ != 0; })) {
-        const std::string reason = "There is no screen to show the page \"" + name_ + "\" on: the setup is cancelled. \"/s\" installs without questions.";
+        const std::string reason = "There is no screen to show the page \"" + name_ +
+                                   "\" on: the setup is cancelled. \"/s\" installs without questions.";
         engine.host.log.WriteTraceLog("      " + reason);
         std::fprintf(stderr, "%s\n", reason.c_str());
     }
@@ -265,7 +281,8 @@ void Page::Write(const PageControl& control, const std::string& value) {
 void Page::FocusNext(const PageControl& control) {
     const int next = control.object.Number("TabOrder") + 1;
     for (const PageControl& each : controls_)
-        if (each.parent == control.parent && each.object.Number("TabOrder", -1) == next) SetFocus(each.window);
+        if (each.parent == control.parent && each.object.Number("TabOrder", -1) == next)
+            SetFocus(each.window);
 }
 
 // --- Rules ---

@@ -1,7 +1,7 @@
 // One page of the wizard: a form file's controls as windows, their texts and events, and the user's answer.
 //
-// Controls are bound to the script's variables by their Hint. What a click on a control does, and what a static
-// text tells, stands in its Tag (page_handlers.cpp, page_texts.cpp).
+// Controls are bound to the script's variables by their Hint. What a click on a control does, and what a
+// static text tells, stands in its Tag (page_handlers.cpp, page_build.cpp).
 #pragma once
 
 #include <deque>
@@ -23,7 +23,7 @@ class Page;
 struct PageControl;
 
 struct PageHandler {
-    const char* name;                         // as page files say it
+    const char* name;                               // as page files say it
     void (*run)(Page& page, PageControl& control);  // null: what the page does by itself
 };
 const PageHandler* FindPageHandler(std::string_view name);
@@ -45,7 +45,8 @@ struct PageControl {
 
 class Page {
   public:
-    // Throws std::runtime_error for a file that can't be read, or names controls or handlers that aren't there.
+    // Throws std::runtime_error for a file that can't be read, or names controls or handlers that aren't
+    // there.
     Page(const std::string& file, Engine& engine);
     ~Page();
     Page(const Page&) = delete;
@@ -55,13 +56,15 @@ class Page {
 
     // --- What the wizard does with it ---
 
-    void Build();               // refreshes all controls from the variables
-    void ShowProgress();        // what the engine's progress says now
+    void Build();         // refreshes all controls from the variables
+    void ShowProgress();  // what the engine's progress says now
     void ShowTitle();
-    void MakeInert();           // it no longer writes variables
+    void MakeInert();            // it no longer writes variables
     PageAnswer WaitForAnswer();  // handles messages until the user has chosen
-    void Prepare();             // before each display: it waits for an answer again
+    void Prepare();              // before each display: it waits for an answer again
+    void FocusFirst();
     std::function<bool()> onMinimize{};  // true: hidden in another way
+    std::function<void()> onClose{};     // the user would like it to close
 
     // --- For its handlers ---
 
@@ -106,6 +109,7 @@ class Page {
 
     // page_windows.cpp
     void CreateForm();
+    std::vector<PageControl*> InCreationOrder(PageControl* parent);
     void CreateControl(PageControl& control);
     void Fill(PageControl& control);
     POINT PlaceOf(const PageControl& control) const;
@@ -136,7 +140,8 @@ class Page {
 
     bool building_ = true;  // no handler runs
     bool inert_ = false;
-    int result_ = 0;  // 0: none yet
+    const PageControl* active_ = nullptr;  // whose event is being handled
+    int result_ = 0;                       // 0: none yet
     std::string button_;
     PageControl* cancelled_ = nullptr;  // disabled since the user cancelled
     std::string defaultFolder_;         // TARGETDIR when the page appeared ...

@@ -68,8 +68,9 @@ void Page::ShowCaption(PageControl& control) {
 }
 
 void Page::BuildControl(PageControl& control) {
-    const std::string value =
-        control.Variable().empty() ? std::string(undefined) : engine.variables.GetVariableOrMarker(control.Variable());
+    const std::string value = control.Variable().empty()
+                                  ? std::string(undefined)
+                                  : engine.variables.GetVariableOrMarker(control.Variable());
     const bool isBound = value != undefined;
     switch (control.type.kind) {
         case Kind::Memo:
@@ -93,7 +94,8 @@ void Page::BuildControl(PageControl& control) {
         case Kind::FolderTree:
         case Kind::FolderCombo:
         case Kind::Drives:
-            return ShowPlace(control, isBound && !value.empty() ? value : engine.variables.GetVariable("TARGETDIR"));
+            return ShowPlace(control,
+                             isBound && !value.empty() ? value : engine.variables.GetVariable("TARGETDIR"));
         default: break;
     }
     if (isBound) ShowValue(control, value);
@@ -168,7 +170,9 @@ void Page::ShowStaticTexts() {
         if (control.type.kind != Kind::StaticText) continue;
         std::string text;
         switch (control.Tag()) {
-            case Description: text = ExpandNewlines(components.GetComponentDescription(selectedComponent)); break;
+            case Description:
+                text = ExpandNewlines(components.GetComponentDescription(selectedComponent));
+                break;
             case ComponentSize:
                 if (!selectedComponent.empty()) text = size(components.GetComponentSize(selectedComponent));
                 break;
@@ -189,7 +193,8 @@ void Page::ShowStaticTexts() {
 void Page::ShowProgress() {
     const Progress::Values values = engine.host.progress.Get();
     const std::int64_t range = std::max<std::int64_t>(values.maximum - values.minimum, 1);
-    const std::int64_t percent = std::clamp<std::int64_t>((values.position - values.minimum) * 100 / range, 0, 100);
+    const std::int64_t percent =
+        std::clamp<std::int64_t>((values.position - values.minimum) * 100 / range, 0, 100);
     for (PageControl& control : controls_) {
         if (control.Tag() != ProgressWords) continue;
         if (control.type.kind == Kind::StaticText && WindowText(control.window) != values.text) {
@@ -221,7 +226,8 @@ void Page::SetBrowsedFolder(const std::string& folder) {
     if (folder.empty()) text.clear();
     constexpr int folderEdit = 2;
     for (PageControl& control : controls_)
-        if (control.type.kind == Kind::Edit && control.Tag() == folderEdit) SetProperty(control, "Text", text);
+        if (control.type.kind == Kind::Edit && control.Tag() == folderEdit)
+            SetProperty(control, "Text", text);
     ShowStaticTexts();
 }
 
@@ -235,7 +241,7 @@ void Page::RefreshBoundControls() {
     constexpr int follows = 100;
     const bool wasBuilding = std::exchange(building_, true);
     for (PageControl& control : controls_)
-        if (control.Tag() == follows) BuildControl(control);
+        if (control.Tag() == follows && &control != active_) BuildControl(control);
     building_ = wasBuilding;
 }
 

@@ -195,7 +195,8 @@ class PageBytes {
     explicit PageBytes(std::string_view bytes) : bytes_(bytes) {}
 
     PageObject ReadObject(int depth = 0) {
-        if (depth > deepest) throw std::runtime_error("The page file has too many controls inside each other.");
+        if (depth > deepest)
+            throw std::runtime_error("The page file has too many controls inside each other.");
         if ((Peek() & 0xF0) == 0xF0) {
             const int flags = static_cast<int>(Number(1)) & 0xF;
             constexpr int hasPosition = 2;
@@ -325,9 +326,6 @@ int PageObject::Number(std::string_view property, int otherwise) const {
 }
 bool PageObject::IsTrue(std::string_view property, bool otherwise) const {
     return EqualNoCase(Text(property, otherwise ? "True" : "False"), "True");
-}
-bool PageObject::SetHolds(std::string_view property, std::string_view element) const {
-    return Text(property).find(element) != std::string::npos;
 }
 
 }  // namespace installer

@@ -20,7 +20,6 @@ struct PageObject {
     std::string Text(std::string_view property, std::string_view otherwise = "") const;
     int Number(std::string_view property, int otherwise = 0) const;
     bool IsTrue(std::string_view property, bool otherwise = false) const;
-    bool SetHolds(std::string_view property, std::string_view element) const;
 };
 
 // Both forms: text ("object Welcome: TForm ...") and binary ("TPF0"). Throws std::runtime_error.

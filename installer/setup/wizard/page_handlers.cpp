@@ -125,7 +125,8 @@ void WritePlace(Page& page, PageControl& control) {
 
 void SelectCheckItem(Page& page, PageControl& list) {
     const LRESULT item = SendMessage(list.window, LVM_GETNEXTITEM, static_cast<WPARAM>(-1), LVNI_SELECTED);
-    if (list.Tag() == 1 && item >= 0) page.selectedComponent = CheckItemText(list.window, static_cast<int>(item));
+    if (list.Tag() == 1 && item >= 0)
+        page.selectedComponent = CheckItemText(list.window, static_cast<int>(item));
     page.ShowStaticTexts();
 }
 
@@ -142,7 +143,7 @@ void ChangeChecks(Page& page, PageControl& list) {
 }
 
 HTREEITEM SelectedNode(const PageControl& tree) {
-    return static_cast<HTREEITEM>(SendMessage(tree.window, TVM_GETNEXTITEM, TVGN_CARET, 0));
+    return NextTreeItem(tree.window, TVGN_CARET, 0);
 }
 
 void SelectNode(Page& page, PageControl& tree) {
@@ -211,7 +212,8 @@ constexpr PageHandler handlers[] = {
 }  // namespace
 
 const PageHandler* FindPageHandler(std::string_view name) {
-    const auto found = std::ranges::find_if(handlers, [&](const auto& each) { return EqualNoCase(each.name, name); });
+    const auto found =
+        std::ranges::find_if(handlers, [&](const auto& each) { return EqualNoCase(each.name, name); });
     return found == std::end(handlers) ? nullptr : found;
 }
 
@@ -247,7 +249,8 @@ void Page::FollowLink(PageControl& view) {
     const std::size_t scheme = link.find(':');
     const bool isLocal = scheme == link.npos || scheme < 2 || FindText(link, "FILE:", true) != link.npos;
     if (!isLocal) {
-        const bool isOpened = EqualNoCase(link.substr(0, scheme), "http") || EqualNoCase(link.substr(0, scheme), "https") ||
+        const bool isOpened = EqualNoCase(link.substr(0, scheme), "http") ||
+                              EqualNoCase(link.substr(0, scheme), "https") ||
                               EqualNoCase(link.substr(0, scheme), "mailto");
         if (isOpened) ShellExecute(form_.window, "open", link.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
         return;

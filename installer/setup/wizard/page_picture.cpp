@@ -34,14 +34,15 @@ PageBitmap ReadBitmap(std::string_view data) {
                          header.biWidth > 0 && header.biWidth <= largestSide && height > 0 &&
                          height <= largestSide && header.biBitCount <= 32 && header.biClrUsed <= mostColors;
     const std::size_t rowSize = (std::size_t(header.biWidth) * header.biBitCount + 31) / 32 * 4;
-    if (!isUsual || file.bfOffBits > data.size() || data.size() - file.bfOffBits < rowSize * height) return {};
+    if (!isUsual || file.bfOffBits > data.size() || data.size() - file.bfOffBits < rowSize * height)
+        return {};
 
     PageBitmap bitmap{.info = std::vector<std::byte>(sizeof header + mostColors * sizeof(RGBQUAD)),
                       .rows = data.substr(file.bfOffBits),
                       .width = header.biWidth,
                       .height = height};
-    const std::size_t described = std::min<std::size_t>(file.bfOffBits - std::min<std::size_t>(
-                                                            file.bfOffBits, sizeof file), bitmap.info.size());
+    const std::size_t described = std::min<std::size_t>(
+        file.bfOffBits - std::min<std::size_t>(file.bfOffBits, sizeof file), bitmap.info.size());
     std::memcpy(bitmap.info.data(), data.data() + sizeof file, described);
     return bitmap;
 }

@@ -1,5 +1,5 @@
-// Properties of controls by their names: those that change while a page is shown live in the windows, the others
-// in what the page file says.
+// Properties of controls by their names: those that change while a page is shown live in the windows, the
+// others in what the page file says.
 #include <algorithm>
 
 #include "installer/script/texts.h"
@@ -24,7 +24,8 @@ std::optional<std::string> ReadText(const PageControl& control) {
 }
 void WriteText(PageControl& control, const std::string& value) {
     if (control.type.kind == Kind::Combo) {
-        const LRESULT item = Send(control, CB_FINDSTRINGEXACT, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(value.c_str()));
+        const LRESULT item = Send(control, CB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
+                                  reinterpret_cast<LPARAM>(value.c_str()));
         Send(control, CB_SETCURSEL, static_cast<WPARAM>(item));
         if (item >= 0) return;
     }
@@ -47,7 +48,8 @@ std::optional<std::string> ReadPosition(const PageControl& control) {
 void WritePosition(PageControl& control, const std::string& value) {
     const std::int64_t position = ParseNumber(value).value_or(control.type.kind == Kind::Progress ? 100 : 0);
     if (control.type.kind == Kind::Track) Send(control, TBM_SETPOS, TRUE, position);
-    if (control.type.kind == Kind::Progress) Send(control, PBM_SETPOS, static_cast<WPARAM>(std::max<std::int64_t>(position, 0)));
+    if (control.type.kind == Kind::Progress)
+        Send(control, PBM_SETPOS, static_cast<WPARAM>(std::max<std::int64_t>(position, 0)));
 }
 
 std::optional<std::string> ReadIndex(const PageControl& control) {
@@ -72,15 +74,16 @@ struct LiveProperty {
     void (*write)(PageControl&, const std::string&);
 };
 constexpr LiveProperty liveProperties[] = {
-    {"Caption", ReadText, WriteText},       {"Text", ReadText, WriteText},
-    {"Checked", ReadChecked, WriteChecked}, {"Position", ReadPosition, WritePosition},
+    {"Caption", ReadText, WriteText},          {"Text", ReadText, WriteText},
+    {"Checked", ReadChecked, WriteChecked},    {"Position", ReadPosition, WritePosition},
     {"Progress", ReadPosition, WritePosition}, {"ItemIndex", ReadIndex, WriteIndex},
-    {"Directory", ReadPlace, ShowPlace},    {"FileName", ReadPlace, ShowPlace},
+    {"Directory", ReadPlace, ShowPlace},       {"FileName", ReadPlace, ShowPlace},
     {"Folder", ReadPlace, ShowPlace},
 };
 
 const LiveProperty* FindLive(const PageControl& control, std::string_view name) {
-    const auto found = std::ranges::find_if(liveProperties, [&](const auto& each) { return EqualNoCase(each.name, name); });
+    const auto found =
+        std::ranges::find_if(liveProperties, [&](const auto& each) { return EqualNoCase(each.name, name); });
     const bool isThere = found != std::end(liveProperties) && control.window && found->read(control);
     return isThere ? found : nullptr;
 }

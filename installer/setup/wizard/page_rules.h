@@ -1,4 +1,5 @@
-// The rules of a page, which change one control by what another one holds. A line each, in the page's side file:
+// The rules of a page, which change one control by what another one holds. A line each, in the page's side
+// file:
 //
 //     IF (Accept.Checked = True)  THEN  Next.Enabled := True;
 #pragma once

@@ -21,11 +21,11 @@ struct NamedColor {
     COLORREF color;
 };
 constexpr NamedColor colors[] = {
-    {"clBlack", RGB(0, 0, 0)},      {"clWhite", RGB(255, 255, 255)}, {"clGray", RGB(128, 128, 128)},
-    {"clSilver", RGB(192, 192, 192)}, {"clRed", RGB(255, 0, 0)},     {"clMaroon", RGB(128, 0, 0)},
-    {"clGreen", RGB(0, 128, 0)},    {"clLime", RGB(0, 255, 0)},      {"clBlue", RGB(0, 0, 255)},
-    {"clNavy", RGB(0, 0, 128)},     {"clYellow", RGB(255, 255, 0)},  {"clOlive", RGB(128, 128, 0)},
-    {"clAqua", RGB(0, 255, 255)},   {"clTeal", RGB(0, 128, 128)},    {"clFuchsia", RGB(255, 0, 255)},
+    {"clBlack", RGB(0, 0, 0)},        {"clWhite", RGB(255, 255, 255)}, {"clGray", RGB(128, 128, 128)},
+    {"clSilver", RGB(192, 192, 192)}, {"clRed", RGB(255, 0, 0)},       {"clMaroon", RGB(128, 0, 0)},
+    {"clGreen", RGB(0, 128, 0)},      {"clLime", RGB(0, 255, 0)},      {"clBlue", RGB(0, 0, 255)},
+    {"clNavy", RGB(0, 0, 128)},       {"clYellow", RGB(255, 255, 0)},  {"clOlive", RGB(128, 128, 0)},
+    {"clAqua", RGB(0, 255, 255)},     {"clTeal", RGB(0, 128, 128)},    {"clFuchsia", RGB(255, 0, 255)},
     {"clPurple", RGB(128, 0, 128)},
 };
 struct SystemColor {
@@ -33,10 +33,17 @@ struct SystemColor {
     int index;
 };
 constexpr SystemColor systemColors[] = {
-    {"clBtnFace", COLOR_BTNFACE},       {"clWindow", COLOR_WINDOW},         {"clWindowText", COLOR_WINDOWTEXT},
-    {"clBtnText", COLOR_BTNTEXT},       {"clBtnShadow", COLOR_BTNSHADOW},   {"clGrayText", COLOR_GRAYTEXT},
-    {"clHighlight", COLOR_HIGHLIGHT},   {"clHighlightText", COLOR_HIGHLIGHTTEXT}, {"clInfoBk", COLOR_INFOBK},
-    {"clBtnHighlight", COLOR_BTNHIGHLIGHT}, {"clActiveCaption", COLOR_ACTIVECAPTION},
+    {"clBtnFace", COLOR_BTNFACE},
+    {"clWindow", COLOR_WINDOW},
+    {"clWindowText", COLOR_WINDOWTEXT},
+    {"clBtnText", COLOR_BTNTEXT},
+    {"clBtnShadow", COLOR_BTNSHADOW},
+    {"clGrayText", COLOR_GRAYTEXT},
+    {"clHighlight", COLOR_HIGHLIGHT},
+    {"clHighlightText", COLOR_HIGHLIGHTTEXT},
+    {"clInfoBk", COLOR_INFOBK},
+    {"clBtnHighlight", COLOR_BTNHIGHLIGHT},
+    {"clActiveCaption", COLOR_ACTIVECAPTION},
 };
 
 // "clWhite", "$00BBGGRR" or a number.
@@ -96,24 +103,8 @@ void Page::CreateForm() {
     AdjustWindowRectEx(&place, form.style, FALSE, form.exStyle);
     SetWindowPos(form_.window, 0, 0, 0, Width(place), Height(place), SWP_NOMOVE | SWP_NOZORDER);
 
-    // What is made first lies above what comes later, and Tab goes the same way: what is inside a panel has to
-    // come before the panel.
-    std::vector<PageControl*> order;
-    const std::function<void(PageControl*)> collect = [&](PageControl* parent) {
-        std::vector<PageControl*> inside;
-        for (PageControl& control : controls_)
-            if (control.parent == parent) inside.push_back(&control);
-        std::ranges::stable_sort(inside, {}, [](const PageControl* control) {
-            return control->object.Number("TabOrder", 1000);
-        });
-        for (PageControl* control : inside) {
-            collect(control);
-            order.push_back(control);
-        }
-    };
-    collect(&form_);
     const PageControl* before = nullptr;
-    for (PageControl* control : order) {
+    for (PageControl* control : InCreationOrder(&form_)) {
         CreateControl(*control);
         const bool continuesGroup = before && before->type.kind == Kind::Radio &&
                                     control->type.kind == Kind::Radio && before->parent == control->parent;
@@ -124,6 +115,24 @@ void Page::CreateForm() {
     }
     if (GetDlgItem(form_.window, IDOK)) SendMessage(form_.window, DM_SETDEFID, IDOK, 0);
     for (PageControl& control : controls_) ShowControl(control);
+}
+
+// What is made first lies above what comes later, and Tab goes the same way: what is inside a panel has to
+// come before the panel.
+std::vector<PageControl*> Page::InCreationOrder(PageControl* parent) {
+    std::vector<PageControl*> inside;
+    for (PageControl& control : controls_)
+        if (control.parent == parent) inside.push_back(&control);
+    constexpr int last = 1000;
+    std::ranges::stable_sort(
+        inside, {}, [](const PageControl* control) { return control->object.Number("TabOrder", last); });
+
+    std::vector<PageControl*> order;
+    for (PageControl* control : inside) {
+        std::ranges::copy(InCreationOrder(control), std::back_inserter(order));
+        order.push_back(control);
+    }
+    return order;
 }
 
 void Page::CreateControl(PageControl& control) {
@@ -176,6 +185,18 @@ void Page::Fill(PageControl& control) {
             SetProperty(control, "Position", object.Text("Position", object.Text("Progress", "0")));
             break;
         }
+        case Kind::Tabs:
+            for (const PageControl& sheet : controls_) {
+                if (sheet.parent != &control) continue;
+                std::string title = sheet.object.Text("Caption");
+                TCITEM tab;
+                tab.mask = TCIF_TEXT;
+                tab.pszText = title.data();
+                const LRESULT index = send(TCM_GETITEMCOUNT, 0, 0);
+                send(TCM_INSERTITEM, static_cast<WPARAM>(index), reinterpret_cast<LPARAM>(&tab));
+                if (IsOpen(sheet)) send(TCM_SETCURSEL, static_cast<WPARAM>(index), 0);
+            }
+            break;
         case Kind::CheckList: PrepareCheckList(control.window); break;
         case Kind::Tree: PrepareComponentTree(control.window); break;
         default: break;
@@ -183,10 +204,12 @@ void Page::Fill(PageControl& control) {
 }
 
 POINT Page::PlaceOf(const PageControl& control) const {
-    POINT at{control.object.Number("Left"), control.object.Number("Top")};
-    for (const PageControl* parent = control.parent; parent && parent != &form_; parent = parent->parent) {
-        at.x += parent->object.Number("Left");
-        at.y += parent->object.Number("Top");
+    constexpr POINT sheet{4, 24};  // inside its tabs
+    POINT at;
+    for (const PageControl* each = &control; each != &form_; each = each->parent) {
+        const bool isSheet = each->type.kind == Kind::Sheet;
+        at.x += isSheet ? sheet.x : each->object.Number("Left");
+        at.y += isSheet ? sheet.y : each->object.Number("Top");
     }
     return at;
 }
@@ -214,7 +237,8 @@ bool Page::IsOpen(const PageControl& sheet) const {
 void Page::FitLabel(PageControl& control) const {
     const PageObject& object = control.object;
     const bool fits = control.type.kind == Kind::Label || control.type.kind == Kind::StaticText;
-    if (!fits || !object.IsTrue("AutoSize", true) || object.Text("Alignment", "taLeftJustify") != "taLeftJustify")
+    if (!fits || !object.IsTrue("AutoSize", true) ||
+        object.Text("Alignment", "taLeftJustify") != "taLeftJustify")
         return;
     const HDC dc = GetDC(control.window);
     SelectObject(dc, static_cast<HGDIOBJ>(SendMessage(control.window, WM_GETFONT, 0, 0)));
@@ -222,32 +246,31 @@ void Page::FitLabel(PageControl& control) const {
     const bool wraps = object.IsTrue("WordWrap");
     DrawText(dc, WindowText(control.window).c_str(), -1, &place, DT_CALCRECT | (wraps ? DT_WORDBREAK : 0));
     ReleaseDC(control.window, dc);
-    SetWindowPos(control.window, 0, 0, 0, wraps ? object.Number("Width", 75) : Width(place) + 1, Height(place),
-                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    SetWindowPos(control.window, 0, 0, 0, wraps ? object.Number("Width", 75) : Width(place) + 1,
+                 Height(place), SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 // --- Fonts and colours ---
 
+// What a control doesn't say about its font is as around it.
 HFONT Page::FontOf(const PageControl& control) {
-    const PageControl* owner = &control;  // of the font: the next one around that has its own
-    const auto hasFont = [](const PageControl& each) {
-        const auto found = each.object.properties.lower_bound("Font.");
-        return found != each.object.properties.end() && ToLower(found->first).starts_with("font.");
+    const auto ownerOf = [&](std::string_view property) -> const PageObject& {
+        const PageControl* owner = &control;
+        while (owner != &form_ && !owner->object.properties.contains(property)) owner = owner->parent;
+        return owner->object;
     };
-    while (owner != &form_ && !hasFont(*owner)) owner = owner->parent;
-    const PageObject& object = owner->object;
-
+    const std::string style = ownerOf("Font.Style").Text("Font.Style");
     LOGFONT font;
     constexpr int pixelsPerInch = 96, pointsPerInch = 72;
-    const int points = object.Number("Font.Size", 0);
-    font.lfHeight = points ? -points * pixelsPerInch / pointsPerInch : object.Number("Font.Height", -11);
-    font.lfWeight = object.SetHolds("Font.Style", "fsBold") ? FW_BOLD : FW_NORMAL;
-    font.lfItalic = object.SetHolds("Font.Style", "fsItalic");
-    font.lfUnderline = object.SetHolds("Font.Style", "fsUnderline");
+    const int points = control.object.Number("Font.Size");
+    font.lfHeight =
+        points ? -points * pixelsPerInch / pointsPerInch : ownerOf("Font.Height").Number("Font.Height", -11);
+    font.lfWeight = style.find("fsBold") == style.npos ? FW_NORMAL : FW_BOLD;
+    font.lfItalic = style.find("fsItalic") != style.npos;
+    font.lfUnderline = style.find("fsUnderline") != style.npos;
     font.lfCharSet = DEFAULT_CHARSET;
-    CopyText(object.Text("Font.Name", "MS Shell Dlg"), font.lfFaceName, LF_FACESIZE);
-    const std::string key = std::to_string(font.lfHeight) + font.lfFaceName + object.Text("Font.Style");
-    HFONT& made = fonts_[key];
+    CopyText(ownerOf("Font.Name").Text("Font.Name", "MS Shell Dlg"), font.lfFaceName, LF_FACESIZE);
+    HFONT& made = fonts_[std::to_string(font.lfHeight) + font.lfFaceName + style];
     if (!made) made = CreateFontIndirect(&font);
     return made;
 }
@@ -306,11 +329,12 @@ void Page::Draw(const DRAWITEMSTRUCT& item) {
             const COLORREF fill = ParseColor(object, "Brush.Color", GetSysColor(COLOR_WINDOW));
             const bool isClear = object.Text("Pen.Style") == "psClear";
             const std::string shape = object.Text("Shape", "stRectangle");
-            const bool isRound = shape == "stCircle" || shape == "stEllipse";
-            const int radius = isRound                              ? std::min(Width(area), Height(area)) / 2
-                               : shape.starts_with("stRound") ? 6
-                                                                    : 0;
-            DrawRounded(dc, area, radius, fill, isClear ? fill : ParseColor(object, "Pen.Color", RGB(0, 0, 0)));
+            const int half = std::min(Width(area), Height(area)) / 2;
+            const int radius = shape == "stCircle" || shape == "stEllipse" ? half
+                               : shape.starts_with("stRound")              ? std::min(half, 6)
+                                                                           : 0;
+            DrawRounded(dc, area, radius, fill,
+                        isClear ? fill : ParseColor(object, "Pen.Color", RGB(0, 0, 0)));
             break;
         }
         case Kind::Picture: DrawPagePicture(dc, area, object); break;

@@ -37,7 +37,8 @@ TrayIcon::~TrayIcon() {
 
 LRESULT TrayIcon::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     auto* icon = reinterpret_cast<TrayIcon*>(GetWindowLongPtr(window, GWLP_USERDATA));
-    if (icon && message == iconMessage && (lParam == WM_LBUTTONUP || lParam == WM_LBUTTONDBLCLK)) icon->onClick_();
+    if (icon && message == iconMessage && (lParam == WM_LBUTTONUP || lParam == WM_LBUTTONDBLCLK))
+        icon->onClick_();
     if (icon && message == TaskbarCreated() && std::exchange(icon->visible_, false)) icon->Show(icon->hint_);
     return DefWindowProc(window, message, wParam, lParam);
 }

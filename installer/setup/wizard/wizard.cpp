@@ -23,6 +23,7 @@ HWND SetupWizard::LoadDialog(const std::string& key, const std::string& file) {
         if (tray_.IsVisible()) HideInTray();
         return inTray_;
     };
+    page->onClose = [this] { RestoreFromTray(); };
     if (current_ && current_ == FindDialogForm(key)) current_ = nullptr;
     return (pages_[key] = std::move(page))->Window();
 }
@@ -63,7 +64,7 @@ PageAnswer SetupWizard::ShowWizardDialog(const std::string& key, bool modal) {
     if (!inTray_) {
         ShowWindow(page->Window(), SW_SHOW);
         SetForegroundWindow(page->Window());
-        SendMessage(page->Window(), WM_NEXTDLGCTL, GetNextDlgTabItem(page->Window(), 0, FALSE), TRUE);
+        page->FocusFirst();
     }
     if (before && before != page) ShowWindow(before->Window(), SW_HIDE);
     UpdateWindow(page->Window());
@@ -110,7 +111,8 @@ int SetupWizard::ShowMessage(const std::string& caption, const std::string& text
     return MessageBox(Window(), text.c_str(), caption.c_str(), style);
 }
 
-void SetupWizard::ShowBalloon(const std::string& title, const std::string& text, BalloonIcon icon, int seconds) {
+void SetupWizard::ShowBalloon(const std::string& title, const std::string& text, BalloonIcon icon,
+                              int seconds) {
     tray_.ShowBalloon(title, text, icon, seconds);
 }
 

@@ -33,7 +33,8 @@ class SetupWizard : public Wizard {
     void HandleMessages() override;
 
     int ShowMessage(const std::string& caption, const std::string& text, UINT style) override;
-    void ShowBalloon(const std::string& title, const std::string& text, BalloonIcon icon, int seconds) override;
+    void ShowBalloon(const std::string& title, const std::string& text, BalloonIcon icon,
+                     int seconds) override;
     void ShowTrayIcon(const std::string& hint) override { tray_.Show(hint); }
     void HideTrayIcon() override { tray_.Hide(); }
     void HideInTray() override;

@@ -24,16 +24,26 @@ using ::testing::IsEmpty;
 
 const std::string productPages = std::string(std::getenv("SCANNING_SOURCE")) + "/installer/product/pages/";
 
+const char* const pictures = std::getenv("WIZARD_PICTURES");  // a folder, for who wants to look at them
+
 // An engine with a wizard in front of it, before the first statement.
 struct WizardTest : ::testing::Test {
     WizardTest() {
         basics.setup.silent = false;
-        basics.product.title = "Scanning";
+        basics.product.title = "Document Scanning";
         wizard.InitDialogs(engine);
         for (const auto& [name, value] : std::initializer_list<std::pair<const char*, const char*>>{
-                 {"TITLE", "Scanning"}, {"VERSION", "2.4.1"}, {"VEXOLOGO", "TRUE"}, {"LICENSE", "FALSE"},
-                 {"TARGETDIR", "C:\\Program Files\\Scanning\\"}, {"LANGUAGE", ""}, {"RUNAPP", "TRUE"},
-                 {"MODIFY", "TRUE"}, {"REPAIR", "FALSE"}, {"REMOVE", "FALSE"}, {"NEWLINE", "\r\n"},
+                 {"TITLE", "Document Scanning"},
+                 {"VERSION", "2.4.1"},
+                 {"VEXOLOGO", "TRUE"},
+                 {"LICENSE", "FALSE"},
+                 {"TARGETDIR", "C:\\Program Files\\Scanning\\"},
+                 {"LANGUAGE", ""},
+                 {"RUNAPP", "TRUE"},
+                 {"MODIFY", "TRUE"},
+                 {"REPAIR", "FALSE"},
+                 {"REMOVE", "FALSE"},
+                 {"NEWLINE", "\r\n"},
                  {"LASTERROR", "There isn't enough space on drive C:."}})
             engine.variables.SetVariable(name, value, "Test");
         ForceFolder("C:\\Program Files");
@@ -49,7 +59,9 @@ struct WizardTest : ::testing::Test {
         wizard.BuildDialog("0");
         return *wizard.FindDialogForm("0");
     }
-    HWND Control(const char* name, const char* key = "0") { return wizard.FindDialogForm(key)->FindControl(name)->window; }
+    HWND Control(const char* name, const char* key = "0") {
+        return wizard.FindDialogForm(key)->FindControl(name)->window;
+    }
     std::string Value(const char* name) { return engine.variables.GetVariable(name); }
 
     installer::testing::TestSetup basics;
@@ -68,14 +80,14 @@ TEST_F(WizardTest, ShowsTheProductsPagesWholeInEachLanguage) {
     engine.components.DefineComponent("Capture", "The program that scans to files.", false);
     engine.components.SetComponentSize("Drivers", 48'000'000);
     basics.progress.SetProgressValues("Copying: kestrel.qxn", 40);
-    WriteWholeFile(basics.setup.supportFolder + "license.txt", "You may use this software.\r\nThere is no warranty.");
+    WriteWholeFile(basics.setup.supportFolder + "license.txt",
+                   "You may use this software.\r\nThere is no warranty.");
 
     Texts keys, texts;
     for (const std::string& line : ReadLines(productPages + "German.txt").value_or(Texts())) {
         keys.push_back(line.substr(0, line.find('=')));
         texts.push_back(line.substr(line.find('=') + 1));
     }
-    const char* pictures = std::getenv("WIZARD_PICTURES");  // a folder for who wants to look at them
     for (const std::string language : {"English", "German"}) {
         engine.translations.Set(language == "German" ? keys : Texts(), {}, texts);
         for (const std::string& file : FindAllFiles(productPages + "*.dfm", false, false)) {
@@ -90,7 +102,8 @@ TEST_F(WizardTest, ShowsTheProductsPagesWholeInEachLanguage) {
                 return fault.find("\"\": it lies over") != fault.npos;
             });
             EXPECT_THAT(faults, IsEmpty()) << language << " " << name;
-            if (pictures) SaveWindowPicture(window, std::string(pictures) + "/" + name + "-" + language + ".png");
+            if (pictures)
+                SaveWindowPicture(window, std::string(pictures) + "/" + name + "-" + language + ".png");
         }
     }
 }
@@ -273,6 +286,32 @@ end)",
     EXPECT_FALSE(IsWindowEnabled(Control("Next")));
 }
 
+TEST_F(WizardTest, ShowsOneSheetAtATime) {
+    Load(R"(object Page: TForm
+  object Tabs: TPageControl
+    Width = 300
+    Height = 150
+    ActivePage = Second
+    object First: TTabSheet
+      Caption = 'First'
+      object One: TEdit
+      end
+    end
+    object Second: TTabSheet
+      Caption = 'Second'
+      object Two: TEdit
+      end
+    end
+  end
+end)");
+    wizard.ShowWizardDialog("0", false);
+    EXPECT_FALSE(IsWindowVisible(Control("One")));
+    EXPECT_TRUE(IsWindowVisible(Control("Two")));
+    ClickAt(Control("Tabs"), 10, 10);
+    EXPECT_TRUE(IsWindowVisible(Control("One")));
+    EXPECT_FALSE(IsWindowVisible(Control("Two")));
+}
+
 TEST_F(WizardTest, PutsTheProductsFolderBelowTheChosenOne) {
     engine.variables.SetVariable("TARGETDIR", "C:\\Program Files\\Vendor\\App", "Test");
     Load(R"(object Page: TForm
@@ -384,13 +423,17 @@ TEST_F(WizardTest, ChoosesComponentsInACheckList) {
 
 TEST_F(WizardTest, ShowsHtmlAndFollowsItsLinks) {
     const std::string folder = basics.setup.supportFolder;
-    WriteWholeFile(folder + "index.htm",
-                   "<html><head><title>Read me</title><meta http-equiv=\"refresh\" content=\"0; url=next%20one.htm\">"
-                   "</head><body><h1>News &amp; tips</h1><ul><li>One<li><b>Two</b></ul>"
-                   "<p><a href=\"http://example.com/help\">Help</a></p></body></html>");
-    WriteWholeFile(folder + "next one.htm", "<title>Next</title><a href='http://example.com/more'>More about it</a>");
+    WriteWholeFile(
+        folder + "index.htm",
+        "<html><head><title>Read me</title><meta http-equiv=\"refresh\" content=\"0; url=next%20one.htm\">"
+        "</head><body><h1>News &amp; tips</h1><ul><li>One<li><b>Two</b></ul>"
+        "<p><a href=\"http://example.com/help\">Help</a></p></body></html>");
+    WriteWholeFile(folder + "next one.htm",
+                   "<title>Next</title><a href='http://example.com/more'>More about it</a>");
     SetEnvironmentVariable("SCANNING_OPENED", "C:\\opened.txt");
-    Load("object Page: TForm\n Caption = 'A'\n object View: THTMLViewer\n Width = 200\n Height = 150\n end\nend");
+    Load(
+        "object Page: TForm\n Caption = 'A'\n object View: THTMLViewer\n Width = 200\n Height = 150\n "
+        "end\nend");
     const HWND window = wizard.ShowWizardDialog("0", false).window;
     const DWORD start = GetTickCount();
     while (WindowText(window) != "Next" && GetTickCount() - start < 5000) RunWaitingMessages();
@@ -411,7 +454,7 @@ TEST_F(WizardTest, ReadsBinaryPagesToo) {
     EXPECT_EQ(page.children[0].name, "Go");
     EXPECT_EQ(page.children[0].Number("Left"), 300);
     EXPECT_TRUE(page.children[0].IsTrue("Default"));
-    EXPECT_TRUE(page.children[0].SetHolds("Font.Style", "fsBold"));
+    EXPECT_EQ(page.children[0].Text("Font.Style"), "[fsBold]");
     for (std::size_t size = 4; size < bytes.size() - 1; ++size) {
         try {
             ParsePage(bytes.substr(0, size));
@@ -425,7 +468,8 @@ TEST_F(WizardTest, TellsWhatIsWrongWithAPageFile) {
              {"object A: TForm\n  Caption = 'open\nend", "an open quote in line 2"},
              {"object A: TForm", "its end in line 1"},
              {"object A: TForm\n object B: TRocket\n end\nend", "unknown class \"TRocket\""},
-             {"object A: TForm\n object B: TButton\n OnClick = Launch\n end\nend", "unknown handler \"Launch\""}}) {
+             {"object A: TForm\n object B: TButton\n OnClick = Launch\n end\nend",
+              "unknown handler \"Launch\""}}) {
         try {
             Load(text);
             ADD_FAILURE() << text;
@@ -459,10 +503,13 @@ TEST_F(WizardTest, HidesInTheTrayWhenMinimised) {
 TEST_F(WizardTest, AsksForTheLanguage) {
     user.onDialog([](HWND dialog) {
         EXPECT_EQ(WindowText(dialog), "Select Setup Language");
+        EXPECT_THAT(FindDialogFaults(dialog), IsEmpty());
+        if (pictures) SaveWindowPicture(dialog, std::string(pictures) + "/language.png");
         ClickControl(GetDlgItem(dialog, IDOK));
     });
     EXPECT_EQ(wizard.AskLanguage({"English", "German"}, "German"), "German");
-    EXPECT_EQ(wizard.AskLanguage({"English", "German"}, "German"), std::nullopt);  // the script has no more answers
+    EXPECT_EQ(wizard.AskLanguage({"English", "German"}, "German"),
+              std::nullopt);  // the script has no more answers
 }
 
 }  // namespace

@@ -300,8 +300,7 @@ class SdlDisplay final : public Display {
                 return send(change.windowID, {.kind = InputEvent::Close, .point = {}});
             case SDL_WINDOWEVENT_FOCUS_GAINED:
                 return send(change.windowID, {.kind = InputEvent::Activate, .point = {}});
-            case SDL_WINDOWEVENT_LEAVE:
-                return sendMouse(change.windowID, WM_MOUSELEAVE, 0, 0);
+            case SDL_WINDOWEVENT_LEAVE: return sendMouse(change.windowID, WM_MOUSELEAVE, 0, 0);
             case SDL_WINDOWEVENT_MOVED:
                 if (point != POINT{place.left, place.top})
                     send(change.windowID, {.kind = InputEvent::Moved, .point = point});
@@ -310,9 +309,7 @@ class SdlDisplay final : public Display {
                 if (point != POINT{Width(place), Height(place)})
                     send(change.windowID, {.kind = InputEvent::Resized, .point = point});
                 return;
-            case SDL_WINDOWEVENT_EXPOSED:
-                SDL_UpdateWindowSurface(screen->window.get());
-                return;
+            case SDL_WINDOWEVENT_EXPOSED: SDL_UpdateWindowSurface(screen->window.get()); return;
         }
     }
 
@@ -322,24 +319,20 @@ class SdlDisplay final : public Display {
             case SDL_MOUSEMOTION:
                 return sendMouse(event.motion.windowID, WM_MOUSEMOVE, event.motion.x, event.motion.y);
             case SDL_MOUSEBUTTONDOWN:
-            case SDL_MOUSEBUTTONUP:
-                return handleButton(event.button);
+            case SDL_MOUSEBUTTONUP: return handleButton(event.button);
             case SDL_MOUSEWHEEL:
                 return sendMouse(event.wheel.windowID, WM_MOUSEWHEEL, event.wheel.mouseX, event.wheel.mouseY,
                                  event.wheel.y * wheelStep);
             case SDL_KEYDOWN:
-            case SDL_KEYUP:
-                return handleKey(event.key);
+            case SDL_KEYUP: return handleKey(event.key);
             case SDL_DROPFILE: {
                 const std::unique_ptr<char, decltype(&SDL_free)> file(event.drop.file, SDL_free);
                 if (const Screen* screen = screenOf(event.drop.windowID))
                     DropFiles(screen->look.window, {file.get()});
                 return;
             }
-            case SDL_TEXTINPUT:
-                return handleText(event.text);
-            case SDL_WINDOWEVENT:
-                return handleWindow(event.window);
+            case SDL_TEXTINPUT: return handleText(event.text);
+            case SDL_WINDOWEVENT: return handleWindow(event.window);
         }
     }
 

@@ -1,0 +1,107 @@
+// This system's own setup, as a user has it: one file, on a machine without anything else of the system.
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+
+#include <cstdlib>
+
+#include "installer/script/engine.h"
+#include "installer/script/files.h"
+#include "installer/setup/media/media.h"
+#include "installer/setup/packages/testing/machine.h"
+#include "installer/setup/program/start_up.h"
+#include "installer/setup/wizard/form_controls.h"
+#include "platform/controls/controls.h"
+#include "platform/system/registry.h"
+#include "platform/window/testing.h"
+#include "platform/window/window.h"
+
+using namespace installer;
+using installer::testing::Differences;
+using installer::testing::Machine;
+using installer::testing::Snapshot;
+using ::testing::ElementsAre;
+using ::testing::Gt;
+using ::testing::IsEmpty;
+using ::testing::SizeIs;
+
+namespace {
+
+const std::string setupFile = std::string(std::getenv("SCANNING_MODULES")) + "/../scanning-setup";
+const std::string folder = "C:\\Program Files\\Scanning\\";
+
+// Without the build's own modules. The exit code.
+int Start(const std::string& program, const std::string& arguments) {
+    const std::string command = "env -u SCANNING_MODULES \"" + LinuxPath(program) + "\" " + arguments;
+    return WEXITSTATUS(std::system(command.c_str()));
+}
+
+std::string InstalledSetup() {
+    const std::string key = uninstallKey + "Document Scanning";
+    return ReadRegistryText(HKEY_LOCAL_MACHINE, key.c_str(), "DisplayIcon").value_or("");
+}
+
+TEST(Product, IsInstalledScansAndIsRemovedSilently) {
+    ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
+    EXPECT_EQ(Start(folder + "sample_scanner", "colour"), 0);
+    const std::string pages = RootFolder() + "/pages";
+    EXPECT_EQ(Start(folder + "capture", "--folder '" + pages + "'"), 0);
+    EXPECT_THAT(FindAllFiles(pages + "/*.*", false, false), SizeIs(Gt(3u)));
+    EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
+    EXPECT_EQ(InstalledSetup(), "");
+
+    const Machine before = Snapshot();
+    ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
+    EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+}
+
+// Chooses the language, goes through the pages with the buttons that lead on, and notes their titles.
+struct Clicker {
+    explicit Clicker(const char* language) {
+        user.onEveryDialog([=, this](HWND page) {
+            SendDlgItemMessage(page, LANGUAGE_LIST, CB_SELECTSTRING, static_cast<WPARAM>(-1),
+                               reinterpret_cast<LPARAM>(language));
+            const char* const pictures = std::getenv("WIZARD_PICTURES");  // a folder, for who wants to look
+            const std::string name = language + std::to_string(steps.size()) + ".png";
+            if (pictures) SaveWindowPicture(page, pictures + ("/" + name));
+            for (HWND control = GetWindow(page, GW_CHILD); control;
+                 control = GetWindow(control, GW_HWNDNEXT)) {
+                const std::string text = TextOf(control);
+                if (text == "Re&move" || text == "&Entfernen") ClickControl(control);
+                if (GetDlgCtrlID(control) != IDOK) continue;
+                steps.push_back(text);
+                return ClickControl(control);
+            }
+        });
+    }
+    static std::string TextOf(HWND window) {
+        char text[200] = {};
+        GetWindowText(window, text, sizeof text);
+        return text;
+    }
+    ModalScript user;
+    std::vector<std::string> steps;
+};
+
+TEST(Product, IsInstalledAndRemovedPageByPage) {
+    ASSERT_EQ(ExtractSetupArchive({.archive = setupFile, .folder = "C:\\media"}), "");
+    const std::string installed = GetDefaultInstallRoot() + "Document Scanning\\capture";
+    struct Titles {
+        const char *language, *next, *install, *finish;
+    };
+    for (const auto& [language, next, install, finish] :
+         {Titles{"English", "&Next", "&Install", "&Finish"},
+          Titles{"German", "&Weiter", "&Installieren", "&Fertigstellen"}}) {
+        Clicker installs(language);
+        EXPECT_EQ(RunSetup("C:\\media\\setup", {"RUNAPP=FALSE"}), 0);
+        EXPECT_THAT(installs.steps, ElementsAre("&OK", next, next, next, install, finish));
+        EXPECT_TRUE(FileExists(installed));
+
+        Clicker removes(language);
+        EXPECT_EQ(RunSetup("C:\\media\\setup", {}), 0);
+        EXPECT_THAT(removes.steps, ElementsAre(next, finish));
+        EXPECT_FALSE(FileExists(installed));
+    }
+}
+
+}  // namespace

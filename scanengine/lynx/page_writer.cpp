@@ -1,0 +1,99 @@
+#include "scanengine/lynx/page_writer.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "platform/system/debug.h"
+#include "platform/system/files.h"
+
+namespace {
+
+constexpr LONG writerPages = 0x30000;  // each page makes its file anew
+constexpr LONG writerFormat = 0x10002;
+
+constexpr struct {
+    LONG bits;
+    LONG samples;
+    const char* converters;
+    const char* text;
+} compressions[] = {
+    {1, 1, "|RAS2RUN|RUN2G4", "Black and white using TIFF-G4 compression"},
+    {8, 3, "|BGR2RGB|RAS2JPG", "Color using JPEG compression"},
+    {4, 1, "|QELINV|RAS2JPG", "Grayscale using JPEG compression"},
+    {8, 1, "|QELINV|RAS2JPG", "Grayscale using JPEG compression"},
+};
+
+std::string ChooseConverters(const PageImage& image) {
+    constexpr LONG uncompressed = 1;
+    if (image.Tag(tag::Compression) > uncompressed) return "";
+    const LONG bits = image.Tag(tag::BitsPerSample), samples = image.Tag(tag::SamplesPerPixel);
+    for (const auto& row : compressions) {
+        if (row.bits != bits || row.samples != samples) continue;
+        OutputDebugString(row.text);
+        return row.converters;
+    }
+    OutputDebugString("Using raw compression");
+    return "";
+}
+
+// How many pages of this size may wait in memory.
+std::size_t PagesAtOnce(std::size_t size) {
+    constexpr std::size_t memory = 256 << 20, most = 4;
+    return std::clamp<std::size_t>(memory / std::max<std::size_t>(size, 1), 1, most);
+}
+
+}  // namespace
+
+LONG PageImage::Tag(int tag) const {
+    LONG value = 0;
+    LW1_GetPageTag(handle_, tag, &value);
+    return value;
+}
+
+std::size_t PageImage::Size() const {
+    const BYTE* data = nullptr;
+    std::size_t size = 0;
+    LW1_GetPageData(handle_, &data, &size);
+    return size;
+}
+
+ResultWord WritePage(const PageImage& image, const std::string& fileName, bool compresses) {
+    ModuleRecord writer, pipe;
+    ResultWord result = LW1_OpenModule(0, "QELFPACK", &writer);
+    if (result < 0) return result;
+    writer.Send(message::SetLong, tag::WriterPages, LPARAM{writerPages});
+    writer.Send(message::SetLong, tag::WriterFormat, LPARAM{writerFormat});
+    writer.Send(message::SetText, tag::PageFile, fileName.c_str());
+    const std::string modules = "FROMQELM" + (compresses ? ChooseConverters(image) : "");
+    result = LW1_OpenPipe(modules.c_str(), &writer, &pipe);
+    if (result >= 0) result = LW1_LinkModule(&pipe, 0, LPARAM{image.Handle()});
+    BYTE buffer[0x8000];
+    if (result >= 0) result = LW1_RunModule(&pipe, buffer, sizeof(buffer));
+    LW1_ClosePipe(&pipe);
+    LW1_CloseModule(&writer);
+    return result;
+}
+
+std::shared_future<ResultWord> PageWriter::Write(std::unique_ptr<PageImage> image,
+                                                 const std::string& fileName) {
+    const auto before = pages_.empty() ? std::shared_future<ResultWord>() : pages_.back();
+    for (; pages_.size() >= PagesAtOnce(image->Size()); pages_.pop_front()) pages_.front().wait();
+    return pages_.emplace_back(std::async(
+        std::launch::async, [before, fileName, image = std::move(image), compresses = compresses_]() mutable {
+            const ResultWord result = WritePage(*image, fileName, compresses);
+            image.reset();  // the future keeps what stands here
+            const ResultWord earlier = before.valid() ? before.get() : 0;
+            if (earlier < 0 && result >= 0) DeleteFile(fileName.c_str());
+            return earlier < 0 ? earlier : result;
+        }));
+}
+
+bool PageWriter::HasFailed() const {
+    return std::ranges::any_of(pages_, [](const auto& page) {
+        return page.wait_for(std::chrono::seconds(0)) == std::future_status::ready && page.get() < 0;
+    });
+}
+
+ResultWord PageWriter::Finish() const {
+    return pages_.empty() ? 0 : pages_.back().get();
+}
