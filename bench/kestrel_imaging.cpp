@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "bench/own_computer.h"
 #include "drivers/kestrel/imaging/page_image.h"
 #include "imaging/leveret.h"
 #include "makers/marlpit/marlpit.h"
@@ -10,6 +11,8 @@
 #include "platform/system/module.h"
 
 namespace {
+
+const OwnComputer computer;  // with the makers' libraries
 
 constexpr int width = 2480, lines = 3508;
 

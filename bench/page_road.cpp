@@ -1,83 +1,143 @@
 // The road of an A4 page, 300 dpi in 24-bit colour, beside a plain copy of the same bytes.
 //
-// From the scanner to the application it should take at most four times the copy; a repair step adds one more pass at
-// most. Bytes that wait on the way stay below the driver's limit, whatever the number of pages.
+// "copies" is what a page costs, counted in plain copies: at most 4 from the scanner to the application. Each repair step
+// is one more pass over the bytes: about one copy more than "nothing", and up to two where it works pixels out. It is the
+// work of all threads together, on one processor, so that the figure doesn't depend on how fast this machine wakes
+// threads, nor on what else it does.
+//
+// "waiting" is the memory that pages take while the application lets them wait, however many follow: at most "limit".
 #include <benchmark/benchmark.h>
+#include <malloc.h>
+#include <sched.h>
 
-#include <cstdlib>
 #include <cstring>
-#include <filesystem>
+#include <ctime>
 
+#include "bench/own_computer.h"
 #include "kit/scan/page_repair.h"
 #include "platform/system/ini.h"
+#include "platform/system/sync.h"
 #include "runtime/testing/scan_host.h"
 #include "sim/simulator.h"
 
 namespace {
 
-namespace fs = std::filesystem;
-
 constexpr LONG width = 2480, rows = 3508;
 constexpr std::size_t pageSize = std::size_t{3} * width * rows;
 constexpr std::size_t pieceSize = 0x40000;
 
-void PlainCopy(benchmark::State& state) {
-    const std::vector<BYTE> scanned(pageSize, 0x5A);
-    std::vector<BYTE> page(pageSize);
-    for (auto _ : state) {
-        std::memcpy(page.data(), scanned.data(), pageSize);
-        benchmark::ClobberMemory();
-    }
-}
-BENCHMARK(PlainCopy)->Unit(benchmark::kMillisecond)->UseRealTime();
+const bool usesOneProcessor = [] {
+    cpu_set_t one;
+    CPU_ZERO(&one);
+    CPU_SET(sched_getcpu(), &one);
+    return sched_setaffinity(0, sizeof one, &one) == 0;
+}();
 
-// A computer of its own, with a simulated scanner.
-class Computer {
-  public:
+double WorkOf(auto work) {
+    const std::clock_t start = std::clock();
+    work();
+    return static_cast<double>(std::clock() - start);
+}
+
+double CopyWork() {
+    constexpr int times = 100;
+    const std::vector<BYTE> scanned(pageSize, 0x5A);
+    std::vector<BYTE> page(pageSize, 1);
+    return WorkOf([&] {
+               for (int i = 0; i < times; ++i) {
+                   std::memcpy(page.data(), scanned.data(), pageSize);
+                   benchmark::ClobberMemory();
+               }
+           }) / times;
+}
+
+void Measure(benchmark::State& state, auto work) {
+    work();  // what is made only once
+    const double all = WorkOf([&] {
+        for (auto _ : state) work();
+    });
+    state.counters["copies"] = all / static_cast<double>(state.iterations()) / CopyWork();
+}
+
+// ---- From the scanner to the application
+
+struct Computer : OwnComputer {
     Computer() {
-        char name[] = "/tmp/page_road.XXXXXX";
-        folder_ = mkdtemp(name);
-        setenv("SCANNING_ROOT", folder_.c_str(), 1);
-        setenv("SCANNING_MODULES", (fs::read_symlink("/proc/self/exe").parent_path() / "../modules").c_str(), 0);
         scanner = sim::AddScanner("TS-20", {{"Connection", "SCSI 2"}, {"Product", "TS-20"}, {"Paper", "photo"}});
         WritePrivateProfileString("testdriver", "Model", "TS-20", "setscan.ini");
         WritePrivateProfileString("testdriver", "Connection", "SCSI 2", "setscan.ini");
     }
-    ~Computer() { fs::remove_all(folder_); }
-
     std::shared_ptr<sim::Scanner> scanner;
+};
+
+class Application : ScanHost {
+  public:
+    Application() : ScanHost("testdriver"), page_(pageSize + 1) {
+        Set(tag::SamplesPerPixel, 3);
+        Set(tag::BitsPerSample, 8);
+        Set(tag::XResolution, "300");
+        Set(tag::PageSize, "Scanner's Maximum");
+        Set(tag::ImageWidth, width);
+        Set(tag::ImageLength, rows);
+        Set(tag::ScanAhead, 1);
+        computer_.scanner->PutPaper("photo*5");
+    }
+
+    void BeginPage() {
+        computer_.scanner->PutPaper("photo");  // there is always one more
+        driver.Send(message::StartScan);
+    }
+
+    bool ReadPage() {
+        std::size_t size = 0;
+        for (ResultWord read = 0;; size += static_cast<std::size_t>(read)) {
+            const std::size_t room = std::min<std::size_t>(page_.size() - size, 0xFFFF);
+            if ((read = driver.Send(message::ReadData, room, &page_[size])) <= 0) break;
+        }
+        driver.Send(message::EndDocument);
+        return size == pageSize;
+    }
+
+    void StopScan() { driver.Send(message::Flush); }
 
   private:
-    fs::path folder_;
+    static inline Computer computer_;
+    std::vector<BYTE> page_;
 };
 
 void FromScannerToApplication(benchmark::State& state) {
-    static const Computer computer;
-    ScanHost host("testdriver");
-    host.Set(tag::SamplesPerPixel, 3);
-    host.Set(tag::BitsPerSample, 8);
-    host.Set(tag::XResolution, "300");
-    host.Set(tag::PageSize, "Scanner's Maximum");
-    host.Set(tag::ImageWidth, width);
-    host.Set(tag::ImageLength, rows);
-    host.Set(tag::ScanAhead, 1);
-    std::vector<BYTE> page(pageSize + 1);
-    const auto scan = [&] {
-        computer.scanner->PutPaper("photo");  // there is always one more
-        host.driver.Send(message::StartScan);
-        std::size_t size = 0;
-        for (ResultWord read = 0;; size += static_cast<std::size_t>(read)) {
-            const std::size_t room = std::min<std::size_t>(page.size() - size, 0xFFFF);
-            if ((read = host.driver.Send(message::ReadData, room, &page[size])) <= 0) break;
-        }
-        if (size != pageSize) state.SkipWithError("the page isn't whole");
-        host.driver.Send(message::EndDocument);
-    };
-    computer.scanner->PutPaper("photo*5");
-    scan();  // the simulator draws it once
-    for (auto _ : state) scan();
+    Application application;
+    Measure(state, [&] {
+        application.BeginPage();
+        if (!application.ReadPage()) state.SkipWithError("the page isn't whole");
+    });
 }
-BENCHMARK(FromScannerToApplication)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(FromScannerToApplication)->Unit(benchmark::kMillisecond);
+
+double UsedMegabytes() {
+    const struct mallinfo2 memory = mallinfo2();
+    return static_cast<double>(memory.uordblks + memory.hblkhd) / (1 << 20);
+}
+
+void PagesThatWait(benchmark::State& state) {
+    Application application;
+    application.BeginPage();
+    application.ReadPage();
+    application.StopScan();
+    const double before = UsedMegabytes();
+    double most = 0;
+    for (auto _ : state) {
+        application.BeginPage();
+        for (int i = 0; i < 20; ++i) {  // the scanner goes on for as long as it may
+            Sleep(5);
+            most = std::max(most, UsedMegabytes() - before);
+        }
+        application.ReadPage();
+    }
+    state.counters["waiting_MB"] = most;
+    state.counters["limit_MB"] = 2;  // unless a model says otherwise
+}
+BENCHMARK(PagesThatWait)->Iterations(20)->Unit(benchmark::kMillisecond);
 
 // ---- What each repair step costs on the way
 
@@ -110,7 +170,7 @@ void RepairedPage(benchmark::State& state) {
     PageQueue queue;
     queue.SetReadAhead(2);
     const auto putTag = [&](int tag, LONG value) { queue.Put(std::make_unique<SDKMsgTagLongC>(tag, value)); };
-    for (auto _ : state) {
+    Measure(state, [&] {
         queue.Put(std::make_unique<SDKMsgWindowStartC>(1));
         for (const auto& [tag, value] : {std::pair<int, LONG>{tag::ImageWidth, width},
                                          {tag::SamplesPerPixel, 3},
@@ -138,8 +198,8 @@ void RepairedPage(benchmark::State& state) {
         take();
         queue.ReleaseWindow();
         benchmark::DoNotOptimize(size);
-    }
+    });
 }
-BENCHMARK(RepairedPage)->DenseRange(0, std::size(repairs) - 1)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(RepairedPage)->DenseRange(0, std::size(repairs) - 1)->Unit(benchmark::kMillisecond);
 
 }  // namespace

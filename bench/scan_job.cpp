@@ -1,11 +1,12 @@
 // A stack of letters from the scanner through the scan engine into files, beside the codecs alone on the same
-// pages. The whole job should take at most a quarter longer: while a page is compressed and written, the next
-// one is scanned.
+// pages. `times_codecs` should be at most 1.25 on a computer that does nothing else: while pages are
+// compressed and written, the next ones are scanned.
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
-#include <filesystem>
+#include <chrono>
+#include <stdexcept>
 
+#include "bench/own_computer.h"
 #include "platform/com/events.h"
 #include "platform/com/objects.h"
 #include "platform/system/ini.h"
@@ -25,14 +26,8 @@ namespace fs = std::filesystem;
 constexpr int pages = 50;
 constexpr char settings[] = "setscan.ini", scannerSettings[] = "testdriver-TS-20";
 
-// A computer of its own, with a simulated scanner.
-struct Computer {
+struct Computer : OwnComputer {
     Computer() {
-        std::string name = fs::temp_directory_path() / "scan_job.XXXXXX";
-        folder = mkdtemp(name.data());
-        setenv("SCANNING_ROOT", (folder / "root").c_str(), 1);
-        setenv("SCANNING_MODULES", (fs::read_symlink("/proc/self/exe").parent_path() / "../modules").c_str(),
-               0);
         for (const char* module : {"lynx", "wkfiles"})
             FindExport<HRESULT()>(LoadLibrary(module), "DllRegisterServer")();
         WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", "TESTDRIVER");
@@ -41,14 +36,12 @@ struct Computer {
             sim::AddScanner("TS-20", {{"Connection", "SCSI 2"}, {"Product", "TS-20"}, {"Paper", "letter"}});
         scanner->TakePaperOut();
     }
-    ~Computer() { fs::remove_all(folder); }
 
     static Computer& Get() {
         static Computer computer;
         return computer;
     }
 
-    fs::path folder;
     std::shared_ptr<sim::Scanner> scanner;
 };
 
@@ -58,113 +51,131 @@ void ChooseKind(bool isColor) {
     WritePrivateProfileString(scannerSettings, "PhotoMetric", isColor ? "2" : "0", settings);
 }
 
-void WholeJob(benchmark::State& state) {
-    Computer& computer = Computer::Get();
-    ChooseKind(state.range(0) == 24);
+// A capture application that counts its pages.
+class Application {
+  public:
+    Application() {
+        CreateObject("lynx.WkEngine", engine_);
+        engine_->put_OutputDirectory(BStr(SystemPath(output_.string())));
+        Variant source;
+        engine_->GetProperty(BStr("PAPERSOURCE"), source.Out());  // loads the driver
+        events_ = EventConnection(engine_.Get(), engineEvents,
+                                  MakeListener(engineEvents, [this](DISPID event, auto given) {
+                                      if (event == ScanError) throw std::runtime_error(given[0].Text());
+                                      arrived_ += event == PageReady;
+                                      hasEnded_ = event == ScanEnds;
+                                  }));
+    }
 
-    const ApartmentScope apartment;
-    ComPtr<IWkEngine> engine;
-    CreateObject("lynx.WkEngine", engine);
-    const fs::path output = computer.folder / "pages";
-    engine->put_OutputDirectory(BStr(SystemPath(output.string())));
-    int arrived = 0;
-    bool hasEnded = false;
-    const EventConnection events(engine.Get(), engineEvents,
-                                 MakeListener(engineEvents, [&](DISPID event, auto arguments) {
-                                     if (event == ScanError) state.SkipWithError(arguments[0].Text().c_str());
-                                     arrived += event == PageReady;
-                                     hasEnded = event == ScanEnds;
-                                 }));
-    for (auto _ : state) {
-        state.PauseTiming();
+    void Prepare() {
         Sleep(300);  // the driver remembers for a moment that there was no paper
-        fs::remove_all(output);
-        fs::create_directory(output);
-        computer.scanner->PutPaper("letter*" + std::to_string(pages));
-        arrived = 0;
-        hasEnded = false;
-        state.ResumeTiming();
-        engine->Scan(nullptr, nullptr);
-        while (!hasEnded) {
+        fs::remove_all(output_);
+        fs::create_directory(output_);
+        Computer::Get().scanner->PutPaper("letter*" + std::to_string(pages));
+        arrived_ = 0;
+        hasEnded_ = false;
+    }
+
+    void Scan() {
+        engine_->Scan(nullptr, nullptr);
+        while (!hasEnded_) {
             MSG message;
             MsgWaitForMultipleObjects(0, nullptr, FALSE, 1000, QS_ALLINPUT);
             while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) DispatchMessage(&message);
         }
-        if (arrived != pages) state.SkipWithError("pages are missing");
     }
-}
+    bool HasAllPages() const { return arrived_ == pages; }
+
+  private:
+    const ApartmentScope apartment_;
+    const fs::path output_ = Computer::Get().folder / "pages";
+    ComPtr<IWkEngine> engine_;
+    EventConnection events_;
+    int arrived_ = 0;
+    bool hasEnded_ = false;
+};
 
 ResultWord Swallow(void*, UINT, WPARAM, LPARAM) {
     return 0;
 }
 
-void ScannerAlone(benchmark::State& state) {
-    Computer& computer = Computer::Get();
-    ChooseKind(state.range(0) == 24);
-    ModuleRecord driver, end;
-    LW1_OpenModule(0, Swallow, &end);
-    LW1_OpenModule(0, "TESTDRIVER", &driver);
-    LW1_LinkModule(&driver, 0, LPARAM{0});
-    driver.Send(message::ReadSettings, 0, settings);
-    driver.Send(message::SetLong, tag::ScanAhead, LPARAM{1});
-    driver.Send(message::SetOutput, reinterpret_cast<WPARAM>(&end));
-    std::vector<BYTE> block(8192);
-    for (auto _ : state) {
-        state.PauseTiming();
-        Sleep(300);
-        computer.scanner->PutPaper("letter*" + std::to_string(pages));
-        state.ResumeTiming();
-        for (int page = 0; page < pages; ++page) {
-            if (LW1_RunModule(&driver, block.data(), 8192) < 0) state.SkipWithError("a page is missing");
-        }
+// The engine's converters, fed with the same page from memory again and again.
+class Codecs {
+  public:
+    explicit Codecs(bool isColor)
+        : format_{{tag::SamplesPerPixel, isColor ? 3 : 1},
+                  {tag::BitsPerSample, isColor ? 8 : 1},
+                  {tag::PhotometricInterpretation, isColor ? 2 : 0},
+                  {tag::Compression, 1}} {
+        sim::Window window;
+        window.xResolution = window.yResolution = 200;
+        window.width = 17 * sim::unitsPerInch / 2;
+        window.length = 11 * sim::unitsPerInch;
+        if (isColor) window.kind = sim::ImageKind::Colour;
+        picture_ = sim::TakePicture(sim::ReadStack("letter").front(), sim::SheetSide::Front, window);
+        format_.insert(format_.end(),
+                       {{tag::ImageWidth, picture_->width}, {tag::ImageLength, picture_->rows}});
+        LW1_OpenModule(0, Swallow, &end_);
+        LW1_OpenPipe(isColor ? "BGR2RGB|RAS2JPG" : "RAS2RUN|RUN2G4", &end_, &pipe_);
     }
-    LW1_CloseModule(&driver);
-    LW1_CloseModule(&end);
-}
+    ~Codecs() {
+        LW1_ClosePipe(&pipe_);
+        LW1_CloseModule(&end_);
+    }
 
-void CodecsAlone(benchmark::State& state) {
-    Computer::Get();
-    const bool isColor = state.range(0) == 24;
-    sim::Window window;
-    window.xResolution = window.yResolution = 200;
-    window.width = 17 * sim::unitsPerInch / 2;
-    window.length = 11 * sim::unitsPerInch;
-    if (isColor) window.kind = sim::ImageKind::Colour;
-    const auto picture = sim::TakePicture(sim::ReadStack("letter").front(), sim::SheetSide::Front, window);
-    ModuleRecord end, codecs;
-    LW1_OpenModule(0, Swallow, &end);
-    LW1_OpenPipe(isColor ? "BGR2RGB|RAS2JPG" : "RAS2RUN|RUN2G4", &end, &codecs);
-    const std::pair<int, LONG> format[] = {
-        {tag::ImageWidth, picture->width},
-        {tag::ImageLength, picture->rows},
-        {tag::SamplesPerPixel, isColor ? 3 : 1},
-        {tag::BitsPerSample, isColor ? 8 : 1},
-        {tag::PhotometricInterpretation, isColor ? 2 : 0},
-        {tag::Compression, 1},
-    };
-    std::vector<BYTE> block(8192);
-    for (auto _ : state) {
+    void Run() {
         for (int page = 0; page < pages; ++page) {
             ModuleRecord next;
-            codecs.Send(message::BeginDocument, 0, &next);
-            for (const auto& [tag, value] : format) codecs.Send(message::SetLong, tag, LPARAM{value});
-            for (std::size_t at = 0; at < picture->data.size(); at += block.size()) {
-                const std::size_t size = std::min(block.size(), picture->data.size() - at);
-                std::copy_n(&picture->data[at], size, block.data());
-                codecs.Send(message::ReadData, size, block.data());
+            pipe_.Send(message::BeginDocument, 0, &next);
+            for (const auto& [tag, value] : format_) pipe_.Send(message::SetLong, tag, LPARAM{value});
+            for (std::size_t at = 0; at < picture_->data.size(); at += block_.size()) {
+                const std::size_t size = std::min(block_.size(), picture_->data.size() - at);
+                std::copy_n(&picture_->data[at], size, block_.data());
+                pipe_.Send(message::ReadData, size, block_.data());
             }
-            codecs.Send(message::EndData);
-            codecs.Send(message::EndDocument);
+            pipe_.Send(message::EndData);
+            pipe_.Send(message::EndDocument);
         }
     }
-    LW1_ClosePipe(&codecs);
-    LW1_CloseModule(&end);
+
+  private:
+    std::vector<std::pair<int, LONG>> format_;
+    decltype(sim::TakePicture({}, {}, {})) picture_;
+    ModuleRecord end_, pipe_;
+    std::vector<BYTE> block_ = std::vector<BYTE>(8192);
+};
+
+template <typename Work>
+double Seconds(const Work& work) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-#define COMPARE(job) \
-    BENCHMARK(job)->ArgName("bits")->Arg(1)->Arg(24)->Unit(benchmark::kMillisecond)->UseRealTime()
-COMPARE(WholeJob);
-COMPARE(CodecsAlone);
-COMPARE(ScannerAlone);
+void WholeJob(benchmark::State& state) {
+    const bool isColor = state.range(0) == 24;
+    Computer::Get();
+    ChooseKind(isColor);
+    Application application;
+    Codecs codecs(isColor);
+    double job = 0, codecsAlone = 0;
+    for (auto _ : state) {
+        application.Prepare();
+        codecsAlone += Seconds([&] { codecs.Run(); });
+        const double seconds = Seconds([&] { application.Scan(); });
+        if (!application.HasAllPages()) state.SkipWithError("pages are missing");
+        state.SetIterationTime(seconds);
+        job += seconds;
+    }
+    state.counters["codecs_ms"] = 1000 * codecsAlone / static_cast<double>(state.iterations());
+    state.counters["times_codecs"] = job / codecsAlone;
+}
+BENCHMARK(WholeJob)
+    ->ArgName("bits")
+    ->Arg(1)
+    ->Arg(24)
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(5);
 
 }  // namespace

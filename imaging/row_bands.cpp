@@ -2,18 +2,18 @@
 
 #include <algorithm>
 #include <exception>
-#include <system_error>
-#include <thread>
 #include <vector>
 
-// Less isn't worth a thread.
-static constexpr std::size_t bytesPerBand = 1 << 20;
+#include "platform/system/share_work.h"
+
+// Less isn't worth sharing. There may be more bands than cores: who is done early takes another one.
+static constexpr std::size_t bytesPerBand = 1 << 19;
 
 void ForRowBands(int rows, std::size_t bytesPerRow, const std::function<void(int first, int end)>& work,
                  int step) {
     if (rows <= 0) return;
-    static const std::size_t cores = std::clamp(std::thread::hardware_concurrency(), 1u, 8u);
-    const std::size_t bands = std::clamp<std::size_t>(rows * bytesPerRow / bytesPerBand, 1, cores);
+    constexpr std::size_t mostBands = 32;
+    const std::size_t bands = std::clamp<std::size_t>(rows * bytesPerRow / bytesPerBand, 1, mostBands);
     const auto begin = [&](std::size_t band) {
         return band == bands ? rows : static_cast<int>(rows * band / bands / step * step);
     };
@@ -27,18 +27,7 @@ void ForRowBands(int rows, std::size_t bytesPerRow, const std::function<void(int
         }
     };
 
-    {
-        std::vector<std::jthread> threads;
-        threads.reserve(bands - 1);
-        for (std::size_t band = 1; band < bands; band++) {
-            try {
-                threads.emplace_back(run, band);
-            } catch (const std::system_error&) {
-                run(band);  // no more threads to be had
-            }
-        }
-        run(0);
-    }
+    ShareWork(bands, run);
     for (const std::exception_ptr& error : errors) {
         if (error) std::rethrow_exception(error);
     }

@@ -132,6 +132,7 @@ RUNTIME_API ResultWord LW1_SetPageTag(HANDLE page, int tag, LONG value);        
 RUNTIME_API ResultWord LW1_GetPageTag(HANDLE page, int tag, LONG* value);           // 313
 RUNTIME_API ResultWord LW1_EndPage(HANDLE page);                                    // 315
 RUNTIME_API ResultWord LW1_AddPageData(HANDLE page, const void* data, UINT count);  // 319
+RUNTIME_API ResultWord LW1_ClearPage(HANDLE page);  // for another page in the same memory
 
 // For engines that work on a page: its bytes where they are, until it is released, and its tags for the module
 // that takes the page.

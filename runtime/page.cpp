@@ -56,6 +56,13 @@ void Page::End() {
     if (format.length <= 0 || format.length > rows) tags_[tag::ImageLength] = rows;
 }
 
+// Fresh memory for each page of a batch would cost as much as compressing it.
+void Page::Clear() {
+    tags_.clear();
+    colorMap_.clear();
+    data_.clear();
+}
+
 // Resolutions are one number here: the numerator in the low half, the denominator above it.
 PageFormat Page::Format() const {
     PageFormat format;
@@ -99,6 +106,10 @@ ResultWord LW1_GetPageTag(HANDLE page, int tag, LONG* value) {
 
 ResultWord LW1_EndPage(HANDLE page) {
     return WithPage(page, [](Page& target) { target.End(); });
+}
+
+ResultWord LW1_ClearPage(HANDLE page) {
+    return WithPage(page, [](Page& target) { target.Clear(); });
 }
 
 ResultWord LW1_AddPageData(HANDLE page, const void* data, UINT count) {

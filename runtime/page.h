@@ -14,6 +14,7 @@ class Page : public HandleObject {
     void SetColorMap(std::vector<WORD> colors) { colorMap_ = std::move(colors); }
     void Append(const void* data, std::size_t size);
     void End();
+    void Clear();
 
     PageFormat Format() const;
     void SendTagsTo(const ModuleRecord& module) const;

@@ -99,13 +99,14 @@ class Transfer {
           section_(SettingsSection(module)) {}
 
     int Load(int tag) const;
-    int Save(int tag) const;
+    int Save(int tag);
     int LoadAll() const;
-    int SaveAll() const;
+    int SaveAll();
 
   private:
     int Read(const std::string& key, std::string& value) const;
-    int Write(const std::string& key, const std::string& value) const;
+    int Take(int tag);
+    int WriteTaken() const;
     int Apply(int tag, int type, const std::string& value) const;
     void LoadPrivate() const;
     template <typename Action>
@@ -115,6 +116,7 @@ class Transfer {
     const SettingsFile& file_;
     const std::string path_;
     const std::string section_;
+    IniValues taken_;  // from the module, to be written at once
 };
 
 int Transfer::Read(const std::string& key, std::string& value) const {
@@ -128,13 +130,6 @@ int Transfer::Read(const std::string& key, std::string& value) const {
         value.assign(buffer, strnlen(buffer, sizeof(buffer)));
     }
     return value.empty() || value == notFound ? error::NoTag : 0;
-}
-
-int Transfer::Write(const std::string& key, const std::string& value) const {
-    if (file_.writer) return file_.writer(value.c_str(), section_.c_str(), key.c_str(), path_.c_str());
-    const BOOL written =
-        WritePrivateProfileString(section_.c_str(), key.c_str(), value.c_str(), path_.c_str());
-    return written ? 0 : error::WriteFailed;
 }
 
 int Transfer::Apply(int tag, int type, const std::string& value) const {
@@ -159,7 +154,7 @@ int Transfer::Load(int tag) const {
     return result < 0 ? result : Apply(tag, type, value);
 }
 
-int Transfer::Save(int tag) const {
+int Transfer::Take(int tag) {
     WORD type = 0;
     LONG length = 0;
     if (module_.Send(message::GetType, tag, &type) < 0) return error::NoTag;
@@ -178,7 +173,19 @@ int Transfer::Save(int tag) const {
         if (module_.Send(message::GetLong, tag, &number) < 0) return error::NoTag;
         value = std::to_string(number);
     }
-    return Write(SettingsKey(module_, tag), value);
+    const std::string key = SettingsKey(module_, tag);
+    if (file_.writer) return file_.writer(value.c_str(), section_.c_str(), key.c_str(), path_.c_str());
+    taken_.emplace_back(key, value);
+    return 0;
+}
+
+int Transfer::WriteTaken() const {
+    return WriteIniValues(section_.c_str(), taken_, path_.c_str()) ? 0 : error::WriteFailed;
+}
+
+int Transfer::Save(int tag) {
+    const int result = Take(tag);
+    return result < 0 || file_.writer ? result : WriteTaken();
 }
 
 template <typename Action>
@@ -212,19 +219,20 @@ int Transfer::LoadAll() const {
     return result;
 }
 
-int Transfer::SaveAll() const {
+int Transfer::SaveAll() {
     int afterPrivate = firstPrivateTag;
     const int result = ForEachTag([&](int tag) {
         if (IsPrivate(tag)) afterPrivate = std::max(afterPrivate, tag + 1);
-        return Save(tag);
+        return Take(tag);
     });
+    if (result < 0 || file_.writer) return result;
     // Entries of an earlier, longer list.
     std::string old;
-    for (; !file_.writer && Read(NumberedKey(module_, afterPrivate), old) == 0; ++afterPrivate) {
+    for (; Read(NumberedKey(module_, afterPrivate), old) == 0; ++afterPrivate) {
         WritePrivateProfileString(section_.c_str(), NumberedKey(module_, afterPrivate).c_str(), nullptr,
                                   path_.c_str());
     }
-    return result;
+    return WriteTaken();
 }
 
 }  // namespace
@@ -256,7 +264,7 @@ ResultWord SaveAllSettings(const ModuleRecord& module, const SettingsFile& file)
 ResultWord QelTransferTag(ModuleRecord* module, SettingsReader reader, const char* file, int tag, BOOL save,
                           SettingsWriter writer) {
     const SettingsFile settings{reader, writer, file};
-    const Transfer transfer(*module, settings);
+    Transfer transfer(*module, settings);
     return save ? transfer.Save(tag) : transfer.Load(tag);
 }
 

@@ -1,5 +1,5 @@
-// What dialogs call by name: functions for the start and end of a dialog, and for its buttons. Every driver of the family
-// exports them:
+// What dialogs call by name: functions for the start and end of a dialog, and for its buttons. Every driver
+// of the family exports them:
 //
 //     const ModuleExport moduleExports[] = {KIT_EXPORTS, KESTREL_DIALOG_EXPORTS};
 //
@@ -17,7 +17,8 @@ DialogCallback MoreStart, MoreExit, MoreCancel;  // ... those that an applicatio
 DialogCallback MoreExStart, MoreExExit;          // ... those that are seldom changed
 DialogCallback InnerExit, InnerCancel;           // dialogs without a task of their own
 DialogCallback MyDefaultFunc, CustomGammaDefault;
-void ShowSettingsInDialog(KestrelDriverC& driver);  // brings those that only dialogs show in line with the others
+// Brings the settings that only dialogs show in line with the others.
+void ShowSettingsInDialog(KestrelDriverC& driver);
 
 inline KestrelDriverC& Kestrel(SDKDriverBaseC* driver) {
     return static_cast<KestrelDriverC&>(*driver);
@@ -31,7 +32,8 @@ DialogCallback DownloadQTable;      // jpeg_table.cpp
 // dialogs_processing.cpp
 DialogCallback ProcessingStart, ProcessingExit, ProcessingCancel;
 DialogCallback PreviewStart, PreviewExit, PreviewCancel, UpdatePreview, PreviewReset;
-DialogCallback ProfilesStart, ProfileSaveExit, ProfileUse, ProfileDelete, ProfileMoveUp, ProfileMoveDown;  // dialogs_profiles.cpp
+// dialogs_profiles.cpp
+DialogCallback ProfilesStart, ProfileSaveExit, ProfileUse, ProfileDelete, ProfileMoveUp, ProfileMoveDown;
 
 // clang-format off
 #define KESTREL_DIALOG_EXPORTS                                                                                          \

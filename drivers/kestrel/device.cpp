@@ -50,16 +50,17 @@ void KestrelDeviceC::Diagnose(std::span<const std::uint8_t> question, std::span<
 // ---- Reading
 
 // A failure without a reason brought nothing, so the data is asked for once more.
-KestrelDeviceC::Piece KestrelDeviceC::ReadImage(int side, std::span<std::uint8_t> buffer) {
+KestrelDeviceC::Piece KestrelDeviceC::ReadImage(int side, std::span<std::uint8_t> buffer,
+                                                std::shared_ptr<void> owner) {
     const std::lock_guard alone(CommandLock());  // until it is known how much has come
     ReadCDB read(ImageData, static_cast<int>(buffer.size()));
     read.DataTypeQualifier = side;
     const int failures = silentFailures_;
     try {
-        SendCmdRead(read, buffer);
+        SendCmdRead(read, buffer, std::move(owner));
     } catch (int code) {
         if (code != error::ShortRead) throw;
-        return {buffer.size() - std::min(missing_, buffer.size()), true};
+        return {buffer.size() - std::min(MissingBytes(), buffer.size()), true};
     }
     return {silentFailures_ == failures ? buffer.size() : 0, false};
 }

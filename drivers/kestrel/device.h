@@ -8,15 +8,28 @@
 #include <string_view>
 
 #include "drivers/kestrel/commands.h"
+#include "kit/device/sense.h"
 #include "kit/device/sti_transport.h"
 #include "platform/system/sync.h"
 #include "runtime/protocol.h"
+
+class KestrelDeviceC;
+
+// Why the imprinter doesn't print: the code in its status, and the error for it.
+struct ImprinterFault {
+    int code;
+    int error;
+};
+
+std::span<const SenseRow<KestrelDeviceC>> FamilySense();  // sense.cpp
 
 // What the drivers of the family expect to find, and how their makers' programs are called.
 struct DeviceHabits {
     std::span<const std::string_view>
         products;                // beginnings of the names that this driver takes as Still Image scanners
     const char* guidanceWindow;  // class of the window that tells users what to do about an error
+    std::span<const SenseRow<KestrelDeviceC>> sense;
+    std::span<const ImprinterFault> imprinterFaults{};
     StillImageHabits stillImage{};
 };
 
@@ -70,12 +83,13 @@ class KestrelDeviceC : public SDKSTIPassthroughC {
     void Diagnose(std::span<const std::uint8_t> question,
                   std::span<std::uint8_t> answer);  // with data of its own
 
-    // Image data. Throws error::DuplexNotReady while a sheet that is read on both sides has none yet.
+    // Image data. Throws error::DuplexNotReady while a sheet that is read on both sides has none yet. With
+    // the buffer's owner it comes without a copy.
     struct Piece {
         std::size_t size;
         bool isLast;  // of the side
     };
-    Piece ReadImage(int side, std::span<std::uint8_t> buffer);
+    Piece ReadImage(int side, std::span<std::uint8_t> buffer, std::shared_ptr<void> owner);
 
     void ReadStatus(kestrel::HardwareStatus& status);
     void SelectMode(const kestrel::ModePage& page);
@@ -116,7 +130,6 @@ class KestrelDeviceC : public SDKSTIPassthroughC {
     const DeviceHabits habits_;
     std::string product_;
     std::atomic<bool> isReserved_ = false;
-    std::size_t missing_ = 0;  // bytes by which the last read was shorter than asked for
     std::atomic<int> lastError_ = 0;
     std::atomic<int> silentFailures_ = 0;
     bool isAsking_ = false;

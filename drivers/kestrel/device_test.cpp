@@ -78,6 +78,23 @@ TEST_F(Kestrel, ScansOnAfterEveryTrouble) {
     }
 }
 
+// Now and then a scanner fails without telling why.
+TEST_F(Kestrel, AsksAgainWhenNoReasonIsGiven) {
+    Start("TK-37", "letter*9");
+    constexpr int modeSelect = 0x15, read = 0x28;
+    DeliveredPage whole, page;
+    ASSERT_TRUE(host->Scan(whole));
+    scanner->AnswerWith(read, {}, 3);
+    EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    EXPECT_TRUE(page.data == whole.data);
+    for (const auto& [command, times] : {std::pair(read, 5), {modeSelect, 1}}) {
+        scanner->AnswerWith(command, {}, times);
+        EXPECT_FALSE(host->Scan(page));
+        EXPECT_EQ(host->end, error::NoConfiguration);
+        EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    }
+}
+
 TEST_F(Kestrel, ReportsADoubleFeedWithItsPageWhenItMayGoOn) {
     Start("TK-37", "letter*3");
     host->Set(tag::ScanType, Front);
@@ -117,9 +134,7 @@ TEST_F(Kestrel, AnAbandonedBatchLeavesTheScannerReady) {
 }
 
 TEST_F(Kestrel, WorksTheSameThroughStillImage) {
-    WritePrivateProfileString("kestrel", "Model", "Ruvudaz TK-37", "setscan.ini");
-    WritePrivateProfileString("kestrel", "Connection", "STI - TK-37 at the window", "setscan.ini");
-    Start("TK-37 at the window", "letter*2");
+    Start("TK-37 at the window", "letter*2");  // the only scanner: nobody is asked which one
     host->Set(tag::ScanType, Duplex);
     SetMode(ImageKind::Colour);
     EXPECT_THAT(host->ScanAll(), SizeIs(4));
@@ -217,6 +232,10 @@ TEST_F(Kestrel, WarnsOfLowInkOnceAfterEachStart) {
     host->ScanAll();
     PutPaper("letter");
     host->ScanAll();
+    scanner->SetInk(0);
+    PutPaper("letter");
+    host->ScanAll();
+    EXPECT_EQ(host->end, -4923);  // the cartridge
     scanner->SetInk(80);
     ASSERT_THAT(user.messages(), SizeIs(1));
     EXPECT_THAT(user.messages().front().text, HasSubstr("approximately 7% remains"));
@@ -275,23 +294,30 @@ TEST_F(Kestrel, TakesJpegTablesFromAFileThatFits) {
         const auto callback = FindExport<Callback>(GetModuleHandle("kestrel.qxn"), "DownloadQTable");
         callback(static_cast<SDKHandleBlock*>(host->driver.context)->driver, 0);
     };
-    std::string rows;
-    for (int row = 0; row < 16; ++row) rows += "0x10, 17 18 19;20 21 22 23\r\n";
-    download("My table\r\nfor photos\r\n8 16\r\n" + rows);
-    EXPECT_THAT(user.messages(), IsEmpty());
-    LONG value = 0;
-    host->driver.Send(message::GetLong, TagParameter(setting::JpegTables, 8), &value);
-    EXPECT_EQ(value, 16);
-
     host->Set(tag::SamplesPerPixel, 3);
     host->Set(tag::Compression, 6);
     host->Set(setting::JpegQuality, 0);
-    DeliveredPage page;
-    ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
-    EXPECT_EQ(DecodeJpeg(page.data).lines, 1100);
+    const auto scan = [&] {
+        DeliveredPage page;
+        EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+        EXPECT_EQ(DecodeJpeg(page.data).lines, 1100);
+        return page.data.size();
+    };
+    const std::size_t before = scan();  // there are no tables yet
 
-    for (const char* damaged : {"a\nb\n70000 70000\n1 2", "a\nb\n8 16\n1 2", "a"}) download(damaged);
-    ASSERT_THAT(user.messages(), SizeIs(3));
+    std::string rows;
+    for (int row = 0; row < 8; ++row) rows += "0x60, 97 98 99;100 101 102 103\r\n";
+    for (const char* size : {"8 8", "8 16"}) {
+        download(std::string("My table\r\nfor photos\r\n") + size + "\r\n" + rows + rows);
+        EXPECT_THAT(user.messages(), IsEmpty());
+        LONG value = 0;
+        host->driver.Send(message::GetLong, TagParameter(setting::JpegTables, 127), &value);
+        EXPECT_EQ(value, 103);
+        EXPECT_LT(scan(), before);
+    }
+    for (const char* damaged : {"a\nb\n70000 70000\n1 2", "a\nb\n8 16\n1 2", "a\nb\n2 1\n0 2", "a"})
+        download(damaged);
+    ASSERT_THAT(user.messages(), SizeIs(4));
     EXPECT_THAT(user.messages().front().text, HasSubstr("Invalid file format"));
 }
 

@@ -13,9 +13,9 @@ enum OwnDialog : unsigned {
 };
 
 struct OpenDialogs {
-    HWND preview = 0;                   // the window of PreviewDialog
-    INT_PTR outerPreviewCallback = 0;   // what "PreviewCallback" was before the preview opened
-    unsigned pendingChanges = 0;        // image processing that the preview doesn't show yet (rules::Change)
+    HWND preview = 0;                  // the window of PreviewDialog
+    INT_PTR outerPreviewCallback = 0;  // what "PreviewCallback" was before the preview opened
+    unsigned pendingChanges = 0;       // image processing that the preview doesn't show yet (rules::Change)
 
     ProfileListC& Profiles() {  // read when somebody asks for them
         if (!profiles_) profiles_.emplace();

@@ -31,19 +31,19 @@ void ApplySettings(KestrelDriverC& driver, std::string_view all) {
     });
 }
 
-int FindChosen(KestrelDriverC& driver) {
-    return driver.dialogs.Profiles().Find(driver.GetTagByName("Profiles").GetAscii());
+std::string GetChosen(SDKDriverBaseC* driver) {
+    return driver->GetTagByName("Profiles").GetAscii();
 }
 
 // The description follows.
-void Choose(KestrelDriverC& driver, const std::string& name) {
-    driver.GetTagByName("ProfileDescription").SetAscii("");
-    driver.GetTagByName("Profiles").SetAscii(name);
+void Choose(SDKDriverBaseC* driver, const std::string& name) {
+    driver->GetTagByName("ProfileDescription").SetAscii("");
+    driver->GetTagByName("Profiles").SetAscii(name);
 }
 
 template <ProfileListC::Direction direction>
 LRESULT Move(SDKDriverBaseC* driver) {
-    if (Kestrel(driver).dialogs.Profiles().MoveProfile(FindChosen(Kestrel(driver)), direction) == 0)
+    if (Kestrel(driver).dialogs.Profiles().MoveProfile(GetChosen(driver), direction) == 0)
         driver->UpdateControls(false);
     return 0;
 }
@@ -51,7 +51,8 @@ LRESULT Move(SDKDriverBaseC* driver) {
 }  // namespace
 
 LRESULT ProfilesStart(SDKDriverBaseC* driver, LPARAM) {
-    Choose(Kestrel(driver), driver->GetTagByName("Profiles").GetAscii());
+    Kestrel(driver).dialogs.Profiles().Refresh();
+    Choose(driver, GetChosen(driver));
     return 0;
 }
 
@@ -65,23 +66,23 @@ LRESULT ProfileSaveExit(SDKDriverBaseC* driver, LPARAM dialog) {
     }
     const std::string description = driver->GetTagByName("NewProfileDescription").GetAscii();
     Kestrel(driver).dialogs.Profiles().AddProfile({name, description, PackSettings(Kestrel(driver))});
-    Choose(Kestrel(driver), name);
+    Choose(driver, name);
     return 0;
 }
 
 LRESULT ProfileUse(SDKDriverBaseC* driver, LPARAM) {
     KestrelDriverC& kestrel = Kestrel(driver);
-    const int chosen = FindChosen(kestrel);
-    if (chosen < 0) return 0;
-    ApplySettings(kestrel, kestrel.dialogs.Profiles().Get()[chosen].settings);
+    const Profile* profile = kestrel.dialogs.Profiles().Find(GetChosen(driver));
+    if (!profile) return 0;
+    ApplySettings(kestrel, profile->settings);
     ShowSettingsInDialog(kestrel);
     driver->UpdateControls(true);
     return 0;
 }
 
 LRESULT ProfileDelete(SDKDriverBaseC* driver, LPARAM) {
-    if (Kestrel(driver).dialogs.Profiles().DeleteProfile(FindChosen(Kestrel(driver))) != 0) return 0;
-    Choose(Kestrel(driver), driver->GetTagByName("Profiles").GetAscii());
+    if (Kestrel(driver).dialogs.Profiles().DeleteProfile(GetChosen(driver)) != 0) return 0;
+    Choose(driver, GetChosen(driver));
     driver->UpdateControls(true);
     return 0;
 }

@@ -271,9 +271,11 @@ class KestrelDriverC : public SDKDriverBaseC {
     void FillHalftone(kestrel::WindowDescriptor& window);
     void FillCompression(kestrel::WindowDescriptor& window);
     int GetThreshold(int composition);
+    enum JpegQuality { MediumQuality = 4, OwnTables = 8 };
+    int GetJpegQuality();  // 1 to 7, or OwnTables
 
     // scan.cpp
-    void LoadSheet();
+    void LoadSheet(bool followsByItself);  // as behind a sheet that separates jobs
     void HandleSeparator();
     void StartScanner();
     void FlushImageData();
@@ -287,8 +289,8 @@ class KestrelDriverC : public SDKDriverBaseC {
         int length = 0;
     };
     PageDots ReadPageLength(int side);
-    std::optional<KestrelDeviceC::Piece> ReadPiece(int side,
-                                                   std::span<std::uint8_t> buffer);  // nothing: ask again
+    std::optional<KestrelDeviceC::Piece> ReadPiece(int side, std::span<std::uint8_t> buffer,
+                                                   std::shared_ptr<void> owner = {});  // nothing: ask again
     void ReadRaw(SDKMsgPtr& data);
     int NextSide(int asked);
     [[noreturn]] void EndRawSide(int side);

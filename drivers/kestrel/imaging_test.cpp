@@ -33,6 +33,7 @@ struct Ink {
           lines(page.tags.at(tag::ImageLength)),
           bits(page.tags.at(tag::BitsPerSample)),
           samples(page.tags.at(tag::SamplesPerPixel)),
+          size(page.tags.at(tag::LastPageSize)),
           data(page.data) {}
 
     double At(int x, int y) const {
@@ -63,7 +64,7 @@ struct Ink {
         return sum / count;
     }
 
-    int width, lines, bits, samples;
+    int width, lines, bits, samples, size;
     std::vector<std::uint8_t> data;
 };
 
@@ -149,6 +150,7 @@ TEST_F(HostPages, CrookedPagesComeOutStraightWithoutTheirBorder) {
             EXPECT_NEAR(page.lines, 1100, 4);
             EXPECT_EQ(page.bits, bits);
             EXPECT_EQ(page.samples, samples);
+            EXPECT_EQ(page.size, static_cast<int>(page.data.size()));
             EXPECT_LT(page.DifferenceTo(straight), crooked.DifferenceTo(straight) / 2);
         }
     }
@@ -170,6 +172,17 @@ TEST_F(HostPages, ColouredLinesVanishAndBlackTextStays) {
             EXPECT_NEAR(without.Around(textX, textY, size), with.Around(textX, textY, size), 25);
             EXPECT_GT(without.Around(textX, textY, size), 15);
         }
+    }
+}
+
+TEST_F(HostPages, TheScannersHalftonesLookLikeThePhoto) {
+    SetBits(1, 8);
+    const Ink photo = ScanOne("photo");
+    SetBits(1, 1);
+    for (const char* dither : {"Dither Pattern 0", "Dither Pattern 1", "Dither Pattern 2", "Dither Pattern 3",
+                               "Error Diffusion"}) {
+        host->Set(tag::Dither, dither);
+        EXPECT_LT(ScanOne("photo").DifferenceTo(photo), 20) << dither;
     }
 }
 
@@ -294,7 +307,8 @@ TEST(RureZev, WorksOnPagesOfAnyLength) {
         EXPECT_EQ(size, static_cast<std::size_t>(width / 8 * lines));
         EXPECT_TRUE(isBlack);
         EXPECT_THAT(tags, testing::ElementsAre(testing::Pair(tag::ImageWidth, width / 8 * 8),
-                                               testing::Pair(tag::ImageLength, lines)));
+                                               testing::Pair(tag::ImageLength, lines),
+                                               testing::Pair(tag::LastPageSize, static_cast<LONG>(size))));
     }
 }
 

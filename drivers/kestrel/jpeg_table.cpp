@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr std::size_t mostValues = 128;
+constexpr std::size_t mostValues = 128;  // 64 for the brightness, 64 for the colours
 
 class Lines {
   public:
@@ -59,7 +59,10 @@ std::vector<int> ReadTables(const std::string& path) {
     std::vector<int> values;
     for (std::size_t row = 0; row < rows; ++row) {
         line = lines.Next();
-        for (std::size_t column = 0; column < columns; ++column) values.push_back(TakeNumber(line));
+        for (std::size_t column = 0; column < columns; ++column) {
+            values.push_back(TakeNumber(line));
+            if (values.back() < 1 || values.back() > 255) throw error::NothingThere;
+        }
     }
     return values;
 }
@@ -71,9 +74,9 @@ LRESULT DownloadQTable(SDKDriverBaseC* driver, LPARAM dialog) {
     try {
         const std::vector<int> values =
             ReadTables(AskForTableFile(window, "JPEG Quality Table (*.QTB)", "*.qtb"));
-        driver->GetTagByName("JpegCustomLength").SetLong(0, static_cast<TagLong>(values.size()));
-        SDKTagBaseC& table = driver->GetTagByName("JpegCustom");
-        for (std::size_t i = 0; i < values.size(); ++i) table.SetLong(static_cast<int>(i), values[i]);
+        SDKTagBaseC& tables = driver->GetTagByName("JpegCustom");
+        for (std::size_t i = 0; i < mostValues; ++i)  // a single table serves both
+            tables.SetLong(static_cast<int>(i), values[i % values.size()]);
     } catch (int code) {
         if (code == error::Cancelled) return 0;
         const SDKContextGuardC context;

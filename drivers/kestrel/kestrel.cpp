@@ -37,10 +37,14 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
          .hasBackTone = true,
          .hasFlatbed = true},
     };
+    static constexpr ImprinterFault imprinterFaults[] = {{0xB4, -4923}, {0xB5, -4924}};
     static const FamilyTables kestrel{
         .capabilities = KestrelCapabilities,
         .settings = FamilySettings(),
-        .device = {.products = products, .guidanceWindow = "QmErrorGuidance"},
+        .device = {.products = products,
+                   .guidanceWindow = "QmErrorGuidance",
+                   .sense = FamilySense(),
+                   .imprinterFaults = imprinterFaults},
         .scanners = scanners,
         .models = models,
         .simulatedProduct = "TK-36",

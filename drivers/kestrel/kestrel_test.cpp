@@ -11,18 +11,31 @@ double Difference(const std::vector<std::uint8_t>& a, const std::vector<std::uin
     return a.size() == b.size() ? sum / static_cast<double>(a.size()) : 255;
 }
 
+std::vector<std::uint8_t> InFourBits(const std::vector<std::uint8_t>& grey, int width) {
+    std::vector<std::uint8_t> packed;
+    for (std::size_t row = 0; row < grey.size(); row += static_cast<std::size_t>(width)) {
+        for (std::size_t x = 0; x < static_cast<std::size_t>(width); x += 2)
+            packed.push_back(static_cast<std::uint8_t>((grey[row + x] & 0xF0) | grey[row + x + 1] >> 4));
+    }
+    return packed;
+}
+
 TEST_F(Kestrel, EachModelScansInEveryModeThatItOffers) {
     for (const char* model : {"TK-37", "TK-38"}) {
         Start(model);
         for (const LONG scanType : {Flatbed, Front, Duplex, Back}) {
             if (scanType == Flatbed && model == std::string("TK-37")) continue;
-            for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
-                SCOPED_TRACE(testing::Message()
-                             << model << ", scan type " << scanType << ", kind " << int(kind));
+            for (const auto& [kind, bits] : {std::pair(ImageKind::Lineart, 1),
+                                             {ImageKind::Grey, 4},
+                                             {ImageKind::Grey, 8},
+                                             {ImageKind::Colour, 8}}) {
+                SCOPED_TRACE(testing::Message() << model << ", scan type " << scanType << ", kind "
+                                                << int(kind) << ", " << bits << " bits");
                 PutPaper("letter");
                 scanner->LayOnGlass("letter");
                 host->Set(tag::ScanType, scanType);
                 SetMode(kind);
+                host->Set(tag::BitsPerSample, bits);
                 const auto pages = host->ScanAll();
                 ASSERT_THAT(pages, SizeIs(scanType == Duplex ? 2 : 1)) << host->ErrorText(host->end);
                 for (std::size_t i = 0; i < pages.size(); ++i) {
@@ -32,15 +45,32 @@ TEST_F(Kestrel, EachModelScansInEveryModeThatItOffers) {
                     auto expected = Photograph("letter", side, kind, width, lines);
                     if (kind == ImageKind::Grey)
                         std::ranges::transform(expected, expected.begin(), std::bit_not());  // 0: white
+                    if (bits == 4) expected = InFourBits(expected, width);
                     EXPECT_TRUE(pages[i].data == expected) << "page " << i;
                     EXPECT_EQ(lines, 1100);
-                    EXPECT_EQ(pages[i].tags.at(1764), static_cast<LONG>(expected.size()));
+                    if (bits != 4) {  // the scanner sends 8
+                        EXPECT_EQ(pages[i].tags.at(1764), static_cast<LONG>(expected.size()));
+                    }
                     EXPECT_EQ(pages[i].tags.at(1791), side == SheetSide::Back);
                 }
             }
         }
         host.reset();
         scanner->Unplug();
+    }
+}
+
+TEST_F(Kestrel, TakesThePageFromTheGlassWhenTheFeederIsEmpty) {
+    Start("TK-38", "cheque");
+    scanner->LayOnGlass("letter");
+    for (const char* paper : {"cheque", "letter"}) {
+        host->Set(tag::ScanType, 0);
+        const auto pages = host->ScanAll();
+        ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+        const int width = pages[0].tags.at(tag::ImageWidth);
+        EXPECT_TRUE(pages[0].data == Photograph(paper, SheetSide::Front, ImageKind::Lineart, width, 1100))
+            << paper;
+        testclock::Advance(1000);
     }
 }
 
@@ -75,6 +105,20 @@ TEST_F(Kestrel, JpegPagesAreWholePicturesOfOneSide) {
                 }
             }
         }
+    }
+}
+
+TEST_F(Kestrel, JpegPagesLookRightInAnyViewer) {
+    Start("TK-37");
+    for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {
+        SetMode(kind);
+        host->Set(tag::Compression, 6);
+        const std::string file = testing::TempDir() + "jpeg" + std::to_string(int(kind)) + ".tif";
+        EXPECT_EQ(host->ScanTo(file), 0);
+        const auto pages = ViewTiff(file);
+        ASSERT_THAT(pages, SizeIs(1));
+        EXPECT_EQ(pages[0].compression, COMPRESSION_JPEG);
+        EXPECT_EQ(pages[0].At(20, 20), 0xFFFFFFu);  // paper
     }
 }
 

@@ -1,11 +1,22 @@
 // What the models can do. Whatever is left out has the kit's default.
-#include <vector>
-
 #include "drivers/kestrel/kestrel.h"
 
 using namespace Capability;
 
 namespace {
+
+constexpr unsigned sheetFeeder =
+    feeder::Feeder | 0x10 | feeder::TellsPaper | feeder::Duplex | feeder::BackOnly | feeder::StopsByItself;
+
+constexpr CapabilityRow models[] = {
+    {ModelSection, 150},  // TK-37
+    {FeederWord, sheetFeeder},
+    {InquiryPattern, "060002025B0000105255565544415A20544B2D3337646A20202020202020202030333130"},
+
+    {ModelSection, 151},  // TK-38
+    {FeederWord, sheetFeeder | feeder::Flatbed | feeder::EitherSource},
+    {InquiryPattern, "060002025B0000105255565544415A20544B2D3338646A20202020202020202030313031"},
+};
 
 constexpr CapabilityRow allModels[] = {
     {InquiryLength, 36},
@@ -21,16 +32,16 @@ constexpr CapabilityRow allModels[] = {
     {ColourDepths, 1 << 7},
     {Grey4FromGrey8, 1},
     {Compressions, 1},
-    {Compressions + 100, 1 | 1 << 6},
-    {Compressions + 200, 1 | 1 << 6},
+    {Of(GreyImage, Compressions), 1 | 1 << 6},
+    {Of(ColourImage, Compressions), 1 | 1 << 6},
     {Photometric, 0},
-    {Photometric + 100, 0},
-    {Photometric + 200, 0},
+    {Of(GreyImage, Photometric), 0},
+    {Of(ColourImage, Photometric), 0},
     {PlanarConfigurations, 1},
     {FillOrderOfDevice, 1},
     {FastPreviewResolution, 200},
-    {FastPreviewResolution + 100, 200},
-    {FastPreviewResolution + 200, 150},
+    {Of(GreyImage, FastPreviewResolution), 200},
+    {Of(ColourImage, FastPreviewResolution), 150},
     {ColourReduction, 0},
     {LineAlignment, 1},
     {DitherNames, "None"},
@@ -41,21 +52,21 @@ constexpr CapabilityRow allModels[] = {
     {DitherNames + 5, "Error Diffusion"},
     {DitherNames + 6, "Download Pattern"},
 
-    {XResolutions + 1, 50},
-    {XResolutions + 2, 600},
-    {XResolutions + 3, 1},
-    {XResolutions + 4, 300},
-    {XResolutions + 1001, 50},
-    {XResolutions + 1002, 600},
-    {XResolutions + 1003, 1},
-    {XResolutions + 1004, 300},
-    {XResolutions + 2001, 50},
-    {XResolutions + 2002, 600},
-    {XResolutions + 2003, 1},
-    {XResolutions + 2004, 300},
+    {XResolutions + Lowest, 50},
+    {XResolutions + Highest, 600},
+    {XResolutions + Step, 1},
+    {XResolutions + Preferred, 300},
+    {Of(GreyImage, XResolutions) + Lowest, 50},
+    {Of(GreyImage, XResolutions) + Highest, 600},
+    {Of(GreyImage, XResolutions) + Step, 1},
+    {Of(GreyImage, XResolutions) + Preferred, 300},
+    {Of(ColourImage, XResolutions) + Lowest, 50},
+    {Of(ColourImage, XResolutions) + Highest, 600},
+    {Of(ColourImage, XResolutions) + Step, 1},
+    {Of(ColourImage, XResolutions) + Preferred, 300},
     {YResolutions, Resolutions::SameAsX},
-    {YResolutions + 1000, Resolutions::SameAsX},
-    {YResolutions + 2000, Resolutions::SameAsX},
+    {Of(GreyImage, YResolutions), Resolutions::SameAsX},
+    {Of(ColourImage, YResolutions), Resolutions::SameAsX},
 
     {BrightnessMaximum, 255},
     {BrightnessLight, 156},
@@ -101,28 +112,9 @@ constexpr CapabilityRow allModels[] = {
     {BarcodeTypesLimited, 2},
 };
 
-constexpr struct {
-    int number;  // of its name in the string table
-    int feederWord;
-    const char* inquiry;
-} models[] = {
-    {150, 0x6B4, "060002025B0000105255565544415A20544B2D3337646A20202020202020202030333130"},  // TK-37
-    {151, 0x6BD,
-     "060002025B0000105255565544415A20544B2D3338646A20202020202020202030313031"},  // TK-38, with a flatbed
-};
-
 }  // namespace
 
 CapabilityTable KestrelCapabilities() {
-    static const std::vector<CapabilityRow> table = [] {
-        std::vector<CapabilityRow> rows;
-        for (const auto& model : models) {
-            rows.push_back({ModelSection, model.number});
-            rows.push_back({FeederWord, model.feederWord});
-            rows.push_back({InquiryPattern, model.inquiry});
-            rows.insert(rows.end(), std::begin(allModels), std::end(allModels));
-        }
-        return rows;
-    }();
+    static const std::vector<CapabilityRow> table = WithCommon(models, allModels);
     return table;
 }

@@ -22,46 +22,60 @@ static std::vector<Profile> ParseProfiles(std::string_view text) {
     return profiles;
 }
 
-ProfileListC::ProfileListC()
-    : file_(ReadDriverSetting("ProfileFile", WindowsFolder() + "\\" + SDKGetModuleBaseName() + ".profiles")),
-      profiles_(ParseProfiles(ReadWholeFile(file_).value_or(""))) {}
-
-int ProfileListC::Find(std::string_view name) const {
-    const auto profile = std::ranges::find(profiles_, name, &Profile::name);
-    return profile == profiles_.end() ? -1 : static_cast<int>(profile - profiles_.begin());
-}
-
-void ProfileListC::AddProfile(Profile profile) {
-    std::vector<Profile> profiles = profiles_;
-    const int same = Find(profile.name);
-    (same < 0 ? profiles.emplace_back() : profiles[same]) = std::move(profile);
-    Replace(std::move(profiles));
-}
-
-int ProfileListC::DeleteProfile(int profile) {
-    if (!Has(profile)) return -1;
-    std::vector<Profile> profiles = profiles_;
-    profiles.erase(profiles.begin() + profile);
-    Replace(std::move(profiles));
-    return 0;
-}
-
-int ProfileListC::MoveProfile(int profile, Direction direction) {
-    const int place = direction == Up ? profile - 1 : profile + 1;
-    if (!Has(profile) || !Has(place)) return -1;
-    std::vector<Profile> profiles = profiles_;
-    std::swap(profiles[profile], profiles[place]);
-    Replace(std::move(profiles));
-    return 0;
-}
-
-void ProfileListC::Replace(std::vector<Profile> profiles) {
+static std::string FormatProfiles(const std::vector<Profile>& profiles) {
     std::string text;
     for (const Profile& profile : profiles) {
         for (const std::string* part : {&profile.name, &profile.description, &profile.settings})
             (text += *part) += '\0';
         text += '\0';
     }
-    if (!WriteWholeFile(file_, text)) throw error::WriteFailed;
+    return text;
+}
+
+ProfileListC::ProfileListC()
+    : file_(ReadDriverSetting("ProfileFile", WindowsFolder() + "\\" + SDKGetModuleBaseName() + ".profiles")) {
+    Refresh();
+}
+
+void ProfileListC::Refresh() {
+    profiles_ = ParseProfiles(ReadWholeFile(file_).value_or(""));
+}
+
+const Profile* ProfileListC::Find(std::string_view name) const {
+    const auto profile = std::ranges::find(profiles_, name, &Profile::name);
+    return profile == profiles_.end() ? nullptr : &*profile;
+}
+
+int ProfileListC::Edit(const std::function<bool(Profiles& profiles)>& change) {
+    const FileLock file(file_);
+    Refresh();
+    Profiles profiles = profiles_;
+    if (!change(profiles)) return -1;
+    if (!file.Write(FormatProfiles(profiles))) throw error::WriteFailed;
     profiles_ = std::move(profiles);
+    return 0;
+}
+
+void ProfileListC::AddProfile(Profile profile) {
+    Edit([&](Profiles& profiles) {
+        const auto same = std::ranges::find(profiles, profile.name, &Profile::name);
+        (same == profiles.end() ? profiles.emplace_back() : *same) = std::move(profile);
+        return true;
+    });
+}
+
+int ProfileListC::DeleteProfile(std::string_view name) {
+    return Edit([&](Profiles& profiles) {
+        return std::erase_if(profiles, [&](const Profile& profile) { return profile.name == name; }) > 0;
+    });
+}
+
+int ProfileListC::MoveProfile(std::string_view name, Direction direction) {
+    return Edit([&](Profiles& profiles) {
+        const auto profile = std::ranges::find(profiles, name, &Profile::name);
+        const auto last = direction == Up ? profiles.begin() : profiles.end() - 1;
+        if (profile == profiles.end() || profile == last) return false;
+        std::iter_swap(profile, direction == Up ? profile - 1 : profile + 1);
+        return true;
+    });
 }

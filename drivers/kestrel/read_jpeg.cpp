@@ -12,8 +12,6 @@ using namespace kestrel;
 
 namespace {
 
-constexpr std::size_t pieceLength = 65280;
-
 bool BeginsImage(std::span<const std::uint8_t> data) {
     return data.size() >= 2 && data[0] == 0xFF && data[1] == 0xD8;
 }
@@ -35,9 +33,10 @@ void KestrelDriverC::ReadJpeg(SDKMsgPtr& data) {
     const auto resolution = [&](int id) { return static_cast<int>(GetTag(id).GetRat().Whole()); };
     const auto jfif = JfifSegment(resolution(tag::XResolution), resolution(tag::YResolution));
     const bool isFirst = !std::exchange(sheet_.hasBegun, true);
-    auto chunk = std::make_unique<SDKMsgDataC>(pieceLength);
-    const auto room = chunk->Data().first(pieceLength - (isFirst ? jfif.size() : 0));
-    const auto read = ReadPiece(Scan().IsDuplex() || Scan().IsFrontSide() ? FrontWindow : BackWindow, room);
+    auto chunk = std::make_unique<SDKMsgDataC>(readLength_);
+    const auto room = chunk->Data().first(readLength_ - (isFirst ? jfif.size() : 0));
+    const int side = Scan().IsDuplex() || Scan().IsFrontSide() ? FrontWindow : BackWindow;
+    const auto read = ReadPiece(side, room, chunk->Owner());
     if (!read) {
         sheet_.hasBegun = !isFirst;
         return;

@@ -46,11 +46,12 @@ void KestrelDriverC::Deliver(SDKMsgPtr chunk, SDKMsgPtr& data) {
 }
 
 // The scanner may need some time for the other side first.
-std::optional<KestrelDeviceC::Piece> KestrelDriverC::ReadPiece(int side, std::span<std::uint8_t> buffer) {
+std::optional<KestrelDeviceC::Piece> KestrelDriverC::ReadPiece(int side, std::span<std::uint8_t> buffer,
+                                                               std::shared_ptr<void> owner) {
     constexpr int mostRetries = 500, mostFailures = 3;
     if (device_.CountOfSilentFailures() > mostFailures) throw error::NoConfiguration;
     try {
-        return device_.ReadImage(side, buffer);
+        return device_.ReadImage(side, buffer, std::move(owner));
     } catch (int code) {
         if (code != error::DuplexNotReady || ++sheet_.retries == mostRetries) throw;
     }
@@ -66,7 +67,7 @@ void KestrelDriverC::ReadRaw(SDKMsgPtr& data) {
     Side& side = sheet_.sides[number];
     const bool isColour = IsImageType(ColourImage) || host_.dropout;
     auto chunk = std::make_unique<SDKMsgDataC>(isColour ? readLength_ / 3 * 3 : readLength_);
-    const auto read = ReadPiece(WindowOf(number), chunk->Data());
+    const auto read = ReadPiece(WindowOf(number), chunk->Data(), chunk->Owner());
     if (!read) return;
     chunk->Shorten(read->size);
     if (isColour) SwapRedBlue(chunk->Data());

@@ -31,8 +31,8 @@ void KestrelDriverC::DevStartWindow(int) {
     if (GetTagLong("Gamma") == download && !(isFront ? device_.hasFrontGamma : device_.hasBackGamma))
         throw error::GammaMissing;
     device_.SendCmd(TestUnitReadyCDB());
-    sheet_ = {};
-    if (!IsFlatbed()) LoadSheet();
+    const bool isBehindSeparator = std::exchange(sheet_, {}).isSeparator;
+    if (!IsFlatbed()) LoadSheet(isBehindSeparator);
 
     if (needsWindow_ || GetTagLong(tag::ScanAhead) == 0) {
         SendWindow();
@@ -49,10 +49,10 @@ void KestrelDriverC::DevStartWindow(int) {
     if (sheet_.isSeparator) HandleSeparator();
 }
 
-void KestrelDriverC::LoadSheet() {
+void KestrelDriverC::LoadSheet(bool followsByItself) {
     const TimeoutScope patient(device_, 40000);
     try {
-        WithAttempts(2, [&] { device_.SendCmd(ObjectPositionCDB(Position::Load)); });
+        if (!followsByItself) WithAttempts(2, [&] { device_.SendCmd(ObjectPositionCDB(Position::Load)); });
     } catch (int code) {
         if (code != error::ScanStopped) throw;
         sheet_.isSeparator = true;
@@ -82,7 +82,7 @@ void KestrelDriverC::StartScanner() {
 }
 
 void KestrelDriverC::FlushImageData() {
-    std::vector<std::uint8_t> rest(65528);
+    std::vector<std::uint8_t> rest(readLength_);
     const bool isOneStream = !Scan().IsDuplex() || IsJpeg();
     const int first = Scan().IsFrontSide() ? FrontWindow : BackWindow;
     for (const int side : {first, first ^ BackWindow}) {
@@ -97,7 +97,9 @@ void KestrelDriverC::FlushImageData() {
 // ---- What the application hears of a page
 
 void KestrelDriverC::SendWindowTags() {
+    enum { BlackIsZero = 1, YCbCr = 6 };
     SDKDriverBaseC::SendWindowTags();
+    if (IsJpeg()) PutTag(tag::PhotometricInterpretation, IsImageType(ColourImage) ? YCbCr : BlackIsZero);
     const bool crops = IsOn("Cropping");
     if (IsOn("DetectPageLength") || crops) {  // the real one comes with the page's end
         const SDKRatC inches(GetTagLong("MaxLengthDots"), 1200);

@@ -35,7 +35,8 @@ void KestrelDriverC::DevStartBatch(int) {
 
     const bool takesMuch =
         (GetTagLong(tag::Compression) == uncompressed && GetTagLong(tag::BitsPerSample) > 1) || IsHostMode();
-    readLength_ = takesMuch && !features_.readsInSmallPieces ? tables_.largeRead : smallRead;
+    readLength_ = std::min(takesMuch && !features_.readsInSmallPieces ? tables_.largeRead : smallRead,
+                           device_.GetMaxTransferLength());
 
     device_.Guide();
     device_.WaitUntilReady();
@@ -82,7 +83,7 @@ void KestrelDriverC::SelectModes() {
         backing.ADF = 3;
     }
     device_.SelectMode(backing);
-    if (IsJpeg() && !IsOn("JpegQFactor")) SendQTable();
+    if (IsJpeg() && GetJpegQuality() == OwnTables) SendQTable();
     SelectPageLength();
     try {
         using Buffer = ModeSelectBufferedScan;

@@ -1,5 +1,5 @@
 // What the scanner reports, as errors.
-#include "kit/device/sense.h"
+#include <algorithm>
 
 #include "drivers/kestrel/device.h"
 #include "platform/window/message.h"
@@ -23,15 +23,13 @@ struct SenseActions {
     static int AskImprinter(KestrelDeviceC& device, int error) {
         if (device.isAsking_) return error;
         const KestrelDeviceC::Question question(device);
-        switch (device.GetImprinterStatus()) {
-            case 0xB4: return -4923;
-            case 0xB5: return -4924;
-            default: return error;
-        }
+        const auto faults = device.habits_.imprinterFaults;
+        const auto fault = std::ranges::find(faults, device.GetImprinterStatus(), &ImprinterFault::code);
+        return fault == faults.end() ? error : fault->error;
     }
 };
 
-static constexpr SenseActions::Row senseRows[] = {
+static constexpr SenseActions::Row familySense[] = {
     {0x2, 0x80, 0x01, error::CoverOpen},
     {0x2, 0x80, 0xFF, -4735},
     {0x2, any, any, error::NotReady},
@@ -86,6 +84,10 @@ static constexpr SenseActions::Row senseRows[] = {
     {0xB, any, any, sense::unknownError, SenseActions::ForgetReservation},
 };
 
+std::span<const SenseRow<KestrelDeviceC>> FamilySense() {
+    return familySense;
+}
+
 // Commands that fail without a reason from the scanner. 0: the scanner has none.
 static int AdapterError(int adapterStatus) {
     switch (adapterStatus) {
@@ -97,7 +99,6 @@ static int AdapterError(int adapterStatus) {
 }
 
 int KestrelDeviceC::CheckStatus(int code, const CommandStatus* status) {
-    missing_ = 0;
     try {
         return SDKSTIPassthroughC::CheckStatus(code, status);
     } catch (int failure) {
@@ -107,7 +108,6 @@ int KestrelDeviceC::CheckStatus(int code, const CommandStatus* status) {
     scsi::SenseData sense;
     GetSense(sense);
     if (sense.ILI) {
-        missing_ = sense.InformationBytes;
         lastError_ = error::ShortRead;
         throw error::ShortRead;
     }
@@ -118,7 +118,7 @@ int KestrelDeviceC::CheckStatus(int code, const CommandStatus* status) {
         lastError_ = AdapterError(status->adapter);
     } else {
         silentFailures_ = 0;
-        lastError_ = FindSenseError<KestrelDeviceC>(senseRows, sense, *this);
+        lastError_ = FindSenseError(habits_.sense, sense, *this);
     }
     if (lastError_ != 0) throw lastError_.load();
     return 0;

@@ -72,9 +72,8 @@ SDKChoiceBaseC Profiles(SDKTagBaseC& tag) {
 }
 
 void DescribeProfile(SDKTagBaseC& tag) {
-    const ProfileListC& profiles = Driver(tag).dialogs.Profiles();
-    const int chosen = profiles.Find(tag.GetCellAscii());
-    if (chosen >= 0) tag.Other("ProfileDescription").SetAscii(profiles.Get()[chosen].description);
+    if (const Profile* profile = Driver(tag).dialogs.Profiles().Find(tag.GetCellAscii()))
+        tag.Other("ProfileDescription").SetAscii(profile->description);
 }
 
 }  // namespace rules

@@ -7,10 +7,6 @@ namespace {
 
 constexpr int everyImageType = 2;  // a bit of Capabilities::filters
 
-const Capabilities& Can(SDKTagBaseC& tag) {
-    return tag.GetDriver().GetCapabilities();
-}
-
 bool IsFilterable(SDKTagBaseC& tag) {
     return Can(tag).filters & everyImageType || IsBitonal(tag);
 }

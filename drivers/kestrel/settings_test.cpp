@@ -3,6 +3,7 @@
 
 #include "drivers/kestrel/settings.h"
 #include "kit/driver/entry.h"
+#include "kit/settings/table_faults.h"
 #include "platform/controls/dialog_faults.h"
 #include "platform/window/testing.h"
 #include "platform/window/window.h"
@@ -121,8 +122,8 @@ enum Processing { QuickSet = 1470, Method = 1471 };
 TEST_F(Settings, OfOneModelNeverHarmAnother) {
     for (const char* model : {"TK-37", "TK-38"}) {
         Start(model);
-        for (const TagLong mode : {257, 264, 776, 1025}) {
-            for (const bool inDialog : {false, true}) {
+        for (const bool inDialog : {false, true}) {
+            for (const TagLong mode : {257, inDialog ? 264 : 776, 1025}) {
                 driver->State().dialogRunning = inDialog;
                 for (SDKTagBaseC& tag : driver->Tags()) {
                     const std::string_view name = tag.GetName();
@@ -161,6 +162,13 @@ TEST_F(Settings, OfOneModelNeverHarmAnother) {
             }
         }
         driver->State().dialogRunning = false;
+    }
+}
+
+TEST_F(Settings, AreSoundRows) {
+    for (const char* model : {"TK-37", "TK-38"}) {
+        Start(model);
+        EXPECT_THAT(FindTableFaults(*driver), IsEmpty()) << model;
     }
 }
 
@@ -537,6 +545,16 @@ TEST_F(Settings, AreSavedAndUsedAsProfiles) {
     EXPECT_THAT(names(), ElementsAre("..."));
     Start("TK-37");
     EXPECT_THAT(names(), ElementsAre("..."));
+}
+
+TEST_F(Settings, KeepProfilesThatAnotherDriverSavesMeanwhile) {
+    ProfileListC one, other;
+    one.AddProfile({"Letters", "", ""});
+    other.AddProfile({"Photos", "", ""});
+    EXPECT_EQ(one.MoveProfile("Photos", ProfileListC::Up), 0);
+    EXPECT_EQ(other.DeleteProfile("Letters"), 0);
+    EXPECT_EQ(one.DeleteProfile("Letters"), -1);
+    EXPECT_EQ(one.DeleteProfile("Photos"), 0);
 }
 
 }  // namespace

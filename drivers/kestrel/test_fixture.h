@@ -88,12 +88,12 @@ class Kestrel : public testing::Test {
         testclock::Restore();
     }
 
-    void Start(const char* name, const std::string& paper = "letter*3") {
+    void Start(const char* name, const std::string& paper = "letter*3", const char* driver = "kestrel") {
         scanner = std::static_pointer_cast<sim::KestrelScanner>(sim::FindScanner(name));
         scanner->PowerCycle();
         scanner->PlugIn();
         PutPaper(paper);
-        host.emplace("kestrel");
+        host.emplace(driver);
         ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
         host->Set(tag::XResolution, resolution);
     }

@@ -143,6 +143,15 @@ void KestrelDriverC::FillHalftone(WindowDescriptor& window) {
     }
 }
 
+// Who wants his own tables and has loaded none gets the usual quality: zeros would leave no picture.
+int KestrelDriverC::GetJpegQuality() {
+    if (const TagLong quality = GetTagLong("JpegQFactor")) return static_cast<int>(quality);
+    SDKTagBaseC& tables = GetTagByName("JpegCustom");
+    for (int i = 0, count = static_cast<int>(GetTagLong("JpegCustomLength")); i < count; ++i)
+        if (tables.GetLong(i) == 0) return MediumQuality;
+    return OwnTables;
+}
+
 void KestrelDriverC::FillCompression(WindowDescriptor& window) {
     enum { Group3 = 3, Group4 = 4, Jpeg = 6 };
     switch (GetTagLong(tag::Compression)) {
@@ -154,12 +163,10 @@ void KestrelDriverC::FillCompression(WindowDescriptor& window) {
             break;
         }
         case Group4: window.CompressionType = 3; break;
-        case Jpeg: {
-            const auto quality = static_cast<std::uint32_t>(GetTagLong("JpegQFactor"));
+        case Jpeg:
             window.CompressionType = IsOn("JPEG422") ? 0x82 : 0x81;
-            window.CompressionArgument = quality ? quality : 8;  // the user's own tables
+            window.CompressionArgument = static_cast<std::uint32_t>(GetJpegQuality());
             break;
-        }
         default: break;
     }
 }

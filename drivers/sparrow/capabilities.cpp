@@ -137,16 +137,16 @@ void CopyColorMap(const ModuleRecord& reader, const SDKHandleBlock& pipe) {
 
 }  // namespace
 
-LONG GetLong(const SDKHandleBlock& pipe, int tag, LONG fallback) {
+LONG GetLong(const ModuleRecord& module, int tag, LONG fallback) {
     LONG value = fallback;
-    return pipe.Send(message::GetLong, tag, &value) < 0 ? fallback : value;
+    return module.Send(message::GetLong, tag, &value) < 0 ? fallback : value;
 }
 
-std::string GetText(const SDKHandleBlock& pipe, int tag) {
+std::string GetText(const ModuleRecord& module, int tag) {
     LONG length = 0;
-    if (pipe.Send(message::GetCount, tag, &length) < 0 || length <= 1) return "";
+    if (module.Send(message::GetCount, tag, &length) < 0 || length <= 1) return "";
     std::string text(std::min<LONG>(length, 0x7FFF), '\0');
-    pipe.Send(message::GetText, TagParameter(tag, static_cast<int>(text.size())), text.data());
+    module.Send(message::GetText, TagParameter(tag, static_cast<int>(text.size())), text.data());
     text.resize(std::min(text.find('\0'), text.size()));
     return text;
 }

@@ -6,6 +6,8 @@
 #include "drivers/sparrow/page_sequence.h"
 #include "drivers/sparrow/setup_dialog.h"
 #include "platform/system/module.h"
+#include "platform/system/text.h"
+#include "runtime/errors.h"
 
 namespace {
 
@@ -35,13 +37,32 @@ LONG CopyLocalized(const char* text, char* buffer) {
     return static_cast<LONG>(std::strlen(buffer));
 }
 
-ResultWord GetDriverText(SDKHandleBlock* pipe, WPARAM code, LPARAM param2) {
+// A text may name the files that it is about, as many as there is room for.
+LONG InsertFileNames(const std::set<std::string>& files, char* buffer) {
+    std::string text = buffer;
+    const std::size_t place = text.find("%s");
+    if (place == text.npos) return static_cast<LONG>(text.size());
+    std::string names;
+    for (const std::string& file : files) {
+        const std::string name = file.substr(file.find_last_of("\\/") + 1);
+        if (!names.empty() && text.size() + names.size() + name.size() + 4 > maximumErrorText) {
+            names += " ...";
+            break;
+        }
+        names += (names.empty() ? "" : ", ") + name;
+    }
+    return CopyText(text.replace(place, 2, names), buffer, maximumErrorText);
+}
+
+ResultWord GetDriverText(const Sparrow& state, SDKHandleBlock* pipe, WPARAM code, LPARAM param2) {
     const int number = -ErrorNumber(static_cast<ResultWord>(code));
     auto* buffer = reinterpret_cast<char*>(param2);
     if (number == modelText) return CopyLocalized("Demo Driver", buffer);
     if (number > modelText && number <= lastModelText) return 0;
     const ResultWord result = KitDefaultHandler(pipe, message::GetErrorText, code, param2);
-    return result < 0 ? result : CopyLocalized(std::string(buffer).c_str(), buffer);
+    if (result < 0) return result;
+    CopyLocalized(std::string(buffer).c_str(), buffer);
+    return InsertFileNames(state.pages.UnreadFiles(), buffer);
 }
 
 // Entries of the image list are settings as well. The list counts with the empty entry that ends it.
@@ -140,7 +161,7 @@ ResultWord Handle(Sparrow& state, SDKHandleBlock* pipe, UINT message, WPARAM par
                                                message == message::ShowConfigureDialog);
             return result < 0 ? word(result) : 0;
         }
-        case message::GetErrorText: return GetDriverText(pipe, param1, param2);
+        case message::GetErrorText: return GetDriverText(state, pipe, param1, param2);
         case message::GetLong: return tag == 0 ? GetTagNumber(state, pipe, param1, param2) : byDefault();
         case message::GetCount: return tag == 0 ? CountTags(state, pipe, param1, param2) : byDefault();
         case message::SetText:

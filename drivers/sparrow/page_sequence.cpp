@@ -1,5 +1,6 @@
 #include "drivers/sparrow/page_sequence.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "drivers/sparrow/capabilities.h"
@@ -64,9 +65,11 @@ int PageSequence::OpenNextImageFile(const SDKHandleBlock& pipe) {
     return OpenFileFromList(pipe, folderFiles_, false);
 }
 
-// A strict list ends at the first file that can't be read; otherwise such files are left out.
+// A strict list ends at the first file that can't be read. Otherwise such files are left out, and the end of
+// the list is an error that names them.
 int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict) {
     const bool loops = GetLong(pipe, sparrow::Loop) == 1;
+    if (strict || nextIndex_ == 0) unreadFiles_.clear();
     for (std::size_t refused = 0;;) {
         if (loops && list.At(nextIndex_).empty()) nextIndex_ = 0;
         const std::string name = list.At(nextIndex_);
@@ -79,12 +82,13 @@ int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& 
             ResetPageTags();
             return sparrow::MixedFormatsError;
         }
+        unreadFiles_.insert(name);
         if (strict || ++refused > list.Count()) return result;  // a whole round without an image
     }
     restartPending_ = true;
     nextIndex_ = 0;
     formatKnown_ = false;
-    return NoPageNow;
+    return unreadFiles_.empty() ? NoPageNow : sparrow::ImageFileError;
 }
 
 // Black-and-white pages may differ in what 0 stands for.
@@ -116,14 +120,29 @@ int PageSequence::ValidateTag(const SDKHandleBlock& pipe, int tag) {
 int PageSequence::StartPage(const SDKHandleBlock& pipe, int tag) {
     if (const int fault = CheckConfiguration(pipe)) return fault;
     if (std::exchange(awaitingPage_, true)) restartPending_ = true;
-    const int validated = ValidateTag(pipe, tag);
-    if (!fileOpen_) return validated;
-    return QelRunStart(&reader_, &run_) < 0 ? error::NoPage : 0;
+    int answer = ValidateTag(pipe, tag);
+    std::set<std::string> begun;
+    while (fileOpen_ && answer >= 0) {
+        const std::string file = GetText(reader_, tag::ReaderFile);
+        const bool isFirstPage = GetLong(reader_, tag::ReaderPage) == 0;
+        if (QelRunStart(&reader_, &run_) >= 0) return 0;
+        unreadFiles_.insert(file);
+        if (isFirstPage && !begun.insert(file).second) return sparrow::ImageFileError;  // a whole round
+        answer = GoOn(pipe);
+        if (GetLong(pipe, sparrow::ImageSource) != sparrow::FromList) continue;
+        unreadFiles_ = {file};
+        return sparrow::ImageFileError;
+    }
+    return std::min(answer, 0);
 }
 
 int PageSequence::NextPage(const SDKHandleBlock& pipe) {
     awaitingPage_ = false;
     if (const int fault = fileOpen_ ? 0 : CheckConfiguration(pipe)) return fault;
+    return GoOn(pipe);
+}
+
+int PageSequence::GoOn(const SDKHandleBlock& pipe) {
     if (!IsFileRead()) return CheckSameColorFormat(pipe) ? PageWaiting : sparrow::MixedFormatsError;
     ResetPageTags();
     const int answer = OpenNextImageFile(pipe);

@@ -1,6 +1,9 @@
 // The sequence of image files that sparrow delivers as pages, read by the runtime's image reader.
 #pragma once
 
+#include <set>
+#include <string>
+
 #include "drivers/sparrow/image_list.h"
 #include "drivers/sparrow/tags.h"
 #include "runtime/lw1.h"
@@ -38,6 +41,7 @@ class PageSequence {
     void RestartAtFirstFile();
     void ForgetFolder() { folderFiles_.Clear(); }
     bool IsFileOpen() const { return fileOpen_; }
+    const std::set<std::string>& UnreadFiles() const { return unreadFiles_; }  // what an error is about
 
     ImageList images;           // the list that the user made
     bool folderChosen = false;  // in the set-up dialog: the folder is looked through anew for each file
@@ -48,6 +52,7 @@ class PageSequence {
     int SetCurrentFileTag(const std::string& name);
     void ResetPageTags();
     bool IsFileRead() const;
+    int GoOn(const SDKHandleBlock& pipe);
     int OpenNextImageFile(const SDKHandleBlock& pipe);
     int OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict);
     void RebuildFolderList(const SDKHandleBlock& pipe);
@@ -64,6 +69,7 @@ class PageSequence {
     ImageList folderFiles_;
     std::size_t nextIndex_ = 0;
     std::string lastFile_;
+    std::set<std::string> unreadFiles_;  // since the first file
     ColorFormat firstFormat_;
     bool formatKnown_ = false;
     bool fileOpen_ = false;

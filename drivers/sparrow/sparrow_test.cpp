@@ -119,7 +119,6 @@ TEST_F(Sparrow, DeliversAFolderInOrder) {
     WriteImages(folder + "\\b.tif", {{120}, {130}});
     WriteImages(folder + "\\a.tif", {{110}});
     WriteImages(folder + "\\sub\\c.tif", {{140}});
-    WriteWholeFile(folder + "\\letter.txt", "Not an image");
     UseFolder();
     EXPECT_THAT(ScanAll(), ElementsAre(110, 120, 130));
     EXPECT_THAT(ScanAll(), ElementsAre(110, 120, 130));  // the next batch begins anew
@@ -153,7 +152,7 @@ TEST_F(Sparrow, ReadsJpegFiles) {
     EXPECT_EQ(ViewTiff(LinuxPath(scanned))[0].At(10, 10) & 0xF0F0F0, 0x804020u);
     const std::string whole = ReadWholeFile(folder + "\\photo.jpg").value();
     WriteWholeFile(folder + "\\photo.jpg", whole.substr(0, whole.size() / 2));
-    EXPECT_THAT(ScanAll(1), ElementsAre(error::PaperJam));
+    EXPECT_THAT(ScanAll(1), ElementsAre(-4727));
 }
 
 TEST_F(Sparrow, MixedFormatsNeedPermission) {
@@ -169,18 +168,40 @@ TEST_F(Sparrow, MixedFormatsNeedPermission) {
     EXPECT_FALSE(ViewTiff(LinuxPath(scanned))[0].pixels.empty());
 }
 
-TEST_F(Sparrow, DamagedFilesAreErrorsNotPages) {
-    WriteImages(folder + "\\1.tif", {{1000, 1, 8, PHOTOMETRIC_MINISBLACK}});
-    std::string cut = ReadWholeFile(folder + "\\1.tif").value();
-    std::fill(cut.begin() + 60000, cut.begin() + 100000, '\xFF');
-    WriteWholeFile(folder + "\\1.tif", cut);
+// Their readable pages and all other files are delivered.
+TEST_F(Sparrow, NamesFilesThatCannotBeRead) {
+    const auto damage = [](const std::string& file, const std::function<void(std::string&)>& change) {
+        std::string content = ReadWholeFile(file).value();
+        change(content);
+        WriteWholeFile(file, content);
+    };
+    const auto spoil = [](std::string& content) { content.replace(60000, 40000, 40000, '\xFF'); };
+    const Image first{1000, 1, 8, PHOTOMETRIC_MINISBLACK}, second{1001, 1, 8, PHOTOMETRIC_MINISBLACK},
+        third{1002, 1, 8, PHOTOMETRIC_MINISBLACK};
+    WriteImages(folder + "\\1 spoiled.tif", {first, second});
+    damage(folder + "\\1 spoiled.tif", spoil);
+    WriteImages(folder + "\\2 cut.tif", {first, second, third});
+    damage(folder + "\\2 cut.tif", [](std::string& content) { content.resize(content.size() / 2); });
+    WriteWholeFile(folder + "\\3 letter.txt", "Not an image");
+    WriteImages(folder + "\\4.tif", {third});
     UseFolder();
-    EXPECT_THAT(ScanAll(2), ElementsAre(error::PaperJam));
+    EXPECT_THAT(ScanAll(), ElementsAre(1001, 1000, 1002, -4727));
+    EXPECT_EQ(ErrorTextOf(-4727), "Damaged or not an image: 1 spoiled.tif, 2 cut.tif, 3 letter.txt");
 
-    UseList({folder + "\\missing.tif"});
+    WriteImages("C:\\Spoiled\\1.tif", {first});
+    damage("C:\\Spoiled\\1.tif", spoil);
+    host.Set(sparrow::ImageFolder, "C:\\Spoiled");
+    host.Set(sparrow::Loop, 1);
+    host.Set(sparrow::Restart, 1);
+    EXPECT_THAT(ScanAll(1), ElementsAre(-4727));  // a whole round without a page
+    host.Set(sparrow::Loop, 0);
+
+    UseList({folder + "\\missing.tif", folder + "\\4.tif"});
     host.Set(sparrow::ImageSource, sparrow::FromList);
     host.Set(sparrow::Restart, 1);
     EXPECT_THAT(ScanAll(), ElementsAre(-4727));
+    EXPECT_EQ(ErrorTextOf(-4727), "Damaged or not an image: missing.tif");
+    EXPECT_THAT(ScanAll(), ElementsAre(1002));
     host.Set(sparrow::ImageSource, sparrow::FromFolder);
     host.Set(sparrow::ImageFolder, "");
     WriteWholeFile("C:\\Texts\\a.txt", "text");

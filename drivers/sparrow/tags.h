@@ -20,7 +20,5 @@ constexpr bool IsListEntry(int tag) {
 
 }  // namespace sparrow
 
-struct SDKHandleBlock;
-
-LONG GetLong(const SDKHandleBlock& pipe, int tag, LONG fallback = 0);
-std::string GetText(const SDKHandleBlock& pipe, int tag);  // "" when there is none
+LONG GetLong(const ModuleRecord& module, int tag, LONG fallback = 0);
+std::string GetText(const ModuleRecord& module, int tag);  // "" when there is none

@@ -20,7 +20,12 @@ void ArchiveWriter::Check(int result) {
 
 ArchiveWriter::ArchiveWriter(const std::string& file, const std::string& password)
     : archive_(archive_write_new()) {
-    Check(archive_write_set_format_zip(archive_.get()));
+    if (file.ends_with(".tgz")) {
+        Check(archive_write_add_filter_gzip(archive_.get()));
+        Check(archive_write_set_format_pax_restricted(archive_.get()));
+    } else {
+        Check(archive_write_set_format_zip(archive_.get()));
+    }
     if (!password.empty()) {
         Check(archive_write_set_options(archive_.get(), "zip:encryption=aes256"));
         Check(archive_write_set_passphrase(archive_.get(), password.c_str()));

@@ -1,4 +1,4 @@
-// Makes ZIP archives, which any tool can look into.
+// Makes archives that any tool can look into: ZIP, or a packed TAR for a name that ends in ".tgz".
 #pragma once
 
 #include <memory>
@@ -11,7 +11,7 @@ namespace installer {
 
 class ArchiveWriter {
   public:
-    // With a password the files in it are encrypted.
+    // With a password the files in a ZIP archive are encrypted.
     explicit ArchiveWriter(const std::string& file, const std::string& password = "");
 
     void Add(const std::string& name, std::string_view content, bool isProgram = false);

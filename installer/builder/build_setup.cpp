@@ -2,7 +2,7 @@
 //
 //     build_setup DESCRIPTION SETUP-FILE FOLDER...
 //
-// The folders hold what the description names, and the programs "setup" and "unpacker".
+// The folders hold what the description names, the program "setup" and the front of it all, "front.sh".
 #include <cstdio>
 #include <filesystem>
 
@@ -24,7 +24,7 @@ static std::string Read(const Texts& folders, const std::string& name) {
 static void Build(const std::string& description, const fs::path& file, const Texts& folders) {
     const SetupDescription setup = ReadDescription(description, folders);
     const std::string data = file.string() + ".res", package = file.string() + ".msi",
-                      packed = file.string() + ".zip";
+                      packed = file.string() + ".tgz";
     WriteSupportArchive(data, setup);
     WritePackage(package, setup);
     WriteWebMedia(file.parent_path(), setup);
@@ -36,13 +36,9 @@ static void Build(const std::string& description, const fs::path& file, const Te
     for (const auto& [name, content] : setup.setupFiles) archive.Add(name, content);
     archive.Close();
 
-    // The unpacker finds its data by their length, which closes the file.
-    const std::string content = ReadWholeFile(packed).value();
-    const std::uint64_t length = content.size();
-    std::string program = Read(folders, "unpacker") + content;
-    for (int bit = 0; bit < 64; bit += 8) program += static_cast<char>(length >> bit);
-    if (!WriteWholeFile(file.string(), program)) throw std::runtime_error("The setup can't be written.");
-    fs::permissions(file, fs::perms::owner_exec, fs::perm_options::add);
+    if (!WriteWholeFile(file.string(), Read(folders, "front.sh") + ReadWholeFile(packed).value()))
+        throw std::runtime_error("The setup can't be written.");
+    fs::permissions(file, fs::perms{0755});
     for (const std::string& part : {data, package, packed}) fs::remove(part);
 }
 

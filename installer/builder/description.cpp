@@ -212,8 +212,10 @@ class Reader {
             product.componentSizes.emplace_back(component, std::to_string(size));
         product.mediaMode = asOneFile;
         product.asksLanguage = !translations_.empty();
-        product.compilerVariables = {
-            {"TITLE", product.title}, {"VERSION", product.version}, {"LANGUAGE", product.defaultLanguage}};
+        product.compilerVariables = {{"TITLE", product.title},
+                                     {"VERSION", product.version},
+                                     {"LANGUAGE", product.defaultLanguage},
+                                     {"LOADOLDDATA", "TRUE"}};  // new versions keep the user's choices
         WriteTranslations();
 
         PackageTable& package = setup_.package;

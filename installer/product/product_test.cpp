@@ -3,6 +3,8 @@
 #include <sys/wait.h>
 
 #include <cstdlib>
+#include <filesystem>
+#include <set>
 
 #include "installer/script/engine.h"
 #include "installer/script/files.h"
@@ -11,6 +13,7 @@
 #include "installer/setup/program/start_up.h"
 #include "installer/setup/wizard/form_controls.h"
 #include "platform/controls/controls.h"
+#include "platform/system/files.h"
 #include "platform/system/registry.h"
 #include "platform/window/testing.h"
 #include "platform/window/window.h"
@@ -26,18 +29,32 @@ using ::testing::SizeIs;
 
 namespace {
 
-const std::string setupFile = std::string(std::getenv("SCANNING_MODULES")) + "/../scanning-setup";
+const std::string modules = std::getenv("SCANNING_MODULES");
+const std::string setupFile = modules + "/../scanning-setup";
 const std::string folder = "C:\\Program Files\\Scanning\\";
 
-// Without the build's own modules. The exit code.
+// Without the build's own modules, and with a home below the root. The exit code.
 int Start(const std::string& program, const std::string& arguments) {
-    const std::string command = "env -u SCANNING_MODULES \"" + LinuxPath(program) + "\" " + arguments;
+    const std::string command =
+        "env -u SCANNING_MODULES HOME=\"$SCANNING_ROOT\" \"" + LinuxPath(program) + "\" " + arguments;
     return WEXITSTATUS(std::system(command.c_str()));
 }
 
 std::string InstalledSetup() {
     const std::string key = uninstallKey + "Document Scanning";
-    return ReadRegistryText(HKEY_LOCAL_MACHINE, key.c_str(), "DisplayIcon").value_or("");
+    const auto all = ReadRegistryText(HKEY_LOCAL_MACHINE, key.c_str(), "DisplayIcon");
+    return all ? *all : ReadRegistryText(HKEY_CURRENT_USER, key.c_str(), "DisplayIcon").value_or("");
+}
+
+// What the build makes for users, and no row of scanning.setup installs.
+std::set<std::string> ForgottenModules() {
+    std::set<std::string> names;
+    for (const auto& module : std::filesystem::directory_iterator(modules)) {
+        const std::string name = module.path().filename();
+        const bool isForTests = std::filesystem::exists(modules + "/testing/" + name);
+        if (module.is_regular_file() && !isForTests && !FileExists(folder + name)) names.insert(name);
+    }
+    return names;
 }
 
 TEST(Product, IsInstalledScansAndIsRemovedSilently) {
@@ -51,6 +68,10 @@ TEST(Product, IsInstalledScansAndIsRemovedSilently) {
 
     const Machine before = Snapshot();
     ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
+    EXPECT_TRUE(FileExists(RootFolder() + "/.local/share/applications/Scan documents.desktop"));
+    std::set<std::string> forgotten = ForgottenModules();
+    for (const char* tool : {"setup", "dialog_pictures"}) forgotten.erase(tool);
+    EXPECT_THAT(forgotten, IsEmpty());
     EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 }
@@ -84,7 +105,10 @@ struct Clicker {
 };
 
 TEST(Product, IsInstalledAndRemovedPageByPage) {
-    ASSERT_EQ(ExtractSetupArchive({.archive = setupFile, .folder = "C:\\media"}), "");
+    const std::string file = ReadWholeFile(setupFile).value();
+    WriteWholeFile("C:\\setup.tgz", file.substr(file.find("\x1F\x8B")));  // behind its front
+    ASSERT_EQ(ExtractSetupArchive({.archive = "C:\\setup.tgz", .folder = "C:\\media"}), "");
+    setenv("HOME", RootFolder().c_str(), 1);
     const std::string installed = GetDefaultInstallRoot() + "Document Scanning\\capture";
     struct Titles {
         const char *language, *next, *install, *finish;

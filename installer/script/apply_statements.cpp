@@ -14,8 +14,6 @@ namespace installer {
 
 namespace {
 
-constexpr int webMedia = 2;
-
 const char* OutcomeText(PackageOutcome outcome) {
     switch (outcome) {
         case PackageOutcome::Cancelled: return "CANCEL";
@@ -53,8 +51,6 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
     run.allUsers = call.variables.IsTrue("ALLUSERS");
     run.productCode = engine.product.code;
     run.packageCode = engine.product.revision;
-    run.newInstance = engine.newInstance;
-    run.platform = engine.platform;
     run.properties = engine.properties;
     run.journal = engine.journal;
     run.sourceFolder = engine.dataFolder;
@@ -79,7 +75,7 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
 
 // --- The cache folder: a copy of the installer, by which the product is changed and removed later ---
 
-void CopyInstaller(const Engine& engine, const std::string& cache) {
+bool CopyInstaller(const Engine& engine, const std::string& cache) {
     const std::string folder = engine.setup.ProgramFolder();
     const std::string base = engine.setup.BaseName();
     Texts files{engine.setup.program, engine.setup.package, folder + base + ".res",
@@ -88,13 +84,13 @@ void CopyInstaller(const Engine& engine, const std::string& cache) {
         files.push_back(library);
     for (const std::string& file : files) {
         const std::string copy = cache + FileNameOf(file);
-        if (FileExists(file) && !EqualNoCase(file, copy)) ReplaceFile(file, copy);
+        const bool isWanted = FileExists(file) && !EqualNoCase(file, copy);
+        if (isWanted && !(ForceFolder(cache) && ReplaceFile(file, copy))) return false;
     }
+    return true;
 }
 
-void KeepInstaller(Engine& engine, const std::string& cache) {
-    ForceFolder(cache);
-    CopyInstaller(engine, cache);
+void KeepChoices(Engine& engine, const std::string& cache) {
     SaveFeatureSelections(engine, engine.CacheFile(".dat"), false, true);
     engine.stateWithoutPath = true;
 
@@ -107,16 +103,15 @@ void KeepInstaller(Engine& engine, const std::string& cache) {
     } else {
         WriteWholeFile(engine.CacheFile(".lan"), JoinLines({language}));
     }
-    if (engine.product.mediaMode == webMedia)
-        WriteWholeFile(cache + FileNameWithoutExt(engine.setup.package), "");
+    if (engine.product.IsWebSetup()) WriteWholeFile(cache + FileNameWithoutExt(engine.setup.package), "");
     WriteWholeFile(cache + "instance.dat",
                    JoinLines({engine.product.code, engine.product.revision, engine.product.title}));
 }
 
 // That of the version which is being replaced; empty when there is none.
 std::string OldCacheFolder(const Engine& engine) {
-    const HKEY root = engine.variables.IsTrue("ALLUSERS") ? HKEY_LOCAL_MACHINE : HKEY_CURRENT_USER;
-    return ReadRegistryText(root, (instancesKey + engine.product.code).c_str(), "").value_or("");
+    return ReadRegistryText(engine.ProductRoot(), (instancesKey + engine.product.code).c_str(), "")
+        .value_or("");
 }
 
 // What is in use is put aside and goes at the next restart.
@@ -138,7 +133,7 @@ void WriteUninstallEntry(const Engine& engine, const std::string& cache) {
     const Product& product = engine.product;
     const std::string title = engine.variables.GetVariable("TITLE");
     const std::string program = cache + FileNameOf(engine.setup.program);
-    const HKEY root = engine.variables.IsTrue("ALLUSERS") ? HKEY_LOCAL_MACHINE : HKEY_CURRENT_USER;
+    const HKEY root = engine.ProductRoot();
     WriteRegistryText(root, (uninstallKey + product.code).c_str(), "UninstallString", program);
     const std::pair<const char*, std::string> values[] = {
         {"DisplayIcon", program},
@@ -169,32 +164,52 @@ void RemoveUninstallEntry(const Engine& engine) {
         // The kit's own keys go with its last product; those with others below them are refused.
         for (std::string key = RemoveBackslash(instancesKey); !EqualNoCase(key, "SOFTWARE");
              key = RemoveBackslash(FolderOf(key))) {
-            if (RegDeleteKey(root, key.c_str()) != ERROR_SUCCESS) break;
+            const LONG error = RegDeleteKey(root, key.c_str());
+            if (error != ERROR_SUCCESS && error != ERROR_FILE_NOT_FOUND) break;
         }
     }
 }
 
 // --- The statements ---
 
-void ApplyChanges(Call& call) {
-    Engine& engine = call.engine;
-    PackageRun run;
-    run.dialogForm = engine.setup.supportFolder + call.Text(1) + ".dfm";
-    run.remove = call.IsTrue(3);
-    const bool isAdvertised = !run.remove && call.IsTrue(4);
-    run.fullInstall = !run.remove && !isAdvertised;
-    const bool removes = run.remove;
-    if (engine.product.mediaMode == webMedia) ProvideWebMedia(engine, "OFFLINE");
-    const PackageOutcome outcome = RunPackage(call, std::move(run), 2);
-    if (outcome != PackageOutcome::Completed && outcome != PackageOutcome::RebootNeeded) return;
+bool IsDone(PackageOutcome outcome) {
+    return outcome == PackageOutcome::Completed || outcome == PackageOutcome::RebootNeeded;
+}
 
+void RemoveProduct(Call& call, PackageRun run) {
+    Engine& engine = call.engine;
+    run.fullInstall = false;
+    if (!IsDone(RunPackage(call, std::move(run), 2))) return;
+    engine.skipStateFile = true;
+    RemoveUninstallEntry(engine);
+    call.Tell("The product's uninstall entry is removed.");
     const std::string cache = engine.CacheFolder();
-    engine.skipStateFile = removes;
-    if (removes) RemoveUninstallEntry(engine);
-    if (cache.empty()) return call.Fail("The product has no code under which setup could be kept.");
-    if (removes) return RemoveInstaller(engine, cache);
+    if (!cache.empty()) RemoveInstaller(engine, cache);
+}
+
+// The copy of the installer comes first, so that nothing is installed that can't be removed again, and with
+// it the choices: whoever goes on after a run that was killed behind the package needs them.
+void InstallProduct(Call& call, PackageRun run) {
+    Engine& engine = call.engine;
+    const std::string cache = engine.CacheFolder();
+    if (cache.empty()) {
+        call.Fail("The product has no code under which setup could be kept.");
+        return call.Store(2, "ERROR");
+    }
+    const bool isNew = !FolderExists(cache);
+    const bool isAdvertised = !run.fullInstall;
+    const bool isKept = CopyInstaller(engine, cache);
+    if (isKept && !FileExists(engine.CacheFile(".dat"))) KeepChoices(engine, cache);
+    if (!isKept) {
+        call.Fail(engine.messages[Message::CopyFailed]);
+        call.Store(2, "ERROR");
+    }
+    if (!isKept || !IsDone(RunPackage(call, std::move(run), 2))) {
+        if (isNew) RemoveFolderTree(cache);
+        return;
+    }
     const std::string replaced = OldCacheFolder(engine);
-    KeepInstaller(engine, cache);
+    KeepChoices(engine, cache);
     if (!replaced.empty() && !EqualNoCase(replaced, cache)) RemoveFolderTree(replaced);
     if (isAdvertised) {
         ForceFolder(cache + "__ad");
@@ -202,6 +217,16 @@ void ApplyChanges(Call& call) {
         RemoveDirectory((cache + "__ad").c_str());
     }
     WriteUninstallEntry(engine, cache);
+    call.Tell("This setup is kept in \"" + cache + "\", and the product's uninstall entry leads there.");
+}
+
+void ApplyChanges(Call& call) {
+    Engine& engine = call.engine;
+    PackageRun run;
+    run.remove = call.IsTrue(3);
+    run.fullInstall = !call.IsTrue(4);
+    if (engine.product.IsWebSetup()) ProvideWebMedia(engine, "OFFLINE");
+    run.remove ? RemoveProduct(call, std::move(run)) : InstallProduct(call, std::move(run));
 }
 
 void ApplyPatch(Call& call) {
@@ -214,7 +239,7 @@ void ApplyPatch(Call& call) {
 
 const Statements& ApplyStatements() {
     static const Statements rows{
-        {.name = "Apply Changes", .parameters = {text, result, yesNo, yesNo}, .run = ApplyChanges},
+        {.name = "Apply Changes", .parameters = {raw, result, yesNo, yesNo}, .run = ApplyChanges},
         {.name = "Apply Patch", .parameters = {result}, .run = ApplyPatch},
     };
     return rows;

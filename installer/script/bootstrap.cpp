@@ -56,7 +56,7 @@ void Bootstrap(Engine& engine) {
     const Product& product = engine.product;
     set("PRODUCTCODE", product.code);
     set("REVISIONCODE", product.revision);
-    engine.dataFolder = product.mediaMode == 2 ? engine.CacheFolder() : engine.setup.sourcesFolder;
+    engine.dataFolder = product.IsWebSetup() ? engine.CacheFolder() : engine.setup.sourcesFolder;
     set("DATADIR", engine.dataFolder);
 
     const bool isInstalled = engine.host.packages.ProductState(product.code) == productInstalled;
@@ -82,6 +82,7 @@ void Bootstrap(Engine& engine) {
 
     const bool isNewInstance = !isInstance && (isMaintenance || needsUpgrade);
     variables.SetVariable("NEWINSTANCE", BoolToText(isNewInstance), "Initialization");
+    SetCachePlaces(engine);
 }
 
 }  // namespace installer

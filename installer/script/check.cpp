@@ -3,28 +3,17 @@
 #include <algorithm>
 
 #include "installer/script/run.h"
+#include "installer/script/start.h"
 #include "installer/script/statement.h"
 
 namespace installer {
 
 namespace {
 
-constexpr const char* predefined[] = {
-    "VEXOLOGO",    "TIME",           "DATE",          "NEWINSTANCE",  "SELECTED",    "WINDOWHANDLE",
-    "EXEDIR",      "EXEFILE",        "UNINSTALLLINK", "ENGINECACHE",  "COPYWEBLOCK", "ABORT",
-    "SILENT",      "LOGGED",         "CMDLINE",       "REBOOTNOW",    "SFXPATH",     "SFXFILE",
-    "LASTERROR",   "PROGRESSMODE",   "PROGRESSTEXT",  "PROGRESS",     "LICENSE",     "USERNAME",
-    "USERCOMPANY", "REBOOTCOMPUTER", "RUNAPP",        "WIZARD",       "VERSION",     "TARGETDIR",
-    "STARTMENU",   "ADVERTISE",      "ALLUSERS",      "COMPLETE",     "MINIMUM",     "PERSONALIZED",
-    "MODIFY",      "REPAIR",         "REMOVE",        "DATADIR",      "PRODUCTCODE", "REVISIONCODE",
-    "ROOTDIR",     "MAINTENANCE",    "NEWLINE",       "NEEDSUPGRADE", "TITLE",       "COMPANY",
-    "TEMPDIR",     "SUPPORTDIR",     "MSIFILE",       "LANGUAGE",     "GPOPATH",
-};
-
 class Checker {
   public:
     explicit Checker(const Script& script) : script_(script), variables_(messages_) {
-        for (const char* name : predefined) variables_.SetVariable(name, "", caller);
+        for (const std::string& name : PredefinedNames()) variables_.SetVariable(name, "", caller);
     }
 
     std::vector<ScriptFault> Check() {

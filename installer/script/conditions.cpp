@@ -58,7 +58,7 @@ class Reader {
         if (!left) return std::nullopt;
         const std::string_view comparison = Word();
         const std::optional<std::string> right = Operand();
-        return right ? Compare(*left, comparison, *right) : std::nullopt;
+        return right ? CompareTexts(*left, comparison, *right) : std::nullopt;
     }
 
     std::optional<bool> Primary() {
@@ -87,7 +87,8 @@ class Reader {
 
 }  // namespace
 
-std::optional<bool> Compare(std::string_view left, std::string_view comparison, std::string_view right) {
+template <typename Value>
+static std::optional<bool> Compare(Value left, std::string_view comparison, Value right) {
     if (comparison == "=") return left == right;
     if (comparison == "<>") return left != right;
     if (comparison == "<") return left < right;
@@ -95,6 +96,19 @@ std::optional<bool> Compare(std::string_view left, std::string_view comparison, 
     if (comparison == ">") return left > right;
     if (comparison == ">=") return left >= right;
     return std::nullopt;
+}
+
+std::optional<bool> CompareTexts(std::string_view left, std::string_view comparison, std::string_view right) {
+    return Compare(left, comparison, right);
+}
+
+std::optional<bool> CompareValues(std::string_view left, std::string_view comparison,
+                                  std::string_view right) {
+    const bool isForOrder = comparison != "=" && comparison != "<>";
+    const std::optional<std::int64_t> first = ParseNumber(left);
+    const std::optional<std::int64_t> second = ParseNumber(right);
+    return isForOrder && first && second ? Compare(*first, comparison, *second)
+                                         : Compare(left, comparison, right);
 }
 
 std::string EvaluateExpression(std::string_view text) {

@@ -89,11 +89,12 @@ static void ShowMessageBalloon(Call& call) {
 
 static void SystemTray(Call& call) {
     Wizard& wizard = call.engine.wizard();
-    const auto asks = [&](int parameter) { return call.Text(parameter) == "TRUE"; };
-    if (asks(1) || asks(2)) wizard.ShowTrayIcon(call.variables.GetVariableRaw("TITLE"));
-    if (asks(1)) wizard.HideInTray();
-    if (asks(4)) wizard.HideTrayIcon();
-    if (asks(3) || asks(4)) wizard.RestoreFromTray();
+    const bool hides = call.IsExactlyTrue(1);
+    const bool removesIcon = call.IsExactlyTrue(4);
+    if (hides || call.IsExactlyTrue(2)) wizard.ShowTrayIcon(call.variables.GetVariableRaw("TITLE"));
+    if (hides) wizard.HideInTray();
+    if (removesIcon) wizard.HideTrayIcon();
+    if (removesIcon || call.IsExactlyTrue(3)) wizard.RestoreFromTray();
 }
 
 const Statements& DialogStatements() {

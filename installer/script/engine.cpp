@@ -98,13 +98,16 @@ bool Engine::IsPatch() const {
 }
 
 std::string Engine::WizardCaption() const {
-    return GetWizardCaption(variables.GetVariable("TITLE"), variables.IsTrue("VEXOLOGO"));
+    return GetWizardCaption(messages, variables.GetVariable("TITLE"), variables.IsTrue("VEXOLOGO"));
+}
+
+HKEY Engine::ProductRoot() const {
+    return variables.IsTrue("ALLUSERS") ? HKEY_LOCAL_MACHINE : HKEY_CURRENT_USER;
 }
 
 Uninstall Engine::GetUninstall() const {
-    const HKEY root = variables.IsTrue("ALLUSERS") ? HKEY_LOCAL_MACHINE : HKEY_CURRENT_USER;
     const std::string key = uninstallKey + variables.GetVariable("TITLE");
-    const std::string command = ReadRegistryText(root, key.c_str(), "UninstallString").value_or("");
+    const std::string command = ReadRegistryText(ProductRoot(), key.c_str(), "UninstallString").value_or("");
     const std::size_t open = command.find('"');
     const std::string program =
         open == command.npos ? command : command.substr(open + 1, command.find('"', open + 1) - open - 1);

@@ -57,7 +57,6 @@ struct Engine {
 
     std::string platform = "Win32";  // the script's 64-bit mode: "Win32", "ia64" or "x64"
     bool silent = false;             // follows the variable SILENT
-    bool newInstance = false;
     int exitCode = 0;
     bool ended = false;          // no further statement runs
     bool skipStateFile = false;  // "Apply Changes" has seen to it
@@ -94,6 +93,7 @@ struct Engine {
     std::string PatchFile() const;  // beside the package; there in patch mode only
     bool IsPatch() const;
     std::string WizardCaption() const;
+    HKEY ProductRoot() const;  // with the product's registry keys, for this user or, by ALLUSERS, for all
     Uninstall GetUninstall() const;
 
   private:

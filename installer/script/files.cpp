@@ -90,9 +90,20 @@ std::int64_t GetFileSize64(const std::string& path) {
     return found.empty() ? 0 : found.front().size;
 }
 
+std::string NearestFolder(std::string path) {
+    path = RemoveBackslash(path);
+    while (!path.empty() && !FolderExists(path)) {
+        const std::string parent = RemoveBackslash(FolderOf(path));
+        if (parent == path) break;
+        path = parent;
+    }
+    return path.size() == 2 && path[1] == ':' ? path + "\\" : path;
+}
+
 std::int64_t DiskFreeSpaceOfPath(const std::string& path) {
-    ULARGE_INTEGER free{}, total{}, all{};
-    if (path.empty() || !GetDiskFreeSpaceEx(path.c_str(), &free, &total, &all)) return -1;
+    const std::string folder = NearestFolder(path);
+    ULARGE_INTEGER free{};
+    if (folder.empty() || !GetDiskFreeSpaceEx(folder.c_str(), &free, nullptr, nullptr)) return -1;
     return static_cast<std::int64_t>(free.QuadPart);
 }
 

@@ -25,8 +25,9 @@ bool IsPlainName(std::string_view text);      // one file or folder, whatever st
 
 bool FileExists(const std::string& path);
 bool FolderExists(const std::string& path);
-std::int64_t GetFileSize64(const std::string& path);        // 0 when there is none
-std::int64_t DiskFreeSpaceOfPath(const std::string& path);  // -1 when it can't be told
+std::int64_t GetFileSize64(const std::string& path);  // 0 when there is none
+std::string NearestFolder(std::string path);  // the folder itself or the next one around it that exists
+std::int64_t DiskFreeSpaceOfPath(const std::string& path);  // where it lies or will lie; -1 when unknown
 
 // Asked at each file and folder; false ends the walk, which then gives what it has.
 using WalkStep = std::function<bool(const std::string& path)>;

@@ -10,7 +10,7 @@ static std::string CheckCondition(const CheckedLine& line) {
     const std::string comparison = line.Parameter(2);
     const std::string value = line.Parameter(3);
     if (!line.variables.VariableReferenceValid(value, true)) return "Variable not defined: " + value;
-    const bool isKnown = comparison.empty() || Compare("", comparison, "").has_value();
+    const bool isKnown = comparison.empty() || CompareTexts("", comparison, "").has_value();
     return isKnown ? "" : "Unknown comparison: " + comparison;
 }
 
@@ -31,7 +31,7 @@ const Statements& FlowStatements() {
         {.name = "Wizard Loop", .flow = Flow::WizardLoop},
         {.name = "Label", .parameters = {raw}, .flow = Flow::Label},
         {.name = "GoTo Label", .parameters = {raw}, .check = CheckTarget, .flow = Flow::GoTo},
-        {.name = "Comment", .flow = Flow::Nothing},
+        {.name = "Comment", .parameters = {raw}, .flow = Flow::Nothing},
         {.name = "Ignore", .flow = Flow::Nothing},
     };
     return rows;

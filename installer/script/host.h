@@ -127,17 +127,14 @@ struct PackageText {
 struct PackageRun {
     bool isPatch = false;
     std::string package;
-    std::string dialogForm;  // the page that shows the progress
     std::string targetFolder;
     bool remove = false;
     bool fullInstall = true;  // else it is only advertised
     bool allUsers = false;
     std::string productCode;
-    bool newInstance = false;  // the package gets the product's codes before it runs
     std::string packageCode;
-    std::string platform;  // "Win32", "ia64" or "x64"
-    Pairs properties;      // values with "$NEWLINE$" for line breaks
-    Pairs journal;         // the same with those of earlier runs, by which the product was installed
+    Pairs properties;  // values with "$NEWLINE$" for line breaks
+    Pairs journal;     // the same with those of earlier runs, by which the product was installed
     std::vector<PackageText> shortcuts;  // name and description
     std::vector<PackageText> fileTypes;  // ProgId and description
     std::string sourceFolder;

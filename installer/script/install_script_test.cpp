@@ -7,12 +7,14 @@
 
 #include "installer/script/feature_selections.h"
 #include "installer/script/testing.h"
+#include "installer/script/texts.h"
 #include "platform/system/registry.h"
 
 namespace installer::testing {
 
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
+using ::testing::StartsWith;
 
 constexpr const char* uninstall = "SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Uninstall\\Beispiel";
 
@@ -70,7 +72,7 @@ TEST(InstallScript, BranchesLoopsAndLabels) {
         end("2"),
         {"End"},
         {"End", {}, "C"},
-        {"Else If", {"X", ">=", "7"}},
+        {"Else If", {"X", ">=", "7"}},  // as numbers
         {"GoTo Label", {"last"}},
         {"Else"},
         end("3"),
@@ -79,7 +81,7 @@ TEST(InstallScript, BranchesLoopsAndLabels) {
         {"Label", {"LAST"}, "C"},
         end("$X$"),
     };
-    for (const auto& [value, code] : {std::pair("1", 1), {"2", 2}, {"3", 3}, {"8", 8}}) {
+    for (const auto& [value, code] : {std::pair("1", 1), {"2", 2}, {"3", 3}, {"10", 10}}) {
         TestSetup run;
         run.setup.variables = {{"X", value}, {"TWO", "2"}};
         EXPECT_EQ(run.Execute(script), code) << run.Log();
@@ -125,12 +127,12 @@ TEST(InstallScript, FailuresAreToldWithTheirLine) {
         {{"Run Light Mode Setup", {"C:\\none.dat"}}, "\"C:\\none.dat\" can't be made a setup program."},
         {{"Create Share", {"x", "C:\\no\\$UP$"}},
          "\"C:\\no\\..\\x\" would lead out of the folder that the script means."},
-        {{"Set Access Control", {}}, "This computer leaves access rights to its administrator."},
+        {{"Set Access Control", {"C:\\none"}}, "The rights to \"C:\\none\" can't be changed: "},
     };
     run.setup.variables = {{"UP", "..\\x"}};
     for (const auto& [line, reason] : cases) {
         EXPECT_EQ(run.Execute({{"Comment"}, line, {"Terminate with Exit Code", {"5"}}}), 5);
-        EXPECT_EQ(run.Value("LASTERROR"), reason);
+        EXPECT_THAT(run.Value("LASTERROR"), StartsWith(reason));
         EXPECT_THAT(run.Log(), HasSubstr("Statement 2 \"" + line.name + "\" failed: " + reason));
     }
     EXPECT_THROW(run.Execute({{"Terminate with Exit Code", {"12abc"}}}), ScriptError);
@@ -243,11 +245,62 @@ TEST(InstallScript, SelectionsAreKept) {
     EXPECT_TRUE(FileExists(second.engine->CacheFile(".dat")));
 }
 
+// Three files side by side hold the translations: keys, texts as authored, texts in the language.
+TEST(InstallScript, SpeaksTheChosenLanguage) {
+    const std::tuple<const char*, const char*, const char*> texts[] = {
+        {"{statement-1}", "Program", "Programm"},
+        {"{statement-1}", "The program", "Das Programm"},
+        {"{statement-2}", "Hello $TITLE$", "Grüße von #WHO# an $TITLE$"},
+        {"{statement-3}", "Old", "Alt"},
+        {"GLOSSEN$SHARED$GLOSSEN", "Bye", "Tschüs"},
+    };
+    TestSetup run;
+    Texts keys, authored, translated;
+    for (const auto& [key, text, translation] : texts) {
+        keys.emplace_back(key);
+        authored.emplace_back(text);
+        translated.emplace_back(translation);
+    }
+    WriteWholeFile(run.setup.supportFolder + "Beispiel.mtx", "");
+    WriteWholeFile(run.setup.supportFolder + "translations.Map", JoinLines(keys));
+    WriteWholeFile(run.setup.supportFolder + "translations.Original", JoinLines(authored));
+    WriteWholeFile(run.setup.supportFolder + "translations.German", JoinLines(translated));
+    run.product.revision = "{translated}";  // without choices of earlier runs
+    run.product.defaultLanguage = "German";
+    run.product.componentSizes = {{"Program", "100"}};
+
+    const std::tuple<const char*, const char*, const char*> modes[] = {
+        {"", "Grüße von uns an Beispiel, Alt, Tschüs", "Programm"},
+        {"NEWONLY", "Grüße von uns an Beispiel, New, Tschüs", "Programm"},  // but what was authored anew
+        {"VARSONLY", "Hello Beispiel, New, Tschüs", "Program"},
+    };
+    for (const auto& [mode, expected, component] : modes) {
+        run.product.compilerVariables = {{"LOCMODE", mode}, {"WHO", "uns"}};
+        run.Execute({{"Define Component", {"Program", "TRUE", "The program"}},
+                     {"Set Variable", {"GREETING", "Hello $TITLE$"}},
+                     {"Set Variable", {"CHANGED", "New"}},
+                     {"Localization Variable", {"SHARED", "Bye"}}});
+        EXPECT_EQ(run.Value("GREETING") + ", " + run.Value("CHANGED") + ", " + run.Value("SHARED"), expected);
+        EXPECT_EQ(run.engine->components.GetComponentSize(component), 100);
+        EXPECT_TRUE(run.engine->components.IsComponentSelected(component));
+    }
+}
+
+TEST(InstallScript, AnotherInstanceHasPlacesOfItsOwn) {
+    TestSetup run;
+    run.packages.state = productInstalled;
+    run.Execute({{"Transform Instance"}});
+    EXPECT_NE(run.Value("REVISIONCODE"), run.product.revision);
+    EXPECT_EQ(run.Value("ENGINECACHE"), run.engine->CacheFolder());
+    EXPECT_THAT(run.Value("UNINSTALLLINK"), HasSubstr(run.Value("REVISIONCODE")));
+}
+
 TEST(InstallScript, PlugInsChangeVariables) {
     TestSetup run;
     run.product.plugIns = {"installer_plugin"};
     const std::string modules = std::getenv("SCANNING_MODULES");
-    CopyFile((modules + "/installer_plugin.dll").c_str(), "C:\\temp\\kze1\\installer_plugin.dll", FALSE);
+    const std::string own = modules.substr(modules.rfind(':') + 1) + "/installer_plugin.dll";
+    CopyFile(own.c_str(), "C:\\temp\\kze1\\installer_plugin.dll", FALSE);
     EXPECT_EQ(run.Execute({{"installer_plugin", {"größer"}}}), 0) << run.Log();
     EXPECT_EQ(run.Value("RESULT"), "größer");
     EXPECT_EQ(run.Value("TITLE"), "Beispiel");

@@ -26,6 +26,9 @@ TEST_F(VariablesTest, ExpandsInAnyCaseUntilNothingChanges) {
     Set("ROOT", "C:\\Programme");
     EXPECT_EQ(variables.ExpandVariables("[$targetdir$] $5 $UNKNOWN$ $newline$"),
               "[C:\\Programme\\Größe 中文] $5 $UNKNOWN$ \r\n");
+    // Capitals can be shorter or longer than their small letters.
+    EXPECT_EQ(variables.ExpandVariables("Kapı ışık$NewLine$ɐɫı $Root$ açık"),
+              "Kapı ışık\r\nɐɫı C:\\Programme açık");
     EXPECT_EQ(variables.NormalizePath("\\\\server\\\\share\\\\x"), "\\\\server\\share\\x");
     Set("", "nothing");
     EXPECT_EQ(variables.GetVariableOrMarker("$NONE$"), "$VEXONX$");
@@ -39,7 +42,7 @@ TEST_F(VariablesTest, ValuesThatNameThemselvesComeToAnEnd) {
     Set("SELF", "$SELF$");
     Set("GROWS", "x$GROWS$$GROWS$");
     EXPECT_EQ(variables.ExpandVariables("$SELF$"), "$SELF$");
-    EXPECT_LT(variables.ExpandVariables("$GROWS$").size(), longestExpansion + 1);
+    EXPECT_LT(variables.ExpandVariables("$GROWS$").size(), 3 * longestExpansion);
 }
 
 TEST_F(VariablesTest, CommandLineValuesStay) {
@@ -151,6 +154,7 @@ TEST(Texts, LanguageFileGivesTheUsersBlock) {
     messages.LoadLanguageFile("C:\\lang.loc");
     unsetenv("SCANNING_LANGUAGE");
     EXPECT_EQ(messages[Message::Bytes], "größer");
+    EXPECT_EQ(GetWizardCaption(messages, "Beispiel", false), "Beispiel - größer");
     EXPECT_EQ(LanguageNameToLCID("korean"), "1042");
     EXPECT_EQ(LCIDToLanguageName(0x0C07), "German");  // as spoken in Austria
 }

@@ -56,7 +56,7 @@ bool Interpreter::Condition(int line) const {
     const std::string left =
         engine_.variables.GetVariable(VariableParameter(script_.Parameter(line, 1)).name);
     const std::string right = engine_.variables.ExpandVariables(script_.Parameter(line, 3));
-    return Compare(left, comparison.empty() ? "=" : comparison, right).value_or(false);
+    return CompareValues(left, comparison.empty() ? "=" : comparison, right).value_or(false);
 }
 
 int Interpreter::FindBranch(int line, bool endOnly) const {

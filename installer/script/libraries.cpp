@@ -4,6 +4,7 @@
 #include "installer/script/texts.h"
 #include "platform/com/automation.h"
 #include "platform/com/objects.h"
+#include "platform/system/errors.h"
 #include "platform/system/module.h"
 #include "platform/system/processes.h"
 
@@ -69,7 +70,7 @@ int CallPluginDll(const std::string& statement, const std::string& library, cons
             call(buffer.data());
             result = buffer.c_str();
         }
-    } catch (const std::exception&) {  // the plug-in's own; what it had told so far counts
+    } catch (...) {  // the plug-in's own; what it had told so far counts
     }
     currentProgress = nullptr;
     return length;
@@ -77,46 +78,57 @@ int CallPluginDll(const std::string& statement, const std::string& library, cons
 
 // --- Registration ---
 
-static bool RegisterTypeLibrary(const std::string& path, bool registers) {
-    if (!FileExists(path)) return false;
+static HRESULT LastFailure() {
+    const DWORD error = GetLastError();
+    return error == ERROR_SUCCESS ? E_FAIL : HRESULT_FROM_WIN32(error);
+}
+
+static HRESULT RegisterTypeLibrary(const std::string& path, bool registers) {
     const std::u16string file = Widen(path);
     const std::u16string helpFolder = Widen(FolderOf(path));
     ComPtr<ITypeLib> library;
-    if (LoadTypeLib(file.c_str(), library.Out()) < 0) return false;
-    if (registers) return RegisterTypeLib(library.Get(), file.c_str(), helpFolder.c_str()) >= 0;
+    const HRESULT loaded = LoadTypeLib(file.c_str(), library.Out());
+    if (FAILED(loaded)) return loaded;
+    if (registers) return RegisterTypeLib(library.Get(), file.c_str(), helpFolder.c_str());
     TLIBATTR* attributes = nullptr;
-    if (library->GetLibAttr(&attributes) < 0) return false;
+    const HRESULT described = library->GetLibAttr(&attributes);
+    if (FAILED(described)) return described;
     const HRESULT removed = UnRegisterTypeLib(attributes->guid, attributes->wMajorVerNum,
                                               attributes->wMinorVerNum, attributes->lcid, SYS_WIN32);
     library->ReleaseTLibAttr(attributes);
-    return removed >= 0;
+    return removed;
 }
 
-static bool RegisterExeServer(const std::string& path, bool registers) {
+static HRESULT RegisterExeServer(const std::string& path, bool registers) {
     const std::string line = QuoteArgument(path) + (registers ? " /regserver" : " /unregserver");
     PROCESS_INFORMATION process;
     if (!CreateProcess(nullptr, line.c_str(), nullptr, nullptr, TRUE, 0, nullptr, nullptr, nullptr,
                        &process)) {
-        return false;
+        return LastFailure();
     }
     CloseHandle(process.hThread);
     CloseHandle(process.hProcess);
-    return true;
+    return S_OK;
 }
 
-bool RegisterLibrary(const std::string& path, bool registers) {
+static HRESULT RegisterServer(const std::string& path, bool registers) {
+    Library library(path);
+    const auto entry = library.Find<HRESULT()>(registers ? "DllRegisterServer" : "DllUnregisterServer");
+    if (!entry) return LastFailure();
+    const HRESULT result = entry();
+    if (result == S_OK) library.Keep();
+    return result;
+}
+
+HRESULT RegisterLibrary(const std::string& path, bool registers) {
     const OleSession session;
     const std::string extension = ToUpper(FileExtNoDot(path));
-    if (extension == "TLB") return RegisterTypeLibrary(path, registers);
-    if (extension == "EXE") return RegisterExeServer(path, registers);
     try {
-        Library library(path);
-        const auto entry = library.Find<HRESULT()>(registers ? "DllRegisterServer" : "DllUnregisterServer");
-        if (!entry || entry() != 0) return false;
-        library.Keep();
-        return true;
-    } catch (const std::exception&) {
-        return false;
+        if (extension == "TLB") return RegisterTypeLibrary(path, registers);
+        if (extension == "EXE") return RegisterExeServer(path, registers);
+        return RegisterServer(path, registers);
+    } catch (...) {  // the library's own
+        return E_UNEXPECTED;
     }
 }
 

@@ -41,7 +41,8 @@ static void ExtractArchive(Call& call) {
     if (!error.empty()) call.Fail(error);
 }
 
-// Puts the engine in front of a data file for as long as that setup runs.
+// Puts the engine in front of a data file for as long as that setup runs, and so waits for its end in any
+// case.
 static void RunLightModeSetup(Call& call) {
     const std::string file = call.Text(1);
     const std::string library = FolderOf(file) + "kze.lib";
@@ -59,6 +60,7 @@ static void RunLightModeSetup(Call& call) {
     DeleteFile(file.c_str());
     MoveFile((file + ".nox").c_str(), file.c_str());
     call.Store(2, std::to_string(exitCode));
+    if (exitCode == -1) call.Fail("\"" + file + "\" can't be started.");
 }
 
 const Statements& MediaStatements() {

@@ -196,9 +196,9 @@ std::string Messages::LanguageBlock() const {
 std::string GetWizardCaptionSuffix() {
     return " - Kiltervane Wizard";
 }
-std::string GetWizardCaption(const std::string& title, bool titleOnly) {
-    if (title.empty()) return "Kiltervane Wizard";
-    return titleOnly ? title : title + GetWizardCaptionSuffix();
+std::string GetWizardCaption(const Messages& messages, const std::string& title, bool titleOnly) {
+    if (titleOnly) return title;
+    return (title.empty() ? "" : title + " - ") + messages[Message::WizardTitle];
 }
 
 // --- Languages ---

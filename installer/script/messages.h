@@ -37,6 +37,8 @@ enum class Message {
     RetryDownload = 25,
     RetryExtraction = 33,
     ReallyCancel = 40,
+    Error = 44,
+    OutOfDiskSpace = 48,
     SelectLanguage = 89,
 };
 
@@ -55,9 +57,9 @@ class Messages {
     std::array<std::string, 116> texts_;
 };
 
-// "Title - Kiltervane Wizard"; the title alone when the kit's name is to be hidden.
-std::string GetWizardCaption(const std::string& title, bool titleOnly);
-std::string GetWizardCaptionSuffix();
+// "Title - Kiltervane Wizard", in the user's language; the title alone when the kit's name is to be hidden.
+std::string GetWizardCaption(const Messages& messages, const std::string& title, bool titleOnly);
+std::string GetWizardCaptionSuffix();  // in English
 
 WORD GetDefaultLangID(bool user, bool primary);
 std::string LanguageNameToLCID(std::string_view name);  // decimal; "1033" for an unknown name

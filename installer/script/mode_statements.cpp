@@ -1,13 +1,11 @@
-// The installer's own mode, its end, and what other tools do for the product.
+// The installer's own mode, and its end.
 #include "installer/script/feature_selections.h"
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
-#include "installer/script/programs.h"
 #include "installer/script/start.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "platform/system/machine.h"
-#include "platform/system/paths.h"
 #include "platform/system/registry.h"
 
 namespace installer {
@@ -22,7 +20,7 @@ static void IsSetupInstalled(Call& call) {
 static void Set64BitMode(Call& call) {
     constexpr const char* platforms[] = {"Win32", "ia64", "x64"};
     for (int i = 0; i < 3; ++i) {
-        if (call.Text(i + 1) == "TRUE") call.engine.platform = platforms[i];
+        if (call.IsExactlyTrue(i + 1)) call.engine.platform = platforms[i];
     }
 }
 
@@ -31,7 +29,6 @@ static void TransformInstance(Call& call) {
     if (!call.variables.IsTrue("NEWINSTANCE") || engine.IsPatch()) return;
     engine.product.code = NewGUIDUpper();
     engine.product.revision = NewGUIDUpper();
-    engine.newInstance = true;
     Bootstrap(engine);
 }
 
@@ -65,40 +62,11 @@ static void RebootAndResume(Call& call) {
     const Setup& setup = call.engine.setup;
     std::string command = QuoteArgument(setup.selfExtractor.empty() ? setup.program : setup.selfExtractor);
     if (!setup.commandLine.empty()) command += " " + setup.commandLine;
-    const HKEY root = call.variables.IsTrue("ALLUSERS") ? HKEY_LOCAL_MACHINE : HKEY_CURRENT_USER;
-    if (!WriteRegistryText(root, runKey, ResumeName(call.engine.product).c_str(), command)) {
+    const std::string name = ResumeName(call.engine.product);
+    if (name.empty() || !WriteRegistryText(call.engine.ProductRoot(), runKey, name.c_str(), command)) {
         call.Fail("Setup can't be made to continue after the restart.");
     }
     Reboot(call);
-}
-
-// --- Tools of the .NET Framework, in both versions that products may need ---
-
-static void RunFrameworkTool(Call& call, const std::string& tool, const std::string& parameters) {
-    bool found = false;
-    for (const char* version : {"v2.0.50727", "v1.1.4322"}) {
-        const std::string program = WindowsFolder() + "\\Microsoft.NET\\Framework\\" + version + "\\" + tool;
-        if (!FileExists(program)) continue;
-        found = true;
-        call.RunWorker<int>(
-            [&](std::stop_token stop) { return ShellExecuteWait(program, parameters, false, true, stop); });
-    }
-    if (!found) call.Fail("This computer has no \"" + tool + "\".");
-}
-
-static void GenerateNativeImages(Call& call) {
-    RunFrameworkTool(call, "ngen.exe", "install " + QuoteArgument(call.Text(1)));
-}
-static void RunInstallerClass(Call& call) {
-    RunFrameworkTool(call, "installutil.exe", (call.IsTrue(2) ? " " : "/u ") + QuoteArgument(call.Text(1)));
-}
-static void RegisterAssembly(Call& call) {
-    RunFrameworkTool(call, "regasm.exe", QuoteArgument(call.Text(1)) + " /silent");
-}
-static void RemoveAssemblies(Call& call) {
-    for (const auto& [name, version] : call.engine.host.packages.ListAssemblies(call.engine.setup.package)) {
-        RunFrameworkTool(call, "installutil.exe", "/u " + QuoteArgument(name + ",Version=" + version));
-    }
 }
 
 const Statements& ModeStatements() {
@@ -114,10 +82,6 @@ const Statements& ModeStatements() {
         {.name = "Terminate with Exit Code", .parameters = {text}, .run = TerminateWithExitCode},
         {.name = "Reboot Computer", .run = Reboot},
         {.name = "Reboot and Resume", .run = RebootAndResume},
-        {.name = "Generate Native Images", .parameters = {path}, .run = GenerateNativeImages},
-        {.name = "Run .NET Installer Class", .parameters = {path, yesNo}, .run = RunInstallerClass},
-        {.name = "Register Assembly", .parameters = {path}, .run = RegisterAssembly},
-        {.name = "Remove Assemblies", .run = RemoveAssemblies},
     };
     return rows;
 }

@@ -31,8 +31,9 @@ int RunAsUser(const UserProgram& program, std::stop_token stop = {});
 bool IsProcessRunning(const std::string& name);                                // file name, any letter case
 int GetServiceState(const std::string& computer, const std::string& service);  // -1: there is none
 
-// Whatever the extension asks for: a type library, a program or a library registers itself, or no longer.
-bool RegisterLibrary(const std::string& path, bool registers);
+// Whatever the extension asks for: a type library, a program or a library registers itself, or no longer. 0:
+// done.
+HRESULT RegisterLibrary(const std::string& path, bool registers);
 
 // Asks the library's "RunTimeExecute" twice: for the length and for the text. -1 when that fails.
 using PlugInProgress = std::function<bool(const std::string& text, int percent)>;

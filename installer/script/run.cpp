@@ -29,6 +29,17 @@ class ExitSteps {
     Engine& engine_;
 };
 
+// Nothing of an earlier run counts.
+void ClearState(Engine& engine) {
+    const TraceSection section(engine.host.log, "    ", "Variables");
+    engine.variables.ClearVariables();
+    engine.components.ClearComponents();
+    engine.FollowSilentMode(engine.setup.silent);
+    for (const auto& [name, size] : engine.product.componentSizes) {
+        engine.components.SetComponentSize(name, ParseNumber(size).value_or(0));
+    }
+}
+
 bool PassesCheck(Engine& engine) {
     const TraceSection section(engine.host.log, "    ", "CompileScript");
     const std::vector<ScriptFault> faults = CompileScript(engine.script);
@@ -60,12 +71,6 @@ void InjectCommandLine(Engine& engine) {
 }
 
 void ExecuteScript(Engine& engine, const StatementCallback& callback) {
-    engine.variables.ClearVariables();
-    engine.components.ClearComponents();
-    engine.FollowSilentMode(engine.setup.silent);
-    for (const auto& [name, size] : engine.product.componentSizes) {
-        engine.components.SetComponentSize(name, ParseNumber(size).value_or(0));
-    }
     engine.variables.SetVariable("ALLUSERS", BoolToText(IsAdministrator()), "Pre-Initialization");
     {
         const TraceSection section(engine.host.log, "    ", "BootStrap");
@@ -98,6 +103,7 @@ void KeepSelections(const Engine& engine) {
 }  // namespace
 
 int RunSetupScript(Engine& engine, const StatementCallback& callback) {
+    ClearState(engine);
     if (!PassesCheck(engine)) return exitCodeFaultyScript;
     try {
         ExecuteScript(engine, callback);

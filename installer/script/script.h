@@ -58,13 +58,15 @@ struct Product {
     std::string version;
     Texts plugIns;            // names of the statements that plug-in libraries run
     Pairs webMediaPasswords;  // block name, password
-    int mediaMode = 0;        // 2: web media, with the data kept in the cache folder; 3: as one file
+    int mediaMode = 0;        // 2: a web setup; 3: as one file
     Pairs componentSizes;     // component, bytes
     Texts placements;         // archive, file in it, folder for it; and so on
     bool asksLanguage = false;
     std::string defaultLanguage;
     Pairs commandHeaders;     // identifier of 8 hexadecimal digits, statement index
     Pairs compilerVariables;  // what "#NAME#" stands for
+
+    bool IsWebSetup() const { return mediaMode == 2; }  // keeps its data in the cache folder
 };
 
 }  // namespace installer

@@ -9,52 +9,84 @@
 
 namespace installer {
 
+// --- The variables that every script finds ---
+
+namespace {
+
+struct Predefined {
+    const char* name;
+    const char* text = nullptr;
+    std::string (*find)(const Engine&) = nullptr;  // neither: it has its value from elsewhere
+};
+
+constexpr Predefined predefined[] = {
+    {"VEXOLOGO", ""},
+    {"SELECTED", "0"},
+    {"WINDOWHANDLE", "0"},
+    {"EXEFILE", nullptr, [](const Engine& engine) { return engine.setup.program; }},
+    {"EXEDIR", nullptr, [](const Engine& engine) { return engine.setup.ProgramFolder(); }},
+    {"ROOTDIR", nullptr, [](const Engine& engine) { return engine.setup.ProgramFolder(); }},
+    {"PROGRESSTEXT", ""},
+    {"PROGRESSMODE", ""},
+    {"PROGRESS", "0"},
+    {"ABORT", "FALSE"},
+    {"LASTERROR", ""},
+    {"LICENSE", "FALSE"},
+    {"USERNAME", nullptr, [](const Engine&) { return GetRegisteredText("RegisteredOwner"); }},
+    {"USERCOMPANY", nullptr, [](const Engine&) { return GetRegisteredText("RegisteredOrganization"); }},
+    {"COPYWEBLOCK", ""},
+    {"REBOOTCOMPUTER", "FALSE"},
+    {"REBOOTNOW", "OK"},
+    {"RUNAPP", "TRUE"},
+    {"WIZARD", "NEXT"},
+    {"SILENT", nullptr, [](const Engine& engine) { return std::string(BoolToText(engine.setup.silent)); }},
+    {"LOGGED", nullptr, [](const Engine& engine) { return engine.setup.logFile; }},
+    {"CMDLINE", nullptr, [](const Engine& engine) { return engine.setup.commandLine; }},
+    {"SFXPATH", nullptr, [](const Engine& engine) { return FolderOf(engine.setup.selfExtractor); }},
+    {"SFXFILE", nullptr, [](const Engine& engine) { return FileNameOf(engine.setup.selfExtractor); }},
+    {"GPOPATH", nullptr, [](const Engine& engine) { return FolderOf(engine.setup.groupPolicyPath); }},
+    {"NEWLINE", "\r\n"},
+    {"COMPLETE", "TRUE"},
+    {"MINIMUM", "FALSE"},
+    {"PERSONALIZED", "FALSE"},
+    {"MODIFY", "TRUE"},
+    {"REPAIR", "FALSE"},
+    {"REMOVE", "FALSE"},
+    {"ADVERTISE", "FALSE"},
+    {"TITLE", nullptr, [](const Engine& engine) { return engine.product.title; }},
+    {"COMPANY", nullptr, [](const Engine& engine) { return engine.product.company; }},
+    {"VERSION", nullptr, [](const Engine& engine) { return engine.product.version; }},
+    {"TEMPDIR", nullptr, [](const Engine& engine) { return engine.setup.temporaryFolder; }},
+    {"SUPPORTDIR", nullptr, [](const Engine& engine) { return engine.setup.supportFolder; }},
+    {"MSIFILE", nullptr, [](const Engine& engine) { return engine.setup.package; }},
+    {"LANGUAGE", ""},
+    {"PRODUCTCODE"},
+    {"REVISIONCODE"},
+    {"DATADIR"},
+    {"NEEDSUPGRADE"},
+    {"MAINTENANCE"},
+    {"NEWINSTANCE"},
+    {"TARGETDIR"},
+    {"STARTMENU"},
+    {"ALLUSERS"},
+    {"UNINSTALLLINK"},
+    {"ENGINECACHE"},
+    {"DATE"},
+    {"TIME"},
+};
+
+}  // namespace
+
+Texts PredefinedNames() {
+    Texts names;
+    for (const Predefined& variable : predefined) names.emplace_back(variable.name);
+    return names;
+}
+
 void SetPredefinedVariables(Engine& engine) {
-    const Setup& setup = engine.setup;
-    const Product& product = engine.product;
-    const std::pair<const char*, std::string> values[] = {
-        {"VEXOLOGO", ""},
-        {"SELECTED", "0"},
-        {"WINDOWHANDLE", "0"},
-        {"EXEFILE", setup.program},
-        {"EXEDIR", setup.ProgramFolder()},
-        {"PROGRESSTEXT", ""},
-        {"PROGRESSMODE", ""},
-        {"ABORT", "FALSE"},
-        {"PROGRESS", "0"},
-        {"LASTERROR", ""},
-        {"LICENSE", "FALSE"},
-        {"USERNAME", GetRegisteredText("RegisteredOwner")},
-        {"USERCOMPANY", GetRegisteredText("RegisteredOrganization")},
-        {"COPYWEBLOCK", ""},
-        {"REBOOTCOMPUTER", "FALSE"},
-        {"RUNAPP", "TRUE"},
-        {"WIZARD", "NEXT"},
-        {"VERSION", product.version},
-        {"SILENT", BoolToText(setup.silent)},
-        {"LOGGED", setup.logFile},
-        {"CMDLINE", setup.commandLine},
-        {"REBOOTNOW", "OK"},
-        {"SFXPATH", FolderOf(setup.selfExtractor)},
-        {"SFXFILE", FileNameOf(setup.selfExtractor)},
-        {"GPOPATH", FolderOf(setup.groupPolicyPath)},
-        {"COMPLETE", "TRUE"},
-        {"NEWLINE", "\r\n"},
-        {"MINIMUM", "FALSE"},
-        {"PERSONALIZED", "FALSE"},
-        {"MODIFY", "TRUE"},
-        {"REPAIR", "FALSE"},
-        {"REMOVE", "FALSE"},
-        {"ADVERTISE", "FALSE"},
-        {"ROOTDIR", setup.ProgramFolder()},
-        {"TITLE", product.title},
-        {"COMPANY", product.company},
-        {"TEMPDIR", setup.temporaryFolder},
-        {"SUPPORTDIR", setup.supportFolder},
-        {"MSIFILE", setup.package},
-        {"LANGUAGE", ""},
-    };
-    for (const auto& [name, value] : values) engine.variables.SetVariable(name, value, "Initialization");
+    for (const auto& [name, text, find] : predefined) {
+        if (text || find) engine.variables.SetVariable(name, find ? find(engine) : text, "Initialization");
+    }
     SetClock(engine);
 }
 

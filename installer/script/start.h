@@ -11,6 +11,7 @@ namespace installer {
 void Bootstrap(Engine& engine);
 
 // The variables that every script finds.
+Texts PredefinedNames();
 void SetPredefinedVariables(Engine& engine);
 void SetClock(Engine& engine);        // DATE and TIME
 void SetCachePlaces(Engine& engine);  // UNINSTALLLINK and ENGINECACHE, which follow ALLUSERS

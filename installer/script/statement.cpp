@@ -1,6 +1,7 @@
 #include "installer/script/statement.h"
 
 #include "installer/script/texts.h"
+#include "platform/system/errors.h"
 
 namespace installer {
 
@@ -45,6 +46,11 @@ std::int64_t ReadNumber(std::string_view text) {
     const std::optional<std::int64_t> number = ParseNumber(text);
     if (!number) throw ScriptError("'" + std::string(text) + "' is not a valid integer value");
     return *number;
+}
+
+std::string WithReason(const std::string& problem, DWORD error) {
+    const std::string reason = ErrorText(error);
+    return reason.empty() ? problem : problem + " " + reason;
 }
 
 }  // namespace installer

@@ -15,16 +15,15 @@
 //         return rows;
 //     }
 //
-// The function that gives the rows goes into the list in vocabulary.cpp. Around each statement the
-// interpreter switches the registry view and the folder redirection as the script's 64-bit mode wants them,
-// and back.
+// The function that gives the rows goes into vocabulary.cpp. Around each statement the interpreter switches
+// the registry view and the folder redirection as the script's 64-bit mode wants them, and back.
 //
-// A statement that can't do what it should calls Fail and returns, or throws a StatementError: LASTERROR and
-// the log tell it, and the script goes on. A ScriptError ends the script.
+// A statement that changes the computer says so with Tell. One that can't do what it should calls Fail and
+// returns, or throws a StatementError: LASTERROR and the log tell it, and the script goes on. A ScriptError
+// ends the script.
 #pragma once
 
 #include <cstdint>
-#include <memory>
 #include <set>
 #include <string>
 #include <string_view>
@@ -127,6 +126,7 @@ class Call {
     std::string Raw(int number) const { return engine.script.Parameter(line, number); }
     std::string Text(int number) const;  // as the row says: localised, expanded, normalised
     bool IsTrue(int number) const { return IsTrueText(Text(number)); }
+    bool IsExactlyTrue(int number) const { return Text(number) == "TRUE"; }
     std::int64_t Number(int number) const;  // throws when it is none
 
     // The variable that a parameter names; empty when the parameter is.
@@ -136,6 +136,8 @@ class Call {
     void StoreIn(std::string_view variable, std::string_view value);
     std::string Caller() const { return std::string(statement.name) + " Action"; }
 
+    // The log says what has changed on this computer.
+    void Tell(const std::string& what) { engine.host.log.WriteTraceLog("      " + what); }
     // LASTERROR and the log say that this statement failed and why; the script goes on.
     void Fail(const std::string& reason) { engine.Fail(line, reason); }
 
@@ -148,5 +150,8 @@ class Call {
 };
 
 std::int64_t ReadNumber(std::string_view text);  // throws ScriptError when it is none
+
+// The problem with the system's own reason behind it, as far as it has one. HRESULTs fit too.
+std::string WithReason(const std::string& problem, DWORD error);
 
 }  // namespace installer

@@ -7,36 +7,36 @@
 
 namespace installer {
 
-std::size_t FindText(std::string_view text, std::string_view search, bool ignoreCase, std::size_t start) {
-    if (search.empty() || start > text.size()) return std::string_view::npos;
-    if (!ignoreCase) return text.find(search, start);
-    return ToUpper(text).find(ToUpper(search), start);  // both cases of a letter are equally long
+// Without regard to letter case, but each place in it is the same place in the text.
+static std::string ForSearch(std::string_view text, bool ignoreCase) {
+    std::string searched(text);
+    if (ignoreCase) CharUpper(searched.data());
+    return searched;
+}
+
+std::size_t FindText(std::string_view text, std::string_view search, bool ignoreCase) {
+    if (search.empty()) return std::string_view::npos;
+    return ForSearch(text, ignoreCase).find(ForSearch(search, ignoreCase));
+}
+std::size_t FindLastText(std::string_view text, std::string_view search, bool ignoreCase) {
+    if (search.empty()) return std::string_view::npos;
+    return ForSearch(text, ignoreCase).rfind(ForSearch(search, ignoreCase));
 }
 
 std::string ReplaceText(std::string_view text, std::string_view search, std::string_view replacement,
                         bool ignoreCase, bool all) {
     if (search.empty()) return std::string(text);
-    const std::string upperText = ignoreCase ? ToUpper(text) : std::string(text);
-    const std::string upperSearch = ignoreCase ? ToUpper(search) : std::string(search);
+    const std::string searched = ForSearch(text, ignoreCase);
+    const std::string wanted = ForSearch(search, ignoreCase);
     std::string replaced;
     std::size_t done = 0;
-    for (std::size_t found = upperText.find(upperSearch); found != std::string::npos;
-         found = upperText.find(upperSearch, done)) {
+    for (std::size_t found = searched.find(wanted); found != std::string::npos;
+         found = searched.find(wanted, done)) {
         replaced.append(text.substr(done, found - done)).append(replacement);
         done = found + search.size();
         if (!all) break;
     }
     return replaced.append(text.substr(done));
-}
-
-std::string ExpandName(const std::string& text, std::string_view name, std::string_view value) {
-    const std::string upper = ToUpper(text);
-    const std::string search = ToUpper(name);
-    std::size_t length = text.size();
-    for (std::size_t at = upper.find(search); at != upper.npos; at = upper.find(search, at + search.size())) {
-        length += value.size();
-    }
-    return length > longestExpansion ? text : ReplaceText(text, name, value);
 }
 
 static bool NeedsQuotes(std::string_view entry, char delimiter) {
@@ -93,9 +93,11 @@ std::string JoinLines(const Texts& lines) {
 }
 
 std::optional<Texts> ReadLines(const std::string& file) {
+    constexpr std::string_view encodingMark = "\xEF\xBB\xBF";  // some editors put it in front
     const std::optional<std::string> content = ReadWholeFile(file);
     if (!content) return std::nullopt;
-    return SplitLines(*content);
+    const std::string_view text = *content;
+    return SplitLines(text.starts_with(encodingMark) ? text.substr(encodingMark.size()) : text);
 }
 
 // Before a quote backslashes count double.

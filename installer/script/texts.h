@@ -10,16 +10,16 @@
 
 namespace installer {
 
-// From `start` on; npos when it isn't there or `search` is empty.
-std::size_t FindText(std::string_view text, std::string_view search, bool ignoreCase, std::size_t start = 0);
+// npos when it isn't there or `search` is empty.
+std::size_t FindText(std::string_view text, std::string_view search, bool ignoreCase);
+std::size_t FindLastText(std::string_view text, std::string_view search, bool ignoreCase);
 std::string ReplaceText(std::string_view text, std::string_view search, std::string_view replacement,
                         bool ignoreCase = true, bool all = true);
 
 // Names stand for texts that may hold further names, and by a mistake their own. An expansion ends after this
-// many rounds, and no replacement makes a text longer than this.
+// many rounds, or when the text gets longer than this.
 inline constexpr int mostRounds = 100;
 inline constexpr std::size_t longestExpansion = 1 << 22;
-std::string ExpandName(const std::string& text, std::string_view name, std::string_view value);
 
 // A list as one text: entries with blanks, quotes or delimiters stand in quotes, quotes in them doubled.
 std::string DelimitedText(const Texts& entries, char delimiter = ',');

@@ -9,10 +9,10 @@ namespace installer {
 
 std::string Translations::ExpandCompilerVariables(std::string_view text) const {
     std::string expanded(text);
-    for (int round = 0; round < mostRounds && expanded.find('#') != std::string::npos; ++round) {
+    for (int round = 0; round < mostRounds && expanded.size() <= longestExpansion; ++round) {
         const std::string before = expanded;
         for (const auto& [name, value] : compilerVariables_) {
-            expanded = ExpandName(expanded, "#" + name + "#", value);
+            expanded = ReplaceText(expanded, "#" + name + "#", value);
         }
         if (expanded == before || expanded.find('$') == std::string::npos) break;
     }

@@ -130,30 +130,32 @@ bool Variables::VariableReferenceValid(std::string_view text, bool literalAllowe
 
 // --- Texts with variables in them ---
 
-// Replaces the variables in the order of their creation: a value can bring in later ones.
-std::string Variables::ExpandOnce(std::string text) const {
-    int next = 0;
-    for (;;) {
-        int first = static_cast<int>(variables_.size());
-        std::size_t open = text.find('$');
-        while (open != std::string::npos) {
-            const std::size_t close = text.find('$', open + 1);
-            if (close == std::string::npos) break;
-            const int place = Find(std::string_view(text).substr(open + 1, close - open - 1));
-            if (place >= next) first = std::min(first, place);
-            open = close;
+// "$NAME$" from left to right; names that are no variable's stay.
+std::string Variables::ReplaceNames(std::string_view text, const AddValue& add) const {
+    std::string replaced;
+    std::size_t done = 0;
+    std::size_t open = text.find('$');
+    while (open != text.npos && replaced.size() <= longestExpansion) {
+        const std::size_t close = text.find('$', open + 1);
+        if (close == text.npos) break;
+        const int place = Find(text.substr(open + 1, close - open - 1));
+        if (place < 0) {
+            open = close;  // which can begin the next name
+            continue;
         }
-        if (first == static_cast<int>(variables_.size())) break;
-        text = ExpandName(text, "$" + variables_[first].name + "$", variables_[first].value);
-        next = first + 1;
+        replaced += text.substr(done, open - done);
+        done = close + 1;
+        add(replaced, variables_[place].value, text.substr(done));
+        open = text.find('$', done);
     }
-    return text;
+    return replaced.append(text.substr(done));
 }
 
+// Values can name further variables.
 std::string Variables::Expand(std::string text) const {
-    for (int round = 0; round < mostRounds; ++round) {
-        text = ExpandNewlines(text);
-        std::string expanded = ExpandOnce(text);
+    const auto addValue = [](std::string& front, const std::string& value, auto) { front += value; };
+    for (int round = 0; round < mostRounds && text.size() <= longestExpansion; ++round) {
+        std::string expanded = ReplaceNames(ExpandNewlines(text), addValue);
         if (expanded == text) break;
         text = std::move(expanded);
     }
@@ -170,33 +172,16 @@ std::string Variables::NormalizePath(std::string_view text) const {
     return MergeBackslashes(ExpandVariables(text));
 }
 
-std::optional<Variables::Reference> Variables::NextReference(std::string_view text, std::size_t start) const {
-    std::size_t open = text.find('$', start);
-    while (open != std::string_view::npos) {
-        const std::size_t close = text.find('$', open + 1);
-        if (close == std::string_view::npos) break;
-        const int place = Find(text.substr(open + 1, close - open - 1));
-        if (place >= 0) return Reference{open, close + 1, Expand(variables_[place].value)};
-        open = close;
-    }
-    return std::nullopt;
-}
-
 std::string Variables::ExpandPath(std::string_view text) const {
     const std::lock_guard guard(lock_);
-    std::string path;
     std::string origins;
-    const auto append = [&](std::string_view part, char origin) {
-        origins.append(part.size(), path.empty() ? 's' : origin);  // what begins the path may lead anywhere
-        path += part;
-    };
-    std::size_t done = 0;
-    while (const std::optional<Reference> reference = NextReference(text, done)) {
-        append(text.substr(done, reference->begin - done), 's');
-        append(reference->value, 'v');
-        done = reference->end;
-    }
-    append(text.substr(done), 's');
+    const std::string path = ReplaceNames(text, [&](std::string& front, const std::string& value, auto) {
+        const char origin = front.empty() ? 's' : 'v';  // what begins the path may lead anywhere
+        origins.resize(front.size(), 's');
+        front += Expand(value);
+        origins.resize(front.size(), origin);
+    });
+    origins.resize(path.size(), 's');
     if (ClimbsOut(path, origins)) {
         throw StatementError("\"" + path + "\" would lead out of the folder that the script means.");
     }
@@ -205,30 +190,21 @@ std::string Variables::ExpandPath(std::string_view text) const {
 
 std::string Variables::ExpandCommandLine(std::string_view text) const {
     const std::lock_guard guard(lock_);
-    std::string line;
-    std::size_t done = 0;
-    while (const std::optional<Reference> reference = NextReference(text, done)) {
-        line.append(text.substr(done, reference->begin - done));
-        done = reference->end;
-        if (EndsInQuotes(line) || EndsInQuotes(line + reference->value)) {
-            AppendQuoted(line, reference->value, text.substr(done).starts_with('"'));
+    return ReplaceNames(text, [&](std::string& line, const std::string& stored, std::string_view rest) {
+        const std::string value = Expand(stored);
+        if (EndsInQuotes(line) || EndsInQuotes(line + value)) {
+            AppendQuoted(line, value, rest.starts_with('"'));
         } else {
-            line += reference->value;  // the script hands on several arguments
+            line += value;  // the script hands on several arguments
         }
-    }
-    return line.append(text.substr(done));
+    });
 }
 
 std::string Variables::ExpandVariablesQuoted(std::string_view text) const {
     const std::lock_guard guard(lock_);
-    std::string condition;
-    std::size_t done = 0;
-    while (const std::optional<Reference> reference = NextReference(text, done)) {
-        condition.append(text.substr(done, reference->begin - done));
-        condition += '"' + ReplaceText(reference->value, "\"", "\"\"", false) + '"';
-        done = reference->end;
-    }
-    return condition.append(text.substr(done));
+    return ReplaceNames(text, [&](std::string& condition, const std::string& value, auto) {
+        condition += '"' + ReplaceText(Expand(value), "\"", "\"\"", false) + '"';
+    });
 }
 
 // --- The whole table ---

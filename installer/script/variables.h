@@ -4,9 +4,9 @@
 // values may do so again.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <set>
 #include <stdexcept>
 #include <string>
@@ -82,22 +82,18 @@ class Variables {
         std::string name;
         std::string value;
     };
-    // "$NAME$" in a text, and what it stands for.
-    struct Reference {
-        std::size_t begin, end;
-        std::string value;
-    };
+    // Adds a variable's value to what stands in front of it; `rest` is what the text has behind it.
+    using AddValue = std::function<void(std::string& front, const std::string& value, std::string_view rest)>;
 
     // With the lock held:
     int Find(std::string_view name) const;  // -1: none
     void Assign(int place, std::string_view value, std::string_view caller);
+    std::string ReplaceNames(std::string_view text, const AddValue& add) const;
     std::string Expand(std::string text) const;
-    std::string ExpandOnce(std::string text) const;
-    std::optional<Reference> NextReference(std::string_view text, std::size_t start) const;
 
     const Messages& messages_;
     mutable std::mutex lock_;
-    std::vector<Variable> variables_;  // in the order of their creation, which is the order of expansion
+    std::vector<Variable> variables_;  // in the order of their creation
     std::map<std::string, int, std::less<>> places_;
     std::vector<std::string> persisted_;
     std::set<std::string> kept_;

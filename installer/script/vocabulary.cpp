@@ -5,35 +5,22 @@
 
 namespace installer {
 
-const Statements& FlowStatements();
-const Statements& ComponentStatements();
-const Statements& DialogStatements();
-const Statements& PackageStatements();
-const Statements& ModeStatements();
-const Statements& MediaStatements();
-const Statements& ApplyStatements();
-const Statements& SharingStatements();
-const Statements& VariableStatements();
-const Statements& TextStatements();
-const Statements& FileStatements();
-const Statements& TextFileStatements();
-const Statements& FolderStatements();
-const Statements& RegistryStatements();
-const Statements& MachineStatements();
-const Statements& ProgramStatements();
-const Statements& TaskStatements();
-const Statements& WebServerStatements();
+using Rows = const Statements&();
+Rows FlowStatements, ComponentStatements, DialogStatements, PackageStatements, ModeStatements,
+    MediaStatements, ApplyStatements, VariableStatements, TextStatements, FileStatements, TextFileStatements,
+    FolderStatements, RegistryStatements, MachineStatements, ProgramStatements, AssemblyStatements,
+    TaskStatements, SharingStatements, WebServerStatements;
 
-using Names = std::unordered_map<std::string_view, const Statement*>;
+using ByName = std::unordered_map<std::string_view, const Statement*>;
 
-static const Names& AllStatements() {
-    static const Names all = [] {
-        Names statements;
-        for (const auto rows :
+static const ByName& AllStatements() {
+    static const ByName all = [] {
+        ByName statements;
+        for (Rows* const rows :
              {FlowStatements, ComponentStatements, DialogStatements, PackageStatements, ModeStatements,
-              MediaStatements, ApplyStatements, SharingStatements, VariableStatements, TextStatements,
-              FileStatements, TextFileStatements, FolderStatements, RegistryStatements, MachineStatements,
-              ProgramStatements, TaskStatements, WebServerStatements}) {
+              MediaStatements, ApplyStatements, VariableStatements, TextStatements, FileStatements,
+              TextFileStatements, FolderStatements, RegistryStatements, MachineStatements, ProgramStatements,
+              AssemblyStatements, TaskStatements, SharingStatements, WebServerStatements}) {
             for (const Statement& statement : rows()) statements.emplace(statement.name, &statement);
         }
         return statements;

@@ -40,7 +40,7 @@ class Provider {
   private:
     // It follows ALLUSERS, which the user may have changed since.
     void MoveDataFolder() {
-        if (engine_.product.mediaMode != 2) return;
+        if (!engine_.product.IsWebSetup()) return;
         const std::string folder = engine_.CacheFolder();
         if (folder.empty() || EqualNoCase(folder, engine_.dataFolder)) return;
         ForceFolder(folder);

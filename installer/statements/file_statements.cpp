@@ -54,16 +54,6 @@ static void IsVersionHigher(Call& call) {
 
 // --- Room ---
 
-// A folder that setup is going to make lies on the volume of the one above it.
-static std::string NearestFolder(std::string path) {
-    while (!FolderExists(path)) {
-        const std::string parent = FolderOf(RemoveBackslash(path));
-        if (parent.size() >= path.size()) return "";
-        path = parent;
-    }
-    return path;
-}
-
 static void GetDiskSpace(Call& call) {
     const std::string wanted = call.Text(2);
     const std::string folder = NearestFolder(wanted);
@@ -118,15 +108,18 @@ static void DeleteFiles(Call& call) {
     for (const std::string& path : left) {
         if (FileExists(path)) return call.Fail("\"" + path + "\" can't be deleted.");
     }
+    call.Tell("Nothing is left of \"" + mask + "\".");
 }
 
 // --- Libraries ---
 
 static void Register(Call& call) {
     const std::string file = call.Text(1);
-    const bool isDone = RegisterLibrary(file, call.IsTrue(2));
-    call.Store(3, BoolToText(isDone));
-    if (!isDone) call.Fail("\"" + file + "\" can't be registered or removed.");
+    const std::string wanted = call.IsTrue(2) ? "registered" : "unregistered";
+    const HRESULT result = RegisterLibrary(file, call.IsTrue(2));
+    call.Store(3, BoolToText(result == 0));
+    if (result != 0) return call.Fail(WithReason("\"" + file + "\" can't be " + wanted + ".", result));
+    call.Tell("\"" + file + "\" is " + wanted + ".");
 }
 
 const Statements& FileStatements() {

@@ -61,6 +61,8 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
     Pairs headers;
     for (const Line& line : script) {
         unused.erase(line.name);
+        const Statement* const row = FindStatement(line.name);
+        EXPECT_TRUE(row && line.parameters.size() <= row->parameters.size()) << line.name;
         headers.emplace_back("HEADER" + std::to_string(headers.size()), std::to_string(headers.size()));
     }
     EXPECT_THAT(unused, IsEmpty());
@@ -82,6 +84,12 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
                         "General failure opening archive;  0 !ERROR! ; This computer has no web server that "
                         "setup can administer."))
             << run.Log();
+        for (const char* change :
+             {"Nothing is left of \"C:\\made\\deep\\*.*\".", "\"counter_server.dll\" is registered.",
+              "\"/usr/bin/test\" has ended with exit code 0.", "The task \"Once\" is deleted.",
+              "\"C:\\made\" is shared as \"Beispiel\"."}) {
+            EXPECT_THAT(run.Log(), HasSubstr(change));
+        }
         EXPECT_THAT(run.wizard.calls, IsEmpty());
         EXPECT_EQ(run.progress.Get().position, 50);
         EXPECT_EQ(run.packages.runs.size(), 1u);
@@ -89,6 +97,7 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
         EXPECT_EQ(ReadIniText("Task", "Parameters", "", (WindowsFolder() + "\\Tasks\\Täglich.job").c_str()),
                   "\"Größe 1\"");
         EXPECT_FALSE(FileExists(WindowsFolder() + "\\Tasks\\Once.job"));
+        EXPECT_EQ(std::filesystem::status(LinuxPath("C:\\made")).permissions(), std::filesystem::perms(0755));
         HKEY key = 0;
         EXPECT_NE(RegOpenKeyEx(HKEY_CURRENT_USER, "Software\\Beispiel\\Old", 0, KEY_READ, &key), 0);
         EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, (uninstallKey + "Beispiel").c_str(), "DisplayName"),
@@ -120,7 +129,7 @@ TEST(InstallStatements, VariablesAreChanged) {
         {"C:\\a\\b.txt", {"Extract Path", {"VALUE", "5"}}, "C:\\"},
         {"\\\\server\\share\\a\\b", {"Extract Path", {"VALUE", "5"}}, "\\\\server\\share\\"},
         {"Aa$NEWLINE$a", {"Replace String", {"VALUE", "a", "ö", "FALSE", "FALSE"}}, "Aö\r\na"},
-        {"ÄäX", {"Replace String", {"VALUE", "ä", "", "TRUE", "TRUE"}}, "X"},
+        {"ÄäıX", {"Replace String", {"VALUE", "ä", "", "TRUE", "TRUE"}}, "ıX"},
         {"", calculate("3000000000", "-2", "0"), "2999999998"},
         {"", calculate("-7", "3", "4"), "-1"},
         {"", calculate("-9223372036854775808", "-1", "3"), "-9223372036854775808"},
@@ -298,11 +307,11 @@ TEST(InstallStatements, FailuresAreToldWithTheirLine) {
         {{"Convert Path", {"TITLE"}}, "There is no \"Beispiel\"."},
         {{"Check Disk Space", {"CODE", "", "TRUE"}}, "There is no volume for \"\"."},
         {{"Register Library", {"C:\\none.dll", "TRUE", "CODE"}},
-         "\"C:\\none.dll\" can't be registered or removed."},
+         "\"C:\\none.dll\" can't be registered. The module was not found."},
         {{"Delete Registry", {"1", "Software\\None", "", "TRUE"}},
          "The key \"Software\\None\" can't be deleted."},
         {{"Delete Registry", {"1", "Software\\None", "x"}},
-         "The value \"x\" of \"Software\\None\" can't be deleted:"},
+         "The value \"x\" of \"Software\\None\" can't be deleted. The file was not found."},
         {{"Get Folder Location", {"CODE", "27"}}, "This computer has no such folder."},
         {{"Mathematics", {"55296", "", "12", "CODE"}}, "There is no character 55296."},
         {{"Write to Text File", {"C:\\taken.txt", "mehr"}},

@@ -4,8 +4,15 @@
 #include "installer/script/programs.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
+#include "platform/system/threads.h"
 
 namespace installer {
+
+static void TellExitCode(Call& call, const std::string& program, int exitCode) {
+    const bool isRunning = exitCode == static_cast<int>(STILL_ACTIVE);
+    call.Tell("\"" + program + "\" " +
+              (isRunning ? "is running." : "has ended with exit code " + std::to_string(exitCode) + "."));
+}
 
 static void RunProgram(Call& call) {
     const std::string program = call.Text(1);
@@ -15,7 +22,8 @@ static void RunProgram(Call& call) {
     const int exitCode = call.RunWorker<int>(
         [&](std::stop_token stop) { return ShellExecuteWait(program, parameters, shown, wait, stop); });
     call.Store(5, std::to_string(exitCode));
-    if (exitCode == -1) call.Fail("\"" + program + "\" can't be started.");
+    if (exitCode == -1) return call.Fail("\"" + program + "\" can't be started.");
+    TellExitCode(call, program, exitCode);
 }
 
 // A line that sets a variable stays one, whatever the value holds; one that is itself a variable can bring
@@ -63,8 +71,9 @@ static void RunProgramAs(Call& call) {
     const int exitCode = call.RunWorker<int>([&](std::stop_token stop) { return RunAsUser(program, stop); });
     call.Store(8, std::to_string(exitCode));
     if (const std::string reason = StartFailure(exitCode); !reason.empty()) {
-        call.Fail("\"" + program.program + "\" didn't run: " + reason + ".");
+        return call.Fail("\"" + program.program + "\" didn't run: " + reason + ".");
     }
+    TellExitCode(call, program.program, exitCode);
 }
 
 // A program can have several windows, and ask before it closes one.

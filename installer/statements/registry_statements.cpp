@@ -48,8 +48,10 @@ static void DeleteRegistry(Call& call) {
     const HKEY root = RootKey(call, 1);
     const std::string path = call.Text(2);
     if (call.IsTrue(4)) {
-        if (!DeleteRegistryKeyView(root, path)) call.Fail("The key \"" + path + "\" can't be deleted.");
-        return;
+        if (!DeleteRegistryKeyView(root, path)) {
+            return call.Fail("The key \"" + path + "\" can't be deleted.");
+        }
+        return call.Tell("The key \"" + path + "\" is deleted.");
     }
     const std::string name = call.Text(3);
     HKEY key = 0;
@@ -58,9 +60,9 @@ static void DeleteRegistry(Call& call) {
         error = RegDeleteValue(key, name.c_str());
         RegCloseKey(key);
     }
-    if (error != ERROR_SUCCESS) {
-        call.Fail("The value \"" + name + "\" of \"" + path + "\" can't be deleted: " + ErrorText(error));
-    }
+    const std::string value = "The value \"" + name + "\" of \"" + path + "\" ";
+    if (error != ERROR_SUCCESS) return call.Fail(WithReason(value + "can't be deleted.", error));
+    call.Tell(value + "is deleted.");
 }
 
 const Statements& RegistryStatements() {

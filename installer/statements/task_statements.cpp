@@ -4,7 +4,6 @@
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "platform/com/task_scheduler.h"
-#include "platform/system/errors.h"
 #include "platform/system/text.h"
 #include "platform/system/time.h"
 
@@ -13,7 +12,7 @@ namespace installer {
 namespace {
 
 void Require(HRESULT result, const std::string& problem) {
-    if (FAILED(result)) throw StatementError(problem + " " + ErrorText(result));
+    if (FAILED(result)) throw StatementError(WithReason(problem, result));
 }
 
 ComPtr<ITaskScheduler> OpenScheduler(std::string computer) {
@@ -74,11 +73,10 @@ WORD DayMask(const std::string& text) {
 }
 
 TASK_TRIGGER ReadTrigger(const Call& call) {
-    const auto asks = [&](int parameter) { return call.Text(parameter) == "TRUE"; };
     SYSTEMTIME now;
     GetLocalTime(&now);
     TASK_TRIGGER trigger{.wBeginYear = now.wYear, .wBeginMonth = now.wMonth, .wBeginDay = now.wDay};
-    if (asks(5)) {
+    if (call.IsExactlyTrue(5)) {
         const TimeOfDay start = ParseTimeOfDay(call.Text(7)).value_or(TimeOfDay{now.wHour, now.wMinute});
         trigger.wStartHour = static_cast<WORD>(start.hour);
         trigger.wStartMinute = static_cast<WORD>(start.minute);
@@ -89,8 +87,8 @@ TASK_TRIGGER ReadTrigger(const Call& call) {
         trigger.TriggerType = isDaily ? TASK_TIME_TRIGGER_DAILY : TASK_TIME_TRIGGER_WEEKLY;
         trigger.Type = {.Interval = 1, .rgfDaysOfTheWeek = day == 0 && !isDaily ? today : day};
     }
-    if (asks(4)) trigger.TriggerType = TASK_EVENT_TRIGGER_AT_LOGON;
-    if (asks(3)) trigger.TriggerType = TASK_EVENT_TRIGGER_AT_SYSTEMSTART;
+    if (call.IsExactlyTrue(4)) trigger.TriggerType = TASK_EVENT_TRIGGER_AT_LOGON;
+    if (call.IsExactlyTrue(3)) trigger.TriggerType = TASK_EVENT_TRIGGER_AT_SYSTEMSTART;
     return trigger;
 }
 
@@ -111,11 +109,12 @@ void ReplaceTriggers(ITask& task, const TASK_TRIGGER& record) {
 static void ScheduleTask(Call& call) {
     const ApartmentScope apartment;
     const ComPtr<ITaskScheduler> scheduler = OpenScheduler(call.Text(2));
-    const ComPtr<ITask> task = OpenTask(*scheduler, call.Text(1));
+    const std::string name = call.Text(1);
+    const ComPtr<ITask> task = OpenTask(*scheduler, name);
 
     DWORD flags = TASK_FLAG_RUN_ONLY_IF_LOGGED_ON;
-    if (call.Text(8) == "TRUE") flags |= TASK_FLAG_RUN_IF_CONNECTED_TO_INTERNET;
-    if (call.Text(9) == "TRUE") flags |= TASK_FLAG_INTERACTIVE;
+    if (call.IsExactlyTrue(8)) flags |= TASK_FLAG_RUN_IF_CONNECTED_TO_INTERNET;
+    if (call.IsExactlyTrue(9)) flags |= TASK_FLAG_INTERACTIVE;
     const std::u16string account = Widen(call.Text(13));
     const std::u16string password = Widen(call.Text(14));
 
@@ -127,6 +126,7 @@ static void ScheduleTask(Call& call) {
     Require(task->SetAccountInformation(account.c_str(), password.empty() ? nullptr : password.c_str()),
             "The task's user can't be set.");
     Require(task.As<IPersistFile>()->Save(nullptr, TRUE), "The task can't be saved.");
+    call.Tell("The task \"" + name + "\" is scheduled.");
 }
 
 static void DeleteScheduledTask(Call& call) {
@@ -134,6 +134,7 @@ static void DeleteScheduledTask(Call& call) {
     const std::string name = call.Text(1);
     const ComPtr<ITaskScheduler> scheduler = OpenScheduler(call.Text(2));
     Require(scheduler->Delete(Widen(name).c_str()), "The task \"" + name + "\" can't be deleted.");
+    call.Tell("The task \"" + name + "\" is deleted.");
 }
 
 const Statements& TaskStatements() {

@@ -33,11 +33,6 @@ Parts SplitAt(const std::string& text, std::size_t place, std::size_t leftOut = 
     return {text.substr(0, place), text.substr(place + leftOut)};
 }
 
-std::size_t FindLastText(const std::string& text, const std::string& search, bool ignoreCase) {
-    if (search.empty()) return std::string::npos;
-    return ignoreCase ? ToUpper(text).rfind(ToUpper(search)) : text.rfind(search);
-}
-
 // Where the text's first or last `count` characters end or begin.
 std::size_t PlaceFromStart(const std::string& text, std::int64_t count) {
     const char* at = text.c_str();

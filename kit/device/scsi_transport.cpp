@@ -57,10 +57,11 @@ struct SDKScsiC::Library {
     }
 };
 
-// A command has a copy of its data, so that one which never ends can be left alone with it.
+// A command has its data for itself, so that one which never ends can be left alone with it.
 struct SDKScsiC::Request {
     AspiCommand command;
-    std::vector<std::uint8_t> data;
+    std::vector<std::uint8_t> copy;
+    std::shared_ptr<void> owner;  // of the caller's buffer, where that is used in place of a copy
 
     Request() {
         command.event = CreateEvent(nullptr, TRUE, FALSE, nullptr);
@@ -272,9 +273,9 @@ void SDKScsiC::SendCmdReadBlock(const SDKCmdC& command, SDKCmdC& data, std::size
     data.Dump(4);
 }
 
-void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer) {
+void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer, std::shared_ptr<void> owner) {
     command.Dump(2);
-    Execute(command.Span(), buffer, Direction::In);
+    Execute(command.Span(), buffer, Direction::In, std::move(owner));
 }
 
 void SDKScsiC::SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, std::size_t length) {
@@ -310,7 +311,8 @@ void SDKScsiC::Send(std::span<const std::uint8_t> data) {
     SendCmdWrite(PlainTransferCDB("SendCDB", 0x0A, data.size()), data);
 }
 
-void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction) {
+void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
+                       std::shared_ptr<void> owner) {
     const std::lock_guard lock(commandLock_);
     if (noDevice_) {
         if (direction == Direction::In) std::ranges::fill(data, 0);
@@ -324,25 +326,30 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
 
     Request& request = *request_;
     data = data.first(std::min(data.size(), maxTransfer_));
-    if (direction == Direction::In && data.size() > largestBlock) request.data.resize(data.size());
-    else request.data.assign(data.begin(), data.end());
+    const bool needsCopy = !owner;
+    if (!needsCopy) request.copy.clear();
+    else if (direction == Direction::In && data.size() > largestBlock) request.copy.resize(data.size());
+    else request.copy.assign(data.begin(), data.end());
+    request.owner = std::move(owner);
     request.command.adapter = static_cast<BYTE>(address_.adapter);
     request.command.target = static_cast<BYTE>(address_.target);
     request.command.unit = static_cast<BYTE>(address_.unit);
     request.command.flags = static_cast<BYTE>(static_cast<int>(direction) | aspi::Notify);
-    request.command.data = request.data.data();
-    request.command.dataLength = static_cast<DWORD>(request.data.size());
+    request.command.data = needsCopy ? request.copy.data() : data.data();
+    request.command.dataLength = static_cast<DWORD>(data.size());
     request.command.senseLength = static_cast<BYTE>(senseLength_);
     request.command.commandLength = static_cast<BYTE>(std::min(command.size(), sizeof request.command.command));
     request.command.adapterStatus = request.command.targetStatus = 0;
     std::ranges::copy(command.first(request.command.commandLength), request.command.command);
     std::ranges::fill(request.command.sense, 0);
     if (!Run(request)) {
+        request_->owner.reset();
         Judge(error::TimedOut, nullptr);
         return;
     }
 
-    if (direction == Direction::In) std::ranges::copy(request.data, data.begin());
+    request.owner.reset();
+    if (direction == Direction::In && needsCopy) std::ranges::copy(request.copy, data.begin());
     std::ranges::copy(request.command.sense, sense_.begin());
     const CommandStatus status{request.command.status, request.command.adapterStatus, request.command.targetStatus};
     Judge(0, &status);
@@ -414,9 +421,32 @@ int SDKScsiC::MapStatus(int code, const CommandStatus* status) {
     }
 }
 
+int SDKScsiC::CheckStatus(int code, const CommandStatus* status) {
+    try {
+        return MapStatus(code, status);
+    } catch (int failure) {
+        if (failure != error::CheckCondition || !status) throw;
+    }
+    scsi::SenseData sense;
+    GetSense(sense);
+    const bool hasReported = sense.ErrorCode != 0;  // else it has gone
+    if (const int error = hasReported ? OnSense(sense) : error::CheckCondition) throw error;
+    return 0;
+}
+
+int SDKScsiC::OnSense(const scsi::SenseData&) {
+    return error::CheckCondition;
+}
+
 void SDKScsiC::GetSense(SDKCmdC& block) const {
     std::copy_n(sense_.begin(), std::min(block.GetLength(), sense_.size()), block.GetBuffer());
     block.Dump(4);
+}
+
+std::size_t SDKScsiC::MissingBytes() const {
+    scsi::SenseData sense;
+    std::copy_n(sense_.begin(), sense.GetLength(), sense.GetBuffer());
+    return sense.ILI ? sense.InformationBytes : 0;
 }
 
 // ---- The adapter's own memory

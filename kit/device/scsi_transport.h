@@ -20,6 +20,10 @@
 #include "platform/scsi/aspi.h"
 #include "platform/scsi/scanners.h"
 
+namespace scsi {
+struct SenseData;
+}
+
 enum class Direction { None = 0, In = 8, Out = 16 };
 
 class SDKScsiC : public SDKDevC {
@@ -39,15 +43,18 @@ class SDKScsiC : public SDKDevC {
     bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
     int Read(std::span<std::uint8_t> buffer) override;
     void Send(std::span<const std::uint8_t> data) override;
-    int CheckStatus(int code, const CommandStatus* status) override { return MapStatus(code, status); }
+    int CheckStatus(int code, const CommandStatus* status) override;  // asks OnSense what the scanner's reports mean
     DWORD GetTransportVersion() const override { return version_; }  // of the ASPI layer: 4.71 is 0x00040047
     void SaveAddress() override { savedAddress_ = address_; }
     void RestoreAddress() override { address_ = savedAddress_; }
 
     // A length of 0 means the whole data block. More than GetMaxTransferLength is cut to it.
+    //
+    // Commands work on a copy of their data, so that one which hangs and is given up can keep it. Large reads do
+    // without it when they name who owns the buffer: that memory stays for as long as the command may write there.
     void SendCmd(const SDKCmdC& command);
     void SendCmdReadBlock(const SDKCmdC& command, SDKCmdC& data, std::size_t length = 0);
-    void SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer);
+    void SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer, std::shared_ptr<void> owner = {});
     void SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, std::size_t length = 0);
     void SendCmdWrite(const SDKCmdC& command, std::span<const std::uint8_t> data);
     void SendCdb(std::span<const std::uint8_t> command);
@@ -57,6 +64,8 @@ class SDKScsiC : public SDKDevC {
     // What the scanner reported about the last command that failed, as much as fits into the block.
     void GetSense(SDKCmdC& block) const;
     void SetSenseLength(int bytes);  // how much of it is captured: 14 unless set, 64 at most
+    // By how much the last read was shorter than asked for. Scanners end a page with such a read.
+    std::size_t MissingBytes() const;
 
     // The scanner's INQUIRY data, 111 bytes at most; valid until the next call.
     std::span<const std::uint8_t> Inquiry(int length);
@@ -72,8 +81,12 @@ class SDKScsiC : public SDKDevC {
     std::recursive_timed_mutex& CommandLock() const { return commandLock_; }
 
   protected:
+    // The error that a scanner's report stands for; 0: all is well. Device layers look it up in a table (sense.h).
+    virtual int OnSense(const scsi::SenseData& sense);
+
     // All commands pass here; a connection of another kind sends them its own way.
-    virtual void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction);
+    virtual void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
+                         std::shared_ptr<void> owner = {});
 
     // The error behind a status, without the device layer's view of it.
     virtual int MapStatus(int code, const CommandStatus* status);

@@ -52,6 +52,7 @@ void SDKSTIPassthroughC::SetConnection(const std::string& text) {
     if (io_) io_->Close();
     const Prefix* prefix = PrefixOf(text);
     stillImage_ = prefix != nullptr;
+    hasAnswered_ = false;
     if (!prefix) return SDKScsiC::SetConnection(text);
 
     noDevice_ = false;
@@ -68,8 +69,9 @@ void SDKSTIPassthroughC::ReleaseConnection() {
     if (io_) io_->Close();
 }
 
+// A scanner that was chosen by its name is the right one. While the user hasn't chosen yet, it is what it says it is.
 bool SDKSTIPassthroughC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
-    return stillImage_ || SDKScsiC::MatchInquiry(pattern, mask, length);  // it was chosen by its name
+    return (stillImage_ && !hasAnswered_) || SDKScsiC::MatchInquiry(pattern, mask, length);
 }
 
 // ---- Who is there
@@ -110,18 +112,19 @@ bool SDKSTIPassthroughC::NextConnection(std::string& text, std::string& descript
 
 bool SDKSTIPassthroughC::Answers(const StiScanner& scanner) {
     stillImage_ = true;
-    noDevice_ = false;
+    noDevice_ = hasAnswered_ = false;
     if (!Io().Open(scanner, 0)) return habits_.listsBusyScanners;
-    const bool answers = Io().IsHighSpeed() || Probe(36);
+    const bool isHighSpeed = Io().IsHighSpeed();
+    hasAnswered_ = !isHighSpeed && Probe(36);
     ReleaseConnection();
-    return answers;
+    return isHighSpeed || hasAnswered_;
 }
 
 // ---- Commands
 
 void SDKSTIPassthroughC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
-                                 Direction direction) {
-    if (!stillImage_ || noDevice_) return SDKScsiC::Execute(command, data, direction);
+                                 Direction direction, std::shared_ptr<void> owner) {
+    if (!stillImage_ || noDevice_) return SDKScsiC::Execute(command, data, direction, std::move(owner));
 
     const std::lock_guard lock(CommandLock());
     if (!io_ || !io_->IsOpen()) {

@@ -1,10 +1,10 @@
 // Scanners that are reached through Still Image (USB, network) or, for a SCSI address, through ASPI.
 //
-// A device layer says which scanners are its own, and gets each command's end to judge like over SCSI:
+// A device layer says which scanners are its own and what their reports mean:
 //
 //     class KestrelDeviceC final : public SDKSTIPassthroughC {
 //         bool AcceptsDevice(const std::string& name) override { return name.starts_with("TK-36"); }
-//         int CheckStatus(int code, const CommandStatus* status) override;
+//         int OnSense(const scsi::SenseData& sense) override;
 //     };
 #pragma once
 
@@ -38,7 +38,8 @@ class SDKSTIPassthroughC : public SDKScsiC {
     void ResetConnection();
 
   protected:
-    void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction) override;
+    void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
+                 std::shared_ptr<void> owner) override;
     int MapStatus(int code, const CommandStatus* status) override;
 
   private:
@@ -53,4 +54,5 @@ class SDKSTIPassthroughC : public SDKScsiC {
     std::vector<const StiScanner*> candidates_;  // for NextConnection, the next one last
     bool listsScsi_ = false;
     bool foundStillImage_ = false;
+    bool hasAnswered_ = false;  // to INQUIRY: the scanner that NextConnection has found last
 };

@@ -304,6 +304,15 @@ TEST(HungCommands, AreWaitedForOrGivenUp) {
         scanner.PlugIn();
         device.SendCmd(scsi::TestUnitReadyCDB());
         EXPECT_THAT(buffer, testing::Each(0x6A));
+
+        scanner.StopAnswering(deaf);
+        auto shared = std::make_shared<std::array<std::uint8_t, 36>>();
+        const std::weak_ptr memory = shared;
+        EXPECT_EQ(ErrorOf([&] { device.SendCmdRead(scsi::InquiryCDB(), *shared, shared); }), error::TimedOut);
+        shared.reset();
+        EXPECT_EQ(memory.expired(), !deaf) << "the adapter may still write there";
+        scanner.PlugIn();
+        device.SendCmd(scsi::TestUnitReadyCDB());
     }
 }
 

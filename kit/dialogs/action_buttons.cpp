@@ -1,5 +1,4 @@
-// Buttons that do something: open a dialog or a property sheet, call a function of the driver, or scan a
-// preview.
+// Buttons that open a dialog or a property sheet, call a function of the driver, or scan a preview.
 #include "kit/dialogs/control_classes.h"
 #include "kit/dialogs/dialog_engine.h"
 #include "kit/dialogs/drawing.h"

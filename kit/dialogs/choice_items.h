@@ -1,5 +1,4 @@
-// Choices as controls offer them: which items a list shows, where the value stands among them, and steps from
-// there.
+// Choices as controls offer them: the items of a list, where the value stands among them, steps from there.
 #pragma once
 
 #include <optional>
@@ -22,7 +21,7 @@ std::optional<int> FindValue(SDKTagBaseC& tag, unsigned mask);
 // Whether a button may set this value.
 bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask);
 
-// Whether what was typed says a value at all: a number, or one of the choices. Other texts would be read as 0.
+// Whether what was typed says a value: a number, or one of the choices. Other texts would be read as 0.
 bool IsValueText(SDKTagBaseC& tag, const std::string& text);
 
 // Where a scroll bar or a slider wants to go with SB_... or TB_..., which mean the same.

@@ -5,6 +5,7 @@
 
 #include "kit/dialogs/dialog_engine.h"
 #include "kit/driver/module.h"
+#include "platform/system/module.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
 
@@ -37,14 +38,8 @@ HWND Show(const char* className, std::initializer_list<const char*> texts) {
     DialogTemplate description;
     description.style = WS_POPUP | WS_VISIBLE;
     description.width = description.height = 50;
-    for (int id = 0; const char* text : texts) {
-        description.items.push_back({.className = className,
-                                     .text = text,
-                                     .style = WS_VISIBLE,
-                                     .id = ++id,
-                                     .width = 50,
-                                     .height = 14});
-    }
+    for (int id = 0; const char* text : texts)
+        AddControl(description, className, text, 0, ++id, 0, 0, 50, 14);
     const auto answer = +[](HWND, UINT, WPARAM, LPARAM) -> INT_PTR { return FALSE; };
     return dialog = CreateDialogIndirectParam(ThisModule(), description, 0, answer, 0);
 }
@@ -75,6 +70,21 @@ TEST(Control, SurvivesTheEndOfItsDialogAndErrors) {
         DestroyWindow(dialog);
     }
     EXPECT_EQ(user.messages().size(), 3u);
+}
+
+TEST(Control, TellsOnceThatItCantBeDrawn) {
+    const ControlClasses classes;
+    SmallDriver driver;
+    ModalScript user;
+    int told = 0;
+    user.onMessage([&](const ShownMessage&) {  // windows behind the box go on working
+        if (++told < 3) RunWaitingMessages();
+        return IDOK;
+    });
+    Show("SDKOwnerDraw", {"0,FailToDraw"});
+    RunWaitingMessages();
+    EXPECT_EQ(told, 1);
+    DestroyWindow(dialog);
 }
 
 TEST(Control, LetsTabIntoAGroupWithoutAChosenButton) {
@@ -115,4 +125,11 @@ TEST(Control, DoesntWaitForEndlessChoices) {
     }
 }
 
+LRESULT FailToDraw(SDKDriverBaseC*, int, HWND, UINT message, WPARAM, LPARAM) {
+    return message == WM_PAINT ? throw error::TimedOut : 0;
+}
+
 }  // namespace
+
+const ModuleExport moduleExports[] = {{"FailToDraw", 0, ExportedFunction(&FailToDraw)}};
+const std::size_t moduleExportCount = std::size(moduleExports);

@@ -23,8 +23,7 @@ struct ControlText {
 
 ControlText ParseControlText(std::string_view text);
 
-// The items between commas; the last one takes the rest, commas included. Items that aren't there are left
-// out.
+// The items that are there between commas; the last one takes the rest, commas included.
 std::vector<std::string> SplitControlText(std::string_view text, std::size_t most);
 
 // The value of an option, "" when it has none, nothing when the text doesn't have it. Options may stand

@@ -20,7 +20,7 @@
 //
 // The order of the controls is that of the Tab key. A label stands right before what it names, so that its
 // underlined letter leads there. Radio buttons of one setting stand together; the first has WS_GROUP, and so
-// has what follows them. kit/test_driver/testdriver.rc has every kind of control.
+// has what follows them. kit/test_driver/testdriver.rc shows how they all look.
 //
 //     class              text                                shows
 //     SDKStatic          "Tag"                               the value
@@ -48,6 +48,7 @@
 //     SDKPushFunc        "Function,&Label,Tag"               calls an export of the driver
 //     SDKPreviewButton   "0,&Scan"                           lets the application scan a preview
 //     SDKPreview         "1"                                 the page and its areas (kit/preview/preview.h)
+//     SDKUpdate          ""                                  an enlarged part of the page
 //     SDKOwnerDraw       "7,Function"                        whatever that export draws
 //     SDKTimer           "500"                               nothing; asks the scanner every 500 ms
 //     SDKAnimate         ""                                  that the scanner is busy

@@ -8,6 +8,7 @@
 #include "platform/system/module.h"
 #include "platform/system/text.h"
 #include "platform/window/input.h"
+#include "platform/window/painting.h"
 
 namespace {
 
@@ -95,8 +96,15 @@ class SDKImageC final : public SDKCustCtrlC {
         return message == WM_LBUTTONDOWN ? 0 : answer;
     }
 
+    // A window that can't be drawn counts as drawn, or the message about it would come again behind itself.
     LRESULT Call(UINT message, WPARAM wParam, LPARAM lParam) const {
-        return function_ ? function_(&driver_, number_, window_, message, wParam, lParam) : 0;
+        if (!function_) return 0;
+        try {
+            return function_(&driver_, number_, window_, message, wParam, lParam);
+        } catch (...) {
+            ValidateRect(window_, nullptr);
+            throw;
+        }
     }
 
     int number_ = 0;

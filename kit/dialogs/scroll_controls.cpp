@@ -99,8 +99,7 @@ class SDKHSliderC final : public ScrollControl {
         SetFocus(before);
     }
 
-    // One that dropped down from an edit has the mouse until it goes: at Escape, Enter, Tab or a click
-    // elsewhere.
+    // One that dropped down from an edit has the mouse until Escape, Enter, Tab or a click elsewhere.
     LRESULT OnInnerMessage(UINT message, WPARAM wParam, LPARAM lParam) override {
         const bool closesByKey =
             message == WM_KEYDOWN && (wParam == VK_ESCAPE || wParam == VK_RETURN || wParam == VK_TAB);

@@ -10,8 +10,7 @@ namespace {
 
 using namespace Capability;
 
-constexpr int typeStep = 100;         // from an entry of bitonal images to that of grey and colour ones
-constexpr int resolutionStep = 1000;  // the same among the resolutions
+constexpr ImageType imageTypes[] = {BitonalImage, GreyImage, ColourImage};
 
 Rational Inches(const std::string& text) {
     return SDKRatC::Parse(text.c_str(), UnitInches, 0);
@@ -84,29 +83,29 @@ void ReadPalettes(const SDKKeyTableC& table, Capabilities& can) {
     can.modes.insert(can.modes.end(), palettes.begin(), palettes.end());
 }
 
+constexpr struct {
+    int bits;  // any of these
+    int compression;
+} compressions[] = {{Uncompressed, 1}, {Group3 | Group3TwoDimensions, 3}, {Group4, 4}, {Lzw, 5}, {Jbig, 34661}, {Jpeg, 6}};
+
 void ReadCompressions(const SDKKeyTableC& table, Capabilities& can) {
-    for (int type = BitonalImage; type <= ColourImage; ++type) {
-        const int mask = table.GetLong(Compressions + type * typeStep, 1);
-        std::vector<int>& list = can.compressions[type];
-        if (mask & 0x01) list.push_back(1);
-        if (mask & 0x06) list.push_back(3);
-        if (mask & 0x08) list.push_back(4);
-        if (mask & 0x10) list.push_back(5);
-        if (mask & 0x20) list.push_back(34661);
-        if (mask & 0x40) list.push_back(6);
-        can.group3OneDimension |= (mask & 0x02) != 0;
-        can.group3TwoDimensions |= (mask & 0x04) != 0;
-        can.group4 |= (mask & 0x08) != 0;
-        can.jpeg |= (mask & 0x40) != 0;
-        if (type == BitonalImage) can.bitonalJbig = mask & 0x20;
-        if (type == GreyImage) can.greyJbig = mask & 0x20;
-        if (type == GreyImage) can.greyJpeg = mask & 0x40;
+    for (const ImageType type : imageTypes) {
+        const int mask = table.GetLong(Of(type, Compressions), 1);
+        for (const auto& [bits, compression] : compressions)
+            if (mask & bits) can.compressions[type].push_back(compression);
+        can.group3OneDimension |= (mask & Group3) != 0;
+        can.group3TwoDimensions |= (mask & Group3TwoDimensions) != 0;
+        can.group4 |= (mask & Group4) != 0;
+        can.jpeg |= (mask & Jpeg) != 0;
+        if (type == BitonalImage) can.bitonalJbig = mask & Jbig;
+        if (type == GreyImage) can.greyJbig = mask & Jbig;
+        if (type == GreyImage) can.greyJpeg = mask & Jpeg;
     }
 }
 
 void ReadImageFormat(const SDKKeyTableC& table, Capabilities& can) {
-    can.photometric = {table.GetLong(Photometric, 0), table.GetLong(Photometric + typeStep, 1),
-                       table.GetLong(Photometric + 2 * typeStep, 1)};
+    for (const ImageType type : imageTypes)
+        can.photometric[type] = table.GetLong(Of(type, Photometric), type != BitonalImage);
     const int planar = table.GetLong(PlanarConfigurations, 1);
     if (planar & 3) can.planarConfigurations.push_back(1);
     if (planar & 4) can.planarConfigurations.push_back(2);
@@ -117,10 +116,10 @@ void ReadImageFormat(const SDKKeyTableC& table, Capabilities& can) {
 }
 
 void ReadTone(const SDKKeyTableC& table, Capabilities& can) {
-    for (int type = BitonalImage; type <= ColourImage; ++type) {
-        can.brightnessAdjustable[type] = table.GetLong(BrightnessAdjustable + type * typeStep, 1) != 0;
+    for (const ImageType type : imageTypes) {
+        can.brightnessAdjustable[type] = table.GetLong(Of(type, BrightnessAdjustable), 1) != 0;
         can.contrastAdjustable[type] =
-            table.GetLong(ContrastAdjustable + type * typeStep, type != BitonalImage) != 0;
+            table.GetLong(Of(type, ContrastAdjustable), type != BitonalImage) != 0;
     }
     can.brightnessMaximum = table.GetLong(BrightnessMaximum, 255);
     can.brightnessAutoLimit = table.GetLong(BrightnessAutoLimit, 0);
@@ -134,22 +133,22 @@ void ReadTone(const SDKKeyTableC& table, Capabilities& can) {
 Resolutions ReadResolutionGroup(const SDKKeyTableC& table, int group) {
     Resolutions resolutions;
     resolutions.kind = static_cast<Resolutions::Kind>(table.GetLong(group, Resolutions::Range));
-    resolutions.minimum = table.GetLong(group + 1, 100);
-    resolutions.maximum = table.GetLong(group + 2, 1200);
-    resolutions.step = table.GetLong(group + 3, 100);
-    resolutions.preferred = table.GetLong(group + 4, 200);
+    resolutions.minimum = table.GetLong(group + Lowest, 100);
+    resolutions.maximum = table.GetLong(group + Highest, 1200);
+    resolutions.step = table.GetLong(group + Step, 100);
+    resolutions.preferred = table.GetLong(group + Preferred, 200);
     if (resolutions.kind != Resolutions::List) return resolutions;
-    for (int entry = group + 10; const int item = table.GetLong(entry, 0); ++entry)
+    for (int entry = group + Items; const int item = table.GetLong(entry, 0); ++entry)
         resolutions.items.push_back(item);
     return resolutions;
 }
 
 void ReadResolutions(const SDKKeyTableC& table, Capabilities& can) {
-    for (int type = BitonalImage; type <= ColourImage; ++type) {
-        can.xResolutions[type] = ReadResolutionGroup(table, XResolutions + type * resolutionStep);
-        can.yResolutions[type] = ReadResolutionGroup(table, YResolutions + type * resolutionStep);
-        can.previewResolutions[type] = table.GetLong(FastPreviewResolution + type * typeStep, 0);
-        can.previewModes[type] = table.GetLong(FastPreviewMode + type * typeStep, 0);
+    for (const ImageType type : imageTypes) {
+        can.xResolutions[type] = ReadResolutionGroup(table, Of(type, XResolutions));
+        can.yResolutions[type] = ReadResolutionGroup(table, Of(type, YResolutions));
+        can.previewResolutions[type] = table.GetLong(Of(type, FastPreviewResolution), 0);
+        can.previewModes[type] = table.GetLong(Of(type, FastPreviewMode), 0);
     }
     const Resolutions& bitonal = can.xResolutions[BitonalImage];
     can.only200Dpi = bitonal.kind == Resolutions::List && bitonal.items.size() == 1 &&
@@ -159,25 +158,42 @@ void ReadResolutions(const SDKKeyTableC& table, Capabilities& can) {
                        (colourY.kind == Resolutions::SameAsX || colourY.Offers(150));
 }
 
+constexpr struct {
+    unsigned word;  // any of these bits
+    int code;
+} feederCodes[] = {
+    {feeder::Feeder, feeder::code::Feeder},
+    {feeder::Flatbed, feeder::code::Flatbed},
+    {feeder::ManualFeed, feeder::code::ManualFeed},
+    {feeder::TellsPaper | feeder::TriesFeederFirst, feeder::code::TellsPaper},
+    {feeder::TriesFeederFirst, feeder::code::TriesFeederFirst},
+    {0x0010, 1 << 19},
+    {feeder::StopsByItself, feeder::code::StopsByItself},
+};
+
 void ReadFeeding(const SDKKeyTableC& table, bool hasFeeder, Capabilities& can) {
     unsigned word = can.feederWord;
     if (!hasFeeder && word & feeder::Feeder) word &= ~0x1FFFCu;
     can.feederWord = word;
 
-    can.scanTypes = {0};
-    if (word & feeder::OnePageType) can.scanTypes.push_back(1);
-    if (!(word & feeder::Feeder) || word & feeder::EitherSource) can.scanTypes.push_back(2);
-    if (!(word & feeder::Flatbed) || word & feeder::EitherSource) can.scanTypes.push_back(3);
-    if (word & feeder::Duplex) can.scanTypes.push_back(4);
-    if (word & feeder::DuplexBackFirst) can.scanTypes.push_back(5);
-    if (word & feeder::BackOnly) can.scanTypes.push_back(6);
+    const bool hasBoth = word & feeder::EitherSource;
+    can.scanTypes = {scan_type::Automatic};
+    if (word & feeder::OnePageType) can.scanTypes.push_back(scan_type::Transparency);
+    if (!(word & feeder::Feeder) || hasBoth) can.scanTypes.push_back(scan_type::Flatbed);
+    if (!(word & feeder::Flatbed) || hasBoth) can.scanTypes.push_back(scan_type::Feeder);
+    if (word & feeder::Duplex) can.scanTypes.push_back(scan_type::Duplex);
+    if (word & feeder::DuplexBackFirst) can.scanTypes.push_back(scan_type::BackFirst);
+    if (word & feeder::BackOnly) can.scanTypes.push_back(scan_type::BackOnly);
 
-    if ((word & 0x25) == 0x04) word |= 0x60;
-    can.feederCode = (word & 0x0004 ? 0x01 : 0) | (word & 0x0001 ? 0x02 : 0) | (word & 0x1000 ? 0x04 : 0) |
-                     (word & 0x0060 ? 0x010000 : 0) | (word & 0x0040 ? 0x040000 : 0) |
-                     (word & 0x0010 ? 0x080000 : 0) | (word & 0x0400 ? 0x08000000 : 0);
-    if (word & feeder::Feeder && (word & 0xC00) != 0x400) can.feederCode |= 0x200000;
-    can.flatbedWithFeeder = (word & 0x05) == 0x05;
+    // A mere feeder finds out by trying.
+    constexpr unsigned sources = feeder::Feeder | feeder::Flatbed;
+    if ((word & (sources | feeder::TellsPaper)) == feeder::Feeder)
+        word |= feeder::TellsPaper | feeder::TriesFeederFirst;
+    can.feederCode = 0;
+    for (const auto& [bits, code] : feederCodes)
+        if (word & bits) can.feederCode |= code;
+    if (word & feeder::Feeder && (word & 0xC00) != feeder::StopsByItself) can.feederCode |= 1 << 21;
+    can.flatbedWithFeeder = (word & sources) == sources;
 
     can.maximumPages = table.GetLong(MaximumPages, 500);
     can.manualMinimum = table.GetLong(ManualFeedMinimum, 3);

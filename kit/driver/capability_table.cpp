@@ -12,6 +12,17 @@ const CapabilityRow* SDKKeyTableC::Find(int entry, bool text) const {
     return nullptr;
 }
 
+std::vector<CapabilityRow> WithCommon(CapabilityTable models, CapabilityTable common) {
+    std::vector<CapabilityRow> rows;
+    for (const CapabilityRow& row : models) {
+        const bool endsModel = row.entry == Capability::ModelSection && !rows.empty();
+        if (endsModel) rows.insert(rows.end(), common.begin(), common.end());
+        rows.push_back(row);
+    }
+    rows.insert(rows.end(), common.begin(), common.end());
+    return rows;
+}
+
 std::int32_t SDKKeyTableC::GetLong(int entry, std::int32_t fallback) const {
     const CapabilityRow* row = Find(entry, false);
     return row ? row->number : fallback;

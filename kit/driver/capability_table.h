@@ -1,35 +1,43 @@
 // What each scanner model of a driver can do: one constant table of numbers and texts, a section a model.
 //
 //     using namespace Capability;
-//     const CapabilityRow capabilities[] = {
+//     const CapabilityRow models[] = {
 //         {ModelSection, 150},
-//         {FeederWord, 0x6B4},
+//         {FeederWord, feeder::Feeder | feeder::Duplex},
 //         {InquiryPattern, "060002025B000010"},
 //         ...
 //     };
+//     const CapabilityRow allModels[] = {
+//         {Grey, 1},
+//         {Of(GreyImage, XResolutions) + Highest, 600},
+//         ...
+//     };
+//     static const std::vector<CapabilityRow> table = WithCommon(models, allModels);
 //
-// A model's section is the number of its name in the driver's string table. What a section leaves out has the
-// default that its reader states (capabilities.cpp, open.cpp).
+// A model's section is the number of its name in the driver's string table. What a section leaves out has the default
+// that its reader states (capability_reader.cpp, open.cpp).
 #pragma once
 
 #include <cstdint>
 #include <span>
+#include <vector>
+
+#include "kit/settings/capabilities.h"
 
 namespace Capability {
 
 enum Entry : int {
     ModelSection = -1,
 
-    // Three image types: bitonal as named, grey + 100, colour + 200.
+    // Those that differ by the type of image are named for bitonal ones: Of(GreyImage, Photometric).
     Bitonal = 1000,  // not 0: the scanner delivers this type
     Grey = 1100,
     Colour = 1200,
     BrightnessAdjustable = 1001,
     ContrastAdjustable = 1002,
     Photometric = 1003,
-    Compressions =
-        1004,           // bit 0 none, 1 and 2 Group 3 (one, two dimensions), 3 Group 4, 4 LZW, 5 JBIG, 6 JPEG
-    GreyDepths = 1105,  // bit n-1: n bits a sample
+    Compressions = 1004,  // Uncompressed | Group4 ...
+    GreyDepths = 1105,    // Depth(4) | Depth(8)
     ColourDepths = 1205,
     PlanarConfigurations = 1206,  // bit 0 pixels, 1 lines, 2 planes
     FastPreviewResolution = 1007,
@@ -59,15 +67,14 @@ enum Entry : int {
     ContrastMaximum = 4100,
     ContrastAutoLimit = 4101,
 
-    // Resolutions: the kind (0 a range, 1 a list, 2 as the other axis) and behind it minimum, maximum, step,
-    // default and from + 10 the list. Bitonal as named, grey + 1000, colour + 2000.
+    // A group each: its kind (Resolutions::Kind) and behind it what follows below: XResolutions + Highest.
     XResolutions = 5000,
     YResolutions = 8000,
 
     ReadAheadWindows = 11000,
     BufferKilobytes = 11001,  // 0: no limit
     BufferFlag = 11002,
-    FeederWord = 11100,  // FeederBits
+    FeederWord = 11100,  // the bits of namespace feeder (kit/settings/capabilities.h)
     MaximumPages = 11101,
     ManualFeedMinimum = 11102,  // seconds
     ManualFeedMaximum = 11103,
@@ -98,6 +105,28 @@ enum Entry : int {
     JpegHeaders = 15001,
 };
 
+inline constexpr int Lowest = 1;
+inline constexpr int Highest = 2;
+inline constexpr int Step = 3;
+inline constexpr int Preferred = 4;
+inline constexpr int Items = 10;  // of a list, one after the other
+
+inline constexpr int Uncompressed = 1 << 0;
+inline constexpr int Group3 = 1 << 1;
+inline constexpr int Group3TwoDimensions = 1 << 2;
+inline constexpr int Group4 = 1 << 3;
+inline constexpr int Lzw = 1 << 4;
+inline constexpr int Jbig = 1 << 5;
+inline constexpr int Jpeg = 1 << 6;
+
+constexpr int Depth(int bitsPerSample) {
+    return 1 << (bitsPerSample - 1);
+}
+
+constexpr int Of(ImageType type, int entry) {
+    return entry + type * (entry < XResolutions ? 100 : 1000);
+}
+
 }  // namespace Capability
 
 struct CapabilityRow {
@@ -110,6 +139,9 @@ struct CapabilityRow {
 };
 
 using CapabilityTable = std::span<const CapabilityRow>;
+
+// Every model's own rows, and behind them those that all have in common. Of two rows for one entry the first counts.
+std::vector<CapabilityRow> WithCommon(CapabilityTable models, CapabilityTable common);
 
 // Reads one model's section.
 class SDKKeyTableC {

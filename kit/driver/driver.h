@@ -6,7 +6,7 @@
 //     class TestDriverC final : public SDKDriverBaseC {
 //       public:
 //         TestDriverC() { AddTags(testSettings); }
-//         CapabilityTable GetCapabilityTable() const override { return testModels; }
+//         CapabilityTable GetCapabilityTable() const override { return TestModels(); }
 //         SDKDevC& Device() override { return device_; }
 //         void DevStartWindow(int mode) override { ... }
 //         void DevReadNext(int mode, SDKMsgPtr& data) override { ... }
@@ -61,9 +61,8 @@ class SDKDriverBaseC : public SettingOwner {
 
     // ---- What a device layer gives, beside GetCapabilityTable
 
-    SDKDevC& Device() override {
-        return noDevice_;
-    }  // left out: a scanner that is always there and does nothing
+    // Left out: a scanner that is always there and does nothing.
+    SDKDevC& Device() override { return noDevice_; }
 
     // Whether the connected scanner is the chosen model, State().model. Its INQUIRY answer has matched
     // already.
@@ -112,7 +111,7 @@ class SDKDriverBaseC : public SettingOwner {
     int RunStoredImage(HANDLE page, SDKQueueC& output);
 
     ScanThread& Scan() { return *scan_; }
-    bool IsScanning() const { return scan_->IsRunning(); }
+    bool IsScanning() const override { return scan_->IsRunning(); }
     void PutTag(int tag, LONG value) { Scan().Put(std::make_unique<SDKMsgTagLongC>(tag, value)); }
     void PutTag(int tag, Rational value) { Scan().Put(std::make_unique<SDKMsgTagRatC>(tag, value)); }
     int Yield() const;  // lets the application breathe while it waits; a negative answer breaks the wait off

@@ -56,6 +56,8 @@ ResultWord Open(WPARAM param1, LPARAM param2) {
 ResultWord Close(Instance* instance, WPARAM param1, LPARAM param2) {
     const std::unique_ptr<Instance> last(instance);
     last->object->Answer(message::Close, param1, param2);
+    // Its thread calls the driver's hooks. A driver's own way to close may have failed before the kit's ended it.
+    last->object->Scan().Abandon();
     last->object.reset();
     LW1_Detach();
     return 0;

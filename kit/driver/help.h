@@ -20,9 +20,7 @@ class SDKHelpC {
 
     void AddEntry(int control, int topic) { entries_.push_back({control, topic, nullptr}); }
     void AddEntry(int control, SDKTagBaseC& tag) { entries_.push_back({control, 0, &tag}); }
-    void IgnoreTopic(int topic) {
-        ignored_.push_back(topic);
-    }  // controls with this topic show none of their own
+    void IgnoreTopic(int topic) { ignored_.push_back(topic); }  // controls that have it show their own
 
     // Finds "kestrel_0407.hlp" for a German user, "kestrel.hlp" for an English one. Without a file there is
     // no help.

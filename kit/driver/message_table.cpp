@@ -198,7 +198,7 @@ struct DriverMessages {
 
     static ResultWord ShowConfigure(const Call& call) {
         const int end = call.driver.ShowConfigureDialog(call.Window());
-        if (call.driver.State().started) call.driver.ReconnectScanner();
+        if (call.driver.State().started && !call.driver.IsScanning()) call.driver.ReconnectScanner();
         return end == error::Cancelled ? 0 : call.driver.ToResult(end);
     }
 

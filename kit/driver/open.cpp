@@ -67,6 +67,7 @@ void SDKDriverBaseC::SetUpHelp(int model) {
 // ---- Start
 
 void SDKDriverBaseC::OnStart() {
+    pages_->Flush();  // a driver may be started anew in the middle of a scan
     pages_->ForgetNoPage();
     FindScanner();
     const int model = State().model;
@@ -156,8 +157,10 @@ bool SDKDriverBaseC::ChooseOnlyScanner() {
     const bool acceptedAnything = std::exchange(list.acceptsAnything, false);
     const TextItems scanners = configuration->GetChoice().GetTextItems();
     const std::vector<ModelName> models = ModelNames();
-    const auto model = std::ranges::find(models, scanners->front().value, &ModelName::number);
-    if (scanners->size() != 1 || model == models.end()) {
+    const bool isOnlyOne = scanners && scanners->size() == 1;
+    const auto model =
+        isOnlyOne ? std::ranges::find(models, scanners->front().value, &ModelName::number) : models.end();
+    if (model == models.end()) {
         list.isListed = false;
         return false;
     }
@@ -182,11 +185,8 @@ void SDKDriverBaseC::ReconnectScanner() {
 void SDKDriverBaseC::OnClose() {
     SetCallback(nullptr, 0);
     CloseModelessDialog();
-    if (deviceIsOpen_) {
-        pages_->Flush();
-        Device().Close();
-        deviceIsOpen_ = false;
-    }
+    pages_->Flush();
+    if (std::exchange(deviceIsOpen_, false)) Device().Close();
     imageProcessing_.reset();
     Device().ReleaseConnection();
     State().started = false;

@@ -62,10 +62,10 @@ bool PageReader::MayLookAgain(const SDKMsgErrorC& error, bool first) const {
 NextPageAnswer PageReader::NextPage(int mode) {
     if (SDKTagBaseC* separator = driver_.FindTag(tag::JobSeparatorDetected)) separator->SetLong(0, 0);
     for (;;) {
-        const LONG feeder = static_cast<LONG>(driver_.GetTagLong(tag::Feeder));
-        if (!(mode & 1) || !(feeder & 1)) return FeederNotAsked;
+        const TagLong source = driver_.GetTagLong(tag::Feeder);
+        if (!(mode & 1) || !(source & feeder::code::Feeder)) return FeederNotAsked;
         if (NoPageIsNews()) return NoPageNow;
-        if (AsksForPaper(feeder)) {
+        if (AsksForPaper(source)) {
             if (HasPaper()) return PageWaiting;
             lastNoPage_ = GetTickCount();
             return NoPageNow;
@@ -83,11 +83,11 @@ NextPageAnswer PageReader::NextPage(int mode) {
 
 // Where the scanner can tell, an idle one is asked before it starts. The other cases need a scan to find out:
 // a flatbed to fall back to, manual feeding, separator sheets.
-bool PageReader::AsksForPaper(LONG feeder) {
-    constexpr LONG triesFeederFirst = 1 << 18;
+bool PageReader::AsksForPaper(TagLong source) {
     const TagLong separators = driver_.GetTagLong(tag::DetectJobSeparator);
-    return state_ == State::Idle && !(feeder & triesFeederFirst) && driver_.GetTagLong(tag::FeedMode) <= 1 &&
-           driver_.GetTagLong(tag::ManualFeed) == 0 && separators != 2 && (separators < 4 || separators > 6);
+    return state_ == State::Idle && !(source & feeder::code::TriesFeederFirst) &&
+           driver_.GetTagLong(tag::FeedMode) <= 1 && driver_.GetTagLong(tag::ManualFeed) == 0 && separators != 2 &&
+           (separators < 4 || separators > 6);
 }
 
 bool PageReader::HasPaper() {
@@ -159,7 +159,12 @@ ResultWord PageReader::ReadData(std::span<BYTE> buffer) {
     std::size_t copied = 0;
     while (copied < buffer.size()) {
         if (!current_) {
-            current_ = driver_.Scan().Get();
+            try {
+                current_ = driver_.Scan().Get();
+            } catch (int) {  // the application breaks the wait off; what there is has to reach it first
+                if (copied == 0) throw;
+                break;
+            }
             used_ = 0;
         }
         if (current_->GetType() == SDK_MSG_DATA) {

@@ -15,6 +15,7 @@
 #include <span>
 
 #include "kit/scan/messages.h"
+#include "kit/settings/choice.h"
 #include "runtime/protocol.h"
 
 class SDKDriverBaseC;
@@ -46,7 +47,7 @@ class PageReader {
 
     bool HasPaper();
     bool AskDevice();
-    bool AsksForPaper(LONG feeder);
+    bool AsksForPaper(TagLong source);
     bool MayLookAgain(const SDKMsgErrorC& error, bool first) const;
     void EndScan();
     void LeavePage(int code);

@@ -6,10 +6,6 @@
 
 namespace {
 
-int WriteKey(const char* section, const char* key, const char* value, const char* file) {
-    return WritePrivateProfileString(section, key, value, file) ? 0 : error::WriteFailed;
-}
-
 int ReadKey(const char* section, const char* key, const char* fallback, char* buffer, DWORD size,
             const char* file) {
     return static_cast<int>(GetPrivateProfileString(section, key, fallback, buffer, size, file));
@@ -58,7 +54,11 @@ void ReadSettingsThrough(SDKDriverBaseC& driver, SettingsReadProcedure read, con
 }
 
 void WriteSettingsFile(SDKDriverBaseC& driver, const char* section, const char* file) {
-    WriteSettingsThrough(driver, WriteKey, section, file);
+    const Place place(driver, section, file);
+    IniValues values;
+    driver.SaveSettings(
+        [&](const std::string& key, const std::string& value) { values.emplace_back(key, value); });
+    if (!WriteIniValues(place.section.c_str(), values, place.file.c_str())) throw error::WriteFailed;
 }
 
 void ReadSettingsFile(SDKDriverBaseC& driver, const char* section, const char* file) {

@@ -129,8 +129,8 @@ RECT Resized(RECT area, unsigned edges, POINT distance, SIZE least, SIZE page) {
 }
 
 RECT Shrunk(const RECT& area, LONG border) {
-    const LONG across = std::clamp<LONG>((WidthOf(area) - 1) / 2, 0, border);
-    const LONG down = std::clamp<LONG>((HeightOf(area) - 1) / 2, 0, border);
+    const LONG across = std::clamp<LONG>((Width(area) - 1) / 2, 0, border);
+    const LONG down = std::clamp<LONG>((Height(area) - 1) / 2, 0, border);
     return {area.left + across, area.top + down, area.right - across, area.bottom - down};
 }
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "kit/settings/values.h"
-#include "platform/types.h"
+#include "platform/drawing/rectangles.h"
 
 struct InchArea {
     SDKRatC x, y, width, length;
@@ -17,20 +17,13 @@ struct PageScale {
     bool operator==(const PageScale&) const = default;
 };
 
-constexpr LONG WidthOf(const RECT& area) {
-    return area.right - area.left;
-}
-constexpr LONG HeightOf(const RECT& area) {
-    return area.bottom - area.top;
-}
 constexpr SIZE SizeOf(const RECT& area) {
-    return {WidthOf(area), HeightOf(area)};
+    return {Width(area), Height(area)};
 }
 
 RECT ToDots(const InchArea& area, const PageScale& scale);
 // With a grid other than UnitDots, positions and sizes are eighths of an inch, whole millimetres or points.
-// Then a resized area keeps the edges that the user doesn't hold, wherever the grid puts the others; a moved
-// one its size.
+// Then a moved area keeps its size, and a resized one the edges that the user doesn't hold.
 enum class KeepArea { Edges, Size };
 InchArea ToInches(const RECT& dots, const PageScale& scale, int grid, KeepArea keep);
 

@@ -178,8 +178,7 @@ void SDKPrevImgC::ContinueDrag(POINT point) {
     const POINT distance = ToPage(POINT{point.x - drag_->from.x, point.y - drag_->from.y}, scale, GetSize());
     const RECT& area = drag_->area;
     if (drag_->kind == Drag::Move) {
-        const RECT moved{area.left + distance.x, area.top + distance.y, area.right + distance.x,
-                         area.bottom + distance.y};
+        const RECT moved = Moved(area, distance.x, distance.y);
         Areas().SetDots(drag_->place, MovedInside(moved, scale.page), scale, KeepArea::Size);
     } else {
         const POINT least = ToPage(POINT{leastSize, leastSize}, scale, GetSize());
@@ -196,7 +195,7 @@ void SDKPrevImgC::ReleaseButton() {
     const RECT drawn = draws ? DrawnArea() : RECT{};
     if (drag_->change) drag_->change->Keep();
     EndDrag();
-    if (WidthOf(drawn) >= leastSize && HeightOf(drawn) >= leastSize) {
+    if (Width(drawn) >= leastSize && Height(drawn) >= leastSize) {
         const PageScale& scale = preview_.Scale();
         Areas().AddWindow(Areas().NextSide(), ToPage(drawn, scale, GetSize()), scale);
     }
@@ -268,7 +267,7 @@ void SDKPrevImgC::ShowChange() {
 // ---- Messages
 
 LRESULT SDKPrevImgC::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
-    const POINT point = PointOf(lParam);
+    const POINT point = Unpacked(lParam);
     switch (message) {
         case WM_PAINT:
             try {

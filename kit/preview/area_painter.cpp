@@ -39,8 +39,7 @@ bool IsSameSide(int a, int b) {
     return (a < 0) == (b < 0);
 }
 
-// Labels of windows that lie on each other stand beside each other, those of the back and of parts one line
-// lower.
+// Labels of windows that lie on each other stand side by side; those of the back and of parts a line lower.
 POINT LabelPlace(std::span<const ShownArea> areas, const ShownArea& shown, const TEXTMETRIC& font) {
     const int window = shown.place.window;
     POINT place{shown.area.left + font.tmAveCharWidth / 2, shown.area.top + 2};

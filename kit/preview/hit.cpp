@@ -6,16 +6,8 @@ namespace {
 
 constexpr LONG borderWidth = 3;
 
-constexpr bool Contains(const RECT& area, POINT point) {
-    return point.x >= area.left && point.x < area.right && point.y >= area.top && point.y < area.bottom;
-}
-
-constexpr RECT Grown(const RECT& area, LONG by) {
-    return {area.left - by, area.top - by, area.right + by, area.bottom + by};
-}
-
 bool IsOnBorder(const RECT& area, POINT point) {
-    return Contains(area, point) && !Contains(Grown(area, -borderWidth), point);
+    return Contains(area, point) && !Contains(Shrunk(area, borderWidth, borderWidth), point);
 }
 
 std::optional<Hit> FindHandle(const ShownArea& shown, POINT point) {
@@ -61,7 +53,7 @@ Hit FindHit(std::span<const ShownArea> areas, ScanPlace selected, POINT point) {
     if (const ShownArea* shown = find(isSelected, IsOnBorder)) return {Hit::Border, shown->place};
     if (const ShownArea* shown = find(isWindow, IsOnBorder)) return {Hit::Border, shown->place};
     if (const ShownArea* shown = find(isPart, Contains)) return {Hit::Inside, shown->place};
-    const auto touches = [](const RECT& area, POINT at) { return Contains(Grown(area, 1), at); };
+    const auto touches = [](const RECT& area, POINT at) { return Contains(Shrunk(area, -1, -1), at); };
     if (const ShownArea* shown = find(isSelected, touches)) return {Hit::Inside, shown->place};
     if (const ShownArea* shown = find(isWindow, Contains)) return {Hit::Inside, shown->place};
     return {};

@@ -25,10 +25,6 @@ class PreviewPart : public std::enable_shared_from_this<PreviewPart> {
     static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
   protected:
-    static POINT PointOf(LPARAM mouse) {
-        const auto at = static_cast<std::uintptr_t>(mouse);
-        return {static_cast<short>(LOWORD(at)), static_cast<short>(HIWORD(at))};
-    }
     // Hand on here what isn't your own.
     virtual LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam);
     SIZE GetSize() const;  // of the client area

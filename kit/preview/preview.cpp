@@ -42,13 +42,13 @@ void SDKPreviewC::OnCreated() {
     const HWND dialog = GetParent(window_);
     const RECT control = PlaceOf(window_), around = PlaceOf(dialog);
     room_ = SizeOf(control);
-    leastDialogHeight_ = HeightOf(around);
+    leastDialogHeight_ = Height(around);
     fillsRightSide_ = FillsRightSide(control, around, GetSystemMetrics(SM_CYCAPTION));
 
     if (!(driver_.State().dialogFlags & DialogShowsPreview)) {
         ShowWindow(window_, SW_HIDE);
         if (fillsRightSide_)
-            SetWindowPos(dialog, 0, 0, 0, control.left - around.left, HeightOf(around),
+            SetWindowPos(dialog, 0, 0, 0, control.left - around.left, Height(around),
                          SWP_NOMOVE | SWP_NOZORDER);
         return;
     }
@@ -93,7 +93,7 @@ void SDKPreviewC::LayOut() {
                                               .screen = GetWorkArea()});
     PlaceParts(image);
     if (after != before)
-        SetWindowPos(dialog, 0, 0, 0, WidthOf(after), HeightOf(after),
+        SetWindowPos(dialog, 0, 0, 0, Width(after), Height(after),
                      SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 

@@ -22,10 +22,6 @@ class InView {
     std::optional<KeyValue> window_, part_;
 };
 
-constexpr RECT MovedBy(const RECT& area, LONG x, LONG y) {
-    return {area.left + x, area.top + y, area.right + x, area.bottom + y};
-}
-
 }  // namespace
 
 PageScale ScanAreas::GetScale() {
@@ -122,13 +118,13 @@ RECT ScanAreas::GetDots(ScanPlace place, const PageScale& scale) {
     const RECT own = ReadDots(place, scale);
     if (place.part == 0) return own;
     const RECT window = ReadDots({place.window}, scale);
-    return MovedBy(own, window.left, window.top);
+    return Moved(own, window.left, window.top);
 }
 
 void ScanAreas::SetDots(ScanPlace place, const RECT& dots, const PageScale& scale, KeepArea keep) {
     if (place.part != 0) {
         const RECT window = ReadDots({place.window}, scale);
-        const RECT part = ClippedPart(MovedBy(dots, -window.left, -window.top), SizeOf(window));
+        const RECT part = ClippedPart(Moved(dots, -window.left, -window.top), SizeOf(window));
         return WriteDots(place, part, scale, keep);
     }
     WriteDots(place, dots, scale, keep);

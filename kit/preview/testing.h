@@ -64,20 +64,10 @@ class PreviewDialog {
         dialog.height = size.cy;
         dialog.fontName = "MS Shell Dlg";
         dialog.fontSize = 8;
-        const auto add = [&](const char* name, const char* label, DWORD style, int id, RECT place) {
-            dialog.items.push_back({.className = name,
-                                    .text = label,
-                                    .style = WS_VISIBLE | WS_CHILD | style,
-                                    .id = id,
-                                    .x = place.left,
-                                    .y = place.top,
-                                    .width = place.right - place.left,
-                                    .height = place.bottom - place.top});
-        };
-        add("SDKStatic", "XPositionInch?&Left:", 0, 10, {7, 9, 47, 18});
-        add("SDKEdit", "XPositionInch", WS_TABSTOP, leftField, {50, 7, 100, 20});
-        add("BUTTON", "OK", WS_TABSTOP | BS_DEFPUSHBUTTON, IDOK, {50, 30, 100, 44});
-        add(controlClass.c_str(), text, WS_TABSTOP, 20, {110, 7, size.cx - 7, size.cy - 7});
+        AddControl(dialog, "SDKStatic", "XPositionInch?&Left:", 0, 10, 7, 9, 40, 9);
+        AddControl(dialog, "SDKEdit", "XPositionInch", WS_TABSTOP, leftField, 50, 7, 50, 13);
+        AddControl(dialog, "BUTTON", "OK", WS_TABSTOP | BS_DEFPUSHBUTTON, IDOK, 50, 30, 50, 14);
+        AddControl(dialog, controlClass.c_str(), text, WS_TABSTOP, 20, 110, 7, size.cx - 117, size.cy - 14);
         window = CreateDialogIndirectParam(ThisModule(), dialog, 0, SDKDialogFunc,
                                            reinterpret_cast<LPARAM>(&parameter_));
         control = GetDlgItem(window, 20);

@@ -61,7 +61,7 @@ void SDKUpdateImgC::ApplyZoom(const std::optional<RECT>& enlarged) {
     zoom.scanWidth = scale.page.cx;
 
     const std::int64_t size = enlarged
-                                  ? std::int64_t{zoomed_} * width / std::max<LONG>(WidthOf(*enlarged), 1)
+                                  ? std::int64_t{zoomed_} * width / std::max<LONG>(Width(*enlarged), 1)
                                   : ZoomedSize(static_cast<int>(Driver().GetTagLong(zoomTag)), zoom.base);
     zoom.zoomed = static_cast<int>(std::clamp<std::int64_t>(size, 1, mostZoomed));
     SDKTagBaseC* step = Driver().FindTag(zoomTag);
@@ -156,14 +156,14 @@ LRESULT SDKUpdateImgC::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
             SetFocus(preview_.Window());
             if (!Driver().HasCallback()) return 0;
             isDrawing_ = true;
-            drawnFrom_ = PointOf(lParam);
+            drawnFrom_ = Unpacked(lParam);
             SetCapture(window_);
             return 0;
-        case WM_MOUSEMOVE: return Draw(PointOf(lParam)), 0;
+        case WM_MOUSEMOVE: return Draw(Unpacked(lParam)), 0;
         case WM_LBUTTONUP:
         case WM_CAPTURECHANGED:
             if (std::exchange(isDrawing_, false) && message == WM_LBUTTONUP) ReleaseCapture();
-            if (area_ && (WidthOf(*area_) == 0 || HeightOf(*area_) == 0)) area_.reset();
+            if (area_ && (Width(*area_) == 0 || Height(*area_) == 0)) area_.reset();
             return Repaint(), 0;
         case WM_RBUTTONDOWN: return EnlargeArea(), 0;
         case WM_HSCROLL: return Scroll(SB_HORZ, LOWORD(wParam), HIWORD(wParam)), 0;

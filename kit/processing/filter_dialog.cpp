@@ -29,21 +29,21 @@ namespace {
 using enum FilterKind;
 
 constexpr FilterRow catalogue[] = {
-    {"Border Removal", "683CD6A8-1E1D-43D0-8F3C-2B84D61DB4EB", Bitonal, false},
-    {"Dilation", "7FDA70BB-8851-4242-9145-6D03871199F7", Bitonal, true},
-    {"Erosion", "44B437EC-5E76-4D8D-8525-19694047BCBD", Bitonal, true},
-    {"Halftone Removal", "0CE95B61-5507-4A85-89C7-633DA8599E67", Bitonal, false},
-    {"Hole Removal", "2C68FFFD-52FA-491E-A984-7E17B7A4879C", Bitonal, false},
-    {"Invert Image", "22FACBB9-A2C3-47DB-BC12-9882B0D0A09B", Bitonal, false},
-    {"Line Removal", "A43B4778-1AEC-4649-8D6B-F32A1450660D", Bitonal, true},
-    {"Noise Removal", "94B0B6A1-7139-4465-BF38-CF524890FD38", Bitonal, true},
-    {"Skeleton", "82BE0CD5-7FEC-4868-9C8A-2245C1CA3C54", Bitonal, false},
-    {"Smoothing", "7108E842-AA5F-485D-BC80-4CEE9B06D9CC", Bitonal, true},
+    {"Border Removal", filter::BorderRemoval, Bitonal, false},
+    {"Dilation", filter::Dilation, Bitonal, true},
+    {"Erosion", filter::Erosion, Bitonal, true},
+    {"Halftone Removal", filter::HalftoneRemoval, Bitonal, false},
+    {"Hole Removal", filter::HoleRemoval, Bitonal, false},
+    {"Invert Image", filter::InvertImage, Bitonal, false},
+    {"Line Removal", filter::LineRemoval, Bitonal, true},
+    {"Noise Removal", filter::NoiseRemoval, Bitonal, true},
+    {"Skeleton", filter::Skeleton, Bitonal, false},
+    {"Smoothing", filter::Smoothing, Bitonal, true},
     {"Barcode Detection", barcodeDetector2, Code, true},
     {"Patchcode Detection", patchcodeDetector, Code, false},
     {"Deskew", deskew, Geometry, true},
     {"Black Overscan Removal", blackOverscanRemoval, Geometry, false},
-    {"Crop", "E0534517-728E-4D88-9739-A922AAD33C69", Geometry, true},
+    {"Crop", filter::Crop, Geometry, true},
 };
 
 enum Control : int { AddButton = 208, RemoveButton = 209, MoveArrows = 210, ConfigureButton = 211 };
@@ -51,6 +51,7 @@ enum Control : int { AddButton = 208, RemoveButton = 209, MoveArrows = 210, Conf
 bool IsOffered(const FilterRow& row, unsigned offered) {
     if (row.kind == Bitonal) return offered & OffersBitonal;
     if (row.kind == Code) return offered & OffersCodes;
+    if (row.id == filter::Crop && !(offered & OffersBitonal)) return false;  // a scan crops no other pages
     return offered & (OffersBitonal | OffersGeometry) && !(offered & HidesGeometry);
 }
 

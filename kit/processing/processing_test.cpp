@@ -209,8 +209,7 @@ constexpr int imageFilters = 1046;  // the button in the test driver's settings
 
 class FilterDialog : public Processing {
   protected:
-    // Opens the dialog for the page that the settings describe and leaves it with OK, unless `use` has closed
-    // it.
+    // Opens the dialog for the pages that are set, and leaves it with OK unless `use` has closed it.
     void Open(std::function<void(HWND)> use) {
         user.onDialog([this, use](HWND settings) {
             user.onDialog([use](HWND dialog) {
@@ -309,6 +308,16 @@ TEST_F(FilterDialog, PutsFiltersIntoOrder) {
     });
     EXPECT_EQ(host.Get(deskew), 0);
     EXPECT_EQ(host.Get(tag::FilterEnabled), 0);
+}
+
+TEST_F(FilterDialog, OffersWhatSuitsThePages) {
+    Open([](HWND dialog) { EXPECT_EQ(Items(dialog, Available).size(), 15u); });
+    host.Set(tag::SamplesPerPixel, 3);
+    host.Set(tag::BitsPerSample, 8);
+    Open([](HWND dialog) {
+        EXPECT_THAT(Items(dialog, Available), ElementsAre("Barcode Detection", "Black Overscan Removal",
+                                                          "Deskew", "Patchcode Detection"));
+    });
 }
 
 TEST_F(FilterDialog, ChoosesTypesOfBarcodesAlone) {

@@ -14,13 +14,14 @@ constexpr std::size_t BytesFor(std::size_t bits) {
 // `count` bits, up to 16, from a bit position on.
 unsigned BitsAt(const std::uint8_t* line, std::size_t position, std::size_t count) {
     unsigned value = 0;
-    for (std::size_t bit = position; bit < position + count; ++bit) value = value << 1 | (line[bit / 8] >> (7 - bit % 8) & 1);
+    for (std::size_t bit = position; bit < position + count; ++bit)
+        value = value << 1 | (line[bit / 8] >> (7 - bit % 8) & 1);
     return value;
 }
 
 void AddBitsAt(std::uint8_t* line, std::size_t position, std::size_t count, unsigned value) {
-    for (std::size_t bit = 0; bit < count; ++bit) {
-        if (value >> (count - 1 - bit) & 1) line[(position + bit) / 8] |= static_cast<std::uint8_t>(0x80 >> (position + bit) % 8);
+    for (std::size_t bit = 0; bit < count; ++bit, ++position) {
+        if (value >> (count - 1 - bit) & 1) line[position / 8] |= static_cast<std::uint8_t>(0x80 >> position % 8);
     }
 }
 
@@ -41,21 +42,31 @@ LINE_LOOP void JoinColours(const std::uint8_t* red, const std::uint8_t* green, c
     }
 }
 
-// Bytes from the one before `end` backwards, each with its pixels the other way round.
-LINE_LOOP void MirrorBytes(const std::uint8_t* end, std::uint8_t* __restrict output, std::size_t count, int pixelBits) {
-    for (std::size_t i = 0; i < count; ++i) output[i] = *(end - 1 - i);
-    if (pixelBits <= 4) {
-        for (std::size_t i = 0; i < count; ++i) output[i] = static_cast<std::uint8_t>(output[i] << 4 | output[i] >> 4);
-    }
-    if (pixelBits > 1) return;
-    for (std::size_t i = 0; i < count; ++i) {
-        const int pairs = (output[i] & 0x33) << 2 | (output[i] >> 2 & 0x33);
-        output[i] = static_cast<std::uint8_t>((pairs & 0x55) << 1 | (pairs >> 1 & 0x55));
-    }
+// Mirrors write from the end of the line on, because reading backwards is slow.
+LINE_LOOP void MirrorBytes(const std::uint8_t* input, std::uint8_t* __restrict end, std::size_t count) {
+    for (std::size_t i = 0; i < count; ++i) *(end - 1 - i) = input[i];
 }
 
-void MirrorColours(const std::uint8_t* end, std::uint8_t* output, std::size_t pixels) {
-    for (; pixels > 0; --pixels, output += 3) std::memcpy(output, end -= 3, 3);
+// Five pixels at a time: the first of sixteen bytes is one too many, and the next block writes over it.
+LINE_LOOP void MirrorColours(const std::uint8_t* input, std::uint8_t* __restrict end, std::size_t pixels) {
+    using Block = std::uint8_t __attribute__((vector_size(16)));
+    constexpr Block turned{0, 12, 13, 14, 9, 10, 11, 6, 7, 8, 3, 4, 5, 0, 1, 2};
+    for (Block block; pixels > 5; pixels -= 5, input += 15, end -= 15) {
+        std::memcpy(&block, input, sizeof block);
+        block = __builtin_shuffle(block, turned);
+        std::memcpy(end - sizeof block, &block, sizeof block);
+    }
+    for (; pixels > 0; --pixels, input += 3) std::memcpy(end -= 3, input, 3);
+}
+
+// The other way round within each byte: two pixels of 4 bits, or eight of one.
+LINE_LOOP void MirrorInBytes(std::uint8_t* bytes, std::size_t count, int pixelBits) {
+    for (std::size_t i = 0; i < count; ++i) bytes[i] = static_cast<std::uint8_t>(bytes[i] << 4 | bytes[i] >> 4);
+    if (pixelBits > 1) return;
+    for (std::size_t i = 0; i < count; ++i) {
+        const int pairs = (bytes[i] & 0x33) << 2 | (bytes[i] >> 2 & 0x33);
+        bytes[i] = static_cast<std::uint8_t>((pairs & 0x55) << 1 | (pairs >> 1 & 0x55));
+    }
 }
 
 LINE_LOOP void KeepUpperHalves(const std::uint8_t* grey, std::uint8_t* __restrict output, std::size_t pairs) {
@@ -202,17 +213,19 @@ ConvertLines::Format MirrorLines::Begin(const PageAttributes& page) {
 
 void MirrorLines::Convert(const std::uint8_t* input, std::uint8_t* output) {
     const std::size_t kept = std::min(format_.input, format_.output);
-    const std::uint8_t* end = input + format_.input;
+    const std::uint8_t* rightPart = input + format_.input - kept;
     if (!mirrors_) {
         std::memcpy(output, input, kept);
     } else if (pixelBits_ == 24) {
-        MirrorColours(end, output, kept / 3);
+        MirrorColours(rightPart, output + kept, kept / 3);
     } else if (pixelBits_ == 12) {
         const std::size_t last = format_.input * 8 / 12 - 1;
         std::memset(output, 0, kept);
-        for (std::size_t x = 0; x < kept * 8 / 12; ++x) AddBitsAt(output, x * 12, 12, BitsAt(input, (last - x) * 12, 12));
+        for (std::size_t x = 0; x < kept * 8 / 12; ++x)
+            AddBitsAt(output, x * 12, 12, BitsAt(input, (last - x) * 12, 12));
     } else {
-        MirrorBytes(end, output, kept, pixelBits_);
+        MirrorBytes(rightPart, output + kept, kept);
+        if (pixelBits_ <= 4) MirrorInBytes(output, kept, pixelBits_);
     }
     const int white = pixelBits_ == 24 ? 0xFF : 0;
     std::memset(output + kept, white, format_.output - kept);

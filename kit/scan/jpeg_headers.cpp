@@ -19,25 +19,30 @@ constexpr std::uint8_t jfif = 0xE0;
 
 }  // namespace
 
-std::vector<JpegSegment> FindJpegHeaders(std::span<const std::uint8_t> jpeg) {
+std::vector<JpegSegment> FindJpegHeaders(std::span<const std::uint8_t> jpeg, bool* isCut) {
     std::vector<JpegSegment> segments;
     std::size_t place = 0;
-    while (place + 1 < jpeg.size() && jpeg[place] == 0xFF) {
-        const std::size_t begin = place++;
-        while (place < jpeg.size() && jpeg[place] == 0xFF) ++place;  // fill bytes
-        if (place >= jpeg.size()) break;
+    const auto end = [&](bool cut) {
+        if (isCut) *isCut = cut;
+        return segments;
+    };
+    while (place < jpeg.size()) {
+        const std::size_t begin = place;
+        if (jpeg[place] != 0xFF) return end(false);
+        while (place < jpeg.size() && jpeg[place] == 0xFF) ++place;  // more of them are fill bytes
+        if (place == jpeg.size()) return end(true);
         const std::uint8_t marker = jpeg[place++];
         constexpr std::uint8_t startOfScan = 0xDA;
-        if (marker == startOfScan) break;
+        if (marker == startOfScan) return end(false);
         const bool isBare = marker == 0x01 || (marker >= 0xD0 && marker <= 0xD8);
         if (!isBare) {
-            if (place + 2 > jpeg.size()) break;
+            if (place + 2 > jpeg.size()) return end(true);
             place += static_cast<std::size_t>(jpeg[place] << 8 | jpeg[place + 1]);
-            if (place > jpeg.size()) break;
+            if (place > jpeg.size()) return end(true);
         }
         segments.push_back({marker, begin, place - begin});
     }
-    return segments;
+    return end(true);
 }
 
 std::array<std::uint8_t, 18> JfifSegment(int xResolution, int yResolution) {
@@ -62,7 +67,7 @@ void FixJpegHeaders::Take(SDKMsgPtr message) {
         constexpr LONG jpeg = 6;
         if (std::exchange(isFirst_, false)) rewrites_ = page_[tag::Compression] == jpeg && page_[tag::JpegHeaders] != 0;
         if (rewrites_) {
-            data_.push_back(std::move(message));
+            data_.emplace_back(static_cast<SDKMsgDataC*>(message.release()));
             return;
         }
     }
@@ -71,18 +76,37 @@ void FixJpegHeaders::Take(SDKMsgPtr message) {
     Pass(std::move(message));
 }
 
+// The beginning of the page with all its headers, which may come in several pieces.
+std::unique_ptr<SDKMsgDataC> FixJpegHeaders::TakeHead() {
+    const auto takePiece = [this] {
+        auto piece = std::move(data_.front());
+        data_.pop_front();
+        return piece;
+    };
+    auto head = takePiece();
+    for (bool isCut = true; !data_.empty();) {
+        FindJpegHeaders(head->Data(), &isCut);
+        if (!isCut) break;
+        const auto next = takePiece();
+        auto joined = std::make_unique<SDKMsgDataC>(head->Count() + next->Count());
+        std::ranges::copy(next->Data(), std::ranges::copy(head->Data(), joined->Data().begin()).out);
+        head = std::move(joined);
+    }
+    return head;
+}
+
+void FixJpegHeaders::PassParts(SDKMsgDataC& data, std::size_t begin) {
+    const std::span<std::uint8_t> bytes = data.Data();
+    for (; begin < bytes.size(); begin += largestPart) {
+        const std::size_t size = std::min(largestPart, bytes.size() - begin);
+        Pass(std::make_unique<SDKMsgDataC>(data.Owner(), bytes.subspan(begin, size)));
+    }
+}
+
 void FixJpegHeaders::PassPage() {
     if (data_.empty()) return;
-    std::size_t size = 0;
-    for (const SDKMsgPtr& part : data_) size += static_cast<SDKMsgDataC&>(*part).Count();
-    const SDKMsgDataC::Buffer buffer = SDKMsgDataC::NewBuffer(size);
-    std::size_t used = 0;
-    for (const SDKMsgPtr& part : std::exchange(data_, {})) {
-        const auto bytes = static_cast<SDKMsgDataC&>(*part).Data();
-        std::memcpy(buffer.get() + used, bytes.data(), bytes.size());
-        used += bytes.size();
-    }
-    const std::span<std::uint8_t> jpeg(buffer.get(), size);
+    const auto head = TakeHead();
+    const std::span<std::uint8_t> jpeg = head->Data();
 
     const LONG density = resolution_.denominator == 0 ? 0 : resolution_.numerator / resolution_.denominator;
     std::size_t rest = 0;
@@ -105,10 +129,9 @@ void FixJpegHeaders::PassPage() {
             PutWord(bytes + 12, density);
             PutWord(bytes + 14, density);
         }
-        Pass(std::make_unique<SDKMsgDataC>(buffer, jpeg.subspan(segment.begin, segment.size)));
+        Pass(std::make_unique<SDKMsgDataC>(head->Owner(), jpeg.subspan(segment.begin, segment.size)));
         rest = segment.begin + segment.size;
     }
-    for (; rest < size; rest += largestPart) {
-        Pass(std::make_unique<SDKMsgDataC>(buffer, jpeg.subspan(rest, std::min(largestPart, size - rest))));
-    }
+    PassParts(*head, rest);
+    for (const auto& piece : std::exchange(data_, {})) PassParts(*piece, 0);
 }

@@ -12,8 +12,8 @@ struct JpegSegment {
     std::size_t size;
 };
 
-// All of them that are complete, up to the start of the first scan.
-std::vector<JpegSegment> FindJpegHeaders(std::span<const std::uint8_t> jpeg);
+// All of them that are complete, up to the start of the first scan. `isCut`: more may come behind these bytes.
+std::vector<JpegSegment> FindJpegHeaders(std::span<const std::uint8_t> jpeg, bool* isCut = nullptr);
 
 // The segment behind the start of an image that tells its resolution, in dots per inch.
 std::array<std::uint8_t, 18> JfifSegment(int xResolution, int yResolution);

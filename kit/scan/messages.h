@@ -124,9 +124,10 @@ class SDKMsgDataC : public SDKMsgC {
     std::span<std::uint8_t> Data() { return bytes_; }
     std::span<const std::uint8_t> Data() const { return bytes_; }
     std::size_t Count() const { return bytes_.size(); }
+    const Buffer& Owner() const { return buffer_; }  // for reads that go straight into it (kit/device/scsi_transport.h)
     void Shorten(std::size_t count) { bytes_ = bytes_.first(count); }  // after a read that filled less
 
-    int channel = 0;  // of colour data that comes line by line: which colour this line has (line_order.cpp)
+    int channel = 0;  // of colour data that comes line by line: which colour this line has (page_repair.h)
 
   private:
     Buffer buffer_;

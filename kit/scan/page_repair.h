@@ -189,12 +189,14 @@ class FixJpegHeaders : public RepairStep {
 
   private:
     void PassPage();
+    std::unique_ptr<SDKMsgDataC> TakeHead();
+    void PassParts(SDKMsgDataC& data, std::size_t begin);
 
     PageAttributes page_;
     Rational resolution_{200, 1};
     bool isFirst_ = false;
     bool rewrites_ = false;
-    std::vector<SDKMsgPtr> data_;
+    std::deque<std::unique_ptr<SDKMsgDataC>> data_;
 };
 
 // The queue between scanner and application, with all steps. They run in the thread that takes messages out.

@@ -12,11 +12,12 @@ std::size_t BytesOf(const SDKMsgC& message) {
 }  // namespace
 
 void SDKQueueC::Put(SDKMsgPtr message) {
+    const std::size_t size = BytesOf(*message);
     std::unique_lock lock(mutex_);
-    bytes_ += BytesOf(*message);
+    bytes_ += size;
     messages_.push_back(std::move(message));
     arrived_.notify_one();
-    roomMade_.wait(lock, [this] { return !holdsBack_ || bytes_ <= maxBytes_; });
+    roomMade_.wait(lock, [&] { return !holdsBack_ || bytes_ == 0 || bytes_ + 2 * size <= maxBytes_; });
 }
 
 SDKMsgPtr SDKQueueC::Get(int milliseconds) {
@@ -31,9 +32,10 @@ SDKMsgPtr SDKQueueC::Get(int milliseconds) {
     SDKMsgPtr message = std::move(messages_.front());
     messages_.pop_front();
     hasEnded_ = EndsScan(*message);
-    const bool wasFull = bytes_ > maxBytes_;
-    bytes_ -= BytesOf(*message);
-    if (wasFull && bytes_ <= maxBytes_) roomMade_.notify_all();
+    if (const std::size_t size = BytesOf(*message)) {
+        bytes_ -= size;
+        roomMade_.notify_all();
+    }
     return message;
 }
 

@@ -14,7 +14,9 @@ class SDKQueueC {
     SDKQueueC(const SDKQueueC&) = delete;
     SDKQueueC& operator=(const SDKQueueC&) = delete;
 
-    // Puts the message, then holds its producer back while more bytes than the limit are waiting.
+    // Puts the message, then holds its producer back until there is room for two more as large: the one that is made
+    // next and the one that the consumer has in hand. So all together stay within the limit; only a message that is
+    // too large for that has the queue for itself.
     virtual void Put(SDKMsgPtr message);
 
     // The oldest message. Null when none has come in `milliseconds`; negative: waits for as long as it takes.
@@ -39,7 +41,7 @@ class SDKQueueC {
   private:
     std::condition_variable arrived_;
     std::deque<SDKMsgPtr> messages_;
-    std::size_t bytes_ = 0;
+    std::size_t bytes_ = 0;  // that are waiting
     std::size_t maxBytes_ = SIZE_MAX;
     bool hasEnded_ = false;
 };

@@ -8,16 +8,6 @@
 
 namespace {
 
-enum ScanTypes : int { Automatic = 0, Flatbed = 2, FeederFront = 3, FeederDuplex = 4, FeederBackFirst = 5, FeederBack = 6 };
-
-enum FeederBits : LONG {
-    HasFeeder = 1 << 0,
-    HasFlatbed = 1 << 1,
-    TellsPaper = 1 << 16,
-    TriesFeederFirst = 1 << 18,
-    StopsByItself = 1 << 27,
-};
-
 template <typename Work>
 void IgnoringErrors(Work work) {
     try {
@@ -33,7 +23,7 @@ SDKMsgPtr ScanLoop::Run(int sides, int mode) {
     sidesToGo_ = sides;
     held_.clear();
     mayUseFlatbed_ = pageOpen_ = restartBatch_ = endRequested_ = toldCancel_ = toldStop_ = false;
-    deviceStops_ = driver_.GetTagLong(tag::Feeder) & StopsByItself;
+    deviceStops_ = driver_.GetTagLong(tag::Feeder) & feeder::code::StopsByItself;
 
     for (bool resolved = false;; resolved = true) {
         const std::optional<int> failure = RunBatch(resolved);
@@ -82,7 +72,7 @@ void ScanLoop::BeginBatch() {
 void ScanLoop::UseFlatbed() {
     if (mode_ & ScanPageWise) throw error::NoPage;
     mayUseFlatbed_ = false;
-    scanType_ = Flatbed;
+    scanType_ = scan_type::Flatbed;
     sidesToGo_ = 1;
 }
 
@@ -97,26 +87,26 @@ bool ScanLoop::PaperReady() {
 
 void ScanLoop::ResolveScanType() {
     scanType_ = static_cast<int>(driver_.GetTagLong(tag::ScanType));
-    const auto feeder = static_cast<LONG>(driver_.GetTagLong(tag::Feeder));
+    const TagLong source = driver_.GetTagLong(tag::Feeder);
     if (mayUseFlatbed_) {  // the feeder was tried and is empty
         UseFlatbed();
-    } else if (scanType_ == Automatic) {
-        if (!(feeder & HasFeeder)) {
-            if (feeder & HasFlatbed) scanType_ = Flatbed;
-        } else if (!(feeder & HasFlatbed)) {
-            scanType_ = FeederFront;
-        } else if (!(feeder & TellsPaper)) {
+    } else if (scanType_ == scan_type::Automatic) {
+        if (!(source & feeder::code::Feeder)) {
+            if (source & feeder::code::Flatbed) scanType_ = scan_type::Flatbed;
+        } else if (!(source & feeder::code::Flatbed)) {
+            scanType_ = scan_type::Feeder;
+        } else if (!(source & feeder::code::TellsPaper)) {
             sidesToGo_ = 1;
-        } else if (feeder & TriesFeederFirst) {
+        } else if (source & feeder::code::TriesFeederFirst) {
             mayUseFlatbed_ = true;
-            scanType_ = FeederFront;
+            scanType_ = scan_type::Feeder;
         } else if (PaperReady()) {
-            scanType_ = FeederFront;
+            scanType_ = scan_type::Feeder;
         } else {
             UseFlatbed();
         }
     }
-    if (scanType_ == Flatbed) sidesToGo_ = 1;
+    if (scanType_ == scan_type::Flatbed) sidesToGo_ = 1;
     if (SDKTagBaseC* type = driver_.FindTag(tag::ScanType)) type->SetLong(0, scanType_);
     duplex_ = ScansBothSides();
     frontSide_ = FirstWindow() > 0;
@@ -126,13 +116,13 @@ void ScanLoop::ResolveScanType() {
 
 bool ScanLoop::ScansBothSides() {
     const TagLong type = driver_.GetTagLong(tag::ScanType, 0, scanType_);
-    return type == FeederDuplex || type == FeederBackFirst;
+    return type == scan_type::Duplex || type == scan_type::BackFirst;
 }
 
 // ---- Sheets
 
 int ScanLoop::FirstWindow() const {
-    return scanType_ == FeederBackFirst || scanType_ == FeederBack ? -1 : 1;
+    return scanType_ == scan_type::BackFirst || scanType_ == scan_type::BackOnly ? -1 : 1;
 }
 
 void ScanLoop::StartDevice() {
@@ -305,7 +295,7 @@ void ScanLoop::OnFeedAction() {
 }
 
 void ScanLoop::InsertSeparatorPage() {
-    if (sidesToGo_ == (scanType_ == FeederDuplex ? 2 : 1)) return;
+    if (sidesToGo_ == (scanType_ == scan_type::Duplex ? 2 : 1)) return;
     pages_.Put(std::make_unique<SDKMsgWindowStartC>(1));
     pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::JobSeparatorDetected, 1));
     pages_.Put(std::make_unique<SDKMsgErrorC>(error::ScanStopped));

@@ -14,6 +14,7 @@
 #include <vector>
 
 #include "kit/scan/queue.h"
+#include "kit/settings/capabilities.h"
 #include "runtime/protocol.h"
 
 class SDKDriverBaseC;
@@ -36,7 +37,9 @@ class ScanLoop {
     void OnFeedAction();
     void InsertSeparatorPage();
     bool IsDuplex() const { return duplex_; }
+    bool IsFlatbed() const { return scanType_ == scan_type::Flatbed; }
     bool IsFrontSide() const { return frontSide_; }
+    bool IsSheetStart() const { return window_ == 0 || window_ == FirstWindow(); }
     int CurrentWindow() const { return window_; }
 
   private:
@@ -58,7 +61,6 @@ class ScanLoop {
     bool EndsAtSheet() const;
     bool ScansBothSides();
     int FirstWindow() const;
-    bool IsSheetStart() const { return window_ == 0 || window_ == FirstWindow(); }
     void ReleaseHeldTags();
     void SetWindow(int window);
     void PassWindow(int window);

@@ -1,5 +1,6 @@
 #include "kit/scan/scan_thread.h"
 
+#include <algorithm>
 #include <atomic>
 #include <thread>
 #include <vector>
@@ -37,13 +38,7 @@ SDKMsgPtr EndWith(int code) {
 
 ScanThread::ScanThread(SDKDriverBaseC& driver) : driver_(driver), work_(std::make_unique<Work>(driver)) {}
 
-ScanThread::~ScanThread() {
-    if (!work_->thread.joinable()) return;
-    Cancel();
-    work_->pages.Release();
-    for (const auto& stage : work_->stages) stage->output.Release();
-    Join();
-}
+ScanThread::~ScanThread() { Abandon(); }
 
 void ScanThread::Start(int sides, ScanMode mode) {
     Join();
@@ -127,7 +122,11 @@ SDKMsgPtr ScanThread::GetWaiting() { return Output().Get(0); }
 
 void ScanThread::ReleaseWindow() { work_->pages.ReleaseWindow(); }
 
-int ScanThread::PagesAhead() const { return work_->pages.GetWindowCount(); }
+// After a stop, a sheet that the scanner is just drawing in counts too: whoever waits for the last page doesn't miss it.
+int ScanThread::PagesAhead() const {
+    const bool mayBeFeeding = work_->loop.stopRequested && work_->running;
+    return std::max(work_->pages.GetWindowCount(), mayBeFeeding ? 1 : 0);
+}
 
 void ScanThread::Cancel() { work_->loop.cancelRequested = true; }
 
@@ -143,6 +142,14 @@ void ScanThread::Join() {
     if (std::exchange(work_->hasScanCopy, false)) driver_.EndScanCopy();
 }
 
+void ScanThread::Abandon() {
+    if (!work_->thread.joinable()) return;
+    Cancel();
+    work_->pages.Release();
+    for (const auto& stage : work_->stages) stage->output.Release();
+    Join();
+}
+
 bool ScanThread::IsRunning() const { return work_->running; }
 
 void ScanThread::Put(SDKMsgPtr message) { work_->pages.Put(std::move(message)); }
@@ -154,5 +161,7 @@ void ScanThread::OnFeedAction() { work_->loop.OnFeedAction(); }
 void ScanThread::InsertSeparatorPage() { work_->loop.InsertSeparatorPage(); }
 
 bool ScanThread::IsDuplex() const { return work_->loop.IsDuplex(); }
+bool ScanThread::IsFlatbed() const { return work_->loop.IsFlatbed(); }
 bool ScanThread::IsFrontSide() const { return work_->loop.IsFrontSide(); }
+bool ScanThread::IsSheetStart() const { return work_->loop.IsSheetStart(); }
 int ScanThread::CurrentWindow() const { return work_->loop.CurrentWindow(); }

@@ -29,7 +29,7 @@ class PageStage {
 class ScanThread {
   public:
     explicit ScanThread(SDKDriverBaseC& driver);
-    ~ScanThread();  // cancels and joins
+    ~ScanThread();
     ScanThread(const ScanThread&) = delete;
     ScanThread& operator=(const ScanThread&) = delete;
 
@@ -55,6 +55,7 @@ class ScanThread {
 
     // Waits for the scan thread and the stages, and throws away what is left in the queues.
     void Join();
+    void Abandon();  // ... whose pages nobody will read
     bool IsRunning() const;
 
     // ---- For the driver's hooks
@@ -67,7 +68,9 @@ class ScanThread {
     void InsertSeparatorPage();  // an empty page that ends the job
 
     bool IsDuplex() const;
+    bool IsFlatbed() const;
     bool IsFrontSide() const;
+    bool IsSheetStart() const;  // the first window of a sheet; scanners may scan the others with it
     int CurrentWindow() const;  // 0, or 1 and up for front windows and -1 and down for back ones
 
   private:

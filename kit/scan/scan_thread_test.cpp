@@ -34,6 +34,8 @@ class FeederC : public SDKDriverBaseC {
         State().capabilities.readAheadWindows = 2;
     }
 
+    ~FeederC() override { Scan().Abandon(); }  // as the entry does
+
     CapabilityTable GetCapabilityTable() const override { return {}; }
     void SendWindowTags() override {}
     bool DevPaperReady(int) override { return sheets_ > 0; }

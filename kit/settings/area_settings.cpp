@@ -13,10 +13,6 @@ using namespace choice;
 
 namespace {
 
-const Capabilities& Can(SDKTagBaseC& tag) {
-    return tag.GetDriver().GetCapabilities();
-}
-
 // ---- Windows
 
 bool HasBackSide(SDKTagBaseC& tag) {

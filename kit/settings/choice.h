@@ -10,8 +10,8 @@
 //     choice::Range(0, 255)             default: the minimum
 //     choice::Range(0, 255, 5, 100)     step 5, default 100
 //     choice::Range(0, 255).Elements(256)
-//     choice::Any()                     a reset leaves the value alone; Any(0) and AnyText("%") go back to
-//     theirs choice::TextList({{"None"}, {"Bold", 1}})
+//     choice::Any()                     a reset leaves the value alone; Any(0) and AnyText("%") go back to theirs
+//     choice::TextList({{"None"}, {"Bold", 1}})
 #pragma once
 
 #include <array>

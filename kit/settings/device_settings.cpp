@@ -14,10 +14,6 @@ using namespace choice;
 
 namespace {
 
-const Capabilities& Can(SDKTagBaseC& tag) {
-    return tag.GetDriver().GetCapabilities();
-}
-
 // ---- The scanner: "TK-37 on SCSI 3"
 
 constexpr std::size_t mostScanners = 25;
@@ -75,7 +71,8 @@ std::vector<SDKAsciiChoiceItemC> FindScanners(SettingOwner& driver, const std::s
 SDKChoiceBaseC Scanners(SDKTagBaseC& tag) {
     SettingOwner& driver = tag.GetDriver();
     ScannerList& list = driver.GetScannerList();
-    if (list.acceptsAnything || driver.IsScanThread()) return AnyText("");
+    const bool canSearch = !driver.IsScanThread() && !driver.IsScanning();
+    if (list.acceptsAnything || !(list.isListed || canSearch)) return AnyText("");
     if (!list.isListed) {
         driver.OpenDevice();
         SDKTagBaseC* wanted = driver.FindTagByName("ScannerID");
@@ -103,6 +100,7 @@ void ResetScanner(SDKTagBaseC& tag) {
 
 // One version of the SCSI layer hangs on this system when it looks for scanners anew.
 bool CanRescan(SDKTagBaseC& tag) {
+    if (tag.GetDriver().IsScanning()) return false;
     constexpr DWORD hangingVersion = 0x00040007;
     OSVERSIONINFO system;
     GetVersionEx(&system);

@@ -26,10 +26,6 @@ constexpr DWORD paletteOptimised = 0x80000000;
 constexpr DWORD paletteFixed256 = 0x40000000;
 constexpr DWORD paletteFixed16 = 0x20000000;
 
-const Capabilities& Can(SDKTagBaseC& tag) {
-    return tag.GetDriver().GetCapabilities();
-}
-
 TagLong Samples(SDKTagBaseC& tag, int element = 0) {
     return tag.GetDriver().GetTagLong(tag::SamplesPerPixel, element, 1);
 }

@@ -10,6 +10,11 @@
 
 #include "kit/settings/setting_owner.h"
 
+// What the scanner can do: Can(tag).feederWord.
+inline const Capabilities& Can(SDKTagBaseC& tag) {
+    return tag.GetDriver().GetCapabilities();
+}
+
 template <std::size_t size>
 struct SettingName {
     constexpr SettingName(const char (&name)[size]) { std::copy_n(name, size, text); }

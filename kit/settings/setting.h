@@ -1,30 +1,25 @@
 // The settings of a scanner driver, one row each.
 //
 //     const Setting kestrelSettings[] = {
-//         {.name = "Units"},                                                        // a standard setting as
-//         it is
-//         {.name = "ScanType", .texts = {{2, "Flatbed"}, {4, "ADF (Duplex)"}}},     // ... with texts of our
-//         own
+//         {.name = "Units"},                                                      // a standard setting as it is
+//         {.name = "ScanType", .texts = {{2, "Flatbed"}, {4, "ADF (Duplex)"}}},   // ... with texts of our own
 //         {.id = 5048, .name = "DFDetectEnable", .choice = choice::List({0, 1})},
-//         {.id = 5422, .name = "DFDetectAction", .choice = choice::List({0, 1}), .enabled =
-//         IsOn<"DFDetectEnable">},
-//         {.id = 1440, .name = "DTCSelection", .keys = {"Window"}, .choice = DtcModes, .declared =
-//         HasDtcLibrary},
+//         {.id = 5422, .name = "DFDetectAction", .choice = choice::List({0, 1}), .enabled = IsOn<"DFDetectEnable">},
+//         {.id = 1440, .name = "DTCSelection", .keys = {"Window"}, .choice = DtcModes, .declared = HasDtcLibrary},
 //         {.name = "EndorserString", .type = TypeAscii, .choice = choice::AnyText("%"), .saved = true},
 //     };
 //     driver.AddTags(kestrelSettings);
 //
-// A row whose name is a standard one (standard_settings.h) states only what differs from it. Everything else
-// that a setting does is a rule: a small function that many rows may name. rules.h has the ones that every
-// driver needs.
+// A row whose name is a standard one (standard_settings.h) states only what differs from it. Everything else that a
+// setting does is a rule: a small function that many rows may name. rules.h has the ones that every driver needs.
 //
 //     SDKChoiceBaseC DtcModes(SDKTagBaseC& tag) {
 //         return DriverOf<KestrelDriverC>(tag).hasLibrary ? choice::List({0, 4, 5, 6}) : choice::One(0);
 //     }
 //
-// Rules read other settings through the driver: tag.Other("Mode").GetLong(). They always see the values that
-// the application has chosen. A store rule that comes back to its own setting stores the plain value, so
-// rules that set each other don't run in circles.
+// Rules read other settings through the driver: tag.Other("Mode").GetLong(). They always see the values that the
+// application has chosen. A store rule that comes back to its own setting stores the plain value, so rules that set
+// each other don't run in circles.
 #pragma once
 
 #include <functional>
@@ -140,8 +135,7 @@ struct Setting {
     void (*setText)(SDKTagBaseC&, const std::string&) = nullptr;
 
     int help = 0;  // topic number, if it isn't the id
-    std::initializer_list<int>
-        companions{};  // dialog items shown and enabled together with the setting's control
+    std::initializer_list<int> companions{};  // dialog items shown and enabled together with the setting's control
 };
 
 // How a row shows a value.

@@ -18,8 +18,8 @@ struct ProcessingSetup;
 // What rules may read beside other settings. Scan threads see it as it was when the scan started.
 struct DriverState {
     int model = -1;  // number of the model's name in the driver's string table; -1: none chosen
-    bool unrestricted =
-        false;  // all settings are being reset, saved or loaded: conditions and side effects rest
+    // All settings are being reset, saved or loaded: conditions and side effects rest.
+    bool unrestricted = false;
     bool dialogRunning = false;
     int dialogFlags = 0;  // DialogFlag
     unsigned openDialogs = 0;  // of the driver's own, as its rules number them
@@ -84,8 +84,8 @@ class SettingOwner {
 
     // Everything that is saved, through a settings file's procedures.
     void WriteTags(const SDKTagBaseC::Writer& write);
-    std::vector<std::string> ReadTags(
-        const SDKTagBaseC::Reader& read);  // names of settings with an unreadable value
+    // Answers the names of settings with an unreadable value.
+    std::vector<std::string> ReadTags(const SDKTagBaseC::Reader& read);
 
     // ---- State
     DriverState& State() { return UsesScanCopy() ? scanState_ : state_; }
@@ -111,6 +111,7 @@ class SettingOwner {
     virtual SDKDevC& Device() = 0;
     virtual void OpenDevice() {}  // unless it is open, with the time-out for identifying scanners
     virtual void SetYieldProcedure(TagLong procedure) = 0;
+    virtual bool IsScanning() const { return false; }  // then the device is the scan's alone
     virtual void StopScanAhead() = 0;
     virtual int GetPagesAhead() = 0;
     // Lets the user edit the image processing (processing.h). `mode` is that of the manager's dialogs.

@@ -115,6 +115,16 @@ void SDKTagBaseC::WriteText(const Writer& write) {
 bool SDKTagBaseC::ReadText(const Reader& read) {
     RunningRule running;
     UnrestrictedSettings all(driver_);
+    const auto storeNumber = [this](int element, std::string_view word) {
+        if (row_.type == TypeRational) {
+            const auto value = TakeRat(word);
+            if (value) SetRat(element, *value);
+            return value.has_value();
+        }
+        const auto value = TakeNumber(word);
+        if (value) SetLong(element, *value);
+        return value.has_value();
+    };
     bool understood = true;
     ForEachCell([&] {
         const std::string name = CellName();
@@ -124,23 +134,18 @@ bool SDKTagBaseC::ReadText(const Reader& read) {
             return;
         }
 
-        const TagLong length = NumberIn(read(name + ".Length"));
-        if (length >= 1 && length <= mostElements) SetCount(static_cast<int>(length));
+        if (const std::string length = read(name + ".Length"); !length.empty()) {
+            const TagLong count = NumberIn(length);
+            const bool isCount = count >= 1 && count <= mostElements;
+            if (isCount) SetCount(static_cast<int>(count));
+            understood &= isCount;
+        }
         std::string_view rest = text;
         for (int element = 0, count = GetCellCount(); element < count; ++element) {
             rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
-            std::string_view word = rest.substr(0, rest.find(' '));
+            const std::string_view word = rest.substr(0, rest.find(' '));
             rest.remove_prefix(word.size());
-            if (row_.type == TypeRational) {
-                if (const auto value = TakeRat(word))
-                    SetRat(element, *value);
-                else
-                    understood &= word.empty();
-            } else if (const auto value = TakeNumber(word)) {
-                SetLong(element, *value);
-            } else {
-                understood &= word.empty();
-            }
+            understood &= word.empty() || storeNumber(element, word);
         }
     });
     return understood;

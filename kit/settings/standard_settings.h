@@ -1,8 +1,7 @@
 // The settings that most scanners have: image size and type, resolution, page size, windows, tone, image
 // processing, choice of the device. A driver names the ones that it has and states what differs (setting.h).
 //
-// They come with number, type, choice, texts, rules and whether they are saved. The keys are the driver's to
-// give
+// They come with number, type, choice, texts, rules and whether they are saved. The keys are the driver's to give
 // ({.name = "Brightness", .keys = {"Window"}}), and so is most of what enables a setting.
 #pragma once
 

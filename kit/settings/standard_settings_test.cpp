@@ -4,6 +4,7 @@
 
 #include "kit/settings/processing.h"
 #include "kit/settings/rules.h"
+#include "kit/settings/table_faults.h"
 #include "kit/settings/test_owner.h"
 
 namespace {
@@ -52,6 +53,23 @@ struct StandardSettingsTest : testing::Test {
 };
 
 using testing::ElementsAre;
+
+TEST(StandardSettings, HaveSoundRows) {
+    std::vector<Setting> all;
+    for (const auto table : {DeviceSettings(), AreaSettings(), ImageSettings(), ProcessingSettings()})
+        all.insert(all.end(), table.begin(), table.end());
+    TestOwner driver(all);
+    EXPECT_THAT(FindTableFaults(driver), testing::IsEmpty());
+
+    static const Setting faulty[] = {
+        {.id = 2001, .name = "Speed", .choice = choice::List({1, 2}, 3)},
+        {.id = 2001, .name = "Sound", .choice = choice::List({0, 1}), .visible = Is<"Volume", 1>},
+    };
+    TestOwner other(faulty);
+    EXPECT_THAT(FindTableFaults(other), testing::ElementsAre("Speed: its default isn't offered",
+                                                             "Sound: has the number of another one",
+                                                             "Sound: one of its rules fails with -4502"));
+}
 
 TEST_F(StandardSettingsTest, TheAreaFollowsPageSizeResolutionAndOrientation) {
     EXPECT_EQ(driver["ImageWidth"].GetLong(), 1700);

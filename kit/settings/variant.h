@@ -1,12 +1,11 @@
 // Tables of settings that are another driver's but for a few rows:
 //
 //     const Setting changes[] = {
-//         {.name = "Sensitivity", .choice = choice::Range(0, 255)},   // states only what differs
-//         {.name = "GammaData"},                                      // as it is: the place for what follows
-//         {.name = "GammaMetaIndex", .choice = choice::List({0, 1})}, // new: behind the row before it
+//         {.name = "Sensitivity", .choice = choice::Range(0, 255)},    // states only what differs
+//         {.name = "GammaData"},                                       // as it is: the place for what follows
+//         {.name = "GammaMetaIndex", .choice = choice::List({0, 1})},  // new: behind the row before it
 //     };
-//     static const std::vector<Setting> settings = Vary(FamilySettings(), changes, {"UsePrePick",
-//     "Backing"});
+//     static const std::vector<Setting> settings = Vary(FamilySettings(), changes, {"UsePrePick", "Backing"});
 #pragma once
 
 #include <initializer_list>

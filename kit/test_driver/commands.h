@@ -5,10 +5,9 @@
 
 namespace test_driver {
 
-enum WindowId { Front = 0x00, Back = 0x80 };
 enum ImageKind { Lineart = 0, Grey = 2, Colour = 5 };
 
-// One side: resolutions in dots per inch, measures in 1/1200 inch.
+// One window: resolutions in dots per inch, measures in 1/1200 inch.
 struct SetWindowData : SDKCmdC {
     SetWindowData() : SDKCmdC("SetWindowData") {}
     Reserved reserved0{this, 6};

@@ -1,28 +1,22 @@
-// Driver for the scanners TS-10 (one side) and TS-20 (both sides).
+// Driver for the scanners TS-10 (one side), TS-20 (both sides) and TS-30 (a flatbed too, and two windows a side).
 #pragma once
 
 #include "kit/device/sti_transport.h"
 #include "kit/driver/driver.h"
 
-extern const CapabilityTable testModels;             // models.cpp
+CapabilityTable TestModels();                        // models.cpp
 extern const std::span<const Setting> testSettings;  // settings.cpp
 
 class TestDeviceC final : public SDKSTIPassthroughC {
-  public:
-    // By how many bytes the last read was shorter than asked for.
-    std::size_t GetMissing() const { return missing_; }
-
   private:
     bool AcceptsDevice(const std::string& name) override { return name.starts_with("TS-"); }
-    int CheckStatus(int code, const CommandStatus* status) override;  // sense.cpp
-
-    std::size_t missing_ = 0;
+    int OnSense(const scsi::SenseData& sense) override;  // sense.cpp
 };
 
 class TestDriverC final : public SDKDriverBaseC {
   public:
     TestDriverC() { AddTags(testSettings); }
-    CapabilityTable GetCapabilityTable() const override { return testModels; }
+    CapabilityTable GetCapabilityTable() const override { return TestModels(); }
     SDKDevC& Device() override { return device_; }
 
     // dialogs.cpp
@@ -39,10 +33,10 @@ class TestDriverC final : public SDKDriverBaseC {
 
   private:
     void CheckReady();
-    void SetWindow(int id);
+    std::vector<int> WindowsOfSheet();
+    void SetWindow(int number);
     void ReportSeparator(bool isRead);
     void DrawNext(SDKMsgPtr& data);
-    int WindowId();  // as the scanner numbers its sides
 
     TestDeviceC device_;
     bool isSeparator_ = false;

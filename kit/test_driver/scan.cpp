@@ -1,5 +1,5 @@
-// One batch: the windows are set once, then each sheet is fed, scanned and read side by side. Without a
-// scanner (the connection "None") three sheets are drawn.
+// One batch: the windows are set once, then each sheet is fed, scanned and read window by window. Without a scanner
+// (the connection "None") three sheets are drawn.
 #include <algorithm>
 
 #include "kit/test_driver/commands.h"
@@ -7,7 +7,12 @@
 
 using namespace test_driver;
 
-constexpr std::size_t readLength = 0x40000;
+constexpr std::size_t readLength = 0x80000;
+
+// The scanner numbers its windows from 0 on the front and from 80h on the back.
+static int IdOf(int window) {
+    return window < 0 ? 0x7F - window : std::max(window - 1, 0);
+}
 
 void TestDriverC::CheckReady() {
     try {
@@ -22,20 +27,24 @@ void TestDriverC::DevStartBatch(int) {
     if (device_.IsNoDevice()) return;
     CheckReady();
     device_.SendCmd(scsi::ReserveUnitCDB());
-    SetWindow(Front);
-    if (!Scan().IsDuplex()) return;
-    const KeyValue back(GetTagByName("Window"), -1);
-    SetWindow(Back);
+    for (const int window : WindowsOfSheet()) SetWindow(window);
 }
 
-int TestDriverC::WindowId() {
-    return Scan().IsFrontSide() ? Front : Back;
+// As the setting "Window" names them.
+std::vector<int> TestDriverC::WindowsOfSheet() {
+    if (Scan().CurrentWindow() == 0) return {0};  // the only one
+    std::vector<int> windows;
+    for (int window = 1; window <= GetTagLong(tag::WindowCountFront, 0, 1); ++window) windows.push_back(window);
+    if (!Scan().IsDuplex()) return windows;
+    for (int window = 1; window <= GetTagLong(tag::WindowCountBack, 0, 1); ++window) windows.push_back(-window);
+    return windows;
 }
 
-void TestDriverC::SetWindow(int id) {
+void TestDriverC::SetWindow(int number) {
+    const KeyValue selected(GetTagByName("Window"), number);  // its own threshold and area
     const auto units = [&](const char* name) { return (GetTagByName(name).GetRat() * 1200).Whole(); };
     SetWindowData window;
-    window.WindowIdentifier = id;
+    window.WindowIdentifier = IdOf(number);
     window.XResolution = GetTag(tag::XResolution).GetRat().Whole();
     window.YResolution = GetTag(tag::YResolution).GetRat().Whole();
     window.UpperLeftX = units("XPositionInch");
@@ -50,19 +59,18 @@ void TestDriverC::SetWindow(int id) {
 
 void TestDriverC::DevStartWindow(int) {
     if (device_.IsNoDevice()) {
-        if (Scan().IsFrontSide() && demoSheets_-- == 0) {
+        if (Scan().IsSheetStart() && !Scan().IsFlatbed() && demoSheets_-- == 0) {
             demoSheets_ = fullFeeder;
             throw error::NoPage;
         }
         demoRows_ = static_cast<int>(GetTagLong(tag::ImageLength));
         return;
     }
-    if (!Scan().IsFrontSide()) return;  // scanned together with the front
-    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
-    const std::uint8_t sides[] = {Front, Back};
-    const std::size_t count = Scan().IsDuplex() ? 2 : 1;
-    const scsi::ScanCDB scan(count);
-    device_.SendCmdWrite(scan, std::span(sides).first(count));
+    if (!Scan().IsSheetStart()) return;  // scanned together with the first
+    if (!Scan().IsFlatbed()) device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
+    std::vector<std::uint8_t> ids;
+    for (const int window : WindowsOfSheet()) ids.push_back(static_cast<std::uint8_t>(IdOf(window)));
+    device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(ids.size())), ids);
 }
 
 void TestDriverC::SendWindowTags() {
@@ -70,11 +78,11 @@ void TestDriverC::SendWindowTags() {
     if (device_.IsNoDevice()) return;
     PictureSizeData size;
     scsi::ReadCDB read(0x80, size.GetLength());
-    read.DataTypeQualifier = WindowId();
+    read.DataTypeQualifier = IdOf(Scan().CurrentWindow());
     device_.SendCmdReadBlock(read, size);
     PutTag(tag::ImageWidth, size.Width);
     PutTag(tag::ImageLength, size.Rows);
-    isSeparator_ = size.Separator && Scan().IsFrontSide();
+    isSeparator_ = size.Separator && Scan().IsSheetStart();
     ReportSeparator(false);
 }
 
@@ -93,13 +101,13 @@ void TestDriverC::DevReadNext(int, SDKMsgPtr& data) {
     if (device_.IsNoDevice()) return DrawNext(data);
     auto piece = std::make_unique<SDKMsgDataC>(readLength);
     scsi::ReadCDB read(0x00, readLength);
-    read.DataTypeQualifier = WindowId();
+    read.DataTypeQualifier = IdOf(Scan().CurrentWindow());
     try {
-        device_.SendCmdRead(read, piece->Data());
+        device_.SendCmdRead(read, piece->Data(), piece->Owner());
         data = std::move(piece);
     } catch (int code) {
         if (code != error::EndOfData) throw;
-        piece->Shorten(readLength - std::min(device_.GetMissing(), readLength));
+        piece->Shorten(readLength - std::min(device_.MissingBytes(), readLength));
         data = std::move(piece);
         throw;
     }

@@ -37,30 +37,40 @@ std::string NumberedSheet(int number) {
 
 int NumberOf(std::span<const BYTE> page) { return (255 - page.front()) / step; }
 
-std::shared_ptr<sim::Scanner> ScannerAt(const std::string& connection) {
+// The scanner behind a connection; null for "None".
+std::shared_ptr<sim::Scanner> ScannerAt(std::string connection) {
     static const bool added = [] {
-        for (const auto& [name, road] : {std::pair("TS-20", "SCSI 2"), {"TS-20 USB", "Still Image"}}) {
-            sim::AddScanner(name, {{"Connection", road}, {"Product", "TS-20"}})->TakePaperOut();
+        constexpr struct {
+            const char *name, *connection, *model;
+        } scanners[] = {{"SCSI 2", "SCSI 2", "TS-20"},
+                        {"SCSI 3", "SCSI 3", "TS-30"},
+                        {"TS-20 USB", "Still Image", "TS-20"},
+                        {"TS-30 USB", "Still Image", "TS-30"}};
+        for (const auto& [name, connection, model] : scanners) {
+            sim::AddScanner(name, {{"Connection", connection}, {"Product", model}, {"Flatbed", "1"}})->TakePaperOut();
         }
         return true;
     }();
-    return added ? sim::FindScanner(connection.starts_with("STI") ? "TS-20 USB" : "TS-20") : nullptr;
+    if (connection.starts_with("STI - ")) connection.erase(0, 6);
+    return added ? sim::FindScanner(connection) : nullptr;
 }
 
 // Scans small grey pages with the test driver.
-struct Application : DriverHost {
-    explicit Application(const std::string& connection) : DriverHost((Choose(connection), "testdriver")) {
-        Set(tag::SamplesPerPixel, 1);
-        Set(tag::BitsPerSample, 8);
-        Set(tag::XResolution, "100");
-        Set(tag::ImageWidth, side);
-        Set(tag::ImageLength, side);
+class Application : public DriverHost {
+  public:
+    static std::unique_ptr<Application> On(const char* connection) {
+        const std::lock_guard lock(choosing);
+        Choose(connection);
+        return std::unique_ptr<Application>(new Application);
     }
 
-    static void Choose(const std::string& connection) {
-        ScannerAt(connection);
-        WritePrivateProfileString("testdriver", "Model", "TS-20", "setscan.ini");
-        WritePrivateProfileString("testdriver", "Connection", connection.c_str(), "setscan.ini");
+    void StartAgain(const char* connection) {
+        {
+            const std::lock_guard lock(choosing);
+            Choose(connection);
+            result = driver.Send(message::Start);
+        }
+        SetUp();
     }
 
     // "1 2| -4401": the sheets, a mark behind those with which a job ends, and what ended the batch. "-" is blank.
@@ -81,14 +91,41 @@ struct Application : DriverHost {
             }
         }
     }
+
+  private:
+    Application() : DriverHost("testdriver") { SetUp(); }
+
+    void SetUp() {
+        Set(tag::SamplesPerPixel, 1);
+        Set(tag::BitsPerSample, 8);
+        Set(tag::XResolution, "100");
+        Set(tag::ImageWidth, side);
+        Set(tag::ImageLength, side);
+    }
+
+    static void Choose(const std::string& connection) {
+        ScannerAt(connection);
+        const bool hasFlatbed = connection == "SCSI 3" || connection == "STI - TS-30 USB";
+        WritePrivateProfileString("testdriver", "Model", hasFlatbed ? "TS-30" : "TS-20", "setscan.ini");
+        WritePrivateProfileString("testdriver", "Connection", connection.c_str(), "setscan.ini");
+    }
+    static inline std::mutex choosing;  // one settings file tells all drivers where their scanner is
 };
+
+// A digit is a numbered sheet, "P" one that separates jobs.
+void PutPaper(const char* connection, std::string_view sheets) {
+    const auto scanner = ScannerAt(connection);
+    if (!scanner) return;
+    scanner->TakePaperOut();
+    for (const char sheet : sheets) scanner->PutPaper(sheet == 'P' ? "patch:2" : NumberedSheet(sheet - '0'));
+}
 
 TEST(Batches, ArriveWholeFromEveryScanner) {
     constexpr LONG front = 3, bothSides = 4;
     constexpr struct {
         const char* connection;
         LONG type, separators;
-        const char* paper;  // "P" is a separator sheet
+        const char* paper;
         const char* seen;
     } cases[] = {
         {"SCSI 2", front, 0, "", "-4401"},
@@ -109,43 +146,69 @@ TEST(Batches, ArriveWholeFromEveryScanner) {
         {"STI - TS-20 USB", front, 5, "PPP1", "-4464 -4464 -4464 1 -4401"},
     };
     for (const auto& [connection, type, separators, paper, seen] : cases) {
-        Application application(connection);
-        ASSERT_EQ(application.result, 0) << connection;
-        application.Set(tag::ScanType, type);
-        application.Set(tag::DetectJobSeparator, separators);
+        const auto application = Application::On(connection);
+        ASSERT_EQ(application->result, 0) << connection;
+        application->Set(tag::ScanType, type);
+        application->Set(tag::DetectJobSeparator, separators);
         for (const int ahead : {0, 1}) {
-            const auto scanner = ScannerAt(connection);
-            scanner->TakePaperOut();
-            for (const char sheet : std::string_view(paper)) scanner->PutPaper(sheet == 'P' ? "patch:2" : NumberedSheet(sheet - '0'));
-            application.Set(tag::ScanAhead, ahead);
-            EXPECT_EQ(application.ScanBatch(), seen)
+            PutPaper(connection, paper);
+            application->Set(tag::ScanAhead, ahead);
+            EXPECT_EQ(application->ScanBatch(), seen)
                 << connection << ", type " << type << ", separators " << separators << (ahead ? ", read ahead" : "");
+        }
+    }
+}
+
+TEST(Batches, HaveAPageForEveryWindow) {
+    for (const char* connection : {"SCSI 3", "STI - TS-30 USB"}) {
+        const auto application = Application::On(connection);
+        application->Set(tag::ScanType, 4);
+        application->Set(tag::WindowCountFront, 2);
+        application->Set(tag::ScanAhead, 1);
+        PutPaper(connection, "12");
+        EXPECT_EQ(application->ScanBatch(), "1 1 - 2 2 - -4401") << connection;
+        application->Set(tag::WindowCountBack, 2);
+        application->Set(tag::DetectJobSeparator, 2);
+        PutPaper(connection, "1P2");
+        EXPECT_EQ(application->ScanBatch(), "1 1 - - -4464 2 2 - - -4401") << connection;
+    }
+}
+
+TEST(Batches, TakeTheFlatbedWhenTheFeederIsEmpty) {
+    for (const char* connection : {"SCSI 3", "STI - TS-30 USB"}) {
+        const auto application = Application::On(connection);
+        ScannerAt(connection)->LayOnGlass(NumberedSheet(7));
+        for (const auto& [paper, number] : {std::pair("", 7), {"1", 1}, {"", 7}}) {
+            PutPaper(connection, paper);
+            application->Set(tag::ScanType, LONG{0});
+            DeliveredPage page;
+            ASSERT_TRUE(application->Scan(page)) << connection << ": " << application->end;
+            EXPECT_EQ(NumberOf(page.data), number) << connection;
         }
     }
 }
 
 TEST(Batches, GoOnBehindAnError) {
     for (const char* connection : {"SCSI 2", "STI - TS-20 USB"}) {
+        PutPaper(connection, "12345");
         const auto scanner = ScannerAt(connection);
-        scanner->TakePaperOut();
-        for (int sheet = 1; sheet <= 5; ++sheet) scanner->PutPaper(NumberedSheet(sheet));
-        Application application(connection);
-        application.Set(tag::ScanAhead, 1);
+        const auto application = Application::On(connection);
+        application->Set(tag::ScanAhead, 1);
 
         constexpr int page = side * side;
         scanner->UnplugAfter(page + page / 2);
-        const std::string broken = application.ScanBatch();
+        const std::string broken = application->ScanBatch();
         EXPECT_TRUE(broken == "1 -4561" || broken == "1 -4560") << broken;
         scanner->PlugIn();
         scanner->FailPage(2, sim::Trouble::Jam);
-        EXPECT_EQ(application.ScanBatch(), "3 " + std::to_string(error::PaperJam)) << connection;
-        EXPECT_EQ(application.ScanBatch(), "5 -4401") << connection;
+        EXPECT_EQ(application->ScanBatch(), "3 " + std::to_string(error::PaperJam)) << connection;
+        EXPECT_EQ(application->ScanBatch(), "5 -4401") << connection;
     }
 }
 
 // ---- Whatever an application does in the middle of a scan
 
-int yieldsLeft = 0;  // then the application breaks off whatever it waits for; 0: never
+thread_local int yieldsLeft = 0;  // then the application breaks off whatever it waits for; 0: never
 int Yield() {
     return yieldsLeft > 0 && --yieldsLeft == 0 ? error::Cancelled : 0;
 }
@@ -154,27 +217,20 @@ int Yield() {
 // error or the application itself has thrown pages away.
 class RestlessUser {
   public:
-    explicit RestlessUser(unsigned seed) : random_(seed) {}
+    RestlessUser(const char* connection, unsigned seed)
+        : connection_(connection), scanner_(ScannerAt(connection)), random_(seed) {}
 
     // Answers how often the user has changed their mind.
     int Run() {
-        const std::string connection = Roll(2) ? "SCSI 2" : "STI - TS-20 USB";
-        scanner_ = ScannerAt(connection);
         scanner_->TakePaperOut();
-        sheets_ = Roll(12);
-        for (int sheet = 1; sheet <= sheets_; ++sheet) scanner_->PutPaper(NumberedSheet(sheet));
-        lastSheet_ = 0;
+        for (int sheet = 1, last = Roll(12); sheet <= last; ++sheet) scanner_->PutPaper(NumberedSheet(sheet));
         while (Roll(3)) {  // the paper stays for the next application
             scanner_->PlugIn();
-            Application application(connection);
-            EXPECT_EQ(application.result, 0) << connection;
-            driver_ = &application.driver;
-            mayMissPages_ = true;
-            scansBacks_ = Roll(2);
-            application.Set(tag::ScanType, scansBacks_ ? 4 : 3);
-            application.Set(tag::ScanAhead, Roll(4) != 0);
-            driver_->Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&Yield));
+            application_ = Application::On(connection_);
+            EXPECT_EQ(application_->result, 0) << connection_;
+            SetUp();
             for (int steps = Roll(20); steps > 0; --steps) Act();
+            application_.reset();
             ++changes_;
         }
         return changes_;
@@ -182,23 +238,50 @@ class RestlessUser {
 
   private:
     int Roll(int sides) { return static_cast<int>(random_() % sides); }
+    ResultWord Send(UINT message, WPARAM param1 = 0, LPARAM param2 = 0) {
+        return application_->driver.Send(message, param1, param2);
+    }
+
+    void SetUp() {
+        mayMissPages_ = true;
+        scansBacks_ = Roll(2);
+        application_->Set(tag::ScanType, scansBacks_ ? 4 : 3);
+        application_->Set(tag::ScanAhead, Roll(4) != 0);
+        Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&Yield));
+    }
 
     void Act() {
         if (Roll(3) == 0) std::this_thread::sleep_for(std::chrono::microseconds(Roll(300)));
         yieldsLeft = Roll(4) ? 0 : 1 + Roll(20);
-        const int action = Roll(12);
-        changes_ += action < 4;
+        const int action = Roll(16);
+        changes_ += action < 6;
         switch (action) {
             case 0: return Flush();
-            case 1: driver_->Send(message::SetLong, tag::ScanAhead, LPARAM{Roll(2)}); return;
+            case 1: return application_->Set(tag::ScanAhead, Roll(2));
             case 2: return scanner_->FailPage(1 + Roll(3), sim::Trouble::Jam);
             case 3: return Roll(2) ? scanner_->Unplug() : scanner_->UnplugAfter(Roll(10 * side * side));
+            case 4: return StartAgain();
+            case 5: return LookForScanners();
             default: scanner_->PlugIn(); return ScanPage();
         }
     }
 
+    void StartAgain() {
+        scanner_->UnplugAfter(SIZE_MAX);  // the scan that still runs can't take it away
+        scanner_->PlugIn();
+        application_->StartAgain(connection_);
+        EXPECT_EQ(application_->result, 0) << connection_;
+        SetUp();
+    }
+
+    // A scan that runs isn't disturbed.
+    void LookForScanners() {
+        WORD count = 0;
+        Send(message::GetChoiceCount, tag::Configuration, reinterpret_cast<LPARAM>(&count));
+    }
+
     void Flush() {
-        driver_->Send(message::Flush);
+        Send(message::Flush);
         mayMissPages_ = true;
     }
 
@@ -211,20 +294,20 @@ class RestlessUser {
     void ScanPage() {
         testclock::Advance(300);
         LONG answer = 0;
-        if (!IsGood(driver_->Send(message::NextPage, 1, &answer)) || answer == NoPageNow) return;
-        const ResultWord started = driver_->Send(message::StartScan);
+        if (!IsGood(Send(message::NextPage, 1, reinterpret_cast<LPARAM>(&answer))) || answer == NoPageNow) return;
+        const ResultWord started = Send(message::StartScan);
         if (ErrorNumber(started) == error::NoPage || !IsGood(started)) return;
 
         std::vector<BYTE> page, buffer(1 + Roll(2 * side * side));
         ResultWord read = 0;
-        while ((read = driver_->Send(message::ReadData, buffer.size(), buffer.data())) > 0) {
-            page.insert(page.end(), buffer.begin(), buffer.begin() + read);
-            if (Roll(10) == 0) break;
-        }
+        do {
+            read = Send(message::ReadData, buffer.size(), reinterpret_cast<LPARAM>(buffer.data()));
+            if (read > 0) page.insert(page.end(), buffer.begin(), buffer.begin() + read);
+        } while (Roll(10) && (read > 0 || ErrorNumber(read) == error::Cancelled));  // who broke off may read on
         if (ErrorNumber(read) == error::EndOfData) Check(page);
         else Flush();
         changes_ += read >= 0;
-        IsGood(driver_->Send(message::EndDocument));
+        IsGood(Send(message::EndDocument));
     }
 
     void Check(const std::vector<BYTE>& page) {
@@ -243,10 +326,10 @@ class RestlessUser {
         mayMissPages_ = false;
     }
 
+    const char* const connection_;
+    const std::shared_ptr<sim::Scanner> scanner_;
     std::mt19937 random_;
-    std::shared_ptr<sim::Scanner> scanner_;
-    ModuleRecord* driver_ = nullptr;
-    int sheets_ = 0;
+    std::unique_ptr<Application> application_;
     int lastSheet_ = 0;
     int changes_ = 0;
     bool scansBacks_ = false;
@@ -263,17 +346,28 @@ TEST(RestlessUsers, LoseNothingAndLeaveNothingBehind) {
     const unsigned given = GTEST_FLAG_GET(random_seed);
     const unsigned first = given ? given : std::random_device()() % 100'000'000;
     std::cout << "Once more: --gtest_random_seed=" << first << std::endl;
+    for (int sheet = 1; sheet <= 12; ++sheet) NumberedSheet(sheet);
     const HMODULE driver = LoadLibrary("testdriver.qxn");  // stays loaded between the users
-    std::size_t threads = 0, files = 0;
+
+    constexpr const char* connections[] = {"SCSI 2", "SCSI 3", "STI - TS-20 USB"};
+    std::atomic<int> changes = 0;
+    const auto use = [&](const char* connection, unsigned seed) {
+        SCOPED_TRACE(std::string(connection) + " --gtest_random_seed=" + std::to_string(seed));
+        changes += RestlessUser(connection, seed).Run();
+    };
+    for (const char* connection : connections)
+        for (unsigned seed = first; seed < first + 5; ++seed) use(connection, seed);
+    const std::size_t threads = CountIn("/proc/self/task"), files = CountIn("/proc/self/fd");
+
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(4);
-    int changes = 0;
-    for (unsigned seed = first; changes < 1000 && std::chrono::steady_clock::now() < end && !HasFailure(); ++seed) {
-        SCOPED_TRACE("--gtest_random_seed=" + std::to_string(seed));
-        changes += RestlessUser(seed).Run();
-        if (seed != first + 10) continue;
-        threads = CountIn("/proc/self/task");
-        files = CountIn("/proc/self/fd");
+    std::vector<std::thread> users;
+    for (const char* connection : connections) {
+        users.emplace_back([&, connection] {
+            for (unsigned seed = first; changes < 1000 && std::chrono::steady_clock::now() < end && !HasFailure(); ++seed)
+                use(connection, seed);
+        });
     }
+    for (std::thread& user : users) user.join();
     RecordProperty("changes", changes);
     EXPECT_LE(CountIn("/proc/self/task"), threads);
     EXPECT_LE(CountIn("/proc/self/fd"), files);

@@ -1,6 +1,7 @@
 // The settings, in the order in which they are listed and saved. Most are the kit's
 // (kit/settings/standard_settings.h).
 #include "kit/settings/rules.h"
+#include "kit/settings/standard_settings.h"
 #include "kit/test_driver/driver.h"
 
 // Each sheet gets the operator's name. The scanner takes it first and complains then.
@@ -11,6 +12,12 @@ static void StoreOperator(SDKTagBaseC& tag, const std::string& name) {
     if (name.size() > longestName) throw nameTooLong;
 }
 
+// The TS-30 takes two pictures of each side.
+static SDKChoiceBaseC Windows(SDKTagBaseC& tag) {
+    constexpr int modelOfTwoWindows = 152;
+    return tag.GetDriver().State().model == modelOfTwoWindows ? choice::Range(-2, 2, 1, 0) : StandardChoice(tag);
+}
+
 static const Setting settings[] = {
     {.name = "Configurations"},
     {.name = "Config_1"},
@@ -18,7 +25,9 @@ static const Setting settings[] = {
     {.name = "Rescan"},
     {.name = "DefaultPageSize"},
 
-    {.name = "Window"},
+    {.name = "Window", .choice = Windows},
+    {.name = "WindowCountFront"},
+    {.name = "WindowCountBack"},
     {.name = "Feeder"},
     {.name = "ScanType"},
     {.name = "ScanAhead"},

@@ -137,34 +137,37 @@ void ByNeighbourhood(const GreyPage& page, const BlackPage& result, const Neighb
     });
 }
 
-// 7/16 go to the right, 3/16, 5/16 and 1/16 below. Each row needs the one above, so this is one thread's
-// work.
+// 7/16 go to the right, 3/16, 5/16 and 1/16 below. Each row needs the one above, so a band begins some rows
+// earlier, until its errors are as if it had come from the top.
 void ByErrorDiffusion(const GreyPage& page, const BlackPage& result, int outline) {
+    constexpr int approach = 24;  // rows
     const auto width = static_cast<std::size_t>(page.width);
-    std::vector<int> errors(width + 2), below(width + 2);
-    std::vector<std::uint8_t> black(width);
-    Row outlines(page);
-    for (int y = 0; y < page.lines; ++y) {
-        const std::uint8_t* ink = page.Row(y);
-        if (outline < noOutlines) {
-            std::ranges::fill(outlines.levels, 0);
-            outlines.SharpenOutlines(y, outline);
+    ForRowBands(page.lines, page.rowBytes, [&](int first, int end) {
+        std::vector<int> errors(width + 2), below(width + 2);
+        std::vector<std::uint8_t> black(width);
+        Row outlines(page);
+        for (int y = std::max(first - approach, 0); y < end; ++y) {
+            const std::uint8_t* ink = page.Row(y);
+            if (outline < noOutlines) {
+                std::ranges::fill(outlines.levels, 0);
+                outlines.SharpenOutlines(y, outline);
+            }
+            int right = 0;
+            for (std::size_t x = 0; x < width; ++x) {
+                const bool isOutline = outlines.levels[x] != 0;
+                const int wanted = isOutline ? ink[x] : ink[x] + ((right + errors[x + 1]) >> 4);
+                black[x] = wanted >= middle;
+                const int error = isOutline ? 0 : wanted - 255 * black[x];
+                right = 7 * error;
+                below[x] += 3 * error;
+                below[x + 1] += 5 * error;
+                below[x + 2] = error;
+            }
+            if (y >= first) PackPixels(black.data(), page.width, result.Row(y));
+            errors.swap(below);
+            std::ranges::fill(below, 0);
         }
-        int right = 0;
-        for (std::size_t x = 0; x < width; ++x) {
-            const bool isOutline = outlines.levels[x] != 0;
-            const int wanted = isOutline ? ink[x] : ink[x] + ((right + errors[x + 1]) >> 4);
-            black[x] = wanted >= middle;
-            const int error = isOutline ? 0 : wanted - 255 * black[x];
-            right = 7 * error;
-            below[x] += 3 * error;
-            below[x + 1] += 5 * error;
-            below[x + 2] = error;
-        }
-        PackPixels(black.data(), page.width, result.Row(y));
-        errors.swap(below);
-        std::ranges::fill(below, 0);
-    }
+    });
 }
 
 }  // namespace bitonal

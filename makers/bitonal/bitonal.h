@@ -1,5 +1,4 @@
-// Black and white from grey, as the makers' libraries need it. All ways work on ink: 0 is white paper, 255 is
-// black.
+// Black and white from grey, for the makers' libraries. All ways work on ink: 0 is white paper, 255 is black.
 #pragma once
 
 #include <cstddef>

@@ -37,6 +37,16 @@ FilteredPage Convolve(const GreyPage& page, Combine combine) {
     return result;
 }
 
+// Each row by itself.
+template <typename Change>
+FilteredPage ChangeRows(const GreyPage& page, Change change) {
+    FilteredPage result(page);
+    ForRowBands(page.lines, page.rowBytes, [&](int first, int end) {
+        for (int y = first; y < end; ++y) change(page.Row(y), result.Row(y));
+    });
+    return result;
+}
+
 template <int count>
 constexpr auto mean = [](int, int sum) { return static_cast<std::uint8_t>(sum * (65536 / count + 1) >> 16); };
 
@@ -69,29 +79,16 @@ FilteredPage Apply(Filter filter, const GreyPage& page) {
 }
 
 FilteredPage CloseGaps(const GreyPage& page) {
-    FilteredPage result(page);
-    ForRowBands(page.lines, page.rowBytes, [&, width = page.width](int first, int end) {
-        for (int y = first; y < end; ++y) {
-            const std::uint8_t* row = page.Row(y);
-            std::uint8_t* target = result.Row(y);
-            std::copy_n(row, width, target);
-            for (int x = 1; x < width - 1; ++x)
-                target[x] = std::max(row[x], std::min(row[x - 1], row[x + 1]));
-        }
+    return ChangeRows(page, [width = page.width](const std::uint8_t* row, std::uint8_t* target) {
+        std::copy_n(row, width, target);
+        for (int x = 1; x < width - 1; ++x) target[x] = std::max(row[x], std::min(row[x - 1], row[x + 1]));
     });
-    return result;
 }
 
 FilteredPage Map(const GreyPage& page, std::span<const std::uint8_t, 256> tones) {
-    FilteredPage result(page);
-    ForRowBands(page.lines, page.rowBytes, [&, width = page.width](int first, int end) {
-        for (int y = first; y < end; ++y) {
-            const std::uint8_t* row = page.Row(y);
-            std::uint8_t* target = result.Row(y);
-            for (int x = 0; x < width; ++x) target[x] = tones[row[x]];
-        }
+    return ChangeRows(page, [width = page.width, tones](const std::uint8_t* row, std::uint8_t* target) {
+        for (int x = 0; x < width; ++x) target[x] = tones[row[x]];
     });
-    return result;
 }
 
 void RemoveSpecks(const BlackPage& page, int width, int lines, int size) {

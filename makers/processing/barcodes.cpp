@@ -1,7 +1,6 @@
 #include <zbar.h>
 
 #include <algorithm>
-#include <memory>
 
 #include "makers/processing/detectors.h"
 
@@ -68,22 +67,16 @@ void Collect(const zbar_symbol_t* symbol, LONG mask, std::vector<Code>& codes) {
 }
 
 void FindBarcodes(Page& page, LONG mask) {
-    const std::unique_ptr<zbar_image_scanner_t, decltype(&zbar_image_scanner_destroy)> scanner(
-        zbar_image_scanner_create(), zbar_image_scanner_destroy);
-    const std::unique_ptr<zbar_image_t, decltype(&zbar_image_destroy)> image(zbar_image_create(),
-                                                                             zbar_image_destroy);
-    zbar_image_scanner_set_config(scanner.get(), ZBAR_NONE, ZBAR_CFG_ENABLE, 0);
+    ImageScanner scanner;
+    scanner.set_config(ZBAR_NONE, ZBAR_CFG_ENABLE, 0);
     for (const CodeType& type : types)
-        if (mask & type.bit) zbar_image_scanner_set_config(scanner.get(), type.symbol, ZBAR_CFG_ENABLE, 1);
-
+        if (mask & type.bit) scanner.set_config(type.symbol, ZBAR_CFG_ENABLE, 1);
     const std::vector<BYTE> levels = page.pixels.GetLevels();
-    zbar_image_set_format(image.get(), zbar_fourcc('Y', '8', '0', '0'));
-    zbar_image_set_size(image.get(), page.pixels.Width(), page.pixels.Rows());
-    zbar_image_set_data(image.get(), levels.data(), levels.size(), nullptr);
-    zbar_scan_image(scanner.get(), image.get());
+    Image image(page.pixels.Width(), page.pixels.Rows(), "Y800", levels.data(), levels.size());
+    scanner.scan(image);
 
     const auto first = page.codes.size();
-    Collect(zbar_image_first_symbol(image.get()), mask, page.codes);
+    Collect(zbar_image_first_symbol(image), mask, page.codes);
     std::sort(page.codes.begin() + static_cast<std::ptrdiff_t>(first), page.codes.end(),
               [](const Code& a, const Code& b) { return a.place.top < b.place.top; });
 }

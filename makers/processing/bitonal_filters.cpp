@@ -1,123 +1,188 @@
+// What the filters do to a picture is leptonica's work.
 #include "makers/processing/bitonal_filters.h"
 
-#include <algorithm>
-#include <functional>
-#include <numeric>
+#include <array>
+#include <memory>
+#include <utility>
+
+#include "makers/processing/engine.h"
+
+#include <leptonica/allheaders.h>  // last: it defines TRUE and FALSE
 
 namespace {
 
-Parameter Strength(const char* label, std::vector<Choice> choices) {
-    return {
-        .name = "strength", .value = choices.front().value, .label = label, .choices = std::move(choices)};
+// ---- Pictures, in which 1 is black
+
+struct DestroyPicture {
+    void operator()(PIX* picture) const { pixDestroy(&picture); }
+};
+using Picture = std::unique_ptr<PIX, DestroyPicture>;
+
+Picture MakePicture(const Pixels& pixels) {
+    Picture picture(pixCreate(pixels.Width(), pixels.Rows(), 1));
+    if (!picture) throw std::bad_alloc();
+    pixSetResolution(picture.get(), pixels.DotsPerInch(), pixels.DotsPerInch());
+    const std::size_t rowBytes = static_cast<std::size_t>(pixGetWpl(picture.get())) * sizeof(l_uint32);
+    auto* row = reinterpret_cast<BYTE*>(pixGetData(picture.get()));
+    for (int y = 0; y < pixels.Rows(); ++y, row += rowBytes)
+        for (std::size_t i = 0; i < pixels.RowBytes(); ++i) row[i] = pixels.Row(y)[i] ^ pixels.White();
+    pixEndianByteSwap(picture.get());
+    pixSetPadBits(picture.get(), 0);
+    return picture;
 }
 
-// Each pixel takes the colour if it or one of its four neighbours has it.
-void Spread(Pixels& pixels, BYTE color) {
-    const Pixels before = pixels;
-    const std::size_t bytes = pixels.RowBytes();
-    const BYTE flip = color ? 0x00 : 0xFF;  // the colour as ones
-    for (int y = 0; y < pixels.Rows(); ++y) {
-        const BYTE* row = before.Row(y);
-        const BYTE* above = before.Row(std::max(y - 1, 0));
-        const BYTE* below = before.Row(std::min(y + 1, pixels.Rows() - 1));
+void TakePicture(const Picture& picture, Pixels& pixels) {
+    pixEndianByteSwap(picture.get());
+    const std::size_t rowBytes = static_cast<std::size_t>(pixGetWpl(picture.get())) * sizeof(l_uint32);
+    const auto* row = reinterpret_cast<const BYTE*>(pixGetData(picture.get()));
+    for (int y = 0; y < pixels.Rows(); ++y, row += rowBytes) {
         BYTE* target = pixels.EditRow(y);
-        for (std::size_t i = 0; i < bytes; ++i) {
-            const int here = row[i] ^ flip;
-            const int left = i == 0 ? 0 : (row[i - 1] ^ flip) << 7;
-            const int right = i + 1 == bytes ? 0 : (row[i + 1] ^ flip) >> 7;
-            const int spread =
-                here | here >> 1 | left | here << 1 | right | (above[i] ^ flip) | (below[i] ^ flip);
-            target[i] = static_cast<BYTE>(spread ^ flip);
-        }
+        for (std::size_t i = 0; i < pixels.RowBytes(); ++i) target[i] = row[i] ^ pixels.White();
     }
 }
 
-struct Run {
-    int y, begin, end;
-    int spot;  // an earlier run of the same spot, or itself
+constexpr int diagonalsToo = 8;  // spots are connected by their corners, too
+
+// Spots of black that fit into a square ...
+PIX* SmallSpots(PIX* page, int size) {
+    return pixSelectBySize(page, size, size, diagonalsToo, L_SELECT_IF_BOTH, L_SELECT_IF_LTE, nullptr);
+}
+
+// ... and all others.
+PIX* WithoutSmallSpots(PIX* page, int size) {
+    return pixSelectBySize(page, size, size, diagonalsToo, L_SELECT_IF_EITHER, L_SELECT_IF_GT, nullptr);
+}
+
+// ---- Filters that take more than one step
+
+// Small dots that fill an area together. Dots of letters stand too far apart for that.
+PIX* RemoveHalftone(PIX* page, int) {
+    constexpr int largestDot = 5, gap = 9, leastArea = 40;
+    const Picture dots(SmallSpots(page, largestDot));
+    const Picture filled(pixCloseSafeBrick(nullptr, dots.get(), gap, gap));
+    const Picture areas(pixOpenBrick(nullptr, filled.get(), leastArea, leastArea));
+    const Picture around(pixDilateBrick(nullptr, areas.get(), 2 * gap, 2 * gap));
+    pixAnd(dots.get(), dots.get(), around.get());
+    return pixSubtract(nullptr, page, dots.get());
+}
+
+// The black discs that holes for filing leave near the edges.
+PIX* RemoveHoles(PIX* page, int) {
+    const auto millimetres = [&](double length) {
+        return static_cast<int>(length * pixGetXRes(page) / 25.4);
+    };
+    constexpr float leastOfBox = 0.7f, mostOfBox = 0.87f;  // a disc fills 0.785 of the square around it
+    Picture holes(pixSelectBySize(page, millimetres(4.5), millimetres(4.5), diagonalsToo, L_SELECT_IF_BOTH,
+                                  L_SELECT_IF_GTE, nullptr));
+    holes.reset(SmallSpots(holes.get(), millimetres(9)));
+    holes.reset(pixSelectByAreaFraction(holes.get(), leastOfBox, diagonalsToo, L_SELECT_IF_GTE, nullptr));
+    holes.reset(pixSelectByAreaFraction(holes.get(), mostOfBox, diagonalsToo, L_SELECT_IF_LTE, nullptr));
+    const int edge = millimetres(20);
+    BOX* middle = boxCreate(edge, edge, std::max(pixGetWidth(page) - 2 * edge, 1),
+                            std::max(pixGetHeight(page) - 2 * edge, 1));
+    pixClearInRect(holes.get(), middle);
+    boxDestroy(&middle);
+    return pixSubtract(nullptr, page, holes.get());
+}
+
+// Letters that a line has crossed grow together again.
+PIX* RemoveLines(PIX* page, int length) {
+    constexpr int thickest = 8, roughness = 3;
+    const auto along = [](auto change, PIX* picture, bool across, int x, int y) {
+        return Picture(change(nullptr, picture, across ? x : y, across ? y : x));
+    };
+    Picture cleaned(pixCopy(nullptr, page));
+    for (const bool across : {true, false}) {
+        Picture lines = along(pixOpenBrick, page, across, length, 1);
+        const Picture areas = along(pixOpenBrick, lines.get(), across, 1, thickest + 1);
+        pixSubtract(lines.get(), lines.get(), areas.get());
+        lines = along(pixDilateBrick, lines.get(), across, 1, roughness);
+        pixSubtract(cleaned.get(), cleaned.get(), lines.get());
+        const Picture joined = along(pixCloseSafeBrick, cleaned.get(), across, 1, thickest + roughness);
+        pixAnd(joined.get(), joined.get(), lines.get());
+        pixOr(cleaned.get(), cleaned.get(), joined.get());
+    }
+    return cleaned.release();
+}
+
+// Each pixel becomes what most around it are, but no stroke may break.
+PIX* Smooth(PIX* page, int reach) {
+    const Picture smooth(pixBlockrank(page, nullptr, reach, reach, 0.5f));
+    const Picture strokes(pixThinConnected(page, L_THIN_FG, diagonalsToo, reach));
+    return pixOr(nullptr, smooth.get(), strokes.get());
+}
+
+// ---- All of them
+
+struct BitonalFilter {
+    CLSID id;
+    const char* name;
+    PIX* (*change)(PIX* page, int strength);
+    const char* label = nullptr;  // of the strength; none: there is nothing to choose
+    std::array<Choice, 4> strengths = {};
 };
 
-int SpotOf(std::vector<Run>& runs, int run) {
-    while (runs[run].spot != run) run = runs[run].spot = runs[runs[run].spot].spot;
-    return run;
+constexpr BitonalFilter filters[] = {
+    {filter::BorderRemoval, "BorderRemoval",
+     [](PIX* page, int) { return pixRemoveBorderConnComps(page, diagonalsToo); }},
+    {filter::Dilation,
+     "Dilation",
+     [](PIX* page, int dots) { return pixDilateBrick(nullptr, page, dots + 1, dots + 1); },
+     "Thicken lines by",
+     {{{"1 dot", 1}, {"2 dots", 2}, {"3 dots", 3}}}},
+    {filter::Erosion,
+     "Erosion",
+     [](PIX* page, int dots) { return pixErodeBrick(nullptr, page, dots + 1, dots + 1); },
+     "Thin lines by",
+     {{{"1 dot", 1}, {"2 dots", 2}, {"3 dots", 3}}}},
+    {filter::HalftoneRemoval, "HalftoneRemoval", RemoveHalftone},
+    {filter::HoleRemoval, "HoleRemoval", RemoveHoles},
+    {filter::InvertImage, "InvertImage", [](PIX* page, int) { return pixInvert(nullptr, page); }},
+    {filter::LineRemoval,
+     "LineRemoval",
+     RemoveLines,
+     "Lines longer than",
+     {{{"100 dots", 100}, {"200 dots", 200}, {"400 dots", 400}}}},
+    {filter::NoiseRemoval,
+     "NoiseRemoval",
+     WithoutSmallSpots,
+     "Remove specks up to",
+     {{{"2 dots", 2}, {"3 dots", 3}, {"5 dots", 5}, {"8 dots", 8}}}},
+    {filter::Skeleton, "Skeleton",
+     [](PIX* page, int) { return pixThinConnected(page, L_THIN_FG, diagonalsToo, 0); }},
+    {filter::Smoothing, "Smoothing", Smooth, "Smooth edges", {{{"A little", 1}, {"More", 2}}}},
+};
+
+Parameter StrengthOf(const BitonalFilter& filter) {
+    Parameter strength{.name = "strength", .value = filter.strengths[0].value, .label = filter.label};
+    for (const Choice& choice : filter.strengths)
+        if (choice.text) strength.choices.push_back(choice);
+    return strength;
 }
 
-std::vector<Run> FindBlackRuns(const Pixels& pixels) {
-    std::vector<Run> runs;
-    std::vector<BYTE> levels(pixels.Width());
-    std::size_t above = 0;  // first run of the row before
-    for (int y = 0; y < pixels.Rows(); ++y) {
-        pixels.GetLevels(y, levels.data());
-        const std::size_t rowBegin = runs.size();
-        std::size_t near = above;
-        for (auto at = levels.begin();;) {
-            const auto begin = std::find(at, levels.end(), 0);
-            if (begin == levels.end()) break;
-            at = std::find(begin, levels.end(), 0xFF);
-            const int self = static_cast<int>(runs.size());
-            runs.push_back(
-                {y, static_cast<int>(begin - levels.begin()), static_cast<int>(at - levels.begin()), self});
-            const Run run = runs.back();
-            while (near < rowBegin && runs[near].end < run.begin) ++near;
-            for (std::size_t other = near; other < rowBegin && runs[other].begin <= run.end; ++other)
-                runs[SpotOf(runs, static_cast<int>(other))].spot = SpotOf(runs, self);
-        }
-        above = rowBegin;
-    }
-    return runs;
-}
+template <std::size_t row>
+class BitonalEngine final : public Engine<BitonalEngine<row>> {
+  public:
+    static constexpr CLSID id = filters[row].id;
+    static constexpr const char* name = filters[row].name;
 
-// Makes all spots of connected black white whose place on the page says so.
-void ClearSpots(Pixels& pixels, const std::function<bool(const RECT& place)>& isUnwanted) {
-    std::vector<Run> runs = FindBlackRuns(pixels);
-    std::vector<RECT> places(runs.size(), {INT32_MAX, INT32_MAX, 0, 0});
-    for (std::size_t i = 0; i < runs.size(); ++i) {
-        RECT& place = places[SpotOf(runs, static_cast<int>(i))];
-        place = {std::min(place.left, runs[i].begin), std::min(place.top, runs[i].y),
-                 std::max(place.right, runs[i].end), std::max(place.bottom, runs[i].y + 1)};
+    BitonalEngine() : Engine<BitonalEngine>({StrengthOf(filters[row])}) {}
+
+    void Process(Page& page) override {
+        if (!page.pixels.IsBitonal()) return;
+        const Picture before = MakePicture(page.pixels);
+        const Picture after(filters[row].change(before.get(), this->Get(0)));
+        if (after) TakePicture(after, page.pixels);
     }
-    for (std::size_t i = 0; i < runs.size(); ++i) {
-        if (!isUnwanted(places[SpotOf(runs, static_cast<int>(i))])) continue;
-        pixels.Clear(runs[i].y, runs[i].begin, runs[i].end);
-    }
+};
+
+template <std::size_t... rows>
+std::vector<ServerClass> ClassesOf(std::index_sequence<rows...>) {
+    return {EngineClass<BitonalEngine<rows>>()...};
 }
 
 }  // namespace
 
-void InvertImage::Process(Page& page) {
-    if (!page.pixels.IsBitonal()) return;
-    for (int y = 0; y < page.pixels.Rows(); ++y) {
-        BYTE* row = page.pixels.EditRow(y);
-        std::transform(row, row + page.pixels.RowBytes(), row, std::bit_not<BYTE>());
-    }
-}
-
-Dilation::Dilation() : Engine({Strength("Thicken lines by", {{"1 dot", 1}, {"2 dots", 2}, {"3 dots", 3}})}) {}
-
-void Dilation::Process(Page& page) {
-    for (LONG i = 0; i < Get(0) && page.pixels.IsBitonal(); ++i) Spread(page.pixels, page.pixels.Black());
-}
-
-Erosion::Erosion() : Engine({Strength("Thin lines by", {{"1 dot", 1}, {"2 dots", 2}, {"3 dots", 3}})}) {}
-
-void Erosion::Process(Page& page) {
-    for (LONG i = 0; i < Get(0) && page.pixels.IsBitonal(); ++i) Spread(page.pixels, page.pixels.White());
-}
-
-NoiseRemoval::NoiseRemoval()
-    : Engine(
-          {Strength("Remove specks up to", {{"2 dots", 2}, {"3 dots", 3}, {"5 dots", 5}, {"8 dots", 8}})}) {}
-
-void NoiseRemoval::Process(Page& page) {
-    if (!page.pixels.IsBitonal()) return;
-    ClearSpots(page.pixels, [most = Get(0)](const RECT& place) {
-        return place.right - place.left <= most && place.bottom - place.top <= most;
-    });
-}
-
-void BorderRemoval::Process(Page& page) {
-    if (!page.pixels.IsBitonal()) return;
-    ClearSpots(page.pixels, [width = page.pixels.Width(), rows = page.pixels.Rows()](const RECT& place) {
-        return place.left == 0 || place.top == 0 || place.right == width || place.bottom == rows;
-    });
+std::vector<ServerClass> BitonalFilters() {
+    return ClassesOf(std::make_index_sequence<std::size(filters)>());
 }

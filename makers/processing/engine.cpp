@@ -11,7 +11,7 @@ std::string WriteSettings(const std::vector<Parameter>& parameters) {
     return text;
 }
 
-// What isn't in the text, or isn't a number there, stays.
+// What isn't in the text stays, and so does what it can't become.
 void ReadSettings(std::string_view text, std::vector<Parameter>& parameters) {
     while (!text.empty()) {
         const std::string_view word = text.substr(0, text.find(' '));
@@ -19,6 +19,11 @@ void ReadSettings(std::string_view text, std::vector<Parameter>& parameters) {
         const std::size_t equals = std::min(word.find('='), word.size());
         const auto parameter = std::ranges::find(parameters, word.substr(0, equals), &Parameter::name);
         if (parameter == parameters.end() || equals == word.size()) continue;
-        std::from_chars(word.data() + equals + 1, word.data() + word.size(), parameter->value);
+        LONG value = parameter->value;
+        std::from_chars(word.data() + equals + 1, word.data() + word.size(), value);
+        const auto& choices = parameter->choices;
+        if (choices.empty() || parameter->isMask ||
+            std::ranges::find(choices, value, &Choice::value) != choices.end())
+            parameter->value = value;
     }
 }

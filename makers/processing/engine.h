@@ -1,9 +1,9 @@
 // The base of all engines: a name, parameters, and what happens to a page.
 //
-//     class Invert final : public Engine<Invert> {
+//     class Crop final : public Engine<Crop> {
 //       public:
-//         static constexpr CLSID id{"22FACBB9-A2C3-47DB-BC12-9882B0D0A09B"};
-//         static constexpr char name[] = "InvertImage";
+//         static constexpr CLSID id = filter::Crop;
+//         static constexpr char name[] = "Crop";
 //         void Process(Page& page) override { ... }
 //     };
 //
@@ -109,3 +109,8 @@ class Engine : public Object<ByPlace<IFilter>, ByPlace<Interfaces>..., IEngine> 
   private:
     std::vector<Parameter> parameters_;
 };
+
+template <typename Class>
+ServerClass EngineClass(REFCLSID id = Class::id, const char* description = Class::name) {
+    return {.id = id, .description = description, .threadingModel = "Both", .create = CreateInstance<Class>};
+}

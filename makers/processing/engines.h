@@ -91,8 +91,8 @@ inline constexpr CLSID patchcodeDetector{"14293E82-081B-45DF-8F2A-4D764D19041B"}
 // ---- Filters that change a page's shape
 
 struct IBlackOverscanRemoval : Interface<"366CB892-0DAC-4BDE-B289-8927A15948AD", IDispatch> {
-    virtual HRESULT put_Crops(
-        std::int16_t crops) = 0;  // 0: the border becomes white and the page keeps its size
+    // 0: the border becomes white and the page keeps its size.
+    virtual HRESULT put_Crops(std::int16_t crops) = 0;
     // What is darker than the threshold (0 black, 255 white) may be border; a contrast above 100 percent
     // draws it nearer to the middle.
     virtual HRESULT put_ColorThreshold(std::int16_t percent) = 0;
@@ -118,6 +118,22 @@ struct IDeskew : Interface<"20FC237A-880B-43E7-8F59-7C05D8A74302", IDispatch> {
 
 inline constexpr CLSID blackOverscanRemoval{"1C48F3E0-CC3C-446F-AB94-F8FD5E7A2618"};
 inline constexpr CLSID deskew{"A41AFC58-D28F-4ABF-BBA4-4BB76426E051"};
+
+// ---- Filters that have nothing but their settings
+
+namespace filter {
+inline constexpr CLSID BorderRemoval{"683CD6A8-1E1D-43D0-8F3C-2B84D61DB4EB"};
+inline constexpr CLSID Dilation{"7FDA70BB-8851-4242-9145-6D03871199F7"};
+inline constexpr CLSID Erosion{"44B437EC-5E76-4D8D-8525-19694047BCBD"};
+inline constexpr CLSID HalftoneRemoval{"0CE95B61-5507-4A85-89C7-633DA8599E67"};
+inline constexpr CLSID HoleRemoval{"2C68FFFD-52FA-491E-A984-7E17B7A4879C"};
+inline constexpr CLSID InvertImage{"22FACBB9-A2C3-47DB-BC12-9882B0D0A09B"};
+inline constexpr CLSID LineRemoval{"A43B4778-1AEC-4649-8D6B-F32A1450660D"};
+inline constexpr CLSID NoiseRemoval{"94B0B6A1-7139-4465-BF38-CF524890FD38"};
+inline constexpr CLSID Skeleton{"82BE0CD5-7FEC-4868-9C8A-2245C1CA3C54"};
+inline constexpr CLSID Smoothing{"7108E842-AA5F-485D-BC80-4CEE9B06D9CC"};
+inline constexpr CLSID Crop{"E0534517-728E-4D88-9739-A922AAD33C69"};
+}  // namespace filter
 
 // ---- The user's way to a filter's settings
 

@@ -20,52 +20,64 @@ void Deskew::Process(Page& page) {
     page.pixels = Turned(page.pixels, skew, Get(FillColor) == 0 ? page.pixels.Black() : page.pixels.White());
 }
 
-// ---- Black overscan removal
+// ---- Black overscan removal. A border is what is dark from an edge on and ends within a quarter of the page
+
+static void ClearUpperBorder(Pixels& pixels, int darkest, bool fromBelow) {
+    const int width = pixels.Width(), rows = pixels.Rows(), most = rows / 4;
+    const auto row = [&](int depth) { return fromBelow ? rows - 1 - depth : depth; };
+    std::vector<BYTE> levels(width);
+    std::vector<int> depths(width);  // of the border, in each column
+    for (int depth = 0; depth < most; ++depth) {
+        pixels.GetLevels(row(depth), levels.data());
+        for (int x = 0; x < width; ++x) depths[x] += depths[x] == depth && levels[x] <= darkest;
+    }
+    for (int depth = 0; depth < most; ++depth) {
+        const auto isBorder = [&](int end) { return end > depth && end < most; };
+        for (auto end = depths.begin(); end != depths.end();) {
+            const auto begin = std::find_if(end, depths.end(), isBorder);
+            end = std::find_if_not(begin, depths.end(), isBorder);
+            pixels.Clear(row(depth), static_cast<int>(begin - depths.begin()),
+                         static_cast<int>(end - depths.begin()));
+        }
+    }
+}
+
+static void ClearSideBorders(Pixels& pixels, int darkest) {
+    const int width = pixels.Width(), most = width / 4;
+    std::vector<BYTE> levels(width);
+    const auto isLight = [&](BYTE level) { return level > darkest; };
+    for (int y = 0; y < pixels.Rows(); ++y) {
+        pixels.GetLevels(y, levels.data());
+        const auto left = std::ranges::find_if(levels, isLight) - levels.begin();
+        const auto right = std::find_if(levels.rbegin(), levels.rend(), isLight) - levels.rbegin();
+        if (left < most) pixels.Clear(y, 0, static_cast<int>(left));
+        if (right < most) pixels.Clear(y, width - static_cast<int>(right), width);
+    }
+}
 
 BlackOverscanRemoval::BlackOverscanRemoval()
     : Engine({{"crop"}, {"color", 97}, {"grey", 70}, {"colorcontrast", 100}, {"greycontrast", 100}}) {}
 
-// A border is what is dark from an edge of the page on and ends within a quarter of it. Upper and lower ones
-// go first: then those at the sides begin at the edge everywhere.
-void BlackOverscanRemoval::Process(Page& page) {
-    Pixels& pixels = page.pixels;
-    const int width = pixels.Width(), rows = pixels.Rows();
+int BlackOverscanRemoval::GetDarkest(const Pixels& pixels) const {
+    if (pixels.IsBitonal()) return 127;
     const int contrast = std::max<int>(Get(pixels.IsColor() ? ColorContrast : GreyContrast), 1);
     const int threshold = Get(pixels.IsColor() ? ColorThreshold : GreyThreshold);
-    const int darkest =
-        pixels.IsBitonal() ? 127 : 128 + (threshold - 128) * 100 / contrast;  // that counts as dark
+    return 128 + (threshold - 128) * 100 / contrast;
+}
 
-    std::vector<BYTE> levels(width);
-    std::vector<int> depths(width);
-    for (const bool upwards : {false, true}) {
-        const auto row = [&](int depth) { return upwards ? rows - 1 - depth : depth; };
-        std::ranges::fill(depths, 0);
-        bool goesOn = true;
-        for (int depth = 0; depth < rows / 4 && goesOn; ++depth) {
-            goesOn = false;
-            pixels.GetLevels(row(depth), levels.data());
-            for (int x = 0; x < width; ++x) {
-                if (depths[x] != depth || levels[x] > darkest) continue;
-                ++depths[x];
-                goesOn = true;
-            }
-        }
-        const int deepest = *std::ranges::max_element(depths);
-        for (int depth = 0; depth < deepest; ++depth) {
-            for (int x = 0; x < width;) {
-                const int begin = x;
-                while (x < width && depths[x] > depth && depths[x] < rows / 4) ++x;
-                pixels.Clear(row(depth), begin, x);
-                if (x == begin) ++x;
-            }
-        }
-    }
-    for (int y = 0; y < rows; ++y) {
-        pixels.GetLevels(y, levels.data());
-        const auto isLight = [&](BYTE level) { return level > darkest; };
-        const auto left = std::ranges::find_if(levels, isLight) - levels.begin();
-        const auto right = std::find_if(levels.rbegin(), levels.rend(), isLight) - levels.rbegin();
-        if (left < width / 4) pixels.Clear(y, 0, static_cast<int>(left));
-        if (right < width / 4) pixels.Clear(y, width - static_cast<int>(right), width);
-    }
+// Upper and lower borders go first: then those at the sides begin at the edge everywhere.
+void BlackOverscanRemoval::Process(Page& page) {
+    const int darkest = GetDarkest(page.pixels);
+    if (Get(Crops)) page.pixels = page.pixels.Part(FindPaper(page.pixels, darkest));
+    ClearUpperBorder(page.pixels, darkest, false);
+    ClearUpperBorder(page.pixels, darkest, true);
+    ClearSideBorders(page.pixels, darkest);
+}
+
+// ---- Crop
+
+Crop::Crop() : Engine({{"keep", 0, "Keep", {{"The whole sheet", 0}, {"What is printed", 1}}}}) {}
+
+void Crop::Process(Page& page) {
+    page.pixels = page.pixels.Part(Get(0) ? FindPrint(page.pixels) : FindPaper(page.pixels, 100));
 }

@@ -31,6 +31,7 @@ class BlackOverscanRemoval final : public Engine<BlackOverscanRemoval, IBlackOve
 
   private:
     enum { Crops, ColorThreshold, GreyThreshold, ColorContrast, GreyContrast };
+    int GetDarkest(const Pixels& pixels) const;  // level that still counts as dark
 
     HRESULT put_Crops(std::int16_t crops) override { return Set(Crops, crops); }
     HRESULT put_ColorThreshold(std::int16_t level) override { return Set(ColorThreshold, level); }
@@ -43,6 +44,18 @@ class BlackOverscanRemoval final : public Engine<BlackOverscanRemoval, IBlackOve
     HRESULT get_GreyContrast(std::int16_t* percent) override { return Answer(GreyContrast, percent); }
 };
 
+// Leaves what lies within black borders, or what is printed.
+class Crop final : public Engine<Crop> {
+  public:
+    static constexpr CLSID id = filter::Crop;
+    static constexpr char name[] = "Crop";
+
+    Crop();
+    void Process(Page& page) override;
+};
+
+RECT FindPaper(const Pixels& pixels, int darkest);
+RECT FindPrint(const Pixels& pixels);
 // Degrees by which the page has turned clockwise; 0 when that can't be told.
 double FindSkew(const Pixels& pixels, SkewDirection direction);
 Pixels Turned(const Pixels& pixels, double degrees, BYTE fill);

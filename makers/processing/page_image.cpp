@@ -48,8 +48,9 @@ void PageImage::SendHead(const ModuleRecord& output) const {
     output.Send(message::BeginWindow, 0, &next);
     LW1_SendPageTags(handle_, &output);
     if (page_.pixels.IsEmpty()) return;
-    for (const auto& [tag, value] : {std::pair(tag::Compression, 1), std::pair(tag::FillOrder, 1),
-                                     std::pair(tag::ImageLength, page_.pixels.Rows())})
+    for (const auto& [tag, value] :
+         {std::pair(tag::Compression, 1), std::pair(tag::FillOrder, 1),
+          std::pair(tag::ImageWidth, page_.pixels.Width()), std::pair(tag::ImageLength, page_.pixels.Rows())})
         output.Send(message::SetLong, tag, value);
 }
 

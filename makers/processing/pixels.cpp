@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "imaging/bits.h"
 #include "runtime/lw1.h"
 
 namespace {
@@ -36,6 +37,9 @@ Pixels Pixels::Of(HANDLE page) {
     pixels.width_ = get(tag::ImageWidth);
     pixels.pixelBits_ = get(tag::SamplesPerPixel) * get(tag::BitsPerSample);
     pixels.zeroIsWhite_ = get(tag::PhotometricInterpretation) == WhiteIsZero;
+    const auto resolution = static_cast<DWORD>(get(tag::XResolution));  // over its denominator
+    if (HIWORD(resolution) && LOWORD(resolution) >= HIWORD(resolution))
+        pixels.dotsPerInch_ = LOWORD(resolution) / HIWORD(resolution);
     const int compression = get(tag::Compression), fillOrder = get(tag::FillOrder);
     const bool isKnown = pixels.IsBitonal() || pixels.IsColor() ||
                          (pixels.pixelBits_ == 8 && get(tag::PhotometricInterpretation) <= 1);
@@ -57,13 +61,19 @@ Pixels Pixels::Of(HANDLE page) {
     return pixels.rows_ > 0 ? std::move(pixels) : Pixels();
 }
 
-Pixels::Pixels(const Pixels& like, BYTE fill)
-    : width_(like.width_),
-      rows_(like.rows_),
-      pixelBits_(like.pixelBits_),
-      rowBytes_(like.rowBytes_),
-      zeroIsWhite_(like.zeroIsWhite_) {
+Pixels::Pixels(const Pixels& like, BYTE fill) : Pixels(like) {
     Own(std::vector<BYTE>(rows_ * rowBytes_, fill));
+}
+
+Pixels Pixels::Part(const RECT& area) const {
+    Pixels part = *this;
+    part.width_ = area.right - area.left;
+    part.rows_ = area.bottom - area.top;
+    part.rowBytes_ = (static_cast<std::size_t>(part.width_) * pixelBits_ + 7) / 8;
+    part.Own(std::vector<BYTE>(part.rows_ * part.rowBytes_));
+    for (int y = 0; y < part.rows_; ++y)
+        CopyBits(Row(area.top + y), area.left * pixelBits_, part.EditRow(y), 0, part.width_ * pixelBits_);
+    return part;
 }
 
 void Pixels::Own(std::vector<BYTE> data) {

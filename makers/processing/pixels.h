@@ -10,18 +10,20 @@
 
 class Pixels {
   public:
-    // Pages in black and white, 8-bit grey and 24-bit colour. Others come empty: engines leave them as they
-    // are.
+    // Pages in black and white, 8-bit grey and 24-bit colour. Others come empty, and engines leave them
+    // alone.
     static Pixels Of(HANDLE page);
 
     Pixels() = default;
     Pixels(const Pixels& like, BYTE fill);  // of the same size and kind
+    Pixels Part(const RECT& area) const;
 
     bool IsEmpty() const { return data_.empty(); }
     bool IsBitonal() const { return pixelBits_ == 1; }
     bool IsColor() const { return pixelBits_ == 24; }
     int Width() const { return width_; }
     int Rows() const { return rows_; }
+    int DotsPerInch() const { return dotsPerInch_; }
     std::size_t RowBytes() const { return rowBytes_; }
     std::span<const BYTE> Data() const { return data_; }
 
@@ -37,8 +39,6 @@ class Pixels {
     void GetLevels(int y, BYTE* levels) const;
     std::vector<BYTE> GetLevels() const;
 
-    bool IsSame(const Pixels& other) const { return data_.data() == other.data_.data(); }
-
   private:
     void Own(std::vector<BYTE> data);
 
@@ -46,6 +46,7 @@ class Pixels {
     std::shared_ptr<std::vector<BYTE>> own_;  // null: the runtime's
     int width_ = 0;
     int rows_ = 0;
+    int dotsPerInch_ = 200;
     int pixelBits_ = 0;
     std::size_t rowBytes_ = 0;
     bool zeroIsWhite_ = false;

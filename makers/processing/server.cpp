@@ -7,20 +7,15 @@
 #include "makers/processing/page_image.h"
 #include "makers/processing/settings_dialog.h"
 
-template <typename Class>
-static ServerClass Row(REFCLSID id, const char* description) {
-    return {.id = id, .description = description, .threadingModel = "Both", .create = CreateInstance<Class>};
+static std::vector<ServerClass> AllClasses() {
+    std::vector<ServerClass> classes = BitonalFilters();
+    classes.insert(classes.end(), {EngineClass<FilterChain>(filterChain, "Image filter chain"),
+                                   EngineClass<PageImage>(pageImage, "Page image"),
+                                   EngineClass<SettingsDialog>(filterDialog, "Image filter settings"),
+                                   EngineClass<BarcodeDetection>(), EngineClass<BarcodeDetection2>(),
+                                   EngineClass<PatchcodeDetection>(), EngineClass<Deskew>(),
+                                   EngineClass<BlackOverscanRemoval>(), EngineClass<Crop>()});
+    return classes;
 }
 
-template <typename Class>
-static ServerClass Filter() {
-    return Row<Class>(Class::id, Class::name);
-}
-
-const ComServer comServer{
-    .classes = {Row<FilterChain>(filterChain, "Image filter chain"), Row<PageImage>(pageImage, "Page image"),
-                Row<SettingsDialog>(filterDialog, "Image filter settings"), Filter<BarcodeDetection>(),
-                Filter<BarcodeDetection2>(), Filter<PatchcodeDetection>(), Filter<Deskew>(),
-                Filter<BlackOverscanRemoval>(), Filter<InvertImage>(), Filter<Dilation>(), Filter<Erosion>(),
-                Filter<NoiseRemoval>(), Filter<BorderRemoval>()},
-};
+const ComServer comServer{.classes = AllClasses()};

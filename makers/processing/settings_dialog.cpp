@@ -27,45 +27,38 @@ class Layout {
 
     // A list to choose from.
     void AddChoice(const Parameter& parameter, int id) {
-        Add("STATIC", parameter.label + std::string(":"), IDC_STATIC, 0, margin, y_ + 2, 80, 9);
-        Add("COMBOBOX", "", id, CBS_DROPDOWNLIST | WS_TABSTOP, margin + 84, y_, controlWidth - 84, 60);
+        AddControl(template_, "STATIC", parameter.label + std::string(":"), 0, IDC_STATIC, margin, y_ + 2, 80,
+                   9);
+        AddControl(template_, "COMBOBOX", "", CBS_DROPDOWNLIST | WS_TABSTOP, id, margin + 84, y_,
+                   controlWidth - 84, 60);
         y_ += 19;
     }
 
     // A box for each bit, in two columns.
     void AddMask(const Parameter& parameter, std::size_t index) {
         const int rows = static_cast<int>(parameter.choices.size() + 1) / 2;
-        Add("BUTTON", parameter.label, IDC_STATIC, BS_GROUPBOX, margin, y_, controlWidth, 17 + 13 * rows);
+        AddControl(template_, "BUTTON", parameter.label, BS_GROUPBOX, IDC_STATIC, margin, y_, controlWidth,
+                   17 + 13 * rows);
         for (int i = 0; i < static_cast<int>(parameter.choices.size()); ++i) {
             const int x = margin + 8 + i / rows * 84, width = i < rows ? 82 : 95;
-            Add("BUTTON", parameter.choices[i].text, ControlOf(index, i),
-                BS_AUTOCHECKBOX | WS_TABSTOP | (i == 0 ? WS_GROUP : 0), x, y_ + 12 + i % rows * 13, width,
-                10);
+            AddControl(template_, "BUTTON", parameter.choices[i].text,
+                       BS_AUTOCHECKBOX | WS_TABSTOP | (i == 0 ? WS_GROUP : 0), ControlOf(index, i), x,
+                       y_ + 12 + i % rows * 13, width, 10);
         }
         y_ += 24 + 13 * rows;
     }
 
     const DialogTemplate& Finish() {
         const int x = template_.width - margin - 50;
-        Add("BUTTON", "OK", IDOK, BS_DEFPUSHBUTTON | WS_TABSTOP | WS_GROUP, x, margin, 50, 14);
-        Add("BUTTON", "Cancel", IDCANCEL, BS_PUSHBUTTON | WS_TABSTOP, x, margin + 17, 50, 14);
+        AddControl(template_, "BUTTON", "OK", BS_DEFPUSHBUTTON | WS_TABSTOP | WS_GROUP, IDOK, x, margin, 50,
+                   14);
+        AddControl(template_, "BUTTON", "Cancel", BS_PUSHBUTTON | WS_TABSTOP, IDCANCEL, x, margin + 17, 50,
+                   14);
         template_.height = std::max(y_, 2 * margin + 31);
         return template_;
     }
 
   private:
-    void Add(const char* className, const std::string& text, int id, DWORD style, int x, int y, int width,
-             int height) {
-        template_.items.push_back({.className = className,
-                                   .text = text,
-                                   .style = style | WS_CHILD | WS_VISIBLE,
-                                   .id = id,
-                                   .x = x,
-                                   .y = y,
-                                   .width = width,
-                                   .height = height});
-    }
-
     DialogTemplate template_;
     int y_ = margin;
 };

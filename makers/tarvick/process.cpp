@@ -1,10 +1,11 @@
 // The mode word names the way in its highest four bits:
 //
-//     0           fixed threshold       bits 0 to 7: threshold
-//     1           text                  0 to 2: how much a stroke must stand out; 8, 9: how faint it may be;
-//     12: closes gaps 2           forms                 0 to 7: threshold; 8 to 15: how slowly it follows the
-//     paper 8, 9, 10    halftones             0 to 7: threshold; 8 to 15: contrast; 16 to 22: outlines; 23,
-//     24 to 26: pattern
+//     0         fixed threshold  0 to 7: threshold
+//     1         text             0 to 2: how much a stroke must stand out; 8, 9: how faint it may be;
+//                                12: closes gaps
+//     2         forms            0 to 7: threshold; 8 to 15: how slowly it follows the paper
+//     8, 9, 10  halftones        0 to 7: threshold; 8 to 15: contrast; 16 to 22: outlines;
+//                                23, 24 to 26: pattern
 //
 // Thresholds are those of light: pixels below are black.
 #include "makers/tarvick/process.h"

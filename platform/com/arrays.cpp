@@ -132,33 +132,8 @@ HRESULT SafeArrayCopy(const SAFEARRAY* array, SAFEARRAY** copy) {
     return S_OK;
 }
 
-HRESULT SafeArrayRedim(SAFEARRAY* array, const SAFEARRAYBOUND* lastDimension) {
-    if (!array || !lastDimension) return E_INVALIDARG;
-    if (array->locks) return DISP_E_ARRAYISLOCKED;
-    auto bounds = array->bounds;
-    bounds.back() = *lastDimension;
-    const auto size = DataSize(bounds, array->elementSize);
-    if (!size) return E_OUTOFMEMORY;
-    // The last dimension's index runs slowest, so that what stays lies in front.
-    if (*size < array->data.size())
-        ClearElements(array->type, std::span(array->data).subspan(*size), array->elementSize);
-    array->data.resize(*size);
-    array->bounds = std::move(bounds);
-    return S_OK;
-}
-
 UINT SafeArrayGetDim(const SAFEARRAY* array) {
     return array ? static_cast<UINT>(array->bounds.size()) : 0;
-}
-
-UINT SafeArrayGetElemsize(const SAFEARRAY* array) {
-    return array ? array->elementSize : 0;
-}
-
-HRESULT SafeArrayGetVartype(const SAFEARRAY* array, VARTYPE* type) {
-    if (!array || !type) return E_INVALIDARG;
-    *type = array->type;
-    return S_OK;
 }
 
 HRESULT SafeArrayGetLBound(const SAFEARRAY* array, UINT dimension, LONG* bound) {

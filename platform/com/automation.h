@@ -9,8 +9,6 @@
 //     Variant value;
 //     engine->GetProperty(BStr("OUTPUTDIRECTORY"), value.Out());
 //     std::string folder = value.Text();
-//
-// late_bound.h calls members by name.
 #pragma once
 
 #include <concepts>
@@ -25,7 +23,6 @@ using BSTR = WCHAR*;
 
 BSTR SysAllocString(const WCHAR* text);
 BSTR SysAllocStringLen(const WCHAR* text, UINT length);  // without a text: room for `length` characters
-BOOL SysReAllocString(BSTR* text, const WCHAR* content);
 void SysFreeString(BSTR text);
 UINT SysStringLen(BSTR text);
 UINT SysStringByteLen(BSTR text);
@@ -175,7 +172,6 @@ inline constexpr WORD VARIANT_ALPHABOOL = 2;  // "True" and "False" in place of 
 // all their digits, dates look like "2026-12-31 13:37:00". An object is asked for its default property when a
 // plain value is wanted.
 HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, WORD flags, VARTYPE type);
-HRESULT VariantChangeTypeEx(VARIANT* target, const VARIANT* source, LCID locale, WORD flags, VARTYPE type);
 
 class Variant : public VARIANT {
   public:
@@ -236,11 +232,8 @@ SAFEARRAY* SafeArrayCreate(VARTYPE type, UINT dimensions, const SAFEARRAYBOUND* 
 SAFEARRAY* SafeArrayCreateVector(VARTYPE type, LONG lowerBound, DWORD count);
 HRESULT SafeArrayDestroy(SAFEARRAY* array);  // with all its elements
 HRESULT SafeArrayCopy(const SAFEARRAY* array, SAFEARRAY** copy);
-HRESULT SafeArrayRedim(SAFEARRAY* array, const SAFEARRAYBOUND* lastDimension);
 
 UINT SafeArrayGetDim(const SAFEARRAY* array);
-UINT SafeArrayGetElemsize(const SAFEARRAY* array);
-HRESULT SafeArrayGetVartype(const SAFEARRAY* array, VARTYPE* type);
 HRESULT SafeArrayGetLBound(const SAFEARRAY* array, UINT dimension, LONG* bound);  // dimensions count from 1
 HRESULT SafeArrayGetUBound(const SAFEARRAY* array, UINT dimension, LONG* bound);
 
@@ -250,7 +243,7 @@ HRESULT SafeArrayGetElement(SAFEARRAY* array, const LONG* indices, void* element
 HRESULT SafeArrayPutElement(SAFEARRAY* array, const LONG* indices, const void* element);
 HRESULT SafeArrayPtrOfIndex(SAFEARRAY* array, const LONG* indices, void** element);
 
-// A locked array is neither resized nor destroyed.
+// A locked array can't be destroyed.
 HRESULT SafeArrayAccessData(SAFEARRAY* array, void** data);
 HRESULT SafeArrayUnaccessData(SAFEARRAY* array);
 
@@ -260,7 +253,6 @@ using DISPID = LONG;
 inline constexpr DISPID DISPID_VALUE = 0;
 inline constexpr DISPID DISPID_UNKNOWN = -1;
 inline constexpr DISPID DISPID_PROPERTYPUT = -3;
-inline constexpr DISPID DISPID_NEWENUM = -4;
 
 inline constexpr WORD DISPATCH_METHOD = 1;
 inline constexpr WORD DISPATCH_PROPERTYGET = 2;

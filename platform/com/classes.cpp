@@ -16,31 +16,14 @@
 
 namespace {
 
-struct OfferedClass {
-    DWORD cookie;
-    CLSID id;
-    SharedObject factory;
+struct ServerModules {
+    std::recursive_mutex lock;  // a module's own code may need another class while it is asked for one
+    std::map<std::string, HMODULE, LessNoCase> byPath;
 };
-
-struct Classes {
-    std::mutex lock;
-    std::vector<OfferedClass> offered;
-    DWORD lastCookie = 0;
-
-    // A module's own code may need another class while it is asked for one.
-    std::recursive_mutex moduleLock;
-    std::map<std::string, HMODULE, LessNoCase> modules;
-};
-Lasting<Classes> classes;
+Lasting<ServerModules> modules;
 
 std::string ServerKey(REFCLSID classId) {
     return "CLSID\\" + GuidText(classId) + "\\InprocServer32";
-}
-
-SharedObject FindOffered(REFCLSID classId) {
-    const std::lock_guard guard(classes->lock);
-    const auto found = std::ranges::find(classes->offered, classId, &OfferedClass::id);
-    return found == classes->offered.end() ? SharedObject() : found->factory;
 }
 
 }  // namespace
@@ -48,20 +31,20 @@ SharedObject FindOffered(REFCLSID classId) {
 HRESULT LoadServerClass(REFCLSID classId, REFIID id, void** result) {
     const auto path = ReadRegistryText(HKEY_CLASSES_ROOT, ServerKey(classId).c_str(), "");
     if (!path || path->empty()) return REGDB_E_CLASSNOTREG;
-    const std::lock_guard guard(classes->moduleLock);
-    auto known = classes->modules.find(*path);
-    if (known == classes->modules.end()) {
+    const std::lock_guard guard(modules->lock);
+    auto known = modules->byPath.find(*path);
+    if (known == modules->byPath.end()) {
         const HMODULE module = LoadLibrary(path->c_str());
         if (!module) return HRESULT_FROM_WIN32(GetLastError());
-        known = classes->modules.emplace(*path, module).first;
+        known = modules->byPath.emplace(*path, module).first;
     }
     const auto getClass = FindExport<HRESULT(REFCLSID, REFIID, void**)>(known->second, "DllGetClassObject");
     return getClass ? getClass(classId, id, result) : HRESULT_FROM_WIN32(ERROR_PROC_NOT_FOUND);
 }
 
 void CoFreeUnusedLibraries() {
-    const std::lock_guard guard(classes->moduleLock);
-    std::erase_if(classes->modules, [](const auto& entry) {
+    const std::lock_guard guard(modules->lock);
+    std::erase_if(modules->byPath, [](const auto& entry) {
         const auto canUnload = FindExport<HRESULT()>(entry.second, "DllCanUnloadNow");
         return canUnload && canUnload() == S_OK && FreeLibrary(entry.second);
     });
@@ -71,7 +54,6 @@ HRESULT CoGetClassObject(REFCLSID classId, DWORD context, void*, REFIID id, void
     *factory = nullptr;
     const auto current = Apartment::Current();
     if (!current) return CO_E_NOTINITIALIZED;
-    if (const SharedObject offered = FindOffered(classId)) return offered.Get()->QueryInterface(id, factory);
     if (SUCCEEDED(GetServerClass(SystemClasses(), moduleObjects, classId, id, factory))) return S_OK;
 
     const auto server = ReadRegistryText(HKEY_CLASSES_ROOT, ServerKey(classId).c_str(), "");
@@ -115,23 +97,4 @@ HRESULT CLSIDFromProgID(const WCHAR* progId, CLSID* classId) {
 // Objects in this process run from the start.
 HRESULT OleRun(IUnknown* object) {
     return object ? S_OK : E_INVALIDARG;
-}
-
-HRESULT CoRegisterClassObject(REFCLSID classId, IUnknown* factory, DWORD, DWORD, DWORD* cookie) {
-    if (!factory || !cookie) return E_INVALIDARG;
-    const SharedObject shared(factory);
-    const std::lock_guard guard(classes->lock);
-    *cookie = ++classes->lastCookie;
-    classes->offered.push_back({*cookie, classId, shared});
-    return S_OK;
-}
-
-HRESULT CoRevokeClassObject(DWORD cookie) {
-    SharedObject revoked;  // let go outside the lock
-    const std::lock_guard guard(classes->lock);
-    const auto found = std::ranges::find(classes->offered, cookie, &OfferedClass::cookie);
-    if (found == classes->offered.end()) return E_INVALIDARG;
-    revoked = found->factory;
-    classes->offered.erase(found);
-    return S_OK;
 }

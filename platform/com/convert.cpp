@@ -333,7 +333,3 @@ HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, WORD flags, VA
     if (SUCCEEDED(cleared)) *target = value.Detach();
     return cleared;
 }
-
-HRESULT VariantChangeTypeEx(VARIANT* target, const VARIANT* source, LCID, WORD flags, VARTYPE type) {
-    return VariantChangeType(target, source, flags, type);
-}

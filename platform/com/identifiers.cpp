@@ -55,21 +55,8 @@ HRESULT CLSIDFromString(const WCHAR* text, CLSID* id) {
     return S_OK;
 }
 
-HRESULT StringFromCLSID(REFCLSID id, WCHAR** text) {
-    constexpr int size = 39;
-    *text = static_cast<WCHAR*>(CoTaskMemAlloc(size * sizeof(WCHAR)));
-    if (!*text) return E_OUTOFMEMORY;
-    StringFromGUID2(id, *text, size);
-    return S_OK;
-}
-
 void* CoTaskMemAlloc(std::size_t size) {
     return std::malloc(size ? size : 1);
-}
-void* CoTaskMemRealloc(void* block, std::size_t size) {
-    if (size) return std::realloc(block, size);
-    std::free(block);
-    return nullptr;
 }
 void CoTaskMemFree(void* block) {
     std::free(block);

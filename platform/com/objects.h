@@ -46,18 +46,12 @@ struct IClassFactory : Interface<"00000001-0000-0000-C000-000000000046"> {
     virtual HRESULT LockServer(BOOL lock) = 0;
 };
 
-// Classes are found among those that this process has registered, then in the registry, whose server modules
-// are loaded into the process. A class without a threading model lives in the first single-threaded
-// apartment.
+// Classes are found in the registry, and their server modules are loaded into the process. A class without a
+// threading model lives in the first single-threaded apartment.
 HRESULT CoCreateInstance(REFCLSID classId, IUnknown* outer, DWORD context, REFIID id, void** object);
 HRESULT CoGetClassObject(REFCLSID classId, DWORD context, void* reserved, REFIID id, void** factory);
 HRESULT CLSIDFromProgID(const WCHAR* progId, CLSID* classId);
 HRESULT OleRun(IUnknown* object);
-
-// Offers a class of this process, as programs and tests do that have no server module. It lives in the
-// caller's apartment.
-HRESULT CoRegisterClassObject(REFCLSID classId, IUnknown* factory, DWORD context, DWORD flags, DWORD* cookie);
-HRESULT CoRevokeClassObject(DWORD cookie);
 
 // Lets go of server modules that nobody uses any more.
 void CoFreeUnusedLibraries();
@@ -112,7 +106,6 @@ struct IStream : Interface<"0000000C-0000-0000-C000-000000000046", ISequentialSt
 
 // A stream in memory. Block 0: a new one; a given block is its content and grows with it.
 HRESULT CreateStreamOnHGlobal(HGLOBAL block, BOOL freeWithStream, IStream** stream);
-HRESULT GetHGlobalFromStream(IStream* stream, HGLOBAL* block);
 
 // --- Objects that are kept in streams and files ---
 

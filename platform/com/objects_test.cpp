@@ -6,9 +6,9 @@
 #include "platform/com/control.h"
 #include "platform/com/error_info.h"
 #include "platform/com/events.h"
-#include "platform/com/late_bound.h"
 #include "platform/com/server.h"
 #include "platform/com/testing/counter.h"
+#include "platform/com/testing/late_bound.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/registry.h"
@@ -20,6 +20,8 @@
 namespace {
 
 using testing::ElementsAre;
+
+constexpr CLSID counterClass{"4C1D2A13-93B1-4E0C-8E55-0A6B1F3D7C01"};
 
 class Objects : public testing::Test {
   protected:
@@ -45,9 +47,9 @@ class Objects : public testing::Test {
 };
 
 TEST_F(Objects, RegisterAndUnregister) {
-    const std::string key = "CLSID\\{4C1D2A13-93B1-4E0C-8E55-0A6B1F3D7C01}";
+    const std::string key = "CLSID\\" + GuidText(counterClass);
     EXPECT_EQ(Registered("sample.Counter\\CurVer"), "sample.Counter.1");
-    EXPECT_EQ(Registered("sample.Counter.1\\CLSID"), "{4C1D2A13-93B1-4E0C-8E55-0A6B1F3D7C01}");
+    EXPECT_EQ(Registered("sample.Counter.1\\CLSID"), GuidText(counterClass));
     EXPECT_EQ(Registered((key + "\\InprocServer32").c_str(), "ThreadingModel"), "Apartment");
     EXPECT_THAT(Registered((key + "\\ToolboxBitmap32").c_str()),
                 testing::EndsWith("counter_server.dll, 101"));
@@ -55,11 +57,13 @@ TEST_F(Objects, RegisterAndUnregister) {
 
     EXPECT_EQ(CallModule("DllUnregisterServer"), S_OK);
     HKEY left = 0;
-    EXPECT_NE(RegOpenKey(HKEY_CLASSES_ROOT, key.c_str(), &left), 0);
-    ASSERT_EQ(RegOpenKey(HKEY_CLASSES_ROOT, "CLSID", &left), 0);
+    EXPECT_NE(RegOpenKeyEx(HKEY_CLASSES_ROOT, key.c_str(), 0, KEY_READ, &left), 0);
+    ASSERT_EQ(RegOpenKeyEx(HKEY_CLASSES_ROOT, "CLSID", 0, KEY_READ, &left), 0);
     RegCloseKey(left);
-    const ApartmentScope apartment;
     ComPtr<ICounter> counter;
+    EXPECT_EQ(CreateObject(counterClass, counter), CO_E_NOTINITIALIZED);
+    const ApartmentScope apartment;
+    EXPECT_EQ(CreateObject(counterClass, counter), REGDB_E_CLASSNOTREG);
     EXPECT_EQ(CreateObject("sample.Counter", counter), CO_E_CLASSSTRING);
     EXPECT_EQ(CallModule("DllRegisterServer"), S_OK);
 }
@@ -307,25 +311,6 @@ TEST(TypeLibraries, AreRegisteredByTheirFile) {
     EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, key.c_str(), ""), "C:\\Tools\\pages.tlb");
     EXPECT_EQ(UnRegisterTypeLib(id, 1, 0, 0, SYS_WIN32), S_OK);
     EXPECT_FALSE(ReadRegistryText(HKEY_CLASSES_ROOT, key.c_str(), ""));
-}
-
-TEST_F(Objects, OfferedByTheProgramItself) {
-    class Factory final : public Object<IClassFactory> {
-        HRESULT CreateInstance(IUnknown*, REFIID id, void** object) override {
-            return MakeListener(counterEvents, nullptr)->QueryInterface(id, object);
-        }
-        HRESULT LockServer(BOOL) override { return S_OK; }
-    };
-    const CLSID classId{"4C1D2A17-93B1-4E0C-8E55-0A6B1F3D7C01"};
-    ComPtr<IDispatch> object;
-    EXPECT_EQ(CreateObject(classId, object), CO_E_NOTINITIALIZED);
-    const ApartmentScope apartment;
-    DWORD cookie = 0;
-    ASSERT_EQ(CoRegisterClassObject(classId, MakeObject<Factory>()->Self(), CLSCTX_INPROC_SERVER, 0, &cookie),
-              S_OK);
-    EXPECT_EQ(CreateObject(classId, object), S_OK);
-    EXPECT_EQ(CoRevokeClassObject(cookie), S_OK);
-    EXPECT_EQ(CreateObject(classId, object), REGDB_E_CLASSNOTREG);
 }
 
 }  // namespace

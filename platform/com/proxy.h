@@ -88,9 +88,6 @@ ProxyClass ProxyFor(const char* name) {
             }};
 }
 
-// For programs that have interfaces of their own but no server module.
-void OfferProxy(const ProxyClass& proxy);
-
 // What a module answers with when it is asked for the class of an interface's proxy.
 struct IProxySource : Interface<"2E1C6C0B-7B8E-4B0D-A1F3-5A2C9D0E7F42"> {
     virtual const ProxyClass& Proxies() = 0;

@@ -1,13 +1,11 @@
 #include "platform/com/proxy_classes.h"
 
 #include <algorithm>
-#include <mutex>
 
 #include "platform/com/classes.h"
 #include "platform/com/error_info.h"
 #include "platform/com/events.h"
 #include "platform/com/objects.h"
-#include "platform/system/lasting.h"
 #include "platform/system/registry.h"
 
 namespace {
@@ -68,31 +66,19 @@ struct ClassFactoryProxy final : Proxy<IClassFactory> {
     HRESULT LockServer(BOOL lock) override { return Call(&IClassFactory::LockServer, lock); }
 };
 
-struct ProxyClasses {
-    std::mutex lock;
-    std::vector<ProxyClass> rows = {
-        ProxyFor<PlainDispatchProxy>("IDispatch"),
-        ProxyFor<SupportErrorInfoProxy>("ISupportErrorInfo"),
-        ProxyFor<PointContainerProxy>("IConnectionPointContainer"),
-        ProxyFor<PointProxy>("IConnectionPoint"),
-        ProxyFor<ClassFactoryProxy>("IClassFactory"),
-    };
+const ProxyClass systemProxies[] = {
+    ProxyFor<PlainDispatchProxy>("IDispatch"),
+    ProxyFor<SupportErrorInfoProxy>("ISupportErrorInfo"),
+    ProxyFor<PointContainerProxy>("IConnectionPointContainer"),
+    ProxyFor<PointProxy>("IConnectionPoint"),
+    ProxyFor<ClassFactoryProxy>("IClassFactory"),
 };
-Lasting<ProxyClasses> classes;
 
 }  // namespace
 
-void OfferProxy(const ProxyClass& proxy) {
-    const std::lock_guard guard(classes->lock);
-    classes->rows.push_back(proxy);
-}
-
 decltype(ProxyClass::create) FindProxyClass(REFIID id) {
-    {
-        const std::lock_guard guard(classes->lock);
-        const auto found = std::ranges::find(classes->rows, id, &ProxyClass::id);
-        if (found != classes->rows.end()) return found->create;
-    }
+    const auto found = std::ranges::find(systemProxies, id, &ProxyClass::id);
+    if (found != std::end(systemProxies)) return found->create;
     const std::string key = "Interface\\" + GuidText(id) + "\\ProxyStubClsid32";
     const auto classId = GuidFromText(ReadRegistryText(HKEY_CLASSES_ROOT, key.c_str(), "").value_or(""));
     ComPtr<IProxySource> source;

@@ -183,13 +183,6 @@ HRESULT CreateStreamOnHGlobal(HGLOBAL block, BOOL freeWithStream, IStream** stre
     });
 }
 
-HRESULT GetHGlobalFromStream(IStream* stream, HGLOBAL* block) {
-    const auto* const memory = dynamic_cast<MemoryStream*>(stream);
-    if (!memory) return E_INVALIDARG;
-    *block = memory->Block();
-    return S_OK;
-}
-
 HRESULT WriteClassStm(IStream* stream, REFCLSID classId) {
     return stream->Write(&classId, sizeof(classId), nullptr);
 }

@@ -34,13 +34,6 @@ BSTR SysAllocString(const WCHAR* text) {
     return text ? SysAllocStringLen(text, static_cast<UINT>(std::char_traits<WCHAR>::length(text))) : nullptr;
 }
 
-BOOL SysReAllocString(BSTR* text, const WCHAR* content) {
-    const BSTR copy = SysAllocString(content);
-    if (content && !copy) return FALSE;
-    SysFreeString(std::exchange(*text, copy));
-    return TRUE;
-}
-
 void SysFreeString(BSTR text) {
     if (text) std::free(Header(text));
 }

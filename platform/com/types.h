@@ -62,7 +62,6 @@ HRESULT CoCreateGuid(GUID* id);
 int StringFromGUID2(REFGUID id, WCHAR* buffer,
                     int size);  // 39 with the closing zero; 0 when the buffer is too small
 HRESULT CLSIDFromString(const WCHAR* text, CLSID* id);  // a ProgID will do too
-HRESULT StringFromCLSID(REFCLSID id, WCHAR** text);     // to be freed with CoTaskMemFree
 
 // --- Results ---
 
@@ -215,5 +214,4 @@ class ComPtr {
 // --- Memory that one side allocates and the other frees ---
 
 void* CoTaskMemAlloc(std::size_t size);
-void* CoTaskMemRealloc(void* block, std::size_t size);
 void CoTaskMemFree(void* block);

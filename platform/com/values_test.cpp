@@ -95,17 +95,14 @@ TEST(Arrays, HoldVariantsInTwoDimensions) {
     EXPECT_EQ(SafeArrayPutElement(owner.parray, outside, &owner), DISP_E_BADINDEX);
 
     const Variant copy = owner;
-    const SAFEARRAYBOUND shorter = {2, -1};
-    EXPECT_EQ(SafeArrayRedim(owner.parray, &shorter), S_OK);
-    for (const auto& [array, last] : {std::pair(copy.parray, 1), std::pair(owner.parray, 0)}) {
-        LONG upper = 0;
-        EXPECT_EQ(SafeArrayGetUBound(array, 2, &upper), S_OK);
-        EXPECT_EQ(upper, last);
-        const LONG place[] = {1, last};
-        Variant found;
-        EXPECT_EQ(SafeArrayGetElement(array, place, &found), S_OK);
-        EXPECT_EQ(found.Text(), "1," + std::to_string(last));
-    }
+    owner = Variant();
+    LONG last = 0;
+    EXPECT_EQ(SafeArrayGetUBound(copy.parray, 2, &last), S_OK);
+    EXPECT_EQ(last, 1);
+    const LONG place[] = {1, last};
+    Variant found;
+    EXPECT_EQ(SafeArrayGetElement(copy.parray, place, &found), S_OK);
+    EXPECT_EQ(found.Text(), "1,1");
 }
 
 TEST(Arrays, ListsComeAndGo) {

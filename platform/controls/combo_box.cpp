@@ -83,12 +83,14 @@ class ComboBox : public Control {
     DWORD type() const { return style() & CBS_TYPEMASK; }
     bool hasEdit() const { return type() != CBS_DROPDOWNLIST; }
     bool isSimple() const { return type() == CBS_SIMPLE; }
-    bool ownerDrawn() const { return style() & (CBS_OWNERDRAWFIXED | CBS_OWNERDRAWVARIABLE); }
+    bool ownerDrawn() const { return has(CBS_OWNERDRAWFIXED); }
 
     LRESULT list(UINT message, WPARAM wParam = 0, LPARAM lParam = 0) const {
         return SendMessage(list_, message, wParam, lParam);
     }
     int current() const { return static_cast<int>(list(LB_GETCURSEL)); }
+    // What is marked under the mouse isn't chosen yet.
+    int shown() const { return dropped_ ? before_ : current(); }
 
     bool created(const CREATESTRUCT& creation) override {
         droppedHeight_ = creation.cy;
@@ -248,8 +250,11 @@ class ComboBox : public Control {
         dropped_ ? close(false) : drop();
     }
 
-    void wheelTurned(int lines) override {
+    // Not in passing: who scrolls a page doesn't mean to change what lies under the mouse.
+    bool wheelTurned(int lines) override {
+        if (!focused() && (!edit_ || GetFocus() != edit_)) return false;
         if (!dropped_) choose(current() + (lines < 0 ? -1 : 1));
+        return true;
     }
 
     bool keyPressed(int key) override {
@@ -269,12 +274,7 @@ class ComboBox : public Control {
     }
 
     // Letters look for an item, as in a list.
-    void typed(char32_t letter) override {
-        int before = current();
-        list(WM_CHAR, letter);
-        if (current() == before) return;
-        if (dropped_) before_ = current();
-    }
+    void typed(char32_t letter) override { list(WM_CHAR, letter); }
 
     UINT keysWanted(const MSG* key) override {
         bool closes =
@@ -284,7 +284,9 @@ class ComboBox : public Control {
 
     void focusChanged() override {
         if (edit_) {
-            if (focused()) SetFocus(edit_);
+            if (!focused()) return;
+            SetFocus(edit_);
+            SendMessage(edit_, EM_SETSEL, 0, -1);
             return;
         }
         if (!focused() && dropped_) close(false);
@@ -312,10 +314,10 @@ class ComboBox : public Control {
     void hearList(UINT notification) {
         switch (notification) {
             case ItemChosen:  // typed, or clicked in a list that stays
-                if (!dropped_)
-                    close(true);
+                if (dropped_)
+                    before_ = current(), showChoice();
                 else
-                    showChoice();
+                    close(true);
                 return command(CBN_SELCHANGE);
             case ItemClicked: return takeClicked();
             case Dismissed:
@@ -364,17 +366,20 @@ class ComboBox : public Control {
             case CB_DELETESTRING: redraw(); return list(LB_DELETESTRING, wParam);
             case CB_RESETCONTENT:
                 list(LB_RESETCONTENT);
+                before_ = -1;
                 if (edit_) setEditText("");
                 redraw();
                 return 0;
             case CB_SETCURSEL: {
                 LRESULT result = list(LB_SETCURSEL, wParam);
+                before_ = current();
                 if (result < 0 && edit_) setEditText("");
                 showChoice();
                 return result;
             }
             case CB_SELECTSTRING: {
                 LRESULT result = list(LB_SELECTSTRING, wParam, lParam);
+                before_ = current();
                 if (result >= 0) showChoice();
                 return result;
             }
@@ -428,7 +433,7 @@ class ComboBox : public Control {
         }
     }
 
-    std::string shownText() const { return edit_ ? WindowText(edit_) : itemText(current()); }
+    std::string shownText() const { return edit_ ? WindowText(edit_) : itemText(shown()); }
 
     // --- Painting ---
 
@@ -448,18 +453,17 @@ class ComboBox : public Control {
         RECT button = Shrunk(area, 1, 1);
         button.left = button.right - buttonWidth;
         if (!isSimple()) DrawArrow(dc, button, Arrow::Down, now);
-        if (edit_ || current() < 0) return;
+        if (edit_ || shown() < 0) return;
 
         RECT inside{area.left + 6, area.top + 1, button.left, area.bottom - 1};
         if (ownerDrawn()) return paintByOwner(dc, inside);
         SetTextColor(dc, GetSysColor(COLOR_WINDOWTEXT));
-        drawLabel(dc, itemText(current()), inside,
-                  DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
+        drawLabel(dc, itemText(shown()), inside, DT_SINGLELINE | DT_VCENTER | DT_NOPREFIX | DT_END_ELLIPSIS);
     }
 
     void paintByOwner(HDC dc, const RECT& place) const {
         constexpr UINT inField = 0x1000;
-        int index = current();
+        int index = shown();
         auto data = static_cast<UINT_PTR>(list(LB_GETITEMDATA, static_cast<WPARAM>(index)));
         DrawByParent(dc, place, {window(), ODT_COMBOBOX, index, inField | (focused() ? ODS_FOCUS : 0), data});
     }

@@ -7,12 +7,8 @@ namespace {
 constexpr int wheelNotch = 120;
 constexpr int linesPerNotch = 3;
 
-POINT PointOf(LPARAM packed) {
-    return {static_cast<std::int16_t>(LOWORD(packed)), static_cast<std::int16_t>(HIWORD(packed))};
-}
-
 MouseEvent EventOf(WPARAM keys, LPARAM at, bool twice = false) {
-    return {PointOf(at), twice, (keys & MK_SHIFT) != 0, (keys & MK_CONTROL) != 0};
+    return {Unpacked(at), twice, (keys & MK_SHIFT) != 0, (keys & MK_CONTROL) != 0};
 }
 
 }  // namespace
@@ -64,9 +60,10 @@ LRESULT Control::receive(UINT message, WPARAM wParam, LPARAM lParam) {
         }
         case WM_MOUSELEAVE: hot_ = false, redraw(); return 0;
         case WM_CAPTURECHANGED: captureLost(), redraw(); return 0;
-        case WM_MOUSEWHEEL:
-            wheelTurned(-static_cast<std::int16_t>(HIWORD(wParam)) * linesPerNotch / wheelNotch);
-            return 0;
+        case WM_MOUSEWHEEL: {
+            int lines = -static_cast<std::int16_t>(HIWORD(wParam)) * linesPerNotch / wheelNotch;
+            return wheelTurned(lines) ? 0 : answer(message, wParam, lParam);
+        }
 
         case WM_KEYDOWN: return keyPressed(static_cast<int>(wParam)) ? 0 : answer(message, wParam, lParam);
         case WM_KEYUP: keyReleased(static_cast<int>(wParam)); return answer(message, wParam, lParam);
@@ -218,6 +215,11 @@ SIZE Measure::size(std::string_view text, UINT format) const {
     RECT place{0, 0, 0, 0};
     DrawText(dc_, text.data(), static_cast<int>(text.size()), &place, format | DT_CALCRECT);
     return {place.right, place.bottom};
+}
+
+std::string Utf8(char32_t letter) {
+    char bytes[6];
+    return std::string(bytes, static_cast<std::size_t>(g_unichar_to_utf8(letter, bytes)));
 }
 
 std::string_view TextOf(LPARAM pointer) {

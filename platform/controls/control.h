@@ -61,7 +61,7 @@ class Control {
     virtual bool keyPressed(int) { return false; }  // true: dealt with
     virtual void keyReleased(int) {}
     virtual void typed(char32_t) {}
-    virtual void wheelTurned(int) {}  // lines; above 0: towards the end
+    virtual bool wheelTurned(int) { return false; }  // lines, above 0 towards the end; true: dealt with
     virtual void scrolled(int /*bar*/, WORD /*request*/, int /*position*/) {}
     virtual void ticked(UINT_PTR /*timer*/) {}
     virtual UINT keysWanted(const MSG* /*key, may be null*/) { return 0; }  // DLGC_...
@@ -163,6 +163,7 @@ class Measure {
     HDC dc_;
 };
 
+std::string Utf8(char32_t letter);
 // The text behind a message's pointer; null counts as empty.
 std::string_view TextOf(LPARAM pointer);
 // For messages that fill a caller's buffer whose size they don't know.

@@ -312,6 +312,8 @@ TEST(ToolTip, AsksForItsTextWhenTheMouseRests) {
         return 0;
     };
     Mouse(button, WM_MOUSEMOVE, 3, 3);
+    Send(button, WM_MOUSELEAVE);
+    Mouse(button, WM_MOUSEMOVE, 3, 3);
     EXPECT_FALSE(IsWindowVisible(tip));
     Sleep(550);
     RunWaitingMessages();

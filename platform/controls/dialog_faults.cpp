@@ -1,11 +1,11 @@
 #include "platform/controls/dialog_faults.h"
 
-#include <cctype>
 #include <map>
 
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/text.h"
+#include "platform/window/controls.h"
 #include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "platform/window/painting.h"
@@ -93,17 +93,6 @@ std::string CutText(const Part& part) {
     return {};
 }
 
-char AccessKey(const Part& part) {
-    const std::string text = part.kind == "static" || part.kind == "button" ? WindowText(part.inner) : "";
-    for (std::size_t i = 0; i + 1 < text.size(); ++i) {
-        if (text[i] != '&') continue;
-        if (text[i + 1] != '&')
-            return static_cast<char>(std::toupper(static_cast<unsigned char>(text[i + 1])));
-        ++i;
-    }
-    return 0;
-}
-
 bool Overlap(const RECT& a, const RECT& b) {
     return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 }
@@ -119,12 +108,13 @@ std::vector<std::string> FindDialogFaults(HWND dialog) {
     const std::vector<Part> parts = VisibleParts(dialog);
     RECT client;
     GetClientRect(dialog, &client);
-    std::map<char, std::string> keys;
+    std::map<char32_t, std::string> keys;
     for (const Part& part : parts) {
         if (!Holds(client, part.area)) faults.push_back(part.Name() + ": it reaches out of the dialog");
         if (const std::string text = CutText(part); !text.empty())
             faults.push_back(part.Name() + ": \"" + text + "\" is cut off");
-        if (const char key = AccessKey(part)) {
+        const bool hasKey = part.kind == "static" || part.kind == "button";
+        if (const char32_t key = hasKey ? AccessKey(WindowText(part.inner)) : 0) {
             const auto [other, isNew] = keys.emplace(key, part.Name());
             if (!isNew) faults.push_back(part.Name() + ": its access key is that of " + other->second);
         }

@@ -22,11 +22,6 @@ constexpr std::size_t noLimit = 0x7FFFFFFE;
 
 enum ControlKey : char32_t { SelectAll = 1, Copy = 3, Paste = 22, Cut = 24, Undo = 26 };
 
-std::string Utf8(char32_t letter) {
-    char bytes[6];
-    return std::string(bytes, static_cast<std::size_t>(g_unichar_to_utf8(letter, bytes)));
-}
-
 std::string ClipboardText(HWND owner) {
     std::string text;
     if (!OpenClipboard(owner)) return text;
@@ -235,9 +230,10 @@ class Edit : public Control {
         command(bar == SB_VERT ? EN_VSCROLL : EN_HSCROLL);
     }
 
-    void wheelTurned(int lines) override {
-        for (int i = 0; i < std::abs(lines) && scrolls_ & WS_VSCROLL; i++)
-            scrolled(SB_VERT, lines < 0 ? SB_LINEUP : SB_LINEDOWN, 0);
+    bool wheelTurned(int lines) override {
+        if (!(scrolls_ & WS_VSCROLL)) return false;
+        for (int i = 0; i < std::abs(lines); i++) scrolled(SB_VERT, lines < 0 ? SB_LINEUP : SB_LINEDOWN, 0);
+        return true;
     }
 
     // --- Keys ---
@@ -304,7 +300,7 @@ class Edit : public Control {
                 if (multiLine()) enter("\t", true);
                 return;
             default:
-                if (letter >= ' ' && letter != 127) enter(Utf8(letter), true);
+                if (letter >= ' ' && letter != 127 && g_unichar_validate(letter)) enter(Utf8(letter), true);
         }
     }
 

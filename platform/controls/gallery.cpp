@@ -55,12 +55,12 @@ LRESULT SendNumber(HWND page, int id, UINT message, WPARAM wParam, LPARAM lParam
 DialogTemplate Buttons() {
     return Page("Buttons",
                 {
-                    Item("BUTTON", "Sides", group | BS_GROUPBOX, -1, 7, 5, 130, 62),
+                    Item("BUTTON", "Sides", shown | BS_GROUPBOX, -1, 7, 5, 130, 62),
                     Item("BUTTON", "&Front", group | BS_AUTORADIOBUTTON, 10, 15, 17, 110, 11),
                     Item("BUTTON", "&Back", shown | BS_AUTORADIOBUTTON, 11, 15, 31, 110, 11),
                     Item("BUTTON", "Bo&th (no duplex unit)", shown | BS_AUTORADIOBUTTON | WS_DISABLED, 12, 15,
                          45, 110, 11),
-                    Item("BUTTON", "Clean up", group | BS_GROUPBOX, -1, 150, 5, 133, 62),
+                    Item("BUTTON", "Clean up", shown | BS_GROUPBOX, -1, 150, 5, 133, 62),
                     Item("BUTTON", "&Deskew", group | BS_AUTOCHECKBOX, 13, 158, 17, 110, 11),
                     Item("BUTTON", "Remove &holes", stop | BS_AUTO3STATE, 14, 158, 31, 110, 11),
                     Item("BUTTON", "Crop", stop | BS_AUTOCHECKBOX | WS_DISABLED, 15, 158, 45, 110, 11),

@@ -7,8 +7,7 @@
 namespace {
 
 constexpr int textGap = 4;
-constexpr int lineGap = 3;         // of a row beside its text
-constexpr DWORD seekPause = 1000;  // ms after which typing looks for another text
+constexpr int lineGap = 3;  // of a row beside its text
 constexpr UINT_PTR scrollTimer = 1;
 
 }  // namespace
@@ -233,14 +232,7 @@ void ListBox::typed(char32_t letter) {
         return tell(LBN_SELCHANGE);
     }
     if (letter < ' ') return;
-    DWORD now = GetMessageTime();
-    if (now - soughtTime_ > seekPause) soughtText_.clear();
-    soughtTime_ = now;
-    soughtText_ +=
-        Narrow(letter < 0x10000 ? std::u16string(1, static_cast<char16_t>(letter)) : std::u16string());
-    // One letter goes on to the next text that begins with it, several stay at the first that fits.
-    int found = find(soughtText_.size() > 1 ? caret_ - 1 : caret_, soughtText_, false);
-    if (found >= 0) moveCaret(found, false, false);
+    if (auto row = rowTyped(letter, caret_)) moveCaret(*row, false, false);
 }
 
 // --- Messages ---
@@ -307,8 +299,7 @@ LRESULT ListBox::answer(UINT message, WPARAM wParam, LPARAM lParam) {
             *reinterpret_cast<RECT*>(lParam) = placeOf(index);
             return 0;
         case LB_ITEMFROMPOINT: {
-            POINT at{static_cast<std::int16_t>(LOWORD(lParam)), static_cast<std::int16_t>(HIWORD(lParam))};
-            int found = rowAt(at);
+            int found = rowAt(Unpacked(lParam));
             return found >= 0 ? found : MAKELPARAM(static_cast<DWORD>(std::max(count() - 1, 0)), 1);
         }
         case LB_GETITEMHEIGHT: return rowHeight_;

@@ -27,7 +27,7 @@ class ListBox : public RowView {
     int count() const { return static_cast<int>(items_.size()); }
     bool knows(int index) const { return index >= 0 && index < count(); }
     bool multiple() const { return style() & (LBS_MULTIPLESEL | LBS_EXTENDEDSEL); }
-    bool ownerDrawn() const { return style() & (LBS_OWNERDRAWFIXED | LBS_OWNERDRAWVARIABLE); }
+    bool ownerDrawn() const { return has(LBS_OWNERDRAWFIXED); }
     bool holdsTexts() const { return !ownerDrawn() || has(LBS_HASSTRINGS); }
 
     bool created(const CREATESTRUCT& creation) override;
@@ -63,6 +63,7 @@ class ListBox : public RowView {
     void choose(int index);                             // selects and notifies
 
     int rowCount() const override { return count(); }
+    std::string rowText(int row) const override { return items_[row].text; }
     int contentWidth() const override { return extent_; }
     UINT scrollFlags() const override { return has(LBS_DISABLENOSCROLL) ? SIF_DISABLENOSCROLL : 0; }
     void measure();
@@ -72,6 +73,4 @@ class ListBox : public RowView {
     int caret_ = 0;    // the item that the keyboard acts on
     int anchor_ = -1;  // where an extended selection began
     int extent_ = 0;   // width that can be scrolled over
-    std::string soughtText_;
-    DWORD soughtTime_ = 0;
 };

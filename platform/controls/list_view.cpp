@@ -40,6 +40,7 @@ class ListView : public RowView {
     // --- View ---
 
     int rowCount() const override { return count(); }
+    std::string rowText(int row) const override { return textAt(row, 0); }
     int headerHeight() const override {
         return isReport() && !has(LVS_NOCOLUMNHEADER) ? lineHeight() + 8 : 0;
     }
@@ -53,22 +54,10 @@ class ListView : public RowView {
     }
     void resized() override { setTop(top_); }
     void fontChanged() override {
-        rowHeight_ = std::max(lineHeight() + 5, imageHeight() + 1);
+        rowHeight_ = std::max(lineHeight() + 5, PictureHeight({smallImages_, stateImages_}) + 1);
         if (has(LVS_OWNERDRAWFIXED)) rowHeight_ = HeightByParent({window(), ODT_LISTVIEW}, rowHeight_);
     }
 
-    int imageHeight() const {
-        int height = 0;
-        for (HIMAGELIST list : {smallImages_, stateImages_}) {
-            int each = 0;
-            if (list && ImageList_GetIconSize(list, nullptr, &each)) height = std::max(height, each);
-        }
-        return height;
-    }
-    static int PictureWidth(HIMAGELIST list) {
-        int width = 0;
-        return list && ImageList_GetIconSize(list, &width, nullptr) ? width + pictureGap : 0;
-    }
     int markWidth() const { return hasChecks() ? MarkSize + pictureGap : PictureWidth(stateImages_); }
 
     RECT cellOf(int row, int column) const {
@@ -215,15 +204,9 @@ class ListView : public RowView {
         }
     }
 
-    // Letters go to the next row that begins with them.
     void typed(char32_t letter) override {
-        if (letter <= ' ' || letter > 0x7F) return;
-        std::string wanted(1, static_cast<char>(letter));
-        for (int i = 1; i <= count(); i++) {
-            int row = (std::max(focusedRow(), -1) + i) % count();
-            if (EqualNoCase(std::string_view(textAt(row, 0)).substr(0, 1), wanted))
-                return choose(row, false, false);
-        }
+        if (letter <= ' ') return;
+        if (auto row = rowTyped(letter, focusedRow())) choose(*row, false, false);
     }
     UINT keysWanted(const MSG*) override { return DLGC_WANTARROWS | DLGC_WANTCHARS; }
 
@@ -464,21 +447,14 @@ class ListView : public RowView {
 
     void paintPictures(HDC dc, const Row& row, const RECT& cell) const {
         int state = static_cast<int>((row.state & LVIS_STATEIMAGEMASK) >> 12);
-        auto middle = [&](HIMAGELIST list) {
-            int height = 0;
-            ImageList_GetIconSize(list, nullptr, &height);
-            return cell.top + (Height(cell) - height) / 2;
-        };
         if (hasChecks()) {
             RECT mark{cell.left + pictureGap, cell.top, cell.left + pictureGap + MarkSize, cell.bottom};
             DrawCheck(dc, mark, row.state & checkedState ? Mark::Checked : Mark::Empty,
                       {.disabled = !enabled()});
-        } else if (stateImages_ && state > 0) {
-            ImageList_Draw(stateImages_, state - 1, dc, cell.left + 2, middle(stateImages_), ILD_TRANSPARENT);
+        } else if (state > 0) {
+            DrawPicture(dc, stateImages_, state - 1, cell, cell.left + 2);
         }
-        if (smallImages_)
-            ImageList_Draw(smallImages_, row.image, dc, cell.left + markWidth() + 2, middle(smallImages_),
-                           ILD_TRANSPARENT);
+        DrawPicture(dc, smallImages_, row.image, cell, cell.left + markWidth() + 2);
     }
 
     void paintByOwner(HDC dc, int index) const {

@@ -63,6 +63,17 @@ TEST(ListBox, AsksItsParentAboutKeys) {
     EXPECT_EQ(Send(list, LB_GETCURSEL), 1);
 }
 
+TEST(ListBox, FindsWhatIsTyped) {
+    const std::pair<const char*, int> cases[] = {{"or", 2}, {"ö", 4}, {"öö", 0}, {"OO", 2}};
+    for (const auto& [typed, row] : cases) {
+        Parent parent;
+        HWND list = parent.add("LISTBOX", "", LBS_NOTIFY, 1);
+        for (const char* text : {"Öl", "oats", "Orange", "opal", "öre"}) SendText(list, LB_ADDSTRING, text);
+        TypeText(list, typed);
+        EXPECT_EQ(Send(list, LB_GETCURSEL), row) << typed;
+    }
+}
+
 HWND FruitCombo(Parent& parent, DWORD style) {
     HWND combo = parent.add("COMBOBOX", "", style, 1);
     for (const char* text : {"apple", "banana", "berry"}) SendText(combo, CB_ADDSTRING, text);
@@ -87,6 +98,7 @@ TEST(ComboBox, TellsOfAChoiceBeforeItsListIsGone) {
 
     ClickControl(combo);
     Mouse(list, WM_MOUSEMOVE, 5, 25);
+    EXPECT_EQ(WindowText(combo), "apple");  // only marked
     PressKey(combo, VK_ESCAPE);
     EXPECT_THAT(parent.heard(), ElementsAre(CBN_DROPDOWN, CBN_SELENDCANCEL, CBN_CLOSEUP));
     EXPECT_EQ(Send(combo, CB_GETCURSEL), 0);

@@ -100,14 +100,8 @@ class Sheet : public std::enable_shared_from_this<Sheet> {
         sheet.fontSize = pages_.front().dialog->fontSize;
         sheet.width = width + 2 * margin;
         sheet.height = height + 2 * margin + (isChild_ ? 0 : buttonHeight + gap);
-        sheet.items.push_back({.className = "SysTabControl32",
-                               .text = {},
-                               .style = WS_VISIBLE | WS_TABSTOP | WS_GROUP | WS_CLIPSIBLINGS,
-                               .id = IDC_SHEET_TABS,
-                               .x = margin,
-                               .y = margin,
-                               .width = width,
-                               .height = height});
+        AddControl(sheet, "SysTabControl32", "", WS_TABSTOP | WS_GROUP | WS_CLIPSIBLINGS, IDC_SHEET_TABS,
+                   margin, margin, width, height);
         if (isChild_) return sheet;
 
         struct Button {
@@ -120,17 +114,10 @@ class Sheet : public std::enable_shared_from_this<Sheet> {
         int count = static_cast<int>(buttons.size());
         int x = margin + width - count * buttonWidth - (count - 1) * gap;
         for (const Button& button : buttons) {
-            DWORD style = WS_VISIBLE | WS_TABSTOP |
-                          (button.id == IDOK ? BS_DEFPUSHBUTTON | WS_GROUP : BS_PUSHBUTTON) |
+            DWORD style = (button.id == IDOK ? BS_DEFPUSHBUTTON | WS_GROUP : BS_PUSHBUTTON) |
                           (button.id == IDC_SHEET_APPLY ? WS_DISABLED : 0);
-            sheet.items.push_back({.className = "BUTTON",
-                                   .text = button.text,
-                                   .style = style,
-                                   .id = button.id,
-                                   .x = x,
-                                   .y = margin + height + gap,
-                                   .width = buttonWidth,
-                                   .height = buttonHeight});
+            AddControl(sheet, "BUTTON", button.text, WS_TABSTOP | style, button.id, x, margin + height + gap,
+                       buttonWidth, buttonHeight);
             x += buttonWidth + gap;
         }
         return sheet;
@@ -203,8 +190,8 @@ class Sheet : public std::enable_shared_from_this<Sheet> {
         current_ = index;
         SendMessage(tabs(), TCM_SETCURSEL, static_cast<WPARAM>(index), 0);
         tell(next, PSN_SETACTIVE);
-        if (before) ShowWindow(before->window, SW_HIDE);
         ShowWindow(next.window, SW_SHOW);
+        if (before) ShowWindow(before->window, SW_HIDE);  // the focus goes on to the next page
         if (HWND help = GetDlgItem(sheet_, IDHELP))
             EnableWindow(help, flags_ & PSH_HASHELP || next.record.dwFlags & PSP_HASHELP);
         return true;

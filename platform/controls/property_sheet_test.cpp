@@ -59,7 +59,10 @@ TEST_F(SheetTest, MakesPagesWhenTheyAreShownAndAsksThemAll) {
         HWND tabs = GetDlgItem(sheet, IDC_SHEET_TABS);
         Send(tabs, TCM_SETCURFOCUS, 1);
         EXPECT_EQ(Send(tabs, TCM_GETCURSEL), 0);  // the first page didn't let go
-        Send(tabs, TCM_SETCURFOCUS, 1);
+        {
+            const HoldKey control(VK_CONTROL);
+            PressKey(sheet, VK_TAB);
+        }
         ClickControl(GetDlgItem(sheet, IDOK));
         EXPECT_TRUE(IsWindowVisible(sheet));
         ClickControl(GetDlgItem(sheet, IDOK));

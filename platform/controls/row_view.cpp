@@ -1,5 +1,14 @@
 #include "platform/controls/row_view.h"
 
+#include "platform/window/message.h"
+
+namespace {
+
+constexpr DWORD typingPause = 1000;  // ms after which typing looks for another text
+constexpr int pictureGap = 4;
+
+}  // namespace
+
 int RowView::rows() const {
     return std::max<int>((Height(client()) - headerHeight()) / rowHeight_, 1);
 }
@@ -64,4 +73,38 @@ std::optional<int> RowView::rowAfter(int key, int from) const {
         case VK_END: return last;
         default: return std::nullopt;
     }
+}
+
+std::optional<int> RowView::rowTyped(char32_t letter, int from) {
+    const DWORD now = GetMessageTime();
+    if (now - typedTime_ > typingPause) typed_.clear();
+    typedTime_ = now;
+    // One letter, pressed again and again, goes on to the next row; several stay where they fit.
+    const std::string last = Utf8(letter);
+    const bool goesOn = typed_.empty() || typed_ == last;
+    if (typed_ != last) typed_ += last;
+    for (int i = 0; i < rowCount(); i++) {
+        int row = (std::max(from, -1) + (goesOn ? 1 : 0) + i + rowCount()) % rowCount();
+        if (EqualNoCase(std::string_view(rowText(row)).substr(0, typed_.size()), typed_)) return row;
+    }
+    return std::nullopt;
+}
+
+int RowView::PictureWidth(HIMAGELIST list) {
+    int width = 0;
+    return list && ImageList_GetIconSize(list, &width, nullptr) ? width + pictureGap : 0;
+}
+
+int RowView::PictureHeight(std::initializer_list<HIMAGELIST> lists) {
+    int highest = 0, height = 0;
+    for (HIMAGELIST list : lists) {
+        if (list && ImageList_GetIconSize(list, nullptr, &height)) highest = std::max(highest, height);
+    }
+    return highest;
+}
+
+void RowView::DrawPicture(HDC dc, HIMAGELIST list, int index, const RECT& row, LONG left) {
+    if (!list) return;
+    ImageList_Draw(list, index, dc, left, row.top + (Height(row) - PictureHeight({list})) / 2,
+                   ILD_TRANSPARENT);
 }

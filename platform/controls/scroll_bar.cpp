@@ -295,11 +295,11 @@ void PressFrameScrollBar(HWND window, int bar, const RECT& place, POINT point) {
     SetCapture(window);
     UINT_PTR timer = SetTimer(0, 0, firstRepeat, nullptr);
     MSG message;
-    while (GetCapture() == window && GetMessage(&message, 0, 0, 0) > 0) {
+    while (GetCapture() == window && GetInnerMessage(message)) {
         if (message.message == WM_LBUTTONUP) break;
         if (message.message == WM_MOUSEMOVE) {
-            drag.move({static_cast<std::int16_t>(LOWORD(message.lParam)) + offset.x - outer.left,
-                       static_cast<std::int16_t>(HIWORD(message.lParam)) + offset.y - outer.top});
+            POINT at = Unpacked(message.lParam);
+            drag.move({at.x + offset.x - outer.left, at.y + offset.y - outer.top});
         } else if (message.message == WM_TIMER && !message.hwnd && message.wParam == timer) {
             timer = SetTimer(0, timer, nextRepeat, nullptr);
             drag.repeat();

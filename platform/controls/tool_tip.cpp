@@ -63,6 +63,12 @@ class ToolTip : public Control {
         return CallWindowProc(before, tool, message, wParam, lParam);
     }
 
+    bool created(const CREATESTRUCT&) override {
+        constexpr DWORD aside = WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE;
+        SetWindowLong(window(), GWL_EXSTYLE, static_cast<LONG>(exStyle() | aside));
+        return true;
+    }
+
     void destroyed() override {
         for (const auto& [tool, before] : watchers_) {
             if (IsWindow(tool)) SubclassWindow(tool, before);
@@ -73,11 +79,12 @@ class ToolTip : public Control {
     // --- Coming and going ---
 
     void hear(HWND under, UINT message, LPARAM lParam) {
+        if (message == WM_MOUSELEAVE) current_ = -1;  // it comes again with the mouse
         if (message == WM_MOUSELEAVE || message == WM_KEYDOWN ||
             (message >= WM_LBUTTONDOWN && message <= WM_MBUTTONUP))
             return hide();
         if (message != WM_MOUSEMOVE) return;
-        POINT at{static_cast<std::int16_t>(LOWORD(lParam)), static_cast<std::int16_t>(HIWORD(lParam))};
+        POINT at = Unpacked(lParam);
         int over = -1;
         for (std::size_t i = 0; i < tools_.size(); i++) {
             if (tools_[i].covers(under, at)) over = static_cast<int>(i);

@@ -46,12 +46,7 @@ class TreeView : public RowView {
     void destroyed() override { remove(0); }
     void resized() override { setTop(top_); }
     void fontChanged() override {
-        int height = 0;
-        for (HIMAGELIST list : {images_, stateImages_}) {
-            int each = 0;
-            if (list && ImageList_GetIconSize(list, nullptr, &each)) height = std::max(height, each);
-        }
-        rowHeight_ = std::max(lineHeight() + 5, height + 1);
+        rowHeight_ = std::max(lineHeight() + 5, PictureHeight({images_, stateImages_}) + 1);
         Measure measure(font());
         for (auto& [item, node] : nodes_) node.textWidth = measure.size(node.text).cx;
         arrange();
@@ -60,6 +55,7 @@ class TreeView : public RowView {
     // --- Rows: the items whose parents are all open ---
 
     int rowCount() const override { return static_cast<int>(visible_.size()); }
+    std::string rowText(int row) const override { return node(visible_[row]).text; }
     int contentWidth() const override { return width_; }
 
     void listRows(const Node& from) {
@@ -85,10 +81,6 @@ class TreeView : public RowView {
 
     // --- Places in a row, from the left: button, mark, picture, text ---
 
-    static int PictureWidth(HIMAGELIST list) {
-        int width = 0;
-        return list && ImageList_GetIconSize(list, &width, nullptr) ? width + gap : 0;
-    }
     int buttonLeft(const Node& item) const {
         return (item.depth - (has(TVS_LINESATROOT) || has(TVS_HASBUTTONS) ? 0 : 1)) * indent;
     }
@@ -308,6 +300,10 @@ class TreeView : public RowView {
             default: return false;
         }
     }
+    void typed(char32_t letter) override {
+        if (letter <= ' ') return;
+        if (auto row = rowTyped(letter, rowOf(selected_))) select(visible_[*row], TVC_BYKEYBOARD);
+    }
     UINT keysWanted(const MSG*) override { return DLGC_WANTARROWS | DLGC_WANTCHARS; }
 
     // --- Messages ---
@@ -375,12 +371,6 @@ class TreeView : public RowView {
         auto part = [&](int from, int width) {
             return RECT{place.left + from, place.top, place.left + from + width, place.bottom};
         };
-        auto picture = [&](HIMAGELIST list, int index, int left) {
-            int height = 0;
-            ImageList_GetIconSize(list, nullptr, &height);
-            ImageList_Draw(list, index, dc, place.left + left, place.top + (Height(place) - height) / 2,
-                           ILD_TRANSPARENT);
-        };
         if (HasChildren(item) && has(TVS_HASBUTTONS)) {
             DrawArrow(dc, part(buttonLeft(item), indent),
                       item.state & TVIS_EXPANDED ? Arrow::Down : Arrow::Right, {});
@@ -389,10 +379,11 @@ class TreeView : public RowView {
         if (hasChecks())
             DrawCheck(dc, part(markLeft(item), MarkSize), state == 2 ? Mark::Checked : Mark::Empty,
                       {.disabled = !enabled()});
-        else if (stateImages_ && state)
-            picture(stateImages_, state, markLeft(item));
+        else if (state)
+            DrawPicture(dc, stateImages_, state, place, place.left + markLeft(item));
         bool chosen = visible_[row] == selected_;
-        if (images_) picture(images_, chosen ? item.selectedImage : item.image, pictureLeft(item));
+        DrawPicture(dc, images_, chosen ? item.selectedImage : item.image, place,
+                    place.left + pictureLeft(item));
 
         RECT label = part(textLeft(item) - gap / 2, 0);
         label.right = label.left + item.textWidth + 2 * gap;

@@ -1,4 +1,4 @@
-// Arithmetic with rectangles for the painters of the platform.
+// Arithmetic with rectangles and points for the platform's windows and painters.
 #pragma once
 
 #include <algorithm>
@@ -26,4 +26,13 @@ constexpr RECT Moved(const RECT& rect, LONG x, LONG y) {
 }
 constexpr bool Contains(const RECT& rect, POINT point) {
     return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
+}
+
+// A point as mouse messages carry it.
+constexpr LPARAM Packed(POINT point) {
+    return MAKELPARAM(static_cast<DWORD>(point.x), static_cast<DWORD>(point.y));
+}
+constexpr POINT Unpacked(LPARAM value) {
+    return {static_cast<std::int16_t>(LOWORD(static_cast<DWORD>(value))),
+            static_cast<std::int16_t>(HIWORD(static_cast<DWORD>(value)))};
 }

@@ -10,40 +10,23 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
-#include <utility>
 
 #include "platform/scsi/aspi.h"
+#include "platform/system/descriptor.h"
 
 namespace {
-
-class File {
-  public:
-    explicit File(int number) : number_(number) {}
-    File(File&& other) noexcept : number_(std::exchange(other.number_, -1)) {}
-    File& operator=(File&& other) noexcept {
-        std::swap(number_, other.number_);
-        return *this;
-    }
-    ~File() {
-        if (number_ >= 0) close(number_);
-    }
-    operator int() const { return number_; }
-
-  private:
-    int number_;
-};
 
 // Commands go through the driver's asynchronous door: written, waited for and read. The kernel copies a
 // command's data into the caller's buffer at the read, so a command that is given up never touches that
 // buffer again.
 class SgUnit final : public ScsiUnit {
   public:
-    explicit SgUnit(std::string path) : path_(std::move(path)), device_(-1) {}
+    explicit SgUnit(std::string path) : path_(std::move(path)) {}
 
   protected:
     ScsiResult Run(const ScsiCommand& command) override {
         ScsiResult result;
-        if (device_ < 0) device_ = File(open(path_.c_str(), O_RDWR | O_CLOEXEC));
+        if (device_ < 0) device_ = Descriptor(open(path_.c_str(), O_RDWR | O_CLOEXEC));
 
         sg_io_hdr request{};
         request.interface_id = 'S';
@@ -93,7 +76,7 @@ class SgUnit final : public ScsiUnit {
     }
 
     bool WaitForEnd(const std::stop_token& stop) {
-        const File stopped(eventfd(0, EFD_CLOEXEC));
+        const Descriptor stopped(eventfd(0, EFD_CLOEXEC));
         const std::stop_callback wake(stop, [&] { eventfd_write(stopped, 1); });
         pollfd files[] = {{device_, POLLIN, 0}, {stopped, POLLIN, 0}};
         while (poll(files, std::size(files), -1) < 0 && errno == EINTR) {
@@ -103,13 +86,13 @@ class SgUnit final : public ScsiUnit {
 
     // Closing the file makes the kernel drop what is still under way.
     ScsiResult Lost(ScsiResult& result) {
-        device_ = File(-1);
+        device_ = Descriptor();
         result.adapterStatus = aspi::SelectionTimeout;
         return result;
     }
 
     const std::string path_;
-    File device_;
+    Descriptor device_;
 };
 
 }  // namespace

@@ -18,6 +18,7 @@
 
 #include "platform/scsi/scanners.h"
 #include "platform/scsi/sti_commands.h"
+#include "platform/system/descriptor.h"
 #include "platform/system/errors.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
@@ -46,35 +47,41 @@ std::vector<Listed> ListDevices(ScannerBus bus) {
 class ProcessLock {
   public:
     bool Take(const std::string& name, std::chrono::milliseconds patience) {
-        const std::lock_guard guard(guard_);
-        Holder& holder = holders_[name];
+        Holder& holder = Find(name);
+        const std::lock_guard guard(holder.guard);
         if (holder.uses == 0 && !Lock(holder, name, patience)) return false;
         ++holder.uses;
         return true;
     }
 
     void Release(const std::string& name) {
-        const std::lock_guard guard(guard_);
-        Holder& holder = holders_[name];
-        if (--holder.uses > 0) return;
-        close(holder.file);
+        Holder& holder = Find(name);
+        const std::lock_guard guard(holder.guard);
+        if (--holder.uses == 0) holder.file = Descriptor();
     }
 
   private:
     struct Holder {
-        int file = -1;
+        std::mutex guard;
+        Descriptor file;
         int uses = 0;
     };
+
+    Holder& Find(const std::string& name) {
+        const std::lock_guard guard(guard_);
+        return holders_[name];
+    }
 
     static bool Lock(Holder& holder, const std::string& name, std::chrono::milliseconds patience) {
         const std::string path =
             LinuxPath(TempFolder()) + "/scanner-" + name.substr(name.find('\\') + 1) + ".lock";
-        holder.file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+        Descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
         const auto end = std::chrono::steady_clock::now() + patience;
-        while (flock(holder.file, LOCK_EX | LOCK_NB) != 0) {
-            if (std::chrono::steady_clock::now() >= end) return close(holder.file), false;
+        while (flock(file, LOCK_EX | LOCK_NB) != 0) {
+            if (std::chrono::steady_clock::now() >= end) return false;
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
         }
+        holder.file = std::move(file);
         return true;
     }
 

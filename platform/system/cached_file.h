@@ -50,6 +50,10 @@ class FileStamp {
     std::int64_t changed_ = 0;
 };
 
+// Keeps a damaged file under another name, for whoever can mend it, and says so. Under the file's lock; false
+// when it can't be moved.
+bool SetAside(const std::string& linuxPath, const std::string& fault);
+
 template <typename Content>
 class CachedFile {
   public:

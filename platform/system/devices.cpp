@@ -33,7 +33,7 @@ DeviceTable& Table() {
 // them.
 class DeviceHandle final : public OpenFile {
   public:
-    DeviceHandle(std::shared_ptr<Device> device, std::unique_ptr<Descriptor> claim, bool overlapped)
+    DeviceHandle(std::shared_ptr<Device> device, Descriptor claim, bool overlapped)
         : claim_(std::move(claim)), device_(std::move(device)), overlapped_(overlapped) {}
 
     ~DeviceHandle() override {
@@ -61,7 +61,8 @@ class DeviceHandle final : public OpenFile {
         std::unique_lock guard(lock_);
         std::deque<Transfer> waiting;
         waiting.swap(waiting_);
-        for (const Transfer& transfer : waiting) Finish(transfer, {.error = ERROR_OPERATION_ABORTED});
+        for (const Transfer& transfer : waiting)
+            EndTransfer(*transfer.overlapped, ERROR_OPERATION_ABORTED, 0);
         // The device may just be about to begin, so it's told until it has stopped.
         while (busy_) {
             guard.unlock();
@@ -84,6 +85,7 @@ class DeviceHandle final : public OpenFile {
             const std::lock_guard guard(deviceLock_);
             const Device::Result result = action();
             done = result.count;
+            if (overlapped) EndTransfer(*overlapped, result.error, result.count);
             return result.error;
         }
         if (overlapped->hEvent) ResetEvent(overlapped->hEvent);
@@ -112,21 +114,13 @@ class DeviceHandle final : public OpenFile {
                 result = transfer.action();
             }
             guard.lock();
-            Finish(transfer, result);
+            EndTransfer(*transfer.overlapped, result.error, result.count);
             busy_ = false;
             changed_.notify_all();
         }
     }
 
-    static void Finish(const Transfer& transfer, const Device::Result& result) {
-        const HANDLE event = transfer.overlapped->hEvent;
-        transfer.overlapped->InternalHigh = result.count;
-        std::atomic_ref(transfer.overlapped->Internal) =
-            result.error;  // from here on the caller may drop the record
-        if (event) SetEvent(event);
-    }
-
-    const std::unique_ptr<Descriptor> claim_;
+    const Descriptor claim_;
     const std::shared_ptr<Device> device_;
     const bool overlapped_;
     std::mutex deviceLock_;
@@ -139,15 +133,15 @@ class DeviceHandle final : public OpenFile {
 };
 
 // Devices have no file of their own, so a file of their name is what openers claim.
-std::unique_ptr<Descriptor> ClaimDevice(const std::string& name, DWORD share) {
+Descriptor ClaimDevice(const std::string& name, DWORD share) {
     const std::string folder = RootFolder() + "/devices";
     mkdir(folder.c_str(), 0700);
     std::string file = ToLower(name);
     std::ranges::replace(file, '/', '-');
-    auto claim =
-        std::make_unique<Descriptor>(open((folder + "/" + file).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
-    if (*claim < 0) return FailWithErrno(errno), nullptr;
-    if (!LockByte(*claim, share == 0 ? F_WRLCK : F_RDLCK, 0)) return Fail(ERROR_SHARING_VIOLATION), nullptr;
+    Descriptor claim(open((folder + "/" + file).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    if (claim < 0) return FailWithErrno(errno), Descriptor();
+    if (!LockByte(claim, share == 0 ? F_WRLCK : F_RDLCK, 0))
+        return Fail(ERROR_SHARING_VIOLATION), Descriptor();
     return claim;
 }
 
@@ -184,7 +178,7 @@ std::shared_ptr<OpenFile> OpenDevice(const std::string& name, DWORD share, DWORD
         opener = found->second;
     }
     auto claim = ClaimDevice(name, share);
-    if (!claim) return nullptr;
+    if (claim < 0) return nullptr;
     auto device = opener();
     if (!device) return nullptr;
     return std::make_shared<DeviceHandle>(std::move(device), std::move(claim), flags & FILE_FLAG_OVERLAPPED);

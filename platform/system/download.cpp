@@ -3,7 +3,6 @@
 #include <memory>
 #include <mutex>
 
-#include "platform/system/files.h"
 #include "platform/system/net.h"
 
 namespace {
@@ -86,15 +85,4 @@ HttpAnswer FetchHttp(const HttpRequest& request) {
     HttpAnswer answer{.status = transfer.Status(), .complete = result == CURLE_OK};
     if (result != CURLE_OK) answer.error = curl_easy_strerror(result);
     return answer;
-}
-
-HRESULT URLDownloadToFile(const char* url, const char* fileName) {
-    std::string content;
-    const HttpAnswer answer =
-        FetchHttp({.url = url, .data = [&](int, std::span<const std::byte> data) {
-                       content.append(reinterpret_cast<const char*>(data.data()), data.size());
-                       return true;
-                   }});
-    const bool whole = answer.complete && answer.status < 400;
-    return whole && WriteWholeFile(fileName, content) ? 0 : INET_E_DOWNLOAD_FAILURE;
 }

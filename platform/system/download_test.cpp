@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "platform/system/files.h"
 #include "platform/system/net.h"
 #include "platform/system/testing/web_server.h"
 
@@ -34,14 +33,15 @@ TEST(Download, GoesOnWhereItStoppedAndFollowsRedirects) {
 }
 
 TEST(Download, TellsWhenSomethingIsMissing) {
-    const WebServer server({"HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf",
-                            "HTTP/1.1 404 Not Found\r\n\r\nsorry",
-                            "HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nwhole"});
-    EXPECT_LT(URLDownloadToFile(server.Url().c_str(), "C:\\file.zip"), 0);
-    EXPECT_LT(URLDownloadToFile(server.Url().c_str(), "C:\\file.zip"), 0);
-    EXPECT_FALSE(ReadWholeFile("C:\\file.zip"));
-    EXPECT_EQ(URLDownloadToFile(server.Url().c_str(), "C:\\file.zip"), 0);
-    EXPECT_EQ(ReadWholeFile("C:\\file.zip"), "whole");
+    const WebServer server(
+        {"HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf", "HTTP/1.1 404 Not Found\r\n\r\nsorry"});
+    const HttpAnswer cut = FetchHttp({.url = server.Url()});
+    EXPECT_FALSE(cut.complete);
+    EXPECT_NE(cut.error, "");
+    const auto refuse = [](int, std::span<const std::byte>) {
+        return ADD_FAILURE() << "an error's page", false;
+    };
+    EXPECT_EQ(FetchHttp({.url = server.Url(), .data = refuse}).status, 404);
     EXPECT_EQ(FetchHttp({.url = "file:///etc/passwd"}).status, 0);
 }
 

@@ -9,7 +9,8 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
-#include <sstream>
+#include <mutex>
+#include <vector>
 
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
@@ -28,15 +29,31 @@ bool IsLink(const std::string& path) {
     return lstat(path.c_str(), &status) == 0 && S_ISLNK(status.st_mode);
 }
 
-std::string DelayedMovesFile() {
-    return RootFolder() + "/delayed-moves";
-}
+// What waits for the program's end.
+class DelayedMoves {
+  public:
+    ~DelayedMoves() {
+        for (const auto& [source, target] : moves_) {
+            if (!target.empty())
+                MoveFileEx(source.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_COPY_ALLOWED);
+            else if (!DeleteFile(source.c_str()))
+                RemoveDirectory(source.c_str());
+        }
+    }
+    void Add(const char* source, const char* target) {
+        const std::lock_guard guard(lock_);
+        moves_.emplace_back(source, target ? target : "");
+    }
+
+  private:
+    std::mutex lock_;
+    std::vector<std::pair<std::string, std::string>> moves_;
+};
 
 BOOL Delay(const char* source, const char* target) {
-    const FileLock lock(DelayedMovesFile());
-    std::string list = ReadWholeFile(DelayedMovesFile()).value_or("");
-    list.append(source).append("\t").append(target ? target : "").append("\n");
-    return WriteWholeFile(DelayedMovesFile(), list);
+    static DelayedMoves moves;
+    moves.Add(source, target);
+    return TRUE;
 }
 
 }  // namespace
@@ -57,21 +74,6 @@ BOOL MoveFileEx(const char* source, const char* target, DWORD flags) {
     if (errno != EXDEV || !(flags & MOVEFILE_COPY_ALLOWED)) return FailWithErrno(errno);
     if (!CopyFile(source, target, !replace)) return FALSE;
     return Answer(unlink(from.c_str()));
-}
-
-void RunDelayedMoves() {
-    const FileLock lock(DelayedMovesFile());
-    std::istringstream list(ReadWholeFile(DelayedMovesFile()).value_or(""));
-    for (std::string line; std::getline(list, line);) {
-        const std::size_t divider = line.find('\t');
-        const std::string source = line.substr(0, divider);
-        const std::string target = divider == line.npos ? "" : line.substr(divider + 1);
-        if (!target.empty())
-            MoveFileEx(source.c_str(), target.c_str(), MOVEFILE_REPLACE_EXISTING | MOVEFILE_COPY_ALLOWED);
-        else if (!DeleteFile(source.c_str()))
-            RemoveDirectory(source.c_str());
-    }
-    unlink(DelayedMovesFile().c_str());
 }
 
 BOOL DeleteFile(const char* path) {

@@ -51,10 +51,7 @@ class DiskFile final : public OpenFile {
     }
     // Files are fast enough to be done at once.
     static DWORD Finish(OVERLAPPED* overlapped, DWORD done) {
-        if (!overlapped) return 0;
-        overlapped->Internal = 0;
-        overlapped->InternalHigh = done;
-        if (overlapped->hEvent) SetEvent(overlapped->hEvent);
+        if (overlapped) EndTransfer(*overlapped, 0, done);
         return 0;
     }
 
@@ -153,31 +150,15 @@ BOOL Finish(DWORD error, DWORD done, DWORD* count) {
 
 }  // namespace
 
-Descriptor::~Descriptor() {
-    if (number_ >= 0) close(number_);
-}
-
 DWORD OpenFile::Control(DWORD, std::span<const std::byte>, std::span<std::byte>, DWORD&, OVERLAPPED*) {
     return ERROR_INVALID_FUNCTION;
 }
 
-bool LockByte(int file, short type, off_t byte, int command) {
-    struct flock lock = {.l_type = type, .l_whence = SEEK_SET, .l_start = byte, .l_len = 1, .l_pid = 0};
-    int result = 0;
-    do result = fcntl(file, command, &lock);
-    while (result != 0 && errno == EINTR);
-    return command == F_OFD_GETLK ? result == 0 && lock.l_type == F_UNLCK : result == 0;
-}
-
-bool WriteAll(int file, std::span<const std::byte> data, DWORD* done) {
-    while (!data.empty()) {
-        const ssize_t count = write(file, data.data(), data.size());
-        if (count < 0 && errno == EINTR) continue;
-        if (count < 0) return false;
-        if (done) *done += static_cast<DWORD>(count);
-        data = data.subspan(static_cast<std::size_t>(count));
-    }
-    return true;
+void EndTransfer(OVERLAPPED& record, DWORD error, DWORD count) {
+    const HANDLE event = record.hEvent;
+    record.InternalHigh = count;
+    std::atomic_ref(record.Internal) = error;
+    if (event) SetEvent(event);
 }
 
 HANDLE CreateFile(const char* path, DWORD access, DWORD share, const SECURITY_ATTRIBUTES*, DWORD disposition,
@@ -220,12 +201,6 @@ BOOL DeviceIoControl(HANDLE handle, DWORD code, const void* input, DWORD inputSi
 BOOL CancelIo(HANDLE handle) {
     const auto file = Find(handle);
     return file ? Finish(file->Cancel(), 0, nullptr) : FALSE;
-}
-
-BOOL FlushFileBuffers(HANDLE handle) {
-    const auto file = Find<DiskFile>(handle);
-    if (!file) return FALSE;
-    return fsync(file->file) == 0 ? TRUE : FailWithErrno(errno);
 }
 
 DWORD SetFilePointer(HANDLE handle, LONG distance, LONG* distanceHigh, DWORD method) {

@@ -62,7 +62,6 @@ HANDLE CreateFile(const char* path, DWORD access, DWORD share, const SECURITY_AT
 
 BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* done, OVERLAPPED* overlapped);
 BOOL WriteFile(HANDLE file, const void* buffer, DWORD size, DWORD* done, OVERLAPPED* overlapped);
-BOOL FlushFileBuffers(HANDLE file);
 DWORD SetFilePointer(HANDLE file, LONG distance, LONG* distanceHigh, DWORD method);
 BOOL SetEndOfFile(HANDLE file);
 DWORD GetFileSize(HANDLE file, DWORD* sizeHigh);
@@ -80,9 +79,9 @@ BOOL MoveFile(const char* source, const char* target);
 inline constexpr DWORD MOVEFILE_REPLACE_EXISTING = 1;
 inline constexpr DWORD MOVEFILE_COPY_ALLOWED = 2;
 inline constexpr DWORD MOVEFILE_DELAY_UNTIL_REBOOT = 4;
-// A null target deletes. What is delayed is written down and done by RunDelayedMoves.
+// A null target deletes. Nothing has to wait for a restart of this machine: what is delayed is done when this
+// program ends.
 BOOL MoveFileEx(const char* source, const char* target, DWORD flags);
-void RunDelayedMoves();
 
 BOOL DeleteFile(const char* path);  // refuses folders and read-only files
 BOOL CreateDirectory(const char* path, const SECURITY_ATTRIBUTES* security);  // one level
@@ -141,14 +140,18 @@ std::optional<std::string> ReadWholeFile(std::string_view path);
 // The old content or the new one, never half of it, whatever happens in between. Makes the folders it needs.
 bool WriteWholeFile(std::string_view path, std::string_view content);
 
-// Keeps other processes and threads out of what `path` stands for, by a lock file "PATH.lock" beside it.
+// Keeps other processes and threads out of the file `path`, by a lock file "PATH.lock" beside it.
 class FileLock {
   public:
-    explicit FileLock(std::string_view path);
+    explicit FileLock(const std::string& path);
     ~FileLock();
     FileLock(const FileLock&) = delete;
     FileLock& operator=(const FileLock&) = delete;
 
+    // As WriteWholeFile. What a holder leaves unfinished that is killed, the next one clears away.
+    bool Write(std::string_view content) const;
+
   private:
-    int file_;
+    const std::string path_;
+    int file_ = -1;
 };

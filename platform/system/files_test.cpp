@@ -150,8 +150,9 @@ TEST(Files, MoveCopyAndDeleteWithoutHarm) {
     EXPECT_EQ(GetFileAttributes(name), INVALID_FILE_ATTRIBUTES);
     EXPECT_NE(GetTempFileName("C:\\logs\\", "kze", 0, name), 0u);
     EXPECT_EQ(GetFileAttributes(name), FILE_ATTRIBUTE_NORMAL);
-    EXPECT_TRUE(MoveFileEx(name, nullptr, MOVEFILE_DELAY_UNTIL_REBOOT));
-    RunDelayedMoves();
+    EXPECT_EXIT(std::exit(MoveFileEx(name, nullptr, MOVEFILE_DELAY_UNTIL_REBOOT) +
+                          (GetFileAttributes(name) == FILE_ATTRIBUTE_NORMAL)),
+                testing::ExitedWithCode(2), "");
     EXPECT_EQ(GetFileAttributes(name), INVALID_FILE_ATTRIBUTES);
 }
 
@@ -223,6 +224,12 @@ TEST(Devices, AreOpenedByNameAndTransferInTheBackground) {
     EXPECT_FALSE(GetOverlappedResult(device, &transfer, &done, FALSE));
     EXPECT_EQ(GetLastError(), ERROR_OPERATION_ABORTED);
     CloseHandle(device);
+
+    const HANDLE plain = Open("\\\\.\\Usbscan0", GENERIC_WRITE, 0, OPEN_EXISTING);
+    ResetEvent(transfer.hEvent);
+    EXPECT_TRUE(WriteFile(plain, "ab", 2, &done, &transfer));
+    EXPECT_EQ(WaitForSingleObject(transfer.hEvent, 0), WAIT_OBJECT_0);
+    CloseHandle(plain);
     CloseHandle(transfer.hEvent);
     UnregisterDevice("Usbscan0");
 }

@@ -106,12 +106,11 @@ BOOL CloseHandle(HANDLE handle) {
 }
 
 BOOL DuplicateHandle(HANDLE sourceProcess, HANDLE source, HANDLE targetProcess, HANDLE* target, DWORD, BOOL,
-                     DWORD options) {
+                     DWORD) {
     if (sourceProcess != GetCurrentProcess() || targetProcess != GetCurrentProcess())
         return Fail(ERROR_NOT_SUPPORTED);
     auto object = FindKernelObject(source);
     if (!object) return FALSE;
     *target = AddHandle(std::move(object));
-    if (options & DUPLICATE_CLOSE_SOURCE) RemoveHandle(source);
     return *target != 0;
 }

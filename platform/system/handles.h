@@ -42,7 +42,6 @@ std::shared_ptr<Kind> FindHandle(HANDLE handle) {
 // Visits a copy of the table's present handles of one kind, oldest numbers first.
 void ForEachHandle(const std::function<void(HANDLE, const std::shared_ptr<HandleObject>&)>& visit);
 
-inline constexpr DWORD DUPLICATE_CLOSE_SOURCE = 1;
 inline constexpr DWORD DUPLICATE_SAME_ACCESS = 2;
 
 // Who may use an object. Access lists have no counterpart here: everything belongs to the user of the root

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdio>
 #include <cstring>
 #include <map>
 
@@ -23,6 +24,11 @@ std::string FilePath(const char* fileName) {
     return LinuxPath(name.find_first_of("\\/:") == name.npos ? WindowsFolder() + "\\" + name : name);
 }
 
+// Failing disks and machines leave zeros behind, which no settings file has.
+bool IsDamaged(std::string_view text) {
+    return text.find('\0') != text.npos;
+}
+
 std::shared_ptr<const IniFile> OpenIni(const std::string& path) {
     static Lasting<OpenFiles> files;
     std::shared_ptr<CachedFile<IniFile>> file;
@@ -32,7 +38,11 @@ std::shared_ptr<const IniFile> OpenIni(const std::string& path) {
         if (!known) known = std::make_shared<CachedFile<IniFile>>(path);
         file = known;
     }
-    return file->Read([](const std::optional<std::string>& text) { return IniFile(text.value_or("")); });
+    return file->Read([&](const std::optional<std::string>& text) {
+        if (text && IsDamaged(*text))
+            std::fprintf(stderr, "%s is damaged: some settings may be missing.\n", path.c_str());
+        return IniFile(text.value_or(""));
+    });
 }
 
 std::string_view WithoutQuotes(std::string_view value) {
@@ -69,9 +79,24 @@ std::string ReadValue(const char* section, const char* key, std::string_view fal
 }
 
 // A line end inside would make lines of its own.
-std::string_view FirstLine(const char* text) {
-    const std::string_view whole = text;
-    return whole.substr(0, whole.find_first_of("\r\n"));
+std::string_view FirstLine(std::string_view text) {
+    return text.substr(0, text.find_first_of("\r\n"));
+}
+
+BOOL Change(const char* fileName, const auto& change) {
+    const std::string path = FilePath(fileName);
+    const FileLock lock(path);
+    const auto old = OpenIni(path);
+    if (!old) return Fail(ERROR_ACCESS_DENIED);
+    std::string content = old->Text();
+    if (IsDamaged(content)) {
+        if (!SetAside(path, "it holds zeros")) return Fail(ERROR_BADDB);
+        std::erase(content, '\0');
+    }
+    IniFile file(content);
+    change(file);
+    const std::string text = file.Text();
+    return text == old->Text() || lock.Write(text);
 }
 
 }  // namespace
@@ -96,43 +121,25 @@ UINT GetPrivateProfileInt(const char* section, const char* key, INT fallback, co
     return negative ? 0 - value : value;
 }
 
-DWORD GetPrivateProfileSection(const char* section, char* buffer, DWORD size, const char* fileName) {
-    const auto file = OpenIni(FilePath(fileName));
-    std::vector<std::string> lines;
-    for (const std::string& key : file ? file->Keys(section) : std::vector<std::string>{})
-        lines.push_back(key + "=" + file->Find(section, key).value_or(""));
-    return CopyList(lines, buffer, size);
-}
-
 BOOL WritePrivateProfileString(const char* section, const char* key, const char* value,
                                const char* fileName) {
     if (!section) return TRUE;  // asks to write at last what was kept back; nothing ever is
-    const std::string path = FilePath(fileName);
-    const FileLock lock(path);
-    const auto old = OpenIni(path);
-    if (!old) return Fail(ERROR_ACCESS_DENIED);
-    IniFile file = *old;
-    if (!key) {
-        file.RemoveSection(section);
-    } else if (!value) {
-        file.Remove(section, key);
-    } else {
-        file.Set(FirstLine(section), FirstLine(key), FirstLine(value));
-    }
-    const std::string text = file.Text();
-    return text == old->Text() || WriteWholeFile(path, text);
+    return Change(fileName, [&](IniFile& file) {
+        if (!key) {
+            file.RemoveSection(section);
+        } else if (!value) {
+            file.Remove(section, key);
+        } else {
+            file.Set(FirstLine(section), FirstLine(key), FirstLine(value));
+        }
+    });
 }
 
-DWORD GetProfileString(const char* section, const char* key, const char* fallback, char* buffer, DWORD size) {
-    return GetPrivateProfileString(section, key, fallback, buffer, size, "win.ini");
-}
-
-UINT GetProfileInt(const char* section, const char* key, INT fallback) {
-    return GetPrivateProfileInt(section, key, fallback, "win.ini");
-}
-
-BOOL WriteProfileString(const char* section, const char* key, const char* value) {
-    return WritePrivateProfileString(section, key, value, "win.ini");
+bool WriteIniValues(const char* section, const IniValues& values, const char* fileName) {
+    return Change(fileName, [&](IniFile& file) {
+        for (const auto& [key, value] : values)
+            file.Set(FirstLine(section), FirstLine(key), FirstLine(value));
+    });
 }
 
 std::string ReadIniText(const char* section, const char* key, const std::string& fallback,

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "platform/types.h"
@@ -19,17 +20,9 @@ DWORD GetPrivateProfileString(const char* section, const char* key, const char* 
 // empty.
 UINT GetPrivateProfileInt(const char* section, const char* key, INT fallback, const char* fileName);
 
-// All "key=value" lines of a section, each closed by a zero and the list by another.
-DWORD GetPrivateProfileSection(const char* section, char* buffer, DWORD size, const char* fileName);
-
 // Makes file and section when missing. A null value removes the key, a null key the section. FALSE with
 // GetLastError when the file can't be written.
 BOOL WritePrivateProfileString(const char* section, const char* key, const char* value, const char* fileName);
-
-// The same on win.ini.
-DWORD GetProfileString(const char* section, const char* key, const char* fallback, char* buffer, DWORD size);
-UINT GetProfileInt(const char* section, const char* key, INT fallback);
-BOOL WriteProfileString(const char* section, const char* key, const char* value);
 
 // --- Without buffers ---
 
@@ -37,3 +30,7 @@ std::string ReadIniText(const char* section, const char* key, const std::string&
                         const char* fileName);
 std::vector<std::string> ReadIniKeys(const char* section, const char* fileName);
 std::vector<std::string> ReadIniSections(const char* fileName);
+
+// Several keys of a section in one write: all of them are there then, or none.
+using IniValues = std::vector<std::pair<std::string, std::string>>;
+bool WriteIniValues(const char* section, const IniValues& values, const char* fileName);

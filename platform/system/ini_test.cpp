@@ -88,6 +88,17 @@ TEST(Ini, WritingKeepsEverythingElse) {
     EXPECT_THAT(ReadIniSections(FILE_NAME), ElementsAre("Scanner", "Made"));
 }
 
+TEST(Ini, DamagedFileIsKeptAndNamed) {
+    const std::string damaged = "[Scanner]\r\nA=1\r\n" + std::string(100, '\0');
+    WriteIni(damaged);
+    testing::internal::CaptureStderr();
+    WritePrivateProfileString("Scanner", "B", "2", FILE_NAME);
+    const std::string kept = WindowsFolder() + "\\setscan.ini.damaged-1";
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("SetScan.ini.damaged-1"));
+    EXPECT_EQ(ReadWholeFile(kept), damaged);
+    EXPECT_EQ(ReadWholeFile(WindowsFolder() + "\\setscan.ini"), "[Scanner]\r\nA=1\r\nB=2\r\n");
+}
+
 TEST(Ini, SeesOtherWritersAtOnce) {
     for (char value = 'a'; value <= 'z'; ++value) {
         std::ofstream(LinuxPath(WindowsFolder() + "\\other.ini")) << "[S]\nK=" << value << '\n';
@@ -99,13 +110,16 @@ TEST(Ini, WritersLoseNothingAndAKilledOneHarmsNothing) {
     constexpr int WRITERS = 4;
     constexpr int KEYS = 50;
     HammerAndKill(WRITERS, [](int writer) {
-        for (int key = 0; key < KEYS || writer == WRITERS - 1; ++key)
-            WritePrivateProfileString(std::to_string(writer).c_str(), std::to_string(key % 500).c_str(),
-                                      "yes", "hammer.ini");
+        const std::string section = std::to_string(writer);
+        for (int key = 0; key < KEYS; ++key)
+            WritePrivateProfileString(section.c_str(), std::to_string(key).c_str(), "yes", "hammer.ini");
+        for (int round = 0; writer == WRITERS - 1; ++round)
+            WriteIniValues("Both", {{"first", std::to_string(round)}, {"last", std::to_string(round)}},
+                           "hammer.ini");
     });
     for (int writer = 0; writer < WRITERS - 1; ++writer)
         EXPECT_EQ(ReadIniKeys(std::to_string(writer).c_str(), "hammer.ini").size(), std::size_t{KEYS});
-    EXPECT_TRUE(ReadWholeFile(WindowsFolder() + "\\hammer.ini")->ends_with("=yes\r\n"));
+    EXPECT_EQ(ReadIniText("Both", "first", "", "hammer.ini"), ReadIniText("Both", "last", "", "hammer.ini"));
 }
 
 }  // namespace

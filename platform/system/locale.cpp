@@ -141,10 +141,6 @@ LANGID GetUserDefaultLangID() {
     return languages[0].id;
 }
 
-LANGID GetSystemDefaultLangID() {
-    return GetUserDefaultLangID();
-}
-
 LCID GetUserDefaultLCID() {
     return GetUserDefaultLangID();
 }

@@ -20,7 +20,6 @@ inline constexpr DWORD LOCALE_STIMEFORMAT = 0x1003;  // "h:mm:ss tt"
 // From LC_ALL, LC_MESSAGES or LANG; SCANNING_LANGUAGE holds over them ("de_DE", or a number such as 1031).
 // English (United States) when it names no language that the system knows.
 LANGID GetUserDefaultLangID();
-LANGID GetSystemDefaultLangID();
 LCID GetUserDefaultLCID();
 LCID GetSystemDefaultLCID();
 

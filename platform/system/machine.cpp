@@ -32,10 +32,6 @@ Answers& TheAnswers() {
     return *answers;
 }
 
-std::string RestartFile() {
-    return RootFolder() + "/restart-wanted";
-}
-
 // `extra`: 1 when the length told counts the closing zero.
 BOOL CopyName(std::string_view name, char* buffer, DWORD* size, DWORD extra) {
     const DWORD room = *size;
@@ -133,9 +129,5 @@ int MulDiv(int number, int numerator, int denominator) {
 }
 
 BOOL ExitWindowsEx(UINT, DWORD) {
-    return WriteWholeFile(RestartFile(), "");
-}
-
-bool IsRestartWanted() {
-    return access(RestartFile().c_str(), F_OK) == 0;
+    return WriteWholeFile(RootFolder() + "/restart-wanted", "");
 }

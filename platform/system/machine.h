@@ -64,6 +64,6 @@ void SetFileApisToANSI();
 int MulDiv(int number, int numerator, int denominator);
 
 inline constexpr UINT EWX_REBOOT = 2;
-// A program never restarts this machine. The wish is written down for the person who installs.
+// A program never restarts this machine. The wish is written down, as the file "restart-wanted" in the root
+// folder, for the person who installs.
 BOOL ExitWindowsEx(UINT flags, DWORD reason);
-bool IsRestartWanted();

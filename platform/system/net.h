@@ -44,7 +44,8 @@ struct HttpRequest {
     std::string proxyPassword{};
     std::function<void(const std::string& line)> headerLine{};  // of the last answer, redirects left out
     std::function<bool(int status, std::span<const std::byte>)> data{};  // false stops; not called for errors
-    std::function<bool()> goesOn{};  // asked about once a second, also while the server is silent; false stops
+    std::function<bool()>
+        goesOn{};  // asked about once a second, also while the server is silent; false stops
 };
 
 struct HttpAnswer {
@@ -56,8 +57,3 @@ struct HttpAnswer {
 // Follows redirects and checks the certificates of https servers. Gives up on a server that stays silent for
 // a minute.
 HttpAnswer FetchHttp(const HttpRequest& request);
-
-inline constexpr HRESULT INET_E_DOWNLOAD_FAILURE = static_cast<HRESULT>(0x800C0008);
-
-// The file appears under its name when it is complete. 0, or a negative error number.
-HRESULT URLDownloadToFile(const char* url, const char* fileName);

@@ -1,12 +1,11 @@
 // What stands behind the handles of CreateFile: files and devices.
 #pragma once
 
-#include <fcntl.h>
-
 #include <memory>
 #include <span>
 #include <string>
 
+#include "platform/system/descriptor.h"
 #include "platform/system/devices.h"
 #include "platform/system/files.h"
 #include "platform/system/handles.h"
@@ -21,28 +20,10 @@ class OpenFile : public KernelObject {
     virtual int Number() const { return -1; }  // on this machine; devices have none
 };
 
+// Tells a transfer's end in its record, which the caller may drop from then on.
+void EndTransfer(OVERLAPPED& record, DWORD error, DWORD count);
+
 // Null with GetLastError.
 std::shared_ptr<OpenFile> OpenDevice(const std::string& name, DWORD share, DWORD flags);
 
-// A descriptor of this machine that closes itself.
-class Descriptor {
-  public:
-    explicit Descriptor(int number) : number_(number) {}
-    ~Descriptor();
-    Descriptor(const Descriptor&) = delete;
-    Descriptor& operator=(const Descriptor&) = delete;
-    operator int() const { return number_; }
-
-  private:
-    const int number_;
-};
-
 DWORD AttributesOf(unsigned mode);
-
-// A lock on one byte of a file, there or not. It ends with the descriptor, however that ends; other
-// descriptors of the same process count as strangers. False when others are in the way. F_OFD_GETLK only
-// asks.
-bool LockByte(int file, short type, off_t byte, int command = F_OFD_SETLK);
-
-// All bytes, in as many pieces as it takes; false with errno.
-bool WriteAll(int file, std::span<const std::byte> data, DWORD* done = nullptr);

@@ -41,7 +41,7 @@ struct ExitRecord {
 
 class Process final : public Waitable {
   public:
-    Process(pid_t id, std::unique_ptr<Descriptor> exitFile) : id(id), exitFile_(std::move(exitFile)) {}
+    Process(pid_t id, Descriptor exitFile) : id(id), exitFile_(std::move(exitFile)) {}
 
     void WatchUntilEnd() {
         siginfo_t info = {};
@@ -51,7 +51,7 @@ class Process final : public Waitable {
         }
         ExitRecord record;
         const bool told =
-            pread(*exitFile_, &record, sizeof(record), 0) == sizeof(record) && record.process == id;
+            pread(exitFile_, &record, sizeof(record), 0) == sizeof(record) && record.process == id;
         const DWORD code =
             info.si_code == CLD_EXITED ? static_cast<DWORD>(info.si_status) : 128u + info.si_status;
         const WaitLock lock;
@@ -77,7 +77,7 @@ class Process final : public Waitable {
   private:
     bool IsSignalled(DWORD) const override { return ended_; }
 
-    const std::unique_ptr<Descriptor> exitFile_;
+    const Descriptor exitFile_;
     bool ended_ = false;
     DWORD exitCode_ = STILL_ACTIVE;
 };
@@ -179,13 +179,13 @@ BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_
     const std::string file = FindProgram(program ? program : arguments[0]);
     if (file.empty()) return Fail(ERROR_FILE_NOT_FOUND);
 
-    auto exitFile = std::make_unique<Descriptor>(memfd_create("exit", MFD_CLOEXEC));
+    Descriptor exitFile(memfd_create("exit", MFD_CLOEXEC));
     std::vector<std::string> variables = ReadEnvironment(environment);
-    variables.push_back(std::string(exitCodeVariable) + "=" + std::to_string(*exitFile));
+    variables.push_back(std::string(exitCodeVariable) + "=" + std::to_string(exitFile));
 
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
-    posix_spawn_file_actions_adddup2(&actions, *exitFile, *exitFile);  // which lets the new program keep it
+    posix_spawn_file_actions_adddup2(&actions, exitFile, exitFile);  // which lets the new program keep it
     if (folder) posix_spawn_file_actions_addchdir_np(&actions, LinuxPath(folder).c_str());
     pid_t id = 0;
     const int error = posix_spawn(&id, file.c_str(), &actions, nullptr, Pointers(arguments).data(),

@@ -36,6 +36,11 @@ std::string Join(const std::string& path, const char* subKey) {
     return subKey && *subKey ? path + "\\" + subKey : path;
 }
 
+// The file has a line for each key, so a name can't hold the end of one.
+bool IsKeyPath(std::string_view path) {
+    return std::ranges::none_of(path, [](unsigned char c) { return c < ' '; });
+}
+
 LONG Open(const std::string& path, DWORD access, HKEY* result) {
     *result = AddHandle(std::make_shared<OpenKey>(path, access));
     return *result ? ERROR_SUCCESS : ERROR_NO_SYSTEM_RESOURCES;
@@ -119,10 +124,12 @@ std::optional<RegistryValue> ReadValue(HKEY root, const char* path, const char* 
 
 bool WriteValue(HKEY root, const char* path, RegistryValue value) {
     const auto open = FindOpenKey(root);
-    return open && Change([&](RegistryKey& registry) -> LONG {
-                       registry.MakeKey(Join(open->path, path)).SetValue(std::move(value));
-                       return ERROR_SUCCESS;
-                   }) == ERROR_SUCCESS;
+    if (!open) return false;
+    const std::string key = Join(open->path, path);
+    return IsKeyPath(key) && Change([&](RegistryKey& registry) -> LONG {
+                                 registry.MakeKey(key).SetValue(std::move(value));
+                                 return ERROR_SUCCESS;
+                             }) == ERROR_SUCCESS;
 }
 
 }  // namespace
@@ -138,20 +145,14 @@ LONG RegOpenKeyEx(HKEY key, const char* subKey, DWORD, DWORD access, HKEY* resul
     return root->FindKey(path) ? Open(path, access, result) : ERROR_FILE_NOT_FOUND;
 }
 
-LONG RegOpenKey(HKEY key, const char* subKey, HKEY* result) {
-    return RegOpenKeyEx(key, subKey, 0, KEY_ALL_ACCESS, result);
-}
-
 LONG RegCreateKeyEx(HKEY key, const char* subKey, DWORD, const char*, DWORD, DWORD access, void*,
                     HKEY* result, DWORD* disposition) {
     const LONG opened = RegOpenKeyEx(key, subKey, 0, access, result);
     if (disposition) *disposition = REG_OPENED_EXISTING_KEY;
     if (opened != ERROR_FILE_NOT_FOUND) return opened;
 
-    const bool plain =
-        std::none_of(subKey, subKey + std::strlen(subKey), [](unsigned char c) { return c < ' '; });
-    if (!plain) return ERROR_INVALID_NAME;
     const std::string path = Join(FindOpenKey(key)->path, subKey);
+    if (!IsKeyPath(path)) return ERROR_INVALID_NAME;
     bool created = false;
     const LONG error = Change([&](RegistryKey& root) -> LONG {
         created = !root.FindKey(path);
@@ -171,10 +172,6 @@ LONG RegCreateKey(HKEY key, const char* subKey, HKEY* result) {
 LONG RegCloseKey(HKEY key) {
     if (key >= HKEY_CLASSES_ROOT) return ERROR_SUCCESS;
     return FindHandle<OpenKey>(key) && RemoveHandle(key) ? ERROR_SUCCESS : ERROR_INVALID_HANDLE;
-}
-
-LONG RegFlushKey(HKEY key) {
-    return FindOpenKey(key) ? ERROR_SUCCESS : ERROR_INVALID_HANDLE;
 }
 
 LONG RegQueryValueEx(HKEY key, const char* name, DWORD*, DWORD* type, BYTE* data, DWORD* size) {

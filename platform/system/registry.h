@@ -38,14 +38,12 @@ inline constexpr DWORD REG_OPENED_EXISTING_KEY = 2;
 inline constexpr DWORD REG_OPTION_NON_VOLATILE = 0;
 
 LONG RegOpenKeyEx(HKEY key, const char* subKey, DWORD options, DWORD access, HKEY* result);
-LONG RegOpenKey(HKEY key, const char* subKey, HKEY* result);
 
 // Makes all missing levels.
 LONG RegCreateKeyEx(HKEY key, const char* subKey, DWORD reserved, const char* className, DWORD options,
                     DWORD access, void* security, HKEY* result, DWORD* disposition);
 LONG RegCreateKey(HKEY key, const char* subKey, HKEY* result);
 LONG RegCloseKey(HKEY key);
-LONG RegFlushKey(HKEY key);
 
 // `size` comes back as the value's size, a text's closing zero included. ERROR_MORE_DATA when the buffer is
 // too small.

@@ -1,8 +1,5 @@
 #include "platform/system/registry_store.h"
 
-#include <cstdio>
-#include <ctime>
-#include <filesystem>
 #include <stdexcept>
 
 #include "platform/system/cached_file.h"
@@ -51,23 +48,11 @@ std::shared_ptr<const RegistryKey> ReadStore() {
     });
 }
 
-// Keeps the damaged file under another name, for whoever can mend it, and says so.
-void SetAside(const std::string& fault) {
-    const std::string& path = TheStore().path;
-    std::string kept;
-    std::error_code error;
-    for (int number = 1; kept.empty() || std::filesystem::exists(kept, error); ++number)
-        kept = path + ".damaged-" + std::to_string(number);
-    std::filesystem::rename(path, kept, error);
-    std::fprintf(stderr, "The registry was damaged (%s). It is kept as %s; settings start anew.\n",
-                 fault.c_str(), error ? path.c_str() : kept.c_str());
-}
-
 std::shared_ptr<const RegistryKey> ReadLocked() {
     try {
         return ReadStore();
     } catch (const Damage& damage) {
-        SetAside(damage.what());
+        SetAside(TheStore().path, damage.what());
     }
     try {
         return ReadStore();
@@ -93,6 +78,6 @@ LONG ChangeRegistry(const std::function<LONG(RegistryKey&)>& change) {
     if (!old) return ERROR_BADDB;
     RegistryKey root = *old;
     if (const LONG error = change(root)) return error;
-    return WriteWholeFile(TheStore().path, FormatRegistry(root)) ? ERROR_SUCCESS
-                                                                 : static_cast<LONG>(GetLastError());
+    return root == *old || lock.Write(FormatRegistry(root)) ? ERROR_SUCCESS
+                                                            : static_cast<LONG>(GetLastError());
 }

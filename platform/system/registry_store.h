@@ -24,6 +24,8 @@ struct RegistryValue {
     std::string name;
     DWORD type = 0;
     std::string data;  // a text without its closing zero
+
+    bool operator==(const RegistryValue&) const = default;
 };
 
 struct RegistryKey {
@@ -36,6 +38,8 @@ struct RegistryKey {
     RegistryKey* FindKey(std::string_view path);
     RegistryKey& MakeKey(std::string_view path);
     void SetValue(RegistryValue value);
+
+    bool operator==(const RegistryKey&) const = default;
 };
 
 bool IsRegistryText(DWORD type);  // REG_SZ, REG_EXPAND_SZ

@@ -125,18 +125,6 @@ HANDLE CreateFileMapping(HANDLE file, const SECURITY_ATTRIBUTES*, DWORD protecti
     return handle;
 }
 
-HANDLE OpenFileMapping(DWORD, BOOL, const char* name) {
-    if (!SharedTable::Open()) return 0;
-    std::shared_ptr<Mapping> mapping;
-    {
-        const SharedTable::Lock lock;
-        SharedTable::Row* row = name ? SharedTable::Get().Find(SharedTable::Kind::Mapping, name) : nullptr;
-        if (!row) return Fail(ERROR_FILE_NOT_FOUND);
-        mapping = OpenRow(*row, 0, lock);
-    }
-    return mapping ? AddHandle(std::move(mapping)) : 0;
-}
-
 void* MapViewOfFile(HANDLE handle, DWORD access, DWORD offsetHigh, DWORD offsetLow, std::size_t size) {
     const auto mapping = FindMapping(handle);
     if (!mapping) return nullptr;

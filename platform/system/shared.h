@@ -17,7 +17,6 @@ inline constexpr DWORD FILE_MAP_ALL_ACCESS = 0xF001F;
 // one keeps its size.
 HANDLE CreateFileMapping(HANDLE file, const SECURITY_ATTRIBUTES* security, DWORD protection, DWORD sizeHigh,
                          DWORD sizeLow, const char* name);
-HANDLE OpenFileMapping(DWORD access, BOOL inherit, const char* name);
 void* MapViewOfFile(HANDLE mapping, DWORD access, DWORD offsetHigh, DWORD offsetLow, std::size_t size);
 BOOL UnmapViewOfFile(const void* address);
 

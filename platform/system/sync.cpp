@@ -212,10 +212,6 @@ HANDLE CreateSemaphore(const SECURITY_ATTRIBUTES*, LONG count, LONG maximum, con
     return Create({.kind = SyncState::Semaphore, .count = count, .maximum = maximum}, name);
 }
 
-HANDLE OpenSemaphore(DWORD, BOOL, const char* name) {
-    return OpenNamed(name, SyncState::Semaphore);
-}
-
 BOOL ReleaseSemaphore(HANDLE semaphore, LONG count, LONG* previous) {
     if (count <= 0) return Fail(ERROR_INVALID_PARAMETER);
     return Change(semaphore, SyncState::Semaphore, [&](SyncState& state) -> DWORD {

@@ -39,7 +39,6 @@ HANDLE OpenMutex(DWORD access, BOOL inherit, const char* name);
 BOOL ReleaseMutex(HANDLE mutex);
 
 HANDLE CreateSemaphore(const SECURITY_ATTRIBUTES* security, LONG count, LONG maximum, const char* name);
-HANDLE OpenSemaphore(DWORD access, BOOL inherit, const char* name);
 BOOL ReleaseSemaphore(HANDLE semaphore, LONG count, LONG* previous);
 
 // Events, mutexes, semaphores, threads, processes, and whatever other rooms make waitable. An invalid handle
@@ -69,8 +68,4 @@ inline LONG InterlockedDecrement(LONG* value) {
 }
 inline LONG InterlockedExchange(LONG* value, LONG next) {
     return std::atomic_ref(*value).exchange(next);
-}
-inline LONG InterlockedCompareExchange(LONG* value, LONG next, LONG expected) {
-    std::atomic_ref(*value).compare_exchange_strong(expected, next);
-    return expected;
 }

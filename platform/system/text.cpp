@@ -80,11 +80,13 @@ std::string Changed(std::string_view text, Change change) {
 
 template <typename Change>
 char* ChangeInPlace(char* text, Change change) {
-    for (char* position = text; *position;) {
-        const std::size_t bytes = FirstCharacter(position).bytes;
-        const std::string changed = Changed({position, bytes}, change);
+    char* position = text;
+    for (std::string_view rest = text; !rest.empty();) {
+        const std::size_t bytes = FirstCharacter(rest).bytes;
+        const std::string changed = Changed(rest.substr(0, bytes), change);
         if (changed.size() == bytes) std::memcpy(position, changed.data(), bytes);
         position += bytes;
+        rest.remove_prefix(bytes);
     }
     return text;
 }
@@ -230,14 +232,16 @@ int WideCharToMultiByte(UINT codePage, DWORD, const WCHAR* text, int length, cha
 }
 
 const char* CharNext(const char* position) {
-    return *position ? position + FirstCharacter(position).bytes : position;
+    constexpr std::size_t longest = 4;
+    return *position ? position + FirstCharacter({position, strnlen(position, longest)}).bytes : position;
 }
 
 const char* CharPrev(const char* start, const char* position) {
     if (position <= start) return start;
     const char* previous = position - 1;
     while (previous > start && position - previous < 4 && (*previous & 0xC0) == 0x80) --previous;
-    return previous + FirstCharacter(previous).bytes == position ? previous : position - 1;
+    const auto length = static_cast<std::size_t>(position - previous);
+    return FirstCharacter({previous, length}).bytes == length ? previous : position - 1;
 }
 
 BOOL IsDBCSLeadByte(BYTE) {
@@ -246,10 +250,6 @@ BOOL IsDBCSLeadByte(BYTE) {
 
 char* CharUpper(char* text) {
     return ChangeInPlace(text, Upper);
-}
-
-char* CharLower(char* text) {
-    return ChangeInPlace(text, Lower);
 }
 
 std::string ToUpper(std::string_view text) {

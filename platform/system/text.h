@@ -27,7 +27,6 @@ BOOL IsDBCSLeadByte(BYTE value);  // never: no character of UTF-8 is a pair
 
 // In place; a letter whose other case has another length stays.
 char* CharUpper(char* text);
-char* CharLower(char* text);
 std::string ToUpper(std::string_view text);
 std::string ToLower(std::string_view text);
 

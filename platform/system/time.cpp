@@ -94,10 +94,6 @@ BOOL QueryPerformanceFrequency(LARGE_INTEGER* frequency) {
     return TRUE;
 }
 
-void GetSystemTimeAsFileTime(FILETIME* time) {
-    *time = ToFileTime(Date());
-}
-
 void GetSystemTime(SYSTEMTIME* time) {
     ToSystemTime(Date(), time);
 }
@@ -148,11 +144,6 @@ BOOL SystemTimeToFileTime(const SYSTEMTIME* time, FILETIME* fileTime) {
                         seconds(time->wSecond) + milliseconds(time->wMilliseconds);
     *fileTime = ToFileTime(unixEpoch + moment.time_since_epoch().count() * (ticksPerSecond / 1000));
     return TRUE;
-}
-
-LONG CompareFileTime(const FILETIME* first, const FILETIME* second) {
-    const LONGLONG a = ToNumber(*first), b = ToNumber(*second);
-    return a < b ? -1 : a > b;
 }
 
 FILETIME FileTimeFromUnix(LONGLONG seconds, LONG nanoseconds) {

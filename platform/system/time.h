@@ -34,13 +34,11 @@ BOOL QueryPerformanceFrequency(LARGE_INTEGER* frequency);
 
 void GetLocalTime(SYSTEMTIME* time);
 void GetSystemTime(SYSTEMTIME* time);  // UTC
-void GetSystemTimeAsFileTime(FILETIME* time);
 
 BOOL FileTimeToLocalFileTime(const FILETIME* utc, FILETIME* local);
 BOOL LocalFileTimeToFileTime(const FILETIME* local, FILETIME* utc);
 BOOL FileTimeToSystemTime(const FILETIME* fileTime, SYSTEMTIME* time);
 BOOL SystemTimeToFileTime(const SYSTEMTIME* time, FILETIME* fileTime);
-LONG CompareFileTime(const FILETIME* first, const FILETIME* second);
 FILETIME FileTimeFromUnix(LONGLONG seconds, LONG nanoseconds);
 
 // What is left of a time limit, for loops that wait in steps. INFINITE never runs out.

@@ -14,8 +14,8 @@ namespace {
 std::mutex waitLock;
 Wait* endedWaits = nullptr;  // under waitLock: their threads wake when it's free again
 
-// A process that dies can't wake those who wait for its mutex.
-constexpr long long lookForDeadOwnersEvery = 50'000'000;  // ns
+// A process that dies can't wake those who wait for its mutex: they look for themselves, less and less often.
+constexpr long long longestPause = 1'000'000'000;  // ns
 
 long long Now() {
     timespec now = {};
@@ -123,6 +123,7 @@ DWORD Wait::Run(DWORD milliseconds) {
             if (shared_) {
                 const SharedTable::Lock lock;
                 SharedTable::Get().RemoveDeadProcesses();
+                if (waiter_) pause_ = std::min(2 * pause_, longestPause);
             }
         }
         const WaitLock lock;
@@ -139,7 +140,7 @@ bool Wait::SleepUntil(long long end) {
     const long long now = Now();
     if (end != 0 && end <= now) return false;
     long long until = end;
-    if (shared_ && (end == 0 || end > now + lookForDeadOwnersEvery)) until = now + lookForDeadOwnersEvery;
+    if (shared_ && (end == 0 || end > now + pause_)) until = now + pause_;
     const timespec moment = {until / 1'000'000'000, until % 1'000'000'000};
     FutexWait(*word_, 0, until == 0 ? nullptr : &moment, shared_ ? FutexScope::Machine : FutexScope::Process);
     return !shared_ || word_->load(std::memory_order_acquire) != 0;

@@ -33,7 +33,8 @@ class Wait {
     const std::span<Waitable* const> objects_;
     const bool all_;
     const DWORD thread_;
-    const bool shared_;  // at least one of them is
+    const bool shared_;             // at least one of them is
+    long long pause_ = 50'000'000;  // ns until the next look for processes that have died
     DWORD result_ = WAIT_TIMEOUT;
     bool hasEnded_ = false;      // under the wait lock
     Wait* nextEnded_ = nullptr;  // the chain of those to be woken

@@ -20,12 +20,15 @@ namespace {
 // A file that takes the target's place when it is complete, and vanishes when that doesn't happen.
 class Replacement {
   public:
-    explicit Replacement(const std::string& target)
-        : target_(target), path_(target + ".XXXXXX"), file(mkostemp(path_.data(), O_CLOEXEC)) {}
+    Replacement(std::string target, std::string path, int newFile)
+        : file(newFile), target_(std::move(target)), path_(std::move(path)) {}
     ~Replacement() {
         if (file >= 0 && !done_) unlink(path_.c_str());
     }
 
+    bool Write(std::string_view content) {
+        return file >= 0 && WriteAll(file, std::as_bytes(std::span(content))) && Commit(true);
+    }
     bool Commit(bool replace) {
         if (fsync(file) != 0) return false;
         const int result =
@@ -34,14 +37,20 @@ class Replacement {
         return done_;
     }
 
+    const Descriptor file;
+
   private:
     const std::string target_;
-    std::string path_;
+    const std::string path_;
     bool done_ = false;
-
-  public:
-    const Descriptor file;
 };
+
+// Under a name of its own, since others may be writing the same target.
+Replacement Replace(const std::string& target) {
+    std::string path = target + ".XXXXXX";
+    const int file = mkostemp(path.data(), O_CLOEXEC);
+    return {target, path, file};
+}
 
 // Where the bytes belong when `path` is a link.
 std::string FollowLinks(const std::string& path) {
@@ -96,10 +105,7 @@ std::optional<std::string> ReadWholeFile(std::string_view path) {
 bool WriteWholeFile(std::string_view path, std::string_view content) {
     const std::string target = FollowLinks(LinuxPath(path));
     if (!MakeSureDirectoryPathExists(target.c_str())) return false;
-    Replacement file(target);
-    const bool written =
-        file.file >= 0 && WriteAll(file.file, std::as_bytes(std::span(content))) && file.Commit(true);
-    return written || FailWithErrno(errno);
+    return Replace(target).Write(content) || FailWithErrno(errno);
 }
 
 BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
@@ -115,15 +121,15 @@ BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
         if (failIfExists) return Fail(ERROR_FILE_EXISTS);
         if (present & (FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_DIRECTORY)) return Fail(ERROR_ACCESS_DENIED);
     }
-    Replacement file(path);
+    Replacement file = Replace(path);
     const bool copied = file.file >= 0 && CopyBytes(from, file.file) &&
                         fchmod(file.file, status.st_mode & S_IRWXU) == 0 && file.Commit(!failIfExists);
     if (copied) return TRUE;
     return errno == EEXIST ? Fail(ERROR_FILE_EXISTS) : FailWithErrno(errno);
 }
 
-FileLock::FileLock(std::string_view path) : file_(-1) {
-    const std::string lockFile = LinuxPath(path) + ".lock";
+FileLock::FileLock(const std::string& path) : path_(LinuxPath(path)) {
+    const std::string lockFile = path_ + ".lock";
     if (!MakeSureDirectoryPathExists(lockFile.c_str())) return;
     file_ = open(lockFile.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     while (file_ >= 0 && flock(file_, LOCK_EX) != 0 && errno == EINTR) {
@@ -132,4 +138,12 @@ FileLock::FileLock(std::string_view path) : file_(-1) {
 
 FileLock::~FileLock() {
     if (file_ >= 0) close(file_);
+}
+
+bool FileLock::Write(std::string_view content) const {
+    const std::string target = FollowLinks(path_);
+    const std::string path = target + ".new";
+    unlink(path.c_str());
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    return Replacement(target, path, file).Write(content) || FailWithErrno(errno);
 }

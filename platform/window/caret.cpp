@@ -50,7 +50,8 @@ BOOL DestroyCaret() {
 
 BOOL SetCaretPos(int x, int y) {
     caret.position = {x, y};
-    caret.lit = true;
+    caret.lit = true;  // and for a while: nobody types without seeing where
+    if (caret.blinking) SetTimer(0, caret.blinking, blinkTime, Blink);
     Changed();
     return caret.window != 0;
 }
@@ -74,18 +75,20 @@ BOOL HideCaret(HWND window) {
     return TRUE;
 }
 
-ShownCaret::ShownCaret(const Window& topLevel) {
-    const auto window = caret.hidden || !caret.lit ? nullptr : FindHandle<Window>(caret.window);
-    if (!window) return;
+RECT CaretPlace(const Window& topLevel) {
+    const auto window = caret.hidden ? nullptr : FindHandle<Window>(caret.window);
+    if (!window) return {};
     const std::lock_guard guard(WindowLock());
-    if (&TopLevel(*window) != &topLevel) return;
+    if (&TopLevel(*window) != &topLevel) return {};
     const POINT top = ScreenOrigin(topLevel);
     const POINT client = ScreenClientOrigin(*window);
     const int x = client.x - top.x + caret.position.x;
     const int y = client.y - top.y + caret.position.y;
-    image_ = topLevel.image;
-    place_ =
-        Intersection({x, y, x + caret.size.cx, y + caret.size.cy}, VisibleRegion(*window, false).Bounds());
+    return Intersection({x, y, x + caret.size.cx, y + caret.size.cy}, VisibleRegion(*window, false).Bounds());
+}
+
+ShownCaret::ShownCaret(const Window& topLevel)
+    : image_(topLevel.image), place_(caret.lit ? CaretPlace(topLevel) : RECT{}) {
     invert();
 }
 

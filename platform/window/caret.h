@@ -3,6 +3,8 @@
 
 #include "platform/window/window_object.h"
 
+RECT CaretPlace(const Window& topLevel);  // of the calling thread's; empty when it is elsewhere
+
 // Draws the thread's caret into the picture of its top-level window while it lives: pictures themselves stay
 // free of it, so painting needn't care.
 class ShownCaret {

@@ -88,6 +88,7 @@ BOOL EmptyClipboard() {
     const std::lock_guard guard(clipboard.lock);
     if (!IsOpenHere(clipboard)) return FALSE;
     Clear(clipboard);
+    if (Display* display = Display::Get()) display->setClipboard("");
     return TRUE;
 }
 

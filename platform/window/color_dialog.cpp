@@ -53,29 +53,19 @@ DialogTemplate Layout(const ColorChoice& choice) {
     box.height = bottom + 21;
     box.fontName = "MS Shell Dlg";
     box.fontSize = 8;
-    const auto add = [&](const char* className, const char* text, DWORD style, int id, int x, int y,
-                         int width, int height) {
-        box.items.push_back({.className = className,
-                             .text = text,
-                             .style = WS_VISIBLE | style,
-                             .id = id,
-                             .x = x,
-                             .y = y,
-                             .width = width,
-                             .height = height});
-    };
     for (int i = 0; i < static_cast<int>(choice.swatches()); ++i)
-        add("BUTTON", "", BS_OWNERDRAW | (i ? 0 : WS_GROUP | WS_TABSTOP), FirstSwatch + i,
-            7 + i % columns * cell, 7 + i / columns * cell, cell - 3, cell - 3);
+        AddControl(box, "BUTTON", "", BS_OWNERDRAW | (i ? 0 : WS_GROUP | WS_TABSTOP), FirstSwatch + i,
+                   7 + i % columns * cell, 7 + i / columns * cell, cell - 3, cell - 3);
     const int right = 14 + columns * cell;
     const char* const labels[] = {"&Red:", "&Green:", "&Blue:"};
     for (int i = 0; i < 3; ++i) {
-        add("STATIC", labels[i], i ? 0 : WS_GROUP, -1, right, 9 + i * 17, 30, 8);
-        add("EDIT", "", WS_BORDER | WS_TABSTOP | ES_NUMBER, Red + i, right + 32, 7 + i * 17, 30, 13);
+        AddControl(box, "STATIC", labels[i], i ? 0 : WS_GROUP, -1, right, 9 + i * 17, 30, 8);
+        AddControl(box, "EDIT", "", WS_BORDER | WS_TABSTOP | ES_NUMBER, Red + i, right + 32, 7 + i * 17, 30,
+                   13);
     }
-    add("BUTTON", "", BS_OWNERDRAW | WS_DISABLED, Preview, right, 60, 62, 14);
-    add("BUTTON", "OK", BS_DEFPUSHBUTTON | WS_TABSTOP, IDOK, box.width - 111, bottom, 50, 14);
-    add("BUTTON", "Cancel", WS_TABSTOP, IDCANCEL, box.width - 57, bottom, 50, 14);
+    AddControl(box, "BUTTON", "", BS_OWNERDRAW | WS_DISABLED, Preview, right, 60, 62, 14);
+    AddControl(box, "BUTTON", "OK", BS_DEFPUSHBUTTON | WS_TABSTOP, IDOK, box.width - 111, bottom, 50, 14);
+    AddControl(box, "BUTTON", "Cancel", WS_TABSTOP, IDCANCEL, box.width - 57, bottom, 50, 14);
     return box;
 }
 

@@ -3,8 +3,11 @@
 
 #include <functional>
 #include <memory>
+#include <string_view>
 
 #include "platform/types.h"
+
+struct MSG;
 
 // --- Written by platform/controls ---
 
@@ -26,6 +29,13 @@ std::shared_ptr<void>& ScrollState(HWND window);
 
 // Lays the frame out anew after a change of scroll bars or borders: WM_NCCALCSIZE, WM_SIZE, painting.
 void FrameChanged(HWND window);
+
+// For a loop inside another one: false at WM_QUIT, which is left for the loop around.
+bool GetInnerMessage(MSG& message);
+
+// The letter that reaches a control or menu item: the one after a single "&", small; 0 when there is none.
+char32_t AccessKey(std::string_view text);
+bool HasAccessKey(std::string_view text, WPARAM character);  // WM_CHAR, small or capital
 
 // Disables the dialog's owner and turns messages until EndDialog, whose result it answers. The caller
 // destroys the dialog.

@@ -3,6 +3,7 @@
 
 #include "platform/drawing/gdi.h"
 #include "platform/drawing/rectangles.h"
+#include "platform/window/controls.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/menu.h"
@@ -106,7 +107,7 @@ void AskWhatFor(const Window& window) {
     const HCURSOR before = SetCursor(LoadCursor(0, IDC_HELP));
     SetCapture(handle);
     MSG message;
-    while (GetCapture() == handle && GetMessage(&message, 0, 0, 0)) {
+    while (GetCapture() == handle && GetInnerMessage(message)) {
         const bool cancelled = message.message == WM_KEYDOWN && message.wParam == VK_ESCAPE;
         if (message.message == WM_LBUTTONDOWN || cancelled) {
             ReleaseCapture();
@@ -149,8 +150,9 @@ LRESULT HandleKey(const Window& window, UINT message, WPARAM key) {
     if (message == WM_KEYDOWN && key == VK_F1) SendHelp(window.handle);
     if (message == WM_SYSKEYDOWN && key == VK_F4) PostMessage(top, WM_SYSCOMMAND, SC_CLOSE, 0);
     if (message == WM_SYSCHAR && key == VK_SPACE) PostMessage(top, WM_SYSCOMMAND, SC_KEYMENU, VK_SPACE);
-    if (message == WM_KEYUP && key == VK_APPS)
-        SendMessage(window.handle, WM_CONTEXTMENU, window.handle, Packed({-1, -1}));
+    const bool isMenuKey = (message == WM_KEYUP && key == VK_APPS) ||
+                           (message == WM_SYSKEYDOWN && key == VK_F10 && GetKeyState(VK_SHIFT) < 0);
+    if (isMenuKey) SendMessage(window.handle, WM_CONTEXTMENU, window.handle, Packed({-1, -1}));
     return 0;
 }
 
@@ -215,7 +217,7 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
             if (GetCapture() == handle) ReleaseCapture();
             return 0;
         case WM_MOUSEWHEEL:
-        case WM_CONTEXTMENU:
+        case WM_CONTEXTMENU: return window->style & WS_CHILD ? PassOn(*window, message, wParam, lParam) : 0;
         case WM_HELP: return PassOn(*window, message, wParam, lParam);
         case WM_RBUTTONUP: return AskForContextMenu(*window, lParam);
         case WM_KEYDOWN:

@@ -176,6 +176,18 @@ HWND CreateDialog(HINSTANCE module, const char* name, HWND owner, DLGPROC proced
     return CreateDialogParam(module, name, owner, procedure, 0);
 }
 
+void AddControl(DialogTemplate& dialogTemplate, const char* className, const std::string& text, DWORD style,
+                int id, int x, int y, int width, int height) {
+    dialogTemplate.items.push_back({.className = className,
+                                    .text = text,
+                                    .style = style | WS_VISIBLE,
+                                    .id = id,
+                                    .x = x,
+                                    .y = y,
+                                    .width = width,
+                                    .height = height});
+}
+
 // --- Modal dialogs ---
 
 namespace {
@@ -287,8 +299,17 @@ bool AnswersDirectly(UINT message) {
            message == WM_INITDIALOG;
 }
 
+// Whether the dialog itself is shown doesn't matter, but a page in it may be hidden.
+bool IsOpen(HWND dialog, HWND control) {
+    if (!IsChild(dialog, control)) return false;
+    for (HWND part = control; part != dialog; part = GetAncestor(part, GA_PARENT))
+        if ((static_cast<DWORD>(GetWindowLong(part, GWL_STYLE)) & (WS_VISIBLE | WS_DISABLED)) != WS_VISIBLE)
+            return false;
+    return true;
+}
+
 void RestoreFocus(HWND dialog, const DialogState& state) {
-    const bool there = IsChild(dialog, state.savedFocus) && IsWindowEnabled(state.savedFocus);
+    const bool there = IsOpen(dialog, state.savedFocus);
     if (const HWND control = there ? state.savedFocus : GetNextDlgTabItem(dialog, 0, FALSE))
         SetFocus(control);
 }

@@ -57,6 +57,10 @@ INT_PTR DialogBoxIndirectParam(HINSTANCE module, const DialogTemplate& dialogTem
 HWND CreateDialogIndirectParam(HINSTANCE module, const DialogTemplate& dialogTemplate, HWND owner,
                                DLGPROC procedure, LPARAM parameter);
 
+// For those who make a template: one more visible control, last in tab order, in dialog units.
+void AddControl(DialogTemplate& dialogTemplate, const char* className, const std::string& text, DWORD style,
+                int id, int x, int y, int width, int height);
+
 BOOL EndDialog(HWND dialog, INT_PTR result);
 LRESULT DefDlgProc(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam);
 

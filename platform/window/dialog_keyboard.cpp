@@ -1,8 +1,10 @@
 // The keyboard in dialogs: Tab, arrows, Enter, Escape and access keys.
 #include <algorithm>
 
+#include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/system/sound.h"
+#include "platform/window/controls.h"
 #include "platform/window/dialog_state.h"
 #include "platform/window/input.h"
 #include "platform/window/keyboard.h"
@@ -76,8 +78,9 @@ std::vector<HWND> GroupOf(HWND control) {
 HWND GetNextDlgTabItem(HWND dialog, HWND control, BOOL previous) {
     std::vector<HWND> controls;
     CollectControls(dialog, controls);
-    return NextControl(controls, control, previous,
-                       [](HWND next) { return IsUsable(next) && Has(next, WS_TABSTOP); });
+    return NextControl(controls, control, previous, [](HWND next) {
+        return IsUsable(next) && Has(next, WS_TABSTOP) && !(CodeOf(next) & DLGC_STATIC);
+    });
 }
 
 HWND GetNextDlgGroupItem(HWND dialog, HWND control, BOOL previous) {
@@ -115,6 +118,20 @@ void MoveFocus(HWND dialog, HWND control) {
 
 // --- Keys ---
 
+char32_t AccessKey(std::string_view text) {
+    for (std::size_t i = 0; i + 1 < text.size(); ++i) {
+        if (text[i] != '&') continue;
+        if (text[i + 1] != '&') return Widen(ToLower(text.substr(i + 1))).front();
+        ++i;
+    }
+    return 0;
+}
+
+bool HasAccessKey(std::string_view text, WPARAM character) {
+    const char16_t unit = static_cast<char16_t>(character);
+    return unit && AccessKey(text) == Widen(ToLower(Narrow({&unit, 1}))).front();
+}
+
 namespace {
 
 void Press(HWND dialog, int id) {
@@ -143,14 +160,27 @@ void MoveInGroup(HWND dialog, HWND from, bool previous) {
     if (CodeOf(next) & DLGC_RADIOBUTTON) SendMessage(next, BM_CLICK, 0, 0);
 }
 
+// In a dialog with tabs Control and Tab lead to the next page.
+bool TurnPage(HWND dialog, bool back) {
+    const HWND tabs = FindWindowEx(dialog, 0, "SysTabControl32", nullptr);
+    const LRESULT count = tabs ? SendMessage(tabs, TCM_GETITEMCOUNT, 0, 0) : 0;
+    if (count == 0) return false;
+    const LRESULT next = SendMessage(tabs, TCM_GETCURSEL, 0, 0) + (back ? count - 1 : 1);
+    SendMessage(tabs, TCM_SETCURFOCUS, static_cast<WPARAM>(next % count), 0);
+    return true;
+}
+
 bool HandleKeyDown(HWND dialog, const MSG& message) {
     const UINT code = CodeOf(message.hwnd, &message);
     if (code & DLGC_WANTMESSAGE) return false;
     switch (message.wParam) {
-        case VK_TAB:
+        case VK_TAB: {
+            const bool back = GetKeyState(VK_SHIFT) < 0;
             if (code & DLGC_WANTTAB) return false;
-            MoveFocus(dialog, GetNextDlgTabItem(dialog, GetFocus(), GetKeyState(VK_SHIFT) < 0));
+            if (GetKeyState(VK_CONTROL) < 0) return TurnPage(dialog, back);
+            MoveFocus(dialog, GetNextDlgTabItem(dialog, GetFocus(), back));
             return true;
+        }
         case VK_LEFT:
         case VK_UP:
         case VK_RIGHT:
@@ -164,37 +194,16 @@ bool HandleKeyDown(HWND dialog, const MSG& message) {
     return false;
 }
 
-// The letter after a single "&"; 0 when there is none.
-char32_t AccessKey(std::string_view text) {
-    for (std::size_t i = 0; i + 1 < text.size(); ++i) {
-        if (text[i] != '&') continue;
-        if (text[i + 1] == '&') {
-            ++i;
-            continue;
-        }
-        const std::u16string letter = Widen(ToLower(text.substr(i + 1)));
-        return letter.empty() ? 0 : letter.front();
-    }
-    return 0;
-}
-
-char32_t Lower(WPARAM character) {
-    const char16_t unit = static_cast<char16_t>(character);
-    const std::u16string lower = Widen(ToLower(Narrow({&unit, 1})));
-    return lower.empty() ? 0 : lower.front();
-}
-
 bool PressAccessKey(HWND dialog, WPARAM character) {
-    const char32_t wanted = Lower(character);
     std::vector<HWND> controls;
     CollectControls(dialog, controls);
     const auto matches = [&](HWND control) {
         if (!IsUsable(control)) return false;
         const UINT code = CodeOf(control);
         if (code & DLGC_HASSETSEL || (code & DLGC_STATIC && Has(control, SS_NOPREFIX))) return false;
-        return AccessKey(WindowText(control)) == wanted;
+        return HasAccessKey(WindowText(control), character);
     };
-    HWND control = wanted ? NextControl(controls, GetFocus(), false, matches) : 0;
+    const HWND control = NextControl(controls, GetFocus(), false, matches);
     if (!control) return false;
     // A label or a group box stands for the control after it.
     if (CodeOf(control) & DLGC_STATIC) {

@@ -40,7 +40,7 @@ DialogTemplate SettingsTemplate() {
     box.items = {
         Control("STATIC", "&Name of the batch:", 0, -1, 7, 9, 70, 8),
         Control("EDIT", "", WS_BORDER | WS_TABSTOP | ES_AUTOHSCROLL, Name, 80, 7, 113, 13),
-        Control("BUTTON", "Sides", BS_GROUPBOX, -1, 7, 26, 186, 38),
+        Control("BUTTON", "Sides", BS_GROUPBOX | WS_TABSTOP, -1, 7, 26, 186, 38),
         Control("BUTTON", "&Front", BS_AUTORADIOBUTTON | WS_GROUP | WS_TABSTOP, Front, 14, 38, 60, 10),
         Control("BUTTON", "&Back", BS_AUTORADIOBUTTON, Back, 14, 50, 60, 10),
         Control("BUTTON", "&Duplex", BS_AUTOCHECKBOX | WS_GROUP | WS_TABSTOP, Duplex, 90, 38, 80, 10),

@@ -15,10 +15,13 @@ struct ShownWindow {
     HWND owner = 0;
     RECT place;    // on the screen, frame included
     RECT caption;  // by which it is moved, in window coordinates; may be empty
+    RECT caret;    // beside it the user composes letters; may be empty
     bool sizable = false;
     bool popUp = false;  // menus and lists: above others, never in the task bar
     bool minimized = false;
+    bool active = false;
     std::string title;
+    CairoSurface icon;  // for the task bar; may be null
 };
 
 class Display {

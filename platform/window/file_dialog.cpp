@@ -84,14 +84,8 @@ DialogTemplate Layout(const FileQuestion& question) {
     const auto add = [&](std::span<const Control> controls, int down) {
         for (const Control& control : controls) {
             const auto& [left, upper, right, lower] = control.place;
-            box.items.push_back({.className = control.className,
-                                 .text = control.text,
-                                 .style = WS_VISIBLE | control.style,
-                                 .id = control.id,
-                                 .x = left,
-                                 .y = upper + down,
-                                 .width = right - left,
-                                 .height = lower - upper});
+            AddControl(box, control.className, control.text, control.style, control.id, left, upper + down,
+                       right - left, lower - upper);
         }
     };
     const Control prompt{Prompt, "STATIC", question.prompt.c_str(), SS_NOPREFIX, {7, 7, 373, 16}, Stays};

@@ -60,7 +60,10 @@ HWND SetActiveWindow(HWND handle) {
     const auto window = FindOwnWindow(handle);
     if (!window || window->style & (WS_CHILD | WS_DISABLED) || window->destroying) return 0;
     SetForeground(handle);
-    if (before == handle) return before;
+    if (before == handle) {
+        if (!window->active) SendMessage(handle, WM_NCACTIVATE, TRUE, 0);  // back from another program
+        return before;
+    }
 
     queue.active = handle;
     if (before) Deactivate(before, handle);
@@ -94,7 +97,9 @@ HWND GetForegroundWindow() {
 HWND GetLastActivePopup(HWND handle) {
     const std::lock_guard guard(WindowLock());
     for (const auto& window : Desktop()->children)
-        if (window->owner == handle && window->style & WS_VISIBLE) return GetLastActivePopup(window->handle);
+        if (window->owner == handle && window->style & WS_VISIBLE &&
+            !(window->extendedStyle & WS_EX_NOACTIVATE))
+            return GetLastActivePopup(window->handle);
     return handle;
 }
 

@@ -183,7 +183,7 @@ int HitTest(const Window& window, POINT screen) {
 bool IsPressed(HWND handle, int hit) {
     SetCapture(handle);
     MSG message;
-    while (GetCapture() == handle && GetMessage(&message, 0, 0, 0)) {
+    while (GetCapture() == handle && GetInnerMessage(message)) {
         if (message.message == WM_LBUTTONUP) {
             ReleaseCapture();
             return SendMessage(handle, WM_NCHITTEST, 0, Packed(message.pt)) == hit;

@@ -63,8 +63,9 @@ inline constexpr int VK_F4 = 0x73;
 inline constexpr int VK_F10 = 0x79;
 inline constexpr int VK_F12 = 0x7B;
 
-// One keyboard for all threads: the top bit says down now, the lowest is a toggle (GetKeyState) or "pressed
-// since the last call" (GetAsyncKeyState). Tests set it with HoldKey (testing.h).
+// One keyboard for all threads: the top bit says down, the lowest is a toggle (GetKeyState) or "pressed since
+// the last call" (GetAsyncKeyState). While a thread deals with the user's input, GetKeyState answers as it
+// was when that came. Tests set it with HoldKey (testing.h).
 std::int16_t GetKeyState(int key);
 std::int16_t GetAsyncKeyState(int key);
 

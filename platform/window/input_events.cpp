@@ -99,7 +99,7 @@ void TranslateMouse(MessageQueue& queue, const InputEvent& event) {
     const HWND handle = window->handle;
     MoveOver(handle);
     if (event.message == WM_MOUSEWHEEL) {
-        PostMessage(queue.focus ? queue.focus : handle, event.message, held, Packed(event.point));
+        PostMessage(handle, event.message, held, Packed(event.point));
         return;
     }
     if (IsPress(event.message)) {
@@ -148,7 +148,19 @@ void TranslateInput(MessageQueue& queue, const InputEvent& event) {
         case InputEvent::Close:
             if (IsWindowEnabled(event.window)) PostMessage(event.window, WM_SYSCOMMAND, SC_CLOSE, 0);
             return;
-        case InputEvent::Activate: SetActiveWindow(GetLastActivePopup(event.window)); return;
+        case InputEvent::Activate:
+            if (!(static_cast<DWORD>(GetWindowLong(event.window, GWL_EXSTYLE)) & WS_EX_NOACTIVATE))
+                SetActiveWindow(GetLastActivePopup(event.window));
+            return;
+        case InputEvent::Deactivate:
+            if (queue.active != event.window) return;
+            // The user went to another program: lists and menus close.
+            ReleaseCapture();
+            SendMessage(event.window, WM_NCACTIVATE, FALSE, 0);
+            return;
+        case InputEvent::Restored:
+            if (IsIconic(event.window)) PostMessage(event.window, WM_SYSCOMMAND, SC_RESTORE, 0);
+            return;
         case InputEvent::Moved:
             SetWindowPos(event.window, 0, event.point.x, event.point.y, 0, 0,
                          SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);

@@ -3,6 +3,7 @@
 #include <array>
 #include <atomic>
 
+#include "platform/system/text.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 
@@ -18,8 +19,11 @@ std::array<Key, 256> keys;
 
 constexpr std::int16_t downBit = -0x8000;
 
-bool IsDown(int key) {
-    return keys[static_cast<std::size_t>(key & 0xFF)].down;
+thread_local std::optional<HeldKeys> heldThen;
+
+bool IsDown(int number) {
+    const auto key = static_cast<std::size_t>(number & 0xFF);
+    return heldThen ? heldThen->test(key) : keys[key].down.load();
 }
 
 // For keys that no display translates: control characters, and a plain keyboard's letters and digits.
@@ -47,9 +51,30 @@ void SetKeyDown(int number, bool down) {
     key.toggled = !key.toggled;
 }
 
+HeldKeys KeysHeldNow() {
+    HeldKeys held;
+    for (std::size_t key = 0; key < keys.size(); ++key) held[key] = keys[key].down;
+    return held;
+}
+
+void SeeKeysAsOf(const std::optional<HeldKeys>& moment) {
+    heldThen = moment;
+}
+
+std::u32string Characters(std::string_view text) {
+    std::u32string characters;
+    for (const char16_t unit : Widen(text)) {
+        if (unit >= 0xDC00 && unit < 0xE000 && !characters.empty())  // the second half of a pair
+            characters.back() = 0x10000 + ((characters.back() & 0x3FF) << 10) + (unit & 0x3FF);
+        else
+            characters.push_back(unit);
+    }
+    return characters;
+}
+
 std::int16_t GetKeyState(int number) {
     const Key& key = keys[static_cast<std::size_t>(number & 0xFF)];
-    return static_cast<std::int16_t>((key.down ? downBit : 0) | (key.toggled ? 1 : 0));
+    return static_cast<std::int16_t>((IsDown(number) ? downBit : 0) | (key.toggled ? 1 : 0));
 }
 
 std::int16_t GetAsyncKeyState(int number) {

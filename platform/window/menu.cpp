@@ -103,6 +103,7 @@ BOOL SetMenuItemInfo(HMENU handle, UINT item, BOOL byPosition, const MENUITEMINF
     if (info->fMask & MIIM_ID) entry->id = info->wID;
     if (info->fMask & MIIM_SUBMENU) entry->popUp = info->hSubMenu;
     if (info->fMask & MIIM_DATA) entry->data = info->dwItemData;
+    if (info->fMask & MIIM_BITMAP) entry->picture = info->hbmpItem;
     if (info->fMask & MIIM_FTYPE) entry->separator = info->fType & MF_SEPARATOR;
     if (info->fMask & MIIM_STRING && info->dwTypeData) entry->text = info->dwTypeData;
     return TRUE;
@@ -115,6 +116,7 @@ BOOL GetMenuItemInfo(HMENU handle, UINT item, BOOL byPosition, MENUITEMINFO* inf
     if (info->fMask & MIIM_ID) info->wID = entry->id;
     if (info->fMask & MIIM_SUBMENU) info->hSubMenu = entry->popUp;
     if (info->fMask & MIIM_DATA) info->dwItemData = entry->data;
+    if (info->fMask & MIIM_BITMAP) info->hbmpItem = entry->picture;
     if (info->fMask & MIIM_FTYPE) info->fType = entry->separator ? MF_SEPARATOR : MF_STRING;
     if (info->fMask & MIIM_STRING) {
         if (info->dwTypeData) CopyText(entry->text, info->dwTypeData, static_cast<int>(info->cch));

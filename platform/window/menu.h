@@ -28,6 +28,7 @@ inline constexpr UINT MIIM_ID = 0x0002;
 inline constexpr UINT MIIM_SUBMENU = 0x0004;
 inline constexpr UINT MIIM_DATA = 0x0020;
 inline constexpr UINT MIIM_STRING = 0x0040;
+inline constexpr UINT MIIM_BITMAP = 0x0080;
 inline constexpr UINT MIIM_FTYPE = 0x0100;
 
 struct MENUITEMINFO {
@@ -40,6 +41,7 @@ struct MENUITEMINFO {
     UINT_PTR dwItemData = 0;
     char* dwTypeData = nullptr;
     UINT cch = 0;
+    HBITMAP hbmpItem = 0;  // shown before the text; stays the caller's
 };
 
 HMENU CreateMenu();

@@ -57,7 +57,6 @@ constexpr int widestText = 260;
 constexpr int buttonWidth = 50;
 constexpr int buttonHeight = 14;
 constexpr int iconSize = 22;
-constexpr int fontSize = 9;
 
 SIZE MeasureText(const char* text) {
     const LONG base = GetDialogBaseUnits();
@@ -84,34 +83,14 @@ DialogTemplate Layout(const char* text, const char* caption, UINT type) {
     if (type & (MB_TOPMOST | MB_SYSTEMMODAL)) box.exStyle = WS_EX_TOPMOST;
     box.width = std::max(textLeft + size.cx, margin + buttonsWidth) + margin;
     box.height = margin + textHeight + margin + buttonHeight + margin;
-    if (icon)
-        box.items.push_back({.className = "STATIC",
-                             .text = "",
-                             .style = WS_VISIBLE | SS_ICON,
-                             .id = -1,
-                             .x = margin,
-                             .y = margin,
-                             .width = iconSize,
-                             .height = iconSize});
-    box.items.push_back({.className = "STATIC",
-                         .text = text,
-                         .style = WS_VISIBLE | SS_NOPREFIX,
-                         .id = -1,
-                         .x = textLeft,
-                         .y = margin + (textHeight - size.cy) / 2,
-                         .width = size.cx,
-                         .height = size.cy});
+    if (icon) AddControl(box, "STATIC", "", SS_ICON, -1, margin, margin, iconSize, iconSize);
+    AddControl(box, "STATIC", text, SS_NOPREFIX, -1, textLeft, margin + (textHeight - size.cy) / 2, size.cx,
+               size.cy);
     int x = (box.width - buttonsWidth) / 2;
     for (const Button& button : buttons) {
         const DWORD look = button.id == DefaultButton(type) ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON;
-        box.items.push_back({.className = "BUTTON",
-                             .text = button.text,
-                             .style = WS_VISIBLE | WS_TABSTOP | look,
-                             .id = button.id,
-                             .x = x,
-                             .y = box.height - margin - buttonHeight,
-                             .width = buttonWidth,
-                             .height = buttonHeight});
+        AddControl(box, "BUTTON", button.text, WS_TABSTOP | look, button.id, x,
+                   box.height - margin - buttonHeight, buttonWidth, buttonHeight);
         x += buttonWidth + 4;
     }
     return box;

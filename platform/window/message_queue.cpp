@@ -107,6 +107,7 @@ void MessageQueue::postInput(const InputEvent& event) {
         input_.back() = event;
     else
         input_.push_back(event);
+    input_.back().held = KeysHeldNow();
     wake();
 }
 
@@ -226,10 +227,14 @@ bool MessageQueue::translateInput() {
     InputEvent event;
     {
         const std::lock_guard guard(lock_);
-        if (input_.empty()) return false;
+        if (input_.empty()) {
+            SeeKeysAsOf(std::nullopt);
+            return false;
+        }
         event = input_.front();
         input_.pop_front();
     }
+    SeeKeysAsOf(event.held);
     TranslateInput(*this, event);
     return true;
 }

@@ -9,16 +9,29 @@
 #include <vector>
 
 #include "platform/system/waitable.h"
+#include "platform/window/keyboard.h"
 #include "platform/window/message.h"
 #include "platform/window/window_object.h"
 
 // What a display or a test's hand has done; the window's thread makes messages of it (input_events.cpp).
 struct InputEvent {
-    enum Kind { Mouse, KeyDown, KeyUp, Text, Close, Activate, Moved, Resized } kind = Mouse;
+    enum Kind {
+        Mouse,
+        KeyDown,
+        KeyUp,
+        Text,
+        Close,
+        Activate,
+        Deactivate,
+        Restored,
+        Moved,
+        Resized
+    } kind = Mouse;
     HWND window = 0;   // top-level
     UINT message = 0;  // Mouse: WM_MOUSEMOVE, WM_LBUTTONDOWN ...
     POINT point;       // Mouse and Moved: on the screen; Resized: width and height
     WPARAM value = 0;  // Mouse: wheel movement; keys: VK_...; Text: a character
+    HeldKeys held{};   // when it was posted
 };
 
 struct MessageFilter {

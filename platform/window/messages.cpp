@@ -6,6 +6,7 @@
 #include "platform/system/text.h"
 #include "platform/system/threads.h"
 #include "platform/system/time.h"
+#include "platform/window/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/other_programs.h"
@@ -47,6 +48,12 @@ BOOL GetMessage(MSG* message, HWND window, UINT first, UINT last) {
     if (window && !IsWindow(window)) return -1;
     while (!Fetch(*message, {window, first, last}, true)) MessageQueue::Current().wait();
     return message->message != WM_QUIT;
+}
+
+bool GetInnerMessage(MSG& message) {
+    if (GetMessage(&message, 0, 0, 0)) return true;
+    PostQuitMessage(static_cast<int>(message.wParam));
+    return false;
 }
 
 BOOL PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) {

@@ -158,7 +158,10 @@ Packet<Answer> Serve(const Packet<Request>& request) {
 void Listen(int socket) {
     for (;;) {
         const int caller = accept4(socket, nullptr, nullptr, SOCK_CLOEXEC);
-        if (caller < 0) continue;
+        if (caller < 0) {
+            Sleep(10);  // no descriptor is free
+            continue;
+        }
         // A thread for each, since a window may take its time.
         std::thread([caller] {
             const Descriptor connection(caller);

@@ -1,7 +1,7 @@
 // Painting: what is due, where it may go, and the pictures that come of it.
 #include "platform/window/painting.h"
 
-#include "platform/drawing/gdi.h"
+#include "platform/drawing/objects.h"
 #include "platform/drawing/rectangles.h"
 #include "platform/window/caret.h"
 #include "platform/window/display.h"
@@ -261,6 +261,15 @@ int ReleaseDC(HWND, HDC context) {
 
 // --- Pictures ---
 
+namespace {
+
+CairoSurface TaskBarIcon(const Window& window) {
+    const auto icon = FindHandle<Icon>(window.bigIcon ? window.bigIcon : window.windowClass->icon);
+    return icon ? icon->image : nullptr;
+}
+
+}  // namespace
+
 void PresentChanges() {
     Display* display = Display::Get();
     if (!display) return;
@@ -277,16 +286,19 @@ void PresentChanges() {
             continue;
         }
         if (!window->image) continue;
-        const ShownWindow look{
-            .window = window->handle,
-            .owner =
-                window->extendedStyle & WS_EX_APPWINDOW ? 0 : window->owner,  // a task-bar button of its own
-            .place = window->place,
-            .caption = CaptionArea(*window),
-            .sizable = (window->style & WS_THICKFRAME) != 0,
-            .popUp = (window->style & WS_POPUP) && (window->style & WS_CAPTION) != WS_CAPTION,
-            .minimized = (window->style & WS_MINIMIZE) != 0,
-            .title = window->text};
+        const HWND owner = window->extendedStyle & WS_EX_APPWINDOW ? 0 : window->owner;
+        const bool titled = (window->style & WS_CAPTION) == WS_CAPTION;
+        const ShownWindow look{.window = window->handle,
+                               .owner = owner,  // without one it has a button in the task bar
+                               .place = window->place,
+                               .caption = CaptionArea(*window),
+                               .caret = CaretPlace(*window),
+                               .sizable = (window->style & WS_THICKFRAME) != 0,
+                               .popUp = !titled && (owner || window->extendedStyle & WS_EX_NOACTIVATE),
+                               .minimized = (window->style & WS_MINIMIZE) != 0,
+                               .active = window->active,
+                               .title = window->text,
+                               .icon = TaskBarIcon(*window)};
         const ShownCaret caret(*window);
         display->show(look, window->image.get());
     }

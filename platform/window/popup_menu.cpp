@@ -2,7 +2,9 @@
 #include <algorithm>
 
 #include "platform/drawing/gdi.h"
+#include "platform/drawing/images.h"
 #include "platform/drawing/rectangles.h"
+#include "platform/window/controls.h"
 #include "platform/window/input.h"
 #include "platform/window/menu_object.h"
 #include "platform/window/message.h"
@@ -40,7 +42,13 @@ void PaintEntry(HDC dc, const MenuEntry& entry, const RECT& row, bool hot) {
                                  : hot          ? COLOR_HIGHLIGHTTEXT
                                                 : COLOR_MENUTEXT));
     RECT mark{row.left, row.top, row.left + markWidth, row.bottom};
-    if (entry.state & MF_CHECKED) DrawText(dc, "\u2713", -1, &mark, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
+    if (entry.picture) {
+        const SIZE size = ImageSize(entry.picture);
+        DrawImage(dc, {mark.left + (markWidth - size.cx) / 2, mark.top + (rowHeight - size.cy) / 2},
+                  entry.picture);
+    } else if (entry.state & MF_CHECKED) {
+        DrawText(dc, "\u2713", -1, &mark, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
+    }
     RECT text{row.left + markWidth, row.top, row.right - markWidth, row.bottom};
     DrawText(dc, entry.text.c_str(), -1, &text, DT_LEFT | DT_VCENTER | DT_SINGLELINE);
     RECT arrow{row.right - markWidth, row.top, row.right, row.bottom};
@@ -132,12 +140,14 @@ class MenuLoop {
     UINT run() {
         MSG message;
         while (!levels_.empty() && !done_ && GetCapture() == levels_.front()->window &&
-               GetMessage(&message, 0, 0, 0)) {
+               GetInnerMessage(message)) {
             if (message.message >= WM_MOUSEFIRST && message.message <= WM_MOUSELAST)
                 handleMouse(message);
             else if (message.message == WM_KEYDOWN || message.message == WM_SYSKEYDOWN)
-                handleKey(message.wParam);
-            else if (message.message != WM_CHAR && message.message != WM_SYSCHAR)
+                handleKey(message) || TranslateMessage(&message);
+            else if (message.message == WM_CHAR || message.message == WM_SYSCHAR)
+                handleLetter(message.wParam);
+            else
                 DispatchMessage(&message);
         }
         ReleaseCapture();
@@ -196,7 +206,18 @@ class MenuLoop {
         if (message.message == WM_LBUTTONDOWN || message.message == WM_RBUTTONDOWN) done_ = true;
     }
 
-    void handleKey(WPARAM key) {
+    void handleLetter(WPARAM character) {
+        const std::size_t last = levels_.size() - 1;
+        const auto& entries = levels_[last]->menu->entries;
+        const auto reached = std::ranges::find_if(
+            entries, [=](const MenuEntry& entry) { return HasAccessKey(entry.text, character); });
+        if (reached == entries.end()) return;
+        heat(last, static_cast<int>(reached - entries.begin()));
+        choose(last);
+    }
+
+    bool handleKey(const MSG& message) {
+        const WPARAM key = message.wParam;
         const std::size_t last = levels_.size() - 1;
         const auto& entries = levels_[last]->menu->entries;
         const int count = static_cast<int>(entries.size());
@@ -209,20 +230,23 @@ class MenuLoop {
                     next = (next + step) % count;
                     if (!entries[static_cast<std::size_t>(next)].separator) break;
                 }
-                return heat(last, next);
+                heat(last, next);
+                return true;
             }
             case VK_RIGHT:
-            case VK_RETURN: return choose(last);
+            case VK_RETURN: choose(last); return true;
             case VK_LEFT:
                 if (last > 0) closeTo(last);
-                return;
+                return true;
             case VK_ESCAPE:
             case VK_MENU:
                 if (last > 0)
                     closeTo(last);
                 else
                     done_ = true;
+                return true;
         }
+        return false;
     }
 
     HWND owner_;

@@ -223,17 +223,6 @@ void WaitForWindow(HWND handle) {
     SendMessage(handle, WM_NULL, 0, 0);  // answered after the last of them
 }
 
-std::u32string Characters(const char* text) {
-    std::u32string characters;
-    for (const char16_t unit : Widen(text)) {
-        if (unit >= 0xDC00 && unit < 0xE000 && !characters.empty())  // the second half of a pair
-            characters.back() = 0x10000 + ((characters.back() & 0x3FF) << 10) + (unit & 0x3FF);
-        else
-            characters.push_back(unit);
-    }
-    return characters;
-}
-
 void PostClick(HWND window, POINT point) {
     PostMessage(window, WM_LBUTTONDOWN, MK_LBUTTON, Packed(point));
     PostMessage(window, WM_LBUTTONUP, 0, Packed(point));

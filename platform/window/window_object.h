@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/drawing/rectangles.h"
 #include "platform/drawing/surface.h"
 #include "platform/system/handles.h"
 #include "platform/system/text.h"
@@ -128,14 +129,5 @@ HWND NextToPaint(const MessageQueue& queue, HWND within);
 
 void ActivateNext(const WindowRef& leaving);  // when it is hidden, minimised or about to go
 void ForgetInput(const WindowRef& gone);      // without telling anybody
-
-// A point as mouse messages carry it.
-constexpr LPARAM Packed(POINT point) {
-    return MAKELPARAM(static_cast<DWORD>(point.x), static_cast<DWORD>(point.y));
-}
-constexpr POINT Unpacked(LPARAM value) {
-    return {static_cast<std::int16_t>(LOWORD(static_cast<DWORD>(value))),
-            static_cast<std::int16_t>(HIWORD(static_cast<DWORD>(value)))};
-}
 
 LRESULT CallProcedure(const WindowRef& window, UINT message, WPARAM wParam, LPARAM lParam);

@@ -7,6 +7,7 @@
 #include "platform/drawing/gdi.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/testing.h"
 
 namespace {
 
@@ -198,6 +199,22 @@ TEST_F(WindowTest, GetsTheMouseWhereItPoints) {
     const MSG captured = press(child, WM_MOUSEMOVE);
     EXPECT_EQ(captured.hwnd, top);
     EXPECT_EQ(captured.lParam, Packed({15, 16}));
+    ReleaseCapture();
+}
+
+TEST_F(WindowTest, SeesTheKeysThatWereHeldWhenTheInputCame) {
+    std::optional<HoldKey> shift(VK_SHIFT);
+    MessageQueue::Current().postInput(
+        {.kind = InputEvent::Mouse, .window = top, .message = WM_MOUSEMOVE, .point = {}});
+    shift.reset();
+    MSG message;
+    SetCapture(top);
+    while (PeekMessage(&message, 0, WM_MOUSEMOVE, WM_MOUSEMOVE, PM_REMOVE)) {
+        EXPECT_EQ(message.wParam, MK_SHIFT);
+        EXPECT_LT(GetKeyState(VK_SHIFT), 0);
+    }
+    EXPECT_EQ(message.message, WM_MOUSEMOVE);
+    EXPECT_EQ(GetKeyState(VK_SHIFT) & ~1, 0);
     ReleaseCapture();
 }
 

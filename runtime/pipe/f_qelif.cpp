@@ -1,11 +1,12 @@
 // F_QELIF: delivers the pages of image files.
 //
-//     ReaderFile       an image file; "" closes it
+//     ReaderFile       an image file; "" closes it. Reading it tells the file whose turn it is
 //     ReaderListFile   a text file that names an image file a line, seen from its own folder
 //
-// Between two runs the reader stands on the page that comes next, and its tags describe that page.
+// Between two runs the reader stands on the page that comes next, and its tags describe that page. A page is
+// read whole before any of it goes out. When that fails, its run doesn't start, and the reader goes on to the
+// next page.
 #include <algorithm>
-#include <utility>
 
 #include "platform/system/files.h"
 #include "runtime/lw1.h"
@@ -38,6 +39,8 @@ class FileReader : public BuiltInModule {
     ResultWord Take(UINT message, WPARAM param1, LPARAM param2) override;
     ResultWord SetText(int tag, const std::string& text);
     ResultWord Get(UINT message, int tag, int element, LPARAM out) const;
+    bool HasPage() const { return image_ || isDamaged_; }
+    void ReadPage();
     ResultWord Read(std::span<BYTE> buffer);
     void OpenNext();
     void Advance();
@@ -47,7 +50,9 @@ class FileReader : public BuiltInModule {
     std::unique_ptr<ImageReader> image_;
     PageFormat format_;
     LONG pageNumber_ = 0;
-    bool damaged_ = false;  // the next file of a list can't be read: its turn ends with an error
+    bool isDamaged_ = false;  // the file whose turn it is can't be opened
+    std::vector<BYTE> rows_;
+    std::size_t position_ = 0;
 };
 
 template <typename T>
@@ -63,14 +68,8 @@ ResultWord FileReader::Take(UINT message, WPARAM param1, LPARAM param2) {
         case message::GetRational:
         case message::GetText:
         case message::GetCount: return Get(message, LOWORD(param1), HIWORD(param1), param2);
-        case message::NextPage:
-            return Answer<LONG>(param2, image_ || damaged_ ? 0 : 1);  // bit 0: no further page
-        case message::StartScan:
-            if (std::exchange(damaged_, false)) {
-                OpenNext();
-                throw error::ReadFailed;
-            }
-            return image_ ? 0 : Failure(error::NoPage);
+        case message::NextPage: return Answer<LONG>(param2, HasPage() ? 0 : 1);  // bit 0: no further page
+        case message::StartScan: ReadPage(); return 0;
         case message::WaitPageData:
             if (block->output.procedure) format_.SendTo(block->output);
             return 0;
@@ -83,51 +82,63 @@ ResultWord FileReader::Take(UINT message, WPARAM param1, LPARAM param2) {
 ResultWord FileReader::SetText(int tag, const std::string& text) {
     if (tag != tag::ReaderFile && tag != tag::ReaderListFile) return 0;
     files_.clear();
-    image_.reset();
+    if (!text.empty()) files_ = tag == tag::ReaderFile ? std::vector{text} : ReadListFile(text);
     nextFile_ = 0;
-    damaged_ = false;
-    if (text.empty()) return 0;
-    files_ = tag == tag::ReaderFile ? std::vector{text} : ReadListFile(text);
     OpenNext();
-    return image_ ? 0 : Failure(std::exchange(damaged_, false) ? error::ReadFailed : error::NotFound);
+    if (image_ || text.empty()) return 0;
+    isDamaged_ = false;
+    return Failure(files_.empty() ? error::NotFound : error::ReadFailed);
 }
 
 void FileReader::OpenNext() {
     image_.reset();
+    isDamaged_ = false;
     pageNumber_ = 0;
     if (nextFile_ >= files_.size()) return;
     image_ = ImageReader::Open(files_[nextFile_++]);
-    damaged_ = !image_;
+    isDamaged_ = !image_;
     if (image_) format_ = image_->Format();
 }
 
 void FileReader::Advance() {
-    if (!image_) return;
+    rows_.clear();
+    position_ = 0;
+    if (!image_ || !image_->NextPage()) return OpenNext();
     ++pageNumber_;
-    if (image_->NextPage()) {
-        format_ = image_->Format();
-    } else {
-        OpenNext();
+    format_ = image_->Format();
+}
+
+void FileReader::ReadPage() {
+    if (!HasPage()) throw error::NoPage;
+    try {
+        if (isDamaged_) throw error::ReadFailed;
+        rows_ = image_->ReadPage();
+        position_ = 0;
+    } catch (...) {
+        Advance();
+        throw;
     }
 }
 
 ResultWord FileReader::Read(std::span<BYTE> buffer) {
-    if (!image_) return Failure(error::NoPage);
-    const std::size_t size = image_->Read(buffer);
+    const std::size_t size = std::min(buffer.size(), rows_.size() - position_);
     if (size == 0) return Failure(error::EndOfData);
+    std::copy_n(&rows_[position_], size, buffer.begin());
+    position_ += size;
     const ResultWord result =
         LW1_SendMessage(block, message::ReadData, size, reinterpret_cast<LPARAM>(buffer.data()));
     return result < 0 ? result : static_cast<ResultWord>(size);
 }
 
 ResultWord FileReader::Get(UINT message, int tag, int element, LPARAM out) const {
-    if (tag == tag::ReaderFilter) {
-        if (message == message::GetCount) return Answer<LONG>(out, fileFilter.size() + 1);
-        auto* text = reinterpret_cast<char*>(out);
-        text[fileFilter.copy(text, std::max(element, 1) - 1)] = '\0';
+    if (tag == tag::ReaderFilter || (tag == tag::ReaderFile && HasPage())) {
+        const std::string_view text = tag == tag::ReaderFilter ? fileFilter : files_[nextFile_ - 1];
+        if (message == message::GetCount) return Answer<LONG>(out, static_cast<LONG>(text.size()) + 1);
+        auto* buffer = reinterpret_cast<char*>(out);
+        buffer[text.copy(buffer, std::max(element, 1) - 1)] = '\0';
         return 0;
     }
-    if (!image_ && !damaged_) return Failure(error::NoPage);
+    if (!HasPage()) return Failure(error::NoPage);
     if (message == message::GetRational) {
         if (tag != tag::XResolution && tag != tag::YResolution) return Failure(error::NoTag);
         return Answer(out, tag == tag::XResolution ? format_.xResolution : format_.yResolution);

@@ -1,7 +1,5 @@
 #include "runtime/pipe/image_reader.h"
 
-#include <algorithm>
-
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -14,34 +12,13 @@ std::unique_ptr<ImageReader> ImageReader::Open(const std::string& path) {
     return nullptr;
 }
 
-void ImageReader::BeginPage(PageFormat format) {
-    format_ = std::move(format);
-    rowsLeft_ = format_.length;
-    row_.clear();
-    rowRead_ = 0;
-}
-
-std::size_t ImageReader::Read(std::span<BYTE> buffer) {
+// Grows with the rows that are there: a damaged file may announce any number of them.
+std::vector<BYTE> ImageReader::ReadPage() {
     const std::size_t rowBytes = format_.RowBytes();
-    std::size_t done = 0;
-    while (done < buffer.size()) {
-        if (rowRead_ < row_.size()) {
-            const std::size_t part = std::min(buffer.size() - done, row_.size() - rowRead_);
-            std::copy_n(&row_[rowRead_], part, &buffer[done]);
-            rowRead_ += part;
-            done += part;
-        } else if (rowsLeft_ == 0) {
-            break;
-        } else if (buffer.size() - done >= rowBytes) {
-            ReadRow(&buffer[done]);
-            done += rowBytes;
-            --rowsLeft_;
-        } else {
-            row_.resize(rowBytes);
-            ReadRow(row_.data());
-            rowRead_ = 0;
-            --rowsLeft_;
-        }
+    std::vector<BYTE> page;
+    for (LONG row = 0; row < format_.length; ++row) {
+        page.resize(page.size() + rowBytes);
+        ReadRow(&page[page.size() - rowBytes]);
     }
-    return done;
+    return page;
 }

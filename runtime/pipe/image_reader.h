@@ -2,7 +2,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -10,26 +9,20 @@
 
 class ImageReader {
   public:
-    // By the file's content, whatever its name; null when it's no image that can be read.
+    // By the file's content, whatever its name; null when it's no image.
     static std::unique_ptr<ImageReader> Open(const std::string& path);
     virtual ~ImageReader() = default;
 
     // False when there is no further page.
     virtual bool NextPage() { return false; }
 
-    // The bytes read, 0 at the end of the page. Throws an error number when the file is damaged.
-    std::size_t Read(std::span<BYTE> buffer);
     const PageFormat& Format() const { return format_; }
+    std::vector<BYTE> ReadPage();  // throws an error number when it's damaged
 
   protected:
-    void BeginPage(PageFormat format);
     virtual void ReadRow(BYTE* row) = 0;
 
-  private:
     PageFormat format_;
-    LONG rowsLeft_ = 0;
-    std::vector<BYTE> row_;    // one that is larger than the reader's buffer
-    std::size_t rowRead_ = 0;  // how much of it has been handed out
 };
 
 std::unique_ptr<ImageReader> OpenTiff(const std::string& linuxPath);

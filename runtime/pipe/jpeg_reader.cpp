@@ -32,7 +32,7 @@ class JpegReader : public ImageReader {
             format.xResolution = {codec_.X_density * (centimetres ? 254 : 1), centimetres ? 100 : 1};
             format.yResolution = {codec_.Y_density * (centimetres ? 254 : 1), centimetres ? 100 : 1};
         }
-        BeginPage(format);
+        format_ = format;
         return true;
     }
 

@@ -32,9 +32,13 @@ class TiffReader : public ImageReader {
 
     bool Start() { return IsPage() ? BeginDirectory() : NextPage(); }
 
+    // Pages that can't be read and the missing end of a file count: their turn ends with an error.
     bool NextPage() override {
-        while (TIFFReadDirectory(file_.get())) {
-            if (IsPage()) return BeginDirectory();
+        while (!isCut_ && !TIFFLastDirectory(file_.get())) {
+            isCut_ = !TIFFReadDirectory(file_.get());
+            if (!isCut_ && !IsPage()) continue;
+            isReadable_ = !isCut_ && BeginDirectory();
+            return true;
         }
         return false;
     }
@@ -53,6 +57,8 @@ class TiffReader : public ImageReader {
     void ConvertBand();
 
     std::unique_ptr<TIFF, CloseTiff> file_;
+    bool isCut_ = false;
+    bool isReadable_ = true;
     bool converts_ = false;
     std::uint32_t row_ = 0;
     std::uint32_t bandStart_ = 0;
@@ -107,7 +113,7 @@ bool TiffReader::BeginDirectory() {
         format.photometric = Rgb;
         format.colorMap.clear();
     }
-    BeginPage(std::move(format));
+    format_ = std::move(format);
     return true;
 }
 
@@ -121,12 +127,13 @@ bool TiffReader::TakeColorMap(PageFormat& format) const {
 }
 
 void TiffReader::ReadRow(BYTE* row) {
+    if (!isReadable_) throw error::ReadFailed;
     if (!converts_) {
         if (TIFFReadScanline(file_.get(), row, row_++, 0) < 0) throw error::ReadFailed;
         return;
     }
     if (row_ >= bandStart_ + bandRows_) ConvertBand();
-    const std::size_t width = static_cast<std::size_t>(Format().width);
+    const std::size_t width = static_cast<std::size_t>(format_.width);
     const std::uint32_t* pixels = &band_[(row_++ - bandStart_) * width];
     for (std::size_t x = 0; x < width; ++x) {
         *row++ = static_cast<BYTE>(TIFFGetR(pixels[x]));
@@ -138,8 +145,8 @@ void TiffReader::ReadRow(BYTE* row) {
 // The rows that the file keeps together: a strip or a row of tiles.
 void TiffReader::ConvertBand() {
     TIFF* file = file_.get();
-    const std::uint32_t width = static_cast<std::uint32_t>(Format().width);
-    const std::uint32_t left = static_cast<std::uint32_t>(Format().length) - row_;
+    const std::uint32_t width = static_cast<std::uint32_t>(format_.width);
+    const std::uint32_t left = static_cast<std::uint32_t>(format_.length) - row_;
     std::uint32_t rows = left;
     if (TIFFIsTiled(file)) {
         TIFFGetField(file, TIFFTAG_TILELENGTH, &rows);

@@ -105,13 +105,15 @@ struct Application {
         Scan();
         WaitForEnd();
     }
+    // However busy the computer is, there is always a next event.
     void WaitForEnd() {
-        const Deadline deadline(60'000);
-        while (ends == 0 && !deadline.Passed()) {
-            MsgWaitForMultipleObjects(0, nullptr, FALSE, 20, QS_ALLINPUT);
-            RunWaitingMessages();
+        while (ends == 0) {
+            const Deadline deadline(60'000);
+            for (const std::size_t before = heard.size(); heard.size() == before; RunWaitingMessages()) {
+                ASSERT_FALSE(deadline.Passed()) << "the scan hangs";
+                MsgWaitForMultipleObjects(0, nullptr, FALSE, 20, QS_ALLINPUT);
+            }
         }
-        ASSERT_GT(ends, 0) << "the scan hangs";
     }
 
     Variant Get(const char* name) {

@@ -38,7 +38,7 @@ std::string ChooseConverters(const PageImage& image) {
 
 // How many pages of this size may wait in memory.
 std::size_t PagesAtOnce(std::size_t size) {
-    constexpr std::size_t memory = 256 << 20, most = 4;
+    constexpr std::size_t memory = 256 << 20, most = 8;
     return std::clamp<std::size_t>(memory / std::max<std::size_t>(size, 1), 1, most);
 }
 
@@ -74,14 +74,26 @@ ResultWord WritePage(const PageImage& image, const std::string& fileName, bool c
     return result;
 }
 
+std::unique_ptr<PageImage> PageWriter::NewPage() {
+    const std::lock_guard guard(lock_);
+    if (written_.empty()) return std::make_unique<PageImage>();
+    auto page = std::move(written_.back());
+    written_.pop_back();
+    page->Clear();
+    return page;
+}
+
 std::shared_future<ResultWord> PageWriter::Write(std::unique_ptr<PageImage> image,
                                                  const std::string& fileName) {
     const auto before = pages_.empty() ? std::shared_future<ResultWord>() : pages_.back();
     for (; pages_.size() >= PagesAtOnce(image->Size()); pages_.pop_front()) pages_.front().wait();
-    return pages_.emplace_back(std::async(
-        std::launch::async, [before, fileName, image = std::move(image), compresses = compresses_]() mutable {
-            const ResultWord result = WritePage(*image, fileName, compresses);
-            image.reset();  // the future keeps what stands here
+    return pages_.emplace_back(
+        std::async(std::launch::async, [this, before, fileName, image = std::move(image)]() mutable {
+            const ResultWord result = WritePage(*image, fileName, compresses_);
+            {
+                const std::lock_guard guard(lock_);
+                written_.push_back(std::move(image));
+            }
             const ResultWord earlier = before.valid() ? before.get() : 0;
             if (earlier < 0 && result >= 0) DeleteFile(fileName.c_str());
             return earlier < 0 ? earlier : result;

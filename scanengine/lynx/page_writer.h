@@ -1,11 +1,13 @@
-// The files of a batch. Compressing takes longer than all else in a scan, so several pages are written at once while
-// the next ones are being scanned.
+// The files of a batch. Compressing takes longer than all else in a scan, so several pages are written at
+// once while the next ones are being scanned.
 #pragma once
 
 #include <deque>
 #include <future>
 #include <memory>
+#include <mutex>
 #include <string>
+#include <vector>
 
 #include "runtime/lw1.h"
 
@@ -18,6 +20,7 @@ class PageImage {
     PageImage& operator=(const PageImage&) = delete;
 
     HANDLE Handle() const { return handle_; }
+    void Clear() { LW1_ClearPage(handle_); }
     LONG Tag(int tag) const;
     std::size_t Size() const;
 
@@ -31,9 +34,14 @@ ResultWord WritePage(const PageImage& image, const std::string& fileName, bool c
 class PageWriter {
   public:
     explicit PageWriter(bool compresses) : compresses_(compresses) {}
+    ~PageWriter() { Finish(); }
+    PageWriter(const PageWriter&) = delete;
+    PageWriter& operator=(const PageWriter&) = delete;
 
-    // The result comes when this page and all before it are written: behind one that failed there are no files.
-    // Waits while many large pages are in memory.
+    std::unique_ptr<PageImage> NewPage();  // an empty one, in the memory of one that has been written
+
+    // The result comes when this page and all before it are written: behind one that failed there are no
+    // files. Waits while many large pages are in memory.
     std::shared_future<ResultWord> Write(std::unique_ptr<PageImage> image, const std::string& fileName);
 
     bool HasFailed() const;
@@ -42,4 +50,7 @@ class PageWriter {
   private:
     const bool compresses_;
     std::deque<std::shared_future<ResultWord>> pages_;
+
+    std::mutex lock_;
+    std::vector<std::unique_ptr<PageImage>> written_;
 };

@@ -57,16 +57,15 @@ void CScanSession::SetCompression() {
     CheckResult(SetTag(tag::Compression, isOffered ? wanted : None), "Compression");
 }
 
-std::unique_ptr<PageImage> CScanSession::ScanJob(const std::string& fileName, bool& more) {
-    auto page = std::make_unique<PageImage>();
+bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& more) {
     Collector collector(driver_);
-    CheckResult(collector.Begin(*page), fileName);
-    if (!DetectPaper(more)) return nullptr;
+    CheckResult(collector.Begin(page), fileName);
+    if (!DetectPaper(more)) return false;
     driver_.record.Send(message::SetText, tag::PageFile, fileName.c_str());
     const ResultWord result = RunPipe();
-    if (ErrorNumber(result) == error::NoPage) return nullptr;
+    if (ErrorNumber(result) == error::NoPage) return false;
     CheckResult(result, fileName);
-    return page;
+    return true;
 }
 
 // Asks the scanner, where it can tell, before anything moves. A flatbed scans whatever lies there, once.

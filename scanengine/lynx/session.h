@@ -66,8 +66,8 @@ class CScanSession {
     // --- Scanning (scan_job.cpp) ---
 
     void BeginScan(bool isSinglePage);
-    // The next page. Null: there was no paper. `more` tells whether another page may follow.
-    std::unique_ptr<PageImage> ScanJob(const std::string& fileName, bool& more);
+    // Fills in the next page. False: there was no paper. `more` tells whether another page may follow.
+    bool ScanJob(PageImage& page, const std::string& fileName, bool& more);
     CWkException NoPaper() const;
     void StopFeeding();
     void Abandon() { driver_.record.Send(message::Flush); }  // what has been fed is lost

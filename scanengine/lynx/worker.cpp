@@ -50,8 +50,8 @@ int CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
         }
         if (isStopped && session_->PagesAhead() == 0) break;
         ScannedPage page{MakeUniqueFileName(order.folder), {}};
-        auto image = session_->ScanJob(page.fileName, more);
-        if (!image) break;
+        auto image = writer.NewPage();
+        if (!session_->ScanJob(*image, page.fileName, more)) break;
         page.micr = session_->GetMicrLine();
         const auto written = writer.Write(std::move(image), page.fileName);
         Tell([this, page, written] {
@@ -71,9 +71,9 @@ ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& 
                                          : std::filesystem::absolute(LinuxPath(fileName)).string();
         Prepare(order, page.fileName.substr(0, page.fileName.rfind('/')));
         bool more = false;
-        const auto image = session_->ScanJob(page.fileName, more);
-        if (!image) throw session_->NoPaper();
-        session_->CheckResult(WritePage(*image, page.fileName, !session_->WritesRawPages()), page.fileName);
+        PageImage image;
+        if (!session_->ScanJob(image, page.fileName, more)) throw session_->NoPaper();
+        session_->CheckResult(WritePage(image, page.fileName, !session_->WritesRawPages()), page.fileName);
         page.micr = session_->GetMicrLine();
     });
     return page;

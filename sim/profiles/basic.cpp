@@ -35,7 +35,7 @@ Window ReadWindow(const Fields& data, std::size_t at) {
 
 }  // namespace
 
-BasicScanner::BasicScanner(const std::string& name) : Scanner(name) {
+BasicScanner::BasicScanner(const std::string& name) : Scanner(name), hasGlass_(Setting("Flatbed", "0") == "1") {
     On(0x00, &BasicScanner::TestUnitReady);
     On(0x08, &BasicScanner::GiveKept);
     On(0x0A, &BasicScanner::Keep);
@@ -49,13 +49,15 @@ BasicScanner::BasicScanner(const std::string& name) : Scanner(name) {
 }
 
 void BasicScanner::Start() {
-    sides_ = {};
+    areas_ = {};
     kept_.clear();
 }
 
-BasicScanner::Side& BasicScanner::SideOf(int windowNumber) {
-    if (windowNumber != 0 && windowNumber != 0x80) throw sense::InvalidParameter;
-    return sides_[windowNumber == 0x80];
+BasicScanner::Area& BasicScanner::AreaOf(int windowNumber) {
+    constexpr int back = 0x80;
+    const int number = windowNumber & ~back;
+    if (number > 1) throw sense::InvalidParameter;
+    return areas_[windowNumber & back ? 2 + number : number];
 }
 
 void BasicScanner::TestUnitReady(Command&) {
@@ -86,7 +88,7 @@ void BasicScanner::SetWindow(Command& command) {
         command.sent.Word(6) != windowLength)
         throw sense::ParameterListLength;
     for (std::size_t at = windowHeader; at < length; at += windowLength)
-        SideOf(command.sent.Byte(at)).window = ReadWindow(command.sent, at);
+        AreaOf(command.sent.Byte(at)).window = ReadWindow(command.sent, at);
 }
 
 void BasicScanner::Position(Command& command) {
@@ -100,27 +102,28 @@ void BasicScanner::Position(Command& command) {
 // Takes the pictures of the windows that it names.
 void BasicScanner::Scan(Command& command) {
     command.ExpectData(command.Byte(4), command.sent.size());
-    if (!Loaded()) throw sense::WrongOrder;
+    const Sheet* sheet = Loaded() ? Loaded() : hasGlass_ ? &OnGlass() : nullptr;
+    if (!sheet) throw sense::WrongOrder;
     for (const std::uint8_t number : command.sent.Bytes()) {
-        Side& side = SideOf(number);
-        if (!side.window) throw sense::WrongOrder;
-        side.picture = TakePicture(*Loaded(), number == 0 ? SheetSide::Front : SheetSide::Back, *side.window);
-        side.left = side.picture->data;
+        Area& area = AreaOf(number);
+        if (!area.window) throw sense::WrongOrder;
+        area.picture = TakePicture(*sheet, number < 0x80 ? SheetSide::Front : SheetSide::Back, *area.window);
+        area.left = area.picture->data;
     }
 }
 
 void BasicScanner::Read(Command& command) {
     constexpr int image = 0x00, pictureSize = 0x80;
-    Side& side = SideOf(command.Word(4));
-    if (!side.picture) throw sense::WrongOrder;
+    Area& area = AreaOf(command.Word(4));
+    if (!area.picture) throw sense::WrongOrder;
     const std::size_t asked = command.ThreeBytes(6);
     switch (command.Byte(2)) {
-        case image: return GiveImage(command, side.left, asked);
+        case image: return GiveImage(command, area.left, asked);
         case pictureSize:
             return command.Give(Reply(9)
-                                    .Dword(0, side.picture->width)
-                                    .Dword(4, side.picture->rows)
-                                    .Byte(8, Loaded()->name.starts_with("patch")),
+                                    .Dword(0, area.picture->width)
+                                    .Dword(4, area.picture->rows)
+                                    .Byte(8, Loaded() && Loaded()->name.starts_with("patch")),
                                 asked);
         default: throw sense::InvalidCommandField;
     }

@@ -1,4 +1,5 @@
-// A scanner with the commands that all have in common: one sheet at a time, both sides, uncompressed.
+// A scanner with the commands that all have in common: one sheet at a time, two windows a side, uncompressed. With
+// "Flatbed" = 1 it takes what lies on its glass when no sheet has been fed.
 #pragma once
 
 #include <array>
@@ -24,15 +25,16 @@ class BasicScanner final : public Scanner {
     void GiveKept(Command& command);
     void Start() override;
 
-    // One for each side; which one a number means: 0 front, 80h back.
-    struct Side {
+    // One for each window; which one a number means: 0 and 1 on the front, 80h and 81h on the back.
+    struct Area {
         std::optional<Window> window;
         std::shared_ptr<const Picture> picture;
         std::span<const std::uint8_t> left;  // of the picture
     };
-    Side& SideOf(int windowNumber);
+    Area& AreaOf(int windowNumber);
 
-    std::array<Side, 2> sides_;
+    const bool hasGlass_;
+    std::array<Area, 4> areas_;
     std::vector<std::uint8_t> kept_;
 };
 

@@ -50,6 +50,11 @@ void Choose(IWkEngine& engine, const char* property, const char* choices, const 
     throw std::runtime_error(message);
 }
 
+// What the engine adds in the last line, "KESTREL [61010]", is for technicians.
+std::string PlainWords(const std::string& error) {
+    return error.ends_with(']') ? error.substr(0, error.rfind('\n')) : error;
+}
+
 class Batch {
   public:
     Batch(IWkEngine& engine, const Options& options) : engine_(engine), options_(options) {}
@@ -102,7 +107,7 @@ void Batch::Hear(DISPID event, std::span<const Variant> arguments) {
             break;
         case ScanError:
             hasFailed_ = true;
-            std::fprintf(stderr, "%s\n", arguments[0].Text().c_str());
+            std::fprintf(stderr, "%s\n", PlainWords(arguments[0].Text()).c_str());
             break;
         case ScanEnds: hasEnded_ = true; break;
     }

@@ -5,6 +5,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 #include "platform/system/ini.h"
 
@@ -51,6 +52,21 @@ TEST(Capture, SaysWhatIsWrong) {
         EXPECT_EQ(outcome.exitCode, row.exitCode) << row.command;
         EXPECT_THAT(outcome.text, HasSubstr(row.words));
     }
+}
+
+TEST(Capture, ScansTheImagesOfAFolder) {
+    const std::filesystem::path root = std::getenv("SCANNING_ROOT"), images = root / "My images";
+    ASSERT_EQ(Type("sample_scanner black-and-white").exitCode, 0);
+    Type("capture --folder '" + images.string() + "' --single");
+    create_directory(images / "older");
+    copy(images / "page-001.tif", images / "older");
+    std::ofstream(images / "letter.txt") << "Dear Anna,";
+
+    ASSERT_EQ(Type("sample_scanner '" + images.string() + "'").exitCode, 0);
+    const Outcome outcome = Type("capture --folder " + (root / "copies").string());
+    EXPECT_THAT(outcome.text, HasSubstr("\nDamaged or not an image: letter.txt\n"));
+    EXPECT_THAT(outcome.text, HasSubstr("2 pages scanned"));
+    EXPECT_EQ(outcome.exitCode, 1);
 }
 
 TEST(Capture, ScansUntilTheFeederIsEmptyOrItsUserHasEnough) {

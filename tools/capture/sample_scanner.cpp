@@ -2,14 +2,17 @@
 // it.
 //
 //     sample_scanner colour          or: black-and-white
+//     sample_scanner FOLDER          scans the image files of a folder instead of paper
 //
 // It belongs to a root folder of its own (SCANNING_ROOT), not to that of a real scanner.
 #include <cstdio>
-#include <string_view>
+#include <filesystem>
+#include <string>
 
 #include "platform/com/types.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/registry.h"
 
 namespace {
@@ -22,11 +25,17 @@ constexpr char connection[] = "SCSI 2";
 
 constexpr char documents[] = "letter, form, cheque, photo, skewed";
 
+constexpr char imageDriver[] = "SPARROW";
+
 bool Install(const char* module) {
     const auto install = FindExport<HRESULT()>(LoadLibrary(module), "DllRegisterServer");
     if (install && SUCCEEDED(install())) return true;
     std::fprintf(stderr, "\"%s\" can't be installed. Build it first.\n", module);
     return false;
+}
+
+void Select(const char* driver) {
+    WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", driver);
 }
 
 void PlugIn() {
@@ -37,7 +46,7 @@ void PlugIn() {
     set("Profile", "kestrel");
     set("Product", product);
     set("Paper", documents);
-    WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", driver);
+    Select(driver);
     WritePrivateProfileString(driver, "Model", model, "setscan.ini");
     WritePrivateProfileString(driver, "Connection", connection, "setscan.ini");
 }
@@ -53,15 +62,34 @@ void Choose(bool isColor) {
     set("PageSize", "Letter - 8.5 x 11 in");
 }
 
+void ShowImages(const std::filesystem::path& folder) {
+    Select(imageDriver);
+    const auto set = [](const char* key, const std::string& value) {
+        WritePrivateProfileString(imageDriver, key, value.c_str(), "setscan.ini");
+    };
+    set("Tag 1812", "1");  // with subfolders
+    set("Tag 1813", "0");  // from a folder
+    set("Tag 1814", SystemPath(absolute(folder).string()));
+    set("Tag 1815", "1");  // black and white, grey and colour in one batch
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
-    const std::string_view kind = count == 2 ? arguments[1] : "";
-    if (kind != "colour" && kind != "black-and-white") {
-        std::fputs("Say \"sample_scanner colour\" or \"sample_scanner black-and-white\".\n", stderr);
+    const std::string kind = count == 2 ? arguments[1] : "";
+    const bool isSample = kind == "colour" || kind == "black-and-white";
+    if (!isSample && !std::filesystem::is_directory(kind)) {
+        std::fputs(
+            "Say \"sample_scanner colour\", \"sample_scanner black-and-white\" or name a folder with "
+            "images.\n",
+            stderr);
         return 2;
     }
     if (!Install("lynx") || !Install("wkfiles")) return 1;
+    if (!isSample) {
+        ShowImages(kind);
+        return 0;
+    }
     PlugIn();
     Choose(kind == "colour");
     return 0;

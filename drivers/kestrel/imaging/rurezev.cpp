@@ -118,16 +118,13 @@ void RureZevStage::OnTag(SDKMsgPtr message) {
     Put(std::move(message));
 }
 
-void RureZevStage::OnPageEnd() {
-    if (!pieces_.empty()) {
-        const PageImage grey = JoinPieces(std::exchange(pieces_, {}), width_, length_, 8);
-        if (grey.lines != length_) Put(std::make_unique<SDKMsgTagLongC>(tag::ImageLength, grey.lines));
-        if (grey.lines > 0) Put(std::move(Process(grey).data));
-    }
-    PageFilter::OnPageEnd();
+void RureZevStage::Process(PagePieces data) {
+    const PageImage grey = JoinPieces(std::move(data), width_, length_, 8);
+    if (grey.lines != length_) PutTag(tag::ImageLength, grey.lines);
+    if (grey.lines > 0) PutPixels(MakeBlackAndWhite(grey));
 }
 
-PageImage RureZevStage::Process(const PageImage& grey) const {
+PageImage RureZevStage::MakeBlackAndWhite(const PageImage& grey) const {
     constexpr int mostLines = 32767;  // that the libraries take at once
     PageImage result(std::max(grey.width / 8, 1) * 8, grey.lines, 1);
     const int first = grey.lines <= mostLines ? grey.lines : grey.lines / 2;

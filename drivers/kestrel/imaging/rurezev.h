@@ -5,10 +5,7 @@
 
 #include <array>
 
-#include "drivers/kestrel/driver.h"
-#include "drivers/kestrel/imaging/page_image.h"
-#include "kit/scan/page_filter.h"
-#include "kit/scan/page_repair.h"
+#include "drivers/kestrel/imaging/whole_page_stage.h"
 #include "makers/tarvick/tarvick.h"
 
 class RureZevParameters {
@@ -42,7 +39,7 @@ class RureZevParameters {
     std::array<LONG, count> values_{};
 };
 
-class RureZevStage final : public PageFilter {
+class RureZevStage final : public WholePageStage {
   public:
     // `library` stays loaded while the stage runs.
     RureZevStage(const OptionalLibrary& library, DWORD kind, const RureZevParameters& parameters)
@@ -50,16 +47,13 @@ class RureZevStage final : public PageFilter {
 
   private:
     void OnTag(SDKMsgPtr message) override;
-    void OnData(std::unique_ptr<SDKMsgDataC> data) override { pieces_.push_back(std::move(data)); }
-    void OnPageEnd() override;
-    void OnPageBroken() override { pieces_.clear(); }
+    void Process(PagePieces data) override;
 
-    PageImage Process(const PageImage& grey) const;
+    PageImage MakeBlackAndWhite(const PageImage& grey) const;
     void ProcessBand(const PageImage& grey, int first, int lines, const PageImage& result) const;
 
     const OptionalLibrary& library_;
     const DWORD kind_;
     RureZevParameters parameters_;
     int width_ = 0, length_ = 0;
-    PagePieces pieces_;
 };

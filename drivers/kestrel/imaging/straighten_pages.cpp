@@ -78,23 +78,13 @@ void StraightenPages::OnTag(SDKMsgPtr message) {
 }
 
 void StraightenPages::OnData(std::unique_ptr<SDKMsgDataC> data) {
-    if (page_.IsRaw())
-        pieces_.push_back(std::move(data));
-    else
-        Put(std::move(data));
+    page_.IsRaw() ? WholePageStage::OnData(std::move(data)) : Put(std::move(data));
 }
 
-void StraightenPages::OnPageEnd() {
-    if (!pieces_.empty()) {
-        const WaitCursor wait;
-        PutPage();
-    }
-    PageFilter::OnPageEnd();
-}
-
-void StraightenPages::PutPage() {
+void StraightenPages::Process(PagePieces data) {
+    const WaitCursor wait;
     const int depth = page_.Samples() * page_.Bits();
-    PageImage page = JoinPieces(std::exchange(pieces_, {}), page_.Width(), page_[tag::ImageLength], depth);
+    PageImage page = JoinPieces(std::move(data), page_.Width(), page_[tag::ImageLength], depth);
     if (depth == 1) page = ToGrey(page);
     if (page.bits >= 8) page = Straighten(std::move(page));
     if (page.bits == 8) {
@@ -109,7 +99,7 @@ void StraightenPages::PutPage() {
     PutTag(tag::BitsPerSample, std::min(page.bits, 8));
     PutTag(tag::ImageWidth, page.width);
     PutTag(tag::ImageLength, page.lines);
-    Put(std::move(page.data));
+    PutPixels(std::move(page));
 }
 
 // Grey is ink and colour is light, unless the user wants a negative: so the page is dark or light on its

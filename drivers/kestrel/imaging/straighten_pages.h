@@ -4,13 +4,12 @@
 
 #include <optional>
 
-#include "drivers/kestrel/driver.h"
 #include "drivers/kestrel/imaging/binarization.h"
+#include "drivers/kestrel/imaging/whole_page_stage.h"
 #include "imaging/leveret.h"
-#include "kit/scan/page_filter.h"
 #include "kit/scan/page_repair.h"
 
-class StraightenPages final : public PageFilter {
+class StraightenPages final : public WholePageStage {
   public:
     // Reads the settings, which the scan freezes. `binarises`: pages come in grey and leave in black and
     // white.
@@ -20,12 +19,9 @@ class StraightenPages final : public PageFilter {
     void OnPageStart() override;
     void OnTag(SDKMsgPtr message) override;
     void OnData(std::unique_ptr<SDKMsgDataC> data) override;
-    void OnPageEnd() override;
-    void OnPageBroken() override { pieces_.clear(); }
+    void Process(PagePieces data) override;
 
-    void PutPage();
     PageImage Straighten(PageImage page) const;
-    void PutTag(int tag, int value) { Put(std::make_unique<SDKMsgTagLongC>(tag, value)); }
 
     decltype(CalcDetectSkew)* const findPage_;  // null: pages keep their shape
     const OptionalLibrary& binarisation_;
@@ -35,7 +31,6 @@ class StraightenPages final : public PageFilter {
     DWORD accuracy_;
 
     PageAttributes page_;
-    PagePieces pieces_;
     int outputDepth_ = 8;
     bool isBack_ = false;
 };

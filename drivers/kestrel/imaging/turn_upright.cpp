@@ -115,6 +115,20 @@ void TurnRow(const PageImage& page, Way at, int from, int end, std::uint8_t* row
     }
 }
 
+// With the widest vectors that the processor has. The sanitizers don't know the way of choosing between them.
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+#define ROW_LOOP
+#else
+#define ROW_LOOP [[gnu::flatten, gnu::target_clones("avx2", "default")]]
+#endif
+
+ROW_LOOP void TurnGreyRow(const PageImage& page, const Way& at, int from, int end, std::uint8_t* row) {
+    TurnRow<1>(page, at, from, end, row);
+}
+ROW_LOOP void TurnColourRow(const PageImage& page, const Way& at, int from, int end, std::uint8_t* row) {
+    TurnRow<3>(page, at, from, end, row);
+}
+
 }  // namespace
 
 PageImage TurnUpright(const PageImage& page, const TurnedArea& area, std::uint8_t paper) {
@@ -138,7 +152,7 @@ PageImage TurnUpright(const PageImage& page, const TurnedArea& area, std::uint8_
             at.y += at.stepY * from;
             std::uint8_t* row = result.Row(y);
             std::fill_n(row, from * channels, paper);
-            channels == 3 ? TurnRow<3>(page, at, from, end, row) : TurnRow<1>(page, at, from, end, row);
+            channels == 3 ? TurnColourRow(page, at, from, end, row) : TurnGreyRow(page, at, from, end, row);
             std::fill_n(row + end * channels, (area.width - end) * channels, paper);
         }
     });

@@ -37,16 +37,15 @@ object Page: TForm
     Height = 1
     Shape = bsTopLine
   end
-  object Components: TTreeView
+  object Components: TCheckListBox
     Left = 20
     Top = 78
     Width = 300
     Height = 210
     TabOrder = 1
     Tag = 1
-    OnChange = TreeView1Change
-    OnMouseUp = TreeView1MouseUp
-    OnKeyUp = TreeView1KeyUp
+    OnClick = CheckListBox1Click
+    OnClickCheck = CheckListBox1ClickCheck
   end
   object About: TGroupBox
     Left = 332
@@ -84,7 +83,7 @@ object Page: TForm
       Top = 182
       Width = 80
       Height = 16
-      Caption = 'In total:'
+      Caption = 'Required:'
     end
     object Total: TStaticText
       Left = 96
@@ -110,7 +109,7 @@ object Page: TForm
     Shape = bsTopLine
   end
   object Back: TButton
-    Left = 252
+    Left = 244
     Top = 339
     Width = 92
     Height = 27
@@ -120,7 +119,7 @@ object Page: TForm
     OnClick = Button1Click
   end
   object Next: TButton
-    Left = 352
+    Left = 346
     Top = 339
     Width = 92
     Height = 27
@@ -131,7 +130,7 @@ object Page: TForm
     OnClick = Button1Click
   end
   object Cancel: TButton
-    Left = 454
+    Left = 448
     Top = 339
     Width = 92
     Height = 27

@@ -27,7 +27,7 @@ object Page: TForm
       Top = 34
       Width = 520
       Height = 16
-      Caption = 'Where shall $TITLE$ be installed?'
+      Caption = 'Where should $TITLE$ be installed?'
     end
   end
   object HeaderLine: TBevel
@@ -102,7 +102,7 @@ object Page: TForm
     Shape = bsTopLine
   end
   object Back: TButton
-    Left = 252
+    Left = 244
     Top = 339
     Width = 92
     Height = 27
@@ -112,7 +112,7 @@ object Page: TForm
     OnClick = Button1Click
   end
   object Next: TButton
-    Left = 352
+    Left = 346
     Top = 339
     Width = 92
     Height = 27
@@ -123,7 +123,7 @@ object Page: TForm
     OnClick = Button1Click
   end
   object Cancel: TButton
-    Left = 454
+    Left = 448
     Top = 339
     Width = 92
     Height = 27

@@ -102,7 +102,7 @@ object Page: TForm
     Shape = bsTopLine
   end
   object Next: TButton
-    Left = 352
+    Left = 346
     Top = 339
     Width = 92
     Height = 27
@@ -113,7 +113,7 @@ object Page: TForm
     OnClick = Button1Click
   end
   object Cancel: TButton
-    Left = 454
+    Left = 448
     Top = 339
     Width = 92
     Height = 27

@@ -62,7 +62,7 @@ object Page: TForm
     Shape = bsTopLine
   end
   object Cancel: TButton
-    Left = 454
+    Left = 448
     Top = 339
     Width = 92
     Height = 27

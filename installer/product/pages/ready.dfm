@@ -83,7 +83,7 @@ object Page: TForm
     Shape = bsTopLine
   end
   object Back: TButton
-    Left = 252
+    Left = 244
     Top = 339
     Width = 92
     Height = 27
@@ -93,7 +93,7 @@ object Page: TForm
     OnClick = Button1Click
   end
   object Next: TButton
-    Left = 352
+    Left = 346
     Top = 339
     Width = 92
     Height = 27
@@ -104,7 +104,7 @@ object Page: TForm
     OnClick = Button1Click
   end
   object Cancel: TButton
-    Left = 454
+    Left = 448
     Top = 339
     Width = 92
     Height = 27

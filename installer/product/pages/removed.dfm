@@ -145,7 +145,7 @@ object Page: TForm
     Shape = bsTopLine
   end
   object Next: TButton
-    Left = 454
+    Left = 448
     Top = 339
     Width = 92
     Height = 27

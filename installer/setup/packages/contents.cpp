@@ -1,6 +1,7 @@
 #include "installer/setup/packages/contents.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <stdexcept>
 
 #include "installer/script/files.h"
@@ -21,20 +22,27 @@ bool IsSwitch(const std::pair<std::string, std::string>& property) {
     return property.first.size() == length && property.first.starts_with('A') && IsTrueText(property.second);
 }
 
-// For the desktop's own menus.
+// For the desktop's own menus. The program may be one of the console, and it needs to know a root folder that
+// isn't the usual one.
 std::string ShortcutText(const std::string& name, const std::string& program, const std::string& arguments,
                          const std::string& folder, const std::string& description) {
     const auto oneLine = [](const std::string& text) { return ReplaceText(text, "\n", " "); };
-    std::string command = "\"";
-    for (const char c : LinuxPath(program)) {
-        if (std::string_view("\"`$\\").find(c) != std::string_view::npos) command += "\\\\";
-        command += c;
-        if (c == '%') command += c;
-    }
-    command += '"';
+    const auto quoted = [](const std::string& word) {
+        std::string text = "\"";
+        for (const char c : word) {
+            if (std::string_view("\"`$\\").find(c) != std::string_view::npos) text += "\\\\";
+            text += c;
+            if (c == '%') text += c;
+        }
+        return text + '"';
+    };
+    std::string command = quoted(LinuxPath(program));
+    if (std::getenv("SCANNING_ROOT"))
+        command = "env " + quoted("SCANNING_ROOT=" + RootFolder()) + " " + command;
     if (!arguments.empty()) command += ' ' + arguments;
     std::string text =
-        "[Desktop Entry]\nType=Application\nName=" + oneLine(name) + "\nExec=" + oneLine(command);
+        "[Desktop Entry]\nType=Application\nTerminal=true\nIcon=scanner\nName=" + oneLine(name) +
+        "\nExec=" + oneLine(command);
     if (!folder.empty()) text += "\nPath=" + LinuxPath(folder);
     if (!description.empty()) text += "\nComment=" + oneLine(description);
     return text + "\n";
@@ -96,7 +104,7 @@ class Chooser {
     static std::string Place(const std::string& folder, const std::string& name) {
         if (folder.empty() || !IsPlainName(name))
             throw std::runtime_error("The package has no place for the file \"" + name + "\".");
-        std::string path = AddBackslash(folder) + name;
+        std::string path = AddBackslash(SystemPath(LinuxPath(folder))) + name;
         for (std::size_t twice; (twice = path.find("\\\\", 1)) != path.npos;) path.erase(twice, 1);
         return path;
     }

@@ -1,16 +1,11 @@
 #include "installer/setup/packages/packages.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
-
 #include <algorithm>
-#include <cerrno>
 
 #include "installer/script/files.h"
+#include "installer/setup/packages/folder_lock.h"
 #include "installer/setup/packages/run_messages.h"
 #include "installer/setup/packages/transaction.h"
-#include "platform/system/errors.h"
-#include "platform/system/open_file.h"
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
 
@@ -21,19 +16,13 @@ namespace {
 constexpr int productUnknown = -1;
 constexpr int productAdvertised = 1;
 
-// One run at a time on this machine; what an earlier one has left undone is put right first. The lock lies on
-// a folder that is there anyway, and ends with the process.
+// One run at a time on this machine; what an earlier one has left undone is put right first.
 class OnlyRun {
   public:
-    OnlyRun() : folder_(open(LinuxPath(WindowsFolder()).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-        while (flock(folder_, LOCK_EX) != 0) {
-            if (errno != EINTR) throw std::runtime_error(ErrorText(ErrorFromErrno(errno)));
-        }
-        MendBrokenRun();
-    }
+    OnlyRun() { MendBrokenRun(); }
 
   private:
-    const Descriptor folder_;
+    const FolderLock lock_{WindowsFolder()};  // a folder that is there anyway
 };
 
 class Run {
@@ -44,11 +33,11 @@ class Run {
         if (const auto installed = FindProduct(Code())) old_ = *installed;
         product_ = old_;
         product_.code = Code();
-        if (run_.remove) {
-            if (old_.code.empty()) throw std::runtime_error("The product isn't installed.");
-        } else {
-            ReadPackage();
+        if (run_.remove && old_.code.empty()) {  // an earlier removal may have been broken off behind this
+            messages_.Tell(RunMessage::ActionStart, "The product isn't installed, nothing to remove");
+            return;
         }
+        if (!run_.remove) ReadPackage();
         PlanFiles();
         PlanValues();
         PlanRecord();
@@ -153,14 +142,15 @@ class Run {
         Transaction transaction(changes_);
         while (!WriteNewFiles(transaction)) {
         }
-        messages_.StartAction(run_.remove ? "Removing the product" : "Putting the files in their places", 1);
-        messages_.Step(product_.title);
-        transaction.Apply();
+        messages_.StartAction(run_.remove ? "Removing files and settings" : "Putting all in its place",
+                              static_cast<std::int64_t>(changes_.files.size()));
+        transaction.Apply([&](const std::string& path) { messages_.Step(path); });
         transaction.Finish();
     }
 
     // False: the user has made room, and wants to try again.
     bool WriteNewFiles(Transaction& transaction) {
+        if (run_.remove) return true;
         messages_.StartAction("Copying new files", static_cast<std::int64_t>(changes_.files.size()));
         try {
             transaction.WriteNewFiles(sources_, [&](const std::string& path) { messages_.Step(path); });
@@ -186,10 +176,20 @@ std::string WithoutStop(std::string text) {
     return text;
 }
 
+const char* InWords(PackageOutcome outcome) {
+    switch (outcome) {
+        case PackageOutcome::Cancelled: return "cancelled by the user, all is as before";
+        case PackageOutcome::Completed: return "completed";
+        case PackageOutcome::RebootNeeded: return "completed, the computer has to be restarted";
+        case PackageOutcome::Failed: break;
+    }
+    return "failed, all is as before";
+}
+
 }  // namespace
 
-SetupPackages::SetupPackages(Progress& progress, TraceLog& log, AskUser ask)
-    : progress_(progress), log_(log), ask_(std::move(ask)) {}
+SetupPackages::SetupPackages(const Messages& messages, Progress& progress, TraceLog& log, AskUser ask)
+    : messages_(messages), progress_(progress), log_(log), ask_(std::move(ask)) {}
 
 static std::optional<InstalledProduct> Find(TraceLog& log, const std::string& code) {
     try {
@@ -213,7 +213,7 @@ bool SetupPackages::ProductHasPackageCode(const std::string& code, const std::st
 }
 
 PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, std::string& error, std::stop_token stop) {
-    RunMessages messages(progress_, log_, ask_, std::move(stop));
+    RunMessages messages(messages_, progress_, log_, ask_, std::move(stop));
     messages.Tell(RunMessage::Initialize, run.package);
     PackageOutcome outcome = PackageOutcome::Completed;
     error.clear();
@@ -224,13 +224,13 @@ PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, std::string& 
         outcome = PackageOutcome::Cancelled;
     } catch (const DiskFull& fault) {  // the user knows
         outcome = PackageOutcome::Failed;
-        error = WithoutStop(fault.what());
+        error = messages_[Message::OutOfDiskSpace] + ": " + fault.what();
     } catch (const std::exception& fault) {
         outcome = PackageOutcome::Failed;
         error = WithoutStop(fault.what());
         messages.Tell(RunMessage::Error, fault.what());
     }
-    messages.Tell(RunMessage::Terminate, std::to_string(static_cast<int>(outcome)));
+    messages.Tell(RunMessage::Terminate, InWords(outcome));
     return outcome;
 }
 

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "installer/script/host.h"
+#include "installer/script/messages.h"
 #include "installer/script/trace_log.h"
 #include "installer/script/worker.h"
 
@@ -15,7 +16,7 @@ using AskUser = std::function<int(const std::string& text, UINT style)>;
 // A run that was broken off, by whatever, is undone or finished before anything else is told or done.
 class SetupPackages : public Packages {
   public:
-    SetupPackages(Progress& progress, TraceLog& log, AskUser ask);
+    SetupPackages(const Messages& messages, Progress& progress, TraceLog& log, AskUser ask);
 
     int ProductState(const std::string& productCode) override;
     bool ProductHasPackageCode(const std::string& product, const std::string& package) override;
@@ -23,6 +24,7 @@ class SetupPackages : public Packages {
     std::vector<Assembly> ListAssemblies(const std::string& package) override;
 
   private:
+    const Messages& messages_;
     Progress& progress_;
     TraceLog& log_;
     AskUser ask_;

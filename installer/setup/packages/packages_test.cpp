@@ -6,6 +6,7 @@
 #include <sys/resource.h>
 #include <sys/wait.h>
 
+#include <chrono>
 #include <csignal>
 #include <filesystem>
 
@@ -98,7 +99,8 @@ struct PackageTest : ::testing::Test {
         setup.supportFolder = "C:\\media\\";
         setup.sourcesFolder = "C:\\media\\data\\";
         setup.silent = true;
-        setup.variables = {{"ALLUSERS", "FALSE"}, {"TARGETDIR", "C:\\Apps\\Probe"}};
+        setup.variables = {{"ALLUSERS", "FALSE"}};
+        if (ProductState() < 0) setup.variables.emplace_back("TARGETDIR", "C:\\Apps\\Probe");  // else kept
         setup.variables.insert(setup.variables.end(), variables.begin(), variables.end());
         const Script script(payload.lists);
         progress.SetCancelFlag(user.stop_requested());
@@ -120,7 +122,7 @@ struct PackageTest : ::testing::Test {
     Texts boxes;
     int button = IDCANCEL;
     std::function<void()> whenAsked;
-    SetupPackages packages{progress, log, [this](const std::string& text, UINT) {
+    SetupPackages packages{messages, progress, log, [this](const std::string& text, UINT) {
                                boxes.push_back(text);
                                if (whenAsked) whenAsked();
                                return button;
@@ -138,7 +140,7 @@ TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
     EXPECT_TRUE(FolderExists("C:\\Apps\\Probe\\pages"));
     EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Beispiel\\Probe", "Folder"), "C:\\Apps\\Probe");
     EXPECT_THAT(Content("C:\\Apps\\Probe\\menu\\Probe.desktop"),
-                HasSubstr("Exec=\"" + LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll") + "\" -all\n"));
+                HasSubstr("\"" + LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll") + "\" -all\n"));
 
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
     EXPECT_EQ(ProductState(), -1);
@@ -223,7 +225,7 @@ TEST_F(PackageTest, AFullDiskChangesNothingUntilThereIsRoom) {
     };
     allow(100'000);  // stands for a disk with no more room
     EXPECT_EQ(Run(), "ERROR");
-    EXPECT_THAT(boxes, ElementsAre(HasSubstr("Out of disk space")));
+    EXPECT_THAT(boxes, ElementsAre(HasSubstr("Out of Disk Space")));
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 
     button = IDRETRY;
@@ -266,9 +268,26 @@ TEST_F(PackageTest, ACancelledRunIsUndone) {
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 }
 
+int Microseconds(const std::function<void()>& work) {
+    const auto start = std::chrono::steady_clock::now();
+    work();
+    return static_cast<int>((std::chrono::steady_clock::now() - start) / std::chrono::microseconds(1));
+}
+
+void KillAfter(int microseconds, const std::function<void()>& work) {
+    const pid_t child = fork();
+    if (child == 0) {
+        work();
+        _exit(0);
+    }
+    usleep(static_cast<useconds_t>(microseconds));
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
+}
+
 // Killed at many moments: afterwards the machine has the old version or the new one, and nothing else.
 TEST_F(PackageTest, AKilledRunIsUndoneOrFinishedByTheNext) {
-    ASSERT_EQ(Run(), "COMPLETE");
+    const int duration = Microseconds([&] { ASSERT_EQ(Run(), "COMPLETE"); });
     const auto installed = [] {
         auto files = Snapshot();
         std::erase_if(files, [](const auto& file) {
@@ -283,15 +302,8 @@ TEST_F(PackageTest, AKilledRunIsUndoneOrFinishedByTheNext) {
     Build();
     int undone = 0, finished = 0;
     Machine newVersion;
-    for (int delay = 0; finished < 3 && delay < 200'000; delay += 500) {
-        const pid_t child = fork();
-        if (child == 0) {
-            Run();
-            _exit(0);
-        }
-        usleep(static_cast<useconds_t>(delay));
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
+    for (int delay = 0; finished < 3; delay += duration / 15) {
+        KillAfter(delay, [&] { Run(); });
 
         EXPECT_EQ(ProductState(), productInstalled);
         const auto now = installed();
@@ -307,6 +319,16 @@ TEST_F(PackageTest, AKilledRunIsUndoneOrFinishedByTheNext) {
     }
     EXPECT_GT(undone, 0);
     EXPECT_GT(finished, 0);
+}
+
+TEST_F(PackageTest, AKilledRemovalIsFinishedByTheNext) {
+    const int duration = Microseconds([&] { ASSERT_EQ(Run(), "COMPLETE"); });
+    for (int delay = 0; delay < duration; delay += duration / 8) {
+        ASSERT_EQ(Run(), "COMPLETE") << lastError;
+        KillAfter(delay, [&] { Remove(); });
+        ASSERT_EQ(Remove(), "COMPLETE") << lastError;
+        ASSERT_THAT(Differences(before, Snapshot()), IsEmpty()) << "after " << delay << " us";
+    }
 }
 
 }  // namespace

@@ -1,7 +1,9 @@
 #include "installer/setup/packages/run_messages.h"
 
 #include <algorithm>
+#include <optional>
 
+#include "installer/script/files.h"
 #include "platform/window/dialog.h"
 
 namespace installer {
@@ -9,15 +11,18 @@ namespace installer {
 namespace {
 
 struct Kind {
-    const char* label;
-    UINT icon;  // of its message box; 0: it has none
+    const char* label;               // in the trace log
+    std::optional<Message> title{};  // of its message box; nothing: it has none
 };
 
 const Kind& KindOf(RunMessage message) {
     static constexpr Kind kinds[] = {
-        {"ERROR", MB_ICONERROR}, {"Out of disk space", MB_ICONERROR},
-        {"Action start", 0},     {"Action data", 0},
-        {"Initialize", 0},       {"Terminate", 0},
+        {"ERROR", Message::Error},
+        {"Out of disk space", Message::OutOfDiskSpace},
+        {"Action start"},
+        {"Action data"},
+        {"Initialize"},
+        {"Terminate"},
     };
     return kinds[static_cast<int>(message)];
 }
@@ -27,20 +32,20 @@ const Kind& KindOf(RunMessage message) {
 int RunMessages::Tell(RunMessage message, const std::string& text, UINT buttons) {
     const Kind& kind = KindOf(message);
     log_.WriteTraceLog("      " + std::string(kind.label) + ": " + text);
-    return kind.icon && ask_ ? ask_(std::string(kind.label) + "\r\r" + text, kind.icon | buttons) : 0;
+    return kind.title && ask_ ? ask_(messages_[*kind.title] + "\r\r" + text, MB_ICONERROR | buttons) : 0;
 }
 
 void RunMessages::StartAction(const std::string& text, std::int64_t steps) {
     Tell(RunMessage::ActionStart, text);
     total_ = std::max<std::int64_t>(steps, 1);
     position_ = 0;
-    progress_.SetProgressValues(text, 0, 0, total_);
+    progress_.SetProgressValues("$IGNORE$", 0, 0, total_);
 }
 
-void RunMessages::Step(const std::string& text) {
+void RunMessages::Step(const std::string& file) {
     if (stop_.stop_requested()) throw RunCancelled();
-    Tell(RunMessage::ActionData, text);
-    progress_.SetProgressValues(text, ++position_, 0, total_);
+    Tell(RunMessage::ActionData, file);
+    progress_.SetProgressValues(FileNameOf(file), ++position_, 0, total_);
 }
 
 }  // namespace installer

@@ -15,16 +15,18 @@ enum class RunMessage { Error, OutOfDiskSpace, ActionStart, ActionData, Initiali
 
 class RunMessages {
   public:
-    RunMessages(Progress& progress, TraceLog& log, const AskUser& ask, std::stop_token stop)
-        : progress_(progress), log_(log), ask_(ask), stop_(std::move(stop)) {}
+    RunMessages(const Messages& messages, Progress& progress, TraceLog& log, const AskUser& ask,
+                std::stop_token stop)
+        : messages_(messages), progress_(progress), log_(log), ask_(ask), stop_(std::move(stop)) {}
 
     // A box for those that need one, with the given buttons: gives the button, 0 in silent runs.
     int Tell(RunMessage message, const std::string& text, UINT buttons = 0);
 
     void StartAction(const std::string& text, std::int64_t steps);
-    void Step(const std::string& text);  // throws RunCancelled once the user has cancelled
+    void Step(const std::string& file);  // throws RunCancelled once the user has cancelled
 
   private:
+    const Messages& messages_;
     Progress& progress_;
     TraceLog& log_;
     const AskUser& ask_;

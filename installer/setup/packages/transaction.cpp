@@ -31,10 +31,11 @@ std::string FinishJournal() {
 
 // --- Files by their paths on this machine ---
 
-[[noreturn]] void FailToWrite(const std::string& path, int error) {
-    const std::string text = "\"" + path + "\" can't be written. " + ErrorText(ErrorFromErrno(error));
-    if (error == ENOSPC || error == EDQUOT || error == EFBIG) throw DiskFull(text);
-    throw std::runtime_error(text);
+[[noreturn]] void FailToWrite(std::string path, int error) {
+    if (path.ends_with(newMark)) path.erase(path.rfind(newMark));
+    path = SystemPath(path);
+    if (error == ENOSPC || error == EDQUOT || error == EFBIG) throw DiskFull(path);
+    throw std::runtime_error("\"" + path + "\" can't be written. " + ErrorText(ErrorFromErrno(error)));
 }
 
 // On the disk, not just on its way there, when this comes back.
@@ -231,8 +232,9 @@ void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step)
     }
 }
 
-void Transaction::Apply() {
+void Transaction::Apply(const Step& step) {
     for (const File& file : files_) {
+        if (file.content.digest.empty()) step(SystemPath(file.place));
         if (file.isThere) fs::rename(file.place, file.place + oldMark);
         if (!file.content.digest.empty()) fs::rename(file.place + newMark, file.place);
     }

@@ -15,7 +15,7 @@
 
 namespace installer {
 
-struct DiskFull : std::runtime_error {
+struct DiskFull : std::runtime_error {  // tells the file's path alone
     using std::runtime_error::runtime_error;
 };
 
@@ -54,11 +54,11 @@ class Transaction {
     Transaction(const Transaction&) = delete;
     Transaction& operator=(const Transaction&) = delete;
 
-    // `step` is told each file's path before it is written; it may throw. After DiskFull it can be tried
-    // again.
+    // `step` is told each file's path before something happens to it; it may throw. After DiskFull it can be
+    // tried again.
     using Step = std::function<void(const std::string& path)>;
     void WriteNewFiles(const ContentSources& sources, const Step& step);
-    void Apply();
+    void Apply(const Step& step);  // told of those that go away
     void Finish();
 
   private:

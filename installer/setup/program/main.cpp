@@ -1,9 +1,20 @@
+#include <cstdio>
+#include <cstdlib>
+
+#include "installer/setup/program/command_line.h"
 #include "installer/setup/program/start_up.h"
 #include "platform/system/module.h"
 #include "platform/system/processes.h"
 
 int main(int count, char** arguments) {
+    const installer::Texts list(arguments + 1, arguments + count);
+    const bool hasScreen = std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
+    if (!hasScreen && !installer::ParseCommandLine(list).silent) {
+        std::fputs("The setup's pages need a screen, and there is none. \"/s\" installs without questions.\n",
+                   stderr);
+        return installer::RuntimeErrorExit;
+    }
     char program[MAX_PATH] = {};
     GetModuleFileName(0, program, sizeof program);
-    ExitProcess(static_cast<DWORD>(installer::RunSetup(program, {arguments + 1, arguments + count})));
+    ExitProcess(static_cast<DWORD>(installer::RunSetup(program, list)));
 }

@@ -25,7 +25,6 @@ using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 using ::testing::Pair;
 
-const std::string stub = std::string(std::getenv("SCANNING_MODULES")) + "/setup";
 const std::string media = "C:\\media\\";
 const std::string program = media + "setup.exe";
 
@@ -33,12 +32,15 @@ struct Parts {
     bool payload = true, resource = true, package = true;
 };
 
-void WriteSetup(const std::vector<installer::testing::Line>& lines, const Parts& parts = {}) {
+// For a run in this process, any program will do in front of the script.
+void WriteSetup(const std::vector<installer::testing::Line>& lines, const Parts& parts = {},
+                const std::string& stub = "/bin/true") {
     RemoveFolderTree("C:\\media");
     Payload payload{.lists = installer::testing::MakeScriptLists(lines), .product = {}};
     payload.product.code = "{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}";
     payload.product.revision = "{6E0F7A55-1111-4D53-9E63-5C1B0A7D1E22}";
     payload.product.title = "Example";
+    payload.product.version = "2.1";
     WriteWholeFile(program, ReadWholeFile(stub).value() + (parts.payload ? WritePayload(payload) : ""));
     if (parts.resource) {
         ArchiveWriter archive(media + "setup.res");
@@ -87,18 +89,22 @@ TEST(Setup, ShowsItsPagesAndTellsInTheLogWhatHappened) {
                 {"If", {"ANSWER", "=", "NEXT"}},
                 {"Terminate with Exit Code", {"$CODE$"}},
                 {"End"}});
+    ForceFolder(TempFolder() + "\\kze1\\of a killed run");
     ModalScript user;
     user.onDialog([](HWND page) { ClickControl(GetWindow(page, GW_CHILD)); });
     EXPECT_EQ(RunSetup(program, {"/L=C:\\Logs\\Setup.txt", "code=7"}), 7);
     const std::string log = installer::testing::ReadTraceLog("C:\\Logs\\Setup.txt");
-    EXPECT_THAT(log, HasSubstr("<Kiltervane>\r\n  <SetupSplash>\r\n    <StubData>"));
-    EXPECT_THAT(log, HasSubstr("The script of \"Example\" has 4 statements."));
+    EXPECT_THAT(log, HasSubstr("  <SetupSplash>\r\n    <StubSize>\r\n    </StubSize>\r\n    <StubData>"));
+    EXPECT_THAT(log, HasSubstr("The script of \"Example\" 2.1 has 4 statements."));
+    EXPECT_THAT(log, HasSubstr("The setup's data go to \"C:\\Temp\\kze2\\\"."));
     EXPECT_THAT(log, HasSubstr("  The setup ends with exit code 7.\r\n"));
+    EXPECT_FALSE(FolderExists(TempFolder() + "\\kze1"));
 }
 
 TEST(Setup, EndsAsAProcessWithTheWholeExitCode) {
-    WriteSetup({{"Terminate with Exit Code", {"1603"}}});
-    setenv("LD_LIBRARY_PATH", std::getenv("SCANNING_MODULES"), 1);
+    const std::string modules = std::getenv("SCANNING_MODULES");
+    WriteSetup({{"Terminate with Exit Code", {"1603"}}}, {}, modules + "/setup");
+    setenv("LD_LIBRARY_PATH", modules.c_str(), 1);
     using std::filesystem::perms;
     std::filesystem::permissions(LinuxPath(program), perms::owner_all);
     PROCESS_INFORMATION process;

@@ -10,8 +10,10 @@
 #include "installer/setup/payload/payload.h"
 #include "installer/setup/program/command_line.h"
 #include "installer/setup/program/start_forms.h"
+#include "installer/setup/program/support_folder.h"
 #include "installer/setup/wizard/wizard.h"
 #include "platform/system/files.h"
+#include "platform/system/machine.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/window/dialog.h"
@@ -26,28 +28,14 @@ struct StartFault {
     std::string message;
 };
 
-// The first free "kze1", "kze2" ... in the user's temporary folder; gone when the run is over.
-class SupportFolder {
-  public:
-    explicit SupportFolder(const std::string& temporaryFolder) {
-        int number = 1;
-        do {
-            path_ = temporaryFolder + "kze" + std::to_string(number++);
-        } while (!CreateDirectory(path_.c_str(), nullptr) && FolderExists(path_));
-        path_ += "\\";
-    }
-    ~SupportFolder() {
-        constexpr int passes = 3;  // a file that was still in use may be free the next time
-        for (int i = 0; i < passes && FolderExists(path_); ++i) RemoveFolderTree(path_);
-    }
-    SupportFolder(const SupportFolder&) = delete;
-    SupportFolder& operator=(const SupportFolder&) = delete;
-
-    const std::string& Path() const { return path_; }
-
-  private:
-    std::string path_;
-};
+std::string LogonUser() {
+    char computer[MAX_PATH] = {}, user[MAX_PATH] = {};
+    DWORD size = sizeof computer;
+    GetComputerName(computer, &size);
+    size = sizeof user;
+    GetUserName(user, &size);
+    return std::string(computer) + "\\" + user;
+}
 
 class SetupRun {
   public:
@@ -72,10 +60,14 @@ class SetupRun {
     int Run() {
         LoadLanguages();
         const TraceSection all(log_, "", "Kiltervane");
+        log_.WriteTraceLog("  Started by " + LogonUser() + ".");
         int exitCode = 0;
         try {
             Prepare();
             exitCode = RunScript();
+            const TraceSection section(log_, "  ", "Free");
+            engine_.reset();
+            script_.reset();
         } catch (const StartFault& fault) {
             exitCode = fault.exitCode;
             Tell(fault.message);
@@ -93,10 +85,11 @@ class SetupRun {
     // Behind the archive library's image, or in a file of its own.
     void LoadLanguages() {
         const std::string folder = setup_.ProgramFolder();
-        char copy[MAX_PATH] = {};
-        GetTempFileName(setup_.temporaryFolder.c_str(), "kze", 0, copy);
-        messages_.LoadLanguageFile(CopyAppendedData(folder + "kze.lib", copy) ? copy : folder + "lang.loc");
-        DeleteFile(copy);
+        const std::string copy = setup_.temporaryFolder + "lang.loc";
+        if (!CopyAppendedData(folder + "kze.lib", copy))
+            return messages_.LoadLanguageFile(folder + "lang.loc");
+        messages_.LoadLanguageFile(copy);
+        DeleteFile(copy.c_str());
     }
 
     void Tell(const std::string& message) {
@@ -121,19 +114,22 @@ class SetupRun {
     }
 
     void ReadScript() {
-        const std::string copy = setup_.temporaryFolder + "kze.tmp";
+        std::size_t image = 0;
+        {
+            const TraceSection section(log_, "    ", "StubSize");
+            image = static_cast<std::size_t>(GetImageFileSize(setup_.program));
+        }
+        std::string text;
         {
             const TraceSection section(log_, "    ", "StubData");
-            if (!CopyAppendedData(setup_.program, copy))
-                throw StartFault{NoPayloadExit, "For internal use only"};
+            text = ReadWholeFile(setup_.program).value_or("").substr(image);
+            if (text.empty()) throw StartFault{NoPayloadExit, "For internal use only"};
         }
         const TraceSection section(log_, "    ", "GlobalLists");
-        const std::string text = ReadWholeFile(copy).value_or("");
-        DeleteFile(copy.c_str());
         Payload payload = ReadPayload(text);
         product_ = std::move(payload.product);
         script_.emplace(std::move(payload.lists));
-        log_.WriteTraceLog("      The script of \"" + product_.title + "\" has " +
+        log_.WriteTraceLog("      The script of \"" + product_.title + "\" " + product_.version + " has " +
                            std::to_string(script_->Size()) + " statements.");
     }
 
@@ -156,25 +152,28 @@ class SetupRun {
 
     // A product comes as a package, a patch or both.
     void CopyPackage() {
-        const TraceSection section(log_, "    ", "ResourcePath");
-        setup_.package = setup_.supportFolder + setup_.BaseName() + ".msi";
-        bool isThere = false;
-        for (const char* extension : {".msi", ".msp"}) {
-            const std::string source = setup_.ProgramFolder() + setup_.BaseName() + extension;
-            if (!FileExists(source)) continue;
-            isThere = true;
-            if (!ReplaceFile(source, setup_.supportFolder + setup_.BaseName() + extension))
-                throw std::runtime_error("\"" + source + "\" can't be copied.");
+        const std::string source = setup_.ProgramFolder() + setup_.BaseName();
+        const std::string copy = setup_.supportFolder + setup_.BaseName();
+        {
+            const TraceSection section(log_, "    ", "ExtractResource");
+            if (!FileExists(source + ".msi") && !FileExists(source + ".msp"))
+                throw StartFault{NoPackageExit, messages_[Message::DatabaseNotFound]};
         }
-        if (!isThere) throw StartFault{NoPackageExit, messages_[Message::DatabaseNotFound]};
+        const TraceSection section(log_, "    ", "ResourcePath");
+        setup_.package = copy + ".msi";
+        for (const char* extension : {".msi", ".msp"}) {
+            if (FileExists(source + extension) && !ReplaceFile(source + extension, copy + extension))
+                throw std::runtime_error("\"" + source + extension + "\" can't be copied.");
+        }
     }
 
     void LoadPages() {
         const TraceSection section(log_, "    ", "Dialogs");
         media_.emplace(messages_, product_, progress_);
         packages_.emplace(
-            progress_, log_, setup_.silent ? AskUser() : [this](const std::string& text, UINT style) {
-                return MessageBox(wizard_.Window(), text.c_str(), Caption().c_str(), style);
+            messages_, progress_, log_,
+            setup_.silent ? AskUser() : [this](const std::string& text, UINT style) {
+                return MessageBox(wizard_.Window(), text.c_str(), engine_->WizardCaption().c_str(), style);
             });
         engine_.emplace(*script_, product_, setup_, messages_,
                         Host{wizard_, *media_, *packages_, progress_, log_});
@@ -196,7 +195,7 @@ class SetupRun {
         return RunSetupScript(*engine_);
     }
 
-    std::string Caption() const { return GetWizardCaption(product_.title, false); }
+    std::string Caption() const { return GetWizardCaption(messages_, product_.title, false); }
 
     const CommandLine line_;
     Setup setup_;

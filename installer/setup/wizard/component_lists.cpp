@@ -66,6 +66,9 @@ void FillComponentCheckList(HWND list, const Components& components) {
         const Component& component = components.All()[index];
         AddCheckItem(list, component.name, IsTrueText(component.state));
     }
+    LVITEM first;
+    first.state = first.stateMask = LVIS_SELECTED | LVIS_FOCUSED;
+    Send(list, LVM_SETITEMSTATE, 0, first);
 }
 
 void ApplyCheckListToComponents(HWND list, Components& components) {
@@ -93,25 +96,30 @@ namespace {
 
 enum Picture { Off, On };
 
+constexpr int pictureSize = 16;
+
+HBITMAP DrawPicture(Picture picture, COLORREF color) {
+    const HBITMAP bitmap = CreateBitmap(pictureSize, pictureSize, 1, 32, nullptr);
+    const HDC dc = CreateCompatibleDC(0);
+    SelectObject(dc, bitmap);
+    const HBRUSH ground = CreateSolidBrush(color);
+    const RECT area{0, 0, pictureSize, pictureSize};
+    FillRect(dc, &area, ground);
+    DeleteObject(ground);
+    DrawCheck(dc, {1, 1, 1 + MarkSize, 1 + MarkSize}, picture == On ? Mark::Checked : Mark::Empty, {});
+    DeleteDC(dc);
+    return bitmap;
+}
+
 HIMAGELIST ComponentPictures() {
     static const HIMAGELIST pictures = [] {
-        constexpr int size = 16;
         constexpr COLORREF clear = RGB(254, 254, 254);  // next to the tree's white, for smooth edges
-        const HIMAGELIST list = ImageList_Create(size, size, ILC_MASK, 2, 1);
-        const HDC dc = CreateCompatibleDC(0);
-        const HBRUSH ground = CreateSolidBrush(clear);
-        for (const Mark mark : {Mark::Empty, Mark::Checked}) {
-            const HBITMAP bitmap = CreateBitmap(size, size, 1, 32, nullptr);
-            const HGDIOBJ before = SelectObject(dc, bitmap);
-            const RECT area{0, 0, size, size};
-            FillRect(dc, &area, ground);
-            DrawCheck(dc, {1, 1, 1 + MarkSize, 1 + MarkSize}, mark, {});
-            SelectObject(dc, before);
+        const HIMAGELIST list = ImageList_Create(pictureSize, pictureSize, ILC_MASK, 2, 1);
+        for (const Picture picture : {Off, On}) {
+            const HBITMAP bitmap = DrawPicture(picture, clear);
             ImageList_AddMasked(list, bitmap, clear);
             DeleteObject(bitmap);
         }
-        DeleteObject(ground);
-        DeleteDC(dc);
         return list;
     }();
     return pictures;
@@ -236,9 +244,18 @@ bool ShowComponentMenu(HWND tree, HANDLE node, POINT at, Components& components,
     AppendMenu(menu, MF_STRING, Entire, messages[firstText + 1].c_str());
     AppendMenu(menu, MF_SEPARATOR, 0, nullptr);
     AppendMenu(menu, MF_STRING, Unavailable, messages[firstText + 2].c_str());
+    const HBITMAP pictures[] = {DrawPicture(Off, GetSysColor(COLOR_MENU)),
+                                DrawPicture(On, GetSysColor(COLOR_MENU))};
+    for (const Choice item : {Alone, Entire, Unavailable}) {
+        MENUITEMINFO look;
+        look.fMask = MIIM_BITMAP;
+        look.hbmpItem = pictures[item == Unavailable ? Off : On];
+        SetMenuItemInfo(menu, item, FALSE, &look);
+    }
     const auto choice = static_cast<UINT>(
         TrackPopupMenu(menu, TPM_RETURNCMD | TPM_RIGHTBUTTON, at.x, at.y, 0, tree, nullptr));
     DestroyMenu(menu);
+    for (const HBITMAP picture : pictures) DeleteObject(picture);
     if (!choice) return false;
 
     const bool on = choice != Unavailable;

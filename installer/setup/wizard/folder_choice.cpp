@@ -110,16 +110,6 @@ void OpenTreeFolder(HWND tree, HANDLE item) {
     for (const std::string& folder : Subfolders(FolderOfItem(tree, item))) AddFolder(tree, item, folder);
 }
 
-std::string NearestFolder(std::string path) {
-    path = RemoveBackslash(path);
-    while (!path.empty() && !FolderExists(path)) {
-        const std::string parent = RemoveBackslash(FolderOf(path));
-        if (parent == path) break;
-        path = parent;
-    }
-    return path.size() == 2 && path[1] == ':' ? path + "\\" : path;
-}
-
 void ShowPlace(PageControl& control, const std::string& path) {
     const std::string folder = NearestFolder(path);
     if (folder.empty()) return;

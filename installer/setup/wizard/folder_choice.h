@@ -7,8 +7,6 @@
 
 namespace installer {
 
-std::string NearestFolder(std::string path);  // the folder itself or the next one around it that exists
-
 void ShowPlace(PageControl& control, const std::string& path);  // points it there, as far as that exists
 std::string ChosenPlace(const PageControl& control);            // empty: none
 

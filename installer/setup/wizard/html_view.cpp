@@ -84,7 +84,10 @@ class HtmlView : public Control {
 
     void resized() override { layOut(); }
     void fontChanged() override { layOut(); }
-    void wheelTurned(int lines) override { scrollTo(top_ + lines * wheelStep); }
+    bool wheelTurned(int lines) override {
+        scrollTo(top_ + lines * wheelStep);
+        return true;
+    }
     UINT keysWanted(const MSG*) override { return DLGC_WANTARROWS; }
 
     void scrolled(int, WORD request, int position) override {

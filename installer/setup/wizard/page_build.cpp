@@ -59,9 +59,9 @@ void Page::ShowCaption(PageControl& control) {
     std::string text =
         engine.variables.ExpandVariables(engine.translations.LocalizeText(control.designText, key, 1));
     if (&control == &form_) {
-        const std::string suffix = GetWizardCaptionSuffix();
+        const std::string suffix = GetWizardCaptionSuffix();  // pages can be drawn with it
         if (text.ends_with(suffix)) text.resize(text.size() - suffix.size());
-        if (!engine.variables.IsTrue("VEXOLOGO")) text += suffix;
+        text = GetWizardCaption(engine.messages, text, engine.variables.IsTrue("VEXOLOGO"));
     }
     SetWindowText(control.window, text.c_str());
     FitLabel(control);
@@ -82,8 +82,10 @@ void Page::BuildControl(PageControl& control) {
         case Kind::Movie:
             return static_cast<void>(SetWindowText(control.window, engine.messages[112].c_str()));
         case Kind::CheckList:
-            if (control.Tag() == 1) return FillComponentCheckList(control.window, engine.components);
-            break;
+            if (control.Tag() != 1) break;
+            FillComponentCheckList(control.window, engine.components);
+            selectedComponent = CheckItemText(control.window, 0);
+            return;
         case Kind::Tree:
             if (control.Tag() != 1) break;
             FillComponentTree(control.window, engine.components);
@@ -165,7 +167,7 @@ void Page::ShowStaticTexts() {
     const Components& components = engine.components;
     const auto size = [&](std::int64_t bytes) { return FormatByteSize(engine.messages, bytes); };
     const std::string target = engine.variables.GetVariable("TARGETDIR");
-    const std::int64_t free = target.empty() ? -1 : DiskFreeSpaceOfPath(NearestFolder(target));
+    const std::int64_t free = DiskFreeSpaceOfPath(target);
     for (PageControl& control : controls_) {
         if (control.type.kind != Kind::StaticText) continue;
         std::string text;

@@ -80,9 +80,6 @@ TEST_F(WizardTest, ShowsTheProductsPagesWholeInEachLanguage) {
     engine.components.DefineComponent("Capture", "The program that scans to files.", false);
     engine.components.SetComponentSize("Drivers", 48'000'000);
     basics.progress.SetProgressValues("Copying: kestrel.qxn", 40);
-    WriteWholeFile(basics.setup.supportFolder + "license.txt",
-                   "You may use this software.\r\nThere is no warranty.");
-
     Texts keys, texts;
     for (const std::string& line : ReadLines(productPages + "German.txt").value_or(Texts())) {
         keys.push_back(line.substr(0, line.find('=')));
@@ -420,6 +417,17 @@ TEST_F(WizardTest, ChoosesComponentsInACheckList) {
 }
 
 // --- Documents ---
+
+TEST_F(WizardTest, ShowsTheLicenceInTheUsersLanguage) {
+    const std::string page = "object Page: TForm\n object Text: TMemo\n Tag = 2\n end\nend";
+    WriteWholeFile(basics.setup.supportFolder + "license.txt", "You may use it.");
+    WriteWholeFile(basics.setup.supportFolder + "license.German.txt", "Sie dürfen es nutzen.");
+    Load(page);
+    EXPECT_EQ(WindowText(Control("Text")), "You may use it.");
+    engine.variables.SetVariable("LANGUAGE", "German", "Test");
+    Load(page);
+    EXPECT_EQ(WindowText(Control("Text")), "Sie dürfen es nutzen.");
+}
 
 TEST_F(WizardTest, ShowsHtmlAndFollowsItsLinks) {
     const std::string folder = basics.setup.supportFolder;

@@ -22,36 +22,66 @@ namespace {
 
 constexpr int resizeBorder = 6;
 
-struct KeyPair {
+struct KeyRow {
     SDL_Keycode code;
     int key;
+    int withoutNumLock = 0;  // where that makes another key of it
 };
 
-constexpr KeyPair keyTable[] = {
-    {SDLK_BACKSPACE, VK_BACK},   {SDLK_TAB, VK_TAB},
-    {SDLK_RETURN, VK_RETURN},    {SDLK_KP_ENTER, VK_RETURN},
-    {SDLK_LSHIFT, VK_SHIFT},     {SDLK_RSHIFT, VK_SHIFT},
-    {SDLK_LCTRL, VK_CONTROL},    {SDLK_RCTRL, VK_CONTROL},
-    {SDLK_LALT, VK_MENU},        {SDLK_RALT, VK_MENU},
-    {SDLK_PAUSE, VK_PAUSE},      {SDLK_CAPSLOCK, VK_CAPITAL},
-    {SDLK_ESCAPE, VK_ESCAPE},    {SDLK_SPACE, VK_SPACE},
-    {SDLK_PAGEUP, VK_PRIOR},     {SDLK_PAGEDOWN, VK_NEXT},
-    {SDLK_END, VK_END},          {SDLK_HOME, VK_HOME},
-    {SDLK_LEFT, VK_LEFT},        {SDLK_UP, VK_UP},
-    {SDLK_RIGHT, VK_RIGHT},      {SDLK_DOWN, VK_DOWN},
-    {SDLK_INSERT, VK_INSERT},    {SDLK_DELETE, VK_DELETE},
-    {SDLK_APPLICATION, VK_APPS}, {SDLK_KP_MULTIPLY, VK_MULTIPLY},
-    {SDLK_KP_PLUS, VK_ADD},      {SDLK_KP_MINUS, VK_SUBTRACT},
+// Without the right Alt key, which is there to type more characters.
+constexpr KeyRow keyTable[] = {
+    {SDLK_BACKSPACE, VK_BACK},
+    {SDLK_TAB, VK_TAB},
+    {SDLK_RETURN, VK_RETURN},
+    {SDLK_LSHIFT, VK_SHIFT},
+    {SDLK_RSHIFT, VK_SHIFT},
+    {SDLK_LCTRL, VK_CONTROL},
+    {SDLK_RCTRL, VK_CONTROL},
+    {SDLK_LALT, VK_MENU},
+    {SDLK_PAUSE, VK_PAUSE},
+    {SDLK_CAPSLOCK, VK_CAPITAL},
+    {SDLK_ESCAPE, VK_ESCAPE},
+    {SDLK_SPACE, VK_SPACE},
+    {SDLK_PAGEUP, VK_PRIOR},
+    {SDLK_PAGEDOWN, VK_NEXT},
+    {SDLK_END, VK_END},
+    {SDLK_HOME, VK_HOME},
+    {SDLK_LEFT, VK_LEFT},
+    {SDLK_UP, VK_UP},
+    {SDLK_RIGHT, VK_RIGHT},
+    {SDLK_DOWN, VK_DOWN},
+    {SDLK_INSERT, VK_INSERT},
+    {SDLK_DELETE, VK_DELETE},
+    {SDLK_APPLICATION, VK_APPS},
+    {SDLK_KP_ENTER, VK_RETURN},
+    {SDLK_KP_MULTIPLY, VK_MULTIPLY},
+    {SDLK_KP_PLUS, VK_ADD},
+    {SDLK_KP_MINUS, VK_SUBTRACT},
     {SDLK_KP_DIVIDE, VK_DIVIDE},
+    {SDLK_KP_PERIOD, VK_DECIMAL, VK_DELETE},
+    {SDLK_KP_0, VK_NUMPAD0, VK_INSERT},
+    {SDLK_KP_1, VK_NUMPAD0 + 1, VK_END},
+    {SDLK_KP_2, VK_NUMPAD0 + 2, VK_DOWN},
+    {SDLK_KP_3, VK_NUMPAD0 + 3, VK_NEXT},
+    {SDLK_KP_4, VK_NUMPAD0 + 4, VK_LEFT},
+    {SDLK_KP_5, VK_NUMPAD0 + 5},
+    {SDLK_KP_6, VK_NUMPAD0 + 6, VK_RIGHT},
+    {SDLK_KP_7, VK_NUMPAD0 + 7, VK_HOME},
+    {SDLK_KP_8, VK_NUMPAD0 + 8, VK_UP},
+    {SDLK_KP_9, VK_NUMPAD0 + 9, VK_PRIOR},
 };
 
-int KeyOf(SDL_Keycode code) {
+int KeyOf(const SDL_Keysym& pressed) {
+    const SDL_Keycode code = pressed.sym;
     if (code >= 'a' && code <= 'z') return code - 'a' + 'A';
     if (code >= '0' && code <= '9') return code;
     if (code >= SDLK_F1 && code <= SDLK_F12) return code - SDLK_F1 + VK_F1;
-    if (code >= SDLK_KP_1 && code <= SDLK_KP_9) return code - SDLK_KP_1 + VK_NUMPAD0 + 1;
-    const auto found = std::ranges::find(keyTable, code, &KeyPair::code);
-    return found == std::end(keyTable) ? 0 : found->key;
+    const auto found = std::ranges::find(keyTable, code, &KeyRow::code);
+    if (found != std::end(keyTable))
+        return found->withoutNumLock && !(pressed.mod & KMOD_NUM) ? found->withoutNumLock : found->key;
+    // Where other letters than Latin ones are typed, Control and C still copy.
+    const bool isLetter = pressed.scancode >= SDL_SCANCODE_A && pressed.scancode <= SDL_SCANCODE_Z;
+    return isLetter && code > 0x7F ? pressed.scancode - SDL_SCANCODE_A + 'A' : 0;
 }
 
 struct CursorPair {
@@ -78,8 +108,33 @@ SDL_SystemCursor ShapeOf(int number) {
 
 struct Screen {
     ShownWindow look;
+    CairoSurface picture;
     std::unique_ptr<SDL_Window, decltype(&SDL_DestroyWindow)> window{nullptr, SDL_DestroyWindow};
 };
+
+using Surface = std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)>;
+
+// The same pixels for SDL; null without a picture.
+Surface SurfaceOf(cairo_surface_t* picture, SDL_PixelFormatEnum format) {
+    return {picture ? SDL_CreateRGBSurfaceWithFormatFrom(cairo_image_surface_get_data(picture),
+                                                         cairo_image_surface_get_width(picture),
+                                                         cairo_image_surface_get_height(picture), 32,
+                                                         cairo_image_surface_get_stride(picture), format)
+                    : nullptr,
+            SDL_FreeSurface};
+}
+
+CairoSurface CopyOf(cairo_surface_t* picture) {
+    const int height = cairo_image_surface_get_height(picture);
+    const CairoSurface copy(cairo_image_surface_create(cairo_image_surface_get_format(picture),
+                                                       cairo_image_surface_get_width(picture), height),
+                            cairo_surface_destroy);
+    const auto stride = static_cast<std::size_t>(cairo_image_surface_get_stride(picture));
+    cairo_surface_flush(picture);
+    std::copy_n(cairo_image_surface_get_data(picture), stride * static_cast<std::size_t>(height),
+                cairo_image_surface_get_data(copy.get()));
+    return copy;
+}
 
 // By the caption a window is moved, by its border it is sized.
 SDL_HitTestResult HitTest(SDL_Window*, const SDL_Point* point, void* data) {
@@ -111,24 +166,36 @@ class SdlDisplay final : public Display {
         size_ = size.get_future().get();
     }
     ~SdlDisplay() override {
-        post([this] { ended_ = true; });
+        if (size_.cx > 0) post([this] { ended_ = true; });
         thread_.join();
     }
 
-    SIZE size() override { return size_; }
+    SIZE size() override { return size_; }  // 0, 0: there is no display
 
+    // A display that is slower than the program leaves out what has changed again since.
     void show(const ShownWindow& look, cairo_surface_t* picture) override {
-        cairo_surface_flush(picture);
-        const int width = cairo_image_surface_get_width(picture);
-        const int height = cairo_image_surface_get_height(picture);
-        const auto* rows = cairo_image_surface_get_data(picture);
-        const auto pitch = static_cast<std::size_t>(cairo_image_surface_get_stride(picture));
-        const auto pixels = std::make_shared<std::vector<unsigned char>>(
-            rows, rows + pitch * static_cast<std::size_t>(height));
-        post([=, this] { showNow(look, *pixels, width, height, static_cast<int>(pitch)); });
+        const auto frame = std::make_shared<Frame>(look, CopyOf(picture));
+        {
+            const std::lock_guard guard(lock_);
+            std::shared_ptr<Frame>& waiting = waiting_[look.window];
+            if (waiting) {
+                *waiting = *frame;
+                return;
+            }
+            waiting = frame;
+        }
+        post([=, this] { showNow(take(frame)); });
     }
     void remove(HWND window) override {
-        post([=, this] { screens_.erase(window); });
+        {
+            const std::lock_guard guard(lock_);
+            waiting_.erase(window);  // what is shown from now on is shown after this
+        }
+        post([=, this] {
+            const Screen* around = ownerAround(screens_[window].look);
+            screens_.erase(window);
+            if (around) draw(*around);
+        });
     }
     void setCursor(int number) override {
         post([=, this] {
@@ -150,34 +217,47 @@ class SdlDisplay final : public Display {
     }
 
   private:
+    struct Frame {
+        Frame(const ShownWindow& window, CairoSurface pixels) : look(window), picture(std::move(pixels)) {}
+        ShownWindow look;
+        CairoSurface picture;
+    };
+
     // --- Any thread ---
 
+    // All under the lock: after the last task SDL is gone, with its events.
     void post(std::function<void()> task) {
-        {
-            const std::lock_guard guard(lock_);
-            tasks_.push_back(std::move(task));
-        }
         SDL_Event wake{};
         wake.type = SDL_USEREVENT;
+        const std::lock_guard guard(lock_);
+        tasks_.push_back(std::move(task));
         SDL_PushEvent(&wake);
+    }
+
+    Frame take(const std::shared_ptr<Frame>& frame) {
+        const std::lock_guard guard(lock_);
+        const auto waiting = waiting_.find(frame->look.window);
+        if (waiting != waiting_.end() && waiting->second == frame) waiting_.erase(waiting);
+        return *frame;
     }
 
     // --- The display's thread ---
 
     void run(std::promise<SIZE>& size) {
+        SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");  // others show nothing that a user sees
         SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
+        SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");  // letters that are being composed are shown there
         SDL_Rect screen{};
         const bool opened = SDL_Init(SDL_INIT_VIDEO) == 0 && SDL_GetDisplayUsableBounds(0, &screen) == 0;
+        canPlace_ = opened && SDL_GetCurrentVideoDriver() != std::string_view("wayland");
+        // Pictures go to the screen as they are; Wayland has no other way than through the graphics driver.
+        if (canPlace_) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
         size.set_value({screen.w, screen.h});
-        while (!ended_) {
+        while (opened && !ended_) {
             SDL_Event event;
-            // Without a display tasks are still taken, until the owner of this object ends it.
-            if (!opened)
-                SDL_Delay(1);
-            else if (SDL_WaitEvent(&event))
-                handle(event);
+            if (SDL_WaitEvent(&event)) handle(event);
             runTasks();
         }
         screens_.clear();
@@ -194,10 +274,20 @@ class SdlDisplay final : public Display {
         for (const auto& task : tasks) task();
     }
 
+    // Wayland lets no program place its windows. There lists and menus are drawn into their owner's where
+    // they fit; others become windows that the user finds beside it.
+    const Screen* ownerAround(const ShownWindow& look) const {
+        const auto owner = screens_.find(look.owner);
+        if (!look.popUp || canPlace_ || owner == screens_.end()) return nullptr;
+        const bool fits = Intersection(look.place, owner->second.look.place) == look.place;
+        return fits ? &owner->second : nullptr;
+    }
+
     void open(Screen& screen) {
         const ShownWindow& look = screen.look;
+        const bool popsUp = look.popUp && canPlace_;
         const Uint32 kind =
-            look.popUp ? Uint32{SDL_WINDOW_POPUP_MENU | SDL_WINDOW_ALWAYS_ON_TOP | SDL_WINDOW_SKIP_TASKBAR}
+            popsUp ? Uint32{SDL_WINDOW_POPUP_MENU | SDL_WINDOW_ALWAYS_ON_TOP | SDL_WINDOW_SKIP_TASKBAR}
             : look.sizable ? Uint32{SDL_WINDOW_RESIZABLE}
                            : 0U;
         screen.window.reset(SDL_CreateWindow(look.title.c_str(), look.place.left, look.place.top,
@@ -205,18 +295,33 @@ class SdlDisplay final : public Display {
                                              SDL_WINDOW_BORDERLESS | kind));
         SDL_SetWindowHitTest(screen.window.get(), HitTest, &screen);
         const auto owner = screens_.find(look.owner);
-        if (!look.popUp && owner != screens_.end())
+        if (!popsUp && owner != screens_.end())
             SDL_SetWindowModalFor(screen.window.get(), owner->second.window.get());
     }
 
-    void showNow(const ShownWindow& look, std::vector<unsigned char>& pixels, int width, int height,
-                 int pitch) {
+    void showNow(const Frame& frame) {
+        const ShownWindow& look = frame.look;
         Screen& screen = screens_[look.window];
         const ShownWindow before = std::exchange(screen.look, look);
-        if (!screen.window) open(screen);
+        screen.picture = frame.picture;
+        if (const Screen* owner = ownerAround(look)) {
+            screen.window.reset();
+            return draw(*owner);
+        }
+        if (!screen.window)
+            open(screen);
+        else if (look.active && !before.active && SDL_GetKeyboardFocus() != screen.window.get())
+            SDL_RaiseWindow(screen.window.get());
         SDL_Window* window = screen.window.get();
         if (!window) return;
         if (look.title != before.title) SDL_SetWindowTitle(window, look.title.c_str());
+        if (look.icon != before.icon)
+            if (const auto icon = SurfaceOf(look.icon.get(), SDL_PIXELFORMAT_ARGB8888))
+                SDL_SetWindowIcon(window, icon.get());
+        if (look.caret != before.caret && !IsEmpty(look.caret)) {
+            const SDL_Rect place{look.caret.left, look.caret.top, Width(look.caret), Height(look.caret)};
+            SDL_SetTextInputRect(&place);
+        }
         if (look.minimized != before.minimized)
             (look.minimized ? SDL_MinimizeWindow : SDL_RestoreWindow)(window);
         int x = 0;
@@ -225,16 +330,24 @@ class SdlDisplay final : public Display {
         if (x != look.place.left || y != look.place.top)
             SDL_SetWindowPosition(window, look.place.left, look.place.top);
         SDL_GetWindowSize(window, &x, &y);
-        if (x != width || y != height) SDL_SetWindowSize(window, width, height);
+        if (x != Width(look.place) || y != Height(look.place))
+            SDL_SetWindowSize(window, Width(look.place), Height(look.place));
+        draw(screen);
+    }
 
-        const std::unique_ptr<SDL_Surface, decltype(&SDL_FreeSurface)> picture(
-            SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), width, height, 32, pitch,
-                                               SDL_PIXELFORMAT_RGB888),
-            SDL_FreeSurface);
-        SDL_Surface* surface = SDL_GetWindowSurface(window);
-        if (!surface || !picture) return;
-        SDL_BlitSurface(picture.get(), nullptr, surface, nullptr);
-        SDL_UpdateWindowSurface(window);
+    void draw(const Screen& screen) const {
+        SDL_Surface* surface = screen.window ? SDL_GetWindowSurface(screen.window.get()) : nullptr;
+        if (!surface) return;
+        const auto add = [&](const Screen& part) {
+            SDL_Rect place{part.look.place.left - screen.look.place.left,
+                           part.look.place.top - screen.look.place.top, 0, 0};
+            if (const auto picture = SurfaceOf(part.picture.get(), SDL_PIXELFORMAT_RGB888))
+                SDL_BlitSurface(picture.get(), nullptr, surface, &place);
+        };
+        add(screen);
+        for (const auto& [window, other] : screens_)
+            if (ownerAround(other.look) == &screen) add(other);
+        SDL_UpdateWindowSurface(screen.window.get());
     }
 
     const Screen* screenOf(Uint32 id) const {
@@ -276,7 +389,7 @@ class SdlDisplay final : public Display {
     }
 
     void handleKey(const SDL_KeyboardEvent& key) const {
-        const int number = KeyOf(key.keysym.sym);
+        const int number = KeyOf(key.keysym);
         if (!number) return;
         const bool down = key.type == SDL_KEYDOWN;
         SetKeyDown(number, down);
@@ -286,8 +399,9 @@ class SdlDisplay final : public Display {
     }
 
     void handleText(const SDL_TextInputEvent& text) const {
-        for (const char16_t unit : Widen(text.text))
-            send(text.windowID, {.kind = InputEvent::Text, .point = {}, .value = unit});
+        if (GetKeyState(VK_MENU) < 0) return;  // an access key
+        for (const char32_t character : Characters(text.text))
+            send(text.windowID, {.kind = InputEvent::Text, .point = {}, .value = character});
     }
 
     void handleWindow(const SDL_WindowEvent& change) const {
@@ -300,6 +414,12 @@ class SdlDisplay final : public Display {
                 return send(change.windowID, {.kind = InputEvent::Close, .point = {}});
             case SDL_WINDOWEVENT_FOCUS_GAINED:
                 return send(change.windowID, {.kind = InputEvent::Activate, .point = {}});
+            case SDL_WINDOWEVENT_FOCUS_LOST:
+                // A list that is a window of its own has taken the focus from its owner.
+                if (canPlace_) send(change.windowID, {.kind = InputEvent::Deactivate, .point = {}});
+                return;
+            case SDL_WINDOWEVENT_RESTORED:
+                return send(change.windowID, {.kind = InputEvent::Restored, .point = {}});
             case SDL_WINDOWEVENT_LEAVE: return sendMouse(change.windowID, WM_MOUSELEAVE, 0, 0);
             case SDL_WINDOWEVENT_MOVED:
                 if (point != POINT{place.left, place.top})
@@ -309,7 +429,7 @@ class SdlDisplay final : public Display {
                 if (point != POINT{Width(place), Height(place)})
                     send(change.windowID, {.kind = InputEvent::Resized, .point = point});
                 return;
-            case SDL_WINDOWEVENT_EXPOSED: SDL_UpdateWindowSurface(screen->window.get()); return;
+            case SDL_WINDOWEVENT_EXPOSED: return draw(*screen);
         }
     }
 
@@ -338,9 +458,11 @@ class SdlDisplay final : public Display {
 
     std::mutex lock_;
     std::deque<std::function<void()>> tasks_;
+    std::map<HWND, std::shared_ptr<Frame>> waiting_;
     std::map<HWND, Screen> screens_;
     std::unique_ptr<SDL_Cursor, decltype(&SDL_FreeCursor)> cursor_{nullptr, SDL_FreeCursor};
     SIZE size_;
+    bool canPlace_ = true;
     bool ended_ = false;
     std::thread thread_;
 };

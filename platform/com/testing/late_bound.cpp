@@ -1,21 +1,15 @@
-#include "platform/com/late_bound.h"
+#include "platform/com/testing/late_bound.h"
 
 #include <algorithm>
 
 #include "platform/com/error_info.h"
-#include "platform/com/objects.h"
 #include "platform/system/locale.h"
 
 LateBound::LateBound(IUnknown* object) : object_(ComPtr<IUnknown>(object).As<IDispatch>()) {
     if (!object_) throw ComError(object ? E_NOINTERFACE : E_POINTER);
 }
 
-LateBound::LateBound(const char* progId) {
-    Check(CreateObject(progId, object_));
-}
-
 Variant LateBound::Invoke(const char* member, WORD kind, std::vector<Variant> arguments) const {
-    if (!object_) throw ComError(E_POINTER);
     const BStr name(member);
     WCHAR* names = name;
     DISPID id = DISPID_UNKNOWN;

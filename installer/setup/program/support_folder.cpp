@@ -1,0 +1,33 @@
+#include "installer/setup/program/support_folder.h"
+
+#include <stdexcept>
+
+#include "installer/script/files.h"
+#include "platform/system/files.h"
+
+namespace installer {
+
+SupportFolder::SupportFolder(const std::string& temporaryFolder) : start_(temporaryFolder + "kze") {
+    for (int number = 1; !lock_; ++number) {
+        path_ = start_ + std::to_string(number);
+        if (!CreateDirectory(path_.c_str(), nullptr)) {
+            if (FolderExists(path_)) continue;
+            throw std::runtime_error("The folder \"" + path_ + "\" can't be made.");
+        }
+        lock_.emplace(path_, FolderLock::Try);
+        // Another run may have taken it for a forgotten one.
+        if (!lock_->IsHeld() || !FolderExists(path_)) lock_.reset();
+    }
+    path_ += "\\";
+}
+
+SupportFolder::~SupportFolder() {
+    constexpr int passes = 3;  // a file that was still in use may be free the next time
+    for (int i = 0; i < passes && FolderExists(path_); ++i) RemoveFolderTree(path_);
+    for (const std::string& folder : ListSubfolders(FolderOf(start_), false)) {
+        if (folder.starts_with(start_) && FolderLock(folder, FolderLock::Try).IsHeld())
+            RemoveFolderTree(folder);
+    }
+}
+
+}  // namespace installer

@@ -1,0 +1,47 @@
+// Assemblies of the .NET Framework, which its own tools set up. Products may need either of its versions.
+#include "installer/script/files.h"
+#include "installer/script/programs.h"
+#include "installer/script/statement.h"
+#include "installer/script/texts.h"
+#include "platform/system/paths.h"
+
+namespace installer {
+
+static void RunFrameworkTool(Call& call, const std::string& tool, const std::string& parameters) {
+    bool found = false;
+    for (const char* version : {"v2.0.50727", "v1.1.4322"}) {
+        const std::string program = WindowsFolder() + "\\Microsoft.NET\\Framework\\" + version + "\\" + tool;
+        if (!FileExists(program)) continue;
+        found = true;
+        call.RunWorker<int>(
+            [&](std::stop_token stop) { return ShellExecuteWait(program, parameters, false, true, stop); });
+    }
+    if (!found) call.Fail("This computer has no \"" + tool + "\".");
+}
+
+static void GenerateNativeImages(Call& call) {
+    RunFrameworkTool(call, "ngen.exe", "install " + QuoteArgument(call.Text(1)));
+}
+static void RunInstallerClass(Call& call) {
+    RunFrameworkTool(call, "installutil.exe", (call.IsTrue(2) ? " " : "/u ") + QuoteArgument(call.Text(1)));
+}
+static void RegisterAssembly(Call& call) {
+    RunFrameworkTool(call, "regasm.exe", QuoteArgument(call.Text(1)) + " /silent");
+}
+static void RemoveAssemblies(Call& call) {
+    for (const auto& [name, version] : call.engine.host.packages.ListAssemblies(call.engine.setup.package)) {
+        RunFrameworkTool(call, "installutil.exe", "/u " + QuoteArgument(name + ",Version=" + version));
+    }
+}
+
+const Statements& AssemblyStatements() {
+    static const Statements rows{
+        {.name = "Generate Native Images", .parameters = {path}, .run = GenerateNativeImages},
+        {.name = "Run .NET Installer Class", .parameters = {path, yesNo}, .run = RunInstallerClass},
+        {.name = "Register Assembly", .parameters = {path}, .run = RegisterAssembly},
+        {.name = "Remove Assemblies", .run = RemoveAssemblies},
+    };
+    return rows;
+}
+
+}  // namespace installer

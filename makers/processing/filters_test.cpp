@@ -1,0 +1,173 @@
+// Filters on a page with everything that they are named after, used as drivers use them.
+#include <gmock/gmock.h>
+
+#include <map>
+
+#include "imaging/bits.h"
+#include "makers/processing/engines.h"
+#include "platform/com/objects.h"
+#include "platform/system/module.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+struct Picture {
+    LONG width = 0, rows = 0;
+    std::vector<BYTE> data{};
+
+    std::size_t RowBytes() const { return static_cast<std::size_t>(width + 7) / 8; }
+    BYTE* Row(LONG y) { return data.data() + static_cast<std::size_t>(y) * RowBytes(); }
+    void Fill(const RECT& area) {
+        for (LONG y = area.top; y < area.bottom; ++y) FillPixels(Row(y), area.left, area.right, true);
+    }
+    int CountBlack(const RECT& area) {
+        int count = 0;
+        for (LONG y = std::max(area.top, 0); y < std::min(area.bottom, rows); ++y)
+            ForEachRun(Row(y), width, true, [&](int from, int end) {
+                count += std::max(std::min<int>(end, area.right) - std::max<int>(from, area.left), 0);
+            });
+        return count;
+    }
+};
+
+constexpr int dotsPerInch = 200;
+const std::map<std::string, RECT> things = {
+    {"border", {0, 0, 30, 400}},         {"hole", {60, 150, 120, 210}}, {"letter", {300, 50, 330, 100}},
+    {"line", {200, 70, 299, 75}},        {"speck", {600, 50, 605, 55}}, {"tint", {400, 200, 520, 300}},
+    {"thin line", {200, 350, 230, 351}}, {"bump", {330, 85, 331, 86}},
+};
+
+Picture DrawPage() {
+    Picture page{800, 400};
+    page.data.resize(page.RowBytes() * 400);
+    page.Fill({0, 0, 25, 400});
+    for (LONG y = -23; y <= 23; ++y)
+        for (LONG x = -23; x <= 23; ++x)
+            if (x * x + y * y <= 23 * 23) page.Fill({90 + x, 180 + y, 91 + x, 181 + y});
+    page.Fill({200, 71, 560, 74});  // a line through the letter
+    for (const RECT& stroke :
+         {RECT{300, 50, 306, 100}, RECT{324, 50, 330, 100}, RECT{300, 60, 330, 66}, things.at("bump")})
+        page.Fill(stroke);
+    page.Fill({601, 51, 603, 53});
+    for (LONG y = 200; y < 300; y += 5)
+        for (LONG x = 400; x < 520; x += 5) page.Fill({x, y, x + 2, y + 2});
+    page.Fill({200, 350, 230, 351});
+    return page;
+}
+
+class Filters : public testing::Test {
+  protected:
+    void SetUp() override { Install("DllRegisterServer"); }
+    void TearDown() override { Install("DllUnregisterServer"); }
+    static void Install(const char* action) {
+        ASSERT_GE(FindExport<HRESULT()>(LoadLibrary("processing.dll"), action)(), 0);
+    }
+
+    // What a module sends, as the next one in a pipe gets it.
+    static ResultWord Take(void* context, UINT message, WPARAM param1, LPARAM param2) {
+        auto& page = *static_cast<Picture*>(context);
+        const int tag = LOWORD(param1);
+        if (message == message::SetLong && tag == tag::ImageWidth) page.width = static_cast<LONG>(param2);
+        if (message == message::SetLong && tag == tag::ImageLength) page.rows = static_cast<LONG>(param2);
+        const auto* data = reinterpret_cast<const BYTE*>(param2);
+        if (message == message::ReadData) page.data.insert(page.data.end(), data, data + LOWORD(param1));
+        if (message == message::BeginWindow)
+            *reinterpret_cast<ModuleRecord*>(param2) = {.procedure = Take, .context = context};
+        return 0;
+    }
+
+    static Picture Run(REFCLSID filter, const std::string& settings, const Picture& page) {
+        HANDLE stored = 0;
+        LW1_OpenPage(&stored);
+        for (const auto& [tag, value] :
+             {std::pair(tag::ImageWidth, page.width), std::pair(tag::ImageLength, page.rows),
+              std::pair(tag::BitsPerSample, 1), std::pair(tag::SamplesPerPixel, 1),
+              std::pair(tag::XResolution, static_cast<LONG>(MAKELONG(dotsPerInch, 1)))})
+            LW1_SetPageTag(stored, tag, value);
+        LW1_AddPageData(stored, page.data.data(), static_cast<UINT>(page.data.size()));
+        LW1_EndPage(stored);
+
+        const ApartmentScope apartment;
+        ComPtr<IPageSource> source;
+        ComPtr<IFilterChain> chain;
+        ComPtr<IPageImage> processed;
+        CreateObject(pageImage, source);
+        CreateObject(filterChain, chain);
+        source->put_Page(stored);
+        EXPECT_EQ(chain->put_Settings(BStr("Image filters 1.0 | " + GuidText(filter) + " " + settings)),
+                  S_OK);
+        EXPECT_EQ(chain->Process(source.As<IPageImage>().Get(), processed.Out()), S_OK);
+
+        Picture result;
+        ModuleRecord* module = nullptr;
+        processed->get_Output(&module);
+        const ModuleRecord output{.procedure = Take, .context = &result};
+        module->Send(message::SetOutput, reinterpret_cast<WPARAM>(&output));
+        BYTE buffer[32768];
+        LW1_RunModule(module, buffer, sizeof(buffer));
+        LW1_CloseModule(module);
+        LW1_ReleasePage(stored);
+        return result;
+    }
+};
+
+TEST_F(Filters, TakeAwayWhatTheyAreNamedAfter) {
+    const struct {
+        CLSID filter;
+        const char* settings;
+        std::vector<std::string> gone;
+    } cases[] = {
+        {filter::BorderRemoval, "", {"border"}},
+        {filter::HalftoneRemoval, "", {"tint"}},
+        {filter::HoleRemoval, "", {"hole"}},
+        {filter::LineRemoval, "strength=100", {"line"}},
+        {filter::NoiseRemoval, "strength=2", {"speck", "tint"}},
+        {filter::Smoothing, "strength=1", {"bump", "speck", "tint"}},
+    };
+    Picture before = DrawPage();
+    for (const auto& [filter, settings, gone] : cases) {
+        SCOPED_TRACE(GuidText(filter));
+        Picture after = Run(filter, settings, before);
+        std::vector<std::string> missing;
+        for (const auto& [name, place] : things) {
+            const double left = double(after.CountBlack(place)) / before.CountBlack(place);
+            if (left <= 0.5)
+                missing.push_back(name);
+            else
+                EXPECT_NEAR(left, 1, 0.2) << name;
+        }
+        EXPECT_EQ(missing, gone);
+    }
+}
+
+TEST_F(Filters, ChangeStrokes) {
+    const struct {
+        CLSID filter;
+        const char* settings;
+        int width;  // of a stroke that had 6 dots, in a place for 20
+    } cases[] = {
+        {filter::Dilation, "strength=2", 8},
+        {filter::Erosion, "strength=1", 5},
+        {filter::Skeleton, "", 1},
+        {filter::InvertImage, "", 14},
+    };
+    for (const auto& [filter, settings, width] : cases)
+        EXPECT_EQ(Run(filter, settings, DrawPage()).CountBlack({295, 85, 315, 86}), width)
+            << GuidText(filter);
+}
+
+TEST_F(Filters, CutPagesToTheirPaperOrPrint) {
+    Picture before = DrawPage();
+    for (const auto& [filter, settings] :
+         {std::pair(filter::Crop, "keep=0"), std::pair(blackOverscanRemoval, "crop=1")}) {
+        Picture sheet = Run(filter, settings, before);
+        EXPECT_EQ(sheet.width, 775);
+        EXPECT_EQ(sheet.rows, 400);
+        EXPECT_EQ(sheet.CountBlack({275, 50, 305, 100}), before.CountBlack({300, 50, 330, 100}));
+    }
+    Picture print = Run(filter::Crop, "keep=1", before);
+    EXPECT_NEAR(print.width, 560 + 25 - (67 - 25), 20);
+    EXPECT_NEAR(print.rows, 300 + 25 - (50 - 25), 10) << "one thin line doesn't count";
+}
+
+}  // namespace

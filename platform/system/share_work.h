@@ -1,0 +1,9 @@
+// Work that the processor's cores do together.
+#pragma once
+
+#include <cstddef>
+#include <functional>
+
+// Calls part(0) to part(count - 1), several at a time, and returns when all are done. Parts don't throw.
+// Their threads stay for the next time, because beginning one can take longer than the work itself.
+void ShareWork(std::size_t count, const std::function<void(std::size_t number)>& part);
