@@ -206,4 +206,38 @@ TEST_F(Pipe, PagesInMemoryComeOutAsMessages) {
     LW1_ReleasePage(page);
 }
 
+TEST_F(Pipe, PreviewsShowPalettesAndDeepGrey) {
+    HANDLE page = 0;
+    ModuleRecord collector;
+    ASSERT_EQ(LW1_OpenPage(&page), 0);
+    ASSERT_EQ(LW1_OpenModule(0, "QELMOSKA", &collector), 0);
+    ASSERT_EQ(LW1_LinkModule(&collector, 0, page), 0);
+    const HDC dc = CreateCompatibleDC(0);
+    const HBITMAP picture = CreateCompatibleBitmap(dc, 2, 1);
+    SelectObject(dc, picture);
+
+    constexpr WORD blackAndRed[] = {0, 0xFFFF, 0, 0, 0, 0};
+    const struct {
+        LONG bits, photometric;
+        std::vector<BYTE> pixels;
+        COLORREF left, right;
+    } cases[] = {{8, 3, {0, 1}, black, 0x0000FF}, {16, 1, {0xFF, 0, 0, 0xFF}, black, white}};
+    for (const auto& [bits, photometric, pixels, left, right] : cases) {
+        LW1_ClearPage(page);
+        LW1_SetPageTag(page, tag::ImageWidth, 2);
+        LW1_SetPageTag(page, tag::BitsPerSample, bits);
+        LW1_SetPageTag(page, tag::PhotometricInterpretation, photometric);
+        collector.Send(message::SetWords, TagParameter(tag::ColorMap, 6), blackAndRed);
+        LW1_AddPageData(page, pixels.data(), static_cast<UINT>(pixels.size()));
+        LW1_EndPage(page);
+        EXPECT_EQ(LW1_PaintPage(page, 0, dc, 0, 0, 2, 1, 0, 0, 0, 0, 0), 0);
+        EXPECT_EQ(GetPixel(dc, 0, 0), left) << bits;
+        EXPECT_EQ(GetPixel(dc, 1, 0), right) << bits;
+    }
+    DeleteDC(dc);
+    DeleteObject(picture);
+    LW1_CloseModule(&collector);
+    LW1_ReleasePage(page);
+}
+
 }  // namespace

@@ -5,6 +5,8 @@
 
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
+#include "platform/system/module.h"
+#include "platform/system/resources.h"
 #include "platform/window/testing.h"
 #include "runtime/resource.h"
 #include "runtime/testing/scan_host.h"
@@ -79,6 +81,26 @@ TEST(Runtime, TranslatesByTheDriverWhoseTurnItIs) {
     LW1_SetLanguageId(1033);
     EXPECT_EQ(Translated("None"), "None");
     LW1_SetActiveModule(nullptr);
+}
+
+// Programs that know nothing but its names and numbers.
+TEST(Runtime, ServesCallersByNumber) {
+    using Open = ResultWord(HWND, const char*, ModuleRecord*, int);
+    for (const char* name : {"LW1", "QELDFLTN"}) {
+        SCOPED_TRACE(name);
+        const HMODULE library = LoadLibrary(name);
+        const auto open = FindExport<Open>(library, MAKEINTRESOURCE(29));
+        const auto close = FindExport<decltype(LW1_CloseModule)>(library, MAKEINTRESOURCE(30));
+        ASSERT_TRUE(open && close);
+        ModuleRecord driver;
+        EXPECT_EQ(open(0, "TINY", &driver, 0), 0);
+        EXPECT_EQ(ErrorTextOf(&driver, MakeResult(error::PaperJam, 7)), "The tiny scanner is jammed.");
+        EXPECT_EQ(close(&driver), 0);
+    }
+    const auto language =
+        FindExport<decltype(LW1_GetLanguageId)>(LoadLibrary("QELLOCN"), MAKEINTRESOURCE(61));
+    ASSERT_TRUE(language);
+    EXPECT_EQ(language(), LW1_GetLanguageId());
 }
 
 TEST(Runtime, LetsTheUserChooseAScanner) {

@@ -1,5 +1,6 @@
 // Shows pages in memory on a device context.
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <map>
 
@@ -22,28 +23,54 @@ struct Color {
     int red, green, blue;
 };
 
-// Reads single pixels of any uncompressed page.
+bool HasPixels(const PageFormat& format) {
+    return format.IsRaw() && format.RowBytes() > 0 && format.bits <= 16 &&
+           std::has_single_bit(static_cast<DWORD>(format.bits));
+}
+
+// Reads single pixels. Of samples with 16 bits the upper byte counts.
 class Pixels {
   public:
-    Pixels(const PageFormat& format, const std::vector<BYTE>& data) : format_(format), data_(data) {}
+    Pixels(const PageFormat& format, const std::vector<BYTE>& data)
+        : rowBytes_(format.RowBytes()),
+          samples_(static_cast<std::size_t>(format.samples)),
+          bits_(static_cast<std::size_t>(format.bits)),
+          data_(data) {
+        for (int value = 0; value <= Highest(); ++value) colors_.push_back(ColorOf(format, value));
+    }
 
     Color At(LONG x, LONG y) const {
-        const std::size_t row = static_cast<std::size_t>(y) * format_.RowBytes();
-        if (format_.samples == 3 && format_.bits == 8) {
-            const BYTE* pixel = &data_[row + static_cast<std::size_t>(x) * 3];
-            return {pixel[0], pixel[1], pixel[2]};
-        }
-        const int bits = std::min<int>(format_.bits, 8), highest = (1 << bits) - 1;
-        const int value =
-            data_[row + static_cast<std::size_t>(x) * bits / 8] >> (8 - bits - x * bits % 8) & highest;
-        const int grey = value * 255 / highest;
-        return format_.photometric == WhiteIsZero ? Color{255 - grey, 255 - grey, 255 - grey}
-                                                  : Color{grey, grey, grey};
+        const BYTE* row = &data_[static_cast<std::size_t>(y) * rowBytes_];
+        const std::size_t first = static_cast<std::size_t>(x) * samples_;
+        if (samples_ < 3) return colors_[Sample(row, first)];
+        return {colors_[Sample(row, first)].red, colors_[Sample(row, first + 1)].green,
+                colors_[Sample(row, first + 2)].blue};
     }
 
   private:
-    const PageFormat format_;
+    int Highest() const { return bits_ < 8 ? (1 << bits_) - 1 : 255; }
+
+    Color ColorOf(const PageFormat& format, int value) const {
+        const std::size_t entries = format.colorMap.size() / 3, entry = static_cast<std::size_t>(value);
+        if (format.photometric == Palette && entry < entries) {
+            const WORD* red = &format.colorMap[entry];
+            return {red[0] >> 8, red[entries] >> 8, red[2 * entries] >> 8};
+        }
+        const int level = value * 255 / Highest();
+        const int grey = format.samples < 3 && format.photometric == WhiteIsZero ? 255 - level : level;
+        return {grey, grey, grey};
+    }
+
+    std::size_t Sample(const BYTE* row, std::size_t index) const {
+        if (bits_ == 8) return row[index];
+        if (bits_ == 16) return row[2 * index + 1];
+        const std::size_t bit = index * bits_;
+        return row[bit / 8] >> (8 - bits_ - bit % 8) & Highest();
+    }
+
+    const std::size_t rowBytes_, samples_, bits_;
     const std::vector<BYTE>& data_;
+    std::vector<Color> colors_;  // of each value of a sample
 };
 
 struct Image {
@@ -119,7 +146,7 @@ ResultWord LW1_PaintPage(HANDLE handle, HANDLE set, HDC dc, LONG x, LONG y, LONG
     RECT target{x, y, x + width, y + height};
     FillBackground(dc, target, background);
     const PageFormat format = page->Format();
-    if (!format.IsRaw() || format.RowBytes() == 0) return MakeResult(error::NotSupported, 0);
+    if (!HasPixels(format)) return MakeResult(error::NotSupported, 0);
     const LONG rows =
         std::min<LONG>(format.length, static_cast<LONG>(page->Data().size() / format.RowBytes()));
     const RECT part{std::clamp(pageX, 0, format.width), std::clamp(pageY, 0, rows),

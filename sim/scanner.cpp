@@ -236,15 +236,16 @@ ScsiResult Scanner::Run(const ScsiCommand& command) {
 // False when the command ended before the scanner came to it.
 bool Scanner::WaitForTurn(std::unique_lock<std::mutex>& lock, const ScsiCommand& command,
                           ScsiResult& result) {
-    if (silent_) {
-        changed_.wait(lock, deaf_ ? std::stop_token() : command.stop,
-                      [this] { return !silent_ || unplugged_; });
-    } else if (delay_.count() > 0) {
-        const auto delay = std::exchange(delay_, std::chrono::milliseconds(0));
+    constexpr std::chrono::hours forever(10000);
+    const bool isSilent = silent_;
+    const auto hasChanged = [&] { return unplugged_ || (isSilent && !silent_); };
+    const std::chrono::milliseconds delay = isSilent ? forever : std::exchange(delay_, {});
+    if (isSilent && deaf_) {
+        changed_.wait(lock, hasChanged);
+    } else if (delay.count() > 0) {
         const bool tooLate = command.timeout.count() > 0 && command.timeout < delay;
-        changed_.wait_for(lock, command.stop, tooLate ? command.timeout : delay,
-                          [this] { return unplugged_; });
-        if (tooLate) result.adapterStatus = aspi::CommandTimeout;
+        const bool changed = changed_.wait_for(lock, command.stop, tooLate ? command.timeout : delay, hasChanged);
+        if (tooLate && !changed) result.adapterStatus = aspi::CommandTimeout;
     }
     result.aborted = command.stop.stop_requested();
     if (unplugged_) result.adapterStatus = aspi::SelectionTimeout;

@@ -60,7 +60,8 @@ class Scanner : public ScsiUnit {
     void AnswerLate(
         std::chrono::milliseconds delay);  // the next command; one that is longer than its time-out fails
     void AnswerWith(int operationCode, const Sense& sense, int times = 1);  // when this command comes next
-    void StopAnswering(bool evenWhenAborted = false);  // from the next command on, until PlugIn
+    // From the next command on, until PlugIn. Commands end at their time-out or when they are aborted, if at all.
+    void StopAnswering(bool evenWhenAborted = false);
 
     // Operation codes in the order in which they came, the latest thousand.
     std::vector<int> Received() const;

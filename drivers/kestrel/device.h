@@ -108,12 +108,7 @@ class KestrelDeviceC : public SDKSTIPassthroughC {
     void Guide(const scsi::SenseData* sense = nullptr, int hardwareError = 0);
     void SetProduct(const std::string& product) { product_ = product; }
 
-    // ---- What the scanner keeps until it is switched off
-
-    std::atomic<bool> hasFrontGamma = false;
-    std::atomic<bool> hasBackGamma = false;
-    std::atomic<bool> hasDither = false;
-    std::atomic<bool> hasImprinter = false;  // known from the start
+    std::atomic<bool> hasImprinter = false;  // set at the start
 
   private:
     friend struct SenseActions;

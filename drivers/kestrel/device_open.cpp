@@ -151,8 +151,9 @@ void KestrelDriverC::ClaimScanner() {
         return features_.product.starts_with(row.product);
     });
     if (scanner == tables_.scanners.end()) throw error::General;
-    claim_ = DeviceClaim(device_.IsStillImage() ? ClaimName(claimPatterns[1], scanner->number).c_str()
-                                                : commonClaim);
-    if (!claim_) throw error::General;
-    if (!claim_.IsHeldWithin(1000)) throw error::InUse;
+    DeviceClaim claim(device_.IsStillImage() ? ClaimName(claimPatterns[1], scanner->number).c_str()
+                                             : commonClaim);
+    if (!claim) throw error::General;
+    if (!claim.IsHeldWithin(1000)) throw error::InUse;
+    claim_ = std::move(claim);
 }

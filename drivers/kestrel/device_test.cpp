@@ -93,6 +93,11 @@ TEST_F(Kestrel, AsksAgainWhenNoReasonIsGiven) {
         EXPECT_EQ(host->end, error::NoConfiguration);
         EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
     }
+    SetMode(ImageKind::Grey);
+    host->Set(tag::Compression, 6);
+    scanner->AnswerWith(read, {}, 1);
+    EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    EXPECT_EQ(DecodeJpeg(page.data).lines, 1100);
 }
 
 TEST_F(Kestrel, ReportsADoubleFeedWithItsPageWhenItMayGoOn) {
@@ -218,8 +223,11 @@ TEST_F(Kestrel, PrintsAndCountsOnFromBatchToBatch) {
         EXPECT_EQ(pages[page].texts.at(setting::ImprintedText),
                   "Job " + std::to_string(41 + page / 2) + " of May");
     }
-    PutPaper("letter");
-    host->ScanAll();
+    for (const char* text : {"", "Job % of May"}) {  // who prints nothing doesn't count either
+        host->Set(setting::ImprintText, text);
+        PutPaper("letter");
+        host->ScanAll();
+    }
     const auto printed = scanner->Printed();
     EXPECT_THAT(std::vector(printed.end() - 3, printed.end()),
                 testing::ElementsAre("Job 00000041 of May", "Job 00000042 of May", "Job 00000043 of May"));
@@ -282,7 +290,55 @@ TEST_F(Kestrel, DrawsPagesWithoutAScanner) {
     EXPECT_EQ(demo.end, error::NoPage);
 }
 
-// ---- Quality tables
+// ---- The user's own tables
+
+TEST_F(Kestrel, WantsAToneTableForEachSideThatIsScanned) {
+    constexpr int tone = 1295, toneTable = 1387, own = 4, missing = -4909;
+    Start("TK-37");
+    const auto selectOwn = [&] {
+        host->Set(tag::XResolution, resolution);
+        SetMode(ImageKind::Grey);
+        host->Set(tone, own);
+    };
+    const auto load = [&](LONG side, LONG value) {
+        host->Set(tag::Window, side);
+        for (int level = 0; level < 256; ++level) host->Set(TagParameter(toneTable, level), value);
+    };
+    const auto scan = [&](LONG scanType) {
+        host->Set(tag::ScanType, scanType);
+        PutPaper("letter");
+        std::vector<int> tones;  // of pages that have a single one; else -1
+        for (const auto& [tags, texts, ink] : host->ScanAll())
+            tones.push_back(std::ranges::count(ink, ink.at(0)) == std::ssize(ink) ? 255 - ink[0] : -1);
+        return tones;
+    };
+    selectOwn();
+    load(1, 50);
+    EXPECT_THAT(scan(Duplex), IsEmpty());
+    EXPECT_EQ(host->end, missing);
+    load(-1, 200);
+    scanner->PowerCycle();
+    EXPECT_THAT(scan(Duplex), testing::ElementsAre(50, 200)) << host->ErrorText(host->end);
+    EXPECT_THAT(scan(Front), testing::ElementsAre(50));
+    EXPECT_THAT(scan(Back), testing::ElementsAre(200));
+
+    host->driver.Send(message::ResetTags);
+    selectOwn();
+    EXPECT_THAT(scan(Front), IsEmpty());
+    EXPECT_EQ(host->end, missing);
+}
+
+TEST_F(Kestrel, WantsAPatternForTheUsersOwnHalftones) {
+    constexpr int pattern = 1352, missing = -4908;
+    Start("TK-37", "letter*9");
+    host->Set(tag::Dither, "Download Pattern");
+    DeliveredPage page;
+    for (const LONG level : {0, 128, 0}) {
+        for (int dot = 0; dot < 64; ++dot) host->Set(TagParameter(pattern, dot), level);
+        host->Scan(page);
+        EXPECT_EQ(host->end, level == 0 ? missing : error::EndOfData) << level;
+    }
+}
 
 TEST_F(Kestrel, TakesJpegTablesFromAFileThatFits) {
     Start("TK-37");

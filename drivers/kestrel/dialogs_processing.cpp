@@ -186,7 +186,7 @@ LRESULT PreviewCancel(SDKDriverBaseC* driver, LPARAM dialog) {
 
 LRESULT UpdatePreview(SDKDriverBaseC* driver, LPARAM window) {
     Kestrel(driver).dialogs.pendingChanges = 0;
-    return SDKUpdatePreviewFunc(driver, window);
+    return driver->GetPreviewPage() ? SDKUpdatePreviewFunc(driver, window) : Kestrel(driver).ScanPreview();
 }
 
 LRESULT PreviewReset(SDKDriverBaseC* driver, LPARAM) {

@@ -98,28 +98,22 @@ Extent<int> KestrelDriverC::GetAxisLimits(Axis axis) {
 
 // ---- Tables from files. A user who changes his mind has done nothing wrong
 
-int KestrelDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
+template <typename Work>
+static int UnlessCancelled(Work load) {
     try {
-        if (const int end = SDKDriverBaseC::LoadGammaFile(data, length, owner)) return end;
+        return load();
     } catch (int code) {
         if (code != error::Cancelled) throw;
         return 0;
     }
-    const TagLong window = GetTagLong(tag::Window);
-    if (window >= 0) device_.hasFrontGamma = true;
-    if (window <= 0) device_.hasBackGamma = true;
-    return 0;
+}
+
+int KestrelDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
+    return UnlessCancelled([&] { return SDKDriverBaseC::LoadGammaFile(data, length, owner); });
 }
 
 int KestrelDriverC::LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTagBaseC* width, HWND owner) {
-    try {
-        if (const int end = SDKDriverBaseC::LoadDitherFile(data, length, width, owner)) return end;
-    } catch (int code) {
-        if (code != error::Cancelled) throw;
-        return 0;
-    }
-    device_.hasDither = true;
-    return 0;
+    return UnlessCancelled([&] { return SDKDriverBaseC::LoadDitherFile(data, length, width, owner); });
 }
 
 // ---- A scan's patience

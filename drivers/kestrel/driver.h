@@ -161,10 +161,6 @@ class KestrelDriverC : public SDKDriverBaseC {
     ImprinterText CheckEndorserText(const std::string& text);
     int WrapCounter(int value);
 
-    // ---- Tone (tone.cpp)
-
-    ToneTable GetToneTable();  // of the side that "Window" selects
-
     // ---- Life
 
     void OnOpen() override;
@@ -197,14 +193,6 @@ class KestrelDriverC : public SDKDriverBaseC {
     void DevStopFeeding(int mode) override;
     void ResetWindow() override;
 
-    // How the host has a part in the pages of this scan. Fixed before its threads begin.
-    struct HostWork {
-        bool dropout = false;       // takes a colour out of colour data
-        bool binarisation = false;  // makes black and white of grey data
-        bool collects = false;      // needs a page's size before its data
-    };
-    const HostWork& GetHostWork() const { return host_; }
-
     // ---- The host's part (imaging/)
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
@@ -228,7 +216,8 @@ class KestrelDriverC : public SDKDriverBaseC {
 
     virtual void SelectModes();                                  // the mode pages of a batch
     virtual void FillWindow(kestrel::WindowDescriptor& window);  // one side's; "Window" selects it
-    virtual void SendToneTables();
+    virtual std::vector<ToneTable> MakeToneTables();             // one for each side, or for both
+    ToneTable GetToneTable();                                    // of the side that "Window" selects
     virtual void SetUpImprinter();
 
     bool IsFlatbed() { return GetTagLong(tag::ScanType) == 2; }
@@ -258,6 +247,7 @@ class KestrelDriverC : public SDKDriverBaseC {
     void SelectPageLength();
     void SendDitherPattern();
     void SendQTable();
+    void SendToneTables();  // tone.cpp
 
     // imprinter.cpp
     void SendImprinterText();
@@ -311,7 +301,7 @@ class KestrelDriverC : public SDKDriverBaseC {
 
     std::atomic<int> firstReadDate_ = 0;
     bool needsFirstDate_ = false;
-    std::atomic<int> imprintCount_ = -1;  // of the next sheet; -1: no imprinter
+    std::atomic<int> imprintCount_ = -1;  // of the next sheet; -1: nothing is printed
     std::optional<std::uint8_t> ink_;     // as the scanner told it, once after each start
 
     // ---- The scan thread's own
@@ -331,11 +321,18 @@ class KestrelDriverC : public SDKDriverBaseC {
         PageDots size;  // of JPEG pages whose length the scanner found out
     };
     Sheet sheet_;
-    HostWork host_;
+
+    // How the host has a part in the pages of this scan, on both sides alike. Fixed before its threads begin.
+    struct {
+        TagLong dtcMode = 0;        // "DTCSelection", when that makes black and white of grey data
+        bool dropout = false;       // takes a colour out of colour data
+        bool binarisation = false;  // makes black and white of cropped pages
+        bool collects = false;      // needs a page's size before its data
+    } host_;
+    std::vector<ToneTable> toneTables_;  // until the scanner has them
     std::size_t readLength_ = 65280;
     std::size_t pageBytes_ = 0;
     bool needsWindow_ = false;
-    bool needsToneTables_ = false;
     std::atomic<bool> isCancelled_ = false;
     bool stopsFeeding_ = false;
     std::optional<TimeoutScope> pageTimeout_;

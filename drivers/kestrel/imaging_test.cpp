@@ -213,6 +213,40 @@ TEST_F(HostPages, GreyPagesBecomeBlackAndWhiteInEveryMode) {
     }
 }
 
+TEST_F(HostPages, BothSidesAreMadeBlackAndWhiteInTheFrontsWay) {
+    constexpr int outlines = 1446;
+    host->Set(tag::ScanType, 4);
+    SetBits(1, 8);
+    const auto grey = Scan("letter");
+    SetBits(1, 1);
+    const auto set = [&](int setting, LONG front, LONG back) {
+        for (const auto& [side, value] : {std::pair(1, front), {-1, back}}) {
+            host->Set(tag::Window, side);
+            host->Set(setting, value);
+        }
+    };
+    for (const auto& [front, back] : {std::pair(0, 5), {5, 0}, {7, 7}}) {
+        SCOPED_TRACE(testing::Message() << front << ' ' << back);
+        set(setting::DtcMode, front, back);
+        const auto pages = Scan("letter");
+        ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+        for (const int page : {0, 1}) {
+            const Ink ink(pages[page]);
+            EXPECT_EQ(ink.bits, 1);
+            ASSERT_EQ(ink.data.size(), static_cast<std::size_t>((ink.width + 7) / 8 * ink.lines));
+            EXPECT_LT(ink.DifferenceTo(Ink(grey[page])), 12);
+        }
+    }
+    set(outlines, 0, 0);
+    host->Set(tag::ScanAhead, 1);
+    const auto plain = Scan("letter*2");
+    set(outlines, 0, 127);
+    const auto outlined = Scan("letter*2");
+    ASSERT_THAT(outlined, SizeIs(4));
+    for (const int page : {0, 1, 2, 3})
+        EXPECT_EQ(outlined[page].data != plain[page].data, page % 2 == 1) << page;
+}
+
 TEST_F(HostPages, CroppedPagesAreMadeBlackAndWhiteByTheMakersLibrary) {
     SetBits(1, 8);
     host->Set(setting::Cropping, 1);
@@ -332,7 +366,7 @@ TEST_F(HostPages, ThePreviewFollowsTheSettings) {
     SetBits(1, 1);
     host->Set(setting::DtcMode, 7);
     scanner->PutPaper("photo*2");
-    constexpr int setUp = 1304, previewScan = 1480, brightness = 1116, zoom = 1483;
+    constexpr int setUp = 1304, previewScan = 1480, update = 1481, brightness = 1116, zoom = 1483;
     const auto inner = [](HWND dialog, int id) { return GetWindow(GetDlgItem(dialog, id), GW_CHILD); };
     std::vector<std::string> pictures;
     const auto look = [&](HWND dialog) {
@@ -370,7 +404,7 @@ TEST_F(HostPages, ThePreviewFollowsTheSettings) {
         ClickControl(GetDlgItem(settings, IDCANCEL));
     });
     user.onDialog([&](HWND preview) {
-        ClickControl(inner(preview, previewScan));
+        ClickControl(inner(preview, update));  // of a page that has to be scanned first
         ClickControl(GetDlgItem(preview, IDCANCEL));
     });
     host->driver.Send(message::ShowSetupDialog);

@@ -92,6 +92,7 @@ std::size_t DuplexJpegSplitter::TakeHeaders(std::span<std::uint8_t> chunk, Outpu
         SetWord(chunk, frame->begin + 7, GetWord(chunk, frame->begin + 7) / 2);
     }
     std::size_t end = headers.back().begin + headers.back().size;
+    while (end + 1 < chunk.size() && chunk[end + 1] == 0xFF) ++end;  // fill bytes
     if (end + 4 <= chunk.size())
         end += 2 + static_cast<std::size_t>(GetWord(chunk, end + 2));  // the start of the scan
     end = std::min(end, chunk.size());

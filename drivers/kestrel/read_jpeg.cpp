@@ -32,15 +32,13 @@ void KestrelDriverC::ReadJpeg(SDKMsgPtr& data) {
 
     const auto resolution = [&](int id) { return static_cast<int>(GetTag(id).GetRat().Whole()); };
     const auto jfif = JfifSegment(resolution(tag::XResolution), resolution(tag::YResolution));
-    const bool isFirst = !std::exchange(sheet_.hasBegun, true);
+    const bool isFirst = !sheet_.hasBegun;
     auto chunk = std::make_unique<SDKMsgDataC>(readLength_);
     const auto room = chunk->Data().first(readLength_ - (isFirst ? jfif.size() : 0));
     const int side = Scan().IsDuplex() || Scan().IsFrontSide() ? FrontWindow : BackWindow;
     const auto read = ReadPiece(side, room, chunk->Owner());
-    if (!read) {
-        sheet_.hasBegun = !isFirst;
-        return;
-    }
+    if (!read || (read->size == 0 && !read->isLast)) return;
+    sheet_.hasBegun = true;
     std::size_t size = read->size;
     if (isFirst && BeginsImage(room.first(size))) {
         InsertJfif(chunk->Data(), size, jfif);

@@ -112,7 +112,7 @@ KestrelDriverC::PageDots KestrelDriverC::ReadPageLength(int side) {
                   static_cast<int>(data.PageLength ? data.PageLength : data.YPixelCount)};
     if (size.width != 0) PutTag(tag::ImageWidth, size.width);
     if (size.length != 0) PutTag(tag::ImageLength, size.length);
-    if (host_.binarisation || (IsOn("DTCSelection") && (IsOn("FilterDeskew") || IsOn("Cropping")))) {
+    if (host_.binarisation || (host_.dtcMode && (IsOn("FilterDeskew") || IsOn("Cropping")))) {
         PutTag(tag::SamplesPerPixel, 1);
         PutTag(tag::BitsPerSample, 8);
     }

@@ -23,21 +23,17 @@ bool KestrelDriverC::DevPaperReady(int) {
 }
 
 void KestrelDriverC::DevStartWindow(int) {
-    const bool isFront = Scan().IsFrontSide();
-    if (!isFront && Scan().IsDuplex()) return;  // it was scanned together with the front
+    PostRureZevParameters();
+    if (!Scan().IsFrontSide() && Scan().IsDuplex()) return;  // it was scanned together with the front
     if (stopsFeeding_) throw error::NoPage;
 
-    constexpr TagLong download = 4;
-    if (GetTagLong("Gamma") == download && !(isFront ? device_.hasFrontGamma : device_.hasBackGamma))
-        throw error::GammaMissing;
     device_.SendCmd(TestUnitReadyCDB());
     const bool isBehindSeparator = std::exchange(sheet_, {}).isSeparator;
     if (!IsFlatbed()) LoadSheet(isBehindSeparator);
 
     if (needsWindow_ || GetTagLong(tag::ScanAhead) == 0) {
         SendWindow();
-        if (std::exchange(needsToneTables_, false)) SendToneTables();
-        PostRureZevParameters();
+        SendToneTables();
     }
     StartScanner();
     needsWindow_ = false;
@@ -61,7 +57,7 @@ void KestrelDriverC::LoadSheet(bool followsByItself) {
         constexpr int separator = 128;
         JobSepData data;
         device_.SendCmdReadBlock(ReadCDB(SeparatorData, static_cast<int>(data.GetLength())), data);
-        sheet_.isSeparator = data.JobSep == separator;
+        if (data.JobSep == separator) sheet_.isSeparator = true;
     }
 }
 
@@ -105,7 +101,7 @@ void KestrelDriverC::SendWindowTags() {
         const SDKRatC inches(GetTagLong("MaxLengthDots"), 1200);
         PutTag(tag::ImageLength, static_cast<LONG>((inches * GetTag(tag::YResolution).GetRat()).Whole()));
     }
-    if (IsOn("DTCSelection")) PutTag(tag::BitsPerSample, 8);
+    if (host_.dtcMode) PutTag(tag::BitsPerSample, 8);
 
     const LONG side = Scan().IsFrontSide() ? 0 : 1;
     Report("LastPageSide", tag::LastPageSide, side);

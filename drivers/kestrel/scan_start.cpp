@@ -14,10 +14,14 @@ constexpr std::size_t smallRead = 65280;
 }  // namespace
 
 void KestrelDriverC::PrepareScan(int) {
+    // All that is fixed now follows the side that is scanned first, whichever the application has set last.
+    if (SDKTagBaseC* window = FindTag(tag::Window))
+        window->SetLong(0, GetTagLong(tag::ScanType) == scan_type::BackOnly ? -1 : 1);
     host_ = {};
+    if (IsHostMode()) host_.dtcMode = GetTagLong("DTCSelection");
     if (libraries_.dropout) {
         host_.dropout = !IsImageType(ColourImage) && FindTagByName("ColorDropout") && !IsOn("ColorDropout");
-        host_.binarisation = IsOn("Cropping") && IsImageType(BitonalImage) && !IsHostMode() &&
+        host_.binarisation = IsOn("Cropping") && IsImageType(BitonalImage) && !host_.dtcMode &&
                              GetTagLong("CroppingArgument") == 4;
     }
     host_.collects = IsOn("DetectPageSize") || IsOn("FilterDeskew") || IsOn("Cropping") ||
@@ -29,12 +33,13 @@ void KestrelDriverC::DevStartBatch(int) {
     device_.ForgetErrors();
     sheet_ = {};
     pageBytes_ = 0;
-    needsWindow_ = needsToneTables_ = true;
+    needsWindow_ = true;
+    toneTables_ = MakeToneTables();
     imprintCount_ =
-        features_.hasEndorser ? WrapCounter(static_cast<int>(GetTagLong("EndorserIncStart"))) : -1;
+        IsOn("EndorserStringEnable") ? WrapCounter(static_cast<int>(GetTagLong("EndorserIncStart"))) : -1;
 
     const bool takesMuch =
-        (GetTagLong(tag::Compression) == uncompressed && GetTagLong(tag::BitsPerSample) > 1) || IsHostMode();
+        (GetTagLong(tag::Compression) == uncompressed && GetTagLong(tag::BitsPerSample) > 1) || host_.dtcMode;
     readLength_ = std::min(takesMuch && !features_.readsInSmallPieces ? tables_.largeRead : smallRead,
                            device_.GetMaxTransferLength());
 
@@ -130,7 +135,7 @@ void KestrelDriverC::SelectPageLength() {
 // The last choice of several is the user's own pattern.
 void KestrelDriverC::SendDitherPattern() {
     SDKTagBaseC* dither = FindTag(tag::Dither);
-    if (!dither || IsHostMode()) return;
+    if (!dither || host_.dtcMode) return;
     const TextItems items = dither->GetChoice().GetTextItems();
     if (!items || items->size() < 2 || dither->GetAscii() != items->back().text) return;
 
@@ -145,9 +150,9 @@ void KestrelDriverC::SendDitherPattern() {
         pattern.DitherPattern[i] = static_cast<std::uint8_t>(data.GetLong(static_cast<int>(i)));
         isEmpty = isEmpty && pattern.DitherPattern[i] == 0;
     }
+    if (isEmpty) throw error::DitherMissing;
     const std::size_t length = pattern.GetLength() - pattern.DitherPattern.size() + size;
     device_.SendCmdWriteBlock(SendCDB(DitherTable, static_cast<int>(length)), pattern, length);
-    if (!isEmpty) device_.hasDither = true;
 }
 
 void KestrelDriverC::SendQTable() {

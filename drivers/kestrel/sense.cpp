@@ -11,11 +11,6 @@ using sense::any;
 struct SenseActions {
     using Row = SenseRow<KestrelDeviceC>;
 
-    // It was switched off and on, or reset: what it had been told is gone.
-    static int ForgetAll(KestrelDeviceC& device, int error) {
-        device.isReserved_ = device.hasFrontGamma = device.hasBackGamma = device.hasDither = false;
-        return error;
-    }
     static int ForgetReservation(KestrelDeviceC& device, int error) {
         device.isReserved_ = false;
         return error;
@@ -72,7 +67,7 @@ static constexpr SenseActions::Row familySense[] = {
     {0x5, 0x43, any, -4725},
     {0x5, 0x80, any, -4736},
 
-    {0x6, any, any, error::UnitAttention, SenseActions::ForgetAll},
+    {0x6, any, any, error::UnitAttention, SenseActions::ForgetReservation},
 
     {0xB, 0x43, any, -4725, SenseActions::ForgetReservation},
     {0xB, 0x45, any, -4892, SenseActions::ForgetReservation},

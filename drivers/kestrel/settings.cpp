@@ -185,8 +185,8 @@ std::span<const Setting> FamilySettings() {
         {.id = 5490, .name = "DFDetectStatus", .choice = Any(0)},
 
         // ---- Tables for tone and halftones
-        {.name = "GammaDataFront", .choice = Range(0, 255).Elements(256), .saved = true, .store = StoreFrontGamma},
-        {.name = "GammaDataBack", .choice = Range(0, 255).Elements(256), .saved = true, .store = StoreBackGamma},
+        {.name = "GammaDataFront", .choice = Range(0, 255).Elements(256), .saved = true},
+        {.name = "GammaDataBack", .choice = Range(0, 255).Elements(256), .saved = true},
         {.id = 1371, .name = "GammaDataLength", .choice = One(256)},
         {.id = 1387, .name = "GammaData", .choice = Range(0, 255).Elements(256), .saved = false, .fetch = FetchGammaData,
          .store = StoreGammaData},

@@ -66,8 +66,6 @@ TagLong FetchDropout(SDKTagBaseC& tag, int element);
 void StoreDropout(SDKTagBaseC& tag, int element, TagLong value);
 
 SDKChoiceBaseC Gammas(SDKTagBaseC& tag);
-void StoreFrontGamma(SDKTagBaseC& tag, int element, TagLong value);
-void StoreBackGamma(SDKTagBaseC& tag, int element, TagLong value);
 TagLong FetchGammaData(SDKTagBaseC& tag, int element);
 void StoreGammaData(SDKTagBaseC& tag, int element, TagLong value);
 std::string FetchGammaText(SDKTagBaseC& tag);  // 16 is "1.6"

@@ -134,15 +134,6 @@ SDKChoiceBaseC Gammas(SDKTagBaseC& tag) {
     return hasBuiltIn ? List({0, 1, 2, 3, 4}) : List({3, 4});
 }
 
-void StoreFrontGamma(SDKTagBaseC& tag, int element, TagLong value) {
-    tag.SetCellLong(element, value);
-    if (value) Driver(tag).Device().hasFrontGamma = true;
-}
-void StoreBackGamma(SDKTagBaseC& tag, int element, TagLong value) {
-    tag.SetCellLong(element, value);
-    if (value) Driver(tag).Device().hasBackGamma = true;
-}
-
 TagLong FetchGammaData(SDKTagBaseC& tag, int element) {
     return tag.Other(Is<"Window", -1>(tag) ? "GammaDataBack" : "GammaDataFront").GetLong(element);
 }

@@ -14,7 +14,7 @@ constexpr std::size_t pieceLength = 65280;
 
 void KestrelDriverC::BeginSimulatedPage() {
     if (IsJpeg()) throw error::NotSimulated;
-    const bool isHostMode = IsHostMode();
+    const bool isHostMode = host_.dtcMode != 0;
     if (isHostMode) {
         PutTag(tag::SamplesPerPixel, 1);
         PutTag(tag::BitsPerSample, 8);
@@ -44,7 +44,7 @@ void KestrelDriverC::ReadSimulated(SDKMsgPtr& data) {
     }
     const int number = simulated_.chunk++;
     const auto bytes = chunk->Data();
-    if (IsImageType(BitonalImage) && !IsHostMode()) {
+    if (IsImageType(BitonalImage) && !host_.dtcMode) {
         std::ranges::fill(bytes, number % 2 ? 0xFF : 0x00);
     } else if (!IsImageType(ColourImage)) {
         constexpr std::uint8_t greys[] = {0, 17, 51, 85, 119, 255, 119, 85, 51, 17};

@@ -1,11 +1,13 @@
-// The tone table that goes to the scanner once a batch.
+// The tone tables that go to the scanner once a batch.
+#include <algorithm>
+
 #include "drivers/kestrel/driver.h"
 
 using namespace kestrel;
 
 ToneTable KestrelDriverC::GetToneTable() {
     enum { Automatic = -1, Normal, Soft, Sharp, Custom, Download };
-    if (IsHostMode()) return MakeToneTable({});  // the host does it
+    if (host_.dtcMode) return MakeToneTable({});  // the host does it
     switch (GetTagLong("Gamma")) {
         case Automatic:
         case Normal: return MakeToneTable({});
@@ -16,6 +18,7 @@ ToneTable KestrelDriverC::GetToneTable() {
             SDKTagBaseC& data = GetTagByName("GammaData");
             for (int level = 0; level < 256; ++level)
                 table[level] = static_cast<std::uint8_t>(data.GetLong(level));
+            if (table == ToneTable{}) throw error::GammaMissing;
             return table;
         }
         default: break;
@@ -29,16 +32,24 @@ ToneTable KestrelDriverC::GetToneTable() {
          .gamma = level("CustomGamma")});
 }
 
+std::vector<ToneTable> KestrelDriverC::MakeToneTables() {
+    std::vector<ToneTable> tables{GetToneTable()};
+    if (Scan().IsDuplex() && Model().hasBackTone) {
+        const KeyValue back(GetTag(tag::Window), -1);
+        tables.push_back(GetToneTable());
+    }
+    return tables;
+}
+
 void KestrelDriverC::SendToneTables() {
-    const int sides = Scan().IsDuplex() && Model().hasBackTone ? 2 : 1;
-    for (int side = 0; side < sides; ++side) {
-        const KeyValue window(GetTag(tag::Window), side == 0 ? 1 : -1);
-        LUT table;
-        std::ranges::copy(GetToneTable(), table.Data.Span().begin());
-        SendCDB send(ToneData, static_cast<int>(table.GetLength()));
-        send.DataTypeQualifier = side;
+    int number = 0;
+    for (const ToneTable& table : std::exchange(toneTables_, {})) {
+        LUT data;
+        std::ranges::copy(table, data.Data.Span().begin());
+        SendCDB send(ToneData, static_cast<int>(data.GetLength()));
+        send.DataTypeQualifier = number++;
         try {
-            device_.SendCmdWriteBlock(send, table);
+            device_.SendCmdWriteBlock(send, data);
         } catch (int) {
             // The page then has the scanner's own tone.
         }

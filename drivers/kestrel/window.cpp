@@ -102,7 +102,7 @@ void KestrelDriverC::FillImageKind(WindowDescriptor& window) {
 
     window.BitsPerPixel = static_cast<std::uint32_t>(GetTagLong(tag::BitsPerSample));
     window.ImageComposition = IsImageType(BitonalImage) ? Lineart : IsImageType(GreyImage) ? Grey : Colour;
-    const bool isHostsWork = IsHostMode() || host_.binarisation || host_.dropout;
+    const bool isHostsWork = host_.dtcMode || host_.binarisation || host_.dropout;
     if (!isHostsWork) FillHalftone(window);
     window.Threshold = GetThreshold(window.ImageComposition);
     window.RIF = IsOn("ReverseImageFormat") != host_.dropout;
@@ -110,7 +110,7 @@ void KestrelDriverC::FillImageKind(WindowDescriptor& window) {
     window.SimpleDTC = pick(simpleDtc, GetTagLong("SimpleDTC"));
     window.DTCMode = window.SimpleDTC ? 2 : 0;
 
-    if (IsHostMode() || host_.binarisation) {
+    if (host_.dtcMode || host_.binarisation) {
         window.ImageComposition = Grey;
         window.Threshold = 0;
     }
@@ -133,14 +133,12 @@ void KestrelDriverC::FillHalftone(WindowDescriptor& window) {
     if (index == 0 || index == count) return;
 
     window.ImageComposition = Halftone;
-    if (index == count - 1) {
-        if (!device_.hasDither) throw error::DitherMissing;
+    if (index == count - 1)
         window.HalftonePattern = 128;
-    } else if (index == count - 2) {
+    else if (index == count - 2)
         window.HalftoneType = 2;
-    } else {
+    else
         window.HalftonePattern = static_cast<std::uint32_t>(index - 1);
-    }
 }
 
 // Who wants his own tables and has loaded none gets the usual quality: zeros would leave no picture.

@@ -32,12 +32,19 @@ class Search {
     const LONG number_;
 };
 
+// Hidden files and what file managers keep for themselves are nobody's documents.
+bool CanBeDocument(const std::string& name) {
+    constexpr const char* bookkeeping[] = {"Thumbs.db", "desktop.ini"};
+    return !name.starts_with('.') &&
+           std::ranges::none_of(bookkeeping, [&](const char* file) { return EqualNoCase(name, file); });
+}
+
 void Collect(const std::string& folder, bool withSubfolders, std::vector<std::string>& files) {
     Search search(EverythingIn(folder));
     if (!search.Succeeded()) return;
     do {
         const std::string name = search.found.name;
-        if (name == "." || name == "..") continue;
+        if (!CanBeDocument(name)) continue;
         const std::string path = folder + "\\" + name;
         const DWORD attributes = search.found.attributes;
         if (!(attributes & FILE_ATTRIBUTE_DIRECTORY)) {

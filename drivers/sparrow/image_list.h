@@ -18,7 +18,7 @@ class ImageList {
     std::vector<std::string> names_;
 };
 
-// All files of a folder, in subfolders too when asked for, in the order of their full paths. The path of a
-// file stands for its folder.
+// All documents of a folder, in subfolders too when asked for, in the order of their full paths. The path of
+// a file stands for its folder.
 ImageList ListFolder(std::string folder, bool withSubfolders);
 bool FolderExists(const std::string& folder);

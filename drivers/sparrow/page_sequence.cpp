@@ -1,6 +1,7 @@
 #include "drivers/sparrow/page_sequence.h"
 
 #include <algorithm>
+#include <tuple>
 #include <utility>
 
 #include "drivers/sparrow/capabilities.h"
@@ -107,7 +108,15 @@ bool PageSequence::CheckSameColorFormat(const SDKHandleBlock& pipe) {
     return format.photometric == firstFormat_.photometric || (bitonal && format.photometric <= 1);
 }
 
+// A file that is refused while settings are asked for is met again by the scan, which reports it.
 int PageSequence::ValidateTag(const SDKHandleBlock& pipe, int tag) {
+    const auto place = std::tuple(nextIndex_, lastFile_);
+    const int answer = OpenWaitingFile(pipe, tag);
+    if (answer < 0) std::tie(nextIndex_, lastFile_) = place;
+    return answer;
+}
+
+int PageSequence::OpenWaitingFile(const SDKHandleBlock& pipe, int tag) {
     if (fileOpen_ || dialogOpen || !restartPending_ || settingsBusy) return 0;
     if (tag == tag::YieldProcedure || tag == tag::ScanType) return 0;
     ResetPageTags();
@@ -120,7 +129,7 @@ int PageSequence::ValidateTag(const SDKHandleBlock& pipe, int tag) {
 int PageSequence::StartPage(const SDKHandleBlock& pipe, int tag) {
     if (const int fault = CheckConfiguration(pipe)) return fault;
     if (std::exchange(awaitingPage_, true)) restartPending_ = true;
-    int answer = ValidateTag(pipe, tag);
+    int answer = OpenWaitingFile(pipe, tag);
     std::set<std::string> begun;
     while (fileOpen_ && answer >= 0) {
         const std::string file = GetText(reader_, tag::ReaderFile);

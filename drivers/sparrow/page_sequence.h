@@ -52,6 +52,7 @@ class PageSequence {
     int SetCurrentFileTag(const std::string& name);
     void ResetPageTags();
     bool IsFileRead() const;
+    int OpenWaitingFile(const SDKHandleBlock& pipe, int tag);
     int GoOn(const SDKHandleBlock& pipe);
     int OpenNextImageFile(const SDKHandleBlock& pipe);
     int OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict);

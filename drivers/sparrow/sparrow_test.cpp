@@ -184,6 +184,8 @@ TEST_F(Sparrow, NamesFilesThatCannotBeRead) {
     damage(folder + "\\2 cut.tif", [](std::string& content) { content.resize(content.size() / 2); });
     WriteWholeFile(folder + "\\3 letter.txt", "Not an image");
     WriteImages(folder + "\\4.tif", {third});
+    for (const char* name : {"\\.folder", "\\Thumbs.db", "\\desktop.ini"})  // nobody's documents
+        WriteWholeFile(folder + name, "Not an image");
     UseFolder();
     EXPECT_THAT(ScanAll(), ElementsAre(1001, 1000, 1002, -4727));
     EXPECT_EQ(ErrorTextOf(-4727), "Damaged or not an image: 1 spoiled.tif, 2 cut.tif, 3 letter.txt");
@@ -199,6 +201,7 @@ TEST_F(Sparrow, NamesFilesThatCannotBeRead) {
     UseList({folder + "\\missing.tif", folder + "\\4.tif"});
     host.Set(sparrow::ImageSource, sparrow::FromList);
     host.Set(sparrow::Restart, 1);
+    host.Set(tag::ScanAhead, 1);  // other settings look at the file first
     EXPECT_THAT(ScanAll(), ElementsAre(-4727));
     EXPECT_EQ(ErrorTextOf(-4727), "Damaged or not an image: missing.tif");
     EXPECT_THAT(ScanAll(), ElementsAre(1002));

@@ -1,56 +1,74 @@
 // Makes one setup program of a description (description.h):
 //
-//     build_setup DESCRIPTION SETUP-FILE FOLDER...
+//     build_setup [--patch EARLIER-SETUP] DESCRIPTION SETUP-FILE FOLDER...
+//
+// With --patch it brings only what the earlier setup doesn't have. The script then begins with "Apply Patch"
+// and "Terminate Install"; the rows behind them say what the product consists of now.
 //
 // The folders hold what the description names, the program "setup" and the front of it all, "front.sh".
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
 
 #include "installer/builder/archive_writer.h"
 #include "installer/builder/description.h"
-#include "installer/script/messages.h"
+#include "installer/setup/media/archive.h"
 #include "platform/system/files.h"
 
 namespace fs = std::filesystem;
 using namespace installer;
 
-static std::string Read(const Texts& folders, const std::string& name) {
-    for (const std::string& folder : folders) {
-        if (auto content = ReadWholeFile(folder + "/" + name)) return std::move(*content);
+// The package of a setup that this program has made.
+static std::string PackageIn(const std::string& setup, const std::string& scratch) {
+    const std::string file = ReadWholeFile(setup).value_or("");
+    WriteWholeFile(scratch, file.substr(std::min(file.find("\x1F\x8B"), file.size())));  // behind its front
+    ArchiveReader archive(scratch, "");
+    while (const auto entry = archive.Next()) {
+        if (entry->name == "setup.msi") return archive.ReadAll();
     }
-    throw std::runtime_error("There is no file \"" + name + "\".");
+    throw std::runtime_error("\"" + setup + "\" has no package.");
 }
 
-static void Build(const std::string& description, const fs::path& file, const Texts& folders) {
-    const SetupDescription setup = ReadDescription(description, folders);
+static void Build(const std::string& description, const fs::path& file, const Texts& folders,
+                  const std::string& earlierSetup) {
+    SetupDescription setup = ReadDescription(description, folders);
+    const bool isPatch = !earlierSetup.empty();
     const std::string data = file.string() + ".res", package = file.string() + ".msi",
                       packed = file.string() + ".tgz";
+    if (isPatch) {
+        WriteWholeFile(package, PackageIn(earlierSetup, packed));
+        WritePatch(package, setup, package);
+    } else {
+        WritePackage(package, setup);
+    }
     WriteSupportArchive(data, setup);
-    WritePackage(package, setup);
     WriteWebMedia(file.parent_path(), setup);
 
     ArchiveWriter archive(packed);
-    archive.Add("setup", Read(folders, "setup") + WritePayload(setup.payload), true);
+    archive.Add("setup", ReadFrom(folders, "setup") + WritePayload(setup.payload), true);
     archive.Add("setup.res", ReadWholeFile(data).value());
-    archive.Add("setup.msi", ReadWholeFile(package).value());
+    archive.Add(isPatch ? "setup.msp" : "setup.msi", ReadWholeFile(package).value());
     for (const auto& [name, content] : setup.setupFiles) archive.Add(name, content);
     archive.Close();
 
-    if (!WriteWholeFile(file.string(), Read(folders, "front.sh") + ReadWholeFile(packed).value()))
+    if (!WriteWholeFile(file.string(), ReadFrom(folders, "front.sh") + ReadWholeFile(packed).value()))
         throw std::runtime_error("The setup can't be written.");
     fs::permissions(file, fs::perms{0755});
     for (const std::string& part : {data, package, packed}) fs::remove(part);
 }
 
 int main(int count, char** arguments) {
-    if (count < 4) {
-        std::fputs("Say \"build_setup DESCRIPTION SETUP-FILE FOLDER...\".\n", stderr);
+    const bool isPatch = count > 1 && std::string_view(arguments[1]) == "--patch";
+    const int first = isPatch ? 3 : 1;
+    if (count < first + 3) {
+        std::fputs("Say \"build_setup [--patch EARLIER-SETUP] DESCRIPTION SETUP-FILE FOLDER...\".\n", stderr);
         return 2;
     }
     try {
         Texts paths;
-        for (int i = 1; i < count; ++i) paths.push_back(fs::absolute(arguments[i]));
-        Build(paths[0], paths[1], Texts(paths.begin() + 2, paths.end()));
+        for (int i = first; i < count; ++i) paths.push_back(fs::absolute(arguments[i]));
+        Build(paths[0], paths[1], Texts(paths.begin() + 2, paths.end()),
+              isPatch ? fs::absolute(arguments[2]).string() : "");
         return 0;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());

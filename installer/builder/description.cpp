@@ -47,6 +47,14 @@ const PackageStatement packageStatements[] = {
     {"Create Shortcut", "shortcut", {"[2]", "@2", "[1]", "[3]", "[4]", "@4"}},
     {"Advertised Shortcut", "shortcut", {"[2]", "@2", "[1]", "[3]", "[4]", "@4"}},
     {"Advertised File Type", "filetype", {"@1", "@2", "@3", "@4"}},  // type, description, extension, command
+    {"Create File Type", "filetype", {"[1]", "[3]", "[2]", "[5]"}},
+    {"Set Environment", "environment", {"@1", "[1]"}},
+    // Nothing on these machines could take them.
+    {"Control Service", "absent", {"Control Service"}},
+    {"Install Service", "absent", {"Install Service"}},
+    {"Create ODBC DSN", "absent", {"Create ODBC DSN"}},
+    {"Install ODBC Driver", "absent", {"Install ODBC Driver"}},
+    {"Install Assembly", "absent", {"Install Assembly"}},
 };
 
 std::string Trim(std::string_view text) {
@@ -179,7 +187,8 @@ class Reader {
             Texts cells{header};
             for (const std::string cell : row.columns) {
                 const std::size_t number = cell[0] == '@' ? cell[1] - '0' : 0;
-                cells.push_back(number == 0 ? cell : number < columns.size() ? columns[number] : "");
+                const std::string text = number == 0 ? cell : number < columns.size() ? columns[number] : "";
+                cells.push_back(ReplaceText(text, "$TARGETDIR$", "[TARGETDIR]"));
             }
             setup_.package.rows.push_back({row.kind, std::move(cells)});
             return true;
@@ -286,12 +295,7 @@ class Reader {
         return file.substr(file.find_last_of("/\\") + 1);
     }
 
-    std::string Content(const std::string& file) const {
-        for (const std::string& folder : folders_) {
-            if (auto content = ReadWholeFile(folder + "/" + file)) return std::move(*content);
-        }
-        throw std::runtime_error("There is no file \"" + file + "\".");
-    }
+    std::string Content(const std::string& file) const { return ReadFrom(folders_, file); }
 
     const Texts& folders_;
     SetupDescription setup_;
@@ -302,6 +306,13 @@ class Reader {
 };
 
 }  // namespace
+
+std::string ReadFrom(const Texts& folders, const std::string& file) {
+    for (const std::string& folder : folders) {
+        if (auto content = ReadWholeFile(folder + "/" + file)) return std::move(*content);
+    }
+    throw std::runtime_error("There is no file \"" + file + "\".");
+}
 
 SetupDescription ReadDescription(const std::string& file, const Texts& folders) {
     return Reader(folders).Read(file);

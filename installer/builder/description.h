@@ -31,6 +31,9 @@ struct SetupDescription {
     std::map<std::string, std::string> setupFiles;    // the same for those beside the setup program
 };
 
+std::string ReadFrom(const Texts& folders,
+                     const std::string& file);  // the first of that name; throws without one
+
 // Files are looked for in `folders`, in their order. Throws std::runtime_error with the line that is wrong.
 SetupDescription ReadDescription(const std::string& file, const Texts& folders);
 

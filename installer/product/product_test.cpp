@@ -24,6 +24,7 @@ using installer::testing::Machine;
 using installer::testing::Snapshot;
 using ::testing::ElementsAre;
 using ::testing::Gt;
+using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 using ::testing::SizeIs;
 
@@ -74,6 +75,42 @@ TEST(Product, IsInstalledScansAndIsRemovedSilently) {
     EXPECT_THAT(forgotten, IsEmpty());
     EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+}
+
+TEST(Product, TakesAPatch) {
+    const std::string source = std::getenv("SCANNING_SOURCE"), build = modules + "/../installer/";
+    const std::string scratch = RootFolder() + "/patch/";
+    std::string description = ReadWholeFile(source + "/installer/product/scanning.setup").value();
+    description.insert(description.find("Set Variable"), "Apply Patch | RESULT\nTerminate Install\n");
+    WriteWholeFile(scratch + "scanning.setup", description);
+    WriteWholeFile(scratch + "new/sample_scanner", "#!/bin/sh\nexit 7\n");
+    const std::string folders =
+        scratch + "new " + build + "product/files " + source + "/installer/builder " + source;
+    ASSERT_EQ(std::system((build + "builder/build_setup --patch " + setupFile + " " + scratch +
+                           "scanning.setup " + scratch + "patch " + folders)
+                              .c_str()),
+              0);
+    ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
+    EXPECT_EQ(Start(scratch + "patch", "/s"), 0);
+    EXPECT_EQ(Start(folder + "sample_scanner", ""), 7);
+    EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
+    EXPECT_FALSE(FileExists(folder + "sample_scanner"));
+}
+
+TEST(Product, SaysWhichLibrariesLackAndWhenItIsDamaged) {
+    const std::string root = RootFolder();
+    const auto write = [&](const std::string& name, const std::string& content) {
+        WriteWholeFile(root + name, content);
+        std::filesystem::permissions(root + name, std::filesystem::perms::owner_all);
+    };
+    write("/bin/ldconfig", "#!/bin/sh\n/sbin/ldconfig -p | grep -v libtiff.so\n");
+    write("/half-setup", ReadWholeFile(setupFile).value().substr(0, 1'000'000));
+    const auto said = [&](const std::string& command) {
+        EXPECT_NE(std::system((command + " /s 2> " + root + "/said").c_str()), 0);
+        return ReadWholeFile(root + "/said").value_or("");
+    };
+    EXPECT_THAT(said("PATH=" + root + "/bin:$PATH " + setupFile), HasSubstr("sudo apt install libtiff6\n"));
+    EXPECT_THAT(said(root + "/half-setup"), HasSubstr("The setup can't be unpacked."));
 }
 
 // Chooses the language, goes through the pages with the buttons that lead on, and notes their titles.

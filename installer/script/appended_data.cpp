@@ -48,10 +48,11 @@ bool CopyAppendedData(const std::string& program, const std::string& target) {
 }
 
 bool AppendToStub(const std::string& program, const std::string& file) {
-    const std::optional<std::string> stub = ReadWholeFile(program);
-    const std::optional<std::string> data = ReadWholeFile(file);
     const std::string built = file + ".to";
     const std::string kept = file + ".nox";
+    MoveFileEx(kept.c_str(), file.c_str(), MOVEFILE_REPLACE_EXISTING);  // an earlier run was broken off
+    const std::optional<std::string> stub = ReadWholeFile(program);
+    const std::optional<std::string> data = ReadWholeFile(file);
     if (!stub || !data || !WriteWholeFile(built, stub->substr(0, ImageEnd(*stub)) + *data)) return false;
     using std::filesystem::perms;
     std::error_code ignored;

@@ -52,13 +52,10 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
     run.productCode = engine.product.code;
     run.packageCode = engine.product.revision;
     run.properties = engine.properties;
-    run.journal = engine.journal;
     run.sourceFolder = engine.dataFolder;
     run.language = engine.translations.Language();
-    if (!run.language.empty()) {
-        run.shortcuts = engine.shortcuts;
-        run.fileTypes = engine.fileTypes;
-    }
+    run.shortcuts = engine.shortcuts;
+    run.fileTypes = engine.fileTypes;
     std::string error;
     const auto outcome = call.RunWorker<PackageOutcome>(
         [&](std::stop_token stop) { return engine.host.packages.RunMsiInstall(run, error, stop); });
@@ -94,9 +91,9 @@ void KeepChoices(Engine& engine, const std::string& cache) {
     SaveFeatureSelections(engine, engine.CacheFile(".dat"), false, true);
     engine.stateWithoutPath = true;
 
-    Texts journal;
-    for (const auto& [name, value] : engine.journal) journal.insert(journal.end(), {name, value});
-    WriteWholeFile(engine.CacheFile(".par"), JoinLines(journal));
+    Texts properties;
+    for (const auto& [name, value] : engine.properties) properties.insert(properties.end(), {name, value});
+    WriteWholeFile(engine.CacheFile(".par"), JoinLines(properties));
     const std::string language = engine.variables.GetVariable("LANGUAGE");
     if (language.empty()) {
         DeleteFile(engine.CacheFile(".lan").c_str());
@@ -104,14 +101,8 @@ void KeepChoices(Engine& engine, const std::string& cache) {
         WriteWholeFile(engine.CacheFile(".lan"), JoinLines({language}));
     }
     if (engine.product.IsWebSetup()) WriteWholeFile(cache + FileNameWithoutExt(engine.setup.package), "");
-    WriteWholeFile(cache + "instance.dat",
-                   JoinLines({engine.product.code, engine.product.revision, engine.product.title}));
-}
-
-// That of the version which is being replaced; empty when there is none.
-std::string OldCacheFolder(const Engine& engine) {
-    return ReadRegistryText(engine.ProductRoot(), (instancesKey + engine.product.code).c_str(), "")
-        .value_or("");
+    WriteWholeFile(cache + "instance.dat", JoinLines({engine.product.code, engine.product.revision,
+                                                      engine.variables.GetVariable("TITLE")}));
 }
 
 // What is in use is put aside and goes at the next restart.
@@ -153,11 +144,10 @@ void WriteUninstallEntry(const Engine& engine, const std::string& cache) {
     WriteRegistryText(root, (instancesKey + product.code).c_str(), "", cache);
 }
 
-void RemoveUninstallEntry(const Engine& engine) {
-    const std::string title = engine.variables.GetVariable("TITLE");
+void RemoveUninstallEntry(const Engine& engine, const std::string& title) {
+    const bool isNamed = title.find_first_not_of('\\') != title.npos;  // else all products' keys would go
     for (const HKEY root : {HKEY_LOCAL_MACHINE, HKEY_CURRENT_USER}) {
-        // An empty name would mean the keys of all products.
-        if (IsPlainName(title)) RegDeleteTree(root, (uninstallKey + title).c_str());
+        if (isNamed) RegDeleteTree(root, (uninstallKey + title).c_str());
         if (!IsPlainName(engine.product.code)) continue;
         RegDeleteTree(root, (uninstallKey + engine.product.code).c_str());
         RegDeleteTree(root, (instancesKey + engine.product.code).c_str());
@@ -181,7 +171,7 @@ void RemoveProduct(Call& call, PackageRun run) {
     run.fullInstall = false;
     if (!IsDone(RunPackage(call, std::move(run), 2))) return;
     engine.skipStateFile = true;
-    RemoveUninstallEntry(engine);
+    RemoveUninstallEntry(engine, call.variables.GetVariable("TITLE"));
     call.Tell("The product's uninstall entry is removed.");
     const std::string cache = engine.CacheFolder();
     if (!cache.empty()) RemoveInstaller(engine, cache);
@@ -208,7 +198,9 @@ void InstallProduct(Call& call, PackageRun run) {
         if (isNew) RemoveFolderTree(cache);
         return;
     }
-    const std::string replaced = OldCacheFolder(engine);
+    const std::string replaced = engine.InstalledCacheFolder();
+    const Texts instance = ReadLines(replaced + "instance.dat").value_or(Texts());
+    engine.skipStateFile = false;
     KeepChoices(engine, cache);
     if (!replaced.empty() && !EqualNoCase(replaced, cache)) RemoveFolderTree(replaced);
     if (isAdvertised) {
@@ -216,6 +208,8 @@ void InstallProduct(Call& call, PackageRun run) {
     } else {
         RemoveDirectory((cache + "__ad").c_str());
     }
+    // The version before may have had another title, or other users.
+    if (!replaced.empty()) RemoveUninstallEntry(engine, instance.size() < 3 ? "" : instance[2]);
     WriteUninstallEntry(engine, cache);
     call.Tell("This setup is kept in \"" + cache + "\", and the product's uninstall entry leads there.");
 }

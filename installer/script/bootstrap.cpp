@@ -25,23 +25,44 @@ bool ReadInstance(Product& product, const std::string& folder) {
 void CountInstalled(Engine& engine) {
     engine.components.spaceCounted = engine.components.SelectedSpace();
     const Texts lines = ReadLines(engine.FindCacheFile(".par")).value_or(Texts());
-    for (std::size_t i = 0; i + 1 < lines.size(); i += 2) engine.journal.emplace_back(lines[i], lines[i + 1]);
+    for (std::size_t i = 0; i + 1 < lines.size(); i += 2)
+        engine.properties.emplace_back(lines[i], lines[i + 1]);
+}
+
+// Until the script defines them, components of another version don't count.
+void LoadChoicesOnly(Engine& engine, const std::string& file) {
+    LoadFeatureSelections(engine, file, false, true);
+    Components::Lists lists = engine.components.GetLists();
+    lists.deleted.clear();
+    for (const Component& component : lists.components) {
+        if (!EqualNoCase(component.name, predefinedComponent)) lists.deleted.push_back(component.name);
+    }
+    engine.components.SetLists(std::move(lists));
 }
 
 // The choices of the version that is being replaced: its file is the only one in its cache, or the one with a
 // whole setup beside it.
 void LoadReplacedVersion(Engine& engine) {
-    const std::string key = instancesKey + engine.product.code;
-    std::string folder = ReadRegistryText(HKEY_LOCAL_MACHINE, key.c_str(), "").value_or("");
-    if (folder.empty()) folder = ReadRegistryText(HKEY_CURRENT_USER, key.c_str(), "").value_or("");
+    const std::string folder = engine.InstalledCacheFolder();
     if (folder.empty()) return;
-    Texts files = FindAllFiles(AddBackslash(folder) + "*.dat", false, false);
+    Texts files = FindAllFiles(folder + "*.dat", false, false);
     std::erase_if(files, [](const auto& file) { return EqualNoCase(FileNameOf(file), "instance.dat"); });
     for (const std::string& file : files) {
         const std::string stem = file.substr(0, file.size() - 4);
         const bool isWhole = FileExists(stem + ".exe") && FileExists(stem + ".res") &&
                              FileExists(stem + ".msi") && FileExists(stem + ".par");
-        if (files.size() == 1 || isWhole) return LoadFeatureSelections(engine, file, false, true);
+        if (files.size() == 1 || isWhole) return LoadChoicesOnly(engine, file);
+    }
+}
+
+// Where the installed product lies, should its choices be lost.
+void ReadUninstallEntry(Engine& engine) {
+    const std::string key = uninstallKey + engine.product.title;
+    for (const HKEY root : {HKEY_CURRENT_USER, HKEY_LOCAL_MACHINE}) {
+        const auto folder = ReadRegistryText(root, key.c_str(), "InstallLocation");
+        if (!folder || folder->empty()) continue;
+        engine.variables.SetVariable("TARGETDIR", *folder, caller);
+        engine.variables.SetVariable("ALLUSERS", BoolToText(root == HKEY_LOCAL_MACHINE), caller);
     }
 }
 
@@ -56,6 +77,9 @@ void Bootstrap(Engine& engine) {
     const Product& product = engine.product;
     set("PRODUCTCODE", product.code);
     set("REVISIONCODE", product.revision);
+    set("TARGETDIR", GetDefaultInstallRoot() + product.title + "\\");
+    set("STARTMENU", product.title);
+    set("ALLUSERS", BoolToText(IsAdministrator()));
     engine.dataFolder = product.IsWebSetup() ? engine.CacheFolder() : engine.setup.sourcesFolder;
     set("DATADIR", engine.dataFolder);
 
@@ -67,13 +91,12 @@ void Bootstrap(Engine& engine) {
     set("MAINTENANCE", BoolToText(isMaintenance));
 
     engine.components.spaceCounted = 0;
-    engine.journal.clear();
-    if (!isMaintenance) {
+    if (!engine.choosesAnew) engine.properties.clear();
+    if (isMaintenance) {
+        ReadUninstallEntry(engine);
+    } else {
         engine.components.ClearComponents();
         engine.components.DefineComponent(predefinedComponent, "", true);
-        set("TARGETDIR", GetDefaultInstallRoot() + product.title + "\\");
-        set("STARTMENU", product.title);
-        set("ALLUSERS", BoolToText(IsAdministrator()));
     }
     LoadFeatureSelections(engine, engine.FindCacheFile(".dat"), false, false);
     if (isMaintenance || engine.IsPatch()) CountInstalled(engine);

@@ -34,13 +34,9 @@ void Engine::Fail(int line, const std::string& reason) {
 }
 
 void Engine::ShowProgress() {
-    const std::string text = variables.GetVariable("PROGRESSTEXT");
-    const std::string position = variables.GetVariable("PROGRESS");
-    const std::string shown = position + " " + text;
-    if (shown == shownProgress_) return;
-    host.progress.SetProgressValues(text, ParseNumber(position).value_or(0));
+    host.progress.SetProgressValues(variables.GetVariable("PROGRESSTEXT"),
+                                    ParseNumber(variables.GetVariable("PROGRESS")).value_or(0));
     wizard().ShowProgress();
-    shownProgress_ = shown;
 }
 
 void Engine::FollowSilentMode(bool isSilent) {
@@ -53,15 +49,21 @@ void Engine::FollowSilentMode(bool isSilent) {
 }
 
 void Engine::AddMsiProperty(const std::string& name, const std::string& value) {
-    for (Pairs* list : {&properties, &journal}) {
-        const auto known =
-            std::find_if(list->begin(), list->end(), [&](auto& each) { return each.first == name; });
-        if (known == list->end()) {
-            list->emplace_back(name, EncodeNewlines(value));
-        } else {
-            known->second = EncodeNewlines(value);
-        }
+    const auto known =
+        std::find_if(properties.begin(), properties.end(), [&](auto& each) { return each.first == name; });
+    if (known == properties.end()) {
+        properties.emplace_back(name, EncodeNewlines(value));
+    } else {
+        known->second = EncodeNewlines(value);
     }
+}
+
+void Engine::SwitchOnInPackage(const std::string& commandHeader) {
+    if (!choosesAnew) {
+        for (const auto& [header, line] : product.commandHeaders) AddMsiProperty("A" + header, "FALSE");
+    }
+    choosesAnew = true;
+    AddMsiProperty("A" + commandHeader, "TRUE");
 }
 
 // --- The product's places ---
@@ -86,6 +88,14 @@ std::string Engine::FindCacheFile(std::string_view extension) const {
         const std::string folder = CacheFolderOf(product, allUsers);
         const std::string file = folder + FileNameWithoutExt(setup.package) + std::string(extension);
         if (!folder.empty() && FileExists(file)) return file;
+    }
+    return "";
+}
+
+std::string Engine::InstalledCacheFolder() const {
+    for (const HKEY root : {HKEY_LOCAL_MACHINE, HKEY_CURRENT_USER}) {
+        const auto folder = ReadRegistryText(root, (instancesKey + product.code).c_str(), "");
+        if (folder && !folder->empty()) return AddBackslash(*folder);
     }
     return "";
 }

@@ -48,9 +48,9 @@ struct Engine {
     Components components;
     Translations translations;
 
-    // What the package gets to know. Values have "$NEWLINE$" for line breaks.
+    // What this run and those before it tell the package. Values have "$NEWLINE$" for line breaks.
     Pairs properties;
-    Pairs journal;  // with those of earlier runs
+    bool choosesAnew = false;  // this run has switched on something in the package
     std::vector<PackageText> shortcuts;
     std::vector<PackageText> fileTypes;
     WebMediaBlock webMedia;
@@ -79,16 +79,20 @@ struct Engine {
     }
 
     void Fail(int line, const std::string& reason);
-    void ShowProgress();                 // what PROGRESS and PROGRESSTEXT say, when that has changed
+    void ShowProgress();                 // what PROGRESS and PROGRESSTEXT say
     void FollowSilentMode(bool silent);  // in which variables of the command line keep their values
     void AddMsiProperty(const std::string& name, const std::string& value);
+    // The first of a run switches off all that earlier runs have switched on. A run without any, as a repair,
+    // leaves the product as it was chosen.
+    void SwitchOnInPackage(const std::string& commandHeader);
 
     // The product's own folder below the application data, for this user or, by ALLUSERS, for all. Empty when
     // the product has no usable code.
     std::string CacheFolder() const;
     std::string CacheFile(std::string_view extension) const;  // named like the package
     std::string FindCacheFile(
-        std::string_view extension) const;  // all users' first; empty when there is none
+        std::string_view extension) const;     // all users' first; empty when there is none
+    std::string InstalledCacheFolder() const;  // of the version that is there; empty when there is none
 
     std::string PatchFile() const;  // beside the package; there in patch mode only
     bool IsPatch() const;
@@ -99,7 +103,6 @@ struct Engine {
   private:
     Wizard silentWizard_;
     std::map<std::type_index, std::any> kept_;
-    std::string shownProgress_ = "0 ";
 };
 
 }  // namespace installer

@@ -15,10 +15,6 @@ constexpr const char* platformName = "VEXO64WOW";
 constexpr int listCount = 6;
 constexpr int pathCount = 4;  // TARGETDIR, ALLUSERS, STARTMENU, data folder
 
-std::string OneLine(const std::string& value) {
-    return ReplaceText(ReplaceText(EncodeNewlines(value), "\n", "$NEWLINE$"), "\r", "$NEWLINE$");
-}
-
 void AddList(Texts& lines, const Texts& list) {
     lines.insert(lines.end(), list.begin(), list.end());
     lines.push_back(listEnd);
@@ -35,7 +31,7 @@ Texts ListsAndPaths(const Engine& engine, bool withoutPath) {
         AddList(lines, list);
     }
     for (const char* name : {"TARGETDIR", "ALLUSERS", "STARTMENU"}) {
-        lines.push_back(OneLine(engine.variables.GetVariable(name)));
+        lines.push_back(EncodeNewlines(engine.variables.GetVariable(name)));
     }
     lines.push_back(withoutPath ? "" : engine.dataFolder);
     return lines;
@@ -108,7 +104,7 @@ bool SaveFeatureSelections(const Engine& engine, const std::string& file, bool u
     for (const std::string& name : engine.variables.PersistedNames()) {
         if (!engine.variables.VariableExists(name)) continue;
         lines.push_back(name);
-        lines.push_back(OneLine(engine.variables.GetVariableRaw(name)));
+        lines.push_back(EncodeNewlines(engine.variables.GetVariableRaw(name)));
     }
     lines.push_back(platformName);
     lines.push_back(platform);

@@ -133,8 +133,7 @@ struct PackageRun {
     bool allUsers = false;
     std::string productCode;
     std::string packageCode;
-    Pairs properties;  // values with "$NEWLINE$" for line breaks
-    Pairs journal;     // the same with those of earlier runs, by which the product was installed
+    Pairs properties;                    // values with "$NEWLINE$" for line breaks
     std::vector<PackageText> shortcuts;  // name and description
     std::vector<PackageText> fileTypes;  // ProgId and description
     std::string sourceFolder;

@@ -57,6 +57,38 @@ TEST(InstallScript, ProductComesAndGoes) {
     EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, uninstall, "UninstallString"), std::nullopt);
 }
 
+// With another title, for other users, and without a component.
+TEST(InstallScript, NewVersionTakesThePlaceOfTheOld) {
+    const Line apply{"Apply Changes", {"progress", "OUTCOME"}};
+    const std::string oldTitle = "Scan/Copy? 1";
+    TestSetup old;
+    old.setup.variables = {{"ALLUSERS", "TRUE"}, {"TITLE", oldTitle}};
+    old.Execute({{"Define Component", {"Gone", "TRUE"}}, {"Define Component", {"Kept", "FALSE"}}, apply});
+    const std::string oldCache = old.engine->CacheFolder();
+    ASSERT_TRUE(ReadRegistryText(HKEY_LOCAL_MACHINE, (uninstallKey + oldTitle).c_str(), "DisplayName"));
+
+    TestSetup upgrade;
+    upgrade.product.revision = "{6E0F7A55-2222-4D53-9E63-5C1B0A7D1E22}";
+    upgrade.product.compilerVariables = {{"LOADOLDDATA", "TRUE"}};
+    upgrade.packages.state = productInstalled;
+    upgrade.packages.isSameVersion = false;
+    upgrade.setup.variables = {{"ALLUSERS", "FALSE"}, {"TARGETDIR", "D:\\Scans\\"}};
+    upgrade.Execute({{"Define Component", {"Kept", "TRUE"}}, apply});
+    EXPECT_FALSE(FolderExists(oldCache));
+    EXPECT_FALSE(ReadRegistryText(HKEY_LOCAL_MACHINE, (uninstallKey + oldTitle).c_str(), "DisplayName"));
+    const Components& components = upgrade.engine->components;
+    ASSERT_EQ(components.TreeComponents().size(), 1u);
+    EXPECT_EQ(components.All()[components.TreeComponents()[0]].name, "Kept");
+    EXPECT_FALSE(components.IsComponentSelected("Kept"));
+
+    ASSERT_TRUE(DeleteFile(upgrade.engine->CacheFile(".dat").c_str()));
+    TestSetup repair;
+    repair.product = upgrade.product;
+    repair.packages.state = productInstalled;
+    repair.Execute({{"Apply Changes", {"progress", "OUTCOME", "TRUE"}}});
+    EXPECT_EQ(repair.Value("TARGETDIR") + repair.Value("ALLUSERS"), "D:\\Scans\\FALSE");
+}
+
 // Each branch ends with an exit code of its own.
 TEST(InstallScript, BranchesLoopsAndLabels) {
     const auto end = [](const char* code) { return Line{"Terminate with Exit Code", {code}}; };
@@ -286,6 +318,26 @@ TEST(InstallScript, SpeaksTheChosenLanguage) {
     }
 }
 
+// On a German desktop, after a run in German.
+TEST(InstallScript, AnswerToTheLanguageQuestionCounts) {
+    TestSetup run;
+    WriteWholeFile("C:\\german.loc", ReplaceText(Messages().LanguageBlock(), "Error", "Fehler"));
+    run.messages.LoadLanguageFile("C:\\german.loc");
+    ASSERT_EQ(run.messages[Message::Error], "Fehler");
+    for (const char* file : {"Beispiel.mtx", "translations.German", "translations.English"})
+        WriteWholeFile(run.setup.supportFolder + file, "");
+    run.product.revision = "{asked}";
+    run.product.asksLanguage = true;
+    run.setup.silent = false;
+    run.setup.variables = {{"ALLUSERS", "FALSE"}};
+    WriteWholeFile(GetAppDataFolder(false) + "{asked}\\setup.lan", "German\r\n");
+    run.wizard.language = "English";
+    run.Execute({{"Comment"}});
+    EXPECT_THAT(run.wizard.calls, ElementsAre("language? German"));
+    EXPECT_EQ(run.Value("LANGUAGE"), "English");
+    EXPECT_EQ(run.messages[Message::Error], "Error");
+}
+
 TEST(InstallScript, AnotherInstanceHasPlacesOfItsOwn) {
     TestSetup run;
     run.packages.state = productInstalled;
@@ -319,7 +371,7 @@ TEST(InstallScript, DataFileRunsAsSetup) {
     EXPECT_EQ(ReadWholeFile("C:\\appended"), "payload");
     EXPECT_FALSE(CopyAppendedData(run.setup.program, "C:\\appended"));
 
-    MoveFileEx("C:\\my data\\extra.exe.nox", "C:\\my data\\extra.exe", MOVEFILE_REPLACE_EXISTING);
+    // As if that setup had been killed.
     run.Execute({{"Run Light Mode Setup", {"C:\\my data\\extra.exe", "CODE", "/s", "TRUE"}}});
     EXPECT_EQ(run.Value("CODE"), "1");
     EXPECT_EQ(ReadWholeFile("C:\\my data\\extra.exe"), "payload");
@@ -333,6 +385,7 @@ TEST(InstallScript, RestartContinuesWithQuotedProgram) {
     run.setup.variables = {{"ALLUSERS", "FALSE"}};
     run.Execute({{"Reboot and Resume"}, {"Terminate with Exit Code", {"9"}}});
     EXPECT_EQ(run.engine->exitCode, 0);
+    EXPECT_THAT(run.Value("LASTERROR"), HasSubstr("Please restart your computer"));
     EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, runKey, "0F6A2C51"), "\"C:\\my media\\all.exe\" /s X=1");
     run.Execute({});
     EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, runKey, "0F6A2C51"), std::nullopt);

@@ -125,7 +125,12 @@ void Interpreter::Prepare() {
         engine_.wizard().SetTitle(title, hidesKitName);
         shownTitle_ = shown;
     }
-    engine_.ShowProgress();
+    const std::string progress =
+        variables.GetVariable("PROGRESS") + " " + variables.GetVariable("PROGRESSTEXT");
+    if (progress != shownProgress_) {
+        engine_.ShowProgress();
+        shownProgress_ = progress;
+    }
 }
 
 void Interpreter::RunLine(int line) {

@@ -36,6 +36,7 @@ class Interpreter {
     std::map<std::string, int> labels_;
     int begun_ = 0;  // statements
     std::string shownTitle_;
+    std::string shownProgress_ = "0 ";
     std::string cacheOwner_;
 };
 

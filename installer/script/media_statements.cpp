@@ -54,6 +54,7 @@ static void RunLightModeSetup(Call& call) {
     }
     const bool isCopied = !EqualNoCase(library, ownLibrary) && ReplaceFile(ownLibrary, library);
     const std::string parameters = call.Text(3);
+    call.engine.ShowProgress();
     const int exitCode = call.RunWorker<int>(
         [&](std::stop_token stop) { return ShellExecuteWait(file, parameters, true, true, stop); });
     if (isCopied) DeleteFile(library.c_str());

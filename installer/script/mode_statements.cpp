@@ -7,6 +7,7 @@
 #include "installer/script/texts.h"
 #include "platform/system/machine.h"
 #include "platform/system/registry.h"
+#include "platform/window/dialog.h"
 
 namespace installer {
 
@@ -53,9 +54,17 @@ static void TerminateWithExitCode(Call& call) {
     call.engine.ended = true;
 }
 
+// Setup may not restart this computer, so its user has to know.
+static void AskForRestart(Call& call, const std::string& request) {
+    Engine& engine = call.engine;
+    engine.ended = true;
+    ExitWindowsEx(EWX_REBOOT, 0);
+    call.Fail("Setup can't restart this computer. " + request);
+    engine.wizard().ShowMessage(engine.WizardCaption(), request, MB_ICONINFORMATION);
+}
+
 static void Reboot(Call& call) {
-    call.engine.ended = true;
-    if (!ExitWindowsEx(EWX_REBOOT, 0)) call.Fail("The computer can't be restarted.");
+    AskForRestart(call, "Please restart your computer to complete the installation.");
 }
 
 static void RebootAndResume(Call& call) {
@@ -66,7 +75,7 @@ static void RebootAndResume(Call& call) {
     if (name.empty() || !WriteRegistryText(call.engine.ProductRoot(), runKey, name.c_str(), command)) {
         call.Fail("Setup can't be made to continue after the restart.");
     }
-    Reboot(call);
+    AskForRestart(call, "Please restart your computer, and then run setup again to continue.");
 }
 
 const Statements& ModeStatements() {

@@ -15,7 +15,7 @@ static std::string GetCommandHeader(const Call& call) {
 
 static void HandToPackage(Call& call) {
     const std::string header = GetCommandHeader(call);
-    call.engine.AddMsiProperty("A" + header, "TRUE");
+    call.engine.SwitchOnInPackage(header);
     int count = 0;
     for (const int parameter : call.statement.packageValues) {
         call.engine.AddMsiProperty("P" + header + "_" + std::to_string(++count), call.Text(parameter));

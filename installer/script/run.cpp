@@ -71,7 +71,6 @@ void InjectCommandLine(Engine& engine) {
 }
 
 void ExecuteScript(Engine& engine, const StatementCallback& callback) {
-    engine.variables.SetVariable("ALLUSERS", BoolToText(IsAdministrator()), "Pre-Initialization");
     {
         const TraceSection section(engine.host.log, "    ", "BootStrap");
         Bootstrap(engine);
@@ -85,8 +84,6 @@ void ExecuteScript(Engine& engine, const StatementCallback& callback) {
     engine.components.DefineComponent(predefinedComponent, "", true);
     SetPredefinedVariables(engine);
     RemoveResumeEntry(engine.product);
-    for (const auto& [header, index] : engine.product.commandHeaders)
-        engine.AddMsiProperty("A" + header, "FALSE");
     if (!ChooseLanguage(engine)) return;
     InjectCommandLine(engine);
     Interpreter(engine, callback).Run();

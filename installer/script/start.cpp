@@ -138,20 +138,22 @@ bool ChooseLanguage(Engine& engine) {
     const bool isTranslated = FileExists(engine.setup.supportFolder + engine.product.title + ".mtx");
     const Texts languages = isTranslated ? Languages(engine) : Texts();
     const bool isNew = !engine.variables.IsTrue("MAINTENANCE") && !engine.IsPatch();
-    if (!languages.empty() && isNew) {
-        const std::string own = LCIDToLanguageName(GetDefaultLangID(true, true));
-        const std::string& fallback = engine.product.defaultLanguage;
-        if (engine.product.asksLanguage) {
-            const auto answer =
-                engine.wizard().AskLanguage(languages, Offers(languages, own) ? own : fallback);
-            if (!answer) return false;
-            choose(*answer);
-        } else if (Offers(languages, fallback)) {
-            choose(fallback);
-        }
-    }
+    const std::string& fallback = engine.product.defaultLanguage;
     const Texts earlier = ReadLines(engine.FindCacheFile(".lan")).value_or(Texts());
-    if (!earlier.empty()) choose(earlier.front());
+    if (isNew && !languages.empty() && engine.product.asksLanguage) {
+        std::string suggestion = fallback;
+        const std::string own = LCIDToLanguageName(GetDefaultLangID(true, true));
+        for (const std::string& better : {own, earlier.empty() ? "" : earlier.front()}) {
+            if (Offers(languages, better)) suggestion = better;
+        }
+        const auto answer = engine.wizard().AskLanguage(languages, suggestion);
+        if (!answer) return false;
+        choose(*answer);
+    } else if (!earlier.empty()) {
+        choose(earlier.front());
+    } else if (isNew && Offers(languages, fallback)) {
+        choose(fallback);
+    }
     return true;
 }
 
@@ -159,7 +161,11 @@ void LoadTranslations(Engine& engine) {
     const std::string language = engine.variables.GetVariable("LANGUAGE");
     engine.translations.Load(engine.setup.supportFolder, language);
     const std::string messages = engine.setup.supportFolder + "shared.translations." + language;
-    if (IsPlainName(language) && FileExists(messages)) engine.messages.LoadLanguageFile(messages);
+    if (IsPlainName(language) && FileExists(messages)) {
+        engine.messages.LoadLanguageFile(messages);
+    } else if (EqualNoCase(language, "English")) {
+        engine.messages = Messages();
+    }
 }
 
 }  // namespace installer

@@ -33,6 +33,10 @@ class FakeWizard : public Wizard {
         calls.push_back("balloon " + title + ": " + text + " " + std::to_string(seconds));
     }
     void HideInTray() override { calls.push_back("tray"); }
+    std::optional<std::string> AskLanguage(const Texts&, const std::string& preselected) override {
+        calls.push_back("language? " + preselected);
+        return language;
+    }
     std::optional<std::string> AskFolder(const std::string& title) override {
         calls.push_back(title);
         return {};
@@ -44,6 +48,7 @@ class FakeWizard : public Wizard {
 
     std::vector<std::string> calls;
     std::deque<PageAnswer> answers;
+    std::string language;
     int button = 0;
     int retries = 0;
 };
@@ -51,7 +56,7 @@ class FakeWizard : public Wizard {
 class FakePackages : public Packages {
   public:
     int ProductState(const std::string&) override { return state; }
-    bool ProductHasPackageCode(const std::string&, const std::string&) override { return true; }
+    bool ProductHasPackageCode(const std::string&, const std::string&) override { return isSameVersion; }
     PackageOutcome RunMsiInstall(const PackageRun& run, std::string& error, std::stop_token) override {
         runs.push_back(run);
         error = lastError;
@@ -59,6 +64,7 @@ class FakePackages : public Packages {
     }
 
     int state = -1;
+    bool isSameVersion = true;
     PackageOutcome outcome = PackageOutcome::Completed;
     std::string lastError;
     std::vector<PackageRun> runs;

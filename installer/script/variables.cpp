@@ -48,7 +48,11 @@ std::string ExpandNewlines(std::string_view text) {
     return ReplaceText(text, "$NEWLINE$", "\r\n");
 }
 std::string EncodeNewlines(std::string_view text) {
-    return ReplaceText(text, "\r\n", "$NEWLINE$");
+    std::string encoded(text);
+    for (const char* lineBreak : {"\r\n", "\n", "\r"}) {
+        encoded = ReplaceText(encoded, lineBreak, "$NEWLINE$", false);
+    }
+    return encoded;
 }
 
 const char* BoolToText(bool value) {

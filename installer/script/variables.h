@@ -111,7 +111,7 @@ struct VariableParameter {
 };
 
 std::string ExpandNewlines(std::string_view text);  // "$NEWLINE$" to a line break
-std::string EncodeNewlines(std::string_view text);  // and back
+std::string EncodeNewlines(std::string_view text);  // and back, from any kind of line break
 
 const char* BoolToText(bool value);      // "TRUE" or "FALSE"
 bool IsTrueText(std::string_view text);  // "TRUE" in any letter case, or "-1"

@@ -65,27 +65,33 @@ static void GetDiskSpace(Call& call) {
 
 // --- All files that fit a pattern ---
 
-static WalkStep Until(const std::stop_token& stop) {
-    return [stop](const std::string&) { return !stop.stop_requested(); };
+// Shows where the search is. Nobody knows how long it takes, so the bar fills again and again.
+static WalkStep Follow(Progress& progress, const std::stop_token& stop) {
+    return [&progress, stop, position = 0](const std::string& path) mutable {
+        progress.SetProgressValues(path, position);
+        position = (position + 1) % 101;
+        return !stop.stop_requested();
+    };
 }
 
 static void FindFiles(Call& call) {
     const std::string mask = call.Text(1);
     const bool recurse = call.IsTrue(2);
     const bool folders = call.IsTrue(3);
-    const Texts found = call.RunWorker<Texts>(
-        [&](std::stop_token stop) { return FindAllFiles(mask, recurse, folders, Until(stop)); });
+    const Texts found = call.RunWorker<Texts>([&](std::stop_token stop) {
+        return FindAllFiles(mask, recurse, folders, Follow(call.engine.host.progress, stop));
+    });
     call.Store(4, DelimitedText(found, '|'));
     if (call.IsStopRequested()) call.Fail("The search has been stopped.");
 }
 
 // Folders go once they are empty, so it takes several rounds. Gives what is left at the end.
-static Texts DeleteAllFiles(const std::string& mask, const std::stop_token& stop) {
+static Texts DeleteAllFiles(const std::string& mask, Progress& progress, const std::stop_token& stop) {
     Texts found;
     std::size_t earlier = 0;
     do {
         earlier = found.size();
-        found = FindAllFiles(mask, true, true, Until(stop));
+        found = FindAllFiles(mask, true, true, Follow(progress, stop));
         for (const std::string& path : found) {
             if (stop.stop_requested()) return found;
             if (FolderExists(path)) continue;
@@ -102,8 +108,8 @@ static void DeleteFiles(Call& call) {
     const std::string folder = FolderOf(mask);
     // What an empty variable leaves of "$FOLDER$\*.*" means the whole drive.
     if (folder.empty() || folder == "\\") return call.Fail("\"" + mask + "\" names no folder.");
-    const Texts left =
-        call.RunWorker<Texts>([&](std::stop_token stop) { return DeleteAllFiles(mask, stop); });
+    const Texts left = call.RunWorker<Texts>(
+        [&](std::stop_token stop) { return DeleteAllFiles(mask, call.engine.host.progress, stop); });
     if (call.IsStopRequested()) return call.Fail("Deleting has been stopped.");
     for (const std::string& path : left) {
         if (FileExists(path)) return call.Fail("\"" + path + "\" can't be deleted.");

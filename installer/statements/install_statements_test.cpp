@@ -87,7 +87,7 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
         for (const char* change :
              {"Nothing is left of \"C:\\made\\deep\\*.*\".", "\"counter_server.dll\" is registered.",
               "\"/usr/bin/test\" has ended with exit code 0.", "The task \"Once\" is deleted.",
-              "\"C:\\made\" is shared as \"Beispiel\"."}) {
+              "The share \"Beispiel\" is deleted."}) {
             EXPECT_THAT(run.Log(), HasSubstr(change));
         }
         EXPECT_THAT(run.wizard.calls, IsEmpty());
@@ -293,6 +293,18 @@ TEST(InstallStatements, TasksStartWhenTheyShould) {
     }
 }
 
+// Also when a search has moved it since.
+TEST(InstallStatements, ProgressIsWhereTheScriptSetsIt) {
+    WriteWholeFile("C:\\found\\one.txt", "");
+    const Line set{"Set Variable", {"PROGRESS", "50"}};
+    const Line find{"Find All Files", {"C:\\found\\*.*", "FALSE", "FALSE", "FOUND"}};
+    TestSetup run;
+    run.Execute({set, find});
+    EXPECT_EQ(run.progress.Get().text, "C:\\found\\one.txt");
+    run.Execute({set, find, set});
+    EXPECT_EQ(run.progress.Get().position, 50);
+}
+
 // --- What goes wrong ---
 
 TEST(InstallStatements, FailuresAreToldWithTheirLine) {
@@ -302,6 +314,9 @@ TEST(InstallStatements, FailuresAreToldWithTheirLine) {
          "\"true\" didn't run: programs here run as their own user only."},
         {{"Schedule Task", {"Job", "elsewhere"}},
          "The task scheduler of \"\\\\elsewhere\" can't be reached."},
+        {{"Schedule Task", {"Job"}}, "The task \"Job\" is written down, but this computer has no"},
+        {{"Create Share", {"Share", "C:\\"}},
+         "The share \"Share\" is written down, but this computer has no"},
         {{"Delete Scheduled Task", {"None"}}, "The task \"None\" can't be deleted."},
         {{"Get File Version", {"C:\\none", "CODE"}}, "\"C:\\none\" has no version."},
         {{"Convert Path", {"TITLE"}}, "There is no \"Beispiel\"."},

@@ -19,6 +19,7 @@ static void RunProgram(Call& call) {
     const std::string parameters = call.Text(3);
     const bool shown = !call.IsTrue(2);
     const bool wait = call.IsTrue(4);
+    call.engine.ShowProgress();
     const int exitCode = call.RunWorker<int>(
         [&](std::stop_token stop) { return ShellExecuteWait(program, parameters, shown, wait, stop); });
     call.Store(5, std::to_string(exitCode));
@@ -68,6 +69,7 @@ static void RunProgramAs(Call& call) {
     const std::string inFolder = AddBackslash(program.folder) + program.program;
     if (IsPlainName(program.program) && FileExists(inFolder)) program.program = inFolder;
 
+    call.engine.ShowProgress();
     const int exitCode = call.RunWorker<int>([&](std::stop_token stop) { return RunAsUser(program, stop); });
     call.Store(8, std::to_string(exitCode));
     if (const std::string reason = StartFailure(exitCode); !reason.empty()) {

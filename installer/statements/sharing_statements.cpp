@@ -20,7 +20,8 @@ static void CreateShare(Call& call) {
     if (error != NERR_Success) {
         return call.Fail("\"" + name + "\" can't be shared (error " + std::to_string(error) + ").");
     }
-    call.Tell("\"" + folder + "\" is shared as \"" + name + "\".");
+    call.Fail("The share \"" + name +
+              "\" is written down, but this computer has no file server to offer it.");
 }
 
 static void DeleteShare(Call& call) {
@@ -28,7 +29,7 @@ static void DeleteShare(Call& call) {
     if (NetShareDel(nullptr, name.c_str(), 0) != NERR_Success) {
         return call.Fail("There is no share \"" + name + "\".");
     }
-    call.Tell("\"" + name + "\" is no longer shared.");
+    call.Tell("The share \"" + name + "\" is deleted.");
 }
 
 // What the computer's other users may do with a file or folder: read it, change it. Its owner's rights stay.

@@ -126,7 +126,8 @@ static void ScheduleTask(Call& call) {
     Require(task->SetAccountInformation(account.c_str(), password.empty() ? nullptr : password.c_str()),
             "The task's user can't be set.");
     Require(task.As<IPersistFile>()->Save(nullptr, TRUE), "The task can't be saved.");
-    call.Tell("The task \"" + name + "\" is scheduled.");
+    call.Fail("The task \"" + name +
+              "\" is written down, but this computer has no task scheduler to start it.");
 }
 
 static void DeleteScheduledTask(Call& call) {

@@ -8,8 +8,9 @@ namespace installer {
 
 static void SetVariable(Call& call) {
     call.Store(1, call.Text(2));
-    if (const VariableParameter target(call.Raw(1)); target.persistent) call.variables.Persist(target.name);
-    call.engine.ShowProgress();
+    const VariableParameter target(call.Raw(1));
+    if (target.persistent) call.variables.Persist(target.name);
+    if (target.name == "PROGRESS" || target.name == "PROGRESSTEXT") call.engine.ShowProgress();
 }
 
 // Its translation goes by the variable's name, so that several statements share it.

@@ -246,7 +246,6 @@ std::span<const std::uint8_t> SDKScsiC::Inquiry(int length) {
 
 bool SDKScsiC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
     if (noDevice_) return true;
-    if (!library_) return false;
     if (static_cast<int>(inquiry_.size()) < length && !Probe(length)) {
         inquiry_.clear();
         return false;

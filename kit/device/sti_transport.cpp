@@ -14,6 +14,8 @@ struct Prefix {
     std::string_view text;
     bool local;
 };
+constexpr int askedInquiry = 36;  // bytes, of scanners that are being listed
+
 constexpr Prefix prefixes[] = {{"STI - ", true}, {"NET - ", false}, {"Network - ", false}};
 
 const Prefix* PrefixOf(std::string_view text) {
@@ -33,6 +35,13 @@ void SDKSTIPassthroughC::Close() {
     candidates_.clear();
     io_.reset();
     SDKScsiC::Close();
+}
+
+void SDKSTIPassthroughC::Rescan() {
+    SDKScsiC::Rescan();
+    const std::lock_guard lock(CommandLock());
+    candidates_.clear();
+    if (io_) io_->Rescan();
 }
 
 // ---- Choosing
@@ -71,7 +80,8 @@ void SDKSTIPassthroughC::ReleaseConnection() {
 
 // A scanner that was chosen by its name is the right one. While the user hasn't chosen yet, it is what it says it is.
 bool SDKSTIPassthroughC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
-    return (stillImage_ && !hasAnswered_) || SDKScsiC::MatchInquiry(pattern, mask, length);
+    if (!stillImage_) return SDKScsiC::MatchInquiry(pattern, mask, length);
+    return !hasAnswered_ || SDKScsiC::MatchInquiry(pattern, mask, std::min(length, askedInquiry));
 }
 
 // ---- Who is there
@@ -115,7 +125,7 @@ bool SDKSTIPassthroughC::Answers(const StiScanner& scanner) {
     noDevice_ = hasAnswered_ = false;
     if (!Io().Open(scanner, 0)) return habits_.listsBusyScanners;
     const bool isHighSpeed = Io().IsHighSpeed();
-    hasAnswered_ = !isHighSpeed && Probe(36);
+    hasAnswered_ = !isHighSpeed && Probe(askedInquiry);
     ReleaseConnection();
     return isHighSpeed || hasAnswered_;
 }

@@ -23,6 +23,7 @@ class SDKSTIPassthroughC : public SDKScsiC {
     explicit SDKSTIPassthroughC(const StillImageHabits& habits = {}) : habits_(habits) {}
 
     void Close() override;
+    void Rescan() override;
     void SetConnection(const std::string& text) override;  // "STI - " or "NET - " and a name, or as over SCSI
     void ReleaseConnection() override;
     void BeginConnections() override;

@@ -17,8 +17,10 @@ void PutCommand(std::span<const std::uint8_t> command, std::span<BYTE> place) {
 
 }  // namespace
 
-ScsiIoTypeSTI::ScsiIoTypeSTI()
-    : system_(Load("STI.DLL", "StiCreateInstanceW")), network_(Load("PlanetSTI.DLL", "StiCreateInstanceP")) {
+void ScsiIoTypeSTI::Rescan() {
+    system_ = Load("STI.DLL", "StiCreateInstanceW");
+    network_ = Load("PlanetSTI.DLL", "StiCreateInstanceP");
+    scanners_.clear();
     List(system_, true);
     List(network_, false);
     FindLaunching();
@@ -43,6 +45,7 @@ void ScsiIoTypeSTI::List(const Service& service, bool local) {
 }
 
 void ScsiIoTypeSTI::FindLaunching() {
+    launching_ = nullptr;
     WCHAR name[128] = {}, event[128] = {};
     DWORD code = 0;
     if (!system_.object || FAILED(system_.object->GetSTILaunchInformation(name, &code, event))) return;
@@ -72,6 +75,7 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
             request.dataLength = length;
             request.data = data.data();
             request.status = &status;
+            request.timeout = static_cast<DWORD>(timeout);
             PutCommand(command, request.command);
             device_->Escape(way, &request, sizeof request, data.data(), length, nullptr);
             break;
@@ -97,6 +101,7 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
             request.data = data.data();
             request.status = &target;
             request.sense = status.sense;
+            request.timeout = static_cast<DWORD>(timeout);
             PutCommand(command, request.command);
             const bool sent = SUCCEEDED(device_->Escape(way, &request, sizeof request, nullptr, 0, nullptr));
             status.status = !sent ? 0 : target == aspi::Good ? 1 : target == aspi::Busy ? 5 : 4;

@@ -22,8 +22,9 @@ struct StiScanner {
 
 class ScsiIoTypeSTI {
   public:
-    ScsiIoTypeSTI();
+    ScsiIoTypeSTI() { Rescan(); }
 
+    void Rescan();  // an open scanner stays open
     const std::vector<StiScanner>& Scanners() const { return scanners_; }
     // The scanner whose button started this program, or null.
     const StiScanner* Launching() const { return launching_; }

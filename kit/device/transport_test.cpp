@@ -8,6 +8,7 @@
 
 #include "kit/device/scsi_blocks.h"
 #include "kit/device/sti_transport.h"
+#include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/window/testing.h"
 #include "runtime/protocol.h"
@@ -150,6 +151,23 @@ TEST(Connections, MatchTheModelByItsInquiry) {
     EXPECT_EQ(ErrorOf([&] { device.SendCmd(scsi::TestUnitReadyCDB()); }), error::InvalidTarget);
 }
 
+TEST(Connections, OfAComputerWithoutScsi) {
+    TestDevice device;
+    device.Close();  // drops the adapters
+    std::string text, description;
+    device.BeginConnections();
+    ASSERT_TRUE(device.NextConnection(text, description));
+    EXPECT_EQ(text, "STI - TK-3 USB");
+    EXPECT_TRUE(device.MatchInquiry("06", "1", 36));
+    EXPECT_FALSE(device.MatchInquiry("07", "1", 36));
+
+    sim::AddScanner("TK-5 USB", {{"Connection", "Still Image"}});
+    EXPECT_EQ(device.Connections().size(), 2u);
+    device.Rescan();
+    EXPECT_EQ(device.Connections().size(), 3u);
+    WritePrivateProfileString("TK-5 USB", nullptr, nullptr, scannersFile);
+}
+
 TEST(Connections, WithoutDeviceBringZeros) {
     TestDevice device("None");
     std::array<std::uint8_t, 4> bytes{1, 2, 3, 4};
@@ -207,6 +225,17 @@ TEST(Commands, ScanAPage) {
             std::count_if(image.begin(), image.begin() + page, [](std::uint8_t byte) { return byte != 0; });
         EXPECT_GT(ink, 5000);
         EXPECT_LT(ink, 50000);
+    }
+}
+
+TEST(Commands, OverStillImageEndAtTheirTimeout) {
+    for (const StiRecord record : {StiRecord::Coded, StiRecord::Plain, StiRecord::Signed}) {
+        TestDevice device("STI - TK-3 USB", {.record = record});
+        device.SetTimeout(50);
+        All().usb->StopAnswering();
+        EXPECT_EQ(ErrorOf([&] { device.SendCmd(scsi::TestUnitReadyCDB()); }), error::CheckCondition);
+        All().usb->PlugIn();
+        device.SendCmd(scsi::TestUnitReadyCDB());
     }
 }
 

@@ -87,12 +87,13 @@ bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask) {
     return false;
 }
 
-bool IsValueText(SDKTagBaseC& tag, const std::string& text) {
-    if (tag.GetType() == TypeAscii || text.find_first_of("0123456789") != text.npos) return true;
+std::optional<std::string> ReadTyped(SDKTagBaseC& tag, std::string text) {
+    if (tag.GetType() == TypeRational) std::ranges::replace(text, ',', '.');
+    if (tag.GetType() == TypeAscii || text.find_first_of("0123456789") != text.npos) return text;
     const SDKChoiceBaseC choice = tag.GetChoice();
     for (int item = 0, count = std::min(choice.GetCount(), mostItems); item < count; ++item)
-        if (EqualNoCase(tag.GetChoiceText(choice, item), text)) return true;
-    return false;
+        if (EqualNoCase(tag.GetChoiceText(choice, item), text)) return text;
+    return std::nullopt;
 }
 
 int StepThrough(int item, int count, const ScrollStep& step) {

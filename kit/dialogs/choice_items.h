@@ -21,8 +21,9 @@ std::optional<int> FindValue(SDKTagBaseC& tag, unsigned mask);
 // Whether a button may set this value.
 bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask);
 
-// Whether what was typed says a value: a number, or one of the choices. Other texts would be read as 0.
-bool IsValueText(SDKTagBaseC& tag, const std::string& text);
+// What was typed, as the setting reads it; nothing when it is neither a number nor one of the choices, which
+// would be read as 0. Measures may have a decimal comma.
+std::optional<std::string> ReadTyped(SDKTagBaseC& tag, std::string text);
 
 // Where a scroll bar or a slider wants to go with SB_... or TB_..., which mean the same.
 struct ScrollStep {

@@ -63,7 +63,7 @@ class SDKComboBoxC final : public ChoiceListControl {
     bool Commit() override {
         if (!CanType() || !std::exchange(isTyped_, false)) return true;
         const bool isStored = Change([this] {
-            if (IsValueText(*tag_, WindowText(inner_))) tag_->SetValueText(WindowText(inner_));
+            if (const auto value = ReadTyped(*tag_, WindowText(inner_))) tag_->SetValueText(*value);
         });
         Refresh();
         return isStored;

@@ -206,6 +206,9 @@ TEST_F(Dialogs, ShowRestrictedButtonsOnRequest) {
         [&](HWND dialog) {
             OpenInner(dialog, Area, [&](HWND area) {
                 EXPECT_EQ(Text(area, Width), "8 1/2\"");
+                Type(area, Width, "2,5");
+                Press(VK_TAB);
+                EXPECT_EQ(Text(area, Width), "2 1/2\"");
                 SetFocus(GetDlgItem(area, Units));
                 Press(VK_DOWN);
                 EXPECT_THAT(Text(area, Width), HasSubstr("cm"));

@@ -102,7 +102,7 @@ class SDKEditC final : public SDKCustCtrlC {
     bool Store() {
         isChanged_ = false;
         return Change([this] {
-            if (IsValueText(*tag_, WindowText(inner_))) SetValueText(WindowText(inner_));
+            if (const auto value = ReadTyped(*tag_, WindowText(inner_))) SetValueText(*value);
         });
     }
 

@@ -1,5 +1,6 @@
 // Scroll bars and sliders: they show where a value stands among its choices.
 #include <algorithm>
+#include <cstdlib>
 
 #include "kit/dialogs/choice_items.h"
 #include "kit/dialogs/control_classes.h"
@@ -69,7 +70,7 @@ class SDKHSliderC final : public ScrollControl {
     void ParseText(const std::string& text) override {
         const std::vector<std::string> items = SplitControlText(text, 4);
         const auto number = [&](std::size_t item) {
-            return item < items.size() ? LeadingNumber(items[item]) : 0;
+            return item < items.size() ? std::atoi(items[item].c_str()) : 0;  // blanks may come first
         };
         text_ = ParseControlText(items[0]);
         page_ = number(1);

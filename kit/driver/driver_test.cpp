@@ -348,6 +348,10 @@ TEST_F(Driver, StopsTheScannerWhenAPageIsAbandoned) {
     ASSERT_EQ(NextPage(), PageWaiting);
     BYTE buffer[100];
     EXPECT_EQ(driver.Send(message::ReadData, sizeof(buffer), buffer), 100);
+    LONG answer = 0;
+    EXPECT_EQ(driver.Send(message::StartScan), 0);  // not in the middle of a page
+    EXPECT_EQ(ErrorNumber(driver.Send(message::NextPage, 1, &answer)), error::General);
+    EXPECT_EQ(driver.Send(message::ReadData, sizeof(buffer), buffer), 100);
     EXPECT_GE(driver.Send(message::Flush), 0);
     EXPECT_GT(scanner->SheetsLeft(), 40u);
     EXPECT_EQ(ErrorNumber(driver.Send(message::ReadData, sizeof(buffer), buffer)), error::General);
@@ -371,6 +375,7 @@ TEST_F(Driver, SharesItsScannerUnderAFreeName) {
     EXPECT_EQ(share("Desk"), error::NothingThere);  // no scanner chosen
     driver.Send(message::SetText, networkScanner, "TS-20 on SCSI 2");
     EXPECT_EQ(share("Desk"), 0);
+    CreateDirectory((WindowsFolder() + "\\orrinlt\\shared\\Hall").c_str(), nullptr);  // left from before
     EXPECT_EQ(share("Hall"), 0);
     const std::string file = WindowsFolder() + "\\orrinlt\\shared\\Desk\\qelnets.ini";
     EXPECT_EQ(ReadIniText("Settings", "Model", "", file.c_str()), "TS-20");

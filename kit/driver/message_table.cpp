@@ -281,7 +281,9 @@ struct DriverMessages {
 
     static ResultWord Flush(const Call& call) {
         LW1_SendMessage(call.driver.block, call.message, call.param1, call.param2);
-        return call.driver.pages_->Flush();
+        const int lostBefore = call.driver.pages_->TakeLostPages();
+        call.driver.pages_->Flush();
+        return lostBefore;
     }
 
     static ResultWord LoadGamma(const Call& call) {

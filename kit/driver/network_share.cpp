@@ -105,9 +105,10 @@ void SDKDriverBaseC::OnConnectionSettings() {
                 "There appears to already be a scanner shared by that name.  Please choose another name.");
         throw error::NothingThere;
     }
-    if (!IsShareName(name) || !CreateDirectory(FolderOf(name).c_str(), nullptr) ||
-        !CreateShare(FolderOf(name), name)) {
-        if (IsShareName(name)) RemoveDirectory(FolderOf(name).c_str());
+    const std::string folder = FolderOf(name);
+    const bool isNewFolder = IsShareName(name) && CreateDirectory(folder.c_str(), nullptr);
+    if (!IsShareName(name) || !Exists(folder) || !CreateShare(folder, name)) {
+        if (isNewFolder) RemoveDirectory(folder.c_str());
         Explain(dialogWindow,
                 "The scanner can't be shared with that name.  There may already be a shared resource with "
                 "that name.  "

@@ -20,7 +20,7 @@ SDKMsgErrorC& AsError(SDKMsgC& message) {
 // ---- Asking for a page
 
 void PageReader::StartScan(bool first) {
-    if (state_ == State::PageOpen) return;
+    if (HasPage()) return;
     if (SDKTagBaseC* separator = driver_.FindTag(tag::JobSeparatorDetected); separator && first)
         separator->SetLong(0, 0);
     for (bool started = false;;) {
@@ -29,6 +29,7 @@ void PageReader::StartScan(bool first) {
             const int pages = ahead ? static_cast<int>(driver_.GetTagLong(tag::ScanAheadMaxPages)) : 1;
             driver_.Scan().Start(pages == 0 ? -1 : pages, first ? ScanBatch : ScanPageWise);
             state_ = State::Scanning;
+            lostPages_ = 0;
             started = true;
         }
         SDKMsgPtr message = driver_.Scan().Get();
@@ -230,7 +231,7 @@ void PageReader::FailUnexpected(SDKMsgPtr message) {
 // ---- Leaving it
 
 void PageReader::AbandonPage() {
-    if (state_ == State::PageOpen || state_ == State::DataPending) Flush();
+    if (HasPage()) Flush();
 }
 
 void PageReader::FinishDocument() {
@@ -246,19 +247,16 @@ void PageReader::FinishDocument() {
     }
 }
 
-int PageReader::Flush() {
-    if (state_ == State::Idle) return 0;
+void PageReader::Flush() {
+    if (state_ == State::Idle) return;
     ScanThread& scan = driver_.Scan();
     scan.Cancel();
-    int pages = 0;
-    while (!current_ || !EndsScan(*current_)) {
-        current_ = scan.GetToTheEnd();
-        pages += current_->GetType() == SDK_MSG_WINDOW_DONE;
-        if (EndsPage(*current_)) scan.ReleaseWindow();
+    SDKMsgPtr message = current_ ? std::move(current_) : scan.GetToTheEnd();
+    for (; !EndsScan(*message); message = scan.GetToTheEnd()) {
+        lostPages_ += message->GetType() == SDK_MSG_WINDOW_DONE;
+        if (EndsPage(*message)) scan.ReleaseWindow();
     }
-    current_.reset();
     EndScan();
-    return pages;
 }
 
 // ---- What the scanner reports about a page: the next module hears it first, then the driver's own setting

@@ -13,6 +13,7 @@
 
 #include <array>
 #include <span>
+#include <utility>
 
 #include "kit/scan/messages.h"
 #include "kit/settings/choice.h"
@@ -33,7 +34,9 @@ class PageReader {
 
     void AbandonPage();     // a page that isn't read to its end stops the scan
     void FinishDocument();  // the page has been read: goes on to the next one, or to the end of the scan
-    int Flush();            // stops the scan; returns how many pages got lost
+    void Flush();           // stops the scan
+    // How many pages of this scan got lost when it was stopped. Counts anew from here.
+    int TakeLostPages() { return std::exchange(lostPages_, 0); }
 
     // The time of the runtime's last message, which tells whether a "no page" is still news.
     void NoteMessage(DWORD time) { lastMessage_ = time; }
@@ -45,6 +48,7 @@ class PageReader {
   private:
     enum class State { Idle, Scanning, PageOpen, DataPending };
 
+    bool HasPage() const { return state_ == State::PageOpen || state_ == State::DataPending; }
     bool HasPaper();
     bool AskDevice();
     bool AsksForPaper(TagLong source);
@@ -66,6 +70,7 @@ class PageReader {
     State state_ = State::Idle;
     SDKMsgPtr current_;     // data or an error, being handed out
     std::size_t used_ = 0;  // bytes of it
+    int lostPages_ = 0;
     DWORD lastMessage_ = 0;
     DWORD lastNoPage_ = 0;
     std::array<LONG, 4> counters_{};

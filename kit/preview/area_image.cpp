@@ -114,6 +114,7 @@ void SDKPrevImgC::Paint() {
         const RECT drawn = DrawnArea();
         FrameRect(dc, &drawn, GetStockObject(BLACK_BRUSH));
     }
+    DrawFocus(dc);
 }
 
 // ---- The mouse
@@ -221,6 +222,7 @@ bool SDKPrevImgC::NeedsKey(int key) const {
 }
 
 void SDKPrevImgC::PressKey(int key) {
+    if (IsUndo(key)) return UndoDrag();
     const auto selectBeside = [&](int step, Axis axis) {
         Areas().SelectBeside(step, axis);
         ShowChange();
@@ -235,13 +237,6 @@ void SDKPrevImgC::PressKey(int key) {
         case VK_DELETE:
             if (!Areas().CanChange() || !Areas().Delete(Areas().GetSelected())) MessageBeep(MB_OK);
             return ShowChange();
-        case VK_ESCAPE: return UndoDrag();
-        case 'Z':
-            if (GetKeyState(VK_CONTROL) < 0) UndoDrag();
-            return;
-        case VK_BACK:
-            if (GetKeyState(VK_MENU) < 0) UndoDrag();
-            return;
     }
 }
 

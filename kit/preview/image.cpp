@@ -55,6 +55,18 @@ void PreviewImage::DrawPage(HDC dc) {
     BitBlt(dc, 0, 0, size.cx, size.cy, *page_, 0, 0, SRCCOPY);
 }
 
+void PreviewImage::DrawFocus(HDC dc) const {
+    if (GetFocus() != preview_.Window()) return;
+    const SIZE size = GetSize();
+    const RECT all{0, 0, size.cx, size.cy};
+    FrameRect(dc, &all, GetSysColorBrush(COLOR_HIGHLIGHT));
+}
+
+bool PreviewImage::IsUndo(int key) {
+    const auto isWith = [&](int letter, int modifier) { return key == letter && GetKeyState(modifier) < 0; };
+    return key == VK_ESCAPE || isWith('Z', VK_CONTROL) || isWith(VK_BACK, VK_MENU);
+}
+
 LRESULT PreviewImage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_ERASEBKGND) return TRUE;
     return PreviewPart::OnMessage(message, wParam, lParam);

@@ -19,6 +19,7 @@ class PreviewImage : public PreviewPart {
     // The preview control listens to the keyboard. Tab and Escape are the dialog's, unless they are needed.
     virtual void PressKey(int key) = 0;
     virtual bool NeedsKey(int key) const = 0;
+    void Repaint() const { InvalidateRect(window_, nullptr, FALSE); }
 
   protected:
     virtual const char* ClassName() const = 0;
@@ -27,8 +28,10 @@ class PreviewImage : public PreviewPart {
     // picture stays.
     virtual bool IsDragging() const = 0;
 
+    static bool IsUndo(int key);  // Escape, Ctrl+Z or Alt+Backspace
+
     void DrawPage(HDC dc);
-    void Repaint() const { InvalidateRect(window_, nullptr, FALSE); }
+    void DrawFocus(HDC dc) const;  // over everything else, while the keyboard is ours
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override;
 
     SDKDriverBaseC& Driver() const;

@@ -169,7 +169,10 @@ LRESULT SDKPreviewC::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_SYSKEYDOWN:
             if (listens) image_->PressKey(static_cast<int>(wParam));
             break;
-        case WM_KILLFOCUS: ShowPointer(std::nullopt); break;
+        case WM_KILLFOCUS: ShowPointer(std::nullopt); [[fallthrough]];
+        case WM_SETFOCUS:
+            if (image_) image_->Repaint();
+            break;
     }
     return SDKCustCtrlC::OnMessage(message, wParam, lParam);
 }

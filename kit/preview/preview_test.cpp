@@ -161,6 +161,13 @@ TEST_F(PreviewTest, EnlargesAPart) {
     SetCallback(ShownPage::Answer, &page);
     Open("SDKUpdate", "0,0,1");
     Drag(2, 2, 4, 5);
+    {
+        const HoldKey ctrl(VK_CONTROL);
+        PressKey(control, 'Z');
+    }
+    SendMessage(image, WM_RBUTTONDOWN, 0, 0);
+    EXPECT_EQ(driver.GetTagLong(5780), 0) << "undone";
+    Drag(2, 2, 4, 5);
     SaveWindowPicture(window, testing::TempDir() + "update.png");
     page.values.clear();
     SendMessage(image, WM_RBUTTONDOWN, 0, 0);

@@ -136,12 +136,11 @@ void SDKUpdateImgC::PressKey(int key) {
         case VK_RIGHT: return Scroll(SB_HORZ, SB_PAGEDOWN, 0);
         case VK_UP: return Scroll(SB_VERT, SB_PAGEUP, 0);
         case VK_DOWN: return Scroll(SB_VERT, SB_PAGEDOWN, 0);
-        case VK_DELETE:
-        case VK_ESCAPE:
-            area_.reset();
-            if (std::exchange(isDrawing_, false)) ReleaseCapture();
-            return Repaint();
     }
+    if (key != VK_DELETE && !IsUndo(key)) return;
+    area_.reset();
+    if (std::exchange(isDrawing_, false)) ReleaseCapture();
+    Repaint();
 }
 
 LRESULT SDKUpdateImgC::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
@@ -150,6 +149,7 @@ LRESULT SDKUpdateImgC::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
             const WindowPaint dc(window_);
             DrawPage(dc);
             if (area_) FrameRect(dc, &*area_, GetStockObject(BLACK_BRUSH));
+            DrawFocus(dc);
             return 0;
         }
         case WM_LBUTTONDOWN:

@@ -154,21 +154,21 @@ void SDKIPDialog::OnCommand(int control, UINT notification) {
 
 // ---- Filling it
 
-// Filters that aren't installed aren't offered.
+// Filters that aren't installed aren't offered. The chain may have some that are, but don't suit these pages.
 void SDKIPDialog::ListAvailable() {
     for (const FilterRow& row : catalogue) {
-        if (!IsOffered(row, offered_)) continue;
         const bool isFirstEngine =
             row.id == barcodeDetector2 && !HasSecondBarcodeEngine(driver_.GetCapabilities());
         ComPtr<IFilter> filter;
         const HRESULT result = CreateObject(isFirstEngine ? barcodeDetector : row.id, filter);
         if (result == REGDB_E_CLASSNOTREG) continue;
         Check(result, IFilter::iid);
-        available_.push_back({Localised(row.text), filter, &row});
+        installed_.push_back({Localised(row.text), filter, &row});
     }
-    for (std::size_t i = 0; i < available_.size(); ++i) {
+    for (std::size_t i = 0; i < installed_.size(); ++i) {
+        if (!IsOffered(*installed_[i].row, offered_)) continue;
         const LRESULT item = SendDlgItemMessage(window_, Available, LB_ADDSTRING, 0,
-                                                reinterpret_cast<LPARAM>(available_[i].text.c_str()));
+                                                reinterpret_cast<LPARAM>(installed_[i].text.c_str()));
         SendDlgItemMessage(window_, Available, LB_SETITEMDATA, static_cast<WPARAM>(item),
                            static_cast<LPARAM>(i));
     }
@@ -182,8 +182,8 @@ void SDKIPDialog::ListChain() {
         Check(chain_->get_Item(index, filter.Out()), IFilterChain::iid);
         const std::string name = NameOf(*filter);
         const auto known =
-            std::ranges::find_if(available_, [&](Entry& entry) { return NameOf(*entry.filter) == name; });
-        if (known == available_.end()) throw error::General;
+            std::ranges::find_if(installed_, [&](Entry& entry) { return NameOf(*entry.filter) == name; });
+        if (known == installed_.end()) throw error::General;
         Append({known->text, filter, known->row});
     }
     ShowSelected(std::vector<bool>(selected_.size()));
@@ -202,7 +202,7 @@ void SDKIPDialog::Add() {
     const std::vector<bool> added = GetMarked(Available);
     std::vector<bool> marked = GetMarked(Selected);
     for (std::size_t item = 0; item < added.size(); ++item) {
-        if (added[item]) Append(available_[SendDlgItemMessage(window_, Available, LB_GETITEMDATA, item, 0)]);
+        if (added[item]) Append(installed_[SendDlgItemMessage(window_, Available, LB_GETITEMDATA, item, 0)]);
     }
     marked.resize(selected_.size());
     ShowSelected(marked);

@@ -57,7 +57,7 @@ class SDKIPDialog {
     const HWND parent_;
     const unsigned offered_;
     HWND window_ = 0;
-    std::vector<Entry> available_;
+    std::vector<Entry> installed_;
     std::vector<Entry> selected_;
     std::vector<std::pair<const FilterRow*, int>> numbers_;  // how many entries each filter has had
 };

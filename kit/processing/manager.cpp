@@ -172,13 +172,14 @@ ComPtr<IBarcodeDetector> CIPManager::AskBarcodeDetector(const ComPtr<IUnknown>& 
     return Ask<IBarcodeDetector>(object);
 }
 
-// The types count as the settings say them: they may have changed since the engine wrote its text.
+// If the driver has a setting for the types, it counts: it may have changed since the engine wrote its text.
 ComPtr<IBarcodeDetector> CIPManager::CreateBarcodeDetector(const ProcessingSetup& setup) const {
     const auto detector = AskBarcodeDetector(Create<IUnknown>(
         HasSecondBarcodeEngine(driver_.GetCapabilities()) ? barcodeDetector2 : barcodeDetector));
     if (setup.barcodes && !setup.barcodes->empty())
         Check(detector->put_Settings(BStr(*setup.barcodes)), IBarcodeDetector::iid);
-    Check(detector->put_TypeMask(MaskOf(setup.barcodeTypes)), IBarcodeDetector::iid);
+    if (driver_.FindTag(tag::BarType))
+        Check(detector->put_TypeMask(MaskOf(setup.barcodeTypes)), IBarcodeDetector::iid);
     return detector;
 }
 

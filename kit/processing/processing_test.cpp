@@ -320,6 +320,21 @@ TEST_F(FilterDialog, OffersWhatSuitsThePages) {
     });
 }
 
+TEST_F(FilterDialog, KeepsWhatItDoesntOffer) {
+    Open([&](HWND dialog) {
+        Mark(dialog, Available, {"Barcode Detection"});
+        Press(dialog, Add);
+        Press(dialog, Add);  // the second one becomes a setting of its own
+    });
+    user.onDialog([](HWND dialog) {
+        EXPECT_THAT(Items(dialog, Available), testing::Not(testing::Contains("Barcode Detection")));
+        EXPECT_THAT(Items(dialog, Selected), ElementsAre("Barcode Detection 1"));
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    host.Set(tag::FilterConfigure, 1);
+    EXPECT_THAT(user.messages(), IsEmpty());
+}
+
 TEST_F(FilterDialog, ChoosesTypesOfBarcodesAlone) {
     const auto choose = [&](int button) {
         user.onDialog([button](HWND types) {

@@ -27,10 +27,10 @@ std::vector<JpegSegment> FindJpegHeaders(std::span<const std::uint8_t> jpeg, boo
         return segments;
     };
     while (place < jpeg.size()) {
-        const std::size_t begin = place;
         if (jpeg[place] != 0xFF) return end(false);
         while (place < jpeg.size() && jpeg[place] == 0xFF) ++place;  // more of them are fill bytes
         if (place == jpeg.size()) return end(true);
+        const std::size_t begin = place - 1;
         const std::uint8_t marker = jpeg[place++];
         constexpr std::uint8_t startOfScan = 0xDA;
         if (marker == startOfScan) return end(false);
@@ -129,8 +129,9 @@ void FixJpegHeaders::PassPage() {
             PutWord(bytes + 12, density);
             PutWord(bytes + 14, density);
         }
-        Pass(std::make_unique<SDKMsgDataC>(head->Owner(), jpeg.subspan(segment.begin, segment.size)));
-        rest = segment.begin + segment.size;
+        const std::size_t end = segment.begin + segment.size;
+        Pass(std::make_unique<SDKMsgDataC>(head->Owner(), jpeg.subspan(rest, end - rest)));
+        rest = end;
     }
     PassParts(*head, rest);
     for (const auto& piece : std::exchange(data_, {})) PassParts(*piece, 0);

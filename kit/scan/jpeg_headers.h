@@ -8,7 +8,7 @@
 
 struct JpegSegment {
     std::uint8_t marker;  // behind its FF
-    std::size_t begin;
+    std::size_t begin;    // of that FF; fill bytes may stand before it
     std::size_t size;
 };
 

@@ -60,11 +60,13 @@ class PageAttributes {
 // A page's head waits for its first data: a scan that ends before leaves no half page, only its error.
 class HoldHead : public RepairStep {
   public:
+    explicit HoldHead(SDKScanQueueC& queue) : queue_(queue) {}
     void Take(SDKMsgPtr message) override;
 
   private:
     void PassHeld();
 
+    SDKScanQueueC& queue_;
     std::deque<SDKMsgPtr> held_;
     bool holding_ = false;
     bool dropping_ = false;

@@ -91,12 +91,23 @@ TEST(PageRepair, ScanThatFailsBeforeAnyDataLeavesOnlyItsError) {
         << "a page that the driver threw away";
 }
 
+TEST(PageRepair, ThrownAwayPagesMakeRoomForOthers) {
+    PageQueue queue;
+    queue.SetReadAhead(2);
+    queue.Put(Start());
+    queue.Put(Tag(repair::DropPage, 1));
+    queue.Put(Done());
+    EXPECT_EQ(queue.GetWindowCount(), 1);
+    EXPECT_EQ(queue.Get(0), nullptr);
+    EXPECT_EQ(queue.GetWindowCount(), 0);
+}
+
 TEST(PageRepair, JpegHeadersLearnTheSizeAtTheEnd) {
     EXPECT_EQ(Repaired(Start(), Tag(259, 6), Tag(30787, 1), Tag(256, 16),
-                       Data({0xFF, 0xD8, 0xFF, 0xC0, 0, 11, 8, 0, 0, 0, 1, 1, 1, 0x11, 0, 0xFF, 0xDA, 0x55}), Tag(257, 300), Done()),
+                       Data({0xFF, 0xD8, 0xFF, 0xFF, 0xC0, 0, 11, 8, 0, 0, 0, 1, 1, 1, 0x11, 0, 0xFF, 0xDA, 0x55}), Tag(257, 300), Done()),
               "start 259=6 30787=1 256=16 257=300 "
               "[ff d8 ff e0 00 10 4a 46 49 46 00 01 02 01 00 c8 00 c8 00 00 "
-              "ff c0 00 0b 08 01 2c 00 10 01 01 11 00 ff da 55] done ");
+              "ff ff c0 00 0b 08 01 2c 00 10 01 01 11 00 ff da 55] done ");
     EXPECT_EQ(Repaired(Start(), Tag(259, 6), Tag(30787, 1), Data({0xFF, 0xD8, 0xFF, 0xC0, 0xFF}), Done()),
               "start 259=6 30787=1 [ff d8 ff c0 ff] done ")
         << "a torn header stays as it is";

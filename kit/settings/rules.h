@@ -29,10 +29,9 @@ bool Is(SDKTagBaseC& tag) {
     return ((value == values) || ...);
 }
 
-// What a driver doesn't have is off, so that drivers can share rules.
 template <SettingName name>
 bool IsOn(SDKTagBaseC& tag) {
-    return tag.GetDriver().GetTagLong(name) != 0;
+    return tag.Other(name).GetLong() != 0;
 }
 
 template <Condition... conditions>

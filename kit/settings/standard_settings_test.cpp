@@ -63,7 +63,7 @@ TEST(StandardSettings, HaveSoundRows) {
 
     static const Setting faulty[] = {
         {.id = 2001, .name = "Speed", .choice = choice::List({1, 2}, 3)},
-        {.id = 2001, .name = "Sound", .choice = choice::List({0, 1}), .visible = Is<"Volume", 1>},
+        {.id = 2001, .name = "Sound", .choice = choice::List({0, 1}), .visible = IsOn<"Volume">},
     };
     TestOwner other(faulty);
     EXPECT_THAT(FindTableFaults(other), testing::ElementsAre("Speed: its default isn't offered",

@@ -1,6 +1,6 @@
 // A list of filters that a page runs through. As a text it has one part a filter:
 //
-//     Image filters 1.0 | {A41AFC58-D28F-4ABF-BBA4-4BB76426E051} Deskew keepsize=1 fill=0 direction=2
+//     Image filters 1.0 | {A41AFC58-D28F-4ABF-BBA4-4BB76426E051} Deskew fill=0 direction=2
 #pragma once
 
 #include "makers/processing/engine.h"

@@ -6,8 +6,7 @@
 // ---- Deskew
 
 Deskew::Deskew()
-    : Engine({{"keepsize", 1},
-              {"fill", 0xFFFFFF, "Fill corners with", {{"White", 0xFFFFFF}, {"Black", 0}}},
+    : Engine({{"fill", 0xFFFFFF, "Fill corners with", {{"White", 0xFFFFFF}, {"Black", 0}}},
               {"direction",
                HorizontalSkew,
                "Straighten by",

@@ -12,9 +12,9 @@ class Deskew final : public Engine<Deskew, IDeskew> {
     void Process(Page& page) override;
 
   private:
-    enum { KeepsSize, FillColor, Direction };
+    enum { FillColor, Direction };
 
-    HRESULT put_KeepsSize(std::int16_t keeps) override { return Set(KeepsSize, keeps); }
+    HRESULT put_KeepsSize(std::int16_t keeps) override { return keeps ? S_OK : E_NOTIMPL; }
     HRESULT put_FillColor(LONG color) override { return Set(FillColor, color); }
     HRESULT get_FillColor(LONG* color) override { return Answer(FillColor, color); }
     HRESULT put_Direction(LONG direction) override { return Set(Direction, direction); }

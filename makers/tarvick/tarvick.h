@@ -24,7 +24,7 @@ struct RureZevRequest {
 
     DWORD reserved1 = 0;
     DWORD kind = 3;    // the scanner family's: 3 to 5
-    DWORD filter = 0;  // these three: see settings.cpp
+    DWORD filter = 0;  // these three: see process.cpp
     DWORD mode = 0;
     DWORD options = 0;
     DWORD width = 0;

@@ -8,7 +8,11 @@
 //                                        ControlObject<engineClass, controlStatus>> ...
 #pragma once
 
+#include <algorithm>
+
 #include "platform/com/server.h"
+#include "platform/system/registry.h"
+#include "platform/system/text.h"
 
 struct MSG;
 struct IAdviseSink;
@@ -149,6 +153,17 @@ class ControlKeys : public IOleControl {
     HRESULT FreezeEvents(BOOL) override { return S_OK; }
 };
 
+// As it is registered. The caller frees the name.
+inline HRESULT NameClass(REFCLSID id, WCHAR** name) {
+    const auto found = ReadRegistryText(HKEY_CLASSES_ROOT, ("CLSID\\" + GuidText(id)).c_str(), "");
+    if (!found) return REGDB_E_CLASSNOTREG;
+    const std::u16string text = Widen(*found);
+    *name = static_cast<WCHAR*>(CoTaskMemAlloc((text.size() + 1) * sizeof(WCHAR)));
+    if (!*name) return E_OUTOFMEMORY;
+    std::ranges::copy_n(text.c_str(), static_cast<std::ptrdiff_t>(text.size()) + 1, *name);
+    return S_OK;
+}
+
 template <CLSID Class, DWORD Status>
 class ControlObject : public IOleObject {
   public:
@@ -165,7 +180,7 @@ class ControlObject : public IOleObject {
     HRESULT Update() override { return S_OK; }
     HRESULT IsUpToDate() override { return S_OK; }
     HRESULT GetUserClassID(CLSID* classId) override { return *classId = Class, S_OK; }
-    HRESULT GetUserType(DWORD, WCHAR**) override { return E_NOTIMPL; }
+    HRESULT GetUserType(DWORD, WCHAR** name) override { return NameClass(Class, name); }
     HRESULT SetExtent(DWORD, SIZE* size) override { return size_ = *size, S_OK; }
     HRESULT GetExtent(DWORD, SIZE* size) override { return *size = size_, S_OK; }
     HRESULT Advise(IAdviseSink*, DWORD*) override { return E_NOTIMPL; }

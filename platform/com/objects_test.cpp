@@ -295,6 +295,12 @@ TEST(Controls, AnswerToWhatContainersAsk) {
     CLSID found;
     EXPECT_EQ(control.As<IOleObject>()->GetUserClassID(&found), S_OK);
     EXPECT_EQ(found, classId);
+
+    WriteRegistryText(HKEY_CLASSES_ROOT, ("CLSID\\" + GuidText(classId)).c_str(), "", "Sample Class");
+    WCHAR* name = nullptr;
+    ASSERT_EQ(control.As<IOleObject>()->GetUserType(1, &name), S_OK);
+    EXPECT_EQ(Narrow(name), "Sample Class");
+    CoTaskMemFree(name);
 }
 
 TEST(TypeLibraries, AreRegisteredByTheirFile) {

@@ -52,6 +52,7 @@ struct StiCodedRequest {
     void* data = nullptr;
     StiStatus* status = nullptr;
     BYTE command[18] = {};
+    DWORD timeout = 0;  // milliseconds
 };
 
 // Told by its signature, whatever the escape code.
@@ -70,6 +71,7 @@ struct StiSignedRequest {
     BYTE* sense = nullptr;   // 64 bytes
     void* data = nullptr;
     DWORD dataLength = 0;  // a multiple of 4
+    DWORD timeout = 0;     // milliseconds
 };
 
 // Without addresses, for callers in another address space. Escape code 1; input and output are

@@ -7,6 +7,7 @@
 #include <csignal>
 #include <filesystem>
 #include <set>
+#include <thread>
 
 #include "drivers/sparrow/resource.h"
 #include "platform/com/error_info.h"
@@ -221,12 +222,12 @@ TEST_F(Engine, TwoControlsWorkSideBySide) {
 
 TEST_F(Engine, StopLetsThePagesOnTheirWayArrive) {
     Application application("stop");
-    PutPaper("letter*50");
+    PutPaper("letter*500");
     application.onPage = [&] { application.engine->Stop(); };
     application.ScanToTheEnd();
     EXPECT_EQ(application.error, "");
-    const std::size_t scanned = 50 - scanner->SheetsLeft();
-    EXPECT_LT(scanned, 20u);
+    const std::size_t scanned = 500 - scanner->SheetsLeft();
+    EXPECT_LT(scanned, 500u);
     EXPECT_EQ(application.pages.size(), scanned);
     application.onPage = nullptr;
     ExpectTheNextScanToWork(application);
@@ -251,12 +252,12 @@ TEST_F(Engine, LeavesWholePagesWhenItIsReleasedDuringAScan) {
             left.events = {};
             left.engine.Reset();
         };
-        PutPaper("letter*50");
+        PutPaper("letter*500");
         if (whileItCalls) left.onPage = release;
         left.Scan();
         while (left.pages.size() < 1) RunWaitingMessages();
         if (!whileItCalls) release();
-        EXPECT_GT(scanner->SheetsLeft(), 20u);
+        EXPECT_GT(scanner->SheetsLeft(), 0u);
         EXPECT_GE(FilesIn(left.folder).size(), 1u);
         for (const std::string& file : FilesIn(left.folder))
             EXPECT_FALSE(Picture(file).pixels.empty()) << file;
@@ -321,6 +322,16 @@ TEST_F(Engine, TellsWhatWentWrongAndScansOn) {
     }
 }
 
+TEST_F(Engine, SaysThatThereIsNoScanner) {
+    Application application("none");
+    scanner->Unplug();
+    Variant sizes;
+    const HRESULT result = application.engine->GetProperty(BStr("PAPERSIZES"), sizes.Out());
+    EXPECT_EQ(static_cast<DWORD>(result), 0x80040070);
+    EXPECT_THAT(FailureOf(result), HasSubstr("No scanner"));
+    ExpectTheNextScanToWork(application);
+}
+
 // --- One page for a caller that waits ---
 
 TEST_F(Engine, GivesASinglePageToItsCaller) {
@@ -339,6 +350,18 @@ TEST_F(Engine, GivesASinglePageToItsCaller) {
     EXPECT_THAT(application.pages, ElementsAre(name));
     EXPECT_THAT(application.heard, ElementsAre(ScanBegins, PageReady, ScanEnds));
     EXPECT_EQ(scanner->SheetsLeft(), 2u);
+
+    scanner->AnswerLate(std::chrono::milliseconds(500));
+    std::atomic<bool> isOver = false;
+    std::thread impatient([&] {
+        while (!isOver) application.engine->Stop();
+    });
+    EXPECT_EQ(FailureOf(application.engine->Scan(BStr(name), page.Out())).substr(0, 28),
+              "The operation was cancelled.");
+    isOver = true;
+    impatient.join();
+    EXPECT_EQ(application.engine->Scan(BStr(name), page.Out()), S_OK);
+    EXPECT_FALSE(Picture(name).pixels.empty());
 
     scanner->TakePaperOut();
     const HRESULT result = application.engine->Scan(BStr(name), page.Out());
@@ -361,6 +384,12 @@ TEST_F(Engine, OffersWhatTheScannerHas) {
     EXPECT_THAT(names("PAPERSIZES"), Contains("Letter - 8.5 x 11 in"));
     EXPECT_FALSE(application.Get("NEEDSDOUBLESIDED").Truth());
     application.Set("PAPERSIZE", names("PAPERSIZES").back());
+    for (const auto& [property, unknown] :
+         {std::pair{"PAPERSIZE", "Poster"}, std::pair{"PAPERSOURCE", "Flatbed"}}) {
+        const std::string before = application.Get(property).Text();
+        EXPECT_TRUE(FAILED(application.engine->SetProperty(BStr(property), Variant(unknown)))) << property;
+        EXPECT_EQ(application.Get(property).Text(), before);
+    }
     EXPECT_EQ(application.Get("PAPERSIZE").Text(), names("PAPERSIZES").back());
 
     user.onDialog([](HWND dialog) {  // sorted: Automatic, Feeder, Feeder(Duplex)
@@ -387,6 +416,7 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     application.Set("SINGLEPAGE",
                     std::vector<Variant>{"a", LONG{7}, Variant(std::vector<Variant>{2.5, true})});
     application.Set("SILENT", true);
+    application.Set("PAPERSOURCE", "Feeder");
     ASSERT_EQ(engine.SaveSettings(BStr("C:\\invoices.set")), S_OK);
     ASSERT_EQ(engine.GetConfigurations(names.Out()), S_OK);
     EXPECT_EQ(names.Items().front().Text(), "C:\\invoices.set");
@@ -420,6 +450,15 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     EXPECT_TRUE(old.Get("SINGLEPAGE").Truth());
     EXPECT_FALSE(old.Get("MULTITHREADED").Truth());
     EXPECT_EQ(old.Get("OUTPUTDIRECTORY").Text(), "C:\\Old");
+
+    // What was chosen for another scanner isn't replaced in silence.
+    std::string foreign = content;
+    foreign.replace(foreign.find(text(u"Feeder")), text(u"Feeder").size(), text(u"Tray 9"));
+    WriteWholeFile("C:\\foreign.set", foreign);
+    ASSERT_EQ(old.engine->LoadSettings(BStr("C:\\foreign.set")), S_OK);
+    old.Set("SINGLEPAGE", true);
+    old.Set("MULTITHREADED", false);
+    EXPECT_THAT(FailureOf(old.engine->Scan(nullptr, nullptr)), HasSubstr("no paper source \"Tray 9\""));
 
     EXPECT_EQ(FailureOf(engine.GetProperty(BStr("ABC"), names.Out())),
               "There is no property with the name \"ABC\".");

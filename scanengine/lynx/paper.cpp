@@ -85,7 +85,8 @@ PaperSource CScanSession::GetPaperSource() {
 }
 
 std::string CScanSession::GetPaperSourceName() {
-    return EngineText(std::ranges::find(paperSources, GetPaperSource(), &PaperSourceRow::bit)->name);
+    const auto row = std::ranges::find(paperSources, GetPaperSource(), &PaperSourceRow::bit);
+    return GetTag(tag::ScanType) == row->scanType ? EngineText(row->name) : "";
 }
 
 void CScanSession::SetPaperSource(PaperSource source) {
@@ -99,7 +100,7 @@ void CScanSession::SetPaperSource(PaperSource source) {
 bool CScanSession::SelectPaperSource(const std::string& name) {
     const auto row = std::ranges::find_if(
         paperSources, [&](const PaperSourceRow& row) { return EqualNoCase(name, EngineText(row.name)); });
-    if (row == paperSources.end()) return false;
+    if (row == paperSources.end() || !(GetPaperSourceBits() & row->bit)) return false;
     SetPaperSource(row->bit);
     return true;
 }
@@ -139,7 +140,7 @@ LONG CScanSession::Limit(const PaperAxis& axis, LONG pixels) const {
 }
 
 std::string CScanSession::GetPaperSize() const {
-    if (KnowsPaperByName()) return GetTagText(tag::PageSize, 32);
+    if (!GetChoiceTexts(tag::PageSize).empty()) return GetTagText(tag::PageSize, 32);
     const LONG width = ToMillimetres(across, GetTag(across.size).value_or(0));
     const LONG length = ToMillimetres(along, GetTag(along.size).value_or(0));
     const auto fits = [&](const PaperSize& size) {
@@ -150,11 +151,13 @@ std::string CScanSession::GetPaperSize() const {
 }
 
 bool CScanSession::SetPaperSize(const std::string& name) {
-    const bool isTaken =
-        KnowsPaperByName() && driver_.record.Send(message::SetText, tag::PageSize, name.c_str()) >= 0;
-    if (!isTaken) {
-        const auto size = std::ranges::find_if(
-            paperSizes, [&](const PaperSize& size) { return EqualNoCase(size.name, name); });
+    const auto isMeant = [&](std::string_view size) { return EqualNoCase(size, name); };
+    if (const auto names = GetChoiceTexts(tag::PageSize); !names.empty()) {
+        const auto size = std::ranges::find_if(names, isMeant);
+        if (size == names.end()) return false;
+        CheckResult(driver_.record.Send(message::SetText, tag::PageSize, size->c_str()), name);
+    } else {
+        const auto size = std::ranges::find_if(paperSizes, isMeant, &PaperSize::name);
         if (size == std::end(paperSizes)) return false;
         CheckResult(SetTag(across.size, Limit(across, ToPixels(across, size->width))), name);
         CheckResult(SetTag(along.size, Limit(along, ToPixels(along, size->length))), name);

@@ -1,6 +1,7 @@
 // A page from the scanner into memory.
 #include <algorithm>
 
+#include "platform/system/debug.h"
 #include "platform/system/text.h"
 #include "scanengine/lynx/message_loop.h"
 #include "scanengine/lynx/session.h"
@@ -54,15 +55,18 @@ void CScanSession::SetCompression() {
     const LONG wanted = isBitonal ? Group4 : Jpeg;
     const bool isOffered =
         CompressionIsReliable(scannerName_) && std::ranges::count(GetChoices(tag::Compression), wanted) > 0;
+    if (isOffered && wanted == Jpeg) OutputDebugString("Using JPEG hard comp");
     CheckResult(SetTag(tag::Compression, isOffered ? wanted : None), "Compression");
 }
 
-bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& more) {
+bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& more,
+                           const std::function<bool()>& isDropped) {
+    more = false;
     Collector collector(driver_);
     CheckResult(collector.Begin(page), fileName);
     if (!DetectPaper(more)) return false;
     driver_.record.Send(message::SetText, tag::PageFile, fileName.c_str());
-    const ResultWord result = RunPipe();
+    const ResultWord result = RunPipe(isDropped);
     if (ErrorNumber(result) == error::NoPage) return false;
     CheckResult(result, fileName);
     return true;
@@ -72,7 +76,9 @@ bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& m
 bool CScanSession::DetectPaper(bool& more) {
     constexpr LONG hasFeeder = 1, tellsPaper = 0x10000;
     if (scannerName_ == "TORVABIC") return true;
+    OutputDebugString("Before ScanParam");
     const LONG source = GetPaperSource(), feeder = GetTag(tag::Feeder).value_or(hasFeeder);
+    OutputDebugString("After ScanParam");
     const bool isFlatbed = source == Flatbed || (source == Automatic && !(feeder & hasFeeder));
     more = !isFlatbed;
     if (!(feeder & tellsPaper)) return true;
@@ -81,18 +87,22 @@ bool CScanSession::DetectPaper(bool& more) {
     return answer == PageWaiting || isFlatbed;
 }
 
-ResultWord CScanSession::RunPipe() {
+ResultWord CScanSession::RunPipe(const std::function<bool()>& isDropped) {
     constexpr UINT roundSize = 8192;
     constexpr int messagesPerRound = 10;
     HANDLE run = 0;
+    OutputDebugString("Before Start");
     ResultWord result = QelRunStart(&driver_.record, &run);
     if (result != 0) return result;
+    OutputDebugString("After Start");
     BYTE buffer[roundSize];
-    while (result >= 0 && !isClosing_) {
+    while (result >= 0 && !isDropped()) {
         result = QelRunRound(run, buffer, roundSize);
         DispatchWaitingMessages(messagesPerRound);
     }
+    OutputDebugString("After While Loop");
     const ResultWord ended = QelRunEnd(run);
+    OutputDebugString("After Done");
     if (ErrorNumber(result) == error::EndOfData) return ended;
     return result < 0 ? result : MakeResult(error::Cancelled, 0);
 }

@@ -26,6 +26,12 @@ constexpr struct {
     {error::NothingThere, 6704}, {error::NotSupported, 6714}, {error::NoConfiguration, 6712},
 };
 
+// 0 for errors that share the number of "Scanner failed.".
+int EngineNumber(int error) {
+    const auto known = std::ranges::find(knownErrors, error, [](const auto& row) { return row.error; });
+    return known == std::end(knownErrors) ? 0 : known->engineNumber;
+}
+
 // The converters "cv*.qxn" don't get along with the drivers of this scanner: they are put aside.
 void PutConvertersAside() {
     const std::string folder = WindowsFolder() + "\\ORRINLT\\";
@@ -47,9 +53,8 @@ void OpenModule::Close() {
     LW1_CloseModule(&record);
 }
 
-CScanSession::CScanSession(const std::atomic<bool>& isClosing)
-    : isClosing_(isClosing),
-      writesRawPages_(GetPrivateProfileInt("Leafcourier", "ManualCompression", 0, "Leafcourier.ini") != 0) {
+CScanSession::CScanSession()
+    : writesRawPages_(GetPrivateProfileInt("Leafcourier", "ManualCompression", 0, "Leafcourier.ini") != 0) {
     QeldfltIdentify("Tallowmere");
     QeldfltInit();
 }
@@ -79,13 +84,17 @@ void CScanSession::SelectScanner(HWND owner) {
 
 void CScanSession::LoadDriver() {
     if (scannerName_.find("KF655") != scannerName_.npos) PutConvertersAside();
-    CheckResult(driver_.Open(scannerName_), "QelDrvLoad(\"" + scannerName_ + "\") failed");
-    const ResultWord started = LW1_LinkModule(&driver_.record, 0, LPARAM{0});
-    if (started < 0) {
-        const auto failure = Failure(started, "Error Initializing \"" + scannerName_ + "\" Scanner Driver");
+    // What keeps a driver from starting means, as far as it is known, that there is no scanner.
+    const auto check = [&](ResultWord result, const std::string& context) {
+        if (result >= 0) return;
+        const CWkException failure = Failure(result, context);
         driver_.Close();
-        throw failure;
-    }
+        if (EngineNumber(ErrorNumber(result)) == 0) throw failure;
+        throw CWkException(EngineCode(TEXT_NO_SCANNER), failure.Message());
+    };
+    check(driver_.Open(scannerName_), "QelDrvLoad(\"" + scannerName_ + "\") failed");
+    check(LW1_LinkModule(&driver_.record, 0, LPARAM{0}),
+          "Error Initializing \"" + scannerName_ + "\" Scanner Driver");
     driver_.record.Send(message::ReadSettings, 0, settingsFile);
 }
 
@@ -164,8 +173,7 @@ CWkException CScanSession::Failure(ResultWord result, const std::string& context
     if (number == error::NoAspi) return CWkException(TEXT_NO_ASPI);
     char text[180] = "";
     LW1_GetErrorText(0, HasScanner() ? &driver_.record : nullptr, result, text, sizeof(text));
-    const auto known = std::ranges::find(knownErrors, number, [](const auto& row) { return row.error; });
-    if (known != std::end(knownErrors)) return {EngineCode(known->engineNumber), text};
+    if (const int known = EngineNumber(number)) return {EngineCode(known), text};
     return {EngineCode(TEXT_SCANNER_FAILED),
             std::string(text) + "\n" + context + " [" + std::to_string(static_cast<WORD>(number)) + "]"};
 }

@@ -5,7 +5,7 @@
 // the code (0x80040000 + 6703 to 6716, see session.cpp); all others share that of "Scanner failed.".
 #pragma once
 
-#include <atomic>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -52,8 +52,7 @@ class OpenModule {
 
 class CScanSession {
   public:
-    // Once `isClosing` is set, a page that is on its way is dropped.
-    explicit CScanSession(const std::atomic<bool>& isClosing);
+    CScanSession();
     ~CScanSession();
 
     // --- The scanner (session.cpp) ---
@@ -67,7 +66,9 @@ class CScanSession {
 
     void BeginScan(bool isSinglePage);
     // Fills in the next page. False: there was no paper. `more` tells whether another page may follow.
-    bool ScanJob(PageImage& page, const std::string& fileName, bool& more);
+    // `isDropped` is asked all along; once it says yes, the rest of the page isn't waited for.
+    bool ScanJob(PageImage& page, const std::string& fileName, bool& more,
+                 const std::function<bool()>& isDropped);
     CWkException NoPaper() const;
     void StopFeeding();
     void Abandon() { driver_.record.Send(message::Flush); }  // what has been fed is lost
@@ -79,7 +80,7 @@ class CScanSession {
     MicrLine GetMicrLine() const;
 
     // --- Paper (paper.cpp). Sources and sizes go by the names that users see; false: there is none of that
-    // name ---
+    // name. A source that has none is "" ---
 
     int GetPaperSourceBits() const;
     PaperSource GetPaperSource();
@@ -101,9 +102,8 @@ class CScanSession {
 
     void SetCompression();
     bool DetectPaper(bool& more);
-    ResultWord RunPipe();
+    ResultWord RunPipe(const std::function<bool()>& isDropped);
 
-    bool KnowsPaperByName() const { return !GetChoiceTexts(tag::PageSize).empty(); }
     LONG ToPixels(const PaperAxis& axis, LONG millimetres) const;
     LONG ToMillimetres(const PaperAxis& axis, LONG pixels) const;
     LONG Limit(const PaperAxis& axis, LONG pixels) const;
@@ -116,7 +116,6 @@ class CScanSession {
 
     CWkException Failure(ResultWord result, const std::string& context) const;
 
-    const std::atomic<bool>& isClosing_;
     const bool writesRawPages_;  // by the user's settings: the engine doesn't compress
     std::string scannerName_;    // of the loaded driver
     OpenModule driver_;

@@ -9,7 +9,7 @@
 #include "scanengine/lynx/paper_source_dialog.h"
 
 CScanWorker::CScanWorker(Listeners& listeners, bool isSilent) : listeners_(listeners), isSilent_(isSilent) {
-    scanThread_.Do([this] { session_.emplace(isClosing_); });
+    scanThread_.Do([this] { session_.emplace(); });
 }
 
 CScanWorker::~CScanWorker() {
@@ -41,6 +41,7 @@ void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
 int CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
     Prepare(order, order.folder);
     PageWriter writer(!session_->WritesRawPages());
+    const auto isDropped = [this] { return isClosing_.load(); };
     int pages = 0;
     bool isStopped = false;
     for (bool more = true; more && !isClosing_; ++pages) {
@@ -51,7 +52,7 @@ int CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
         if (isStopped && session_->PagesAhead() == 0) break;
         ScannedPage page{MakeUniqueFileName(order.folder), {}};
         auto image = writer.NewPage();
-        if (!session_->ScanJob(*image, page.fileName, more)) break;
+        if (!session_->ScanJob(*image, page.fileName, more, isDropped)) break;
         page.micr = session_->GetMicrLine();
         const auto written = writer.Write(std::move(image), page.fileName);
         Tell([this, page, written] {
@@ -66,13 +67,14 @@ int CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
 
 ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& fileName) {
     ScannedPage page;
-    scanThread_.Do([&] {
+    scanThread_.Do([&, stopsBefore = stops_.load()] {
         page.fileName = fileName.empty() ? MakeUniqueFileName(order.folder)
                                          : std::filesystem::absolute(LinuxPath(fileName)).string();
         Prepare(order, page.fileName.substr(0, page.fileName.rfind('/')));
+        const auto isDropped = [&] { return isClosing_ || stops_ != stopsBefore; };
         bool more = false;
         PageImage image;
-        if (!session_->ScanJob(image, page.fileName, more)) throw session_->NoPaper();
+        if (!session_->ScanJob(image, page.fileName, more, isDropped)) throw session_->NoPaper();
         session_->CheckResult(WritePage(image, page.fileName, !session_->WritesRawPages()), page.fileName);
         page.micr = session_->GetMicrLine();
     });
@@ -85,7 +87,10 @@ void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
     if (attributes == INVALID_FILE_ATTRIBUTES || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
         throw CWkException(TEXT_NO_FOLDER, SystemPath(LinuxPath(folder)));
     if (!session_->HasScanner()) session_->SelectScanner(order.owner);
-    if (order.paperSource != session_->GetPaperSourceName()) session_->SelectPaperSource(order.paperSource);
+    const std::string& source = order.paperSource;
+    if (source != anyPaperSource && source != session_->GetPaperSourceName() &&
+        !session_->SelectPaperSource(source))
+        throw CWkException(TEXT_NO_PAPER_SOURCE, source);
     session_->BeginScan(order.isSinglePage);
 }
 
@@ -96,7 +101,9 @@ std::string CScanWorker::ShowDialog(HWND owner, const std::function<void()>& sho
     scanThread_.DoTurningMessages([&] {
         try {
             show();
-            if (session_->HasScanner()) source = session_->GetPaperSourceName();
+            if (!session_->HasScanner()) return;
+            const std::string name = session_->GetPaperSourceName();
+            source = name.empty() ? std::string(anyPaperSource) : name;
         } catch (...) {
             MessageBox(owner, CaughtException().what(), EngineText(TEXT_PRODUCT).c_str(), MB_ICONEXCLAMATION);
         }

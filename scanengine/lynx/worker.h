@@ -5,6 +5,7 @@
 #include <atomic>
 #include <optional>
 #include <string>
+#include <string_view>
 
 #include "platform/com/server.h"
 #include "platform/window/input.h"
@@ -12,11 +13,14 @@
 #include "scanengine/lynx/session.h"
 #include "scanengine/lynx/task_thread.h"
 
+// In place of a paper source's name: nobody has chosen one, the scanner's own setting holds.
+inline constexpr std::string_view anyPaperSource = "0";
+
 // What the control's settings ask for when a scan is ordered.
 struct ScanOrder {
     HWND owner = 0;
     std::string folder;
-    std::string paperSource;  // a name; others leave the scanner's own
+    std::string paperSource;  // a name, or anyPaperSource
     bool isSinglePage = false;
 };
 
@@ -37,6 +41,7 @@ class CScanWorker {
     void PostScan(const ScanOrder& order);
     // One page, into the named file or, without a name, into a new one.
     ScannedPage ScanAndWait(const ScanOrder& order, const std::string& fileName);
+    // A batch takes no further sheet; who waits for a page waits no longer.
     void Stop() { ++stops_; }
 
     // Each turns the message loop until the dialog has been closed, and answers the paper source that holds

@@ -86,4 +86,5 @@ const ComServer comServer{
                  .progId = "WkFiles.WkPage",
                  .threadingModel = "Both",
                  .create = CreateInstance<WkPage>}},
+    .library = {.id = "CEBE0563-FA9A-11D3-930E-00500467683D", .help = "WkInterfaces 1.0 Type Library"},
 };

@@ -73,4 +73,11 @@ void SetFrameLines(std::span<std::uint8_t> jpeg, int lines) {
     SetWord(jpeg, FindSegment(jpeg, StartOfFrame) + 5, lines);
 }
 
+void AddFillBytes(std::vector<std::uint8_t>& jpeg) {
+    for (std::size_t at = 2; at + 4 <= jpeg.size(); at += 2 + (jpeg[at + 2] << 8 | jpeg[at + 3])) {
+        jpeg.insert(jpeg.begin() + static_cast<std::ptrdiff_t>(at++), 0xFF);
+        if (jpeg[at + 1] == StartOfScan) return;
+    }
+}
+
 }  // namespace sim

@@ -14,4 +14,7 @@ std::vector<std::uint8_t> JoinSides(std::span<const std::uint8_t> front, std::sp
 // The number of lines that the frame header tells.
 void SetFrameLines(std::span<std::uint8_t> jpeg, int lines);
 
+// Before each segment of the headers, as some scanners send them.
+void AddFillBytes(std::vector<std::uint8_t>& jpeg);
+
 }  // namespace sim

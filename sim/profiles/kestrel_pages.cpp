@@ -42,6 +42,7 @@ Picture Compress(const Sheet& sheet, const JpegPage& page) {
         joined.data = joined.data.empty() ? std::move(stream) : JoinSides(joined.data, stream);
     }
     SetFrameLines(joined.data, page.announcedLines);
+    AddFillBytes(joined.data);
     return joined;
 }
 

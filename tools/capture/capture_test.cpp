@@ -46,6 +46,7 @@ TEST(Capture, SaysWhatIsWrong) {
         {"capture --folder", 2, "Something is missing behind \"--folder\""},
         {"capture --folder /proc/pages", 1, "can't be made"},
         {"capture --source Tray", 1, "It has:\n  Feeder\n  Flatbed\n"},
+        {"capture --size Poster", 1, "\n  Letter - 8.5 x 11 in\n"},
     };
     for (const auto& row : cases) {
         const Outcome outcome = Type(row.command);

@@ -86,11 +86,11 @@ int main(int count, char** arguments) {
         return 2;
     }
     if (!Install("lynx") || !Install("wkfiles")) return 1;
-    if (!isSample) {
+    if (isSample) {
+        PlugIn();
+        Choose(kind == "colour");
+    } else {
         ShowImages(kind);
-        return 0;
     }
-    PlugIn();
-    Choose(kind == "colour");
     return 0;
 }

@@ -43,9 +43,9 @@ std::vector<std::unique_ptr<PageStage>> KestrelDriverC::MakeStages() {
     return stages;
 }
 
-// The back of a sheet may have values of its own.
+// The back of a sheet may have values of its own, unless they are those of another mode.
 void KestrelDriverC::PostRureZevParameters() {
-    if (preview_.isScanning || !IsHostMode()) return;
+    if (preview_.isScanning || !host_.dtcMode || GetTagLong("DTCSelection") != host_.dtcMode) return;
     const RureZevParameters parameters = ReadParameters(*this);
     for (int tag = RureZevParameters::Mode; RureZevParameters::IsOne(tag); ++tag)
         PutTag(tag, parameters[static_cast<RureZevParameters::Parameter>(tag)]);

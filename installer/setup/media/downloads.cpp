@@ -10,6 +10,7 @@
 #include "installer/setup/media/progress_text.h"
 #include "platform/system/files.h"
 #include "platform/system/net.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 
 namespace installer {
@@ -106,16 +107,22 @@ bool DownloadUrlToFile(const Download& download, const Messages& messages) {
     return Fetcher(download, messages).Run();
 }
 
+// Until it is complete, it waits in the user's temporary folder for this run or the next: the setup's own
+// folder goes, and half an archive there would pass for a whole one.
 bool SetupMedia::DownloadWebMedia(const WebMediaJob& job, std::stop_token stop) {
-    ForceFolder(FolderOf(job.archive));
-    Download download{
-        .address = {}, .file = job.archive, .proxy = job.proxy, .resumes = job.resume, .stop = stop};
+    const std::string part =
+        AddBackslash(TempFolder()) + product_.revision + FileNameOf(job.archive) + ".part";
+    Download download{.address = {}, .file = part, .proxy = job.proxy, .resumes = job.resume, .stop = stop};
     download.progress = [&](const std::string& text, int percent) {
         progress_.SetProgressValues(job.title + "\r" + text, percent);
     };
     for (const std::string& address : job.addresses) {
         download.address = address;
-        if (DownloadUrlToFile(download, messages_)) return true;
+        if (DownloadUrlToFile(download, messages_)) {
+            ForceFolder(FolderOf(job.archive));
+            DeleteFile(job.archive.c_str());
+            return MoveFile(part.c_str(), job.archive.c_str());
+        }
         if (stop.stop_requested()) return false;
     }
     return false;

@@ -189,6 +189,20 @@ TEST_F(WebMedia, AreTakenFromTheFirstAddressThatWorks) {
     EXPECT_EQ(progress.Get().text, "Downloading Web Media: Extras\r10,000 bytes received, 100% complete");
 }
 
+TEST_F(WebMedia, ABrokenDownloadGoesOnInTheNextRun) {
+    WebServer server({Answer("200 OK", 10'000, ""), Answer("200 OK", 10'000, file.substr(0, 6'000)),
+                      Answer("200 OK", 10'000, ""),
+                      Answer("206 Partial Content", 10'000 - 3'952, file.substr(3'952))});
+    job.addresses = {server.Url()};
+    job.resume = true;
+    DeleteFile(job.archive.c_str());
+    EXPECT_FALSE(media.DownloadWebMedia(job, user.get_token()));
+    EXPECT_FALSE(FileExists(job.archive)) << "it would pass for a whole one";
+    EXPECT_TRUE(media.DownloadWebMedia(job, user.get_token()));
+    EXPECT_THAT(server.Asked(), HasSubstr("Range: bytes=3952-"));
+    EXPECT_EQ(Content(job.archive), file);
+}
+
 TEST_F(WebMedia, ADownloadEndsWhenTheUserCancelsEvenWithASilentServer) {
     const int server = socket(AF_INET, SOCK_STREAM, 0);
     sockaddr_in address{};

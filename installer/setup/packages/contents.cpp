@@ -51,13 +51,10 @@ std::string ShortcutText(const std::string& name, const std::string& program, co
 class Chooser {
   public:
     explicit Chooser(const PackageRun& run) : run_(run) {
-        for (const Pairs* list : {&run.journal, &run.properties}) {
-            for (const auto& [name, value] : *list) values_[name] = ExpandNewlines(value);
-        }
+        for (const auto& [name, value] : run.properties) values_[name] = ExpandNewlines(value);
         values_["TARGETDIR"] = RemoveBackslash(run.targetFolder);
         if (!run.language.empty()) values_["ProductLanguage"] = LanguageNameToLCID(run.language);
-        const bool choosesAnew = std::any_of(run.properties.begin(), run.properties.end(), IsSwitch);
-        for (const auto& property : choosesAnew ? run.properties : run.journal) {
+        for (const auto& property : run.properties) {
             if (IsSwitch(property)) switchedOn_.insert(property.first.substr(1));
         }
     }
@@ -76,6 +73,10 @@ class Chooser {
             if (isWhole) contents_.folders.insert(RemoveBackslash(column(1)));
         } else if (row.kind == "registry") {
             if (isWhole) AddValue({Root(row[1]), column(2), column(3)}, row[4], column(5));
+        } else if (row.kind == "environment") {
+            if (isWhole) AddEnvironment(row[1], column(2));
+        } else if (row.kind == "absent") {
+            contents_.absent.push_back(row[1]);
         } else if (row.kind != "assembly") {
             throw std::runtime_error("The package needs a newer setup program: it has a \"" + row.kind +
                                      "\".");
@@ -130,6 +131,22 @@ class Chooser {
         const std::string content = ShortcutText(name, program, arguments, startFolder, description);
         const std::string digest = DigestOf(content);
         contents_.files[Place(folder, name + ".desktop")] = {digest, true};
+        contents_.texts[digest] = content;
+    }
+
+    // For all programs of the user's next session.
+    void AddEnvironment(const std::string& name, const std::string& value) {
+        const char* const home = std::getenv("HOME");
+        if (!home) throw std::runtime_error("There is no home folder for the variable \"" + name + "\".");
+        std::string content = name + "=\"";
+        for (const char c : value) {
+            if (std::string_view("\"\\$`").find(c) != std::string_view::npos) content += '\\';
+            content += c;
+        }
+        content += "\"\n";
+        const std::string digest = DigestOf(content);
+        contents_.files[Place(std::string(home) + "/.config/environment.d", name + ".conf")] = {digest,
+                                                                                                false};
         contents_.texts[digest] = content;
     }
 

@@ -22,6 +22,7 @@ struct Contents {
     std::set<std::string, LessNoCase> folders;  // stay even when they are empty
     std::map<RegistryPlace, RegistryData, ByPlace> values;
     std::map<std::string, std::string> texts;  // by digest: files that the package has no content for
+    Texts absent;                              // statements that this machine has nothing for
 };
 
 // The rows that the script has switched on in this run; when there are none, those of earlier runs.

@@ -38,6 +38,11 @@ class Run {
             return;
         }
         if (!run_.remove) ReadPackage();
+        for (const std::string& statement : wanted_.absent)
+            messages_.Tell(RunMessage::ActionData,
+                           statement + ": left out, this computer has nothing for it");
+        for (InstalledProduct& product : ListProducts())
+            if (!EqualNoCase(product.code, product_.code)) others_.push_back(std::move(product));
         PlanFiles();
         PlanValues();
         PlanRecord();
@@ -96,11 +101,9 @@ class Run {
         for (const auto& [path, file] : wanted_.files) {
             if (DigestOfFile(path) != file.digest) changes_.files.push_back({path, file});
         }
-        const std::vector<InstalledProduct> products = ListProducts();
         const auto isShared = [&](const std::string& path) {
-            return std::any_of(products.begin(), products.end(), [&](const InstalledProduct& other) {
-                return !EqualNoCase(other.code, product_.code) && other.files.contains(path);
-            });
+            return std::ranges::any_of(others_,
+                                       [&](const auto& other) { return other.files.contains(path); });
         };
         for (const auto& [path, file] : old_.files) {
             if (!wanted_.files.contains(path) && FileExists(path) && !isShared(path))
@@ -114,8 +117,13 @@ class Run {
         for (const auto& [place, data] : wanted_.values) {
             if (ReadValue(place) != data) changes_.values.push_back({place, data});
         }
+        const auto isShared = [&](const RegistryPlace& place) {
+            return std::ranges::any_of(others_,
+                                       [&](const auto& other) { return other.values.contains(place); });
+        };
         for (const RegistryPlace& place : old_.values) {
-            if (!wanted_.values.contains(place)) changes_.values.push_back({place, std::nullopt});
+            if (!wanted_.values.contains(place) && !isShared(place))
+                changes_.values.push_back({place, std::nullopt});
         }
         product_.values.clear();
         for (const auto& [place, data] : wanted_.values) product_.values.insert(place);
@@ -165,6 +173,7 @@ class Run {
     const PackageRun& run_;
     RunMessages& messages_;
     InstalledProduct old_, product_;
+    std::vector<InstalledProduct> others_;
     std::string newPatch_;
     Contents wanted_;
     ContentSources sources_;

@@ -10,7 +10,8 @@
 
 namespace installer {
 
-// Shows a message box with `style` and gives its button. Called on the worker's thread; null in silent runs.
+// Shows a message box with `style` and gives its button. Called on the worker's thread; 0 when nobody is
+// there to ask.
 using AskUser = std::function<int(const std::string& text, UINT style)>;
 
 // A run that was broken off, by whatever, is undone or finished before anything else is told or done.

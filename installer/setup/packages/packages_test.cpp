@@ -46,6 +46,9 @@ Else
 Install Files | engine.dll settings.ini | Engine | $TARGETDIR$\bin
 Write Registry | HKMU | text | SOFTWARE\Beispiel\Probe | Folder | $TARGETDIR$
 Create Folder | $TARGETDIR$\pages
+Create File Type | Probe.Page | pag | Probe page | open | $TARGETDIR$\bin\engine.dll
+Set Environment | PROBE | one "two"
+Control Service | Spooler | stop
 If | EXTRAS | = | TRUE
 Install Files | extra.txt | Extras | $TARGETDIR$\extras
 Create Shortcut | $TARGETDIR$\menu | Probe | $TARGETDIR$\bin\engine.dll | Tries things | -all |
@@ -61,6 +64,7 @@ std::string Content(const std::string& file) {
 struct PackageTest : ::testing::Test {
     PackageTest() {
         fs::remove_all(RootFolder());
+        setenv("HOME", RootFolder().c_str(), 1);
         WriteSource("engine.dll", "\177ELF engine one");
         WriteSource("settings.ini", "[a]\nb=1\n");
         WriteSource("extra.txt", std::string(300'000, 'x'));
@@ -139,6 +143,10 @@ TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
     EXPECT_EQ(access(LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll").c_str(), X_OK), 0);
     EXPECT_TRUE(FolderExists("C:\\Apps\\Probe\\pages"));
     EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Beispiel\\Probe", "Folder"), "C:\\Apps\\Probe");
+    EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, ".pag", ""), "Probe.Page");
+    EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, "Probe.Page\\shell\\open\\command", ""),
+              "C:\\Apps\\Probe\\bin\\engine.dll");
+    EXPECT_EQ(Content(RootFolder() + "/.config/environment.d/PROBE.conf"), "PROBE=\"one \\\"two\\\"\"\n");
     EXPECT_THAT(Content("C:\\Apps\\Probe\\menu\\Probe.desktop"),
                 HasSubstr("\"" + LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll") + "\" -all\n"));
 
@@ -155,6 +163,12 @@ TEST_F(PackageTest, RepairsChangesAndUpgrades) {
     ASSERT_EQ(Run(), "COMPLETE");
     EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine one");
     EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\settings.ini"), "[a]\nb=1\n");
+
+    DeleteFile("C:\\Apps\\Probe\\bin\\engine.dll");
+    payload.lists = MakeScriptLists({{"Apply Changes", {"progress", "RESULT"}}});
+    ASSERT_EQ(Run(), "COMPLETE") << "a repair that chooses nothing anew";
+    EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine one");
+    EXPECT_TRUE(FileExists("C:\\Apps\\Probe\\extras\\extra.txt"));
 
     const std::string code = payload.product.revision;
     WriteSource("engine.dll", "\177ELF engine two");
@@ -186,7 +200,7 @@ TEST_F(PackageTest, APatchBringsOnlyWhatIsNewAndOutlivesRepairs) {
     const Texts journal =
         ReadLines(GetAppDataFolder(false) + payload.product.revision + "\\setup.par").value();
     for (std::size_t i = 0; i + 1 < journal.size(); i += 2)
-        run.journal.emplace_back(journal[i], journal[i + 1]);
+        run.properties.emplace_back(journal[i], journal[i + 1]);
     std::string error;
     ASSERT_EQ(packages.RunMsiInstall(run, error, {}), PackageOutcome::Completed) << error;
     EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine, patched");

@@ -9,7 +9,9 @@
 //     registry 3F0A1B2E HKMU SOFTWARE\Scanning Folder text [1]
 //     shortcut 3F0A1B2F [2] "Scan documents" [1] [3] [4] "Scans a stack of paper"
 //     filetype 3F0A1B30 Scanning.Page "Scanned page" tif "[1]"
+//     environment 3F0A1B32 SCANNERS [1]
 //     assembly 3F0A1B31 Name 1.0.0.0
+//     absent   3F0A1B33 "Install Service"
 //
 // The second column names the installation script's statement that switches the row on. [1], [2] ... are that
 // statement's values, [TARGETDIR] and others the run's properties. HKMU is HKEY_LOCAL_MACHINE for products of

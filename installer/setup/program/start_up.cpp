@@ -95,7 +95,8 @@ class SetupRun {
     void Tell(const std::string& message) {
         log_.WriteTraceLog("  " + message);
         const HWND owner = forms_ ? forms_->Window() : 0;
-        if (!setup_.silent) MessageBox(owner, message.c_str(), Caption().c_str(), MB_ICONERROR);
+        const bool isSilent = engine_ ? engine_->silent : setup_.silent;
+        if (!isSilent) MessageBox(owner, message.c_str(), Caption().c_str(), MB_ICONERROR);
         forms_.reset();
     }
 
@@ -170,11 +171,10 @@ class SetupRun {
     void LoadPages() {
         const TraceSection section(log_, "    ", "Dialogs");
         media_.emplace(messages_, product_, progress_);
-        packages_.emplace(
-            messages_, progress_, log_,
-            setup_.silent ? AskUser() : [this](const std::string& text, UINT style) {
-                return MessageBox(wizard_.Window(), text.c_str(), engine_->WizardCaption().c_str(), style);
-            });
+        packages_.emplace(messages_, progress_, log_, [this](const std::string& text, UINT style) {
+            if (engine_->silent) return 0;  // the script can change that
+            return MessageBox(wizard_.Window(), text.c_str(), Caption().c_str(), style);
+        });
         engine_.emplace(*script_, product_, setup_, messages_,
                         Host{wizard_, *media_, *packages_, progress_, log_});
 
@@ -195,7 +195,9 @@ class SetupRun {
         return RunSetupScript(*engine_);
     }
 
-    std::string Caption() const { return GetWizardCaption(messages_, product_.title, false); }
+    std::string Caption() const {
+        return engine_ ? engine_->WizardCaption() : GetWizardCaption(messages_, product_.title, false);
+    }
 
     const CommandLine line_;
     Setup setup_;

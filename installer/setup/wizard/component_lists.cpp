@@ -40,10 +40,14 @@ void AddCheckItem(HWND list, const std::string& text, bool checked) {
     item.mask = LVIF_TEXT;
     item.pszText = shown.data();
     item.iItem = static_cast<int>(SendMessage(list, LVM_GETITEMCOUNT, 0, 0));
-    item.iItem = static_cast<int>(Send(list, LVM_INSERTITEM, 0, item));
+    CheckItem(list, static_cast<int>(Send(list, LVM_INSERTITEM, 0, item)), checked);
+}
+
+void CheckItem(HWND list, int index, bool checked) {
+    LVITEM item;
     item.state = checked ? stateChecked : stateUnchecked;
     item.stateMask = LVIS_STATEIMAGEMASK;
-    Send(list, LVM_SETITEMSTATE, static_cast<WPARAM>(item.iItem), item);
+    Send(list, LVM_SETITEMSTATE, static_cast<WPARAM>(index), item);
 }
 
 std::string CheckItemText(HWND list, int index) {
@@ -78,11 +82,7 @@ void ApplyCheckListToComponents(HWND list, Components& components) {
     // A fixed component keeps its state, and its mark goes back to it.
     for (int i = 0; i < count; ++i) {
         const bool isSelected = components.IsComponentSelected(CheckItemText(list, i));
-        if (isSelected == IsItemChecked(list, i)) continue;
-        LVITEM item;
-        item.state = isSelected ? stateChecked : stateUnchecked;
-        item.stateMask = LVIS_STATEIMAGEMASK;
-        Send(list, LVM_SETITEMSTATE, static_cast<WPARAM>(i), item);
+        if (isSelected != IsItemChecked(list, i)) CheckItem(list, i, isSelected);
     }
 }
 

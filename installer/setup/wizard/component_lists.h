@@ -12,6 +12,7 @@ namespace installer {
 
 void PrepareCheckList(HWND list);
 void AddCheckItem(HWND list, const std::string& text, bool checked);
+void CheckItem(HWND list, int item, bool checked);
 std::string CheckItemText(HWND list, int item);
 bool IsItemChecked(HWND list, int item);
 

@@ -217,7 +217,7 @@ void Page::OpenSheet(PageControl& tabs) {
 }
 
 void Page::Raise(const PageHandler* handler, PageControl& control) {
-    if (building_ || inert_ || !handler || !handler->run) return;
+    if (building_ || inert_ || !handler) return;
     const PageControl* before = std::exchange(active_, &control);
     handler->run(*this, control);
     active_ = before;

@@ -23,8 +23,8 @@ class Page;
 struct PageControl;
 
 struct PageHandler {
-    const char* name;                               // as page files say it
-    void (*run)(Page& page, PageControl& control);  // null: what the page does by itself
+    const char* name;  // as page files say it
+    void (*run)(Page& page, PageControl& control);
 };
 const PageHandler* FindPageHandler(std::string_view name);
 

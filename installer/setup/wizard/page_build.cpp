@@ -78,6 +78,14 @@ void Page::BuildControl(PageControl& control) {
             if (control.Tag() == Readme) return ShowDocument(control, "readme");
             if (control.Tag() == License) return ShowDocument(control, "license");
             break;
+        case Kind::StaticText:
+            if (control.Tag() == ProgressWords)
+                SetWindowText(control.window, engine.variables.GetVariable("PROGRESSTEXT").c_str());
+            break;
+        case Kind::Progress:
+            if (control.Tag() == ProgressWords)
+                SetProperty(control, "Position", engine.variables.GetVariable("PROGRESS"));
+            break;
         case Kind::Html: return ShowHtml(control);
         case Kind::Movie:
             return static_cast<void>(SetWindowText(control.window, engine.messages[112].c_str()));
@@ -112,6 +120,14 @@ void Page::ShowValue(PageControl& control, const std::string& value) {
         case Kind::Check:
         case Kind::Radio: SetProperty(control, "Checked", IsTrueText(value) ? "True" : "False"); break;
         case Kind::Combo: SetProperty(control, "Text", value); break;
+        case Kind::CheckList: {
+            const Texts checked = SplitLines(ExpandNewlines(value));
+            const int count = static_cast<int>(SendMessage(control.window, LVM_GETITEMCOUNT, 0, 0));
+            for (int i = 0; i < count; ++i)
+                CheckItem(control.window, i,
+                          std::ranges::find(checked, CheckItemText(control.window, i)) != checked.end());
+            break;
+        }
         case Kind::Track: SetProperty(control, "Position", value); break;
         case Kind::List: {
             const Texts chosen = SplitLines(ExpandNewlines(value));

@@ -197,7 +197,11 @@ void Page::Fill(PageControl& control) {
                 if (IsOpen(sheet)) send(TCM_SETCURSEL, static_cast<WPARAM>(index), 0);
             }
             break;
-        case Kind::CheckList: PrepareCheckList(control.window); break;
+        case Kind::CheckList:
+            PrepareCheckList(control.window);
+            for (const std::string& line : SplitLines(object.Text("Items.Strings")))
+                AddCheckItem(control.window, line, false);
+            break;
         case Kind::Tree: PrepareComponentTree(control.window); break;
         default: break;
     }

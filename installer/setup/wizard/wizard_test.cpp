@@ -8,6 +8,7 @@
 
 #include "installer/script/testing.h"
 #include "installer/script/texts.h"
+#include "installer/setup/wizard/component_lists.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog_faults.h"
@@ -183,6 +184,7 @@ TEST_F(WizardTest, ShowsAndWritesVariables) {
     engine.variables.SetVariable("COLOURS", "Green$NEWLINE$", "Test");
     engine.variables.SetVariable("QUALITY", "3", "Test");
     engine.variables.SetVariable("SIZE", "A4", "Test");
+    engine.variables.SetVariable("PARTS", "Extras$NEWLINE$", "Test");
     Page& page = Load(R"(object Page: TForm
   object Serial: TMaskEdit
     EditMask = '>AA-99;0;_'
@@ -220,6 +222,11 @@ TEST_F(WizardTest, ShowsAndWritesVariables) {
     Items.Strings = ('A4' 'A5')
     Hint = 'SIZE'
   end
+  object Parts: TCheckListBox
+    Top = 270
+    Items.Strings = ('Engine' 'Extras')
+    Hint = 'PARTS'
+  end
   object Where: TLabel
     Top = 240
     Caption = 'Into $TARGETDIR$'
@@ -250,6 +257,9 @@ end)");
     SendMessage(Control("Size"), CB_SETCURSEL, 1, 0);
     SendMessage(page.Window(), WM_COMMAND, CBN_SELCHANGE << 16, Control("Size"));
     EXPECT_EQ(Value("SIZE"), "A5");
+    EXPECT_TRUE(IsItemChecked(Control("Parts"), 1));
+    CheckItem(Control("Parts"), 0, true);
+    EXPECT_EQ(engine.variables.GetVariableRaw("PARTS"), "Engine$NEWLINE$Extras$NEWLINE$");
 
     wizard.EnterProgressMode("0");  // from now on others write them
     SetWindowText(Control("Note"), "five");
