@@ -7,6 +7,8 @@
 #include <cstdlib>
 #include <numbers>
 
+#include "imaging/line_fit.h"
+
 namespace {
 
 constexpr int angles = 360;  // of half a degree
@@ -130,20 +132,14 @@ void Refine(Line& line, const Profile& profile, const std::vector<POINT>& points
     double reach = closest + (profile.Along(high) - profile.Along(low)) * 0.005;
     for (bool last = false; !last; reach = std::max(closest, reach / 2)) {
         last = reach <= closest;
-        double count = 0, sumX = 0, sumY = 0, sumXX = 0, sumXY = 0;
+        LineFit fit;
         for (const POINT& point : points) {
             const double x = profile.Along(point), y = profile.Depth(point);
-            if (std::abs(line.offset + line.tangent * x - y) > reach) continue;
-            count++;
-            sumX += x;
-            sumY += y;
-            sumXX += x * x;
-            sumXY += x * y;
+            if (std::abs(line.offset + line.tangent * x - y) <= reach) fit.Add(x, y);
         }
-        const double spread = count * sumXX - sumX * sumX;
-        if (count < 3 || spread <= 0) return;
-        line.tangent = (count * sumXY - sumX * sumY) / spread;
-        line.offset = (sumY - line.tangent * sumX) / count;
+        if (fit.Count() < 3 || !fit.HasSlope()) return;
+        line.tangent = fit.Slope();
+        line.offset = fit.Offset();
     }
 }
 

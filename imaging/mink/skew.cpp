@@ -3,6 +3,7 @@
 #include <cmath>
 #include <span>
 
+#include "imaging/line_fit.h"
 #include "imaging/mink/edges.h"
 #include "imaging/mink/filters.h"
 
@@ -16,18 +17,11 @@ struct Edge {
 
 // Least squares; an entry below 0 is none.
 double FitSlope(std::span<const int> profile) {
-    double count = 0, sumX = 0, sumY = 0, sumXX = 0, sumXY = 0;
+    LineFit fit;
     for (std::size_t i = 0; i < profile.size(); i++) {
-        if (profile[i] < 0) continue;
-        const double x = static_cast<double>(i), y = profile[i];
-        count++;
-        sumX += x;
-        sumY += y;
-        sumXX += x * x;
-        sumXY += x * y;
+        if (profile[i] >= 0) fit.Add(static_cast<double>(i), profile[i]);
     }
-    const double spread = count * sumXX - sumX * sumX;
-    return spread > 0 ? (count * sumXY - sumX * sumY) / spread : 0;
+    return fit.Slope();
 }
 
 std::span<int> LongestStretch(std::span<int> profile) {

@@ -16,7 +16,7 @@ namespace installer {
 
 namespace {
 
-constexpr int asOneFile = 3;
+constexpr int asWebSetup = 2, asOneFile = 3;
 
 struct ProductRow {
     const char* name;
@@ -49,6 +49,9 @@ const PackageStatement packageStatements[] = {
     {"Advertised File Type", "filetype", {"@1", "@2", "@3", "@4"}},  // type, description, extension, command
     {"Create File Type", "filetype", {"[1]", "[3]", "[2]", "[5]"}},
     {"Set Environment", "environment", {"@1", "[1]"}},
+    {"Edit INI File", "ini", {"[1]", "[2]", "[3]", "[4]"}},   // file, section, key, text
+    {"Copy/Move Local Files", "copy", {"[1]", "[2]", "@2"}},  // files, target folder, "move" or "copy"
+    {"Delete Files", "delete", {"[1]", "@3", "@4"}},          // files, at installation, at removal
     // Nothing on these machines could take them.
     {"Control Service", "absent", {"Control Service"}},
     {"Install Service", "absent", {"Install Service"}},
@@ -88,6 +91,7 @@ class Reader {
         const std::optional<Texts> lines = ReadLines(file);
         if (!lines) throw std::runtime_error("There is no description \"" + file + "\".");
         setup_.payload.lists.parameters.resize(1);
+        setup_.payload.product.mediaMode = asOneFile;
         sizes_.emplace_back(predefinedComponent, 0);
         for (std::size_t i = 0; i < lines->size(); ++i) {
             const std::string line = Trim((*lines)[i]);
@@ -120,6 +124,11 @@ class Reader {
         } else if (name == "Setup Files") {
             for (const std::string& file : SplitDelimitedText(column(1), ' '))
                 setup_.setupFiles[PlainName(file)] = Content(file);
+        } else if (name == "Web Setup") {  // fetched files stay in setup's own folder, for repairs
+            setup_.payload.product.mediaMode = IsTrueText(column(1)) ? asWebSetup : asOneFile;
+        } else if (name == "Plug-In") {  // a statement, and the library that runs it
+            setup_.payload.product.plugIns.push_back(column(1));
+            setup_.supportFiles[column(1) + ".dll"] = Content(column(2));
         } else if (name == "Translation") {
             AddTranslation(column(1), Content(column(2)));
         } else if (name == "Message Texts") {  // of the setup program itself
@@ -131,7 +140,9 @@ class Reader {
 
     void AddStatement(const Texts& columns) {
         const Statement* const statement = FindStatement(columns[0]);
-        if (!statement) throw std::runtime_error("There is no statement \"" + columns[0] + "\".");
+        const Texts& plugIns = setup_.payload.product.plugIns;
+        if (!statement && std::ranges::find(plugIns, columns[0]) == plugIns.end())
+            throw std::runtime_error("There is no statement \"" + columns[0] + "\".");
         ScriptLists& lists = setup_.payload.lists;
         const bool installsFiles = columns[0] == "Install Files";
         // More files in a later version don't make it another statement.
@@ -154,8 +165,8 @@ class Reader {
         }
         if (installsFiles) {
             AddFiles(header, SplitDelimitedText(columns.at(1), ' '), columns.at(2));
-        } else if (!AddPackageRow(header, columns) && !statement->packageValues.empty()) {
-            throw std::runtime_error("Packages can't do \"" + columns[0] + "\".");
+        } else {
+            AddPackageRow(header, columns);
         }
     }
 
@@ -181,7 +192,7 @@ class Reader {
         }
     }
 
-    bool AddPackageRow(const std::string& header, const Texts& columns) {
+    void AddPackageRow(const std::string& header, const Texts& columns) {
         for (const PackageStatement& row : packageStatements) {
             if (columns[0] != row.name) continue;
             Texts cells{header};
@@ -191,9 +202,7 @@ class Reader {
                 cells.push_back(ReplaceText(text, "$TARGETDIR$", "[TARGETDIR]"));
             }
             setup_.package.rows.push_back({row.kind, std::move(cells)});
-            return true;
         }
-        return false;
     }
 
     // "page.control=text" for the pages, "original text=text" for the script.
@@ -219,7 +228,6 @@ class Reader {
         Product& product = setup_.payload.product;
         for (const auto& [component, size] : sizes_)
             product.componentSizes.emplace_back(component, std::to_string(size));
-        product.mediaMode = asOneFile;
         product.asksLanguage = !translations_.empty();
         product.compilerVariables = {{"TITLE", product.title},
                                      {"VERSION", product.version},
@@ -269,7 +277,9 @@ class Reader {
         Pairs texts;
         const Script script(setup_.payload.lists);
         for (int line = 0; line < script.Size(); ++line) {
-            const std::vector<Parameter>& parameters = FindStatement(script.Name(line))->parameters;
+            const Statement* const statement = FindStatement(script.Name(line));
+            if (!statement) continue;  // a plug-in's
+            const std::vector<Parameter>& parameters = statement->parameters;
             std::map<int, std::string> localised;
             for (std::size_t i = 0; i < parameters.size(); ++i) {
                 const int place = parameters[i].localised;

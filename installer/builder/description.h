@@ -10,7 +10,8 @@
 // for their names) may stand anywhere; all others are the script's statements in their order. "Install Files"
 // names its files, the component whose size they count to, and their folder. Behind a "Web Media Block" the
 // files go into an archive of that name, which the setup fetches from the block's addresses when it needs
-// them.
+// them, and which "Web Setup | TRUE" keeps for repairs. "Plug-In | Greet | greeter.dll" makes "Greet" a
+// statement that this library runs; it stands in front of its first use.
 #pragma once
 
 #include <map>

@@ -54,6 +54,7 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
     run.properties = engine.properties;
     run.sourceFolder = engine.dataFolder;
     run.language = engine.translations.Language();
+    run.keptSetup = engine.CacheFolder() + FileNameOf(engine.setup.program);
     run.shortcuts = engine.shortcuts;
     run.fileTypes = engine.fileTypes;
     std::string error;

@@ -137,7 +137,8 @@ struct PackageRun {
     std::vector<PackageText> shortcuts;  // name and description
     std::vector<PackageText> fileTypes;  // ProgId and description
     std::string sourceFolder;
-    std::string language;  // of the product; empty: as authored
+    std::string language;   // of the product; empty: as authored
+    std::string keptSetup;  // the program that stays to change the product, or to install what is advertised
 };
 
 enum class PackageOutcome { Cancelled = 0, Completed = 1, RebootNeeded = 2, Failed = 255 };

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int markGap = 6;  // between a mark and its text
+constexpr int markGap = 6;  // between a mark or picture and its text
 
 class Button : public Control {
   public:
@@ -17,6 +17,7 @@ class Button : public Control {
         return type() == BS_PUSHBUTTON || type() == BS_DEFPUSHBUTTON || type() == BS_USERBUTTON;
     }
     bool isRadio() const { return type() == BS_RADIOBUTTON || type() == BS_AUTORADIOBUTTON; }
+    bool isPicture() const { return (style() & (BS_BITMAP | BS_ICON)) != 0; }  // without its text
     bool isGroupBox() const { return type() == BS_GROUPBOX; }
     bool isOwnerDrawn() const { return type() == BS_OWNERDRAW; }
 
@@ -160,13 +161,24 @@ class Button : public Control {
             DrawRounded(dc, Shrunk(area, 1, 1), 2,
                         buttonLook().pressed ? theme::ButtonPressed : theme::AccentPale, theme::Accent);
         RECT inside = Shrunk(area, 4, 2);
-        if (image_) {
-            SIZE size = ImageSize(image_);
-            POINT at{(inside.left + inside.right - size.cx) / 2, (inside.top + inside.bottom - size.cy) / 2};
-            return DrawImage(dc, at, image_);
-        }
+        if (image_) paintImage(dc, inside);
+        if (image_ && isPicture()) return;
         SetTextColor(dc, GetSysColor(COLOR_BTNTEXT));
         drawLabel(dc, text(), middleOf(dc, inside), textFormat(DT_CENTER));
+    }
+
+    // The text has its place beside the picture, or on it when there is no room.
+    void paintImage(HDC dc, RECT& inside) const {
+        SIZE size = ImageSize(image_);
+        std::string label = isPicture() ? "" : text();
+        RECT needed{};
+        DrawText(dc, label.c_str(), -1, &needed, DT_CALCRECT | DT_SINGLELINE);
+        LONG beside = label.empty() ? 0 : markGap + Width(needed);
+        if (size.cx + beside > Width(inside)) beside = 0;
+        POINT at{inside.left + (Width(inside) - size.cx - beside) / 2,
+                 inside.top + (Height(inside) - size.cy) / 2};
+        DrawImage(dc, at, image_);
+        if (beside) inside = {at.x + size.cx + markGap, inside.top, at.x + size.cx + beside, inside.bottom};
     }
 
     // A text of several lines stands in the middle too.

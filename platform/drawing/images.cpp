@@ -38,16 +38,6 @@ HBITMAP BitmapOf(const Picture& picture) {
     return handle;
 }
 
-HICON IconOf(const Picture& picture) {
-    CairoSurface image = TransparentImage(picture.width, picture.height);
-    Pixels pixels(image.get());
-    for (int y = 0; y < picture.height; y++) {
-        const std::uint32_t* from = &picture.pixels[static_cast<std::size_t>(y) * picture.width];
-        std::transform(from, from + picture.width, pixels.row(y), Premultiplied);
-    }
-    return AddHandle(std::make_shared<Icon>(image));
-}
-
 HBITMAP LoadBitmapFile(const char* name) {
     std::ifstream file(LinuxPath(name), std::ios::binary);
     std::vector<char> data{std::istreambuf_iterator<char>(file), {}};
@@ -199,6 +189,16 @@ HICON LoadSystemIcon(const char* name) {
 }
 
 }  // namespace
+
+HICON IconOf(const Picture& picture) {
+    CairoSurface image = TransparentImage(picture.width, picture.height);
+    Pixels pixels(image.get());
+    for (int y = 0; y < picture.height; y++) {
+        const std::uint32_t* from = &picture.pixels[static_cast<std::size_t>(y) * picture.width];
+        std::transform(from, from + picture.width, pixels.row(y), Premultiplied);
+    }
+    return AddHandle(std::make_shared<Icon>(image));
+}
 
 HANDLE LoadImage(HINSTANCE module, const char* name, UINT type, int width, int height, UINT flags) {
     if (type == IMAGE_BITMAP && flags & LR_LOADFROMFILE) {

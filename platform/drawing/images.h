@@ -1,7 +1,10 @@
-// Bitmaps and icons alike, for controls that show either.
+// Pictures as handles; bitmaps and icons alike, for controls that show either.
 #pragma once
 
+#include "platform/system/resources.h"
 #include "platform/types.h"
+
+HICON IconOf(const Picture& picture);  // ends with DestroyIcon
 
 SIZE ImageSize(HANDLE image);  // 0, 0 for neither
 void DrawImage(HDC dc, POINT at, HANDLE image);

@@ -1,48 +1,26 @@
 // Straightens pages. Each new pixel is blended of the four around its place on the old page.
 #include <algorithm>
 #include <array>
-#include <climits>
 #include <cmath>
 #include <cstring>
 #include <numbers>
 
 #include "drivers/kestrel/imaging/page_image.h"
 #include "imaging/row_bands.h"
+#include "imaging/turned_rows.h"
 
 namespace {
 
 constexpr int fraction = 16;  // bits of a position behind the point
-constexpr std::int64_t one = 1 << fraction;
+constexpr int one = 1 << fraction;
 
 std::int64_t ToFixed(double position) {
     return std::llround(position * one);
 }
 
-// A way along a row of the new page, on the old one.
-struct Way {
-    std::int64_t x, y;
-    std::int64_t stepX, stepY;
-};
-
-// The steps at which start + i * step lies in [0, limit), as far as [from, end) has them.
-void KeepInside(std::int64_t start, std::int64_t step, std::int64_t limit, int& from, int& end) {
-    if (step < 0) {
-        start = limit - 1 - start;
-        step = -step;
-    }
-    const auto stepsTo = [&](std::int64_t distance) -> std::int64_t {
-        if (distance <= 0) return 0;
-        return step == 0 ? end : (distance + step - 1) / step;
-    };
-    from = static_cast<int>(std::max<std::int64_t>(from, stepsTo(-start)));
-    end = static_cast<int>(std::min<std::int64_t>(end, stepsTo(limit - start)));
-}
-
 constexpr int chunk = 16;  // pixels at a time, so that they fit into a vector
 
-// A crooked row is made of straight pieces: as long as a step to the right leads to the next pixel of the
-// same old row, the old pixels lie side by side and only their shares change. Positions are those behind the
-// point.
+// How much of the right and of the lower pixel goes into the next new one: the position behind the point.
 struct Shares {
     std::uint16_t right, down;
     std::uint16_t stepRight, stepDown;  // may wrap: within a piece the shares don't
@@ -74,20 +52,14 @@ Chunk<channels> BlendChunk(const std::uint8_t* upper, const std::uint8_t* lower,
     return result;
 }
 
-// For how many steps a position behind the point stays there.
-int StepsWithin(int position, int step) {
-    if (step == 0) return INT_MAX;
-    return step > 0 ? (static_cast<int>(one) - position + step - 1) / step : position / -step + 1;
-}
-
 template <int channels>
-void TurnRow(const PageImage& page, Way at, int from, int end, std::uint8_t* row) {
+void TurnRow(const PageImage& page, TurnedRow at, int from, int end, std::uint8_t* row) {
     const std::uint8_t* pixels = page.Row(0);
     const std::uint8_t* pixelsEnd = page.Row(page.lines);
-    const int slip = static_cast<int>(at.stepX - one), stepDown = static_cast<int>(at.stepY);
+    const int slip = static_cast<int>(at.stepX) - one, stepDown = static_cast<int>(at.stepY);
     while (from < end) {
         const int right = static_cast<int>(at.x & (one - 1)), down = static_cast<int>(at.y & (one - 1));
-        const int piece = std::min({end - from, StepsWithin(right, slip), StepsWithin(down, stepDown)});
+        const int piece = std::min({end - from, StepsWithin(right, slip, one), StepsWithin(down, stepDown, one)});
         const std::uint8_t* upper = pixels + static_cast<std::size_t>(at.y >> fraction) * page.rowBytes +
                                     static_cast<std::size_t>(at.x >> fraction) * channels;
         Shares shares{static_cast<std::uint16_t>(right), static_cast<std::uint16_t>(down),
@@ -110,8 +82,7 @@ void TurnRow(const PageImage& page, Way at, int from, int end, std::uint8_t* row
                         std::min(chunk, piece - done) * channels, target);
         }
         from += piece;
-        at.x += at.stepX * piece;
-        at.y += at.stepY * piece;
+        at.Advance(piece);
     }
 }
 
@@ -122,10 +93,10 @@ void TurnRow(const PageImage& page, Way at, int from, int end, std::uint8_t* row
 #define ROW_LOOP [[gnu::flatten, gnu::target_clones("avx2", "default")]]
 #endif
 
-ROW_LOOP void TurnGreyRow(const PageImage& page, const Way& at, int from, int end, std::uint8_t* row) {
+ROW_LOOP void TurnGreyRow(const PageImage& page, const TurnedRow& at, int from, int end, std::uint8_t* row) {
     TurnRow<1>(page, at, from, end, row);
 }
-ROW_LOOP void TurnColourRow(const PageImage& page, const Way& at, int from, int end, std::uint8_t* row) {
+ROW_LOOP void TurnColourRow(const PageImage& page, const TurnedRow& at, int from, int end, std::uint8_t* row) {
     TurnRow<3>(page, at, from, end, row);
 }
 
@@ -141,15 +112,12 @@ PageImage TurnUpright(const PageImage& page, const TurnedArea& area, std::uint8_
     ForRowBands(area.lines, result.rowBytes, [&](int first, int last) {
         for (int y = first; y < last; ++y) {
             const double left = -0.5 * (area.width - 1), down = y - 0.5 * (area.lines - 1);
-            Way at{ToFixed(area.middleX + left * cosine - down * sine),
+            TurnedRow at{ToFixed(area.middleX + left * cosine - down * sine),
                    ToFixed(area.middleY + left * sine + down * cosine), ToFixed(cosine), ToFixed(sine)};
             int from = 0, end = area.width;
             KeepInside(at.x, at.stepX, rightmost, from, end);
             KeepInside(at.y, at.stepY, lowest, from, end);
-            from = std::min(from, area.width);
-            end = std::max(from, end);
-            at.x += at.stepX * from;
-            at.y += at.stepY * from;
+            at.Advance(from);
             std::uint8_t* row = result.Row(y);
             std::fill_n(row, from * channels, paper);
             channels == 3 ? TurnColourRow(page, at, from, end, row) : TurnGreyRow(page, at, from, end, row);

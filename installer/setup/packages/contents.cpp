@@ -22,11 +22,16 @@ bool IsSwitch(const std::pair<std::string, std::string>& property) {
     return property.first.size() == length && property.first.starts_with('A') && IsTrueText(property.second);
 }
 
+std::string OneLine(std::string text) {
+    std::ranges::replace_if(
+        text, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+    return text;
+}
+
 // For the desktop's own menus. The program may be one of the console, and it needs to know a root folder that
 // isn't the usual one.
 std::string ShortcutText(const std::string& name, const std::string& program, const std::string& arguments,
                          const std::string& folder, const std::string& description) {
-    const auto oneLine = [](const std::string& text) { return ReplaceText(text, "\n", " "); };
     const auto quoted = [](const std::string& word) {
         std::string text = "\"";
         for (const char c : word) {
@@ -41,10 +46,10 @@ std::string ShortcutText(const std::string& name, const std::string& program, co
         command = "env " + quoted("SCANNING_ROOT=" + RootFolder()) + " " + command;
     if (!arguments.empty()) command += ' ' + arguments;
     std::string text =
-        "[Desktop Entry]\nType=Application\nTerminal=true\nIcon=scanner\nName=" + oneLine(name) +
-        "\nExec=" + oneLine(command);
+        "[Desktop Entry]\nType=Application\nTerminal=true\nIcon=scanner\nName=" + OneLine(name) +
+        "\nExec=" + OneLine(command);
     if (!folder.empty()) text += "\nPath=" + LinuxPath(folder);
-    if (!description.empty()) text += "\nComment=" + oneLine(description);
+    if (!description.empty()) text += "\nComment=" + OneLine(description);
     return text + "\n";
 }
 
@@ -62,19 +67,34 @@ class Chooser {
     void Add(const PackageRow& row) {
         if (!switchedOn_.contains(row[0])) return;
         const auto column = [&](std::size_t number) { return Expand(row[0], row[number]); };
-        const bool isWhole = run_.fullInstall;  // an advertised product has its entry points alone
+        const bool isWhole = run_.fullInstall;  // else entry points alone, which start setup for the rest
+        if (!isWhole && row.kind != "shortcut" && row.kind != "filetype") return;
         if (row.kind == "shortcut") {
-            AddShortcut(row[0], column(1), column(2), column(3), column(4), column(5), column(6));
+            if (isWhole) {
+                AddShortcut(row[0], column(1), column(2), column(3), column(4), column(5), column(6));
+            } else {
+                AddShortcut(row[0], column(1), column(2), run_.keptSetup, "", "", column(6));
+            }
         } else if (row.kind == "filetype") {
-            AddFileType(column(1), column(2), column(3), column(4));
+            AddFileType(column(1), column(2), column(3), isWhole ? column(4) : QuoteArgument(run_.keptSetup));
         } else if (row.kind == "file") {
-            if (isWhole) contents_.files[Place(column(1), row[2])] = {row[4], row[3] == "program"};
+            contents_.files[Place(column(1), row[2])] = {row[4], row[3] == "program"};
         } else if (row.kind == "folder") {
-            if (isWhole) contents_.folders.insert(RemoveBackslash(column(1)));
+            contents_.folders.insert(RemoveBackslash(column(1)));
         } else if (row.kind == "registry") {
-            if (isWhole) AddValue({Root(row[1]), column(2), column(3)}, row[4], column(5));
+            AddValue({Root(row[1]), column(2), column(3)}, row[4], column(5));
         } else if (row.kind == "environment") {
-            if (isWhole) AddEnvironment(row[1], column(2));
+            AddEnvironment(row[1], column(2));
+        } else if (row.kind == "ini") {
+            const std::string file = column(1), folder = FolderOf(file);
+            const std::string path = Place(folder.empty() ? WindowsFolder() : folder, FileNameOf(file));
+            contents_.iniValues[{path, OneLine(column(2)), OneLine(column(3))}] = OneLine(column(4));
+        } else if (row.kind == "copy") {
+            contents_.copies.push_back(
+                {Pattern(column(1)), Pattern(AddBackslash(column(2))), EqualNoCase(row[3], "move")});
+        } else if (row.kind == "delete") {
+            if (IsTrueText(row[2])) contents_.deletions.push_back(Pattern(column(1)));
+            if (IsTrueText(row[3])) contents_.leftovers.insert(Pattern(column(1)));
         } else if (row.kind == "absent") {
             contents_.absent.push_back(row[1]);
         } else if (row.kind != "assembly") {
@@ -102,12 +122,23 @@ class Chooser {
         return expanded.append(text, done);
     }
 
-    static std::string Place(const std::string& folder, const std::string& name) {
-        if (folder.empty() || !IsPlainName(name))
-            throw std::runtime_error("The package has no place for the file \"" + name + "\".");
+    static std::string FilePath(const std::string& folder, const std::string& name) {
         std::string path = AddBackslash(SystemPath(LinuxPath(folder))) + name;
         for (std::size_t twice; (twice = path.find("\\\\", 1)) != path.npos;) path.erase(twice, 1);
         return path;
+    }
+
+    static std::string Place(const std::string& folder, const std::string& name) {
+        if (folder.empty() || !IsPlainName(name))
+            throw std::runtime_error("The package has no place for the file \"" + name + "\".");
+        return FilePath(folder, name);
+    }
+
+    // What an empty value leaves of "[1]\*.*" means the whole drive.
+    static std::string Pattern(const std::string& path) {
+        const std::string folder = FolderOf(path);
+        if (folder.empty() || folder == "\\") throw std::runtime_error("\"" + path + "\" names no folder.");
+        return FilePath(folder, FileNameOf(path));
     }
 
     std::string Root(const std::string& root) const {

@@ -17,12 +17,26 @@ struct ContentFile {
     bool isProgram = false;
 };
 
+struct IniPlace {
+    std::string file, section, key;
+};
+
+struct LocalFiles {  // that are on the machine already
+    std::string pattern;
+    std::string target;  // a folder, with its closing backslash
+    bool isMove = false;
+};
+
 struct Contents {
     std::map<std::string, ContentFile, LessNoCase> files;
     std::set<std::string, LessNoCase> folders;  // stay even when they are empty
     std::map<RegistryPlace, RegistryData, ByPlace> values;
-    std::map<std::string, std::string> texts;  // by digest: files that the package has no content for
-    Texts absent;                              // statements that this machine has nothing for
+    std::map<IniPlace, std::string, ByPlace> iniValues;
+    std::vector<LocalFiles> copies;
+    Texts deletions;                              // patterns, for now
+    std::set<std::string, LessNoCase> leftovers;  // patterns, for the product's removal
+    std::map<std::string, std::string> texts;     // by digest: files that the package has no content for
+    Texts absent;                                 // statements that this machine has nothing for
 };
 
 // The rows that the script has switched on in this run; when there are none, those of earlier runs.

@@ -4,8 +4,8 @@
 
 #include "installer/script/files.h"
 #include "installer/setup/packages/folder_lock.h"
+#include "installer/setup/packages/plan.h"
 #include "installer/setup/packages/run_messages.h"
-#include "installer/setup/packages/transaction.h"
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
 
@@ -41,11 +41,7 @@ class Run {
         for (const std::string& statement : wanted_.absent)
             messages_.Tell(RunMessage::ActionData,
                            statement + ": left out, this computer has nothing for it");
-        for (InstalledProduct& product : ListProducts())
-            if (!EqualNoCase(product.code, product_.code)) others_.push_back(std::move(product));
-        PlanFiles();
-        PlanValues();
-        PlanRecord();
+        changes_ = PlanChanges(old_, product_, wanted_, sources_, run_.remove);
         Change();
     }
 
@@ -97,55 +93,6 @@ class Run {
         product_.patches.push_back(newPatch_);
     }
 
-    void PlanFiles() {
-        for (const auto& [path, file] : wanted_.files) {
-            if (DigestOfFile(path) != file.digest) changes_.files.push_back({path, file});
-        }
-        const auto isShared = [&](const std::string& path) {
-            return std::ranges::any_of(others_,
-                                       [&](const auto& other) { return other.files.contains(path); });
-        };
-        for (const auto& [path, file] : old_.files) {
-            if (!wanted_.files.contains(path) && FileExists(path) && !isShared(path))
-                changes_.files.push_back({path, {}});
-        }
-        product_.files = wanted_.files;
-        changes_.folders.assign(wanted_.folders.begin(), wanted_.folders.end());
-    }
-
-    void PlanValues() {
-        for (const auto& [place, data] : wanted_.values) {
-            if (ReadValue(place) != data) changes_.values.push_back({place, data});
-        }
-        const auto isShared = [&](const RegistryPlace& place) {
-            return std::ranges::any_of(others_,
-                                       [&](const auto& other) { return other.values.contains(place); });
-        };
-        for (const RegistryPlace& place : old_.values) {
-            if (!wanted_.values.contains(place) && !isShared(place))
-                changes_.values.push_back({place, std::nullopt});
-        }
-        product_.values.clear();
-        for (const auto& [place, data] : wanted_.values) product_.values.insert(place);
-    }
-
-    // The product's entry in the list changes together with the product.
-    void PlanRecord() {
-        product_.folders.merge(MissingFolders(changes_));
-        product_.keys.merge(MissingKeys(changes_));
-        for (const std::string& folder : product_.folders) {
-            if (!wanted_.folders.contains(folder)) changes_.leftFolders.insert(folder);
-        }
-        changes_.leftKeys = product_.keys;
-        Changes::File record{ProductFile(product_.code), {}};
-        if (!run_.remove) {
-            const std::string text = WriteProduct(product_);
-            record.content.digest = DigestOf(text);
-            sources_.texts[record.content.digest] = text;
-        }
-        changes_.files.push_back(record);
-    }
-
     void Change() {
         Transaction transaction(changes_);
         while (!WriteNewFiles(transaction)) {
@@ -158,7 +105,9 @@ class Run {
 
     // False: the user has made room, and wants to try again.
     bool WriteNewFiles(Transaction& transaction) {
-        if (run_.remove) return true;
+        const bool hasNew = std::ranges::any_of(
+            changes_.files, [](const auto& change) { return !change.second.digest.empty(); });
+        if (!hasNew) return true;
         messages_.StartAction("Copying new files", static_cast<std::int64_t>(changes_.files.size()));
         try {
             transaction.WriteNewFiles(sources_, [&](const std::string& path) { messages_.Step(path); });
@@ -173,7 +122,6 @@ class Run {
     const PackageRun& run_;
     RunMessages& messages_;
     InstalledProduct old_, product_;
-    std::vector<InstalledProduct> others_;
     std::string newPatch_;
     Contents wanted_;
     ContentSources sources_;

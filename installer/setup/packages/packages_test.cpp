@@ -15,6 +15,7 @@
 #include "installer/script/texts.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/packages/testing/machine.h"
+#include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/system/testing/web_server.h"
@@ -49,11 +50,14 @@ Create Folder | $TARGETDIR$\pages
 Create File Type | Probe.Page | pag | Probe page | open | $TARGETDIR$\bin\engine.dll
 Set Environment | PROBE | one "two"
 Control Service | Spooler | stop
+Edit INI File | C:\Apps\shared.ini | | | Probe | Folder | $TARGETDIR$
+Copy/Move Local Files | C:\Apps\other.txt | copy | $TARGETDIR$\own
+Delete Files | $TARGETDIR$\own\*.* | | FALSE | TRUE
 If | EXTRAS | = | TRUE
 Install Files | extra.txt | Extras | $TARGETDIR$\extras
 Create Shortcut | $TARGETDIR$\menu | Probe | $TARGETDIR$\bin\engine.dll | Tries things | -all |
 End
-Apply Changes | progress | RESULT | FALSE | FALSE
+Apply Changes | progress | RESULT | FALSE | $ADVERTISE$
 End
 )";
 
@@ -70,6 +74,7 @@ struct PackageTest : ::testing::Test {
         WriteSource("extra.txt", std::string(300'000, 'x'));
         Build();
         WriteWholeFile("C:\\Apps\\other.txt", "somebody's own");
+        WriteWholeFile("C:\\Apps\\shared.ini", "; of all\n[Other]\nkey=1\n");
         WriteRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Other", "", "own");
         for (const bool allUsers : {false, true}) GetAppDataFolder(allUsers);  // the system's own folders
         GetDefaultInstallRoot();
@@ -92,6 +97,7 @@ struct PackageTest : ::testing::Test {
         } else {
             WritePatch("C:\\media\\setup.msp", built, patched);
         }
+        for (const auto& [name, content] : built.supportFiles) WriteWholeFile("C:\\media\\" + name, content);
         payload = built.payload;
     }
 
@@ -150,10 +156,68 @@ TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
     EXPECT_THAT(Content("C:\\Apps\\Probe\\menu\\Probe.desktop"),
                 HasSubstr("\"" + LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll") + "\" -all\n"));
 
+    EXPECT_EQ(ReadIniText("probe", "folder", "", "C:\\Apps\\shared.ini"), "C:\\Apps\\Probe");
+    EXPECT_EQ(Content("C:\\Apps\\Probe\\own\\other.txt"), "somebody's own");
+
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
     EXPECT_EQ(ProductState(), -1);
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
     EXPECT_THAT(boxes, IsEmpty());
+}
+
+TEST_F(PackageTest, AdvertisedProductsAreInstalledByTheirShortcuts) {
+    const std::string shortcut = "C:\\Apps\\Probe\\menu\\Probe.desktop";
+    const std::string setup = GetAppDataFolder(false) + payload.product.revision + "\\setup";
+    ASSERT_EQ(Run({{"ADVERTISE", "TRUE"}}), "COMPLETE") << lastError;
+    EXPECT_FALSE(FolderExists("C:\\Apps\\Probe\\bin"));
+    EXPECT_THAT(Content(shortcut), HasSubstr("\"" + LinuxPath(setup) + "\"\n"));
+    EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, "Probe.Page\\shell\\open\\command", ""),
+              "\"" + setup + "\"");
+
+    ASSERT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_THAT(Content(shortcut), HasSubstr("engine.dll\" -all\n"));
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+}
+
+TEST_F(PackageTest, ChangesTheUsersFilesAsAWholeAndKeepsWhatTheyWrite) {
+    const auto build = [&](const std::string& rows) {
+        Build("", ReplaceText(description, "Create Folder", rows + "\nCreate Folder"));
+    };
+    WriteWholeFile("C:\\Apps\\old\\page.dat", "page");
+    WriteWholeFile("C:\\Apps\\old\\page.tmp", "waste");
+    build("Delete Files | $RESULT$\\*.* | | TRUE | FALSE");
+    before = Snapshot();
+    EXPECT_EQ(Run(), "ERROR") << "the whole drive";
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+
+    build(R"(Edit INI File | $TARGETDIR$\bin\settings.ini | | | a | b | 2
+Copy/Move Local Files | C:\Apps\old\*.dat | move | $TARGETDIR$\data
+Delete Files | C:\Apps\old\*.tmp | | TRUE | FALSE)");
+    before = Snapshot();
+    RefuseRegistryWrites(true);
+    EXPECT_EQ(Run(), "ERROR");
+    RefuseRegistryWrites(false);
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+
+    const std::string page = "C:\\Apps\\Probe\\data\\page.dat",
+                      settings = "C:\\Apps\\Probe\\bin\\settings.ini";
+    ASSERT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_THAT(FindAllFiles("C:\\Apps\\old\\*.*", false, false), IsEmpty());
+    EXPECT_EQ(Content(page), "page");
+    EXPECT_EQ(Content(settings), "[a]\nb=2\r\n");
+
+    WriteWholeFile(page, "page, rotated");
+    WriteWholeFile("C:\\Apps\\old\\page.dat", "page");
+    fs::last_write_time(LinuxPath("C:\\Apps\\old\\page.dat"),
+                        fs::file_time_type::clock::now() - std::chrono::hours(1));
+    WriteWholeFile(settings, "[a]\nb=3\nc=4\n");
+    ASSERT_EQ(Run(), "COMPLETE") << "a repair: " << lastError;
+    EXPECT_EQ(Content(page), "page, rotated");
+    EXPECT_EQ(Content(settings), "[a]\nb=2\r\nc=4\n");
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_EQ(Content(page), "page, rotated");
+    EXPECT_FALSE(FileExists(settings));
 }
 
 TEST_F(PackageTest, RepairsChangesAndUpgrades) {
@@ -214,19 +278,40 @@ TEST_F(PackageTest, APatchBringsOnlyWhatIsNewAndOutlivesRepairs) {
 }
 
 TEST_F(PackageTest, FilesOfAWebMediaBlockAreFetchedFirst) {
-    const auto build = [&](const std::string& address) {
-        const std::string files = "Install Files | extra.txt";
-        Build("", ReplaceText(description, files, "Web Media Block | Extras | " + address + "\n" + files));
-    };
-    build("http://none");
-    const std::string archive = Content("C:\\media\\Extras.7zip");
-    const std::string head =
-        "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(archive.size()) + "\r\n\r\n";
-    WebServer server({head, head + archive});
-    build(server.Url() + "Extras.7zip");
-    DeleteFile("C:\\media\\Extras.7zip");
-    EXPECT_EQ(Run(), "COMPLETE") << lastError;
-    EXPECT_EQ(GetFileSize64("C:\\Apps\\Probe\\extras\\extra.txt"), 300'000);
+    const std::string extra = "C:\\Apps\\Probe\\extras\\extra.txt";
+    for (const bool keepsFiles : {false, true}) {
+        const auto build = [&](const std::string& address) {
+            const std::string files = "Install Files | extra.txt";
+            const std::string block = "Web Media Block | Extras | " + address + "\n" + files;
+            Build("", "Web Setup | " + std::string(BoolToText(keepsFiles)) +
+                          ReplaceText(description, files, block));
+        };
+        build("http://none");
+        const std::string archive = Content("C:\\media\\Extras.7zip");
+        const std::string head =
+            "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(archive.size()) + "\r\n\r\n";
+        Texts answers{head, head + archive};
+        if (!keepsFiles) answers.insert(answers.end(), {head, head + archive});  // for the repair
+        WebServer server(answers);
+        build(server.Url() + "Extras.7zip");
+        DeleteFile("C:\\media\\Extras.7zip");
+        EXPECT_EQ(Run(), "COMPLETE") << lastError;
+        EXPECT_EQ(GetFileSize64(extra), 300'000);
+
+        RemoveFolderTree("C:\\media\\data");
+        DeleteFile(extra.c_str());
+        EXPECT_EQ(Run(), "COMPLETE") << "a repair: " << lastError;
+        EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+        EXPECT_FALSE(FolderExists("C:\\Apps\\Probe"));
+    }
+}
+
+TEST_F(PackageTest, PlugInsBringStatementsOfTheirOwn) {
+    const std::string modules = std::getenv("SCANNING_MODULES");
+    const std::string plugIn = modules.substr(modules.rfind(':') + 1) + "/installer_plugin.dll";
+    WriteSource("greeter.dll", Content(plugIn));
+    Build("", "Title | Probe\nPlug-In | Greet | greeter.dll\nGreet | Guten Tag");
+    EXPECT_EQ(Run(), "Guten Tag") << lastError;
 }
 
 TEST_F(PackageTest, AFullDiskChangesNothingUntilThereIsRoom) {
@@ -275,7 +360,7 @@ TEST_F(PackageTest, ACancelledRunIsUndone) {
     for (const auto& [header, line] : payload.product.commandHeaders) {
         run.properties.emplace_back("A" + header, "TRUE");
         for (const char* value : {"_1", "_2", "_3"})
-            run.properties.emplace_back("P" + header + value, "C:\\Apps");
+            run.properties.emplace_back("P" + header + value, "C:\\Apps\\" + header + value);
     }
     std::string error;
     EXPECT_EQ(packages.RunMsiInstall(run, error, user.get_token()), PackageOutcome::Cancelled);

@@ -30,6 +30,8 @@ static InstalledProduct ReadProduct(const std::string& text) {
         if (row.kind == "folder") product.folders.insert(row[0]);
         if (row.kind == "value") product.values.insert({row[0], row[1], row[2]});
         if (row.kind == "key") product.keys.insert({row[0], row[1], ""});
+        if (row.kind == "ini") product.iniValues.insert({row[0], row[1], row[2]});
+        if (row.kind == "leftover") product.leftovers.insert(row[0]);
         if (row.kind == "patch") product.patches.push_back(row[0]);
     }
     return product;
@@ -46,6 +48,8 @@ std::string WriteProduct(const InstalledProduct& product) {
     for (const std::string& folder : product.folders) add("folder", {folder});
     for (const RegistryPlace& place : product.values) add("value", {place.root, place.key, place.name});
     for (const RegistryPlace& place : product.keys) add("key", {place.root, place.key});
+    for (const IniPlace& place : product.iniValues) add("ini", {place.file, place.section, place.key});
+    for (const std::string& pattern : product.leftovers) add("leftover", {pattern});
     for (const std::string& patch : product.patches) add("patch", {patch});
     return WriteTable(table);
 }

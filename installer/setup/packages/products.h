@@ -17,7 +17,9 @@ struct InstalledProduct {
     std::set<std::string, LessNoCase> folders;  // made for it
     std::set<RegistryPlace, ByPlace> values;
     std::set<RegistryPlace, ByPlace> keys;  // made for it; without names
-    Texts patches;                          // in their order; they are among its files
+    std::set<IniPlace, ByPlace> iniValues;
+    std::set<std::string, LessNoCase> leftovers;  // patterns of files that go with it
+    Texts patches;                                // in their order; they are among its files
 };
 
 std::string InstallerFolder();

@@ -3,11 +3,9 @@
 #include <cstring>
 #include <map>
 #include <stdexcept>
-#include <tuple>
 
 #include "platform/system/errors.h"
 #include "platform/system/registry.h"
-#include "platform/system/text.h"
 
 namespace installer {
 
@@ -36,13 +34,6 @@ class OpenKey {
   private:
     HKEY key_ = 0;
 };
-
-bool ByPlace::operator()(const RegistryPlace& first, const RegistryPlace& second) const {
-    const auto upper = [](const RegistryPlace& place) {
-        return std::tuple(ToUpper(place.root), ToUpper(place.key), ToUpper(place.name));
-    };
-    return upper(first) < upper(second);
-}
 
 RegistryData RegistryText(const std::string& text) {
     return {REG_SZ, text + '\0'};

@@ -3,8 +3,10 @@
 
 #include <optional>
 #include <string>
+#include <tuple>
 
 #include "installer/script/script.h"
+#include "platform/system/text.h"
 #include "platform/types.h"
 
 namespace installer {
@@ -13,8 +15,15 @@ struct RegistryPlace {
     std::string root;  // "HKLM", "HKCU", "HKCR" or "HKU"
     std::string key, name;
 };
-struct ByPlace {
-    bool operator()(const RegistryPlace& first, const RegistryPlace& second) const;
+struct ByPlace {  // by its three names, in any letter case
+    template <typename Place>
+    bool operator()(const Place& first, const Place& second) const {
+        const auto upper = [](const Place& place) {
+            const auto& [outer, middle, inner] = place;
+            return std::tuple(ToUpper(outer), ToUpper(middle), ToUpper(inner));
+        };
+        return upper(first) < upper(second);
+    }
 };
 
 struct RegistryData {

@@ -10,12 +10,16 @@
 //     shortcut 3F0A1B2F [2] "Scan documents" [1] [3] [4] "Scans a stack of paper"
 //     filetype 3F0A1B30 Scanning.Page "Scanned page" tif "[1]"
 //     environment 3F0A1B32 SCANNERS [1]
+//     ini      3F0A1B34 [1] [2] [3] [4]
+//     copy     3F0A1B35 [1] [2] move
+//     delete   3F0A1B36 [1]\old\*.* TRUE FALSE
 //     assembly 3F0A1B31 Name 1.0.0.0
 //     absent   3F0A1B33 "Install Service"
 //
 // The second column names the installation script's statement that switches the row on. [1], [2] ... are that
 // statement's values, [TARGETDIR] and others the run's properties. HKMU is HKEY_LOCAL_MACHINE for products of
-// all users, else HKEY_CURRENT_USER.
+// all users, else HKEY_CURRENT_USER. "delete" says whether its files go when the product is installed, and
+// whether when it is removed.
 //
 // A patch is a package that leaves out the contents which the patched version has.
 #pragma once

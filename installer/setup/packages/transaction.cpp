@@ -52,6 +52,10 @@ bool IsThere(const std::string& path) {
     std::error_code none;
     return fs::exists(fs::symlink_status(path, none));
 }
+mode_t RightsOf(const std::string& path) {
+    struct stat file;
+    return stat(path.c_str(), &file) == 0 ? file.st_mode & 0777 : 0;
+}
 void Remove(const std::string& path) {
     std::error_code none;
     fs::remove(path, none);  // folders only when they are empty
@@ -130,6 +134,29 @@ void MendBrokenRun() {
     Remove(LinuxPath(InstallerFolder()));  // once nothing is installed any more
 }
 
+void ContentSources::Read(std::map<std::string, std::string> wanted, const Take& take) const {
+    const auto give = [&](const std::string& digest, const std::string& content) {
+        if (DigestOf(content) != digest) throw std::runtime_error("The package is damaged.");
+        take(digest, content);
+        wanted.erase(digest);
+    };
+    for (const auto& [digest, text] : texts) {
+        if (wanted.contains(digest)) give(digest, text);
+    }
+    for (const auto& [digest, file] : files) {
+        if (wanted.contains(digest)) give(digest, ReadWholeFile(file).value_or(""));
+    }
+    for (const std::string& package : packages) {
+        ArchiveReader archive(package, "");
+        while (const auto entry = archive.Next()) {
+            if (wanted.contains(entry->name)) give(entry->name, archive.ReadAll());
+        }
+    }
+    if (wanted.empty()) return;
+    throw std::runtime_error("The package doesn't hold \"" + wanted.begin()->second +
+                             "\". Please repair the product with its whole setup first.");
+}
+
 std::set<std::string, LessNoCase> MissingFolders(const Changes& changes) {
     std::set<std::string, LessNoCase> missing;
     const auto add = [&](std::string folder) {
@@ -138,8 +165,8 @@ std::set<std::string, LessNoCase> MissingFolders(const Changes& changes) {
         }
     };
     for (const std::string& folder : changes.folders) add(RemoveBackslash(folder));
-    for (const Changes::File& file : changes.files) {
-        if (!file.content.digest.empty()) add(RemoveBackslash(FolderOf(file.path)));
+    for (const auto& [path, content] : changes.files) {
+        if (!content.digest.empty()) add(RemoveBackslash(FolderOf(path)));
     }
     missing.erase(RemoveBackslash(InstallerFolder()));
     return missing;
@@ -167,11 +194,11 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
                 throw std::runtime_error("The folder \"" + folder + "\" can't be made. " +
                                          ErrorText(GetLastError()));
         }
-        for (const Changes::File& file : changes.files) {
-            const std::string place = LinuxPath(file.path);
+        for (const auto& [path, content] : changes.files) {
+            const std::string place = LinuxPath(path);
             if (fs::is_directory(place))
-                throw std::runtime_error("A folder is in the way of \"" + file.path + "\".");
-            files_.push_back({place, file.content, IsThere(place)});
+                throw std::runtime_error("A folder is in the way of \"" + path + "\".");
+            files_.push_back({place, content, IsThere(place)});
         }
         WriteJournal(newFolders);
     } catch (...) {
@@ -201,35 +228,22 @@ void Transaction::WriteJournal(const std::set<std::string, LessNoCase>& newFolde
 }
 
 void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step) {
-    std::multimap<std::string, const File*> wanted;
+    std::multimap<std::string, const File*> places;
+    std::map<std::string, std::string> wanted;
     for (const File& file : files_) {
-        if (!file.content.digest.empty()) wanted.emplace(file.content.digest, &file);
+        if (file.content.digest.empty()) continue;
+        places.emplace(file.content.digest, &file);
+        wanted.emplace(file.content.digest, SystemPath(file.place));
     }
-    const auto write = [&](const std::string& digest, const std::string& content) {
-        const auto [first, last] = wanted.equal_range(digest);
-        if (first == last) return;
-        if (DigestOf(content) != digest) throw std::runtime_error("The package is damaged.");
+    sources.Read(std::move(wanted), [&](const std::string& digest, const std::string& content) {
+        const auto [first, last] = places.equal_range(digest);
         for (auto each = first; each != last; ++each) {
-            step(SystemPath(each->second->place));
-            WriteSafely(each->second->place + newMark, content,
-                        each->second->content.isProgram ? 0700 : 0600);
+            const File& file = *each->second;
+            step(SystemPath(file.place));
+            WriteSafely(file.place + newMark, content,
+                        (file.content.isProgram ? 0700 : 0600) | RightsOf(file.place));
         }
-        wanted.erase(first, last);
-    };
-    for (const auto& [digest, text] : sources.texts) write(digest, text);
-    for (const auto& [digest, file] : sources.files) {
-        if (wanted.contains(digest)) write(digest, ReadWholeFile(file).value_or(""));
-    }
-    for (const std::string& package : sources.packages) {
-        ArchiveReader archive(package, "");
-        while (const auto entry = archive.Next()) {
-            if (wanted.contains(entry->name)) write(entry->name, archive.ReadAll());
-        }
-    }
-    if (!wanted.empty()) {
-        throw std::runtime_error("The package doesn't hold \"" + SystemPath(wanted.begin()->second->place) +
-                                 "\". Please repair the product with its whole setup first.");
-    }
+    });
 }
 
 void Transaction::Apply(const Step& step) {

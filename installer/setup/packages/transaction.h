@@ -20,15 +20,11 @@ struct DiskFull : std::runtime_error {  // tells the file's path alone
 };
 
 struct Changes {
-    struct File {
-        std::string path;
-        ContentFile content;  // no digest: the file goes away
-    };
     struct Value {
         RegistryPlace place;
         std::optional<RegistryData> data;  // none: the value goes away
     };
-    std::vector<File> files;
+    std::map<std::string, ContentFile, LessNoCase> files;  // those without a digest go away
     std::vector<Value> values;
     Texts folders;  // to be there
     // Removed at the end if they are empty by then.
@@ -41,6 +37,11 @@ struct ContentSources {
     std::map<std::string, std::string> texts;
     std::map<std::string, std::string> files;
     Texts packages;
+
+    // Gives each wanted content once. `wanted` has a file for each digest, to name it when there is no
+    // content.
+    using Take = std::function<void(const std::string& digest, const std::string& content)>;
+    void Read(std::map<std::string, std::string> wanted, const Take& take) const;
 };
 
 // Folders and keys that aren't there yet, from the top down.

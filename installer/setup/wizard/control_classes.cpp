@@ -58,9 +58,9 @@ constexpr PageControlClass classes[] = {
     {"TFilterComboBox", Kind::Combo, "COMBOBOX", drop | CBS_DROPDOWNLIST, "ComboBox1Change",
      "ComboBox1Click"},
     {"TPTShellTree", Kind::FolderTree, "SysTreeView32", tree, "PTShellTree1Change"},
-    {"TPTShellList", Kind::Files, "LISTBOX", list, "PTShellList1Change"},
+    {"TPTShellList", Kind::FolderItems, "LISTBOX", list, "PTShellList1Change"},
     {"TPTShellCombo", Kind::FolderCombo, "COMBOBOX", drop | CBS_DROPDOWNLIST, "PTShellCombo1Change"},
-    {"TUpDown", Kind::Passive, "msctls_updown32", UDS_ARROWKEYS},
+    {"TUpDown", Kind::Arrows, "msctls_updown32", UDS_ARROWKEYS | UDS_SETBUDDYINT},
     {"TAnimate", Kind::Passive, nullptr, 0},
     {"TRzFormShape", Kind::Passive, nullptr, 0},
     {"TVistaGlass", Kind::Passive, nullptr, 0},  // no desktop here has a frame of glass

@@ -32,9 +32,11 @@ enum class Kind {
     Tree,
     Html,
     Movie,
-    Files,       // a list of files, bound to one of them
-    Folders,     // a list of folders, bound to one of them
-    FolderTree,  // the same as a tree
+    Arrows,       // count in the field beside them
+    Files,        // a list of files, bound to one of them
+    FolderItems,  // the same with the folders among them
+    Folders,      // a list of folders, bound to one of them
+    FolderTree,   // the same as a tree
     FolderCombo,
     Drives,
     Passive,  // has a place on the page at most

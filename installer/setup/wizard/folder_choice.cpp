@@ -1,6 +1,7 @@
 #include "installer/setup/wizard/folder_choice.h"
 
 #include <algorithm>
+#include <set>
 
 #include "installer/script/files.h"
 #include "installer/script/texts.h"
@@ -62,11 +63,43 @@ std::string Selected(const Texts& paths, LRESULT index) {
     return index >= 0 && index < static_cast<LRESULT>(paths.size()) ? paths[index] : "";
 }
 
-void ListFiles(const PageControl& control, const std::string& folder) {
-    const std::string mask = control.object.Text("Mask", "*.*");
+// With all drives, not only its own.
+Texts FoldersAround(const std::string& folder) {
+    Texts all;
+    const Texts around = Ancestors(folder);
+    for (const std::string& drive : Drives()) {
+        if (EqualNoCase(drive, around.front()))
+            all.insert(all.end(), around.begin(), around.end());
+        else
+            all.push_back(drive);
+    }
+    return all;
+}
+
+constexpr const char* parentFolder = "..";
+
+// Folders end in a backslash.
+void ListItems(const PageControl& control, const std::string& folder) {
+    const auto add = [&](const std::string& name) { Send(control.window, LB_ADDSTRING, 0, name); };
     SendMessage(control.window, LB_RESETCONTENT, 0, 0);
-    for (const std::string& file : FindAllFiles(AddBackslash(folder) + mask, false, false))
-        Send(control.window, LB_ADDSTRING, 0, FileNameOf(file));
+    if (control.type.kind == Kind::FolderItems) {
+        if (Ancestors(folder).size() > 1) add(parentFolder);
+        for (const std::string& each : Subfolders(folder)) add(AddBackslash(FileNameOf(each)));
+    }
+    std::set<std::string, LessNoCase> files;
+    for (const std::string& mask : SplitDelimitedText(control.object.Text("Mask", "*.*"), ';'))
+        for (const std::string& file : FindAllFiles(AddBackslash(folder) + mask, false, false))
+            files.insert(FileNameOf(file));
+    std::ranges::for_each(files, add);
+}
+
+std::string ChosenItem(HWND list, const std::string& folder) {
+    const LRESULT index = SendMessage(list, LB_GETCURSEL, 0, 0);
+    if (index < 0) return "";
+    std::string name(static_cast<std::size_t>(SendMessage(list, LB_GETTEXTLEN, index, 0)), '\0');
+    SendMessage(list, LB_GETTEXT, index, reinterpret_cast<LPARAM>(name.data()));
+    if (name == parentFolder) return Ancestors(folder).rbegin()[1];
+    return AddBackslash(folder) + RemoveBackslash(name);
 }
 
 // --- Tree ---
@@ -117,8 +150,13 @@ void ShowPlace(PageControl& control, const std::string& path) {
     const HWND window = control.window;
     switch (control.type.kind) {
         case Kind::Files:
-            ListFiles(control, folder);
-            Send(window, LB_SELECTSTRING, static_cast<WPARAM>(-1), FileNameOf(path));
+        case Kind::FolderItems:
+            ListItems(control, folder);
+            if (FileExists(path)) {
+                const LRESULT item =
+                    Send(window, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1), FileNameOf(path));
+                SendMessage(window, LB_SETCURSEL, static_cast<WPARAM>(item), 0);
+            }
             break;
         case Kind::Folders: {
             SendMessage(window, LB_RESETCONTENT, 0, 0);
@@ -131,10 +169,12 @@ void ShowPlace(PageControl& control, const std::string& path) {
         }
         case Kind::FolderCombo: {
             SendMessage(window, CB_RESETCONTENT, 0, 0);
-            const Texts listed = Ancestors(folder);
-            for (std::size_t i = 0; i < listed.size(); ++i)
-                Send(window, CB_ADDSTRING, 0, Indented(i, listed[i]));
-            SendMessage(window, CB_SETCURSEL, listed.size() - 1, 0);
+            for (const std::string& each : FoldersAround(folder)) {
+                const LRESULT item =
+                    Send(window, CB_ADDSTRING, 0, Indented(Ancestors(each).size() - 1, each));
+                if (EqualNoCase(each, folder))
+                    SendMessage(window, CB_SETCURSEL, static_cast<WPARAM>(item), 0);
+            }
             break;
         }
         case Kind::Drives:
@@ -151,16 +191,11 @@ std::string ChosenPlace(const PageControl& control) {
     const std::string folder = control.object.Text(folderProperty);
     const HWND window = control.window;
     switch (control.type.kind) {
-        case Kind::Files: {
-            const LRESULT index = SendMessage(window, LB_GETCURSEL, 0, 0);
-            if (index < 0) return "";
-            std::string name(static_cast<std::size_t>(SendMessage(window, LB_GETTEXTLEN, index, 0)) + 1,
-                             '\0');
-            SendMessage(window, LB_GETTEXT, index, reinterpret_cast<LPARAM>(name.data()));
-            return AddBackslash(folder) + name.c_str();
-        }
+        case Kind::Files:
+        case Kind::FolderItems: return ChosenItem(window, folder);
         case Kind::Folders: return Selected(ListedFolders(folder), SendMessage(window, LB_GETCURSEL, 0, 0));
-        case Kind::FolderCombo: return Selected(Ancestors(folder), SendMessage(window, CB_GETCURSEL, 0, 0));
+        case Kind::FolderCombo:
+            return Selected(FoldersAround(folder), SendMessage(window, CB_GETCURSEL, 0, 0));
         case Kind::Drives: return Selected(Drives(), SendMessage(window, CB_GETCURSEL, 0, 0));
         case Kind::FolderTree: {
             const HTREEITEM item = NextTreeItem(window, TVGN_CARET, 0);
@@ -171,7 +206,43 @@ std::string ChosenPlace(const PageControl& control) {
 }
 
 void OpenListedFolder(PageControl& control) {
-    if (control.type.kind == Kind::Folders) ShowPlace(control, ChosenPlace(control));
+    const std::string place = ChosenPlace(control);
+    if (FolderExists(place)) ShowPlace(control, place);
+}
+
+// "Pictures|*.jpg;*.png|All files|*.*"
+std::vector<FileFilter> FileFilters(const PageObject& box) {
+    const Texts parts = SplitDelimitedText(box.Text("Filter"), '|');
+    std::vector<FileFilter> filters;
+    for (std::size_t i = 0; i + 1 < parts.size(); i += 2) filters.push_back({parts[i], parts[i + 1]});
+    return filters;
+}
+
+void ShowFilteredFiles(Page& page, const PageControl& box) {
+    const std::vector<FileFilter> filters = FileFilters(box.object);
+    const auto chosen = static_cast<std::size_t>(SendMessage(box.window, CB_GETCURSEL, 0, 0));
+    PageControl* list = LinkedList(page, box);
+    if (!list || chosen >= filters.size()) return;
+    const std::string place = ChosenPlace(*list);
+    list->object.properties["Mask"] = filters[chosen].masks;
+    ShowPlace(*list, place.empty() ? list->object.Text(folderProperty) : place);
+}
+
+PageControl* LinkedList(Page& page, const PageControl& control) {
+    struct Link {
+        Kind from;
+        const char* property;
+        Kind to;
+    };
+    constexpr Link links[] = {{Kind::Drives, "DirList", Kind::Folders},
+                              {Kind::Folders, "FileList", Kind::Files},
+                              {Kind::Combo, "FileList", Kind::Files}};
+    for (const auto& [from, property, to] : links) {
+        if (control.type.kind != from) continue;
+        PageControl* list = page.FindControl(control.object.Text(property));
+        return list && list->type.kind == to ? list : nullptr;
+    }
+    return nullptr;
 }
 
 }  // namespace installer

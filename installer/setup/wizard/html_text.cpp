@@ -7,6 +7,7 @@
 #include <map>
 #include <utility>
 
+#include "installer/script/texts.h"
 #include "platform/system/text.h"
 
 namespace installer {
@@ -16,6 +17,11 @@ namespace {
 struct Tag {
     std::string name;  // "h1", "/h1"
     std::map<std::string, std::string> attributes;
+
+    std::string Text(const char* attribute) const {
+        const auto found = attributes.find(attribute);
+        return found == attributes.end() ? "" : found->second;
+    }
 };
 
 bool IsBlank(char letter) {
@@ -82,7 +88,11 @@ class Reader {
             const std::string_view end = file.starts_with("<!--") ? "-->" : ">";
             const std::size_t close = file.find(end);
             if (close == file.npos) break;
-            if (end == ">") Take(ParseTag(file.substr(1, close - 1)));
+            if (end == ">") {
+                const Tag tag = ParseTag(file.substr(1, close - 1));
+                Take(tag);
+                TakeName(tag);
+            }
             file.remove_prefix(close + end.size());
         }
         EndBlock();
@@ -130,6 +140,11 @@ class Reader {
 
     // --- Tags ---
 
+    void TakeName(const Tag& tag) {
+        for (const std::string& part : {tag.Text("id"), tag.name == "a" ? tag.Text("name") : ""})
+            if (!part.empty()) text_.parts.emplace(part, text_.blocks.size());
+    }
+
     void Take(const Tag& tag) {
         const std::string& name = tag.name;
         const bool closes = name.starts_with('/');
@@ -156,6 +171,8 @@ class Reader {
             EndLink();
             const auto address = tag.attributes.find("href");
             if (address != tag.attributes.end()) BeginLink(address->second);
+        } else if (name == "img" && !hidden_) {
+            AddPicture(tag);
         } else if (plain == "ul" || plain == "ol") {
             EndBlock();
             if (!closes)
@@ -178,6 +195,17 @@ class Reader {
         } else if (name == "td" || name == "th") {
             blank_ = true;
         }
+    }
+
+    void AddPicture(const Tag& tag) {
+        const auto size = [&](const char* attribute) {
+            const std::string text = tag.Text(attribute);
+            constexpr int largest = 4096;
+            return text.ends_with('%') ? 0 : std::clamp(std::atoi(text.c_str()), 0, largest);
+        };
+        if (std::exchange(blank_, false) && length_ > 0) Put(" ");
+        block_.pictures.push_back({length_, tag.Text("src"), size("width"), size("height")});
+        Put("\uFFFC");
     }
 
     void TakeMeta(const Tag& tag) {
@@ -255,6 +283,27 @@ class Reader {
 
 HtmlText ParseHtml(std::string_view file) {
     return Reader().Read(file);
+}
+
+// A page's address as the name of a file: "file:///C|/Guides/a%20b.htm" is "C:\Guides\a b.htm".
+std::string FileOfAddress(std::string_view address) {
+    std::string name;
+    for (std::size_t i = 0; i < address.size(); ++i) {
+        const auto isDigit = [&](std::size_t at) {
+            return at < address.size() && std::isxdigit(static_cast<unsigned char>(address[at]));
+        };
+        if (address[i] == '%' && isDigit(i + 1) && isDigit(i + 2)) {
+            name += static_cast<char>(std::stoi(std::string(address.substr(i + 1, 2)), nullptr, 16));
+            i += 2;
+        } else {
+            name += address[i];
+        }
+    }
+    if (name.find('/') == std::string::npos) return name;
+    for (const char* scheme : {"file:///", "file://"}) name = ReplaceText(name, scheme, "");
+    std::ranges::replace(name, '|', ':');
+    std::ranges::replace(name, '/', '\\');
+    return name;
 }
 
 }  // namespace installer

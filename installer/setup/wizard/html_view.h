@@ -19,6 +19,7 @@ struct HtmlRefresh {
 
 void LoadHtml(HWND view, const std::string& file);      // shows nothing when it can't be read
 void ShowHtmlText(HWND view, const std::string& text);  // plain text
+void ShowHtmlPart(HWND view, const std::string& name);  // scrolls there
 std::string HtmlFile(HWND view);
 std::string HtmlTitle(HWND view);
 std::string ClickedLink(HWND view);

@@ -47,8 +47,6 @@ Page::Page(const std::string& file, Engine& engine)
 Page::~Page() {
     building_ = true;  // what it showed may be gone already
     DestroyWindow(form_.window);
-    for (const auto& [key, font] : fonts_) DeleteObject(font);
-    for (const auto& [color, brush] : brushes_) DeleteObject(brush);
 }
 
 void Page::AddControl(PageObject object, PageControl* parent) {
@@ -167,6 +165,7 @@ void Page::TakeCommand(int id, UINT code, HWND window) {
             if (code == LBN_SELCHANGE) click();
             break;
         case Kind::Files:
+        case Kind::FolderItems:
         case Kind::Folders:
             if (code == LBN_DBLCLK) OpenListedFolder(*control);
             if (code == LBN_SELCHANGE || code == LBN_DBLCLK) change();

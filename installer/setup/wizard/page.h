@@ -15,6 +15,7 @@
 #include "installer/setup/wizard/control_classes.h"
 #include "installer/setup/wizard/page_file.h"
 #include "installer/setup/wizard/page_rules.h"
+#include "platform/drawing/gdi_object.h"
 #include "platform/window/window_messages.h"
 
 namespace installer {
@@ -35,6 +36,7 @@ struct PageControl {
     int id = 0;  // IDOK: Enter presses it; IDCANCEL: Escape does
     HWND window = 0;
     std::string designText{};
+    GdiObject picture{};  // an icon
     const PageHandler* onChange = nullptr;
     const PageHandler* onClick = nullptr;
     const PageHandler* onKeyUp = nullptr;
@@ -112,6 +114,7 @@ class Page {
     std::vector<PageControl*> InCreationOrder(PageControl* parent);
     void CreateControl(PageControl& control);
     void Fill(PageControl& control);
+    void ConnectArrows(PageControl& arrows);
     POINT PlaceOf(const PageControl& control) const;
     void ShowControl(PageControl& control);  // or hides it, as its own and its parents' properties say
     bool IsOpen(const PageControl& sheet) const;
@@ -135,8 +138,8 @@ class Page {
     const std::vector<PageRule> rules_;
     PageControl form_;
     std::deque<PageControl> controls_;
-    std::map<std::string, HFONT> fonts_;
-    std::map<COLORREF, HBRUSH> brushes_;
+    std::map<std::string, GdiObject> fonts_;
+    std::map<COLORREF, GdiObject> brushes_;
 
     bool building_ = true;  // no handler runs
     bool inert_ = false;

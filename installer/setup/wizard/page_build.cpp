@@ -99,7 +99,11 @@ void Page::BuildControl(PageControl& control) {
             FillComponentTree(control.window, engine.components);
             selectedComponent = SelectedComponent(control.window);
             return;
+        case Kind::Combo:
+            if (isBound) ShowValue(control, value);
+            return ShowFilteredFiles(*this, control);
         case Kind::Files:
+        case Kind::FolderItems:
         case Kind::Folders:
         case Kind::FolderTree:
         case Kind::FolderCombo:

@@ -1,6 +1,5 @@
 // What happens on events: the handlers that page files name. Afterwards the page's rules run.
 #include <algorithm>
-#include <cctype>
 
 #include "installer/script/files.h"
 #include "installer/script/texts.h"
@@ -8,6 +7,7 @@
 #include "installer/setup/wizard/edit_mask.h"
 #include "installer/setup/wizard/folder_choice.h"
 #include "installer/setup/wizard/folder_question.h"
+#include "installer/setup/wizard/html_text.h"
 #include "installer/setup/wizard/html_view.h"
 #include "installer/setup/wizard/page.h"
 #include "platform/controls/common_controls.h"
@@ -94,6 +94,7 @@ void WriteRadios(Page& page, PageControl&) {
 
 void WriteCombo(Page& page, PageControl& combo) {
     page.Write(combo, TextOf(combo));
+    ShowFilteredFiles(page, combo);
 }
 
 void WriteSelection(Page& page, PageControl& list) {
@@ -117,8 +118,12 @@ void WritePlace(Page& page, PageControl& control) {
     const std::string place = ChosenPlace(control);
     if (place.empty()) return;
     page.Write(control, place);
+    if (PageControl* list = LinkedList(page, control)) {
+        ShowPlace(*list, place);
+        WritePlace(page, *list);
+    }
     page.RefreshBoundControls();
-    if (control.Tag() == 1) page.SetBrowsedFolder(control.type.kind == Kind::Files ? FolderOf(place) : place);
+    if (control.Tag() == 1) page.SetBrowsedFolder(FolderExists(place) ? place : FolderOf(place));
 }
 
 // --- Components ---
@@ -219,33 +224,11 @@ const PageHandler* FindPageHandler(std::string_view name) {
 
 // --- Links and refreshes of HTML views ---
 
-namespace {
-
-// A page's address as the name of a file: "file:///C|/Guides/a%20b.htm" is "C:\Guides\a b.htm".
-std::string FileOfAddress(std::string_view address) {
-    std::string name;
-    for (std::size_t i = 0; i < address.size(); ++i) {
-        const auto isDigit = [&](std::size_t at) {
-            return at < address.size() && std::isxdigit(static_cast<unsigned char>(address[at]));
-        };
-        if (address[i] == '%' && isDigit(i + 1) && isDigit(i + 2)) {
-            name += static_cast<char>(std::stoi(std::string(address.substr(i + 1, 2)), nullptr, 16));
-            i += 2;
-        } else {
-            name += address[i];
-        }
-    }
-    if (name.find('/') == std::string::npos) return name;
-    for (const char* scheme : {"file:///", "file://"}) name = ReplaceText(name, scheme, "");
-    std::ranges::replace(name, '|', ':');
-    std::ranges::replace(name, '/', '\\');
-    return name;
-}
-
-}  // namespace
-
 void Page::FollowLink(PageControl& view) {
     const std::string link = ClickedLink(view.window);
+    const std::size_t mark = std::min(link.find('#'), link.size());
+    const std::string part = link.substr(std::min(mark + 1, link.size()));
+    if (mark == 0) return ShowHtmlPart(view.window, part);
     const std::size_t scheme = link.find(':');
     const bool isLocal = scheme == link.npos || scheme < 2 || FindText(link, "FILE:", true) != link.npos;
     if (!isLocal) {
@@ -255,7 +238,7 @@ void Page::FollowLink(PageControl& view) {
         if (isOpened) ShellExecute(form_.window, "open", link.c_str(), nullptr, nullptr, SW_SHOWNORMAL);
         return;
     }
-    const std::size_t end = std::min(link.find(' '), link.find('?'));
+    const std::size_t end = std::min({link.find(' '), link.find('?'), mark});
     std::string file = FileOfAddress(link.substr(0, end));
     if (file.find(':') == file.npos) file = FolderOf(HtmlFile(view.window)) + file;
     const std::string extension = ToUpper(FileExtNoDot(file));
@@ -263,10 +246,11 @@ void Page::FollowLink(PageControl& view) {
     if (extension == "WAV") {
         PlaySound(file.c_str(), 0, SND_ASYNC | SND_FILENAME);
     } else if (extension == "EXE") {
-        const std::string parameters = end == link.npos ? "" : link.substr(end + 1);
+        const std::string parameters = link.substr(std::min(end + 1, link.size()));
         ShellExecute(form_.window, "open", file.c_str(), parameters.c_str(), nullptr, SW_SHOWNORMAL);
     } else {
         LoadHtml(view.window, file);
+        ShowHtmlPart(view.window, part);
         FollowRefresh(view);
     }
 }

@@ -3,8 +3,9 @@
 
 #include "installer/script/texts.h"
 #include "installer/setup/wizard/component_lists.h"
+#include "installer/setup/wizard/folder_choice.h"
 #include "installer/setup/wizard/page.h"
-#include "installer/setup/wizard/page_picture.h"
+#include "installer/setup/wizard/pictures.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
@@ -57,6 +58,11 @@ COLORREF ParseColor(const PageObject& object, std::string_view property, COLORRE
     return number < 0 ? otherwise : static_cast<COLORREF>(number) & 0xFFFFFF;
 }
 
+UINT AlignmentOf(const PageObject& panel) {
+    const std::string alignment = panel.Text("Alignment", "taCenter");
+    return alignment == "taCenter" ? DT_CENTER : alignment == "taRightJustify" ? DT_RIGHT : DT_LEFT;
+}
+
 DWORD StyleOf(const PageControl& control) {
     const PageObject& object = control.object;
     DWORD style = control.type.style | WS_CHILD;
@@ -79,6 +85,10 @@ DWORD StyleOf(const PageControl& control) {
         case Kind::Combo:
             return style | (object.Text("Style") == "csDropDownList" ? CBS_DROPDOWNLIST : CBS_DROPDOWN);
         case Kind::Track: return object.Text("Orientation") == "trVertical" ? style | TBS_VERT : style;
+        case Kind::Arrows:
+            if (object.Text("Orientation") == "udHorizontal") style |= UDS_HORZ;
+            if (!object.IsTrue("Thousands", true)) style |= UDS_NOTHOUSANDS;
+            return object.IsTrue("Wrap") ? style | UDS_WRAP : style;
         default: return style;
     }
 }
@@ -114,7 +124,10 @@ void Page::CreateForm() {
         before = control;
     }
     if (GetDlgItem(form_.window, IDOK)) SendMessage(form_.window, DM_SETDEFID, IDOK, 0);
-    for (PageControl& control : controls_) ShowControl(control);
+    for (PageControl& control : controls_) {
+        if (control.type.kind == Kind::Arrows) ConnectArrows(control);
+        ShowControl(control);
+    }
 }
 
 // What is made first lies above what comes later, and Tab goes the same way: what is inside a panel has to
@@ -165,8 +178,11 @@ void Page::Fill(PageControl& control) {
         case Kind::List: add(LB_ADDSTRING); break;
         case Kind::Combo:
             add(CB_ADDSTRING);
+            for (const FileFilter& filter : FileFilters(object))
+                send(CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(filter.name.c_str()));
             SetWindowText(control.window, control.designText.c_str());
-            if (const int index = object.Number("ItemIndex", -1); index >= 0)
+            if (const int index = object.Number("ItemIndex", FileFilters(object).empty() ? -1 : 0);
+                index >= 0)
                 send(CB_SETCURSEL, static_cast<WPARAM>(index), 0);
             break;
         case Kind::Check:
@@ -185,6 +201,11 @@ void Page::Fill(PageControl& control) {
             SetProperty(control, "Position", object.Text("Position", object.Text("Progress", "0")));
             break;
         }
+        case Kind::Picture: control.picture = PictureOf(object); break;
+        case Kind::Button:
+            control.picture = PictureOf(object);
+            if (control.picture) send(BM_SETIMAGE, IMAGE_ICON, control.picture);
+            break;
         case Kind::Tabs:
             for (const PageControl& sheet : controls_) {
                 if (sheet.parent != &control) continue;
@@ -205,6 +226,18 @@ void Page::Fill(PageControl& control) {
         case Kind::Tree: PrepareComponentTree(control.window); break;
         default: break;
     }
+}
+
+// The field that they count in may have been made after them.
+void Page::ConnectArrows(PageControl& arrows) {
+    const PageObject& object = arrows.object;
+    const PageControl* field = FindControl(object.Text("Associate"));
+    const UDACCEL step{0, static_cast<UINT>(object.Number("Increment", 1))};
+    SendMessage(arrows.window, UDM_SETRANGE32, static_cast<WPARAM>(object.Number("Min")),
+                object.Number("Max", 100));
+    SendMessage(arrows.window, UDM_SETACCEL, 1, reinterpret_cast<LPARAM>(&step));
+    if (field && field != &form_) SendMessage(arrows.window, UDM_SETBUDDY, field->window, 0);
+    SendMessage(arrows.window, UDM_SETPOS32, 0, object.Number("Position"));
 }
 
 POINT Page::PlaceOf(const PageControl& control) const {
@@ -274,8 +307,8 @@ HFONT Page::FontOf(const PageControl& control) {
     font.lfUnderline = style.find("fsUnderline") != style.npos;
     font.lfCharSet = DEFAULT_CHARSET;
     CopyText(ownerOf("Font.Name").Text("Font.Name", "MS Shell Dlg"), font.lfFaceName, LF_FACESIZE);
-    HFONT& made = fonts_[std::to_string(font.lfHeight) + font.lfFaceName + style];
-    if (!made) made = CreateFontIndirect(&font);
+    GdiObject& made = fonts_[std::to_string(font.lfHeight) + font.lfFaceName + style];
+    if (!made) made = GdiObject(CreateFontIndirect(&font));
     return made;
 }
 
@@ -289,8 +322,8 @@ COLORREF Page::ColorOf(const PageControl& control) const {
 }
 
 HBRUSH Page::BrushOf(COLORREF color) {
-    HBRUSH& brush = brushes_[color];
-    if (!brush) brush = CreateSolidBrush(color);
+    GdiObject& brush = brushes_[color];
+    if (!brush) brush = GdiObject(CreateSolidBrush(color));
     return brush;
 }
 
@@ -319,6 +352,10 @@ void Page::Draw(const DRAWITEMSTRUCT& item) {
         case Kind::Panel:
             if (object.Text("BevelOuter", "bvRaised") != "bvNone")
                 FrameRect(dc, &area, BrushOf(theme::BorderPale));
+            SetBkMode(dc, TRANSPARENT);
+            SetTextColor(dc, ParseColor(object, "Font.Color", GetSysColor(COLOR_WINDOWTEXT)));
+            DrawText(dc, control->designText.c_str(), -1, &area,
+                     DT_SINGLELINE | DT_VCENTER | AlignmentOf(object));
             break;
         case Kind::Bevel: {  // a box, unless it says that it is a line
             const std::string shape = object.Text("Shape", "bsBox");
@@ -341,7 +378,7 @@ void Page::Draw(const DRAWITEMSTRUCT& item) {
                         isClear ? fill : ParseColor(object, "Pen.Color", RGB(0, 0, 0)));
             break;
         }
-        case Kind::Picture: DrawPagePicture(dc, area, object); break;
+        case Kind::Picture: DrawPagePicture(dc, area, object, control->picture); break;
         default: break;
     }
 }

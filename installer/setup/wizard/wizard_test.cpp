@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <fstream>
 
 #include "installer/script/testing.h"
 #include "installer/script/texts.h"
@@ -24,6 +25,13 @@ using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 
 const std::string productPages = std::string(std::getenv("SCANNING_SOURCE")) + "/installer/product/pages/";
+
+// A box with an arrow into it.
+const std::string setupPicture = [] {
+    std::ifstream file(productPages + "../../setup/wizard/setup.png", std::ios::binary);
+    return std::string(std::istreambuf_iterator<char>(file), {});
+}();
+constexpr COLORREF arrow = RGB(31, 111, 181);
 
 const char* const pictures = std::getenv("WIZARD_PICTURES");  // a folder, for who wants to look at them
 
@@ -62,6 +70,17 @@ struct WizardTest : ::testing::Test {
     }
     HWND Control(const char* name, const char* key = "0") {
         return wizard.FindDialogForm(key)->FindControl(name)->window;
+    }
+    COLORREF ColorAt(const char* name, int x, int y) {
+        RunWaitingMessages();
+        const HDC dc = GetDC(Control(name));
+        const COLORREF color = GetPixel(dc, x, y);
+        ReleaseDC(Control(name), dc);
+        return color;
+    }
+    void Choose(const char* name, UINT message, int item, UINT event) {
+        SendMessage(Control(name), message, static_cast<WPARAM>(item), 0);
+        SendMessage(wizard.Window(), WM_COMMAND, event << 16, Control(name));
     }
     std::string Value(const char* name) { return engine.variables.GetVariable(name); }
 
@@ -266,6 +285,124 @@ end)");
     EXPECT_EQ(engine.variables.GetVariableRaw("NOTE"), "three$NEWLINE$four");
 }
 
+TEST_F(WizardTest, ShowsPicturesOnPagesAndButtons) {
+    const auto hex = [](const std::string& bytes) {
+        std::string digits;
+        for (const unsigned char byte : bytes)
+            (digits += "0123456789ABCDEF"[byte / 16]) += "0123456789ABCDEF"[byte % 16];
+        return "{" + digits + "}";
+    };
+    // Two pictures of 8 x 8 for one button: red on white, and all white.
+    std::string glyph("\xB6\1\0\0BM\xB6\1\0\0\0\0\0\0\x36\0\0\0\x28\0\0\0\x10\0\0\0\x08\0\0\0\1\0\x18\0", 34);
+    glyph.resize(4 + 54, '\0');
+    for (int y = 0; y < 8; ++y)
+        for (int x = 0; x < 16; ++x) glyph += y > 0 && x < 8 ? std::string("\0\0\xFF", 3) : "\xFF\xFF\xFF";
+    Load(
+        "object Page: TForm\n object Logo: TImage\n Width = 64\n Height = 64\n Stretch = True\n Picture.Data "
+        "= " +
+        hex("\x09TPngImage" + setupPicture) +
+        "\n end\n object Damaged: TImage\n Left = 70\n Picture.Data = {0954506E67}\n end\n"
+        " object Go: TBitBtn\n Top = 70\n Width = 75\n Height = 25\n Caption = 'Go'\n NumGlyphs = 2\n "
+        "Glyph.Data = " +
+        hex(glyph) +
+        "\n end\n object Note: TPanel\n Top = 100\n Width = 200\n Height = 30\n Caption = 'Note'\n end\nend");
+    const HWND window = wizard.ShowWizardDialog("0", false).window;
+    EXPECT_EQ(ColorAt("Logo", 32, 10), arrow);
+    int red = 0;
+    for (int x = 0; x < 75; ++x) red += ColorAt("Go", x, 12) == RGB(255, 0, 0);
+    EXPECT_EQ(red, 8);
+    if (pictures) SaveWindowPicture(window, std::string(pictures) + "/pictures.png");
+}
+
+TEST_F(WizardTest, CountsInTheFieldBesideArrows) {
+    Load(R"(object Page: TForm
+  object Arrows: TUpDown
+    Left = 60
+    Width = 17
+    Associate = Copies
+    Min = 1
+    Max = 3
+    Position = 2
+  end
+  object Copies: TEdit
+    Width = 60
+    Hint = 'COPIES'
+  end
+end)");
+    wizard.ShowWizardDialog("0", false);
+    EXPECT_EQ(WindowText(Control("Copies")), "2");
+    ClickAt(Control("Arrows"), 8, 3);
+    ClickAt(Control("Arrows"), 8, 3);
+    EXPECT_EQ(Value("COPIES"), "3");
+}
+
+TEST_F(WizardTest, FindsFilesByDriveFolderAndKind) {
+    ForceFolder("C:\\Scans\\Old");
+    for (const char* file : {"a.txt", "b.jpg", "c.png"})
+        WriteWholeFile("C:\\Scans\\" + std::string(file), "");
+    engine.variables.SetVariable("PLACE", "C:\\Scans", "Test");
+    engine.variables.SetVariable("ITEM", "C:\\Scans", "Test");
+    Load(R"(object Page: TForm
+  object Drive: TDriveComboBox
+    DirList = Folder
+  end
+  object Folder: TDirectoryListBox
+    Left = 100
+    Width = 150
+    Height = 100
+    FileList = Files
+    Hint = 'PLACE'
+  end
+  object Files: TFileListBox
+    Left = 260
+    Height = 100
+    Hint = 'PLACE'
+  end
+  object Kinds: TFilterComboBox
+    Top = 30
+    FileList = Files
+    Filter = 'Pictures|*.jpg;*.png|Texts|*.txt'
+  end
+  object Items: TPTShellList
+    Left = 100
+    Top = 110
+    Width = 150
+    Height = 70
+    Hint = 'ITEM'
+  end
+  object Around: TPTShellCombo
+    Top = 60
+    Hint = 'PLACE'
+  end
+end)");
+    const HWND window = wizard.ShowWizardDialog("0", false).window;
+    const auto items = [&](const char* name) {
+        std::string all;
+        for (int i = 0; i < SendMessage(Control(name), LB_GETCOUNT, 0, 0); ++i) {
+            char item[100] = {};
+            SendMessage(Control(name), LB_GETTEXT, static_cast<WPARAM>(i), reinterpret_cast<LPARAM>(item));
+            all += std::string(item) + " ";
+        }
+        return all;
+    };
+    if (pictures) SaveWindowPicture(window, std::string(pictures) + "/places.png");
+    EXPECT_EQ(items("Files"), "b.jpg c.png ");
+    Choose("Kinds", CB_SETCURSEL, 1, CBN_SELCHANGE);
+    EXPECT_EQ(items("Files"), "a.txt ");
+    Choose("Folder", LB_SETCURSEL, 2, LBN_SELCHANGE);
+    EXPECT_EQ(items("Files"), "");
+    Choose("Drive", CB_SETCURSEL, 0, CBN_SELCHANGE);
+    EXPECT_EQ(Value("PLACE"), "C:\\");
+
+    EXPECT_EQ(items("Items"), ".. Old\\ a.txt b.jpg c.png ");
+    Choose("Items", LB_SETCURSEL, 1, LBN_SELCHANGE);
+    EXPECT_EQ(Value("ITEM"), "C:\\Scans\\Old");
+    Choose("Items", LB_SETCURSEL, 1, LBN_DBLCLK);
+    EXPECT_EQ(items("Items"), ".. ");
+    Choose("Items", LB_SETCURSEL, 0, LBN_SELCHANGE);
+    EXPECT_EQ(Value("ITEM"), "C:\\Scans");
+}
+
 TEST_F(WizardTest, FollowsThePagesRules) {
     Load(R"(object Page: TForm
   object Accept: TRzCheckBox
@@ -447,7 +584,9 @@ TEST_F(WizardTest, ShowsHtmlAndFollowsItsLinks) {
         "</head><body><h1>News &amp; tips</h1><ul><li>One<li><b>Two</b></ul>"
         "<p><a href=\"http://example.com/help\">Help</a></p></body></html>");
     WriteWholeFile(folder + "next one.htm",
-                   "<title>Next</title><a href='http://example.com/more'>More about it</a>");
+                   "<title>Next</title><img src=box.png><a href='#end'>End</a>"
+                   "<pre>\n\n\n\n\n\n\n\n\n\n\n.</pre><p id=end><a href='http://example.com/more'>More</a>");
+    WriteWholeFile(folder + "box.png", setupPicture);
     SetEnvironmentVariable("SCANNING_OPENED", "C:\\opened.txt");
     Load(
         "object Page: TForm\n Caption = 'A'\n object View: THTMLViewer\n Width = 200\n Height = 150\n "
@@ -456,7 +595,10 @@ TEST_F(WizardTest, ShowsHtmlAndFollowsItsLinks) {
     const DWORD start = GetTickCount();
     while (WindowText(window) != "Next" && GetTickCount() - start < 5000) RunWaitingMessages();
     EXPECT_EQ(WindowText(window), "Next");
-    ClickAt(Control("View"), 15, 12);
+    EXPECT_EQ(ColorAt("View", 8 + 16, 8 + 5), arrow);
+    if (pictures) SaveWindowPicture(window, std::string(pictures) + "/html.png");
+    ClickAt(Control("View"), 50, 36);
+    ClickAt(Control("View"), 15, 133);  // where the link was out of sight
     EXPECT_THAT(ReadWholeFile("C:\\opened.txt").value_or(""), HasSubstr("http://example.com/more"));
 }
 

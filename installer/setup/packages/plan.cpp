@@ -1,0 +1,201 @@
+#include "installer/setup/packages/plan.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "installer/script/files.h"
+#include "platform/system/files.h"
+#include "platform/system/ini_file.h"
+#include "platform/system/paths.h"
+
+namespace installer {
+
+namespace {
+
+std::filesystem::file_time_type WriteTime(const std::string& path) {
+    std::error_code none;
+    return std::filesystem::last_write_time(LinuxPath(path), none);
+}
+
+[[noreturn]] void FailToRead(const std::string& path) {
+    throw std::runtime_error("\"" + path + "\" can't be read.");
+}
+
+class Planner {
+  public:
+    Planner(const InstalledProduct& old, InstalledProduct& product, const Contents& wanted,
+            ContentSources& sources, bool isRemoval)
+        : old_(old), product_(product), wanted_(wanted), sources_(sources), isRemoval_(isRemoval) {
+        for (InstalledProduct& other : ListProducts()) {
+            if (!EqualNoCase(other.code, product_.code)) others_.push_back(std::move(other));
+        }
+    }
+
+    Changes Plan() {
+        PlanFiles();
+        PlanIniValues();
+        PlanValues();
+        PlanRecord();
+        return std::move(changes_);
+    }
+
+  private:
+    // In this order: a later step has the last word on a file.
+    void PlanFiles() {
+        for (const std::string& pattern : wanted_.deletions) PlanDeletion(pattern);
+        for (const LocalFiles& copy : wanted_.copies) PlanCopy(copy);
+        for (const auto& [path, file] : wanted_.files) {
+            if (!IsKeptForItsSettings(path, file)) Put(path, file);
+        }
+        for (const auto& [path, file] : old_.files) {
+            const bool isPlanned = wanted_.files.contains(path) || changes_.files.contains(path);
+            if (!isPlanned && !IsShared(&InstalledProduct::files, path)) Put(path, {});
+        }
+        if (isRemoval_) {
+            for (const std::string& pattern : old_.leftovers) PlanDeletion(pattern);
+        }
+        product_.files = wanted_.files;
+        product_.leftovers.insert(wanted_.leftovers.begin(), wanted_.leftovers.end());
+        changes_.folders.assign(wanted_.folders.begin(), wanted_.folders.end());
+    }
+
+    // Without a digest the file goes away.
+    void Put(const std::string& path, const ContentFile& file) {
+        const bool isSo = file.digest.empty() ? !FileExists(path) : DigestOfFile(path) == file.digest;
+        if (isSo) {
+            changes_.files.erase(path);
+        } else {
+            changes_.files[path] = file;
+        }
+    }
+
+    template <typename List, typename Item>
+    bool IsShared(List InstalledProduct::*list, const Item& item) const {
+        return std::ranges::any_of(others_, [&](const auto& other) { return (other.*list).contains(item); });
+    }
+
+    void PlanDeletion(const std::string& pattern) {
+        for (const std::string& path : FindAllFiles(pattern, false, false)) {
+            if (!IsShared(&InstalledProduct::files, path)) Put(path, {});
+        }
+    }
+
+    // Copies are the user's from then on: they stay, and repairs don't put older files over them.
+    void PlanCopy(const LocalFiles& copy) {
+        for (const std::string& source : FindAllFiles(copy.pattern, false, false)) {
+            const std::string target = copy.target + FileNameOf(source);
+            const bool isNewer = FileExists(target) && !changes_.files.contains(target) &&
+                                 WriteTime(target) > WriteTime(source);
+            if (isNewer || EqualNoCase(source, target)) continue;
+            const std::string digest = DigestOfFile(source);
+            if (digest.empty()) FailToRead(source);
+            sources_.files[digest] = source;
+            Put(target, {digest, access(LinuxPath(source).c_str(), X_OK) == 0});
+            if (copy.isMove && !IsShared(&InstalledProduct::files, source)) Put(source, {});
+        }
+    }
+
+    // --- Settings files: what others have written in them stays ---
+
+    // The product's own, unchanged since the last run but for its settings.
+    bool IsKeptForItsSettings(const std::string& path, const ContentFile& file) const {
+        const auto old = old_.files.find(path);
+        const bool isOld = old != old_.files.end() && old->second.digest == file.digest;
+        return isOld && FileExists(path) && !changes_.files.contains(path) &&
+               std::ranges::any_of(wanted_.iniValues,
+                                   [&](const auto& value) { return EqualNoCase(value.first.file, path); });
+    }
+
+    void PlanIniValues() {
+        std::map<std::string, IniFile, LessNoCase> files;
+        const auto open = [&](const std::string& path) -> IniFile& {
+            const auto known = files.find(path);
+            return known != files.end() ? known->second
+                                        : files.emplace(path, IniFile(ContentToBe(path))).first->second;
+        };
+        for (const IniPlace& place : old_.iniValues) {
+            const bool isWanted =
+                wanted_.iniValues.contains(place) || IsShared(&InstalledProduct::iniValues, place);
+            if (isWanted || changes_.files.contains(place.file) || !FileExists(place.file)) continue;
+            IniFile& file = open(place.file);
+            file.Remove(place.section, place.key);
+            if (file.Keys(place.section).empty()) file.RemoveSection(place.section);
+        }
+        product_.iniValues.clear();
+        for (const auto& [place, text] : wanted_.iniValues) {
+            open(place.file).Set(place.section, place.key, text);
+            product_.iniValues.insert(place);
+        }
+        for (const auto& [path, file] : files) PutText(path, file.Text());
+    }
+
+    std::string ContentToBe(const std::string& path) const {
+        const auto change = changes_.files.find(path);
+        if (change == changes_.files.end()) {
+            auto text = ReadWholeFile(path);
+            if (!text && FileExists(path)) FailToRead(path);
+            return text.value_or("");
+        }
+        std::string content;
+        const std::string& digest = change->second.digest;
+        if (!digest.empty())
+            sources_.Read({{digest, path}}, [&](const auto&, const std::string& text) { content = text; });
+        return content;
+    }
+
+    // A settings file in which nothing is left goes away.
+    void PutText(const std::string& path, const std::string& text) {
+        if (TrimBlanks(text).empty()) return Put(path, {});
+        const std::string digest = DigestOf(text);
+        sources_.texts[digest] = text;
+        Put(path, {digest, false});
+    }
+
+    void PlanValues() {
+        for (const auto& [place, data] : wanted_.values) {
+            if (ReadValue(place) != data) changes_.values.push_back({place, data});
+        }
+        for (const RegistryPlace& place : old_.values) {
+            if (!wanted_.values.contains(place) && !IsShared(&InstalledProduct::values, place))
+                changes_.values.push_back({place, std::nullopt});
+        }
+        product_.values.clear();
+        for (const auto& [place, data] : wanted_.values) product_.values.insert(place);
+    }
+
+    // The product's entry in the list changes together with the product.
+    void PlanRecord() {
+        product_.folders.merge(MissingFolders(changes_));
+        product_.keys.merge(MissingKeys(changes_));
+        for (const std::string& folder : product_.folders) {
+            if (!wanted_.folders.contains(folder)) changes_.leftFolders.insert(folder);
+        }
+        changes_.leftKeys = product_.keys;
+        ContentFile record;
+        if (!isRemoval_) {
+            const std::string text = WriteProduct(product_);
+            record.digest = DigestOf(text);
+            sources_.texts[record.digest] = text;
+        }
+        changes_.files[ProductFile(product_.code)] = record;
+    }
+
+    const InstalledProduct& old_;
+    InstalledProduct& product_;
+    const Contents& wanted_;
+    ContentSources& sources_;
+    const bool isRemoval_;
+    std::vector<InstalledProduct> others_;
+    Changes changes_;
+};
+
+}  // namespace
+
+Changes PlanChanges(const InstalledProduct& old, InstalledProduct& product, const Contents& wanted,
+                    ContentSources& sources, bool isRemoval) {
+    return Planner(old, product, wanted, sources, isRemoval).Plan();
+}
+
+}  // namespace installer
