@@ -12,7 +12,8 @@ class OwnComputer {
         std::string name = std::filesystem::temp_directory_path() / "bench.XXXXXX";
         folder = mkdtemp(name.data());
         setenv("SCANNING_ROOT", (folder / "root").c_str(), 1);
-        const std::string modules = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../modules";
+        const std::string modules =
+            std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../modules";
         setenv("SCANNING_MODULES", (modules + ":" + modules + "/testing").c_str(), 0);
     }
     ~OwnComputer() { std::filesystem::remove_all(folder); }

@@ -48,7 +48,8 @@ double CopyWork() {
                    std::memcpy(page.data(), scanned.data(), pageSize);
                    benchmark::ClobberMemory();
                }
-           }) / times;
+           }) /
+           times;
 }
 
 void Measure(benchmark::State& state, auto work) {
@@ -63,7 +64,8 @@ void Measure(benchmark::State& state, auto work) {
 
 struct Computer : OwnComputer {
     Computer() {
-        scanner = sim::AddScanner("TS-20", {{"Connection", "SCSI 2"}, {"Product", "TS-20"}, {"Paper", "photo"}});
+        scanner =
+            sim::AddScanner("TS-20", {{"Connection", "SCSI 2"}, {"Product", "TS-20"}, {"Paper", "photo"}});
         WritePrivateProfileString("testdriver", "Model", "TS-20", "setscan.ini");
         WritePrivateProfileString("testdriver", "Connection", "SCSI 2", "setscan.ini");
     }
@@ -155,7 +157,10 @@ const Repair repairs[] = {
     {"narrower", {{repair::OutputWidth, width - 80}}},
     {"mirrored grey", {{tag::SamplesPerPixel, 1}, {tag::ImageWidth, 3 * width}, {repair::Mirror, 1}}},
     {"mirrored bits",
-     {{tag::SamplesPerPixel, 1}, {tag::BitsPerSample, 1}, {tag::ImageWidth, 24 * width}, {repair::Mirror, 1}}},
+     {{tag::SamplesPerPixel, 1},
+      {tag::BitsPerSample, 1},
+      {tag::ImageWidth, 24 * width},
+      {repair::Mirror, 1}}},
     {"4-bit grey", {{tag::SamplesPerPixel, 1}, {tag::ImageWidth, 3 * width}, {tag::FourBitGrey, 1}}},
     {"palette", {{tag::ColorReduction, 3}}},
     {"JPEG headers", {{tag::Compression, 6}, {tag::JpegHeaders, 1}}},

@@ -244,7 +244,8 @@ bool Scanner::WaitForTurn(std::unique_lock<std::mutex>& lock, const ScsiCommand&
         changed_.wait(lock, hasChanged);
     } else if (delay.count() > 0) {
         const bool tooLate = command.timeout.count() > 0 && command.timeout < delay;
-        const bool changed = changed_.wait_for(lock, command.stop, tooLate ? command.timeout : delay, hasChanged);
+        const bool changed =
+            changed_.wait_for(lock, command.stop, tooLate ? command.timeout : delay, hasChanged);
         if (tooLate && !changed) result.adapterStatus = aspi::CommandTimeout;
     }
     result.aborted = command.stop.stop_requested();

@@ -26,8 +26,8 @@ void CopyRow(const Page& page, TurnedRow at, int from, int end, const Page& turn
         const int right = static_cast<int>(at.x & (one - 1)), down = static_cast<int>(at.y & (one - 1));
         const int piece =
             std::min({end - from, StepsWithin(right, slip, one), StepsWithin(down, stepDown, one)});
-        CopyPixels(page, static_cast<int>(at.x >> fractionBits), static_cast<int>(at.y >> fractionBits), turned,
-                   from, y, piece);
+        CopyPixels(page, static_cast<int>(at.x >> fractionBits), static_cast<int>(at.y >> fractionBits),
+                   turned, from, y, piece);
         from += piece;
         at.Advance(piece);
     }
@@ -50,7 +50,8 @@ void CopyBitRow(const Page& page, TurnedRow at, int from, int end, bool nearest,
 template <int channels>
 void BlendBytes(const Page& page, TurnedRow at, int from, int end, BYTE* target) {
     for (int i = from; i < end; i++, at.Advance(1)) {
-        const BYTE* above = page.Row(static_cast<int>(at.y >> fractionBits)) + (at.x >> fractionBits) * channels;
+        const BYTE* above =
+            page.Row(static_cast<int>(at.y >> fractionBits)) + (at.x >> fractionBits) * channels;
         const BYTE* below = above + page.rowBytes;
         const int right = static_cast<int>(at.x & (one - 1)), down = static_cast<int>(at.y & (one - 1));
         BYTE* pixel = target + static_cast<std::size_t>(i) * channels;
@@ -64,9 +65,9 @@ void BlendNibbles(const Page& page, TurnedRow at, int from, int end, BYTE* targe
     for (; from < end; from++, at.Advance(1)) {
         const std::int64_t x = at.x >> fractionBits;
         const int y = static_cast<int>(at.y >> fractionBits);
-        const int value = std::min<int>(
-            15, Blend(nibble(x, y), nibble(x + 1, y), nibble(x, y + 1), nibble(x + 1, y + 1),
-                      static_cast<int>(at.x & (one - 1)), static_cast<int>(at.y & (one - 1))));
+        const int value =
+            std::min<int>(15, Blend(nibble(x, y), nibble(x + 1, y), nibble(x, y + 1), nibble(x + 1, y + 1),
+                                    static_cast<int>(at.x & (one - 1)), static_cast<int>(at.y & (one - 1))));
         BYTE& pair = target[from / 2];
         pair = static_cast<BYTE>(from % 2 ? (pair & 0xF0) | value : (pair & 0x0F) | value << 4);
     }
@@ -83,7 +84,8 @@ Page Rotate(const Page& page, double angle, Pivot pivot, bool smooth) {
     ForRowBands(page.height, page.rowBytes * (page.bits == 1 ? 8 : 1), [&](int first, int last) {
         for (int y = first; y < last; y++) {
             TurnedRow at{std::llround((one - cosine) * pivot.x + sine * (y - pivot.y)),
-                         std::llround(one * pivot.y + sine * pivot.x + cosine * (y - pivot.y)), cosine, -sine};
+                         std::llround(one * pivot.y + sine * pivot.x + cosine * (y - pivot.y)), cosine,
+                         -sine};
             int from = 0, end = page.width;
             KeepInside(at.x, at.stepX, std::int64_t{page.width - border} << fractionBits, from, end);
             KeepInside(at.y, at.stepY, std::int64_t{page.height - border} << fractionBits, from, end);

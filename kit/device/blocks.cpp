@@ -35,7 +35,8 @@ std::string BytesInGroups(std::span<const std::uint8_t> bytes) {
 
 }  // namespace
 
-SDKCmdFieldC::SDKCmdFieldC(SDKCmdC* block, CMDType type, const char* name, std::size_t size, std::uint8_t mask)
+SDKCmdFieldC::SDKCmdFieldC(SDKCmdC* block, CMDType type, const char* name, std::size_t size,
+                           std::uint8_t mask)
     : type_(type), mask_(mask), name_(name) {
     block->Append(*this, size);
 }
@@ -63,7 +64,8 @@ SDKCmdC::Bytes& SDKCmdC::Bytes::operator=(std::string_view text) {
 }
 
 void SDKCmdC::Append(SDKCmdFieldC& field, std::size_t size) {
-    if (length_ + size > buffer_.size()) throw std::length_error(std::string(name_) + " is too long for a block");
+    if (length_ + size > buffer_.size())
+        throw std::length_error(std::string(name_) + " is too long for a block");
 
     if (field.type_ != CMDType::Bits) {
         field.place_ = std::span(buffer_).subspan(length_, size);
@@ -93,7 +95,9 @@ std::string SDKCmdC::Describe() const {
             case CMDType::Dword: text += number("dword", offset); break;
             case CMDType::BitField: text += Format("%-3d btfld %-25s %-10s ", offset, "", ""); break;
             case CMDType::Bits: text += number("bit", offset - 1) + '\n'; continue;
-            case CMDType::Bytes: text += Format("%-3d %-3d   %-25s %10s ", offset, size, field->name_, ""); break;
+            case CMDType::Bytes:
+                text += Format("%-3d %-3d   %-25s %10s ", offset, size, field->name_, "");
+                break;
         }
         text += BytesInGroups(field->place_) + '\n';
         offset += size;

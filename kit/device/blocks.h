@@ -122,7 +122,9 @@ class SDKCmdC {
         Bytes& operator=(std::string_view text);
         Bytes& operator=(const Bytes& other) { return *this = other.Text(); }
 
-        std::string_view Text() const { return {reinterpret_cast<const char*>(place_.data()), place_.size()}; }
+        std::string_view Text() const {
+            return {reinterpret_cast<const char*>(place_.data()), place_.size()};
+        }
         std::span<std::uint8_t> Span() { return place_; }
         std::uint8_t& operator[](std::size_t index) { return place_[index]; }
         std::size_t size() const { return place_.size(); }

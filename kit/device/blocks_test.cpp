@@ -49,8 +49,9 @@ TEST(Blocks, FieldsReadAndWriteWithinTheirWidth) {
     data.back.Length = data.front.Length;
     data.back.Width = 0x12345;
 
-    EXPECT_THAT(data.Span(), ElementsAre(0xA2, 0, 0, 0x88, 'X', 0, 0, 0,  //
-                                         1, 0x2C, 0x89, 0xAB, 0xCD, 0xEF, 0x23, 0x45, 0x89, 0xAB, 0xCD, 0xEF));
+    EXPECT_THAT(data.Span(),
+                ElementsAre(0xA2, 0, 0, 0x88, 'X', 0, 0, 0,  //
+                            1, 0x2C, 0x89, 0xAB, 0xCD, 0xEF, 0x23, 0x45, 0x89, 0xAB, 0xCD, 0xEF));
     EXPECT_EQ(data.LUN, 5);
     EXPECT_EQ(data.Torn, 0);
     EXPECT_EQ(data.back.Length, 0x89ABCDEF);
@@ -58,7 +59,8 @@ TEST(Blocks, FieldsReadAndWriteWithinTheirWidth) {
 
 TEST(Blocks, StandardCommands) {
     EXPECT_THAT(scsi::ReadCDB(0x81, 8).Span(), ElementsAre(0x28, 0, 0x81, 0, 0, 0, 0, 0, 8, 0));
-    EXPECT_THAT(scsi::ObjectPositionCDB(scsi::Position::Load).Span(), ElementsAre(0x31, 1, 0, 0, 0, 0, 0, 0, 0, 0));
+    EXPECT_THAT(scsi::ObjectPositionCDB(scsi::Position::Load).Span(),
+                ElementsAre(0x31, 1, 0, 0, 0, 0, 0, 0, 0, 0));
     EXPECT_THAT(scsi::InquiryCDB(104, 0xF0).Span(), ElementsAre(0x12, 1, 0xF0, 0, 104, 0));
     EXPECT_THAT(scsi::ReleaseUnitCDB().Span(), ElementsAre(0x17, 0, 0, 0, 0, 0));
 }

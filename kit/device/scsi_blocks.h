@@ -95,7 +95,9 @@ struct InquiryStandardData : SDKCmdC {
 };
 
 struct SetWindowCDB : SDKCmdC {
-    explicit SetWindowCDB(int transferLength = 0) : SDKCmdC("SetWindowCDB") { TransferLength = transferLength; }
+    explicit SetWindowCDB(int transferLength = 0) : SDKCmdC("SetWindowCDB") {
+        TransferLength = transferLength;
+    }
     Byte OperationCode{this, "OperationCode", 0x24};
     BitField bits1{this};
     Bits LUN{this, "LUN", 0xE0};

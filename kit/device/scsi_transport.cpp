@@ -39,7 +39,8 @@ struct PlainTransferCDB : SDKCmdC {
 struct SDKScsiC::Library {
     HMODULE module = LoadLibrary(aspiLibrary);
     decltype(&SendASPI32Command) send = Find<decltype(SendASPI32Command)>("SendASPI32Command");
-    decltype(&GetASPI32SupportInfo) supportInfo = Find<decltype(GetASPI32SupportInfo)>("GetASPI32SupportInfo");
+    decltype(&GetASPI32SupportInfo) supportInfo =
+        Find<decltype(GetASPI32SupportInfo)>("GetASPI32SupportInfo");
     decltype(&GetASPI32Buffer) getBuffer = Find<decltype(GetASPI32Buffer)>("GetASPI32Buffer");
     decltype(&FreeASPI32Buffer) freeBuffer = Find<decltype(FreeASPI32Buffer)>("FreeASPI32Buffer");
 
@@ -197,7 +198,8 @@ void SDKScsiC::BeginConnections() {
     candidates_.clear();
     for (const int adapter : adapters_)
         for (int target = 0; target < 16; ++target)
-            for (int unit = 0; unit < (listsUnits_ ? 8 : 1); ++unit) candidates_.push_back({adapter, target, unit});
+            for (int unit = 0; unit < (listsUnits_ ? 8 : 1); ++unit)
+                candidates_.push_back({adapter, target, unit});
     std::ranges::reverse(candidates_);
 }
 
@@ -250,8 +252,8 @@ bool SDKScsiC::MatchInquiry(const std::string& pattern, const std::string& mask,
         inquiry_.clear();
         return false;
     }
-    const std::size_t count =
-        std::min({static_cast<std::size_t>(std::max(length, 0)), inquiry_.size(), mask.size(), pattern.size() / 2});
+    const std::size_t count = std::min(
+        {static_cast<std::size_t>(std::max(length, 0)), inquiry_.size(), mask.size(), pattern.size() / 2});
     for (std::size_t i = 0; i < count; ++i) {
         char digits[3];
         std::snprintf(digits, sizeof digits, "%02X", inquiry_[i]);
@@ -272,7 +274,8 @@ void SDKScsiC::SendCmdReadBlock(const SDKCmdC& command, SDKCmdC& data, std::size
     data.Dump(4);
 }
 
-void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer, std::shared_ptr<void> owner) {
+void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer,
+                           std::shared_ptr<void> owner) {
     command.Dump(2);
     Execute(command.Span(), buffer, Direction::In, std::move(owner));
 }
@@ -284,14 +287,16 @@ void SDKScsiC::SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, st
 
 void SDKScsiC::SendCmdWrite(const SDKCmdC& command, std::span<const std::uint8_t> data) {
     command.Dump(2);
-    Execute(command.Span(), {const_cast<std::uint8_t*>(data.data()), data.size()}, Direction::Out);  // only read
+    Execute(command.Span(), {const_cast<std::uint8_t*>(data.data()), data.size()},
+            Direction::Out);  // only read
 }
 
 void SDKScsiC::SendCdb(std::span<const std::uint8_t> command) {
     Execute(command, {}, Direction::None);
 }
 
-void SDKScsiC::SendRaw(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction) {
+void SDKScsiC::SendRaw(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
+                       Direction direction) {
     const std::size_t length = command.empty() ? 0 : scsi::CommandLength(command[0]);
     if (length == 0 || length > command.size()) {
         Judge(error::NothingThere, nullptr);
@@ -310,8 +315,8 @@ void SDKScsiC::Send(std::span<const std::uint8_t> data) {
     SendCmdWrite(PlainTransferCDB("SendCDB", 0x0A, data.size()), data);
 }
 
-void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
-                       std::shared_ptr<void> owner) {
+void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
+                       Direction direction, std::shared_ptr<void> owner) {
     const std::lock_guard lock(commandLock_);
     if (noDevice_) {
         if (direction == Direction::In) std::ranges::fill(data, 0);
@@ -326,9 +331,12 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
     Request& request = *request_;
     data = data.first(std::min(data.size(), maxTransfer_));
     const bool needsCopy = !owner;
-    if (!needsCopy) request.copy.clear();
-    else if (direction == Direction::In && data.size() > largestBlock) request.copy.resize(data.size());
-    else request.copy.assign(data.begin(), data.end());
+    if (!needsCopy)
+        request.copy.clear();
+    else if (direction == Direction::In && data.size() > largestBlock)
+        request.copy.resize(data.size());
+    else
+        request.copy.assign(data.begin(), data.end());
     request.owner = std::move(owner);
     request.command.adapter = static_cast<BYTE>(address_.adapter);
     request.command.target = static_cast<BYTE>(address_.target);
@@ -337,7 +345,8 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
     request.command.data = needsCopy ? request.copy.data() : data.data();
     request.command.dataLength = static_cast<DWORD>(data.size());
     request.command.senseLength = static_cast<BYTE>(senseLength_);
-    request.command.commandLength = static_cast<BYTE>(std::min(command.size(), sizeof request.command.command));
+    request.command.commandLength =
+        static_cast<BYTE>(std::min(command.size(), sizeof request.command.command));
     request.command.adapterStatus = request.command.targetStatus = 0;
     std::ranges::copy(command.first(request.command.commandLength), request.command.command);
     std::ranges::fill(request.command.sense, 0);
@@ -350,7 +359,8 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
     request.owner.reset();
     if (direction == Direction::In && needsCopy) std::ranges::copy(request.copy, data.begin());
     std::ranges::copy(request.command.sense, sense_.begin());
-    const CommandStatus status{request.command.status, request.command.adapterStatus, request.command.targetStatus};
+    const CommandStatus status{request.command.status, request.command.adapterStatus,
+                               request.command.targetStatus};
     Judge(0, &status);
 }
 
@@ -388,7 +398,8 @@ bool SDKScsiC::Run(Request& request) {
 bool SDKScsiC::AsksForPatience() {
     const SDKContextGuardC context;
     const std::string text = Localised(
-        "Retry means wait for command to abort, Cancel means exit loop.  Note that cancelling may cause unexpected "
+        "Retry means wait for command to abort, Cancel means exit loop.  Note that cancelling may cause "
+        "unexpected "
         "results including crashing your computer");
     const std::string caption = Localised("SCSI Command Hung");
     return MessageBox(0, text.c_str(), caption.c_str(), MB_RETRYCANCEL | MB_ICONEXCLAMATION) == IDRETRY;

@@ -36,14 +36,16 @@ class SDKScsiC : public SDKDevC {
     void Open(int options) override;
     void Close() override;
     void Rescan() override;
-    void SetConnection(const std::string& text) override;  // "None" or an address: "SCSI 3", "SCSI 1-3", "SCSI 1-3:2"
+    void SetConnection(
+        const std::string& text) override;  // "None" or an address: "SCSI 3", "SCSI 1-3", "SCSI 1-3:2"
     int SetTimeout(int milliseconds) override;
     void BeginConnections() override;
     bool NextConnection(std::string& text, std::string& description) override;
     bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
     int Read(std::span<std::uint8_t> buffer) override;
     void Send(std::span<const std::uint8_t> data) override;
-    int CheckStatus(int code, const CommandStatus* status) override;  // asks OnSense what the scanner's reports mean
+    int CheckStatus(int code,
+                    const CommandStatus* status) override;  // asks OnSense what the scanner's reports mean
     DWORD GetTransportVersion() const override { return version_; }  // of the ASPI layer: 4.71 is 0x00040047
     void SaveAddress() override { savedAddress_ = address_; }
     void RestoreAddress() override { address_ = savedAddress_; }
@@ -54,7 +56,8 @@ class SDKScsiC : public SDKDevC {
     // without it when they name who owns the buffer: that memory stays for as long as the command may write there.
     void SendCmd(const SDKCmdC& command);
     void SendCmdReadBlock(const SDKCmdC& command, SDKCmdC& data, std::size_t length = 0);
-    void SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer, std::shared_ptr<void> owner = {});
+    void SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer,
+                     std::shared_ptr<void> owner = {});
     void SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, std::size_t length = 0);
     void SendCmdWrite(const SDKCmdC& command, std::span<const std::uint8_t> data);
     void SendCdb(std::span<const std::uint8_t> command);
@@ -85,8 +88,8 @@ class SDKScsiC : public SDKDevC {
     virtual int OnSense(const scsi::SenseData& sense);
 
     // All commands pass here; a connection of another kind sends them its own way.
-    virtual void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
-                         std::shared_ptr<void> owner = {});
+    virtual void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
+                         Direction direction, std::shared_ptr<void> owner = {});
 
     // The error behind a status, without the device layer's view of it.
     virtual int MapStatus(int code, const CommandStatus* status);

@@ -19,8 +19,9 @@ constexpr int askedInquiry = 36;  // bytes, of scanners that are being listed
 constexpr Prefix prefixes[] = {{"STI - ", true}, {"NET - ", false}, {"Network - ", false}};
 
 const Prefix* PrefixOf(std::string_view text) {
-    const auto found = std::ranges::find_if(
-        prefixes, [&](const Prefix& prefix) { return EqualNoCase(text.substr(0, prefix.text.size()), prefix.text); });
+    const auto found = std::ranges::find_if(prefixes, [&](const Prefix& prefix) {
+        return EqualNoCase(text.substr(0, prefix.text.size()), prefix.text);
+    });
     return found == std::end(prefixes) ? nullptr : found;
 }
 
@@ -67,7 +68,8 @@ void SDKSTIPassthroughC::SetConnection(const std::string& text) {
     noDevice_ = false;
     const std::string name = text.substr(prefix->text.size());
     for (const StiScanner& scanner : Io().Scanners()) {
-        if (scanner.local != prefix->local || !EqualNoCase(NameOf(scanner), name) || !Offers(scanner)) continue;
+        if (scanner.local != prefix->local || !EqualNoCase(NameOf(scanner), name) || !Offers(scanner))
+            continue;
         if (!Io().Open(scanner, timeout_)) throw error::NoDevice;
         return;
     }

@@ -57,8 +57,8 @@ bool ScsiIoTypeSTI::Open(const StiScanner& scanner, int timeout) {
     Close();
     isLocal_ = scanner.local;
     const Service& service = scanner.local ? system_ : network_;
-    const HRESULT opened =
-        service.object->CreateDevice(scanner.internalName.c_str(), sti::Status | sti::Data, device_.Out(), nullptr);
+    const HRESULT opened = service.object->CreateDevice(scanner.internalName.c_str(), sti::Status | sti::Data,
+                                                        device_.Out(), nullptr);
     if (FAILED(opened) || FAILED(device_->LockDevice(static_cast<DWORD>(timeout)))) Close();
     return IsOpen();
 }
@@ -113,7 +113,8 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
 
 bool ScsiIoTypeSTI::IsHighSpeed() {
     DWORD answer = 0;
-    return device_ && SUCCEEDED(device_->Escape(sti::QueryHighSpeed, &answer, sizeof answer, nullptr, 0, nullptr)) &&
+    return device_ &&
+           SUCCEEDED(device_->Escape(sti::QueryHighSpeed, &answer, sizeof answer, nullptr, 0, nullptr)) &&
            answer == 1;
 }
 

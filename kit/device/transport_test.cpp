@@ -21,7 +21,8 @@ using testing::Pair;
 namespace {
 
 struct Scanners {
-    std::shared_ptr<sim::Scanner> scsi = sim::AddScanner("TK-1", {{"Connection", "SCSI 3"}, {"Paper", "letter*50"}});
+    std::shared_ptr<sim::Scanner> scsi =
+        sim::AddScanner("TK-1", {{"Connection", "SCSI 3"}, {"Paper", "letter*50"}});
     std::shared_ptr<sim::Scanner> second = sim::AddScanner("TK-2", {{"Connection", "SCSI 1-4:2"}});
     std::shared_ptr<sim::Scanner> usb =
         sim::AddScanner("TK-3 USB", {{"Connection", "Still Image"}, {"HighSpeed", "0"}});
@@ -134,7 +135,8 @@ TEST(Connections, AreChosenByTheirText) {
         {"Network - TK-4 Net", 0},
     };
     TestDevice device;
-    for (const auto& [text, error] : cases) EXPECT_EQ(ErrorOf([&] { device.SetConnection(text); }), error) << text;
+    for (const auto& [text, error] : cases)
+        EXPECT_EQ(ErrorOf([&] { device.SetConnection(text); }), error) << text;
 
     TestDevice shortNames("STI - 0000", {.shortNames = true});
     shortNames.SendCmd(scsi::TestUnitReadyCDB());
@@ -305,7 +307,8 @@ TEST(Commands, EndWithTheErrorOfTheirStatus) {
     };
     SDKScsiC device;
     for (const auto& [status, error] : cases)
-        EXPECT_EQ(ErrorOf([&] { device.CheckStatus(0, &status); }), error) << status.request << ' ' << status.target;
+        EXPECT_EQ(ErrorOf([&] { device.CheckStatus(0, &status); }), error)
+            << status.request << ' ' << status.target;
 }
 
 TEST(HungCommands, AreWaitedForOrGivenUp) {

@@ -86,7 +86,8 @@ void ReadPalettes(const SDKKeyTableC& table, Capabilities& can) {
 constexpr struct {
     int bits;  // any of these
     int compression;
-} compressions[] = {{Uncompressed, 1}, {Group3 | Group3TwoDimensions, 3}, {Group4, 4}, {Lzw, 5}, {Jbig, 34661}, {Jpeg, 6}};
+} compressions[] = {
+    {Uncompressed, 1}, {Group3 | Group3TwoDimensions, 3}, {Group4, 4}, {Lzw, 5}, {Jbig, 34661}, {Jpeg, 6}};
 
 void ReadCompressions(const SDKKeyTableC& table, Capabilities& can) {
     for (const ImageType type : imageTypes) {
@@ -118,8 +119,7 @@ void ReadImageFormat(const SDKKeyTableC& table, Capabilities& can) {
 void ReadTone(const SDKKeyTableC& table, Capabilities& can) {
     for (const ImageType type : imageTypes) {
         can.brightnessAdjustable[type] = table.GetLong(Of(type, BrightnessAdjustable), 1) != 0;
-        can.contrastAdjustable[type] =
-            table.GetLong(Of(type, ContrastAdjustable), type != BitonalImage) != 0;
+        can.contrastAdjustable[type] = table.GetLong(Of(type, ContrastAdjustable), type != BitonalImage) != 0;
     }
     can.brightnessMaximum = table.GetLong(BrightnessMaximum, 255);
     can.brightnessAutoLimit = table.GetLong(BrightnessAutoLimit, 0);

@@ -69,7 +69,8 @@ LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name) {
     const auto layout = FindDialog(ThisModule(), dialog.c_str());
     const bool isPage = layout && layout->style & WS_CHILD;
     const Meanwhile running(driver->State().dialogRunning, true);
-    return driver->RunDialog(0, dialog, DialogShowsRestricted | DialogShowsPreview | (isPage ? DialogIsSheet : 0));
+    return driver->RunDialog(0, dialog,
+                             DialogShowsRestricted | DialogShowsPreview | (isPage ? DialogIsSheet : 0));
 }
 
 // ---- How they run

@@ -166,9 +166,9 @@ class SDKDriverBaseC : public SettingOwner {
     virtual void OnDialogTimer() {}  // asks the scanner for what dialogs show; SDKTimer controls call it
 
     HWND GetDialogWindow() { return dialogWindow; }
-    HWND dialogWindow = 0;      // the dialog that the user works in; its engine sets it
-    bool debugNames = false;    // controls show the names of their settings
-    int previewChange = 0;      // counts on with each change of the page that previews show
+    HWND dialogWindow = 0;    // the dialog that the user works in; its engine sets it
+    bool debugNames = false;  // controls show the names of their settings
+    int previewChange = 0;    // counts on with each change of the page that previews show
 
     // Controls say when they come and go; `whole` asks them to look at everything, not only at their value.
     void AddControl(BoundControl& control) { controls_.insert(controls_.begin(), &control); }

@@ -34,7 +34,6 @@ LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name);
 #define KIT_EXPORTS                                                           \
     {"QelMain", 1, ExportedFunction(&QelMain)}, DIALOG_EXPORTS,               \
         {"SDKUpdatePreviewFunc", 0, ExportedFunction(&SDKUpdatePreviewFunc)}, \
-        {"SDKShowDialogFunc", 0, ExportedFunction(&SDKShowDialogFunc)},       \
-    {                                                                         \
+        {"SDKShowDialogFunc", 0, ExportedFunction(&SDKShowDialogFunc)}, {     \
         "_SDKNetworkDialogFunc@8", 0, ExportedFunction(&SDKNetworkDialogFunc) \
     }

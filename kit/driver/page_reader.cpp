@@ -87,8 +87,8 @@ NextPageAnswer PageReader::NextPage(int mode) {
 bool PageReader::AsksForPaper(TagLong source) {
     const TagLong separators = driver_.GetTagLong(tag::DetectJobSeparator);
     return state_ == State::Idle && !(source & feeder::code::TriesFeederFirst) &&
-           driver_.GetTagLong(tag::FeedMode) <= 1 && driver_.GetTagLong(tag::ManualFeed) == 0 && separators != 2 &&
-           (separators < 4 || separators > 6);
+           driver_.GetTagLong(tag::FeedMode) <= 1 && driver_.GetTagLong(tag::ManualFeed) == 0 &&
+           separators != 2 && (separators < 4 || separators > 6);
 }
 
 bool PageReader::HasPaper() {

@@ -21,7 +21,8 @@ unsigned BitsAt(const std::uint8_t* line, std::size_t position, std::size_t coun
 
 void AddBitsAt(std::uint8_t* line, std::size_t position, std::size_t count, unsigned value) {
     for (std::size_t bit = 0; bit < count; ++bit, ++position) {
-        if (value >> (count - 1 - bit) & 1) line[position / 8] |= static_cast<std::uint8_t>(0x80 >> position % 8);
+        if (value >> (count - 1 - bit) & 1)
+            line[position / 8] |= static_cast<std::uint8_t>(0x80 >> position % 8);
     }
 }
 
@@ -61,7 +62,8 @@ LINE_LOOP void MirrorColours(const std::uint8_t* input, std::uint8_t* __restrict
 
 // The other way round within each byte: two pixels of 4 bits, or eight of one.
 LINE_LOOP void MirrorInBytes(std::uint8_t* bytes, std::size_t count, int pixelBits) {
-    for (std::size_t i = 0; i < count; ++i) bytes[i] = static_cast<std::uint8_t>(bytes[i] << 4 | bytes[i] >> 4);
+    for (std::size_t i = 0; i < count; ++i)
+        bytes[i] = static_cast<std::uint8_t>(bytes[i] << 4 | bytes[i] >> 4);
     if (pixelBits > 1) return;
     for (std::size_t i = 0; i < count; ++i) {
         const int pairs = (bytes[i] & 0x33) << 2 | (bytes[i] >> 2 & 0x33);
@@ -76,7 +78,8 @@ LINE_LOOP void KeepUpperHalves(const std::uint8_t* grey, std::uint8_t* __restric
 }
 
 // The nearest of 6 levels a colour.
-LINE_LOOP void FindPaletteEntries(const std::uint8_t* colours, std::uint8_t* __restrict output, std::size_t width) {
+LINE_LOOP void FindPaletteEntries(const std::uint8_t* colours, std::uint8_t* __restrict output,
+                                  std::size_t width) {
     for (std::size_t x = 0; x < width; ++x) {
         const int red = (colours[3 * x] + 25) / 51, green = (colours[3 * x + 1] + 25) / 51;
         output[x] = static_cast<std::uint8_t>((red * 6 + green) * 6 + (colours[3 * x + 2] + 25) / 51);
@@ -193,9 +196,12 @@ void PackLines::Convert(const std::uint8_t* input, std::uint8_t* output) {
 // ---- MirrorLines
 
 bool MirrorLines::TakesTag(int tag, LONG value) {
-    if (tag == repair::Mirror) mirrors_ = value != 0;
-    else if (tag == repair::OutputWidth) outputWidth_ = std::max(value, 0);
-    else return false;
+    if (tag == repair::Mirror)
+        mirrors_ = value != 0;
+    else if (tag == repair::OutputWidth)
+        outputWidth_ = std::max(value, 0);
+    else
+        return false;
     return true;
 }
 
@@ -207,7 +213,8 @@ ConvertLines::Format MirrorLines::Begin(const PageAttributes& page) {
     if (newWidth != width) PassTag(tag::ImageWidth, newWidth);
     pixelBits_ = static_cast<int>(page.Bits() * page.Samples());
     const auto bits = static_cast<std::size_t>(pixelBits_);
-    format_ = {BytesFor(static_cast<std::size_t>(width) * bits), BytesFor(static_cast<std::size_t>(newWidth) * bits)};
+    format_ = {BytesFor(static_cast<std::size_t>(width) * bits),
+               BytesFor(static_cast<std::size_t>(newWidth) * bits)};
     return format_;
 }
 
@@ -279,13 +286,15 @@ void ReduceColours::Convert(const std::uint8_t* input, std::uint8_t* output) {
             for (std::size_t x = 0; x < width_; ++x) AddBitsAt(output, 4 * x, 4, BitsAt(input, 3 * x, 3));
             break;
         case 2:  // 4 levels a colour: the bits are the entry
-            for (std::size_t x = 0; x < width_; ++x) output[x] = static_cast<std::uint8_t>(BitsAt(input, 6 * x, 6));
+            for (std::size_t x = 0; x < width_; ++x)
+                output[x] = static_cast<std::uint8_t>(BitsAt(input, 6 * x, 6));
             break;
         case 8: FindPaletteEntries(input, output, width_); break;
         default: {  // the nearest of 6 levels, as with 8 bits
             const auto level = [&](std::size_t sample) { return (BitsAt(input, 4 * sample, 4) + 1) / 3; };
             for (std::size_t x = 0; x < width_; ++x) {
-                output[x] = static_cast<std::uint8_t>((level(3 * x) * 6 + level(3 * x + 1)) * 6 + level(3 * x + 2));
+                output[x] =
+                    static_cast<std::uint8_t>((level(3 * x) * 6 + level(3 * x + 1)) * 6 + level(3 * x + 2));
             }
         }
     }

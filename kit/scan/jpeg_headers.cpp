@@ -65,7 +65,8 @@ void FixJpegHeaders::Take(SDKMsgPtr message) {
     }
     if (type == SDK_MSG_DATA) {
         constexpr LONG jpeg = 6;
-        if (std::exchange(isFirst_, false)) rewrites_ = page_[tag::Compression] == jpeg && page_[tag::JpegHeaders] != 0;
+        if (std::exchange(isFirst_, false))
+            rewrites_ = page_[tag::Compression] == jpeg && page_[tag::JpegHeaders] != 0;
         if (rewrites_) {
             data_.emplace_back(static_cast<SDKMsgDataC*>(message.release()));
             return;

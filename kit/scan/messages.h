@@ -99,12 +99,14 @@ struct SDKMsgErrorC : SDKMsgC {
 // Whether the message ends a page: it is complete, or broken off while the scan goes on.
 inline bool EndsPage(const SDKMsgC& message) {
     if (message.GetType() == SDK_MSG_WINDOW_DONE) return true;
-    return message.GetType() == SDK_MSG_ERROR && static_cast<const SDKMsgErrorC&>(message).code == error::ScanStopped;
+    return message.GetType() == SDK_MSG_ERROR &&
+           static_cast<const SDKMsgErrorC&>(message).code == error::ScanStopped;
 }
 
 // Whether the message ends the scan: what else is on its way is void then.
 inline bool EndsScan(const SDKMsgC& message) {
-    return message.GetType() == SDK_MSG_SCAN_DONE || (message.GetType() == SDK_MSG_ERROR && !EndsPage(message));
+    return message.GetType() == SDK_MSG_SCAN_DONE ||
+           (message.GetType() == SDK_MSG_ERROR && !EndsPage(message));
 }
 
 // Bytes of a page. Several messages may share one buffer, so a large read is cut up without copying.
@@ -124,7 +126,9 @@ class SDKMsgDataC : public SDKMsgC {
     std::span<std::uint8_t> Data() { return bytes_; }
     std::span<const std::uint8_t> Data() const { return bytes_; }
     std::size_t Count() const { return bytes_.size(); }
-    const Buffer& Owner() const { return buffer_; }  // for reads that go straight into it (kit/device/scsi_transport.h)
+    const Buffer& Owner() const {
+        return buffer_;
+    }  // for reads that go straight into it (kit/device/scsi_transport.h)
     void Shorten(std::size_t count) { bytes_ = bytes_.first(count); }  // after a read that filled less
 
     int channel = 0;  // of colour data that comes line by line: which colour this line has (page_repair.h)

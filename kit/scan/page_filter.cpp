@@ -4,7 +4,8 @@ void PageFilter::Run(SDKQueueC& input, SDKQueueC& output) {
     output_ = &output;
     for (bool inPage = false;;) {
         SDKMsgPtr message = input.Get();
-        if (inPage && message->GetType() == SDK_MSG_SCAN_DONE) message = std::make_unique<SDKMsgErrorC>(error::General);
+        if (inPage && message->GetType() == SDK_MSG_SCAN_DONE)
+            message = std::make_unique<SDKMsgErrorC>(error::General);
         const SDKMsgTypeE type = message->GetType();
         if (EndsScan(*message)) {
             if (inPage) OnPageBroken();

@@ -20,7 +20,8 @@ class PageFilter : public PageStage {
     virtual void OnTag(SDKMsgPtr tag) { Put(std::move(tag)); }
     virtual void OnData(std::unique_ptr<SDKMsgDataC> data) { Put(std::move(data)); }
     virtual void OnPageEnd() { Put(std::make_unique<SDKMsgWindowDoneC>()); }
-    virtual void OnPageBroken() {}  // a page ends before it is complete; the error that says so passes on its own
+    virtual void OnPageBroken() {
+    }  // a page ends before it is complete; the error that says so passes on its own
     virtual void OnPageDropped() { OnPageBroken(); }  // ... and the scan goes on, as behind a separator sheet
     virtual void OnScanEnd() {}
 

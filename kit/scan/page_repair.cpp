@@ -108,7 +108,8 @@ void OrderColourLines::TakeData(std::unique_ptr<SDKMsgDataC> data) {
 // A page that had no data of its own gets what came with the pages before it.
 void OrderColourLines::EndPage() {
     if (std::exchange(isEmpty_, false)) {
-        const auto waiting = std::ranges::find_if(laterPages_, [](const Lines& lines) { return !lines.empty(); });
+        const auto waiting =
+            std::ranges::find_if(laterPages_, [](const Lines& lines) { return !lines.empty(); });
         if (waiting != laterPages_.end()) {
             for (auto& data : std::exchange(*waiting, {})) TakeData(std::move(data));
         }
@@ -124,8 +125,10 @@ void FixPhotometric::BeginData() {
     LONG photometric = page_[tag::PhotometricInterpretation];
     if (page_.IsRaw()) {
         inverts_ = photometric == (isColour ? 0 : 1);
-        if (isColour) photometric = 2;
-        else if (inverts_) photometric = 0;
+        if (isColour)
+            photometric = 2;
+        else if (inverts_)
+            photometric = 0;
     }
     if (inverts_ || page_.Samples() != 1) PassTag(tag::PhotometricInterpretation, photometric);
 }
@@ -163,7 +166,8 @@ SDKMsgPtr PageQueue::Get(int milliseconds) {
     while (repaired_.messages.empty()) {
         int left = milliseconds;
         if (milliseconds > 0) {
-            const auto rest = std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
+            const auto rest =
+                std::chrono::duration_cast<std::chrono::milliseconds>(end - std::chrono::steady_clock::now());
             left = std::max(static_cast<int>(rest.count()), 0);
         }
         SDKMsgPtr message = SDKScanQueueC::Get(left);

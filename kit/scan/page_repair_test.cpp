@@ -6,11 +6,21 @@
 
 namespace {
 
-SDKMsgPtr Start() { return std::make_unique<SDKMsgWindowStartC>(1); }
-SDKMsgPtr Done() { return std::make_unique<SDKMsgWindowDoneC>(); }
-SDKMsgPtr ScanDone() { return std::make_unique<SDKMsgScanDoneC>(); }
-SDKMsgPtr Tag(int tag, LONG value) { return std::make_unique<SDKMsgTagLongC>(tag, value); }
-SDKMsgPtr Error(int code) { return std::make_unique<SDKMsgErrorC>(code); }
+SDKMsgPtr Start() {
+    return std::make_unique<SDKMsgWindowStartC>(1);
+}
+SDKMsgPtr Done() {
+    return std::make_unique<SDKMsgWindowDoneC>();
+}
+SDKMsgPtr ScanDone() {
+    return std::make_unique<SDKMsgScanDoneC>();
+}
+SDKMsgPtr Tag(int tag, LONG value) {
+    return std::make_unique<SDKMsgTagLongC>(tag, value);
+}
+SDKMsgPtr Error(int code) {
+    return std::make_unique<SDKMsgErrorC>(code);
+}
 SDKMsgPtr Data(std::vector<int> bytes, int channel = 0) {
     auto data = std::make_unique<SDKMsgDataC>(bytes.size());
     std::ranges::copy(bytes, data->Data().begin());
@@ -31,7 +41,9 @@ std::string Repaired(Messages... messages) {
             case SDK_MSG_WINDOW_START: seen += "start "; break;
             case SDK_MSG_WINDOW_DONE: seen += "done "; break;
             case SDK_MSG_SCAN_DONE: seen += "end "; break;
-            case SDK_MSG_ERROR: seen += std::to_string(static_cast<SDKMsgErrorC&>(*message).code) + " "; break;
+            case SDK_MSG_ERROR:
+                seen += std::to_string(static_cast<SDKMsgErrorC&>(*message).code) + " ";
+                break;
             case SDK_MSG_TAG_LONG: {
                 const auto& tag = static_cast<SDKMsgTagLongC&>(*message);
                 std::snprintf(text, sizeof text, "%d=%d ", tag.tag, tag.value);
@@ -39,8 +51,10 @@ std::string Repaired(Messages... messages) {
                 break;
             }
             case SDK_MSG_DATA:
-                if (seen.ends_with("] ")) seen.erase(seen.size() - 2);
-                else seen += "[";
+                if (seen.ends_with("] "))
+                    seen.erase(seen.size() - 2);
+                else
+                    seen += "[";
                 for (const int byte : static_cast<SDKMsgDataC&>(*message).Data()) {
                     std::snprintf(text, sizeof text, seen.ends_with("[") ? "%02x" : " %02x", byte);
                     seen += text;
@@ -54,7 +68,8 @@ std::string Repaired(Messages... messages) {
 }
 
 TEST(PageRepair, TurnsWhateverAScannerDeliversIntoPlainRows) {
-    EXPECT_EQ(Repaired(Start(), Tag(262, 1), Data({0x0F}), Done()), "start 262=1 262=0 [f0] done ") << "black is 0";
+    EXPECT_EQ(Repaired(Start(), Tag(262, 1), Data({0x0F}), Done()), "start 262=1 262=0 [f0] done ")
+        << "black is 0";
     EXPECT_EQ(Repaired(Start(), Tag(256, 12), Tag(41055, 4), Data({1, 2, 9}), Data({9, 3, 4, 9, 9}), Done()),
               "start 256=12 [01 02 03 04] done ")
         << "lines padded to 4 bytes, cut anywhere";
@@ -65,11 +80,13 @@ TEST(PageRepair, TurnsWhateverAScannerDeliversIntoPlainRows) {
     EXPECT_EQ(Repaired(Start(), Tag(256, 12), Tag(30783, 1), Data({0x80, 0x10}), Done()),
               "start 256=12 [08 01] done ")
         << "mirrored";
-    EXPECT_EQ(Repaired(Start(), Tag(256, 8), Tag(258, 8), Tag(30784, 3), Data({1, 2, 3, 4, 5, 6, 7, 8}), Done()),
-              "start 256=8 258=8 256=3 [01 02 03] done ")
+    EXPECT_EQ(
+        Repaired(Start(), Tag(256, 8), Tag(258, 8), Tag(30784, 3), Data({1, 2, 3, 4, 5, 6, 7, 8}), Done()),
+        "start 256=8 258=8 256=3 [01 02 03] done ")
         << "narrower than scanned";
-    EXPECT_EQ(Repaired(Start(), Tag(256, 3), Tag(258, 8), Tag(30779, 1), Data({0x12, 0x34}), Data({0x56}), Done()),
-              "start 256=3 258=8 258=4 [13 50] done ")
+    EXPECT_EQ(
+        Repaired(Start(), Tag(256, 3), Tag(258, 8), Tag(30779, 1), Data({0x12, 0x34}), Data({0x56}), Done()),
+        "start 256=3 258=8 258=4 [13 50] done ")
         << "4-bit grey";
     EXPECT_EQ(Repaired(Start(), Tag(256, 2), Tag(258, 8), Tag(277, 3), Tag(262, 2), Tag(4159, 2),
                        Data({0, 0, 0, 255, 255, 255}), Done()),
@@ -85,8 +102,8 @@ TEST(PageRepair, SortsLinesOfColoursAndOfLaterPages) {
 
 TEST(PageRepair, ScanThatFailsBeforeAnyDataLeavesOnlyItsError) {
     EXPECT_EQ(Repaired(Start(), Tag(256, 8), Error(error::NoPage)), "-4401 ");
-    EXPECT_EQ(Repaired(Start(), Tag(30781, 1), Data({1}), Done(), std::make_unique<SDKMsgNextPageC>(), Start(), Data({2}),
-                       Done(), ScanDone()),
+    EXPECT_EQ(Repaired(Start(), Tag(30781, 1), Data({1}), Done(), std::make_unique<SDKMsgNextPageC>(),
+                       Start(), Data({2}), Done(), ScanDone()),
               "start [02] done end ")
         << "a page that the driver threw away";
 }
@@ -103,11 +120,13 @@ TEST(PageRepair, ThrownAwayPagesMakeRoomForOthers) {
 }
 
 TEST(PageRepair, JpegHeadersLearnTheSizeAtTheEnd) {
-    EXPECT_EQ(Repaired(Start(), Tag(259, 6), Tag(30787, 1), Tag(256, 16),
-                       Data({0xFF, 0xD8, 0xFF, 0xFF, 0xC0, 0, 11, 8, 0, 0, 0, 1, 1, 1, 0x11, 0, 0xFF, 0xDA, 0x55}), Tag(257, 300), Done()),
-              "start 259=6 30787=1 256=16 257=300 "
-              "[ff d8 ff e0 00 10 4a 46 49 46 00 01 02 01 00 c8 00 c8 00 00 "
-              "ff ff c0 00 0b 08 01 2c 00 10 01 01 11 00 ff da 55] done ");
+    EXPECT_EQ(
+        Repaired(Start(), Tag(259, 6), Tag(30787, 1), Tag(256, 16),
+                 Data({0xFF, 0xD8, 0xFF, 0xFF, 0xC0, 0, 11, 8, 0, 0, 0, 1, 1, 1, 0x11, 0, 0xFF, 0xDA, 0x55}),
+                 Tag(257, 300), Done()),
+        "start 259=6 30787=1 256=16 257=300 "
+        "[ff d8 ff e0 00 10 4a 46 49 46 00 01 02 01 00 c8 00 c8 00 00 "
+        "ff ff c0 00 0b 08 01 2c 00 10 01 01 11 00 ff da 55] done ");
     EXPECT_EQ(Repaired(Start(), Tag(259, 6), Tag(30787, 1), Data({0xFF, 0xD8, 0xFF, 0xC0, 0xFF}), Done()),
               "start 259=6 30787=1 [ff d8 ff c0 ff] done ")
         << "a torn header stays as it is";

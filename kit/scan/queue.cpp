@@ -26,7 +26,8 @@ SDKMsgPtr SDKQueueC::Get(int milliseconds) {
     if (milliseconds < 0) {
         arrived_.wait(lock, hasMessage);
     } else if (!hasMessage() &&
-               (milliseconds == 0 || !arrived_.wait_for(lock, std::chrono::milliseconds(milliseconds), hasMessage))) {
+               (milliseconds == 0 ||
+                !arrived_.wait_for(lock, std::chrono::milliseconds(milliseconds), hasMessage))) {
         return nullptr;
     }
     SDKMsgPtr message = std::move(messages_.front());

@@ -237,7 +237,8 @@ void ScanLoop::SetWindow(int window) {
 }
 
 void ScanLoop::AdvanceWindow() {
-    const int count = static_cast<int>(driver_.GetTagLong(window_ < 0 ? tag::WindowCountBack : tag::WindowCountFront, 0, 1));
+    const int count = static_cast<int>(
+        driver_.GetTagLong(window_ < 0 ? tag::WindowCountBack : tag::WindowCountFront, 0, 1));
     const int side = window_ > 0 ? 1 : -1;
     int next = window_ == 0 ? 0 : window_ + side;
     const bool isSideDone = window_ == 0 || std::abs(next) > count;
@@ -269,12 +270,14 @@ void ScanLoop::OnJobSeparator() {
     enum { Nothing, MarkNextSheet, DropSheet, MarkAndEnd, DropAndEnd, BreakOff, BreakOffAndEnd };
     if (separatorMode_ < MarkNextSheet || separatorMode_ > BreakOffAndEnd) return;
     auto mark = std::make_unique<SDKMsgTagLongC>(tag::JobSeparatorDetected, 1);
-    if (separatorMode_ == MarkNextSheet || separatorMode_ == MarkAndEnd) held_.push_back(std::move(mark));
-    else pages_.Put(std::move(mark));
+    if (separatorMode_ == MarkNextSheet || separatorMode_ == MarkAndEnd)
+        held_.push_back(std::move(mark));
+    else
+        pages_.Put(std::move(mark));
 
     windowSkipped_ = windowSkipped_ || separatorMode_ == DropSheet || separatorMode_ == DropAndEnd;
-    endRequested_ =
-        endRequested_ || separatorMode_ == MarkAndEnd || separatorMode_ == DropAndEnd || separatorMode_ == BreakOffAndEnd;
+    endRequested_ = endRequested_ || separatorMode_ == MarkAndEnd || separatorMode_ == DropAndEnd ||
+                    separatorMode_ == BreakOffAndEnd;
     if (separatorMode_ == BreakOffAndEnd) batchActive_ = false;
     if (separatorMode_ >= BreakOff) throw error::ScanStopped;
 }

@@ -38,7 +38,9 @@ SDKMsgPtr EndWith(int code) {
 
 ScanThread::ScanThread(SDKDriverBaseC& driver) : driver_(driver), work_(std::make_unique<Work>(driver)) {}
 
-ScanThread::~ScanThread() { Abandon(); }
+ScanThread::~ScanThread() {
+    Abandon();
+}
 
 void ScanThread::Start(int sides, ScanMode mode) {
     Join();
@@ -53,7 +55,8 @@ void ScanThread::Start(int sides, ScanMode mode) {
         {
             const ScanThreadMark asScanThread(driver_);
             driver_.PrepareScan(mode);
-            for (auto& stage : driver_.MakeStages()) work_->stages.push_back(std::make_unique<Stage>(std::move(stage)));
+            for (auto& stage : driver_.MakeStages())
+                work_->stages.push_back(std::make_unique<Stage>(std::move(stage)));
         }
         StartThreads(sides, mode);
     } catch (...) {
@@ -116,11 +119,17 @@ SDKMsgPtr ScanThread::Get() {
     }
 }
 
-SDKMsgPtr ScanThread::GetToTheEnd() { return Output().Get(); }
+SDKMsgPtr ScanThread::GetToTheEnd() {
+    return Output().Get();
+}
 
-SDKMsgPtr ScanThread::GetWaiting() { return Output().Get(0); }
+SDKMsgPtr ScanThread::GetWaiting() {
+    return Output().Get(0);
+}
 
-void ScanThread::ReleaseWindow() { work_->pages.ReleaseWindow(); }
+void ScanThread::ReleaseWindow() {
+    work_->pages.ReleaseWindow();
+}
 
 // After a stop, a sheet that the scanner is just drawing in counts too: whoever waits for the last page doesn't miss it.
 int ScanThread::PagesAhead() const {
@@ -128,9 +137,13 @@ int ScanThread::PagesAhead() const {
     return std::max(work_->pages.GetWindowCount(), mayBeFeeding ? 1 : 0);
 }
 
-void ScanThread::Cancel() { work_->loop.cancelRequested = true; }
+void ScanThread::Cancel() {
+    work_->loop.cancelRequested = true;
+}
 
-void ScanThread::Stop() { work_->loop.stopRequested = true; }
+void ScanThread::Stop() {
+    work_->loop.stopRequested = true;
+}
 
 void ScanThread::Join() {
     if (work_->thread.joinable()) work_->thread.join();
@@ -150,18 +163,40 @@ void ScanThread::Abandon() {
     Join();
 }
 
-bool ScanThread::IsRunning() const { return work_->running; }
+bool ScanThread::IsRunning() const {
+    return work_->running;
+}
 
-void ScanThread::Put(SDKMsgPtr message) { work_->pages.Put(std::move(message)); }
+void ScanThread::Put(SDKMsgPtr message) {
+    work_->pages.Put(std::move(message));
+}
 
-bool ScanThread::IsCancelled() const { return work_->loop.cancelRequested; }
+bool ScanThread::IsCancelled() const {
+    return work_->loop.cancelRequested;
+}
 
-void ScanThread::OnJobSeparator() { work_->loop.OnJobSeparator(); }
-void ScanThread::OnFeedAction() { work_->loop.OnFeedAction(); }
-void ScanThread::InsertSeparatorPage() { work_->loop.InsertSeparatorPage(); }
+void ScanThread::OnJobSeparator() {
+    work_->loop.OnJobSeparator();
+}
+void ScanThread::OnFeedAction() {
+    work_->loop.OnFeedAction();
+}
+void ScanThread::InsertSeparatorPage() {
+    work_->loop.InsertSeparatorPage();
+}
 
-bool ScanThread::IsDuplex() const { return work_->loop.IsDuplex(); }
-bool ScanThread::IsFlatbed() const { return work_->loop.IsFlatbed(); }
-bool ScanThread::IsFrontSide() const { return work_->loop.IsFrontSide(); }
-bool ScanThread::IsSheetStart() const { return work_->loop.IsSheetStart(); }
-int ScanThread::CurrentWindow() const { return work_->loop.CurrentWindow(); }
+bool ScanThread::IsDuplex() const {
+    return work_->loop.IsDuplex();
+}
+bool ScanThread::IsFlatbed() const {
+    return work_->loop.IsFlatbed();
+}
+bool ScanThread::IsFrontSide() const {
+    return work_->loop.IsFrontSide();
+}
+bool ScanThread::IsSheetStart() const {
+    return work_->loop.IsSheetStart();
+}
+int ScanThread::CurrentWindow() const {
+    return work_->loop.CurrentWindow();
+}

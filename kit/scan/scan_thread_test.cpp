@@ -27,7 +27,8 @@ class FeederC : public SDKDriverBaseC {
         AddTags(settings);
         for (SDKTagBaseC& tag : Tags()) tag.Init();
         RefreshTagIds();
-        for (const int id : {tag::WindowCountFront, tag::WindowCountBack, tag::FeedMode}) GetTag(id).SetLong(0, 1);
+        for (const int id : {tag::WindowCountFront, tag::WindowCountBack, tag::FeedMode})
+            GetTag(id).SetLong(0, 1);
         GetTag(tag::ScanType).SetLong(0, scanType);
         GetTag(tag::Feeder).SetLong(0, feeder);
         State().capabilities.bufferLimit = 1000;
@@ -116,7 +117,8 @@ TEST(ScanThread, TakesThePaperFromWhereItLies) {
     EXPECT_EQ(FeederC(2, 3).ScanAll(), "0 w0 1 w0 -4401 ") << "front sides until the feeder is empty";
     EXPECT_EQ(FeederC(2, 4).ScanAll(3), "0 w-1 1 w0 2 w-1 3 w0 end") << "both sides; 3 pages mean 2 sheets";
     constexpr LONG feederFlatbedAndSensor = 1 | 2 | 1 << 16;
-    EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor).ScanAll(), "0 w0 end") << "empty feeder: one page of the flatbed";
+    EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor).ScanAll(), "0 w0 end")
+        << "empty feeder: one page of the flatbed";
     EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor).ScanAll(-1, ScanPageWise), "-4401 ");
     EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor | 1 << 18).ScanAll(), "0 w0 end") << "found out by trying";
 }
@@ -206,7 +208,8 @@ TEST(ScanThread, EndsCleanlyWithStagesToo) {
         FeederC driver(static_cast<int>(random() % 50), 3 + static_cast<int>(random() % 2));
         driver.State().capabilities.bufferLimit = random() % 5;
         driver.makeStage = [] { return std::unique_ptr<PageStage>(std::make_unique<PageFilter>()); };
-        if (random() % 2) driver.makeStage = [] { return std::unique_ptr<PageStage>(std::make_unique<Brittle>()); };
+        if (random() % 2)
+            driver.makeStage = [] { return std::unique_ptr<PageStage>(std::make_unique<Brittle>()); };
         driver.Scan().Start(-1, ScanBatch);
         for (auto messages = random() % 100; messages > 0; --messages) {
             const SDKMsgPtr message = driver.Scan().Get();
@@ -234,4 +237,6 @@ TEST(ScanThread, PagesPassStagesAndAFailingStageSaysSo) {
 
 }  // namespace
 
-std::unique_ptr<SDKDriverBaseC> CreateDriver() { return nullptr; }
+std::unique_ptr<SDKDriverBaseC> CreateDriver() {
+    return nullptr;
+}

@@ -30,7 +30,8 @@ inline constexpr unsigned Duplex = 0x0080;
 inline constexpr unsigned DuplexBackFirst = 0x0100;
 inline constexpr unsigned BackOnly = 0x0200;
 inline constexpr unsigned BackSide = Duplex | DuplexBackFirst | BackOnly;
-inline constexpr unsigned StopsByItself = 0x0400;  // when it is asked to, behind the sheets that are on their way
+inline constexpr unsigned StopsByItself =
+    0x0400;  // when it is asked to, behind the sheets that are on their way
 inline constexpr unsigned ManualFeed = 0x1000;
 inline constexpr unsigned ManualOn = 0x2000;
 inline constexpr unsigned ManualKey = 0x4000;

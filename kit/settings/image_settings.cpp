@@ -319,8 +319,9 @@ SDKChoiceBaseC Tones(SDKTagBaseC& tag) {
     if (automatics.GetLongItem(RangeMinimum) != 0) return One(tone.automaticValue);
     const bool canBeAutomatic = automatics.GetLongItem(RangeMaximum) == 1;
     const bool prefersAutomatic = automatics.GetDefaultLong() == 1;
-    return Range(canBeAutomatic ? tone.automaticValue : tone.lowest, Can(tag).*tone.maximum, 1,
-                 prefersAutomatic ? tone.automaticValue : tag.Other(tone.manual).GetChoice().GetDefaultLong());
+    return Range(
+        canBeAutomatic ? tone.automaticValue : tone.lowest, Can(tag).*tone.maximum, 1,
+        prefersAutomatic ? tone.automaticValue : tag.Other(tone.manual).GetChoice().GetDefaultLong());
 }
 
 bool IsBrightnessAdjustable(SDKTagBaseC& tag) {

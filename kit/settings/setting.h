@@ -135,7 +135,8 @@ struct Setting {
     void (*setText)(SDKTagBaseC&, const std::string&) = nullptr;
 
     int help = 0;  // topic number, if it isn't the id
-    std::initializer_list<int> companions{};  // dialog items shown and enabled together with the setting's control
+    std::initializer_list<int>
+        companions{};  // dialog items shown and enabled together with the setting's control
 };
 
 // How a row shows a value.

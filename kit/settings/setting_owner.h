@@ -21,7 +21,7 @@ struct DriverState {
     // All settings are being reset, saved or loaded: conditions and side effects rest.
     bool unrestricted = false;
     bool dialogRunning = false;
-    int dialogFlags = 0;  // DialogFlag
+    int dialogFlags = 0;       // DialogFlag
     unsigned openDialogs = 0;  // of the driver's own, as its rules number them
     bool started = false;
     Capabilities capabilities;

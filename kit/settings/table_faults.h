@@ -11,17 +11,22 @@
 inline std::vector<std::string> FindTableFaults(SettingOwner& driver) {
     std::vector<std::string> faults;
     for (SDKTagBaseC& tag : driver.Tags()) {
-        const auto complain = [&](const std::string& what) { faults.push_back(tag.GetName() + (": " + what)); };
+        const auto complain = [&](const std::string& what) {
+            faults.push_back(tag.GetName() + (": " + what));
+        };
         if (driver.FindTagByName(tag.GetName()) != &tag) complain("stands twice");
         try {
-            if (const int id = tag.GetId(); id && driver.FindTag(id) != &tag) complain("has the number of another one");
+            if (const int id = tag.GetId(); id && driver.FindTag(id) != &tag)
+                complain("has the number of another one");
             const SDKChoiceBaseC choice = tag.GetChoice();
-            const bool offersDefault = tag.GetType() == TypeAscii
-                                           ? !choice.IsList() || choice.FindAsciiItem(choice.GetDefaultAscii())
-                                       : choice.IsList() ? choice.Offers(choice.GetDefaultRat())
-                                                         : choice.Snap(choice.GetDefaultRat()) == choice.GetDefaultRat();
+            const bool offersDefault =
+                tag.GetType() == TypeAscii
+                    ? !choice.IsList() || choice.FindAsciiItem(choice.GetDefaultAscii())
+                : choice.IsList() ? choice.Offers(choice.GetDefaultRat())
+                                  : choice.Snap(choice.GetDefaultRat()) == choice.GetDefaultRat();
             if (!offersDefault) complain("its default isn't offered");
-            for (int item = 0; item < std::min(choice.GetCount(), 100); ++item) tag.GetChoiceText(choice, item);
+            for (int item = 0; item < std::min(choice.GetCount(), 100); ++item)
+                tag.GetChoiceText(choice, item);
             tag.GetValueText();
             tag.IsVisible();
             tag.IsReadOnly();
@@ -36,6 +41,7 @@ inline std::vector<std::string> FindTableFaults(SettingOwner& driver) {
         faults.push_back(name + ": what it saves can't be loaded");
     driver.WriteTags([&](const std::string& key, const std::string& value) { again[key] = value; });
     for (const auto& [key, value] : again)
-        if (saved[key] != value) faults.push_back(key + ": is saved as " + saved[key] + " and loaded as " + value);
+        if (saved[key] != value)
+            faults.push_back(key + ": is saved as " + saved[key] + " and loaded as " + value);
     return faults;
 }

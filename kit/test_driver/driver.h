@@ -42,5 +42,5 @@ class TestDriverC final : public SDKDriverBaseC {
     bool isSeparator_ = false;
     static constexpr int fullFeeder = 3;
     int demoSheets_ = fullFeeder;  // left in the feeder of the connection "None"
-    int demoRows_ = 0;              // left of its page
+    int demoRows_ = 0;             // left of its page
 };

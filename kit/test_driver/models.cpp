@@ -23,7 +23,8 @@ static constexpr CapabilityRow models[] = {
 
     {ModelSection, 152},  // TS-30
     {InquiryPattern, "060002021F0000004E4F52544847415454532D3330"},
-    {FeederWord, feeder::Feeder | feeder::Flatbed | feeder::EitherSource | feeder::TriesFeederFirst | feeder::Duplex},
+    {FeederWord,
+     feeder::Feeder | feeder::Flatbed | feeder::EitherSource | feeder::TriesFeederFirst | feeder::Duplex},
     {PlatenLengthText, "11.7"},
 };
 

@@ -34,9 +34,11 @@ void TestDriverC::DevStartBatch(int) {
 std::vector<int> TestDriverC::WindowsOfSheet() {
     if (Scan().CurrentWindow() == 0) return {0};  // the only one
     std::vector<int> windows;
-    for (int window = 1; window <= GetTagLong(tag::WindowCountFront, 0, 1); ++window) windows.push_back(window);
+    for (int window = 1; window <= GetTagLong(tag::WindowCountFront, 0, 1); ++window)
+        windows.push_back(window);
     if (!Scan().IsDuplex()) return windows;
-    for (int window = 1; window <= GetTagLong(tag::WindowCountBack, 0, 1); ++window) windows.push_back(-window);
+    for (int window = 1; window <= GetTagLong(tag::WindowCountBack, 0, 1); ++window)
+        windows.push_back(-window);
     return windows;
 }
 

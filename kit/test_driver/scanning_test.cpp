@@ -35,7 +35,9 @@ std::string NumberedSheet(int number) {
     return SystemPath(path);
 }
 
-int NumberOf(std::span<const BYTE> page) { return (255 - page.front()) / step; }
+int NumberOf(std::span<const BYTE> page) {
+    return (255 - page.front()) / step;
+}
 
 // The scanner behind a connection; null for "None".
 std::shared_ptr<sim::Scanner> ScannerAt(std::string connection) {
@@ -47,7 +49,8 @@ std::shared_ptr<sim::Scanner> ScannerAt(std::string connection) {
                         {"TS-20 USB", "Still Image", "TS-20"},
                         {"TS-30 USB", "Still Image", "TS-30"}};
         for (const auto& [name, connection, model] : scanners) {
-            sim::AddScanner(name, {{"Connection", connection}, {"Product", model}, {"Flatbed", "1"}})->TakePaperOut();
+            sim::AddScanner(name, {{"Connection", connection}, {"Product", model}, {"Flatbed", "1"}})
+                ->TakePaperOut();
         }
         return true;
     }();
@@ -153,8 +156,8 @@ TEST(Batches, ArriveWholeFromEveryScanner) {
         for (const int ahead : {0, 1}) {
             PutPaper(connection, paper);
             application->Set(tag::ScanAhead, ahead);
-            EXPECT_EQ(application->ScanBatch(), seen)
-                << connection << ", type " << type << ", separators " << separators << (ahead ? ", read ahead" : "");
+            EXPECT_EQ(application->ScanBatch(), seen) << connection << ", type " << type << ", separators "
+                                                      << separators << (ahead ? ", read ahead" : "");
         }
     }
 }
@@ -294,7 +297,8 @@ class RestlessUser {
     void ScanPage() {
         testclock::Advance(300);
         LONG answer = 0;
-        if (!IsGood(Send(message::NextPage, 1, reinterpret_cast<LPARAM>(&answer))) || answer == NoPageNow) return;
+        if (!IsGood(Send(message::NextPage, 1, reinterpret_cast<LPARAM>(&answer))) || answer == NoPageNow)
+            return;
         const ResultWord started = Send(message::StartScan);
         if (ErrorNumber(started) == error::NoPage || !IsGood(started)) return;
 
@@ -303,9 +307,12 @@ class RestlessUser {
         do {
             read = Send(message::ReadData, buffer.size(), reinterpret_cast<LPARAM>(buffer.data()));
             if (read > 0) page.insert(page.end(), buffer.begin(), buffer.begin() + read);
-        } while (Roll(10) && (read > 0 || ErrorNumber(read) == error::Cancelled));  // who broke off may read on
-        if (ErrorNumber(read) == error::EndOfData) Check(page);
-        else Flush();
+        } while (Roll(10) &&
+                 (read > 0 || ErrorNumber(read) == error::Cancelled));  // who broke off may read on
+        if (ErrorNumber(read) == error::EndOfData)
+            Check(page);
+        else
+            Flush();
         changes_ += read >= 0;
         IsGood(Send(message::EndDocument));
     }
@@ -363,7 +370,8 @@ TEST(RestlessUsers, LoseNothingAndLeaveNothingBehind) {
     std::vector<std::thread> users;
     for (const char* connection : connections) {
         users.emplace_back([&, connection] {
-            for (unsigned seed = first; changes < 1000 && std::chrono::steady_clock::now() < end && !HasFailure(); ++seed)
+            for (unsigned seed = first;
+                 changes < 1000 && std::chrono::steady_clock::now() < end && !HasFailure(); ++seed)
                 use(connection, seed);
         });
     }

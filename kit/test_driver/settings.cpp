@@ -15,7 +15,8 @@ static void StoreOperator(SDKTagBaseC& tag, const std::string& name) {
 // The TS-30 takes two pictures of each side.
 static SDKChoiceBaseC Windows(SDKTagBaseC& tag) {
     constexpr int modelOfTwoWindows = 152;
-    return tag.GetDriver().State().model == modelOfTwoWindows ? choice::Range(-2, 2, 1, 0) : StandardChoice(tag);
+    return tag.GetDriver().State().model == modelOfTwoWindows ? choice::Range(-2, 2, 1, 0)
+                                                              : StandardChoice(tag);
 }
 
 static const Setting settings[] = {

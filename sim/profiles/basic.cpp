@@ -35,7 +35,8 @@ Window ReadWindow(const Fields& data, std::size_t at) {
 
 }  // namespace
 
-BasicScanner::BasicScanner(const std::string& name) : Scanner(name), hasGlass_(Setting("Flatbed", "0") == "1") {
+BasicScanner::BasicScanner(const std::string& name)
+    : Scanner(name), hasGlass_(Setting("Flatbed", "0") == "1") {
     On(0x00, &BasicScanner::TestUnitReady);
     On(0x08, &BasicScanner::GiveKept);
     On(0x0A, &BasicScanner::Keep);

@@ -124,7 +124,7 @@ void KestrelScanner::GiveCapabilities(Command& command) {
                      .Byte(87, 1)
                      .Byte(90, 0x06)  // JPEG, grey and colour
                      .Byte(92, hasImprinter_ ? 0x20 : 0)
-                     .Byte(98, 1)  // a connection that takes long reads
+                     .Byte(98, 1)     // a connection that takes long reads
                      .Word(100, 376)  // overscan at the basic resolution
                      .Word(102, 376),
                  command.Byte(4));

@@ -59,7 +59,8 @@ void TurnRow(const PageImage& page, TurnedRow at, int from, int end, std::uint8_
     const int slip = static_cast<int>(at.stepX) - one, stepDown = static_cast<int>(at.stepY);
     while (from < end) {
         const int right = static_cast<int>(at.x & (one - 1)), down = static_cast<int>(at.y & (one - 1));
-        const int piece = std::min({end - from, StepsWithin(right, slip, one), StepsWithin(down, stepDown, one)});
+        const int piece =
+            std::min({end - from, StepsWithin(right, slip, one), StepsWithin(down, stepDown, one)});
         const std::uint8_t* upper = pixels + static_cast<std::size_t>(at.y >> fraction) * page.rowBytes +
                                     static_cast<std::size_t>(at.x >> fraction) * channels;
         Shares shares{static_cast<std::uint16_t>(right), static_cast<std::uint16_t>(down),
@@ -96,7 +97,8 @@ void TurnRow(const PageImage& page, TurnedRow at, int from, int end, std::uint8_
 ROW_LOOP void TurnGreyRow(const PageImage& page, const TurnedRow& at, int from, int end, std::uint8_t* row) {
     TurnRow<1>(page, at, from, end, row);
 }
-ROW_LOOP void TurnColourRow(const PageImage& page, const TurnedRow& at, int from, int end, std::uint8_t* row) {
+ROW_LOOP void TurnColourRow(const PageImage& page, const TurnedRow& at, int from, int end,
+                            std::uint8_t* row) {
     TurnRow<3>(page, at, from, end, row);
 }
 
@@ -113,7 +115,7 @@ PageImage TurnUpright(const PageImage& page, const TurnedArea& area, std::uint8_
         for (int y = first; y < last; ++y) {
             const double left = -0.5 * (area.width - 1), down = y - 0.5 * (area.lines - 1);
             TurnedRow at{ToFixed(area.middleX + left * cosine - down * sine),
-                   ToFixed(area.middleY + left * sine + down * cosine), ToFixed(cosine), ToFixed(sine)};
+                         ToFixed(area.middleY + left * sine + down * cosine), ToFixed(cosine), ToFixed(sine)};
             int from = 0, end = area.width;
             KeepInside(at.x, at.stepX, rightmost, from, end);
             KeepInside(at.y, at.stepY, lowest, from, end);
