@@ -220,7 +220,9 @@ class Reader {
         const std::string english = Messages().LanguageBlock();
         std::string& all = setup_.setupFiles["lang.loc"];
         if (all.empty()) all = english;
-        all += language + "\r\n" + texts + "English\r\n" + english;
+        Texts block = SplitLines(texts);
+        block.resize(Messages::blockLines);
+        all += language + "\r\n" + JoinLines(block) + "English\r\n" + english;
         setup_.supportFiles["shared.translations." + language] = texts;
     }
 

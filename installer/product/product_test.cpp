@@ -22,10 +22,12 @@ using namespace installer;
 using installer::testing::Differences;
 using installer::testing::Machine;
 using installer::testing::Snapshot;
+using ::testing::AnyOf;
 using ::testing::ElementsAre;
 using ::testing::Gt;
 using ::testing::HasSubstr;
 using ::testing::IsEmpty;
+using ::testing::Not;
 using ::testing::SizeIs;
 
 namespace {
@@ -111,6 +113,18 @@ TEST(Product, SaysWhichLibrariesLackAndWhenItIsDamaged) {
     };
     EXPECT_THAT(said("PATH=" + root + "/bin:$PATH " + setupFile), HasSubstr("sudo apt install libtiff6\n"));
     EXPECT_THAT(said(root + "/half-setup"), HasSubstr("The setup can't be unpacked."));
+}
+
+TEST(Product, HasAllMessagesInGerman) {
+    const std::string source = std::getenv("SCANNING_SOURCE");
+    const Messages english;
+    Messages german;
+    german.LoadLanguageFile(source + "/installer/product/messages/German.txt");
+    for (int line = Messages::blockLines + 1; line < english.Count(); ++line) {
+        EXPECT_THAT(german[line], Not(AnyOf("", english[line])));
+        EXPECT_EQ(german[line].find("%1") == std::string::npos, english[line].find("%1") == std::string::npos)
+            << german[line];
+    }
 }
 
 // Chooses the language, goes through the pages with the buttons that lead on, and notes their titles.

@@ -42,7 +42,7 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
     const bool mayAsk = run.isPatch || (run.remove && call.variables.IsTrue("MAINTENANCE"));
     run.package = FindPackage(engine, run.isPatch ? engine.PatchFile() : engine.setup.package, mayAsk);
     if (run.package.empty()) {
-        call.Fail(engine.messages[Message::SourcesNotFound]);
+        call.Fail(Message::SourcesNotFound);
         call.Store(resultParameter, "CANCEL");
         return PackageOutcome::Cancelled;
     }
@@ -57,13 +57,13 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
     run.keptSetup = engine.CacheFolder() + FileNameOf(engine.setup.program);
     run.shortcuts = engine.shortcuts;
     run.fileTypes = engine.fileTypes;
-    std::string error;
+    PackageError error;
     const auto outcome = call.RunWorker<PackageOutcome>(
         [&](std::stop_token stop) { return engine.host.packages.RunMsiInstall(run, error, stop); });
     if (outcome == PackageOutcome::Failed) {
-        call.Fail(error);
+        engine.Fail(call.line, error.text, error.translated);
     } else {
-        call.variables.SetVariable("LASTERROR", error, call.Caller());
+        call.variables.SetVariable("LASTERROR", error.text, call.Caller());
     }
     if (outcome == PackageOutcome::RebootNeeded)
         call.variables.SetVariable("REBOOTCOMPUTER", "TRUE", call.Caller());
@@ -192,7 +192,7 @@ void InstallProduct(Call& call, PackageRun run) {
     const bool isKept = CopyInstaller(engine, cache);
     if (isKept && !FileExists(engine.CacheFile(".dat"))) KeepChoices(engine, cache);
     if (!isKept) {
-        call.Fail(engine.messages[Message::CopyFailed]);
+        call.Fail(Message::CopyFailed);
         call.Store(2, "ERROR");
     }
     if (!isKept || !IsDone(RunPackage(call, std::move(run), 2))) {

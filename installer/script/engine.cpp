@@ -27,8 +27,9 @@ Engine::Engine(const Script& script, const Product& product, const Setup& setup,
       translations(this->product.compilerVariables),
       silent(setup.silent) {}
 
-void Engine::Fail(int line, const std::string& reason) {
-    variables.SetVariable("LASTERROR", reason, script.Name(line) + " Action");
+void Engine::Fail(int line, const std::string& reason, const std::string& translated) {
+    variables.SetVariable("LASTERROR", translated.empty() ? reason : translated,
+                          script.Name(line) + " Action");
     host.log.WriteTraceLog("      Statement " + std::to_string(line + 1) + " \"" + script.Name(line) +
                            "\" failed: " + reason);
 }

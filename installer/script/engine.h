@@ -78,7 +78,8 @@ struct Engine {
         return *std::any_cast<State>(&state);
     }
 
-    void Fail(int line, const std::string& reason);
+    // The log tells the reason, and LASTERROR its translation, if there is one.
+    void Fail(int line, const std::string& reason, const std::string& translated = "");
     void ShowProgress();                 // what PROGRESS and PROGRESSTEXT say
     void FollowSilentMode(bool silent);  // in which variables of the command line keep their values
     void AddMsiProperty(const std::string& name, const std::string& value);

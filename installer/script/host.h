@@ -149,6 +149,11 @@ struct Assembly {
 
 inline constexpr int productInstalled = 5;
 
+struct PackageError {
+    std::string text;        // English, for the log
+    std::string translated;  // for the user; empty: the same
+};
+
 class Packages {
   public:
     virtual ~Packages() = default;
@@ -159,9 +164,9 @@ class Packages {
     virtual bool ProductHasPackageCode(const std::string& /*product*/, const std::string& /*package*/) {
         return false;
     }
-    // On a worker thread; `error` is for the user.
-    virtual PackageOutcome RunMsiInstall(const PackageRun&, std::string& error, std::stop_token) {
-        error = "This computer can't install packages.";
+    // On a worker thread.
+    virtual PackageOutcome RunMsiInstall(const PackageRun&, PackageError& error, std::stop_token) {
+        error.text = "This computer can't install packages.";
         return PackageOutcome::Failed;
     }
     // With name and version each; none when the package can't be read.

@@ -4,14 +4,13 @@
 #include <cstdlib>
 
 #include "installer/script/texts.h"
+#include "platform/system/errors.h"
 #include "platform/system/locale.h"
 #include "platform/system/text.h"
 
 namespace installer {
 
 namespace {
-
-constexpr int blockLines = 115;
 
 struct MessageRow {
     int line;
@@ -122,6 +121,25 @@ constexpr MessageRow english[] = {
     {113, "Will be &installed on local hard drive"},
     {114, "&Entire feature will be installed on local hard drive"},
     {115, "Entire feature will be &unavailable"},
+    {116, "\"%1\" can't be written."},
+    {117, "\"%1\" can't be read."},
+    {118, "The folder \"%1\" can't be made."},
+    {119, "A folder is in the way of \"%1\"."},
+    {120, "The registry can't be changed."},
+    {121, "The package is damaged."},
+    {122, "The package doesn't hold \"%1\". Please repair the product with its whole setup first."},
+    {123, "The package needs a newer setup program: it has a \"%1\"."},
+    {124, "The package has no place for the file \"%1\"."},
+    {125, "\"%1\" names no folder."},
+    {126, "There is no home folder for the variable \"%1\"."},
+    {127, "This patch is for another version of the product."},
+    // The system's reasons that installing meets, in its own words:
+    {128, "Access is denied."},
+    {129, "The disk is write-protected."},
+    {130, "There is not enough space on the disk."},
+    {131, "The file is in use by another program."},
+    {132, "The file name is too long."},
+    {133, "The device reported an error."},
 };
 
 struct Language {
@@ -175,12 +193,34 @@ const Language* FindLanguage(LCID number) {
 
 }  // namespace
 
-Messages::Messages() {
+Failure::Failure(Message sentence, const std::string& name, DWORD reason)
+    : std::runtime_error(Messages().Sentence(sentence, name, reason)),
+      sentence(sentence),
+      name(name),
+      reason(reason) {}
+
+Messages::Messages() : texts_(std::rbegin(english)->line + 1) {
     for (const MessageRow& row : english) texts_[row.line] = row.text;
 }
 
+std::string Messages::Sentence(Message sentence, const std::string& name, DWORD reason) const {
+    const std::string text = ReplaceText((*this)[sentence], "%1", name, false, false);
+    if (reason == ERROR_SUCCESS) return text;
+    const std::string why = ErrorText(reason);
+    const auto row = std::ranges::find(english, why, &MessageRow::text);
+    return text + " " + (row == std::end(english) ? why : texts_[row->line]);
+}
+
+std::string Messages::TextOf(const std::exception& error) const {
+    const auto* const failure = dynamic_cast<const Failure*>(&error);
+    return failure ? Sentence(failure->sentence, failure->name, failure->reason) : error.what();
+}
+
 void Messages::LoadLanguageFile(const std::string& file) {
+    *this = Messages();
     const Texts lines = ReadLines(file).value_or(Texts());
+    if (lines.size() > blockLines && lines.size() < texts_.size())
+        std::copy(lines.begin() + blockLines, lines.end(), texts_.begin() + 1 + blockLines);
     const std::string wanted = ToUpper(LCIDToLanguageName(GetDefaultLangID(true, true)));
     // The first block has no name in front of it.
     for (std::size_t start = 0; start + blockLines <= lines.size(); start += blockLines + 1) {
@@ -190,7 +230,7 @@ void Messages::LoadLanguageFile(const std::string& file) {
 }
 
 std::string Messages::LanguageBlock() const {
-    return JoinLines({texts_.begin() + 1, texts_.end()});
+    return JoinLines({texts_.begin() + 1, texts_.begin() + 1 + blockLines});
 }
 
 std::string GetWizardCaptionSuffix() {

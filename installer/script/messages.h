@@ -1,15 +1,16 @@
 // The texts that setup shows outside the wizard's pages, in the user's language.
 #pragma once
 
-#include <array>
+#include <stdexcept>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/types.h"
 
 namespace installer {
 
-// By their line in a language block; see messages.cpp for the texts.
+// By their line in a language block, and behind it; see messages.cpp for the texts.
 enum class Message {
     ResourceNotFound = 2,
     ResourceDamaged = 3,
@@ -40,21 +41,50 @@ enum class Message {
     Error = 44,
     OutOfDiskSpace = 48,
     SelectLanguage = 89,
+    CannotWrite = 116,
+    CannotRead = 117,
+    CannotMakeFolder = 118,
+    FolderInTheWay = 119,
+    RegistryRefused = 120,
+    PackageDamaged = 121,
+    ContentMissing = 122,
+    PackageTooNew = 123,
+    NoPlaceForFile = 124,
+    NoFolderNamed = 125,
+    NoHomeFolder = 126,
+    PatchForOtherVersion = 127,
+};
+
+// Something went wrong that the user is told in their language. what() is English, for the log.
+struct Failure : std::runtime_error {
+    // `name` stands for "%1" in the sentence; the system's own reason, if any, follows it.
+    explicit Failure(Message sentence, const std::string& name = "", DWORD reason = 0);
+
+    Message sentence;
+    std::string name;
+    DWORD reason;
 };
 
 class Messages {
   public:
+    static constexpr int blockLines = 115;
+
     Messages();  // English
 
     const std::string& operator[](int line) const { return texts_[line]; }
     const std::string& operator[](Message message) const { return texts_[static_cast<int>(message)]; }
 
-    // The block of the user's language, else the last one.
+    int Count() const { return static_cast<int>(texts_.size()); }
+    std::string Sentence(Message sentence, const std::string& name, DWORD reason) const;  // as in Failure
+    std::string TextOf(const std::exception& error) const;  // its own text unless it is a Failure
+
+    // The block of the user's language, else the last one. A file with a single block may go on with the
+    // messages behind it.
     void LoadLanguageFile(const std::string& file);
-    std::string LanguageBlock() const;  // this table as such a file holds it
+    std::string LanguageBlock() const;  // as such a file holds it
 
   private:
-    std::array<std::string, 116> texts_;
+    std::vector<std::string> texts_;
 };
 
 // "Title - Kiltervane Wizard", in the user's language; the title alone when the kit's name is to be hidden.

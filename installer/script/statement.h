@@ -140,6 +140,7 @@ class Call {
     void Tell(const std::string& what) { engine.host.log.WriteTraceLog("      " + what); }
     // LASTERROR and the log say that this statement failed and why; the script goes on.
     void Fail(const std::string& reason) { engine.Fail(line, reason); }
+    void Fail(Message reason) { engine.Fail(line, Messages()[reason], engine.messages[reason]); }
 
     // Long work on a worker thread; it must end soon after its token says so.
     template <typename Result, typename Work>

@@ -57,9 +57,9 @@ class FakePackages : public Packages {
   public:
     int ProductState(const std::string&) override { return state; }
     bool ProductHasPackageCode(const std::string&, const std::string&) override { return isSameVersion; }
-    PackageOutcome RunMsiInstall(const PackageRun& run, std::string& error, std::stop_token) override {
+    PackageOutcome RunMsiInstall(const PackageRun& run, PackageError& error, std::stop_token) override {
         runs.push_back(run);
-        error = lastError;
+        error.text = lastError;
         return outcome;
     }
 

@@ -42,8 +42,7 @@ void RunWorker(Wizard& wizard, Progress& progress, const std::function<void(std:
 
 // The same for work with a result:
 //
-//     const Texts files = RunWorkerFor<Texts>(wizard, progress, [&](std::stop_token stop) { return
-//     Find(stop); });
+//     const Texts files = RunWorkerFor<Texts>(wizard, progress, [&](auto stop) { return Find(stop); });
 template <typename Result, typename Work>
 Result RunWorkerFor(Wizard& wizard, Progress& progress, const Work& work) {
     std::optional<Result> result;

@@ -3,9 +3,9 @@
 //
 // A control lists the parts among its interfaces:
 //
-//     class Engine final : public Object<Automation<IEngine>, ControlView, ControlPlace, ControlFrame,
-//     ControlKeys,
-//                                        ControlObject<engineClass, controlStatus>> ...
+//     class Engine final
+//         : public Object<Automation<IEngine>, ControlView, ControlPlace, ControlFrame, ControlKeys,
+//                         ControlObject<engineClass, controlStatus>> ...
 #pragma once
 
 #include <algorithm>

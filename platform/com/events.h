@@ -1,10 +1,10 @@
 // Events: an object that has some offers a connection point for each interface of theirs, where listeners
 // connect.
 //
-//     EventConnection events(engine, engineEvents, MakeListener(engineEvents, [&](DISPID event, auto
-//     arguments) {
+//     const auto listener = MakeListener(engineEvents, [&](DISPID event, auto arguments) {
 //         if (event == pageReady) Show(arguments[0]);
-//     }));
+//     });
+//     EventConnection events(engine, engineEvents, listener);
 //
 // The sender's side is EventSource in server.h.
 #pragma once

@@ -5,8 +5,7 @@
 //     [TK-36a]                    the name under which Still Image lists it
 //     Connection=SCSI 0-3         adapter and target; or Still Image, or Network
 //     HighSpeed=1                 Still Image: large transfers, no INQUIRY before use
-//     Profile=kestrel             which family it belongs to; this and the rest is for the simulator
-//     (sim/README.md)
+//     Profile=kestrel             its family; this and the rest is for the simulator (sim/README.md)
 #pragma once
 
 #include <memory>

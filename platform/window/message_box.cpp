@@ -7,6 +7,8 @@
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/errors.h"
+#include "platform/system/languages.h"
+#include "platform/system/locale.h"
 #include "platform/system/sound.h"
 #include "platform/window/dialog.h"
 #include "platform/window/display.h"
@@ -17,16 +19,17 @@ namespace {
 
 struct Button {
     int id;
-    const char* text;
+    const char* english;
+    const char* german;
 };
 
-constexpr Button ok{IDOK, "OK"};
-constexpr Button cancel{IDCANCEL, "Cancel"};
-constexpr Button retry{IDRETRY, "&Retry"};
-constexpr Button yes{IDYES, "&Yes"};
-constexpr Button no{IDNO, "&No"};
-constexpr Button abortIt{IDABORT, "&Abort"};
-constexpr Button ignore{IDIGNORE, "&Ignore"};
+constexpr Button ok{IDOK, "OK", "OK"};
+constexpr Button cancel{IDCANCEL, "Cancel", "Abbrechen"};
+constexpr Button retry{IDRETRY, "&Retry", "&Wiederholen"};
+constexpr Button yes{IDYES, "&Yes", "&Ja"};
+constexpr Button no{IDNO, "&No", "&Nein"};
+constexpr Button abortIt{IDABORT, "&Abort", "&Abbrechen"};
+constexpr Button ignore{IDIGNORE, "&Ignore", "&Ignorieren"};
 
 // By the low four bits of the type.
 const std::vector<Button>& ButtonsOf(UINT type) {
@@ -69,7 +72,11 @@ SIZE MeasureText(const char* text) {
     return {rect.right * 4 / cx + 4, rect.bottom * 8 / cy + 2};
 }
 
-DialogTemplate Layout(const char* text, const char* caption, UINT type) {
+DialogTemplate Layout(const ShownMessage& message) {
+    const char* const text = message.text.c_str();
+    const UINT type = message.type;
+    const WORD language = message.language ? message.language : GetUserDefaultLangID();
+    const bool isGerman = PRIMARYLANGID(language) == LANG_GERMAN;
     const auto& buttons = ButtonsOf(type);
     const SIZE size = MeasureText(text);
     const char* icon = IconOf(type);
@@ -78,7 +85,7 @@ DialogTemplate Layout(const char* text, const char* caption, UINT type) {
     const int textHeight = std::max<int>(size.cy, icon ? iconSize : 0);
 
     DialogTemplate box;
-    box.caption = caption;
+    box.caption = message.caption;
     box.style = WS_POPUP | WS_CAPTION | WS_SYSMENU | DS_MODALFRAME | DS_CENTER | WS_VISIBLE;
     if (type & (MB_TOPMOST | MB_SYSTEMMODAL)) box.exStyle = WS_EX_TOPMOST;
     box.width = std::max(textLeft + size.cx, margin + buttonsWidth) + margin;
@@ -89,7 +96,7 @@ DialogTemplate Layout(const char* text, const char* caption, UINT type) {
     int x = (box.width - buttonsWidth) / 2;
     for (const Button& button : buttons) {
         const DWORD look = button.id == DefaultButton(type) ? BS_DEFPUSHBUTTON : BS_PUSHBUTTON;
-        AddControl(box, "BUTTON", button.text, WS_TABSTOP | look, button.id, x,
+        AddControl(box, "BUTTON", isGerman ? button.german : button.english, WS_TABSTOP | look, button.id, x,
                    box.height - margin - buttonHeight, buttonWidth, buttonHeight);
         x += buttonWidth + 4;
     }
@@ -117,11 +124,16 @@ INT_PTR HandleMessageBox(HWND box, UINT message, WPARAM wParam, LPARAM lParam) {
 }  // namespace
 
 int MessageBox(HWND owner, const char* text, const char* caption, UINT type) {
+    return MessageBoxEx(owner, text, caption, type, 0);
+}
+
+int MessageBoxEx(HWND owner, const char* text, const char* caption, UINT type, WORD language) {
     if (owner && !IsWindow(owner)) {
         SetLastError(ERROR_INVALID_WINDOW_HANDLE);
         return 0;
     }
-    const ShownMessage message{text ? text : "", caption ? caption : "Error", type, DefaultButton(type)};
+    const ShownMessage message{text ? text : "", caption ? caption : "Error", type, DefaultButton(type),
+                               language};
     if (const auto answer = ScriptedAnswer(message)) return *answer;
     if (!Display::Get()) {
         std::fprintf(stderr, "%s: %s\n", message.caption.c_str(), message.text.c_str());
@@ -131,7 +143,7 @@ int MessageBox(HWND owner, const char* text, const char* caption, UINT type) {
 }
 
 int ShowMessageBox(HWND owner, const ShownMessage& message) {
-    const DialogTemplate box = Layout(message.text.c_str(), message.caption.c_str(), message.type);
+    const DialogTemplate box = Layout(message);
     return static_cast<int>(DialogBoxIndirectParam(0, box, owner, HandleMessageBox, message.type));
 }
 

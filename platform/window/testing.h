@@ -21,6 +21,7 @@ struct ShownMessage {
     std::string caption;
     UINT type = 0;
     int answer = 0;
+    WORD language = 0;  // of the buttons; 0: the user's own
 };
 
 struct HelpCall {

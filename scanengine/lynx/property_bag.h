@@ -7,9 +7,8 @@
 //
 //     text     32 bits: bytes with the closing zero, 0 for none; then UTF-16
 //     value    16 bits: type; then the plain number, the object's own stream, or a text
-//     array    16 bits: type | VT_ARRAY, 16 bits: dimensions, then for each, the last one first, 32 bits:
-//     elements and
-//              32 bits: lower bound; then the elements as values, the last dimension running fastest
+//     array    16 bits: type | VT_ARRAY, 16 bits: dimensions; for each, the last one first, 32 bits: elements
+//              and 32 bits: lower bound; then the elements as values, the last dimension running fastest
 //
 // Older versions are read too: below 0x700 arrays have a 32-bit count alone, and 0x300 is nothing but texts,
 // one for each key in the order in which the keys were made.

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <stdexcept>
 
 #include "installer/script/files.h"
 #include "installer/script/messages.h"
@@ -98,8 +97,7 @@ class Chooser {
         } else if (row.kind == "absent") {
             contents_.absent.push_back(row[1]);
         } else if (row.kind != "assembly") {
-            throw std::runtime_error("The package needs a newer setup program: it has a \"" + row.kind +
-                                     "\".");
+            throw Failure(Message::PackageTooNew, row.kind);
         }
     }
 
@@ -129,15 +127,14 @@ class Chooser {
     }
 
     static std::string Place(const std::string& folder, const std::string& name) {
-        if (folder.empty() || !IsPlainName(name))
-            throw std::runtime_error("The package has no place for the file \"" + name + "\".");
+        if (folder.empty() || !IsPlainName(name)) throw Failure(Message::NoPlaceForFile, name);
         return FilePath(folder, name);
     }
 
     // What an empty value leaves of "[1]\*.*" means the whole drive.
     static std::string Pattern(const std::string& path) {
         const std::string folder = FolderOf(path);
-        if (folder.empty() || folder == "\\") throw std::runtime_error("\"" + path + "\" names no folder.");
+        if (folder.empty() || folder == "\\") throw Failure(Message::NoFolderNamed, path);
         return FilePath(folder, FileNameOf(path));
     }
 
@@ -168,7 +165,7 @@ class Chooser {
     // For all programs of the user's next session.
     void AddEnvironment(const std::string& name, const std::string& value) {
         const char* const home = std::getenv("HOME");
-        if (!home) throw std::runtime_error("There is no home folder for the variable \"" + name + "\".");
+        if (!home) throw Failure(Message::NoHomeFolder, name);
         std::string content = name + "=\"";
         for (const char c : value) {
             if (std::string_view("\"\\$`").find(c) != std::string_view::npos) content += '\\';

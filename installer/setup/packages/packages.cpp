@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "installer/script/files.h"
+#include "installer/setup/media/archive.h"
 #include "installer/setup/packages/folder_lock.h"
 #include "installer/setup/packages/plan.h"
 #include "installer/setup/packages/run_messages.h"
@@ -59,7 +60,7 @@ class Run {
         AddWebMedia();
         if (run_.isPatch) {
             if (!EqualNoCase(table.packageCode, old_.packageCode))
-                throw std::runtime_error("This patch is for another version of the product.");
+                throw Failure(Message::PatchForOtherVersion);
             KeepPatch();
         } else if (!EqualNoCase(packageCode, old_.packageCode)) {
             product_.patches.clear();  // the new version has all of them
@@ -113,8 +114,8 @@ class Run {
             transaction.WriteNewFiles(sources_, [&](const std::string& path) { messages_.Step(path); });
             return true;
         } catch (const DiskFull& error) {
-            if (messages_.Tell(RunMessage::OutOfDiskSpace, error.what(), MB_RETRYCANCEL) == IDRETRY)
-                return false;
+            messages_.Tell(RunMessage::OutOfDiskSpace, error.what());
+            if (messages_.Ask(Message::OutOfDiskSpace, error.what(), MB_RETRYCANCEL) == IDRETRY) return false;
             throw;
         }
     }
@@ -169,11 +170,12 @@ bool SetupPackages::ProductHasPackageCode(const std::string& code, const std::st
     return product && EqualNoCase(product->packageCode, package);
 }
 
-PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, std::string& error, std::stop_token stop) {
+PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, PackageError& error,
+                                            std::stop_token stop) {
     RunMessages messages(messages_, progress_, log_, ask_, std::move(stop));
     messages.Tell(RunMessage::Initialize, run.package);
     PackageOutcome outcome = PackageOutcome::Completed;
-    error.clear();
+    error = {};
     try {
         const OnlyRun only;
         Run(run, messages).Execute();
@@ -181,11 +183,15 @@ PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, std::string& 
         outcome = PackageOutcome::Cancelled;
     } catch (const DiskFull& fault) {  // the user knows
         outcome = PackageOutcome::Failed;
-        error = messages_[Message::OutOfDiskSpace] + ": " + fault.what();
+        const std::string file = std::string(": ") + fault.what();
+        error = {Messages()[Message::OutOfDiskSpace] + file, messages_[Message::OutOfDiskSpace] + file};
     } catch (const std::exception& fault) {
         outcome = PackageOutcome::Failed;
-        error = WithoutStop(fault.what());
+        const bool isDamaged = dynamic_cast<const ArchiveError*>(&fault);
+        const std::string text = isDamaged ? messages_[Message::PackageDamaged] : messages_.TextOf(fault);
+        error = {WithoutStop(fault.what()), WithoutStop(text)};
         messages.Tell(RunMessage::Error, fault.what());
+        messages.Ask(Message::Error, text);
     }
     messages.Tell(RunMessage::Terminate, InWords(outcome));
     return outcome;

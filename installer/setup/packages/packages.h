@@ -21,7 +21,7 @@ class SetupPackages : public Packages {
 
     int ProductState(const std::string& productCode) override;
     bool ProductHasPackageCode(const std::string& product, const std::string& package) override;
-    PackageOutcome RunMsiInstall(const PackageRun& run, std::string& error, std::stop_token stop) override;
+    PackageOutcome RunMsiInstall(const PackageRun& run, PackageError& error, std::stop_token stop) override;
     std::vector<Assembly> ListAssemblies(const std::string& package) override;
 
   private:

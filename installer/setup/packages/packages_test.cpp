@@ -265,8 +265,8 @@ TEST_F(PackageTest, APatchBringsOnlyWhatIsNewAndOutlivesRepairs) {
         ReadLines(GetAppDataFolder(false) + payload.product.revision + "\\setup.par").value();
     for (std::size_t i = 0; i + 1 < journal.size(); i += 2)
         run.properties.emplace_back(journal[i], journal[i + 1]);
-    std::string error;
-    ASSERT_EQ(packages.RunMsiInstall(run, error, {}), PackageOutcome::Completed) << error;
+    PackageError error;
+    ASSERT_EQ(packages.RunMsiInstall(run, error, {}), PackageOutcome::Completed) << error.text;
     EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine, patched");
 
     DeleteFile("C:\\media\\setup.msp");
@@ -362,7 +362,7 @@ TEST_F(PackageTest, ACancelledRunIsUndone) {
         for (const char* value : {"_1", "_2", "_3"})
             run.properties.emplace_back("P" + header + value, "C:\\Apps\\" + header + value);
     }
-    std::string error;
+    PackageError error;
     EXPECT_EQ(packages.RunMsiInstall(run, error, user.get_token()), PackageOutcome::Cancelled);
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 }

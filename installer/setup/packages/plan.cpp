@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "installer/script/files.h"
+#include "installer/script/messages.h"
 #include "platform/system/files.h"
 #include "platform/system/ini_file.h"
 #include "platform/system/paths.h"
@@ -17,10 +18,6 @@ namespace {
 std::filesystem::file_time_type WriteTime(const std::string& path) {
     std::error_code none;
     return std::filesystem::last_write_time(LinuxPath(path), none);
-}
-
-[[noreturn]] void FailToRead(const std::string& path) {
-    throw std::runtime_error("\"" + path + "\" can't be read.");
 }
 
 class Planner {
@@ -90,7 +87,7 @@ class Planner {
                                  WriteTime(target) > WriteTime(source);
             if (isNewer || EqualNoCase(source, target)) continue;
             const std::string digest = DigestOfFile(source);
-            if (digest.empty()) FailToRead(source);
+            if (digest.empty()) throw Failure(Message::CannotRead, source);
             sources_.files[digest] = source;
             Put(target, {digest, access(LinuxPath(source).c_str(), X_OK) == 0});
             if (copy.isMove && !IsShared(&InstalledProduct::files, source)) Put(source, {});
@@ -135,7 +132,7 @@ class Planner {
         const auto change = changes_.files.find(path);
         if (change == changes_.files.end()) {
             auto text = ReadWholeFile(path);
-            if (!text && FileExists(path)) FailToRead(path);
+            if (!text && FileExists(path)) throw Failure(Message::CannotRead, path);
             return text.value_or("");
         }
         std::string content;

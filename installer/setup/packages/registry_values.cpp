@@ -4,6 +4,7 @@
 #include <map>
 #include <stdexcept>
 
+#include "installer/script/messages.h"
 #include "platform/system/errors.h"
 #include "platform/system/registry.h"
 
@@ -60,7 +61,7 @@ std::optional<RegistryData> ReadValue(const RegistryPlace& place) {
 
 static void Check(LONG error) {
     if (error == ERROR_SUCCESS) return;
-    throw std::runtime_error("The registry can't be changed. " + ErrorText(static_cast<DWORD>(error)));
+    throw Failure(Message::RegistryRefused, "", static_cast<DWORD>(error));
 }
 
 void WriteValue(const RegistryPlace& place, const std::optional<RegistryData>& data) {

@@ -1,38 +1,22 @@
 #include "installer/setup/packages/run_messages.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "installer/script/files.h"
 #include "platform/window/dialog.h"
 
 namespace installer {
 
-namespace {
+// In the log, by RunMessage.
+static constexpr const char* labels[] = {"ERROR",       "Out of disk space", "Action start",
+                                         "Action data", "Initialize",        "Terminate"};
 
-struct Kind {
-    const char* label;               // in the trace log
-    std::optional<Message> title{};  // of its message box; nothing: it has none
-};
-
-const Kind& KindOf(RunMessage message) {
-    static constexpr Kind kinds[] = {
-        {"ERROR", Message::Error},
-        {"Out of disk space", Message::OutOfDiskSpace},
-        {"Action start"},
-        {"Action data"},
-        {"Initialize"},
-        {"Terminate"},
-    };
-    return kinds[static_cast<int>(message)];
+void RunMessages::Tell(RunMessage message, const std::string& text) {
+    log_.WriteTraceLog("      " + std::string(labels[static_cast<int>(message)]) + ": " + text);
 }
 
-}  // namespace
-
-int RunMessages::Tell(RunMessage message, const std::string& text, UINT buttons) {
-    const Kind& kind = KindOf(message);
-    log_.WriteTraceLog("      " + std::string(kind.label) + ": " + text);
-    return kind.title && ask_ ? ask_(messages_[*kind.title] + "\r\r" + text, MB_ICONERROR | buttons) : 0;
+int RunMessages::Ask(Message title, const std::string& text, UINT buttons) {
+    return ask_ ? ask_(messages_[title] + "\r\r" + text, MB_ICONERROR | buttons) : 0;
 }
 
 void RunMessages::StartAction(const std::string& text, std::int64_t steps) {

@@ -19,8 +19,9 @@ class RunMessages {
                 std::stop_token stop)
         : messages_(messages), progress_(progress), log_(log), ask_(ask), stop_(std::move(stop)) {}
 
-    // A box for those that need one, with the given buttons: gives the button, 0 in silent runs.
-    int Tell(RunMessage message, const std::string& text, UINT buttons = 0);
+    void Tell(RunMessage message, const std::string& text);  // in the log
+    // In a box with the given buttons: gives the button, 0 in silent runs.
+    int Ask(Message title, const std::string& text, UINT buttons = 0);
 
     void StartAction(const std::string& text, std::int64_t steps);
     void Step(const std::string& file);  // throws RunCancelled once the user has cancelled

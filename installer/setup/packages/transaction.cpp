@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "installer/script/files.h"
+#include "installer/script/messages.h"
 #include "installer/setup/media/archive.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
@@ -35,7 +36,7 @@ std::string FinishJournal() {
     if (path.ends_with(newMark)) path.erase(path.rfind(newMark));
     path = SystemPath(path);
     if (error == ENOSPC || error == EDQUOT || error == EFBIG) throw DiskFull(path);
-    throw std::runtime_error("\"" + path + "\" can't be written. " + ErrorText(ErrorFromErrno(error)));
+    throw Failure(Message::CannotWrite, path, ErrorFromErrno(error));
 }
 
 // On the disk, not just on its way there, when this comes back.
@@ -136,7 +137,7 @@ void MendBrokenRun() {
 
 void ContentSources::Read(std::map<std::string, std::string> wanted, const Take& take) const {
     const auto give = [&](const std::string& digest, const std::string& content) {
-        if (DigestOf(content) != digest) throw std::runtime_error("The package is damaged.");
+        if (DigestOf(content) != digest) throw Failure(Message::PackageDamaged);
         take(digest, content);
         wanted.erase(digest);
     };
@@ -153,8 +154,7 @@ void ContentSources::Read(std::map<std::string, std::string> wanted, const Take&
         }
     }
     if (wanted.empty()) return;
-    throw std::runtime_error("The package doesn't hold \"" + wanted.begin()->second +
-                             "\". Please repair the product with its whole setup first.");
+    throw Failure(Message::ContentMissing, wanted.begin()->second);
 }
 
 std::set<std::string, LessNoCase> MissingFolders(const Changes& changes) {
@@ -190,14 +190,11 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
         // The folders come first: only in them it is certain which files other spellings of a name mean.
         WriteJournal(newFolders);
         for (const std::string& folder : newFolders) {
-            if (!ForceFolder(folder))
-                throw std::runtime_error("The folder \"" + folder + "\" can't be made. " +
-                                         ErrorText(GetLastError()));
+            if (!ForceFolder(folder)) throw Failure(Message::CannotMakeFolder, folder, GetLastError());
         }
         for (const auto& [path, content] : changes.files) {
             const std::string place = LinuxPath(path);
-            if (fs::is_directory(place))
-                throw std::runtime_error("A folder is in the way of \"" + path + "\".");
+            if (fs::is_directory(place)) throw Failure(Message::FolderInTheWay, path);
             files_.push_back({place, content, IsThere(place)});
         }
         WriteJournal(newFolders);

@@ -73,7 +73,7 @@ class SetupRun {
             Tell(fault.message);
         } catch (const std::exception& error) {
             exitCode = RuntimeErrorExit;
-            Tell(messages_[Message::RuntimeError] + error.what());
+            Tell(messages_[Message::RuntimeError] + messages_.TextOf(error));
         }
         log_.WriteTraceLog("  The setup ends with exit code " + std::to_string(exitCode) + ".");
         const TraceSection section(log_, "  ", "CachedSupportDir");
@@ -164,7 +164,7 @@ class SetupRun {
         setup_.package = copy + ".msi";
         for (const char* extension : {".msi", ".msp"}) {
             if (FileExists(source + extension) && !ReplaceFile(source + extension, copy + extension))
-                throw std::runtime_error("\"" + source + extension + "\" can't be copied.");
+                throw Failure(Message::CopyFailed);
         }
     }
 
@@ -173,7 +173,7 @@ class SetupRun {
         media_.emplace(messages_, product_, progress_);
         packages_.emplace(messages_, progress_, log_, [this](const std::string& text, UINT style) {
             if (engine_->silent) return 0;  // the script can change that
-            return MessageBox(wizard_.Window(), text.c_str(), Caption().c_str(), style);
+            return wizard_.ShowMessage(Caption(), text, style);
         });
         engine_.emplace(*script_, product_, setup_, messages_,
                         Host{wizard_, *media_, *packages_, progress_, log_});

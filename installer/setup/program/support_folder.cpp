@@ -1,8 +1,7 @@
 #include "installer/setup/program/support_folder.h"
 
-#include <stdexcept>
-
 #include "installer/script/files.h"
+#include "installer/script/messages.h"
 #include "platform/system/files.h"
 
 namespace installer {
@@ -12,7 +11,7 @@ SupportFolder::SupportFolder(const std::string& temporaryFolder) : start_(tempor
         path_ = start_ + std::to_string(number);
         if (!CreateDirectory(path_.c_str(), nullptr)) {
             if (FolderExists(path_)) continue;
-            throw std::runtime_error("The folder \"" + path_ + "\" can't be made.");
+            throw Failure(Message::CopyFailed);
         }
         lock_.emplace(path_, FolderLock::Try);
         // Another run may have taken it for a forgotten one.

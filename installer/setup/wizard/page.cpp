@@ -258,8 +258,9 @@ PageAnswer Page::WaitForAnswer() {
 }
 
 void Page::Cancel(PageControl& control) {
-    const int answer = MessageBox(form_.window, engine.messages[Message::ReallyCancel].c_str(),
-                                  engine.WizardCaption().c_str(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2);
+    const int answer =
+        engine.host.wizard.ShowMessage(engine.WizardCaption(), engine.messages[Message::ReallyCancel],
+                                       MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2);
     if (answer != IDYES) return;
     engine.host.progress.SetCancelFlag(true);
     SetProperty(control, "Enabled", "False");

@@ -108,7 +108,9 @@ void SetupWizard::HandleMessages() {
 // --- Messages and the tray ---
 
 int SetupWizard::ShowMessage(const std::string& caption, const std::string& text, UINT style) {
-    return MessageBox(Window(), text.c_str(), caption.c_str(), style);
+    const std::string language = engine_ ? engine_->translations.Language() : "";
+    const WORD buttons = language.empty() ? 0 : static_cast<WORD>(std::stoul(LanguageNameToLCID(language)));
+    return MessageBoxEx(Window(), text.c_str(), caption.c_str(), style, buttons);
 }
 
 void SetupWizard::ShowBalloon(const std::string& title, const std::string& text, BalloonIcon icon,
