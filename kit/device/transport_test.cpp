@@ -178,7 +178,7 @@ TEST(Connections, WithoutDeviceBringZeros) {
 }
 
 TEST(Connections, OfAScannerThatAnotherProgramHolds) {
-    const std::string path = LinuxPath(TempFolder()) + "/scanner-0000.lock";
+    const std::string path = LinuxPath(TempFolder()) + "/scanner-TK-3 USB.lock";
     const int file = open(path.c_str(), O_RDWR | O_CREAT, 0600);
     ASSERT_EQ(flock(file, LOCK_EX), 0);
 
@@ -188,6 +188,7 @@ TEST(Connections, OfAScannerThatAnotherProgramHolds) {
     EXPECT_EQ(device.Connections().size(), 2u);
     TestDevice skipping({}, {.listsBusyScanners = false});
     EXPECT_EQ(skipping.Connections().size(), 1u);
+    TestDevice another("NET - TK-4 Net");
 
     close(file);
     device.SetConnection("STI - TK-3 USB");

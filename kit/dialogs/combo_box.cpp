@@ -53,7 +53,7 @@ class SDKComboBoxC final : public ChoiceListControl {
             case CBN_SELENDOK:
             case CBN_CLOSEUP:
                 isOpen_ = false;
-                isTyped_ = false;
+                if (Ask(CB_GETCURSEL) >= 0) isTyped_ = false;
                 StoreChosen();
                 return;
             default: return;

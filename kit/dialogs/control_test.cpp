@@ -101,6 +101,20 @@ TEST(Control, LetsTabIntoAGroupWithoutAChosenButton) {
     DestroyWindow(dialog);
 }
 
+TEST(Control, KeepsNoTypedTextThatIsntAValue) {
+    const ControlClasses classes;
+    SmallDriver driver;
+    const HWND combo = GetWindow(GetDlgItem(Show("SDKComboBox", {"%2%Side"}), 1), GW_CHILD);
+    const std::pair<const char*, const char*> cases[] = {{"2", "2"}, {"nonsense", "2"}};
+    for (const auto& [typed, kept] : cases) {
+        SetFocus(combo);
+        TypeText(GetWindow(combo, GW_CHILD), typed);
+        SetFocus(0);
+        EXPECT_EQ(WindowText(combo), kept) << typed;
+    }
+    DestroyWindow(dialog);
+}
+
 TEST(PropertySheet, TellsWhenAPageIsMissing) {
     SmallDriver driver;
     ModalScript user;

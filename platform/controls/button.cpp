@@ -94,10 +94,12 @@ class Button : public Control {
         click();
     }
 
-    void focusChanged() override {
-        if (!focused()) setPushed(false);
-        if (has(BS_NOTIFY)) command(focused() ? BN_SETFOCUS : BN_KILLFOCUS);
+    void focusChanged(bool gained) override {
+        if (!gained) setPushed(false);
+        if (has(BS_NOTIFY)) command(gained ? BN_SETFOCUS : BN_KILLFOCUS);
     }
+
+    void enabledChanged() override { setPushed(false); }
 
     void textChanged() override { redraw(); }
 

@@ -245,14 +245,16 @@ class ComboBox : public Control {
 
     // --- Mouse, keys and focus ---
 
+    bool hasFocus() const { return focused() || (edit_ && GetFocus() == edit_); }
+
     void pressed(const MouseEvent&) override {
-        takeFocus();
+        if (!hasFocus()) takeFocus();
         dropped_ ? close(false) : drop();
     }
 
     // Not in passing: who scrolls a page doesn't mean to change what lies under the mouse.
     bool wheelTurned(int lines) override {
-        if (!focused() && (!edit_ || GetFocus() != edit_)) return false;
+        if (!hasFocus()) return false;
         if (!dropped_) choose(current() + (lines < 0 ? -1 : 1));
         return true;
     }
@@ -282,19 +284,20 @@ class ComboBox : public Control {
         return DLGC_WANTARROWS | DLGC_WANTCHARS | (dropped_ && closes ? DLGC_WANTMESSAGE : 0);
     }
 
-    void focusChanged() override {
+    void focusChanged(bool gained) override {
         if (edit_) {
-            if (!focused()) return;
+            if (!gained) return;
             SetFocus(edit_);
             SendMessage(edit_, EM_SETSEL, 0, -1);
             return;
         }
-        if (!focused() && dropped_) close(false);
-        command(focused() ? CBN_SETFOCUS : CBN_KILLFOCUS);
+        if (!gained && dropped_) close(false);
+        command(gained ? CBN_SETFOCUS : CBN_KILLFOCUS);
     }
 
     void enabledChanged() override {
         if (edit_) EnableWindow(edit_, enabled());
+        if (!enabled() && dropped_) close(false);
     }
 
     // The edit gives away the keys that belong to the list.
@@ -328,11 +331,19 @@ class ComboBox : public Control {
         }
     }
 
+    // Another text than the chosen item's was typed.
+    void forgetChoice() {
+        if (itemText(current()) == WindowText(edit_)) return;
+        list(LB_SETCURSEL, static_cast<WPARAM>(-1));
+        before_ = -1;
+    }
+
     void hearEdit(UINT notification) {
         switch (notification) {
             case EN_UPDATE:
-                if (!quiet_) command(CBN_EDITUPDATE);
-                return;
+                if (quiet_) return;
+                forgetChoice();
+                return command(CBN_EDITUPDATE);
             case EN_CHANGE:
                 if (!quiet_) command(CBN_EDITCHANGE);
                 return;
@@ -441,7 +452,7 @@ class ComboBox : public Control {
         RECT area = client();
         area.bottom = std::min<LONG>(area.bottom, fieldHeight());
         Look now = look();
-        now.focused = now.focused || GetFocus() == edit_;
+        now.focused = hasFocus();
         now.pressed = dropped_;
         if (edit_) {
             FillRect(dc, &area, GetSysColorBrush(enabled() ? COLOR_WINDOW : COLOR_BTNFACE));

@@ -43,7 +43,7 @@ LRESULT Control::receive(UINT message, WPARAM wParam, LPARAM lParam) {
             redraw();
             return 0;
         case WM_SETFOCUS:
-        case WM_KILLFOCUS: focusChanged(), redraw(); return 0;
+        case WM_KILLFOCUS: focusChanged(message == WM_SETFOCUS), redraw(); return 0;
 
         case WM_ERASEBKGND: return TRUE;
         case WM_PAINT: return paintNow(static_cast<HDC>(wParam));

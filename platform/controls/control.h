@@ -51,7 +51,7 @@ class Control {
     virtual void fontChanged() {}
     virtual void textChanged() {}
     virtual void styleChanged() {}
-    virtual void focusChanged() {}
+    virtual void focusChanged(bool /*gained*/) {}  // programs send WM_KILLFOCUS by hand too
     virtual void enabledChanged() {}
     virtual void pressed(const MouseEvent&) {}  // the left button
     virtual void dragged(const MouseEvent&) {}  // while the control has the mouse captured

@@ -91,6 +91,8 @@ TEST(Edit, TellsBeforeAndAfterTheNewTextIsSeen) {
     TypeText(edit, "c");
     EXPECT_THAT(parent.heard(), ElementsAre(EN_SETFOCUS, EN_UPDATE, EN_CHANGE));
     EXPECT_EQ(WindowText(edit), "cab");
+    Send(edit, WM_KILLFOCUS);  // by hand, to have the text taken over
+    EXPECT_THAT(parent.heard(), ElementsAre(EN_KILLFOCUS));
 }
 
 TEST(Edit, TakesWhatMayBeTyped) {
@@ -116,6 +118,9 @@ TEST(Edit, TakesWhatMayBeTyped) {
         EXPECT_EQ(WindowText(edit), test.result);
         SetWindowText(edit, "longer than the limit");
         EXPECT_EQ(WindowText(edit), "longer than the limit");
+        Send(edit, EM_SETSEL, 3, -1);
+        SendText(edit, EM_REPLACESEL, "<DATE>");
+        EXPECT_EQ(WindowText(edit), "lon<DATE");
     }
 }
 

@@ -120,6 +120,17 @@ class Edit : public Control {
         change(std::move(next));
     }
 
+    // As much of a new text as the limit leaves room for.
+    std::string fitting(std::string text) const {
+        std::size_t kept = now_.text.size() - (to() - from());
+        std::size_t room = limit_ > kept ? limit_ - kept : 0;
+        if (text.size() <= room) return text;
+        while (room > 0 && (text[room] & 0xC0) == 0x80) room--;
+        text.resize(room);
+        command(EN_MAXTEXT);
+        return text;
+    }
+
     // What a person puts in: as much of it as may be.
     void enter(std::string text, bool typing) {
         if (readOnly()) return;
@@ -128,13 +139,7 @@ class Edit : public Control {
         if (!multiLine()) text = text.substr(0, text.find_first_of("\r\n"));
         if (has(ES_NUMBER) && text.find_first_not_of("0123456789") != std::string::npos)
             return static_cast<void>(MessageBeep(MB_OK));
-        std::size_t kept = now_.text.size() - (to() - from());
-        std::size_t room = limit_ > kept ? limit_ - kept : 0;
-        if (text.size() > room) {
-            while (room > 0 && (text[room] & 0xC0) == 0x80) room--;
-            text.resize(room);
-            command(EN_MAXTEXT);
-        }
+        text = fitting(std::move(text));
         if (!text.empty()) replace(text, typing);
     }
 
@@ -330,7 +335,7 @@ class Edit : public Control {
     void dragged(const MouseEvent& event) override { moveTo(positionAt(event.at), true); }
     void released(const MouseEvent&) override { release(); }
 
-    void focusChanged() override {
+    void focusChanged(bool gained) override {
         if (focused()) {
             CreateCaret(window(), 0, 1, layout().lineHeight());
             showCaret();
@@ -338,7 +343,7 @@ class Edit : public Control {
         } else {
             DestroyCaret();
         }
-        command(focused() ? EN_SETFOCUS : EN_KILLFOCUS);
+        command(gained ? EN_SETFOCUS : EN_KILLFOCUS);
     }
 
     // --- Messages ---
@@ -371,7 +376,7 @@ class Edit : public Control {
                 showCaret();
                 redraw();
                 return TRUE;
-            case EM_REPLACESEL: replace(ValidText(TextOf(lParam))); return 0;
+            case EM_REPLACESEL: replace(fitting(ValidText(TextOf(lParam)))); return 0;
             case EM_LIMITTEXT: limit_ = wParam ? wParam : noLimit; return 0;
             case EM_GETLIMITTEXT: return static_cast<LRESULT>(limit_);
             case EM_GETMODIFY: return modified_;

@@ -205,8 +205,8 @@ void ListBox::released(const MouseEvent&) {
     release();
 }
 
-void ListBox::focusChanged() {
-    tell(focused() ? LBN_SETFOCUS : LBN_KILLFOCUS);
+void ListBox::focusChanged(bool gained) {
+    tell(gained ? LBN_SETFOCUS : LBN_KILLFOCUS);
 }
 
 // --- Keys ---

@@ -34,7 +34,7 @@ class ListBox : public RowView {
     void destroyed() override;
     void resized() override;
     void fontChanged() override;
-    void focusChanged() override;
+    void focusChanged(bool gained) override;
     void pressed(const MouseEvent& event) override;
     void dragged(const MouseEvent& event) override;
     void released(const MouseEvent& event) override;

@@ -186,7 +186,7 @@ class ListView : public RowView {
     }
     void released(const MouseEvent&) override { release(); }
     void captureLost() override { sizedColumn_ = -1; }
-    void focusChanged() override { notify(focused() ? NM_SETFOCUS : NM_KILLFOCUS); }
+    void focusChanged(bool gained) override { notify(gained ? NM_SETFOCUS : NM_KILLFOCUS); }
 
     bool keyPressed(int key) override {
         NMLVKEYDOWN pressedKey{.hdr = {}, .wVKey = static_cast<WORD>(key)};

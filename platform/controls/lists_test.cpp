@@ -54,13 +54,14 @@ TEST(ListBox, AsksItsParentAboutKeys) {
     HWND list = parent.add("LISTBOX", "", LBS_WANTKEYBOARDINPUT | LBS_NOTIFY, 1);
     for (int i = 0; i < 3; i++) SendText(list, LB_ADDSTRING, "item");
     Send(list, LB_SETCURSEL, 0);
-    LRESULT answer = -2;
-    parent.onMessage = [&](UINT message, WPARAM, LPARAM) { return message == WM_VKEYTOITEM ? answer : 0; };
+    constexpr LRESULT done = -2;
+    parent.onMessage = [](UINT message, WPARAM, LPARAM) { return message == WM_VKEYTOITEM ? done : 0; };
     PressKey(list, VK_DOWN);
     EXPECT_EQ(Send(list, LB_GETCURSEL), 0);
-    answer = -1;
+    parent.onMessage = nullptr;  // it doesn't care
     PressKey(list, VK_DOWN);
-    EXPECT_EQ(Send(list, LB_GETCURSEL), 1);
+    PressKey(list, VK_DOWN);
+    EXPECT_EQ(Send(list, LB_GETCURSEL), 2);
 }
 
 TEST(ListBox, FindsWhatIsTyped) {
@@ -123,14 +124,23 @@ TEST(ComboBox, TakesTypedTextAndFindsItsBeginning) {
     Parent parent;
     HWND combo = FruitCombo(parent, CBS_DROPDOWN);
     HWND edit = GetWindow(combo, GW_CHILD);
-    TypeText(edit, "x");
+    Send(combo, CB_SETCURSEL, 0);
+    SetFocus(combo);
+    TypeText(edit, "x");  // over the selected text
     EXPECT_THAT(parent.heard(), ElementsAre(CBN_SETFOCUS, CBN_EDITUPDATE, CBN_EDITCHANGE));
     EXPECT_EQ(WindowText(combo), "x");
+    EXPECT_EQ(Send(combo, CB_GETCURSEL), CB_ERR);
     EXPECT_EQ(SendText(combo, CB_SELECTSTRING, "BE", static_cast<WPARAM>(-1)), 2);
     EXPECT_EQ(WindowText(combo), "berry");
     EXPECT_THAT(parent.heard(), IsEmpty());
     PressKey(edit, VK_UP);
     EXPECT_EQ(WindowText(combo), "banana");
+
+    parent.heard();
+    ClickAt(combo, 145, 5);
+    EXPECT_THAT(parent.heard(), ElementsAre(CBN_DROPDOWN));  // the focus stays where it is
+    EnableWindow(combo, FALSE);
+    EXPECT_THAT(parent.heard(), ElementsAre(CBN_SELENDCANCEL, CBN_CLOSEUP));
 }
 
 // --- List view and tree ---

@@ -273,7 +273,7 @@ class TreeView : public RowView {
         if (event.twice) expand(item, TVE_TOGGLE);
     }
 
-    void focusChanged() override { notify(focused() ? NM_SETFOCUS : NM_KILLFOCUS); }
+    void focusChanged(bool gained) override { notify(gained ? NM_SETFOCUS : NM_KILLFOCUS); }
 
     bool keyPressed(int key) override {
         if (visible_.empty()) return false;

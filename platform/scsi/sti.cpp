@@ -74,8 +74,9 @@ class ProcessLock {
     }
 
     static bool Lock(Holder& holder, const std::string& name, std::chrono::milliseconds patience) {
-        const std::string path =
-            LinuxPath(TempFolder()) + "/scanner-" + name.substr(name.find('\\') + 1) + ".lock";
+        std::string fileName = "scanner-" + name + ".lock";
+        std::ranges::replace(fileName, '/', '-');
+        const std::string path = LinuxPath(TempFolder()) + "/" + fileName;
         Descriptor file(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
         const auto end = std::chrono::steady_clock::now() + patience;
         while (flock(file, LOCK_EX | LOCK_NB) != 0) {
@@ -119,9 +120,7 @@ class Counted : public Interface {
 class OpenedDevice final : public Counted<IStiDevice> {
   public:
     explicit OpenedDevice(const Listed& device)
-        : name_(Narrow(device.internalName)),
-          scanner_(device.scanner.device),
-          highSpeed_(device.scanner.highSpeed) {}
+        : name_(device.scanner.name), scanner_(device.scanner.device), highSpeed_(device.scanner.highSpeed) {}
 
     ~OpenedDevice() override { UnLockDevice(); }
 
@@ -189,7 +188,7 @@ class OpenedDevice final : public Counted<IStiDevice> {
         return HRESULT_FROM_WIN32(error);
     }
 
-    const std::string name_;
+    const std::string name_;  // the internal one depends on what else is listed
     const std::shared_ptr<ScsiUnit> scanner_;
     const bool highSpeed_;
     bool locked_ = false;

@@ -61,8 +61,9 @@ DWORD RunRequest(ScsiUnit& scanner, const StiRequest& request) {
 }
 
 DWORD RunCoded(ScsiUnit& scanner, DWORD code, const StiCodedRequest& request, Bytes output) {
-    const StiStatus status = Run(scanner, static_cast<StiDirection>(code),
-                                 CommandBytes(request.command, request.commandLength), output, request.timeout);
+    const StiStatus status =
+        Run(scanner, static_cast<StiDirection>(code), CommandBytes(request.command, request.commandLength),
+            output, request.timeout);
     if (request.status) *request.status = status;
     return static_cast<DWORD>(output.size());
 }
@@ -71,8 +72,9 @@ DWORD RunSigned(ScsiUnit& scanner, const StiSignedRequest& request) {
     const StiDirection direction = request.direction & 0x40   ? StiDirection::In
                                    : request.direction & 0x80 ? StiDirection::Out
                                                               : StiDirection::None;
-    const StiStatus status = Run(scanner, direction, CommandBytes(request.command, request.commandLength),
-                                 {static_cast<std::uint8_t*>(request.data), request.dataLength}, request.timeout);
+    const StiStatus status =
+        Run(scanner, direction, CommandBytes(request.command, request.commandLength),
+            {static_cast<std::uint8_t*>(request.data), request.dataLength}, request.timeout);
     if (request.status)
         *request.status = status.status == 1 ? aspi::Good
                           : status.IsBusy()  ? aspi::Busy

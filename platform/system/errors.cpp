@@ -79,6 +79,8 @@ constexpr ErrorRow errorRows[] = {
     {ERROR_CANCELLED, 0, "The operation was cancelled by the user."},
     {ERROR_PRIVILEGE_NOT_HELD, 0, "A required right is not held."},
     {ERROR_LOGON_FAILURE, 0, "The user name or password is incorrect."},
+    {1003, 0, "The window can't be opened."},
+    {1407, 0, "The window is of an unknown class."},
     {ERROR_INVALID_WINDOW_HANDLE, 0, "The window does not exist."},
     {ERROR_NO_SYSTEM_RESOURCES, 0, "The system has not enough resources."},
     {ERROR_TIMEOUT, ETIMEDOUT, "The time ran out."},

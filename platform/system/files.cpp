@@ -18,7 +18,7 @@ namespace {
 
 class DiskFile final : public OpenFile {
   public:
-    DiskFile(int file, std::string deletedPath) : file(file), deletedPath_(std::move(deletedPath)) {}
+    explicit DiskFile(int file) : file(file) {}
     ~DiskFile() override {
         if (!deletedPath_.empty()) unlink(deletedPath_.c_str());
     }
@@ -41,6 +41,7 @@ class DiskFile final : public OpenFile {
     }
 
     int Number() const override { return file; }
+    void DeleteAtClose(std::string path) { deletedPath_ = std::move(path); }
     bool IsDeletedAtClose() const { return !deletedPath_.empty(); }
 
     const Descriptor file;
@@ -55,7 +56,7 @@ class DiskFile final : public OpenFile {
         return 0;
     }
 
-    const std::string deletedPath_;
+    std::string deletedPath_;
 };
 
 template <typename Kind = OpenFile>
@@ -129,13 +130,16 @@ HANDLE OpenDiskFile(const std::string& path, DWORD access, DWORD share, DWORD di
         if (errno == EEXIST) return Refuse(ERROR_FILE_EXISTS);
         return Refuse(folderIsMissing ? ERROR_PATH_NOT_FOUND : ErrorFromErrno(errno));
     }
-    auto file = std::make_shared<DiskFile>(number, flags & FILE_FLAG_DELETE_ON_CLOSE ? path : "");
-    if (file->IsDeletedAtClose()) DeleteAtExit();
+    auto file = std::make_shared<DiskFile>(number);
     if (access != 0)
         if (const DWORD error = ClaimFile(file->file, access, share)) return Refuse(error);
     // Only now, when nobody else is in the way.
     const bool empties = disposition == CREATE_ALWAYS || disposition == TRUNCATE_EXISTING;
     if (existed && empties && ftruncate(file->file, 0) != 0) return Refuse(ErrorFromErrno(errno));
+    if (flags & FILE_FLAG_DELETE_ON_CLOSE) {
+        file->DeleteAtClose(path);
+        DeleteAtExit();
+    }
 
     const HANDLE handle = AddHandle(std::move(file));
     SetLastError(

@@ -41,11 +41,13 @@ TEST(Paths, MeetTheFileSystemInOnePlace) {
     ASSERT_TRUE(SetCurrentDirectory("c:\\orrinlt"));
     EXPECT_EQ(LinuxPath("SETSCAN.INI"), root + "/c/Orrinlt/SetScan.ini");
     EXPECT_EQ(LinuxPath("..\\..\\..\\Temp"), root + "/c/Temp");
+    EXPECT_EQ(LinuxPath(""), "");
     char buffer[MAX_PATH], *name = nullptr;
     EXPECT_EQ(GetCurrentDirectory(sizeof(buffer), buffer), 10u);
     EXPECT_STREQ(buffer, "C:\\Orrinlt");
     EXPECT_GT(SearchPath(nullptr, "setscan", ".INI", sizeof(buffer), buffer, &name), 0u);
     EXPECT_STREQ(name, "SetScan.ini");
+    EXPECT_EQ(SearchPath(nullptr, std::string(300, 'x').c_str(), nullptr, sizeof(buffer), buffer, &name), 0u);
     EXPECT_EQ(GetTempPath(2, buffer), 9u);
     SetCurrentDirectory("Z:\\");
 }
@@ -75,8 +77,8 @@ TEST(Files, AreSharedAsTheirOpenersAllow) {
     EXPECT_TRUE(WriteFile(first, "0123456789", 10, &done, nullptr));
     EXPECT_EQ(Open(path, GENERIC_READ, 0, OPEN_EXISTING), INVALID_HANDLE_VALUE);
     EXPECT_EQ(GetLastError(), ERROR_SHARING_VIOLATION);
-    EXPECT_EQ(Open(path, GENERIC_WRITE, 0, CREATE_ALWAYS), INVALID_HANDLE_VALUE);
-    EXPECT_EQ(GetFileSize(first, nullptr), 10u);  // the refused opener hasn't emptied it
+    EXPECT_EQ(Open(path, GENERIC_WRITE, 0, CREATE_ALWAYS, FILE_FLAG_DELETE_ON_CLOSE), INVALID_HANDLE_VALUE);
+    EXPECT_EQ(GetFileSize(first, nullptr), 10u);  // the refused opener has neither emptied nor deleted it
     const HANDLE reader = Open(path, GENERIC_READ, FILE_SHARE_READ | FILE_SHARE_WRITE, OPEN_EXISTING);
     char text[8] = "";
     EXPECT_EQ(SetFilePointer(reader, -4, nullptr, FILE_END), 6u);
@@ -133,8 +135,11 @@ TEST(Files, MoveCopyAndDeleteWithoutHarm) {
     EXPECT_EQ(GetLastError(), ERROR_ALREADY_EXISTS);
     EXPECT_FALSE(CopyFile("C:\\logs\\a.log", "C:\\logs\\b.log", TRUE));
     EXPECT_EQ(ReadWholeFile("C:\\logs\\b.log"), "b");
+    const auto yesterday = fs::file_time_type::clock::now() - std::chrono::hours(24);
+    fs::last_write_time(LinuxPath("C:\\logs\\a.log"), yesterday);
     EXPECT_TRUE(CopyFile("C:\\logs\\a.log", "C:\\logs\\b.log", FALSE));
     EXPECT_EQ(ReadWholeFile("C:\\logs\\b.log"), "a");
+    EXPECT_EQ(fs::last_write_time(LinuxPath("C:\\logs\\b.log")), yesterday);
     EXPECT_TRUE(SetFileAttributes("C:\\logs\\b.log", FILE_ATTRIBUTE_READONLY));
     EXPECT_FALSE(DeleteFile("C:\\logs\\b.log"));
     EXPECT_FALSE(DeleteFile("C:\\logs"));

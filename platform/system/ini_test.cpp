@@ -88,6 +88,17 @@ TEST(Ini, WritingKeepsEverythingElse) {
     EXPECT_THAT(ReadIniSections(FILE_NAME), ElementsAre("Scanner", "Made"));
 }
 
+TEST(Ini, FilesCanBeProtectedAndGoWithTheirFolder) {
+    const char* const file = "C:\\share\\list.ini";
+    EXPECT_TRUE(WritePrivateProfileString("A", "x", "1", file));
+    SetFileAttributes(file, FILE_ATTRIBUTE_READONLY);
+    EXPECT_FALSE(WritePrivateProfileString("A", "x", "2", file));
+    EXPECT_EQ(ReadIniText("A", "x", "", file), "1");
+    SetFileAttributes(file, FILE_ATTRIBUTE_NORMAL);
+    EXPECT_TRUE(DeleteFile(file));
+    EXPECT_TRUE(RemoveDirectory("C:\\share"));
+}
+
 TEST(Ini, DamagedFileIsKeptAndNamed) {
     const std::string damaged = "[Scanner]\r\nA=1\r\n" + std::string(100, '\0');
     WriteIni(damaged);

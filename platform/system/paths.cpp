@@ -134,6 +134,7 @@ std::string RootFolder() {
 }
 
 std::string LinuxPath(std::string_view path) {
+    if (path.empty()) return "";  // names nothing, not the current folder
     if (path.starts_with("\\\\?\\")) path.remove_prefix(4);
     if (HasDrive(path)) {
         const char drive = static_cast<char>(std::tolower(static_cast<unsigned char>(path[0])));
@@ -255,7 +256,8 @@ DWORD SearchPath(const char* path, const char* name, const char* extension, DWOR
     }
     for (const std::string& folder : folders) {
         const std::string candidate = LinuxPath(folder.empty() ? file : folder + "\\" + file);
-        if (!fs::is_regular_file(candidate)) continue;
+        std::error_code unreachable;
+        if (!fs::is_regular_file(candidate, unreachable)) continue;
         return GetFullPathName(candidate.c_str(), size, buffer, found);
     }
     return Fail(ERROR_FILE_NOT_FOUND);

@@ -23,9 +23,11 @@ bool IsLink(std::string_view file) {
     });
 }
 
+// Or a folder, which the desktop shows too.
 bool IsDocument(const std::string& file) {
-    const std::string path = LinuxPath(file);
-    return access(path.c_str(), F_OK) == 0 && access(path.c_str(), X_OK) != 0;
+    const DWORD attributes = GetFileAttributes(file.c_str());
+    if (attributes == INVALID_FILE_ATTRIBUTES) return false;
+    return attributes & FILE_ATTRIBUTE_DIRECTORY || access(LinuxPath(file).c_str(), X_OK) != 0;
 }
 
 HANDLE Start(const std::string& commandLine, const char* folder) {

@@ -20,8 +20,10 @@ TEST(Shell, StartsProgramsAndHandsLinksAndDocumentsOn) {
     std::ofstream(LinuxPath("C:\\help.txt")) << "help";
     EXPECT_GT(ShellExecute(0, "open", "https://example.org/?a=1&b=$(x)", nullptr, nullptr, 0), 32);
     EXPECT_GT(ShellExecute(0, nullptr, "C:\\HELP.TXT", nullptr, nullptr, 0), 32);
-    EXPECT_EQ(ReadWholeFile("C:\\opened.txt"),
-              "https://example.org/?a=1&b=$(x)\n" + LinuxPath("C:\\help.txt") + "\n");
+    EXPECT_GT(ShellExecute(0, "open", "C:\\Temp", nullptr, nullptr, 0), 32);
+    EXPECT_EQ(ReadWholeFile("C:\\opened.txt"), "https://example.org/?a=1&b=$(x)\n" +
+                                                   LinuxPath("C:\\help.txt") + "\n" + LinuxPath("C:\\Temp") +
+                                                   "\n");
     EXPECT_LE(ShellExecute(0, "open", "C:\\nowhere.exe", nullptr, nullptr, 0), 32);
 
     SHELLEXECUTEINFO info;

@@ -91,15 +91,21 @@ char* ChangeInPlace(char* text, Change change) {
     return text;
 }
 
-// -1, 0 or 1 by the values that `key` gives for each character.
+// -1, 0 or 1 by the values that `key` gives for each character. Bytes that are none come last, each a value
+// of its own: names in other code pages stay apart.
 template <typename Key>
 int Compare(std::string_view first, std::string_view second, Key key) {
+    const auto next = [&](std::string_view& text) -> char32_t {
+        const Character character = FirstCharacter(text);
+        const bool isByte = character.code == unreadable && character.bytes == 1;
+        const char32_t value =
+            isByte ? 0x80000000 | static_cast<unsigned char>(text[0]) : key(character.code);
+        text.remove_prefix(character.bytes);
+        return value;
+    };
     while (!first.empty() && !second.empty()) {
-        const auto a = FirstCharacter(first), b = FirstCharacter(second);
-        const char32_t x = key(a.code), y = key(b.code);
+        const char32_t x = next(first), y = next(second);
         if (x != y) return x < y ? -1 : 1;
-        first.remove_prefix(a.bytes);
-        second.remove_prefix(b.bytes);
     }
     return static_cast<int>(!first.empty()) - static_cast<int>(!second.empty());
 }

@@ -42,6 +42,7 @@ TEST(Text, FitsIntoBuffersOrSaysWhatIsNeeded) {
 
 TEST(Text, IsComparedAsReadersExpect) {
     EXPECT_TRUE(EqualNoCase("STRASSE ÄÖ.ini", "strasse äö.INI"));
+    EXPECT_FALSE(EqualNoCase("caf\xE9", "caf\xE8"));  // in another code page
     EXPECT_EQ(ToUpper("größe"), "GRÖßE");
     const char* const inOrder[] = {"_x", "1", "a", "A", "b", "é", "f", "Z"};
     for (std::size_t index = 1; index < std::size(inOrder); ++index)

@@ -122,26 +122,43 @@ BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
         if (present & (FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_DIRECTORY)) return Fail(ERROR_ACCESS_DENIED);
     }
     Replacement file = Replace(path);
+    const timespec times[] = {status.st_atim, status.st_mtim};
     const bool copied = file.file >= 0 && CopyBytes(from, file.file) &&
-                        fchmod(file.file, status.st_mode & S_IRWXU) == 0 && file.Commit(!failIfExists);
+                        fchmod(file.file, status.st_mode & S_IRWXU) == 0 && futimens(file.file, times) == 0 &&
+                        file.Commit(!failIfExists);
     if (copied) return TRUE;
     return errno == EEXIST ? Fail(ERROR_FILE_EXISTS) : FailWithErrno(errno);
+}
+
+// A holder takes its lock file away, so those who were waiting for that one have to begin again.
+static bool IsStillThere(int file, const std::string& path) {
+    struct stat locked = {}, present = {};
+    return fstat(file, &locked) == 0 && stat(path.c_str(), &present) == 0 &&
+           locked.st_ino == present.st_ino && locked.st_dev == present.st_dev;
 }
 
 FileLock::FileLock(const std::string& path) : path_(LinuxPath(path)) {
     const std::string lockFile = path_ + ".lock";
     if (!MakeSureDirectoryPathExists(lockFile.c_str())) return;
-    file_ = open(lockFile.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    while (file_ >= 0 && flock(file_, LOCK_EX) != 0 && errno == EINTR) {
-    }
+    do {
+        if (file_ >= 0) close(file_);
+        file_ = open(lockFile.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+        while (file_ >= 0 && flock(file_, LOCK_EX) != 0 && errno == EINTR) {
+        }
+    } while (file_ >= 0 && !IsStillThere(file_, lockFile));
 }
 
 FileLock::~FileLock() {
-    if (file_ >= 0) close(file_);
+    if (file_ < 0) return;
+    unlink((path_ + ".lock").c_str());
+    close(file_);
 }
 
 bool FileLock::Write(std::string_view content) const {
     const std::string target = FollowLinks(path_);
+    const DWORD present = GetFileAttributes(target.c_str());
+    if (present != INVALID_FILE_ATTRIBUTES && present & FILE_ATTRIBUTE_READONLY)
+        return Fail(ERROR_ACCESS_DENIED);
     const std::string path = target + ".new";
     unlink(path.c_str());
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);

@@ -225,6 +225,9 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_SYSKEYDOWN:
         case WM_SYSCHAR: return HandleKey(*window, message, wParam);
 
+        case WM_VKEYTOITEM:
+        case WM_CHARTOITEM: return -1;  // the list does as usual
+
         case WM_CLOSE: DestroyWindow(handle); return 0;
         case WM_SYSCOMMAND: return SystemCommand(*window, wParam, lParam);
         case WM_POWERBROADCAST: return TRUE;

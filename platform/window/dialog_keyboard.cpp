@@ -144,6 +144,7 @@ void Press(HWND dialog, int id) {
 
 // The dialog is always asked first: some take the question as a sign that Enter was pressed.
 void PressDefault(HWND dialog) {
+    UpdateDefaultButton(dialog);  // a program may have moved the focus since the last message
     const auto answer = static_cast<DWORD>(SendMessage(dialog, DM_GETDEFID, 0, 0));
     const HWND focus = GetFocus();
     const HWND parent = GetParent(focus);

@@ -100,6 +100,8 @@ TEST(Dialog, RunsByKeyboard) {
             PressKey(GetFocus(), VK_TAB);
         }
         EXPECT_EQ(FocusedItem(), Duplex);
+        SetFocus(GetDlgItem(dialog, More));
+        PressKey(GetFocus(), VK_RETURN);
         {
             const HoldKey alt(VK_MENU);
             PressKey(GetFocus(), 'N');  // the label leads to its field
@@ -109,7 +111,7 @@ TEST(Dialog, RunsByKeyboard) {
         PressKey(GetFocus(), VK_RETURN);
     });
     EXPECT_EQ(ShowSettings(), 1);
-    EXPECT_THAT(commands, ElementsAre(Back, Duplex, More, IDOK));
+    EXPECT_THAT(commands, ElementsAre(Back, Duplex, More, More, IDOK));
 }
 
 TEST(Dialog, DisablesItsOwnerAndComesBackCancelled) {
@@ -134,10 +136,21 @@ TEST(Dialog, DisablesItsOwnerAndComesBackCancelled) {
 TEST(Dialog, FailsWithoutTemplateOrControl) {
     EXPECT_EQ(DialogBoxParam(0, "NOSUCHDIALOG", 0, HandleSettings, 0), -1);
     EXPECT_NE(GetLastError(), ERROR_SUCCESS);
-    DialogTemplate broken = SettingsTemplate();
-    broken.items.push_back(Control("NoSuchClass", "", 0, 1, 0, 0, 1, 1));
-    EXPECT_EQ(DialogBoxIndirectParam(0, broken, 0, HandleSettings, 0), -1);
-    EXPECT_EQ(CreateDialogIndirectParam(0, broken, 0x12345678, HandleSettings, 0), 0u);
+    WNDCLASS refusing;
+    refusing.lpszClassName = "Refusing";
+    refusing.lpfnWndProc = [](HWND window, UINT message, WPARAM wParam, LPARAM lParam) -> LRESULT {
+        return message == WM_CREATE ? -1 : DefWindowProc(window, message, wParam, lParam);
+    };
+    RegisterClass(&refusing);
+    for (const char* className : {"NoSuchClass", "Refusing"}) {
+        DialogTemplate broken = SettingsTemplate();
+        broken.items.push_back(Control(className, "", 0, 1, 0, 0, 1, 1));
+        SetLastError(ERROR_SUCCESS);
+        EXPECT_EQ(DialogBoxIndirectParam(0, broken, 0, HandleSettings, 0), -1);
+        EXPECT_NE(GetLastError(), ERROR_SUCCESS);
+        EXPECT_NE(ErrorText(GetLastError()), "") << className;
+        EXPECT_EQ(CreateDialogIndirectParam(0, broken, 0x12345678, HandleSettings, 0), 0u);
+    }
 }
 
 TEST(MessageBox, IsAnsweredByScriptsOnAnyThread) {

@@ -124,8 +124,16 @@ void TranslateMouse(MessageQueue& queue, const InputEvent& event) {
     PostMessage(handle, message, held, Packed(point));
 }
 
-void TranslateKey(MessageQueue& queue, const InputEvent& event) {
-    const HWND target = queue.focus ? queue.focus : queue.active;
+// A disabled control leaves its keys to the dialog around it.
+HWND KeyTarget(const MessageQueue& queue) {
+    HWND target = queue.focus ? queue.focus : queue.active;
+    while (!IsWindowEnabled(target) && GetWindowLong(target, GWL_STYLE) & static_cast<LONG>(WS_CHILD))
+        target = GetAncestor(target, GA_PARENT);
+    return target;
+}
+
+void TranslateKey(const MessageQueue& queue, const InputEvent& event) {
+    const HWND target = KeyTarget(queue);
     if (!target) return;
     const bool up = event.kind == InputEvent::KeyUp;
     const bool alt = GetKeyState(VK_MENU) < 0 && GetKeyState(VK_CONTROL) >= 0;
@@ -143,7 +151,7 @@ void TranslateInput(MessageQueue& queue, const InputEvent& event) {
         case InputEvent::KeyDown:
         case InputEvent::KeyUp: return TranslateKey(queue, event);
         case InputEvent::Text:
-            if (queue.focus) PostMessage(queue.focus, WM_CHAR, event.value, 1);
+            if (queue.focus) PostMessage(KeyTarget(queue), WM_CHAR, event.value, 1);
             return;
         case InputEvent::Close:
             if (IsWindowEnabled(event.window)) PostMessage(event.window, WM_SYSCOMMAND, SC_CLOSE, 0);

@@ -29,6 +29,8 @@ LRESULT CallWindowProc(WNDPROC procedure, HWND window, UINT message, WPARAM wPar
 
 namespace {
 
+constexpr DWORD ERROR_CAN_NOT_COMPLETE = 1003;
+
 DWORD CompleteStyle(DWORD style) {
     if (style & WS_CHILD) return style;
     if (!(style & WS_POPUP)) style |= WS_CAPTION;
@@ -148,6 +150,7 @@ HWND CreateWindowEx(DWORD extendedStyle, const char* className, const char* text
     if (!IsWindow(handle)) return 0;
     if (created == -1) {
         DestroyWindow(handle);
+        SetLastError(ERROR_CAN_NOT_COMPLETE);
         return 0;
     }
     SendCreationSize(*window);

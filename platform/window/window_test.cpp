@@ -202,6 +202,19 @@ TEST_F(WindowTest, GetsTheMouseWhereItPoints) {
     ReleaseCapture();
 }
 
+TEST_F(WindowTest, LeavesTheKeysOfADisabledControlToItsParent) {
+    const HWND child = make(WS_CHILD | WS_VISIBLE, top);
+    SetFocus(child);
+    for (const HWND expected : {child, top}) {
+        MessageQueue::Current().postInput(
+            {.kind = InputEvent::KeyDown, .window = top, .point = {}, .value = VK_SPACE});
+        MSG key;
+        ASSERT_TRUE(PeekMessage(&key, 0, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE));
+        EXPECT_EQ(key.hwnd, expected);
+        EnableWindow(child, FALSE);
+    }
+}
+
 TEST_F(WindowTest, SeesTheKeysThatWereHeldWhenTheInputCame) {
     std::optional<HoldKey> shift(VK_SHIFT);
     MessageQueue::Current().postInput(
