@@ -5,8 +5,10 @@
 #include <utility>
 
 #include "kit/device/scsi_blocks.h"
+#include "kit/driver/catch_error.h"
+#include "kit/driver/meanwhile.h"
+#include "kit/driver/optional_library.h"
 #include "kit/driver/text.h"
-#include "platform/system/module.h"
 #include "platform/system/sync.h"
 #include "platform/system/text.h"
 #include "platform/system/version.h"
@@ -37,25 +39,12 @@ struct PlainTransferCDB : SDKCmdC {
 }  // namespace
 
 struct SDKScsiC::Library {
-    HMODULE module = LoadLibrary(aspiLibrary);
-    decltype(&SendASPI32Command) send = Find<decltype(SendASPI32Command)>("SendASPI32Command");
+    const OptionalLibrary module{aspiLibrary, {"SendASPI32Command", "GetASPI32SupportInfo"}};
+    decltype(&SendASPI32Command) send = module.Find<decltype(SendASPI32Command)>("SendASPI32Command");
     decltype(&GetASPI32SupportInfo) supportInfo =
-        Find<decltype(GetASPI32SupportInfo)>("GetASPI32SupportInfo");
-    decltype(&GetASPI32Buffer) getBuffer = Find<decltype(GetASPI32Buffer)>("GetASPI32Buffer");
-    decltype(&FreeASPI32Buffer) freeBuffer = Find<decltype(FreeASPI32Buffer)>("FreeASPI32Buffer");
-
-    Library() = default;
-    ~Library() {
-        if (module) FreeLibrary(module);
-    }
-    Library(const Library&) = delete;
-    Library& operator=(const Library&) = delete;
-
-  private:
-    template <typename Function>
-    Function* Find(const char* name) const {
-        return module ? FindExport<Function>(module, name) : nullptr;
-    }
+        module.Find<decltype(GetASPI32SupportInfo)>("GetASPI32SupportInfo");
+    decltype(&GetASPI32Buffer) getBuffer = module.Find<decltype(GetASPI32Buffer)>("GetASPI32Buffer");
+    decltype(&FreeASPI32Buffer) freeBuffer = module.Find<decltype(FreeASPI32Buffer)>("FreeASPI32Buffer");
 };
 
 // A command has its data for itself, so that one which never ends can be left alone with it.
@@ -107,7 +96,6 @@ bool SDKScsiC::WantsSimulatedConnection() {
 // ---- Opening and choosing
 
 void SDKScsiC::Open(int options) {
-    probing_ = false;
     Close();
     listsUnits_ = options & EnumerateUnits;
     toldTimeout_ = 0;
@@ -115,7 +103,7 @@ void SDKScsiC::Open(int options) {
     senseLength_ = 14;
 
     auto library = std::make_unique<Library>();
-    if (!library->send || !library->supportInfo) return;
+    if (!library->module) return;
     const DWORD support = library->supportInfo();
     const bool hasAdapters = (support >> 8 & 0xFF) == aspi::Done;
     if (!hasAdapters && !WantsSimulatedConnection()) return;
@@ -229,15 +217,8 @@ bool SDKScsiC::NextConnection(std::string& text, std::string& description) {
 
 // What came before a failure stays.
 bool SDKScsiC::Probe(int length) {
-    probing_ = true;
-    bool good = true;
-    try {
-        Inquiry(length);
-    } catch (int) {
-        good = false;
-    }
-    probing_ = false;
-    return good;
+    const Meanwhile probing(probing_, true);
+    return CatchError([&] { Inquiry(length); }) == 0;
 }
 
 std::span<const std::uint8_t> SDKScsiC::Inquiry(int length) {

@@ -11,10 +11,6 @@ DWORD StiDirectionOf(Direction direction) {
     return direction == Direction::In ? 1 : direction == Direction::Out ? 2 : 0;
 }
 
-void PutCommand(std::span<const std::uint8_t> command, std::span<BYTE> place) {
-    std::ranges::copy(command.first(std::min(command.size(), place.size())), place.begin());
-}
-
 }  // namespace
 
 void ScsiIoTypeSTI::Rescan() {
@@ -67,42 +63,39 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
                                  std::span<std::uint8_t> data, Direction direction, int timeout) {
     const auto length = static_cast<DWORD>(data.size());
     const DWORD way = StiDirectionOf(direction);
+    const auto fill = [&](auto& request) {
+        request.commandLength = static_cast<decltype(request.commandLength)>(command.size());
+        std::ranges::copy(command.first(std::min(command.size(), std::size(request.command))),
+                          request.command);
+        request.dataLength = length;
+        request.data = data.data();
+        request.timeout = static_cast<DWORD>(timeout);
+    };
     StiStatus status;
     switch (record) {
         case StiRecord::Coded: {
             StiCodedRequest request;
-            request.commandLength = static_cast<WORD>(command.size());
-            request.dataLength = length;
-            request.data = data.data();
+            fill(request);
             request.status = &status;
-            request.timeout = static_cast<DWORD>(timeout);
-            PutCommand(command, request.command);
             device_->Escape(way, &request, sizeof request, data.data(), length, nullptr);
             break;
         }
         case StiRecord::Plain: {
             StiRequest request;
+            fill(request);
             request.direction = static_cast<StiDirection>(way);
-            request.commandLength = static_cast<WORD>(command.size());
-            request.dataLength = length;
-            request.data = data.data();
             request.status = &status;
-            request.timeout = static_cast<DWORD>(timeout);
-            PutCommand(command, request.command);
             device_->Escape(sti::Command, &request, sizeof request, nullptr, 0, nullptr);
             break;
         }
         case StiRecord::Signed: {
             BYTE target = 0;
             StiSignedRequest request;
+            fill(request);
             request.direction = way << 6;
-            request.commandLength = static_cast<BYTE>(command.size());
-            request.transferLength = request.dataLength = length;
-            request.data = data.data();
+            request.transferLength = length;
             request.status = &target;
             request.sense = status.sense;
-            request.timeout = static_cast<DWORD>(timeout);
-            PutCommand(command, request.command);
             const bool sent = SUCCEEDED(device_->Escape(way, &request, sizeof request, nullptr, 0, nullptr));
             status.status = !sent ? 0 : target == aspi::Good ? 1 : target == aspi::Busy ? 5 : 4;
             break;

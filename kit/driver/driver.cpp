@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "kit/driver/catch_error.h"
+#include "kit/driver/meanwhile.h"
 #include "kit/driver/page_reader.h"
 #include "platform/system/time.h"
 #include "runtime/lw1.h"
@@ -99,15 +100,9 @@ void SDKDriverBaseC::ResetWindow() {
 }
 
 void SDKDriverBaseC::UpdateControls(bool whole) {
-    const bool before = std::exchange(wholeUpdate_, whole);
-    try {
-        // A control may end others while it updates.
-        for (BoundControl* control : std::vector(controls_)) {
-            if (std::ranges::find(controls_, control) != controls_.end()) control->Update();
-        }
-    } catch (...) {
-        wholeUpdate_ = before;
-        throw;
+    const Meanwhile extent(wholeUpdate_, whole);
+    // A control may end others while it updates.
+    for (BoundControl* control : std::vector(controls_)) {
+        if (std::ranges::find(controls_, control) != controls_.end()) control->Update();
     }
-    wholeUpdate_ = before;
 }

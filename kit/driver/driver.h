@@ -165,7 +165,6 @@ class SDKDriverBaseC : public SettingOwner {
 
     virtual void OnDialogTimer() {}  // asks the scanner for what dialogs show; SDKTimer controls call it
 
-    HWND GetDialogWindow() { return dialogWindow; }
     HWND dialogWindow = 0;    // the dialog that the user works in; its engine sets it
     bool debugNames = false;  // controls show the names of their settings
     int previewChange = 0;    // counts on with each change of the page that previews show
@@ -195,7 +194,6 @@ class SDKDriverBaseC : public SettingOwner {
     virtual void ShowProcessedPreview(HANDLE /*page*/) {}
 
     SDKHelpC& Help() { return help_; }
-    CIPManager* GetImageProcessing() { return imageProcessing_.get(); }
 
     // ---- The runtime's side
 

@@ -252,10 +252,16 @@ TEST_F(Driver, LeavesOneDialogOpenBesideTheApplication) {
     EXPECT_EQ(panel.window, 0u);
     EXPECT_EQ(Get(tag::ScanType), 4);
     EXPECT_THAT(ends, ElementsAre(0, error::Cancelled));
+    EXPECT_EQ(Get(tag::UseOldAffects), 1);
 
-    ASSERT_EQ(driver.Send(message::ShowExtendedDialog, 0, &panel),
-              0);  // and what is open goes with the driver
-    LW1_CloseModule(&driver);
+    driver.Send(message::SetText, networkScanner, "TS-20 on SCSI 2");
+    driver.Send(message::SetText, networkShareName, "no/name");
+    driver.Send(message::ConnectionSettings);
+    EXPECT_EQ(user.messages().size(), 1u);  // the driver can still speak to the user
+
+    ASSERT_EQ(driver.Send(message::ShowExtendedDialog, 0, &panel), 0);
+    driver.Send(message::DropSavedTagValues);  // though the application has saved none
+    LW1_CloseModule(&driver);                  // what is open goes with the driver
     EXPECT_EQ(panel.window, 0u);
 }
 

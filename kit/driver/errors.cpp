@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "kit/driver/entry.h"
+#include "kit/driver/meanwhile.h"
 #include "platform/window/dialog.h"
 #include "runtime/lw1.h"
 
@@ -29,7 +30,7 @@ std::string SDKFormatErrorText(const SDKDriverBaseC* driver, ResultWord code) {
     const int number = ErrorNumber(code);
     static thread_local bool running = false;  // a driver's text may need another one
     if (running) return {};
-    running = true;
+    const Meanwhile guard(running, true);
 
     const ModuleRecord* module = driver && !IsBareError(code) ? driver->block : nullptr;
     const auto textOf = [&](ResultWord code) {
@@ -42,7 +43,6 @@ std::string SDKFormatErrorText(const SDKDriverBaseC* driver, ResultWord code) {
         if (const std::string name = textOf(MakeResult(moduleName, ModuleOf(code))); !name.empty())
             text += " [" + name + "]";
     }
-    running = false;
     return text + " (" + std::to_string(number) + ")";
 }
 

@@ -168,22 +168,6 @@ struct DriverMessages {
 
     // ---- Dialogs
 
-    // Dialogs look after dependent settings themselves.
-    class WithoutOldAffects {
-      public:
-        explicit WithoutOldAffects(SDKDriverBaseC& driver) : tag_(driver.FindTag(tag::UseOldAffects)) {
-            if (!tag_) return;
-            tag_->SaveValues();
-            tag_->SetLong(0, 0);
-        }
-        ~WithoutOldAffects() {
-            if (tag_) tag_->RestoreValues();
-        }
-
-      private:
-        SDKTagBaseC* tag_;
-    };
-
     static ResultWord ShowSetup(const Call& call) {
         const WithoutOldAffects off(call.driver);
         const int end = call.driver.ShowSetupDialog(call.Window(), static_cast<int>(call.param2));
@@ -204,7 +188,6 @@ struct DriverMessages {
 
     template <const char* name>
     static ResultWord ShowModeless(const Call& call) {
-        const WithoutOldAffects off(call.driver);
         call.driver.OpenModelessDialog(call.Window(), name, reinterpret_cast<ModelessDialog*>(call.param2));
         return 0;
     }

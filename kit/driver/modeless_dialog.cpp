@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "kit/dialogs/dialog_engine.h"
+#include "kit/driver/catch_error.h"
 #include "kit/driver/entry.h"
 #include "platform/system/errors.h"
 #include "platform/window/window.h"
@@ -11,12 +12,16 @@
 class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
   public:
     ModelessRun(SDKDriverBaseC& driver, const std::string& name, ModelessDialog* caller)
-        : driver_(driver), parameter_{.driver = driver, .name = name}, caller_(caller), change_(driver) {
+        : driver_(driver),
+          parameter_{.driver = driver, .name = name},
+          caller_(caller),
+          withoutOldAffects_(driver),
+          change_(driver) {
         driver_.State().dialogFlags = caller ? caller->flags : 0;
     }
 
     ~ModelessRun() {
-        change_->Keep();
+        CatchError([&] { change_->Keep(); });  // the application may have dropped what was saved
         if (caller_) caller_->window = 0;
         if (dialog_) DestroyWindow(std::exchange(dialog_, 0));
     }
@@ -64,7 +69,10 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
             case WM_CONTEXTMENU:
                 return driver_.Help().OnHelpMessage(driver_, dialog, message, wParam, lParam);
             case WM_CLOSE: return Close(), TRUE;
-            case WM_DESTROY: dialog_ = 0; return Close(), TRUE;
+            case WM_DESTROY:
+                dialog_ = 0;
+                if (driver_.dialogWindow == dialog) driver_.dialogWindow = 0;
+                return Close(), TRUE;
             default: return FALSE;
         }
     }
@@ -113,6 +121,7 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
     ModelessDialog* caller_;
     std::string template_;
     HWND dialog_ = 0;
+    const WithoutOldAffects withoutOldAffects_;
     std::optional<SettingsChange> change_;  // since OK was pressed last
 };
 

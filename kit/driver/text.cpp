@@ -1,11 +1,10 @@
 #include "kit/driver/text.h"
 
-#include <algorithm>
 #include <array>
-#include <cctype>
 #include <cstring>
 
 #include "kit/driver/module.h"
+#include "platform/system/text.h"
 #include "runtime/lw1.h"
 
 namespace {
@@ -13,11 +12,7 @@ namespace {
 thread_local int contextDepth = 0;
 
 const std::string& ModuleNameInCapitals() {
-    static const std::string name = [] {
-        std::string name = SDKGetModuleBaseName();
-        std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::toupper(c); });
-        return name;
-    }();
+    static const std::string name = ToUpper(SDKGetModuleBaseName());
     return name;
 }
 
@@ -32,14 +27,8 @@ SDKContextGuardC::~SDKContextGuardC() {
 }
 
 std::string Localised(const std::string& text) {
-    SDKContextGuardC context;
-    UINT length = 0;
-    const UINT id = LW1_LookupString(text.c_str(), &length);
-    if (id == 0 || length == 0) return text;
-    std::string translated(length, '\0');
-    LW1_CopyString(translated.data(), id, length);
-    translated.resize(std::strlen(translated.c_str()));
-    return translated;
+    const SDKContextGuardC context;
+    return Translated(text);
 }
 
 char* SDKNextStringBuffer() {

@@ -78,8 +78,9 @@ void AreaPainter::Draw(HDC dc, std::span<const ShownArea> areas, ScanAreas& sett
     TEXTMETRIC metrics;
     GetTextMetrics(dc, &metrics);
     SetBkMode(dc, TRANSPARENT);
-    for (const ShownArea& shown : areas) {
+    for (const ShownArea& shown : areas)
         DrawFrame(dc, shown, shown.place == selected || shown.place == ScanPlace{selected.window});
+    for (const ShownArea& shown : areas) {  // no frame covers a label
         const std::string label = settings.GetLabel(shown.place);
         const POINT place = LabelPlace(areas, shown, metrics);
         SIZE extent;

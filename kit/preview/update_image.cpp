@@ -2,6 +2,7 @@
 // by the right one.
 #include <algorithm>
 
+#include "kit/dialogs/choice_items.h"
 #include "kit/preview/image.h"
 #include "kit/preview/preview.h"
 #include "kit/preview/zoom.h"
@@ -95,20 +96,11 @@ POINT SDKUpdateImgC::ScrollTo(const std::optional<RECT>& enlarged, const ZoomVie
 void SDKUpdateImgC::Scroll(int bar, int request, int thumb) {
     SCROLLINFO info{.fMask = SIF_PAGE | SIF_POS};
     GetScrollInfo(window_, bar, &info);
-    const int page = std::max(static_cast<int>(info.nPage), 1);
-    int position = info.nPos;
-    switch (request) {
-        case SB_LINEUP: --position; break;
-        case SB_LINEDOWN: ++position; break;
-        case SB_PAGEUP: position -= page; break;
-        case SB_PAGEDOWN: position += page; break;
-        case SB_TOP: position = 1; break;
-        case SB_BOTTOM: position = lastPosition; break;
-        case SB_THUMBTRACK:
-        case SB_THUMBPOSITION: position = thumb; break;
-        default: return;
-    }
-    SetScrollPos(window_, bar, std::clamp(position, 1, lastPosition), TRUE);
+    const ScrollStep step{
+        .request = request, .thumb = thumb - 1, .page = std::max(static_cast<int>(info.nPage), 1)};
+    const int position = 1 + StepThrough(info.nPos - 1, lastPosition, step);
+    if (position == info.nPos) return;
+    SetScrollPos(window_, bar, position, TRUE);
     UpdatePreview();
 }
 

@@ -1,4 +1,5 @@
 // Previews after a change of the settings.
+#include "kit/driver/catch_error.h"
 #include "kit/driver/entry.h"
 #include "kit/processing/page_buffer.h"
 #include "kit/scan/queue.h"
@@ -31,14 +32,10 @@ HANDLE ProcessPage(SDKDriverBaseC& driver, HANDLE page) {
 }  // namespace
 
 LRESULT SDKUpdatePreviewFunc(SDKDriverBaseC* driver, LPARAM) {
-    int result = 0;
-    if (const HANDLE page = driver->GetPreviewPage()) {
-        try {
+    const int result = CatchError([&] {
+        if (const HANDLE page = driver->GetPreviewPage())
             driver->ShowProcessedPreview(ProcessPage(*driver, page));
-        } catch (int code) {
-            result = code;
-        }
-    }
+    });
     ++driver->previewChange;
     driver->UpdateControls(false);
     return result;

@@ -146,7 +146,8 @@ void StoreFilters(SDKTagBaseC& tag, int element, TagLong value) {
 }
 
 void StoreAnyFilter(SDKTagBaseC& tag, int element, TagLong value) {
-    if (value == 1 && !IsUnrestricted(tag)) return tag.Other("AnyFilterConfigureDlg").SetLong(0, 1);
+    if (IsUnrestricted(tag)) return tag.SetCellLong(element, value);
+    if (value == 1) return tag.Other("AnyFilterConfigureDlg").SetLong(0, 1);
     for (const char* name : {"BarcodeEnabled", "PatchcodeEnabled", "FilterEnabled"})
         SetIfThere(tag.GetDriver(), name, 0);
     tag.SetCellLong(element, value);

@@ -118,14 +118,6 @@ bool SDKTagBaseC::Key::Has(TagLong value) const {
 }
 
 template <typename Work>
-auto SDKTagBaseC::OnFront(Work work) {
-    const Key* window = BothSides();
-    if (!window || !window->Has(1)) return work();
-    KeyValue front(*window->tag, 1);
-    return work();
-}
-
-template <typename Work>
 void SDKTagBaseC::OnBothSides(Work work) {
     const Key* window = driver_.State().unrestricted ? nullptr : BothSides();
     if (!window || !window->Has(1)) return work();

@@ -316,6 +316,14 @@ class KeyValue {
     KeyValue* const before_;
 };
 
+template <typename Work>
+auto SDKTagBaseC::OnFront(Work work) {
+    const Key* window = BothSides();
+    if (!window || !window->Has(1)) return work();
+    KeyValue front(*window->tag, 1);
+    return work();
+}
+
 // The driver that a rule's setting belongs to, with what it knows of its scanner.
 template <typename Driver>
 Driver& DriverOf(const SDKTagBaseC& tag) {

@@ -101,6 +101,16 @@ void SettingOwner::DropSavedTagValues(int id) {
     ForTags(id, [](SDKTagBaseC& tag) { tag.DropSavedValues(); });
 }
 
+WithoutOldAffects::WithoutOldAffects(SettingOwner& driver) : tag_(driver.FindTag(tag::UseOldAffects)) {
+    if (!tag_) return;
+    before_ = tag_->GetLong();
+    tag_->SetLong(0, 0);
+}
+
+WithoutOldAffects::~WithoutOldAffects() {
+    if (tag_) tag_->SetLong(0, before_);
+}
+
 SettingsChange::~SettingsChange() {
     try {
         Undo();

@@ -165,6 +165,19 @@ class UnrestrictedSettings {
     const bool before_;
 };
 
+// While one lives, a new resolution leaves the scan area as it is: dialogs look after dependent settings themselves.
+class WithoutOldAffects {
+  public:
+    explicit WithoutOldAffects(SettingOwner& driver);
+    ~WithoutOldAffects();
+    WithoutOldAffects(const WithoutOldAffects&) = delete;
+    WithoutOldAffects& operator=(const WithoutOldAffects&) = delete;
+
+  private:
+    SDKTagBaseC* const tag_;
+    TagLong before_ = 0;
+};
+
 // Changes of settings that stay together or not at all. What nobody kept is undone at the end, after an error too.
 class SettingsChange {
   public:

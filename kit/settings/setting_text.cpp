@@ -93,21 +93,26 @@ std::string SDKTagBaseC::CellName() {
     return name;
 }
 
+// Values as they are stored: what is offered while settings are unrestricted isn't what the user chose from.
 void SDKTagBaseC::WriteText(const Writer& write) {
     RunningRule running;
     UnrestrictedSettings all(driver_);
-    ForEachCell([&] {
-        const std::string name = CellName();
-        if (row_.type == TypeAscii) return write(name, GetAscii());
+    const auto writeCell = [&](const std::string& name) {
+        if (row_.type == TypeAscii) return write(name, FetchAscii());
 
-        const int count = GetCount();
+        const int count = GetCellCount();
         if (count != 1) write(name + ".Length", std::to_string(count));
         std::string values;
         for (int element = 0; element < count; ++element) {
             if (element) values += ' ';
-            values += row_.type == TypeRational ? ToText(GetRat(element)) : std::to_string(GetLong(element));
+            values +=
+                row_.type == TypeRational ? ToText(FetchRat(element)) : std::to_string(FetchLong(element));
         }
         write(name, values);
+    };
+    ForEachCell([&] {
+        const std::string name = CellName();
+        OnFront([&] { writeCell(name); });
     });
 }
 

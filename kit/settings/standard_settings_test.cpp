@@ -25,6 +25,7 @@ const Setting settings[] = {
     {.name = "BrightnessAuto", .keys = {"Window"}}, {.name = "BrightnessManual", .keys = {"Window"}},
     {.name = "Brightness", .keys = {"Window"}},
     {.name = "FilterEnabled"}, {.name = "FilterParameters"}, {.name = "FilterConfigureDlg"},
+    {.name = "AnyFilterEnabled"}, {.name = "AnyFilterConfigureDlg"},
     {.name = "BarType"}, {.name = "Barcode39"}, {.name = "BarcodeEnabled"}, {.name = "BarcodeParameters"},
     {.name = "PatchcodeEnabled"},
 };
@@ -198,6 +199,23 @@ TEST_F(StandardSettingsTest, FiltersAreChosenInTheirDialog) {
     driver["FilterEnabled"].SetLong(0, 0);
     driver["FilterEnabled"].SetLong(0, 1);
     EXPECT_EQ(driver.dialogs, 2) << "its parameters are known";
+}
+
+TEST_F(StandardSettingsTest, SettingsFilesKeepCompressionAndFilters) {
+    const auto saveAndLoad = [&] {
+        std::map<std::string, std::string> file;
+        driver.WriteTags([&](const std::string& key, const std::string& value) { file[key] = value; });
+        driver.ResetTags(0);
+        driver.ReadTags([&](const std::string& key) { return file[key]; });
+    };
+    driver["Compression"].SetLong(0, 4);
+    saveAndLoad();
+    EXPECT_EQ(driver["Compression"].GetLong(), 4);
+
+    driver.chosen.filters = std::string(60, 'f');
+    driver["FilterEnabled"].SetLong(0, 1);
+    saveAndLoad();
+    EXPECT_EQ(driver["FilterEnabled"].GetLong(), 1);
 }
 
 TEST_F(StandardSettingsTest, NumbersOfMissingFeaturesAreNotGiven) {

@@ -43,5 +43,19 @@ inline std::vector<std::string> FindTableFaults(SettingOwner& driver) {
     for (const auto& [key, value] : again)
         if (saved[key] != value)
             faults.push_back(key + ": is saved as " + saved[key] + " and loaded as " + value);
+
+    // What the user has chosen comes back as well.
+    std::vector<std::pair<SDKTagBaseC*, std::string>> chosen;
+    for (SDKTagBaseC& tag : driver.Tags())
+        if (tag.IsSaved() && !tag.GetChoice().IsAny()) tag.SetValueText(tag.GetChoiceText(RangeMaximum));
+    for (SDKTagBaseC& tag : driver.Tags())
+        if (tag.IsSaved()) chosen.emplace_back(&tag, tag.GetValueText());
+    driver.WriteTags([&](const std::string& key, const std::string& value) { saved[key] = value; });
+    driver.ResetTags(0);
+    driver.ReadTags([&](const std::string& key) { return saved[key]; });
+    for (const auto& [tag, text] : chosen)
+        if (const std::string loaded = tag->GetValueText(); loaded != text)
+            faults.push_back(tag->GetName() + (": " + text) + " comes back from a file as " + loaded);
+    driver.ResetTags(0);
     return faults;
 }
