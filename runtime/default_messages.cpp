@@ -5,6 +5,7 @@
 
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
+#include "platform/system/text.h"
 #include "runtime/errors.h"
 #include "runtime/lw1.h"
 #include "runtime/module.h"
@@ -15,6 +16,11 @@ namespace {
 template <typename T>
 ResultWord Answer(LPARAM out, T value) {
     if (out) *reinterpret_cast<T*>(out) = value;
+    return 0;
+}
+
+ResultWord AnswerText(LPARAM out, std::string_view text, int size) {
+    if (out) CopyText(text, reinterpret_cast<char*>(out), size);
     return 0;
 }
 
@@ -106,21 +112,13 @@ ResultWord Module::PassTagOn(UINT message, WPARAM param1, LPARAM param2, bool st
     return procedure_ && !library_ ? 0 : Failure(error::NoTag);  // a lent procedure keeps its settings itself
 }
 
-ResultWord Module::CopyText(std::string_view text, std::size_t size, LPARAM buffer) const {
-    if (!buffer || size == 0) return 0;
-    auto* out = reinterpret_cast<char*>(buffer);
-    out[text.copy(out, size - 1)] = '\0';
-    return 0;
-}
-
 // A driver's texts lie in its own resources under the number without its sign.
 ResultWord Module::CopyErrorText(ResultWord code, LPARAM buffer) const {
     const int number = ErrorNumber(code);
     std::string text = library_ ? FindString(library_, static_cast<UINT>(-number)).value_or("") : "";
     if (text.empty()) text = RuntimeErrorText(number);
     if (text.empty()) return Failure(error::NothingThere);
-    CopyText(text, maximumErrorText, buffer);
-    return static_cast<ResultWord>(std::min(text.size(), maximumErrorText - 1));
+    return buffer ? CopyText(text, reinterpret_cast<char*>(buffer), maximumErrorText) : 0;
 }
 
 ResultWord Module::HandleTagMessage(UINT message, WPARAM param1, LPARAM param2) {
@@ -165,7 +163,7 @@ ResultWord Module::HandleTagMessage(UINT message, WPARAM param1, LPARAM param2) 
         case message::GetLong: return Answer(param2, AsLong(At(tag->value, element)));
         case message::GetRational: return Answer(param2, At(tag->value, element));
         case message::GetText:
-        case message::GetDisplayText: return CopyText(tag->value.text, element, param2);
+        case message::GetDisplayText: return AnswerText(param2, tag->value.text, element);
         case message::GetCount:
         case message::GetDisplayCount: return Answer(param2, CountOf(*tag));
         case message::GetType: return Answer(param2, static_cast<WORD>(tag->type));
@@ -195,7 +193,7 @@ ResultWord Module::HandleChoiceMessage(UINT message, WPARAM param1, LPARAM param
         case message::GetChoiceCount: return Answer(param2, static_cast<WORD>(choice->items.size()));
         case message::GetChoiceLong: return Answer(param2, value);
         case message::GetChoiceRational: return Answer(param2, Rational{value, 1});
-        case message::GetChoiceText: return CopyText(std::to_string(value), 132, param2);
+        case message::GetChoiceText: return AnswerText(param2, std::to_string(value), 132);
         case message::GetChoiceTextLength:
             return Answer(param2, static_cast<WORD>(std::to_string(value).size() + 1));
         case message::GetChoiceKind: return Answer<LONG>(param2, choice->kind);
@@ -214,7 +212,5 @@ LONG LW1_GetErrorText(int, const ModuleRecord* record, ResultWord code, char* bu
     }
     text.resize(std::strlen(text.c_str()));
     if (text.empty()) text = RuntimeErrorText(ErrorNumber(code));
-    const std::size_t length = text.copy(buffer, size - 1);
-    buffer[length] = '\0';
-    return static_cast<LONG>(length);
+    return CopyText(text, buffer, static_cast<int>(size));
 }

@@ -14,16 +14,15 @@
 #include <string>
 #include <string_view>
 
-#include "runtime/protocol.h"
+#include "platform/types.h"
 
-class RUNTIME_API LanguageFile {
+class LanguageFile {
   public:
     static std::optional<LanguageFile> Read(std::string_view path);
 
     // Null when the text isn't translated into the language or its main form ("German" for "German
     // (Austria)").
     const std::string* Find(std::string_view english, LANGID language) const;
-    bool Knows(LANGID language) const { return !NameOf(language).empty(); }
 
   private:
     using Translations = std::map<std::string, std::string, std::less<>>;  // by the language's name

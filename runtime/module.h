@@ -65,7 +65,6 @@ class Module {
     ResultWord HandleChoiceMessage(UINT message, WPARAM param1, LPARAM param2);
     ResultWord PassOn(UINT message, WPARAM param1, LPARAM param2);
     ResultWord PassTagOn(UINT message, WPARAM param1, LPARAM param2, bool stored);
-    ResultWord CopyText(std::string_view text, std::size_t size, LPARAM buffer) const;
     ResultWord CopyErrorText(ResultWord code, LPARAM buffer) const;
 
     std::string name_;

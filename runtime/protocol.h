@@ -342,7 +342,6 @@ inline constexpr int ReaderFile = 4104;  // the image file to read; "" closes it
 inline constexpr int ColorReduction = 4159;
 inline constexpr int FeedMode = 4192;
 inline constexpr int ManualFeed = 4193;
-inline constexpr int ReaderHandle = 4884;
 inline constexpr int ReaderFilter = 4886;  // file types for a file dialog: "TIFF files (*.tif)\\0*.tif\\0..."
 inline constexpr int NoPageTimeout = 5361;
 inline constexpr int TwainScanMode = 5363;

@@ -21,7 +21,7 @@ std::string ErrorTextOf(const ModuleRecord* module, ResultWord code) {
     return text;
 }
 
-std::string Translated(const char* english) {
+std::string LookedUp(const char* english) {
     UINT length = 0;
     const UINT id = LW1_LookupString(english, &length);
     std::string text(length, '\0');
@@ -73,13 +73,13 @@ TEST(Runtime, TranslatesByTheDriverWhoseTurnItIs) {
     LW1_LoadLocalization("C:\\crow.loc");
     LW1_SetLanguageId(1031);
     LW1_SetActiveModule("OWL");
-    EXPECT_EQ(Translated("None"), "Keine");
+    EXPECT_EQ(LookedUp("None"), "Keine");
     LW1_SetActiveModule("CROW");
-    EXPECT_EQ(Translated("None"), "Oß");
-    EXPECT_EQ(Translated("Some~Filter"), "Some");
-    EXPECT_EQ(Translated("Some"), "Some");
+    EXPECT_EQ(LookedUp("None"), "Oß");
+    EXPECT_EQ(LookedUp("Some~Filter"), "Some");
+    EXPECT_EQ(LookedUp("Some"), "Some");
     LW1_SetLanguageId(1033);
-    EXPECT_EQ(Translated("None"), "None");
+    EXPECT_EQ(LookedUp("None"), "None");
     LW1_SetActiveModule(nullptr);
 }
 

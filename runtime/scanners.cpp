@@ -99,7 +99,7 @@ std::string SelectedScanner() {
 ResultWord QelDrvGetScanName(HWND, char* name) {
     const std::string scanner = SelectedScanner();
     if (!name || scanner.empty()) return MakeResult(error::NoConfiguration, 0);
-    name[scanner.copy(name, MAX_PATH - 1)] = '\0';
+    CopyText(scanner, name, MAX_PATH);
     return 0;
 }
 

@@ -56,10 +56,6 @@ const NamedTag* FindName(int tag) {
     return found == std::end(namedTags) ? nullptr : found;
 }
 
-bool IsPrivate(int tag) {
-    return tag >= firstPrivateTag && tag <= lastPrivateTag;
-}
-
 // A module may want settings from a file to come in by another door than the user's.
 ModuleRecord SettingsDoor(const ModuleRecord& module) {
     ModuleRecord door = module;
@@ -214,7 +210,7 @@ void Transfer::LoadPrivate() const {
 }
 
 int Transfer::LoadAll() const {
-    const int result = ForEachTag([&](int tag) { return IsPrivate(tag) ? 0 : Load(tag); });
+    const int result = ForEachTag([&](int tag) { return IsPrivateTag(tag) ? 0 : Load(tag); });
     if (result == 0) LoadPrivate();
     return result;
 }
@@ -222,7 +218,7 @@ int Transfer::LoadAll() const {
 int Transfer::SaveAll() {
     int afterPrivate = firstPrivateTag;
     const int result = ForEachTag([&](int tag) {
-        if (IsPrivate(tag)) afterPrivate = std::max(afterPrivate, tag + 1);
+        if (IsPrivateTag(tag)) afterPrivate = std::max(afterPrivate, tag + 1);
         return Take(tag);
     });
     if (result < 0 || file_.writer) return result;

@@ -12,6 +12,9 @@
 
 inline constexpr int firstPrivateTag = 0x7000;
 inline constexpr int lastPrivateTag = 0x73E8;
+constexpr bool IsPrivateTag(int tag) {
+    return tag >= firstPrivateTag && tag <= lastPrivateTag;
+}
 
 // Null procedures stand for the file itself, a null file for SETSCAN.INI.
 struct SettingsFile {

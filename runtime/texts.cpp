@@ -1,5 +1,5 @@
 // Translated texts: one language file a driver, and the driver whose turn it is.
-#include <cstring>
+#include <cctype>
 #include <deque>
 #include <map>
 #include <mutex>
@@ -73,14 +73,17 @@ UINT IdOf(Texts& texts, std::string_view text) {
     return texts.ids[texts.found.back()] = static_cast<UINT>(texts.found.size());
 }
 
+// What the user reads in place of an English text.
+std::string_view Shown(const Texts& texts, std::string_view english) {
+    const std::string* translation = FindTranslation(texts, english);
+    return translation ? *translation : WithoutContext(english);
+}
+
 void LocalizeText(HWND window) {
     char text[1024];
     if (GetWindowText(window, text, sizeof(text)) == 0) return;
-    UINT length = 0;
-    const UINT id = LW1_LookupString(text, &length);
-    if (id == 0) return;
-    std::string translated(length, '\0');
-    SetWindowText(window, LW1_CopyString(translated.data(), id, length));
+    const std::string translated = Translated(text);
+    if (translated != text) SetWindowText(window, translated.c_str());
 }
 
 }  // namespace
@@ -97,8 +100,7 @@ ResultWord LW1_LoadLocalization(const char* file) {
 UINT LW1_LookupString(const char* text, UINT* length) {
     Texts& texts = AllTexts();
     const std::scoped_lock guard(texts.lock);
-    const std::string* translation = FindTranslation(texts, text);
-    const std::string_view shown = translation ? std::string_view(*translation) : WithoutContext(text);
+    const std::string_view shown = Shown(texts, text);
     if (length) *length = static_cast<UINT>(shown.size()) + 1;
     return shown == text ? 0 : IdOf(texts, shown);
 }
@@ -109,9 +111,14 @@ char* LW1_CopyString(char* destination, UINT id, UINT length) {
     if (!destination || length == 0) return destination;
     const std::string_view text =
         id == 0 || id > texts.found.size() ? std::string_view{} : texts.found[id - 1];
-    const std::size_t copied = text.copy(destination, length - 1);
-    destination[copied] = '\0';
+    CopyText(text, destination, static_cast<int>(length));
     return destination;
+}
+
+std::string Translated(std::string_view text) {
+    Texts& texts = AllTexts();
+    const std::scoped_lock guard(texts.lock);
+    return std::string(Shown(texts, text));
 }
 
 void LW1_LocalizeWindow(HWND window) {

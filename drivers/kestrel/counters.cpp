@@ -12,7 +12,11 @@ using namespace kestrel;
 
 void KestrelDriverC::ReadFirstDate() {
     DateBlock answer;
-    device_.Diagnose("GET FIRST DATE  ", answer);
+    try {
+        device_.Diagnose("GET FIRST DATE  ", answer);
+    } catch (int) {
+        return;
+    }
     firstReadDate_ = answer.date.Day | answer.date.Month << 8 | answer.date.Year << 16;
 }
 

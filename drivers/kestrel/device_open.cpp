@@ -119,9 +119,6 @@ void KestrelDriverC::ReadFeatures() {
     features_.takesDither = data.Dithers & 0x0F;
     features_.hasJpeg = isSimulated || data.HasJPeg;
     features_.hasEndorser = data.Endorser;
-    features_.hasDuplex = data.Duplex;
-    features_.function = data.Function;
-    features_.buffer = data.BufferingCapability;
     const int resolution = data.BasicXRes ? data.BasicXRes : 600;
     features_.overscan = data.HorizontalOverscanLength * 1200 / resolution * 2;
     device_.hasImprinter = features_.hasEndorser;

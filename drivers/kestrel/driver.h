@@ -101,15 +101,11 @@ struct ScannerFeatures {
     bool isFirmwareKnown = false;
     bool readsInSmallPieces = true;
     bool hasJpeg = false;
-    bool hasJpeg422 = false;
     bool hasEndorser = false;
-    bool hasDuplex = false;
     bool hasSleepTimer = false;
     bool hasScanAhead = false;
     bool takesDither = false;
-    int function = 0;
-    std::uint32_t buffer = 0;  // bytes
-    int overscan = 0;          // 1/1200 inch
+    int overscan = 0;  // 1/1200 inch
 };
 
 // Libraries that need not be there. Without one, the settings that need it are off.
@@ -314,6 +310,7 @@ class KestrelDriverC : public SDKDriverBaseC {
     struct Sheet {
         std::array<Side, 2> sides;
         bool isSeparator = false;
+        bool breaksOff = false;  // a separator whose page the application gets no data of
         bool readsBackNext = false;
         bool hasBegun = false;
         int retries = 0;

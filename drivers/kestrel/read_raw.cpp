@@ -26,8 +26,8 @@ void SwapRedBlue(std::span<std::uint8_t> pixels) {
 void KestrelDriverC::DevReadFirst(int mode, SDKMsgPtr& data) {
     if (device_.IsNoDevice())
         BeginSimulatedPage();
-    else if (sheet_.isSeparator)
-        Scan().OnJobSeparator();  // breaks the page off, if that is wanted
+    else if (sheet_.breaksOff)
+        Scan().OnJobSeparator();
     DevReadNext(mode, data);
 }
 

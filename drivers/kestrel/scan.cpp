@@ -65,7 +65,8 @@ void KestrelDriverC::LoadSheet(bool followsByItself) {
 void KestrelDriverC::HandleSeparator() {
     const TagLong mode = GetTagLong(tag::DetectJobSeparator);
     if (mode == EjectSheet || mode >= EjectAndEnd) FlushImageData();
-    if (mode < BreakOff) Scan().OnJobSeparator();  // the other modes break the page off: DevReadFirst
+    sheet_.breaksOff = mode >= BreakOff;  // when the page has begun: DevReadFirst
+    if (!sheet_.breaksOff) Scan().OnJobSeparator();
 }
 
 void KestrelDriverC::StartScanner() {

@@ -261,7 +261,10 @@ TEST_F(Settings, ComeAndGoWithWhatTheScannerHas) {
     EXPECT_TRUE(driver->FindTag(dtcSelection));
     EXPECT_TRUE(driver->FindTag(imprint));
 
+    constexpr int sendDiagnostic = 0x1D;
+    sim::FindScanner("Plain")->AnswerWith(sendDiagnostic, {5, 0x24, 0});  // it knows no date of first use
     Start("TK-37", plainScanner);
+    EXPECT_EQ(Tag("FirstReadDate").GetValueText(), "<Not Available>");
     EXPECT_EQ(driver->FindTag(dtcSelection), nullptr);
     EXPECT_EQ(driver->FindTag(imprint), nullptr);
     EXPECT_THAT(Choices("DTCSelection"), ElementsAre(0));

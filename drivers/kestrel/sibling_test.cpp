@@ -52,6 +52,29 @@ TEST_F(Sibling, TreatsSheetsThatSeparateJobsAsTheUserWants) {
     }
 }
 
+// Stands where the pages go, and counts the marks of new jobs.
+struct MarkCounter {
+    static ResultWord Take(void* context, UINT message, WPARAM param1, LPARAM param2) {
+        auto& counter = *static_cast<MarkCounter*>(context);
+        if (message == message::SetLong) counter.count += LOWORD(param1) == tag::JobSeparatorDetected;
+        if (message >= message::BeginDocument && message <= message::BeginWindow)
+            *reinterpret_cast<ModuleRecord*>(param2) = counter.module;
+        return 0;
+    }
+    int count = 0;
+    ModuleRecord module{.procedure = Take, .context = this};
+};
+
+TEST_F(Sibling, MarksEachNewJobOnce) {
+    MarkCounter marks;
+    host->driver.Send(message::SetOutput, reinterpret_cast<WPARAM>(&marks.module));
+    host->Set(tag::DetectJobSeparator, 1);
+    host->Set(tag::ScanType, Duplex);
+    PutPaper("letter, patch:T, letter");
+    EXPECT_THAT(host->ScanAll(), SizeIs(6));
+    EXPECT_EQ(marks.count, 1);
+}
+
 TEST_F(Sibling, ReadsTheScannersReportsByItsOwnTable) {
     scanner->OpenCover(true);
     host->ScanAll();

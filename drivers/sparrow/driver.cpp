@@ -1,6 +1,5 @@
 // Sparrow: a scanner driver without a scanner. It delivers image files as pages.
 #include <algorithm>
-#include <cstring>
 
 #include "drivers/sparrow/capabilities.h"
 #include "drivers/sparrow/page_sequence.h"
@@ -26,22 +25,10 @@ Sparrow& State() {
 constexpr int modelText = 150;
 constexpr int lastModelText = 200;
 
-LONG CopyLocalized(const char* text, char* buffer) {
-    UINT length = 0;
-    const UINT id = LW1_LookupString(text, &length);
-    if (id) {
-        LW1_CopyString(buffer, id, length);
-    } else if (buffer != text) {
-        std::strcpy(buffer, text);
-    }
-    return static_cast<LONG>(std::strlen(buffer));
-}
-
 // A text may name the files that it is about, as many as there is room for.
-LONG InsertFileNames(const std::set<std::string>& files, char* buffer) {
-    std::string text = buffer;
+std::string WithFileNames(std::string text, const std::set<std::string>& files) {
     const std::size_t place = text.find("%s");
-    if (place == text.npos) return static_cast<LONG>(text.size());
+    if (place == text.npos) return text;
     std::string names;
     for (const std::string& file : files) {
         const std::string name = file.substr(file.find_last_of("\\/") + 1);
@@ -51,18 +38,17 @@ LONG InsertFileNames(const std::set<std::string>& files, char* buffer) {
         }
         names += (names.empty() ? "" : ", ") + name;
     }
-    return CopyText(text.replace(place, 2, names), buffer, maximumErrorText);
+    return text.replace(place, 2, names);
 }
 
 ResultWord GetDriverText(const Sparrow& state, SDKHandleBlock* pipe, WPARAM code, LPARAM param2) {
     const int number = -ErrorNumber(static_cast<ResultWord>(code));
     auto* buffer = reinterpret_cast<char*>(param2);
-    if (number == modelText) return CopyLocalized("Demo Driver", buffer);
+    if (number == modelText) return CopyText(Translated("Demo Driver"), buffer, maximumErrorText);
     if (number > modelText && number <= lastModelText) return 0;
     const ResultWord result = KitDefaultHandler(pipe, message::GetErrorText, code, param2);
     if (result < 0) return result;
-    CopyLocalized(std::string(buffer).c_str(), buffer);
-    return InsertFileNames(state.pages.UnreadFiles(), buffer);
+    return CopyText(WithFileNames(Translated(buffer), state.pages.UnreadFiles()), buffer, maximumErrorText);
 }
 
 // Entries of the image list are settings as well. The list counts with the empty entry that ends it.
@@ -70,12 +56,7 @@ ResultWord HandleListEntry(ImageList& images, UINT message, WPARAM param1, LPARA
     const std::size_t index = LOWORD(param1) - firstPrivateTag;
     const std::string& name = images.At(index);
     switch (message) {
-        case message::GetText: {
-            const std::size_t size = HIWORD(param1);
-            auto* buffer = reinterpret_cast<char*>(param2);
-            if (size > 0) buffer[name.copy(buffer, size - 1)] = '\0';
-            return 0;
-        }
+        case message::GetText: CopyText(name, reinterpret_cast<char*>(param2), HIWORD(param1)); return 0;
         case message::GetCount:
             *reinterpret_cast<LONG*>(param2) = name.empty() ? 0 : static_cast<LONG>(name.size()) + 1;
             return 0;
@@ -86,8 +67,8 @@ ResultWord HandleListEntry(ImageList& images, UINT message, WPARAM param1, LPARA
 }
 
 bool IsAboutListEntry(UINT message, int tag) {
-    return sparrow::IsListEntry(tag) && (message == message::GetText || message == message::GetCount ||
-                                         message == message::SetText || message == message::GetType);
+    return IsPrivateTag(tag) && (message == message::GetText || message == message::GetCount ||
+                                 message == message::SetText || message == message::GetType);
 }
 
 // How many colours a palette has follows from the depth.

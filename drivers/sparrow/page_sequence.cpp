@@ -95,7 +95,8 @@ int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& 
 // Black-and-white pages may differ in what 0 stands for.
 bool PageSequence::CheckSameColorFormat(const SDKHandleBlock& pipe) {
     ColorFormat format;
-    reader_.Send(message::GetLong, tag::SamplesPerPixel, &format.samples);
+    const ResultWord known = reader_.Send(message::GetLong, tag::SamplesPerPixel, &format.samples);
+    if (known < 0) return true;  // a damaged file, which the scan reports
     reader_.Send(message::GetLong, tag::BitsPerSample, &format.bits);
     reader_.Send(message::GetLong, tag::PhotometricInterpretation, &format.photometric);
     if (!std::exchange(formatKnown_, true)) {

@@ -57,16 +57,6 @@ class SetupDialog {
     HWND dialog_ = 0;
 };
 
-std::string Localized(const char* text) {
-    UINT length = 0;
-    const UINT id = LW1_LookupString(text, &length);
-    if (!id) return text;
-    std::string localized(length, '\0');
-    LW1_CopyString(localized.data(), id, length);
-    localized.pop_back();
-    return localized;
-}
-
 INT_PTR SetupDialog::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         SetWindowLongPtr(window, DWLP_USER, lParam);
@@ -149,11 +139,11 @@ void SetupDialog::Show(const Configuration& configuration) {
 }
 
 int SetupDialog::ShowText(std::string text) const {
-    return MessageBox(dialog_, text.c_str(), Localized("Sparrow").c_str(), MB_OK);
+    return MessageBox(dialog_, text.c_str(), Translated("Sparrow").c_str(), MB_OK);
 }
 
 bool SetupDialog::Refuse(const char* text, int focus) const {
-    ShowText(Localized(text));
+    ShowText(Translated(text));
     SetFocus(Control(focus));
     return false;
 }
@@ -239,13 +229,13 @@ void SetupDialog::AddFiles() {
 void SetupDialog::AddListFile() {
     using namespace std::string_literals;
     const std::string filter =
-        Localized("Text Files (*.txt)") + "\0*.txt\0"s + Localized("All Files (*.*)") + "\0*.*\0"s;
+        Translated("Text Files (*.txt)") + "\0*.txt\0"s + Translated("All Files (*.*)") + "\0*.*\0"s;
     for (const std::string& file : ChooseFiles(dialog_, filter, 1, 0)) {
         if (IsAsciiFile(file)) {
             Append("@" + file);
             continue;
         }
-        std::string text = Localized(
+        std::string text = Translated(
             "The image file list must be an ASCII file. %s isn't an ASCII file. Please select another image "
             "file list.");
         if (const std::size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, file);

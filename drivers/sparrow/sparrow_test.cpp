@@ -221,7 +221,18 @@ TEST_F(Sparrow, AsksForAConfiguration) {
     EXPECT_EQ(host.ScanTo(scanned), -4723);
     host.Set(sparrow::ImageFolder, "C:\\Nowhere");
     EXPECT_EQ(host.ScanTo(scanned), -4725);
-    EXPECT_THAT(ErrorTextOf(-4725), HasSubstr("does not exist"));
+    const std::string english = ErrorTextOf(-4725);
+    EXPECT_THAT(english, HasSubstr("does not exist"));
+
+    // Callers have room for 128 characters, however long the translation is.
+    WriteWholeFile("C:\\sparrow.loc",
+                   "1031=German\n\nEnglish=" + english + "\nGerman=" + std::string(300, 'o') + "\n");
+    LW1_LoadLocalization("C:\\sparrow.loc");
+    LW1_SetLanguageId(1031);
+    std::string room(400, '-');
+    host.driver.Send(message::GetErrorText, static_cast<DWORD>(MakeResult(-4725, 0)), room.data());
+    LW1_SetLanguageId(1033);
+    EXPECT_EQ(room.find('\0'), 127u);
 }
 
 TEST_F(Sparrow, TakesListFilesAndKeepsTheListInSettings) {
@@ -230,6 +241,16 @@ TEST_F(Sparrow, TakesListFilesAndKeepsTheListInSettings) {
     WriteWholeFile(folder + "\\list.txt", "2.tif\r\n1.tif\r\n");
     UseList({folder + "\\1.tif", "@" + folder + "\\list.txt"});
     EXPECT_THAT(ScanAll(), ElementsAre(100, 200, 100));
+
+    WriteWholeFile(folder + "\\list.txt", "missing.tif\r\n2.tif\r\n");
+    EXPECT_THAT(ScanAll(2), ElementsAre(100, -4727));
+    EXPECT_EQ(ErrorTextOf(-4727), "Damaged or not an image: missing.tif");
+    EXPECT_THAT(ScanAll(), ElementsAre(200));
+    WriteWholeFile(folder + "\\list.txt", "Dear Mrs Lindqvist,\r\n");
+    EXPECT_THAT(ScanAll(), ElementsAre(100, -4726));
+    EXPECT_EQ(ErrorTextOf(-4726), "Not a list of images: list.txt");
+    WriteWholeFile(folder + "\\list.txt", "2.tif\r\n1.tif\r\n");
+    host.Set(sparrow::Restart, 1);
 
     EXPECT_EQ(host.driver.Send(message::WriteSettings, 0, "SETSCAN.INI"), 0);
     UseList({});

@@ -14,10 +14,6 @@ inline constexpr int Loop = 1817;          // 1: begins again after the last fil
 
 enum Source : LONG { FromFolder = 0, FromList = 1 };
 
-constexpr bool IsListEntry(int tag) {
-    return tag >= firstPrivateTag && tag <= lastPrivateTag;
-}
-
 }  // namespace sparrow
 
 LONG GetLong(const ModuleRecord& module, int tag, LONG fallback = 0);

@@ -9,6 +9,7 @@
 #include <algorithm>
 
 #include "platform/system/files.h"
+#include "platform/system/text.h"
 #include "runtime/lw1.h"
 #include "runtime/pipe/image_reader.h"
 #include "runtime/pipe/modules.h"
@@ -20,6 +21,7 @@ using namespace std::string_view_literals;
 constexpr std::string_view fileFilter =
     "All images\0*.tif;*.tiff;*.jpg;*.jpeg\0TIFF files (*.tif)\0*.tif;*.tiff\0JPEG files (*.jpg)\0*.jpg;*.jpeg\0"sv;
 
+// Nothing when the text names no file that exists: it's no list then.
 std::vector<std::string> ReadListFile(const std::string& path) {
     const std::string folder = path.substr(0, path.find_last_of("\\/") + 1);
     std::string text = ReadWholeFile(path).value_or("");
@@ -32,7 +34,10 @@ std::vector<std::string> ReadListFile(const std::string& path) {
         const bool absolute = name[0] == '/' || name[0] == '\\' || (name.size() > 1 && name[1] == ':');
         files.push_back(absolute ? name : folder + name);
     }
-    return files;
+    const auto exists = [](const std::string& file) {
+        return GetFileAttributes(file.c_str()) != INVALID_FILE_ATTRIBUTES;
+    };
+    return std::ranges::any_of(files, exists) ? files : std::vector<std::string>{};
 }
 
 class FileReader : public BuiltInModule {
@@ -86,6 +91,7 @@ ResultWord FileReader::SetText(int tag, const std::string& text) {
     nextFile_ = 0;
     OpenNext();
     if (image_ || text.empty()) return 0;
+    if (isDamaged_ && tag == tag::ReaderListFile) return 0;  // told by its run; the others follow
     isDamaged_ = false;
     return Failure(files_.empty() ? error::NotFound : error::ReadFailed);
 }
@@ -134,11 +140,10 @@ ResultWord FileReader::Get(UINT message, int tag, int element, LPARAM out) const
     if (tag == tag::ReaderFilter || (tag == tag::ReaderFile && HasPage())) {
         const std::string_view text = tag == tag::ReaderFilter ? fileFilter : files_[nextFile_ - 1];
         if (message == message::GetCount) return Answer<LONG>(out, static_cast<LONG>(text.size()) + 1);
-        auto* buffer = reinterpret_cast<char*>(out);
-        buffer[text.copy(buffer, std::max(element, 1) - 1)] = '\0';
+        CopyText(text, reinterpret_cast<char*>(out), element);
         return 0;
     }
-    if (!HasPage()) return Failure(error::NoPage);
+    if (!image_) return Failure(error::NoPage);
     if (message == message::GetRational) {
         if (tag != tag::XResolution && tag != tag::YResolution) return Failure(error::NoTag);
         return Answer(out, tag == tag::XResolution ? format_.xResolution : format_.yResolution);

@@ -1,12 +1,11 @@
 #include "drivers/kestrel/imaging/binarization.h"
 
-#include <strings.h>
-
 #include <algorithm>
 #include <string>
 
 #include "drivers/kestrel/driver.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/system/text.h"
 
 namespace {
 
@@ -66,9 +65,7 @@ BinarizationParams KestrelDriverC::GetBinarizationParams() {
         return how;
     }
     const std::string dither = GetTagByName("Dither").GetAscii();
-    const auto isChosen = [&](const std::string& name) {
-        return strcasecmp(dither.c_str(), name.c_str()) == 0;
-    };
+    const auto isChosen = [&](std::string_view name) { return EqualNoCase(dither, name); };
     if (isChosen("Error Diffusion")) {
         how.method = MarlpitBinarization::ErrorDiffusion;
         return how;

@@ -33,10 +33,10 @@ std::vector<std::unique_ptr<PageStage>> KestrelDriverC::MakeStages() {
     std::vector<std::unique_ptr<PageStage>> stages;
     if (preview_.isScanning) return stages;  // it shows the page as it was, too
     if (IsOn("Cropping")) stages.push_back(std::make_unique<StraightenPages>(*this, host_.binarisation));
-    if (IsHostMode()) {
+    if (host_.dtcMode) {
         constexpr TagLong advanced = 10;
-        const OptionalLibrary& library = GetTagLong("DTCSelection") == advanced ? libraries_.advancedThreshold
-                                                                                : libraries_.imageProcessing;
+        const OptionalLibrary& library =
+            host_.dtcMode == advanced ? libraries_.advancedThreshold : libraries_.imageProcessing;
         stages.push_back(
             std::make_unique<RureZevStage>(library, tables_.imaging.requestKind, ReadParameters(*this)));
     }
