@@ -2,7 +2,7 @@
 # $1: a sanitizer (address, thread) or nothing.
 packages=(g++ cmake ninja-build pkg-config ccache mold libgtest-dev libgmock-dev libbenchmark-dev
           libcairo2-dev libpango1.0-dev libgdk-pixbuf-2.0-dev libsdl2-dev libtiff-dev libjpeg-dev
-          libpng-dev libarchive-dev libcurl4-openssl-dev libzbar-dev libleptonica-dev zlib1g-dev
+          libpng-dev libarchive-dev libcurl4-openssl-dev libxml2-dev libzbar-dev libleptonica-dev zlib1g-dev
           fonts-dejavu-core fonts-droid-fallback)
 missing=()
 for package in "${packages[@]}"; do

@@ -11,6 +11,7 @@
 #include "installer/script/texts.h"
 #include "installer/setup/media/archive.h"
 #include "platform/system/files.h"
+#include "platform/system/ini_file.h"
 
 namespace installer {
 
@@ -60,17 +61,11 @@ const PackageStatement packageStatements[] = {
     {"Install Assembly", "absent", {"Install Assembly"}},
 };
 
-std::string Trim(std::string_view text) {
-    const std::size_t first = text.find_first_not_of(" \t");
-    return first == text.npos ? ""
-                              : std::string(text.substr(first, text.find_last_not_of(" \t") + 1 - first));
-}
-
 Texts SplitColumns(std::string_view line) {
     Texts columns;
     for (;;) {
         const std::size_t end = line.find('|');
-        columns.push_back(Trim(line.substr(0, end)));
+        columns.emplace_back(TrimBlanks(line.substr(0, end)));
         if (end == line.npos) return columns;
         line.remove_prefix(end + 1);
     }
@@ -94,7 +89,7 @@ class Reader {
         setup_.payload.product.mediaMode = asOneFile;
         sizes_.emplace_back(predefinedComponent, 0);
         for (std::size_t i = 0; i < lines->size(); ++i) {
-            const std::string line = Trim((*lines)[i]);
+            const std::string_view line = TrimBlanks((*lines)[i]);
             if (line.empty() || line.starts_with('#')) continue;
             try {
                 AddRow(SplitColumns(line));
@@ -145,6 +140,8 @@ class Reader {
             throw std::runtime_error("There is no statement \"" + columns[0] + "\".");
         ScriptLists& lists = setup_.payload.lists;
         const bool installsFiles = columns[0] == "Install Files";
+        if (installsFiles && columns.size() < 3)
+            throw std::runtime_error("\"Install Files\" names no files or no component.");
         // More files in a later version don't make it another statement.
         Texts identity = columns;
         if (installsFiles) identity.erase(identity.begin() + 1);
@@ -156,7 +153,7 @@ class Reader {
         lists.names.push_back(columns[0]);
         lists.identifiers.push_back(identifier);
         lists.flags.emplace_back();
-        if (columns[0] == "Web Media Block") block_ = columns.at(1);
+        if (columns[0] == "Web Media Block") block_ = columns.size() > 1 ? columns[1] : "";
         lists.webMediaBlocks.push_back(installsFiles ? block_ : "");
         if (columns.size() > 1) {
             Texts& parameters = lists.parameters[0];
@@ -164,7 +161,7 @@ class Reader {
             parameters.insert(parameters.end(), columns.begin() + 1, columns.end());
         }
         if (installsFiles) {
-            AddFiles(header, SplitDelimitedText(columns.at(1), ' '), columns.at(2));
+            AddFiles(header, SplitDelimitedText(columns[1], ' '), columns[2]);
         } else {
             AddPackageRow(header, columns);
         }

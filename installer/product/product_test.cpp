@@ -8,6 +8,7 @@
 
 #include "installer/script/engine.h"
 #include "installer/script/files.h"
+#include "installer/script/texts.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/packages/testing/machine.h"
 #include "installer/setup/program/start_up.h"
@@ -79,6 +80,29 @@ TEST(Product, IsInstalledScansAndIsRemovedSilently) {
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 }
 
+TEST(Product, StaysAsItWasWhenAChangeFails) {
+    ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
+    const std::string choices = FolderOf(InstalledSetup()) + "setup.dat";
+    Texts lines = ReadLines(choices).value();  // all names, "$", all states
+    const auto states = std::ranges::find(lines, "$") + 1;
+    states[std::ranges::find(lines, "Image processing") - lines.begin()] = "FALSE";
+    WriteWholeFile(choices, JoinLines(lines));
+    const auto isRegistered = [] {
+        return ReadWholeFile(RootFolder() + "/registry.txt").value().find("\\processing.dll") !=
+               std::string::npos;
+    };
+
+    const std::string record = FindAllFiles("C:\\Windows\\Installer\\*.txt", false, false).at(0);
+    ForceFolder(record + ".~new");  // where its next version is to be written
+    EXPECT_EQ(Start(InstalledSetup(), "/s"), 1);
+    EXPECT_TRUE(FileExists(folder + "processing.dll"));
+    EXPECT_TRUE(isRegistered());
+    EXPECT_EQ(Start(InstalledSetup(), "/s"), 0);
+    EXPECT_FALSE(FileExists(folder + "processing.dll"));
+    EXPECT_FALSE(isRegistered());
+    EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
+}
+
 TEST(Product, TakesAPatch) {
     const std::string source = std::getenv("SCANNING_SOURCE"), build = modules + "/../installer/";
     const std::string scratch = RootFolder() + "/patch/";
@@ -86,6 +110,7 @@ TEST(Product, TakesAPatch) {
     description.insert(description.find("Set Variable"), "Apply Patch | RESULT\nTerminate Install\n");
     WriteWholeFile(scratch + "scanning.setup", description);
     WriteWholeFile(scratch + "new/sample_scanner", "#!/bin/sh\nexit 7\n");
+    WriteWholeFile(scratch + "new/wkfiles.dll", "no library");
     const std::string folders =
         scratch + "new " + build + "product/files " + source + "/installer/builder " + source;
     ASSERT_EQ(std::system((build + "builder/build_setup --patch " + setupFile + " " + scratch +
@@ -95,6 +120,7 @@ TEST(Product, TakesAPatch) {
     ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
     EXPECT_EQ(Start(scratch + "patch", "/s"), 0);
     EXPECT_EQ(Start(folder + "sample_scanner", ""), 7);
+    EXPECT_EQ(Start(InstalledSetup(), "/s"), 1) << "a library that can't be registered";
     EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
     EXPECT_FALSE(FileExists(folder + "sample_scanner"));
 }

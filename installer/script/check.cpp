@@ -30,10 +30,6 @@ class Checker {
   private:
     static constexpr const char* caller = "Compilation";
 
-    Flow FlowOf(int line) const {
-        const Statement* statement = script_.IsOff(line) ? nullptr : FindStatement(script_.Name(line));
-        return statement ? statement->flow : Flow::None;
-    }
     void Refuse(int line, const std::string& message) { faults_.push_back({line, message}); }
     void Declare(const std::string& parameter) {
         const std::string name = VariableParameter(parameter).name;
@@ -43,7 +39,7 @@ class Checker {
     void CheckBlocks() {
         int depth = 0;
         for (int line = 0; line < script_.Size(); ++line) {
-            const Flow flow = FlowOf(line);
+            const Flow flow = FlowOf(script_, line);
             if (flow == Flow::If || flow == Flow::WizardLoop) ++depth;
             if (flow == Flow::End) --depth;
             if (flow == Flow::Label && depth != 0) {
@@ -95,7 +91,7 @@ class Checker {
     void CheckWizardLoops() {
         bool isInLoop = false;
         for (int line = 0; line < script_.Size(); ++line) {
-            const Flow flow = FlowOf(line);
+            const Flow flow = FlowOf(script_, line);
             if (flow == Flow::End) isInLoop = false;
             const bool fits =
                 script_.IsOff(line) || flow == Flow::Nothing || script_.Name(line) == "Display Dialog";

@@ -45,8 +45,8 @@ class Wizard {
     virtual void EnterProgressMode(const std::string& /*key*/) {}  // the page no longer writes variables
     virtual void FreeDialogs() {}
 
-    virtual void ShowProgress() {}  // paints what Progress holds
-    virtual void SetTitle(const std::string& /*title*/, bool /*hideKitName*/) {}
+    virtual void ShowProgress() {}    // paints what Progress holds
+    virtual void ShowTitle() {}       // by the variables
     virtual void HandleMessages() {}  // those that are waiting; never waits itself
 
     // The button (IDOK ...); 0 when nothing was shown. `style` has the flags of MessageBox.

@@ -18,15 +18,10 @@ Interpreter::Interpreter(Engine& engine, const StatementCallback& callback)
     }
 }
 
-Flow Interpreter::FlowOf(int line) const {
-    const Statement* statement = script_.IsOff(line) ? nullptr : FindStatement(script_.Name(line));
-    return statement ? statement->flow : Flow::None;
-}
-
 void Interpreter::Run() {
     for (int line = 0; line < script_.Size() && !engine_.ended; ++line) {
         if (script_.IsOff(line) || !Begin(line)) continue;
-        switch (FlowOf(line)) {
+        switch (FlowOf(script_, line)) {
             case Flow::If: line = Condition(line) ? line : ChooseBranch(line); break;
             case Flow::Else:
             case Flow::ElseIf: line = FindBranch(line, true); break;  // the branch before it has run
@@ -62,7 +57,7 @@ bool Interpreter::Condition(int line) const {
 int Interpreter::FindBranch(int line, bool endOnly) const {
     int depth = 0;
     for (++line; line < script_.Size(); ++line) {
-        const Flow flow = FlowOf(line);
+        const Flow flow = FlowOf(script_, line);
         if (depth == 0 && flow == Flow::End) return line;
         if (depth == 0 && !endOnly && (flow == Flow::Else || flow == Flow::ElseIf)) return line;
         if (flow == Flow::If || flow == Flow::WizardLoop) ++depth;
@@ -74,7 +69,7 @@ int Interpreter::FindBranch(int line, bool endOnly) const {
 int Interpreter::ChooseBranch(int line) {
     do {
         line = FindBranch(line, false);
-    } while (line < script_.Size() && FlowOf(line) == Flow::ElseIf && !Condition(line));
+    } while (line < script_.Size() && FlowOf(script_, line) == Flow::ElseIf && !Condition(line));
     return line;
 }
 
@@ -82,7 +77,7 @@ int Interpreter::RunWizardLoop(int line) {
     const int end = FindBranch(line, true);
     std::vector<int> pages;
     for (int page = line + 1; page < end; ++page) {
-        if (FlowOf(page) == Flow::None && !script_.IsOff(page)) pages.push_back(page);
+        if (FlowOf(script_, page) == Flow::None && !script_.IsOff(page)) pages.push_back(page);
     }
     WizardPages& wizard = engine_.Keep<WizardPages>();
     wizard.inLoop = true;
@@ -120,9 +115,8 @@ void Interpreter::Prepare() {
         SetCachePlaces(engine_);
         cacheOwner_ = owner;
     }
-    const bool hidesKitName = variables.IsTrue("VEXOLOGO");
-    if (const std::string shown = title + BoolToText(hidesKitName); shown != shownTitle_) {
-        engine_.wizard().SetTitle(title, hidesKitName);
+    if (const std::string shown = title + variables.GetVariable("VEXOLOGO"); shown != shownTitle_) {
+        engine_.wizard().ShowTitle();
         shownTitle_ = shown;
     }
     const std::string progress =

@@ -17,8 +17,6 @@ class Interpreter {
     void Run();
 
   private:
-    Flow FlowOf(int line) const;
-
     bool Begin(int line);  // false when the script is to end
     void Prepare();        // variables and engine follow each other
     void RunLine(int line);

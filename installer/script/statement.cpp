@@ -25,7 +25,10 @@ std::string Call::Text(int number) const {
 }
 
 std::int64_t Call::Number(int number) const {
-    return ReadNumber(Text(number));
+    const std::string text = Text(number);
+    const std::optional<std::int64_t> value = ParseNumber(text);
+    if (!value) throw ScriptError("'" + text + "' is not a valid integer value");
+    return *value;
 }
 
 void Call::CreateResults() {
@@ -40,12 +43,6 @@ void Call::Store(int number, std::string_view value) {
 }
 void Call::StoreIn(std::string_view variable, std::string_view value) {
     variables.SetVariable(variable, value, Caller());
-}
-
-std::int64_t ReadNumber(std::string_view text) {
-    const std::optional<std::int64_t> number = ParseNumber(text);
-    if (!number) throw ScriptError("'" + std::string(text) + "' is not a valid integer value");
-    return *number;
 }
 
 std::string WithReason(const std::string& problem, DWORD error) {

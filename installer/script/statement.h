@@ -110,6 +110,7 @@ using Statements = std::vector<Statement>;
 // Of all files with statements; null for an unknown name.
 const Statement* FindStatement(std::string_view name);
 std::set<std::string_view> StatementNames();
+Flow FlowOf(const Script& script, int line);  // None for a line that is switched off
 
 // --- A statement at work ---
 
@@ -149,8 +150,6 @@ class Call {
     }
     bool IsStopRequested() const { return engine.host.progress.IsCancelled(); }
 };
-
-std::int64_t ReadNumber(std::string_view text);  // throws ScriptError when it is none
 
 // The problem with the system's own reason behind it, as far as it has one. HRESULTs fit too.
 std::string WithReason(const std::string& problem, DWORD error);

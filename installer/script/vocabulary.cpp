@@ -39,4 +39,9 @@ std::set<std::string_view> StatementNames() {
     return names;
 }
 
+Flow FlowOf(const Script& script, int line) {
+    const Statement* const statement = script.IsOff(line) ? nullptr : FindStatement(script.Name(line));
+    return statement ? statement->flow : Flow::None;
+}
+
 }  // namespace installer

@@ -134,7 +134,7 @@ object Page: TForm
       Width = 344
       Height = 16
       WordWrap = True
-      Caption = '$TITLE$ could not be set up:'
+      Caption = 'Setup could not finish:'
     end
     object Reason: TLabel
       Left = 24

@@ -27,7 +27,7 @@ object Page: TForm
       Top = 34
       Width = 520
       Height = 16
-      Caption = '$TITLE$ is being set up. This takes a few moments.'
+      Caption = 'Setup is working on $TITLE$. This takes a few moments.'
     end
   end
   object HeaderLine: TBevel

@@ -144,17 +144,16 @@ ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_toke
     });
     const std::string name = FileNameWithoutExt(job.archive);
     const std::string unpacked = temporary + name;
-    if (!error.empty()) {
+    const std::string folder = AddBackslash(job.folder);
+    if (!error.empty() || !PlaceFiles(name, unpacked + "\\", folder) ||
+        !CopyFolderTree(unpacked, folder + name, true)) {
         RemoveFolderTree(unpacked);
         return error == archiveNotReadable ? ExtractResult::WrongPassword : ExtractResult::Failed;
     }
     if (!job.keepFolder.empty())
         CopyFileIfChanged(job.archive, AddBackslash(job.keepFolder) + FileNameOf(job.archive));
     if (!job.isLocal) DeleteFile(job.archive.c_str());
-    const std::string folder = AddBackslash(job.folder);
-    const bool isPlaced =
-        PlaceFiles(name, unpacked + "\\", folder) && CopyFolderTree(unpacked, folder + name, true);
-    return isPlaced ? ExtractResult::Done : ExtractResult::Failed;
+    return ExtractResult::Done;
 }
 
 // The files that other blocks' folders need; one that goes to several places is copied from its first.

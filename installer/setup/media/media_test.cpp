@@ -123,6 +123,9 @@ TEST_F(WebMedia, FailuresKeepTheArchive) {
     WriteArchive(job.archive, {{"Extras/logo.bmp", "logo"}}, "secret");
     EXPECT_EQ(media.ExtractWebMedia(job, user.get_token()), ExtractResult::WrongPassword);
     job.password = "secret";
+    WriteWholeFile("C:\\blocked", "a file where the folder should be");
+    job.folder = "C:\\blocked\\";
+    EXPECT_EQ(media.ExtractWebMedia(job, user.get_token()), ExtractResult::Failed);
     user.request_stop();
     EXPECT_EQ(media.ExtractWebMedia(job, user.get_token()), ExtractResult::Failed);
     EXPECT_TRUE(FileExists(job.archive));

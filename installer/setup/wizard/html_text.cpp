@@ -1,122 +1,73 @@
 #include "installer/setup/wizard/html_text.h"
 
+#include <libxml/HTMLparser.h>
+
 #include <algorithm>
 #include <cctype>
-#include <charconv>
 #include <cstdlib>
-#include <map>
+#include <memory>
 #include <utility>
 
 #include "installer/script/texts.h"
+#include "platform/drawing/text.h"
 #include "platform/system/text.h"
 
 namespace installer {
 
 namespace {
 
-struct Tag {
-    std::string name;  // "h1", "/h1"
-    std::map<std::string, std::string> attributes;
-
-    std::string Text(const char* attribute) const {
-        const auto found = attributes.find(attribute);
-        return found == attributes.end() ? "" : found->second;
-    }
-};
-
 bool IsBlank(char letter) {
     return std::isspace(static_cast<unsigned char>(letter));
 }
 
-Tag ParseTag(std::string_view text) {
-    Tag tag;
-    std::size_t at = 0;
-    const auto skip = [&] {
-        while (at < text.size() && IsBlank(text[at])) ++at;
-    };
-    while (at < text.size() && !IsBlank(text[at])) tag.name += static_cast<char>(std::tolower(text[at++]));
-    if (tag.name.size() > 1 && tag.name.back() == '/') tag.name.pop_back();
-    while (skip(), at < text.size()) {
-        const std::size_t end = std::min(text.find_first_of("= \t\r\n", at), text.size());
-        const std::string name = ToLower(text.substr(at, end - at));
-        at = end;
-        skip();
-        if (at == text.size() || text[at] != '=') {
-            at += at == end && at < text.size();
-            continue;
-        }
-        ++at;
-        skip();
-        const bool isQuoted = at < text.size() && (text[at] == '"' || text[at] == '\'');
-        const std::size_t close = isQuoted ? text.find(text[at], at + 1) : text.find_first_of(" \t\r\n", at);
-        const std::size_t start = at + isQuoted;
-        tag.attributes[name] = text.substr(start, close == text.npos ? close : close - start);
-        at = close == text.npos ? text.size() : close + isQuoted;
-    }
-    return tag;
-}
+struct Tag {
+    std::string name;  // "h1", "/h1"
+    xmlNode* element = nullptr;
 
-// "&auml;" and so on: the names that texts of Western Europe use, and any number.
-std::string ParseEntity(std::string_view name) {
-    static const std::map<std::string_view, const char*> names{
-        {"amp", "&"},       {"lt", "<"},     {"gt", ">"},     {"quot", "\""}, {"apos", "'"},
-        {"nbsp", "\u00A0"}, {"copy", "©"},   {"reg", "®"},    {"trade", "™"}, {"ndash", "–"},
-        {"mdash", "—"},     {"hellip", "…"}, {"auml", "ä"},   {"ouml", "ö"},  {"uuml", "ü"},
-        {"Auml", "Ä"},      {"Ouml", "Ö"},   {"Uuml", "Ü"},   {"szlig", "ß"}, {"eacute", "é"},
-        {"egrave", "è"},    {"agrave", "à"}, {"ccedil", "ç"}, {"bull", "•"},  {"laquo", "«"},
-        {"raquo", "»"},     {"euro", "€"},   {"bdquo", "„"},  {"ldquo", "“"}, {"rdquo", "”"},
-    };
-    if (const auto found = names.find(name); found != names.end()) return found->second;
-    if (!name.starts_with('#')) return "&" + std::string(name) + ";";
-    name.remove_prefix(1);
-    const bool isHex = name.starts_with('x') || name.starts_with('X');
-    name.remove_prefix(isHex);
-    unsigned number = 0;
-    std::from_chars(name.data(), name.data() + name.size(), number, isHex ? 16 : 10);
-    if (number == 0 || number > 0xFFFF) return "?";
-    return Narrow(std::u16string(1, static_cast<char16_t>(number)));
-}
+    bool Has(const char* attribute) const { return element && xmlHasProp(element, Letters(attribute)); }
+    std::string Text(const char* attribute) const {
+        if (!Has(attribute)) return "";
+        const std::unique_ptr<xmlChar, decltype(xmlFree)> text(xmlGetProp(element, Letters(attribute)),
+                                                               xmlFree);
+        return reinterpret_cast<const char*>(text.get());
+    }
+
+  private:
+    static const xmlChar* Letters(const char* text) { return reinterpret_cast<const xmlChar*>(text); }
+};
 
 class Reader {
   public:
-    HtmlText Read(std::string_view file) {
-        while (!file.empty()) {
-            const std::size_t open = file.find('<');
-            AddText(file.substr(0, open));
-            if (open == file.npos) break;
-            file.remove_prefix(open);
-            const std::string_view end = file.starts_with("<!--") ? "-->" : ">";
-            const std::size_t close = file.find(end);
-            if (close == file.npos) break;
-            if (end == ">") {
-                const Tag tag = ParseTag(file.substr(1, close - 1));
-                Take(tag);
-                TakeName(tag);
-            }
-            file.remove_prefix(close + end.size());
-        }
+    HtmlText Read(xmlNode* page) {
+        ReadAll(page);
         EndBlock();
         return std::move(text_);
     }
 
   private:
+    void ReadAll(xmlNode* node) {
+        for (; node; node = node->next) {
+            if (node->type == XML_TEXT_NODE) AddText(reinterpret_cast<const char*>(node->content));
+            if (node->type != XML_ELEMENT_NODE) continue;
+            const std::string name = reinterpret_cast<const char*>(node->name);
+            const Tag tag{name, node};
+            Take(tag);
+            TakeName(tag);
+            ReadAll(node->children);
+            Take({"/" + name});
+        }
+    }
+
     // --- Words ---
 
     void AddText(std::string_view text) {
         if (hidden_) return;
-        for (std::size_t at = 0; at < text.size(); ++at) {
-            if (IsBlank(text[at]) && !preformatted_) {
+        for (const char letter : text) {
+            if (IsBlank(letter) && !preformatted_) {
                 blank_ = true;
-                continue;
+            } else {
+                AddLetter(std::string(1, letter));
             }
-            std::string letter(1, text[at]);
-            const std::size_t end = text[at] == '&' ? text.find(';', at) : text.npos;
-            constexpr std::size_t longestName = 10;
-            if (end != text.npos && end - at < longestName) {
-                letter = ParseEntity(text.substr(at + 1, end - at - 1));
-                at = end;
-            }
-            AddLetter(letter);
         }
     }
     void AddLetter(const std::string& letter) {
@@ -169,8 +120,7 @@ class Reader {
             Style("u", closes);
         } else if (plain == "a") {
             EndLink();
-            const auto address = tag.attributes.find("href");
-            if (address != tag.attributes.end()) BeginLink(address->second);
+            if (tag.Has("href")) BeginLink(tag.Text("href"));
         } else if (name == "img" && !hidden_) {
             AddPicture(tag);
         } else if (plain == "ul" || plain == "ol") {
@@ -209,15 +159,11 @@ class Reader {
     }
 
     void TakeMeta(const Tag& tag) {
-        const auto kind = tag.attributes.find("http-equiv");
-        const auto content = tag.attributes.find("content");
-        if (kind == tag.attributes.end() || content == tag.attributes.end() ||
-            !EqualNoCase(kind->second, "refresh"))
-            return;
-        const std::size_t address = ToLower(content->second).find("url=");
-        if (address == std::string::npos) return;
-        text_.refreshSeconds = std::clamp(std::atoi(content->second.c_str()), 0, 86400);
-        text_.refreshAddress = content->second.substr(address + 4);
+        const std::string content = tag.Text("content");
+        const std::size_t address = ToLower(content).find("url=");
+        if (!EqualNoCase(tag.Text("http-equiv"), "refresh") || address == content.npos) return;
+        text_.refreshSeconds = std::clamp(std::atoi(content.c_str()), 0, 86400);
+        text_.refreshAddress = content.substr(address + 4);
     }
 
     // --- What is open; pango wants it closed in order and within a block ---
@@ -281,8 +227,13 @@ class Reader {
 
 }  // namespace
 
-HtmlText ParseHtml(std::string_view file) {
-    return Reader().Read(file);
+HtmlText ParseHtml(const std::string& file) {
+    // What isn't UTF-8 says itself what it is, or is Western European.
+    const char* const encoding = ValidText(file) == file ? "UTF-8" : nullptr;
+    constexpr int options = HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET;
+    const std::unique_ptr<xmlDoc, decltype(&xmlFreeDoc)> page(
+        htmlReadMemory(file.data(), static_cast<int>(file.size()), nullptr, encoding, options), &xmlFreeDoc);
+    return Reader().Read(page ? page->children : nullptr);
 }
 
 // A page's address as the name of a file: "file:///C|/Guides/a%20b.htm" is "C:\Guides\a b.htm".

@@ -39,7 +39,7 @@ struct HtmlText {
     std::string refreshAddress;  // empty: stays
 };
 
-HtmlText ParseHtml(std::string_view file);
+HtmlText ParseHtml(const std::string& file);
 std::string FileOfAddress(std::string_view address);
 
 }  // namespace installer

@@ -41,7 +41,7 @@ class HtmlView : public Control {
 
     void Show(const std::string& file, const std::string& html) {
         file_ = file;
-        text_ = ParseHtml(ValidText(html));
+        text_ = ParseHtml(html);
         lines_.clear();
         pictures_.clear();
         scrollTo(0);

@@ -92,7 +92,7 @@ void SetupWizard::ShowProgress() {
     if (current_ && !IsIconic(current_->Window())) current_->ShowProgress();
 }
 
-void SetupWizard::SetTitle(const std::string&, bool) {
+void SetupWizard::ShowTitle() {
     if (current_) current_->ShowTitle();
 }
 

@@ -29,7 +29,7 @@ class SetupWizard : public Wizard {
     void FreeDialogs() override;
 
     void ShowProgress() override;
-    void SetTitle(const std::string& title, bool hideKitName) override;
+    void ShowTitle() override;
     void HandleMessages() override;
 
     int ShowMessage(const std::string& caption, const std::string& text, UINT style) override;

@@ -584,7 +584,8 @@ TEST_F(WizardTest, ShowsHtmlAndFollowsItsLinks) {
         "</head><body><h1>News &amp; tips</h1><ul><li>One<li><b>Two</b></ul>"
         "<p><a href=\"http://example.com/help\">Help</a></p></body></html>");
     WriteWholeFile(folder + "next one.htm",
-                   "<title>Next</title><img src=box.png><a href='#end'>End</a>"
+                   "<title>N\xE4"
+                   "chste &Euml;</title><img src=box.png><a href='#end'>End</a>"
                    "<pre>\n\n\n\n\n\n\n\n\n\n\n.</pre><p id=end><a href='http://example.com/more'>More</a>");
     WriteWholeFile(folder + "box.png", setupPicture);
     SetEnvironmentVariable("SCANNING_OPENED", "C:\\opened.txt");
@@ -593,8 +594,8 @@ TEST_F(WizardTest, ShowsHtmlAndFollowsItsLinks) {
         "end\nend");
     const HWND window = wizard.ShowWizardDialog("0", false).window;
     const DWORD start = GetTickCount();
-    while (WindowText(window) != "Next" && GetTickCount() - start < 5000) RunWaitingMessages();
-    EXPECT_EQ(WindowText(window), "Next");
+    while (WindowText(window) != "Nächste Ë" && GetTickCount() - start < 5000) RunWaitingMessages();
+    EXPECT_EQ(WindowText(window), "Nächste Ë");
     EXPECT_EQ(ColorAt("View", 8 + 16, 8 + 5), arrow);
     if (pictures) SaveWindowPicture(window, std::string(pictures) + "/html.png");
     ClickAt(Control("View"), 50, 36);
