@@ -71,6 +71,8 @@ struct ZELK_SUB_PRM {
 };
 static_assert(sizeof(ZELK_SUB_PRM) == 348);
 
+// Drivers fill in more than the filters use: rotAngle, detectionLevel, dth_mode, flip_V, scannerID and mtf to
+// bkgdColor change nothing, nor do gamma and Gs of a sub-area.
 struct ZELK_IMG_PRM {
     WORD verNo = 2;      // below 2: without fixedPosition and contrast
     BYTE deskew = 0;     // 0: off; 2: by deskewAngle; else by the page's edges

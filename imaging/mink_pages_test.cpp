@@ -142,6 +142,7 @@ TEST(Mink, TellsBlankAndColorPages) {
         EXPECT_EQ(verdict, green == 100 ? ColorPage : BlackAndWhitePage);
         EXPECT_EQ(page.record.bitsPixel, green == 100 ? 24 : 1);
         EXPECT_EQ(page.record.dwWidth, green == 100 ? 200u : 400u);
+        EXPECT_EQ(page.record.imgDpiX, green == 100 ? 100u : 200u);
         EXPECT_EQ(page.At(green == 100 ? 55 : 110, green == 100 ? 55 : 110), green == 100 ? 200 : 1);
     }
 }
@@ -166,6 +167,11 @@ TEST(Mink, RecognisesControlSheets) {
             }
             EXPECT_EQ(recognise(&page.record, 0, 0, 0), c.sheet) << c.bars;
         }
+    }
+    for (const Print print : {Print::Text, Print::Form, Print::Photo}) {
+        const DrawnPage drawn = DrawSheet({.skew = 1, .print = print, .noise = 30}, 200);
+        Bitmap page(drawn.width, drawn.height, 8, 200, PackPage(drawn, 8));
+        EXPECT_EQ(recognise(&page.record, 0, 0, 0), NoControlSheet) << "a page isn't lost";
     }
 }
 

@@ -1,7 +1,7 @@
 // Rows of a turned page, as ways across the old one. Positions are fixed-point numbers.
 //
-// A crooked row is made of straight pieces: as long as a step to the right leads to the next pixel of the same old
-// row, the old pixels lie side by side, and only the places between them change.
+// A crooked row is made of straight pieces: as long as a step to the right leads to the next pixel of the same
+// old row, the old pixels lie side by side, and only the places between them change.
 #pragma once
 
 #include <algorithm>

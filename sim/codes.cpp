@@ -3,7 +3,7 @@
 #include <array>
 #include <string_view>
 
-#include "makers/processing/patch_patterns.h"
+#include "imaging/patch_codes.h"
 
 namespace sim {
 

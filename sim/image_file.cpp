@@ -13,6 +13,7 @@ namespace sim {
 namespace {
 
 constexpr double usualResolution = 300;
+constexpr double centimetresPerInch = 2.54;
 
 struct Bitmap {
     std::shared_ptr<cairo_surface_t> surface;
@@ -45,13 +46,17 @@ Bitmap ReadTiff(const std::string& path) {
 
     std::uint32_t width = 0, rows = 0;
     float resolution = 0;
+    std::uint16_t unit = RESUNIT_INCH;
     TIFFGetField(file.get(), TIFFTAG_IMAGEWIDTH, &width);
     TIFFGetField(file.get(), TIFFTAG_IMAGELENGTH, &rows);
     TIFFGetField(file.get(), TIFFTAG_XRESOLUTION, &resolution);
+    TIFFGetFieldDefaulted(file.get(), TIFFTAG_RESOLUTIONUNIT, &unit);
     std::vector<std::uint32_t> pixels(std::size_t{width} * rows);
     if (!TIFFReadRGBAImageOriented(file.get(), width, rows, pixels.data(), ORIENTATION_TOPLEFT)) return {};
 
-    Bitmap bitmap{NewSurface(width, rows), resolution > 0 ? resolution : usualResolution};
+    Bitmap bitmap{NewSurface(width, rows)};
+    if (resolution > 0)
+        bitmap.resolution = resolution * (unit == RESUNIT_CENTIMETER ? centimetresPerInch : 1);
     for (std::uint32_t row = 0; row < rows; ++row)
         for (std::uint32_t x = 0; x < width; ++x) {
             const std::uint32_t pixel = pixels[std::size_t{row} * width + x];
@@ -82,7 +87,8 @@ Bitmap ReadJpeg(const std::string& path) {
         jpeg_read_header(&jpeg, TRUE);
         jpeg.out_color_space = JCS_RGB;
         jpeg_start_decompress(&jpeg);
-        if (jpeg.density_unit == 1 && jpeg.X_density > 1) bitmap.resolution = jpeg.X_density;
+        if (jpeg.density_unit && jpeg.X_density > 1)
+            bitmap.resolution = jpeg.X_density * (jpeg.density_unit == 2 ? centimetresPerInch : 1);
         bitmap.surface = NewSurface(jpeg.output_width, jpeg.output_height);
         samples.resize(std::size_t{3} * jpeg.output_width);
         while (jpeg.output_scanline < jpeg.output_height) {

@@ -1,21 +1,18 @@
-// Patch codes: four black bars, two of them wide, with narrow gaps.
+// Sheets that tell the scanner what to do, by a patch code.
 #include <algorithm>
-#include <array>
+#include <map>
 #include <vector>
 
 #include "imaging/bits.h"
 #include "imaging/mink/filters.h"
 #include "imaging/mink/pipeline.h"
+#include "imaging/patch_codes.h"
 
 namespace {
 
-struct Patch {
-    int bars;  // first to last, 1 is wide
-    ControlSheet sheet;
-};
-constexpr Patch patches[] = {
-    {0b1100, ScanOneSide},     {0b1001, ScanBothSides},          {0b1010, ScanWithoutHalftone},
-    {0b0110, ScanWithPattern}, {0b0011, ScanWithErrorDiffusion}, {0b0101, SeparateJobs}};
+const std::map<char, ControlSheet> sheets = {
+    {'1', ScanOneSide},     {'2', ScanBothSides},          {'3', ScanWithoutHalftone},
+    {'4', ScanWithPattern}, {'6', ScanWithErrorDiffusion}, {'T', SeparateJobs}};
 
 constexpr int linesThatAgree = 8;  // one line could be anything
 constexpr int linesPerInch = 20;
@@ -38,44 +35,21 @@ std::vector<int> MeasureRuns(const std::vector<BYTE>& line, int dust) {
     return runs;
 }
 
-// Seven runs from a bar to a bar, with white around them.
-ControlSheet ReadPatch(const int* runs) {
-    const int gap = (runs[1] + runs[3] + runs[5]) / 3;
-    const auto isAbout = [&](int run, double from, double to) {
-        return run >= gap * from && run <= gap * to;
-    };
-    if (runs[-1] < gap || runs[7] < gap) return NoControlSheet;
-    int bars = 0;
-    for (int i = 0; i < 7; i++) {
-        const bool narrow = isAbout(runs[i], 0.6, 1.6);
-        if (i % 2 && !narrow) return NoControlSheet;
-        if (i % 2) continue;
-        if (!narrow && !isAbout(runs[i], 1.7, 3.5)) return NoControlSheet;
-        bars = bars << 1 | !narrow;
-    }
-    const auto* patch = std::ranges::find(patches, bars, &Patch::bars);
-    return patch == std::end(patches) ? NoControlSheet : patch->sheet;
-}
-
 class Votes {
   public:
     void Count(const std::vector<BYTE>& line, int dpi) {
         const std::vector<int> runs = MeasureRuns(line, std::max(1, dpi / 50));
         const int thinnest = std::max(2, dpi / 25);
         for (std::size_t bar = 1; bar + 7 < runs.size(); bar += 2) {
-            if (runs[bar] < thinnest) continue;
-            const ControlSheet sheet = ReadPatch(&runs[bar]);
-            if (sheet && ++votes_[IndexOf(sheet)] >= linesThatAgree) winner_ = sheet;
+            const bool standsAlone = std::min(runs[bar - 1], runs[bar + 7]) >= runs[bar + 1];
+            const char letter = standsAlone ? ReadPatchCode(&runs[bar], thinnest) : '\0';
+            if (letter && ++votes_[letter] >= linesThatAgree) winner_ = sheets.at(letter);
         }
     }
     ControlSheet Winner() const { return winner_; }
 
   private:
-    static std::size_t IndexOf(ControlSheet sheet) {
-        return static_cast<std::size_t>(std::ranges::find(patches, sheet, &Patch::sheet) -
-                                        std::begin(patches));
-    }
-    std::array<int, std::size(patches)> votes_{};
+    std::map<char, int> votes_;
     ControlSheet winner_ = NoControlSheet;
 };
 

@@ -95,6 +95,14 @@ void WriteBitmapHeader(BYTE* bitmap, int width, int height, int bits) {
     }
 }
 
+static void Describe(const Page& page, ZELK_IMG_INF& image) {
+    image.dwWidth = static_cast<DWORD>(page.width);
+    image.dwHeight = static_cast<DWORD>(page.height);
+    image.bitsPixel = static_cast<BYTE>(page.bits);
+    image.imgDpiX = static_cast<DWORD>(page.dpiX);
+    image.imgDpiY = static_cast<DWORD>(page.dpiY);
+}
+
 void Deliver(const Page& page, ZELK_IMG_INF& image) {
     const auto bytes = [](int width, int height, int bits) {
         return BitmapHeaderBytes(bits) + PaddedRowBytes(width, bits) * static_cast<std::size_t>(height);
@@ -115,9 +123,7 @@ void Deliver(const Page& page, ZELK_IMG_INF& image) {
                         page.rowBytes * static_cast<std::size_t>(page.height));
         }
     }
-    image.dwWidth = static_cast<DWORD>(page.width);
-    image.dwHeight = static_cast<DWORD>(page.height);
-    image.bitsPixel = static_cast<BYTE>(page.bits);
+    Describe(page, image);
     image.outBuffKind = 0;
 }
 
@@ -130,9 +136,7 @@ void DeliverInBlock(const Page& page, ZELK_IMG_INF& image) {
     if (header) WriteBitmapHeader(target, page.width, page.height, page.bits);
     std::memcpy(target + header, page.Row(0), pixels);
     GlobalUnlock(block);
-    image.dwWidth = static_cast<DWORD>(page.width);
-    image.dwHeight = static_cast<DWORD>(page.height);
-    image.bitsPixel = static_cast<BYTE>(page.bits);
+    Describe(page, image);
     image.outBuffKind = 1;
     image.hOutBuff = block;
 }

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "imaging/bits.h"
 #include "imaging/mink/filters.h"
@@ -33,8 +34,8 @@ void CopyRow(const Page& page, TurnedRow at, int from, int end, const Page& turn
     }
 }
 
-// The same for 1 bit, where most pieces are shorter than a byte. With `nearest` a place half a pixel before the next
-// pixel counts as that.
+// The same for 1 bit, where most pieces are shorter than a byte. With `nearest` a place half a pixel before
+// the next pixel counts as that.
 void CopyBitRow(const Page& page, TurnedRow at, int from, int end, bool nearest, BYTE* target) {
     const std::int64_t lastX = page.width - 1, lastY = page.height - 1;
     const int half = nearest ? one / 2 - 1 : 0;

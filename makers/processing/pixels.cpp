@@ -89,14 +89,10 @@ BYTE* Pixels::EditRow(int y) {
 void Pixels::Clear(int y, int begin, int end) {
     if (begin >= end) return;
     BYTE* row = EditRow(y);
-    if (!IsBitonal()) {
+    if (IsBitonal())
+        FillPixels(row, begin, end, !zeroIsWhite_);
+    else
         std::fill(row + begin * pixelBits_ / 8, row + end * pixelBits_ / 8, White());
-        return;
-    }
-    for (int x = begin; x < end; ++x) {
-        const int bit = 0x80 >> (x & 7);
-        row[x >> 3] = static_cast<BYTE>((row[x >> 3] & ~bit) | (White() & bit));
-    }
 }
 
 void Pixels::GetLevels(int y, BYTE* levels) const {

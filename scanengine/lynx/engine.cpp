@@ -1,5 +1,6 @@
 #include "scanengine/lynx/engine.h"
 
+#include "platform/system/debug.h"
 #include "platform/system/errors.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
@@ -46,6 +47,16 @@ const ScannerProperty* FindScannerProperty(const std::string& name) {
     return nullptr;
 }
 
+bool HasListener(IConnectionPointContainer& engine) {
+    ComPtr<IConnectionPoint> point;
+    ComPtr<IEnumConnections> connections;
+    Check(engine.FindConnectionPoint(engineEvents, point.Out()));
+    Check(point->EnumConnections(connections.Out()));
+    CONNECTDATA first;
+    connections->Next(1, &first, nullptr);
+    return static_cast<bool>(ComPtr<IUnknown>::Own(first.pUnk));
+}
+
 }  // namespace
 
 CWkEngine::CWkEngine() {
@@ -65,7 +76,13 @@ HRESULT CWkEngine::Answer(const Action& action) {
 }
 
 CScanWorker& CWkEngine::Worker() {
-    return worker_ ? *worker_ : worker_.emplace(*this, properties_.IsSet("SILENT"));
+    if (worker_) return *worker_;
+    const bool isSilent = properties_.IsSet("SILENT");
+    if (!isSilent) {
+        OutputDebugString(HasListener(*this) ? "Successfully connected connection points"
+                                             : "enumConn->Next failed");
+    }
+    return worker_.emplace(*this, isSilent);
 }
 
 // --- Scanning ---

@@ -14,6 +14,7 @@
 #include "platform/com/events.h"
 #include "platform/com/objects.h"
 #include "platform/controls/controls.h"
+#include "platform/system/debug.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
@@ -371,7 +372,35 @@ TEST_F(Engine, GivesASinglePageToItsCaller) {
     EXPECT_EQ(application.heard.back(), ScanEnds);
 }
 
+TEST_F(Engine, EndsASinglePageThatCannotBeHandedOver) {
+    const HMODULE pages = LoadLibrary("wkfiles");
+    Application application("homeless");
+    application.engine->put_SinglePage(VARIANT_TRUE);
+    PutPaper("letter");
+    ASSERT_EQ(FindExport<HRESULT()>(pages, "DllUnregisterServer")(), S_OK);
+    application.ScanToTheEnd();
+    ASSERT_EQ(FindExport<HRESULT()>(pages, "DllRegisterServer")(), S_OK);
+    EXPECT_THAT(application.error, HasSubstr("occurred while trying to create a page"));
+    EXPECT_THAT(application.heard, ElementsAre(ScanError, ScanEnds));
+}
+
 // --- Settings ---
+
+TEST_F(Engine, LeavesCompressionToTheUserWhoWantsIt) {
+    for (const bool byHand : {false, true}) {
+        WritePrivateProfileString("Leafcourier", "ManualCompression", byHand ? "1" : nullptr,
+                                  "Leafcourier.ini");
+        const DebugCapture trace;
+        Application application("raw");
+        PutPaper("letter");
+        application.ScanToTheEnd();
+        EXPECT_THAT(trace.Text(), HasSubstr("Successfully connected connection points"));
+        EXPECT_THAT(trace.Text(), HasSubstr(byHand ? "Using raw compression" : "using TIFF-G4 compression"));
+        const auto size = std::filesystem::file_size(FilesIn(application.folder).at(0));
+        EXPECT_EQ(size > 400'000, byHand) << size;
+    }
+    WritePrivateProfileString("Leafcourier", "ManualCompression", nullptr, "Leafcourier.ini");
+}
 
 TEST_F(Engine, OffersWhatTheScannerHas) {
     Application application("offers");

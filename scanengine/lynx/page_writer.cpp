@@ -23,14 +23,13 @@ constexpr struct {
     {8, 1, "|QELINV|RAS2JPG", "Grayscale using JPEG compression"},
 };
 
-std::string ChooseConverters(const PageImage& image) {
+std::string ChooseConverters(const PageImage& image, bool compresses) {
     constexpr LONG uncompressed = 1;
-    if (image.Tag(tag::Compression) > uncompressed) return "";
     const LONG bits = image.Tag(tag::BitsPerSample), samples = image.Tag(tag::SamplesPerPixel);
     for (const auto& row : compressions) {
-        if (row.bits != bits || row.samples != samples) continue;
+        if (!compresses || row.bits != bits || row.samples != samples) continue;
         OutputDebugString(row.text);
-        return row.converters;
+        return image.Tag(tag::Compression) > uncompressed ? "" : row.converters;
     }
     OutputDebugString("Using raw compression");
     return "";
@@ -64,7 +63,7 @@ ResultWord WritePage(const PageImage& image, const std::string& fileName, bool c
     writer.Send(message::SetLong, tag::WriterPages, LPARAM{writerPages});
     writer.Send(message::SetLong, tag::WriterFormat, LPARAM{writerFormat});
     writer.Send(message::SetText, tag::PageFile, fileName.c_str());
-    const std::string modules = "FROMQELM" + (compresses ? ChooseConverters(image) : "");
+    const std::string modules = "FROMQELM" + ChooseConverters(image, compresses);
     result = LW1_OpenPipe(modules.c_str(), &writer, &pipe);
     if (result >= 0) result = LW1_LinkModule(&pipe, 0, LPARAM{image.Handle()});
     BYTE buffer[0x8000];

@@ -28,23 +28,24 @@ void CScanWorker::PostScan(const ScanOrder& order) {
 // A batch is told from its beginning to its end, a single page only when it has failed.
 void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
     if (!order.isSinglePage) Tell([this] { listeners_.Fire(ScanBegins); });
-    int pages = 0;
     try {
-        pages = ScanBatch(order, stopsBefore);
+        ScanBatch(order, stopsBefore);
     } catch (...) {
         Tell([this, error = CaughtException()] { FireError(error); });
         if (session_->HasScanner()) session_->Abandon();
     }
-    if (!order.isSinglePage || pages == 0) Tell([this] { listeners_.Fire(ScanEnds); });
+    Tell([this, isSinglePage = order.isSinglePage] {
+        const bool hasPage = std::exchange(hasToldPage_, false);
+        if (!isSinglePage || !hasPage) listeners_.Fire(ScanEnds);
+    });
 }
 
-int CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
+void CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
     Prepare(order, order.folder);
     PageWriter writer(!session_->WritesRawPages());
     const auto isDropped = [this] { return isClosing_.load(); };
-    int pages = 0;
     bool isStopped = false;
-    for (bool more = true; more && !isClosing_; ++pages) {
+    for (bool more = true; more && !isClosing_;) {
         if (!isStopped && stops_ != stopsBefore) {
             isStopped = true;
             session_->StopFeeding();
@@ -57,12 +58,13 @@ int CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
         const auto written = writer.Write(std::move(image), page.fileName);
         Tell([this, page, written] {
             if (written.get() < 0) return;
-            listeners_.Fire(PageReady, {CreatePageObject(page.fileName, page.micr)});
+            const auto object = CreatePageObject(page.fileName, page.micr);
+            hasToldPage_ = true;  // before the application can release the control
+            listeners_.Fire(PageReady, {object});
         });
         more = more && !order.isSinglePage && !writer.HasFailed();
     }
     session_->CheckResult(writer.Finish(), order.folder);
-    return pages;
 }
 
 ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& fileName) {

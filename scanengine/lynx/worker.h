@@ -60,7 +60,7 @@ class CScanWorker {
 
   private:
     void RunScan(const ScanOrder& order, int stopsBefore);
-    int ScanBatch(const ScanOrder& order, int stopsBefore);
+    void ScanBatch(const ScanOrder& order, int stopsBefore);
     void Prepare(const ScanOrder& order, const std::string& folder);
     std::string ShowDialog(HWND owner, const std::function<void()>& show);
 
@@ -74,6 +74,7 @@ class CScanWorker {
     std::atomic<bool> isClosing_ = false;
     std::atomic<int> stops_ = 0;  // so far; a scan ends at the first one after its order
 
+    bool hasToldPage_ = false;  // in this scan; the event thread's
     TaskThread eventThread_;
     std::optional<CScanSession> session_;  // the scan thread's
     TaskThread scanThread_;                // ends first: its last words are still heard
