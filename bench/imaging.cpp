@@ -3,11 +3,14 @@
 
 #include <functional>
 
+#include "bench/own_computer.h"
 #include "imaging/testing/bitmap.h"
 #include "imaging/testing/drawn_page.h"
 #include "platform/system/module.h"
 
 namespace {
+
+const OwnComputer computer;  // with the image libraries
 
 constexpr int dpi = 300;
 

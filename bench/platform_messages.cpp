@@ -3,13 +3,11 @@
 #include <benchmark/benchmark.h>
 
 #include <condition_variable>
-#include <future>
 #include <mutex>
 #include <semaphore>
 #include <thread>
 
-#include "platform/window/message.h"
-#include "platform/window/window.h"
+#include "platform/window/testing/window_thread.h"
 
 namespace {
 
@@ -32,30 +30,6 @@ HWND MakeWindow() {
     return CreateWindow("Bench", "", WS_POPUP, 0, 0, 10, 10, 0, 0, 0, nullptr);
 }
 
-// Turns the messages of one window on a thread of its own.
-class OtherThread {
-  public:
-    OtherThread() {
-        std::promise<HWND> made;
-        auto window = made.get_future();
-        thread_ = std::thread([&made] {
-            made.set_value(MakeWindow());
-            MSG message;
-            while (GetMessage(&message, 0, 0, 0)) DispatchMessage(&message);
-        });
-        window_ = window.get();
-    }
-    ~OtherThread() {
-        PostThreadMessage(GetWindowThreadProcessId(window_, nullptr), WM_QUIT, 0, 0);
-        thread_.join();
-    }
-    HWND window() const { return window_; }
-
-  private:
-    HWND window_ = 0;
-    std::thread thread_;
-};
-
 void SendWithinThread(benchmark::State& state) {
     const HWND window = MakeWindow();
     for (auto _ : state) benchmark::DoNotOptimize(SendMessage(window, WM_USER, 1, 0));
@@ -76,13 +50,13 @@ void PostAndDispatchWithinThread(benchmark::State& state) {
 BENCHMARK(PostAndDispatchWithinThread);
 
 void SendToOtherThread(benchmark::State& state) {
-    const OtherThread other;
+    const WindowThread other(MakeWindow);
     for (auto _ : state) benchmark::DoNotOptimize(SendMessage(other.window(), WM_USER, 1, 0));
 }
 BENCHMARK(SendToOtherThread)->UseRealTime();
 
 void PostToOtherThread(benchmark::State& state) {
-    const OtherThread other;
+    const WindowThread other(MakeWindow);
     constexpr int batch = 1000;
     std::binary_semaphore done(0);
     for (auto _ : state) {

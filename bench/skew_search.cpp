@@ -1,6 +1,7 @@
 // Finding how crooked a page of A4 at 300 dots an inch lies, beside a well-known library on the same page.
 #include <benchmark/benchmark.h>
 
+#include "bench/own_computer.h"
 #include "imaging/leveret.h"
 #include "imaging/testing/drawn_page.h"
 #include "platform/system/module.h"
@@ -8,6 +9,8 @@
 #include <leptonica/allheaders.h>  // last: it defines TRUE and FALSE
 
 namespace {
+
+const OwnComputer computer;  // with the image libraries
 
 const DrawnPage& SamplePage() {
     static const DrawnPage page = DrawSheet({.skew = 2, .margin = 0.1, .noise = 10}, 300);

@@ -7,4 +7,4 @@
 
 #include "platform/types.h"
 
-std::vector<std::string> FindDialogFaults(HWND dialog);  // "1304 \"Set up...\": its text is cut off"
+std::vector<std::string> FindDialogFaults(HWND dialog);  // 1304 "Set up...": "Set up..." is cut off

@@ -24,7 +24,6 @@ struct Answers {
                              .szCSDVersion = "Service Pack 3",
                              .wServicePackMajor = 3,
                              .wProductType = VER_NT_WORKSTATION};
-    bool wow64 = false;
 };
 
 Answers& TheAnswers() {
@@ -65,14 +64,8 @@ void GetNativeSystemInfo(SYSTEM_INFO* info) {
 }
 
 BOOL IsWow64Process(HANDLE, BOOL* wow64) {
-    const std::lock_guard guard(TheAnswers().lock);
-    *wow64 = TheAnswers().wow64;
+    *wow64 = FALSE;
     return TRUE;
-}
-
-void SetWow64ForTests(bool wow64) {
-    const std::lock_guard guard(TheAnswers().lock);
-    TheAnswers().wow64 = wow64;
 }
 
 BOOL Wow64DisableWow64FsRedirection(void** cookie) {

@@ -4,11 +4,13 @@
 
 #include <functional>
 #include <future>
+#include <optional>
 #include <thread>
 
 #include "platform/system/errors.h"
 #include "platform/system/sync.h"
 #include "platform/system/threads.h"
+#include "platform/window/testing/window_thread.h"
 #include "platform/window/window.h"
 
 namespace {
@@ -20,7 +22,7 @@ constexpr UINT number = WM_USER + 2;  // answers wParam + 1
 
 LRESULT Answer(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == number) return static_cast<LRESULT>(wParam + 1);
-    if (message == call) return (*reinterpret_cast<std::function<LRESULT()>*>(lParam))();
+    if (message == call) return (*reinterpret_cast<const std::function<LRESULT()>*>(lParam))();
     return DefWindowProc(window, message, wParam, lParam);
 }
 
@@ -34,34 +36,6 @@ HWND MakeWindow() {
     EXPECT_NE(once, 0);
     return CreateWindow("Answerer", "", WS_POPUP, 0, 0, 10, 10, 0, 0, 0, nullptr);
 }
-
-// A thread with one window that turns its messages until the test ends.
-class Partner {
-  public:
-    Partner() {
-        std::promise<HWND> made;
-        auto window = made.get_future();
-        thread_ = std::thread([&made] {
-            made.set_value(MakeWindow());
-            MSG message;
-            while (GetMessage(&message, 0, 0, 0)) DispatchMessage(&message);
-        });
-        window_ = window.get();
-    }
-    ~Partner() {
-        EXPECT_TRUE(PostThreadMessage(GetWindowThreadProcessId(window_, nullptr), WM_QUIT, 0, 0));
-        thread_.join();
-        EXPECT_FALSE(IsWindow(window_));
-    }
-    HWND window() const { return window_; }
-    LRESULT run(std::function<LRESULT()> action) const {
-        return SendMessage(window_, call, 0, reinterpret_cast<LPARAM>(&action));
-    }
-
-  private:
-    HWND window_ = 0;
-    std::thread thread_;
-};
 
 class MessageTest : public testing::Test {
   protected:
@@ -90,14 +64,17 @@ TEST_F(MessageTest, FetchesInOrderAndByFilter) {
 }
 
 TEST_F(MessageTest, SendsBothWaysBetweenThreads) {
-    const Partner partner;
-    EXPECT_EQ(SendMessage(partner.window(), number, 41, 0), 42);
+    std::optional<WindowThread> partner(MakeWindow);
+    const HWND there = partner->window();
+    EXPECT_EQ(SendMessage(there, number, 41, 0), 42);
     // This thread waits for the partner, which asks back meanwhile.
-    const LRESULT asked = partner.run([this] {
+    const std::function<LRESULT()> askBack = [this] {
         EXPECT_TRUE(InSendMessage());
         return SendMessage(window, number, 1, 0) * 10;
-    });
-    EXPECT_EQ(asked, 20);
+    };
+    EXPECT_EQ(SendMessage(there, call, 0, reinterpret_cast<LPARAM>(&askBack)), 20);
+    partner.reset();
+    EXPECT_FALSE(IsWindow(there));
 }
 
 TEST_F(MessageTest, GivesUpOnABusyThreadAndOnOneThatEnds) {

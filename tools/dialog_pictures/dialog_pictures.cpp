@@ -1,7 +1,7 @@
-// Saves every dialog of a driver as a picture, so that somebody can look at them:
+// Saves every dialog of a driver that is built on the kit as a picture, so that somebody can look at them:
 //
-//     SCANNING_MODULES=build/modules build/modules/dialog_pictures kestrel pictures
-//     SCANNING_MODULES=build/modules build/modules/dialog_pictures kestrel pictures 5048=1 1110=1
+//     build/modules/dialog_pictures kestrel pictures
+//     build/modules/dialog_pictures kestrel pictures 5048=1 1110=1
 //
 // makes pictures/kestrel-150-SETDIALOG.png and so on, a set for each model, and tells of texts that are cut
 // off and of controls that are in each other's way. Settings may be given by their numbers. The scanner is
@@ -26,6 +26,8 @@ namespace {
 
 constexpr int firstModel = 150;  // of the models' names in a driver's string table
 
+using ShowDialog = LRESULT(void* driver, LPARAM name);
+
 struct Request {
     std::string driver;
     std::filesystem::path folder;
@@ -38,7 +40,8 @@ bool IsVariant(const std::string& dialog) {  // SETDIALOG_151: opens in place of
 }
 
 // Answers how many dialogs didn't open.
-int SaveDialogs(const Request& request, HMODULE module, int model, const std::string& modelName) {
+int SaveDialogs(const Request& request, HMODULE module, ShowDialog* show, int model,
+                const std::string& modelName) {
     WritePrivateProfileString(request.driver.c_str(), "Model", modelName.c_str(), "setscan.ini");
     WritePrivateProfileString(request.driver.c_str(), "Connection", "None", "setscan.ini");
     ModuleRecord driver;
@@ -49,10 +52,9 @@ int SaveDialogs(const Request& request, HMODULE module, int model, const std::st
     }
     for (const auto& [setting, value] : request.settings) driver.Send(message::SetLong, setting, value);
 
-    const auto show = FindExport<LRESULT(void*, LPARAM)>(module, "SDKShowDialogFunc");
-    int missing = show ? 0 : 1;
+    int missing = 0;
     for (const std::string& dialog : DialogNames(module)) {
-        if (!show || IsVariant(dialog)) continue;
+        if (IsVariant(dialog)) continue;
         const std::string file = request.driver + "-" + std::to_string(model) + "-" + dialog + ".png";
         bool isSaved = false;
         std::vector<std::string> faults;
@@ -77,14 +79,18 @@ int SaveAll(const Request& request) {
     std::filesystem::create_directories(request.folder);
     const HMODULE module = LoadLibrary((request.driver + ".qxn").c_str());
     if (!module) {
-        std::fprintf(stderr,
-                     "There is no driver \"%s\". SCANNING_MODULES names the folder of the built ones.\n",
+        std::fprintf(stderr, "There is no driver \"%s\" beside this program.\n", request.driver.c_str());
+        return 1;
+    }
+    const auto show = FindExport<ShowDialog>(module, "SDKShowDialogFunc");
+    if (!show) {
+        std::fprintf(stderr, "%s isn't built on the kit and shows its dialogs itself.\n",
                      request.driver.c_str());
         return 1;
     }
     int missing = 0;
     for (int model = firstModel; const auto name = FindString(module, static_cast<UINT>(model)); ++model)
-        missing += SaveDialogs(request, module, model, *name);
+        missing += SaveDialogs(request, module, show, model, *name);
     FreeLibrary(module);
     return missing != 0;
 }
