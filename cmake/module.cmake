@@ -6,11 +6,12 @@ set(MODULE_DIRECTORY ${CMAKE_BINARY_DIR}/modules)
 set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${MODULE_DIRECTORY})
 set(CMAKE_BUILD_RPATH_USE_ORIGIN ON)
 
-# add_module(NAME [FILE kestrel.qxn] [SOURCES ...] [RESOURCES kestrel.rc] [LIBRARIES ...] [FOR_TESTS])
+# add_module(NAME [FILE kestrel.qxn] [SOURCES ...] [RESOURCES kestrel.rc] [LIBRARIES ...] [FILES limits.ini] [FOR_TESTS])
 # A library: a driver, a COM server, an image library; without sources, resources alone. FILE defaults to NAME.dll.
+# FILES are data that it finds beside itself.
 # Those FOR_TESTS lie in a folder of their own, where only tests look: users never meet them in a list.
 function(add_module NAME)
-  cmake_parse_arguments(ARG "FOR_TESTS" "FILE;RESOURCES" "SOURCES;LIBRARIES" ${ARGN})
+  cmake_parse_arguments(ARG "FOR_TESTS" "FILE;RESOURCES" "SOURCES;LIBRARIES;FILES" ${ARGN})
   if(NOT ARG_FILE)
     set(ARG_FILE ${NAME}.dll)
   endif()
@@ -23,6 +24,19 @@ function(add_module NAME)
   set_target_properties(${NAME} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${folder} FOR_TESTS ${ARG_FOR_TESTS})
   target_link_options(${NAME} PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/module.exports)
   describe_module(${NAME} ${ARG_FILE} "${ARG_RESOURCES}")
+  foreach(file ${ARG_FILES})
+    copy_data_file(${NAME} ${file} ${folder})
+  endforeach()
+endfunction()
+
+function(copy_data_file TARGET FILE FOLDER)
+  cmake_path(ABSOLUTE_PATH FILE BASE_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR})
+  cmake_path(GET FILE FILENAME name)
+  add_custom_command(OUTPUT ${FOLDER}/${name}
+    COMMAND ${CMAKE_COMMAND} -E copy ${FILE} ${FOLDER}/${name} DEPENDS ${FILE} VERBATIM)
+  target_sources(${TARGET} PRIVATE ${FOLDER}/${name})
+  set_property(GLOBAL PROPERTY DATA_FILE_${name} ${FILE})  # for the setup package
+  set_property(GLOBAL APPEND PROPERTY MODULE_FILES ${name})
 endfunction()
 
 # add_program(NAME [FILE panel.exe] SOURCES ... [RESOURCES panel.rc] [LIBRARIES ...])
@@ -58,8 +72,22 @@ function(describe_module TARGET FILE SCRIPT)
 
   set_target_properties(${TARGET} PROPERTIES PREFIX "" OUTPUT_NAME ${FILE} SUFFIX "")
   set_property(GLOBAL PROPERTY "TARGET_OF_${FILE}" ${TARGET})  # for the setup package
+  set_property(GLOBAL APPEND PROPERTY MODULE_FILES ${FILE})
   get_target_property(type ${TARGET} TYPE)
   if(type STREQUAL "EXECUTABLE")
     target_link_options(${TARGET} PRIVATE -Wl,--export-dynamic-symbol=DescribeModule)
   endif()
 endfunction()
+
+# Modules that an earlier build has made and this one doesn't would still be found by name.
+function(remove_old_modules)
+  get_property(names GLOBAL PROPERTY MODULE_FILES)
+  file(GLOB files ${MODULE_DIRECTORY}/* ${MODULE_DIRECTORY}/testing/*)
+  foreach(file ${files})
+    cmake_path(GET file FILENAME name)
+    if(NOT name IN_LIST names AND NOT name MATCHES "\\.so$" AND NOT IS_DIRECTORY ${file})
+      file(REMOVE ${file})
+    endif()
+  endforeach()
+endfunction()
+cmake_language(DEFER DIRECTORY ${CMAKE_SOURCE_DIR} CALL remove_old_modules)

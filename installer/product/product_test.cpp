@@ -74,7 +74,7 @@ TEST(Product, IsInstalledScansAndIsRemovedSilently) {
     ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
     EXPECT_TRUE(FileExists(RootFolder() + "/.local/share/applications/Scan documents.desktop"));
     std::set<std::string> forgotten = ForgottenModules();
-    for (const char* tool : {"setup", "dialog_pictures"}) forgotten.erase(tool);
+    for (const char* tool : {"setup", "check_driver"}) forgotten.erase(tool);
     EXPECT_THAT(forgotten, IsEmpty());
     EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
@@ -106,7 +106,7 @@ TEST(Product, StaysAsItWasWhenAChangeFails) {
 TEST(Product, TakesAPatch) {
     const std::string source = std::getenv("SCANNING_SOURCE"), build = modules + "/../installer/";
     const std::string scratch = RootFolder() + "/patch/";
-    std::string description = ReadWholeFile(source + "/installer/product/scanning.setup").value();
+    std::string description = ReadWholeFile(build + "product/scanning.setup").value();
     description.insert(description.find("Set Variable"), "Apply Patch | RESULT\nTerminate Install\n");
     WriteWholeFile(scratch + "scanning.setup", description);
     WriteWholeFile(scratch + "new/sample_scanner", "#!/bin/sh\nexit 7\n");

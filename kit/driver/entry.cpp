@@ -1,6 +1,7 @@
 #include "kit/driver/entry.h"
 
 #include "kit/driver/catch_error.h"
+#include "kit/settings/table_faults.h"
 #include "runtime/lw1.h"
 
 // Tests link the kit without being a driver: the factory may be missing there.
@@ -72,6 +73,11 @@ ResultWord QelMain(void* block, UINT message, WPARAM param1, LPARAM param2) {
     if (!instance || !instance->driver) return 0;
     if (number == message::Close) return Close(instance, param1, param2);
     return instance->object->Answer(message, param1, param2);
+}
+
+void SDKFindFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults) {
+    if (const int code = CatchError([&] { faults = FindTableFaults(driver); }))
+        faults.push_back("one of the rules fails with " + std::to_string(code));
 }
 
 const char* SDKKitVersion() {

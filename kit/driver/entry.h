@@ -30,10 +30,13 @@ LRESULT SDKUpdatePreviewFunc(SDKDriverBaseC* driver, LPARAM window);
 
 // Opens any dialog of the driver by its name, or a page of a property sheet: for whoever wants to look at them.
 LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name);
+// What is wrong in the driver's table of settings (settings/table_faults.h), for check_driver.
+void SDKFindFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults);
 
 #define KIT_EXPORTS                                                           \
     {"QelMain", 1, ExportedFunction(&QelMain)}, DIALOG_EXPORTS,               \
         {"SDKUpdatePreviewFunc", 0, ExportedFunction(&SDKUpdatePreviewFunc)}, \
-        {"SDKShowDialogFunc", 0, ExportedFunction(&SDKShowDialogFunc)}, {     \
+        {"SDKShowDialogFunc", 0, ExportedFunction(&SDKShowDialogFunc)},       \
+        {"SDKFindFaultsFunc", 0, ExportedFunction(&SDKFindFaultsFunc)}, {     \
         "_SDKNetworkDialogFunc@8", 0, ExportedFunction(&SDKNetworkDialogFunc) \
     }

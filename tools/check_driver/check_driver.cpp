@@ -1,0 +1,165 @@
+// Opens a driver that is built on the kit as each of its models, without a scanner, and tells what is wrong: settings
+// whose default isn't offered or whose rules fail, what doesn't come back from a settings file, dialogs that don't
+// open, texts that are cut off, controls that are in each other's way.
+//
+//     build/modules/check_driver kestrel
+//     build/modules/check_driver kestrel pictures                  saves pictures/kestrel-150-SETDIALOG.png and so on
+//     build/modules/check_driver kestrel pictures 5048=1 1110=1    with these settings, given by their numbers
+//
+// The settings of this computer stay as they are.
+#include <stdlib.h>
+
+#include <cstdio>
+#include <filesystem>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/controls/dialog_faults.h"
+#include "platform/system/ini.h"
+#include "platform/system/module.h"
+#include "platform/system/resources.h"
+#include "platform/window/testing.h"
+#include "platform/window/window.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+constexpr int firstModel = 150;  // of the models' names in a driver's string table
+
+struct Request {
+    std::string driver;
+    std::filesystem::path folder;  // empty: no pictures
+    std::map<int, LONG> settings;
+};
+
+// What the kit exports for this program.
+struct KitExports {
+    using ShowDialog = LRESULT(void* driver, LPARAM name);
+    using FindFaults = void(void* driver, std::vector<std::string>& faults);
+
+    explicit KitExports(HMODULE module)
+        : showDialog(FindExport<ShowDialog>(module, "SDKShowDialogFunc")),
+          findFaults(FindExport<FindFaults>(module, "SDKFindFaultsFunc")) {}
+
+    ShowDialog* showDialog;
+    FindFaults* findFaults;
+};
+
+// One model of the driver, open as long as this lives.
+class OpenModel {
+  public:
+    OpenModel(const Request& request, HMODULE module, int number, const std::string& name)
+        : request_(request), module_(module), kit_(module), number_(number) {
+        WritePrivateProfileString(request.driver.c_str(), "Model", name.c_str(), "setscan.ini");
+        WritePrivateProfileString(request.driver.c_str(), "Connection", "None", "setscan.ini");
+        isOpen_ = LW1_OpenModule(0, request.driver.c_str(), &driver_) >= 0;
+        if (!isOpen_ || LW1_LinkModule(&driver_, 0, LPARAM{0}) < 0) Complain("it doesn't start");
+    }
+    ~OpenModel() {
+        if (isOpen_) LW1_CloseModule(&driver_);
+    }
+
+    int Check() {  // the number of faults
+        if (faults_ > 0) return faults_;
+        std::vector<std::string> faults;
+        kit_.findFaults(Driver(), faults);
+        for (const std::string& fault : faults) Complain(fault);
+        for (const auto& [setting, value] : request_.settings) driver_.Send(message::SetLong, setting, value);
+        for (const std::string& dialog : DialogNames(module_))
+            if (!IsVariant(dialog)) CheckDialog(dialog);
+        for (const ShownMessage& box : user_.messages())
+            std::printf("message: %s: %s\n", box.caption.c_str(), box.text.c_str());
+        return faults_;
+    }
+
+  private:
+    static bool IsVariant(const std::string& dialog) {  // SETDIALOG_151: opens in place of SETDIALOG
+        const std::size_t end = dialog.find_last_not_of("0123456789");
+        return end != std::string::npos && end + 1 < dialog.size() && dialog[end] == '_';
+    }
+
+    void CheckDialog(const std::string& dialog) {
+        bool isThere = false;
+        std::vector<std::string> faults;
+        user_.onDialog([&](HWND window) {
+            RunWaitingMessages();
+            isThere = true;
+            faults = FindDialogFaults(window);
+            if (!request_.folder.empty()) SavePicture(window, dialog);
+            SendMessage(window, WM_COMMAND, IDCANCEL, 0);
+        });
+        kit_.showDialog(Driver(), reinterpret_cast<LPARAM>(dialog.c_str()));
+        if (!isThere) Complain(dialog + " doesn't open");
+        for (const std::string& fault : faults) Complain(dialog + ": " + fault);
+    }
+
+    void SavePicture(HWND window, const std::string& dialog) const {
+        const std::string name = request_.driver + "-" + std::to_string(number_) + "-" + dialog + ".png";
+        std::puts(name.c_str());
+        SaveWindowPicture(window, (request_.folder / name).string());
+    }
+
+    void Complain(const std::string& fault) {
+        ++faults_;
+        std::printf("%s, model %d: %s\n", request_.driver.c_str(), number_, fault.c_str());
+    }
+
+    void* Driver() const { return static_cast<SDKHandleBlock*>(driver_.context)->driver; }
+
+    const Request& request_;
+    const HMODULE module_;
+    const KitExports kit_;
+    const int number_;
+    ModuleRecord driver_;
+    bool isOpen_ = false;
+    ModalScript user_;
+    int faults_ = 0;
+};
+
+int CheckAll(const Request& request) {
+    const HMODULE module = LoadLibrary((request.driver + ".qxn").c_str());
+    if (!module) {
+        std::fprintf(stderr, "There is no driver \"%s\" beside this program.\n", request.driver.c_str());
+        return 1;
+    }
+    if (!KitExports(module).findFaults) {
+        std::fprintf(stderr, "%s isn't built on the kit.\n", request.driver.c_str());
+        return 1;
+    }
+    int faults = 0, model = firstModel;
+    for (; const auto name = FindString(module, static_cast<UINT>(model)); ++model)
+        faults += OpenModel(request, module, model, *name).Check();
+    if (model == firstModel) std::puts("It has no models: their names are the strings from 150 on.");
+    FreeLibrary(module);
+    return faults != 0 || model == firstModel;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    if (count < 2) {
+        std::fputs("check_driver DRIVER [FOLDER] [SETTING=VALUE ...]\n", stderr);
+        return 2;
+    }
+    const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
+    setenv("SCANNING_MODULES", (program.parent_path() / "testing").c_str(), 0);
+    char root[] = "/tmp/check-driver.XXXXXX";
+    if (!mkdtemp(root)) return 1;
+    setenv("SCANNING_ROOT", root, 1);
+    setenv("SCANNING_DISPLAY", "off", 1);
+
+    Request request{.driver = arguments[1], .folder = {}, .settings = {}};
+    for (int i = 2; i < count; ++i) {
+        const std::string argument = arguments[i];
+        const std::size_t sign = argument.find('=');
+        if (sign != std::string::npos)
+            request.settings[std::atoi(argument.c_str())] = std::atoi(argument.c_str() + sign + 1);
+        else
+            request.folder = std::filesystem::absolute(argument);
+    }
+    if (!request.folder.empty()) std::filesystem::create_directories(request.folder);
+    const int result = CheckAll(request);
+    std::filesystem::remove_all(root);
+    return result;
+}
