@@ -6,6 +6,7 @@
 #include "bench/own_computer.h"
 #include "drivers/kestrel/imaging/page_image.h"
 #include "imaging/leveret.h"
+#include "imaging/turn_upright.h"
 #include "makers/marlpit/marlpit.h"
 #include "makers/tarvick/process.h"
 #include "platform/system/module.h"
@@ -52,8 +53,9 @@ void Turn(benchmark::State& state) {
     const PageImage page = DrawPage(static_cast<int>(state.range(0)));
     const double angle = static_cast<double>(state.range(1));
     for (auto _ : state) {
-        const PageImage upright = TurnUpright(page, {width / 2.0, lines / 2.0, width, lines, angle}, 0);
-        benchmark::DoNotOptimize(upright.Row(0));
+        const PageImage upright(width, lines, page.bits);
+        TurnUpright({page.Row(0), page.rowBytes, width, lines, page.bits},
+                    {width / 2.0, lines / 2.0, width, lines, angle}, 0, upright.Row(0), upright.rowBytes);
     }
     CountBytes(state, page);
 }
@@ -75,11 +77,12 @@ void FindPage(benchmark::State& state) {
 BENCHMARK(FindPage)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 // The words are those of the driver's modes 4 to 10.
-void MakeBitonal(benchmark::State& state, DWORD mode, DWORD filter) {
+void MakeBitonal(benchmark::State& state, DWORD mode, DWORD filter, DWORD options = 0) {
     const PageImage page = DrawPage();
     std::vector<BYTE> bits((width + 31) / 32 * 4 * lines);
     const RureZevRequest request{.filter = filter,
                                  .mode = mode,
+                                 .options = options,
                                  .width = width,
                                  .lines = lines,
                                  .input = page.Row(0),
@@ -91,6 +94,7 @@ void MakeBitonal(benchmark::State& state, DWORD mode, DWORD filter) {
     BENCHMARK_CAPTURE(MakeBitonal, name, __VA_ARGS__)->Unit(benchmark::kMillisecond)->UseRealTime()
 MODE(FixedThreshold, 0x80, 0);
 MODE(DynamicThresholdForText, 0x10000100, 0);
+MODE(DynamicThresholdWithoutSpecks, 0x10000100, 0, 0x1E);
 MODE(DynamicThresholdForForms, 0x20001880, 0x02330000);
 MODE(Dither, 0x80408080, 0);
 MODE(ErrorDiffusion, 0x90408080, 0);

@@ -13,7 +13,6 @@ void WhitenPaper(Page& page);
 void AdjustTones(Page& page, const ZELK_IMG_PRM& parameters);
 void Binarise(Page& page, const ZELK_IMG_PRM& parameters);
 void BinariseWithSubAreas(Page& page, const ZELK_IMG_PRM& parameters);
-void RemoveSpecks(Page& page, int largest, bool black);
 void PaintFrame(Page& page, int width);
 void Invert(Page& page);
 void Mirror(Page& page);

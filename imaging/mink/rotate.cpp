@@ -1,24 +1,16 @@
 #include <algorithm>
 #include <cmath>
-#include <vector>
+#include <numbers>
 
-#include "imaging/bits.h"
 #include "imaging/mink/filters.h"
 #include "imaging/row_bands.h"
+#include "imaging/turn_upright.h"
 #include "imaging/turned_rows.h"
 
 namespace {
 
 constexpr int fractionBits = 13;
 constexpr int one = 1 << fractionBits;
-
-BYTE Blend(int topLeft, int topRight, int lowLeft, int lowRight, int right, int down) {
-    const auto part = [](int a, int b) { return (a * b + one / 2) >> fractionBits; };
-    const int left = one - right, up = one - down;
-    const int sum = part(part(left, up), topLeft) + part(part(right, up), topRight) +
-                    part(part(left, down), lowLeft) + part(part(right, down), lowRight);
-    return static_cast<BYTE>(std::min(sum, 255));
-}
 
 // Pixels [from, end) of the new row `y`, each the old one at its place.
 void CopyRow(const Page& page, TurnedRow at, int from, int end, const Page& turned, int y) {
@@ -34,43 +26,40 @@ void CopyRow(const Page& page, TurnedRow at, int from, int end, const Page& turn
     }
 }
 
-// The same for 1 bit, where most pieces are shorter than a byte. With `nearest` a place half a pixel before
-// the next pixel counts as that.
-void CopyBitRow(const Page& page, TurnedRow at, int from, int end, bool nearest, BYTE* target) {
-    const std::int64_t lastX = page.width - 1, lastY = page.height - 1;
-    const int half = nearest ? one / 2 - 1 : 0;
-    std::vector<BYTE> black(static_cast<std::size_t>(page.width), 1);
-    for (int i = from; i < end; i++, at.Advance(1)) {
-        const auto x = static_cast<int>(std::min((at.x + half) >> fractionBits, lastX));
-        const auto y = static_cast<int>(std::min((at.y + half) >> fractionBits, lastY));
-        black[static_cast<std::size_t>(i)] = IsBlack(page.Row(y), x);
-    }
-    PackPixels(black.data(), page.width, target);
+void CopyPlaces(const Page& page, double angle, Pivot pivot, const Page& turned) {
+    const int cosine = static_cast<int>(std::cos(angle) * one),
+              sine = static_cast<int>(std::sin(angle) * one);
+    ForRowBands(page.height, page.rowBytes, [&](int first, int last) {
+        for (int y = first; y < last; y++) {
+            TurnedRow at{std::llround((one - cosine) * pivot.x + sine * (y - pivot.y)),
+                         std::llround(one * pivot.y + sine * pivot.x + cosine * (y - pivot.y)), cosine,
+                         -sine};
+            int from = 0, end = page.width;
+            KeepInside(at.x, at.stepX, std::int64_t{page.width} << fractionBits, from, end);
+            KeepInside(at.y, at.stepY, std::int64_t{page.height} << fractionBits, from, end);
+            at.Advance(from);
+            turned.Paint(y, 0, from, Shade::Black);
+            turned.Paint(y, end, page.width, Shade::Black);
+            CopyRow(page, at, from, end, turned, y);
+        }
+    });
 }
 
-template <int channels>
-void BlendBytes(const Page& page, TurnedRow at, int from, int end, BYTE* target) {
-    for (int i = from; i < end; i++, at.Advance(1)) {
-        const BYTE* above =
-            page.Row(static_cast<int>(at.y >> fractionBits)) + (at.x >> fractionBits) * channels;
-        const BYTE* below = above + page.rowBytes;
-        const int right = static_cast<int>(at.x & (one - 1)), down = static_cast<int>(at.y & (one - 1));
-        BYTE* pixel = target + static_cast<std::size_t>(i) * channels;
-        for (int c = 0; c < channels; c++)
-            pixel[c] = Blend(above[c], above[c + channels], below[c], below[c + channels], right, down);
+// Between 16 and 256 shades, row by row.
+Page WithBytes(const Page& page) {
+    Page bytes(page, page.width, page.height, 8);
+    for (int y = 0; y < page.height; y++) {
+        for (int x = 0; x < page.width; x++)
+            bytes.Row(y)[x] = static_cast<BYTE>((page.Row(y)[x / 2] >> (x % 2 ? 0 : 4) & 15) * 17);
     }
+    return bytes;
 }
-
-void BlendNibbles(const Page& page, TurnedRow at, int from, int end, BYTE* target) {
-    const auto nibble = [&](std::int64_t x, int y) { return page.Row(y)[x / 2] >> (x % 2 ? 0 : 4) & 15; };
-    for (; from < end; from++, at.Advance(1)) {
-        const std::int64_t x = at.x >> fractionBits;
-        const int y = static_cast<int>(at.y >> fractionBits);
-        const int value =
-            std::min<int>(15, Blend(nibble(x, y), nibble(x + 1, y), nibble(x, y + 1), nibble(x + 1, y + 1),
-                                    static_cast<int>(at.x & (one - 1)), static_cast<int>(at.y & (one - 1))));
-        BYTE& pair = target[from / 2];
-        pair = static_cast<BYTE>(from % 2 ? (pair & 0xF0) | value : (pair & 0x0F) | value << 4);
+void PutNibbles(const Page& bytes, const Page& page) {
+    const auto nibble = [](int byte) { return (byte + 8) / 17; };
+    for (int y = 0; y < page.height; y++) {
+        const BYTE* row = bytes.Row(y);  // padded
+        for (int x = 0; x < page.width; x += 2)
+            page.Row(y)[x / 2] = static_cast<BYTE>(nibble(row[x]) << 4 | nibble(row[x + 1]));
     }
 }
 
@@ -78,36 +67,23 @@ void BlendNibbles(const Page& page, TurnedRow at, int from, int end, BYTE* targe
 
 Page Rotate(const Page& page, double angle, Pivot pivot, bool smooth) {
     Page turned(page, page.width, page.height, page.bits);
-    const int cosine = static_cast<int>(std::cos(angle) * one),
-              sine = static_cast<int>(std::sin(angle) * one);
-    const int border = smooth && page.bits > 1 ? 1 : 0;  // blending needs the next pixel
-
-    ForRowBands(page.height, page.rowBytes * (page.bits == 1 ? 8 : 1), [&](int first, int last) {
-        for (int y = first; y < last; y++) {
-            TurnedRow at{std::llround((one - cosine) * pivot.x + sine * (y - pivot.y)),
-                         std::llround(one * pivot.y + sine * pivot.x + cosine * (y - pivot.y)), cosine,
-                         -sine};
-            int from = 0, end = page.width;
-            KeepInside(at.x, at.stepX, std::int64_t{page.width - border} << fractionBits, from, end);
-            KeepInside(at.y, at.stepY, std::int64_t{page.height - border} << fractionBits, from, end);
-            at.Advance(from);
-
-            BYTE* target = turned.Row(y);
-            if (page.bits == 1) {
-                CopyBitRow(page, at, from, end, smooth, target);
-                continue;
-            }
-            turned.Paint(y, 0, from, Shade::Black);
-            turned.Paint(y, end, page.width, Shade::Black);
-            if (!smooth)
-                CopyRow(page, at, from, end, turned, y);
-            else if (page.bits == 4)
-                BlendNibbles(page, at, from, end, target);
-            else if (page.bits == 8)
-                BlendBytes<1>(page, at, from, end, target);
-            else
-                BlendBytes<3>(page, at, from, end, target);
-        }
-    });
+    if (!smooth && page.bits > 1) {
+        CopyPlaces(page, angle, pivot, turned);
+        return turned;
+    }
+    if (page.bits == 4) {
+        PutNibbles(Rotate(WithBytes(page), angle, pivot, true), turned);
+        return turned;
+    }
+    const double right = (page.width - 1) / 2.0 - pivot.x, down = (page.height - 1) / 2.0 - pivot.y;
+    const double shift = smooth ? 0 : -0.5;  // to the pixel before, in place of the nearest
+    const TurnedArea area{.middleX = pivot.x + std::cos(angle) * right + std::sin(angle) * down + shift,
+                          .middleY = pivot.y - std::sin(angle) * right + std::cos(angle) * down + shift,
+                          .width = page.width,
+                          .lines = page.height,
+                          .angle = -angle * 180 / std::numbers::pi};
+    const Paper black = page.bits == 1 ? Paper(1) : page.order == 2 ? Paper(0, 128, 128) : Paper(0);
+    TurnUpright({page.Row(0), page.rowBytes, page.width, page.height, page.bits}, area, black, turned.Row(0),
+                turned.rowBytes);
     return turned;
 }

@@ -72,7 +72,4 @@ FilteredPage Apply(Filter filter, const GreyPage& page);
 FilteredPage CloseGaps(const GreyPage& page);  // of one pixel in strokes, such as a ball-point pen leaves
 FilteredPage Map(const GreyPage& page, std::span<const std::uint8_t, 256> tones);
 
-// Takes out what stands alone and fits into a square of `size` pixels.
-void RemoveSpecks(const BlackPage& page, int width, int lines, int size);
-
 }  // namespace bitonal

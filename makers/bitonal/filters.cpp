@@ -1,7 +1,6 @@
 // What makes pages clearer before they become black and white, and cleaner afterwards.
 #include <algorithm>
 
-#include "imaging/bits.h"
 #include "imaging/row_bands.h"
 #include "makers/bitonal/bitonal.h"
 
@@ -55,19 +54,6 @@ constexpr auto emphasised = [](int ink, int sum) {
     return static_cast<std::uint8_t>(std::clamp(2 * ink - mean<9>(0, sum), 0, 255));
 };
 
-// Nothing black in the square's rim, which lies around (left, top) and `size` pixels on.
-bool StandsAlone(const BlackPage& page, int width, int lines, int left, int top, int size) {
-    const auto isBlack = [&](int x, int y) {
-        return x >= 0 && y >= 0 && x < width && y < lines && IsBlack(page.Row(y), x);
-    };
-    for (int i = -1; i <= size; ++i) {
-        if (isBlack(left + i, top - 1) || isBlack(left + i, top + size) || isBlack(left - 1, top + i) ||
-            isBlack(left + size, top + i))
-            return false;
-    }
-    return true;
-}
-
 }  // namespace
 
 FilteredPage Apply(Filter filter, const GreyPage& page) {
@@ -89,20 +75,6 @@ FilteredPage Map(const GreyPage& page, std::span<const std::uint8_t, 256> tones)
     return ChangeRows(page, [width = page.width, tones](const std::uint8_t* row, std::uint8_t* target) {
         for (int x = 0; x < width; ++x) target[x] = tones[row[x]];
     });
-}
-
-void RemoveSpecks(const BlackPage& page, int width, int lines, int size) {
-    for (int y = 0; y < lines; ++y) {
-        for (int x = FindPixel(page.Row(y), 0, width, true); x < width;
-             x = FindPixel(page.Row(y), x + 1, width, true)) {
-            for (int left = x; left > x - size; --left) {
-                if (!StandsAlone(page, width, lines, left, y, size)) continue;
-                for (int row = y; row < std::min(y + size, lines); ++row)
-                    FillPixels(page.Row(row), std::max(left, 0), std::min(left + size, width), false);
-                break;
-            }
-        }
-    }
 }
 
 }  // namespace bitonal

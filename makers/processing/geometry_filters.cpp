@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "imaging/turn_upright.h"
+
 // ---- Deskew
 
 Deskew::Deskew()
@@ -11,6 +13,15 @@ Deskew::Deskew()
                HorizontalSkew,
                "Straighten by",
                {{"Lines of text", HorizontalSkew}, {"Upright edges", VerticalSkew}, {"Both", AnySkew}}}}) {}
+
+static Pixels Turned(const Pixels& page, double degrees, BYTE fill) {
+    const int width = page.Width(), rows = page.Rows(), bits = page.IsBitonal() ? 1 : page.IsColor() ? 24 : 8;
+    Pixels turned(page, fill);
+    TurnUpright({page.Row(0), page.RowBytes(), width, rows, bits},
+                {(width - 1) / 2.0, (rows - 1) / 2.0, width, rows, degrees}, fill, turned.EditRow(0),
+                turned.RowBytes());
+    return turned;
+}
 
 void Deskew::Process(Page& page) {
     constexpr double leastDegrees = 0.1;  // less can't be seen

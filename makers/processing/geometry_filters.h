@@ -58,4 +58,3 @@ RECT FindPaper(const Pixels& pixels, int darkest);
 RECT FindPrint(const Pixels& pixels);
 // Degrees by which the page has turned clockwise; 0 when that can't be told.
 double FindSkew(const Pixels& pixels, SkewDirection direction);
-Pixels Turned(const Pixels& pixels, double degrees, BYTE fill);

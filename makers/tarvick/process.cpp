@@ -14,6 +14,8 @@
 #include <array>
 #include <random>
 
+#include "imaging/specks.h"
+
 using namespace bitonal;
 
 namespace {
@@ -129,7 +131,7 @@ bool Process(const RureZevRequest& request) {
     }
     if (const int patches = Bits(request.options, 1, 4)) {
         const int size = patches & 8 ? 5 : patches & 4 ? 4 : patches & 2 ? 3 : 2;
-        RemoveSpecks(result, page.width, page.lines, size);
+        RemoveSpecks({result.pixels, result.rowBytes, page.width, page.lines}, size);
     }
     return true;
 }

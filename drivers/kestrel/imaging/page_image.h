@@ -31,11 +31,3 @@ PageImage To4Bits(const PageImage& grey);
 
 // The upright rectangle from (left, top) on, which must lie on the page.
 PageImage Cut(PageImage page, int left, int top, int width, int lines);
-
-// A rectangle that lies turned on the page, made upright. What it has beyond the page becomes `paper`.
-struct TurnedArea {
-    double middleX, middleY;
-    int width, lines;
-    double angle;  // degrees, clockwise
-};
-PageImage TurnUpright(const PageImage& page, const TurnedArea& area, std::uint8_t paper);

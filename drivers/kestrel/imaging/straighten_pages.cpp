@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "imaging/turn_upright.h"
 #include "kit/settings/standard_settings.h"
 #include "platform/window/wait_cursor.h"
 
@@ -124,6 +125,9 @@ PageImage StraightenPages::Straighten(PageImage page) const {
                                                 : Cut(std::move(page), bounds.left, bounds.top, width, lines);
     }
     const TurnedArea area = AreaOf(corners, angle);
-    return area.width < leastWidth || area.lines <= 0 ? std::move(page)
-                                                      : TurnUpright(page, area, isDark ? 0 : 255);
+    if (area.width < leastWidth || area.lines <= 0) return page;
+    PageImage upright(area.width, area.lines, page.bits);
+    TurnUpright({page.Row(0), page.rowBytes, page.width, page.lines, page.bits}, area, isDark ? 0 : 255,
+                upright.Row(0), upright.rowBytes);
+    return upright;
 }

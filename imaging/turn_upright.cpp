@@ -1,11 +1,13 @@
-// Straightens pages. Each new pixel is blended of the four around its place on the old page.
+#include "imaging/turn_upright.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstring>
 #include <numbers>
+#include <vector>
 
-#include "drivers/kestrel/imaging/page_image.h"
+#include "imaging/bits.h"
 #include "imaging/row_bands.h"
 #include "imaging/turned_rows.h"
 
@@ -53,7 +55,7 @@ Chunk<channels> BlendChunk(const std::uint8_t* upper, const std::uint8_t* lower,
 }
 
 template <int channels>
-void TurnRow(const PageImage& page, TurnedRow at, int from, int end, std::uint8_t* row) {
+void TurnRow(const PixelRows& page, TurnedRow at, int from, int end, std::uint8_t* row) {
     const std::uint8_t* pixels = page.Row(0);
     const std::uint8_t* pixelsEnd = page.Row(page.lines);
     const int slip = static_cast<int>(at.stepX) - one, stepDown = static_cast<int>(at.stepY);
@@ -94,37 +96,76 @@ void TurnRow(const PageImage& page, TurnedRow at, int from, int end, std::uint8_
 #define ROW_LOOP [[gnu::flatten, gnu::target_clones("avx2", "default")]]
 #endif
 
-ROW_LOOP void TurnGreyRow(const PageImage& page, const TurnedRow& at, int from, int end, std::uint8_t* row) {
+ROW_LOOP void TurnGreyRow(const PixelRows& page, const TurnedRow& at, int from, int end, std::uint8_t* row) {
     TurnRow<1>(page, at, from, end, row);
 }
-ROW_LOOP void TurnColourRow(const PageImage& page, const TurnedRow& at, int from, int end,
+ROW_LOOP void TurnColourRow(const PixelRows& page, const TurnedRow& at, int from, int end,
                             std::uint8_t* row) {
     TurnRow<3>(page, at, from, end, row);
 }
 
+void FillBytes(std::uint8_t* row, int from, int end, int channels, const Paper& paper) {
+    for (int x = from; x < end; ++x) row = std::copy_n(paper.bytes.begin(), channels, row);
+}
+
+class Turning {
+  public:
+    Turning(const PixelRows& page, const TurnedArea& area, const Paper& paper)
+        : page_(page), area_(area), paper_(paper) {}
+
+    void TurnBytes(int y, std::uint8_t* row) const {
+        const int channels = page_.bits / 8;
+        const Row way = FindRow(y, 0, 1);  // blending needs the next pixel, too
+        FillBytes(row, 0, way.from, channels, paper_);
+        (channels == 3 ? TurnColourRow : TurnGreyRow)(page_, way.at, way.from, way.end, row);
+        FillBytes(row + way.end * channels, way.end, area_.width, channels, paper_);
+    }
+
+    void TurnBits(int y, std::uint8_t* row) const {
+        std::vector<std::uint8_t> pixels(static_cast<std::size_t>(area_.width), paper_.bytes[0] != 0);
+        Row way = FindRow(y, 0.5, 0);
+        for (int x = way.from; x < way.end; ++x, way.at.Advance(1)) {
+            const std::uint8_t* old = page_.Row(static_cast<int>(way.at.y >> fraction));
+            pixels[static_cast<std::size_t>(x)] = IsBlack(old, static_cast<int>(way.at.x >> fraction));
+        }
+        PackPixels(pixels.data(), area_.width, row);
+    }
+
+  private:
+    struct Row {
+        TurnedRow at;   // of pixel `from`
+        int from, end;  // what lies on the page
+    };
+
+    Row FindRow(int y, double shift, int border) const {
+        const double left = -0.5 * (area_.width - 1), down = y - 0.5 * (area_.lines - 1);
+        Row row{{ToFixed(area_.middleX + left * cosine_ - down * sine_ + shift),
+                 ToFixed(area_.middleY + left * sine_ + down * cosine_ + shift), ToFixed(cosine_),
+                 ToFixed(sine_)},
+                0,
+                area_.width};
+        KeepInside(row.at.x, row.at.stepX, std::int64_t{page_.width - border} << fraction, row.from, row.end);
+        KeepInside(row.at.y, row.at.stepY, std::int64_t{page_.lines - border} << fraction, row.from, row.end);
+        row.at.Advance(row.from);
+        return row;
+    }
+
+    const PixelRows& page_;
+    const TurnedArea& area_;
+    const Paper& paper_;
+    const double cosine_ = std::cos(area_.angle * std::numbers::pi / 180),
+                 sine_ = std::sin(area_.angle * std::numbers::pi / 180);
+};
+
 }  // namespace
 
-PageImage TurnUpright(const PageImage& page, const TurnedArea& area, std::uint8_t paper) {
-    PageImage result(area.width, area.lines, page.bits);
-    const double angle = area.angle * std::numbers::pi / 180, cosine = std::cos(angle),
-                 sine = std::sin(angle);
-    const std::int64_t rightmost = std::int64_t{page.width - 1} << fraction,
-                       lowest = std::int64_t{page.lines - 1} << fraction;
-    const int channels = page.bits / 8;
-    ForRowBands(area.lines, result.rowBytes, [&](int first, int last) {
-        for (int y = first; y < last; ++y) {
-            const double left = -0.5 * (area.width - 1), down = y - 0.5 * (area.lines - 1);
-            TurnedRow at{ToFixed(area.middleX + left * cosine - down * sine),
-                         ToFixed(area.middleY + left * sine + down * cosine), ToFixed(cosine), ToFixed(sine)};
-            int from = 0, end = area.width;
-            KeepInside(at.x, at.stepX, rightmost, from, end);
-            KeepInside(at.y, at.stepY, lowest, from, end);
-            at.Advance(from);
-            std::uint8_t* row = result.Row(y);
-            std::fill_n(row, from * channels, paper);
-            channels == 3 ? TurnColourRow(page, at, from, end, row) : TurnGreyRow(page, at, from, end, row);
-            std::fill_n(row + end * channels, (area.width - end) * channels, paper);
-        }
+void TurnUpright(const PixelRows& page, const TurnedArea& area, Paper paper, std::uint8_t* result,
+                 std::size_t resultRowBytes) {
+    const Turning turning(page, area, paper);
+    const auto turnRow = page.bits == 1 ? &Turning::TurnBits : &Turning::TurnBytes;
+    const int bytesPerPixel = page.bits == 24 ? 3 : 1;
+    ForRowBands(area.lines, static_cast<std::size_t>(area.width * bytesPerPixel), [&](int first, int end) {
+        for (int y = first; y < end; ++y)
+            (turning.*turnRow)(y, result + static_cast<std::size_t>(y) * resultRowBytes);
     });
-    return result;
 }

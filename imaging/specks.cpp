@@ -1,11 +1,11 @@
-// Removes what is no larger than a speck. Rows are read from top to bottom; what stands open is the pieces
-// that reach the current row.
+// Rows are read from top to bottom; what stands open is the pieces that reach the current row.
+#include "imaging/specks.h"
+
 #include <algorithm>
 #include <numeric>
 #include <vector>
 
 #include "imaging/bits.h"
-#include "imaging/mink/filters.h"
 
 namespace {
 
@@ -56,16 +56,16 @@ class OpenPieces {
 
 }  // namespace
 
-void RemoveSpecks(Page& page, int largest, bool black) {
+void RemoveSpecks(const BitRows& page, int largest, bool black) {
     std::vector<Run> runs, above;
     OpenPieces open, next;
     std::vector<std::size_t> moved;  // where an open piece is in `next`
     constexpr std::size_t ended = ~std::size_t{0};
 
-    for (int y = 0; y <= page.height; y++) {
+    for (int y = 0; y <= page.lines; y++) {
         runs.clear();
         const std::size_t olderPieces = open.Count();
-        if (y < page.height) {
+        if (y < page.lines) {
             std::size_t first = 0;
             ForEachRun(page.Row(y), page.width, black, [&](int from, int end) {
                 // Corners touch too.

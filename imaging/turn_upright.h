@@ -1,0 +1,35 @@
+// A page that lies crooked is made upright, fast: with vectors, on all cores.
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+
+struct PixelRows {
+    const std::uint8_t* pixels;
+    std::size_t rowBytes;
+    int width, lines;
+    int bits;  // 1, 8 or 24 a pixel
+
+    const std::uint8_t* Row(int y) const { return pixels + static_cast<std::size_t>(y) * rowBytes; }
+};
+
+// A rectangle that lies turned on the page.
+struct TurnedArea {
+    double middleX, middleY;
+    int width, lines;
+    double angle;  // degrees, clockwise
+};
+
+// What the area has beyond the page: a byte for all colours, or one for each. With 1 bit a pixel 0 or 1.
+struct Paper {
+    constexpr Paper(std::uint8_t level) : bytes{level, level, level} {}
+    constexpr Paper(std::uint8_t first, std::uint8_t second, std::uint8_t third)
+        : bytes{first, second, third} {}
+    std::array<std::uint8_t, 3> bytes;
+};
+
+// The new rows have the area's size and the page's bits. Bytes are blended of the four around their place on the
+// page, bits are the nearest.
+void TurnUpright(const PixelRows& page, const TurnedArea& area, Paper paper, std::uint8_t* result,
+                 std::size_t resultRowBytes);
