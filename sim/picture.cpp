@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "platform/system/lasting.h"
 #include "sim/album.h"
 
 namespace sim {
@@ -202,8 +203,8 @@ struct Shot {
 }  // namespace
 
 std::shared_ptr<const Picture> TakePicture(const Sheet& sheet, SheetSide side, const Window& window) {
-    static Album<Shot> album(256 << 20);
-    return album.Find({sheet.name, side, window}, [&] { return Make(sheet, side, window); });
+    static Lasting<Album<Shot>> album(std::size_t{256} << 20);
+    return album->Find({sheet.name, side, window}, [&] { return Make(sheet, side, window); });
 }
 
 }  // namespace sim

@@ -2,16 +2,17 @@
 
 #include "platform/scsi/scanners.h"
 #include "platform/system/ini.h"
+#include "platform/system/lasting.h"
 #include "sim/profiles.h"
 
 namespace sim {
 
 std::shared_ptr<Scanner> FindScanner(const std::string& name) {
     static std::mutex lock;
-    static std::map<std::string, std::shared_ptr<Scanner>> scanners;
+    static Lasting<std::map<std::string, std::shared_ptr<Scanner>>> scanners;
 
     const std::lock_guard guard(lock);
-    std::shared_ptr<Scanner>& scanner = scanners[name];
+    std::shared_ptr<Scanner>& scanner = (*scanners)[name];
     if (scanner) return scanner;
     const std::string wanted = ReadIniText(name.c_str(), "Profile", "basic", scannersFile);
     for (const Profile& profile : profiles)

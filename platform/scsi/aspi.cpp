@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "platform/scsi/scanners.h"
+#include "platform/system/lasting.h"
 #include "platform/system/sync.h"
 
 namespace {
@@ -38,22 +39,31 @@ void Finish(AspiCommand& command, aspi::Status status) {
     if (event) SetEvent(event);
 }
 
-// One scanner with the commands that wait for it.
+// One scanner with the commands that wait for it. Its thread is never waited for, since a command may hang for good.
 class Channel {
   public:
-    explicit Channel(std::shared_ptr<ScsiUnit> device)
-        : device_(std::move(device)), worker_([this](const std::stop_token& stop) { Run(stop); }) {}
+    static std::shared_ptr<Channel> Open(const std::shared_ptr<ScsiUnit>& device) {
+        const auto channel = std::make_shared<Channel>(device);
+        std::thread([channel] { channel->Run(); }).detach();
+        return channel;
+    }
 
-    ~Channel() {
-        worker_.request_stop();
+    explicit Channel(std::shared_ptr<ScsiUnit> device) : device_(std::move(device)) {}
+
+    // The scanner is gone. What still waits for it ends.
+    void Close() {
         const std::lock_guard lock(lock_);
+        isClosed_ = true;
         runningStop_.request_stop();
+        for (AspiCommand* command : std::exchange(waiting_, {})) Finish(*command, aspi::Aborted);
+        changed_.notify_one();
     }
 
     bool Serves(const std::shared_ptr<ScsiUnit>& device) const { return device_ == device; }
 
     void Add(AspiCommand& command) {
         const std::lock_guard lock(lock_);
+        if (isClosed_) return Finish(command, aspi::Aborted);
         waiting_.push_back(&command);
         changed_.notify_one();
     }
@@ -73,9 +83,11 @@ class Channel {
     }
 
   private:
-    void Run(const std::stop_token& stop) {
+    void Run() {
         std::unique_lock lock(lock_);
-        while (changed_.wait(lock, stop, [this] { return !waiting_.empty(); }) && !stop.stop_requested()) {
+        for (;;) {
+            changed_.wait(lock, [this] { return isClosed_ || !waiting_.empty(); });
+            if (isClosed_) return;
             running_ = waiting_.front();
             waiting_.pop_front();
             runningStop_ = std::stop_source();
@@ -90,7 +102,6 @@ class Channel {
             lock.lock();
             End(*std::exchange(running_, nullptr), result);
         }
-        for (AspiCommand* command : waiting_) Finish(*command, aspi::Aborted);
     }
 
     static void End(AspiCommand& command, const ScsiResult& result) {
@@ -98,18 +109,21 @@ class Channel {
         command.targetStatus = result.targetStatus;
         const std::size_t room = std::min<std::size_t>(command.senseLength, std::size(command.sense));
         std::copy_n(result.sense.begin(), std::min(room, result.senseLength), command.sense);
+        if (command.flags & aspi::Residue)
+            command.dataLength -=
+                static_cast<DWORD>(std::min<std::size_t>(result.transferred, command.dataLength));
         const bool good = result.adapterStatus == 0 && result.targetStatus == 0;
         Finish(command, result.aborted ? aspi::Aborted : good ? aspi::Done : aspi::Failed);
     }
 
     const std::shared_ptr<ScsiUnit> device_;
     std::mutex lock_;
-    std::condition_variable_any changed_;
+    std::condition_variable changed_;
+    bool isClosed_ = false;
     std::deque<AspiCommand*> waiting_;
     AspiCommand* running_ = nullptr;
     std::stop_source runningStop_;
     std::chrono::seconds timeout_{0};
-    std::jthread worker_;  // the last member: it uses the others
 };
 
 class Bus {
@@ -152,11 +166,12 @@ class Bus {
         for (const AttachedScanner& scanner : ListScanners()) {
             if (scanner.bus != ScannerBus::Scsi) continue;
             const auto known = channels_.find(scanner.address);
-            found[scanner.address] = known != channels_.end() && known->second->Serves(scanner.device)
-                                         ? known->second
-                                         : std::make_shared<Channel>(scanner.device);
+            const bool isKnown = known != channels_.end() && known->second->Serves(scanner.device);
+            found[scanner.address] =
+                isKnown ? channels_.extract(known).mapped() : Channel::Open(scanner.device);
         }
-        channels_.swap(found);
+        for (const auto& [address, channel] : channels_) channel->Close();
+        channels_ = std::move(found);
         looked_ = true;
     }
 
@@ -166,8 +181,8 @@ class Bus {
 };
 
 Bus& TheBus() {
-    static Bus bus;
-    return bus;
+    static Lasting<Bus> bus;
+    return *bus;
 }
 
 aspi::Status Execute(AspiCommand& command) {

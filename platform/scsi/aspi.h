@@ -38,7 +38,9 @@ enum Status : BYTE {
     NoAdapters = 0xE8,
 };
 
-enum Flag : BYTE { DataIn = 0x08, DataOut = 0x10, Notify = 0x40 };
+// With Residue the request's dataLength becomes, at its end, the count of bytes that didn't go over: a scanner may
+// give less than it was asked for and call that good.
+enum Flag : BYTE { Residue = 0x04, DataIn = 0x08, DataOut = 0x10, Notify = 0x40 };
 
 enum AdapterStatus : BYTE {
     AdapterGood = 0,

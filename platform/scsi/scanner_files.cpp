@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <mutex>
 
 #include "platform/scsi/scanners.h"
 #include "platform/system/devices.h"
@@ -24,7 +25,10 @@ class ScannerFile final : public Device {
         }
     }
 
-    void Cancel() override { stop_.request_stop(); }
+    void Cancel() override {
+        const std::lock_guard lock(stopLock_);
+        stop_.request_stop();
+    }
 
   private:
     Result Command(std::span<const std::byte> input, std::span<std::byte> output) {
@@ -38,13 +42,12 @@ class ScannerFile final : public Device {
         const ScsiTransfer transfer = record.flags & scannerfile::DataIn    ? ScsiTransfer::FromScanner
                                       : record.flags & scannerfile::DataOut ? ScsiTransfer::ToScanner
                                                                             : ScsiTransfer::None;
-        stop_ = std::stop_source();
         const ScsiResult result =
             scanner_.device->Execute({.bytes = {record.command, commandLength},
                                       .transfer = transfer,
                                       .data = {reinterpret_cast<std::uint8_t*>(output.data()), dataLength},
                                       .timeout = timeout_,
-                                      .stop = stop_.get_token()});
+                                      .stop = NewStop()});
         if (result.aborted) return {ERROR_OPERATION_ABORTED, 0};
         if (result.adapterStatus != 0) return {ERROR_NOT_READY, 0};
 
@@ -76,8 +79,15 @@ class ScannerFile final : public Device {
         return {ERROR_SUCCESS, sizeof address};
     }
 
+    std::stop_token NewStop() {
+        const std::lock_guard lock(stopLock_);
+        stop_ = std::stop_source();
+        return stop_.get_token();
+    }
+
     const AttachedScanner scanner_;
     std::chrono::seconds timeout_{60};
+    std::mutex stopLock_;  // Cancel comes from another thread
     std::stop_source stop_;
 };
 

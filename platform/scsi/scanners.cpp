@@ -6,6 +6,7 @@
 
 #include "platform/scsi/sg_unit.h"
 #include "platform/system/ini.h"
+#include "platform/system/lasting.h"
 #include "platform/system/module.h"
 #include "platform/system/text.h"
 
@@ -18,8 +19,8 @@ struct Scanners {
 };
 
 Scanners& State() {
-    static Scanners state;
-    return state;
+    static Lasting<Scanners> state;
+    return *state;
 }
 
 std::shared_ptr<ScsiUnit> OpenSimulatedScanner(const std::string& name) {

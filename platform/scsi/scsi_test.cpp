@@ -92,6 +92,18 @@ TEST(Aspi, RunsCommandsInTheBackground) {
     EXPECT_EQ(SendASPI32Command(&nobody), aspi::NoDevice);
 }
 
+// A scanner may give less than it was asked for and call that good.
+TEST(Aspi, TellsWhatDidNotCome) {
+    InquiryRequest request(2);
+    BYTE answer[255];
+    request.data = answer;
+    request.dataLength = request.command[4] = sizeof answer;
+    request.flags = aspi::DataIn | aspi::Residue;
+    SendASPI32Command(&request);
+    EXPECT_EQ(request.WaitForEnd(), aspi::Done);
+    EXPECT_EQ(request.dataLength, sizeof answer - 36);
+}
+
 TEST(Aspi, LeavesAbortedCommandsAlone) {
     ScsiScanner().StopAnswering();
     InquiryRequest running(2), waiting(2);
@@ -154,6 +166,14 @@ TEST(StillImage, TakesCommandsWithoutAddresses) {
     EXPECT_EQ(returned, sizeof output);
     EXPECT_EQ(output[0], 1);
     EXPECT_EQ(std::memcmp(output + sizeof(StiStatus) + 16, "DESK", 4), 0);
+
+    StiCodedRequest coded{.commandLength = sizeof inquiry};
+    std::memcpy(coded.command, inquiry, sizeof inquiry);
+    coded.command[4] = 96;
+    BYTE longAnswer[96];
+    const auto in = static_cast<DWORD>(StiDirection::In);
+    EXPECT_EQ(device->Escape(in, &coded, sizeof coded, longAnswer, sizeof longAnswer, &returned), S_OK);
+    EXPECT_EQ(returned, 36u);  // all that it has
 
     EXPECT_LT(device->Escape(sti::Command, &input, 5, output, sizeof output, &returned), 0);
     EXPECT_EQ(returned, 0u);

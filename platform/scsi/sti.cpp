@@ -20,6 +20,7 @@
 #include "platform/scsi/sti_commands.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/errors.h"
+#include "platform/system/lasting.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 
@@ -92,8 +93,8 @@ class ProcessLock {
 };
 
 ProcessLock& Locks() {
-    static ProcessLock locks;
-    return locks;
+    static Lasting<ProcessLock> locks;
+    return *locks;
 }
 
 template <typename Interface>

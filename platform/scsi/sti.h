@@ -20,6 +20,8 @@ enum Access : DWORD { Status = 1, Data = 2 };
 }  // namespace sti
 
 // ---- Commands for IStiDevice::Escape. Each family of drivers has its own record; the scanner is the same.
+//
+// `returned` tells how many bytes of data went over, which may be fewer than asked for, also when all is good.
 
 // How a command ended: 1 good, 2 aborted, 4 see the sense data, 130 no such scanner.
 struct StiStatus {

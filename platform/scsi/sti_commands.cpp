@@ -18,16 +18,23 @@ ScsiTransfer TransferOf(StiDirection direction) {
     }
 }
 
-StiStatus Run(ScsiUnit& scanner, StiDirection direction, std::span<const std::uint8_t> command, Bytes data,
-              DWORD timeout) {
+struct Outcome {
     StiStatus status;
+    DWORD transferred = 0;
+};
+
+Outcome Run(ScsiUnit& scanner, StiDirection direction, std::span<const std::uint8_t> command, Bytes data,
+            DWORD timeout) {
+    Outcome outcome;
+    StiStatus& status = outcome.status;
     status.status = 1;
-    if (direction == StiDirection::Control) return status;  // such codes only set up the service itself
+    if (direction == StiDirection::Control) return outcome;  // such codes only set up the service itself
 
     const ScsiResult result = scanner.Execute({.bytes = command,
                                                .transfer = TransferOf(direction),
                                                .data = data,
                                                .timeout = std::chrono::milliseconds(timeout)});
+    outcome.transferred = static_cast<DWORD>(std::min(result.transferred, data.size()));
     if (result.adapterStatus == aspi::SelectionTimeout) {
         status.status = 130;
     } else if (result.targetStatus == aspi::Busy) {
@@ -37,7 +44,7 @@ StiStatus Run(ScsiUnit& scanner, StiDirection direction, std::span<const std::ui
         status.status = 4;
         std::copy_n(result.sense.begin(), result.senseLength, status.sense);
     }
-    return status;
+    return outcome;
 }
 
 template <typename Record>
@@ -53,26 +60,26 @@ std::span<const std::uint8_t> CommandBytes(const BYTE (&command)[room], std::siz
 }
 
 DWORD RunRequest(ScsiUnit& scanner, const StiRequest& request) {
-    const StiStatus status =
+    const auto [status, transferred] =
         Run(scanner, request.direction, CommandBytes(request.command, request.commandLength),
             {static_cast<std::uint8_t*>(request.data), request.dataLength}, request.timeout);
     if (request.status) *request.status = status;
-    return 0;
+    return transferred;
 }
 
 DWORD RunCoded(ScsiUnit& scanner, DWORD code, const StiCodedRequest& request, Bytes output) {
-    const StiStatus status =
+    const auto [status, transferred] =
         Run(scanner, static_cast<StiDirection>(code), CommandBytes(request.command, request.commandLength),
             output, request.timeout);
     if (request.status) *request.status = status;
-    return static_cast<DWORD>(output.size());
+    return transferred;
 }
 
 DWORD RunSigned(ScsiUnit& scanner, const StiSignedRequest& request) {
     const StiDirection direction = request.direction & 0x40   ? StiDirection::In
                                    : request.direction & 0x80 ? StiDirection::Out
                                                               : StiDirection::None;
-    const StiStatus status =
+    const auto [status, transferred] =
         Run(scanner, direction, CommandBytes(request.command, request.commandLength),
             {static_cast<std::uint8_t*>(request.data), request.dataLength}, request.timeout);
     if (request.status)
@@ -80,10 +87,10 @@ DWORD RunSigned(ScsiUnit& scanner, const StiSignedRequest& request) {
                           : status.IsBusy()  ? aspi::Busy
                                              : aspi::CheckCondition;
     if (request.sense) std::ranges::copy(status.sense, request.sense);
-    return 0;
+    return transferred;
 }
 
-// A caller counts the answer only when all of it has come.
+// A caller takes the answer only when its length is that of all data, so what didn't come is zero.
 std::optional<DWORD> RunFlat(ScsiUnit& scanner, Bytes input, Bytes output) {
     if (input.size() < sizeof(StiFlatHeader) || output.size() < sizeof(StiStatus)) return {};
     const auto header = Load<StiFlatHeader>(input);
@@ -92,8 +99,9 @@ std::optional<DWORD> RunFlat(ScsiUnit& scanner, Bytes input, Bytes output) {
     const Bytes data = header.direction == StiDirection::In ? received : sent;
     if (header.direction != StiDirection::None && data.size() != header.dataLength) return {};
 
-    const StiStatus status = Run(scanner, header.direction,
-                                 CommandBytes(header.command, header.commandLength), data, header.timeout);
+    const auto [status, transferred] = Run(
+        scanner, header.direction, CommandBytes(header.command, header.commandLength), data, header.timeout);
+    if (header.direction == StiDirection::In) std::ranges::fill(data.subspan(transferred), 0);
     std::memcpy(output.data(), &status, sizeof status);
     return static_cast<DWORD>(output.size());
 }

@@ -4,11 +4,17 @@
 #include <cstddef>
 #include <memory>
 #include <new>
+#include <utility>
 
 template <typename Kind>
 class Lasting {
   public:
-    Lasting() { std::construct_at(reinterpret_cast<Kind*>(storage_)); }
+    template <typename... Arguments>
+    explicit Lasting(Arguments&&... arguments) {
+        std::construct_at(reinterpret_cast<Kind*>(storage_), std::forward<Arguments>(arguments)...);
+    }
+    Lasting(const Lasting&) = delete;
+    Lasting& operator=(const Lasting&) = delete;
     Kind* operator->() { return std::launder(reinterpret_cast<Kind*>(storage_)); }
     Kind& operator*() { return *operator->(); }
 

@@ -77,7 +77,7 @@ SharedTable::SharedTable() : folder_(RootFolder() + "/shared") {
     mkdir(folder_.c_str(), 0700);
     // The size in the name keeps programs with another layout apart.
     const std::string path = folder_ + "/names-" + std::to_string(sizeof(Content));
-    file_ = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    file_ = Descriptor(open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
     if (file_ < 0) throw std::runtime_error("Can't open " + path);
     while (!OpenContent()) {
     }

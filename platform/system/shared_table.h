@@ -14,6 +14,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/system/descriptor.h"
 #include "platform/system/waitable.h"
 
 class SharedTable {
@@ -79,7 +80,7 @@ class SharedTable {
     bool OpenContent();
 
     std::string folder_;
-    int file_ = -1;
+    Descriptor file_;  // a start that fails closes it and drops its locks
     Content* content_ = nullptr;
     std::uint32_t process_ = 0;
     std::array<std::uint32_t, maximumRows> uses_ = {};  // handles of this process

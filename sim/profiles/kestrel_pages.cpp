@@ -1,6 +1,7 @@
 // The way of a sheet: fed, photographed, printed on, and handed out as the driver reads it.
 #include <utility>
 
+#include "platform/system/lasting.h"
 #include "sim/album.h"
 #include "sim/profiles/duplex_jpeg.h"
 #include "sim/profiles/kestrel.h"
@@ -138,7 +139,7 @@ void KestrelScanner::Deliver(SheetSide side, std::shared_ptr<const Picture> pict
 
 // Both sides travel in one stream, as the first one's data.
 void KestrelScanner::ScanCompressed(const Sheet& sheet, const std::vector<SheetSide>& sides) {
-    static Album<JpegPage> album(64 << 20);
+    static Lasting<Album<JpegPage>> album(std::size_t{64} << 20);
     const Area& area = *AreaOf(sides[0]);
     JpegPage page{.sheet = sheet.name,
                   .sides = {},
@@ -152,7 +153,7 @@ void KestrelScanner::ScanCompressed(const Sheet& sheet, const std::vector<SheetS
         first.yResolution != last.yResolution)
         Refuse(wrongWindows, "in JPEG both sides have the same size and kind");
 
-    const auto stream = album.Find(page, [&] { return Compress(sheet, page); });
+    const auto stream = album->Find(page, [&] { return Compress(sheet, page); });
     for (const SheetSide side : sides) Deliver(side, stream);
     if (sides.size() == 2) SideOf(sides[1])->left = {};
 }
