@@ -52,6 +52,28 @@ TEST(Paths, MeetTheFileSystemInOnePlace) {
     SetCurrentDirectory("Z:\\");
 }
 
+TEST(Paths, AreShownAsThisMachineWritesThemAndTypedInEitherForm) {
+    const std::string root = RootFolder();
+    EXPECT_EQ(ShownPath("C:\\Program Files\\Scans\\"), root + "/c/Program Files/Scans");
+    EXPECT_EQ(ShownPath("Z:\\usr\\bin"), "/usr/bin");
+    EXPECT_EQ(ShownPath("/usr/"), "/usr");
+    const std::string home = std::getenv("HOME") ? std::getenv("HOME") : "";
+    setenv("HOME", "/home/anna", 1);
+    const struct {
+        const char *typed, *meant;
+    } cases[] = {{" ~/scans/ ", "/home/anna/scans"},
+                 {"~", "/home/anna"},
+                 {"Z:\\srv\\a.tif", "/srv/a.tif"},
+                 {"/srv/../opt", "/opt"},
+                 {"a b.tif", "/srv/a b.tif"},
+                 {"..\\x", "/x"},
+                 {"~x", "/srv/~x"},
+                 {"  ", ""},
+                 {"/", "/"}};
+    for (const auto& row : cases) EXPECT_EQ(TypedPath(row.typed, "/srv"), row.meant) << row.typed;
+    setenv("HOME", home.c_str(), 1);
+}
+
 TEST(Paths, AreTakenApartAndPutTogether) {
     char drive[3], folder[256], name[256], extension[256], whole[MAX_PATH];
     _splitpath("c:\\a b\\c.d\\file.tar.gz", drive, folder, name, extension);

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "platform/system/errors.h"
+#include "platform/system/ini_file.h"
 #include "platform/system/lasting.h"
 #include "platform/system/loaded_module.h"
 #include "platform/system/text.h"
@@ -117,6 +118,13 @@ std::string CurrentFolder() {
     return fs::current_path(error).string();
 }
 
+// From `start` on when it isn't whole; without "." and "..", nor a slash at its end.
+std::string WholePath(const std::string& path, const std::string& start) {
+    if (path.empty()) return "";
+    const fs::path whole = (fs::path(start) / path).lexically_normal();
+    return whole.has_filename() || !whole.has_relative_path() ? whole.string() : whole.parent_path().string();
+}
+
 DWORD CopyExisting(const char* path, char* buffer, DWORD size) {
     if (!path || !Exists(LinuxPath(path))) return Fail(ERROR_FILE_NOT_FOUND);
     return CopyResult(path, buffer, size);
@@ -164,6 +172,20 @@ std::string SystemPath(std::string_view linuxPath) {
     std::ranges::replace(path, '/', '\\');
     if (start != "\\" && path.empty()) path = "\\";
     return start + path;
+}
+
+std::string ShownPath(std::string_view path) {
+    return WholePath(LinuxPath(path), CurrentFolder());
+}
+
+std::string TypedPath(std::string_view text, std::string_view folder) {
+    const std::string_view name = TrimBlanks(text);
+    const std::string start = folder.empty() ? CurrentFolder() : std::string(folder);
+    const char* home = std::getenv("HOME");
+    if (home && (name == "~" || name.starts_with("~/")))
+        return WholePath(home + std::string(name.substr(1)), start);
+    const bool isWhole = name.empty() || IsSlash(name.front()) || HasDrive(name);
+    return WholePath(LinuxPath(isWhole ? std::string(name) : start + "/" + std::string(name)), start);
 }
 
 std::string DeviceName(std::string_view path) {

@@ -23,6 +23,13 @@ std::string LinuxPath(std::string_view path);
 // Back to the form that callers take apart at backslashes.
 std::string SystemPath(std::string_view linuxPath);
 
+// For a person to read, in fields and messages: whole, and as other programs of this machine write it.
+// "C:\Temp\" is "/home/anna/.local/share/scanning/c/Temp".
+std::string ShownPath(std::string_view path);
+// What a person typed, as the file that is meant: in either form, "~/scans" too, or from `folder` on (a Linux
+// path; the current one when it's empty). Outer blanks don't count; empty for nothing but blanks.
+std::string TypedPath(std::string_view text, std::string_view folder = "");
+
 // "\\.\Scanner0" is "Scanner0"; empty for files.
 std::string DeviceName(std::string_view path);
 
