@@ -4,7 +4,7 @@
 
 #include "drivers/kestrel/callbacks.h"
 #include "drivers/kestrel/settings.h"
-#include "kit/driver/meanwhile.h"
+#include "platform/system/meanwhile.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/message.h"

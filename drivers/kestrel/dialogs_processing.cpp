@@ -4,7 +4,7 @@
 
 #include "drivers/kestrel/callbacks.h"
 #include "drivers/kestrel/settings.h"
-#include "kit/driver/entry.h"
+#include "kit/preview/preview_update.h"
 #include "platform/window/dialog.h"
 #include "platform/window/window.h"
 #include "runtime/lw1.h"

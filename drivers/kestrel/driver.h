@@ -26,8 +26,8 @@
 #include "drivers/kestrel/tone_curve.h"
 #include "kit/device/device_claim.h"
 #include "kit/driver/driver.h"
-#include "kit/driver/optional_library.h"
 #include "platform/system/files.h"
+#include "platform/system/optional_library.h"
 
 struct BinarizationParams;  // imaging/binarization.h
 

@@ -6,7 +6,7 @@
 
 #include "drivers/kestrel/callbacks.h"
 #include "drivers/kestrel/device.h"
-#include "kit/driver/entry.h"
+#include "kit/driver/errors.h"
 #include "kit/driver/table_dialogs.h"
 #include "kit/settings/table_files.h"
 #include "platform/window/dialog.h"

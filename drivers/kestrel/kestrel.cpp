@@ -5,7 +5,7 @@
 
 #include "drivers/kestrel/callbacks.h"
 #include "drivers/kestrel/settings.h"
-#include "kit/driver/entry.h"
+#include "kit/entry.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     static constexpr std::string_view products[] = {"TK-36", "TK-39", "TK-37", "TK-38"};

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kit/driver/module.h"
+#include "kit/module/module.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "runtime/protocol.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "drivers/kestrel/settings.h"
-#include "kit/driver/text.h"
+#include "kit/module/text.h"
 
 using namespace choice;
 

@@ -2,7 +2,7 @@
 #include <cstdlib>
 
 #include "drivers/kestrel/settings.h"
-#include "kit/driver/text.h"
+#include "kit/module/text.h"
 
 using namespace choice;
 

@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "drivers/kestrel/settings.h"
-#include "kit/driver/entry.h"
+#include "kit/entry.h"
 #include "kit/settings/table_faults.h"
 #include "platform/controls/dialog_faults.h"
 #include "platform/window/testing.h"

@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "kit/device/scsi_blocks.h"
-#include "kit/driver/catch_error.h"
-#include "kit/driver/meanwhile.h"
-#include "kit/driver/optional_library.h"
-#include "kit/driver/text.h"
+#include "kit/module/catch_error.h"
+#include "kit/module/text.h"
+#include "platform/system/meanwhile.h"
+#include "platform/system/optional_library.h"
 #include "platform/system/sync.h"
 #include "platform/system/text.h"
 #include "platform/system/version.h"

@@ -7,6 +7,12 @@
 // Puts all settings back to their defaults, but for "UseOldAffects".
 LRESULT SDKDefaultFunc(SDKDriverBaseC* driver, LPARAM window);
 
+// "Network...": lets the user manage scanners that computers share.
+LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window);
+
+// Opens any dialog of the driver by its name, or a page of a property sheet: for whoever wants to look at them.
+LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name);
+
 // Let the user choose a file with a tone curve or a halftone pattern for these settings.
 template <int data, int length>
 LRESULT SDKGammaReadFunc(SDKDriverBaseC* driver, LPARAM window) {
@@ -26,6 +32,8 @@ LRESULT SDKDitherReadFunc(SDKDriverBaseC* driver, LPARAM window) {
 #define DIALOG_EXPORTS                                                                          \
     {"SDKDialogFunc", 0, ExportedFunction(&SDKDialogFunc)},                                     \
         {"SDKDefaultFunc", 0, ExportedFunction(&SDKDefaultFunc)},                               \
+        {"SDKShowDialogFunc", 0, ExportedFunction(&SDKShowDialogFunc)},                         \
+        {"_SDKNetworkDialogFunc@8", 0, ExportedFunction(&SDKNetworkDialogFunc)},                \
         {"_SDKGammaMonoReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1387, 1371>)},        \
         {"_SDKGammaRedReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1384, 1368>)},         \
         {"_SDKGammaGreenReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1385, 1369>)},       \

@@ -6,9 +6,9 @@
 #include <algorithm>
 
 #include "kit/dialogs/control_classes.h"
-#include "kit/driver/meanwhile.h"
 #include "platform/controls/common_controls.h"
 #include "platform/drawing/gdi.h"
+#include "platform/system/meanwhile.h"
 #include "platform/system/module.h"
 #include "platform/window/input.h"
 

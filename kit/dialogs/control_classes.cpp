@@ -5,7 +5,6 @@
 
 #include "kit/dialogs/busy_animation.h"
 #include "kit/dialogs/dialog_engine.h"
-#include "kit/preview/part.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/text.h"
 
@@ -33,9 +32,9 @@ static const SDKControlClass controlClasses[] = {
     {"SDKPreviewButton", COLOR_BTNFACE, MakePreviewButton},
     {"SDKPreview", COLOR_BTNFACE, MakePreview, CS_DBLCLKS},
     {"SDKUpdate", COLOR_BTNFACE, MakeUpdate, CS_DBLCLKS},
-    {"SDKPrevImg", COLOR_APPWORKSPACE, nullptr, 0, PreviewPart::Procedure},
-    {"SDKUpdateImg", COLOR_APPWORKSPACE, nullptr, 0, PreviewPart::Procedure},
-    {"SDKRuler", COLOR_BTNFACE, nullptr, 0, PreviewPart::Procedure},
+    {"SDKPrevImg", COLOR_APPWORKSPACE, nullptr, 0, PreviewPartProc},
+    {"SDKUpdateImg", COLOR_APPWORKSPACE, nullptr, 0, PreviewPartProc},
+    {"SDKRuler", COLOR_BTNFACE, nullptr, 0, PreviewPartProc},
     {busyAnimationClass, COLOR_BTNFACE, nullptr, 0, BusyAnimationProc},
 };
 

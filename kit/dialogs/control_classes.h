@@ -24,6 +24,8 @@ extern const ControlFactory MakeComboBox, MakeListBox, MakeCheckList;
 extern const ControlFactory MakePushDlg, MakePushFunc, MakePushProperties,
     MakePreviewButton;                                // action_buttons.cpp
 extern const ControlFactory MakePreview, MakeUpdate;  // kit/preview/preview.cpp
+// ... and the windows inside them (kit/preview/part.cpp)
+LRESULT PreviewPartProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
 struct SDKControlClass {
     const char* name;

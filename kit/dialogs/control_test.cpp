@@ -4,7 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "kit/dialogs/dialog_engine.h"
-#include "kit/driver/module.h"
+#include "kit/module/module.h"
 #include "platform/system/module.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"

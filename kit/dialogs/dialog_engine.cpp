@@ -3,7 +3,7 @@
 #include <utility>
 
 #include "kit/dialogs/control.h"
-#include "kit/driver/entry.h"
+#include "kit/driver/errors.h"
 #include "platform/drawing/gdi.h"
 #include "platform/window/input.h"
 #include "runtime/lw1.h"

@@ -76,8 +76,8 @@
 #include <optional>
 #include <string>
 
-#include "kit/driver/catch_error.h"
 #include "kit/driver/driver.h"
+#include "kit/module/catch_error.h"
 #include "platform/window/dialog.h"
 
 class SDKCustCtrlC;

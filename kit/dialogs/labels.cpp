@@ -1,7 +1,7 @@
 // Texts beside the other controls: labels, values that can't be changed, and links.
 #include "kit/dialogs/control_classes.h"
 #include "kit/dialogs/drawing.h"
-#include "kit/driver/entry.h"
+#include "kit/module/module.h"
 #include "platform/system/shell.h"
 #include "platform/window/input.h"
 

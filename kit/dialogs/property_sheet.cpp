@@ -5,8 +5,8 @@
 #include <deque>
 
 #include "kit/dialogs/dialog_engine.h"
-#include "kit/driver/meanwhile.h"
 #include "platform/controls/common_controls.h"
+#include "platform/system/meanwhile.h"
 #include "platform/system/text.h"
 #include "platform/window/wait_cursor.h"
 #include "runtime/lw1.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "kit/driver/catch_error.h"
-#include "kit/driver/meanwhile.h"
 #include "kit/driver/page_reader.h"
+#include "kit/module/catch_error.h"
+#include "platform/system/meanwhile.h"
 #include "platform/system/time.h"
 #include "runtime/lw1.h"
 

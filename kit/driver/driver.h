@@ -27,15 +27,14 @@
 
 #include "kit/device/device.h"
 #include "kit/driver/help.h"
-#include "kit/driver/module.h"
-#include "kit/driver/text.h"
+#include "kit/module/module.h"
+#include "kit/module/text.h"
 #include "kit/scan/messages.h"
 #include "kit/scan/scan_thread.h"
 #include "kit/settings/setting_owner.h"
 #include "platform/types.h"
 #include "runtime/protocol.h"
 
-class CIPManager;
 class ModelessRun;
 class PageReader;
 class SDKQueueC;
@@ -231,7 +230,6 @@ class SDKDriverBaseC : public SettingOwner {
     SDKHelpC help_;
     std::unique_ptr<ScanThread> scan_;
     std::unique_ptr<PageReader> pages_;
-    std::shared_ptr<CIPManager> imageProcessing_;
 
     WORD moduleId_ = 0;
     std::array<ModuleRecord, 4> outputs_;

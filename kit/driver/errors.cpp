@@ -1,9 +1,9 @@
-// Errors in words: the driver's own, the runtime's, or those of the module that reported them.
+// The driver's own words, the runtime's, or those of the module that reported the error.
 #include <atomic>
 #include <cstring>
 
-#include "kit/driver/entry.h"
-#include "kit/driver/meanwhile.h"
+#include "kit/driver/errors.h"
+#include "platform/system/meanwhile.h"
 #include "platform/window/dialog.h"
 #include "runtime/lw1.h"
 

@@ -1,8 +1,8 @@
 // Where on the scanner a page may lie, in the directions of the delivered page.
 #include <algorithm>
 
-#include "kit/driver/capability_reader.h"
 #include "kit/driver/driver.h"
+#include "kit/settings/capability_reader.h"
 #include "kit/settings/standard_settings.h"
 
 namespace {

@@ -4,10 +4,9 @@
 #include <string_view>
 #include <utility>
 
-#include "kit/driver/capability_reader.h"
 #include "kit/driver/driver.h"
 #include "kit/driver/page_reader.h"
-#include "kit/processing/manager.h"
+#include "kit/settings/capability_reader.h"
 #include "platform/system/text.h"
 #include "platform/window/input.h"
 #include "platform/window/window.h"
@@ -86,7 +85,6 @@ void SDKDriverBaseC::OnStart() {
         if (!KeepsValueAtStart(tag)) tag.ResetAllCells();
     }
     SetUpHelp(model);
-    imageProcessing_ = std::make_shared<CIPManager>(*this);
     State().started = true;
     Device().LockedCall();
     holdsDevice_ = true;
@@ -187,7 +185,6 @@ void SDKDriverBaseC::OnClose() {
     CloseModelessDialog();
     pages_->Flush();
     if (std::exchange(deviceIsOpen_, false)) Device().Close();
-    imageProcessing_.reset();
     Device().ReleaseConnection();
     State().started = false;
 }

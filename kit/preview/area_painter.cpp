@@ -4,7 +4,7 @@
 #include <charconv>
 #include <cstring>
 
-#include "kit/driver/text.h"
+#include "kit/module/text.h"
 #include "platform/system/machine.h"
 #include "platform/system/text.h"
 

@@ -1,5 +1,6 @@
 #include "kit/preview/part.h"
 
+#include "kit/dialogs/control_classes.h"
 #include "kit/dialogs/dialog_engine.h"
 #include "kit/preview/preview.h"
 #include "platform/window/dialog.h"
@@ -30,7 +31,7 @@ SIZE PreviewPart::GetSize() const {
     return {std::max<LONG>(client.right, 1), std::max<LONG>(client.bottom, 1)};
 }
 
-LRESULT PreviewPart::Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+LRESULT PreviewPartProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     auto* part = reinterpret_cast<PreviewPart*>(GetWindowLongPtr(window, GWLP_USERDATA));
     if (!part) return DefWindowProc(window, message, wParam, lParam);
     const std::shared_ptr<PreviewPart> held = part->shared_from_this();

@@ -21,9 +21,6 @@ class PreviewPart : public std::enable_shared_from_this<PreviewPart> {
 
     virtual void Refresh() = 0;  // something that it shows has changed
 
-    // The window procedure of all classes of parts.
-    static LRESULT Procedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
-
   protected:
     // Hand on here what isn't your own.
     virtual LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam);
@@ -33,5 +30,7 @@ class PreviewPart : public std::enable_shared_from_this<PreviewPart> {
     HWND window_ = 0;
 
   private:
+    friend LRESULT PreviewPartProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+
     RECT place_;
 };

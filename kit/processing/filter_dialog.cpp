@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kit/driver/driver.h"
-#include "kit/driver/entry.h"
+#include "kit/driver/errors.h"
 #include "kit/processing/manager.h"
 #include "platform/com/error_info.h"
 #include "platform/com/objects.h"

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-#include "kit/driver/entry.h"
+#include "kit/preview/preview_update.h"
 #include "kit/processing/page_buffer.h"
 #include "kit/processing/queue_sink.h"
 

@@ -258,7 +258,7 @@ void CIPManager::ConfigureFilters(Mode mode, HWND parent, ProcessingSetup& setup
 }
 
 void SDKDriverBaseC::ConfigureProcessing(int mode, ProcessingSetup& setup) {
-    if (imageProcessing_) imageProcessing_->Configure(mode, dialogWindow, setup);
+    if (State().started) CIPManager(*this).Configure(mode, dialogWindow, setup);
 }
 
 // ---- Codes that were found

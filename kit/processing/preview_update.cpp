@@ -1,6 +1,6 @@
 // Previews after a change of the settings.
-#include "kit/driver/catch_error.h"
-#include "kit/driver/entry.h"
+#include "kit/preview/preview_update.h"
+#include "kit/module/catch_error.h"
 #include "kit/processing/page_buffer.h"
 #include "kit/scan/queue.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include "kit/driver/module.h"
+#include "kit/module/module.h"
 #include "runtime/lw1.h"
 
 namespace {

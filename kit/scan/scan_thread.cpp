@@ -5,8 +5,8 @@
 #include <thread>
 #include <vector>
 
-#include "kit/driver/catch_error.h"
 #include "kit/driver/driver.h"
+#include "kit/module/catch_error.h"
 #include "kit/scan/page_repair.h"
 #include "kit/scan/scan_loop.h"
 

@@ -4,8 +4,8 @@
 // resolution.
 #include <algorithm>
 
-#include "kit/driver/module.h"
-#include "kit/driver/text.h"
+#include "kit/module/module.h"
+#include "kit/module/text.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
 

@@ -1,5 +1,5 @@
 // What the chosen scanner model can do. The driver works it out from its capability table when it starts
-// (kit/driver/capability_reader.h); the standard settings build their choices from it.
+// (kit/settings/capability_reader.h); the standard settings build their choices from it.
 #pragma once
 
 #include <array>

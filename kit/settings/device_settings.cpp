@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "kit/device/device.h"
-#include "kit/driver/module.h"
-#include "kit/driver/text.h"
+#include "kit/module/module.h"
+#include "kit/module/text.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
 #include "platform/system/machine.h"

@@ -4,7 +4,7 @@
 // values than the application gets: the device rules.
 #include <bit>
 
-#include "kit/driver/text.h"
+#include "kit/module/text.h"
 #include "kit/settings/palette.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"

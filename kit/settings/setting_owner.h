@@ -8,8 +8,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "kit/driver/capability_table.h"
 #include "kit/settings/capabilities.h"
+#include "kit/settings/capability_table.h"
 #include "kit/settings/setting.h"
 
 class SDKDevC;

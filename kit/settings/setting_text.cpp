@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <bit>
 
-#include "kit/driver/text.h"
+#include "kit/module/text.h"
 #include "kit/settings/setting_owner.h"
 #include "platform/system/text.h"
 

@@ -2,7 +2,7 @@
 // their controls name.
 #include <iterator>
 
-#include "kit/driver/entry.h"
+#include "kit/entry.h"
 #include "kit/test_driver/driver.h"
 #include "platform/drawing/gdi.h"
 #include "platform/window/dialog.h"

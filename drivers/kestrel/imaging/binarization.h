@@ -4,8 +4,8 @@
 #include <array>
 
 #include "drivers/kestrel/imaging/page_image.h"
-#include "kit/driver/optional_library.h"
 #include "makers/marlpit/marlpit.h"
+#include "platform/system/optional_library.h"
 
 struct BinarizationParams {
     MarlpitBinarization::Method method = MarlpitBinarization::FixedThreshold;

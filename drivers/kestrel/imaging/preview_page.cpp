@@ -5,11 +5,12 @@
 #include <string>
 
 #include "drivers/kestrel/driver.h"
-#include "kit/driver/entry.h"
 #include "kit/preview/page_source.h"
+#include "kit/preview/preview_update.h"
 #include "kit/settings/standard_settings.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/machine.h"
+#include "platform/window/dialog.h"
 #include "platform/window/wait_cursor.h"
 
 // ---- What previews ask

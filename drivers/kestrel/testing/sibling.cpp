@@ -5,7 +5,7 @@
 #include "drivers/kestrel/callbacks.h"
 #include "drivers/kestrel/kestrel.h"
 #include "drivers/kestrel/settings.h"
-#include "kit/driver/entry.h"
+#include "kit/entry.h"
 #include "kit/settings/variant.h"
 
 namespace {

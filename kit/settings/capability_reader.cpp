@@ -1,4 +1,4 @@
-#include "kit/driver/capability_reader.h"
+#include "kit/settings/capability_reader.h"
 
 #include <algorithm>
 #include <climits>

@@ -1,7 +1,7 @@
 // Capability tables of scanner models, and what the kit makes of them.
 #include <gmock/gmock.h>
 
-#include "kit/driver/capability_reader.h"
+#include "kit/settings/capability_reader.h"
 
 namespace {
 

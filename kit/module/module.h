@@ -10,6 +10,7 @@
 inline constexpr char settingsFile[] = "setscan.ini";
 
 HINSTANCE ThisModule();
+const char* SDKKitVersion();
 
 // The library's file name without folder and extension: "kestrel". It names the settings section, the
 // localisation file, the help file and the registry key.

@@ -3,8 +3,8 @@
 #include <utility>
 
 #include "kit/dialogs/dialog_engine.h"
-#include "kit/driver/catch_error.h"
-#include "kit/driver/entry.h"
+#include "kit/driver/errors.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/errors.h"
 #include "platform/window/window.h"
 #include "runtime/lw1.h"

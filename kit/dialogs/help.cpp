@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "kit/dialogs/dialog_engine.h"
-#include "kit/driver/module.h"
+#include "kit/module/module.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"

@@ -1,8 +1,9 @@
 // The driver's own dialogs. Each is one change of the settings: kept after OK, undone otherwise.
+#include "kit/dialogs/button_functions.h"
 #include "kit/dialogs/dialog_engine.h"
-#include "kit/driver/entry.h"
-#include "kit/driver/meanwhile.h"
 #include "platform/system/errors.h"
+#include "platform/system/meanwhile.h"
+#include "platform/system/module.h"
 #include "platform/window/input.h"
 #include "runtime/lw1.h"
 

@@ -1,9 +1,9 @@
-#include "kit/driver/text.h"
+#include "kit/module/text.h"
 
 #include <array>
 #include <cstring>
 
-#include "kit/driver/module.h"
+#include "kit/module/module.h"
 #include "platform/system/text.h"
 #include "runtime/lw1.h"
 

@@ -1,4 +1,4 @@
-#include "kit/driver/module.h"
+#include "kit/module/module.h"
 
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
@@ -8,6 +8,10 @@
 HINSTANCE ThisModule() {
     static const HINSTANCE module = ModuleFromAddress(settingsFile);
     return module;
+}
+
+const char* SDKKitVersion() {
+    return "Lathewright Version 1.0.10509.1001";
 }
 
 const std::string& SDKGetModuleBaseName() {

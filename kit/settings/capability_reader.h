@@ -3,8 +3,8 @@
 
 #include <functional>
 
-#include "kit/driver/capability_table.h"
 #include "kit/settings/capabilities.h"
+#include "kit/settings/capability_table.h"
 
 // `hasFeeder` tells from the model's feeder word whether a feeder is there: some come off.
 Capabilities ReadCapabilities(const SDKKeyTableC& table, const std::function<bool(unsigned word)>& hasFeeder);

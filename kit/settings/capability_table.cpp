@@ -1,4 +1,4 @@
-#include "kit/driver/capability_table.h"
+#include "kit/settings/capability_table.h"
 
 const CapabilityRow* SDKKeyTableC::Find(int entry, bool text) const {
     int section = -1;

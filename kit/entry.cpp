@@ -1,6 +1,6 @@
-#include "kit/driver/entry.h"
+#include "kit/entry.h"
 
-#include "kit/driver/catch_error.h"
+#include "kit/module/catch_error.h"
 #include "kit/settings/table_faults.h"
 #include "runtime/lw1.h"
 
@@ -78,8 +78,4 @@ ResultWord QelMain(void* block, UINT message, WPARAM param1, LPARAM param2) {
 void SDKFindFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults) {
     if (const int code = CatchError([&] { faults = FindTableFaults(driver); }))
         faults.push_back("one of the rules fails with " + std::to_string(code));
-}
-
-const char* SDKKitVersion() {
-    return "Lathewright Version 1.0.10509.1001";
 }
