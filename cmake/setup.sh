@@ -4,9 +4,10 @@ packages=(g++ cmake ninja-build pkg-config ccache mold libgtest-dev libgmock-dev
           libcairo2-dev libpango1.0-dev libgdk-pixbuf-2.0-dev libsdl2-dev libtiff-dev libjpeg-dev
           libpng-dev libarchive-dev libcurl4-openssl-dev libxml2-dev libzbar-dev libleptonica-dev zlib1g-dev
           fonts-dejavu-core fonts-droid-fallback)
+installed=" $(dpkg-query -W -f='${Package}:${db:Status-Status} ' "${packages[@]}" 2>/dev/null || true)"
 missing=()
 for package in "${packages[@]}"; do
-    dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+    [[ $installed == *" $package:installed "* ]] || missing+=("$package")
 done
 if [ ${#missing[@]} -gt 0 ]; then
     echo "Installing ${missing[*]}"

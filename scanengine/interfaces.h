@@ -33,7 +33,7 @@ struct IWkEngine : Interface<"86895168-F8F8-11D3-930B-00500467683D", IDispatch> 
     virtual HRESULT LoadSettings(BSTR fileName) = 0;
     virtual HRESULT SaveSettings(BSTR fileName) = 0;
     virtual HRESULT GetConfigurations(VARIANT* names) = 0;  // the settings files saved so far
-    virtual HRESULT ShowSetup(LONG kind) = 0;
+    virtual HRESULT ShowSetup(LONG kind) = 0;  // S_FALSE when the user cancels
     virtual HRESULT AlwaysTrue(VARIANT ignored, VARIANT_BOOL* answer) = 0;
 
     // The scanner's: PAPERSOURCE, PAPERSOURCES, PAPERSIZE, PAPERSIZES, TOKENS (what is read off cheques) and

@@ -1,24 +1,18 @@
 #include "sim/profiles.h"
 
-#include "sim/profiles/basic.h"
-#include "sim/profiles/kestrel.h"
+#include <utility>
 
 namespace sim {
 
-namespace {
+constinit const Profile* Profile::latest_ = nullptr;  // before the first profile is made
 
-template <typename Family>
-std::shared_ptr<Scanner> Make(const std::string& section) {
-    return std::make_shared<Family>(section);
+Profile::Profile(std::string_view name, Create* create)
+    : name_(name), create_(create), next_(std::exchange(latest_, this)) {}
+
+const Profile* Profile::Find(std::string_view name) {
+    const Profile* profile = latest_;
+    while (profile && profile->name_ != name) profile = profile->next_;
+    return profile;
 }
-
-constexpr Profile all[] = {
-    {"basic", Make<BasicScanner>},
-    {"kestrel", Make<KestrelScanner>},
-};
-
-}  // namespace
-
-const std::span<const Profile> profiles = all;
 
 }  // namespace sim

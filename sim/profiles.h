@@ -1,19 +1,39 @@
-// Every family of scanners that can be simulated. A new one is a file in profiles/ and a row in profiles.cpp.
+// The families of scanners that can be simulated. Each is named by its own file, at its end:
+//
+//     // sim/profiles/heron.cpp
+//     static const Profile heron("heron", Profile::Make<HeronScanner>);
 #pragma once
 
 #include <memory>
-#include <span>
 #include <string>
+#include <string_view>
 
 #include "sim/scanner.h"
 
 namespace sim {
 
-struct Profile {
-    const char* name;
-    std::shared_ptr<Scanner> (*create)(const std::string& section);
-};
+class Profile {
+  public:
+    using Create = std::shared_ptr<Scanner>(const std::string& section);
 
-extern const std::span<const Profile> profiles;
+    Profile(std::string_view name, Create* create);  // lives as long as the program
+    Profile(const Profile&) = delete;
+    Profile& operator=(const Profile&) = delete;
+
+    static const Profile* Find(std::string_view name);
+    std::shared_ptr<Scanner> MakeScanner(const std::string& section) const { return create_(section); }
+
+    template <typename Family>
+    static std::shared_ptr<Scanner> Make(const std::string& section) {
+        return std::make_shared<Family>(section);
+    }
+
+  private:
+    static const Profile* latest_;
+
+    const std::string_view name_;
+    Create* const create_;
+    const Profile* const next_;
+};
 
 }  // namespace sim

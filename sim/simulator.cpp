@@ -15,8 +15,7 @@ std::shared_ptr<Scanner> FindScanner(const std::string& name) {
     std::shared_ptr<Scanner>& scanner = (*scanners)[name];
     if (scanner) return scanner;
     const std::string wanted = ReadIniText(name.c_str(), "Profile", "basic", scannersFile);
-    for (const Profile& profile : profiles)
-        if (wanted == profile.name) scanner = profile.create(name);
+    if (const Profile* const profile = Profile::Find(wanted)) scanner = profile->MakeScanner(name);
     return scanner;
 }
 

@@ -123,17 +123,18 @@ HRESULT CWkEngine::Stop() {
 }
 
 HRESULT CWkEngine::ShowSetup(LONG kind) {
-    return Answer([&] {
+    CScanWorker::DialogEnd end{.isAccepted = true, .source = {}};
+    const HRESULT result = Answer([&] {
         const HWND owner = GetForegroundWindow();
-        std::string source;
         switch (kind) {
-            case ChooseScanner: source = Worker().RunSetup(owner, SetupMode::ChooseScanner); break;
-            case ScannerSettings: source = Worker().RunSetup(owner, SetupMode::DriverSettings); break;
-            case ChoosePaperSource: source = Worker().ChooseSource(owner); break;
+            case ChooseScanner: end = Worker().RunSetup(owner, SetupMode::ChooseScanner); break;
+            case ScannerSettings: end = Worker().RunSetup(owner, SetupMode::DriverSettings); break;
+            case ChoosePaperSource: end = Worker().ChooseSource(owner); break;
             default: Worker();
         }
-        if (!source.empty()) properties_.Put("PAPERSOURCE", Variant(source));
+        if (!end.source.empty()) properties_.Put("PAPERSOURCE", Variant(end.source));
     });
+    return result == S_OK && !end.isAccepted ? S_FALSE : result;
 }
 
 // --- Settings ---

@@ -428,6 +428,9 @@ TEST_F(Engine, OffersWhatTheScannerHas) {
     EXPECT_EQ(application.engine->ShowSetup(ChoosePaperSource), S_OK);
     EXPECT_EQ(application.Get("PAPERSOURCE").Text(), "Feeder(Duplex)");
     application.Set("PAPERSOURCE", "Feeder");
+    for (const SetupKind kind :
+         {ChooseScanner, ScannerSettings, ChoosePaperSource})  // nobody answers: cancelled
+        EXPECT_EQ(application.engine->ShowSetup(kind), S_FALSE) << kind;
 }
 
 TEST_F(Engine, KeepsItsSettingsInNamedFiles) {

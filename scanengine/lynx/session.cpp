@@ -103,18 +103,22 @@ void CScanSession::ReadMicrTags() {
     isE13b_ = hasMicrReader_ && GetTag(micrFormatTag) == e13bFormat;
 }
 
-void CScanSession::RunSetup(HWND owner, SetupMode mode) {
+bool CScanSession::RunSetup(HWND owner, SetupMode mode) {
     if (mode == SetupMode::ChooseScanner) {
-        if (QelDrvSelectScanner(owner) == 0) SelectScanner(owner);
-        return;
+        if (QelDrvSelectScanner(owner) != 0) return false;
+        SelectScanner(owner);
+        return true;
     }
     if (!HasScanner()) SelectScanner(owner);
+    constexpr LPARAM reportsCancel = 4;
+    ResultWord end = 0;
     do {
-        driver_.record.Send(message::ShowSetupDialog, owner, LPARAM{2});
+        end = driver_.record.Send(message::ShowSetupDialog, owner, 2 | reportsCancel);
     } while (!IsSupportedFormat() && MessageBox(owner, EngineText(TEXT_COLOR_MODE).c_str(),
                                                 EngineText(TEXT_ERROR_CAPTION).c_str(), MB_YESNO) == IDNO);
     ReadMicrTags();
     SaveSettings();
+    return end >= 0;
 }
 
 bool CScanSession::IsSupportedFormat() const {

@@ -59,7 +59,7 @@ class CScanSession {
 
     void SelectScanner(HWND owner);  // loads the driver of the user's choice, unless it's loaded already
     bool HasScanner() const { return driver_.record.procedure; }
-    void RunSetup(HWND owner, SetupMode mode);
+    bool RunSetup(HWND owner, SetupMode mode);  // false when the user cancels
     bool HasMicrReader() const { return hasMicrReader_; }
 
     // --- Scanning (scan_job.cpp) ---

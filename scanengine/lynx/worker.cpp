@@ -98,31 +98,33 @@ void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
 
 // --- Dialogs ---
 
-std::string CScanWorker::ShowDialog(HWND owner, const std::function<void()>& show) {
-    std::string source;
+CScanWorker::DialogEnd CScanWorker::ShowDialog(HWND owner, const std::function<bool()>& show) {
+    DialogEnd end;
     scanThread_.DoTurningMessages([&] {
         try {
-            show();
+            end.isAccepted = show();
             if (!session_->HasScanner()) return;
             const std::string name = session_->GetPaperSourceName();
-            source = name.empty() ? std::string(anyPaperSource) : name;
+            end.source = name.empty() ? std::string(anyPaperSource) : name;
         } catch (...) {
             MessageBox(owner, CaughtException().what(), EngineText(TEXT_PRODUCT).c_str(), MB_ICONEXCLAMATION);
         }
     });
-    return source;
+    return end;
 }
 
-std::string CScanWorker::RunSetup(HWND owner, SetupMode mode) {
-    return ShowDialog(owner, [&] { session_->RunSetup(owner, mode); });
+CScanWorker::DialogEnd CScanWorker::RunSetup(HWND owner, SetupMode mode) {
+    return ShowDialog(owner, [&] { return session_->RunSetup(owner, mode); });
 }
 
-std::string CScanWorker::ChooseSource(HWND owner) {
+CScanWorker::DialogEnd CScanWorker::ChooseSource(HWND owner) {
     return ShowDialog(owner, [&] {
         if (!session_->HasScanner()) session_->SelectScanner(owner);
         PaperSource source = session_->GetPaperSource();
-        if (ShowPaperSourceDialog(owner, session_->GetPaperSourceBits() & ~DoubleSided, source))
-            session_->SetPaperSource(source);
+        if (!ShowPaperSourceDialog(owner, session_->GetPaperSourceBits() & ~DoubleSided, source))
+            return false;
+        session_->SetPaperSource(source);
+        return true;
     });
 }
 

@@ -46,8 +46,12 @@ class CScanWorker {
 
     // Each turns the message loop until the dialog has been closed, and answers the paper source that holds
     // then. What goes wrong is shown to the operator.
-    std::string RunSetup(HWND owner, SetupMode mode);
-    std::string ChooseSource(HWND owner);
+    struct DialogEnd {
+        bool isAccepted = false;
+        std::string source;
+    };
+    DialogEnd RunSetup(HWND owner, SetupMode mode);
+    DialogEnd ChooseSource(HWND owner);
 
     // Asks the session of the selected scanner; also while a scan runs.
     template <typename Question>
@@ -62,7 +66,7 @@ class CScanWorker {
     void RunScan(const ScanOrder& order, int stopsBefore);
     void ScanBatch(const ScanOrder& order, int stopsBefore);
     void Prepare(const ScanOrder& order, const std::string& folder);
-    std::string ShowDialog(HWND owner, const std::function<void()>& show);
+    DialogEnd ShowDialog(HWND owner, const std::function<bool()>& show);
 
     void Tell(std::function<void()> fire);
     void FireError(const CWkException& error) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "sim/profiles.h"
+
 namespace sim {
 
 namespace {
@@ -138,5 +140,7 @@ void BasicScanner::Keep(Command& command) {
 void BasicScanner::GiveKept(Command& command) {
     command.Give(kept_, command.ThreeBytes(2));
 }
+
+static const Profile basic("basic", Profile::Make<BasicScanner>);
 
 }  // namespace sim

@@ -2,6 +2,8 @@
 
 #include <cstdio>
 
+#include "sim/profiles.h"
+
 namespace sim {
 
 namespace {
@@ -255,5 +257,7 @@ void KestrelScanner::Control(Command& command) {
 void KestrelScanner::CheckLamp() const {
     if (steady_clock::now() < lampReady_) throw warmingUp;
 }
+
+static const Profile kestrel("kestrel", Profile::Make<KestrelScanner>);
 
 }  // namespace sim

@@ -1,5 +1,10 @@
 // A capture application for the console. It knows nothing but the scan engine's control.
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <atomic>
+#include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -29,14 +34,17 @@ ComPtr<IWkEngine> CreateEngine() {
     return engine;
 }
 
-void SetUp(IWkEngine& engine, const Options& options) {
-    const auto show = [&](SetupKind dialog) {
+// False when the user cancels.
+bool SetUp(IWkEngine& engine, const Options& options) {
+    const auto isAccepted = [&](SetupKind dialog) {
         if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY"))
             throw std::runtime_error("The scanner's dialogs need a screen, and there is none.");
-        Check(engine.ShowSetup(dialog));
+        const HRESULT end = engine.ShowSetup(dialog);
+        Check(end);
+        return end == S_OK;
     };
-    if (options.choosesScanner) show(ChooseScanner);
-    if (options.showsSettings) show(ScannerSettings);
+    return (!options.choosesScanner || isAccepted(ChooseScanner)) &&
+           (!options.showsSettings || isAccepted(ScannerSettings));
 }
 
 // Tells what there is when the scanner doesn't know the wanted one.
@@ -78,7 +86,10 @@ ExitCode Batch::Scan() {
     const EventConnection events(
         &engine_, engineEvents,
         MakeListener(engineEvents, [this](DISPID event, auto arguments) { Hear(event, arguments); }));
-    std::signal(SIGINT, [](int) { isInterrupted = true; });
+    std::signal(SIGINT, [](int) {
+        isInterrupted = true;
+        std::signal(SIGINT, SIG_DFL);  // the second one ends the program, whatever the scanner does
+    });
     Check(engine_.Scan(nullptr, nullptr));
     for (bool isStopped = false; !hasEnded_;) {
         constexpr DWORD glance = 50;  // milliseconds between looks for Ctrl-C
@@ -87,7 +98,8 @@ ExitCode Batch::Scan() {
         while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) DispatchMessage(&message);
         if (!isInterrupted || isStopped) continue;
         isStopped = true;
-        std::puts("Stopping ...");
+        std::puts("Stopping. Sheets that are on their way still arrive; Ctrl-C once more ends at once.");
+        std::fflush(stdout);
         engine_.Stop();
     }
     if (pages_ == 0 && !hasFailed_ && !isInterrupted) {
@@ -127,24 +139,31 @@ void Batch::Report(IWkPage& page) {
     std::fflush(stdout);
 }
 
-// The engine's names are made for programs: here the pages get numbers, behind those that are there already.
+// The engine's names are made for programs: here the pages get numbers, behind those that are there already. An empty
+// file keeps the name from others who scan into the same folder.
 fs::path Batch::NameFile(const fs::path& file) {
     fs::path path;
+    int taken = -1;
     do {
         char name[30];
         std::snprintf(name, sizeof(name), "page-%03d.tif", ++lastNumber_);
         path = fs::path(options_.folder) / name;
-    } while (fs::exists(path));
+        taken = open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    } while (taken < 0 && errno == EEXIST);
+    if (taken < 0) return file;
+    close(taken);
     std::error_code failure;
     fs::rename(file, path, failure);
-    return failure ? file : path;
+    if (!failure) return path;
+    fs::remove(path, failure);
+    return file;
 }
 
 ExitCode Run(const Options& options) {
     fs::create_directories(options.folder);
     const ApartmentScope apartment;
     const ComPtr<IWkEngine> engine = CreateEngine();
-    SetUp(*engine, options);
+    if (!SetUp(*engine, options)) return Done;
     Choose(*engine, "PAPERSOURCE", "PAPERSOURCES", options.source);
     Choose(*engine, "PAPERSIZE", "PAPERSIZES", options.size);
     Check(engine->put_OutputDirectory(BStr(SystemPath(fs::absolute(options.folder).string()))));

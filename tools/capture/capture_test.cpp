@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <future>
 
 #include "platform/system/ini.h"
 
@@ -20,7 +21,8 @@ struct Outcome {
 
 // Interrupts the program, as Ctrl-C does, when it prints `interruptAt`.
 Outcome Type(const std::string& command, const std::string& interruptAt = {}) {
-    const std::string programs = std::getenv("SCANNING_MODULES");
+    std::string programs = std::getenv("SCANNING_MODULES");
+    programs.resize(std::min(programs.find(':'), programs.size()));
     std::FILE* output = popen((programs + "/" + command + " 2>&1 & echo $!; wait $!").c_str(), "r");
     char line[1000];
     const pid_t process = std::atoi(std::fgets(line, sizeof(line), output));
@@ -47,12 +49,26 @@ TEST(Capture, SaysWhatIsWrong) {
         {"capture --folder /proc/pages", 1, "can't be made"},
         {"capture --source Tray", 1, "It has:\n  Feeder\n  Flatbed\n"},
         {"capture --size Poster", 1, "\n  Letter - 8.5 x 11 in\n"},
+        {"sample_scanner Invocies", 2, "\"Invocies\" isn't there."},
+        {"sample_scanner $SCANNING_ROOT/registry.txt", 2, "is a file"},
+        {"sample_scanner $(mktemp -d -p $SCANNING_ROOT)", 2, "There are no files in"},
+        {"sample_scanner colour herno", 2, "There are: "},
     };
     for (const auto& row : cases) {
         const Outcome outcome = Type(row.command);
         EXPECT_EQ(outcome.exitCode, row.exitCode) << row.command;
         EXPECT_THAT(outcome.text, HasSubstr(row.words));
     }
+}
+
+TEST(Capture, ScansWithAnyDriverThatSaysHowToTryIt) {
+    EXPECT_EQ(Type("sample_scanner colour testdriver").text, "capture\n");
+    const std::string folder = std::string(std::getenv("SCANNING_ROOT")) + "/tried",
+                      capture = "capture --folder " + folder;
+    std::vector<std::future<Outcome>> runs;  // side by side into one folder
+    for (int i = 0; i < 4; ++i) runs.push_back(std::async(std::launch::async, [&] { return Type(capture); }));
+    for (auto& run : runs) EXPECT_THAT(run.get().text, HasSubstr("dots, colour\n5 pages scanned"));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 20);
 }
 
 TEST(Capture, ScansTheImagesOfAFolder) {

@@ -14,7 +14,7 @@ const char helpText[] = R"text(Scans what lies in the scanner, each side into a 
   --settings       change the scanner's settings first
   --help           this text
 
-Ctrl-C stops. Sheets that the scanner has drawn in already still arrive, whole.
+Ctrl-C stops. Sheets that the scanner has drawn in already still arrive, whole; a second Ctrl-C ends at once.
 )text";
 
 Options ReadOptions(const std::vector<std::string>& arguments) {

@@ -1,12 +1,22 @@
-// Sets up a computer for trying things out: the scan engine, and a simulated scanner with sample documents in
-// it.
+// Sets up a computer for trying things out: the scan engine, and a simulated scanner with sample documents in it.
 //
-//     sample_scanner colour          or: black-and-white
-//     sample_scanner FOLDER          scans the image files of a folder instead of paper
+//     sample_scanner colour [NAME]   or: black-and-white; with the driver or library NAME
+//     sample_scanner FOLDER          the image files of a folder instead of paper
 //
-// It belongs to a root folder of its own (SCANNING_ROOT), not to that of a real scanner.
+// Then it prints the program that scans from it. What a driver or a library can be tried with stands in its string 127:
+//
+//     127 "Profile=heron|Product=HN-30|Model=151|Program=capture --source Flatbed"
+//
+// Model is the number of the model's name. Program may be left out, and Connection too ("SCSI 2"). Everything else goes
+// to the simulated scanner (sim/README.md).
+//
+// The computer has a root folder of its own (SCANNING_ROOT), not that of a real scanner.
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <map>
+#include <sstream>
+#include <stdexcept>
 #include <string>
 
 #include "platform/com/types.h"
@@ -14,83 +24,143 @@
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
+#include "platform/system/resources.h"
+#include "platform/system/text.h"
 
 namespace {
 
-// The one place that says which scanner it is.
-constexpr char driver[] = "KESTREL";
-constexpr char model[] = "Ruvudaz TK-38";
-constexpr char product[] = "TK-38";
-constexpr char connection[] = "SCSI 2";
+namespace fs = std::filesystem;
 
-constexpr char documents[] = "letter, form, cheque, photo, skewed";
+constexpr char usualDriver[] = "kestrel";
+constexpr char usualDocuments[] = "letter, form, cheque, photo, skewed";
+constexpr char imageDriver[] = "sparrow";
+constexpr UINT sampleText = 127;
 
-constexpr char imageDriver[] = "SPARROW";
+using Sample = std::map<std::string, std::string>;
 
-bool Install(const char* module) {
-    const auto install = FindExport<HRESULT()>(LoadLibrary(module), "DllRegisterServer");
-    if (install && SUCCEEDED(install())) return true;
-    std::fprintf(stderr, "\"%s\" can't be installed. Build it first.\n", module);
-    return false;
+void Write(const char* file, const std::string& section, const IniValues& values) {
+    for (const auto& [key, value] : values)
+        WritePrivateProfileString(section.c_str(), key.c_str(), value.c_str(), file);
 }
 
-void Select(const char* driver) {
-    WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", driver);
+std::optional<std::string> FindSampleText(const std::string& module) {
+    const HMODULE library = LoadLibrary(module.c_str());
+    return library ? FindString(library, sampleText) : std::nullopt;
 }
 
-void PlugIn() {
-    const auto set = [](const char* key, const char* value) {
-        WritePrivateProfileString(product, key, value, "scanners.ini");
-    };
-    set("Connection", connection);
-    set("Profile", "kestrel");
-    set("Product", product);
-    set("Paper", documents);
+std::string ListSamples() {
+    std::string names;
+    for (const std::string& folder : ModuleFolders()) {
+        std::error_code unreadable;
+        for (const auto& file : fs::directory_iterator(folder, unreadable)) {
+            const fs::path path = file.path();
+            if (path.extension() != ".qxn" && path.extension() != ".dll") continue;
+            if (FindSampleText(path.filename())) names += (names.empty() ? "" : ", ") + path.stem().string();
+        }
+    }
+    return names;
+}
+
+// "Profile=heron|Product=HN-30"
+Sample ReadSample(const std::string& text) {
+    Sample sample{{"Connection", "SCSI 2"}, {"Paper", usualDocuments}, {"Program", "capture"}};
+    std::istringstream parts(text);
+    for (std::string part; std::getline(parts, part, '|');) {
+        const std::size_t sign = part.find('=');
+        if (sign != std::string::npos) sample[part.substr(0, sign)] = part.substr(sign + 1);
+    }
+    return sample;
+}
+
+// One scanner is at a connection: others that were tried there are unplugged.
+void PlugIn(const Sample& sample) {
+    const std::string& name = sample.at("Product");
+    for (const std::string& other : ReadIniSections("scanners.ini"))
+        if (ReadIniText(other.c_str(), "Connection", "", "scanners.ini") == sample.at("Connection"))
+            WritePrivateProfileString(other.c_str(), "Connection", nullptr, "scanners.ini");
+    Write("scanners.ini", name, {sample.begin(), sample.end()});
+}
+
+void Select(const std::string& driver) {
+    WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", ToUpper(driver));
+}
+
+void ChooseModel(const std::string& driver, const Sample& sample, bool isColour) {
+    const HMODULE module = LoadLibrary((driver + ".qxn").c_str());
+    const UINT number = static_cast<UINT>(std::stoi(sample.at("Model")));
+    const std::string model = FindString(module, number).value_or("");
+    const std::string &connection = sample.at("Connection"), &name = sample.at("Product");
     Select(driver);
-    WritePrivateProfileString(driver, "Model", model, "setscan.ini");
-    WritePrivateProfileString(driver, "Connection", connection, "setscan.ini");
+    Write("setscan.ini", driver,
+          {{"Model", model},
+           {"Connection", connection == "Still Image" ? "STI - " + name
+                          : connection == "Network"   ? "NET - " + name
+                                                      : connection}});
+    Write("setscan.ini", driver + "-" + model,
+          {{"SamplesPerPixel", isColour ? "3" : "1"},
+           {"BitsPerSample", isColour ? "8" : "1"},
+           {"PhotoMetric", isColour ? "2" : "0"},
+           {"PageSize", "Letter - 8.5 x 11 in"}});
 }
 
-void Choose(bool isColor) {
-    const std::string section = std::string(driver) + "-" + model;
-    const auto set = [&](const char* key, const char* value) {
-        WritePrivateProfileString(section.c_str(), key, value, "setscan.ini");
-    };
-    set("SamplesPerPixel", isColor ? "3" : "1");
-    set("BitsPerSample", isColor ? "8" : "1");
-    set("PhotoMetric", isColor ? "2" : "0");
-    set("PageSize", "Letter - 8.5 x 11 in");
+std::string TryOut(const std::string& name, bool isColour) {
+    const auto driver = FindSampleText(name + ".qxn");
+    const auto text = driver ? driver : FindSampleText(name + ".dll");
+    if (!text)
+        throw std::invalid_argument("There is no folder \"" + name +
+                                    "\", and nothing of that name to be tried. There are: " + ListSamples() +
+                                    ".");
+    const Sample sample = ReadSample(*text);
+    PlugIn(sample);
+    if (driver) ChooseModel(name, sample, isColour);
+    return sample.at("Program");
 }
 
-void ShowImages(const std::filesystem::path& folder) {
+std::string ShowImages(const fs::path& folder) {
+    if (!fs::is_directory(folder))
+        throw std::invalid_argument(
+            "\"" + folder.string() +
+            (fs::exists(folder) ? "\" is a file. Name the folder that it lies in." : "\" isn't there."));
+    const auto isFile = [](const fs::directory_entry& entry) { return entry.is_regular_file(); };
+    const auto options = fs::directory_options::skip_permission_denied;
+    if (std::ranges::none_of(fs::recursive_directory_iterator(folder, options), isFile))
+        throw std::invalid_argument("There are no files in \"" + folder.string() + "\".");
     Select(imageDriver);
-    const auto set = [](const char* key, const std::string& value) {
-        WritePrivateProfileString(imageDriver, key, value.c_str(), "setscan.ini");
-    };
-    set("Tag 1812", "1");  // with subfolders
-    set("Tag 1813", "0");  // from a folder
-    set("Tag 1814", SystemPath(absolute(folder).string()));
-    set("Tag 1815", "1");  // black and white, grey and colour in one batch
+    Write("setscan.ini", imageDriver,
+          {{"Tag 1812", "1"},  // with subfolders
+           {"Tag 1813", "0"},  // from a folder
+           {"Tag 1814", SystemPath(absolute(folder).string())},
+           {"Tag 1815", "1"}});  // black and white, grey and colour in one batch
+    return "capture";
+}
+
+void Install(const char* module) {
+    const auto install = FindExport<HRESULT()>(LoadLibrary(module), "DllRegisterServer");
+    if (!install || FAILED(install()))
+        throw std::runtime_error("\"" + std::string(module) + "\" can't be installed. Build it first.");
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
-    const std::string kind = count == 2 ? arguments[1] : "";
-    const bool isSample = kind == "colour" || kind == "black-and-white";
-    if (!isSample && !std::filesystem::is_directory(kind)) {
-        std::fputs(
-            "Say \"sample_scanner colour\", \"sample_scanner black-and-white\" or name a folder with "
-            "images.\n",
-            stderr);
+    const std::string kind = count > 1 ? arguments[1] : "";
+    const bool isColour = kind == "colour", isSample = isColour || kind == "black-and-white";
+    if (count < 2 || count > (isSample ? 3 : 2)) {
+        std::fputs("sample_scanner colour|black-and-white [NAME]\nsample_scanner FOLDER\n", stderr);
         return 2;
     }
-    if (!Install("lynx") || !Install("wkfiles")) return 1;
-    if (isSample) {
-        PlugIn();
-        Choose(kind == "colour");
-    } else {
-        ShowImages(kind);
+    try {
+        Install("lynx");
+        Install("wkfiles");
+        const std::string program =
+            isSample ? TryOut(count == 3 ? arguments[2] : usualDriver, isColour) : ShowImages(kind);
+        std::puts(program.c_str());
+        return 0;
+    } catch (const std::invalid_argument& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 2;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return 1;
     }
-    return 0;
 }
