@@ -76,10 +76,9 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
 bool CopyInstaller(const Engine& engine, const std::string& cache) {
     const std::string folder = engine.setup.ProgramFolder();
     const std::string base = engine.setup.BaseName();
-    Texts files{engine.setup.program, engine.setup.package, folder + base + ".res",
-                folder + "kze.lib",   folder + "lang.loc",  folder + "setup.bmp"};
-    for (const std::string& library : FindAllFiles(folder + "lib*.so", false, false))
-        files.push_back(library);
+    Texts files = engine.setup.Libraries();
+    files.insert(files.end(), {engine.setup.program, engine.setup.package, folder + base + ".res",
+                               folder + "lang.loc", folder + "setup.bmp"});
     for (const std::string& file : files) {
         const std::string copy = cache + FileNameOf(file);
         const bool isWanted = FileExists(file) && !EqualNoCase(file, copy);
@@ -101,9 +100,13 @@ void KeepChoices(Engine& engine, const std::string& cache) {
     } else {
         WriteWholeFile(engine.CacheFile(".lan"), JoinLines({language}));
     }
-    if (engine.product.IsWebSetup()) WriteWholeFile(cache + FileNameWithoutExt(engine.setup.package), "");
     WriteWholeFile(cache + "instance.dat", JoinLines({engine.product.code, engine.product.revision,
                                                       engine.variables.GetVariable("TITLE")}));
+}
+
+std::string TitleOfInstance(const std::string& cache) {
+    const Texts instance = ReadLines(cache + "instance.dat").value_or(Texts());
+    return instance.size() < 3 ? "" : instance[2];
 }
 
 // What is in use is put aside and goes at the next restart.
@@ -172,10 +175,15 @@ void RemoveProduct(Call& call, PackageRun run) {
     run.fullInstall = false;
     if (!IsDone(RunPackage(call, std::move(run), 2))) return;
     engine.skipStateFile = true;
+    // What is installed may come from another version, or be there for other users.
+    const std::string installed = engine.InstalledCacheFolder();
+    if (const std::string title = TitleOfInstance(installed); !title.empty())
+        RemoveUninstallEntry(engine, title);
     RemoveUninstallEntry(engine, call.variables.GetVariable("TITLE"));
     call.Tell("The product's uninstall entry is removed.");
-    const std::string cache = engine.CacheFolder();
-    if (!cache.empty()) RemoveInstaller(engine, cache);
+    for (const std::string& cache : {installed, engine.CacheFolder()}) {
+        if (!cache.empty()) RemoveInstaller(engine, cache);
+    }
 }
 
 // The copy of the installer comes first, so that nothing is installed that can't be removed again, and with
@@ -200,7 +208,7 @@ void InstallProduct(Call& call, PackageRun run) {
         return;
     }
     const std::string replaced = engine.InstalledCacheFolder();
-    const Texts instance = ReadLines(replaced + "instance.dat").value_or(Texts());
+    const std::string replacedTitle = TitleOfInstance(replaced);
     engine.skipStateFile = false;
     KeepChoices(engine, cache);
     if (!replaced.empty() && !EqualNoCase(replaced, cache)) RemoveFolderTree(replaced);
@@ -210,7 +218,7 @@ void InstallProduct(Call& call, PackageRun run) {
         RemoveDirectory((cache + "__ad").c_str());
     }
     // The version before may have had another title, or other users.
-    if (!replaced.empty()) RemoveUninstallEntry(engine, instance.size() < 3 ? "" : instance[2]);
+    if (!replaced.empty()) RemoveUninstallEntry(engine, replacedTitle);
     WriteUninstallEntry(engine, cache);
     call.Tell("This setup is kept in \"" + cache + "\", and the product's uninstall entry leads there.");
 }

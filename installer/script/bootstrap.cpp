@@ -49,7 +49,7 @@ void LoadReplacedVersion(Engine& engine) {
     std::erase_if(files, [](const auto& file) { return EqualNoCase(FileNameOf(file), "instance.dat"); });
     for (const std::string& file : files) {
         const std::string stem = file.substr(0, file.size() - 4);
-        const bool isWhole = FileExists(stem + ".exe") && FileExists(stem + ".res") &&
+        const bool isWhole = (FileExists(stem) || FileExists(stem + ".exe")) && FileExists(stem + ".res") &&
                              FileExists(stem + ".msi") && FileExists(stem + ".par");
         if (files.size() == 1 || isWhole) return LoadChoicesOnly(engine, file);
     }

@@ -15,6 +15,12 @@ std::string Setup::ProgramFolder() const {
 std::string Setup::BaseName() const {
     return FileNameWithoutExt(program);
 }
+Texts Setup::Libraries() const {
+    Texts files = FindAllFiles(ProgramFolder() + "lib*.so", false, false);
+    files.push_back(ProgramFolder() + "kze.lib");
+    std::erase_if(files, [](const auto& file) { return !FileExists(file); });
+    return files;
+}
 
 Engine::Engine(const Script& script, const Product& product, const Setup& setup, Messages& messages,
                const Host& host)

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <stop_token>
 #include <string>
@@ -93,7 +94,8 @@ struct WebMediaJob {
     bool resume = false;
     bool isLocal = false;  // the archive stays after its extraction
     std::string password;
-    std::string keepFolder;  // gets a copy of the archive; may be empty
+    std::string keepFolder;                                   // gets a copy of the archive; may be empty
+    std::function<void(const std::string& reason)> failed{};  // told of each address that doesn't work
 };
 
 enum class ExtractResult { Done, Failed, WrongPassword };
@@ -107,6 +109,7 @@ class Media {
         return "General failure opening archive";
     }
     virtual bool DownloadWebMedia(const WebMediaJob&, std::stop_token) { return false; }
+    virtual void KeepDownload(const WebMediaJob&) {}  // for the next run, which goes on with it
     virtual ExtractResult ExtractWebMedia(const WebMediaJob&, std::stop_token) {
         return ExtractResult::Failed;
     }
@@ -191,6 +194,7 @@ struct Setup {
 
     std::string ProgramFolder() const;
     std::string BaseName() const;  // of the program, without extension
+    Texts Libraries() const;       // that the program needs beside it
 };
 
 struct Host {

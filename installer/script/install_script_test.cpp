@@ -8,6 +8,7 @@
 #include "installer/script/feature_selections.h"
 #include "installer/script/testing.h"
 #include "installer/script/texts.h"
+#include "platform/system/paths.h"
 #include "platform/system/registry.h"
 
 namespace installer::testing {
@@ -353,7 +354,8 @@ TEST(InstallScript, PlugInsChangeVariables) {
     const std::string modules = std::getenv("SCANNING_MODULES");
     const std::string own = modules.substr(modules.rfind(':') + 1) + "/installer_plugin.dll";
     CopyFile(own.c_str(), "C:\\temp\\kze1\\installer_plugin.dll", FALSE);
-    EXPECT_EQ(run.Execute({{"installer_plugin", {"größer"}}}), 0) << run.Log();
+    EXPECT_EQ(run.Execute({{"installer_plugin", {"klein"}}, {"installer_plugin", {"größer"}}}), 0)
+        << run.Log();
     EXPECT_EQ(run.Value("RESULT"), "größer");
     EXPECT_EQ(run.Value("TITLE"), "Beispiel");
 
@@ -371,11 +373,17 @@ TEST(InstallScript, DataFileRunsAsSetup) {
     EXPECT_EQ(ReadWholeFile("C:\\appended"), "payload");
     EXPECT_FALSE(CopyAppendedData(run.setup.program, "C:\\appended"));
 
-    // As if that setup had been killed.
-    run.Execute({{"Run Light Mode Setup", {"C:\\my data\\extra.exe", "CODE", "/s", "TRUE"}}});
-    EXPECT_EQ(run.Value("CODE"), "1");
+    // As if that setup had been killed. It finds the engine's libraries beside it, and a file of that name is
+    // there again afterwards.
+    CopyFile("/bin/sh", run.setup.program.c_str(), FALSE);
+    WriteWholeFile("C:\\media\\libengine.so", "ours");
+    WriteWholeFile("C:\\my data\\libengine.so", "theirs");
+    const std::string look = "-c \"grep -q ours '" + LinuxPath("C:\\my data\\libengine.so") + "' && exit 7\"";
+    run.Execute({{"Run Light Mode Setup", {"C:\\my data\\extra.exe", "CODE", look, "TRUE"}}});
+    EXPECT_EQ(run.Value("CODE"), "7");
     EXPECT_EQ(ReadWholeFile("C:\\my data\\extra.exe"), "payload");
-    EXPECT_EQ(FindAllFiles("C:\\my data\\*.*", true, true).size(), 1u);
+    EXPECT_EQ(ReadWholeFile("C:\\my data\\libengine.so"), "theirs");
+    EXPECT_EQ(FindAllFiles("C:\\my data\\*.*", true, true).size(), 2u);
 }
 
 TEST(InstallScript, RestartContinuesWithQuotedProgram) {

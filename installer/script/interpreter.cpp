@@ -143,6 +143,10 @@ void Interpreter::RunLine(int line) {
         }
     } catch (const StatementError& error) {
         engine_.Fail(line, error.what());
+    } catch (const ScriptCancelled& error) {
+        engine_.Fail(line, error.what());
+        engine_.exitCode = exitCodeCancelled;
+        engine_.ended = true;
     } catch (const std::exception& error) {
         engine_.Fail(line, error.what());
         throw ScriptError(error.what());
@@ -165,7 +169,7 @@ void Interpreter::RunPlugIn(int line) {
     Texts parameters;
     for (int i = 1; i <= script_.ParameterCount(line); ++i) parameters.push_back(script_.Parameter(line, i));
     const std::string variables = engine_.variables.GetAllVariables();
-    std::string changed;
+    std::string changed = variables;
     Progress& progress = engine_.host.progress;
     const int length = RunWorkerFor<int>(engine_.wizard(), progress, [&](std::stop_token stop) {
         return CallPluginDll(script_.Name(line), folder + file, variables, DelimitedText(parameters), changed,
@@ -174,13 +178,14 @@ void Interpreter::RunPlugIn(int line) {
                                  return !stop.stop_requested();
                              });
     });
-    if (length < 0) {
+    if (length == plugInMissing) {
         const std::string reason =
             "Unable to load plug-in library. Please rebuild your project and make sure all required "
             "plug-ins are installed.";
         engine_.wizard().ShowMessage(engine_.WizardCaption(), reason + "\r\n\r\nAction skipped", 0);
         throw StatementError(reason);
     }
+    if (length < 0) throw StatementError("The plug-in \"" + script_.Name(line) + "\" has failed.");
     if (changed.empty()) throw ScriptError(engine_.messages[Message::GeneralFailure]);
     engine_.variables.SetAllVariables(changed);
 }

@@ -55,7 +55,7 @@ int CallPluginDll(const std::string& statement, const std::string& library, cons
     constexpr int longestResult = 1 << 26;
     const Library plugIn(library);
     const auto execute = plugIn.Find<RunTimeExecute>("RunTimeExecute");
-    if (!execute) return -1;
+    if (!execute) return plugInMissing;
     currentProgress = &progress;
     int length = -1;
     try {

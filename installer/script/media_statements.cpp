@@ -1,9 +1,12 @@
 // Packed data, and setups that run without a program of their own.
+#include <filesystem>
+
 #include "installer/script/files.h"
 #include "installer/script/programs.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 namespace installer {
 
@@ -41,27 +44,53 @@ static void ExtractArchive(Call& call) {
     if (!error.empty()) call.Fail(error);
 }
 
+// The engine's libraries, beside a data file for as long as this lives. What had their names comes back.
+class LentLibraries {
+  public:
+    LentLibraries(const Setup& setup, const std::string& folder) {
+        std::error_code unknown;
+        if (std::filesystem::equivalent(LinuxPath(setup.ProgramFolder()), LinuxPath(folder), unknown)) return;
+        for (const std::string& file : setup.Libraries()) {
+            copies_.push_back(folder + FileNameOf(file));
+            MoveFile(copies_.back().c_str(), (copies_.back() + ".nox").c_str());
+            ReplaceFile(file, copies_.back());
+        }
+    }
+    ~LentLibraries() {
+        for (const std::string& copy : copies_) {
+            DeleteFile(copy.c_str());
+            MoveFile((copy + ".nox").c_str(), copy.c_str());
+        }
+    }
+    LentLibraries(const LentLibraries&) = delete;
+    LentLibraries& operator=(const LentLibraries&) = delete;
+
+  private:
+    Texts copies_;
+};
+
 // Puts the engine in front of a data file for as long as that setup runs, and so waits for its end in any
 // case.
 static void RunLightModeSetup(Call& call) {
     const std::string file = call.Text(1);
-    const std::string library = FolderOf(file) + "kze.lib";
-    const std::string ownLibrary = call.engine.setup.ProgramFolder() + "kze.lib";
     if (!AppendToStub(call.engine.setup.program, file)) {
         call.Store(2, "-1");
         call.Fail("\"" + file + "\" can't be made a setup program.");
         return;
     }
-    const bool isCopied = !EqualNoCase(library, ownLibrary) && ReplaceFile(ownLibrary, library);
     const std::string parameters = call.Text(3);
     call.engine.ShowProgress();
     const int exitCode = call.RunWorker<int>(
-        [&](std::stop_token stop) { return ShellExecuteWait(file, parameters, true, true, stop); });
-    if (isCopied) DeleteFile(library.c_str());
+        [&](std::stop_token) {
+            const LentLibraries libraries(call.engine.setup, FolderOf(file));
+            return ShellExecuteWait(file, parameters, true, true);
+        },
+        WorkEnds::ByItself);
     DeleteFile(file.c_str());
     MoveFile((file + ".nox").c_str(), file.c_str());
     call.Store(2, std::to_string(exitCode));
-    if (exitCode == -1) call.Fail("\"" + file + "\" can't be started.");
+    if (exitCode == -1) return call.Fail("\"" + file + "\" can't be started.");
+    call.Tell("\"" + file + "\" has ended with exit code " + std::to_string(exitCode) + ".");
 }
 
 const Statements& MediaStatements() {

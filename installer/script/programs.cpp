@@ -12,17 +12,15 @@
 
 namespace installer {
 
-static int ExitCode(HANDLE process, bool wait, const std::stop_token& stop) {
-    while (wait && !stop.stop_requested() && WaitForSingleObject(process, 50) == WAIT_TIMEOUT) {
-    }
+static int ExitCode(HANDLE process, bool wait) {
+    if (wait) WaitForSingleObject(process, INFINITE);
     DWORD code = STILL_ACTIVE;
     GetExitCodeProcess(process, &code);
     CloseHandle(process);
     return static_cast<int>(code);
 }
 
-int ShellExecuteWait(const std::string& file, const std::string& parameters, bool shown, bool wait,
-                     std::stop_token stop) {
+int ShellExecuteWait(const std::string& file, const std::string& parameters, bool shown, bool wait) {
     SHELLEXECUTEINFO info;
     info.fMask = SEE_MASK_NOCLOSEPROCESS | SEE_MASK_FLAG_NO_UI;
     info.lpVerb = "open";
@@ -33,7 +31,7 @@ int ShellExecuteWait(const std::string& file, const std::string& parameters, boo
         info.lpVerb = nullptr;
         if (!ShellExecuteEx(&info)) return -1;
     }
-    return info.hProcess ? ExitCode(info.hProcess, wait, stop) : 0;  // documents have no process
+    return info.hProcess ? ExitCode(info.hProcess, wait) : 0;  // documents have no process
 }
 
 // "NAME=value" texts, each closed by a zero, and the block by another.
@@ -59,7 +57,7 @@ static int StartFailure(DWORD error) {
     }
 }
 
-int RunAsUser(const UserProgram& program, std::stop_token stop) {
+int RunAsUser(const UserProgram& program) {
     constexpr WORD showModes[] = {SW_SHOW, SW_HIDE, SW_SHOWMAXIMIZED, SW_SHOWMINIMIZED, SW_SHOWMINNOACTIVE};
     constexpr DWORD interactive = 2;
     const std::string line = QuoteArgument(program.program) + " " + program.parameters;
@@ -90,7 +88,7 @@ int RunAsUser(const UserProgram& program, std::stop_token stop) {
         if (!started) return StartFailure(error);
     }
     CloseHandle(process.hThread);
-    return ExitCode(process.hProcess, program.wait, stop);
+    return ExitCode(process.hProcess, program.wait);
 }
 
 bool IsProcessRunning(const std::string& name) {

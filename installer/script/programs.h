@@ -2,17 +2,14 @@
 #pragma once
 
 #include <functional>
-#include <stop_token>
 #include <string>
 
 #include "installer/script/script.h"
 
 namespace installer {
 
-// The exit code; -1 when it can't be started. Without waiting, the code that a running program has (259). A
-// stop request ends the wait, not the program.
-int ShellExecuteWait(const std::string& file, const std::string& parameters, bool shown, bool wait,
-                     std::stop_token stop = {});
+// The exit code; -1 when it can't be started. Without waiting, the code that a running program has (259).
+int ShellExecuteWait(const std::string& file, const std::string& parameters, bool shown, bool wait);
 
 struct UserProgram {
     std::string program;
@@ -26,7 +23,7 @@ struct UserProgram {
 // The exit code or a failure: -2 right to log on missing, -3 wrong name or password, -4 access denied, -5
 // other log-on failure, -8 right to start missing, -9 program not found, -10 other failure as that user, -11
 // failure as this one.
-int RunAsUser(const UserProgram& program, std::stop_token stop = {});
+int RunAsUser(const UserProgram& program);
 
 bool IsProcessRunning(const std::string& name);                                // file name, any letter case
 int GetServiceState(const std::string& computer, const std::string& service);  // -1: there is none
@@ -35,8 +32,10 @@ int GetServiceState(const std::string& computer, const std::string& service);  /
 // done.
 HRESULT RegisterLibrary(const std::string& path, bool registers);
 
-// Asks the library's "RunTimeExecute" twice: for the length and for the text. -1 when that fails.
+// Asks the library's "RunTimeExecute" twice: for the length and for the text. -1 when it refuses or throws;
+// `result` is then as it was.
 using PlugInProgress = std::function<bool(const std::string& text, int percent)>;
+inline constexpr int plugInMissing = -2;  // no such library, or it has no such function
 int CallPluginDll(const std::string& statement, const std::string& library, const std::string& parameters,
                   const std::string& extra, std::string& result, const PlugInProgress& progress);
 

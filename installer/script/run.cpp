@@ -84,7 +84,10 @@ void ExecuteScript(Engine& engine, const StatementCallback& callback) {
     engine.components.DefineComponent(predefinedComponent, "", true);
     SetPredefinedVariables(engine);
     RemoveResumeEntry(engine.product);
-    if (!ChooseLanguage(engine)) return;
+    if (!ChooseLanguage(engine)) {
+        engine.exitCode = exitCodeCancelled;
+        return;
+    }
     InjectCommandLine(engine);
     Interpreter(engine, callback).Run();
 }

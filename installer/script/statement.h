@@ -145,8 +145,8 @@ class Call {
 
     // Long work on a worker thread; it must end soon after its token says so.
     template <typename Result, typename Work>
-    Result RunWorker(const Work& work) {
-        return RunWorkerFor<Result>(engine.wizard(), engine.host.progress, work);
+    Result RunWorker(const Work& work, WorkEnds ends = WorkEnds::OnCancel) {
+        return RunWorkerFor<Result>(engine.wizard(), engine.host.progress, work, ends);
     }
     bool IsStopRequested() const { return engine.host.progress.IsCancelled(); }
 };

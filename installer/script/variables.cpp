@@ -163,7 +163,7 @@ std::string Variables::Expand(std::string text) const {
         if (expanded == text) break;
         text = std::move(expanded);
     }
-    return text;
+    return text.size() > longestExpansion ? ExpandNewlines(text) : text;
 }
 
 std::string Variables::ExpandVariables(std::string_view text) const {
@@ -229,8 +229,10 @@ void Variables::SetAllVariables(std::string_view commaText) {
     variables_.clear();
     places_.clear();
     for (std::size_t i = 0; i + 1 < all.size(); i += 2) {
-        if (!places_.emplace(ToUpper(all[i]), static_cast<int>(variables_.size())).second) continue;
-        variables_.push_back({ToUpper(all[i]), all[i + 1]});
+        const int next = static_cast<int>(variables_.size());
+        const auto [place, isNew] = places_.emplace(ToUpper(all[i]), next);
+        if (isNew) variables_.push_back({place->first, ""});
+        variables_[place->second].value = all[i + 1];  // the last one counts
     }
 }
 

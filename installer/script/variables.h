@@ -22,6 +22,11 @@ struct ScriptError : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
+// The user has cancelled: the script ends without a message.
+struct ScriptCancelled : std::runtime_error {
+    ScriptCancelled() : std::runtime_error("cancelled by the user") {}
+};
+
 // What ends one statement: it fails, and the script goes on.
 struct StatementError : std::runtime_error {
     using std::runtime_error::runtime_error;

@@ -52,19 +52,17 @@ class Provider {
     }
 
     template <typename Result, typename Work>
-    Result Wait(const Work& work, Message failure) {
+    Result Wait(const Work& work) {
         const Result result = RunWorkerFor<Result>(engine_.wizard(), engine_.host.progress, work);
         if (!engine_.host.progress.IsCancelled()) return result;
         RemoveFolderTree(folder_);
-        throw ScriptError(engine_.messages[failure]);
+        throw ScriptCancelled();
     }
 
     void CopyOffline() {
-        const bool copied = Wait<bool>(
-            [&](std::stop_token stop) {
-                return engine_.host.media.CopyMedia(engine_.setup.sourcesFolder, engine_.dataFolder, stop);
-            },
-            Message::CopyFailed);
+        const bool copied = Wait<bool>([&](std::stop_token stop) {
+            return engine_.host.media.CopyMedia(engine_.setup.sourcesFolder, engine_.dataFolder, stop);
+        });
         if (copied) return KeepSelfExtractor();
         RemoveFolderTree(folder_);
         throw ScriptError(engine_.messages[Message::CopyFailed]);
@@ -91,7 +89,12 @@ class Provider {
         } else {
             Download(job);
         }
-        return Extract(job);
+        try {
+            return Extract(job);
+        } catch (...) {
+            if (!job.isLocal) engine_.host.media.KeepDownload(job);
+            throw;
+        }
     }
 
     std::string LocalArchive() const {
@@ -109,12 +112,14 @@ class Provider {
 
     void Download(WebMediaJob& job) {
         job.title = engine_.messages[Message::Downloading] + RemoveBackslash(block_);
+        job.failed = [this](const std::string& reason) {
+            engine_.host.log.WriteTraceLog("      No download from " + reason);
+        };
         for (;;) {
             job.proxy = engine_.proxy;
             job.resume = resume_;
             const bool done = Wait<bool>(
-                [&](std::stop_token stop) { return engine_.host.media.DownloadWebMedia(job, stop); },
-                Message::DownloadFailed);
+                [&](std::stop_token stop) { return engine_.host.media.DownloadWebMedia(job, stop); });
             if (done) return;
             const Wizard::Retry answer = engine_.wizard().AskDownloadAgain(engine_.proxy);
             if (answer == Wizard::Retry::No) throw ScriptError(engine_.messages[Message::DownloadFailed]);
@@ -126,8 +131,7 @@ class Provider {
         job.title = engine_.messages[Message::Extracting] + RemoveBackslash(block_);
         for (int attempt = 1;; ++attempt) {
             const ExtractResult result = Wait<ExtractResult>(
-                [&](std::stop_token stop) { return engine_.host.media.ExtractWebMedia(job, stop); },
-                Message::ExtractFailed);
+                [&](std::stop_token stop) { return engine_.host.media.ExtractWebMedia(job, stop); });
             if (result == ExtractResult::Done) return true;
             RemoveFolderTree(folder_);
             if (result == ExtractResult::WrongPassword && attempt < mostExtractions) continue;

@@ -29,10 +29,11 @@ void Progress::SetCancelFlag(bool cancel) {
 }
 bool Progress::IsCancelled() const {
     const std::lock_guard guard(lock_);
-    return cancelled_;
+    return cancelled_ || isInterrupted;
 }
 
-void RunWorker(Wizard& wizard, Progress& progress, const std::function<void(std::stop_token)>& work) {
+void RunWorker(Wizard& wizard, Progress& progress, WorkEnds ends,
+               const std::function<void(std::stop_token)>& work) {
     std::promise<void> ended;
     std::future<void> end = ended.get_future();
     std::jthread thread([&](std::stop_token stop) {
@@ -45,7 +46,7 @@ void RunWorker(Wizard& wizard, Progress& progress, const std::function<void(std:
     });
     // Short enough for a wizard that answers at once.
     while (end.wait_for(std::chrono::milliseconds(10)) != std::future_status::ready) {
-        if (progress.IsCancelled()) thread.request_stop();
+        if (ends == WorkEnds::OnCancel && progress.IsCancelled()) thread.request_stop();
         wizard.ShowProgress();
         wizard.HandleMessages();
     }

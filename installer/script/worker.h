@@ -1,6 +1,7 @@
 // Long work on a thread of its own while the wizard stays alive, and what both sides tell each other.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <mutex>
@@ -29,6 +30,8 @@ class Progress {
 
     void SetCancelFlag(bool cancel);
     bool IsCancelled() const;
+    // The process is asked to end: all that can be cancelled is, until its end.
+    static inline std::atomic<bool> isInterrupted = false;
 
   private:
     mutable std::mutex lock_;
@@ -36,17 +39,22 @@ class Progress {
     bool cancelled_ = false;
 };
 
-// Runs `work` to its end while the wizard handles its messages and shows the progress. When the user cancels,
-// the work's stop token says so; it has to end soon then. What it throws comes out here.
-void RunWorker(Wizard& wizard, Progress& progress, const std::function<void(std::stop_token)>& work);
+// A cancel holds until the next page. What tidies up behind it has to run to its end.
+enum class WorkEnds { OnCancel, ByItself };
+
+// Runs `work` while the wizard handles its messages and shows the progress. When the user cancels work that
+// ends on it, its stop token says so; it has to end soon then. What it throws comes out here.
+void RunWorker(Wizard& wizard, Progress& progress, WorkEnds ends,
+               const std::function<void(std::stop_token)>& work);
 
 // The same for work with a result:
 //
 //     const Texts files = RunWorkerFor<Texts>(wizard, progress, [&](auto stop) { return Find(stop); });
 template <typename Result, typename Work>
-Result RunWorkerFor(Wizard& wizard, Progress& progress, const Work& work) {
+Result RunWorkerFor(Wizard& wizard, Progress& progress, const Work& work,
+                    WorkEnds ends = WorkEnds::OnCancel) {
     std::optional<Result> result;
-    RunWorker(wizard, progress, [&](std::stop_token stop) { result.emplace(work(stop)); });
+    RunWorker(wizard, progress, ends, [&](std::stop_token stop) { result.emplace(work(stop)); });
     return std::move(*result);
 }
 

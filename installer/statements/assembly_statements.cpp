@@ -14,7 +14,8 @@ static void RunFrameworkTool(Call& call, const std::string& tool, const std::str
         if (!FileExists(program)) continue;
         found = true;
         call.RunWorker<int>(
-            [&](std::stop_token stop) { return ShellExecuteWait(program, parameters, false, true, stop); });
+            [&](std::stop_token) { return ShellExecuteWait(program, parameters, false, true); },
+            WorkEnds::ByItself);
     }
     if (!found) call.Fail("This computer has no \"" + tool + "\".");
 }

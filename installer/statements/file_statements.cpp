@@ -66,7 +66,7 @@ static void GetDiskSpace(Call& call) {
 // --- All files that fit a pattern ---
 
 // Shows where the search is. Nobody knows how long it takes, so the bar fills again and again.
-static WalkStep Follow(Progress& progress, const std::stop_token& stop) {
+static WalkStep Follow(Progress& progress, const std::stop_token& stop = {}) {
     return [&progress, stop, position = 0](const std::string& path) mutable {
         progress.SetProgressValues(path, position);
         position = (position + 1) % 101;
@@ -86,14 +86,13 @@ static void FindFiles(Call& call) {
 }
 
 // Folders go once they are empty, so it takes several rounds. Gives what is left at the end.
-static Texts DeleteAllFiles(const std::string& mask, Progress& progress, const std::stop_token& stop) {
+static Texts DeleteAllFiles(const std::string& mask, Progress& progress) {
     Texts found;
     std::size_t earlier = 0;
     do {
         earlier = found.size();
-        found = FindAllFiles(mask, true, true, Follow(progress, stop));
+        found = FindAllFiles(mask, true, true, Follow(progress));
         for (const std::string& path : found) {
-            if (stop.stop_requested()) return found;
             if (FolderExists(path)) continue;
             SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
             DeleteFile(path.c_str());
@@ -109,8 +108,7 @@ static void DeleteFiles(Call& call) {
     // What an empty variable leaves of "$FOLDER$\*.*" means the whole drive.
     if (folder.empty() || folder == "\\") return call.Fail("\"" + mask + "\" names no folder.");
     const Texts left = call.RunWorker<Texts>(
-        [&](std::stop_token stop) { return DeleteAllFiles(mask, call.engine.host.progress, stop); });
-    if (call.IsStopRequested()) return call.Fail("Deleting has been stopped.");
+        [&](std::stop_token) { return DeleteAllFiles(mask, call.engine.host.progress); }, WorkEnds::ByItself);
     for (const std::string& path : left) {
         if (FileExists(path)) return call.Fail("\"" + path + "\" can't be deleted.");
     }

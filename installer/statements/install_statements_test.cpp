@@ -351,16 +351,19 @@ TEST(InstallStatements, FailuresAreToldWithTheirLine) {
     }
 }
 
-TEST(InstallStatements, StopRequestEndsLongWork) {
+// A cancel holds until the next page: it ends searches, but not what tidies up behind them.
+TEST(InstallStatements, ACancelEndsSearchesAndNotWhatTidiesUp) {
     TestSetup run;
+    for (int i = 0; i < 3000; ++i) WriteWholeFile("C:\\half\\" + std::to_string(i), "");
     run.progress.SetCancelFlag(true);
-    const auto start = std::chrono::steady_clock::now();
-    run.Execute({{"Run Program", {"sleep", "TRUE", "2", "TRUE", "FIRST"}},
-                 {"Run Program As", {"sleep", "", "2", "1", "", "", "", "SECOND", "TRUE"}},
-                 {"Find All Files", {"/*.none", "TRUE", "TRUE", "FOUND"}}});
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
-    EXPECT_EQ(run.Value("FIRST") + " " + run.Value("SECOND"), "259 259");  // they still run
-    EXPECT_EQ(run.Value("LASTERROR"), "The search has been stopped.");
+    run.Execute({{"Find All Files", {"/*.none", "TRUE", "TRUE", "FOUND"}},
+                 {"Set Variable", {"FAILURE", "$LASTERROR$"}},
+                 {"Delete Files Recursive", {"C:\\half\\*.*"}},
+                 {"Run Program", {"sh", "TRUE", "-c \"sleep 0.2; exit 7\"", "TRUE", "FIRST"}},
+                 {"Run Program As", {"sleep", "", "0.2", "1", "", "", "", "SECOND", "TRUE"}}});
+    EXPECT_EQ(run.Value("FAILURE"), "The search has been stopped.");
+    EXPECT_THAT(FindAllFiles("C:\\half\\*.*", false, false), IsEmpty());
+    EXPECT_EQ(run.Value("FIRST") + " " + run.Value("SECOND"), "7 0");
 }
 
 // --- Values from outside ---

@@ -21,7 +21,8 @@ static void RunProgram(Call& call) {
     const bool wait = call.IsTrue(4);
     call.engine.ShowProgress();
     const int exitCode = call.RunWorker<int>(
-        [&](std::stop_token stop) { return ShellExecuteWait(program, parameters, shown, wait, stop); });
+        [&](std::stop_token) { return ShellExecuteWait(program, parameters, shown, wait); },
+        WorkEnds::ByItself);
     call.Store(5, std::to_string(exitCode));
     if (exitCode == -1) return call.Fail("\"" + program + "\" can't be started.");
     TellExitCode(call, program, exitCode);
@@ -70,7 +71,8 @@ static void RunProgramAs(Call& call) {
     if (IsPlainName(program.program) && FileExists(inFolder)) program.program = inFolder;
 
     call.engine.ShowProgress();
-    const int exitCode = call.RunWorker<int>([&](std::stop_token stop) { return RunAsUser(program, stop); });
+    const int exitCode =
+        call.RunWorker<int>([&](std::stop_token) { return RunAsUser(program); }, WorkEnds::ByItself);
     call.Store(8, std::to_string(exitCode));
     if (const std::string reason = StartFailure(exitCode); !reason.empty()) {
         return call.Fail("\"" + program.program + "\" didn't run: " + reason + ".");

@@ -26,7 +26,7 @@ class Fetcher {
     Fetcher(const Download& job, const Messages& messages) : job_(job), messages_(messages) {}
 
     bool Run() {
-        if (AskForSize() >= firstError) return false;
+        if (const int status = AskForSize(); status >= firstError) return Fail(status, "");
         const std::int64_t present = job_.resumes ? GetFileSize64(job_.file) : 0;
         const bool fits = total_ == 0 || present <= total_;  // else it is another file by now
         if (fits && present > overlap) start_ = present - overlap;
@@ -37,12 +37,23 @@ class Fetcher {
         const HttpAnswer answer = FetchHttp(request);
         const bool isWritten = !file_ || std::fflush(file_.get()) == 0;
         file_.reset();
-        if (answer.status >= firstError || !answer.complete || !isWritten) return false;
+        if (!isWritten) return Fail(0, "the file can't be written");
+        if (answer.status >= firstError || !answer.complete) return Fail(answer.status, answer.error);
         if (total_ == 0 && received_ == 0) return WriteWholeFile(job_.file, "");  // there was nothing in it
-        return total_ == 0 || received_ == total_;
+        return total_ == 0 || received_ == total_ || Fail(0, "the connection broke");
     }
 
   private:
+    bool Fail(int status, std::string reason) const {
+        if (status >= firstError) reason = "the server answers " + std::to_string(status);
+        // A user and password in the address are nobody else's business.
+        std::string address = job_.address;
+        const std::size_t host = address.find("://") + 3, user = address.find('@');
+        if (user < address.find('/', host)) address.erase(host, user + 1 - host);
+        if (job_.failed) job_.failed("\"" + address + "\": " + reason + ".");
+        return false;
+    }
+
     HttpRequest Request() const {
         HttpRequest request{.url = job_.address};
         request.proxy = job_.proxy.server;
@@ -109,13 +120,22 @@ bool DownloadUrlToFile(const Download& download, const Messages& messages) {
 
 // Until it is complete, it waits in the user's temporary folder for this run or the next: the setup's own
 // folder goes, and half an archive there would pass for a whole one.
+std::string SetupMedia::WaitingFile(const WebMediaJob& job) const {
+    return AddBackslash(TempFolder()) + product_.revision + FileNameOf(job.archive) + ".part";
+}
+
+void SetupMedia::KeepDownload(const WebMediaJob& job) {
+    MoveFileEx(job.archive.c_str(), WaitingFile(job).c_str(),
+               MOVEFILE_REPLACE_EXISTING | MOVEFILE_COPY_ALLOWED);
+}
+
 bool SetupMedia::DownloadWebMedia(const WebMediaJob& job, std::stop_token stop) {
-    const std::string part =
-        AddBackslash(TempFolder()) + product_.revision + FileNameOf(job.archive) + ".part";
+    const std::string part = WaitingFile(job);
     Download download{.address = {}, .file = part, .proxy = job.proxy, .resumes = job.resume, .stop = stop};
     download.progress = [&](const std::string& text, int percent) {
         progress_.SetProgressValues(job.title + "\r" + text, percent);
     };
+    download.failed = job.failed;
     for (const std::string& address : job.addresses) {
         download.address = address;
         if (DownloadUrlToFile(download, messages_)) {

@@ -32,10 +32,12 @@ class SetupMedia : public Media {
 
     std::string ExtractArchive(const ArchiveJob& job, std::stop_token stop) override;
     bool DownloadWebMedia(const WebMediaJob& job, std::stop_token stop) override;
+    void KeepDownload(const WebMediaJob& job) override;
     ExtractResult ExtractWebMedia(const WebMediaJob& job, std::stop_token stop) override;
     bool CopyMedia(const std::string& source, const std::string& folder, std::stop_token stop) override;
 
   private:
+    std::string WaitingFile(const WebMediaJob& job) const;
     bool ShowFile(const std::string& title, const std::string& file, int percent,
                   const std::stop_token& stop);
     bool PlaceFiles(const std::string& archive, const std::string& unpacked, const std::string& folder);

@@ -1,10 +1,18 @@
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 
+#include "installer/script/worker.h"
 #include "installer/setup/program/command_line.h"
 #include "installer/setup/program/start_up.h"
 #include "platform/system/module.h"
 #include "platform/system/processes.h"
+
+// Ctrl+C, a log-out or a kill: what has begun is undone first.
+static void EndOnSignals() {
+    for (const int number : {SIGINT, SIGTERM, SIGHUP})
+        std::signal(number, [](int) { installer::Progress::isInterrupted = true; });
+}
 
 int main(int count, char** arguments) {
     const installer::Texts list(arguments + 1, arguments + count);
@@ -14,6 +22,7 @@ int main(int count, char** arguments) {
                    stderr);
         return installer::RuntimeErrorExit;
     }
+    EndOnSignals();
     char program[MAX_PATH] = {};
     GetModuleFileName(0, program, sizeof program);
     ExitProcess(static_cast<DWORD>(installer::RunSetup(program, list)));

@@ -1,15 +1,14 @@
 #include "installer/setup/wizard/edit_mask.h"
 
-#include <cctype>
-
 namespace installer {
 
-EditMask::EditMask(std::string_view mask) {
+EditMask::EditMask(std::string_view text) {
+    const std::u16string mask = Widen(text);
     const std::size_t end = mask.find(';');
-    if (end != mask.npos) keepsSigns_ = mask.substr(end + 1, 1) != "0";
+    if (end != mask.npos) keepsSigns_ = mask.substr(end + 1, 1) != u"0";
     int letters = 0;
     for (std::size_t i = 0; i < mask.size() && i != end; ++i) {
-        switch (const char sign = mask[i]) {
+        switch (const WCHAR sign = mask[i]) {
             case '!': break;
             case '>': letters = 1; break;
             case '<': letters = letters == 1 && i > 0 && mask[i - 1] == '<' ? 0 : -1; break;
@@ -30,12 +29,15 @@ EditMask::EditMask(std::string_view mask) {
     }
 }
 
-static bool Takes(char kind, unsigned char letter) {
+static bool Takes(char kind, const std::string& letter) {
+    WORD types[4] = {};  // one for each byte
+    GetStringType(LOCALE_USER_DEFAULT, CT_CTYPE1, letter.c_str(), static_cast<int>(letter.size()), types);
+    const WORD type = types[0];
     switch (kind) {
-        case 'L': return std::isalpha(letter);
-        case 'A': return std::isalnum(letter);
-        case '0': return std::isdigit(letter);
-        default: return letter != 0;
+        case 'L': return type & C1_ALPHA;
+        case 'A': return type & (C1_ALPHA | C1_DIGIT);
+        case '0': return type & C1_DIGIT;
+        default: return true;
     }
 }
 
@@ -43,22 +45,16 @@ std::string EditMask::Fit(std::string_view text) const {
     if (places_.empty()) return std::string(text);
     std::string fitting;
     std::size_t place = 0;
-    for (const char letter : text) {
-        std::string signs;
+    for (const WCHAR letter : Widen(text)) {
+        std::u16string signs;
         std::size_t next = place;
         while (next < places_.size() && !places_[next].kind && places_[next].sign != letter)
             signs += places_[next++].sign;
         if (next == places_.size()) break;
-        if (!places_[next].kind) {
-            fitting += signs + letter;
-        } else if (Takes(places_[next].kind, static_cast<unsigned char>(letter))) {
-            const int letters = places_[next].letters;
-            fitting += signs + static_cast<char>(letters > 0   ? std::toupper(letter)
-                                                 : letters < 0 ? std::tolower(letter)
-                                                               : letter);
-        } else {
-            continue;
-        }
+        const std::string typed = Narrow({&letter, 1});
+        const auto [kind, sign, letters] = places_[next];
+        if (kind && !Takes(kind, typed)) continue;
+        fitting += Narrow(signs) + (letters > 0 ? ToUpper(typed) : letters < 0 ? ToLower(typed) : typed);
         place = next + 1;
     }
     return fitting;
@@ -66,10 +62,11 @@ std::string EditMask::Fit(std::string_view text) const {
 
 std::string EditMask::Value(std::string_view text) const {
     if (keepsSigns_ || places_.empty()) return std::string(text);
-    std::string value;
-    for (std::size_t i = 0; i < text.size() && i < places_.size(); ++i)
-        if (places_[i].kind) value += text[i];
-    return value;
+    const std::u16string whole = Widen(text);
+    std::u16string value;
+    for (std::size_t i = 0; i < whole.size() && i < places_.size(); ++i)
+        if (places_[i].kind) value += whole[i];
+    return Narrow(value);
 }
 
 }  // namespace installer

@@ -6,6 +6,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/system/text.h"
+
 namespace installer {
 
 class EditMask {
@@ -14,12 +16,14 @@ class EditMask {
 
     std::string Fit(std::string_view text) const;    // as far as it goes, with the fixed signs in between
     std::string Value(std::string_view text) const;  // without them, when the mask says so
-    bool IsFull(std::string_view text) const { return !places_.empty() && text.size() >= places_.size(); }
+    bool IsFull(std::string_view text) const {
+        return !places_.empty() && Widen(text).size() >= places_.size();
+    }
 
   private:
     struct Place {
         char kind;  // 'L' a letter, 'A' a letter or digit, '0' a digit, 'C' anything; 0: `sign` itself
-        char sign = 0;
+        WCHAR sign = 0;
         int letters = 0;  // 1: capitals, -1: small ones
     };
     std::vector<Place> places_;  // none: anything goes

@@ -22,7 +22,7 @@ namespace installer {
 namespace {
 
 constexpr PageControlClass formClass{"", Kind::Passive, nullptr, 0};
-constexpr UINT_PTR refreshTimer = 1;
+constexpr UINT_PTR refreshTimer = 1, interruptTimer = 2;
 
 std::string ReadPageFile(const std::string& file) {
     if (auto text = ReadWholeFile(file)) return *text;
@@ -118,7 +118,8 @@ INT_PTR Page::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
                 Raise(control->onChange, *control);
             return TRUE;
         case WM_CONTEXTMENU:
-            if (PageControl* control = ControlOf(static_cast<HWND>(wParam)); control && lParam == -1) {
+            if (PageControl* control = ControlOf(static_cast<HWND>(wParam));
+                control && static_cast<int>(lParam) == -1) {
                 pressedKey = VK_APPS;
                 Raise(control->onKeyUp, *control);
             }
@@ -135,7 +136,9 @@ INT_PTR Page::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_CTLCOLORBTN:
         case WM_CTLCOLOREDIT:
         case WM_CTLCOLORLISTBOX: return ColorControl(static_cast<HDC>(wParam), static_cast<HWND>(lParam));
-        case WM_TIMER: Refresh(); return TRUE;
+        case WM_TIMER:
+            if (wParam == refreshTimer) Refresh();
+            return TRUE;
         case WM_SYSCOMMAND: return (wParam & 0xFFF0) == SC_MINIMIZE && onMinimize && onMinimize();
         case WM_CLOSE:  // only an answer closes a page
             if (onClose) onClose();
@@ -248,7 +251,12 @@ void Page::Answer(int result, const std::string& button) {
 }
 
 PageAnswer Page::WaitForAnswer() {
-    if (!TurnDialogMessages(form_.window, [&] { return result_ != 0; })) {
+    constexpr UINT interruptTime = 300;  // ms
+    SetTimer(form_.window, interruptTimer, interruptTime, nullptr);
+    const bool isShown =
+        TurnDialogMessages(form_.window, [&] { return result_ != 0 || Progress::isInterrupted; });
+    KillTimer(form_.window, interruptTimer);
+    if (!isShown) {
         const std::string reason = "There is no screen to show the page \"" + name_ +
                                    "\" on: the setup is cancelled. \"/s\" installs without questions.";
         engine.host.log.WriteTraceLog("      " + reason);

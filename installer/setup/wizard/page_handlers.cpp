@@ -52,11 +52,16 @@ void Click(Page& page, PageControl& control) {
 
 void ChangeEdit(Page& page, PageControl& edit) {
     const std::string text = TextOf(edit);
+    const std::u16string characters = Widen(text);
+    const auto most = static_cast<std::size_t>(edit.object.Number("MaxLength"));
+    if (most > 0 && characters.size() > most) {  // pasted; comes back here with the text that fits
+        SetWindowText(edit.window, Narrow(characters.substr(0, most)).c_str());
+        return;
+    }
     page.Write(edit, text);
     page.ShowStaticTexts();
     page.RefreshBoundControls();
-    const int most = edit.object.Number("MaxLength");
-    if (most > 0 && static_cast<int>(text.size()) >= most && GetFocus() == edit.window) page.FocusNext(edit);
+    if (most > 0 && characters.size() == most && GetFocus() == edit.window) page.FocusNext(edit);
 }
 
 void ChangeMaskEdit(Page& page, PageControl& edit) {

@@ -174,7 +174,12 @@ void Page::Fill(PageControl& control) {
     };
     switch (control.type.kind) {
         case Kind::Edit:
-        case Kind::MaskEdit: send(EM_SETLIMITTEXT, static_cast<WPARAM>(object.Number("MaxLength")), 0); break;
+        case Kind::MaskEdit: {  // the field counts bytes
+            constexpr int longestCharacter = 4;
+            const int most = object.Number("MaxLength") * longestCharacter;
+            send(EM_SETLIMITTEXT, static_cast<WPARAM>(most), 0);
+            break;
+        }
         case Kind::List: add(LB_ADDSTRING); break;
         case Kind::Combo:
             add(CB_ADDSTRING);

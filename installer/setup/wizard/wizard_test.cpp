@@ -259,13 +259,13 @@ end)");
     EXPECT_EQ(WindowText(Control("Size")), "A4");
     EXPECT_EQ(WindowText(Control("Where")), "Into C:\\Program Files\\Scanning\\");
 
-    TypeText(Control("Short"), "abcd");  // the fourth letter moves on
+    TypeText(Control("Short"), "äbcß");  // the fourth letter moves on
     EXPECT_EQ(GetFocus(), Control("Note"));
-    EXPECT_EQ(Value("SHORT"), "abcd");
+    EXPECT_EQ(Value("SHORT"), "äbcß");
     SetWindowText(Control("Serial"), "");
-    TypeText(Control("Serial"), "x!y7z8");
-    EXPECT_EQ(WindowText(Control("Serial")), "XY-78");
-    EXPECT_EQ(Value("SERIAL"), "XY78");
+    TypeText(Control("Serial"), "ä!y7z8");
+    EXPECT_EQ(WindowText(Control("Serial")), "ÄY-78");
+    EXPECT_EQ(Value("SERIAL"), "ÄY78");
     EXPECT_EQ(GetFocus(), Control("Short"));
 
     SetWindowText(Control("Note"), "three\r\nfour");
@@ -538,7 +538,7 @@ end)");
     PressKey(Control("Tree"), VK_DOWN);
     EXPECT_EQ(WindowText(Control("About")), "About Drivers\\Kestrel");
     user.chooseMenuItem(Alone);
-    SendMessage(Control("Tree"), WM_CONTEXTMENU, Control("Tree"), -1);
+    PressKey(Control("Tree"), VK_APPS);
     EXPECT_EQ(chosen(), "++--") << "what is around a chosen component is chosen, too";
     EXPECT_EQ(WindowText(Control("Needed")), "1,953 KB");
 }
