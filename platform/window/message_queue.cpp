@@ -23,8 +23,8 @@ Queues& AllQueues() {
     return *queues;
 }
 
-LONG Until(DWORD due) {
-    return static_cast<LONG>(due - GetTickCount());
+LONG Until(DWORD due, DWORD now) {
+    return static_cast<LONG>(due - now);
 }
 
 thread_local MessageQueue* currentQueue = nullptr;
@@ -304,20 +304,22 @@ void MessageQueue::forgetWindow(HWND window) {
 
 DWORD MessageQueue::untilNextTimer() {
     const std::lock_guard guard(lock_);
+    const DWORD now = GetTickCount();
     DWORD left = INFINITE;
     for (const Timer& timer : timers_)
-        left = std::min(left, static_cast<DWORD>(std::max<LONG>(Until(timer.due), 0)));
+        left = std::min(left, static_cast<DWORD>(std::max<LONG>(Until(timer.due, now), 0)));
     return left;
 }
 
 bool MessageQueue::fetchTimer(MSG& message, const MessageFilter& filter, bool remove) {
+    const DWORD now = GetTickCount();  // one for all: an order that changes while it is made is none
+    const auto left = [now](const Timer& timer) { return Until(timer.due, now); };
     std::vector<Timer> due;
     {
         const std::lock_guard guard(lock_);
-        std::ranges::copy_if(timers_, std::back_inserter(due),
-                             [](const Timer& timer) { return Until(timer.due) <= 0; });
+        std::ranges::copy_if(timers_, std::back_inserter(due), [&](const Timer& t) { return left(t) <= 0; });
     }
-    std::ranges::sort(due, std::less(), [](const Timer& timer) { return Until(timer.due); });
+    std::ranges::sort(due, std::less(), left);
     const auto found =
         std::ranges::find_if(due, [&](const Timer& timer) { return filter.takes(timer.window, WM_TIMER); });
     if (found == due.end()) return false;

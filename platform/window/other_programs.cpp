@@ -11,6 +11,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <map>
 #include <thread>
 
@@ -18,6 +19,7 @@
 #include "platform/system/lasting.h"
 #include "platform/system/open_file.h"
 #include "platform/system/paths.h"
+#include "platform/system/text.h"
 #include "platform/window/message_queue.h"
 
 namespace {
@@ -93,7 +95,17 @@ bool IsSameUser(int socket) {
 
 void LimitPatience(int socket) {
     const timeval limit{patience, 0};
-    setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof(limit));
+    for (const int direction : {SO_RCVTIMEO, SO_SNDTIMEO})
+        setsockopt(socket, SOL_SOCKET, direction, &limit, sizeof(limit));
+}
+
+// Its user or a debugger has stopped it: it keeps its windows, and reads later what it was sent.
+bool IsHalted(pid_t process) {
+    std::ifstream file("/proc/" + std::to_string(process) + "/stat");
+    std::string status;
+    std::getline(file, status);
+    const std::size_t state = status.rfind(") ");  // behind the program's name
+    return state != std::string::npos && (status[state + 2] == 'T' || status[state + 2] == 't');
 }
 
 // --- This program's windows, asked for by others ---
@@ -178,7 +190,8 @@ void Listen(int socket) {
 struct OtherWindow : HandleObject {
     OtherWindow(pid_t process, HWND window) : process(process), window(window) {}
     const pid_t process;
-    const HWND window;  // as that program knows it
+    const HWND window;                    // as that program knows it
+    std::optional<WindowElsewhere> seen;  // as it was described last; under the lock
 };
 
 struct OtherWindows {
@@ -204,7 +217,12 @@ void Forget(HWND handle) {
     RemoveHandle(handle);
 }
 
+// No value when the program has gone; ERROR_TIMEOUT when it's there and doesn't answer.
 std::optional<Packet<Answer>> Ask(pid_t process, const Packet<Request>& request) {
+    const Request::Kind kind = request.record.kind;
+    const bool leavesWord = kind == Request::Post || kind == Request::Show;
+    const bool halted = kind != Request::Send && IsHalted(process);
+    if (halted && !leavesWord) return Packet<Answer>{{.error = ERROR_TIMEOUT}};
     const SocketAddress address(std::to_string(process));
     const Descriptor connection(socket(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0));
     if (connect(connection, address.get(), sizeof(address.address)) != 0) {
@@ -212,9 +230,13 @@ std::optional<Packet<Answer>> Ask(pid_t process, const Packet<Request>& request)
             unlinkat(address.folder, std::to_string(process).c_str(), 0);  // it has gone
         return std::nullopt;
     }
-    if (request.record.kind != Request::Send) LimitPatience(connection);
+    if (kind != Request::Send) LimitPatience(connection);
     if (!IsSameUser(connection) || !SendPacket(connection, request)) return std::nullopt;
-    return ReceivePacket<Answer>(connection);
+    if (halted) return Packet<Answer>{};
+    errno = 0;
+    auto answer = ReceivePacket<Answer>(connection);
+    if (answer || errno != EAGAIN) return answer;
+    return Packet<Answer>{{.error = leavesWord ? 0 : DWORD{ERROR_TIMEOUT}}};
 }
 
 std::optional<Packet<Answer>> AskAbout(HWND handle, Packet<Request> request) {
@@ -226,6 +248,19 @@ std::optional<Packet<Answer>> AskAbout(HWND handle, Packet<Request> request) {
     if (error == 0) return answer;
     if (error == ERROR_INVALID_WINDOW_HANDLE) Forget(handle);
     return Fail(error), std::nullopt;
+}
+
+// What is known of the windows of a program that doesn't answer.
+std::vector<HWND> WindowsSeen(pid_t process, const char* className, const char* title) {
+    std::vector<HWND> found;
+    const std::lock_guard guard(KnownWindows().lock);
+    for (const auto& [key, handle] : KnownWindows().handles) {
+        const auto other = key.first == process ? FindHandle<OtherWindow>(handle) : nullptr;
+        if (other && other->seen && (!className || EqualNoCase(other->seen->className, className)) &&
+            (!title || EqualNoCase(other->seen->text, title)))
+            found.push_back(handle);
+    }
+    return found;
 }
 
 std::vector<pid_t> OtherPrograms() {
@@ -268,8 +303,15 @@ HWND FindElsewhere(const char* className, const char* title) {
         std::string(className ? className : "") + '\0' + (title ? title : "")};
     for (const pid_t process : OtherPrograms()) {
         const auto answer = Ask(process, request);
-        if (answer && answer->record.result)
-            return HandleOf(process, static_cast<HWND>(answer->record.result));
+        if (!answer) continue;
+        if (answer->record.error) {
+            const auto seen = WindowsSeen(process, className, title);
+            if (!seen.empty()) return seen.front();
+        } else if (answer->record.result) {
+            const HWND found = HandleOf(process, static_cast<HWND>(answer->record.result));
+            if (WindowsSeen(process, className, title).empty()) DescribeElsewhere(found);
+            return found;
+        }
     }
     return 0;
 }
@@ -279,6 +321,8 @@ std::vector<HWND> WindowsElsewhere() {
     for (const pid_t process : OtherPrograms()) {
         const auto answer = Ask(process, {{.kind = Request::List}});
         if (!answer) continue;
+        if (answer->record.error)
+            std::ranges::copy(WindowsSeen(process, nullptr, nullptr), std::back_inserter(windows));
         for (std::size_t at = 0; at + sizeof(HWND) <= answer->bytes.size(); at += sizeof(HWND)) {
             HWND window = 0;
             std::memcpy(&window, answer->bytes.data() + at, sizeof(HWND));
@@ -290,12 +334,17 @@ std::vector<HWND> WindowsElsewhere() {
 
 std::optional<WindowElsewhere> DescribeElsewhere(HWND window) {
     const auto other = FindHandle<OtherWindow>(window);
-    const auto answer = other ? AskAbout(window, {{.kind = Request::Describe}}) : std::nullopt;
-    if (!answer) return std::nullopt;
+    if (!other) return std::nullopt;
+    const auto answer = AskAbout(window, {{.kind = Request::Describe}});
+    const bool silent = !answer && GetLastError() == ERROR_TIMEOUT;
+    if (!answer && !silent) return std::nullopt;
+    const std::lock_guard guard(KnownWindows().lock);
+    const DWORD process = static_cast<DWORD>(other->process);
+    if (silent) return other->seen.value_or(WindowElsewhere{process, 0, "", ""});
     const std::size_t end = answer->bytes.find('\0');
-    return WindowElsewhere{static_cast<DWORD>(other->process), answer->record.thread,
-                           answer->bytes.substr(0, end),
-                           end == std::string::npos ? "" : answer->bytes.substr(end + 1)};
+    other->seen = {process, answer->record.thread, answer->bytes.substr(0, end),
+                   end == std::string::npos ? "" : answer->bytes.substr(end + 1)};
+    return other->seen;
 }
 
 std::optional<LRESULT> SendElsewhere(HWND window, UINT message, WPARAM wParam, LPARAM lParam, DWORD timeout) {

@@ -5,6 +5,9 @@
 // and call them. Here such a window is a handle that knows the program. What other programs may send is
 // limited to messages whose parameters are plain numbers, and to WM_COPYDATA, which brings its data along: an
 // address means nothing to another program.
+//
+// A program that is stopped or too busy to answer still has the windows that were seen before, and finds what
+// was posted to them when it goes on.
 #pragma once
 
 #include <optional>

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <signal.h>
 
 #include "platform/system/errors.h"
 #include "platform/system/processes.h"
@@ -56,7 +57,14 @@ TEST(OtherPrograms, AreFoundCalledAndClosed) {
         GetClassName(found, name, sizeof(name));
         return std::string(name) != "GuidanceWindow" || !PostMessage(found, WM_CLOSE, 0, 0);
     };
+    // As a debugger or Control and Z would stop it: what is posted waits for it.
+    kill(static_cast<pid_t>(other.dwProcessId), SIGSTOP);
+    const DWORD start = GetTickCount();
+    for (int i = 0; i < 10; ++i) EXPECT_EQ(FindWindow("guidancewindow", "lamp"), window);
+    EXPECT_TRUE(IsWindow(window));
     EXPECT_FALSE(EnumWindows(closeGuidance, 0));
+    EXPECT_LT(GetTickCount() - start, 5000u);  // each question would take two seconds
+    kill(static_cast<pid_t>(other.dwProcessId), SIGCONT);
     EXPECT_EQ(WaitForSingleObject(other.hProcess, 20000), WAIT_OBJECT_0);
     EXPECT_FALSE(IsWindow(window));
     EXPECT_EQ(FindWindow("GuidanceWindow", nullptr), 0u);
