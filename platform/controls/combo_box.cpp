@@ -2,6 +2,8 @@
 //
 // The list is a window of its own, so that it can lie over the dialog's edge. While it is down it has the
 // mouse, and the field keeps the focus.
+#include <optional>
+
 #include "platform/controls/classes.h"
 #include "platform/controls/list_box.h"
 
@@ -34,9 +36,28 @@ class ComboList : public ListBox {
         SendMessage(combo_, WM_COMMAND, static_cast<WPARAM>(MAKELPARAM(listId, notification)), window());
     }
 
+    LRESULT answer(UINT message, WPARAM wParam, LPARAM lParam) override {
+        if (message == WM_WINDOWPOSCHANGED &&
+            reinterpret_cast<const WINDOWPOS*>(lParam)->flags & SWP_SHOWWINDOW)
+            GetCursorPos(&restsAt_.emplace());
+        return ListBox::answer(message, wParam, lParam);
+    }
+
+    // The mouse may lie where the list opens: it marks nothing before it is moved.
+    bool rests(POINT at) {
+        ClientToScreen(window(), &at);
+        if (at == restsAt_) return true;
+        restsAt_.reset();
+        return false;
+    }
+
     // The item under the mouse is marked, but chosen only when the button is let go over it.
     void dragged(const MouseEvent& event) override {
         if (!isDropped()) return ListBox::dragged(event);
+        if (!rests(event.at)) mark(event);
+    }
+
+    void mark(const MouseEvent& event) {
         int index = rowAt(event.at);
         if (Contains(client(), event.at) && knows(index) && !items_[index].selected) setCurrent(index);
     }
@@ -44,7 +65,7 @@ class ComboList : public ListBox {
     void pressed(const MouseEvent& event) override {
         if (!isDropped()) return ListBox::pressed(event);
         RECT area = client();
-        if (Contains(area, event.at)) return dragged(event);
+        if (Contains(area, event.at)) return mark(event);
         RECT bar{area.right, area.top, area.right + GetSystemMetrics(SM_CXVSCROLL), area.bottom};
         if (!has(WS_VSCROLL) || !Contains(bar, event.at)) return tell(Dismissed);
         // The frame doesn't see the mouse while the list has it captured.
@@ -71,6 +92,7 @@ class ComboList : public ListBox {
 
     HWND combo_ = 0;
     bool scrolling_ = false;
+    std::optional<POINT> restsAt_;  // the mouse, since the list was dropped
 };
 
 // --- The field ---
@@ -168,8 +190,9 @@ class ComboBox : public Control {
         int row = std::max(static_cast<int>(list(LB_GETITEMHEIGHT)), 1);
         int room = std::max<int>((Height(dropped) - Height(field)) / row, fewestRows);
         int height = std::clamp(static_cast<int>(list(LB_GETCOUNT)), 1, room) * row + 2;
+        RECT screen = ScreenAt({field.left, field.bottom});
         LONG top = field.bottom;
-        if (top + height > GetSystemMetrics(SM_CYSCREEN)) top = std::max<LONG>(field.top - height, 0);
+        if (top + height > screen.bottom) top = std::max<LONG>(field.top - height, screen.top);
         return {dropped.left, top, dropped.right, top + height};
     }
 
@@ -179,7 +202,9 @@ class ComboBox : public Control {
         if (dropped_ || isSimple()) return;
         command(CBN_DROPDOWN);
         dropped_ = true;
-        before_ = current();
+        before_ = opened_ = current();
+        passed_ = false;
+        if (edit_) openedText_ = WindowText(edit_);
         RECT place = listPlace();
         SetWindowPos(list_, HWND_TOPMOST, place.left, place.top, Width(place), Height(place),
                      SWP_NOACTIVATE | SWP_SHOWWINDOW);
@@ -202,6 +227,16 @@ class ComboBox : public Control {
         command(CBN_CLOSEUP);
     }
 
+    // What the keys passed on their way isn't chosen either.
+    void cancel() {
+        bool passed = std::exchange(passed_, false);
+        if (passed) before_ = opened_;
+        close(false);
+        if (!passed) return;
+        if (edit_) setEditText(openedText_);
+        command(CBN_SELCHANGE);
+    }
+
     void takeClicked() {
         bool changed = current() != before_;
         close(true);
@@ -214,11 +249,14 @@ class ComboBox : public Control {
         index = std::clamp(index, 0, std::max(count - 1, 0));
         if (count == 0 || index == current()) return;
         list(LB_SETCURSEL, static_cast<WPARAM>(index));
-        if (dropped_)
-            before_ = index, showChoice();
-        else
-            close(true);
+        dropped_ ? pass() : close(true);
         command(CBN_SELCHANGE);
+    }
+
+    void pass() {
+        before_ = current();
+        passed_ = true;
+        showChoice();
     }
 
     void showChoice() {
@@ -264,7 +302,7 @@ class ComboBox : public Control {
         switch (key) {
             case VK_F4: dropped_ ? close(true) : drop(); return true;
             case VK_RETURN: return dropped_ && (close(true), true);
-            case VK_ESCAPE: return dropped_ && (close(false), true);
+            case VK_ESCAPE: return dropped_ && (cancel(), true);
             case VK_UP: choose(current() - 1); return true;
             case VK_DOWN: choose(current() + 1); return true;
             case VK_PRIOR: choose(current() - page); return true;
@@ -317,10 +355,7 @@ class ComboBox : public Control {
     void hearList(UINT notification) {
         switch (notification) {
             case ItemChosen:  // typed, or clicked in a list that stays
-                if (dropped_)
-                    before_ = current(), showChoice();
-                else
-                    close(true);
+                dropped_ ? pass() : close(true);
                 return command(CBN_SELCHANGE);
             case ItemClicked: return takeClicked();
             case Dismissed:
@@ -336,6 +371,7 @@ class ComboBox : public Control {
         if (itemText(current()) == WindowText(edit_)) return;
         list(LB_SETCURSEL, static_cast<WPARAM>(-1));
         before_ = -1;
+        passed_ = false;
     }
 
     void hearEdit(UINT notification) {
@@ -485,7 +521,10 @@ class ComboBox : public Control {
     HWND edit_ = 0;
     bool dropped_ = false;
     bool quiet_ = false;  // the edit's text is set by us
-    int before_ = -1;     // chosen when the list was dropped
+    int before_ = -1;     // chosen, whatever the mouse marks in the open list
+    int opened_ = -1;     // chosen when the list was dropped
+    std::string openedText_;
+    bool passed_ = false;  // keys have moved on since then
     int droppedHeight_ = 0;
     LONG droppedWidth_ = 0;
     int fieldHeight_ = 0;  // 0: follows the font

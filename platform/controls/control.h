@@ -13,9 +13,11 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
+#include <vector>
 
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
@@ -118,6 +120,23 @@ struct ControlClass {
     const char* name;
     WNDPROC procedure;
     UINT style;
+    HBRUSH background = 0;
+};
+
+// Controls that a module brings along, for its own dialogs. They go with it: keep this as long as their windows.
+//
+//     const ControlClass controls[] = {DescribeControl<Lamp>("LAMP")};
+//     const ModuleControls lamps(ThisModule(), controls);
+class ModuleControls {
+  public:
+    ModuleControls(HINSTANCE module, std::span<const ControlClass> classes);
+    ~ModuleControls();
+    ModuleControls(const ModuleControls&) = delete;
+    ModuleControls& operator=(const ModuleControls&) = delete;
+
+  private:
+    const HINSTANCE module_;
+    std::vector<std::string> names_;
 };
 
 // Hands the message to the control behind the window.

@@ -124,6 +124,17 @@ TEST(Edit, TakesWhatMayBeTyped) {
     }
 }
 
+TEST(Edit, OffersAMenu) {
+    Parent parent;
+    HWND edit = parent.add("EDIT", "page", 0, 1);
+    SetFocus(edit);
+    ModalScript script;
+    for (UINT choice : {EM_SETSEL, WM_COPY, WM_CLEAR, WM_PASTE, WM_PASTE}) script.chooseMenuItem(choice);
+    for (int i = 0; i < 4; i++) Mouse(edit, WM_RBUTTONUP, 3, 3);
+    PressKey(edit, VK_APPS);
+    EXPECT_EQ(WindowText(edit), "pagepage");
+}
+
 TEST(Edit, MovesByWholeLettersInEveryScript) {
     Parent parent;
     // An "e" with a separate accent, an emoji made of three, and a Hebrew letter.

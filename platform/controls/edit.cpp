@@ -13,6 +13,7 @@
 #include "platform/system/memory.h"
 #include "platform/system/sound.h"
 #include "platform/window/clipboard.h"
+#include "platform/window/menu.h"
 
 namespace {
 
@@ -315,6 +316,45 @@ class Edit : public Control {
         return isReturn && multiLine() && has(ES_WANTRETURN) ? wanted | DLGC_WANTMESSAGE : wanted;
     }
 
+    // --- The menu ---
+
+    void chooseFromMenu(POINT at) {
+        const bool selected = from() != to(), writable = !readOnly();
+        const struct {
+            UINT message;
+            bool possible;
+            const char *english, *german;
+        } rows[] = {{WM_UNDO, writable && before_, "&Undo", "&Rückgängig"},
+                    {0, false, "", ""},
+                    {WM_CUT, writable && selected && !secret(), "Cu&t", "&Ausschneiden"},
+                    {WM_COPY, selected && !secret(), "&Copy", "&Kopieren"},
+                    {WM_PASTE, writable && IsClipboardFormatAvailable(CF_TEXT), "&Paste", "&Einfügen"},
+                    {WM_CLEAR, writable && selected, "&Delete", "&Löschen"},
+                    {0, false, "", ""},
+                    {EM_SETSEL, !now_.text.empty(), "Select &all", "Alles &markieren"}};
+        const HMENU menu = CreatePopupMenu();
+        for (const auto& row : rows)
+            AppendMenu(menu,
+                       !row.message   ? MF_SEPARATOR
+                       : row.possible ? MF_STRING
+                                      : MF_STRING | MF_GRAYED,
+                       row.message, InUsersLanguage(row.english, row.german));
+        const BOOL chosen = TrackPopupMenu(menu, TPM_RETURNCMD, at.x, at.y, 0, window(), nullptr);
+        DestroyMenu(menu);
+        if (chosen) SendMessage(window(), static_cast<UINT>(chosen), 0, -1);
+    }
+
+    // At the pointer, or by a key: at the caret.
+    void askForMenu(LPARAM lParam) {
+        POINT at = Unpacked(lParam);
+        if (at == POINT{-1, -1}) {
+            const RECT caret = layout().caret(now_.caret);
+            at = {origin().x + caret.left, origin().y + caret.bottom};
+            ClientToScreen(window(), &at);
+        }
+        chooseFromMenu(at);
+    }
+
     // --- Mouse and focus ---
 
     std::size_t positionAt(POINT at) {
@@ -358,6 +398,10 @@ class Edit : public Control {
             case WM_GETTEXT:
                 return CopyText(now_.text, reinterpret_cast<char*>(lParam), static_cast<int>(wParam));
             case WM_GETTEXTLENGTH: return static_cast<LRESULT>(now_.text.size());
+            case WM_RBUTTONDOWN:
+                if (!focused()) takeFocus();
+                return passOn(message, wParam, lParam);
+            case WM_CONTEXTMENU: askForMenu(lParam); return 0;
             case WM_CUT: cut(); return 0;
             case WM_COPY: copy(); return 0;
             case WM_PASTE: enter(ClipboardText(window()), false); return 0;

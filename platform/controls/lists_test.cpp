@@ -105,6 +105,31 @@ TEST(ComboBox, TellsOfAChoiceBeforeItsListIsGone) {
     EXPECT_EQ(Send(combo, CB_GETCURSEL), 0);
 }
 
+TEST(ComboBox, OpenedByKeyKeepsItsValue) {
+    Parent parent;
+    HWND combo = FruitCombo(parent, CBS_DROPDOWNLIST);
+    Send(combo, CB_SETCURSEL, 0);
+    SetFocus(combo);
+    RECT place;
+    GetWindowRect(combo, &place);
+    SetCursorPos(place.left + 5, place.bottom + 25);  // where the second item will be
+    PressKey(combo, VK_F4);
+    HWND list = FindWindow("ComboLBox", nullptr);
+    POINT mouse{place.left + 5, place.bottom + 25};
+    ScreenToClient(list, &mouse);
+    Mouse(list, WM_MOUSEMOVE, mouse.x, mouse.y);  // comes with the new window
+    PressKey(combo, VK_RETURN);
+    EXPECT_EQ(WindowText(combo), "apple");
+
+    PressKey(combo, VK_F4);
+    PressKey(combo, VK_DOWN);
+    PressKey(combo, VK_DOWN);
+    parent.heard();
+    PressKey(combo, VK_ESCAPE);
+    EXPECT_THAT(parent.heard(), ElementsAre(CBN_SELENDCANCEL, CBN_CLOSEUP, CBN_SELCHANGE));
+    EXPECT_EQ(WindowText(combo), "apple");
+}
+
 TEST(ComboBox, HeightsMeanTheDroppedList) {
     Parent parent;
     HWND combo = parent.add("COMBOBOX", "", CBS_DROPDOWN, 1, {10, 10, 110, 160});

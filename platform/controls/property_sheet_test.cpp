@@ -104,6 +104,13 @@ TEST_F(SheetTest, CanLieInsideAWindow) {
     EXPECT_FALSE(GetDlgItem(sheet, IDOK));
     EXPECT_TRUE(Send(sheet, PSM_SETCURSEL, 1));
     EXPECT_EQ(log.back(), "activate 2");
+
+    // Its tabs are turned from inside, though the dialog around it has the keyboard.
+    SetFocus(GetDlgItem(sheet, IDC_SHEET_TABS));
+    const HoldKey control(VK_CONTROL);
+    MSG tab{.hwnd = GetFocus(), .message = WM_KEYDOWN, .wParam = VK_TAB};
+    EXPECT_TRUE(IsDialogMessage(parent.window, &tab));
+    EXPECT_EQ(log.back(), "activate 1");
 }
 
 }  // namespace

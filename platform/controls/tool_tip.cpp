@@ -124,10 +124,11 @@ class ToolTip : public Control {
         POINT at;
         GetCursorPos(&at);
         int width = Width(needed) + 2 * padding, height = Height(needed) + 2 * padding;
-        int x = std::clamp<int>(at.x, 0, std::max(GetSystemMetrics(SM_CXSCREEN) - width, 0));
-        int y = at.y + belowPointer + height > GetSystemMetrics(SM_CYSCREEN) ? at.y - height
-                                                                             : at.y + belowPointer;
-        SetWindowPos(window(), HWND_TOPMOST, x, y, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
+        RECT screen = ScreenAt(at);
+        int top = at.y + belowPointer + height > screen.bottom ? at.y - height : at.y + belowPointer;
+        RECT place = KeptInside(screen, {at.x, top, at.x + width, top + height});
+        SetWindowPos(window(), HWND_TOPMOST, place.left, place.top, width, height,
+                     SWP_NOACTIVATE | SWP_SHOWWINDOW);
         SetTimer(window(), hideTimer, showTime, nullptr);
         NMHDR header;
         tell(tool, TTN_SHOW, header);

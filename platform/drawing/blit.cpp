@@ -150,8 +150,7 @@ bool CopyRows(DeviceContext& device, const RECT& to, PixelRows& source, const RE
     if (IsEmpty(to) || IsEmpty(from)) return true;
     if (Intersection(from, whole) != from) return Fail(ERROR_INVALID_PARAMETER);
 
-    POINT origin = device.origin();
-    RECT target = Moved(to, origin.x, origin.y);
+    RECT target = device.toPixels(to);
     Pixels pixels(device.surface());
     for (const RECT& part : device.visibleParts(to)) {
         Scaler scaler(source, from, target, part, device.state.stretchMode != COLORONCOLOR);
@@ -196,17 +195,14 @@ BOOL StretchBlt(HDC to, int x, int y, int width, int height, HDC from, int fromX
     if (!target || !source) return FALSE;
 
     RECT place = target->toDevice(RECT{x, y, x + width, y + height});
-    RECT wanted = source->toDevice(RECT{fromX, fromY, fromX + fromWidth, fromY + fromHeight});
-    wanted = Moved(wanted, source->origin().x, source->origin().y);
-    bool same = Width(place) == Width(wanted) && Height(place) == Height(wanted);
+    RECT wanted =
+        source->toPixels(source->toDevice(RECT{fromX, fromY, fromX + fromWidth, fromY + fromHeight}));
 
     // What lies outside of the source isn't copied; what is copied stays at its place.
     Pixels pixels(source->surface());
     RECT there = Intersection(wanted, {0, 0, pixels.width(), pixels.height()});
     if (IsEmpty(there) || IsEmpty(place)) return TRUE;
-    if (same) {
-        place = Moved(there, place.left - wanted.left, place.top - wanted.top);
-    } else if (there != wanted) {
+    if (there != wanted) {
         auto scaled = [](LONG part, LONG length, LONG whole) {
             return static_cast<LONG>(static_cast<std::int64_t>(part) * length / whole);
         };

@@ -40,8 +40,9 @@ int Scaled(int value, int numerator, int denominator) {
 
 }  // namespace
 
-CairoSurface CreateImage(int width, int height) {
-    CairoSurface image(NewImage(CAIRO_FORMAT_RGB24, width, height), &cairo_surface_destroy);
+CairoSurface CreateImage(int width, int height, int scale) {
+    CairoSurface image(NewImage(CAIRO_FORMAT_RGB24, width * scale, height * scale), &cairo_surface_destroy);
+    cairo_surface_set_device_scale(image.get(), scale, scale);
     Pixels pixels(image.get());
     for (int y = 0; y < pixels.height(); y++) std::fill_n(pixels.row(y), pixels.width(), 0xFFFFFF);
     return image;
@@ -76,6 +77,9 @@ DeviceContext::DeviceContext()
 void DeviceContext::attach(const DrawingArea& area) {
     image_ = area.image;
     origin_ = area.origin;
+    double scale = 1;
+    cairo_surface_get_device_scale(image_.get(), &scale, &scale);
+    scale_ = static_cast<int>(scale);
     cairo_.reset(cairo_create(image_.get()));
     auto addRectangle = [this](const RECT& rect) {
         cairo_rectangle(cairo(), rect.left, rect.top, Width(rect), Height(rect));
@@ -125,6 +129,11 @@ RECT DeviceContext::toDevice(const RECT& logical) const {
     return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
 }
 
+RECT DeviceContext::toPixels(const RECT& area) const {
+    return {(area.left + origin_.x) * scale_, (area.top + origin_.y) * scale_,
+            (area.right + origin_.x) * scale_, (area.bottom + origin_.y) * scale_};
+}
+
 std::vector<RECT> DeviceContext::visibleParts(const RECT& area) const {
     std::vector<RECT> parts;
     cairo_rectangle_list_t* list = cairo_copy_clip_rectangle_list(cairo());
@@ -133,7 +142,7 @@ std::vector<RECT> DeviceContext::visibleParts(const RECT& area) const {
         RECT clip{static_cast<LONG>(r.x), static_cast<LONG>(r.y), static_cast<LONG>(r.x + r.width),
                   static_cast<LONG>(r.y + r.height)};
         RECT part = Intersection(clip, area);
-        if (!IsEmpty(part)) parts.push_back(Moved(part, origin_.x, origin_.y));
+        if (!IsEmpty(part)) parts.push_back(toPixels(part));
     }
     cairo_rectangle_list_destroy(list);
     return parts;

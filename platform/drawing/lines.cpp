@@ -29,8 +29,10 @@ void MixShape(DeviceContext& device, int mode, COLORREF color, const Painter& pa
               static_cast<LONG>(bottom)};
     if (IsEmpty(area)) return;
 
-    CairoSurface mask(cairo_image_surface_create(CAIRO_FORMAT_A8, Width(area), Height(area)),
+    RECT place = device.toPixels(area);
+    CairoSurface mask(cairo_image_surface_create(CAIRO_FORMAT_A8, Width(place), Height(place)),
                       &cairo_surface_destroy);
+    cairo_surface_set_device_scale(mask.get(), device.scale(), device.scale());
     std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo(cairo_create(mask.get()), &cairo_destroy);
     cairo_set_antialias(cairo.get(), CAIRO_ANTIALIAS_NONE);
     cairo_translate(cairo.get(), -area.left, -area.top);
@@ -39,11 +41,10 @@ void MixShape(DeviceContext& device, int mode, COLORREF color, const Painter& pa
 
     const BYTE* shape = cairo_image_surface_get_data(mask.get());
     int stride = cairo_image_surface_get_stride(mask.get());
-    POINT origin = device.origin();
     Pixels pixels(device.surface());
     for (const RECT& part : device.visibleParts(area)) {
         for (LONG y = part.top; y < part.bottom; y++) {
-            const BYTE* covered = shape + (y - origin.y - area.top) * stride - origin.x - area.left;
+            const BYTE* covered = shape + (y - place.top) * stride - place.left;
             std::uint32_t* row = pixels.row(y);
             for (LONG x = part.left; x < part.right; x++) {
                 if (covered[x]) row[x] = Mixed(mode, PixelOf(color), row[x]);
@@ -199,7 +200,9 @@ COLORREF SetPixel(HDC dc, int x, int y, COLORREF color) {
     POINT at = device->toDevice(POINT{x, y});
     auto parts = device->visibleParts({at.x, at.y, at.x + 1, at.y + 1});
     if (parts.empty()) return CLR_INVALID;
-    Pixels(device->surface()).row(parts[0].top)[parts[0].left] = PixelOf(color);
+    Pixels pixels(device->surface());
+    for (LONG row = parts[0].top; row < parts[0].bottom; row++)
+        std::fill_n(pixels.row(row) + parts[0].left, Width(parts[0]), PixelOf(color));
     return color;
 }
 

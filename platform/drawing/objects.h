@@ -112,13 +112,15 @@ class DeviceContext : public HandleObject {
 
     cairo_t* cairo() const { return cairo_.get(); }
     cairo_surface_t* surface() const { return image_.get(); }
-    POINT origin() const { return origin_; }
+    int scale() const { return scale_; }
     void setColor(COLORREF color) const;
 
     POINT toDevice(POINT logical) const;
     RECT toDevice(const RECT& logical) const;  // with left before right and top before bottom
 
-    // The visible parts of an area given in device coordinates, as parts of the image.
+    // Device coordinates to the image's pixels.
+    RECT toPixels(const RECT& area) const;
+    // The visible parts of an area given in device coordinates, as pixels of the image.
     std::vector<RECT> visibleParts(const RECT& area) const;
 
     int save();
@@ -130,6 +132,7 @@ class DeviceContext : public HandleObject {
     bool inMemory_;
     CairoSurface image_;
     POINT origin_;
+    int scale_ = 1;  // pixels for each unit
     std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo_{nullptr, &cairo_destroy};
     std::vector<State> saved_;
 };

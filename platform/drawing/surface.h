@@ -11,13 +11,14 @@
 
 using CairoSurface = std::shared_ptr<cairo_surface_t>;
 
-// An image of 0x00RRGGBB pixels (CAIRO_FORMAT_RGB24), white at first.
-CairoSurface CreateImage(int width, int height);
+// An image of 0x00RRGGBB pixels (CAIRO_FORMAT_RGB24), white at first. With a scale each unit is that many pixels
+// wide and high, and cairo counts in units.
+CairoSurface CreateImage(int width, int height, int scale = 1);
 
 struct DrawingArea {
     CairoSurface image;
-    POINT origin;               // where the window's own (0, 0) lies in the image
-    RECT visible;               // what may be touched, in image coordinates...
+    POINT origin;               // where the window's own (0, 0) lies in the image, in units
+    RECT visible;               // what may be touched, in units of the image...
     std::vector<RECT> covered;  // ... without these
     HWND window = 0;            // whose picture it is
 };

@@ -114,5 +114,6 @@ HANDLE GetClipboardData(UINT format) {
 BOOL IsClipboardFormatAvailable(UINT format) {
     Clipboard& clipboard = TheClipboard();
     const std::lock_guard guard(clipboard.lock);
+    if (format == CF_TEXT && !clipboard.openedBy) TakeFromDisplay(clipboard);
     return clipboard.blocks.contains(format);
 }

@@ -34,8 +34,10 @@ FileQuestion QuestionOf(const OPENFILENAME& choice, FileQuestion::Kind kind) {
     const std::string name = choice.lpstrFile ? choice.lpstrFile : "";
     const std::size_t slash = name.find_last_of("\\/");
     question.name = slash == std::string::npos ? name : name.substr(slash + 1);
-    const char* folder = choice.lpstrInitialDir && *choice.lpstrInitialDir ? choice.lpstrInitialDir : ".";
-    question.folder = LinuxPath(slash == std::string::npos ? std::string(folder) : name.substr(0, slash + 1));
+    if (slash != std::string::npos)
+        question.folder = LinuxPath(name.substr(0, slash + 1));
+    else if (choice.lpstrInitialDir)
+        question.folder = LinuxPath(choice.lpstrInitialDir);
     return question;
 }
 
@@ -113,7 +115,7 @@ PIDLIST SHBrowseForFolder(BROWSEINFO* choice) {
     question.kind = FileQuestion::Folder;
     question.title = "Browse for Folder";
     question.prompt = choice->lpszTitle ? choice->lpszTitle : "";
-    question.folder = root ? root->path : LinuxPath(".");
+    question.folder = root ? root->path : "";
     const auto paths = Ask(choice->hwndOwner, question);
     if (paths.empty()) return 0;
     if (choice->pszDisplayName)

@@ -71,7 +71,8 @@ TEST_F(FileDialogTest, FindsFilesByHand) {
         PressKey(GetFocus(), VK_RETURN);  // scan.log is there, and shall stay
         TypeText(GetFocus(), "batches");
         PressKey(GetFocus(), VK_RETURN);
-        SendMessage(GetFocus(), WM_SETTEXT, 0, reinterpret_cast<LPARAM>("new"));
+        EXPECT_EQ(WindowText(GetFocus()), "");
+        TypeText(GetFocus(), "new");
         PressKey(GetFocus(), VK_RETURN);
     });
     EXPECT_THAT(AskForFiles(0, question), ElementsAre(folder / "batches" / "new.txt"));

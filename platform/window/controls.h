@@ -30,6 +30,14 @@ std::shared_ptr<void>& ScrollState(HWND window);
 // Lays the frame out anew after a change of scroll bars or borders: WM_NCCALCSIZE, WM_SIZE, painting.
 void FrameChanged(HWND window);
 
+// The monitor at this point, or the nearest one: where lists, menus and tips may open.
+RECT ScreenAt(POINT point);
+// Moved into it where it would stick out; its upper left corner goes first.
+RECT KeptInside(const RECT& area, const RECT& place);
+
+// The one that the user reads, for the few texts of windows and controls themselves.
+const char* InUsersLanguage(const char* english, const char* german);
+
 // For a loop inside another one: false at WM_QUIT, which is left for the loop around.
 bool GetInnerMessage(MSG& message);
 

@@ -122,13 +122,62 @@ void AskWhatFor(const Window& window) {
     SetCursor(before);
 }
 
-void ShowSystemMenu(const Window& window) {
-    if (!(window.style & WS_SYSMENU)) return;
+// What the window can't do now is grey. Whether it can be closed is the program's own affair.
+void PrepareSystemMenu(const Window& window, HMENU menu) {
+    const bool changed = window.style & (WS_MINIMIZE | WS_MAXIMIZE);
+    const auto offer = [menu](UINT command, bool possible) {
+        EnableMenuItem(menu, command, possible ? MF_ENABLED : MF_GRAYED);
+    };
+    offer(SC_RESTORE, changed);
+    offer(SC_MOVE, !changed);
+    offer(SC_SIZE, !changed && window.style & WS_THICKFRAME);
+    offer(SC_MINIMIZE, window.style & WS_MINIMIZEBOX);
+    offer(SC_MAXIMIZE, !changed && window.style & WS_MAXIMIZEBOX);
+}
+
+LRESULT ShowSystemMenu(const Window& window, POINT corner) {
+    if (!(window.style & WS_SYSMENU)) return 0;
+    const HMENU menu = GetSystemMenu(window.handle, FALSE);
+    PrepareSystemMenu(window, menu);
+    const UINT command =
+        static_cast<UINT>(TrackPopupMenu(menu, TPM_RETURNCMD, corner.x, corner.y, 0, window.handle, nullptr));
+    if (command) PostMessage(window.handle, WM_SYSCOMMAND, command, 0);
+    return 0;
+}
+
+LRESULT ShowSystemMenu(const Window& window) {
     POINT corner{0, 0};
     ClientToScreen(window.handle, &corner);
-    const UINT command = static_cast<UINT>(TrackPopupMenu(GetSystemMenu(window.handle, FALSE), TPM_RETURNCMD,
-                                                          corner.x, corner.y, 0, window.handle, nullptr));
-    if (command) PostMessage(window.handle, WM_SYSCOMMAND, command, 0);
+    return ShowSystemMenu(window, corner);
+}
+
+// With the arrow keys, finely while Control is held. Enter ends it, Escape puts the window back.
+void PlaceByKeys(const Window& window, bool sizes) {
+    const HWND handle = window.handle;
+    RECT before;
+    GetWindowRect(handle, &before);
+    RECT place = before;
+    SetCapture(handle);
+    MSG message;
+    while (GetCapture() == handle && GetInnerMessage(message)) {
+        if (message.message == WM_LBUTTONDOWN) ReleaseCapture();
+        if (message.message != WM_KEYDOWN) {
+            if (message.message < WM_MOUSEFIRST || message.message > WM_MOUSELAST) DispatchMessage(&message);
+            continue;
+        }
+        const LONG step = GetKeyState(VK_CONTROL) < 0 ? 1 : 10;
+        const WPARAM key = message.wParam;
+        const LONG right = key == VK_RIGHT ? step : key == VK_LEFT ? -step : 0;
+        const LONG down = key == VK_DOWN ? step : key == VK_UP ? -step : 0;
+        if (sizes)
+            place.right += right, place.bottom += down;
+        else
+            place = Moved(place, right, down);
+        if (key == VK_ESCAPE) place = before;
+        MoveWindow(handle, place.left, place.top, Width(place), Height(place), TRUE);
+        GetWindowRect(handle, &place);
+        if (key == VK_ESCAPE || key == VK_RETURN) ReleaseCapture();
+    }
 }
 
 LRESULT SystemCommand(const Window& window, WPARAM wParam, LPARAM lParam) {
@@ -138,6 +187,8 @@ LRESULT SystemCommand(const Window& window, WPARAM wParam, LPARAM lParam) {
         case SC_MAXIMIZE: ShowWindow(window.handle, SW_SHOWMAXIMIZED); return 0;
         case SC_RESTORE: ShowWindow(window.handle, SW_RESTORE); return 0;
         case SC_CONTEXTHELP: AskWhatFor(window); return 0;
+        case SC_MOVE: PlaceByKeys(window, false); return 0;
+        case SC_SIZE: PlaceByKeys(window, true); return 0;
         case SC_KEYMENU:
             if (!lParam || lParam == VK_SPACE || lParam > 0xFF) ShowSystemMenu(window);
             return 0;
@@ -220,6 +271,8 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM wParam, LPARAM lParam) {
         case WM_CONTEXTMENU: return window->style & WS_CHILD ? PassOn(*window, message, wParam, lParam) : 0;
         case WM_HELP: return PassOn(*window, message, wParam, lParam);
         case WM_RBUTTONUP: return AskForContextMenu(*window, lParam);
+        case WM_NCRBUTTONUP:
+            return wParam == HTCAPTION || wParam == HTSYSMENU ? ShowSystemMenu(*window, Unpacked(lParam)) : 0;
         case WM_KEYDOWN:
         case WM_KEYUP:
         case WM_SYSKEYDOWN:

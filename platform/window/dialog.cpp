@@ -77,8 +77,9 @@ RECT PlaceDialog(const DialogState& state, const DialogTemplate& description, DW
     place = Moved(place, corner.x - place.left, corner.y - place.top);
     if (style & WS_CHILD) return place;
 
-    RECT screen;
-    SystemParametersInfo(SPI_GETWORKAREA, 0, &screen, 0);
+    RECT around{};
+    if (owner) GetWindowRect(owner, &around);
+    const RECT screen = MonitorAt({(around.left + around.right) / 2, (around.top + around.bottom) / 2}).work;
     if (style & DS_CENTER || (!owner && !corner.x && !corner.y)) {
         place = CenterOf(screen, place);
     } else if (style & DS_CENTERMOUSE) {
@@ -89,9 +90,7 @@ RECT PlaceDialog(const DialogState& state, const DialogTemplate& description, DW
         MapWindowPoints(owner, 0, reinterpret_cast<POINT*>(&place), 2);
     }
     // Always with its caption on the screen.
-    const int x = std::max(std::min(0, screen.right - place.right), screen.left - place.left);
-    const int y = std::max(std::min(0, screen.bottom - place.bottom), screen.top - place.top);
-    return Moved(place, x, y);
+    return KeptInside(MonitorAt({(place.left + place.right) / 2, place.top}).work, place);
 }
 
 bool CreateItems(HWND dialog, DialogState& state, const DialogTemplate& description, HINSTANCE module) {
@@ -200,6 +199,13 @@ HWND DisableOwner(HWND owner) {
     return top;
 }
 
+// Whose keys a message brings: those of a modeless window beside the dialog belong to that window.
+HWND DialogOf(const MSG& message, HWND dialog) {
+    if (message.hwnd == dialog || IsChild(dialog, message.hwnd)) return dialog;
+    const HWND top = GetAncestor(message.hwnd, GA_ROOT);
+    return FindDialogState(top) ? top : dialog;
+}
+
 // A dialog that has nothing left to do appears, unless it stays as it is until `isOver`.
 void TurnMessages(HWND dialog, const std::shared_ptr<DialogState>& state,
                   const std::function<bool()>& isOver = {}) {
@@ -212,7 +218,7 @@ void TurnMessages(HWND dialog, const std::shared_ptr<DialogState>& state,
                 PostQuitMessage(static_cast<int>(message.wParam));
                 return;
             }
-            if (IsDialogMessage(dialog, &message)) continue;
+            if (IsDialogMessage(DialogOf(message, dialog), &message)) continue;
             TranslateMessage(&message);
             DispatchMessage(&message);
         } else if (!isOver && !IsWindowVisible(dialog)) {

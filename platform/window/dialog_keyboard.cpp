@@ -161,9 +161,19 @@ void MoveInGroup(HWND dialog, HWND from, bool previous) {
     if (CodeOf(next) & DLGC_RADIOBUTTON) SendMessage(next, BM_CLICK, 0, 0);
 }
 
+// The tabs around the focus: a sheet may lie inside a dialog, which may have tabs, too.
+HWND TabsFor(HWND dialog, HWND focus) {
+    for (HWND around = IsChild(dialog, focus) ? focus : dialog; around;
+         around = GetAncestor(around, GA_PARENT)) {
+        const HWND tabs = FindWindowEx(around, 0, "SysTabControl32", nullptr);
+        if (tabs || around == dialog) return tabs;
+    }
+    return 0;
+}
+
 // In a dialog with tabs Control and Tab lead to the next page.
 bool TurnPage(HWND dialog, bool back) {
-    const HWND tabs = FindWindowEx(dialog, 0, "SysTabControl32", nullptr);
+    const HWND tabs = TabsFor(dialog, GetFocus());
     const LRESULT count = tabs ? SendMessage(tabs, TCM_GETITEMCOUNT, 0, 0) : 0;
     if (count == 0) return false;
     const LRESULT next = SendMessage(tabs, TCM_GETCURSEL, 0, 0) + (back ? count - 1 : 1);

@@ -133,6 +133,19 @@ TEST(Dialog, DisablesItsOwnerAndComesBackCancelled) {
     DestroyWindow(owner);
 }
 
+TEST(Dialog, LeavesTheKeysOfAModelessOneToIt) {
+    const HWND preview = CreateDialogIndirectParam(0, SettingsTemplate(), 0, HandleSettings, 0);
+    ModalScript script;
+    script.onDialog([&](HWND dialog) {
+        SetFocus(GetDlgItem(preview, More));
+        PostMessage(GetFocus(), WM_KEYDOWN, VK_RETURN, 1);
+        PostMessage(dialog, WM_COMMAND, IDCANCEL, 0);
+    });
+    EXPECT_EQ(ShowSettings(), -4526);
+    EXPECT_THAT(commands, ElementsAre(More, IDCANCEL));
+    DestroyWindow(preview);
+}
+
 TEST(Dialog, FailsWithoutTemplateOrControl) {
     EXPECT_EQ(DialogBoxParam(0, "NOSUCHDIALOG", 0, HandleSettings, 0), -1);
     EXPECT_NE(GetLastError(), ERROR_SUCCESS);

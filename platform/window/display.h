@@ -3,9 +3,14 @@
 // It shows the pictures of top-level windows and posts what its user does to their threads
 // (MessageQueue::postInput). SCANNING_DISPLAY=off keeps windows in memory, =on insists; otherwise DISPLAY or
 // WAYLAND_DISPLAY decide.
+//
+// Windows count in units of 96 to the inch, whatever the screen's density: on a desktop that shows everything at
+// twice the size a unit is two dots wide. Pictures come with pictureScale() dots for each unit, so that letters
+// and lines stay sharp.
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/drawing/surface.h"
 #include "platform/types.h"
@@ -24,12 +29,20 @@ struct ShownWindow {
     CairoSurface icon;  // for the task bar; may be null
 };
 
+struct Monitor {
+    RECT whole;
+    RECT work;  // what panels leave of it
+};
+// The one at this point, or the nearest. Without a display there is one, in memory.
+Monitor MonitorAt(POINT point);
+
 class Display {
   public:
     static Display* Get();  // null without one
 
     virtual ~Display() = default;
-    virtual SIZE size() = 0;
+    virtual std::vector<Monitor> monitors() = 0;  // the main one first
+    virtual int pictureScale() const = 0;
     virtual void show(const ShownWindow& look, cairo_surface_t* picture) = 0;  // the picture is copied
     virtual void remove(HWND window) = 0;                                      // hidden or gone
     virtual void setCursor(int number) = 0;                                    // as in IDC_..., 0 for none

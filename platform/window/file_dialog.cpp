@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <mutex>
 #include <span>
 
 #include "platform/controls/common_controls.h"
@@ -179,8 +180,8 @@ class FileDialog {
         if (item == IDCANCEL) EndDialog(dialog_, IDCANCEL);
         if (item != IDOK) return;
         const HWND focus = GetFocus();
-        if (focus == GetDlgItem(dialog_, FolderField) && wholePath(WindowText(focus)) != folder_)
-            open(wholePath(WindowText(focus)));
+        if (focus == GetDlgItem(dialog_, FolderField) && typedPath(WindowText(focus)) != folder_)
+            open(typedPath(WindowText(focus)));
         else if (focus == GetDlgItem(dialog_, List))
             enterOrAccept();
         else
@@ -265,25 +266,18 @@ class FileDialog {
         }
     }
 
-    // As it was typed: whole, or from the folder that is shown.
-    fs::path wholePath(const std::string& text) const {
-        const bool isWhole =
-            text.starts_with('/') || text.starts_with('\\') || (text.size() > 1 && text[1] == ':');
-        const fs::path path = LinuxPath(isWhole ? text : (folder_ / text).string());
-        const fs::path normal = path.lexically_normal();
-        return normal.has_filename() || normal == "/" ? normal : normal.parent_path();
-    }
+    fs::path typedPath(const std::string& text) const { return TypedPath(text, folder_.string()); }
 
     void open(const fs::path& wanted) {
         std::error_code failed;
-        const fs::path folder = wholePath(fs::absolute(wanted, failed).string());
+        const fs::path folder = ShownPath(wanted.string());
         if (fs::is_directory(folder, failed)) {
             folder_ = folder;
         } else {
-            say(SystemPath(folder.string()) + "\nThis folder was not found. Check the name and try again.");
-            if (folder_.empty()) folder_ = LinuxPath("C:\\");
+            say(folder.string() + "\nThis folder was not found. Check the name and try again.");
+            if (folder_.empty()) folder_ = places_.front().folder;
         }
-        SetDlgItemText(dialog_, FolderField, SystemPath(folder_.string()).c_str());
+        SetDlgItemText(dialog_, FolderField, folder_.c_str());
         const auto place = std::ranges::find(places_, folder_, &Place::folder) - places_.begin();
         const bool isPlace = place < static_cast<std::ptrdiff_t>(places_.size());
         SendDlgItemMessage(dialog_, Places, LB_SETCURSEL, static_cast<WPARAM>(isPlace ? place : -1), 0);
@@ -360,7 +354,7 @@ class FileDialog {
     }
 
     fs::path pathOf(const std::string& name) const {
-        fs::path path = wholePath(name);
+        fs::path path = typedPath(name);
         if (!fs::exists(path) && !path.has_extension() && !question_.extension.empty())
             path += "." + question_.extension;
         return path;
@@ -377,7 +371,10 @@ class FileDialog {
         for (const std::string& name : typedNames()) {
             const fs::path path = pathOf(name);
             std::error_code unknown;
-            if (fs::is_directory(path, unknown)) return open(path);
+            if (fs::is_directory(path, unknown)) {
+                SetDlgItemText(dialog_, NameField, "");  // for the file's name
+                return open(path);
+            }
             if (!isFine(path)) return;
             paths.push_back(path);
         }
@@ -390,7 +387,7 @@ class FileDialog {
         const std::string name = path.filename();
         std::error_code unknown;
         if (!fs::is_directory(path.parent_path(), unknown))
-            return say(SystemPath(path.parent_path().string()) +
+            return say(path.parent_path().string() +
                        "\nThis folder was not found. Check the name and try again.");
         if (fs::exists(path, unknown))
             return !question_.askBeforeReplacing ||
@@ -414,7 +411,7 @@ class FileDialog {
     const std::vector<Place> places_ = GetPlaces();
     HWND dialog_ = 0;
     RECT client_, smallest_;
-    fs::path folder_;  // on Linux; shown as the system writes it
+    fs::path folder_;
     std::vector<FolderEntry> entries_;
     FolderOrder order_ = FolderOrder::Name;
     bool descending_ = false;
@@ -451,7 +448,19 @@ INT_PTR HandleFileDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
 }  // namespace
 
 std::vector<std::string> AskForFiles(HWND owner, FileQuestion& question) {
+    static std::mutex lock;
+    static std::string lastFolder;  // where this program's user chose something last
+    if (question.folder.empty()) {
+        const std::lock_guard guard(lock);
+        std::error_code gone;
+        question.folder = fs::is_directory(lastFolder, gone) ? lastFolder : ShownPath(".");
+    }
     FileDialog state(question);
     DialogBoxIndirectParam(0, Layout(question), owner, HandleFileDialog, reinterpret_cast<LPARAM>(&state));
+    if (!state.chosen.empty()) {
+        const std::lock_guard guard(lock);
+        const fs::path first = state.chosen.front();
+        lastFolder = question.kind == FileQuestion::Folder ? first : first.parent_path();
+    }
     return state.chosen;
 }

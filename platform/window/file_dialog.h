@@ -11,7 +11,7 @@ struct FileQuestion {
     enum Kind { Open, Save, Folder } kind = Open;
     std::string title;
     std::string prompt;  // above the list, for folders
-    std::string folder;  // Linux paths
+    std::string folder;  // Linux paths; empty: where something was chosen last
     std::string name;
     std::vector<std::pair<std::string, std::string>> filters;  // "Text files", "*.txt;*.log"
     std::size_t filter = 0;                                    // also the chosen one

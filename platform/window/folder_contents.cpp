@@ -32,14 +32,14 @@ std::time_t ToTime(fs::file_time_type time) {
 std::vector<Place> GetPlaces() {
     std::vector<Place> places;
     std::error_code unknown;
+    if (const char* home = std::getenv("HOME"); home && fs::is_directory(home, unknown))
+        places.push_back({"My files", home});
+    places.push_back({"Computer", "/"});
     for (char drive = 'C'; drive < 'Z'; ++drive) {
         const fs::path folder = LinuxPath(std::string(1, drive) + ":\\");
         if (fs::is_directory(folder, unknown))
             places.push_back({std::string("Drive ") + drive + ":", folder});
     }
-    if (const char* home = std::getenv("HOME"); home && fs::is_directory(home, unknown))
-        places.push_back({"My files", home});
-    places.push_back({"Computer (Z:)", "/"});
     return places;
 }
 
@@ -75,7 +75,7 @@ void Sort(std::vector<FolderEntry>& entries, FolderOrder order, bool descending)
 }
 
 fs::path ParentFolder(const fs::path& folder) {
-    return SystemPath(folder.string()).size() <= 3 ? folder : folder.parent_path();
+    return folder.has_relative_path() ? folder.parent_path() : folder;
 }
 
 std::string FolderEntry::sizeText() const {

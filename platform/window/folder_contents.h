@@ -11,7 +11,7 @@ struct Place {
     std::string name;
     std::filesystem::path folder;
 };
-// The system's drives, the user's own folder, and the whole machine.
+// The user's own folder, the whole machine, and the system's drives.
 std::vector<Place> GetPlaces();
 
 struct FolderEntry {
@@ -33,5 +33,5 @@ enum class FolderOrder { Name, Size, Changed };
 // Folders always come first.
 void Sort(std::vector<FolderEntry>& entries, FolderOrder order, bool descending);
 
-// The folder itself where its drive begins.
+// The folder itself at the top.
 std::filesystem::path ParentFolder(const std::filesystem::path& folder);

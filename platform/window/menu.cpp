@@ -4,6 +4,9 @@
 #include <algorithm>
 
 #include "platform/system/errors.h"
+#include "platform/system/languages.h"
+#include "platform/system/locale.h"
+#include "platform/window/controls.h"
 #include "platform/window/display.h"
 #include "platform/window/menu_object.h"
 #include "platform/window/message.h"
@@ -169,6 +172,10 @@ HMENU GetSubMenu(HMENU handle, int position) {
 
 // --- System menus ---
 
+const char* InUsersLanguage(const char* english, const char* german) {
+    return PRIMARYLANGID(GetUserDefaultLangID()) == LANG_GERMAN ? german : english;
+}
+
 HMENU GetSystemMenu(HWND handle, BOOL revert) {
     const auto window = FindWindowObject(handle);
     if (!window) return 0;
@@ -179,13 +186,16 @@ HMENU GetSystemMenu(HWND handle, BOOL revert) {
     }
     if (window->systemMenu) return window->systemMenu;
     const HMENU menu = window->systemMenu = CreatePopupMenu();
-    AppendMenu(menu, MF_STRING, SC_RESTORE, "&Restore");
-    AppendMenu(menu, MF_STRING, SC_MOVE, "&Move");
-    AppendMenu(menu, MF_STRING, SC_SIZE, "&Size");
-    AppendMenu(menu, MF_STRING, SC_MINIMIZE, "Mi&nimize");
-    AppendMenu(menu, MF_STRING, SC_MAXIMIZE, "Ma&ximize");
+    const auto add = [menu](UINT command, const char* english, const char* german) {
+        AppendMenu(menu, MF_STRING, command, InUsersLanguage(english, german));
+    };
+    add(SC_RESTORE, "&Restore", "&Wiederherstellen");
+    add(SC_MOVE, "&Move", "&Verschieben");
+    add(SC_SIZE, "&Size", "&Größe ändern");
+    add(SC_MINIMIZE, "Mi&nimize", "Mi&nimieren");
+    add(SC_MAXIMIZE, "Ma&ximize", "Ma&ximieren");
     AppendMenu(menu, MF_SEPARATOR, 0, nullptr);
-    AppendMenu(menu, MF_STRING, SC_CLOSE, "&Close");
+    add(SC_CLOSE, "&Close", "S&chließen");
     return menu;
 }
 

@@ -2,13 +2,15 @@
 #include <algorithm>
 #include <array>
 
+#include "platform/drawing/rectangles.h"
 #include "platform/system/errors.h"
+#include "platform/window/controls.h"
 #include "platform/window/display.h"
 #include "platform/window/window_object.h"
 
 namespace {
 
-constexpr SIZE screenInMemory{1920, 1080};
+constexpr Monitor inMemory{{0, 0, 1920, 1080}, {0, 0, 1920, 1080}};
 
 struct Metric {
     int index;
@@ -24,19 +26,39 @@ constexpr Metric metrics[] = {
     {SM_CYSMICON, 16},   {SM_CXMENUCHECK, 16}, {SM_CYMENUCHECK, 16},
 };
 
-SIZE ScreenSize() {
+std::vector<Monitor> Monitors() {
     Display* display = Display::Get();
-    return display ? display->size() : screenInMemory;
+    return display ? display->monitors() : std::vector{inMemory};
+}
+
+LONG Distance(const RECT& area, POINT point) {
+    const POINT nearest{std::clamp(point.x, area.left, area.right - 1),
+                        std::clamp(point.y, area.top, area.bottom - 1)};
+    return std::abs(nearest.x - point.x) + std::abs(nearest.y - point.y);
 }
 
 }  // namespace
 
+Monitor MonitorAt(POINT point) {
+    return std::ranges::min(Monitors(), {}, [=](const Monitor& each) { return Distance(each.whole, point); });
+}
+
+RECT ScreenAt(POINT point) {
+    return MonitorAt(point).whole;
+}
+
+RECT KeptInside(const RECT& area, const RECT& place) {
+    const LONG left = std::max(std::min(place.left, area.right - Width(place)), area.left);
+    const LONG top = std::max(std::min(place.top, area.bottom - Height(place)), area.top);
+    return Moved(place, left - place.left, top - place.top);
+}
+
 int GetSystemMetrics(int index) {
     switch (index) {
         case SM_CXSCREEN:
-        case SM_CXFULLSCREEN: return ScreenSize().cx;
-        case SM_CYSCREEN: return ScreenSize().cy;
-        case SM_CYFULLSCREEN: return ScreenSize().cy - GetSystemMetrics(SM_CYCAPTION);
+        case SM_CXFULLSCREEN: return Monitors().front().work.right;
+        case SM_CYSCREEN: return Monitors().front().work.bottom;
+        case SM_CYFULLSCREEN: return Monitors().front().work.bottom - GetSystemMetrics(SM_CYCAPTION);
     }
     const auto found = std::ranges::find(metrics, index, &Metric::index);
     return found == std::end(metrics) ? 0 : found->value;
@@ -44,7 +66,7 @@ int GetSystemMetrics(int index) {
 
 BOOL SystemParametersInfo(UINT action, UINT, void* data, UINT) {
     if (action == SPI_GETWORKAREA) {
-        *static_cast<RECT*>(data) = {0, 0, ScreenSize().cx, ScreenSize().cy};
+        *static_cast<RECT*>(data) = Monitors().front().work;
         return TRUE;
     }
     if (action == SPI_GETHIGHCONTRAST) {

@@ -189,7 +189,11 @@ namespace {
 HDC OpenWindow(const WindowRef& window, const Region& part, POINT origin) {
     const std::lock_guard guard(WindowLock());
     Window& top = TopLevel(*window);
-    if (!top.image) top.image = CreateImage(std::max(Width(top.place), 1), std::max(Height(top.place), 1));
+    if (!top.image) {
+        const Display* display = Display::Get();
+        top.image = CreateImage(std::max(Width(top.place), 1), std::max(Height(top.place), 1),
+                                display ? display->pictureScale() : 1);
+    }
     top.changed = true;
     DrawingArea area{.image = top.image,
                      .origin = origin,

@@ -4,6 +4,7 @@
 #include "platform/drawing/rectangles.h"
 #include "platform/system/errors.h"
 #include "platform/window/controls.h"
+#include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/other_programs.h"
@@ -140,7 +141,9 @@ void ChangeState(const WindowRef& window, int command) {
     if (command == SW_MINIMIZE || command == SW_SHOWMINIMIZED || command == SW_SHOWMINNOACTIVE) {
         if (!minimized) SetState(window, WS_MINIMIZE, window->place, SIZE_MINIMIZED);
     } else if (command == SW_SHOWMAXIMIZED) {
-        if (!maximized || minimized) SetState(window, WS_MAXIMIZE, Desktop()->client, SIZE_MAXIMIZED);
+        const RECT& place = window->place;
+        const POINT middle{(place.left + place.right) / 2, (place.top + place.bottom) / 2};
+        if (!maximized || minimized) SetState(window, WS_MAXIMIZE, MonitorAt(middle).work, SIZE_MAXIMIZED);
     } else if (command == SW_RESTORE || command == SW_SHOWNORMAL) {
         if (minimized || maximized) SetState(window, 0, window->restored, SIZE_RESTORED);
     }

@@ -1,5 +1,6 @@
 // Menus on the screen: one window for each open level.
 #include <algorithm>
+#include <optional>
 
 #include "platform/drawing/gdi.h"
 #include "platform/drawing/images.h"
@@ -126,11 +127,11 @@ class MenuLoop {
         if (flags & TPM_RIGHTALIGN) corner.x -= width;
         if (flags & TPM_CENTERALIGN) corner.x -= width / 2;
         if (flags & TPM_BOTTOMALIGN) corner.y -= height;
-        corner.x = std::clamp(corner.x, 0, std::max(GetSystemMetrics(SM_CXSCREEN) - width, 0));
-        corner.y = std::clamp(corner.y, 0, std::max(GetSystemMetrics(SM_CYSCREEN) - height, 0));
+        place = KeptInside(ScreenAt(corner), {corner.x, corner.y, corner.x + width, corner.y + height});
+        GetCursorPos(&restsAt_.emplace());
         auto level = std::make_unique<Level>(menu);
         level->window = CreateWindowEx(WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE, menuClass, "",
-                                       style, corner.x, corner.y, width, height, owner_, 0, 0, nullptr);
+                                       style, place.left, place.top, width, height, owner_, 0, 0, nullptr);
         SetWindowLongPtr(level->window, GWLP_USERDATA, reinterpret_cast<LPARAM>(level.get()));
         ShowWindow(level->window, SW_SHOWNOACTIVATE);
         levels_.push_back(std::move(level));
@@ -188,6 +189,9 @@ class MenuLoop {
     }
 
     void handleMouse(const MSG& message) {
+        // A menu that opens under the mouse comes with a movement that was none.
+        if (message.message == WM_MOUSEMOVE && message.pt == restsAt_) return;
+        restsAt_.reset();
         for (std::size_t level = levels_.size(); level-- > 0;) {
             POINT point = message.pt;
             ScreenToClient(levels_[level]->window, &point);
@@ -251,6 +255,7 @@ class MenuLoop {
 
     HWND owner_;
     std::vector<std::unique_ptr<Level>> levels_;
+    std::optional<POINT> restsAt_;  // the mouse, since the last level opened
     UINT chosen_ = 0;
     bool done_ = false;
 };

@@ -5,6 +5,7 @@
 #include <SDL2/SDL.h>
 
 #include <algorithm>
+#include <cmath>
 #include <deque>
 #include <functional>
 #include <future>
@@ -14,6 +15,7 @@
 
 #include "platform/drawing/rectangles.h"
 #include "platform/window/desktop.h"
+#include "platform/window/display/x_desktop.h"
 #include "platform/window/input.h"
 #include "platform/window/keyboard.h"
 #include "platform/window/message_queue.h"
@@ -108,7 +110,8 @@ SDL_SystemCursor ShapeOf(int number) {
 
 struct Screen {
     ShownWindow look;
-    CairoSurface picture;
+    double scale = 1;
+    CairoSurface picture;  // in dots
     std::unique_ptr<SDL_Window, decltype(&SDL_DestroyWindow)> window{nullptr, SDL_DestroyWindow};
 };
 
@@ -136,14 +139,32 @@ CairoSurface CopyOf(cairo_surface_t* picture) {
     return copy;
 }
 
+// In the size that it has on the screen, where that isn't a whole multiple.
+CairoSurface Resized(const CairoSurface& picture, int width, int height) {
+    const int ownWidth = cairo_image_surface_get_width(picture.get());
+    const int ownHeight = cairo_image_surface_get_height(picture.get());
+    if (ownWidth == width && ownHeight == height) return picture;
+    const CairoSurface result(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height),
+                              cairo_surface_destroy);
+    const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo(cairo_create(result.get()), cairo_destroy);
+    cairo_scale(cairo.get(), double{1} * width / ownWidth, double{1} * height / ownHeight);
+    cairo_set_source_surface(cairo.get(), picture.get(), 0, 0);
+    cairo_pattern_set_extend(cairo_get_source(cairo.get()), CAIRO_EXTEND_PAD);
+    cairo_paint(cairo.get());
+    cairo_surface_flush(result.get());
+    return result;
+}
+
 // By the caption a window is moved, by its border it is sized.
-SDL_HitTestResult HitTest(SDL_Window*, const SDL_Point* point, void* data) {
-    const ShownWindow& look = static_cast<const Screen*>(data)->look;
+SDL_HitTestResult HitTest(SDL_Window*, const SDL_Point* dots, void* data) {
+    const Screen& screen = *static_cast<const Screen*>(data);
+    const ShownWindow& look = screen.look;
+    const POINT point{static_cast<LONG>(dots->x / screen.scale), static_cast<LONG>(dots->y / screen.scale)};
     if (look.sizable) {
-        const bool left = point->x < resizeBorder;
-        const bool right = point->x >= Width(look.place) - resizeBorder;
-        const bool top = point->y < resizeBorder;
-        const bool bottom = point->y >= Height(look.place) - resizeBorder;
+        const bool left = point.x < resizeBorder;
+        const bool right = point.x >= Width(look.place) - resizeBorder;
+        const bool top = point.y < resizeBorder;
+        const bool bottom = point.y >= Height(look.place) - resizeBorder;
         if (top)
             return left    ? SDL_HITTEST_RESIZE_TOPLEFT
                    : right ? SDL_HITTEST_RESIZE_TOPRIGHT
@@ -155,22 +176,33 @@ SDL_HitTestResult HitTest(SDL_Window*, const SDL_Point* point, void* data) {
         if (left) return SDL_HITTEST_RESIZE_LEFT;
         if (right) return SDL_HITTEST_RESIZE_RIGHT;
     }
-    return Contains(look.caption, {point->x, point->y}) ? SDL_HITTEST_DRAGGABLE : SDL_HITTEST_NORMAL;
+    return Contains(look.caption, point) ? SDL_HITTEST_DRAGGABLE : SDL_HITTEST_NORMAL;
 }
 
 class SdlDisplay final : public Display {
   public:
     SdlDisplay() {
-        std::promise<SIZE> size;
-        thread_ = std::thread([&] { run(size); });
-        size_ = size.get_future().get();
+        std::promise<bool> opened;
+        thread_ = std::thread([&] { run(opened); });
+        isOpen_ = opened.get_future().get();
     }
     ~SdlDisplay() override {
-        if (size_.cx > 0) post([this] { ended_ = true; });
+        // The display's own thread ends the program when the connection to the screen is lost.
+        if (std::this_thread::get_id() == thread_.get_id()) {
+            thread_.detach();
+            return;
+        }
+        if (isOpen_) post([this] { ended_ = true; });
         thread_.join();
     }
 
-    SIZE size() override { return size_; }  // 0, 0: there is no display
+    bool isOpen() const { return isOpen_; }
+
+    std::vector<Monitor> monitors() override {
+        const std::lock_guard guard(lock_);
+        return monitors_;
+    }
+    int pictureScale() const override { return static_cast<int>(std::ceil(scale_)); }
 
     // A display that is slower than the program leaves out what has changed again since.
     void show(const ShownWindow& look, cairo_surface_t* picture) override {
@@ -243,18 +275,42 @@ class SdlDisplay final : public Display {
 
     // --- The display's thread ---
 
-    void run(std::promise<SIZE>& size) {
+    int dots(LONG units) const { return static_cast<int>(std::lround(static_cast<double>(units) * scale_)); }
+    LONG units(int dots) const { return std::lround(dots / scale_); }
+    POINT units(POINT dots) const { return {units(dots.x), units(dots.y)}; }
+
+    void findMonitors() {
+        std::vector<Monitor> found;
+        const auto inUnits = [this](const SDL_Rect& area) -> RECT {
+            return {units(area.x), units(area.y), units(area.x + area.w), units(area.y + area.h)};
+        };
+        for (int i = 0; i < SDL_GetNumVideoDisplays(); ++i) {
+            SDL_Rect whole{}, work{};
+            if (SDL_GetDisplayBounds(i, &whole) == 0 && SDL_GetDisplayUsableBounds(i, &work) == 0)
+                found.push_back({inUnits(whole), inUnits(work)});
+        }
+        if (found.empty()) return;
+        const std::lock_guard guard(lock_);
+        monitors_ = std::move(found);
+    }
+
+    void run(std::promise<bool>& result) {
         SDL_SetHint(SDL_HINT_VIDEODRIVER, "x11,wayland");  // others show nothing that a user sees
         SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
         SDL_SetHint(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1");
         SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");
         SDL_SetHint(SDL_HINT_IME_INTERNAL_EDITING, "1");  // letters that are being composed are shown there
-        SDL_Rect screen{};
-        const bool opened = SDL_Init(SDL_INIT_VIDEO) == 0 && SDL_GetDisplayUsableBounds(0, &screen) == 0;
+        bool opened = SDL_Init(SDL_INIT_VIDEO) == 0;
         canPlace_ = opened && SDL_GetCurrentVideoDriver() != std::string_view("wayland");
+        if (opened && canPlace_) {
+            SurviveDisplayErrors();
+            scale_ = DesktopScale();  // Wayland makes windows larger by itself
+        }
+        if (opened) findMonitors();
+        opened = !monitors_.empty();
         // Pictures go to the screen as they are; Wayland has no other way than through the graphics driver.
         if (canPlace_) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
-        size.set_value({screen.w, screen.h});
+        result.set_value(opened);
         while (opened && !ended_) {
             SDL_Event event;
             if (SDL_WaitEvent(&event)) handle(event);
@@ -290,10 +346,11 @@ class SdlDisplay final : public Display {
             popsUp ? Uint32{SDL_WINDOW_POPUP_MENU | SDL_WINDOW_ALWAYS_ON_TOP | SDL_WINDOW_SKIP_TASKBAR}
             : look.sizable ? Uint32{SDL_WINDOW_RESIZABLE}
                            : 0U;
-        screen.window.reset(SDL_CreateWindow(look.title.c_str(), look.place.left, look.place.top,
-                                             Width(look.place), Height(look.place),
+        screen.scale = scale_;
+        screen.window.reset(SDL_CreateWindow(look.title.c_str(), dots(look.place.left), dots(look.place.top),
+                                             dots(Width(look.place)), dots(Height(look.place)),
                                              SDL_WINDOW_BORDERLESS | kind));
-        SDL_SetWindowHitTest(screen.window.get(), HitTest, &screen);
+        if (!canPlace_) SDL_SetWindowHitTest(screen.window.get(), HitTest, &screen);
         const auto owner = screens_.find(look.owner);
         if (!popsUp && owner != screens_.end())
             SDL_SetWindowModalFor(screen.window.get(), owner->second.window.get());
@@ -303,7 +360,7 @@ class SdlDisplay final : public Display {
         const ShownWindow& look = frame.look;
         Screen& screen = screens_[look.window];
         const ShownWindow before = std::exchange(screen.look, look);
-        screen.picture = frame.picture;
+        screen.picture = Resized(frame.picture, dots(Width(look.place)), dots(Height(look.place)));
         if (const Screen* owner = ownerAround(look)) {
             screen.window.reset();
             return draw(*owner);
@@ -319,7 +376,8 @@ class SdlDisplay final : public Display {
             if (const auto icon = SurfaceOf(look.icon.get(), SDL_PIXELFORMAT_ARGB8888))
                 SDL_SetWindowIcon(window, icon.get());
         if (look.caret != before.caret && !IsEmpty(look.caret)) {
-            const SDL_Rect place{look.caret.left, look.caret.top, Width(look.caret), Height(look.caret)};
+            const SDL_Rect place{dots(look.caret.left), dots(look.caret.top), dots(Width(look.caret)),
+                                 dots(Height(look.caret))};
             SDL_SetTextInputRect(&place);
         }
         if (look.minimized != before.minimized)
@@ -327,11 +385,11 @@ class SdlDisplay final : public Display {
         int x = 0;
         int y = 0;
         SDL_GetWindowPosition(window, &x, &y);
-        if (x != look.place.left || y != look.place.top)
-            SDL_SetWindowPosition(window, look.place.left, look.place.top);
+        if (units({x, y}) != POINT{look.place.left, look.place.top})
+            SDL_SetWindowPosition(window, dots(look.place.left), dots(look.place.top));
         SDL_GetWindowSize(window, &x, &y);
-        if (x != Width(look.place) || y != Height(look.place))
-            SDL_SetWindowSize(window, Width(look.place), Height(look.place));
+        if (units({x, y}) != POINT{Width(look.place), Height(look.place)})
+            SDL_SetWindowSize(window, dots(Width(look.place)), dots(Height(look.place)));
         draw(screen);
     }
 
@@ -362,7 +420,8 @@ class SdlDisplay final : public Display {
         if (!window) return;
         event.window = screen->look.window;
         if (event.kind == InputEvent::Mouse)
-            event.point = {event.point.x + screen->look.place.left, event.point.y + screen->look.place.top};
+            event.point = {static_cast<LONG>(std::floor(event.point.x / scale_)) + screen->look.place.left,
+                           static_cast<LONG>(std::floor(event.point.y / scale_)) + screen->look.place.top};
         window->queue->postInput(event);
     }
 
@@ -373,7 +432,28 @@ class SdlDisplay final : public Display {
                   .value = static_cast<WPARAM>(wheel) & 0xFFFF});
     }
 
-    void handleButton(const SDL_MouseButtonEvent& button) const {
+    // A press on the frame may become a double click: the desktop gets it when the mouse is dragged. On Wayland it
+    // always has it.
+    void pressFrame(const SDL_MouseButtonEvent& button) {
+        const Screen* screen = canPlace_ ? screenOf(button.windowID) : nullptr;
+        const bool down = button.type == SDL_MOUSEBUTTONDOWN && button.button == SDL_BUTTON_LEFT;
+        const SDL_Point point{button.x, button.y};
+        framePart_ =
+            screen && down ? HitTest(nullptr, &point, const_cast<Screen*>(screen)) : SDL_HITTEST_NORMAL;
+        pressedAt_ = {button.x, button.y};
+    }
+
+    bool dragFrame(const SDL_MouseMotionEvent& motion) {
+        constexpr int steady = 4;  // dots that a hand moves while it clicks
+        if (framePart_ == SDL_HITTEST_NORMAL ||
+            (std::abs(motion.x - pressedAt_.x) < steady && std::abs(motion.y - pressedAt_.y) < steady))
+            return false;
+        LetDesktopDrag(SDL_GetWindowFromID(motion.windowID), std::exchange(framePart_, SDL_HITTEST_NORMAL));
+        return true;
+    }
+
+    void handleButton(const SDL_MouseButtonEvent& button) {
+        pressFrame(button);
         const bool down = button.type == SDL_MOUSEBUTTONDOWN;
         UINT message = down ? WM_LBUTTONDOWN : WM_LBUTTONUP;
         int key = VK_LBUTTON;
@@ -399,13 +479,14 @@ class SdlDisplay final : public Display {
     }
 
     void handleText(const SDL_TextInputEvent& text) const {
-        if (GetKeyState(VK_MENU) < 0) return;  // an access key
+        // An access key, or a command that is typed as a key.
+        if (GetKeyState(VK_MENU) < 0 || GetKeyState(VK_CONTROL) < 0) return;
         for (const char32_t character : Characters(text.text))
             send(text.windowID, {.kind = InputEvent::Text, .point = {}, .value = character});
     }
 
     void handleWindow(const SDL_WindowEvent& change) const {
-        const POINT point{change.data1, change.data2};
+        const POINT point = units({change.data1, change.data2});
         const Screen* screen = screenOf(change.windowID);
         if (!screen) return;
         const RECT& place = screen->look.place;
@@ -433,10 +514,11 @@ class SdlDisplay final : public Display {
         }
     }
 
-    void handle(const SDL_Event& event) const {
+    void handle(const SDL_Event& event) {
         constexpr int wheelStep = 120;
         switch (event.type) {
             case SDL_MOUSEMOTION:
+                if (dragFrame(event.motion)) return;
                 return sendMouse(event.motion.windowID, WM_MOUSEMOVE, event.motion.x, event.motion.y);
             case SDL_MOUSEBUTTONDOWN:
             case SDL_MOUSEBUTTONUP: return handleButton(event.button);
@@ -453,6 +535,7 @@ class SdlDisplay final : public Display {
             }
             case SDL_TEXTINPUT: return handleText(event.text);
             case SDL_WINDOWEVENT: return handleWindow(event.window);
+            case SDL_DISPLAYEVENT: return findMonitors();
         }
     }
 
@@ -461,8 +544,12 @@ class SdlDisplay final : public Display {
     std::map<HWND, std::shared_ptr<Frame>> waiting_;
     std::map<HWND, Screen> screens_;
     std::unique_ptr<SDL_Cursor, decltype(&SDL_FreeCursor)> cursor_{nullptr, SDL_FreeCursor};
-    SIZE size_;
+    std::vector<Monitor> monitors_;
+    double scale_ = 1;  // dots for each unit
+    bool isOpen_ = false;
     bool canPlace_ = true;
+    SDL_HitTestResult framePart_ = SDL_HITTEST_NORMAL;  // that the mouse holds
+    POINT pressedAt_;
     bool ended_ = false;
     std::thread thread_;
 };
@@ -471,5 +558,5 @@ class SdlDisplay final : public Display {
 
 extern "C" __attribute__((visibility("default"))) Display* OpenDisplay() {
     static SdlDisplay display;
-    return display.size().cx > 0 ? &display : nullptr;
+    return display.isOpen() ? &display : nullptr;
 }

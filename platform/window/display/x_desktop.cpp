@@ -1,0 +1,79 @@
+#include "platform/window/display/x_desktop.h"
+
+#include <SDL2/SDL.h>
+#include <SDL2/SDL_syswm.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+
+namespace {
+
+constexpr double usualDensity = 96;
+constexpr double millimetresPerInch = 25.4;
+
+int NoteError(Display* display, XErrorEvent* error) {
+    char text[128] = "";
+    XGetErrorText(display, error->error_code, text, sizeof(text));
+    if (std::getenv("SCANNING_DEBUG"))
+        std::fprintf(stderr, "Display: %s (request %d)\n", text, error->request_code);
+    return 0;
+}
+
+// The desktop's setting for letters goes first; a server that isn't told otherwise claims the usual density.
+double Density(Display* display) {
+    if (const char* letters = XGetDefault(display, "Xft", "dpi")) return std::atof(letters);
+    const int screen = DefaultScreen(display);
+    const int height = DisplayHeightMM(display, screen);
+    return height > 0 ? DisplayHeight(display, screen) * millimetresPerInch / height : usualDensity;
+}
+
+}  // namespace
+
+double DesktopScale() {
+    const std::unique_ptr<Display, decltype(&XCloseDisplay)> display(XOpenDisplay(nullptr), XCloseDisplay);
+    if (!display) return 1;
+    const char* whole = std::getenv("GDK_SCALE");
+    const double scale = std::max(Density(display.get()) / usualDensity, whole ? std::atof(whole) : 1);
+    return std::clamp(std::round(scale * 4) / 4, 1.0, 4.0);
+}
+
+void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    if (!SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return;
+    Display* const display = info.info.x11.display;
+    const Window root = DefaultRootWindow(display);
+    int x = 0, y = 0;
+    SDL_GetGlobalMouseState(&x, &y);
+
+    // The desktop will see the button go up; SDL would wait for that for ever.
+    XEvent event{};
+    event.xbutton.type = ButtonRelease;
+    event.xbutton.window = info.info.x11.window;
+    event.xbutton.root = root;
+    event.xbutton.button = Button1;
+    event.xbutton.state = Button1Mask;
+    event.xbutton.same_screen = True;
+    XSendEvent(display, info.info.x11.window, False, ButtonReleaseMask, &event);
+
+    constexpr long moves = 8;  // the numbers before stand for borders and corners, as SDL counts them
+    event = {};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = info.info.x11.window;
+    event.xclient.message_type = XInternAtom(display, "_NET_WM_MOVERESIZE", False);
+    event.xclient.format = 32;
+    event.xclient.data.l[0] = x;
+    event.xclient.data.l[1] = y;
+    event.xclient.data.l[2] = part == SDL_HITTEST_DRAGGABLE ? moves : part - SDL_HITTEST_RESIZE_TOPLEFT;
+    event.xclient.data.l[3] = Button1;
+    XUngrabPointer(display, CurrentTime);
+    XSendEvent(display, root, False, SubstructureRedirectMask | SubstructureNotifyMask, &event);
+    XFlush(display);
+}
+
+void SurviveDisplayErrors() {
+    XSetErrorHandler(NoteError);
+}

@@ -1,0 +1,14 @@
+// What X offers beyond SDL. For the display alone.
+#pragma once
+
+#include <SDL2/SDL_video.h>
+
+// Dots for each unit of 96 to the inch, as the desktop wants it: 1, 1.25 and so on up to 4.
+double DesktopScale();
+
+// From now on an error only costs what was asked for, such as waking the display through a window that has just
+// gone. Left alone, X ends the program.
+void SurviveDisplayErrors();
+
+// The desktop moves or sizes the window with the mouse from here on, until its button is let go.
+void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part);
