@@ -70,7 +70,7 @@ ResultWord Module::HandleByDefault(UINT message, WPARAM param1, LPARAM param2) {
         case message::ReadSettings:
             return LoadAllSettings(*block_, {.path = reinterpret_cast<const char*>(param2)});
         case message::SaveSettings:
-            return SaveAllSettings(*block_, {.writer = reinterpret_cast<SettingsWriter>(param1),
+            return SaveAllSettings(*block_, {.saver = reinterpret_cast<SettingsSaver>(param1),
                                              .path = reinterpret_cast<const char*>(param2)});
         case message::LoadSettings:
             return LoadAllSettings(*block_, {.reader = reinterpret_cast<SettingsReader>(param1),

@@ -102,6 +102,8 @@ RUNTIME_API const char* QelParseNumber(const char* text,
 using SettingsReader = int (*)(const char* section, const char* key, const char* fallback, char* buffer,
                                UINT size, const char* file);
 using SettingsWriter = int (*)(const char* value, const char* section, const char* key, const char* file);
+// What message::SaveSettings takes has its own order.
+using SettingsSaver = int (*)(const char* section, const char* key, const char* value, const char* file);
 // 126: loads or saves one tag; error::NoTag when the file doesn't have it. Null procedures: the file itself.
 RUNTIME_API ResultWord QelTransferTag(ModuleRecord* module, SettingsReader reader, const char* file, int tag,
                                       BOOL save, SettingsWriter writer = nullptr);

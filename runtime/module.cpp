@@ -86,19 +86,27 @@ ResultWord Module::OpenDriver() {
 
     procedure_(nullptr, message::Load, 0, 0);
     OpenRecord record{.procedure = Door};
-    opening_ = &record;
+    {
+        const std::scoped_lock guard(Modules().lock);
+        opener_ = std::this_thread::get_id();
+        opening_ = &record;
+    }
     const ResultWord result = procedure_(nullptr, message::Open, reinterpret_cast<WPARAM>(&ownBlock_),
                                          reinterpret_cast<LPARAM>(&record));
-    opening_ = nullptr;
+    {
+        const std::scoped_lock guard(Modules().lock);
+        opening_ = nullptr;
+        if (result >= 0 && record.context) block_ = static_cast<SDKHandleBlock*>(record.context);
+    }
     if (result < 0) return Failure(ErrorNumber(result));
-    if (record.context) block_ = static_cast<SDKHandleBlock*>(record.context);
     block_->moduleId = id_;
     Deliver(message::SetModuleId, id_, 0);
     return 0;
 }
 
 bool Module::IsMeantBy(const void* context) const {
-    return context == block_ || context == &ownBlock_ || (opening_ && context == opening_->context);
+    const bool isOpener = opening_ && opener_ == std::this_thread::get_id();
+    return context == block_ || context == &ownBlock_ || (isOpener && context == opening_->context);
 }
 
 std::shared_ptr<Module> Module::Of(const void* context) {

@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <thread>
 
 #include "platform/types.h"
 #include "runtime/protocol.h"
@@ -74,6 +75,7 @@ class Module {
     std::unique_ptr<BuiltInModule> builtIn_;
     SDKHandleBlock ownBlock_;
     SDKHandleBlock* block_ = &ownBlock_;  // a driver may bring its own ...
-    OpenRecord* opening_ = nullptr;       // ... and uses it before its open message has returned
+    OpenRecord* opening_ = nullptr;       // ... and uses it before its open message has returned,
+    std::thread::id opener_;              // on this thread alone
     TagStore tags_;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <new>
+#include <numeric>
 
 #include "runtime/lw1.h"
 
@@ -18,34 +19,61 @@ ResultWord WithPage(HANDLE handle, Action action) {
     try {
         action(*page);
         return 0;
+    } catch (int error) {
+        return MakeResult(error, 0);
     } catch (const std::bad_alloc&) {
         return MakeResult(error::OutOfMemory, 0);
     }
 }
 
+// Each part has 16 bits: what needs more becomes less exact.
+LONG Packed(Rational value) {
+    DWORD top = std::max<LONG>(value.numerator, 0), bottom = std::max<LONG>(value.denominator, 1);
+    const DWORD common = std::gcd(top, bottom);
+    top /= common;
+    bottom /= common;
+    for (; (top | bottom) > 0xFFFF; bottom = std::max(bottom / 2, 1u)) top /= 2;
+    return MAKELONG(top, bottom);
+}
+
 }  // namespace
 
 void Page::SetTag(int tag, LONG value) {
-    tags_[tag] = value;
+    if (IsResolution(tag)) {
+        const DWORD packed = static_cast<DWORD>(value);
+        SetResolution(tag, {LOWORD(packed), HIWORD(packed)});
+    } else {
+        tags_[tag] = value;
+    }
 }
 
 LONG Page::GetTag(int tag) const {
+    if (const auto resolution = resolutions_.find(tag); resolution != resolutions_.end())
+        return Packed(resolution->second);
     const auto found = tags_.find(tag);
     return found == tags_.end() ? 0 : found->second;
 }
 
+// A scanner that never ends its page is out of order. Pages may become longer than they were announced,
+// though not by any length, and no file holds more than 4 GB; of compressed ones nobody knows the size.
 void Page::Append(const void* data, std::size_t size) {
+    constexpr std::size_t slack = 1 << 20, mostUnannounced = std::size_t{1} << 30,
+                          most = std::size_t{4} << 30;
     const auto* bytes = static_cast<const BYTE*>(data);
-    if (data_.empty()) data_.reserve(ExpectedSize());
+    if (data_.empty()) {
+        const std::size_t announced = AnnouncedSize();
+        mostBytes_ = announced ? std::min(2 * announced + slack, most) : mostUnannounced;
+        data_.reserve(std::min(announced, mostUnannounced));
+    }
+    if (data_.size() + size > mostBytes_) throw error::ScannerFault;
     data_.insert(data_.end(), bytes, bytes + size);
 }
 
-// Most pages come as they are announced. What is more than that, or compressed, grows as it comes.
-std::size_t Page::ExpectedSize() const {
-    constexpr std::size_t most = 256 << 20;
+// 0: not known.
+std::size_t Page::AnnouncedSize() const {
     const PageFormat format = Format();
     if (!format.IsRaw() || format.length <= 0) return 0;
-    return std::min(format.RowBytes() * static_cast<std::size_t>(format.length), most);
+    return format.RowBytes() * static_cast<std::size_t>(format.length);
 }
 
 // The rows that are there count, not those that were announced.
@@ -59,22 +87,17 @@ void Page::End() {
 // Fresh memory for each page of a batch would cost as much as compressing it.
 void Page::Clear() {
     tags_.clear();
+    resolutions_.clear();
     colorMap_.clear();
     data_.clear();
 }
 
-// Resolutions are one number here: the numerator in the low half, the denominator above it.
 PageFormat Page::Format() const {
     PageFormat format;
     format.colorMap = colorMap_;
-    for (const auto& [tag, value] : tags_) {
-        if (IsResolution(tag)) {
-            const Rational resolution{LOWORD(static_cast<DWORD>(value)), HIWORD(static_cast<DWORD>(value))};
-            format.Take(message::SetRational, tag, reinterpret_cast<LPARAM>(&resolution));
-        } else {
-            format.Take(message::SetLong, tag, value);
-        }
-    }
+    for (const auto& [tag, value] : tags_) format.Take(message::SetLong, tag, value);
+    for (const auto& [tag, value] : resolutions_)
+        format.Take(message::SetRational, tag, reinterpret_cast<LPARAM>(&value));
     return format;
 }
 
@@ -82,7 +105,7 @@ void Page::SendTagsTo(const ModuleRecord& module) const {
     const PageFormat format = Format();
     format.SendTo(module);
     for (const auto& [tag, value] : tags_) {
-        if (!IsResolution(tag) && !format.Get(tag)) module.Send(message::SetLong, tag, value);
+        if (!format.Get(tag)) module.Send(message::SetLong, tag, value);
     }
 }
 

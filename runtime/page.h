@@ -9,8 +9,10 @@
 
 class Page : public HandleObject {
   public:
+    // A resolution is one number here: the numerator in the low half, the denominator above it.
     void SetTag(int tag, LONG value);
     LONG GetTag(int tag) const;  // 0 when it was never set
+    void SetResolution(int tag, Rational value) { resolutions_[tag] = value; }
     void SetColorMap(std::vector<WORD> colors) { colorMap_ = std::move(colors); }
     void Append(const void* data, std::size_t size);
     void End();
@@ -21,9 +23,11 @@ class Page : public HandleObject {
     const std::vector<BYTE>& Data() const { return data_; }
 
   private:
-    std::size_t ExpectedSize() const;
+    std::size_t AnnouncedSize() const;
 
     std::map<int, LONG> tags_;
+    std::map<int, Rational> resolutions_;
     std::vector<WORD> colorMap_;
     std::vector<BYTE> data_;
+    std::size_t mostBytes_ = 0;
 };

@@ -61,27 +61,31 @@ TEST_F(Pipe, WritesFilesThatViewersOpen) {
         {"4-bit grey JPEG", 4, 1, 0, "QELINV|RAS2JPG", COMPRESSION_JPEG},
         {"colour JPEG", 8, 3, 2, "BGR2RGB|RAS2JPG", COMPRESSION_JPEG},
         {"colour, raw", 8, 3, 2, "QELIP", COMPRESSION_NONE},
+        {"grey without loss", 8, 1, 1, "RAS2ZIP", COMPRESSION_ADOBE_DEFLATE},
     };
-    const Rational resolution{600, 2};
+    const Rational resolution{71970, 100};
+    static int complaints = 0;
+    TIFFSetWarningHandler([](const char*, const char*, va_list) { ++complaints; });
     for (const Case& row : cases) {
         SCOPED_TRACE(row.name);
-        SetFormat(803, 601, row.bits, row.samples, row.photometric);
+        SetFormat(803, 595, row.bits, row.samples, row.photometric);
         host.driver.Send(message::SetRational, tag::XResolution, &resolution);
         ASSERT_EQ(host.ScanTo(pageFile, row.converters), 0);
         const auto pages = ViewTiff(Viewed(pageFile));
         ASSERT_EQ(pages.size(), 1u);
         const ViewedPage& page = pages[0];
         EXPECT_EQ(page.compression, row.compression);
-        EXPECT_EQ(std::pair(page.width, page.length), std::pair(803u, 601u));
-        EXPECT_EQ(page.xResolution, 300);
+        EXPECT_EQ(std::pair(page.width, page.length), std::pair(803u, 595u));
+        EXPECT_NEAR(page.xResolution, 719.7, 0.01);
         ASSERT_FALSE(page.pixels.empty());
         EXPECT_EQ(page.At(100, 300), black);
         EXPECT_EQ(page.At(700, 300), white);
-        EXPECT_EQ(page.At(100, 600), black);
+        EXPECT_EQ(page.At(100, 594), black);
         if (row.compression != COMPRESSION_JPEG) {
             EXPECT_EQ(page.At(100, 0), white);
         }
     }
+    EXPECT_EQ(complaints, 0);
     EXPECT_EQ(FilesInFolder(), 1u);
 }
 
@@ -175,6 +179,13 @@ TEST_F(Pipe, PagesInMemoryComeOutAsMessages) {
     LONG length = 0;
     EXPECT_EQ(LW1_GetPageTag(page, tag::ImageLength, &length), 0);
     EXPECT_EQ(length, 100);
+    EXPECT_EQ(LW1_AddPageData(page, buffer, 6400), 0);
+    ResultWord endless = 0;  // a scanner that never finds the end of its paper
+    for (int piece = 0; piece < 1000 && endless >= 0; ++piece)
+        endless = LW1_AddPageData(page, buffer, sizeof(buffer));
+    EXPECT_EQ(ErrorNumber(endless), error::ScannerFault);
+    ASSERT_EQ(LW1_ClearPage(page), 0);
+    ASSERT_EQ(LW1_RunModule(&host.driver, buffer, sizeof(buffer)), 0);
 
     const HDC dc = CreateCompatibleDC(0);
     const HBITMAP picture = CreateCompatibleBitmap(dc, 40, 50);

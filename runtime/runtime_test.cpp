@@ -63,6 +63,14 @@ TEST(Runtime, KeepsSettingsInFiles) {
     host.driver.Send(message::GetText, TagParameter(tag::PageSize, sizeof(text)), text);
     EXPECT_STREQ(text, "Letter = large");
     EXPECT_EQ(host.driver.Send(message::ReadSettings, 0, "C:\\none.ini"), 0);
+
+    static std::string saved;
+    const SettingsSaver save = [](const char* section, const char* key, const char* value, const char* path) {
+        saved += std::string(section) + "|" + key + "|" + value + "|" + path + "\n";
+        return 0;
+    };
+    EXPECT_EQ(host.driver.Send(message::SaveSettings, reinterpret_cast<WPARAM>(save), file), 0);
+    EXPECT_THAT(saved, HasSubstr("TINY|ImageWidth|1234|C:\\settings.ini\n"));
 }
 
 TEST(Runtime, TranslatesByTheDriverWhoseTurnItIs) {

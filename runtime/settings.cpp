@@ -170,7 +170,7 @@ int Transfer::Take(int tag) {
         value = std::to_string(number);
     }
     const std::string key = SettingsKey(module_, tag);
-    if (file_.writer) return file_.writer(value.c_str(), section_.c_str(), key.c_str(), path_.c_str());
+    if (file_.saver) return file_.saver(section_.c_str(), key.c_str(), value.c_str(), path_.c_str());
     taken_.emplace_back(key, value);
     return 0;
 }
@@ -181,7 +181,7 @@ int Transfer::WriteTaken() const {
 
 int Transfer::Save(int tag) {
     const int result = Take(tag);
-    return result < 0 || file_.writer ? result : WriteTaken();
+    return result < 0 || file_.saver ? result : WriteTaken();
 }
 
 template <typename Action>
@@ -221,7 +221,7 @@ int Transfer::SaveAll() {
         if (IsPrivateTag(tag)) afterPrivate = std::max(afterPrivate, tag + 1);
         return Take(tag);
     });
-    if (result < 0 || file_.writer) return result;
+    if (result < 0 || file_.saver) return result;
     // Entries of an earlier, longer list.
     std::string old;
     for (; Read(NumberedKey(module_, afterPrivate), old) == 0; ++afterPrivate) {
@@ -259,7 +259,12 @@ ResultWord SaveAllSettings(const ModuleRecord& module, const SettingsFile& file)
 
 ResultWord QelTransferTag(ModuleRecord* module, SettingsReader reader, const char* file, int tag, BOOL save,
                           SettingsWriter writer) {
-    const SettingsFile settings{reader, writer, file};
+    SettingsFile settings{.reader = reader, .path = file};
+    if (writer) {
+        settings.saver = [writer](const char* section, const char* key, const char* value, const char* path) {
+            return writer(value, section, key, path);
+        };
+    }
     Transfer transfer(*module, settings);
     return save ? transfer.Save(tag) : transfer.Load(tag);
 }

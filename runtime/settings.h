@@ -6,6 +6,7 @@
 //     Tag 28672=C:\a.tif       a driver's private settings, from 0x7000 on
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "runtime/lw1.h"
@@ -19,7 +20,7 @@ constexpr bool IsPrivateTag(int tag) {
 // Null procedures stand for the file itself, a null file for SETSCAN.INI.
 struct SettingsFile {
     SettingsReader reader = nullptr;
-    SettingsWriter writer = nullptr;
+    std::function<std::remove_pointer_t<SettingsSaver>> saver = nullptr;
     const char* path = nullptr;
 };
 

@@ -186,7 +186,7 @@ ResultWord KitDefaultHandler(void* handle, UINT message, WPARAM param1, LPARAM p
         return 0;
     }
     // The settings that follow from others come back here through the runtime.
-    static bool running = false;
+    thread_local bool running = false;
     if (running) return LW1_SendMessage(handle, message, param1, param2);
     running = true;
 

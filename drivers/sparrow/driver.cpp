@@ -1,5 +1,7 @@
 // Sparrow: a scanner driver without a scanner. It delivers image files as pages.
 #include <algorithm>
+#include <memory>
+#include <utility>
 
 #include "drivers/sparrow/capabilities.h"
 #include "drivers/sparrow/page_sequence.h"
@@ -10,16 +12,11 @@
 
 namespace {
 
-// One for the loaded library, which serves one user at a time.
+// What one application has opened. Its handle block keeps it.
 struct Sparrow {
     PageSequence pages;
     LONG baseTagCount = 0;  // the settings that the runtime keeps, without the image list
 };
-
-Sparrow& State() {
-    static Sparrow state;
-    return state;
-}
 
 // The texts 150 to 200 name models: there is one.
 constexpr int modelText = 150;
@@ -177,25 +174,21 @@ ResultWord Handle(Sparrow& state, SDKHandleBlock* pipe, UINT message, WPARAM par
             return 0;
         }
         case message::EndDocument: pages.EndPages(); return byDefault();
-        case message::Close:
-            pages.CloseReader();
-            pages.images.Clear();
-            return byDefault();
     }
     return byDefault();
 }
 
 ResultWord QelMain(void* handle, UINT message, WPARAM param1, LPARAM param2) {
     message = LOWORD(message);
-    Sparrow& state = State();
-    if (message == message::Load) {
-        state = {};
-        LW1_LoadLocalization("sparrow.loc");
-        return 0;
-    }
+    if (message == message::Load) return LW1_LoadLocalization("sparrow.loc");
     auto* pipe = static_cast<SDKHandleBlock*>(handle ? handle : reinterpret_cast<void*>(param1));
-    if (!pipe || message == message::Open) return KitDefaultHandler(handle, message, param1, param2);
-    return Handle(state, pipe, message, param1, param2);
+    if (message == message::Open && pipe) pipe->driver = std::make_unique<Sparrow>().release();
+    if (message == message::Open || !pipe || !pipe->driver)
+        return KitDefaultHandler(handle, message, param1, param2);
+    if (message != message::Close)
+        return Handle(*static_cast<Sparrow*>(pipe->driver), pipe, message, param1, param2);
+    const std::unique_ptr<Sparrow> closed(static_cast<Sparrow*>(std::exchange(pipe->driver, nullptr)));
+    return KitDefaultHandler(handle, message, param1, param2);
 }
 
 }  // namespace

@@ -44,9 +44,9 @@ void Collect(const std::string& folder, bool withSubfolders, std::vector<std::st
     if (!search.Succeeded()) return;
     do {
         const std::string name = search.found.name;
-        if (!CanBeDocument(name)) continue;
-        const std::string path = folder + "\\" + name;
         const DWORD attributes = search.found.attributes;
+        if (!CanBeDocument(name) || (attributes & FILE_ATTRIBUTE_DEVICE)) continue;
+        const std::string path = folder + "\\" + name;
         if (!(attributes & FILE_ATTRIBUTE_DIRECTORY)) {
             files.push_back(path);
         } else if (withSubfolders &&

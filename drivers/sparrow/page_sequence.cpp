@@ -15,10 +15,9 @@ ResultWord PageSequence::OpenReader() {
     return started;
 }
 
-void PageSequence::CloseReader() {
-    if (run_) QelRunEnd(std::exchange(run_, 0));
+PageSequence::~PageSequence() {
+    if (run_) QelRunEnd(run_);
     LW1_CloseModule(&reader_);
-    fileOpen_ = false;
 }
 
 int PageSequence::SetCurrentFileTag(const std::string& name) {

@@ -20,8 +20,12 @@ inline constexpr int ImageFileError = -4727;
 
 class PageSequence {
   public:
+    PageSequence() = default;
+    ~PageSequence();
+    PageSequence(const PageSequence&) = delete;
+    PageSequence& operator=(const PageSequence&) = delete;
+
     ResultWord OpenReader();
-    void CloseReader();
     const ModuleRecord& Reader() const { return reader_; }
 
     // Everything below answers 0 or an error number, unless it says otherwise.

@@ -10,6 +10,7 @@
 #include "runtime/testing/scan_host.h"
 
 #include <jpeglib.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -55,7 +56,14 @@ void WriteImages(const std::string& path, std::initializer_list<Image> pages) {
     TIFFClose(file);
 }
 
-void WriteJpeg(const std::string& path, int width) {
+// An Exif block as cameras write it, with the orientation alone.
+std::string ExifWith(char orientation) {
+    return std::string("Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0", 25) + orientation +
+           std::string(6, '\0');
+}
+
+// Blue, of three lights or of four inks.
+void WriteJpeg(const std::string& path, int width, bool isInk = false, char orientation = 1) {
     jpeg_compress_struct codec;
     jpeg_error_mgr errors;
     codec.err = jpeg_std_error(&errors);
@@ -64,13 +72,18 @@ void WriteJpeg(const std::string& path, int width) {
     const Stream file = OpenStream(path, "wb");
     jpeg_stdio_dest(&codec, file.get());
     codec.image_width = codec.image_height = static_cast<JDIMENSION>(width);
-    codec.input_components = 3;
-    codec.in_color_space = JCS_RGB;
+    codec.input_components = isInk ? 4 : 3;
+    codec.in_color_space = isInk ? JCS_CMYK : JCS_RGB;
     jpeg_set_defaults(&codec);
     jpeg_set_quality(&codec, 100, TRUE);
     jpeg_start_compress(&codec, TRUE);
+    const std::string exif = ExifWith(orientation);
+    jpeg_write_marker(&codec, JPEG_APP0 + 1, reinterpret_cast<const JOCTET*>(exif.data()),
+                      static_cast<unsigned>(exif.size()));
+    const std::vector<BYTE> pixel =
+        isInk ? std::vector<BYTE>{0x40, 0x80, 0xFF, 0x80} : std::vector<BYTE>{0x20, 0x40, 0x80};
     std::vector<BYTE> row;
-    for (int x = 0; x < width; ++x) row.insert(row.end(), {0x20, 0x40, 0x80});
+    for (int x = 0; x < width; ++x) row.insert(row.end(), pixel.begin(), pixel.end());
     for (JSAMPROW start = row.data(); codec.next_scanline < codec.image_height;)
         jpeg_write_scanlines(&codec, &start, 1);
     jpeg_finish_compress(&codec);
@@ -146,13 +159,34 @@ TEST_F(Sparrow, PagesLookAsInTheirFiles) {
 }
 
 TEST_F(Sparrow, ReadsJpegFiles) {
-    WriteJpeg(folder + "\\photo.jpg", 320);
     UseFolder();
-    EXPECT_THAT(ScanAll(), ElementsAre(320));
-    EXPECT_EQ(ViewTiff(LinuxPath(scanned))[0].At(10, 10) & 0xF0F0F0, 0x804020u);
+    for (const bool isInk : {true, false}) {
+        WriteJpeg(folder + "\\photo.jpg", 320, isInk, 6);
+        EXPECT_THAT(ScanAll(), ElementsAre(320));
+        const ViewedPage photo = ViewTiff(LinuxPath(scanned)).at(0);
+        EXPECT_EQ(photo.At(10, 10) & 0xF0F0F0, 0x804020u) << isInk;
+        EXPECT_EQ(photo.orientation, 6);
+    }
     const std::string whole = ReadWholeFile(folder + "\\photo.jpg").value();
     WriteWholeFile(folder + "\\photo.jpg", whole.substr(0, whole.size() / 2));
     EXPECT_THAT(ScanAll(1), ElementsAre(-4727));
+}
+
+TEST_F(Sparrow, ServesSeveralApplicationsAtOnce) {
+    WriteImages(folder + "\\1.tif", {{100}, {101}});
+    WriteImages("C:\\Others\\1.tif", {{200}});
+    UseFolder();
+    LONG answer = 0;
+    host.driver.Send(message::NextPage, 1, &answer);
+    {
+        ScanHost other("sparrow");
+        other.Set(sparrow::ImageSource, sparrow::FromFolder);
+        other.Set(sparrow::ImageFolder, "C:\\Others");
+        EXPECT_EQ(host.ScanTo(scanned), 0);
+        EXPECT_EQ(other.ScanTo("C:\\other.tif"), 0);
+        EXPECT_EQ(ViewTiff(LinuxPath("C:\\other.tif")).at(0).width, 200u);
+    }
+    EXPECT_THAT(ScanAll(), ElementsAre(101));
 }
 
 TEST_F(Sparrow, MixedFormatsNeedPermission) {
@@ -186,6 +220,8 @@ TEST_F(Sparrow, NamesFilesThatCannotBeRead) {
     WriteImages(folder + "\\4.tif", {third});
     for (const char* name : {"\\.folder", "\\Thumbs.db", "\\desktop.ini"})  // nobody's documents
         WriteWholeFile(folder + name, "Not an image");
+    const std::string pipe = LinuxPath(folder + "\\3 pipe.tif");  // who opens it waits for ever
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
     UseFolder();
     EXPECT_THAT(ScanAll(), ElementsAre(1001, 1000, 1002, -4727));
     EXPECT_EQ(ErrorTextOf(-4727), "Damaged or not an image: 1 spoiled.tif, 2 cut.tif, 3 letter.txt");
@@ -198,6 +234,12 @@ TEST_F(Sparrow, NamesFilesThatCannotBeRead) {
     EXPECT_THAT(ScanAll(1), ElementsAre(-4727));  // a whole round without a page
     host.Set(sparrow::Loop, 0);
 
+    for (const std::string& file : {pipe, "@" + pipe}) {
+        UseList({file});
+        host.Set(sparrow::ImageSource, sparrow::FromList);
+        host.Set(sparrow::Restart, 1);
+        EXPECT_THAT(ScanAll(), ElementsAre(file[0] == '@' ? -4726 : -4727));
+    }
     UseList({folder + "\\missing.tif", folder + "\\4.tif"});
     host.Set(sparrow::ImageSource, sparrow::FromList);
     host.Set(sparrow::Restart, 1);

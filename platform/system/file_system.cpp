@@ -122,8 +122,10 @@ DWORD GetFileAttributes(const char* path) {
 }
 
 DWORD AttributesOf(unsigned mode) {
-    const DWORD attributes =
-        (S_ISDIR(mode) ? FILE_ATTRIBUTE_DIRECTORY : 0) | (mode & S_IWUSR ? 0 : FILE_ATTRIBUTE_READONLY);
+    const DWORD attributes = (S_ISDIR(mode)   ? FILE_ATTRIBUTE_DIRECTORY
+                              : S_ISREG(mode) ? 0
+                                              : FILE_ATTRIBUTE_DEVICE) |
+                             (mode & S_IWUSR ? 0 : FILE_ATTRIBUTE_READONLY);
     return attributes ? attributes : FILE_ATTRIBUTE_NORMAL;
 }
 

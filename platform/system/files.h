@@ -29,6 +29,7 @@ inline constexpr DWORD FILE_ATTRIBUTE_HIDDEN = 0x0002;  // accepted when set, ne
 inline constexpr DWORD FILE_ATTRIBUTE_SYSTEM = 0x0004;
 inline constexpr DWORD FILE_ATTRIBUTE_DIRECTORY = 0x0010;
 inline constexpr DWORD FILE_ATTRIBUTE_ARCHIVE = 0x0020;
+inline constexpr DWORD FILE_ATTRIBUTE_DEVICE = 0x0040;  // also named pipes and sockets
 inline constexpr DWORD FILE_ATTRIBUTE_NORMAL = 0x0080;
 inline constexpr DWORD FILE_ATTRIBUTE_TEMPORARY = 0x0100;
 inline constexpr DWORD FILE_ATTRIBUTE_REPARSE_POINT = 0x0400;

@@ -24,6 +24,7 @@ constexpr std::string_view fileFilter =
 // Nothing when the text names no file that exists: it's no list then.
 std::vector<std::string> ReadListFile(const std::string& path) {
     const std::string folder = path.substr(0, path.find_last_of("\\/") + 1);
+    if (GetFileAttributes(path.c_str()) & FILE_ATTRIBUTE_DEVICE) return {};  // there also when it's missing
     std::string text = ReadWholeFile(path).value_or("");
     std::vector<std::string> files;
     while (!text.empty()) {
@@ -118,7 +119,7 @@ void FileReader::ReadPage() {
     if (!HasPage()) throw error::NoPage;
     try {
         if (isDamaged_) throw error::ReadFailed;
-        rows_ = image_->ReadPage();
+        image_->ReadPage(rows_);
         position_ = 0;
     } catch (...) {
         Advance();

@@ -1,24 +1,42 @@
 #include "runtime/pipe/image_reader.h"
 
-#include "platform/system/files.h"
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include "platform/system/paths.h"
+
+namespace {
+
+// Only real files: whoever opens a named pipe or a device may wait for ever.
+Stream OpenFile(const std::string& path) {
+    const int file = open(LinuxPath(path).c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    struct stat status = {};
+    if (file >= 0 && fstat(file, &status) == 0 && S_ISREG(status.st_mode)) return Stream(fdopen(file, "rb"));
+    if (file >= 0) close(file);
+    return nullptr;
+}
+
+}  // namespace
 
 std::unique_ptr<ImageReader> ImageReader::Open(const std::string& path) {
     BYTE start[4] = {};
-    const Stream stream = OpenStream(path, "rb");
-    if (!stream || std::fread(start, 1, sizeof(start), stream.get()) != sizeof(start)) return nullptr;
-    if (start[0] == 0xFF && start[1] == 0xD8) return OpenJpeg(LinuxPath(path));
-    if ((start[0] == 'I' || start[0] == 'M') && start[0] == start[1]) return OpenTiff(LinuxPath(path));
+    Stream file = OpenFile(path);
+    if (!file || std::fread(start, 1, sizeof(start), file.get()) != sizeof(start)) return nullptr;
+    std::rewind(file.get());
+    if (start[0] == 0xFF && start[1] == 0xD8) return OpenJpeg(std::move(file));
+    if ((start[0] == 'I' || start[0] == 'M') && start[0] == start[1]) return OpenTiff(std::move(file));
     return nullptr;
 }
 
 // Grows with the rows that are there: a damaged file may announce any number of them.
-std::vector<BYTE> ImageReader::ReadPage() {
+void ImageReader::ReadPage(std::vector<BYTE>& page) {
+    constexpr std::size_t mostAnnounced = std::size_t{1} << 30;
     const std::size_t rowBytes = format_.RowBytes();
-    std::vector<BYTE> page;
+    page.clear();
+    page.reserve(std::min(rowBytes * static_cast<std::size_t>(format_.length), mostAnnounced));
     for (LONG row = 0; row < format_.length; ++row) {
         page.resize(page.size() + rowBytes);
         ReadRow(&page[page.size() - rowBytes]);
     }
-    return page;
 }

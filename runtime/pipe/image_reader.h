@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/system/files.h"
 #include "runtime/pipe/page_format.h"
 
 class ImageReader {
@@ -17,7 +18,8 @@ class ImageReader {
     virtual bool NextPage() { return false; }
 
     const PageFormat& Format() const { return format_; }
-    std::vector<BYTE> ReadPage();  // throws an error number when it's damaged
+    // Fills `page`, whose memory may have held another one. Throws an error number when the image is damaged.
+    void ReadPage(std::vector<BYTE>& page);
 
   protected:
     virtual void ReadRow(BYTE* row) = 0;
@@ -25,5 +27,6 @@ class ImageReader {
     PageFormat format_;
 };
 
-std::unique_ptr<ImageReader> OpenTiff(const std::string& linuxPath);
-std::unique_ptr<ImageReader> OpenJpeg(const std::string& linuxPath);
+// From the start of the file. Null when it's damaged.
+std::unique_ptr<ImageReader> OpenTiff(Stream file);
+std::unique_ptr<ImageReader> OpenJpeg(Stream file);

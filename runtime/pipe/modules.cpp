@@ -11,10 +11,10 @@ struct ModuleRow {
 };
 
 constexpr ModuleRow rows[] = {
-    {"RAS2RUN", MakeRas2Run}, {"RUN2G4", MakeRun2G4},     {"RAS2JPG", MakeRas2Jpg},
-    {"QELINV", MakeQelInv},   {"BGR2RGB", MakeBgr2Rgb},   {"QELROT", MakeQelRot},
-    {"QELIP", MakeQelIp},     {"FROMQELM", MakeFromQelm}, {"QELMOSKA", MakeQelmOska},
-    {"F_QELIF", MakeQelIf},   {"QELFPACK", MakeQelfPack},
+    {"RAS2RUN", MakeRas2Run},   {"RUN2G4", MakeRun2G4}, {"RAS2JPG", MakeRas2Jpg},
+    {"RAS2ZIP", MakeRas2Zip},   {"QELINV", MakeQelInv}, {"BGR2RGB", MakeBgr2Rgb},
+    {"QELROT", MakeQelRot},     {"QELIP", MakeQelIp},   {"FROMQELM", MakeFromQelm},
+    {"QELMOSKA", MakeQelmOska}, {"F_QELIF", MakeQelIf}, {"QELFPACK", MakeQelfPack},
 };
 
 }  // namespace

@@ -9,6 +9,7 @@
 std::unique_ptr<BuiltInModule> MakeRas2Run(std::string_view options);
 std::unique_ptr<BuiltInModule> MakeRun2G4(std::string_view options);
 std::unique_ptr<BuiltInModule> MakeRas2Jpg(std::string_view options);
+std::unique_ptr<BuiltInModule> MakeRas2Zip(std::string_view options);
 std::unique_ptr<BuiltInModule> MakeQelInv(std::string_view options);
 std::unique_ptr<BuiltInModule> MakeBgr2Rgb(std::string_view options);
 std::unique_ptr<BuiltInModule> MakeQelRot(std::string_view options);

@@ -6,7 +6,7 @@
 
 #include "runtime/protocol.h"
 
-enum Compression : int { Uncompressed = 1, Group4 = 4, OldJpeg = 6, Jpeg = 7 };
+enum Compression : int { Uncompressed = 1, Group4 = 4, OldJpeg = 6, Jpeg = 7, Zip = 8 };
 enum Photometric : int { WhiteIsZero = 0, BlackIsZero = 1, Rgb = 2, Palette = 3, YCbCr = 6 };
 
 struct PageFormat {

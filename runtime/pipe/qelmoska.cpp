@@ -15,11 +15,9 @@ class PageCollector : public BuiltInModule {
         if (!page_) return LW1_SendMessage(block, message, param1, param2);
         switch (message) {
             case message::SetLong: page_->SetTag(LOWORD(param1), static_cast<LONG>(param2)); return 0;
-            case message::SetRational: {
-                const auto& value = *reinterpret_cast<const Rational*>(param2);
-                page_->SetTag(LOWORD(param1), MAKELONG(value.numerator, value.denominator));
+            case message::SetRational:
+                page_->SetResolution(LOWORD(param1), *reinterpret_cast<const Rational*>(param2));
                 return 0;
-            }
             case message::SetWords:
                 if (LOWORD(param1) == tag::ColorMap) {
                     const auto* colors = reinterpret_cast<const WORD*>(param2);

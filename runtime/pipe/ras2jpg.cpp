@@ -1,4 +1,7 @@
-// RAS2JPG: grey and colour rows to JPEG. Palettes and depths that JPEG doesn't know pass as they are.
+// RAS2JPG: grey and colour rows to JPEG. Palettes (RAS2ZIP has a way for them) and depths that JPEG doesn't
+// know pass as they are.
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "runtime/pipe/converter.h"
@@ -10,6 +13,11 @@ namespace {
 constexpr int quality = 80;
 constexpr LONG openEnd =
     65500;  // libjpeg's longest page: the real length is known when the last row is there
+
+UINT16 Density(Rational resolution) {
+    const double dotsPerInch = static_cast<double>(resolution.numerator) / resolution.denominator;
+    return static_cast<UINT16>(std::lround(std::clamp(dotsPerInch, 1.0, 65535.0)));
+}
 
 class JpegCoder {
   public:
@@ -68,8 +76,8 @@ JpegCoder::JpegCoder(const PageFormat& page)
         jpeg_set_quality(&codec_, quality, TRUE);
         if (page.xResolution.denominator > 0 && page.yResolution.denominator > 0) {
             codec_.density_unit = 1;
-            codec_.X_density = static_cast<UINT16>(page.xResolution.numerator / page.xResolution.denominator);
-            codec_.Y_density = static_cast<UINT16>(page.yResolution.numerator / page.yResolution.denominator);
+            codec_.X_density = Density(page.xResolution);
+            codec_.Y_density = Density(page.yResolution);
         }
         jpeg_start_compress(&codec_, TRUE);
     });
@@ -93,12 +101,12 @@ void JpegCoder::Add(Block rows) {
     lastRow_.assign(rows.end() - static_cast<std::ptrdiff_t>(rowBytes_), rows.end());
 }
 
-// Blocks are up to 16 rows high: the last one is filled up with the last row, which the page's length cuts
-// off again.
+// The last blocks are filled up with the last row, which the page's length cuts off again.
 void JpegCoder::Finish() {
     const bool finished = errors_.Succeeds([&] {
         JSAMPROW row = lastRow_.data();
-        while (codec_.next_scanline % 16 != 0) jpeg_write_scanlines(&codec_, &row, 1);
+        const JDIMENSION blockRows = DCTSIZE * static_cast<JDIMENSION>(codec_.max_v_samp_factor);
+        while (codec_.next_scanline % blockRows != 0) jpeg_write_scanlines(&codec_, &row, 1);
         codec_.image_height = codec_.next_scanline;
         jpeg_finish_compress(&codec_);
     });

@@ -1,4 +1,5 @@
 #include <tiffio.h>
+#include <unistd.h>
 
 #include <cmath>
 
@@ -171,15 +172,19 @@ void TiffReader::ConvertBand() {
 
 }  // namespace
 
-std::unique_ptr<ImageReader> OpenTiff(const std::string& linuxPath) {
+std::unique_ptr<ImageReader> OpenTiff(Stream stream) {
     const auto quiet = [](TIFF*, void*, const char*, const char*, va_list) { return 1; };
     TIFFOpenOptions* options = TIFFOpenOptionsAlloc();
     TIFFOpenOptionsSetErrorHandlerExtR(options, quiet, nullptr);
     TIFFOpenOptionsSetWarningHandlerExtR(options, quiet, nullptr);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options, largestAllocation);
-    TIFF* file = TIFFOpenExt(linuxPath.c_str(), "r", options);
+    const int number = dup(fileno(stream.get()));  // closed with the TIFF
+    TIFF* file = TIFFFdOpenExt(number, "", "r", options);
     TIFFOpenOptionsFree(options);
-    if (!file) return nullptr;
+    if (!file) {
+        close(number);
+        return nullptr;
+    }
     auto reader = std::make_unique<TiffReader>(file);
     return reader->Start() ? std::move(reader) : nullptr;
 }
