@@ -75,6 +75,11 @@ HRESULT CWkEngine::Answer(const Action& action) {
     return AnswerException(IWkEngine::iid, action);
 }
 
+template <typename Result, typename Question>
+HRESULT CWkEngine::AnswerInto(Result* result, const Question& question) {
+    return result ? Answer([&] { *result = question(); }) : E_POINTER;
+}
+
 CScanWorker& CWkEngine::Worker() {
     if (worker_) return *worker_;
     const bool isSilent = properties_.IsSet("SILENT");
@@ -88,9 +93,8 @@ CScanWorker& CWkEngine::Worker() {
 // --- Scanning ---
 
 ScanOrder CWkEngine::MakeOrder() const {
-    const std::string folder = properties_.Text("OUTPUTDIRECTORY");
     return {.owner = GetForegroundWindow(),
-            .folder = folder.empty() ? TempFolder() : folder,
+            .folder = OutputFolder(properties_.Text("OUTPUTDIRECTORY")),
             .paperSource = properties_.Text("PAPERSOURCE"),
             .isSinglePage = properties_.IsSet("SINGLEPAGE")};
 }
@@ -147,13 +151,13 @@ HRESULT CWkEngine::LoadSettings(BSTR fileName) {
 HRESULT CWkEngine::SaveSettings(BSTR fileName) {
     return Answer([&] {
         const std::string name = Utf8(fileName);
-        WriteRegistryText(HKEY_LOCAL_MACHINE, configurationsKey, name.c_str(), "");
         properties_.SaveToFile(name, engineClass);
+        WriteRegistryText(HKEY_LOCAL_MACHINE, configurationsKey, name.c_str(), "");
     });
 }
 
 HRESULT CWkEngine::GetConfigurations(VARIANT* names) {
-    return Answer([&] {
+    return AnswerInto(names, [] {
         HKEY key = 0;
         if (RegOpenKeyEx(HKEY_LOCAL_MACHINE, configurationsKey, 0, KEY_READ, &key) != ERROR_SUCCESS)
             throw CWkException(TEXT_NO_CONFIGURATIONS);
@@ -165,15 +169,15 @@ HRESULT CWkEngine::GetConfigurations(VARIANT* names) {
             found.emplace_back(name, size);
         }
         RegCloseKey(key);
-        *names = Names(found).Detach();
+        return Names(found).Detach();
     });
 }
 
 HRESULT CWkEngine::GetProperty(BSTR name, VARIANT* value) {
-    return Answer([&] {
+    return AnswerInto(value, [&] {
         const std::string key = Utf8(name);
         const ScannerProperty* property = FindScannerProperty(key);
-        *value = (property ? Worker().Ask(property->get) : properties_.Get(key)).Detach();
+        return (property ? Worker().Ask(property->get) : properties_.Get(key)).Detach();
     });
 }
 
@@ -190,7 +194,7 @@ HRESULT CWkEngine::SetProperty(BSTR name, VARIANT value) {
 }
 
 HRESULT CWkEngine::get_OutputDirectory(BSTR* folder) {
-    return Answer([&] { *folder = BStr(properties_.Text("OUTPUTDIRECTORY")).Detach(); });
+    return AnswerInto(folder, [&] { return BStr(properties_.Text("OUTPUTDIRECTORY")).Detach(); });
 }
 
 HRESULT CWkEngine::put_OutputDirectory(BSTR folder) {
@@ -198,7 +202,8 @@ HRESULT CWkEngine::put_OutputDirectory(BSTR folder) {
 }
 
 HRESULT CWkEngine::get_SinglePage(VARIANT_BOOL* isSingle) {
-    return Answer([&] { *isSingle = properties_.IsSet("SINGLEPAGE") ? VARIANT_TRUE : VARIANT_FALSE; });
+    return AnswerInto(isSingle,
+                      [&] { return properties_.IsSet("SINGLEPAGE") ? VARIANT_TRUE : VARIANT_FALSE; });
 }
 
 HRESULT CWkEngine::put_SinglePage(VARIANT_BOOL isSingle) {

@@ -22,7 +22,9 @@ class CWkEngine final
     HRESULT Scan(BSTR fileName, IDispatch** page) override;
     HRESULT Stop() override;
     HRESULT ShowSetup(LONG kind) override;
-    HRESULT AlwaysTrue(VARIANT, VARIANT_BOOL* answer) override { return *answer = VARIANT_TRUE, S_OK; }
+    HRESULT AlwaysTrue(VARIANT, VARIANT_BOOL* answer) override {
+        return AnswerInto(answer, [] { return VARIANT_TRUE; });
+    }
 
     HRESULT LoadSettings(BSTR fileName) override;
     HRESULT SaveSettings(BSTR fileName) override;
@@ -44,6 +46,8 @@ class CWkEngine final
 
     template <typename Action>
     HRESULT Answer(const Action& action);
+    template <typename Result, typename Question>
+    HRESULT AnswerInto(Result* result, const Question& question);
     CScanWorker& Worker();
     ScanOrder MakeOrder() const;
     void ScanSinglePage(const std::string& fileName, IDispatch** result);

@@ -295,12 +295,6 @@ const Fault faults[] = {
      {},
      "scanner",
      2},
-    {"missing folder",
-     [](Application& application, sim::Scanner&) {
-         application.engine->put_OutputDirectory(BStr("C:\\nowhere"));
-     },
-     [](Application& application) { application.engine->put_OutputDirectory(BStr(application.folder)); },
-     "There is no folder \"C:\\nowhere\"", 0},
     {"full disk", [](Application&, sim::Scanner&) { LimitFiles(10'000); },
      [](Application&) { LimitFiles(RLIM_INFINITY); }, "disk is not full", 0},
 };
@@ -321,6 +315,22 @@ TEST_F(Engine, TellsWhatWentWrongAndScansOn) {
         EXPECT_EQ(application.ends, 1);
         ExpectTheNextScanToWork(application);
     }
+}
+
+TEST_F(Engine, LooksAtTheFolderBeforeItTakesPaper) {
+    Application application("folder");
+    for (const auto& [folder, words] : {std::pair{"C:\\nowhere", "There is no folder \"C:\\nowhere\""},
+                                        std::pair{"/proc", "you may write there"}}) {
+        PutPaper("letter*10");
+        application.engine->put_OutputDirectory(BStr(folder));
+        application.ScanToTheEnd();
+        EXPECT_THAT(application.error, HasSubstr(words));
+        EXPECT_EQ(scanner->SheetsLeft(), 10u);
+    }
+    std::filesystem::current_path(LinuxPath("C:\\"));
+    application.engine->put_OutputDirectory(BStr("  " + application.folder.substr(3) + " "));
+    ExpectTheNextScanToWork(application);
+    EXPECT_EQ(FilesIn(application.folder).size(), 2u);
 }
 
 TEST_F(Engine, SaysThatThereIsNoScanner) {
@@ -452,6 +462,9 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     ASSERT_EQ(engine.SaveSettings(BStr("C:\\invoices.set")), S_OK);
     ASSERT_EQ(engine.GetConfigurations(names.Out()), S_OK);
     EXPECT_EQ(names.Items().front().Text(), "C:\\invoices.set");
+    EXPECT_TRUE(FAILED(engine.SaveSettings(BStr("/proc/invoices.set"))));
+    ASSERT_EQ(engine.GetConfigurations(names.Out()), S_OK);
+    EXPECT_EQ(names.Items().size(), 1u);
 
     Application other("other");
     ASSERT_EQ(other.engine->LoadSettings(BStr("C:\\invoices.set")), S_OK);
@@ -492,6 +505,22 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     old.Set("MULTITHREADED", false);
     EXPECT_THAT(FailureOf(old.engine->Scan(nullptr, nullptr)), HasSubstr("no paper source \"Tray 9\""));
 
+    // Another user's words are understood, and so are scripts.
+    std::string french = content;
+    french.replace(french.find(text(u"Feeder")), text(u"Feeder").size(), text(u"Chargeur"));
+    WriteWholeFile("C:\\french.set", french);
+    ASSERT_EQ(old.engine->LoadSettings(BStr("C:\\french.set")), S_OK);
+    old.Set("SINGLEPAGE", "True");
+    old.Set("MULTITHREADED", "False");
+    VARIANT_BOOL isSingle = VARIANT_FALSE;
+    EXPECT_EQ(old.engine->get_SinglePage(&isSingle), S_OK);
+    EXPECT_EQ(isSingle, VARIANT_TRUE);
+    PutPaper("letter");
+    EXPECT_EQ(FailureOf(old.engine->Scan(nullptr, nullptr)), "");
+
+    EXPECT_EQ(engine.GetProperty(BStr("SILENT"), nullptr), E_POINTER);
+    EXPECT_EQ(FailureOf(engine.SetProperty(BStr("PAPERSOURCE"), Variant(std::vector<Variant>{}))),
+              "COM error.");
     EXPECT_EQ(FailureOf(engine.GetProperty(BStr("ABC"), names.Out())),
               "There is no property with the name \"ABC\".");
     EXPECT_EQ(FailureOf(engine.SetProperty(BStr("ABC"), Variant(true))), "Cannot insert \"ABC\" property.");

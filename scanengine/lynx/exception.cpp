@@ -2,12 +2,32 @@
 
 #include <cstdio>
 
+#include "platform/system/languages.h"
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
+#include "platform/system/text.h"
+
+namespace {
+
+HMODULE EngineModule() {
+    static const HMODULE module = ModuleFromAddress(reinterpret_cast<const void*>(&CaughtException));
+    return module;
+}
+
+}  // namespace
 
 std::string EngineText(TextId id) {
-    static const HMODULE module = ModuleFromAddress(reinterpret_cast<const void*>(&CaughtException));
-    return FindString(module, id).value_or("");
+    return FindString(EngineModule(), id).value_or("");
+}
+
+bool IsEngineText(TextId id, const std::string& text) {
+    constexpr WORD lastLanguage = 0x7F;
+    for (WORD language = LANG_NEUTRAL; language <= lastLanguage; ++language) {
+        const auto known = FindResourceData(EngineModule(), RT_STRING, MAKEINTRESOURCE(id), language);
+        if (known && EqualNoCase({reinterpret_cast<const char*>(known->data()), known->size()}, text))
+            return true;
+    }
+    return false;
 }
 
 std::string EngineText(TextId id, const std::string& value) {

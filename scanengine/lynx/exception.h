@@ -8,6 +8,8 @@
 std::string EngineText(TextId id);
 std::string EngineText(TextId id, const std::string& value);
 std::string HexText(HRESULT code);
+bool IsEngineText(TextId id,
+                  const std::string& text);  // in any of the languages, whatever the case of its letters
 
 // Codes are made of the text's number, so that the code alone finds its message. Scanner faults have numbers
 // of their own (session.h) and bring their text.
@@ -20,7 +22,9 @@ class CWkException : public ComError {
     explicit CWkException(TextId text) : CWkException(EngineCode(text), EngineText(text)) {}
     CWkException(TextId text, const std::string& value)
         : CWkException(EngineCode(text), EngineText(text, value)) {}
-    CWkException(HRESULT code, std::string text) : ComError(code, std::move(text)) {}
+    // Without a text, the code finds one.
+    CWkException(HRESULT code, std::string text)
+        : ComError(code, text.empty() ? EngineText(static_cast<TextId>(LOWORD(code))) : std::move(text)) {}
     explicit CWkException(const ComError& error)
         : CWkException(EngineCode(TEXT_COM_ERROR), error.Message()) {}
 

@@ -25,7 +25,9 @@ constexpr struct {
 
 std::string ChooseConverters(const PageImage& image, bool compresses) {
     constexpr LONG uncompressed = 1;
+    constexpr LONG palette = 3;
     const LONG bits = image.Tag(tag::BitsPerSample), samples = image.Tag(tag::SamplesPerPixel);
+    if (compresses && image.Tag(tag::PhotometricInterpretation) == palette) return "|RAS2ZIP";
     for (const auto& row : compressions) {
         if (!compresses || row.bits != bits || row.samples != samples) continue;
         OutputDebugString(row.text);

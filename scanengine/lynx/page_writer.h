@@ -28,7 +28,8 @@ class PageImage {
     HANDLE handle_ = 0;
 };
 
-// Black and white becomes Group 4, grey and colour JPEG; what the scanner has compressed stays as it is.
+// Black and white becomes Group 4, grey and colour JPEG, and pages with a palette lose nothing; what the
+// scanner has compressed stays as it is.
 ResultWord WritePage(const PageImage& image, const std::string& fileName, bool compresses);
 
 class PageWriter {

@@ -6,9 +6,30 @@
 #include <random>
 
 #include "platform/com/objects.h"
+#include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "scanengine/lynx/debug_output.h"
 #include "scanengine/lynx/exception.h"
+
+std::string OutputFolder(const std::string& named) {
+    constexpr char blanks[] = " \t\r\n";
+    const std::size_t first = named.find_first_not_of(blanks);
+    if (first == named.npos) return LinuxPath(TempFolder());
+    return std::filesystem::absolute(
+        LinuxPath(named.substr(first, named.find_last_not_of(blanks) + 1 - first)));
+}
+
+// Rights alone don't tell: disks are full or can only be read, servers have rules of their own.
+bool CanWriteInto(const std::string& folder) {
+    const std::string name = MakeUniqueFileName(folder) + ".part";
+    Stream file = OpenStream(name, "wb");
+    if (!file) return false;
+    const std::string block(4096, '\0');
+    const bool isWritten = std::fwrite(block.data(), block.size(), 1, file.get()) == 1;
+    const bool isClosed = std::fclose(file.release()) == 0;
+    DeleteFile(name.c_str());
+    return isWritten && isClosed;
+}
 
 std::string MakeUniqueFileName(const std::string& folder) {
     static const unsigned run = std::random_device{}();

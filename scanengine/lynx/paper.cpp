@@ -97,9 +97,10 @@ void CScanSession::SetPaperSource(PaperSource source) {
     SaveSettings();
 }
 
+// Settings files come from computers and users that speak other languages.
 bool CScanSession::SelectPaperSource(const std::string& name) {
     const auto row = std::ranges::find_if(
-        paperSources, [&](const PaperSourceRow& row) { return EqualNoCase(name, EngineText(row.name)); });
+        paperSources, [&](const PaperSourceRow& row) { return IsEngineText(row.name, name); });
     if (row == paperSources.end() || !(GetPaperSourceBits() & row->bit)) return false;
     SetPaperSource(row->bit);
     return true;

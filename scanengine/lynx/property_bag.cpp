@@ -45,7 +45,13 @@ void CPropertyBag::Put(const std::string& key, const VARIANT& given) {
 
 bool CPropertyBag::IsSet(const std::string& key) const {
     const Variant value = Get(key);
-    return value.vt == VT_BOOL ? value.boolVal != VARIANT_FALSE : value.vt != VT_EMPTY && value.Number() > 0;
+    Variant converted;
+    const auto converts = [&](VARTYPE type) {
+        return SUCCEEDED(VariantChangeType(&converted, &value, 0, type));
+    };
+    if (value.vt == VT_BOOL || value.vt == VT_BSTR)
+        return converts(VT_BOOL) && converted.boolVal != VARIANT_FALSE;
+    return converts(VT_I4) && converted.lVal > 0;
 }
 
 void CPropertyBag::Save(IStream* stream) const {

@@ -30,7 +30,7 @@ class CPropertyBag {
     bool Has(const std::string& key) const { return entries_.contains(key); }
 
     std::string Text(const std::string& key) const { return Get(key).Text(); }
-    bool IsSet(const std::string& key) const;  // a number above 0, or true
+    bool IsSet(const std::string& key) const;  // true, "True" or a number above 0
 
     // A stream that can't be read throws a ComError and leaves everything as it was.
     void Save(IStream* stream) const;

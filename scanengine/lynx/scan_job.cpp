@@ -15,6 +15,26 @@ bool CompressionIsReliable(const std::string& scanner) {
     return !EqualNoCase(std::string_view(scanner).substr(0, 7), "VERONIX");
 }
 
+constexpr int messagesPerRound = 10;
+
+// Asked while a driver waits, for its lamp or for paper; it has no other way to hear of the application.
+class Patience {
+  public:
+    explicit Patience(const std::function<bool()>& isDropped) { asked = &isDropped; }
+    ~Patience() { asked = nullptr; }
+    Patience(const Patience&) = delete;
+    Patience& operator=(const Patience&) = delete;
+
+    static int Yield() {
+        if (!asked) return 0;
+        DispatchWaitingMessages(messagesPerRound);
+        return (*asked)() ? error::Cancelled : 0;
+    }
+
+  private:
+    static inline thread_local const std::function<bool()>* asked = nullptr;
+};
+
 // Takes what the driver delivers into memory, from the moment when it is asked for a page.
 class Collector {
   public:
@@ -41,6 +61,7 @@ class Collector {
 void CScanSession::BeginScan(bool isSinglePage) {
     if (!isSinglePage) Abandon();
     SetTag(tag::ScanAhead, !isSinglePage);
+    driver_.record.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&Patience::Yield));
     SetCompression();
 }
 
@@ -62,6 +83,7 @@ void CScanSession::SetCompression() {
 bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& more,
                            const std::function<bool()>& isDropped) {
     more = false;
+    const Patience patience(isDropped);
     Collector collector(driver_);
     CheckResult(collector.Begin(page), fileName);
     if (!DetectPaper(more)) return false;
@@ -89,7 +111,6 @@ bool CScanSession::DetectPaper(bool& more) {
 
 ResultWord CScanSession::RunPipe(const std::function<bool()>& isDropped) {
     constexpr UINT roundSize = 8192;
-    constexpr int messagesPerRound = 10;
     HANDLE run = 0;
     OutputDebugString("Before Start");
     ResultWord result = QelRunStart(&driver_.record, &run);

@@ -66,7 +66,8 @@ class CScanSession {
 
     void BeginScan(bool isSinglePage);
     // Fills in the next page. False: there was no paper. `more` tells whether another page may follow.
-    // `isDropped` is asked all along; once it says yes, the rest of the page isn't waited for.
+    // `isDropped` is asked all along, also by a driver that waits; once it says yes, the rest of the page
+    // isn't waited for.
     bool ScanJob(PageImage& page, const std::string& fileName, bool& more,
                  const std::function<bool()>& isDropped);
     CWkException NoPaper() const;

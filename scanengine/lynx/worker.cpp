@@ -43,13 +43,15 @@ void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
 void CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
     Prepare(order, order.folder);
     PageWriter writer(!session_->WritesRawPages());
-    const auto isDropped = [this] { return isClosing_.load(); };
     bool isStopped = false;
-    for (bool more = true; more && !isClosing_;) {
+    const auto isDropped = [&] {
         if (!isStopped && stops_ != stopsBefore) {
             isStopped = true;
             session_->StopFeeding();
         }
+        return isClosing_.load();
+    };
+    for (bool more = true; more && !isDropped();) {
         if (isStopped && session_->PagesAhead() == 0) break;
         ScannedPage page{MakeUniqueFileName(order.folder), {}};
         auto image = writer.NewPage();
@@ -72,7 +74,7 @@ ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& 
     scanThread_.Do([&, stopsBefore = stops_.load()] {
         page.fileName = fileName.empty() ? MakeUniqueFileName(order.folder)
                                          : std::filesystem::absolute(LinuxPath(fileName)).string();
-        Prepare(order, page.fileName.substr(0, page.fileName.rfind('/')));
+        Prepare(order, std::filesystem::path(page.fileName).parent_path());
         const auto isDropped = [&] { return isClosing_ || stops_ != stopsBefore; };
         bool more = false;
         PageImage image;
@@ -83,11 +85,12 @@ ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& 
     return page;
 }
 
-// A folder that isn't there is noticed before the scanner has moved any paper.
+// A folder that can't take pages is noticed before the scanner has moved any paper.
 void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
     const DWORD attributes = GetFileAttributes(folder.c_str());
     if (attributes == INVALID_FILE_ATTRIBUTES || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
         throw CWkException(TEXT_NO_FOLDER, SystemPath(LinuxPath(folder)));
+    if (!CanWriteInto(folder)) session_->CheckResult(error::WriteFailed, SystemPath(LinuxPath(folder)));
     if (!session_->HasScanner()) session_->SelectScanner(order.owner);
     const std::string& source = order.paperSource;
     if (source != anyPaperSource && source != session_->GetPaperSourceName() &&

@@ -23,6 +23,7 @@ class WkPage final : public Object<Automation<IWkPage>, TellsErrors<IWkPage>, IA
     HRESULT get_Height(LONG* pixels) override { return Give(height_, pixels); }
     HRESULT get_Resolution(LONG* dotsPerInch) override { return Give(resolution_, dotsPerInch); }
     HRESULT get_Token(BSTR name, BSTR* value) override {
+        if (!value) return E_POINTER;
         const std::lock_guard guard(lock_);
         const auto token = tokens_.find(Utf8(name));
         *value = BStr(token == tokens_.end() ? "" : token->second).Detach();
@@ -35,11 +36,13 @@ class WkPage final : public Object<Automation<IWkPage>, TellsErrors<IWkPage>, IA
     }
 
     HRESULT Give(const LONG& value, LONG* result) {
+        if (!result) return E_POINTER;
         const std::lock_guard guard(lock_);
         *result = value;
         return S_OK;
     }
     HRESULT Give(const std::string& text, BSTR* result) {
+        if (!result) return E_POINTER;
         const std::lock_guard guard(lock_);
         *result = BStr(text).Detach();
         return S_OK;
@@ -61,19 +64,21 @@ HRESULT WkPage::Load(BSTR fileName) {
                                                                TIFFClose);
         if (!file) throw ComError(E_FAIL, "\"" + name + "\" is missing or no page.");
         std::uint32_t width = 0, height = 0;
-        std::uint16_t bits = 1, samples = 1;
+        std::uint16_t bits = 1, samples = 1, photometric = PHOTOMETRIC_MINISWHITE;
         float resolution = 0;
         TIFFGetField(file.get(), TIFFTAG_IMAGEWIDTH, &width);
         TIFFGetField(file.get(), TIFFTAG_IMAGELENGTH, &height);
         TIFFGetFieldDefaulted(file.get(), TIFFTAG_BITSPERSAMPLE, &bits);
         TIFFGetFieldDefaulted(file.get(), TIFFTAG_SAMPLESPERPIXEL, &samples);
+        TIFFGetField(file.get(), TIFFTAG_PHOTOMETRIC, &photometric);
         TIFFGetField(file.get(), TIFFTAG_XRESOLUTION, &resolution);
 
         const std::lock_guard guard(lock_);
         fileName_ = name;
         width_ = static_cast<LONG>(width);
         height_ = static_cast<LONG>(height);
-        bitsPerPixel_ = bits * samples;
+        constexpr LONG coloured = 24;  // what the entries of a palette are
+        bitsPerPixel_ = photometric == PHOTOMETRIC_PALETTE ? coloured : bits * samples;
         resolution_ = static_cast<LONG>(std::lround(resolution));
     });
 }
