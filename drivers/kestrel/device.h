@@ -46,21 +46,7 @@ inline constexpr int LampNotReady = -4919;
 inline constexpr int InUse = -4921;
 inline constexpr int ProcessingNotStarted = -4950;
 inline constexpr int ProcessingFailed = -4951;
-
 }  // namespace error
-
-// Tries again, half a second later, while the scanner only says that it has been switched on.
-template <typename Work>
-void WithAttempts(int attempts, Work work) {
-    for (;;) {
-        try {
-            return work();
-        } catch (int code) {
-            if (code != error::UnitAttention || --attempts == 0) throw;
-        }
-        Sleep(500);
-    }
-}
 
 class KestrelDeviceC : public SDKSTIPassthroughC {
   public:
@@ -128,18 +114,4 @@ class KestrelDeviceC : public SDKSTIPassthroughC {
     std::atomic<int> lastError_ = 0;
     std::atomic<int> silentFailures_ = 0;
     bool isAsking_ = false;
-};
-
-// Another time-out for as long as it lives.
-class TimeoutScope {
-  public:
-    TimeoutScope(SDKDevC& device, int milliseconds)
-        : device_(device), before_(device.SetTimeout(milliseconds)) {}
-    ~TimeoutScope() { device_.SetTimeout(before_); }
-    TimeoutScope(const TimeoutScope&) = delete;
-    TimeoutScope& operator=(const TimeoutScope&) = delete;
-
-  private:
-    SDKDevC& device_;
-    const int before_;
 };

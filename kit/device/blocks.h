@@ -147,5 +147,5 @@ class SDKCmdC {
     int layoutResult_ = 0;
     SDKCmdFieldC* first_ = nullptr;
     SDKCmdFieldC* last_ = nullptr;
-    std::array<std::uint8_t, 1024> buffer_{};  // the longest block of any scanner has 648 bytes
+    std::array<std::uint8_t, 1088> buffer_{};  // the longest block of any scanner
 };

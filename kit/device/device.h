@@ -17,7 +17,9 @@
 #include <span>
 #include <string>
 
+#include "platform/system/sync.h"
 #include "platform/types.h"
+#include "runtime/protocol.h"
 
 // How a command ended, as far as each of those that it passed could tell.
 struct CommandStatus {
@@ -44,9 +46,11 @@ class SDKDevC {
     virtual void ReleaseConnection() {}
     virtual int SetTimeout(int milliseconds) { return milliseconds; }  // returns the one before
 
-    // Lists what can be connected: begin, then ask until the answer is false.
+    // Lists what can be connected: begin, then ask until the answer is false. At the end, what was connected before is
+    // connected again.
     virtual void BeginConnections() { noneOffered_ = false; }
     virtual bool NextConnection(std::string& text, std::string& description);
+    virtual void EndConnections() {}
 
     // Compares the scanner's INQUIRY data with two hexadecimal digits a byte, wherever the mask has a '1'.
     virtual bool MatchInquiry(const std::string& /*pattern*/, const std::string& /*mask*/, int /*length*/) {
@@ -103,3 +107,30 @@ class DeviceUse {
   private:
     SDKDevC& device_;
 };
+
+// Another time-out for as long as the object lives.
+class TimeoutScope {
+  public:
+    TimeoutScope(SDKDevC& device, int milliseconds)
+        : device_(device), before_(device.SetTimeout(milliseconds)) {}
+    ~TimeoutScope() { device_.SetTimeout(before_); }
+    TimeoutScope(const TimeoutScope&) = delete;
+    TimeoutScope& operator=(const TimeoutScope&) = delete;
+
+  private:
+    SDKDevC& device_;
+    const int before_;
+};
+
+// Tries again, half a second later, while the scanner only says that it has been switched on.
+template <typename Work>
+void WithAttempts(int attempts, Work work) {
+    for (;;) {
+        try {
+            return work();
+        } catch (int code) {
+            if (code != error::UnitAttention || --attempts == 0) throw;
+        }
+        Sleep(500);
+    }
+}

@@ -4,21 +4,34 @@
 //     if (DeviceClaim::IsTaken("HvtwainMutex0100")) throw inUse;
 //     claim = DeviceClaim("HvtwainMutex0100");
 //     if (!claim.IsHeldWithin(1000)) throw inUse;
+//
+// Where the name alone is the claim, whoever made it first has the scanner:
+//
+//     claim = DeviceClaim("OspreyScanner");
+//     if (!claim.IsFirst()) throw inUse;
 #pragma once
 
 #include <utility>
 
+#include "platform/system/errors.h"
 #include "platform/system/sync.h"
 
 class DeviceClaim {
   public:
     DeviceClaim() = default;
-    explicit DeviceClaim(const char* name) : mutex_(CreateMutex(nullptr, FALSE, name)) {}
+    explicit DeviceClaim(const char* name) {
+        SetLastError(0);
+        mutex_ = CreateMutex(nullptr, FALSE, name);
+        isFirst_ = mutex_ && GetLastError() != ERROR_ALREADY_EXISTS;
+    }
     DeviceClaim(DeviceClaim&& other) noexcept
-        : mutex_(std::exchange(other.mutex_, 0)), isHeld_(std::exchange(other.isHeld_, false)) {}
+        : mutex_(std::exchange(other.mutex_, 0)),
+          isHeld_(std::exchange(other.isHeld_, false)),
+          isFirst_(std::exchange(other.isFirst_, false)) {}
     DeviceClaim& operator=(DeviceClaim other) noexcept {
         std::swap(mutex_, other.mutex_);
         std::swap(isHeld_, other.isHeld_);
+        std::swap(isFirst_, other.isFirst_);
         return *this;
     }
     ~DeviceClaim() {
@@ -34,6 +47,8 @@ class DeviceClaim {
 
     explicit operator bool() const { return mutex_ != 0; }
 
+    bool IsFirst() const { return isFirst_; }  // nobody had the name when this claim was made
+
     bool IsHeldWithin(int milliseconds) {
         const DWORD end = WaitForSingleObject(mutex_, static_cast<DWORD>(milliseconds));
         isHeld_ =
@@ -44,4 +59,5 @@ class DeviceClaim {
   private:
     HANDLE mutex_ = 0;
     bool isHeld_ = false;
+    bool isFirst_ = false;
 };

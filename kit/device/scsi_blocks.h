@@ -106,6 +106,29 @@ struct SetWindowCDB : SDKCmdC {
     Byte Control{this, "Control"};
 };
 
+// One window in its shortest form: resolutions in dots per inch, measures in 1/1200 inch.
+struct WindowData : SDKCmdC {
+    WindowData() : SDKCmdC("WindowData") {}
+    Reserved reserved0{this, 6};
+    Word DescriptorLength{this, "DescriptorLength", 40};
+    Byte Identifier{this, "Identifier"};
+    Reserved reserved9{this, 1};
+    Word XResolution{this, "XResolution"};
+    Word YResolution{this, "YResolution"};
+    Dword UpperLeftX{this, "UpperLeftX"};
+    Dword UpperLeftY{this, "UpperLeftY"};
+    Dword Width{this, "Width"};
+    Dword Length{this, "Length"};
+    Byte Brightness{this, "Brightness"};
+    Byte Threshold{this, "Threshold"};
+    Byte Contrast{this, "Contrast"};
+    Byte ImageComposition{this, "ImageComposition"};
+    Byte BitsPerPixel{this, "BitsPerPixel"};
+    Reserved reserved35{this, 13};
+};
+// Its codes for black and white, grey and colour: compositions[GetImageType()].
+inline constexpr std::uint8_t compositions[] = {0, 2, 5};
+
 // `transferLength` counts the window identifiers that follow as data.
 struct ScanCDB : SDKCmdC {
     explicit ScanCDB(int transferLength = 0) : SDKCmdC("ScanCDB") { TransferLength = transferLength; }

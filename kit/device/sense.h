@@ -12,10 +12,17 @@
 //         return sense.ILI ? error::EndOfData : FindSenseError<KestrelDeviceC>(senseRows, sense, *this);
 //     }
 //
-// The first row that fits counts, so a row with `any` stands behind the ones that it backs up.
+// The first row that fits counts, so a row with `any` stands behind the ones that it backs up. Reports that mean the
+// same for all scanners need no row (UsualSense), and drivers of a family share theirs:
+//
+//     static const auto rows = OwnRowsFirst<HeronDeviceC>({{3, 0x80, 0x07, doubleFeed}});
+//     static const auto rows = OwnRowsFirst<EgretDeviceC>({{3, any, 0x80, scratched}}, FamilySense());
 #pragma once
 
+#include <vector>
+
 #include "kit/device/scsi_blocks.h"
+#include "runtime/protocol.h"
 
 struct SenseCodes {
     int first;
@@ -50,4 +57,26 @@ int FindSenseError(std::span<const SenseRow<Driver>> rows, const scsi::SenseData
         return row.action ? row.action(driver, row.error) : row.error;
     }
     return sense::unknownError;
+}
+
+// What the standard says.
+template <typename Driver>
+std::span<const SenseRow<Driver>> UsualSense() {
+    using sense::any;
+    static constexpr SenseRow<Driver> rows[] = {
+        {2, 0x3A, any, error::NoPage},         {2, any, any, error::NotReady},
+        {3, 0x3A, any, error::NoPage},         {3, 0x3B, any, error::PaperJam},
+        {4, any, any, error::ScannerHardware}, {5, any, any, error::InvalidCommand},
+        {6, any, any, error::UnitAttention},
+    };
+    return rows;
+}
+
+template <typename Driver>
+std::vector<SenseRow<Driver>> OwnRowsFirst(
+    std::initializer_list<SenseRow<Driver>> own,
+    std::type_identity_t<std::span<const SenseRow<Driver>>> others = UsualSense<Driver>()) {
+    std::vector<SenseRow<Driver>> rows(own);
+    rows.insert(rows.end(), others.begin(), others.end());
+    return rows;
 }

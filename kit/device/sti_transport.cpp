@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "kit/driver/catch_error.h"
 #include "platform/system/sync.h"
 #include "platform/system/text.h"
 #include "platform/system/time.h"
@@ -15,6 +16,7 @@ struct Prefix {
     bool local;
 };
 constexpr int askedInquiry = 36;  // bytes, of scanners that are being listed
+constexpr int wholeInquiry = 111;
 
 constexpr Prefix prefixes[] = {{"STI - ", true}, {"NET - ", false}, {"Network - ", false}};
 
@@ -47,15 +49,23 @@ void SDKSTIPassthroughC::Rescan() {
 
 // ---- Choosing
 
-std::string SDKSTIPassthroughC::NameOf(const StiScanner& scanner) const {
-    if (!habits_.shortNames) return scanner.name;
-    const std::string internal = Narrow(scanner.internalName);
-    return internal.size() < 4 ? "" : internal.substr(internal.size() - 4);
+std::string SDKSTIPassthroughC::NameOf(const StiScanner& scanner) {
+    if (habits_.name == StiName::Model) return scanner.name;
+    if (habits_.name == StiName::EndOfInternalName) {
+        const std::string internal = Narrow(scanner.internalName);
+        return internal.size() < 4 ? "" : internal.substr(internal.size() - 4);
+    }
+    const auto isBefore = [&](const StiScanner& other) {
+        return &other < &scanner && other.local == scanner.local;
+    };
+    const auto place = std::ranges::count_if(Io().Scanners(), isBefore);
+    return (place < 10 ? "0" : "") + std::to_string(place);
 }
 
 bool SDKSTIPassthroughC::Offers(const StiScanner& scanner) {
     const StiScanner* launching = habits_.launchingOnly ? Io().Launching() : nullptr;
-    return (!launching || launching == &scanner) && NameOf(scanner).size() > 3 && AcceptsDevice(scanner.name);
+    if (launching && launching != &scanner) return false;
+    return habits_.name == StiName::Place || (NameOf(scanner).size() > 3 && AcceptsDevice(scanner.name));
 }
 
 void SDKSTIPassthroughC::SetConnection(const std::string& text) {
@@ -63,13 +73,18 @@ void SDKSTIPassthroughC::SetConnection(const std::string& text) {
     const Prefix* prefix = PrefixOf(text);
     stillImage_ = prefix != nullptr;
     hasAnswered_ = false;
-    if (!prefix) return SDKScsiC::SetConnection(text);
+    connection_.clear();
+    if (prefix)
+        OpenStillImage(text.substr(prefix->text.size()), prefix->local);
+    else
+        SDKScsiC::SetConnection(text);
+    connection_ = text;
+}
 
+void SDKSTIPassthroughC::OpenStillImage(const std::string& name, bool local) {
     noDevice_ = false;
-    const std::string name = text.substr(prefix->text.size());
     for (const StiScanner& scanner : Io().Scanners()) {
-        if (scanner.local != prefix->local || !EqualNoCase(NameOf(scanner), name) || !Offers(scanner))
-            continue;
+        if (scanner.local != local || !EqualNoCase(NameOf(scanner), name) || !Offers(scanner)) continue;
         if (!Io().Open(scanner, timeout_)) throw error::NoDevice;
         return;
     }
@@ -77,12 +92,17 @@ void SDKSTIPassthroughC::SetConnection(const std::string& text) {
 }
 
 void SDKSTIPassthroughC::ReleaseConnection() {
+    connection_.clear();
     if (io_) io_->Close();
 }
 
 // A scanner that was chosen by its name is the right one. While the user hasn't chosen yet, it is what it says it is.
 bool SDKSTIPassthroughC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
-    if (!stillImage_) return SDKScsiC::MatchInquiry(pattern, mask, length);
+    if (!stillImage_ || noDevice_) return SDKScsiC::MatchInquiry(pattern, mask, length);
+    if (habits_.name == StiName::Place) {
+        hasAnswered_ = hasAnswered_ || Probe(wholeInquiry);
+        return hasAnswered_ && SDKScsiC::MatchInquiry(pattern, mask, length);
+    }
     return !hasAnswered_ || SDKScsiC::MatchInquiry(pattern, mask, std::min(length, askedInquiry));
 }
 
@@ -126,10 +146,18 @@ bool SDKSTIPassthroughC::Answers(const StiScanner& scanner) {
     stillImage_ = true;
     noDevice_ = hasAnswered_ = false;
     if (!Io().Open(scanner, 0)) return habits_.listsBusyScanners;
-    const bool isHighSpeed = Io().IsHighSpeed();
-    hasAnswered_ = !isHighSpeed && Probe(askedInquiry);
-    ReleaseConnection();
-    return isHighSpeed || hasAnswered_;
+    const bool isNameless = habits_.name == StiName::Place;
+    const bool needsNoInquiry = !isNameless && Io().IsHighSpeed();
+    hasAnswered_ = !needsNoInquiry && Probe(isNameless ? wholeInquiry : askedInquiry);
+    Io().Close();
+    return needsNoInquiry || hasAnswered_;
+}
+
+void SDKSTIPassthroughC::EndConnections() {
+    candidates_.clear();
+    stillImage_ = hasAnswered_ = false;
+    const std::string before = connection_;
+    if (!before.empty()) CatchError([&] { SetConnection(before); });  // it may have gone meanwhile
 }
 
 // ---- Commands

@@ -10,10 +10,17 @@
 
 #include "kit/device/still_image.h"
 
+// How a connection names its scanner, behind "STI - ".
+enum class StiName {
+    Model,              // "TK-36"
+    EndOfInternalName,  // "0001"
+    Place,  // "00": the first one in the list. It says nothing of the scanner, so its INQUIRY answer has to
+};
+
 // In what the families differ.
 struct StillImageHabits {
     StiRecord record = StiRecord::Coded;
-    bool shortNames = false;        // "STI - 0001": the end of the internal name rather than the model
+    StiName name = StiName::Model;
     bool listsBusyScanners = true;  // those that another program is using
     bool launchingOnly = false;     // nothing but the scanner whose button started the program
 };
@@ -28,6 +35,7 @@ class SDKSTIPassthroughC : public SDKScsiC {
     void ReleaseConnection() override;
     void BeginConnections() override;
     bool NextConnection(std::string& text, std::string& description) override;
+    void EndConnections() override;
     bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
 
     bool IsStillImage() const { return stillImage_; }
@@ -45,13 +53,15 @@ class SDKSTIPassthroughC : public SDKScsiC {
 
   private:
     ScsiIoTypeSTI& Io();
+    void OpenStillImage(const std::string& name, bool local);
     bool Offers(const StiScanner& scanner);
     bool Answers(const StiScanner& scanner);
-    std::string NameOf(const StiScanner& scanner) const;
+    std::string NameOf(const StiScanner& scanner);
 
     const StillImageHabits habits_;
     std::unique_ptr<ScsiIoTypeSTI> io_;  // made when first needed
     bool stillImage_ = false;
+    std::string connection_;                     // the chosen one; empty: none
     std::vector<const StiScanner*> candidates_;  // for NextConnection, the next one last
     bool listsScsi_ = false;
     bool foundStillImage_ = false;

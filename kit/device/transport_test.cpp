@@ -138,7 +138,7 @@ TEST(Connections, AreChosenByTheirText) {
     for (const auto& [text, error] : cases)
         EXPECT_EQ(ErrorOf([&] { device.SetConnection(text); }), error) << text;
 
-    TestDevice shortNames("STI - 0000", {.shortNames = true});
+    TestDevice shortNames("STI - 0000", {.name = StiName::EndOfInternalName});
     shortNames.SendCmd(scsi::TestUnitReadyCDB());
 }
 

@@ -135,11 +135,7 @@ bool SDKDriverBaseC::ConnectScanner() {
     State().model = model->number;
     OpenDevice();
     Device().SetConnection(connection);
-    const SDKKeyTableC table(GetCapabilityTable(), model->number);
-    const bool isThere = Device().MatchInquiry(table.GetString(Capability::InquiryPattern, ""),
-                                               table.GetString(Capability::InquiryMask, ""),
-                                               table.GetLong(Capability::InquiryLength, 36));
-    if (!isThere || !(Device().IsNoDevice() || CheckModel())) {
+    if (!IsModelConnected(model->number) || !(Device().IsNoDevice() || CheckModel())) {
         Device().ReleaseConnection();
         return false;
     }

@@ -87,10 +87,9 @@ class PageProcessor final : public PageFilter {
 
 void PageProcessor::MakeChains(SDKDriverBaseC& driver) {
     const ProcessingSetup setup = GetProcessing(driver);
-    const bool changesShape = driver.GetTagLong("Deskew") || driver.GetTagLong("BlackBorderRemoval");
     try {
-        if (setup.filters || changesShape) filters_ = CIPManager::CreateFilterChain(setup, false);
-        if (changesShape) geometry_ = CIPManager::CreateFilterChain(setup, true);
+        if (setup.filters || setup.ChangesShape()) filters_ = CIPManager::CreateFilterChain(setup, false);
+        if (setup.ChangesShape()) geometry_ = CIPManager::CreateFilterChain(setup, true);
         if (setup.barcodes || setup.patchcodes) codes_ = CIPManager(driver).CreateCodeChain(setup);
     } catch (const ComError&) {
         throw error::FilterFailed;

@@ -130,6 +130,16 @@ void ReadTone(const SDKKeyTableC& table, Capabilities& can) {
     can.contrastAutoLimit = table.GetLong(ContrastAutoLimit, 0);
 }
 
+Resolutions ReadResolutionList(std::string_view text) {
+    constexpr int usual = 200;
+    Resolutions resolutions;
+    resolutions.kind = Resolutions::List;
+    while (const auto item = TakeNumber(text)) resolutions.items.push_back(static_cast<int>(*item));
+    const bool hasUsual = resolutions.Offers(usual);
+    resolutions.preferred = hasUsual || resolutions.items.empty() ? usual : resolutions.items.front();
+    return resolutions;
+}
+
 Resolutions ReadResolutionGroup(const SDKKeyTableC& table, int group) {
     Resolutions resolutions;
     resolutions.kind = static_cast<Resolutions::Kind>(table.GetLong(group, Resolutions::Range));
@@ -143,10 +153,23 @@ Resolutions ReadResolutionGroup(const SDKKeyTableC& table, int group) {
     return resolutions;
 }
 
+// One type's resolutions of one direction: a list of its own, its group, the list for all types.
+Resolutions ReadResolutionsOf(const SDKKeyTableC& table, ImageType type, int direction) {
+    const int group = Of(type, direction);
+    if (const char* list = table.GetString(group, nullptr)) return ReadResolutionList(list);
+    for (const int entry : {group, group + Lowest, group + Highest, group + Step})
+        if (table.GetLong(entry, -1) != -1) return ReadResolutionGroup(table, group);
+    if (const char* list = table.GetString(direction, nullptr)) return ReadResolutionList(list);
+    const bool followsList = direction == YResolutions && (table.GetString(Of(type, XResolutions), nullptr) ||
+                                                           table.GetString(XResolutions, nullptr));
+    if (followsList) return {.kind = Resolutions::SameAsX, .items = {}};
+    return ReadResolutionGroup(table, group);
+}
+
 void ReadResolutions(const SDKKeyTableC& table, Capabilities& can) {
     for (const ImageType type : imageTypes) {
-        can.xResolutions[type] = ReadResolutionGroup(table, Of(type, XResolutions));
-        can.yResolutions[type] = ReadResolutionGroup(table, Of(type, YResolutions));
+        can.xResolutions[type] = ReadResolutionsOf(table, type, XResolutions);
+        can.yResolutions[type] = ReadResolutionsOf(table, type, YResolutions);
         can.previewResolutions[type] = table.GetLong(Of(type, FastPreviewResolution), 0);
         can.previewModes[type] = table.GetLong(Of(type, FastPreviewMode), 0);
     }

@@ -32,6 +32,7 @@ class SearchScope {
         : driver_(driver), model_(driver.State().model), noDevice_(driver.Device().IsNoDevice()) {}
     ~SearchScope() {
         driver_.State().model = model_;
+        driver_.Device().EndConnections();
         driver_.Device().SetNoDevice(noDevice_);
     }
 
@@ -43,10 +44,7 @@ class SearchScope {
 
 bool IsModelThere(SettingOwner& driver, int model) {
     driver.State().model = model;
-    const SDKKeyTableC table(driver.GetCapabilityTable(), model);
-    return driver.Device().MatchInquiry(table.GetString(Capability::InquiryPattern, ""),
-                                        table.GetString(Capability::InquiryMask, ""),
-                                        table.GetLong(Capability::InquiryLength, 36));
+    return driver.IsModelConnected(model);
 }
 
 // `wanted`: the name of the only model that counts; empty: all.

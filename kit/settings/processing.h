@@ -29,6 +29,7 @@ struct ProcessingSetup {
 
     // Deskew, its fill colour and direction; black border removal, its thresholds and contrasts
     std::array<int, 8> geometry{0, 0, 0, 0, 97, 100, 70, 100};
+    bool ChangesShape() const { return geometry[0] != 0 || geometry[3] != 0; }
 };
 
 // From the settings; a scan thread gets those of its scan.

@@ -38,6 +38,14 @@ enum ProcessingDialog {
     FilterPlain = 4
 };
 
+bool HasGeometryFilters(const SettingOwner& driver) {
+    return driver.GetGeometryFilters() != GeometryFilters::OfDriver;
+}
+
+bool ShowsGeometryFilters(const SettingOwner& driver) {
+    return driver.GetGeometryFilters() == GeometryFilters::InFilterDialog;
+}
+
 void SetIfThere(SettingOwner& driver, const char* name, TagLong value) {
     if (SDKTagBaseC* tag = driver.FindTagByName(name)) tag->SetLong(0, value);
 }
@@ -168,7 +176,7 @@ void Configure(SettingOwner& driver, ProcessingDialog dialog, unsigned parts, un
 void ConfigureFilters(SDKTagBaseC& tag, int, TagLong value) {
     SettingOwner& driver = tag.GetDriver();
     if (value == 1)
-        Configure(driver, driver.ShowsGeometryFilters() ? FilterPlain : FilterDialog,
+        Configure(driver, ShowsGeometryFilters(driver) ? FilterDialog : FilterPlain,
                   FilterPart | BarcodePart | PatchcodePart, FilterPart);
 }
 
@@ -176,7 +184,7 @@ void ConfigureAnyFilter(SDKTagBaseC& tag, int, TagLong value) {
     constexpr unsigned all = FilterPart | BarcodePart | PatchcodePart | GeometryPart;
     SettingOwner& driver = tag.GetDriver();
     if (value == 1)
-        Configure(driver, driver.ShowsGeometryFilters() ? AnyFilterPlain : AnyFilterDialog, all, all);
+        Configure(driver, ShowsGeometryFilters(driver) ? AnyFilterDialog : AnyFilterPlain, all, all);
 }
 
 void ConfigureBarcodes(SDKTagBaseC& tag, int, TagLong value) {
@@ -195,7 +203,7 @@ ProcessingSetup GetProcessing(SettingOwner& driver) {
     setup.filters = ParametersIfOn(driver, "FilterEnabled", "FilterParameters");
     setup.barcodes = ParametersIfOn(driver, "BarcodeEnabled", "BarcodeParameters");
     setup.patchcodes = ParametersIfOn(driver, "PatchcodeEnabled", "PatchcodeParameters");
-    for (std::size_t i = 0; i < setup.geometry.size(); ++i)
+    for (std::size_t i = 0; i < setup.geometry.size() && HasGeometryFilters(driver); ++i)
         setup.geometry[i] = static_cast<int>(driver.GetTagLong(geometryTags[i], 0, setup.geometry[i]));
 
     if (SDKTagBaseC* types = setup.barcodes ? driver.FindTag(tag::BarType) : nullptr) {
@@ -213,6 +221,7 @@ void SetProcessing(SettingOwner& driver, const ProcessingSetup& setup, unsigned 
     if (parts & PatchcodePart)
         Switch(driver, setup.patchcodes, switchedOff & PatchcodePart, "PatchcodeEnabled",
                "PatchcodeParameters");
+    if (!HasGeometryFilters(driver)) parts &= ~GeometryPart;
     for (std::size_t i = 0; i < setup.geometry.size() && parts & GeometryPart; ++i)
         SetIfThere(driver, geometryTags[i], setup.geometry[i]);
 

@@ -67,7 +67,7 @@ void SDKTagBaseC::Init() {
         keys.push_back(std::move(key));
     }
     keys_ = std::move(keys);
-    live_ = {.cells = Cells(cells, EmptyCell())};
+    live_.cells = Cells(cells, EmptyCell());
 }
 
 SDKTagBaseC& SDKTagBaseC::Other(std::string_view name) const {
@@ -269,29 +269,34 @@ std::string SDKTagBaseC::GetAscii() {
 
 // ---- Storing
 
-template <typename Rule, typename Plain>
-void SDKTagBaseC::Store(bool hasRule, Rule rule, Plain plain) {
+template <typename Rule, typename Plain, typename Fetch>
+void SDKTagBaseC::Store(bool hasRule, Rule rule, Plain plain, Fetch fetch) {
     if (StoreScope::IsRunning(*this)) return plain();
     StoreScope running(*this);
+    using Value = decltype(fetch());
+    const bool tellsChange = row_.afterChange && !driver_.State().unrestricted;
+    const auto before = tellsChange ? std::optional<Value>(fetch()) : std::nullopt;
     hasRule ? rule() : plain();
     if (row_.afterStore) row_.afterStore(*this);
+    if (before && !(*before == fetch())) row_.afterChange(*this);
 }
 
 void SDKTagBaseC::StoreLong(int element, TagLong value) {
     Store(
         row_.store.forLong, [&] { row_.store.forLong(*this, element, value); },
-        [&] { SetCellLong(element, value); });
+        [&] { SetCellLong(element, value); }, [&] { return FetchLong(element); });
 }
 
 void SDKTagBaseC::StoreRat(int element, SDKRatC value) {
     Store(
         row_.store.forRat, [&] { row_.store.forRat(*this, element, value); },
-        [&] { SetCellRat(element, value); });
+        [&] { SetCellRat(element, value); }, [&] { return FetchRat(element); });
 }
 
 void SDKTagBaseC::StoreAscii(const std::string& text) {
     Store(
-        row_.store.forText, [&] { row_.store.forText(*this, text); }, [&] { SetCellAscii(text); });
+        row_.store.forText, [&] { row_.store.forText(*this, text); }, [&] { SetCellAscii(text); },
+        [&] { return FetchAscii(); });
 }
 
 void SDKTagBaseC::SetLong(int element, TagLong value) {
@@ -408,12 +413,15 @@ void SDKTagBaseC::RestoreValues() {
     if (OnTagsInView([](SDKTagBaseC& tag) { tag.RestoreValues(); })) return;
     Values& values = InUse();
     if (values.saved.empty()) throw error::NothingThere;
-    const bool changed = values.cells != values.saved.back();
-    values.cells = std::move(values.saved.back());
+    Cells saved = std::move(values.saved.back());
     values.saved.pop_back();
-    if (!changed || !row_.afterRestore) return;
+    // Another scanner, started since, may have other sides or modes: there is nothing to go back to then.
+    const bool changes = saved.size() == values.cells.size() && saved != values.cells;
+    if (!changes) return;
+    values.cells = std::move(saved);
+    if (!row_.afterChange) return;
     RunningRule running;
-    row_.afterRestore(*this);
+    row_.afterChange(*this);
 }
 
 void SDKTagBaseC::DropSavedValues() {

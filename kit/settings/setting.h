@@ -109,6 +109,8 @@ inline constexpr int privateId = -1;  // takes a standard setting's number away
 struct Setting {
     int id = 0;  // 0: private to the driver, found by name
     const char* name = nullptr;
+    // Rules and dialogs find it, but it is 0 or "" for ever; applications, users and settings files don't see it.
+    bool isSilent = false;
     TagType type = TagType{};                   // TypeLong unless it says otherwise
     std::initializer_list<const char*> keys{};  // one value for each value of these settings; {""}: none
 
@@ -122,12 +124,12 @@ struct Setting {
     std::optional<bool> saved{};     // with the settings file; left out: if it has a number
     std::optional<bool> reported{};  // takes the value that a scan reports; left out: yes
 
-    FetchRule fetch{};              // reads this in place of the stored value
-    FetchRule device{};             // what the scanner is given in place of what the application chose
-    StoreRule store{};              // in place of storing; tag.SetCellLong stores
-    Action afterStore = nullptr;    // what else happens when a value was stored
-    Action afterRestore = nullptr;  // ... when RestoreValues has changed something
-    Action reset = nullptr;         // in place of storing the default in every cell
+    FetchRule fetch{};             // reads this in place of the stored value
+    FetchRule device{};            // what the scanner is given in place of what the application chose
+    StoreRule store{};             // in place of storing; tag.SetCellLong stores
+    Action afterStore = nullptr;   // what else happens when a value was stored
+    Action afterChange = nullptr;  // ... when the value is another one now, after a store or RestoreValues
+    Action reset = nullptr;        // in place of storing the default in every cell
     std::initializer_list<const char*> viewOf{};  // settings that are saved, restored and reset in its place
 
     std::initializer_list<ValueText> texts{};
@@ -278,8 +280,8 @@ class SDKTagBaseC {
     void ForEachCell(const std::function<void()>& work, std::size_t key = 0);
     template <typename Work>
     bool OnTagsInView(Work work);
-    template <typename Rule, typename Plain>
-    void Store(bool hasRule, Rule rule, Plain plain);
+    template <typename Rule, typename Plain, typename Fetch>
+    void Store(bool hasRule, Rule rule, Plain plain, Fetch fetch);
     TagLong ChosenLong(int element);
     std::string TextOf(TagLong value);
     std::string TextOf(SDKRatC value);

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <utility>
 
+#include "kit/device/device.h"
 #include "kit/settings/standard_settings.h"
 
 namespace {
@@ -11,8 +12,8 @@ namespace {
 thread_local const SettingOwner* scanOfThisThread = nullptr;
 
 constexpr const char* areaTags[] = {"XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch"};
-constexpr const char* filterTags[] = {"FilterEnabled", "BarcodeEnabled", "PatchcodeEnabled",
-                                      "BlackBorderRemoval", "Deskew"};
+constexpr const char* filterTags[] = {"FilterEnabled", "BarcodeEnabled", "PatchcodeEnabled"};
+constexpr const char* geometryTags[] = {"BlackBorderRemoval", "Deskew"};
 
 unsigned char Lower(unsigned char c) {
     return static_cast<unsigned char>(std::tolower(c));
@@ -149,6 +150,44 @@ std::vector<std::string> SettingOwner::ReadTags(const SDKTagBaseC::Reader& read)
     return unreadable;
 }
 
+// ---- The scanner
+
+namespace {
+
+// Names stand at their places in the INQUIRY answer. A blank ends them, so that TS-100 isn't taken for a TS-10.
+struct ExpectedInquiry {
+    std::string pattern, mask;
+
+    void Expect(std::string_view name, std::size_t place, std::size_t size) {
+        if (name.empty()) return;
+        std::string text(name.substr(0, size));
+        if (text.size() < size) text += ' ';
+        mask.resize(place, '0');
+        pattern.resize(2 * place, '0');
+        for (const unsigned char letter : text) {
+            constexpr char digits[] = "0123456789ABCDEF";
+            pattern += {digits[letter >> 4], digits[letter & 15]};
+            mask += '1';
+        }
+    }
+};
+
+}  // namespace
+
+bool SettingOwner::IsModelConnected(int model) {
+    const SDKKeyTableC table(GetCapabilityTable(), model);
+    ExpectedInquiry expected;
+    if (const char* pattern = table.GetString(Capability::InquiryPattern, nullptr)) {
+        expected = {pattern, table.GetString(Capability::InquiryMask, "")};
+    } else {
+        constexpr std::size_t vendor = 8, product = 16;
+        expected.Expect(table.GetString(Capability::Vendor, ""), vendor, 8);
+        expected.Expect(table.GetString(Capability::Product, ""), product, 16);
+    }
+    return Device().MatchInquiry(expected.pattern, expected.mask,
+                                 table.GetLong(Capability::InquiryLength, 36));
+}
+
 // ---- Image type
 
 ImageType SettingOwner::GetImageType() {
@@ -166,7 +205,9 @@ bool SettingOwner::IsImageType(ImageType type) {
 }
 
 bool SettingOwner::IsAnyFilterActive() {
-    return std::ranges::any_of(filterTags, [&](const char* name) { return GetTagLong(name) != 0; });
+    const auto isOn = [&](const char* name) { return GetTagLong(name) != 0; };
+    return std::ranges::any_of(filterTags, isOn) ||
+           (GetGeometryFilters() != GeometryFilters::OfDriver && std::ranges::any_of(geometryTags, isOn));
 }
 
 // ---- Scans

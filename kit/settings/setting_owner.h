@@ -47,6 +47,10 @@ struct ScannerList {
     TextItems scanners{};         // "TK-37 on SCSI 3", with the number of the model
 };
 
+// Whose the settings "Deskew" and "BlackBorderRemoval" are. The kit straightens pages by them and shows them in its
+// filter dialog, unless the driver has a dialog of its own for them or means something else by these names.
+enum class GeometryFilters { InFilterDialog, InOwnDialogs, OfDriver };
+
 enum Axis : int { Vertical = 0, Horizontal = 1 };
 
 template <typename T>
@@ -109,14 +113,15 @@ class SettingOwner {
     virtual void ReloadPageSizes() = 0;                     // into the capabilities, for the model in State()
     virtual CapabilityTable GetCapabilityTable() const = 0;
     virtual SDKDevC& Device() = 0;
-    virtual void OpenDevice() {}  // unless it is open, with the time-out for identifying scanners
+    bool IsModelConnected(int model);  // by the scanner's INQUIRY answer
+    virtual void OpenDevice() {}       // unless it is open, with the time-out for identifying scanners
     virtual void SetYieldProcedure(TagLong procedure) = 0;
     virtual bool IsScanning() const { return false; }  // then the device is the scan's alone
     virtual void StopScanAhead() = 0;
     virtual int GetPagesAhead() = 0;
     // Lets the user edit the image processing (processing.h). `mode` is that of the manager's dialogs.
     virtual void ConfigureProcessing(int /*mode*/, ProcessingSetup& /*setup*/) {}
-    virtual bool ShowsGeometryFilters() const { return false; }  // in dialogs of its own
+    virtual GeometryFilters GetGeometryFilters() const { return GeometryFilters::InFilterDialog; }
 
   private:
     struct IgnoreCase {

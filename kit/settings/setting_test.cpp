@@ -23,6 +23,11 @@ TagLong ForScanner(SDKTagBaseC& tag, int element) {
     return 1000 + tag.GetLong(element);
 }
 
+int changes = 0;
+void CountChange(SDKTagBaseC&) {
+    ++changes;
+}
+
 // Ping and Pong follow each other.
 template <SettingName other>
 void Follow(SDKTagBaseC& tag) {
@@ -37,7 +42,7 @@ const Setting settings[] = {
     {.name = "Twice", .choice = Range(0, 480), .fetch = FetchTwice, .store = StoreHalf, .viewOf = {"Level"}},
     {.id = 2002, .name = "Colour", .choice = List({100, 200, 300}, 200), .device = ForScanner,
      .texts = {{100, "Red"}, {200, "Green"}, {anyOther, "Blue"}}},
-    {.name = "Switch", .choice = List({0, 1}, 1)},
+    {.name = "Switch", .choice = List({0, 1}, 1), .afterChange = CountChange},
     {.id = 2003, .name = "Option", .choice = Range(0, 9, 1, 5), .fallback = 3, .enabled = IsOn<"Switch">},
     {.id = 2004, .name = "Step", .type = TypeRational, .choice = Range({1, 2}, 3, {1, 2}, 1)},
     {.id = 2005, .name = "Uneven", .choice = Range(0, 255, 16, 0)},
@@ -240,6 +245,46 @@ TEST_F(SettingTest, AScanKeepsTheSettingsThatItStartedWith) {
     EXPECT_EQ(driver["Option"].GetLong(), 5);
 }
 
+TEST_F(SettingTest, ChangesAreToldOnce) {
+    changes = 0;
+    SDKTagBaseC& tag = driver["Switch"];
+    tag.SetLong(0, 1);
+    EXPECT_EQ(changes, 0);
+    driver.SaveTagValues(0);
+    tag.SetLong(0, 0);
+    EXPECT_EQ(changes, 1);
+    driver.RestoreTagValues(0);
+    EXPECT_EQ(changes, 2);
+    driver.ResetTags(0);
+    EXPECT_EQ(changes, 2);
+}
+
+// A dialog that was open while the scanner was started anew can still be cancelled.
+TEST_F(SettingTest, SavedValuesOutliveANewStart) {
+    driver["Colour"].SetLong(0, 300);
+    driver.SaveTagValues(0);
+    for (SDKTagBaseC& tag : driver.Tags()) tag.Init();
+    driver.ResetTags(0);
+    driver.State().capabilities.feederWord = feeder::Feeder;  // the next scanner has one side only
+    driver["Level"].Init();
+    driver["Level"].SetLong(0, 32);
+    driver.RestoreTagValues(0);
+    EXPECT_EQ(driver["Colour"].GetLong(), 300);
+    EXPECT_EQ(driver["Level"].GetLong(), 32);
+    EXPECT_THROW(driver.RestoreTagValues(0), int);
+}
+
+TEST(Measure, TravelsAsTheNearestFraction) {
+    const struct {
+        SDKRatC value, nearest;
+    } cases[] = {
+        {{17, 2}, {17, 2}},         {{826772, 100000}, {37676, 4557}},  // 21 cm
+        {{1, 100000}, {1, 0xFFFF}}, {{100000, 1}, {0xFFFF, 1}},        {{-100001, 100000}, {-0xFFFF, 0xFFFE}},
+    };
+    for (const auto& [value, nearest] : cases) EXPECT_EQ(value.Within(0xFFFF), nearest) << ToText(value);
+    EXPECT_EQ(SDKFormatMeasure(UnpackRatio(PackRatio({826772, 100000})), UnitInches), "8.26772\"");
+}
+
 TEST(Choice, Items) {
     const SDKChoiceBaseC steps = Range(0, 100, 5, 0);
     EXPECT_EQ(steps.GetCount(), 21);
@@ -286,17 +331,38 @@ TEST(Vary, TakesWhatIsntNamedFromTheOtherTable) {
         {.name = "Level", .keys = {""}},
     };
     // clang-format on
-    static const std::vector<Setting> rows = Vary(settings, changes, {"Twice", "Ping", "Pong"});
-    ASSERT_EQ(rows.size(), std::size(settings) - 2);
+    static const std::vector<Setting> rows = Vary(settings, changes, {"Title", "Ping", "Pong"});
     TestOwner driver(rows);
-    EXPECT_EQ(driver.FindTagByName("Twice"), nullptr);
     EXPECT_EQ(driver["Colour"].GetId(), 2002);
     EXPECT_EQ(driver["Colour"].GetValueText(), "Red");
     EXPECT_EQ(driver["Colour"].GetChoice().GetCount(), 2);
-    EXPECT_EQ(std::string(rows[4].name), "Shade");  // behind "Colour"
+    EXPECT_EQ(std::string(rows[5].name), "Shade");  // behind "Colour"
     driver["Level"].SetLong(0, 48);
     driver["Paper"].SetLong(0, 2);
     EXPECT_EQ(driver["Level"].GetLong(), 48);  // no longer one for each paper
+
+    SDKTagBaseC& title = driver["Title"];  // silent
+    title.SetAscii("Annual report");
+    driver["Ping"].SetLong(0, 7);
+    EXPECT_EQ(title.GetAscii() + std::to_string(driver["Ping"].GetLong() + driver["Pong"].GetLong()), "0");
+    EXPECT_EQ(driver.FindTag(2007), nullptr);
+    EXPECT_FALSE(title.IsVisible() || title.IsSaved());
+
+    static const Setting next[] = {{.name = "Volume", .choice = Any(1)}, {.name = "Title"}};
+    static const std::vector<Setting> nextRows = Vary(rows, next);
+    EXPECT_EQ(std::string(nextRows.back().name), "Volume");
+    TestOwner another(nextRows);
+    EXPECT_EQ(another["Title"].GetAscii(), "Untitled") << "whoever names a silent setting has it again";
+}
+
+TEST(Vary, CompletesATableOfItsOwnOrder) {
+    static const Setting own[] = {
+        {.name = "Paper"}, {.name = "Colour", .choice = List({300})}, {.name = "Mode"}};
+    const std::vector<Setting> rows = CompletedFrom(own, settings);
+    ASSERT_EQ(rows.size(), 3u);
+    EXPECT_TRUE(rows[0].choice);
+    EXPECT_EQ(rows[1].id, 2002);
+    EXPECT_FALSE(rows[2].choice);
 }
 
 }  // namespace

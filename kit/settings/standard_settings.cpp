@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "kit/settings/rules.h"
 #include "kit/settings/variant.h"
 
 const Setting* FindStandardSetting(std::string_view name) {
@@ -23,13 +24,24 @@ const Setting& StandardOf(const SDKTagBaseC& tag) {
     return standard ? *standard : plain;
 }
 
+// Nothing of what it did before is left, whoever changes it or its keys.
+Setting Silenced(const Setting& row) {
+    return {.name = row.name,
+            .isSilent = true,
+            .type = row.type,
+            .choice = row.type == TypeAscii ? choice::OneText("") : choice::One(0),
+            .enabled = Never,
+            .visible = Never,
+            .saved = false};
+}
+
 }  // namespace
 
 Setting WithStandard(const Setting& row) {
     const Setting* standard = FindStandardSetting(row.name);
     Setting all = standard ? Completed(row, *standard) : row;
     if (!all.type) all.type = TypeLong;
-    return all;
+    return all.isSilent ? Silenced(all) : all;
 }
 
 SDKChoiceBaseC StandardChoice(SDKTagBaseC& tag) {
@@ -63,4 +75,48 @@ void StandardStore(SDKTagBaseC& tag, const std::string& text) {
 
 std::string StandardText(SDKTagBaseC& tag, TagLong value) {
     return SettingText(StandardOf(tag), tag, value);
+}
+
+std::span<const Setting> UsualSettings() {
+    static const Setting settings[] = {
+        {.name = "Configurations"},
+        {.name = "Config_1"},
+        {.name = "ScannerID", .choice = choice::AnyText("")},
+        {.name = "Rescan"},
+        {.name = "DefaultPageSize"},
+
+        {.name = "Window"},
+        {.name = "WindowCountFront"},
+        {.name = "WindowCountBack"},
+        {.name = "Feeder"},
+        {.name = "ScanType"},
+        {.name = "ScanAhead"},
+        {.name = "ScanAheadMaxPages"},
+        {.name = "ScanAheadPages"},
+        {.name = "NopageTimeout"},
+        {.name = "YieldProc"},
+        {.name = "UseOldAffects"},
+
+        {.name = "Mode"},
+        {.name = "SamplesPerPixel"},
+        {.name = "BitsPerSample"},
+        {.name = "PhotoMetric"},
+        {.name = "Compression"},
+        {.name = "PlanarConfiguration"},
+        {.name = "FillOrder"},
+        {.name = "XResolution"},
+        {.name = "YResolution"},
+        {.name = "PageSize"},
+        {.name = "Units"},
+        {.name = "SnapCoords"},
+        {.name = "XPositionInch"},
+        {.name = "YPositionInch"},
+        {.name = "ImageWidthInch"},
+        {.name = "ImageLengthInch"},
+        {.name = "XPosition"},
+        {.name = "YPosition"},
+        {.name = "ImageWidth"},
+        {.name = "ImageLength"},
+    };
+    return settings;
 }

@@ -9,6 +9,9 @@
 
 #include "kit/settings/setting_owner.h"
 
+// Those that every scanner has, in their usual order: Vary(UsualSettings(), own).
+std::span<const Setting> UsualSettings();
+
 // Null: no standard setting has that name.
 const Setting* FindStandardSetting(std::string_view name);
 

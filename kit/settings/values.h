@@ -2,10 +2,12 @@
 // an inch.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "runtime/protocol.h"
 
@@ -21,6 +23,8 @@ struct SDKRatC : Rational {
     constexpr void Set(std::int64_t top, std::int64_t bottom);
 
     constexpr std::int64_t Whole() const { return std::int64_t{numerator} / denominator; }
+    // The nearest fraction whose two numbers aren't larger than that.
+    constexpr SDKRatC Within(std::int64_t largest) const;
     constexpr double ToDouble() const { return double(numerator) / denominator; }
 
     // Inches from "8 1/2", "8.5in", "21cm", "72pt" or "300pi" (dots). Throws -4501 for a fraction without its
@@ -52,6 +56,7 @@ constexpr bool operator<=(SDKRatC a, SDKRatC b) {
 
 // Two numbers in one word, as page sizes travel: the numerator low, the denominator high.
 constexpr LONG PackRatio(SDKRatC value) {
+    value = value.Within(0xFFFF);
     return MAKELONG(static_cast<DWORD>(value.numerator), static_cast<DWORD>(value.denominator));
 }
 constexpr SDKRatC UnpackRatio(LONG packed) {
@@ -78,6 +83,37 @@ constexpr void SDKRatC::Set(std::int64_t top, std::int64_t bottom) {
     }
     numerator = static_cast<LONG>(top > INT32_MAX ? INT32_MAX : top < INT32_MIN ? INT32_MIN : top);
     denominator = static_cast<LONG>(bottom);
+}
+
+constexpr SDKRatC SDKRatC::Within(std::int64_t largest) const {
+    struct Fraction {
+        std::int64_t top, bottom;
+    };
+    const bool isNegative = (numerator < 0) != (denominator < 0);
+    const Fraction whole{numerator < 0 ? -std::int64_t{numerator} : numerator,
+                         denominator < 0 ? -std::int64_t{denominator} : denominator};
+    if (whole.top <= largest && whole.bottom <= largest) return *this;
+
+    // Each step of the continued fraction comes closer. The last one is taken as far as it fits.
+    Fraction rest = whole, before{0, 1}, last{1, 0};
+    std::int64_t steps = 0;
+    while (rest.bottom != 0) {
+        steps = rest.top / rest.bottom;
+        if (last.top) steps = std::min(steps, (largest - before.top) / last.top);
+        if (last.bottom) steps = std::min(steps, (largest - before.bottom) / last.bottom);
+        const Fraction next{before.top + steps * last.top, before.bottom + steps * last.bottom};
+        if (steps < rest.top / rest.bottom) {
+            const auto distance = [&](const Fraction& value) {
+                const std::int64_t difference = whole.top * value.bottom - value.top * whole.bottom;
+                return static_cast<double>(difference < 0 ? -difference : difference) / value.bottom;
+            };
+            if (next.bottom != 0 && (last.bottom == 0 || distance(next) < distance(last))) last = next;
+            break;
+        }
+        before = std::exchange(last, next);
+        rest = {rest.bottom, rest.top % rest.bottom};
+    }
+    return {isNegative ? -last.top : last.top, last.bottom};
 }
 
 constexpr SDKRatC operator+(SDKRatC a, SDKRatC b) {

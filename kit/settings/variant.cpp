@@ -14,6 +14,10 @@ void Inherit(std::initializer_list<T>& field, const std::initializer_list<T>& ba
     if (field.size() == 0) field = base;
 }
 
+auto Find(auto& rows, std::string_view name) {
+    return std::ranges::find(rows, name, [](const Setting& row) { return std::string_view(row.name); });
+}
+
 }  // namespace
 
 Setting Completed(const Setting& row, const Setting& base) {
@@ -35,7 +39,7 @@ Setting Completed(const Setting& row, const Setting& base) {
     Inherit(all.device, base.device);
     Inherit(all.store, base.store);
     Inherit(all.afterStore, base.afterStore);
-    Inherit(all.afterRestore, base.afterRestore);
+    Inherit(all.afterChange, base.afterChange);
     Inherit(all.reset, base.reset);
     Inherit(all.viewOf, base.viewOf);
     Inherit(all.setText, base.setText);
@@ -46,19 +50,25 @@ Setting Completed(const Setting& row, const Setting& base) {
 
 std::vector<Setting> Vary(std::span<const Setting> table, std::span<const Setting> changes,
                           std::initializer_list<std::string_view> without) {
-    std::vector<Setting> rows;
-    for (const Setting& row : table)
-        if (std::ranges::find(without, row.name) == without.end()) rows.push_back(row);
+    std::vector<Setting> rows(table.begin(), table.end());
+    for (Setting& row : rows)
+        if (std::ranges::find(without, row.name) != without.end()) row.isSilent = true;
 
-    auto place = rows.begin();
+    auto place = rows.end();
     for (const Setting& change : changes) {
-        const auto row = std::ranges::find(rows, std::string_view(change.name),
-                                           [](const Setting& row) { return std::string_view(row.name); });
+        const auto row = Find(rows, change.name);
         if (row == rows.end())
             place = rows.insert(place, change);
         else
             *(place = row) = Completed(change, *row);
         ++place;
     }
+    return rows;
+}
+
+std::vector<Setting> CompletedFrom(std::span<const Setting> table, std::span<const Setting> pool) {
+    std::vector<Setting> rows(table.begin(), table.end());
+    for (Setting& row : rows)
+        if (const auto base = Find(pool, row.name); base != pool.end()) row = Completed(row, *base);
     return rows;
 }

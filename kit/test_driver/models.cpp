@@ -4,8 +4,8 @@
 using namespace Capability;
 
 static constexpr CapabilityRow models[] = {
-    {ModelSection, 150},  // TS-10
-    {InquiryPattern, "060002021F0000004E4F52544847415454532D3130"},
+    {ModelSection, 150},
+    {Product, "TS-10"},
     {FeederWord, feeder::Feeder},
     {XResolutions + Lowest, 50},
     {XResolutions + Highest, 600},
@@ -14,22 +14,22 @@ static constexpr CapabilityRow models[] = {
     {MinimumWidth, "1"},
     {MinimumLength, "1"},
 
-    {ModelSection, 151},  // TS-20
-    {InquiryPattern, "060002021F0000004E4F52544847415454532D3230"},
+    {ModelSection, 151},
+    {Product, "TS-20"},
     {FeederWord, feeder::Feeder | feeder::Duplex},
     {Colour, 1},
     {ColourDepths, Depth(8)},
     {Of(ColourImage, YResolutions), Resolutions::SameAsX},
 
-    {ModelSection, 152},  // TS-30
-    {InquiryPattern, "060002021F0000004E4F52544847415454532D3330"},
+    {ModelSection, 152},
+    {Product, "TS-30"},
     {FeederWord,
      feeder::Feeder | feeder::Flatbed | feeder::EitherSource | feeder::TriesFeederFirst | feeder::Duplex},
     {PlatenLengthText, "11.7"},
 };
 
 static constexpr CapabilityRow allModels[] = {
-    {InquiryMask, "100000001111111111111"},
+    {Vendor, "NORTHGAT"},
     {Bitonal, 1},
     {Grey, 1},
     {GreyDepths, Depth(8)},

@@ -1,23 +1,10 @@
 // A sibling of kestrel, as small as one can be, for the tests: its own tables where it differs. Its scanners
 // find the sheets that separate jobs, and call a cover that stands open a fault of their own.
-#include <iterator>
-
 #include "drivers/kestrel/callbacks.h"
 #include "drivers/kestrel/kestrel.h"
 #include "drivers/kestrel/settings.h"
 #include "kit/entry.h"
 #include "kit/settings/variant.h"
-
-namespace {
-
-std::vector<SenseRow<KestrelDeviceC>> SiblingSense() {
-    std::vector<SenseRow<KestrelDeviceC>> rows{{0x2, 0x80, 0x01, error::ScannerFault}};
-    const auto family = FamilySense();
-    rows.insert(rows.end(), family.begin(), family.end());
-    return rows;
-}
-
-}  // namespace
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     static constexpr std::string_view products[] = {"TK-37"};
@@ -25,7 +12,8 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     static constexpr ChosenModel models[] = {{.number = 150, .product = "TK-37"}};
     static const Setting changes[] = {{.name = "DetectJobSep", .choice = choice::Range(0, 6)}};
     static const std::vector<Setting> settings = Vary(FamilySettings(), changes);
-    static const std::vector<SenseRow<KestrelDeviceC>> sense = SiblingSense();
+    static const auto sense =
+        OwnRowsFirst<KestrelDeviceC>({{0x2, 0x80, 0x01, error::ScannerFault}}, FamilySense());
     static const FamilyTables sibling{
         .capabilities = KestrelCapabilities,
         .settings = settings,
