@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "platform/system/debug.h"
+
 namespace {
 
 bool IsOneRun(std::uint8_t mask) {
@@ -34,6 +36,11 @@ std::string BytesInGroups(std::span<const std::uint8_t> bytes) {
 }
 
 }  // namespace
+
+static void TraceBlock(int, const SDKCmdC& block) {
+    if (IsTraced()) OutputDebugString((block.GetName() + ("\n" + block.Describe())).c_str());
+}
+void (*SDKCmdC::trace)(int level, const SDKCmdC& block) = TraceBlock;
 
 SDKCmdFieldC::SDKCmdFieldC(SDKCmdC* block, CMDType type, const char* name, std::size_t size,
                            std::uint8_t mask)

@@ -75,11 +75,12 @@ class SDKCmdC {
     // Every field with its offset, kind, name, value and bytes, a line or more each.
     std::string Describe() const;
 
-    // Shows the block to `trace`, if somebody listens. Transports use level 2 for commands, 4 for data.
+    // Shows the block to `trace`. Transports use level 2 for commands, 4 for data.
     void Dump(int level) const {
         if (trace) trace(level, *this);
     }
-    static inline void (*trace)(int level, const SDKCmdC& block) = nullptr;
+    // Left alone, it describes the block to who reads the trace (SCANNING_DEBUG=1).
+    static void (*trace)(int level, const SDKCmdC& block);
 
     template <CMDType type, std::size_t size, typename Value>
     class Number : public SDKCmdFieldC {

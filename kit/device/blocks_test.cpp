@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "kit/device/engine_blocks.h"
 #include "kit/device/sense.h"
 
 using testing::ElementsAre;
@@ -63,6 +64,16 @@ TEST(Blocks, StandardCommands) {
                 ElementsAre(0x31, 1, 0, 0, 0, 0, 0, 0, 0, 0));
     EXPECT_THAT(scsi::InquiryCDB(104, 0xF0).Span(), ElementsAre(0x12, 1, 0xF0, 0, 104, 0));
     EXPECT_THAT(scsi::ReleaseUnitCDB().Span(), ElementsAre(0x17, 0, 0, 0, 0, 0));
+}
+
+TEST(Blocks, OfTheEngineHaveTheirLengths) {
+    engine::InquiryData inquiry;
+    EXPECT_EQ(inquiry.GetLength(), 96u);
+    inquiry.Ex5_DuplexScan = 0;
+    inquiry.Ex5_InterlacedDuplex = 1;
+    EXPECT_EQ(inquiry.Span()[94], 0x10);
+    EXPECT_EQ(engine::WindowData().GetLength(), 70u);
+    EXPECT_EQ(engine::MemoryData().GetLength(), 128u);
 }
 
 TEST(Blocks, DescribeThemselves) {

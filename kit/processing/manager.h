@@ -5,6 +5,7 @@
 // dialogs; a scan makes chains of filters from it once and runs each page through them (filter_pipe.cpp).
 #pragma once
 
+#include "kit/processing/filter_driver.h"
 #include "kit/settings/processing.h"
 #include "makers/processing/engines.h"
 
@@ -56,5 +57,6 @@ class ProcessingUse {
     ProcessingUse& operator=(const ProcessingUse&) = delete;
 
   private:
+    const FilterDriverUse filterDriver_;
     const bool tells_;
 };

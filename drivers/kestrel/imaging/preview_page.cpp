@@ -5,6 +5,7 @@
 #include <string>
 
 #include "drivers/kestrel/driver.h"
+#include "kit/driver/own_scan.h"
 #include "kit/preview/page_source.h"
 #include "kit/preview/preview_update.h"
 #include "kit/settings/standard_settings.h"
@@ -94,20 +95,12 @@ void SelectWholeSheet(KestrelDriverC& driver) {
     driver.GetTag(tag::ImageLength).SetLong(0, driver.GetAxisLimits(Vertical).maximum);
 }
 
-// The driver's pages go into one in memory, instead of where the application wants them.
-ResultWord ScanInto(HANDLE page, const ModuleRecord& driver) {
-    ModuleRecord collector, before;
+ResultWord ScanIntoMemory(SDKDriverBaseC& driver, HANDLE page) {
+    ModuleRecord collector;
     ResultWord result = LW1_OpenModule(0, "QELMOSKA", &collector);
     if (result < 0) return result;
     result = LW1_LinkModule(&collector, 0, static_cast<LPARAM>(page));
-    if (result >= 0) {
-        driver.Send(message::GetOutput, 0, &before);
-        driver.Send(message::SetOutput, reinterpret_cast<WPARAM>(&collector));
-        BYTE buffer[8192];
-        ModuleRecord source = driver;
-        result = LW1_RunModule(&source, buffer, sizeof(buffer));
-        driver.Send(message::SetOutput, reinterpret_cast<WPARAM>(&before));
-    }
+    if (result >= 0) result = ScanInto(driver, collector);
     LW1_CloseModule(&collector);
     return result;
 }
@@ -134,7 +127,7 @@ int KestrelDriverC::ScanPreview() {
         const SettingsChange undone(*this);
         SelectWholeSheet(*this);
         preview_.isScanning = true;
-        result = ScanInto(page, *block);
+        result = ScanIntoMemory(*this, page);
         preview_.isScanning = false;
     }
     if (ShowRuntimeError(block, result) < 0) return 0;
