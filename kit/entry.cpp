@@ -54,7 +54,19 @@ ResultWord Open(WPARAM param1, LPARAM param2) {
     return failure;
 }
 
+// A dialog's procedure may be on the way back into a module that the runtime has let go.
+void KeepThisModule() {
+    char path[1024];
+    static const bool isKept = GetModuleFileName(ThisModule(), path, sizeof path) && LoadLibrary(path);
+    static_cast<void>(isKept);
+}
+
 ResultWord Close(Instance* instance, WPARAM param1, LPARAM param2) {
+    if (instance->object->IsInUse()) {
+        KeepThisModule();
+        instance->object->CloseAfterUse([=] { Close(instance, param1, param2); });
+        return 0;
+    }
     const std::unique_ptr<Instance> last(instance);
     last->object->Answer(message::Close, param1, param2);
     // Its thread calls the driver's hooks. A driver's own way to close may have failed before the kit's ended it.

@@ -106,6 +106,11 @@ void Scanner::Unplug() {
     changed_.notify_all();
 }
 
+void Scanner::GiveAtMost(std::size_t imageBytes) {
+    const std::lock_guard lock(lock_);
+    mostAtOnce_ = imageBytes;
+}
+
 void Scanner::UnplugAfter(std::size_t imageBytes) {
     const std::lock_guard lock(lock_);
     bytesUntilUnplugged_ = imageBytes;
@@ -196,11 +201,12 @@ void Scanner::GiveImage(Command& command, std::span<const std::uint8_t>& data, s
         unplugged_ = true;
         return;
     }
-    command.Give(data, asked);
+    const std::size_t atOnce = std::min(asked, mostAtOnce_);
+    command.Give(data, atOnce);
     const std::size_t given = command.Given() - before;
     if (bytesUntilUnplugged_) *bytesUntilUnplugged_ -= given;
     data = data.subspan(given);
-    if (given < asked) throw Sense::Short(asked - given);
+    if (given < atOnce) throw Sense::Short(asked - given);
 }
 
 ScsiResult Scanner::Run(const ScsiCommand& command) {

@@ -55,6 +55,7 @@ class Scanner : public ScsiUnit {
     void PowerCycle();  // forgets its settings and says so at the next command
     void Unplug();
     void UnplugAfter(std::size_t imageBytes);  // in the middle of a page
+    void GiveAtMost(std::size_t imageBytes);   // a read, whatever was asked for; it is good all the same
     void PlugIn();
 
     void AnswerLate(
@@ -154,6 +155,7 @@ class Scanner : public ScsiUnit {
     bool silent_ = false;
     bool deaf_ = false;
     std::optional<std::size_t> bytesUntilUnplugged_;
+    std::size_t mostAtOnce_ = SIZE_MAX;
     std::chrono::milliseconds delay_{0};
     struct Answer {
         Sense sense;

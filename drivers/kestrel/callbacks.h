@@ -7,6 +7,7 @@
 #pragma once
 
 #include "drivers/kestrel/driver.h"
+#include "kit/dialogs/button_functions.h"
 
 using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
 
@@ -15,7 +16,6 @@ using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
 DialogCallback SetupStart, SetupExit;            // the scanner's settings
 DialogCallback MoreStart, MoreExit, MoreCancel;  // ... those that an application doesn't show itself
 DialogCallback MoreExStart, MoreExExit;          // ... those that are seldom changed
-DialogCallback InnerExit, InnerCancel;           // dialogs without a task of their own
 DialogCallback MyDefaultFunc, CustomGammaDefault;
 // Brings the settings that only dialogs show in line with the others.
 void ShowSettingsInDialog(KestrelDriverC& driver);

@@ -37,10 +37,6 @@ int InterfaceModeOf(KestrelDriverC& driver) {
                                                                           : blackAndWhite;
 }
 
-bool IsShiftDown() {
-    return GetKeyState(VK_SHIFT) < 0;
-}
-
 }  // namespace
 
 // ---- The scanner's settings
@@ -116,23 +112,9 @@ LRESULT MoreExExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return InnerExit(driver, dialog);
 }
 
-// ---- With Shift held
-
-LRESULT InnerExit(SDKDriverBaseC*, LPARAM dialog) {
-    if (IsShiftDown()) PostMessage(GetParent(static_cast<HWND>(dialog)), WM_COMMAND, IDOK, 0);
-    return 0;
-}
-
-LRESULT InnerCancel(SDKDriverBaseC*, LPARAM) {
-    if (IsShiftDown()) PostMessage(GetActiveWindow(), WM_COMMAND, IDCANCEL, 0);
-    return 0;
-}
-
 // ---- Buttons
 
-// Twice, because the defaults of some settings depend on others.
 LRESULT MyDefaultFunc(SDKDriverBaseC* driver, LPARAM) {
-    driver->ResetTags(0);
     driver->ResetTags(0);
     driver->UpdateControls(true);
     return 0;

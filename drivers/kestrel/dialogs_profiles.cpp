@@ -25,9 +25,10 @@ void ApplySettings(KestrelDriverC& driver, std::string_view all) {
         values[setting.substr(0, middle)] = setting.substr(std::min(middle + 1, setting.size()));
         all.remove_prefix(std::min(setting.size() + 1, all.size()));
     }
-    driver.LoadSettings([&](const std::string& name) {
+    driver.LoadSettings([&](const std::string& name) -> std::optional<std::string> {
         const auto value = values.find(name);
-        return value == values.end() ? std::string() : std::string(value->second);
+        if (value == values.end()) return {};
+        return std::string(value->second);
     });
 }
 

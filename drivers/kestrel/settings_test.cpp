@@ -34,6 +34,7 @@ class Settings : public testing::Test {
         Stop();
         WriteDriverSetting("Model", std::string("Ruvudaz ") + model);
         WriteDriverSetting("Connection", connection);
+        WriteDriverSetting("DefaultPageSize", "");
         block = {};
         driver = CreateDriver();
         driver->block = &block;

@@ -4,9 +4,10 @@
 #include <cstdio>
 #include <utility>
 
-#include "kit/device/scsi_blocks.h"
+#include "kit/device/sense.h"
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
+#include "platform/system/debug.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/optional_library.h"
 #include "platform/system/sync.h"
@@ -21,7 +22,7 @@ namespace {
 constexpr char aspiLibrary[] = "wnaspi32.dll";
 constexpr DWORD newAspi = 4 << 16 | 5;  // the first version that tells its largest transfer
 constexpr std::size_t longestInquiry = 111;
-constexpr std::size_t largestBlock = 1024;  // what the scanner leaves unwritten of a block stays as it was
+constexpr std::size_t largestBlock = 1088;  // what the scanner leaves unwritten of a block stays as it was
 
 // READ(6) and SEND(6), for scanners that speak in plain bytes.
 struct PlainTransferCDB : SDKCmdC {
@@ -227,6 +228,20 @@ std::span<const std::uint8_t> SDKScsiC::Inquiry(int length) {
     return inquiry_;
 }
 
+static void TellOtherModel(std::span<const std::uint8_t> answer, const std::string& expected,
+                           std::size_t different) {
+    std::string bytes, names;
+    for (const std::uint8_t byte : answer) {
+        char digits[3];
+        std::snprintf(digits, sizeof digits, "%02X", byte);
+        bytes += digits;
+        names += byte >= 0x20 && byte < 0x7F ? static_cast<char>(byte) : '.';
+    }
+    OutputDebugString(("Another model, by byte " + std::to_string(different) + ": " + names +
+                       "\n  answer   " + bytes + "\n  expected " + expected + "\n")
+                          .c_str());
+}
+
 bool SDKScsiC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
     if (noDevice_) return true;
     if (static_cast<int>(inquiry_.size()) < length && !Probe(length)) {
@@ -238,12 +253,19 @@ bool SDKScsiC::MatchInquiry(const std::string& pattern, const std::string& mask,
     for (std::size_t i = 0; i < count; ++i) {
         char digits[3];
         std::snprintf(digits, sizeof digits, "%02X", inquiry_[i]);
-        if (mask[i] == '1' && pattern.compare(2 * i, 2, digits) != 0) return false;
+        if (mask[i] != '1' || pattern.compare(2 * i, 2, digits) == 0) continue;
+        TellOtherModel(inquiry_, pattern, i);
+        return false;
     }
     return true;
 }
 
 // ---- Commands
+
+// The rest of a large buffer may hold what was read of another document.
+void SDKScsiC::ClearUnread(std::span<std::uint8_t> data, std::size_t missing) {
+    if (data.size() > largestBlock) std::ranges::fill(data.last(missing), 0);
+}
 
 void SDKScsiC::SendCmd(const SDKCmdC& command) {
     command.Dump(2);
@@ -289,7 +311,7 @@ void SDKScsiC::SendRaw(std::span<const std::uint8_t> command, std::span<std::uin
 int SDKScsiC::Read(std::span<std::uint8_t> buffer) {
     const auto wanted = buffer.first(std::min(buffer.size(), maxTransfer_));
     SendCmdRead(PlainTransferCDB("ReadCDB", 0x08, wanted.size()), wanted);
-    return static_cast<int>(wanted.size());
+    return static_cast<int>(wanted.size() - std::min(MissingBytes(), wanted.size()));
 }
 
 void SDKScsiC::Send(std::span<const std::uint8_t> data) {
@@ -299,6 +321,7 @@ void SDKScsiC::Send(std::span<const std::uint8_t> data) {
 void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                        Direction direction, std::shared_ptr<void> owner) {
     const std::lock_guard lock(commandLock_);
+    missing_ = 0;
     if (noDevice_) {
         if (direction == Direction::In) std::ranges::fill(data, 0);
         return;
@@ -322,7 +345,7 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
     request.command.adapter = static_cast<BYTE>(address_.adapter);
     request.command.target = static_cast<BYTE>(address_.target);
     request.command.unit = static_cast<BYTE>(address_.unit);
-    request.command.flags = static_cast<BYTE>(static_cast<int>(direction) | aspi::Notify);
+    request.command.flags = static_cast<BYTE>(static_cast<int>(direction) | aspi::Notify | aspi::Residue);
     request.command.data = needsCopy ? request.copy.data() : data.data();
     request.command.dataLength = static_cast<DWORD>(data.size());
     request.command.senseLength = static_cast<BYTE>(senseLength_);
@@ -338,7 +361,12 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
     }
 
     request.owner.reset();
-    if (direction == Direction::In && needsCopy) std::ranges::copy(request.copy, data.begin());
+    if (direction == Direction::In) {
+        missing_ = std::min<std::size_t>(request.command.dataLength, data.size());
+        const auto come = data.first(data.size() - missing_);
+        if (needsCopy) std::ranges::copy(std::span(request.copy).first(come.size()), come.begin());
+        ClearUnread(data, missing_);
+    }
     std::ranges::copy(request.command.sense, sense_.begin());
     const CommandStatus status{request.command.status, request.command.adapterStatus,
                                request.command.targetStatus};
@@ -425,6 +453,13 @@ int SDKScsiC::CheckStatus(int code, const CommandStatus* status) {
     return 0;
 }
 
+void sense::TellUnknown(const scsi::SenseData& sense) {
+    char line[100];
+    std::snprintf(line, sizeof line, "The driver has no row for the report {%d, 0x%02X, 0x%02X}.\n",
+                  int{sense.SenseKey}, int{sense.ExtendedKey}, int{sense.ExtendedQualifier});
+    OutputDebugString(line);
+}
+
 int SDKScsiC::OnSense(const scsi::SenseData&) {
     return error::CheckCondition;
 }
@@ -437,7 +472,7 @@ void SDKScsiC::GetSense(SDKCmdC& block) const {
 std::size_t SDKScsiC::MissingBytes() const {
     scsi::SenseData sense;
     std::copy_n(sense_.begin(), sense.GetLength(), sense.GetBuffer());
-    return sense.ILI ? sense.InformationBytes : 0;
+    return sense.ILI ? sense.InformationBytes : missing_;
 }
 
 // ---- The adapter's own memory

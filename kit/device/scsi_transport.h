@@ -67,7 +67,8 @@ class SDKScsiC : public SDKDevC {
     // What the scanner reported about the last command that failed, as much as fits into the block.
     void GetSense(SDKCmdC& block) const;
     void SetSenseLength(int bytes);  // how much of it is captured: 14 unless set, 64 at most
-    // By how much the last read was shorter than asked for. Scanners end a page with such a read.
+    // By how much the last read was shorter than asked for. Most scanners end a page with such a read and report it as
+    // an error; others give what they have at the moment and call it good.
     std::size_t MissingBytes() const;
 
     // The scanner's INQUIRY data, 111 bytes at most; valid until the next call.
@@ -99,6 +100,8 @@ class SDKScsiC : public SDKDevC {
         return probing_ ? MapStatus(code, status) : CheckStatus(code, status);
     }
 
+    static void ClearUnread(std::span<std::uint8_t> data, std::size_t missing);
+
     // Asks for INQUIRY data without troubling the device layer; false when that failed.
     bool Probe(int length);
 
@@ -117,6 +120,7 @@ class SDKScsiC : public SDKDevC {
     bool probing_ = false;
     bool offersSimulation_ = false;
     std::array<std::uint8_t, 64> sense_{};
+    std::size_t missing_ = 0;  // of the last command's data, as the connection tells it
 
   private:
     struct Library;

@@ -35,7 +35,8 @@ struct SenseCodes {
 
 namespace sense {
 inline constexpr SenseCodes any{0x00, 0xFF};
-inline constexpr int unknownError = -4523;  // "An Unknown Error has Occured"
+inline constexpr int unknownError = -4523;       // "An Unknown Error has Occured"
+void TellUnknown(const scsi::SenseData& sense);  // in the trace (SCANNING_DEBUG=1)
 }  // namespace sense
 
 template <typename Driver>
@@ -56,6 +57,7 @@ int FindSenseError(std::span<const SenseRow<Driver>> rows, const scsi::SenseData
             continue;
         return row.action ? row.action(driver, row.error) : row.error;
     }
+    sense::TellUnknown(sense);
     return sense::unknownError;
 }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "kit/driver/catch_error.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/sync.h"
 #include "platform/system/text.h"
 #include "platform/system/time.h"
@@ -167,6 +167,7 @@ void SDKSTIPassthroughC::Execute(std::span<const std::uint8_t> command, std::spa
     if (!stillImage_ || noDevice_) return SDKScsiC::Execute(command, data, direction, std::move(owner));
 
     const std::lock_guard lock(CommandLock());
+    missing_ = 0;
     if (!io_ || !io_->IsOpen()) {
         Judge(error::NoDevice, nullptr);
         return;
@@ -180,6 +181,10 @@ void SDKSTIPassthroughC::Execute(std::span<const std::uint8_t> command, std::spa
         }
         Sleep(100);
         status = io_->Execute(habits_.record, command, data, direction, timeout_);
+    }
+    if (direction == Direction::In) {
+        missing_ = data.size() - std::min(io_->Transferred(), data.size());
+        ClearUnread(data, missing_);
     }
     std::ranges::copy(status.sense, sense_.begin());
     const CommandStatus end{.request = static_cast<int>(status.status)};

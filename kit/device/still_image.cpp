@@ -71,13 +71,14 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
         request.data = data.data();
         request.timeout = static_cast<DWORD>(timeout);
     };
+    transferred_ = length;  // unless the service says otherwise
     StiStatus status;
     switch (record) {
         case StiRecord::Coded: {
             StiCodedRequest request;
             fill(request);
             request.status = &status;
-            device_->Escape(way, &request, sizeof request, data.data(), length, nullptr);
+            device_->Escape(way, &request, sizeof request, data.data(), length, &transferred_);
             break;
         }
         case StiRecord::Plain: {
@@ -85,7 +86,7 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
             fill(request);
             request.direction = static_cast<StiDirection>(way);
             request.status = &status;
-            device_->Escape(sti::Command, &request, sizeof request, nullptr, 0, nullptr);
+            device_->Escape(sti::Command, &request, sizeof request, nullptr, 0, &transferred_);
             break;
         }
         case StiRecord::Signed: {
@@ -96,7 +97,8 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
             request.transferLength = length;
             request.status = &target;
             request.sense = status.sense;
-            const bool sent = SUCCEEDED(device_->Escape(way, &request, sizeof request, nullptr, 0, nullptr));
+            const bool sent =
+                SUCCEEDED(device_->Escape(way, &request, sizeof request, nullptr, 0, &transferred_));
             status.status = !sent ? 0 : target == aspi::Good ? 1 : target == aspi::Busy ? 5 : 4;
             break;
         }

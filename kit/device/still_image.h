@@ -37,6 +37,7 @@ class ScsiIoTypeSTI {
 
     StiStatus Execute(StiRecord record, std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                       Direction direction, int timeout);
+    std::size_t Transferred() const { return transferred_; }  // bytes of the last command's data
     bool IsHighSpeed();  // then it needs no INQUIRY before use and takes large transfers
 
     std::size_t Read(std::span<std::uint8_t> buffer);  // may bring less
@@ -58,5 +59,6 @@ class ScsiIoTypeSTI {
     std::vector<StiScanner> scanners_;
     const StiScanner* launching_ = nullptr;
     ComPtr<IStiDevice> device_;
+    DWORD transferred_ = 0;
     bool isLocal_ = true;
 };

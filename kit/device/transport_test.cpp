@@ -142,6 +142,27 @@ TEST(Connections, AreChosenByTheirText) {
     shortNames.SendCmd(scsi::TestUnitReadyCDB());
 }
 
+// Its number says nothing of the scanner, so that is asked.
+TEST(Connections, ByTheirPlaceTellTheScanner) {
+    TestDevice device({}, {.name = StiName::Place});
+    EXPECT_THAT(device.Connections(), ElementsAre(Pair("STI - 00", "TK-3 USB"), Pair("STI - 01", "Camera"),
+                                                  Pair("NET - 00", "TK-4 Net")));
+    device.SetConnection("STI - 01");
+    EXPECT_TRUE(device.MatchInquiry("06", "1", 36));
+    EXPECT_FALSE(device.MatchInquiry("07", "1", 36));
+}
+
+// An application that lists the settings has the scanners looked for, in the middle of its work with one.
+TEST(Connections, AreAsBeforeWhenOthersWereLookedFor) {
+    for (const char* connection : {"SCSI 3", "STI - TK-3 USB"}) {
+        TestDevice device(connection);
+        device.Connections();
+        device.EndConnections();
+        device.SendCmd(scsi::TestUnitReadyCDB());
+        EXPECT_EQ(device.IsStillImage(), connection[1] == 'T');
+    }
+}
+
 TEST(Connections, MatchTheModelByItsInquiry) {
     TestDevice device("SCSI 3");
     EXPECT_TRUE(device.MatchInquiry("060002021F0000004E4F525448", "1011000011111", 13));
@@ -231,6 +252,24 @@ TEST(Commands, ScanAPage) {
     }
 }
 
+// What the scanner holds back isn't what lay in memory.
+TEST(Commands, TellHowMuchHasCome) {
+    for (const char* connection : {"SCSI 3", "STI - TK-3 USB", "NET - TK-4 Net"}) {
+        SCOPED_TRACE(connection);
+        TestDevice device(connection);
+        auto& scanner = *(connection[0] == 'N'   ? All().network
+                          : connection[1] == 'C' ? All().scsi
+                                                 : All().usb);
+        StartPage(device);
+        scanner.GiveAtMost(1000);
+        std::vector<std::uint8_t> buffer(65280, 0xEE);
+        device.SendCmdRead(scsi::ReadCDB(0, 65280), buffer);
+        scanner.GiveAtMost(SIZE_MAX);
+        EXPECT_EQ(device.MissingBytes(), buffer.size() - 1000);
+        EXPECT_EQ(std::ranges::count(buffer.begin() + 1000, buffer.end(), 0), 64280);
+    }
+}
+
 TEST(Commands, OverStillImageEndAtTheirTimeout) {
     for (const StiRecord record : {StiRecord::Coded, StiRecord::Plain, StiRecord::Signed}) {
         TestDevice device("STI - TK-3 USB", {.record = record});
@@ -261,7 +300,8 @@ TEST(Commands, AreCutToWhatTheAdapterTakes) {
     TestDevice device("SCSI 3");
     EXPECT_EQ(device.GetMaxTransferLength(), 0x80000u);
     std::vector<std::uint8_t> large(0x80001);
-    EXPECT_EQ(device.Read(large), 0x80000);
+    const int come = device.Read(large);
+    EXPECT_EQ(come + device.MissingBytes(), 0x80000u);
     ASSERT_TRUE(device.AllocateTransferBuffer(0));
     EXPECT_EQ(device.TransferBuffer().size(), 0x80000u);
 }

@@ -1,10 +1,23 @@
 #include "kit/dialogs/button_functions.h"
 
+#include "platform/window/input.h"
+#include "platform/window/window.h"
+
 LRESULT SDKDefaultFunc(SDKDriverBaseC* driver, LPARAM) {
     SDKTagBaseC* kept = driver->FindTag(tag::UseOldAffects);
     if (kept) kept->SaveValues();
     driver->ResetTags(0);
     if (kept) kept->RestoreValues();
     driver->UpdateControls(true);
+    return 0;
+}
+
+LRESULT InnerExit(SDKDriverBaseC*, LPARAM dialog) {
+    if (GetKeyState(VK_SHIFT) < 0) PostMessage(GetParent(static_cast<HWND>(dialog)), WM_COMMAND, IDOK, 0);
+    return 0;
+}
+
+LRESULT InnerCancel(SDKDriverBaseC*, LPARAM) {
+    if (GetKeyState(VK_SHIFT) < 0) PostMessage(GetActiveWindow(), WM_COMMAND, IDCANCEL, 0);
     return 0;
 }

@@ -13,6 +13,10 @@ LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window);
 // Opens any dialog of the driver by its name, or a page of a property sheet: for whoever wants to look at them.
 LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name);
 
+// For dialogs that others open, as their "exit" and "exitcancel": with Shift held, the outer dialog closes too.
+LRESULT InnerExit(SDKDriverBaseC* driver, LPARAM dialog);
+LRESULT InnerCancel(SDKDriverBaseC* driver, LPARAM dialog);
+
 // Let the user choose a file with a tone curve or a halftone pattern for these settings.
 template <int data, int length>
 LRESULT SDKGammaReadFunc(SDKDriverBaseC* driver, LPARAM window) {

@@ -38,7 +38,7 @@ bool PrepareOk(const SDKDriverBaseC& driver, HWND dialog, bool byEnter) {
 }
 
 void TellError(const SDKDriverBaseC& driver, int code) {
-    if (ErrorNumber(code) != error::Cancelled) SDKShowError(&driver, driver.ToResult(code));
+    if (ErrorNumber(code) != error::Cancelled) SDKShowError(&driver, code);
 }
 
 std::string DialogVariant(SDKDriverBaseC& driver, const std::string& name) {

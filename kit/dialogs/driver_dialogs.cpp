@@ -40,12 +40,24 @@ int SDKDriverBaseC::ShowAreaDialog(HWND parent, int flags) {
     return RunDialog(parent, "AREADIALOG", flags);
 }
 
-// The list of scanners is made anew, and what was chosen is stored once more so that it takes effect.
+// The list of scanners is made anew. What is chosen there is the driver's at once, so that its other settings follow;
+// Cancel takes it back.
 int SDKDriverBaseC::ShowConfigureDialog(HWND parent) {
+    constexpr const char* choices[] = {"Model", "Connection", "DefaultPageSize"};
+    std::vector<std::string> before;
+    for (const char* choice : choices) before.push_back(ReadDriverSetting(choice));
+
     GetScannerList() = {.acceptsAnything = false};
     const int end = RunDialog(parent, "CONFIGUREDIALOG", DialogKeepsChanges | DialogReportsCancel);
-    if (SDKTagBaseC* configuration = FindTag(tag::Configuration))
-        configuration->SetAscii(configuration->GetAscii());
+    SDKTagBaseC* configuration = FindTag(tag::Configuration);
+    if (end == 0) {
+        if (configuration) configuration->SetAscii(configuration->GetAscii());
+        return end;
+    }
+    for (std::size_t i = 0; i < before.size(); ++i)
+        if (ReadDriverSetting(choices[i]) != before[i]) WriteDriverSetting(choices[i], before[i]);
+    if (configuration) configuration->ResetAllCells();
+    ReloadPageSizes();
     return end;
 }
 

@@ -70,7 +70,7 @@ class SDKEditC final : public SDKCustCtrlC {
     void ShowValue() override {
         const bool rewrites = std::exchange(rewrites_, false);
         if (rewrites || GetFocus() != inner_) {
-            const std::string value = GetValueText();
+            const std::string value = tag_->GetFieldText(text_.mask);
             SetTexts(value, value);
             isChanged_ = false;
         }

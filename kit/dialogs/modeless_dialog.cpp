@@ -20,9 +20,14 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
         driver_.State().dialogFlags = caller ? caller->flags : 0;
     }
 
-    ~ModelessRun() {
+    ~ModelessRun() { End(); }
+
+    // From here on the application's record may be gone. What is on the way in here comes back to an ended dialog.
+    void End() {
+        if (std::exchange(hasEnded_, true)) return;
         CatchError([&] { change_->Keep(); });  // the application may have dropped what was saved
         if (caller_) caller_->window = 0;
+        caller_ = nullptr;
         if (dialog_) DestroyWindow(std::exchange(dialog_, 0));
     }
 
@@ -36,6 +41,9 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
         return dialog_ != 0;
     }
 
+    bool Is(const std::string& name, const ModelessDialog* caller) const {
+        return name == parameter_.name && caller == caller_;
+    }
     void Show() { BringWindowToTop(dialog_); }
 
   private:
@@ -43,7 +51,8 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
         if (message == WM_INITDIALOG) SetWindowLongPtr(dialog, DWLP_USER, lParam);
         auto* run = reinterpret_cast<ModelessRun*>(GetWindowLongPtr(dialog, DWLP_USER));
         if (!run) return FALSE;
-        const auto alive = run->weak_from_this().lock();  // it may close itself on the way
+        const SDKDriverBaseC::Use use(run->driver_);      // the application may close the driver on the way
+        const auto alive = run->weak_from_this().lock();  // ... or the dialog itself
         try {
             return run->Handle(dialog, message, wParam, lParam);
         } catch (int code) {
@@ -98,7 +107,7 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
     void Accept() {
         change_->Keep();
         if (Ask(0) < 0) return Cancel();
-        if (!dialog_) return;
+        if (hasEnded_) return;
         if (!caller_) return Close();
         change_.emplace(driver_);
         driver_.UpdateControls(true);
@@ -106,6 +115,7 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
 
     void Cancel() {
         const int answer = Ask(error::Cancelled);
+        if (hasEnded_) return;
         change_->Undo();
         driver_.UpdateControls(true);
         driver_.CallDialogCallback(template_, "exitcancel", 0);
@@ -121,12 +131,14 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
     ModelessDialog* caller_;
     std::string template_;
     HWND dialog_ = 0;
+    bool hasEnded_ = false;
     const WithoutOldAffects withoutOldAffects_;
     std::optional<SettingsChange> change_;  // since OK was pressed last
 };
 
 void SDKDriverBaseC::OpenModelessDialog(HWND parent, const std::string& name, ModelessDialog* caller) {
-    if (modeless_) return modeless_->Show();
+    if (modeless_ && modeless_->Is(name, caller)) return modeless_->Show();
+    CloseModelessDialog();
     modeless_ = std::make_shared<ModelessRun>(*this, name, caller);
     if (!modeless_->Open(parent)) {
         modeless_.reset();
@@ -135,6 +147,6 @@ void SDKDriverBaseC::OpenModelessDialog(HWND parent, const std::string& name, Mo
 }
 
 void SDKDriverBaseC::CloseModelessDialog() {
-    const std::shared_ptr<ModelessRun> last = std::move(modeless_);  // its window may ask again while it goes
-    modeless_.reset();
+    const std::shared_ptr<ModelessRun> last = std::exchange(modeless_, nullptr);
+    if (last) last->End();  // its window may ask again while it goes
 }

@@ -7,6 +7,7 @@
 #include "kit/module/catch_error.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/time.h"
+#include "platform/window/message.h"
 #include "runtime/lw1.h"
 
 SDKDriverBaseC::SDKDriverBaseC()
@@ -36,7 +37,7 @@ bool PassesWhenClosing(UINT message) {
 
 ResultWord SDKDriverBaseC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     const UINT number = LOWORD(message);
-    ++messageDepth_;
+    const Use use(*this);
     pages_->NoteMessage(GetTickCount());
     ResultWord result = 0;
     const int failure = CatchError([&] {
@@ -46,8 +47,23 @@ ResultWord SDKDriverBaseC::Answer(UINT message, WPARAM param1, LPARAM param2) {
         if (block->state == RuntimeState::Closing && !PassesWhenClosing(number)) throw error::WrongState;
         result = MessageProc(number, param1, param2);
     });
-    if (--messageDepth_ == 0) ReleaseDevice();
     return failure ? ToResult(failure) : result;
+}
+
+void SDKDriverBaseC::EndUse() {
+    if (--uses_ != 0) return;
+    ReleaseDevice();
+    if (const auto close = std::exchange(closeAfterUse_, nullptr)) close();  // this object is gone then
+}
+
+void SDKDriverBaseC::CloseAfterUse(std::function<void()> close) {
+    closeAfterUse_ = std::move(close);
+    SetCallback(nullptr, 0);
+    CloseModelessDialog();
+    outputs_ = {};
+    constexpr int (*breakOff)() = [] { return error::Cancelled; };
+    yield_ = reinterpret_cast<TagLong>(breakOff);
+    if (dialogWindow) PostMessage(dialogWindow, WM_CLOSE, 0, 0);
 }
 
 void SDKDriverBaseC::ReleaseDevice() {

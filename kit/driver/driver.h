@@ -21,6 +21,7 @@
 
 #include <array>
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -122,6 +123,8 @@ class SDKDriverBaseC : public SettingOwner {
     virtual bool FitsPageSize();  // the chosen page fits into the scanner sideways too
     bool CanRotate() override { return FitsPageSize(); }
     void ReloadPageSizes() override;
+    // For OnOpen: the page size that new users find, in place of the model's default.
+    void KeepFirstPageSize(const char* name);
 
     // ---- Settings files. Overriders may keep more: write("CustomData", "..."). Loading tells what nobody
     // could read
@@ -199,6 +202,22 @@ class SDKDriverBaseC : public SettingOwner {
     // The way in for all messages: a result word, whatever happens.
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
 
+    // While one lives, the driver does: somebody works with it, further up in the same calls. Impatient users close
+    // it then all the same.
+    class Use {
+      public:
+        explicit Use(SDKDriverBaseC& driver) : driver_(driver) { ++driver_.uses_; }
+        ~Use() { driver_.EndUse(); }
+        Use(const Use&) = delete;
+        Use& operator=(const Use&) = delete;
+
+      private:
+        SDKDriverBaseC& driver_;
+    };
+    bool IsInUse() const { return uses_ != 0; }
+    // What runs ends soon, without a word to the application, and `close` follows.
+    void CloseAfterUse(std::function<void()> close);
+
     SDKHandleBlock* block = nullptr;
     // Speaks to the module that takes the pages; 0 when there is none.
     ResultWord Tell(UINT message, WPARAM param1, LPARAM param2) const;
@@ -214,6 +233,7 @@ class SDKDriverBaseC : public SettingOwner {
     void StopScanAhead() override { scan_->Stop(); }
     int GetPagesAhead() override { return scan_->PagesAhead(); }
 
+    void EndUse();
     void ReleaseDevice();
     void SetCallback(Callback callback, LPARAM user);
 
@@ -239,7 +259,8 @@ class SDKDriverBaseC : public SettingOwner {
     std::atomic<TagLong> yield_ = 0;
     bool deviceIsOpen_ = false;
     bool holdsDevice_ = false;  // until the message that started the driver is answered
-    int messageDepth_ = 0;
+    int uses_ = 0;
+    std::function<void()> closeAfterUse_;
 
     std::vector<BoundControl*> controls_;
     bool wholeUpdate_ = false;

@@ -140,6 +140,55 @@ TEST_F(Driver, AsksOnceWhenThereIsNoScanner) {
     EXPECT_EQ(ErrorNumber(Start()), 0);
 }
 
+// Impatient users close the window while the scanner is slow, or while a dialog is open.
+TEST_F(Driver, MayBeClosedInTheMiddleOfItsWork) {
+    static ModuleRecord* open;
+    open = &driver;
+    PlugIn("TS-20", "letter");
+    OpenAndStart();
+    const auto closeNow = [] { return LW1_CloseModule(open), 0; };
+    driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(+closeNow));
+    scanner->AnswerLate(std::chrono::milliseconds(500));
+    ModuleRecord working = driver;
+    EXPECT_EQ(ErrorNumber(working.Send(message::StartScan)), error::Cancelled);
+    EXPECT_EQ(ErrorNumber(working.Send(message::GetCount)), error::NoModule);
+
+    OpenAndStart();
+    working = driver;
+    user.onDialog([&](HWND) { LW1_CloseModule(&driver); });
+    EXPECT_EQ(working.Send(message::ShowSetupDialog, 0, LPARAM{0}), 0);
+    OpenAndStart();
+}
+
+TEST_F(Driver, KeepsItsScannerWhenTheChoiceOfAnotherIsCancelled) {
+    PlugIn("TS-20", "letter");
+    OpenAndStart();
+    scanner->Unplug();
+    for (const char* other : {"", "TS-10"}) {
+        if (*other) sim::FindScanner(other)->PlugIn();
+        user.onDialog([&](HWND dialog) {
+            if (*other) driver.Send(message::SetText, tag::Configuration, "TS-10 on SCSI 1");
+            ClickControl(GetDlgItem(dialog, IDCANCEL));
+        });
+        EXPECT_EQ(driver.Send(message::ShowConfigureDialog, 0, LPARAM{0}), 0);
+        EXPECT_EQ(ReadIniText("testdriver", "Model", "", "setscan.ini"), "TS-20");
+        EXPECT_EQ(ReadIniText("testdriver", "Connection", "", "setscan.ini"), "SCSI 2");
+    }
+    sim::FindScanner("TS-10")->Unplug();
+    scanner->PlugIn();
+    EXPECT_EQ(NextPage(), PageWaiting);
+}
+
+TEST_F(Driver, BeginsWithThePageSizeThatTheUserPrefers) {
+    UseDemoScanner();
+    const std::string other = GetText(message::GetChoiceText, tag::DefaultPageSize, 1);
+    ASSERT_NE(GetText(message::GetText, tag::PageSize, 100), other);
+    driver.Send(message::SetText, tag::DefaultPageSize, other.c_str());
+    LW1_CloseModule(&driver);
+    OpenAndStart();
+    EXPECT_EQ(GetText(message::GetText, tag::PageSize, 100), other);
+}
+
 TEST_F(Driver, RefusesMostMessagesWhileTheRuntimeClosesIt) {
     UseDemoScanner();
     auto& block = *static_cast<SDKHandleBlock*>(driver.context);

@@ -48,6 +48,7 @@ std::string SDKFormatErrorText(const SDKDriverBaseC* driver, ResultWord code) {
 
 int SDKShowError(const SDKDriverBaseC* driver, ResultWord code) {
     if (code >= 0) return 0;
+    if (driver) code = driver->ToResult(code);  // its own text counts
     const SDKContextGuardC context;
     const std::string text = SDKFormatErrorText(driver, code);
     if (!text.empty()) {

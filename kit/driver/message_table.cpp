@@ -251,6 +251,15 @@ struct DriverMessages {
         return call.driver.pages_->ReadData({reinterpret_cast<BYTE*>(call.param2), LOWORD(call.param1)});
     }
 
+    // A driver may be started anew in the middle of a scan. Its own OnStart finds nothing running.
+    static ResultWord Start(const Call& call) {
+        call.driver.pages_->Flush();
+        call.driver.pages_->ForgetNoPage();
+        call.driver.OnStart();
+        call.driver.RefreshTagIds();
+        return 0;
+    }
+
     static ResultWord WaitPageData(const Call& call) {
         call.driver.pages_->WaitPageData();
         call.driver.Tell(call.message, call.param1, call.param2);
@@ -346,7 +355,7 @@ const DriverMessages::Row DriverMessages::rows[] = {
     {message::BeginDocument, LinkOutput},
     {message::BeginPage, LinkOutput},
     {message::BeginWindow, LinkOutput},
-    {message::Start, [](const Call& c) { c.driver.OnStart(), c.driver.RefreshTagIds(); }},
+    {message::Start, Start},
     {message::DocumentBegun, [](const Call&) {}},
     {message::StartScan, [](const Call& c) { c.driver.pages_->StartScan(true); }},
     {message::WindowBegun, [](const Call&) {}},

@@ -7,6 +7,7 @@
 #include "kit/driver/driver.h"
 #include "kit/driver/page_reader.h"
 #include "kit/settings/capability_reader.h"
+#include "kit/settings/standard_settings.h"
 #include "platform/system/text.h"
 #include "platform/window/input.h"
 #include "platform/window/window.h"
@@ -55,6 +56,10 @@ void SDKDriverBaseC::OnOpen() {
     State().started = false;
 }
 
+void SDKDriverBaseC::KeepFirstPageSize(const char* name) {
+    if (ReadDriverSetting("DefaultPageSize").empty()) WriteDriverSetting("DefaultPageSize", name);
+}
+
 void SDKDriverBaseC::SetUpHelp(int model) {
     const SDKKeyTableC table(GetCapabilityTable(), model);
     help_ = {};
@@ -66,14 +71,13 @@ void SDKDriverBaseC::SetUpHelp(int model) {
 // ---- Start
 
 void SDKDriverBaseC::OnStart() {
-    pages_->Flush();  // a driver may be started anew in the middle of a scan
-    pages_->ForgetNoPage();
     FindScanner();
     const int model = State().model;
     const SDKKeyTableC common(GetCapabilityTable(), firstModel);
     Device().SetTimeout(common.GetLong(Capability::DeviceTimeout, 25000));
     State().capabilities = ReadCapabilities(SDKKeyTableC(GetCapabilityTable(), model),
                                             [this](unsigned feederWord) { return HasFeeder(feederWord); });
+    PreferChosenPageSize(State().capabilities);
     RefreshTagIds();
     {
         const UnrestrictedSettings all(*this);
@@ -81,9 +85,7 @@ void SDKDriverBaseC::OnStart() {
             if (!IsNeededAtOpen(tag)) tag.Init();
         }
     }
-    for (SDKTagBaseC& tag : Tags()) {
-        if (!KeepsValueAtStart(tag)) tag.ResetAllCells();
-    }
+    ResetAllTags(KeepsValueAtStart);
     SetUpHelp(model);
     State().started = true;
     Device().LockedCall();

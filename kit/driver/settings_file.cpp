@@ -21,12 +21,16 @@ struct Place {
 };
 
 // Readers fill what they are given; a full buffer may have been too small.
-std::string ReadAll(SettingsReadProcedure read, const Place& place, const std::string& key) {
+std::optional<std::string> ReadAll(SettingsReadProcedure read, const Place& place, const std::string& key) {
+    constexpr std::string_view missing = "\x1A";
     for (std::string value(64, '\0');; value.resize(value.size() * 2)) {
-        const int length = read(place.section.c_str(), key.c_str(), "", value.data(),
+        const int length = read(place.section.c_str(), key.c_str(), missing.data(), value.data(),
                                 static_cast<DWORD>(value.size()), place.file.c_str());
         if (length < 0) throw length;
-        if (static_cast<std::size_t>(length) < value.size() - 1) return value.substr(0, length);
+        if (static_cast<std::size_t>(length) < value.size() - 1) {
+            value.resize(static_cast<std::size_t>(length));
+            return value == missing ? std::nullopt : std::optional(value);
+        }
         if (value.size() >= 1 << 20) throw error::InvalidFile;
     }
 }

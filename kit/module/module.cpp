@@ -45,7 +45,6 @@ std::string ReadDriverSetting(const char* key, const std::string& fallback) {
 }
 
 void WriteDriverSetting(const char* key, const std::string& value) {
-    if (!WritePrivateProfileString(SDKGetModuleBaseName().c_str(), key, value.c_str(), settingsFile)) {
+    if (!WriteIniValues(SDKGetModuleBaseName().c_str(), {{key, value}}, settingsFile))
         throw error::WriteFailed;
-    }
 }

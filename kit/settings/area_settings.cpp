@@ -276,16 +276,14 @@ void FollowChosenScanner(SettingOwner& driver) {
 SDKChoiceBaseC DefaultPageSizes(SDKTagBaseC& tag) {
     if (tag.GetDriver().IsScanThread()) return PageSizes(tag);
     FollowChosenScanner(tag.GetDriver());
-    PageSizeItem& preferred = tag.GetDriver().State().capabilities.defaultPageSize;
-    const std::string name = ReadDriverSetting("DefaultPageSize", preferred.name);
-    const auto& sizes = Can(tag).pageSizes;
-    const auto chosen = std::ranges::find(sizes, name, &PageSizeItem::name);
-    if (chosen != sizes.end()) preferred = *chosen;
+    PreferChosenPageSize(tag.GetDriver().State().capabilities);
     return PageSizes(tag);
 }
 
 void KeepDefaultPageSize(SDKTagBaseC& tag) {
-    if (tag.GetDriver().State().model != -1) WriteDriverSetting("DefaultPageSize", tag.GetCellAscii());
+    if (tag.GetDriver().State().model == -1) return;
+    WriteDriverSetting("DefaultPageSize", tag.GetCellAscii());
+    PreferChosenPageSize(tag.GetDriver().State().capabilities);
 }
 
 bool HasPlaten(SDKTagBaseC& tag) {
@@ -315,6 +313,12 @@ SDKChoiceBaseC PreviewModes(SDKTagBaseC& tag) {
 int GetFeedOrientation(SettingOwner& driver) {
     return TurnFrom(driver.GetTagLong(tag::ScanOrientation, 0, 1),
                     driver.GetTagLong(tag::DataOrientation, 0, 1));
+}
+
+void PreferChosenPageSize(Capabilities& can) {
+    const std::string name = ReadDriverSetting("DefaultPageSize");
+    const auto chosen = std::ranges::find(can.pageSizes, name, &PageSizeItem::name);
+    if (chosen != can.pageSizes.end()) can.defaultPageSize = *chosen;
 }
 
 TextItems GetPageSizes(SettingOwner& driver) {

@@ -255,6 +255,14 @@ std::span<const Setting> ProcessingSettings() {
         BarcodeFlag<patchcodeType>("PatchcodeEnabled"),
         {.name = "PatchcodeParameters", .type = TypeAscii, .choice = Any(), .saved = true},
 
+        // What was read of the last code, for applications.
+        {.id = 1730, .name = "BarDataType", .choice = Any(), .saved = false},
+        {.id = 1731, .name = "BarDataXPosition", .choice = Any(), .saved = false},
+        {.id = 1732, .name = "BarDataYPosition", .choice = Any(), .saved = false},
+        {.id = 1735, .name = "BarDataText", .type = TypeAscii, .choice = Any(), .saved = false},
+        {.id = 1728, .name = "BarAutoReadFront", .choice = One(1)},
+        {.id = 1729, .name = "BarAutoReadBack", .choice = One(1)},
+
         BarcodeFlag<4>("Barcode25"),
         BarcodeFlag<3>("Barcode39"),
         BarcodeFlag<15>("Barcode128"),

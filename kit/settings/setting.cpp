@@ -4,6 +4,7 @@
 
 #include "kit/settings/setting_owner.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/system/debug.h"
 
 namespace {
 
@@ -71,7 +72,11 @@ void SDKTagBaseC::Init() {
 }
 
 SDKTagBaseC& SDKTagBaseC::Other(std::string_view name) const {
-    return driver_.GetTagByName(name);
+    if (SDKTagBaseC* tag = driver_.FindTagByName(name)) return *tag;
+    OutputDebugString((std::string("The rules of \"") + GetName() + "\" ask for \"" + std::string(name) +
+                       "\", which isn't there.\n")
+                          .c_str());
+    throw error::NoTag;
 }
 
 // ---- Conditions

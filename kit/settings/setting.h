@@ -207,6 +207,9 @@ class SDKTagBaseC {
 
     // Texts for the user. A mask picks a bit field of a whole number.
     std::string GetValueText(int element = 0, unsigned mask = 0);
+    // For the field that users type it into: a number that is switched off shows what it will be, unless its row states
+    // a fallback.
+    std::string GetFieldText(unsigned mask = 0);
     std::string GetChoiceText(int item, unsigned mask = 0) { return GetChoiceText(GetChoice(), item, mask); }
     std::string GetChoiceText(const SDKChoiceBaseC& choice, int item,
                               unsigned mask = 0);  // for all items in turn
@@ -214,9 +217,9 @@ class SDKTagBaseC {
     void SetValueTextEx(int element, const std::string& text, unsigned mask = 0);
 
     // Settings files: one entry for each value of the key settings, "Brightness(1)" = "128", with an entry
-    // "Brightness(1).Length" for several elements. The reader answers "" for what the file doesn't have.
+    // "Brightness(1).Length" for several elements. The reader answers nothing for what the file doesn't have.
     using Writer = std::function<void(const std::string& key, const std::string& value)>;
-    using Reader = std::function<std::string(const std::string& key)>;
+    using Reader = std::function<std::optional<std::string>(const std::string& key)>;
     void WriteText(const Writer& write);
     bool ReadText(const Reader& read);  // false: something in there is no value for this setting
 

@@ -6,6 +6,7 @@
 
 #include "kit/device/device.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/system/debug.h"
 
 namespace {
 
@@ -71,6 +72,7 @@ SDKTagBaseC* SettingOwner::FindTagByName(std::string_view name) {
 
 SDKTagBaseC& SettingOwner::GetTagByName(std::string_view name) {
     if (SDKTagBaseC* tag = FindTagByName(name)) return *tag;
+    OutputDebugString(("The driver has no setting \"" + std::string(name) + "\".\n").c_str());
     throw error::NoTag;
 }
 
@@ -128,7 +130,15 @@ void SettingsChange::Undo() {
 }
 
 void SettingOwner::ResetTags(int id) {
-    ForTags(id, [](SDKTagBaseC& tag) { tag.ResetAllCells(); });
+    if (id) return GetTag(id).ResetAllCells();
+    ResetAllTags(nullptr);
+}
+
+// Twice, since a default may follow a setting that stands further down.
+void SettingOwner::ResetAllTags(Condition keepsValue) {
+    for (int round = 0; round < 2; ++round)
+        for (SDKTagBaseC& tag : tags_)
+            if (!keepsValue || !keepsValue(tag)) tag.ResetAllCells();
 }
 
 void SettingOwner::ResetInchAreaTags() {

@@ -84,7 +84,8 @@ class SettingOwner {
     void RestoreTagValues(int id);
     void DropSavedTagValues(int id);
     void ResetTags(int id);
-    void ResetInchAreaTags();  // the scan area goes back to the whole page
+    void ResetAllTags(Condition keepsValue);  // but for those of which that holds
+    void ResetInchAreaTags();                 // the scan area goes back to the whole page
 
     // Everything that is saved, through a settings file's procedures.
     void WriteTags(const SDKTagBaseC::Writer& write);

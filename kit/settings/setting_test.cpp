@@ -179,7 +179,9 @@ TEST_F(SettingTest, TextsOfValues) {
 TEST_F(SettingTest, SettingsFilesBringEverythingBack) {
     std::map<std::string, std::string> file;
     const auto write = [&](const std::string& key, const std::string& value) { file[key] = value; };
-    const auto read = [&](const std::string& key) { return file.contains(key) ? file[key] : std::string(); };
+    const auto read = [&](const std::string& key) {
+        return file.contains(key) ? std::optional(file[key]) : std::nullopt;
+    };
 
     driver["Window"].SetLong(0, 1);
     driver["Level"].SetLong(0, 16);

@@ -49,6 +49,12 @@ std::string SDKTagBaseC::GetValueText(int element, unsigned mask) {
     return choice.IsList() || text == choice.GetDefaultAscii() ? Localised(text) : text;
 }
 
+std::string SDKTagBaseC::GetFieldText(unsigned mask) {
+    std::optional<UnrestrictedSettings> all;
+    if (row_.type != TypeAscii && !row_.fallback && !IsEnabled()) all.emplace(driver_);
+    return GetValueText(0, mask);
+}
+
 std::string SDKTagBaseC::GetChoiceText(const SDKChoiceBaseC& choice, int item, unsigned mask) {
     if (choice.IsAny()) return GetValueText(0, mask);
     if (row_.type == TypeAscii) return Localised(choice.GetAsciiItem(item));
@@ -133,19 +139,19 @@ bool SDKTagBaseC::ReadText(const Reader& read) {
     bool understood = true;
     ForEachCell([&] {
         const std::string name = CellName();
-        const std::string text = read(name);
+        const std::optional<std::string> text = read(name);
         if (row_.type == TypeAscii) {
-            if (!text.empty()) SetAscii(text);
+            if (text) SetAscii(*text);
             return;
         }
 
-        if (const std::string length = read(name + ".Length"); !length.empty()) {
-            const TagLong count = NumberIn(length);
+        if (const auto length = read(name + ".Length"); length && !length->empty()) {
+            const TagLong count = NumberIn(*length);
             const bool isCount = count >= 1 && count <= mostElements;
             if (isCount) SetCount(static_cast<int>(count));
             understood &= isCount;
         }
-        std::string_view rest = text;
+        std::string_view rest = text ? std::string_view(*text) : std::string_view();
         for (int element = 0, count = GetCellCount(); element < count; ++element) {
             rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size()));
             const std::string_view word = rest.substr(0, rest.find(' '));

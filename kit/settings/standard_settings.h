@@ -43,6 +43,8 @@ struct PageDimensions {
 // Of the chosen page size, as it lies in the scanner or in the delivered image.
 PageDimensions GetPageDimensions(SettingOwner& driver, bool delivered);
 TextItems GetPageSizes(SettingOwner& driver);
+// What the user has chosen as "DefaultPageSize" counts rather than the model's own default.
+void PreferChosenPageSize(Capabilities& can);
 
 // The tables behind FindStandardSetting, one a subject.
 std::span<const Setting> DeviceSettings();

@@ -6,6 +6,7 @@
 #include "kit/settings/rules.h"
 #include "kit/settings/table_faults.h"
 #include "kit/settings/test_owner.h"
+#include "kit/settings/variant.h"
 
 namespace {
 
@@ -66,10 +67,12 @@ TEST(StandardSettings, HaveSoundRows) {
         {.id = 2001, .name = "Speed", .choice = choice::List({1, 2}, 3)},
         {.id = 2001, .name = "Sound", .choice = choice::List({0, 1}), .visible = IsOn<"Volume">},
     };
-    TestOwner other(faulty);
+    TestOwner other(Vary(UsualSettings(), faulty));
     EXPECT_THAT(FindTableFaults(other), testing::ElementsAre("Speed: its default isn't offered",
                                                              "Sound: has the number of another one",
                                                              "Sound: one of its rules fails with -4502"));
+    TestOwner bare(faulty);
+    EXPECT_THAT(FindTableFaults(bare), testing::Contains("FillOrder: isn't there, but every page needs it"));
 }
 
 TEST_F(StandardSettingsTest, TheAreaFollowsPageSizeResolutionAndOrientation) {

@@ -6,10 +6,20 @@
 static std::mutex captureLock;
 static DebugCapture* capture = nullptr;
 
+static bool IsVisible() {
+    static const bool visible = std::getenv("SCANNING_DEBUG") != nullptr;
+    return visible;
+}
+
+bool IsTraced() {
+    const std::lock_guard guard(captureLock);
+    return capture || IsVisible();
+}
+
 void OutputDebugString(const char* text) {
     if (!text) return;
-    static const bool visible = std::getenv("SCANNING_DEBUG") != nullptr;
-    if (visible) std::fputs(text, stderr);
+    const std::string_view line = text;
+    if (IsVisible()) std::fprintf(stderr, "%s%s", text, line.ends_with('\n') ? "" : "\n");
     const std::lock_guard guard(captureLock);
     if (!capture) return;
     const std::lock_guard textGuard(capture->lock_);

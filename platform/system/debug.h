@@ -6,6 +6,7 @@
 #include <string>
 
 void OutputDebugString(const char* text);
+bool IsTraced();  // somebody reads it: for what takes long to put into words
 
 // Collects the trace of all threads while it lives; one at a time.
 class DebugCapture {

@@ -83,6 +83,12 @@ std::string_view FirstLine(std::string_view text) {
     return text.substr(0, text.find_first_of("\r\n"));
 }
 
+// Reading takes blanks and a pair of quotes away.
+std::string KeptWhole(std::string_view value) {
+    const bool isWhole = WithoutQuotes(TrimBlanks(value)).size() == value.size();
+    return isWhole ? std::string(value) : '"' + std::string(value) + '"';
+}
+
 BOOL Change(const char* fileName, const auto& change) {
     const std::string path = FilePath(fileName);
     const FileLock lock(path);
@@ -138,7 +144,7 @@ BOOL WritePrivateProfileString(const char* section, const char* key, const char*
 bool WriteIniValues(const char* section, const IniValues& values, const char* fileName) {
     return Change(fileName, [&](IniFile& file) {
         for (const auto& [key, value] : values)
-            file.Set(FirstLine(section), FirstLine(key), FirstLine(value));
+            file.Set(FirstLine(section), FirstLine(key), KeptWhole(FirstLine(value)));
     });
 }
 

@@ -31,6 +31,7 @@ std::string ReadIniText(const char* section, const char* key, const std::string&
 std::vector<std::string> ReadIniKeys(const char* section, const char* fileName);
 std::vector<std::string> ReadIniSections(const char* fileName);
 
-// Several keys of a section in one write: all of them are there then, or none.
+// Several keys of a section in one write: all of them are there then, or none. Their values are read as they were,
+// with blanks and quotes around them.
 using IniValues = std::vector<std::pair<std::string, std::string>>;
 bool WriteIniValues(const char* section, const IniValues& values, const char* fileName);

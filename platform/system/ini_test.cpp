@@ -57,6 +57,13 @@ TEST(Ini, ReadsWhatPeopleWrite) {
     EXPECT_EQ(GetPrivateProfileInt("Simulate", "Empty", 5, FILE_NAME), 5u);
 }
 
+TEST(Ini, ValuesComeBackAsTheyWere) {
+    for (const char* value : {" No. ", "\"A\"", "'x'", "a \"b\"", " ", ""}) {
+        ASSERT_TRUE(WriteIniValues("Texts", {{"Imprinter", value}}, FILE_NAME));
+        EXPECT_EQ(Read("Texts", "Imprinter"), value);
+    }
+}
+
 TEST(Ini, TextsAndListsAreCutToTheBuffer) {
     WriteIni("[A]\nfirst=12345\nsecond=2\n[B]\n");
     char buffer[16];
