@@ -73,6 +73,19 @@ Light LightFor(DropOut dropOut) {
 
 using Pixels = std::span<const std::uint32_t>;  // 0x00RRGGBB
 
+void DimColumns(Pixels pixels, const ColumnGains& gains, std::vector<std::uint32_t>& out) {
+    out.assign(pixels.size(), 0);
+    for (std::size_t colour = 0; colour < gains.size(); ++colour) {
+        const std::size_t shift = 16 - 8 * colour;
+        const std::vector<float>& gain = gains[colour];
+        for (std::size_t x = 0; x < pixels.size(); ++x) {
+            const auto level = static_cast<float>(pixels[x] >> shift & 0xFF);
+            const float seen = x < gain.size() ? std::min(level * gain[x] + 0.5F, 255.F) : level;
+            out[x] |= static_cast<std::uint32_t>(seen) << shift;
+        }
+    }
+}
+
 // Moves each colour of a pixel away from those beside it, or towards them.
 void Emphasise(Pixels pixels, int emphasis, std::vector<std::uint32_t>& out) {
     out.assign(pixels.begin(), pixels.end());
@@ -159,11 +172,16 @@ Picture Make(const Sheet& sheet, SheetSide side, const Window& window) {
     const DitherPattern& dither = window.dither.limits.empty() ? usualDither : window.dither;
     ErrorDiffusion diffusion(picture.width);
     std::vector<std::uint8_t> grey(picture.width);
-    std::vector<std::uint32_t> emphasised;
+    const bool isEven = window.gains == ColumnGains{};
+    std::vector<std::uint32_t> dimmed, emphasised;
     for (int row = 0; row < picture.rows; ++row) {
         const auto* line =
             reinterpret_cast<const std::uint32_t*>(surfaceData + std::size_t{1} * stride * row);
         Pixels pixels(line, static_cast<std::size_t>(picture.width));
+        if (!isEven) {
+            DimColumns(pixels, window.gains, dimmed);
+            pixels = dimmed;
+        }
         if (window.emphasis != 0) {
             Emphasise(pixels, window.emphasis, emphasised);
             pixels = emphasised;

@@ -2,6 +2,7 @@
 // image.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -23,6 +24,9 @@ struct DitherPattern {
     bool operator==(const DitherPattern&) const = default;
 };
 
+// What becomes of the light of each column, by colour: red, green, blue. Empty: nothing (sensor.h).
+using ColumnGains = std::array<std::vector<float>, 3>;
+
 struct Window {
     int xResolution = 300;
     int yResolution = 300;
@@ -43,6 +47,7 @@ struct Window {
     bool inverted = false;
     bool blueFirst = false;      // colour
     std::uint8_t backing = 255;  // what shows beside the paper
+    ColumnGains gains{};
 
     bool operator==(const Window&) const = default;
 };

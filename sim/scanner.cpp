@@ -97,6 +97,8 @@ void Scanner::PowerCycle() {
     const std::lock_guard lock(lock_);
     loaded_.reset();
     attention_ = true;
+    heard_.clear();
+    said_.clear();
     Start();
 }
 
@@ -159,6 +161,24 @@ std::vector<std::string> Scanner::Complaints() const {
 void Scanner::Refuse(const Sense& sense, const std::string& why) {
     why_ = why;
     throw sense;
+}
+
+void Scanner::Require(bool holds, const std::string& otherwise) {
+    if (!holds) Refuse(sense::InvalidParameter, otherwise);
+}
+
+void Scanner::InRange(const char* what, std::int64_t value, std::int64_t lowest, std::int64_t highest) {
+    if (value < lowest || value > highest)
+        Refuse(sense::InvalidParameter, std::string(what) + " is " + std::to_string(value) + ", not " +
+                                            std::to_string(lowest) + " to " + std::to_string(highest));
+}
+
+void Scanner::OneOf(const char* what, int value, std::initializer_list<int> allowed) {
+    if (std::ranges::find(allowed, value) != allowed.end()) return;
+    std::string list;
+    for (const int one : allowed) list += (list.empty() ? "" : ", ") + std::to_string(one);
+    Refuse(sense::InvalidParameter,
+           std::string(what) + " is " + std::to_string(value) + ", not one of " + list);
 }
 
 void Scanner::CheckBits(const Fields& block, std::span<const std::uint8_t> masks, const Sense& sense,
@@ -226,9 +246,9 @@ ScsiResult Scanner::Run(const ScsiCommand& command) {
         sense_ = {};
     } catch (const Sense& sense) {
         sense_ = sense;
-        const bool isDriversFault =
-            sense.key == 5 && sense.code != 0;  // code 0: no paper where the window is
-        if (isDriversFault && !isWanted_) Complain(command.bytes);
+        // Without a reason, code 0 (no paper where the window is) and the makers' own codes are reports.
+        const bool isReport = sense.code == 0 || (sense.code >= 0x80 && why_.empty());
+        if (sense.key == 5 && !isReport && !isWanted_) Complain(command.bytes);
         result.targetStatus = aspi::CheckCondition;
         const Reply reply = SenseReply(sense);
         result.senseLength = reply.Bytes().size();
@@ -237,6 +257,54 @@ ScsiResult Scanner::Run(const ScsiCommand& command) {
     result.transferred = sends ? command.data.size() : parsed.Given();
     if (unplugged_) result = {.adapterStatus = aspi::SelectionTimeout};
     return result;
+}
+
+// --- Scanners that speak bytes ---
+
+// Late and unplugged as with commands; one that is silent never has anything to say.
+bool Scanner::IsThere(std::unique_lock<std::mutex>& lock) {
+    changed_.wait_for(lock, std::exchange(delay_, {}), [&] { return unplugged_; });
+    return !unplugged_ && !silent_;
+}
+
+std::size_t Scanner::WriteRaw(std::span<const std::uint8_t> data) {
+    std::unique_lock lock(lock_);
+    if (!IsThere(lock)) return 0;
+    heard_.insert(heard_.end(), data.begin(), data.end());
+    why_.clear();
+    try {
+        Refill();
+        while (const std::size_t understood = heard_.empty() ? 0 : Hear(heard_))
+            heard_.erase(heard_.begin(), heard_.begin() + static_cast<std::ptrdiff_t>(understood));
+    } catch (const Sense& sense) {
+        if (!why_.empty()) Complain(std::span(heard_).first(std::min<std::size_t>(heard_.size(), 16)));
+        heard_.clear();
+        SayNo(sense);
+    }
+    return data.size();
+}
+
+std::size_t Scanner::ReadRaw(std::span<std::uint8_t> data) {
+    std::unique_lock lock(lock_);
+    if (!IsThere(lock)) return 0;
+    std::size_t length = std::min(data.size(), said_.size());
+    if (bytesUntilUnplugged_ && *bytesUntilUnplugged_ < length) {
+        length = *bytesUntilUnplugged_;
+        bytesUntilUnplugged_.reset();
+        unplugged_ = true;
+    } else if (bytesUntilUnplugged_) {
+        *bytesUntilUnplugged_ -= length;
+    }
+    const auto end = said_.begin() + static_cast<std::ptrdiff_t>(length);
+    std::copy(said_.begin(), end, data.begin());
+    said_.erase(said_.begin(), end);
+    return length;
+}
+
+void Scanner::Reset() {
+    const std::lock_guard lock(lock_);
+    heard_.clear();
+    said_.clear();
 }
 
 // False when the command ended before the scanner came to it.

@@ -28,6 +28,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -72,7 +73,9 @@ class Scanner : public ScsiUnit {
     // 50 to 600".
     std::vector<std::string> Complaints() const;
 
-    void Reset() override {}
+    std::size_t WriteRaw(std::span<const std::uint8_t> data) override;
+    std::size_t ReadRaw(std::span<std::uint8_t> data) override;
+    void Reset() override;  // of the pipes
 
   protected:
     // --- For profiles. Handlers run one at a time, under the scanner's lock ---
@@ -99,6 +102,18 @@ class Scanner : public ScsiUnit {
     // Refuses a block with bits that its masks don't allow. Bytes behind the masks may hold anything.
     void CheckBits(const Fields& block, std::span<const std::uint8_t> masks, const Sense& sense,
                    const char* what);
+
+    // Refuse what a field of the data must not hold: InRange("the year", data.Byte(1), 0, 99).
+    void Require(bool holds, const std::string& otherwise);
+    void InRange(const char* what, std::int64_t value, std::int64_t lowest, std::int64_t highest);
+    void OneOf(const char* what, int value, std::initializer_list<int> allowed);
+
+    // Scanners that speak a protocol of their own over two pipes have no handlers but override Hear. It gets all that
+    // has come and wasn't understood yet, and tells how many bytes of it are done with; 0 waits for more. Say puts the
+    // answer where the driver reads it. What Hear throws ends in SayNo, and all that has come is forgotten.
+    virtual std::size_t Hear(std::span<const std::uint8_t>) { return 0; }
+    virtual void SayNo(const Sense&) {}
+    void Say(std::span<const std::uint8_t> bytes) { said_.insert(said_.end(), bytes.begin(), bytes.end()); }
 
     // The family's own way to say it.
     virtual Sense SenseOf(Trouble trouble) const;
@@ -130,6 +145,7 @@ class Scanner : public ScsiUnit {
     void Handle(Command& command);
     void Refill();
     void RequestSense(Command& command);
+    bool IsThere(std::unique_lock<std::mutex>& lock);
     void Complain(std::span<const std::uint8_t> command);
 
     struct Operation {
@@ -165,8 +181,10 @@ class Scanner : public ScsiUnit {
     bool attention_ = false;
     Sense sense_;
     std::deque<int> received_;
-    std::string why_;        // the command at hand was refused
-    bool isWanted_ = false;  // by AnswerWith
+    std::vector<std::uint8_t> heard_;  // and not understood yet
+    std::deque<std::uint8_t> said_;    // and not read yet
+    std::string why_;                  // the command at hand was refused
+    bool isWanted_ = false;            // by AnswerWith
     std::deque<std::string> complaints_;
 };
 

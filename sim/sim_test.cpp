@@ -3,18 +3,14 @@
 #include <zbar.h>
 
 #include "platform/scsi/aspi.h"
+#include "sim/profiles.h"
+#include "sim/sensor.h"
 #include "sim/simulator.h"
+#include "sim/testing/photograph.h"
 
 namespace sim {
 
 namespace {
-
-Picture Photograph(const std::string& paper, Window window) {
-    const Sheet sheet = ReadStack(paper).front();
-    if (window.width == 0) window.width = sheet.width;
-    if (window.length == 0) window.length = sheet.length;
-    return *TakePicture(sheet, SheetSide::Front, window);
-}
 
 TEST(Pictures, ShowTheWindowsPartInItsKind) {
     // The page has a dark frame of half an inch; the window lies across its left edge.
@@ -34,7 +30,7 @@ TEST(Pictures, ShowTheWindowsPartInItsKind) {
         Window wanted = window;
         wanted.kind = expected.kind;
         wanted.bits = expected.bits;
-        const Picture picture = Photograph("border", wanted);
+        const Picture picture = Photograph("border", SheetSide::Front, wanted);
         EXPECT_EQ(picture.rows, 50);
         EXPECT_EQ(picture.rowBytes, expected.rowBytes);
         EXPECT_EQ(picture.Row(25).back(), expected.paper);
@@ -43,7 +39,7 @@ TEST(Pictures, ShowTheWindowsPartInItsKind) {
 }
 
 TEST(Pictures, HaveBarCodesThatReadersRead) {
-    const Picture picture = Photograph("barcode:OAK-17 $%/+.Z",
+    const Picture picture = Photograph("barcode:OAK-17 $%/+.Z", SheetSide::Front,
                                        {.xResolution = 200, .yResolution = 200, .kind = ImageKind::Grey});
     zbar::Image image(picture.width, picture.rows, "Y800", picture.data.data(), picture.data.size());
     zbar::ImageScanner reader;
@@ -53,7 +49,7 @@ TEST(Pictures, HaveBarCodesThatReadersRead) {
 
 // Compressed by one side, put into a file, laid into the feeder and scanned again.
 TEST(Pictures, SurviveFaxCodingAndFiles) {
-    const Picture picture = Photograph("letter", {.xResolution = 150, .yResolution = 150});
+    const Picture picture = Photograph("letter", SheetSide::Front, {.xResolution = 150, .yResolution = 150});
     for (const FaxCoding coding : {FaxCoding::Group3, FaxCoding::Group4}) {
         std::vector<std::uint8_t> data = EncodeFax(picture, coding);
         EXPECT_LT(data.size(), picture.data.size() / 4);
@@ -68,8 +64,63 @@ TEST(Pictures, SurviveFaxCodingAndFiles) {
         TIFFSetField(file, TIFFTAG_COMPRESSION, static_cast<int>(coding));
         TIFFWriteRawStrip(file, 0, data.data(), static_cast<tmsize_t>(data.size()));
         TIFFClose(file);
-        EXPECT_EQ(Photograph(path, {.xResolution = 150, .yResolution = 150}).data, picture.data);
+        EXPECT_EQ(Photograph(path, SheetSide::Front, {.xResolution = 150, .yResolution = 150}).data,
+                  picture.data);
     }
+}
+
+TEST(Sensors, AreEvenedByTheFactorsOfTheirWhiteLines) {
+    Window window{
+        .xResolution = 200, .yResolution = 50, .left = 600, .width = 9000, .kind = ImageKind::Colour};
+    const auto photograph = [&] { return Photograph("photo", SheetSide::Front, window).data; };
+    const std::vector<std::uint8_t> even = photograph();
+    const Sensor sensor(10200);
+    ColumnGains factors;
+    for (int colour = 0; colour < 3; ++colour)
+        for (int x = 0; x < 1500; ++x)
+            factors[colour].push_back(static_cast<float>(1 / sensor.Gain(window.left + x * 6, colour)));
+    window.gains = sensor.GainsFor(window, factors);
+    EXPECT_TRUE(photograph() == even);
+    std::swap(factors[0], factors[2]);
+    window.gains = sensor.GainsFor(window, factors);
+    EXPECT_FALSE(photograph() == even);
+    window.gains = sensor.GainsFor(window);
+    EXPECT_FALSE(photograph() == even);
+}
+
+// Answers "e" and a byte with that byte, if it is a digit.
+class Echo final : public Scanner {
+  public:
+    using Scanner::Scanner;
+
+  private:
+    std::size_t Hear(std::span<const std::uint8_t> bytes) override {
+        OneOf("the command", bytes[0], {'e'});
+        if (bytes.size() < 2) return 0;
+        InRange("the digit", bytes[1], '0', '9');
+        Say(bytes.subspan(1, 1));
+        return 2;
+    }
+    void SayNo(const Sense&) override { Say(std::array<std::uint8_t, 1>{'!'}); }
+};
+const Profile echo("echo", Profile::Make<Echo>);
+
+TEST(Scanner, SpeaksBytes) {
+    const auto scanner = AddScanner("Echo", {{"Profile", "echo"}});
+    const auto ask = [&](const std::string& text) {
+        scanner->WriteRaw({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+        std::string answer(10, '\0');
+        answer.resize(scanner->ReadRaw({reinterpret_cast<std::uint8_t*>(answer.data()), answer.size()}));
+        return answer;
+    };
+    EXPECT_EQ(ask("e"), "");
+    EXPECT_EQ(ask("1e2e"), "12");
+    EXPECT_EQ(ask("x"), "!");
+    EXPECT_THAT(scanner->Complaints(), testing::ElementsAre("65 78: the digit is 120, not 48 to 57"));
+    scanner->Unplug();
+    EXPECT_EQ(ask("e3"), "");
+    scanner->PlugIn();
+    EXPECT_EQ(ask("e4"), "4");
 }
 
 TEST(Scanner, RefusesWhatADeviceWouldRefuse) {

@@ -90,6 +90,7 @@ TEST_F(Kestrel, JpegPagesAreWholePicturesOfOneSide) {
                 ASSERT_THAT(pages, SizeIs(scanType == Duplex ? 4 : 2)) << host->ErrorText(host->end);
                 for (std::size_t i = 0; i < pages.size(); ++i) {
                     const DecodedJpeg picture = DecodeJpeg(pages[i].data);
+                    EXPECT_EQ(picture.dotsPerInch, resolution);
                     EXPECT_EQ(picture.lines, findsLength
                                                  ? sim::ReadStack("cheque").front().length * resolution / 1200
                                                  : 1100);

@@ -7,9 +7,10 @@
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
-#include "runtime/pipe/jpeg.h"
 #include "sim/profiles/kestrel.h"
 #include "sim/simulator.h"
+#include "sim/testing/decode_jpeg.h"
+#include "sim/testing/photograph.h"
 
 using sim::ImageKind;
 using sim::SheetSide;
@@ -24,37 +25,6 @@ constexpr int JpegQuality = 5002, JpegTables = 519, DetectLength = 5084, DoubleF
 }
 enum ScanTypes { Flatbed = 2, Front = 3, Duplex = 4, Back = 6 };
 constexpr int resolution = 100;
-
-struct DecodedJpeg {
-    int width = 0, lines = 0;
-    std::vector<std::uint8_t> pixels;
-};
-
-inline DecodedJpeg DecodeJpeg(const std::vector<std::uint8_t>& data) {
-    JpegErrors errors;
-    jpeg_decompress_struct codec;
-    codec.err = errors.Manager();
-    DecodedJpeg picture;
-    std::vector<std::uint8_t> row;
-    const bool isWhole = errors.Succeeds([&] {
-        jpeg_create_decompress(&codec);
-        jpeg_mem_src(&codec, data.data(), data.size());
-        jpeg_read_header(&codec, TRUE);
-        jpeg_start_decompress(&codec);
-        row.resize(codec.output_width * static_cast<std::size_t>(codec.output_components));
-        while (codec.output_scanline < codec.output_height) {
-            JSAMPROW line = row.data();
-            jpeg_read_scanlines(&codec, &line, 1);
-            picture.pixels.insert(picture.pixels.end(), row.begin(), row.end());
-        }
-    });
-    EXPECT_TRUE(isWhole && !errors.IsDataMissing());
-    EXPECT_EQ(codec.X_density, resolution);
-    picture.width = static_cast<int>(codec.output_width);
-    picture.lines = static_cast<int>(codec.output_height);
-    jpeg_destroy_decompress(&codec);
-    return picture;
-}
 
 class Kestrel : public testing::Test {
   protected:
@@ -115,7 +85,6 @@ class Kestrel : public testing::Test {
     static std::vector<std::uint8_t> Photograph(const char* paper, SheetSide side, ImageKind kind, int width,
                                                 int lines) {
         constexpr int dot = 1200 / resolution;
-        const sim::Sheet sheet = sim::ReadStack(paper).front();
         sim::Window window;
         window.xResolution = window.yResolution = resolution;
         window.width = width * dot;
@@ -123,8 +92,7 @@ class Kestrel : public testing::Test {
         window.kind = kind;
         window.dropOut = sim::DropOut::Green;  // unless the application wants another colour left out
         constexpr int letterWidth = 10200;     // the chosen size; paper goes through in the middle
-        window.left = (sheet.width - std::max(window.width, letterWidth)) / 2;
-        return sim::TakePicture(sheet, side, window)->data;
+        return sim::Photograph(paper, side, window, std::max(window.width, letterWidth)).data;
     }
 
     std::shared_ptr<sim::KestrelScanner> scanner;

@@ -63,9 +63,6 @@ class KestrelScanner final : public Scanner {
     void TakeQuantisers(const Fields& data);
     void TakeImprint(const Fields& data);
     void SetImprintCounter(Command& command);
-    void Require(bool holds, const std::string& otherwise);
-    void InRange(const char* what, std::int64_t value, std::int64_t lowest, std::int64_t highest);
-    void OneOf(const char* what, int value, std::initializer_list<int> allowed);
 
     // Sheets and pictures (kestrel_pages.cpp)
     struct Side;

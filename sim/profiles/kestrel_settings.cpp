@@ -42,25 +42,6 @@ WindowMasks MasksOfWindow(bool second) {
 
 }  // namespace
 
-void KestrelScanner::Require(bool holds, const std::string& otherwise) {
-    if (!holds) Refuse(sense::InvalidParameter, otherwise);
-}
-
-void KestrelScanner::InRange(const char* what, std::int64_t value, std::int64_t lowest,
-                             std::int64_t highest) {
-    if (value < lowest || value > highest)
-        Refuse(sense::InvalidParameter, std::string(what) + " is " + std::to_string(value) + ", not " +
-                                            std::to_string(lowest) + " to " + std::to_string(highest));
-}
-
-void KestrelScanner::OneOf(const char* what, int value, std::initializer_list<int> allowed) {
-    if (std::ranges::find(allowed, value) != allowed.end()) return;
-    std::string list;
-    for (const int one : allowed) list += (list.empty() ? "" : ", ") + std::to_string(one);
-    Refuse(sense::InvalidParameter,
-           std::string(what) + " is " + std::to_string(value) + ", not one of " + list);
-}
-
 // --- Mode pages ---
 
 int KestrelScanner::Mode(int page, std::size_t byte) const {
