@@ -5,12 +5,14 @@
 #include <SDL2/SDL.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <deque>
 #include <functional>
 #include <future>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 #include "platform/drawing/rectangles.h"
@@ -192,7 +194,8 @@ class SdlDisplay final : public Display {
             thread_.detach();
             return;
         }
-        if (isOpen_) post([this] { ended_ = true; });
+        ended_ = true;
+        if (isOpen_) post([] {});
         thread_.join();
     }
 
@@ -216,12 +219,14 @@ class SdlDisplay final : public Display {
             }
             waiting = frame;
         }
-        post([=, this] { showNow(take(frame)); });
+        post([=, this] {
+            if (const auto wanted = take(frame)) showNow(*wanted);
+        });
     }
     void remove(HWND window) override {
         {
             const std::lock_guard guard(lock_);
-            waiting_.erase(window);  // what is shown from now on is shown after this
+            waiting_.erase(window);  // what waits needn't be shown any more
         }
         post([=, this] {
             const Screen* around = ownerAround(screens_[window].look);
@@ -266,10 +271,12 @@ class SdlDisplay final : public Display {
         SDL_PushEvent(&wake);
     }
 
-    Frame take(const std::shared_ptr<Frame>& frame) {
+    // As it looks now; no value when the window has gone, or all of them will at once.
+    std::optional<Frame> take(const std::shared_ptr<Frame>& frame) {
         const std::lock_guard guard(lock_);
         const auto waiting = waiting_.find(frame->look.window);
-        if (waiting != waiting_.end() && waiting->second == frame) waiting_.erase(waiting);
+        if (ended_ || waiting == waiting_.end() || waiting->second != frame) return std::nullopt;
+        waiting_.erase(waiting);
         return *frame;
     }
 
@@ -550,7 +557,7 @@ class SdlDisplay final : public Display {
     bool canPlace_ = true;
     SDL_HitTestResult framePart_ = SDL_HITTEST_NORMAL;  // that the mouse holds
     POINT pressedAt_;
-    bool ended_ = false;
+    std::atomic<bool> ended_ = false;
     std::thread thread_;
 };
 
