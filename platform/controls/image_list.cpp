@@ -58,7 +58,7 @@ int ImageList_AddMasked(HIMAGELIST handle, HBITMAP picture, COLORREF mask) {
     auto bitmap = FindHandle<Bitmap>(picture);
     if (!list || !bitmap) return -1;
     int first = static_cast<int>(list->images.size());
-    Pixels pixels(bitmap->image.get());
+    Pixels pixels(bitmap->image().get());
     for (int left = 0; left + list->width <= pixels.width(); left += list->width) {
         list->images.push_back(Cut(pixels, left, list->width, list->height, mask));
     }

@@ -18,12 +18,43 @@ HBITMAP NewBitmap(int width, int height, int bitsPixel) {
     return AddHandle(std::make_shared<Bitmap>(CreateImage(width, height), bitsPixel));
 }
 
+// A copy of the caller's picture; no value when that isn't one that we can read.
+std::optional<StoredPicture> Store(const BITMAPINFO* info, const void* bits) {
+    if (!PixelRows::Of(info, bits)) return std::nullopt;
+    const BITMAPINFOHEADER& header = info->bmiHeader;
+    const std::size_t colors = header.biBitCount <= 8 ? DibColors(header) : 0;
+    StoredPicture picture;
+    picture.record.resize(header.biSize / 4 + 256);  // colours that a short table leaves out are black
+    std::memcpy(picture.record.data(), info, header.biSize + colors * sizeof(RGBQUAD));
+    const auto* first = static_cast<const BYTE*>(bits);
+    picture.bits.assign(first,
+                        first + DibStride(header.biWidth, header.biBitCount) * std::abs(header.biHeight));
+    return picture;
+}
+
 // The range of rows that a call names, as the record counts them.
 int RowFromTop(const BITMAPINFOHEADER& header, int height, int row) {
     return header.biHeight > 0 ? height - 1 - row : row;
 }
 
 }  // namespace
+
+SIZE Bitmap::size() const {
+    if (stored_) return {stored_->info()->bmiHeader.biWidth, std::abs(stored_->info()->bmiHeader.biHeight)};
+    return {cairo_image_surface_get_width(image_.get()), cairo_image_surface_get_height(image_.get())};
+}
+
+const CairoSurface& Bitmap::image() {
+    if (image_) return image_;
+    const SIZE whole = size();
+    if (whole.cx > largestSide || whole.cy > largestSide) return image_ = CreateImage(1, 1);
+    image_ = CreateImage(whole.cx, whole.cy);
+    Pixels pixels(image_.get());
+    PixelRows rows = RowsOf(*this);
+    for (int y = 0; y < whole.cy; y++) ToPixels(rows.row(y), rows.channels(), pixels.row(y), whole.cx);
+    stored_.reset();
+    return image_;
+}
 
 HBITMAP CreateBitmap(int width, int height, UINT, UINT bitsPixel, const void* bits) {
     HBITMAP bitmap = NewBitmap(width, height, static_cast<int>(bitsPixel));
@@ -39,6 +70,10 @@ HBITMAP CreateCompatibleBitmap(HDC dc, int width, int height) {
 HBITMAP CreateDIBitmap(HDC dc, const BITMAPINFOHEADER* header, DWORD flags, const void* bits,
                        const BITMAPINFO* info, UINT usage) {
     if (!header) return Fail(ERROR_INVALID_PARAMETER);
+    const bool isWhole = flags & CBM_INIT && info && info->bmiHeader.biWidth == header->biWidth &&
+                         std::abs(info->bmiHeader.biHeight) == std::abs(header->biHeight);
+    if (auto picture = isWhole ? Store(info, bits) : std::nullopt)
+        return AddHandle(std::make_shared<Bitmap>(std::move(*picture)));
     HBITMAP bitmap = NewBitmap(header->biWidth, std::abs(header->biHeight), 32);
     if (!bitmap || !(flags & CBM_INIT)) return bitmap;
     if (SetDIBits(dc, bitmap, 0, std::abs(header->biHeight), bits, info, usage)) return bitmap;
@@ -58,7 +93,7 @@ int SetDIBits(HDC, HBITMAP handle, UINT firstRow, UINT rowCount, const void* bit
     auto rows = PixelRows::Of(info, bits, static_cast<int>(rowCount));
     if (!rows) return Fail(ERROR_INVALID_PARAMETER);
 
-    Pixels pixels(bitmap->image.get());
+    Pixels pixels(bitmap->image().get());
     int width = std::min(rows->width(), pixels.width());
     for (UINT i = 0; i < rowCount; i++) {
         int y = RowFromTop(header, pixels.height(), static_cast<int>(firstRow + i));
@@ -72,18 +107,17 @@ int SetDIBits(HDC, HBITMAP handle, UINT firstRow, UINT rowCount, const void* bit
 int GetDIBits(HDC, HBITMAP handle, UINT firstRow, UINT rowCount, void* bits, BITMAPINFO* info, UINT) {
     auto bitmap = FindBitmap(handle);
     if (!bitmap || !info) return 0;
-    Pixels pixels(bitmap->image.get());
+    const SIZE size = bitmap->size();
     BITMAPINFOHEADER& header = info->bmiHeader;
     if (!bits || header.biBitCount == 0) {
         header.biSize = sizeof(header);
-        header.biWidth = pixels.width();
-        header.biHeight = pixels.height();
+        header.biWidth = size.cx;
+        header.biHeight = size.cy;
         header.biPlanes = 1;
         if (header.biBitCount == 0) header.biBitCount = static_cast<WORD>(bitmap->bitsPixel);
         header.biCompression = BI_RGB;
-        header.biSizeImage =
-            static_cast<DWORD>(DibStride(header.biWidth, header.biBitCount) * pixels.height());
-        return pixels.height();
+        header.biSizeImage = static_cast<DWORD>(DibStride(header.biWidth, header.biBitCount) * size.cy);
+        return size.cy;
     }
     if (header.biWidth <= 0 || header.biCompression != BI_RGB) return Fail(ERROR_INVALID_PARAMETER);
 
@@ -94,14 +128,17 @@ int GetDIBits(HDC, HBITMAP handle, UINT firstRow, UINT rowCount, void* bits, BIT
         table[i] = {grey, grey, grey, 0};
     }
     std::size_t stride = DibStride(header.biWidth, header.biBitCount);
-    int width = std::min<int>(header.biWidth, pixels.width());
+    int width = std::min<int>(header.biWidth, size.cx);
+    PixelRows rows = RowsOf(*bitmap);
+    std::vector<std::uint32_t> pixels(width);
     int done = 0;
     for (; done < static_cast<int>(rowCount); done++) {
-        int y = RowFromTop(header, pixels.height(), static_cast<int>(firstRow) + done);
-        if (y < 0 || y >= pixels.height()) break;
+        int y = RowFromTop(header, size.cy, static_cast<int>(firstRow) + done);
+        if (y < 0 || y >= size.cy) break;
         BYTE* row = static_cast<BYTE*>(bits) + stride * done;
         std::memset(row, 0, stride);
-        if (!FromPixels(pixels.row(y), width, header.biBitCount, row)) return Fail(ERROR_NOT_SUPPORTED);
+        ToPixels(rows.row(y), rows.channels(), pixels.data(), width);
+        if (!FromPixels(pixels.data(), width, header.biBitCount, row)) return Fail(ERROR_NOT_SUPPORTED);
     }
     return done;
 }
@@ -119,24 +156,24 @@ std::size_t OwnStride(const Bitmap& bitmap, int width) {
 LONG GetBitmapBits(HBITMAP handle, LONG size, void* bits) {
     auto bitmap = FindBitmap(handle);
     if (!bitmap) return 0;
-    Pixels pixels(bitmap->image.get());
-    std::size_t stride = OwnStride(*bitmap, pixels.width());
-    LONG all = static_cast<LONG>(stride * pixels.height());
-    if (!bits) return all;
-    int rows =
-        std::min(pixels.height(), static_cast<int>(std::max<LONG>(size, 0) / static_cast<LONG>(stride)));
-    for (int y = 0; y < rows; y++) {
-        if (!FromPixels(pixels.row(y), pixels.width(), bitmap->bitsPixel,
-                        static_cast<BYTE*>(bits) + stride * y))
+    const SIZE whole = bitmap->size();
+    std::size_t stride = OwnStride(*bitmap, whole.cx);
+    if (!bits) return static_cast<LONG>(stride * whole.cy);
+    int count = std::min(whole.cy, static_cast<int>(std::max<LONG>(size, 0) / static_cast<LONG>(stride)));
+    PixelRows rows = RowsOf(*bitmap);
+    std::vector<std::uint32_t> pixels(whole.cx);
+    for (int y = 0; y < count; y++) {
+        ToPixels(rows.row(y), rows.channels(), pixels.data(), whole.cx);
+        if (!FromPixels(pixels.data(), whole.cx, bitmap->bitsPixel, static_cast<BYTE*>(bits) + stride * y))
             return 0;
     }
-    return static_cast<LONG>(stride * rows);
+    return static_cast<LONG>(stride * count);
 }
 
 LONG SetBitmapBits(HBITMAP handle, DWORD size, const void* bits) {
     auto bitmap = FindBitmap(handle);
     if (!bitmap || !bits) return 0;
-    Pixels pixels(bitmap->image.get());
+    Pixels pixels(bitmap->image().get());
     std::size_t stride = OwnStride(*bitmap, pixels.width());
     int rows = static_cast<int>(std::min<std::size_t>(pixels.height(), size / stride));
     for (int y = 0; y < rows; y++) {

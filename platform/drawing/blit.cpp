@@ -187,6 +187,21 @@ BOOL PatBlt(HDC dc, int x, int y, int width, int height, DWORD operation) {
     return TRUE;
 }
 
+// What lies outside of the source isn't copied; what is copied stays at its place.
+static bool CopyInside(DeviceContext& target, const RECT& all, PixelRows& rows, const RECT& wanted,
+                       DWORD operation) {
+    RECT there = Intersection(wanted, {0, 0, rows.width(), rows.height()});
+    if (IsEmpty(there) || IsEmpty(all)) return true;
+    auto scaled = [](LONG part, LONG length, LONG whole) {
+        return static_cast<LONG>(static_cast<std::int64_t>(part) * length / whole);
+    };
+    RECT place{all.left + scaled(there.left - wanted.left, Width(all), Width(wanted)),
+               all.top + scaled(there.top - wanted.top, Height(all), Height(wanted)),
+               all.left + scaled(there.right - wanted.left, Width(all), Width(wanted)),
+               all.top + scaled(there.bottom - wanted.top, Height(all), Height(wanted))};
+    return CopyRows(target, place, rows, there, operation);
+}
+
 BOOL StretchBlt(HDC to, int x, int y, int width, int height, HDC from, int fromX, int fromY, int fromWidth,
                 int fromHeight, DWORD operation) {
     if (!NeedsSource(operation)) return PatBlt(to, x, y, width, height, operation);
@@ -197,33 +212,25 @@ BOOL StretchBlt(HDC to, int x, int y, int width, int height, HDC from, int fromX
     RECT place = target->toDevice(RECT{x, y, x + width, y + height});
     RECT wanted =
         source->toPixels(source->toDevice(RECT{fromX, fromY, fromX + fromWidth, fromY + fromHeight}));
-
-    // What lies outside of the source isn't copied; what is copied stays at its place.
-    Pixels pixels(source->surface());
-    RECT there = Intersection(wanted, {0, 0, pixels.width(), pixels.height()});
-    if (IsEmpty(there) || IsEmpty(place)) return TRUE;
-    if (there != wanted) {
-        auto scaled = [](LONG part, LONG length, LONG whole) {
-            return static_cast<LONG>(static_cast<std::int64_t>(part) * length / whole);
-        };
-        RECT all = place;
-        place.left = all.left + scaled(there.left - wanted.left, Width(all), Width(wanted));
-        place.right = all.left + scaled(there.right - wanted.left, Width(all), Width(wanted));
-        place.top = all.top + scaled(there.top - wanted.top, Height(all), Height(wanted));
-        place.bottom = all.top + scaled(there.bottom - wanted.top, Height(all), Height(wanted));
+    if (source->inMemory() && source->bitmap.object != target->bitmap.object) {
+        PixelRows rows = RowsOf(*source->bitmap.object);
+        return CopyInside(*target, place, rows, wanted, operation);
     }
+    Pixels pixels(source->surface());
     if (source->surface() != target->surface()) {
         PixelRows rows(pixels);
-        return CopyRows(*target, place, rows, there, operation);
+        return CopyInside(*target, place, rows, wanted, operation);
     }
     // Within one surface the parts may overlap: copy from a picture of the source.
+    RECT there = Intersection(wanted, {0, 0, pixels.width(), pixels.height()});
+    if (IsEmpty(there)) return TRUE;
     CairoSurface copy = CreateImage(Width(there), Height(there));
     Pixels copied(copy.get());
     for (LONG row = 0; row < Height(there); row++) {
         std::copy_n(pixels.row(there.top + row) + there.left, Width(there), copied.row(row));
     }
     PixelRows rows(copied);
-    return CopyRows(*target, place, rows, {0, 0, Width(there), Height(there)}, operation);
+    return CopyInside(*target, place, rows, Moved(wanted, -there.left, -there.top), operation);
 }
 
 BOOL BitBlt(HDC to, int x, int y, int width, int height, HDC from, int fromX, int fromY, DWORD operation) {

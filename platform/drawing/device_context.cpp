@@ -69,7 +69,7 @@ DeviceContext::DeviceContext(const DrawingArea& area) : inMemory_(false) {
 }
 
 DeviceContext::DeviceContext()
-    : DeviceContext(DrawingArea{NoBitmap().object->image, {}, {0, 0, 1, 1}, {}, 0}) {
+    : DeviceContext(DrawingArea{NoBitmap().object->image(), {}, {0, 0, 1, 1}, {}, 0}) {
     inMemory_ = true;
     bitmap = NoBitmap();
 }
@@ -99,17 +99,33 @@ void DeviceContext::attach(const DrawingArea& area) {
     cairo_translate(cairo(), origin_.x, origin_.y);
 }
 
+// The picture is opened when something is drawn: many are only copied from.
 void DeviceContext::drawOn(const Selected<Bitmap>& target) {
     bitmap = target;
-    const CairoSurface& image = target.object->image;
+    cairo_.reset();
+    image_.reset();
+    origin_ = {};
+    scale_ = 1;
+}
+
+cairo_t* DeviceContext::cairo() {
+    if (cairo_) return cairo_.get();
+    const CairoSurface& image = bitmap.object->image();
     attach({image,
             {},
             {0, 0, cairo_image_surface_get_width(image.get()), cairo_image_surface_get_height(image.get())},
             {},
             0});
+    for (std::size_t i = 0; i < saved_.size(); i++) cairo_save(cairo_.get());
+    return cairo_.get();
 }
 
-void DeviceContext::setColor(COLORREF color) const {
+cairo_surface_t* DeviceContext::surface() {
+    cairo();
+    return image_.get();
+}
+
+void DeviceContext::setColor(COLORREF color) {
     SetCairoColor(cairo(), color);
 }
 
@@ -134,7 +150,7 @@ RECT DeviceContext::toPixels(const RECT& area) const {
             (area.right + origin_.x) * scale_, (area.bottom + origin_.y) * scale_};
 }
 
-std::vector<RECT> DeviceContext::visibleParts(const RECT& area) const {
+std::vector<RECT> DeviceContext::visibleParts(const RECT& area) {
     std::vector<RECT> parts;
     cairo_rectangle_list_t* list = cairo_copy_clip_rectangle_list(cairo());
     for (int i = 0; i < list->num_rectangles; i++) {
@@ -255,8 +271,8 @@ int GetObject(HGDIOBJ object, int size, void* buffer) {
     auto bitmap = FindHandle<Bitmap>(object);
     if (!bitmap) return Fail(ERROR_INVALID_HANDLE);
     BITMAP record;
-    record.bmWidth = cairo_image_surface_get_width(bitmap->image.get());
-    record.bmHeight = cairo_image_surface_get_height(bitmap->image.get());
+    record.bmWidth = bitmap->size().cx;
+    record.bmHeight = bitmap->size().cy;
     record.bmWidthBytes = (record.bmWidth * bitmap->bitsPixel + 15) / 16 * 2;
     record.bmPlanes = 1;
     record.bmBitsPixel = static_cast<WORD>(bitmap->bitsPixel);

@@ -111,6 +111,43 @@ TEST(Bitmaps, ReducedPagesKeepTheirThinLines) {
     EXPECT_EQ(GetPixel(sheet.dc, 3, 0), white);
 }
 
+TEST(Bitmaps, OfAnyLengthAreShown) {
+    constexpr int length = 40000;  // 100 inches at 400 dots
+    const RGBQUAD k{0, 0, 0, 0}, w{255, 255, 255, 0};
+    Dib page(8, -length, 1, {k, w}, std::vector<BYTE>(length * 4, 0xFF));
+    page.bits[(length - 1) * 4] = 0x7F;
+    const HBITMAP bitmap =
+        CreateDIBitmap(0, &page.info()->bmiHeader, CBM_INIT, page.bits.data(), page.info(), 0);
+    BITMAP record;
+    EXPECT_GT(GetObject(bitmap, sizeof(record), &record), 0);
+    EXPECT_EQ(record.bmHeight, length);
+    const HDC dc = CreateCompatibleDC(0);
+    SelectObject(dc, bitmap);
+    Sheet sheet(4, 4);
+    EXPECT_TRUE(BitBlt(sheet.dc, 0, 0, 4, 4, dc, 0, length - 2, SRCCOPY));
+    EXPECT_THAT(sheet.row(1, 2), ElementsAre(black, white));
+    EXPECT_THAT(sheet.row(0, 2), ElementsAre(white, white));
+    DeleteDC(dc);
+    DeleteObject(bitmap);
+}
+
+TEST(Bitmaps, ChangeWhenTheyAreDrawnOn) {
+    Dib page(2, 2, 32, {}, std::vector<BYTE>(16, 0xFF));
+    const HBITMAP bitmap =
+        CreateDIBitmap(0, &page.info()->bmiHeader, CBM_INIT, page.bits.data(), page.info(), 0);
+    const HDC dc = CreateCompatibleDC(0);
+    SaveDC(dc);
+    SelectObject(dc, bitmap);
+    SetPixel(dc, 1, 0, red);
+    RestoreDC(dc, -1);
+    SetPixel(dc, 0, 0, blue);
+    Sheet sheet(2, 2);
+    BitBlt(sheet.dc, 0, 0, 2, 2, dc, 0, 0, SRCCOPY);
+    EXPECT_THAT(sheet.row(0, 2), ElementsAre(blue, red));
+    DeleteDC(dc);
+    DeleteObject(bitmap);
+}
+
 TEST(Bitmaps, GoThroughTheirBitsAndBack) {
     Sheet sheet(3, 2);
     SetPixel(sheet.dc, 0, 0, red);

@@ -30,7 +30,7 @@ HBITMAP BitmapOf(const Picture& picture) {
     HBITMAP handle = CreateCompatibleBitmap(0, picture.width, picture.height);
     auto bitmap = FindHandle<Bitmap>(handle);
     if (!bitmap) return 0;
-    Pixels pixels(bitmap->image.get());
+    Pixels pixels(bitmap->image().get());
     for (int y = 0; y < picture.height; y++) {
         std::copy_n(&picture.pixels[static_cast<std::size_t>(y) * picture.width], picture.width,
                     pixels.row(y));
@@ -68,7 +68,7 @@ HBITMAP LoadBitmapFile(const char* name) {
 
 void ReplaceColor(HBITMAP handle, std::uint32_t from, COLORREF to) {
     auto bitmap = FindHandle<Bitmap>(handle);
-    Pixels pixels(bitmap->image.get());
+    Pixels pixels(bitmap->image().get());
     for (int y = 0; y < pixels.height(); y++) {
         std::uint32_t* row = pixels.row(y);
         for (int x = 0; x < pixels.width(); x++) {
@@ -84,7 +84,7 @@ void MapColors(HBITMAP handle, UINT flags) {
         ReplaceColor(handle, 0xDFDFDF, GetSysColor(COLOR_3DLIGHT));
     }
     if (flags & LR_LOADTRANSPARENT) {
-        std::uint32_t ground = Pixels(FindHandle<Bitmap>(handle)->image.get()).row(0)[0] & 0xFFFFFF;
+        std::uint32_t ground = Pixels(FindHandle<Bitmap>(handle)->image().get()).row(0)[0] & 0xFFFFFF;
         ReplaceColor(handle, ground, GetSysColor(flags & LR_LOADMAP3DCOLORS ? COLOR_BTNFACE : COLOR_WINDOW));
     }
 }
@@ -93,7 +93,7 @@ HANDLE Resized(HANDLE image, int width, int height) {
     auto bitmap = FindHandle<Bitmap>(image);
     auto icon = FindHandle<Icon>(image);
     if (width <= 0 || height <= 0 || (!bitmap && !icon)) return image;
-    cairo_surface_t* from = bitmap ? bitmap->image.get() : icon->image.get();
+    cairo_surface_t* from = bitmap ? bitmap->image().get() : icon->image.get();
     int oldWidth = cairo_image_surface_get_width(from), oldHeight = cairo_image_surface_get_height(from);
     if (width == oldWidth && height == oldHeight) return image;
 
@@ -252,9 +252,10 @@ BOOL DrawIconEx(HDC dc, int x, int y, HICON handle, int width, int height, UINT,
 SIZE ImageSize(HANDLE image) {
     auto bitmap = FindHandle<Bitmap>(image);
     auto icon = FindHandle<Icon>(image);
-    if (!bitmap && !icon) return {};
-    cairo_surface_t* pixels = bitmap ? bitmap->image.get() : icon->image.get();
-    return {cairo_image_surface_get_width(pixels), cairo_image_surface_get_height(pixels)};
+    if (bitmap) return bitmap->size();
+    if (!icon) return {};
+    return {cairo_image_surface_get_width(icon->image.get()),
+            cairo_image_surface_get_height(icon->image.get())};
 }
 
 void DrawImage(HDC dc, POINT at, HANDLE image) {

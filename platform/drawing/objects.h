@@ -6,6 +6,7 @@
 #undef TRUE
 #undef FALSE
 
+#include <optional>
 #include <span>
 #include <utility>
 #include <vector>
@@ -39,10 +40,28 @@ struct Font : DrawingObject {
     TEXTMETRIC metrics;
 };
 
-struct Bitmap : DrawingObject {
-    Bitmap(CairoSurface pixels, int depth) : image(std::move(pixels)), bitsPixel(depth) {}
-    CairoSurface image;
-    int bitsPixel;
+// A caller's bitmap, kept as it came: header with colour table, and bits.
+struct StoredPicture {
+    const BITMAPINFO* info() const { return reinterpret_cast<const BITMAPINFO*>(record.data()); }
+    std::vector<std::uint32_t> record;
+    std::vector<BYTE> bits;
+};
+
+class Bitmap : public DrawingObject {
+  public:
+    Bitmap(CairoSurface image, int depth) : bitsPixel(depth), image_(std::move(image)) {}
+    explicit Bitmap(StoredPicture picture) : bitsPixel(32), stored_(std::move(picture)) {}
+
+    const int bitsPixel;
+    SIZE size() const;
+    // What nobody has drawn on yet, as a scanned page of any length; else null.
+    const StoredPicture* stored() const { return stored_ ? &*stored_ : nullptr; }
+    // To draw on. A stored picture with more than 32,767 rows or columns stays as it is: what is drawn is lost.
+    const CairoSurface& image();
+
+  private:
+    CairoSurface image_;
+    std::optional<StoredPicture> stored_;
 };
 
 struct Icon : DrawingObject {
@@ -110,10 +129,10 @@ class DeviceContext : public HandleObject {
     bool inMemory() const { return inMemory_; }
     void drawOn(const Selected<Bitmap>& target);
 
-    cairo_t* cairo() const { return cairo_.get(); }
-    cairo_surface_t* surface() const { return image_.get(); }
+    cairo_t* cairo();
+    cairo_surface_t* surface();
     int scale() const { return scale_; }
-    void setColor(COLORREF color) const;
+    void setColor(COLORREF color);
 
     POINT toDevice(POINT logical) const;
     RECT toDevice(const RECT& logical) const;  // with left before right and top before bottom
@@ -121,7 +140,7 @@ class DeviceContext : public HandleObject {
     // Device coordinates to the image's pixels.
     RECT toPixels(const RECT& area) const;
     // The visible parts of an area given in device coordinates, as pixels of the image.
-    std::vector<RECT> visibleParts(const RECT& area) const;
+    std::vector<RECT> visibleParts(const RECT& area);
 
     int save();
     bool restore(int saved);
@@ -133,7 +152,8 @@ class DeviceContext : public HandleObject {
     CairoSurface image_;
     POINT origin_;
     int scale_ = 1;  // pixels for each unit
-    std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo_{nullptr, &cairo_destroy};
+    std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo_{nullptr,
+                                                              &cairo_destroy};  // null: not drawn on yet
     std::vector<State> saved_;
 };
 

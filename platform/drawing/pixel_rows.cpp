@@ -57,6 +57,12 @@ std::optional<PixelRows> PixelRows::Of(const BITMAPINFO* info, const void* bits,
     return rows;
 }
 
+PixelRows RowsOf(Bitmap& bitmap) {
+    if (const StoredPicture* stored = bitmap.stored())
+        return *PixelRows::Of(stored->info(), stored->bits.data());  // it was readable when it was stored
+    return PixelRows(Pixels(bitmap.image().get()));
+}
+
 void PixelRows::choosePalette(const BITMAPINFO& info) {
     packedBits_ = info.bmiHeader.biBitCount;
     palette_.assign(256, 0);

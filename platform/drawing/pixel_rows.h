@@ -35,6 +35,9 @@ class PixelRows {
     std::vector<BYTE> unpacked_;
 };
 
+// To read from: a stored picture as it came.
+PixelRows RowsOf(Bitmap& bitmap);
+
 // The bytes of a row in a bitmap record: padded to 4.
 constexpr std::size_t DibStride(std::int64_t width, int bitsPixel) {
     return static_cast<std::size_t>((width * bitsPixel + 31) / 32 * 4);

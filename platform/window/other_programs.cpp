@@ -24,7 +24,8 @@
 
 namespace {
 
-constexpr time_t patience = 2;  // seconds for what a program answers at once
+constexpr int patience = 2000;  // ms for what a program answers at once
+constexpr int glance = 100;     // ms until somebody looks whether it was stopped meanwhile
 
 struct Request {
     enum Kind : std::uint32_t { Find, List, Describe, Send, Post, Show } kind = Find;
@@ -93,8 +94,8 @@ bool IsSameUser(int socket) {
     return getsockopt(socket, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
 }
 
-void LimitPatience(int socket) {
-    const timeval limit{patience, 0};
+void LimitPatience(int socket, int milliseconds) {
+    const timeval limit{milliseconds / 1000, milliseconds % 1000 * 1000};
     for (const int direction : {SO_RCVTIMEO, SO_SNDTIMEO})
         setsockopt(socket, SOL_SOCKET, direction, &limit, sizeof(limit));
 }
@@ -177,7 +178,7 @@ void Listen(int socket) {
         // A thread for each, since a window may take its time.
         std::thread([caller] {
             const Descriptor connection(caller);
-            LimitPatience(connection);
+            LimitPatience(connection, patience);
             if (!IsSameUser(connection)) return;
             if (const auto request = ReceivePacket<Request>(connection))
                 SendPacket(connection, Serve(*request));
@@ -230,13 +231,16 @@ std::optional<Packet<Answer>> Ask(pid_t process, const Packet<Request>& request)
             unlinkat(address.folder, std::to_string(process).c_str(), 0);  // it has gone
         return std::nullopt;
     }
-    if (kind != Request::Send) LimitPatience(connection);
+    if (kind != Request::Send) LimitPatience(connection, glance);
     if (!IsSameUser(connection) || !SendPacket(connection, request)) return std::nullopt;
     if (halted) return Packet<Answer>{};
-    errno = 0;
-    auto answer = ReceivePacket<Answer>(connection);
-    if (answer || errno != EAGAIN) return answer;
-    return Packet<Answer>{{.error = leavesWord ? 0 : DWORD{ERROR_TIMEOUT}}};
+    for (int waited = glance;; waited += glance) {
+        errno = 0;
+        auto answer = ReceivePacket<Answer>(connection);
+        if (answer || errno != EAGAIN) return answer;
+        if (waited >= patience || IsHalted(process))
+            return Packet<Answer>{{.error = leavesWord ? 0 : DWORD{ERROR_TIMEOUT}}};
+    }
 }
 
 std::optional<Packet<Answer>> AskAbout(HWND handle, Packet<Request> request) {
