@@ -10,6 +10,7 @@
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "installer/setup/media/archive.h"
+#include "installer/setup/packages/registry_values.h"
 #include "platform/system/files.h"
 #include "platform/system/ini_file.h"
 
@@ -190,6 +191,9 @@ class Reader {
     }
 
     void AddPackageRow(const std::string& header, const Texts& columns) {
+        const bool isRegistry = columns[0] == "Write Registry" && columns.size() > 1;
+        if (isRegistry && columns[1] != "HKMU" && !IsRegistryRoot(columns[1]))
+            throw std::runtime_error("The registry has no part \"" + columns[1] + "\".");
         for (const PackageStatement& row : packageStatements) {
             if (columns[0] != row.name) continue;
             Texts cells{header};

@@ -13,6 +13,7 @@ TEST(SetupDescription, WrongRowsAreToldWithTheirLine) {
     const std::pair<const char*, const char*> cases[] = {
         {"Install File | a.dll", "There is no statement \"Install File\"."},
         {"Install Files", "\"Install Files\" names no files or no component."},
+        {"Write Registry | HKEY | text | Software | Name | 1", "The registry has no part \"HKEY\"."},
         {"Install Files | a.dll | Drivers | $TARGETDIR$", "There is no file \"a.dll\"."},
     };
     for (const auto& [row, fault] : cases) {

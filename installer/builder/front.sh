@@ -1,26 +1,49 @@
 #!/bin/sh
 # The front of a setup that comes as one file: unpacks what hangs behind it into a folder of its own, runs "setup"
 # there with the same arguments, and tidies up.
-folder=$(mktemp -d "${TMPDIR:-/tmp}/setup.XXXXXX") || exit 1
+
+# On the terminal, and for who has started this on the desktop there too.
+fail() {
+    echo "$1" >&2
+    case " $* " in *" /s "* | *" -s "* | *" /qn "* | *" -qn "*) exit 1 ;; esac
+    if [ ! -t 2 ] && [ -n "$DISPLAY$WAYLAND_DISPLAY" ]; then
+        zenity --error --no-markup --text "$1" || kdialog --error "$1" || xmessage -center "$1" ||
+            notify-send "$1"
+    fi 2> /dev/null
+    exit 1
+}
+
 trap 'rm -rf "$folder"' EXIT
-trap : HUP INT TERM  # the setup ends by itself, and then the folder has to go
+trap 'exit 1' HUP INT TERM
+
+# Some computers start no programs from their folder for temporary files.
+for place in "${TMPDIR:-/tmp}" "$HOME/.cache" "$HOME" /var/tmp; do
+    folder=$(mktemp -d "$place/setup.XXXXXX" 2> /dev/null) || continue
+    echo '#!/bin/sh' > "$folder/try" && chmod +x "$folder/try" && "$folder/try" 2> /dev/null && break
+    rm -rf "$folder"
+    folder=
+done
+[ -n "$folder" ] || fail "The setup needs a folder with room where programs can start. Please name one in TMPDIR." "$@"
 
 first=$(awk '/^DATA$/ { print NR + 1; exit }' "$0")
-if ! tail -n "+$first" "$0" | tar -xzC "$folder"; then
-    echo "The setup can't be unpacked. Please get it again, or make room in ${TMPDIR:-/tmp}." >&2
-    exit 1
-fi
+tail -n "+$first" "$0" | tar -xzC "$folder" ||
+    fail "The setup can't be unpacked. Please get it again, or make room in $place." "$@"
 
 known=$(PATH=$PATH:/sbin:/usr/sbin ldconfig -p)
 missing=$(while read -r library package; do
     case $known in *"$library ("*) ;; *) echo "$package" ;; esac
 done < "$folder/libraries.txt" | sort -u)
-if [ -n "$missing" ]; then
-    echo "This computer lacks libraries that the programs need. Please install them first, on Debian with:" >&2
-    echo "    sudo apt install" $missing >&2
-    exit 1
-fi
+[ -z "$missing" ] || fail "This computer lacks libraries that the programs need. Please install them first, on Debian with:
+    sudo apt install $(echo $missing)" "$@"
 
-"$folder/setup" "$@" "/m=$(readlink -f "$0")"
-exit $?
+# The setup is told of an early end, and undoes what it has begun.
+"$folder/setup" "$@" "/m=$(readlink -f "$0")" &
+trap 'kill $! 2> /dev/null' HUP INT TERM
+wait $!
+code=$?
+while kill -0 $! 2> /dev/null; do
+    wait $!
+    code=$?
+done
+exit $code
 DATA

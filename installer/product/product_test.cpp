@@ -71,7 +71,10 @@ TEST(Product, IsInstalledScansAndIsRemovedSilently) {
     EXPECT_EQ(InstalledSetup(), "");
 
     const Machine before = Snapshot();
-    ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
+    const std::string place = std::filesystem::current_path();
+    std::filesystem::current_path(LinuxPath(FolderOf(RemoveBackslash(folder))));
+    ASSERT_EQ(Start(setupFile, "/s TARGETDIR=" + FileNameOf(RemoveBackslash(folder))), 0);
+    std::filesystem::current_path(place);
     EXPECT_TRUE(FileExists(RootFolder() + "/.local/share/applications/Scan documents.desktop"));
     std::set<std::string> forgotten = ForgottenModules();
     for (const char* tool : {"setup", "check_driver"}) forgotten.erase(tool);
@@ -192,7 +195,7 @@ TEST(Product, IsInstalledAndRemovedPageByPage) {
     };
     for (const auto& [language, next, install, finish] :
          {Titles{"English", "&Next", "&Install", "&Finish"},
-          Titles{"German", "&Weiter", "&Installieren", "&Fertigstellen"}}) {
+          Titles{"Deutsch", "&Weiter", "&Installieren", "&Fertigstellen"}}) {
         Clicker installs(language);
         EXPECT_EQ(RunSetup("C:\\media\\setup", {"RUNAPP=FALSE"}), 0);
         EXPECT_THAT(installs.steps, ElementsAre("&OK", next, next, next, install, finish));

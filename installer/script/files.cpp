@@ -1,6 +1,9 @@
 #include "installer/script/files.h"
 
+#include <cstdlib>
+
 #include "installer/script/machine.h"
+#include "installer/script/texts.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/shell.h"
@@ -38,6 +41,10 @@ std::string FileExtNoDot(std::string_view path) {
     const std::string name = FileNameOf(path);
     const std::size_t dot = name.rfind('.');
     return dot == std::string::npos ? "" : name.substr(dot + 1);
+}
+
+bool IsWholePath(std::string_view path) {
+    return path.find_first_of("\\/") == 0 || path.find(':') == 1;
 }
 
 bool IsLegalFileName(std::string_view path) {
@@ -219,9 +226,39 @@ std::string GetAppDataFolder(bool allUsers) {
     return local.empty() ? GetShellFolderPath(CSIDL_APPDATA) : local;
 }
 
+static bool HasOwnRoot() {
+    const char* const root = std::getenv("SCANNING_ROOT");
+    return root && *root;
+}
+
 std::string GetDefaultInstallRoot() {
-    if (IsAdministrator()) return GetShellFolderPath(CSIDL_PROGRAM_FILES);
-    return FolderOf(RemoveBackslash(GetShellFolderPath(CSIDL_PERSONAL)));
+    if (HasOwnRoot()) return GetShellFolderPath(CSIDL_PROGRAM_FILES);
+    return SystemPath(IsAdministrator() ? "/opt" : HomeFolder() + "/.local/opt") + "\\";
+}
+
+std::string GetMenuFolder(bool allUsers) {
+    const bool isShared = allUsers && !HasOwnRoot();
+    return SystemPath((isShared ? "/usr/local/share" : HomeFolder() + "/.local/share") + "/applications") +
+           "\\";
+}
+
+// As the desktop's own list of folders says: XDG_DESKTOP_DIR="$HOME/Schreibtisch".
+static std::string DesktopsFolder(const std::string& name, const std::string& usual) {
+    const std::string home = HomeFolder();
+    std::string folder = home + usual;
+    for (const std::string& line : ReadLines(home + "/.config/user-dirs.dirs").value_or(Texts())) {
+        const std::string start = "XDG_" + name + "_DIR=\"";
+        if (!line.starts_with(start) || !line.ends_with('"')) continue;
+        folder = ReplaceText(line.substr(start.size(), line.size() - start.size() - 1), "$HOME", home, false);
+    }
+    return AddBackslash(SystemPath(folder));
+}
+
+std::string GetDesktopFolder() {
+    return DesktopsFolder("DESKTOP", "/Desktop");
+}
+std::string GetDocumentsFolder() {
+    return DesktopsFolder("DOCUMENTS", "/Documents");
 }
 
 }  // namespace installer

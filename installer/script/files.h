@@ -18,6 +18,7 @@ std::string FolderOf(std::string_view path);  // with its closing backslash
 std::string FileNameOf(std::string_view path);
 std::string FileNameWithoutExt(std::string_view path);
 std::string FileExtNoDot(std::string_view path);
+bool IsWholePath(std::string_view path);      // else the current folder decides what it means
 bool IsLegalFileName(std::string_view path);  // of its last part only
 bool IsPlainName(std::string_view text);      // one file or folder, whatever stands in front of it
 
@@ -54,6 +55,12 @@ bool CopyFolderTree(const std::string& source, const std::string& target, bool m
 std::string GetShellFolderPath(int folder);  // CSIDL_...
 std::string GetAppDataFolder(bool allUsers);
 std::string GetDefaultInstallRoot();
+
+// Those that this machine's desktops show. With a root folder of its own (SCANNING_ROOT) an installation is for
+// its user alone, whatever it says.
+std::string GetMenuFolder(bool allUsers);
+std::string GetDesktopFolder();
+std::string GetDocumentsFolder();
 
 // --- Programs with data behind them ---
 

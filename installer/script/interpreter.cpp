@@ -8,6 +8,7 @@
 #include "installer/script/programs.h"
 #include "installer/script/start.h"
 #include "installer/script/texts.h"
+#include "platform/system/paths.h"
 
 namespace installer {
 
@@ -109,6 +110,11 @@ void Interpreter::Prepare() {
     const std::string language = variables.GetVariable("LANGUAGE");
     if (language != engine_.translations.Language()) LoadTranslations(engine_);
     variables.SetVariable("ABORT", BoolToText(engine_.host.progress.IsCancelled()), "Cancel State");
+
+    // The command line may say "scanning" or "~/scanning", which later programs would look for elsewhere.
+    const std::string target = variables.GetVariable("TARGETDIR");
+    if (!target.empty() && !IsWholePath(target))
+        variables.SetVariable("TARGETDIR", AddBackslash(SystemPath(TypedPath(target))), commandLineCaller);
 
     const std::string title = variables.GetVariable("TITLE");
     if (const std::string owner = variables.GetVariable("ALLUSERS") + title; owner != cacheOwner_) {

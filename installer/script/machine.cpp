@@ -1,5 +1,7 @@
 #include "installer/script/machine.h"
 
+#include <unistd.h>
+
 #include <atomic>
 
 #include "installer/script/files.h"
@@ -9,7 +11,6 @@
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/registry.h"
-#include "platform/system/security.h"
 #include "platform/system/text.h"
 #include "platform/window/message.h"
 #include "platform/window/window.h"
@@ -28,7 +29,7 @@ bool IsServerOS() {
 }
 
 bool IsAdministrator() {
-    return IsUserInGroup(GROUP_ADMINISTRATORS);
+    return geteuid() == 0;
 }
 
 std::string GetProcessorArchitecture() {

@@ -9,7 +9,7 @@ namespace installer {
 
 bool IsWow64();
 bool IsServerOS();
-bool IsAdministrator();
+bool IsAdministrator();  // who may install for all users: here a member of "sudo" has to use it
 std::string GetProcessorArchitecture();  // "X86", "AMD64", "IA64" or "UNKNOWN"
 std::string GetSystemWow64Folder();      // empty when there is none
 std::string GetIEVersion();

@@ -6,6 +6,7 @@
 #include "installer/script/texts.h"
 #include "platform/system/errors.h"
 #include "platform/system/locale.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 
 namespace installer {
@@ -140,48 +141,52 @@ constexpr MessageRow english[] = {
     {131, "The file is in use by another program."},
     {132, "The file name is too long."},
     {133, "The device reported an error."},
+    {134, "These files are there already and don't belong to the product:%1"},
+    {135, "Do you want to replace them?"},
+    {136, ","},  // between groups of three digits
 };
 
 struct Language {
     const char* name;
     LCID number;
+    const char* ownName;
 };
 constexpr Language languages[] = {
-    {"Arabic", 1025},
-    {"Catalan", 1027},
-    {"Chinese (Taiwan)", 1028},
-    {"Chinese (PRC)", 2052},
-    {"Czech", 1029},
-    {"Danish", 1030},
-    {"German", 1031},
-    {"Greek", 1032},
-    {"English", 1033},
-    {"Spanish", 3082},
-    {"Estonian", 1061},
-    {"Finnish", 1035},
-    {"French", 1036},
-    {"Hebrew", 1037},
-    {"Hungarian", 1038},
-    {"Italian", 1040},
-    {"Japanese", 1041},
-    {"Korean", 1042},
-    {"Lithuanian", 1063},
-    {"Latvian", 1062},
-    {"Dutch", 1043},
-    {"Norwegian", 1044},
-    {"Polish", 1045},
-    {"Portugese (Brazil)", 1046},
-    {"Portugese (Portugal)", 2070},
-    {"Romanian", 1048},
-    {"Russian", 1049},
-    {"Croatian", 1050},
-    {"Slovak", 1051},
-    {"Swedish", 1053},
-    {"Thai", 1054},
-    {"Turkish", 1055},
-    {"Slovenian", 1060},
-    {"Vietnamese", 1066},
-    {"Basque", 1069},
+    {"Arabic", 1025, "العربية"},
+    {"Catalan", 1027, "Català"},
+    {"Chinese (Taiwan)", 1028, "中文（繁體）"},
+    {"Chinese (PRC)", 2052, "中文（简体）"},
+    {"Czech", 1029, "Čeština"},
+    {"Danish", 1030, "Dansk"},
+    {"German", 1031, "Deutsch"},
+    {"Greek", 1032, "Ελληνικά"},
+    {"English", 1033, "English"},
+    {"Spanish", 3082, "Español"},
+    {"Estonian", 1061, "Eesti"},
+    {"Finnish", 1035, "Suomi"},
+    {"French", 1036, "Français"},
+    {"Hebrew", 1037, "עברית"},
+    {"Hungarian", 1038, "Magyar"},
+    {"Italian", 1040, "Italiano"},
+    {"Japanese", 1041, "日本語"},
+    {"Korean", 1042, "한국어"},
+    {"Lithuanian", 1063, "Lietuvių"},
+    {"Latvian", 1062, "Latviešu"},
+    {"Dutch", 1043, "Nederlands"},
+    {"Norwegian", 1044, "Norsk"},
+    {"Polish", 1045, "Polski"},
+    {"Portugese (Brazil)", 1046, "Português (Brasil)"},
+    {"Portugese (Portugal)", 2070, "Português (Portugal)"},
+    {"Romanian", 1048, "Română"},
+    {"Russian", 1049, "Русский"},
+    {"Croatian", 1050, "Hrvatski"},
+    {"Slovak", 1051, "Slovenčina"},
+    {"Swedish", 1053, "Svenska"},
+    {"Thai", 1054, "ไทย"},
+    {"Turkish", 1055, "Türkçe"},
+    {"Slovenian", 1060, "Slovenščina"},
+    {"Vietnamese", 1066, "Tiếng Việt"},
+    {"Basque", 1069, "Euskara"},
 };
 
 const Language* FindLanguage(LCID number) {
@@ -193,10 +198,15 @@ const Language* FindLanguage(LCID number) {
 
 }  // namespace
 
+// Paths are shown as their readers know them.
+static std::string ShownName(const std::string& name) {
+    return name.find(":\\") == 1 ? ShownPath(name) : name;
+}
+
 Failure::Failure(Message sentence, const std::string& name, DWORD reason)
-    : std::runtime_error(Messages().Sentence(sentence, name, reason)),
+    : std::runtime_error(Messages().Sentence(sentence, ShownName(name), reason)),
       sentence(sentence),
-      name(name),
+      name(ShownName(name)),
       reason(reason) {}
 
 Messages::Messages() : texts_(std::rbegin(english)->line + 1) {
@@ -265,19 +275,27 @@ std::string LCIDToLanguageName(LCID number) {
     return main == "1033" ? "" : FindLanguage(static_cast<LCID>(std::stoul(main)))->name;
 }
 
+std::string OwnNameOfLanguage(const std::string& name) {
+    for (const Language& language : languages) {
+        if (EqualNoCase(language.name, name)) return language.ownName;
+    }
+    return name;
+}
+
 // --- Sizes ---
 
-std::string GroupDigits(std::int64_t number) {
+std::string GroupDigits(const Messages& messages, std::int64_t number) {
     std::string digits = std::to_string(number);
     const int first = number < 0 ? 1 : 0;
-    for (int at = static_cast<int>(digits.size()) - 3; at > first; at -= 3) digits.insert(at, ",");
+    for (int at = static_cast<int>(digits.size()) - 3; at > first; at -= 3)
+        digits.insert(at, messages[Message::DigitGroups]);
     return digits;
 }
 
 std::string FormatByteSize(const Messages& messages, std::int64_t bytes) {
-    if (bytes < 0x100000) return GroupDigits(bytes) + " " + messages[Message::Bytes];
-    if (bytes < 0x40000000) return GroupDigits(bytes / 1024) + " " + messages[Message::Kilobytes];
-    return GroupDigits(bytes / 1048576) + " " + messages[Message::Megabytes];
+    if (bytes < 0x100000) return GroupDigits(messages, bytes) + " " + messages[Message::Bytes];
+    if (bytes < 0x40000000) return GroupDigits(messages, bytes / 1024) + " " + messages[Message::Kilobytes];
+    return GroupDigits(messages, bytes / 1048576) + " " + messages[Message::Megabytes];
 }
 
 }  // namespace installer

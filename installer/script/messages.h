@@ -39,6 +39,7 @@ enum class Message {
     RetryExtraction = 33,
     ReallyCancel = 40,
     Error = 44,
+    Warning = 45,
     OutOfDiskSpace = 48,
     SelectLanguage = 89,
     CannotWrite = 116,
@@ -53,6 +54,9 @@ enum class Message {
     NoFolderNamed = 125,
     NoHomeFolder = 126,
     PatchForOtherVersion = 127,
+    ForeignFiles = 134,
+    ReplaceForeignFiles = 135,
+    DigitGroups = 136,
 };
 
 // Something went wrong that the user is told in their language. what() is English, for the log.
@@ -92,11 +96,12 @@ std::string GetWizardCaption(const Messages& messages, const std::string& title,
 std::string GetWizardCaptionSuffix();  // in English
 
 WORD GetDefaultLangID(bool user, bool primary);
-std::string LanguageNameToLCID(std::string_view name);  // decimal; "1033" for an unknown name
-std::string LCIDToLanguageName(LCID language);          // empty when there is none
+std::string LanguageNameToLCID(std::string_view name);   // decimal; "1033" for an unknown name
+std::string LCIDToLanguageName(LCID language);           // empty when there is none
+std::string OwnNameOfLanguage(const std::string& name);  // "Deutsch" for "German"; unknown ones stay
 
 // "1,048,575 bytes", "1,024 KB".
 std::string FormatByteSize(const Messages& messages, std::int64_t bytes);
-std::string GroupDigits(std::int64_t number);
+std::string GroupDigits(const Messages& messages, std::int64_t number);
 
 }  // namespace installer

@@ -98,7 +98,7 @@ inline Script MakeScript(const std::vector<Line>& lines) {
 inline std::string ReadTraceLog(const std::string& file) {
     const std::string bytes = ReadWholeFile(file).value_or("");
     std::u16string text;
-    for (std::size_t i = 0; i + 1 < bytes.size(); i += 2) {
+    for (std::size_t i = 2; i + 1 < bytes.size(); i += 2) {  // behind the mark
         text += static_cast<char16_t>(static_cast<unsigned char>(bytes[i]) |
                                       static_cast<unsigned char>(bytes[i + 1]) << 8);
     }

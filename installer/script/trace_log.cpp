@@ -20,8 +20,7 @@ void TraceLog::WriteTraceLog(const std::string& line) {
     if (file_.empty()) return;
     const Stream stream = OpenStream(file_, started_.contains(file_) ? "ab" : "wb");
     if (!stream) return;
-    started_.insert(file_);
-    std::string bytes;
+    std::string bytes = started_.insert(file_).second ? "\xFF\xFE" : "";  // tells viewers that it is UTF-16
     for (const char16_t unit : Widen(line + "\r\n")) {
         bytes += static_cast<char>(unit & 0xFF);
         bytes += static_cast<char>(unit >> 8);

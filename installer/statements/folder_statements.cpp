@@ -11,11 +11,11 @@ namespace installer {
 
 namespace {
 
-std::string StartFolder(const Engine&) {
+std::string StartFolder(const Engine&, bool) {
     return FolderOf(WindowsFolder());
 }
 
-std::string FirstDiscDrive(const Engine&) {
+std::string FirstDiscDrive(const Engine&, bool) {
     for (char letter = 'A'; letter <= 'Z'; ++letter) {
         const std::string drive = std::string(1, letter) + ":\\";
         if (GetDriveType(drive.c_str()) == DRIVE_CDROM) return drive;
@@ -23,23 +23,23 @@ std::string FirstDiscDrive(const Engine&) {
     return "";
 }
 
-std::string SystemFolderFor(const Engine& engine) {
+std::string SystemFolderFor(const Engine& engine, bool) {
     const bool isGuest = IsWow64() && engine.platform == "Win32";
     const std::string guestFolder = isGuest ? GetSystemWow64Folder() : "";
     return guestFolder.empty() ? SystemFolder() : guestFolder;
 }
 
-std::string WindowsFolderFor(const Engine&) {
+std::string WindowsFolderFor(const Engine&, bool) {
     return WindowsFolder();
 }
 
-std::string QuickLaunchFolder(const Engine&) {
+std::string QuickLaunchFolder(const Engine&, bool) {
     constexpr const char* key = "SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Explorer\\Shell Folders";
     const std::string data = ReadRegistryText(HKEY_CURRENT_USER, key, "AppData").value_or("");
     return data.empty() ? "" : AddBackslash(data) + "Microsoft\\Internet Explorer\\Quick Launch\\";
 }
 
-std::string WebRootFolder(const Engine&) {
+std::string WebRootFolder(const Engine&, bool) {
     constexpr const char* server = "SOFTWARE\\Microsoft\\InetStp";
     constexpr const char* roots = "SYSTEM\\CurrentControlSet\\Services\\W3SVC\\Parameters\\Virtual Roots";
     const auto read = [](const char* key, const char* name) {
@@ -51,10 +51,20 @@ std::string WebRootFolder(const Engine&) {
     return folder.substr(0, folder.find(','));
 }
 
+std::string MenuFolder(const Engine&, bool isCommon) {
+    return GetMenuFolder(isCommon);
+}
+std::string DesktopFolder(const Engine&, bool isCommon) {
+    return isCommon ? GetShellFolderPath(CSIDL_COMMON_DESKTOPDIRECTORY) : GetDesktopFolder();
+}
+std::string DocumentsFolder(const Engine&, bool isCommon) {
+    return isCommon ? GetShellFolderPath(CSIDL_COMMON_DOCUMENTS) : GetDocumentsFolder();
+}
+
 struct Folder {
     int own = 0;  // CSIDL_...
     int common = 0;
-    std::string (*find)(const Engine&) = nullptr;
+    std::string (*find)(const Engine&, bool isCommon) = nullptr;
 };
 
 constexpr int commonProfile = 0x3E;  // not known everywhere
@@ -62,7 +72,7 @@ constexpr int commonProfile = 0x3E;  // not known everywhere
 constexpr Folder folders[] = {
     {CSIDL_INTERNET_CACHE, CSIDL_INTERNET_CACHE},
     {CSIDL_COOKIES, CSIDL_COOKIES},
-    {CSIDL_PERSONAL, CSIDL_COMMON_DOCUMENTS},
+    {.find = DocumentsFolder},
     {CSIDL_FAVORITES, CSIDL_COMMON_FAVORITES},
     {CSIDL_MYMUSIC, CSIDL_COMMON_MUSIC},
     {CSIDL_MYPICTURES, CSIDL_COMMON_PICTURES},
@@ -74,10 +84,10 @@ constexpr Folder folders[] = {
     {CSIDL_ADMINTOOLS, CSIDL_COMMON_ADMINTOOLS},
     {CSIDL_STARTMENU, CSIDL_COMMON_STARTMENU},
     {CSIDL_STARTUP, CSIDL_COMMON_STARTUP},
-    {CSIDL_PROGRAMS, CSIDL_COMMON_PROGRAMS},
+    {.find = MenuFolder},
     {CSIDL_APPDATA, CSIDL_COMMON_APPDATA},
     {CSIDL_CDBURN_AREA, CSIDL_CDBURN_AREA},
-    {CSIDL_DESKTOP, CSIDL_COMMON_DESKTOPDIRECTORY},
+    {.find = DesktopFolder},
     {CSIDL_FONTS, CSIDL_FONTS},
     {CSIDL_PROFILE, commonProfile},
     {CSIDL_PROGRAM_FILES, CSIDL_PROGRAM_FILES_COMMON},
@@ -98,8 +108,9 @@ static void GetFolderLocation(Call& call) {
         throw StatementError("There is no folder number " + std::to_string(number) + ".");
     }
     const Folder& folder = folders[number];
-    const std::string found = folder.find ? folder.find(call.engine)
-                                          : GetShellFolderPath(call.IsTrue(3) ? folder.common : folder.own);
+    const bool isCommon = call.IsTrue(3);
+    const std::string found = folder.find ? folder.find(call.engine, isCommon)
+                                          : GetShellFolderPath(isCommon ? folder.common : folder.own);
     call.Store(1, AddBackslash(found));
     if (found.empty()) call.Fail("This computer has no such folder.");
 }

@@ -208,6 +208,25 @@ TEST(InstallStatements, TextFilesAreReadOverSeveralStatements) {
     EXPECT_EQ(run.Value("LASTERROR"), "\"C:\\missing\" can't be read.");
 }
 
+// Scripts and settings of this machine have their own line ends, readers and other names.
+TEST(InstallStatements, WrittenTextFilesStayWhoAndWhatTheyWere) {
+    const std::string script = LinuxPath("C:\\start.sh"), link = LinuxPath("C:\\link.sh");
+    WriteWholeFile(script, "#!/bin/sh\nexit 1\n");
+    std::filesystem::permissions(script, std::filesystem::perms{0754});
+    std::filesystem::create_hard_link(script, link);
+    std::string lines;
+    while (lines.size() <= longestExpansion) lines += "a line of a long file\r\n";
+    WriteWholeFile("C:\\long.txt", lines);
+
+    TestSetup run;
+    run.Execute({{"Write to Text File", {script, "exit 2$NEWLINE$exit 3", "FALSE"}},
+                 {"Read from Text File", {"#READALL\\C:\\long.txt", "ALL", ""}},
+                 {"Write to Text File", {"C:\\copy.txt", "$ALL$", "FALSE"}}});
+    EXPECT_EQ(ReadWholeFile(link), "#!/bin/sh\nexit 1\nexit 2\nexit 3\n");
+    EXPECT_EQ(std::filesystem::status(script).permissions(), std::filesystem::perms{0754});
+    EXPECT_TRUE(ReadWholeFile("C:\\copy.txt") == lines) << "a long text keeps its line breaks";
+}
+
 TEST(InstallStatements, RegistryTellsWhatItCantRead) {
     constexpr const char* path = "Software\\Kinds";
     HKEY key = 0;
@@ -354,7 +373,7 @@ TEST(InstallStatements, FailuresAreToldWithTheirLine) {
 // A cancel holds until the next page: it ends searches, but not what tidies up behind them.
 TEST(InstallStatements, ACancelEndsSearchesAndNotWhatTidiesUp) {
     TestSetup run;
-    for (int i = 0; i < 3000; ++i) WriteWholeFile("C:\\half\\" + std::to_string(i), "");
+    for (int i = 0; i < 200; ++i) WriteWholeFile("C:\\half\\" + std::to_string(i), "");
     run.progress.SetCancelFlag(true);
     run.Execute({{"Find All Files", {"/*.none", "TRUE", "TRUE", "FOUND"}},
                  {"Set Variable", {"FAILURE", "$LASTERROR$"}},

@@ -1,4 +1,7 @@
 // Text files, read line by line over several statements and written a line at a time.
+#include <fcntl.h>
+#include <unistd.h>
+
 #include "installer/script/files.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
@@ -53,17 +56,38 @@ static bool IsTaken(const std::string& path) {
     return false;
 }
 
+// As the file has them. Scripts of this machine can't start with the ones that new files get.
+static std::string_view LineEndOf(std::string_view text) {
+    const std::size_t end = text.find('\n');
+    const bool isPlain = end == text.npos ? text.starts_with("#!") : end == 0 || text[end - 1] != '\r';
+    return isPlain ? "\n" : "\r\n";
+}
+
+// In its place: the file keeps its owner, its rights and its other names. All the room is taken first, so that
+// a full disk doesn't cost what was there.
+static bool Overwrite(const std::string& path, const std::string& content) {
+    const Stream file = OpenStream(path, "rb+");
+    const auto size = static_cast<off_t>(content.size());
+    return file && (size == 0 || posix_fallocate(fileno(file.get()), 0, size) == 0) &&
+           std::fwrite(content.data(), 1, content.size(), file.get()) == content.size() &&
+           std::fflush(file.get()) == 0 && ftruncate(fileno(file.get()), size) == 0;
+}
+
 static void WriteTextFile(Call& call) {
     const std::string path = call.Text(1);
     if (OpenTextFile& file = call.engine.Keep<OpenTextFile>(); file.Is(path)) file = {};
 
     const bool isNew = !FileExists(path);
-    const std::optional<Texts> before = isNew || IsTaken(path) ? std::nullopt : ReadLines(path);
+    const std::optional<std::string> before = isNew || IsTaken(path) ? std::nullopt : ReadWholeFile(path);
     if (!before && !isNew) return call.Fail("\"" + path + "\" can't be read and stays as it is.");
-    Texts lines = before.value_or(Texts());
-    lines.insert(call.IsTrue(3) ? lines.begin() : lines.end(), call.Text(2));
+    const std::string line = call.Text(2);
+    Texts lines = ReadLines(path).value_or(Texts());
+    lines.insert(call.IsTrue(3) ? lines.begin() : lines.end(), line);
+    const std::string content =
+        ReplaceText(JoinLines(lines), "\r\n", LineEndOf(before.value_or(line)), false);
     if (!isNew) SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
-    if (!WriteWholeFile(path, JoinLines(lines))) call.Fail("\"" + path + "\" can't be written.");
+    if (!(isNew ? WriteWholeFile(path, content) : Overwrite(path, content)))
+        call.Fail("\"" + path + "\" can't be written.");
 }
 
 const Statements& TextFileStatements() {

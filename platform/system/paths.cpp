@@ -1,5 +1,6 @@
 #include "platform/system/paths.h"
 
+#include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -43,9 +44,10 @@ struct Root {
 
     Root() {
         const char* chosen = std::getenv("SCANNING_ROOT");
-        const char* home = std::getenv("HOME");
-        if ((!chosen || !*chosen) && (!home || !*home))
-            throw std::runtime_error("Neither SCANNING_ROOT nor HOME is set");
+        const std::string home = HomeFolder();
+        if ((!chosen || !*chosen) && home.empty())
+            throw std::runtime_error(
+                "Neither SCANNING_ROOT nor HOME is set, and the user has no home folder.");
         const fs::path wanted =
             fs::absolute(chosen && *chosen ? fs::path(chosen) : fs::path(home) / ".local/share/scanning");
         for (const char* folder : {"c/Windows/System32", "c/Temp"}) MakePrivateFolders(wanted / folder);
@@ -135,6 +137,13 @@ void CopyPart(std::string_view part, char* buffer, int size) {
 }
 
 }  // namespace
+
+std::string HomeFolder() {
+    const char* const home = std::getenv("HOME");
+    if (home && *home) return home;
+    const passwd* const user = getpwuid(geteuid());
+    return user && user->pw_dir ? user->pw_dir : "";
+}
 
 std::string RootFolder() {
     static Lasting<Root> root;

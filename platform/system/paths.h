@@ -17,6 +17,7 @@
 #include "platform/types.h"
 
 std::string RootFolder();
+std::string HomeFolder();  // of the user, HOME or not; empty when this machine knows none
 
 // To the file that is meant, there or not.
 std::string LinuxPath(std::string_view path);

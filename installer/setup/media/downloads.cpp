@@ -94,7 +94,7 @@ class Fetcher {
     }
 
     void Report() {
-        const std::string text = GroupDigits(received_) + " " + messages_[Message::BytesReceived];
+        const std::string text = GroupDigits(messages_, received_) + " " + messages_[Message::BytesReceived];
         if (total_ > 0) {
             const int percent = PercentOf(received_, total_);
             return job_.progress(ProgressText(messages_, text, percent), percent);

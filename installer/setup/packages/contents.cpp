@@ -30,7 +30,7 @@ std::string OneLine(std::string text) {
 // For the desktop's own menus. The program may be one of the console, and it needs to know a root folder that
 // isn't the usual one.
 std::string ShortcutText(const std::string& name, const std::string& program, const std::string& arguments,
-                         const std::string& folder, const std::string& description) {
+                         const std::string& folder, const std::string& description, bool isSetup) {
     const auto quoted = [](const std::string& word) {
         std::string text = "\"";
         for (const char c : word) {
@@ -44,9 +44,10 @@ std::string ShortcutText(const std::string& name, const std::string& program, co
     if (std::getenv("SCANNING_ROOT"))
         command = "env " + quoted("SCANNING_ROOT=" + RootFolder()) + " " + command;
     if (!arguments.empty()) command += ' ' + arguments;
-    std::string text =
-        "[Desktop Entry]\nType=Application\nTerminal=true\nIcon=scanner\nName=" + OneLine(name) +
-        "\nExec=" + OneLine(command);
+    std::string text = "[Desktop Entry]\nType=Application\nIcon=scanner\nName=" + OneLine(name) +
+                       "\nExec=" + OneLine(command);
+    // Setup has windows, and no place in the menus of those who can't start it.
+    text += isSetup ? "\nTryExec=" + LinuxPath(program) : "\nTerminal=true";
     if (!folder.empty()) text += "\nPath=" + LinuxPath(folder);
     if (!description.empty()) text += "\nComment=" + OneLine(description);
     return text + "\n";
@@ -61,6 +62,7 @@ class Chooser {
         for (const auto& property : run.properties) {
             if (IsSwitch(property)) switchedOn_.insert(property.first.substr(1));
         }
+        contents_.isForAll = run.allUsers;
     }
 
     void Add(const PackageRow& row) {
@@ -142,6 +144,11 @@ class Chooser {
         return root != "HKMU" ? root : run_.allUsers ? "HKLM" : "HKCU";
     }
 
+    // Menus show what lies in their own folder: a name alone, as STARTMENU, is one in it.
+    std::string ShortcutFolder(const std::string& folder) const {
+        return IsWholePath(folder) ? folder : GetMenuFolder(run_.allUsers) + folder;
+    }
+
     void AddValue(const RegistryPlace& place, const std::string& type, const std::string& value) {
         contents_.values[place] = type == "number"
                                       ? RegistryNumber(static_cast<DWORD>(ParseNumber(value).value_or(0)))
@@ -156,16 +163,17 @@ class Chooser {
             name = text.first;
             description = text.second;
         }
-        const std::string content = ShortcutText(name, program, arguments, startFolder, description);
+        const std::string content = ShortcutText(name, program, arguments, startFolder, description,
+                                                 LinuxPath(program) == LinuxPath(run_.keptSetup));
         const std::string digest = DigestOf(content);
-        contents_.files[Place(folder, name + ".desktop")] = {digest, true};
+        contents_.files[Place(ShortcutFolder(folder), name + ".desktop")] = {digest, true};
         contents_.texts[digest] = content;
     }
 
     // For all programs of the user's next session.
     void AddEnvironment(const std::string& name, const std::string& value) {
-        const char* const home = std::getenv("HOME");
-        if (!home) throw Failure(Message::NoHomeFolder, name);
+        const std::string home = HomeFolder();
+        if (home.empty()) throw Failure(Message::NoHomeFolder, name);
         std::string content = name + "=\"";
         for (const char c : value) {
             if (std::string_view("\"\\$`").find(c) != std::string_view::npos) content += '\\';
@@ -173,8 +181,7 @@ class Chooser {
         }
         content += "\"\n";
         const std::string digest = DigestOf(content);
-        contents_.files[Place(std::string(home) + "/.config/environment.d", name + ".conf")] = {digest,
-                                                                                                false};
+        contents_.files[Place(home + "/.config/environment.d", name + ".conf")] = {digest, false, true};
         contents_.texts[digest] = content;
     }
 
@@ -186,7 +193,8 @@ class Chooser {
             description = text.second;
             break;
         }
-        if (!extension.empty()) AddValue({"HKCR", "." + extension, ""}, "text", type);
+        const std::size_t name = extension.find_first_not_of('.');  // "pag" and ".pag" are the same
+        if (name != extension.npos) AddValue({"HKCR", "." + extension.substr(name), ""}, "text", type);
         AddValue({"HKCR", type, ""}, "text", description);
         if (!command.empty()) AddValue({"HKCR", type + "\\shell\\open\\command", ""}, "text", command);
     }

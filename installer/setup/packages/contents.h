@@ -15,6 +15,7 @@ namespace installer {
 struct ContentFile {
     std::string digest;
     bool isProgram = false;
+    bool isPrivate = false;  // for whom it was before, or its user alone, even in a product for all users
 };
 
 struct IniPlace {
@@ -28,6 +29,7 @@ struct LocalFiles {  // that are on the machine already
 };
 
 struct Contents {
+    bool isForAll = false;  // all users may read the files and start the programs
     std::map<std::string, ContentFile, LessNoCase> files;
     std::set<std::string, LessNoCase> folders;  // stay even when they are empty
     std::map<RegistryPlace, RegistryData, ByPlace> values;

@@ -43,6 +43,7 @@ class Run {
             messages_.Tell(RunMessage::ActionData,
                            statement + ": left out, this computer has nothing for it");
         changes_ = PlanChanges(old_, product_, wanted_, sources_, run_.remove);
+        AskForForeignFiles();
         Change();
     }
 
@@ -92,6 +93,16 @@ class Run {
             InstallerFolder() + product_.code + "." + std::to_string(product_.patches.size() + 1) + ".msp";
         sources_.files[DigestOfFile(run_.package)] = run_.package;
         product_.patches.push_back(newPatch_);
+    }
+
+    void AskForForeignFiles() {
+        if (changes_.foreignFiles.empty()) return;
+        std::string names;
+        for (const std::string& file : changes_.foreignFiles) names += "\r" + ShownPath(file);
+        const Failure refusal(Message::ForeignFiles, names);
+        const int answer = messages_.AskWhether(refusal, Message::ReplaceForeignFiles);
+        if (answer == IDNO) throw RunCancelled();
+        if (answer != IDYES) throw refusal;  // nobody is there to ask
     }
 
     void Change() {

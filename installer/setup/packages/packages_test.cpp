@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 
 #include <chrono>
@@ -220,8 +221,41 @@ Delete Files | C:\Apps\old\*.tmp | | TRUE | FALSE)");
     EXPECT_FALSE(FileExists(settings));
 }
 
+TEST_F(PackageTest, AFileOfTheUserIsReplacedOnlyWhenHeSaysSo) {
+    const std::string own = "C:\\Apps\\Probe\\bin\\engine.dll";
+    WriteWholeFile(own, "a program of his own");
+    before = Snapshot();
+    for (const auto& [answer, outcome] : {std::pair{0, "ERROR"}, {IDNO, "CANCEL"}}) {  // 0: a silent run
+        button = answer;
+        EXPECT_EQ(Run(), outcome);
+        EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    }
+    EXPECT_THAT(boxes.back(), HasSubstr(LinuxPath(own)));
+    button = IDYES;
+    EXPECT_EQ(Run(), "COMPLETE") << lastError;
+    EXPECT_EQ(Content(own), "\177ELF engine one");
+}
+
+TEST_F(PackageTest, AllUsersCanUseWhatIsInstalledForThem) {
+    const std::string row = "Create Shortcut | $STARTMENU$ | Menu | $TARGETDIR$\\bin\\engine.dll | | |\n";
+    Build("", ReplaceText(description, "Create Folder", row + "Create Folder"));
+    const mode_t mask = umask(077);  // of a careful administrator
+    EXPECT_EQ(Run({{"ALLUSERS", "TRUE"}}), "COMPLETE") << lastError;
+    umask(mask);
+    const auto rights = [](const std::string& path) { return fs::status(LinuxPath(path)).permissions(); };
+    for (const char* path : {"", "\\bin", "\\pages", "\\bin\\engine.dll"})
+        EXPECT_EQ(rights(std::string("C:\\Apps\\Probe") + path), fs::perms{0755}) << path;
+    EXPECT_EQ(rights("C:\\Apps\\Probe\\bin\\settings.ini"), fs::perms{0644});
+    EXPECT_EQ(rights(RootFolder() + "/.config/environment.d/PROBE.conf"), fs::perms{0600})
+        << "can be a secret";
+    EXPECT_TRUE(FileExists(RootFolder() + "/.local/share/applications/Probe/Menu.desktop"));
+}
+
 TEST_F(PackageTest, RepairsChangesAndUpgrades) {
     ASSERT_EQ(Run(), "COMPLETE");
+    fs::permissions(LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll"), fs::perms{0600});
+    ASSERT_EQ(Run(), "COMPLETE");
+    EXPECT_EQ(access(LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll").c_str(), X_OK), 0);
     DeleteFile("C:\\Apps\\Probe\\bin\\engine.dll");
     WriteWholeFile("C:\\Apps\\Probe\\bin\\settings.ini", "broken");
     ASSERT_EQ(Run(), "COMPLETE");

@@ -1,7 +1,5 @@
 #include "installer/setup/packages/plan.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <filesystem>
 
@@ -41,10 +39,12 @@ class Planner {
   private:
     // In this order: a later step has the last word on a file.
     void PlanFiles() {
+        changes_.isForAll = wanted_.isForAll;
         for (const std::string& pattern : wanted_.deletions) PlanDeletion(pattern);
         for (const LocalFiles& copy : wanted_.copies) PlanCopy(copy);
         for (const auto& [path, file] : wanted_.files) {
             if (!IsKeptForItsSettings(path, file)) Put(path, file);
+            if (IsForeign(path, file)) changes_.foreignFiles.push_back(path);
         }
         for (const auto& [path, file] : old_.files) {
             const bool isPlanned = wanted_.files.contains(path) || changes_.files.contains(path);
@@ -60,12 +60,23 @@ class Planner {
 
     // Without a digest the file goes away.
     void Put(const std::string& path, const ContentFile& file) {
-        const bool isSo = file.digest.empty() ? !FileExists(path) : DigestOfFile(path) == file.digest;
+        const std::string place = LinuxPath(path);
+        const bool isSo = file.digest.empty()
+                              ? !FileExists(path)
+                              : DigestOfFile(path) == file.digest &&
+                                    RightsFor(place, file, wanted_.isForAll) == RightsOf(place);
         if (isSo) {
             changes_.files.erase(path);
         } else {
             changes_.files[path] = file;
         }
+    }
+
+    // The user's own, which only has the name of one that the package brings.
+    bool IsForeign(const std::string& path, const ContentFile& file) const {
+        const bool isOurs = old_.files.contains(path) || IsShared(&InstalledProduct::files, path);
+        return !isOurs && !wanted_.texts.contains(file.digest) && changes_.files.contains(path) &&
+               FileExists(path) && DigestOfFile(path) != file.digest;
     }
 
     template <typename List, typename Item>
@@ -89,7 +100,8 @@ class Planner {
             const std::string digest = DigestOfFile(source);
             if (digest.empty()) throw Failure(Message::CannotRead, source);
             sources_.files[digest] = source;
-            Put(target, {digest, access(LinuxPath(source).c_str(), X_OK) == 0});
+            const unsigned rights = RightsOf(LinuxPath(source));
+            Put(target, {digest, (rights & 0100) != 0, (rights & 0004) == 0});
             if (copy.isMove && !IsShared(&InstalledProduct::files, source)) Put(source, {});
         }
     }
@@ -147,7 +159,7 @@ class Planner {
         if (TrimBlanks(text).empty()) return Put(path, {});
         const std::string digest = DigestOf(text);
         sources_.texts[digest] = text;
-        Put(path, {digest, false});
+        Put(path, {digest, false, FileExists(path)});
     }
 
     void PlanValues() {
@@ -170,7 +182,7 @@ class Planner {
             if (!wanted_.folders.contains(folder)) changes_.leftFolders.insert(folder);
         }
         changes_.leftKeys = product_.keys;
-        ContentFile record;
+        ContentFile record{.digest = "", .isPrivate = true};
         if (!isRemoval_) {
             const std::string text = WriteProduct(product_);
             record.digest = DigestOf(text);

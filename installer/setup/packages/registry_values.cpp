@@ -10,14 +10,23 @@
 
 namespace installer {
 
-static HKEY RootKey(const std::string& root) {
-    static const std::map<std::string, HKEY> roots{{"HKLM", HKEY_LOCAL_MACHINE},
-                                                   {"HKCU", HKEY_CURRENT_USER},
-                                                   {"HKCR", HKEY_CLASSES_ROOT},
-                                                   {"HKU", HKEY_USERS}};
+static HKEY FindRoot(const std::string& root) {
+    static const std::map<std::string, HKEY> roots{{"HKCR", HKEY_CLASSES_ROOT},   {"0", HKEY_CLASSES_ROOT},
+                                                   {"HKCU", HKEY_CURRENT_USER},   {"1", HKEY_CURRENT_USER},
+                                                   {"HKLM", HKEY_LOCAL_MACHINE},  {"2", HKEY_LOCAL_MACHINE},
+                                                   {"HKU", HKEY_USERS},           {"3", HKEY_USERS},
+                                                   {"HKCC", HKEY_CURRENT_CONFIG}, {"4", HKEY_CURRENT_CONFIG}};
     const auto found = roots.find(root);
-    if (found == roots.end()) throw std::runtime_error("The registry has no part \"" + root + "\".");
-    return found->second;
+    return found == roots.end() ? 0 : found->second;
+}
+
+bool IsRegistryRoot(const std::string& root) {
+    return FindRoot(root) != 0;
+}
+
+static HKEY RootKey(const std::string& root) {
+    if (const HKEY key = FindRoot(root)) return key;
+    throw std::runtime_error("The registry has no part \"" + root + "\".");
 }
 
 class OpenKey {

@@ -19,6 +19,12 @@ int RunMessages::Ask(Message title, const std::string& text, UINT buttons) {
     return ask_ ? ask_(messages_[title] + "\r\r" + text, MB_ICONERROR | buttons) : 0;
 }
 
+int RunMessages::AskWhether(const Failure& reason, Message question) {
+    Tell(RunMessage::ActionData, reason.what());
+    return Ask(Message::Warning, messages_.TextOf(reason) + "\r\r" + messages_[question],
+               MB_ICONWARNING | MB_YESNO | MB_DEFBUTTON2);
+}
+
 void RunMessages::StartAction(const std::string& text, std::int64_t steps) {
     Tell(RunMessage::ActionStart, text);
     total_ = std::max<std::int64_t>(steps, 1);

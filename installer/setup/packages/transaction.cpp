@@ -34,14 +34,19 @@ std::string FinishJournal() {
 
 [[noreturn]] void FailToWrite(std::string path, int error) {
     if (path.ends_with(newMark)) path.erase(path.rfind(newMark));
-    path = SystemPath(path);
     if (error == ENOSPC || error == EDQUOT || error == EFBIG) throw DiskFull(path);
     throw Failure(Message::CannotWrite, path, ErrorFromErrno(error));
 }
 
-// On the disk, not just on its way there, when this comes back.
-void WriteSafely(const std::string& path, std::string_view content, mode_t mode = 0600) {
-    const int number = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, mode);
+// On the disk, not just on its way there, when this comes back. It belongs to whoever `owner` belongs to.
+void WriteSafely(const std::string& path, std::string_view content, unsigned rights = 0600,
+                 const std::string& owner = "") {
+    const int number = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0600);
+    struct stat before;
+    const bool isOthers =
+        number >= 0 && !owner.empty() && stat(owner.c_str(), &before) == 0 && before.st_uid != geteuid();
+    const bool isGiven = isOthers && fchown(number, before.st_uid, before.st_gid) == 0;
+    if (number >= 0) fchmod(number, isOthers && !isGiven ? rights | 0600 : rights);
     const Stream file(number < 0 ? nullptr : fdopen(number, "wb"));
     const bool isWritten = file &&
                            std::fwrite(content.data(), 1, content.size(), file.get()) == content.size() &&
@@ -52,10 +57,6 @@ void WriteSafely(const std::string& path, std::string_view content, mode_t mode 
 bool IsThere(const std::string& path) {
     std::error_code none;
     return fs::exists(fs::symlink_status(path, none));
-}
-mode_t RightsOf(const std::string& path) {
-    struct stat file;
-    return stat(path.c_str(), &file) == 0 ? file.st_mode & 0777 : 0;
 }
 void Remove(const std::string& path) {
     std::error_code none;
@@ -135,6 +136,16 @@ void MendBrokenRun() {
     Remove(LinuxPath(InstallerFolder()));  // once nothing is installed any more
 }
 
+unsigned RightsOf(const std::string& place) {
+    struct stat file;
+    return stat(place.c_str(), &file) == 0 ? file.st_mode & 0777 : 0;
+}
+
+unsigned RightsFor(const std::string& place, const ContentFile& file, bool isForAll) {
+    const unsigned rights = RightsOf(place) | (isForAll && !file.isPrivate ? 0644 : 0600);
+    return file.isProgram ? rights | (rights & 0444) >> 2 : rights;
+}
+
 void ContentSources::Read(std::map<std::string, std::string> wanted, const Take& take) const {
     const auto give = [&](const std::string& digest, const std::string& content) {
         if (DigestOf(content) != digest) throw Failure(Message::PackageDamaged);
@@ -191,6 +202,7 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
         WriteJournal(newFolders);
         for (const std::string& folder : newFolders) {
             if (!ForceFolder(folder)) throw Failure(Message::CannotMakeFolder, folder, GetLastError());
+            if (changes.isForAll) fs::permissions(LinuxPath(folder), fs::perms{0755});
         }
         for (const auto& [path, content] : changes.files) {
             const std::string place = LinuxPath(path);
@@ -237,8 +249,8 @@ void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step)
         for (auto each = first; each != last; ++each) {
             const File& file = *each->second;
             step(SystemPath(file.place));
-            WriteSafely(file.place + newMark, content,
-                        (file.content.isProgram ? 0700 : 0600) | RightsOf(file.place));
+            WriteSafely(file.place + newMark, content, RightsFor(file.place, file.content, changes_.isForAll),
+                        file.place);
         }
     });
 }

@@ -27,6 +27,8 @@ struct Changes {
     std::map<std::string, ContentFile, LessNoCase> files;  // those without a digest go away
     std::vector<Value> values;
     Texts folders;  // to be there
+    bool isForAll = false;
+    Texts foreignFiles;  // among those above: the user's own, to be asked about
     // Removed at the end if they are empty by then.
     std::set<std::string, LessNoCase> leftFolders;
     std::set<RegistryPlace, ByPlace> leftKeys;
@@ -43,6 +45,10 @@ struct ContentSources {
     using Take = std::function<void(const std::string& digest, const std::string& content)>;
     void Read(std::map<std::string, std::string> wanted, const Take& take) const;
 };
+
+// What a file may be used for and by whom, as chmod has it: now (0: there is none), and once it is changed.
+unsigned RightsOf(const std::string& place);
+unsigned RightsFor(const std::string& place, const ContentFile& file, bool isForAll);
 
 // Folders and keys that aren't there yet, from the top down.
 std::set<std::string, LessNoCase> MissingFolders(const Changes& changes);

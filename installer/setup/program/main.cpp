@@ -1,6 +1,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <exception>
 
 #include "installer/script/worker.h"
 #include "installer/setup/program/command_line.h"
@@ -14,7 +15,7 @@ static void EndOnSignals() {
         std::signal(number, [](int) { installer::Progress::isInterrupted = true; });
 }
 
-int main(int count, char** arguments) {
+int main(int count, char** arguments) try {
     const installer::Texts list(arguments + 1, arguments + count);
     const bool hasScreen = std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
     if (!hasScreen && !installer::ParseCommandLine(list).silent) {
@@ -26,4 +27,8 @@ int main(int count, char** arguments) {
     char program[MAX_PATH] = {};
     GetModuleFileName(0, program, sizeof program);
     ExitProcess(static_cast<DWORD>(installer::RunSetup(program, list)));
+} catch (
+    const std::exception& error) {  // without a folder for the system's files there are no windows either
+    std::fprintf(stderr, "The setup can't start: %s\n", error.what());
+    return installer::RuntimeErrorExit;
 }

@@ -1,10 +1,12 @@
 #include "installer/setup/program/start_up.h"
 
+#include <cstdio>
 #include <memory>
 #include <optional>
 
 #include "installer/script/files.h"
 #include "installer/script/run.h"
+#include "installer/script/texts.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/packages/packages.h"
 #include "installer/setup/payload/payload.h"
@@ -35,6 +37,10 @@ std::string LogonUser() {
     size = sizeof user;
     GetUserName(user, &size);
     return std::string(computer) + "\\" + user;
+}
+
+void TellOnTerminal(const std::string& message) {
+    std::fprintf(stderr, "%s\n", ReplaceText(message, "\r", "\n", false).c_str());
 }
 
 class SetupRun {
@@ -96,7 +102,11 @@ class SetupRun {
         log_.WriteTraceLog("  " + message);
         const HWND owner = forms_ ? forms_->Window() : 0;
         const bool isSilent = engine_ ? engine_->silent : setup_.silent;
-        if (!isSilent) MessageBox(owner, message.c_str(), Caption().c_str(), MB_ICONERROR);
+        if (isSilent) {
+            TellOnTerminal(message);
+        } else {
+            MessageBox(owner, message.c_str(), Caption().c_str(), MB_ICONERROR);
+        }
         forms_.reset();
     }
 
@@ -192,7 +202,10 @@ class SetupRun {
 
     int RunScript() {
         const TraceSection section(log_, "  ", "RunScript");
-        return RunSetupScript(*engine_);
+        const int exitCode = RunSetupScript(*engine_);
+        const std::string reason = engine_->variables.GetVariable("LASTERROR");
+        if (exitCode != 0 && engine_->silent && !reason.empty()) TellOnTerminal(reason);
+        return exitCode;
     }
 
     std::string Caption() const {

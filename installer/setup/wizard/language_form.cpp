@@ -28,15 +28,17 @@ INT_PTR Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
             return SendDlgItemMessage(dialog, LANGUAGE_LIST, request, first,
                                       reinterpret_cast<LPARAM>(text.c_str()));
         };
-        for (const std::string& language : form.languages) send(CB_ADDSTRING, 0, language);
-        if (send(CB_SELECTSTRING, static_cast<WPARAM>(-1), form.chosen) < 0)
+        for (const std::string& language : form.languages) send(CB_ADDSTRING, 0, OwnNameOfLanguage(language));
+        if (send(CB_SELECTSTRING, static_cast<WPARAM>(-1), OwnNameOfLanguage(form.chosen)) < 0)
             SendDlgItemMessage(dialog, LANGUAGE_LIST, CB_SETCURSEL, 0, 0);
         return TRUE;
     }
     const int command = message == WM_COMMAND ? LOWORD(wParam) : 0;
     if (command != IDOK && command != IDCANCEL) return FALSE;
-    reinterpret_cast<LanguageForm*>(GetWindowLongPtr(dialog, DWLP_USER))->chosen =
-        WindowText(GetDlgItem(dialog, LANGUAGE_LIST));
+    auto& form = *reinterpret_cast<LanguageForm*>(GetWindowLongPtr(dialog, DWLP_USER));
+    const std::string chosen = WindowText(GetDlgItem(dialog, LANGUAGE_LIST));
+    for (const std::string& language : form.languages)
+        if (OwnNameOfLanguage(language) == chosen) form.chosen = language;
     EndDialog(dialog, command);
     return TRUE;
 }

@@ -202,6 +202,12 @@ void Page::TakeNotification(const NMHDR& header) {
         case LVN_ITEMCHANGED: {
             const auto& change = reinterpret_cast<const NMLISTVIEW&>(header);
             const UINT changed = change.uNewState ^ change.uOldState;
+            if (changed & LVIS_STATEIMAGEMASK && !building_) {  // its box was clicked, and so is the item
+                LVITEM item;
+                item.state = item.stateMask = LVIS_SELECTED | LVIS_FOCUSED;
+                SendMessage(control->window, LVM_SETITEMSTATE, static_cast<WPARAM>(change.iItem),
+                            reinterpret_cast<LPARAM>(&item));
+            }
             if (changed & LVIS_STATEIMAGEMASK) Raise(control->onChange, *control);
             if (changed & change.uNewState & LVIS_SELECTED) Raise(control->onClick, *control);
             break;

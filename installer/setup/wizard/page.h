@@ -83,6 +83,10 @@ class Page {
     void Write(const PageControl& control, const std::string& value);  // into its variable
     void Answer(int result, const std::string& button = "");
     void Cancel(PageControl& control);  // when the user means it
+    // Fields for folders show paths as this machine writes them; their variables have the system's form.
+    bool IsFolderField(const PageControl& control) const;
+    void WriteFolder(const PageControl& field, const std::string& typed);
+    bool AcceptsFolders();  // else the user has been told why not
     void SetBrowsedFolder(const std::string& folder);
     void SetCustomDirectory(const std::string& folder, const std::string& variable);
     void ShowStaticTexts();

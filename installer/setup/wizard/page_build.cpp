@@ -1,5 +1,8 @@
 // A page is refreshed from the script's variables before each display.
+#include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
 #include <utility>
 
 #include "installer/script/files.h"
@@ -11,8 +14,11 @@
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/rich_text.h"
+#include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "platform/window/dialog.h"
+#include "platform/window/input.h"
 
 namespace installer {
 
@@ -58,6 +64,8 @@ void Page::ShowCaption(PageControl& control) {
     const std::string key = name_ + "." + control.object.name;
     std::string text =
         engine.variables.ExpandVariables(engine.translations.LocalizeText(control.designText, key, 1));
+    const std::string target = engine.variables.GetVariable("TARGETDIR");
+    if (IsWholePath(target)) text = ReplaceText(text, target, ShownPath(target), false);
     if (&control == &form_) {
         const std::string suffix = GetWizardCaptionSuffix();  // pages can be drawn with it
         if (text.ends_with(suffix)) text.resize(text.size() - suffix.size());
@@ -120,7 +128,9 @@ void Page::ShowValue(PageControl& control, const std::string& value) {
         case Kind::Edit:
         case Kind::MaskEdit:
         case Kind::Memo:
-        case Kind::RichText: SetProperty(control, "Text", ExpandNewlines(value)); break;
+        case Kind::RichText:
+            SetProperty(control, "Text", IsFolderField(control) ? ShownPath(value) : ExpandNewlines(value));
+            break;
         case Kind::Check:
         case Kind::Radio: SetProperty(control, "Checked", IsTrueText(value) ? "True" : "False"); break;
         case Kind::Combo: SetProperty(control, "Text", value); break;
@@ -198,7 +208,8 @@ void Page::ShowStaticTexts() {
             case ComponentSize:
                 if (!selectedComponent.empty()) text = size(components.GetComponentSize(selectedComponent));
                 break;
-            case SpaceRequired: text = size(components.RequiredSpace()); break;
+            // A change that leaves something out needs none.
+            case SpaceRequired: text = size(std::max<std::int64_t>(components.RequiredSpace(), 0)); break;
             case SpaceFree:
                 if (free >= 0) text = size(free);
                 break;
@@ -229,6 +240,31 @@ void Page::ShowProgress() {
 
 // --- Folders ---
 
+bool Page::IsFolderField(const PageControl& control) const {
+    constexpr int folderEdit = 2;
+    return control.type.kind == Kind::Edit && control.Tag() == folderEdit;
+}
+
+void Page::WriteFolder(const PageControl& field, const std::string& typed) {
+    const std::string folder = TypedPath(typed);
+    Write(field, folder.empty() ? "" : SystemPath(folder));
+}
+
+bool Page::AcceptsFolders() {
+    for (const PageControl& control : controls_) {
+        if (!IsFolderField(control) || !IsWindowEnabled(control.window)) continue;
+        const std::string folder = TypedPath(WindowText(control.window));
+        const std::string there = LinuxPath(NearestFolder(SystemPath(folder)));
+        if (!folder.empty() && access(there.c_str(), W_OK | X_OK) == 0) continue;
+        const std::string reason = engine.messages.Sentence(Message::CannotMakeFolder, folder,
+                                                            folder.empty() ? 0 : ErrorFromErrno(errno));
+        engine.host.wizard.ShowMessage(engine.WizardCaption(), reason, MB_ICONWARNING);
+        SetFocus(control.window);
+        return false;
+    }
+    return true;
+}
+
 void Page::RememberDefaultFolder() {
     defaultFolder_ = engine.variables.VariableExists("TARGETDIR")
                          ? RemoveBackslash(engine.variables.NormalizePath("$TARGETDIR$"))
@@ -246,10 +282,8 @@ void Page::SetBrowsedFolder(const std::string& folder) {
     if (!EqualNoCase(AddBackslash(text).substr(0, around.size()), around))
         text = chosen + (defaultSubfolder_.empty() ? "" : "\\" + defaultSubfolder_);
     if (folder.empty()) text.clear();
-    constexpr int folderEdit = 2;
     for (PageControl& control : controls_)
-        if (control.type.kind == Kind::Edit && control.Tag() == folderEdit)
-            SetProperty(control, "Text", text);
+        if (IsFolderField(control)) SetProperty(control, "Text", ShownPath(text));
     ShowStaticTexts();
 }
 

@@ -34,7 +34,9 @@ enum Meaning { Next = 1, Back, Cancel, Browse, Custom, BrowseVariable };
 void Click(Page& page, PageControl& control) {
     const std::string& name = control.object.name;
     switch (control.Tag()) {
-        case Next: return page.Answer(PageNext);
+        case Next:
+            if (page.AcceptsFolders()) page.Answer(PageNext);
+            return;
         case Back: return page.Answer(PageBack);
         case Cancel: return page.Cancel(control);
         case Custom: return page.Answer(PageButton, name);
@@ -58,7 +60,7 @@ void ChangeEdit(Page& page, PageControl& edit) {
         SetWindowText(edit.window, Narrow(characters.substr(0, most)).c_str());
         return;
     }
-    page.Write(edit, text);
+    page.IsFolderField(edit) ? page.WriteFolder(edit, text) : page.Write(edit, text);
     page.ShowStaticTexts();
     page.RefreshBoundControls();
     if (most > 0 && characters.size() == most && GetFocus() == edit.window) page.FocusNext(edit);

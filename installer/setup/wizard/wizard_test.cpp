@@ -14,6 +14,7 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog_faults.h"
 #include "platform/system/environment.h"
+#include "platform/system/paths.h"
 #include "platform/system/time.h"
 #include "platform/window/desktop.h"
 #include "platform/window/testing.h"
@@ -257,7 +258,7 @@ end)");
     EXPECT_EQ(WindowText(Control("Note")), "one\r\ntwo");
     EXPECT_EQ(page.Property(*page.FindControl("Quality"), "Position"), "3");
     EXPECT_EQ(WindowText(Control("Size")), "A4");
-    EXPECT_EQ(WindowText(Control("Where")), "Into C:\\Program Files\\Scanning\\");
+    EXPECT_EQ(WindowText(Control("Where")), "Into " + ShownPath("C:\\Program Files\\Scanning"));
 
     TypeText(Control("Short"), "äbcß");  // the fourth letter moves on
     EXPECT_EQ(GetFocus(), Control("Note"));
