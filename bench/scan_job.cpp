@@ -1,14 +1,19 @@
 // A stack of letters from the scanner through the scan engine into files, beside the codecs alone on the same
 // pages. `times_codecs` should be at most 1.25 on a computer that does nothing else: while pages are
 // compressed and written, the next ones are scanned.
+//
+// And a folder of photographs, which must be decoded first. `work_times_codecs` counts the work of all processors
+// together and should be at most 1.5: the rest is what the pages' way through the runtime costs.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
+#include <ctime>
 #include <stdexcept>
 
 #include "bench/own_computer.h"
 #include "platform/com/events.h"
 #include "platform/com/objects.h"
+#include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
@@ -18,6 +23,8 @@
 #include "runtime/lw1.h"
 #include "scanengine/interfaces.h"
 #include "sim/simulator.h"
+
+#include <jpeglib.h>
 
 namespace {
 
@@ -151,6 +158,111 @@ double Seconds(const Work& work) {
     work();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
+
+// ---- A folder of photographs
+
+struct Photograph {
+    JDIMENSION width = 0;
+    JDIMENSION length = 0;
+    std::vector<BYTE> rows;
+};
+
+// Through libjpeg's plain interface; its errors end the program.
+class PlainJpeg {
+  public:
+    static std::vector<BYTE> Encode(const Photograph& photograph) {
+        jpeg_compress_struct codec;
+        jpeg_error_mgr errors;
+        codec.err = jpeg_std_error(&errors);
+        jpeg_create_compress(&codec);
+        BYTE* coded = nullptr;
+        unsigned long size = 0;
+        jpeg_mem_dest(&codec, &coded, &size);
+        codec.image_width = photograph.width;
+        codec.image_height = photograph.length;
+        codec.input_components = 3;
+        codec.in_color_space = JCS_RGB;
+        jpeg_set_defaults(&codec);
+        jpeg_set_quality(&codec, 80, TRUE);
+        jpeg_start_compress(&codec, TRUE);
+        while (codec.next_scanline < codec.image_height) {
+            JSAMPROW row =
+                const_cast<BYTE*>(&photograph.rows[std::size_t{3} * photograph.width * codec.next_scanline]);
+            jpeg_write_scanlines(&codec, &row, 1);
+        }
+        jpeg_finish_compress(&codec);
+        jpeg_destroy_compress(&codec);
+        const std::vector<BYTE> file(coded, coded + size);
+        std::free(coded);
+        return file;
+    }
+
+    static void Decode(const std::vector<BYTE>& file, Photograph& photograph) {
+        jpeg_decompress_struct codec;
+        jpeg_error_mgr errors;
+        codec.err = jpeg_std_error(&errors);
+        jpeg_create_decompress(&codec);
+        jpeg_mem_src(&codec, file.data(), file.size());
+        jpeg_read_header(&codec, TRUE);
+        jpeg_start_decompress(&codec);
+        photograph.width = codec.output_width;
+        photograph.length = codec.output_height;
+        photograph.rows.resize(std::size_t{3} * codec.output_width * codec.output_height);
+        while (codec.output_scanline < codec.output_height) {
+            JSAMPROW row = &photograph.rows[std::size_t{3} * photograph.width * codec.output_scanline];
+            jpeg_read_scanlines(&codec, &row, 1);
+        }
+        jpeg_finish_decompress(&codec);
+        jpeg_destroy_decompress(&codec);
+    }
+};
+
+std::vector<BYTE> TakePhotograph() {
+    sim::Window window;
+    window.xResolution = window.yResolution = 300;
+    window.width = 17 * sim::unitsPerInch / 2;
+    window.length = 11 * sim::unitsPerInch;
+    window.kind = sim::ImageKind::Colour;
+    const auto picture = sim::TakePicture(sim::ReadStack("photo").front(), sim::SheetSide::Front, window);
+    return PlainJpeg::Encode({static_cast<JDIMENSION>(picture->width),
+                              static_cast<JDIMENSION>(picture->rows),
+                              {picture->data.begin(), picture->data.end()}});
+}
+
+void FolderOfPhotographs(benchmark::State& state) {
+    const fs::path folder = Computer::Get().folder / "photographs";
+    const std::vector<BYTE> file = TakePhotograph();
+    fs::create_directory(folder);
+    for (int page = 0; page < pages; ++page)
+        WriteWholeFile((folder / (std::to_string(page) + ".jpg")).string(),
+                       {reinterpret_cast<const char*>(file.data()), file.size()});
+    WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", "SPARROW");
+    WritePrivateProfileString("SPARROW", "Tag 1813", "0", settings);
+    WritePrivateProfileString("SPARROW", "Tag 1814", folder.c_str(), settings);
+
+    Application application;
+    Photograph photograph;
+    double job = 0, codecsAlone = 0;
+    for (auto _ : state) {
+        application.Prepare();
+        const std::clock_t start = std::clock();
+        for (int page = 0; page < pages; ++page) {
+            PlainJpeg::Decode(file, photograph);
+            benchmark::DoNotOptimize(PlainJpeg::Encode(photograph));
+        }
+        const std::clock_t scan = std::clock();
+        state.SetIterationTime(Seconds([&] { application.Scan(); }));
+        if (!application.HasAllPages()) state.SkipWithError("pages are missing");
+        codecsAlone += static_cast<double>(scan - start);
+        job += static_cast<double>(std::clock() - scan);
+    }
+    state.counters["codecs_ms"] =
+        1000 * codecsAlone / CLOCKS_PER_SEC / static_cast<double>(state.iterations());
+    state.counters["work_times_codecs"] = job / codecsAlone;
+}
+BENCHMARK(FolderOfPhotographs)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(3);
+
+// ---- A stack of letters
 
 void WholeJob(benchmark::State& state) {
     const bool isColor = state.range(0) == 24;

@@ -119,11 +119,16 @@ int Transfer::Read(const std::string& key, std::string& value) const {
     if (!file_.reader) {
         value = ReadIniText(section_.c_str(), key.c_str(), notFound, path_.c_str());
     } else {
-        char buffer[1024] = "";
-        const int result =
-            file_.reader(section_.c_str(), key.c_str(), notFound, buffer, sizeof(buffer), path_.c_str());
-        if (result < 0) return result;
-        value.assign(buffer, strnlen(buffer, sizeof(buffer)));
+        // Readers fill what they are given; a full buffer may have been too small.
+        constexpr std::size_t longestValue = 0x10000;
+        for (std::size_t size = 1024, length = size; length + 1 >= size && size <= longestValue; size *= 2) {
+            value.assign(size, '\0');
+            const int result = file_.reader(section_.c_str(), key.c_str(), notFound, value.data(),
+                                            static_cast<UINT>(size), path_.c_str());
+            if (result < 0) return result;
+            length = strnlen(value.data(), size);
+            value.resize(length);
+        }
     }
     return value.empty() || value == notFound ? error::NoTag : 0;
 }

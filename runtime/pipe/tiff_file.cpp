@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstring>
 #include <utility>
 
@@ -87,8 +88,10 @@ TiffFile::TiffFile(std::string path, std::string writtenPath, const char* mode)
     if (!stream_) throw error::WriteFailed;
 }
 
+// Others may be making the same file: the last one that is complete wins.
 TiffFile TiffFile::Create(std::string path) {
-    std::string part = path + ".part";
+    static std::atomic<unsigned> counter = 0;
+    std::string part = path + "." + std::to_string(getpid()) + "-" + std::to_string(++counter) + ".part";
     TiffFile file(std::move(path), std::move(part), "w+b");
     file.Put("II*\0\0\0\0\0", 8);
     file.dataStart_ = 8;

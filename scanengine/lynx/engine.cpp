@@ -162,11 +162,12 @@ HRESULT CWkEngine::GetConfigurations(VARIANT* names) {
         if (RegOpenKeyEx(HKEY_LOCAL_MACHINE, configurationsKey, 0, KEY_READ, &key) != ERROR_SUCCESS)
             throw CWkException(TEXT_NO_CONFIGURATIONS);
         std::vector<std::string> found;
-        char name[1024];
-        for (DWORD index = 0, size = sizeof(name);
-             RegEnumValue(key, index, name, &size, nullptr, nullptr, nullptr, nullptr) == ERROR_SUCCESS;
-             ++index, size = sizeof(name)) {
-            found.emplace_back(name, size);
+        constexpr DWORD longestName = 0x10000;
+        std::string name(longestName, '\0');
+        for (DWORD index = 0, size = longestName; RegEnumValue(key, index, name.data(), &size, nullptr,
+                                                               nullptr, nullptr, nullptr) == ERROR_SUCCESS;
+             ++index, size = longestName) {
+            found.push_back(name.substr(0, size));
         }
         RegCloseKey(key);
         return Names(found).Detach();

@@ -141,7 +141,7 @@ LONG CScanSession::Limit(const PaperAxis& axis, LONG pixels) const {
 }
 
 std::string CScanSession::GetPaperSize() const {
-    if (!GetChoiceTexts(tag::PageSize).empty()) return GetTagText(tag::PageSize, 32);
+    if (!GetChoiceTexts(tag::PageSize).empty()) return GetTagText(tag::PageSize, 256);
     const LONG width = ToMillimetres(across, GetTag(across.size).value_or(0));
     const LONG length = ToMillimetres(along, GetTag(along.size).value_or(0));
     const auto fits = [&](const PaperSize& size) {

@@ -81,14 +81,14 @@ void CScanSession::SetCompression() {
 }
 
 bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& more,
-                           const std::function<bool()>& isDropped) {
+                           const PageWishes& wishes) {
     more = false;
-    const Patience patience(isDropped);
+    const Patience patience(wishes.isDropped);
     Collector collector(driver_);
     CheckResult(collector.Begin(page), fileName);
-    if (!DetectPaper(more)) return false;
+    if (!DetectPaper(more) || !wishes.isWanted()) return false;
     driver_.record.Send(message::SetText, tag::PageFile, fileName.c_str());
-    const ResultWord result = RunPipe(isDropped);
+    const ResultWord result = RunPipe(wishes.isDropped);
     if (ErrorNumber(result) == error::NoPage) return false;
     CheckResult(result, fileName);
     return true;

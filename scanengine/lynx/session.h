@@ -31,6 +31,13 @@ struct PaperAxis {
     int resolution;
 };
 
+// Whether the application still wants a page. Once it doesn't, the scanner isn't started for it, and what is
+// on its way isn't waited for.
+struct PageWishes {
+    std::function<bool()> isWanted;   // asked before any paper moves
+    std::function<bool()> isDropped;  // asked all along, also by a driver that waits
+};
+
 enum class SetupMode { DriverSettings, ChooseScanner };
 
 // An open module of the runtime.
@@ -65,11 +72,9 @@ class CScanSession {
     // --- Scanning (scan_job.cpp) ---
 
     void BeginScan(bool isSinglePage);
-    // Fills in the next page. False: there was no paper. `more` tells whether another page may follow.
-    // `isDropped` is asked all along, also by a driver that waits; once it says yes, the rest of the page
-    // isn't waited for.
-    bool ScanJob(PageImage& page, const std::string& fileName, bool& more,
-                 const std::function<bool()>& isDropped);
+    // Fills in the next page. False: there was no paper, or the page isn't wanted any more. `more` tells
+    // whether another one may follow.
+    bool ScanJob(PageImage& page, const std::string& fileName, bool& more, const PageWishes& wishes);
     CWkException NoPaper() const;
     void StopFeeding();
     void Abandon() { driver_.record.Send(message::Flush); }  // what has been fed is lost

@@ -51,11 +51,12 @@ void CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
         }
         return isClosing_.load();
     };
-    for (bool more = true; more && !isDropped();) {
-        if (isStopped && session_->PagesAhead() == 0) break;
+    const auto isWanted = [&] { return !isDropped() && !(isStopped && session_->PagesAhead() == 0); };
+    for (bool more = true; more && isWanted();) {
         ScannedPage page{MakeUniqueFileName(order.folder), {}};
         auto image = writer.NewPage();
-        if (!session_->ScanJob(*image, page.fileName, more, isDropped)) break;
+        if (!session_->ScanJob(*image, page.fileName, more, {isWanted, isDropped})) break;
+        if (isStopped && image->Size() == 0) break;  // the driver heard of it before it drew in the sheet
         page.micr = session_->GetMicrLine();
         const auto written = writer.Write(std::move(image), page.fileName);
         Tell([this, page, written] {
@@ -75,10 +76,13 @@ ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& 
         page.fileName = fileName.empty() ? MakeUniqueFileName(order.folder)
                                          : std::filesystem::absolute(LinuxPath(fileName)).string();
         Prepare(order, std::filesystem::path(page.fileName).parent_path());
-        const auto isDropped = [&] { return isClosing_ || stops_ != stopsBefore; };
+        const auto isWanted = [&] { return !isClosing_ && stops_ == stopsBefore; };
         bool more = false;
         PageImage image;
-        if (!session_->ScanJob(image, page.fileName, more, isDropped)) throw session_->NoPaper();
+        if (!session_->ScanJob(image, page.fileName, more, {isWanted, std::not_fn(isWanted)})) {
+            if (!isWanted()) session_->CheckResult(MakeResult(error::Cancelled, 0), page.fileName);
+            throw session_->NoPaper();
+        }
         session_->CheckResult(WritePage(image, page.fileName, !session_->WritesRawPages()), page.fileName);
         page.micr = session_->GetMicrLine();
     });

@@ -65,6 +65,7 @@ HRESULT WkPage::Load(BSTR fileName) {
         if (!file) throw ComError(E_FAIL, "\"" + name + "\" is missing or no page.");
         std::uint32_t width = 0, height = 0;
         std::uint16_t bits = 1, samples = 1, photometric = PHOTOMETRIC_MINISWHITE;
+        std::uint16_t unit = RESUNIT_INCH;
         float resolution = 0;
         TIFFGetField(file.get(), TIFFTAG_IMAGEWIDTH, &width);
         TIFFGetField(file.get(), TIFFTAG_IMAGELENGTH, &height);
@@ -72,6 +73,7 @@ HRESULT WkPage::Load(BSTR fileName) {
         TIFFGetFieldDefaulted(file.get(), TIFFTAG_SAMPLESPERPIXEL, &samples);
         TIFFGetField(file.get(), TIFFTAG_PHOTOMETRIC, &photometric);
         TIFFGetField(file.get(), TIFFTAG_XRESOLUTION, &resolution);
+        TIFFGetFieldDefaulted(file.get(), TIFFTAG_RESOLUTIONUNIT, &unit);
 
         const std::lock_guard guard(lock_);
         fileName_ = name;
@@ -79,7 +81,8 @@ HRESULT WkPage::Load(BSTR fileName) {
         height_ = static_cast<LONG>(height);
         constexpr LONG coloured = 24;  // what the entries of a palette are
         bitsPerPixel_ = photometric == PHOTOMETRIC_PALETTE ? coloured : bits * samples;
-        resolution_ = static_cast<LONG>(std::lround(resolution));
+        resolution_ =
+            static_cast<LONG>(std::lround(unit == RESUNIT_CENTIMETER ? resolution * 2.54 : resolution));
     });
 }
 
