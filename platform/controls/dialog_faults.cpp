@@ -1,14 +1,18 @@
 #include "platform/controls/dialog_faults.h"
 
+#include <algorithm>
 #include <map>
 
+#include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
+#include "platform/controls/property_sheet.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/text.h"
 #include "platform/window/controls.h"
 #include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "platform/window/painting.h"
+#include "platform/window/testing.h"
 #include "platform/window/window.h"
 
 namespace {
@@ -126,5 +130,21 @@ std::vector<std::string> FindDialogFaults(HWND dialog) {
                 faults.push_back(part.Name() + ": it lies over " + other.Name());
         }
     }
+    return faults;
+}
+
+std::vector<std::string> CheckPages(HWND dialog, const std::string& path) {
+    const HWND tabs = GetDlgItem(dialog, IDC_SHEET_TABS);
+    const LRESULT count = tabs ? SendMessage(tabs, TCM_GETITEMCOUNT, 0, 0) : 1;
+    std::vector<std::string> faults;
+    for (LRESULT i = 0; i < count; ++i) {
+        if (tabs) SendMessage(dialog, PSM_SETCURSEL, static_cast<WPARAM>(i), 0);
+        RunWaitingMessages();
+        const auto page =
+            tabs ? static_cast<HWND>(SendMessage(dialog, PSM_GETCURRENTPAGEHWND, 0, 0)) : dialog;
+        std::ranges::move(FindDialogFaults(page), std::back_inserter(faults));
+        if (!path.empty()) SaveWindowPicture(dialog, path + (i ? "-" + std::to_string(i + 1) : "") + ".png");
+    }
+    if (tabs) std::ranges::move(FindDialogFaults(dialog), std::back_inserter(faults));
     return faults;
 }

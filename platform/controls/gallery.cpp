@@ -1,11 +1,13 @@
 // Every standard control in a few tabs. With a folder as its argument it saves a picture of each tab and
 // ends.
+#include <cstdio>
 #include <functional>
 #include <string>
 #include <vector>
 
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
+#include "platform/controls/dialog_faults.h"
 #include "platform/controls/property_sheet.h"
 #include "platform/drawing/gdi.h"
 #include "platform/window/dialog.h"
@@ -119,11 +121,11 @@ DialogTemplate Fields() {
                  "below\r\nThird\r\nFourth\r\nFifth\r\nSixth\r\nSeventh",
                  stop | WS_BORDER | WS_VSCROLL | ES_MULTILINE | ES_WANTRETURN | ES_AUTOVSCROLL, 16, 7, 108,
                  148, 52),
-            Item("STATIC", "Reso&lution:", shown, -1, 165, 9, 50, 10),
+            Item("STATIC", "Reso&lution:", shown, -1, 165, 9, 48, 10),
             Item("COMBOBOX", "", stop | WS_VSCROLL | CBS_DROPDOWNLIST, 20, 215, 7, 68, 80),
-            Item("STATIC", "Pa&ge size:", shown, -1, 165, 27, 50, 10),
+            Item("STATIC", "Pa&ge size:", shown, -1, 165, 27, 48, 10),
             Item("COMBOBOX", "", stop | WS_VSCROLL | CBS_DROPDOWN, 21, 215, 25, 68, 80),
-            Item("STATIC", "Disabled:", shown, -1, 165, 45, 50, 10),
+            Item("STATIC", "Disabled:", shown, -1, 165, 45, 48, 10),
             Item("COMBOBOX", "", stop | CBS_DROPDOWNLIST | WS_DISABLED, 22, 215, 43, 68, 80),
             Item("LISTBOX", "", stop | WS_BORDER | WS_VSCROLL | LBS_NOTIFY, 23, 165, 63, 57, 97),
             Item("LISTBOX", "", stop | WS_BORDER | WS_VSCROLL | LBS_EXTENDEDSEL, 24, 226, 63, 57, 97),
@@ -276,15 +278,6 @@ INT_PTR ReceiveForPage(HWND page, UINT message, WPARAM, LPARAM lParam) {
     return TRUE;
 }
 
-void SavePages(HWND sheet, const std::string& folder) {
-    for (int i = 0; i < 4; i++) {
-        SendMessage(sheet, PSM_SETCURSEL, static_cast<WPARAM>(i), 0);
-        RunWaitingMessages();
-        SaveWindowPicture(sheet, folder + "/controls_" + std::to_string(i + 1) + ".png");
-    }
-    SendMessage(sheet, PSM_PRESSBUTTON, PSBTN_CANCEL, 0);
-}
-
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -307,6 +300,10 @@ int main(int count, char** arguments) {
     if (count < 2) return PropertySheet(&header) < 0;
 
     ModalScript script;
-    script.onDialog([&](HWND sheet) { SavePages(sheet, arguments[1]); });
+    script.onDialog([&](HWND sheet) {
+        for (const std::string& fault : CheckPages(sheet, arguments[1] + std::string("/controls")))
+            std::puts(fault.c_str());
+        SendMessage(sheet, PSM_PRESSBUTTON, PSBTN_CANCEL, 0);
+    });
     return PropertySheet(&header) < 0;
 }

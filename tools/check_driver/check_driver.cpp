@@ -83,10 +83,8 @@ class OpenModel {
         bool isThere = false;
         std::vector<std::string> faults;
         user_.onDialog([&](HWND window) {
-            RunWaitingMessages();
             isThere = true;
-            faults = FindDialogFaults(window);
-            if (!request_.folder.empty()) SavePicture(window, dialog);
+            faults = CheckPages(window, PicturePath(dialog));
             SendMessage(window, WM_COMMAND, IDCANCEL, 0);
         });
         kit_.showDialog(Driver(), reinterpret_cast<LPARAM>(dialog.c_str()));
@@ -94,10 +92,11 @@ class OpenModel {
         for (const std::string& fault : faults) Complain(dialog + ": " + fault);
     }
 
-    void SavePicture(HWND window, const std::string& dialog) const {
-        const std::string name = request_.driver + "-" + std::to_string(number_) + "-" + dialog + ".png";
+    std::string PicturePath(const std::string& dialog) const {  // without ".png"
+        if (request_.folder.empty()) return "";
+        const std::string name = request_.driver + "-" + std::to_string(number_) + "-" + dialog;
         std::puts(name.c_str());
-        SaveWindowPicture(window, (request_.folder / name).string());
+        return (request_.folder / name).string();
     }
 
     void Complain(const std::string& fault) {
