@@ -9,6 +9,7 @@
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "platform/window/common_dialogs.h"
 #include "platform/window/dialog.h"
@@ -223,7 +224,7 @@ void SetupDialog::AddFiles() {
     if (pages_.OpenReader() < 0) return;
     const std::string filter = ReaderFilter(pages_.Reader());
     for (const std::string& file : ChooseFiles(dialog_, filter, TiffFilter(filter), OFN_ALLOWMULTISELECT))
-        Append(file);
+        Append(ShownPath(file));
 }
 
 void SetupDialog::AddListFile() {
@@ -232,13 +233,14 @@ void SetupDialog::AddListFile() {
         Translated("Text Files (*.txt)") + "\0*.txt\0"s + Translated("All Files (*.*)") + "\0*.*\0"s;
     for (const std::string& file : ChooseFiles(dialog_, filter, 1, 0)) {
         if (IsAsciiFile(file)) {
-            Append("@" + file);
+            Append("@" + ShownPath(file));
             continue;
         }
         std::string text = Translated(
             "The image file list must be an ASCII file. %s isn't an ASCII file. Please select another image "
             "file list.");
-        if (const std::size_t place = text.find("%s"); place != text.npos) text.replace(place, 2, file);
+        if (const std::size_t place = text.find("%s"); place != text.npos)
+            text.replace(place, 2, ShownPath(file));
         ShowText(text);
     }
 }
@@ -249,7 +251,8 @@ void SetupDialog::BrowseFolder() {
     choice.ulFlags = BIF_RETURNONLYFSDIRS;
     const PIDLIST folder = SHBrowseForFolder(&choice);
     char path[MAX_PATH];
-    if (folder && SHGetPathFromIDList(folder, path)) SetDlgItemText(dialog_, FOLDER_NAME, path);
+    if (folder && SHGetPathFromIDList(folder, path))
+        SetDlgItemText(dialog_, FOLDER_NAME, ShownPath(path).c_str());
     ILFree(folder);
 }
 

@@ -319,8 +319,9 @@ TEST_F(Engine, TellsWhatWentWrongAndScansOn) {
 
 TEST_F(Engine, LooksAtTheFolderBeforeItTakesPaper) {
     Application application("folder");
-    for (const auto& [folder, words] : {std::pair{"C:\\nowhere", "There is no folder \"C:\\nowhere\""},
-                                        std::pair{"/proc", "you may write there"}}) {
+    for (const auto& [folder, words] :
+         {std::pair{"C:\\nowhere", "There is no folder \"" + ShownPath("C:\\nowhere")},
+          std::pair{"/proc", std::string("you may write there")}}) {
         PutPaper("letter*10");
         application.engine->put_OutputDirectory(BStr(folder));
         application.ScanToTheEnd();

@@ -93,8 +93,8 @@ ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& 
 void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
     const DWORD attributes = GetFileAttributes(folder.c_str());
     if (attributes == INVALID_FILE_ATTRIBUTES || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
-        throw CWkException(TEXT_NO_FOLDER, SystemPath(LinuxPath(folder)));
-    if (!CanWriteInto(folder)) session_->CheckResult(error::WriteFailed, SystemPath(LinuxPath(folder)));
+        throw CWkException(TEXT_NO_FOLDER, ShownPath(folder));
+    if (!CanWriteInto(folder)) session_->CheckResult(error::WriteFailed, ShownPath(folder));
     if (!session_->HasScanner()) session_->SelectScanner(order.owner);
     const std::string& source = order.paperSource;
     if (source != anyPaperSource && source != session_->GetPaperSourceName() &&
