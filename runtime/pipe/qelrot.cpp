@@ -18,30 +18,48 @@ Turn TurnOf(const PageFormat& page) {
     return static_cast<Turn>(page.orientation);
 }
 
-// Any number of bits up to a byte, or whole bytes.
-class Raster {
-  public:
-    Raster(BYTE* data, std::size_t rowBytes, int pixelBits)
-        : data_(data), rowBytes_(rowBytes), bits_(pixelBits) {}
+struct Raster {
+    BYTE* data;
+    std::size_t rowBytes;
+    BYTE* Row(LONG y) const { return data + static_cast<std::size_t>(y) * rowBytes; }
+};
 
-    void Copy(LONG x, LONG y, const Raster& from, LONG fromX, LONG fromY) {
-        if (bits_ >= 8) {
-            const int bytes = bits_ / 8;
-            std::copy_n(from.Row(fromY) + static_cast<std::size_t>(fromX) * bytes, bytes,
-                        Row(y) + static_cast<std::size_t>(x) * bytes);
-            return;
+template <std::size_t bytes>
+void CopyBytes(const Raster& to, LONG x, LONG y, const Raster& from, LONG fromX, LONG fromY) {
+    std::copy_n(from.Row(fromY) + fromX * bytes, bytes, to.Row(y) + x * bytes);
+}
+
+template <int bits>
+void CopyBits(const Raster& to, LONG x, LONG y, const Raster& from, LONG fromX, LONG fromY) {
+    constexpr int mask = (1 << bits) - 1;
+    const int value = from.Row(fromY)[fromX * bits / 8] >> (8 - bits - fromX * bits % 8) & mask;
+    to.Row(y)[x * bits / 8] |= static_cast<BYTE>(value << (8 - bits - x * bits % 8));
+}
+
+// Tile by tile: rows become columns, whose places in memory lie far apart.
+template <auto copy>
+void TurnPixels(Turn turn, const Raster& to, const Raster& from, LONG width, LONG length) {
+    constexpr LONG tile = 32;
+    for (LONG top = 0; top < length; top += tile) {
+        for (LONG left = 0; left < width; left += tile) {
+            for (LONG y = top; y < std::min(top + tile, length); ++y) {
+                for (LONG x = left; x < std::min(left + tile, width); ++x) {
+                    if (turn == Half) copy(to, width - 1 - x, length - 1 - y, from, x, y);
+                    if (turn == Clockwise) copy(to, length - 1 - y, x, from, x, y);
+                    if (turn == Counterclockwise) copy(to, y, width - 1 - x, from, x, y);
+                }
+            }
         }
-        const int mask = (1 << bits_) - 1;
-        const int value = from.Row(fromY)[fromX * bits_ / 8] >> (8 - bits_ - fromX * bits_ % 8) & mask;
-        Row(y)[x * bits_ / 8] |= static_cast<BYTE>(value << (8 - bits_ - x * bits_ % 8));
     }
+}
 
-  private:
-    BYTE* Row(LONG y) const { return data_ + static_cast<std::size_t>(y) * rowBytes_; }
-
-    BYTE* data_;
-    std::size_t rowBytes_;
-    int bits_;
+constexpr struct {
+    int pixelBits;
+    decltype(&TurnPixels<CopyBytes<1>>) turn;
+} rasters[] = {
+    {1, TurnPixels<CopyBits<1>>},   {2, TurnPixels<CopyBits<2>>},   {4, TurnPixels<CopyBits<4>>},
+    {8, TurnPixels<CopyBytes<1>>},  {16, TurnPixels<CopyBytes<2>>}, {24, TurnPixels<CopyBytes<3>>},
+    {32, TurnPixels<CopyBytes<4>>}, {48, TurnPixels<CopyBytes<6>>},
 };
 
 class Rotator : public Converter {
@@ -64,16 +82,11 @@ class Rotator : public Converter {
             std::swap(upright.xResolution, upright.yResolution);
         }
         std::vector<BYTE> turned(upright.RowBytes() * upright.length);
-        const int pixelBits = page.bits * page.samples;
-        const Raster from(rows_.data(), page.RowBytes(), pixelBits);
-        Raster to(turned.data(), upright.RowBytes(), pixelBits);
-        for (LONG y = 0; y < length; ++y) {
-            for (LONG x = 0; x < width; ++x) {
-                if (turn == Half) to.Copy(width - 1 - x, length - 1 - y, from, x, y);
-                if (turn == Clockwise) to.Copy(length - 1 - y, x, from, x, y);
-                if (turn == Counterclockwise) to.Copy(y, width - 1 - x, from, x, y);
-            }
-        }
+        const auto* raster = std::ranges::find(rasters, page.bits * page.samples,
+                                               [](const auto& row) { return row.pixelBits; });
+        if (raster == std::end(rasters)) throw error::NotSupported;
+        raster->turn(turn, {turned.data(), upright.RowBytes()}, {rows_.data(), page.RowBytes()}, width,
+                     length);
         upright.SendTo(block->output);
         Output(turned);
         rows_.clear();

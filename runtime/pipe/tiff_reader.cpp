@@ -26,7 +26,7 @@ Rational ResolutionOf(TIFF* file, int field, Rational fallback) {
 }
 
 // Most scanned pages are read row by row as they are. Tiles, separate planes, unusual depths and colour
-// models come out of libtiff's own conversion, as red, green and blue.
+// models come out of libtiff's own conversion, as grey or as red, green and blue.
 class TiffReader : public ImageReader {
   public:
     explicit TiffReader(TIFF* file) : file_(file) {}
@@ -109,9 +109,10 @@ bool TiffReader::BeginDirectory() {
     if (converts_) {
         char reason[1024];
         if (!TIFFRGBAImageOK(file, reason)) return false;
+        const bool isGrey = samples == 1 && photometric <= PHOTOMETRIC_MINISBLACK;
         format.bits = 8;
-        format.samples = 3;
-        format.photometric = Rgb;
+        format.samples = isGrey ? 1 : 3;
+        format.photometric = isGrey ? BlackIsZero : Rgb;
         format.colorMap.clear();
     }
     format_ = std::move(format);
@@ -137,6 +138,10 @@ void TiffReader::ReadRow(BYTE* row) {
     const std::size_t width = static_cast<std::size_t>(format_.width);
     const std::uint32_t* pixels = &band_[(row_++ - bandStart_) * width];
     for (std::size_t x = 0; x < width; ++x) {
+        if (format_.samples == 1) {
+            *row++ = static_cast<BYTE>(TIFFGetG(pixels[x]));
+            continue;
+        }
         *row++ = static_cast<BYTE>(TIFFGetR(pixels[x]));
         *row++ = static_cast<BYTE>(TIFFGetG(pixels[x]));
         *row++ = static_cast<BYTE>(TIFFGetB(pixels[x]));

@@ -221,6 +221,46 @@ TEST_F(Engine, TwoControlsWorkSideBySide) {
     EXPECT_EQ(images.pages.size(), 5u);
 }
 
+// A drawing with few colours that lies on its side.
+TEST_F(Engine, StoresImagesUprightAndInTheirColours) {
+    constexpr std::uint32_t width = 300, height = 200;
+    CreateDirectory("C:\\Drawings", nullptr);
+    TIFF* drawing = TIFFOpen(LinuxPath("C:\\Drawings\\1.tif").c_str(), "w");
+    TIFFSetField(drawing, TIFFTAG_IMAGEWIDTH, width);
+    TIFFSetField(drawing, TIFFTAG_IMAGELENGTH, height);
+    TIFFSetField(drawing, TIFFTAG_BITSPERSAMPLE, 8);
+    TIFFSetField(drawing, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_PALETTE);
+    TIFFSetField(drawing, TIFFTAG_ORIENTATION, ORIENTATION_RIGHTTOP);
+    std::vector<std::uint16_t> greens(256);
+    for (std::size_t color = 0; color < greens.size(); ++color)
+        greens[color] = static_cast<std::uint16_t>(color << 8);
+    TIFFSetField(drawing, TIFFTAG_COLORMAP, greens.data(), greens.data(), greens.data());
+    std::vector<std::uint8_t> row(width);
+    for (std::uint32_t y = 0; y < height; ++y) {
+        std::ranges::fill(row, static_cast<std::uint8_t>(y));
+        TIFFWriteScanline(drawing, row.data(), y, 0);
+    }
+    TIFFClose(drawing);
+    UseDriver("SPARROW");
+    WritePrivateProfileString("SPARROW", "Tag 1813", "0", "setscan.ini");
+    WritePrivateProfileString("SPARROW", "Tag 1814", "C:\\Drawings", "setscan.ini");
+
+    Application application("drawings");
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.error, "");
+    ASSERT_EQ(application.pages.size(), 1u);
+    const Picture page(application.pages[0]);
+    ASSERT_EQ(std::pair(page.width, page.height), std::pair(height, width));
+    EXPECT_EQ(page.pixels[0], height - 1);  // its first row is the right edge now
+    EXPECT_EQ(page.pixels[height - 1], 0);
+    ComPtr<IWkPage> object;
+    ASSERT_EQ(CreateObject("WkFiles.WkPage", object), S_OK);
+    ASSERT_EQ(object->Load(BStr(application.pages[0])), S_OK);
+    LONG bits = 0;
+    object->get_BitsPerPixel(&bits);
+    EXPECT_EQ(bits, 24);
+}
+
 TEST_F(Engine, StopLetsThePagesOnTheirWayArrive) {
     Application application("stop");
     PutPaper("letter*500");
