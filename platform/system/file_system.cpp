@@ -69,6 +69,7 @@ BOOL MoveFileEx(const char* source, const char* target, DWORD flags) {
 
     const std::string from = LinuxPath(source), to = LinuxPath(target);
     const bool replace = flags & MOVEFILE_REPLACE_EXISTING;
+    if (replace && IsDeviceOrPipe(to)) return Fail(ERROR_ACCESS_DENIED);
     if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), replace ? 0 : RENAME_NOREPLACE) == 0)
         return TRUE;
     if (errno != EXDEV || !(flags & MOVEFILE_COPY_ALLOWED)) return FailWithErrno(errno);
@@ -119,6 +120,11 @@ DWORD GetFileAttributes(const char* path) {
         return INVALID_FILE_ATTRIBUTES;
     }
     return AttributesOf(status.st_mode);
+}
+
+bool IsDeviceOrPipe(const std::string& linuxPath) {
+    struct stat status = {};
+    return stat(linuxPath.c_str(), &status) == 0 && (AttributesOf(status.st_mode) & FILE_ATTRIBUTE_DEVICE);
 }
 
 DWORD AttributesOf(unsigned mode) {

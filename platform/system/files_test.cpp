@@ -183,6 +183,18 @@ TEST(Files, MoveCopyAndDeleteWithoutHarm) {
     EXPECT_EQ(GetFileAttributes(name), INVALID_FILE_ATTRIBUTES);
 }
 
+TEST(Files, NeverTakeThePlaceOfPipesAndDevices) {
+    const std::string pipe = LinuxPath("C:\\pipe"), lockedPipe = LinuxPath("C:\\locked");
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    ASSERT_EQ(mkfifo(lockedPipe.c_str(), 0600), 0);
+    WriteWholeFile("C:\\content", "x");
+    EXPECT_FALSE(WriteWholeFile(pipe, "x"));
+    EXPECT_FALSE(CopyFile("C:\\content", pipe.c_str(), FALSE));
+    EXPECT_FALSE(MoveFileEx("C:\\content", pipe.c_str(), MOVEFILE_REPLACE_EXISTING));
+    EXPECT_FALSE(FileLock(lockedPipe).Write("x"));
+    for (const std::string& path : {pipe, lockedPipe}) EXPECT_TRUE(std::filesystem::is_fifo(path));
+}
+
 TEST(Files, AreFoundByPatternsInOrder) {
     for (const char* name : {"b.tvrlut", "A.TVRLUT", "c.TvrLut.old", "plain"})
         WriteWholeFile(std::string("C:\\tables\\") + name, "");

@@ -27,3 +27,4 @@ void EndTransfer(OVERLAPPED& record, DWORD error, DWORD count);
 std::shared_ptr<OpenFile> OpenDevice(const std::string& name, DWORD share, DWORD flags);
 
 DWORD AttributesOf(unsigned mode);
+bool IsDeviceOrPipe(const std::string& linuxPath);

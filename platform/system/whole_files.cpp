@@ -45,8 +45,10 @@ class Replacement {
     bool done_ = false;
 };
 
-// Under a name of its own, since others may be writing the same target.
+// Under a name of its own, since others may be writing the same target. Nothing takes the place of a device or a
+// pipe: without "/dev/null" a whole computer stands still.
 Replacement Replace(const std::string& target) {
+    if (IsDeviceOrPipe(target)) return errno = EACCES, Replacement(target, {}, -1);
     std::string path = target + ".XXXXXX";
     const int file = mkostemp(path.data(), O_CLOEXEC);
     return {target, path, file};
@@ -157,7 +159,7 @@ FileLock::~FileLock() {
 bool FileLock::Write(std::string_view content) const {
     const std::string target = FollowLinks(path_);
     const DWORD present = GetFileAttributes(target.c_str());
-    if (present != INVALID_FILE_ATTRIBUTES && present & FILE_ATTRIBUTE_READONLY)
+    if (present != INVALID_FILE_ATTRIBUTES && present & (FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_DEVICE))
         return Fail(ERROR_ACCESS_DENIED);
     const std::string path = target + ".new";
     unlink(path.c_str());

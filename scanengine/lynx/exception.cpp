@@ -1,6 +1,7 @@
 #include "scanengine/lynx/exception.h"
 
 #include <cstdio>
+#include <new>
 
 #include "platform/system/languages.h"
 #include "platform/system/module.h"
@@ -49,6 +50,8 @@ CWkException CaughtException() {
         return error;
     } catch (const ComError& error) {
         return CWkException(error);
+    } catch (const std::bad_alloc&) {
+        return CWkException(ComError(E_OUTOFMEMORY));
     } catch (const std::exception& error) {
         return CWkException(ComError(E_FAIL, error.what()));
     }

@@ -99,7 +99,9 @@ void CPropertyBag::SaveToFile(const std::string& fileName, REFCLSID classId) con
 }
 
 void CPropertyBag::LoadFromFile(const std::string& fileName) {
-    const auto content = ReadWholeFile(fileName);
+    const bool isFile =
+        !(GetFileAttributes(fileName.c_str()) & (FILE_ATTRIBUTE_DEVICE | FILE_ATTRIBUTE_DIRECTORY));
+    const auto content = isFile ? ReadWholeFile(fileName) : std::nullopt;  // a pipe would be read for ever
     if (!content) throw ComError(HRESULT_FROM_WIN32(ERROR_FILE_NOT_FOUND));
     const ComPtr<IStream> stream = NewStream();
     Check(stream->Write(content->data(), static_cast<DWORD>(content->size()), nullptr));
