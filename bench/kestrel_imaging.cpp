@@ -4,9 +4,9 @@
 #include <algorithm>
 
 #include "bench/own_computer.h"
-#include "drivers/kestrel/imaging/page_image.h"
 #include "imaging/leveret.h"
 #include "imaging/turn_upright.h"
+#include "kit/scan/page_image.h"
 #include "makers/marlpit/marlpit.h"
 #include "makers/tarvick/process.h"
 #include "platform/system/module.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "kit/settings/standard_settings.h"
-#include "platform/system/sync.h"
 
 KestrelDriverC::KestrelDriverC(const FamilyTables& tables) : tables_(tables), device_(tables.device) {
     AddTags(tables.settings);
@@ -114,14 +113,4 @@ int KestrelDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND o
 
 int KestrelDriverC::LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTagBaseC* width, HWND owner) {
     return UnlessCancelled([&] { return SDKDriverBaseC::LoadDitherFile(data, length, width, owner); });
-}
-
-// ---- A scan's patience
-
-void KestrelDriverC::Pause(int milliseconds) {
-    constexpr int breath = 50;
-    for (; milliseconds > 0; milliseconds -= breath) {
-        if (Scan().IsCancelled()) throw error::Cancelled;
-        Sleep(static_cast<DWORD>(std::min(milliseconds, breath)));
-    }
 }

@@ -176,17 +176,18 @@ class KestrelDriverC : public SDKDriverBaseC {
 
     // ---- A scan
 
-    void PrepareScan(int mode) override;  // scan_start.cpp
-    void DevStartBatch(int mode) override;
-    bool DevPaperReady(int mode) override;
-    void DevStartWindow(int mode) override;
+    bool HasDemoFeeder() const override { return false; }  // simulation.cpp
+    void PrepareScan() override;                           // scan_start.cpp
+    void DevStartBatch() override;
+    bool DevPaperReady() override;
+    void DevStartWindow() override;
     void SendWindowTags() override;
-    void DevReadFirst(int mode, SDKMsgPtr& data) override;
-    void DevReadNext(int mode, SDKMsgPtr& data) override;
-    void DevEndWindow(int mode) override;
-    void DevEndBatch(int mode) override;
-    void DevCancel(int mode) override;
-    void DevStopFeeding(int mode) override;
+    void DevReadFirst(SDKMsgPtr& data) override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+    void DevCancel() override;
+    void DevStopFeeding() override;
     void ResetWindow() override;
 
     // ---- The host's part (imaging/)
@@ -219,7 +220,6 @@ class KestrelDriverC : public SDKDriverBaseC {
     bool IsFlatbed() { return GetTagLong(tag::ScanType) == 2; }
     bool IsJpeg() { return GetTagLong(tag::Compression) == 6; }
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
-    void Pause(int milliseconds);  // throws when the scan is cancelled meanwhile
 
     const FamilyTables& tables_;
 

@@ -342,6 +342,8 @@ TEST(RureZev, WorksOnPagesOfAnyLength) {
         EXPECT_TRUE(isBlack);
         EXPECT_THAT(tags, testing::ElementsAre(testing::Pair(tag::ImageWidth, width / 8 * 8),
                                                testing::Pair(tag::ImageLength, lines),
+                                               testing::Pair(tag::BitsPerSample, 1),
+                                               testing::Pair(tag::SamplesPerPixel, 1),
                                                testing::Pair(tag::LastPageSize, static_cast<LONG>(size))));
     }
 }

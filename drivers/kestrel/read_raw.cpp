@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "drivers/kestrel/driver.h"
-#include "platform/system/sync.h"
 
 using namespace kestrel;
 
@@ -23,15 +22,15 @@ void SwapRedBlue(std::span<std::uint8_t> pixels) {
 
 }  // namespace
 
-void KestrelDriverC::DevReadFirst(int mode, SDKMsgPtr& data) {
+void KestrelDriverC::DevReadFirst(SDKMsgPtr& data) {
     if (device_.IsNoDevice())
         BeginSimulatedPage();
     else if (sheet_.breaksOff)
         Scan().OnJobSeparator();
-    DevReadNext(mode, data);
+    DevReadNext(data);
 }
 
-void KestrelDriverC::DevReadNext(int, SDKMsgPtr& data) {
+void KestrelDriverC::DevReadNext(SDKMsgPtr& data) {
     if (device_.IsNoDevice())
         ReadSimulated(data);
     else if (IsJpeg())
@@ -55,7 +54,7 @@ std::optional<KestrelDeviceC::Piece> KestrelDriverC::ReadPiece(int side, std::sp
     } catch (int code) {
         if (code != error::DuplexNotReady || ++sheet_.retries == mostRetries) throw;
     }
-    Sleep(100);
+    Scan().Pause(100);
     return {};
 }
 

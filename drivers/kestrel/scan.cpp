@@ -15,15 +15,14 @@ enum SeparatorMode { EjectSheet = 2, EjectAndEnd = 4, BreakOff = 5 };
 
 }  // namespace
 
-bool KestrelDriverC::DevPaperReady(int) {
+bool KestrelDriverC::DevPaperReady() {
     if (IsFlatbed()) return false;
     HardwareStatus status;
     WithAttempts(3, [&] { device_.ReadStatus(status); });
     return !status.HopperEmpty;
 }
 
-void KestrelDriverC::DevStartWindow(int) {
-    PostRureZevParameters();
+void KestrelDriverC::DevStartWindow() {
     if (!Scan().IsFrontSide() && Scan().IsDuplex()) return;  // it was scanned together with the front
     if (stopsFeeding_) throw error::NoPage;
 
@@ -96,6 +95,7 @@ void KestrelDriverC::FlushImageData() {
 void KestrelDriverC::SendWindowTags() {
     enum { BlackIsZero = 1, YCbCr = 6 };
     SDKDriverBaseC::SendWindowTags();
+    PostRureZevParameters();
     if (IsJpeg()) PutTag(tag::PhotometricInterpretation, IsImageType(ColourImage) ? YCbCr : BlackIsZero);
     const bool crops = IsOn("Cropping");
     if (IsOn("DetectPageLength") || crops) {  // the real one comes with the page's end
@@ -119,7 +119,7 @@ void KestrelDriverC::Report(const char* setting, int id, LONG value) {
     PutTag(id, value);
 }
 
-void KestrelDriverC::DevEndWindow(int) {
+void KestrelDriverC::DevEndWindow() {
     if (pageBytes_ != 0)
         Report("LastPageSize", tag::LastPageSize, static_cast<LONG>(std::exchange(pageBytes_, 0)));
     const bool isLastSide = !Scan().IsDuplex() || !Scan().IsFrontSide();
@@ -137,11 +137,11 @@ void KestrelDriverC::DevEndWindow(int) {
 
 // ---- The end
 
-void KestrelDriverC::DevCancel(int) {
+void KestrelDriverC::DevCancel() {
     isCancelled_ = true;
 }
 
-void KestrelDriverC::DevStopFeeding(int) {
+void KestrelDriverC::DevStopFeeding() {
     stopsFeeding_ = true;
 }
 
@@ -152,7 +152,7 @@ void KestrelDriverC::ClearScannerBuffer() {
     device_.SelectMode(ModeSelectBufferedScan(ModeSelectBufferedScan::Ahead, atOnce));
 }
 
-void KestrelDriverC::DevEndBatch(int) {
+void KestrelDriverC::DevEndBatch() {
     pageTimeout_.reset();
     sheet_ = {};
     const int error = device_.GetLastError();

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "drivers/kestrel/driver.h"
-#include "platform/system/time.h"
 
 using namespace kestrel;
 
@@ -13,7 +12,7 @@ constexpr std::size_t smallRead = 65280;
 
 }  // namespace
 
-void KestrelDriverC::PrepareScan(int) {
+void KestrelDriverC::PrepareScan() {
     // All that is fixed now follows the side that is scanned first, whichever the application has set last.
     if (SDKTagBaseC* window = FindTag(tag::Window))
         window->SetLong(0, GetTagLong(tag::ScanType) == scan_type::BackOnly ? -1 : 1);
@@ -28,7 +27,7 @@ void KestrelDriverC::PrepareScan(int) {
                      IsOn("OverscanEnable") || host_.dropout;
 }
 
-void KestrelDriverC::DevStartBatch(int) {
+void KestrelDriverC::DevStartBatch() {
     isCancelled_ = stopsFeeding_ = false;
     device_.ForgetErrors();
     sheet_ = {};
@@ -53,20 +52,16 @@ void KestrelDriverC::DevStartBatch(int) {
 }
 
 void KestrelDriverC::WarmUp() {
-    constexpr DWORD longest = 180'000;  // milliseconds
+    constexpr int longest = 180'000;  // milliseconds
     const TimeoutScope quick(device_, 10000);
     using Control = ScannerControlCDB;
     device_.SendCmd(Control(!IsFlatbed()            ? Control::Feeder
                             : IsOn("ScanningSpeed") ? Control::FlatbedFast
                                                     : Control::Flatbed));
-    for (const DWORD start = GetTickCount();;) {
-        try {
-            return device_.SendCmd(Control(Control::LampReady));
-        } catch (int code) {
-            if (code != error::NotReady) throw;
-        }
-        if (GetTickCount() - start >= longest) throw error::LampNotReady;
-        Pause(500);
+    try {
+        KeepTrying(longest, {error::NotReady}, [&] { device_.SendCmd(Control(Control::LampReady)); });
+    } catch (int code) {
+        throw code == error::NotReady ? error::LampNotReady : code;
     }
 }
 

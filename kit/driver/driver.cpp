@@ -10,8 +10,7 @@
 #include "platform/window/message.h"
 #include "runtime/lw1.h"
 
-SDKDriverBaseC::SDKDriverBaseC()
-    : scan_(std::make_unique<ScanThread>(*this)), pages_(std::make_unique<PageReader>(*this)) {}
+SDKDriverBaseC::SDKDriverBaseC() : pages_(std::make_unique<PageReader>(*this)) {}
 
 SDKDriverBaseC::~SDKDriverBaseC() = default;
 

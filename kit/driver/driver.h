@@ -8,8 +8,8 @@
 //         TestDriverC() { AddTags(testSettings); }
 //         CapabilityTable GetCapabilityTable() const override { return TestModels(); }
 //         SDKDevC& Device() override { return device_; }
-//         void DevStartWindow(int mode) override { ... }
-//         void DevReadNext(int mode, SDKMsgPtr& data) override { ... }
+//         void DevStartWindow() override { ... }
+//         void DevReadNext(SDKMsgPtr& data) override { ... }
 //     };
 //     std::unique_ptr<SDKDriverBaseC> CreateDriver() { return std::make_unique<TestDriverC>(); }
 //
@@ -30,9 +30,7 @@
 #include "kit/driver/help.h"
 #include "kit/module/module.h"
 #include "kit/module/text.h"
-#include "kit/scan/messages.h"
-#include "kit/scan/scan_thread.h"
-#include "kit/settings/setting_owner.h"
+#include "kit/scan/scan_hooks.h"
 #include "platform/types.h"
 #include "runtime/protocol.h"
 
@@ -52,7 +50,7 @@ class BoundControl {
     ~BoundControl() = default;
 };
 
-class SDKDriverBaseC : public SettingOwner {
+class SDKDriverBaseC : public ScanHooks {
   public:
     SDKDriverBaseC();
     ~SDKDriverBaseC() override;
@@ -81,40 +79,18 @@ class SDKDriverBaseC : public SettingOwner {
     // throws becomes the result.
     virtual ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2);
 
-    // ---- A scan: hooks in the order in which they run, all but the first on the scan thread. `mode` is a
-    // ScanMode
-
-    virtual void PrepareScan(int /*mode*/) {}
-    virtual void DevStartBatch(int /*mode*/) {}
-    virtual bool DevPaperReady(int /*mode*/) { return true; }
-    virtual void DevStartWindow(int /*mode*/) {}
-    virtual void SendWindowTags();  // the attributes that open a page; overriders add theirs with PutTag
-    // The next piece of the page, or null when there is none yet. Throws -4522 when the page is complete; the
-    // last piece may come with it.
-    virtual void DevReadFirst(int mode, SDKMsgPtr& data) { DevReadNext(mode, data); }
-    virtual void DevReadNext(int /*mode*/, SDKMsgPtr& /*data*/) { throw error::EndOfData; }
-    virtual void DevEndWindow(int /*mode*/) {}
-    virtual void DevEndBatch(int /*mode*/) {}
-
-    virtual void DevCancel(int /*mode*/) {}       // while pages come: the user has had enough
-    virtual void DevStopFeeding(int /*mode*/) {}  // ... or wants no further sheet
-    virtual void OnScanThreadEnd() {}
+    // ---- A scan: its hooks are told in kit/scan/scan_hooks.h
 
     virtual void ResetWindow();                // whenever a scan has ended
     virtual void OnReadError(int /*code*/) {}  // before the application hears of it
 
-    // What pages pass behind the scanner, in order. The kit's version turns and processes them where the settings say
-    // so (kit/processing/filter_pipe.h).
-    virtual std::vector<std::unique_ptr<PageStage>> MakeStages();
+    // The kit's version turns and processes pages where the settings say so (kit/processing/filter_pipe.h).
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
     virtual std::string GetFilterPipe();  // names what happens to pages, "QELROT,1|QELIP"; empty: nothing
     // Delivers a page in memory as if it were scanned. 0, or an error.
     int RunStoredImage(HANDLE page, SDKQueueC& output);
 
-    ScanThread& Scan() { return *scan_; }
-    bool IsScanning() const override { return scan_->IsRunning(); }
-    void PutTag(int tag, LONG value) { Scan().Put(std::make_unique<SDKMsgTagLongC>(tag, value)); }
-    void PutTag(int tag, Rational value) { Scan().Put(std::make_unique<SDKMsgTagRatC>(tag, value)); }
-    int Yield() const;  // lets the application breathe while it waits; a negative answer breaks the wait off
+    int Yield() const override;
 
     // ---- Paper and area, in the directions of the delivered page
 
@@ -230,8 +206,6 @@ class SDKDriverBaseC : public SettingOwner {
     using Callback = LRESULT (*)(WPARAM reason, LPARAM, LPARAM user);
 
     void SetYieldProcedure(TagLong procedure) override { yield_ = procedure; }
-    void StopScanAhead() override { scan_->Stop(); }
-    int GetPagesAhead() override { return scan_->PagesAhead(); }
 
     void EndUse();
     void ReleaseDevice();
@@ -248,7 +222,6 @@ class SDKDriverBaseC : public SettingOwner {
 
     SDKDevC noDevice_;
     SDKHelpC help_;
-    std::unique_ptr<ScanThread> scan_;
     std::unique_ptr<PageReader> pages_;
 
     WORD moduleId_ = 0;

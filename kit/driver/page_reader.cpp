@@ -23,7 +23,7 @@ void PageReader::StartScan(bool first) {
     if (HasPage()) return;
     if (SDKTagBaseC* separator = driver_.FindTag(tag::JobSeparatorDetected); separator && first)
         separator->SetLong(0, 0);
-    for (bool started = false;;) {
+    for (bool started = false, leftOut = false;;) {
         if (state_ == State::Idle) {
             const bool ahead = driver_.GetTagLong(tag::ScanAhead) == 1;
             const int pages = ahead ? static_cast<int>(driver_.GetTagLong(tag::ScanAheadMaxPages)) : 1;
@@ -38,20 +38,35 @@ void PageReader::StartScan(bool first) {
             case SDK_MSG_WINDOW_START: state_ = State::PageOpen; return;
             case SDK_MSG_SCAN_DONE:
                 EndScan();
-                if (started) return;
+                if (leftOut && !MayFeedNext()) ReportNoPage();
+                if (started && !leftOut) return;
+                break;
+            case SDK_MSG_PAGELEFTOUT:
+                driver_.Scan().ReleaseWindow();
+                leftOut = true;
                 break;
             case SDK_MSG_ERROR: {
                 const SDKMsgErrorC& error = AsError(*message);
                 LeavePage(error.code);
                 if (error.code != error::NoPage) throw error.code;
                 if (MayLookAgain(error, first && !started)) break;
-                lastNoPage_ = GetTickCount();
-                throw error::NoPage;
+                ReportNoPage();
             }
             case SDK_MSG_NEXTPAGE: break;
             default: FailUnexpected(std::move(message));
         }
     }
+}
+
+// When a scan has brought no page that anybody wants, the next sheet's turn has come.
+bool PageReader::MayFeedNext() const {
+    const ScanThread& scan = driver_.Scan();
+    return !scan.IsFlatbed() && !scan.IsStopRequested();
+}
+
+void PageReader::ReportNoPage() {
+    lastNoPage_ = GetTickCount();
+    throw error::NoPage;
 }
 
 // An old "no page" may have been true before the user put paper in.
@@ -92,29 +107,12 @@ bool PageReader::AsksForPaper(TagLong source) {
 }
 
 bool PageReader::HasPaper() {
-    const bool hasPaper = AskDevice();
+    const bool hasPaper = driver_.Scan().HasPaper();
     while (const SDKMsgPtr message = driver_.Scan().GetWaiting()) {
         if (message->GetType() == SDK_MSG_ERROR) throw AsError(*message).code;
         if (!Apply(*message)) throw error::General;
     }
     return hasPaper;
-}
-
-// The question is one for the scan thread: this one stands in for it.
-bool PageReader::AskDevice() {
-    struct ScanCopy {
-        explicit ScanCopy(SettingOwner& driver) : driver(driver) { driver.BeginScanCopy(); }
-        ~ScanCopy() { driver.EndScanCopy(); }
-        SettingOwner& driver;
-    };
-    const ScanCopy copy(driver_);
-    const ScanThreadMark asScanThread(driver_);
-    try {
-        return driver_.DevPaperReady(ScanPageWise);
-    } catch (int code) {
-        if (code != error::NoPage) throw;
-        return false;
-    }
 }
 
 DWORD PageReader::NoPageTimeout() const {

@@ -50,7 +50,8 @@ class PageReader {
 
     bool HasPage() const { return state_ == State::PageOpen || state_ == State::DataPending; }
     bool HasPaper();
-    bool AskDevice();
+    bool MayFeedNext() const;
+    [[noreturn]] void ReportNoPage();
     bool AsksForPaper(TagLong source);
     bool MayLookAgain(const SDKMsgErrorC& error, bool first) const;
     void EndScan();

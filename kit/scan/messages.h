@@ -1,8 +1,8 @@
 // What travels from the scanner to the application inside a driver: page starts, settings of the page, bytes,
 // page ends, errors. One object each, owned by whoever holds it; queues pass them on (queue.h).
 //
-// A page is: window start, tag messages, data, window done. Between pages stands a next page, at the end of
-// the batch a scan done or an error.
+// A page is: window start, tag messages, data, window done; or a "left out" where a page would be that nobody wants.
+// Between pages stands a next page, at the end of the batch a scan done or an error.
 #pragma once
 
 #include <cstdint>
@@ -25,6 +25,7 @@ enum SDKMsgTypeE {
     SDK_MSG_TAG_RAT,
     SDK_MSG_BARDATAREADY,
     SDK_MSG_NEXTPAGE,
+    SDK_MSG_PAGELEFTOUT,
 };
 
 class SDKMsgC {
@@ -65,6 +66,10 @@ struct SDKMsgNextPageC : SDKMsgC {
     SDKMsgNextPageC() : SDKMsgC(SDK_MSG_NEXTPAGE) {}
 };
 
+struct SDKMsgPageLeftOutC : SDKMsgC {
+    SDKMsgPageLeftOutC() : SDKMsgC(SDK_MSG_PAGELEFTOUT) {}
+};
+
 struct SDKMsgTagC : SDKMsgC {
     int tag;
 
@@ -96,9 +101,9 @@ struct SDKMsgErrorC : SDKMsgC {
     bool retry;
 };
 
-// Whether the message ends a page: it is complete, or broken off while the scan goes on.
+// Whether the message ends a page: it is complete, left out, or broken off while the scan goes on.
 inline bool EndsPage(const SDKMsgC& message) {
-    if (message.GetType() == SDK_MSG_WINDOW_DONE) return true;
+    if (message.GetType() == SDK_MSG_WINDOW_DONE || message.GetType() == SDK_MSG_PAGELEFTOUT) return true;
     return message.GetType() == SDK_MSG_ERROR &&
            static_cast<const SDKMsgErrorC&>(message).code == error::ScanStopped;
 }

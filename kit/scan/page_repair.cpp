@@ -48,7 +48,7 @@ void HoldHead::Take(SDKMsgPtr message) {
     }
     if (dropping_) {
         if (type == SDK_MSG_ERROR) return Pass(std::move(message));
-        if (type == SDK_MSG_WINDOW_DONE) queue_.ReleaseWindow();  // no reader will
+        if (type == SDK_MSG_WINDOW_DONE) Pass(std::make_unique<SDKMsgPageLeftOutC>());
         if (type == SDK_MSG_NEXTPAGE) holding_ = dropping_ = false;
         return;
     }
@@ -149,7 +149,7 @@ void FixPhotometric::Take(SDKMsgPtr message) {
 // ---- PageQueue
 
 PageQueue::PageQueue() {
-    steps_.push_back(std::make_unique<HoldHead>(*this));
+    steps_.push_back(std::make_unique<HoldHead>());
     steps_.push_back(std::make_unique<OrderColourLines>());
     steps_.push_back(std::make_unique<FixPhotometric>());
     steps_.push_back(std::make_unique<PackLines>());

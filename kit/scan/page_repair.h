@@ -16,7 +16,7 @@
 
 namespace repair {
 inline constexpr int HoldPage = 30775;       // keep back what follows until the page has data
-inline constexpr int DropPage = 30781;       // not 0: throw the page away, as far as it hasn't left
+inline constexpr int DropPage = 30781;       // not 0: leave the page out, as far as it hasn't left
 inline constexpr int Mirror = 30783;         // not 0: mirror each line
 inline constexpr int OutputWidth = 30784;    // pixels; 0: as scanned
 inline constexpr int linesOfColours = 5000;  // PlanarConfiguration: a red line, a green one, a blue one
@@ -60,13 +60,11 @@ class PageAttributes {
 // A page's head waits for its first data: a scan that ends before leaves no half page, only its error.
 class HoldHead : public RepairStep {
   public:
-    explicit HoldHead(SDKScanQueueC& queue) : queue_(queue) {}
     void Take(SDKMsgPtr message) override;
 
   private:
     void PassHeld();
 
-    SDKScanQueueC& queue_;
     std::deque<SDKMsgPtr> held_;
     bool holding_ = false;
     bool dropping_ = false;

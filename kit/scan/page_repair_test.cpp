@@ -40,6 +40,7 @@ std::string Repaired(Messages... messages) {
         switch (message->GetType()) {
             case SDK_MSG_WINDOW_START: seen += "start "; break;
             case SDK_MSG_WINDOW_DONE: seen += "done "; break;
+            case SDK_MSG_PAGELEFTOUT: seen += "left out "; break;
             case SDK_MSG_SCAN_DONE: seen += "end "; break;
             case SDK_MSG_ERROR:
                 seen += std::to_string(static_cast<SDKMsgErrorC&>(*message).code) + " ";
@@ -104,19 +105,8 @@ TEST(PageRepair, ScanThatFailsBeforeAnyDataLeavesOnlyItsError) {
     EXPECT_EQ(Repaired(Start(), Tag(256, 8), Error(error::NoPage)), "-4401 ");
     EXPECT_EQ(Repaired(Start(), Tag(30781, 1), Data({1}), Done(), std::make_unique<SDKMsgNextPageC>(),
                        Start(), Data({2}), Done(), ScanDone()),
-              "start [02] done end ")
+              "left out start [02] done end ")
         << "a page that the driver threw away";
-}
-
-TEST(PageRepair, ThrownAwayPagesMakeRoomForOthers) {
-    PageQueue queue;
-    queue.SetReadAhead(2);
-    queue.Put(Start());
-    queue.Put(Tag(repair::DropPage, 1));
-    queue.Put(Done());
-    EXPECT_EQ(queue.GetWindowCount(), 1);
-    EXPECT_EQ(queue.Get(0), nullptr);
-    EXPECT_EQ(queue.GetWindowCount(), 0);
 }
 
 TEST(PageRepair, JpegHeadersLearnTheSizeAtTheEnd) {

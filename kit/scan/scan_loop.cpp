@@ -3,8 +3,7 @@
 #include <cstdlib>
 #include <utility>
 
-#include "kit/driver/driver.h"
-#include "kit/scan/scan_thread.h"
+#include "kit/scan/scan_hooks.h"
 
 namespace {
 
@@ -18,11 +17,13 @@ void IgnoringErrors(Work work) {
 
 }  // namespace
 
-SDKMsgPtr ScanLoop::Run(int sides, int mode) {
+SDKMsgPtr ScanLoop::Run(DevHooks& device, int sides, ScanMode mode) {
+    device_ = &device;
     mode_ = mode;
     sidesToGo_ = sides;
     held_.clear();
-    mayUseFlatbed_ = pageOpen_ = restartBatch_ = endRequested_ = toldCancel_ = toldStop_ = false;
+    mayUseFlatbed_ = pageOpen_ = restartBatch_ = endRequested_ = toldStop_ = false;
+    cancelled_.reset();
     deviceStops_ = driver_.GetTagLong(tag::Feeder) & feeder::code::StopsByItself;
 
     for (bool resolved = false;; resolved = true) {
@@ -54,9 +55,9 @@ std::optional<int> ScanLoop::RunBatch(bool resolved) {
     } catch (int code) {
         failure = code;
     }
-    if (windowOpen_) IgnoringErrors([&] { driver_.DevEndWindow(mode_); });
+    if (windowOpen_) IgnoringErrors([&] { device_->DevEndWindow(); });
     windowOpen_ = false;
-    if (batchStarted_) IgnoringErrors([&] { driver_.DevEndBatch(mode_); });
+    if (batchStarted_) IgnoringErrors([&] { device_->DevEndBatch(); });
     batchStarted_ = false;
     return failure;
 }
@@ -76,9 +77,13 @@ void ScanLoop::UseFlatbed() {
     sidesToGo_ = 1;
 }
 
+bool ScanLoop::TriesFlatbedAfter(int code) const {
+    return code == error::NoPage && mayUseFlatbed_ && !stopRequested && !cancelRequested;
+}
+
 bool ScanLoop::PaperReady() {
     try {
-        return driver_.DevPaperReady(mode_);
+        return device_->DevPaperReady();
     } catch (int code) {
         if (code != error::NoPage) throw;
         return false;
@@ -129,10 +134,10 @@ void ScanLoop::StartDevice() {
     batchStarted_ = true;
     for (;;) {
         try {
-            return driver_.DevStartBatch(mode_);
+            return device_->DevStartBatch();
         } catch (int code) {
             if (code == error::ScanStopped && !cancelRequested) continue;
-            if (code == error::NoPage && mayUseFlatbed_) throw FeederIsEmpty();
+            if (TriesFlatbedAfter(code)) throw FeederIsEmpty();
             throw;
         }
     }
@@ -181,12 +186,12 @@ bool ScanLoop::ScanWindow() {
     windowOpen_ = true;
     IgnoringErrors([&] { PassRequests(); });
     try {
-        driver_.DevStartWindow(mode_);
+        device_->DevStartWindow();
         if (!std::exchange(pageOpen_, true)) pages_.Put(std::make_unique<SDKMsgWindowStartC>(1));
-        if (windowOpen_) driver_.SendWindowTags();
+        if (windowOpen_) device_->SendWindowTags();
     } catch (int code) {
         if (code == error::ScanStopped) throw error::General;
-        if (code == error::NoPage && mayUseFlatbed_) throw FeederIsEmpty();
+        if (TriesFlatbedAfter(code)) throw FeederIsEmpty();
         throw;
     }
     const bool isRead = !windowSkipped_;
@@ -194,22 +199,27 @@ bool ScanLoop::ScanWindow() {
     windowOpen_ = false;
     pageOpen_ = !isRead && restartBatch_;  // the next attempt goes on with it
     if (!isComplete && !pageOpen_) pages_.Put(std::make_unique<SDKMsgErrorC>(error::ScanStopped));
-    driver_.DevEndWindow(mode_);
+    device_->DevEndWindow();
     mayUseFlatbed_ = false;
     return isComplete;
 }
 
 bool ScanLoop::ReadWindow() {
+    size_.Begin();
     for (bool isFirst = true; windowOpen_; isFirst = false) {
         PassRequests();
+        if (cancelled_ && cancelled_->Passed()) throw error::Cancelled;
         SDKMsgPtr data;
         int code = 0;
         try {
-            isFirst ? driver_.DevReadFirst(mode_, data) : driver_.DevReadNext(mode_, data);
+            isFirst ? device_->DevReadFirst(data) : device_->DevReadNext(data);
         } catch (int thrown) {
             code = thrown;
         }
-        if (data) pages_.Put(std::move(data));
+        if (data) {
+            size_.Add(static_cast<const SDKMsgDataC&>(*data));
+            pages_.Put(std::move(data));
+        }
         if (code == error::EndOfData) return true;
         if (code == error::ScanStopped) return false;
         if (code != 0) throw code;
@@ -219,13 +229,15 @@ bool ScanLoop::ReadWindow() {
 
 // Tells the scanner, once, that the user has had enough.
 void ScanLoop::PassRequests() {
-    if (cancelRequested && !std::exchange(toldCancel_, true)) {
+    constexpr DWORD longestSide = 10'000;  // milliseconds that a cancelled scan goes on for its page's end
+    if (cancelRequested && !cancelled_) {
+        cancelled_.emplace(longestSide);
         mayUseFlatbed_ = false;
-        driver_.DevCancel(mode_);
+        device_->DevCancel();
     }
     if (stopRequested && deviceStops_ && !std::exchange(toldStop_, true)) {
         mayUseFlatbed_ = false;
-        driver_.DevStopFeeding(mode_);
+        device_->DevStopFeeding();
     }
 }
 

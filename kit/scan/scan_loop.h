@@ -1,12 +1,5 @@
-// What the scan thread does: batches of sheets, sheets of sides, sides of windows.
-//
-//     DevStartBatch
-//         DevStartWindow  SendWindowTags  DevReadFirst  DevReadNext ...  DevEndWindow     one window
-//         ...
-//     DevEndBatch
-//
-// The driver's hooks tell by what they throw how it goes on: -4522 the window is complete, -4401 the feeder is empty,
-// -4464 the page is broken off but the scan goes on, anything else ends it.
+// What the scan thread does: batches of sheets, sheets of sides, sides of windows, each through its hooks
+// (scan_hooks.h).
 #pragma once
 
 #include <atomic>
@@ -14,18 +7,19 @@
 #include <vector>
 
 #include "kit/scan/queue.h"
+#include "kit/scan/scan_thread.h"
+#include "kit/scan/side_size.h"
 #include "kit/settings/capabilities.h"
+#include "platform/system/time.h"
 #include "runtime/protocol.h"
-
-class SDKDriverBaseC;
 
 class ScanLoop {
   public:
-    ScanLoop(SDKDriverBaseC& driver, SDKQueueC& pages) : driver_(driver), pages_(pages) {}
+    ScanLoop(ScanHooks& driver, SDKQueueC& pages) : driver_(driver), pages_(pages) {}
 
-    // `sides`: -1 until the feeder is empty. Puts the pages and returns the message that ends the scan, or throws what
-    // ended it.
-    SDKMsgPtr Run(int sides, int mode);
+    // `sides`: -1 until the feeder is empty. Puts the pages that `device` delivers and returns the message that ends the
+    // scan, or throws what ended it.
+    SDKMsgPtr Run(DevHooks& device, int sides, ScanMode mode);
 
     // From any thread.
     std::atomic<bool> cancelRequested = false;
@@ -33,6 +27,7 @@ class ScanLoop {
     std::atomic<int> runningStages = 0;
 
     // For hooks, while Run runs.
+    void Note(const SDKMsgC& message) { size_.Note(message); }  // that goes by
     void OnJobSeparator();
     void OnFeedAction();
     void InsertSeparatorPage();
@@ -48,6 +43,7 @@ class ScanLoop {
     void BeginBatch();
     void ResolveScanType();
     bool PaperReady();
+    bool TriesFlatbedAfter(int code) const;
     void UseFlatbed();
     void StartDevice();
     void ScanSheets();
@@ -66,11 +62,12 @@ class ScanLoop {
     void PassWindow(int window);
     int SidesOfSheet() const { return duplex_ ? 2 : 1; }
 
-    SDKDriverBaseC& driver_;
+    ScanHooks& driver_;
+    DevHooks* device_ = nullptr;  // the driver's, or the demo feeder's
     SDKQueueC& pages_;
     std::vector<SDKMsgPtr> held_;  // go out with the next sheet
 
-    int mode_ = 0;
+    ScanMode mode_ = ScanBatch;
     int sidesToGo_ = 0;
     int scanType_ = 0;
     int separatorMode_ = 0;
@@ -88,6 +85,7 @@ class ScanLoop {
     bool windowSkipped_ = false;
     bool restartBatch_ = false;  // the window shall be scanned once more
     bool endRequested_ = false;
-    bool toldCancel_ = false;
+    std::optional<Deadline> cancelled_;  // once the scanner has been told: until when a side may go on
     bool toldStop_ = false;
+    SideSize size_;
 };

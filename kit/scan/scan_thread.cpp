@@ -5,10 +5,13 @@
 #include <thread>
 #include <vector>
 
-#include "kit/driver/driver.h"
+#include "kit/device/device.h"
 #include "kit/module/catch_error.h"
+#include "kit/scan/demo_feeder.h"
 #include "kit/scan/page_repair.h"
+#include "kit/scan/scan_hooks.h"
 #include "kit/scan/scan_loop.h"
+#include "platform/system/sync.h"
 
 struct ScanThread::Stage {
     explicit Stage(std::unique_ptr<PageStage> work) : work(std::move(work)) {}
@@ -18,9 +21,10 @@ struct ScanThread::Stage {
 };
 
 struct ScanThread::Work {
-    explicit Work(SDKDriverBaseC& driver) : loop(driver, pages) {}
+    explicit Work(ScanHooks& driver) : loop(driver, pages), demoFeeder(driver) {}
     PageQueue pages;
     ScanLoop loop;
+    DemoFeeder demoFeeder;
     std::vector<std::unique_ptr<Stage>> stages;
     std::thread thread;
     bool hasScanCopy = false;
@@ -36,7 +40,7 @@ SDKMsgPtr EndWith(int code) {
 
 }  // namespace
 
-ScanThread::ScanThread(SDKDriverBaseC& driver) : driver_(driver), work_(std::make_unique<Work>(driver)) {}
+ScanThread::ScanThread(ScanHooks& driver) : driver_(driver), work_(std::make_unique<Work>(driver)) {}
 
 ScanThread::~ScanThread() {
     Abandon();
@@ -54,7 +58,7 @@ void ScanThread::Start(int sides, ScanMode mode) {
     try {
         {
             const ScanThreadMark asScanThread(driver_);
-            driver_.PrepareScan(mode);
+            driver_.PrepareScan();
             for (auto& stage : driver_.MakeStages())
                 work_->stages.push_back(std::make_unique<Stage>(std::move(stage)));
         }
@@ -67,7 +71,7 @@ void ScanThread::Start(int sides, ScanMode mode) {
     }
 }
 
-void ScanThread::StartThreads(int sides, int mode) {
+void ScanThread::StartThreads(int sides, ScanMode mode) {
     work_->loop.runningStages = static_cast<int>(work_->stages.size());
     SDKQueueC* input = &work_->pages;
     for (const auto& stage : work_->stages) {
@@ -79,13 +83,13 @@ void ScanThread::StartThreads(int sides, int mode) {
     work_->thread = std::thread([this, sides, mode] { Run(sides, mode); });
 }
 
-void ScanThread::Run(int sides, int mode) {
+void ScanThread::Run(int sides, ScanMode mode) {
     const ScanThreadMark asScanThread(driver_);
     SDKMsgPtr end;
     const int failure = CatchError([&] {
         const DeviceUse use(driver_.Device());
         driver_.Device().OnScanThread(true);
-        const int code = CatchError([&] { end = work_->loop.Run(sides, mode); });
+        const int code = CatchError([&] { end = work_->loop.Run(Hooks(), sides, mode); });
         driver_.Device().OnScanThread(false);
         if (code) throw code;
     });
@@ -167,12 +171,50 @@ bool ScanThread::IsRunning() const {
     return work_->running;
 }
 
+DevHooks& ScanThread::Hooks() {
+    if (driver_.HasDemoFeeder() && driver_.Device().IsNoDevice()) return work_->demoFeeder;
+    return driver_;
+}
+
+// The question is one for the scan thread: this one stands in for it.
+bool ScanThread::HasPaper() {
+    struct ScanCopy {
+        explicit ScanCopy(SettingOwner& driver) : driver(driver) { driver.BeginScanCopy(); }
+        ~ScanCopy() { driver.EndScanCopy(); }
+        SettingOwner& driver;
+    };
+    const ScanCopy copy(driver_);
+    const ScanThreadMark asScanThread(driver_);
+    try {
+        return Hooks().DevPaperReady();
+    } catch (int code) {
+        if (code != error::NoPage) throw;
+        return false;
+    }
+}
+
+// ---- For the driver's hooks
+
 void ScanThread::Put(SDKMsgPtr message) {
+    work_->loop.Note(*message);
     work_->pages.Put(std::move(message));
 }
 
 bool ScanThread::IsCancelled() const {
     return work_->loop.cancelRequested;
+}
+
+bool ScanThread::IsStopRequested() const {
+    return work_->loop.stopRequested;
+}
+
+void ScanThread::Pause(int milliseconds) const {
+    constexpr int breath = 50;
+    for (;; milliseconds -= breath) {
+        if (IsCancelled()) throw error::Cancelled;
+        if (milliseconds <= 0) return;
+        Sleep(static_cast<DWORD>(std::min(milliseconds, breath)));
+    }
 }
 
 void ScanThread::OnJobSeparator() {

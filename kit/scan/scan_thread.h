@@ -1,8 +1,8 @@
 // One scanner at work: the thread that drives it, the stages that its pages pass, and the end where the application
 // takes them out.
 //
-// The application's thread starts a scan and reads. The scan thread runs the driver's hooks (driver.h, "A scan") and
-// puts what they deliver; it holds a use of the device for as long as it runs. Whatever goes wrong on the way, the
+// The application's thread starts a scan and reads. The scan thread runs the driver's hooks (scan_hooks.h) and puts
+// what they deliver; it holds a use of the device for as long as it runs. Whatever goes wrong on the way, the
 // last message is a scan done or an error, so a reader never waits in vain.
 #pragma once
 
@@ -10,11 +10,11 @@
 
 #include "kit/scan/messages.h"
 
-class SDKDriverBaseC;
+class DevHooks;
+class ScanHooks;
 class SDKQueueC;
 
-// What a scan is for. Hooks get it as a number; a page-wise scan that finds no paper fails with -4401 where a batch
-// would turn to the flatbed.
+// What a scan is for. A page-wise one that finds no paper fails with -4401 where a batch would turn to the flatbed.
 enum ScanMode : int { ScanPageWise = 0x1000, ScanBatch = 0x2000 };
 
 // A step that pages take behind the scanner, on a thread of its own: deskewing, filters, barcodes. Returns after it
@@ -28,7 +28,7 @@ class PageStage {
 
 class ScanThread {
   public:
-    explicit ScanThread(SDKDriverBaseC& driver);
+    explicit ScanThread(ScanHooks& driver);
     ~ScanThread();
     ScanThread(const ScanThread&) = delete;
     ScanThread& operator=(const ScanThread&) = delete;
@@ -58,10 +58,17 @@ class ScanThread {
     void Abandon();  // ... whose pages nobody will read
     bool IsRunning() const;
 
+    bool HasPaper();  // asks the scanner, while no scan runs
+
     // ---- For the driver's hooks
 
     void Put(SDKMsgPtr message);  // the page's way through the stages begins here
-    bool IsCancelled() const;     // for hooks that wait long
+
+    // Hooks that wait long look at these, or wait with Pause: it throws error::Cancelled as soon as the scan is
+    // cancelled.
+    bool IsCancelled() const;
+    bool IsStopRequested() const;  // no further sheet is wanted
+    void Pause(int milliseconds) const;
 
     void OnJobSeparator();       // a separator sheet came by: does what "DetectJobSep" says
     void OnFeedAction();         // ... what tag 4192 says
@@ -78,10 +85,11 @@ class ScanThread {
     struct Work;
 
     SDKQueueC& Output();
-    void StartThreads(int sides, int mode);
-    void Run(int sides, int mode);
+    void StartThreads(int sides, ScanMode mode);
+    void Run(int sides, ScanMode mode);
+    DevHooks& Hooks();
     void RunStage(Stage& stage, SDKQueueC& input);
 
-    SDKDriverBaseC& driver_;
+    ScanHooks& driver_;
     std::unique_ptr<Work> work_;
 };

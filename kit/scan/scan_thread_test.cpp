@@ -6,7 +6,9 @@
 #include <thread>
 
 #include "kit/driver/driver.h"
-#include "kit/scan/page_filter.h"
+#include "kit/driver/page_reader.h"
+#include "kit/scan/whole_page_stage.h"
+#include "platform/system/time.h"
 
 namespace {
 
@@ -39,8 +41,8 @@ class FeederC : public SDKDriverBaseC {
 
     CapabilityTable GetCapabilityTable() const override { return {}; }
     void SendWindowTags() override {}
-    bool DevPaperReady(int) override { return sheets_ > 0; }
-    void DevStartWindow(int) override {
+    bool DevPaperReady() override { return sheets_ > 0; }
+    void DevStartWindow() override {
         const bool backFirst = GetTagLong(tag::ScanType) > 4;
         if (Scan().CurrentWindow() != (backFirst ? -1 : 1)) return;  // the sheet is there already
         if (sheets_ == 0 && GetTagLong(tag::ScanType) != 2) throw error::NoPage;
@@ -51,14 +53,18 @@ class FeederC : public SDKDriverBaseC {
         ++sheets_;  // it lies in the feeder again
         Scan().OnFeedAction();
     }
-    void DevReadNext(int, SDKMsgPtr& data) override {
+    void DevReadNext(SDKMsgPtr& data) override {
         if (page_ == jam) throw error::General;
+        if (page_ == endless) {
+            data = std::make_unique<SDKMsgDataC>(1);
+            return;
+        }
         auto piece = std::make_unique<SDKMsgDataC>(1);
         piece->Data()[0] = static_cast<std::uint8_t>(page_++);
         data = std::move(piece);
         throw error::EndOfData;
     }
-    void DevEndBatch(int) override { ++batches; }
+    void DevEndBatch() override { ++batches; }
     std::vector<std::unique_ptr<PageStage>> MakeStages() override {
         std::vector<std::unique_ptr<PageStage>> stages;
         if (makeStage) stages.push_back(makeStage());
@@ -80,6 +86,10 @@ class FeederC : public SDKDriverBaseC {
                     break;
                 }
                 case SDK_MSG_WINDOW_DONE: Scan().ReleaseWindow(); break;
+                case SDK_MSG_PAGELEFTOUT:
+                    seen += "left out ";
+                    Scan().ReleaseWindow();
+                    break;
                 case SDK_MSG_ERROR: {
                     const int code = static_cast<SDKMsgErrorC&>(*message).code;
                     seen += std::to_string(code) + " ";
@@ -104,6 +114,7 @@ class FeederC : public SDKDriverBaseC {
     int separator = -1;  // sheets are counted from 1
     int troubled = -1;
     int jam = -1;
+    int endless = -1;
     int batches = 0;
     std::unique_ptr<PageStage> (*makeStage)() = nullptr;
 
@@ -218,6 +229,118 @@ TEST(ScanThread, EndsCleanlyWithStagesToo) {
         }
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 200));
     }
+}
+
+TEST(ScanThread, ASideThatNeverEndsEndsAllTheSame) {
+    testclock::SetSpeed(1000);
+    FeederC cancelled(5, 3);
+    cancelled.endless = 1;
+    cancelled.Scan().Start(-1, ScanBatch);
+    cancelled.Scan().Cancel();
+    EXPECT_TRUE(cancelled.ReadAll().ends_with("-4526 "));
+
+    struct : FeederC {
+        using FeederC::FeederC;
+        void SendWindowTags() override {
+            for (const int id : {tag::ImageWidth, tag::ImageLength}) PutTag(id, 1000);
+        }
+        void DevReadNext(SDKMsgPtr& data) override { data = std::make_unique<SDKMsgDataC>(100'000); }
+    } tooLong(5, 3);
+    tooLong.State().capabilities.bufferLimit = 0;
+    EXPECT_TRUE(tooLong.ScanAll().ends_with(" -4435 "));
+    testclock::Restore();
+}
+
+TEST(ScanThread, AWaitForTheScannerEndsWithTheScan) {
+    struct ColdC : FeederC {
+        using FeederC::FeederC;
+        void DevStartBatch() override {
+            KeepTrying(30'000, {error::NotReady}, [&] {
+                if (--triesUntilWarm >= 0) throw error::NotReady;
+            });
+        }
+        std::atomic<int> triesUntilWarm = 1000;
+    };
+    testclock::SetSpeed(100);
+    ColdC patient(1, 3), cancelled(1, 3), stopped(1, 3), dead(1, 3);
+    patient.triesUntilWarm = 5;
+    EXPECT_EQ(patient.ScanAll(1), "0 w0 end");
+    cancelled.Scan().Start(-1, ScanBatch);
+    cancelled.Scan().Cancel();
+    EXPECT_EQ(cancelled.ReadAll(), "-4526 ");
+    stopped.Scan().Start(-1, ScanBatch);
+    stopped.Scan().Stop();
+    EXPECT_EQ(stopped.ReadAll(), "-4401 ");
+    EXPECT_EQ(dead.ScanAll(), "-4400 ");
+    testclock::Restore();
+}
+
+// Leaves out odd pages, doubles number 2 and keeps number 4 for the end.
+struct Sorter : WholePageStage {
+    static std::unique_ptr<PageStage> Make() { return std::make_unique<Sorter>(); }
+    void Process(WholePage page) override {
+        const int number = page.data.front()->Data()[0];
+        if (number % 2) return;
+        if (number == 4) {
+            last = std::move(page);
+            return;
+        }
+        if (number == 2) {
+            WholePage second;
+            second.data.push_back(std::make_unique<SDKMsgDataC>(1));
+            second.data.front()->Data()[0] = 22;
+            Deliver(std::move(page));
+            return Deliver(std::move(second));
+        }
+        Deliver(std::move(page));
+    }
+    void OnScanEnd() override {
+        if (last) Deliver(std::move(*last));
+    }
+    std::optional<WholePage> last;
+};
+
+TEST(ScanThread, StagesSayWhatBecomesOfPages) {
+    FeederC driver(6, 3);
+    driver.makeStage = Sorter::Make;
+    EXPECT_EQ(driver.ScanAll(), "0 w0 left out w0 2 22 w0 left out w0 left out w0 left out w0 4 -4401 ");
+}
+
+TEST(ScanThread, ReadersGoOnBehindPagesThatAreLeftOut) {
+    struct Odd : WholePageStage {
+        void Process(WholePage page) override {
+            if (page.data.front()->Data()[0] % 4 == 3) Deliver(std::move(page));
+        }
+    };
+    const auto make = [] { return std::unique_ptr<PageStage>(std::make_unique<Odd>()); };
+    const auto read = [](PageReader& reader) {
+        BYTE page = 0;
+        try {
+            reader.StartScan(true);
+            while (reader.ReadData({&page, 1}) > 0) {
+            }
+        } catch (int code) {
+            if (code != error::EndOfData) return code;
+        }
+        reader.FinishDocument();
+        return int{page};
+    };
+    for (const LONG type : {3, 4}) {
+        FeederC driver(8, type);
+        driver.makeStage = make;
+        PageReader reader(driver);
+        EXPECT_EQ(read(reader), 3);
+        EXPECT_EQ(read(reader), 7);
+        if (type == 4) {
+            EXPECT_EQ(read(reader), 11);
+            EXPECT_EQ(read(reader), 15);
+        }
+        EXPECT_EQ(read(reader), error::NoPage);
+    }
+    FeederC flatbed(0, 2);
+    flatbed.makeStage = make;
+    PageReader reader(flatbed);
+    EXPECT_EQ(read(reader), error::NoPage) << "the same page lies there still";
 }
 
 TEST(ScanThread, PagesPassStagesAndAFailingStageSaysSo) {

@@ -2,6 +2,7 @@
 // their controls name.
 #include <iterator>
 
+#include "kit/device/scsi_blocks.h"
 #include "kit/entry.h"
 #include "kit/test_driver/driver.h"
 #include "platform/drawing/gdi.h"
@@ -13,7 +14,11 @@ void TestDriverC::OnHelpReady() {
 }
 
 void TestDriverC::OnDialogTimer() {
-    if (!device_.IsNoDevice()) CheckReady();
+    try {
+        device_.SendCmd(scsi::TestUnitReadyCDB());
+    } catch (int code) {
+        if (code != error::UnitAttention) throw;  // it has been switched on meanwhile
+    }
     GetTagByName("ScannerStatus").SetAscii(device_.IsNoDevice() ? "No scanner, for trying out" : "Ready");
 }
 

@@ -24,23 +24,18 @@ class TestDriverC final : public SDKDriverBaseC {
     void OnDialogTimer() override;
 
     // scan.cpp
-    void DevStartBatch(int mode) override;
-    void DevStartWindow(int mode) override;
+    void DevStartBatch() override;
+    void DevStartWindow() override;
     void SendWindowTags() override;
-    void DevReadFirst(int mode, SDKMsgPtr& data) override;
-    void DevReadNext(int mode, SDKMsgPtr& data) override;
-    void DevEndBatch(int mode) override;
+    void DevReadFirst(SDKMsgPtr& data) override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndBatch() override;
 
   private:
-    void CheckReady();
     std::vector<int> WindowsOfSheet();
     void SetWindow(int number);
     void ReportSeparator(bool isRead);
-    void DrawNext(SDKMsgPtr& data);
 
     TestDeviceC device_;
     bool isSeparator_ = false;
-    static constexpr int fullFeeder = 3;
-    int demoSheets_ = fullFeeder;  // left in the feeder of the connection "None"
-    int demoRows_ = 0;             // left of its page
 };

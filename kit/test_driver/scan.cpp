@@ -1,31 +1,21 @@
-// One batch: the windows are set once, then each sheet is fed, scanned and read window by window. Without a scanner
-// (the connection "None") three sheets are drawn.
+// One batch: the windows are set once, then each sheet is fed, scanned and read window by window.
 #include <algorithm>
 
+#include "kit/scan/read_piece.h"
 #include "kit/test_driver/commands.h"
 #include "kit/test_driver/driver.h"
 
 using namespace test_driver;
-
-constexpr std::size_t readLength = 0x80000;
 
 // The scanner numbers its windows from 0 on the front and from 80h on the back.
 static int IdOf(int window) {
     return window < 0 ? 0x7F - window : std::max(window - 1, 0);
 }
 
-void TestDriverC::CheckReady() {
-    try {
-        device_.SendCmd(scsi::TestUnitReadyCDB());
-    } catch (int code) {  // it tells once that it has been switched on
-        if (code != error::UnitAttention) throw;
-        device_.SendCmd(scsi::TestUnitReadyCDB());
-    }
-}
-
-void TestDriverC::DevStartBatch(int) {
-    if (device_.IsNoDevice()) return;
-    CheckReady();
+void TestDriverC::DevStartBatch() {
+    constexpr int longestWarmUp = 120'000;  // milliseconds
+    KeepTrying(longestWarmUp, {error::UnitAttention, error::NotReady},
+               [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
     device_.SendCmd(scsi::ReserveUnitCDB());
     for (const int window : WindowsOfSheet()) SetWindow(window);
 }
@@ -59,15 +49,7 @@ void TestDriverC::SetWindow(int number) {
     device_.SendCmdWriteBlock(scsi::SetWindowCDB(window.GetLength()), window);
 }
 
-void TestDriverC::DevStartWindow(int) {
-    if (device_.IsNoDevice()) {
-        if (Scan().IsSheetStart() && !Scan().IsFlatbed() && demoSheets_-- == 0) {
-            demoSheets_ = fullFeeder;
-            throw error::NoPage;
-        }
-        demoRows_ = static_cast<int>(GetTagLong(tag::ImageLength));
-        return;
-    }
+void TestDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // scanned together with the first
     if (!Scan().IsFlatbed()) device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
     std::vector<std::uint8_t> ids;
@@ -77,7 +59,6 @@ void TestDriverC::DevStartWindow(int) {
 
 void TestDriverC::SendWindowTags() {
     SDKDriverBaseC::SendWindowTags();
-    if (device_.IsNoDevice()) return;
     PictureSizeData size;
     scsi::ReadCDB read(0x80, size.GetLength());
     read.DataTypeQualifier = IdOf(Scan().CurrentWindow());
@@ -94,41 +75,19 @@ void TestDriverC::ReportSeparator(bool isRead) {
     if (isSeparator_ && isRead == (GetTagLong(tag::DetectJobSeparator) >= breakOff)) Scan().OnJobSeparator();
 }
 
-void TestDriverC::DevReadFirst(int mode, SDKMsgPtr& data) {
+void TestDriverC::DevReadFirst(SDKMsgPtr& data) {
     ReportSeparator(true);
-    DevReadNext(mode, data);
+    DevReadNext(data);
 }
 
-void TestDriverC::DevReadNext(int, SDKMsgPtr& data) {
-    if (device_.IsNoDevice()) return DrawNext(data);
-    auto piece = std::make_unique<SDKMsgDataC>(readLength);
-    scsi::ReadCDB read(0x00, readLength);
+void TestDriverC::DevReadNext(SDKMsgPtr& data) {
+    constexpr int length = 0x80000;
+    scsi::ReadCDB read(0x00, length);
     read.DataTypeQualifier = IdOf(Scan().CurrentWindow());
-    try {
-        device_.SendCmdRead(read, piece->Data(), piece->Owner());
-        data = std::move(piece);
-    } catch (int code) {
-        if (code != error::EndOfData) throw;
-        piece->Shorten(readLength - std::min(device_.MissingBytes(), readLength));
-        data = std::move(piece);
-        throw;
-    }
+    ReadPiece(device_, read, length, data);
 }
 
-// A page with a line every 16 rows.
-void TestDriverC::DrawNext(SDKMsgPtr& data) {
-    const TagLong bits =
-        GetTagLong(tag::ImageWidth) * GetTagLong(tag::SamplesPerPixel) * GetTagLong(tag::BitsPerSample);
-    auto row = std::make_unique<SDKMsgDataC>((bits + 7) / 8);
-    const bool isBlack = --demoRows_ % 16 == 0;
-    const bool blackIsOne = IsImageType(BitonalImage);
-    std::ranges::fill(row->Data(), isBlack == blackIsOne ? 0xFF : 0x00);
-    data = std::move(row);
-    if (demoRows_ == 0) throw error::EndOfData;
-}
-
-void TestDriverC::DevEndBatch(int) {
-    if (device_.IsNoDevice()) return;
+void TestDriverC::DevEndBatch() {
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
     device_.SendCmd(scsi::ReleaseUnitCDB());
 }

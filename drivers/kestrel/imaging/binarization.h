@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "drivers/kestrel/imaging/page_image.h"
+#include "kit/scan/page_image.h"
 #include "makers/marlpit/marlpit.h"
 #include "platform/system/optional_library.h"
 

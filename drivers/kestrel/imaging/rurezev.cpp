@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int firstPrivateTag = 30576;
-
 // The library's thread. Whatever happens, it is told to finish and waited for.
 class Worker {
   public:
@@ -98,35 +96,17 @@ DWORD RureZevParameters::OptionsWord() const {
 
 // ---- Pages
 
-void RureZevStage::OnTag(SDKMsgPtr message) {
-    if (message->GetType() == SDK_MSG_TAG_LONG) {
-        auto& attribute = static_cast<SDKMsgTagLongC&>(*message);
-        LONG& value = attribute.value;
-        if (RureZevParameters::IsOne(attribute.tag)) parameters_.Set(attribute.tag, value);
-        if (attribute.tag >= firstPrivateTag) return;
-        switch (attribute.tag) {
-            case tag::ImageWidth:
-                width_ = value;
-                value = value / 8 * 8;
-                break;
-            case tag::ImageLength: length_ = value; break;
-            case tag::BitsPerSample:
-            case tag::SamplesPerPixel: value = 1; break;
-            default: break;
-        }
-    }
-    Put(std::move(message));
-}
-
-void RureZevStage::Process(PagePieces data) {
-    const PageImage grey = JoinPieces(std::move(data), width_, length_, 8);
-    if (grey.lines != length_) PutTag(tag::ImageLength, grey.lines);
-    if (grey.lines > 0) PutPixels(MakeBlackAndWhite(grey));
+void RureZevStage::Process(WholePage page) {
+    for (int tag = RureZevParameters::Mode; RureZevParameters::IsOne(tag); ++tag)
+        if (const auto value = page.Take(tag)) parameters_.Set(tag, *value);
+    const PageImage grey = JoinPieces(std::move(page.data), page[tag::ImageWidth], page[tag::ImageLength], 8);
+    Deliver(std::move(page), MakeBlackAndWhite(grey));
 }
 
 PageImage RureZevStage::MakeBlackAndWhite(const PageImage& grey) const {
     constexpr int mostLines = 32767;  // that the libraries take at once
     PageImage result(std::max(grey.width / 8, 1) * 8, grey.lines, 1);
+    if (grey.lines == 0) return result;
     const int first = grey.lines <= mostLines ? grey.lines : grey.lines / 2;
     ProcessBand(grey, 0, first, result);
     if (first < grey.lines) ProcessBand(grey, first, grey.lines - first, result);

@@ -5,7 +5,7 @@
 
 #include <array>
 
-#include "drivers/kestrel/imaging/whole_page_stage.h"
+#include "drivers/kestrel/imaging/page_stage.h"
 #include "makers/tarvick/tarvick.h"
 
 class RureZevParameters {
@@ -39,21 +39,19 @@ class RureZevParameters {
     std::array<LONG, count> values_{};
 };
 
-class RureZevStage final : public WholePageStage {
+class RureZevStage final : public KestrelPageStage {
   public:
     // `library` stays loaded while the stage runs.
     RureZevStage(const OptionalLibrary& library, DWORD kind, const RureZevParameters& parameters)
         : library_(library), kind_(kind), parameters_(parameters) {}
 
   private:
-    void OnTag(SDKMsgPtr message) override;
-    void Process(PagePieces data) override;
+    void Process(WholePage page) override;
 
     PageImage MakeBlackAndWhite(const PageImage& grey) const;
     void ProcessBand(const PageImage& grey, int first, int lines, const PageImage& result) const;
 
     const OptionalLibrary& library_;
     const DWORD kind_;
-    RureZevParameters parameters_;
-    int width_ = 0, length_ = 0;
+    RureZevParameters parameters_;  // of the last page that had some
 };

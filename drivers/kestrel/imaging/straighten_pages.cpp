@@ -54,53 +54,26 @@ StraightenPages::StraightenPages(KestrelDriverC& driver, bool binarises)
     back_ = driver.GetBinarizationParams();
 }
 
-void StraightenPages::OnPageStart() {
-    outputDepth_ = 8;
-    isBack_ = false;
-    PageFilter::OnPageStart();
-}
+void StraightenPages::Process(WholePage page) {
+    for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
+    const LONG outputDepth = page.Take(tag::OutputDepth).value_or(8);
+    if (page[tag::LastPageSide] > 1) page.Set(tag::LastPageSide, 0);
+    if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
 
-void StraightenPages::OnTag(SDKMsgPtr message) {
-    page_.Note(*message);
-    if (message->GetType() == SDK_MSG_TAG_LONG) {
-        auto& attribute = static_cast<SDKMsgTagLongC&>(*message);
-        switch (attribute.tag) {
-            case tag::XPosition:  // no longer true
-            case tag::YPosition: return;
-            case tag::OutputDepth: outputDepth_ = attribute.value; return;
-            case tag::LastPageSide:
-                if (attribute.value > 1) attribute.value = 0;
-                isBack_ = attribute.value != 0;
-                break;
-            default: break;
-        }
-    }
-    Put(std::move(message));
-}
-
-void StraightenPages::OnData(std::unique_ptr<SDKMsgDataC> data) {
-    page_.IsRaw() ? WholePageStage::OnData(std::move(data)) : Put(std::move(data));
-}
-
-void StraightenPages::Process(PagePieces data) {
     const WaitCursor wait;
-    const int depth = page_.Samples() * page_.Bits();
-    PageImage page = JoinPieces(std::move(data), page_.Width(), page_[tag::ImageLength], depth);
-    if (depth == 1) page = ToGrey(page);
-    if (page.bits >= 8) page = Straighten(std::move(page));
-    if (page.bits == 8) {
+    PageImage pixels = page.TakeImage();
+    const bool isBitonal = pixels.bits == 1;
+    if (isBitonal) pixels = ToGrey(pixels);
+    if (pixels.bits >= 8) pixels = Straighten(std::move(pixels));
+    if (pixels.bits == 8) {
         if (front_)
-            page = Binarise(binarisation_, page, isBack_ ? *back_ : *front_);
-        else if (outputDepth_ == 4)
-            page = To4Bits(page);
-        else if (depth == 1)
-            page = ToBitonal(page);
+            pixels = Binarise(binarisation_, pixels, page[tag::LastPageSide] == 0 ? *front_ : *back_);
+        else if (outputDepth == 4)
+            pixels = To4Bits(pixels);
+        else if (isBitonal)
+            pixels = ToBitonal(pixels);
     }
-    PutTag(tag::SamplesPerPixel, page.bits == 24 ? 3 : 1);
-    PutTag(tag::BitsPerSample, std::min(page.bits, 8));
-    PutTag(tag::ImageWidth, page.width);
-    PutTag(tag::ImageLength, page.lines);
-    PutPixels(std::move(page));
+    Deliver(std::move(page), std::move(pixels));
 }
 
 // Grey is ink and colour is light, unless the user wants a negative: so the page is dark or light on its

@@ -5,21 +5,17 @@
 #include <optional>
 
 #include "drivers/kestrel/imaging/binarization.h"
-#include "drivers/kestrel/imaging/whole_page_stage.h"
+#include "drivers/kestrel/imaging/page_stage.h"
 #include "imaging/leveret.h"
-#include "kit/scan/page_repair.h"
 
-class StraightenPages final : public WholePageStage {
+class StraightenPages final : public KestrelPageStage {
   public:
     // Reads the settings, which the scan freezes. `binarises`: pages come in grey and leave in black and
     // white.
     StraightenPages(KestrelDriverC& driver, bool binarises);
 
   private:
-    void OnPageStart() override;
-    void OnTag(SDKMsgPtr message) override;
-    void OnData(std::unique_ptr<SDKMsgDataC> data) override;
-    void Process(PagePieces data) override;
+    void Process(WholePage page) override;
 
     PageImage Straighten(PageImage page) const;
 
@@ -29,8 +25,4 @@ class StraightenPages final : public WholePageStage {
     const bool isReversed_;
     const bool isSimulated_;
     DWORD accuracy_;
-
-    PageAttributes page_;
-    int outputDepth_ = 8;
-    bool isBack_ = false;
 };

@@ -1,6 +1,7 @@
 // The attributes that open each page: how the scanner delivers it. What the application wanted otherwise is
 // put right on the way there.
-#include "kit/driver/driver.h"
+#include "kit/scan/page_repair.h"
+#include "kit/scan/scan_hooks.h"
 #include "kit/settings/standard_settings.h"
 
 namespace {
@@ -8,11 +9,17 @@ namespace {
 // Values of Orientation by quarter turns, for a page fed with its top, left, bottom or right edge first.
 constexpr int orientations[] = {1, 8, 3, 6};
 
-void PutLongs(SDKDriverBaseC& driver, std::initializer_list<int> ids) {
-    for (const int id : ids) driver.PutTag(id, static_cast<LONG>(driver.GetTagLong(id)));
+// A driver may lack the setting: then the scanner has only one way.
+void PutLong(ScanHooks& driver, int id, TagLong only = 1) {
+    driver.PutTag(id, static_cast<LONG>(driver.GetTagLong(id, 0, only)));
 }
 
-void PutSize(SDKDriverBaseC& driver, bool turned) {
+int ScannedPlanes(const Capabilities& can) {
+    const bool isByPlane = !can.planarConfigurations.empty() && can.planarConfigurations.front() == 2;
+    return isByPlane ? 2 : can.pixelInterleaved ? 1 : repair::linesOfColours;
+}
+
+void PutSize(ScanHooks& driver, bool turned) {
     const auto putLong = [&](int id, int from) {
         driver.PutTag(id, static_cast<LONG>(driver.GetTagLong(from)));
     };
@@ -25,15 +32,15 @@ void PutSize(SDKDriverBaseC& driver, bool turned) {
 
 }  // namespace
 
-void SDKDriverBaseC::SendWindowTags() {
+void ScanHooks::PutPageTags() {
     const Capabilities& can = GetCapabilities();
-    PutLongs(*this, {tag::SamplesPerPixel, tag::BitsPerSample, tag::Compression});
-    if (FindTag(tag::Group3Options)) PutLongs(*this, {tag::Group3Options});
-    PutLongs(*this, {tag::PhotometricInterpretation});
-    if (FindTag(tag::PlanarConfiguration) && GetTagLong(tag::SamplesPerPixel) == 3) {
-        PutLongs(*this, {tag::PlanarConfiguration});
-    }
-    PutLongs(*this, {tag::FillOrder});
+    PutLong(*this, tag::SamplesPerPixel);
+    PutLong(*this, tag::BitsPerSample);
+    PutLong(*this, tag::Compression);
+    if (FindTag(tag::Group3Options)) PutLong(*this, tag::Group3Options);
+    PutLong(*this, tag::PhotometricInterpretation, can.photometric[GetImageType()]);
+    if (GetTagLong(tag::SamplesPerPixel) == 3) PutLong(*this, tag::PlanarConfiguration, ScannedPlanes(can));
+    PutLong(*this, tag::FillOrder, can.fillOrder);
     PutTag(tag::LineAlignment, can.lineAlignment);
 
     const int turn = can.deviceRotation ? 1 : GetFeedOrientation(*this);

@@ -1,4 +1,4 @@
-#include "drivers/kestrel/imaging/page_image.h"
+#include "kit/scan/page_image.h"
 
 #include <algorithm>
 #include <array>

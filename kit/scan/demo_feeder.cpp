@@ -1,0 +1,100 @@
+#include "kit/scan/demo_feeder.h"
+
+#include <algorithm>
+
+#include "kit/settings/standard_settings.h"
+
+void DemoFeeder::DevStartWindow() {
+    const ScanThread& scan = driver_.Scan();
+    if (!scan.IsSheetStart() || scan.IsFlatbed()) return;
+    if (sheets_ == 0) {
+        sheets_ = fullFeeder;
+        throw error::NoPage;
+    }
+    --sheets_;
+}
+
+// Plain pixels, whatever the scanner itself would send.
+void DemoFeeder::SendWindowTags() {
+    driver_.PutPageTags();
+    const bool isTurned = GetFeedOrientation(driver_) % 2 == 0 && !driver_.GetCapabilities().deviceRotation;
+    const auto number = [&](int id) { return std::max(static_cast<int>(driver_.GetTagLong(id, 0, 1)), 1); };
+    const auto resolution = [&](int id) {
+        return std::max(static_cast<int>(driver_.GetTag(id).GetRat().Whole()), 1);
+    };
+    page_ = {.width = number(isTurned ? tag::ImageLength : tag::ImageWidth),
+             .lines = number(isTurned ? tag::ImageWidth : tag::ImageLength),
+             .dotsPerInch = resolution(isTurned ? tag::YResolution : tag::XResolution),
+             .linesPerInch = resolution(isTurned ? tag::XResolution : tag::YResolution),
+             .bits = number(tag::BitsPerSample),
+             .samples = number(tag::SamplesPerPixel)};
+    page_.isInk = page_.samples == 1;
+    row_ = 0;
+    const std::pair<int, LONG> plain[] = {{tag::Compression, 1},
+                                          {tag::PlanarConfiguration, 1},
+                                          {tag::LineAlignment, 1},
+                                          {tag::FillOrder, 1},
+                                          {tag::PhotometricInterpretation, page_.isInk ? 0 : 2}};
+    for (const auto& [id, value] : plain) driver_.PutTag(id, value);
+}
+
+void DemoFeeder::DevReadNext(SDKMsgPtr& data) {
+    constexpr int rowsAtOnce = 64;
+    const auto line =
+        (static_cast<std::size_t>(page_.width) * static_cast<std::size_t>(page_.samples * page_.bits) + 7) /
+        8;
+    const int rows = std::min(rowsAtOnce, page_.lines - row_);
+    auto piece = std::make_unique<SDKMsgDataC>(line * static_cast<std::size_t>(rows));
+    for (int y = 0; y < rows; ++y)
+        DrawRow(row_++, piece->Data().subspan(line * static_cast<std::size_t>(y), line));
+    data = std::move(piece);
+    if (row_ == page_.lines) throw error::EndOfData;
+}
+
+void DemoFeeder::DrawRow(int y, std::span<std::uint8_t> row) const {
+    std::ranges::fill(row, 0);
+    std::size_t bit = 0;
+    const auto bits = static_cast<std::size_t>(page_.bits);
+    for (int x = 0; x < page_.width; ++x) {
+        const Light light = LightAt(x, y);
+        for (int colour = 0; colour < page_.samples; ++colour, bit += bits) {
+            const int level = page_.samples == 1
+                                  ? (light.colours[0] + 2 * light.colours[1] + light.colours[2]) / 4
+                                  : light.colours[std::min(colour, 2)];
+            const int sample = page_.isInk ? 255 - level : level;
+            if (bits >= 8)
+                std::fill_n(&row[bit / 8], bits / 8, static_cast<std::uint8_t>(sample));
+            else
+                row[bit / 8] |= static_cast<std::uint8_t>(sample >> (8 - bits) << (8 - bits - bit % 8));
+        }
+    }
+}
+
+// A letter: a coloured bar with as many squares as sheets are through, and below it lines that look like text.
+// The back has no bar.
+DemoFeeder::Light DemoFeeder::LightAt(int x, int y) const {
+    constexpr Light paper{{255, 255, 255}}, ink{{30, 30, 40}}, bar{{0, 90, 170}};
+    const int left = x * 100 / page_.dotsPerInch, top = y * 100 / page_.linesPerInch;  // 1/100 inch
+    const int right = (page_.width - x) * 100 / page_.dotsPerInch;
+    const int below = (page_.lines - y) * 100 / page_.linesPerInch;
+    constexpr int margin = 75, barEnd = 125, square = 25;
+    if (left < margin || right < margin || top < margin || below < margin) return paper;
+    if (top < barEnd) {
+        if (!driver_.Scan().IsFrontSide()) return paper;
+        const int place = left - margin - square;
+        const bool isSquare = place >= 0 && place % (2 * square) < square &&
+                              place / (2 * square) < fullFeeder - sheets_ && top >= margin + 12 &&
+                              top < barEnd - 13;
+        return isSquare ? paper : bar;
+    }
+    constexpr int lineHeight = 17, letterHeight = 9, letterWidth = 7, lastOfParagraph = 7;
+    const int line = (top - barEnd) / lineHeight;
+    if ((top - barEnd) % lineHeight >= letterHeight || line % (lastOfParagraph + 2) > lastOfParagraph)
+        return paper;
+    if (line % (lastOfParagraph + 2) == lastOfParagraph && right > page_.width * 50 / page_.dotsPerInch)
+        return paper;
+    const int letter = (left - margin) / letterWidth;
+    const bool isGap =
+        (letter * 7 + line * 5) % 11 % 6 == 0 || (left - margin) % letterWidth >= letterWidth - 2;
+    return isGap ? paper : ink;
+}

@@ -1,0 +1,17 @@
+#include "kit/scan/read_piece.h"
+
+#include <algorithm>
+
+void ReadPiece(SDKScsiC& device, const SDKCmdC& command, std::size_t length, SDKMsgPtr& data) {
+    auto piece = std::make_unique<SDKMsgDataC>(length);
+    const std::lock_guard alone(device.CommandLock());  // until it is known how much has come
+    try {
+        device.SendCmdRead(command, piece->Data(), piece->Owner());
+    } catch (int code) {
+        if (code != error::EndOfData) throw;
+        piece->Shorten(length - std::min(device.MissingBytes(), length));
+        data = std::move(piece);
+        throw;
+    }
+    data = std::move(piece);
+}

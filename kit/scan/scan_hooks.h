@@ -1,0 +1,108 @@
+// How a scan runs through a driver. The kit calls these hooks, in this order; a driver overrides what it needs:
+//
+//     PrepareScan                                     once
+//     DevStartBatch                                   once: the scanner wakes up and hears what to scan
+//         DevStartWindow                              each side: its sheet is fed, unless it has been already
+//         SendWindowTags                              what the page is like
+//         DevReadFirst, DevReadNext, DevReadNext ...  its data
+//         DevEndWindow
+//     DevEndBatch                                     once, after an error too
+//
+// What a hook throws says how it goes on: error::EndOfData the side is complete, error::NoPage the feeder is empty,
+// error::ScanStopped this page is broken off and the scan goes on. Any other error ends the scan, and the user is told.
+#pragma once
+
+#include <algorithm>
+#include <initializer_list>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "kit/scan/messages.h"
+#include "kit/scan/scan_thread.h"
+#include "kit/settings/setting_owner.h"
+#include "platform/system/time.h"
+
+// What the scanner does. Called on the scan thread, but for DevPaperReady.
+class DevHooks {
+  public:
+    virtual ~DevHooks() = default;
+
+    virtual void DevStartBatch() {}
+    // Once for each side, or for each window that "Window" names. Scan() tells which it is: when the scanner takes all
+    // windows of a sheet at once, only the first one (IsSheetStart) feeds.
+    virtual void DevStartWindow() {}
+    virtual void SendWindowTags() {}  // overriders call the kit's version, then PutTag what is different
+    // The next piece of the side's data; null when the scanner has none yet. With error::EndOfData the last piece may
+    // come. ReadPiece does all of it for most scanners (read_piece.h).
+    virtual void DevReadFirst(SDKMsgPtr& data) { DevReadNext(data); }
+    virtual void DevReadNext(SDKMsgPtr& /*data*/) { throw error::EndOfData; }
+    virtual void DevEndWindow() {}
+    virtual void DevEndBatch() {}
+
+    // The user has had enough. Both come at most once a scan, before a side begins or while its data comes. The kit goes
+    // on reading the side to its end.
+    virtual void DevCancel() {}
+    virtual void DevStopFeeding() {}  // only where the "Feeder" setting says that the scanner stops by itself
+
+    // Whether paper lies in the feeder. Asked when an application wants to know and the scanner is idle (then on the
+    // application's thread), and before a scan that takes the flatbed when the feeder is empty.
+    virtual bool DevPaperReady() { return true; }
+};
+
+// A driver as its scans see it.
+class ScanHooks : public SettingOwner, public DevHooks {
+  public:
+    ScanHooks();
+    ~ScanHooks() override;
+
+    // On the application's thread, before the scan thread starts; settings are those of the scan from here on.
+    virtual void PrepareScan() {}
+    // What pages pass behind the scanner, in order (page_filter.h, whole_page_stage.h).
+    virtual std::vector<std::unique_ptr<PageStage>> MakeStages();
+    virtual void OnScanThreadEnd() {}
+
+    // With the connection "None" the kit feeds three sheets that it draws itself, and calls none of the DevHooks. False:
+    // the driver has pages of its own for it.
+    virtual bool HasDemoFeeder() const { return true; }
+
+    ScanThread& Scan() { return *scan_; }
+    bool IsScanning() const override { return scan_->IsRunning(); }
+
+    // ---- For hooks
+
+    // The attributes that open each page, from the settings: how the scanner delivers it.
+    void PutPageTags();
+    void SendWindowTags() override { PutPageTags(); }
+    void PutTag(int tag, LONG value) { Scan().Put(std::make_unique<SDKMsgTagLongC>(tag, value)); }
+    void PutTag(int tag, Rational value) { Scan().Put(std::make_unique<SDKMsgTagRatC>(tag, value)); }
+    void PutTag(int tag, std::string text) {
+        Scan().Put(std::make_unique<SDKMsgTagAsciiC>(tag, std::move(text)));
+    }
+
+    // Does `work` again, every half a second, while it fails with one of these errors: for scanners that wake up or
+    // warm up. The last error passes when the time is over; a cancelled scan ends with error::Cancelled, a stopped one
+    // with error::NoPage, before any sheet moves.
+    template <typename Work>
+    void KeepTrying(int milliseconds, std::initializer_list<int> errors, Work work) {
+        for (const Deadline deadline(static_cast<DWORD>(milliseconds));;) {
+            try {
+                return work();
+            } catch (int code) {
+                if (std::ranges::find(errors, code) == errors.end() || deadline.Passed()) throw;
+            }
+            PauseBetweenTries();
+        }
+    }
+
+    virtual int Yield() const {
+        return 0;
+    }  // lets the application breathe; a negative answer breaks a wait off
+
+  private:
+    void StopScanAhead() override { scan_->Stop(); }
+    int GetPagesAhead() override { return scan_->PagesAhead(); }
+    void PauseBetweenTries() const;
+
+    std::unique_ptr<ScanThread> scan_;
+};
