@@ -118,24 +118,29 @@ Configuration SetupDialog::Shown() const {
     shown.folder.resize(static_cast<std::size_t>(GetWindowTextLength(Control(FOLDER_NAME))) + 1);
     shown.folder.resize(
         GetDlgItemText(dialog_, FOLDER_NAME, shown.folder.data(), static_cast<int>(shown.folder.size())));
+    shown.folder = TypedPath(shown.folder);
     shown.withSubfolders = IsChecked(WITH_SUBFOLDERS);
     shown.loops = IsChecked(LOOP_FILES);
     for (int i = 0; i < Entries(); ++i) shown.files.push_back(Entry(i));
     return shown;
 }
 
+// An image, or "@" and a text file with a list of them.
+static int AddEntry(HWND list, const std::string& entry) {
+    const std::string shown = entry.starts_with('@') ? "@" + ShownPath(entry.substr(1)) : ShownPath(entry);
+    return static_cast<int>(SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(shown.c_str())));
+}
+
 void SetupDialog::Show(const Configuration& configuration) {
     SendMessage(Control(FILE_LIST), LB_RESETCONTENT, 0, 0);
-    for (const std::string& file : configuration.files) {
-        SendMessage(Control(FILE_LIST), LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(file.c_str()));
-    }
+    for (const std::string& file : configuration.files) AddEntry(Control(FILE_LIST), file);
     UpdateExtent();
     Select(0);
     const bool fromList = configuration.source == sparrow::FromList;
     CheckRadioButton(dialog_, USE_LIST, USE_FOLDER, fromList ? USE_LIST : USE_FOLDER);
     CheckDlgButton(dialog_, LOOP_FILES, configuration.loops);
     CheckDlgButton(dialog_, WITH_SUBFOLDERS, configuration.withSubfolders);
-    SetDlgItemText(dialog_, FOLDER_NAME, configuration.folder.c_str());
+    SetDlgItemText(dialog_, FOLDER_NAME, ShownPath(configuration.folder).c_str());
     EnableControls();
 }
 
@@ -224,7 +229,7 @@ void SetupDialog::AddFiles() {
     if (pages_.OpenReader() < 0) return;
     const std::string filter = ReaderFilter(pages_.Reader());
     for (const std::string& file : ChooseFiles(dialog_, filter, TiffFilter(filter), OFN_ALLOWMULTISELECT))
-        Append(ShownPath(file));
+        Append(file);
 }
 
 void SetupDialog::AddListFile() {
@@ -233,7 +238,7 @@ void SetupDialog::AddListFile() {
         Translated("Text Files (*.txt)") + "\0*.txt\0"s + Translated("All Files (*.*)") + "\0*.*\0"s;
     for (const std::string& file : ChooseFiles(dialog_, filter, 1, 0)) {
         if (IsAsciiFile(file)) {
-            Append("@" + ShownPath(file));
+            Append("@" + file);
             continue;
         }
         std::string text = Translated(
@@ -269,9 +274,7 @@ std::string SetupDialog::Entry(int index) const {
 }
 
 void SetupDialog::Append(const std::string& name) {
-    const LRESULT index =
-        SendMessage(Control(FILE_LIST), LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(name.c_str()));
-    Select(static_cast<int>(index));
+    Select(AddEntry(Control(FILE_LIST), name));
     UpdateExtent();
     EnableControls();
 }
