@@ -1,4 +1,6 @@
+#include "platform/controls/control.h"
 #include "platform/controls/test_parent.h"
+#include "platform/system/module.h"
 #include "platform/system/sync.h"
 
 namespace {
@@ -308,6 +310,34 @@ TEST(Tab, AsksBeforeItChanges) {
     EXPECT_EQ(Send(tabs, TCM_GETCURSEL), 1);
     EXPECT_THAT(parent.heard(),
                 ElementsAre(static_cast<int>(TCN_SELCHANGING), static_cast<int>(TCN_SELCHANGE)));
+}
+
+// --- A module's own ---
+
+class Lamp : public Control {
+  public:
+    using Control::Control;
+    void pressed(const MouseEvent&) override { command(7); }
+    void paint(HDC) override {}
+};
+
+TEST(ModuleControls, AreForTheirModuleAlone) {
+    Parent parent;
+    const HINSTANCE module = GetModuleHandle(nullptr);
+    const auto make = [&](HINSTANCE owner) {
+        return CreateWindow("Lamp", "", WS_CHILD | WS_VISIBLE, 0, 0, 20, 20, parent.window, 1, owner,
+                            nullptr);
+    };
+    {
+        const ControlClass lamps[] = {DescribeControl<Lamp>("Lamp")};
+        const ModuleControls controls(module, lamps);
+        HWND lamp = make(module);
+        ClickControl(lamp);
+        EXPECT_THAT(parent.heard(), ElementsAre(7));
+        EXPECT_EQ(make(0), 0u);
+        DestroyWindow(lamp);
+    }
+    EXPECT_EQ(make(module), 0u);
 }
 
 // --- Tips and pictures ---
