@@ -177,11 +177,14 @@ HICON LoadSystemIcon(const char* name) {
         if (row.name != name) continue;
         CairoSurface image = TransparentImage(iconSize, iconSize);
         std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo(cairo_create(image.get()), &cairo_destroy);
-        SetCairoColor(cairo.get(), row.color);
-        DrawGround(cairo.get(), row.sign);
-        SetCairoColor(cairo.get(), RGB(0xFF, 0xFF, 0xFF));
-        DrawSign(cairo.get(), row.sign);
         auto icon = std::make_shared<Icon>(image);
+        icon->shape = [&row](cairo_t* target) {
+            SetCairoColor(target, row.color);
+            DrawGround(target, row.sign);
+            SetCairoColor(target, RGB(0xFF, 0xFF, 0xFF));
+            DrawSign(target, row.sign);
+        };
+        icon->shape(cairo.get());
         icon->permanent = true;
         return loaded[name] = AddHandle(icon);
     }
@@ -243,8 +246,12 @@ BOOL DrawIconEx(HDC dc, int x, int y, HICON handle, int width, int height, UINT,
     cairo_save(cairo);
     cairo_translate(cairo, at.x, at.y);
     cairo_scale(cairo, width > 0 ? width / ownWidth : 1, height > 0 ? height / ownHeight : 1);
-    cairo_set_source_surface(cairo, icon->image.get(), 0, 0);
-    cairo_paint(cairo);
+    if (icon->shape) {
+        icon->shape(cairo);
+    } else {
+        cairo_set_source_surface(cairo, icon->image.get(), 0, 0);
+        cairo_paint(cairo);
+    }
     cairo_restore(cairo);
     return TRUE;
 }

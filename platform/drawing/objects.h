@@ -6,6 +6,7 @@
 #undef TRUE
 #undef FALSE
 
+#include <functional>
 #include <optional>
 #include <span>
 #include <utility>
@@ -66,7 +67,8 @@ class Bitmap : public DrawingObject {
 
 struct Icon : DrawingObject {
     explicit Icon(CairoSurface pixels) : image(std::move(pixels)) {}
-    CairoSurface image;  // CAIRO_FORMAT_ARGB32
+    CairoSurface image;                   // CAIRO_FORMAT_ARGB32
+    std::function<void(cairo_t*)> shape;  // the same as lines, sharp in every size; empty for pictures
 };
 
 struct Palette : DrawingObject {
