@@ -108,9 +108,10 @@ class Sheet : public std::enable_shared_from_this<Sheet> {
             int id;
             const char* text;
         };
-        std::vector<Button> buttons = {{IDOK, "OK"}, {IDCANCEL, "Cancel"}};
-        if (!(flags_ & PSH_NOAPPLYNOW)) buttons.push_back({IDC_SHEET_APPLY, "&Apply"});
-        if (hasHelp()) buttons.push_back({IDHELP, "Help"});
+        std::vector<Button> buttons = {{IDOK, "OK"}, {IDCANCEL, InUsersLanguage("Cancel", "Abbrechen")}};
+        if (!(flags_ & PSH_NOAPPLYNOW))
+            buttons.push_back({IDC_SHEET_APPLY, InUsersLanguage("&Apply", "&Übernehmen")});
+        if (hasHelp()) buttons.push_back({IDHELP, InUsersLanguage("Help", "Hilfe")});
         int count = static_cast<int>(buttons.size());
         int x = margin + width - count * buttonWidth - (count - 1) * gap;
         for (const Button& button : buttons) {

@@ -5,6 +5,7 @@
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/window/common_dialogs.h"
+#include "platform/window/controls.h"
 #include "platform/window/dialog.h"
 #include "platform/window/display.h"
 #include "platform/window/script.h"
@@ -47,7 +48,7 @@ DialogTemplate Layout(const ColorChoice& choice) {
     const int rows = static_cast<int>(choice.swatches()) / columns;
     const int bottom = 7 + rows * cell + 4;
     DialogTemplate box;
-    box.caption = "Color";
+    box.caption = InUsersLanguage("Color", "Farbe");
     box.style = WS_POPUP | WS_CAPTION | WS_SYSMENU | DS_MODALFRAME | WS_VISIBLE;
     box.width = 14 + columns * cell + 86;
     box.height = bottom + 21;
@@ -57,7 +58,8 @@ DialogTemplate Layout(const ColorChoice& choice) {
         AddControl(box, "BUTTON", "", BS_OWNERDRAW | (i ? 0 : WS_GROUP | WS_TABSTOP), FirstSwatch + i,
                    7 + i % columns * cell, 7 + i / columns * cell, cell - 3, cell - 3);
     const int right = 14 + columns * cell;
-    const char* const labels[] = {"&Red:", "&Green:", "&Blue:"};
+    const char* const labels[] = {InUsersLanguage("&Red:", "&Rot:"), InUsersLanguage("&Green:", "&Grün:"),
+                                  InUsersLanguage("&Blue:", "&Blau:")};
     for (int i = 0; i < 3; ++i) {
         AddControl(box, "STATIC", labels[i], i ? 0 : WS_GROUP, -1, right, 9 + i * 17, 30, 8);
         AddControl(box, "EDIT", "", WS_BORDER | WS_TABSTOP | ES_NUMBER, Red + i, right + 32, 7 + i * 17, 30,
@@ -65,7 +67,8 @@ DialogTemplate Layout(const ColorChoice& choice) {
     }
     AddControl(box, "BUTTON", "", BS_OWNERDRAW | WS_DISABLED, Preview, right, 60, 62, 14);
     AddControl(box, "BUTTON", "OK", BS_DEFPUSHBUTTON | WS_TABSTOP, IDOK, box.width - 111, bottom, 50, 14);
-    AddControl(box, "BUTTON", "Cancel", WS_TABSTOP, IDCANCEL, box.width - 57, bottom, 50, 14);
+    AddControl(box, "BUTTON", InUsersLanguage("Cancel", "Abbrechen"), WS_TABSTOP, IDCANCEL, box.width - 57,
+               bottom, 50, 14);
     return box;
 }
 

@@ -7,6 +7,7 @@
 #include "platform/system/handles.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
+#include "platform/window/controls.h"
 #include "platform/window/display.h"
 #include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
@@ -18,7 +19,9 @@ thread_local DWORD lastFailure = 0;
 FileQuestion QuestionOf(const OPENFILENAME& choice, FileQuestion::Kind kind) {
     FileQuestion question;
     question.kind = kind;
-    question.title = choice.lpstrTitle ? choice.lpstrTitle : kind == FileQuestion::Save ? "Save As" : "Open";
+    question.title = choice.lpstrTitle            ? choice.lpstrTitle
+                     : kind == FileQuestion::Save ? InUsersLanguage("Save As", "Speichern unter")
+                                                  : InUsersLanguage("Open", "Öffnen");
     question.extension = choice.lpstrDefExt ? choice.lpstrDefExt : "";
     question.several = kind == FileQuestion::Open && choice.Flags & OFN_ALLOWMULTISELECT;
     question.mustExist = choice.Flags & OFN_FILEMUSTEXIST;
@@ -113,7 +116,7 @@ PIDLIST SHBrowseForFolder(BROWSEINFO* choice) {
     const auto root = FindHandle<ChosenFolder>(choice->pidlRoot);
     FileQuestion question;
     question.kind = FileQuestion::Folder;
-    question.title = "Browse for Folder";
+    question.title = InUsersLanguage("Browse for Folder", "Ordner wählen");
     question.prompt = choice->lpszTitle ? choice->lpszTitle : "";
     question.folder = root ? root->path : "";
     const auto paths = Ask(choice->hwndOwner, question);

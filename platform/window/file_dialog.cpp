@@ -9,6 +9,7 @@
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/paths.h"
+#include "platform/window/controls.h"
 #include "platform/window/dialog.h"
 #include "platform/window/folder_contents.h"
 #include "platform/window/input.h"
@@ -37,6 +38,7 @@ struct Control {
     int id;
     const char* className;
     const char* text;
+    const char* german;
     DWORD style;
     RECT place;  // dialog units
     unsigned growth;
@@ -44,11 +46,12 @@ struct Control {
 
 constexpr DWORD field = WS_BORDER | WS_TABSTOP | ES_AUTOHSCROLL;
 constexpr Control commonControls[] = {
-    {FolderLabel, "STATIC", "&Folder:", 0, {7, 9, 50, 17}, Stays},
-    {FolderField, "EDIT", "", field, {86, 7, 334, 20}, Widens},
-    {Up, "BUTTON", "&Up", WS_TABSTOP, {338, 7, 373, 20}, MovesRight},
+    {FolderLabel, "STATIC", "&Folder:", "&Ordner:", 0, {7, 9, 50, 17}, Stays},
+    {FolderField, "EDIT", "", "", field, {86, 7, 334, 20}, Widens},
+    {Up, "BUTTON", "&Up", "&Höher", WS_TABSTOP, {338, 7, 373, 20}, MovesRight},
     {Places,
      "LISTBOX",
+     "",
      "",
      WS_BORDER | WS_TABSTOP | WS_VSCROLL | LBS_NOTIFY | LBS_NOINTEGRALHEIGHT,
      {7, 26, 80, 166},
@@ -56,19 +59,20 @@ constexpr Control commonControls[] = {
     {List,
      "SysListView32",
      "",
+     "",
      WS_BORDER | WS_TABSTOP | LVS_REPORT | LVS_SHOWSELALWAYS,
      {86, 26, 373, 166},
      Widens | Heightens},
 };
 constexpr Control fileControls[] = {
-    {NameLabel, "STATIC", "File &name:", 0, {7, 174, 80, 182}, MovesDown},
-    {NameField, "EDIT", "", field, {86, 172, 373, 185}, MovesDown | Widens},
-    {TypeLabel, "STATIC", "Files of &type:", 0, {7, 192, 80, 200}, MovesDown},
-    {TypeBox, "COMBOBOX", "", WS_TABSTOP | WS_VSCROLL | CBS_DROPDOWNLIST, {86, 190, 226, 290}, MovesDown},
+    {NameLabel, "STATIC", "File &name:", "Datei&name:", 0, {7, 174, 80, 182}, MovesDown},
+    {NameField, "EDIT", "", "", field, {86, 172, 373, 185}, MovesDown | Widens},
+    {TypeLabel, "STATIC", "Files of &type:", "Datei&typ:", 0, {7, 192, 80, 200}, MovesDown},
+    {TypeBox, "COMBOBOX", "", "", WS_TABSTOP | WS_VSCROLL | CBS_DROPDOWNLIST, {86, 190, 226, 290}, MovesDown},
 };
 constexpr Control endings[] = {
-    {IDOK, "BUTTON", "", WS_TABSTOP | BS_DEFPUSHBUTTON, {269, 190, 319, 204}, MovesRight | MovesDown},
-    {IDCANCEL, "BUTTON", "Cancel", WS_TABSTOP, {323, 190, 373, 204}, MovesRight | MovesDown},
+    {IDOK, "BUTTON", "", "", WS_TABSTOP | BS_DEFPUSHBUTTON, {269, 190, 319, 204}, MovesRight | MovesDown},
+    {IDCANCEL, "BUTTON", "Cancel", "Abbrechen", WS_TABSTOP, {323, 190, 373, 204}, MovesRight | MovesDown},
 };
 
 DialogTemplate Layout(const FileQuestion& question) {
@@ -85,19 +89,22 @@ DialogTemplate Layout(const FileQuestion& question) {
     const auto add = [&](std::span<const Control> controls, int down) {
         for (const Control& control : controls) {
             const auto& [left, upper, right, lower] = control.place;
-            AddControl(box, control.className, control.text, control.style, control.id, left, upper + down,
-                       right - left, lower - upper);
+            AddControl(box, control.className, InUsersLanguage(control.text, control.german), control.style,
+                       control.id, left, upper + down, right - left, lower - upper);
         }
     };
-    const Control prompt{Prompt, "STATIC", question.prompt.c_str(), SS_NOPREFIX, {7, 7, 373, 16}, Stays};
+    const Control prompt{
+        Prompt,          "STATIC", question.prompt.c_str(), question.prompt.c_str(), SS_NOPREFIX,
+        {7, 7, 373, 16}, Stays};
     if (top) add({&prompt, 1}, 0);
     add(commonControls, top);
     if (!question.several) box.items.back().style |= LVS_SINGLESEL;
     if (!folders) add(fileControls, top);
     add(endings, end);
-    box.items[box.items.size() - 2].text = question.kind == FileQuestion::Save ? "&Save"
-                                           : folders                           ? "OK"
-                                                                               : "&Open";
+    box.items[box.items.size() - 2].text = question.kind == FileQuestion::Save
+                                               ? InUsersLanguage("&Save", "&Speichern")
+                                           : folders ? "OK"
+                                                     : InUsersLanguage("&Open", "Ö&ffnen");
     return box;
 }
 
@@ -253,9 +260,10 @@ class FileDialog {
         GetClientRect(list, &client);
         constexpr int sizeWidth = 80, timeWidth = 130;
         const int nameWidth = client.right - sizeWidth - timeWidth - GetSystemMetrics(SM_CXVSCROLL);
-        const std::tuple<const char*, int, int> columns[] = {{"Name", nameWidth, LVCFMT_LEFT},
-                                                             {"Size", sizeWidth, LVCFMT_RIGHT},
-                                                             {"Changed", timeWidth, LVCFMT_LEFT}};
+        const std::tuple<const char*, int, int> columns[] = {
+            {"Name", nameWidth, LVCFMT_LEFT},
+            {InUsersLanguage("Size", "Größe"), sizeWidth, LVCFMT_RIGHT},
+            {InUsersLanguage("Changed", "Geändert"), timeWidth, LVCFMT_LEFT}};
         for (WPARAM i = 0; i < std::size(columns); ++i) {
             std::string title = std::get<0>(columns[i]);
             LVCOLUMN column{.mask = LVCF_TEXT | LVCF_WIDTH | LVCF_FMT,
@@ -274,7 +282,7 @@ class FileDialog {
         if (fs::is_directory(folder, failed)) {
             folder_ = folder;
         } else {
-            say(folder.string() + "\nThis folder was not found. Check the name and try again.");
+            sayMissing(folder, folderMissing);
             if (folder_.empty()) folder_ = places_.front().folder;
         }
         SetDlgItemText(dialog_, FolderField, folder_.c_str());
@@ -387,17 +395,27 @@ class FileDialog {
         const std::string name = path.filename();
         std::error_code unknown;
         if (!fs::is_directory(path.parent_path(), unknown))
-            return say(path.parent_path().string() +
-                       "\nThis folder was not found. Check the name and try again.");
+            return sayMissing(path.parent_path(), folderMissing);
         if (fs::exists(path, unknown))
             return !question_.askBeforeReplacing ||
-                   ask(name + " already exists.\nDo you want to replace it?");
-        if (question_.mustExist)
-            return say(name + "\nThis file was not found. Check the name and try again.");
-        return !question_.askBeforeCreating || ask(name + " does not exist.\nDo you want to create it?");
+                   ask(name + InUsersLanguage(" already exists.\nDo you want to replace it?",
+                                              " gibt es schon.\nSoll die Datei ersetzt werden?"));
+        if (question_.mustExist) return sayMissing(name, fileMissing);
+        return !question_.askBeforeCreating ||
+               ask(name + InUsersLanguage(" does not exist.\nDo you want to create it?",
+                                          " gibt es nicht.\nSoll die Datei angelegt werden?"));
     }
 
-    bool say(const std::string& text) const {
+    struct Text {
+        const char *english, *german;
+    };
+    static constexpr Text folderMissing{"This folder was not found. Check the name and try again.",
+                                        "Diesen Ordner gibt es nicht. Prüfen Sie den Namen."};
+    static constexpr Text fileMissing{"This file was not found. Check the name and try again.",
+                                      "Diese Datei gibt es nicht. Prüfen Sie den Namen."};
+
+    bool sayMissing(const fs::path& name, const Text& reason) const {
+        const std::string text = name.string() + "\n" + InUsersLanguage(reason.english, reason.german);
         MessageBox(dialog_, text.c_str(), question_.title.c_str(), MB_OK | MB_ICONEXCLAMATION);
         return false;
     }

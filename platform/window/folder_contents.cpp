@@ -7,6 +7,7 @@
 
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
+#include "platform/window/controls.h"
 
 namespace fs = std::filesystem;
 
@@ -33,12 +34,12 @@ std::vector<Place> GetPlaces() {
     std::vector<Place> places;
     std::error_code unknown;
     if (const char* home = std::getenv("HOME"); home && fs::is_directory(home, unknown))
-        places.push_back({"My files", home});
+        places.push_back({InUsersLanguage("My files", "Eigene Dateien"), home});
     places.push_back({"Computer", "/"});
     for (char drive = 'C'; drive < 'Z'; ++drive) {
         const fs::path folder = LinuxPath(std::string(1, drive) + ":\\");
         if (fs::is_directory(folder, unknown))
-            places.push_back({std::string("Drive ") + drive + ":", folder});
+            places.push_back({InUsersLanguage("Drive ", "Laufwerk ") + std::string(1, drive) + ":", folder});
     }
     return places;
 }
