@@ -149,7 +149,7 @@ CairoSurface Resized(const CairoSurface& picture, int width, int height) {
     const CairoSurface result(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height),
                               cairo_surface_destroy);
     const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo(cairo_create(result.get()), cairo_destroy);
-    cairo_scale(cairo.get(), double{1} * width / ownWidth, double{1} * height / ownHeight);
+    cairo_scale(cairo.get(), static_cast<double>(width) / ownWidth, static_cast<double>(height) / ownHeight);
     cairo_set_source_surface(cairo.get(), picture.get(), 0, 0);
     cairo_pattern_set_extend(cairo_get_source(cairo.get()), CAIRO_EXTEND_PAD);
     cairo_paint(cairo.get());
