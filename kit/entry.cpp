@@ -88,6 +88,7 @@ ResultWord QelMain(void* block, UINT message, WPARAM param1, LPARAM param2) {
 }
 
 void SDKFindFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults) {
+    const SettingsChange undone(driver);
     if (const int code = CatchError([&] { faults = FindTableFaults(driver); }))
         faults.push_back("one of the rules fails with " + std::to_string(code));
 }

@@ -70,31 +70,26 @@ void DemoFeeder::DrawRow(int y, std::span<std::uint8_t> row) const {
     }
 }
 
-// A letter: a coloured bar with as many squares as sheets are through, and below it lines that look like text.
-// The back has no bar.
+// A letter: a coloured bar with as many squares as sheets are through, and below it words that nobody can read. The
+// back has no bar.
 DemoFeeder::Light DemoFeeder::LightAt(int x, int y) const {
-    constexpr Light paper{{255, 255, 255}}, ink{{30, 30, 40}}, bar{{0, 90, 170}};
-    const int left = x * 100 / page_.dotsPerInch, top = y * 100 / page_.linesPerInch;  // 1/100 inch
-    const int right = (page_.width - x) * 100 / page_.dotsPerInch;
-    const int below = (page_.lines - y) * 100 / page_.linesPerInch;
-    constexpr int margin = 75, barEnd = 125, square = 25;
-    if (left < margin || right < margin || top < margin || below < margin) return paper;
-    if (top < barEnd) {
+    constexpr Light paper{{255, 255, 255}}, ink{{110, 115, 125}}, bar{{0, 90, 170}};
+    constexpr int margin = 75, barHeight = 50, square = 25;  // 1/100 inch, as all that follows
+    const int width = page_.width * 100 / page_.dotsPerInch - 2 * margin;
+    const int height = page_.lines * 100 / page_.linesPerInch - 2 * margin;
+    const int left = x * 100 / page_.dotsPerInch - margin, top = y * 100 / page_.linesPerInch - margin;
+    if (left < 0 || left >= width || top < 0 || top >= height) return paper;
+    if (top < barHeight) {
         if (!driver_.Scan().IsFrontSide()) return paper;
-        const int place = left - margin - square;
-        const bool isSquare = place >= 0 && place % (2 * square) < square &&
-                              place / (2 * square) < fullFeeder - sheets_ && top >= margin + 12 &&
-                              top < barEnd - 13;
+        const int number = left / square / 2;
+        const bool isSquare =
+            left / square % 2 == 1 && number < fullFeeder - sheets_ && std::abs(2 * top - barHeight) < square;
         return isSquare ? paper : bar;
     }
-    constexpr int lineHeight = 17, letterHeight = 9, letterWidth = 7, lastOfParagraph = 7;
-    const int line = (top - barEnd) / lineHeight;
-    if ((top - barEnd) % lineHeight >= letterHeight || line % (lastOfParagraph + 2) > lastOfParagraph)
-        return paper;
-    if (line % (lastOfParagraph + 2) == lastOfParagraph && right > page_.width * 50 / page_.dotsPerInch)
-        return paper;
-    const int letter = (left - margin) / letterWidth;
-    const bool isGap =
-        (letter * 7 + line * 5) % 11 % 6 == 0 || (left - margin) % letterWidth >= letterWidth - 2;
-    return isGap ? paper : ink;
+    constexpr int lineHeight = 16, letterHeight = 7, linesOfParagraph = 7, wordWidth = 45;
+    const int line = (top - barHeight) / lineHeight, place = line % (linesOfParagraph + 1);
+    const bool isBetweenLines = place == 0 || (top - barHeight) % lineHeight >= letterHeight;
+    const bool isBehindParagraph = place == linesOfParagraph && left > width * 2 / 5;
+    const int gap = 5 + left / wordWidth * 7 % 5 + line * 3 % 4;
+    return isBetweenLines || isBehindParagraph || left % wordWidth >= wordWidth - gap ? paper : ink;
 }

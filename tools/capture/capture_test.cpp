@@ -62,7 +62,7 @@ TEST(Capture, SaysWhatIsWrong) {
 }
 
 TEST(Capture, ScansWithAnyDriverThatSaysHowToTryIt) {
-    EXPECT_EQ(Type("sample_scanner colour testdriver").text, "capture\n");
+    EXPECT_EQ(Type("sample_scanner colour starter").text, "capture\n");
     const std::string folder = std::string(std::getenv("SCANNING_ROOT")) + "/tried",
                       capture = "capture --folder " + folder;
     std::vector<std::future<Outcome>> runs;  // side by side into one folder
