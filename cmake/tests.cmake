@@ -9,6 +9,9 @@ function(add_room_test NAME)
   endif()
   add_executable(${NAME} ${ARG_SOURCES})
   target_link_libraries(${NAME} PRIVATE ${ARG_LIBRARIES} GTest::gtest GTest::gmock GTest::gtest_main)
+  if(NOT SANITIZE)
+    target_compile_options(${NAME} PRIVATE -O0)  # what is tested is optimised; the tests themselves build in half the time
+  endif()
   add_module_test(${NAME} MODULES ${ARG_MODULES} COMMAND $<TARGET_FILE:${NAME}> TIMEOUT ${ARG_TIMEOUT})
 endfunction()
 
