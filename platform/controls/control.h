@@ -123,7 +123,8 @@ struct ControlClass {
     HBRUSH background = 0;
 };
 
-// Controls that a module brings along, for its own dialogs. They go with it: keep this as long as their windows.
+// Controls that a module brings along, for its own dialogs. They go with it: keep this as long as their
+// windows.
 //
 //     const ControlClass controls[] = {DescribeControl<Lamp>("LAMP")};
 //     const ModuleControls lamps(ThisModule(), controls);

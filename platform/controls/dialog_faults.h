@@ -9,6 +9,6 @@
 
 std::vector<std::string> FindDialogFaults(HWND dialog);  // 1304 "Set up...": "Set up..." is cut off
 
-// The same for what the dialog shows once its messages are done, and for each tab of a property sheet in turn. Their
-// pictures are saved as PATH.png, PATH-2.png and so on, unless the path is empty.
+// The same for what the dialog shows once its messages are done, and for each tab of a property sheet in
+// turn. Their pictures are saved as PATH.png, PATH-2.png and so on, unless the path is empty.
 std::vector<std::string> CheckPages(HWND dialog, const std::string& path);

@@ -57,7 +57,7 @@ class Bitmap : public DrawingObject {
     SIZE size() const;
     // What nobody has drawn on yet, as a scanned page of any length; else null.
     const StoredPicture* stored() const { return stored_ ? &*stored_ : nullptr; }
-    // To draw on. A stored picture with more than 32,767 rows or columns stays as it is: what is drawn is lost.
+    // To draw on. What is drawn on a stored picture with more than 32,767 rows or columns is lost.
     const CairoSurface& image();
 
   private:

@@ -11,8 +11,8 @@
 
 using CairoSurface = std::shared_ptr<cairo_surface_t>;
 
-// An image of 0x00RRGGBB pixels (CAIRO_FORMAT_RGB24), white at first. With a scale each unit is that many pixels
-// wide and high, and cairo counts in units.
+// An image of 0x00RRGGBB pixels (CAIRO_FORMAT_RGB24), white at first. With a scale each unit is that many
+// pixels wide and high, and cairo counts in units.
 CairoSurface CreateImage(int width, int height, int scale = 1);
 
 struct DrawingArea {

@@ -4,9 +4,9 @@
 // (MessageQueue::postInput). SCANNING_DISPLAY=off keeps windows in memory, =on insists; otherwise DISPLAY or
 // WAYLAND_DISPLAY decide.
 //
-// Windows count in units of 96 to the inch, whatever the screen's density: on a desktop that shows everything at
-// twice the size a unit is two dots wide. Pictures come with pictureScale() dots for each unit, so that letters
-// and lines stay sharp.
+// Windows count in units of 96 to the inch, whatever the screen's density: on a desktop that shows everything
+// at twice the size a unit is two dots wide. Pictures come with pictureScale() dots for each unit, so that
+// letters and lines stay sharp.
 #pragma once
 
 #include <string>

@@ -439,8 +439,8 @@ class SdlDisplay final : public Display {
                   .value = static_cast<WPARAM>(wheel) & 0xFFFF});
     }
 
-    // A press on the frame may become a double click: the desktop gets it when the mouse is dragged. On Wayland it
-    // always has it.
+    // A press on the frame may become a double click: the desktop gets it when the mouse is dragged. On
+    // Wayland it always has it.
     void pressFrame(const SDL_MouseButtonEvent& button) {
         const Screen* screen = canPlace_ ? screenOf(button.windowID) : nullptr;
         const bool down = button.type == SDL_MOUSEBUTTONDOWN && button.button == SDL_BUTTON_LEFT;

@@ -6,8 +6,8 @@
 // Dots for each unit of 96 to the inch, as the desktop wants it: 1, 1.25 and so on up to 4.
 double DesktopScale();
 
-// From now on an error only costs what was asked for, such as waking the display through a window that has just
-// gone. Left alone, X ends the program.
+// From now on an error only costs what was asked for, such as waking the display through a window that has
+// just gone. Left alone, X ends the program.
 void SurviveDisplayErrors();
 
 // The desktop moves or sizes the window with the mouse from here on, until its button is let go.
