@@ -141,7 +141,7 @@ CairoSurface CopyOf(cairo_surface_t* picture) {
     return copy;
 }
 
-// In the size that it has on the screen, where that isn't a whole multiple.
+// In the size that it has on the screen.
 CairoSurface Resized(const CairoSurface& picture, int width, int height) {
     const int ownWidth = cairo_image_surface_get_width(picture.get());
     const int ownHeight = cairo_image_surface_get_height(picture.get());
@@ -367,7 +367,7 @@ class SdlDisplay final : public Display {
         const ShownWindow& look = frame.look;
         Screen& screen = screens_[look.window];
         const ShownWindow before = std::exchange(screen.look, look);
-        screen.picture = Resized(frame.picture, dots(Width(look.place)), dots(Height(look.place)));
+        screen.picture = frame.picture;
         if (const Screen* owner = ownerAround(look)) {
             screen.window.reset();
             return draw(*owner);
@@ -397,6 +397,8 @@ class SdlDisplay final : public Display {
         SDL_GetWindowSize(window, &x, &y);
         if (units({x, y}) != POINT{Width(look.place), Height(look.place)})
             SDL_SetWindowSize(window, dots(Width(look.place)), dots(Height(look.place)));
+        SDL_GetWindowSize(window, &x, &y);
+        if (scale_ < pictureScale()) screen.picture = Resized(frame.picture, x, y);
         draw(screen);
     }
 
