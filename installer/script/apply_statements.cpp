@@ -225,6 +225,7 @@ void InstallProduct(Call& call, PackageRun run) {
 
 void ApplyChanges(Call& call) {
     Engine& engine = call.engine;
+    call.KeepOthersOut();
     PackageRun run;
     run.remove = call.IsTrue(3);
     run.fullInstall = !call.IsTrue(4);
@@ -233,6 +234,7 @@ void ApplyChanges(Call& call) {
 }
 
 void ApplyPatch(Call& call) {
+    call.KeepOthersOut();
     PackageRun run;
     run.isPatch = true;
     RunPackage(call, std::move(run), 1);

@@ -95,7 +95,7 @@ struct WebMediaJob {
     bool isLocal = false;  // the archive stays after its extraction
     std::string password;
     std::string keepFolder;                                   // gets a copy of the archive; may be empty
-    std::function<void(const std::string& reason)> failed{};  // told of each address that doesn't work
+    std::function<void(const std::string& reason)> failed{};  // told what doesn't work, and why
 };
 
 enum class ExtractResult { Done, Failed, WrongPassword };
@@ -167,6 +167,8 @@ class Packages {
     virtual bool ProductHasPackageCode(const std::string& /*product*/, const std::string& /*package*/) {
         return false;
     }
+    // From now on to the end of this run no other setup changes anything; one that does so is waited for.
+    virtual void KeepOthersOut(std::stop_token) {}
     // On a worker thread.
     virtual PackageOutcome RunMsiInstall(const PackageRun&, PackageError& error, std::stop_token) {
         error.text = "This computer can't install packages.";

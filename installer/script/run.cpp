@@ -73,6 +73,7 @@ void InjectCommandLine(Engine& engine) {
 void ExecuteScript(Engine& engine, const StatementCallback& callback) {
     {
         const TraceSection section(engine.host.log, "    ", "BootStrap");
+        if (engine.silent) engine.host.packages.KeepOthersOut({});  // what is installed stays so meanwhile
         Bootstrap(engine);
     }
     if (!FileExists(engine.setup.package) && !engine.IsPatch()) {

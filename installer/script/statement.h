@@ -148,6 +148,10 @@ class Call {
     Result RunWorker(const Work& work, WorkEnds ends = WorkEnds::OnCancel) {
         return RunWorkerFor<Result>(engine.wizard(), engine.host.progress, work, ends);
     }
+    // Before this computer is changed in several steps. Silent runs have done so at their start.
+    void KeepOthersOut() {
+        RunWorker<bool>([&](std::stop_token stop) { return engine.host.packages.KeepOthersOut(stop), true; });
+    }
     bool IsStopRequested() const { return engine.host.progress.IsCancelled(); }
 };
 

@@ -113,7 +113,7 @@ class Provider {
     void Download(WebMediaJob& job) {
         job.title = engine_.messages[Message::Downloading] + RemoveBackslash(block_);
         job.failed = [this](const std::string& reason) {
-            engine_.host.log.WriteTraceLog("      No download from " + reason);
+            engine_.host.log.WriteTraceLog("      " + reason);
         };
         for (;;) {
             job.proxy = engine_.proxy;

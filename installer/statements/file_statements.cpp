@@ -118,6 +118,7 @@ static void DeleteFiles(Call& call) {
 // --- Libraries ---
 
 static void Register(Call& call) {
+    call.KeepOthersOut();
     const std::string file = call.Text(1);
     const std::string wanted = call.IsTrue(2) ? "registered" : "unregistered";
     const HRESULT result = RegisterLibrary(file, call.IsTrue(2));

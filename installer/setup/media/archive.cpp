@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "installer/script/files.h"
+#include "installer/setup/media/seven_zip.h"
 #include "platform/system/paths.h"
 
 namespace installer {
@@ -19,7 +20,7 @@ Utf8Names::~Utf8Names() {
     if (own_) freelocale(own_);
 }
 
-static std::string SafeName(std::string name) {
+std::string SafeName(std::string name) {
     std::replace(name.begin(), name.end(), '\\', '/');
     const std::filesystem::path path(name);
     const bool climbs = std::find(path.begin(), path.end(), "..") != path.end();
@@ -35,6 +36,10 @@ void ArchiveReader::Close::operator()(archive* archive) const {
 ArchiveReader::ArchiveReader(const std::string& file, const std::string& password)
     : archive_(archive_read_new()), buffer_(1 << 16) {
     if (!FileExists(file)) throw ArchiveError(ArchiveFault::NotFound, "There is no file \"" + file + "\".");
+    if (!password.empty() && SevenZip::IsNeededFor(file)) {
+        sevenZip_ = std::make_unique<SevenZip>(file, password);
+        return;
+    }
     archive_read_support_format_all(archive_.get());
     archive_read_support_filter_all(archive_.get());
     if (!password.empty()) archive_read_add_passphrase(archive_.get(), password.c_str());
@@ -42,7 +47,23 @@ ArchiveReader::ArchiveReader(const std::string& file, const std::string& passwor
         throw ArchiveError(ArchiveFault::NotReadable, archive_error_string(archive_.get()));
 }
 
+ArchiveReader::~ArchiveReader() = default;
+
+bool HoldsEncrypted(const std::string& file) {
+    const Utf8Names names;
+    const std::unique_ptr<archive, decltype(&archive_read_free)> reader(archive_read_new(),
+                                                                        &archive_read_free);
+    archive_read_support_format_all(reader.get());
+    constexpr std::size_t blockSize = 1 << 16;
+    archive_read_open_filename(reader.get(), LinuxPath(file).c_str(), blockSize);
+    archive_entry* entry = nullptr;
+    while (archive_read_next_header(reader.get(), &entry) == ARCHIVE_OK)
+        if (archive_entry_is_encrypted(entry)) return true;
+    return archive_read_has_encrypted_entries(reader.get()) == 1;
+}
+
 std::optional<ArchiveEntry> ArchiveReader::Next() {
+    if (sevenZip_) return sevenZip_->Next();
     const Utf8Names names;
     archive_entry* entry = nullptr;
     const int result = archive_read_next_header(archive_.get(), &entry);
@@ -63,6 +84,7 @@ std::optional<ArchiveEntry> ArchiveReader::Next() {
 }
 
 std::span<const std::byte> ArchiveReader::Read() {
+    if (sevenZip_) return sevenZip_->Read();
     const la_ssize_t size = archive_read_data(archive_.get(), buffer_.data(), buffer_.size());
     if (size < 0) throw ArchiveError(ArchiveFault::Damaged, archive_error_string(archive_.get()));
     return {buffer_.data(), static_cast<std::size_t>(size)};

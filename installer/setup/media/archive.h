@@ -1,4 +1,4 @@
-// Archives of any format that libarchive reads, entry by entry.
+// Archives of any format that libarchive reads, and encrypted 7z ones, entry by entry.
 #pragma once
 
 #include <locale.h>
@@ -15,7 +15,13 @@ struct archive;
 
 namespace installer {
 
-enum class ArchiveFault { NotFound = 1001, IllegalPath = 1002, NotReadable = 1003, Damaged = 1004 };
+enum class ArchiveFault {
+    NotFound = 1001,
+    IllegalPath = 1002,
+    NotReadable = 1003,
+    Damaged = 1004,
+    ProgramMissing = 1005
+};
 
 class ArchiveError : public std::runtime_error {
   public:
@@ -31,9 +37,12 @@ struct ArchiveEntry {
     bool isEncrypted = false;
 };
 
+class SevenZip;
+
 class ArchiveReader {
   public:
     ArchiveReader(const std::string& file, const std::string& password);
+    ~ArchiveReader();
 
     std::optional<ArchiveEntry> Next();
     std::span<const std::byte> Read();  // the entry's next bytes; none at its end
@@ -44,8 +53,12 @@ class ArchiveReader {
         void operator()(archive* archive) const;
     };
     std::unique_ptr<archive, Close> archive_;
+    std::unique_ptr<SevenZip> sevenZip_;  // reads instead
     std::vector<std::byte> buffer_;
 };
+
+std::string SafeName(std::string name);        // throws for one that leads elsewhere
+bool HoldsEncrypted(const std::string& file);  // names or contents
 
 // Names in archives are UTF-8 while this lives, whatever the program's own language settings are.
 class Utf8Names {

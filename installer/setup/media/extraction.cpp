@@ -93,6 +93,8 @@ const char* FaultText(ArchiveFault fault) {
         case ArchiveFault::NotFound: return "The archive file was not found";
         case ArchiveFault::IllegalPath: return "Illegal path used in a wildcard expression";
         case ArchiveFault::NotReadable: return archiveNotReadable;
+        case ArchiveFault::ProgramMissing:
+            return "The archive is encrypted: please install the package \"7zip\", and try again";
         case ArchiveFault::Damaged: break;
     }
     return "General failure opening archive";
@@ -148,6 +150,7 @@ ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_toke
     if (!error.empty() || !PlaceFiles(name, unpacked + "\\", folder) ||
         !CopyFolderTree(unpacked, folder + name, true)) {
         RemoveFolderTree(unpacked);
+        if (job.failed && !error.empty()) job.failed("\"" + FileNameOf(job.archive) + "\": " + error + ".");
         return error == archiveNotReadable ? ExtractResult::WrongPassword : ExtractResult::Failed;
     }
     if (!job.keepFolder.empty())

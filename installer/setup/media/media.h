@@ -18,7 +18,7 @@ struct Extraction {
     std::function<bool(const std::string& file, int percent)> progress{};  // false ends it
 };
 
-// Empty when all is there. Any archive that libarchive reads; entries that would leave the folder are
+// Empty when all is there. Any archive that ArchiveReader reads; entries that would leave the folder are
 // refused.
 std::string ExtractSetupArchive(const Extraction& extraction);
 

@@ -10,6 +10,7 @@
 #include "installer/setup/media/retry_forms.h"
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/system/testing/web_server.h"
 #include "platform/window/testing.h"
@@ -65,6 +66,26 @@ TEST(Extraction, UnpacksWithAndWithoutPaths) {
               "");
     EXPECT_EQ(Content("C:\\flat\\Übersicht.txt"), "pages");
     EXPECT_EQ(Content("C:\\flat\\empty.txt"), "mine");
+}
+
+// Made by the program that reads them; with hidden names and without.
+TEST(Extraction, UnpacksEncrypted7zArchives) {
+    const std::string folder = LinuxPath("C:\\packed");
+    WriteWholeFile("C:\\packed\\pages\\Übersicht.txt", "pages");
+    WriteWholeFile("C:\\packed\\empty.txt", "");
+    WriteWholeFile("C:\\packed\\long.txt", std::string(200'000, 'x') + "end");
+    for (const std::string hides : {"off", "on"}) {
+        const std::string archive = folder + hides + ".7z", target = "C:\\unpacked-" + hides;
+        const std::string command =
+            "cd '" + folder + "' && 7zz a -psecret -mx0 -mhe=" + hides + " '" + archive + "' * > /dev/null";
+        ASSERT_EQ(std::system(command.c_str()), 0) << "needs the package 7zip";
+        EXPECT_NE(ExtractSetupArchive({.archive = archive, .folder = target, .password = "wrong"}), "");
+        EXPECT_FALSE(FileExists(target + "\\long.txt"));
+        EXPECT_EQ(ExtractSetupArchive({.archive = archive, .folder = target, .password = "secret"}), "");
+        EXPECT_EQ(Content(target + "\\pages\\Übersicht.txt"), "pages");
+        EXPECT_EQ(Content(target + "\\empty.txt"), "");
+        EXPECT_EQ(Content(target + "\\long.txt"), std::string(200'000, 'x') + "end");
+    }
 }
 
 TEST(Extraction, SaysWhatIsWrongAndLeavesNoHalfFiles) {

@@ -1,6 +1,7 @@
 #include "installer/setup/packages/packages.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "installer/script/files.h"
 #include "installer/setup/media/archive.h"
@@ -8,6 +9,7 @@
 #include "installer/setup/packages/plan.h"
 #include "installer/setup/packages/run_messages.h"
 #include "platform/system/paths.h"
+#include "platform/system/sync.h"
 #include "platform/window/dialog.h"
 
 namespace installer {
@@ -179,6 +181,25 @@ int SetupPackages::ProductState(const std::string& productCode) {
 bool SetupPackages::ProductHasPackageCode(const std::string& code, const std::string& package) {
     const auto product = Find(log_, code);
     return product && EqualNoCase(product->packageCode, package);
+}
+
+// The list of products has its own lock, which others need to read it.
+void SetupPackages::KeepOthersOut(std::stop_token stop) {
+    constexpr const char* mark = "SCANNING_SETUP_RUNS";  // for setups that this one's script starts
+    constexpr DWORD pause = 50;                          // ms
+    if (changes_ || std::getenv(mark)) return;
+    for (;;) {
+        changes_.emplace(SystemFolder(), FolderLock::Try);
+        if (changes_->IsHeld()) break;
+        changes_.reset();
+        if (stop.stop_requested() || Progress::isInterrupted) return;
+        Sleep(pause);
+    }
+    setenv(mark, "1", 1);
+}
+
+SetupPackages::~SetupPackages() {
+    if (changes_) unsetenv("SCANNING_SETUP_RUNS");
 }
 
 PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, PackageError& error,

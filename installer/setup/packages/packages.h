@@ -2,11 +2,13 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 
 #include "installer/script/host.h"
 #include "installer/script/messages.h"
 #include "installer/script/trace_log.h"
 #include "installer/script/worker.h"
+#include "installer/setup/packages/folder_lock.h"
 
 namespace installer {
 
@@ -19,8 +21,11 @@ class SetupPackages : public Packages {
   public:
     SetupPackages(const Messages& messages, Progress& progress, TraceLog& log, AskUser ask);
 
+    ~SetupPackages() override;
+
     int ProductState(const std::string& productCode) override;
     bool ProductHasPackageCode(const std::string& product, const std::string& package) override;
+    void KeepOthersOut(std::stop_token stop) override;
     PackageOutcome RunMsiInstall(const PackageRun& run, PackageError& error, std::stop_token stop) override;
     std::vector<Assembly> ListAssemblies(const std::string& package) override;
 
@@ -29,6 +34,7 @@ class SetupPackages : public Packages {
     Progress& progress_;
     TraceLog& log_;
     AskUser ask_;
+    std::optional<FolderLock> changes_;
 };
 
 }  // namespace installer
