@@ -1,12 +1,13 @@
 #include "installer/builder/description.h"
+#include "installer/statements/vocabulary.h"
 
 #include <algorithm>
 #include <stdexcept>
 
 #include "installer/builder/archive_writer.h"
+#include "installer/run/run.h"
 #include "installer/script/components.h"
 #include "installer/script/files.h"
-#include "installer/script/run.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "installer/setup/media/archive.h"

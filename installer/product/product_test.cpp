@@ -150,9 +150,10 @@ TEST(Product, HasAllMessagesInGerman) {
     Messages german;
     german.LoadLanguageFile(source + "/installer/product/messages/German.txt");
     for (int line = Messages::blockLines + 1; line < english.Count(); ++line) {
-        EXPECT_THAT(german[line], Not(AnyOf("", english[line])));
-        EXPECT_EQ(german[line].find("%1") == std::string::npos, english[line].find("%1") == std::string::npos)
-            << german[line];
+        const auto message = static_cast<Message>(line);
+        const std::string &text = german[message], &original = english[message];
+        EXPECT_THAT(text, Not(AnyOf("", original)));
+        EXPECT_EQ(text.find("%1") == text.npos, original.find("%1") == original.npos) << text;
     }
 }
 

@@ -1,4 +1,5 @@
-// The end of a program's image, behind which setup programs carry their data.
+#include "installer/script/appended_data.h"
+
 #include <elf.h>
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+#include "installer/script/bootstrap.h"
 #include "installer/script/feature_selections.h"
 #include "installer/script/files.h"
 #include "installer/script/machine.h"

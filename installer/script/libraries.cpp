@@ -1,6 +1,6 @@
-// Libraries that run statements, and those that register themselves.
+#include "installer/script/libraries.h"
+
 #include "installer/script/files.h"
-#include "installer/script/programs.h"
 #include "installer/script/texts.h"
 #include "platform/com/automation.h"
 #include "platform/com/objects.h"

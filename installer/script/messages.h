@@ -35,13 +35,23 @@ enum class Message {
     BytesReceived = 22,
     WizardTitle = 23,
     Preparing = 24,
-    RetryDownload = 25,
+    RetryDownload = 25,  // to 53: the texts of the forms that ask whether to try again
+    Yes = 31,
+    No = 32,
     RetryExtraction = 33,
+    Ok = 38,
+    Cancel = 39,
     ReallyCancel = 40,
     Error = 44,
     Warning = 45,
     OutOfDiskSpace = 48,
+    LastOfRetryForms = 53,
     SelectLanguage = 89,
+    WhichLanguage = 90,
+    NoMovies = 112,
+    InstallComponent = 113,
+    InstallEntireComponent = 114,
+    LeaveOutComponent = 115,
     CannotWrite = 116,
     CannotRead = 117,
     CannotMakeFolder = 118,
@@ -75,7 +85,6 @@ class Messages {
 
     Messages();  // English
 
-    const std::string& operator[](int line) const { return texts_[line]; }
     const std::string& operator[](Message message) const { return texts_[static_cast<int>(message)]; }
 
     int Count() const { return static_cast<int>(texts_.size()); }

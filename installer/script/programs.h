@@ -1,7 +1,6 @@
-// Starting other programs, and libraries that run statements or register themselves.
+// Other programs: starting them, and whether they run.
 #pragma once
 
-#include <functional>
 #include <string>
 
 #include "installer/script/script.h"
@@ -27,16 +26,5 @@ int RunAsUser(const UserProgram& program);
 
 bool IsProcessRunning(const std::string& name);                                // file name, any letter case
 int GetServiceState(const std::string& computer, const std::string& service);  // -1: there is none
-
-// Whatever the extension asks for: a type library, a program or a library registers itself, or no longer. 0:
-// done.
-HRESULT RegisterLibrary(const std::string& path, bool registers);
-
-// Asks the library's "RunTimeExecute" twice: for the length and for the text. -1 when it refuses or throws;
-// `result` is then as it was.
-using PlugInProgress = std::function<bool(const std::string& text, int percent)>;
-inline constexpr int plugInMissing = -2;  // no such library, or it has no such function
-int CallPluginDll(const std::string& statement, const std::string& library, const std::string& parameters,
-                  const std::string& extra, std::string& result, const PlugInProgress& progress);
 
 }  // namespace installer

@@ -1,4 +1,4 @@
-// What happens before the first statement and what the runner does after the last one.
+// What every script finds before its first statement: variables and the user's language.
 #pragma once
 
 #include <string>
@@ -6,9 +6,6 @@
 #include "installer/script/engine.h"
 
 namespace installer {
-
-// Decides between a new installation, maintenance and an upgrade, and finds earlier choices.
-void Bootstrap(Engine& engine);
 
 // The variables that every script finds.
 Texts PredefinedNames();
@@ -19,12 +16,5 @@ void SetCachePlaces(Engine& engine);  // UNINSTALLLINK and ENGINECACHE, which fo
 // Sets LANGUAGE; false when the user cancels the question.
 bool ChooseLanguage(Engine& engine);
 void LoadTranslations(Engine& engine);  // those for LANGUAGE
-
-// What the statement needs from the web or the setup's media is there afterwards, or a ScriptError says why
-// not.
-void ProvideWebMedia(Engine& engine, const std::string& blockFolder);
-
-// Asks for the folder of the original setup until `file` is in it or in its folder "data". Empty: cancelled.
-std::string LocateSources(Engine& engine, const std::string& file);
 
 }  // namespace installer

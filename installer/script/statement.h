@@ -15,7 +15,7 @@
 //         return rows;
 //     }
 //
-// The function that gives the rows goes into vocabulary.cpp. Around each statement the interpreter switches
+// The function that gives the rows goes into statements/vocabulary.cpp. Around each statement the interpreter switches
 // the registry view and the folder redirection as the script's 64-bit mode wants them, and back.
 //
 // A statement that changes the computer says so with Tell. One that can't do what it should calls Fail and
@@ -24,7 +24,6 @@
 #pragma once
 
 #include <cstdint>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -106,11 +105,6 @@ struct Statement {
     std::vector<int> packageValues = {};
 };
 using Statements = std::vector<Statement>;
-
-// Of all files with statements; null for an unknown name.
-const Statement* FindStatement(std::string_view name);
-std::set<std::string_view> StatementNames();
-Flow FlowOf(const Script& script, int line);  // None for a line that is switched off
 
 // --- A statement at work ---
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "installer/script/files.h"
-#include "installer/script/start.h"
 #include "installer/script/texts.h"
+#include "installer/script/web_media.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -112,9 +112,7 @@ class Provider {
 
     void Download(WebMediaJob& job) {
         job.title = engine_.messages[Message::Downloading] + RemoveBackslash(block_);
-        job.failed = [this](const std::string& reason) {
-            engine_.host.log.WriteTraceLog("      " + reason);
-        };
+        job.failed = [this](const std::string& reason) { engine_.host.log.WriteTraceLog("      " + reason); };
         for (;;) {
             job.proxy = engine_.proxy;
             job.resume = resume_;

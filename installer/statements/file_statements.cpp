@@ -1,6 +1,6 @@
 // Files and folders: what is there, how new it is, and how much room is left.
 #include "installer/script/files.h"
-#include "installer/script/programs.h"
+#include "installer/script/libraries.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "installer/statements/versions.h"

@@ -5,9 +5,10 @@
 #include <chrono>
 #include <filesystem>
 
+#include "installer/run/testing.h"
 #include "installer/script/statement.h"
-#include "installer/script/testing.h"
 #include "installer/script/texts.h"
+#include "installer/statements/vocabulary.h"
 #include "platform/system/ini.h"
 #include "platform/system/machine.h"
 #include "platform/system/paths.h"

@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "installer/builder/archive_writer.h"
+#include "installer/run/run.h"
 #include "installer/script/files.h"
-#include "installer/script/run.h"
 #include "installer/setup/media/downloads.h"
 #include "installer/setup/media/retry_controls.h"
 #include "installer/setup/media/retry_forms.h"

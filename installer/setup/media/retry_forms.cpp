@@ -9,18 +9,22 @@ namespace installer {
 
 namespace {
 
-constexpr int firstMessage = 25, lastMessage = 53;
 constexpr UINT answerTime = 60'000;  // ms
 
 struct ButtonText {
-    int button, message;
+    int button;
+    Message message;
 };
-constexpr ButtonText buttonTexts[] = {{IDYES, 31}, {IDNO, 32}, {IDOK, 38}, {IDCANCEL, 39}};
+constexpr ButtonText buttonTexts[] = {
+    {IDYES, Message::Yes}, {IDNO, Message::No}, {IDOK, Message::Ok}, {IDCANCEL, Message::Cancel}};
 
-void ShowTexts(HWND dialog, const Messages& messages, int caption) {
+// The forms' texts have the numbers of their messages.
+void ShowTexts(HWND dialog, const Messages& messages, Message caption) {
     SetWindowText(dialog, messages[caption].c_str());
-    for (int message = firstMessage; message <= lastMessage; ++message)
-        SetDlgItemText(dialog, RETRY_TEXT + message, messages[message].c_str());
+    constexpr int first = static_cast<int>(Message::RetryDownload),
+                  last = static_cast<int>(Message::LastOfRetryForms);
+    for (int message = first; message <= last; ++message)
+        SetDlgItemText(dialog, RETRY_TEXT + message, messages[static_cast<Message>(message)].c_str());
     for (const auto& [button, message] : buttonTexts)
         SetDlgItemText(dialog, button, messages[message].c_str());
 }
@@ -66,7 +70,7 @@ INT_PTR ProxyProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
     if (message == WM_INITDIALOG) {
         SetWindowLongPtr(dialog, DWLP_USER, lParam);
         const auto& form = FormOf<ProxyForm>(dialog);
-        ShowTexts(dialog, form.messages, static_cast<int>(Message::RetryDownload));
+        ShowTexts(dialog, form.messages, Message::RetryDownload);
         for (const auto& [control, value] : ProxyForm::fields)
             SetDlgItemText(dialog, control, (form.proxy.*value).c_str());
         return TRUE;
@@ -95,7 +99,7 @@ INT_PTR ExtractProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
     };
     if (message == WM_INITDIALOG) {
         const auto& messages = *reinterpret_cast<const Messages*>(lParam);
-        ShowTexts(dialog, messages, static_cast<int>(Message::RetryExtraction));
+        ShowTexts(dialog, messages, Message::RetryExtraction);
         chooseFresh();
         SetTimer(dialog, 1, answerTime, nullptr);
         return TRUE;

@@ -12,7 +12,7 @@
 #include <filesystem>
 
 #include "installer/builder/description.h"
-#include "installer/script/testing.h"
+#include "installer/run/testing.h"
 #include "installer/script/texts.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/packages/testing/machine.h"

@@ -5,8 +5,8 @@
 #include <filesystem>
 
 #include "installer/builder/archive_writer.h"
+#include "installer/run/testing.h"
 #include "installer/script/files.h"
-#include "installer/script/testing.h"
 #include "installer/setup/payload/payload.h"
 #include "installer/setup/program/command_line.h"
 #include "installer/setup/program/start_forms.h"

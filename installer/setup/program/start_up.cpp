@@ -1,11 +1,12 @@
 #include "installer/setup/program/start_up.h"
+#include "installer/script/appended_data.h"
 
 #include <cstdio>
 #include <memory>
 #include <optional>
 
+#include "installer/run/run.h"
 #include "installer/script/files.h"
-#include "installer/script/run.h"
 #include "installer/script/texts.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/packages/packages.h"

@@ -238,12 +238,11 @@ void SetComponentNodeState(HWND tree, HTREEITEM node, bool recurse, bool on, Com
 }  // namespace
 
 bool ShowComponentMenu(HWND tree, HANDLE node, POINT at, Components& components, const Messages& messages) {
-    constexpr int firstText = 113;
     const HMENU menu = CreatePopupMenu();
-    AppendMenu(menu, MF_STRING, Alone, messages[firstText].c_str());
-    AppendMenu(menu, MF_STRING, Entire, messages[firstText + 1].c_str());
+    AppendMenu(menu, MF_STRING, Alone, messages[Message::InstallComponent].c_str());
+    AppendMenu(menu, MF_STRING, Entire, messages[Message::InstallEntireComponent].c_str());
     AppendMenu(menu, MF_SEPARATOR, 0, nullptr);
-    AppendMenu(menu, MF_STRING, Unavailable, messages[firstText + 2].c_str());
+    AppendMenu(menu, MF_STRING, Unavailable, messages[Message::LeaveOutComponent].c_str());
     const HBITMAP pictures[] = {DrawPicture(Off, GetSysColor(COLOR_MENU)),
                                 DrawPicture(On, GetSysColor(COLOR_MENU))};
     for (const Choice item : {Alone, Entire, Unavailable}) {

@@ -19,11 +19,10 @@ INT_PTR Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         SetWindowLongPtr(dialog, DWLP_USER, lParam);
         const auto& form = *reinterpret_cast<const LanguageForm*>(lParam);
-        constexpr int question = 90, ok = 38, cancel = 39;
         SetWindowText(dialog, form.messages[Message::SelectLanguage].c_str());
-        SetDlgItemText(dialog, LANGUAGE_TEXT, form.messages[question].c_str());
-        SetDlgItemText(dialog, IDOK, form.messages[ok].c_str());
-        SetDlgItemText(dialog, IDCANCEL, form.messages[cancel].c_str());
+        SetDlgItemText(dialog, LANGUAGE_TEXT, form.messages[Message::WhichLanguage].c_str());
+        SetDlgItemText(dialog, IDOK, form.messages[Message::Ok].c_str());
+        SetDlgItemText(dialog, IDCANCEL, form.messages[Message::Cancel].c_str());
         const auto send = [&](UINT request, WPARAM first, const std::string& text) {
             return SendDlgItemMessage(dialog, LANGUAGE_LIST, request, first,
                                       reinterpret_cast<LPARAM>(text.c_str()));

@@ -96,7 +96,8 @@ void Page::BuildControl(PageControl& control) {
             break;
         case Kind::Html: return ShowHtml(control);
         case Kind::Movie:
-            return static_cast<void>(SetWindowText(control.window, engine.messages[112].c_str()));
+            return static_cast<void>(
+                SetWindowText(control.window, engine.messages[Message::NoMovies].c_str()));
         case Kind::CheckList:
             if (control.Tag() != 1) break;
             FillComponentCheckList(control.window, engine.components);

@@ -7,7 +7,7 @@
 #include <cstdlib>
 #include <fstream>
 
-#include "installer/script/testing.h"
+#include "installer/run/testing.h"
 #include "installer/script/texts.h"
 #include "installer/setup/wizard/component_lists.h"
 #include "platform/controls/common_controls.h"

@@ -1,11 +1,13 @@
-#include "installer/script/interpreter.h"
+#include "installer/run/interpreter.h"
+#include "installer/script/libraries.h"
+#include "installer/script/web_media.h"
+#include "installer/statements/vocabulary.h"
 
 #include <algorithm>
 
 #include "installer/script/conditions.h"
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
-#include "installer/script/programs.h"
 #include "installer/script/start.h"
 #include "installer/script/texts.h"
 #include "platform/system/paths.h"

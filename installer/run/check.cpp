@@ -2,9 +2,10 @@
 // parameters fit.
 #include <algorithm>
 
-#include "installer/script/run.h"
+#include "installer/run/run.h"
 #include "installer/script/start.h"
 #include "installer/script/statement.h"
+#include "installer/statements/vocabulary.h"
 
 namespace installer {
 

@@ -5,8 +5,9 @@
 #include <chrono>
 #include <thread>
 
+#include "installer/run/testing.h"
+#include "installer/script/appended_data.h"
 #include "installer/script/feature_selections.h"
-#include "installer/script/testing.h"
 #include "installer/script/texts.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"

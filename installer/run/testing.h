@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "installer/run/run.h"
 #include "installer/script/files.h"
-#include "installer/script/run.h"
 #include "platform/system/files.h"
 #include "platform/system/text.h"
 

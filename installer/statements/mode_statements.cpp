@@ -1,8 +1,8 @@
 // The installer's own mode, and its end.
+#include "installer/script/bootstrap.h"
 #include "installer/script/feature_selections.h"
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
-#include "installer/script/start.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "platform/system/machine.h"

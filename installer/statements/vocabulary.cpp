@@ -1,7 +1,6 @@
-// The one table of all statements, from the files that hold them.
-#include <unordered_map>
+#include "installer/statements/vocabulary.h"
 
-#include "installer/script/statement.h"
+#include <unordered_map>
 
 namespace installer {
 

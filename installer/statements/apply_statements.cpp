@@ -3,9 +3,9 @@
 
 #include "installer/script/feature_selections.h"
 #include "installer/script/files.h"
-#include "installer/script/start.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
+#include "installer/script/web_media.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/registry.h"

@@ -1,8 +1,9 @@
-#include "installer/script/run.h"
+#include "installer/run/run.h"
+#include "installer/script/bootstrap.h"
 
+#include "installer/run/interpreter.h"
 #include "installer/script/feature_selections.h"
 #include "installer/script/files.h"
-#include "installer/script/interpreter.h"
 #include "installer/script/machine.h"
 #include "installer/script/start.h"
 #include "installer/script/texts.h"

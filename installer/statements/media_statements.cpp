@@ -1,6 +1,7 @@
 // Packed data, and setups that run without a program of their own.
 #include <filesystem>
 
+#include "installer/script/appended_data.h"
 #include "installer/script/files.h"
 #include "installer/script/programs.h"
 #include "installer/script/statement.h"

@@ -4,8 +4,8 @@
 #include <map>
 #include <string>
 
+#include "installer/run/run.h"
 #include "installer/script/pages.h"
-#include "installer/script/run.h"
 #include "installer/script/statement.h"
 
 namespace installer {

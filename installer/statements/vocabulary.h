@@ -1,0 +1,15 @@
+// The one table of all statements, from the files that hold them.
+#pragma once
+
+#include <set>
+#include <string_view>
+
+#include "installer/script/statement.h"
+
+namespace installer {
+
+const Statement* FindStatement(std::string_view name);  // null for an unknown name
+std::set<std::string_view> StatementNames();
+Flow FlowOf(const Script& script, int line);  // None for a line that is switched off
+
+}  // namespace installer
