@@ -187,7 +187,7 @@ bool SetupPackages::ProductHasPackageCode(const std::string& code, const std::st
 void SetupPackages::KeepOthersOut(std::stop_token stop) {
     constexpr const char* mark = "SCANNING_SETUP_RUNS";  // for setups that this one's script starts
     constexpr DWORD pause = 50;                          // ms
-    if (changes_ || std::getenv(mark)) return;
+    if (changes_ || std::getenv(mark) || !ForceFolder(SystemFolder())) return;
     for (;;) {
         changes_.emplace(SystemFolder(), FolderLock::Try);
         if (changes_->IsHeld()) break;

@@ -79,7 +79,7 @@ struct PackageTest : ::testing::Test {
         WriteRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Other", "", "own");
         for (const bool allUsers : {false, true}) GetAppDataFolder(allUsers);  // the system's own folders
         GetDefaultInstallRoot();
-        ForceFolder(WindowsFolder());
+        ForceFolder(SystemFolder());
         WriteRegistryText(HKEY_CURRENT_USER, (uninstallKey + "Other").c_str(), "DisplayName", "Other");
         before = Snapshot();
     }
