@@ -46,7 +46,7 @@ std::optional<int> ScanLoop::RunBatch(bool resolved) {
                 if (!resolved) BeginBatch();
                 batchActive_ = true;
                 StartDevice();
-                ScanSheets();
+                if (!stopRequested) ScanSheets();  // warming up takes time enough to think again
                 break;
             } catch (FeederIsEmpty) {
                 resolved = false;

@@ -271,6 +271,15 @@ TEST_F(Engine, StopLetsThePagesOnTheirWayArrive) {
     EXPECT_LT(scanned, 500u);
     EXPECT_EQ(application.pages.size(), scanned);
     application.onPage = nullptr;
+
+    PutPaper("letter*5");
+    scanner->AnswerLate(std::chrono::milliseconds(500));  // as while its lamp gets warm
+    application.Scan();
+    Sleep(100);
+    application.engine->Stop();
+    application.WaitForEnd();
+    EXPECT_EQ(application.error, "");
+    EXPECT_EQ(scanner->SheetsLeft(), 5u);
     ExpectTheNextScanToWork(application);
 }
 

@@ -72,21 +72,31 @@ void CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
 
 ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& fileName) {
     ScannedPage page;
+    page.fileName = fileName.empty() ? MakeUniqueFileName(order.folder)
+                                     : std::filesystem::absolute(LinuxPath(fileName)).string();
     scanThread_.Do([&, stopsBefore = stops_.load()] {
-        page.fileName = fileName.empty() ? MakeUniqueFileName(order.folder)
-                                         : std::filesystem::absolute(LinuxPath(fileName)).string();
-        Prepare(order, std::filesystem::path(page.fileName).parent_path());
-        const auto isWanted = [&] { return !isClosing_ && stops_ == stopsBefore; };
-        bool more = false;
-        PageImage image;
-        if (!session_->ScanJob(image, page.fileName, more, {isWanted, std::not_fn(isWanted)})) {
-            if (!isWanted()) session_->CheckResult(MakeResult(error::Cancelled, 0), page.fileName);
-            throw session_->NoPaper();
+        try {
+            ScanSinglePage(order, stopsBefore, page);
+        } catch (...) {
+            // The page that nobody waits for any more may still come: it isn't the next one.
+            if (stops_ != stopsBefore && session_->HasScanner()) session_->Abandon();
+            throw;
         }
-        session_->CheckResult(WritePage(image, page.fileName, !session_->WritesRawPages()), page.fileName);
-        page.micr = session_->GetMicrLine();
     });
     return page;
+}
+
+void CScanWorker::ScanSinglePage(const ScanOrder& order, int stopsBefore, ScannedPage& page) {
+    Prepare(order, std::filesystem::path(page.fileName).parent_path());
+    const auto isWanted = [&] { return !isClosing_ && stops_ == stopsBefore; };
+    bool more = false;
+    PageImage image;
+    if (!session_->ScanJob(image, page.fileName, more, {isWanted, std::not_fn(isWanted)})) {
+        if (!isWanted()) session_->CheckResult(MakeResult(error::Cancelled, 0), page.fileName);
+        throw session_->NoPaper();
+    }
+    session_->CheckResult(WritePage(image, page.fileName, !session_->WritesRawPages()), page.fileName);
+    page.micr = session_->GetMicrLine();
 }
 
 // A folder that can't take pages is noticed before the scanner has moved any paper.
