@@ -39,17 +39,12 @@ class ComboList : public ListBox {
     LRESULT answer(UINT message, WPARAM wParam, LPARAM lParam) override {
         if (message == WM_WINDOWPOSCHANGED &&
             reinterpret_cast<const WINDOWPOS*>(lParam)->flags & SWP_SHOWWINDOW)
-            GetCursorPos(&restsAt_.emplace());
+            mouse_.reset();
         return ListBox::answer(message, wParam, lParam);
     }
 
-    // The mouse may lie where the list opens: it marks nothing before it is moved.
-    bool rests(POINT at) {
-        ClientToScreen(window(), &at);
-        if (at == restsAt_) return true;
-        restsAt_.reset();
-        return false;
-    }
+    // A list that opens under the mouse hears of it, though nobody has moved it.
+    bool rests(POINT at) { return std::exchange(mouse_, at).value_or(at) == at; }
 
     // The item under the mouse is marked, but chosen only when the button is let go over it.
     void dragged(const MouseEvent& event) override {
@@ -83,6 +78,7 @@ class ComboList : public ListBox {
 
     void released(const MouseEvent& event) override {
         if (!isDropped()) return ListBox::released(event);
+        mark(event);
         if (Contains(client(), event.at) && knows(rowAt(event.at))) tell(ItemClicked);
     }
 
@@ -92,7 +88,7 @@ class ComboList : public ListBox {
 
     HWND combo_ = 0;
     bool scrolling_ = false;
-    std::optional<POINT> restsAt_;  // the mouse, since the list was dropped
+    std::optional<POINT> mouse_;  // where it was, since the list was dropped
 };
 
 // --- The field ---

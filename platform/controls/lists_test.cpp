@@ -110,14 +110,8 @@ TEST(ComboBox, OpenedByKeyKeepsItsValue) {
     HWND combo = FruitCombo(parent, CBS_DROPDOWNLIST);
     Send(combo, CB_SETCURSEL, 0);
     SetFocus(combo);
-    RECT place;
-    GetWindowRect(combo, &place);
-    SetCursorPos(place.left + 5, place.bottom + 25);  // where the second item will be
     PressKey(combo, VK_F4);
-    HWND list = FindWindow("ComboLBox", nullptr);
-    POINT mouse{place.left + 5, place.bottom + 25};
-    ScreenToClient(list, &mouse);
-    Mouse(list, WM_MOUSEMOVE, mouse.x, mouse.y);  // comes with the new window
+    Mouse(FindWindow("ComboLBox", nullptr), WM_MOUSEMOVE, 5, 25);  // comes when a list opens under the mouse
     PressKey(combo, VK_RETURN);
     EXPECT_EQ(WindowText(combo), "apple");
 

@@ -128,7 +128,7 @@ class MenuLoop {
         if (flags & TPM_CENTERALIGN) corner.x -= width / 2;
         if (flags & TPM_BOTTOMALIGN) corner.y -= height;
         place = KeptInside(ScreenAt(corner), {corner.x, corner.y, corner.x + width, corner.y + height});
-        GetCursorPos(&restsAt_.emplace());
+        mouse_.reset();
         auto level = std::make_unique<Level>(menu);
         level->window = CreateWindowEx(WS_EX_TOPMOST | WS_EX_TOOLWINDOW | WS_EX_NOACTIVATE, menuClass, "",
                                        style, place.left, place.top, width, height, owner_, 0, 0, nullptr);
@@ -189,9 +189,9 @@ class MenuLoop {
     }
 
     void handleMouse(const MSG& message) {
-        // A menu that opens under the mouse comes with a movement that was none.
-        if (message.message == WM_MOUSEMOVE && message.pt == restsAt_) return;
-        restsAt_.reset();
+        // A menu that opens under the mouse hears of it, though nobody has moved it.
+        const bool rests = std::exchange(mouse_, message.pt).value_or(message.pt) == message.pt;
+        if (message.message == WM_MOUSEMOVE && rests) return;
         for (std::size_t level = levels_.size(); level-- > 0;) {
             POINT point = message.pt;
             ScreenToClient(levels_[level]->window, &point);
@@ -255,7 +255,7 @@ class MenuLoop {
 
     HWND owner_;
     std::vector<std::unique_ptr<Level>> levels_;
-    std::optional<POINT> restsAt_;  // the mouse, since the last level opened
+    std::optional<POINT> mouse_;  // where it was, since the last level opened
     UINT chosen_ = 0;
     bool done_ = false;
 };
