@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
@@ -40,6 +42,21 @@ TEST(Runtime, SaysErrorsInWords) {
     ModuleRecord missing;
     EXPECT_EQ(ErrorOf(LW1_OpenModule(0, "NOSUCH", &missing)), error::NoModule);
     EXPECT_EQ(missing.procedure, nullptr);
+}
+
+// For the thread sanitizer above all.
+TEST(Runtime, OpensDriversOnSeveralThreads) {
+    const auto use = [] {
+        for (int i = 0; i < 50; ++i) {
+            ScanHost host("TINY");
+            host.Set(tag::ImageWidth, i);
+            EXPECT_EQ(host.Get(tag::ImageWidth), i);
+        }
+    };
+    std::thread first(use), second(use);
+    use();
+    first.join();
+    second.join();
 }
 
 TEST(Runtime, KeepsSettingsInFiles) {
