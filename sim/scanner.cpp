@@ -118,9 +118,14 @@ void Scanner::UnplugAfter(std::size_t imageBytes) {
     bytesUntilUnplugged_ = imageBytes;
 }
 
+void Scanner::NeverEnd() {
+    const std::lock_guard lock(lock_);
+    neverEnds_ = true;
+}
+
 void Scanner::PlugIn() {
     const std::lock_guard lock(lock_);
-    unplugged_ = silent_ = false;
+    unplugged_ = silent_ = neverEnds_ = false;
     changed_.notify_all();
 }
 
@@ -214,6 +219,7 @@ const Sheet& Scanner::Feed() {
 }
 
 void Scanner::GiveImage(Command& command, std::span<const std::uint8_t>& data, std::size_t asked) {
+    if (neverEnds_) return command.Give(std::vector<std::uint8_t>(asked), asked);
     const std::size_t before = command.Given();
     if (bytesUntilUnplugged_ && *bytesUntilUnplugged_ < std::min(asked, data.size())) {
         command.Give(data, *bytesUntilUnplugged_);

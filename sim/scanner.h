@@ -57,6 +57,7 @@ class Scanner : public ScsiUnit {
     void Unplug();
     void UnplugAfter(std::size_t imageBytes);  // in the middle of a page
     void GiveAtMost(std::size_t imageBytes);   // a read, whatever was asked for; it is good all the same
+    void NeverEnd();                           // each side brings blank rows until PlugIn
     void PlugIn();
 
     void AnswerLate(
@@ -172,6 +173,7 @@ class Scanner : public ScsiUnit {
     bool deaf_ = false;
     std::optional<std::size_t> bytesUntilUnplugged_;
     std::size_t mostAtOnce_ = SIZE_MAX;
+    bool neverEnds_ = false;
     std::chrono::milliseconds delay_{0};
     struct Answer {
         Sense sense;

@@ -218,6 +218,7 @@ class KestrelDriverC : public SDKDriverBaseC {
     virtual void SetUpImprinter();
 
     bool IsFlatbed() { return GetTagLong(tag::ScanType) == 2; }
+    bool IsRaw() { return GetTagLong(tag::Compression) == 1; }
     bool IsJpeg() { return GetTagLong(tag::Compression) == 6; }
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
 
@@ -280,6 +281,9 @@ class KestrelDriverC : public SDKDriverBaseC {
     void ReadRaw(SDKMsgPtr& data);
     int NextSide(int asked);
     [[noreturn]] void EndRawSide(int side);
+    std::size_t RawSize(PageDots page);  // bytes
+    struct Side;
+    void CountData(Side& side, std::size_t size);
     void ReadJpeg(SDKMsgPtr& data);
     void FindJpegSize();
     void GiveHeldJpeg(int side, SDKMsgPtr& data);
@@ -305,6 +309,7 @@ class KestrelDriverC : public SDKDriverBaseC {
     // What of a sheet has come, a side each.
     struct Side {
         bool hasEnded = false;
+        std::size_t size = 0;        // bytes that have come
         std::deque<SDKMsgPtr> held;  // until its turn comes, or until the page's size is known
     };
     struct Sheet {

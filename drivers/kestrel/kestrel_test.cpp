@@ -191,4 +191,53 @@ TEST_F(Kestrel, NoMixtureOfSettingsConfusesTheScanner) {
     }
 }
 
+// The scanner's reads are good, but they never end, or end too soon.
+TEST_F(Kestrel, ASideWithTheWrongAmountOfDataIsNoPage) {
+    constexpr int read = 0x28, cropping = 1110;
+    Start("TK-37");
+    for (const LONG scanType : {Front, Duplex}) {
+        for (const bool isHeldBack : {false, true}) {
+            for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Colour}) {
+                SCOPED_TRACE(testing::Message() << scanType << isHeldBack << int(kind));
+                host->Set(tag::ScanType, scanType);
+                host->Set(cropping, isHeldBack);
+                SetMode(kind);
+                PutPaper("letter");
+                scanner->NeverEnd();
+                EXPECT_THAT(host->ScanAll(), IsEmpty());
+                EXPECT_EQ(host->end, error::ScannerFault);
+
+                host->driver.Send(message::StartScan);
+                testclock::Advance(1000);
+                const Deadline patience(20'000);
+                host->driver.Send(message::Flush);
+                EXPECT_FALSE(patience.Passed());
+                scanner->PlugIn();
+
+                PutPaper("letter");
+                scanner->AnswerWith(read, sim::Sense::Short(1 << 20));
+                EXPECT_THAT(host->ScanAll(), IsEmpty());
+                EXPECT_EQ(host->end, error::ScannerFault);
+            }
+        }
+    }
+}
+
+TEST_F(Kestrel, NobodyWaitsForAScannerThatIsNeverReadyOnceTheScanIsCancelled) {
+    constexpr int read = 0x28;
+    Start("TK-37");
+    host->Set(tag::ScanType, Duplex);
+    const auto breakOff = +[] { return error::Cancelled; };
+    host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(breakOff));
+    scanner->AnswerWith(read, {.key = 3, .code = 0x80, .qualifier = 0x13}, 1000);
+    EXPECT_EQ(ErrorNumber(host->driver.Send(message::StartScan)), error::Cancelled);
+    testclock::Advance(1000);
+    const Deadline patience(2000);
+    host->driver.Send(message::Flush);
+    EXPECT_FALSE(patience.Passed());
+    scanner->AnswerWith(read, {}, 0);
+    host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+    EXPECT_THAT(host->ScanAll(), SizeIs(4));
+}
+
 }  // namespace

@@ -39,6 +39,7 @@ void KestrelDriverC::ReadJpeg(SDKMsgPtr& data) {
     const auto read = ReadPiece(side, room, chunk->Owner());
     if (!read || (read->size == 0 && !read->isLast)) return;
     sheet_.hasBegun = true;
+    CountData(front, read->size);
     std::size_t size = read->size;
     if (isFirst && BeginsImage(room.first(size))) {
         InsertJfif(chunk->Data(), size, jfif);

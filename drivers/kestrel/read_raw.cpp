@@ -58,6 +58,25 @@ std::optional<KestrelDeviceC::Piece> KestrelDriverC::ReadPiece(int side, std::sp
     return {};
 }
 
+std::size_t KestrelDriverC::RawSize(PageDots page) {
+    const bool isColour = IsImageType(ColourImage) || host_.dropout;
+    const bool isGrey = host_.dtcMode || host_.binarisation;
+    const TagLong bits = isColour ? 24 : isGrey ? 8 : GetTagLong(tag::BitsPerSample);
+    return static_cast<std::size_t>((page.width * bits + 7) / 8 * page.length);
+}
+
+// Data may have to wait here for the page's size, so that nobody else sees when it never comes to an end.
+void KestrelDriverC::CountData(Side& side, std::size_t size) {
+    constexpr int overscan = 2;  // inches, at most
+    const auto dots = [&](const char* longest, int resolution) {
+        return static_cast<int>(
+            ((SDKRatC(GetTagLong(longest), 1200) + overscan) * GetTag(resolution).GetRat()).Whole());
+    };
+    side.size += size;
+    const PageDots largest{dots("MaxWidthDots", tag::XResolution), dots("MaxLengthDots", tag::YResolution)};
+    if (side.size > RawSize(largest)) throw error::ScannerFault;
+}
+
 void KestrelDriverC::ReadRaw(SDKMsgPtr& data) {
     const int asked = Scan().IsFrontSide() ? Front : Back;
     if (sheet_.sides[asked].hasEnded) EndRawSide(asked);
@@ -69,6 +88,7 @@ void KestrelDriverC::ReadRaw(SDKMsgPtr& data) {
     const auto read = ReadPiece(WindowOf(number), chunk->Data(), chunk->Owner());
     if (!read) return;
     chunk->Shorten(read->size);
+    CountData(side, read->size);
     if (isColour) SwapRedBlue(chunk->Data());
     side.hasEnded = read->isLast;
     if (number != asked || host_.collects || !side.held.empty())
@@ -79,15 +99,14 @@ void KestrelDriverC::ReadRaw(SDKMsgPtr& data) {
 }
 
 int KestrelDriverC::NextSide(int asked) {
-    constexpr TagLong uncompressed = 1;
-    if (!Scan().IsDuplex() || GetTagLong(tag::Compression) != uncompressed ||
-        sheet_.sides[1 - asked].hasEnded)
-        return asked;
+    if (!Scan().IsDuplex() || !IsRaw() || sheet_.sides[1 - asked].hasEnded) return asked;
     return std::exchange(sheet_.readsBackNext, !sheet_.readsBackNext) ? Back : Front;
 }
 
 void KestrelDriverC::EndRawSide(int side) {
     const PageDots size = ReadPageLength(WindowOf(side));
+    const bool isWhole = !IsRaw() || sheet_.sides[side].size >= RawSize(size);
+    if (!isWhole) throw error::ScannerFault;
     auto held = std::exchange(sheet_.sides[side].held, {});
     if (host_.dropout) {
         pageBytes_ = DropoutColorPass(size.width, size.length, std::move(held));
