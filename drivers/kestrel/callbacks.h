@@ -32,6 +32,7 @@ DialogCallback DownloadQTable;      // jpeg_table.cpp
 // dialogs_processing.cpp
 DialogCallback ProcessingStart, ProcessingExit, ProcessingCancel;
 DialogCallback PreviewStart, PreviewExit, PreviewCancel, UpdatePreview, PreviewReset;
+DialogCallback AreaStart, AreaExit, AreaCancel;
 // dialogs_profiles.cpp
 DialogCallback ProfilesStart, ProfileSaveExit, ProfileUse, ProfileDelete, ProfileMoveUp, ProfileMoveDown;
 
@@ -45,8 +46,9 @@ DialogCallback ProfilesStart, ProfileSaveExit, ProfileUse, ProfileDelete, Profil
     {"_MOREDIALOGEX_start@8", 0, ExportedFunction(&MoreExStart)},                                                       \
     {"_MOREDIALOGEX_exit@8", 0, ExportedFunction(&MoreExExit)},                                                         \
     {"_MOREDIALOGEX_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                                  \
-    {"_AREADIALOG_exit@8", 0, ExportedFunction(&InnerExit)},                                                            \
-    {"_AREADIALOG_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                                    \
+    {"_AREADIALOG_start@8", 0, ExportedFunction(&AreaStart)},                                                           \
+    {"_AREADIALOG_exit@8", 0, ExportedFunction(&AreaExit)},                                                             \
+    {"_AREADIALOG_exitcancel@8", 0, ExportedFunction(&AreaCancel)},                                                     \
     {"_DLG_JPEG_exit@8", 0, ExportedFunction(&InnerExit)},                                                              \
     {"_DLG_JPEG_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                                      \
     {"_DownloadQTable@8", 0, ExportedFunction(&DownloadQTable)},                                                        \

@@ -223,12 +223,16 @@ TEST_F(Kestrel, PrintsAndCountsOnFromBatchToBatch) {
         EXPECT_EQ(pages[page].texts.at(setting::ImprintedText),
                   "Job " + std::to_string(41 + page / 2) + " of May");
     }
-    for (const char* text : {"", "Job % of May"}) {  // who prints nothing doesn't count either
+    for (const char* text : {"", "A text that is longer than the imprinter can print on a sheet", "Prüfung %",
+                             "Job % of May"}) {  // who prints nothing doesn't count either
         host->Set(setting::ImprintText, text);
         PutPaper("letter");
-        host->ScanAll();
+        pages = host->ScanAll();
+        ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+        EXPECT_EQ(pages[0].texts.contains(setting::ImprintedText), *text == 'J') << text;
     }
-    const auto printed = scanner->Printed();
+    auto printed = scanner->Printed();
+    std::erase(printed, "");
     EXPECT_THAT(std::vector(printed.end() - 3, printed.end()),
                 testing::ElementsAre("Job 00000041 of May", "Job 00000042 of May", "Job 00000043 of May"));
 }

@@ -5,11 +5,12 @@
 
 // Why the text can't be printed; "" when it can.
 static std::string FindFault(KestrelDriverC& driver) {
-    enum { TooLong = 503, WrongOffset, NoText, TooLongForPage };  // in the string table
-    constexpr int characterWidth = 4;                             // millimetres
+    enum { TooLong = 503, WrongOffset, NoText, TooLongForPage, StrangeLetters = 508 };  // in the string table
+    constexpr int characterWidth = 4;                                                   // millimetres
 
     const auto text = driver.CheckEndorserText(driver.GetTagByName("EndorserString").GetAscii());
     if (text.length == 0) return LocalisedText(NoText);
+    if (!text.IsPrintable()) return LocalisedText(StrangeLetters);
     if (!text.IsValid()) return LocalisedText(TooLong, {text.longest});
 
     SDKTagBaseC& offset = driver.GetTagByName("EndorserYOffset");

@@ -131,6 +131,12 @@ ResultWord PreviewButtonCallback(SDKHandleBlock* block, HWND, int) {
     return driver.ScanPreview();
 }
 
+ResultWord ScanForArea(SDKHandleBlock* block, HWND, int) {
+    KestrelDriverC& driver = Kestrel(static_cast<SDKDriverBaseC*>(block->driver));
+    driver.RemovePreviewCallback();
+    return driver.ScanPreview();
+}
+
 }  // namespace
 
 int KestrelDriverC::ArrangeIpcControls() {
@@ -197,4 +203,27 @@ LRESULT PreviewReset(SDKDriverBaseC* driver, LPARAM) {
     ++driver->previewChange;
     driver->UpdateControls(true);
     return 0;
+}
+
+// ---- The scan area. Where the application has no preview of its own, the driver scans one
+
+LRESULT AreaStart(SDKDriverBaseC* driver, LPARAM) {
+    SDKTagBaseC& callback = driver->GetTagByName("PreviewCallback");
+    if (callback.GetLong() == 0) callback.SetLong(0, reinterpret_cast<TagLong>(&ScanForArea));
+    return 0;
+}
+
+static void EndArea(SDKDriverBaseC* driver) {
+    SDKTagBaseC& callback = driver->GetTagByName("PreviewCallback");
+    if (callback.GetLong() != reinterpret_cast<TagLong>(&ScanForArea)) return;
+    callback.SetLong(0, 0);
+    driver->RemovePreviewCallback();
+}
+LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    EndArea(driver);
+    return InnerExit(driver, dialog);
+}
+LRESULT AreaCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+    EndArea(driver);
+    return InnerCancel(driver, dialog);
 }

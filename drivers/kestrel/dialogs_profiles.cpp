@@ -51,6 +51,12 @@ LRESULT Move(SDKDriverBaseC* driver) {
 
 }  // namespace
 
+static bool IsSure(int question, LPARAM window) {
+    constexpr int title = 507;
+    return MessageBox(static_cast<HWND>(window), LocalisedText(question).c_str(),
+                      LocalisedText(title).c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
 LRESULT ProfilesStart(SDKDriverBaseC* driver, LPARAM) {
     Kestrel(driver).dialogs.Profiles().Refresh();
     Choose(driver, GetChosen(driver));
@@ -65,8 +71,11 @@ LRESULT ProfileSaveExit(SDKDriverBaseC* driver, LPARAM dialog) {
                    MB_OK | MB_ICONWARNING);
         return error::Cancelled;
     }
+    constexpr int replaceIt = 510;
+    ProfileListC& profiles = Kestrel(driver).dialogs.Profiles();
+    if (profiles.Find(name) && !IsSure(replaceIt, dialog)) return error::Cancelled;
     const std::string description = driver->GetTagByName("NewProfileDescription").GetAscii();
-    Kestrel(driver).dialogs.Profiles().AddProfile({name, description, PackSettings(Kestrel(driver))});
+    profiles.AddProfile({name, description, PackSettings(Kestrel(driver))});
     Choose(driver, name);
     return 0;
 }
@@ -81,8 +90,11 @@ LRESULT ProfileUse(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-LRESULT ProfileDelete(SDKDriverBaseC* driver, LPARAM) {
-    if (Kestrel(driver).dialogs.Profiles().DeleteProfile(GetChosen(driver)) != 0) return 0;
+LRESULT ProfileDelete(SDKDriverBaseC* driver, LPARAM button) {
+    constexpr int deleteIt = 509;
+    ProfileListC& profiles = Kestrel(driver).dialogs.Profiles();
+    if (!profiles.Find(GetChosen(driver)) || !IsSure(deleteIt, button)) return 0;
+    if (profiles.DeleteProfile(GetChosen(driver)) != 0) return 0;
     Choose(driver, GetChosen(driver));
     driver->UpdateControls(true);
     return 0;

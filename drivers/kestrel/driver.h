@@ -152,7 +152,8 @@ class KestrelDriverC : public SDKDriverBaseC {
         std::string text;  // "Page %05ud": as the scanner wants it
         int length = 0;    // in print
         int longest = 40;
-        bool IsValid() const { return length > 0 && length <= longest; }
+        bool IsPrintable() const;  // the scanner has these letters
+        bool IsValid() const { return length > 0 && length <= longest && IsPrintable(); }
     };
     ImprinterText CheckEndorserText(const std::string& text);
     int WrapCounter(int value);

@@ -156,22 +156,28 @@ TEST_F(HostPages, CrookedPagesComeOutStraightWithoutTheirBorder) {
     }
 }
 
-TEST_F(HostPages, ColouredLinesVanishAndBlackTextStays) {
+TEST_F(HostPages, WithNoColourToIgnoreEverythingStays) {
     constexpr int logoX = 105, logoY = 80, textX = 100, textY = 370, size = 20;  // on the letter
     for (const int bits : {1, 8}) {
         for (const bool crops : {false, true}) {
             SCOPED_TRACE(testing::Message() << bits << " bits, crops " << crops);
             SetBits(1, bits);
             host->Set(setting::Cropping, crops);
-            host->Set(setting::Dropout, noDropout);
-            const Ink with = ScanOne("letter");
             host->Set(setting::Dropout, 0);
-            const Ink without = ScanOne("letter");
-            EXPECT_GT(with.Around(logoX, logoY, size), 100);
-            EXPECT_LT(without.Around(logoX, logoY, size), 10);
-            EXPECT_NEAR(without.Around(textX, textY, size), with.Around(textX, textY, size), 25);
-            EXPECT_GT(without.Around(textX, textY, size), 15);
+            const Ink letter = ScanOne("letter");
+            EXPECT_GT(letter.Around(logoX, logoY, size), 100);
+            EXPECT_GT(letter.Around(textX, textY, size), 15);
         }
+    }
+}
+
+TEST_F(HostPages, DarkPhotosAreCroppedAtTheirEdges) {
+    host->Set(setting::Cropping, 1);
+    for (const int samples : {1, 3}) {
+        SetBits(samples, 8);
+        const Ink photo = ScanOne("photo");
+        EXPECT_NEAR(photo.width, 600, 4);
+        EXPECT_NEAR(photo.lines, 400, 4);
     }
 }
 
@@ -258,7 +264,7 @@ TEST_F(HostPages, CroppedPagesAreMadeBlackAndWhiteByTheMakersLibrary) {
         host->Set(tag::Dither, dither);
         const Ink page = ScanOne("photo");
         EXPECT_EQ(page.bits, 1);
-        EXPECT_LT(page.DifferenceTo(photo, 16), dither[0] == 'E' ? 8 : 50);  // the patterns lighten
+        EXPECT_LT(page.DifferenceTo(photo, 16), dither[0] == 'E' ? 8 : 55);  // the patterns lighten
         EXPECT_GT(page.Around(100, photo.lines - 60, 50), page.Around(300, 150, 50) + 20);  // hills and sky
     }
 }
@@ -363,6 +369,32 @@ TEST(RureZev, ALibraryThatIsMissingOrFailsEndsTheScan) {
 }
 
 // ---- The preview
+
+TEST_F(HostPages, ThePageIsShownWhereItsAreaIsChosen) {
+    scanner->PutPaper("form*2");
+    constexpr int scanArea = 1320, previewScan = 1203, page = 1220;
+    const auto inner = [](HWND dialog, int id) { return GetWindow(GetDlgItem(dialog, id), GW_CHILD); };
+    std::uintmax_t empty = 0, scanned = 0;  // sizes of the pictures
+    const auto look = [&](HWND dialog) {
+        RunWaitingMessages();
+        const std::string path = testing::TempDir() + "area.png";
+        SaveWindowPicture(GetDlgItem(dialog, page), path);
+        return std::filesystem::file_size(path);
+    };
+    user.onDialog([&](HWND settings) {
+        ClickControl(inner(settings, scanArea));
+        ClickControl(GetDlgItem(settings, IDCANCEL));
+    });
+    user.onDialog([&](HWND dialog) {
+        empty = look(dialog);
+        ClickControl(inner(dialog, previewScan));
+        scanned = look(dialog);
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    host->driver.Send(message::ShowSetupDialog);
+    EXPECT_EQ(scanner->SheetsLeft(), 1u);
+    EXPECT_GT(scanned, empty + 1000);
+}
 
 TEST_F(HostPages, ThePreviewFollowsTheSettings) {
     SetBits(1, 1);

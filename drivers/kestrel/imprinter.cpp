@@ -1,4 +1,5 @@
 // The imprinter prints a text with a counter on each sheet.
+#include <algorithm>
 #include <cstdlib>
 
 #include "drivers/kestrel/callbacks.h"
@@ -25,6 +26,10 @@ KestrelDriverC::ImprinterText KestrelDriverC::CheckEndorserText(const std::strin
     return {.text = text.substr(0, counter + 1) + (isExtended ? "08ud" : "05ud") + text.substr(rest),
             .length = static_cast<int>(plain) + (isExtended ? 8 : 5),
             .longest = isExtended ? longestExtended : longestText};
+}
+
+bool KestrelDriverC::ImprinterText::IsPrintable() const {
+    return std::ranges::all_of(text, [](char letter) { return letter >= ' ' && letter <= '~'; });
 }
 
 int KestrelDriverC::WrapCounter(int value) {
@@ -97,7 +102,7 @@ void KestrelDriverC::SendImprinterText() {
 void KestrelDriverC::PostImprint() {
     const int count = imprintCount_;
     std::string text = count < 0 ? "" : GetTagByName("EndorserString").GetAscii();
-    if (text.empty()) return;
+    if (!CheckEndorserText(text).IsValid()) return;  // nothing was printed
     PutTag(tag::EndorserCounter, count);
     if (const std::size_t place = text.find('%'); place != std::string::npos)
         text.replace(place, 1, std::to_string(count));

@@ -109,6 +109,18 @@ TEST_F(Kestrel, JpegPagesAreWholePicturesOfOneSide) {
     }
 }
 
+TEST_F(Kestrel, TheBackOfAJpegSheetHasTheFrontsArea) {
+    Start("TK-38", "letter");
+    SetMode(ImageKind::Colour);
+    host->Set(tag::ScanType, Duplex);
+    host->Set(tag::Compression, 6);
+    host->Set(tag::Window, -1);
+    host->Set(tag::ImageWidth, 400);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+    for (const auto& page : pages) EXPECT_EQ(page.tags.at(tag::ImageWidth), DecodeJpeg(page.data).width);
+}
+
 TEST_F(Kestrel, JpegPagesLookRightInAnyViewer) {
     Start("TK-37");
     for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {

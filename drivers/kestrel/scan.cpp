@@ -94,6 +94,8 @@ void KestrelDriverC::FlushImageData() {
 
 void KestrelDriverC::SendWindowTags() {
     enum { BlackIsZero = 1, YCbCr = 6 };
+    std::optional<KeyValue> front;  // whose area and kind of image the back has, too
+    if (Scan().IsDuplex() && !Scan().IsFrontSide()) front.emplace(GetTag(tag::Window), 1);
     SDKDriverBaseC::SendWindowTags();
     PostRureZevParameters();
     if (IsJpeg()) PutTag(tag::PhotometricInterpretation, IsImageType(ColourImage) ? YCbCr : BlackIsZero);

@@ -438,6 +438,8 @@ TEST_F(Settings, RefuseImprintsThatDontFit) {
         std::string complaint;
     } cases[] = {
         {"", "5", "Please enter a valid string."},
+        {"Prüfung %", "5",
+         "The imprinter has only the letters A to Z, digits and punctuation marks. Please change the text."},
         {"12345678901234567890123456789012345678901", "5", tooLong},
         {"1234567890123456789012345678901234567890", "150",
          "At this pagesize, the printing offset field should contain a number in the range of 5 to 119."},

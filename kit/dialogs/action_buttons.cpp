@@ -130,7 +130,7 @@ class SDKPreviewButtonC final : public ActionButton {
         action_ = items[0];
         if (items.size() > 1) label_ = items[1];
     }
-    bool CanChange() override { return true; }
+    bool CanChange() override { return driver_.GetTagByName("PreviewCallback").GetLong() != 0; }
 
     void Activate() override {
         SetFocus(inner_);

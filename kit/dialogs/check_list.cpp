@@ -136,6 +136,7 @@ class SDKCheckListC final : public SDKCustCtrlC {
     }
 
     LRESULT OnInnerMessage(UINT message, WPARAM wParam, LPARAM lParam) override {
+        if (message == WM_KEYDOWN && wParam == VK_SPACE) return Switch(current_), 0;
         if (message == WM_KEYDOWN && MoveByKey(wParam)) return 0;
         if (message == WM_LBUTTONDOWN && LOWORD(lParam) < imageWidth) {
             LVHITTESTINFO hit{.pt = {LOWORD(lParam), HIWORD(lParam)}};

@@ -87,13 +87,32 @@ bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask) {
     return false;
 }
 
+// "100 mm" would be taken as inches.
+static bool HasKnownUnit(std::string_view text) {
+    text.remove_prefix(text.find_last_of("0123456789") + 1);
+    text.remove_prefix(std::min(text.find_first_not_of(" \t./"), text.size()));
+    constexpr std::string_view units[] = {"\"", "in", "cm", "pt", "pi", "dpi"};
+    return text.empty() || std::ranges::any_of(units, [&](auto unit) { return text.starts_with(unit); });
+}
+
 std::optional<std::string> ReadTyped(SDKTagBaseC& tag, std::string text) {
     if (tag.GetType() == TypeRational) std::ranges::replace(text, ',', '.');
+    if (tag.GetType() == TypeRational && !HasKnownUnit(text)) return std::nullopt;
     if (tag.GetType() == TypeAscii || text.find_first_of("0123456789") != text.npos) return text;
     const SDKChoiceBaseC choice = tag.GetChoice();
     for (int item = 0, count = std::min(choice.GetCount(), mostItems); item < count; ++item)
         if (EqualNoCase(tag.GetChoiceText(choice, item), text)) return text;
     return std::nullopt;
+}
+
+bool IsSameNumber(const std::string& typed, const std::string& taken) {
+    const auto numberIn = [](const std::string& text) -> std::optional<double> {
+        char* end = nullptr;
+        const double number = std::strtod(text.c_str(), &end);
+        return end == text.c_str() || *end ? std::nullopt : std::optional(number);
+    };
+    const auto wanted = numberIn(typed), got = numberIn(taken);
+    return !wanted || !got || *wanted == *got;
 }
 
 int StepThrough(int item, int count, const ScrollStep& step) {

@@ -25,6 +25,9 @@ bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask);
 // would be read as 0. Measures may have a decimal comma.
 std::optional<std::string> ReadTyped(SDKTagBaseC& tag, std::string text);
 
+// False: the setting has taken another number than the typed one. What isn't a plain number counts as the same.
+bool IsSameNumber(const std::string& typed, const std::string& taken);
+
 // Where a scroll bar or a slider wants to go with SB_... or TB_..., which mean the same.
 struct ScrollStep {
     int request;

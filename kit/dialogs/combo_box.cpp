@@ -2,6 +2,7 @@
 // other can be typed.
 #include "kit/dialogs/choice_list.h"
 #include "kit/dialogs/control_classes.h"
+#include "platform/system/sound.h"
 #include "platform/window/input.h"
 
 namespace {
@@ -62,11 +63,16 @@ class SDKComboBoxC final : public ChoiceListControl {
 
     bool Commit() override {
         if (!CanType() || !std::exchange(isTyped_, false)) return true;
-        const bool isStored = Change([this] {
-            if (const auto value = ReadTyped(*tag_, WindowText(inner_))) tag_->SetValueText(*value);
+        const std::string typed = WindowText(inner_);
+        const auto value = ReadTyped(*tag_, typed);
+        const bool isStored = Change([&] {
+            if (value) tag_->SetValueText(*value);
         });
         Refresh();
-        return isStored;
+        if (isStored && value && IsSameNumber(typed, GetValueText())) return true;
+        Ask(CB_SETEDITSEL, 0, MAKELPARAM(0, 0xFFFF));
+        MessageBeep(0);  // the user sees what the setting has instead
+        return false;
     }
 
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override {

@@ -334,12 +334,9 @@ TEST_F(Dialogs, LetTheApplicationScanAPreview) {
     static int scanned = -1;
     const auto scan =
         +[](SDKHandleBlock*, HWND, int number) -> ResultWord { return scanned = number, error::NoPage; };
-    Open([&](HWND dialog) {
-        Click(dialog, Preview);
-        EXPECT_EQ(scanned, -1);
-        driver.Send(message::SetLong, tag::PreviewCallback, reinterpret_cast<LPARAM>(scan));
-        Click(dialog, Preview);
-    });
+    Open([&](HWND dialog) { EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, Preview))); });
+    driver.Send(message::SetLong, tag::PreviewCallback, reinterpret_cast<LPARAM>(scan));
+    Open([&](HWND dialog) { Click(dialog, Preview); });
     EXPECT_EQ(scanned, 0);
     ASSERT_EQ(user.messages().size(), 1u);
     EXPECT_THAT(user.messages()[0].text, HasSubstr("No page was found"));

@@ -74,6 +74,7 @@ class SDKEditC final : public SDKCustCtrlC {
             SetTexts(value, value);
             isChanged_ = false;
         }
+        if (rewrites) SendMessage(inner_, EM_SETSEL, 0, -1);  // typing replaces it
         if (arrows_) SendMessage(arrows_, UDM_SETRANGE32, 0, std::max(tag_->GetChoice().GetCount() - 1, 1));
         if (arrows_) EnableWindow(arrows_, CanChange());
     }
@@ -96,7 +97,10 @@ class SDKEditC final : public SDKCustCtrlC {
     bool Commit() override {
         if (!tag_ || !isChanged_) return true;
         rewrites_ = true;
-        return Store();
+        const std::string typed = WindowText(inner_);
+        if (Store() && ReadTyped(*tag_, typed) && IsSameNumber(typed, GetValueText())) return true;
+        MessageBeep(0);  // the user sees what the setting has instead
+        return false;
     }
 
     bool Store() {

@@ -54,7 +54,8 @@ void SDKRulerC::DrawFrame(HDC dc, SIZE size) const {
 }
 
 void SDKRulerC::DrawScale(HDC dc, const Scale& scale) const {
-    constexpr int inner = 22;  // where the lines begin, across the ruler
+    const int inner =
+        (IsHorizontal() ? scale.size.cy : scale.size.cx) - 2;  // where the lines begin: beside the frame
     const SelectedObject font(dc, GetStockObject(ANSI_VAR_FONT));
     const SelectedObject pen(dc, GetStockObject(BLACK_PEN));
     SetBkMode(dc, TRANSPARENT);

@@ -30,6 +30,7 @@ class SDKUpdateImgC final : public PreviewImage {
     void ApplyZoom(const std::optional<RECT>& enlarged);
     POINT ScrollTo(const std::optional<RECT>& enlarged, const ZoomView& zoom, int zoomedBefore);
     void Scroll(int bar, int request, int thumb);
+    void ScrollByWheel(int distance);
     void Draw(POINT point);
     void EnlargeArea();
     void UpdatePreview();
@@ -104,6 +105,12 @@ void SDKUpdateImgC::Scroll(int bar, int request, int thumb) {
     UpdatePreview();
 }
 
+void SDKUpdateImgC::ScrollByWheel(int distance) {
+    constexpr int notch = 120, percent = 5;  // of the page
+    const int position = GetScrollPos(window_, SB_VERT) - distance * percent / notch;
+    Scroll(SB_VERT, SB_THUMBPOSITION, std::clamp(position, 1, lastPosition));
+}
+
 void SDKUpdateImgC::Draw(POINT point) {
     if (!isDrawing_) return;
     area_ = Between(drawnFrom_, point, GetSize());
@@ -158,6 +165,7 @@ LRESULT SDKUpdateImgC::OnMessage(UINT message, WPARAM wParam, LPARAM lParam) {
             if (area_ && (Width(*area_) == 0 || Height(*area_) == 0)) area_.reset();
             return Repaint(), 0;
         case WM_RBUTTONDOWN: return EnlargeArea(), 0;
+        case WM_MOUSEWHEEL: return ScrollByWheel(static_cast<std::int16_t>(HIWORD(wParam))), 0;
         case WM_HSCROLL: return Scroll(SB_HORZ, LOWORD(wParam), HIWORD(wParam)), 0;
         case WM_VSCROLL: return Scroll(SB_VERT, LOWORD(wParam), HIWORD(wParam)), 0;
         default: return PreviewImage::OnMessage(message, wParam, lParam);

@@ -91,6 +91,69 @@ class Columns {
     std::vector<std::uint16_t> sums_;  // with nothing in the columns beside the page
 };
 
+// What is black whatever is close by: it has clearly more ink than the paper, which is the lightest that there is within
+// some centimetres. So large letters are filled, and paper in a shadow stays white.
+class BlackLimits {
+  public:
+    BlackLimits(const GreyPage& page, int onWhitePaper)
+        : columns_((page.width + block - 1) / block),
+          rows_((page.lines + block - 1) / block),
+          limits_(static_cast<std::size_t>(columns_ * rows_)) {
+        ForRowBands(rows_, page.rowBytes * block, [&](int first, int end) {
+            for (int y = first; y < end; ++y) FindMeans(page, y);
+        });
+        TakeLightest(columns_, rows_, 1, columns_);
+        TakeLightest(rows_, columns_, columns_, 1);
+        constexpr int darkestPaper = 225;
+        for (std::uint8_t& limit : limits_) {
+            const int paper = limit;
+            limit = static_cast<std::uint8_t>(
+                std::max(std::min(paper + (255 - paper) * onWhitePaper / 255, darkestPaper), onWhitePaper));
+        }
+    }
+
+    void Lower(int y, std::vector<std::uint8_t>& levels) const {
+        const std::uint8_t* limit = &limits_[static_cast<std::size_t>(y / block * columns_)];
+        for (std::size_t x = 0; x < levels.size(); x += block, ++limit) {
+            std::uint8_t* level = levels.data() + x;
+            const std::size_t count = std::min<std::size_t>(block, levels.size() - x);
+            for (std::size_t i = 0; i < count; ++i) level[i] = std::min(level[i], *limit);
+        }
+    }
+
+  private:
+    static constexpr int block = 32, reach = 4;  // pixels, and blocks to each side
+
+    void FindMeans(const GreyPage& page, int row) {
+        const int top = row * block, end = std::min(top + block, page.lines);
+        for (int column = 0; column < columns_; ++column) {
+            const int left = column * block, width = std::min(block, page.width - left);
+            int sum = 0;
+            for (int y = top; y < end; ++y) {
+                const std::uint8_t* ink = page.Row(y) + left;
+                for (int x = 0; x < width; ++x) sum += ink[x];
+            }
+            limits_[static_cast<std::size_t>(row * columns_ + column)] =
+                static_cast<std::uint8_t>(sum / (width * (end - top)));
+        }
+    }
+
+    // Along one direction: `count` blocks, `step` apart, in each of the `lines`.
+    void TakeLightest(int count, int lines, int step, int lineStep) {
+        std::vector<std::uint8_t> line(static_cast<std::size_t>(count));
+        for (int i = 0; i < lines; ++i) {
+            std::uint8_t* first = limits_.data() + i * lineStep;
+            for (int at = 0; at < count; ++at) line[static_cast<std::size_t>(at)] = first[at * step];
+            for (int at = 0; at < count; ++at)
+                first[at * step] = *std::min_element(line.begin() + std::max(at - reach, 0),
+                                                     line.begin() + std::min(at + reach + 1, count));
+        }
+    }
+
+    const int columns_, rows_;
+    std::vector<std::uint8_t> limits_;
+};
+
 }  // namespace
 
 void ByThreshold(const GreyPage& page, const BlackPage& result, int level) {
@@ -123,15 +186,17 @@ void ByNeighbourhood(const GreyPage& page, const BlackPage& result, const Neighb
     for (int mean = 0; mean < 256; ++mean) {
         const int margin = mean > around.darkPaper ? around.marginOnDark : around.margin;
         levelOf[static_cast<std::size_t>(mean)] =
-            static_cast<std::uint8_t>(std::clamp(mean + margin, 1, around.alwaysBlack));
+            static_cast<std::uint8_t>(std::clamp(mean + margin, 1, 255));
     }
     const int reach = std::clamp(around.reach, 1, 40);
+    const BlackLimits limits(page, around.alwaysBlack);
     ForRowBands(page.lines, page.rowBytes, [&](int first, int end) {
         Row row(page);
         Columns columns(page, reach);
         for (int y = first; y < end; ++y) {
             columns.MoveTo(y);
             columns.FindLevels(levelOf, row.levels.data());
+            limits.Lower(y, row.levels);
             row.Compare(y, result);
         }
     });

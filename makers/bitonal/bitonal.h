@@ -46,7 +46,7 @@ struct Neighbourhood {
     int margin;             // that much more
     int darkPaper = 255;    // where the mean is above this ...
     int marginOnDark = 0;   // ... this counts instead
-    int alwaysBlack = 144;  // whatever is around
+    int alwaysBlack = 144;  // whatever is close by, on white paper; on darker paper it takes as much more
 };
 void ByNeighbourhood(const GreyPage& page, const BlackPage& result, const Neighbourhood& around);
 

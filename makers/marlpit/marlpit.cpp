@@ -97,7 +97,7 @@ int Marlpit_DropoutColor(const MarlpitImage* image, const MarlpitDropout* option
     if (!options->greyOutput && !options->binarization) return WrongParameters;
     return Answered([&] {
         const bitonal::FilteredPage ink =
-            DropColours(*image, options->method >> 16 != MarlpitDropout::NoColour);
+            DropColours(*image, options->method >> 16 == MarlpitDropout::AllColours);
         result->kind = MarlpitImage::Light;
         result->bits = options->greyOutput ? 8 : 1;
         result->width = image->width;

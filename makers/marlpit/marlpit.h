@@ -46,9 +46,9 @@ struct MarlpitBinarization {
 };
 
 struct MarlpitDropout {
-    enum Method : DWORD { NoColour = 0, AllColours = 2 };
+    enum Method : DWORD { AllColours = 0, NoColour = 2 };  // that vanishes
 
-    DWORD method = AllColours << 16 | 1;
+    DWORD method = NoColour << 16 | 1;
     DWORD greyOutput = 0;  // else black and white
     const MarlpitBinarization* binarization = nullptr;
 };

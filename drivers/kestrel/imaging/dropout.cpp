@@ -1,5 +1,5 @@
-// Colours that are to vanish: the scanner sends the page in colour, and the maker's library makes grey or
-// black and white of it.
+// Where no colour is to vanish the scanner sends the page in colour, and the maker's library makes grey or black and
+// white of it. (Red, green or blue the scanner leaves out itself.)
 #include <algorithm>
 
 #include "drivers/kestrel/driver.h"
@@ -43,7 +43,7 @@ std::size_t KestrelDriverC::DropoutColorPass(int width, int lines, std::deque<SD
     const MarlpitBinarization binarization = how.Record();
     const bool isGrey = !IsImageType(BitonalImage) || host_.dtcMode || host_.binarisation;
     const auto method = static_cast<DWORD>(GetPrivateProfileInt("Scanner", tables_.imaging.dropoutMethod,
-                                                                MarlpitDropout::AllColours, settingsFile));
+                                                                MarlpitDropout::NoColour, settingsFile));
     const MarlpitDropout options{method << 16 | 1, isGrey, &binarization};
     MarlpitImage image = Describe(colour, MarlpitImage::Light);
     image.xResolution = static_cast<DWORD>(GetTag(tag::XResolution).GetRat().Whole());

@@ -1,6 +1,7 @@
 #include "drivers/kestrel/imaging/straighten_pages.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "imaging/turn_upright.h"
@@ -35,6 +36,31 @@ RECT BoundsOf(const PageCorners& corners, const PageImage& page) {
     const auto [top, bottom] = std::minmax({topLeft.y, topRight.y, bottomLeft.y, bottomRight.y});
     return {std::clamp(left, 0, page.width), std::clamp(top, 0, page.lines),
             std::clamp(right + 1, 0, page.width), std::clamp(bottom + 1, 0, page.lines)};
+}
+
+// Where the page begins to differ from its backing, for the search. The backing shows along the image's border; dark
+// photographs are hardly lighter than a black one. 0: the search's own threshold, as no backing can be seen.
+DWORD FindThreshold(const PageImage& page, bool isDark) {
+    constexpr int margin = 25, lightest = 180;
+    std::array<int, 256> counts{};
+    const auto count = [&](int x, int y) {
+        const std::uint8_t* pixel = page.Row(y) + x * page.bits / 8;
+        const int level = page.bits == 8 ? *pixel : (77 * pixel[0] + 151 * pixel[1] + 28 * pixel[2]) >> 8;
+        ++counts[static_cast<std::size_t>(isDark ? 255 - level : level)];
+    };
+    for (int x = 0; x < page.width; ++x) {
+        count(x, 0);
+        count(x, page.lines - 1);
+    }
+    for (int y = 0; y < page.lines; ++y) {
+        count(0, y);
+        count(page.width - 1, y);
+    }
+    int backing = 0;
+    for (int rest = (page.width + page.lines) / 10; rest >= counts[static_cast<std::size_t>(backing)];)  // 5%
+        rest -= counts[static_cast<std::size_t>(backing++)];
+    if (backing > lightest) return 0;
+    return static_cast<DWORD>(isDark ? 255 - backing - margin : backing + margin);
 }
 
 }  // namespace
@@ -85,7 +111,7 @@ PageImage StraightenPages::Straighten(PageImage page) const {
     SIZE size;
     if (!findPage_ || page.lines == 0 ||
         !findPage_(page.width, page.lines, static_cast<int>(page.rowBytes), page.Row(0), &angle, &corners,
-                   &size, isDark, accuracy_))
+                   &size, isDark, accuracy_ | FindThreshold(page, isDark) << 16))
         return page;
     const PageCorners& recorded = page.bits == 24 ? recordedColour : recordedGrey;
     if (isSimulated_ && recorded.bottomRight.x < page.width && recorded.bottomLeft.y < page.lines)
