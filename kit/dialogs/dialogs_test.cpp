@@ -130,6 +130,31 @@ TEST_F(Dialogs, ShowWhatDependsOnAChoiceAtOnce) {
     Open([&](HWND dialog) { EXPECT_TRUE(IsChecked(dialog, Front)); });
 }
 
+TEST_F(Dialogs, StayOpenWithWhatTheyTakeInstead) {
+    Open([&](HWND dialog) {
+        const std::string resolution = Text(dialog, Resolution);
+        Type(dialog, Resolution, "abc");
+        Press(VK_RETURN);
+        ASSERT_TRUE(IsWindowVisible(dialog));
+        EXPECT_EQ(Text(dialog, Resolution), resolution);
+        Type(dialog, Threshold, "999");
+        Press(VK_RETURN);
+        ASSERT_TRUE(IsWindowVisible(dialog));
+        EXPECT_EQ(Text(dialog, Threshold), "255");
+        Press(VK_DOWN);
+        EXPECT_EQ(Text(dialog, Threshold), "254");
+        TypeText(GetFocus(), "30");  // in its place
+        EXPECT_EQ(Text(dialog, Threshold), "30");
+        OpenInner(dialog, Area, [&](HWND area) {
+            const std::string width = Text(area, Width);
+            Type(area, Width, "40 mm");
+            Press(VK_RETURN);
+            ASSERT_TRUE(IsWindowVisible(area));
+            EXPECT_EQ(Text(area, Width), width);
+        });
+    });
+}
+
 TEST_F(Dialogs, TakeWhatIsTyped) {
     Open([&](HWND dialog) {
         Type(dialog, Threshold, "9999");
