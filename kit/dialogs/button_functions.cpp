@@ -21,3 +21,20 @@ LRESULT InnerCancel(SDKDriverBaseC*, LPARAM) {
     if (GetKeyState(VK_SHIFT) < 0) PostMessage(GetActiveWindow(), WM_COMMAND, IDCANCEL, 0);
     return 0;
 }
+
+LRESULT SDKShareScannerFunc(SDKDriverBaseC* driver, LPARAM) {
+    if (driver->GetTagByName("NetworkLocalConfig").GetAscii() == "None") return error::NothingThere;
+    try {
+        driver->OnConnectionSettings();
+    } catch (int code) {
+        if (code != error::NothingThere) throw;  // the user knows that the name is taken
+    }
+    return 0;
+}
+
+LRESULT SDKStopSharingFunc(SDKDriverBaseC* driver, LPARAM) {
+    SDKTagBaseC& shared = driver->GetTagByName("NetworkSharedConfig");
+    driver->OnNetworkShare(shared.GetAscii());
+    shared.ResetAllCells();
+    return 0;
+}

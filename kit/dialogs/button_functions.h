@@ -10,6 +10,10 @@ LRESULT SDKDefaultFunc(SDKDriverBaseC* driver, LPARAM window);
 // "Network...": lets the user manage scanners that computers share.
 LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window);
 
+// Its buttons: share the chosen scanner, and share the marked one no longer.
+LRESULT SDKShareScannerFunc(SDKDriverBaseC* driver, LPARAM window);
+LRESULT SDKStopSharingFunc(SDKDriverBaseC* driver, LPARAM window);
+
 // Opens any dialog of the driver by its name, or a page of a property sheet: for whoever wants to look at them.
 LRESULT SDKShowDialogFunc(SDKDriverBaseC* driver, LPARAM name);
 
@@ -38,6 +42,8 @@ LRESULT SDKDitherReadFunc(SDKDriverBaseC* driver, LPARAM window) {
         {"SDKDefaultFunc", 0, ExportedFunction(&SDKDefaultFunc)},                               \
         {"SDKShowDialogFunc", 0, ExportedFunction(&SDKShowDialogFunc)},                         \
         {"_SDKNetworkDialogFunc@8", 0, ExportedFunction(&SDKNetworkDialogFunc)},                \
+        {"SDKShareScannerFunc", 0, ExportedFunction(&SDKShareScannerFunc)},                     \
+        {"SDKStopSharingFunc", 0, ExportedFunction(&SDKStopSharingFunc)},                       \
         {"_SDKGammaMonoReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1387, 1371>)},        \
         {"_SDKGammaRedReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1384, 1368>)},         \
         {"_SDKGammaGreenReadFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1385, 1369>)},       \

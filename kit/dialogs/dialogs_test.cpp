@@ -345,6 +345,32 @@ TEST_F(Dialogs, SpreadSettingsOverPagesThatMayRefuseToGo) {
     });
 }
 
+TEST_F(Dialogs, ManageScannersThatAreShared) {
+    constexpr int network = 1133, shared = 1520, stop = 1521, name = 1531, share = 1533;
+    constexpr int localScanner = 1810, shareName = 1811;
+    const auto listed = [&](HWND sheet) {
+        char text[100] = "";
+        SendMessage(Inner(Page(sheet), shared), LB_GETTEXT, 0, reinterpret_cast<LPARAM>(text));
+        return std::string(text);
+    };
+    driver.Send(message::SetText, localScanner, "TS-20 on SCSI 2");
+    driver.Send(message::SetText, shareName, "Desk");
+    ASSERT_EQ(driver.Send(message::ConnectionSettings), 0);
+    Open([&](HWND dialog) {
+        OpenInner(dialog, Details, [&](HWND details) {
+            OpenInner(details, network, [&](HWND sheet) {
+                EXPECT_EQ(listed(sheet), "Desk");
+                Click(Page(sheet), stop);
+                EXPECT_EQ(listed(sheet), "None");
+                SendMessage(sheet, PSM_SETCURSEL, 1, 0);
+                Type(Page(sheet), name, "Hall");
+                Click(Page(sheet), share);  // there is no scanner
+                EXPECT_EQ(user.messages().size(), 1u);
+            });
+        });
+    });
+}
+
 TEST_F(Dialogs, PutEverythingBackToDefaults) {
     Open([&](HWND dialog) {
         Type(dialog, Threshold, "3");

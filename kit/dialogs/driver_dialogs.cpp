@@ -71,6 +71,7 @@ int SDKDriverBaseC::ShowNetworkManager(HWND parent, int flags) {
 LRESULT SDKNetworkDialogFunc(SDKDriverBaseC* driver, LPARAM window) {
     const HWND button = static_cast<HWND>(window);
     const HWND parent = GetParent(button);
+    driver->GetScannerList() = {.acceptsAnything = false};
     driver->ShowNetworkManager(parent ? parent : button, 0);
     driver->GetScannerList() = {.acceptsAnything = false};
     driver->UpdateControls(true);

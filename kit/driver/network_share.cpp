@@ -1,5 +1,7 @@
 // Offers a scanner of this computer to others: a shared folder for each scanner, with a file that says how to
 // reach it, and a list of them beside the folders.
+#include "kit/driver/network_share.h"
+
 #include "kit/driver/driver.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
@@ -13,6 +15,7 @@ namespace {
 
 constexpr char scanners[] = "Shared Scanners";
 constexpr char settings[] = "Settings";
+constexpr std::string_view joint = " on ";  // between a scanner's model and its connection
 constexpr char remark[] = "OSKA Networking Share";
 
 std::string SharedRoot() {
@@ -89,11 +92,36 @@ std::string ComputerName() {
     return name;
 }
 
+bool IsOwnShare(const std::string& name) {
+    return EqualNoCase(ReadIniText(settings, "Driver", "", FileOf(name).c_str()), SDKGetModuleBaseName());
+}
+
 void Explain(HWND owner, const char* text) {
     MessageBox(owner, Localised(text).c_str(), Localised("Network Scanner").c_str(), MB_ICONINFORMATION);
 }
 
 }  // namespace
+
+SDKChoiceBaseC LocalScanners(SDKTagBaseC& tag) {
+    const TextItems scanners = tag.Other("Config_1").GetChoice().GetTextItems();
+    if (!scanners) return choice::AnyText("None");
+    std::vector<SDKAsciiChoiceItemC> local;
+    for (const SDKAsciiChoiceItemC& scanner : *scanners) {
+        const std::size_t end = scanner.text.rfind(joint);  // without it the text says that there is none
+        if (end != std::string::npos && !EqualNoCase(scanner.text.substr(end + joint.size()), "None"))
+            local.push_back(scanner);
+    }
+    return local.empty() ? choice::OneText("None") : choice::TextList(std::move(local));
+}
+
+SDKChoiceBaseC SharedScanners(SDKTagBaseC&) {
+    std::vector<SDKAsciiChoiceItemC> shared;
+    FindEntry([&](const std::string&, const std::string& name) {
+        if (IsShareName(name) && IsOwnShare(name)) shared.push_back({name});
+        return false;
+    });
+    return shared.empty() ? choice::OneText("None") : choice::TextList(std::move(shared));
+}
 
 void SDKDriverBaseC::OnConnectionSettings() {
     const std::string name = GetTagByName("NetworkAddShareName").GetAscii();
@@ -116,7 +144,6 @@ void SDKDriverBaseC::OnConnectionSettings() {
         return;
     }
 
-    constexpr std::string_view joint = " on ";
     const std::size_t end = std::min(scanner.rfind(joint), scanner.size());
     const std::string file = FileOf(name);
     Write(file, settings, "Driver", SDKGetModuleBaseName());
@@ -132,9 +159,7 @@ void SDKDriverBaseC::OnConnectionSettings() {
 
 void SDKDriverBaseC::OnNetworkShare(const std::string& givenName) {
     const std::string name = ToUpper(givenName);
-    if (!IsShareName(name)) return;
-    if (!EqualNoCase(ReadIniText(settings, "Driver", "", FileOf(name).c_str()), SDKGetModuleBaseName()))
-        return;
+    if (!IsShareName(name) || !IsOwnShare(name)) return;
     DeleteFile(FileOf(name).c_str());
     NetShareDel(nullptr, name.c_str(), 0);
     RemoveDirectory(FolderOf(name).c_str());

@@ -1,5 +1,6 @@
 // The settings, in the order in which they are listed and saved. Most are the kit's
 // (kit/settings/standard_settings.h).
+#include "kit/driver/network_share.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
 #include "kit/test_driver/driver.h"
@@ -78,7 +79,8 @@ static const Setting settings[] = {
     {.id = 5102, .name = "BlackBorderRemoval", .choice = choice::List({0, 1}), .saved = true},
 
     // A scanner that other computers may use
-    {.id = 1810, .name = "NetworkLocalConfig", .type = TypeAscii, .choice = choice::AnyText("None")},
+    {.id = 1810, .name = "NetworkLocalConfig", .type = TypeAscii, .choice = LocalScanners},
+    {.name = "NetworkSharedConfig", .type = TypeAscii, .choice = SharedScanners},
     {.id = 1811, .name = "NetworkAddShareName", .type = TypeAscii, .choice = choice::AnyText("")},
     {.id = 1812, .name = "NetworkAddTimeout", .choice = choice::Range(0, 600, 1, 60)},
 
