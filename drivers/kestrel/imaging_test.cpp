@@ -423,11 +423,14 @@ TEST_F(HostPages, ThePreviewFollowsTheSettings) {
         look(preview);
         PressKey(inner(preview, zoom), VK_RIGHT);
         look(preview);
+        constexpr int notch = 120;
+        SendMessage(inner(preview, 1484), WM_MOUSEWHEEL, MAKELONG(0, static_cast<WORD>(-5 * notch)), 0);
+        look(preview);
         ClickControl(GetDlgItem(preview, IDCANCEL));
     });
     host->driver.Send(message::ShowSetupDialog);
-    ASSERT_THAT(pictures, SizeIs(4));
-    for (const std::size_t change : {1, 2, 3})
+    ASSERT_THAT(pictures, SizeIs(5));
+    for (const std::size_t change : {1, 2, 3, 4})
         EXPECT_TRUE(pictures[change] != pictures[change - 1]) << change;
     EXPECT_EQ(scanner->SheetsLeft(), 1u);
     EXPECT_THAT(Scan("letter"), SizeIs(1));  // the application gets its pages as before

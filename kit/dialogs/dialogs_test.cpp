@@ -270,7 +270,7 @@ TEST_F(Dialogs, SwitchSettingsOfAList) {
             EXPECT_EQ(current(), 2);
             Click(details, IDOK);
             EXPECT_TRUE(IsWindowVisible(details));
-            click(2, mark);
+            PressKey(list, VK_SPACE);
             Click(details, IDOK);
             EXPECT_FALSE(IsWindowVisible(details));
         });
