@@ -94,10 +94,10 @@ void KestrelDriverC::FlushImageData() {
 
 void KestrelDriverC::SendWindowTags() {
     enum { BlackIsZero = 1, YCbCr = 6 };
+    PostRureZevParameters();
     std::optional<KeyValue> front;  // whose area and kind of image the back has, too
     if (Scan().IsDuplex() && !Scan().IsFrontSide()) front.emplace(GetTag(tag::Window), 1);
     SDKDriverBaseC::SendWindowTags();
-    PostRureZevParameters();
     if (IsJpeg()) PutTag(tag::PhotometricInterpretation, IsImageType(ColourImage) ? YCbCr : BlackIsZero);
     const bool crops = IsOn("Cropping");
     if (IsOn("DetectPageLength") || crops) {  // the real one comes with the page's end

@@ -130,12 +130,16 @@ class SDKPreviewButtonC final : public ActionButton {
         action_ = items[0];
         if (items.size() > 1) label_ = items[1];
     }
-    bool CanChange() override { return driver_.GetTagByName("PreviewCallback").GetLong() != 0; }
+    bool CanChange() override { return FindCallback(); }
+
+    PreviewCallback* FindCallback() const {
+        SDKTagBaseC* callback = driver_.FindTagByName("PreviewCallback");
+        return callback ? reinterpret_cast<PreviewCallback*>(callback->GetLong()) : nullptr;
+    }
 
     void Activate() override {
         SetFocus(inner_);
-        auto* callback =
-            reinterpret_cast<PreviewCallback*>(driver_.GetTagByName("PreviewCallback").GetLong());
+        PreviewCallback* callback = FindCallback();
         if (!callback) return;
         Attempt(driver_, [&] {
             const ResultWord result = callback(driver_.block, window_, LeadingNumber(action_));
