@@ -15,6 +15,7 @@
 #include <string>
 #include <vector>
 
+#include "platform/com/types.h"
 #include "platform/controls/dialog_faults.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
@@ -116,7 +117,13 @@ class OpenModel {
     int faults_ = 0;
 };
 
+// As the setup does: the kit's filters are a COM server.
+void InstallFilters() {
+    if (const auto install = FindExport<HRESULT()>(LoadLibrary("processing"), "DllRegisterServer")) install();
+}
+
 int CheckAll(const Request& request) {
+    InstallFilters();
     const HMODULE module = LoadLibrary((request.driver + ".qxn").c_str());
     if (!module) {
         std::fprintf(stderr, "There is no driver \"%s\" beside this program.\n", request.driver.c_str());
