@@ -9,6 +9,7 @@
 #include <atomic>
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <mutex>
 #include <vector>
 
@@ -88,7 +89,8 @@ BOOL DeleteFile(const char* path) {
 
 BOOL CreateDirectory(const char* path, const SECURITY_ATTRIBUTES*) {
     if (!path || !*path) return Fail(ERROR_PATH_NOT_FOUND);
-    if (mkdir(LinuxPath(path).c_str(), 0700) == 0) return TRUE;
+    const std::string folder = LinuxPath(path);
+    if (mkdir(folder.c_str(), RightsOfNew(folder, 0777)) == 0) return TRUE;
     return errno == ENOENT ? Fail(ERROR_PATH_NOT_FOUND) : FailWithErrno(errno);
 }
 
@@ -115,24 +117,35 @@ BOOL MakeSureDirectoryPathExists(const char* path) {
 
 DWORD GetFileAttributes(const char* path) {
     struct stat status = {};
-    if (!path || stat(LinuxPath(path).c_str(), &status) != 0) {
-        SetLastError(path ? ErrorFromErrno(errno) : ERROR_INVALID_NAME);
-        return INVALID_FILE_ATTRIBUTES;
-    }
-    return AttributesOf(status.st_mode);
+    DWORD attributes = 0;
+    if (path && AttributesOf(LinuxPath(path), status, attributes)) return attributes;
+    SetLastError(path ? ErrorFromErrno(errno) : ERROR_INVALID_NAME);
+    return INVALID_FILE_ATTRIBUTES;
 }
 
 bool IsDeviceOrPipe(const std::string& linuxPath) {
     struct stat status = {};
-    return stat(linuxPath.c_str(), &status) == 0 && (AttributesOf(status.st_mode) & FILE_ATTRIBUTE_DEVICE);
+    DWORD attributes = 0;
+    return AttributesOf(linuxPath, status, attributes) && (attributes & FILE_ATTRIBUTE_DEVICE);
 }
 
-DWORD AttributesOf(unsigned mode) {
-    const DWORD attributes = (S_ISDIR(mode)   ? FILE_ATTRIBUTE_DIRECTORY
-                              : S_ISREG(mode) ? 0
-                                              : FILE_ATTRIBUTE_DEVICE) |
-                             (mode & S_IWUSR ? 0 : FILE_ATTRIBUTE_READONLY);
-    return attributes ? attributes : FILE_ATTRIBUTE_NORMAL;
+bool AttributesOf(const std::string& path, struct stat& status, DWORD& attributes) {
+    if (lstat(path.c_str(), &status) != 0) return false;
+    const bool isLink = S_ISLNK(status.st_mode);
+    if (isLink && stat(path.c_str(), &status) != 0) return false;
+    attributes = (isLink ? FILE_ATTRIBUTE_REPARSE_POINT : 0) |
+                 (S_ISDIR(status.st_mode)   ? FILE_ATTRIBUTE_DIRECTORY
+                  : S_ISREG(status.st_mode) ? 0
+                                            : FILE_ATTRIBUTE_DEVICE) |
+                 (status.st_mode & S_IWUSR ? 0 : FILE_ATTRIBUTE_READONLY);
+    if (attributes == 0) attributes = FILE_ATTRIBUTE_NORMAL;
+    return true;
+}
+
+unsigned RightsOfNew(const std::string& linuxPath, unsigned usual) {
+    std::error_code error;
+    const auto folder = std::filesystem::canonical(std::filesystem::absolute(linuxPath).parent_path(), error);
+    return error || IsBelowRoot(folder.string()) ? usual & 0700 : usual;
 }
 
 BOOL SetFileAttributes(const char* path, DWORD attributes) {
@@ -162,7 +175,8 @@ UINT GetTempFileName(const char* folder, const char* prefix, UINT number, char* 
     for (int attempt = 0; attempt < 0x10000; ++attempt) {
         const UINT value = next++ & 0xFFFF;
         if (value == 0) continue;
-        const int file = open(LinuxPath(form(value)).c_str(), O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        const std::string path = LinuxPath(form(value));
+        const int file = open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC, RightsOfNew(path));
         if (file < 0 && errno == EEXIST) continue;
         if (file < 0) return errno == ENOENT ? Fail(ERROR_DIRECTORY) : FailWithErrno(errno);
         close(file);

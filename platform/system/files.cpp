@@ -122,7 +122,8 @@ HANDLE OpenDiskFile(const std::string& path, DWORD access, DWORD share, DWORD di
     if (existed && (access & GENERIC_WRITE) && !(status.st_mode & S_IWUSR))
         return Refuse(ERROR_ACCESS_DENIED);
 
-    const int number = open(path.c_str(), OpenMode(access, disposition, flags), 0600);
+    const int number =
+        open(path.c_str(), OpenMode(access, disposition, flags), existed ? 0600 : RightsOfNew(path));
     if (number < 0) {
         const bool folderIsMissing =
             errno == ENOENT &&

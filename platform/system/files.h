@@ -89,7 +89,8 @@ BOOL CreateDirectory(const char* path, const SECURITY_ATTRIBUTES* security);  //
 BOOL RemoveDirectory(const char* path);  // an empty one, or a link without touching what it points to
 BOOL MakeSureDirectoryPathExists(const char* path);  // everything up to the last backslash
 
-DWORD GetFileAttributes(const char* path);  // INVALID_FILE_ATTRIBUTES when there is no such file
+// INVALID_FILE_ATTRIBUTES when there is no such file. A link is what it points to, marked as a reparse point.
+DWORD GetFileAttributes(const char* path);
 BOOL SetFileAttributes(const char* path, DWORD attributes);
 
 struct WIN32_FIND_DATA {
@@ -128,6 +129,10 @@ inline constexpr UINT DRIVE_CDROM = 5;
 UINT GetDriveType(const char* root);
 
 // --- For rooms that keep files of their own ---
+
+// The mode with which a new file is made (or a folder or program, with 0777). What lies below the root folder is its
+// user's alone; elsewhere it is his output, and his umask and the folder's default rights decide who reads it.
+unsigned RightsOfNew(const std::string& linuxPath, unsigned usual = 0666);
 
 // fopen with the system's paths. Bytes are stored as written: end lines with "\r\n" where the file needs it.
 struct CloseStream {

@@ -117,6 +117,46 @@ TEST(Files, AreSharedAsTheirOpenersAllow) {
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
 }
 
+// What belongs to the system is private; what the user gets is his to share, as any program's files are.
+TEST(Files, AreReadableByThoseWhomTheirFolderIsFor) {
+    char outside[] = "/tmp/shared-XXXXXX";
+    ASSERT_TRUE(mkdtemp(outside));
+    const mode_t mask = umask(0027);
+    WriteWholeFile("C:\\tool", "#!");
+    chmod(LinuxPath("C:\\tool").c_str(), 0700);
+    const std::string folder = outside;
+    const auto rights = [](const std::string& path) {
+        struct stat status = {};
+        return stat(LinuxPath(path).c_str(), &status) == 0 ? status.st_mode & 0777 : 0;
+    };
+    for (const auto& [place, file, program] :
+         {std::tuple("C:\\Own", 0600u, 0700u), {outside, 0640u, 0750u}}) {
+        const std::string inner = std::string(place) + "\\new\\";
+        WriteWholeFile(inner + "whole", "1");
+        EXPECT_EQ(rights(inner), program);
+        CloseHandle(Open((inner + "handle").c_str(), GENERIC_WRITE, 0, CREATE_NEW));
+        OpenStream(inner + "stream", "w");
+        for (const char* name : {"whole", "handle", "stream"}) EXPECT_EQ(rights(inner + name), file) << name;
+        EXPECT_TRUE(CopyFile("C:\\tool", (inner + "tool").c_str(), TRUE));
+        EXPECT_EQ(rights(inner + "tool"), program);
+        chmod(LinuxPath(inner + "whole").c_str(), 0664);
+        WriteWholeFile(inner + "whole", "2");
+        EXPECT_EQ(rights(inner + "whole"), 0664u);  // whoever has opened it to others meant it
+    }
+    umask(mask);
+    fs::remove_all(outside);
+}
+
+TEST(Files, TellLinksFromFolders) {
+    WriteWholeFile("C:\\linked\\page.tif", "");
+    fs::create_directory_symlink(".", LinuxPath("C:\\linked\\latest"));
+    constexpr DWORD link = FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_REPARSE_POINT;
+    EXPECT_EQ(GetFileAttributes("C:\\linked\\latest"), link);
+    WIN32_FIND_DATA found;
+    FindClose(FindFirstFile("C:\\linked\\l*", &found));
+    EXPECT_EQ(found.dwFileAttributes, link);
+}
+
 TEST(Files, RefuseWhatAnOpenerDoesNotShare) {
     constexpr DWORD R = GENERIC_READ, W = GENERIC_WRITE, shareR = FILE_SHARE_READ, shareW = FILE_SHARE_WRITE;
     const struct {

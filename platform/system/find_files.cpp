@@ -55,13 +55,14 @@ class FileSearch final : public HandleObject {
         while (next_ < names_.size()) {
             const std::string& name = names_[next_++];
             struct stat status = {};
+            DWORD attributes = FILE_ATTRIBUTE_REPARSE_POINT;  // of a link that leads nowhere
             const std::string path = folder_ + "/" + name;
-            if (stat(path.c_str(), &status) != 0 && lstat(path.c_str(), &status) != 0)
+            if (!AttributesOf(path, status, attributes) && lstat(path.c_str(), &status) != 0)
                 continue;  // gone meanwhile
             const auto toFileTime = [](const timespec& time) {
                 return FileTimeFromUnix(time.tv_sec, time.tv_nsec);
             };
-            data = {.dwFileAttributes = AttributesOf(status.st_mode),
+            data = {.dwFileAttributes = attributes,
                     .ftCreationTime = toFileTime(status.st_mtim),
                     .ftLastAccessTime = toFileTime(status.st_atim),
                     .ftLastWriteTime = toFileTime(status.st_mtim),

@@ -26,5 +26,6 @@ void EndTransfer(OVERLAPPED& record, DWORD error, DWORD count);
 // Null with GetLastError.
 std::shared_ptr<OpenFile> OpenDevice(const std::string& name, DWORD share, DWORD flags);
 
-DWORD AttributesOf(unsigned mode);
+// With `status` of the file itself, or of where a link leads. False with errno when it isn't there.
+bool AttributesOf(const std::string& path, struct stat& status, DWORD& attributes);
 bool IsDeviceOrPipe(const std::string& linuxPath);

@@ -55,12 +55,6 @@ struct Root {
     }
 };
 
-// True for the root itself and all below it.
-bool IsBelowRoot(std::string_view path) {
-    const std::string root = RootFolder();
-    return path.starts_with(root) && (path.size() == root.size() || path[root.size()] == '/');
-}
-
 // Parts without "." and empty ones; ".." takes one back and stops at the top.
 std::vector<std::string_view> SplitPath(std::string_view path) {
     std::vector<std::string_view> parts;
@@ -143,6 +137,11 @@ std::string HomeFolder() {
     if (home && *home) return home;
     const passwd* const user = getpwuid(geteuid());
     return user && user->pw_dir ? user->pw_dir : "";
+}
+
+bool IsBelowRoot(std::string_view path) {
+    const std::string root = RootFolder();
+    return path.starts_with(root) && (path.size() == root.size() || path[root.size()] == '/');
 }
 
 std::string RootFolder() {

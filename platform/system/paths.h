@@ -19,6 +19,9 @@
 std::string RootFolder();
 std::string HomeFolder();  // of the user, HOME or not; empty when this machine knows none
 
+// The root itself and all in it.
+bool IsBelowRoot(std::string_view linuxPath);
+
 // To the file that is meant, there or not.
 std::string LinuxPath(std::string_view path);
 // Back to the form that callers take apart at backslashes.

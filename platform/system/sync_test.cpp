@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <array>
+#include <csignal>
+#include <filesystem>
 #include <thread>
 
 #include "platform/system/errors.h"
@@ -46,6 +49,20 @@ struct Board {
     char text[32];
 };
 
+// With a root folder of its own, in which nothing is shared yet.
+int ShareNamesOnFullDisk() {
+    char root[] = "/tmp/full-XXXXXX";
+    setenv("SCANNING_ROOT", mkdtemp(root), 1);
+    constexpr rlimit full = {4096, RLIM_INFINITY}, roomy = {RLIM_INFINITY, RLIM_INFINITY};
+    signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    const bool failsTwice = !CreateMutex(nullptr, FALSE, "Full") && !CreateMutex(nullptr, FALSE, "Full");
+    setrlimit(RLIMIT_FSIZE, &roomy);
+    const bool works = CreateMutex(nullptr, FALSE, "Roomy") != 0;
+    std::filesystem::remove_all(root);
+    return failsTwice && works ? 6 : 7;
+}
+
 int BePartner(const std::string& role) {
     if (role == "hold") {
         CreateMutex(nullptr, TRUE, "Scanner 1");
@@ -62,6 +79,7 @@ int BePartner(const std::string& role) {
             ReleaseMutex(mutex);
             CloseHandle(mutex);
         }
+    if (role == "full") return ShareNamesOnFullDisk();
     if (role == "exit") ExitProcess(1024);
     if (role == "minus") ExitProcess(static_cast<DWORD>(-3));
     return 5;
@@ -202,6 +220,10 @@ TEST(Processes, DieAtAnyMomentWithoutHarmToOthers) {
         CloseHandle(mutex);
     }
     EXPECT_EQ(OpenMutex(SYNCHRONIZE, FALSE, "Churned"), 0u);
+}
+
+TEST(Processes, FailToShareNamesWithoutWaitingForRoom) {
+    EXPECT_EQ(Partner("full").ExitCode(), 6u);
 }
 
 TEST(Processes, HandOverTheirWholeExitCode) {

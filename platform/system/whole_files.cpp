@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
@@ -45,13 +46,33 @@ class Replacement {
     bool done_ = false;
 };
 
-// Under a name of its own, since others may be writing the same target. Nothing takes the place of a device or a
+// A new file that shall be the target and is as open to others as that one. Nothing takes the place of a device or a
 // pipe: without "/dev/null" a whole computer stands still.
+int MakeFor(const std::string& target, const std::string& path) {
+    if (IsDeviceOrPipe(target)) return errno = EACCES, -1;
+    struct stat present = {};
+    const bool isThere = stat(target.c_str(), &present) == 0;
+    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, RightsOfNew(path));
+    if (file >= 0 && isThere) fchmod(file, (present.st_mode & 0777) | S_IRUSR | S_IWUSR);
+    return file;
+}
+
+// Under a name of its own, since others may be writing the same target.
 Replacement Replace(const std::string& target) {
-    if (IsDeviceOrPipe(target)) return errno = EACCES, Replacement(target, {}, -1);
-    std::string path = target + ".XXXXXX";
-    const int file = mkostemp(path.data(), O_CLOEXEC);
-    return {target, path, file};
+    static std::atomic<unsigned> next = 0;
+    for (;;) {
+        const std::string path = target + "." + std::to_string(getpid()) + "-" + std::to_string(next++);
+        const int file = MakeFor(target, path);
+        if (file >= 0 || errno != EEXIST) return {target, path, file};
+    }
+}
+
+// Whoever may read a copy may run it when the source is a program.
+mode_t RightsOfCopy(mode_t source, int target) {
+    struct stat made = {};
+    fstat(target, &made);
+    const mode_t rights = made.st_mode & (source & S_IWUSR ? 0666 : 0444);
+    return source & S_IXUSR ? rights | (rights & 0444) >> 2 : rights;
 }
 
 // Where the bytes belong when `path` is a link.
@@ -80,7 +101,7 @@ Stream OpenStream(std::string_view path, const char* mode) {
     const bool both = std::string_view(mode).find('+') != std::string_view::npos;
     const int access = both ? O_RDWR : appends || writes ? O_WRONLY : O_RDONLY;
     const int made = (appends || writes ? O_CREAT : 0) | (appends ? O_APPEND : 0) | (writes ? O_TRUNC : 0);
-    const int number = open(file.c_str(), access | made | O_CLOEXEC, 0600);
+    const int number = open(file.c_str(), access | made | O_CLOEXEC, made ? RightsOfNew(file) : 0);
     if (number < 0) return FailWithErrno(errno), nullptr;
     return Stream(fdopen(number, mode));
 }
@@ -126,8 +147,8 @@ BOOL CopyFile(const char* source, const char* target, BOOL failIfExists) {
     Replacement file = Replace(path);
     const timespec times[] = {status.st_atim, status.st_mtim};
     const bool copied = file.file >= 0 && CopyBytes(from, file.file) &&
-                        fchmod(file.file, status.st_mode & S_IRWXU) == 0 && futimens(file.file, times) == 0 &&
-                        file.Commit(!failIfExists);
+                        fchmod(file.file, RightsOfCopy(status.st_mode, file.file)) == 0 &&
+                        futimens(file.file, times) == 0 && file.Commit(!failIfExists);
     if (copied) return TRUE;
     return errno == EEXIST ? Fail(ERROR_FILE_EXISTS) : FailWithErrno(errno);
 }
@@ -163,6 +184,5 @@ bool FileLock::Write(std::string_view content) const {
         return Fail(ERROR_ACCESS_DENIED);
     const std::string path = target + ".new";
     unlink(path.c_str());
-    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    return Replacement(target, path, file).Write(content) || FailWithErrno(errno);
+    return Replacement(target, path, MakeFor(target, path)).Write(content) || FailWithErrno(errno);
 }
