@@ -22,7 +22,8 @@ function(add_module NAME)
   add_library(${NAME} MODULE ${ARG_SOURCES})
   target_link_libraries(${NAME} PRIVATE platform ${ARG_LIBRARIES})
   set_target_properties(${NAME} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${folder} FOR_TESTS ${ARG_FOR_TESTS})
-  target_link_options(${NAME} PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/module.exports)
+  target_link_options(${NAME} PRIVATE -Wl,--version-script=${CMAKE_SOURCE_DIR}/cmake/module.exports
+    -Wl,--wrap=__cxa_atexit)  # static objects outlast the threads that use them: platform/system/module.cpp
   describe_module(${NAME} ${ARG_FILE} "${ARG_RESOURCES}")
   foreach(file ${ARG_FILES})
     copy_data_file(${NAME} ${file} ${folder})

@@ -6,6 +6,7 @@
 #include "platform/scsi/aspi.h"
 #include "platform/scsi/scanner_files.h"
 #include "platform/scsi/sti.h"
+#include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/sync.h"
@@ -118,6 +119,39 @@ TEST(Aspi, LeavesAbortedCommandsAlone) {
     EXPECT_EQ(running.WaitForEnd(), aspi::Aborted);
     ScsiScanner().PlugIn();
     EXPECT_THAT(running.answer, Each(0));
+}
+
+TEST(Aspi, LetsAProgramEndWhileAScannerHangs) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto end = [] {
+        ScsiScanner().StopAnswering(true);
+        static InquiryRequest request(2);
+        SendASPI32Command(&request);
+        Sleep(20);
+        std::exit(3);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(3), "");
+}
+
+// A transfer may be cancelled while it begins.
+TEST(ScannerFiles, AreCancelledAtAnyMoment) {
+    const HANDLE file = CreateFile("\\\\.\\Scanner0", GENERIC_READ | GENERIC_WRITE, 0, nullptr, OPEN_EXISTING,
+                                   FILE_FLAG_OVERLAPPED, 0);
+    ASSERT_NE(file, INVALID_HANDLE_VALUE);
+    BYTE answer[36];
+    ScannerFileCommand request;
+    request.flags = scannerfile::DataIn;
+    request.commandLength = sizeof inquiry;
+    request.transferLength = sizeof answer;
+    std::memcpy(request.command, inquiry, sizeof inquiry);
+    for (int round = 0; round < 2000; ++round) {
+        OVERLAPPED transfer;
+        DeviceIoControl(file, scannerfile::Command, &request, sizeof request, answer, sizeof answer, nullptr,
+                        &transfer);
+        CancelIo(file);
+        EXPECT_NE(transfer.Internal, ERROR_IO_PENDING);
+    }
+    CloseHandle(file);
 }
 
 TEST(Aspi, EndsCommandsThatTakeTooLong) {

@@ -38,8 +38,7 @@ constexpr Names french = {{"dimanche", "lundi", "mardi", "mercredi", "jeudi", "v
 
 struct Language {
     LANGID id;
-    const char*
-        code;  // as LANG writes it; the first row of a language stands for the countries that have none
+    const char* code;  // as LANG writes it; a language's first row stands for countries without one
     const char* englishName;
     const char* shortDate;
     const char* timeOfDay;
@@ -53,28 +52,80 @@ constexpr Language languages[] = {
     {0x0809, "en_GB", "English", "dd/MM/yyyy", "HH:mm:ss", ".", ",", english},
     {0x1009, "en_CA", "English", "dd/MM/yyyy", "h:mm:ss tt", ".", ",", english},
     {0x0C09, "en_AU", "English", "d/MM/yyyy", "h:mm:ss tt", ".", ",", english},
+    {0x1809, "en_IE", "English", "dd/MM/yyyy", "HH:mm:ss", ".", ",", english},
+    {0x1409, "en_NZ", "English", "d/MM/yyyy", "h:mm:ss tt", ".", ",", english},
+    {0x1C09, "en_ZA", "English", "yyyy/MM/dd", "hh:mm:ss tt", ".", ",", english},
+    {0x4009, "en_IN", "English", "dd-MM-yyyy", "HH:mm:ss", ".", ",", english},
+    {0x4809, "en_SG", "English", "d/M/yyyy", "h:mm:ss tt", ".", ",", english},
+    {0x3409, "en_PH", "English", "M/d/yyyy", "h:mm:ss tt", ".", ",", english},
     {0x0407, "de_DE", "German", "dd.MM.yyyy", "HH:mm:ss", ",", ".", german},
     {0x0807, "de_CH", "German", "dd.MM.yyyy", "HH:mm:ss", ".", "'", german},
     {0x0C07, "de_AT", "German", "dd.MM.yyyy", "HH:mm:ss", ",", ".", german},
+    {0x1007, "de_LU", "German", "dd.MM.yyyy", "HH:mm:ss", ",", ".", german},
+    {0x1407, "de_LI", "German", "dd.MM.yyyy", "HH:mm:ss", ".", "'", german},
     {0x040C, "fr_FR", "French", "dd/MM/yyyy", "HH:mm:ss", ",", "\u00A0", french},
     {0x0C0C, "fr_CA", "French", "yyyy-MM-dd", "HH:mm:ss", ",", "\u00A0", french},
+    {0x080C, "fr_BE", "French", "d/MM/yyyy", "H:mm:ss", ",", ".", french},
+    {0x100C, "fr_CH", "French", "dd.MM.yyyy", "HH:mm:ss", ".", "'", french},
+    {0x140C, "fr_LU", "French", "dd/MM/yyyy", "HH:mm:ss", ",", "\u00A0", french},
     {0x0410, "it_IT", "Italian", "dd/MM/yyyy", "H.mm.ss", ",", ".", english},
+    {0x0810, "it_CH", "Italian", "dd.MM.yyyy", "HH:mm:ss", ".", "'", english},
     {0x0C0A, "es_ES", "Spanish", "dd/MM/yyyy", "H:mm:ss", ",", ".", english},
+    {0x080A, "es_MX", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ".", ",", english},
+    {0x2C0A, "es_AR", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ",", ".", english},
+    {0x340A, "es_CL", "Spanish", "dd-MM-yyyy", "H:mm:ss", ",", ".", english},
+    {0x240A, "es_CO", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ",", ".", english},
+    {0x280A, "es_PE", "Spanish", "dd/MM/yyyy", "hh:mm:ss tt", ".", ",", english},
+    {0x540A, "es_US", "Spanish", "M/d/yyyy", "h:mm:ss tt", ".", ",", english},
     {0x0413, "nl_NL", "Dutch", "d-M-yyyy", "H:mm:ss", ",", ".", english},
+    {0x0813, "nl_BE", "Dutch", "d/MM/yyyy", "H:mm:ss", ",", ".", english},
     {0x0416, "pt_BR", "Portuguese", "d/M/yyyy", "HH:mm:ss", ",", ".", english},
     {0x0816, "pt_PT", "Portuguese", "dd-MM-yyyy", "H:mm:ss", ",", ".", english},
     {0x041D, "sv_SE", "Swedish", "yyyy-MM-dd", "HH:mm:ss", ",", "\u00A0", english},
+    {0x081D, "sv_FI", "Swedish", "d.M.yyyy", "HH:mm:ss", ",", "\u00A0", english},
     {0x0406, "da_DK", "Danish", "dd-MM-yyyy", "HH:mm:ss", ",", ".", english},
     {0x0414, "nb_NO", "Norwegian", "dd.MM.yyyy", "HH:mm:ss", ",", "\u00A0", english},
+    {0x0414, "no_NO", "Norwegian", "dd.MM.yyyy", "HH:mm:ss", ",", "\u00A0", english},
+    {0x0814, "nn_NO", "Norwegian", "dd.MM.yyyy", "HH:mm:ss", ",", "\u00A0", english},
     {0x040B, "fi_FI", "Finnish", "d.M.yyyy", "H:mm:ss", ",", "\u00A0", english},
+    {0x040F, "is_IS", "Icelandic", "d.M.yyyy", "HH:mm:ss", ",", ".", english},
     {0x0415, "pl_PL", "Polish", "yyyy-MM-dd", "HH:mm:ss", ",", "\u00A0", english},
     {0x0405, "cs_CZ", "Czech", "d.M.yyyy", "H:mm:ss", ",", "\u00A0", english},
+    {0x041B, "sk_SK", "Slovak", "d.M.yyyy", "H:mm:ss", ",", "\u00A0", english},
+    {0x0424, "sl_SI", "Slovenian", "d.M.yyyy", "H:mm:ss", ",", ".", english},
+    {0x040E, "hu_HU", "Hungarian", "yyyy.MM.dd.", "H:mm:ss", ",", "\u00A0", english},
+    {0x0418, "ro_RO", "Romanian", "dd.MM.yyyy", "HH:mm:ss", ",", ".", english},
+    {0x0402, "bg_BG", "Bulgarian", "d.M.yyyy", "HH:mm:ss", ",", "\u00A0", english},
+    {0x041A, "hr_HR", "Croatian", "d.M.yyyy", "H:mm:ss", ",", ".", english},
+    {0x281A, "sr_RS", "Serbian", "d.M.yyyy", "H:mm:ss", ",", ".", english},
+    {0x0408, "el_GR", "Greek", "d/M/yyyy", "h:mm:ss tt", ",", ".", english},
+    {0x041F, "tr_TR", "Turkish", "dd.MM.yyyy", "HH:mm:ss", ",", ".", english},
+    {0x0425, "et_EE", "Estonian", "d.MM.yyyy", "H:mm:ss", ",", "\u00A0", english},
+    {0x0426, "lv_LV", "Latvian", "yyyy.MM.dd.", "H:mm:ss", ",", "\u00A0", english},
+    {0x0427, "lt_LT", "Lithuanian", "yyyy.MM.dd", "HH:mm:ss", ",", ".", english},
+    {0x0403, "ca_ES", "Catalan", "dd/MM/yyyy", "HH:mm:ss", ",", ".", english},
     {0x0419, "ru_RU", "Russian", "dd.MM.yyyy", "H:mm:ss", ",", "\u00A0", english},
+    {0x0422, "uk_UA", "Ukrainian", "dd.MM.yyyy", "H:mm:ss", ",", "\u00A0", english},
+    {0x0423, "be_BY", "Belarusian", "dd.MM.yyyy", "H:mm:ss", ",", "\u00A0", english},
+    {0x0401, "ar_SA", "Arabic", "dd/MM/yyyy", "hh:mm:ss tt", ".", ",", english},
+    {0x0C01, "ar_EG", "Arabic", "dd/MM/yyyy", "hh:mm:ss tt", ".", ",", english},
+    {0x3801, "ar_AE", "Arabic", "dd/MM/yyyy", "hh:mm:ss tt", ".", ",", english},
+    {0x040D, "he_IL", "Hebrew", "dd/MM/yyyy", "HH:mm:ss", ".", ",", english},
+    {0x0429, "fa_IR", "Persian", "dd/MM/yyyy", "hh:mm:ss tt", ".", ",", english},
+    {0x0439, "hi_IN", "Hindi", "dd-MM-yyyy", "HH:mm:ss", ".", ",", english},
+    {0x041E, "th_TH", "Thai", "d/M/yyyy", "H:mm:ss", ".", ",", english},
+    {0x042A, "vi_VN", "Vietnamese", "dd/MM/yyyy", "h:mm:ss tt", ",", ".", english},
+    {0x0421, "id_ID", "Indonesian", "dd/MM/yyyy", "H:mm:ss", ",", ".", english},
+    {0x043E, "ms_MY", "Malay", "dd/MM/yyyy", "H:mm:ss", ".", ",", english},
     {0x0411, "ja_JP", "Japanese", "yyyy/MM/dd", "H:mm:ss", ".", ",", english},
     {0x0412, "ko_KR", "Korean", "yyyy-MM-dd", "H:mm:ss", ".", ",", english},
     {0x0804, "zh_CN", "Chinese", "yyyy-M-d", "H:mm:ss", ".", ",", english},
     {0x0404, "zh_TW", "Chinese", "yyyy/M/d", "H:mm:ss", ".", ",", english},
+    {0x0C04, "zh_HK", "Chinese", "d/M/yyyy", "H:mm:ss", ".", ",", english},
+    {0x1004, "zh_SG", "Chinese", "d/M/yyyy", "H:mm:ss", ".", ",", english},
 };
+constexpr const Language& americanEnglish = languages[0];
+constexpr const Language& britishEnglish = languages[1];
 
 const Language* FindLanguage(LCID locale) {
     if (locale == 0 || locale == LOCALE_USER_DEFAULT || locale == LOCALE_SYSTEM_DEFAULT)
@@ -87,16 +138,19 @@ LANGID LanguageOf(std::string_view code) {
     if (!code.empty() && code.find_first_not_of("0123456789") == code.npos)
         return static_cast<LANGID>(std::atoi(std::string(code).c_str()));
     code = code.substr(0, code.find_first_of(".@"));
+    if (code.empty() || code == "C" || code == "POSIX" || code == "en") return americanEnglish.id;
+    if (code.starts_with("en") && std::ranges::find(languages, code, &Language::code) == std::end(languages))
+        return britishEnglish.id;  // only Americans write as they do
     for (const std::size_t length : {code.size(), std::size_t{2}})
         for (const Language& language : languages)
             if (length >= 2 && std::string_view(language.code).starts_with(code.substr(0, length)))
                 return language.id;
-    return languages[0].id;
+    return britishEnglish.id;
 }
 
 const Language& LanguageOrEnglish(LCID locale) {
     const Language* language = FindLanguage(locale);
-    return language ? *language : languages[0];
+    return language ? *language : americanEnglish;
 }
 
 // Runs of one letter are fields: "d", "dd", "M", "MM", "yy", "yyyy", "h", "hh", "H", "HH", "m", "mm", "s",
@@ -138,7 +192,7 @@ std::string FirstLetters(const char* name, int count) {
 LANGID GetUserDefaultLangID() {
     for (const char* name : {"SCANNING_LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG"})
         if (const char* value = std::getenv(name); value && *value) return LanguageOf(value);
-    return languages[0].id;
+    return americanEnglish.id;
 }
 
 LCID GetUserDefaultLCID() {

@@ -18,7 +18,8 @@ inline constexpr DWORD LOCALE_SENGLANGUAGE = 0x1001;
 inline constexpr DWORD LOCALE_STIMEFORMAT = 0x1003;  // "h:mm:ss tt"
 
 // From LC_ALL, LC_MESSAGES or LANG; SCANNING_LANGUAGE holds over them ("de_DE", or a number such as 1031).
-// English (United States) when it names no language that the system knows.
+// English (United States) when they say nothing, and British English when the system doesn't know the language. A
+// country that it doesn't know writes as the first one of its language.
 LANGID GetUserDefaultLangID();
 LCID GetUserDefaultLCID();
 LCID GetSystemDefaultLCID();

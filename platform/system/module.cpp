@@ -1,3 +1,4 @@
+#include <cxxabi.h>
 #include <dlfcn.h>
 #include <link.h>
 #include <sys/auxv.h>
@@ -5,7 +6,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <memory>
 #include <mutex>
+#include <utility>
 
 #include "platform/system/debug.h"
 #include "platform/system/errors.h"
@@ -136,6 +139,25 @@ bool CallEntry(HMODULE handle, const LoadedModule& module, DWORD reason) {
     return !module.description.entry || module.description.entry(handle, reason, nullptr);
 }
 
+// True while this thread takes a library out of memory.
+thread_local bool unloads = false;
+
+void Unload(void* library) {
+    const bool outer = std::exchange(unloads, true);
+    dlclose(library);
+    unloads = outer;
+}
+
+struct StaticObject {
+    void (*destroy)(void*);
+    void* object;
+};
+
+void Destroy(void* argument) {
+    const std::unique_ptr<StaticObject> entry(static_cast<StaticObject*>(argument));
+    if (unloads) entry->destroy(entry->object);
+}
+
 HMODULE Load(const char* fileName, const void* caller) {
     if (!fileName || !*fileName) return Refuse(ERROR_INVALID_PARAMETER);
     const std::lock_guard guard(LoadingLock());
@@ -165,7 +187,7 @@ HMODULE Load(const char* fileName, const void* caller) {
     module->loads = 1;
     if (CallEntry(handle, *module, DLL_PROCESS_ATTACH)) return handle;
     Table().Remove(handle);
-    dlclose(library);
+    Unload(library);
     return Refuse(ERROR_DLL_INIT_FAILED);
 }
 
@@ -178,6 +200,12 @@ std::string_view PlainName(std::string_view name) {
 }
 
 }  // namespace
+
+// The linker sends modules here when they announce a static object that wants to be destroyed. That happens when they
+// are unloaded, but not when the program ends: its other threads may still be scanning with them.
+extern "C" int __wrap___cxa_atexit(void (*destroy)(void*), void* object, void* module) {
+    return abi::__cxa_atexit(Destroy, std::make_unique<StaticObject>(destroy, object).release(), module);
+}
 
 std::shared_ptr<LoadedModule> FindModule(HMODULE module) {
     auto found = FindHandle<LoadedModule>(module ? module : GetModuleHandle(nullptr));
@@ -227,7 +255,7 @@ BOOL FreeLibrary(HMODULE handle) {
     if (--module->loads > 0 || !module->library) return TRUE;
     CallEntry(handle, *module, DLL_PROCESS_DETACH);
     // The module's own last words may still ask for it, so it stays known until it is gone.
-    dlclose(module->library);
+    Unload(module->library);
     Table().Remove(handle);
     return TRUE;
 }

@@ -1,6 +1,7 @@
 #include "platform/system/module.h"
 
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -66,6 +67,21 @@ TEST(Module, CanRefuseToBeLoaded) {
     const HMODULE module = LoadLibrary("sample.qxn");
     EXPECT_NE(module, 0u);
     FreeLibrary(module);
+}
+
+// Threads may be using them until the very end.
+TEST(Module, LosesStaticObjectsWhenItIsFreedButNotWhenTheProgramEnds) {
+    unsetenv("SAMPLE_OBJECTS");
+    const HMODULE module = LoadLibrary("sample.qxn");
+    const auto end = [] {
+        std::atexit([] { _exit(std::getenv("SAMPLE_OBJECTS") ? 1 : 0); });
+        LoadLibrary("sample.qxn");
+        std::exit(2);
+    };
+    FreeLibrary(module);
+    EXPECT_STREQ(std::getenv("SAMPLE_OBJECTS"), "gone");
+    unsetenv("SAMPLE_OBJECTS");
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
 }
 
 TEST(Module, IsLoadedFromAFolderOfTheSystem) {

@@ -60,6 +60,17 @@ TEST(Locale, WritesDatesInItsLanguage) {
     char text[8];
     EXPECT_EQ(GetLocaleInfo(LOCALE_USER_DEFAULT, LOCALE_SDECIMAL, text, sizeof(text)), 2);
     EXPECT_STREQ(text, ",");
+    // Whoever isn't known is no American.
+    for (const auto& [name, language] : {std::pair("C.UTF-8", 0x0409),
+                                         {"en_IE.UTF-8", 0x1809},
+                                         {"en_DK", 0x0809},
+                                         {"ar_SA", 0x0401},
+                                         {"ar_TN", 0x0401},
+                                         {"tr_TR", 0x041F},
+                                         {"eo", 0x0809}}) {
+        setenv("SCANNING_LANGUAGE", name, 1);
+        EXPECT_EQ(GetUserDefaultLangID(), language) << name;
+    }
     unsetenv("SCANNING_LANGUAGE");
 }
 

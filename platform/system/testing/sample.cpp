@@ -24,6 +24,10 @@ std::string OwnFileName() {
 
 const std::string nameAtStart = OwnFileName();
 
+struct StaticObject {
+    ~StaticObject() { setenv("SAMPLE_OBJECTS", "gone", 1); }
+} const staticObject;
+
 const char* NameAtStart() {
     return nameAtStart.c_str();
 }
