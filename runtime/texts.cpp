@@ -9,7 +9,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "platform/window/window.h"
-#include "runtime/language_file.h"
+#include "platform/system/language_file.h"
 #include "runtime/lw1.h"
 
 namespace {

@@ -48,42 +48,6 @@ struct SDKScsiC::Library {
     decltype(&FreeASPI32Buffer) freeBuffer = module.Find<decltype(FreeASPI32Buffer)>("FreeASPI32Buffer");
 };
 
-// A command has its data for itself, so that one which never ends can be left alone with it.
-struct SDKScsiC::Request {
-    AspiCommand command;
-    std::vector<std::uint8_t> copy;
-    std::shared_ptr<void> owner;  // of the caller's buffer, where that is used in place of a copy
-
-    Request() {
-        command.event = CreateEvent(nullptr, TRUE, FALSE, nullptr);
-        if (!command.event) throw error::OutOfMemory;
-    }
-    ~Request() { CloseHandle(command.event); }
-    Request(const Request&) = delete;
-    Request& operator=(const Request&) = delete;
-
-    bool IsPending() const { return command.status == aspi::Pending; }
-    bool EndsWithin(int milliseconds) const {
-        return WaitForSingleObject(command.event, static_cast<DWORD>(milliseconds)) == WAIT_OBJECT_0;
-    }
-
-    // The adapter may still write to it, so its memory is never used again unless it ends after all.
-    static void GiveUp(std::unique_ptr<Request> request) {
-        struct Abandoned {
-            std::mutex lock;
-            std::vector<std::unique_ptr<Request>> requests;
-            ~Abandoned() {
-                for (auto& request : requests)
-                    if (request->IsPending()) static_cast<void>(request.release());
-            }
-        };
-        static Abandoned abandoned;
-        const std::lock_guard lock(abandoned.lock);
-        std::erase_if(abandoned.requests, [](const auto& request) { return !request->IsPending(); });
-        abandoned.requests.push_back(std::move(request));
-    }
-};
-
 SDKScsiC::SDKScsiC() = default;
 
 SDKScsiC::~SDKScsiC() {
@@ -120,7 +84,7 @@ void SDKScsiC::Open(int options) {
         if (library_->send(&inquiry) != aspi::Done) break;
         if (inquiry.scsiId != 0xFF) adapters_.push_back(adapter);
     }
-    request_ = std::make_unique<Request>();
+    request_ = std::make_unique<AspiRequest>();
 }
 
 void SDKScsiC::Close() {
@@ -332,7 +296,7 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
     }
     TellTimeout();
 
-    Request& request = *request_;
+    AspiRequest& request = *request_;
     data = data.first(std::min(data.size(), maxTransfer_));
     const bool needsCopy = !owner;
     if (!needsCopy)
@@ -385,7 +349,7 @@ void SDKScsiC::TellTimeout() {
 }
 
 // False when the command hung and was given up; the request is gone then.
-bool SDKScsiC::Run(Request& request) {
+bool SDKScsiC::Run(AspiRequest& request) {
     ResetEvent(request.command.event);
     if (library_->send(&request.command) != aspi::Pending) return true;
     if (request.EndsWithin(timeout_ + patience_.overdue)) return true;
@@ -393,14 +357,7 @@ bool SDKScsiC::Run(Request& request) {
     while (AsksForPatience())
         if (request.EndsWithin(patience_.retry)) return true;
 
-    AspiAbort abort;
-    abort.adapter = request.command.adapter;
-    abort.command = &request.command;
-    library_->send(&abort);
-    if (!request.EndsWithin(patience_.abort)) {
-        Request::GiveUp(std::move(request_));
-        request_ = std::make_unique<Request>();
-    }
+    AspiRequest::Abort(request_, library_->send, patience_.abort);
     return false;
 }
 

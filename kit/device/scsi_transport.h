@@ -17,7 +17,7 @@
 
 #include "kit/device/blocks.h"
 #include "kit/device/device.h"
-#include "platform/scsi/aspi.h"
+#include "platform/scsi/aspi_request.h"
 #include "platform/scsi/scanners.h"
 
 namespace scsi {
@@ -124,15 +124,14 @@ class SDKScsiC : public SDKDevC {
 
   private:
     struct Library;
-    struct Request;
 
     void InquireAdapter();
     void TellTimeout();
-    bool Run(Request& request);
+    bool Run(AspiRequest& request);
     bool AsksForPatience();
 
     std::unique_ptr<Library> library_;
-    std::unique_ptr<Request> request_;
+    std::unique_ptr<AspiRequest> request_;
     DWORD version_ = 0;
     std::vector<int> adapters_;
     bool listsUnits_ = false;

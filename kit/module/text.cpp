@@ -37,21 +37,12 @@ char* SDKNextStringBuffer() {
     return buffers[next++ % buffers.size()].data();
 }
 
-std::string Localised(const std::string& text, std::initializer_list<std::int64_t> numbers) {
-    std::string filled = Localised(text);
-    auto number = numbers.begin();
-    for (std::size_t place = 0; (place = filled.find('%', place)) != std::string::npos;) {
-        const char kind = place + 1 < filled.size() ? filled[place + 1] : 0;
-        std::string value = "%";
-        if (kind == 'd' && number != numbers.end()) value = std::to_string(*number++);
-        if (kind == '%' || value != "%") filled.replace(place, 2, value);
-        place += value.size();
-    }
-    return filled;
+std::string Localised(const std::string& text, std::initializer_list<TextValue> values) {
+    return FillIn(Localised(text), values);
 }
 
-std::string LocalisedText(int number, std::initializer_list<std::int64_t> numbers) {
-    return Localised(ModuleText(number).value_or(""), numbers);
+std::string LocalisedText(int number, std::initializer_list<TextValue> values) {
+    return Localised(ModuleText(number).value_or(""), values);
 }
 
 const char* LocalisedBuffer(const std::string& text) {

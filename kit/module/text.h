@@ -5,9 +5,9 @@
 #pragma once
 
 #include <cstddef>
-#include <cstdint>
-#include <initializer_list>
 #include <string>
+
+#include "platform/system/fill_in.h"
 
 // While one lives, the runtime looks texts up for this driver. Guards nest, and each thread has its own.
 class SDKContextGuardC {
@@ -21,12 +21,11 @@ class SDKContextGuardC {
 // The translation, or the text itself where there is none.
 std::string Localised(const std::string& text);
 
-// The translation with numbers in the places of its "%d", in turn: Localised("Front Window %d", {2}). "%%" is
-// a "%".
-std::string Localised(const std::string& text, std::initializer_list<std::int64_t> numbers);
+// The translation with values in the places of its "%d" and so on: Localised("Front Window %d", {2}).
+std::string Localised(const std::string& text, std::initializer_list<TextValue> values);
 
 // A text of the driver's string table; "" when there is none.
-std::string LocalisedText(int number, std::initializer_list<std::int64_t> numbers = {});
+std::string LocalisedText(int number, std::initializer_list<TextValue> values = {});
 
 // The same for callers that can't hold a string: in one of four buffers that each thread uses in turn, 132
 // bytes long.

@@ -92,7 +92,8 @@ class ScannerFile final : public Device {
 };
 
 std::shared_ptr<Device> OpenScannerFile(std::size_t number) {
-    const std::vector<AttachedScanner> scanners = ListScanners();
+    std::vector<AttachedScanner> scanners = ListScanners();
+    std::erase_if(scanners, [](const AttachedScanner& scanner) { return scanner.bus == ScannerBus::Usb; });
     if (number < scanners.size()) return std::make_shared<ScannerFile>(scanners[number]);
     SetLastError(ERROR_FILE_NOT_FOUND);
     return nullptr;

@@ -1,5 +1,5 @@
 // What the device files "\\.\Scanner0" to "\\.\Scanner127" understand through DeviceIoControl. Behind them
-// stand the machine's scanners in the order of ListScanners.
+// stand the machine's scanners in the order of ListScanners, but for those of usb_files.h.
 #pragma once
 
 #include "platform/types.h"

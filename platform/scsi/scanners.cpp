@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cstdio>
 #include <mutex>
 
 #include "platform/scsi/sg_unit.h"
@@ -30,6 +31,13 @@ std::shared_ptr<ScsiUnit> OpenSimulatedScanner(const std::string& name) {
     return open ? open(name) : nullptr;
 }
 
+std::optional<UsbIdentity> ParseUsbIdentity(const std::string& text) {
+    UsbIdentity identity;
+    int end = 0;
+    const int found = std::sscanf(text.c_str(), "USB %4hx:%4hx%n", &identity.vendor, &identity.product, &end);
+    return found == 2 && end == static_cast<int>(text.size()) ? std::optional(identity) : std::nullopt;
+}
+
 // The section's scanner, without a device when the connection makes no sense.
 AttachedScanner ReadSection(const std::string& name) {
     AttachedScanner scanner{.name = name, .bus = ScannerBus::StillImage, .address = {}, .device = nullptr};
@@ -37,6 +45,9 @@ AttachedScanner ReadSection(const std::string& name) {
     const std::string connection = ReadIniText(name.c_str(), "Connection", "", scannersFile);
     if (EqualNoCase(connection, "Network")) {
         scanner.bus = ScannerBus::Network;
+    } else if (const auto usb = ParseUsbIdentity(connection)) {
+        scanner.bus = ScannerBus::Usb;
+        scanner.usb = *usb;
     } else if (!EqualNoCase(connection, "Still Image")) {
         const auto address = ParseScannerAddress(connection);
         if (!address) return scanner;

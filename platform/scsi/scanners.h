@@ -3,7 +3,7 @@
 // Simulated scanners are named in scanners.ini, a section each:
 //
 //     [TK-36a]                    the name under which Still Image lists it
-//     Connection=SCSI 0-3         adapter and target; or Still Image, or Network
+//     Connection=SCSI 0-3         adapter and target; or Still Image, Network, USB F001:0843 (maker and product)
 //     HighSpeed=1                 Still Image: large transfers, no INQUIRY before use
 //     Profile=kestrel             its family; this and the rest is for the simulator (sim/README.md)
 #pragma once
@@ -16,7 +16,12 @@
 
 #include "platform/scsi/scsi_unit.h"
 
-enum class ScannerBus { Scsi, StillImage, Network };
+enum class ScannerBus { Scsi, StillImage, Network, Usb };
+
+struct UsbIdentity {
+    std::uint16_t vendor = 0;
+    std::uint16_t product = 0;
+};
 
 struct ScannerAddress {
     int adapter = 0;
@@ -35,6 +40,7 @@ struct AttachedScanner {
     ScannerAddress address;  // on a SCSI bus
     std::shared_ptr<ScsiUnit> device;
     bool highSpeed = true;
+    UsbIdentity usb = {};  // on USB without Still Image
 };
 
 // Looked for at the first call and by RescanScanners, which leaves those alone that are still there.

@@ -5,10 +5,14 @@
 
 #include "platform/scsi/aspi.h"
 #include "platform/scsi/scanner_files.h"
+#include "platform/scsi/sg_unit.h"
 #include "platform/scsi/sti.h"
+#include "platform/scsi/usb_files.h"
+#include "platform/system/descriptor.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/system/version.h"
 #include "sim/simulator.h"
@@ -29,7 +33,8 @@ sim::Scanner& UsbScanner() {
 }
 
 // All there are, before anybody looks for them.
-const bool added = (ScsiScanner(), UsbScanner(), true);
+const bool added =
+    (sim::AddScanner("Pipes", {{"Connection", "USB F001:0843"}}), ScsiScanner(), UsbScanner(), true);
 
 constexpr BYTE inquiry[] = {0x12, 0, 0, 0, 36, 0};
 
@@ -211,6 +216,39 @@ TEST(StillImage, TakesCommandsWithoutAddresses) {
 
     EXPECT_LT(device->Escape(sti::Command, &input, 5, output, sizeof output, &returned), 0);
     EXPECT_EQ(returned, 0u);
+}
+
+TEST(KernelScanners, BelongToOneUserAtATime) {
+    const std::string path = LinuxPath("C:\\sg0");
+    const auto open = [&] { return Descriptor(::open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)); };
+    Descriptor anna = open(), annasSecond = open();
+    const Descriptor root = open(), bert = open();
+    EXPECT_TRUE(ClaimForUser(anna, 1000));
+    EXPECT_TRUE(ClaimForUser(annasSecond, 1000));
+    EXPECT_FALSE(ClaimForUser(bert, 1001));
+    EXPECT_FALSE(ClaimForUser(root, 0));
+    anna = Descriptor();
+    EXPECT_FALSE(ClaimForUser(bert, 1001));
+    annasSecond = Descriptor();
+    EXPECT_TRUE(ClaimForUser(bert, 1001));
+    EXPECT_FALSE(ClaimForUser(root, 0));
+}
+
+TEST(UsbFiles, TellMakerAndProduct) {
+    const auto open = [](const char* name) {
+        return CreateFile(name, GENERIC_READ | GENERIC_WRITE, 0, nullptr, OPEN_EXISTING, 0, 0);
+    };
+    const HANDLE file = open("\\\\.\\USBSCAN0");
+    UsbFileDescriptor descriptor;
+    DWORD returned = 0;
+    EXPECT_TRUE(DeviceIoControl(file, usbfile::GetDescriptor, nullptr, 0, &descriptor, sizeof descriptor,
+                                &returned, nullptr));
+    EXPECT_EQ(returned, 8u);
+    EXPECT_EQ(descriptor.vendor, 0xF001);
+    EXPECT_EQ(descriptor.product, 0x0843);
+    EXPECT_FALSE(ReadFile(file, &descriptor, sizeof descriptor, &returned, nullptr));  // it speaks SCSI only
+    CloseHandle(file);
+    EXPECT_EQ(open("\\\\.\\USBSCAN1"), INVALID_HANDLE_VALUE);
 }
 
 TEST(ScannerFiles, TakeCommandsAsControlCodes) {

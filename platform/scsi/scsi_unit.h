@@ -43,6 +43,8 @@ class ScsiUnit {
     virtual std::size_t ReadRaw(std::span<std::uint8_t> /*data*/) { return 0; }
     virtual std::size_t WriteRaw(std::span<const std::uint8_t> /*data*/) { return 0; }
     virtual void Reset() {}
+    // What such a scanner tells of its own accord: a pressed button, how its last command ended.
+    virtual void ReadEvent(std::span<std::uint8_t, 8> /*event*/) {}
 
   protected:
     virtual ScsiResult Run(const ScsiCommand& command) = 0;

@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -26,7 +27,16 @@ class SgUnit final : public ScsiUnit {
   protected:
     ScsiResult Run(const ScsiCommand& command) override {
         ScsiResult result;
-        if (device_ < 0) device_ = Descriptor(open(path_.c_str(), O_RDWR | O_CLOEXEC));
+        if (device_ < 0) {
+            device_ = Descriptor(open(path_.c_str(), O_RDWR | O_CLOEXEC));
+            isClaimed_ = false;
+        }
+        // Who is there may be asked by all, as on a bus where somebody has reserved the scanner.
+        if (!isClaimed_ && !IsInquiry(command)) isClaimed_ = ClaimForUser(device_, getuid());
+        if (!isClaimed_ && !IsInquiry(command) && device_ >= 0) {
+            result.targetStatus = aspi::ReservationConflict;
+            return result;
+        }
 
         sg_io_hdr request{};
         request.interface_id = 'S';
@@ -55,6 +65,10 @@ class SgUnit final : public ScsiUnit {
     }
 
   private:
+    static bool IsInquiry(const ScsiCommand& command) {
+        return !command.bytes.empty() && command.bytes[0] == 0x12;
+    }
+
     static int Direction(const ScsiCommand& command) {
         switch (command.transfer) {
             case ScsiTransfer::FromScanner: return SG_DXFER_FROM_DEV;
@@ -93,9 +107,28 @@ class SgUnit final : public ScsiUnit {
 
     const std::string path_;
     Descriptor device_;
+    bool isClaimed_ = false;
 };
 
+// No other opener has marked a byte from here on; length 0 reaches to the end.
+bool IsUnmarked(int file, off_t start, off_t length) {
+    struct flock lock = {};
+    lock.l_type = F_WRLCK;
+    lock.l_start = start;
+    lock.l_len = length;
+    return fcntl(file, F_OFD_GETLK, &lock) != 0 || lock.l_type == F_UNLCK;
+}
+
 }  // namespace
+
+// Each user has a byte of the device file, which his programs mark together.
+bool ClaimForUser(int deviceFile, unsigned user) {
+    const off_t own = off_t{user} + 1;
+    if (!LockByte(deviceFile, F_RDLCK, own)) return errno == EINVAL;  // a file system without such locks
+    if (IsUnmarked(deviceFile, 0, own) && IsUnmarked(deviceFile, own + 1, 0)) return true;
+    LockByte(deviceFile, F_UNLCK, own);
+    return false;
+}
 
 std::vector<AttachedScanner> FindKernelScanners() {
     namespace fs = std::filesystem;

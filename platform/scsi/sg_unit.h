@@ -9,3 +9,7 @@
 // scanners and processor devices (as some scanners call themselves) are listed: drivers send commands of
 // their own to what they find.
 std::vector<AttachedScanner> FindKernelScanners();
+
+// While one user's programs use a device, those of others are kept out. False when somebody else has it; the claim goes
+// with the file.
+bool ClaimForUser(int deviceFile, unsigned user);

@@ -14,7 +14,9 @@ class OptionalLibrary {
   public:
     OptionalLibrary() = default;
     OptionalLibrary(const char* file, std::initializer_list<const char*> functions)
-        : module_(LoadLibrary(file)) {
+        : OptionalLibrary(LoadLibrary(file), functions) {}
+    // Takes the handle over, for who has looked for the library himself.
+    OptionalLibrary(HMODULE module, std::initializer_list<const char*> functions) : module_(module) {
         for (const char* function : functions) {
             if (module_ && !GetProcAddress(module_, function)) FreeLibrary(std::exchange(module_, 0));
         }

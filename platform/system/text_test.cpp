@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/system/errors.h"
+#include "platform/system/fill_in.h"
 #include "platform/system/locale.h"
 #include "platform/system/memory.h"
 #include "platform/system/text.h"
@@ -48,6 +49,21 @@ TEST(Text, IsComparedAsReadersExpect) {
     for (std::size_t index = 1; index < std::size(inOrder); ++index)
         EXPECT_LT(lstrcmp(inOrder[index - 1], inOrder[index]), 0) << inOrder[index];
     EXPECT_EQ(lstrcmpi("Ä", "ä"), 0);
+}
+
+TEST(Texts, TakeValuesInTheirPlaces) {
+    const std::string size = "Größe";
+    const struct {
+        const char* text;
+        std::initializer_list<TextValue> values;
+        const char* filled;
+    } cases[] = {{"Page %d of %ld", {3, 12L}, "Page 3 of 12"},
+                 {"%s: %03.2lf mm, %c", {size, 1.5, 'x'}, "Größe: 1.50 mm, x"},
+                 {"%04X %u%%", {0xBEEu, 4000000000u}, "0BEE 4000000000%"},
+                 {"100 % sure, %d", {1}, "100 % sure, 1"},
+                 {"%s and %d", {5, "%d"}, "5 and %d"},  // a translator's mistake
+                 {"%d %s %n %", {7}, "7 %s %n %"}};
+    for (const auto& row : cases) EXPECT_EQ(FillIn(row.text, row.values), row.filled);
 }
 
 TEST(Locale, WritesDatesInItsLanguage) {

@@ -24,6 +24,19 @@ Bytes ReadVersion(const std::string& fileName, const void* caller) {
     return record;
 }
 
+std::optional<VS_FIXEDFILEINFO> ReadNumbers(const std::string& fileName, const void* caller) {
+    const Bytes record = ReadVersion(fileName, caller);
+    const auto value = FindVersionValue(record, "\\");
+    VS_FIXEDFILEINFO info{};
+    if (!value || value->size() < sizeof(info)) return std::nullopt;
+    std::memcpy(&info, value->data(), sizeof(info));
+    return info;
+}
+
+FileVersion VersionOf(DWORD high, DWORD low) {
+    return {HIWORD(high), LOWORD(high), HIWORD(low), LOWORD(low)};
+}
+
 // Callers hold the record behind its own length.
 constexpr std::size_t LENGTH_SIZE = sizeof(DWORD);
 
@@ -56,13 +69,15 @@ BOOL VerQueryValue(const void* data, const char* path, void** value, UINT* size)
 }
 
 std::optional<FileVersion> FindFileVersion(const std::string& fileName) {
-    const Bytes record = ReadVersion(fileName, __builtin_return_address(0));
-    const auto value = FindVersionValue(record, "\\");
-    VS_FIXEDFILEINFO info{};
-    if (!value || value->size() < sizeof(info)) return std::nullopt;
-    std::memcpy(&info, value->data(), sizeof(info));
-    return FileVersion{HIWORD(info.dwFileVersionMS), LOWORD(info.dwFileVersionMS),
-                       HIWORD(info.dwFileVersionLS), LOWORD(info.dwFileVersionLS)};
+    const auto info = ReadNumbers(fileName, __builtin_return_address(0));
+    if (!info) return std::nullopt;
+    return VersionOf(info->dwFileVersionMS, info->dwFileVersionLS);
+}
+
+std::optional<FileVersion> FindProductVersion(const std::string& fileName) {
+    const auto info = ReadNumbers(fileName, __builtin_return_address(0));
+    if (!info) return std::nullopt;
+    return VersionOf(info->dwProductVersionMS, info->dwProductVersionLS);
 }
 
 std::string FindVersionText(const std::string& fileName, const std::string& name) {

@@ -37,6 +37,7 @@ BOOL VerQueryValue(const void* data, const char* path, void** value, UINT* size)
 
 using FileVersion = std::array<WORD, 4>;
 std::optional<FileVersion> FindFileVersion(const std::string& fileName);
+std::optional<FileVersion> FindProductVersion(const std::string& fileName);
 
 // A text such as "FileVersion" or "ProductVersion" in the file's first language; empty when there is none.
 std::string FindVersionText(const std::string& fileName, const std::string& name);

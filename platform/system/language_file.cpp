@@ -1,4 +1,4 @@
-#include "runtime/language_file.h"
+#include "platform/system/language_file.h"
 
 #include <charconv>
 
