@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "platform/system/handles.h"
+#include "platform/system/page_memory.h"
 #include "runtime/pipe/page_format.h"
 
 class Page : public HandleObject {
@@ -20,7 +21,7 @@ class Page : public HandleObject {
 
     PageFormat Format() const;
     void SendTagsTo(const ModuleRecord& module) const;
-    const std::vector<BYTE>& Data() const { return data_; }
+    const PageBytes& Data() const { return data_; }
 
   private:
     std::size_t AnnouncedSize() const;
@@ -28,6 +29,6 @@ class Page : public HandleObject {
     std::map<int, LONG> tags_;
     std::map<int, Rational> resolutions_;
     std::vector<WORD> colorMap_;
-    std::vector<BYTE> data_;
+    PageBytes data_;
     std::size_t mostBytes_ = 0;
 };

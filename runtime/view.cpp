@@ -31,7 +31,7 @@ bool HasPixels(const PageFormat& format) {
 // Reads single pixels. Of samples with 16 bits the upper byte counts.
 class Pixels {
   public:
-    Pixels(const PageFormat& format, const std::vector<BYTE>& data)
+    Pixels(const PageFormat& format, const PageBytes& data)
         : rowBytes_(format.RowBytes()),
           samples_(static_cast<std::size_t>(format.samples)),
           bits_(static_cast<std::size_t>(format.bits)),
@@ -69,7 +69,7 @@ class Pixels {
     }
 
     const std::size_t rowBytes_, samples_, bits_;
-    const std::vector<BYTE>& data_;
+    const PageBytes& data_;
     std::vector<Color> colors_;  // of each value of a sample
 };
 

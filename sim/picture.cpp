@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "platform/system/lasting.h"
+#include "platform/system/page_memory.h"
 #include "sim/album.h"
 
 namespace sim {
@@ -15,9 +16,17 @@ namespace {
 using Surface = std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)>;
 using Context = std::unique_ptr<cairo_t, void (*)(cairo_t*)>;
 
-// The window's part of the sheet in 0x00RRGGBB pixels.
-Surface Draw(const Sheet& sheet, SheetSide side, const Window& window, int width, int rows) {
-    Surface surface(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, rows), cairo_surface_destroy);
+// The window's part of the sheet in 0x00RRGGBB pixels; null when it's too large to be drawn.
+std::shared_ptr<std::uint8_t[]> Draw(const Sheet& sheet, SheetSide side, const Window& window, int width,
+                                     int rows) {
+    constexpr std::size_t pixelBytes = 4;
+    const int stride = width * static_cast<int>(pixelBytes);
+    auto pixels =
+        NewPageBuffer(pixelBytes * static_cast<std::size_t>(width) * static_cast<std::size_t>(rows));
+    const Surface surface(
+        cairo_image_surface_create_for_data(pixels.get(), CAIRO_FORMAT_RGB24, width, rows, stride),
+        cairo_surface_destroy);
+    if (cairo_surface_status(surface.get()) != CAIRO_STATUS_SUCCESS) return nullptr;
     const Context page(cairo_create(surface.get()), cairo_destroy);
     const double backing = window.backing / 255.0;
     cairo_set_source_rgb(page.get(), backing, backing, backing);
@@ -39,7 +48,7 @@ Surface Draw(const Sheet& sheet, SheetSide side, const Window& window, int width
     cairo_paint(page.get());
     (side == SheetSide::Front ? sheet.front : sheet.back)(page.get());
     cairo_surface_flush(surface.get());
-    return surface;
+    return pixels;
 }
 
 using Levels = std::array<std::uint8_t, 256>;
@@ -163,10 +172,8 @@ Picture Make(const Sheet& sheet, SheetSide side, const Window& window) {
     picture.rowBytes = (static_cast<std::size_t>(picture.width) * picture.bitsPerPixel + 7) / 8;
     picture.data.resize(picture.rowBytes * picture.rows);
 
-    const Surface surface = Draw(sheet, side, window, picture.width, picture.rows);
-    const unsigned char* surfaceData = cairo_image_surface_get_data(surface.get());
-    if (!surfaceData) return picture;
-    const int stride = cairo_image_surface_get_stride(surface.get());
+    const auto drawn = Draw(sheet, side, window, picture.width, picture.rows);
+    if (!drawn) return picture;
     const Levels curve = ToneCurve(window);
     const Light light = LightFor(window.dropOut);
     const DitherPattern& dither = window.dither.limits.empty() ? usualDither : window.dither;
@@ -176,7 +183,7 @@ Picture Make(const Sheet& sheet, SheetSide side, const Window& window) {
     std::vector<std::uint32_t> dimmed, emphasised;
     for (int row = 0; row < picture.rows; ++row) {
         const auto* line =
-            reinterpret_cast<const std::uint32_t*>(surfaceData + std::size_t{1} * stride * row);
+            reinterpret_cast<const std::uint32_t*>(drawn.get()) + std::size_t{1} * picture.width * row;
         Pixels pixels(line, static_cast<std::size_t>(picture.width));
         if (!isEven) {
             DimColumns(pixels, window.gains, dimmed);

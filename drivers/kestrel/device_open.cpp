@@ -150,7 +150,7 @@ void KestrelDriverC::ClaimScanner() {
     if (scanner == tables_.scanners.end()) throw error::General;
     DeviceClaim claim(device_.IsStillImage() ? ClaimName(claimPatterns[1], scanner->number).c_str()
                                              : commonClaim);
-    if (!claim) throw error::General;
+    if (!claim) throw error::WriteFailed;  // programs share such names in a file
     if (!claim.IsHeldWithin(1000)) throw error::InUse;
     claim_ = std::move(claim);
 }

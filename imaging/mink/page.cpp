@@ -4,6 +4,7 @@
 
 #include "imaging/bits.h"
 #include "platform/system/memory.h"
+#include "platform/system/page_memory.h"
 
 static constexpr DWORD longestSide = 1 << 24;
 
@@ -30,7 +31,7 @@ Page::Page(const Page& model, int newWidth, int newHeight, int newBits)
       order(model.order),
       dpiX(model.dpiX),
       dpiY(model.dpiY),
-      own_(std::make_unique_for_overwrite<BYTE[]>(rowBytes * static_cast<std::size_t>(newHeight))),
+      own_(NewPageBuffer(rowBytes * static_cast<std::size_t>(newHeight))),
       rows_(own_.get()) {}
 
 void Page::Paint(int y, int from, int end, Shade shade) const {

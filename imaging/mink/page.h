@@ -33,7 +33,7 @@ class Page {
     void Paint(int y, int from, int end, Shade shade) const;
 
   private:
-    std::unique_ptr<BYTE[]> own_;
+    std::shared_ptr<BYTE[]> own_;
     BYTE* rows_ = nullptr;
 };
 

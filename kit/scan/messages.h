@@ -11,6 +11,7 @@
 #include <string>
 #include <utility>
 
+#include "platform/system/page_memory.h"
 #include "platform/system/time.h"
 #include "runtime/protocol.h"
 
@@ -126,7 +127,7 @@ class SDKMsgDataC : public SDKMsgC {
         : SDKMsgC(SDK_MSG_DATA), buffer_(std::move(buffer)), bytes_(part) {}
 
     // Not cleared: whoever asks for a buffer fills it.
-    static Buffer NewBuffer(std::size_t size) { return std::make_shared_for_overwrite<std::uint8_t[]>(size); }
+    static Buffer NewBuffer(std::size_t size) { return NewPageBuffer(size); }
 
     std::span<std::uint8_t> Data() { return bytes_; }
     std::span<const std::uint8_t> Data() const { return bytes_; }

@@ -30,7 +30,7 @@ class PageSource : public BuiltInModule {
     }
 
     ResultWord Read(std::span<BYTE> buffer) {
-        const std::vector<BYTE>& data = page_->Data();
+        const PageBytes& data = page_->Data();
         const std::size_t size = std::min(buffer.size(), data.size() - position_);
         if (size == 0) return Failure(error::EndOfData);
         std::copy_n(data.begin() + static_cast<std::ptrdiff_t>(position_), size, buffer.begin());
