@@ -1,5 +1,8 @@
 #include "installer/script/files.h"
 
+#include <sys/stat.h>
+
+#include <algorithm>
 #include <cstdlib>
 
 #include "installer/script/machine.h"
@@ -152,6 +155,24 @@ Texts ListSubfolders(const std::string& folder, bool recurse) {
 
 bool ForceFolder(const std::string& folder) {
     return !folder.empty() && MakeSureDirectoryPathExists(AddBackslash(folder).c_str());
+}
+
+bool ForceSharedFolder(const std::string& folder) {
+    Texts missing;
+    for (std::string path = RemoveBackslash(folder); !path.empty() && !FolderExists(path);
+         path = RemoveBackslash(FolderOf(path)))
+        missing.push_back(path);
+    if (!ForceFolder(folder)) return false;
+    std::ranges::for_each(missing, ShareFile);
+    return true;
+}
+
+void ShareFile(const std::string& path) {
+    const std::string place = LinuxPath(path);
+    struct stat file;
+    if (stat(place.c_str(), &file) != 0) return;
+    const mode_t own = file.st_mode & 0500;
+    chmod(place.c_str(), (file.st_mode & 07777) | own >> 3 | own >> 6);
 }
 
 static void MakeWritable(const std::string& file) {

@@ -41,6 +41,9 @@ Texts ListSubfolders(const std::string& folder, bool recurse);
 // --- Changes ---
 
 bool ForceFolder(const std::string& folder);  // with all missing parents
+// New files and folders are their user's alone. With these all users can read and start them.
+bool ForceSharedFolder(const std::string& folder);
+void ShareFile(const std::string& path);
 // Read-only files too; what can't be deleted stays.
 void DeleteFolderContents(const std::string& folder, bool recurse);
 bool RemoveFolderTree(const std::string& folder);

@@ -82,6 +82,7 @@ struct ArchiveJob {
     std::string password;
     bool keepPaths = true;
     bool answerConflicts = true;  // overwrite without asking
+    bool isForAll = false;        // all users may read the files
     std::string title;            // stands above the progress text
 };
 

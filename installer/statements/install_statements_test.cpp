@@ -226,6 +226,13 @@ TEST(InstallStatements, WrittenTextFilesStayWhoAndWhatTheyWere) {
     EXPECT_EQ(ReadWholeFile(link), "#!/bin/sh\nexit 1\nexit 2\nexit 3\n");
     EXPECT_EQ(std::filesystem::status(script).permissions(), std::filesystem::perms{0754});
     EXPECT_TRUE(ReadWholeFile("C:\\copy.txt") == lines) << "a long text keeps its line breaks";
+
+    for (const char* forAll : {"FALSE", "TRUE"}) {
+        run.Execute({{"Set Variable", {"ALLUSERS", forAll}},
+                     {"Write to Text File", {std::string("C:\\new") + forAll, "line", "FALSE"}}});
+        EXPECT_EQ(std::filesystem::status(LinuxPath(std::string("C:\\new") + forAll)).permissions(),
+                  std::filesystem::perms{*forAll == 'T' ? 0644u : 0600u});
+    }
 }
 
 TEST(InstallStatements, RegistryTellsWhatItCantRead) {

@@ -87,7 +87,8 @@ static void WriteTextFile(Call& call) {
         ReplaceText(JoinLines(lines), "\r\n", LineEndOf(before.value_or(line)), false);
     if (!isNew) SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
     if (!(isNew ? WriteWholeFile(path, content) : Overwrite(path, content)))
-        call.Fail("\"" + path + "\" can't be written.");
+        return call.Fail("\"" + path + "\" can't be written.");
+    if (isNew && call.variables.IsTrue("ALLUSERS")) ShareFile(path);
 }
 
 const Statements& TextFileStatements() {

@@ -24,7 +24,7 @@ class Extractor {
 
     void Run() {
         for (const ArchiveEntry& entry : ListArchive(job_.archive, job_.password)) total_ += entry.size;
-        if (!ForceFolder(folder_)) throw std::runtime_error(ErrorText(GetLastError()));
+        if (!MakeFolder(folder_)) throw std::runtime_error(ErrorText(GetLastError()));
         try {
             ExtractAll();
         } catch (const ArchiveError& error) {
@@ -33,6 +33,10 @@ class Extractor {
     }
 
   private:
+    bool MakeFolder(const std::string& folder) const {
+        return job_.isForAll ? ForceSharedFolder(folder) : ForceFolder(folder);
+    }
+
     void ExtractAll() {
         ArchiveReader reader(job_.archive, job_.password);
         while (const std::optional<ArchiveEntry> entry = reader.Next()) {
@@ -40,7 +44,7 @@ class Extractor {
             if (!entry->isFolder) {
                 WriteFile(reader, *entry, job_.keepPaths ? path : folder_ + FileNameOf(path));
             } else if (job_.keepPaths) {
-                ForceFolder(path);
+                MakeFolder(path);
             }
         }
     }
@@ -52,7 +56,7 @@ class Extractor {
             SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
             DeleteFile(path.c_str());
         }
-        ForceFolder(FolderOf(path));
+        MakeFolder(FolderOf(path));
         Stream file = OpenStream(path, "wb");
         if (!file) throw std::runtime_error(ErrorText(GetLastError()));
         try {
@@ -66,6 +70,7 @@ class Extractor {
         if (entry.isProgram)
             std::filesystem::permissions(LinuxPath(path), perms::owner_exec,
                                          std::filesystem::perm_options::add);
+        if (job_.isForAll) ShareFile(path);
     }
 
     void Copy(ArchiveReader& reader, std::FILE* file, const std::string& path) {
@@ -128,6 +133,7 @@ std::string SetupMedia::ExtractArchive(const ArchiveJob& job, std::stop_token st
         .password = job.password,
         .keepPaths = job.keepPaths,
         .overwrites = job.answerConflicts,
+        .isForAll = job.isForAll,
         .progress = [&](const std::string& file, int percent) { return ShowFile("", file, percent, stop); },
     });
 }

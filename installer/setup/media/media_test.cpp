@@ -227,6 +227,21 @@ TEST_F(WebMedia, ABrokenDownloadGoesOnInTheNextRun) {
     EXPECT_EQ(Content(job.archive), file);
 }
 
+// Who gives up when an archive can't be unpacked doesn't lose it.
+TEST_F(WebMedia, AKeptDownloadIsThereForTheNextRun) {
+    WebServer server({Answer("200 OK", 10'000, ""), Answer("200 OK", 10'000, file),  //
+                      Answer("200 OK", 10'000, ""),
+                      Answer("206 Partial Content", 2'048, file.substr(7'952))});
+    job.addresses = {server.Url()};
+    job.resume = true;
+    ASSERT_TRUE(media.DownloadWebMedia(job, user.get_token()));
+    media.KeepDownload(job);
+    EXPECT_FALSE(FileExists(job.archive));
+    EXPECT_TRUE(media.DownloadWebMedia(job, user.get_token()));
+    EXPECT_THAT(server.Asked(), HasSubstr("Range: bytes=7952-"));
+    EXPECT_EQ(Content(job.archive), file);
+}
+
 TEST_F(WebMedia, ADownloadEndsWhenTheUserCancelsEvenWithASilentServer) {
     const int server = socket(AF_INET, SOCK_STREAM, 0);
     sockaddr_in address{};

@@ -120,6 +120,7 @@ struct PackageTest : ::testing::Test {
         lastError = engine.variables.GetVariable("LASTERROR");
         return engine.variables.GetVariable("RESULT");
     }
+    std::string KeptSetup() const { return GetAppDataFolder(false) + payload.product.revision + "\\setup"; }
     std::string Remove() { return Run({{"REMOVE", "TRUE"}}); }
 
     int ProductState() { return packages.ProductState("{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}"); }
@@ -168,7 +169,7 @@ TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
 
 TEST_F(PackageTest, AdvertisedProductsAreInstalledByTheirShortcuts) {
     const std::string shortcut = "C:\\Apps\\Probe\\menu\\Probe.desktop";
-    const std::string setup = GetAppDataFolder(false) + payload.product.revision + "\\setup";
+    const std::string setup = KeptSetup();
     ASSERT_EQ(Run({{"ADVERTISE", "TRUE"}}), "COMPLETE") << lastError;
     EXPECT_FALSE(FolderExists("C:\\Apps\\Probe\\bin"));
     EXPECT_THAT(Content(shortcut), HasSubstr("\"" + LinuxPath(setup) + "\"\n"));
@@ -280,8 +281,12 @@ TEST_F(PackageTest, RepairsChangesAndUpgrades) {
     ASSERT_EQ(Run({{"EXTRAS", "FALSE"}}), "COMPLETE") << "the user takes a component away";
     EXPECT_FALSE(FolderExists("C:\\Apps\\Probe\\extras"));
     EXPECT_TRUE(FileExists("C:\\Apps\\Probe\\bin\\engine.dll"));
-    EXPECT_EQ(Remove(), "COMPLETE");
+    const std::string kept = FolderOf(KeptSetup());
+    EXPECT_TRUE(FolderExists(kept));
+    payload.product.revision = code;
+    EXPECT_EQ(Remove(), "COMPLETE") << "by the setup of the older version";
     EXPECT_FALSE(FolderExists("C:\\Apps\\Probe"));
+    EXPECT_FALSE(FolderExists(kept));
 }
 
 TEST_F(PackageTest, APatchBringsOnlyWhatIsNewAndOutlivesRepairs) {
@@ -329,8 +334,10 @@ TEST_F(PackageTest, FilesOfAWebMediaBlockAreFetchedFirst) {
         WebServer server(answers);
         build(server.Url() + "Extras.7zip");
         DeleteFile("C:\\media\\Extras.7zip");
+        WriteWholeFile("C:\\media\\setup", "the program");
         EXPECT_EQ(Run(), "COMPLETE") << lastError;
         EXPECT_EQ(GetFileSize64(extra), 300'000);
+        EXPECT_EQ(Content(KeptSetup()), "the program") << "which removes the product later";
 
         RemoveFolderTree("C:\\media\\data");
         DeleteFile(extra.c_str());

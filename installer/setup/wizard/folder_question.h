@@ -7,6 +7,7 @@
 
 namespace installer {
 
-std::optional<std::string> AskForFolder(HWND owner, const std::string& title);  // nothing: cancelled
+std::optional<std::string> AskForFolder(HWND owner, const std::string& title,
+                                        const std::string& start = "");  // nothing: cancelled
 
 }  // namespace installer

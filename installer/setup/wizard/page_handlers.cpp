@@ -40,9 +40,11 @@ void Click(Page& page, PageControl& control) {
         case Back: return page.Answer(PageBack);
         case Cancel: return page.Cancel(control);
         case Custom: return page.Answer(PageButton, name);
-        case Browse:
-            if (const auto folder = AskForFolder(page.Window(), "")) page.SetBrowsedFolder(*folder);
+        case Browse: {
+            const std::string target = page.engine.variables.GetVariable("TARGETDIR");
+            if (const auto folder = AskForFolder(page.Window(), "", target)) page.SetBrowsedFolder(*folder);
             break;
+        }
         case BrowseVariable:
             if (const auto folder = AskForFolder(page.Window(), "")) page.SetCustomDirectory(*folder, name);
             break;
