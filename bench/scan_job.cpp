@@ -37,7 +37,6 @@ struct Computer : OwnComputer {
     Computer() {
         for (const char* module : {"lynx", "wkfiles"})
             FindExport<HRESULT()>(LoadLibrary(module), "DllRegisterServer")();
-        WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", "TESTDRIVER");
         WritePrivateProfileString(scannerSettings, "PageSize", "Letter - 8.5 x 11 in", settings);
         scanner =
             sim::AddScanner("TS-20", {{"Connection", "SCSI 2"}, {"Product", "TS-20"}, {"Paper", "letter"}});
@@ -51,6 +50,10 @@ struct Computer : OwnComputer {
 
     std::shared_ptr<sim::Scanner> scanner;
 };
+
+void UseDriver(const char* name) {
+    WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", name);
+}
 
 void ChooseKind(bool isColor) {
     WritePrivateProfileString(scannerSettings, "SamplesPerPixel", isColor ? "3" : "1", settings);
@@ -78,6 +81,7 @@ class Application {
         Sleep(300);  // the driver remembers for a moment that there was no paper
         fs::remove_all(output_);
         fs::create_directory(output_);
+        Computer::Get().scanner->TakePaperOut();
         Computer::Get().scanner->PutPaper("letter*" + std::to_string(pages));
         arrived_ = 0;
         hasEnded_ = false;
@@ -236,7 +240,7 @@ void FolderOfPhotographs(benchmark::State& state) {
     for (int page = 0; page < pages; ++page)
         WriteWholeFile((folder / (std::to_string(page) + ".jpg")).string(),
                        {reinterpret_cast<const char*>(file.data()), file.size()});
-    WriteRegistryText(HKEY_CURRENT_USER, "Software\\Orrinlatt\\OSKA", "Scanner", "SPARROW");
+    UseDriver("SPARROW");
     WritePrivateProfileString("SPARROW", "Tag 1813", "0", settings);
     WritePrivateProfileString("SPARROW", "Tag 1814", folder.c_str(), settings);
 
@@ -267,6 +271,7 @@ BENCHMARK(FolderOfPhotographs)->Unit(benchmark::kMillisecond)->UseManualTime()->
 void WholeJob(benchmark::State& state) {
     const bool isColor = state.range(0) == 24;
     Computer::Get();
+    UseDriver("TESTDRIVER");
     ChooseKind(isColor);
     Application application;
     Codecs codecs(isColor);
