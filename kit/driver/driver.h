@@ -13,7 +13,7 @@
 //     };
 //     std::unique_ptr<SDKDriverBaseC> CreateDriver() { return std::make_unique<TestDriverC>(); }
 //
-// Messages, settings, dialogs and page queues are the kit's. kit/test_driver is a whole driver to copy from.
+// Messages, settings, dialogs and page queues are the kit's. kit/starter is a whole driver to copy.
 //
 // Errors are thrown as their numbers (runtime/protocol.h) and caught once, where the message came in. Their
 // texts stand in the driver's string table, under the number without its sign.

@@ -4,13 +4,16 @@
 
 #include "kit/settings/standard_settings.h"
 
+bool DemoFeeder::DevPaperReady() {
+    if (sheets_ > 0) return true;
+    sheets_ = fullFeeder;
+    return false;
+}
+
 void DemoFeeder::DevStartWindow() {
     const ScanThread& scan = driver_.Scan();
     if (!scan.IsSheetStart() || scan.IsFlatbed()) return;
-    if (sheets_ == 0) {
-        sheets_ = fullFeeder;
-        throw error::NoPage;
-    }
+    if (!DevPaperReady()) throw error::NoPage;
     --sheets_;
 }
 

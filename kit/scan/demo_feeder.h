@@ -13,7 +13,7 @@ class DemoFeeder final : public DevHooks {
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
-    bool DevPaperReady() override { return sheets_ > 0; }
+    bool DevPaperReady() override;
 
     // How much light a dot sends, in the red, green and blue.
     struct Light {
