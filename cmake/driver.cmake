@@ -1,10 +1,10 @@
-# add_driver(NAME [COMPONENT "Heron scanners"] [SOURCES ...] [LIBRARIES ...] [MODULES ...] [FOR_TESTS])
+# add_driver(NAME [COMPONENT "Heron scanners"] [SOURCES ...] [LIBRARIES ...] [MODULES ...] [FILES ...] [FOR_TESTS])
 # A driver that is built on the kit, NAME.qxn, of all sources of its folder (unless SOURCES names some) and of NAME.rc.
-# MODULES are built with it, because it loads them by name.
+# MODULES are built with it, because it loads them by name; FILES are data that it finds beside itself.
 # Its test NAME_check opens every dialog for every model and looks for faults in the table of settings. COMPONENT is
-# the part of the setup that installs it (cmake/setup_files.cmake).
+# the part of the setup that installs it and its FILES (cmake/setup_files.cmake).
 function(add_driver NAME)
-  cmake_parse_arguments(ARG "FOR_TESTS" "COMPONENT" "SOURCES;LIBRARIES;MODULES" ${ARGN})
+  cmake_parse_arguments(ARG "FOR_TESTS" "COMPONENT" "SOURCES;LIBRARIES;MODULES;FILES" ${ARGN})
   if(NOT ARG_SOURCES)
     file(GLOB ARG_SOURCES CONFIGURE_DEPENDS *.cpp)
     list(FILTER ARG_SOURCES EXCLUDE REGEX "_(test|benchmark)\\.cpp$")
@@ -13,12 +13,14 @@ function(add_driver NAME)
   if(ARG_FOR_TESTS)
     set(purpose FOR_TESTS)
   endif()
-  add_module(${NAME} FILE ${NAME}.qxn SOURCES ${ARG_SOURCES} RESOURCES ${NAME}.rc LIBRARIES kit ${ARG_LIBRARIES} ${purpose})
+  add_module(${NAME} FILE ${NAME}.qxn SOURCES ${ARG_SOURCES} RESOURCES ${NAME}.rc LIBRARIES kit ${ARG_LIBRARIES}
+    FILES ${ARG_FILES} ${purpose})
   if(ARG_MODULES)
     add_dependencies(${NAME} ${ARG_MODULES})
   endif()
   if(ARG_COMPONENT)
-    setup_files(${ARG_COMPONENT} ${NAME}.qxn)
+    list(TRANSFORM ARG_FILES REPLACE ".*/" "")
+    setup_files(${ARG_COMPONENT} ${NAME}.qxn ${ARG_FILES})
   endif()
 
   add_custom_target(${NAME}_check DEPENDS ${NAME} check_driver)
