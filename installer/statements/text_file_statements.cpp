@@ -2,10 +2,13 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "installer/script/files.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 
 namespace installer {
@@ -66,11 +69,18 @@ static std::string_view LineEndOf(std::string_view text) {
 // In its place: the file keeps its owner, its rights and its other names. All the room is taken first, so that
 // a full disk doesn't cost what was there.
 static bool Overwrite(const std::string& path, const std::string& content) {
+    const std::int64_t before = GetFileSize64(path);
     const Stream file = OpenStream(path, "rb+");
+    if (!file) return false;
+    const int number = fileno(file.get());
     const auto size = static_cast<off_t>(content.size());
-    return file && (size == 0 || posix_fallocate(fileno(file.get()), 0, size) == 0) &&
-           std::fwrite(content.data(), 1, content.size(), file.get()) == content.size() &&
-           std::fflush(file.get()) == 0 && ftruncate(fileno(file.get()), size) == 0;
+    if (size > before && posix_fallocate(number, 0, size) != 0) {
+        std::error_code ignored;
+        std::filesystem::resize_file(LinuxPath(path), static_cast<std::uintmax_t>(before), ignored);
+        return false;
+    }
+    return std::fwrite(content.data(), 1, content.size(), file.get()) == content.size() &&
+           std::fflush(file.get()) == 0 && ftruncate(number, size) == 0;
 }
 
 static void WriteTextFile(Call& call) {

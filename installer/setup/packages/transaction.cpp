@@ -142,7 +142,7 @@ unsigned RightsOf(const std::string& place) {
 }
 
 unsigned RightsFor(const std::string& place, const ContentFile& file, bool isForAll) {
-    const unsigned rights = RightsOf(place) | (isForAll && !file.isPrivate ? 0644 : 0600);
+    const unsigned rights = isForAll && !file.isPrivate ? 0644 : RightsOf(place) | 0600;
     return file.isProgram ? rights | (rights & 0444) >> 2 : rights;
 }
 
@@ -249,8 +249,8 @@ void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step)
         for (auto each = first; each != last; ++each) {
             const File& file = *each->second;
             step(SystemPath(file.place));
-            WriteSafely(file.place + newMark, content, RightsFor(file.place, file.content, changes_.isForAll),
-                        file.place);
+            const unsigned rights = RightsFor(file.place, file.content, changes_.isForAll);
+            WriteSafely(file.place + newMark, content, rights, file.content.isPrivate ? file.place : "");
         }
     });
 }

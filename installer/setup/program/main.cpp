@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -15,8 +16,20 @@ static void EndOnSignals() {
         std::signal(number, [](int) { installer::Progress::isInterrupted = true; });
 }
 
+static constexpr const char* usage =
+    "Without options the setup leads through its pages. Else:\n"
+    "  /s                 installs without questions, or changes what is installed\n"
+    "  /s REMOVE=TRUE     removes it without questions\n"
+    "  TARGETDIR=FOLDER   where it goes\n"
+    "  ALLUSERS=TRUE      for all users of this computer; FALSE: for you alone\n"
+    "  /l=FILE            writes down what happens\n";
+
 int main(int count, char** arguments) try {
     const installer::Texts list(arguments + 1, arguments + count);
+    if (std::ranges::find(list, "--help") != list.end()) {
+        std::fputs(usage, stdout);
+        return 0;
+    }
     const bool hasScreen = std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
     if (!hasScreen && !installer::ParseCommandLine(list).silent) {
         std::fputs("The setup's pages need a screen, and there is none. \"/s\" installs without questions.\n",
@@ -27,8 +40,8 @@ int main(int count, char** arguments) try {
     char program[MAX_PATH] = {};
     GetModuleFileName(0, program, sizeof program);
     ExitProcess(static_cast<DWORD>(installer::RunSetup(program, list)));
-} catch (
-    const std::exception& error) {  // without a folder for the system's files there are no windows either
+} catch (const std::exception& error) {
+    // Without a folder for the system's files there are no windows either.
     std::fprintf(stderr, "The setup can't start: %s\n", error.what());
     return installer::RuntimeErrorExit;
 }
