@@ -62,7 +62,7 @@ KestrelDeviceC::Piece KestrelDeviceC::ReadImage(int side, std::span<std::uint8_t
         if (code != error::ShortRead) throw;
         return {buffer.size() - std::min(MissingBytes(), buffer.size()), true};
     }
-    return {silentFailures_ == failures ? buffer.size() : 0, false};
+    return {silentFailures_ == failures ? buffer.size() - std::min(MissingBytes(), buffer.size()) : 0, false};
 }
 
 void KestrelDeviceC::ReadStatus(HardwareStatus& status) {

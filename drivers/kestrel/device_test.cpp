@@ -154,6 +154,20 @@ TEST_F(Kestrel, WorksTheSameThroughStillImage) {
     EXPECT_THAT(host->ScanAll(), SizeIs(4)) << host->ErrorText(host->end);
 }
 
+// Some connections bring less than was asked for and call it good.
+TEST_F(Kestrel, PagesAreTheSameInWhateverPiecesTheyCome) {
+    Start("TK-37", "form");
+    SetMode(ImageKind::Grey);
+    const auto whole = host->ScanAll();
+    PutPaper("form");
+    scanner->GiveAtMost(10'001);
+    const auto pieces = host->ScanAll();
+    scanner->GiveAtMost(SIZE_MAX);
+    ASSERT_EQ(whole.size(), 1u);
+    ASSERT_EQ(pieces.size(), 1u);
+    EXPECT_TRUE(pieces[0].data == whole[0].data);
+}
+
 // The maker's program beside the driver, which shows users what to do.
 class ErrorGuidance {
   public:

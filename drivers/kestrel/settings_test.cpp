@@ -190,6 +190,15 @@ TEST_F(Settings, FollowTheScanType) {
         EXPECT_FALSE(Tag(name).IsEnabled()) << name;
 }
 
+// Also those whose default follows a setting that is reset behind them.
+TEST_F(Settings, GoBackToTheirDefaultsAtOnce) {
+    const TagLong backing = Get("Backing");
+    Set("OverscanEnable", 1);
+    ASSERT_NE(Get("Backing"), backing);
+    driver->ResetTags(0);
+    EXPECT_EQ(Get("Backing"), backing);
+}
+
 TEST_F(Settings, MakeTheWidestAreaWholeBytes) {
     Set("ColorDropout", 1);
     Set("CroppingArgument", 0);
