@@ -6,6 +6,7 @@
 
 #include <thread>
 
+#include "kit/device/device_claim.h"
 #include "kit/device/scsi_blocks.h"
 #include "kit/device/sti_transport.h"
 #include "platform/system/ini.h"
@@ -189,6 +190,14 @@ TEST(Connections, OfAComputerWithoutScsi) {
     device.Rescan();
     EXPECT_EQ(device.Connections().size(), 3u);
     WritePrivateProfileString("TK-5 USB", nullptr, nullptr, scannersFile);
+}
+
+TEST(Connections, BelongToWhoClaimsThemFirst) {
+    std::optional<DeviceClaim> first(std::in_place, "Scanner");
+    EXPECT_TRUE(first->IsFirst());
+    EXPECT_FALSE(DeviceClaim("Scanner").IsFirst());
+    first.reset();
+    EXPECT_TRUE(DeviceClaim("Scanner").IsFirst());
 }
 
 TEST(Connections, WithoutDeviceBringZeros) {

@@ -6,8 +6,13 @@
 #include <algorithm>
 
 #include "kit/preview/preview_update.h"
+#include "kit/processing/filter_driver.h"
 #include "kit/processing/page_buffer.h"
 #include "kit/processing/queue_sink.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/module.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -150,6 +155,21 @@ TEST(QueueSink, EachHasItsOwnQueue) {
     ASSERT_EQ(LW1_OpenModule(0, SDKQueueSink, &unlinked), 0);
     EXPECT_EQ(unlinked.Send(message::SetLong, tag::Window, 1), 0);
     LW1_CloseModule(&unlinked);
+}
+
+TEST(FilterDriver, WorksWhileSomebodyNeedsIt) {
+    { const FilterDriverUse nobody; }  // there is none
+    const HMODULE stub = LoadLibrary("filter_driver_stub");
+    char path[1024];
+    ASSERT_TRUE(GetModuleFileName(stub, path, sizeof path));
+    CreateDirectory((WindowsFolder() + "\\ORRINLT").c_str(), nullptr);
+    ASSERT_TRUE(CopyFile(path, (WindowsFolder() + "\\ORRINLT\\QELIP.QXN").c_str(), FALSE));
+    FreeLibrary(stub);
+    {
+        const FilterDriverUse scan;
+        const FilterDriverUse dialog;
+    }
+    EXPECT_EQ(ReadIniText("Filter driver", "Told", "", "qelip.ini"), "768;0;");
 }
 
 }  // namespace

@@ -84,6 +84,20 @@ TEST(Capabilities, DeriveImageTypesAndPalettes) {
     EXPECT_THAT(Read(152).modes, IsEmpty());
 }
 
+TEST(Capabilities, TakeResolutionsFromOneRow) {
+    constexpr CapabilityRow rows[] = {{ModelSection, 150},
+                                      {XResolutions, "100 200 300"},
+                                      {Of(ColourImage, XResolutions), "150 300"},
+                                      {Of(GreyImage, XResolutions) + Highest, 600}};
+    const Capabilities can = ReadCapabilities(SDKKeyTableC(rows, 150), [](unsigned) { return true; });
+    EXPECT_THAT(can.xResolutions[BitonalImage].items, ElementsAre(100, 200, 300));
+    EXPECT_EQ(can.xResolutions[BitonalImage].preferred, 200);
+    EXPECT_EQ(can.yResolutions[ColourImage].kind, Resolutions::SameAsX);
+    EXPECT_EQ(can.xResolutions[ColourImage].preferred, 150);
+    EXPECT_EQ(can.xResolutions[GreyImage].kind, Resolutions::Range);
+    EXPECT_EQ(can.xResolutions[GreyImage].maximum, 600);
+}
+
 TEST(Capabilities, EndPageSizesWithTheScannersOwn) {
     const auto names = [](const Capabilities& can) {
         std::vector<std::string> names;

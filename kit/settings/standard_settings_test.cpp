@@ -204,6 +204,23 @@ TEST_F(StandardSettingsTest, FiltersAreChosenInTheirDialog) {
     EXPECT_EQ(driver.dialogs, 2) << "its parameters are known";
 }
 
+// A driver may mean something else by "Deskew".
+TEST_F(StandardSettingsTest, OnlyTheKitsOwnFiltersChangePages) {
+    struct Other : TestOwner {
+        using TestOwner::TestOwner;
+        GeometryFilters GetGeometryFilters() const override { return filters; }
+        GeometryFilters filters = GeometryFilters::InOwnDialogs;
+    };
+    static const Setting deskew[] = {{.name = "Deskew", .choice = choice::List({0, 1})}};
+    Other other(deskew);
+    other["Deskew"].SetLong(0, 1);
+    EXPECT_TRUE(other.IsAnyFilterActive() && GetProcessing(other).ChangesShape());
+    other.filters = GeometryFilters::OfDriver;
+    EXPECT_FALSE(other.IsAnyFilterActive() || GetProcessing(other).ChangesShape());
+    SetProcessing(other, {}, GeometryPart, 0);
+    EXPECT_EQ(other["Deskew"].GetLong(), 1);
+}
+
 TEST_F(StandardSettingsTest, SettingsFilesKeepCompressionAndFilters) {
     const auto saveAndLoad = [&] {
         std::map<std::string, std::string> file;
