@@ -338,7 +338,7 @@ TEST(Vary, TakesWhatIsntNamedFromTheOtherTable) {
     EXPECT_EQ(driver["Colour"].GetId(), 2002);
     EXPECT_EQ(driver["Colour"].GetValueText(), "Red");
     EXPECT_EQ(driver["Colour"].GetChoice().GetCount(), 2);
-    EXPECT_EQ(std::string(rows[5].name), "Shade");  // behind "Colour"
+    EXPECT_EQ(std::string(rows.back().name), "Shade");
     driver["Level"].SetLong(0, 48);
     driver["Paper"].SetLong(0, 2);
     EXPECT_EQ(driver["Level"].GetLong(), 48);  // no longer one for each paper

@@ -54,14 +54,12 @@ std::vector<Setting> Vary(std::span<const Setting> table, std::span<const Settin
     for (Setting& row : rows)
         if (std::ranges::find(without, row.name) != without.end()) row.isSilent = true;
 
-    auto place = rows.end();
     for (const Setting& change : changes) {
         const auto row = Find(rows, change.name);
         if (row == rows.end())
-            place = rows.insert(place, change);
+            rows.push_back(change);
         else
-            *(place = row) = Completed(change, *row);
-        ++place;
+            *row = Completed(change, *row);
     }
     return rows;
 }

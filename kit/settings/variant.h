@@ -2,8 +2,7 @@
 //
 //     const Setting changes[] = {
 //         {.name = "Sensitivity", .choice = choice::Range(0, 255)},    // states only what differs
-//         {.name = "GammaData"},                                       // as it is: the place for what follows
-//         {.name = "GammaMetaIndex", .choice = choice::List({0, 1})},  // new: behind the row before it
+//         {.name = "GammaMetaIndex", .choice = choice::List({0, 1})},  // new: stands last
 //     };
 //     static const std::vector<Setting> settings = Vary(FamilySettings(), changes, {"UsePrePick", "Backing"});
 //
@@ -20,8 +19,8 @@
 
 #include "kit/settings/setting.h"
 
-// New rows stand last, unless a row of the other table is named before them. Those in `without` become silent, since
-// shared rules and dialogs still ask for them. All rows must live as long as the program.
+// Those in `without` become silent, since shared rules and dialogs still ask for them. All rows must live as long as the
+// program.
 std::vector<Setting> Vary(std::span<const Setting> table, std::span<const Setting> changes,
                           std::initializer_list<std::string_view> without = {});
 

@@ -1,8 +1,8 @@
-// The settings, in the order in which they are listed and saved. Most are the kit's
-// (kit/settings/standard_settings.h).
+// The settings: those that every scanner has (kit/settings/standard_settings.h), and what this one has beside them.
 #include "kit/driver/network_share.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
+#include "kit/settings/variant.h"
 #include "kit/test_driver/driver.h"
 
 // Each sheet gets the operator's name. The scanner takes it first and complains then.
@@ -20,47 +20,12 @@ static SDKChoiceBaseC Windows(SDKTagBaseC& tag) {
                                                               : StandardChoice(tag);
 }
 
-static const Setting settings[] = {
-    {.name = "Configurations"},
-    {.name = "Config_1"},
-    {.name = "ScannerID", .choice = choice::AnyText("")},
-    {.name = "Rescan"},
-    {.name = "DefaultPageSize"},
-
+static const Setting own[] = {
     {.name = "Window", .choice = Windows},
-    {.name = "WindowCountFront"},
-    {.name = "WindowCountBack"},
-    {.name = "Feeder"},
-    {.name = "ScanType"},
-    {.name = "ScanAhead"},
-    {.name = "ScanAheadMaxPages"},
-    {.name = "ScanAheadPages"},
-    {.name = "NopageTimeout"},
-    {.name = "YieldProc"},
-    {.name = "UseOldAffects"},
+
     {.name = "MoreSettings"},
     {.name = "DetectJobSep", .choice = choice::List({0, 1, 2, 3, 4, 5, 6})},
     {.name = "JobSepDetected"},
-
-    {.name = "Mode"},
-    {.name = "SamplesPerPixel"},
-    {.name = "BitsPerSample"},
-    {.name = "PhotoMetric"},
-    {.name = "Compression"},
-    {.name = "FillOrder"},
-    {.name = "XResolution"},
-    {.name = "YResolution"},
-    {.name = "PageSize"},
-    {.name = "Units"},
-    {.name = "SnapCoords"},
-    {.name = "XPositionInch"},
-    {.name = "YPositionInch"},
-    {.name = "ImageWidthInch"},
-    {.name = "ImageLengthInch"},
-    {.name = "XPosition"},
-    {.name = "YPosition"},
-    {.name = "ImageWidth"},
-    {.name = "ImageLength"},
 
     // Image processing
     {.name = "FilterEnabled"},
@@ -124,4 +89,5 @@ static const Setting settings[] = {
     {.name = "WarnStaple", .choice = choice::List({0, 1}), .saved = true},
     {.name = "WarnJam", .choice = choice::One(1), .saved = true},
 };
+static const std::vector<Setting> settings = Vary(UsualSettings(), own);
 const std::span<const Setting> testSettings = settings;
