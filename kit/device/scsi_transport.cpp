@@ -297,6 +297,7 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
     TellTimeout();
 
     AspiRequest& request = *request_;
+    const std::size_t asked = data.size();
     data = data.first(std::min(data.size(), maxTransfer_));
     const bool needsCopy = !owner;
     if (!needsCopy)
@@ -330,6 +331,7 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
         const auto come = data.first(data.size() - missing_);
         if (needsCopy) std::ranges::copy(std::span(request.copy).first(come.size()), come.begin());
         ClearUnread(data, missing_);
+        missing_ += asked - data.size();
     }
     std::ranges::copy(request.command.sense, sense_.begin());
     const CommandStatus status{request.command.status, request.command.adapterStatus,

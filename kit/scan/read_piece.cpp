@@ -5,13 +5,17 @@
 void ReadPiece(SDKScsiC& device, const SDKCmdC& command, std::size_t length, SDKMsgPtr& data) {
     auto piece = std::make_unique<SDKMsgDataC>(length);
     const std::lock_guard alone(device.CommandLock());  // until it is known how much has come
+    const auto deliver = [&] {
+        const std::size_t come = length - std::min(device.MissingBytes(), length);
+        if (come == 0) return;
+        piece->Shorten(come);
+        data = std::move(piece);
+    };
     try {
         device.SendCmdRead(command, piece->Data(), piece->Owner());
     } catch (int code) {
-        if (code != error::EndOfData) throw;
-        piece->Shorten(length - std::min(device.MissingBytes(), length));
-        data = std::move(piece);
+        if (code == error::EndOfData) deliver();
         throw;
     }
-    data = std::move(piece);
+    deliver();
 }

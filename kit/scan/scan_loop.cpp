@@ -220,7 +220,7 @@ bool ScanLoop::ReadWindow() {
             size_.Add(static_cast<const SDKMsgDataC&>(*data));
             pages_.Put(std::move(data));
         }
-        if (code == error::EndOfData) return true;
+        if (code == error::EndOfData) return size_.End(), true;
         if (code == error::ScanStopped) return false;
         if (code != 0) throw code;
     }

@@ -162,6 +162,18 @@ TEST(Batches, ArriveWholeFromEveryScanner) {
     }
 }
 
+// Some connections bring less than was asked for and call it good.
+TEST(Batches, ArriveWholeInWhateverPiecesTheyCome) {
+    for (const char* connection : {"SCSI 2", "STI - TS-20 USB"}) {
+        const auto application = Application::On(connection);
+        ASSERT_EQ(application->result, 0) << connection;
+        PutPaper(connection, "12");
+        ScannerAt(connection)->GiveAtMost(777);
+        EXPECT_EQ(application->ScanBatch(), "1 2 -4401") << connection;
+        ScannerAt(connection)->GiveAtMost(SIZE_MAX);
+    }
+}
+
 TEST(Batches, HaveAPageForEveryWindow) {
     for (const char* connection : {"SCSI 3", "STI - TS-30 USB"}) {
         const auto application = Application::On(connection);
