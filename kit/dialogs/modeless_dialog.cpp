@@ -138,6 +138,7 @@ class ModelessRun : public std::enable_shared_from_this<ModelessRun> {
 
 void SDKDriverBaseC::OpenModelessDialog(HWND parent, const std::string& name, ModelessDialog* caller) {
     if (modeless_ && modeless_->Is(name, caller)) return modeless_->Show();
+    if (!FindDialog(ThisModule(), DialogVariant(*this, name).c_str())) throw error::NothingThere;
     CloseModelessDialog();
     modeless_ = std::make_shared<ModelessRun>(*this, name, caller);
     if (!modeless_->Open(parent)) {

@@ -308,6 +308,16 @@ TEST_F(Driver, LeavesOneDialogOpenBesideTheApplication) {
     driver.Send(message::ConnectionSettings);
     EXPECT_EQ(user.messages().size(), 1u);  // the driver can still speak to the user
 
+    ModelessDialog next{.closing = [](ModelessDialog&, int end) { return end ? -4701 : 0; }};
+    ASSERT_EQ(driver.Send(message::ShowExtendedDialog, 0, &panel), 0);
+    EXPECT_EQ(ErrorNumber(driver.Send(message::ShowWiaDialog, 0, &next)),
+              error::NothingThere);  // it has none
+    EXPECT_NE(panel.window, 0u);
+    ASSERT_EQ(driver.Send(message::ShowExtendedDialog, 0, &next), 0);
+    EXPECT_EQ(panel.window, 0u);  // one at a time
+    ClickControl(GetDlgItem(next.window, IDCANCEL));
+    EXPECT_THAT(user.messages().back().text, HasSubstr("Two sheets were fed at once."));
+
     ASSERT_EQ(driver.Send(message::ShowExtendedDialog, 0, &panel), 0);
     driver.Send(message::DropSavedTagValues);  // though the application has saved none
     LW1_CloseModule(&driver);                  // what is open goes with the driver
