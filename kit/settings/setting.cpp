@@ -278,12 +278,14 @@ template <typename Rule, typename Plain, typename Fetch>
 void SDKTagBaseC::Store(bool hasRule, Rule rule, Plain plain, Fetch fetch) {
     if (StoreScope::IsRunning(*this)) return plain();
     StoreScope running(*this);
-    using Value = decltype(fetch());
-    const bool tellsChange = row_.afterChange && !driver_.State().unrestricted;
-    const auto before = tellsChange ? std::optional<Value>(fetch()) : std::nullopt;
-    hasRule ? rule() : plain();
-    if (row_.afterStore) row_.afterStore(*this);
-    if (before && !(*before == fetch())) row_.afterChange(*this);
+    const auto storeNow = [&] {
+        hasRule ? rule() : plain();
+        if (row_.afterStore) row_.afterStore(*this);
+    };
+    if (!row_.afterChange || driver_.State().unrestricted) return storeNow();
+    const auto before = fetch();
+    storeNow();
+    if (!(before == fetch())) row_.afterChange(*this);
 }
 
 void SDKTagBaseC::StoreLong(int element, TagLong value) {
