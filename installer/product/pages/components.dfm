@@ -42,6 +42,7 @@ object Page: TForm
     Top = 78
     Width = 300
     Height = 210
+    Hint = 'COMPONENTS'
     TabOrder = 1
     Tag = 1
     OnClick = CheckListBox1Click

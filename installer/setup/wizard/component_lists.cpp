@@ -59,6 +59,14 @@ std::string CheckItemText(HWND list, int index) {
     return text;
 }
 
+std::string CheckedItems(HWND list) {
+    std::string checked;
+    const int count = static_cast<int>(SendMessage(list, LVM_GETITEMCOUNT, 0, 0));
+    for (int i = 0; i < count; ++i)
+        if (IsItemChecked(list, i)) checked.append(CheckItemText(list, i)).append("$NEWLINE$");
+    return checked;
+}
+
 bool IsItemChecked(HWND list, int item) {
     return SendMessage(list, LVM_GETITEMSTATE, static_cast<WPARAM>(item), LVIS_STATEIMAGEMASK) ==
            stateChecked;

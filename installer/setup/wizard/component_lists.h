@@ -14,6 +14,7 @@ void PrepareCheckList(HWND list);
 void AddCheckItem(HWND list, const std::string& text, bool checked);
 void CheckItem(HWND list, int item, bool checked);
 std::string CheckItemText(HWND list, int item);
+std::string CheckedItems(HWND list);  // each followed by "$NEWLINE$", as variables hold them
 bool IsItemChecked(HWND list, int item);
 
 void FillComponentCheckList(HWND list, const Components& components);

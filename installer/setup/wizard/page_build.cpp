@@ -101,6 +101,7 @@ void Page::BuildControl(PageControl& control) {
         case Kind::CheckList:
             if (control.Tag() != 1) break;
             FillComponentCheckList(control.window, engine.components);
+            Write(control, CheckedItems(control.window));
             selectedComponent = CheckItemText(control.window, 0);
             return;
         case Kind::Tree:

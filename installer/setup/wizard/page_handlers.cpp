@@ -147,13 +147,9 @@ void SelectCheckItem(Page& page, PageControl& list) {
 void ChangeChecks(Page& page, PageControl& list) {
     if (list.Tag() == 1) {
         ApplyCheckListToComponents(list.window, page.engine.components);
-        return page.ShowStaticTexts();
+        page.ShowStaticTexts();
     }
-    std::string checked;
-    const int count = static_cast<int>(SendMessage(list.window, LVM_GETITEMCOUNT, 0, 0));
-    for (int i = 0; i < count; ++i)
-        if (IsItemChecked(list.window, i)) checked.append(CheckItemText(list.window, i)).append(newline);
-    page.Write(list, checked);
+    page.Write(list, CheckedItems(list.window));
 }
 
 HTREEITEM SelectedNode(const PageControl& tree) {
