@@ -1,0 +1,122 @@
+// Scanners with a Corvane engine inside: a flatbed with a feeder whose sensor has to be evened out by the driver. Several
+// makers build them in, so a profile of theirs says what its model has and adds what only that knows:
+//
+//     HeronScanner::HeronScanner(const std::string& name)
+//         : CorvaneScanner(name, {.vendor = "HERON", .product = "HN-30", .opticalResolution = 600}) {}
+//     bool HeronScanner::GiveOwn(Command& command, int type) { ... }  // a READ that the engine doesn't know
+//
+//     [HN-30 Front desk]
+//     Glass=letter          what lies on the flatbed
+//     WarmUp=0              milliseconds that the lamp needs, once it is switched on
+//     Interlaced=0          1: both sides of a sheet come in turn, a block of each
+//     PixelBoundary=4       dots: lines are a multiple of it
+//     SampleBytes=2         of calibration lines
+//
+// What a driver sends shows in the picture: a wrong factor is a stripe, planes in the wrong order are a cast, a line that
+// is too short leans over.
+#pragma once
+
+#include <array>
+#include <chrono>
+
+#include "sim/scanner.h"
+#include "sim/sensor.h"
+
+namespace sim {
+
+struct CorvaneModel {
+    std::string_view vendor = "CORVANE";
+    std::string_view product;
+    std::string_view revision = "1.00";
+    int opticalResolution = 600;
+    int glassWidth = 2550, glassLength = 3508;    // 1/300 inch
+    int feederWidth = 2630, feederLength = 4281;  // the same
+    bool hasDuplex = true;
+    bool mirrorsFeeder = true;     // lines of the feeder come from the right
+    int evenFactor = 16384;        // the one that changes nothing
+    std::size_t toneLevels = 256;  // of a tone table
+};
+
+class CorvaneScanner : public Scanner {
+  public:
+    CorvaneScanner(const std::string& name, const CorvaneModel& model);
+
+    void WarmUp(std::chrono::milliseconds duration);  // the lamp went out and takes as long
+
+  protected:
+    // What a model tells of itself beyond the usual; `inquiry` has 96 bytes.
+    virtual void Describe(Reply& /*inquiry*/) const {}
+    // READ and SEND of types that only this model knows. False: it doesn't either.
+    virtual bool GiveOwn(Command& /*command*/, int /*type*/) { return false; }
+    virtual bool TakeOwn(Command& /*command*/, int /*type*/) { return false; }
+
+    Sense SenseOf(Trouble trouble) const override;
+    void Start() override;
+
+    // What SET WINDOW has told, of both sides.
+    struct Area {
+        Window picture;
+        bool fromFeeder = false;
+        std::vector<SheetSide> sides;
+        std::size_t lineBytes = 0;
+        int lines = 0;  // of each side
+    };
+    const std::optional<Area>& Set() const { return area_; }
+
+  private:
+    // corvane.cpp
+    void TestUnitReady(Command& command);
+    void Inquiry(Command& command);
+    void Reserve(Command& command);
+    void Release(Command& command);
+    void MediaCheck(Command& command);
+    int PixelBoundary(ImageKind kind) const { return kind == ImageKind::Lineart ? 8 : pixelBoundary_; }
+    static int BitsOf(ImageKind kind) {
+        return kind == ImageKind::Colour ? 24 : kind == ImageKind::Lineart ? 1 : 8;
+    }
+
+    // Lamp, window, tables (corvane_settings.cpp)
+    enum Lamp { LampOff, LampReady, LampCold };
+    int LampState() const;
+    void SwitchLamp(bool on);
+    void SetWindow(Command& command);
+    Area ReadWindow(const Fields& data);
+    void ReadKind(const Fields& data, Window& window);
+    void CheckArea(const Area& area);
+    void Send(Command& command);
+    void TakeTones(Command& command);
+    void TakeShading(Command& command);
+    void GiveCalibrationFormat(Command& command);
+    void GiveWhiteLines(Command& command, bool inColour);
+    int Columns() const;
+    double GainOf(int column, int colour) const;
+    ColumnGains Gains() const;
+
+    // Sheets and pictures (corvane_pages.cpp)
+    void Scan(Command& command);
+    std::vector<std::uint8_t> Photograph(const Sheet& sheet, SheetSide side) const;
+    void Read(Command& command);
+    void ReadImage(Command& command);
+
+    const CorvaneModel model_;
+    const Sensor sensor_;
+    const bool isInterlaced_;
+    const int pixelBoundary_;
+    const std::size_t sampleBytes_;
+    std::chrono::milliseconds warmUp_;
+
+    // Lost when it is switched off
+    std::optional<std::chrono::steady_clock::time_point> lampReady_;  // none: it is off
+    std::optional<Area> area_;
+    std::array<std::vector<std::uint8_t>, 3> tones_;     // red, green, blue
+    std::array<std::vector<std::uint16_t>, 3> shading_;  // factors as they came
+    bool isGreyShading_ = false;
+    struct Side {
+        std::vector<std::uint8_t> data;
+        std::span<const std::uint8_t> left;
+    };
+    std::vector<Side> scanned_;  // in the order in which they come
+    std::size_t turn_ = 0;
+};
+
+}  // namespace sim

@@ -1,0 +1,97 @@
+// Sheets pass or lie on the glass, are photographed, and the driver reads what the sensor has seen.
+#include <algorithm>
+#include <utility>
+
+#include "sim/profiles/corvane.h"
+
+namespace sim {
+
+namespace {
+
+// Pixels of one, eight or 24 bits; the line has whole bytes of them.
+void MirrorLine(std::span<std::uint8_t> line, int bits) {
+    std::ranges::reverse(line);
+    if (bits == 24) {
+        for (std::size_t i = 0; i + 2 < line.size(); i += 3) std::swap(line[i], line[i + 2]);
+    } else if (bits == 1) {
+        for (std::uint8_t& byte : line) {
+            int turned = 0;
+            for (int bit = 0; bit < 8; ++bit) turned |= (byte >> bit & 1) << (7 - bit);
+            byte = static_cast<std::uint8_t>(turned);
+        }
+    }
+}
+
+}  // namespace
+
+// Photographs what lies on the glass, or the next sheet of the feeder, as the window says.
+void CorvaneScanner::Scan(Command& command) {
+    if (command.sent.size() > 1 || command.sent.Byte(0) != 0)
+        Refuse(sense::InvalidParameter, "there is only the window 0");
+    if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
+    if (LampState() != LampReady) Refuse(sense::WrongOrder, "the lamp isn't ready");
+    scanned_.clear();
+    turn_ = 0;
+    const Sheet& sheet = area_->fromFeeder ? Feed() : OnGlass();
+    for (const SheetSide side : area_->sides) {
+        scanned_.push_back({Photograph(sheet, side), {}});
+        scanned_.back().left = scanned_.back().data;
+    }
+}
+
+// Lines have the announced length, whatever the window's width is: they are cut, or filled up with white.
+std::vector<std::uint8_t> CorvaneScanner::Photograph(const Sheet& sheet, SheetSide side) const {
+    const bool isMirrored = area_->fromFeeder && model_.mirrorsFeeder;
+    const int bits = BitsOf(area_->picture.kind);
+    Window window = area_->picture;
+    window.gains = Gains();
+    if (isMirrored) {
+        for (std::vector<float>& gains : window.gains) std::ranges::reverse(gains);
+    }
+    if (bits != 24) window.tones = tones_[1];
+
+    const auto picture = TakePicture(sheet, side, window);
+    const std::size_t lineBytes = area_->lineBytes;
+    std::vector<std::uint8_t> data(lineBytes * static_cast<std::size_t>(area_->lines),
+                                   bits == 1 ? 0x00 : 0xFF);
+    for (int row = 0; row < std::min(picture->rows, area_->lines); ++row) {
+        const std::span line(data.data() + lineBytes * static_cast<std::size_t>(row), lineBytes);
+        std::ranges::copy_n(picture->Row(row).begin(),
+                            static_cast<std::ptrdiff_t>(std::min(picture->rowBytes, lineBytes)),
+                            line.begin());
+        if (isMirrored) MirrorLine(line, bits);
+        for (std::size_t i = 0; bits == 24 && i < line.size(); ++i) {
+            const std::vector<std::uint8_t>& tones = tones_[i % 3];
+            if (!tones.empty()) line[i] = tones[line[i]];
+        }
+    }
+    return data;
+}
+
+void CorvaneScanner::Read(Command& command) {
+    enum { Image = 0x00, CalibrationFormat = 0x60, GreyLines = 0x61, ColourLines = 0x62, Lamp = 0xA0 };
+    constexpr int usualQualifier = 0x0A0D;
+    const int type = command.Byte(2);
+    if (GiveOwn(command, type)) return;
+    if (command.Word(4) != usualQualifier)
+        Refuse(sense::InvalidCommandField, "the qualifier isn't 0A0D but " + std::to_string(command.Word(4)));
+    switch (type) {
+        case Image: return ReadImage(command);
+        case CalibrationFormat: return GiveCalibrationFormat(command);
+        case GreyLines: return GiveWhiteLines(command, false);
+        case ColourLines: return GiveWhiteLines(command, true);
+        case Lamp: return command.Give(Reply(1).Byte(0, LampState()), command.ThreeBytes(6));
+        default: Refuse(sense::InvalidCommandField, "there is no data type " + std::to_string(type));
+    }
+}
+
+void CorvaneScanner::ReadImage(Command& command) {
+    if (scanned_.empty()) Refuse(sense::WrongOrder, "nothing was scanned");
+    const bool isAlone = scanned_.size() == 1;
+    const std::size_t side = isAlone         ? 0
+                             : isInterlaced_ ? turn_++ % 2
+                                             : static_cast<std::size_t>(scanned_[0].left.empty());
+    GiveImage(command, scanned_[side].left, command.ThreeBytes(6));
+}
+
+}  // namespace sim

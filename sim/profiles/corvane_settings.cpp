@@ -1,0 +1,218 @@
+// What the driver sets: the lamp, the window, tone tables, and the factors that even out the sensor.
+#include <cmath>
+
+#include "sim/profiles/corvane.h"
+
+namespace sim {
+
+namespace {
+
+using namespace std::chrono;
+
+enum { ToneTable = 0x81, Shading = 0x82 };
+constexpr int lamp = 0xA0;         // read or sent
+constexpr int greyShading = 0x11;  // a qualifier; 0, 1 and 2 are red, green and blue
+
+constexpr int white = 0xFFFF;
+constexpr int whiteLines = 9;  // of each colour
+// The lines are read from a strip that has gathered dust: each column is dark in some of them.
+bool IsDusty(int column, int line) {
+    return (column + line) % 3 == 0;
+}
+
+}  // namespace
+
+// ---- Lamp
+
+void CorvaneScanner::WarmUp(milliseconds duration) {
+    const auto lock = Lock();
+    warmUp_ = duration;
+    lampReady_.reset();
+}
+
+int CorvaneScanner::LampState() const {
+    if (!lampReady_) return LampOff;
+    return steady_clock::now() < *lampReady_ ? LampCold : LampReady;
+}
+
+void CorvaneScanner::SwitchLamp(bool on) {
+    if (!on) lampReady_.reset();
+    if (on && !lampReady_) lampReady_ = steady_clock::now() + warmUp_;
+}
+
+// ---- Window
+
+void CorvaneScanner::SetWindow(Command& command) {
+    constexpr int header = 8, descriptor = 62;
+    command.ExpectData(command.ThreeBytes(6), header + descriptor);
+    Require(command.sent.Word(6) == descriptor, "the descriptor's length isn't 62");
+    area_ = ReadWindow(command.sent);
+}
+
+CorvaneScanner::Area CorvaneScanner::ReadWindow(const Fields& data) {
+    constexpr int fromFeeder = 0x80;
+    enum FeederMode { Front, Back, Duplex };
+
+    Area area;
+    area.fromFeeder = data.Byte(50) & fromFeeder;
+    const int mode = data.Byte(65) >> 3 & 3;
+    if (!area.fromFeeder || mode == Front)
+        area.sides = {SheetSide::Front};
+    else if (mode == Back)
+        area.sides = {SheetSide::Back};
+    else
+        area.sides = {SheetSide::Front, SheetSide::Back};
+
+    Window& window = area.picture;
+    window.xResolution = data.Word(10);
+    window.yResolution = data.Word(12);
+    window.left = static_cast<int>(data.Dword(14));
+    window.top = static_cast<int>(data.Dword(18));
+    window.width = static_cast<int>(data.Dword(22));
+    window.length = static_cast<int>(data.Dword(26));
+    ReadKind(data, window);
+    area.lineBytes = static_cast<std::size_t>(data.Word(53));
+    area.lines = data.Word(55) / static_cast<int>(area.sides.size());
+    CheckArea(area);
+    return area;
+}
+
+void CorvaneScanner::CheckArea(const Area& area) {
+    const Window& window = area.picture;
+    InRange("the horizontal resolution", window.xResolution, 50, model_.opticalResolution);
+    InRange("the vertical resolution", window.yResolution, 50, model_.opticalResolution);
+    const int width = 4 * (area.fromFeeder ? model_.feederWidth : model_.glassWidth);
+    const int length = 4 * (area.fromFeeder ? model_.feederLength : model_.glassLength);
+    const int step =
+        PixelBoundary(window.kind) * unitsPerInch / window.xResolution;  // lines may end behind it
+    InRange("the left edge", window.left, 0, width - 1);
+    InRange("the upper edge", window.top, 0, length - 1);
+    InRange("the width", window.width, 1, width - window.left + step);
+    InRange("the length", window.length, 1, length - window.top);
+    Require(area.sides.size() == 1 || model_.hasDuplex, "it scans one side only");
+    Require(area.lines > 0 && area.lineBytes > 0, "the picture has no size");
+    const std::size_t dots = area.lineBytes * 8 / static_cast<std::size_t>(BitsOf(window.kind));
+    Require(dots % static_cast<std::size_t>(PixelBoundary(window.kind)) == 0,
+            "lines of " + std::to_string(dots) + " dots aren't a multiple of the boundary");
+}
+
+void CorvaneScanner::ReadKind(const Fields& data, Window& window) {
+    enum Composition { Lineart = 0, Grey = 2, Colour = 5 };
+    const int composition = data.Byte(33);
+    OneOf("the composition", composition, {Lineart, Grey, Colour});
+    window.kind = composition == Lineart ? ImageKind::Lineart
+                  : composition == Grey  ? ImageKind::Grey
+                                         : ImageKind::Colour;
+    OneOf("the count of bits", data.Byte(34), {BitsOf(window.kind)});
+
+    const auto percent = [](int byte) { return byte == 0 ? 0 : (byte - 128) * 100 / 128; };  // 0: as it is
+    window.brightness = percent(data.Byte(30));
+    window.contrast = percent(data.Byte(32));
+    if (window.kind == ImageKind::Lineart) window.threshold = data.Byte(31);
+
+    const int light = data.Byte(50) >> 3 & 7;  // one colour's, or all
+    if (light >= 1 && light <= 3) window.dropOut = static_cast<DropOut>(light);
+}
+
+// ---- Tables
+
+void CorvaneScanner::Send(Command& command) {
+    const int type = command.Byte(2);
+    command.ExpectData(command.ThreeBytes(6), command.sent.size());
+    switch (type) {
+        case ToneTable: return TakeTones(command);
+        case Shading: return TakeShading(command);
+        case lamp: command.ExpectData(command.sent.size(), 1); return SwitchLamp(command.sent.Byte(0) != 0);
+        default:
+            if (!TakeOwn(command, type))
+                Refuse(sense::InvalidCommandField, "there is no data type " + std::to_string(type));
+    }
+}
+
+void CorvaneScanner::TakeTones(Command& command) {
+    const int colour = command.Word(4);
+    InRange("the colour of the tone table", colour, 0, 2);
+    command.ExpectData(command.sent.size(), model_.toneLevels);
+    const auto table = command.sent.Bytes();
+    std::vector<std::uint8_t>& tones = tones_[static_cast<std::size_t>(colour)];
+    tones.resize(256);
+    for (std::size_t level = 0; level < tones.size(); ++level)
+        tones[level] = table[level * table.size() / tones.size()];
+}
+
+void CorvaneScanner::TakeShading(Command& command) {
+    const int plane = command.Word(4);
+    OneOf("the plane of the shading table", plane, {0, 1, 2, greyShading});
+    if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
+    command.ExpectData(command.sent.size(), static_cast<std::size_t>(Columns()) * 2);
+    if ((plane == greyShading) != isGreyShading_) shading_ = {};
+    isGreyShading_ = plane == greyShading;
+    std::vector<std::uint16_t>& factors = shading_[isGreyShading_ ? 1 : static_cast<std::size_t>(plane)];
+    factors.clear();
+    for (std::size_t i = 0; i < command.sent.size(); i += 2)
+        factors.push_back(static_cast<std::uint16_t>(command.sent.Byte(i) | command.sent.Byte(i + 1) << 8));
+}
+
+// ---- What the sensor sees
+
+// Of the chosen window.
+int CorvaneScanner::Columns() const {
+    return static_cast<int>(area_->lineBytes) * 8 / BitsOf(area_->picture.kind);
+}
+
+void CorvaneScanner::GiveCalibrationFormat(Command& command) {
+    if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
+    const bool inColour = area_->picture.kind == ImageKind::Colour;
+    command.Give(Reply(32)
+                     .Word(0, Columns())
+                     .Byte(2, static_cast<int>(sampleBytes_))
+                     .Byte(3, inColour ? 3 * whiteLines : whiteLines)
+                     .Word(9, white),  // green and blue have the same target
+                 command.ThreeBytes(6));
+}
+
+// Whole pixels from left to right; 16 bits with the low byte first.
+void CorvaneScanner::GiveWhiteLines(Command& command, bool inColour) {
+    if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
+    if (LampState() != LampReady) Refuse(sense::WrongOrder, "the lamp isn't ready");
+    const int columns = Columns(), colours = inColour ? 3 : 1;
+    std::vector<std::uint8_t> data;
+    for (int line = 0; line < whiteLines; ++line) {
+        for (int column = 0; column < columns * colours; ++column) {
+            const double gain = GainOf(column / colours, inColour ? column % colours : 1);
+            const auto sample =
+                static_cast<int>(std::lround(white * gain * (IsDusty(column, line) ? 0.7 : 1)));
+            if (sampleBytes_ == 2) data.push_back(static_cast<std::uint8_t>(sample));
+            data.push_back(static_cast<std::uint8_t>(sample >> 8));
+        }
+    }
+    const std::size_t asked = command.ThreeBytes(6);
+    if (asked != data.size())
+        Refuse(sense::InvalidCommandField, "the white lines have " + std::to_string(data.size()) + " bytes");
+    command.Give(data, asked);
+}
+
+double CorvaneScanner::GainOf(int column, int colour) const {
+    const Window& window = area_->picture;
+    return sensor_.Gain(window.left + column * unitsPerInch / window.xResolution, colour);
+}
+
+// Of the light that each column of the sensor gets, what is left behind the factors. Black and white and grey are seen in
+// green.
+ColumnGains CorvaneScanner::Gains() const {
+    const bool inColour = area_->picture.kind == ImageKind::Colour;
+    ColumnGains gains;
+    for (int colour = 0; colour < 3; ++colour) {
+        const int seen = inColour ? colour : 1;
+        const auto& factors = shading_[isGreyShading_ ? 1 : static_cast<std::size_t>(seen)];
+        for (int column = 0; column < Columns(); ++column) {
+            const auto at = static_cast<std::size_t>(column);
+            const double factor = at < factors.size() ? double{1} * factors[at] / model_.evenFactor : 1;
+            gains[static_cast<std::size_t>(colour)].push_back(
+                static_cast<float>(GainOf(column, seen) * factor));
+        }
+    }
+    return gains;
+}
+
+}  // namespace sim
