@@ -2,7 +2,7 @@
 #include <future>
 #include <thread>
 
-#include "drivers/kestrel/test_fixture.h"
+#include "drivers/ruvudaz/testing/fixture.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"

@@ -5,7 +5,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "drivers/kestrel/imaging/rurezev.h"
+#include "drivers/ruvudaz/imaging/rurezev.h"
 #include "kit/driver/testing/driver_host.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"

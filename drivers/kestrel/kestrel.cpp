@@ -3,8 +3,8 @@
 
 #include <iterator>
 
-#include "drivers/kestrel/callbacks.h"
-#include "drivers/kestrel/settings.h"
+#include "drivers/ruvudaz/callbacks.h"
+#include "drivers/ruvudaz/settings.h"
 #include "kit/entry.h"
 
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
@@ -50,11 +50,11 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
         .simulatedProduct = "TK-36",
         .rollers = {.section = "TKN36 Counters", .pick = 95000, .brake = 45000},
     };
-    return std::make_unique<KestrelDriverC>(kestrel);
+    return std::make_unique<RuvudazDriverC>(kestrel);
 }
 
 const ModuleExport moduleExports[] = {
     KIT_EXPORTS,
-    KESTREL_DIALOG_EXPORTS,
+    RUVUDAZ_DIALOG_EXPORTS,
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,6 +1,6 @@
 // What kestrel itself hands in: TK-37 and TK-38.
 #pragma once
 
-#include "drivers/kestrel/driver.h"
+#include "drivers/ruvudaz/driver.h"
 
 CapabilityTable KestrelCapabilities();  // models.cpp

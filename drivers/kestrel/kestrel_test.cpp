@@ -1,7 +1,7 @@
 // Pages as applications get them.
 #include <random>
 
-#include "drivers/kestrel/test_fixture.h"
+#include "drivers/ruvudaz/testing/fixture.h"
 
 namespace {
 

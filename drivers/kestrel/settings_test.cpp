@@ -1,7 +1,7 @@
 // The driver's settings and dialogs, without a scanner: this program is the driver.
 #include <gmock/gmock.h>
 
-#include "drivers/kestrel/settings.h"
+#include "drivers/ruvudaz/settings.h"
 #include "kit/entry.h"
 #include "kit/settings/table_faults.h"
 #include "platform/controls/dialog_faults.h"

@@ -1,5 +1,5 @@
 // What another driver of the family can do with tables of its own.
-#include "drivers/kestrel/test_fixture.h"
+#include "drivers/ruvudaz/testing/fixture.h"
 
 namespace {
 

@@ -1,15 +1,15 @@
 // Sense tables: what a scanner reports, row by row, and the error number that its driver throws for it.
 //
 //     using sense::any;
-//     constexpr SenseRow<KestrelDeviceC> senseRows[] = {
+//     constexpr SenseRow<RuvudazDeviceC> senseRows[] = {
 //         {2, 0x80, 0x01, -4429},
 //         {2, any, any, -4400},
 //         {3, any, {0x06, 0x09}, -4708},                     // a range of qualifiers
-//         {6, any, any, -4438, [](KestrelDeviceC& device, int error) { device.ForgetSettings(); return error; }},
+//         {6, any, any, -4438, [](RuvudazDeviceC& device, int error) { device.ForgetSettings(); return error; }},
 //     };
 //
-//     int KestrelDeviceC::OnSense(const scsi::SenseData& sense) {
-//         return sense.ILI ? error::EndOfData : FindSenseError<KestrelDeviceC>(senseRows, sense, *this);
+//     int RuvudazDeviceC::OnSense(const scsi::SenseData& sense) {
+//         return sense.ILI ? error::EndOfData : FindSenseError<RuvudazDeviceC>(senseRows, sense, *this);
 //     }
 //
 // The first row that fits counts, so a row with `any` stands behind the ones that it backs up. Reports that mean the

@@ -2,7 +2,7 @@
 //
 // A device layer says which scanners are its own and what their reports mean:
 //
-//     class KestrelDeviceC final : public SDKSTIPassthroughC {
+//     class RuvudazDeviceC final : public SDKSTIPassthroughC {
 //         bool AcceptsDevice(const std::string& name) override { return name.starts_with("TK-36"); }
 //         int OnSense(const scsi::SenseData& sense) override;
 //     };

@@ -14,7 +14,7 @@
 // setting does is a rule: a small function that many rows may name. rules.h has the ones that every driver needs.
 //
 //     SDKChoiceBaseC DtcModes(SDKTagBaseC& tag) {
-//         return DriverOf<KestrelDriverC>(tag).hasLibrary ? choice::List({0, 4, 5, 6}) : choice::One(0);
+//         return DriverOf<RuvudazDriverC>(tag).hasLibrary ? choice::List({0, 4, 5, 6}) : choice::One(0);
 //     }
 //
 // Rules read other settings through the driver: tag.Other("Mode").GetLong(). They always see the values that the

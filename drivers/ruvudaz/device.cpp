@@ -1,0 +1,88 @@
+#include "drivers/ruvudaz/device.h"
+
+#include <algorithm>
+
+#include "platform/system/sync.h"
+#include "runtime/protocol.h"
+
+using namespace ruvudaz;
+
+bool RuvudazDeviceC::AcceptsDevice(const std::string& name) {
+    return std::ranges::any_of(habits_.products,
+                               [&](std::string_view product) { return name.starts_with(product); });
+}
+
+// ---- Commands that need patience
+
+void RuvudazDeviceC::WaitUntilReady() {
+    constexpr int attempts = 3;
+    for (int attempt = 1;; ++attempt) {
+        try {
+            return SendCmd(TestUnitReadyCDB());
+        } catch (int code) {
+            const bool isLast = attempt == attempts;
+            if (code == error::NotReady && isLast) return;  // the lamp may still be cold
+            if (code != error::NotReady && (code != error::UnitAttention || isLast)) throw;
+        }
+        Sleep(500);
+    }
+}
+
+void RuvudazDeviceC::Reserve() {
+    SendCmd(ReserveUnitCDB());
+    isReserved_ = true;
+}
+
+void RuvudazDeviceC::Release() {
+    if (isReserved_.exchange(false)) SendCmd(ReleaseUnitCDB());
+}
+
+void RuvudazDeviceC::Diagnose(std::string_view text, SDKCmdC& answer) {
+    Diagnose({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}, answer.Span());
+}
+
+void RuvudazDeviceC::Diagnose(std::span<const std::uint8_t> question, std::span<std::uint8_t> answer) {
+    const TimeoutScope patient(*this, 30000);
+    SendCmdWrite(SendDiagCDB(), question);
+    SendCmdRead(ReceiveDiagCDB(answer.size()), answer);
+}
+
+// ---- Reading
+
+// A failure without a reason brought nothing, so the data is asked for once more.
+RuvudazDeviceC::Piece RuvudazDeviceC::ReadImage(int side, std::span<std::uint8_t> buffer,
+                                                std::shared_ptr<void> owner) {
+    const std::lock_guard alone(CommandLock());  // until it is known how much has come
+    ReadCDB read(ImageData, static_cast<int>(buffer.size()));
+    read.DataTypeQualifier = side;
+    const int failures = silentFailures_;
+    try {
+        SendCmdRead(read, buffer, std::move(owner));
+    } catch (int code) {
+        if (code != error::ShortRead) throw;
+        return {buffer.size() - std::min(MissingBytes(), buffer.size()), true};
+    }
+    return {silentFailures_ == failures ? buffer.size() - std::min(MissingBytes(), buffer.size()) : 0, false};
+}
+
+void RuvudazDeviceC::ReadStatus(HardwareStatus& status) {
+    SendCmdReadBlock(GetHardwareStatusCDB(status.GetLength()), status);
+}
+
+int RuvudazDeviceC::GetImprinterStatus(std::uint8_t* ink) {
+    if (!hasImprinter) return 0;
+    HardwareStatus status;
+    status.INKE = 1;  // of the connection "None"
+    status.InkRemaining = 50;
+    try {
+        if (!IsNoDevice()) ReadStatus(status);
+    } catch (int) {
+        return 0;
+    }
+    if (ink) *ink = static_cast<std::uint8_t>(status.InkRemaining | status.INKE << 7);
+    return status.ErrorCode;
+}
+
+void RuvudazDeviceC::SelectMode(const ModePage& page) {
+    SendCmdWriteBlock(ModeSelectCDB(page.GetLength()), page);
+}

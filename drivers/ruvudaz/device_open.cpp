@@ -1,0 +1,156 @@
+// The driver starts: who is the scanner, what can it do, and is it free?
+#include <algorithm>
+#include <cstdio>
+
+#include "drivers/ruvudaz/driver.h"
+#include "platform/system/ini.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+
+using namespace ruvudaz;
+
+namespace {
+
+// Others of the maker's programs use these names too. Over SCSI there is one for all scanners.
+constexpr char commonClaim[] = "HvtwainMutexObeject";
+constexpr const char* claimPatterns[] = {"HvtwainMutex%02u%02u", "HvtwStiMutex%02u%02u"};
+
+constexpr char rureZevPath[] = "SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\App Paths\\RUREZEV";
+
+std::string ClaimName(const char* pattern, int scanner) {
+    char name[40];
+    std::snprintf(name, sizeof(name), pattern, static_cast<unsigned>(scanner), 0u);
+    return name;
+}
+
+OptionalLibrary LoadTarvick(const std::string& folder, const char* file) {
+    return folder.empty() ? OptionalLibrary() : OptionalLibrary((folder + "\\" + file).c_str(), {"Tarvick"});
+}
+
+}  // namespace
+
+void RuvudazDriverC::OnOpen() {
+    SDKDriverBaseC::OnOpen();
+    dialogs = {};
+    State().openDialogs = 0;
+}
+
+void RuvudazDriverC::OnStart() {
+    claim_ = {};
+    features_ = {.product = tables_.simulatedProduct};
+    ink_.reset();
+    firstReadDate_ = 0;
+
+    LookForOthers();
+    libraries_.imageProcessing =
+        LoadTarvick(ReadRegistryText(HKEY_LOCAL_MACHINE, rureZevPath, "Path").value_or(""), "TARVK.DLL");
+    libraries_.advancedThreshold = LoadTarvick(WindowsFolder() + "\\ORRINLT", "TARVKS.dll");
+    hasImageProcessing_ = true;  // so that the settings are there when saved values come
+    SDKDriverBaseC::OnStart();
+    hasImageProcessing_ = device_.IsNoDevice() || libraries_.imageProcessing;
+    hasAdvancedThreshold_ = device_.IsNoDevice() || libraries_.advancedThreshold;
+    try {
+        IdentifyScanner();
+        ReadFeatures();
+        device_.WaitUntilReady();
+        if (!device_.IsNoDevice()) ReadSerialNumber();
+        ClaimScanner();
+    } catch (int) {
+        State().started = false;
+        throw;
+    }
+    needsFirstDate_ = firstReadDate_ == 0 && !device_.IsNoDevice();
+    RefreshTagIds();
+    if (SDKTagBaseC* mode = FindTagByName("DTCSelection")) mode->SetLong(0, mode->GetLong());
+    CheckRollers();
+    libraries_.skew = OptionalLibrary("leveret.dll", {"CalcDetectSkew"});
+    libraries_.dropout =
+        OptionalLibrary("Marlpitdcbw.dll", {"Marlpit_DropoutColor", "_Marlpit_Binarization@16"});
+}
+
+void RuvudazDriverC::OnClose() {
+    claim_ = {};
+    SDKDriverBaseC::OnClose();
+    libraries_ = {};
+}
+
+bool RuvudazDriverC::CheckModel() {
+    scsi::InquiryStandardData inquiry;
+    device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
+    const auto model = std::ranges::find(tables_.models, State().model, &ChosenModel::number);
+    return model != tables_.models.end() && inquiry.Product.Text().starts_with(model->product);
+}
+
+void RuvudazDriverC::LookForOthers() const {
+    const auto check = [](const std::string& name) {
+        if (DeviceClaim::IsTaken(name.c_str())) throw error::InUse;
+    };
+    check(commonClaim);
+    for (const ConnectedModel& scanner : tables_.scanners) {
+        for (const char* pattern : claimPatterns) check(ClaimName(pattern, scanner.number));
+    }
+}
+
+void RuvudazDriverC::IdentifyScanner() {
+    ruvudaz::InquiryStandardData inquiry;
+    device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
+    if (device_.IsNoDevice()) {
+        features_.product.resize(inquiry.Product.size(), ' ');
+        const std::string key = SDKGetModuleBaseName() + ".Firmware";
+        features_.firmware = ReadIniText("Simulate", key.c_str(), "0J00s", settingsFile).substr(0, 16);
+    } else {
+        features_.product = inquiry.Product.Text();
+        features_.firmware = inquiry.Revision.Text();
+    }
+    features_.isFirmwareKnown = true;
+    device_.SetProduct(features_.product);
+    if (SDKTagBaseC* firmware = FindTagByName("ScannerFirmware")) firmware->SetAscii(features_.firmware);
+}
+
+void RuvudazDriverC::ReadFeatures() {
+    const bool isSimulated = device_.IsNoDevice();
+    VendorUniqueData data;
+    const int length = std::min(Model().inquiryLength, static_cast<int>(data.GetLength()));
+    if (!isSimulated) {
+        device_.SendCmdReadBlock(InquiryCDB(length, VendorUniqueData::page), data,
+                                 static_cast<std::size_t>(length));
+    }
+    features_.readsInSmallPieces = data.ConnectionType == 0;
+    features_.takesDither = data.Dithers & 0x0F;
+    features_.hasJpeg = isSimulated || data.HasJPeg;
+    features_.hasEndorser = data.Endorser;
+    const int resolution = data.BasicXRes ? data.BasicXRes : 600;
+    features_.overscan = data.HorizontalOverscanLength * 1200 / resolution * 2;
+    device_.hasImprinter = features_.hasEndorser;
+}
+
+// A scanner that doesn't tell has none of it, and works all the same.
+void RuvudazDriverC::ReadSerialNumber() {
+    try {
+        device_.Reserve();
+        ReadFirstDate();
+        DeviceIDBlock id;
+        device_.Diagnose("GET DEVICE ID   ", id);
+        if (SDKTagBaseC* number = FindTagByName("SerialNumber")) {
+            number->SetLong(0, static_cast<LONG>(id.SerialNumber));
+        }
+        device_.Release();
+    } catch (int) {
+        try {
+            device_.Release();
+        } catch (int) {
+        }
+    }
+}
+
+void RuvudazDriverC::ClaimScanner() {
+    const auto scanner = std::ranges::find_if(tables_.scanners, [&](const ConnectedModel& row) {
+        return features_.product.starts_with(row.product);
+    });
+    if (scanner == tables_.scanners.end()) throw error::General;
+    DeviceClaim claim(device_.IsStillImage() ? ClaimName(claimPatterns[1], scanner->number).c_str()
+                                             : commonClaim);
+    if (!claim) throw error::WriteFailed;  // programs share such names in a file
+    if (!claim.IsHeldWithin(1000)) throw error::InUse;
+    claim_ = std::move(claim);
+}

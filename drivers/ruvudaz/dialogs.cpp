@@ -1,0 +1,133 @@
+// What the dialogs do beside showing settings. Some of their settings stand for others that applications
+// know: they are brought in line when a dialog opens, and taken over at OK.
+#include <algorithm>
+
+#include "drivers/ruvudaz/callbacks.h"
+#include "drivers/ruvudaz/settings.h"
+#include "platform/system/meanwhile.h"
+#include "platform/window/dialog.h"
+#include "platform/window/input.h"
+#include "platform/window/message.h"
+
+namespace {
+
+struct Pair {
+    int setting;
+    int interface;
+};
+constexpr Pair scanTypes[] = {{0, 0}, {2, 1}, {3, 2}, {4, 4}, {6, 3}};
+constexpr Pair imprintDirections[] = {{1, 1}, {2, 3}, {5, 2}, {6, 4}};
+
+// What has no partner leaves the other setting as it is.
+void Carry(SDKTagBaseC& from, int Pair::*key, SDKTagBaseC& to, int Pair::*value,
+           std::span<const Pair> pairs) {
+    const auto pair = std::ranges::find(pairs, from.GetLong(), key);
+    if (pair != pairs.end()) to.SetLong(0, (*pair).*value);
+}
+
+int InterfaceModeOf(RuvudazDriverC& driver) {
+    switch (driver.GetImageType()) {
+        case GreyImage: return driver.GetTagLong(tag::BitsPerSample) == 4 ? 260 : 264;
+        case ColourImage: return 776;
+        default: break;
+    }
+    const Meanwhile outsideDialogs(driver.State().dialogRunning, false);
+    const TagLong mode = driver.GetTagLong("DTCSelection");
+    return mode >= 1 && mode <= 9 && !driver.GetTagLong("UseAdvancedDTC") ? rules::processedMode
+                                                                          : blackAndWhite;
+}
+
+}  // namespace
+
+// ---- The scanner's settings
+
+void ShowSettingsInDialog(RuvudazDriverC& driver) {
+    driver.GetTagByName("Window").SetLong(0, 0);
+    constexpr TagLong advanced = 10;
+    const bool isAdvanced = [&] {
+        const Meanwhile outsideDialogs(driver.State().dialogRunning, false);
+        return driver.GetTagLong("DTCSelection") == advanced;
+    }();
+    driver.GetTagByName("UIMode").SetLong(0, InterfaceModeOf(driver));
+    if (isAdvanced) driver.GetTagByName("UseAdvancedDTC").SetLong(0, 1);
+    Carry(driver.GetTagByName("ScanType"), &Pair::setting, driver.GetTagByName("UIScanType"),
+          &Pair::interface, scanTypes);
+
+    const UnrestrictedSettings also(driver);  // those of the imprinter while it is off
+    Carry(driver.GetTagByName("EndorserOrientation"), &Pair::setting,
+          driver.GetTagByName("EndorserSelection"), &Pair::interface, imprintDirections);
+}
+
+LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
+    ShowSettingsInDialog(Ruvudaz(driver));
+    return 0;
+}
+
+LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
+    constexpr TagLong fixedThreshold = 4, advanced = 10;
+    SDKTagBaseC& selection = driver->GetTagByName("DTCSelection");
+    const TagLong interfaceMode = driver->GetTagLong("UIMode");
+    TagLong mode = selection.GetLong();
+    if (driver->GetTagLong("UseAdvancedDTC"))
+        mode = advanced;
+    else if (interfaceMode == rules::processedMode && (mode == 0 || mode == advanced))
+        mode = fixedThreshold;
+    else if (interfaceMode == blackAndWhite)
+        mode = 0;
+    {
+        const Meanwhile outsideDialogs(driver->State().dialogRunning, false);
+        selection.SetLong(0, mode);
+    }
+    const UnrestrictedSettings also(*driver);
+    Carry(driver->GetTagByName("EndorserSelection"), &Pair::interface,
+          driver->GetTagByName("EndorserOrientation"), &Pair::setting, imprintDirections);
+    return 0;
+}
+
+LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    driver->State().openDialogs |= MoreDialog;
+    return SetupStart(driver, dialog);
+}
+
+LRESULT MoreExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    SetupExit(driver, dialog);
+    driver->State().openDialogs &= ~MoreDialog;
+    return InnerExit(driver, dialog);
+}
+
+LRESULT MoreCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+    driver->State().openDialogs &= ~MoreDialog;
+    return InnerCancel(driver, dialog);
+}
+
+LRESULT MoreExStart(SDKDriverBaseC* driver, LPARAM) {
+    const TagLong minutes = driver->GetTagLong("SleepTimer");
+    driver->GetTagByName("EnableSleepTimer").SetLong(0, minutes != 0);
+    driver->GetTagByName("UISleepTimer").SetLong(0, minutes);
+    return 0;
+}
+
+LRESULT MoreExExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    driver->GetTagByName("SleepTimer").SetLong(0, driver->GetTagLong("UISleepTimer"));
+    return InnerExit(driver, dialog);
+}
+
+// ---- Buttons
+
+LRESULT MyDefaultFunc(SDKDriverBaseC* driver, LPARAM) {
+    driver->ResetTags(0);
+    driver->UpdateControls(true);
+    return 0;
+}
+
+LRESULT CustomGammaDefault(SDKDriverBaseC* driver, LPARAM) {
+    const bool isBitonal = driver->IsImageType(BitonalImage);
+    for (const char* name : {isBitonal ? "BrightnessManual" : "Brightness", "Contrast", "CustomGamma"})
+        driver->GetTagByName(name).ResetAllCells();
+    if (!isBitonal) {
+        driver->GetTagByName("Shadow").SetLong(0, 10);
+        driver->GetTagByName("Highlight").SetLong(0, 230);
+    }
+    driver->UpdateControls(true);
+    return 0;
+}

@@ -1,0 +1,35 @@
+// The imprinter's dialog closes only with a text that fits on the sheet.
+#include "drivers/ruvudaz/callbacks.h"
+#include "drivers/ruvudaz/settings.h"
+#include "platform/window/dialog.h"
+
+// Why the text can't be printed; "" when it can.
+static std::string FindFault(RuvudazDriverC& driver) {
+    enum { TooLong = 503, WrongOffset, NoText, TooLongForPage, StrangeLetters = 508 };  // in the string table
+    constexpr int characterWidth = 4;                                                   // millimetres
+
+    const auto text = driver.CheckEndorserText(driver.GetTagByName("EndorserString").GetAscii());
+    if (text.length == 0) return LocalisedText(NoText);
+    if (!text.IsPrintable()) return LocalisedText(StrangeLetters);
+    if (!text.IsValid()) return LocalisedText(TooLong, {text.longest});
+
+    SDKTagBaseC& offset = driver.GetTagByName("EndorserYOffset");
+    const std::int64_t least = offset.GetChoice().GetLongItem(RangeMinimum);
+    const std::int64_t most =
+        (rules::PageLength(driver) * SDKRatC(254, 10)).Whole() - text.length * characterWidth;
+    if (most < least) return LocalisedText(TooLongForPage);
+    return offset.GetLong() <= most ? "" : LocalisedText(WrongOffset, {least, most});
+}
+
+LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    constexpr int title = 502;
+    if (driver->GetTagLong("EndorserStringEnable")) {
+        const std::string fault = FindFault(static_cast<RuvudazDriverC&>(*driver));
+        if (!fault.empty()) {
+            MessageBox(static_cast<HWND>(dialog), fault.c_str(), LocalisedText(title).c_str(),
+                       MB_OK | MB_ICONWARNING);
+            return error::Cancelled;
+        }
+    }
+    return InnerExit(driver, dialog);
+}

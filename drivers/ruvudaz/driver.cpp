@@ -1,0 +1,116 @@
+#include "drivers/ruvudaz/driver.h"
+
+#include <algorithm>
+
+#include "kit/settings/standard_settings.h"
+
+RuvudazDriverC::RuvudazDriverC(const FamilyTables& tables) : tables_(tables), device_(tables.device) {
+    AddTags(tables.settings);
+}
+
+const ChosenModel& RuvudazDriverC::Model() {
+    const auto model = std::ranges::find(tables_.models, State().model, &ChosenModel::number);
+    return model == tables_.models.end() ? tables_.models.front() : *model;
+}
+
+bool RuvudazDriverC::IsDtcModeIn(unsigned modes) {
+    const TagLong mode = GetTagLong("DTCSelection");
+    return (hasImageProcessing_ || hasAdvancedThreshold_) && mode > 0 && mode < 32 && (modes >> mode & 1);
+}
+
+// ---- Messages
+
+ResultWord RuvudazDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    if (LOWORD(message) == message::ResetTags) GetTagByName("Mode").ResetAllCells();
+    return SDKDriverBaseC::MessageProc(message, param1, param2);
+}
+
+int RuvudazDriverC::ShowSetupDialog(HWND parent, int flags) {
+    return SDKDriverBaseC::ShowSetupDialog(parent, flags | DialogShowsRestricted | DialogShowsPreview);
+}
+
+int RuvudazDriverC::ShowMoreDialog(HWND parent, int flags) {
+    return SDKDriverBaseC::ShowMoreDialog(parent, flags | DialogShowsRestricted | DialogShowsPreview);
+}
+
+// Controls of the dialogs that belong to a setting without showing it.
+void RuvudazDriverC::OnHelpReady() {
+    constexpr struct {
+        int control;
+        const char* setting;
+        int topic = 0;
+    } entries[] = {
+        {1207, "XPosition"},
+        {1208, "YPosition"},
+        {1209, "ImageWidth"},
+        {1210, "ImageLength"},
+        {1142, "Brightness"},
+        {1211, "Brightness"},
+        {1212, "Brightness"},
+        {1213, "Brightness"},
+        {1144, nullptr, tag::Orientation},
+        {1141, nullptr, tag::Dither},
+        {1143, nullptr, tag::Contrast},
+        {1145, nullptr, tag::ScanOrientation},
+        {1146, nullptr, tag::Window},
+        {1134, "DFDetectEnable"},
+        {1136, "Backing"},
+        {1161, "CroppingArgument"},
+        {1162, "CroppingArgument"},
+        {1151, "SimpleDTC"},
+    };
+    for (const auto& entry : entries) {
+        if (!entry.setting)
+            Help().AddEntry(entry.control, entry.topic);
+        else if (SDKTagBaseC* tag = FindTagByName(entry.setting))
+            Help().AddEntry(entry.control, *tag);
+    }
+}
+
+// ---- Paper
+
+// Very narrow paper is never fed sideways.
+bool RuvudazDriverC::FitsPageSize() {
+    SDKTagBaseC* pageSize = FindTag(tag::PageSize);
+    if (!pageSize || !pageSize->IsEnabled()) return false;
+    const SDKChoiceBaseC sizes = pageSize->GetChoice();
+    const SDKAsciiChoiceItemC* size = sizes.FindAsciiItem(pageSize->GetAscii());
+    if (!size || UnpackRatio(size->value) <= SDKRatC(208, 100)) return false;
+    return SDKDriverBaseC::FitsPageSize();
+}
+
+// Lines of black and white and of JPEG pages are whole steps wide. So that no paper is cut off, the last step
+// may go beyond the page, as long as the scanner reaches that far.
+Extent<int> RuvudazDriverC::GetAxisLimits(Axis axis) {
+    Extent<int> limits = SDKDriverBaseC::GetAxisLimits(axis);
+    if ((axis == Horizontal) == IsQuarterTurned(*this)) return limits;
+
+    const bool hasSteps = IsImageType(BitonalImage) || IsJpeg();
+    limits.step = hasSteps ? std::max(GetCapabilities().width.limitStep, 1) : 1;
+    const SDKRatC resolution = GetTag(axis == Horizontal ? tag::XResolution : tag::YResolution).GetRat();
+    const auto most = static_cast<int>((GetAreaMaximum(axis).maximum * resolution).Whole());
+    const auto reach = static_cast<int>((SDKRatC(GetTagLong("MaxWidthDots"), 1200) * resolution).Whole());
+    limits.maximum = std::min(most + limits.step - 1, reach) / limits.step * limits.step;
+    limits.minimum = std::min(limits.minimum, limits.maximum);
+    return limits;
+}
+
+// ---- Tables from files. A user who changes his mind has done nothing wrong
+
+template <typename Work>
+static int UnlessCancelled(Work load) {
+    try {
+        return load();
+    } catch (int code) {
+        if (code != error::Cancelled) throw;
+        return 0;
+    }
+}
+
+int RuvudazDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
+    return UnlessCancelled([&] { return SDKDriverBaseC::LoadGammaFile(data, length, owner); });
+}
+
+int RuvudazDriverC::LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTagBaseC* width, HWND owner) {
+    return UnlessCancelled([&] { return SDKDriverBaseC::LoadDitherFile(data, length, width, owner); });
+}

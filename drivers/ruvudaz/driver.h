@@ -1,0 +1,347 @@
+// The driver of the maker Ruvudaz' sheet-fed scanners. Several drivers share it: each hands in its own tables
+// (FamilyTables; drivers/kestrel/kestrel.cpp shows how) and overrides the few steps that it does differently.
+//
+//     device_open.cpp   finding out who the scanner is, and keeping others away from it
+//     scan_start.cpp    once a batch: lamp, modes, tables, imprinter
+//     window.cpp        what to scan of each sheet, and how
+//     scan.cpp          sheet by sheet; read_raw.cpp and read_jpeg.cpp bring the data
+//     imaging/          what the host does with the pages
+//     settings*.cpp, dialogs*.cpp
+//
+// Rules of settings reach it with DriverOf<RuvudazDriverC>(tag), so that all drivers of the family can use
+// them.
+#pragma once
+
+#include <atomic>
+#include <deque>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "drivers/ruvudaz/device.h"
+#include "drivers/ruvudaz/dialogs.h"
+#include "drivers/ruvudaz/imaging/preview_page.h"
+#include "drivers/ruvudaz/jpeg_split.h"
+#include "drivers/ruvudaz/tone_curve.h"
+#include "kit/device/device_claim.h"
+#include "kit/driver/driver.h"
+#include "platform/system/files.h"
+#include "platform/system/optional_library.h"
+
+struct BinarizationParams;  // imaging/binarization.h
+
+namespace tag {
+inline constexpr int LastPageSize = 1764;
+inline constexpr int LastPageSide = 1791;  // 0 front, 1 back
+inline constexpr int EndorserCounter = 1412;
+inline constexpr int EndorserText = 5086;
+inline constexpr int DoubleFeedStatus = 5490;
+inline constexpr int OutputDepth =
+    30593;  // for the stage that straightens pages: the bits a sample that it makes
+}  // namespace tag
+
+// A scanner that can be connected, by the beginning of its product name. Scanners with one number exclude
+// each other.
+struct ConnectedModel {
+    std::string_view product;
+    int number;
+};
+
+// A model that the user can choose, by the number of its name in the string table.
+struct ChosenModel {
+    int number;
+    std::string_view product;
+    int paperWidth = 10200;   // of the feeder, 1/1200 inch
+    int inquiryLength = 104;  // of the vendor's page
+    bool hasPrePick = false;
+    bool hasBackTone = false;  // a tone table and a threshold for each side
+
+    // For settings
+    bool hasFlatbed = false;
+    int flatbedWidth = 10200;   // 1/1200 inch
+    int overscan = 0;           // 1/1200 inch; 0: as the scanner tells
+    bool hasOneWindow = false;  // both sides are always set together
+    bool hasNarrowFont = true;  // of the imprinter
+};
+
+// After how many sheets the user is asked to change a roller.
+struct RollerLimits {
+    const char* section = nullptr;  // in setscan.ini; null: nobody counts
+    int pick = 0;
+    int brake = 0;
+};
+
+// How the host's part in pages differs between the drivers (imaging/).
+struct HostImaging {
+    DWORD requestKind = 3;                                // for the image-processing library
+    const char* dropoutMethod = "GANNET Dropout Method";  // in [Scanner] of setscan.ini
+    bool isAlwaysBacked = false;                          // with black, as "Backing" 3 has it elsewhere
+};
+
+// What a driver of the family hands in.
+struct FamilyTables {
+    CapabilityTable (*capabilities)();
+    std::span<const Setting> settings;
+    DeviceHabits device;
+    std::span<const ConnectedModel> scanners;
+    std::span<const ChosenModel> models;
+    const char* simulatedProduct;  // of the connection "None"
+    RollerLimits rollers{};
+    HostImaging imaging{};
+    std::size_t largeRead = 524286;  // where the connection takes more than 65280 bytes at once
+    unsigned hostModes =
+        0x7F0;  // values of "DTCSelection" for which the host makes the black and white image
+};
+
+// What the scanner says of itself when the driver starts.
+struct ScannerFeatures {
+    std::string product;     // 16 characters
+    std::string firmware{};  // "0J00"
+    bool isFirmwareKnown = false;
+    bool readsInSmallPieces = true;
+    bool hasJpeg = false;
+    bool hasEndorser = false;
+    bool hasSleepTimer = false;
+    bool hasScanAhead = false;
+    bool takesDither = false;
+    int overscan = 0;  // 1/1200 inch
+};
+
+// Libraries that need not be there. Without one, the settings that need it are off.
+struct ImageLibraries {
+    OptionalLibrary imageProcessing;    // "Tarvick": DTCSelection 4 to 9
+    OptionalLibrary advancedThreshold;  // "Tarvick": DTCSelection 10
+    OptionalLibrary skew;               // "CalcDetectSkew"
+    OptionalLibrary dropout;            // "Marlpit_DropoutColor" and "_Marlpit_Binarization@16"
+};
+
+class RuvudazDriverC : public SDKDriverBaseC {
+  public:
+    explicit RuvudazDriverC(const FamilyTables& tables);
+
+    CapabilityTable GetCapabilityTable() const override { return tables_.capabilities(); }
+    RuvudazDeviceC& Device() override { return device_; }
+
+    // ---- For the rules of settings
+
+    const ScannerFeatures& Features() const { return features_; }
+    const ImageLibraries& Libraries() const { return libraries_; }
+    bool HasImageProcessing() const { return hasImageProcessing_; }
+    bool HasAdvancedThreshold() const { return hasAdvancedThreshold_; }
+    const ChosenModel& Model();  // what the chosen model can do; the first one's while none is chosen
+
+    // The image-processing mode "DTCSelection" is one of those whose bits are set.
+    bool IsDtcModeIn(unsigned modes);
+    bool IsHostMode() { return IsDtcModeIn(tables_.hostModes); }
+
+    // When the scanner was first used: day, month << 8, year since 2000 << 16. 0: nobody knows.
+    int GetFirstReadDate() const { return firstReadDate_; }
+
+    // ---- Dialogs (dialogs*.cpp)
+
+    OpenDialogs dialogs;
+    // Moves the controls of the open image-processing dialog to where the mode wants them. -1: no mode or no
+    // dialog.
+    int ArrangeIpcControls();
+    void SetPendingChange(unsigned change) { dialogs.pendingChanges = change; }
+
+    // ---- Imprinter (imprinter.cpp)
+
+    struct ImprinterText {
+        std::string text;  // "Page %05ud": as the scanner wants it
+        int length = 0;    // in print
+        int longest = 40;
+        bool IsPrintable() const;  // the scanner has these letters
+        bool IsValid() const { return length > 0 && length <= longest && IsPrintable(); }
+    };
+    ImprinterText CheckEndorserText(const std::string& text);
+    int WrapCounter(int value);
+
+    // ---- Life
+
+    void OnOpen() override;
+    void OnStart() override;  // device_open.cpp
+    void OnClose() override;
+    void OnHelpReady() override;
+    bool CheckModel() override;
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+    int ShowSetupDialog(HWND parent, int flags) override;
+    int ShowMoreDialog(HWND parent, int flags) override;
+
+    bool FitsPageSize() override;
+    Extent<int> GetAxisLimits(Axis axis) override;
+
+    int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;
+    int LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTagBaseC* width, HWND owner) override;
+
+    // ---- A scan
+
+    bool HasDemoFeeder() const override { return false; }  // simulation.cpp
+    void PrepareScan() override;                           // scan_start.cpp
+    void DevStartBatch() override;
+    bool DevPaperReady() override;
+    void DevStartWindow() override;
+    void SendWindowTags() override;
+    void DevReadFirst(SDKMsgPtr& data) override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+    void DevCancel() override;
+    void DevStopFeeding() override;
+    void ResetWindow() override;
+
+    // ---- The host's part (imaging/)
+
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    void PostRureZevParameters();  // with each page, for the stage that works on it
+    // Takes the drop-out colour out of a side's colour data and puts what is left of it. Answers the count of
+    // bytes.
+    std::size_t DropoutColorPass(int width, int lines, std::deque<SDKMsgPtr> data);
+    BinarizationParams GetBinarizationParams();  // of the side that "Window" selects
+
+    // ---- The preview (imaging/preview_page.cpp)
+
+    int ScanPreview();  // a page for the open preview. Tells the user himself when there is none
+    HANDLE GetPreviewPage() override { return preview_.scanned; }
+    void ShowProcessedPreview(HANDLE page) override { preview_.processed = RuntimePage(page); }
+    bool InstallPreviewCallback() override;
+    void RemovePreviewCallback() override;
+    void OnDialogTimer() override;  // processes the page anew when the settings have changed
+
+  protected:
+    // ---- Steps that drivers of the family may do differently
+
+    virtual void SelectModes();                                  // the mode pages of a batch
+    virtual void FillWindow(ruvudaz::WindowDescriptor& window);  // one side's; "Window" selects it
+    virtual std::vector<ToneTable> MakeToneTables();             // one for each side, or for both
+    ToneTable GetToneTable();                                    // of the side that "Window" selects
+    virtual void SetUpImprinter();
+
+    bool IsFlatbed() { return GetTagLong(tag::ScanType) == 2; }
+    bool IsRaw() { return GetTagLong(tag::Compression) == 1; }
+    bool IsJpeg() { return GetTagLong(tag::Compression) == 6; }
+    bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
+
+    const FamilyTables& tables_;
+
+  private:
+    // device_open.cpp
+    void LookForOthers() const;
+    void IdentifyScanner();
+    void ReadFeatures();
+    void ReadSerialNumber();
+    void ClaimScanner();
+
+    // counters.cpp
+    void ReadFirstDate();
+    void WriteFirstDate();
+    void CheckRollers();
+
+    // scan_start.cpp
+    void WarmUp();
+    void SelectDropoutColour();
+    void SelectDoubleFeedDetection();
+    void SelectPageLength();
+    void SendDitherPattern();
+    void SendQTable();
+    void SendToneTables();  // tone.cpp
+
+    // imprinter.cpp
+    void SendImprinterText();
+    void WarnOfInk();
+    void PostImprint();
+
+    // window.cpp
+    void SendWindow();
+    void FillSizes(ruvudaz::WindowDescriptor& window, int width, int length);
+    void FillImageKind(ruvudaz::WindowDescriptor& window);
+    void FillHalftone(ruvudaz::WindowDescriptor& window);
+    void FillCompression(ruvudaz::WindowDescriptor& window);
+    int GetThreshold(int composition);
+    enum JpegQuality { MediumQuality = 4, OwnTables = 8 };
+    int GetJpegQuality();  // 1 to 7, or OwnTables
+
+    // scan.cpp
+    void LoadSheet(bool followsByItself);  // as behind a sheet that separates jobs
+    void HandleSeparator();
+    void StartScanner();
+    void FlushImageData();
+    void ClearScannerBuffer();
+    void WaitForSheet();
+    void Report(const char* setting, int id, LONG value);  // to the application too
+
+    // read_raw.cpp, read_jpeg.cpp, simulation.cpp
+    struct PageDots {
+        int width = 0;
+        int length = 0;
+    };
+    PageDots ReadPageLength(int side);
+    std::optional<RuvudazDeviceC::Piece> ReadPiece(int side, std::span<std::uint8_t> buffer,
+                                                   std::shared_ptr<void> owner = {});  // nothing: ask again
+    void ReadRaw(SDKMsgPtr& data);
+    int NextSide(int asked);
+    [[noreturn]] void EndRawSide(int side);
+    std::size_t RawSize(PageDots page);  // bytes
+    struct Side;
+    void CountData(Side& side, std::size_t size);
+    void ReadJpeg(SDKMsgPtr& data);
+    void FindJpegSize();
+    void GiveHeldJpeg(int side, SDKMsgPtr& data);
+    void Deliver(SDKMsgPtr piece, SDKMsgPtr& data);
+    void BeginSimulatedPage();
+    void ReadSimulated(SDKMsgPtr& data);
+
+    RuvudazDeviceC device_;
+    PreviewPage preview_;
+    ScannerFeatures features_;
+    ImageLibraries libraries_;
+    bool hasImageProcessing_ = false;
+    bool hasAdvancedThreshold_ = false;
+    DeviceClaim claim_;
+
+    std::atomic<int> firstReadDate_ = 0;
+    bool needsFirstDate_ = false;
+    std::atomic<int> imprintCount_ = -1;  // of the next sheet; -1: nothing is printed
+    std::optional<std::uint8_t> ink_;     // as the scanner told it, once after each start
+
+    // ---- The scan thread's own
+
+    // What of a sheet has come, a side each.
+    struct Side {
+        bool hasEnded = false;
+        std::size_t size = 0;        // bytes that have come
+        std::deque<SDKMsgPtr> held;  // until its turn comes, or until the page's size is known
+    };
+    struct Sheet {
+        std::array<Side, 2> sides;
+        bool isSeparator = false;
+        bool breaksOff = false;  // a separator whose page the application gets no data of
+        bool readsBackNext = false;
+        bool hasBegun = false;
+        int retries = 0;
+        DuplexJpegSplitter splitter;
+        PageDots size;  // of JPEG pages whose length the scanner found out
+    };
+    Sheet sheet_;
+
+    // How the host has a part in the pages of this scan, on both sides alike. Fixed before its threads begin.
+    struct {
+        TagLong dtcMode = 0;        // "DTCSelection", when that makes black and white of grey data
+        bool dropout = false;       // takes a colour out of colour data
+        bool binarisation = false;  // makes black and white of cropped pages
+        bool collects = false;      // needs a page's size before its data
+    } host_;
+    std::vector<ToneTable> toneTables_;  // until the scanner has them
+    std::size_t readLength_ = 65280;
+    std::size_t pageBytes_ = 0;
+    bool needsWindow_ = false;
+    std::atomic<bool> isCancelled_ = false;
+    bool stopsFeeding_ = false;
+    std::optional<TimeoutScope> pageTimeout_;
+
+    struct {
+        std::size_t left = 0;  // bytes
+        int chunk = 0;
+        Stream recording{};  // takes the place of the pattern
+    } simulated_;
+};

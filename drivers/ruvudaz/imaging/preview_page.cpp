@@ -1,0 +1,159 @@
+#include "drivers/ruvudaz/imaging/preview_page.h"
+
+#include <algorithm>
+#include <atomic>
+#include <string>
+
+#include "drivers/ruvudaz/driver.h"
+#include "kit/driver/own_scan.h"
+#include "kit/preview/page_source.h"
+#include "kit/preview/preview_update.h"
+#include "kit/settings/standard_settings.h"
+#include "platform/drawing/gdi.h"
+#include "platform/system/machine.h"
+#include "platform/window/dialog.h"
+#include "platform/window/wait_cursor.h"
+
+// ---- What previews ask
+
+void PreviewPage::OpenView() {
+    CloseView();
+    if (LW1_OpenTagSet(&view_) < 0) return;
+    SetValue(PageZoom, 0);
+    SetValue(view::Quality, 4);
+    SetValue(view::Fit, 1);
+}
+
+void PreviewPage::CloseView() {
+    if (view_) LW1_ReleaseTagSet(std::exchange(view_, 0));
+}
+
+LRESULT PreviewPage::Answer(WPARAM request, LPARAM parameter, LPARAM user) {
+    auto& page = *reinterpret_cast<PreviewPage*>(user);
+    const int value = HIWORD(request);
+    switch (static_cast<PageRequest>(LOWORD(request))) {
+        case PageRequest::Open: page.OpenView(); return 0;
+        case PageRequest::Close: page.CloseView(); return 0;
+        case PageRequest::GetValue: return page.GetValue(value, *reinterpret_cast<Rational*>(parameter));
+        case PageRequest::SetValue: return page.SetValue(value, static_cast<LONG>(parameter));
+        case PageRequest::Paint: return page.Paint(*reinterpret_cast<PagePaint*>(parameter));
+        default: return error::UnknownRequest;
+    }
+}
+
+LRESULT PreviewPage::GetValue(int tag, Rational& value) const {
+    LONG word = 0;
+    switch (tag) {
+        case tag::ImageWidth:
+        case tag::ImageLength:
+            if (const ResultWord result = LW1_GetPageTag(Shown(), tag, &word); result < 0) return result;
+            value = {word, 1};
+            return 0;
+        case tag::XResolution:
+        case tag::YResolution:
+            if (const ResultWord result = LW1_GetPageTag(Shown(), tag, &word); result < 0) return result;
+            value = {LOWORD(word), HIWORD(word)};
+            return 0;
+        default: return error::NoTag;
+    }
+}
+
+LRESULT PreviewPage::SetValue(int tag, LONG value) {
+    switch (tag) {
+        case PageZoom: zoom_ = static_cast<DWORD>(value); break;
+        case tag::XPosition: origin_.x = value; break;
+        case tag::YPosition: origin_.y = value; break;
+        default: break;
+    }
+    return LW1_SetTagSetValue(view_, tag, 0, 1, value);
+}
+
+LRESULT PreviewPage::Paint(const PagePaint& request) const {
+    const RECT& area = request.area;
+    const LONG width = area.right - area.left, height = area.bottom - area.top;
+    const auto inPage = [&](LONG shown) {
+        return LOWORD(zoom_) ? std::max<LONG>(MulDiv(shown, HIWORD(zoom_), LOWORD(zoom_)), 1) : 0;
+    };
+    return LW1_PaintPage(Shown(), view_, request.dc, area.left, area.top, width, height, origin_.x, origin_.y,
+                         inPage(width), inPage(height), GetSysColor(COLOR_APPWORKSPACE));
+}
+
+// ---- The driver's part
+
+namespace {
+
+// A preview wants the whole sheet, quickly.
+void SelectWholeSheet(RuvudazDriverC& driver) {
+    constexpr int mostDotsPerInch = 200;
+    if (SDKTagBaseC& window = driver.GetTag(tag::Window); window.GetChoice().GetCount() > 1)
+        window.SetLong(0, 1);
+    for (const char* name : {"ScanType", "XPosition", "YPosition", "ManualFeed", "ScanAhead"})
+        driver.GetTagByName(name).SetLong(0, 0);
+    SDKTagBaseC& resolution = driver.GetTag(tag::XResolution);
+    if (SDKRatC(mostDotsPerInch) < resolution.GetRat()) resolution.SetRat(0, mostDotsPerInch);
+    driver.GetTag(tag::ImageWidth).SetLong(0, driver.GetAxisLimits(Horizontal).maximum);
+    driver.GetTag(tag::ImageLength).SetLong(0, driver.GetAxisLimits(Vertical).maximum);
+}
+
+ResultWord ScanIntoMemory(SDKDriverBaseC& driver, HANDLE page) {
+    ModuleRecord collector;
+    ResultWord result = LW1_OpenModule(0, "QELMOSKA", &collector);
+    if (result < 0) return result;
+    result = LW1_LinkModule(&collector, 0, static_cast<LPARAM>(page));
+    if (result >= 0) result = ScanInto(driver, collector);
+    LW1_CloseModule(&collector);
+    return result;
+}
+
+}  // namespace
+
+bool RuvudazDriverC::InstallPreviewCallback() {
+    return preview_.scanned && Answer(message::SetCallback, reinterpret_cast<WPARAM>(&PreviewPage::Answer),
+                                      reinterpret_cast<LPARAM>(&preview_)) >= 0;
+}
+
+void RuvudazDriverC::RemovePreviewCallback() {
+    if (GetCallbackUser() == reinterpret_cast<LPARAM>(&preview_)) ForgetCallback();
+    preview_.Drop();
+}
+
+int RuvudazDriverC::ScanPreview() {
+    const WaitCursor wait;
+    preview_.Drop();
+    HANDLE page = 0;
+    ResultWord result = LW1_OpenPage(&page);
+    RuntimePage scanned(page);
+    if (result >= 0) {
+        const SettingsChange undone(*this);
+        SelectWholeSheet(*this);
+        preview_.isScanning = true;
+        result = ScanIntoMemory(*this, page);
+        preview_.isScanning = false;
+    }
+    if (ShowRuntimeError(block, result) < 0) return 0;
+    preview_.scanned = std::move(scanned);
+    if (!HasCallback()) InstallPreviewCallback();
+    return static_cast<int>(SDKUpdatePreviewFunc(this, 0));
+}
+
+void RuvudazDriverC::OnDialogTimer() {
+    if (!preview_.scanned || !dialogs.pendingChanges || IsScanning()) return;
+    const WaitCursor wait;
+    dialogs.pendingChanges = 0;
+    SDKUpdatePreviewFunc(this, 0);
+}
+
+int ShowRuntimeError(const ModuleRecord* module, ResultWord result) {
+    static std::atomic<bool> isShown = false;
+    if (result >= 0) return 0;
+    const int number = ErrorNumber(result);
+    if (isShown.exchange(true)) return number;
+    constexpr ResultWord adviceOffset = 0x800000;  // the text that says what to do stands 128 numbers on
+    char text[132] = "", advice[256] = "";
+    LW1_GetErrorText(0, module, result, text, sizeof(text));
+    if (module) LW1_GetErrorText(0, module, result - adviceOffset, advice, sizeof(advice));
+    const std::string more = *advice ? std::string("\n") + advice : "";
+    MessageBox(0, (text + more + " (" + std::to_string(number) + ")").c_str(), "OSKA Error", MB_OK);
+    isShown = false;
+    return number;
+}

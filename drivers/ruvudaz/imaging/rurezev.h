@@ -1,0 +1,57 @@
+// Black and white pages that the host makes of grey ones, as "DTCSelection" and the settings around it say.
+//
+// How it is to be done comes with each page, in tags that go no further.
+#pragma once
+
+#include <array>
+
+#include "drivers/ruvudaz/imaging/page_stage.h"
+#include "makers/tarvick/tarvick.h"
+
+class RureZevParameters {
+  public:
+    enum Parameter : int {  // the numbers of the tags
+        Mode = 30577,
+        Brightness,
+        Contrast,
+        Smoothing,
+        Patch,
+        Filter,
+        Halftone,
+        Emphasis,
+        Gradation,
+        Tracking,
+        Outline,
+        ImageType,
+    };
+    static constexpr int count = ImageType - Mode + 1;
+    static bool IsOne(int tag) { return tag >= Mode && tag < Mode + count; }
+
+    LONG operator[](Parameter parameter) const { return values_[static_cast<std::size_t>(parameter - Mode)]; }
+    void Set(int tag, LONG value) { values_[static_cast<std::size_t>(tag - Mode)] = value; }
+
+    // The words that the library knows them by.
+    DWORD FilterWord() const;
+    DWORD ModeWord() const;
+    DWORD OptionsWord() const;
+
+  private:
+    std::array<LONG, count> values_{};
+};
+
+class RureZevStage final : public RuvudazPageStage {
+  public:
+    // `library` stays loaded while the stage runs.
+    RureZevStage(const OptionalLibrary& library, DWORD kind, const RureZevParameters& parameters)
+        : library_(library), kind_(kind), parameters_(parameters) {}
+
+  private:
+    void Process(WholePage page) override;
+
+    PageImage MakeBlackAndWhite(const PageImage& grey) const;
+    void ProcessBand(const PageImage& grey, int first, int lines, const PageImage& result) const;
+
+    const OptionalLibrary& library_;
+    const DWORD kind_;
+    RureZevParameters parameters_;  // of the last page that had some
+};

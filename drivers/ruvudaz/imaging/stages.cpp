@@ -1,0 +1,52 @@
+// Which stages pages pass on the host.
+#include "drivers/ruvudaz/imaging/rurezev.h"
+#include "drivers/ruvudaz/imaging/straighten_pages.h"
+#include "kit/settings/standard_settings.h"
+
+namespace {
+
+RureZevParameters ReadParameters(RuvudazDriverC& driver) {
+    constexpr struct {
+        RureZevParameters::Parameter parameter;
+        const char* setting;
+    } settings[] = {
+        {RureZevParameters::Mode, "DTCSelection"},      {RureZevParameters::Brightness, "DTCBrightness"},
+        {RureZevParameters::Contrast, "DTCContrast"},   {RureZevParameters::Emphasis, "DTCEmphasis"},
+        {RureZevParameters::Gradation, "DTCGradation"}, {RureZevParameters::Tracking, "ThresholdTracking"},
+        {RureZevParameters::Patch, "OrrinPatch"},       {RureZevParameters::Smoothing, "DTCSmoothing"},
+        {RureZevParameters::ImageType, "DTCImageType"}, {RureZevParameters::Filter, "DTCFilter"},
+        {RureZevParameters::Outline, "Outline"},
+    };
+    RureZevParameters parameters;
+    for (const auto& [parameter, setting] : settings)
+        parameters.Set(parameter, static_cast<LONG>(driver.GetTagLong(setting)));
+    SDKTagBaseC& dither = driver.GetTag(tag::Dither);
+    const SDKChoiceBaseC halftones = dither.GetChoice();
+    if (const auto* halftone = halftones.FindAsciiItem(dither.GetAscii()))
+        parameters.Set(RureZevParameters::Halftone, static_cast<LONG>(halftone->value));
+    return parameters;
+}
+
+}  // namespace
+
+std::vector<std::unique_ptr<PageStage>> RuvudazDriverC::MakeStages() {
+    std::vector<std::unique_ptr<PageStage>> stages;
+    if (preview_.isScanning) return stages;  // it shows the page as it was, too
+    if (IsOn("Cropping")) stages.push_back(std::make_unique<StraightenPages>(*this, host_.binarisation));
+    if (host_.dtcMode) {
+        constexpr TagLong advanced = 10;
+        const OptionalLibrary& library =
+            host_.dtcMode == advanced ? libraries_.advancedThreshold : libraries_.imageProcessing;
+        stages.push_back(
+            std::make_unique<RureZevStage>(library, tables_.imaging.requestKind, ReadParameters(*this)));
+    }
+    return stages;
+}
+
+// The back of a sheet may have values of its own, unless they are those of another mode.
+void RuvudazDriverC::PostRureZevParameters() {
+    if (preview_.isScanning || !host_.dtcMode || GetTagLong("DTCSelection") != host_.dtcMode) return;
+    const RureZevParameters parameters = ReadParameters(*this);
+    for (int tag = RureZevParameters::Mode; RureZevParameters::IsOne(tag); ++tag)
+        PutTag(tag, parameters[static_cast<RureZevParameters::Parameter>(tag)]);
+}

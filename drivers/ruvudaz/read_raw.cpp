@@ -1,0 +1,138 @@
+// Uncompressed pages, and those with a stream for each side.
+//
+// Of a sheet that is scanned on both sides, the scanner wants both streams read in turn. What comes for the
+// back waits until the front has been delivered.
+#include <algorithm>
+
+#include "drivers/ruvudaz/driver.h"
+
+using namespace ruvudaz;
+
+namespace {
+
+enum Sides { Front, Back };
+
+int WindowOf(int side) {
+    return side == Front ? FrontWindow : BackWindow;
+}
+
+void SwapRedBlue(std::span<std::uint8_t> pixels) {
+    for (std::size_t i = 0; i + 2 < pixels.size(); i += 3) std::swap(pixels[i], pixels[i + 2]);
+}
+
+}  // namespace
+
+void RuvudazDriverC::DevReadFirst(SDKMsgPtr& data) {
+    if (device_.IsNoDevice())
+        BeginSimulatedPage();
+    else if (sheet_.breaksOff)
+        Scan().OnJobSeparator();
+    DevReadNext(data);
+}
+
+void RuvudazDriverC::DevReadNext(SDKMsgPtr& data) {
+    if (device_.IsNoDevice())
+        ReadSimulated(data);
+    else if (IsJpeg())
+        ReadJpeg(data);
+    else
+        ReadRaw(data);
+}
+
+void RuvudazDriverC::Deliver(SDKMsgPtr chunk, SDKMsgPtr& data) {
+    if (chunk) pageBytes_ += static_cast<const SDKMsgDataC&>(*chunk).Count();
+    data = std::move(chunk);
+}
+
+// The scanner may need some time for the other side first.
+std::optional<RuvudazDeviceC::Piece> RuvudazDriverC::ReadPiece(int side, std::span<std::uint8_t> buffer,
+                                                               std::shared_ptr<void> owner) {
+    constexpr int mostRetries = 500, mostFailures = 3;
+    if (device_.CountOfSilentFailures() > mostFailures) throw error::NoConfiguration;
+    try {
+        return device_.ReadImage(side, buffer, std::move(owner));
+    } catch (int code) {
+        if (code != error::DuplexNotReady || ++sheet_.retries == mostRetries) throw;
+    }
+    Scan().Pause(100);
+    return {};
+}
+
+std::size_t RuvudazDriverC::RawSize(PageDots page) {
+    const bool isColour = IsImageType(ColourImage) || host_.dropout;
+    const bool isGrey = host_.dtcMode || host_.binarisation;
+    const TagLong bits = isColour ? 24 : isGrey ? 8 : GetTagLong(tag::BitsPerSample);
+    return static_cast<std::size_t>((page.width * bits + 7) / 8 * page.length);
+}
+
+// Data may have to wait here for the page's size, so that nobody else sees when it never comes to an end.
+void RuvudazDriverC::CountData(Side& side, std::size_t size) {
+    constexpr int overscan = 2;  // inches, at most
+    const auto dots = [&](const char* longest, int resolution) {
+        return static_cast<int>(
+            ((SDKRatC(GetTagLong(longest), 1200) + overscan) * GetTag(resolution).GetRat()).Whole());
+    };
+    side.size += size;
+    const PageDots largest{dots("MaxWidthDots", tag::XResolution), dots("MaxLengthDots", tag::YResolution)};
+    if (side.size > RawSize(largest)) throw error::ScannerFault;
+}
+
+void RuvudazDriverC::ReadRaw(SDKMsgPtr& data) {
+    const int asked = Scan().IsFrontSide() ? Front : Back;
+    if (sheet_.sides[asked].hasEnded) EndRawSide(asked);
+
+    const int number = NextSide(asked);
+    Side& side = sheet_.sides[number];
+    const bool isColour = IsImageType(ColourImage) || host_.dropout;
+    auto chunk = std::make_unique<SDKMsgDataC>(isColour ? readLength_ / 3 * 3 : readLength_);
+    const auto read = ReadPiece(WindowOf(number), chunk->Data(), chunk->Owner());
+    if (!read) return;
+    chunk->Shorten(read->size);
+    CountData(side, read->size);
+    if (isColour) SwapRedBlue(chunk->Data());
+    side.hasEnded = read->isLast;
+    if (number != asked || host_.collects || !side.held.empty())
+        side.held.push_back(std::move(chunk));
+    else
+        Deliver(std::move(chunk), data);
+    if (number == asked && side.hasEnded) EndRawSide(asked);
+}
+
+int RuvudazDriverC::NextSide(int asked) {
+    if (!Scan().IsDuplex() || !IsRaw() || sheet_.sides[1 - asked].hasEnded) return asked;
+    return std::exchange(sheet_.readsBackNext, !sheet_.readsBackNext) ? Back : Front;
+}
+
+void RuvudazDriverC::EndRawSide(int side) {
+    const PageDots size = ReadPageLength(WindowOf(side));
+    const bool isWhole = !IsRaw() || sheet_.sides[side].size >= RawSize(size);
+    if (!isWhole) throw error::ScannerFault;
+    auto held = std::exchange(sheet_.sides[side].held, {});
+    if (host_.dropout) {
+        pageBytes_ = DropoutColorPass(size.width, size.length, std::move(held));
+        throw error::EndOfData;
+    }
+    for (SDKMsgPtr& chunk : held) {
+        SDKMsgPtr data;
+        Deliver(std::move(chunk), data);
+        Scan().Put(std::move(data));
+    }
+    throw error::EndOfData;
+}
+
+// The size that the page has in the end. The application hears of it.
+RuvudazDriverC::PageDots RuvudazDriverC::ReadPageLength(int side) {
+    PageLengthData data;
+    ReadCDB read(PageSizeData, static_cast<int>(data.GetLength()));
+    read.DataTypeQualifier = side;
+    device_.SendCmdReadBlock(read, data);
+    PageDots size{static_cast<int>(data.PageWidth ? data.PageWidth : data.XPixelCount),
+                  static_cast<int>(data.PageLength ? data.PageLength : data.YPixelCount)};
+    if (size.width != 0) PutTag(tag::ImageWidth, size.width);
+    if (size.length != 0) PutTag(tag::ImageLength, size.length);
+    if (host_.binarisation || (host_.dtcMode && (IsOn("FilterDeskew") || IsOn("Cropping")))) {
+        PutTag(tag::SamplesPerPixel, 1);
+        PutTag(tag::BitsPerSample, 8);
+    }
+    return size;
+}

@@ -1,0 +1,79 @@
+// Rules of the settings for what the scanner tells of itself, and of saved profiles.
+#include <algorithm>
+#include <cstdio>
+
+#include "drivers/ruvudaz/settings.h"
+#include "kit/module/text.h"
+
+using namespace choice;
+
+namespace {
+
+bool IsStarted(SDKTagBaseC& tag) {
+    return tag.GetDriver().State().started;
+}
+
+SDKChoiceBaseC MinutesFrom(int least) {
+    return Range(least, 60, 1, 14);
+}  // 0: never
+
+}  // namespace
+
+namespace rules {
+
+// ---- Sleep
+
+bool HasSleepTimer(SDKTagBaseC& tag) {
+    return Driver(tag).Features().hasSleepTimer;
+}
+SDKChoiceBaseC SleepTimes(SDKTagBaseC& tag) {
+    return MinutesFrom(!HasSleepTimer(tag));
+}
+SDKChoiceBaseC InterfaceSleepTimes(SDKTagBaseC& tag) {
+    return MinutesFrom(!HasSleepTimer(tag) || (InDialog(tag) && !IsUnrestricted(tag)));
+}
+
+// ---- Identity
+
+std::string FirmwareText(SDKTagBaseC& tag, const std::string& firmware) {
+    return IsStarted(tag) ? firmware : Localised("<Not available>");
+}
+
+std::string SerialText(SDKTagBaseC& tag, TagLong number) {
+    return IsStarted(tag) && number > 0 ? std::to_string(number) : Localised("<Not available>");
+}
+// -1 until the scanner has told it.
+void StoreSerial(SDKTagBaseC& tag, int element, TagLong number) {
+    if (IsStarted(tag) ? number > 0 : number < 0) tag.SetCellLong(element, number);
+}
+
+SDKChoiceBaseC FirstReadDates(SDKTagBaseC& tag) {
+    return One(Driver(tag).GetFirstReadDate());
+}
+
+std::string FirstReadText(SDKTagBaseC& tag, TagLong date) {
+    if (!IsStarted(tag) || date == 0) return Localised("<Not Available>");
+    const auto part = [&](int shift) { return static_cast<unsigned>(date >> shift & 0xFF); };
+    char text[16];
+    std::snprintf(text, sizeof(text), "%02u-%02u-%02u", part(8), part(0), part(16));
+    return text;
+}
+
+// ---- Profiles
+
+SDKChoiceBaseC Profiles(SDKTagBaseC& tag) {
+    constexpr std::size_t mostOffered = 16;
+    const std::vector<Profile>& profiles = Driver(tag).dialogs.Profiles().Get();
+    if (profiles.empty()) return OneText("...");
+    std::vector<SDKAsciiChoiceItemC> items;
+    for (const Profile& profile : std::span(profiles).first(std::min(profiles.size(), mostOffered)))
+        items.push_back({profile.name, static_cast<LONG>(items.size())});
+    return TextList(std::move(items));
+}
+
+void DescribeProfile(SDKTagBaseC& tag) {
+    if (const Profile* profile = Driver(tag).dialogs.Profiles().Find(tag.GetCellAscii()))
+        tag.Other("ProfileDescription").SetAscii(profile->description);
+}
+
+}  // namespace rules

@@ -1,0 +1,174 @@
+// Rules of the settings for image type, compression and tone.
+#include <cctype>
+
+#include "drivers/ruvudaz/settings.h"
+
+using namespace choice;
+
+namespace {
+
+constexpr int jpeg = 6;
+constexpr char noDither[] = "None", ownDither[] = "Download Pattern";
+
+std::string DitherOf(SDKTagBaseC& tag) {
+    return tag.Other("Dither").GetAscii();
+}
+
+}  // namespace
+
+namespace rules {
+
+bool IsHostIdle(SDKTagBaseC& tag) {
+    return !Driver(tag).IsHostMode();
+}
+
+// Asked by its number: the palettes of "PhotoMetric" depend on the compression, which depends on this.
+bool HasOneSample(SDKTagBaseC& tag) {
+    return !Is<"SamplesPerPixel", 3>(tag);
+}
+
+// ---- Image type
+
+SDKRatC FirstMode(SDKTagBaseC& tag) {
+    return tag.Other("Mode").GetChoice().GetLongItem(0);
+}
+
+SDKChoiceBaseC InterfaceModes(SDKTagBaseC& tag) {
+    SDKChoiceBaseC modes = tag.Other("Mode").GetChoice().Default(FirstMode(tag));
+    if (HasProcessing(tag) || IsUnrestricted(tag)) modes.Add(processedMode);
+    return modes;
+}
+
+bool CanChangeMode(SDKTagBaseC& tag) {
+    return !IsMoreDialogOpen(tag) || IsBitonal(tag);
+}
+bool ShowsMode(SDKTagBaseC& tag) {
+    return !IsMoreDialogOpen(tag) || HasProcessing(tag);
+}
+
+void SelectMode(SDKTagBaseC& tag) {
+    if (IsUnrestricted(tag)) return;
+    const TagLong mode = tag.GetCellLong();
+    tag.Other("UseTarvick").ForEachElementSetLong(mode == processedMode);
+    tag.Other("Mode").ForEachElementSetLong(mode == processedMode ? blackAndWhite : mode);
+}
+
+SDKChoiceBaseC Compressions(SDKTagBaseC& tag) {
+    const SDKChoiceBaseC all = StandardChoice(tag);
+    const bool takesJpeg =
+        HasJpeg(tag) && !IsOn<"Cropping">(tag) && (!HasOneSample(tag) || IsOn<"ColorDropout">(tag));
+    if (takesJpeg || !all.Offers(jpeg)) return all;
+    const SDKChoiceBaseC left = all.Without(jpeg);
+    return left.GetCount() ? left : One(1);
+}
+
+bool CanReduceColours(SDKTagBaseC& tag) {
+    return tag.GetDriver().GetCapabilities().paletteOutput && Is<"PhotoMetric", 3>(tag);
+}
+
+// ---- Halftones
+
+SDKChoiceBaseC Dithers(SDKTagBaseC& tag) {
+    if (!IsDtcMode<7>(tag)) return StandardChoice(tag);
+    static const TextItems patterns = DitherPatterns(0, false);
+    return TextList(patterns);
+}
+
+bool CanDither(SDKTagBaseC& tag) {
+    return IsOn<"DTCSelection">(tag) ? IsDtcMode<7>(tag) : StandardEnabled(tag);
+}
+
+bool TakesDither(SDKTagBaseC& tag) {
+    return Driver(tag).Features().takesDither;
+}
+SDKChoiceBaseC DitherDownloads(SDKTagBaseC& tag) {
+    return One(TakesDither(tag));
+}
+bool UsesOwnDither(SDKTagBaseC& tag) {
+    return DitherOf(tag) == ownDither;
+}
+
+// ---- Brightness and contrast. In dialogs they belong to the user's own tone curve
+
+bool IsToneAdjustable(SDKTagBaseC& tag) {
+    return !InDialog(tag) || Is<"Gamma", 3>(tag);
+}
+
+SDKChoiceBaseC BrightnessAutomatics(SDKTagBaseC& tag) {
+    const int limit = tag.GetDriver().GetCapabilities().brightnessAutoLimit;
+    const SDKChoiceBaseC all = Range(0, limit, 1, limit);
+    if (IsUnrestricted(tag)) return all;
+    if (IsOn<"UseAdvancedDTC">(tag)) return One(0);
+    const bool isThreshold = IsBitonal(tag) && IsHostIdle(tag) && DitherOf(tag) == noDither;
+    return isThreshold || Is<"Gamma", 3>(tag) ? all : One(1);
+}
+
+SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag) {
+    return One(!IsUnrestricted(tag) && !Is<"Gamma", 3>(tag));
+}
+
+// ---- JPEG and drop-out
+
+bool HasJpeg(SDKTagBaseC& tag) {
+    return Driver(tag).Features().hasJpeg;
+}
+bool CanLoadQuality(SDKTagBaseC& tag) {
+    return HasJpeg(tag) && !IsOn<"JpegQFactor">(tag);
+}
+SDKChoiceBaseC ColourCompression(SDKTagBaseC& tag) {
+    return One(HasJpeg(tag));
+}
+
+TagLong FetchDropout(SDKTagBaseC& tag, int element) {
+    return tag.Other("ColorDropout").GetLong(element);
+}
+void StoreDropout(SDKTagBaseC& tag, int, TagLong value) {
+    tag.Other("ColorDropout").ForEachElementSetLong(value);
+}
+
+// ---- Tone
+
+SDKChoiceBaseC Gammas(SDKTagBaseC& tag) {
+    const std::string dither = DitherOf(tag);
+    const bool hasBuiltIn = Is<"Mode", blackAndWhite>(tag) && (dither == noDither || dither == ownDither);
+    return hasBuiltIn ? List({0, 1, 2, 3, 4}) : List({3, 4});
+}
+
+TagLong FetchGammaData(SDKTagBaseC& tag, int element) {
+    return tag.Other(Is<"Window", -1>(tag) ? "GammaDataBack" : "GammaDataFront").GetLong(element);
+}
+void StoreGammaData(SDKTagBaseC& tag, int element, TagLong value) {
+    const TagLong window = tag.Other("Window").GetLong();
+    if (window != -1) tag.Other("GammaDataFront").SetLong(element, value);
+    if (window != 1) tag.Other("GammaDataBack").SetLong(element, value);
+}
+
+std::string FetchGammaText(SDKTagBaseC& tag) {
+    const TagLong gamma = tag.Other("CustomGamma").GetLong();
+    return std::to_string(gamma / 10) + '.' + std::to_string(gamma % 10);
+}
+
+// Digits behind the first one after the point don't count. A text without a number changes nothing.
+void StoreGammaText(SDKTagBaseC& tag, const std::string& text) {
+    constexpr std::size_t longest = 35;
+    constexpr int mostTenths = 100;
+    const std::size_t begin = text.find_first_of("0123456789");
+    if (begin == std::string::npos || text.size() > longest) return;
+
+    const auto isDigit = [&](std::size_t place) {
+        return place < text.size() && std::isdigit(static_cast<unsigned char>(text[place]));
+    };
+    const auto isPoint = [&](std::size_t place) {
+        return place < text.size() && (text[place] == '.' || text[place] == ',');
+    };
+    std::size_t place = begin;
+    int tenths = 0;
+    if (begin == 0 || !isPoint(begin - 1)) {
+        for (; isDigit(place); ++place) tenths = std::min(tenths * 10 + (text[place] - '0') * 10, mostTenths);
+        if (isPoint(place)) ++place;
+    }
+    if (isDigit(place)) tenths = std::min(tenths + text[place] - '0', mostTenths);
+    tag.Other("CustomGamma").ForEachElementSetLong(tenths);
+}
+
+}  // namespace rules
