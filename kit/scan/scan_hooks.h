@@ -32,7 +32,9 @@ class DevHooks {
     // Once for each side, or for each window that "Window" names. Scan() tells which it is: when the scanner takes all
     // windows of a sheet at once, only the first one (IsSheetStart) feeds.
     virtual void DevStartWindow() {}
-    virtual void SendWindowTags() {}  // overriders call the kit's version, then PutTag what is different
+    // What the page is like: overriders call the kit's version, then PutTag what is different. Tags that are put before
+    // this belong to no page.
+    virtual void SendWindowTags() {}
     // The next piece of the side's data; null when the scanner has none yet. With error::EndOfData the last piece may
     // come. ReadPiece does all of it for most scanners (read_piece.h).
     virtual void DevReadFirst(SDKMsgPtr& data) { DevReadNext(data); }
@@ -82,7 +84,8 @@ class ScanHooks : public SettingOwner, public DevHooks {
 
     // Does `work` again, every half a second, while it fails with one of these errors: for scanners that wake up or
     // warm up. The last error passes when the time is over; a cancelled scan ends with error::Cancelled, a stopped one
-    // with error::NoPage, before any sheet moves.
+    // with error::NoPage, before any sheet moves. While a side is read, wait with Scan().Pause instead: the side is still
+    // wanted after a stop.
     template <typename Work>
     void KeepTrying(int milliseconds, std::initializer_list<int> errors, Work work) {
         for (const Deadline deadline(static_cast<DWORD>(milliseconds));;) {
@@ -95,9 +98,8 @@ class ScanHooks : public SettingOwner, public DevHooks {
         }
     }
 
-    virtual int Yield() const {
-        return 0;
-    }  // lets the application breathe; a negative answer breaks a wait off
+    // Lets the application breathe; a negative answer breaks a wait off.
+    virtual int Yield() const { return 0; }
 
   private:
     void StopScanAhead() override { scan_->Stop(); }
