@@ -218,6 +218,12 @@ TEST(Batches, GoOnBehindAnError) {
         scanner->FailPage(2, sim::Trouble::Jam);
         EXPECT_EQ(application->ScanBatch(), "3 " + std::to_string(error::PaperJam)) << connection;
         EXPECT_EQ(application->ScanBatch(), "5 -4401") << connection;
+
+        PutPaper(connection, "67");
+        scanner->NeverEnd();
+        EXPECT_EQ(application->ScanBatch(), std::to_string(error::ScannerFault)) << connection;
+        scanner->PlugIn();
+        EXPECT_EQ(application->ScanBatch(), "7 -4401") << connection;
     }
 }
 
