@@ -125,7 +125,7 @@ void DrawForm(cairo_t* page, const std::string&) {
     cairo_stroke(page);
 }
 
-void DrawCheque(cairo_t* page, const std::string&) {
+void DrawCheque(cairo_t* page, const std::string& line) {
     cairo_set_source_rgb(page, 0.88, 0.94, 0.90);
     cairo_paint(page);
     Use(page, {0.70, 0.82, 0.75});
@@ -149,7 +149,7 @@ void DrawCheque(cairo_t* page, const std::string&) {
     Use(page, {1, 1, 1});
     Fill(page, 0, 198 - 45, 432, 45);
     Use(page, ink);
-    Write(page, 40, 198 - 32, "DejaVu Sans Mono Bold 12", chequeLine);
+    Write(page, 40, 198 - 32, "DejaVu Sans Mono Bold 12", line.empty() ? chequeLine : line);
 }
 
 void DrawEndorsement(cairo_t* page, const std::string&) {

@@ -47,7 +47,7 @@ Sheet DrawnSheet(const Design& design, const std::string& name, const std::strin
             .skew = design.skew,
             .front = [&design, text](cairo_t* page) { design.front(page, text); },
             .back = [&design, text](cairo_t* page) { design.back(page, text); },
-            .chequeLine = design.chequeLine};
+            .chequeLine = *design.chequeLine && !text.empty() ? text : design.chequeLine};
 }
 
 Sheet ReadSheet(const std::string& name) {

@@ -1,0 +1,35 @@
+#include "drivers/brisca/device.h"
+
+#include <algorithm>
+
+using namespace brisca;
+
+VendorPage& BriscaDeviceC::Identify(VendorPage& page) {
+    SendCmdReadBlock(scsi::InquiryCDB(VendorPage::length, VendorPage::number), page);
+    return page;
+}
+
+void BriscaDeviceC::SelectUnits() {
+    SendCmdWriteBlock(ModeSelectCDB(), ModeSelectUnitsPage());
+}
+
+void BriscaDeviceC::DefineScanMode(const ScanModePage& page) {
+    SendCmdWriteBlock(DefineScanModeCDB(page.GetLength()), page);
+}
+
+void BriscaDeviceC::SendTones(int whose, const ToneTable& tones) {
+    scsi::SendCDB send(GammaTable, static_cast<int>(tones.size()));
+    send.DataTypeQualifier = whose;
+    SendCmdWrite(send, tones);
+}
+
+bool BriscaDeviceC::HasPaper() {
+    PaperCheckData check;
+    SendCmdReadBlock(scsi::ReadCDB(PaperCheck, static_cast<int>(check.GetLength())), check);
+    return check.DocDetected;
+}
+
+std::size_t BriscaDeviceC::GetReadLength(std::size_t lineBytes) const {
+    constexpr std::size_t enough = 0x100000;
+    return std::max(std::min(GetMaxTransferLength(), enough) / lineBytes, std::size_t{1}) * lineBytes;
+}
