@@ -4,6 +4,7 @@
 
 #include "drivers/ruvudaz/driver.h"
 #include "platform/system/ini.h"
+#include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 
@@ -23,8 +24,17 @@ std::string ClaimName(const char* pattern, int scanner) {
     return name;
 }
 
+// Users of an installation that somebody else has made for all find it beside their program.
 OptionalLibrary LoadTarvick(const std::string& folder, const char* file) {
-    return folder.empty() ? OptionalLibrary() : OptionalLibrary((folder + "\\" + file).c_str(), {"Tarvick"});
+    char program[MAX_PATH] = {};
+    GetModuleFileName(0, program, sizeof program);
+    const std::string besideProgram = std::string(program, std::string_view(program).rfind('\\'));
+    for (const std::string& place : {folder, besideProgram}) {
+        OptionalLibrary library;
+        if (!place.empty()) library = OptionalLibrary((place + "\\" + file).c_str(), {"Tarvick"});
+        if (library) return library;
+    }
+    return {};
 }
 
 }  // namespace
