@@ -154,6 +154,18 @@ TEST_F(Kestrel, WorksTheSameThroughStillImage) {
     EXPECT_THAT(host->ScanAll(), SizeIs(4)) << host->ErrorText(host->end);
 }
 
+// What the start empties is what a scan reads.
+TEST_F(Kestrel, MayBeStartedAnewInTheMiddleOfAScan) {
+    Start("TK-37", "letter*9");
+    for (int round = 0; round < 5; ++round) {
+        host->Set(tag::ScanAhead, 1);
+        ASSERT_GE(host->driver.Send(message::StartScan), 0);
+        ASSERT_GE(host->driver.Send(message::Start), 0);
+    }
+    PutPaper("letter*2");
+    EXPECT_THAT(host->ScanAll(), SizeIs(2));
+}
+
 // Some connections bring less than was asked for and call it good.
 TEST_F(Kestrel, PagesAreTheSameInWhateverPiecesTheyCome) {
     Start("TK-37", "form");

@@ -174,6 +174,19 @@ TEST(Batches, ArriveWholeInWhateverPiecesTheyCome) {
     }
 }
 
+// Who lists all settings has the scanners looked for, the one in use among them.
+TEST(Batches, ComeAlsoAfterTheSettingsWereListed) {
+    for (const char* connection : {"SCSI 2", "STI - TS-20 USB"}) {
+        const auto application = Application::On(connection);
+        ASSERT_EQ(application->result, 0) << connection;
+        char text[200];
+        for (const int tag : {tag::Configurations, tag::Configuration, tag::ScannerId})
+            EXPECT_EQ(application->driver.Send(message::GetText, TagParameter(tag, sizeof text), text), 0);
+        PutPaper(connection, "1");
+        EXPECT_EQ(application->ScanBatch(), "1 -4401") << connection;
+    }
+}
+
 TEST(Batches, HaveAPageForEveryWindow) {
     for (const char* connection : {"SCSI 3", "STI - TS-30 USB"}) {
         const auto application = Application::On(connection);
