@@ -1,0 +1,10 @@
+// The drivers of two scanners that are alike: lapwing has the MWF 3577, kittiwake the MWF 3599. They are built of the
+// same sources, but for the one that says which scanner is their own.
+#pragma once
+
+#include "drivers/wendrel/driver.h"
+
+extern const char ownScanner[];
+
+CapabilityTable LapwingModels();             // models.cpp
+std::span<const Setting> LapwingSettings();  // settings.cpp

@@ -1,0 +1,3 @@
+#include "drivers/lapwing/lapwing.h"
+
+const char ownScanner[] = "MWF 3577";

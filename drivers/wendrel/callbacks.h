@@ -1,0 +1,33 @@
+// What dialogs call by name. Drivers of the family export these, beside their own:
+//
+//     const ModuleExport moduleExports[] = {KIT_EXPORTS, WENDREL_DIALOG_EXPORTS};
+#pragma once
+
+#include "drivers/wendrel/driver.h"
+#include "kit/dialogs/button_functions.h"
+
+using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
+
+inline WendrelDriverC& Wendrel(SDKDriverBaseC* driver) {
+    return static_cast<WendrelDriverC&>(*driver);
+}
+
+DialogCallback StatusStart;                                         // STATUSDIALOG: how worn are the rollers?
+DialogCallback ClearCleanRollerWarning, ClearReplaceRollerWarning;  // its buttons
+DialogCallback ExtendedExit;                                        // a curve of the user's own must be there
+DialogCallback ImprinterExit;                                       // ... and a text that can be printed
+DialogCallback DefaultImprinter;
+DialogCallback ReadMonoCurve;  // from a file that the user chooses
+DialogCallback NothingToDo;
+
+// clang-format off
+#define WENDREL_DIALOG_EXPORTS                                                                                          \
+    {"STATUSDIALOG_start", 0, ExportedFunction(&StatusStart)},                                                          \
+    {"ClearCleanRollerWarning", 0, ExportedFunction(&ClearCleanRollerWarning)},                                         \
+    {"ClearReplaceRollerWarning", 0, ExportedFunction(&ClearReplaceRollerWarning)},                                     \
+    {"MOREDIALOGEX_exit", 0, ExportedFunction(&ExtendedExit)},                                                          \
+    {"IMPRINTERDIALOG_start", 0, ExportedFunction(&NothingToDo)},                                                       \
+    {"IMPRINTERDIALOG_exit", 0, ExportedFunction(&ImprinterExit)},                                                      \
+    {"Default_ImprinterFunc", 0, ExportedFunction(&DefaultImprinter)},                                                  \
+    {"_GammaReadFuncMono@8", 0, ExportedFunction(&ReadMonoCurve)}
+// clang-format on

@@ -1,0 +1,87 @@
+#include "drivers/wendrel/device.h"
+
+#include <algorithm>
+#include <chrono>
+#include <mutex>
+
+#include "platform/system/sync.h"
+#include "platform/system/text.h"
+#include "platform/system/time.h"
+
+using namespace wendrel;
+
+void WendrelDeviceC::SetConnection(const std::string& text) {
+    isNetwork_ = ToLower(text).starts_with("net");
+    SDKSTIPassthroughC::SetConnection(text);
+}
+
+bool WendrelDeviceC::AcceptsDevice(const std::string& name) {
+    const auto isName = [&](std::string_view own) { return EqualNoCase(name, own); };
+    const auto isBeginning = [&](std::string_view own) {
+        return EqualNoCase(std::string_view(name).substr(0, own.size()), own);
+    };
+    return std::ranges::any_of(habits_.names, isName) || std::ranges::any_of(habits_.beginnings, isBeginning);
+}
+
+// Dialogs don't wait for ever when the scanner is held by somebody else.
+void WendrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
+                             Direction direction, std::shared_ptr<void> owner) {
+    std::unique_lock turn(CommandLock(), std::defer_lock);
+    if (!IsNoDevice() && !turn.try_lock_for(std::chrono::seconds(5))) throw error::DeviceHeld;
+    SDKSTIPassthroughC::Execute(command, data, direction, std::move(owner));
+}
+
+// ---- Commands that need patience
+
+void WendrelDeviceC::WaitUntilReady() {
+    int attempts = 2;  // for reports that need not come again
+    for (const Deadline deadline(60'000);; Sleep(50)) {
+        try {
+            return SendCmd(TestUnitReadyCDB());
+        } catch (int code) {
+            const bool isWaking = code == error::ScannerNotReady && !deadline.Passed();
+            const bool isNews = code == error::PowerOn || code == error::Unknown;
+            if (!isWaking && !(isNews && --attempts > 0)) throw;
+        }
+    }
+}
+
+void WendrelDeviceC::ReadAttentively(const SDKCmdC& command, SDKCmdC& data) {
+    try {
+        SendCmdReadBlock(command, data);
+    } catch (int code) {
+        if (code != error::PowerOn) throw;
+        SendCmdReadBlock(command, data);
+    }
+}
+
+bool WendrelDeviceC::HasDocument() {
+    PaperSizeData paper;
+    ReadAttentively(ReadDataCDB(PaperSize, paper.GetLength()), paper);
+    return paper.DExist;
+}
+
+void WendrelDeviceC::ForgetWindows() {
+    SendCmd(SetWindowCDB());
+}
+
+// ---- Reading
+
+WendrelDeviceC::Piece WendrelDeviceC::ReadImage(int page, int window, std::span<std::uint8_t> buffer,
+                                                std::shared_ptr<void> owner) {
+    const std::lock_guard alone(CommandLock());  // until it is known how much has come
+    try {
+        SendCmdRead(ReadDataCDB(ImageData, buffer.size(), page, window), buffer, std::move(owner));
+    } catch (int code) {
+        const bool isShort = code == error::ShortRead || code == error::ShortAtEndOfMedium;
+        const bool isMediumEnd = code == error::EndOfMedium || code == error::ShortAtEndOfMedium;
+        if (!isShort && !isMediumEnd) throw;
+        return {buffer.size() - std::min(residue_, buffer.size()), true, isMediumEnd};
+    }
+    return {buffer.size() - std::min(MissingBytes(), buffer.size()), false, false};
+}
+
+std::size_t WendrelDeviceC::GetReadLength() {
+    constexpr std::size_t usual = 64512, fast = 261120;
+    return std::min(IsHighSpeed() ? fast : usual, GetMaxTransferLength());
+}

@@ -1,0 +1,58 @@
+#include "drivers/wendrel/callbacks.h"
+#include "kit/module/catch_error.h"
+
+LRESULT StatusStart(SDKDriverBaseC* driver, LPARAM) {
+    Wendrel(driver).ReadRollerLevels();
+    return 0;
+}
+
+LRESULT ClearCleanRollerWarning(SDKDriverBaseC* driver, LPARAM) {
+    Wendrel(driver).ClearRollerWarning(WendrelDriverC::Roller::Clean);
+    return 0;
+}
+
+LRESULT ClearReplaceRollerWarning(SDKDriverBaseC* driver, LPARAM) {
+    Wendrel(driver).ClearRollerWarning(WendrelDriverC::Roller::Replace);
+    return 0;
+}
+
+static LRESULT KeepOpen(SDKDriverBaseC* driver, LPARAM dialog, const char* text) {
+    Wendrel(driver).ShowMessage(text, "MESSAGEDIALOG", static_cast<HWND>(dialog));
+    return error::Cancelled;
+}
+
+LRESULT ExtendedExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    if (Wendrel(driver).HasItsCurves()) return 0;
+    return KeepOpen(driver, dialog, "Gamma file is not downloaded.");
+}
+
+LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    const int code = CatchError([&] { Wendrel(driver).GetImprint(); });
+    return code == error::NothingThere ? KeepOpen(driver, dialog, "Imprinter string is invalid.") : 0;
+}
+
+// While the imprinter is off, its settings take no values.
+LRESULT DefaultImprinter(SDKDriverBaseC* driver, LPARAM) {
+    const auto set = [&](const char* name, TagLong value) { driver->GetTagByName(name).SetLong(0, value); };
+    set("ImprinterEnabled", 1);
+    set("ImprinterAutoIncrement", 1);
+    set("ImprinterBoldFontCheckbox", 0);
+    set("ImprinterOffset", 0);
+    set("ImprinterOrient", 2);
+    set("ImprinterStep", 1);
+    set("ImprinterStart", 1);
+    driver->GetTagByName("ImprinterString").SetAscii("");
+    set("ImprinterEnabled", 0);
+    return 0;
+}
+
+LRESULT ReadMonoCurve(SDKDriverBaseC* driver, LPARAM window) {
+    const auto tag = [&](const char* name) { return driver->FindTagByName(name); };
+    if (driver->LoadGammaFile(tag("GammaDataM"), tag("GammaLengthM"), static_cast<HWND>(window)) == 0)
+        tag("GammaDownloadedM")->SetLong(0, 1);
+    return 0;
+}
+
+LRESULT NothingToDo(SDKDriverBaseC*, LPARAM) {
+    return 0;
+}

@@ -1,0 +1,234 @@
+// The driver of a family of sheet-fed scanners that speak one set of commands (commands.h). Each driver of the family
+// hands in its tables (FamilyTables; drivers/lapwing shows how) and overrides the few steps that it does differently.
+//
+//     device_open.cpp   finding out who the scanner is and what it can do
+//     scan_start.cpp    once a batch: is there paper, what is to be scanned
+//     window.cpp        one picture of each sheet, from the settings
+//     tone.cpp          tables that the user has made
+//     scan.cpp          sheet by sheet, also those that are fed by hand
+//     read_image.cpp    the data of both sides
+//     imprinter.cpp, warnings.cpp
+//     settings*.cpp     the settings that drivers of the family share, with their rules
+//     dialogs.cpp       what dialogs call
+//
+// Rules of settings reach it with DriverOf<WendrelDriverC>(tag).
+#pragma once
+
+#include <array>
+#include <deque>
+#include <string>
+
+#include "drivers/wendrel/device.h"
+#include "drivers/wendrel/imprint_code.h"
+#include "kit/driver/driver.h"
+#include "kit/settings/values.h"
+
+namespace tag {
+inline constexpr int EndorserStart = 1412;
+}  // namespace tag
+
+// How the data of a sheet's sides come when both are scanned.
+enum class SideOrder {
+    LinesInTurn,       // a line of the front, one of the back
+    BlocksInTurn,      // the driver reads a block of one and then of the other
+    OneAfterTheOther,  // the front to its end, then the back
+};
+
+// A scanner of the family, by the first eight characters of its product name. An INQUIRY answer without a name counts as
+// the first one.
+struct ScannerModel {
+    std::string_view product;
+    SideOrder sides;
+};
+
+// What a driver of the family hands in.
+struct FamilyTables {
+    CapabilityTable (*capabilities)();
+    std::span<const Setting> settings;
+    DeviceHabits device;
+    std::span<const ScannerModel> scanners;
+    // Where two drivers share their scanners, each has one for its own.
+    std::string_view ownProduct{};
+    std::size_t windowLength = wendrel::SetWindowData::withoutChroma;
+    int probedLength =
+        0;  // inches: longer pages are offered only when the scanner takes a window of this length
+    int lengthWithout = 14;      // ... else this is the longest
+    bool hasDemoFeeder = false;  // with the connection "None"; else each batch fails, as its settings say
+    int blackLevel = 50;         // of what shows behind the paper, while the scanner hasn't told
+};
+
+// What the scanner says of itself when the driver starts.
+struct Features {
+    bool hasImprinterBehind = false;  // behind the scan; "post"
+    bool hasImprinterBefore = false;
+    bool hasFontChoice = false;    // of the imprinter
+    bool countsDigits = false;     // ... which prints counters with fewer than seven
+    bool hasBlackRollers = false;  // behind both sides, so that the paper's edge can be found
+    bool readsControlSheets = false;
+    bool stopsAtSkew = false;
+    bool stopsAtDoubleFeed = false;  // or goes on and beeps
+    bool waitsForPaper = false;      // by itself, while sheets are fed by hand
+    bool feedsFast = false;
+    bool hasBackLamp = false;
+    bool hasSerialNumber = false;
+    bool lacksGreyThreshold = false;
+    bool takesLongPaper = false;
+};
+
+// What a scanner sees of a sheet as it goes through, in 1/1200 inch.
+struct ScannedArea {
+    std::uint32_t left, top, width, length;
+};
+
+// A crooked sheet needs a wider window than a straight one; all in 1/1200 inch.
+int SkewedWidth(int width, int length, int widest);
+
+int BrightnessCode(TagLong brightness);  // as SET WINDOW wants it
+inline constexpr int noHalftone = -1;
+int HalftoneCode(std::string_view dither);  // the pattern of a choice of "Dither"
+
+inline constexpr TagLong ownCurve = 1;  // a choice of "Gamma": the tables that the user has made
+
+class WendrelDriverC : public SDKDriverBaseC {
+  public:
+    explicit WendrelDriverC(const FamilyTables& tables);
+
+    CapabilityTable GetCapabilityTable() const override { return tables_.capabilities(); }
+    WendrelDeviceC& Device() override { return device_; }
+
+    const Features& GetFeatures() const { return features_; }  // for the rules of settings
+
+    // ---- Life
+
+    void OnStart() override;  // device_open.cpp
+    bool CheckModel() override;
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+    void SaveSettings(const SDKTagBaseC::Writer& write) override;
+
+    // ---- Dialogs (warnings.cpp, imprinter.cpp, dialogs.cpp)
+
+    enum class Roller { Clean, Replace };
+    void ReadRollerLevels();               // into "CleanRoller" and "ReplaceRoller"
+    void ClearRollerWarning(Roller what);  // replaced rollers are clean, too
+    void ShowMessage(const char* text, const char* dialog,
+                     HWND owner);  // as the driver's own dialogs show it
+
+    ImprintCode GetImprint();     // throws error::NothingThere when nobody can print it
+    virtual bool HasItsCurves();  // "Gamma" wants none of the user's, or they are there
+
+    // ---- A scan
+
+    bool HasDemoFeeder() const override { return tables_.hasDemoFeeder; }
+    void DevStartBatch() override;  // scan_start.cpp
+    bool DevPaperReady() override;
+    void DevStartWindow() override;  // scan.cpp
+    void SendWindowTags() override;
+    void DevReadNext(SDKMsgPtr& data) override;  // read_image.cpp
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+    void DevCancel() override;
+    void DevStopFeeding() override;
+
+  protected:
+    // ---- Steps that drivers of the family may do differently. `side` is a value of "Window": 1 the front, -1 the back,
+    // 2 and -2 second pictures of the same sheet
+
+    virtual void TellWarnings();  // at the start of the driver
+    virtual void CheckScan();     // before the first sheet moves: what can't be scanned is thrown
+    virtual void SendWindows();   // all of a sheet
+    virtual void FillWindow(wendrel::SetWindowData& window, int side);
+    virtual void SendTables(int side);  // that the window refers to
+    virtual void SendImprint();
+    virtual void LookAtSheet();  // it is inside, and its data can be read
+
+    virtual int GetScannedBits();  // a pixel, of the side that "Window" selects
+
+    void SendWindow(int side);
+    void FillArea(wendrel::SetWindowData& window);
+    void FillImageKind(wendrel::SetWindowData& window);
+    void FillTone(wendrel::SetWindowData& window);
+    void FillFeeding(wendrel::SetWindowData& window);
+    ScannedArea GetScannedArea();
+    int GetSheetsAhead();
+    void SendGamma(const char* setting, int channel, int dataType = wendrel::GammaTable);
+    void SendDither(const char* setting);
+
+    bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
+    bool IsHandFed() { return GetTagLong("ManualFeed") != 0; }
+    // Only where the scanner feeds on does it obey them.
+    bool DetectsControlSheets() { return IsOn("DetectControlSheet") && GetTagLong(tag::ScanAhead) == 1; }
+    bool IsFastColour() { return GetTagLong("FeedingSpeed") == 2 && GetScannedBits() == 24; }
+    bool IsInterleaved() { return Scan().IsDuplex() && model_.sides == SideOrder::LinesInTurn; }
+
+    const FamilyTables& tables_;
+    Features features_;
+    ScannerModel model_;
+    std::string firmware_;
+
+    // ---- The scan thread's own
+
+    // The sheets that the scanner feeds after one SCAN.
+    static constexpr int allSheets = 255;
+    struct Run {
+        bool awaitsSheet = false;  // somebody is to feed it by hand
+        bool isScanDue = false;
+        int sheetsLeft = 0;  // allSheets: until the feeder is empty
+        int page = 0;        // as READ counts them
+        int dummyLines = 0;  // before the back begins
+        bool leavesSheetOut = false;
+    };
+    Run run_;
+
+  private:
+    // device_open.cpp
+    void IdentifyScanner();
+    void ReadFeatures();
+    void ReadVersions();
+    bool TakesLength(int inches);
+
+    // tone.cpp
+    void FillTable(std::span<std::uint8_t> table, const char* setting);
+
+    void SetClock();  // imprinter.cpp
+
+    // scan_start.cpp
+    [[noreturn]] void Rehearse();
+    void SetUp();
+    void ReadAdjustment();
+    void WaitWhileBusy();
+
+    // scan.cpp
+    void StartScanner();
+    void AwaitSheet();
+    void AwaitData();
+    bool AwaitsNextSheet(int code);
+    void EndWaitIfUnwanted();
+
+    // read_image.cpp
+    struct Side {
+        std::size_t toSkip = 0;  // bytes that come before the page
+        std::size_t left = 0;    // ... and those of it that are still to come
+        std::size_t taken = 0;
+        bool hasEnded = false;
+    };
+    void BeginSheet();
+    int NextSide(int asked);
+    bool HasSheetEnded();
+    void SplitPlanes(int side, std::span<const std::uint8_t> bytes, SDKMsgPtr& data);
+    void Deliver(int side, std::unique_ptr<SDKMsgDataC> piece, SDKMsgPtr& data);
+    [[noreturn]] void EndSide(int side);
+
+    struct Sheet {
+        std::array<Side, 2> sides;   // front, back
+        std::size_t planeBytes = 0;  // a line of one colour
+        std::size_t lineBytes = 0;
+        std::size_t readLength = 0;
+        bool readsBackNext = false;
+        std::array<std::vector<std::uint8_t>, 2>
+            rest;  // of lines that the last block didn't bring to their end
+        std::deque<std::unique_ptr<SDKMsgDataC>> held;  // until the page's length is known
+    };
+    Sheet sheet_;
+
+    WendrelDeviceC device_;
+};

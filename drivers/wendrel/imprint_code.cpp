@@ -1,0 +1,112 @@
+#include "drivers/wendrel/imprint_code.h"
+
+#include <utility>
+
+#include "runtime/protocol.h"
+
+namespace {
+
+constexpr int columns = 72, mostItems = 3, mostDigits = 7;
+constexpr std::size_t longestCode = 77;
+constexpr char escape = 0x1B;
+
+struct Item {
+    char letter;
+    int selector;
+    char code;
+    int width;
+};
+constexpr Item items[] = {{'D', 1, 0x10, 8},  {'D', 2, 0x11, 10}, {'D', 3, 0x12, 8},
+                          {'D', 4, 0x13, 13}, {'T', 1, 0x20, 5},  {'T', 2, 0x21, 8}};
+
+class Encoder {
+  public:
+    Encoder(std::string_view text, const ImprintCounter& counter) : rest_(text), counter_(counter) {}
+
+    ImprintCode Run() {
+        while (!rest_.empty()) {
+            const char letter = Take();
+            if (letter == '#' && !hasCounter_)
+                PutCounter(0, false);
+            else if (letter == '%')
+                PutField();
+            else
+                Put(letter);
+        }
+        Check(code_.text.size() <= longestCode);
+        return code_;
+    }
+
+  private:
+    static void Check(bool isValid) {
+        if (!isValid) throw error::NothingThere;
+    }
+
+    char Take() {
+        Check(!rest_.empty());
+        const char letter = rest_.front();
+        rest_.remove_prefix(1);
+        return letter;
+    }
+
+    void Widen(int width) { Check((width_ += width) <= columns); }
+
+    void Put(char letter) {
+        Check(letter >= 0x20 && letter != 0x60 && letter < 0x7F);
+        Widen(1);
+        code_.text += letter;
+    }
+
+    void PutField() {
+        char letter = Take();
+        if (letter == '%') return Put('%');
+        const bool hasZeros = letter == '0';
+        if (hasZeros) letter = Take();
+        int number = -1;
+        if (letter >= '0' && letter <= '9') {
+            number = letter - '0';
+            letter = Take();
+        }
+        if (letter == '#') {
+            Check(number <= mostDigits && (number >= 0 || hasZeros));
+            Check(number <= 0 || counter_.hasDigits);
+            return PutCounter(number, hasZeros);
+        }
+        Check(!hasZeros);
+        for (const Item& item : items)
+            if (item.letter == letter && item.selector == number) return PutClock(item);
+        Check(false);
+    }
+
+    void PutClock(const Item& item) {
+        Check(++count_ <= mostItems);
+        Widen(item.width);
+        code_.text += {escape, item.code};
+        code_.hasClock = true;
+    }
+
+    // A second counter is told apart by a "#" before it.
+    void PutCounter(int digits, bool hasZeros) {
+        Check(++count_ <= mostItems);
+        if (std::exchange(hasCounter_, true)) Put('#');
+        code_.digits = digits <= 0 ? mostDigits : digits;
+        Widen(code_.digits);
+        const std::string value = std::string(mostDigits, '0') + std::to_string(counter_.start);
+        code_.text += {escape, static_cast<char>(hasZeros)};
+        code_.text += value.substr(value.size() - mostDigits);
+        code_.text += static_cast<char>('0' + counter_.step);
+    }
+
+    std::string_view rest_;
+    const ImprintCounter counter_;
+    ImprintCode code_;
+    int width_ = 0;  // in print
+    int count_ = 0;  // of counters, dates and times
+    bool hasCounter_ = false;
+};
+
+}  // namespace
+
+ImprintCode EncodeImprint(std::string_view text, const ImprintCounter& counter) {
+    return Encoder(text, counter).Run();
+}

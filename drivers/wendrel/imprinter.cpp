@@ -1,0 +1,45 @@
+// What is printed on the sheets of a batch.
+#include "drivers/wendrel/driver.h"
+#include "platform/system/locale.h"
+#include "platform/system/time.h"
+
+using namespace wendrel;
+
+ImprintCode WendrelDriverC::GetImprint() {
+    const auto number = [&](const char* name) { return static_cast<int>(GetTagLong(name)); };
+    return EncodeImprint(GetTagByName("ImprinterString").GetAscii(), {.start = number("ImprinterStart"),
+                                                                      .step = number("ImprinterStep"),
+                                                                      .hasDigits = features_.countsDigits});
+}
+
+void WendrelDriverC::SendImprint() {
+    if (GetTagByName("OSKAImprinterString").GetAscii().empty()) return;
+    const ImprintCode code = GetImprint();
+    if (code.hasClock) SetClock();
+
+    constexpr std::uint32_t orientations[] = {0, 2, 0, 3, 1};  // of the choices 1 to 4
+    ImprinterData data;
+    data.StartPosition = static_cast<std::uint32_t>(GetTagLong("ImprinterOffset"));
+    data.Orientation = orientations[GetTagLong("ImprinterOrient")];
+    data.CounterDigit = static_cast<std::uint32_t>(code.digits);
+    data.SC = (GetUserDefaultLangID() & 0xFF) != 0;
+    data.FontAtr = features_.hasFontChoice && !IsOn("ImprinterBoldFontCheckbox");
+    data.Text = code.text;
+    const std::size_t length = ImprinterData::header + code.text.size();
+    SetImprinterCDB command(length);
+    command.PrintSide = GetTagLong("ImprinterType") == 0;
+    device_.SendCmdWriteBlock(command, data, length);
+}
+
+void WendrelDriverC::SetClock() {
+    SYSTEMTIME now;
+    GetLocalTime(&now);
+    TimeData time;
+    time.Year = now.wYear - 1900u;
+    time.Month = now.wMonth;
+    time.Day = now.wDay;
+    time.Hour = now.wHour;
+    time.Minutes = now.wMinute;
+    time.Second = now.wSecond;
+    device_.SendCmdWriteBlock(SetTimeCDB(), time);
+}

@@ -1,0 +1,37 @@
+// Every scanner of the family delivers what a camera over the paper would see, whatever the way in which it sends it.
+#include "drivers/wendrel/testing/fixture.h"
+
+namespace {
+
+using sim::ImageKind;
+using sim::SheetSide;
+
+class WendrelPages : public Wendrel, public testing::WithParamInterface<const char*> {};
+
+TEST_P(WendrelPages, AreWhatACameraSees) {
+    Start(GetParam());
+    for (const bool both : {false, true}) {
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+            for (const bool ahead : {false, true}) {
+                SCOPED_TRACE(testing::Message() << both << static_cast<int>(kind) << ahead);
+                Choose(kind, both);
+                host->Set(tag::ScanAhead, ahead);
+                PutPaper("letter*2, form");
+                const auto pages = host->ScanAll();
+                EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+                ASSERT_EQ(pages.size(), both ? 6u : 3u);
+                for (std::size_t i = 0; i < pages.size(); ++i) {
+                    const std::size_t sheet = both ? i / 2 : i;
+                    const SheetSide side = both && i % 2 ? SheetSide::Back : SheetSide::Front;
+                    EXPECT_TRUE(pages[i].data ==
+                                Photograph(sheet < 2 ? "letter" : "form", side, {.kind = kind}))
+                        << i;
+                }
+            }
+        }
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Models, WendrelPages, testing::Values("MWF 3577", "MWF 3599"));
+
+}  // namespace

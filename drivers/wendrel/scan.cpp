@@ -1,0 +1,110 @@
+// Sheet by sheet: the scanner feeds by itself, or somebody does it by hand.
+#include "drivers/wendrel/driver.h"
+#include "kit/scan/page_repair.h"
+#include "platform/system/sync.h"
+#include "platform/system/time.h"
+
+using namespace wendrel;
+
+void WendrelDriverC::DevStartWindow() {
+    if (!Scan().IsSheetStart()) return;  // it was scanned together with the front
+    EndWaitIfUnwanted();
+    run_.leavesSheetOut = false;
+    BeginSheet();
+    if (run_.awaitsSheet && !features_.waitsForPaper) AwaitSheet();
+    if (run_.sheetsLeft == 0) SetUp();
+    StartScanner();
+    AwaitData();
+    if (run_.sheetsLeft != allSheets) --run_.sheetsLeft;
+    LookAtSheet();
+}
+
+// The scanner obeys control sheets by itself, but it delivers them like all others.
+void WendrelDriverC::LookAtSheet() {
+    constexpr TagLong skip = 2;
+    if (!DetectsControlSheets() || GetTagLong("DetectControlSheet") != skip) return;
+    PatchData sheet;
+    device_.SendCmdReadBlock(ReadDataCDB(ControlSheetCode, sheet.GetLength(), run_.page), sheet);
+    run_.leavesSheetOut = sheet.KindOfCode != 0;
+}
+
+void WendrelDriverC::SendWindowTags() {
+    SDKDriverBaseC::SendWindowTags();
+    if (run_.leavesSheetOut) PutTag(repair::DropPage, 1);
+}
+
+void WendrelDriverC::StartScanner() {
+    run_.awaitsSheet = false;
+    if (std::exchange(run_.isScanDue, false)) device_.SendCmd(ScanCDB());
+}
+
+// Somebody feeds a sheet by hand, and the scanner doesn't look for it itself.
+void WendrelDriverC::AwaitSheet() {
+    const Deadline deadline(static_cast<DWORD>(GetTagLong("ManualTimeout") * 1000));
+    while (!device_.HasDocument()) {
+        EndWaitIfUnwanted();
+        if (deadline.Passed()) {
+            device_.ForgetWindows();
+            throw error::NoPage;
+        }
+        Sleep(10);
+    }
+    SetUp();
+}
+
+void WendrelDriverC::AwaitData() {
+    GetDataBufferStatusCDB command;
+    DataBufferStatusData status;
+    for (;; Sleep(10)) {
+        try {
+            device_.SendCmdReadBlock(command, status);
+            if (status.FilledDataBuffer != 0) return;
+        } catch (int code) {
+            if (!AwaitsNextSheet(code))
+                throw code == error::ScannerStopped && Scan().IsStopRequested() ? error::NoPage : code;
+            if (!features_.waitsForPaper)
+                AwaitSheet();
+            else
+                SetUp();
+            StartScanner();
+        }
+        EndWaitIfUnwanted();
+    }
+}
+
+// The scanner has run out of sheets while more are to come by hand.
+bool WendrelDriverC::AwaitsNextSheet(int code) {
+    constexpr TagLong startButton = 2;
+    if (Scan().IsStopRequested()) return false;
+    if (code == error::ScannerStopped) return GetTagLong("ManualFeed") == startButton;
+    return code == error::NoPage && IsHandFed() && !features_.waitsForPaper;
+}
+
+// Once paper moves, a stop lets it come out; by hand none moves yet.
+void WendrelDriverC::EndWaitIfUnwanted() {
+    const bool isCancelled = Scan().IsCancelled();
+    if (!isCancelled && !(IsHandFed() && Scan().IsStopRequested())) return;
+    device_.ForgetWindows();
+    throw isCancelled ? error::Cancelled : error::NoPage;
+}
+
+void WendrelDriverC::DevEndWindow() {
+    if (Scan().IsDuplex() && Scan().IsFrontSide()) return;
+    run_.page = (run_.page + 1) % 256;
+    const bool separatesJobs =
+        IsOn("DetectJobSep") && GetTagLong(tag::ScanAhead) == 1 && !IsHandFed() && !device_.IsNoDevice();
+    if (separatesJobs && !device_.HasDocument()) Scan().OnJobSeparator();
+}
+
+void WendrelDriverC::DevEndBatch() {
+    if (!device_.IsNoDevice()) device_.ForgetWindows();
+}
+
+void WendrelDriverC::DevCancel() {
+    device_.ForgetWindows();
+    throw error::Cancelled;
+}
+
+void WendrelDriverC::DevStopFeeding() {
+    device_.SendCmd(StopADFCDB());
+}

@@ -1,0 +1,80 @@
+// Once a batch: is everything there that the settings ask for, and what is the scanner to do?
+#include "drivers/wendrel/driver.h"
+
+using namespace wendrel;
+
+// Without a scanner, errors can be rehearsed: their numbers come from the settings.
+void WendrelDriverC::Rehearse() {
+    constexpr TagLong byContrast = 99999;
+    const TagLong number = GetTagByName("ImprinterStart").GetCellLong();
+    if (number == byContrast) throw static_cast<int>(-4700 - GetTagLong(tag::Contrast));
+    throw 4400 <= number && number <= 4799 ? static_cast<int>(-number) : error::NoSense;
+}
+
+void WendrelDriverC::CheckScan() {
+    if (!HasItsCurves()) throw error::GammaMissing;
+}
+
+bool WendrelDriverC::HasItsCurves() {
+    return GetTagLong("Gamma") != ownCurve || IsOn("GammaDownloadedM");
+}
+
+void WendrelDriverC::DevStartBatch() {
+    if (device_.IsNoDevice()) Rehearse();
+    CheckScan();
+    device_.WaitUntilReady();
+    if (!IsHandFed() && !device_.HasDocument()) throw error::NoPage;
+    run_ = {.awaitsSheet = IsHandFed()};
+    SetUp();
+    if (features_.waitsForPaper && IsHandFed()) {
+        TimeOutData limit;
+        limit.Time = static_cast<std::uint32_t>(GetTagLong("ManualTimeout"));
+        device_.SendCmdWriteBlock(SetTimeOutCDB(), limit);
+    }
+}
+
+// What a run of sheets goes by; the next page has number 0.
+void WendrelDriverC::SetUp() {
+    SendWindows();
+    ReadAdjustment();
+    SendImprint();
+    const int ahead = GetSheetsAhead();
+    run_.sheetsLeft = ahead == 0 ? 1 : ahead;
+    run_.page = 0;
+    run_.isScanDue = true;
+}
+
+// Both sides begin at the same edge of the paper, but not in the scanner.
+void WendrelDriverC::ReadAdjustment() {
+    run_.dummyLines = 0;
+    if (!Scan().IsDuplex()) return;
+    constexpr int unitsPerInch = 1200;
+    AdjustData adjustment;
+    device_.SendCmdReadBlock(GetAdjustDataCDB(), adjustment);
+    XYPixelData size;
+    device_.SendCmdReadBlock(ReadDataCDB(PixelSize, size.GetLength(), 0, FrontWindow), size);
+    const int expected =
+        static_cast<int>(GetTag(tag::YResolution).GetRat().Whole()) * adjustment.DummyLine / unitsPerInch;
+    const int counted = static_cast<int>(size.VerticalPixel) - static_cast<int>(GetTagLong(tag::ImageLength));
+    run_.dummyLines = std::abs(counted - expected) == 1 ? counted : expected;
+}
+
+// ---- Is there paper?
+
+bool WendrelDriverC::DevPaperReady() {
+    if (IsHandFed() || device_.IsNoDevice()) return true;
+    if (GetTagLong(tag::ScanAhead) != 1) WaitWhileBusy();
+    return device_.HasDocument();
+}
+
+void WendrelDriverC::WaitWhileBusy() {
+    for (const Deadline deadline(60'000); !deadline.Passed(); Sleep(100)) {
+        ReadScanData status;
+        try {
+            device_.SendCmdReadBlock(ReadScanCDB(), status);
+        } catch (int) {
+            return;
+        }
+        if (status.Action == 0) return;
+    }
+}

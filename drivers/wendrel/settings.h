@@ -1,0 +1,59 @@
+// The settings that two or more drivers of the family have. A driver lists all of its own, in the order in which
+// applications see them, and says only what differs:
+//
+//     static const Setting rows[] = {{.name = "SkewStop"}, {.name = "Gamma", .choice = LapwingGammas}, ...};
+//     static const std::vector<Setting> settings = CompletedFrom(rows, WendrelSettings());
+#pragma once
+
+#include "drivers/wendrel/driver.h"
+#include "kit/settings/rules.h"
+#include "kit/settings/standard_settings.h"
+#include "kit/settings/variant.h"
+
+std::span<const Setting> WendrelSettings();
+
+// Its parts, a subject each.
+std::span<const Setting> FeedingSettings();    // settings_scan.cpp
+std::span<const Setting> ToneSettings();       // settings_image.cpp
+std::span<const Setting> ImprinterSettings();  // settings_imprinter.cpp
+
+namespace wendrel::rules {
+
+// What the scanner can do: .enabled = Has<&Features::stopsAtSkew>
+template <bool Features::*feature>
+bool Has(SDKTagBaseC& tag) {
+    return DriverOf<WendrelDriverC>(tag).GetFeatures().*feature;
+}
+
+inline bool HasImprinter(SDKTagBaseC& tag) {
+    return AnyOf<Has<&Features::hasImprinterBefore>, Has<&Features::hasImprinterBehind>>(tag);
+}
+
+// A setting that is switched off keeps what it has.
+inline SDKRatC OwnValue(SDKTagBaseC& tag) {
+    return tag.GetCellLong();
+}
+
+// Shows another setting, and stores there.
+template <SettingName name>
+TagLong FetchFrom(SDKTagBaseC& tag, int element) {
+    return tag.Other(name).GetLong(element);
+}
+
+// One of two settings that are the same for front and back, but shown apart.
+template <SettingName name, int window>
+TagLong FetchSide(SDKTagBaseC& tag, int element) {
+    const KeyValue side(tag.Other("Window"), window);
+    return tag.Other(name).GetLong(element);
+}
+template <SettingName name, int window>
+void StoreSide(SDKTagBaseC& tag, int element, TagLong value) {
+    const KeyValue side(tag.Other("Window"), window);
+    tag.Other(name).SetLong(element, value);
+}
+
+bool HasImageFilters(SDKTagBaseC& tag);
+bool HasBarcodeEngine(SDKTagBaseC& tag);
+bool HasDeskew(SDKTagBaseC& tag);
+
+}  // namespace wendrel::rules

@@ -1,0 +1,104 @@
+// Simulated scanners of the family and their drivers, for tests.
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "kit/driver/testing/driver_host.h"
+#include "platform/system/ini.h"
+#include "platform/system/time.h"
+#include "platform/window/testing.h"
+#include "sim/profiles/wendrel.h"
+#include "sim/simulator.h"
+#include "sim/testing/photograph.h"
+
+struct Device {
+    std::string name;
+    const char* product;
+    const char* driver;
+    std::map<std::string, std::string> settings{};  // sim/profiles/wendrel.h
+};
+
+inline const std::vector<Device>& Devices() {
+    static const std::vector<Device> devices = {
+        {"MWF 3577", "MWF 3577", "lapwing"},
+        {"MWF 3599", "MWF 3599", "kittiwake"},
+        {"two imprinters", "MWF 3577", "lapwing", {{"Imprinter", "pre,post"}}},
+        {"watched by the driver", "MWF 3577", "lapwing", {{"WaitsForPaper", "0"}}},
+        {"for short pages", "MWF 3577", "lapwing", {{"LongPaper", "0"}}},
+    };
+    return devices;
+}
+
+class Wendrel : public testing::Test {
+  protected:
+    static constexpr int resolution = 200;
+
+    // All are known from the start and switched off.
+    static void SetUpTestSuite() {
+        int place = 0;
+        for (const Device& device : Devices()) {
+            auto settings = device.settings;
+            settings["Profile"] = "wendrel";
+            settings["Product"] = device.product;
+            settings["Connection"] = "SCSI " + std::to_string(place / 7) + "-" + std::to_string(place % 7);
+            ++place;
+            sim::AddScanner(device.name, settings)->Unplug();
+        }
+    }
+    void SetUp() override { testclock::SetSpeed(20); }
+    void TearDown() override {
+        host.reset();
+        if (scanner) {
+            EXPECT_THAT(scanner->Complaints(), testing::Each(testing::HasSubstr("as a test wanted")));
+            scanner->Unplug();
+        }
+        testclock::Restore();
+    }
+
+    void Start(const std::string& name) {
+        const auto device = std::ranges::find(Devices(), name, &Device::name);
+        WritePrivateProfileString(device->driver, nullptr, nullptr, "setscan.ini");
+        scanner = std::static_pointer_cast<sim::WendrelScanner>(sim::FindScanner(name));
+        scanner->PowerCycle();
+        scanner->PlugIn();
+        host.emplace(device->driver);
+        ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
+    }
+
+    // As sharp and as light as it comes.
+    void Choose(sim::ImageKind kind, bool bothSides) {
+        host->Set(tag::ScanType, bothSides ? 4 : 3);
+        host->Set(tag::SamplesPerPixel, kind == sim::ImageKind::Colour ? 3 : 1);
+        host->Set(tag::BitsPerSample, kind == sim::ImageKind::Lineart ? 1 : 8);
+        host->Set(tag::XResolution, resolution);
+        host->Set(tag::Brightness, 128);
+        host->Set(tag::Emphasis, 0);
+    }
+
+    void PutPaper(const std::string& paper) {
+        scanner->TakePaperOut();
+        scanner->PutPaper(paper);
+        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
+    }
+
+    // What a camera over the paper would see, as applications get it: 0 is white but in colour.
+    static std::vector<std::uint8_t> Photograph(const std::string& paper, sim::SheetSide side,
+                                                sim::Window window) {
+        constexpr int widthStep = 16 * sim::unitsPerInch / resolution;  // lines are whole words
+        window.xResolution = window.yResolution = resolution;
+        if (window.width == 0) window.width = sim::ReadStack(paper).front().width / widthStep * widthStep;
+        std::vector<std::uint8_t> dots = sim::Photograph(paper, side, window).data;
+        if (window.kind == sim::ImageKind::Grey) std::ranges::transform(dots, dots.begin(), std::bit_not<>());
+        return dots;
+    }
+
+    std::shared_ptr<sim::WendrelScanner> scanner;
+    std::optional<DriverHost> host;
+    ModalScript user;
+};

@@ -1,0 +1,275 @@
+// The way of a sheet: fed after SCAN, photographed, printed on, and handed out as the driver reads it.
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "platform/system/time.h"
+#include "sim/profiles/wendrel.h"
+
+namespace sim {
+
+namespace {
+
+constexpr int back = 0x80;
+constexpr Sense stopped{2, 0x80, 0x01};
+
+SheetSide SideOf(int window) {
+    return window & back ? SheetSide::Back : SheetSide::Front;
+}
+
+// As READ 92h calls the control sheet; 0: it is none.
+int CodeOf(const Sheet& sheet) {
+    constexpr std::pair<const char*, int> codes[] = {{"patch:T", 0x0100}, {"patch:1", 0x0200},
+                                                     {"patch:2", 0x0201}, {"patch:3", 0x0300},
+                                                     {"patch:4", 0x0301}, {"patch:6", 0x0302}};
+    for (const auto& [name, code] : codes)
+        if (sheet.name == name) return code;
+    return 0;
+}
+
+void Mirror(Picture& picture) {
+    const auto bits = static_cast<std::size_t>(picture.bitsPerPixel);
+    std::vector<std::uint8_t> mirrored(picture.data.size());
+    for (int y = 0; y < picture.rows; ++y) {
+        const std::uint8_t* from = picture.data.data() + y * picture.rowBytes;
+        std::uint8_t* to = mirrored.data() + y * picture.rowBytes;
+        for (int x = 0; x < picture.width; ++x) {
+            const std::size_t source = static_cast<std::size_t>(x) * bits;
+            const std::size_t target = static_cast<std::size_t>(picture.width - 1 - x) * bits;
+            if (bits >= 8) {
+                std::memcpy(to + target / 8, from + source / 8, bits / 8);
+            } else {
+                const int value = from[source / 8] >> (8 - bits - source % 8) & ((1 << bits) - 1);
+                to[target / 8] |= static_cast<std::uint8_t>(value << (8 - bits - target % 8));
+            }
+        }
+    }
+    picture.data = std::move(mirrored);
+}
+
+// One colour of a line. 0 red, 1 green, 2 blue; the only one of other pictures.
+void AddPlane(std::vector<std::uint8_t>& stream, const Picture* picture, int row, int colour,
+              std::size_t bytes) {
+    if (!picture || row < 0 || row >= picture->rows) {  // before the side begins, or behind it
+        stream.insert(stream.end(), bytes, 0x55);
+        return;
+    }
+    const auto line = picture->Row(row);
+    if (picture->bitsPerPixel != 24) {
+        stream.insert(stream.end(), line.begin(), line.end());
+        return;
+    }
+    for (int x = 0; x < picture->width; ++x) stream.push_back(line[3 * x + colour]);
+}
+
+}  // namespace
+
+bool WendrelScanner::StopsFor(Trouble) {
+    return true;
+}
+
+void WendrelScanner::Scan(Command& command) {
+    command.ExpectData(0, 0);
+    if (!areas_.contains(0)) Refuse({5, 0x2C, 0x02}, "no window was set");
+    if (runs_ && (sheetsLeft_ > 0 || !scanned_.empty()))
+        Refuse(sense::WrongOrder, "the scanner is at work already");
+    const int sheets = areas_.at(0).sheets;
+    runs_ = true;
+    sheetsLeft_ = sheets == 0 ? 1 : sheets == 255 ? 1'000'000 : sheets;
+    nextPage_ = polls_ = 0;
+    scanned_.clear();
+    trouble_.reset();
+    waitsSince_ = GetTickCount();
+}
+
+// ---- Sheets
+
+void WendrelScanner::DrawIn() {
+    const Sheet& sheet = Feed();
+    --sheetsLeft_;
+    ScannedSheet scanned{.page = nextPage_, .code = CodeOf(sheet), .streams = {}};
+    nextPage_ = (nextPage_ + 1) % 256;
+    std::map<int, Picture> pictures;
+    for (const auto& [window, area] : areas_) pictures[window] = Photograph(sheet, window);
+    const bool isJoined = IsDuplex() && sides_ == Sides::LinesInTurn;
+    for (const auto& [window, area] : areas_) {
+        if (isJoined && window != 0) continue;
+        scanned.streams[window].data = AsSent(area, pictures[window], isJoined ? &pictures[back] : nullptr,
+                                              IsDuplex() ? DummyLines(area) : 0, window);
+    }
+    for (const int place : {1, 0})
+        if (imprints_[place])
+            printed_.push_back((place ? "before: " : "behind: ") + Print(*imprints_[place]));
+    scanned_.push_back(std::move(scanned));
+    waitsSince_ = GetTickCount();
+    ++counter_;
+    Eject();
+}
+
+// Sheets go through in the middle, and the window counts from where the document begins.
+Picture WendrelScanner::Photograph(const Sheet& sheet, int number) const {
+    const Area& area = areas_.at(number);
+    Window window = area.picture;
+    window.left += (sheet.width - area.documentWidth) / 2;
+    if (area.endsWithPaper) window.length = std::min(window.length, std::max(sheet.length - window.top, 1));
+    if (area.curve == 0x80) {
+        const auto table = tones_.find(0x03 << 8);
+        window.tones.resize(256);
+        for (std::size_t i = 0; i < 256; ++i)
+            window.tones[i] = static_cast<std::uint8_t>(255 - table->second[255 - i]);
+    }
+    constexpr std::uint8_t dark = 40;  // as GET BACK LEVEL has it
+    if (Has("FBlkRll")) window.backing = dark;
+    Picture picture = *TakePicture(sheet, SideOf(number), window);
+    if (area.isMirrored) Mirror(picture);
+    return picture;
+}
+
+int WendrelScanner::DummyLines(const Area& area) const {
+    return (DummyUnits() * area.picture.yResolution + unitsPerInch - 1) / unitsPerInch;
+}
+
+std::vector<std::uint8_t> WendrelScanner::AsSent(const Area& area, const Picture& picture,
+                                                 const Picture* other, int dummyLines, int number) const {
+    if (area.compression == 0x81) return EncodeJpeg(picture, {.quality = std::max(area.argument, 1)});
+    if (area.compression)
+        return EncodeFax(picture, area.compression == 1 ? FaxCoding::Group3 : FaxCoding::Group4);
+    const bool isColour = picture.bitsPerPixel == 24;
+    const std::size_t bytes = isColour ? static_cast<std::size_t>(picture.width) : picture.rowBytes;
+    const int begins = number & back ? dummyLines : 0;
+    const int lines = picture.rows + dummyLines;
+    std::vector<std::uint8_t> stream;
+    stream.reserve(static_cast<std::size_t>(lines) * bytes * (isColour ? 3 : 1) * (other ? 2 : 1));
+    const auto add = [&](int line, int colour) {
+        AddPlane(stream, &picture, line - begins, colour, bytes);
+        if (other) AddPlane(stream, other, line - dummyLines, colour, bytes);
+    };
+    enum { Red, Green, Blue };
+    for (int line = 0; line < lines; ++line) {
+        if (!isColour) {
+            add(line, 0);
+        } else if (!area.isFast) {
+            for (const int colour : {Red, Green, Blue}) add(line, colour);
+        } else if (line % 2 == 0) {  // two lines share their blue and their red
+            add(line, Blue);
+            add(line, Green);
+        } else {
+            add(line - 1, Red);
+            add(line, Green);
+        }
+    }
+    return stream;
+}
+
+void WendrelScanner::BufferStatus(Command& command) {
+    constexpr int length = 12;
+    if (command.Word(7) != length) Refuse(sense::InvalidCommandField, "the status has 12 bytes");
+    if (!runs_) Refuse(sense::WrongOrder, "there was no SCAN");
+    std::size_t filled = 0;
+    if (!scanned_.empty()) {
+        filled = scanned_.front().streams.begin()->second.data.size();
+    } else if (trouble_) {
+        throw *std::exchange(trouble_, std::nullopt);
+    } else if (sheetsLeft_ == 0) {
+        throw stopped;
+    } else if (++polls_ % 2 == 0) {  // feeding takes a moment
+        const Area& area = areas_.at(0);
+        const bool mayCome = area.waits && Setting("WaitsForPaper", "1") != "0" && !HasPaper();
+        const bool isLate = GetTickCount() - waitsSince_ > static_cast<DWORD>(timeOut_) * 1000;
+        if (!mayCome || isLate) DrawIn();
+    }
+    command.Give(Reply(length)
+                     .ThreeBytes(0, 9)
+                     .ThreeBytes(6, 0x100000)
+                     .ThreeBytes(9, static_cast<int>(std::min<std::size_t>(filled, 0xFFFFFF))),
+                 length);
+}
+
+// ---- Reading
+
+void WendrelScanner::Read(Command& command) {
+    const std::size_t asked = command.ThreeBytes(6);
+    const auto give = [&](const Reply& reply) {
+        if (asked != reply.Bytes().size())
+            Refuse(sense::InvalidCommandField,
+                   "these data have " + std::to_string(reply.Bytes().size()) + " bytes");
+        command.Give(reply, asked);
+    };
+    switch (command.Byte(2)) {
+        case 0x00: return ReadImage(command);
+        case 0x80: return GivePixelSize(command);
+        case 0x81: return give(Reply(6).Byte(0, HasPaper() || scanned_.size() > 1 ? 0x27 : 0));
+        case 0x92:
+            if (scanned_.empty()) Refuse(sense::WrongOrder, "no sheet was scanned");
+            return give(Reply(2).Word(0, scanned_.front().code));
+        case 0x93: return give(Support());
+        default:
+            Refuse(sense::InvalidCommandField, "there is no data type " + std::to_string(command.Byte(2)));
+    }
+}
+
+void WendrelScanner::GivePixelSize(Command& command) {
+    const auto found = areas_.find(command.Byte(5));
+    if (found == areas_.end()) Refuse(sense::WrongOrder, "the size of a window that was never set");
+    const Area& area = found->second;
+    const Window& window = area.picture;
+    if (command.ThreeBytes(6) != 16) Refuse(sense::InvalidCommandField, "the size has 16 bytes");
+    command.Give(Reply(16)
+                     .Dword(0, static_cast<std::uint32_t>(window.width * window.xResolution / unitsPerInch))
+                     .Dword(4, static_cast<std::uint32_t>(window.length * window.yResolution / unitsPerInch +
+                                                          (IsDuplex() ? DummyLines(area) : 0))),
+                 16);
+}
+
+// How many bytes belong together: a read asks for a whole number of these.
+std::size_t WendrelScanner::LineUnit(int number) const {
+    const Area& area = areas_.at(number);
+    const Window& window = area.picture;
+    const auto width = static_cast<std::size_t>(window.width * window.xResolution / unitsPerInch);
+    const std::size_t bits = window.kind == ImageKind::Colour ? (area.isFast ? 32 : 24)
+                             : window.kind == ImageKind::Grey ? static_cast<std::size_t>(window.bits)
+                                                              : 1;
+    const bool isJoined = IsDuplex() && sides_ == Sides::LinesInTurn;
+    return (width * bits + 7) / 8 * (isJoined ? 2 : 1);
+}
+
+void WendrelScanner::ReadImage(Command& command) {
+    const int page = command.Byte(4), number = command.Byte(5);
+    const std::size_t asked = command.ThreeBytes(6);
+    if (scanned_.empty()) Refuse(sense::WrongOrder, "no sheet was scanned");
+    ScannedSheet& sheet = scanned_.front();
+    if (page != sheet.page)
+        Refuse(sense::InvalidCommandField,
+               "page " + std::to_string(page) + " in place of " + std::to_string(sheet.page));
+    const auto found = sheet.streams.find(number);
+    if (found == sheet.streams.end() || found->second.hasEnded)
+        Refuse({5, 0x2C, 0x83}, "window " + std::to_string(number) + " has no data left");
+    if (areas_.at(number).compression == 0 && asked % LineUnit(number) != 0)
+        Refuse(sense::InvalidCommandField,
+               std::to_string(asked) + " bytes aren't whole lines of " + std::to_string(LineUnit(number)));
+
+    if (areas_.at(0).drawsAhead && scanned_.size() == 1 && sheetsLeft_ > 0 && HasPaper() && !trouble_) {
+        try {
+            DrawIn();
+        } catch (const Sense& sense) {
+            trouble_ = sense;
+        }
+    }
+    Stream& stream = found->second;
+    std::span<const std::uint8_t> left = std::span(stream.data).subspan(stream.read);
+    const std::size_t before = left.size();
+    try {
+        GiveImage(command, left, asked);
+    } catch (const Sense&) {
+        stream.hasEnded = true;
+    }
+    stream.read += before - left.size();
+    if (!stream.hasEnded) return;
+    const Sense end = Sense::Short(asked - (before - left.size()));
+    const bool isDone =
+        std::ranges::all_of(sheet.streams, [](const auto& entry) { return entry.second.hasEnded; });
+    if (isDone) scanned_.pop_front();
+    throw end;
+}
+
+}  // namespace sim
