@@ -1,5 +1,5 @@
-// A page from the kestrel scanner to the application, beside the bare codec on the same page: Letter in
-// 24-bit colour, 300 dots an inch.
+// A sheet from the scanner to the application, beside the bare codec on the same page: Letter in 24-bit colour, 300 dots
+// an inch; and from the TK-27, whose black and white pages the computer makes.
 #include <benchmark/benchmark.h>
 
 #include "bench/own_computer.h"
@@ -23,21 +23,28 @@ BENCHMARK(BareCodec)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 struct Computer : OwnComputer {
     Computer() {
-        scanner = sim::AddScanner("TK-37",
-                                  {{"Connection", "SCSI 3"}, {"Profile", "kestrel"}, {"Product", "TK-37"}});
+        for (const auto& [product, connection] : {std::pair("TK-37", "SCSI 0-3"), {"TK-27", "SCSI 0-4"}})
+            scanners[product] = sim::AddScanner(
+                product, {{"Connection", connection}, {"Profile", "kestrel"}, {"Product", product}});
     }
-    std::shared_ptr<sim::Scanner> scanner;
+    std::map<std::string, std::shared_ptr<sim::Scanner>> scanners;
 };
 
-constexpr int jpeg = 6, cropping = 1110;
+constexpr int jpeg = 6, cropping = 1110, bothSides = 4;
 const struct {
     const char* name;
     std::map<int, LONG> settings;
+    const char* driver = "kestrel";
+    const char* scanner = "TK-37";
 } jobs[] = {
     {"JPEG", {{tag::Compression, jpeg}}},
-    {"JPEG, both sides", {{tag::Compression, jpeg}, {tag::ScanType, 4}}},
+    {"JPEG, both sides", {{tag::Compression, jpeg}, {tag::ScanType, bothSides}}},
     {"uncompressed", {}},
     {"straightened", {{cropping, 1}}},
+    {"black and white by the computer, both sides",
+     {{tag::ScanType, bothSides}, {tag::SamplesPerPixel, 1}, {tag::BitsPerSample, 1}},
+     "bunting",
+     "TK-27"},
 };
 
 std::size_t Read(const ScanHost& host, std::vector<BYTE>& page) {
@@ -55,9 +62,10 @@ std::size_t Read(const ScanHost& host, std::vector<BYTE>& page) {
 // A batch, so that the driver reads ahead as it does in an application.
 void Scan(benchmark::State& state) {
     static const Computer computer;
-    const auto& [name, settings] = jobs[state.range(0)];
+    const auto& [name, settings, driver, product] = jobs[state.range(0)];
+    sim::Scanner& scanner = *computer.scanners.at(product);
     state.SetLabel(name);
-    ScanHost host("kestrel");
+    ScanHost host(driver);
     host.Set(tag::XResolution, resolution);
     host.Set(tag::SamplesPerPixel, 3);
     host.Set(tag::BitsPerSample, 8);
@@ -65,11 +73,11 @@ void Scan(benchmark::State& state) {
     host.Set(tag::ScanAhead, 1);
     for (const auto& [setting, value] : settings) host.Set(setting, value);
 
-    computer.scanner->PutPaper("letter*5");
+    scanner.PutPaper("letter*5");
     std::vector<BYTE> page(std::size_t{3} * 2656 * 3600);
     Read(host, page);  // the simulator draws it once
     for (auto _ : state) {
-        computer.scanner->PutPaper("letter");  // there is always one more
+        scanner.PutPaper("letter");  // there is always one more
         if (Read(host, page) == 0) state.SkipWithError("no page");
     }
 }

@@ -212,4 +212,13 @@ void DrawPatchPage(cairo_t* page, const std::string& text) {
     Write(page, inch, 4 * inch, "DejaVu Sans Bold 40", "Patch " + kind);
 }
 
+void DrawSwatches(cairo_t* page, const std::string&) {
+    double y = inch;
+    for (const Colour& colour : {Colour{1, 0.1, 0.1}, {0.1, 1, 0.1}, {0.1, 0.1, 1}, {0, 0, 0}}) {
+        Use(page, colour);
+        Fill(page, inch, y, 6.5 * inch, inch);
+        y += 2 * inch;
+    }
+}
+
 }  // namespace sim

@@ -20,5 +20,6 @@ void DrawPhoto(cairo_t* page, const std::string& text);
 void DrawBorderedLetter(cairo_t* page, const std::string& text);  // a dark frame of half an inch
 void DrawBarcodePage(cairo_t* page, const std::string& text);
 void DrawPatchPage(cairo_t* page, const std::string& text);
+void DrawSwatches(cairo_t* page, const std::string& text);  // from top to bottom: red, green, blue, black
 
 }  // namespace sim

@@ -33,6 +33,8 @@ constexpr Design designs[] = {
     {"blank", 8.5, 11, DrawNothing, DrawNothing, ""},
     {"barcode", 8.5, 11, DrawBarcodePage, DrawNothing, ""},
     {"patch", 8.5, 11, DrawPatchPage, DrawPatchPage, ""},
+    {"swatches", 8.5, 11, DrawSwatches, DrawSwatches, ""},
+    {"poster", 11.69, 16.54, DrawLetter, DrawNotes, ""},
 };
 
 std::string Trim(const std::string& text) {

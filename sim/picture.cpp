@@ -71,8 +71,13 @@ Levels ToneCurve(const Window& window) {
 struct Light {
     unsigned red, green, blue;
 };
-Light LightFor(DropOut dropOut) {
-    switch (dropOut) {
+Light LightFor(const Window& window) {
+    const auto [red, green, blue] = window.mixture;
+    if (const int all = red + green + blue; all > 0) {
+        const auto part = [&](int colour) { return static_cast<unsigned>(256 * colour / all); };
+        return {part(red), part(green), 256 - part(red) - part(green)};
+    }
+    switch (window.dropOut) {
         case DropOut::Red: return {256, 0, 0};
         case DropOut::Green: return {0, 256, 0};
         case DropOut::Blue: return {0, 0, 256};
@@ -175,7 +180,7 @@ Picture Make(const Sheet& sheet, SheetSide side, const Window& window) {
     const auto drawn = Draw(sheet, side, window, picture.width, picture.rows);
     if (!drawn) return picture;
     const Levels curve = ToneCurve(window);
-    const Light light = LightFor(window.dropOut);
+    const Light light = LightFor(window);
     const DitherPattern& dither = window.dither.limits.empty() ? usualDither : window.dither;
     ErrorDiffusion diffusion(picture.width);
     std::vector<std::uint8_t> grey(picture.width);

@@ -42,8 +42,9 @@ struct Window {
     std::vector<std::uint8_t> tones{};  // 256 levels in place of the scanned ones; empty: as scanned
     int emphasis = 0;                   // of outlines, up to 127; below 0 it smooths them
     DropOut dropOut = DropOut::None;
-    DitherPattern dither{};  // halftone; empty: the simulator's own
-    bool diffused = false;   // halftone by error diffusion
+    std::array<int, 3> mixture{};  // in its place: the light's parts of red, green and blue
+    DitherPattern dither{};        // halftone; empty: the simulator's own
+    bool diffused = false;         // halftone by error diffusion
     bool inverted = false;
     bool blueFirst = false;      // colour
     std::uint8_t backing = 255;  // what shows beside the paper

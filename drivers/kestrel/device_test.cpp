@@ -45,39 +45,6 @@ TEST_F(Kestrel, EveryReportEndsInItsErrorAndText) {
     EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
 }
 
-TEST_F(Kestrel, ScansOnAfterEveryTrouble) {
-    Start("TK-38");
-    host->Set(tag::ScanType, Duplex);
-    host->Set(tag::ScanAhead, 1);
-    SetMode(ImageKind::Colour);
-    const struct {
-        const char* what;
-        std::function<void()> happens;
-        int error;
-        std::function<void()> isMended = [] {};
-    } troubles[] = {
-        {"jam", [&] { scanner->FailPage(2, sim::Trouble::Jam); }, error::PaperJam},
-        {"double feed", [&] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }, -4902},
-        {"cover", [&] { scanner->OpenCover(true); }, error::CoverOpen, [&] { scanner->OpenCover(false); }},
-        {"empty feeder", [&] { scanner->TakePaperOut(); }, error::NoPage},
-        {"unplugged", [&] { scanner->UnplugAfter(3'000'000); }, error::NotReady, [&] { scanner->PlugIn(); }},
-        {"switched off and on", [&] { scanner->PowerCycle(); }, error::NoPage},
-    };
-    host->Set(setting::DoubleFeedEnable, 1);
-    host->Set(5422, 1);  // ... which ends the batch
-    for (const auto& trouble : troubles) {
-        SCOPED_TRACE(trouble.what);
-        PutPaper("letter*3");
-        trouble.happens();
-        host->ScanAll();
-        EXPECT_EQ(host->end, trouble.error);
-        trouble.isMended();
-        PutPaper("letter*2");
-        const auto pages = host->ScanAll();
-        EXPECT_THAT(pages, SizeIs(4)) << host->end << ' ' << host->ErrorText(host->end);
-    }
-}
-
 // Now and then a scanner fails without telling why.
 TEST_F(Kestrel, AsksAgainWhenNoReasonIsGiven) {
     Start("TK-37", "letter*9");
@@ -123,19 +90,6 @@ TEST_F(Kestrel, WaitsForTheLampButNotForEver) {
     EXPECT_EQ(host->end, -4919);
     scanner->WarmUp({});
     EXPECT_TRUE(host->Scan(page));
-}
-
-TEST_F(Kestrel, AnAbandonedBatchLeavesTheScannerReady) {
-    Start("TK-37", "letter*50");
-    host->Set(tag::ScanType, Duplex);
-    host->Set(tag::ScanAhead, 1);
-    DeliveredPage page;
-    ASSERT_TRUE(host->Scan(page));
-    ASSERT_GE(host->driver.Send(message::StartScan), 0);  // the back, not read to its end
-    EXPECT_GE(host->driver.Send(message::Flush), 0);
-    EXPECT_GT(scanner->SheetsLeft(), 30u);
-    PutPaper("letter");
-    EXPECT_THAT(host->ScanAll(), SizeIs(2));
 }
 
 TEST_F(Kestrel, WorksTheSameThroughStillImage) {

@@ -1,120 +1,20 @@
-// What the models can do. Whatever is left out has the kit's default.
+// What the models can do.
 #include "drivers/kestrel/kestrel.h"
 
 using namespace Capability;
 
-namespace {
-
-constexpr unsigned sheetFeeder =
-    feeder::Feeder | 0x10 | feeder::TellsPaper | feeder::Duplex | feeder::BackOnly | feeder::StopsByItself;
-
-constexpr CapabilityRow models[] = {
-    {ModelSection, 150},  // TK-37
-    {FeederWord, sheetFeeder},
-    {InquiryPattern, "060002025B0000105255565544415A20544B2D3337646A20202020202020202030333130"},
-
-    {ModelSection, 151},  // TK-38
-    {FeederWord, sheetFeeder | feeder::Flatbed | feeder::EitherSource},
-    {InquiryPattern, "060002025B0000105255565544415A20544B2D3338646A20202020202020202030313031"},
-};
-
-constexpr CapabilityRow allModels[] = {
-    {InquiryLength, 36},
-    {InquiryMask, "100000001111111011111111100000000000"},
-    {IdentifyTimeout, 1000},
-    {DeviceTimeout, 25000},
-    {HelpEnabled, 1},
-
-    {Bitonal, 1},
-    {Grey, 1},
-    {Colour, 1},
-    {GreyDepths, 1 << 7},
-    {ColourDepths, 1 << 7},
-    {Grey4FromGrey8, 1},
-    {Compressions, 1},
-    {Of(GreyImage, Compressions), 1 | 1 << 6},
-    {Of(ColourImage, Compressions), 1 | 1 << 6},
-    {Photometric, 0},
-    {Of(GreyImage, Photometric), 0},
-    {Of(ColourImage, Photometric), 0},
-    {PlanarConfigurations, 1},
-    {FillOrderOfDevice, 1},
-    {FastPreviewResolution, 200},
-    {Of(GreyImage, FastPreviewResolution), 200},
-    {Of(ColourImage, FastPreviewResolution), 150},
-    {ColourReduction, 0},
-    {LineAlignment, 1},
-    {DitherNames, "None"},
-    {DitherNames + 1, "Dither Pattern 0"},
-    {DitherNames + 2, "Dither Pattern 1"},
-    {DitherNames + 3, "Dither Pattern 2"},
-    {DitherNames + 4, "Dither Pattern 3"},
-    {DitherNames + 5, "Error Diffusion"},
-    {DitherNames + 6, "Download Pattern"},
-
-    {XResolutions + Lowest, 50},
-    {XResolutions + Highest, 600},
-    {XResolutions + Step, 1},
-    {XResolutions + Preferred, 300},
-    {Of(GreyImage, XResolutions) + Lowest, 50},
-    {Of(GreyImage, XResolutions) + Highest, 600},
-    {Of(GreyImage, XResolutions) + Step, 1},
-    {Of(GreyImage, XResolutions) + Preferred, 300},
-    {Of(ColourImage, XResolutions) + Lowest, 50},
-    {Of(ColourImage, XResolutions) + Highest, 600},
-    {Of(ColourImage, XResolutions) + Step, 1},
-    {Of(ColourImage, XResolutions) + Preferred, 300},
-    {YResolutions, Resolutions::SameAsX},
-    {Of(GreyImage, YResolutions), Resolutions::SameAsX},
-    {Of(ColourImage, YResolutions), Resolutions::SameAsX},
-
-    {BrightnessMaximum, 255},
-    {BrightnessLight, 156},
-    {BrightnessNormal, 128},
-    {BrightnessDark, 100},
-    {BrightnessAutoLimit, 0},
-    {ContrastMaximum, 100},
-
-    {MaximumPages, 20},
-    {ManualFeedMinimum, 1},
-    {ManualFeedMaximum, 30},
-    {ManualFeedDefault, 10},
-    {ReadAheadWindows, 6},
-    {BufferKilobytes, 4096},
-
-    {DefaultPageSizeText, "Letter - 8.5 x 11 in,8.5in, 11in"},
-    {PageSizeTexts, "A4 - 210 x 297 mm,21.0cm,29.7cm"},
-    {PageSizeTexts + 1, "A5 - 148 x 210 mm,14.8cm,21.0cm"},
-    {PageSizeTexts + 2, "A6 - 105 x 148 mm,10.5cm,14.8cm"},
-    {PageSizeTexts + 3, "B5 (ISO) - 176 x 250 mm,17.6cm,25.0cm"},
-    {PageSizeTexts + 4, "B5 (JIS) - 182 x 257 mm,18.2cm,25.7cm"},
-    {PageSizeTexts + 5, "B6 (ISO) - 125 x 176 mm,12.5cm,17.6cm"},
-    {PageSizeTexts + 6, "B6 (JIS) - 128 x 182 mm,12.8cm,18.2cm"},
-    {PageSizeTexts + 7, "Business Card - 2 x 3.5 in,2in,3.5in"},
-    {PageSizeTexts + 8, "Legal - 8.5 x 14 in,8.5in, 14in"},
-    {PageSizeTexts + 9, "Letter - 8.5 x 11 in,8.5in, 11in"},
-    {MinimumWidth, "1"},
-    {MaximumWidth, "8.85"},
-    {MinimumLength, "1"},
-    {MaximumLength, "34"},
-    {WidthStep, -2},
-    {WidthLimitStep, 8},
-    {LengthStep, 1},
-    {LengthLimitStep, 1},
-    {PlatenLengthText, "11.69"},
-    {PageOrientation, 0},
-    {HostRotation, 1},
-    {DeviceRotation, 0},
-
-    {ImageFilters, 1},
-    {Barcodes, 0},
-    {BarcodeEngine, 2},
-    {BarcodeTypesLimited, 2},
-};
-
-}  // namespace
-
 CapabilityTable KestrelCapabilities() {
-    static const std::vector<CapabilityRow> table = WithCommon(models, allModels);
+    static constexpr CapabilityRow models[] = {
+        {ModelSection, 150},  // TK-37
+        {FeederWord, sheetFeeder},
+        {InquiryPattern, "060002025B0000105255565544415A20544B2D3337646A20202020202020202030333130"},
+        {InquiryMask, "100000001111111011111111100000000000"},
+
+        {ModelSection, 151},  // TK-38
+        {FeederWord, sheetFeeder | feeder::Flatbed | feeder::EitherSource},
+        {InquiryPattern, "060002025B0000105255565544415A20544B2D3338646A20202020202020202030313031"},
+        {InquiryMask, "100000001111111011111111100000000000"},
+    };
+    static const std::vector<CapabilityRow> table = WithCommon(models, FamilyCapabilities());
     return table;
 }

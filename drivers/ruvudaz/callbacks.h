@@ -58,6 +58,8 @@ DialogCallback ProfilesStart, ProfileSaveExit, ProfileUse, ProfileDelete, Profil
     {"_DLG_CUSTOMCOLOR_exit@8", 0, ExportedFunction(&InnerExit)},                                                       \
     {"_DLG_CUSTOMCOLOR_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                               \
     {"_CustomGammaDefault@8", 0, ExportedFunction(&CustomGammaDefault)},                                                \
+    {"_DLG_DROPOUT_exit@8", 0, ExportedFunction(&InnerExit)},                                                           \
+    {"_DLG_DROPOUT_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                                   \
     {"_GAMMADIALOG_exit@8", 0, ExportedFunction(&InnerExit)},                                                           \
     {"_GAMMADIALOG_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                                   \
     {"_DLG_RUREZEV_start@8", 0, ExportedFunction(&ProcessingStart)},                                                    \

@@ -96,6 +96,7 @@ struct VendorUniqueData : SDKCmdC {
     Bits ImprinterMecha{this, "ImprinterMecha", 0x80};
     BitField bits93{this};
     Bits ImprinterStyle{this, "ImprinterStyle", 0x03};
+    Bits ImprinterFront{this, "ImprinterFront", 0x04};  // one prints before the scan
     Dword BarcodeFunction{this, "BarcodeFunction"};
     Byte ConnectionType{this, "ConnectionType"};
     Reserved reserved99{this, 1};

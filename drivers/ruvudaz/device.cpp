@@ -1,6 +1,7 @@
 #include "drivers/ruvudaz/device.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "platform/system/sync.h"
 #include "runtime/protocol.h"
@@ -10,6 +11,14 @@ using namespace ruvudaz;
 bool RuvudazDeviceC::AcceptsDevice(const std::string& name) {
     return std::ranges::any_of(habits_.products,
                                [&](std::string_view product) { return name.starts_with(product); });
+}
+
+// A letter and a number behind it, which counts on from 0 with each letter.
+int FirmwareLevel(std::string_view revision) {
+    if (revision.size() < 4 || revision[1] < 'A' || revision[1] > 'Z') return 0;
+    int number = 0;
+    std::from_chars(revision.data() + 2, revision.data() + revision.size(), number);
+    return (revision[1] - 'A') << 8 | number;
 }
 
 // ---- Commands that need patience

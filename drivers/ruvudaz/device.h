@@ -21,7 +21,9 @@ struct ImprinterFault {
     int error;
 };
 
-std::span<const SenseRow<RuvudazDeviceC>> FamilySense();  // sense.cpp
+// sense.cpp
+std::span<const SenseRow<RuvudazDeviceC>> FamilySense();
+std::span<const ImprinterFault> AllImprinterFaults();
 
 // What the drivers of the family expect to find, and how their makers' programs are called.
 struct DeviceHabits {
@@ -32,6 +34,8 @@ struct DeviceHabits {
     std::span<const ImprinterFault> imprinterFaults{};
     StillImageHabits stillImage{};
 };
+
+int FirmwareLevel(std::string_view revision);  // "0J12" is 0x90C; 0: it has none
 
 // Errors with a meaning of their own for callers.
 namespace error {

@@ -52,13 +52,17 @@ void RuvudazDriverC::OnStart() {
     firstReadDate_ = 0;
 
     LookForOthers();
-    libraries_.imageProcessing =
-        LoadTarvick(ReadRegistryText(HKEY_LOCAL_MACHINE, rureZevPath, "Path").value_or(""), "TARVK.DLL");
-    libraries_.advancedThreshold = LoadTarvick(WindowsFolder() + "\\ORRINLT", "TARVKS.dll");
+    const auto uses = [&](ImageLibrary library) { return (tables_.libraries & library) != 0; };
+    libraries_ = {};
+    if (uses(Processing))
+        libraries_.imageProcessing =
+            LoadTarvick(ReadRegistryText(HKEY_LOCAL_MACHINE, rureZevPath, "Path").value_or(""), "TARVK.DLL");
+    if (uses(AdvancedThreshold))
+        libraries_.advancedThreshold = LoadTarvick(WindowsFolder() + "\\ORRINLT", "TARVKS.dll");
     hasImageProcessing_ = true;  // so that the settings are there when saved values come
     SDKDriverBaseC::OnStart();
     hasImageProcessing_ = device_.IsNoDevice() || libraries_.imageProcessing;
-    hasAdvancedThreshold_ = device_.IsNoDevice() || libraries_.advancedThreshold;
+    hasAdvancedThreshold_ = uses(AdvancedThreshold) && (device_.IsNoDevice() || libraries_.advancedThreshold);
     try {
         IdentifyScanner();
         ReadFeatures();
@@ -73,9 +77,10 @@ void RuvudazDriverC::OnStart() {
     RefreshTagIds();
     if (SDKTagBaseC* mode = FindTagByName("DTCSelection")) mode->SetLong(0, mode->GetLong());
     CheckRollers();
-    libraries_.skew = OptionalLibrary("leveret.dll", {"CalcDetectSkew"});
-    libraries_.dropout =
-        OptionalLibrary("Marlpitdcbw.dll", {"Marlpit_DropoutColor", "_Marlpit_Binarization@16"});
+    if (uses(Skew)) libraries_.skew = OptionalLibrary("leveret.dll", {"CalcDetectSkew"});
+    if (uses(Dropout))
+        libraries_.dropout =
+            OptionalLibrary("Marlpitdcbw.dll", {"Marlpit_DropoutColor", "_Marlpit_Binarization@16"});
 }
 
 void RuvudazDriverC::OnClose() {
@@ -87,7 +92,7 @@ void RuvudazDriverC::OnClose() {
 bool RuvudazDriverC::CheckModel() {
     scsi::InquiryStandardData inquiry;
     device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
-    const auto model = std::ranges::find(tables_.models, State().model, &ChosenModel::number);
+    const auto model = std::ranges::find(tables_.models, State().model, &ScannerModel::number);
     return model != tables_.models.end() && inquiry.Product.Text().starts_with(model->product);
 }
 
@@ -107,12 +112,13 @@ void RuvudazDriverC::IdentifyScanner() {
     if (device_.IsNoDevice()) {
         features_.product.resize(inquiry.Product.size(), ' ');
         const std::string key = SDKGetModuleBaseName() + ".Firmware";
-        features_.firmware = ReadIniText("Simulate", key.c_str(), "0J00s", settingsFile).substr(0, 16);
+        features_.firmware =
+            ReadIniText("Simulate", key.c_str(), tables_.simulatedFirmware, settingsFile).substr(0, 16);
     } else {
         features_.product = inquiry.Product.Text();
         features_.firmware = inquiry.Revision.Text();
     }
-    features_.isFirmwareKnown = true;
+    features_.hasFontChoice = true;
     device_.SetProduct(features_.product);
     if (SDKTagBaseC* firmware = FindTagByName("ScannerFirmware")) firmware->SetAscii(features_.firmware);
 }
@@ -131,6 +137,7 @@ void RuvudazDriverC::ReadFeatures() {
     features_.hasEndorser = data.Endorser;
     const int resolution = data.BasicXRes ? data.BasicXRes : 600;
     features_.overscan = data.HorizontalOverscanLength * 1200 / resolution * 2;
+    NoteFeatures(data);
     device_.hasImprinter = features_.hasEndorser;
 }
 

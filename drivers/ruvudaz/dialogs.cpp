@@ -100,7 +100,19 @@ LRESULT MoreCancel(SDKDriverBaseC* driver, LPARAM dialog) {
     return InnerCancel(driver, dialog);
 }
 
-LRESULT MoreExStart(SDKDriverBaseC* driver, LPARAM) {
+// The last line is for flatbeds.
+static void EndAboveLastLine(HWND dialog) {
+    RECT area, line{0, 0, 0, 15};
+    GetWindowRect(dialog, &area);
+    MapDialogRect(dialog, &line);
+    SetWindowPos(dialog, 0, 0, 0, area.right - area.left, area.bottom - area.top - line.bottom,
+                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+LRESULT MoreExStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    constexpr int flatbedSpeed = 1351;
+    const HWND window = static_cast<HWND>(dialog);
+    if (GetDlgItem(window, flatbedSpeed) && !Ruvudaz(driver).Model().hasFlatbed) EndAboveLastLine(window);
     const TagLong minutes = driver->GetTagLong("SleepTimer");
     driver->GetTagByName("EnableSleepTimer").SetLong(0, minutes != 0);
     driver->GetTagByName("UISleepTimer").SetLong(0, minutes);
@@ -128,6 +140,8 @@ LRESULT CustomGammaDefault(SDKDriverBaseC* driver, LPARAM) {
         driver->GetTagByName("Shadow").SetLong(0, 10);
         driver->GetTagByName("Highlight").SetLong(0, 230);
     }
+    for (const char* name : {"ChannelEnable", "Channel"})  // which only some drivers have
+        if (SDKTagBaseC* tag = driver->FindTagByName(name)) tag->ResetAllCells();
     driver->UpdateControls(true);
     return 0;
 }

@@ -8,8 +8,8 @@ RuvudazDriverC::RuvudazDriverC(const FamilyTables& tables) : tables_(tables), de
     AddTags(tables.settings);
 }
 
-const ChosenModel& RuvudazDriverC::Model() {
-    const auto model = std::ranges::find(tables_.models, State().model, &ChosenModel::number);
+const ScannerModel& RuvudazDriverC::Model() {
+    const auto model = std::ranges::find(tables_.models, State().model, &ScannerModel::number);
     return model == tables_.models.end() ? tables_.models.front() : *model;
 }
 

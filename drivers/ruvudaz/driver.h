@@ -1,5 +1,5 @@
 // The driver of the maker Ruvudaz' sheet-fed scanners. Several drivers share it: each hands in its own tables
-// (FamilyTables; drivers/kestrel/kestrel.cpp shows how) and overrides the few steps that it does differently.
+// (FamilyTables; drivers/kestrel/driver.cpp shows how) and overrides the few steps that it does differently.
 //
 //     device_open.cpp   finding out who the scanner is, and keeping others away from it
 //     scan_start.cpp    once a batch: lamp, modes, tables, imprinter
@@ -20,6 +20,7 @@
 
 #include "drivers/ruvudaz/device.h"
 #include "drivers/ruvudaz/dialogs.h"
+#include "drivers/ruvudaz/family.h"
 #include "drivers/ruvudaz/imaging/preview_page.h"
 #include "drivers/ruvudaz/jpeg_split.h"
 #include "drivers/ruvudaz/tone_curve.h"
@@ -40,69 +41,16 @@ inline constexpr int OutputDepth =
     30593;  // for the stage that straightens pages: the bits a sample that it makes
 }  // namespace tag
 
-// A scanner that can be connected, by the beginning of its product name. Scanners with one number exclude
-// each other.
-struct ConnectedModel {
-    std::string_view product;
-    int number;
-};
-
-// A model that the user can choose, by the number of its name in the string table.
-struct ChosenModel {
-    int number;
-    std::string_view product;
-    int paperWidth = 10200;   // of the feeder, 1/1200 inch
-    int inquiryLength = 104;  // of the vendor's page
-    bool hasPrePick = false;
-    bool hasBackTone = false;  // a tone table and a threshold for each side
-
-    // For settings
-    bool hasFlatbed = false;
-    int flatbedWidth = 10200;   // 1/1200 inch
-    int overscan = 0;           // 1/1200 inch; 0: as the scanner tells
-    bool hasOneWindow = false;  // both sides are always set together
-    bool hasNarrowFont = true;  // of the imprinter
-};
-
-// After how many sheets the user is asked to change a roller.
-struct RollerLimits {
-    const char* section = nullptr;  // in setscan.ini; null: nobody counts
-    int pick = 0;
-    int brake = 0;
-};
-
-// How the host's part in pages differs between the drivers (imaging/).
-struct HostImaging {
-    DWORD requestKind = 3;                                // for the image-processing library
-    const char* dropoutMethod = "GANNET Dropout Method";  // in [Scanner] of setscan.ini
-    bool isAlwaysBacked = false;                          // with black, as "Backing" 3 has it elsewhere
-};
-
-// What a driver of the family hands in.
-struct FamilyTables {
-    CapabilityTable (*capabilities)();
-    std::span<const Setting> settings;
-    DeviceHabits device;
-    std::span<const ConnectedModel> scanners;
-    std::span<const ChosenModel> models;
-    const char* simulatedProduct;  // of the connection "None"
-    RollerLimits rollers{};
-    HostImaging imaging{};
-    std::size_t largeRead = 524286;  // where the connection takes more than 65280 bytes at once
-    unsigned hostModes =
-        0x7F0;  // values of "DTCSelection" for which the host makes the black and white image
-};
-
 // What the scanner says of itself when the driver starts.
 struct ScannerFeatures {
-    std::string product;     // 16 characters
-    std::string firmware{};  // "0J00"
-    bool isFirmwareKnown = false;
+    std::string product;         // 16 characters
+    std::string firmware{};      // "0J00"
+    bool hasFontChoice = false;  // of the imprinter
+    bool hasFrontImprinter = false;
     bool readsInSmallPieces = true;
     bool hasJpeg = false;
     bool hasEndorser = false;
     bool hasSleepTimer = false;
-    bool hasScanAhead = false;
     bool takesDither = false;
     int overscan = 0;  // 1/1200 inch
 };
@@ -128,11 +76,12 @@ class RuvudazDriverC : public SDKDriverBaseC {
     const ImageLibraries& Libraries() const { return libraries_; }
     bool HasImageProcessing() const { return hasImageProcessing_; }
     bool HasAdvancedThreshold() const { return hasAdvancedThreshold_; }
-    const ChosenModel& Model();  // what the chosen model can do; the first one's while none is chosen
+    const ScannerModel& Model();  // what the chosen model can do; the first one's while none is chosen
 
     // The image-processing mode "DTCSelection" is one of those whose bits are set.
     bool IsDtcModeIn(unsigned modes);
     bool IsHostMode() { return IsDtcModeIn(tables_.hostModes); }
+    const FamilyTables& Tables() const { return tables_; }
 
     // When the scanner was first used: day, month << 8, year since 2000 << 16. 0: nobody knows.
     int GetFirstReadDate() const { return firstReadDate_; }
@@ -197,7 +146,9 @@ class RuvudazDriverC : public SDKDriverBaseC {
     // Takes the drop-out colour out of a side's colour data and puts what is left of it. Answers the count of
     // bytes.
     std::size_t DropoutColorPass(int width, int lines, std::deque<SDKMsgPtr> data);
-    BinarizationParams GetBinarizationParams();  // of the side that "Window" selects
+    // Of the side that "Window" selects
+    BinarizationParams GetBinarizationParams();
+    ToneTable GetToneTable();
 
     // ---- The preview (imaging/preview_page.cpp)
 
@@ -211,11 +162,8 @@ class RuvudazDriverC : public SDKDriverBaseC {
   protected:
     // ---- Steps that drivers of the family may do differently
 
-    virtual void SelectModes();                                  // the mode pages of a batch
-    virtual void FillWindow(ruvudaz::WindowDescriptor& window);  // one side's; "Window" selects it
-    virtual std::vector<ToneTable> MakeToneTables();             // one for each side, or for both
-    ToneTable GetToneTable();                                    // of the side that "Window" selects
-    virtual void SetUpImprinter();
+    virtual void NoteFeatures(const ruvudaz::VendorUniqueData&) {}  // puts `features_` right at the start
+    virtual std::vector<ToneTable> MakeToneTables();                // one for each side, or for both
 
     bool IsFlatbed() { return GetTagLong(tag::ScanType) == 2; }
     bool IsRaw() { return GetTagLong(tag::Compression) == 1; }
@@ -223,6 +171,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
 
     const FamilyTables& tables_;
+    ScannerFeatures features_;
 
   private:
     // device_open.cpp
@@ -239,20 +188,26 @@ class RuvudazDriverC : public SDKDriverBaseC {
 
     // scan_start.cpp
     void WarmUp();
+    void SelectModes();
+    bool HasModePage(OptionalModePage page) const { return tables_.modePages & page; }
     void SelectDropoutColour();
     void SelectDoubleFeedDetection();
+    void SelectBacking();
     void SelectPageLength();
+    void SelectScanAhead();
     void SendDitherPattern();
     void SendQTable();
     void SendToneTables();  // tone.cpp
 
     // imprinter.cpp
+    void SetUpImprinter();
     void SendImprinterText();
     void WarnOfInk();
     void PostImprint();
 
     // window.cpp
     void SendWindow();
+    void FillWindow(ruvudaz::WindowDescriptor& window);  // one side's; "Window" selects it
     void FillSizes(ruvudaz::WindowDescriptor& window, int width, int length);
     void FillImageKind(ruvudaz::WindowDescriptor& window);
     void FillHalftone(ruvudaz::WindowDescriptor& window);
@@ -293,7 +248,6 @@ class RuvudazDriverC : public SDKDriverBaseC {
 
     RuvudazDeviceC device_;
     PreviewPage preview_;
-    ScannerFeatures features_;
     ImageLibraries libraries_;
     bool hasImageProcessing_ = false;
     bool hasAdvancedThreshold_ = false;
@@ -328,7 +282,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
     struct {
         TagLong dtcMode = 0;        // "DTCSelection", when that makes black and white of grey data
         bool dropout = false;       // takes a colour out of colour data
-        bool binarisation = false;  // makes black and white of cropped pages
+        bool binarisation = false;  // makes black and white of grey pages
         bool collects = false;      // needs a page's size before its data
     } host_;
     std::vector<ToneTable> toneTables_;  // until the scanner has them

@@ -48,8 +48,9 @@ void RuvudazDriverC::SetUpImprinter() {
     }
     EndorserData counter;
     const bool isExtended = GetTagLong("EndorserType") == extendedCounter;
-    counter.InitialCount =
-        static_cast<std::uint32_t>(GetTagLong("EndorserIncStart") + (isExtended ? 0 : 100000));
+    counter.InitialCount = static_cast<std::uint32_t>(GetTagLong("EndorserIncStart") +
+                                                      (isExtended ? 0 : tables_.shortCounterBase));
+    counter.Back = IsOn("Endorser");
     counter.Stop = !prints;
     device_.SendCmdWriteBlock(EndorserCDB(counter.GetLength()), counter);
 }

@@ -1,7 +1,14 @@
 // Parts of the family's driver that need no scanner.
 #include <gmock/gmock.h>
+#include <stdlib.h>
+
+#include <filesystem>
+#include <fstream>
+#include <regex>
+#include <set>
 
 #include "drivers/ruvudaz/jpeg_split.h"
+#include "drivers/ruvudaz/settings.h"
 #include "drivers/ruvudaz/tone_curve.h"
 #include "sim/picture.h"
 #include "sim/profiles/duplex_jpeg.h"
@@ -66,6 +73,31 @@ TEST(ToneCurve, FollowsEachSetting) {
     for (const auto& [setting, percent] : {std::pair(1, 0), {50, 50}, {100, 100}}) {
         EXPECT_EQ(ToneSettings::ContrastPercent(setting), percent);
     }
+}
+
+TEST(Firmware, CountsOnWithEachLetter) {
+    EXPECT_EQ(FirmwareLevel("0J00"), 0x900);
+    EXPECT_EQ(FirmwareLevel("0J12s"), 0x90C);
+    EXPECT_EQ(FirmwareLevel("0K00"), 0xA00);
+    for (const char* none : {"", "0K0", "0310", "0k00"}) EXPECT_EQ(FirmwareLevel(none), 0) << none;
+}
+
+// A misspelt name would only show when its line runs.
+TEST(Names, AreThoseOfSettings) {
+    std::set<std::string> known, unknown;
+    for (const Setting& row : FamilySettings()) known.insert(row.name);
+    const std::regex asked(
+        R"re((?:\b(?:Is|IsOn)<|\b(?:IsOn|Other|GetTagLong|GetTagByName|FindTagByName|Report)\()"(\w+)")re");
+    for (const auto& file : std::filesystem::recursive_directory_iterator(getenv("SCANNING_SOURCE") +
+                                                                          std::string("/drivers/ruvudaz"))) {
+        if (file.path().extension() != ".cpp") continue;
+        std::ifstream stream(file.path());
+        const std::string text(std::istreambuf_iterator<char>(stream), {});
+        for (std::sregex_iterator name(text.begin(), text.end(), asked), end; name != end; ++name)
+            if (!known.contains((*name)[1]) && !FindStandardSetting((*name)[1].str().c_str()))
+                unknown.insert((*name)[1]);
+    }
+    EXPECT_THAT(unknown, testing::ElementsAre("Deskew", "GammaMetaIndex"));  // of some drivers
 }
 
 }  // namespace

@@ -62,7 +62,7 @@ void RuvudazDriverC::LoadSheet(bool followsByItself) {
 
 // Sheets that the application isn't to see are scanned like all others, so their data must go.
 void RuvudazDriverC::HandleSeparator() {
-    const TagLong mode = GetTagLong(tag::DetectJobSeparator);
+    const TagLong mode = GetTagLong("DetectJobSep");
     if (mode == EjectSheet || mode >= EjectAndEnd) FlushImageData();
     sheet_.breaksOff = mode >= BreakOff;  // when the page has begun: DevReadFirst
     if (!sheet_.breaksOff) Scan().OnJobSeparator();
@@ -104,12 +104,12 @@ void RuvudazDriverC::SendWindowTags() {
         const SDKRatC inches(GetTagLong("MaxLengthDots"), 1200);
         PutTag(tag::ImageLength, static_cast<LONG>((inches * GetTag(tag::YResolution).GetRat()).Whole()));
     }
-    if (host_.dtcMode) PutTag(tag::BitsPerSample, 8);
+    if (host_.dtcMode || host_.binarisation) PutTag(tag::BitsPerSample, 8);
 
     const LONG side = Scan().IsFrontSide() ? 0 : 1;
     Report("LastPageSide", tag::LastPageSide, side);
     Report("DFDetectStatus", tag::DoubleFeedStatus, 0);  // until the sheet has passed
-    if (crops) {
+    if (crops || host_.binarisation) {
         PutTag(tag::OutputDepth, static_cast<LONG>(GetTagByName("Mode").GetLong() & 0xFF));
         PutTag(tag::FourBitGrey, 0);
     }
@@ -117,8 +117,9 @@ void RuvudazDriverC::SendWindowTags() {
 }
 
 void RuvudazDriverC::Report(const char* setting, int id, LONG value) {
-    if (SDKTagBaseC* tag = FindTagByName(setting)) tag->ForEachElementSetLong(value);
-    PutTag(id, value);
+    SDKTagBaseC& tag = GetTagByName(setting);
+    tag.ForEachElementSetLong(value);
+    if (tag.GetId()) PutTag(id, value);
 }
 
 void RuvudazDriverC::DevEndWindow() {
@@ -149,7 +150,7 @@ void RuvudazDriverC::DevStopFeeding() {
 
 // Sheets that the scanner has taken in ahead are not wanted any more.
 void RuvudazDriverC::ClearScannerBuffer() {
-    if (GetTagLong(tag::ScanAhead) != 1) return;
+    if (GetTagLong(tag::ScanAhead) != 1 || !HasModePage(ScanAheadPage)) return;
     constexpr int atOnce = 17;
     device_.SelectMode(ModeSelectBufferedScan(ModeSelectBufferedScan::Ahead, atOnce));
 }

@@ -20,8 +20,10 @@ void RuvudazDriverC::PrepareScan() {
     if (IsHostMode()) host_.dtcMode = GetTagLong("DTCSelection");
     if (libraries_.dropout) {
         host_.dropout = !IsImageType(ColourImage) && FindTagByName("ColorDropout") && !IsOn("ColorDropout");
-        host_.binarisation = IsOn("Cropping") && IsImageType(BitonalImage) && !host_.dtcMode &&
-                             GetTagLong("CroppingArgument") == 4;
+        // The test pattern of the connection "None" is black and white already.
+        const bool makesAll = tables_.imaging.binarisesAllPages && !device_.IsNoDevice();
+        host_.binarisation = IsImageType(BitonalImage) && !host_.dtcMode &&
+                             (makesAll || (IsOn("Cropping") && GetTagLong("CroppingArgument") == 4));
     }
     host_.collects = IsOn("DetectPageSize") || IsOn("FilterDeskew") || IsOn("Cropping") ||
                      IsOn("OverscanEnable") || host_.dropout;
@@ -38,7 +40,8 @@ void RuvudazDriverC::DevStartBatch() {
         IsOn("EndorserStringEnable") ? WrapCounter(static_cast<int>(GetTagLong("EndorserIncStart"))) : -1;
 
     const bool takesMuch =
-        (GetTagLong(tag::Compression) == uncompressed && GetTagLong(tag::BitsPerSample) > 1) || host_.dtcMode;
+        (GetTagLong(tag::Compression) == uncompressed && GetTagLong(tag::BitsPerSample) > 1) ||
+        host_.dtcMode || host_.binarisation;
     readLength_ = std::min(takesMuch && !features_.readsInSmallPieces ? tables_.largeRead : smallRead,
                            device_.GetMaxTransferLength());
 
@@ -68,7 +71,7 @@ void RuvudazDriverC::WarmUp() {
 // ---- Modes
 
 void RuvudazDriverC::SelectModes() {
-    SelectDoubleFeedDetection();
+    if (HasModePage(DoubleFeedPage)) SelectDoubleFeedDetection();
     SelectDropoutColour();
     if (Model().hasPrePick) {
         ModeSelectPrePick prePick;
@@ -77,17 +80,31 @@ void RuvudazDriverC::SelectModes() {
     }
     SendDitherPattern();
 
+    if (HasModePage(BackingPage)) SelectBacking();
+    if (IsJpeg() && GetJpegQuality() == OwnTables) SendQTable();
+    SelectPageLength();
+    if (HasModePage(ScanAheadPage)) SelectScanAhead();
+}
+
+void RuvudazDriverC::SelectBacking() {
     ModeSelectBacking backing;
     if (GetTagLong("Backing") == 3) {
         backing.FB = 1;
         backing.ADF = 3;
     }
     device_.SelectMode(backing);
-    if (IsJpeg() && GetJpegQuality() == OwnTables) SendQTable();
-    SelectPageLength();
+}
+
+void RuvudazDriverC::SelectScanAhead() {
+    using Buffer = ModeSelectBufferedScan;
+    const bool scansAhead = GetTagLong(tag::ScanAhead) == 1;
+    Buffer page(scansAhead ? Buffer::Ahead : Buffer::OnePage);
+    if (scansAhead && tables_.pagesAhead) {
+        const auto wanted = static_cast<int>(GetTagLong(tag::ScanAheadMaxPages));
+        page.PagesToBuffer = wanted ? wanted : tables_.pagesAhead;  // 0: as many as there is room for
+    }
     try {
-        using Buffer = ModeSelectBufferedScan;
-        device_.SelectMode(Buffer(GetTagLong(tag::ScanAhead) == 1 ? Buffer::Ahead : Buffer::OnePage));
+        device_.SelectMode(page);
     } catch (int) {
         // It then scans one sheet after the other.
     }
@@ -107,12 +124,22 @@ void RuvudazDriverC::SelectDoubleFeedDetection() {
     device_.SelectMode(detection);
 }
 
-// Without a colour to drop, the scanner sees all of them.
+// Without a colour to drop, the scanner sees all of them. The last choice is a mixture.
 void RuvudazDriverC::SelectDropoutColour() {
-    const auto colour = static_cast<int>(GetTagLong("ColorDropout"));
+    constexpr std::size_t mixture = 4;
+    const auto colour = std::min<std::size_t>(GetTagLong("ColorDropout"), tables_.dropoutCodes.size() - 1);
+    const unsigned code = tables_.dropoutCodes[colour];
     ModeSelectDropoutColor dropout;
-    dropout.FrontValue = dropout.BackValue = colour;
-    dropout.Front = dropout.Back = colour != 0;
+    dropout.FrontValue = code & 7;
+    dropout.Front = code >> 3 & 1;
+    dropout.BackValue = code >> 4 & 7;
+    dropout.Back = code >> 7;
+    if (colour == mixture) {
+        const auto level = [&](const char* name) { return static_cast<std::uint32_t>(GetTagLong(name)); };
+        dropout.FrontRed = dropout.BackRed = level("RedBrightness");
+        dropout.FrontGreen = dropout.BackGreen = level("GreenBrightness");
+        dropout.FrontBlue = dropout.BackBlue = level("BlueBrightness");
+    }
     device_.SelectMode(dropout);
 }
 

@@ -83,6 +83,12 @@ std::span<const SenseRow<RuvudazDeviceC>> FamilySense() {
     return familySense;
 }
 
+std::span<const ImprinterFault> AllImprinterFaults() {
+    static constexpr ImprinterFault faults[] = {{0xB2, -4929}, {0xB3, -4922}, {0xB4, -4923}, {0xB5, -4924},
+                                                {0xB6, -4925}, {0xB8, -4927}, {0xB9, -4928}};
+    return faults;
+}
+
 // Commands that fail without a reason from the scanner. 0: the scanner has none.
 static int AdapterError(int adapterStatus) {
     switch (adapterStatus) {

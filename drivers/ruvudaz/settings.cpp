@@ -309,7 +309,7 @@ std::span<const Setting> FamilySettings() {
         // ---- The scanner's life
         {.name = "ScannerFirmware", .type = TypeAscii, .choice = Any(), .text = FirmwareText},
         {.name = "SerialNumber", .choice = Any(-1), .store = StoreSerial, .text = SerialText},
-        {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1}), .enabled = Is<"ScanType", 2>},
+        {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1}), .enabled = Is<"ScanType", 2>, .visible = HasFlatbed},
 
         // ---- The user's own tone curve
         {.name = "EnableCustomColor", .choice = List({0, 1}), .enabled = Is<"Gamma", 3>},

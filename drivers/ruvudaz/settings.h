@@ -8,11 +8,17 @@
 #include "kit/settings/standard_settings.h"
 
 std::span<const Setting> FamilySettings();
+std::span<const Setting>
+OneToneSettings();  // of scanners with one tone table for both sides (settings_one_tone.cpp)
 
 namespace rules {
 
 inline RuvudazDriverC& Driver(SDKTagBaseC& tag) {
     return DriverOf<RuvudazDriverC>(tag);
+}
+
+inline bool HasFlatbed(SDKTagBaseC& tag) {
+    return Driver(tag).Model().hasFlatbed;
 }
 
 // ---- Device, paper and area (settings_scan.cpp)
@@ -68,6 +74,8 @@ void StoreDropout(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC Gammas(SDKTagBaseC& tag);
 TagLong FetchGammaData(SDKTagBaseC& tag, int element);
 void StoreGammaData(SDKTagBaseC& tag, int element, TagLong value);
+TagLong FetchOwnGammaData(SDKTagBaseC& tag, int element);  // of scanners with one table
+void StoreOwnGammaData(SDKTagBaseC& tag, int element, TagLong value);
 std::string FetchGammaText(SDKTagBaseC& tag);  // 16 is "1.6"
 void StoreGammaText(SDKTagBaseC& tag, const std::string& text);
 

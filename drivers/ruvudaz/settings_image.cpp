@@ -143,6 +143,13 @@ void StoreGammaData(SDKTagBaseC& tag, int element, TagLong value) {
     if (window != 1) tag.Other("GammaDataBack").SetLong(element, value);
 }
 
+TagLong FetchOwnGammaData(SDKTagBaseC& tag, int element) {
+    return tag.GetCellLong(element);
+}
+void StoreOwnGammaData(SDKTagBaseC& tag, int element, TagLong value) {
+    tag.SetCellLong(element, value);
+}
+
 std::string FetchGammaText(SDKTagBaseC& tag) {
     const TagLong gamma = tag.Other("CustomGamma").GetLong();
     return std::to_string(gamma / 10) + '.' + std::to_string(gamma % 10);

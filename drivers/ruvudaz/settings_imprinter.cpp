@@ -62,7 +62,7 @@ void StoreImprintDirection(SDKTagBaseC& tag, int, TagLong value) {
 // ---- Font
 
 bool KnowsFonts(SDKTagBaseC& tag) {
-    return Driver(tag).Features().isFirmwareKnown;
+    return Driver(tag).Features().hasFontChoice;
 }
 bool HasNarrowFont(SDKTagBaseC& tag) {
     return Driver(tag).Model().hasNarrowFont;
@@ -74,10 +74,11 @@ SDKChoiceBaseC ImprintFonts(SDKTagBaseC& tag) {
     };
     static const TextItems wide = makeList({{"Normal~font"}, {"Bold", 1}});
     static const TextItems all = makeList({{"Normal~font"}, {"Bold", 1}, {"Narrow", 2}});
+    if (!HasNarrowFont(tag)) return TextList(wide);
     if (IsUnrestricted(tag)) return TextList(all);
     const bool isVertical = InDialog(tag) ? tag.Other("UIEndorserOrientation").GetLong() != 0
                                           : tag.Other("EndorserOrientation").GetLong() % 2 == 0;
-    return TextList(isVertical || !HasNarrowFont(tag) ? wide : all);
+    return TextList(isVertical ? wide : all);
 }
 
 }  // namespace rules

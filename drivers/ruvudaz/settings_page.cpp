@@ -59,11 +59,11 @@ SDKChoiceBaseC Backings(SDKTagBaseC& tag) {
 }
 
 SDKChoiceBaseC Overscans(SDKTagBaseC& tag) {
-    const int fixed = Driver(tag).Model().overscan;
+    const int fixed = Driver(tag).Model().overscan.width;
     return fixed ? One(fixed) : Range(0, 5000, 1, 1504);
 }
 TagLong FetchOverscan(SDKTagBaseC& tag, int element) {
-    return Driver(tag).Model().overscan ? tag.GetCellLong(element) : Driver(tag).Features().overscan;
+    return Driver(tag).Model().overscan.width ? tag.GetCellLong(element) : Driver(tag).Features().overscan;
 }
 
 }  // namespace rules

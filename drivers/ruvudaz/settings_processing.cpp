@@ -30,7 +30,10 @@ bool CanChooseProcessing(SDKTagBaseC& tag) {
 
 SDKChoiceBaseC DtcModes(SDKTagBaseC& tag) {
     if (!HasProcessing(tag) && !HasAdvanced(tag)) return One(0);
-    if (IsUnrestricted(tag)) return List({0, 4, 5, 6, 7, 8, 9, advancedMode});
+    if (IsUnrestricted(tag)) {
+        const bool mayHaveAdvanced = Driver(tag).Tables().libraries & AdvancedThreshold;
+        return mayHaveAdvanced ? List({0, 4, 5, 6, 7, 8, 9, advancedMode}) : List({0, 4, 5, 6, 7, 8, 9});
+    }
     const bool isPageFree = IsPageFree(tag);
     std::vector<TagLong> modes;
     if (isPageFree) modes.push_back(0);

@@ -23,8 +23,10 @@ void SelectScanType(SDKTagBaseC& tag) {
 
 // ---- Windows
 
+// Users set both sides together where the scanner wants it so; settings files and scans have a place for each.
 SDKChoiceBaseC Windows(SDKTagBaseC& tag) {
-    return Driver(tag).Model().hasOneWindow ? One(0) : StandardChoice(tag);
+    const bool isOffered = !IsUnrestricted(tag) && !tag.GetDriver().IsScanThread();
+    return isOffered && Driver(tag).Model().hasOneWindow ? One(0) : StandardChoice(tag);
 }
 
 std::string InterfaceWindowText(SDKTagBaseC&, TagLong window) {
@@ -62,8 +64,8 @@ SDKChoiceBaseC LongestArea(SDKTagBaseC& tag) {
 
 // Drop-out on the host works on whole bytes of a line.
 SDKChoiceBaseC WidestArea(SDKTagBaseC& tag) {
-    constexpr std::int64_t feederWidth = 10624;
     if (Is<"ScanType", 2>(tag)) return One(Driver(tag).Model().flatbedWidth);
+    const std::int64_t feederWidth = Driver(tag).Model().windowWidth;
     const std::int64_t resolution = tag.Other("XResolution").GetRat().Whole();
     const bool isAligned =
         IsBitonal(tag) && IsHostIdle(tag) && IsOn<"ColorDropout">(tag) && !Is<"CroppingArgument", 4>(tag);
@@ -80,7 +82,8 @@ bool KnowsOrientation(SDKTagBaseC& tag) {
 // ---- Feeding and preview
 
 SDKChoiceBaseC PagesToScanAhead(SDKTagBaseC& tag) {
-    return IsUnrestricted(tag) || Driver(tag).Features().hasScanAhead ? StandardChoice(tag) : One(0);
+    if (const int most = Driver(tag).Tables().pagesAhead) return Range(0, most);
+    return IsUnrestricted(tag) ? StandardChoice(tag) : One(0);
 }
 
 bool HasPrePick(SDKTagBaseC& tag) {

@@ -6,12 +6,6 @@
 #include "drivers/ruvudaz/driver.h"
 #include "platform/system/ini.h"
 
-namespace {
-
-constexpr std::size_t pieceLength = 65280;
-
-}  // namespace
-
 void RuvudazDriverC::BeginSimulatedPage() {
     if (IsJpeg()) throw error::NotSimulated;
     const bool isHostMode = host_.dtcMode != 0;
@@ -34,6 +28,7 @@ void RuvudazDriverC::BeginSimulatedPage() {
 }
 
 void RuvudazDriverC::ReadSimulated(SDKMsgPtr& data) {
+    const std::size_t pieceLength = tables_.simulatedRead;
     auto chunk = std::make_unique<SDKMsgDataC>(pieceLength);
     if (simulated_.recording) {
         const std::size_t size = std::fread(chunk->Data().data(), 1, pieceLength, simulated_.recording.get());

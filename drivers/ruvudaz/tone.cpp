@@ -16,8 +16,10 @@ ToneTable RuvudazDriverC::GetToneTable() {
         case Download: {
             ToneTable table;
             SDKTagBaseC& data = GetTagByName("GammaData");
+            const int length = std::min(static_cast<int>(GetTagLong("GammaDataLength")), data.GetCount());
+            const int step = std::max(length / 256, 1);  // of finer tables
             for (int level = 0; level < 256; ++level)
-                table[level] = static_cast<std::uint8_t>(data.GetLong(level));
+                table[level] = static_cast<std::uint8_t>(data.GetLong(level * step));
             if (table == ToneTable{}) throw error::GammaMissing;
             return table;
         }

@@ -17,14 +17,10 @@ int ToScannerUnits(TagLong dots, SDKRatC dotsPerInch) {
     return (units.numerator + units.denominator - 1) / units.denominator;
 }
 
-struct Measures {
-    int width;
-    int length;
-    void GrowBy(int overscan, const Measures& most) {
-        width = std::min(width + overscan, most.width);
-        length = std::min(length + overscan, most.length);
-    }
-};
+Measures Grown(const Measures& area, const Measures& margins, const Measures& most) {
+    return {std::min(area.width + margins.width, most.width),
+            std::min(area.length + margins.length, most.length)};
+}
 
 }  // namespace
 
@@ -73,11 +69,14 @@ void RuvudazDriverC::FillSizes(WindowDescriptor& window, int width, int length) 
                   findsLength ? most.length : std::min(length, most.length)};
     Measures paper{static_cast<int>((page.width * unitsPerInch).Whole()),
                    static_cast<int>((page.length * unitsPerInch).Whole())};
-    paper.width = std::max(std::min(paper.width, IsFlatbed() ? 10200 : Model().paperWidth), area.width);
+    paper.width =
+        std::max(std::min(paper.width, IsFlatbed() ? Model().flatbedWidth : Model().paperWidth), area.width);
     if (findsLength) paper.length = most.length;
     if (const auto overscan = static_cast<int>(GetTagLong("Overscan"))) {
-        area.GrowBy(overscan, most);
-        paper.GrowBy(overscan, most);
+        const Measures& own = Model().overscan;
+        const Measures margins = own.width ? own : Measures{overscan, overscan};
+        area = Grown(area, margins, most);
+        paper = Grown(paper, margins, most);
     }
     window.WindowWidth = area.width;
     window.WindowLength = area.length;
@@ -97,7 +96,7 @@ void RuvudazDriverC::FillImageKind(WindowDescriptor& window) {
     constexpr int emphases[] = {0, 23, 63, 111, 143, 175, 207, 239};
     constexpr int simpleDtc[] = {0, 48, 128, 224};
     const auto pick = [](const auto& codes, TagLong index) {
-        return codes[std::clamp<TagLong>(index, 0, std::size(codes) - 1)];
+        return static_cast<std::uint32_t>(codes[std::clamp<TagLong>(index, 0, std::size(codes) - 1)]);
     };
 
     window.BitsPerPixel = static_cast<std::uint32_t>(GetTagLong(tag::BitsPerSample));
@@ -119,6 +118,11 @@ void RuvudazDriverC::FillImageKind(WindowDescriptor& window) {
     if (window.ImageComposition == Colour) {
         window.VendorID = 0xC1;
         window.ScanningOrder = 1;
+        if (tables_.movesColourEmphasis) {
+            window.SimpleDTC = pick(emphases, GetTagLong(tag::Emphasis));
+            window.DTCMode = 0;
+            window.OutlineEmphasis = host_.dropout ? 0 : 5;
+        }
     }
 }
 

@@ -12,17 +12,13 @@ using namespace std::chrono;
 
 constexpr Sense warmingUp{2, 0x04, 0x01}, coverOpen{2, 0x80, 0x01};
 
-std::string FamilyName(const std::string& model) {
-    return model.substr(0, 5);
-}
-
 }  // namespace
 
 KestrelScanner::KestrelScanner(const std::string& name)
     : Scanner(name),
       model_(Setting("Product", "TK-37")),
-      hasFlatbed_(FamilyName(model_) == "TK-38"),
-      hasImprinter_(Setting("Imprinter", "1") != "0"),
+      is_(FindKestrelModel(model_)),
+      hasImprinter_(is_.hasImprinter && Setting("Imprinter", "1") != "0"),
       ink_(std::atoi(Setting("Ink", "80").c_str())),
       lampReady_(steady_clock::now() + milliseconds(std::atoi(Setting("WarmUp", "0").c_str()))),
       pagesFed_(std::atoi(Setting("PagesFed", "0").c_str())),
@@ -86,29 +82,34 @@ Sense KestrelScanner::SenseOf(Trouble trouble) const {
 void KestrelScanner::Inquiry(Command& command) {
     if (command.Byte(1) & 1) return GiveCapabilities(command);
     if (command.Byte(2) != 0) Refuse(sense::InvalidCommandField, "a page code without the EVPD bit");
-    command.Give(Reply(96)
-                     .Byte(0, 6)  // a scanner
-                     .Byte(2, 2)
-                     .Byte(3, 2)
-                     .Byte(4, 96 - 5)
-                     .Byte(7, 0x10)
-                     .Text(8, 8, "RUVUDAZ")
-                     .Text(16, 16, model_ + "dj")
-                     .Text(32, 4, hasFlatbed_ ? "0101" : "0310")
-                     .Byte(44, 0x03)                        // long pages in colour and grey
-                     .Byte(45, hasFlatbed_ ? 0x0F : 0x0D),  // can scan backs alone, and switch these backings
-                 command.Byte(4));
+    command.Give(
+        Reply(96)
+            .Byte(0, 6)  // a scanner
+            .Byte(2, 2)
+            .Byte(3, 2)
+            .Byte(4, 96 - 5)
+            .Byte(7, 0x10)
+            .Text(8, 8, "RUVUDAZ")
+            .Text(16, 16, model_ + "dj")
+            .Text(32, 4, Setting("Firmware", is_.flatbedWidth ? "0101" : "0310"))
+            .Byte(44, 0x03)                             // long pages in colour and grey
+            .Byte(45, is_.flatbedWidth ? 0x0F : 0x0D),  // can scan backs alone, and switch these backings
+        command.Byte(4));
 }
 
 void KestrelScanner::GiveCapabilities(Command& command) {
     constexpr int page = 0xF0, resolution = 600;
+    constexpr std::size_t withMargins = 104;
     if (command.Byte(2) != page) Refuse(sense::InvalidCommandField, "there is only the page F0");
-    const int parts = 0x80 | 0x10 | 0x02 | (hasFlatbed_ ? 0x40 : 0) | (hasImprinter_ ? 0x08 : 0);
-    command.Give(Reply(104)
+    if (static_cast<std::size_t>(command.Byte(4)) > is_.capabilityLength)
+        Refuse(sense::InvalidCommandField,
+               "the page F0 has " + std::to_string(is_.capabilityLength) + " bytes");
+    const int parts = 0x80 | 0x10 | 0x02 | (is_.flatbedWidth ? 0x40 : 0) | (hasImprinter_ ? 0x08 : 0);
+    command.Give(Reply(withMargins)
                      .Byte(0, 6)
                      .Byte(1, page)
                      .Byte(2, 2)
-                     .Byte(4, 104 - 5)
+                     .Byte(4, static_cast<int>(is_.capabilityLength) - 5)
                      .Word(5, resolution)
                      .Word(7, resolution)
                      .Byte(9, 1)
@@ -116,7 +117,7 @@ void KestrelScanner::GiveCapabilities(Command& command) {
                      .Word(12, resolution)
                      .Word(14, 50)
                      .Word(16, 50)
-                     .Dword(20, 10624 * resolution / unitsPerInch)
+                     .Dword(20, is_.width * resolution / unitsPerInch)
                      .Dword(24, 40800 * resolution / unitsPerInch)
                      .Byte(28, 0x8F)
                      .Byte(32, parts)
@@ -126,9 +127,10 @@ void KestrelScanner::GiveCapabilities(Command& command) {
                      .Byte(87, 1)
                      .Byte(90, 0x06)  // JPEG, grey and colour
                      .Byte(92, hasImprinter_ ? 0x20 : 0)
-                     .Byte(98, 1)     // a connection that takes long reads
-                     .Word(100, 376)  // overscan at the basic resolution
-                     .Word(102, 376),
+                     .Byte(93, hasImprinter_ && is_.printsInFront ? 0x04 : 0)
+                     .Byte(98, 1)  // a connection that takes long reads
+                     .Word(100, is_.sideMargin * resolution / unitsPerInch)  // overscan
+                     .Word(102, is_.topMargin * resolution / unitsPerInch),
                  command.Byte(4));
 }
 
@@ -246,7 +248,7 @@ void KestrelScanner::Control(Command& command) {
         case feeder: onGlass_ = false; return;
         case flatbed:
         case flatbedOtherSpeed:
-            if (!hasFlatbed_) Refuse(sense::InvalidCommandField, "a " + model_ + " has no flatbed");
+            if (!is_.flatbedWidth) Refuse(sense::InvalidCommandField, "a " + model_ + " has no flatbed");
             onGlass_ = true;
             return;
         case lamp: return CheckLamp();

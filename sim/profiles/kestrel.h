@@ -1,10 +1,11 @@
-// TK-37 and TK-38: document scanners that read both sides of a sheet in one pass and print on it behind the
-// scan. The TK-38 has a flatbed as well.
+// Document scanners that read both sides of a sheet in one pass and print on it. The models differ by a table
+// (kestrel_models.cpp): some have a flatbed, take wide sheets, or print before the scan.
 //
 //     [Mail room]
 //     Profile=kestrel
 //     Connection=Still Image
 //     Product=TK-38         what INQUIRY tells; an unknown one has the features of the TK-37
+//     Firmware=0310
 //     Glass=letter          what lies on the flatbed
 //     Imprinter=1           0: none is fitted
 //     Ink=80                percent
@@ -21,13 +22,31 @@
 
 namespace sim {
 
+// What tells the models apart. Lengths in 1/1200 inch.
+struct KestrelModel {
+    std::string_view product;  // the beginning of its name
+    int width = 10624;         // of the widest window
+    int paperWidth = 10624;
+    int flatbedWidth = 0;                      // 0: it has none
+    int sideMargin = 752, topMargin = 752;     // that it can show beyond the sheet, on each side of it
+    std::size_t capabilityLength = 104;        // those before them don't tell their margins
+    std::string_view dropOutColours = "-RGB";  // by their codes; M: a mixture of light
+    std::string_view modePages = "3789AC";     // the last digits of their codes, 33h to 3Ch
+    bool isBackedBlack = false;                // until the backing page says otherwise
+    bool hasColourEmphasisApart = false;  // windows of colour pages have it where others have the simple DTC
+    bool printsInFront = false;           // too
+    bool hasImprinter = true;             // can have one
+};
+const KestrelModel& FindKestrelModel(std::string_view product);
+
 class KestrelScanner final : public Scanner {
   public:
     explicit KestrelScanner(const std::string& name);
 
     void WarmUp(std::chrono::milliseconds duration);  // the lamp went out and takes as long
     void SetInk(int percent);
-    std::vector<std::string> Printed() const;  // by the imprinter, a line for each sheet
+    // By the imprinter, a line for each sheet. Those printed before the scan begin with "^".
+    std::vector<std::string> Printed() const;
 
   private:
     // Who it is and how it is (kestrel.cpp)
@@ -79,7 +98,7 @@ class KestrelScanner final : public Scanner {
     void GiveSeparator(Command& command);
     Side& ScannedSide(int qualifier);
 
-    int MaxWidth() const { return onGlass_ ? 10200 : 10624; }  // 1/1200 inch
+    int MaxWidth() const { return onGlass_ ? is_.flatbedWidth : is_.width; }  // 1/1200 inch
     int MaxLength() const { return onGlass_ ? 14032 : 40800; }
     // A byte of a mode page, 0 until the driver sends that page.
     int Mode(int page, std::size_t byte) const;
@@ -104,13 +123,14 @@ class KestrelScanner final : public Scanner {
         int digits = 0;  // of the counter; 0: none
         int step = 0;
         bool on = false;
+        bool inFront = false;
     };
 
     const std::optional<Area>& AreaOf(SheetSide side) const { return areas_[side == SheetSide::Back]; }
     std::optional<Side>& SideOf(SheetSide side) { return sides_[side == SheetSide::Back]; }
 
     const std::string model_;
-    const bool hasFlatbed_;
+    const KestrelModel& is_;
     const bool hasImprinter_;
 
     // Lost when it is switched off

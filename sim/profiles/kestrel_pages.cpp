@@ -11,7 +11,6 @@ namespace sim {
 namespace {
 
 constexpr Sense wrongWindows{5, 0x2C, 0x02}, belowThePage{5, 0x00, 0x00}, noInk{4, 0x80, 0x10};
-constexpr int overscan = 376 * unitsPerInch / 600;  // shown on each side of the paper
 
 bool IsSeparator(const Sheet& sheet) {
     return sheet.name.starts_with("patch");
@@ -89,8 +88,8 @@ void KestrelScanner::SheetLeaves() {
     if (imprint_.on) {
         std::string counter = std::to_string(imprintCount_);
         counter.insert(0, 8, '0');
-        printed_.push_back(imprint_.before + counter.substr(counter.size() - imprint_.digits) +
-                           imprint_.after);
+        printed_.push_back((imprint_.inFront ? "^" : "") + imprint_.before +
+                           counter.substr(counter.size() - imprint_.digits) + imprint_.after);
         imprintCount_ = (imprintCount_ + imprint_.step) & 0xFFFFFF;
     }
     behindSeparator_ = IsSeparator(*Loaded());
@@ -173,14 +172,22 @@ Window KestrelScanner::Photograph(const Sheet& sheet, SheetSide side) const {
     }
     if (area.toneTable) window.tones = tones_[area.toneTable - 128];
     const int dropOut = Mode(0x39, 0) >> (front ? 0 : 4);
-    if (dropOut & 8) window.dropOut = static_cast<DropOut>(dropOut & 7);
+    if (dropOut & 8) {
+        const std::size_t levels = front ? 2 : 5;
+        switch (is_.dropOutColours.at(dropOut & 7)) {
+            case 'R': window.dropOut = DropOut::Red; break;
+            case 'G': window.dropOut = DropOut::Green; break;
+            case 'B': window.dropOut = DropOut::Blue; break;
+            default: window.mixture = {Mode(0x39, levels), Mode(0x39, levels + 1), Mode(0x39, levels + 2)};
+        }
+    }
     const int darkBacking = onGlass_ ? 0x08 : front ? 0x10 : 0x20;
-    if (Mode(0x37, 0) & darkBacking) window.backing = 0;
+    if (is_.isBackedBlack || Mode(0x37, 0) & darkBacking) window.backing = 0;
     if (onGlass_) return window;
 
     // Sheets go through in the middle, and the window counts from where the announced paper begins.
     window.left += (sheet.width - area.paperWidth) / 2;
-    const int margin = Mode(0x3C, 3) >> 6 == 3 ? overscan : 0;
+    const int margin = Mode(0x3C, 3) >> 6 == 3 ? is_.topMargin : 0;
     window.top -= margin;
     if (DetectsLength()) window.length = std::min(window.length, sheet.length + margin - window.top);
     return window;

@@ -58,7 +58,8 @@ void KestrelScanner::ModeSelect(Command& command) {
 
     const int code = data.Byte(4);
     const auto page = std::ranges::find(modePages, code, &ModePage::code);
-    if (page == std::end(modePages))
+    constexpr char digits[] = "0123456789ABCDEF";
+    if (page == std::end(modePages) || is_.modePages.find(digits[code & 15]) == std::string_view::npos)
         Refuse(sense::InvalidParameter, "there is no mode page " + std::to_string(code));
     const std::size_t length = page->masks.size();
     if (data.size() != header + pageHeader + length || data.Byte(5) != static_cast<int>(length))
@@ -80,8 +81,12 @@ void KestrelScanner::CheckModePage(int code, const Fields& values) {
             return Require(!(first & 0x08) == !(first & 0x03),
                            "length detection and its tolerance go together");
         case 0x39:
-            OneOf("the front's drop-out colour", first & 7, {0, 1, 2, 3});
-            OneOf("the back's drop-out colour", first >> 4 & 7, {0, 1, 2, 3});
+            for (const int colour : {first & 15, first >> 4}) {
+                const std::size_t number = colour & 7;
+                Require(!(colour & 8) ||
+                            (number < is_.dropOutColours.size() && is_.dropOutColours[number] != '-'),
+                        "there is no drop-out colour " + std::to_string(number));
+            }
             for (std::size_t level = 2; level < 8; ++level)
                 InRange("a drop-out level", values.Byte(level), 0, 100);
             return;
@@ -155,7 +160,10 @@ KestrelScanner::Area KestrelScanner::ReadWindow(const Fields& descriptor, bool s
     OneOf("the tone table", area.toneTable, {0, 128, 129});
     OneOf("the scanning order", descriptor.Byte(42), {0, 1});
     const int emphasis = descriptor.Byte(43);
-    picture.emphasis = emphasis < 128 ? emphasis : 128 - emphasis;
+    const bool isApart = is_.hasColourEmphasisApart && picture.kind == ImageKind::Colour;
+    if (isApart) OneOf("the emphasis of a colour window", emphasis, {0, 5});
+    const int strength = isApart ? descriptor.Byte(46) : emphasis;
+    picture.emphasis = strength < 128 ? strength : 128 - strength;
     if (picture.kind == ImageKind::Colour)
         Require(descriptor.Byte(40) == 193 && descriptor.Byte(42) == 1,
                 "colour wants vendor ID 193 and scanning order 1");
@@ -205,6 +213,8 @@ void KestrelScanner::ReadHalftone(const Fields& descriptor, Window& picture) {
     // Without a fixed threshold the scanner follows the paper. Here that is a threshold, too, which lets less
     // or more of the paper's own shade through.
     const int threshold = descriptor.Byte(23), follows = descriptor.Byte(46), mode = descriptor.Byte(62) >> 6;
+    if (is_.hasColourEmphasisApart && composition == colour)
+        return OneOf("the DTC mode of a colour window", mode, {0});
     OneOf("the simple DTC", follows, {0, 48, 128, 224});
     OneOf("the DTC mode", mode, {follows ? 2 : 0});
     picture.threshold = follows ? 96 + follows / 4 : threshold ? threshold : 128;
@@ -233,7 +243,7 @@ void KestrelScanner::ReadPaper(const Fields& descriptor, bool second, Area& area
         return Require(width == 0 && length == 0, "the second window has a paper of its own");
     }
     OneOf("the paper size", size, {ownSize});
-    InRange("the paper's width", width, area.picture.width, MaxWidth());
+    InRange("the paper's width", width, area.picture.width, onGlass_ ? is_.flatbedWidth : is_.paperWidth);
     InRange("the paper's length", length, 1, MaxLength());
     area.paperWidth = static_cast<int>(width);
 }
@@ -328,6 +338,7 @@ void KestrelScanner::TakeImprint(const Fields& data) {
             imprint.digits == 8 ? 43 : 40);
     imprint.step = data.Byte(1) & 0x20 ? -(data.Byte(1) & 3) : data.Byte(1) & 3;
     imprint.on = imprint_.on;
+    imprint.inFront = imprint_.inFront;
     imprint_ = imprint;
 }
 
@@ -338,6 +349,8 @@ void KestrelScanner::SetImprintCounter(Command& command) {
     CheckBits(command.sent, std::array<std::uint8_t, length>{0, 0xE0, 0, all, all, all},
               sense::InvalidParameter, "the imprinter's counter");
     imprint_.on = !(command.sent.Byte(1) & 0x80);
+    imprint_.inFront = !(command.sent.Byte(1) & 0x40);
+    Require(!imprint_.inFront || is_.printsInFront, "there is no imprinter before the scan");
     imprintCount_ = command.sent.ThreeBytes(3);
 }
 

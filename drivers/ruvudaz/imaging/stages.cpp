@@ -32,7 +32,8 @@ RureZevParameters ReadParameters(RuvudazDriverC& driver) {
 std::vector<std::unique_ptr<PageStage>> RuvudazDriverC::MakeStages() {
     std::vector<std::unique_ptr<PageStage>> stages;
     if (preview_.isScanning) return stages;  // it shows the page as it was, too
-    if (IsOn("Cropping")) stages.push_back(std::make_unique<StraightenPages>(*this, host_.binarisation));
+    if (IsOn("Cropping") || host_.binarisation)
+        stages.push_back(std::make_unique<StraightenPages>(*this, host_.binarisation));
     if (host_.dtcMode) {
         constexpr TagLong advanced = 10;
         const OptionalLibrary& library =

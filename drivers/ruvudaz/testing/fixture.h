@@ -19,35 +19,53 @@ using testing::IsEmpty;
 using testing::SizeIs;
 
 namespace setting {
+constexpr int ColourDropout = 1410, Overscan = 5134, Emphasis = 1296, ToneCurve = 1295, Imprinter = 1142;
 constexpr int JpegQuality = 5002, JpegTables = 519, DetectLength = 5084, DoubleFeedEnable = 5048,
               DoubleFeedStatus = 5490, ImprintStart = 1412, ImprintText = 1411, ImprintedText = 5086,
               Gamma = 5506, Shadow = 5055, Highlight = 5053;
-}
+}  // namespace setting
 enum ScanTypes { Flatbed = 2, Front = 3, Duplex = 4, Back = 6 };
 constexpr int resolution = 100;
 
-class Kestrel : public testing::Test {
+constexpr struct {
+    const char* driver;
+    const char* name;  // as INQUIRY tells it
+    bool hasFlatbed = false;
+} allModels[] = {
+    {"kestrel", "TK-37"}, {"kestrel", "TK-38", true}, {"merlin", "TK-72a"}, {"merlin", "TK-74m"},
+    {"gannet", "TK-36"},  {"gannet", "TK-39", true},  {"harrier", "TK-86"}, {"bunting", "TK-27"},
+    {"egret", "RM-93k"},  {"egret", "RM-84k"},
+};
+
+class Ruvudaz : public testing::Test {
   protected:
-    // Both models are known from the start and switched off.
+    // All models are known from the start and switched off.
     static void SetUpTestSuite() {
-        for (const char* model : {"TK-37", "TK-38"}) {
-            sim::AddScanner(
-                model,
-                {{"Connection", std::string("SCSI ") + model[4]}, {"Profile", "kestrel"}, {"Product", model}})
+        int target = 0;
+        for (const auto& model : allModels) {
+            sim::AddScanner(model.name, {{"Connection", "SCSI 1-" + std::to_string(target++)},
+                                         {"Profile", "kestrel"},
+                                         {"Product", model.name}})
                 ->Unplug();
         }
         sim::AddScanner(
             "TK-37 at the window",
             {{"Connection", "Still Image"}, {"HighSpeed", "0"}, {"Profile", "kestrel"}, {"Product", "TK-37"}})
             ->Unplug();
-        sim::AddScanner(
-            "worn",
-            {{"Connection", "SCSI 5"}, {"Profile", "kestrel"}, {"Product", "TK-37"}, {"PagesFed", "95000"}})
-            ->Unplug();
+        for (const auto& [name, product, pagesFed] : {std::tuple("worn", "TK-37", "95000"),
+                                                      {"239,990 sheets", "RM-93k", "239990"},
+                                                      {"240,000 sheets", "RM-93k", "240000"}}) {
+            sim::AddScanner(name, {{"Connection", "SCSI 1-" + std::to_string(target++)},
+                                   {"Profile", "kestrel"},
+                                   {"Product", product},
+                                   {"PagesFed", pagesFed}})
+                ->Unplug();
+        }
     }
     void SetUp() override {
         testclock::SetSpeed(20);
-        WritePrivateProfileString("kestrel", nullptr, nullptr, "setscan.ini");
+        for (const auto& model : allModels)
+            WritePrivateProfileString(model.driver, nullptr, nullptr, "setscan.ini");
     }
     void TearDown() override {
         host.reset();
@@ -99,3 +117,6 @@ class Kestrel : public testing::Test {
     std::optional<DriverHost> host;
     ModalScript user;
 };
+
+// The first driver of the family stands for all where they are alike.
+class Kestrel : public Ruvudaz {};

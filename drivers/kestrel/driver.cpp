@@ -10,32 +10,16 @@
 std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     static constexpr std::string_view products[] = {"TK-36", "TK-39", "TK-37", "TK-38"};
     static constexpr ConnectedModel scanners[] = {
-        {"RM-93", 35}, {"RM-93a", 35}, {"RM-84", 30}, {"RM-84a", 30},
-        {"TK-36", 0},  {"TK-39", 1},   {"TK-37", 25}, {"TK-38", 26},
+        {"RM-93", 35}, {"RM-84", 30}, {"TK-36", 0}, {"TK-39", 1}, {"TK-37", 25}, {"TK-38", 26},
     };
-    static constexpr ChosenModel models[] = {
-        {.number = -1,
-         .product = "TK-36",
-         .inquiryLength = 100,
-         .flatbedWidth = 10412,
-         .overscan = 756,
-         .hasOneWindow = true,
-         .hasNarrowFont = false},
-        {.number = -2,
-         .product = "TK-39",
-         .inquiryLength = 100,
-         .hasFlatbed = true,
-         .flatbedWidth = 10412,
-         .overscan = 756,
-         .hasOneWindow = true,
-         .hasNarrowFont = false},
-        {.number = 150, .product = "TK-37", .paperWidth = 10624, .hasPrePick = true, .hasBackTone = true},
+    static constexpr ScannerModel models[] = {
+        {.number = 150, .product = "TK-37", .hasBackTone = true, .hasPrePick = true, .hasNarrowFont = true},
         {.number = 151,
          .product = "TK-38",
-         .paperWidth = 10624,
-         .hasPrePick = true,
+         .hasFlatbed = true,
          .hasBackTone = true,
-         .hasFlatbed = true},
+         .hasPrePick = true,
+         .hasNarrowFont = true},
     };
     static constexpr ImprinterFault imprinterFaults[] = {{0xB4, -4923}, {0xB5, -4924}};
     static const FamilyTables kestrel{
@@ -53,8 +37,5 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
     return std::make_unique<RuvudazDriverC>(kestrel);
 }
 
-const ModuleExport moduleExports[] = {
-    KIT_EXPORTS,
-    RUVUDAZ_DIALOG_EXPORTS,
-};
+const ModuleExport moduleExports[] = {KIT_EXPORTS, RUVUDAZ_DIALOG_EXPORTS};
 const std::size_t moduleExportCount = std::size(moduleExports);

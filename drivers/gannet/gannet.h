@@ -1,0 +1,6 @@
+// What gannet hands in: TK-36 and TK-39.
+#pragma once
+
+#include "drivers/ruvudaz/driver.h"
+
+CapabilityTable GannetCapabilities();  // models.cpp

@@ -1,0 +1,6 @@
+// What harrier hands in: TK-86.
+#pragma once
+
+#include "drivers/ruvudaz/driver.h"
+
+CapabilityTable HarrierCapabilities();  // models.cpp
