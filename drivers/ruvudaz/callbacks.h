@@ -19,6 +19,8 @@ DialogCallback MoreExStart, MoreExExit;          // ... those that are seldom ch
 DialogCallback MyDefaultFunc, CustomGammaDefault;
 // Brings the settings that only dialogs show in line with the others.
 void ShowSettingsInDialog(RuvudazDriverC& driver);
+// A dialog or a group whose last line a model doesn't have, in dialog units.
+void Shorten(HWND window, int units);
 
 inline RuvudazDriverC& Ruvudaz(SDKDriverBaseC* driver) {
     return static_cast<RuvudazDriverC&>(*driver);
@@ -26,7 +28,7 @@ inline RuvudazDriverC& Ruvudaz(SDKDriverBaseC* driver) {
 
 // ---- The others
 
-DialogCallback ImprinterExit;       // dialogs_imprinter.cpp
+DialogCallback ImprinterStart, ImprinterExit;  // dialogs_imprinter.cpp
 DialogCallback ImprinterHelpStart;  // imprinter.cpp
 DialogCallback DownloadQTable;      // jpeg_table.cpp
 // dialogs_processing.cpp
@@ -52,6 +54,7 @@ DialogCallback ProfilesStart, ProfileSaveExit, ProfileUse, ProfileDelete, Profil
     {"_DLG_JPEG_exit@8", 0, ExportedFunction(&InnerExit)},                                                              \
     {"_DLG_JPEG_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                                      \
     {"_DownloadQTable@8", 0, ExportedFunction(&DownloadQTable)},                                                        \
+    {"_ENDORSERDIALOG_start@8", 0, ExportedFunction(&ImprinterStart)},                                                  \
     {"_ENDORSERDIALOG_exit@8", 0, ExportedFunction(&ImprinterExit)},                                                    \
     {"_ENDORSERDIALOG_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                                                \
     {"_ENDORSERDIALOGHELP_start@8", 0, ExportedFunction(&ImprinterHelpStart)},                                          \

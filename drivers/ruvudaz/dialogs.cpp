@@ -39,6 +39,15 @@ int InterfaceModeOf(RuvudazDriverC& driver) {
 
 }  // namespace
 
+void Shorten(HWND window, int units) {
+    const HWND dialog = GetParent(window) ? GetParent(window) : window;
+    RECT area, line{0, 0, 0, units};
+    GetWindowRect(window, &area);
+    MapDialogRect(dialog, &line);
+    SetWindowPos(window, 0, 0, 0, area.right - area.left, area.bottom - area.top - line.bottom,
+                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
 // ---- The scanner's settings
 
 void ShowSettingsInDialog(RuvudazDriverC& driver) {
@@ -100,19 +109,10 @@ LRESULT MoreCancel(SDKDriverBaseC* driver, LPARAM dialog) {
     return InnerCancel(driver, dialog);
 }
 
-// The last line is for flatbeds.
-static void EndAboveLastLine(HWND dialog) {
-    RECT area, line{0, 0, 0, 15};
-    GetWindowRect(dialog, &area);
-    MapDialogRect(dialog, &line);
-    SetWindowPos(dialog, 0, 0, 0, area.right - area.left, area.bottom - area.top - line.bottom,
-                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-}
-
 LRESULT MoreExStart(SDKDriverBaseC* driver, LPARAM dialog) {
-    constexpr int flatbedSpeed = 1351;
+    constexpr int flatbedSpeed = 1351, lineHeight = 15;
     const HWND window = static_cast<HWND>(dialog);
-    if (GetDlgItem(window, flatbedSpeed) && !Ruvudaz(driver).Model().hasFlatbed) EndAboveLastLine(window);
+    if (GetDlgItem(window, flatbedSpeed) && !Ruvudaz(driver).Model().hasFlatbed) Shorten(window, lineHeight);
     const TagLong minutes = driver->GetTagLong("SleepTimer");
     driver->GetTagByName("EnableSleepTimer").SetLong(0, minutes != 0);
     driver->GetTagByName("UISleepTimer").SetLong(0, minutes);

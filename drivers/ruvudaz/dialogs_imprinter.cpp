@@ -21,6 +21,16 @@ static std::string FindFault(RuvudazDriverC& driver) {
     return offset.GetLong() <= most ? "" : LocalisedText(WrongOffset, {least, most});
 }
 
+// The font stands last.
+LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    constexpr int onThePaper = 1439, lineHeight = 18;
+    if (driver->GetTagByName("EndorserFont").IsVisible()) return 0;
+    const HWND window = static_cast<HWND>(dialog);
+    Shorten(GetDlgItem(window, onThePaper), lineHeight);
+    Shorten(window, lineHeight);
+    return 0;
+}
+
 LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr int title = 502;
     if (driver->GetTagLong("EndorserStringEnable")) {
