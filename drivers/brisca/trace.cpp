@@ -1,0 +1,138 @@
+#include "drivers/brisca/trace.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <mutex>
+
+#include "kit/module/module.h"
+#include "platform/system/fill_in.h"
+#include "platform/system/paths.h"
+#include "platform/system/sync.h"
+#include "platform/system/threads.h"
+#include "platform/system/time.h"
+
+namespace brisca {
+
+namespace {
+
+constexpr char lineEnd[] = "\r\n";
+
+std::string Now() {
+    SYSTEMTIME time;
+    GetLocalTime(&time);
+    return FillIn("%04d/%02d/%02d %02d:%02d:%02d.%03d  ", {time.wYear, time.wMonth, time.wDay, time.wHour,
+                                                           time.wMinute, time.wSecond, time.wMilliseconds});
+}
+
+// One file and the older ones that made place for it.
+class LogFile {
+  public:
+    void SetName(const std::string& name) {
+        const std::lock_guard lock(lock_);
+        name_ = name;
+    }
+
+    void Write(const std::string& line, bool keepsOpen) {
+        const std::lock_guard lock(lock_);
+        if (keepsOpen ? !file_ : ++lines_ > linesBetweenChecks) MakePlace(keepsOpen);
+        if (!keepsOpen || !file_) file_ = OpenStream(Path(""), "ab");
+        if (!file_) return;
+        std::fputs((line + lineEnd).c_str(), file_.get());
+        keepsOpen ? static_cast<void>(std::fflush(file_.get())) : file_.reset();
+    }
+
+  private:
+    static constexpr int linesBetweenChecks = 100, oldest = 10;
+    static constexpr DWORD largest = 0x80000;
+
+    std::string Path(const std::string& generation) const {
+        return TempFolder() + "\\" + name_ + generation + ".LOG";
+    }
+
+    void MakePlace(bool always) {
+        lines_ = 0;
+        WIN32_FIND_DATA found;
+        const HANDLE search = FindFirstFile(Path("").c_str(), &found);
+        if (search == INVALID_HANDLE_VALUE) return;
+        FindClose(search);
+        if (!always && found.nFileSizeLow < largest) return;
+        DeleteFile(Path(std::to_string(oldest)).c_str());
+        for (int generation = oldest - 1; generation >= 0; --generation)
+            MoveFile(Path(std::to_string(generation)).c_str(), Path(std::to_string(generation + 1)).c_str());
+        MoveFile(Path("").c_str(), Path("0").c_str());
+    }
+
+    std::mutex lock_;
+    std::string name_;
+    int lines_ = 0;
+    Stream file_;
+};
+
+struct Logs {
+    LogFile driver, cheques;
+    std::atomic<int> mode = 0;  // "WriteLog"
+    std::atomic<bool> hasCheques = false, hasImages = false, showsThread = false;
+};
+
+Logs& TheLogs() {
+    static Logs logs;
+    return logs;
+}
+
+int ReadSwitch(const char* key) {
+    return std::atoi(ReadDriverSetting(key, "0").c_str());
+}
+
+}  // namespace
+
+void StartLog(const LogHabits& habits) {
+    Logs& logs = TheLogs();
+    logs.driver.SetName(habits.file);
+    logs.cheques.SetName("MICR");
+    logs.showsThread = habits.showsThread;
+    logs.mode = ReadSwitch("WriteLog");
+    logs.hasCheques = logs.mode != 0 || ReadSwitch("MICRLog") != 0;
+    logs.hasImages = ReadSwitch("WriteImage") != 0;
+}
+
+bool IsLogging() {
+    return TheLogs().mode != 0;
+}
+
+void Log(std::string_view text) {
+    Logs& logs = TheLogs();
+    if (logs.mode == 0) return;
+    std::string line;
+    if (!text.empty()) {
+        const std::string thread = logs.showsThread ? FillIn("[%08x]  ", {GetCurrentThreadId()}) : "";
+        line = Now() + thread + std::string(text);
+    }
+    logs.driver.Write(line, logs.mode > 1);
+}
+
+std::string ToHex(std::span<const std::uint8_t> bytes) {
+    constexpr char digits[] = "0123456789ABCDEF";
+    constexpr std::size_t most = 128;
+    std::string text;
+    for (const std::uint8_t byte : bytes.first(std::min(bytes.size(), most)))
+        text += {digits[byte >> 4], digits[byte & 15], ' '};
+    return bytes.size() > most ? text + "..." : text;
+}
+
+void LogChequeLine(std::string_view line) {
+    if (TheLogs().hasCheques) TheLogs().cheques.Write(Now() + std::string(line), false);
+}
+
+void ImageDump::Begin() {
+    file_.reset();
+    char name[MAX_PATH] = "";
+    if (TheLogs().hasImages && GetTempFileName(TempFolder().c_str(), "Img", 0, name))
+        file_ = OpenStream(name, "wb");
+}
+
+void ImageDump::Write(std::span<const std::uint8_t> data) {
+    if (file_) std::fwrite(data.data(), 1, data.size(), file_.get());
+}
+
+}  // namespace brisca

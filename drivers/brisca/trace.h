@@ -1,0 +1,48 @@
+// The log of a driver, for whoever has to find out what went wrong at a user's. It is off until "WriteLog" stands in the
+// driver's section of setscan.ini:
+//
+//     WriteLog=1     lines are added, and past 512 KB the file makes place for a new one
+//     WriteLog=2     each program begins a new file
+//
+//     StartLog({.file = "plover_Driver", .showsThread = true});
+//     if (IsLogging()) Log("TagAutoSize is " + std::to_string(value));
+//
+// Cheque lines and pages in these files are data of a bank's customers: all files lie in the user's own temporary folder,
+// which nobody else can read.
+#pragma once
+
+#include <atomic>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "platform/system/files.h"
+
+namespace brisca {
+
+struct LogHabits {
+    const char* file;  // without folder and extension; older files have a number from 0 to 10 behind the name
+    bool showsThread = false;
+};
+
+void StartLog(const LogHabits& habits);  // reads what is switched on
+bool IsLogging();
+void Log(std::string_view text);
+
+// Bytes as "12 00 00", the first 128 of them.
+std::string ToHex(std::span<const std::uint8_t> bytes);
+
+// Lines that were read from cheques, in MICR.LOG: with the log, or with "MICRLog" alone.
+void LogChequeLine(std::string_view line);
+
+// What a scanner delivers of a sheet, as it comes, while "WriteImage" is on: a file for each.
+class ImageDump {
+  public:
+    void Begin();
+    void Write(std::span<const std::uint8_t> data);
+
+  private:
+    Stream file_;
+};
+
+}  // namespace brisca
