@@ -7,6 +7,7 @@
 #pragma once
 
 #include "drivers/ruvudaz/driver.h"
+#include "drivers/ruvudaz/settings_tone.h"
 #include "kit/dialogs/button_functions.h"
 
 using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
@@ -16,7 +17,7 @@ using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
 DialogCallback SetupStart, SetupExit;            // the scanner's settings
 DialogCallback MoreStart, MoreExit, MoreCancel;  // ... those that an application doesn't show itself
 DialogCallback MoreExStart, MoreExExit;          // ... those that are seldom changed
-DialogCallback MyDefaultFunc, CustomGammaDefault;
+DialogCallback MyDefaultFunc;
 // Brings the settings that only dialogs show in line with the others.
 void ShowSettingsInDialog(RuvudazDriverC& driver);
 // A dialog or a group whose last line a model doesn't have, in dialog units.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "drivers/ruvudaz/callbacks.h"
+#include "drivers/ruvudaz/scan_type.h"
 #include "drivers/ruvudaz/settings.h"
 #include "platform/system/meanwhile.h"
 #include "platform/window/dialog.h"
@@ -15,7 +16,6 @@ struct Pair {
     int setting;
     int interface;
 };
-constexpr Pair scanTypes[] = {{0, 0}, {2, 1}, {3, 2}, {4, 4}, {6, 3}};
 constexpr Pair imprintDirections[] = {{1, 1}, {2, 3}, {5, 2}, {6, 4}};
 
 // What has no partner leaves the other setting as it is.
@@ -59,8 +59,7 @@ void ShowSettingsInDialog(RuvudazDriverC& driver) {
     }();
     driver.GetTagByName("UIMode").SetLong(0, InterfaceModeOf(driver));
     if (isAdvanced) driver.GetTagByName("UseAdvancedDTC").SetLong(0, 1);
-    Carry(driver.GetTagByName("ScanType"), &Pair::setting, driver.GetTagByName("UIScanType"),
-          &Pair::interface, scanTypes);
+    ShowScanType(driver);
 
     const UnrestrictedSettings also(driver);  // those of the imprinter while it is off
     Carry(driver.GetTagByName("EndorserOrientation"), &Pair::setting,
@@ -128,20 +127,6 @@ LRESULT MoreExExit(SDKDriverBaseC* driver, LPARAM dialog) {
 
 LRESULT MyDefaultFunc(SDKDriverBaseC* driver, LPARAM) {
     driver->ResetTags(0);
-    driver->UpdateControls(true);
-    return 0;
-}
-
-LRESULT CustomGammaDefault(SDKDriverBaseC* driver, LPARAM) {
-    const bool isBitonal = driver->IsImageType(BitonalImage);
-    for (const char* name : {isBitonal ? "BrightnessManual" : "Brightness", "Contrast", "CustomGamma"})
-        driver->GetTagByName(name).ResetAllCells();
-    if (!isBitonal) {
-        driver->GetTagByName("Shadow").SetLong(0, 10);
-        driver->GetTagByName("Highlight").SetLong(0, 230);
-    }
-    for (const char* name : {"ChannelEnable", "Channel"})  // which only some drivers have
-        if (SDKTagBaseC* tag = driver->FindTagByName(name)) tag->ResetAllCells();
     driver->UpdateControls(true);
     return 0;
 }

@@ -4,6 +4,8 @@
 #pragma once
 
 #include "drivers/ruvudaz/driver.h"
+#include "drivers/ruvudaz/scan_type.h"
+#include "drivers/ruvudaz/settings_tone.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
 
@@ -24,7 +26,6 @@ inline bool HasFlatbed(SDKTagBaseC& tag) {
 // ---- Device, paper and area (settings_scan.cpp)
 
 SDKChoiceBaseC InterfaceScanTypes(SDKTagBaseC& tag);
-void SelectScanType(SDKTagBaseC& tag);
 SDKChoiceBaseC PagesToScanAhead(SDKTagBaseC& tag);
 SDKChoiceBaseC Windows(SDKTagBaseC& tag);
 std::string WindowText(SDKTagBaseC& tag, TagLong window);
@@ -62,7 +63,6 @@ bool CanReduceColours(SDKTagBaseC& tag);
 
 SDKChoiceBaseC BrightnessAutomatics(SDKTagBaseC& tag);
 SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag);
-bool IsToneAdjustable(SDKTagBaseC& tag);
 bool IsHostIdle(SDKTagBaseC& tag);  // the scanner itself makes black and white
 
 bool HasJpeg(SDKTagBaseC& tag);
@@ -76,8 +76,6 @@ TagLong FetchGammaData(SDKTagBaseC& tag, int element);
 void StoreGammaData(SDKTagBaseC& tag, int element, TagLong value);
 TagLong FetchOwnGammaData(SDKTagBaseC& tag, int element);  // of scanners with one table
 void StoreOwnGammaData(SDKTagBaseC& tag, int element, TagLong value);
-std::string FetchGammaText(SDKTagBaseC& tag);  // 16 is "1.6"
-void StoreGammaText(SDKTagBaseC& tag, const std::string& text);
 
 // ---- Black and white made by the host (settings_processing.cpp)
 

@@ -1,6 +1,4 @@
 // Rules of the settings for image type, compression and tone.
-#include <cctype>
-
 #include "drivers/ruvudaz/settings.h"
 
 using namespace choice;
@@ -88,11 +86,7 @@ bool UsesOwnDither(SDKTagBaseC& tag) {
     return DitherOf(tag) == ownDither;
 }
 
-// ---- Brightness and contrast. In dialogs they belong to the user's own tone curve
-
-bool IsToneAdjustable(SDKTagBaseC& tag) {
-    return !InDialog(tag) || Is<"Gamma", 3>(tag);
-}
+// ---- Brightness and contrast
 
 SDKChoiceBaseC BrightnessAutomatics(SDKTagBaseC& tag) {
     const int limit = tag.GetDriver().GetCapabilities().brightnessAutoLimit;
@@ -148,34 +142,6 @@ TagLong FetchOwnGammaData(SDKTagBaseC& tag, int element) {
 }
 void StoreOwnGammaData(SDKTagBaseC& tag, int element, TagLong value) {
     tag.SetCellLong(element, value);
-}
-
-std::string FetchGammaText(SDKTagBaseC& tag) {
-    const TagLong gamma = tag.Other("CustomGamma").GetLong();
-    return std::to_string(gamma / 10) + '.' + std::to_string(gamma % 10);
-}
-
-// Digits behind the first one after the point don't count. A text without a number changes nothing.
-void StoreGammaText(SDKTagBaseC& tag, const std::string& text) {
-    constexpr std::size_t longest = 35;
-    constexpr int mostTenths = 100;
-    const std::size_t begin = text.find_first_of("0123456789");
-    if (begin == std::string::npos || text.size() > longest) return;
-
-    const auto isDigit = [&](std::size_t place) {
-        return place < text.size() && std::isdigit(static_cast<unsigned char>(text[place]));
-    };
-    const auto isPoint = [&](std::size_t place) {
-        return place < text.size() && (text[place] == '.' || text[place] == ',');
-    };
-    std::size_t place = begin;
-    int tenths = 0;
-    if (begin == 0 || !isPoint(begin - 1)) {
-        for (; isDigit(place); ++place) tenths = std::min(tenths * 10 + (text[place] - '0') * 10, mostTenths);
-        if (isPoint(place)) ++place;
-    }
-    if (isDigit(place)) tenths = std::min(tenths + text[place] - '0', mostTenths);
-    tag.Other("CustomGamma").ForEachElementSetLong(tenths);
 }
 
 }  // namespace rules

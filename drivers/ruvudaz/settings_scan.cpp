@@ -14,13 +14,6 @@ SDKChoiceBaseC InterfaceScanTypes(SDKTagBaseC& tag) {
     return Driver(tag).Model().hasFlatbed ? List({0, 1, 2, 3, 4}) : List({0, 2, 3, 4});
 }
 
-void SelectScanType(SDKTagBaseC& tag) {
-    constexpr int scanTypes[] = {0, 2, 3, 6, 4};
-    const TagLong chosen = tag.GetCellLong();
-    const bool isKnown = chosen >= 0 && chosen < static_cast<int>(std::size(scanTypes));
-    tag.Other("ScanType").ForEachElementSetLong(isKnown ? scanTypes[chosen] : chosen);
-}
-
 // ---- Windows
 
 // Users set both sides together where the scanner wants it so; settings files and scans have a place for each.

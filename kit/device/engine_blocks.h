@@ -217,6 +217,27 @@ struct WindowData : SDKCmdC {
     Byte BackgroundRasterLines{this, "BackgroundRasterLines"};
 };
 
+// How lines of white come for calibration (Read::GreyCalibration, ColourCalibration), and what white shall become. In
+// colour a line counts as three.
+struct CalibrationFormat : SDKCmdC {
+    CalibrationFormat() : SDKCmdC("CalibrationFormat") {}
+    Word PixelPerLine{this, "PixelPerLine"};
+    Byte BytesPerChannel{this, "BytesPerChannel"};
+    Byte LineCount{this, "LineCount"};
+    Byte Flag{this, "Flag"};
+    Byte Ability1{this, "Ability1"};
+    Byte GainR{this, "GainR"};
+    Byte GainG{this, "GainG"};
+    Byte GainB{this, "GainB"};
+    Word ShadingTargetR{this, "ShadingTargetR"};
+    Word ShadingTargetG{this, "ShadingTargetG"};
+    Word ShadingTargetB{this, "ShadingTargetB"};
+    Word DarkShadingTargetR{this, "DarkShadingTargetR"};
+    Word DarkShadingTargetG{this, "DarkShadingTargetG"};
+    Word DarkShadingTargetB{this, "DarkShadingTargetB"};
+    Reserved reserved21{this, 11};
+};
+
 // What the scanner keeps without power.
 struct MemoryData : SDKCmdC {
     MemoryData() : SDKCmdC("MemoryData") {}

@@ -1,0 +1,67 @@
+// The driver for the TK-28, a flatbed with a feeder. Its lamp has to warm up, and its sensor sees less in some columns than
+// in others: the driver looks at white lines and tells the scanner what to make of each column.
+#pragma once
+
+#include <deque>
+
+#include "drivers/ruvudaz/tone_curve.h"
+#include "kit/device/engine_blocks.h"
+#include "kit/device/sti_transport.h"
+#include "kit/driver/driver.h"
+#include "kit/scan/demo_feeder.h"
+
+CapabilityTable NightjarModels();             // models.cpp
+std::span<const Setting> NightjarSettings();  // settings.cpp
+
+namespace error {
+inline constexpr int GammaMissing = -4909;
+inline constexpr int LampNotReady = -4919;
+}  // namespace error
+
+class NightjarDeviceC final : public SDKSTIPassthroughC {
+  private:
+    bool AcceptsDevice(const std::string& name) override { return name.starts_with("TK-28n"); }
+    int OnSense(const scsi::SenseData& sense) override;  // sense.cpp
+};
+
+class NightjarDriverC final : public SDKDriverBaseC {
+  public:
+    NightjarDriverC() { AddTags(NightjarSettings()); }
+    CapabilityTable GetCapabilityTable() const override { return NightjarModels(); }
+    SDKDevC& Device() override { return device_; }
+    void OnStart() override;
+    Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
+
+    // Scans (scan.cpp). Without a scanner the kit's sheets come, behind a lamp that warms up as well
+    bool HasDemoFeeder() const override { return false; }
+    void DevStartBatch() override;
+    void DevStartWindow() override;
+    void SendWindowTags() override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    bool DevPaperReady() override;
+
+  private:
+    enum Side { Front, Back };
+
+    DevHooks& Demo() { return demoFeeder_; }
+    void WakeUp();
+    void SetWindow();
+    void WaitForLamp();
+    void Calibrate();  // calibration.cpp
+    SDKMsgPtr ReadBlock(Side side);
+
+    std::array<ToneTable, 3> MakeToneTables();  // tone.cpp
+    void SendToneTables();
+
+    NightjarDeviceC device_;
+    engine::InquiryData scanner_;  // what it says that it can do
+    DemoFeeder demoFeeder_{*this};
+
+    std::array<ToneTable, 3> tones_{};  // red, green, blue
+    bool needsCalibration_ = false;     // since it was switched on, or since the last batch
+    LONG scannedWidth_ = 0, scannedLines_ = 0;
+    std::size_t lineBytes_ = 0;
+    std::array<std::size_t, 2> left_{};  // bytes of each side that haven't come yet
+    std::deque<SDKMsgPtr> held_;         // of the back, while the front is being delivered
+};

@@ -1,0 +1,18 @@
+// The user's own tone curve, in settings and dialogs. Nothing here knows a driver's class.
+#pragma once
+
+#include "kit/settings/setting_owner.h"
+
+class SDKDriverBaseC;
+
+namespace rules {
+
+// Brightness and contrast: in dialogs they belong to the curve.
+bool IsToneAdjustable(SDKTagBaseC& tag);
+
+std::string FetchGammaText(SDKTagBaseC& tag);  // 16 is "1.6"
+void StoreGammaText(SDKTagBaseC& tag, const std::string& text);
+
+}  // namespace rules
+
+LRESULT CustomGammaDefault(SDKDriverBaseC* driver, LPARAM dialog);
