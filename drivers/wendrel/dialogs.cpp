@@ -27,7 +27,7 @@ LRESULT ExtendedExit(SDKDriverBaseC* driver, LPARAM dialog) {
 }
 
 LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
-    const int code = CatchError([&] { Wendrel(driver).GetImprint(); });
+    const int code = CatchError([&] { Wendrel(driver).GetImprint(1); });
     return code == error::NothingThere ? KeepOpen(driver, dialog, "Imprinter string is invalid.") : 0;
 }
 

@@ -54,7 +54,6 @@ struct FamilyTables {
         0;  // inches: longer pages are offered only when the scanner takes a window of this length
     int lengthWithout = 14;      // ... else this is the longest
     bool hasDemoFeeder = false;  // with the connection "None"; else each batch fails, as its settings say
-    int blackLevel = 50;         // of what shows behind the paper, while the scanner hasn't told
 };
 
 // What the scanner says of itself when the driver starts.
@@ -78,10 +77,17 @@ struct Features {
 // What a scanner sees of a sheet as it goes through, in 1/1200 inch.
 struct ScannedArea {
     std::uint32_t left, top, width, length;
+    std::uint32_t documentWidth, documentLength;  // where it lies
+};
+
+struct PageDots {
+    int width = 0, lines = 0;
 };
 
 // A crooked sheet needs a wider window than a straight one; all in 1/1200 inch.
 int SkewedWidth(int width, int length, int widest);
+
+std::uint32_t WholeWords(std::uint32_t units, SDKRatC resolution);  // not more than these
 
 int BrightnessCode(TagLong brightness);  // as SET WINDOW wants it
 inline constexpr int noHalftone = -1;
@@ -113,8 +119,8 @@ class WendrelDriverC : public SDKDriverBaseC {
     void ShowMessage(const char* text, const char* dialog,
                      HWND owner);  // as the driver's own dialogs show it
 
-    ImprintCode GetImprint();     // throws error::NothingThere when nobody can print it
-    virtual bool HasItsCurves();  // "Gamma" wants none of the user's, or they are there
+    ImprintCode GetImprint(int start);  // throws error::NothingThere when nobody can print it
+    virtual bool HasItsCurves();        // "Gamma" wants none of the user's, or they are there
 
     // ---- A scan
 
@@ -141,14 +147,16 @@ class WendrelDriverC : public SDKDriverBaseC {
     virtual void SendImprint();
     virtual void LookAtSheet();  // it is inside, and its data can be read
 
-    virtual int GetScannedBits();  // a pixel, of the side that "Window" selects
+    // Of the side that "Window" selects.
+    virtual int GetScannedBits();  // a pixel
+    virtual ScannedArea GetScannedArea();
+    PageDots GetScannedDots();
 
     void SendWindow(int side);
     void FillArea(wendrel::SetWindowData& window);
     void FillImageKind(wendrel::SetWindowData& window);
     void FillTone(wendrel::SetWindowData& window);
     void FillFeeding(wendrel::SetWindowData& window);
-    ScannedArea GetScannedArea();
     int GetSheetsAhead();
     void SendGamma(const char* setting, int channel, int dataType = wendrel::GammaTable);
     void SendDither(const char* setting);
@@ -176,6 +184,7 @@ class WendrelDriverC : public SDKDriverBaseC {
         int page = 0;        // as READ counts them
         int dummyLines = 0;  // before the back begins
         bool leavesSheetOut = false;
+        int imprint = 0;  // the number on the next sheet
     };
     Run run_;
 
@@ -219,6 +228,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     [[noreturn]] void EndSide(int side);
 
     struct Sheet {
+        PageDots page;
         std::array<Side, 2> sides;   // front, back
         std::size_t planeBytes = 0;  // a line of one colour
         std::size_t lineBytes = 0;

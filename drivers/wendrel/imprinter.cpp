@@ -5,16 +5,16 @@
 
 using namespace wendrel;
 
-ImprintCode WendrelDriverC::GetImprint() {
-    const auto number = [&](const char* name) { return static_cast<int>(GetTagLong(name)); };
-    return EncodeImprint(GetTagByName("ImprinterString").GetAscii(), {.start = number("ImprinterStart"),
-                                                                      .step = number("ImprinterStep"),
-                                                                      .hasDigits = features_.countsDigits});
+ImprintCode WendrelDriverC::GetImprint(int start) {
+    return EncodeImprint(GetTagByName("ImprinterString").GetAscii(),
+                         {.start = start,
+                          .step = static_cast<int>(GetTagLong("ImprinterStep")),
+                          .hasDigits = features_.countsDigits});
 }
 
 void WendrelDriverC::SendImprint() {
     if (GetTagByName("OSKAImprinterString").GetAscii().empty()) return;
-    const ImprintCode code = GetImprint();
+    const ImprintCode code = GetImprint(run_.imprint);
     if (code.hasClock) SetClock();
 
     constexpr std::uint32_t orientations[] = {0, 2, 0, 3, 1};  // of the choices 1 to 4

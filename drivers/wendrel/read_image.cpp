@@ -34,20 +34,15 @@ void WendrelDriverC::BeginSheet() {
     sheet_ = {};
     const int bits = GetScannedBits();
     const bool isColour = bits == 24;
-    const ScannedArea area = GetScannedArea();
-    const bool isTurned = IsQuarterTurned(*this);
-    const auto dots = [&](std::uint32_t units, int resolution) {
-        return static_cast<std::size_t>((SDKRatC(units) * GetTag(resolution).GetRat() / 1200).Whole());
-    };
-    const std::size_t width = dots(area.width, isTurned ? tag::YResolution : tag::XResolution);
-    const std::size_t lines = dots(area.length, isTurned ? tag::XResolution : tag::YResolution);
-    sheet_.planeBytes = (width * static_cast<std::size_t>(isColour ? 8 : bits) + 7) / 8;
+    sheet_.page = GetScannedDots();
+    sheet_.planeBytes = (static_cast<std::size_t>(sheet_.page.width * (isColour ? 8 : bits)) + 7) / 8;
     sheet_.lineBytes = sheet_.planeBytes * (isColour ? 3 : 1);
 
     const Planes planes = PlanesOf(isColour, IsFastColour());
     const std::size_t unit = sheet_.planeBytes * planes.count * (IsInterleaved() ? 2 : 1);
     sheet_.readLength = std::max(device_.GetReadLength() / unit, std::size_t{1}) * unit;
-    for (Side& side : sheet_.sides) side.left = lines * sheet_.lineBytes;
+    for (Side& side : sheet_.sides)
+        side.left = static_cast<std::size_t>(sheet_.page.lines) * sheet_.lineBytes;
     sheet_.sides[Back].toSkip = static_cast<std::size_t>(run_.dummyLines) * sheet_.lineBytes;
 }
 
@@ -143,8 +138,7 @@ void WendrelDriverC::EndSide(int number) {
         std::size_t size = side.taken;
         if (IsInterleaved() && number == Front)
             size -= std::min(size, static_cast<std::size_t>(run_.dummyLines) * sheet_.lineBytes);
-        PutTag(IsQuarterTurned(*this) ? tag::ImageWidth : tag::ImageLength,
-               static_cast<LONG>(size / sheet_.lineBytes));
+        PutTag(tag::ImageLength, static_cast<LONG>(size / sheet_.lineBytes));
         for (auto& piece : std::exchange(sheet_.held, {})) {
             piece->Shorten(std::min(size, piece->Count()));
             size -= piece->Count();

@@ -16,6 +16,7 @@ void WendrelDriverC::DevStartWindow() {
     StartScanner();
     AwaitData();
     if (run_.sheetsLeft != allSheets) --run_.sheetsLeft;
+    run_.imprint += static_cast<int>(GetTagLong("ImprinterStep"));
     LookAtSheet();
 }
 
@@ -30,6 +31,8 @@ void WendrelDriverC::LookAtSheet() {
 
 void WendrelDriverC::SendWindowTags() {
     SDKDriverBaseC::SendWindowTags();
+    PutTag(tag::ImageWidth, sheet_.page.width);  // as the sheet goes through
+    PutTag(tag::ImageLength, sheet_.page.lines);
     if (run_.leavesSheetOut) PutTag(repair::DropPage, 1);
 }
 

@@ -24,7 +24,7 @@ void WendrelDriverC::DevStartBatch() {
     CheckScan();
     device_.WaitUntilReady();
     if (!IsHandFed() && !device_.HasDocument()) throw error::NoPage;
-    run_ = {.awaitsSheet = IsHandFed()};
+    run_ = {.awaitsSheet = IsHandFed(), .imprint = static_cast<int>(GetTagLong("ImprinterStart"))};
     SetUp();
     if (features_.waitsForPaper && IsHandFed()) {
         TimeOutData limit;
@@ -55,7 +55,7 @@ void WendrelDriverC::ReadAdjustment() {
     device_.SendCmdReadBlock(ReadDataCDB(PixelSize, size.GetLength(), 0, FrontWindow), size);
     const int expected =
         static_cast<int>(GetTag(tag::YResolution).GetRat().Whole()) * adjustment.DummyLine / unitsPerInch;
-    const int counted = static_cast<int>(size.VerticalPixel) - static_cast<int>(GetTagLong(tag::ImageLength));
+    const int counted = static_cast<int>(size.VerticalPixel) - GetScannedDots().lines;
     run_.dummyLines = std::abs(counted - expected) == 1 ? counted : expected;
 }
 

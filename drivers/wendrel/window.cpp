@@ -37,6 +37,12 @@ std::uint32_t Rest(std::uint32_t whole, std::uint32_t left, std::uint32_t extent
 
 }  // namespace
 
+// Lines have a whole number of 16-bit words in each kind of image.
+std::uint32_t WholeWords(std::uint32_t units, SDKRatC resolution) {
+    constexpr int step = 16;
+    return DotsToUnits((SDKRatC(units) * resolution / unitsPerInch).Whole() / step * step, resolution);
+}
+
 // A crooked sheet needs a wider window than a straight one.
 int SkewedWidth(int width, int length, int widest) {
     constexpr double cosine = 0.990268, sine = 0.139173;  // of 8 degrees
@@ -99,42 +105,61 @@ void WendrelDriverC::FillArea(SetWindowData& window) {
     const auto resolution = [&](int tag) { return static_cast<std::uint32_t>(GetTag(tag).GetRat().Whole()); };
     window.XAxisResolution = resolution(isTurned ? tag::YResolution : tag::XResolution);
     window.YAxisResolution = resolution(isTurned ? tag::XResolution : tag::YResolution);
-
-    const PageDimensions page = GetPageDimensions(*this, false);
-    window.StandardDocument = 0;
-    window.DocumentWidth = ToUnits(page.width);
-    window.DocumentLength = ToUnits(page.length);
     window.LongPaperMode = IsOn("LongPaper");
     window.ScanMode = IsOn("LengthControl");
 
     const ScannedArea area = GetScannedArea();
+    window.StandardDocument = 0;
+    window.DocumentWidth = area.documentWidth;
+    window.DocumentLength = area.documentLength;
     window.XAxisUpperLeft = area.left;
     window.YAxisUpperLeft = area.top;
     window.WindowWidth = area.width;
     window.WindowLength = area.length;
 }
 
-// The settings tell the area of the delivered page, which may go through the scanner turned.
+// The settings tell the area of the delivered page, which may go through the scanner turned. Both sides have one size.
 ScannedArea WendrelDriverC::GetScannedArea() {
-    TagLong x = GetTagLong(tag::XPosition), xExtent = GetTagLong(tag::ImageWidth);
-    TagLong y = GetTagLong(tag::YPosition), yExtent = GetTagLong(tag::ImageLength);
-    Widen(x, xExtent);
-    Widen(y, yExtent);
+    const PageDimensions delivered = GetPageDimensions(*this, true),
+                         scanned = GetPageDimensions(*this, false);
+    const std::uint32_t documentWidth = ToUnits(scanned.width), documentLength = ToUnits(scanned.length);
     const SDKRatC xResolution = GetTag(tag::XResolution).GetRat(),
                   yResolution = GetTag(tag::YResolution).GetRat();
-    const std::uint32_t left = DotsToUnits(x, xResolution), width = DotsToUnits(xExtent, xResolution);
-    const std::uint32_t top = DotsToUnits(y, yResolution), length = DotsToUnits(yExtent, yResolution);
-    const PageDimensions page = GetPageDimensions(*this, true);
-    const std::uint32_t right = Rest(ToUnits(page.width), left, width),
-                        bottom = Rest(ToUnits(page.length), top, length);
+    if (IsOn("LengthControl")) {
+        const std::uint32_t width =
+            WholeWords(documentWidth, IsQuarterTurned(*this) ? yResolution : xResolution);
+        return {0, 0, width, documentLength, documentWidth, documentLength};
+    }
+
+    TagLong x = GetTagLong(tag::XPosition);
+    const KeyValue front(GetTag(tag::Window), 1);
+    TagLong xExtent = GetTagLong(tag::ImageWidth), y = GetTagLong(tag::YPosition),
+            yExtent = GetTagLong(tag::ImageLength);
+    Widen(x, xExtent);
+    Widen(y, yExtent);
+    const std::uint32_t width = DotsToUnits(xExtent, xResolution), length = DotsToUnits(yExtent, yResolution);
+    const std::uint32_t most = Rest(ToUnits(delivered.width), 0, width);
+    const std::uint32_t left = std::min(DotsToUnits(x, xResolution), most), top = DotsToUnits(y, yResolution);
+    const std::uint32_t right = Rest(ToUnits(delivered.width), left, width);
+    const std::uint32_t bottom = Rest(ToUnits(delivered.length), top, length);
 
     enum FirstEdge { Top = 1, Left, Bottom, Right };
     switch (GetFeedOrientation(*this)) {
-        case Left: return {bottom, left, length, width};
-        case Bottom: return {right, bottom, width, length};
-        case Right: return {top, right, length, width};
-        default: return {left, top, width, length};
+        case Left: return {bottom, left, length, width, documentWidth, documentLength};
+        case Bottom: return {right, bottom, width, length, documentWidth, documentLength};
+        case Right: return {top, right, length, width, documentWidth, documentLength};
+        default: return {left, top, width, length, documentWidth, documentLength};
     }
+}
+
+PageDots WendrelDriverC::GetScannedDots() {
+    const ScannedArea area = GetScannedArea();
+    const bool isTurned = IsQuarterTurned(*this);
+    const auto dots = [&](std::uint32_t units, int resolution) {
+        return static_cast<int>((SDKRatC(units) * GetTag(resolution).GetRat() / unitsPerInch).Whole());
+    };
+    return {dots(area.width, isTurned ? tag::YResolution : tag::XResolution),
+            dots(area.length, isTurned ? tag::XResolution : tag::YResolution)};
 }
 
 // ---- What kind of image

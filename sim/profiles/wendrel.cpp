@@ -147,8 +147,11 @@ void WendrelScanner::Ask(Command& command) {
             return give(
                 Reply(24).Text(4, 4, "1.07").Text(8, 4, "2.03").Text(12, 4, "1.00").Text(16, 4, "1.01"));
         case 0x86:
-            return give(
-                Reply(14).Dword(0, 120'000).Dword(8, static_cast<std::uint32_t>(counter_)).Byte(13, 2));
+            return give(Reply(14)
+                            .Dword(0, 120'000)
+                            .Dword(8, static_cast<std::uint32_t>(counter_))
+                            .Byte(12, counterStep_)
+                            .Byte(13, counterShown_));
         case 0x90:
             return give(Reply(12)
                             .Byte(0, warnings_.cleanRollers)
@@ -183,6 +186,8 @@ void WendrelScanner::Order(Command& command) {
         case 0x87:
             OneOf("the counter on the display", data.Byte(13), {0, 1, 2});
             counter_ = static_cast<int>(data.Dword(8));
+            counterStep_ = data.Byte(12);
+            counterShown_ = data.Byte(13);
             return;
         case 0x8B: sheetsLeft_ = 0; return;
         case 0x8D: timeOut_ = data.Word(0); return;

@@ -80,7 +80,9 @@ class WendrelScanner final : public Scanner {
 
     struct Area {
         Window picture;
-        int documentWidth = 0;
+        int documentWidth = 0, documentLength = 0;
+        bool isCentred =
+            false;  // the document's middle is the sheet's, so that crooked ones can be seen whole
         bool endsWithPaper = false;
         bool isMirrored = false;
         bool isFast = false;
@@ -131,7 +133,7 @@ class WendrelScanner final : public Scanner {
     std::optional<Sense> trouble_;  // of a sheet that was drawn in ahead
 
     Warnings warnings_;
-    int counter_ = 0;
+    int counter_ = 0, counterStep_ = 1, counterShown_ = 2;
     std::vector<std::string> printed_;
 };
 

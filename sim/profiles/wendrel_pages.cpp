@@ -111,6 +111,7 @@ Picture WendrelScanner::Photograph(const Sheet& sheet, int number) const {
     const Area& area = areas_.at(number);
     Window window = area.picture;
     window.left += (sheet.width - area.documentWidth) / 2;
+    if (area.isCentred) window.top += (sheet.length - area.documentLength) / 2;
     if (area.endsWithPaper) window.length = std::min(window.length, std::max(sheet.length - window.top, 1));
     if (area.curve == 0x80) {
         const auto table = tones_.find(0x03 << 8);

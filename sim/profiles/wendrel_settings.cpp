@@ -111,6 +111,7 @@ void WendrelScanner::ReadPlace(const Fields& data, Area& area) {
     picture.length = static_cast<int>(length);
     area.documentWidth = static_cast<int>(data.Dword(56));
     if (!(data.Byte(55) & 0x80)) InRange("the document's width", area.documentWidth, 1, widest);
+    area.documentLength = static_cast<int>(data.Dword(60));
     area.endsWithPaper = data.Byte(55) & 0x40;
 }
 
@@ -186,6 +187,9 @@ void WendrelScanner::ReadFeeding(const Fields& data, Area& area) {
     area.sheets = data.Byte(65);
     area.waits = data.Byte(70) & 0xC0;
     area.seesCodes = data.Byte(70) & 0x02;
+    const int places = data.Byte(70) & 0x30;
+    OneOf("the place of the paper", places, {0, 0x30});
+    area.isCentred = places && area.documentLength;
     Require(!(data.Byte(49) & 0x01) || data.Byte(64) & 0x10,
             "what happens at a double feed, without its detection");
     OneOf("the double-feed sensitivity", data.Byte(53) & 0x0F, {0, 1, 2});

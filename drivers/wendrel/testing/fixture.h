@@ -28,6 +28,10 @@ inline const std::vector<Device>& Devices() {
     static const std::vector<Device> devices = {
         {"MWF 3577", "MWF 3577", "lapwing"},
         {"MWF 3599", "MWF 3599", "kittiwake"},
+        {"DT-L3146", "DT-L3146", "bittern"},
+        {"DT-L3147", "DT-L3147", "bittern"},
+        {"DT-L3171", "DT-L3171", "bittern"},
+        {"DT-L3178", "DT-L3178", "bittern"},
         {"two imprinters", "MWF 3577", "lapwing", {{"Imprinter", "pre,post"}}},
         {"watched by the driver", "MWF 3577", "lapwing", {{"WaitsForPaper", "0"}}},
         {"for short pages", "MWF 3577", "lapwing", {{"LongPaper", "0"}}},

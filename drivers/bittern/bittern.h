@@ -1,0 +1,41 @@
+// The driver of DT-L3146, 3147, 3171 and 3178. What their settings ask for beyond the scanner's own means the host does
+// with the pages while the scanner goes on (drivers/wendrel/imaging).
+#pragma once
+
+#include <optional>
+
+#include "drivers/wendrel/driver.h"
+#include "drivers/wendrel/imaging/filter_pages.h"
+
+CapabilityTable BitternModels();             // models.cpp
+std::span<const Setting> BitternSettings();  // settings.cpp
+
+class BitternDriverC final : public WendrelDriverC {
+  public:
+    explicit BitternDriverC(const FamilyTables& tables) : WendrelDriverC(tables) {}
+
+    // "Deskew" and the settings around it are for the filter, not for the kit.
+    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
+    bool HasItsCurves() override;
+
+    // The counter that the scanner keeps for its user (counters.cpp), as "ImprinterStart" and the settings beside it.
+    void ReadCounter();
+    void WriteCounter();
+
+    void PrepareScan() override;  // scan.cpp
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    void SendWindowTags() override;
+
+  private:
+    int GetScannedBits() override;
+    ScannedArea GetScannedArea() override;
+    void CheckScan() override;
+    void FillWindow(wendrel::SetWindowData& window, int side) override;
+    void SendTables(int side) override;
+
+    bool FindsPaper() const;  // by its edges, so more than the paper has to be seen
+    const SideFilter* FilterOf(int side) const;
+
+    MinkLibrary mink_;
+    std::optional<PageFilters> filters_;  // of this scan; none: pages pass as they are
+};

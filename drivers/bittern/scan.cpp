@@ -1,0 +1,121 @@
+// Who does what: whatever the host filters, the scanner leaves alone.
+#include <algorithm>
+
+#include "drivers/bittern/bittern.h"
+#include "kit/settings/standard_settings.h"
+
+using namespace wendrel;
+
+namespace {
+
+constexpr int widest = 10200, longest = 17 * 1200;  // 1/1200 inch
+
+}  // namespace
+
+void BitternDriverC::PrepareScan() {
+    const bool bothSides = GetTagLong(tag::ScanType) == scan_type::Duplex;
+    filters_.reset();
+    if (!NeedsFilter(*this, bothSides)) return;
+    mink_.Load();
+    const KeyValue front(GetTag(tag::Window), 1);
+    const PageDots page = GetScannedDots();
+    const auto place = [&](int tag) { return static_cast<LONG>(GetTagLong(tag)); };
+    const LONG left = place(tag::XPosition), top = place(tag::YPosition);
+    const RECT area{left, top, left + page.width, top + page.lines};
+    filters_ = {.front = MakeSideFilter(*this, 1, area),
+                .back = MakeSideFilter(*this, bothSides ? -1 : 1, area),
+                .dotsPerInch = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
+                .width = page.width,
+                .lines = page.lines};
+    // The scanner has one depth for both sides.
+    const int bits = std::max(filters_->front.scannedBits, filters_->back.scannedBits);
+    filters_->front.scannedBits = filters_->back.scannedBits = bits;
+}
+
+std::vector<std::unique_ptr<PageStage>> BitternDriverC::MakeStages() {
+    auto stages = SDKDriverBaseC::MakeStages();
+    if (filters_) stages.insert(stages.begin(), std::make_unique<FilterPages>(mink_, *filters_));
+    return stages;
+}
+
+void BitternDriverC::CheckScan() {
+    constexpr TagLong longestSide = 32768;
+    WendrelDriverC::CheckScan();
+    if (!IsOn("FilterEnabled") && !IsOn("BarcodeEnabled")) return;
+    if (std::max(GetTagLong(tag::ImageWidth), GetTagLong(tag::ImageLength)) >= longestSide)
+        throw error::DocumentTooLong;
+}
+
+bool BitternDriverC::HasItsCurves() {
+    if (GetTagLong("Gamma") != ownCurve) return true;
+    if (!IsImageType(ColourImage)) return IsOn("GammaDownloadedM");
+    return IsOn("GammaDownloadedR") && IsOn("GammaDownloadedG") && IsOn("GammaDownloadedB");
+}
+
+// ---- What the scanner is told
+
+bool BitternDriverC::FindsPaper() const {
+    return filters_ && (filters_->front.parameters.deskew || filters_->front.parameters.crop);
+}
+
+const SideFilter* BitternDriverC::FilterOf(int side) const {
+    return !filters_ ? nullptr : side > 0 ? &filters_->front : &filters_->back;
+}
+
+int BitternDriverC::GetScannedBits() {
+    return filters_ ? filters_->front.scannedBits : WendrelDriverC::GetScannedBits();
+}
+
+// A crooked sheet sticks out on all sides.
+ScannedArea BitternDriverC::GetScannedArea() {
+    ScannedArea area = WendrelDriverC::GetScannedArea();
+    if (!FindsPaper()) return area;
+    const auto [width, length] = std::pair(static_cast<int>(area.width), static_cast<int>(area.length));
+    const SDKRatC resolution = GetTag(IsQuarterTurned(*this) ? tag::YResolution : tag::XResolution).GetRat();
+    area.width = WholeWords(static_cast<std::uint32_t>(SkewedWidth(width, length, widest)), resolution);
+    area.length = static_cast<std::uint32_t>(SkewedWidth(length, width, longest));
+    area.documentWidth =
+        std::min<std::uint32_t>(area.documentWidth + area.width - static_cast<std::uint32_t>(width), widest);
+    area.documentLength += area.length - static_cast<std::uint32_t>(length);
+    return area;
+}
+
+void BitternDriverC::FillWindow(SetWindowData& window, int side) {
+    WendrelDriverC::FillWindow(window, side);
+    const SideFilter* filter = FilterOf(side);
+    window.Toppos = window.Btmpos = FindsPaper();
+    if (filter) {
+        constexpr int asItIs = 128;
+        if (filter->SetsBrightness()) window.Brightness = window.Threshold = asItIs;
+        if (filter->SetsContrast()) window.Contrast = asItIs;
+        if (filter->parameters.gamma) window.GammaCorrection = 0;
+        return;
+    }
+    window.RIF = IsOn("ReverseImage");
+    window.MirrorImage = IsOn("MirrorImage") ? 0x80 : 0;
+    const TagLong noise = GetTagLong("NoiseReduction");
+    window.NoiseReduction = static_cast<std::uint32_t>(noise);
+}
+
+void BitternDriverC::SendTables(int side) {
+    const SideFilter* filter = FilterOf(side);
+    if (!filter || !filter->parameters.gamma) WendrelDriverC::SendTables(side);
+    if (side == 1 && GetScannedBits() == 1 && GetTag(tag::Dither).GetAscii() == "User Downloaded")
+        SendDither("DitherPattern");
+}
+
+// ---- What the filter is told
+
+void BitternDriverC::SendWindowTags() {
+    WendrelDriverC::SendWindowTags();
+    const bool isFront = Scan().IsFrontSide();
+    if (isFront && IsOn("ImprinterEnabled") && !IsOn("ImprinterAutoIncrement"))
+        PutTag(tag::EndorserStart, run_.imprint);  // for the next batch
+    if (!filters_) return;
+    PutTag(tag::PageSide, isFront);
+    const int bits = GetScannedBits();
+    PutTag(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
+    PutTag(tag::BitsPerSample, bits == 24 ? 8 : bits);
+    PutTag(tag::FourBitGrey, 0);
+    if (bits == 4 || bits == 8) PutTag(tag::PhotometricInterpretation, 0);  // it wants them as they come
+}

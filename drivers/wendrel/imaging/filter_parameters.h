@@ -1,0 +1,22 @@
+// What the host does with the pages of a scan, from the settings: pages are straightened, cropped and made black and
+// white by mink. What it does the scanner mustn't do as well.
+#pragma once
+
+#include "drivers/wendrel/driver.h"
+#include "imaging/mink.h"
+
+// The settings that make the host filter pages at all.
+bool NeedsFilter(SettingOwner& driver, bool bothSides);
+
+struct SideFilter {
+    ZELK_IMG_PRM parameters;
+    int scannedBits = 1;  // a pixel, that the filter needs
+
+    bool MakesBitonal() const { return parameters.binaryMode != KeepLevels; }
+    // Then the scanner delivers all levels as they are.
+    bool SetsBrightness() const;
+    bool SetsContrast() const { return parameters.whiteLevel != 0; }
+};
+
+// Of the side that "Window" selects: 1 or -1. Areas lie in `page`, both in dots of the scanned page.
+SideFilter MakeSideFilter(SettingOwner& driver, int side, const RECT& page);

@@ -1,0 +1,60 @@
+#include "drivers/wendrel/imaging/mink_library.h"
+
+#include <cstring>
+
+#include "drivers/wendrel/device.h"
+#include "platform/system/memory.h"
+
+void MinkLibrary::Load() {
+    if (library_) return;
+    constexpr char execute[] = "ZELK_ImgFlt_Execute";
+    library_ = OptionalLibrary("mink.dll", {execute});
+    execute_ = library_.Find<decltype(ZELK_ImgFlt_Execute)>(execute);
+    if (!execute_) throw error::FilterMissing;
+}
+
+// What the library puts into a block of its own stays there.
+static PageImage ResultOf(const ZELK_IMG_INF& record, PageImage page) {
+    PageImage result(static_cast<int>(record.dwWidth), 0, record.bitsPixel, 4);
+    result.lines = static_cast<int>(record.dwHeight);
+    const std::size_t size = result.rowBytes * static_cast<std::size_t>(result.lines);
+    if (record.outBuffKind == 1) {
+        const HGLOBAL block = record.hOutBuff;
+        const SDKMsgDataC::Buffer buffer(static_cast<std::uint8_t*>(GlobalLock(block)),
+                                         [block](std::uint8_t*) {
+                                             GlobalUnlock(block);
+                                             GlobalFree(block);
+                                         });
+        result.data = std::make_unique<SDKMsgDataC>(buffer, std::span(buffer.get(), size));
+    } else {
+        result.data = std::move(page.data);
+        result.data->Shorten(size);
+    }
+    return result;
+}
+
+static void CloseGaps(PageImage& page) {
+    const std::size_t row = PageImage(page.width, 0, page.bits).rowBytes;
+    if (row == page.rowBytes) return;
+    std::uint8_t* const first = page.Row(0);
+    for (int y = 1; y < page.lines; ++y)
+        std::memmove(first + static_cast<std::size_t>(y) * row, page.Row(y), row);
+    page.rowBytes = row;
+    page.data->Shorten(row * static_cast<std::size_t>(page.lines));
+}
+
+PageImage MinkLibrary::Execute(PageImage page, int dotsPerInch, ZELK_IMG_PRM& parameters) const {
+    ZELK_IMG_INF record{.pOrgImg = page.Row(0),
+                        .dwWidth = static_cast<DWORD>(page.width),
+                        .dwHeight = static_cast<DWORD>(page.lines),
+                        .bitsPixel = static_cast<BYTE>(page.bits),
+                        .dataDIB = 0,
+                        .imgDpiX = static_cast<DWORD>(dotsPerInch),
+                        .imgDpiY = static_cast<DWORD>(dotsPerInch)};
+    const int code = execute_(&record, &parameters);
+    PageImage result = ResultOf(record, std::move(page));
+    if (code == IMG_FLT_ERR_MEMORY) throw error::OutOfMemory;
+    if (code != IMG_FLT_OK) throw error::ImageFilterFailed;
+    CloseGaps(result);
+    return result;
+}
