@@ -136,7 +136,7 @@ void WendrelDriverC::EndSide(int number) {
     if (IsOn("LengthControl")) {
         Side& side = sheet_.sides[number];
         std::size_t size = side.taken;
-        if (IsInterleaved() && number == Front)
+        if (number == Front)  // the back began later, and both end together
             size -= std::min(size, static_cast<std::size_t>(run_.dummyLines) * sheet_.lineBytes);
         PutTag(tag::ImageLength, static_cast<LONG>(size / sheet_.lineBytes));
         for (auto& piece : std::exchange(sheet_.held, {})) {

@@ -55,6 +55,7 @@ static constexpr struct {
     int error;
     int own;
 } transportErrors[] = {
+    {error::CheckCondition, -4765},  // without a report: the scanner has gone
     {error::NoConfiguration, -4765}, {error::NoAspi, -4760},           {error::AspiFailed, -4761},
     {error::NoHostAdapter, -4762},   {error::AspiVersion, -4763},      {error::CommandPending, -4759},
     {error::CommandAborted, -4766},  {error::InvalidCommand, -4764},   {error::InvalidAdapter, -4767},

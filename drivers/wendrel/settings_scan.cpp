@@ -20,8 +20,10 @@ void StoreSides(SDKTagBaseC& tag, int, TagLong both) {
 
 // ---- Control sheets: 1 they are obeyed, 2 they aren't delivered either
 
+// Nothing changes while the scanner goes by it.
 bool CanDetectControlSheets(SDKTagBaseC& tag) {
-    return !tag.GetDriver().IsScanning() && Has<&Features::readsControlSheets>(tag) &&
+    const SettingOwner& driver = tag.GetDriver();
+    return (!driver.IsScanning() || driver.IsScanThread()) && Has<&Features::readsControlSheets>(tag) &&
            !IsOn<"LongPaper">(tag);
 }
 TagLong FetchDetection(SDKTagBaseC& tag, int) {

@@ -70,6 +70,7 @@ void WendrelScanner::SetWindow(Command& command) {
         scanned_.clear();
         trouble_.reset();
         areas_.clear();
+        imprints_ = {};
         return;
     }
     command.ExpectData(command.ThreeBytes(6), length);

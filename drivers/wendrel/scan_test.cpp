@@ -1,0 +1,225 @@
+// How sheets come, what happens when they don't, and what is printed on them.
+#include <thread>
+
+#include "drivers/wendrel/testing/fixture.h"
+#include "platform/system/sync.h"
+
+namespace {
+
+using sim::ImageKind;
+using sim::SheetSide;
+using sim::Trouble;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace setting {
+constexpr int ImprintText = 1411, ImprintStart = 1412, ImprintStep = 4198, ImprinterType = 1142, Speed = 1408,
+              LengthControl = 5084, ControlSheets = 4192, DoubleFeed = 5048;
+}
+
+class WendrelScan : public Wendrel {
+  protected:
+    void Begin(const std::string& name, ImageKind kind = ImageKind::Lineart, bool bothSides = false) {
+        Start(name);
+        Choose(kind, bothSides);
+    }
+    std::size_t CountPages(const std::string& paper) {
+        PutPaper(paper);
+        return host->ScanAll().size();
+    }
+};
+
+TEST_F(WendrelScan, FaultsAreToldAndTheNextBatchWorks) {
+    Begin("MWF 3577", ImageKind::Grey, true);
+    host->Set(tag::ScanAhead, 1);
+    const struct {
+        const char* text;
+        std::function<void()> happens;
+    } faults[] = {
+        {"jam", [&] { scanner->FailPage(2, Trouble::Jam); }},
+        {"Double Feed occurred.", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
+        {"cover", [&] { scanner->FailPage(1, Trouble::CoverOpen); }},
+        {"Check cable and power.", [&] { scanner->UnplugAfter(100'000); }},
+        {"Lamp may be broken",
+         [&] {
+             scanner->AnswerWith(0x28, {4, 0x80, 0x01});
+         }},
+    };
+    for (const auto& [text, happens] : faults) {
+        SCOPED_TRACE(text);
+        PutPaper("letter*3");
+        happens();
+        EXPECT_THAT(host->ScanAll(), SizeIs(testing::Lt(6u)));
+        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(text));
+        scanner->PlugIn();
+        EXPECT_EQ(CountPages("letter"), 2u) << host->ErrorText(host->end);
+        EXPECT_EQ(host->end, error::NoPage);
+    }
+}
+
+TEST_F(WendrelScan, TakesNoMoreSheetsThanAreWanted) {
+    Begin("MWF 3599", ImageKind::Lineart, true);
+    host->Set(tag::ScanAhead, 1);
+    host->Set(tag::ScanAheadMaxPages, 5);
+    PutPaper("letter*9");
+    DeliveredPage page;
+    ASSERT_TRUE(host->Scan(page));
+    for (int i = 1; i < 6; ++i) EXPECT_TRUE(host->ScanNext(page)) << i;
+    EXPECT_EQ(scanner->SheetsLeft(), 6u);
+    EXPECT_TRUE(host->ScanNext(page));
+}
+
+class HandFed : public WendrelScan, public testing::WithParamInterface<const char*> {};
+
+TEST_P(HandFed, SheetsAreAwaited) {
+    constexpr int on = 1, patience = 5;
+    Begin(GetParam());
+    host->Set(tag::ManualFeed, on);
+    host->Set(tag::ManualTimeout, patience);
+    scanner->TakePaperOut();
+    testclock::Advance(1000);
+    std::thread hand([&] {
+        Sleep(2000);
+        scanner->PutPaper("letter");
+    });
+    DeliveredPage page;
+    EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    hand.join();
+    EXPECT_TRUE(page.data == Photograph("letter", SheetSide::Front, {}));
+
+    const DWORD start = GetTickCount();
+    EXPECT_FALSE(host->ScanNext(page));
+    EXPECT_EQ(host->end, error::NoPage);
+    EXPECT_NEAR(GetTickCount() - start, patience * 1000, 1500);
+}
+INSTANTIATE_TEST_SUITE_P(Scanners, HandFed, testing::Values("MWF 3577", "watched by the driver"));
+
+// ---- Imprinter
+
+TEST_F(WendrelScan, SheetsCarryTheImprint) {
+    Begin("MWF 3577");
+    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 7, .wHour = 9, .wMinute = 30});
+    host->Set(tag::ScanAhead, 1);
+    host->Set(setting::ImprintText, "No. %05# %1D 100%%");
+    host->Set(setting::ImprintStart, 41);
+    host->Set(setting::ImprintStep, 3);
+    EXPECT_EQ(CountPages("letter*3"), 3u) << host->ErrorText(host->end);
+    host->Set(setting::ImprintText, "#");
+    EXPECT_EQ(CountPages("letter"), 1u);
+    host->Set(setting::ImprintText, "");
+    EXPECT_EQ(CountPages("letter"), 1u);
+    EXPECT_THAT(scanner->Printed(),
+                ElementsAre("behind: No. 00041 05/07/04 100%", "behind: No. 00044 05/07/04 100%",
+                            "behind: No. 00047 05/07/04 100%", "behind:      41"));
+    host->Set(setting::ImprintText, "%9D");
+    EXPECT_EQ(CountPages("letter"), 0u);
+    EXPECT_EQ(host->end, error::NothingThere);
+}
+
+TEST_F(WendrelScan, OneOfTwoImprintersPrints) {
+    Begin("two imprinters");
+    host->Set(setting::ImprintText, "in");
+    for (const int type : {0, 1}) {
+        host->Set(setting::ImprinterType, type);
+        EXPECT_EQ(CountPages("letter"), 1u) << host->ErrorText(host->end);
+    }
+    EXPECT_THAT(scanner->Printed(), ElementsAre("before: in", "behind: in"));
+}
+
+// ---- Parts of pages, and pages that are turned
+
+TEST_F(WendrelScan, AreasAreWhatTheSettingsSay) {
+    constexpr int left = 160, top = 100, width = 800, lines = 600, dot = 6;
+    const sim::Window area{.left = left * dot,
+                           .top = top * dot,
+                           .width = width * dot,
+                           .length = lines * dot,
+                           .kind = ImageKind::Grey};
+    for (const char* name : {"MWF 3577", "MWF 3599"}) {
+        Begin(name, ImageKind::Grey, true);
+        host->Set(tag::XPosition, left);
+        host->Set(tag::YPosition, top);
+        host->Set(tag::ImageWidth, width);
+        host->Set(tag::ImageLength, lines);
+        PutPaper("letter");
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 2u);
+        EXPECT_TRUE(pages[0].data == Photograph("letter", SheetSide::Front, area));
+        EXPECT_TRUE(pages[1].data == Photograph("letter", SheetSide::Back, area));
+        TearDown();
+    }
+}
+
+TEST_F(WendrelScan, TheScannerFindsThePagesLength) {
+    for (const char* name : {"MWF 3577", "MWF 3599"}) {
+        for (const bool both : {false, true}) {
+            SCOPED_TRACE(name);
+            Begin(name, ImageKind::Colour, both);
+            host->Set(setting::LengthControl, 1);
+            PutPaper("cheque");
+            const auto pages = host->ScanAll();
+            ASSERT_EQ(pages.size(), both ? 2u : 1u);
+            const LONG lines = sim::ReadStack("cheque").front().length * resolution / 1200;
+            for (const DeliveredPage& page : pages) {
+                EXPECT_EQ(page.tags.at(tag::ImageLength), lines);
+                EXPECT_EQ(page.data.size(), static_cast<std::size_t>(lines) * 1696 * 3);
+            }
+            TearDown();
+        }
+    }
+}
+
+// Two lines share red and blue, so only green is as it should be in each. Those of the back are counted from 17 lines
+// before it, as it begins later.
+TEST_F(WendrelScan, ColourComesFaster) {
+    constexpr int lines = 1001, width = 1696, backBegins = 17;
+    for (const char* name : {"MWF 3577", "MWF 3599"}) {
+        for (const bool both : {false, true}) {
+            SCOPED_TRACE(testing::Message() << name << both);
+            Begin(name, ImageKind::Colour, both);
+            host->Set(setting::Speed, 2);
+            host->Set(tag::ImageLength, lines);
+            PutPaper("photo");
+            const auto pages = host->ScanAll();
+            ASSERT_EQ(pages.size(), both ? 2u : 1u);
+            const int beside = (sim::ReadStack("photo").front().width - 10200) / 2;  // sheets go through in the middle
+            for (std::size_t i = 0; i < pages.size(); ++i) {
+                const auto exact = Photograph(
+                    "photo", i ? SheetSide::Back : SheetSide::Front,
+                    {.left = beside, .width = width * 6, .length = lines * 6, .kind = ImageKind::Colour, .backing = 40});
+                ASSERT_EQ(pages[i].data.size(), exact.size());
+                const auto dot = [&](const std::vector<std::uint8_t>& page, int line, int x, int colour) {
+                    return page[static_cast<std::size_t>((line * width + x) * 3 + colour)];
+                };
+                const int before = i ? backBegins : 0;
+                int wrong = 0;
+                for (int line = 1; line < lines; ++line) {
+                    const int first = (line + before) / 2 * 2 - before;
+                    const bool lacksRed = line == lines - 1 && !both;
+                    for (int x = 0; x < width && first >= 0; ++x) {
+                        const int red = lacksRed ? dot(exact, line, x, 1) : dot(exact, first, x, 0);
+                        wrong += dot(pages[i].data, line, x, 0) != red;
+                        wrong += dot(pages[i].data, line, x, 1) != dot(exact, line, x, 1);
+                        wrong += dot(pages[i].data, line, x, 2) != dot(exact, first, x, 2);
+                    }
+                }
+                EXPECT_EQ(wrong, 0) << i;
+            }
+            TearDown();
+        }
+    }
+}
+
+TEST_F(WendrelScan, ControlSheetsCanBeLeftOut) {
+    constexpr int obey = 1, leaveOut = 2;
+    Begin("MWF 3599", ImageKind::Lineart, true);
+    host->Set(tag::ScanAhead, 1);
+    host->Set(setting::ControlSheets, obey);
+    EXPECT_EQ(CountPages("letter, patch:2, letter"), 6u);
+    host->Set(setting::ControlSheets, leaveOut);
+    EXPECT_EQ(CountPages("letter, patch:2, letter"), 4u);
+}
+
+}  // namespace
