@@ -66,17 +66,27 @@ int BitternDriverC::GetScannedBits() {
     return filters_ ? filters_->front.scannedBits : WendrelDriverC::GetScannedBits();
 }
 
+// Makes room on both sides, as far as the scanner reaches: the document grows as well, around its middle.
+static void Grow(std::uint32_t& position, std::uint32_t& extent, std::uint32_t& document,
+                 std::uint32_t wanted, int most) {
+    const int more = static_cast<int>(wanted) - static_cast<int>(extent);
+    const int before = static_cast<int>(document);
+    document = static_cast<std::uint32_t>(std::min(before + std::max(more, 0), most));
+    const int moved = static_cast<int>(position) + (static_cast<int>(document) - before - more) / 2;
+    extent = std::min(wanted, document);
+    position = static_cast<std::uint32_t>(std::clamp(moved, 0, static_cast<int>(document - extent)));
+}
+
 // A crooked sheet sticks out on all sides.
 ScannedArea BitternDriverC::GetScannedArea() {
     ScannedArea area = WendrelDriverC::GetScannedArea();
     if (!FindsPaper()) return area;
     const auto [width, length] = std::pair(static_cast<int>(area.width), static_cast<int>(area.length));
     const SDKRatC resolution = GetTag(IsQuarterTurned(*this) ? tag::YResolution : tag::XResolution).GetRat();
-    area.width = WholeWords(static_cast<std::uint32_t>(SkewedWidth(width, length, widest)), resolution);
-    area.length = static_cast<std::uint32_t>(SkewedWidth(length, width, longest));
-    area.documentWidth =
-        std::min<std::uint32_t>(area.documentWidth + area.width - static_cast<std::uint32_t>(width), widest);
-    area.documentLength += area.length - static_cast<std::uint32_t>(length);
+    const auto wide = static_cast<std::uint32_t>(SkewedWidth(width, length, widest));
+    Grow(area.left, area.width, area.documentWidth, WholeWords(wide, resolution), widest);
+    Grow(area.top, area.length, area.documentLength,
+         static_cast<std::uint32_t>(SkewedWidth(length, width, longest)), longest);
     return area;
 }
 
@@ -84,6 +94,8 @@ void BitternDriverC::FillWindow(SetWindowData& window, int side) {
     WendrelDriverC::FillWindow(window, side);
     const SideFilter* filter = FilterOf(side);
     window.Toppos = window.Btmpos = FindsPaper();
+    if (!filter || !filter->parameters.whiteLevel)
+        window.StandardWhiteLevelMode = static_cast<std::uint32_t>(GetTagLong("WhiteLevel"));
     if (filter) {
         constexpr int asItIs = 128;
         if (filter->SetsBrightness()) window.Brightness = window.Threshold = asItIs;

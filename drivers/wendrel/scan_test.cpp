@@ -184,11 +184,15 @@ TEST_F(WendrelScan, ColourComesFaster) {
             PutPaper("photo");
             const auto pages = host->ScanAll();
             ASSERT_EQ(pages.size(), both ? 2u : 1u);
-            const int beside = (sim::ReadStack("photo").front().width - 10200) / 2;  // sheets go through in the middle
+            const int beside =
+                (sim::ReadStack("photo").front().width - 10200) / 2;  // sheets go through in the middle
             for (std::size_t i = 0; i < pages.size(); ++i) {
-                const auto exact = Photograph(
-                    "photo", i ? SheetSide::Back : SheetSide::Front,
-                    {.left = beside, .width = width * 6, .length = lines * 6, .kind = ImageKind::Colour, .backing = 40});
+                const auto exact = Photograph("photo", i ? SheetSide::Back : SheetSide::Front,
+                                              {.left = beside,
+                                               .width = width * 6,
+                                               .length = lines * 6,
+                                               .kind = ImageKind::Colour,
+                                               .backing = 40});
                 ASSERT_EQ(pages[i].data.size(), exact.size());
                 const auto dot = [&](const std::vector<std::uint8_t>& page, int line, int x, int colour) {
                     return page[static_cast<std::size_t>((line * width + x) * 3 + colour)];

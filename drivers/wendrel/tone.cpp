@@ -26,5 +26,5 @@ void WendrelDriverC::SendDither(const char* setting) {
 }
 
 void WendrelDriverC::SendTables(int side) {
-    if (side == 1 && GetTagLong("Gamma") == ownCurve && GetScannedBits() > 1) SendGamma("GammaDataM", 0);
+    if (side == 1 && GetTagLong("Gamma") == ownCurve) SendGamma("GammaDataM", 0);
 }

@@ -24,6 +24,10 @@ ZELK_IMG_PRM FilterPages::ParametersFor(bool isFront, int width, int lines) {
         LieAsFront(how, *front_, width);
     else if (!isFront)
         how.deskew = std::min<BYTE>(how.deskew, 1), how.crop = std::min<BYTE>(how.crop, 1);
+    for (ZELK_SUB_PRM& area : how.subAreas) {  // the sheet may be shorter than they thought
+        const auto end = static_cast<DWORD>(lines);
+        area.dwHeight = area.dwTop < end ? std::min(area.dwHeight, end - area.dwTop) : 0;
+    }
     how.fixSizeX = how.crop ? 0 : static_cast<DWORD>(std::min(filters_.width, width));
     how.fixSizeY = how.crop ? 0 : static_cast<DWORD>(std::min(filters_.lines, lines));
     return how;
@@ -42,7 +46,8 @@ void FilterPages::Process(WholePage page) {
         front_ = how;
     else
         front_.reset();
-    if (image.bits == 4 || image.bits == 8) {  // applications count ink
+    const bool isNegative = (isFront ? filters_.front : filters_.back).isColourNegative;
+    if (image.bits == 4 || image.bits == 8 || isNegative) {  // applications count ink in grey pages
         ForRowBands(image.lines, image.rowBytes, [&](int first, int end) {
             std::transform(image.Row(first), image.Row(end), image.Row(first), std::bit_not<std::uint8_t>());
         });

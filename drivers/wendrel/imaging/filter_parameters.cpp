@@ -156,9 +156,12 @@ SideFilter MakeSideFilter(SettingOwner& driver, int side, const RECT& page) {
     how.smoothing = settings["DeskewOption"] != 0;
     how.whiteLevel = WhitensPaper(settings);
     ChooseBinarisation(settings, filter);
+    if (filter.scannedBits == 1) how.whiteLevel = 0;  // that the scanner has to do
     ChooseLevels(settings, how);
     ChooseCurves(settings, how);
-    for (int area = 1; area <= settings.AreaCount(); ++area)
+    // Areas are known on pages that keep their place, and where a threshold or a pattern counts for all of the page.
+    const bool hasAreas = !how.crop && (how.binaryMode == FixedThreshold || how.binaryMode == Halftone);
+    for (int area = 1; hasAreas && area <= settings.AreaCount(); ++area)
         ChooseArea(settings, area, page, how.subAreas[area - 1]);
 
     const TagLong specks = settings["NoiseReduction"];  // from 4 on, squares of 1 dot and more
@@ -166,7 +169,9 @@ SideFilter MakeSideFilter(SettingOwner& driver, int side, const RECT& page) {
     how.noise_kind = 1;
     how.flip_H = settings["MirrorImage"] != 0;
     how.autoBdrRmvl = settings["BorderRemoval"] != 0;
-    how.invert = settings["ReverseImage"] != 0;
+    const bool isNegative = settings["ReverseImage"] != 0;
+    how.invert = isNegative && filter.scannedBits != 24;
+    filter.isColourNegative = isNegative && filter.scannedBits == 24;
     how.blackLevel = 50;
     constexpr SDKRatC depth(150, 254);  // inches of the page's edge that a shadow may cover: 15 mm
     how.lmtABR = static_cast<LONG>((driver.GetTag(tag::XResolution).GetRat() * depth).Whole());

@@ -10,7 +10,8 @@ bool NeedsFilter(SettingOwner& driver, bool bothSides);
 
 struct SideFilter {
     ZELK_IMG_PRM parameters;
-    int scannedBits = 1;  // a pixel, that the filter needs
+    int scannedBits = 1;            // a pixel, that the filter needs
+    bool isColourNegative = false;  // mink reverses other pages only
 
     bool MakesBitonal() const { return parameters.binaryMode != KeepLevels; }
     // Then the scanner delivers all levels as they are.
