@@ -2,9 +2,8 @@
 // and throws an ImageFilterError when it can't.
 #pragma once
 
-#include <array>
-
 #include "imaging/mink/edges.h"
+#include "imaging/tones.h"
 
 void Deskew(Page& page, ZELK_IMG_PRM& parameters, SearchImage& search);  // leaves it for cropping
 void Crop(Page& page, ZELK_IMG_PRM& parameters, SearchImage& search);
@@ -32,7 +31,6 @@ Page Rotate(const Page& page, double angle, Pivot pivot, bool smooth);
 Page Cut(const Page& page, std::int64_t left, std::int64_t top, int width, int height);
 
 // Each byte of the rows (each nibble of 4-bit rows) through its table.
-using ToneTable = std::array<BYTE, 256>;
 void ApplyTable(Page& page, const ToneTable& table);
 
 Page ApplyHalftone(const Page& page, int kind);

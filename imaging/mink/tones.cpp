@@ -51,9 +51,7 @@ int MeanTone(const Page& page, int y, int from, int count) {
 }  // namespace
 
 void ApplyTable(Page& page, const ToneTable& table) {
-    ForRowBands(page.height, page.rowBytes, [&](int first, int end) {
-        for (BYTE& byte : page.Rows(first, end)) byte = table[byte];
-    });
+    MapTones({page.Row(0), page.rowBytes, page.width, page.height}, table);
 }
 
 void AdjustTones(Page& page, const ZELK_IMG_PRM& parameters) {
@@ -71,16 +69,7 @@ void AdjustTones(Page& page, const ZELK_IMG_PRM& parameters) {
     const ToneTable blue = MakeToneTable(parameters.Gb, parameters);
     const ToneTable& first = page.order == 1 ? blue : grey;
     const ToneTable& third = page.order == 1 ? grey : blue;
-    ForRowBands(page.height, page.rowBytes, [&](int from, int end) {
-        for (int y = from; y < end; y++) {
-            BYTE* const row = page.Row(y);
-            for (BYTE *pixel = row, *last = row + 3 * page.width; pixel != last; pixel += 3) {
-                pixel[0] = first[pixel[0]];
-                pixel[1] = green[pixel[1]];
-                pixel[2] = third[pixel[2]];
-            }
-        }
-    });
+    MapTones({page.Row(0), page.rowBytes, page.width, page.height}, first, green, third);
 }
 
 void WhitenPaper(Page& page) {

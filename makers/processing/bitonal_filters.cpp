@@ -5,6 +5,7 @@
 #include <memory>
 #include <utility>
 
+#include "imaging/holes.h"
 #include "makers/processing/engine.h"
 
 #include <leptonica/allheaders.h>  // last: it defines TRUE and FALSE
@@ -66,23 +67,16 @@ PIX* RemoveHalftone(PIX* page, int) {
     return pixSubtract(nullptr, page, dots.get());
 }
 
-// The black discs that holes for filing leave near the edges.
-PIX* RemoveHoles(PIX* page, int) {
-    const auto millimetres = [&](double length) {
-        return static_cast<int>(length * pixGetXRes(page) / 25.4);
-    };
-    constexpr float leastOfBox = 0.7f, mostOfBox = 0.87f;  // a disc fills 0.785 of the square around it
-    Picture holes(pixSelectBySize(page, millimetres(4.5), millimetres(4.5), diagonalsToo, L_SELECT_IF_BOTH,
-                                  L_SELECT_IF_GTE, nullptr));
-    holes.reset(SmallSpots(holes.get(), millimetres(9)));
-    holes.reset(pixSelectByAreaFraction(holes.get(), leastOfBox, diagonalsToo, L_SELECT_IF_GTE, nullptr));
-    holes.reset(pixSelectByAreaFraction(holes.get(), mostOfBox, diagonalsToo, L_SELECT_IF_LTE, nullptr));
-    const int edge = millimetres(20);
-    BOX* middle = boxCreate(edge, edge, std::max(pixGetWidth(page) - 2 * edge, 1),
-                            std::max(pixGetHeight(page) - 2 * edge, 1));
-    pixClearInRect(holes.get(), middle);
-    boxDestroy(&middle);
-    return pixSubtract(nullptr, page, holes.get());
+PIX* WithoutHoles(PIX* page, int) {
+    PIX* result = pixCopy(nullptr, page);
+    if (!result) return nullptr;
+    pixEndianByteSwap(result);
+    RemoveHoles({reinterpret_cast<BYTE*>(pixGetData(result)),
+                 static_cast<std::size_t>(pixGetWpl(result)) * sizeof(l_uint32), pixGetWidth(result),
+                 pixGetHeight(result)},
+                pixGetXRes(result));
+    pixEndianByteSwap(result);
+    return result;
 }
 
 // Letters that a line has crossed grow together again.
@@ -136,7 +130,7 @@ constexpr BitonalFilter filters[] = {
      "Thin lines by",
      {{{"1 dot", 1}, {"2 dots", 2}, {"3 dots", 3}}}},
     {filter::HalftoneRemoval, "HalftoneRemoval", RemoveHalftone},
-    {filter::HoleRemoval, "HoleRemoval", RemoveHoles},
+    {filter::HoleRemoval, "HoleRemoval", WithoutHoles},
     {filter::InvertImage, "InvertImage", [](PIX* page, int) { return pixInvert(nullptr, page); }},
     {filter::LineRemoval,
      "LineRemoval",

@@ -1,0 +1,66 @@
+#include "imaging/page_search.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+double Distance(POINT a, POINT b) {
+    return std::hypot(a.x - b.x, a.y - b.y);
+}
+
+// Where the page begins to differ from its backing, for the search. The backing shows along the image's border; dark
+// photographs are hardly lighter than a black one. 0: the search's own threshold, as no backing can be seen.
+DWORD FindThreshold(const PixelRows& page, bool isDark) {
+    constexpr int margin = 25, lightest = 180;
+    std::array<int, 256> counts{};
+    const auto count = [&](int x, int y) {
+        const std::uint8_t* pixel = page.Row(y) + x * page.bits / 8;
+        const int level = page.bits == 8 ? *pixel : (77 * pixel[0] + 151 * pixel[1] + 28 * pixel[2]) >> 8;
+        ++counts[static_cast<std::size_t>(isDark ? 255 - level : level)];
+    };
+    for (int x = 0; x < page.width; ++x) {
+        count(x, 0);
+        count(x, page.lines - 1);
+    }
+    for (int y = 0; y < page.lines; ++y) {
+        count(0, y);
+        count(page.width - 1, y);
+    }
+    int backing = 0;
+    for (int rest = (page.width + page.lines) / 10; rest >= counts[static_cast<std::size_t>(backing)];)  // 5%
+        rest -= counts[static_cast<std::size_t>(backing++)];
+    if (backing > lightest) return 0;
+    return static_cast<DWORD>(isDark ? 255 - backing - margin : backing + margin);
+}
+
+}  // namespace
+
+TurnedArea FoundPage::Area() const {
+    const auto& [topLeft, topRight, bottomLeft, bottomRight] = corners;
+    return {.middleX = (topLeft.x + topRight.x + bottomLeft.x + bottomRight.x) / 4.0,
+            .middleY = (topLeft.y + topRight.y + bottomLeft.y + bottomRight.y) / 4.0,
+            .width = static_cast<int>(std::lround(Distance(topLeft, topRight))) + 1,
+            .lines = static_cast<int>(std::lround(Distance(topLeft, bottomLeft))) + 1,
+            .angle = angle};
+}
+
+RECT FoundPage::Bounds(const PixelRows& image) const {
+    const auto& [topLeft, topRight, bottomLeft, bottomRight] = corners;
+    const auto [left, right] = std::minmax({topLeft.x, topRight.x, bottomLeft.x, bottomRight.x});
+    const auto [top, bottom] = std::minmax({topLeft.y, topRight.y, bottomLeft.y, bottomRight.y});
+    return {std::clamp(left, 0, image.width), std::clamp(top, 0, image.lines),
+            std::clamp(right + 1, 0, image.width), std::clamp(bottom + 1, 0, image.lines)};
+}
+
+std::optional<FoundPage> FindPage(decltype(CalcDetectSkew)* detect, const PixelRows& image, bool isDark,
+                                  DWORD accuracy) {
+    FoundPage found{};
+    SIZE size;
+    if (!detect || image.lines == 0 || image.width == 0 ||
+        !detect(image.width, image.lines, static_cast<int>(image.rowBytes), image.Row(0), &found.angle,
+                &found.corners, &size, isDark, accuracy | FindThreshold(image, isDark) << 16))
+        return std::nullopt;
+    return found;
+}

@@ -1,0 +1,23 @@
+// Where a page lies on its backing, for who cuts it out.
+//
+//     if (const auto found = FindPage(detect, image, isDark)) TurnUpright(image, found->Area(), ...);
+#pragma once
+
+#include <optional>
+
+#include "imaging/leveret.h"
+#include "imaging/turn_upright.h"
+
+struct FoundPage {
+    double angle;         // degrees, clockwise
+    PageCorners corners;  // pixels of the page
+
+    TurnedArea Area() const;
+    RECT Bounds(
+        const PixelRows& image) const;  // the upright rectangle that holds it, as far as the image goes
+};
+
+// Grey and colour images. `isDark`: the page's bytes are the lower ones. `detect` comes from "leveret.dll"; 0 takes the
+// accuracy of its settings.
+std::optional<FoundPage> FindPage(decltype(CalcDetectSkew)* detect, const PixelRows& image, bool isDark,
+                                  DWORD accuracy = 0);
