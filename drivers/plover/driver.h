@@ -44,6 +44,7 @@ class PloverDriverC final : public SDKDriverBaseC {
     // scan_mode.cpp
     void DefineScanMode();
     void SetWindow(brisca::WindowNumber number);
+    SIZE GetScannedDots();
     brisca::LineLayout GetLineLayout();
 
     PloverDeviceC device_;

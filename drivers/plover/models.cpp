@@ -20,6 +20,8 @@ CapabilityTable PloverModels() {
         {Photometric, 1},  // 255 is light
         {Of(GreyImage, Photometric), 1},
         {Compressions, Uncompressed},
+        {BrightnessAutoLimit, 1},
+        {ContrastMaximum, 7},
         {XResolutions, "100 150 200 240 300 400 600"},
         {XResolutions + Preferred, 200},
 

@@ -26,6 +26,9 @@ void PloverDriverC::DevStartWindow() {
 void PloverDriverC::SendWindowTags() {
     const KeyValue front(GetTag(tag::Window), 1);
     SDKDriverBaseC::SendWindowTags();
+    const SIZE scanned = GetScannedDots();
+    PutTag(tag::ImageWidth, scanned.cx);
+    PutTag(tag::ImageLength, scanned.cy);
     PutTag(tag::BitsPerSample, 8);
     PutTag(tag::LineAlignment, 4);
     if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);

@@ -2,32 +2,21 @@
 #include "makers/processing/bitonal_filters.h"
 
 #include <array>
-#include <memory>
 #include <utility>
 
 #include "imaging/holes.h"
 #include "makers/processing/engine.h"
 
-#include <leptonica/allheaders.h>  // last: it defines TRUE and FALSE
+#include "makers/bitonal/picture.h"  // last: it defines TRUE and FALSE
 
 namespace {
 
 // ---- Pictures, in which 1 is black
 
-struct DestroyPicture {
-    void operator()(PIX* picture) const { pixDestroy(&picture); }
-};
-using Picture = std::unique_ptr<PIX, DestroyPicture>;
-
 Picture MakePicture(const Pixels& pixels) {
-    Picture picture(pixCreate(pixels.Width(), pixels.Rows(), 1));
-    if (!picture) throw std::bad_alloc();
-    pixSetResolution(picture.get(), pixels.DotsPerInch(), pixels.DotsPerInch());
-    const std::size_t rowBytes = static_cast<std::size_t>(pixGetWpl(picture.get())) * sizeof(l_uint32);
-    auto* row = reinterpret_cast<BYTE*>(pixGetData(picture.get()));
-    for (int y = 0; y < pixels.Rows(); ++y, row += rowBytes)
-        for (std::size_t i = 0; i < pixels.RowBytes(); ++i) row[i] = pixels.Row(y)[i] ^ pixels.White();
-    pixEndianByteSwap(picture.get());
+    Picture picture =
+        ToPicture({pixels.Row(0), pixels.RowBytes(), pixels.Width(), pixels.Rows(), 1}, pixels.DotsPerInch());
+    if (pixels.White()) pixInvert(picture.get(), picture.get());
     pixSetPadBits(picture.get(), 0);
     return picture;
 }

@@ -1,18 +1,78 @@
 // What the host does with each page between scanner and application.
 //
 // Pages come in 8 bits a sample, grey as ink (0 is white) and colour as light, at the size of the scanned window, which
-// their tags tell. They leave as the settings want them.
+// their tags tell. They leave as the settings want them. The steps and their order stand in stage.cpp, what each does in
+// filters.cpp; dots are the work of the maker's libraries (makers/brisca).
 #pragma once
 
 #include <memory>
 
 #include "kit/scan/page_filter.h"
+#include "kit/scan/page_image.h"
+#include "makers/brisca/quorlip.h"
+#include "platform/system/optional_library.h"
 
 class PloverDriverC;
 
 namespace tag {
 inline constexpr int PageSide = 30600;  // 0 front, 1 back; goes no further than this stage
+inline constexpr int RecognizedAngle = 1841;
 }  // namespace tag
 
 // Called on the application's thread before a scan starts; settings are those of the scan from here on.
 std::unique_ptr<PageStage> MakePageStage(PloverDriverC& driver);
+
+// To find the page, the scanner shows all of its path, with this much of the dark roller around the sheet.
+bool FindsPage(PloverDriverC& driver);
+inline constexpr int rollerMillimetres = 10;
+
+// ---- For this folder's own files
+
+// What is wanted of the pages of one side.
+struct PageWork {
+    enum BlackAndWhite { No, ByBrightness, BySurroundings, TextOnPattern, Text };
+    static constexpr int automatic = -3;  // brightness
+
+    PageWork(PloverDriverC& driver, int window);
+
+    int dotsPerInch;
+    int brightness, contrast;
+    int exposure;  // 128: as the library finds it best
+    bool removesDust;
+    bool cuts, straightens;
+    int margin;        // dots around the page that is cut out
+    int width, lines;  // of a page that isn't
+    BlackAndWhite blackAndWhite;
+    int textBrightness;
+    DWORD cleaning;  // filters of BinFilterBlock
+    bool turns;      // by a quarter, backs the other way
+    bool recognisesDirection;
+    bool isFront;
+};
+
+// Those that the work needs. When one isn't there, the user is told and the scan ends.
+struct MakerLibraries {
+    MakerLibraries(const PageWork& front, const PageWork& back);
+    OptionalLibrary quorlip, slant, text, direction;
+};
+
+struct PageInWork {
+    const PageWork& work;
+    const MakerLibraries& libraries;
+    PageImage image;
+    int brightness;     // found or chosen
+    int direction = 0;  // of its text, as the library tells it; 0: unknown
+
+    BriscaImage Describe() const;
+};
+
+// Each leaves the page alone whose settings don't ask for it. Throw error::OutOfMemory and error::SoftwareFault.
+void AdjustTones(PageInWork& page);
+void RemoveDust(PageInWork& page);
+void CutOutPage(PageInWork& page);
+void MakeBlackAndWhite(PageInWork& page);
+void CleanPage(PageInWork& page);
+void TurnPage(PageInWork& page);
+
+// A folded sheet, opened: the front to the left of the back.
+PageImage JoinSides(PageImage front, PageImage back);

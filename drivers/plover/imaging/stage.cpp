@@ -1,21 +1,101 @@
+// The steps in their order.
+#include <optional>
+
 #include "drivers/plover/driver.h"
 #include "drivers/plover/imaging/page_work.h"
+#include "imaging/dib.h"
 #include "kit/scan/whole_page_stage.h"
+#include "kit/settings/standard_settings.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
 
 namespace {
 
+// `picture` is the value in the registry that keeps what a step has made: its number, 0 for none, counts on.
+constexpr struct {
+    const char* picture;
+    void (*step)(PageInWork& page);
+} steps[] = {
+    {"RowDebug", [](PageInWork&) {}}, {"GammaDebug", AdjustTones},     {"GFltDebug", RemoveDust},
+    {"SizeDebug", CutOutPage},        {"BinDebug", MakeBlackAndWhite}, {"FltDebug", CleanPage},
+    {"Rotate90", TurnPage},
+};
+
+// For whoever wants to see what the steps do: BinDebug005.bmp in the folder for temporary files.
+class StepPictures {
+  public:
+    explicit StepPictures(std::string key) : key_(std::move(key)) {
+        for (const auto& [picture, step] : steps)
+            isWanted_ |= ReadRegistryNumber(HKEY_CURRENT_USER, key_.c_str(), picture).value_or(0) != 0;
+    }
+
+    void Keep(const char* name, const PageInWork& page) const {
+        if (!isWanted_) return;
+        const DWORD number = ReadRegistryNumber(HKEY_CURRENT_USER, key_.c_str(), name).value_or(0);
+        if (number == 0) return;
+        const PageImage& image = page.image;
+        PixelRows rows{image.Row(0), image.rowBytes, image.width, image.lines, image.bits};
+        std::vector<std::uint8_t> light;
+        if (image.bits < 24) {  // in bitmaps 0 is black
+            light.assign(image.Row(0), image.Row(image.lines));
+            for (std::uint8_t& byte : light) byte = static_cast<std::uint8_t>(~byte);
+            rows.pixels = light.data();
+        }
+        char folder[MAX_PATH];
+        GetTempPath(sizeof(folder), folder);
+        const std::vector<std::uint8_t> file = PackDib(rows, page.work.dotsPerInch, true);
+        WriteWholeFile(folder + FillIn("%s%03d.bmp", {name, number}),
+                       {reinterpret_cast<const char*>(file.data()), file.size()});
+        WriteRegistryNumber(HKEY_CURRENT_USER, key_.c_str(), name, number + 1);
+    }
+
+  private:
+    const std::string key_;
+    bool isWanted_ = false;
+};
+
 class PloverPageStage final : public WholePageStage {
   public:
-    explicit PloverPageStage(PloverDriverC& driver) : isBitonal_(driver.IsImageType(BitonalImage)) {}
+    explicit PloverPageStage(PloverDriverC& driver)
+        : front_(driver, 1),
+          back_(driver, -1),
+          joinsSides_(driver.GetTagLong("TagSpreadSize") != 0),
+          pictures_("Software\\Brisca Electronics Inc.\\" + driver.GetModuleScannerName() + "\\General"),
+          libraries_(front_, back_) {}
 
   private:
     void Process(WholePage page) override {
-        page.Take(tag::PageSide);
-        if (isBitonal_ && page.IsRaw() && !page.data.empty()) page.SetImage(ToBitonal(page.TakeImage()));
-        Deliver(std::move(page));
+        const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
+        if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
+        PageInWork work{isFront ? front_ : back_, libraries_, page.TakeImage(), 0};
+        if (work.image.lines == 0) return Deliver(std::move(page));
+        work.brightness = work.work.brightness;
+        for (const auto& [picture, step] : steps) {
+            step(work);
+            pictures_.Keep(picture, work);
+        }
+        if (work.direction) page.Set(tag::RecognizedAngle, work.direction);
+        page.SetImage(std::move(work.image));
+        if (!joinsSides_) return Deliver(std::move(page));
+        if (isFront || !held_) {
+            DeliverHeld();
+            held_ = std::move(page);
+        } else {
+            held_->SetImage(JoinSides(held_->TakeImage(), page.TakeImage()));
+            DeliverHeld();
+        }
+    }
+    void OnScanEnd() override { DeliverHeld(); }
+    void DeliverHeld() {
+        if (held_) Deliver(*std::exchange(held_, std::nullopt));
     }
 
-    const bool isBitonal_;
+    const PageWork front_, back_;
+    const bool joinsSides_;
+    const StepPictures pictures_;
+    const MakerLibraries libraries_;
+    std::optional<WholePage> held_;  // the front of a folded sheet
 };
 
 }  // namespace

@@ -1,0 +1,16 @@
+#include "drivers/brisca/maker_files.h"
+#include "drivers/plover/imaging/page_work.h"
+
+using brisca::NeedMakerLibrary;
+
+MakerLibraries::MakerLibraries(const PageWork& front, const PageWork& back)
+    : quorlip(NeedMakerLibrary(
+          "quorlip.dll", {"IpGetLastError", "Hist2Brightness", "GetGammaData", "GammaFuncEx", "MedianFunc",
+                          "DetectWidth", "BrightnessToSlicelevel", "BinalizeRectEx", "BinFilter"})) {
+    if (front.straightens || back.straightens) slant = NeedMakerLibrary("rmslant.dll", {"rm_slant"});
+    if (front.blackAndWhite == PageWork::Text) text = NeedMakerLibrary("TableOut_Ex.dll", {"Table_Bina_Ex"});
+    if (front.blackAndWhite == PageWork::TextOnPattern)
+        text = NeedMakerLibrary("glmlib32.dll", {"GLMKBinarize32"});
+    if (front.recognisesDirection || back.recognisesDirection)
+        direction = NeedMakerLibrary("rdd20.dll", {"OcrRecognizeDirection"});
+}

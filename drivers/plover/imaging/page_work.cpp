@@ -1,0 +1,55 @@
+// From settings to work.
+#include "drivers/plover/imaging/page_work.h"
+
+#include "drivers/plover/driver.h"
+#include "kit/module/module.h"
+#include "kit/settings/standard_settings.h"
+
+namespace {
+
+bool IsCutOut(PloverDriverC& driver) {
+    return driver.GetTagLong("TagAutoSize") || driver.GetTagLong("CropDetect");
+}
+
+PageWork::BlackAndWhite HowToBinarise(PloverDriverC& driver) {
+    if (!driver.IsImageType(BitonalImage)) return PageWork::No;
+    if (driver.GetTagLong("FilterTextEnhanced"))
+        return ReadDriverSetting("TextEnhancedMode", "1") == "0" ? PageWork::TextOnPattern : PageWork::Text;
+    return driver.GetTagLong("FilterAsc") ? PageWork::BySurroundings : PageWork::ByBrightness;
+}
+
+}  // namespace
+
+bool FindsPage(PloverDriverC& driver) {
+    return IsCutOut(driver) || driver.GetTagLong("Deskew");
+}
+
+PageWork::PageWork(PloverDriverC& driver, int window) : isFront(window > 0) {
+    const KeyValue side(driver.GetTag(tag::Window), window);
+    constexpr int normal = 128, normalContrast = 4;
+    const auto get = [&](const char* name) { return static_cast<int>(driver.GetTagLong(name)); };
+    const auto orNormal = [](int value, int normal) { return value > 0 ? value : normal; };
+
+    dotsPerInch = static_cast<int>(driver.GetTag(tag::XResolution).GetRat().Whole());
+    brightness = get("Brightness") == automatic ? automatic : orNormal(get("Brightness"), normal);
+    contrast = orNormal(get("Contrast"), normalContrast);
+    exposure = orNormal(get("AEAdjustment"), normal);
+    removesDust = get("MedianFilter") != 0;
+
+    cuts = IsCutOut(driver);
+    straightens = get("Deskew") != 0;
+    margin = cuts && get("Margin") ? get("Marginmm") * dotsPerInch * 10 / 254 : 0;
+    width = get("ImageWidth");
+    lines = get("ImageLength");
+
+    blackAndWhite = HowToBinarise(driver);
+    textBrightness = orNormal(
+        get(blackAndWhite == BySurroundings ? "FilterAscBrightness" : "TextEnhanceBrightness"), normal);
+    cleaning = 0;
+    if (get("TagGomiErase")) cleaning |= BinFilterBlock::Specks;
+    if (get("TagNotchErase")) cleaning |= BinFilterBlock::Holes;
+    if (get("FilterIncreaseThinLine")) cleaning |= BinFilterBlock::ThinLines;
+
+    turns = get("TagRotationPage") != 0;
+    recognisesDirection = get("RecognizeDirection") != 0;
+}

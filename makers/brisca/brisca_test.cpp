@@ -1,0 +1,267 @@
+// The libraries as drivers call them, on drawn documents.
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <random>
+#include <vector>
+
+#include "imaging/bits.h"
+#include "imaging/quarter_turns.h"
+#include "makers/brisca/quorlip.h"
+#include "makers/brisca/rdd20.h"
+#include "makers/brisca/rmslant.h"
+#include "makers/brisca/text_binarisation.h"
+#include "platform/system/module.h"
+#include "sim/testing/photograph.h"
+
+namespace {
+
+constexpr int resolution = 200;
+
+struct Image {
+    Image(int width, int lines, int bits, std::vector<BYTE> data = {}) : data(std::move(data)) {
+        described.width = static_cast<DWORD>(width);
+        described.lines = static_cast<DWORD>(lines);
+        described.rowBytes = static_cast<DWORD>((width * bits + 7) / 8);
+        described.bitsPerSample = static_cast<DWORD>(std::min(bits, 8));
+        described.samplesPerPixel = bits == 24 ? 3 : 1;
+        described.xResolution = described.yResolution = resolution;
+        this->data.resize(std::size_t{described.rowBytes} * described.lines);
+        described.bits = this->data.data();
+    }
+    // Grey counts ink, as pages do behind the scan.
+    explicit Image(const sim::Picture& picture)
+        : Image(picture.width, picture.rows, picture.bitsPerPixel, picture.data) {
+        if (picture.bitsPerPixel == 8)
+            for (BYTE& byte : data) byte = static_cast<BYTE>(~byte);
+    }
+    Image(const Image&) = delete;
+
+    BYTE* Row(int y) { return data.data() + static_cast<std::size_t>(y) * described.rowBytes; }
+
+    std::vector<BYTE> data;
+    BriscaImage described;
+};
+
+template <typename Function>
+Function* Find(const char* library, const char* name) {
+    static std::vector<HMODULE> libraries;
+    libraries.push_back(LoadLibrary(library));
+    return FindExport<Function>(libraries.back(), name);
+}
+#define QUORLIP(function) Find<decltype(function)>("quorlip.dll", #function)
+
+sim::Picture Draw(const char* paper, sim::ImageKind kind, std::uint8_t backing = 255, int around = 0) {
+    const sim::Sheet sheet = sim::ReadStack(paper).front();
+    return *sim::TakePicture(sheet, sim::SheetSide::Front,
+                             {.xResolution = resolution,
+                              .yResolution = resolution,
+                              .left = -around,
+                              .top = -around,
+                              .width = sheet.width + 2 * around,
+                              .length = sheet.length + 2 * around,
+                              .kind = kind,
+                              .backing = backing});
+}
+
+TEST(Quorlip, EachDotBecomesTheMiddleOneOfNine) {
+    std::mt19937 random(1);
+    constexpr int rowBytes = 600, lines = 500;  // enough for several bands
+    for (const int step : {1, 3}) {
+        Image image(rowBytes / step, lines, step * 8);
+        std::ranges::generate(image.data, [&] { return static_cast<BYTE>(random()); });
+        const std::vector<BYTE> before = image.data;
+        QUORLIP(MedianFunc)(&image.described, image.described.bits, nullptr);
+        ASSERT_EQ(QUORLIP(IpGetLastError)(), BriscaFine);
+        int wrong = 0;
+        for (int y = 1; y < lines - 1; ++y) {
+            for (int x = step; x < rowBytes - step; ++x) {
+                std::array<BYTE, 9> nine;
+                for (int i = 0; i < 9; ++i)
+                    nine[static_cast<std::size_t>(i)] =
+                        before[static_cast<std::size_t>((y + i / 3 - 1) * rowBytes + x + (i % 3 - 1) * step)];
+                std::ranges::sort(nine);
+                wrong += image.Row(y)[x] != nine[4];
+            }
+        }
+        EXPECT_EQ(wrong, 0) << step;
+        EXPECT_TRUE(
+            std::equal(before.begin(), before.begin() + rowBytes, image.data.begin()));  // the rim stays
+    }
+}
+
+TEST(Quorlip, BrightnessAndContrastChangeInkAndLightAlike) {
+    ToneTable light, ink;
+    for (const auto& [brightness, contrast, of100] :
+         {std::tuple{0, 4, 100}, {40, 4, 140}, {-200, 4, 0}, {0, 7, 72}, {0, 1, 114}}) {
+        QUORLIP(GetGammaData)(light.data(), 256, 8, 8, static_cast<WORD>(brightness), contrast);
+        QUORLIP(GetGammaData)(ink.data(), 256, 8, 8, static_cast<WORD>(brightness) | countsInk, contrast);
+        EXPECT_EQ(light[100], of100) << brightness << ' ' << contrast;
+        for (std::size_t level = 0; level < 256; ++level) ASSERT_EQ(ink[level], 255 - light[255 - level]);
+    }
+}
+
+TEST(Quorlip, ExposureFollowsThePaper) {
+    const auto brightnessFor = [](int print, int paper) {
+        std::array<DWORD, 256> histogram{};
+        histogram[static_cast<std::size_t>(print)] = 50;
+        histogram[static_cast<std::size_t>(paper)] = 1000;
+        const ExposureBlock block{.histogram = histogram.data()};
+        return QUORLIP(Hist2Brightness)(&block);
+    };
+    EXPECT_GT(brightnessFor(20, 110), 150);   // dark paper
+    EXPECT_LT(brightnessFor(150, 250), 106);  // faint print
+    EXPECT_EQ(brightnessFor(240, 250), 128);  // nothing on it
+}
+
+TEST(Quorlip, CrookedPagesAreFoundAndMadeUpright) {
+    for (const sim::ImageKind kind : {sim::ImageKind::Grey, sim::ImageKind::Colour}) {
+        Image image(Draw("skewed", kind, 0, 600));
+        PageBlock page;
+        ASSERT_TRUE(QUORLIP(DetectWidth)(&image.described, &page));
+        const sim::Sheet sheet = sim::ReadStack("skewed").front();
+        EXPECT_NEAR(page.pageWidth, sheet.width * resolution / sim::unitsPerInch, 6);
+        EXPECT_NEAR(page.pageLines, sheet.length * resolution / sim::unitsPerInch, 6);
+        EXPECT_GT(page.width, page.pageWidth);
+
+        const int bits = kind == sim::ImageKind::Grey ? 8 : 24;
+        Image upright(page.pageWidth, page.pageLines, bits);
+        ASSERT_EQ(Find<decltype(rm_slant)>("rmslant.dll", "rm_slant")(&image.described, &page,
+                                                                      upright.described.bits),
+                  BriscaFine);
+        const BYTE white = bits == 8 ? 0 : 255;
+        constexpr int rim = 4;
+        for (const int y : {rim, static_cast<int>(page.pageLines) - rim})
+            EXPECT_GT(std::count(upright.Row(y), upright.Row(y + 1), white),
+                      upright.described.rowBytes * 98 / 100);
+    }
+}
+
+// How much of the text that is there on white paper is still there, and how much else is black.
+struct Legibility {
+    double text, dirt;
+};
+Legibility Compare(const sim::Picture& wanted, const std::vector<BYTE>& result) {
+    int text = 0, found = 0, dirt = 0;
+    for (std::size_t i = 0; i < result.size(); ++i) {
+        text += std::popcount(wanted.data[i]);
+        found += std::popcount<BYTE>(wanted.data[i] & result[i]);
+        dirt += std::popcount<BYTE>(static_cast<BYTE>(~wanted.data[i]) & result[i]);
+    }
+    return {static_cast<double>(found) / text, static_cast<double>(dirt) / text};
+}
+
+TEST(BlackAndWhite, TextInAShadowStaysLegible) {
+    const sim::Picture wanted = Draw("letter", sim::ImageKind::Lineart);
+    Image page(Draw("letter", sim::ImageKind::Grey));
+    for (int y = 0; y < static_cast<int>(page.described.lines); ++y) {
+        BYTE* row = page.Row(y);
+        for (int x = 0; x < static_cast<int>(page.described.width); ++x)
+            row[x] = static_cast<BYTE>(row[x] / 3 + x * 170 / static_cast<int>(page.described.width));
+    }
+    std::vector<BYTE> result(wanted.data.size());
+    const auto slice = [&](DWORD mode) {
+        const BinaliseBlock block{.mode = mode, .sliceLevel = 127};
+        QUORLIP(BinalizeRectEx)(&page.described, result.data(), &block);
+    };
+    slice(BinaliseBlock::BySliceLevel);
+    EXPECT_GT(Compare(wanted, result).dirt, 1);  // so there is something to do
+
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"surroundings", [&] { slice(BinaliseBlock::BySurroundings); }},
+        {"text",
+         [&] {
+             Find<decltype(Table_Bina_Ex)>("TableOut_Ex.dll", "Table_Bina_Ex")(&page.described, result.data(),
+                                                                               128);
+         }},
+        {"text on a pattern",
+         [&] {
+             const GlintmarkBlock block;
+             Find<decltype(GLMKBinarize32)>("glmlib32.dll", "GLMKBinarize32")(&page.described, result.data(),
+                                                                              &block);
+         }},
+    };
+    for (const auto& [name, binarise] : ways) {
+        binarise();
+        const Legibility legibility = Compare(wanted, result);
+        EXPECT_GT(legibility.text, 0.75) << name;
+        EXPECT_LT(legibility.dirt, 0.4) << name;
+    }
+}
+
+TEST(BlackAndWhite, FiltersTakeDirtAndKeepPrint) {
+    Image page(1000, 800, 1);
+    const auto fill = [&](int left, int top, int right, int bottom) {
+        for (int y = top; y < bottom; ++y) FillPixels(page.Row(y), left, right, true);
+    };
+    const auto isBlack = [&](int x, int y) { return IsBlack(page.Row(y), x); };
+    fill(500, 100, 502, 102);  // dust
+    fill(300, 300, 700, 301);  // a thin line
+    fill(300, 300, 301, 600);
+    fill(400, 400, 440, 440);          // a letter
+    for (int y = -22; y <= 22; ++y) {  // a hole, and a disc that is printed in the middle of the page
+        const int half = static_cast<int>(std::sqrt(22.5 * 22.5 - y * y));
+        fill(80 - half, 400 + y, 80 + half + 1, 401 + y);
+        fill(600 - half, 500 + y, 600 + half + 1, 501 + y);
+    }
+    const BinFilterBlock all{
+        .filters = BinFilterBlock::Specks | BinFilterBlock::Holes | BinFilterBlock::ThinLines,
+        .largestSpeck = 2};
+    QUORLIP(BinFilter)(&page.described, page.described.bits, &all);
+    EXPECT_FALSE(isBlack(500, 100));
+    EXPECT_TRUE(isBlack(500, 301) && !isBlack(500, 302));
+    EXPECT_TRUE(isBlack(301, 500) && !isBlack(302, 500));
+    EXPECT_TRUE(isBlack(439, 439) && !isBlack(441, 420));
+    int hole = 0;
+    for (int y = 370; y < 430; ++y)
+        for (int x = 50; x < 110; ++x) hole += isBlack(x, y);
+    EXPECT_EQ(hole, 0);
+    EXPECT_TRUE(isBlack(600, 500));
+}
+
+TEST(BlackAndWhite, PagesWithoutPrintAreBlank) {
+    for (const sim::ImageKind kind :
+         {sim::ImageKind::Lineart, sim::ImageKind::Grey, sim::ImageKind::Colour}) {
+        for (const auto& [paper, isBlank] : {std::pair{"blank", 1}, {"letter", 0}, {"cheque", 0}}) {
+            Image page(Draw(paper, kind));
+            const BlankPageBlock block{.countsInk = kind != sim::ImageKind::Colour};
+            EXPECT_EQ(QUORLIP(IsBlankPageEx2)(&page.described, &block), isBlank)
+                << paper << static_cast<int>(kind);
+        }
+    }
+}
+
+TEST(TextDirection, IsSeenForEachQuarterTurn) {
+    for (const sim::ImageKind kind :
+         {sim::ImageKind::Lineart, sim::ImageKind::Grey, sim::ImageKind::Colour}) {
+        Image page(Draw("letter", kind));
+        const PixelRows rows = page.described.Rows();
+        for (const auto& [turn, direction] : {std::pair{QuarterTurn::None, UprightText},
+                                              {QuarterTurn::Left, TextTurnedLeft},
+                                              {QuarterTurn::Half, TextUpsideDown},
+                                              {QuarterTurn::Right, TextTurnedRight}}) {
+            Image turned(SwapsSides(turn) ? rows.lines : rows.width,
+                         SwapsSides(turn) ? rows.width : rows.lines, rows.bits);
+            TurnByQuarters(rows, turn, turned.described.bits, turned.described.rowBytes);
+            EXPECT_EQ(Find<decltype(OcrRecognizeDirection)>("rdd20.dll",
+                                                            "OcrRecognizeDirection")(&turned.described),
+                      direction)
+                << static_cast<int>(kind);
+        }
+    }
+    Image empty(300, 300, 1);
+    EXPECT_EQ(Find<decltype(OcrRecognizeDirection)>("rdd20.dll", "OcrRecognizeDirection")(&empty.described),
+              UnknownDirection);
+}
+
+TEST(Libraries, RefuseWhatIsNoPicture) {
+    Image image(100, 100, 8);
+    const GammaBlock noTables;
+    QUORLIP(GammaFuncEx)(&image.described, image.described.bits, &noTables);
+    EXPECT_EQ(QUORLIP(IpGetLastError)(), BriscaWrongParameter);
+    image.described.rowBytes = 99;
+    QUORLIP(MedianFunc)(&image.described, image.described.bits, nullptr);
+    EXPECT_EQ(QUORLIP(IpGetLastError)(), BriscaWrongParameter);
+}
+
+}  // namespace

@@ -1,0 +1,174 @@
+#include "makers/brisca/clean.h"
+
+#include <algorithm>
+#include <atomic>
+#include <bit>
+#include <vector>
+
+#include "imaging/bits.h"
+#include "imaging/row_bands.h"
+
+namespace {
+
+// ---- Medians
+
+std::uint8_t Middle(std::uint8_t a, std::uint8_t b, std::uint8_t c) {
+    return std::max(std::min(a, b), std::min(std::max(a, b), c));
+}
+
+// A row and its neighbours, in columns of three that are sorted once and used three times.
+class SortedColumns {
+  public:
+    explicit SortedColumns(std::size_t count) : low_(count), middle_(count), high_(count) {}
+
+    void Sort(const std::uint8_t* above, const std::uint8_t* row, const std::uint8_t* below) {
+        std::uint8_t *low = low_.data(), *middle = middle_.data(), *high = high_.data();
+        for (std::size_t x = 0, count = low_.size(); x < count; ++x) {
+            const std::uint8_t a = above[x], b = row[x], c = below[x];
+            low[x] = std::min(std::min(a, b), c);
+            middle[x] = Middle(a, b, c);
+            high[x] = std::max(std::max(a, b), c);
+        }
+    }
+    // The first and the last dot stay.
+    void TakeMedians(std::size_t step, std::uint8_t* row) const {
+        const std::uint8_t *low = low_.data(), *middle = middle_.data(), *high = high_.data();
+        for (std::size_t x = step, end = low_.size() - std::min(step, low_.size()); x < end; ++x) {
+            const std::uint8_t ofLow = std::max(std::max(low[x - step], low[x]), low[x + step]);
+            const std::uint8_t ofMiddle = Middle(middle[x - step], middle[x], middle[x + step]);
+            const std::uint8_t ofHigh = std::min(std::min(high[x - step], high[x]), high[x + step]);
+            row[x] = Middle(ofLow, ofMiddle, ofHigh);
+        }
+    }
+
+  private:
+    std::vector<std::uint8_t> low_, middle_, high_;
+};
+
+}  // namespace
+
+// Bands work side by side and in place, so the rows next to where they may meet are kept before.
+void TakeMedians(const ByteRows& rows, int samples) {
+    constexpr int step = 64;
+    const auto step_ = static_cast<std::size_t>(samples);
+    const std::size_t count = static_cast<std::size_t>(rows.width) * step_;
+    std::vector<std::uint8_t> kept(static_cast<std::size_t>(rows.lines / step + 1) * 2 * count);
+    const auto keptRow = [&](int y) {  // next to a multiple of the step
+        return kept.data() + static_cast<std::size_t>((y + 1) / step * 2 + (y % step == 0)) * count;
+    };
+    for (int y = step; y < rows.lines; y += step) {
+        std::copy_n(rows.Row(y - 1), count, keptRow(y - 1));
+        std::copy_n(rows.Row(y), count, keptRow(y));
+    }
+    ForRowBands(
+        rows.lines, rows.rowBytes * 4,
+        [&](int first, int end) {
+            SortedColumns columns(count);
+            std::vector<std::uint8_t> above(count), row(count);
+            if (first > 0) std::copy_n(keptRow(first - 1), count, above.begin());
+            for (int y = first; y < end; ++y) {
+                std::copy_n(rows.Row(y), count, row.begin());
+                if (y > 0 && y + 1 < rows.lines) {
+                    columns.Sort(above.data(), row.data(), y + 1 == end ? keptRow(end) : rows.Row(y + 1));
+                    columns.TakeMedians(step_, rows.Row(y));
+                }
+                above.swap(row);
+            }
+        },
+        step);
+}
+
+// ---- Thin lines
+
+void ThickenThinLines(const BitRows& page) {
+    const std::size_t count = (static_cast<std::size_t>(page.width) + 7) / 8;
+    // As they were, with an empty byte at both ends.
+    std::vector<BYTE> secondAbove(count + 2), above(count + 2), row(count + 2);
+    const std::vector<BYTE> nothing(count);
+    for (int y = 0; y < page.lines; ++y) {
+        BYTE* target = page.Row(y);
+        const BYTE* below = y + 1 < page.lines ? page.Row(y + 1) : nothing.data();
+        std::copy_n(target, count, row.begin() + 1);
+        for (std::size_t i = 0; i < count; ++i) {
+            const int before = row[i], dots = row[i + 1], after = row[i + 2];
+            const int left = dots >> 1 | before << 7, secondLeft = dots >> 2 | before << 6;
+            const int right = dots << 1 | after >> 7;
+            const int upright = left & ~secondLeft & ~right;
+            const int level = above[i + 1] & ~secondAbove[i + 1] & ~below[i];
+            target[i] = static_cast<BYTE>(dots | upright | level);
+        }
+        if (page.width % 8) target[count - 1] &= static_cast<BYTE>(0xFF00 >> page.width % 8);
+        secondAbove.swap(above);
+        above.swap(row);
+    }
+}
+
+// ---- Blank pages
+
+namespace {
+
+// The dots of a row that are print.
+class PrintCounter {
+  public:
+    PrintCounter(const BriscaImage& image, const BlankPageBlock& block)
+        : image_(image),
+          least_(static_cast<int>(block.countsInk ? 256 - block.level : block.level)),
+          countsInk_(block.countsInk != 0) {}
+
+    int Count(int y, int from, int end) const {
+        const BYTE* row = image_.bits + static_cast<std::size_t>(y) * image_.rowBytes;
+        int count = 0;
+        if (image_.bitsPerSample == 1) {
+            for (int x = from; x < end; ++x) count += IsBlack(row, x) == countsInk_;
+        } else if (image_.samplesPerPixel == 3) {
+            for (int x = from; x < end; ++x)
+                count += (row[3 * x] + 2 * row[3 * x + 1] + row[3 * x + 2]) / 4 < least_;
+        } else if (countsInk_) {
+            for (int x = from; x < end; ++x) count += row[x] >= least_;
+        } else {
+            for (int x = from; x < end; ++x) count += row[x] < least_;
+        }
+        return count;
+    }
+
+  private:
+    const BriscaImage& image_;
+    const int least_;
+    const bool countsInk_;
+};
+
+}  // namespace
+
+// Counted in squares as high as a line of text: what matters is how much is written, not how thick.
+double ShareOfPrint(const BriscaImage& image, const BlankPageBlock& block) {
+    constexpr int squaresPerInch = 6, speck = 64;  // a square with less than 1/64 print has none
+    const auto inner = [&](DWORD length) {
+        return static_cast<int>(ULONGLONG{length} * block.innerArea / 100);
+    };
+    const int square =
+        std::max(static_cast<int>(image.xResolution ? image.xResolution : 200) / squaresPerInch, 8);
+    const int width = inner(image.width), lines = inner(image.lines);
+    const int left = (static_cast<int>(image.width) - width) / 2,
+              top = (static_cast<int>(image.lines) - lines) / 2;
+    const int columns = width / square, rows = lines / square;
+    if (columns == 0 || rows == 0) return 0;
+
+    const PrintCounter print(image, block);
+    std::atomic<int> written = 0;
+    ForRowBands(
+        rows, std::size_t{image.rowBytes} * static_cast<std::size_t>(square), [&](int first, int end) {
+            std::vector<int> dots(static_cast<std::size_t>(columns));
+            for (int row = first; row < end; ++row) {
+                std::ranges::fill(dots, 0);
+                for (int y = top + row * square, last = y + square; y < last; ++y) {
+                    for (int column = 0; column < columns; ++column) {
+                        const int x = left + column * square;
+                        dots[static_cast<std::size_t>(column)] += print.Count(y, x, x + square);
+                    }
+                }
+                written += static_cast<int>(
+                    std::ranges::count_if(dots, [&](int count) { return count > square * square / speck; }));
+            }
+        });
+    return static_cast<double>(written) / (columns * rows);
+}

@@ -1,0 +1,23 @@
+#include <iterator>
+
+#include "makers/brisca/library.h"
+#include "makers/brisca/text_binarisation.h"
+#include "platform/system/module.h"
+
+// Patterns are fine: blurred, they become an even tone, from which print still stands out.
+DWORD GLMKBinarize32(const BriscaImage* image, BYTE* output, const GlintmarkBlock* block) {
+    return Tried([&] {
+        if (!IsGrey(image) || !output || !block) return false;
+        constexpr int darkPattern = 80;  // ink
+        ByNeighbourhood(Apply(bitonal::Filter::Average3x3, GreyRows(*image)),
+                        {output, BriscaBitRowBytes(image->width)},
+                        {.reach = static_cast<int>(std::min<DWORD>(block->reach, 40)),
+                         .margin = static_cast<int>(block->margin),
+                         .darkPaper = darkPattern,
+                         .marginOnDark = static_cast<int>(block->marginOnDark)});
+        return true;
+    });
+}
+
+const ModuleExport moduleExports[] = {{"GLMKBinarize32", 0, ExportedFunction(&GLMKBinarize32)}};
+const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,0 +1,9 @@
+// Brisca's library that sees which way text runs, "rdd20.dll".
+#pragma once
+
+#include "makers/brisca/brisca_image.h"
+
+enum TextDirection : int { UnknownDirection, UprightText, TextTurnedLeft, TextUpsideDown, TextTurnedRight };
+
+// Unknown when there is too little text, or too little that goes beyond its line.
+int OcrRecognizeDirection(const BriscaImage* image);
