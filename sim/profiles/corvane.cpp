@@ -8,7 +8,7 @@ CorvaneScanner::CorvaneScanner(const std::string& name, const CorvaneModel& mode
     : Scanner(name),
       model_(model),
       sensor_(std::max(model.glassWidth, model.feederWidth) * 4),
-      isInterlaced_(Setting("Interlaced", "0") == "1"),
+      isInterlaced_(Setting("Interlaced", model.comesInTurn ? "1" : "0") == "1"),
       pixelBoundary_(std::max(1, std::atoi(Setting("PixelBoundary", "4").c_str()))),
       sampleBytes_(Setting("SampleBytes", "2") == "1" ? 1 : 2),
       warmUp_(std::atoi(Setting("WarmUp", "0").c_str())) {
@@ -29,6 +29,8 @@ void CorvaneScanner::Start() {
     area_.reset();
     tones_ = {};
     shading_ = {};
+    white_.clear();
+    whiteLeft_ = {};
     scanned_.clear();
     turn_ = 0;
 }
@@ -74,6 +76,7 @@ void CorvaneScanner::Inquiry(Command& command) {
         .Word(44, resolution)
         .Word(46, resolution)
         .Byte(51, model_.mirrorsFeeder ? mirrors : 0)
+        .Byte(53, model_.linesApart)
         .Byte(54, boundary)
         .Byte(55, boundary)
         .Byte(56, boundary)

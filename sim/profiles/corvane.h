@@ -32,9 +32,14 @@ struct CorvaneModel {
     int glassWidth = 2550, glassLength = 3508;    // 1/300 inch
     int feederWidth = 2630, feederLength = 4281;  // the same
     bool hasDuplex = true;
+    bool comesInTurn = false;      // of both sides a block each, unless the section says otherwise
     bool mirrorsFeeder = true;     // lines of the feeder come from the right
+    bool hasPlanes = false;        // a line of colour is a red one, a green one and a blue one
+    int linesApart = 0;            // at the optical resolution: from what red sees to what blue sees
+    int white = 0xFFFF;            // of a sample in a line of white
     int evenFactor = 16384;        // the one that changes nothing
     std::size_t toneLevels = 256;  // of a tone table
+    bool isUsb = true;             // READ has the qualifier 0A0D there
 };
 
 class CorvaneScanner : public Scanner {
@@ -60,6 +65,7 @@ class CorvaneScanner : public Scanner {
         std::vector<SheetSide> sides;
         std::size_t lineBytes = 0;
         int lines = 0;  // of each side
+        int highlight = 255, shadow = 0;
     };
     const std::optional<Area>& Set() const { return area_; }
 
@@ -70,9 +76,9 @@ class CorvaneScanner : public Scanner {
     void Reserve(Command& command);
     void Release(Command& command);
     void MediaCheck(Command& command);
-    int PixelBoundary(ImageKind kind) const { return kind == ImageKind::Lineart ? 8 : pixelBoundary_; }
+    int PixelBoundary(ImageKind kind) const { return BitsOf(kind) == 1 ? 8 : pixelBoundary_; }
     static int BitsOf(ImageKind kind) {
-        return kind == ImageKind::Colour ? 24 : kind == ImageKind::Lineart ? 1 : 8;
+        return kind == ImageKind::Colour ? 24 : kind == ImageKind::Grey ? 8 : 1;
     }
 
     // Lamp, window, tables (corvane_settings.cpp)
@@ -88,6 +94,7 @@ class CorvaneScanner : public Scanner {
     void TakeShading(Command& command);
     void GiveCalibrationFormat(Command& command);
     void GiveWhiteLines(Command& command, bool inColour);
+    bool IsShaded() const;
     int Columns() const;
     double GainOf(int column, int colour) const;
     ColumnGains Gains() const;
@@ -95,6 +102,9 @@ class CorvaneScanner : public Scanner {
     // Sheets and pictures (corvane_pages.cpp)
     void Scan(Command& command);
     std::vector<std::uint8_t> Photograph(const Sheet& sheet, SheetSide side) const;
+    std::vector<std::uint8_t> LevelsOf(std::size_t colour) const;
+    std::vector<std::uint8_t> ApartByColour(const std::vector<std::uint8_t>& pixels) const;
+    bool IsReadOut() const;
     void Read(Command& command);
     void ReadImage(Command& command);
 
@@ -111,6 +121,9 @@ class CorvaneScanner : public Scanner {
     std::array<std::vector<std::uint8_t>, 3> tones_;     // red, green, blue
     std::array<std::vector<std::uint16_t>, 3> shading_;  // factors as they came
     bool isGreyShading_ = false;
+    std::vector<std::uint8_t> white_;  // lines on their way
+    std::span<const std::uint8_t> whiteLeft_;
+    std::vector<std::uint8_t> memory_ = std::vector<std::uint8_t>(128);  // stays
     struct Side {
         std::vector<std::uint8_t> data;
         std::span<const std::uint8_t> left;

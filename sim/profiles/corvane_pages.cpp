@@ -1,5 +1,6 @@
 // Sheets pass or lie on the glass, are photographed, and the driver reads what the sensor has seen.
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "sim/profiles/corvane.h"
@@ -39,6 +40,19 @@ void CorvaneScanner::Scan(Command& command) {
     }
 }
 
+// What becomes of what a colour sees.
+std::vector<std::uint8_t> CorvaneScanner::LevelsOf(std::size_t colour) const {
+    std::vector<std::uint8_t> levels(256);
+    const int range = std::max(1, area_->highlight - area_->shadow);
+    for (int level = 0; level < 256; ++level) {
+        const int stretched = std::clamp((level - area_->shadow) * 255 / range, 0, 255);
+        const std::vector<std::uint8_t>& tones = tones_[colour];
+        levels[static_cast<std::size_t>(level)] =
+            tones.empty() ? static_cast<std::uint8_t>(stretched) : tones[static_cast<std::size_t>(stretched)];
+    }
+    return levels;
+}
+
 // Lines have the announced length, whatever the window's width is: they are cut, or filled up with white.
 std::vector<std::uint8_t> CorvaneScanner::Photograph(const Sheet& sheet, SheetSide side) const {
     const bool isMirrored = area_->fromFeeder && model_.mirrorsFeeder;
@@ -48,7 +62,8 @@ std::vector<std::uint8_t> CorvaneScanner::Photograph(const Sheet& sheet, SheetSi
     if (isMirrored) {
         for (std::vector<float>& gains : window.gains) std::ranges::reverse(gains);
     }
-    if (bits != 24) window.tones = tones_[1];
+    const bool hasOneLight = window.dropOut != DropOut::None;
+    if (bits != 24) window.tones = LevelsOf(hasOneLight ? static_cast<std::size_t>(window.dropOut) - 1 : 1);
 
     const auto picture = TakePicture(sheet, side, window);
     const std::size_t lineBytes = area_->lineBytes;
@@ -60,29 +75,63 @@ std::vector<std::uint8_t> CorvaneScanner::Photograph(const Sheet& sheet, SheetSi
                             static_cast<std::ptrdiff_t>(std::min(picture->rowBytes, lineBytes)),
                             line.begin());
         if (isMirrored) MirrorLine(line, bits);
-        for (std::size_t i = 0; bits == 24 && i < line.size(); ++i) {
-            const std::vector<std::uint8_t>& tones = tones_[i % 3];
-            if (!tones.empty()) line[i] = tones[line[i]];
+    }
+    return bits == 24 ? ApartByColour(data) : data;
+}
+
+// The sensor has a row for each colour. They see a line of the paper one after the other, and may come apart.
+std::vector<std::uint8_t> CorvaneScanner::ApartByColour(const std::vector<std::uint8_t>& pixels) const {
+    const std::size_t lineBytes = area_->lineBytes, count = lineBytes / 3;
+    const auto behind = [&](int apart) {
+        return std::lround(double{1} * apart * area_->picture.yResolution / model_.opticalResolution);
+    };
+    const long colourBehind[] = {0, behind(model_.linesApart / 2), behind(model_.linesApart)};
+    std::vector<std::uint8_t> data(pixels.size(), 0xFF);
+    for (std::size_t colour = 0; colour < 3; ++colour) {
+        const std::vector<std::uint8_t> levels = LevelsOf(colour);
+        for (long row = colourBehind[colour]; row < area_->lines; ++row) {
+            const std::uint8_t* from =
+                pixels.data() + lineBytes * static_cast<std::size_t>(row - colourBehind[colour]) + colour;
+            std::uint8_t* to = data.data() + lineBytes * static_cast<std::size_t>(row) +
+                               colour * (model_.hasPlanes ? count : 1);
+            const std::size_t step = model_.hasPlanes ? 1 : 3;
+            for (std::size_t x = 0; x < count; ++x) to[x * step] = levels[from[3 * x]];
         }
     }
     return data;
 }
 
 void CorvaneScanner::Read(Command& command) {
-    enum { Image = 0x00, CalibrationFormat = 0x60, GreyLines = 0x61, ColourLines = 0x62, Lamp = 0xA0 };
+    enum {
+        Image = 0x00,
+        EndOfPage = 0x40,
+        Accessories = 0x64,
+        Memory = 0x69,
+        CalibrationFormat = 0x60,
+        GreyLines = 0x61,
+        ColourLines = 0x62,
+        Lamp = 0xA0
+    };
     constexpr int usualQualifier = 0x0A0D;
     const int type = command.Byte(2);
     if (GiveOwn(command, type)) return;
-    if (command.Word(4) != usualQualifier)
+    if (model_.isUsb && command.Word(4) != usualQualifier)
         Refuse(sense::InvalidCommandField, "the qualifier isn't 0A0D but " + std::to_string(command.Word(4)));
     switch (type) {
         case Image: return ReadImage(command);
+        case EndOfPage: return command.Give(Reply(1).Byte(0, IsReadOut()), command.ThreeBytes(6));
+        case Accessories: return command.Give(Reply(8).Byte(0, 1), command.ThreeBytes(6));  // a feeder
+        case Memory: return command.Give(memory_, command.ThreeBytes(6));
         case CalibrationFormat: return GiveCalibrationFormat(command);
         case GreyLines: return GiveWhiteLines(command, false);
         case ColourLines: return GiveWhiteLines(command, true);
         case Lamp: return command.Give(Reply(1).Byte(0, LampState()), command.ThreeBytes(6));
         default: Refuse(sense::InvalidCommandField, "there is no data type " + std::to_string(type));
     }
+}
+
+bool CorvaneScanner::IsReadOut() const {
+    return std::ranges::all_of(scanned_, [](const Side& side) { return side.left.empty(); });
 }
 
 void CorvaneScanner::ReadImage(Command& command) {

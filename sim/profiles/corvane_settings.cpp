@@ -9,11 +9,10 @@ namespace {
 
 using namespace std::chrono;
 
-enum { ToneTable = 0x81, Shading = 0x82 };
-constexpr int lamp = 0xA0;         // read or sent
-constexpr int greyShading = 0x11;  // a qualifier; 0, 1 and 2 are red, green and blue
+enum { ToneTable = 0x81, Shading = 0x82, Memory = 0x85 };
+constexpr int lamp = 0xA0;                            // read or sent
+constexpr int greyShading = 0x11, allShading = 0x12;  // qualifiers; 0, 1 and 2 are red, green and blue
 
-constexpr int white = 0xFFFF;
 constexpr int whiteLines = 9;  // of each colour
 // The lines are read from a strip that has gathered dust: each column is dark in some of them.
 bool IsDusty(int column, int line) {
@@ -73,6 +72,8 @@ CorvaneScanner::Area CorvaneScanner::ReadWindow(const Fields& data) {
     ReadKind(data, window);
     area.lineBytes = static_cast<std::size_t>(data.Word(53));
     area.lines = data.Word(55) / static_cast<int>(area.sides.size());
+    area.highlight = data.Byte(51);
+    area.shadow = data.Byte(52);
     CheckArea(area);
     return area;
 }
@@ -81,6 +82,8 @@ void CorvaneScanner::CheckArea(const Area& area) {
     const Window& window = area.picture;
     InRange("the horizontal resolution", window.xResolution, 50, model_.opticalResolution);
     InRange("the vertical resolution", window.yResolution, 50, model_.opticalResolution);
+    const int behind =
+        model_.linesApart * unitsPerInch / model_.opticalResolution + 12;  // lines for later colours
     const int width = 4 * (area.fromFeeder ? model_.feederWidth : model_.glassWidth);
     const int length = 4 * (area.fromFeeder ? model_.feederLength : model_.glassLength);
     const int step =
@@ -88,7 +91,7 @@ void CorvaneScanner::CheckArea(const Area& area) {
     InRange("the left edge", window.left, 0, width - 1);
     InRange("the upper edge", window.top, 0, length - 1);
     InRange("the width", window.width, 1, width - window.left + step);
-    InRange("the length", window.length, 1, length - window.top);
+    InRange("the length", window.length, 1, length - window.top + (model_.linesApart ? behind : 0));
     Require(area.sides.size() == 1 || model_.hasDuplex, "it scans one side only");
     Require(area.lines > 0 && area.lineBytes > 0, "the picture has no size");
     const std::size_t dots = area.lineBytes * 8 / static_cast<std::size_t>(BitsOf(window.kind));
@@ -97,13 +100,15 @@ void CorvaneScanner::CheckArea(const Area& area) {
 }
 
 void CorvaneScanner::ReadKind(const Fields& data, Window& window) {
-    enum Composition { Lineart = 0, Grey = 2, Colour = 5 };
+    constexpr ImageKind kinds[] = {ImageKind::Lineart, ImageKind::Halftone, ImageKind::Grey};
+    constexpr int colour = 5;
     const int composition = data.Byte(33);
-    OneOf("the composition", composition, {Lineart, Grey, Colour});
-    window.kind = composition == Lineart ? ImageKind::Lineart
-                  : composition == Grey  ? ImageKind::Grey
-                                         : ImageKind::Colour;
-    OneOf("the count of bits", data.Byte(34), {BitsOf(window.kind)});
+    OneOf("the composition", composition, {0, 1, 2, colour});
+    window.kind = composition == colour ? ImageKind::Colour : kinds[composition];
+    if (composition == colour)
+        OneOf("the count of bits", data.Byte(34), {8, 24});  // of a sample or of a pixel
+    else
+        OneOf("the count of bits", data.Byte(34), {BitsOf(window.kind)});
 
     const auto percent = [](int byte) { return byte == 0 ? 0 : (byte - 128) * 100 / 128; };  // 0: as it is
     window.brightness = percent(data.Byte(30));
@@ -122,6 +127,9 @@ void CorvaneScanner::Send(Command& command) {
     switch (type) {
         case ToneTable: return TakeTones(command);
         case Shading: return TakeShading(command);
+        case Memory:
+            command.ExpectData(command.sent.size(), memory_.size());
+            return memory_.assign(command.sent.Bytes().begin(), command.sent.Bytes().end());
         case lamp: command.ExpectData(command.sent.size(), 1); return SwitchLamp(command.sent.Byte(0) != 0);
         default:
             if (!TakeOwn(command, type))
@@ -140,17 +148,23 @@ void CorvaneScanner::TakeTones(Command& command) {
         tones[level] = table[level * table.size() / tones.size()];
 }
 
+// A plane alone, or all three one after the other.
 void CorvaneScanner::TakeShading(Command& command) {
     const int plane = command.Word(4);
-    OneOf("the plane of the shading table", plane, {0, 1, 2, greyShading});
+    OneOf("the plane of the shading table", plane, {0, 1, 2, greyShading, allShading});
     if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
-    command.ExpectData(command.sent.size(), static_cast<std::size_t>(Columns()) * 2);
+    const std::size_t columns = static_cast<std::size_t>(Columns()), planes = plane == allShading ? 3 : 1;
+    command.ExpectData(command.sent.size(), columns * planes * 2);
     if ((plane == greyShading) != isGreyShading_) shading_ = {};
     isGreyShading_ = plane == greyShading;
-    std::vector<std::uint16_t>& factors = shading_[isGreyShading_ ? 1 : static_cast<std::size_t>(plane)];
-    factors.clear();
-    for (std::size_t i = 0; i < command.sent.size(); i += 2)
-        factors.push_back(static_cast<std::uint16_t>(command.sent.Byte(i) | command.sent.Byte(i + 1) << 8));
+    const std::size_t first = isGreyShading_ ? 1 : plane == allShading ? 0 : static_cast<std::size_t>(plane);
+    for (std::size_t i = 0; i < planes; ++i) {
+        std::vector<std::uint16_t>& factors = shading_[first + i];
+        factors.clear();
+        for (std::size_t at = 2 * i * columns; at < 2 * (i + 1) * columns; at += 2)
+            factors.push_back(
+                static_cast<std::uint16_t>(command.sent.Byte(at) | command.sent.Byte(at + 1) << 8));
+    }
 }
 
 // ---- What the sensor sees
@@ -160,6 +174,12 @@ int CorvaneScanner::Columns() const {
     return static_cast<int>(area_->lineBytes) * 8 / BitsOf(area_->picture.kind);
 }
 
+// For this window.
+bool CorvaneScanner::IsShaded() const {
+    const bool inColour = area_->picture.kind == ImageKind::Colour;
+    return isGreyShading_ != inColour && shading_[1].size() == static_cast<std::size_t>(Columns());
+}
+
 void CorvaneScanner::GiveCalibrationFormat(Command& command) {
     if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
     const bool inColour = area_->picture.kind == ImageKind::Colour;
@@ -167,29 +187,38 @@ void CorvaneScanner::GiveCalibrationFormat(Command& command) {
                      .Word(0, Columns())
                      .Byte(2, static_cast<int>(sampleBytes_))
                      .Byte(3, inColour ? 3 * whiteLines : whiteLines)
-                     .Word(9, white),  // green and blue have the same target
+                     .Byte(4, !IsShaded())
+                     .Word(9, model_.white)
+                     .Word(11, model_.isUsb ? 0 : model_.white)  // the same as before
+                     .Word(13, model_.isUsb ? 0 : model_.white),
                  command.ThreeBytes(6));
 }
 
-// Whole pixels from left to right; 16 bits with the low byte first.
+// Whole pixels from left to right; those of two bytes with the low one first. They may be read in pieces.
 void CorvaneScanner::GiveWhiteLines(Command& command, bool inColour) {
     if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
     if (LampState() != LampReady) Refuse(sense::WrongOrder, "the lamp isn't ready");
-    const int columns = Columns(), colours = inColour ? 3 : 1;
-    std::vector<std::uint8_t> data;
-    for (int line = 0; line < whiteLines; ++line) {
-        for (int column = 0; column < columns * colours; ++column) {
-            const double gain = GainOf(column / colours, inColour ? column % colours : 1);
-            const auto sample =
-                static_cast<int>(std::lround(white * gain * (IsDusty(column, line) ? 0.7 : 1)));
-            if (sampleBytes_ == 2) data.push_back(static_cast<std::uint8_t>(sample));
-            data.push_back(static_cast<std::uint8_t>(sample >> 8));
+    if (whiteLeft_.empty()) {
+        const int columns = Columns(), colours = inColour ? 3 : 1;
+        white_.clear();
+        for (int line = 0; line < whiteLines; ++line) {
+            for (int column = 0; column < columns * colours; ++column) {
+                const double gain = GainOf(column / colours, inColour ? column % colours : 1);
+                const auto sample =
+                    static_cast<int>(std::lround(model_.white * gain * (IsDusty(column, line) ? 0.7 : 1)));
+                if (sampleBytes_ == 2) white_.push_back(static_cast<std::uint8_t>(sample));
+                white_.push_back(static_cast<std::uint8_t>(sample * 0x10000LL / (model_.white + 1) >> 8));
+                if (sampleBytes_ == 2) white_.back() = static_cast<std::uint8_t>(sample >> 8);
+            }
         }
+        whiteLeft_ = white_;
     }
     const std::size_t asked = command.ThreeBytes(6);
-    if (asked != data.size())
-        Refuse(sense::InvalidCommandField, "the white lines have " + std::to_string(data.size()) + " bytes");
-    command.Give(data, asked);
+    if (asked > whiteLeft_.size())
+        Refuse(sense::InvalidCommandField,
+               "the white lines have " + std::to_string(whiteLeft_.size()) + " bytes more");
+    command.Give(whiteLeft_, asked);
+    whiteLeft_ = whiteLeft_.subspan(asked);
 }
 
 double CorvaneScanner::GainOf(int column, int colour) const {

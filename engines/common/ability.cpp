@@ -1,0 +1,111 @@
+#include "engines/common/ability.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+template <std::size_t size>
+void SetText(char (&field)[size], std::string_view text, std::size_t longest = size - 1) {
+    text = text.substr(0, longest);
+    const std::size_t end = text.find_last_not_of(std::string_view(" \0", 2));
+    std::ranges::copy(text.substr(0, end + 1), field);
+}
+
+int PathsOf(const engine::InquiryData& scanner) {
+    constexpr int glass = 0x80, feeder = 0x20;
+    return scanner.ScannerType | glass | (scanner.ADF && !scanner.FB ? feeder : 0);
+}
+
+int ModesOf(const engine::InquiryData& scanner) {
+    constexpr int line = 0x80, grey = 0x40, colour = 0x20;
+    switch (scanner.ColorMode) {
+        case 1: return line | grey;
+        case 2:
+        case 5: return line | grey | colour;
+        default: return line;
+    }
+}
+
+// Bits that stand for one of the scanner's own, in the first word of "abilities".
+DWORD AbilitiesOf(const engine::InquiryData& scanner) {
+    const std::pair<bool, DWORD> bits[] = {
+        {true, 0x10000},
+        {scanner.Trans == 0, 0x5},
+        {scanner.QScan != 0, 0x200000},
+        {scanner.Ex1_LightControl != 0, 0x10000000},
+        {scanner.Ex1_ButtonControl != 0, 0x800000},
+        {scanner.Ex1_DownloadGamma == 0, 0x4C0000},
+        {scanner.Ex1_KeepGamma != 0, 0x1000000},
+        {scanner.Ex1_KeepWindow != 0, 0x2000000},
+        {scanner.Ex1_MultiResSupport != 0, 0x4000000},
+        {scanner.Ex2_ExposureControl != 0, 0x2},
+        {scanner.Ex2_CalSWTrigger != 0, 0x200},
+        {scanner.Ex2_CalWhitePaper != 0, 0x100},
+        {scanner.Ex2_CalQualitySpeed != 0, 0x20000000},
+        {scanner.Ex3_GrayWhite != 0, 0x10},
+        {scanner.Ex3_GainControl != 0, 0x80},
+        {scanner.ADFMaxLength == 0xFFFF, 0x400},
+    };
+    DWORD word = 0;
+    for (const auto& [has, bit] : bits) word |= has ? bit : 0;
+    return word;
+}
+
+}  // namespace
+
+void FillAbility(const engine::InquiryData& scanner, EngineAbility& ability) {
+    SetText(ability.vendor, scanner.Product.Text(), sizeof(ability.vendor));
+    SetText(ability.revision, scanner.Revision.Text(), sizeof(ability.revision));
+    ability.opticalResolution = scanner.OpticalResEx;
+    ability.xResolution = scanner.MaxXResColor;
+    ability.yResolution = scanner.MaxYResColor;
+    ability.isComplete = 1;
+    ability.modes = static_cast<BYTE>(ModesOf(scanner));
+    ability.paths = static_cast<BYTE>(PathsOf(scanner));
+    ability.glassWidth = scanner.FlatbedMaxWidth;
+    ability.glassLength = scanner.FlatbedMaxLength;
+    ability.feederWidth = scanner.ADFMaxWidth;
+    ability.feederLength = scanner.ADFMaxLength;
+    ability.halftones =
+        static_cast<BYTE>(scanner.HalftonePatternNumber + scanner.ErrorDiffusionPatternNumber);
+    ability.hasOwnTones[0] = ability.hasOwnTones[1] = !scanner.Ex1_DownloadGamma;
+}
+
+void FillAbilityEx(const engine::InquiryData& scanner, const char* interface, EngineAbilityEx& ability) {
+    constexpr DWORD usualFeatures = 0x82712BFF, lightControl = 0x300000;
+    ability = {};
+    SetText(ability.vendor, scanner.Vendor.Text());
+    SetText(ability.product, scanner.Product.Text());
+    SetText(ability.revision, scanner.Revision.Text());
+    SetText(ability.interface, interface);
+    for (std::size_t i = 0; i < std::size(ability.halftoneNumbers); ++i)
+        ability.halftoneNumbers[i] = scanner.Span()[65 + i];
+    ability.abilities[0] = AbilitiesOf(scanner);
+    ability.abilities[1] = usualFeatures | (scanner.Ex1_LightControl ? lightControl : 0);
+    ability.glassWidth = scanner.FlatbedMaxWidth;
+    ability.glassLength = scanner.FlatbedMaxLength;
+    ability.feederWidth = scanner.ADFMaxWidth;
+    ability.feederLength = scanner.ADFMaxLength;
+    ability.opticalResolution = scanner.OpticalResEx;
+    ability.lowestX = scanner.MaxXResGray;
+    ability.lowestY = scanner.MaxYResGray;
+    ability.highestX = scanner.MaxXResColor;
+    ability.highestY = scanner.MaxYResColor;
+    ability.modes = static_cast<WORD>(ModesOf(scanner));
+    ability.paths = static_cast<WORD>(PathsOf(scanner));
+    ability.depths[0] = scanner.ChannelPerPixel;
+    ability.depths[1] = scanner.BitsPerChannel;
+    ability.halftones = scanner.HalftonePatternNumber;
+    ability.diffusions = scanner.ErrorDiffusionPatternNumber;
+    ability.lineArtStep = scanner.PixelBoundaryLineArt;
+    ability.greyStep = scanner.PixelBoundaryGray;
+    ability.colourStep = scanner.PixelBoundaryColor;
+    ability.halftoneStep = scanner.PixelBoundaryHalftone;
+    ability.diffusionStep = scanner.PixelBoundaryErrorDiffusion;
+    ability.fourBitStep = scanner.PixelBoundary4BitGray;
+    ability.features = 0x10;
+    ability.filmWidth = scanner.TransparencyMaxWidth;
+    ability.filmLength = scanner.TransparancyMaxLength;
+    ability.shadingTarget = scanner.MaxShadingTarget;
+}

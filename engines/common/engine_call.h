@@ -1,0 +1,76 @@
+// How the exports of an engine run: one at a time, whatever program calls, and nothing that is thrown leaves them.
+//
+//     BOOL LampOn() { return shrew.Locked([] { shrew.SwitchLamp(true); }); }
+//
+// Work that goes wrong throws an EngineError. Its number stays until somebody asks for the engine's status.
+#pragma once
+
+#include <new>
+#include <type_traits>
+
+#include "platform/system/sync.h"
+
+struct EngineError {
+    int number = 0;  // 0: the scanner's own report tells
+};
+
+class EngineCalls {
+  public:
+    struct Habits {
+        const char* lock;      // its name, for all programs
+        DWORD patience;        // milliseconds that a call waits for others
+        int isBusy, noMemory;  // errors
+    };
+    explicit EngineCalls(const Habits& habits)
+        : habits_(habits), lock_(CreateMutex(nullptr, FALSE, habits.lock)) {}
+    ~EngineCalls() { CloseHandle(lock_); }
+    EngineCalls(const EngineCalls&) = delete;
+    EngineCalls& operator=(const EngineCalls&) = delete;
+    bool IsReady() const { return lock_ != 0; }
+
+    // A thread that has the lock may take it again.
+    void Seize() {
+        const DWORD end = WaitForSingleObject(lock_, habits_.patience);
+        if (end == WAIT_OBJECT_0) return;
+        if (end == WAIT_ABANDONED) ReleaseMutex(lock_);  // its owner died in the middle of something
+        throw EngineError{habits_.isBusy};
+    }
+    void Release() { ReleaseMutex(lock_); }
+
+    // `work` may answer the result; without one it is 1.
+    template <typename Work>
+    BOOL Locked(Work work) {
+        return Unlocked([&] {
+            const Turn turn(*this);
+            return work();
+        });
+    }
+    template <typename Work>
+    BOOL Unlocked(Work work) {
+        try {
+            if constexpr (std::is_void_v<std::invoke_result_t<Work>>) {
+                work();
+                return TRUE;
+            } else {
+                return work();
+            }
+        } catch (const EngineError& error) {
+            if (error.number != 0) lastError = error.number;
+        } catch (const std::bad_alloc&) {
+            lastError = habits_.noMemory;
+        }
+        return FALSE;
+    }
+
+    int lastError = 0;
+
+  private:
+    struct Turn {
+        explicit Turn(EngineCalls& calls) : calls(calls) { calls.Seize(); }
+        ~Turn() { calls.Release(); }
+        EngineCalls& calls;
+    };
+
+    const Habits habits_;
+    const HANDLE lock_;
+};

@@ -1,0 +1,232 @@
+#include "engines/engine_api.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "platform/system/paths.h"
+#include "platform/system/time.h"
+#include "sim/simulator.h"
+#include "sim/testing/photograph.h"
+
+namespace {
+
+using sim::ImageKind;
+using sim::SheetSide;
+using testing::IsEmpty;
+using Bytes = std::vector<std::uint8_t>;
+
+// They are known from the start, and switched off.
+struct Model {
+    const char* name;
+    const char* engine;
+    std::map<std::string, std::string> settings;
+};
+const Model models[] = {
+    {"s15", "shrew.dll", {{"Profile", "shrew"}, {"Product", "OSTREL s15"}, {"Connection", "SCSI 0-2"}}},
+    {"s83", "shrew.dll", {{"Profile", "shrew"}, {"Product", "OSTREL s83"}, {"Connection", "SCSI 0-5"}}},
+};
+
+class Engines : public testing::Test {
+  protected:
+    static void SetUpTestSuite() {
+        sim::AddScanner("of another maker", {{"Connection", "SCSI 0-1"}});
+        for (const Model& model : models) {
+            auto settings = model.settings;
+            settings.insert({"Glass", "form"});
+            sim::AddScanner(model.name, settings)->Unplug();
+        }
+    }
+    void TearDown() override {
+        if (scanner) {
+            EXPECT_THAT(scanner->Complaints(), IsEmpty());
+        }
+        Leave();
+        testclock::Restore();
+    }
+
+    void Start(const Model& model) {
+        Leave();
+        scanner = sim::FindScanner(model.name);
+        scanner->PowerCycle();
+        scanner->PlugIn();
+        scanner->TakePaperOut();
+        scanner->PutPaper("form*3");
+        engine.emplace(model.engine);
+        ASSERT_TRUE(*engine) << model.engine;
+        ASSERT_TRUE(engine->InitializeDriver()) << engine->Status();
+        ASSERT_TRUE(engine->InitializeScanner()) << engine->Status();
+        EngineAbilityEx ability;
+        ASSERT_TRUE(engine->GetScannerAbilityEx(&ability)) << engine->Status();
+    }
+    void Leave() {
+        if (engine) engine->TerminateDriver();
+        engine.reset();
+        if (scanner) scanner->Unplug();
+        scanner.reset();
+    }
+
+    Bytes Scan(const EngineScanParam& page, std::size_t atOnce = 10'000) {
+        EXPECT_TRUE(engine->SetScanParameter(&page)) << engine->Status();
+        EXPECT_TRUE(engine->StartScan()) << engine->Status();
+        const std::size_t line = (std::size_t{page.PixelNum} * page.BitsPerPixel + 7) / 8;
+        Bytes data(line * page.LineNum);
+        for (std::size_t done = 0; done < data.size(); done += atOnce) {
+            BYTE status = 1;
+            const auto size = static_cast<DWORD>(std::min(atOnce, data.size() - done));
+            if (!engine->ReadScan(&status, data.data() + done, size)) {
+                ADD_FAILURE() << engine->Status() << " after " << done;
+                break;
+            }
+        }
+        EXPECT_TRUE(engine->StopScan()) << engine->Status();
+        return data;
+    }
+
+    std::shared_ptr<sim::Scanner> scanner;
+    std::optional<Engine> engine;
+};
+
+EngineScanParam Page(ImageKind kind, BYTE method, int resolution) {
+    EngineScanParam page;
+    page.Left = 150;
+    page.Top = 75;
+    page.Width = 1200;
+    page.Length = 900;
+    page.PixelNum = static_cast<WORD>(page.Width * resolution / 300);
+    page.LineNum = static_cast<WORD>(page.Length * resolution / 300);
+    page.ScanMethod = method;
+    page.ScanMode = kind == ImageKind::Colour ? engine::ColourByLine
+                    : kind == ImageKind::Grey ? engine::Grey
+                                              : engine::LineArt;
+    page.BitsPerPixel = kind == ImageKind::Colour ? 24 : kind == ImageKind::Grey ? 8 : 1;
+    return page;
+}
+
+// What a camera over the paper would see.
+Bytes Photograph(const EngineScanParam& page, SheetSide side, ImageKind kind, int resolution) {
+    return sim::Photograph("form", side,
+                           {.xResolution = resolution,
+                            .yResolution = resolution,
+                            .left = page.Left * 4,
+                            .top = page.Top * 4,
+                            .width = page.Width * 4,
+                            .length = page.Length * 4,
+                            .kind = kind})
+        .data;
+}
+
+TEST_F(Engines, DeliverWhatACameraOverThePaperSees) {
+    for (const Model& model : models) {
+        Start(model);
+        for (const BYTE method : {engine::Glass, engine::Feeder}) {
+            for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+                for (const int resolution : {100, 300}) {
+                    SCOPED_TRACE(std::string(model.name) + ", method " + std::to_string(method) +
+                                 ", image type " + std::to_string(static_cast<int>(kind)) + ", " +
+                                 std::to_string(resolution) + " dpi");
+                    if (method == engine::Feeder) scanner->PutPaper("form");
+                    const EngineScanParam page = Page(kind, method, resolution);
+                    EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, kind, resolution));
+                }
+            }
+        }
+        EXPECT_THAT(scanner->Complaints(), IsEmpty());
+    }
+}
+
+TEST_F(Engines, GiveTheBackOfASheetBehindItsFront) {
+    Start(models[0]);
+    for (const int resolution : {100, 300}) {  // a large back waits in a file
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Colour}) {
+            EngineScanParam page = Page(kind, engine::BothSides, resolution);
+            page.Left = page.Top = 0;
+            page.Width = 2550;
+            page.Length = 3300;
+            page.PixelNum = static_cast<WORD>(page.Width * resolution / 300);
+            page.LineNum = static_cast<WORD>(page.Length * resolution / 300);
+            scanner->PutPaper("form");
+            EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, kind, resolution)) << resolution;
+            BYTE hasPaper = 0;
+            EXPECT_TRUE(engine->GetADFStatus(&hasPaper) && hasPaper);
+            EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Back, kind, resolution)) << resolution;
+        }
+    }
+    EXPECT_FALSE(std::filesystem::exists(LinuxPath(TempFolder() + "\\RearPage.raw")));
+}
+
+TEST_F(Engines, ApplyTheCallersToneTable) {
+    for (const Model& model : models) {
+        Start(model);
+        EngineScanParam page = Page(ImageKind::Colour, engine::Glass, 100);
+        const Bytes plain = Scan(page);
+        Bytes negative(256);
+        for (int level = 0; level < 256; ++level) negative[level] = static_cast<std::uint8_t>(255 - level);
+        ASSERT_TRUE(engine->SetScanParameter(&page));
+        ASSERT_TRUE(engine->SetGammaTable(negative.data(), 2, 256));
+        Bytes data(plain.size());
+        BYTE status = 1;
+        EXPECT_TRUE(engine->StartScan() &&
+                    engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size())));
+        EXPECT_TRUE(engine->StopScan());
+        bool isGreenNegative = true;
+        for (std::size_t i = 0; i < data.size(); ++i)
+            isGreenNegative &= data[i] == (i % 3 == 1 ? 255 - plain[i] : plain[i]);
+        EXPECT_TRUE(isGreenNegative);
+        EXPECT_TRUE(Scan(page) == plain);  // the next page has its own
+    }
+}
+
+TEST_F(Engines, TellWhatWentWrongAndGoOn) {
+    const struct {
+        std::function<void(sim::Scanner&)> trouble;
+        int status;
+    } troubles[] = {
+        {[](sim::Scanner& scanner) { scanner.FailPage(1, sim::Trouble::Jam); }, 103},
+        {[](sim::Scanner& scanner) { scanner.TakePaperOut(); }, 105},
+        {[](sim::Scanner& scanner) { scanner.UnplugAfter(5000); }, 129},
+    };
+    const EngineScanParam page = Page(ImageKind::Grey, engine::Feeder, 100);
+    Bytes data(std::size_t{page.PixelNum} * page.LineNum);
+    for (const auto& [trouble, status] : troubles) {
+        Start(models[0]);
+        trouble(*scanner);
+        ASSERT_TRUE(engine->SetScanParameter(&page)) << engine->Status();
+        BYTE read = 0;
+        EXPECT_FALSE(engine->StartScan() &&
+                     engine->ReadScan(&read, data.data(), static_cast<DWORD>(data.size())));
+        EXPECT_EQ(engine->Status(), status);
+        engine->StopScan();
+        scanner->PlugIn();
+        scanner->PutPaper("form");
+        EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Grey, 100)) << status;
+    }
+}
+
+// One program scans; the others wait a while and then hear of it.
+TEST_F(Engines, ServeOneCallerAtATime) {
+    Start(models[0]);
+    const EngineScanParam page = Page(ImageKind::Grey, engine::Glass, 100);
+    ASSERT_TRUE(engine->SetScanParameter(&page) && engine->StartScan());
+    testclock::SetSpeed(20);
+    std::thread([&] {
+        EXPECT_FALSE(engine->LampOn());
+        EXPECT_EQ(engine->LampOn(), FALSE);
+    }).join();
+    ASSERT_TRUE(engine->StopScan());
+    std::thread([&] { EXPECT_TRUE(engine->LampOn()); }).join();
+}
+
+TEST_F(Engines, FindAScannerOverAspiToo) {
+    Start(models[1]);
+    ASSERT_TRUE(engine->ChooseSCSIScannerByID(0, 5));
+    ASSERT_TRUE(engine->InitializeScanner()) << engine->Status();
+    const EngineScanParam page = Page(ImageKind::Colour, engine::Glass, 100);
+    EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 100));
+    ASSERT_TRUE(engine->ChooseSCSIScannerByID(255, 255));  // it searches, and passes the other maker's by
+    ASSERT_TRUE(engine->InitializeScanner()) << engine->Status();
+    EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 100));
+}
+
+}  // namespace

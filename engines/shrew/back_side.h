@@ -1,0 +1,28 @@
+// The lines of a sheet's back, which come together with those of the front. A large one waits in a file.
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "platform/system/files.h"
+
+class BackSide {
+  public:
+    BackSide() = default;
+    ~BackSide() { Clear(); }
+    BackSide(const BackSide&) = delete;
+    BackSide& operator=(const BackSide&) = delete;
+
+    void Begin(std::size_t size);  // throws when there is no room for a file
+    void Add(std::span<const std::uint8_t> lines);
+    std::vector<std::uint8_t> Take(std::size_t size);  // from the beginning on
+    void Clear();
+
+  private:
+    std::vector<std::uint8_t> memory_;
+    std::size_t taken_ = 0;
+    std::string path_;
+    HANDLE file_ = INVALID_HANDLE_VALUE;
+};

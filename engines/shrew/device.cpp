@@ -1,0 +1,181 @@
+#include "engines/shrew/device.h"
+
+#include <algorithm>
+#include <string>
+
+#include "platform/scsi/scanner_files.h"
+#include "platform/system/files.h"
+
+namespace {
+
+enum Errors { NoAspi = 128, NoScanner = 129, NoAdapters = 130 };
+constexpr DWORD longestWait = 12'000;  // milliseconds, for a command over ASPI
+
+bool IsOurs(const engine::InquiryData& data) {
+    constexpr int scanner = 6;
+    const std::string_view product = data.Product.Text();
+    return data.PeripheralDeviceType == scanner &&
+           (product.starts_with("OSTREL s15") || product.starts_with("OSTREL s83"));
+}
+
+}  // namespace
+
+// ---- Finding one
+
+bool ShrewDevice::OpenFile() {
+    constexpr int mostFiles = 50;
+    for (int number = 0; file_ == INVALID_HANDLE_VALUE && number <= mostFiles; ++number) {
+        const std::string path = "\\\\.\\Scanner" + std::to_string(number);
+        file_ = CreateFile(path.c_str(), GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE,
+                           nullptr, OPEN_EXISTING, 0, 0);
+        if (file_ == INVALID_HANDLE_VALUE) continue;
+        try {
+            engine::InquiryData data;
+            Inquire(data);
+        } catch (const EngineError&) {
+            CloseFile();
+        }
+    }
+    return file_ != INVALID_HANDLE_VALUE;
+}
+
+void ShrewDevice::CloseFile() {
+    if (file_ != INVALID_HANDLE_VALUE) CloseHandle(std::exchange(file_, INVALID_HANDLE_VALUE));
+}
+
+void ShrewDevice::LoadAspi() {
+    if (aspi_) return;
+    OptionalLibrary aspi("wnaspi32.dll", {"GetASPI32SupportInfo", "SendASPI32Command"});
+    if (!aspi) throw EngineError{NoAspi};
+    const DWORD support = aspi.Find<decltype(GetASPI32SupportInfo)>("GetASPI32SupportInfo")();
+    if ((support >> 8 & 0xFF) != aspi::Done) throw EngineError{NoAdapters};
+    constexpr int mostAdapters = 4;
+    adapters_ = std::min<int>(support & 0xFF, mostAdapters);
+    send_ = aspi.Find<decltype(SendASPI32Command)>("SendASPI32Command");
+    aspi_ = std::move(aspi);
+}
+
+void ShrewDevice::Choose(int adapter, int target) {
+    LoadAspi();
+    CloseFile();
+    adapter_ = adapter;
+    target_ = target;
+}
+
+void ShrewDevice::Forget() {
+    adapter_ = target_ = -1;
+}
+
+bool ShrewDevice::FindTarget() {
+    constexpr int targets = 7;
+    for (adapter_ = 0; adapter_ < adapters_; ++adapter_) {
+        for (target_ = 0; target_ < targets; ++target_) {
+            try {
+                engine::InquiryData data;
+                Inquire(data);
+                WakeUp();
+                return true;
+            } catch (const EngineError&) {
+            }
+        }
+    }
+    Forget();
+    return false;
+}
+
+void ShrewDevice::ReadAddress() {
+    ScannerFileAddress address;
+    DWORD done = 0;
+    if (!DeviceIoControl(file_, scannerfile::GetAddress, nullptr, 0, &address, sizeof(address), &done,
+                         nullptr))
+        return;
+    adapter_ = address.path;
+    target_ = address.target;
+}
+
+// ---- Commands
+
+void ShrewDevice::Run(const SDKCmdC& command, std::span<std::uint8_t> data, Way way) {
+    const bool isFile = file_ != INVALID_HANDLE_VALUE;
+    if (!isFile && !aspi_) throw EngineError{NoScanner};
+    isFile ? RunOnFile(command.Span(), data, way) : RunOverAspi(command.Span(), data, way);
+}
+
+void ShrewDevice::Keep(const std::uint8_t* sense) {
+    report = {sense[2] & 0x0F, sense[12], sense[13]};
+}
+
+void ShrewDevice::RunOnFile(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
+    BYTE status = 0, sense[22] = {};
+    ScannerFileCommand record;
+    constexpr DWORD flags[] = {0, scannerfile::DataIn, scannerfile::DataOut};
+    record.flags = flags[static_cast<int>(way)];
+    record.commandLength = static_cast<BYTE>(command.size());
+    record.senseLength = sizeof(sense);
+    record.transferLength = static_cast<DWORD>(data.size());
+    std::ranges::copy(command, record.command);
+    record.status = &status;
+    record.sense = sense;
+    DWORD done = 0;
+    const BOOL isDone = DeviceIoControl(file_, scannerfile::Command, &record, sizeof(record), data.data(),
+                                        static_cast<DWORD>(data.size()), &done, nullptr);
+    constexpr int statusBits = 0x3F;
+    if (isDone && (status & statusBits) == scannerfile::Good) return;
+    Keep(sense);
+    throw EngineError{report == SenseReport{} ? NoScanner : 0};
+}
+
+void ShrewDevice::RunOverAspi(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
+    request_ = std::make_unique<AspiRequest>();
+    AspiCommand& request = request_->command;
+    request.adapter = static_cast<BYTE>(adapter_);
+    request.target = static_cast<BYTE>(target_);
+    request.flags |= static_cast<BYTE>(way == Way::In ? aspi::DataIn : way == Way::Out ? aspi::DataOut : 0);
+    request.dataLength = static_cast<DWORD>(data.size());
+    request.data = data.data();
+    request.commandLength = static_cast<BYTE>(command.size());
+    request.senseLength = 22;
+    std::ranges::copy(command, request.command);
+    if (send_(&request) == aspi::Pending && !request_->EndsWithin(longestWait)) {
+        AspiRequest::Abort(request_, send_, 5000);
+        throw EngineError{NoScanner};
+    }
+    if (request.status == aspi::Done) return;
+    if (request.targetStatus != aspi::CheckCondition) throw EngineError{NoScanner};
+    Keep(request.sense);
+    throw EngineError{};
+}
+
+std::vector<std::uint8_t> ShrewDevice::Read(int type, std::size_t length, int qualifier) {
+    std::vector<std::uint8_t> data(length);
+    if (length != 0) Run(engine::ReadCDB(static_cast<engine::Read>(type), length, qualifier), data, Way::In);
+    return data;
+}
+
+void ShrewDevice::Send(int type, std::span<const std::uint8_t> data, int qualifier) {
+    std::vector<std::uint8_t> copy(data.begin(), data.end());
+    Run(engine::SendCDB(static_cast<engine::Send>(type), copy.size(), qualifier), copy, Way::Out);
+}
+
+void ShrewDevice::Inquire(engine::InquiryData& data) {
+    Run(scsi::InquiryCDB(static_cast<int>(data.GetLength())), data.Span(), Way::In);
+    if (!IsOurs(data)) throw EngineError{NoScanner};
+}
+
+void ShrewDevice::WakeUp() {
+    constexpr int unitAttention = 6;
+    try {
+        Run(scsi::TestUnitReadyCDB());
+    } catch (const EngineError&) {
+        if (report.key != unitAttention) throw;
+        report = {};
+        Run(scsi::TestUnitReadyCDB());
+    }
+}
+
+void ShrewDevice::SetTimeout(DWORD seconds) {
+    DWORD done = 0;
+    if (file_ != INVALID_HANDLE_VALUE)
+        DeviceIoControl(file_, scannerfile::SetTimeout, &seconds, sizeof(seconds), nullptr, 0, &done,
+                        nullptr);
+}

@@ -1,0 +1,228 @@
+// A page: its window and tone tables, then its lines. Colours that the sensor sees one after the other are brought together,
+// and the back of a sheet waits until the front has been read.
+#include <algorithm>
+#include <utility>
+
+#include "engines/shrew/shrew.h"
+
+namespace {
+
+enum Errors { TooMuchWanted = 151, WarmingUp = engine::ScannerIsWarmingUp, LampFault = 251 };
+constexpr std::size_t longestRead = 65535;
+
+int RoundUp(int value, int divisor) {
+    return (value + divisor - 1) / divisor;
+}
+
+}  // namespace
+
+// ---- Its settings
+
+void Shrew::SetScanParameter(const EngineScanParam& page) {
+    tones_.fill(PlainTones());
+    page_ = page;
+    if (!(page.ExtScanParam & engine::ext::IsExtended)) {
+        page_.RExposure = page_.GExposure = page_.BExposure = 100;
+        page_.ExtScanParam = 0;
+    }
+    if (page.Width == 0 || page.Length == 0 || page.PixelNum == 0 || page.LineNum == 0)
+        throw EngineError{TooMuchWanted};
+    const bool isTold = page_.ExtScanParam & engine::ext::HasResolutions;
+    xResolution_ = isTold ? page.XResolution : RoundUp(page.PixelNum * 300, page.Width);
+    yResolution_ = isTold ? page.YResolution : RoundUp(page.LineNum * 300, page.Length);
+    CheckLamp();
+    SendWindow();
+}
+
+void Shrew::CheckLamp() {
+    enum { Off, Ready, Cold, Colder };
+    SwitchLamp(true);
+    switch (ReadLamp()) {
+        case Ready: return;
+        case Off:
+        case Cold:
+        case Colder: throw EngineError{WarmingUp};
+        default: throw EngineError{LampFault};
+    }
+}
+
+void Shrew::SendWindow() {
+    const int bits = IsColour() ? 24 : page_.ScanMode == engine::Grey ? 8 : 1;
+    const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
+                                      : bits == 8 ? scanner_.PixelBoundaryGray
+                                                  : scanner_.PixelBoundaryLineArt);
+    constexpr int fromTheRight = 0x04;  // HasButtons in other engines
+    format_ = {.bits = bits,
+               .scannedPixels = static_cast<std::size_t>(RoundUp(page_.PixelNum, step) * step),
+               .pixels = page_.PixelNum,
+               .hasPlanes = bits == 24,
+               .comesFromRight = page_.ScanMethod != engine::Glass && scanner_.Span()[51] & fromTheRight};
+    const int distance = bits == 24 ? scanner_.ColorPackLineDifference : 0;
+    const int resolution = std::max<int>(1, scanner_.OpticalResEx);
+    const auto linesBehind = [&](int apart) {
+        return static_cast<std::size_t>((apart * yResolution_ + resolution / 2) / resolution);
+    };
+    greenBehind_ = linesBehind(distance / 2);
+    blueBehind_ = linesBehind(distance);
+    linesToRead_ = page_.LineNum + blueBehind_;
+    linesToMake_ = page_.LineNum;
+    scanned_.clear();
+    ready_.clear();
+    given_ = 0;
+    isBackWaiting_ = false;
+
+    engine::WindowData window;
+    FillWindow(window);
+    device.Run(scsi::ReserveUnitCDB());
+    device.Run(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window.Span(),
+               ShrewDevice::Way::Out);
+}
+
+void Shrew::FillWindow(engine::WindowData& window) const {
+    constexpr int compositions[] = {0, 1, 2, 5, 5}, colourLight = 4, allLight = 6, neutral = 128;
+    enum FeederMode { FrontOnly, BackOnly, Both };
+    window.XResolution = xResolution_;
+    window.YResolution = yResolution_;
+    window.ULX = page_.Left * 4;
+    window.ULY = page_.Top * 4;
+    window.ImageWidth = page_.Width * 4;
+    window.ImageLength = page_.Length * 4 + RoundUp(static_cast<int>(blueBehind_) * 1200, yResolution_);
+    window.Brightness = window.Threshold = page_.Brightness + neutral;
+    window.Contrast = page_.Contrast + neutral;
+    window.ImageComposition = compositions[std::min<int>(page_.ScanMode, 4)];
+    window.BitsPerPixel = std::min(format_.bits, 8);
+    window.HalftonePattern = std::max(page_.HTPatternNo - 1, 0);
+    window.ScanSpeed = page_.ScanSpeed >= 1 && page_.ScanSpeed <= 5 ? page_.ScanSpeed - 1 : 0;
+    window.Color = IsColour()          ? colourLight
+                   : page_.ColorFilter ? std::min<int>(page_.ColorFilter, 3)
+                                       : allLight;
+    window.Source = page_.ScanMethod != 3;
+    window.ADF = page_.ScanMethod == engine::Feeder || (page_.ScanMethod >= 4 && page_.ScanMethod <= 6);
+    window.Trans = page_.ScanMethod == engine::Film;
+    window.Highlight = page_.Highlight;
+    window.Shadow = page_.Shadow;
+    window.LineWidth = static_cast<std::uint32_t>(format_.ScannedBytes());
+    window.LineCount = static_cast<std::uint32_t>(linesToRead_ * (IsDuplex() ? 2 : 1));
+    window.ExposureFactorRed = page_.RExposure;
+    window.ExposureFactorGreen = page_.GExposure;
+    window.ExposureFactorBlue = page_.BExposure;
+    window.ADFMode = IsDuplex() ? Both : page_.ScanMethod == engine::BackOnly ? BackOnly : FrontOnly;
+}
+
+// ---- Tone tables: 0 for grey and line art, 1 to 3 for red, green and blue. Scanners have sixteen levels for each of ours
+
+Shrew::ToneTable Shrew::PlainTones() {
+    ToneTable table;
+    for (std::size_t i = 0; i < table.levels.size(); ++i) table.levels[i] = static_cast<std::uint8_t>(i / 16);
+    return table;
+}
+
+void Shrew::SetTones(std::span<const std::uint8_t> levels, int channel) {
+    constexpr std::size_t finer = 16;
+    ToneTable& table = tones_[static_cast<std::size_t>(std::min(channel, 3))];
+    for (std::size_t i = 0; i < table.levels.size(); ++i) {
+        const int level = levels[i / finer], next = levels[std::min(i / finer + 1, levels.size() - 1)];
+        table.levels[i] =
+            static_cast<std::uint8_t>(level + (next - level) * static_cast<int>(i % finer) / 16);
+    }
+}
+
+void Shrew::SetTones(std::span<const std::uint16_t> levels, int channel) {
+    ToneTable& table = tones_[static_cast<std::size_t>(std::min(channel, 3))];
+    for (std::size_t i = 0; i < table.levels.size(); ++i)
+        table.levels[i] = static_cast<std::uint8_t>(levels[i * levels.size() / table.levels.size()] >> 8);
+}
+
+void Shrew::SendTones() {
+    if (!IsColour()) return SendTones(std::min<int>(page_.ColorFilter, 3));
+    for (int channel = 1; channel <= 3; ++channel) SendTones(channel);
+}
+
+void Shrew::SendTones(int channel) {
+    constexpr int toneTable = 0x81, sameForLineArt = 0x80;
+    const int qualifier = channel == 0 ? 1 : channel - 1;
+    ToneTable table = tones_[static_cast<std::size_t>(channel)];
+    const bool isLineArt = page_.ScanMode <= engine::Halftone;
+    if (isLineArt && (scanner_.ASICShadingTableType & ~1) != sameForLineArt)
+        for (std::uint8_t& level : table.levels) level = ~level;
+
+    std::optional<ToneTable>& sent = sentTones_[static_cast<std::size_t>(qualifier)];
+    if (sent == table) return;
+    sent.reset();
+    device.Send(toneTable, table.levels, qualifier);
+    sent = table;
+}
+
+// ---- The scan
+
+void Shrew::StartScan() {
+    constexpr int unitAttention = 6;
+    if (IsDuplex()) back_.Begin(linesToRead_ * format_.ScannedBytes());
+    Calibrate();
+    SendTones();
+    try {
+        device.Run(scsi::ScanCDB());
+    } catch (const EngineError&) {
+        if (device.report.key != unitAttention) throw;
+        device.report = {};
+    }
+}
+
+// What has come and isn't given yet; less than is wanted means that the page is over.
+void Shrew::ReadScan(std::span<std::uint8_t> buffer) {
+    while (!buffer.empty()) {
+        if (given_ == ready_.size()) {
+            if (linesToMake_ == 0) throw EngineError{TooMuchWanted};
+            ReadBlock();
+            MakeLines();
+        }
+        const std::size_t size = std::min(buffer.size(), ready_.size() - given_);
+        std::copy_n(ready_.begin() + static_cast<std::ptrdiff_t>(given_), size, buffer.begin());
+        given_ += size;
+        buffer = buffer.subspan(size);
+    }
+}
+
+void Shrew::ReadBlock() {
+    constexpr int image = 0x00;
+    const std::size_t line = format_.ScannedBytes();
+    const std::size_t lines = std::min(std::max<std::size_t>(1, longestRead / line), linesToRead_);
+    if (lines == 0) throw EngineError{TooMuchWanted};
+    const std::vector<std::uint8_t> block =
+        isBackWaiting_ ? back_.Take(lines * line) : device.Read(image, lines * line);
+    if (IsDuplex() && !isBackWaiting_) back_.Add(device.Read(image, lines * line));
+    scanned_.insert(scanned_.end(), block.begin(), block.end());
+    linesToRead_ -= lines;
+}
+
+void Shrew::MakeLines() {
+    const std::size_t scanned = format_.ScannedBytes(), line = format_.Bytes();
+    const std::size_t there = scanned_.size() / scanned;
+    const std::size_t lines = there > blueBehind_ ? std::min(there - blueBehind_, linesToMake_) : 0;
+    ready_.resize(lines * line);
+    given_ = 0;
+    for (std::size_t i = 0; i < lines; ++i) {
+        const std::uint8_t* const red = scanned_.data() + i * scanned;
+        MakeLine(format_, {red, red + greenBehind_ * scanned, red + blueBehind_ * scanned},
+                 ready_.data() + i * line);
+    }
+    scanned_.erase(scanned_.begin(), scanned_.begin() + static_cast<std::ptrdiff_t>(lines * scanned));
+    linesToMake_ -= lines;
+}
+
+void Shrew::StopScan() {
+    if (IsDuplex() && !isBackWaiting_) {
+        // What the caller didn't want of the front has to be read all the same: the back comes with it.
+        while (linesToRead_ != 0) ReadBlock();
+        isBackWaiting_ = true;
+        linesToRead_ = page_.LineNum + blueBehind_;
+        linesToMake_ = page_.LineNum;
+        scanned_.clear();
+        ready_.clear();
+        given_ = 0;
+        return;
+    }
+    isBackWaiting_ = false;
+    back_.Clear();
+    device.Run(scsi::ReleaseUnitCDB());
+}

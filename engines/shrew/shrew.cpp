@@ -1,0 +1,343 @@
+// What callers find by name (engine_api.h). Most of it is a command or two.
+#include "engines/shrew/shrew.h"
+
+#include <algorithm>
+#include <cstring>
+#include <numeric>
+
+#include "engines/shrew/memory.h"
+#include "platform/system/module.h"
+#include "platform/system/time.h"
+#include "platform/window/dialog.h"
+
+namespace {
+
+enum Reads { EndOfPage = 0x40, Memory = 0x69, FlashInfo = 0x6A, Flash = 0x6B, Buttons = 0xA1 };
+enum Sends {
+    SendMemory = 0x85,
+    SendFlash = 0x86,
+    Housekeeping = 0x8A,
+    LengthByCode = 0x95,  // and the one behind it
+    Edges = 0x94,
+    Strip = 0x97,
+    ButtonReset = 0xA1,
+    PowerSaver = 0xA2,
+};
+
+std::array<BYTE, 2> BigEndian(int value) {
+    return {static_cast<BYTE>(value >> 8), static_cast<BYTE>(value)};
+}
+
+// While the back of a sheet waits, the scanner isn't asked.
+template <typename Work>
+BOOL UnlessBackWaits(Work work) {
+    return shrew.HasBackWaiting() ? TRUE : shrew.calls.Locked(work);
+}
+
+// ---- Coming and going
+
+BOOL InitializeDriver() {
+    return shrew.calls.Locked([] { shrew.InitializeDriver(); });
+}
+BOOL TerminateDriver() {
+    return shrew.calls.Locked([] { shrew.TerminateDriver(); });
+}
+BOOL InitializeScanner() {
+    return shrew.calls.Locked([] { shrew.InitializeScanner(); });
+}
+BOOL ChooseSCSIScannerByID(int adapter, int target) {
+    return shrew.calls.Unlocked(
+        [&] { shrew.device.Choose(adapter & 0xFF, static_cast<signed char>(target)); });
+}
+BOOL ChooseScanner(HWND) {
+    MessageBox(0, "Unable to display dialog", "System Error", MB_OK | MB_ICONERROR | MB_SYSTEMMODAL);
+    return FALSE;
+}
+BOOL GetScannerAbility(EngineAbility* ability) {
+    return ability && shrew.calls.Locked([&] {
+        constexpr std::size_t filled = 34;  // bytes: older callers have no more
+        EngineAbility all{};
+        shrew.ReadAbility(all);
+        std::memcpy(ability, &all, filled);
+    });
+}
+BOOL GetScannerAbilityEx(EngineAbilityEx* ability) {
+    return ability && shrew.calls.Locked([&] { shrew.ReadAbility(*ability); });
+}
+BOOL GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
+    return status && shrew.calls.Locked([&] { *status = shrew.TakeStatus(); });
+}
+BOOL GetScannerStatus(BYTE*, BYTE*, BYTE*, BYTE* status) {
+    return status && shrew.calls.Locked([&] { *status = static_cast<BYTE>(shrew.TakeStatus()); });
+}
+
+// ---- Pages
+
+BOOL ResetScanner(EngineScanParam* page) {
+    constexpr std::size_t filled = 26;  // bytes
+    if (page) std::memcpy(static_cast<void*>(page), &static_cast<const EngineScanParam&>(EngineScanParam()), filled);
+    return TRUE;
+}
+BOOL SetGammaTable(const BYTE* levels, int channel, int) {
+    if (!shrew.HasBackWaiting() && levels) shrew.SetTones(std::span(levels, 256), std::max(channel, 0));
+    return TRUE;
+}
+BOOL SetGamma16BitTable(const WORD* levels, int channel, int count) {
+    constexpr int most = 2048;
+    return shrew.calls.Locked([&] {
+        if (levels && count > 0)
+            shrew.SetTones(std::span(levels, static_cast<std::size_t>(std::min(count, most))),
+                           std::max(channel, 0));
+    });
+}
+BOOL SetScanParameter(const EngineScanParam* page) {
+    return page && UnlessBackWaits([&] {
+               constexpr std::size_t plain = 34;  // bytes: callers without the extension have no more
+               EngineScanParam copy;
+               const bool isExtended = page->ExtScanParam & engine::ext::IsExtended;
+               std::memcpy(static_cast<void*>(&copy), page, isExtended ? sizeof(copy) : plain);
+               shrew.SetScanParameter(copy);
+           });
+}
+// The lock stays with this thread until StopScan, also when the scan doesn't begin.
+BOOL StartScan() {
+    if (shrew.HasBackWaiting()) return TRUE;
+    return shrew.calls.Unlocked([] {
+        shrew.calls.Seize();
+        shrew.StartScan();
+    });
+}
+BOOL ReadScan(BYTE* status, BYTE* buffer, DWORD size) {
+    if (size == 0) return TRUE;
+    return shrew.calls.Unlocked([&] {
+        shrew.ReadScan(std::span(buffer, size));
+        if (status) *status = 0;
+    });
+}
+BOOL StopScan() {
+    const BOOL isStopped = shrew.calls.Unlocked([] { shrew.StopScan(); });
+    if (!shrew.HasBackWaiting()) shrew.calls.Release();
+    return isStopped;
+}
+
+// ---- Paper, lamp, lengths
+
+BOOL GetADFStatus(BYTE* hasPaper) {
+    if (!hasPaper) return FALSE;
+    *hasPaper = shrew.HasBackWaiting();
+    return UnlessBackWaits([&] { *hasPaper = shrew.HasPaper(); });
+}
+BOOL GetEOPStatusEx(BYTE* end) {
+    return end && shrew.calls.Locked([&] { *end = shrew.device.Read(EndOfPage, 1).front(); });
+}
+BOOL GetEOPStatus() {
+    BYTE end = 0;
+    return GetEOPStatusEx(&end) ? end : 0;
+}
+BOOL LampOn() {
+    return shrew.calls.Locked([] { shrew.SwitchLamp(true); });
+}
+BOOL LampOff() {
+    return shrew.calls.Locked([] { shrew.SwitchLamp(false); });
+}
+BOOL GetLightStatus(BYTE* state) {
+    return state && shrew.calls.Locked([&] {
+        *state = static_cast<BYTE>(shrew.ReadLamp());
+        if (*state == 2 || *state == 3) shrew.calls.lastError = engine::ScannerIsWarmingUp;
+    });
+}
+BOOL SetPowerSaveTime(int minutes) {
+    return shrew.calls.Locked([&] {
+        if (shrew.Scanner().Ex3_PowerSaver) shrew.device.Send(PowerSaver, BigEndian(minutes));
+    });
+}
+BOOL SetSpeedMode(int mode) {
+    shrew.speedMode = std::min(mode & 0xFF, 1);
+    return TRUE;
+}
+BOOL SwitchStrip(int strip) {
+    return UnlessBackWaits([&] { shrew.device.Send(Strip, {0}, strip); });
+}
+BOOL TuneScanLength(int kind, int value, int code) {
+    constexpr int longest = 120;
+    if (!shrew.HasBackWaiting() && ((kind | code) & ~1)) return FALSE;
+    return UnlessBackWaits([&] {
+        shrew.device.Send(LengthByCode + code, BigEndian(kind == 1 ? std::min(value, longest) : value), kind);
+    });
+}
+BOOL TruncateScanLength(int value) {
+    constexpr int longest = 600;
+    return shrew.calls.Locked(
+        [&] { shrew.device.Send(LengthByCode, BigEndian(std::min(value * 4, longest))); });
+}
+BOOL DoCalibration(int mode, int, int) {
+    constexpr int one = 4, other = 8;
+    return shrew.calls.Unlocked([&] {
+        scsi::ObjectPositionCDB command(scsi::Position::Unload);
+        command.GetBuffer()[1] = mode & 0xFF ? one : other;
+        shrew.device.Run(command);
+    });
+}
+BOOL DoHousekeeping(DWORD value) {
+    return shrew.calls.Unlocked([&] {
+        std::array<BYTE, 128> block{};
+        std::memcpy(block.data(), &value, sizeof(value));
+        shrew.device.Send(Housekeeping, block);
+    });
+}
+BOOL DoNothing() {  // what this scanner has no command for
+    return TRUE;
+}
+BOOL DoNothingWith(int) {
+    return TRUE;
+}
+
+// ---- Buttons
+
+BOOL InitialButton(DWORD* record) {
+    constexpr BYTE count = 4;
+    if (!record || !InitializeDriver() || !InitializeScanner()) return FALSE;
+    record[0] = shrew.Scanner().Ex1_ButtonControl ? 3 : 1;
+    if (record[0] == 3)
+        std::memcpy(reinterpret_cast<BYTE*>(record) + 6, &static_cast<const WORD&>(WORD{count}), 2);
+    return TRUE;
+}
+BOOL CheckPushButton(WORD* state) {
+    return state && shrew.calls.Locked([&] { *state = 2; });
+}
+BOOL ReadPushButton(BYTE* state) {
+    return state && shrew.calls.Locked([&]() -> BOOL {
+        *state = 0;
+        if (!shrew.Scanner().Ex1_ButtonControl) return FALSE;
+        std::ranges::copy(shrew.device.Read(Buttons, 16), state);
+        return TRUE;
+    });
+}
+BOOL ResetPushButton() {
+    return shrew.calls.Locked([] {
+        if (shrew.Scanner().Ex1_ButtonControl) shrew.device.Send(ButtonReset, {1});
+    });
+}
+
+// ---- What it keeps without power
+
+BOOL ReadNVMData(MemoryRecord* record) {
+    return record && shrew.calls.Locked([&] {
+        const MemoryRecord read = ReadMemory(shrew.device.Read(Memory, memoryBlock));
+        const auto bytes = std::to_array(record->bytes);  // which are only written
+        *record = read;
+        std::ranges::copy(bytes, record->bytes);
+    });
+}
+BOOL WriteNVMData(const MemoryRecord* record) {
+    return record && shrew.calls.Locked([&] {
+        std::array<BYTE, memoryBlock> block{};
+        WriteMemory(*record, block);
+        shrew.device.Send(SendMemory, block);
+    });
+}
+// The edges that were measured stay.
+BOOL InitializeNVM(const BYTE* record) {
+    return record && shrew.calls.Locked([&] {
+        const std::vector<BYTE> before = shrew.device.Read(Memory, memoryBlock);
+        SYSTEMTIME today;
+        GetLocalTime(&today);
+        MemoryRecord fresh{};
+        fresh.words[6] = today.wMonth;
+        fresh.words[7] = today.wDay;
+        fresh.words[8] = today.wYear;
+        fresh.version = 15;
+        std::copy_n(record + 4, sizeof(fresh.serial), fresh.serial);
+        std::array<BYTE, memoryBlock> block{};
+        WriteMemory(fresh, block);
+        constexpr int edges = 16, edgeBytes = 12;
+        std::copy_n(before.begin() + edges, edgeBytes, block.begin() + edges);
+        shrew.device.Send(SendMemory, block);
+    });
+}
+BOOL TestNVM() {
+    return shrew.calls.Locked([]() -> BOOL {
+        const std::vector<BYTE> before = shrew.device.Read(Memory, memoryBlock);
+        std::array<BYTE, memoryBlock> test{};
+        MemoryRecord numbers{};
+        std::iota(numbers.counters, std::end(numbers.counters), 0);
+        std::iota(numbers.words, numbers.words + 3, WORD{4});
+        numbers.words[6] = 7;
+        WriteMemory(numbers, test);
+        shrew.device.Send(SendMemory, test);
+        const bool isKept = std::ranges::equal(shrew.device.Read(Memory, memoryBlock), test);
+        shrew.device.Send(SendMemory, before);
+        return isKept;
+    });
+}
+BOOL WriteFlashRAMData(const BYTE* data, int type, DWORD size) {
+    return data && shrew.calls.Locked(
+                       [&] { shrew.device.Send(SendFlash, std::span(data, size & 0xFFFF), type & 0xFF); });
+}
+BOOL ReadFlashRAMData(BYTE* data, DWORD size, int type) {
+    constexpr DWORD atOnce = 32767;
+    return data && shrew.calls.Locked([&] {
+        std::fill_n(data, size, BYTE{0});
+        for (DWORD done = 0; done < size; done += atOnce)
+            std::ranges::copy(shrew.device.Read(Flash, std::min(atOnce, size - done), type), data + done);
+    });
+}
+
+}  // namespace
+
+BOOL DllMain(HINSTANCE, DWORD reason, void*) {
+    constexpr int noLock = 250;
+    if (reason != DLL_PROCESS_ATTACH || shrew.calls.IsReady()) return TRUE;
+    shrew.calls.lastError = noLock;
+    return FALSE;
+}
+
+#define EXPORT(function) \
+    { #function, 0, ExportedFunction(&function) }
+const ModuleExport moduleExports[] = {
+    EXPORT(InitializeDriver),
+    EXPORT(TerminateDriver),
+    EXPORT(ChooseSCSIScannerByID),
+    EXPORT(ChooseScanner),
+    EXPORT(InitializeScanner),
+    EXPORT(ResetScanner),
+    EXPORT(GetScannerAbility),
+    EXPORT(GetScannerAbilityEx),
+    EXPORT(GetScannerStatus),
+    EXPORT(GetScannerStatusEx),
+    EXPORT(SetGammaTable),
+    EXPORT(SetGamma16BitTable),
+    EXPORT(SetScanParameter),
+    EXPORT(StartScan),
+    EXPORT(ReadScan),
+    EXPORT(StopScan),
+    EXPORT(GetADFStatus),
+    EXPORT(GetEOPStatus),
+    EXPORT(GetEOPStatusEx),
+    EXPORT(LampOn),
+    EXPORT(LampOff),
+    EXPORT(GetLightStatus),
+    EXPORT(SetPowerSaveTime),
+    EXPORT(SetSpeedMode),
+    EXPORT(SwitchStrip),
+    EXPORT(TuneScanLength),
+    EXPORT(TruncateScanLength),
+    EXPORT(DoCalibration),
+    EXPORT(DoHousekeeping),
+    {"DoPaperFeed", 0, ExportedFunction(&DoNothing)},
+    {"SlowDownScanSpeed", 0, ExportedFunction(&DoNothing)},
+    {"SpeedUpScanSpeed", 0, ExportedFunction(&DoNothing)},
+    {"FlatbedTransLightSwitch", 0, ExportedFunction(&DoNothingWith)},
+    {"SetPrintPortMode", 0, ExportedFunction(&DoNothingWith)},
+    EXPORT(InitialButton),
+    EXPORT(CheckPushButton),
+    EXPORT(ReadPushButton),
+    EXPORT(ResetPushButton),
+    EXPORT(ReadNVMData),
+    EXPORT(WriteNVMData),
+    EXPORT(InitializeNVM),
+    EXPORT(TestNVM),
+    EXPORT(ReadFlashRAMData),
+    EXPORT(WriteFlashRAMData),
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

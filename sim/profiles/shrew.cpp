@@ -1,0 +1,56 @@
+// OSTREL s15 and s83 on SCSI. The s15 sees both sides of a sheet at once; the s83 sees a line first in red, later in green
+// and blue.
+#include "platform/scsi/scanners.h"
+#include "platform/system/ini.h"
+#include "sim/profiles.h"
+#include "sim/profiles/corvane.h"
+
+namespace sim {
+
+class ShrewScanner final : public CorvaneScanner {
+  public:
+    explicit ShrewScanner(const std::string& name)
+        : ShrewScanner(name, ReadIniText(name.c_str(), "Product", "OSTREL s15", scannersFile)) {}
+
+  private:
+    ShrewScanner(const std::string& name, const std::string& product)
+        : CorvaneScanner(name, IsFast(product) ? s83 : s15), isFast_(IsFast(product)) {}
+    static bool IsFast(const std::string& product) { return product == s83.product; }
+
+    void Describe(Reply& inquiry) const override {
+        constexpr int bothSides = 0x04, glassAndFeeder = 0xA0, fromTheRight = 0x04, evensOut = 0x10;
+        inquiry.Byte(39, 0xA5)
+            .Byte(50, evensOut)
+            .Byte(51, isFast_ ? fromTheRight : 0)
+            .Byte(60, 0xC0)
+            .Byte(61, 0x90)
+            .Byte(62, glassAndFeeder | (isFast_ ? 0 : bothSides))
+            .Byte(91, 0x80);
+    }
+
+    static constexpr CorvaneModel s15{.product = "OSTREL s15",
+                                      .revision = "1.08",
+                                      .opticalResolution = 300,
+                                      .comesInTurn = true,
+                                      .mirrorsFeeder = false,
+                                      .hasPlanes = true,
+                                      .white = 4095,
+                                      .evenFactor = 32768,
+                                      .toneLevels = 4096,
+                                      .isUsb = false};
+    static constexpr CorvaneModel s83{.product = "OSTREL s83",
+                                      .revision = "1.10",
+                                      .opticalResolution = 600,
+                                      .hasDuplex = false,
+                                      .hasPlanes = true,
+                                      .linesApart = 8,
+                                      .white = 4095,
+                                      .evenFactor = 32768,
+                                      .toneLevels = 4096,
+                                      .isUsb = false};
+    const bool isFast_;
+};
+
+static const Profile shrew("shrew", Profile::Make<ShrewScanner>);
+
+}  // namespace sim

@@ -1,0 +1,128 @@
+// Scans into bitmap files without a driver: a small program that shows how others call the scanner engines.
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+#include <string>
+
+#include "tools/acquire/engine_scan.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+const char helpText[] = R"text(Scans what lies in the scanner, each side into a bitmap file of its own.
+
+  acquire ENGINE [options]
+
+  ENGINE           the library that knows the scanner: shrew
+
+  --folder FOLDER  where the files go; it is made when it isn't there (otherwise the current folder)
+  --grey           in grey, and
+  --colour         in colour, instead of black and white
+  --dpi NUMBER     dots per inch, 300 unless you say otherwise
+  --glass          what lies on the glass, instead of the sheets in the feeder
+  --both-sides     both sides of each sheet
+  --help           this text
+)text";
+
+struct Options {
+    ScanWish wish;
+    std::string folder = ".";
+    bool wantsHelp = false;
+};
+
+int ReadResolution(const std::string& text) {
+    constexpr int lowest = 50, highest = 1200;
+    const int number = std::atoi(text.c_str());
+    if (number < lowest || number > highest)
+        throw std::invalid_argument("\"" + text + "\" isn't a number of dots from 50 to 1200.");
+    return number;
+}
+
+Options ReadOptions(int count, char** arguments) {
+    Options options;
+    for (int i = 1; i < count; ++i) {
+        const std::string name = arguments[i];
+        const auto next = [&]() -> std::string {
+            if (++i == count) throw std::invalid_argument("Something is missing behind \"" + name + "\".");
+            return arguments[i];
+        };
+        if (name == "--folder")
+            options.folder = next();
+        else if (name == "--dpi")
+            options.wish.dotsPerInch = ReadResolution(next());
+        else if (name == "--grey")
+            options.wish.bits = 8;
+        else if (name == "--colour")
+            options.wish.bits = 24;
+        else if (name == "--glass")
+            options.wish.fromGlass = true;
+        else if (name == "--both-sides")
+            options.wish.bothSides = true;
+        else if (name == "--help")
+            options.wantsHelp = true;
+        else if (name.starts_with("-") || !options.wish.engine.empty())
+            throw std::invalid_argument("There is no option \"" + name + "\".");
+        else
+            options.wish.engine = name;
+    }
+    if (options.wish.engine.empty() && !options.wantsHelp) throw std::invalid_argument("Which engine?");
+    if (options.wish.fromGlass && options.wish.bothSides)
+        throw std::invalid_argument("The glass sees one side only.");
+    return options;
+}
+
+// Behind those that are there already.
+fs::path NextFile(const fs::path& folder) {
+    static int number = 0;
+    for (;;) {
+        char name[30];
+        std::snprintf(name, sizeof(name), "page-%03d.bmp", ++number);
+        if (!fs::exists(folder / name)) return folder / name;
+    }
+}
+
+void Save(const PixelRows& page, int dotsPerInch, const fs::path& path) {
+    const std::vector<std::uint8_t> bytes = PackDib(page, dotsPerInch, true);
+    std::ofstream file(path, std::ios::binary);
+    file.write(reinterpret_cast<const char*>(bytes.data()), std::ssize(bytes));
+    file.close();
+    if (!file) throw std::runtime_error("\"" + path.string() + "\" can't be written.");
+}
+
+int Scan(const Options& options) {
+    fs::create_directories(options.folder);
+    int pages = 0;
+    ScanWithEngine(options.wish, [&](const PixelRows& page) {
+        const fs::path path = NextFile(options.folder);
+        Save(page, options.wish.dotsPerInch, path);
+        const char* kind = page.bits == 1 ? "black and white" : page.bits == 8 ? "grey" : "colour";
+        std::printf("Page %d: %s, %d x %d dots, %s\n", ++pages, path.lexically_normal().c_str(), page.width,
+                    page.lines, kind);
+        std::fflush(stdout);
+    });
+    if (pages == 0) throw std::runtime_error("There was no paper in the scanner.");
+    std::printf("%d page%s scanned.\n", pages, pages == 1 ? "" : "s");
+    return 0;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    constexpr int failed = 1, wrongUse = 2;
+    try {
+        const Options options = ReadOptions(count, arguments);
+        if (!options.wantsHelp) return Scan(options);
+        std::fputs(helpText, stdout);
+        return 0;
+    } catch (const std::invalid_argument& error) {
+        std::fprintf(stderr, "%s \"acquire --help\" lists what there is.\n", error.what());
+        return wrongUse;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return failed;
+    }
+}

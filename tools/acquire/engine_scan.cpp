@@ -1,0 +1,114 @@
+#include "tools/acquire/engine_scan.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <vector>
+
+#include "engines/engine_api.h"
+#include "platform/system/sync.h"
+#include "platform/system/time.h"
+
+namespace {
+
+std::string Words(int status) {
+    constexpr std::pair<int, const char*> texts[] = {
+        {103, "The paper is jammed."},
+        {104, "The scanner's cover is open."},
+        {105, "There is no paper in the scanner."},
+        {123, "The scanner doesn't answer."},
+        {128, "SCSI isn't installed on this computer."},
+        {129, "There is no scanner for this engine."},
+        {150, "Another program is using the scanner."},
+        {162, "Another program is using the scanner."},
+        {164, "The scanner's lamp doesn't warm up."},
+    };
+    for (const auto& [number, text] : texts)
+        if (number == status) return text;
+    return "The scanner reports the error " + std::to_string(status) + ".";
+}
+
+class Session {
+  public:
+    explicit Session(const ScanWish& wish) : engine_((wish.engine + ".dll").c_str()) {
+        if (!engine_) throw std::runtime_error("The engine \"" + wish.engine + "\" isn't installed.");
+        Expect(engine_.InitializeDriver());
+        Expect(engine_.InitializeScanner());
+        EngineAbilityEx ability{};
+        Expect(engine_.GetScannerAbilityEx(&ability));
+        Choose(wish, ability);
+    }
+    ~Session() { engine_.TerminateDriver(); }
+
+    bool HasPaper() const {
+        BYTE hasPaper = 0;
+        Expect(engine_.GetADFStatus(&hasPaper));
+        return hasPaper;
+    }
+
+    void ScanPage(const std::function<void(const PixelRows&)>& takePage) {
+        WaitForLamp();
+        const std::size_t line = (std::size_t{page_.PixelNum} * page_.BitsPerPixel + 7) / 8;
+        std::vector<std::uint8_t> pixels(line * page_.LineNum);
+        BYTE status = 0;
+        // StopScan follows in any case: it lets go of the scanner.
+        const bool isRead = engine_.StartScan() &&
+                            engine_.ReadScan(&status, pixels.data(), static_cast<DWORD>(pixels.size()));
+        const int failure = isRead ? 0 : engine_.Status();
+        const bool isStopped = engine_.StopScan();
+        if (!isRead) throw std::runtime_error(Words(failure));
+        Expect(isStopped);
+        if (page_.BitsPerPixel == 1) {  // bitmaps have 0 for black
+            for (std::uint8_t& bits : pixels) bits = static_cast<std::uint8_t>(~bits);
+        }
+        takePage({pixels.data(), line, page_.PixelNum, page_.LineNum, page_.BitsPerPixel});
+    }
+
+  private:
+    void Expect(BOOL isDone) const {
+        if (!isDone) throw std::runtime_error(Words(engine_.Status()));
+    }
+
+    // A letter, or what the scanner can take of one.
+    void Choose(const ScanWish& wish, const EngineAbilityEx& ability) {
+        constexpr WORD feeder = 0x20, duplex = 0x04;
+        const bool hasFeeder = ability.paths & feeder;
+        if (wish.bothSides && !(ability.paths & duplex))
+            throw std::runtime_error("This scanner scans one side of the paper only.");
+        if (!wish.fromGlass && !hasFeeder)
+            throw std::runtime_error("This scanner has no feeder. Try --glass.");
+        page_.Width = std::min(page_.Width, wish.fromGlass ? ability.glassWidth : ability.feederWidth);
+        page_.Length = std::min(page_.Length, wish.fromGlass ? ability.glassLength : ability.feederLength);
+        page_.PixelNum = static_cast<WORD>(page_.Width * wish.dotsPerInch / 300);
+        page_.LineNum = static_cast<WORD>(page_.Length * wish.dotsPerInch / 300);
+        page_.BitsPerPixel = static_cast<BYTE>(wish.bits);
+        page_.ScanMode = wish.bits == 24  ? engine::ColourByLine
+                         : wish.bits == 8 ? engine::Grey
+                                          : engine::LineArt;
+        page_.ScanMethod = wish.fromGlass   ? engine::Glass
+                           : wish.bothSides ? engine::BothSides
+                                            : engine::Feeder;
+    }
+
+    void WaitForLamp() const {
+        constexpr DWORD longest = 60'000;  // milliseconds
+        for (const Deadline deadline(longest); !engine_.SetScanParameter(&page_); Sleep(500)) {
+            const int status = engine_.Status();
+            if (status != engine::ScannerIsWarmingUp || deadline.Passed())
+                throw std::runtime_error(Words(status));
+        }
+    }
+
+    const Engine engine_;
+    EngineScanParam page_;
+};
+
+}  // namespace
+
+void ScanWithEngine(const ScanWish& wish, const std::function<void(const PixelRows&)>& takePage) {
+    Session session(wish);
+    if (wish.fromGlass) return session.ScanPage(takePage);
+    while (session.HasPaper()) {
+        session.ScanPage(takePage);
+        if (wish.bothSides) session.ScanPage(takePage);
+    }
+}

@@ -1,0 +1,18 @@
+// Pages from a scanner through one of the engines: the calls that every program makes, in their order.
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "imaging/dib.h"
+
+struct ScanWish {
+    std::string engine;  // shrew, tenrec, dormouse
+    int bits = 1;        // a pixel: 1, 8 or 24
+    int dotsPerInch = 300;
+    bool fromGlass = false, bothSides = false;
+};
+
+// Hands each page over until the feeder is empty, or the one that lies on the glass. Throws std::runtime_error with what
+// went wrong, in words.
+void ScanWithEngine(const ScanWish& wish, const std::function<void(const PixelRows&)>& takePage);
