@@ -299,7 +299,7 @@ enum DataType : std::uint8_t {
     ImageData = 0x00,
     GammaTable = 0x03,  // 256 levels; the qualifier says whose
     AmountOfMargin = 0x80,
-    PanelState = 0x84,
+    PanelKeys = 0x84,
     ChequeLine = 0x86,
     PaperCheck = 0x8B,
     ServiceData = 0x8C,

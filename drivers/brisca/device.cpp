@@ -17,6 +17,15 @@ void BriscaDeviceC::DefineScanMode(const ScanModePage& page) {
     SendCmdWriteBlock(DefineScanModeCDB(page.GetLength()), page);
 }
 
+void BriscaDeviceC::ReadService(ServiceRecord& record) {
+    SendCmdReadBlock(scsi::ReadCDB(ServiceData, static_cast<int>(record.GetLength())), record);
+}
+
+void BriscaDeviceC::WriteService(ServiceRecord& record) {
+    record.FrontBackOffset = 0;  // can't be set
+    SendCmdWriteBlock(scsi::SendCDB(ServiceData, static_cast<int>(record.GetLength())), record);
+}
+
 void BriscaDeviceC::SendTones(int whose, const ToneTable& tones) {
     scsi::SendCDB send(GammaTable, static_cast<int>(tones.size()));
     send.DataTypeQualifier = whose;
@@ -30,6 +39,6 @@ bool BriscaDeviceC::HasPaper() {
 }
 
 std::size_t BriscaDeviceC::GetReadLength(std::size_t lineBytes) const {
-    constexpr std::size_t enough = 0x100000;
+    const std::size_t enough = mostBytes ? mostBytes : 0x100000;
     return std::max(std::min(GetMaxTransferLength(), enough) / lineBytes, std::size_t{1}) * lineBytes;
 }

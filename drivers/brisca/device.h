@@ -36,11 +36,14 @@ class BriscaDeviceC : public SDKSTIPassthroughC {
     brisca::VendorPage& Identify(brisca::VendorPage& page);
     void SelectUnits();  // windows are measured in brisca::unitsPerInch
     void DefineScanMode(const brisca::ScanModePage& page);
+    void ReadService(brisca::ServiceRecord& record);
+    void WriteService(brisca::ServiceRecord& record);           // as it was read, with what has changed
     void SendTones(int whose, const brisca::ToneTable& tones);  // whose: the qualifier of a side and colour
     bool HasPaper();
 
     // How many bytes of image data one command brings at most, in whole lines of this length.
     std::size_t GetReadLength(std::size_t lineBytes) const;
+    std::size_t mostBytes = 0;  // that the user allows for it; 0: as many as the connection takes
 
   protected:
     int OnSense(const scsi::SenseData& sense) override;

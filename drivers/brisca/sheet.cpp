@@ -1,33 +1,29 @@
 #include "drivers/brisca/sheet.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "kit/scan/read_piece.h"
 
 namespace brisca {
 
-void SheetReader::Begin(LineLayout layout) {
+bool SheetLayout::IsPassedOn() const {
+    const Side& first = sides[0];
+    return sides[1].parts.empty() && static_cast<int>(first.parts.size()) == parts && first.left == 0 &&
+           first.top == 0 && first.lines == INT_MAX;
+}
+
+void SheetReader::Begin(SheetLayout layout) {
     layout_ = std::move(layout);
     held_ = {};
+    linesBefore_ = 0;
     hasEnded_ = false;
 }
 
-void SheetReader::Read(BriscaDeviceC& device, bool front, SDKMsgPtr& data) {
-    const std::size_t length = device.GetReadLength(layout_.Bytes());
-    if (layout_.sides[1].empty()) {
-        try {
-            return ReadPiece(device, scsi::ReadCDB(ImageData, static_cast<int>(length)), length, data);
-        } catch (int code) {
-            hasEnded_ = code == error::EndOfData;
-            if (hasEnded_ && data) {
-                auto& piece = static_cast<SDKMsgDataC&>(*data);
-                piece.Shorten(piece.Count() / layout_.Bytes() * layout_.Bytes());
-            }
-            throw;
-        }
-    }
-    auto& held = held_[!front];
-    if (held.empty() && !hasEnded_) ReadBothSides(device);
+void SheetReader::Read(BriscaDeviceC& device, int side, SDKMsgPtr& data) {
+    if (layout_.IsPassedOn()) return PassOn(device, data);
+    auto& held = held_[static_cast<std::size_t>(side)];
+    while (held.empty() && !hasEnded_) ReadLines(device);
     if (!held.empty()) {
         data = std::move(held.front());
         held.pop_front();
@@ -35,35 +31,60 @@ void SheetReader::Read(BriscaDeviceC& device, bool front, SDKMsgPtr& data) {
     if (held.empty() && hasEnded_) throw error::EndOfData;
 }
 
-void SheetReader::ReadBothSides(BriscaDeviceC& device) {
-    lines_.resize(device.GetReadLength(layout_.Bytes()));
-    std::size_t length = lines_.size();
-    const std::lock_guard alone(device.CommandLock());  // until it is known how much has come
+void SheetReader::PassOn(BriscaDeviceC& device, SDKMsgPtr& data) {
+    const std::size_t line = layout_.LineBytes(), length = device.GetReadLength(line);
     try {
-        device.SendCmdRead(scsi::ReadCDB(ImageData, static_cast<int>(length)), lines_);
+        ReadPiece(device, scsi::ReadCDB(ImageData, static_cast<int>(length)), length, data);
     } catch (int code) {
-        if (code != error::EndOfData) throw;
-        length -= std::min(device.MissingBytes(), length);
-        hasEnded_ = true;
+        hasEnded_ = code == error::EndOfData;
+        if (hasEnded_ && data) {
+            auto& piece = static_cast<SDKMsgDataC&>(*data);
+            piece.Shorten(piece.Count() / line * line);
+        }
+        throw;
     }
-    const auto whole = std::span(lines_).first(length / layout_.Bytes() * layout_.Bytes());
-    if (whole.empty()) return;
-    for (const std::size_t side : {0, 1}) held_[side].push_back(TakeSide(whole, layout_.sides[side]));
 }
 
-std::unique_ptr<SDKMsgDataC> SheetReader::TakeSide(std::span<const std::uint8_t> lines,
-                                                   const std::vector<int>& parts) {
-    const std::size_t count = lines.size() / layout_.Bytes(), part = layout_.partBytes;
-    auto side = std::make_unique<SDKMsgDataC>(count * parts.size() * part);
-    std::uint8_t* to = side->Data().data();
-    for (const std::uint8_t* line = lines.data(); line != lines.data() + lines.size();
-         line += layout_.Bytes()) {
-        for (const int number : parts) {
-            std::memcpy(to, line + static_cast<std::size_t>(number) * part, part);
-            to += part;
+void SheetReader::ReadLines(BriscaDeviceC& device) {
+    const std::size_t line = layout_.LineBytes();
+    lines_.resize(device.GetReadLength(line));
+    std::size_t length = lines_.size();
+    {
+        const std::lock_guard alone(device.CommandLock());  // until it is known how much has come
+        try {
+            device.SendCmdRead(scsi::ReadCDB(ImageData, static_cast<int>(length)), lines_);
+        } catch (int code) {
+            if (code != error::EndOfData) throw;
+            length -= std::min(device.MissingBytes(), length);
+            hasEnded_ = true;
         }
     }
-    return side;
+    const auto whole = std::span(lines_).first(length / line * line);
+    for (std::size_t side = 0; side < held_.size(); ++side)
+        if (Piece piece = TakeSide(whole, layout_.sides[side])) held_[side].push_back(std::move(piece));
+    linesBefore_ += static_cast<int>(whole.size() / line);
+}
+
+SheetReader::Piece SheetReader::TakeSide(std::span<const std::uint8_t> lines,
+                                         const SheetLayout::Side& side) const {
+    const std::size_t lineBytes = layout_.LineBytes();
+    const int count = static_cast<int>(lines.size() / lineBytes);
+    const int first = std::clamp(side.top - linesBefore_, 0, count);
+    const std::int64_t end = std::int64_t{side.top} + side.lines - linesBefore_;
+    const int last = static_cast<int>(std::clamp<std::int64_t>(end, first, count));
+    if (side.parts.empty() || first == last) return nullptr;
+
+    auto piece = std::make_unique<SDKMsgDataC>(static_cast<std::size_t>(last - first) * side.parts.size() *
+                                               side.width);
+    std::uint8_t* to = piece->Data().data();
+    for (int line = first; line < last; ++line) {
+        const std::uint8_t* from = lines.data() + static_cast<std::size_t>(line) * lineBytes + side.left;
+        for (const int part : side.parts) {
+            std::memcpy(to, from + static_cast<std::size_t>(part) * layout_.partBytes, side.width);
+            to += side.width;
+        }
+    }
+    return piece;
 }
 
 }  // namespace brisca

@@ -4,10 +4,11 @@
 //     grey      front, back
 //     colour    red of the front, red of the back, green of the front ...
 //
-// The front is handed out as it comes; the back waits until it is asked for.
+// What is wanted of them is taken out as they come. The front is handed out at once; the back waits until it is asked for.
 #pragma once
 
 #include <array>
+#include <climits>
 #include <deque>
 #include <vector>
 
@@ -16,12 +17,20 @@
 
 namespace brisca {
 
-struct LineLayout {
+struct SheetLayout {
+    struct Side {
+        std::vector<int> parts;  // that make up its line, in this order; none: nobody wants this side
+        std::size_t left = 0, width = 0;  // bytes of each part
+        int top = 0, lines = INT_MAX;
+    };
+
     std::size_t partBytes = 0;
     int parts = 0;
-    std::array<std::vector<int>, 2> sides;  // front, back: which parts make up its line, in this order
+    std::array<Side, 2> sides;  // in the order in which they are handed out
 
-    std::size_t Bytes() const { return partBytes * static_cast<std::size_t>(parts); }
+    std::size_t LineBytes() const { return partBytes * static_cast<std::size_t>(parts); }
+    // Lines are handed out as they come, with their padding; otherwise without it.
+    bool IsPassedOn() const;
 };
 
 constexpr std::size_t PartBytes(int width, int bits) {
@@ -31,20 +40,24 @@ constexpr std::size_t PartBytes(int width, int bits) {
 
 class SheetReader {
   public:
-    void Begin(LineLayout layout);
+    void Begin(SheetLayout layout);
 
     // The next piece of a side, in whole lines. Throws error::EndOfData with the last one.
-    void Read(BriscaDeviceC& device, bool front, SDKMsgPtr& data);
+    void Read(BriscaDeviceC& device, int side, SDKMsgPtr& data);
 
+    const SheetLayout& Layout() const { return layout_; }
     bool HasPassed() const { return hasEnded_; }  // the scanner has given all of it
 
   private:
-    void ReadBothSides(BriscaDeviceC& device);
-    std::unique_ptr<SDKMsgDataC> TakeSide(std::span<const std::uint8_t> lines, const std::vector<int>& parts);
+    using Piece = std::unique_ptr<SDKMsgDataC>;
+    void PassOn(BriscaDeviceC& device, SDKMsgPtr& data);
+    void ReadLines(BriscaDeviceC& device);
+    Piece TakeSide(std::span<const std::uint8_t> lines, const SheetLayout::Side& side) const;
 
-    LineLayout layout_;
-    std::vector<std::uint8_t> lines_;  // as they came, for sheets with two sides
-    std::array<std::deque<std::unique_ptr<SDKMsgDataC>>, 2> held_;
+    SheetLayout layout_;
+    std::vector<std::uint8_t> lines_;  // as they came
+    int linesBefore_ = 0;              // of this sheet
+    std::array<std::deque<Piece>, 2> held_;
     bool hasEnded_ = false;
 };
 

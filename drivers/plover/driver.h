@@ -1,56 +1,189 @@
 // The driver of the Brisca VM-46, a scanner for cheques and cards: both sides, the line of magnetic ink as text, sorting
 // by it into two pockets, print on the sheet.
 //
-//     scan.cpp        sheet by sheet
-//     scan_mode.cpp   what the scanner is told before
-//     imaging/        what the host does with the pages
-//     settings*.cpp   a file for each subject
+//     device_open.cpp  finding out who the scanner is, and keeping others away from it
+//     scan.cpp         sheet by sheet
+//     scan_mode.cpp    what the scanner is told before
+//     cheque.cpp       its line, and the pocket for it; imprinter.cpp what is printed on it
+//     imaging/         what the host does with the pages
+//     panel.cpp        the operator's window, and the keys of the scanner
+//     settings*.cpp, dialogs*.cpp
 //
 // What all Brisca scanners have in common is in drivers/brisca.
 #pragma once
 
+#include <atomic>
+#include <memory>
+#include <string>
+
 #include "drivers/brisca/device.h"
+#include "drivers/brisca/preferences.h"
 #include "drivers/brisca/sheet.h"
+#include "drivers/brisca/trace.h"
+#include "drivers/plover/page_sizes.h"
+#include "drivers/plover/panel.h"
+#include "kit/device/device_claim.h"
 #include "kit/driver/driver.h"
 
 CapabilityTable PloverModels();             // models.cpp
 std::span<const Setting> PloverSettings();  // settings.cpp
+
+namespace tag {
+inline constexpr int ScannedPages = 1829;
+inline constexpr int FedSheets = 1830;
+inline constexpr int LastImprint = 5086;
+inline constexpr int ImprintText = 1411;
+inline constexpr int ImprintCounter = 1412;
+inline constexpr int ChequeLine = 2170;
+inline constexpr int ManualFeedEx = 2140;
+inline constexpr int FrontTones = 1387;
+inline constexpr int BackTones = 1801;
+}  // namespace tag
+
+namespace error {
+inline constexpr int NothingToSortBy = -4766;
+inline constexpr int SorterTextsTooLong = -4767;
+}  // namespace error
 
 class PloverDeviceC final : public BriscaDeviceC {
   private:
     bool AcceptsDevice(const std::string& name) override;
 };
 
+// What the scanner says of itself when the driver starts.
+struct ScannerFeatures {
+    std::string product;  // "BRISCA VM-46 1.04"
+    bool hasImprinter = false;
+};
+
 class PloverDriverC final : public SDKDriverBaseC {
   public:
-    PloverDriverC() { AddTags(PloverSettings()); }
+    PloverDriverC();
+    ~PloverDriverC() override;
     CapabilityTable GetCapabilityTable() const override { return PloverModels(); }
     PloverDeviceC& Device() override { return device_; }
 
+    // ---- For the rules of settings
+
+    const ScannerFeatures& Features() const { return features_; }
+    PageSizeStore PageSizes() { return PageSizeStore(GetModuleScannerName()); }
+    brisca::PreferenceStore PreferencesOfUser();
+    PloverPanel& Panel() { return panel_; }
+    bool SeesPaper();  // false while a scan runs
+    // Changes values of two windows for each other.
+    void SwapWindows(int first, int second);
+
+    // How many sheets the scanner has taken in its life, and the count on its own panel.
+    int GetTotalCount();
+    void SetTotalCount(int count);
+    int GetPanelCount() const { return panelCount_; }
+    void SetPanelCount(int count);
+
+    // ---- Imprinter (imprinter.cpp)
+
+    struct Imprint {
+        enum Fault { None, WrongFormat, TooLong };
+        std::string text;  // as the scanner wants it
+        Fault fault = None;
+    };
+    Imprint MakeImprint(const std::string& text, TagLong counter);
+    bool CheckImprint(const std::string& text, HWND owner);  // tells the user what is wrong with it
+
+    // ---- Life
+
+    void OnOpen() override;
+    void OnStart() override;  // device_open.cpp
+    void OnClose() override;
+    void ReloadPageSizes() override;
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+    int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;
+    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
+
+    // The scanner is another program's for a while: its adjustment (maintenance.cpp).
+    void LendScanner();
+    void TakeScannerBack();
+    bool IsScannerLent() const { return isLent_; }
+    void OnKeepAwake();
+
     // ---- A scan (scan.cpp)
 
+    void PrepareScan() override;
     void DevStartBatch() override;
     bool DevPaperReady() override { return device_.HasPaper(); }
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
     void DevEndBatch() override;
     void DevCancel() override;
     void DevStopFeeding() override;
+    void ResetWindow() override;
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
 
   private:
+    // device_open.cpp
+    void ClaimScanner();
+    void ReleaseClaims();
+    void Identify();
+    void KeepAwake(bool on = true);
+
+    // driver.cpp
+    LONG GetPageDots(int tag, int element);
+    void SetImprintText(const std::string& text);
+
+    // scan.cpp
+    void WaitForSheet();
+    void ReadKeys();
+    void BeginJob();
+    bool ShowsFront();  // the page at hand is the sheet's front, whichever side comes first
+
     // scan_mode.cpp
+    struct Area {  // 1/1200 inch
+        int left = 0, top = 0, width = 0, length = 0;
+    };
+    Area GetArea(int window);
+    Area GetScannedArea();
+    int GetMargin();
     void DefineScanMode();
-    void SetWindow(brisca::WindowNumber number);
-    SIZE GetScannedDots();
-    brisca::LineLayout GetLineLayout();
+    void DefineColours();
+    void DefineAddOns();
+    void SetWindow(brisca::WindowNumber number, const Area& area);
+    void SendTones();
+    brisca::SheetLayout GetSheetLayout();
+    bool ScansBothSides();
+
+    // cheque.cpp
+    bool ReadsChequeLine();
+    bool Sorts();
+    void DefineChequeReader();
+    void DefineSorter();
+    std::string GetSorterTexts(std::size_t longest);
+    void SendChequeLine(bool isFront);
+
+    // imprinter.cpp
+    bool Prints();
+    void DefineImprint(TagLong counter);
+    void SendImprint();
 
     PloverDeviceC device_;
+    PloverPanel panel_{*this};
+    ScannerFeatures features_;
+    DeviceClaim driverClaim_, connectionClaim_;
+    UINT_PTR keepAwakeTimer_ = 0;
+    bool isLent_ = false;
+    std::atomic<int> panelCount_ = 0, totalCount_ = 0;  // as last known
+    std::atomic<TagLong> nextImprint_ = -1;             // its counter; -1: nothing was printed
 
     // ---- The scan thread's own
 
     brisca::SheetReader sheet_;
+    brisca::ImageDump dump_;
     bool stopsFeeding_ = false;
+    bool sentTones_ = false;
+    bool beginsJob_ = false;  // the next page, since the operator wants a new batch
+    struct {
+        bool start = false, stop = false;
+    } keys_;  // of the scanner, that were pressed
+    int scannedPages_ = 0, fedSheets_ = 0;
 };

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "kit/driver/testing/driver_host.h"
+#include "platform/system/ini.h"
 #include "platform/system/time.h"
 #include "sim/profiles/brisca.h"
 #include "sim/simulator.h"
@@ -10,28 +11,63 @@ namespace {
 
 using sim::ImageKind;
 using sim::SheetSide;
+using testing::Each;
+using testing::ElementsAre;
 using testing::IsEmpty;
+
+constexpr int frontOnly = 3, bothSides = 4;
 
 std::shared_ptr<sim::BriscaScanner> AddScanner() {
     return std::static_pointer_cast<sim::BriscaScanner>(
         sim::AddScanner("VM-46", {{"Profile", "brisca"}, {"Connection", "SCSI 2"}, {"Paper", "cheque*2"}}));
 }
 
+std::string Cheque(int number) {
+    return "cheque:<00" + std::to_string(number) + "< :12345678: 0815997<";
+}
+
 struct Plover : testing::Test {
     std::shared_ptr<sim::BriscaScanner> scanner = AddScanner();
     DriverHost host{"plover"};
 
+    void SetUp() override { ASSERT_EQ(host.result, 0) << host.ErrorText(host.result); }
     void PutPaper(const std::string& paper) {
         scanner->TakePaperOut();
         scanner->PutPaper(paper);
         testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
     }
+    void SetText(int tag, const char* text) { host.driver.Send(message::SetText, tag, text); }
+    LONG Get(int tag) {
+        LONG value = 0;
+        host.driver.Send(message::GetLong, tag, &value);
+        return value;
+    }
+    void SetGrey() {
+        host.Set(tag::SamplesPerPixel, 1);
+        host.Set(tag::BitsPerSample, 8);
+    }
+    // Since the test began.
+    std::vector<int> Pockets() const { return Later(scanner->Pockets(), sheetsBefore); }
+    std::vector<std::string> Printed() const { return Later(scanner->Printed(), sheetsBefore); }
+    template <typename T>
+    static std::vector<T> Later(const std::vector<T>& all, std::size_t before) {
+        return {all.begin() + static_cast<std::ptrdiff_t>(before), all.end()};
+    }
+    const std::size_t sheetsBefore = scanner->Pockets().size();
+
     ~Plover() override { EXPECT_THAT(scanner->Complaints(), IsEmpty()); }
 };
 
+// What an application gets of a sheet's side.
+std::vector<std::uint8_t> Seen(const std::string& sheet, SheetSide side, sim::Window window) {
+    sim::Picture picture = sim::Photograph(sheet, side, window);
+    if (window.kind == ImageKind::Grey)  // ink, not light
+        for (std::uint8_t& dot : picture.data) dot = static_cast<std::uint8_t>(~dot);
+    return picture.data;
+}
+
 TEST_F(Plover, DeliversWhatACameraOverThePaperSees) {
-    constexpr int frontOnly = 3, bothSides = 4, resolution = 200;
-    ASSERT_EQ(host.result, 0) << host.ErrorText(host.result);
+    constexpr int resolution = 200;
     host.Set(tag::XResolution, resolution);
     for (const int sides : {frontOnly, bothSides}) {
         for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
@@ -44,20 +80,184 @@ TEST_F(Plover, DeliversWhatACameraOverThePaperSees) {
             ASSERT_EQ(pages.size(), sides == bothSides ? 4u : 2u);
             for (std::size_t i = 0; i < pages.size(); ++i) {
                 const bool isBack = sides == bothSides && i % 2;
-                sim::Picture picture = sim::Photograph("cheque", isBack ? SheetSide::Back : SheetSide::Front,
-                                                       {.xResolution = resolution,
-                                                        .yResolution = resolution,
-                                                        .width = 7417,
-                                                        .length = 3307,
-                                                        .kind = kind});
-                if (kind == ImageKind::Grey) {  // applications get ink, not light
-                    for (std::uint8_t& dot : picture.data) dot = ~dot;
-                }
-                EXPECT_TRUE(pages[i].data == picture.data)
+                EXPECT_TRUE(pages[i].data == Seen("cheque", isBack ? SheetSide::Back : SheetSide::Front,
+                                                  {.xResolution = resolution,
+                                                   .yResolution = resolution,
+                                                   .width = 7417,
+                                                   .length = 3307,
+                                                   .kind = kind}))
                     << sides << ' ' << static_cast<int>(kind) << ' ' << i;
             }
         }
     }
+}
+
+TEST_F(Plover, SidesHaveAreasOfTheirOwn) {
+    host.Set(tag::ScanType, bothSides);
+    SetGrey();
+    host.Set(tag::XResolution, 100);
+    const auto select = [&](int window, int left, int top, int width, int length) {
+        host.Set(tag::Window, window);
+        for (const auto& [id, value] : {std::pair(tag::XPosition, left),
+                                        {tag::YPosition, top},
+                                        {tag::ImageWidth, width},
+                                        {tag::ImageLength, length}})
+            host.Set(id, value);
+    };
+    select(-1, 20, 30, 300, 200);  // the back first: what the front gets, the back gets too
+    host.Set(tag::Window, 0);
+    const sim::Window whole{
+        .xResolution = 100, .yResolution = 100, .width = 7417, .length = 3307, .kind = ImageKind::Grey};
+    for (const bool isReversed : {false, true}) {
+        host.Set(1797, isReversed);
+        PutPaper("cheque");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        const auto first = Seen("cheque", isReversed ? SheetSide::Back : SheetSide::Front, whole);
+        const auto second = Seen("cheque", isReversed ? SheetSide::Front : SheetSide::Back, whole);
+        EXPECT_TRUE(pages[0].data == first);
+        std::vector<std::uint8_t> part;
+        for (int row = 30; row < 230; ++row)
+            part.insert(part.end(), second.begin() + row * 618 + 20, second.begin() + row * 618 + 320);
+        EXPECT_TRUE(pages[1].data == part);
+    }
+}
+
+TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
+    constexpr int e13b = 19, cmc7 = 20, chequeLine = 2170;
+    constexpr int sorter = 1866, rule = 1867, startsAtMark = 1870, endsAtMark = 1873, startMark = 1869,
+                  endMark = 1872, pocket = 1884;
+    constexpr int between = 4;
+    host.Set(tag::ScanType, bothSides);
+    host.Set(tag::Barcode, 1);
+    host.Set(sorter, 1);
+    host.Set(rule, between);
+    host.Set(startsAtMark, 1);
+    host.Set(startMark, '<');
+    host.Set(endsAtMark, 1);
+    host.Set(endMark, '<');
+    host.Set(pocket, 2);
+    SetText(1874, "4712");
+    SetText(1875, "4713");
+    PutPaper(Cheque(4711) + ", " + Cheque(4712) + ", " + Cheque(4713) + ", " + Cheque(4714));
+    const auto pages = host.ScanAll();
+    ASSERT_EQ(pages.size(), 8u) << host.ErrorText(host.end);
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const std::string line = i % 2 ? "" : "<00" + std::to_string(4711 + i / 2) + "<:12345678:0815997<";
+        EXPECT_EQ(pages[i].texts.at(chequeLine), line);
+        EXPECT_EQ(pages[i].texts.at(tag::BarcodeText), line);
+    }
+    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1));
+
+    host.Set(sorter, 0);
+    host.Set(1859, 1);  // cheques that can't be read go to the second pocket
+    host.Set(tag::BarType, cmc7);
+    PutPaper("cheque");
+    EXPECT_EQ(host.ScanAll().at(0).texts.at(chequeLine), "");
+    host.Set(tag::BarType, e13b);
+    PutPaper("cheque");
+    EXPECT_NE(host.ScanAll().at(0).texts.at(chequeLine), "");
+    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 2, 1));
+}
+
+TEST_F(Plover, TheImprintCountsOn) {
+    constexpr int imprint = 1411, start = 1412, step = 4198, printed = 5086;
+    testclock::SetLocalTime({.wYear = 2026, .wMonth = 12, .wDay = 31, .wHour = 8});
+    SetText(imprint, "Paid [<MDY>] No. <C5>");
+    host.Set(start, 100);
+    host.Set(step, 5);
+    for (const int ahead : {0, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        PutPaper("cheque*2");
+        EXPECT_EQ(host.ScanAll().size(), 2u) << host.ErrorText(host.end);
+    }
+    EXPECT_THAT(Printed(), ElementsAre("Paid [12/31/2026] No. 00100", "Paid [12/31/2026] No. 00105",
+                                       "Paid [12/31/2026] No. 00110", "Paid [12/31/2026] No. 00115"));
+    EXPECT_EQ(Get(start), 120);
+
+    SetText(imprint, "<C5> and <C>");  // two counters: the text before stays
+    PutPaper("cheque");
+    EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), "Paid [12/31/2026] No. 00120");
+    testclock::Restore();
+}
+
+TEST_F(Plover, EachSideHasItsOwnTones) {
+    constexpr int gamma = 1295, backTable = 1801;
+    SetGrey();
+    host.Set(tag::ScanType, bothSides);
+    const auto scan = [&] {
+        PutPaper("cheque");
+        return host.ScanAll();
+    };
+    const auto usual = scan();
+    host.Set(gamma, 1);
+    for (int level = 0; level < 256; ++level)
+        host.driver.Send(message::SetLong, TagParameter(backTable, level), 255 - level);
+    const auto inverted = scan();
+    host.Set(gamma, 0);
+    const auto again = scan();
+    ASSERT_EQ(usual.size(), 2u);
+    ASSERT_EQ(inverted.size(), 2u);
+    std::vector<std::uint8_t> back = usual[1].data;
+    for (std::uint8_t& dot : back) dot = static_cast<std::uint8_t>(~dot);
+    EXPECT_TRUE(inverted[0].data == usual[0].data);
+    EXPECT_TRUE(inverted[1].data == back);
+    EXPECT_TRUE(again.at(1).data == usual[1].data);
+}
+
+TEST_F(Plover, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
+    host.Set(5318, 1);  // looks for double feeds
+    struct {
+        sim::Trouble trouble;
+        int error;
+    } const cases[] = {{sim::Trouble::Jam, error::PaperJam},
+                       {sim::Trouble::CoverOpen, error::CoverOpen},
+                       {sim::Trouble::DoubleFeed, -4765}};
+    for (const int sides : {frontOnly, bothSides}) {
+        host.Set(tag::ScanType, sides);
+        const std::size_t pages = sides == bothSides ? 2 : 1;
+        for (const auto& [trouble, error] : cases) {
+            PutPaper("cheque*2");
+            scanner->FailPage(2, trouble);
+            EXPECT_EQ(host.ScanAll().size(), pages);
+            EXPECT_EQ(host.end, error);
+            PutPaper("cheque");
+            EXPECT_EQ(host.ScanAll().size(), pages);
+            EXPECT_EQ(host.end, error::NoPage);
+        }
+        PutPaper("cheque*2");
+        scanner->UnplugAfter(100'000);
+        EXPECT_LE(host.ScanAll().size(), 1u);
+        EXPECT_EQ(host.end, error::CheckCondition);
+        scanner->PlugIn();
+        scanner->PowerCycle();
+        PutPaper("cheque");
+        EXPECT_EQ(host.ScanAll().size(), pages) << host.ErrorText(host.end);
+    }
+}
+
+TEST_F(Plover, TheStopKeyEndsTheBatchBehindTheSheet) {
+    host.Set(tag::ScanAhead, 1);
+    PutPaper("cheque*5");
+    scanner->PressStop();
+    EXPECT_THAT(host.ScanAll(), IsEmpty());
+    EXPECT_EQ(host.end, error::NoPage);
+    EXPECT_EQ(scanner->SheetsLeft(), 5u);
+}
+
+TEST_F(Plover, CountersAreTheScanners) {
+    constexpr int panelCounter = 1846, totalCounter = 1847;
+    const auto before = scanner->ServiceData();
+    host.Set(panelCounter, 4711);
+    host.Set(totalCounter, 120'000);
+    scanner->PowerCycle();
+    EXPECT_EQ(scanner->PanelCounter(), 4711u);
+    const auto after = scanner->ServiceData();
+    EXPECT_TRUE(std::equal(before.begin() + 64, before.end(), after.begin() + 64));
+    EXPECT_EQ(Get(totalCounter), 120'000);
+    PutPaper("cheque");
+    host.ScanAll();
+    EXPECT_EQ(Get(totalCounter), 120'001);
 }
 
 }  // namespace

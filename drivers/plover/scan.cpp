@@ -5,41 +5,120 @@
 
 using namespace brisca;
 
+void PloverDriverC::PrepareScan() {
+    nextImprint_ = -1;
+}
+
 void PloverDriverC::DevStartBatch() {
-    constexpr int longestWait = 30'000;  // milliseconds
+    constexpr int untilCancelled = INT_MAX;
     stopsFeeding_ = false;
-    KeepTrying(longestWait, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
+    keys_ = {};
+    panel_.Tell(ScanPanel::State::Scanning);
+    KeepTrying(untilCancelled, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
     DefineScanMode();
 }
 
 void PloverDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
-    if (stopsFeeding_) throw error::NoPage;
-    sheet_.Begin(GetLineLayout());
+    sheet_.Begin(GetSheetLayout());
+    ReadKeys();
+    if (stopsFeeding_ || keys_.stop) throw error::NoPage;
+    WaitForSheet();
+
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
     constexpr std::uint8_t windows[] = {FrontWindow, BackWindow};
-    const auto wanted = std::span(windows).first(Scan().IsDuplex() ? 2 : 1);
+    const auto wanted = std::span(windows).first(ScansBothSides() ? 2 : 1);
     device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
+    dump_.Begin();
+    ++fedSheets_;
+}
+
+// ---- Paper that somebody puts in by hand
+
+void PloverDriverC::WaitForSheet() {
+    enum Feed { Standard, Manual, ByKey, Automatic };
+    constexpr int breath = 100, second = 1000;  // milliseconds
+    const TagLong feed = GetTagLong("ManualFeedEx");
+    if (feed == Standard || device_.HasPaper()) return;
+
+    panel_.Tell(ScanPanel::State::Waiting);
+    const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
+    for (keys_ = {}; feed == ByKey ? !keys_.start : !device_.HasPaper(); Scan().Pause(breath)) {
+        ReadKeys();
+        if (keys_.stop || Scan().IsStopRequested() || patience.Passed()) throw error::NoPage;
+    }
+    if (feed == Automatic) Scan().Pause(static_cast<int>(GetTagLong("TagScanWait")) * second);
+    panel_.Tell(ScanPanel::State::Scanning);
+}
+
+// Of the scanner and of the panel on the screen: each press is told once.
+void PloverDriverC::ReadKeys() {
+    PanelReadData scanner;
+    device_.SendCmdReadBlock(scsi::ReadCDB(PanelKeys, static_cast<int>(scanner.GetLength())), scanner);
+    const ScanPanel::Buttons panel = panel_.TakeButtons();
+    keys_.start = keys_.start || scanner.StartKey || panel.start;
+    keys_.stop = keys_.stop || scanner.StopKey || panel.stop;
+    if (panel.newBatch) BeginJob();
+}
+
+// What the operator calls a new batch begins with the next page.
+void PloverDriverC::BeginJob() {
+    constexpr TagLong atBatch = 6;
+    beginsJob_ = GetTagLong(tag::DetectJobSeparator) != 0;
+    if (Prints() && GetTagLong("EndorserResetReason") == atBatch) {
+        nextImprint_ = GetTagLong("EndorserIncRestart");
+        DefineImprint(nextImprint_);
+    }
+}
+
+// ---- Pages
+
+bool PloverDriverC::ShowsFront() {
+    return Scan().IsFrontSide() != (GetTagLong("ReverseScanType") != 0);
 }
 
 void PloverDriverC::SendWindowTags() {
-    const KeyValue front(GetTag(tag::Window), 1);
+    const KeyValue side(GetTag(tag::Window), Scan().IsFrontSide() ? 1 : -1);
     SDKDriverBaseC::SendWindowTags();
-    const SIZE scanned = GetScannedDots();
-    PutTag(tag::ImageWidth, scanned.cx);
-    PutTag(tag::ImageLength, scanned.cy);
+    const Area area = GetScannedArea();
+    const SheetLayout::Side& wanted = sheet_.Layout().sides[!Scan().IsFrontSide()];
+    const int resolution = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
+    PutTag(tag::ImageWidth, static_cast<LONG>(wanted.width));
+    PutTag(tag::ImageLength, std::min(wanted.lines, area.length * resolution / unitsPerInch));
     PutTag(tag::BitsPerSample, 8);
-    PutTag(tag::LineAlignment, 4);
+    PutTag(tag::LineAlignment, sheet_.Layout().IsPassedOn() ? 4 : 1);
     if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
-    PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
+    PutTag(tag::PageSide, ShowsFront() ? 0 : 1);
+    if (std::exchange(beginsJob_, false)) PutTag(tag::JobSeparatorDetected, 1);
 }
 
 void PloverDriverC::DevReadNext(SDKMsgPtr& data) {
-    sheet_.Read(device_, Scan().IsFrontSide(), data);
+    const auto dump = [&] {
+        if (data) dump_.Write(static_cast<const SDKMsgDataC&>(*data).Data());
+    };
+    try {
+        sheet_.Read(device_, !Scan().IsFrontSide(), data);
+    } catch (int) {
+        dump();
+        throw;
+    }
+    dump();
 }
 
+// What is known once the sheet has passed goes with its pages, behind their data.
+void PloverDriverC::DevEndWindow() {
+    if (!sheet_.HasPassed()) return;
+    SendChequeLine(ShowsFront());
+    if (Scan().IsFrontSide()) SendImprint();
+    PutTag(tag::ScannedPages, ++scannedPages_);
+    PutTag(tag::FedSheets, fedSheets_);
+}
+
+// ---- The end
+
 void PloverDriverC::DevEndBatch() {
+    panel_.Tell(ScanPanel::State::Ready);
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
 }
 
@@ -50,6 +129,15 @@ void PloverDriverC::DevCancel() {
 void PloverDriverC::DevStopFeeding() {
     stopsFeeding_ = true;
     device_.SendCmd(StopBatchCDB());
+}
+
+// The imprinter goes on counting in the next batch.
+void PloverDriverC::ResetWindow() {
+    if (!IsScanning()) {
+        if (const TagLong next = nextImprint_.exchange(-1); next >= 0)
+            GetTag(tag::ImprintCounter).SetLong(0, next);
+    }
+    SDKDriverBaseC::ResetWindow();
 }
 
 std::vector<std::unique_ptr<PageStage>> PloverDriverC::MakeStages() {

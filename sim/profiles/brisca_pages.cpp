@@ -106,15 +106,18 @@ Window BriscaScanner::Photograph(const Sheet& sheet, SheetSide side) const {
     const bool isBack = side == SheetSide::Back;
     Window window = *windows_[isBack];
     window.tones = tones_[isBack];
-    window.dropOut = static_cast<DropOut>(Mode(Colours).Byte(11 + isBack));
-    window.emphasis = Mode(Colours).Byte(7) * 20;
-    if (!(Mode(Batch).Byte(10) & 0x20)) return window;
+    const auto colour = [&](std::size_t front) { return Mode(Colours).Byte(front + isBack); };
+    window.dropOut = static_cast<DropOut>(colour(11));
+    if (const int stronger = colour(13)) window.dropOut = stronger == 2 ? DropOut::Red : DropOut::Green;
+    window.emphasis = colour(15) ? -40 : Mode(Colours).Byte(7) * 20;
 
-    // To find the sheet's size, it is shown before the black roller, with the margin around it.
     const int margin = Mode(Batch).Word(15) * unitsPerInch / unit_;
-    window.backing = 0;
     window.left -= margin;
     window.top -= margin;
+    if (!(Mode(Batch).Byte(10) & 0x20)) return window;
+
+    // To find the sheet's size, it is shown before the black roller.
+    window.backing = 0;
     window.length = std::min(window.length, sheet.length + 2 * margin);
     return window;
 }
@@ -194,7 +197,8 @@ std::vector<int> BriscaScanner::Pockets() const {
 
 std::string BriscaScanner::ReadChequeLine(const Sheet& sheet) const {
     const Fields reader = Mode(Cheque);
-    if (!(Mode(Addons).Byte(8) & 0x04) || sheet.chequeLine.empty()) return {};
+    const bool readsBack = reader.Byte(6) & 1;
+    if (!(Mode(Addons).Byte(8) & 0x04) || sheet.chequeLine.empty() || readsBack) return {};
     const bool knowsFont = reader.Byte(IsE13b(sheet.chequeLine) ? 20 : 22) & 0x80;
     if (!knowsFont) return {};
     std::string line = sheet.chequeLine;

@@ -111,6 +111,7 @@ void BriscaScanner::CheckScanMode(int page, const Fields& data) {
         case Colours:
             InRange("the edge emphasis", data.Byte(7), 0, 5);
             for (const std::size_t colour : {11, 12, 13, 14}) InRange("the colour", data.Byte(colour), 0, 3);
+            for (const std::size_t filter : {15, 16}) InRange("the filter", data.Byte(filter), 0, 1);
             for (const std::size_t side : {0, 1})
                 Require(!data.Byte(11 + side) || !data.Byte(13 + side), "a colour is dropped and emphasised");
             return;
@@ -139,6 +140,8 @@ void BriscaScanner::CheckImprint(const Fields& data) {
         Require(*at >= 0x1C && *at < 0x80, "the imprinter has no such letter");
     }
     Require(brackets <= 1, "there is one counter only");
+    InRange("the place of the imprint", data.Word(70), 0, model_.widest);
+    InRange("the place of the imprint", data.Word(72), 0, model_.longest);
     InRange("the turn of the letters", data.Byte(75) & 15, 0, 3);
     OneOf("the order of the letters", data.Byte(76), {0, 1});
     OneOf("when to count", data.Byte(77), {0, 1});

@@ -1,0 +1,66 @@
+#include "drivers/brisca/preferences.h"
+
+#include <algorithm>
+
+#include "kit/module/text.h"
+#include "platform/system/text.h"
+#include "platform/window/dialog.h"
+
+namespace brisca {
+
+std::vector<std::string> ListKeys(const std::string& path) {
+    std::vector<std::string> names;
+    HKEY key = 0;
+    if (RegOpenKeyEx(HKEY_CURRENT_USER, path.c_str(), 0, KEY_READ, &key) != 0) return names;
+    char name[256];
+    for (DWORD index = 0, size = sizeof(name);
+         RegEnumKeyEx(key, index, name, &size, nullptr, nullptr, nullptr, nullptr) == 0;
+         ++index, size = sizeof(name))
+        names.emplace_back(name, size);
+    RegCloseKey(key);
+    return names;
+}
+
+std::vector<std::string> PreferenceStore::Names() const {
+    std::vector<std::string> names = ListKeys(path_);
+    std::erase_if(names, [&](const std::string& name) { return name.size() > longestName_; });
+    if (names.size() > most_) names.resize(most_);
+    return names;
+}
+
+bool PreferenceStore::Has(const std::string& name) const {
+    return std::ranges::any_of(Names(), [&](const std::string& other) { return EqualNoCase(name, other); });
+}
+
+bool PreferenceStore::SaveAs(HWND owner, const std::string& name, const Work& write) const {
+    const auto tell = [&](const std::string& text, UINT buttons) {
+        return MessageBox(owner, text.c_str(), Localised("Save User Preference").c_str(),
+                          buttons | MB_ICONWARNING);
+    };
+    if (name.empty() || name.size() > longestName_ || name.find('\\') != std::string::npos)
+        return tell(Localised("Invalid name."), MB_OK), false;
+    if (Has(name)) {
+        const std::string question =
+            Localised("The '%s' setting already exists.\n\nDo you want to overwrite it?", {name});
+        if (tell(question, MB_YESNO) != IDYES) return false;
+    } else if (Names().size() >= most_) {
+        return tell(Localised("You cannot save more than %d settings.", {most_}), MB_OK), false;
+    }
+    const LONG failure = write(KeyOf(name));
+    if (failure) tell(Localised("Could not save user preference. (Code %d)", {failure}), MB_OK);
+    return failure == 0;
+}
+
+bool PreferenceStore::Delete(HWND owner, const std::string& name) const {
+    const std::string caption = Localised("Confirm User Preference Delete");
+    const std::string question = Localised("Are you sure you want to delete '%s'?", {name});
+    if (MessageBox(owner, question.c_str(), caption.c_str(), MB_YESNO | MB_ICONWARNING) != IDYES)
+        return false;
+    const LONG failure = RegDeleteTree(HKEY_CURRENT_USER, KeyOf(name).c_str());
+    if (failure)
+        MessageBox(owner, Localised("Could not delete the specified setting. (Code %d)", {failure}).c_str(),
+                   caption.c_str(), MB_OK | MB_ICONWARNING);
+    return failure == 0;
+}
+
+}  // namespace brisca

@@ -1,0 +1,148 @@
+// What applications ask and tell beyond what settings do by themselves.
+#include <algorithm>
+
+#include "drivers/plover/imaging/page_work.h"
+#include "drivers/plover/settings.h"
+#include "kit/module/catch_error.h"
+#include "platform/system/meanwhile.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+constexpr int swapWindows = 304;
+
+// Words that say what a setting is good for.
+constexpr struct {
+    std::string_view setting;
+    LONG word;
+} attributes[] = {
+    {"Window", 0x8034},
+    {"WindowCountFront", 0x8049},
+    {"WindowCountBack", 0x804A},
+    {"TagAutoSize", 0x8000},
+    {"TagAutoSizeMedthod", 0x803C},
+    {"TagAutoSizeOption", 0x804C},
+    {"PageSizeEx", 0x8055},
+    {"Margin", 0x8006},
+    {"Marginmm", 0x8007},
+    {"BorderMode", 0x8031},
+    {"TagSpreadSize", 0x8037},
+    {"RecognizeDirection", 0x803B},
+    {"PageSizeLegal", 0x804F},
+    {"PageSizeRotated", 0x8050},
+    {"ScanMixture", 0x805B},
+    {"MicrDataText", 0x18054},
+    {"StartButtonColor", 0x8044},
+    {"PanelStatusText", 0x8045},
+    {"ScannerPanelCounter", 0x8052},
+    {"ScannerTotalCounter", 0x8053},
+    {"TwainBatchsepDlg", 0x805A},
+    {"TwainBrightness", 0x1123},
+};
+
+LONG AttributesOf(const SDKTagBaseC& tag) {
+    const auto* row =
+        std::ranges::find(attributes, std::string_view(tag.GetName()), [](auto& row) { return row.setting; });
+    return row == std::end(attributes) ? 0 : row->word;
+}
+
+}  // namespace
+
+ResultWord PloverDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    const int id = LOWORD(param1), element = HIWORD(param1);
+    try {
+        switch (message) {
+            case swapWindows: SwapWindows(static_cast<int>(param1), static_cast<int>(param2)); return 0;
+            case message::GetAttributes:
+                if (param2) *reinterpret_cast<LONG*>(param2) = AttributesOf(GetTag(id));
+                return 0;
+            case message::GetLong:
+                if ((id != tag::ImageWidth && id != tag::ImageLength) || !State().started || IsScanning() ||
+                    !param2)
+                    break;
+                *reinterpret_cast<LONG*>(param2) = GetPageDots(id, element);
+                return 0;
+            case message::SetText:
+                if (id != tag::ImprintText || !param2) break;
+                SetImprintText(reinterpret_cast<const char*>(param2));
+                return 0;
+            case message::QueryGamma:
+                if (id == 0 || id == tag::FrontTones) GetTagByName("GammaModeGrayFront").ResetAllCells();
+                if (id == 0 || id == tag::BackTones) GetTagByName("GammaModeGrayBack").ResetAllCells();
+                return 0;
+            case message::StartScan:
+            case message::NextPage:
+                if (GetTagLong("PanelMode")) panel_.Open();
+                break;
+            default: break;
+        }
+        return SDKDriverBaseC::MessageProc(message, param1, param2);
+    } catch (int code) {
+        if (SDKTagBaseC* last = FindTagByName("LastError"); last && State().started)
+            last->SetLong(0, ErrorNumber(code));
+        throw;
+    }
+}
+
+// Applications make room for the page before it comes.
+LONG PloverDriverC::GetPageDots(int id, int element) {
+    const bool isWidth = id == tag::ImageWidth;
+    if (GetTagLong("TagSpreadSize") && isWidth)
+        return static_cast<LONG>(2 * GetTagLong(tag::ImageLength, element));
+    if (!rules::FindsSize(GetTag(id)))
+        return static_cast<LONG>(GetTagLong(isWidth ? "ImageWidthPlusMargin" : "ImageLengthPlusMargin"));
+    const Capabilities& can = GetCapabilities();
+    const SDKRatC longest = isWidth ? can.width.maximum : can.length.maximum;
+    return static_cast<LONG>((longest * GetTag(tag::XResolution).GetRat()).Whole());
+}
+
+// A text that can't be printed leaves the one before it.
+void PloverDriverC::SetImprintText(const std::string& text) {
+    if (MakeImprint(text, GetTagLong(tag::ImprintCounter)).fault != Imprint::None) return;
+    GetTag(tag::ImprintText).SetAscii(text);
+    GetTagByName("EndorserPrintType").SetLong(0, 1);
+}
+
+int PloverDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
+    const int id = data ? data->GetId() : 0;
+    if (id != tag::FrontTones && id != tag::BackTones) throw error::BadParameter;
+    return SDKDriverBaseC::LoadGammaFile(data, length ? length : FindTagByName("GammaGrayLength"), owner);
+}
+
+void PloverDriverC::SwapWindows(int first, int second) {
+    if (!State().started || IsScanning()) return;
+    SDKTagBaseC& window = GetTag(tag::Window);
+    const auto swap = [&](auto get, auto set) {
+        const auto of = [&](int side, auto work) {
+            const KeyValue selected(window, side);
+            return work();
+        };
+        const auto one = of(first, get), other = of(second, get);
+        of(first, [&] { set(other); });
+        of(second, [&] { set(one); });
+    };
+    for (SDKTagBaseC& tag : Tags()) {
+        if (!tag.IsKeyedBy("Window")) continue;
+        if (tag.GetType() == TypeRational)
+            swap([&] { return tag.GetCellRat(); }, [&](SDKRatC value) { tag.SetCellRat(0, value); });
+        else
+            swap([&] { return tag.GetCellLong(); }, [&](TagLong value) { tag.SetCellLong(0, value); });
+    }
+}
+
+void PloverDriverC::ReloadPageSizes() {
+    SDKDriverBaseC::ReloadPageSizes();
+    if (State().model == -1 || GetTag(tag::ScannerId).GetAscii().empty()) return;
+    const auto entries = PageSizes().Read();
+    if (entries.empty()) return;
+    std::vector<PageSizeItem>& sizes = State().capabilities.pageSizes;
+    sizes.clear();
+    for (const PageSizeStore::Entry& entry : entries)
+        sizes.push_back({entry.name, entry.width, entry.length});
+}
+
+brisca::PreferenceStore PloverDriverC::PreferencesOfUser() {
+    static const auto most =
+        static_cast<std::size_t>(std::atoi(ReadDriverSetting("UserPreferenceMaxCount", "100").c_str()));
+    return {"Software\\Brisca Electronics Inc.\\" + GetModuleScannerName() + "\\Preference", most};
+}

@@ -1,0 +1,108 @@
+// Preferences under names, the scan panel, the scanner's counters.
+#include "drivers/plover/settings.h"
+#include "platform/drawing/gdi.h"
+#include "platform/window/input.h"
+#include "platform/window/window.h"
+
+using namespace choice;
+
+namespace rules {
+
+void Changed(SDKTagBaseC& tag) {
+    SDKTagBaseC& preference = tag.Other("UserPreference");
+    if (!preference.GetCellAscii().empty()) preference.SetCellAscii("");
+    Driver(tag).Panel().TellSetting(tag.GetId());
+}
+
+// ---- Preferences
+
+SDKChoiceBaseC Preferences(SDKTagBaseC& tag) {
+    std::vector<SDKAsciiChoiceItemC> names{{""}};
+    for (const std::string& name : Driver(tag).PreferencesOfUser().Names()) names.push_back({name});
+    return TextList(std::move(names));
+}
+
+void ApplyPreference(SDKTagBaseC& tag, const std::string& name) {
+    const auto preferences = Driver(tag).PreferencesOfUser();
+    if (!name.empty() && preferences.Has(name)) {
+        const std::string key = preferences.KeyOf(name);
+        tag.GetDriver().ReadTags([&](const std::string& value) {
+            return ReadRegistryText(HKEY_CURRENT_USER, key.c_str(), value.c_str());
+        });
+    }
+    tag.SetCellAscii(name);
+}
+
+TagLong FetchPreferenceChosen(SDKTagBaseC& tag, int) {
+    return !tag.Other("UserPreference").GetAscii().empty();
+}
+
+bool CanAddPreference(SDKTagBaseC& tag) {
+    const auto preferences = Driver(tag).PreferencesOfUser();
+    return preferences.Names().size() < preferences.Most();
+}
+
+// ---- Panel
+
+SDKChoiceBaseC PanelModes(SDKTagBaseC&) {
+    return PloverPanel::IsInstalled() ? List({0, 1}) : One(0);
+}
+bool HasPanel(SDKTagBaseC& tag) {
+    return IsOn<"PanelMode">(tag);
+}
+
+// A button that is 1 green, 2 red while the operator is awaited; 0: there is none.
+SDKChoiceBaseC StartButtons(SDKTagBaseC& tag) {
+    return Driver(tag).Panel().IsOpen() ? List({1, 2}) : One(0);
+}
+TagLong FetchStartButton(SDKTagBaseC& tag, int) {
+    const int state = Driver(tag).Panel().GetState();
+    return state == 0 ? 0 : state == PanelWaiting ? 2 : 1;
+}
+void StoreStartButton(SDKTagBaseC& tag, int, TagLong value) {
+    using State = brisca::ScanPanel::State;
+    if (value == 1 || value == 2) Driver(tag).Panel().Tell(value == 1 ? State::Ready : State::Waiting);
+}
+
+void StoreNothing(SDKTagBaseC&, const std::string&) {}
+
+TagLong FetchNothing(SDKTagBaseC&, int) {
+    return 0;
+}
+
+void OpenBatchDialog(SDKTagBaseC& tag, int, TagLong parent) {
+    if (parent == 0) return;
+    const HWND window = static_cast<HWND>(parent);
+    Driver(tag).RunDialog(IsWindow(window) ? window : GetActiveWindow(), "EXTENDEDBATCHSEPDIALOG", 0);
+}
+
+// ---- Counters
+
+TagLong FetchPanelCounter(SDKTagBaseC& tag, int) {
+    return Driver(tag).GetPanelCount();
+}
+void StorePanelCounter(SDKTagBaseC& tag, int, TagLong value) {
+    Driver(tag).SetPanelCount(static_cast<int>(value));
+}
+TagLong FetchTotalCounter(SDKTagBaseC& tag, int) {
+    return Driver(tag).GetTotalCount();
+}
+void StoreTotalCounter(SDKTagBaseC& tag, int, TagLong value) {
+    Driver(tag).SetTotalCount(static_cast<int>(value));
+}
+
+// ---- The driver itself
+
+std::string FetchProductInfo(SDKTagBaseC& tag) {
+    return Driver(tag).Features().product;
+}
+
+template <int size>
+SDKChoiceBaseC DriverIcon(SDKTagBaseC&) {
+    static const HANDLE icon = LoadImage(ThisModule(), "MAINICON", IMAGE_ICON, size, size, LR_SHARED);
+    return One(static_cast<std::int64_t>(icon));
+}
+template SDKChoiceBaseC DriverIcon<16>(SDKTagBaseC&);
+template SDKChoiceBaseC DriverIcon<32>(SDKTagBaseC&);
+
+}  // namespace rules
