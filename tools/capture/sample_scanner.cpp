@@ -8,7 +8,7 @@
 //     127 "Profile=heron|Product=HN-30|Model=151|Program=capture --source Flatbed"
 //
 // Model is the number of the model's name. Program may be left out, and Connection too ("SCSI 2"). Everything else goes
-// to the simulated scanner (sim/README.md).
+// to the simulated scanner (sim/README.md); without a Product there is none.
 //
 // The computer has a root folder of its own (SCANNING_ROOT), not that of a real scanner.
 #include <algorithm>
@@ -111,7 +111,7 @@ std::string TryOut(const std::string& name, bool isColour) {
                                     "\", and nothing of that name to be tried. There are: " + ListSamples() +
                                     ".");
     const Sample sample = ReadSample(*text);
-    PlugIn(sample);
+    if (sample.contains("Product")) PlugIn(sample);
     if (driver) ChooseModel(name, sample, isColour);
     return sample.at("Program");
 }
