@@ -1,0 +1,307 @@
+#include "options/shared/dialog.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "options/shared/languages.h"
+#include "options/shared/library_files.h"
+#include "platform/system/files.h"
+#include "platform/system/meanwhile.h"
+#include "platform/system/text.h"
+
+namespace {
+
+std::string helpFile;
+
+DialogTemplate FindTemplate(UINT number) {
+    const auto found = FindDialog(TextModule(), MAKEINTRESOURCE(number));
+    return found ? *found : FindDialog(ThisLibrary(), MAKEINTRESOURCE(number)).value_or(DialogTemplate{});
+}
+
+bool IsOfClass(HWND control, const char* name) {
+    char found[40] = {};
+    GetClassName(control, found, sizeof(found));
+    return EqualNoCase(found, name);
+}
+
+// --- A value in its control, and back ---
+
+void ShowValue(HWND control, LONG number) {
+    if (IsOfClass(control, "BUTTON")) {
+        SendMessage(control, BM_SETCHECK, number != 0, 0);
+    } else if (IsOfClass(control, "COMBOBOX")) {
+        SendMessage(control, CB_SETCURSEL, static_cast<WPARAM>(number), 0);
+    } else {
+        SetWindowText(control, std::to_string(number).c_str());
+    }
+}
+void ShowValue(HWND control, bool value) {
+    ShowValue(control, LONG{value});
+}
+void ShowValue(HWND control, const std::string& text) {
+    if (WindowText(control) != text) SetWindowText(control, text.c_str());
+}
+
+void TakeValue(HWND control, LONG& number) {
+    if (IsOfClass(control, "BUTTON")) {
+        number = SendMessage(control, BM_GETCHECK, 0, 0) == BST_CHECKED;
+    } else if (IsOfClass(control, "COMBOBOX")) {
+        const LRESULT line = SendMessage(control, CB_GETCURSEL, 0, 0);
+        if (line != CB_ERR) number = static_cast<LONG>(line);
+    } else {
+        number = static_cast<LONG>(std::strtoll(WindowText(control).c_str(), nullptr, 10));
+    }
+}
+void TakeValue(HWND control, bool& value) {
+    LONG number = 0;
+    TakeValue(control, number);
+    value = number != 0;
+}
+void TakeValue(HWND control, std::string& text) {
+    text = WindowText(control);
+}
+
+}  // namespace
+
+// --- Windows ---
+
+OptionDialog::~OptionDialog() {
+    if (!window_) return;
+    SetWindowLongPtr(window_, DWLP_USER, 0);
+    if (isOwnWindow_) DestroyWindow(window_);
+}
+
+INT_PTR OptionDialog::Run(HWND owner) {
+    isModal_ = true;
+    return DialogBoxIndirectParam(ThisLibrary(), FindTemplate(number_), owner, &ReceiveDialog,
+                                  reinterpret_cast<LPARAM>(this));
+}
+
+bool OptionDialog::Open(HWND owner) {
+    isModal_ = false;
+    isOwnWindow_ = CreateDialogIndirectParam(ThisLibrary(), FindTemplate(number_), owner, &ReceiveDialog,
+                                             reinterpret_cast<LPARAM>(this)) != 0;
+    return isOwnWindow_;
+}
+
+void OptionDialog::Close(INT_PTR result) {
+    isModal_ ? EndDialog(window_, result) : DestroyWindow(window_);
+}
+
+PROPSHEETPAGE OptionDialog::MakePage() {
+    template_ = FindTemplate(number_);
+    PROPSHEETPAGE page;
+    page.dwFlags = PSP_DLGINDIRECT | (HasHelp() ? PSP_HASHELP : 0);
+    page.hInstance = ThisLibrary();
+    page.pResource = &template_;
+    page.pfnDlgProc = &ReceivePage;
+    page.lParam = reinterpret_cast<LPARAM>(this);
+    return page;
+}
+
+INT_PTR OptionDialog::ReceiveDialog(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    return message == WM_INITDIALOG ? reinterpret_cast<OptionDialog*>(lParam)->Begin(window)
+                                    : Receive(window, message, wParam, lParam);
+}
+
+INT_PTR OptionDialog::ReceivePage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    return message == WM_INITDIALOG
+               ? reinterpret_cast<OptionDialog*>(reinterpret_cast<PROPSHEETPAGE*>(lParam)->lParam)
+                     ->Begin(window)
+               : Receive(window, message, wParam, lParam);
+}
+
+INT_PTR OptionDialog::Begin(HWND window) {
+    window_ = window;
+    isApplied_ = false;
+    SetWindowLongPtr(window, DWLP_USER, reinterpret_cast<INT_PTR>(this));
+    {
+        const Meanwhile showing(isShowing_, true);
+        OnOpen();
+    }
+    Show();
+    return TRUE;
+}
+
+INT_PTR OptionDialog::Receive(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+    auto* dialog = reinterpret_cast<OptionDialog*>(GetWindowLongPtr(window, DWLP_USER));
+    if (!dialog) return FALSE;
+    LRESULT answer = 0;
+    if (dialog->OnMessage(message, wParam, lParam, answer)) {
+        SetWindowLongPtr(window, DWLP_MSGRESULT, answer);
+        return TRUE;
+    }
+    switch (message) {
+        case WM_COMMAND: return dialog->OnCommand(LOWORD(wParam), HIWORD(wParam));
+        case WM_NOTIFY: return dialog->OnNotify(*reinterpret_cast<const PSHNOTIFY*>(lParam));
+        case WM_HELP: dialog->ShowHelp(reinterpret_cast<const HELPINFO*>(lParam)->dwContextId); return TRUE;
+        case WM_DESTROY:
+            dialog->window_ = 0;
+            dialog->isOwnWindow_ = false;
+            dialog->isApplied_ = true;
+            return FALSE;
+        default: return FALSE;
+    }
+}
+
+// --- Events ---
+
+INT_PTR OptionDialog::OnCommand(int control, int event) {
+    if (isShowing_) return FALSE;
+    const bool isBound = std::ranges::count(bindings_, control, &Binding::control) > 0;
+    if (isBound) {
+        const bool isChange =
+            event == BN_CLICKED || event == EN_CHANGE || event == CBN_SELCHANGE || event == CBN_EDITCHANGE;
+        if (!isChange) return FALSE;
+        Take();
+        MarkChanged();
+        OnChange(control);
+        return TRUE;
+    }
+    if (event != BN_CLICKED) return FALSE;
+    if (control == IDOK) {
+        Take();
+        if (OnApply()) Close(IDOK);
+    } else if (control == IDCANCEL) {
+        if (OnCancel()) Close(IDCANCEL);
+    } else {
+        OnClick(control);
+    }
+    return TRUE;
+}
+
+INT_PTR OptionDialog::OnNotify(const PSHNOTIFY& event) {
+    const auto answer = [&](LRESULT result) {
+        SetWindowLongPtr(window_, DWLP_MSGRESULT, result);
+        return TRUE;
+    };
+    switch (event.hdr.code) {
+        case PSN_SETACTIVE: OnActivate(); return answer(0);
+        case PSN_KILLACTIVE:
+            Take();
+            OnLeave();
+            return answer(0);
+        case PSN_APPLY:
+            Take();
+            isApplied_ = true;
+            if (OnApply()) return answer(PSNRET_NOERROR);
+            isApplied_ = false;
+            return answer(PSNRET_INVALID);
+        case PSN_QUERYCANCEL: return answer(!OnCancel());
+        case PSN_HELP: ShowHelp(); return answer(0);
+        default: return FALSE;
+    }
+}
+
+void OptionDialog::MarkChanged() const {
+    SendMessage(GetParent(window_), PSM_CHANGED, static_cast<WPARAM>(window_), 0);
+}
+
+// --- Values ---
+
+void OptionDialog::Show() {
+    if (!window_) return;
+    {
+        const Meanwhile showing(isShowing_, true);
+        for (const Binding& binding : bindings_)
+            std::visit([&](auto* value) { ShowValue(Item(binding.control), *value); }, binding.value);
+    }
+    OnShown();
+}
+
+void OptionDialog::Take() {
+    if (!window_) return;
+    for (const Binding& binding : bindings_)
+        std::visit([&](auto* value) { TakeValue(Item(binding.control), *value); }, binding.value);
+}
+
+void OptionDialog::EnableAll(bool enable) {
+    for (HWND control = window_ ? GetWindow(window_, GW_CHILD) : 0; control;
+         control = GetWindow(control, GW_HWNDNEXT))
+        EnableWindow(control, enable);
+}
+
+std::string OptionDialog::GetText(int control) const {
+    return WindowText(Item(control));
+}
+
+void OptionDialog::SetChoices(int control, const std::vector<std::string>& lines) const {
+    const HWND list = Item(control);
+    SendMessage(list, CB_RESETCONTENT, 0, 0);
+    for (const std::string& line : lines)
+        SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
+}
+
+void OptionDialog::LimitText(int control, int letters) const {
+    SendMessage(Item(control), EM_LIMITTEXT, static_cast<WPARAM>(letters), 0);
+}
+
+// --- Help ---
+
+void OptionDialog::SetHelpFile(const std::string& path) {
+    helpFile = GetFileAttributes(path.c_str()) == INVALID_FILE_ATTRIBUTES ? "" : path;
+}
+
+bool OptionDialog::HasHelp() {
+    return !helpFile.empty();
+}
+
+void OptionDialog::ShowHelp(DWORD_PTR controlContext) const {
+    if (!HasHelp()) return;
+    if (controlContext) {
+        WinHelp(window_, helpFile.c_str(), HELP_CONTEXTPOPUP, controlContext);
+    } else {
+        WinHelp(window_, helpFile.c_str(), HELP_CONTEXT, helpContext);
+    }
+}
+
+// --- Sheets ---
+
+namespace {
+
+std::vector<PROPSHEETPAGE> MakePages(const std::vector<OptionDialog*>& dialogs) {
+    std::vector<PROPSHEETPAGE> pages;
+    for (OptionDialog* dialog : dialogs) pages.push_back(dialog->MakePage());
+    return pages;
+}
+
+PROPSHEETHEADER MakeSheet(HWND owner, const std::vector<PROPSHEETPAGE>& pages) {
+    PROPSHEETHEADER sheet;
+    sheet.dwFlags = PSH_PROPSHEETPAGE;
+    sheet.hwndParent = owner;
+    sheet.hInstance = ThisLibrary();
+    sheet.nPages = static_cast<UINT>(pages.size());
+    sheet.ppsp = pages.data();
+    return sheet;
+}
+
+int LieInside(HWND, UINT message, LPARAM lParam) {
+    if (message == PSCB_PRECREATE)
+        *reinterpret_cast<SheetWindow*>(lParam) = {WS_CHILD | WS_VISIBLE, WS_EX_CONTROLPARENT};
+    return 0;
+}
+
+}  // namespace
+
+INT_PTR RunSheet(HWND owner, const std::string& title, const std::vector<OptionDialog*>& pages) {
+    const std::vector<PROPSHEETPAGE> records = MakePages(pages);
+    PROPSHEETHEADER sheet = MakeSheet(owner, records);
+    sheet.pszCaption = title.c_str();
+    const INT_PTR result = PropertySheet(&sheet);
+    return result == 0 ? IDCANCEL : result;
+}
+
+HWND OpenSheet(HWND dialog, int frame, const std::vector<OptionDialog*>& pages) {
+    const std::vector<PROPSHEETPAGE> records = MakePages(pages);
+    PROPSHEETHEADER sheet = MakeSheet(dialog, records);
+    sheet.dwFlags |= PSH_MODELESS | PSH_USECALLBACK;
+    sheet.pfnCallback = &LieInside;
+    const HWND window = static_cast<HWND>(PropertySheet(&sheet)), place = GetDlgItem(dialog, frame);
+    RECT area;
+    GetWindowRect(place, &area);
+    MapWindowPoints(0, dialog, reinterpret_cast<POINT*>(&area), 2);
+    ShowWindow(place, SW_HIDE);
+    SetWindowPos(window, place, area.left, area.top, 0, 0,
+                 SWP_NOSIZE | SWP_NOACTIVATE);  // and in its tab order
+    return window;
+}

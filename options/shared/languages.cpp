@@ -1,0 +1,45 @@
+#include "options/shared/languages.h"
+
+#include <utility>
+
+#include "options/shared/library_files.h"
+#include "platform/system/module.h"
+#include "platform/system/version.h"
+
+namespace {
+
+class LoadedModule {
+  public:
+    ~LoadedModule() { Replace(0); }
+    HMODULE Get() const { return module_; }
+    void Replace(HMODULE module) {
+        if (const HMODULE old = std::exchange(module_, module)) FreeLibrary(old);
+    }
+
+  private:
+    HMODULE module_ = 0;
+};
+LoadedModule languageModule;
+
+}  // namespace
+
+bool UseLanguage(const LanguageModuleFile& file) {
+    const auto version = file.isProductBuild ? FindProductVersion(file.path) : FindFileVersion(file.path);
+    if (!version || (*version)[3] != file.build) return false;
+    const HMODULE module = LoadLibrary(file.path.c_str());
+    if (module) languageModule.Replace(module);
+    return module != 0;
+}
+
+HMODULE TextModule() {
+    return languageModule.Get() ? languageModule.Get() : ThisLibrary();
+}
+
+std::string Text(UINT number) {
+    const auto text = FindString(TextModule(), number);
+    return text ? *text : FindString(ThisLibrary(), number).value_or("");
+}
+
+std::string Text(UINT number, std::initializer_list<TextValue> values) {
+    return FillIn(Text(number), values);
+}

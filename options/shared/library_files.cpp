@@ -1,0 +1,51 @@
+#include "options/shared/library_files.h"
+
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/module.h"
+
+HINSTANCE ThisLibrary() {
+    static const char place = 0;  // this code is linked into each library
+    return ModuleFromAddress(&place);
+}
+
+std::string LibraryPath() {
+    char path[MAX_PATH] = {};
+    GetModuleFileName(ThisLibrary(), path, sizeof(path));
+    return path;
+}
+
+std::string LibraryName() {
+    const std::string path = LibraryPath(), name = path.substr(FolderOf(path).size());
+    return name.substr(0, name.find_last_of('.'));
+}
+
+std::string HostFolder() {
+    return ReadIniText("ebv-kvt", "KvtDrvs", "", "WIN.INI");
+}
+
+std::string HostSettingsFile() {
+    return JoinPath(HostFolder(), "KVT.INI");
+}
+
+std::string JoinPath(std::string folder, std::string_view name) {
+    while (folder.size() > 1 && folder.ends_with('\\')) folder.pop_back();
+    while (name.size() > 1 && name.starts_with('\\')) name.remove_prefix(1);
+    if (!folder.empty() && !name.empty() && folder != "\\" && name != "\\") folder += '\\';
+    return folder.append(name);
+}
+
+std::string FolderOf(const std::string& path) {
+    return path.substr(0, path.find_last_of("\\/:") + 1);
+}
+
+std::string WithExtension(const std::string& path, const std::string& extension) {
+    const std::size_t dot = path.find_last_of("./\\");
+    const bool hasOne = dot != std::string::npos && path[dot] == '.';
+    return (hasOne ? path.substr(0, dot) : path) + extension;
+}
+
+bool FolderExists(const std::string& path) {
+    const DWORD attributes = path.empty() ? INVALID_FILE_ATTRIBUTES : GetFileAttributes(path.c_str());
+    return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
+}

@@ -1,0 +1,11 @@
+#include "options/shared/western_text.h"
+
+#include "platform/system/text.h"
+
+std::string ToWestern(std::string_view text) {
+    return Narrow(Widen(text), westernCodePage);
+}
+
+std::string FromWestern(std::string_view text) {
+    return Narrow(Widen(text)) == text ? std::string(text) : Narrow(Widen(text, westernCodePage));
+}

@@ -1,0 +1,10 @@
+// Texts in blocks and in files of older versions: one byte a letter, in code page 1252.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+inline constexpr unsigned westernCodePage = 1252;
+
+std::string ToWestern(std::string_view text);
+std::string FromWestern(std::string_view text);  // what is UTF-8 stays as it is
