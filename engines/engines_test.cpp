@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "platform/system/paths.h"
+#include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
@@ -22,10 +23,12 @@ struct Model {
     const char* name;
     const char* engine;
     std::map<std::string, std::string> settings;
+    int threshold = 128;  // of black and white
 };
 const Model models[] = {
     {"s15", "shrew.dll", {{"Profile", "shrew"}, {"Product", "OSTREL s15"}, {"Connection", "SCSI 0-2"}}},
     {"s83", "shrew.dll", {{"Profile", "shrew"}, {"Product", "OSTREL s83"}, {"Connection", "SCSI 0-5"}}},
+    {"BRYONY", "F1872.dll", {{"Profile", "tenrec"}, {"Connection", "USB F001:0843"}, {"WarmUp", "100"}}, 70},
 };
 
 class Engines : public testing::Test {
@@ -67,11 +70,20 @@ class Engines : public testing::Test {
         scanner.reset();
     }
 
-    Bytes Scan(const EngineScanParam& page, std::size_t atOnce = 10'000) {
-        EXPECT_TRUE(engine->SetScanParameter(&page)) << engine->Status();
+    using testing::Test::SetUp;
+    void SetUp(const EngineScanParam& page) {  // while the lamp warms up
+        int status = 0;
+        while (!engine->SetScanParameter(&page) && (status = engine->Status()) == engine::ScannerIsWarmingUp)
+            Sleep(20);
+        EXPECT_TRUE(status == 0 || status == engine::ScannerIsWarmingUp) << status;
+    }
+
+    Bytes Scan(const EngineScanParam& page, std::size_t linesAtOnce = 7) {
+        SetUp(page);
         EXPECT_TRUE(engine->StartScan()) << engine->Status();
         const std::size_t line = (std::size_t{page.PixelNum} * page.BitsPerPixel + 7) / 8;
         Bytes data(line * page.LineNum);
+        const std::size_t atOnce = line * linesAtOnce;
         for (std::size_t done = 0; done < data.size(); done += atOnce) {
             BYTE status = 1;
             const auto size = static_cast<DWORD>(std::min(atOnce, data.size() - done));
@@ -105,7 +117,8 @@ EngineScanParam Page(ImageKind kind, BYTE method, int resolution) {
 }
 
 // What a camera over the paper would see.
-Bytes Photograph(const EngineScanParam& page, SheetSide side, ImageKind kind, int resolution) {
+Bytes Photograph(const EngineScanParam& page, SheetSide side, ImageKind kind, int resolution,
+                 int threshold = 128) {
     return sim::Photograph("form", side,
                            {.xResolution = resolution,
                             .yResolution = resolution,
@@ -113,7 +126,8 @@ Bytes Photograph(const EngineScanParam& page, SheetSide side, ImageKind kind, in
                             .top = page.Top * 4,
                             .width = page.Width * 4,
                             .length = page.Length * 4,
-                            .kind = kind})
+                            .kind = kind,
+                            .threshold = threshold})
         .data;
 }
 
@@ -122,13 +136,14 @@ TEST_F(Engines, DeliverWhatACameraOverThePaperSees) {
         Start(model);
         for (const BYTE method : {engine::Glass, engine::Feeder}) {
             for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
-                for (const int resolution : {100, 300}) {
+                for (const int resolution : {150, 300}) {
                     SCOPED_TRACE(std::string(model.name) + ", method " + std::to_string(method) +
                                  ", image type " + std::to_string(static_cast<int>(kind)) + ", " +
                                  std::to_string(resolution) + " dpi");
                     if (method == engine::Feeder) scanner->PutPaper("form");
                     const EngineScanParam page = Page(kind, method, resolution);
-                    EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, kind, resolution));
+                    EXPECT_TRUE(Scan(page) ==
+                                Photograph(page, SheetSide::Front, kind, resolution, model.threshold));
                 }
             }
         }
@@ -156,6 +171,29 @@ TEST_F(Engines, GiveTheBackOfASheetBehindItsFront) {
     EXPECT_FALSE(std::filesystem::exists(LinuxPath(TempFolder() + "\\RearPage.raw")));
 }
 
+// This scanner sees twice as many lines then as are wanted.
+TEST_F(Engines, MakeGreyPagesSmallerWhereTheScannerCant) {
+    Start(models[2]);
+    const EngineScanParam page = Page(ImageKind::Grey, engine::Glass, 75);
+    const Bytes data = Scan(page);
+    const Bytes seen = sim::Photograph("form", SheetSide::Front,
+                                       {.xResolution = 75,
+                                        .yResolution = 150,
+                                        .left = page.Left * 4,
+                                        .top = page.Top * 4,
+                                        .width = page.Width * 4,
+                                        .length = page.Length * 4,
+                                        .kind = ImageKind::Grey})
+                           .data;
+    ASSERT_EQ(data.size() * 2, seen.size());
+    int furthest = 0;
+    for (std::size_t i = 0; i < data.size(); ++i) {
+        const std::size_t upper = i / page.PixelNum * 2 * page.PixelNum + i % page.PixelNum;
+        furthest = std::max(furthest, std::abs(data[i] - (seen[upper] + seen[upper + page.PixelNum]) / 2));
+    }
+    EXPECT_LE(furthest, 1);
+}
+
 TEST_F(Engines, ApplyTheCallersToneTable) {
     for (const Model& model : models) {
         Start(model);
@@ -163,7 +201,7 @@ TEST_F(Engines, ApplyTheCallersToneTable) {
         const Bytes plain = Scan(page);
         Bytes negative(256);
         for (int level = 0; level < 256; ++level) negative[level] = static_cast<std::uint8_t>(255 - level);
-        ASSERT_TRUE(engine->SetScanParameter(&page));
+        SetUp(page);
         ASSERT_TRUE(engine->SetGammaTable(negative.data(), 2, 256));
         Bytes data(plain.size());
         BYTE status = 1;

@@ -19,7 +19,7 @@ void TakeColour(const std::uint8_t* from, std::ptrdiff_t step, std::size_t pixel
 
 }  // namespace
 
-void MakeLine(const LineFormat& format, const std::array<const std::uint8_t*, 3>& scanned,
+void MakeLine(const LineFormat& format, const std::array<const std::uint8_t*, 3>& scanned, bool isInverted,
               std::uint8_t* line) {
     const std::size_t last = format.scannedPixels - 1;
     if (format.bits == 24) {
@@ -39,6 +39,9 @@ void MakeLine(const LineFormat& format, const std::array<const std::uint8_t*, 3>
         std::reverse_copy(end - format.pixels, end, line);
     } else {  // scanned lines have whole bytes of them
         for (std::size_t i = 0; i < format.Bytes(); ++i) line[i] = turnedBits[*(end - 1 - i)];
+    }
+    if (isInverted) {
+        for (std::size_t i = 0; i < format.Bytes(); ++i) line[i] = static_cast<std::uint8_t>(~line[i]);
     }
     if (const std::size_t used = format.pixels % 8; format.bits == 1 && used != 0)
         line[format.Bytes() - 1] &= static_cast<std::uint8_t>(0xFF00 >> used);

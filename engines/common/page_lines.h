@@ -17,5 +17,5 @@ struct LineFormat {
 
 // Each colour has a line of its own to come from: sensors see them one after the other. All other pixels are taken from the
 // first.
-void MakeLine(const LineFormat& format, const std::array<const std::uint8_t*, 3>& scanned,
+void MakeLine(const LineFormat& format, const std::array<const std::uint8_t*, 3>& scanned, bool isInverted,
               std::uint8_t* line);

@@ -20,8 +20,7 @@ int FactorFor(std::uint32_t white, std::uint32_t target, std::uint32_t even) {
 void Shrew::Calibrate() {
     constexpr int threeColours = 0x08, keepsPixels = 0x10, greyPlane = 0x11, colourPlanes = 0x12;
     engine::CalibrationFormat format;
-    device.Run(engine::ReadCDB(engine::Read::CalibrationFormat, format.GetLength(), 0), format.Span(),
-               ShrewDevice::Way::In);
+    device.ReadFormat(format);
     const bool isWanted = format.Flag == Needed ||
                           (format.Flag == Welcome && !(page_.ExtScanParam & engine::ext::KeepsCalibration));
     if (!isWanted) return;

@@ -95,10 +95,10 @@ void ShrewDevice::ReadAddress() {
 
 // ---- Commands
 
-void ShrewDevice::Run(const SDKCmdC& command, std::span<std::uint8_t> data, Way way) {
+void ShrewDevice::Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
     const bool isFile = file_ != INVALID_HANDLE_VALUE;
     if (!isFile && !aspi_) throw EngineError{NoScanner};
-    isFile ? RunOnFile(command.Span(), data, way) : RunOverAspi(command.Span(), data, way);
+    isFile ? RunOnFile(command, data, way) : RunOverAspi(command, data, way);
 }
 
 void ShrewDevice::Keep(const std::uint8_t* sense) {
@@ -146,19 +146,8 @@ void ShrewDevice::RunOverAspi(std::span<const std::uint8_t> command, std::span<s
     throw EngineError{};
 }
 
-std::vector<std::uint8_t> ShrewDevice::Read(int type, std::size_t length, int qualifier) {
-    std::vector<std::uint8_t> data(length);
-    if (length != 0) Run(engine::ReadCDB(static_cast<engine::Read>(type), length, qualifier), data, Way::In);
-    return data;
-}
-
-void ShrewDevice::Send(int type, std::span<const std::uint8_t> data, int qualifier) {
-    std::vector<std::uint8_t> copy(data.begin(), data.end());
-    Run(engine::SendCDB(static_cast<engine::Send>(type), copy.size(), qualifier), copy, Way::Out);
-}
-
 void ShrewDevice::Inquire(engine::InquiryData& data) {
-    Run(scsi::InquiryCDB(static_cast<int>(data.GetLength())), data.Span(), Way::In);
+    Read(scsi::InquiryCDB(static_cast<int>(data.GetLength())), data.Span());
     if (!IsOurs(data)) throw EngineError{NoScanner};
 }
 

@@ -5,24 +5,14 @@
 #include <optional>
 #include <vector>
 
-#include "engines/common/engine_call.h"
-#include "kit/device/engine_blocks.h"
+#include "engines/common/command_link.h"
 #include "platform/scsi/aspi_request.h"
 #include "platform/system/optional_library.h"
 
-struct SenseReport {
-    int key = 0, code = 0, qualifier = 0;
-    bool operator==(const SenseReport&) const = default;
-};
-
-class ShrewDevice {
+class ShrewDevice final : public CommandLink {
   public:
-    enum class Way { None, In, Out };
-
-    ShrewDevice() = default;
-    ~ShrewDevice() { CloseFile(); }
-    ShrewDevice(const ShrewDevice&) = delete;
-    ShrewDevice& operator=(const ShrewDevice&) = delete;
+    ShrewDevice() : CommandLink(0) {}
+    ~ShrewDevice() override { CloseFile(); }
 
     // The first device file with one of our scanners behind it. False: there is none.
     bool OpenFile();
@@ -36,18 +26,11 @@ class ShrewDevice {
     int Target() const { return target_; }
     void ReadAddress();  // of the device file's scanner
 
-    // Throws when it fails; `report` has then what the scanner says about it.
-    void Run(const SDKCmdC& command, std::span<std::uint8_t> data = {}, Way way = Way::None);
-    std::vector<std::uint8_t> Read(int type, std::size_t length, int qualifier = 0);
-    void Send(int type, std::span<const std::uint8_t> data, int qualifier = 0);
-    void Send(int type, std::initializer_list<std::uint8_t> data, int qualifier = 0) {
-        Send(type, std::span(data.begin(), data.size()), qualifier);
-    }
+    using CommandLink::Run;
+    void Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) override;
     void Inquire(engine::InquiryData& data);  // throws unless it's one of our scanners
     void WakeUp();                            // it may only say that it was switched on
     void SetTimeout(DWORD seconds);           // of the device file
-
-    SenseReport report;
 
   private:
     void CloseFile();

@@ -54,7 +54,8 @@ void Shrew::Inquire() {
     HKEY key = 0;
     if (RegOpenKeyEx(HKEY_LOCAL_MACHINE, "Software\\TamselData\\TWAIN", 0, KEY_WRITE, &key) != 0) return;
     const DWORD tellsNeed = 1;  // of a calibration
-    RegSetValueEx(key, "SUPPORTSWCALI", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&tellsNeed), sizeof(tellsNeed));
+    RegSetValueEx(key, "SUPPORTSWCALI", 0, REG_DWORD, reinterpret_cast<const BYTE*>(&tellsNeed),
+                  sizeof(tellsNeed));
     RegCloseKey(key);
 }
 
@@ -126,6 +127,6 @@ int Shrew::ReadLamp() {
 
 bool Shrew::HasPaper() {
     std::uint8_t paper[1] = {};
-    if (hasFeeder_) device.Run(engine::MediaCheckCDB(), paper, ShrewDevice::Way::In);
+    if (hasFeeder_) device.Read(engine::MediaCheckCDB(), paper);
     return paper[0];
 }

@@ -52,30 +52,27 @@ void Shrew::SendWindow() {
                                       : bits == 8 ? scanner_.PixelBoundaryGray
                                                   : scanner_.PixelBoundaryLineArt);
     constexpr int fromTheRight = 0x04;  // HasButtons in other engines
-    format_ = {.bits = bits,
-               .scannedPixels = static_cast<std::size_t>(RoundUp(page_.PixelNum, step) * step),
-               .pixels = page_.PixelNum,
-               .hasPlanes = bits == 24,
-               .comesFromRight = page_.ScanMethod != engine::Glass && scanner_.Span()[51] & fromTheRight};
+    plan_ = {
+        .format = {.bits = bits,
+                   .scannedPixels = static_cast<std::size_t>(RoundUp(page_.PixelNum, step) * step),
+                   .pixels = page_.PixelNum,
+                   .hasPlanes = bits == 24,
+                   .comesFromRight = page_.ScanMethod != engine::Glass && scanner_.Span()[51] & fromTheRight},
+        .lines = page_.LineNum};
     const int distance = bits == 24 ? scanner_.ColorPackLineDifference : 0;
     const int resolution = std::max<int>(1, scanner_.OpticalResEx);
     const auto linesBehind = [&](int apart) {
         return static_cast<std::size_t>((apart * yResolution_ + resolution / 2) / resolution);
     };
-    greenBehind_ = linesBehind(distance / 2);
-    blueBehind_ = linesBehind(distance);
-    linesToRead_ = page_.LineNum + blueBehind_;
-    linesToMake_ = page_.LineNum;
-    scanned_.clear();
-    ready_.clear();
-    given_ = 0;
+    plan_.greenBehind = linesBehind(distance / 2);
+    plan_.blueBehind = linesBehind(distance);
+    side_.Begin(plan_);
     isBackWaiting_ = false;
 
     engine::WindowData window;
     FillWindow(window);
     device.Run(scsi::ReserveUnitCDB());
-    device.Run(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window.Span(),
-               ShrewDevice::Way::Out);
+    device.Write(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window.Span());
 }
 
 void Shrew::FillWindow(engine::WindowData& window) const {
@@ -86,11 +83,11 @@ void Shrew::FillWindow(engine::WindowData& window) const {
     window.ULX = page_.Left * 4;
     window.ULY = page_.Top * 4;
     window.ImageWidth = page_.Width * 4;
-    window.ImageLength = page_.Length * 4 + RoundUp(static_cast<int>(blueBehind_) * 1200, yResolution_);
+    window.ImageLength = page_.Length * 4 + RoundUp(static_cast<int>(plan_.blueBehind) * 1200, yResolution_);
     window.Brightness = window.Threshold = page_.Brightness + neutral;
     window.Contrast = page_.Contrast + neutral;
     window.ImageComposition = compositions[std::min<int>(page_.ScanMode, 4)];
-    window.BitsPerPixel = std::min(format_.bits, 8);
+    window.BitsPerPixel = std::min(plan_.format.bits, 8);
     window.HalftonePattern = std::max(page_.HTPatternNo - 1, 0);
     window.ScanSpeed = page_.ScanSpeed >= 1 && page_.ScanSpeed <= 5 ? page_.ScanSpeed - 1 : 0;
     window.Color = IsColour()          ? colourLight
@@ -101,8 +98,8 @@ void Shrew::FillWindow(engine::WindowData& window) const {
     window.Trans = page_.ScanMethod == engine::Film;
     window.Highlight = page_.Highlight;
     window.Shadow = page_.Shadow;
-    window.LineWidth = static_cast<std::uint32_t>(format_.ScannedBytes());
-    window.LineCount = static_cast<std::uint32_t>(linesToRead_ * (IsDuplex() ? 2 : 1));
+    window.LineWidth = static_cast<std::uint32_t>(side_.ScannedLine());
+    window.LineCount = static_cast<std::uint32_t>(side_.LinesToCome() * (IsDuplex() ? 2 : 1));
     window.ExposureFactorRed = page_.RExposure;
     window.ExposureFactorGreen = page_.GExposure;
     window.ExposureFactorBlue = page_.BExposure;
@@ -157,7 +154,7 @@ void Shrew::SendTones(int channel) {
 
 void Shrew::StartScan() {
     constexpr int unitAttention = 6;
-    if (IsDuplex()) back_.Begin(linesToRead_ * format_.ScannedBytes());
+    if (IsDuplex()) back_.Begin(side_.LinesToCome() * side_.ScannedLine());
     Calibrate();
     SendTones();
     try {
@@ -168,59 +165,32 @@ void Shrew::StartScan() {
     }
 }
 
-// What has come and isn't given yet; less than is wanted means that the page is over.
+// Less than is wanted means that the page is over.
 void Shrew::ReadScan(std::span<std::uint8_t> buffer) {
     while (!buffer.empty()) {
-        if (given_ == ready_.size()) {
-            if (linesToMake_ == 0) throw EngineError{TooMuchWanted};
-            ReadBlock();
-            MakeLines();
-        }
-        const std::size_t size = std::min(buffer.size(), ready_.size() - given_);
-        std::copy_n(ready_.begin() + static_cast<std::ptrdiff_t>(given_), size, buffer.begin());
-        given_ += size;
-        buffer = buffer.subspan(size);
+        buffer = buffer.subspan(side_.Take(buffer));
+        if (buffer.empty()) return;
+        if (side_.LinesToCome() == 0) throw EngineError{TooMuchWanted};
+        ReadBlock();
     }
 }
 
 void Shrew::ReadBlock() {
     constexpr int image = 0x00;
-    const std::size_t line = format_.ScannedBytes();
-    const std::size_t lines = std::min(std::max<std::size_t>(1, longestRead / line), linesToRead_);
-    if (lines == 0) throw EngineError{TooMuchWanted};
-    const std::vector<std::uint8_t> block =
-        isBackWaiting_ ? back_.Take(lines * line) : device.Read(image, lines * line);
-    if (IsDuplex() && !isBackWaiting_) back_.Add(device.Read(image, lines * line));
-    scanned_.insert(scanned_.end(), block.begin(), block.end());
-    linesToRead_ -= lines;
-}
-
-void Shrew::MakeLines() {
-    const std::size_t scanned = format_.ScannedBytes(), line = format_.Bytes();
-    const std::size_t there = scanned_.size() / scanned;
-    const std::size_t lines = there > blueBehind_ ? std::min(there - blueBehind_, linesToMake_) : 0;
-    ready_.resize(lines * line);
-    given_ = 0;
-    for (std::size_t i = 0; i < lines; ++i) {
-        const std::uint8_t* const red = scanned_.data() + i * scanned;
-        MakeLine(format_, {red, red + greenBehind_ * scanned, red + blueBehind_ * scanned},
-                 ready_.data() + i * line);
-    }
-    scanned_.erase(scanned_.begin(), scanned_.begin() + static_cast<std::ptrdiff_t>(lines * scanned));
-    linesToMake_ -= lines;
+    const std::size_t line = side_.ScannedLine();
+    const std::size_t size =
+        std::min(std::max<std::size_t>(1, longestRead / line), side_.LinesToCome()) * line;
+    const std::vector<std::uint8_t> block = isBackWaiting_ ? back_.Take(size) : device.Read(image, size);
+    if (IsDuplex() && !isBackWaiting_) back_.Add(device.Read(image, size));
+    side_.Add(block);
 }
 
 void Shrew::StopScan() {
     if (IsDuplex() && !isBackWaiting_) {
         // What the caller didn't want of the front has to be read all the same: the back comes with it.
-        while (linesToRead_ != 0) ReadBlock();
+        while (side_.LinesToCome() != 0) ReadBlock();
         isBackWaiting_ = true;
-        linesToRead_ = page_.LineNum + blueBehind_;
-        linesToMake_ = page_.LineNum;
-        scanned_.clear();
-        ready_.clear();
-        given_ = 0;
-        return;
+        return side_.Begin(plan_);
     }
     isBackWaiting_ = false;
     back_.Clear();

@@ -75,7 +75,9 @@ BOOL GetScannerStatus(BYTE*, BYTE*, BYTE*, BYTE* status) {
 
 BOOL ResetScanner(EngineScanParam* page) {
     constexpr std::size_t filled = 26;  // bytes
-    if (page) std::memcpy(static_cast<void*>(page), &static_cast<const EngineScanParam&>(EngineScanParam()), filled);
+    if (page)
+        std::memcpy(static_cast<void*>(page), &static_cast<const EngineScanParam&>(EngineScanParam()),
+                    filled);
     return TRUE;
 }
 BOOL SetGammaTable(const BYTE* levels, int channel, int) {

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "engines/common/ability.h"
-#include "engines/common/page_lines.h"
+#include "engines/common/page_assembler.h"
 #include "engines/shrew/back_side.h"
 #include "engines/shrew/device.h"
 
@@ -55,7 +55,6 @@ class Shrew {
     void SendTones(int channel);
     void Calibrate();  // calibration.cpp
     void ReadBlock();
-    void MakeLines();
 
     bool IsColour() const { return page_.ScanMode >= engine::Colour; }
     bool IsDuplex() const { return page_.ScanMethod == engine::BothSides; }
@@ -68,15 +67,8 @@ class Shrew {
 
     EngineScanParam page_;
     int xResolution_ = 0, yResolution_ = 0;
-    LineFormat format_;
-    std::size_t greenBehind_ = 0, blueBehind_ = 0;  // lines after which these colours see what red has seen
-
-    // Of the side that is being read
-    std::size_t linesToRead_ = 0;        // that the scanner still has
-    std::size_t linesToMake_ = 0;        // that the caller hasn't got
-    std::vector<std::uint8_t> scanned_;  // lines as they came, of which some wait for a later colour
-    std::vector<std::uint8_t> ready_;    // lines for the caller
-    std::size_t given_ = 0;              // bytes of them
+    PagePlan plan_;
+    PageAssembler side_;  // that is being read
     BackSide back_;
     bool isBackWaiting_ = false;
 };

@@ -17,8 +17,8 @@ CorvaneScanner::CorvaneScanner(const std::string& name, const CorvaneModel& mode
     On(0x08, &CorvaneScanner::MediaCheck, {all, 0, 0, 0, 1, 0});
     On(0x12, &CorvaneScanner::Inquiry, {all, 0, 0, 0, all, 0});
     On(0x16, &CorvaneScanner::Reserve, {all, 0, 0, 0, 0, 0});
-    On(0x17, &CorvaneScanner::Release, {all, 0, 0, 0, 0, 0});
-    On(0x1B, &CorvaneScanner::Scan, {all, 0, 0, 0, 1, 0});
+    On(0x17, &CorvaneScanner::Release, {all, 0, 0, 0, 0, 1});
+    On(0x1B, &CorvaneScanner::Scan, {all, 0, 0, 0, 1, 0xC0});
     On(0x24, &CorvaneScanner::SetWindow, {all, 0, 0, 0, 0, 0, all, all, all, 0});
     On(0x28, &CorvaneScanner::Read, {all, 0, all, 0, all, all, all, all, all, 0});
     On(0x2A, &CorvaneScanner::Send, {all, 0, all, 0, all, all, all, all, all, 0});
@@ -29,6 +29,8 @@ void CorvaneScanner::Start() {
     area_.reset();
     tones_ = {};
     shading_ = {};
+    matrix_.clear();
+    gainSteps_ = {};
     white_.clear();
     whiteLeft_ = {};
     scanned_.clear();
@@ -51,7 +53,9 @@ void CorvaneScanner::TestUnitReady(Command&) {
 
 // There is one host only, so nobody else can have reserved it.
 void CorvaneScanner::Reserve(Command&) {}
-void CorvaneScanner::Release(Command&) {}
+void CorvaneScanner::Release(Command& command) {
+    if (command.Byte(5) == 1) scanned_.clear();  // cancelled
+}
 
 void CorvaneScanner::MediaCheck(Command& command) {
     command.Give(Reply(1).Byte(0, HasPaper()), command.Byte(4));

@@ -38,8 +38,13 @@ struct CorvaneModel {
     int linesApart = 0;            // at the optical resolution: from what red sees to what blue sees
     int white = 0xFFFF;            // of a sample in a line of white
     int evenFactor = 16384;        // the one that changes nothing
-    std::size_t toneLevels = 256;  // of a tone table
+    std::size_t toneLevels = 256;  // of a tone table; 0: any
     bool isUsb = true;             // READ has the qualifier 0A0D there
+    bool hasStatusByte = false;    // on USB, behind the data; commands have ten bytes then
+    // Black and white
+    bool hasDarkTones = false;  // its tone tables tell darkness
+    bool whiteIsOne = false;
+    int sizeUnits = 1;  // of a window's width and length, 1/1200 inch
 };
 
 class CorvaneScanner : public Scanner {
@@ -47,6 +52,11 @@ class CorvaneScanner : public Scanner {
     CorvaneScanner(const std::string& name, const CorvaneModel& model);
 
     void WarmUp(std::chrono::milliseconds duration);  // the lamp went out and takes as long
+
+    // On USB the same commands come through pipes (corvane_usb.cpp).
+    std::size_t WriteRaw(std::span<const std::uint8_t> data) override;
+    std::size_t ReadRaw(std::span<std::uint8_t> data) override;
+    void ReadEvent(std::span<std::uint8_t, 8> event) override;
 
   protected:
     // What a model tells of itself beyond the usual; `inquiry` has 96 bytes.
@@ -66,6 +76,7 @@ class CorvaneScanner : public Scanner {
         std::size_t lineBytes = 0;
         int lines = 0;  // of each side
         int highlight = 255, shadow = 0;
+        std::array<int, 3> exposures{};  // percent
     };
     const std::optional<Area>& Set() const { return area_; }
 
@@ -92,11 +103,13 @@ class CorvaneScanner : public Scanner {
     void Send(Command& command);
     void TakeTones(Command& command);
     void TakeShading(Command& command);
+    void TakeGains(Command& command);
     void GiveCalibrationFormat(Command& command);
     void GiveWhiteLines(Command& command, bool inColour);
     bool IsShaded() const;
     int Columns() const;
     double GainOf(int column, int colour) const;
+    double Brightness(int colour) const;
     ColumnGains Gains() const;
 
     // Sheets and pictures (corvane_pages.cpp)
@@ -104,6 +117,7 @@ class CorvaneScanner : public Scanner {
     std::vector<std::uint8_t> Photograph(const Sheet& sheet, SheetSide side) const;
     std::vector<std::uint8_t> LevelsOf(std::size_t colour) const;
     std::vector<std::uint8_t> ApartByColour(const std::vector<std::uint8_t>& pixels) const;
+    void MixColours(std::vector<std::uint8_t>& pixels) const;
     bool IsReadOut() const;
     void Read(Command& command);
     void ReadImage(Command& command);
@@ -121,13 +135,22 @@ class CorvaneScanner : public Scanner {
     std::array<std::vector<std::uint8_t>, 3> tones_;     // red, green, blue
     std::array<std::vector<std::uint16_t>, 3> shading_;  // factors as they came
     bool isGreyShading_ = false;
-    std::vector<std::uint8_t> white_;  // lines on their way
+    std::vector<std::uint8_t> matrix_;  // nine words: 1000h the sign, 0400h one
+    std::array<int, 3> gainSteps_{};    // up to 63
+    std::vector<std::uint8_t> white_;   // lines on their way
     std::span<const std::uint8_t> whiteLeft_;
     std::vector<std::uint8_t> memory_ = std::vector<std::uint8_t>(128);  // stays
     struct Side {
         std::vector<std::uint8_t> data;
         std::span<const std::uint8_t> left;
     };
+    std::mutex pipes_;
+    std::vector<std::uint8_t> pending_;              // of a command that hasn't come whole yet
+    std::deque<std::vector<std::uint8_t>> answers_;  // data, then its status, each by itself
+    std::uint8_t status_ = 0;
+    static constexpr std::uint8_t gone = 0xFF;  // in place of a status
+    void Answer(std::span<const std::uint8_t> command, std::span<std::uint8_t> data);
+
     std::vector<Side> scanned_;  // in the order in which they come
     std::size_t turn_ = 0;
 };

@@ -47,8 +47,11 @@ std::vector<std::uint8_t> CorvaneScanner::LevelsOf(std::size_t colour) const {
     for (int level = 0; level < 256; ++level) {
         const int stretched = std::clamp((level - area_->shadow) * 255 / range, 0, 255);
         const std::vector<std::uint8_t>& tones = tones_[colour];
+        const bool isDark = model_.hasDarkTones && BitsOf(area_->picture.kind) == 1 && !tones.empty();
         levels[static_cast<std::size_t>(level)] =
-            tones.empty() ? static_cast<std::uint8_t>(stretched) : tones[static_cast<std::size_t>(stretched)];
+            isDark          ? static_cast<std::uint8_t>(255 - tones[static_cast<std::size_t>(stretched)])
+            : tones.empty() ? static_cast<std::uint8_t>(stretched)
+                            : tones[static_cast<std::size_t>(stretched)];
     }
     return levels;
 }
@@ -76,7 +79,32 @@ std::vector<std::uint8_t> CorvaneScanner::Photograph(const Sheet& sheet, SheetSi
                             line.begin());
         if (isMirrored) MirrorLine(line, bits);
     }
-    return bits == 24 ? ApartByColour(data) : data;
+    if (bits == 24) {
+        MixColours(data);
+        return ApartByColour(data);
+    }
+    if (bits == 1 && model_.whiteIsOne) {
+        for (std::uint8_t& byte : data) byte = static_cast<std::uint8_t>(~byte);
+    }
+    return data;
+}
+
+// What the colour matrix makes of a pixel.
+void CorvaneScanner::MixColours(std::vector<std::uint8_t>& pixels) const {
+    if (matrix_.empty()) return;
+    std::array<double, 9> matrix{};
+    for (std::size_t i = 0; i < matrix.size(); ++i) {
+        const int word = Fields(matrix_).Word(2 * i);
+        matrix[i] = (word & 0x1000 ? -1 : 1) * (word & 0xFFF) / 1024.0;
+    }
+    for (std::size_t at = 0; at + 2 < pixels.size(); at += 3) {
+        const std::array<std::uint8_t, 3> seen{pixels[at], pixels[at + 1], pixels[at + 2]};
+        for (std::size_t colour = 0; colour < 3; ++colour) {
+            const double* row = matrix.data() + 3 * colour;
+            const double level = row[0] * seen[0] + row[1] * seen[1] + row[2] * seen[2];
+            pixels[at + colour] = static_cast<std::uint8_t>(std::clamp(level + 0.5, 0.0, 255.0));
+        }
+    }
 }
 
 // The sensor has a row for each colour. They see a line of the paper one after the other, and may come apart.

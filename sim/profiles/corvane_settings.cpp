@@ -9,7 +9,7 @@ namespace {
 
 using namespace std::chrono;
 
-enum { ToneTable = 0x81, Shading = 0x82, Memory = 0x85 };
+enum { ToneTable = 0x81, Shading = 0x82, Matrix = 0x83, Memory = 0x85, SensorGains = 0x91 };
 constexpr int lamp = 0xA0;                            // read or sent
 constexpr int greyShading = 0x11, allShading = 0x12;  // qualifiers; 0, 1 and 2 are red, green and blue
 
@@ -42,9 +42,10 @@ void CorvaneScanner::SwitchLamp(bool on) {
 // ---- Window
 
 void CorvaneScanner::SetWindow(Command& command) {
-    constexpr int header = 8, descriptor = 62;
-    command.ExpectData(command.ThreeBytes(6), header + descriptor);
-    Require(command.sent.Word(6) == descriptor, "the descriptor's length isn't 62");
+    constexpr int header = 8, descriptor = 62, shortDescriptor = 51;  // without exposures
+    const int length = command.sent.Word(6);
+    OneOf("the descriptor's length", length, {shortDescriptor, descriptor});
+    command.ExpectData(command.ThreeBytes(6), static_cast<std::size_t>(header + length));
     area_ = ReadWindow(command.sent);
 }
 
@@ -67,13 +68,17 @@ CorvaneScanner::Area CorvaneScanner::ReadWindow(const Fields& data) {
     window.yResolution = data.Word(12);
     window.left = static_cast<int>(data.Dword(14));
     window.top = static_cast<int>(data.Dword(18));
-    window.width = static_cast<int>(data.Dword(22));
-    window.length = static_cast<int>(data.Dword(26));
+    window.width = static_cast<int>(data.Dword(22)) * model_.sizeUnits;
+    window.length = static_cast<int>(data.Dword(26)) * model_.sizeUnits;
     ReadKind(data, window);
     area.lineBytes = static_cast<std::size_t>(data.Word(53));
     area.lines = data.Word(55) / static_cast<int>(area.sides.size());
     area.highlight = data.Byte(51);
     area.shadow = data.Byte(52);
+    for (std::size_t colour = 0; colour < 3; ++colour) {
+        const int percent = data.Word(59 + 2 * colour);
+        area.exposures[colour] = percent ? percent : 100;
+    }
     CheckArea(area);
     return area;
 }
@@ -127,6 +132,10 @@ void CorvaneScanner::Send(Command& command) {
     switch (type) {
         case ToneTable: return TakeTones(command);
         case Shading: return TakeShading(command);
+        case Matrix:
+            command.ExpectData(command.sent.size(), 18);
+            return matrix_.assign(command.sent.Bytes().begin(), command.sent.Bytes().end());
+        case SensorGains: return TakeGains(command);
         case Memory:
             command.ExpectData(command.sent.size(), memory_.size());
             return memory_.assign(command.sent.Bytes().begin(), command.sent.Bytes().end());
@@ -140,7 +149,7 @@ void CorvaneScanner::Send(Command& command) {
 void CorvaneScanner::TakeTones(Command& command) {
     const int colour = command.Word(4);
     InRange("the colour of the tone table", colour, 0, 2);
-    command.ExpectData(command.sent.size(), model_.toneLevels);
+    if (model_.toneLevels) command.ExpectData(command.sent.size(), model_.toneLevels);
     const auto table = command.sent.Bytes();
     std::vector<std::uint8_t>& tones = tones_[static_cast<std::size_t>(colour)];
     tones.resize(256);
@@ -167,6 +176,14 @@ void CorvaneScanner::TakeShading(Command& command) {
     }
 }
 
+void CorvaneScanner::TakeGains(Command& command) {
+    command.ExpectData(command.sent.size(), 8);
+    for (std::size_t colour = 0; colour < 3; ++colour) {
+        InRange("the gain", command.sent.Byte(colour), 0, 63);
+        gainSteps_[colour] = command.sent.Byte(colour);
+    }
+}
+
 // ---- What the sensor sees
 
 // Of the chosen window.
@@ -187,7 +204,11 @@ void CorvaneScanner::GiveCalibrationFormat(Command& command) {
                      .Word(0, Columns())
                      .Byte(2, static_cast<int>(sampleBytes_))
                      .Byte(3, inColour ? 3 * whiteLines : whiteLines)
-                     .Byte(4, !IsShaded())
+                     .Byte(4, IsShaded() ? 3 : 1)  // 1: it needs a calibration
+
+                     .Byte(6, gainSteps_[0])
+                     .Byte(7, gainSteps_[1])
+                     .Byte(8, gainSteps_[2])
                      .Word(9, model_.white)
                      .Word(11, model_.isUsb ? 0 : model_.white)  // the same as before
                      .Word(13, model_.isUsb ? 0 : model_.white),
@@ -228,6 +249,12 @@ double CorvaneScanner::GainOf(int column, int colour) const {
 
 // Of the light that each column of the sensor gets, what is left behind the factors. Black and white and grey are seen in
 // green.
+double CorvaneScanner::Brightness(int colour) const {
+    constexpr int steps = 63;
+    const auto at = static_cast<std::size_t>(colour);
+    return area_->exposures[at] / 100.0 * 6 / (1 + (steps - gainSteps_[at]) * 5.0 / steps);
+}
+
 ColumnGains CorvaneScanner::Gains() const {
     const bool inColour = area_->picture.kind == ImageKind::Colour;
     ColumnGains gains;
@@ -238,7 +265,7 @@ ColumnGains CorvaneScanner::Gains() const {
             const auto at = static_cast<std::size_t>(column);
             const double factor = at < factors.size() ? double{1} * factors[at] / model_.evenFactor : 1;
             gains[static_cast<std::size_t>(colour)].push_back(
-                static_cast<float>(GainOf(column, seen) * factor));
+                static_cast<float>(GainOf(column, seen) * factor * Brightness(seen)));
         }
     }
     return gains;

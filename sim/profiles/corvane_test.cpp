@@ -42,7 +42,12 @@ class Corvane : public testing::Test {
         Reply window(70);
         window.Word(6, 62).Word(10, resolution).Word(12, resolution);
         window.Dword(22, width * unitsPerInch / resolution).Dword(26, lines * unitsPerInch / resolution);
-        window.Byte(33, 2).Byte(34, 8).Byte(50, fromFeeder ? 0xF0 : 0x70).Byte(51, 255).Word(53, width).Word(55, lines);
+        window.Byte(33, 2)
+            .Byte(34, 8)
+            .Byte(50, fromFeeder ? 0xF0 : 0x70)
+            .Byte(51, 255)
+            .Word(53, width)
+            .Word(55, lines);
         Bytes data(window.Bytes().begin(), window.Bytes().end());
         return Run({0x24, 0, 0, 0, 0, 0, 0, 0, 70, 0}, ScsiTransfer::ToScanner, data);
     }

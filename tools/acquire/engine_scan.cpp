@@ -27,9 +27,14 @@ std::string Words(int status) {
     return "The scanner reports the error " + std::to_string(status) + ".";
 }
 
+// Under whose name applications look for it.
+std::string FileOf(const std::string& engine) {
+    return (engine == "tenrec" ? "F1872" : engine) + ".dll";
+}
+
 class Session {
   public:
-    explicit Session(const ScanWish& wish) : engine_((wish.engine + ".dll").c_str()) {
+    explicit Session(const ScanWish& wish) : engine_(FileOf(wish.engine).c_str()) {
         if (!engine_) throw std::runtime_error("The engine \"" + wish.engine + "\" isn't installed.");
         Expect(engine_.InitializeDriver());
         Expect(engine_.InitializeScanner());

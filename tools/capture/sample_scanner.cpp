@@ -48,17 +48,32 @@ std::optional<std::string> FindSampleText(const std::string& module) {
     return library ? FindString(library, sampleText) : std::nullopt;
 }
 
-std::string ListSamples() {
-    std::string names;
+// What the modules have to say, by their names.
+Sample ListSampleTexts() {
+    Sample texts;
     for (const std::string& folder : ModuleFolders()) {
         std::error_code unreadable;
         for (const auto& file : fs::directory_iterator(folder, unreadable)) {
             const fs::path path = file.path();
             if (path.extension() != ".qxn" && path.extension() != ".dll") continue;
-            if (FindSampleText(path.filename())) names += (names.empty() ? "" : ", ") + path.stem().string();
+            if (const auto text = FindSampleText(path.filename())) texts[path.stem()] = *text;
         }
     }
+    return texts;
+}
+
+std::string ListSamples() {
+    std::string names;
+    for (const auto& [name, text] : ListSampleTexts()) names += (names.empty() ? "" : ", ") + name;
     return names;
+}
+
+// A library may have another name as a file. Its program is told the one that we know.
+std::optional<std::string> FindLibraryText(const std::string& name) {
+    if (const auto text = FindSampleText(name + ".dll")) return text;
+    for (const auto& [file, text] : ListSampleTexts())
+        if (text.find("Program=acquire " + name) != std::string::npos) return text;
+    return {};
 }
 
 // "Profile=heron|Product=HN-30"
@@ -105,7 +120,7 @@ void ChooseModel(const std::string& driver, const Sample& sample, bool isColour)
 
 std::string TryOut(const std::string& name, bool isColour) {
     const auto driver = FindSampleText(name + ".qxn");
-    const auto text = driver ? driver : FindSampleText(name + ".dll");
+    const auto text = driver ? driver : FindLibraryText(name);
     if (!text)
         throw std::invalid_argument("There is no folder \"" + name +
                                     "\", and nothing of that name to be tried. There are: " + ListSamples() +

@@ -1,0 +1,18 @@
+// A coefficient of a scanner's colour matrix: its sign, two bits for whole ones and ten for the rest. Callers count in
+// 1/10000.
+#pragma once
+
+#include <cstdlib>
+
+constexpr int oneInMatrix = 10'000;
+
+inline int MatrixWord(int coefficient) {
+    constexpr int sign = 0x1000, parts = 1024;
+    const int size = std::abs(coefficient);
+    return (coefficient < 0 ? sign : 0) | size / oneInMatrix << 10 | size % oneInMatrix * parts / oneInMatrix;
+}
+// Scanners count the rest in 1/1024, some callers' records in 1/1023.
+inline int MatrixCoefficient(int word, int parts) {
+    const int size = (word >> 10 & 3) * oneInMatrix + (word & 0x3FF) * oneInMatrix / parts;
+    return word & 0x1000 ? -size : size;
+}

@@ -1,0 +1,46 @@
+// Commands on their way to a scanner. Which way that is, each engine says.
+#pragma once
+
+#include <cstdint>
+#include <initializer_list>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engines/common/engine_call.h"
+#include "kit/device/engine_blocks.h"
+
+// What a scanner says about a command that failed: the standard's codes.
+struct SenseReport {
+    int key = 0, code = 0, qualifier = 0;
+    bool operator==(const SenseReport&) const = default;
+};
+
+enum class Way { None, In, Out };
+
+class CommandLink {
+  public:
+    explicit CommandLink(int readQualifier) : readQualifier_(readQualifier) {}
+    virtual ~CommandLink() = default;
+    CommandLink(const CommandLink&) = delete;
+    CommandLink& operator=(const CommandLink&) = delete;
+
+    // Throws an EngineError when it fails. `report` has then what the scanner says about it, if anything.
+    virtual void Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) = 0;
+    void Run(const SDKCmdC& command) { Run(command.Span(), {}, Way::None); }
+    void Read(const SDKCmdC& command, std::span<std::uint8_t> data) { Run(command.Span(), data, Way::In); }
+    void Write(const SDKCmdC& command, std::span<std::uint8_t> data) { Run(command.Span(), data, Way::Out); }
+
+    // By the type of the data.
+    std::vector<std::uint8_t> Read(int type, std::size_t length, std::optional<int> qualifier = {});
+    void Send(int type, std::span<const std::uint8_t> data, int qualifier = 0);
+    void Send(int type, std::initializer_list<std::uint8_t> data, int qualifier = 0) {
+        Send(type, std::span(data.begin(), data.size()), qualifier);
+    }
+    void ReadFormat(engine::CalibrationFormat& format);
+
+    SenseReport report;
+
+  private:
+    const int readQualifier_;
+};

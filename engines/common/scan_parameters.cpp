@@ -1,0 +1,51 @@
+#include "engines/common/scan_parameters.h"
+
+#include <cstring>
+
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+
+void WriteDown(const EngineScanParam& page, bool isFast, const std::string& file) {
+    const auto word = [&](std::size_t offset) {  // of what isn't the same in all engines
+        WORD value = 0;
+        std::memcpy(&value, reinterpret_cast<const BYTE*>(&page) + offset, sizeof(value));
+        return value;
+    };
+    const std::pair<const char*, int> values[] = {
+        {"Top", page.Top},
+        {"Left", page.Left},
+        {"Width", page.Width},
+        {"Length", page.Length},
+        {"PixelNum", page.PixelNum},
+        {"LineNum", page.LineNum},
+        {"ScanMode", page.ScanMode},
+        {"ScanMethod", page.ScanMethod},
+        {"BitsPerPixel", page.BitsPerPixel},
+        {"ScanSpeed", page.ScanSpeed},
+        {"Contrast", page.Contrast},
+        {"Brightness", page.Brightness},
+        {"HTPatternNo", page.HTPatternNo},
+        {"Highlight", page.Highlight},
+        {"Shadow", page.Shadow},
+        {"ColorFilter", page.ColorFilter},
+        {"Invert", page.Invert},
+        {"ReadStatus", page.ReadStatus},
+        {"ExtScanParam", page.ExtScanParam},
+        {"RExposure", page.RExposure},
+        {"GExposure", page.GExposure},
+        {"BExposure", page.BExposure},
+        {"XRes", page.XResolution},
+        {"YRes", page.YResolution},
+        {"RGain", word(36)},
+        {"GGain", word(38)},
+        {"BGain", word(40)},
+        {"lensPosition", word(42)},
+        {"ExtIndex", word(65)},
+        {"ExtSize", word(67)},
+        {"Quality", isFast},
+    };
+    IniValues texts;
+    for (const auto& [name, value] : values) texts.emplace_back(name, std::to_string(value));
+    CreateDirectory(file.substr(0, file.rfind('\\')).c_str(), nullptr);
+    WriteIniValues("0", texts, file.c_str());
+}

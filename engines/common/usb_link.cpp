@@ -1,0 +1,134 @@
+#include "engines/common/usb_link.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/scsi/usb_files.h"
+#include "platform/system/files.h"
+
+namespace {
+
+enum Errors { NoDevice = 129, BadStatus = 154, ShortRead = 157, ShortWrite = 163, Failed = 250 };
+enum Status { Good = 0, CheckCondition = 2 };
+constexpr int requestSense = 0x03;
+
+}  // namespace
+
+class UsbLink::File {
+  public:
+    explicit File(const std::string& path)
+        : handle_(CreateFile(path.c_str(), GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE,
+                             nullptr, OPEN_EXISTING, 0, 0)) {}
+    ~File() {
+        if (*this) CloseHandle(handle_);
+    }
+    File(const File&) = delete;
+    File& operator=(const File&) = delete;
+    explicit operator bool() const { return handle_ != INVALID_HANDLE_VALUE; }
+
+    void Write(std::span<const std::uint8_t> data) {
+        DWORD done = 0;
+        if (!WriteFile(handle_, data.data(), static_cast<DWORD>(data.size()), &done, nullptr))
+            throw EngineError{Failed};
+        if (done != data.size()) throw EngineError{ShortWrite};
+    }
+    std::size_t Read(std::span<std::uint8_t> data) {  // may bring less
+        DWORD done = 0;
+        return ReadFile(handle_, data.data(), static_cast<DWORD>(data.size()), &done, nullptr) ? done : 0;
+    }
+    template <typename Answer>
+    bool Control(DWORD code, Answer& answer) {
+        DWORD done = 0;
+        return DeviceIoControl(handle_, code, nullptr, 0, &answer, sizeof(answer), &done, nullptr);
+    }
+
+  private:
+    const HANDLE handle_;
+};
+
+UsbLink::UsbLink(std::vector<UsbProduct> products, const Habits& habits)
+    : CommandLink(engine::usualQualifier), products_(std::move(products)), habits_(habits) {}
+
+void UsbLink::Find() {
+    const std::lock_guard lock(exchange_);
+    Open();
+}
+
+void UsbLink::Replace(std::size_t index, UsbProduct product) {
+    products_.at(index) = product;
+    path_.clear();
+}
+
+// The scanner that was found, or the first one when that has gone.
+UsbLink::File UsbLink::Open() {
+    constexpr int mostFiles = 50;
+    for (int number = -1; number <= mostFiles; ++number) {
+        const std::string path = number < 0 ? path_ : "\\\\.\\USBSCAN" + std::to_string(number);
+        if (path.empty()) continue;
+        UsbFileDescriptor descriptor;
+        {
+            File file(path);
+            if (!file || !file.Control(usbfile::GetDescriptor, descriptor)) continue;
+        }
+        if (std::ranges::find(products_, UsbProduct{descriptor.vendor, descriptor.product}) ==
+            products_.end())
+            continue;
+        path_ = path;
+        return File(path);
+    }
+    path_.clear();
+    throw EngineError{NoDevice};
+}
+
+std::array<std::uint8_t, 8> UsbLink::ReadEvent() {
+    const std::lock_guard lock(exchange_);
+    std::array<std::uint8_t, 8> event{};
+    Open().Control(usbfile::ReadEvent, event);
+    return event;
+}
+
+// What a scanner reports with another key than the maker's own is no failure.
+void UsbLink::Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
+    const std::lock_guard lock(exchange_);
+    missing_ = 0;
+    Exchange(command, data, way);
+}
+
+void UsbLink::Exchange(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
+    constexpr std::size_t longCommand = 10;
+    std::vector<std::uint8_t> bytes(command.begin(), command.end());
+    if (habits_.hasLongCommands) bytes.resize(longCommand);
+    File file = Open();
+    file.Write(bytes);
+    if (way == Way::Out && !data.empty()) file.Write(data);
+    for (std::size_t done = 0; way == Way::In && done < data.size();) {
+        const std::size_t read = file.Read(data.subspan(done));
+        done += read;
+        missing_ = data.size() - done;
+        if (read == 0) break;
+    }
+
+    const int status = ReadStatus(file);
+    if (command[0] == requestSense) return;
+    if (status == CheckCondition) {
+        const std::size_t missing = missing_;
+        std::array<std::uint8_t, 22> sense{};
+        Exchange(scsi::RequestSenseCDB(sense.size()).Span(), sense, Way::In);
+        missing_ = missing;
+        report = {sense[2] & 0x0F, sense[12], sense[13]};
+        if (const int error = habits_.errorOf(report)) throw EngineError{error};
+    } else if (status != Good) {
+        throw EngineError{BadStatus};
+    }
+    if (missing_ != 0) throw EngineError{ShortRead};
+}
+
+int UsbLink::ReadStatus(File& file) {
+    std::uint8_t status[1] = {};
+    if (habits_.hasStatusByte) {
+        if (file.Read(status) != 1) throw EngineError{Failed};
+        return status[0];
+    }
+    std::array<std::uint8_t, 8> event{};
+    return file.Control(usbfile::ReadEvent, event) ? event[0] : 0;
+}

@@ -1,0 +1,258 @@
+// A page: how the scanner takes it, and what the engine makes of that. Below 150 dots per inch the scanner can't do grey and
+// colour by itself.
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "engines/common/colour_matrix.h"
+#include "engines/common/scan_parameters.h"
+#include "engines/tenrec/tenrec.h"
+#include "platform/system/paths.h"
+
+namespace {
+
+enum Errors { WrongMode = 117, Refused = 123, NoScan = 159, BadRequest = 151 };
+constexpr int toneTable = 0x81, colourMatrix = 0x83, gains = 0x91;
+
+int RoundUp(int value, int divisor) {
+    return (value + divisor - 1) / divisor;
+}
+
+}  // namespace
+
+// ---- Its settings
+
+void Tenrec::SetScanParameter(const EngineScanParam& page) {
+    constexpr WORD setsGains = 0x0080;
+    WriteDown(page, isFast, TempFolder() + "\\ScanParm.ini");
+    if (page.ScanMethod == engine::Feeder || page.ScanMethod == engine::Film) {
+        const Accessories found = FindAccessories();
+        if (!(page.ScanMethod == engine::Feeder ? found.hasFeeder : found.hasFilmUnit))
+            throw EngineError{BadRequest};
+    }
+    if (!isKnown_) {
+        EngineAbilityEx ability;
+        ReadAbility(ability);
+    }
+    page_ = page;
+    for (WORD* exposure : {&page_.RExposure, &page_.GExposure, &page_.BExposure})
+        if (*exposure == 0) *exposure = 100;
+    PlanPage();
+    SendWindow();
+    CheckLamp();
+    if (scanner_.Ex1_SWCalibration) Calibrate();
+    if (page_.ExtScanParam & setsGains) AdjustGains();
+    if (matrix_ && !IsLineArt()) SendMatrix();
+    if (hasTones_) ResetTones();
+}
+
+void Tenrec::PlanPage() {
+    constexpr WORD isFine = 0x0040;
+    const int unit = page_.ExtScanParam & isFine ? 2400 : 300;
+    const auto isImpossible = [](int x, int y) { return (x > 600) != (y > 600); };
+    if (page_.ScanMode > engine::ColourByLine) throw EngineError{WrongMode};
+    if (!page_.Width || !page_.Length || !page_.PixelNum || !page_.LineNum) throw EngineError{BadRequest};
+    if (!(page_.ExtScanParam & engine::ext::HasResolutions)) {
+        page_.XResolution = static_cast<WORD>(RoundUp(page_.PixelNum * unit, page_.Width));
+        page_.YResolution = static_cast<WORD>(RoundUp(page_.LineNum * unit, page_.Length));
+    }
+    if (isImpossible(page_.XResolution, page_.YResolution)) throw EngineError{BadRequest};
+
+    constexpr int lowestX = 50, lowestY = 150;
+    const int optical = std::max<int>(1, scanner_.OpticalResEx);
+    const bool canResample = !IsLineArt();
+    xResolution_ = canResample && page_.XResolution < lowestX ? lowestY : page_.XResolution;
+    yResolution_ = canResample && page_.YResolution < lowestY ? lowestY : page_.YResolution;
+    const int pixels =
+        xResolution_ == page_.XResolution ? page_.PixelNum : RoundUp(page_.Width * xResolution_, unit);
+    const int lines =
+        yResolution_ == page_.YResolution ? page_.LineNum : RoundUp(page_.Length * yResolution_, unit);
+
+    const int bits = IsColour() ? 24 : IsLineArt() ? 1 : 8;
+    const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
+                                      : bits == 8 ? scanner_.PixelBoundaryGray
+                                                  : scanner_.PixelBoundaryLineArt);
+    const int apart = bits == 24 && scanner_.Ex1_SWLineDiff ? scanner_.ColorPackLineDifference : 0;
+    const auto linesBehind = [&](int distance) {
+        return static_cast<std::size_t>((distance * yResolution_ + optical / 2) / optical);
+    };
+    // The carriage moves four optical lines at a time.
+    const int carriage = RoundUp(RoundUp(lines * optical, yResolution_), 4) * 4;
+    plan_ = {.format = {.bits = bits,
+                        .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
+                        .pixels = static_cast<std::size_t>(pixels),
+                        .hasPlanes = bits == 24,
+                        .comesFromRight = page_.ScanMethod == engine::Feeder},
+             .lines = static_cast<std::size_t>(lines),
+             .extraLines = static_cast<std::size_t>(RoundUp(carriage * yResolution_, optical) - lines),
+             .greenBehind = linesBehind(apart / 2),
+             .blueBehind = linesBehind(apart),
+             .isInverted = bits == 1 && !isToneFalling_,
+             .wantedPixels = page_.PixelNum,
+             .wantedLines = page_.LineNum};
+    side_.Begin(plan_);
+}
+
+// Places are in 1/1200 inch, sizes in the units that the caller has.
+void Tenrec::SendWindow() {
+    constexpr int compositions[] = {0, 1, 2, 2, 5}, neutral = 128, threshold = 70, ownHalftone = 0xFFFF;
+    constexpr int colourLight = 4, allLight = 6;
+    const int scale = 4, lines = static_cast<int>(side_.LinesToCome());
+    engine::WindowData window;
+    window.XResolution = xResolution_;
+    window.YResolution = yResolution_;
+    window.ULX = page_.Left * scale;
+    window.ULY = page_.Top * scale;
+    window.ImageWidth = page_.Width;
+    window.ImageLength = std::max<int>(page_.Length, RoundUp(lines * 300, yResolution_));
+    window.Brightness = page_.Brightness + neutral;
+    window.Threshold = threshold;
+    window.Contrast = page_.Contrast + neutral;
+    window.ImageComposition = compositions[page_.ScanMode];
+    window.BitsPerPixel = std::min(plan_.format.bits, 8);
+    window.HalftonePattern =
+        page_.ScanMode == engine::Halftone ? std::max(page_.HTPatternNo - 1, 0) : ownHalftone;
+    window.RIF = page_.Invert != 0;
+    window.Color = IsColour()          ? colourLight
+                   : page_.ColorFilter ? std::min<int>(page_.ColorFilter, 3)
+                                       : allLight;
+    window.ADF = page_.ScanMethod == engine::Feeder;
+    window.Trans = page_.ScanMethod == engine::Film;
+    window.Highlight = page_.Highlight;
+    window.Shadow = page_.Shadow;
+    window.LineWidth = static_cast<std::uint32_t>(side_.ScannedLine());
+    window.LineCount = lines;
+    window.ExposureFactorRed = page_.RExposure;
+    window.ExposureFactorGreen = page_.GExposure;
+    window.ExposureFactorBlue = page_.BExposure;
+
+    constexpr std::size_t header = 8, withoutExposure = 51;
+    std::size_t length = window.GetLength();
+    if (!(scanner_.Ex2_ExposureControl && page_.ExtScanParam & engine::ext::IsExtended)) {
+        window.DescriptorLength = withoutExposure;
+        window.ParameterLength = 9;
+        length = header + withoutExposure;
+    }
+    try {
+        link.Write(scsi::SetWindowCDB(static_cast<int>(length)), window.Span().first(length));
+    } catch (const EngineError&) {
+        throw EngineError{Refused};
+    }
+}
+
+void Tenrec::CheckLamp() {
+    enum { Off, Ready, Cold, Bright };
+    constexpr int broken = 115;
+    const int state = link.Read(static_cast<int>(engine::Read::Lamp), 1).front();
+    if (state == Ready || state == Bright) return;
+    if (state > Bright) throw EngineError{broken};
+    SwitchLamp(true);
+    throw EngineError{engine::ScannerIsWarmingUp};
+}
+
+// Percent of what the scanner has found for itself. Each of its 64 steps is a little brighter.
+void Tenrec::AdjustGains() {
+    constexpr int steps = 64;
+    const auto brightness = [](int step) { return 6 / (1 + (steps - 1 - step) * 5.0 / (steps - 1)); };
+    engine::CalibrationFormat format;
+    link.ReadFormat(format);
+    const int now[] = {format.GainR, format.GainG, format.GainB};
+    std::array<std::uint8_t, 8> wanted{};
+    for (int colour = 0; colour < 3; ++colour) {
+        const double target =
+            brightness(now[colour]) * (page_.own[2 * colour] | page_.own[2 * colour + 1] << 8) / 100;
+        int step = now[colour];
+        while (step + 1 < steps && brightness(step + 1) <= target) ++step;
+        wanted[colour] = static_cast<std::uint8_t>(step);
+    }
+    link.Send(gains, wanted);
+}
+
+void Tenrec::SendMatrix() {
+    std::vector<std::uint8_t> words;
+    for (const int coefficient : *matrix_) {
+        const int word = MatrixWord(coefficient);
+        words.push_back(static_cast<std::uint8_t>(word >> 8));
+        words.push_back(static_cast<std::uint8_t>(word));
+    }
+    link.Send(colourMatrix, words);
+}
+
+// ---- Tone tables. Those for line art tell darkness
+
+void Tenrec::ResetTones() {
+    std::array<std::uint8_t, 256> plain;
+    std::iota(plain.begin(), plain.end(), std::uint8_t{0});
+    for (int channel = 1; channel <= 3; ++channel) SetTones(plain, channel);
+    hasTones_ = false;
+}
+
+void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
+    constexpr int allColours = 3, finer = 16;
+    const bool isWhole = levels.size() == 256;
+    std::vector<std::uint8_t> fine(levels.begin(), levels.end());
+    if (isWhole) {
+        fine.clear();
+        for (std::size_t i = 0; i < levels.size() * finer; ++i) {
+            const int level = levels[i / finer], next = levels[std::min(i / finer + 1, levels.size() - 1)];
+            const int tone = level + (next - level) * static_cast<int>(i % finer) / finer;
+            fine.push_back(static_cast<std::uint8_t>(IsLineArt() ? 255 - tone : tone));
+        }
+    }
+    if (IsLineArt()) {
+        isToneFalling_ = levels.front() >= levels.back();
+        plan_.isInverted = !isToneFalling_;
+        side_.Begin(plan_);
+    }
+    hasTones_ = true;
+    const int format = scanner_.ASICShadingTableType;
+    if (format != 3 && format != 5) return;
+    if (page_.ScanMode == engine::Grey) {
+        for (int colour = 0; colour < allColours; ++colour)
+            link.Send(toneTable, format == 3 ? std::span<const std::uint8_t>(fine) : levels, colour);
+    } else {
+        link.Send(toneTable, fine, channel >= 1 && channel <= allColours ? channel - 1 : 2);
+    }
+}
+
+// ---- The scan
+
+void Tenrec::StartScan() {
+    constexpr int busy = 150;
+    DeviceClaim claim(scanClaim);
+    if (!claim.IsFirst()) throw EngineError{busy};
+    side_.Begin(plan_);
+    scsi::ScanCDB scan(1);
+    constexpr int fast = 0x80;
+    scan.Control = isFast ? fast : 0;
+    link.Run(scsi::ReserveUnitCDB());
+    link.Run(scan);
+    claim_ = std::move(claim);
+}
+
+void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {
+    if (!claim_) throw EngineError{NoScan};
+    if (side_.Left() == 0) {  // that's no failure
+        calls.lastError = BadRequest;
+        return;
+    }
+    if (buffer.size() % side_.Line() != 0) throw EngineError{BadRequest};
+    buffer = buffer.first(std::min(buffer.size(), side_.Left()));
+    try {
+        for (;;) {
+            buffer = buffer.subspan(side_.Take(buffer));
+            if (buffer.empty()) return;
+            const std::size_t atOnce = IsLineArt() ? 0x4000 : 0x100000, line = side_.ScannedLine();
+            const std::size_t lines = std::min(std::max<std::size_t>(1, atOnce / line), side_.LinesToCome());
+            side_.Add(link.Read(static_cast<int>(engine::Read::Image), lines * line));
+        }
+    } catch (const EngineError&) {
+        std::ranges::fill(buffer, 0xFF);
+        throw;
+    }
+}
+
+void Tenrec::StopScan() {
+    claim_ = {};
+    link.Run(scsi::ReleaseUnitCDB());
+}

@@ -1,0 +1,346 @@
+// What callers find by name (engine_api.h). Most of it is a command or two.
+#include "engines/tenrec/tenrec.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <numeric>
+#include <random>
+
+#include "engines/common/colour_matrix.h"
+#include "platform/system/module.h"
+#include "platform/system/time.h"
+
+namespace {
+
+enum Reads {
+    PreFocus = 0x10,
+    Memory = 0x69,
+    RawFormat = 0x70,
+    RawLines = 0x71,
+    Matrix = 0x83,
+    Holder = 0x87,
+    RawArea = 0x90
+};
+enum Sends {
+    SendMemory = 0x85,
+    SendFlash = 0x86,
+    MoveHolder = 0x87,
+    MoveOptics = 0x88,
+    RawControl = 0x93,
+    PowerSaver = 0xA2
+};
+constexpr int badRequest = 151;
+constexpr std::size_t memoryBytes = 128;
+
+int Word(std::span<const BYTE> bytes, std::size_t at) {
+    return bytes[at] << 8 | bytes[at + 1];
+}
+
+bool isTesting = false;  // by the maker
+int lastHolderStep = 0;
+std::optional<int> lastOptics;
+
+// ---- Coming and going
+
+BOOL InitializeDriver() {
+    return tenrec.Locked([] { tenrec.isFast = true; });
+}
+BOOL TerminateDriver() {
+    return tenrec.Locked([] {});
+}
+BOOL InitializeScanner() {
+    return tenrec.Locked([] { tenrec.InitializeScanner(); });
+}
+BOOL FindScanner() {
+    return tenrec.Locked([] {
+        engine::CalibrationFormat format;
+        tenrec.link.ReadFormat(format);
+    });
+}
+// "USB\VID_F001&PID_0843": the number under which the scanner maker sells it.
+BOOL AssignUSBID(const char* text) {
+    UsbProduct product;
+    if (!text || std::sscanf(text, "%*[Uu]%*[Ss]%*[Bb]\\%*[Vv]%*[Ii]%*[Dd]_%4hx&%*[Pp]%*[Ii]%*[Dd]_%4hx",
+                             &product.vendor, &product.product) != 2)
+        return FALSE;
+    tenrec.link.Replace(0, product);
+    return TRUE;
+}
+BOOL CV_Test(int isOn) {
+    isTesting = isOn;
+    return TRUE;
+}
+BOOL GetScannerAbility(EngineAbility* ability) {
+    return ability && tenrec.Locked([&] {
+        *ability = {};
+        tenrec.ReadAbility(*ability);
+    });
+}
+BOOL GetScannerAbilityEx(EngineAbilityEx* ability) {
+    return ability && tenrec.Locked([&] { tenrec.ReadAbility(*ability); });
+}
+int TakeStatus() {
+    constexpr int nothingToReport = 123;
+    const int error = std::exchange(tenrec.calls.lastError, 0);
+    return error ? error : nothingToReport;
+}
+BOOL GetScannerStatus(BYTE* first, BYTE* second, BYTE* third, BYTE* status) {
+    for (BYTE* unused : {first, second, third})
+        if (unused) *unused = 0;
+    if (status) *status = static_cast<BYTE>(TakeStatus());
+    return status != nullptr;
+}
+BOOL GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
+    if (status) *status = TakeStatus();
+    return status != nullptr;
+}
+BOOL CheckScannerState(int type, BYTE* state) {
+    constexpr int highest = 3, ready = 1, busy = 2;
+    if (!state) return FALSE;
+    if (type == 1) return *state <= highest;
+    return type == 2 && tenrec.calls.Unlocked([&] {
+        engine::CalibrationFormat format;
+        tenrec.link.ReadFormat(format);
+        *state = format.Flag == ready ? 0 : format.Flag == busy ? 3 : 2;
+    });
+}
+
+// ---- Pages
+
+BOOL ResetScanner(EngineScanParam*) {
+    return tenrec.Locked([] {});
+}
+BOOL SetScanParameter(const EngineScanParam* page) {
+    return page && tenrec.Locked([&] { tenrec.SetScanParameter(*page); });
+}
+BOOL SetGammaTable(const BYTE* levels, int channel, int length) {
+    return levels && length > 0 && tenrec.Locked([&] {
+        tenrec.SetTones(std::span(levels, static_cast<std::size_t>(length)), channel);
+    });
+}
+BOOL StartScan() {
+    return tenrec.Locked([] { tenrec.StartScan(); });
+}
+BOOL ReadScan(BYTE*, BYTE* buffer, DWORD size) {
+    return tenrec.calls.Locked([&] { tenrec.ReadScan(std::span(buffer, size)); });
+}
+BOOL StopScan() {
+    return tenrec.calls.Locked([] { tenrec.StopScan(); });
+}
+BOOL DoCancel() {
+    constexpr std::uint8_t cancel[] = {0x17, 0, 0, 0, 0, 1};
+    return tenrec.calls.Unlocked([&] { tenrec.link.Run(cancel, {}, Way::None); });
+}
+BOOL DoCalibration(int, int, int) {
+    return tenrec.Locked([] { tenrec.Calibrate(); });
+}
+BOOL SetSpeedMode(int mode) {
+    tenrec.isFast = (mode & 0xFF) == 1;
+    return TRUE;
+}
+
+// ---- Paper and lamp
+
+BOOL DetectOtherAccessories(BYTE* found, int length) {
+    return found && length >= 2 && tenrec.Locked([&] {
+        std::fill_n(found, length, BYTE{0});
+        const auto [hasFeeder, hasFilmUnit] = tenrec.FindAccessories();
+        found[0] = hasFeeder;
+        found[1] = hasFilmUnit;
+    });
+}
+BOOL GetADFStatus(BYTE* hasPaper) {
+    return hasPaper && tenrec.Locked([&] { *hasPaper = tenrec.HasPaper(); });
+}
+BOOL DoPaperFeed() {
+    constexpr std::uint8_t feed[] = {0x31, 2, 0, 0, 0, 0, 0, 0, 0, 0};
+    return tenrec.Locked([&] { tenrec.link.Run(feed, {}, Way::None); });
+}
+BOOL LampOn() {
+    return tenrec.Locked([] { tenrec.SwitchLamp(true); });
+}
+BOOL LampOff() {
+    return tenrec.Locked([] { tenrec.SwitchLamp(false); });
+}
+BOOL SetPowerSaveTime(int minutes) {
+    return tenrec.Locked([&] {
+        tenrec.link.Send(PowerSaver, {static_cast<BYTE>(minutes >> 8), static_cast<BYTE>(minutes)});
+    });
+}
+
+// ---- Colours
+
+struct MatrixRecord {
+    WORD count;
+    LONG coefficients[9];
+};
+BOOL GetColorMatrix(MatrixRecord* matrix) {
+    return matrix && tenrec.Locked([&] {
+        constexpr int parts = 1023;
+        const auto words = tenrec.link.Read(Matrix, 18);
+        matrix->count = 3;
+        for (std::size_t i = 0; i < 9; ++i)
+            matrix->coefficients[i] = MatrixCoefficient(Word(words, 2 * i), parts);
+    });
+}
+BOOL SetColorMatrix(const void*) {  // it comes from cm3.ini
+    return TRUE;
+}
+
+// ---- Raw data, film holder, optics
+
+std::size_t RawBytes(std::span<const BYTE> format) {
+    return std::size_t{1} * Word(format, 0) * format[2] * format[3];
+}
+BOOL GetRawDataSize(LONG* size) {
+    return size && tenrec.calls.Unlocked(
+                       [&] { *size = static_cast<LONG>(RawBytes(tenrec.link.Read(RawFormat, 22))); });
+}
+BOOL GetRawData(DWORD length, BYTE* buffer) {
+    return buffer &&
+           tenrec.calls.Unlocked([&] { std::ranges::copy(tenrec.link.Read(RawLines, length), buffer); });
+}
+BOOL GetPreFocusData(DWORD length, BYTE* buffer) {
+    return buffer &&
+           tenrec.calls.Unlocked([&] { std::ranges::copy(tenrec.link.Read(PreFocus, length), buffer); });
+}
+BOOL ReadHolderInfo(BYTE* info) {
+    return info && tenrec.Locked([&] { std::ranges::copy(tenrec.link.Read(Holder, 8), info); });
+}
+BOOL SendHolderControl(int position) {
+    constexpr int out = 0xFF, badPosition = 204;
+    return tenrec.Locked([&] {
+        const auto info = tenrec.link.Read(Holder, 8);
+        if (position > info[2] && position != out) throw EngineError{isTesting ? badPosition : badRequest};
+        std::array<BYTE, 8> control{info[0], static_cast<BYTE>(position)};
+        tenrec.link.Send(MoveHolder, control);
+    });
+}
+BOOL SetOpticalControl(short position) {
+    if (lastOptics == position) return TRUE;
+    return tenrec.calls.Unlocked([&] {
+        const int size = std::abs(position);
+        std::array<BYTE, 8> control{static_cast<BYTE>(size >> 8 | (position > 0 ? 0x80 : 0)),
+                                    static_cast<BYTE>(size)};
+        tenrec.link.Send(MoveOptics, control);
+        lastOptics = position;
+    });
+}
+BOOL SendRawDataControl(const LONG* record) {
+    return record && tenrec.Locked([&] {
+        std::array<BYTE, 16> control{static_cast<BYTE>(record[0] >> 8), static_cast<BYTE>(record[0]),
+                                     static_cast<BYTE>(record[0] >> 16), static_cast<BYTE>(record[0] >> 24)};
+        std::memcpy(control.data() + 4, &record[1], sizeof(LONG));
+        tenrec.link.Send(RawControl, control);
+        const int way = record[2] - lastHolderStep, size = std::abs(way);
+        std::array<BYTE, 10> move{};
+        move[4] = static_cast<BYTE>(size >> 16 | (way < 0 ? 0x80 : 0));
+        move[5] = static_cast<BYTE>(size >> 8);
+        move[6] = static_cast<BYTE>(size);
+        tenrec.link.Send(MoveOptics, move);
+        lastHolderStep = record[2];
+    });
+}
+
+// ---- What it keeps without power
+
+BOOL ReadNVMData(BYTE* record) {
+    return record && tenrec.Locked([&] { std::ranges::copy(tenrec.link.Read(Memory, memoryBytes), record); });
+}
+BOOL WriteNVMData(const BYTE* record) {
+    return record && tenrec.Locked([&] { tenrec.link.Send(SendMemory, std::span(record, memoryBytes)); });
+}
+BOOL InitializeNVM(const DWORD* size) {
+    constexpr DWORD smallest = 40;
+    return size && *size >= smallest && tenrec.Locked([&] {
+        std::array<BYTE, memoryBytes> fresh{};
+        std::fill(fresh.begin() + 64, fresh.end(), BYTE{0xFF});
+        tenrec.link.Send(SendMemory, fresh);
+    });
+}
+BOOL TestNVM() {
+    return tenrec.Locked([]() -> BOOL {
+        const auto before = tenrec.link.Read(Memory, memoryBytes);
+        std::array<BYTE, memoryBytes> pattern{};
+        std::minstd_rand random(GetTickCount());
+        bool isKept = true;
+        for (int round = 0; round < 2 && isKept; ++round) {
+            for (std::size_t i = 0; i < pattern.size(); ++i)
+                pattern[i] = static_cast<BYTE>(round == 0 ? 1 << i % 8 : random());
+            tenrec.link.Send(SendMemory, pattern);
+            isKept = std::ranges::equal(tenrec.link.Read(Memory, memoryBytes), pattern);
+        }
+        tenrec.link.Send(SendMemory, before);
+        return isKept;
+    });
+}
+BOOL ReadFlashRAMInfo(BYTE* info) {
+    return info && tenrec.Locked([&] {
+        const auto format = tenrec.link.Read(RawFormat, 22);
+        info[0] = format[2];
+        info[1] = 4;
+        const DWORD size = static_cast<DWORD>(format[2] * Word(format, 0) * 3);
+        std::memcpy(info + 10, &size, sizeof(size));
+    });
+}
+BOOL ReadFlashRAMData(BYTE* buffer, DWORD length, int) {
+    return buffer && tenrec.Locked([&] { std::ranges::copy(tenrec.link.Read(RawLines, length), buffer); });
+}
+BOOL DownloadFlashRAMData(const BYTE* data, DWORD length) {
+    return data && tenrec.Locked([&] { tenrec.link.Send(SendFlash, std::span(data, length)); });
+}
+
+}  // namespace
+
+BOOL DllMain(HINSTANCE, DWORD reason, void*) {
+    return reason != DLL_PROCESS_ATTACH || tenrec.calls.IsReady();
+}
+
+#define EXPORT(function) \
+    { #function, 0, ExportedFunction(&function) }
+const ModuleExport moduleExports[] = {
+    EXPORT(InitializeDriver),
+    EXPORT(TerminateDriver),
+    EXPORT(InitializeScanner),
+    EXPORT(FindScanner),
+    EXPORT(AssignUSBID),
+    EXPORT(CV_Test),
+    EXPORT(GetScannerAbility),
+    EXPORT(GetScannerAbilityEx),
+    EXPORT(GetScannerStatus),
+    EXPORT(GetScannerStatusEx),
+    EXPORT(CheckScannerState),
+    EXPORT(ResetScanner),
+    EXPORT(SetScanParameter),
+    EXPORT(SetGammaTable),
+    EXPORT(StartScan),
+    EXPORT(ReadScan),
+    EXPORT(StopScan),
+    EXPORT(DoCancel),
+    EXPORT(DoCalibration),
+    EXPORT(SetSpeedMode),
+    EXPORT(DetectOtherAccessories),
+    EXPORT(GetADFStatus),
+    EXPORT(DoPaperFeed),
+    EXPORT(LampOn),
+    EXPORT(LampOff),
+    EXPORT(SetPowerSaveTime),
+    EXPORT(GetColorMatrix),
+    EXPORT(SetColorMatrix),
+    EXPORT(GetRawDataSize),
+    EXPORT(GetRawData),
+    EXPORT(GetPreFocusData),
+    EXPORT(ReadHolderInfo),
+    EXPORT(SendHolderControl),
+    EXPORT(SetOpticalControl),
+    EXPORT(SendRawDataControl),
+    EXPORT(ReadNVMData),
+    EXPORT(WriteNVMData),
+    EXPORT(InitializeNVM),
+    EXPORT(TestNVM),
+    EXPORT(ReadFlashRAMInfo),
+    EXPORT(ReadFlashRAMData),
+    EXPORT(DownloadFlashRAMData),
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,0 +1,77 @@
+// The engine for a flatbed on USB with a feeder and a film holder. There is one in a process: one scanner, one page at a
+// time. While it scans, all others hear that it's busy.
+#pragma once
+
+#include <array>
+#include <atomic>
+
+#include "engines/common/ability.h"
+#include "engines/common/page_assembler.h"
+#include "engines/common/usb_link.h"
+#include "kit/device/device_claim.h"
+
+class Tenrec {
+  public:
+    EngineCalls calls{{.lock = "H843", .patience = 6000, .isBusy = 150, .noMemory = 127}};
+    UsbLink link;
+
+    Tenrec();
+
+    // Refused while a page is being scanned, here or by another program.
+    template <typename Work>
+    BOOL Locked(Work work) {
+        return calls.Locked([&] {
+            if (IsScanning()) throw EngineError{150};
+            return work();
+        });
+    }
+    bool IsScanning() const { return DeviceClaim::IsTaken(scanClaim); }
+
+    // device_open.cpp
+    void InitializeScanner();
+    void ReadAbility(EngineAbility& ability);
+    void ReadAbility(EngineAbilityEx& ability);
+    struct Accessories {
+        bool hasFeeder, hasFilmUnit;
+    };
+    Accessories FindAccessories();
+    bool HasPaper();
+    void SwitchLamp(bool on);
+
+    // scan.cpp
+    void SetScanParameter(const EngineScanParam& page);
+    void SetTones(std::span<const std::uint8_t> levels, int channel);
+    void StartScan();
+    void ReadScan(std::span<std::uint8_t> buffer);
+    void StopScan();
+    void Calibrate();  // calibration.cpp
+
+    std::atomic<bool> isFast = true;
+
+  private:
+    static constexpr char scanClaim[] = "H843 scan";
+
+    void CheckPage() const;
+    void PlanPage();
+    void SendWindow();
+    void CheckLamp();
+    void AdjustGains();
+    void SendMatrix();
+    void ResetTones();
+    bool IsColour() const { return page_.ScanMode == engine::ColourByLine; }
+    bool IsLineArt() const { return page_.ScanMode <= engine::Halftone; }
+
+    engine::InquiryData scanner_;
+    bool isKnown_ = false;                      // what it can do
+    std::optional<std::array<int, 9>> matrix_;  // 1/10000
+
+    EngineScanParam page_;
+    int xResolution_ = 0, yResolution_ = 0;  // of the scanner
+    PagePlan plan_;
+    PageAssembler side_;
+    bool hasTones_ = false;       // that a caller has sent
+    bool isToneFalling_ = false;  // the curve for line art makes a negative
+    DeviceClaim claim_;
+};
+
+extern Tenrec tenrec;
