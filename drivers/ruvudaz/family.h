@@ -81,13 +81,13 @@ struct FamilyTables {
     RollerLimits rollers{};
     HostImaging imaging{};
     unsigned libraries = Processing | AdvancedThreshold | Skew | Dropout;
-    unsigned hostModes =
-        0x7F0;  // values of "DTCSelection" for which the host makes the black and white image
+    // Values of "DTCSelection" for which the host makes the black and white image.
+    unsigned hostModes = 0x7F0;
     std::size_t largeRead = 524286;  // where the connection takes more than 65280 bytes at once
     unsigned modePages = DoubleFeedPage | BackingPage | ScanAheadPage;
-    std::array<std::uint8_t, 5> dropoutCodes{0x00, 0x99, 0xAA, 0xBB,
-                                             0xCC};  // by "ColorDropout", back and front
-    bool movesColourEmphasis = false;                // windows of colour pages have it elsewhere
-    int shortCounterBase = 100000;                   // added to an imprinter's counter of 5 digits
-    int pagesAhead = 0;                              // that the scanner can hold; 0: it says nothing of that
+    // By "ColorDropout"; four bits for the back and four for the front.
+    std::array<std::uint8_t, 5> dropoutCodes{0x00, 0x99, 0xAA, 0xBB, 0xCC};
+    bool movesColourEmphasis = false;  // windows of colour pages have it elsewhere
+    int shortCounterBase = 100000;     // added to an imprinter's counter of 5 digits
+    int pagesAhead = 0;                // that the scanner can hold; 0: it says nothing of that
 };

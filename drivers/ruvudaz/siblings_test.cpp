@@ -1,5 +1,12 @@
 // What the drivers do each in its own way.
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
+#include <set>
+
 #include "drivers/ruvudaz/testing/fixture.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -137,6 +144,39 @@ TEST_F(Ruvudaz, KnowsNoButtonThatCancels) {
     scanner->AnswerWith(objectPosition, {3, 0x80, 0x80});
     host->ScanAll();
     EXPECT_EQ(host->end, -4523);
+}
+
+TEST_F(Ruvudaz, OffersOnlyScannersThatNobodyUses) {
+    const auto busy = sim::FindScanner("TK-27 upstairs");
+    busy->PlugIn();
+    const std::string path = LinuxPath(TempFolder()) + "/scanner-TK-27 upstairs.lock";
+    const int file = open(path.c_str(), O_RDWR | O_CREAT, 0600);  // as another program does
+    ASSERT_EQ(flock(file, LOCK_EX), 0);
+    Start("TK-27 downstairs", "letter", "bunting");  // the only one that is left: nobody is asked
+    EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
+    EXPECT_EQ(scanner->SheetsLeft(), 0u);
+    close(file);
+    busy->Unplug();
+}
+
+// The computer's rasters are others than those of the scanners.
+TEST_F(Ruvudaz, MakesHalftonesOnTheComputer) {
+    std::set<std::vector<std::uint8_t>> rasters;
+    for (const auto& [model, driver] : {std::pair("TK-37", "kestrel"), {"TK-27", "bunting"}}) {
+        Start(model, "photo*5", driver);
+        for (const char* dither :
+             {"Dither Pattern 0", "Dither Pattern 1", "Dither Pattern 2", "Dither Pattern 3"}) {
+            host->Set(tag::Dither, dither);
+            DeliveredPage page;
+            ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+            EXPECT_EQ(page.tags.at(tag::BitsPerSample), 1);
+            rasters.insert(page.data);
+            host->driver.Send(message::Flush);
+        }
+        host.reset();
+        scanner->Unplug();
+    }
+    EXPECT_THAT(rasters, SizeIs(8));
 }
 
 // ---- egret

@@ -48,10 +48,15 @@ class Ruvudaz : public testing::Test {
                                          {"Product", model.name}})
                 ->Unplug();
         }
-        sim::AddScanner(
-            "TK-37 at the window",
-            {{"Connection", "Still Image"}, {"HighSpeed", "0"}, {"Profile", "kestrel"}, {"Product", "TK-37"}})
-            ->Unplug();
+        for (const auto& [name, product] : {std::pair("TK-37 at the window", "TK-37"),
+                                            {"TK-27 upstairs", "TK-27"},
+                                            {"TK-27 downstairs", "TK-27"}}) {
+            sim::AddScanner(name, {{"Connection", "Still Image"},
+                                   {"HighSpeed", "0"},
+                                   {"Profile", "kestrel"},
+                                   {"Product", product}})
+                ->Unplug();
+        }
         for (const auto& [name, product, pagesFed] : {std::tuple("worn", "TK-37", "95000"),
                                                       {"239,990 sheets", "RM-93k", "239990"},
                                                       {"240,000 sheets", "RM-93k", "240000"}}) {
