@@ -158,7 +158,7 @@ INT_PTR OptionDialog::OnCommand(int control, int event) {
         OnChange(control);
         return TRUE;
     }
-    if (event != BN_CLICKED) return FALSE;
+    if (event != BN_CLICKED && event != CBN_SELCHANGE) return FALSE;
     if (control == IDOK) {
         Take();
         if (OnApply()) Close(IDOK);
@@ -223,6 +223,14 @@ void OptionDialog::EnableAll(bool enable) {
 
 std::string OptionDialog::GetText(int control) const {
     return WindowText(Item(control));
+}
+
+void OptionDialog::SetLine(int list, LONG line) const {
+    SendMessage(Item(list), CB_SETCURSEL, static_cast<WPARAM>(line), 0);
+}
+
+LONG OptionDialog::GetLine(int list) const {
+    return static_cast<LONG>(SendMessage(Item(list), CB_GETCURSEL, 0, 0));
 }
 
 void OptionDialog::SetChoices(int control, const std::vector<std::string>& lines) const {

@@ -64,6 +64,10 @@ class OptionDialog {
         SetDlgItemText(window_, control, text.c_str());
     }
     std::string GetText(int control) const;
+    void SetChecked(int box, bool isChecked) const { CheckDlgButton(window_, box, isChecked); }
+    bool IsChecked(int box) const { return IsDlgButtonChecked(window_, box) == BST_CHECKED; }
+    void SetLine(int list, LONG line) const;
+    LONG GetLine(int list) const;  // -1: none
     void SetChoices(int control, const std::vector<std::string>& lines) const;
     void LimitText(int control, int letters) const;
     void MarkChanged() const;  // lets the sheet offer "Apply"
@@ -74,7 +78,7 @@ class OptionDialog {
     virtual void OnOpen() {}                   // before the values are shown
     virtual void OnShown() {}                  // after that, each time
     virtual void OnChange(int /*control*/) {}  // its value has been taken
-    virtual void OnClick(int /*button*/) {}    // one that shows no value, beside OK and Cancel
+    virtual void OnClick(int /*control*/) {}   // a button or a list that shows none of the values
     virtual void OnActivate() {}               // as the page in front
     virtual void OnLeave() {}
     // With all values taken; false keeps the dialog open.

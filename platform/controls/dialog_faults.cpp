@@ -86,7 +86,8 @@ std::string CutText(const Part& part) {
     if (part.kind == "static") return text;
     if (part.kind == "button") {
         const bool isPushed = part.Type() == BS_PUSHBUTTON || part.Type() == BS_DEFPUSHBUTTON;
-        return ruler.Fits(text, width - (isPushed ? frame : checkMark), 0) ? "" : text;
+        const bool hasLines = GetWindowLong(part.inner, GWL_STYLE) & BS_MULTILINE;
+        return ruler.Fits(text, width - (isPushed ? frame : checkMark), hasLines ? height : 0) ? "" : text;
     }
     if (part.kind != "combobox") return {};
     const int room = width - frame - GetSystemMetrics(SM_CXVSCROLL);

@@ -1,0 +1,46 @@
+// What marten knows between two calls: the host's blocks, the mode in use, and where things are kept.
+#pragma once
+
+#include "options/marten.h"
+#include "options/marten/stores.h"
+
+class IndexLibrary {
+  public:
+    IndexLibrary();
+    ~IndexLibrary();
+
+    LONG Start(const MartenStart& start);
+    LONG SetBlocks(void* control, void* parameters, void* unused);
+    LONG SwitchMode(LONG mode);
+    LONG SelectMode(LONG mode);
+    LONG Save(CProfile* profile);
+    LONG Load(CProfile* profile);
+    void SaveMemory(void* block, const char* begin, const char* end);
+    void LoadMemory(void* block, const char* begin, const char* end);
+    LONG SetLanguage(LONG language);
+    LONG Language() const { return language_; }
+
+    // --- For the dialogs ---
+
+    LONG Mode() const { return mode_; }
+    const IndexBlocks& Blocks() const { return blocks_; }
+    bool IsFixedTextLocal() const { return isFixedTextLocal_; }
+    void SetFixedTextLocal(bool isLocal) { isFixedTextLocal_ = isLocal; }
+    void SaveMode();  // the blocks, as the set-up of the mode in use
+    std::string DefaultFile() const;
+
+  private:
+    void FindFolder();
+    bool TryLanguage(const std::string& extension, LONG language, bool isAsked);
+    IndexMemory MemoryAt(void* block, const char* begin, const char* end);
+
+    ebvLog ownLog_;
+    ebvLog* log_ = &ownLog_;
+    IndexBlocks blocks_;
+    bool isFixedTextLocal_ = false;
+    LONG mode_ = 0;
+    std::string folder_;    // for index files
+    std::string modeFile_;  // with a section for each mode
+    LONG language_ = 9;
+    std::string missingLanguage_;  // that the user knows of
+};

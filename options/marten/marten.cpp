@@ -1,0 +1,244 @@
+// The exports, and what they do.
+#include <cstdlib>
+
+#include "options/marten/index_library.h"
+#include "options/marten/parameters.h"
+#include "options/marten/resource.h"
+#include "options/shared/dialog.h"
+#include "options/shared/languages.h"
+#include "options/shared/library_files.h"
+#include "platform/system/files.h"
+#include "platform/system/locale.h"
+#include "platform/system/memory.h"
+#include "platform/system/module.h"
+#include "platform/system/paths.h"
+#include "platform/system/version.h"
+
+namespace {
+
+constexpr char sectionBegin[] = "marten Begin {", sectionEnd[] = "} End marten";
+
+bool IsMode(LONG mode) {
+    return mode >= 0 && mode < indexModes;
+}
+
+std::string Shown(const void* address) {
+    return FillIn("%08X", {reinterpret_cast<INT_PTR>(address)});
+}
+
+}  // namespace
+
+// --- Start ---
+
+IndexLibrary::IndexLibrary() {
+    ownLog_.Open();
+    ownLog_.TellStart();
+    ownLog_.TellLibrary();
+    FindFolder();
+}
+
+IndexLibrary::~IndexLibrary() {
+    ownLog_.TellStop();
+}
+
+LONG IndexLibrary::Start(const MartenStart& start) {
+    log_ = start.log ? start.log : &ownLog_;
+    log_->Write("Initmarten(  pv=%s )", {Shown(&start)});
+    FindFolder();
+    SetLanguage(start.language);
+    OptionDialog::SetHelpFile(JoinPath(FolderOf(LibraryPath()), Text(TEXT_HELP_FILE)));
+    return 1;
+}
+
+void IndexLibrary::FindFolder() {
+    constexpr DWORD folderLines = 16;
+    log_->Write(folderLines, "Looking for IAD-Subdir", {});
+    std::string host = HostFolder();
+    log_->Write(folderLines, "WIN.INI -> KvtDrvs=%s", {host});
+    if (!FolderExists(host)) {
+        log_->Write(folderLines, "%s not exist", {host});
+        char current[MAX_PATH] = {};
+        GetCurrentDirectory(sizeof(current), current);
+        host = current;
+        log_->Write(folderLines, "Continue with current dierctory %s", {host});
+    }
+    folder_ = JoinPath(host, "IAD");
+    modeFile_ = JoinPath(folder_, Text(TEXT_MODE_FILE));
+    log_->Write(folderLines, "Set nNDX=%s", {folder_});
+}
+
+LONG IndexLibrary::SetBlocks(void* control, void* parameters, void* unused) {
+    log_->Write("New Data Pointers pIC=%s, pIP=%s, unused pID=%s",
+                {Shown(control), Shown(parameters), Shown(unused)});
+    const auto take = [](auto*& block, void* given) {
+        if (given && !IsBadWritePtr(given, sizeof(*block)))
+            block = static_cast<std::decay_t<decltype(block)>>(given);
+    };
+    take(blocks_.control, control);
+    take(blocks_.parameters, parameters);
+    return log_->Write("Data Pointers now pIC=%s, pIP=%s",
+                       {Shown(blocks_.control), Shown(blocks_.parameters)});
+}
+
+// --- Modes ---
+
+LONG IndexLibrary::SelectMode(LONG mode) {
+    if (IsMode(mode)) {
+        mode_ = mode;
+    } else {
+        log_->Write(3, "Wrong mode selected %ld", {mode});
+    }
+    return mode_;
+}
+
+LONG IndexLibrary::SwitchMode(LONG mode) {
+    if (!IsMode(mode)) return mode_;
+    SaveMode();
+    mode_ = mode;
+    CProfile modes(modeFile_, Text(TEXT_MODE_SECTION, {mode_}));
+    if (modes.Exists()) {
+        Load(&modes);
+    } else {  // nobody has set it up yet
+        if (blocks_.control) blocks_.control->fill(0);
+        if (blocks_.parameters) blocks_.parameters->fill(0);
+    }
+    return mode_;
+}
+
+void IndexLibrary::SaveMode() {
+    MakeSureDirectoryPathExists((folder_ + '\\').c_str());
+    CProfile modes(modeFile_, Text(TEXT_MODE_SECTION, {mode_}));
+    Save(&modes);
+}
+
+std::string IndexLibrary::DefaultFile() const {
+    return JoinPath(folder_, "Default.EMD");
+}
+
+// --- Stores ---
+
+LONG IndexLibrary::Save(CProfile* profile) {
+    if (IsBadReadPtr(profile, sizeof(*profile)))
+        return log_->Write(64, "Invalid CProfile at %s (no writing)", {Shown(profile)});
+    log_->Write(2, "Save IC/IP Mode %02ld to Profile %s, [%s]", {mode_, profile->File(), profile->Section()});
+    SaveIndex(*profile, blocks_, isFixedTextLocal_);
+    return log_->Write(2, "Save IC/IP Mode %02ld done", {mode_});
+}
+
+LONG IndexLibrary::Load(CProfile* profile) {
+    if (IsBadReadPtr(profile, sizeof(*profile)))
+        return log_->Write(64, "Invalid CProfile at %s (no reading)", {Shown(profile)});
+    log_->Write(2, "Load IC/IP Mode %02ld from Profile %s, [%s]",
+                {mode_, profile->File(), profile->Section()});
+    LoadIndex(*profile, blocks_, isFixedTextLocal_);
+    return log_->Write(2, "Load IC/IP Mode %02ld done", {mode_});
+}
+
+IndexMemory IndexLibrary::MemoryAt(void* block, const char* begin, const char* end) {
+    const bool isUsable = block && !IsBadWritePtr(block, indexMemoryBytes);
+    return {{static_cast<char*>(block), isUsable ? indexMemoryBytes : 0}, begin, end};
+}
+
+void IndexLibrary::SaveMemory(void* block, const char* begin, const char* end) {
+    SaveIndex(MemoryAt(block, begin, end), blocks_, isFixedTextLocal_, *log_);
+}
+
+void IndexLibrary::LoadMemory(void* block, const char* begin, const char* end) {
+    LoadIndex(MemoryAt(block, begin, end), blocks_, isFixedTextLocal_, *log_);
+}
+
+// --- Languages ---
+
+bool IndexLibrary::TryLanguage(const std::string& extension, LONG language, bool isAsked) {
+    const auto build = static_cast<WORD>(std::atoi(Text(TEXT_LANGUAGE_BUILD).c_str()));
+    const std::string path = WithExtension(LibraryPath(), "." + extension);
+    if (UseLanguage({.path = path, .build = build})) {
+        language_ = language;
+        return true;
+    }
+    if (isAsked && missingLanguage_ != path) {
+        missingLanguage_ = path;
+        const auto version = FindFileVersion(path);
+        const std::string text = version ? Text(TEXT_OTHER_LANGUAGE, {path, (*version)[3], build})
+                                         : Text(TEXT_NO_LANGUAGE, {path, build});
+        MessageBox(0, text.c_str(), LibraryName().c_str(), MB_OK | MB_ICONEXCLAMATION);
+    }
+    return false;
+}
+
+LONG IndexLibrary::SetLanguage(LONG language) {
+    const auto extension = [](LONG number) { return FillIn("L%02X", {number}); };
+    const LONG own = GetUserDefaultLangID() & 0xFF;
+    const bool isNamed = language == 7 || language == 9 || language == 29;
+    (isNamed && TryLanguage(extension(language), language, true)) || TryLanguage("LNG", 0, false) ||
+        TryLanguage(extension(own), own, false) || TryLanguage(extension(9), 9, false);
+    return language_;
+}
+
+// --- Exports ---
+
+namespace {
+
+IndexLibrary& Library() {
+    static IndexLibrary library;
+    return library;
+}
+
+LONG Initmarten(const MartenStart* start) {
+    return start && !IsBadReadPtr(start, sizeof(*start)) ? Library().Start(*start) : 0;
+}
+LONG SetDataPointers(void* control, void* parameters, void* unused) {
+    return Library().SetBlocks(control, parameters, unused);
+}
+LONG SwitchMode(LONG mode) {
+    return Library().SwitchMode(mode);
+}
+LONG SelectMode(LONG mode) {
+    return Library().SelectMode(mode);
+}
+LONG DlgIndexControl() {
+    return RunParameterDialog(Library());
+}
+LONG SaveProfile(CProfile* profile) {
+    return Library().Save(profile);
+}
+LONG LoadProfile(CProfile* profile) {
+    return Library().Load(profile);
+}
+void SaveMemorySection(void* block, const char* begin, const char* end) {
+    Library().SaveMemory(block, begin, end);
+}
+void LoadMemorySection(void* block, const char* begin, const char* end) {
+    Library().LoadMemory(block, begin, end);
+}
+void SaveMemory(void* block) {
+    SaveMemorySection(block, sectionBegin, sectionEnd);
+}
+void LoadMemory(void* block) {
+    LoadMemorySection(block, sectionBegin, sectionEnd);
+}
+LONG SetLang(LONG language) {
+    return Library().SetLanguage(language);
+}
+LONG GetLang() {
+    return Library().Language();
+}
+
+}  // namespace
+
+const ModuleExport moduleExports[] = {
+    {"Initmarten", 0, ExportedFunction(&Initmarten)},
+    {"SetDataPointers", 0, ExportedFunction(&SetDataPointers)},
+    {"SwitchMode", 0, ExportedFunction(&SwitchMode)},
+    {"SelectMode", 0, ExportedFunction(&SelectMode)},
+    {"DlgIndexControl", 0, ExportedFunction(&DlgIndexControl)},
+    {"SaveProfile", 0, ExportedFunction(&SaveProfile)},
+    {"LoadProfile", 0, ExportedFunction(&LoadProfile)},
+    {"SaveMemory", 0, ExportedFunction(&SaveMemory)},
+    {"LoadMemory", 0, ExportedFunction(&LoadMemory)},
+    {"SaveMemorySection", 0, ExportedFunction(&SaveMemorySection)},
+    {"LoadMemorySection", 0, ExportedFunction(&LoadMemorySection)},
+    {"SetLang", 0, ExportedFunction(&SetLang)},
+    {"GetLang", 0, ExportedFunction(&GetLang)},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,0 +1,259 @@
+// Indexing as an option library sets it up, and as its user does.
+#include "options/marten.h"
+
+#include <gmock/gmock.h>
+
+#include "options/marten/resource.h"
+#include "options/shared/index_blocks.h"
+#include "platform/controls/common_controls.h"
+#include "platform/controls/controls.h"
+#include "platform/controls/dialog_faults.h"
+#include "platform/controls/property_sheet.h"
+#include "platform/system/files.h"
+#include "platform/system/module.h"
+#include "platform/window/testing.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+constexpr char modeFile[] = "C:\\Kvt\\IAD\\NDXModes.INI";
+
+class Marten : public testing::Test {
+  protected:
+    Marten() {
+        MakeSureDirectoryPathExists("C:\\Kvt\\");
+        DeleteFile(modeFile);
+        WritePrivateProfileString("ebv-kvt", "KvtDrvs", "C:\\Kvt", "WIN.INI");
+        const MartenStart start{.language = 9};
+        EXPECT_EQ(Find<InitmartenFunction>("Initmarten")(&start), 1);
+        Find<SetDataPointersFunction>("SetDataPointers")(control_.data(), parameters_.data(), nullptr);
+        Find<ModeFunction>(selectMode)(0);
+    }
+    template <typename Function>
+    Function* Find(const char* name) const {
+        return FindExport<Function>(module_, name);
+    }
+    LONG RunDialog(const std::function<void(HWND)>& act) {
+        user_.onDialog(act);
+        return Find<DlgIndexControlFunction>("DlgIndexControl")();
+    }
+    static void Click(HWND dialog, int control) { ClickControl(GetDlgItem(dialog, control)); }
+    // A page of the sheet inside the dialog.
+    static HWND Page(HWND dialog, int number) {
+        const HWND sheet = GetParent(FindWithin(dialog, IDC_SHEET_TABS));
+        SendMessage(sheet, PSM_SETCURSEL, static_cast<WPARAM>(number), 0);
+        return static_cast<HWND>(SendMessage(sheet, PSM_GETCURRENTPAGEHWND, 0, 0));
+    }
+    static void Choose(HWND page, int list, int line) {
+        SendDlgItemMessage(page, list, CB_SETCURSEL, static_cast<WPARAM>(line), 0);
+        SendMessage(page, WM_COMMAND, static_cast<WPARAM>(list | CBN_SELCHANGE << 16),
+                    GetDlgItem(page, list));
+    }
+    // In place of what stands there.
+    static void Type(HWND dialog, int control, const char* text) {
+        SendDlgItemMessage(dialog, control, EM_SETSEL, 0, -1);
+        TypeText(GetDlgItem(dialog, control), text);
+    }
+    static std::string Text(HWND dialog, int control) { return WindowText(GetDlgItem(dialog, control)); }
+
+    const HMODULE module_ = LoadLibrary("marten");
+    IndexControlBlock control_{};
+    IndexParameterBlock parameters_{};
+    ModalScript user_;
+
+  private:
+    static HWND FindWithin(HWND window, int control) {
+        if (const HWND found = GetDlgItem(window, control)) return found;
+        for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT))
+            if (const HWND found = FindWithin(child, control)) return found;
+        return 0;
+    }
+};
+
+TEST_F(Marten, KeepsASetUpForEachMode) {
+    IndexActions actions;
+    actions[HasActions] = actions[IncrementCounter] = actions[SetMode] = 1;
+    actions[NextMode] = 5;
+    WriteActions(control_, PatchII, actions);
+    IndexParameters parameters;
+    parameters.patchLeft = 291;
+    parameters.fixedText = "Größe 7";
+    parameters.counters[0].delimiter = " ";
+    parameters.flagDelimiter = "§";
+    WriteParameters(parameters_, parameters);
+    EXPECT_THAT(std::vector(parameters_.begin(), parameters_.begin() + 4), ElementsAre(0, 0, 1, 0x23));
+    EXPECT_EQ(parameters_[68], 0xF6) << "a byte a letter";
+    const IndexControlBlock control = control_;
+    const IndexParameterBlock block = parameters_;
+
+    const auto switchTo = Find<ModeFunction>(switchMode);
+    EXPECT_EQ(switchTo(3), 3);
+    EXPECT_EQ(control_, IndexControlBlock{});
+    EXPECT_EQ(switchTo(16), 3);
+    EXPECT_EQ(switchTo(0), 0);
+    EXPECT_EQ(control_, control);
+    EXPECT_EQ(parameters_, block);
+
+    const std::string file = ReadWholeFile(modeFile).value_or("");
+    EXPECT_THAT(file, HasSubstr("[INDEX_MODE_0]"));
+    EXPECT_THAT(file, HasSubstr("ndx_C_PatchLeftX=291"));
+    EXPECT_THAT(
+        file,
+        HasSubstr("ndx_C_IA_PatchII\xB7\xB7\xB7\xB7\xB7\xB7\xB7=001,001,000,000,000,000,000,000,000,000,005,"
+                  "000,001,000,000,000,000,000,000,000,000"));
+}
+
+TEST_F(Marten, ReadsItsMemoryBack) {
+    parameters_[3] = 7;
+    control_[0] = 1;
+    std::string memory(2560, '\0');
+    const auto save = Find<IndexMemoryFunction>("SaveMemory"), load = Find<IndexMemoryFunction>("LoadMemory");
+    save(memory.data());
+    save(memory.data());
+    EXPECT_EQ(memory.find("marten Begin {"), memory.rfind("marten Begin {"));
+    parameters_[3] = control_[0] = 0;
+    load(memory.data());
+    EXPECT_EQ(parameters_[3], 7);
+    EXPECT_EQ(control_[0], 1);
+
+    memory[memory.find("marten Vers=") + 12] = '9';
+    parameters_[3] = 8;
+    load(memory.data());
+    EXPECT_EQ(parameters_[3], 8) << "another version's";
+    load(nullptr);
+    save(nullptr);
+}
+
+TEST_F(Marten, ShowsHowTheIndexWillLook) {
+    RunDialog([&](HWND dialog) {
+        EXPECT_EQ(WindowText(dialog), "Parameter Configuration for Mode 1");
+        const HWND counters = Page(dialog, 1);
+        Type(counters, RESET_B, "12345");
+        Choose(counters, DIGITS_B, 3);
+        EXPECT_EQ(Text(counters, RESET_B), "345");
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(counters, RESET_C)));
+
+        Choose(Page(dialog, 2), FORMAT_SEQUENCE, RightAligned);
+        EXPECT_EQ(Text(dialog, PREVIEW), "·······0");
+        EXPECT_THAT(Text(dialog, ROOM_FOR_NUMBERS), StartsWith("7 of 15"));
+
+        const HWND print = Page(dialog, 3);
+        EXPECT_EQ(Text(print, SHOWN_DIGITS_A + 1), "3 digits");
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(print, FORMAT_C)));
+        Choose(print, FORMAT_B, Unformatted);
+        EXPECT_EQ(Text(dialog, PREVIEW), "·······0?");
+        EXPECT_THAT(Text(dialog, ROOM_FOR_NUMBERS), StartsWith("? of 15"));
+        Click(dialog, BUTTON_APPLY);
+        Type(dialog, FIXED_TEXT, "ABC");
+        Click(dialog, IDCANCEL);
+    });
+    const IndexParameters parameters = ReadParameters(parameters_);
+    EXPECT_EQ(parameters.counters[1].reset, 345);
+    EXPECT_EQ(parameters.sequenceFormat, RightAligned);
+    EXPECT_EQ(parameters.fixedText, "") << "typed after Apply";
+}
+
+TEST_F(Marten, SetsRulesForEvents) {
+    const auto setRules = [&](const std::function<void(HWND)>& act) {
+        const LONG result = RunDialog([&](HWND dialog) {
+            Click(Page(dialog, 0), SEARCH_FRONT);
+            user_.onDialog(act);
+            Click(dialog, BUTTON_RULES);
+            Click(dialog, IDOK);
+        });
+        EXPECT_EQ(result, IDOK);
+    };
+    const auto clickLine = [](HWND dialog, int line, int x) {
+        const HWND list = GetDlgItem(dialog, EVENTS);
+        RECT place;
+        SendMessage(list, LVM_GETITEMRECT, static_cast<WPARAM>(line), reinterpret_cast<LPARAM>(&place));
+        ClickAt(list, x, (place.top + place.bottom) / 2);
+    };
+    setRules([&](HWND dialog) {
+        clickLine(dialog, PatchII, 60);
+        Click(Page(dialog, 0), INCREMENT_COUNTER_A + 2);
+        const HWND device = Page(dialog, 2);
+        Click(device, ENDORSER_ON);
+        Click(device, ENDORSER_OFF);
+        EXPECT_EQ(IsDlgButtonChecked(device, ENDORSER_ON), BST_UNCHECKED);
+        clickLine(dialog, CounterTriggered, 60);
+        EXPECT_EQ(Text(dialog, WHY_DISABLED), "The counter \"A\" is not in use!");
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(device, ENDORSER_ON)));
+        clickLine(dialog, PatchII, 8);  // its mark
+        EXPECT_EQ(IsDlgButtonChecked(device, ENDORSER_OFF), BST_UNCHECKED);
+        clickLine(dialog, PatchII, 8);
+        Click(dialog, IDOK);
+    });
+    IndexActions expected;
+    expected[HasActions] = expected[IncrementCounter + 2] = expected[EndorserOff] = 1;
+    EXPECT_EQ(ReadActions(control_, PatchII), expected);
+
+    setRules([&](HWND dialog) {
+        user_.onDialog([&](HWND reset) {
+            EXPECT_EQ(Text(reset, RESET_EVENT), "Reset Actions for current Event \"Patchcode II\"");
+            Click(reset, RESET_MODE);
+            Click(reset, IDOK);
+        });
+        Click(dialog, BUTTON_RESET);
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(control_, IndexControlBlock{});
+    EXPECT_EQ(parameters_, IndexParameterBlock{});
+}
+
+TEST_F(Marten, SavesAndLoadsIndexFiles) {
+    WriteWholeFile("C:\\other.txt", "Dear Mrs Lindqvist");
+    RunDialog([&](HWND dialog) {
+        Type(dialog, FIXED_TEXT, "Invoices");
+        user_.chooseFile("C:\\Kvt\\IAD\\Invoices.EMD");
+        Click(dialog, BUTTON_SAVE);
+        Type(dialog, FIXED_TEXT, "Letters");
+        user_.chooseFile("C:\\other.txt");
+        Click(dialog, BUTTON_LOAD);
+        EXPECT_EQ(Text(dialog, FIXED_TEXT), "Letters");
+        user_.chooseFile("C:\\Kvt\\IAD\\Invoices.EMD");
+        Click(dialog, BUTTON_LOAD);
+        EXPECT_EQ(Text(dialog, FIXED_TEXT), "Invoices");
+        Click(dialog, IDCANCEL);
+    });
+    ASSERT_EQ(user_.messages().size(), 1U);
+    EXPECT_THAT(user_.messages()[0].text, HasSubstr("There is no index set-up in this file."));
+}
+
+TEST_F(Marten, LooksWellInBothLanguages) {
+    const auto setLanguage = Find<LanguageFunction>("SetLang");
+    const char* folder = std::getenv("PICTURES");  // where they are saved, if anywhere
+    for (const LONG language : {7, 9}) {
+        EXPECT_EQ(setLanguage(language), language);
+        const std::string path = folder ? std::string(folder) + "/marten-" + std::to_string(language) : "";
+        const auto look = [&](HWND dialog, const char* name) {
+            EXPECT_THAT(CheckPages(dialog, path.empty() ? path : path + name), IsEmpty());
+            for (int i = 0; Page(dialog, i) && i < 4; ++i) {
+                EXPECT_THAT(FindDialogFaults(Page(dialog, i)), IsEmpty());
+                if (folder) SaveWindowPicture(dialog, path + name + std::to_string(i) + ".png");
+            }
+        };
+        RunDialog([&](HWND dialog) {
+            look(dialog, "-parameters");
+            user_.onDialog([&](HWND rules) {
+                look(rules, "-rules");
+                user_.onDialog([&](HWND reset) {
+                    EXPECT_THAT(CheckPages(reset, folder ? path + "-reset" : ""), IsEmpty());
+                    Click(reset, IDCANCEL);
+                });
+                Click(rules, BUTTON_RESET);
+                Click(rules, IDCANCEL);
+            });
+            Click(dialog, BUTTON_RULES);
+            Click(dialog, IDCANCEL);
+        });
+    }
+    EXPECT_THAT(user_.messages(), IsEmpty());
+    EXPECT_EQ(setLanguage(29), 9) << "there is no such module";
+}
+
+}  // namespace
