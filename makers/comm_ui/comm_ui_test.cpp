@@ -1,0 +1,81 @@
+#include "makers/comm_ui/comm_ui.h"
+
+#include <gmock/gmock.h>
+
+#include "platform/controls/dialog_faults.h"
+#include "platform/system/module.h"
+#include "platform/window/testing.h"
+
+using testing::IsEmpty;
+
+constexpr char file[] = "scanner.ini";
+constexpr int name = 101, save = 102, firstNumber = 110;
+
+struct CommUI : testing::Test {
+    template <typename Function>
+    Function* Find(const char* function) {
+        return FindExport<Function>(LoadLibrary("TarqScnCommUI.dll"), function);
+    }
+    decltype(CommUICustomGamma)* gamma = Find<decltype(CommUICustomGamma)>("CommUICustomGamma");
+    decltype(CommUICustomSize)* size = Find<decltype(CommUICustomSize)>("CommUICustomSize");
+    ModalScript user;
+};
+
+static void Type(HWND dialog, int control, const char* text) {
+    SetDlgItemText(dialog, control, "");
+    TypeText(GetDlgItem(dialog, control), text);
+}
+static void Press(HWND dialog, int button) {
+    ClickControl(GetDlgItem(dialog, button));
+}
+
+TEST_F(CommUI, KeepsSizesThatTheScannerTakes) {
+    constexpr CommUISizeLimits limits{480, 3020, 700, 25400};
+    CommUISizes sizes;
+    LONG chosen = -1;
+    user.onDialog([](HWND dialog) {
+        EXPECT_THAT(CheckPages(dialog, ""), IsEmpty());
+        Type(dialog, name, "Receipt");
+        Type(dialog, firstNumber, "80,5");
+        Type(dialog, firstNumber + 1, "9999");
+        Press(dialog, save);  // too long
+        Type(dialog, firstNumber + 1, "300");
+        Press(dialog, save);
+        Press(dialog, IDOK);
+    });
+    ASSERT_EQ(size(0, file, &limits, &sizes, &chosen), 0);
+    EXPECT_EQ(chosen, 0);
+    EXPECT_EQ(user.messages().size(), 1u);
+
+    CommUISizes read;
+    ASSERT_EQ(size(0, file, &limits, &read, nullptr), 0);
+    ASSERT_EQ(read.count, 1);
+    EXPECT_STREQ(read.items[0].name, "Receipt");
+    EXPECT_EQ(read.items[0].width, 805);
+    EXPECT_EQ(read.items[0].length, 3000);
+}
+
+TEST_F(CommUI, ForgetsCurvesOfADialogThatIsCancelled) {
+    CommUICurves curves;
+    LONG chosen = -1;
+    user.onDialog([](HWND dialog) {
+        EXPECT_THAT(CheckPages(dialog, ""), IsEmpty());
+        Type(dialog, name, "Light");
+        Press(dialog, save);
+        Press(dialog, IDCANCEL);
+    });
+    ASSERT_EQ(gamma(0, file, CommUIColour, &curves, &chosen), 0);
+    EXPECT_EQ(curves.count, 0);
+    EXPECT_EQ(chosen, -1);
+}
+
+TEST_F(CommUI, MakesCurvesThatGoFromBlackToWhite) {
+    auto* table = Find<decltype(CommUIGetGammaTable)>("CommUIGetGammaTable");
+    CommUITables straight, light;
+    ASSERT_EQ(table({}, CommUIColour, &straight), 0);
+    ASSERT_EQ(table({.gamma = 22}, CommUIGrey, &light), 0);
+    for (int i = 0; i < 256; ++i) EXPECT_EQ(straight.levels[2][i], i);
+    EXPECT_EQ(light.levels[0][0], 0);
+    EXPECT_GT(light.levels[0][100], 150);
+    EXPECT_EQ(light.levels[0][255], 255);
+}
