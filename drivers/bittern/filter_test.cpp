@@ -21,21 +21,6 @@ class BitternFilter : public Wendrel {
     }
 };
 
-// How much two grey pages differ in the middle, 0 to 255, when one is moved by a few dots to where they fit best.
-double Difference(const std::vector<std::uint8_t>& page, const std::vector<std::uint8_t>& other, int width) {
-    constexpr int left = 300, top = 700, size = 500, most = 5;
-    int best = INT_MAX;
-    for (int dy = -most; dy <= most; ++dy)
-        for (int dx = -most; dx <= most; ++dx) {
-            int sum = 0;
-            for (int y = top; y < top + size; ++y)
-                for (int x = left; x < left + size; ++x)
-                    sum += std::abs(page[y * width + x] - other[(y + dy) * width + x + dx]);
-            best = std::min(best, sum);
-        }
-    return static_cast<double>(best) / (size * size);
-}
-
 TEST_F(BitternFilter, TurnsCrookedSheetsUpright) {
     constexpr int width = 1696;
     for (const char* name : {"DT-L3146", "DT-L3171"}) {

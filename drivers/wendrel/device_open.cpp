@@ -31,6 +31,7 @@ bool WendrelDriverC::CheckModel() {
 void WendrelDriverC::OnStart() {
     SDKDriverBaseC::OnStart();
     try {
+        OnScannerFound();
         TellWarnings();
         ReadFeatures();
         IdentifyScanner();

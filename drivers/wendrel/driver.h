@@ -139,13 +139,16 @@ class WendrelDriverC : public SDKDriverBaseC {
     // ---- Steps that drivers of the family may do differently. `side` is a value of "Window": 1 the front, -1 the back,
     // 2 and -2 second pictures of the same sheet
 
-    virtual void TellWarnings();  // at the start of the driver
-    virtual void CheckScan();     // before the first sheet moves: what can't be scanned is thrown
-    virtual void SendWindows();   // all of a sheet
+    virtual void OnScannerFound() {}  // at the start of the driver, before it is asked anything
+    virtual void TellWarnings();
+    virtual void CheckScan();    // before the first sheet moves: what can't be scanned is thrown
+    virtual void SendWindows();  // all of a sheet
     virtual void FillWindow(wendrel::SetWindowData& window, int side);
     virtual void SendTables(int side);  // that the window refers to
     virtual void SendImprint();
     virtual void LookAtSheet();  // it is inside, and its data can be read
+
+    virtual int GetFeedTimeout();  // seconds that a sheet may take to be fed by hand
 
     // Of the side that "Window" selects.
     virtual int GetScannedBits();  // a pixel

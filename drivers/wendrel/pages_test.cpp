@@ -34,6 +34,6 @@ TEST_P(WendrelPages, AreWhatACameraSees) {
 
 INSTANTIATE_TEST_SUITE_P(Models, WendrelPages,
                          testing::Values("MWF 3577", "MWF 3599", "DT-L3146", "DT-L3147", "DT-L3171",
-                                         "DT-L3178"));
+                                         "DT-L3178", "DT-R4826", "DT-R4627"));
 
 }  // namespace

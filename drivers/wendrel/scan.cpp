@@ -43,7 +43,7 @@ void WendrelDriverC::StartScanner() {
 
 // Somebody feeds a sheet by hand, and the scanner doesn't look for it itself.
 void WendrelDriverC::AwaitSheet() {
-    const Deadline deadline(static_cast<DWORD>(GetTagLong("ManualTimeout") * 1000));
+    const Deadline deadline(static_cast<DWORD>(GetFeedTimeout()) * 1000);
     while (!device_.HasDocument()) {
         EndWaitIfUnwanted();
         if (deadline.Passed()) {

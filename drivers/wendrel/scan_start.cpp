@@ -28,9 +28,13 @@ void WendrelDriverC::DevStartBatch() {
     SetUp();
     if (features_.waitsForPaper && IsHandFed()) {
         TimeOutData limit;
-        limit.Time = static_cast<std::uint32_t>(GetTagLong("ManualTimeout"));
+        limit.Time = static_cast<std::uint32_t>(GetFeedTimeout());
         device_.SendCmdWriteBlock(SetTimeOutCDB(), limit);
     }
+}
+
+int WendrelDriverC::GetFeedTimeout() {
+    return static_cast<int>(GetTagLong("ManualTimeout"));
 }
 
 // What a run of sheets goes by; the next page has number 0.

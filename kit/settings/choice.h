@@ -37,7 +37,7 @@ using TextItems = std::shared_ptr<const std::vector<SDKAsciiChoiceItemC>>;
 
 class SDKChoiceBaseC {
   public:
-    static constexpr std::size_t capacity = 40;  // numbers in a list
+    static constexpr std::size_t capacity = 56;  // numbers in a list
 
     ChoiceKind GetKind() const;
     bool IsList() const { return form_ == Form::List; }

@@ -4,8 +4,7 @@
 
 #include "imaging/row_bands.h"
 
-// Seen from the back, left and right change places.
-static void LieAsFront(ZELK_IMG_PRM& back, const ZELK_IMG_PRM& front, int width) {
+void LieAsFront(ZELK_IMG_PRM& back, const ZELK_IMG_PRM& front, int width) {
     back.deskewAngle = -front.deskewAngle;
     back.cropTopX = width - front.cropTopX;
     back.cropTopY = front.cropTopY;
@@ -17,6 +16,12 @@ static void LieAsFront(ZELK_IMG_PRM& back, const ZELK_IMG_PRM& front, int width)
     back.cropRitY = front.cropLftY;
 }
 
+void ClipAreas(ZELK_IMG_PRM& how, int lines) {
+    const auto end = static_cast<DWORD>(lines);
+    for (ZELK_SUB_PRM& area : how.subAreas)
+        area.dwHeight = area.dwTop < end ? std::min(area.dwHeight, end - area.dwTop) : 0;
+}
+
 // Without its front, a back has to be looked at itself.
 ZELK_IMG_PRM FilterPages::ParametersFor(bool isFront, int width, int lines) {
     ZELK_IMG_PRM how = (isFront ? filters_.front : filters_.back).parameters;
@@ -24,10 +29,7 @@ ZELK_IMG_PRM FilterPages::ParametersFor(bool isFront, int width, int lines) {
         LieAsFront(how, *front_, width);
     else if (!isFront)
         how.deskew = std::min<BYTE>(how.deskew, 1), how.crop = std::min<BYTE>(how.crop, 1);
-    for (ZELK_SUB_PRM& area : how.subAreas) {  // the sheet may be shorter than they thought
-        const auto end = static_cast<DWORD>(lines);
-        area.dwHeight = area.dwTop < end ? std::min(area.dwHeight, end - area.dwTop) : 0;
-    }
+    ClipAreas(how, lines);
     how.fixSizeX = how.crop ? 0 : static_cast<DWORD>(std::min(filters_.width, width));
     how.fixSizeY = how.crop ? 0 : static_cast<DWORD>(std::min(filters_.lines, lines));
     return how;

@@ -12,6 +12,11 @@ namespace tag {
 inline constexpr int PageSide = 1794;  // 1 front, 0 back; goes no further than this stage
 }
 
+// The back as its front was found to lie: seen from there, left and right change places.
+void LieAsFront(ZELK_IMG_PRM& back, const ZELK_IMG_PRM& front, int width);
+
+void ClipAreas(ZELK_IMG_PRM& how, int lines);  // the sheet may be shorter than they thought
+
 struct PageFilters {
     SideFilter front, back;
     int dotsPerInch = 200;

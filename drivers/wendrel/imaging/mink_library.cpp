@@ -5,12 +5,20 @@
 #include "drivers/wendrel/device.h"
 #include "platform/system/memory.h"
 
+static constexpr char execute[] = "ZELK_ImgFlt_Execute";
+
+MinkLibrary::MinkLibrary(OptionalLibrary library)
+    : library_(std::move(library)), execute_(library_.Find<decltype(ZELK_ImgFlt_Execute)>(execute)) {}
+
 void MinkLibrary::Load() {
     if (library_) return;
-    constexpr char execute[] = "ZELK_ImgFlt_Execute";
-    library_ = OptionalLibrary("mink.dll", {execute});
-    execute_ = library_.Find<decltype(ZELK_ImgFlt_Execute)>(execute);
+    *this = MinkLibrary(OptionalLibrary("mink.dll", {execute}));
     if (!execute_) throw error::FilterMissing;
+}
+
+// With the colours of up to 8 bits a pixel.
+static std::size_t BitmapHeader(int bits) {
+    return 40 + (bits <= 8 ? std::size_t{4} << bits : 0);
 }
 
 // What the library puts into a block of its own stays there.
@@ -25,7 +33,8 @@ static PageImage ResultOf(const ZELK_IMG_INF& record, PageImage page) {
                                              GlobalUnlock(block);
                                              GlobalFree(block);
                                          });
-        result.data = std::make_unique<SDKMsgDataC>(buffer, std::span(buffer.get(), size));
+        const std::size_t header = record.dataDIB ? BitmapHeader(record.bitsPixel) : 0;
+        result.data = std::make_unique<SDKMsgDataC>(buffer, std::span(buffer.get() + header, size));
     } else {
         result.data = std::move(page.data);
         result.data->Shorten(size);
@@ -33,7 +42,7 @@ static PageImage ResultOf(const ZELK_IMG_INF& record, PageImage page) {
     return result;
 }
 
-static void CloseGaps(PageImage& page) {
+void CloseGaps(PageImage& page) {
     const std::size_t row = PageImage(page.width, 0, page.bits).rowBytes;
     if (row == page.rowBytes) return;
     std::uint8_t* const first = page.Row(0);
@@ -43,18 +52,27 @@ static void CloseGaps(PageImage& page) {
     page.data->Shorten(row * static_cast<std::size_t>(page.lines));
 }
 
-PageImage MinkLibrary::Execute(PageImage page, int dotsPerInch, ZELK_IMG_PRM& parameters) const {
-    ZELK_IMG_INF record{.pOrgImg = page.Row(0),
-                        .dwWidth = static_cast<DWORD>(page.width),
-                        .dwHeight = static_cast<DWORD>(page.lines),
-                        .bitsPixel = static_cast<BYTE>(page.bits),
-                        .dataDIB = 0,
-                        .imgDpiX = static_cast<DWORD>(dotsPerInch),
-                        .imgDpiY = static_cast<DWORD>(dotsPerInch)};
-    const int code = execute_(&record, &parameters);
+ZELK_IMG_INF MinkLibrary::Describe(const PageImage& page, int dotsPerInch) {
+    return {.pOrgImg = page.Row(0),
+            .dwWidth = static_cast<DWORD>(page.width),
+            .dwHeight = static_cast<DWORD>(page.lines),
+            .bitsPixel = static_cast<BYTE>(page.bits),
+            .dataDIB = 0,
+            .imgDpiX = static_cast<DWORD>(dotsPerInch),
+            .imgDpiY = static_cast<DWORD>(dotsPerInch)};
+}
+
+PageImage MinkLibrary::TakeResult(int code, const ZELK_IMG_INF& record, PageImage page) {
     PageImage result = ResultOf(record, std::move(page));
     if (code == IMG_FLT_ERR_MEMORY) throw error::OutOfMemory;
     if (code != IMG_FLT_OK) throw error::ImageFilterFailed;
+    return result;
+}
+
+PageImage MinkLibrary::Execute(PageImage page, int dotsPerInch, ZELK_IMG_PRM& parameters) const {
+    ZELK_IMG_INF record = Describe(page, dotsPerInch);
+    const int code = execute_(&record, &parameters);
+    PageImage result = TakeResult(code, record, std::move(page));
     CloseGaps(result);
     return result;
 }

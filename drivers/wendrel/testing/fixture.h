@@ -32,11 +32,29 @@ inline const std::vector<Device>& Devices() {
         {"DT-L3147", "DT-L3147", "bittern"},
         {"DT-L3171", "DT-L3171", "bittern"},
         {"DT-L3178", "DT-L3178", "bittern"},
+        {"DT-R4826", "DT-R4826", "osprey"},
+        {"DT-R4627", "DT-R4627", "osprey"},
         {"two imprinters", "MWF 3577", "lapwing", {{"Imprinter", "pre,post"}}},
         {"watched by the driver", "MWF 3577", "lapwing", {{"WaitsForPaper", "0"}}},
         {"for short pages", "MWF 3577", "lapwing", {{"LongPaper", "0"}}},
     };
     return devices;
+}
+
+// How much two grey pages differ in the middle, 0 to 255, when one is moved by a few dots to where they fit best.
+inline double Difference(const std::vector<std::uint8_t>& page, const std::vector<std::uint8_t>& other,
+                         int width) {
+    constexpr int left = 300, top = 700, size = 500, most = 5;
+    int best = INT_MAX;
+    for (int dy = -most; dy <= most; ++dy)
+        for (int dx = -most; dx <= most; ++dx) {
+            int sum = 0;
+            for (int y = top; y < top + size; ++y)
+                for (int x = left; x < left + size; ++x)
+                    sum += std::abs(page[y * width + x] - other[(y + dy) * width + x + dx]);
+            best = std::min(best, sum);
+        }
+    return static_cast<double>(best) / (size * size);
 }
 
 class Wendrel : public testing::Test {

@@ -1,0 +1,184 @@
+// The scanners DT-R4826 and DT-R4627. They take two pictures of each side at once: one in colour or grey, one in black
+// and white. The rest is done with the pages behind the scan: colour pages stay in colour and the others become black
+// and white, blank sheets are left out, both sides become one page.
+//
+//     start.cpp             folder, libraries, what the scanner can do
+//     scan_start.cpp        once a batch: do the settings fit together, and what is to become of the pages?
+//     window.cpp, tone.cpp  the pictures of a sheet, and parts with a brightness of their own
+//     read_image.cpp        their data, one after the other
+//     warnings.cpp          rollers, lamps, dirty glass
+//     imaging/              what becomes of the pages
+//     presets.*, dialogs*   for the user
+#pragma once
+
+#include <map>
+
+#include "drivers/osprey/presets.h"
+#include "drivers/wendrel/driver.h"
+#include "drivers/wendrel/imaging/filter_parameters.h"
+#include "drivers/wendrel/imaging/mink_library.h"
+#include "kit/device/device_claim.h"
+#include "makers/comm_ui/comm_ui.h"
+#include "platform/system/optional_library.h"
+
+namespace error {
+inline constexpr int DitherMissing = -4745;
+inline constexpr int SidesDiffer = -4750;
+inline constexpr int BadResolution = -4752;
+inline constexpr int DropOutMissing = -4753;
+inline constexpr int ScannerInUse = -4759;
+inline constexpr int UserInterfaceMissing = -4772;
+inline constexpr int LibraryTooOld = -4775;
+inline constexpr int CurveFailed = -4777;
+inline constexpr int CommonFunctionFailed = -4778;
+inline constexpr int LogFailed = -4779;
+inline constexpr int WrongColourSettings = -4782;
+inline constexpr int InvalidImageData = -4785;
+}  // namespace error
+
+// Choices of "Gamma" beside those of the family: a straight line, and the curves that the user has drawn.
+inline constexpr TagLong linearCurve = 16, firstOwnCurve = 17;
+
+// What a scan does, whatever becomes of the settings meanwhile.
+struct ScanPlan {
+    bool hasTwoPictures = false;  // of each side
+    bool isAutoColour = false;    // colour pages stay in colour, the others become black and white
+    bool joinsSides = false;      // front and back are one page
+    bool removesBlankPages = false;
+    bool crops = false, straightens = false, removesBorder = false;
+    bool hasMargin = false;
+    bool comesAsJpeg = false;  // pages that are to be raw
+    bool turnsBacks = false;   // which come upside down
+    bool obeysControlSheets = false;
+
+    bool SeesWholeSheet() const { return crops || straightens || hasMargin; }
+    // The computer makes the picture of what the scanner has seen.
+    bool HasFilters() const { return crops || straightens || removesBorder || isAutoColour; }
+    bool NeedsWholePages() const {
+        return HasFilters() || joinsSides || removesBlankPages || comesAsJpeg || turnsBacks;
+    }
+};
+
+// What the computer makes of one of up to four pictures of a sheet.
+struct PictureFilter {
+    SideFilter filter{};
+    int dotsPerInch = 200;
+    int width = 0, lines = 0;  // of a page that is straightened but not cropped
+    bool isNegative = false;   // which happens last, so that blank pages are known before
+};
+
+class OspreyDriverC final : public WendrelDriverC {
+  public:
+    OspreyDriverC();
+
+    // ---- What rules and dialogs ask
+
+    bool hasAutoColour = false;
+    bool isMonochrome = false;
+    bool hasDetectionLevel = false;
+    int modeBeforeAutoColour = 0;  // of "MyMode"
+
+    static constexpr int mostOwnCurves = 50;
+    const CommUICurves& GetOwnCurves(bool isColour) const { return ownCurves_[isColour]; }
+    std::string GetOwnCurveName(bool isColour, TagLong curve) const;
+
+    void EditOwnCurves(HWND owner);  // of the kind of image that "Window" selects
+    void EditOwnSizes(HWND owner);
+    bool HasItsPattern();      // no picture wants a halftone that isn't there
+    TagLong outerSide = 1;     // "MySide2" while an inner dialog looks at another side
+    bool isConfirmed = false;  // by the last question
+
+    PresetList presets;
+    bool isUsingPreset = false;   // changes of settings are the preset's own
+    void UsePreset(int number);   // 0: none
+    void ShowPreset(int number);  // whose settings these are
+
+    // ---- Life (start.cpp)
+
+    void OnStart() override;
+    void OnClose() override;
+    void ReloadPageSizes() override;
+    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
+
+    // ---- A scan
+
+    void PrepareScan() override;                                    // scan_start.cpp
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;  // imaging/stages.cpp
+    void DevStartBatch() override;
+    void SendWindowTags() override;  // read_image.cpp
+    void DevReadFirst(SDKMsgPtr& data) override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+
+    bool HasItsCurves() override;  // tone.cpp
+
+  private:
+    // start.cpp
+    void OnScannerFound() override;
+    void TellWarnings() override {}  // each batch does
+    void ReadScannerVersions();
+    void BindLibraries();
+    void ReadOwnCurves();
+    CommUISizeLimits GetSizeLimits() const;
+    void AddOwnSizes();
+
+    // scan_start.cpp
+    void CheckSettings();
+    void CheckSides();
+    ScanPlan MakePlan();
+    bool IsCompressed();  // what the scanner sends of the picture that "Window" selects
+    int GetFeedTimeout() override;
+    void ReadBackLevels();
+
+    // warnings.cpp
+    void TellWear();
+    bool IsFirstToday(const char* warning) const;
+    void Warn(const char* text);
+
+    // window.cpp
+    struct PictureSize {
+        int width, lines;  // dots
+    };
+    void SendWindows() override;
+    void FillWindow(wendrel::SetWindowData& window, int side) override;
+    void FillPlace(wendrel::SetWindowData& window);
+    void FillPicture(wendrel::SetWindowData& window);
+    void FillSheets(wendrel::SetWindowData& window);
+    int GetScannedBits() override;
+    int GetWindowNumber();
+    SDKRatC GetScannedResolution();
+    ScannedArea GetScannedArea() override;
+    PictureSize GetPictureSize();
+    void SendParts();
+    void SendPart(int side, int number);
+
+    // tone.cpp
+    void SendTables(int side) override;
+    void SendCurve(std::span<const std::uint8_t> levels, int channel, int side);
+    void SendOwnCurve(int side);
+
+    void BeginPicture();  // read_image.cpp
+
+    PictureFilter MakePictureFilter(int window);  // imaging/stages.cpp
+
+    std::string folder_;  // of the scanner, with a backslash at its end
+    std::string settings_;
+    DeviceClaim claim_;
+    OptionalLibrary commUI_;
+    MinkLibrary mink_;
+    std::array<CommUICurves, 2> ownCurves_;  // for grey, for colour
+
+    ScanPlan plan_;
+    std::map<int, PictureFilter> filters_;  // by wendrel::WindowNumber
+    int frontLevel_ = 0, backLevel_ = 0;    // of what shows behind the paper
+    int sheet_ = 0;                         // from 1 on
+    // The picture that the application waits for.
+    struct {
+        int number = 0;  // wendrel::WindowNumber
+        std::size_t readLength = 0;
+    } picture_;
+};
+
+int WindowNumberOf(int window);  // of a value of "Window"
+
+CapabilityTable OspreyModels();  // models.cpp

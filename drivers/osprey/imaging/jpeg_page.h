@@ -1,0 +1,8 @@
+// Pages that the scanner sends as JPEG though they are to be worked on.
+#pragma once
+
+#include "kit/scan/page_image.h"
+
+// `width` and `lines` are what was scanned; the scanner itself may tell no length. Rows are padded to `alignment` bytes.
+// Throws error::InvalidImageData for what is cut off, damaged or of another width.
+PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t alignment);

@@ -1,0 +1,28 @@
+// Settings that the user has saved under names: "UI_0001.ini" and so on in the scanner's folder, without gaps.
+#pragma once
+
+#include <string>
+#include <vector>
+
+class SDKDriverBaseC;
+
+class PresetList {
+  public:
+    static constexpr int mostPresets = 50;
+
+    void Open(const std::string& folder);  // finds what is there
+    const std::vector<std::string>& Names() const { return names_; }
+    int Find(std::string_view name) const;  // its number, from 1 on; 0: there is none
+
+    // Each throws error::WriteFailed when the disk doesn't let it.
+    int Save(SDKDriverBaseC& driver,
+             const std::string& name);  // in place of one with that name; answers its number
+    void Delete(int number);            // those behind it move up
+
+    void Load(SDKDriverBaseC& driver, int number) const;
+    std::string FileOf(int number) const;
+
+  private:
+    std::string folder_;
+    std::vector<std::string> names_;
+};

@@ -1,0 +1,26 @@
+#include "drivers/osprey/skip_log.h"
+
+#include <algorithm>
+
+#include "drivers/osprey/driver.h"
+#include "platform/system/time.h"
+
+SkipLog::SkipLog(const std::string& folder, const std::string& scanner) {
+    constexpr std::size_t makersName = 10;  // and the beginning of the model's
+    const std::string model = scanner.substr(std::min(makersName, scanner.size()));
+    file_ = OpenStream(folder + model + "_OSKA_SkipLog.txt", "w");
+    SYSTEMTIME now;
+    GetLocalTime(&now);
+    if (!file_ || std::fprintf(file_.get(), "Removed Page List\n%d.%d.%d %d:%d:%d\n\n", now.wYear, now.wMonth,
+                               now.wDay, now.wHour, now.wMinute, now.wSecond) < 0)
+        throw error::LogFailed;
+}
+
+SkipLog::~SkipLog() {
+    if (file_) std::fputs("------------------\n", file_.get());
+}
+
+void SkipLog::Add(int sheet, bool isFront) {
+    if (file_ && std::fprintf(file_.get(), "%3d Page - %s\n", sheet, isFront ? "Front" : "Back") < 0)
+        throw error::LogFailed;
+}

@@ -1,0 +1,20 @@
+// The pages that were left out of the last scan, for people to read: "-R4826_OSKA_SkipLog.txt" in the scanner's folder.
+#pragma once
+
+#include <string>
+
+#include "platform/system/files.h"
+
+class SkipLog {
+  public:
+    SkipLog() = default;
+    SkipLog(const std::string& folder, const std::string& scanner);  // begins anew; throws error::LogFailed
+    SkipLog(SkipLog&&) = default;
+    SkipLog& operator=(SkipLog&&) = default;
+    ~SkipLog();  // with a line at the end
+
+    void Add(int sheet, bool isFront);  // throws error::LogFailed; without a file nothing happens
+
+  private:
+    Stream file_;
+};

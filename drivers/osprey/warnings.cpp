@@ -1,0 +1,74 @@
+// The scanner counts how worn and dirty it is. The user is told once a day, of dirty glass each time: it costs pages.
+#include <atomic>
+#include <thread>
+
+#include "drivers/osprey/driver.h"
+#include "kit/module/text.h"
+#include "platform/system/ini.h"
+#include "platform/system/sync.h"
+#include "platform/system/time.h"
+#include "platform/window/dialog.h"
+#include "platform/window/message.h"
+
+using namespace wendrel;
+
+namespace {
+
+constexpr std::uint32_t due = 100;  // percent
+
+std::string Today() {
+    SYSTEMTIME now;
+    GetSystemTime(&now);
+    char date[16];
+    std::snprintf(date, sizeof(date), "%d%02d%02d", now.wYear, now.wMonth, now.wDay);
+    return date;
+}
+
+}  // namespace
+
+bool OspreyDriverC::IsFirstToday(const char* warning) const {
+    constexpr char section[] = "WarnInfo";
+    const std::string file = folder_ + "Warning.log", today = Today();
+    if (ReadIniText(section, warning, "", file.c_str()) == today) return false;
+    WritePrivateProfileString(section, warning, today.c_str(), file.c_str());
+    return true;
+}
+
+// The scan waits until the user has read it, or doesn't want the scan any more.
+void OspreyDriverC::Warn(const char* text) {
+    const std::string message = Localised(text), caption = Localised("Warning");
+    std::atomic<bool> isOpen = true;
+    std::thread box([&] {
+        MessageBox(0, message.c_str(), caption.c_str(), MB_OK);
+        isOpen = false;
+    });
+    for (; isOpen; Sleep(20)) {
+        const HWND window = Scan().IsCancelled() ? FindWindow(DIALOG_CLASS, caption.c_str()) : 0;
+        if (window) PostMessage(window, WM_CLOSE, 0, 0);
+    }
+    box.join();
+    if (Scan().IsCancelled()) throw error::Cancelled;
+}
+
+void OspreyDriverC::TellWear() {
+    WarningData levels;
+    Device().ReadAttentively(GetWarningCDB(), levels);
+    const bool bothSides = Scan().IsDuplex();
+    GetTagByName("ReplaceRoller").SetLong(0, levels.ReplaceRoll);
+    GetTagByName("CleanRoller").SetLong(0, levels.CleanRoll);
+    if (levels.ReplaceRoll == due) {
+        if (IsFirstToday("Roller_Replace")) Warn("Rollers (consumables) almost reach their life expectancy.");
+    } else if (levels.CleanRoll == due && IsFirstToday("Roller_Clean")) {
+        Warn("Please clean the rollers.");
+    }
+    if (levels.ReplaceFrontLamp) {
+        if (IsFirstToday("Lamp_Front"))
+            Warn("Insufficient front light error occurred. The lamp/read sensor may need to be replaced.");
+    } else if (levels.ReplaceBackLamp && bothSides && IsFirstToday("Lamp_Back")) {
+        Warn("Insufficient back light error occurred. The lamp/read sensor may need to be replaced.");
+    }
+    if (levels.CleanBackBlackPlate && bothSides)
+        Warn("Reference Plate(Back) is dirty. Please clean the plate.");
+    else if (levels.CleanFrontBlackPlate)
+        Warn("Reference Plate(Front) is dirty. Please clean the plate.");
+}
