@@ -94,7 +94,8 @@ struct SetWindowData : SDKCmdC {
     Word BitOrdering{this, "BitOrdering"};
     Byte CompressionType{this, "CompressionType"};
     Byte CompressionArgument{this, "CompressionArgument"};
-    Reserved reserved42{this, 8};
+    Byte RGBformat{this, "RGBformat"};
+    Reserved reserved43{this, 7};
     BitField bits50{this};
     Bits GRC{this, "GRC", 0x08};
     Reserved reserved51{this, 1};
