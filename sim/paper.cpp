@@ -29,6 +29,7 @@ constexpr Design designs[] = {
     {"cheque", 6, 2.75, DrawCheque, DrawEndorsement, chequeLine},
     {"photo", 6, 4, DrawPhoto, DrawNothing, ""},
     {"skewed", 8.5, 11, DrawLetter, DrawNotes, "", 3},
+    {"askew", 6, 2.75, DrawCheque, DrawEndorsement, chequeLine, 3},
     {"border", 8.5, 11, DrawBorderedLetter, DrawNothing, ""},
     {"blank", 8.5, 11, DrawNothing, DrawNothing, ""},
     {"barcode", 8.5, 11, DrawBarcodePage, DrawNothing, ""},

@@ -1,0 +1,259 @@
+// What the host does with pages: through the driver, from a simulated scanner.
+#include <gmock/gmock.h>
+
+#include <cairo.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "drivers/brisca/maker_files.h"
+#include "imaging/dib.h"
+#include "kit/driver/testing/driver_host.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+#include "platform/system/time.h"
+#include "platform/window/testing.h"
+#include "sim/profiles/brisca.h"
+#include "sim/simulator.h"
+#include "sim/testing/photograph.h"
+
+namespace {
+
+constexpr int resolution = 200, frontOnly = 3, bothSides = 4;
+constexpr int chequeWidth = 6 * resolution, chequeLines = 11 * resolution / 4;
+
+namespace setting {
+constexpr int AutoSize = 1403, Deskew = 4176, SpreadSize = 1831, Direction = 1840, Dust = 1819, Specks = 5144,
+              Holes = 5145, ThinLines = 5146, TextEnhanced = 4880, TextBrightness = 1850, Asc = 5149,
+              AscBrightness = 1851, Margin = 5316, Millimetres = 5317;
+}
+
+// How a page looks from so far that single dots don't matter: the ink of squares, 0 to 255.
+std::vector<double> FromAfar(const std::vector<std::uint8_t>& data, int width, int lines, int bits) {
+    constexpr int square = 20;
+    const auto rowBytes = static_cast<std::size_t>((width * bits + 7) / 8);
+    std::vector<double> squares;
+    for (int top = 0; top + square <= lines; top += square) {
+        for (int left = 0; left + square <= width; left += square) {
+            double ink = 0;
+            for (int y = top; y < top + square; ++y) {
+                const std::uint8_t* row = data.data() + static_cast<std::size_t>(y) * rowBytes;
+                for (int x = left; x < left + square; ++x)
+                    ink += bits == 1   ? (row[x / 8] >> (7 - x % 8) & 1) * 255
+                           : bits == 8 ? row[x]
+                                       : 255 - row[3 * x + 1];
+            }
+            squares.push_back(ink / (square * square));
+        }
+    }
+    return squares;
+}
+
+struct PloverPages : testing::Test {
+    std::shared_ptr<sim::BriscaScanner> scanner = std::static_pointer_cast<sim::BriscaScanner>(
+        sim::AddScanner("VM-46", {{"Profile", "brisca"}, {"Connection", "SCSI 2"}, {"Paper", "cheque*2"}}));
+    DriverHost host{"plover"};
+
+    void SetUp() override {
+        ASSERT_EQ(host.result, 0) << host.ErrorText(host.result);
+        host.Set(tag::XResolution, resolution);
+        host.Set(tag::ScanType, frontOnly);
+        SetBits(8);
+    }
+    void SetBits(int bits) {
+        host.Set(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
+        host.Set(tag::BitsPerSample, std::min(bits, 8));
+    }
+    std::vector<DeliveredPage> Scan(const std::string& paper) {
+        scanner->TakePaperOut();
+        scanner->PutPaper(paper);
+        testclock::Advance(1000);
+        auto pages = host.ScanAll();
+        EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+        return pages;
+    }
+    ~PloverPages() override { EXPECT_THAT(scanner->Complaints(), testing::IsEmpty()); }
+
+    ModalScript user;
+};
+
+TEST_F(PloverPages, CrookedChequesOfUnknownSizeArriveUprightAndCut) {
+    host.Set(setting::AutoSize, 1);
+    host.Set(setting::Deskew, 1);
+    const sim::Picture wanted = sim::Photograph(
+        "cheque", sim::SheetSide::Front,
+        {.xResolution = resolution, .yResolution = resolution, .kind = sim::ImageKind::Colour});
+    const std::vector<double> seen = FromAfar(wanted.data, chequeWidth, chequeLines, 24);
+    for (const int bits : {1, 8, 24}) {
+        for (const char* paper : {"cheque", "askew"}) {
+            SCOPED_TRACE(paper + std::to_string(bits));
+            SetBits(bits);
+            const auto pages = Scan(paper);
+            ASSERT_EQ(pages.size(), 1u);
+            const int width = pages[0].tags.at(tag::ImageWidth), lines = pages[0].tags.at(tag::ImageLength);
+            EXPECT_NEAR(width, chequeWidth, 5);
+            EXPECT_NEAR(lines, chequeLines, 5);
+            const auto page = FromAfar(pages[0].data, width, lines, bits);
+            double difference = 0;
+            const std::size_t count = std::min(page.size(), seen.size());
+            for (std::size_t i = 0; i < count; ++i)
+                difference += std::abs(page[i] - seen[i]) / static_cast<double>(count);
+            EXPECT_LT(difference, bits == 1 ? 14 : 8);
+        }
+    }
+    host.Set(setting::Deskew, 0);
+    host.Set(setting::Margin, 1);
+    host.Set(setting::Millimetres, 3);
+    EXPECT_NEAR(Scan("cheque").at(0).tags.at(tag::ImageWidth), chequeWidth + 2 * 3 * resolution * 10 / 254,
+                5);
+}
+
+TEST_F(PloverPages, StraightenedPagesKeepTheChosenSize) {
+    host.Set(setting::Deskew, 1);
+    const auto pages = Scan("askew");
+    ASSERT_EQ(pages.size(), 1u);
+    EXPECT_EQ(pages[0].tags.at(tag::ImageWidth), 7417 * resolution / 1200);
+    EXPECT_EQ(pages[0].tags.at(tag::ImageLength), 3307 * resolution / 1200);
+    EXPECT_EQ(pages[0].data.back(), 0);  // white where there is no paper
+}
+
+TEST_F(PloverPages, AFoldedSheetIsOnePage) {
+    host.Set(tag::ScanType, bothSides);
+    host.Set(setting::SpreadSize, 1);
+    for (const int bits : {1, 8, 24}) {
+        SetBits(bits);
+        const auto pages = Scan("cheque*2");
+        ASSERT_EQ(pages.size(), 2u);
+        EXPECT_EQ(pages[0].tags.at(tag::ImageWidth), 2 * (3307 * resolution / 1200));
+        EXPECT_EQ(pages[0].tags.at(tag::ImageLength), 7417 * resolution / 1200);
+    }
+}
+
+TEST_F(PloverPages, EachSettingChangesThePage) {
+    const struct {
+        const char* name;
+        int bits;
+        std::vector<std::pair<int, int>> settings;
+    } cases[] = {
+        {"brightness", 8, {{tag::Brightness, 180}}},
+        {"brightness in colour", 24, {{tag::Brightness, 180}}},
+        {"brightness in black and white", 1, {{tag::Brightness, 220}}},
+        {"exposure", 8, {{tag::Brightness, -3}}},
+        {"contrast", 8, {{tag::Contrast, 7}}},
+        {"dust", 8, {{setting::Dust, 1}}},
+        {"thin lines", 1, {{setting::ThinLines, 1}}},
+        {"text", 1, {{setting::TextEnhanced, 1}}},
+        {"light text", 1, {{setting::TextEnhanced, 1}, {setting::TextBrightness, 220}}},
+        {"surroundings", 1, {{setting::Asc, 1}}},
+        {"light surroundings", 1, {{setting::Asc, 1}, {setting::AscBrightness, 220}}},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        SetBits(row.bits);
+        std::vector<std::uint8_t> before = Scan("cheque").at(0).data;
+        for (const auto& [id, value] : row.settings) {
+            host.Set(id, value);
+            const auto page = Scan("cheque").at(0);
+            EXPECT_EQ(page.data.size(), before.size());
+            EXPECT_TRUE(page.data != before) << id;
+            before = page.data;
+        }
+        for (const auto& [id, value] : row.settings)
+            host.Set(id, id == tag::Contrast ? 4 : value > 100 || value < 0 ? 128 : 0);
+    }
+}
+
+// Upside down, with dust and a punched hole, as large as the scanned area.
+std::string DrawDirtyPage() {
+    constexpr int width = 1854, lines = 826, dotsPerInch = 300;
+    const std::string path = testing::TempDir() + "dirty.png";
+    cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, lines);
+    cairo_t* page = cairo_create(surface);
+    cairo_set_source_rgb(page, 1, 1, 1);
+    cairo_paint(page);
+    cairo_set_source_rgb(page, 0, 0, 0);
+    for (int i = 0; i < 50; ++i) cairo_rectangle(page, 20 + 24 * i, 8 + i % 3, 1, 1);
+    cairo_fill(page);
+    cairo_arc(page, 90, 410, 3.0 * dotsPerInch / 25.4, 0, 7);
+    cairo_fill(page);
+    cairo_translate(page, width, lines);
+    cairo_rotate(page, std::numbers::pi);
+    cairo_set_font_size(page, 38);
+    for (int line = 0; line < 9; ++line) {
+        cairo_move_to(page, 60, 100 + 75 * line);
+        cairo_show_text(page,
+                        "The bold fellow held the old ladder while all the children looked on that hill");
+    }
+    cairo_surface_write_to_png(surface, path.c_str());
+    cairo_destroy(page);
+    cairo_surface_destroy(surface);
+    return path;
+}
+
+TEST_F(PloverPages, DirtGoesAndTextStandsUpright) {
+    host.Set(tag::XResolution, 300);  // that of such files
+    SetBits(1);
+    const std::string paper = DrawDirtyPage();
+    const auto countInk = [&](int top, int end, int left, int right) {
+        const auto page = Scan(paper).at(0);
+        const std::size_t rowBytes = (static_cast<std::size_t>(page.tags.at(tag::ImageWidth)) + 7) / 8;
+        int ink = 0;
+        for (int y = top; y < end; ++y)
+            for (int x = left; x < right; ++x)
+                ink +=
+                    page.data.at(static_cast<std::size_t>(y) * rowBytes + static_cast<std::size_t>(x / 8)) >>
+                        (7 - x % 8) &
+                    1;
+        return ink;
+    };
+    const auto countDust = [&] { return countInk(0, 16, 0, 1200); };
+    const auto countHole = [&] { return countInk(370, 450, 50, 130); };
+    EXPECT_EQ(countDust(), 50);
+    host.Set(setting::Specks, 1);
+    EXPECT_EQ(countDust(), 0);
+    EXPECT_GT(countHole(), 1000);
+    host.Set(setting::Holes, 1);
+    EXPECT_EQ(countHole(), 0);
+    host.Set(setting::Direction, 1);
+    const auto page = Scan(paper).at(0);
+    EXPECT_EQ(page.tags.at(1841), 3);
+    host.Set(setting::Direction, 0);
+    EXPECT_TRUE(page.data != Scan(paper).at(0).data);
+}
+
+TEST_F(PloverPages, StepsCanBeLookedAt) {
+    const std::string key = [&] {
+        char section[128] = "plover-";
+        host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(section) - 7), section + 7);
+        return std::string("Software\\Brisca Electronics Inc.\\") + section + "\\General";
+    }();
+    ASSERT_TRUE(WriteRegistryNumber(HKEY_CURRENT_USER, key.c_str(), "BinDebug", 5));
+    SetBits(1);
+    const auto pages = Scan("cheque");
+    EXPECT_EQ(ReadRegistryNumber(HKEY_CURRENT_USER, key.c_str(), "BinDebug"), 6u);
+    char folder[MAX_PATH];
+    GetTempPath(sizeof(folder), folder);
+    const auto file = ReadWholeFile(folder + std::string("BinDebug005.bmp"));
+    ASSERT_TRUE(file);
+    const auto picture = ReadDib({reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->width, pages.at(0).tags.at(tag::ImageWidth));
+}
+
+TEST_F(PloverPages, AWrongLibraryEndsTheScanWithItsName) {
+    constexpr char key[] = "SOFTWARE\\Brisca Electronics Inc.\\Shared Files";
+    const std::string modules = std::getenv("SCANNING_MODULES");
+    const std::string other = modules.substr(0, modules.find(':')) + "/leveret.dll";
+    ASSERT_TRUE(WriteRegistryText(HKEY_LOCAL_MACHINE, key, "quorlip.dll", other));
+    scanner->PutPaper("cheque");
+    EXPECT_TRUE(host.ScanAll().empty());
+    EXPECT_EQ(host.end, error::MakerFunctionMissing);
+    ASSERT_FALSE(user.messages().empty());
+    EXPECT_THAT(user.messages()[0].text,
+                testing::StartsWith("Illegal library : quorlip.dll(IpGetLastError)"));
+    WriteRegistryText(HKEY_LOCAL_MACHINE, key, "quorlip.dll", "");
+    EXPECT_EQ(Scan("cheque").size(), 1u);
+}
+
+}  // namespace
