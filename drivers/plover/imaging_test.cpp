@@ -29,13 +29,13 @@ constexpr int AutoSize = 1403, Deskew = 4176, SpreadSize = 1831, Direction = 184
               AscBrightness = 1851, Margin = 5316, Millimetres = 5317;
 }
 
-// How a page looks from so far that single dots don't matter: the ink of squares, 0 to 255.
-std::vector<double> FromAfar(const std::vector<std::uint8_t>& data, int width, int lines, int bits) {
+// How a cheque looks from so far that single dots don't matter: the ink of squares, 0 to 255.
+std::vector<double> FromAfar(const std::vector<std::uint8_t>& data, int width, int bits) {
     constexpr int square = 20;
     const auto rowBytes = static_cast<std::size_t>((width * bits + 7) / 8);
     std::vector<double> squares;
-    for (int top = 0; top + square <= lines; top += square) {
-        for (int left = 0; left + square <= width; left += square) {
+    for (int top = 0; top + square < chequeLines - square; top += square) {
+        for (int left = 0; left + square < chequeWidth - square; left += square) {
             double ink = 0;
             for (int y = top; y < top + square; ++y) {
                 const std::uint8_t* row = data.data() + static_cast<std::size_t>(y) * rowBytes;
@@ -84,7 +84,7 @@ TEST_F(PloverPages, CrookedChequesOfUnknownSizeArriveUprightAndCut) {
     const sim::Picture wanted = sim::Photograph(
         "cheque", sim::SheetSide::Front,
         {.xResolution = resolution, .yResolution = resolution, .kind = sim::ImageKind::Colour});
-    const std::vector<double> seen = FromAfar(wanted.data, chequeWidth, chequeLines, 24);
+    const std::vector<double> seen = FromAfar(wanted.data, chequeWidth, 24);
     for (const int bits : {1, 8, 24}) {
         for (const char* paper : {"cheque", "askew"}) {
             SCOPED_TRACE(paper + std::to_string(bits));
@@ -94,11 +94,10 @@ TEST_F(PloverPages, CrookedChequesOfUnknownSizeArriveUprightAndCut) {
             const int width = pages[0].tags.at(tag::ImageWidth), lines = pages[0].tags.at(tag::ImageLength);
             EXPECT_NEAR(width, chequeWidth, 5);
             EXPECT_NEAR(lines, chequeLines, 5);
-            const auto page = FromAfar(pages[0].data, width, lines, bits);
+            const auto page = FromAfar(pages[0].data, width, bits);
             double difference = 0;
-            const std::size_t count = std::min(page.size(), seen.size());
-            for (std::size_t i = 0; i < count; ++i)
-                difference += std::abs(page[i] - seen[i]) / static_cast<double>(count);
+            for (std::size_t i = 0; i < seen.size(); ++i)
+                difference += std::abs(page[i] - seen[i]) / static_cast<double>(seen.size());
             EXPECT_LT(difference, bits == 1 ? 14 : 8);
         }
     }

@@ -129,7 +129,7 @@ void CutOutPage(PageInWork& page) {
         if (!work.cuts) page.image = Take(page.image, roller, roller, work.width, work.lines);
         return;
     }
-    const int margin = work.margin;
+    const int margin = work.margin ? work.margin : -1;  // the page's outermost dots are half roller
     if (work.straightens) {
         found.pageWidth += 2 * margin;
         found.pageLines += 2 * margin;

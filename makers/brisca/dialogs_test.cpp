@@ -1,0 +1,186 @@
+// The maker's windows, as their users and the drivers see them.
+#include <gmock/gmock.h>
+
+#include <map>
+#include <numeric>
+#include <thread>
+
+#include "makers/brisca/quorldlg.h"
+#include "makers/brisca/quorldlg_items.h"
+#include "makers/brisca/quorlpanel.h"
+#include "makers/brisca/quorlpanel_items.h"
+#include "platform/controls/common_controls.h"
+#include "platform/system/errors.h"
+#include "platform/system/module.h"
+#include "platform/window/testing.h"
+#include "platform/window/window.h"
+
+namespace {
+
+constexpr int brightness = 1282;
+
+std::string TextOf(HWND dialog, int item) {
+    char text[256] = "";
+    GetDlgItemText(dialog, item, text, sizeof(text));
+    return text;
+}
+
+struct Driver {
+    std::map<int, LONG> settings{{brightness, 128}};
+    int scans = 0;
+    bool offers = true;
+
+    static LONG Answer(void* self, LPARAM argument, int request, LPARAM value, char*) {
+        auto& driver = *static_cast<Driver*>(self);
+        const int setting = static_cast<int>(value);
+        switch (request) {
+            case PanelReadSetting: return driver.settings.at(setting);
+            case PanelWriteSetting: driver.settings.at(setting) = static_cast<LONG>(argument); return 0;
+            case PanelOffersSetting: return driver.offers;
+            case PanelScan: ++driver.scans; return 0;
+            default: return 0;
+        }
+    }
+};
+
+struct ScanPanel : testing::Test {
+    template <typename Function>
+    static Function* Find(const char* name) {
+        static const HMODULE library = LoadLibrary("quorlpanel.dll");
+        return FindExport<Function>(library, name);
+    }
+#define PANEL(function) Find<decltype(function)>(#function)
+    ScanPanel() {
+        const PanelScannerInfo info{.driver = &driver, .callback = Driver::Answer, .name = "Brisca VM-46"};
+        PANEL(SetScannerInfoW)(&info);
+        panel = PANEL(CreatePanelExA)("~quorlpanel.ini", &driver);
+        PANEL(ShowPanel)(panel, 1);
+    }
+    ~ScanPanel() override {
+        PANEL(DestroyPanel)(panel);
+        PANEL(DeleteScannerInfo)(&driver);
+    }
+    void Press(int button) const {
+        ClickControl(GetDlgItem(panel, button));
+    }
+    // As a scan's thread does.
+    void Tell(PanelState state) const {
+        std::thread([&] { PANEL(SetPanelState)(panel, state); }).join();
+        RunWaitingMessages();
+    }
+    int Pressed() const {
+        return PANEL(GetPanelState)(panel, 1);
+    }
+    bool Offers(int item) const {
+        return IsWindowEnabled(GetDlgItem(panel, item));
+    }
+
+    Driver driver;
+    HANDLE panel;
+};
+
+TEST_F(ScanPanel, TellsWhichButtonsWerePressed) {
+    Press(PANEL_START);
+    EXPECT_EQ(driver.scans, 1);
+    Tell(PanelScanning);
+    EXPECT_FALSE(Offers(PANEL_START));
+    Press(PANEL_STOP);
+    Tell(PanelWaiting);
+    EXPECT_EQ(Pressed(), PanelStop);
+    EXPECT_EQ(Pressed(), 0);
+    Press(PANEL_START);
+    Press(PANEL_NEW_BATCH);
+    EXPECT_EQ(Pressed(), PanelStart | PanelNewBatch);
+    EXPECT_EQ(driver.scans, 1);
+    SendMessage(panel, WM_CLOSE, 0, 0);  // nobody could answer any more
+    EXPECT_EQ(Pressed(), PanelStop);
+    EXPECT_FALSE(IsWindowVisible(panel));
+}
+
+TEST_F(ScanPanel, ShowsAndChangesWhatTheDriverHas) {
+    PANEL(NotifyPanel)(panel, PanelPagesScanned, 12, 0);
+    driver.settings[brightness] = 200;
+    PANEL(NotifyPanel)(panel, PanelSettingChanged, brightness, 0);
+    RunWaitingMessages();
+    EXPECT_EQ(TextOf(panel, PANEL_PAGES), "Pages: 12");
+    EXPECT_EQ(SendDlgItemMessage(panel, PANEL_BRIGHTNESS, TBM_GETPOS, 0, 0), 200);
+    PressKey(GetDlgItem(panel, PANEL_BRIGHTNESS), VK_END);
+    EXPECT_EQ(driver.settings[brightness], 255);
+    driver.offers = false;
+    Tell(PanelScanning);
+    EXPECT_FALSE(Offers(PANEL_BRIGHTNESS));
+}
+
+TEST_F(ScanPanel, OpensWhereItWasLeft) {
+    SetWindowPos(panel, 0, 140, 90, 0, 0, SWP_NOSIZE);
+    PANEL(DestroyPanel)(panel);
+    EXPECT_FALSE(IsWindow(panel));
+    EXPECT_EQ(Pressed(), 0);
+    panel = PANEL(CreatePanelExA)("~quorlpanel.ini", &driver);
+    RECT place;
+    GetWindowRect(panel, &place);
+    EXPECT_EQ(std::pair(place.left, place.top), std::pair(LONG{140}, LONG{90}));
+}
+
+struct ToneDialog : testing::Test {
+    ToneDialog() {
+        for (auto& curve : curves) std::iota(curve.begin(), curve.end(), BYTE{0});
+    }
+    int Show(const std::function<void(HWND)>& act) {
+        user.onDialog(act);
+        const ToneDialogCaller caller{.caption = "Gamma Settings"};
+        const char* const names[] = {"Front", "Back"};
+        BYTE* const tables[] = {curves[0].data(), curves[1].data()};
+        const DWORD colours[] = {0xFFFFFF, 0x0000FF};
+        ToneDialogChannels channels{.caller = &caller,
+                                    .count = 2,
+                                    .names = names,
+                                    .curves = tables,
+                                    .factors = factors.data(),
+                                    .lowestFactor = 0.2F,
+                                    .highestFactor = 5,
+                                    .usesCurve = usesCurve.data(),
+                                    .colours = colours};
+        static const auto show =
+            FindExport<decltype(ShowGammaDialogA)>(LoadLibrary("quorldlg.dll"), "ShowGammaDialogA");
+        return show(0, &channels, nullptr, 0);
+    }
+
+    ModalScript user;
+    std::array<std::array<BYTE, 256>, 2> curves;
+    std::array<float, 2> factors{1, 1};
+    std::array<int, 2> usesCurve{1, 1};
+};
+
+TEST_F(ToneDialog, CurvesAreDrawnWithTheMouse) {
+    const auto draw = [&](HWND dialog, int end) {
+        const HWND curve = GetDlgItem(dialog, TONE_CURVE);
+        RECT area;
+        GetClientRect(curve, &area);
+        ClickAt(curve, area.right / 2, area.bottom / 4);  // the middle goes up to three quarters
+        ClickControl(GetDlgItem(dialog, end));
+    };
+    const auto before = curves;
+    EXPECT_EQ(Show([&](HWND dialog) { draw(dialog, IDCANCEL); }), ERROR_CANCELLED);
+    EXPECT_EQ(curves, before);
+    EXPECT_EQ(Show([&](HWND dialog) { draw(dialog, IDOK); }), 0);
+    EXPECT_NEAR(curves[0][127], 192, 3);
+    EXPECT_EQ(curves[0][0], 0);
+    EXPECT_EQ(curves[0][255], 255);
+    EXPECT_EQ(curves[1], before[1]);
+}
+
+TEST_F(ToneDialog, EachChannelMayHaveAFactorInstead) {
+    EXPECT_EQ(Show([](HWND dialog) {
+                  SendDlgItemMessage(dialog, TONE_CHANNELS, TCM_SETCURFOCUS, 1, 0);
+                  ClickControl(GetDlgItem(dialog, TONE_BY_FACTOR));
+                  PressKey(GetDlgItem(dialog, TONE_FACTOR), VK_END);
+                  EXPECT_EQ(TextOf(dialog, TONE_FACTOR_TEXT), "5.0");
+                  ClickControl(GetDlgItem(dialog, IDOK));
+              }),
+              0);
+    EXPECT_THAT(usesCurve, testing::ElementsAre(1, 0));
+    EXPECT_THAT(factors, testing::ElementsAre(1, 5));
+}
+
+}  // namespace
