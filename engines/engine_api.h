@@ -30,6 +30,7 @@ inline constexpr WORD IsExtended = 0x8000;      // the fields from RExposure on 
 inline constexpr WORD HasResolutions = 0x1000;  // XResolution and YResolution, too
 inline constexpr WORD HasMatrix = 0x0200;
 inline constexpr WORD FineTones = 0x2000;
+inline constexpr WORD Calibrates = 0x0800;        // dormouse evens out its sensor only when it's told
 inline constexpr WORD KeepsCalibration = 0x4000;  // when the scanner could do with a new one, but needn't
 }  // namespace ext
 

@@ -29,6 +29,7 @@ const Model models[] = {
     {"s15", "shrew.dll", {{"Profile", "shrew"}, {"Product", "OSTREL s15"}, {"Connection", "SCSI 0-2"}}},
     {"s83", "shrew.dll", {{"Profile", "shrew"}, {"Product", "OSTREL s83"}, {"Connection", "SCSI 0-5"}}},
     {"BRYONY", "F1872.dll", {{"Profile", "tenrec"}, {"Connection", "USB F001:0843"}, {"WarmUp", "100"}}, 70},
+    {"KF655E", "dormouse.dll", {{"Profile", "dormouse"}, {"Connection", "USB F002:0655"}, {"WarmUp", "100"}}},
 };
 
 class Engines : public testing::Test {
@@ -109,6 +110,7 @@ EngineScanParam Page(ImageKind kind, BYTE method, int resolution) {
     page.PixelNum = static_cast<WORD>(page.Width * resolution / 300);
     page.LineNum = static_cast<WORD>(page.Length * resolution / 300);
     page.ScanMethod = method;
+    page.ExtScanParam = engine::ext::Calibrates;
     page.ScanMode = kind == ImageKind::Colour ? engine::ColourByLine
                     : kind == ImageKind::Grey ? engine::Grey
                                               : engine::LineArt;
@@ -192,6 +194,21 @@ TEST_F(Engines, MakeGreyPagesSmallerWhereTheScannerCant) {
         furthest = std::max(furthest, std::abs(data[i] - (seen[upper] + seen[upper + page.PixelNum]) / 2));
     }
     EXPECT_LE(furthest, 1);
+}
+
+// What lies behind its end is white.
+TEST_F(Engines, KeepTheLastLinesOfAShortSheet) {
+    Start(models[3]);
+    scanner->TakePaperOut();
+    scanner->PutPaper("cheque");
+    EngineScanParam page = Page(ImageKind::Grey, engine::Feeder, 150);
+    page.Left = page.Top = 0;
+    page.Length = 3300;
+    page.LineNum = 1650;
+    const sim::Picture seen = sim::Photograph(
+        "cheque", SheetSide::Front,
+        {.xResolution = 150, .yResolution = 150, .width = 4800, .length = 13200, .kind = ImageKind::Grey});
+    EXPECT_TRUE(Scan(page, page.LineNum) == seen.data);
 }
 
 TEST_F(Engines, ApplyTheCallersToneTable) {

@@ -21,7 +21,8 @@ void PageAssembler::Begin(const PagePlan& plan) {
 }
 
 std::size_t PageAssembler::Line() const {
-    return (plan_.wantedPixels * static_cast<std::size_t>(plan_.format.bits) + 7) / 8;
+    const auto bits = static_cast<std::size_t>(plan_.threshold ? 1 : plan_.format.bits);
+    return (plan_.wantedPixels * bits + 7) / 8;
 }
 
 void PageAssembler::Add(std::span<const std::uint8_t> lines) {
@@ -42,10 +43,28 @@ void PageAssembler::MakeLines() {
         std::uint8_t* const line = resampler_ ? line_.data() : ready_.data() + place;
         MakeLine(plan_.format, {red, red + plan_.greenBehind * scanned, red + plan_.blueBehind * scanned},
                  plan_.isInverted, line);
-        resampler_ ? resampler_->Add(line, ready_) : void(place += line_.size());
+        if (!resampler_) {
+            place += line_.size();
+            continue;
+        }
+        std::vector<std::uint8_t> smaller;
+        resampler_->Add(line, smaller);
+        plan_.threshold ? AddBits(smaller)
+                        : void(ready_.insert(ready_.end(), smaller.begin(), smaller.end()));
     }
     scanned_.erase(scanned_.begin(), scanned_.begin() + static_cast<std::ptrdiff_t>(lines * scanned));
     linesToMake_ -= lines;
+}
+
+// Of whole lines.
+void PageAssembler::AddBits(std::span<const std::uint8_t> grey) {
+    for (std::size_t begin = 0; begin < grey.size(); begin += plan_.wantedPixels) {
+        const std::size_t place = ready_.size();
+        ready_.resize(place + Line());
+        for (std::size_t x = 0; x < plan_.wantedPixels; ++x)
+            if (grey[begin + x] < plan_.threshold)
+                ready_[place + x / 8] |= static_cast<std::uint8_t>(0x80 >> x % 8);
+    }
 }
 
 std::size_t PageAssembler::Take(std::span<std::uint8_t> buffer) {

@@ -19,6 +19,7 @@ struct PagePlan {
     // Lines after which green and blue see what red has seen. The scanner sends as many more.
     std::size_t greenBehind = 0, blueBehind = 0;
     bool isInverted = false;  // each bit
+    int threshold = 0;        // makes black and white of grey; 0: it stays
     // What the caller gets, where the scanner can't deliver it; 0: the same
     std::size_t wantedPixels = 0, wantedLines = 0;
 };
@@ -38,6 +39,7 @@ class PageAssembler {
 
   private:
     void MakeLines();
+    void AddBits(std::span<const std::uint8_t> grey);
 
     PagePlan plan_;
     std::size_t linesToCome_ = 0, linesToMake_ = 0, left_ = 0;

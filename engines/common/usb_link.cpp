@@ -87,11 +87,21 @@ std::array<std::uint8_t, 8> UsbLink::ReadEvent() {
     return event;
 }
 
-// What a scanner reports with another key than the maker's own is no failure.
+// The first command after a scanner was switched on only hears of that.
 void UsbLink::Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
+    constexpr int unitAttention = 6;
     const std::lock_guard lock(exchange_);
-    missing_ = 0;
     Exchange(command, data, way);
+    if (report.key == unitAttention) Exchange(command, data, way);
+    if (missing_ != 0) throw EngineError{ShortRead};
+}
+
+// A transfer of whole packets waits for one more, so the last byte comes with the next piece.
+std::size_t UsbLink::PieceOf(std::size_t size) const {
+    constexpr std::size_t longest = 65536, packet = 64;
+    if (!habits_.hasStatusByte) return size;
+    size = std::min(size, longest);
+    return size % packet == 0 ? size - 1 : size;
 }
 
 void UsbLink::Exchange(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
@@ -101,15 +111,17 @@ void UsbLink::Exchange(std::span<const std::uint8_t> command, std::span<std::uin
     File file = Open();
     file.Write(bytes);
     if (way == Way::Out && !data.empty()) file.Write(data);
-    for (std::size_t done = 0; way == Way::In && done < data.size();) {
-        const std::size_t read = file.Read(data.subspan(done));
-        done += read;
-        missing_ = data.size() - done;
-        if (read == 0) break;
+    missing_ = way == Way::In ? data.size() : 0;
+    while (missing_ != 0) {
+        const std::size_t piece = PieceOf(missing_);
+        const std::size_t read = file.Read(data.subspan(data.size() - missing_, piece));
+        missing_ -= read;
+        if (read < piece) break;
     }
 
     const int status = ReadStatus(file);
     if (command[0] == requestSense) return;
+    report = {};
     if (status == CheckCondition) {
         const std::size_t missing = missing_;
         std::array<std::uint8_t, 22> sense{};
@@ -120,7 +132,6 @@ void UsbLink::Exchange(std::span<const std::uint8_t> command, std::span<std::uin
     } else if (status != Good) {
         throw EngineError{BadStatus};
     }
-    if (missing_ != 0) throw EngineError{ShortRead};
 }
 
 int UsbLink::ReadStatus(File& file) {

@@ -36,6 +36,7 @@ class UsbLink final : public CommandLink {
     File Open();
     void Exchange(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     int ReadStatus(File& file);
+    std::size_t PieceOf(std::size_t size) const;
 
     std::vector<UsbProduct> products_;
     const Habits habits_;

@@ -44,7 +44,9 @@ struct CorvaneModel {
     // Black and white
     bool hasDarkTones = false;  // its tone tables tell darkness
     bool whiteIsOne = false;
-    int sizeUnits = 1;  // of a window's width and length, 1/1200 inch
+    int sizeUnits = 1;              // of a window's width and length, 1/1200 inch
+    bool hasHighByteFirst = false;  // in white lines and factors; tone tables have words then
+    bool endsWithSheet = false;     // the feeder: lines behind the sheet's end don't come
 };
 
 class CorvaneScanner : public Scanner {
@@ -61,6 +63,8 @@ class CorvaneScanner : public Scanner {
   protected:
     // What a model tells of itself beyond the usual; `inquiry` has 96 bytes.
     virtual void Describe(Reply& /*inquiry*/) const {}
+    // What it tells of its white lines; 32 bytes.
+    virtual Reply CalibrationFormat(int columns, int sampleBytes, int lines, bool isNeeded) const;
     // READ and SEND of types that only this model knows. False: it doesn't either.
     virtual bool GiveOwn(Command& /*command*/, int /*type*/) { return false; }
     virtual bool TakeOwn(Command& /*command*/, int /*type*/) { return false; }

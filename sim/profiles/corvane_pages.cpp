@@ -36,6 +36,12 @@ void CorvaneScanner::Scan(Command& command) {
     const Sheet& sheet = area_->fromFeeder ? Feed() : OnGlass();
     for (const SheetSide side : area_->sides) {
         scanned_.push_back({Photograph(sheet, side), {}});
+        if (model_.endsWithSheet && area_->fromFeeder) {
+            const int way = (sheet.length - area_->picture.top) * area_->picture.yResolution;
+            const int lines = (way + unitsPerInch - 1) / unitsPerInch;
+            const std::size_t size = area_->lineBytes * static_cast<std::size_t>(std::max(lines, 0));
+            if (size < scanned_.back().data.size()) scanned_.back().data.resize(size);
+        }
         scanned_.back().left = scanned_.back().data;
     }
 }
@@ -168,7 +174,13 @@ void CorvaneScanner::ReadImage(Command& command) {
     const std::size_t side = isAlone         ? 0
                              : isInterlaced_ ? turn_++ % 2
                                              : static_cast<std::size_t>(scanned_[0].left.empty());
-    GiveImage(command, scanned_[side].left, command.ThreeBytes(6));
+    try {
+        GiveImage(command, scanned_[side].left, command.ThreeBytes(6));
+    } catch (const Sense&) {
+        constexpr Sense endOfSheet{3, 0x80, 4};
+        if (!model_.endsWithSheet) throw;
+        throw endOfSheet;
+    }
 }
 
 }  // namespace sim

@@ -154,7 +154,7 @@ void CorvaneScanner::TakeTones(Command& command) {
     std::vector<std::uint8_t>& tones = tones_[static_cast<std::size_t>(colour)];
     tones.resize(256);
     for (std::size_t level = 0; level < tones.size(); ++level)
-        tones[level] = table[level * table.size() / tones.size()];
+        tones[level] = table[level * table.size() / tones.size() + (model_.hasHighByteFirst ? 1 : 0)];
 }
 
 // A plane alone, or all three one after the other.
@@ -164,15 +164,17 @@ void CorvaneScanner::TakeShading(Command& command) {
     if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
     const std::size_t columns = static_cast<std::size_t>(Columns()), planes = plane == allShading ? 3 : 1;
     command.ExpectData(command.sent.size(), columns * planes * 2);
-    if ((plane == greyShading) != isGreyShading_) shading_ = {};
-    isGreyShading_ = plane == greyShading;
+    const bool isGrey = plane == greyShading || (plane == 2 && area_->picture.kind != ImageKind::Colour);
+    if (isGrey != isGreyShading_) shading_ = {};
+    isGreyShading_ = isGrey;
     const std::size_t first = isGreyShading_ ? 1 : plane == allShading ? 0 : static_cast<std::size_t>(plane);
     for (std::size_t i = 0; i < planes; ++i) {
         std::vector<std::uint16_t>& factors = shading_[first + i];
         factors.clear();
         for (std::size_t at = 2 * i * columns; at < 2 * (i + 1) * columns; at += 2)
-            factors.push_back(
-                static_cast<std::uint16_t>(command.sent.Byte(at) | command.sent.Byte(at + 1) << 8));
+            factors.push_back(static_cast<std::uint16_t>(
+                model_.hasHighByteFirst ? command.sent.Word(at)
+                                        : command.sent.Byte(at) | command.sent.Byte(at + 1) << 8));
     }
 }
 
@@ -199,20 +201,17 @@ bool CorvaneScanner::IsShaded() const {
 
 void CorvaneScanner::GiveCalibrationFormat(Command& command) {
     if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
-    const bool inColour = area_->picture.kind == ImageKind::Colour;
-    command.Give(Reply(32)
-                     .Word(0, Columns())
-                     .Byte(2, static_cast<int>(sampleBytes_))
-                     .Byte(3, inColour ? 3 * whiteLines : whiteLines)
-                     .Byte(4, IsShaded() ? 3 : 1)  // 1: it needs a calibration
-
-                     .Byte(6, gainSteps_[0])
-                     .Byte(7, gainSteps_[1])
-                     .Byte(8, gainSteps_[2])
-                     .Word(9, model_.white)
-                     .Word(11, model_.isUsb ? 0 : model_.white)  // the same as before
-                     .Word(13, model_.isUsb ? 0 : model_.white),
+    const int lines = area_->picture.kind == ImageKind::Colour ? 3 * whiteLines : whiteLines;
+    command.Give(CalibrationFormat(Columns(), static_cast<int>(sampleBytes_), lines, !IsShaded()),
                  command.ThreeBytes(6));
+}
+
+Reply CorvaneScanner::CalibrationFormat(int columns, int sampleBytes, int lines, bool isNeeded) const {
+    const int others = model_.isUsb ? 0 : model_.white;  // 0: the same as red
+    Reply format(32);
+    format.Word(0, columns).Byte(2, sampleBytes).Byte(3, lines).Byte(4, isNeeded ? 1 : 3);
+    for (std::size_t colour = 0; colour < 3; ++colour) format.Byte(6 + colour, gainSteps_[colour]);
+    return format.Word(9, model_.white).Word(11, others).Word(13, others);
 }
 
 // Whole pixels from left to right; those of two bytes with the low one first. They may be read in pieces.
@@ -232,6 +231,8 @@ void CorvaneScanner::GiveWhiteLines(Command& command, bool inColour) {
                 if (sampleBytes_ == 2) white_.back() = static_cast<std::uint8_t>(sample >> 8);
             }
         }
+        for (std::size_t i = 0; model_.hasHighByteFirst && sampleBytes_ == 2 && i < white_.size(); i += 2)
+            std::swap(white_[i], white_[i + 1]);
         whiteLeft_ = white_;
     }
     const std::size_t asked = command.ThreeBytes(6);

@@ -65,7 +65,7 @@ void CorvaneScanner::Answer(std::span<const std::uint8_t> command, std::span<std
     status_ = result.adapterStatus ? gone : result.targetStatus;
     if (status_ == gone) return;
     answer.resize(sends ? 0 : result.transferred);
-    if (!answer.empty()) answers_.push_back(std::move(answer));
+    if (transfer == ScsiTransfer::FromScanner) answers_.push_back(std::move(answer));
     if (model_.hasStatusByte) answers_.push_back({status_});
 }
 

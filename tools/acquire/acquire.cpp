@@ -17,7 +17,7 @@ const char helpText[] = R"text(Scans what lies in the scanner, each side into a 
 
   acquire ENGINE [options]
 
-  ENGINE           the library that knows the scanner: shrew (SCSI) or tenrec (USB)
+  ENGINE           the library that knows the scanner: shrew (SCSI), tenrec or dormouse (USB)
 
   --folder FOLDER  where the files go; it is made when it isn't there (otherwise the current folder)
   --grey           in grey, and

@@ -85,6 +85,7 @@ class Session {
         page_.Length = std::min(page_.Length, wish.fromGlass ? ability.glassLength : ability.feederLength);
         page_.PixelNum = static_cast<WORD>(page_.Width * wish.dotsPerInch / 300);
         page_.LineNum = static_cast<WORD>(page_.Length * wish.dotsPerInch / 300);
+        page_.ExtScanParam = engine::ext::Calibrates;
         page_.BitsPerPixel = static_cast<BYTE>(wish.bits);
         page_.ScanMode = wish.bits == 24  ? engine::ColourByLine
                          : wish.bits == 8 ? engine::Grey

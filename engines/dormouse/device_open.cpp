@@ -1,0 +1,97 @@
+// Who the scanner is, what belongs to it, and the program that it runs.
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <numeric>
+
+#include "engines/dormouse/dormouse.h"
+#include "platform/system/paths.h"
+
+namespace {
+
+constexpr int accessories = 0x64, firmware = 0x90;
+
+int ErrorOf(const SenseReport& report) {
+    constexpr int medium = 3, hardware = 4, ownCode = 0x80, endOfPage = 183, other = 123, broken = 2008;
+    if (report.key == hardware) return broken;
+    if (report.key != medium) return 0;
+    if (report.code != ownCode || report.qualifier < 1 || report.qualifier > 4) return other;
+    return report.qualifier == 4 ? endOfPage : 102 + report.qualifier;
+}
+
+}  // namespace
+
+Dormouse dormouse;
+
+// The engine maker's number, and those of the four models.
+Dormouse::Dormouse()
+    : link({{0xF000, 0x0655}, {0xF002, 0x0655}, {0xF002, 0x0656}, {0xF002, 0x0657}, {0xF002, 0x0658}},
+           {.hasLongCommands = true, .hasStatusByte = true, .errorOf = ErrorOf}) {}
+
+void Dormouse::InitializeScanner() {
+    link.Find();
+    if (!LoadFirmware()) throw EngineError{};
+}
+
+// Most scanners have theirs. One without gets the file that bears its name, followed by the sum of all bytes.
+bool Dormouse::LoadFirmware() {
+    constexpr int isThere = 167, noFile = 166;
+    constexpr std::size_t longest = 0x80000;
+    if (link.Read(firmware, 8).front() == 0) {
+        calls.lastError = isThere;
+        return true;
+    }
+    link.Read(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_.Span());
+    std::string product(scanner_.Product.Text());
+    product.erase(product.find_last_not_of(std::string_view(" \0", 2)) + 1);
+    std::ifstream file(LinuxPath(SystemFolder() + "\\" + product + ".bin"), std::ios::binary);
+    std::vector<std::uint8_t> program(std::istreambuf_iterator<char>(file), {});
+    if (program.size() > longest) {
+        calls.lastError = noFile;
+        return false;
+    }
+    if (file.is_open()) {
+        const std::uint32_t sum = std::accumulate(program.begin(), program.end(), 0u);
+        for (int shift = 0; shift < 32; shift += 8)
+            program.push_back(static_cast<std::uint8_t>(sum >> shift));
+        link.Send(firmware, program);
+    } else {
+        calls.lastError = noFile;
+    }
+    link.Run(scsi::TestUnitReadyCDB());
+    Sleep(3000);
+    return true;
+}
+
+void Dormouse::ReadAbility(EngineAbility& ability) {
+    constexpr int kind = 137, tooSmall = 154;
+    link.Read(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_.Span());
+    FillAbility(scanner_, ability);
+    const std::string_view vendor = scanner_.Vendor.Text();
+    std::copy_n(vendor.begin(), std::min(vendor.size(), sizeof(ability.vendor)), ability.vendor);
+    ability.kind = kind;
+    if (ability.glassWidth < 1901 || ability.glassLength < 2551) throw EngineError{tooSmall};
+}
+
+void Dormouse::ReadAbility(EngineAbilityEx& ability) {
+    constexpr int tooSmall = 154;
+    link.Read(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_.Span());
+    FillAbilityEx(scanner_, "USB", ability);
+    ability.reserved128[0] = static_cast<BYTE>(scanner_.ButtonNumbers);
+    if (ability.glassWidth <= 1900 || ability.glassLength <= 2550) throw EngineError{tooSmall};
+}
+
+Dormouse::Accessories Dormouse::FindAccessories() {
+    const auto found = link.Read(accessories, 8);
+    return {(found[0] & 1) != 0, (found[1] & 1) != 0};
+}
+
+bool Dormouse::HasPaper() {
+    std::uint8_t paper[1] = {};
+    if (FindAccessories().hasFeeder) link.Read(engine::MediaCheckCDB(), paper);
+    return paper[0];
+}
+
+void Dormouse::SwitchLamp(int state) {
+    link.Send(static_cast<int>(engine::Send::Lamp), {static_cast<std::uint8_t>(state)});
+}

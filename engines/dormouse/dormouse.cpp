@@ -1,0 +1,395 @@
+// What callers find by name (engine_api.h). Most of it is a command or two.
+#include "engines/dormouse/dormouse.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engines/common/colour_matrix.h"
+#include "platform/system/module.h"
+
+namespace {
+
+enum Reads {
+    Memory = 0x69,
+    PanelInfo = 0x6A,
+    Panel = 0x6B,
+    RawFormat = 0x70,
+    RawLines = 0x71,
+    Matrix = 0x83,
+    Firmware = 0x90
+};
+enum Sends {
+    SendMemory = 0x85,
+    SendPanel = 0x86,
+    MoveOptics = 0x88,
+    Convolution = 0x89,
+    RawControl = 0x93,
+    Edges = 0x94,
+    PowerSaver = 0xA2,
+    Register = 0xB0,
+};
+constexpr int badRequest = 151;
+constexpr std::size_t memoryBytes = 128;
+
+int Word(std::span<const BYTE> bytes, std::size_t at) {
+    return bytes[at] << 8 | bytes[at + 1];
+}
+
+// ---- Coming and going
+
+BOOL InitializeDriver() {
+    return dormouse.Locked([] {
+        dormouse.calls.lastError = 0;
+        dormouse.isFast = false;
+    });
+}
+BOOL InitializeScanner() {
+    return dormouse.Locked([] { dormouse.InitializeScanner(); });
+}
+BOOL DownLoadFirmware() {
+    return dormouse.Locked([] { return dormouse.LoadFirmware(); });
+}
+BOOL DetectFirmwareStatus(BYTE* status) {
+    return status && dormouse.Locked([&] {
+        const auto told = dormouse.link.Read(Firmware, 8);
+        std::reverse_copy(told.begin(), told.begin() + 3, status);
+    });
+}
+BOOL GetScannerAbility(EngineAbility* ability) {
+    return ability && dormouse.Locked([&] {
+        *ability = {};
+        dormouse.ReadAbility(*ability);
+    });
+}
+BOOL GetScannerAbilityEx(EngineAbilityEx* ability) {
+    return ability && dormouse.Locked([&] { dormouse.ReadAbility(*ability); });
+}
+int TakeStatus() {
+    constexpr int nothingToReport = 123;
+    const int error = std::exchange(dormouse.calls.lastError, 0);
+    return error ? error : nothingToReport;
+}
+BOOL GetScannerStatus(BYTE* first, BYTE* second, BYTE* third, BYTE* status) {
+    for (BYTE* unused : {first, second, third})
+        if (unused) *unused = 0;
+    if (status) *status = static_cast<BYTE>(TakeStatus());
+    return status != nullptr;
+}
+BOOL GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
+    if (status) *status = TakeStatus();
+    return status != nullptr;
+}
+BOOL Yes() {
+    return TRUE;
+}
+BOOL No() {
+    return FALSE;
+}
+BOOL YesWith(void*) {
+    return TRUE;
+}
+
+// ---- Pages
+
+BOOL SetScanParameter(const EngineScanParam* page) {
+    return page && dormouse.Locked([&] {
+        constexpr std::size_t plain = 68;  // bytes: callers without the extension have no more
+        EngineScanParam copy;
+        const bool isExtended = page->ExtScanParam & engine::ext::IsExtended;
+        std::memcpy(static_cast<void*>(&copy), page, isExtended ? sizeof(copy) : plain);
+        dormouse.SetScanParameter(copy);
+    });
+}
+BOOL SetGamma16BitTable(const WORD* levels, int channel, int) {
+    return levels && dormouse.Locked([&] { dormouse.SetTones(std::span(levels, 256), channel); });
+}
+// Tables for line art tell darkness.
+BOOL SetGammaTable(const BYTE* levels, int channel, int) {
+    if (!levels) return FALSE;
+    std::array<WORD, 256> words;
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        const int level = levels[i] * 256;
+        words[i] = static_cast<WORD>(dormouse.IsLineArt() ? 65535 - level : level);
+    }
+    return SetGamma16BitTable(words.data(), channel, static_cast<int>(words.size()));
+}
+BOOL StartScan() {
+    return dormouse.Locked([] { dormouse.StartScan(); });
+}
+BOOL ReadScan(BYTE* status, BYTE* buffer, DWORD size) {
+    constexpr BYTE endOfPage = 183;
+    return dormouse.calls.Locked([&] {
+        const bool isWhole = dormouse.ReadScan(std::span(buffer, size));
+        if (status) *status = isWhole ? 0 : endOfPage;
+    });
+}
+BOOL StopScan() {
+    return dormouse.calls.Locked([] { dormouse.StopScan(); });
+}
+BOOL DoCancel() {
+    constexpr std::uint8_t cancel[] = {0x17, 0, 0, 0, 0, 1};
+    return dormouse.calls.Unlocked([&] { dormouse.link.Run(cancel, {}, Way::None); });
+}
+BOOL DoCalibration(int, int, int) {
+    return dormouse.Locked([] { dormouse.Calibrate(); });
+}
+BOOL SetSpeedMode(int mode) {
+    dormouse.isFast = (mode & 0xFF) != 0;
+    return TRUE;
+}
+
+// ---- Paper and lamp
+
+BOOL DetectOtherAccessories(BYTE* found, int length) {
+    return found && length >= 2 && dormouse.Locked([&] {
+        std::fill_n(found, length, BYTE{0});
+        const auto [hasFeeder, hasFilmUnit] = dormouse.FindAccessories();
+        found[0] = hasFeeder;
+        found[1] = hasFilmUnit;
+    });
+}
+BOOL GetADFStatus(BYTE* hasPaper) {
+    return hasPaper && dormouse.Locked([&] { *hasPaper = dormouse.HasPaper(); });
+}
+BOOL DoPaperFeed() {
+    constexpr std::uint8_t feed[] = {0x31, 2, 0, 0, 0, 0, 0, 0, 0, 0};
+    return dormouse.Locked([&] { dormouse.link.Run(feed, {}, Way::None); });
+}
+BOOL LampOn() {
+    return dormouse.Locked([] {
+        dormouse.SwitchLamp(1);
+        dormouse.link.Run(scsi::TestUnitReadyCDB());
+    });
+}
+BOOL LampOff() {
+    return dormouse.Locked([] { dormouse.SwitchLamp(0); });
+}
+BOOL FlatbedTransLightSwitch(int mode) {
+    constexpr int glass = 4, film = 3;
+    return (mode == 0 || mode == 2) && dormouse.Locked([&]() -> BOOL {
+        if (!dormouse.FindAccessories().hasFilmUnit) return FALSE;
+        dormouse.SwitchLamp(mode == 0 ? glass : film);
+        return TRUE;
+    });
+}
+BOOL SetPowerSaveTime(int minutes) {
+    return dormouse.Locked([&] {
+        dormouse.link.Send(PowerSaver, {static_cast<BYTE>(minutes >> 8), static_cast<BYTE>(minutes)});
+    });
+}
+BOOL LeadingSideEdge(void*, int) {
+    dormouse.Locked([] { dormouse.link.Send(Edges, {0}); });
+    return TRUE;
+}
+
+// ---- Colours
+
+#pragma pack(push, 1)
+struct MatrixRecord {
+    WORD count;
+    LONG coefficients[9];
+};
+#pragma pack(pop)
+BOOL SetColorMatrix(const MatrixRecord* matrix) {
+    return matrix && dormouse.Locked([&] {
+        if (matrix->count != 3) throw EngineError{badRequest};
+        std::array<int, 9> coefficients;
+        std::memcpy(coefficients.data(), &matrix->coefficients, sizeof(coefficients));
+        dormouse.SendMatrix(coefficients);
+    });
+}
+BOOL GetColorMatrix(MatrixRecord* matrix) {
+    return matrix && dormouse.Locked([&] {
+        constexpr int parts = 1024;
+        const auto words = dormouse.link.Read(Matrix, 18);
+        matrix->count = 3;
+        for (std::size_t i = 0; i < 9; ++i)
+            matrix->coefficients[i] = MatrixCoefficient(Word(words, 2 * i), parts);
+    });
+}
+BOOL SetConvolution(const int* coefficients, int value) {
+    constexpr int most = 126, negative = 0x80;
+    return coefficients && dormouse.Locked([&] {
+        std::array<BYTE, 6> bytes{};
+        for (std::size_t i = 0; i < 5; ++i)
+            bytes[i] =
+                static_cast<BYTE>(coefficients[i] > most ? negative | -coefficients[i] : coefficients[i]);
+        bytes[5] = static_cast<BYTE>(value);
+        dormouse.link.Send(Convolution, bytes);
+    });
+}
+
+// ---- The panel and its buttons
+
+BOOL SetLCD_String(const char* text, int length) {
+    constexpr int longest = 80;
+    if (length > longest) {
+        dormouse.calls.lastError = badRequest;
+        return FALSE;
+    }
+    return text && length >= 0 && dormouse.Locked([&] {
+        std::vector<BYTE> bytes{0, 0xFF, 0xFF, static_cast<BYTE>(length)};
+        bytes.insert(bytes.end(), text, text + length);
+        dormouse.link.Send(SendPanel, bytes);
+    });
+}
+BOOL SetControlPanelParm(int kind, int value) {
+    return kind >= 0 && kind <= 2 && dormouse.Locked([&] {
+        std::array<BYTE, 3> bytes{0xFF, 0xFF, 0xFF};
+        bytes[static_cast<std::size_t>(2 - kind)] = static_cast<BYTE>(value);
+        dormouse.link.Send(SendPanel, bytes);
+    });
+}
+// All that the panel holds; its text begins at `place`.
+std::vector<BYTE> ReadPanel(std::size_t& place, std::size_t& length) {
+    const auto info = dormouse.link.Read(PanelInfo, 40);
+    place = static_cast<std::size_t>(Word(info, 0)) << 16 | static_cast<std::size_t>(Word(info, 2));
+    length = static_cast<std::size_t>(Word(info, 4)) << 16 | static_cast<std::size_t>(Word(info, 6));
+    constexpr std::size_t mostBytes = 0x10000;
+    if (place + length > mostBytes) throw EngineError{badRequest};
+    std::vector<BYTE> data(place + length);
+    engine::ReadCDB read(static_cast<engine::Read>(Panel), data.size());
+    constexpr BYTE panel = 2;
+    read.GetBuffer()[3] = panel;
+    dormouse.link.Read(read, data);
+    return data;
+}
+int GetLCD_String(char* buffer, int length) {
+    int copied = 0;
+    if (!buffer) return 0;
+    dormouse.Locked([&] {
+        std::size_t place = 0, size = 0;
+        const auto data = ReadPanel(place, size);
+        if (length < static_cast<int>(size)) throw EngineError{badRequest};
+        std::memcpy(buffer, data.data() + place, size);
+        copied = static_cast<int>(size);
+    });
+    return copied;
+}
+BOOL GetControlPanelParm(int kind, BYTE* value) {
+    return value && kind >= 0 && kind <= 2 && dormouse.Locked([&] {
+        std::size_t place = 0, size = 0;
+        *value = ReadPanel(place, size).at(static_cast<std::size_t>(2 - kind));
+    });
+}
+BOOL InitialButton(BYTE* record) {
+    EngineAbilityEx ability;
+    if (!record || !GetScannerAbilityEx(&ability)) return FALSE;
+    record[0] = 3;
+    record[1] = ability.reserved128[0];
+    return TRUE;
+}
+BOOL CheckPushButton(BYTE* state) {
+    constexpr BYTE hasButtons = 131;
+    if (state) *state = hasButtons;
+    return TRUE;
+}
+BOOL ReadPushButton(BYTE* state) {
+    constexpr BYTE pressed = 129;
+    if (!state) return FALSE;
+    state[0] = state[1] = 0;
+    if (dormouse.IsScanning()) return TRUE;
+    return dormouse.Locked([&] {
+        const auto event = dormouse.link.ReadEvent();
+        if (event[0] == 0) return;
+        state[0] = pressed;
+        state[1] = event[0];
+        std::fill_n(state + 2, 4, BYTE{0});
+    });
+}
+
+// ---- Registers and memory
+
+BOOL WriteAsicRegister(int number, int value) {
+    return dormouse.calls.Unlocked([&] {
+        dormouse.link.Send(
+            Register, {static_cast<BYTE>(number >> 8), static_cast<BYTE>(number), static_cast<BYTE>(value)});
+    });
+}
+BOOL SendAsicRegister(int number, int value) {
+    return dormouse.Locked([&] { return WriteAsicRegister(number, value); });
+}
+BOOL ReadAsicRegister(int number, BYTE* value) {
+    return value && dormouse.Locked([&] { *value = dormouse.link.Read(Register, 1, number).front(); });
+}
+BOOL ReadNVMData(BYTE* record) {
+    return record &&
+           dormouse.Locked([&] { std::ranges::copy(dormouse.link.Read(Memory, memoryBytes), record); });
+}
+BOOL WriteNVMData(const BYTE* record) {
+    return record && dormouse.Locked([&] { dormouse.link.Send(SendMemory, std::span(record, memoryBytes)); });
+}
+BOOL InitializeNVM(void*) {
+    return dormouse.Locked([] { dormouse.link.Send(SendMemory, std::array<BYTE, memoryBytes>{}); });
+}
+BOOL ReadCaliFormat(BYTE* format) {
+    return format && dormouse.Locked([&] { std::ranges::copy(dormouse.link.Read(RawFormat, 32), format); });
+}
+BOOL ReadPRNURaw(BYTE* buffer, DWORD length) {
+    return buffer &&
+           dormouse.Locked([&] { std::ranges::copy(dormouse.link.Read(RawLines, length), buffer); });
+}
+
+}  // namespace
+
+BOOL DllMain(HINSTANCE, DWORD reason, void*) {
+    return reason != DLL_PROCESS_ATTACH || dormouse.calls.IsReady();
+}
+
+#define EXPORT(function) \
+    { #function, 0, ExportedFunction(&function) }
+const ModuleExport moduleExports[] = {
+    EXPORT(InitializeDriver),
+    {"TerminateDriver", 0, ExportedFunction(&Yes)},
+    EXPORT(InitializeScanner),
+    EXPORT(DownLoadFirmware),
+    EXPORT(DetectFirmwareStatus),
+    EXPORT(GetScannerAbility),
+    EXPORT(GetScannerAbilityEx),
+    EXPORT(GetScannerStatus),
+    EXPORT(GetScannerStatusEx),
+    {"ResetScanner", 0, ExportedFunction(&YesWith)},
+    EXPORT(SetScanParameter),
+    EXPORT(SetGammaTable),
+    EXPORT(SetGamma16BitTable),
+    EXPORT(StartScan),
+    EXPORT(ReadScan),
+    EXPORT(StopScan),
+    EXPORT(DoCancel),
+    EXPORT(DoCalibration),
+    EXPORT(SetSpeedMode),
+    {"SlowDownScanSpeed", 0, ExportedFunction(&No)},
+    {"SpeedUpScanSpeed", 0, ExportedFunction(&No)},
+    {"GetEOPStatus", 0, ExportedFunction(&Yes)},
+    {"GetEOPStatusEx", 0, ExportedFunction(&No)},
+    {"TestNVM", 0, ExportedFunction(&Yes)},
+    EXPORT(DetectOtherAccessories),
+    EXPORT(GetADFStatus),
+    EXPORT(DoPaperFeed),
+    EXPORT(LampOn),
+    EXPORT(LampOff),
+    EXPORT(FlatbedTransLightSwitch),
+    EXPORT(SetPowerSaveTime),
+    {"SetPowerSavingTime", 0, ExportedFunction(&SetPowerSaveTime)},
+    EXPORT(LeadingSideEdge),
+    EXPORT(SetColorMatrix),
+    EXPORT(GetColorMatrix),
+    EXPORT(SetConvolution),
+    EXPORT(SetLCD_String),
+    EXPORT(GetLCD_String),
+    EXPORT(SetControlPanelParm),
+    EXPORT(GetControlPanelParm),
+    EXPORT(InitialButton),
+    EXPORT(CheckPushButton),
+    EXPORT(ReadPushButton),
+    {"ResetPushButton", 0, ExportedFunction(&Yes)},
+    EXPORT(SendAsicRegister),
+    EXPORT(WriteAsicRegister),
+    EXPORT(ReadAsicRegister),
+    EXPORT(ReadNVMData),
+    EXPORT(WriteNVMData),
+    EXPORT(InitializeNVM),
+    EXPORT(ReadCaliFormat),
+    EXPORT(ReadPRNURaw),
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

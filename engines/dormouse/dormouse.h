@@ -1,0 +1,77 @@
+// The engine for the Pagewright scanners on USB: a flatbed with a feeder and a panel with buttons. There is one in a process:
+// one scanner, one page at a time.
+#pragma once
+
+#include <array>
+
+#include "engines/common/ability.h"
+#include "engines/common/page_assembler.h"
+#include "engines/common/usb_link.h"
+#include "kit/device/device_claim.h"
+
+class Dormouse {
+  public:
+    EngineCalls calls{{.lock = "Quillon9744ME", .patience = 6000, .isBusy = 150, .noMemory = 127}};
+    UsbLink link;
+
+    Dormouse();
+
+    // Refused while a page is being scanned, here or by another program.
+    template <typename Work>
+    BOOL Locked(Work work) {
+        return calls.Locked([&] {
+            if (IsScanning()) throw EngineError{150};
+            return work();
+        });
+    }
+    bool IsScanning() const { return DeviceClaim::IsTaken(scanClaim); }
+
+    // device_open.cpp
+    void InitializeScanner();
+    bool LoadFirmware();
+    void ReadAbility(EngineAbility& ability);
+    void ReadAbility(EngineAbilityEx& ability);
+    struct Accessories {
+        bool hasFeeder, hasFilmUnit;
+    };
+    Accessories FindAccessories();
+    bool HasPaper();
+    void SwitchLamp(int state);
+
+    // scan.cpp
+    void SetScanParameter(const EngineScanParam& page);
+    void SetTones(std::span<const WORD> levels, int channel);
+    void SendMatrix(std::span<const int, 9> matrix);  // 1/10000
+    void StartScan();
+    bool ReadScan(std::span<std::uint8_t> buffer);  // false: the sheet has ended
+    void StopScan();
+    void Calibrate();  // calibration.cpp
+    void LoadMotor();  // motor_table.cpp
+    bool IsLineArt() const { return page_.ScanMode <= engine::Halftone; }
+
+    bool isFast = false;
+
+  private:
+    static constexpr char scanClaim[] = "Quillon9744ME scan";
+
+    void CheckPage();
+    void PlanPage();
+    void SendWindow();
+    void CheckLamp();
+    void AdjustGains();
+    void ResetTones();
+    bool IsColour() const { return page_.ScanMode == engine::ColourByLine; }
+    bool IsOnePass() const;
+
+    engine::InquiryData scanner_;
+    EngineScanParam page_;
+    int xResolution_ = 0, yResolution_ = 0;  // of the scanner
+    PagePlan plan_;
+    PageAssembler side_;
+    bool hasEnded_ = false;   // before all its lines have come
+    bool hasMatrix_ = false;  // for this page
+    bool hasTones_ = false;   // that a caller has sent
+    DeviceClaim claim_;
+};
+
+extern Dormouse dormouse;

@@ -1,0 +1,219 @@
+// A page: its window and tables, then its lines. In one pass at less than 75 dots per inch the scanner sees more than is
+// wanted; the engine makes that smaller, and black and white of grey.
+#include <algorithm>
+
+#include "engines/common/colour_matrix.h"
+#include "engines/common/scan_parameters.h"
+#include "engines/dormouse/dormouse.h"
+#include "platform/system/paths.h"
+
+namespace {
+
+enum Errors { BadRequest = 151, NoScan = 159, EndOfPage = 183, NoFilmUnit = 2016 };
+constexpr int toneTable = 0x81, colourMatrix = 0x83, gains = 0x91;
+constexpr int one = oneInMatrix;
+constexpr int asSeen[] = {one, 0, 0, 0, one, 0, 0, 0, one};
+constexpr int toGrey[] = {6000, 3000, 1000, 6000, 3000, 1000, 6000, 3000, 1000};
+
+int RoundUp(int value, int divisor) {
+    return (value + divisor - 1) / divisor;
+}
+
+}  // namespace
+
+// ---- Its settings
+
+bool Dormouse::IsOnePass() const {
+    constexpr WORD onePass = engine::ext::IsExtended | engine::ext::KeepsCalibration;
+    return (page_.ExtScanParam & onePass) == onePass;
+}
+
+void Dormouse::SetScanParameter(const EngineScanParam& page) {
+    constexpr WORD setsGains = 0x0080;
+    hasMatrix_ = false;
+    page_ = page;
+    if (page.ScanMethod == engine::Feeder && !HasPaper()) throw EngineError{BadRequest};
+    if (page.ScanMethod == engine::Film && !FindAccessories().hasFilmUnit) throw EngineError{NoFilmUnit};
+    WriteDown(page, isFast, TempFolder() + "\\bryony\\ScanParm.ini");
+    CheckPage();
+    PlanPage();
+    SendWindow();
+    CheckLamp();
+    if (hasTones_) ResetTones();
+    if (!(page_.ExtScanParam & engine::ext::Calibrates)) return;
+    Calibrate();
+    if (page_.ExtScanParam & setsGains) AdjustGains();
+}
+
+void Dormouse::CheckPage() {
+    constexpr int slack = 2;
+    if (scanner_.FlatbedMaxWidth == 0)  // nobody has asked yet
+        link.Read(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_.Span());
+    const bool isFeeder = page_.ScanMethod == engine::Feeder;
+    const int width = isFeeder ? scanner_.ADFMaxWidth : scanner_.FlatbedMaxWidth + slack;
+    const int length = isFeeder ? scanner_.ADFMaxLength : scanner_.FlatbedMaxLength;
+    const bool isThere = page_.Width && page_.Length && page_.PixelNum && page_.LineNum;
+    if (!isThere || page_.Left + page_.Width > width || page_.Top + page_.Length > length ||
+        page_.ScanMode > engine::ColourByLine)
+        throw EngineError{BadRequest};
+    if (!(page_.ExtScanParam & engine::ext::HasResolutions)) {
+        page_.XResolution = static_cast<WORD>(RoundUp(page_.PixelNum * 300, page_.Width));
+        page_.YResolution = static_cast<WORD>(RoundUp(page_.LineNum * 300, page_.Length));
+    }
+    if (!page_.XResolution || !page_.YResolution) throw EngineError{BadRequest};
+    for (WORD* exposure : {&page_.RExposure, &page_.GExposure, &page_.BExposure})
+        if (*exposure == 0) *exposure = 100;
+}
+
+void Dormouse::PlanPage() {
+    constexpr int lowest = 75, middle = 127;
+    const bool isMadeSmaller = IsOnePass() && std::min(page_.XResolution, page_.YResolution) < lowest;
+    xResolution_ = isMadeSmaller ? std::max<int>(page_.XResolution, lowest) : page_.XResolution;
+    yResolution_ = isMadeSmaller ? std::max<int>(page_.YResolution, lowest) : page_.YResolution;
+    const int pixels = isMadeSmaller ? RoundUp(page_.Width * xResolution_, 300) : page_.PixelNum;
+    const int lines = isMadeSmaller ? RoundUp(page_.Length * yResolution_, 300) : page_.LineNum;
+    const int bits = IsColour() ? 24 : IsLineArt() && !isMadeSmaller ? 1 : 8;
+    const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
+                                      : bits == 8 ? scanner_.PixelBoundaryGray
+                                                  : scanner_.PixelBoundaryLineArt);
+    plan_ = {.format = {.bits = bits,
+                        .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
+                        .pixels = static_cast<std::size_t>(pixels)},
+             .lines = static_cast<std::size_t>(lines),
+             .threshold = IsLineArt() && isMadeSmaller ? middle : 0,
+             .wantedPixels = page_.PixelNum,
+             .wantedLines = page_.LineNum};
+    side_.Begin(plan_);
+}
+
+void Dormouse::SendWindow() {
+    constexpr int grey = 2, colour = 5;
+    constexpr int neutral = 128, colourLight = 4, allLight = 6;
+    const int bits = plan_.format.bits;
+    engine::WindowData window;
+    window.XResolution = xResolution_;
+    window.YResolution = yResolution_;
+    window.ULX = page_.Left * 4;
+    window.ULY = page_.Top * 4;
+    window.ImageWidth = page_.Width * 4;
+    window.ImageLength = page_.Length * 4;
+    window.Brightness = page_.Brightness + neutral;
+    window.Threshold = neutral;
+    window.Contrast = page_.Contrast + neutral;
+    window.ImageComposition = bits == 24 ? colour : bits == 8 ? grey : int{page_.ScanMode};
+    window.BitsPerPixel = std::min(bits, 8);
+    window.HalftonePattern = std::max(page_.HTPatternNo - 1, 0);
+    window.RIF = page_.Invert != 0;
+    window.Color = IsColour()          ? colourLight
+                   : page_.ColorFilter ? std::min<int>(page_.ColorFilter, 3)
+                                       : allLight;
+    window.ADF = page_.ScanMethod == engine::Feeder;
+    window.Trans = page_.ScanMethod == engine::Film;
+    window.Highlight = page_.Highlight;
+    window.Shadow = page_.Shadow;
+    window.LineWidth = static_cast<std::uint32_t>(side_.ScannedLine());
+    window.LineCount = static_cast<std::uint32_t>(side_.LinesToCome());
+    window.ExposureFactorRed = page_.RExposure;
+    window.ExposureFactorGreen = page_.GExposure;
+    window.ExposureFactorBlue = page_.BExposure;
+    link.Write(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window.Span());
+}
+
+void Dormouse::CheckLamp() {
+    enum { Off, Ready, Cold };
+    const int state = link.Read(static_cast<int>(engine::Read::Lamp), 1).front();
+    if (state == Off) SwitchLamp(1);
+    if (state == Off || state == Cold) throw EngineError{engine::ScannerIsWarmingUp};
+}
+
+// Percent of what the scanner has found for itself.
+void Dormouse::AdjustGains() {
+    constexpr std::size_t ownGains = 19;
+    constexpr int most = 1024;
+    const auto format = link.Read(static_cast<int>(engine::Read::CalibrationFormat), 32);
+    std::array<std::uint8_t, 8> wanted{};
+    for (std::size_t colour = 0; colour < 3; ++colour) {
+        const int percent = page_.own[2 * colour] | page_.own[2 * colour + 1] << 8;
+        if (percent == 0) return;
+        const double gain = format[ownGains + colour] * 0.03515625 * (percent / 100) * 1024 / 9;
+        wanted[colour] = static_cast<std::uint8_t>(std::min(static_cast<int>(gain), most) / 4);
+    }
+    link.Send(gains, wanted);
+}
+
+// ---- Tables
+
+void Dormouse::SendMatrix(std::span<const int, 9> matrix) {
+    std::vector<std::uint8_t> words;
+    for (const int coefficient : matrix) {
+        const int word = MatrixWord(coefficient);
+        words.push_back(static_cast<std::uint8_t>(word >> 8));
+        words.push_back(static_cast<std::uint8_t>(word));
+    }
+    link.Send(colourMatrix, words);
+    hasMatrix_ = true;
+}
+
+void Dormouse::ResetTones() {
+    std::array<WORD, 256> plain;
+    for (std::size_t i = 0; i < plain.size(); ++i)
+        plain[i] = static_cast<WORD>(IsLineArt() ? 65535 - i * 256 : i * 256);
+    for (int channel = 1; channel <= 3; ++channel) SetTones(plain, channel);
+    hasTones_ = false;
+}
+
+void Dormouse::SetTones(std::span<const WORD> levels, int channel) {
+    const bool isGrey = page_.ScanMode == engine::LineArt || page_.ScanMode == engine::Grey;
+    if (!hasMatrix_) SendMatrix(isGrey ? std::span<const int, 9>(toGrey) : std::span<const int, 9>(asSeen));
+    std::vector<std::uint8_t> bytes;
+    for (const WORD level : levels) {
+        bytes.push_back(static_cast<std::uint8_t>(level));
+        bytes.push_back(static_cast<std::uint8_t>(level >> 8));
+    }
+    hasTones_ = true;
+    link.Send(toneTable, bytes, channel >= 1 && channel <= 3 ? channel - 1 : 1);
+}
+
+// ---- The scan
+
+void Dormouse::StartScan() {
+    constexpr int busy = 150, onePass = 0x40, fast = 0x80;
+    DeviceClaim claim(scanClaim);
+    if (!claim.IsFirst()) throw EngineError{busy};
+    side_.Begin(plan_);
+    hasEnded_ = false;
+    scsi::ScanCDB scan(1);
+    scan.Control = (IsOnePass() ? onePass : 0) | (isFast ? fast : 0);
+    link.Run(scsi::ReserveUnitCDB());
+    link.Run(scan);
+    LoadMotor();
+    claim_ = std::move(claim);
+}
+
+// A sheet may be shorter than the page. Its last lines are the caller's; what is missing stays white.
+bool Dormouse::ReadScan(std::span<std::uint8_t> buffer) {
+    if (!claim_) throw EngineError{NoScan};
+    if (buffer.size() % side_.Line() != 0) throw EngineError{BadRequest};
+    std::ranges::fill(buffer, 0xFF);
+    const std::size_t most = IsOnePass() ? 40960 : 0x80000, line = side_.ScannedLine();
+    for (;;) {
+        buffer = buffer.subspan(side_.Take(buffer));
+        if (buffer.empty()) return true;
+        if (hasEnded_ || side_.LinesToCome() == 0) return false;
+        std::vector<std::uint8_t> block(std::min(std::max<std::size_t>(1, most / line), side_.LinesToCome()) *
+                                        line);
+        try {
+            link.Read(engine::ReadCDB(engine::Read::Image, block.size()), block);
+        } catch (const EngineError& error) {
+            if (error.number != EndOfPage) throw;
+            hasEnded_ = true;
+            block.resize((block.size() - link.MissingBytes()) / line * line);
+        }
+        side_.Add(block);
+    }
+}
+
+void Dormouse::StopScan() {
+    claim_ = {};
+    link.Run(scsi::ReleaseUnitCDB());
+}
