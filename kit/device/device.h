@@ -44,6 +44,8 @@ class SDKDevC {
     virtual void Rescan() {}
     virtual void SetConnection(const std::string& /*text*/) {}
     virtual void ReleaseConnection() {}
+    // Names the connected scanner as every driver would; empty when others can't reach it.
+    virtual std::string Place() const { return ""; }
     virtual int SetTimeout(int milliseconds) { return milliseconds; }  // returns the one before
 
     // Lists what can be connected: begin, then ask until the answer is false. At the end, what was connected before is

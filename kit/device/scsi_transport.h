@@ -38,6 +38,7 @@ class SDKScsiC : public SDKDevC {
     void Rescan() override;
     void SetConnection(
         const std::string& text) override;  // "None" or an address: "SCSI 3", "SCSI 1-3", "SCSI 1-3:2"
+    std::string Place() const override { return noDevice_ ? "" : ScannerAddressText(address_, true); }
     int SetTimeout(int milliseconds) override;
     void BeginConnections() override;
     bool NextConnection(std::string& text, std::string& description) override;

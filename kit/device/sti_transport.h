@@ -33,6 +33,7 @@ class SDKSTIPassthroughC : public SDKScsiC {
     void Rescan() override;
     void SetConnection(const std::string& text) override;  // "STI - " or "NET - " and a name, or as over SCSI
     void ReleaseConnection() override;
+    std::string Place() const override { return stillImage_ ? connection_ : SDKScsiC::Place(); }
     void BeginConnections() override;
     bool NextConnection(std::string& text, std::string& description) override;
     void EndConnections() override;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "kit/device/device.h"
+#include "kit/device/device_claim.h"
 #include "kit/module/catch_error.h"
 #include "kit/scan/demo_feeder.h"
 #include "kit/scan/page_repair.h"
@@ -36,6 +37,16 @@ namespace {
 // The error that ends a scan. Readers go on behind "scan stopped", so that can't be it.
 SDKMsgPtr EndWith(int code) {
     return std::make_unique<SDKMsgErrorC>(code == error::ScanStopped ? error::General : code);
+}
+
+// Two scans at once would take each other's pages. Where names can't be shared (a full disk), scans run unclaimed.
+DeviceClaim ClaimScanner(const SDKDevC& device) {
+    constexpr int patience = 1000;  // milliseconds, for the end of somebody else's scan
+    const std::string place = device.Place();
+    if (place.empty()) return {};
+    DeviceClaim claim(("Scan " + place).c_str());
+    if (claim && !claim.IsHeldWithin(patience)) throw error::DriverBusy;
+    return claim;
 }
 
 }  // namespace
@@ -87,6 +98,7 @@ void ScanThread::Run(int sides, ScanMode mode) {
     const ScanThreadMark asScanThread(driver_);
     SDKMsgPtr end;
     const int failure = CatchError([&] {
+        const DeviceClaim claim = ClaimScanner(driver_.Device());
         const DeviceUse use(driver_.Device());
         driver_.Device().OnScanThread(true);
         const int code = CatchError([&] { end = work_->loop.Run(Hooks(), sides, mode); });

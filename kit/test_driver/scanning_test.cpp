@@ -123,6 +123,19 @@ void PutPaper(const char* connection, std::string_view sheets) {
     for (const char sheet : sheets) scanner->PutPaper(sheet == 'P' ? "patch:2" : NumberedSheet(sheet - '0'));
 }
 
+TEST(Batches, ComeToOneApplicationAtATime) {
+    for (const char* connection : {"SCSI 2", "STI - TS-20 USB"}) {
+        PutPaper(connection, "123456789");
+        const auto first = Application::On(connection), second = Application::On(connection);
+        first->Set(tag::ScanAhead, 1);
+        EXPECT_EQ(first->driver.Send(message::StartScan), 0);
+        EXPECT_EQ(second->ScanBatch(), std::to_string(error::DriverBusy)) << connection;
+        first->driver.Send(message::Flush);
+        PutPaper(connection, "12");
+        EXPECT_EQ(second->ScanBatch(), "1 2 -4401") << connection;
+    }
+}
+
 TEST(Batches, ArriveWholeFromEveryScanner) {
     constexpr LONG front = 3, bothSides = 4;
     constexpr struct {

@@ -63,12 +63,17 @@ TEST(Capture, SaysWhatIsWrong) {
 
 TEST(Capture, ScansWithAnyDriverThatSaysHowToTryIt) {
     EXPECT_EQ(Type("sample_scanner colour starter").text, "capture\n");
-    const std::string folder = std::string(std::getenv("SCANNING_ROOT")) + "/tried",
-                      capture = "capture --folder " + folder;
+    const std::string root = std::getenv("SCANNING_ROOT"), tried = root + "/tried",
+                      shared = root + "/shared pages";
+    EXPECT_THAT(Type("capture --folder " + tried).text, HasSubstr("dots, colour\n5 pages scanned"));
+
+    ASSERT_EQ(Type("sample_scanner " + tried).exitCode, 0);
     std::vector<std::future<Outcome>> runs;  // side by side into one folder
-    for (int i = 0; i < 4; ++i) runs.push_back(std::async(std::launch::async, [&] { return Type(capture); }));
-    for (auto& run : runs) EXPECT_THAT(run.get().text, HasSubstr("dots, colour\n5 pages scanned"));
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 20);
+    for (int i = 0; i < 4; ++i)
+        runs.push_back(
+            std::async(std::launch::async, [&] { return Type("capture --folder '" + shared + "'"); }));
+    for (auto& run : runs) EXPECT_THAT(run.get().text, HasSubstr("\n5 pages scanned"));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(shared), {}), 20);
 }
 
 TEST(Capture, ScansTheImagesOfAFolder) {
