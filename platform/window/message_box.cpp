@@ -137,7 +137,7 @@ int MessageBoxEx(HWND owner, const char* text, const char* caption, UINT type, W
     if (const auto answer = ScriptedAnswer(message)) return *answer;
     if (!Display::Get()) {
         std::fprintf(stderr, "%s: %s\n", message.caption.c_str(), message.text.c_str());
-        return message.answer;
+        return message.answer == IDRETRY ? IDCANCEL : message.answer;  // or it would be tried for ever
     }
     return ShowMessageBox(owner, message);
 }
