@@ -17,6 +17,7 @@
 #include "platform/system/paths.h"
 #include "platform/window/message.h"
 #include "scanengine/interfaces.h"
+#include "tools/capture/install.h"
 #include "tools/capture/options.h"
 
 namespace {
@@ -27,9 +28,14 @@ enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2 };
 
 std::atomic<bool> isInterrupted = false;
 
+// Where somebody else has installed the programs for all users, each meets them for the first time once.
 ComPtr<IWkEngine> CreateEngine() {
     ComPtr<IWkEngine> engine;
-    const HRESULT result = CreateObject("lynx.WkEngine", engine);
+    HRESULT result = CreateObject("lynx.WkEngine", engine);
+    if (FAILED(result)) {
+        for (const char* module : {"lynx", "wkfiles", "processing"}) InstallClasses(module);
+        result = CreateObject("lynx.WkEngine", engine);
+    }
     if (FAILED(result)) throw std::runtime_error("The scan engine is not installed on this computer.");
     return engine;
 }

@@ -19,13 +19,13 @@
 #include <stdexcept>
 #include <string>
 
-#include "platform/com/types.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/system/resources.h"
 #include "platform/system/text.h"
+#include "tools/capture/install.h"
 
 namespace {
 
@@ -150,8 +150,7 @@ std::string ShowImages(const fs::path& folder) {
 }
 
 void Install(const char* module) {
-    const auto install = FindExport<HRESULT()>(LoadLibrary(module), "DllRegisterServer");
-    if (!install || FAILED(install()))
+    if (!InstallClasses(module))
         throw std::runtime_error("\"" + std::string(module) + "\" can't be installed. Build it first.");
 }
 
