@@ -87,11 +87,11 @@ bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask) {
     return false;
 }
 
-// "100 mm" would be taken as inches.
+// "100 ft" would be taken as inches.
 static bool HasKnownUnit(std::string_view text) {
     text.remove_prefix(text.find_last_of("0123456789") + 1);
     text.remove_prefix(std::min(text.find_first_not_of(" \t./"), text.size()));
-    constexpr std::string_view units[] = {"\"", "in", "cm", "pt", "pi", "dpi"};
+    constexpr std::string_view units[] = {"\"", "in", "cm", "mm", "pt", "pi", "dpi"};
     return text.empty() || std::ranges::any_of(units, [&](auto unit) { return text.starts_with(unit); });
 }
 

@@ -147,7 +147,7 @@ TEST_F(Dialogs, StayOpenWithWhatTheyTakeInstead) {
         EXPECT_EQ(Text(dialog, Threshold), "30");
         OpenInner(dialog, Area, [&](HWND area) {
             const std::string width = Text(area, Width);
-            Type(area, Width, "40 mm");
+            Type(area, Width, "40 ft");
             Press(VK_RETURN);
             ASSERT_TRUE(IsWindowVisible(area));
             EXPECT_EQ(Text(area, Width), width);

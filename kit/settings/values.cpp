@@ -42,7 +42,7 @@ SDKRatC ReadFraction(Reader& reader) {
 }
 
 SDKRatC ReadAmount(Reader& reader, std::int64_t whole) {
-    if (reader.Take(".")) return whole + ReadFraction(reader);
+    if (reader.Take(".") || reader.Take(",")) return whole + ReadFraction(reader);
     if (reader.Take("/")) return {whole, reader.Digits(longestMeasure)};
 
     Reader behindBlanks = reader;
@@ -55,7 +55,6 @@ SDKRatC ReadAmount(Reader& reader, std::int64_t whole) {
 }
 
 int ReadUnit(Reader& reader, int otherwise) {
-    reader.SkipBlanks();
     if (reader.Take("\"") || reader.Take("in")) return UnitInches;
     if (reader.Take("cm")) return UnitCentimetres;
     if (reader.Take("pt")) return UnitPoints;
@@ -78,6 +77,8 @@ SDKRatC SDKRatC::Parse(std::string_view text, int unit, SDKRatC dotsPerInch) {
     if (whole > longestMeasure) return longestMeasure;
 
     const SDKRatC amount = ReadAmount(reader, whole);
+    reader.SkipBlanks();
+    if (reader.Take("mm")) return amount * SDKRatC(10, 254);
     switch (ReadUnit(reader, unit)) {
         case UnitCentimetres: return amount * SDKRatC(100, 254);
         case UnitPoints: return amount / 72;
