@@ -1,0 +1,33 @@
+// What a scanner does with the index blocks: it reads patch sheets, counts, and prints the index on the paper.
+#pragma once
+
+#include <bitset>
+
+#include "options/shared/index_blocks.h"
+#include "sim/paper.h"
+
+class IndexControl {
+  public:
+    IndexControl(const IndexControlBlock& actions, const IndexParameterBlock& parameters);
+
+    struct Outcome {
+        std::string index;  // that is on the paper from now on
+        bool isDiscarded = false;
+        bool isLast = false;  // scanning stops behind it
+    };
+    Outcome Feed(sim::Sheet& sheet);
+
+    const IndexValues& Values() const { return values_; }
+
+  private:
+    using Events = std::bitset<indexEvents>;
+
+    std::optional<IndexEvent> ReadPatchCode(const sim::Sheet& sheet) const;
+    void Perform(int event, Events& happened, Outcome& outcome);
+    void Count(std::size_t counter, Events& happened, Outcome& outcome);
+
+    const IndexControlBlock actions_;
+    const IndexParameters parameters_;
+    IndexValues values_;
+    bool isEndorserOn_ = true;
+};

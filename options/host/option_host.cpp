@@ -1,0 +1,74 @@
+// A scanner driver for trying out option libraries: it shows their set-up and scans sample paper by it.
+//
+//     option_host marten --paper "letter, patch:2, letter" --folder pages
+#include "options/host/host.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <stdexcept>
+#include <vector>
+
+namespace {
+
+constexpr char helpText[] = R"text(Scans sample paper by what an option library has set up.
+
+  option_host LIBRARY [options]
+
+  --folder FOLDER  where the pages go (otherwise the current folder)
+  --paper STACK    what lies in the feeder, such as "letter*2, patch:2, photo"
+  --no-setup       scans at once; without a screen it does so anyway
+  --help           this text
+)text";
+
+constexpr OptionHost hosts[] = {{"marten", &RunIndexing}};
+
+enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2 };
+
+HostOptions ReadOptions(const std::vector<std::string>& arguments) {
+    HostOptions options;
+    for (auto argument = arguments.begin(); argument != arguments.end(); ++argument) {
+        const bool hasValue = *argument == "--folder" || *argument == "--paper";
+        if (hasValue && argument + 1 == arguments.end())
+            throw std::invalid_argument("Something is missing behind \"" + *argument + "\".");
+        if (hasValue) {
+            (*argument == "--folder" ? options.folder : options.paper) = *(argument + 1);
+            ++argument;
+        } else if (*argument == "--no-setup") {
+            options.showsSetup = false;
+        } else if (options.library.empty() && !argument->starts_with("--")) {
+            options.library = *argument;
+        } else {
+            throw std::invalid_argument("There is no option \"" + *argument + "\".");
+        }
+    }
+    options.showsSetup &= HasScreen();
+    return options;
+}
+
+void Run(const HostOptions& options) {
+    const auto* host = std::ranges::find(hosts, options.library, &OptionHost::library);
+    if (host == std::end(hosts)) {
+        std::string known;
+        for (const OptionHost& each : hosts) known += std::string(known.empty() ? "" : ", ") + each.library;
+        throw std::invalid_argument("Name an option library. There are: " + known + ".");
+    }
+    PrepareHostFolder();
+    host->run(options);
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    const std::vector<std::string> all(arguments + 1, arguments + count);
+    if (std::ranges::count(all, "--help")) return std::fputs(helpText, stdout), Done;
+    try {
+        Run(ReadOptions(all));
+        return Done;
+    } catch (const std::invalid_argument& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return WrongUse;
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "%s\n", error.what());
+        return Failed;
+    }
+}

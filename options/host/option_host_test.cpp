@@ -1,0 +1,103 @@
+// What a scanner makes of the index that somebody has set up.
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+#include "options/host/index_control.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+struct Scanner {
+    IndexControlBlock actions{};
+    IndexParameters parameters;
+
+    Scanner() {
+        parameters.searchesFront = 1;
+        for (const int i : {0, 1})
+            parameters.counters[static_cast<std::size_t>(i)] = {.reset = 0,
+                                                                .trigger = 9999,
+                                                                .increment = 1,
+                                                                .digits = 3,
+                                                                .format = ZeroPadded,
+                                                                .delimiter = i ? "" : "/"};
+    }
+    void On(int event, std::initializer_list<std::pair<int, LONG>> values) {
+        IndexActions wanted;
+        wanted[HasActions] = 1;
+        for (const auto& [action, value] : values) wanted[action] = value;
+        WriteActions(actions, event, wanted);
+    }
+    // The index on each sheet; "-" for one that is discarded. What comes behind a stop isn't fed.
+    std::vector<std::string> Scan(const std::string& stack) const {
+        IndexParameterBlock block{};
+        WriteParameters(block, parameters);
+        IndexControl control(actions, block);
+        std::vector<std::string> indexes;
+        for (sim::Sheet& sheet : sim::ReadStack(stack)) {
+            const IndexControl::Outcome outcome = control.Feed(sheet);
+            indexes.push_back(outcome.isDiscarded ? "-" : outcome.index);
+            if (outcome.isLast) break;
+        }
+        return indexes;
+    }
+};
+
+TEST(IndexControl, CountsChaptersByPatchSheets) {
+    Scanner scanner;
+    scanner.On(
+        PatchII,
+        {{IncrementCounter + 2, 1}, {ResetCounter, 1}, {KeepCounters, 1}, {SetLevel, 1}, {NextLevel, 2}});
+    scanner.On(LevelSet + 2, {{SetMomentaryFlag, 1}});
+    scanner.parameters.momentaryFormat = 3;
+    EXPECT_THAT(scanner.Scan("letter*2, patch:2, letter, patch:3"),
+                ElementsAre(" 000/001", " 000/002", "M001/000", " 001/001", " 001/002"));
+}
+
+TEST(IndexControl, ControlsTheScanner) {
+    Scanner scanner;
+    scanner.On(PatchT, {{DiscardSheet, 1}, {EndorserOff, 1}});
+    scanner.On(CounterTriggered, {{StopScanning, 1}, {EndorserOn, 1}});
+    scanner.parameters.counters[0].trigger = 3;
+    scanner.parameters.fixedText = "Größe 7";
+    scanner.parameters.fixedLetters = 5;
+    EXPECT_THAT(scanner.Scan("blank, patch:T, letter, letter"),
+                ElementsAre("000/001Größe", "-", "000/003Größe"));
+}
+
+// Without values the index shows what it will be like.
+TEST(IndexControl, PrintsWhatThePreviewHasShown) {
+    for (const LONG format : {RightAligned, LeftAligned, ZeroPadded}) {
+        Scanner scanner;
+        scanner.parameters.sequenceFormat = scanner.parameters.levelFormat = scanner.parameters.modeFormat =
+            format;
+        scanner.parameters.latchedFormat = 4;
+        scanner.parameters.flagDelimiter = ":";
+        const std::string preview = PrintIndex(scanner.parameters, std::nullopt);
+        IndexValues values;
+        values.isLatched = true;
+        EXPECT_EQ(PrintIndex(scanner.parameters, values), preview);
+        EXPECT_EQ(scanner.Scan("blank").front().size(), preview.size());
+    }
+}
+
+std::string Type(const std::string& arguments) {
+    const std::string program = std::string(std::getenv("SCANNING_MODULES")) + "/option_host ";
+    std::FILE* output = popen((program + arguments + " 2>&1").c_str(), "r");
+    std::string text;
+    char part[1000];
+    while (std::fgets(part, sizeof(part), output)) text += part;
+    pclose(output);
+    return text;
+}
+
+TEST(OptionHost, ScansByWhatMartenHasSetUp) {
+    const std::string folder = std::getenv("SCANNING_ROOT");
+    const std::string text = Type("marten --no-setup --paper 'letter, patch:2, letter' --folder " + folder);
+    EXPECT_THAT(text, HasSubstr("page-003.png, index \"00-001.001\"\n3 pages scanned.\n"));
+    EXPECT_THAT(Type("badger"), HasSubstr("There are: marten"));
+}
+
+}  // namespace
