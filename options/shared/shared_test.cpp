@@ -2,10 +2,13 @@
 #include <gmock/gmock.h>
 
 #include "options/shared/ext_opt.h"
+#include "options/shared/host_controls.h"
 #include "options/shared/library_files.h"
 #include "options/shared/memory_section.h"
+#include "options/shared/number_box.h"
 #include "options/shared/profile.h"
 #include "options/shared/stored_block.h"
+#include "platform/controls/controls.h"
 #include "platform/system/debug.h"
 #include "platform/system/files.h"
 #include "platform/window/testing.h"
@@ -153,6 +156,78 @@ TEST(ExtOpt, TellsAndHandsOnWhatIsAsked) {
     const std::string before = trace.Text();
     EXPECT_EQ(provider.Handle(SCN_EXT_OPTIONS, &request), -1);
     EXPECT_EQ(trace.Text(), before);
+}
+
+// A window with a scroll bar and a field.
+class NumberPage {
+  public:
+    explicit NumberPage(NumberBox::Range range) {
+        DialogTemplate page;
+        AddControl(page, "SCROLLBAR", "", 0, 1, 0, 0, 90, 10);
+        AddControl(page, "EDIT", "", 0, 2, 0, 20, 90, 12);
+        window_ = CreateDialogIndirectParam(0, page, 0, &Receive, reinterpret_cast<LPARAM>(this));
+        box.Attach(window_, 1, 2, range);
+    }
+    ~NumberPage() { DestroyWindow(window_); }
+
+    LONG Scroll(WORD request, int times = 1) const {
+        while (times--) SendMessage(window_, WM_HSCROLL, request, GetDlgItem(window_, 1));
+        return box.Get();
+    }
+    std::string Type(const char* text) const {
+        SetDlgItemText(window_, 2, text);
+        return WindowText(GetDlgItem(window_, 2));
+    }
+    HWND Window() const { return window_; }
+    int Place() const { return GetScrollPos(GetDlgItem(window_, 1), SB_CTL); }
+
+    NumberBox box;
+
+  private:
+    static INT_PTR Receive(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
+        if (message == WM_INITDIALOG) SetWindowLongPtr(window, DWLP_USER, lParam);
+        auto* page = reinterpret_cast<NumberPage*>(GetWindowLongPtr(window, DWLP_USER));
+        return page && page->box.Receive(message, wParam, lParam);
+    }
+    HWND window_ = 0;
+};
+
+TEST(NumberBox, KeepsFieldAndBarTogether) {
+    NumberPage page({0, 255});
+    page.box.Set(100);
+    EXPECT_EQ(page.Scroll(SB_PAGERIGHT), 142);
+    EXPECT_EQ(page.Scroll(SB_PAGERIGHT, 5), 255);
+    EXPECT_EQ(page.Type("300"), "255");
+    EXPECT_EQ(page.Type("12"), "12");
+    EXPECT_EQ(page.Place(), 12);
+    EXPECT_EQ(page.Scroll(SB_LINELEFT), 11);
+}
+
+TEST(NumberBox, HasOneInTheMiddleOfItsHundredths) {
+    NumberPage page({1, 999, 0, true, ','});
+    const std::pair<const char*, int> places[] = {{"1,00", 500}, {"0.5", 250}, {"9.99", 999}, {"0,01", 5}};
+    for (const auto& [text, place] : places) {
+        page.Type(text);
+        EXPECT_EQ(page.Place(), place) << text;
+    }
+    page.Type("12");
+    EXPECT_EQ(page.box.Get(), 1) << "out of its range";
+    page.box.Set(95);
+    EXPECT_EQ(page.Scroll(SB_PAGERIGHT), 100);
+    EXPECT_EQ(page.Scroll(SB_PAGERIGHT), 200);
+    EXPECT_EQ(page.Scroll(SB_PAGELEFT, 2), 90);
+}
+
+TEST(HostControls, AreAllThereOrNone) {
+    ebvLog log;
+    const HostControl table[] = {{"BRIGHT", "a"}, {"CONTRAST", "b"}, {"REVERSE", "c", false}};
+    NumberPage sheet({0, 1});
+    const HWND window = sheet.Window();
+    SetProp(GetDlgItem(window, 1), "BRIGHT", 1);
+    EXPECT_THAT(FindHostControls(window, table, log, 2), testing::IsEmpty());
+    SetProp(GetDlgItem(window, 2), "CONTRAST", 1);
+    EXPECT_THAT(FindHostControls(window, table, log, 2),
+                ElementsAre(GetDlgItem(window, 1), GetDlgItem(window, 2), 0));
 }
 
 }  // namespace
