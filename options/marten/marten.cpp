@@ -65,6 +65,9 @@ void IndexLibrary::FindFolder() {
     folder_ = JoinPath(host, "IAD");
     modeFile_ = JoinPath(folder_, Text(TEXT_MODE_FILE));
     log_->Write(folderLines, "Set nNDX=%s", {folder_});
+    if (FolderExists(folder_)) return;
+    log_->Write(folderLines, "Warning %s does not exist! Try to create...", {folder_});
+    MakeSureDirectoryPathExists((folder_ + '\\').c_str());
 }
 
 LONG IndexLibrary::SetBlocks(void* control, void* parameters, void* unused) {
@@ -106,7 +109,6 @@ LONG IndexLibrary::SwitchMode(LONG mode) {
 }
 
 void IndexLibrary::SaveMode() {
-    MakeSureDirectoryPathExists((folder_ + '\\').c_str());
     CProfile modes(modeFile_, Text(TEXT_MODE_SECTION, {mode_}));
     Save(&modes);
 }

@@ -5,13 +5,10 @@
 
 #include "options/marten/resource.h"
 #include "options/shared/index_blocks.h"
+#include "options/shared/testing/dialog_hands.h"
 #include "platform/controls/common_controls.h"
-#include "platform/controls/controls.h"
-#include "platform/controls/dialog_faults.h"
-#include "platform/controls/property_sheet.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
-#include "platform/window/testing.h"
 
 namespace {
 
@@ -41,37 +38,10 @@ class Marten : public testing::Test {
         user_.onDialog(act);
         return Find<DlgIndexControlFunction>("DlgIndexControl")();
     }
-    static void Click(HWND dialog, int control) { ClickControl(GetDlgItem(dialog, control)); }
-    // A page of the sheet inside the dialog.
-    static HWND Page(HWND dialog, int number) {
-        const HWND sheet = GetParent(FindWithin(dialog, IDC_SHEET_TABS));
-        SendMessage(sheet, PSM_SETCURSEL, static_cast<WPARAM>(number), 0);
-        return static_cast<HWND>(SendMessage(sheet, PSM_GETCURRENTPAGEHWND, 0, 0));
-    }
-    static void Choose(HWND page, int list, int line) {
-        SendDlgItemMessage(page, list, CB_SETCURSEL, static_cast<WPARAM>(line), 0);
-        SendMessage(page, WM_COMMAND, static_cast<WPARAM>(list | CBN_SELCHANGE << 16),
-                    GetDlgItem(page, list));
-    }
-    // In place of what stands there.
-    static void Type(HWND dialog, int control, const char* text) {
-        SendDlgItemMessage(dialog, control, EM_SETSEL, 0, -1);
-        TypeText(GetDlgItem(dialog, control), text);
-    }
-    static std::string Text(HWND dialog, int control) { return WindowText(GetDlgItem(dialog, control)); }
-
     const HMODULE module_ = LoadLibrary("marten");
     IndexControlBlock control_{};
     IndexParameterBlock parameters_{};
     ModalScript user_;
-
-  private:
-    static HWND FindWithin(HWND window, int control) {
-        if (const HWND found = GetDlgItem(window, control)) return found;
-        for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT))
-            if (const HWND found = FindWithin(child, control)) return found;
-        return 0;
-    }
 };
 
 TEST_F(Marten, KeepsASetUpForEachMode) {
@@ -131,24 +101,24 @@ TEST_F(Marten, ReadsItsMemoryBack) {
 TEST_F(Marten, ShowsHowTheIndexWillLook) {
     RunDialog([&](HWND dialog) {
         EXPECT_EQ(WindowText(dialog), "Parameter Configuration for Mode 1");
-        const HWND counters = Page(dialog, 1);
-        Type(counters, RESET_B, "12345");
+        const HWND counters = ShowPage(dialog, 1);
+        TypeOver(counters, RESET_B, "12345");
         Choose(counters, DIGITS_B, 3);
-        EXPECT_EQ(Text(counters, RESET_B), "345");
+        EXPECT_EQ(TextOf(counters, RESET_B), "345");
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(counters, RESET_C)));
 
-        Choose(Page(dialog, 2), FORMAT_SEQUENCE, RightAligned);
-        EXPECT_EQ(Text(dialog, PREVIEW), "·······0");
-        EXPECT_THAT(Text(dialog, ROOM_FOR_NUMBERS), StartsWith("7 of 15"));
+        Choose(ShowPage(dialog, 2), FORMAT_SEQUENCE, RightAligned);
+        EXPECT_EQ(TextOf(dialog, PREVIEW), "·······0");
+        EXPECT_THAT(TextOf(dialog, ROOM_FOR_NUMBERS), StartsWith("7 of 15"));
 
-        const HWND print = Page(dialog, 3);
-        EXPECT_EQ(Text(print, SHOWN_DIGITS_A + 1), "3 digits");
+        const HWND print = ShowPage(dialog, 3);
+        EXPECT_EQ(TextOf(print, SHOWN_DIGITS_A + 1), "3 digits");
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(print, FORMAT_C)));
         Choose(print, FORMAT_B, Unformatted);
-        EXPECT_EQ(Text(dialog, PREVIEW), "·······0?");
-        EXPECT_THAT(Text(dialog, ROOM_FOR_NUMBERS), StartsWith("? of 15"));
+        EXPECT_EQ(TextOf(dialog, PREVIEW), "·······0?");
+        EXPECT_THAT(TextOf(dialog, ROOM_FOR_NUMBERS), StartsWith("? of 15"));
         Click(dialog, BUTTON_APPLY);
-        Type(dialog, FIXED_TEXT, "ABC");
+        TypeOver(dialog, FIXED_TEXT, "ABC");
         Click(dialog, IDCANCEL);
     });
     const IndexParameters parameters = ReadParameters(parameters_);
@@ -160,7 +130,7 @@ TEST_F(Marten, ShowsHowTheIndexWillLook) {
 TEST_F(Marten, SetsRulesForEvents) {
     const auto setRules = [&](const std::function<void(HWND)>& act) {
         const LONG result = RunDialog([&](HWND dialog) {
-            Click(Page(dialog, 0), SEARCH_FRONT);
+            Click(ShowPage(dialog, 0), SEARCH_FRONT);
             user_.onDialog(act);
             Click(dialog, BUTTON_RULES);
             Click(dialog, IDOK);
@@ -175,13 +145,13 @@ TEST_F(Marten, SetsRulesForEvents) {
     };
     setRules([&](HWND dialog) {
         clickLine(dialog, PatchII, 60);
-        Click(Page(dialog, 0), INCREMENT_COUNTER_A + 2);
-        const HWND device = Page(dialog, 2);
+        Click(ShowPage(dialog, 0), INCREMENT_COUNTER_A + 2);
+        const HWND device = ShowPage(dialog, 2);
         Click(device, ENDORSER_ON);
         Click(device, ENDORSER_OFF);
         EXPECT_EQ(IsDlgButtonChecked(device, ENDORSER_ON), BST_UNCHECKED);
         clickLine(dialog, CounterTriggered, 60);
-        EXPECT_EQ(Text(dialog, WHY_DISABLED), "The counter \"A\" is not in use!");
+        EXPECT_EQ(TextOf(dialog, WHY_DISABLED), "The counter \"A\" is not in use!");
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(device, ENDORSER_ON)));
         clickLine(dialog, PatchII, 8);  // its mark
         EXPECT_EQ(IsDlgButtonChecked(device, ENDORSER_OFF), BST_UNCHECKED);
@@ -194,7 +164,7 @@ TEST_F(Marten, SetsRulesForEvents) {
 
     setRules([&](HWND dialog) {
         user_.onDialog([&](HWND reset) {
-            EXPECT_EQ(Text(reset, RESET_EVENT), "Reset Actions for current Event \"Patchcode II\"");
+            EXPECT_EQ(TextOf(reset, RESET_EVENT), "Reset Actions for current Event \"Patchcode II\"");
             Click(reset, RESET_MODE);
             Click(reset, IDOK);
         });
@@ -208,16 +178,16 @@ TEST_F(Marten, SetsRulesForEvents) {
 TEST_F(Marten, SavesAndLoadsIndexFiles) {
     WriteWholeFile("C:\\other.txt", "Dear Mrs Lindqvist");
     RunDialog([&](HWND dialog) {
-        Type(dialog, FIXED_TEXT, "Invoices");
+        TypeOver(dialog, FIXED_TEXT, "Invoices");
         user_.chooseFile("C:\\Kvt\\IAD\\Invoices.EMD");
         Click(dialog, BUTTON_SAVE);
-        Type(dialog, FIXED_TEXT, "Letters");
+        TypeOver(dialog, FIXED_TEXT, "Letters");
         user_.chooseFile("C:\\other.txt");
         Click(dialog, BUTTON_LOAD);
-        EXPECT_EQ(Text(dialog, FIXED_TEXT), "Letters");
+        EXPECT_EQ(TextOf(dialog, FIXED_TEXT), "Letters");
         user_.chooseFile("C:\\Kvt\\IAD\\Invoices.EMD");
         Click(dialog, BUTTON_LOAD);
-        EXPECT_EQ(Text(dialog, FIXED_TEXT), "Invoices");
+        EXPECT_EQ(TextOf(dialog, FIXED_TEXT), "Invoices");
         Click(dialog, IDCANCEL);
     });
     ASSERT_EQ(user_.messages().size(), 1U);
@@ -226,30 +196,22 @@ TEST_F(Marten, SavesAndLoadsIndexFiles) {
 
 TEST_F(Marten, LooksWellInBothLanguages) {
     const auto setLanguage = Find<LanguageFunction>("SetLang");
-    const char* folder = std::getenv("PICTURES");  // where they are saved, if anywhere
     for (const LONG language : {7, 9}) {
         EXPECT_EQ(setLanguage(language), language);
-        const std::string path = folder ? std::string(folder) + "/marten-" + std::to_string(language) : "";
-        const auto look = [&](HWND dialog, const char* name) {
-            EXPECT_THAT(CheckPages(dialog, path.empty() ? path : path + name), IsEmpty());
-            for (int i = 0; Page(dialog, i) && i < 4; ++i) {
-                EXPECT_THAT(FindDialogFaults(Page(dialog, i)), IsEmpty());
-                if (folder) SaveWindowPicture(dialog, path + name + std::to_string(i) + ".png");
-            }
-        };
-        RunDialog([&](HWND dialog) {
-            look(dialog, "-parameters");
+        const std::string name = "marten-" + std::to_string(language);
+        RunDialog([&](HWND parameters) {
+            EXPECT_THAT(LookAt(parameters, name + "-parameters"), IsEmpty());
             user_.onDialog([&](HWND rules) {
-                look(rules, "-rules");
+                EXPECT_THAT(LookAt(rules, name + "-rules"), IsEmpty());
                 user_.onDialog([&](HWND reset) {
-                    EXPECT_THAT(CheckPages(reset, folder ? path + "-reset" : ""), IsEmpty());
+                    EXPECT_THAT(LookAt(reset, name + "-reset"), IsEmpty());
                     Click(reset, IDCANCEL);
                 });
                 Click(rules, BUTTON_RESET);
                 Click(rules, IDCANCEL);
             });
-            Click(dialog, BUTTON_RULES);
-            Click(dialog, IDCANCEL);
+            Click(parameters, BUTTON_RULES);
+            Click(parameters, IDCANCEL);
         });
     }
     EXPECT_THAT(user_.messages(), IsEmpty());

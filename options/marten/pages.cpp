@@ -173,3 +173,8 @@ void PrintFlagPage::OnOpen() {
     SetChoices(FORMAT_FIXED_TEXT, lengths);
     LimitText(FLAG_DELIMITER, 1);
 }
+
+void PrintFlagPage::OnChange(int control) {
+    if (control == FLAG_DELIMITER) KeepPrintable(FLAG_DELIMITER);
+    tell_();
+}

@@ -57,4 +57,5 @@ class PrintFlagPage final : public ParameterPage {
 
   private:
     void OnOpen() override;
+    void OnChange(int control) override;
 };

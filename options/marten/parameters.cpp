@@ -81,7 +81,8 @@ void ParameterDialog::OnShown() {
     Enable(BUTTON_APPLY, false);
 }
 
-void ParameterDialog::OnChange(int) {
+void ParameterDialog::OnChange(int control) {
+    if (control == FIXED_TEXT) KeepPrintable(FIXED_TEXT);
     Refresh();
 }
 

@@ -244,6 +244,16 @@ void OptionDialog::LimitText(int control, int letters) const {
     SendMessage(Item(control), EM_LIMITTEXT, static_cast<WPARAM>(letters), 0);
 }
 
+void OptionDialog::KeepPrintable(int field) const {
+    std::string text = GetText(field);
+    const auto isControl = [](unsigned char letter) { return letter < ' ' || letter == 0x7F; };
+    if (!std::erase_if(text, isControl)) return;
+    DWORD start = 0, end = 0;
+    SendMessage(Item(field), EM_GETSEL, reinterpret_cast<WPARAM>(&start), reinterpret_cast<LPARAM>(&end));
+    SetText(field, text);
+    SendMessage(Item(field), EM_SETSEL, start, end);
+}
+
 // --- Help ---
 
 void OptionDialog::SetHelpFile(const std::string& path) {

@@ -70,7 +70,8 @@ class OptionDialog {
     LONG GetLine(int list) const;  // -1: none
     void SetChoices(int control, const std::vector<std::string>& lines) const;
     void LimitText(int control, int letters) const;
-    void MarkChanged() const;  // lets the sheet offer "Apply"
+    void KeepPrintable(int field) const;  // takes out what can't be printed; the caret stays where it is
+    void MarkChanged() const;             // lets the sheet offer "Apply"
     void ShowHelp(DWORD_PTR controlContext = 0) const;
 
     UINT helpContext = number_;
