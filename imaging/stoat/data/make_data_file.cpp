@@ -165,13 +165,19 @@ Values MeasurePlain(const Engine& engine, LONG bits) {
     });
 }
 
-// Wanted light, from dark to light. Texts have one contrast.
+// How light a step of grey should look, as the eye sees it: both from 0 to 1.
+double ChangeContrast(tag_IQMode mode, LONG level, double seen) {
+    constexpr double lightestInk = 0.7;
+    if (mode == IQ_MODE_TEXT)  // whatever its level: ink becomes darker, paper stays
+        return seen > lightestInk ? seen : std::max(lightestInk - 2 * (lightestInk - seen), 0.0);
+    return std::clamp(0.5 + (seen - 0.5) * std::pow(1.2, level - neutralLevel), 0.0, 1.0);
+}
+
 Values MakeContrast(tag_IQMode mode, LONG level) {
-    const double steepness = mode == IQ_MODE_TEXT ? 1.25 : std::pow(1.2, level - neutralLevel);
+    constexpr double gamma = 2.2;
     return Tabulate([&](int step) {
-        const double seen = std::pow(step / 255.0, 1 / 2.2);
-        const double steeper = std::clamp(0.5 + (seen - 0.5) * steepness, 0.0, 1.0);
-        return ReferenceLight(255) + (ReferenceLight(0) - ReferenceLight(255)) * std::pow(steeper, 2.2);
+        const double seen = ChangeContrast(mode, level, std::pow(step / 255.0, 1 / gamma));
+        return ReferenceLight(255) + (ReferenceLight(0) - ReferenceLight(255)) * std::pow(seen, gamma);
     });
 }
 
