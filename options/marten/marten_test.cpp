@@ -98,6 +98,26 @@ TEST_F(Marten, ReadsItsMemoryBack) {
     save(nullptr);
 }
 
+TEST_F(Marten, SharesABlockWithItsCaller) {
+    std::string memory = "ferret Begin {" + std::string(1, '\0') + "F_Threshold=" + std::string(300, '1') +
+                         '\0' + "} End ferret" + '\0';
+    memory.resize(2560);
+    control_.fill(0x12);
+    for (std::size_t event = 2; event < indexEvents; ++event) control_[4 * event + 3] = 0;
+    for (std::size_t i = 0; i < parameters_.size(); ++i) parameters_[i] = i % 4 == 2 || i > 81;
+    const IndexControlBlock control = control_;
+    const IndexParameterBlock parameters = parameters_;
+    Find<IndexSectionFunction>("SaveMemorySection")(memory.data(), "ferret Begin {", "} End ferret");
+    control_.fill(0);
+    parameters_.fill(1);
+    Find<IndexSectionFunction>("LoadMemorySection")(memory.data(), "ferret Begin {", "} End ferret");
+    for (int event = 0; event < indexEvents; ++event)
+        EXPECT_EQ(ReadActions(control_, event), ReadActions(control, event)) << event;
+    EXPECT_EQ(ReadParameters(parameters_).counters[1].trigger,
+              ReadParameters(parameters).counters[1].trigger);
+    EXPECT_THAT(memory, HasSubstr("F_Threshold=11111"));
+}
+
 TEST_F(Marten, ShowsHowTheIndexWillLook) {
     RunDialog([&](HWND dialog) {
         EXPECT_EQ(WindowText(dialog), "Parameter Configuration for Mode 1");

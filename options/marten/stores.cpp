@@ -113,17 +113,29 @@ void TellActions(const char* format, const IndexBlocks& blocks, ebvLog& log) {
         log.Write(memoryLines, format, {event, ActionsAsText(ReadActions(*blocks.control, event))});
 }
 
-}  // namespace
-
-void SaveIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool isFixedTextLocal, ebvLog& log) {
-    if (!HasRoom(memory, log)) return;
+// Beside what its caller has in the block there may be no room for the zeros at the end of each event's actions. Reading
+// adds them again.
+bool Store(const IndexMemory& memory, const IndexBlocks& blocks, bool isFixedTextLocal, bool hasAllColumns) {
     MemorySection section(memory.block, memory.begin, memory.end);
     const auto write = [&](const std::string& key, const std::string& text) { section.Write(key, text); };
     write(versionKey, LibraryBuild());
     if (blocks.parameters) PutParameters(*blocks.parameters, isFixedTextLocal, write);
-    if (blocks.control) PutActions(*blocks.control, write);
+    if (blocks.control) {
+        PutActions(*blocks.control, [&](const std::string& key, std::string text) {
+            while (!hasAllColumns && text.ends_with(",000")) text.resize(text.size() - 4);
+            write(key, text);
+        });
+    }
+    return section.Store();
+}
+
+}  // namespace
+
+void SaveIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool isFixedTextLocal, ebvLog& log) {
+    if (!HasRoom(memory, log)) return;
     TellActions("Write IndexAction %2ld %s", blocks, log);
-    if (!section.Store()) log.Write(memoryLines, "The index set-up doesn't fit into the block", {});
+    if (!Store(memory, blocks, isFixedTextLocal, true) && !Store(memory, blocks, isFixedTextLocal, false))
+        log.Write(memoryLines, "The index set-up doesn't fit into the block", {});
 }
 
 void LoadIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool& isFixedTextLocal, ebvLog& log) {
