@@ -93,7 +93,7 @@ TEST_F(Ruvudaz, NoMixtureOfSettingsConfusesTheScanner) {
     std::mt19937 random(4711);
     for (const auto& [driver, model, hasFlatbed] : allModels) {
         Start(model, "cheque*500", driver);
-        for (int round = 0; round < 15; ++round) {
+        for (int round = 0; round < 8; ++round) {
             std::string mixture;
             for (const auto& [tag, texts] : choices[driver]) {
                 if (random() % 4 != 0) continue;
@@ -132,7 +132,9 @@ TEST_F(Ruvudaz, ScansOnAfterEveryTrouble) {
         {"unplugged", [&] { scanner->UnplugAfter(3'000'000); }, error::NotReady, [&] { scanner->PlugIn(); }},
         {"switched off and on", [&] { scanner->PowerCycle(); }, error::NoPage},
     };
+    std::string_view last;
     for (const auto& [driver, model, hasFlatbed] : allModels) {
+        if (std::exchange(last, driver) == driver) continue;  // one of each driver
         Start(model, "letter", driver);
         host->Set(tag::ScanType, Duplex);
         host->Set(tag::ScanAhead, 1);

@@ -46,9 +46,10 @@ LRESULT CustomGammaDefault(SDKDriverBaseC* driver, LPARAM) {
     const bool isBitonal = driver->IsImageType(BitonalImage);
     for (const char* name : {isBitonal ? "BrightnessManual" : "Brightness", "Contrast", "CustomGamma"})
         driver->GetTagByName(name).ResetAllCells();
-    if (!isBitonal) {
-        driver->GetTagByName("Shadow").SetLong(0, 10);
-        driver->GetTagByName("Highlight").SetLong(0, 230);
+    for (const auto& [name, level] : {std::pair("Shadow", 10), {"Highlight", 230}}) {
+        if (isBitonal) break;
+        driver->GetTagByName(name).ResetAllCells();  // of other channels, too
+        driver->GetTagByName(name).SetLong(0, level);
     }
     for (const char* name : {"ChannelEnable", "Channel"})  // which only some drivers have
         if (SDKTagBaseC* tag = driver->FindTagByName(name)) tag->ResetAllCells();

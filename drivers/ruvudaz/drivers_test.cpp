@@ -113,6 +113,22 @@ TEST_F(Ruvudaz, RefusesOtherModels) {
     }
 }
 
+// ---- gannet
+
+TEST_F(Ruvudaz, KeepsAToneForPlainBlackAndWhiteAndOneForAllElse) {
+    enum { Normal, Soft, Sharp, Custom };
+    Start("TK-36", "letter", "gannet");
+    EXPECT_EQ(host->Get(setting::ToneCurve), Normal);
+    host->Set(setting::ToneCurve, Soft);
+    SetMode(ImageKind::Grey);
+    EXPECT_EQ(host->Get(setting::ToneCurve), Custom);
+    host->Set(setting::ToneCurve, Sharp);
+    SetMode(ImageKind::Lineart);
+    EXPECT_EQ(host->Get(setting::ToneCurve), Soft);
+    host->Set(tag::Dither, "Error Diffusion");
+    EXPECT_EQ(host->Get(setting::ToneCurve), Sharp);
+}
+
 // ---- merlin
 
 TEST_F(Ruvudaz, TakesWideSheetsAndPrintsOnThemBeforeTheScan) {
