@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "drivers/ruvudaz/settings.h"
+#include "drivers/ruvudaz/testing/dialog_user.h"
 #include "kit/entry.h"
 #include "kit/settings/table_faults.h"
 #include "platform/controls/dialog_faults.h"
@@ -17,7 +18,7 @@ using testing::IsEmpty;
 
 constexpr char plainScanner[] = "SCSI 3";
 
-class Settings : public testing::Test {
+class Settings : public testing::Test, public DialogUser {
   protected:
     static void SetUpTestSuite() {
         sim::AddScanner("Plain", {{"Connection", plainScanner},
@@ -64,26 +65,6 @@ class Settings : public testing::Test {
 
     // ---- Dialogs
 
-    static HWND Inner(HWND dialog, int id) {
-        const HWND control = GetDlgItem(dialog, id), inner = GetWindow(control, GW_CHILD);
-        return inner ? inner : control;
-    }
-    static void Click(HWND dialog, int id) { ClickControl(Inner(dialog, id)); }
-    static std::string Text(HWND dialog, int id) { return WindowText(Inner(dialog, id)); }
-    static void Type(HWND dialog, int id, const char* text) {
-        SetFocus(GetDlgItem(dialog, id));
-        PressKey(GetFocus(), VK_DELETE);  // what was there is selected
-        TypeText(GetFocus(), text);
-        PressKey(GetFocus(), VK_TAB);
-    }
-    static void Choose(HWND dialog, int id, const char* text) {
-        const HWND list = Inner(dialog, id);
-        SetFocus(list);
-        PressKey(list, VK_HOME);
-        for (int step = 0; step < 30 && WindowText(list) != text; ++step) PressKey(list, VK_DOWN);
-        EXPECT_EQ(WindowText(list), text);
-    }
-
     // Opens the scanner's settings and leaves them with OK, unless `use` has closed them.
     int Open(std::function<void(HWND)> use) {
         user.onDialog([=](HWND dialog) {
@@ -92,17 +73,8 @@ class Settings : public testing::Test {
         });
         return driver->ShowSetupDialog(0, 0);
     }
-    void OpenInner(HWND dialog, int button, std::function<void(HWND)> use) {
-        user.onDialog([=](HWND inner) {
-            use(inner);
-            if (IsWindowVisible(inner)) Click(inner, IDOK);
-        });
-        Click(dialog, button);
-    }
-
     SDKHandleBlock block;
     std::unique_ptr<SDKDriverBaseC> driver;
-    ModalScript user;
 };
 
 // Numbers of controls

@@ -175,6 +175,25 @@ TEST_F(Ruvudaz, OffersOnlyScannersThatNobodyUses) {
     busy->Unplug();
 }
 
+TEST_F(Ruvudaz, ResetsImageProcessingToItsFirstMethod) {
+    enum { ImageType = 1303, SetUp = 1304, Method = 1471, Defaults = 1482 };
+    constexpr int processing = 1440;  // "DTCSelection"
+    WritePrivateProfileString("bunting", "Connection", "None", "setscan.ini");
+    WritePrivateProfileString("bunting", "Model", "Ruvudaz TK-27", "setscan.ini");
+    host.emplace("bunting");
+    user.onDialog([&](HWND dialog) {
+        Choose(dialog, ImageType, "Image Processing");
+        OpenInner(dialog, SetUp, [&](HWND inner) {
+            Choose(inner, Method, "[Photo] Halftone by RANDOM DITHER");
+            Click(inner, Defaults);
+            EXPECT_EQ(Text(inner, Method), "[Text] Fixed Threshold");
+        });
+        Click(dialog, IDOK);
+    });
+    host->driver.Send(message::ShowSetupDialog);
+    EXPECT_EQ(host->Get(processing), 4);
+}
+
 // The computer's rasters are others than those of the scanners.
 TEST_F(Ruvudaz, MakesHalftonesOnTheComputer) {
     std::set<std::vector<std::uint8_t>> rasters;

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "drivers/ruvudaz/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
@@ -37,7 +38,7 @@ constexpr struct {
     {"egret", "RM-93k"},  {"egret", "RM-84k"},
 };
 
-class Ruvudaz : public testing::Test {
+class Ruvudaz : public testing::Test, protected DialogUser {
   protected:
     // All models are known from the start and switched off.
     static void SetUpTestSuite() {
@@ -120,7 +121,6 @@ class Ruvudaz : public testing::Test {
 
     std::shared_ptr<sim::KestrelScanner> scanner;
     std::optional<DriverHost> host;
-    ModalScript user;
 };
 
 // The first driver of the family stands for all where they are alike.
