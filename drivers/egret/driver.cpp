@@ -35,15 +35,17 @@ class EgretDriverC final : public RuvudazDriverC {
     bool UsesChannels() { return IsOn("ChannelEnable"); }
 };
 
-// The preview keeps its page there.
 LRESULT EgretPreviewStart(SDKDriverBaseC* driver, LPARAM dialog) {
-    if (!OptionalLibrary("QELMDLN.DLL",
-                         {"QelmInitialize", "QelmDone", "QelmPageNew", "QelmPageGet", "QelmPageFree",
-                          "QelmSettingsNew", "QelmSettingsSet", "QelmSettingsFree", "QelmRectPaint"}))
-        MessageBox(static_cast<HWND>(dialog),
-                   Localised("Could not load QELMDLN.DLL.   Preview will not be available").c_str(),
-                   Localised("JPEG Quality").c_str(), MB_OK | MB_ICONINFORMATION);
-    return PreviewStart(driver, dialog);
+    const LRESULT result = PreviewStart(driver, dialog);
+    const OptionalLibrary pageMemory(
+        "QELMDLN.DLL", {"QelmInitialize", "QelmDone", "QelmPageNew", "QelmPageGet", "QelmPageFree",
+                        "QelmSettingsNew", "QelmSettingsSet", "QelmSettingsFree", "QelmRectPaint"});
+    if (pageMemory) return result;
+    const HWND window = static_cast<HWND>(dialog);
+    driver->GetTagByName("PreviewCallback").SetLong(0, 0);
+    MessageBox(window, Localised("Could not load QELMDLN.DLL.   Preview will not be available").c_str(),
+               Localised("JPEG Quality").c_str(), MB_OK | MB_ICONINFORMATION);
+    return result;
 }
 
 }  // namespace

@@ -191,6 +191,7 @@ LRESULT PreviewCancel(SDKDriverBaseC* driver, LPARAM dialog) {
 }
 
 LRESULT UpdatePreview(SDKDriverBaseC* driver, LPARAM window) {
+    if (!driver->GetTagLong("PreviewCallback")) return 0;  // there is no preview
     Ruvudaz(driver).dialogs.pendingChanges = 0;
     return driver->GetPreviewPage() ? SDKUpdatePreviewFunc(driver, window) : Ruvudaz(driver).ScanPreview();
 }
