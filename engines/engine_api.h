@@ -28,7 +28,8 @@ enum ScanMethod : BYTE { Glass = 0, Feeder = 1, Film = 2, BothSides = 4, BackOnl
 namespace ext {                                 // bits of ExtScanParam
 inline constexpr WORD IsExtended = 0x8000;      // the fields from RExposure on count
 inline constexpr WORD HasResolutions = 0x1000;  // XResolution and YResolution, too
-inline constexpr WORD HasMatrix = 0x0200;
+inline constexpr WORD HasMatrix = 0x0200;       // shrew: a colour matrix, and
+inline constexpr WORD HasCode = 0x0400;         // the number of a colour code
 inline constexpr WORD FineTones = 0x2000;
 inline constexpr WORD Calibrates = 0x0800;        // dormouse evens out its sensor only when it's told
 inline constexpr WORD KeepsCalibration = 0x4000;  // when the scanner could do with a new one, but needn't
@@ -153,6 +154,7 @@ class Engine {
     const EngineFunction<BOOL()> StartScan{module_, "StartScan"};
     const EngineFunction<BOOL(BYTE* status, BYTE* buffer, DWORD size)> ReadScan{module_, "ReadScan"};
     const EngineFunction<BOOL()> StopScan{module_, "StopScan"};
+    const EngineFunction<BOOL()> DoCancel{module_, "DoCancel"};  // from any thread
     const EngineFunction<BOOL()> LampOn{module_, "LampOn"};
     const EngineFunction<BOOL(BYTE* hasPaper)> GetADFStatus{module_, "GetADFStatus"};
     const EngineFunction<BOOL(BYTE*, BYTE*, BYTE*, LONG* status)> GetScannerStatusEx{module_,

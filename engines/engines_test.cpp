@@ -2,9 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <cstring>
 #include <filesystem>
+#include <span>
 #include <thread>
 
+#include "engines/common/raw_data.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
@@ -234,43 +237,63 @@ TEST_F(Engines, ApplyTheCallersToneTable) {
 }
 
 TEST_F(Engines, TellWhatWentWrongAndGoOn) {
-    const struct {
-        std::function<void(sim::Scanner&)> trouble;
-        int status;
-    } troubles[] = {
-        {[](sim::Scanner& scanner) { scanner.FailPage(1, sim::Trouble::Jam); }, 103},
-        {[](sim::Scanner& scanner) { scanner.TakePaperOut(); }, 105},
-        {[](sim::Scanner& scanner) { scanner.UnplugAfter(5000); }, 129},
+    const std::function<void(sim::Scanner&)> troubles[] = {
+        [](sim::Scanner& scanner) { scanner.FailPage(1, sim::Trouble::Jam); },
+        [](sim::Scanner& scanner) { scanner.TakePaperOut(); },
+        [](sim::Scanner& scanner) { scanner.UnplugAfter(5000); },
     };
-    const EngineScanParam page = Page(ImageKind::Grey, engine::Feeder, 100);
+    constexpr int statuses[][3] = {{103, 105, 129}, {103, 105, 129}, {103, 105, 250}, {103, 151, 250}};
+    const EngineScanParam page = Page(ImageKind::Grey, engine::Feeder, 150);
     Bytes data(std::size_t{page.PixelNum} * page.LineNum);
-    for (const auto& [trouble, status] : troubles) {
-        Start(models[0]);
-        trouble(*scanner);
-        ASSERT_TRUE(engine->SetScanParameter(&page)) << engine->Status();
-        BYTE read = 0;
-        EXPECT_FALSE(engine->StartScan() &&
-                     engine->ReadScan(&read, data.data(), static_cast<DWORD>(data.size())));
-        EXPECT_EQ(engine->Status(), status);
-        engine->StopScan();
-        scanner->PlugIn();
-        scanner->PutPaper("form");
-        EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Grey, 100)) << status;
+    for (std::size_t model = 0; model < std::size(models); ++model) {
+        for (std::size_t trouble = 0; trouble < std::size(troubles); ++trouble) {
+            SCOPED_TRACE(std::string(models[model].name) + ", trouble " + std::to_string(trouble));
+            Start(models[model]);
+            Scan(page);
+            troubles[trouble](*scanner);
+            BYTE read = 0;
+            EXPECT_FALSE(engine->SetScanParameter(&page) && engine->StartScan() &&
+                         engine->ReadScan(&read, data.data(), static_cast<DWORD>(data.size())));
+            EXPECT_EQ(engine->Status(), statuses[model][trouble]);
+            engine->StopScan();
+            scanner->PlugIn();
+            scanner->PutPaper("form");
+            EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Grey, 150));
+        }
     }
 }
 
-// One program scans; the others wait a while and then hear of it.
+// While one scans, the others hear that the scanner is busy, some of them after a while.
 TEST_F(Engines, ServeOneCallerAtATime) {
-    Start(models[0]);
-    const EngineScanParam page = Page(ImageKind::Grey, engine::Glass, 100);
-    ASSERT_TRUE(engine->SetScanParameter(&page) && engine->StartScan());
-    testclock::SetSpeed(20);
-    std::thread([&] {
-        EXPECT_FALSE(engine->LampOn());
-        EXPECT_EQ(engine->LampOn(), FALSE);
-    }).join();
-    ASSERT_TRUE(engine->StopScan());
-    std::thread([&] { EXPECT_TRUE(engine->LampOn()); }).join();
+    for (const Model& model : models) {
+        SCOPED_TRACE(model.name);
+        Start(model);
+        const EngineScanParam page = Page(ImageKind::Grey, engine::Glass, 150);
+        SetUp(page);
+        ASSERT_TRUE(engine->StartScan()) << engine->Status();
+        testclock::SetSpeed(20);
+        std::thread([&] { EXPECT_FALSE(engine->LampOn()); }).join();
+        testclock::SetSpeed(1);
+        ASSERT_TRUE(engine->StopScan());
+        std::thread([&] { EXPECT_TRUE(engine->LampOn()); }).join();
+    }
+}
+
+TEST_F(Engines, CanBeCancelledByAnotherThread) {
+    for (const Model& model : std::span(models).subspan(2)) {
+        SCOPED_TRACE(model.name);
+        Start(model);
+        const EngineScanParam page = Page(ImageKind::Colour, engine::Glass, 300);
+        SetUp(page);
+        ASSERT_TRUE(engine->StartScan()) << engine->Status();
+        std::thread([&] { EXPECT_TRUE(engine->DoCancel()); }).join();
+        Bytes data(std::size_t{3} * page.PixelNum * page.LineNum);
+        BYTE status = 0;
+        const BOOL isRead = engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size()));
+        EXPECT_TRUE(!isRead || status != 0);
+        EXPECT_TRUE(engine->StopScan());
+        EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 300));
+    }
 }
 
 TEST_F(Engines, FindAScannerOverAspiToo) {
@@ -282,6 +305,48 @@ TEST_F(Engines, FindAScannerOverAspiToo) {
     ASSERT_TRUE(engine->ChooseSCSIScannerByID(255, 255));  // it searches, and passes the other maker's by
     ASSERT_TRUE(engine->InitializeScanner()) << engine->Status();
     EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 100));
+}
+
+TEST_F(Engines, MixColoursAsTheCallerWants) {
+    Start(models[0]);
+    EngineScanParam page = Page(ImageKind::Colour, engine::Glass, 150);
+    const Bytes plain = Scan(page);
+    page.ExtScanParam = engine::ext::IsExtended | engine::ext::HasMatrix;
+    const std::int16_t swapped[] = {100, 0, 100, 0, 100,
+                                    0,   0, 0,   0, 100};  // a hundred is one; red and green change places
+    std::memcpy(page.own + 5, swapped, sizeof(swapped));
+    Bytes mixed = Scan(page);
+    for (std::size_t i = 0; i < mixed.size(); i += 3) std::swap(mixed[i], mixed[i + 1]);
+    EXPECT_TRUE(mixed == plain);
+}
+
+// Calls for makers, which few programs make.
+TEST_F(Engines, LookAfterTheScanner) {
+    for (const Model& model : models) {
+        SCOPED_TRACE(model.name);
+        Start(model);
+        SetUp(Page(ImageKind::Grey, engine::Glass, 150));  // the lamp is on
+        const HMODULE module = LoadLibrary(model.engine);
+        const auto call = [&]<typename... Arguments>(const char* name, Arguments... arguments) {
+            auto* function = FindExport<BOOL(Arguments...)>(module, name);
+            return function && function(arguments...);
+        };
+        RawDataRecord sensor;
+        EXPECT_TRUE(call("GetRawDataInfo", &sensor)) << engine->Status();
+        const int middle = 1275 * (model.name == std::string_view("s15") ? 1 : 2);
+        EXPECT_NEAR(sensor.highestAt[0], middle, middle / 4);  // it sees most there
+        EXPECT_LT(sensor.lowest[2], sensor.average[2]);
+        EXPECT_TRUE(call("TestNVM"));
+        EXPECT_TRUE(call("SetPowerSaveTime", 15)) << engine->Status();
+        EXPECT_TRUE(call("LampOff"));
+        FreeLibrary(module);
+    }
+    const HMODULE dormouse = LoadLibrary("dormouse.dll");
+    char text[20] = "";
+    EXPECT_TRUE(FindExport<BOOL(const char*, int)>(dormouse, "SetLCD_String")("Ready to scan", 13));
+    EXPECT_EQ(FindExport<int(char*, int)>(dormouse, "GetLCD_String")(text, sizeof(text)), 13);
+    EXPECT_STREQ(text, "Ready to scan");
+    FreeLibrary(dormouse);
 }
 
 }  // namespace

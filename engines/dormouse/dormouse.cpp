@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "engines/common/colour_matrix.h"
+#include "engines/common/raw_data.h"
 #include "platform/system/module.h"
 
 namespace {
@@ -322,6 +323,37 @@ BOOL WriteNVMData(const BYTE* record) {
 BOOL InitializeNVM(void*) {
     return dormouse.Locked([] { dormouse.link.Send(SendMemory, std::array<BYTE, memoryBytes>{}); });
 }
+BOOL GetRawDataInfo(RawDataRecord* record) {
+    return record && dormouse.Locked([&] { *record = LookAtSensor(dormouse.link); });
+}
+int lastStep = 0;  // of the optics
+BOOL SendRawDataControl(const int* record) {
+    return record && dormouse.Locked([&] {
+        std::array<BYTE, 16> control{};
+        std::memcpy(control.data(), record, 2 * sizeof(int));
+        dormouse.link.Send(RawControl, control);
+        const int way = record[2] - lastStep, size = std::abs(way);
+        std::array<BYTE, 8> move{};
+        move[2] = static_cast<BYTE>((size >> 16 & 0x7F) | (way < 0 ? 0x80 : 0));
+        move[3] = static_cast<BYTE>(size >> 8);
+        move[4] = static_cast<BYTE>(size);
+        dormouse.link.Send(MoveOptics, move);
+        lastStep = record[2];
+    });
+}
+BOOL ReadFlashRAMInfo(BYTE* info) {
+    return info && dormouse.Locked([&] {
+        const auto format = dormouse.link.Read(RawFormat, 32);
+        info[0] = format[2];
+        info[1] = 4;
+        const DWORD size = static_cast<DWORD>(format[2] * Word(format, 0) * 3);
+        std::memcpy(info + 10, &size, sizeof(size));
+    });
+}
+BOOL ReadFlashRAMData(BYTE* buffer, DWORD length, int) {
+    return buffer &&
+           dormouse.Locked([&] { std::ranges::copy(dormouse.link.Read(RawLines, length), buffer); });
+}
 BOOL ReadCaliFormat(BYTE* format) {
     return format && dormouse.Locked([&] { std::ranges::copy(dormouse.link.Read(RawFormat, 32), format); });
 }
@@ -389,6 +421,10 @@ const ModuleExport moduleExports[] = {
     EXPORT(ReadNVMData),
     EXPORT(WriteNVMData),
     EXPORT(InitializeNVM),
+    EXPORT(GetRawDataInfo),
+    EXPORT(SendRawDataControl),
+    EXPORT(ReadFlashRAMInfo),
+    EXPORT(ReadFlashRAMData),
     EXPORT(ReadCaliFormat),
     EXPORT(ReadPRNURaw),
 };

@@ -51,3 +51,8 @@ void Shrew::Calibrate() {
     }
     device.Send(static_cast<int>(engine::Send::Shading), factors, colours == 3 ? colourPlanes : greyPlane);
 }
+
+RawDataRecord Shrew::LookAtSensor() {
+    CheckLamp();
+    return ::LookAtSensor(device);
+}

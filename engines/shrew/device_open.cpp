@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <string>
 
+#include "engines/shrew/models.h"
 #include "engines/shrew/shrew.h"
 #include "platform/system/registry.h"
 
@@ -64,6 +65,7 @@ void Shrew::ReadAbility(EngineAbility& ability) {
     Inquire();
     FillAbility(scanner_, ability);
     ability.kind = kind;
+    Correct(ability, ModelOf(scanner_), RevisionOf(scanner_));
     if (!hasFeeder_) ability.paths &= static_cast<BYTE>(~feederPaths);
 }
 
@@ -72,6 +74,7 @@ void Shrew::ReadAbility(EngineAbilityEx& ability) {
     FillAbilityEx(scanner_, "SCSI", ability);
     const std::string target = std::to_string(device.Target()).substr(0, sizeof(ability.target) - 1);
     std::ranges::copy(target, ability.target);
+    Correct(ability, ModelOf(scanner_), RevisionOf(scanner_));
     if (!hasFeeder_) ability.paths &= static_cast<WORD>(~feederPaths);
 }
 

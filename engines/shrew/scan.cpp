@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "engines/common/colour_matrix.h"
+#include "engines/shrew/models.h"
 #include "engines/shrew/shrew.h"
+#include "platform/system/ini.h"
 
 namespace {
 
@@ -31,7 +34,37 @@ void Shrew::SetScanParameter(const EngineScanParam& page) {
     xResolution_ = isTold ? page.XResolution : RoundUp(page.PixelNum * 300, page.Width);
     yResolution_ = isTold ? page.YResolution : RoundUp(page.LineNum * 300, page.Length);
     CheckLamp();
+    SendColourTables();
     SendWindow();
+}
+
+// Nine coefficients with a common divisor, which each row adds up to; and one of eight codes.
+void Shrew::SendColourTables() {
+    constexpr int colourMatrix = 0x83, colourCode = 0x84;
+    constexpr std::uint8_t codes[] = {0, 11, 91, 171, 251, 159, 167, 181};
+    constexpr std::size_t divisorAt = 5;
+    const auto number = [&](std::size_t at) {
+        return static_cast<std::int16_t>(page_.own[at] | page_.own[at + 1] << 8);
+    };
+    if (page_.ExtScanParam & engine::ext::HasMatrix && scanner_.Ex3_Table3x3) {
+        const int divisor = number(divisorAt);
+        std::vector<std::uint8_t> words;
+        bool isWhole = divisor != 0;
+        for (std::size_t row = 0; row < 3; ++row) {
+            int sum = 0;
+            for (std::size_t column = 0; column < 3; ++column) {
+                const int coefficient = number(divisorAt + 2 + 2 * (3 * row + column));
+                const int word = divisor ? MatrixWord(coefficient * oneInMatrix / divisor) : 0;
+                words.push_back(static_cast<std::uint8_t>(word >> 8));
+                words.push_back(static_cast<std::uint8_t>(word));
+                sum += coefficient;
+            }
+            isWhole = isWhole && sum == divisor;
+        }
+        if (isWhole) device.Send(colourMatrix, words);
+    }
+    if (page_.ExtScanParam & engine::ext::HasCode && scanner_.Ex3_Filter1x3)
+        device.Send(colourCode, {codes[page_.own[0] % std::size(codes)]});
 }
 
 void Shrew::CheckLamp() {
@@ -142,6 +175,16 @@ void Shrew::SendTones(int channel) {
     const bool isLineArt = page_.ScanMode <= engine::Halftone;
     if (isLineArt && (scanner_.ASICShadingTableType & ~1) != sameForLineArt)
         for (std::uint8_t& level : table.levels) level = ~level;
+
+    // Paper may be made a little lighter, for all programs.
+    const int model = ModelOf(scanner_);
+    const int lighter = IsColour()           ? 0
+                        : model == OstrelS35 ? 20
+                        : model == OstrelS15
+                            ? GetPrivateProfileInt("GAMMADATA", "GAMMAOFFSET", 0, "Xtest.ini")
+                            : 0;
+    for (std::uint8_t& level : table.levels)
+        level = static_cast<std::uint8_t>(std::clamp(level + lighter, 0, 255));
 
     std::optional<ToneTable>& sent = sentTones_[static_cast<std::size_t>(qualifier)];
     if (sent == table) return;

@@ -221,6 +221,77 @@ BOOL ResetPushButton() {
     });
 }
 
+// ---- For makers: raw data, and where the paper begins
+
+std::array<BYTE, 33> rawControl{};
+int lastStep = 0;  // of the carriage
+
+BOOL GetRawDataInfo(RawDataRecord* record) {
+    return record && shrew.calls.Locked([&] { *record = shrew.LookAtSensor(); });
+}
+BOOL SendRawDataControl(const BYTE* record) {
+    if (record) std::copy_n(record, rawControl.size(), rawControl.begin());
+    return record != nullptr;
+}
+BOOL ShadingCalibration(int code) {
+    constexpr int control = 0x93, moveOptics = 0x88, stepsAt = 8, controlByte = 16;
+    return shrew.calls.Unlocked([&] {
+        std::array<BYTE, 16> block{};
+        std::copy_n(rawControl.begin(), 8, block.begin());
+        std::swap(block[0], block[1]);
+        block[8] = rawControl[controlByte];
+        block[9] = static_cast<BYTE>(code);
+        shrew.device.Send(control, block);
+
+        int step = 0;
+        std::memcpy(&step, rawControl.data() + stepsAt, sizeof(step));
+        const int way = step - lastStep, size = std::abs(way);
+        std::array<BYTE, 8> move{};
+        move[2] = static_cast<BYTE>((size >> 16 & 0x7F) | (way < 0 ? 0x80 : 0));
+        move[3] = static_cast<BYTE>(size >> 8);
+        move[4] = static_cast<BYTE>(size);
+        shrew.device.Send(moveOptics, move);
+        lastStep = step;
+    });
+}
+
+// Where they stand in the scanner's memory, by the paper's way; and in the caller's record: the upper edge, the side.
+struct EdgePair {
+    int path;
+    std::size_t memory, upper, side;
+};
+constexpr EdgePair edgePairs[] = {{0, 16, 0, 1}, {1, 20, 2, 4}, {5, 24, 3, 5}};
+
+BOOL SendEdgeData(const WORD* edges, int path) {
+    const auto* pair = std::ranges::find(edgePairs, path, &EdgePair::path);
+    if (!edges || pair == std::end(edgePairs)) return FALSE;
+    return shrew.calls.Locked([&] {
+        std::vector<BYTE> block = shrew.device.Read(Memory, memoryBlock);
+        std::ranges::copy(BigEndian(edges[pair->upper]),
+                          block.begin() + static_cast<std::ptrdiff_t>(pair->memory));
+        std::ranges::copy(BigEndian(edges[pair->side]),
+                          block.begin() + static_cast<std::ptrdiff_t>(pair->memory + 2));
+        shrew.device.Send(SendMemory, block);
+    });
+}
+// They come in 1/2540 inch and go in dots. Looking for the edges takes minutes.
+BOOL LeadingSideEdge(BYTE* record, int) {
+    constexpr std::size_t recordBytes = 32, edges = 6;
+    constexpr int unitsPerInch = 2540;
+    constexpr DWORD patient = 240, usual = 60;  // seconds
+    return record && shrew.calls.Locked([&] {
+        for (std::size_t i = 0; i < edges; ++i) {
+            const int units = record[2 * i] | record[2 * i + 1] << 8;
+            std::ranges::copy(BigEndian(units * shrew.Scanner().MaxXResColor / unitsPerInch), record + 2 * i);
+        }
+        shrew.device.SetTimeout(patient);
+        const BOOL isSent =
+            shrew.calls.Unlocked([&] { shrew.device.Send(Edges, std::span(record, recordBytes)); });
+        shrew.device.SetTimeout(usual);
+        return isSent;
+    });
+}
+
 // ---- What it keeps without power
 
 BOOL ReadNVMData(MemoryRecord* record) {
@@ -270,6 +341,15 @@ BOOL TestNVM() {
         const bool isKept = std::ranges::equal(shrew.device.Read(Memory, memoryBlock), test);
         shrew.device.Send(SendMemory, before);
         return isKept;
+    });
+}
+BOOL ReadFlashRAMInfo(BYTE* info) {
+    constexpr std::size_t infoBytes = 40, numbers = 8;
+    return info && shrew.calls.Locked([&] {
+        std::vector<BYTE> read = shrew.device.Read(FlashInfo, infoBytes);
+        for (std::size_t i = 0; i < numbers; ++i)
+            std::reverse(read.begin() + 2 + 4 * i, read.begin() + 6 + 4 * i);
+        std::ranges::copy(read, info);
     });
 }
 BOOL WriteFlashRAMData(const BYTE* data, int type, DWORD size) {
@@ -331,6 +411,11 @@ const ModuleExport moduleExports[] = {
     {"SpeedUpScanSpeed", 0, ExportedFunction(&DoNothing)},
     {"FlatbedTransLightSwitch", 0, ExportedFunction(&DoNothingWith)},
     {"SetPrintPortMode", 0, ExportedFunction(&DoNothingWith)},
+    EXPORT(GetRawDataInfo),
+    EXPORT(SendRawDataControl),
+    EXPORT(ShadingCalibration),
+    EXPORT(SendEdgeData),
+    EXPORT(LeadingSideEdge),
     EXPORT(InitialButton),
     EXPORT(CheckPushButton),
     EXPORT(ReadPushButton),
@@ -339,6 +424,7 @@ const ModuleExport moduleExports[] = {
     EXPORT(WriteNVMData),
     EXPORT(InitializeNVM),
     EXPORT(TestNVM),
+    EXPORT(ReadFlashRAMInfo),
     EXPORT(ReadFlashRAMData),
     EXPORT(WriteFlashRAMData),
 };

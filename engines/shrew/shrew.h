@@ -7,6 +7,7 @@
 
 #include "engines/common/ability.h"
 #include "engines/common/page_assembler.h"
+#include "engines/common/raw_data.h"
 #include "engines/shrew/back_side.h"
 #include "engines/shrew/device.h"
 
@@ -39,6 +40,7 @@ class Shrew {
 
     const engine::InquiryData& Scanner() const { return scanner_; }
     int speedMode = 1;
+    RawDataRecord LookAtSensor();  // calibration.cpp
 
   private:
     struct ToneTable {
@@ -49,6 +51,7 @@ class Shrew {
 
     void Inquire();
     void CheckLamp();
+    void SendColourTables();
     void SendWindow();
     void FillWindow(engine::WindowData& window) const;
     void SendTones();

@@ -30,9 +30,9 @@ void Tenrec::Calibrate() {
         return engine::WhiteOfColumns(format, colours, upperByte,
                                       link.Read(type, engine::WhiteBytes(format)));
     };
-    std::vector<std::uint32_t> dark;
-    if (format.Ability1 & wantsDark) dark = read(darkLines);
-    const std::vector<std::uint32_t> white = read(
+    dark_.clear();
+    if (format.Ability1 & wantsDark) dark_ = read(darkLines);
+    white_ = read(
         static_cast<int>(colours == 3 ? engine::Read::ColourCalibration : engine::Read::GreyCalibration));
 
     const std::uint32_t told[] = {format.ShadingTargetR, format.ShadingTargetG, format.ShadingTargetB};
@@ -42,8 +42,8 @@ void Tenrec::Calibrate() {
         const std::uint32_t target = told[colour] ? told[colour] : told[0] ? told[0] : usualTarget;
         for (std::size_t i = 0; i < columns; ++i) {
             const std::size_t at = i * step + colour;
-            const std::uint32_t nothing = dark.empty() ? 0 : std::min(dark[at], white[at]);
-            const std::uint16_t factor = FactorFor(white[at] - nothing, target);
+            const std::uint32_t nothing = dark_.empty() ? 0 : std::min(dark_[at], white_[at]);
+            const std::uint16_t factor = FactorFor(white_[at] - nothing, target);
             plane[2 * i] = static_cast<std::uint8_t>(factor);
             plane[2 * i + 1] = static_cast<std::uint8_t>(factor >> 8);
         }

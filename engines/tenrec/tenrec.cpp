@@ -8,6 +8,7 @@
 #include <random>
 
 #include "engines/common/colour_matrix.h"
+#include "engines/common/raw_data.h"
 #include "platform/system/module.h"
 #include "platform/system/time.h"
 
@@ -201,6 +202,23 @@ BOOL GetRawData(DWORD length, BYTE* buffer) {
     return buffer &&
            tenrec.calls.Unlocked([&] { std::ranges::copy(tenrec.link.Read(RawLines, length), buffer); });
 }
+BOOL GetRawDataInfo(RawDataRecord* record) {
+    return record && tenrec.Locked([&] { *record = LookAtSensor(tenrec.link); });
+}
+// Samples of the last calibration, evenly spread, with three bytes each.
+BOOL GetShadingData(BYTE* dark, BYTE* white, int count) {
+    if (count <= 0) return TRUE;
+    const auto spread = [&](std::span<const std::uint32_t> levels, BYTE* out) {
+        const std::size_t columns = levels.size() / 3;
+        for (std::size_t i = 0; out && columns && i < static_cast<std::size_t>(count); ++i)
+            for (std::size_t colour = 0; colour < 3; ++colour)
+                out[3 * i + colour] = static_cast<BYTE>(
+                    levels[i * columns / static_cast<std::size_t>(count) * 3 + colour] >> 8);
+    };
+    spread(tenrec.Dark(), dark);
+    spread(tenrec.White(), white);
+    return TRUE;
+}
 BOOL GetPreFocusData(DWORD length, BYTE* buffer) {
     return buffer &&
            tenrec.calls.Unlocked([&] { std::ranges::copy(tenrec.link.Read(PreFocus, length), buffer); });
@@ -330,6 +348,8 @@ const ModuleExport moduleExports[] = {
     EXPORT(SetColorMatrix),
     EXPORT(GetRawDataSize),
     EXPORT(GetRawData),
+    EXPORT(GetRawDataInfo),
+    EXPORT(GetShadingData),
     EXPORT(GetPreFocusData),
     EXPORT(ReadHolderInfo),
     EXPORT(SendHolderControl),

@@ -46,6 +46,10 @@ class Tenrec {
     void StopScan();
     void Calibrate();  // calibration.cpp
 
+    // What the sensor saw at the last calibration: pixel by pixel, 16 bits
+    std::span<const std::uint32_t> White() const { return white_; }
+    std::span<const std::uint32_t> Dark() const { return dark_; }
+
     std::atomic<bool> isFast = true;
 
   private:
@@ -71,6 +75,7 @@ class Tenrec {
     PageAssembler side_;
     bool hasTones_ = false;       // that a caller has sent
     bool isToneFalling_ = false;  // the curve for line art makes a negative
+    std::vector<std::uint32_t> white_, dark_;
     DeviceClaim claim_;
 };
 

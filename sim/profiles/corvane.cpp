@@ -20,7 +20,7 @@ CorvaneScanner::CorvaneScanner(const std::string& name, const CorvaneModel& mode
     On(0x17, &CorvaneScanner::Release, {all, 0, 0, 0, 0, 1});
     On(0x1B, &CorvaneScanner::Scan, {all, 0, 0, 0, 1, 0xC0});
     On(0x24, &CorvaneScanner::SetWindow, {all, 0, 0, 0, 0, 0, all, all, all, 0});
-    On(0x28, &CorvaneScanner::Read, {all, 0, all, 0, all, all, all, all, all, 0});
+    On(0x28, &CorvaneScanner::Read, {all, 0, all, 2, all, all, all, all, all, 0});
     On(0x2A, &CorvaneScanner::Send, {all, 0, all, 0, all, all, all, all, all, 0});
 }
 
@@ -54,7 +54,8 @@ void CorvaneScanner::TestUnitReady(Command&) {
 // There is one host only, so nobody else can have reserved it.
 void CorvaneScanner::Reserve(Command&) {}
 void CorvaneScanner::Release(Command& command) {
-    if (command.Byte(5) == 1) scanned_.clear();  // cancelled
+    if (command.Byte(5) != 1) return;
+    for (Side& side : scanned_) side.left = {};  // cancelled
 }
 
 void CorvaneScanner::MediaCheck(Command& command) {

@@ -105,11 +105,15 @@ class CorvaneScanner : public Scanner {
     void ReadKind(const Fields& data, Window& window);
     void CheckArea(const Area& area);
     void Send(Command& command);
+    bool TakeForMakers(Command& command, int type) const;
     void TakeTones(Command& command);
     void TakeShading(Command& command);
     void TakeGains(Command& command);
     void GiveCalibrationFormat(Command& command);
     void GiveWhiteLines(Command& command, bool inColour);
+    void GiveRawFormat(Command& command);
+    void GiveRawLines(Command& command);
+    int RawColumns() const { return model_.glassWidth * model_.opticalResolution / 300; }
     bool IsShaded() const;
     int Columns() const;
     double GainOf(int column, int colour) const;

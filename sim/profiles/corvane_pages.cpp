@@ -144,6 +144,8 @@ void CorvaneScanner::Read(Command& command) {
         CalibrationFormat = 0x60,
         GreyLines = 0x61,
         ColourLines = 0x62,
+        RawFormat = 0x70,
+        RawLines = 0x71,
         Lamp = 0xA0
     };
     constexpr int usualQualifier = 0x0A0D;
@@ -159,6 +161,8 @@ void CorvaneScanner::Read(Command& command) {
         case CalibrationFormat: return GiveCalibrationFormat(command);
         case GreyLines: return GiveWhiteLines(command, false);
         case ColourLines: return GiveWhiteLines(command, true);
+        case RawFormat: return GiveRawFormat(command);
+        case RawLines: return GiveRawLines(command);
         case Lamp: return command.Give(Reply(1).Byte(0, LampState()), command.ThreeBytes(6));
         default: Refuse(sense::InvalidCommandField, "there is no data type " + std::to_string(type));
     }

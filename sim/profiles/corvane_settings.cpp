@@ -141,9 +141,24 @@ void CorvaneScanner::Send(Command& command) {
             return memory_.assign(command.sent.Bytes().begin(), command.sent.Bytes().end());
         case lamp: command.ExpectData(command.sent.size(), 1); return SwitchLamp(command.sent.Byte(0) != 0);
         default:
-            if (!TakeOwn(command, type))
+            if (!TakeOwn(command, type) && !TakeForMakers(command, type))
                 Refuse(sense::InvalidCommandField, "there is no data type " + std::to_string(type));
     }
+}
+
+// What doesn't show in pages, with its lengths. Several scanners have the same type for different things.
+bool CorvaneScanner::TakeForMakers(Command& command, int type) const {
+    constexpr std::pair<int, std::size_t> lengths[] = {
+        {0x84, 1}, {0x87, 8}, {0x88, 8},  {0x88, 10}, {0x89, 6}, {0x8A, 128},
+        {0x90, 2}, {0x92, 8}, {0x93, 16}, {0x94, 32}, {0x94, 1}, {0x95, 2},
+        {0x96, 2}, {0x97, 1}, {0xA1, 1},  {0xA2, 2},  {0xB0, 3}};
+    bool isKnown = false;
+    for (const auto& [known, length] : lengths) {
+        isKnown = isKnown || known == type;
+        if (known == type && length == command.sent.size()) return true;
+    }
+    if (isKnown) throw sense::ParameterListLength;
+    return false;
 }
 
 void CorvaneScanner::TakeTones(Command& command) {
@@ -241,6 +256,27 @@ void CorvaneScanner::GiveWhiteLines(Command& command, bool inColour) {
                "the white lines have " + std::to_string(whiteLeft_.size()) + " bytes more");
     command.Give(whiteLeft_, asked);
     whiteLeft_ = whiteLeft_.subspan(asked);
+}
+
+// The strip of white in the scanner, at its full resolution and in colour, whatever the window is.
+void CorvaneScanner::GiveRawFormat(Command& command) {
+    command.Give(Reply(32).Word(0, RawColumns()).Byte(2, 1).Byte(3, 3 * whiteLines), command.ThreeBytes(6));
+}
+
+void CorvaneScanner::GiveRawLines(Command& command) {
+    if (whiteLeft_.empty()) {
+        white_.clear();
+        for (int line = 0; line < whiteLines; ++line) {
+            for (int i = 0; i < 3 * RawColumns(); ++i) {
+                const double gain = sensor_.Gain(i / 3 * unitsPerInch / model_.opticalResolution, i % 3);
+                white_.push_back(static_cast<std::uint8_t>(255 * gain * (IsDusty(i, line) ? 0.7 : 1)));
+            }
+        }
+        whiteLeft_ = white_;
+    }
+    const std::size_t size = std::min<std::size_t>(command.ThreeBytes(6), whiteLeft_.size());
+    command.Give(whiteLeft_, size);
+    whiteLeft_ = whiteLeft_.subspan(size);
 }
 
 double CorvaneScanner::GainOf(int column, int colour) const {

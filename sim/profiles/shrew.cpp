@@ -22,6 +22,7 @@ class ShrewScanner final : public CorvaneScanner {
         inquiry.Byte(39, 0xA5)
             .Byte(50, evensOut)
             .Byte(51, isFast_ ? fromTheRight : 0)
+            .Byte(52, 0x02 | 0x08 | 0x10)  // saves power, knows colour codes and a colour matrix
             .Byte(60, 0xC0)
             .Byte(61, 0x90)
             .Byte(62, glassAndFeeder | (isFast_ ? 0 : bothSides))

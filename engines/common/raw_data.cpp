@@ -1,0 +1,62 @@
+#include "engines/common/raw_data.h"
+
+#include <algorithm>
+
+#include "kit/device/white_lines.h"
+
+namespace {
+
+constexpr int noStrip = 185, rawFormat = 0x70, rawLines = 0x71;
+constexpr std::size_t colours = 3;
+
+struct Strip {
+    std::vector<std::uint32_t> whites;  // up to 1023, pixel by pixel
+    std::size_t begin = 0, end = 0;     // columns that are lit
+};
+
+Strip ReadStrip(CommandLink& link) {
+    constexpr int twoMoreBits = 2;
+    constexpr std::uint32_t lit = 256;
+    engine::CalibrationFormat format;
+    const std::vector<std::uint8_t> told = link.Read(rawFormat, format.GetLength());
+    std::ranges::copy(told, format.GetBuffer());
+    if (format.BytesPerChannel != 1) throw EngineError{noStrip};
+    const std::size_t line = format.PixelPerLine * colours;
+    std::vector<std::uint8_t> lines;
+    for (std::size_t left = engine::WhiteBytes(format); left != 0;) {
+        const auto piece = link.Read(rawLines, std::min(left, line));
+        lines.insert(lines.end(), piece.begin(), piece.end());
+        left -= piece.size();
+    }
+    Strip strip{.whites = engine::WhiteOfColumns(format, colours, twoMoreBits, lines),
+                .end = format.PixelPerLine};
+    const auto isDark = [&](std::size_t column) { return strip.whites[column * colours] < lit; };
+    while (strip.begin < strip.end && isDark(strip.begin)) ++strip.begin;
+    while (strip.end > strip.begin && isDark(strip.end - 1)) --strip.end;
+    if (strip.begin == strip.end) throw EngineError{noStrip};
+    return strip;
+}
+
+}  // namespace
+
+RawDataRecord LookAtSensor(CommandLink& link) {
+    const Strip strip = ReadStrip(link);
+    RawDataRecord record;
+    for (std::size_t colour = 0; colour < colours; ++colour) {
+        std::uint64_t sum = 0;
+        for (std::size_t column = strip.begin; column < strip.end; ++column) {
+            const auto white = static_cast<WORD>(strip.whites[column * colours + colour]);
+            sum += white;
+            if (white > record.highest[colour]) {
+                record.highest[colour] = white;
+                record.highestAt[colour] = static_cast<WORD>(column);
+            }
+            if (white < record.lowest[colour]) {
+                record.lowest[colour] = white;
+                record.lowestAt[colour] = static_cast<WORD>(column);
+            }
+        }
+        record.average[colour] = static_cast<WORD>(sum / (strip.end - strip.begin));
+    }
+    return record;
+}

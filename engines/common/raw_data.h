@@ -1,0 +1,18 @@
+// How even a sensor is, as makers look at it: the brightest and the darkest column of each colour in lines of white.
+#pragma once
+
+#include "engines/common/command_link.h"
+#include "platform/types.h"
+
+#pragma pack(push, 1)
+struct RawDataRecord {
+    DWORD channels = 3;
+    WORD highest[3] = {}, lowest[3] = {1023, 1023, 1023}, average[3] = {};  // red, green, blue; up to 1023
+    WORD highestAt[3] = {}, lowestAt[3] = {};                               // columns
+    BYTE reserved34[6] = {};
+};
+#pragma pack(pop)
+static_assert(sizeof(RawDataRecord) == 40);
+
+// Of the strip of white in the scanner, without its dark margins. Throws when there is none.
+RawDataRecord LookAtSensor(CommandLink& link);

@@ -1,0 +1,14 @@
+// What INQUIRY doesn't tell of a scanner: the line has had many names, and some models can less than they say.
+#pragma once
+
+#include "engines/engine_api.h"
+#include "kit/device/engine_blocks.h"
+
+enum ShrewModel : int { OstrelS83 = 24, OstrelS15 = 25, OstrelS35 = 30 };
+
+// 0: any other. A product may stand for another one: "OSTREL s15=KF655C" in section [SCSI] of cvdrv.ini.
+int ModelOf(const engine::InquiryData& scanner);
+int RevisionOf(const engine::InquiryData& scanner);  // "1.08" is 108
+
+void Correct(EngineAbility& ability, int model, int revision);
+void Correct(EngineAbilityEx& ability, int model, int revision);
