@@ -2,7 +2,10 @@
 // 1/10000.
 #pragma once
 
+#include <cstdint>
 #include <cstdlib>
+#include <span>
+#include <vector>
 
 constexpr int oneInMatrix = 10'000;
 
@@ -11,6 +14,17 @@ inline int MatrixWord(int coefficient) {
     const int size = std::abs(coefficient);
     return (coefficient < 0 ? sign : 0) | size / oneInMatrix << 10 | size % oneInMatrix * parts / oneInMatrix;
 }
+// As they are sent.
+inline std::vector<std::uint8_t> MatrixBytes(std::span<const int> coefficients) {
+    std::vector<std::uint8_t> bytes;
+    for (const int coefficient : coefficients) {
+        const int word = MatrixWord(coefficient);
+        bytes.push_back(static_cast<std::uint8_t>(word >> 8));
+        bytes.push_back(static_cast<std::uint8_t>(word));
+    }
+    return bytes;
+}
+
 // Scanners count the rest in 1/1024, some callers' records in 1/1023.
 inline int MatrixCoefficient(int word, int parts) {
     const int size = (word >> 10 & 3) * oneInMatrix + (word & 0x3FF) * oneInMatrix / parts;

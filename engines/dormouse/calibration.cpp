@@ -1,19 +1,9 @@
 // White lines tell what each column of the sensor sees; dark ones, where the scanner wants them, what it sees of nothing.
-#include <algorithm>
+#include <utility>
 
+#include "engines/common/shading.h"
 #include "engines/dormouse/dormouse.h"
 #include "kit/device/white_lines.h"
-
-namespace {
-
-constexpr std::uint32_t evenFactor = 16384;  // changes nothing
-
-std::uint16_t FactorFor(std::uint32_t white, std::uint32_t target) {
-    const std::uint32_t factor = target * evenFactor / std::max<std::uint32_t>(white, 1);
-    return static_cast<std::uint16_t>(std::clamp<std::uint32_t>(factor, evenFactor, 0xFFFF));
-}
-
-}  // namespace
 
 void Dormouse::Calibrate() {
     enum Places { WhiteType = 4, State = 5, Flags = 6, Targets = 7 };
@@ -37,19 +27,12 @@ void Dormouse::Calibrate() {
     if (told[Flags] & wantsDark) dark = read(darkLines);
     const std::vector<std::uint32_t> white = read(colours == 3 ? 0x62 : 0x61);
 
-    const std::size_t step = static_cast<std::size_t>(colours), columns = format.PixelPerLine;
-    std::vector<std::uint8_t> plane(2 * columns);
-    for (std::size_t colour = 0; colour < step; ++colour) {
+    const Shading shading{white, dark, static_cast<std::size_t>(colours), true};
+    for (std::size_t colour = 0; colour < shading.colours; ++colour) {
         const std::uint32_t target =
             (told[Targets + 2 * colour] << 8 | told[Targets + 2 * colour + 1]) * 256u;
-        for (std::size_t i = 0; i < columns; ++i) {
-            const std::size_t at = i * step + colour;
-            const std::uint32_t nothing = dark.empty() ? 0 : std::min(dark[at], white[at]);
-            const std::uint16_t factor = FactorFor(white[at] - nothing, target);
-            plane[2 * i] = static_cast<std::uint8_t>(factor >> 8);
-            plane[2 * i + 1] = static_cast<std::uint8_t>(factor);
-        }
         const bool isApart = colours == 3 && told[Flags] & byColour;
-        link.Send(static_cast<int>(engine::Send::Shading), plane, isApart ? static_cast<int>(colour) : 2);
+        link.Send(static_cast<int>(engine::Send::Shading), shading.Plane(colour, target),
+                  isApart ? static_cast<int>(colour) : 2);
     }
 }

@@ -4,6 +4,7 @@
 
 #include "engines/common/colour_matrix.h"
 #include "engines/common/scan_parameters.h"
+#include "engines/common/window.h"
 #include "engines/dormouse/dormouse.h"
 #include "platform/system/paths.h"
 
@@ -87,35 +88,10 @@ void Dormouse::PlanPage() {
 }
 
 void Dormouse::SendWindow() {
-    constexpr int grey = 2, colour = 5;
-    constexpr int neutral = 128, colourLight = 4, allLight = 6;
-    const int bits = plan_.format.bits;
     engine::WindowData window;
-    window.XResolution = xResolution_;
-    window.YResolution = yResolution_;
-    window.ULX = page_.Left * 4;
-    window.ULY = page_.Top * 4;
-    window.ImageWidth = page_.Width * 4;
-    window.ImageLength = page_.Length * 4;
-    window.Brightness = page_.Brightness + neutral;
-    window.Threshold = neutral;
-    window.Contrast = page_.Contrast + neutral;
-    window.ImageComposition = bits == 24 ? colour : bits == 8 ? grey : int{page_.ScanMode};
-    window.BitsPerPixel = std::min(bits, 8);
-    window.HalftonePattern = std::max(page_.HTPatternNo - 1, 0);
+    Describe(page_, plan_.format, xResolution_, yResolution_, window);
     window.RIF = page_.Invert != 0;
-    window.Color = IsColour()          ? colourLight
-                   : page_.ColorFilter ? std::min<int>(page_.ColorFilter, 3)
-                                       : allLight;
-    window.ADF = page_.ScanMethod == engine::Feeder;
-    window.Trans = page_.ScanMethod == engine::Film;
-    window.Highlight = page_.Highlight;
-    window.Shadow = page_.Shadow;
-    window.LineWidth = static_cast<std::uint32_t>(side_.ScannedLine());
     window.LineCount = static_cast<std::uint32_t>(side_.LinesToCome());
-    window.ExposureFactorRed = page_.RExposure;
-    window.ExposureFactorGreen = page_.GExposure;
-    window.ExposureFactorBlue = page_.BExposure;
     link.Write(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window.Span());
 }
 
@@ -144,13 +120,7 @@ void Dormouse::AdjustGains() {
 // ---- Tables
 
 void Dormouse::SendMatrix(std::span<const int, 9> matrix) {
-    std::vector<std::uint8_t> words;
-    for (const int coefficient : matrix) {
-        const int word = MatrixWord(coefficient);
-        words.push_back(static_cast<std::uint8_t>(word >> 8));
-        words.push_back(static_cast<std::uint8_t>(word));
-    }
-    link.Send(colourMatrix, words);
+    link.Send(colourMatrix, MatrixBytes(matrix));
     hasMatrix_ = true;
 }
 

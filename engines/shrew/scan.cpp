@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engines/common/colour_matrix.h"
+#include "engines/common/window.h"
 #include "engines/shrew/models.h"
 #include "engines/shrew/shrew.h"
 #include "platform/system/ini.h"
@@ -48,20 +49,18 @@ void Shrew::SendColourTables() {
     };
     if (page_.ExtScanParam & engine::ext::HasMatrix && scanner_.Ex3_Table3x3) {
         const int divisor = number(divisorAt);
-        std::vector<std::uint8_t> words;
+        std::array<int, 9> coefficients{};
         bool isWhole = divisor != 0;
-        for (std::size_t row = 0; row < 3; ++row) {
+        for (std::size_t row = 0; row < 3 && isWhole; ++row) {
             int sum = 0;
-            for (std::size_t column = 0; column < 3; ++column) {
-                const int coefficient = number(divisorAt + 2 + 2 * (3 * row + column));
-                const int word = divisor ? MatrixWord(coefficient * oneInMatrix / divisor) : 0;
-                words.push_back(static_cast<std::uint8_t>(word >> 8));
-                words.push_back(static_cast<std::uint8_t>(word));
+            for (std::size_t i = 3 * row; i < 3 * row + 3; ++i) {
+                const int coefficient = number(divisorAt + 2 + 2 * i);
+                coefficients[i] = coefficient * oneInMatrix / divisor;
                 sum += coefficient;
             }
-            isWhole = isWhole && sum == divisor;
+            isWhole = sum == divisor;
         }
-        if (isWhole) device.Send(colourMatrix, words);
+        if (isWhole) device.Send(colourMatrix, MatrixBytes(coefficients));
     }
     if (page_.ExtScanParam & engine::ext::HasCode && scanner_.Ex3_Filter1x3)
         device.Send(colourCode, {codes[page_.own[0] % std::size(codes)]});
@@ -109,33 +108,14 @@ void Shrew::SendWindow() {
 }
 
 void Shrew::FillWindow(engine::WindowData& window) const {
-    constexpr int compositions[] = {0, 1, 2, 5, 5}, colourLight = 4, allLight = 6, neutral = 128;
     enum FeederMode { FrontOnly, BackOnly, Both };
-    window.XResolution = xResolution_;
-    window.YResolution = yResolution_;
-    window.ULX = page_.Left * 4;
-    window.ULY = page_.Top * 4;
-    window.ImageWidth = page_.Width * 4;
+    Describe(page_, plan_.format, xResolution_, yResolution_, window);
     window.ImageLength = page_.Length * 4 + RoundUp(static_cast<int>(plan_.blueBehind) * 1200, yResolution_);
-    window.Brightness = window.Threshold = page_.Brightness + neutral;
-    window.Contrast = page_.Contrast + neutral;
-    window.ImageComposition = compositions[std::min<int>(page_.ScanMode, 4)];
-    window.BitsPerPixel = std::min(plan_.format.bits, 8);
-    window.HalftonePattern = std::max(page_.HTPatternNo - 1, 0);
+    window.Threshold = window.Brightness;
     window.ScanSpeed = page_.ScanSpeed >= 1 && page_.ScanSpeed <= 5 ? page_.ScanSpeed - 1 : 0;
-    window.Color = IsColour()          ? colourLight
-                   : page_.ColorFilter ? std::min<int>(page_.ColorFilter, 3)
-                                       : allLight;
     window.Source = page_.ScanMethod != 3;
     window.ADF = page_.ScanMethod == engine::Feeder || (page_.ScanMethod >= 4 && page_.ScanMethod <= 6);
-    window.Trans = page_.ScanMethod == engine::Film;
-    window.Highlight = page_.Highlight;
-    window.Shadow = page_.Shadow;
-    window.LineWidth = static_cast<std::uint32_t>(side_.ScannedLine());
     window.LineCount = static_cast<std::uint32_t>(side_.LinesToCome() * (IsDuplex() ? 2 : 1));
-    window.ExposureFactorRed = page_.RExposure;
-    window.ExposureFactorGreen = page_.GExposure;
-    window.ExposureFactorBlue = page_.BExposure;
     window.ADFMode = IsDuplex() ? Both : page_.ScanMethod == engine::BackOnly ? BackOnly : FrontOnly;
 }
 

@@ -6,6 +6,7 @@
 
 #include "engines/common/colour_matrix.h"
 #include "engines/common/scan_parameters.h"
+#include "engines/common/window.h"
 #include "engines/tenrec/tenrec.h"
 #include "platform/system/paths.h"
 
@@ -42,7 +43,7 @@ void Tenrec::SetScanParameter(const EngineScanParam& page) {
     CheckLamp();
     if (scanner_.Ex1_SWCalibration) Calibrate();
     if (page_.ExtScanParam & setsGains) AdjustGains();
-    if (matrix_ && !IsLineArt()) SendMatrix();
+    if (matrix_ && !IsLineArt()) link.Send(colourMatrix, MatrixBytes(*matrix_));
     if (hasTones_) ResetTones();
 }
 
@@ -93,38 +94,18 @@ void Tenrec::PlanPage() {
     side_.Begin(plan_);
 }
 
-// Places are in 1/1200 inch, sizes in the units that the caller has.
+// Places are in 1/1200 inch, but sizes in 1/300.
 void Tenrec::SendWindow() {
-    constexpr int compositions[] = {0, 1, 2, 2, 5}, neutral = 128, threshold = 70, ownHalftone = 0xFFFF;
-    constexpr int colourLight = 4, allLight = 6;
-    const int scale = 4, lines = static_cast<int>(side_.LinesToCome());
+    constexpr int threshold = 70, ownHalftone = 0xFFFF;
+    const int lines = static_cast<int>(side_.LinesToCome());
     engine::WindowData window;
-    window.XResolution = xResolution_;
-    window.YResolution = yResolution_;
-    window.ULX = page_.Left * scale;
-    window.ULY = page_.Top * scale;
+    Describe(page_, plan_.format, xResolution_, yResolution_, window);
     window.ImageWidth = page_.Width;
     window.ImageLength = std::max<int>(page_.Length, RoundUp(lines * 300, yResolution_));
-    window.Brightness = page_.Brightness + neutral;
     window.Threshold = threshold;
-    window.Contrast = page_.Contrast + neutral;
-    window.ImageComposition = compositions[page_.ScanMode];
-    window.BitsPerPixel = std::min(plan_.format.bits, 8);
-    window.HalftonePattern =
-        page_.ScanMode == engine::Halftone ? std::max(page_.HTPatternNo - 1, 0) : ownHalftone;
+    if (page_.ScanMode != engine::Halftone) window.HalftonePattern = ownHalftone;
     window.RIF = page_.Invert != 0;
-    window.Color = IsColour()          ? colourLight
-                   : page_.ColorFilter ? std::min<int>(page_.ColorFilter, 3)
-                                       : allLight;
-    window.ADF = page_.ScanMethod == engine::Feeder;
-    window.Trans = page_.ScanMethod == engine::Film;
-    window.Highlight = page_.Highlight;
-    window.Shadow = page_.Shadow;
-    window.LineWidth = static_cast<std::uint32_t>(side_.ScannedLine());
     window.LineCount = lines;
-    window.ExposureFactorRed = page_.RExposure;
-    window.ExposureFactorGreen = page_.GExposure;
-    window.ExposureFactorBlue = page_.BExposure;
 
     constexpr std::size_t header = 8, withoutExposure = 51;
     std::size_t length = window.GetLength();
@@ -166,16 +147,6 @@ void Tenrec::AdjustGains() {
         wanted[colour] = static_cast<std::uint8_t>(step);
     }
     link.Send(gains, wanted);
-}
-
-void Tenrec::SendMatrix() {
-    std::vector<std::uint8_t> words;
-    for (const int coefficient : *matrix_) {
-        const int word = MatrixWord(coefficient);
-        words.push_back(static_cast<std::uint8_t>(word >> 8));
-        words.push_back(static_cast<std::uint8_t>(word));
-    }
-    link.Send(colourMatrix, words);
 }
 
 // ---- Tone tables. Those for line art tell darkness

@@ -55,12 +55,10 @@ class Tenrec {
   private:
     static constexpr char scanClaim[] = "H843 scan";
 
-    void CheckPage() const;
     void PlanPage();
     void SendWindow();
     void CheckLamp();
     void AdjustGains();
-    void SendMatrix();
     void ResetTones();
     bool IsColour() const { return page_.ScanMode == engine::ColourByLine; }
     bool IsLineArt() const { return page_.ScanMode <= engine::Halftone; }
