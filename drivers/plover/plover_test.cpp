@@ -205,6 +205,18 @@ TEST_F(Plover, EachSideHasItsOwnTones) {
     EXPECT_TRUE(again.at(1).data == usual[1].data);
 }
 
+TEST_F(Plover, BlankSidesAreLeftOut) {
+    constexpr int blankSkip = 5440;
+    SetGrey();
+    host.Set(blankSkip, 1);
+    for (const int ahead : {0, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        PutPaper("letter, blank, cheque, letter, blank*2");
+        EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
+        EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+    }
+}
+
 TEST_F(Plover, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
     host.Set(5318, 1);  // looks for double feeds
     struct {

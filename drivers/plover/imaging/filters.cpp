@@ -5,6 +5,7 @@
 #include "drivers/plover/imaging/page_work.h"
 #include "imaging/bits.h"
 #include "imaging/quarter_turns.h"
+#include "kit/module/module.h"
 #include "makers/brisca/rdd20.h"
 #include "makers/brisca/rmslant.h"
 #include "makers/brisca/text_binarisation.h"
@@ -143,6 +144,16 @@ void CutOutPage(PageInWork& page) {
         page.image = Cut(std::move(page.image), left, top, right - left, bottom - top);
     }
     if (!work.cuts) page.image = Take(page.image, 0, 0, work.width, work.lines);
+}
+
+void FindBlank(PageInWork& page) {
+    if (page.work.mostPrint < 0) return;
+    const DWORD border = std::min(std::atoi(ReadDriverSetting("IsBlankPage inner value", "10").c_str()), 49);
+    const BriscaImage image = page.Describe();
+    const BlankPageBlock block{.most = static_cast<DWORD>(page.work.mostPrint),
+                               .countsInk = image.CountsInk(),
+                               .innerArea = (50 - border) * 2};
+    page.isBlank = Ask<decltype(IsBlankPageEx2)>(page, "IsBlankPageEx2", &image, &block);
 }
 
 // ---- Black and white

@@ -5,8 +5,9 @@ using brisca::NeedMakerLibrary;
 
 MakerLibraries::MakerLibraries(const PageWork& front, const PageWork& back)
     : quorlip(NeedMakerLibrary(
-          "quorlip.dll", {"IpGetLastError", "Hist2Brightness", "GetGammaData", "GammaFuncEx", "MedianFunc",
-                          "DetectWidth", "BrightnessToSlicelevel", "BinalizeRectEx", "BinFilter"})) {
+          "quorlip.dll",
+          {"IpGetLastError", "Hist2Brightness", "GetGammaData", "GammaFuncEx", "MedianFunc", "DetectWidth",
+           "BrightnessToSlicelevel", "BinalizeRectEx", "BinFilter", "IsBlankPageEx2"})) {
     if (front.straightens || back.straightens) slant = NeedMakerLibrary("rmslant.dll", {"rm_slant"});
     if (front.blackAndWhite == PageWork::Text) text = NeedMakerLibrary("TableOut_Ex.dll", {"Table_Bina_Ex"});
     if (front.blackAndWhite == PageWork::TextOnPattern)

@@ -31,7 +31,8 @@ PageWork::PageWork(PloverDriverC& driver, int window) : isFront(window > 0) {
     const auto orNormal = [](int value, int normal) { return value > 0 ? value : normal; };
 
     dotsPerInch = static_cast<int>(driver.GetTag(tag::XResolution).GetRat().Whole());
-    brightness = get("Brightness") == automatic ? automatic : orNormal(get("Brightness"), normal);
+    const int level = get(!isFront && get("BrightnessBackEnabled") ? "BrightnessBack" : "Brightness");
+    brightness = level == automatic ? automatic : orNormal(level, normal);
     contrast = orNormal(get("Contrast"), normalContrast);
     exposure = orNormal(get("AEAdjustment"), normal);
     removesDust = get("MedianFilter") != 0;
@@ -50,6 +51,7 @@ PageWork::PageWork(PloverDriverC& driver, int window) : isFront(window > 0) {
     if (get("TagNotchErase")) cleaning |= BinFilterBlock::Holes;
     if (get("FilterIncreaseThinLine")) cleaning |= BinFilterBlock::ThinLines;
 
+    mostPrint = get("TagBlankSkip") ? get("BlankSkipSliceEx") : -1;
     turns = get("TagRotationPage") != 0;
     recognisesDirection = get("RecognizeDirection") != 0;
 }

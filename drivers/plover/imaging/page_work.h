@@ -45,6 +45,7 @@ struct PageWork {
     BlackAndWhite blackAndWhite;
     int textBrightness;
     DWORD cleaning;  // filters of BinFilterBlock
+    int mostPrint;   // that a side may have to be left out as blank, in 1/1000 of its area; -1: none is
     bool turns;      // by a quarter, backs the other way
     bool recognisesDirection;
     bool isFront;
@@ -60,7 +61,8 @@ struct PageInWork {
     const PageWork& work;
     const MakerLibraries& libraries;
     PageImage image;
-    int brightness;     // found or chosen
+    int brightness;  // found or chosen
+    bool isBlank = false;
     int direction = 0;  // of its text, as the library tells it; 0: unknown
 
     BriscaImage Describe() const;
@@ -70,6 +72,7 @@ struct PageInWork {
 void AdjustTones(PageInWork& page);
 void RemoveDust(PageInWork& page);
 void CutOutPage(PageInWork& page);
+void FindBlank(PageInWork& page);
 void MakeBlackAndWhite(PageInWork& page);
 void CleanPage(PageInWork& page);
 void TurnPage(PageInWork& page);

@@ -17,9 +17,9 @@ constexpr struct {
     const char* picture;
     void (*step)(PageInWork& page);
 } steps[] = {
-    {"RowDebug", [](PageInWork&) {}}, {"GammaDebug", AdjustTones},     {"GFltDebug", RemoveDust},
-    {"SizeDebug", CutOutPage},        {"BinDebug", MakeBlackAndWhite}, {"FltDebug", CleanPage},
-    {"Rotate90", TurnPage},
+    {"RowDebug", [](PageInWork&) {}}, {"GammaDebug", AdjustTones}, {"GFltDebug", RemoveDust},
+    {"SizeDebug", CutOutPage},        {"BlankDebug", FindBlank},   {"BinDebug", MakeBlackAndWhite},
+    {"FltDebug", CleanPage},          {"Rotate90", TurnPage},
 };
 
 // For whoever wants to see what the steps do: BinDebug005.bmp in the folder for temporary files.
@@ -73,6 +73,7 @@ class PloverPageStage final : public WholePageStage {
         work.brightness = work.work.brightness;
         for (const auto& [picture, step] : steps) {
             step(work);
+            if (work.isBlank) return;
             pictures_.Keep(picture, work);
         }
         if (work.direction) page.Set(tag::RecognizedAngle, work.direction);
