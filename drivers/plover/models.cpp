@@ -10,7 +10,9 @@ CapabilityTable PloverModels() {
         {Product, "VM-46"},
         {IdentifyTimeout, 1000},
         {DeviceTimeout, 25000},
-        {FeederWord, feeder::Feeder | feeder::Duplex | feeder::TellsPaper | feeder::StopsByItself},
+        {FeederWord, feeder::Feeder | feeder::Duplex | feeder::TellsPaper | feeder::StopsByItself |
+                         feeder::ManualFeed | feeder::ManualOn | feeder::ManualKey | feeder::ManualAuto |
+                         feeder::ManualTimeout},
 
         {Bitonal, 1},
         {Grey, 1},

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <future>
+
 #include "kit/driver/testing/driver_host.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
@@ -211,7 +213,7 @@ TEST_F(Plover, BlankSidesAreLeftOut) {
     host.Set(blankSkip, 1);
     for (const int ahead : {0, 1}) {
         host.Set(tag::ScanAhead, ahead);
-        PutPaper("letter, blank, cheque, letter, blank*2");
+        PutPaper("photo, blank, cheque, photo, blank*2");
         EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
         EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
     }
@@ -255,6 +257,39 @@ TEST_F(Plover, TheStopKeyEndsTheBatchBehindTheSheet) {
     EXPECT_THAT(host.ScanAll(), IsEmpty());
     EXPECT_EQ(host.end, error::NoPage);
     EXPECT_EQ(scanner->SheetsLeft(), 5u);
+}
+
+TEST_F(Plover, WaitsForSheetsThatComeByHand) {
+    constexpr int manualFeed = 2140, byKey = 2, automatic = 3;
+    struct {
+        int feed;
+        std::string paper;
+        std::function<void()> whileWaiting;
+        bool brings;
+    } const cases[] = {
+        {automatic, "", [&] { scanner->PutPaper("cheque"); }, true},
+        {byKey, "",
+         [&] {
+             scanner->PutPaper("cheque");
+             scanner->PressStart();
+         },
+         true},
+        {byKey, "", [&] { scanner->PressStop(); }, false},
+        {automatic, "", [] { testclock::Advance(60'000); }, false},
+    };
+    for (const auto& row : cases) {
+        host.Set(manualFeed, row.feed);
+        PutPaper(row.paper);
+        const auto hand = std::async(std::launch::async, [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            row.whileWaiting();
+        });
+        DeliveredPage page;
+        EXPECT_EQ(host.Scan(page), row.brings) << row.feed << host.ErrorText(host.end);
+        if (!row.brings) {
+            EXPECT_EQ(host.end, error::NoPage);
+        }
+    }
 }
 
 TEST_F(Plover, CountersAreTheScanners) {
