@@ -110,14 +110,14 @@ void PloverDriverC::ReleaseClaims() {
 
 void PloverDriverC::Identify() {
     if (device_.IsNoDevice()) {
-        features_ = {.product = "Simulation Mode", .hasImprinter = true};
+        features_ = {.product = "BRISCA VM-46", .version = {}, .hasImprinter = true};
         return;
     }
     scsi::InquiryStandardData inquiry;
     device_.SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
     VendorPage page;
-    features_ = {.product = Trimmed(inquiry.Vendor.Text()) + " " + Trimmed(inquiry.Product.Text()) + " " +
-                            Trimmed(inquiry.Revision.Text()),
+    features_ = {.product = Trimmed(inquiry.Vendor.Text()) + " " + Trimmed(inquiry.Product.Text()),
+                 .version = Trimmed(inquiry.Revision.Text()),
                  .hasImprinter = device_.Identify(page).Imprinter != 0};
 }
 

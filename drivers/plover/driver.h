@@ -52,7 +52,8 @@ class PloverDeviceC final : public BriscaDeviceC {
 
 // What the scanner says of itself when the driver starts.
 struct ScannerFeatures {
-    std::string product;  // "BRISCA VM-46 1.04"
+    std::string product;  // "BRISCA VM-46"
+    std::string version;  // "1.04"
     bool hasImprinter = false;
 };
 

@@ -19,6 +19,7 @@ TagLong FetchScanType(SDKTagBaseC& tag, int element);
 TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones are left out
 void StoreScanType(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC DocumentPlaces(SDKTagBaseC& tag);
+bool ComesFromFeeder(SDKTagBaseC& tag);
 SDKChoiceBaseC ScanningSides(SDKTagBaseC& tag);
 TagLong FetchBlankSkip(SDKTagBaseC& tag, int element);
 void StoreBlankSkip(SDKTagBaseC& tag, int element, TagLong value);
@@ -161,6 +162,7 @@ bool Prints(SDKTagBaseC& tag);
 SDKChoiceBaseC ImprintFonts(SDKTagBaseC& tag);
 std::string FetchImprintFont(SDKTagBaseC& tag);
 void StoreImprintFont(SDKTagBaseC& tag, const std::string& text);
+void ShowImprinterState(SDKTagBaseC& isOn);  // in the dialog: the text can be typed while it is on
 
 // ---- Preferences, panel, counters (settings_panel.cpp)
 

@@ -20,7 +20,6 @@ void StoreScanType(SDKTagBaseC& tag, int, TagLong value) {
     if (tag.GetDriver().UsesScanCopy()) return;  // the scan says which sides it takes, not which are wanted
     SDKTagBaseC& sides = tag.Other("ScanningSide");
     if (value == scan_type::Duplex) {
-        tag.Other("DocumentPlace").SetLong(0, 2);
         sides.SetLong(0, Duplex);
     } else if (sides.GetLong() == Duplex) {
         sides.SetLong(0, Simplex);
@@ -35,8 +34,13 @@ SDKChoiceBaseC DocumentPlaces(SDKTagBaseC& tag) {
     return Can(tag).feederWord & feeder::Flatbed ? places : places.Default(2);
 }
 
+// "Auto" finds it, too, where there is no other place.
+bool ComesFromFeeder(SDKTagBaseC& tag) {
+    return Is<"DocumentPlace", 2>(tag) || !(Can(tag).feederWord & feeder::Flatbed);
+}
+
 SDKChoiceBaseC ScanningSides(SDKTagBaseC& tag) {
-    const bool canBoth = Can(tag).feederWord & feeder::Duplex && Is<"DocumentPlace", 2>(tag);
+    const bool canBoth = Can(tag).feederWord & feeder::Duplex && ComesFromFeeder(tag);
     return canBoth ? List({Simplex, Duplex, WithoutBlank}) : List({Simplex, WithoutBlank});
 }
 

@@ -94,7 +94,8 @@ void StoreTotalCounter(SDKTagBaseC& tag, int, TagLong value) {
 // ---- The driver itself
 
 std::string FetchProductInfo(SDKTagBaseC& tag) {
-    return Driver(tag).Features().product;
+    const ScannerFeatures& scanner = Driver(tag).Features();
+    return scanner.product + " " + scanner.version;
 }
 
 template <int size>

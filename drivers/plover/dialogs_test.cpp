@@ -1,0 +1,136 @@
+// The dialogs as their user works with them.
+#include "drivers/plover/testing/fixture.h"
+#include "platform/controls/controls.h"
+#include "platform/system/registry.h"
+#include "platform/window/testing.h"
+#include "platform/window/window.h"
+
+namespace {
+
+using testing::Contains;
+using testing::Field;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+constexpr int noticesDoubleFeeds = 5318;
+
+struct PloverDialogs : Plover {
+    // Opens the scanner's settings; `act` works in them before OK.
+    void Open(std::function<void(HWND)> act) {
+        user.onDialog(std::move(act));
+        host.driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    }
+    static HWND Inner(HWND dialog, int control) {
+        const HWND window = GetDlgItem(dialog, control), inner = GetWindow(window, GW_CHILD);
+        return inner ? inner : window;
+    }
+    static void Click(HWND dialog, int control) { ClickControl(Inner(dialog, control)); }
+    static void End(HWND dialog) {  // also when it refuses to
+        Click(dialog, IDOK);
+        if (IsWindowVisible(dialog)) Click(dialog, IDCANCEL);
+    }
+    static void Type(HWND dialog, int control, const char* text) { TypeText(Inner(dialog, control), text); }
+    std::string Text(int tag) {
+        char text[256] = "";
+        host.driver.Send(message::GetText, TagParameter(tag, sizeof(text)), text);
+        return text;
+    }
+    ModalScript user;
+};
+
+TEST_F(PloverDialogs, PageSizesOfTheUsersOwnAreKeptAndDeleted) {
+    constexpr int areaButton = 1030, custom = 1206, remove = 1211, name = 1230, width = 1231, length = 1232;
+    const std::string before = Text(tag::PageSize);
+    const auto add = [&](const char* typedName) {
+        Open([&](HWND settings) {
+            user.onDialog([&](HWND area) {
+                user.onDialog([&](HWND size) {
+                    Type(size, name, typedName);
+                    Type(size, width, "8.26772");
+                    Type(size, length, "3");
+                    End(size);
+                });
+                Click(area, custom);
+                Click(area, IDOK);
+            });
+            Click(settings, areaButton);
+            Click(settings, IDOK);
+        });
+    };
+    add("  Long bill ");
+    EXPECT_EQ(Text(tag::PageSize), "Long bill");
+    EXPECT_THAT(user.messages(), IsEmpty());
+    for (const char* wrong : {"", "a\\b", "check1 - 16.9 X 8.4 cm"}) add(wrong);
+    EXPECT_EQ(user.messages().size(), 3u);
+
+    DriverHost other("plover");  // starts with what is in the registry
+    Open([&](HWND settings) {
+        user.onDialog([&](HWND area) {
+            user.answer("delete 'Long bill'", IDYES);
+            Click(area, remove);
+            Click(area, IDOK);
+        });
+        Click(settings, areaButton);
+        Click(settings, IDOK);
+    });
+    EXPECT_EQ(Text(tag::PageSize), before);
+}
+
+TEST_F(PloverDialogs, SettingsAreSavedUnderAName) {
+    constexpr int preference = 1320, save = 1321, remove = 1322, name = 1700;
+    host.Set(noticesDoubleFeeds, 1);
+    Open([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            Type(dialog, name, "Bills");
+            End(dialog);
+        });
+        Click(settings, save);
+        Click(settings, IDOK);
+    });
+    host.Set(noticesDoubleFeeds, 0);
+    const auto choose = [&](HWND settings) {
+        SetFocus(Inner(settings, preference));
+        for (int step = 0; step < 2; ++step) PressKey(GetFocus(), VK_DOWN);  // the first one is empty
+    };
+    Open([&](HWND settings) {
+        choose(settings);
+        Click(settings, IDOK);
+    });
+    EXPECT_EQ(Get(noticesDoubleFeeds), 1);
+    Open([&](HWND settings) {
+        choose(settings);
+        user.answer("delete 'Bills'", IDYES);
+        Click(settings, remove);
+        Click(settings, IDOK);
+    });
+    EXPECT_THAT(user.messages(), Contains(Field(&ShownMessage::text, HasSubstr("delete 'Bills'"))));
+}
+
+TEST_F(PloverDialogs, TheImprintHasSpecialCharactersAndIsChecked) {
+    constexpr int imprinter = 1032, prints = 1120, text = 1121, special = 1122, digits = 1140;
+    constexpr int counterWithDigits = 101, month = 103;
+    bool wasOpen = false;
+    Open([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            wasOpen = true;
+            EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, text)));
+            Click(dialog, prints);
+            Type(dialog, text, "Paid ");
+            user.chooseMenuItem(counterWithDigits);
+            user.onDialog([&](HWND counter) {
+                Type(counter, digits, "4");
+                Click(counter, IDOK);
+            });
+            Click(dialog, special);
+            user.chooseMenuItem(month);
+            Click(dialog, special);
+            Type(dialog, text, "<C><C>");
+            End(dialog);
+            EXPECT_THAT(user.messages(), Contains(Field(&ShownMessage::text, "Wrong Format")));
+        });
+        Click(settings, imprinter);
+        Click(settings, IDOK);
+    });
+}
+
+}  // namespace

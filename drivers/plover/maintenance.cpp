@@ -1,0 +1,76 @@
+// "Adjust scanner...": a program of its own evens out the scanner's lights. Meanwhile the scanner is that program's.
+#include <map>
+
+#include "drivers/brisca/maker_files.h"
+#include "drivers/plover/dialogs.h"
+#include "platform/system/processes.h"
+#include "platform/system/threads.h"
+#include "platform/window/dialog.h"
+#include "platform/window/input.h"
+#include "platform/window/message.h"
+#include "platform/window/window.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+struct Adjustment {
+    PloverDriverC& driver;
+    HANDLE process;
+    HWND dialog, focus;
+};
+thread_local std::map<UINT_PTR, Adjustment> running;  // by their timers, which belong to a thread
+
+void EnableDialog(HWND dialog, bool on) {
+    constexpr int own = 1042;
+    for (const int control : {IDOK, IDCANCEL, own})
+        if (const HWND window = GetDlgItem(dialog, control)) EnableWindow(window, on);
+}
+
+void LookWhetherItRuns(HWND, UINT, UINT_PTR timer, DWORD) {
+    const auto found = running.find(timer);
+    DWORD code = 0;
+    if (found == running.end() || (GetExitCodeProcess(found->second.process, &code) && code == STILL_ACTIVE))
+        return;
+    const Adjustment ended = found->second;
+    running.erase(found);
+    KillTimer(0, timer);
+    CloseHandle(ended.process);
+    ended.driver.TakeScannerBack();
+    EnableDialog(ended.dialog, true);
+    SetFocus(ended.focus);
+}
+
+int Tell(HWND owner, const char* text) {
+    MessageBox(owner, Localised(text).c_str(), Localised("Scanner Adjustment").c_str(),
+               MB_OK | MB_ICONWARNING);
+    return error::General;
+}
+
+}  // namespace
+
+LRESULT AdjustScanner(SDKDriverBaseC* base, LPARAM button) {
+    constexpr UINT period = 500;
+    PloverDriverC& driver = Plover(base);
+    const HWND dialog = GetParent(static_cast<HWND>(button));
+    if (driver.IsScannerLent()) return error::General;
+    const auto program = brisca::FindMakerFile("plover\\shading.exe");
+    if (!program) return Tell(dialog, "No scanner adjustment available."), 0;
+
+    const ScannerAddress& scanner = driver.Device().GetAddress();
+    const std::string command = FillIn("\"%s\" -card %d -target %d -lang %d -ignore_multiple",
+                                       {*program, scanner.adapter, scanner.target, LW1_GetLanguageId()});
+    const std::string folder = program->substr(0, program->rfind('\\'));
+    driver.LendScanner();
+    const STARTUPINFO startup;
+    PROCESS_INFORMATION process;
+    if (!CreateProcess(nullptr, command.c_str(), nullptr, nullptr, FALSE, 0, nullptr, folder.c_str(),
+                       &startup, &process)) {
+        driver.TakeScannerBack();
+        return Tell(dialog, "Could not execute scanner adjustment."), 0;
+    }
+    CloseHandle(process.hThread);
+    const UINT_PTR timer = SetTimer(0, 0, period, LookWhetherItRuns);
+    running.emplace(timer, Adjustment{driver, process.hProcess, dialog, GetFocus()});
+    EnableDialog(dialog, false);
+    return 0;
+}
