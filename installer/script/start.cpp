@@ -5,6 +5,7 @@
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
 #include "installer/script/texts.h"
+#include "platform/system/environment.h"
 #include "platform/system/locale.h"
 
 namespace installer {
@@ -134,6 +135,8 @@ static bool Offers(const Texts& languages, const std::string& language) {
 bool ChooseLanguage(Engine& engine) {
     const auto choose = [&](const std::string& language) {
         engine.variables.SetVariable("LANGUAGE", language, "Initialization");
+        SetEnvironmentVariable("SCANNING_LANGUAGE",
+                               LanguageNameToLCID(language).c_str());  // for the system's dialogs
     };
     const bool isTranslated = FileExists(engine.setup.supportFolder + engine.product.title + ".mtx");
     const Texts languages = isTranslated ? Languages(engine) : Texts();
