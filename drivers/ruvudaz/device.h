@@ -58,6 +58,7 @@ class RuvudazDeviceC : public SDKSTIPassthroughC {
         : SDKSTIPassthroughC(habits.stillImage), habits_(habits) {}
 
     bool AcceptsDevice(const std::string& name) override;
+    std::string Place() const override { return ""; }  // RuvudazDriverC::ClaimScanner
     int Read(std::span<std::uint8_t>) override { return 0; }
     int CheckStatus(int code, const CommandStatus* status) override;  // sense.cpp
 

@@ -44,7 +44,8 @@ class SDKDevC {
     virtual void Rescan() {}
     virtual void SetConnection(const std::string& /*text*/) {}
     virtual void ReleaseConnection() {}
-    // Names the connected scanner as every driver would; empty when others can't reach it.
+    // Names the connected scanner as every driver would, so that one at a time works with it (device_claim.h). Empty when
+    // others can't reach it, or when the driver sees to that in a way of its own.
     virtual std::string Place() const { return ""; }
     virtual int SetTimeout(int milliseconds) { return milliseconds; }  // returns the one before
 

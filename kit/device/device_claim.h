@@ -11,8 +11,10 @@
 //     if (!claim.IsFirst()) throw inUse;
 #pragma once
 
+#include <string>
 #include <utility>
 
+#include "kit/device/device.h"
 #include "platform/system/errors.h"
 #include "platform/system/sync.h"
 
@@ -61,3 +63,14 @@ class DeviceClaim {
     bool isHeld_ = false;
     bool isFirst_ = false;
 };
+
+// The kit's own claim, for each scan and each start: two at once would take each other's pages. Where names can't be shared
+// (a full disk), it does without.
+inline DeviceClaim ClaimPlace(const SDKDevC& device) {
+    constexpr int patience = 1000;  // milliseconds, for the end of somebody else's scan
+    const std::string place = device.Place();
+    if (place.empty()) return {};
+    DeviceClaim claim(("Scan " + place).c_str());
+    if (claim && !claim.IsHeldWithin(patience)) throw error::DriverBusy;
+    return claim;
+}

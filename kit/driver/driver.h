@@ -27,6 +27,7 @@
 #include <vector>
 
 #include "kit/device/device.h"
+#include "kit/device/device_claim.h"
 #include "kit/driver/help.h"
 #include "kit/module/module.h"
 #include "kit/module/text.h"
@@ -231,6 +232,7 @@ class SDKDriverBaseC : public ScanHooks {
     LPARAM callbackUser_ = 0;
     std::atomic<TagLong> yield_ = 0;
     bool deviceIsOpen_ = false;
+    DeviceClaim startClaim_;    // while the scanner is made ready
     bool holdsDevice_ = false;  // until the message that started the driver is answered
     int uses_ = 0;
     std::function<void()> closeAfterUse_;

@@ -8,6 +8,7 @@
 #include "kit/driver/page_counters.h"
 #include "kit/driver/page_reader.h"
 #include "kit/driver/settings_file.h"
+#include "platform/system/meanwhile.h"
 #include "runtime/lw1.h"
 
 // Handlers: what they return is the result, what they throw becomes one.
@@ -255,6 +256,7 @@ struct DriverMessages {
     static ResultWord Start(const Call& call) {
         call.driver.pages_->Flush();
         call.driver.pages_->ForgetNoPage();
+        const Meanwhile claim(call.driver.startClaim_, DeviceClaim());
         call.driver.OnStart();
         call.driver.RefreshTagIds();
         return 0;

@@ -72,6 +72,7 @@ void SDKDriverBaseC::SetUpHelp(int model) {
 
 void SDKDriverBaseC::OnStart() {
     FindScanner();
+    startClaim_ = ClaimPlace(Device());
     const int model = State().model;
     const SDKKeyTableC common(GetCapabilityTable(), firstModel);
     Device().SetTimeout(common.GetLong(Capability::DeviceTimeout, 25000));

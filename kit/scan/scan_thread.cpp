@@ -39,16 +39,6 @@ SDKMsgPtr EndWith(int code) {
     return std::make_unique<SDKMsgErrorC>(code == error::ScanStopped ? error::General : code);
 }
 
-// Two scans at once would take each other's pages. Where names can't be shared (a full disk), scans run unclaimed.
-DeviceClaim ClaimScanner(const SDKDevC& device) {
-    constexpr int patience = 1000;  // milliseconds, for the end of somebody else's scan
-    const std::string place = device.Place();
-    if (place.empty()) return {};
-    DeviceClaim claim(("Scan " + place).c_str());
-    if (claim && !claim.IsHeldWithin(patience)) throw error::DriverBusy;
-    return claim;
-}
-
 }  // namespace
 
 ScanThread::ScanThread(ScanHooks& driver) : driver_(driver), work_(std::make_unique<Work>(driver)) {}
@@ -98,7 +88,7 @@ void ScanThread::Run(int sides, ScanMode mode) {
     const ScanThreadMark asScanThread(driver_);
     SDKMsgPtr end;
     const int failure = CatchError([&] {
-        const DeviceClaim claim = ClaimScanner(driver_.Device());
+        const DeviceClaim claim = ClaimPlace(driver_.Device());
         const DeviceUse use(driver_.Device());
         driver_.Device().OnScanThread(true);
         const int code = CatchError([&] { end = work_->loop.Run(Hooks(), sides, mode); });

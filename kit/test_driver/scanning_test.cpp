@@ -130,6 +130,7 @@ TEST(Batches, ComeToOneApplicationAtATime) {
         first->Set(tag::ScanAhead, 1);
         EXPECT_EQ(first->driver.Send(message::StartScan), 0);
         EXPECT_EQ(second->ScanBatch(), std::to_string(error::DriverBusy)) << connection;
+        EXPECT_EQ(ErrorNumber(second->driver.Send(message::Start)), error::DriverBusy) << connection;
         first->driver.Send(message::Flush);
         PutPaper(connection, "12");
         EXPECT_EQ(second->ScanBatch(), "1 2 -4401") << connection;
