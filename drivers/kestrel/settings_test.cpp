@@ -523,6 +523,9 @@ TEST_F(Settings, AreSavedAndUsedAsProfiles) {
 
     Open([&](HWND dialog) {
         OpenInner(dialog, Profiles, [&](HWND profiles) {
+            Click(profiles, Delete);  // Enter alone doesn't do it
+            EXPECT_THAT(names(), ElementsAre("Letters", "Photos"));
+            user.answer("can't be brought back", IDYES);
             Click(profiles, Delete);
             Click(profiles, Delete);
             Click(profiles, Delete);

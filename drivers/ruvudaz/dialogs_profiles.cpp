@@ -54,7 +54,7 @@ LRESULT Move(SDKDriverBaseC* driver) {
 static bool IsSure(int question, LPARAM window) {
     constexpr int title = 507;
     return MessageBox(static_cast<HWND>(window), LocalisedText(question).c_str(),
-                      LocalisedText(title).c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+                      LocalisedText(title).c_str(), MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2) == IDYES;
 }
 
 LRESULT ProfilesStart(SDKDriverBaseC* driver, LPARAM) {

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <exception>
+#include <filesystem>
 
 #include "installer/script/worker.h"
 #include "installer/setup/program/command_line.h"
@@ -40,8 +41,12 @@ int main(int count, char** arguments) try {
     char program[MAX_PATH] = {};
     GetModuleFileName(0, program, sizeof program);
     ExitProcess(static_cast<DWORD>(installer::RunSetup(program, list)));
-} catch (const std::exception& error) {
+} catch (const std::filesystem::filesystem_error& error) {
     // Without a folder for the system's files there are no windows either.
+    std::fprintf(stderr, "The setup can't start: the folder \"%s\" can't be made. %s.\n",
+                 error.path1().c_str(), error.code().message().c_str());
+    return installer::RuntimeErrorExit;
+} catch (const std::exception& error) {
     std::fprintf(stderr, "The setup can't start: %s\n", error.what());
     return installer::RuntimeErrorExit;
 }
