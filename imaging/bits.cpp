@@ -1,6 +1,7 @@
 #include "imaging/bits.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
 
@@ -13,6 +14,19 @@ std::uint64_t LoadWord(const BYTE* bytes) {
     std::memcpy(&word, bytes, sizeof(word));
     return std::endian::native == std::endian::little ? __builtin_bswap64(word) : word;
 }
+
+// Each byte with its pixels the other way round.
+constexpr std::array<BYTE, 256> MirrorTable(int bits) {
+    std::array<BYTE, 256> table{};
+    for (int byte = 0; byte < 256; byte++) {
+        for (int i = 0; i < 8; i += bits) {
+            table[byte] |= static_cast<BYTE>((byte >> i & ((1 << bits) - 1)) << (8 - bits - i));
+        }
+    }
+    return table;
+}
+constexpr std::array<BYTE, 256> mirroredBits = MirrorTable(1), mirroredPairs = MirrorTable(2),
+                                mirroredNibbles = MirrorTable(4);
 
 }  // namespace
 
@@ -108,5 +122,19 @@ void PackPixels(const BYTE* pixels, int count, BYTE* row) {
         int bits = 0;
         for (int i = x; i < x + 8; i++) bits = bits << 1 | (i < count ? pixels[i] : 0);
         row[x / 8] = static_cast<BYTE>(bits);
+    }
+}
+
+void MirrorPixels(BYTE* row, int width, int bits) {
+    const std::array<BYTE, 256>& table = bits == 1   ? mirroredBits
+                                         : bits == 2 ? mirroredPairs
+                                                     : mirroredNibbles;
+    BYTE* end = row + (width * bits + 7) / 8;
+    std::reverse(row, end);
+    for (BYTE* byte = row; byte != end; byte++) *byte = table[*byte];
+    const int spare = static_cast<int>(end - row) * 8 - width * bits;  // came to the front
+    if (!spare) return;
+    for (BYTE* byte = row; byte != end; byte++) {
+        *byte = static_cast<BYTE>(*byte << spare | (byte + 1 != end ? byte[1] >> (8 - spare) : 0));
     }
 }

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <vector>
 
+#include "imaging/bits.h"
 #include "imaging/row_bands.h"
 
 namespace {
@@ -15,44 +16,74 @@ struct Target {
     std::uint8_t* Row(int y) const { return pixels + static_cast<std::size_t>(y) * rowBytes; }
 };
 
+constexpr int tile = 32;  // pixels: rows become columns, whose places in memory lie far apart
+
 // ---- Whole bytes
 
+// Along the new rows, so that only reading jumps.
 template <std::size_t bytes>
-void CopyPixel(const PixelRows& from, int fromX, int fromY, const Target& to, int x, int y) {
-    std::memcpy(to.Row(y) + static_cast<std::size_t>(x) * bytes,
-                from.Row(fromY) + static_cast<std::size_t>(fromX) * bytes, bytes);
+void TurnTile(const PixelRows& page, QuarterTurn turn, const Target& to, int left, int top, int end) {
+    const bool isRight = turn == QuarterTurn::Right;
+    const auto rowBytes = static_cast<std::ptrdiff_t>(page.rowBytes), step = isRight ? -rowBytes : rowBytes;
+    for (int x = left; x < std::min(left + tile, page.width); ++x) {
+        const std::uint8_t* source = page.Row(isRight ? end - 1 : top) + static_cast<std::size_t>(x) * bytes;
+        std::uint8_t* target = to.Row(isRight ? x : page.width - 1 - x) +
+                               static_cast<std::size_t>(isRight ? page.lines - end : top) * bytes;
+        for (int y = top; y < end; ++y, source += step, target += bytes) std::memcpy(target, source, bytes);
+    }
 }
 
-// ---- Parts of a byte. The target is empty before
+template <std::size_t bytes>
+void TurnRowRound(const std::uint8_t* source, int width, std::uint8_t* target) {
+    source += static_cast<std::size_t>(width) * bytes;
+    for (int x = 0; x < width; ++x, target += bytes) std::memcpy(target, source -= bytes, bytes);
+}
+
+template <std::size_t bytes>
+void TurnBytes(const PixelRows& page, QuarterTurn turn, const Target& to) {
+    ForRowBands(
+        page.lines, page.rowBytes,
+        [&](int first, int last) {
+            for (int top = first; top < last; top += tile) {
+                const int end = std::min(top + tile, last);
+                if (turn == QuarterTurn::Half) {
+                    for (int y = top; y < end; ++y)
+                        TurnRowRound<bytes>(page.Row(y), page.width, to.Row(page.lines - 1 - y));
+                    continue;
+                }
+                for (int left = 0; left < page.width; left += tile)
+                    TurnTile<bytes>(page, turn, to, left, top, end);
+            }
+        },
+        tile);
+}
+
+// ---- Parts of a byte
+
+void TurnRowsRound(const PixelRows& page, const Target& to) {
+    const std::size_t rowBytes = (static_cast<std::size_t>(page.width * page.bits) + 7) / 8;
+    ForRowBands(page.lines, page.rowBytes, [&](int first, int end) {
+        for (int y = first; y < end; ++y) {
+            std::uint8_t* row = to.Row(page.lines - 1 - y);
+            std::copy_n(page.Row(y), rowBytes, row);
+            MirrorPixels(row, page.width, page.bits);
+        }
+    });
+}
 
 template <int bits>
-void CopyPart(const PixelRows& from, int fromX, int fromY, const Target& to, int x, int y) {
+void TurnParts(const PixelRows& page, QuarterTurn turn, const Target& to) {
+    if (turn == QuarterTurn::Half) return TurnRowsRound(page, to);
     constexpr int mask = (1 << bits) - 1, ofByte = 8 / bits;
-    const int value = from.Row(fromY)[fromX / ofByte] >> (8 - bits - fromX % ofByte * bits) & mask;
-    to.Row(y)[x / ofByte] |= static_cast<std::uint8_t>(value << (8 - bits - x % ofByte * bits));
-}
-
-// Tile by tile: rows become columns, whose places in memory lie far apart. A band of the page's rows becomes whole
-// bytes of the result's.
-template <auto copy>
-void TurnPixels(const PixelRows& page, QuarterTurn turn, const Target& to) {
-    constexpr int tile = 32;
-    const int width = page.width, lines = page.lines;
-    const auto turnTile = [&](int left, int top, int end) {
-        for (int y = top; y < end; ++y) {
-            for (int x = left; x < std::min(left + tile, width); ++x) {
-                if (turn == QuarterTurn::Half) copy(page, x, y, to, width - 1 - x, lines - 1 - y);
-                if (turn == QuarterTurn::Right) copy(page, x, y, to, lines - 1 - y, x);
-                if (turn == QuarterTurn::Left) copy(page, x, y, to, y, width - 1 - x);
-            }
+    const bool isRight = turn == QuarterTurn::Right;
+    for (int y = 0; y < page.lines; ++y) {
+        for (int x = 0; x < page.width; ++x) {
+            const int value = page.Row(y)[x / ofByte] >> (8 - bits - x % ofByte * bits) & mask;
+            const int column = isRight ? page.lines - 1 - y : y, row = isRight ? x : page.width - 1 - x;
+            to.Row(row)[column / ofByte] |=
+                static_cast<std::uint8_t>(value << (8 - bits - column % ofByte * bits));
         }
-    };
-    const auto turnRows = [&](int first, int end) {
-        for (int top = first; top < end; top += tile)
-            for (int left = 0; left < width; left += tile) turnTile(left, top, std::min(top + tile, end));
-    };
-    if (page.bits < 8) return turnRows(0, lines);
-    ForRowBands(lines, page.rowBytes, turnRows, tile);
+    }
 }
 
 // ---- Single bits: squares of eight by eight at once
@@ -70,7 +101,7 @@ std::uint64_t Transposed(std::uint64_t square) {
 }
 
 void TurnBits(const PixelRows& page, QuarterTurn turn, const Target& to) {
-    if (turn == QuarterTurn::Half) return TurnPixels<CopyPart<1>>(page, turn, to);
+    if (turn == QuarterTurn::Half) return TurnRowsRound(page, to);
     const bool isRight = turn == QuarterTurn::Right;
     const int columns = (page.lines + 7) / 8;
     const std::vector<std::uint8_t> emptyRow(page.rowBytes);
@@ -98,14 +129,8 @@ constexpr struct {
     int bits;
     void (*turn)(const PixelRows& page, QuarterTurn turn, const Target& to);
 } kinds[] = {
-    {1, TurnBits},
-    {2, TurnPixels<CopyPart<2>>},
-    {4, TurnPixels<CopyPart<4>>},
-    {8, TurnPixels<CopyPixel<1>>},
-    {16, TurnPixels<CopyPixel<2>>},
-    {24, TurnPixels<CopyPixel<3>>},
-    {32, TurnPixels<CopyPixel<4>>},
-    {48, TurnPixels<CopyPixel<6>>},
+    {1, TurnBits},      {2, TurnParts<2>},  {4, TurnParts<4>},  {8, TurnBytes<1>},
+    {16, TurnBytes<2>}, {24, TurnBytes<3>}, {32, TurnBytes<4>}, {48, TurnBytes<6>},
 };
 
 }  // namespace
