@@ -151,6 +151,22 @@ void SeeDirection(const BriscaImage& page, BYTE*) {
 }
 STEP(TextDirection, 1, SeeDirection);
 
+// A crooked page becomes upright, clean and black and white.
+void RunChain(const BriscaImage& page, BYTE* result) {
+    static std::vector<BYTE> upright(std::size_t{width} * lines);
+    ChangeTones(page, nullptr);
+    FindPage(page, nullptr);
+    MakeUpright(page, upright.data());
+    BriscaImage now = page;
+    now.bits = upright.data();
+    EnhanceText(now, result);
+    now.bits = result;
+    now.bitsPerSample = 1;
+    now.rowBytes = static_cast<DWORD>(BriscaBitRowBytes(width));
+    Clean(now, nullptr);
+}
+STEP(WholeChain, 8, RunChain);
+
 // ---- The same by mink, which counts light
 
 template <BinaryMode mode, BYTE brightness>
@@ -169,5 +185,23 @@ void RunMink(const BriscaImage& page, BYTE*) {
 STEP(MinkTonesGrey, 8, RunMink<KeepLevels, 138>);
 STEP(MinkBlackAndWhiteByLevel, 8, RunMink<FixedThreshold, 0>);
 STEP(MinkBlackAndWhiteBySurroundings, 8, RunMink<DynamicThreshold, 0>);
+
+void RunMinkChain(const BriscaImage& page, BYTE*) {
+    static const auto execute = Find<decltype(ZELK_ImgFlt_Execute)>("mink.dll", "ZELK_ImgFlt_Execute");
+    ZELK_IMG_INF image{
+        .pOrgImg = page.bits, .dwWidth = width, .dwHeight = lines, .bitsPixel = 8, .dataDIB = 0};
+    image.imgDpiX = image.imgDpiY = 300;
+    ZELK_IMG_PRM parameters;
+    parameters.bright = 138;
+    parameters.deskew = 2;
+    parameters.deskewAngle = 0.035;
+    parameters.smoothing = 1;
+    parameters.binaryMode = DynamicThreshold;
+    parameters.noise_matrix = 3;
+    parameters.noise_kind = 1;
+    execute(&image, &parameters);
+    if (image.outBuffKind) GlobalFree(image.hOutBuff);
+}
+STEP(MinkWholeChain, 8, RunMinkChain);
 
 }  // namespace

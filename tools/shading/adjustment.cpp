@@ -44,11 +44,12 @@ Line FindReference(const std::vector<std::uint8_t>& image, std::size_t plane, st
     return reference;
 }
 
-// Of the front, more than a tenth is dark.
-bool IsDirty(const Line& white, Columns columns) {
+// Of one side, more than a tenth is dark.
+bool IsDirty(const Line& white, int side, Columns columns) {
     constexpr int darkest = 64;
     int dark = 0;
-    for (int x = 0; x < columns.OfSide(); ++x) dark += white[static_cast<std::size_t>(x * sides)] < darkest;
+    for (int x = 0; x < columns.OfSide(); ++x)
+        dark += white[static_cast<std::size_t>(x * sides + side)] < darkest;
     return dark > columns.OfSide() / 10;
 }
 
@@ -101,8 +102,8 @@ std::optional<std::vector<KeptLine>> Measure(AdjustedScanner& scanner, Columns c
         const auto image = scanner.Photograph(kind, columns, planes.size() > 1, emphasisesRed);
         for (std::size_t i = 0; i < planes.size(); ++i) {
             Line line = FindReference(image, i, columns.LineBytes() * planes.size(), columns);
-            if (kind == ShadingMemory::White && IsDirty(line, columns)) return std::nullopt;
             for (int side = 0; side < sides; ++side) {
+                if (kind == ShadingMemory::White && IsDirty(line, side, columns)) return std::nullopt;
                 const int mean = MeanOf(line, side, columns);
                 if (kind == ShadingMemory::White)
                     white = std::min(white, mean);
