@@ -3,6 +3,7 @@
 #include <atomic>
 #include <thread>
 
+#include "kit/module/catch_error.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
@@ -119,7 +120,7 @@ INT_PTR Progress(HWND dialog, UINT message, WPARAM, LPARAM lParam) {
             SendDlgItemMessage(dialog, PROGRESS_BAR, PBM_SETRANGE32, 0, Adjustment::steps);
             SendDlgItemMessage(dialog, PROGRESS_BAR, PBM_SETSTEP, 1, 0);
             work.thread = std::thread([&work, dialog] {
-                work.result = Adjust(dialog);
+                CatchError([&] { work.result = Adjust(dialog); });
                 work.isDone = true;
             });
             SetTimer(dialog, 1, look, nullptr);
