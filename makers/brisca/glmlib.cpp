@@ -4,13 +4,11 @@
 #include "makers/brisca/text_binarisation.h"
 #include "platform/system/module.h"
 
-// Patterns are fine: blurred, they become an even tone, from which print still stands out.
 DWORD GLMKBinarize32(const BriscaImage* image, BYTE* output, const GlintmarkBlock* block) {
     return Tried([&] {
         if (!IsGrey(image) || !output || !block) return false;
         constexpr int darkPattern = 80;  // ink
-        ByNeighbourhood(Apply(bitonal::Filter::Average3x3, GreyRows(*image)),
-                        {output, BriscaBitRowBytes(image->width)},
+        ByNeighbourhood(Blurred(Blurred(GreyRows(*image))), {output, BriscaBitRowBytes(image->width)},
                         {.reach = static_cast<int>(std::min<DWORD>(block->reach, 40)),
                          .margin = static_cast<int>(block->margin),
                          .darkPaper = darkPattern,

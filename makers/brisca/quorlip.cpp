@@ -138,13 +138,12 @@ int BrightnessToSlicelevel(int darkness) {
 void BinalizeRectEx(const BriscaImage* image, BYTE* output, const BinaliseBlock* block) {
     lastError = Tried([&] {
         if (!IsGrey(image) || !output || !block) return false;
-        const bitonal::GreyPage page = GreyRows(*image);
-        const bitonal::BlackPage result{output, BriscaBitRowBytes(image->width)};
         constexpr int reach = 32;  // far enough to fill large letters
         if (block->mode == BinaliseBlock::BySurroundings)
-            ByNeighbourhood(page, result, SurroundingsFor(reach, static_cast<int>(block->brightness)));
+            BinariseText(*image, output, reach, static_cast<int>(block->brightness));
         else
-            ByThreshold(page, result, 255 - static_cast<int>(std::min<DWORD>(block->sliceLevel, 254)));
+            ByThreshold(GreyRows(*image), {output, BriscaBitRowBytes(image->width)},
+                        255 - static_cast<int>(std::min<DWORD>(block->sliceLevel, 254)));
         return true;
     });
 }
