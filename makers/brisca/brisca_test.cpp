@@ -151,41 +151,47 @@ Legibility Compare(const sim::Picture& wanted, const std::vector<BYTE>& result) 
     return {static_cast<double>(found) / text, static_cast<double>(dirt) / text};
 }
 
-TEST(BlackAndWhite, TextInAShadowStaysLegible) {
-    const sim::Picture wanted = Draw("letter", sim::ImageKind::Lineart);
-    Image page(Draw("letter", sim::ImageKind::Grey));
-    for (int y = 0; y < static_cast<int>(page.described.lines); ++y) {
-        BYTE* row = page.Row(y);
-        for (int x = 0; x < static_cast<int>(page.described.width); ++x)
-            row[x] = static_cast<BYTE>(row[x] * 2 / 5 + x * 150 / static_cast<int>(page.described.width));
-    }
-    std::vector<BYTE> result(wanted.data.size());
-    const auto slice = [&](DWORD mode) {
-        const BinaliseBlock block{.mode = mode, .sliceLevel = 127};
-        QUORLIP(BinalizeRectEx)(&page.described, result.data(), &block);
-    };
-    slice(BinaliseBlock::BySliceLevel);
-    EXPECT_GT(Compare(wanted, result).dirt, 1);  // so there is something to do
+TEST(BlackAndWhite, TextStaysLegibleInAShadowAndOnAPattern) {
+    for (const char* paper : {"letter", "cheque"}) {
+        SCOPED_TRACE(paper);
+        const sim::Picture wanted = Draw(paper, sim::ImageKind::Lineart);
+        std::vector<BYTE> result(wanted.data.size());
+        Image page(Draw(paper, sim::ImageKind::Grey));
+        const BriscaImage& image = page.described;
+        const auto binarise = [&](DWORD mode) {
+            const BinaliseBlock block{.mode = mode, .sliceLevel = 127};
+            QUORLIP(BinalizeRectEx)(&image, result.data(), &block);
+        };
+        if (paper == std::string("letter")) {  // cheques have a pattern of their own
+            for (DWORD y = 0; y < image.lines; ++y) {
+                BYTE* row = page.Row(static_cast<int>(y));
+                for (DWORD x = 0; x < image.width; ++x)
+                    row[x] = static_cast<BYTE>(row[x] * 2 / 5 + x * 150 / image.width);
+            }
+            binarise(BinaliseBlock::BySliceLevel);
+            EXPECT_GT(Compare(wanted, result).dirt, 1);  // so there is something to do
+        }
 
-    const std::pair<const char*, std::function<void()>> ways[] = {
-        {"surroundings", [&] { slice(BinaliseBlock::BySurroundings); }},
-        {"text",
-         [&] {
-             Find<decltype(Table_Bina_Ex)>("TableOut_Ex.dll", "Table_Bina_Ex")(&page.described, result.data(),
-                                                                               128);
-         }},
-        {"text on a pattern",
-         [&] {
-             const GlintmarkBlock block;
-             Find<decltype(GLMKBinarize32)>("glmlib32.dll", "GLMKBinarize32")(&page.described, result.data(),
-                                                                              &block);
-         }},
-    };
-    for (const auto& [name, binarise] : ways) {
-        binarise();
-        const Legibility legibility = Compare(wanted, result);
-        EXPECT_GT(legibility.text, 0.75) << name;
-        EXPECT_LT(legibility.dirt, 0.5) << name;  // strokes become a little wider
+        const GlintmarkBlock glintmark;
+        const std::pair<const char*, std::function<void()>> ways[] = {
+            {"surroundings", [&] { binarise(BinaliseBlock::BySurroundings); }},
+            {"text",
+             [&] {
+                 Find<decltype(Table_Bina_Ex)>("TableOut_Ex.dll", "Table_Bina_Ex")(&image, result.data(),
+                                                                                   128);
+             }},
+            {"pattern",
+             [&] {
+                 Find<decltype(GLMKBinarize32)>("glmlib32.dll", "GLMKBinarize32")(&image, result.data(),
+                                                                                  &glintmark);
+             }},
+        };
+        for (const auto& [name, make] : ways) {
+            make();
+            const Legibility legibility = Compare(wanted, result);
+            EXPECT_GT(legibility.text, 0.75) << name;
+            EXPECT_LT(legibility.dirt, 0.5) << name;  // strokes become a little wider
+        }
     }
 }
 
