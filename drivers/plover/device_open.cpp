@@ -83,6 +83,7 @@ void PloverDriverC::OnStart() {
 
 void PloverDriverC::OnClose() {
     if (keepAwakeTimer_) KeepAwake(false);
+    ForgetAdjustment();
     panel_.Close();
     ReleaseClaims();
     SDKDriverBaseC::OnClose();

@@ -2,6 +2,7 @@
 #include "drivers/plover/testing/fixture.h"
 #include "platform/controls/controls.h"
 #include "platform/system/registry.h"
+#include "platform/system/sync.h"
 #include "platform/window/testing.h"
 #include "platform/window/window.h"
 
@@ -131,6 +132,32 @@ TEST_F(PloverDialogs, TheImprintHasSpecialCharactersAndIsChecked) {
         Click(settings, imprinter);
         Click(settings, IDOK);
     });
+}
+
+// The program finds nobody in front of a screen here, and ends.
+TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
+    constexpr int more = 1036, adjust = 1042;
+    bool rested = false, isBack = false;
+    Open([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            const auto canEnd = [&] { return IsWindowEnabled(GetDlgItem(dialog, IDOK)) != FALSE; };
+            Click(dialog, adjust);
+            rested = !canEnd();
+            for (int i = 0; i < 300 && !canEnd(); ++i) {
+                RunWaitingMessages();
+                Sleep(20);
+            }
+            isBack = canEnd();
+            Click(dialog, IDOK);
+        });
+        Click(settings, more);
+        Click(settings, IDOK);
+    });
+    EXPECT_TRUE(rested);
+    EXPECT_TRUE(isBack);
+    EXPECT_THAT(user.messages(), IsEmpty());
+    PutPaper("cheque");
+    EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
 }
 
 }  // namespace

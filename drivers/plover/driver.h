@@ -104,6 +104,7 @@ class PloverDriverC final : public SDKDriverBaseC {
     void LendScanner();
     void TakeScannerBack();
     bool IsScannerLent() const { return isLent_; }
+    void ForgetAdjustment();
     void OnKeepAwake();
 
     // ---- A scan (scan.cpp)

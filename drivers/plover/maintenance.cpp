@@ -1,5 +1,7 @@
 // "Adjust scanner...": a program of its own evens out the scanner's lights. Meanwhile the scanner is that program's.
 #include <map>
+#include <mutex>
+#include <optional>
 
 #include "drivers/brisca/maker_files.h"
 #include "drivers/plover/dialogs.h"
@@ -18,7 +20,8 @@ struct Adjustment {
     HANDLE process;
     HWND dialog, focus;
 };
-thread_local std::map<UINT_PTR, Adjustment> running;  // by their timers, which belong to a thread
+std::mutex lock;
+std::map<UINT_PTR, Adjustment> running;  // by their timers
 
 void EnableDialog(HWND dialog, bool on) {
     constexpr int own = 1042;
@@ -26,13 +29,22 @@ void EnableDialog(HWND dialog, bool on) {
         if (const HWND window = GetDlgItem(dialog, control)) EnableWindow(window, on);
 }
 
-void LookWhetherItRuns(HWND, UINT, UINT_PTR timer, DWORD) {
+// That of this timer, when it has ended.
+std::optional<Adjustment> TakeEnded(UINT_PTR timer) {
+    const std::lock_guard hold(lock);
     const auto found = running.find(timer);
     DWORD code = 0;
     if (found == running.end() || (GetExitCodeProcess(found->second.process, &code) && code == STILL_ACTIVE))
-        return;
+        return std::nullopt;
     const Adjustment ended = found->second;
     running.erase(found);
+    return ended;
+}
+
+void LookWhetherItRuns(HWND, UINT, UINT_PTR timer, DWORD) {
+    const std::optional<Adjustment> found = TakeEnded(timer);
+    if (!found) return;
+    const Adjustment& ended = *found;
     KillTimer(0, timer);
     CloseHandle(ended.process);
     ended.driver.TakeScannerBack();
@@ -48,12 +60,24 @@ int Tell(HWND owner, const char* text) {
 
 }  // namespace
 
+// Impatient users close the driver while the program runs.
+void PloverDriverC::ForgetAdjustment() {
+    const std::lock_guard hold(lock);
+    std::erase_if(running, [this](const auto& entry) {
+        const auto& [timer, adjustment] = entry;
+        if (&adjustment.driver != this) return false;
+        KillTimer(0, timer);
+        CloseHandle(adjustment.process);
+        return true;
+    });
+}
+
 LRESULT AdjustScanner(SDKDriverBaseC* base, LPARAM button) {
     constexpr UINT period = 500;
     PloverDriverC& driver = Plover(base);
     const HWND dialog = GetParent(static_cast<HWND>(button));
     if (driver.IsScannerLent()) return error::General;
-    const auto program = brisca::FindMakerFile("plover\\shading.exe");
+    const auto program = brisca::FindMakerFile("shading.exe");
     if (!program) return Tell(dialog, "No scanner adjustment available."), 0;
 
     const ScannerAddress& scanner = driver.Device().GetAddress();
@@ -70,7 +94,10 @@ LRESULT AdjustScanner(SDKDriverBaseC* base, LPARAM button) {
     }
     CloseHandle(process.hThread);
     const UINT_PTR timer = SetTimer(0, 0, period, LookWhetherItRuns);
-    running.emplace(timer, Adjustment{driver, process.hProcess, dialog, GetFocus()});
+    {
+        const std::lock_guard hold(lock);
+        running.emplace(timer, Adjustment{driver, process.hProcess, dialog, GetFocus()});
+    }
     EnableDialog(dialog, false);
     return 0;
 }
