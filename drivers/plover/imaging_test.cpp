@@ -10,6 +10,7 @@
 #include "imaging/dib.h"
 #include "kit/driver/testing/driver_host.h"
 #include "platform/system/files.h"
+#include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/system/time.h"
@@ -253,6 +254,26 @@ TEST_F(PloverPages, AWrongLibraryEndsTheScanWithItsName) {
                 testing::StartsWith("Illegal library : quorlip.dll(IpGetLastError)"));
     WriteRegistryText(HKEY_LOCAL_MACHINE, key, "quorlip.dll", "");
     EXPECT_EQ(Scan("cheque").size(), 1u);
+}
+
+// "None": the driver's own drawn pages take the same steps.
+TEST(PloverWithoutScanner, PagesTakeAllSteps) {
+    WritePrivateProfileString("plover", "Model", "Brisca VM-46", "setscan.ini");
+    WritePrivateProfileString("plover", "Connection", "None", "setscan.ini");
+    DriverHost host("plover");
+    ASSERT_EQ(host.result, 0) << host.ErrorText(host.result);
+    for (const int id : {setting::AutoSize, setting::Deskew, setting::Dust, setting::Specks, setting::Holes,
+                         setting::ThinLines, setting::TextEnhanced, setting::Direction})
+        host.Set(id, 1);
+    host.Set(tag::Contrast, 6);
+    host.Set(tag::Brightness, -3);
+    for (const int bits : {1, 8, 24}) {
+        host.Set(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
+        host.Set(tag::BitsPerSample, std::min(bits, 8));
+        testclock::Advance(1000);
+        EXPECT_FALSE(host.ScanAll().empty()) << bits;
+        EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+    }
 }
 
 }  // namespace

@@ -98,6 +98,7 @@ int FindBrightness(const PageInWork& page) {
 
 // Where black and white is made, brightness decides there what is black.
 void AdjustTones(PageInWork& page) {
+    if (page.image.bits < 8) return;
     const PageWork& work = page.work;
     if (work.brightness == PageWork::automatic) page.brightness = FindBrightness(page);
     const int lighter = work.blackAndWhite == PageWork::No ? page.brightness - normalBrightness : 0;
@@ -112,7 +113,7 @@ void AdjustTones(PageInWork& page) {
 }
 
 void RemoveDust(PageInWork& page) {
-    if (!page.work.removesDust) return;
+    if (!page.work.removesDust || page.image.bits < 8) return;
     const BriscaImage image = page.Describe();
     const MedianBlock block;
     Ask<decltype(MedianFunc)>(page, "MedianFunc", &image, image.bits, &block);
@@ -122,7 +123,7 @@ void RemoveDust(PageInWork& page) {
 
 void CutOutPage(PageInWork& page) {
     const PageWork& work = page.work;
-    if (!work.cuts && !work.straightens) return;
+    if ((!work.cuts && !work.straightens) || page.image.bits < 8) return;
     const BriscaImage image = page.Describe();
     PageBlock found;
     if (!Ask<decltype(DetectWidth)>(page, "DetectWidth", &image, &found)) {

@@ -68,7 +68,8 @@ struct PageInWork {
     BriscaImage Describe() const;
 };
 
-// Each leaves the page alone whose settings don't ask for it. Throw error::OutOfMemory and error::SoftwareFault.
+// Each leaves a page alone whose settings don't ask for it, and what it can't work on: drawn pages that stand in for a
+// scanner's come in black and white already. Throws error::OutOfMemory and error::General.
 void AdjustTones(PageInWork& page);
 void RemoveDust(PageInWork& page);
 void CutOutPage(PageInWork& page);
