@@ -5,6 +5,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <random>
 
 #include "drivers/brisca/maker_files.h"
 #include "imaging/dib.h"
@@ -220,6 +221,51 @@ TEST_F(PloverPages, DirtGoesAndTextStandsUpright) {
     EXPECT_EQ(page.tags.at(1841), 3);
     host.Set(setting::Direction, 0);
     EXPECT_TRUE(page.data != Scan(paper).at(0).data);
+}
+
+TEST_F(PloverPages, AnyMixtureOfSettingsWorks) {
+    const struct {
+        int id;
+        std::vector<int> values;
+    } choices[] = {
+        {setting::AutoSize, {0, 1}},
+        {setting::Deskew, {0, 1}},
+        {setting::SpreadSize, {0, 0, 1}},
+        {setting::Direction, {0, 1}},
+        {setting::Dust, {0, 1}},
+        {setting::Specks, {0, 1}},
+        {setting::Holes, {0, 1}},
+        {setting::ThinLines, {0, 1}},
+        {setting::TextEnhanced, {0, 1}},
+        {setting::TextBrightness, {1, 128, 255}},
+        {setting::Asc, {0, 1}},
+        {setting::AscBrightness, {1, 128, 255}},
+        {setting::Margin, {0, 1}},
+        {setting::Millimetres, {0, 10}},
+        {tag::Brightness, {-3, 1, 255}},
+        {tag::Contrast, {1, 4, 7}},
+        {tag::XResolution, {100, 240, 300}},
+    };
+    std::mt19937 random(7);
+    const auto pick = [&](const auto& values) { return values[random() % std::size(values)]; };
+    for (int mixture = 0; mixture < 25; ++mixture) {
+        std::string settings;
+        for (const auto& [id, values] : choices) {
+            const int value = pick(values);
+            host.Set(id, value);
+            settings += std::to_string(id) + "=" + std::to_string(value) + " ";
+        }
+        SCOPED_TRACE(settings);
+        host.Set(tag::ScanType, pick(std::array{frontOnly, bothSides}));
+        SetBits(pick(std::array{1, 8, 24}));
+        const auto pages = Scan(pick(std::array{"cheque", "askew", "photo", "blank"}));
+        ASSERT_FALSE(pages.empty());
+        for (const DeliveredPage& page : pages) {
+            const int bits = page.tags.at(tag::BitsPerSample) * page.tags.at(tag::SamplesPerPixel);
+            const auto rowBytes = static_cast<std::size_t>((page.tags.at(tag::ImageWidth) * bits + 7) / 8);
+            ASSERT_EQ(page.data.size(), rowBytes * static_cast<std::size_t>(page.tags.at(tag::ImageLength)));
+        }
+    }
 }
 
 TEST_F(PloverPages, StepsCanBeLookedAt) {
