@@ -49,14 +49,14 @@ class SortedColumns {
 
 // Bands work side by side and in place, so the rows next to where they may meet are kept before.
 void TakeMedians(const ByteRows& rows, int samples) {
-    constexpr int step = 64;
-    const auto step_ = static_cast<std::size_t>(samples);
-    const std::size_t count = static_cast<std::size_t>(rows.width) * step_;
-    std::vector<std::uint8_t> kept(static_cast<std::size_t>(rows.lines / step + 1) * 2 * count);
-    const auto keptRow = [&](int y) {  // next to a multiple of the step
-        return kept.data() + static_cast<std::size_t>((y + 1) / step * 2 + (y % step == 0)) * count;
+    constexpr int meeting = 64;  // rows from one place where bands may meet to the next
+    const auto step = static_cast<std::size_t>(samples);
+    const std::size_t count = static_cast<std::size_t>(rows.width) * step;
+    std::vector<std::uint8_t> kept(static_cast<std::size_t>(rows.lines / meeting + 1) * 2 * count);
+    const auto keptRow = [&](int y) {  // on either side of such a place
+        return kept.data() + static_cast<std::size_t>((y + 1) / meeting * 2 + (y % meeting == 0)) * count;
     };
-    for (int y = step; y < rows.lines; y += step) {
+    for (int y = meeting; y < rows.lines; y += meeting) {
         std::copy_n(rows.Row(y - 1), count, keptRow(y - 1));
         std::copy_n(rows.Row(y), count, keptRow(y));
     }
@@ -70,12 +70,12 @@ void TakeMedians(const ByteRows& rows, int samples) {
                 std::copy_n(rows.Row(y), count, row.begin());
                 if (y > 0 && y + 1 < rows.lines) {
                     columns.Sort(above.data(), row.data(), y + 1 == end ? keptRow(end) : rows.Row(y + 1));
-                    columns.TakeMedians(step_, rows.Row(y));
+                    columns.TakeMedians(step, rows.Row(y));
                 }
                 above.swap(row);
             }
         },
-        step);
+        meeting);
 }
 
 // ---- Thin lines

@@ -76,6 +76,8 @@ class PloverPageStage final : public WholePageStage {
             if (work.isBlank) return;
             pictures_.Keep(picture, work);
         }
+        if (work.work.cuts)
+            for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
         if (work.direction) page.Set(tag::RecognizedAngle, work.direction);
         page.SetImage(std::move(work.image));
         if (!joinsSides_) return Deliver(std::move(page));
