@@ -11,6 +11,7 @@
 namespace {
 
 enum Errors { BadRequest = 151, NoScan = 159, EndOfPage = 183, NoFilmUnit = 2016 };
+constexpr int busy = 150;
 constexpr int toneTable = 0x81, colourMatrix = 0x83, gains = 0x91;
 constexpr int one = oneInMatrix;
 constexpr int asSeen[] = {one, 0, 0, 0, one, 0, 0, 0, one};
@@ -147,7 +148,7 @@ void Dormouse::SetTones(std::span<const WORD> levels, int channel) {
 // ---- The scan
 
 void Dormouse::StartScan() {
-    constexpr int busy = 150, onePass = 0x40, fast = 0x80;
+    constexpr int onePass = 0x40, fast = 0x80;
     DeviceClaim claim(scanClaim);
     if (!claim.IsFirst()) throw EngineError{busy};
     side_.Begin(plan_);
@@ -184,6 +185,7 @@ bool Dormouse::ReadScan(std::span<std::uint8_t> buffer) {
 }
 
 void Dormouse::StopScan() {
+    if (!claim_ && IsScanning()) throw EngineError{busy};  // another program is
     claim_ = {};
     link.Run(scsi::ReleaseUnitCDB());
 }

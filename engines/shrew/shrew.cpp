@@ -102,10 +102,13 @@ BOOL SetScanParameter(const EngineScanParam* page) {
            });
 }
 // The lock stays with this thread until StopScan, also when the scan doesn't begin.
+bool hasLock = false;
+
 BOOL StartScan() {
     if (shrew.HasBackWaiting()) return TRUE;
     return shrew.calls.Unlocked([] {
         shrew.calls.Seize();
+        hasLock = true;
         shrew.StartScan();
     });
 }
@@ -117,8 +120,11 @@ BOOL ReadScan(BYTE* status, BYTE* buffer, DWORD size) {
     });
 }
 BOOL StopScan() {
+    if (!hasLock) return FALSE;  // another program may be scanning
     const BOOL isStopped = shrew.calls.Unlocked([] { shrew.StopScan(); });
-    if (!shrew.HasBackWaiting()) shrew.calls.Release();
+    if (shrew.HasBackWaiting()) return isStopped;
+    hasLock = false;
+    shrew.calls.Release();
     return isStopped;
 }
 

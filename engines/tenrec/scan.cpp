@@ -13,6 +13,7 @@
 namespace {
 
 enum Errors { WrongMode = 117, Refused = 123, NoScan = 159, BadRequest = 151 };
+constexpr int busy = 150;
 constexpr int toneTable = 0x81, colourMatrix = 0x83, gains = 0x91;
 
 int RoundUp(int value, int divisor) {
@@ -189,7 +190,6 @@ void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
 // ---- The scan
 
 void Tenrec::StartScan() {
-    constexpr int busy = 150;
     DeviceClaim claim(scanClaim);
     if (!claim.IsFirst()) throw EngineError{busy};
     side_.Begin(plan_);
@@ -224,6 +224,7 @@ void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {
 }
 
 void Tenrec::StopScan() {
+    if (!claim_ && IsScanning()) throw EngineError{busy};  // another program is
     claim_ = {};
     link.Run(scsi::ReleaseUnitCDB());
 }
