@@ -1,24 +1,26 @@
-# add_room_test(NAME [SOURCES ...] [LIBRARIES ...] [MODULES ...] [TIMEOUT seconds])
+# add_room_test(NAME [SOURCES ...] [LIBRARIES ...] [MODULES ...] [TIMEOUT seconds] [SHARDS n])
 #
 # One test program for a room or for one subject of it. Each run gets a fresh root folder, so tests run side by
-# side. MODULES are built first, because the test loads them by name.
+# side. MODULES are built first, because the test loads them by name. SHARDS runs a long one as so many tests at once.
 function(add_room_test NAME)
-  cmake_parse_arguments(ARG "" "TIMEOUT" "SOURCES;LIBRARIES;MODULES" ${ARGN})
+  cmake_parse_arguments(ARG "" "TIMEOUT;SHARDS" "SOURCES;LIBRARIES;MODULES" ${ARGN})
   if(NOT ARG_SOURCES)
     set(ARG_SOURCES ${NAME}.cpp)
   endif()
   add_executable(${NAME} ${ARG_SOURCES})
   target_link_libraries(${NAME} PRIVATE ${ARG_LIBRARIES} GTest::gtest GTest::gmock GTest::gtest_main)
   if(NOT SANITIZE)
-    target_compile_options(${NAME} PRIVATE -O0)  # what is tested is optimised; the tests themselves build in half the time
+    # Builds quicker than -O2, and still compares pages quickly; that warning is often wrong there.
+    target_compile_options(${NAME} PRIVATE -O1 -Wno-maybe-uninitialized)
   endif()
-  add_module_test(${NAME} MODULES ${ARG_MODULES} COMMAND $<TARGET_FILE:${NAME}> TIMEOUT ${ARG_TIMEOUT})
+  add_module_test(${NAME} MODULES ${ARG_MODULES} COMMAND $<TARGET_FILE:${NAME}> TIMEOUT ${ARG_TIMEOUT}
+    SHARDS ${ARG_SHARDS})
 endfunction()
 
-# add_module_test(NAME COMMAND ... [MODULES ...] [TIMEOUT seconds])
+# add_module_test(NAME COMMAND ... [MODULES ...] [TIMEOUT seconds] [SHARDS n])
 # The same for any command; there is a target of that name.
 function(add_module_test NAME)
-  cmake_parse_arguments(ARG "" "TIMEOUT" "COMMAND;MODULES" ${ARGN})
+  cmake_parse_arguments(ARG "" "TIMEOUT;SHARDS" "COMMAND;MODULES" ${ARGN})
   if(NOT ARG_TIMEOUT)
     set(ARG_TIMEOUT 120)
   endif()
@@ -27,7 +29,18 @@ function(add_module_test NAME)
     add_dependencies(${NAME} ${module})
     string(APPEND module_folders "$<$<BOOL:$<TARGET_PROPERTY:${module},FOR_TESTS>>::${MODULE_DIRECTORY}/testing>")
   endforeach()
-  add_test(NAME ${NAME} COMMAND ${CMAKE_SOURCE_DIR}/cmake/fresh_root ${ARG_COMMAND})
-  set_tests_properties(${NAME} PROPERTIES TIMEOUT ${ARG_TIMEOUT}
-    ENVIRONMENT "SCANNING_MODULES=${module_folders};SCANNING_SOURCE=${CMAKE_SOURCE_DIR}")
+  set(environment "SCANNING_MODULES=${module_folders};SCANNING_SOURCE=${CMAKE_SOURCE_DIR}")
+  if(NOT ARG_SHARDS)
+    set(ARG_SHARDS 1)
+  endif()
+  foreach(shard RANGE 1 ${ARG_SHARDS})
+    set(test ${NAME})
+    if(ARG_SHARDS GREATER 1)
+      math(EXPR index "${shard} - 1")
+      string(APPEND test _${shard})
+      set(share ";GTEST_TOTAL_SHARDS=${ARG_SHARDS};GTEST_SHARD_INDEX=${index}")
+    endif()
+    add_test(NAME ${test} COMMAND ${CMAKE_SOURCE_DIR}/cmake/fresh_root ${ARG_COMMAND})
+    set_tests_properties(${test} PROPERTIES TIMEOUT ${ARG_TIMEOUT} ENVIRONMENT "${environment}${share}")
+  endforeach()
 endfunction()
