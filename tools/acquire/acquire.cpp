@@ -7,7 +7,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "tools/acquire/engine_scan.h"
+#include "tools/acquire/badger_scan.h"
 
 namespace {
 
@@ -17,12 +17,12 @@ const char helpText[] = R"text(Scans what lies in the scanner, each side into a 
 
   acquire ENGINE [options]
 
-  ENGINE           the library that knows the scanner: shrew (SCSI), tenrec or dormouse (USB)
+  ENGINE           the library that knows the scanner: shrew (SCSI), tenrec or dormouse (USB), badger (cheques)
 
   --folder FOLDER  where the files go; it is made when it isn't there (otherwise the current folder)
   --grey           in grey, and
   --colour         in colour, instead of black and white
-  --dpi NUMBER     dots per inch, 300 unless you say otherwise
+  --dpi NUMBER     dots per inch, 300 unless you say otherwise (cheques: 100 or 200)
   --glass          what lies on the glass, instead of the sheets in the feeder
   --both-sides     both sides of each sheet
   --help           this text
@@ -44,6 +44,7 @@ int ReadResolution(const std::string& text) {
 
 Options ReadOptions(int count, char** arguments) {
     Options options;
+    options.wish.dotsPerInch = 0;
     for (int i = 1; i < count; ++i) {
         const std::string name = arguments[i];
         const auto next = [&]() -> std::string {
@@ -70,6 +71,8 @@ Options ReadOptions(int count, char** arguments) {
             options.wish.engine = name;
     }
     if (options.wish.engine.empty() && !options.wantsHelp) throw std::invalid_argument("Which engine?");
+    const bool wantsCheques = options.wish.engine == "badger";
+    if (options.wish.dotsPerInch == 0) options.wish.dotsPerInch = wantsCheques ? 200 : 300;
     if (options.wish.fromGlass && options.wish.bothSides)
         throw std::invalid_argument("The glass sees one side only.");
     return options;
@@ -96,7 +99,8 @@ void Save(const PixelRows& page, int dotsPerInch, const fs::path& path) {
 int Scan(const Options& options) {
     fs::create_directories(options.folder);
     int pages = 0;
-    ScanWithEngine(options.wish, [&](const PixelRows& page) {
+    const auto scan = options.wish.engine == "badger" ? ScanCheques : ScanWithEngine;
+    scan(options.wish, [&](const PixelRows& page) {
         const fs::path path = NextFile(options.folder);
         Save(page, options.wish.dotsPerInch, path);
         const char* kind = page.bits == 1 ? "black and white" : page.bits == 8 ? "grey" : "colour";

@@ -1,0 +1,11 @@
+#pragma once
+
+#define INFO_DIALOG 152
+#define INFO_ICON 1
+#define INFO_HOURS 1150
+#define INFO_NUMBER 1151
+#define INFO_TARGET 1152
+#define INFO_REVISION 1153
+#define INFO_MODEL 1154
+#define INFO_MAKER 1155
+#define INFO_DOCUMENTS 1156

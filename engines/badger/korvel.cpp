@@ -1,0 +1,83 @@
+#include "engines/badger/korvel.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "platform/system/ini.h"
+#include "platform/window/dialog.h"
+
+Korvel scanner;
+
+Korvel::Korvel() {
+    Choose(0, 0);
+}
+
+void Korvel::Choose(int target, int adapter) {
+    device.target = target;
+    device.adapter = adapter;
+    name_ = "Korvel 7 at " + std::to_string(adapter) + "-" + std::to_string(target);
+    const HANDLE before = std::exchange(turns_, CreateMutex(nullptr, FALSE, name_.c_str()));
+    if (before) CloseHandle(before);
+}
+
+Korvel::Turn::Turn(Korvel& scanner) : mutex_(scanner.turns_) {
+    constexpr DWORD patience = 6000;
+    const DWORD end = WaitForSingleObject(mutex_, patience);
+    if (end != WAIT_OBJECT_0 && end != WAIT_ABANDONED) throw Failure{korvel::NotReady};
+}
+
+void Korvel::Connect(const char* profile, const char* calibrationFile, int target, int adapter) {
+    if (!profile || !*profile || !calibrationFile || !*calibrationFile) throw Failure{korvel::CalledWrongly};
+    if (session_) throw Failure{korvel::AlreadyOpen};
+    Choose(target, adapter);
+    profile_ = profile;
+    calibrationFile_ = calibrationFile;
+    identification_.clear();
+}
+
+// What takes other commands than this scanner may take them for its own: to a disk, SEND means to write.
+void Korvel::Identify() {
+    constexpr std::uint8_t processor = 3, scannerDevice = 6, deviceType = 0x1F;
+    constexpr std::size_t texts = 8;
+    std::array<std::uint8_t, 36> answer{};
+    const auto end = device.Inquire(device.adapter, device.target, 0, answer);
+    const std::uint8_t type = answer[0] & deviceType;
+    if (end == Transport::Inquiry::Answered && (type == processor || type == scannerDevice)) {
+        identification_.assign(answer.begin() + texts, answer.end());
+        return;
+    }
+    MessageBox(0, end == Transport::Inquiry::TimedOut ? "SCSI inquiry time-out error" : "SCSI inquiry error",
+               "System error", MB_OK | MB_ICONERROR);
+    throw Failure{korvel::NoScanner};
+}
+
+// A new profile begins with what the scanner is set to, or with the usual values.
+void Korvel::TakeOverSetup() {
+    setup_ = Acquisition::ReadProfile(profile_.c_str());
+    if (!ReadIniKeys("ACQ. SETUP", profile_.c_str()).empty()) return;
+    std::array<std::uint8_t, korvel::configurationBytes> record;
+    device.Receive(korvel::ReadConfiguration, record, korvel::ReadFailed);
+    setup_.TakeConfiguration(record);
+    if (!setup_.WriteProfile(profile_.c_str())) throw Failure{korvel::FileProblem};
+}
+
+korvel::Status Korvel::CheckStatus() {
+    using namespace korvel;
+    const Status status = device.ReadStatus();
+    const int errors =
+        setup_.Modes() & configuration::TellsThickness ? status.errors : status.errors & ~DoubleFeed;
+    const struct {
+        int bits, problem;
+    } rows[] = {
+        {errors & DoubleFeed, TwoDocuments},          {errors & Jam, PaperIsJammed},
+        {errors & PaperLost, DocumentLost},           {errors & ReaderFailed, NoCodeLine},
+        {errors & SorterFailed, SorterProblem},       {status.states & CoverOpen, CoverIsOpen},
+        {errors & ImprinterFailed, ImprinterProblem},
+    };
+    for (const auto& [bits, problem] : rows) {
+        if (!bits) continue;
+        device.ReadErrors();
+        throw Failure{problem};
+    }
+    return status;
+}
