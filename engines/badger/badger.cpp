@@ -28,11 +28,16 @@ std::string NameOf(const char* file) {
     return file ? file : "";
 }
 
+DWORD LengthOf(int length) {
+    return static_cast<DWORD>(std::max(length, 0));
+}
+
 Targets Files(const char* front, const char* back) {
     return {{{NameOf(front), {}}, {NameOf(back), {}}}};
 }
 
 void ScanDocument(const Targets& targets) {
+    scanner.ForgetDocument();
     scanner.CheckTargets(targets);
     scanner.Feed();
     scanner.TakePage(targets);
@@ -40,10 +45,17 @@ void ScanDocument(const Targets& targets) {
 
 // What is known of the document is handed over also when something went wrong.
 template <typename Work>
-int WithResult(void* result, int length, Work work) {
-    const int problem = scanner.Call(work);
-    scanner.HandOver(result, static_cast<std::size_t>(std::max(length, 0)));
-    return problem;
+int WithResult(void* result, std::size_t length, Work work) {
+    struct Handover {
+        const std::span<std::uint8_t> room;
+        ~Handover() { scanner.HandOver(room); }
+    };
+    const std::span room(static_cast<std::uint8_t*>(result), result ? length : 0);
+    std::ranges::fill(room, std::uint8_t{0});
+    return scanner.Call([&] {
+        const Handover handover{room};
+        work();
+    });
 }
 
 }  // namespace
@@ -55,17 +67,17 @@ int DvqCloseScan() {
     return scanner.Call([] { scanner.Close(); });
 }
 int DvqScanDoc(const char* front, const char* back, void* result, DWORD length) {
-    return WithResult(result, static_cast<int>(length), [&] { ScanDocument(Files(front, back)); });
+    return WithResult(result, length, [&] { ScanDocument(Files(front, back)); });
 }
 int DvqScanDocToMem(const DvqImage* front, const DvqImage* back, int, void* result, int length) {
-    return WithResult(result, length, [&] {
+    return WithResult(result, LengthOf(length), [&] {
         const DvqImage none;
         ScanDocument({{{"", front ? *front : none}, {"", back ? *back : none}}});
     });
 }
 int DvqScanOne(const char* front, const char* back, void* result, int length) {
     if (const int problem = DvqOpenScan()) return problem;
-    const int problem = DvqScanDoc(front, back, result, static_cast<DWORD>(std::max(length, 0)));
+    const int problem = DvqScanDoc(front, back, result, LengthOf(length));
     DvqCloseScan();
     return problem;
 }
@@ -87,7 +99,7 @@ int BVn_FeedDoc() {
     return scanner.Call([] { scanner.Feed(); });
 }
 int BVn_ScannerGetImage(const char* front, const char* back, void* result, int length) {
-    return WithResult(result, length, [&] {
+    return WithResult(result, LengthOf(length), [&] {
         const Targets targets = Files(front, back);
         scanner.CheckTargets(targets);
         scanner.TakePage(targets);

@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-
 #include "engines/badger/image_files.h"
 #include "imaging/dib.h"
 #include "platform/system/files.h"

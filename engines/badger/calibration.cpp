@@ -272,6 +272,10 @@ void Korvel::Calibrate(int speed, int steps) {
     if (!(steps & (CalibrateFront | CalibrateBack))) throw Failure{NoSuchSide};
     if (speed != 0 && speed != 1) throw Failure{CalledWrongly};
     Open();
+    const struct Closer {
+        Korvel& scanner;
+        ~Closer() { scanner.Close(); }
+    } closer{*this};
     int problem = 0;
     const auto attempt = [&](auto work) {
         try {
@@ -292,6 +296,5 @@ void Korvel::Calibrate(int speed, int steps) {
         calibration.Load();
         calibration.SendAll();
     });
-    Close();
     if (problem != 0) throw Failure{problem};
 }

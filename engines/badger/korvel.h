@@ -70,7 +70,8 @@ class Korvel {
     void Feed();
     void TakePage(const Targets& targets);
     void CheckTargets(const Targets& targets) const;
-    void HandOver(void* result, std::size_t length) const;
+    void HandOver(std::span<std::uint8_t> room) const;  // what is known of the document
+    void ForgetDocument() { result_ = {}; }
     void SendSetup();
     void SetSecondFile(const char* file, int threshold);
 

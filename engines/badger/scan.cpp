@@ -91,7 +91,7 @@ void Korvel::Feed() {
         WaitWhileBusy();
     }
     const Status status = CheckStatus();
-    result_ = {};
+    ForgetDocument();
     if (!(status.states & HasDocument)) throw Failure{NoDocument};
     result_.fedAt = GetTickCount();
     device.Send(korvel::Feed, {}, FeedFailed);
@@ -188,6 +188,7 @@ void Korvel::Save(const LineShape& shape, const Targets& targets) const {
                          static_cast<int>(side.size() / kept), shape.bits};
     };
     const PixelRows front = linesOf(session_->sides[0]);
+    if (front.lines == 0) throw Failure{FileProblem};  // all of it lies outside the window
     Put(pack(front), targets[0]);
     if (shape.hasBack) Put(pack(linesOf(session_->sides[1])), targets[1]);
     if (secondFile_.empty() || targets[0].file.empty()) return;
@@ -224,8 +225,6 @@ void Korvel::ReadCodeLine() {
     std::memcpy(result_.codeLine, text, sizeof(text) - 1);
 }
 
-void Korvel::HandOver(void* result, std::size_t length) const {
-    if (!result) return;
-    std::memset(result, 0, length);
-    std::memcpy(result, &result_, std::min(length, sizeof result_));
+void Korvel::HandOver(std::span<std::uint8_t> room) const {
+    std::memcpy(room.data(), &result_, std::min(room.size(), sizeof result_));
 }
