@@ -98,6 +98,7 @@ struct SetWindowData : SDKCmdC {
     Reserved reserved43{this, 7};
     BitField bits50{this};
     Bits GRC{this, "GRC", 0x08};
+    Bits Fill{this, "Fill", 0x40};  // the KT scanners
     Reserved reserved51{this, 1};
 };
 
@@ -158,6 +159,25 @@ struct DefineScanModeDataDropOut : ScanModePage {
     Byte FrontFilterMode{this, "FrontFilterMode"};
     Byte BackFilterMode{this, "BackFilterMode"};
     Reserved reserved17{this, 3};
+};
+
+// The first of them, as the KT scanners want it.
+struct DocumentScanModeData : ScanModePage {
+    DocumentScanModeData() : ScanModePage("DefineScanModeData", 0x32, 14) {}
+    Byte ScanSide{this, "ScanSide"};
+    Byte BothScanMode{this, "BothScanMode"};
+    Reserved reserved8{this, 2};
+    BitField bits10{this};
+    Bits AUTO_SIZE{this, "AUTO_SIZE", 0x20};
+    Bits BATCH{this, "BATCH", 0x40, 1};
+    Bits MF{this, "MF", 0x80};
+    Reserved reserved11{this, 1};
+    Word MaximumNumberOfDocumentsInBatchMode{this, "MaximumNumberOfDocumentsInBatchMode"};
+    BitField bits14{this};
+    Bits Margin{this, "Margin", 0x04};
+    Bits DoubleFeedDetection{this, "DoubleFeedDetection", 0x10};
+    Byte AmountOfMargin{this, "AmountOfMargin"};  // millimetres above and below the sheet
+    Reserved reserved16{this, 4};
 };
 
 // ---- ... those that a VM-46 has beyond them
@@ -292,6 +312,11 @@ struct GetScanModeCDB : SDKCmdC {
 // No further sheet is drawn in.
 struct StopBatchCDB : scsi::PlainCDB {
     StopBatchCDB() : PlainCDB("StopBatchCDB", 0xD8) {}
+};
+
+// A KT scanner lets go of the sheet, wherever it is.
+struct AbortCDB : scsi::PlainCDB {
+    AbortCDB() : PlainCDB("AbortCDB", 0xD7) {}
 };
 
 // ---- What READ and SEND carry: scsi::ReadCDB(PaperCheck, 1)

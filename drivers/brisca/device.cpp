@@ -4,6 +4,16 @@
 
 using namespace brisca;
 
+ScannerName BriscaDeviceC::ReadName() {
+    const auto trimmed = [](std::string_view text) {
+        return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
+    };
+    scsi::InquiryStandardData inquiry;
+    SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
+    return {trimmed(inquiry.Vendor.Text()) + " " + trimmed(inquiry.Product.Text()),
+            trimmed(inquiry.Revision.Text())};
+}
+
 VendorPage& BriscaDeviceC::Identify(VendorPage& page) {
     SendCmdReadBlock(scsi::InquiryCDB(VendorPage::length, VendorPage::number), page);
     return page;

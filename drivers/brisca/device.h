@@ -11,6 +11,7 @@
 #include <cstdint>
 #include <optional>
 #include <span>
+#include <string>
 
 #include "drivers/brisca/commands.h"
 #include "kit/device/sense.h"
@@ -27,12 +28,18 @@ namespace brisca {
 std::span<const SenseRow<BriscaDeviceC>> FamilySense();
 
 using ToneTable = std::array<std::uint8_t, 256>;
+
+struct ScannerName {
+    std::string product;  // "BRISCA VM-46"
+    std::string version;  // "1.04"
+};
 }  // namespace brisca
 
 class BriscaDeviceC : public SDKSTIPassthroughC {
   public:
     using SDKSTIPassthroughC::SDKSTIPassthroughC;
 
+    brisca::ScannerName ReadName();
     brisca::VendorPage& Identify(brisca::VendorPage& page);
     void SelectUnits();  // windows are measured in brisca::unitsPerInch
     void DefineScanMode(const brisca::ScanModePage& page);

@@ -7,10 +7,23 @@
 
 namespace brisca {
 
+namespace {
+
+void Average(const std::uint8_t* from, int dotsToOne, std::span<std::uint8_t> to) {
+    for (std::uint8_t& result : to) {
+        int sum = 0;
+        for (int dot = 0; dot < dotsToOne; ++dot) sum += *from++;
+        result = static_cast<std::uint8_t>((sum + dotsToOne / 2) / dotsToOne);
+    }
+}
+
+}  // namespace
+
 bool SheetLayout::IsPassedOn() const {
     const Side& first = sides[0];
-    return sides[1].parts.empty() && static_cast<int>(first.parts.size()) == parts && first.left == 0 &&
-           first.top == 0 && first.lines == INT_MAX;
+    return dotsToOne == 1 && usesOfLine == 1 && sides[1].parts.empty() &&
+           static_cast<int>(first.parts.size()) == parts && first.left == 0 && first.top == 0 &&
+           first.lines == INT_MAX;
 }
 
 void SheetReader::Begin(SheetLayout layout) {
@@ -74,15 +87,23 @@ SheetReader::Piece SheetReader::TakeSide(std::span<const std::uint8_t> lines,
     const int last = static_cast<int>(std::clamp<std::int64_t>(end, first, count));
     if (side.parts.empty() || first == last) return nullptr;
 
-    auto piece = std::make_unique<SDKMsgDataC>(static_cast<std::size_t>(last - first) * side.parts.size() *
-                                               side.width);
+    const std::size_t sideBytes = side.parts.size() * side.width;
+    auto piece = std::make_unique<SDKMsgDataC>(static_cast<std::size_t>((last - first) * layout_.usesOfLine) *
+                                               sideBytes);
     std::uint8_t* to = piece->Data().data();
     for (int line = first; line < last; ++line) {
-        const std::uint8_t* from = lines.data() + static_cast<std::size_t>(line) * lineBytes + side.left;
+        const std::uint8_t* from = lines.data() + static_cast<std::size_t>(line) * lineBytes +
+                                   side.left * static_cast<std::size_t>(layout_.dotsToOne);
         for (const int part : side.parts) {
-            std::memcpy(to, from + static_cast<std::size_t>(part) * layout_.partBytes, side.width);
+            const std::uint8_t* begin = from + static_cast<std::size_t>(part) * layout_.partBytes;
+            if (layout_.dotsToOne == 1)
+                std::memcpy(to, begin, side.width);
+            else
+                Average(begin, layout_.dotsToOne, {to, side.width});
             to += side.width;
         }
+        for (int use = 1; use < layout_.usesOfLine; ++use, to += sideBytes)
+            std::memcpy(to, to - sideBytes, sideBytes);
     }
     return piece;
 }

@@ -3,6 +3,7 @@
 //
 //     grey      front, back
 //     colour    red of the front, red of the back, green of the front ...
+//               or red, green and blue of the front, and the back in grey
 //
 // What is wanted of them is taken out as they come. The front is handed out at once; the back waits until it is asked for.
 #pragma once
@@ -27,6 +28,8 @@ struct SheetLayout {
     std::size_t partBytes = 0;
     int parts = 0;
     std::array<Side, 2> sides;  // in the order in which they are handed out
+    int dotsToOne = 1;   // neighbours that are averaged, of 8 bits each; `left` and `width` count the result
+    int usesOfLine = 1;  // each one is handed out so often
 
     std::size_t LineBytes() const { return partBytes * static_cast<std::size_t>(parts); }
     // Lines are handed out as they come, with their padding; otherwise without it.

@@ -17,10 +17,6 @@ namespace {
 
 std::atomic<int> openDrivers = 0;  // in this program
 
-std::string Trimmed(std::string_view text) {
-    return std::string(text.substr(0, text.find_last_not_of(' ') + 1));
-}
-
 }  // namespace
 
 bool PloverDeviceC::AcceptsDevice(const std::string& name) {
@@ -114,11 +110,10 @@ void PloverDriverC::Identify() {
         features_ = {.product = "BRISCA VM-46", .version = {}, .hasImprinter = true};
         return;
     }
-    scsi::InquiryStandardData inquiry;
-    device_.SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
+    const ScannerName name = device_.ReadName();
     VendorPage page;
-    features_ = {.product = Trimmed(inquiry.Vendor.Text()) + " " + Trimmed(inquiry.Product.Text()),
-                 .version = Trimmed(inquiry.Revision.Text()),
+    features_ = {.product = name.product,
+                 .version = name.version,
                  .hasImprinter = device_.Identify(page).Imprinter != 0};
 }
 

@@ -17,5 +17,15 @@ DWORD GLMKBinarize32(const BriscaImage* image, BYTE* output, const GlintmarkBloc
     });
 }
 
-const ModuleExport moduleExports[] = {{"GLMKBinarize32", 0, ExportedFunction(&GLMKBinarize32)}};
+DWORD VODABinarize32(const BriscaImage* image, BYTE* output, int brightness) {
+    return Tried([&] {
+        if (!IsGrey(image) || !output) return false;
+        constexpr int reach = 16;
+        BinariseText(*image, output, reach, brightness);
+        return true;
+    });
+}
+
+const ModuleExport moduleExports[] = {{"GLMKBinarize32", 0, ExportedFunction(&GLMKBinarize32)},
+                                      {"VODABinarize32", 0, ExportedFunction(&VODABinarize32)}};
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -14,3 +14,6 @@ struct GlintmarkBlock {
     DWORD marginOnDark = 25;  // the same on a dark pattern
 };
 DWORD GLMKBinarize32(const BriscaImage* image, BYTE* output, const GlintmarkBlock* block);
+
+// The same library for print on plain paper.
+DWORD VODABinarize32(const BriscaImage* image, BYTE* output, int brightness);

@@ -1,0 +1,74 @@
+#include "drivers/brisca/page_cut.h"
+
+#include <algorithm>
+
+#include "makers/brisca/quorlip.h"
+#include "makers/brisca/rmslant.h"
+#include "runtime/protocol.h"
+
+namespace brisca {
+
+BriscaImage Describe(const PageImage& page, int dotsPerInch) {
+    BriscaImage image;
+    image.bits = page.Row(0);
+    image.width = static_cast<DWORD>(page.width);
+    image.lines = static_cast<DWORD>(page.lines);
+    image.rowBytes = static_cast<DWORD>(page.rowBytes);
+    image.byteCount = image.rowBytes * image.lines;
+    image.bitsPerSample = static_cast<DWORD>(std::min(page.bits, 8));
+    image.samplesPerPixel = page.bits == 24 ? 3 : 1;
+    image.xResolution = image.yResolution = static_cast<DWORD>(dotsPerInch);
+    return image;
+}
+
+void CheckResult(DWORD result) {
+    if (result != BriscaFine) throw result == BriscaNoMemory ? error::OutOfMemory : error::General;
+}
+
+PageImage TakePart(const PageImage& page, int left, int top, int width, int lines) {
+    PageImage part(width, lines, page.bits);
+    const std::uint8_t white = page.bits == 24 ? 255 : 0;
+    const auto bytes = [&](int dots) {
+        return static_cast<std::size_t>(dots) * static_cast<std::size_t>(page.bits) / 8;
+    };
+    const int from = std::clamp(-left, 0, width), end = std::clamp(page.width - left, from, width);
+    for (int y = 0; y < lines; ++y) {
+        std::uint8_t* row = part.Row(y);
+        const bool isInside = top + y >= 0 && top + y < page.lines;
+        const int first = isInside ? from : width, last = isInside ? end : width;
+        std::fill_n(row, bytes(first), white);
+        if (last > first)
+            std::copy_n(page.Row(top + y) + bytes(left + first), bytes(last - first), row + bytes(first));
+        std::fill_n(row + bytes(last), bytes(width - last), white);
+    }
+    return part;
+}
+
+PageImage CutOut(PageImage scan, const PageCut& cut, const OptionalLibrary& search,
+                 const OptionalLibrary& slant) {
+    const BriscaImage image = Describe(scan, cut.dotsPerInch);
+    const auto& [left, top, width, lines] = cut.part;
+    PageBlock found;
+    auto* detect = search.Find<decltype(DetectWidth)>("DetectWidth");
+    if (!detect || !detect(&image, &found)) {
+        if (cut.toItsSize) return scan;
+        return TakePart(scan, cut.usualLeft + left, cut.usualTop + top, width, lines);
+    }
+
+    const int margin = cut.margin ? cut.margin : -1;  // the page's outermost dots are half roller
+    if (auto* straighten = slant.Find<decltype(rm_slant)>("rm_slant"); cut.straightens && straighten) {
+        found.pageWidth += 2 * margin;
+        found.pageLines += 2 * margin;
+        PageImage upright(found.pageWidth, found.pageLines, scan.bits);
+        CheckResult(straighten(&image, &found, upright.Row(0)));
+        scan = std::move(upright);
+    } else {
+        const int first = std::max(found.left - margin, 0), highest = std::max(found.top - margin, 0);
+        const int last = std::min(found.left + found.width + margin, scan.width);
+        const int lowest = std::min(found.top + found.lines + margin, scan.lines);
+        scan = Cut(std::move(scan), first, highest, last - first, lowest - highest);
+    }
+    return cut.toItsSize ? std::move(scan) : TakePart(scan, left, top, width, lines);
+}
+
+}  // namespace brisca

@@ -1,0 +1,243 @@
+#include <gmock/gmock.h>
+
+#include <future>
+#include <thread>
+
+#include "kit/driver/testing/driver_host.h"
+#include "platform/system/time.h"
+#include "sim/profiles/kt57.h"
+#include "sim/simulator.h"
+#include "sim/testing/photograph.h"
+
+namespace {
+
+using sim::ImageKind;
+using sim::SheetSide;
+using testing::IsEmpty;
+
+constexpr int frontOnly = 3, bothSides = 4;
+constexpr int scanningSpeed = 1408, colourSmoothing = 1828;
+
+struct Curlew : testing::Test {
+    explicit Curlew(const std::string& backOffset = "0")
+        : scanner(std::static_pointer_cast<sim::Kt57>(sim::AddScanner(
+              "KT-57", {{"Profile", "kt57"}, {"Connection", "SCSI 2"}, {"BackOffset", backOffset}}))) {}
+
+    void SetUp() override { ASSERT_EQ(host.result, 0) << host.ErrorText(host.result); }
+    void PutPaper(const std::string& paper) {
+        scanner->TakePaperOut();
+        scanner->PutPaper(paper);
+        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
+    }
+    LONG Get(int tag) {
+        LONG value = 0;
+        host.driver.Send(message::GetLong, tag, &value);
+        return value;
+    }
+    void SetKind(ImageKind kind) {
+        host.Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
+        host.Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+    }
+    ~Curlew() override { EXPECT_THAT(scanner->Complaints(), IsEmpty()); }
+
+    std::shared_ptr<sim::Kt57> scanner;
+    DriverHost host{"curlew"};
+};
+
+struct LateBack : Curlew {
+    LateBack() : Curlew("3") {}
+};
+
+// A page as applications get it: in grey ink, not light.
+std::vector<std::uint8_t> Seen(const char* sheet, SheetSide side, sim::Window window) {
+    const bool isBackOfColour = window.kind == ImageKind::Colour && side == SheetSide::Back;
+    if (isBackOfColour) window.kind = ImageKind::Grey;
+    const sim::Picture picture = sim::Photograph(sheet, side, window);
+    std::vector<std::uint8_t> seen;
+    seen.reserve(picture.data.size() * (isBackOfColour ? 3 : 1));
+    for (const std::uint8_t dot : picture.data) {
+        if (isBackOfColour)
+            seen.insert(seen.end(), 3, dot);
+        else
+            seen.push_back(window.kind == ImageKind::Grey ? static_cast<std::uint8_t>(~dot) : dot);
+    }
+    return seen;
+}
+
+TEST_F(LateBack, BothSidesAreWhatCamerasOverThePaperSee) {
+    constexpr int resolution = 200;
+    host.Set(tag::XResolution, resolution);
+    for (const int sides : {frontOnly, bothSides}) {
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+            host.Set(tag::ScanType, sides);
+            SetKind(kind);
+            PutPaper("letter*2");
+            const auto pages = host.ScanAll();
+            EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+            ASSERT_EQ(pages.size(), sides == bothSides ? 4u : 2u);
+            for (std::size_t i = 0; i < pages.size(); ++i) {
+                const bool isBack = sides == bothSides && i % 2;
+                EXPECT_TRUE(pages[i].data ==
+                            Seen("letter", isBack ? SheetSide::Back : SheetSide::Front,
+                                 {.xResolution = resolution, .yResolution = resolution, .kind = kind}))
+                    << sides << ' ' << static_cast<int>(kind) << ' ' << i;
+            }
+        }
+    }
+}
+
+TEST_F(Curlew, FastAndSmoothScansShowTheSamePicture) {
+    host.Set(tag::ScanType, bothSides);
+    host.Set(tag::XResolution, 300);
+    host.Set(scanningSpeed, 1);
+    for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey}) {
+        SetKind(kind);
+        PutPaper("letter");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        for (const bool isBack : {false, true}) {
+            const auto coarse = Seen("letter", isBack ? SheetSide::Back : SheetSide::Front,
+                                     {.xResolution = 300, .yResolution = 150, .kind = kind});
+            const std::size_t row = coarse.size() / 1650;
+            std::vector<std::uint8_t> doubled;
+            for (auto line = coarse.begin(); line != coarse.end(); line += static_cast<std::ptrdiff_t>(row))
+                for (int use = 0; use < 2; ++use)
+                    doubled.insert(doubled.end(), line, line + static_cast<std::ptrdiff_t>(row));
+            EXPECT_TRUE(pages[isBack].data == doubled) << isBack;
+            EXPECT_EQ(pages[isBack].tags.at(tag::ImageLength), 3300);
+        }
+    }
+
+    host.Set(tag::ScanType, frontOnly);
+    SetKind(ImageKind::Colour);
+    host.Set(tag::XResolution, 100);
+    PutPaper("letter");
+    const auto pages = host.ScanAll();
+    ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+    const auto fine =
+        Seen("letter", SheetSide::Front, {.xResolution = 300, .yResolution = 100, .kind = ImageKind::Colour});
+    ASSERT_EQ(pages[0].data.size() * 3, fine.size());
+    for (std::size_t dot = 0; dot < pages[0].data.size(); ++dot) {
+        const std::size_t first = dot / 3 * 9 + dot % 3;
+        ASSERT_EQ(pages[0].data[dot], (fine[first] + fine[first + 3] + fine[first + 6] + 1) / 3) << dot;
+    }
+}
+
+TEST_F(LateBack, BlankSidesAndSheetsAreLeftOut) {
+    constexpr int blankSkip = 1793;
+    host.Set(blankSkip, 1);
+    for (const int ahead : {0, 1}) {
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Colour}) {
+            SetKind(kind);
+            host.Set(tag::ScanAhead, ahead);
+            PutPaper("photo, blank, letter, photo, blank*2");
+            EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
+            EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+        }
+    }
+}
+
+TEST_F(Curlew, WaitsForPaperThatComesByHand) {
+    constexpr int manualFeed = tag::ManualFeed, automatic = 3;
+    host.Set(manualFeed, automatic);
+    for (const bool comes : {true, false}) {
+        PutPaper("");
+        const auto hand = std::async(std::launch::async, [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            if (comes)
+                scanner->PutPaper("letter");
+            else
+                testclock::Advance(60'000);
+        });
+        DeliveredPage page;
+        EXPECT_EQ(host.Scan(page), comes) << host.ErrorText(host.end);
+    }
+    EXPECT_EQ(host.end, error::NoPage);
+}
+
+TEST_F(Curlew, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
+    struct {
+        sim::Trouble trouble;
+        int error;
+    } const cases[] = {{sim::Trouble::Jam, error::PaperJam}, {sim::Trouble::CoverOpen, error::CoverOpen}};
+    for (const int sides : {frontOnly, bothSides}) {
+        host.Set(tag::ScanType, sides);
+        const std::size_t pages = sides == bothSides ? 2 : 1;
+        for (const auto& [trouble, error] : cases) {
+            PutPaper("letter*2");
+            scanner->FailPage(2, trouble);
+            EXPECT_EQ(host.ScanAll().size(), pages);
+            EXPECT_EQ(host.end, error);
+            PutPaper("letter");
+            EXPECT_EQ(host.ScanAll().size(), pages);
+            EXPECT_EQ(host.end, error::NoPage);
+        }
+        PutPaper("letter*2");
+        scanner->UnplugAfter(100'000);
+        EXPECT_LE(host.ScanAll().size(), 1u);
+        EXPECT_EQ(host.end, error::CheckCondition);
+        scanner->PlugIn();
+        scanner->PowerCycle();
+        PutPaper("letter");
+        EXPECT_EQ(host.ScanAll().size(), pages) << host.ErrorText(host.end);
+    }
+}
+
+TEST_F(LateBack, PatchSheetsBeginJobs) {
+    constexpr int patchCodes = 5314, comes = 1, staysAway = 2;
+    host.Set(patchCodes, 1);
+    for (const int separator : {comes, staysAway}) {
+        host.Set(tag::DetectJobSeparator, separator);
+        for (const int sides : {frontOnly, bothSides}) {
+            host.Set(tag::ScanType, sides);
+            PutPaper("letter, patch:2, letter");
+            const auto pages = host.ScanAll();
+            const std::size_t sheet = sides == bothSides ? 2 : 1, second = sheet + (separator == comes);
+            ASSERT_EQ(pages.size(), second + sheet) << host.ErrorText(host.end);
+            for (std::size_t page = 0; page < pages.size(); ++page)
+                EXPECT_EQ(pages[page].tags.contains(tag::JobSeparatorDetected), page == second) << page;
+        }
+    }
+}
+
+TEST_F(LateBack, CrookedPagesOfAnySizeArriveUprightAndCut) {
+    constexpr int deskew = 4176, findsSize = 1403;
+    host.Set(tag::ScanType, bothSides);
+    host.Set(tag::XResolution, 200);
+    host.Set(deskew, 1);
+    for (const bool isUnknown : {false, true}) {
+        host.Set(findsSize, isUnknown);
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+            SetKind(kind);
+            PutPaper("skewed");
+            const auto pages = host.ScanAll();
+            ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+            for (const DeliveredPage& page : pages) {
+                EXPECT_NEAR(page.tags.at(tag::ImageWidth), 1700, 4);
+                EXPECT_NEAR(page.tags.at(tag::ImageLength), 2200, 4);
+                const int bits = kind == ImageKind::Lineart ? 1 : kind == ImageKind::Grey ? 8 : 24;
+                EXPECT_EQ(page.data.size(),
+                          static_cast<std::size_t>((page.tags.at(tag::ImageWidth) * bits + 7) / 8 *
+                                                   page.tags.at(tag::ImageLength)));
+            }
+        }
+    }
+}
+
+TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
+    constexpr int margin = 5317;
+    for (const char* revision : {"1.04"}) {
+        for (const int around : {0, 5, -5}) {
+            host.Set(tag::XResolution, 200);
+            host.Set(margin, around);
+            PutPaper("letter");
+            const LONG width = Get(tag::ImageWidth), length = Get(tag::ImageLength);
+            EXPECT_EQ(width, 1700 + 2 * (200 * around * 10 / 254)) << revision;
+            const auto pages = host.ScanAll();
+            ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+            EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>((width + 7) / 8 * length));
+        }
+    }
+}
+
+}  // namespace

@@ -1,0 +1,42 @@
+// The driver starts: who is the scanner, and what can it do?
+#include "drivers/curlew/driver.h"
+#include "kit/module/catch_error.h"
+
+using namespace brisca;
+
+// Both models have one name on a fast connection, where nobody has compared more.
+bool CurlewDriverC::CheckModel() {
+    return device_.ReadName().product.ends_with(State().model == modelWithColours ? "KT-57" : "KT-52");
+}
+
+void CurlewDriverC::OnStart() {
+    constexpr int wakingUp = 30'000;  // milliseconds
+    SDKDriverBaseC::OnStart();
+    if (device_.IsNoDevice()) {
+        features_ = {.product = "BRISCA KT-57", .version = {}, .dropsColours = true};
+        return;
+    }
+    // One that isn't ready yet can be set up all the same.
+    CatchError([&] {
+        KeepTrying(wakingUp, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
+        device_.SendCmd(scsi::ReserveUnitCDB());
+        isReserved_ = true;
+    });
+
+    const ScannerName name = device_.ReadName();
+    VendorPage page;
+    ServiceRecord service;
+    device_.Identify(page);
+    device_.ReadService(service);
+    constexpr int dropOut = 0x30;
+    features_ = {.product = name.product,
+                 .version = name.version,
+                 .backOffset = static_cast<int>(service.FrontBackOffset),
+                 .widthStep = name.version.starts_with("DE") ? 32 : 1,
+                 .dropsColours = State().model == modelWithColours && (page.Function & dropOut) != 0};
+}
+
+void CurlewDriverC::OnClose() {
+    if (std::exchange(isReserved_, false)) CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
+    SDKDriverBaseC::OnClose();
+}

@@ -1,0 +1,112 @@
+// The driver of Brisca's scanners for documents, KT-57 and KT-52: both sides in one stream, blank sides and patch sheets
+// found, pages measured, straightened and cut.
+//
+//     device_open.cpp  finding out who the scanner is, and keeping it
+//     scan.cpp         sheet by sheet
+//     geometry.cpp     which part of the paper's path is scanned
+//     window.cpp       what the scanner is told before
+//     imaging/         what the host does with the pages
+//     settings*.cpp, dialogs*.cpp
+//
+// What all Brisca scanners have in common is in drivers/brisca.
+#pragma once
+
+#include <string>
+
+#include "drivers/brisca/device.h"
+#include "drivers/brisca/sheet.h"
+#include "drivers/curlew/imaging/page_work.h"
+#include "kit/driver/driver.h"
+
+inline constexpr int modelWithColours = 150;
+
+CapabilityTable CurlewModels();             // models.cpp
+std::span<const Setting> CurlewSettings();  // settings.cpp
+
+namespace tag {
+inline constexpr int ScannedPages = 1829;
+inline constexpr int FedSheets = 1830;
+}  // namespace tag
+
+class CurlewDeviceC final : public BriscaDeviceC {
+  private:
+    bool AcceptsDevice(const std::string& name) override { return name == "Brisca KT-52/57"; }
+};
+
+// What the scanner says of itself when the driver starts.
+struct ScannerFeatures {
+    std::string product;  // "BRISCA KT-57"
+    std::string version;  // "1.04"
+    int backOffset = 0;   // lines by which the back comes late
+    int widthStep = 1;    // pictures are whole multiples of so many dots wide
+    bool dropsColours = false;
+};
+
+class CurlewDriverC final : public SDKDriverBaseC {
+  public:
+    CurlewDriverC() { AddTags(CurlewSettings()); }
+    CapabilityTable GetCapabilityTable() const override { return CurlewModels(); }
+    CurlewDeviceC& Device() override { return device_; }
+    bool CheckModel() override;
+    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
+
+    // ---- Life (device_open.cpp)
+
+    void OnStart() override;
+    void OnClose() override;
+    const ScannerFeatures& Features() const { return features_; }
+
+    // ---- The page on the paper's path (geometry.cpp)
+
+    struct Area {  // 1/1200 inch
+        int left = 0, top = 0, width = 0, length = 0;
+        int margin = 0;  // millimetres above and below the sheet that are scanned, too
+    };
+    bool FindsPage();  // the whole path is scanned, and the host looks for the page on it
+    Area GetScannedArea();
+    int GetDeliveredDots(Axis axis);  // of a page, as the application gets it
+    int GetResolution();
+    brisca::PageCut GetPageCut();
+
+    // ---- A scan (scan.cpp)
+
+    void DevStartBatch() override;
+    bool DevPaperReady() override { return device_.HasPaper(); }
+    void DevStartWindow() override;
+    void SendWindowTags() override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+    void DevCancel() override;
+    void DevStopFeeding() override;
+
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+
+  private:
+    // geometry.cpp
+    Area GetPageArea();
+
+    // scan.cpp
+    void WaitForSheet();
+
+    // window.cpp
+    enum class Composition { Lineart = 0, Diffusion = 1, Grey = 2, Colour = 5 };
+    Composition GetComposition();
+    bool ScansFast();    // every other line
+    bool ScansFinely();  // three dots for one
+    void DefineScanMode();
+    void DefineColours();
+    void SetWindow(brisca::WindowNumber number);
+    brisca::SheetLayout GetSheetLayout();
+
+    CurlewDeviceC device_;
+    ScannerFeatures features_;
+    bool isReserved_ = false;
+    PatchSheets patchSheets_;  // the page stage's
+
+    // ---- The scan thread's own
+
+    brisca::SheetReader sheet_;
+    bool stopsFeeding_ = false;
+    int scannedPages_ = 0, fedSheets_ = 0;
+};

@@ -1,0 +1,91 @@
+// Which part of the paper's path is scanned. Sheets go through its middle.
+#include <algorithm>
+
+#include "drivers/curlew/driver.h"
+#include "kit/settings/standard_settings.h"
+
+using brisca::unitsPerInch;
+
+namespace {
+
+constexpr int pathWidth = 12096, pathLength = 21448;  // 1/1200 inch
+constexpr int rollerMillimetres = 10;                 // of the dark roller, around a page that is looked for
+
+int ToUnits(SDKRatC inches) {
+    return static_cast<int>((inches * unitsPerInch).Whole());
+}
+
+constexpr int ToUnits(int millimetres) {
+    return millimetres * unitsPerInch * 10 / 254;
+}
+
+}  // namespace
+
+bool CurlewDriverC::FindsPage() {
+    return GetTagLong("DetectPageSize") || GetTagLong("Deskew");
+}
+
+int CurlewDriverC::GetResolution() {
+    return static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
+}
+
+// As the page is fed, with its margins. It may reach over the edges of the path.
+CurlewDriverC::Area CurlewDriverC::GetPageArea() {
+    const int resolution = GetResolution(), unitsPerDot = unitsPerInch / resolution;
+    const auto units = [&](const char* name) {
+        return static_cast<int>((GetTagByName(name).GetRat() * resolution).Whole()) * unitsPerDot;
+    };
+    const int margin = static_cast<int>(GetTagLong("MarginLength"));
+    const int around = resolution * margin * 10 / 254 * unitsPerDot;
+    const int left = units("XPositionInch") - around, top = units("YPositionInch") - around;
+    const int width = units("ImageWidthInch") + 2 * around, length = units("ImageLengthInch") + 2 * around;
+
+    const PageDimensions page = GetPageDimensions(*this, true);
+    const int right = ToUnits(page.width) - left - width, bottom = ToUnits(page.length) - top - length;
+    enum FirstEdge { Top = 1, Left, Bottom, Right };
+    switch (GetFeedOrientation(*this)) {
+        case Left: return {bottom, left, length, width, margin};
+        case Bottom: return {right, bottom, width, length, margin};
+        case Right: return {top, right, length, width, margin};
+        default: return {left, top, width, length, margin};
+    }
+}
+
+CurlewDriverC::Area CurlewDriverC::GetScannedArea() {
+    if (FindsPage()) return {0, 0, pathWidth, pathLength, rollerMillimetres};
+
+    Area area = GetPageArea();
+    area.left += (pathWidth - ToUnits(GetPageDimensions(*this, false).width)) / 2;
+    const int right = std::min(area.left + area.width, pathWidth);
+    area.left = std::max(area.left, 0);
+    const int step = unitsPerInch / GetResolution() * features_.widthStep;
+    area.width = (right - area.left) / step * step;
+
+    // The scanner counts from the margin on.
+    area.margin = std::max(area.margin, 0);
+    area.top = std::max(area.top + ToUnits(area.margin), 0);
+    area.length = std::min(area.length, pathLength - area.top);
+    return area;
+}
+
+// What is wanted of the page once it has been found on the path.
+brisca::PageCut CurlewDriverC::GetPageCut() {
+    const auto dots = [&](int units) { return units * GetResolution() / unitsPerInch; };
+    const Area area = GetPageArea();
+    const int besidePage = (pathWidth - ToUnits(GetPageDimensions(*this, false).width)) / 2;
+    return {.toItsSize = GetTagLong("DetectPageSize") != 0,
+            .straightens = GetTagLong("Deskew") != 0,
+            .margin = dots(ToUnits(area.margin)),
+            .part = {dots(area.left), dots(area.top), dots(area.width), dots(area.length)},
+            .usualLeft = dots(besidePage),
+            .usualTop = dots(ToUnits(rollerMillimetres)),
+            .dotsPerInch = GetResolution()};
+}
+
+int CurlewDriverC::GetDeliveredDots(Axis axis) {
+    const Area area =
+        GetTagLong("Deskew") && !GetTagLong("DetectPageSize") ? GetPageArea() : GetScannedArea();
+    const bool isAcross = (axis == Horizontal) != IsQuarterTurned(*this);
+    const int dots = (isAcross ? area.width : area.length) * GetResolution() / unitsPerInch;
+    return !isAcross && ScansFast() && !FindsPage() ? dots / 2 * 2 : dots;
+}

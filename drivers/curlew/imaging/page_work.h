@@ -1,0 +1,70 @@
+// What the host does with each page between scanner and application.
+//
+// Pages come as the scanner gives them: in black and white, or in 8 bits a sample where the host has work to do, grey as ink
+// (0 is white) and colour as light. The steps and their order stand in stage.cpp; dots are the work of the maker's libraries
+// (makers/brisca). Where one is missing, pages go on without its step.
+#pragma once
+
+#include <memory>
+
+#include "drivers/brisca/page_cut.h"
+#include "drivers/brisca/page_tests.h"
+#include "kit/scan/page_filter.h"
+
+class CurlewDriverC;
+
+// They go no further than this stage.
+namespace tag {
+inline constexpr int PageSide = 30600;      // 0 front, 1 back
+inline constexpr int SurplusLines = 30601;  // at the end, where the other side's camera saw more
+}  // namespace tag
+
+struct PageWork {
+    enum BlackAndWhite { No, ByLevel, ByDiffusion, Text };
+
+    explicit PageWork(CurlewDriverC& driver);
+
+    int dotsPerInch;
+    bool cutsOut;
+    brisca::PageCut cut;
+    int mostPrint;  // that a side may have to be left out as blank, in 1/1000 of it; -1: none is
+    int printLevel;
+    std::string patchCodes;  // letters of those that part jobs
+    brisca::PatchDirection patchDirection;
+    int patchLevel;
+    bool keepsPatchSheets;
+    BlackAndWhite blackAndWhite;
+    int brightness;
+    bool cropsToContent;
+    bool inverts;
+};
+
+// Sheets with a patch code. Without scan-ahead each page is a scan of its own, so the driver remembers them.
+struct PatchSheets {
+    bool isAtHand = false;
+    bool beginsJob = false;  // the next page that isn't one
+};
+
+struct MakerLibraries {
+    explicit MakerLibraries(const PageWork& work);
+    OptionalLibrary pages, slant, levels, text;
+};
+
+struct PageInWork {
+    const PageWork& work;
+    const MakerLibraries& libraries;
+    PageImage image;
+};
+
+// Called on the application's thread before a scan starts; settings are those of the scan from here on.
+std::unique_ptr<PageStage> MakePageStage(CurlewDriverC& driver, PatchSheets& patchSheets);
+
+// ---- For this folder's own files
+
+// Each leaves the page alone whose settings don't ask for it. Throw error::OutOfMemory and error::General.
+void CutOutPage(PageInWork& page);
+bool IsBlank(const PageInWork& page);
+bool PartsJobs(const PageInWork& page);
+void MakeBlackAndWhite(PageInWork& page);
+void CropToContent(PageInWork& page);
+void Invert(PageInWork& page);

@@ -1,0 +1,44 @@
+// The steps in their order, and what becomes of sheets that part jobs.
+#include "drivers/curlew/driver.h"
+#include "drivers/curlew/imaging/page_work.h"
+#include "kit/scan/whole_page_stage.h"
+
+namespace {
+
+class CurlewPageStage final : public WholePageStage {
+  public:
+    CurlewPageStage(CurlewDriverC& driver, PatchSheets& patchSheets)
+        : work_(driver), libraries_(work_), patchSheets_(patchSheets) {}
+
+  private:
+    void Process(WholePage page) override {
+        const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
+        const int surplus = static_cast<int>(page.Take(tag::SurplusLines).value_or(0));
+        if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
+        PageInWork work{work_, libraries_, page.TakeImage()};
+        work.image.lines = std::max(work.image.lines - surplus, 0);
+        if (work.image.lines == 0) return Deliver(std::move(page));
+
+        CutOutPage(work);
+        auto& [isPatch, beginsJob] = patchSheets_;
+        if (isFront) isPatch = PartsJobs(work);
+        beginsJob |= isPatch;
+        if (isPatch ? !(work_.keepsPatchSheets && isFront) : IsBlank(work)) return;
+        MakeBlackAndWhite(work);
+        if (!isPatch) CropToContent(work);
+        Invert(work);
+        page.SetImage(std::move(work.image));
+        if (!isPatch && std::exchange(beginsJob, false)) page.Set(tag::JobSeparatorDetected, 1);
+        Deliver(std::move(page));
+    }
+
+    const PageWork work_;
+    const MakerLibraries libraries_;
+    PatchSheets& patchSheets_;
+};
+
+}  // namespace
+
+std::unique_ptr<PageStage> MakePageStage(CurlewDriverC& driver, PatchSheets& patchSheets) {
+    return std::make_unique<CurlewPageStage>(driver, patchSheets);
+}

@@ -1,0 +1,101 @@
+#include <algorithm>
+
+#include "drivers/curlew/imaging/page_work.h"
+#include "imaging/bits.h"
+#include "kit/module/module.h"
+#include "makers/brisca/quorlbfun.h"
+#include "makers/brisca/quorlmisc.h"
+#include "makers/brisca/text_binarisation.h"
+
+using namespace brisca;
+
+void CutOutPage(PageInWork& page) {
+    if (!page.work.cutsOut) return;
+    page.image = CutOut(std::move(page.image), page.work.cut, page.libraries.pages, page.libraries.slant);
+}
+
+bool IsBlank(const PageInWork& page) {
+    constexpr int whole = 1000;
+    auto* isBlank = page.libraries.pages.Find<decltype(IsBlankPageEx)>("IsBlankPageEx");
+    if (page.work.mostPrint < 0 || !isBlank) return false;
+    const BriscaImage image = Describe(page.image, page.work.dotsPerInch);
+    return isBlank(&image, page.work.mostPrint, page.work.printLevel, whole);
+}
+
+bool PartsJobs(const PageInWork& page) {
+    const PageWork& work = page.work;
+    if (work.patchCodes.empty()) return false;
+    const char code = FindPatchCode(page.image, work.dotsPerInch, work.patchDirection, work.patchLevel);
+    return code && work.patchCodes.find(code) != std::string::npos;
+}
+
+void MakeBlackAndWhite(PageInWork& page) {
+    const PageWork& work = page.work;
+    if (work.blackAndWhite == PageWork::No || page.image.bits != 8) return;
+    const BriscaImage image = Describe(page.image, work.dotsPerInch);
+    PageImage result(page.image.width, page.image.lines, 1);
+    auto* text = page.libraries.text.Find<decltype(VODABinarize32)>("VODABinarize32");
+    auto* levels = page.libraries.levels.Find<decltype(BinalizeRect)>("BinalizeRect");
+    if (work.blackAndWhite == PageWork::Text && text) {
+        CheckResult(text(&image, result.Row(0), work.brightness));
+    } else if (levels) {
+        const RectBlock block{.method = work.blackAndWhite == PageWork::ByDiffusion ? RectBlock::ByDiffusion
+                                                                                    : RectBlock::ByLevel};
+        CheckResult(levels(&image, result.Row(0), &block));
+    } else {
+        result = ToBitonal(page.image);
+    }
+    page.image = std::move(result);
+}
+
+// ---- Cut to what is printed
+
+namespace {
+
+int ReadSetting(const char* key, int usual) {
+    return std::max(std::atoi(ReadDriverSetting(key, std::to_string(usual)).c_str()), 1);
+}
+
+bool IsPrint(const PageImage& image, const std::uint8_t* row, int x) {
+    constexpr int middle = 128;
+    switch (image.bits) {
+        case 1: return IsBlack(row, x);
+        case 8: return row[x] >= middle;
+        default: return std::min({row[3 * x], row[3 * x + 1], row[3 * x + 2]}) < middle;
+    }
+}
+
+}  // namespace
+
+// Blocks with enough print count; dust doesn't.
+void CropToContent(PageInWork& page) {
+    if (!page.work.cropsToContent) return;
+    const PageImage& image = page.image;
+    const int width = ReadSetting("CropCx", 64), lines = ReadSetting("CropCy", 64),
+              percent = ReadSetting("CropRate", 5);
+    const int columns = (image.width + width - 1) / width;
+    int left = image.width, top = image.lines, right = 0, bottom = 0;
+    std::vector<int> print(static_cast<std::size_t>(columns));
+    for (int first = 0; first < image.lines; first += lines) {
+        const int end = std::min(first + lines, image.lines);
+        std::ranges::fill(print, 0);
+        for (int y = first; y < end; ++y) {
+            const std::uint8_t* row = image.Row(y);
+            for (int x = 0; x < image.width; ++x)
+                print[static_cast<std::size_t>(x / width)] += IsPrint(image, row, x);
+        }
+        for (int column = 0; column < columns; ++column) {
+            if (print[static_cast<std::size_t>(column)] * 100 < percent * width * lines) continue;
+            left = std::min(left, column * width);
+            right = std::max(right, std::min((column + 1) * width, image.width));
+            top = std::min(top, first);
+            bottom = end;
+        }
+    }
+    if (right > left) page.image = Cut(std::move(page.image), left, top, right - left, bottom - top);
+}
+
+void Invert(PageInWork& page) {
+    if (!page.work.inverts) return;
+    for (std::uint8_t& byte : page.image.data->Data()) byte = static_cast<std::uint8_t>(~byte);
+}

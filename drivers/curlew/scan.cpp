@@ -1,0 +1,95 @@
+// Sheet by sheet: fed, photographed on both sides at once, read.
+#include <optional>
+
+#include "drivers/curlew/driver.h"
+#include "kit/scan/page_repair.h"
+
+using namespace brisca;
+
+void CurlewDriverC::DevStartBatch() {
+    constexpr int untilCancelled = INT_MAX;
+    stopsFeeding_ = false;
+    KeepTrying(untilCancelled, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
+    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+    DefineScanMode();
+}
+
+void CurlewDriverC::DevStartWindow() {
+    if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
+    sheet_.Begin(GetSheetLayout());
+    if (stopsFeeding_) throw error::NoPage;
+    WaitForSheet();
+
+    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
+    constexpr std::uint8_t windows[] = {FrontWindow, BackWindow};
+    const auto wanted = std::span(windows).first(Scan().IsDuplex() ? 2 : 1);
+    device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
+    ++fedSheets_;
+}
+
+// Paper that somebody puts in by hand. In the automatic way it has to lie there for a moment, so that he can let it go.
+void CurlewDriverC::WaitForSheet() {
+    enum Feed { Standard, Manual, ByPanel, Automatic };
+    constexpr int breath = 100, second = 1000;  // milliseconds
+    const TagLong feed = GetTagLong(tag::ManualFeed);
+    if (feed == Standard || device_.HasPaper()) return;
+
+    const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
+    const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
+    for (std::optional<Deadline> lies; !lies || !lies->Passed(); Scan().Pause(breath)) {
+        if (Scan().IsStopRequested()) throw error::NoPage;
+        if (!device_.HasPaper()) {
+            lies.reset();
+            if (patience.Passed()) throw error::NoPage;
+        } else if (!lies) {
+            lies.emplace(delay);
+        }
+    }
+}
+
+void CurlewDriverC::SendWindowTags() {
+    SDKDriverBaseC::SendWindowTags();
+    const Area area = GetScannedArea();
+    const SheetLayout& layout = sheet_.Layout();
+    const int lines = area.length * GetResolution() / unitsPerInch;
+    PutTag(tag::ImageWidth, area.width * GetResolution() / unitsPerInch);
+    PutTag(tag::ImageLength, lines / layout.usesOfLine * layout.usesOfLine);
+    PutTag(tag::LineAlignment, layout.IsPassedOn() ? 4 : 1);
+    PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
+    if (FindsPage() && Scan().IsDuplex() && Scan().IsFrontSide())
+        PutTag(tag::SurplusLines, features_.backOffset * layout.usesOfLine);
+    if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
+    if (IsImageType(BitonalImage) && GetComposition() == Composition::Grey) {
+        PutTag(tag::BitsPerSample, 8);
+        PutTag(tag::PhotometricInterpretation, 1);  // 255 is light
+    }
+}
+
+void CurlewDriverC::DevReadNext(SDKMsgPtr& data) {
+    sheet_.Read(device_, !Scan().IsFrontSide(), data);
+}
+
+void CurlewDriverC::DevEndWindow() {
+    PutTag(tag::ScannedPages, ++scannedPages_);
+    PutTag(tag::FedSheets, fedSheets_);
+}
+
+void CurlewDriverC::DevEndBatch() {
+    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+}
+
+void CurlewDriverC::DevCancel() {
+    DevStopFeeding();
+}
+
+void CurlewDriverC::DevStopFeeding() {
+    stopsFeeding_ = true;
+    device_.SendCmd(StopBatchCDB());
+}
+
+std::vector<std::unique_ptr<PageStage>> CurlewDriverC::MakeStages() {
+    std::vector<std::unique_ptr<PageStage>> stages;
+    stages.push_back(MakePageStage(*this, patchSheets_));
+    for (auto& stage : SDKDriverBaseC::MakeStages()) stages.push_back(std::move(stage));
+    return stages;
+}

@@ -1,0 +1,164 @@
+// Everything that a KT-57 can be set to, one row each. Rows with a standard name state only what differs from the kit's
+// (kit/settings/standard_settings.h).
+#include "drivers/curlew/settings.h"
+
+using namespace brisca;
+using namespace choice;
+using namespace rules;
+
+namespace {
+
+constexpr int mostPages = INT32_MAX;
+
+}  // namespace
+
+std::span<const Setting> CurlewSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        // ---- Scanner and scan
+        {.name = "Configurations"},
+        {.name = "Config_1"},
+        {.name = "ScannerID", .choice = AnyText("")},
+        {.name = "Rescan"},
+        {.name = "DefaultPageSize"},
+        {.name = "Feeder"},
+        {.name = "ScanType", .device = ScannedSides, .texts = {{3, "Front"}, {4, "Both sides"}}},
+        {.name = "TwainScanMode"},
+        {.name = "ManualFeed", .texts = {{0, "Standard"}, {1, "Manual"}, {2, "Panel"}, {3, "Auto"}}},
+        {.name = "ManualTimeout", .enabled = FeedsByHand},
+        {.name = "NopageTimeout"},
+        {.name = "MaxPages"},
+        {.name = "ScanAhead", .saved = true},
+        {.name = "ScanAheadMaxPages"},
+        {.name = "ScanAheadPages"},
+
+        // ---- Area and resolution. Both sides have the same
+        {.name = "Window"},
+        {.name = "WindowCountFront"},
+        {.name = "WindowCountBack"},
+        {.name = "PageSize"},
+        {.name = "XResolution", .text = ResolutionText},
+        {.name = "YResolution"},
+        {.name = "ScanOrientation"},
+        {.name = "DataOrientation"},
+        {.name = "PageOrientation"},
+        {.name = "FeedOrientation"},
+        {.name = "TotalOrientation"},
+        {.name = "SnapCoords"},
+        {.name = "Units"},
+        {.name = "XPositionInch", .readOnly = FindsSize},
+        {.name = "YPositionInch", .readOnly = FindsSize},
+        {.name = "ImageWidthInch", .readOnly = FindsSize},
+        {.name = "ImageLengthInch", .readOnly = FindsSize},
+        {.name = "XPosition"},
+        {.name = "YPosition"},
+        {.name = "ImageWidth", .choice = DeliveredDots<Horizontal>, .fetch = FetchDeliveredDots<Horizontal>,
+         .store = StoreDeliveredDots<Horizontal>},
+        {.name = "ImageLength", .choice = DeliveredDots<Vertical>, .fetch = FetchDeliveredDots<Vertical>,
+         .store = StoreDeliveredDots<Vertical>},
+
+        // ---- Image type
+        {.name = "Mode"},
+        {.name = "SamplesPerPixel"},
+        {.name = "BitsPerSample"},
+        {.name = "PhotoMetric"},
+        {.name = "ScanBitsPerPixel"},
+        {.name = "ModeLimit"},
+        {.name = "Compression"},
+        {.name = "Group3Options"},
+        {.name = "KFactor", .enabled = Is<"Compression", 3>},
+        {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
+        {.name = "FillOrder"},
+        {.name = "Dither"},
+        {.name = "ColorReductMethod"},
+        {.name = "ColorMap"},
+        {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .fetch = FetchBrightnessAuto,
+         .store = StoreBrightnessAuto, .viewOf = {"Dither"}},
+        {.name = "BrightnessManual", .enabled = Not<IsOn<"BrightnessAuto">>},
+        {.name = "Brightness"},
+        {.name = "ContrastAuto", .choice = ContrastAutomatics},
+        {.name = "ContrastManual", .enabled = Not<IsOn<"ContrastAuto">>},
+        {.name = "Contrast"},
+        {.name = "PreviewResolution"},
+        {.name = "PreviewMode"},
+        {.name = "PreviewSpeed"},
+        {.name = "PreviewCallback"},
+
+        // ---- How applications drive the driver
+        {.name = "MoreSettings"},
+        {.name = "ExtendedDialog"},
+        {.name = "YieldProc"},
+        {.name = "UseOldAffects"},
+        {.name = "Bufsize"},
+        {.name = "SoftwareFeatures"},
+        {.name = "MaxTime"},
+        {.name = "Bell"},
+        {.id = 5632, .name = "DisableTimer", .choice = Any(0), .saved = false},
+
+        // ---- The same in other words, for applications and dialogs
+        {.name = "TwainScanModeEx", .choice = List({0, 1, 2}), .fetch = FetchFetching, .store = StoreFetching,
+         .viewOf = {"ScanAhead", "TwainScanMode"},
+         .texts = {{0, "Standard"}, {1, "Scan Ahead"}, {2, "Scan Single Page"}}},
+        {.name = "ResolutionEx", .choice = Speeds, .fetch = FetchResolution, .store = StoreResolution,
+         .viewOf = {"XResolution", "ScanningSpeed"},
+         .texts = {{0, "100 dpi"}, {1, "200 dpi"}, {2, "240 dpi"}, {3, "300 dpi"}, {4, "300 dpi (High Speed)"}}},
+        {.name = "ModeEx", .choice = ImageKinds, .fetch = FetchImageKind, .store = StoreImageKind,
+         .viewOf = {"SamplesPerPixel", "BitsPerSample", "Dither"}, .text = ImageKindText},
+        {.id = 1796, .name = "DetectPageSize", .choice = List({0, 1}), .saved = false, .fetch = FetchFindsSize,
+         .store = StoreOther<"DetectPageSizeEx">, .viewOf = {"DetectPageSizeEx"}},
+        {.id = 1403, .name = "DetectPageSizeEx", .choice = List({0, 1})},
+
+        // ---- Sides, blank ones, new files
+        {.name = "ScanSide", .choice = List({0, 1, 2}), .fetch = FetchSides, .store = StoreSides,
+         .viewOf = {"ScanType", "BlankSkip"}, .texts = {{0, "Simplex"}, {1, "Duplex"}, {2, "Skip blank page"}}},
+        {.id = 1793, .name = "BlankSkip", .choice = List({0, 1})},
+        {.id = 1794, .name = "BlankSkipSlice", .choice = Range(0, 200, 1, 20), .enabled = IsOn<"BlankSkip">,
+         .text = TenthsOfPercent},
+        {.name = "BlankSkipSliceEx", .choice = Range(0, 200, 1, 20),
+         .enabled = All<IsOn<"BlankSkip">, Is<"ScanType", 3>>, .fetch = FetchOther<"BlankSkipSlice">,
+         .store = StoreOther<"BlankSkipSlice">, .viewOf = {"BlankSkipSlice"}, .text = TenthsOfPercent},
+        {.id = 5440, .name = "KT4XBlankSkip", .choice = List({0, 1}), .saved = false, .fetch = FetchOther<"BlankSkip">,
+         .store = StoreOther<"BlankSkip">, .viewOf = {"BlankSkip"}},
+        {.id = 5441, .name = "KT4XBlankSkipSlice", .type = TypeRational, .choice = Range(0, {1, 5}, {1, 1000}, {1, 50}),
+         .enabled = IsOn<"BlankSkip">, .saved = false, .fetch = FetchBlankShare, .store = StoreBlankShare,
+         .viewOf = {"BlankSkipSlice"}},
+        {.id = 1792, .name = "AutoStartDelay", .choice = Range(0, 60), .enabled = Is<"ManualFeed", 3>,
+         .text = SecondsText},
+        {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1})},
+        {.name = "JobSepDetected"},
+        {.name = "DetectJobSep", .choice = List({0, 1, 2})},
+        {.id = 1829, .name = "ScannedPageCount", .choice = Range(0, mostPages), .saved = false, .store = StoreCount},
+        {.id = 1830, .name = "FeedCount", .choice = Range(0, mostPages), .saved = false, .store = StoreCount},
+
+        // ---- What is done with the page
+        {.id = 4176, .name = "Deskew", .choice = List({0, 1}), .texts = {{0, "Disable"}, {1, "Enable"}}},
+        {.id = 5316, .name = "Margin", .choice = List({0, 1}), .enabled = Not<IsOn<"Deskew">>, .saved = false,
+         .fetch = FetchHasMargin, .viewOf = {"MarginLength"}},
+        {.id = 5317, .name = "MarginLength", .choice = Range(-10, 10, 1, 0), .enabled = Not<IsOn<"Deskew">>,
+         .text = MarginText},
+        {.id = 1410, .name = "DropOut", .choice = Range(0, 3), .enabled = DropsColours,
+         .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}}},
+        {.id = 1823, .name = "ColorEmphasis", .choice = Range(0, 3), .enabled = DropsColours,
+         .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}}},
+        {.name = "DropOutEx", .choice = List({0, 1, 2, 3, 0x10000, 0x20000, 0x30000}), .enabled = DropsColours,
+         .fetch = FetchColourEffect, .store = StoreColourEffect, .viewOf = {"DropOut", "ColorEmphasis"},
+         .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {0x10000, "Red Enhance"},
+                   {0x20000, "Green Enhance"}, {0x30000, "Blue Enhance"}}},
+        {.id = 1821, .name = "CropDetect", .choice = List({0, 1}), .texts = {{0, "Disable"}, {1, "Enable"}}},
+        {.id = 4194, .name = "CropMethod", .choice = One(0)},
+        {.id = 4736, .name = "TransparencyType", .choice = List({0, 1}), .enabled = IsBitonal,
+         .texts = {{0, "Disable"}, {1, "Enable"}}},
+        {.id = 5314, .name = "PatchcodeEnable", .choice = List({0, 1}), .afterStore = DetectSeparators,
+         .texts = {{0, "Disable"}, {1, "Enable"}}},
+        {.id = 1813, .name = "PatchOrientation", .choice = List({1, 2, 3, 4}), .fallback = 1,
+         .enabled = IsOn<"PatchcodeEnable">,
+         .texts = {{1, "Portrait (0)"}, {2, "Landscape (90)"}, {3, "180 degrees"}, {4, "270 degrees"}}},
+        {.id = 1814, .name = "DetectPatchType", .choice = Any(0x3F), .fallback = 0x3F,
+         .enabled = IsOn<"PatchcodeEnable">},
+        {.id = 1828, .name = "ColorSmoothing", .choice = Smoothing, .enabled = CanSmooth},
+        {.id = 5142, .name = "EdgeEmphasisIntensity", .choice = Range(1, 5, 1, 3), .fallback = 3,
+         .texts = {{1, "Softest"}, {2, "Soft"}, {3, "Standard"}, {4, "Sharp"}, {5, "Sharpest"}, {anyOther, "unknown"}}},
+    };
+    // clang-format on
+    return settings;
+}

@@ -1,0 +1,65 @@
+// What a KT-57 can be set to: the rows stand in settings.cpp, in the order in which they are listed and saved, and their
+// rules here, by subject.
+#pragma once
+
+#include "drivers/brisca/settings.h"
+#include "drivers/curlew/driver.h"
+#include "kit/settings/rules.h"
+#include "kit/settings/standard_settings.h"
+
+namespace rules {
+
+inline CurlewDriverC& Driver(const SDKTagBaseC& tag) {
+    return DriverOf<CurlewDriverC>(tag);
+}
+
+// ---- Sides and feeding (settings_scan.cpp)
+
+TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones are left out
+TagLong FetchSides(SDKTagBaseC& tag, int element);
+void StoreSides(SDKTagBaseC& tag, int element, TagLong value);
+void KeepBlankSides(SDKTagBaseC& tag);
+TagLong FetchFetching(SDKTagBaseC& tag, int element);
+void StoreFetching(SDKTagBaseC& tag, int element, TagLong value);
+bool FeedsByHand(SDKTagBaseC& tag);
+std::string TenthsOfPercent(SDKTagBaseC& tag, TagLong value);
+std::string SecondsText(SDKTagBaseC& tag, TagLong value);
+SDKRatC FetchBlankShare(SDKTagBaseC& tag, int element);
+void StoreBlankShare(SDKTagBaseC& tag, int element, SDKRatC value);
+void DetectSeparators(SDKTagBaseC& tag);  // otherwise nothing comes of their codes
+void StoreCount(SDKTagBaseC& tag, int element, TagLong value);
+
+// ---- The page and its size (settings_page.cpp)
+
+TagLong FetchFindsSize(SDKTagBaseC& tag, int element);
+bool FindsSize(SDKTagBaseC& tag);
+template <Axis axis>
+SDKChoiceBaseC DeliveredDots(SDKTagBaseC& tag);
+template <Axis axis>
+TagLong FetchDeliveredDots(SDKTagBaseC& tag, int element);
+template <Axis axis>
+void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value);
+TagLong FetchHasMargin(SDKTagBaseC& tag, int element);
+std::string MarginText(SDKTagBaseC& tag, TagLong millimetres);
+SDKChoiceBaseC Speeds(SDKTagBaseC& tag);
+TagLong FetchResolution(SDKTagBaseC& tag, int element);
+void StoreResolution(SDKTagBaseC& tag, int element, TagLong value);
+std::string ResolutionText(SDKTagBaseC& tag, SDKRatC value);
+
+// ---- Image and tone (settings_image.cpp)
+
+SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag);
+TagLong FetchImageKind(SDKTagBaseC& tag, int element);
+void StoreImageKind(SDKTagBaseC& tag, int element, TagLong value);
+std::string ImageKindText(SDKTagBaseC& tag, TagLong kind);
+SDKChoiceBaseC BrightnessAutomatics(SDKTagBaseC& tag);
+TagLong FetchBrightnessAuto(SDKTagBaseC& tag, int element);
+void StoreBrightnessAuto(SDKTagBaseC& tag, int element, TagLong value);
+SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag);
+bool DropsColours(SDKTagBaseC& tag);
+TagLong FetchColourEffect(SDKTagBaseC& tag, int element);
+void StoreColourEffect(SDKTagBaseC& tag, int element, TagLong value);
+SDKChoiceBaseC Smoothing(SDKTagBaseC& tag);
+bool CanSmooth(SDKTagBaseC& tag);
+
+}  // namespace rules

@@ -1,0 +1,73 @@
+// Sides, and how paper and pages come.
+#include <cstdio>
+
+#include "drivers/curlew/settings.h"
+#include "kit/module/module.h"
+
+namespace rules {
+
+// ---- Sides
+
+enum Sides : TagLong { Simplex, Duplex, WithoutBlank };
+
+TagLong ScannedSides(SDKTagBaseC& tag, int element) {
+    return IsOn<"BlankSkip">(tag) ? scan_type::Duplex : tag.GetLong(element);
+}
+
+TagLong FetchSides(SDKTagBaseC& tag, int) {
+    if (Is<"ScanType", scan_type::Duplex>(tag)) return Duplex;
+    return IsOn<"BlankSkip">(tag) ? WithoutBlank : Simplex;
+}
+
+void StoreSides(SDKTagBaseC& tag, int, TagLong value) {
+    tag.Other("ScanType").SetLong(0, value == Duplex ? scan_type::Duplex : scan_type::Feeder);
+    if (value != Duplex) tag.Other("BlankSkip").SetLong(0, value == WithoutBlank);
+}
+
+std::string TenthsOfPercent(SDKTagBaseC&, TagLong value) {
+    char text[16];
+    std::snprintf(text, sizeof(text), "%4.1f %%", static_cast<double>(value) / 10);
+    return text;
+}
+
+constexpr int wholePage = 1000;
+
+SDKRatC FetchBlankShare(SDKTagBaseC& tag, int element) {
+    return {tag.Other("BlankSkipSlice").GetLong(element), wholePage};
+}
+void StoreBlankShare(SDKTagBaseC& tag, int element, SDKRatC value) {
+    tag.Other("BlankSkipSlice").SetLong(element, (value * wholePage).Whole());
+}
+
+// ---- Feeding
+
+bool FeedsByHand(SDKTagBaseC& tag) {
+    return IsOn<"ManualFeed">(tag);
+}
+
+std::string SecondsText(SDKTagBaseC&, TagLong value) {
+    return Localised("%d sec", {value});
+}
+
+enum Fetching : TagLong { AsAsked, Ahead, SinglePages };
+
+TagLong FetchFetching(SDKTagBaseC& tag, int) {
+    if (IsOn<"TwainScanMode">(tag)) return SinglePages;
+    return IsOn<"ScanAhead">(tag) ? Ahead : AsAsked;
+}
+void StoreFetching(SDKTagBaseC& tag, int, TagLong value) {
+    tag.Other("ScanAhead").SetLong(0, value == Ahead);
+    tag.Other("TwainScanMode").SetLong(0, value == SinglePages);
+}
+
+void DetectSeparators(SDKTagBaseC& tag) {
+    SDKTagBaseC& separators = tag.Other("DetectJobSep");
+    if (tag.GetLong() && !separators.GetLong())
+        separators.SetLong(0, std::atoi(ReadDriverSetting("DetectJobSep", "2").c_str()));
+}
+
+void StoreCount(SDKTagBaseC& tag, int element, TagLong value) {
+    tag.SetCellLong(element, std::max<TagLong>(value, 0));
+}
+
+}  // namespace rules

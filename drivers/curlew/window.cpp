@@ -1,0 +1,108 @@
+// What the scanner is told before it scans.
+#include "drivers/curlew/driver.h"
+#include "kit/settings/standard_settings.h"
+
+using namespace brisca;
+
+namespace {
+
+constexpr int fastResolution = 300, coarseResolution = 100;
+constexpr int dotsToOne = fastResolution / coarseResolution;
+
+}  // namespace
+
+// The host makes black and white of pages that it works on.
+CurlewDriverC::Composition CurlewDriverC::GetComposition() {
+    if (IsImageType(ColourImage)) return Composition::Colour;
+    const std::string dither = GetTag(tag::Dither).GetAscii();
+    if (!IsImageType(BitonalImage) || FindsPage() || dither == "Text Enhanced") return Composition::Grey;
+    return dither == "Error Diffusion" ? Composition::Diffusion : Composition::Lineart;
+}
+
+bool CurlewDriverC::ScansFast() {
+    return GetResolution() == fastResolution && GetTagLong("ScanningSpeed") && !IsImageType(ColourImage);
+}
+
+bool CurlewDriverC::ScansFinely() {
+    return GetResolution() == coarseResolution && GetTagLong("ColorSmoothing") && IsImageType(ColourImage);
+}
+
+void CurlewDriverC::DefineScanMode() {
+    constexpr int front = 0, both = 2, byHand = 1;
+    const Area area = GetScannedArea();
+    DocumentScanModeData batch;
+    batch.ScanSide = Scan().IsDuplex() ? both : front;
+    batch.BothScanMode = Scan().IsDuplex();
+    batch.AUTO_SIZE = FindsPage();
+    batch.MF = GetTagLong(tag::ManualFeed) == byHand;
+    batch.Margin = area.margin != 0;
+    batch.AmountOfMargin = area.margin;
+    device_.SelectUnits();
+    device_.DefineScanMode(batch);
+    DefineColours();
+    SetWindow(FrontWindow);
+    if (Scan().IsDuplex()) SetWindow(BackWindow);
+}
+
+void CurlewDriverC::DefineColours() {
+    const bool hasLamps = !IsImageType(ColourImage) && features_.dropsColours;
+    const int dropped = hasLamps ? static_cast<int>(GetTagLong("DropOut")) : 0;
+    const int stronger = hasLamps && !dropped ? static_cast<int>(GetTagLong("ColorEmphasis")) : 0;
+    DefineScanModeDataDropOut page;
+    page.EdgeEmphasisIntensity = static_cast<int>(GetTagLong("EdgeEmphasisIntensity"));
+    page.FrontDropOutColor = page.BackDropOutColor = dropped;
+    page.FrontColorEmphasis = page.BackColorEmphasis = stronger;
+    device_.DefineScanMode(page);
+}
+
+void CurlewDriverC::SetWindow(WindowNumber number) {
+    constexpr int normal = 128;
+    const Area area = GetScannedArea();
+    const Composition composition = GetComposition();
+    const auto tone = [&](const char* automatic, const char* manual) {
+        return GetTagLong(automatic) ? normal : static_cast<int>(GetTagLong(manual));
+    };
+    const int brightness = tone("BrightnessAuto", "BrightnessManual");
+
+    SetWindowData window;
+    window.WindowIdentifier = number;
+    window.XAxisResolution = ScansFinely() ? fastResolution : GetResolution();
+    window.YAxisResolution = ScansFast() ? GetResolution() / 2 : GetResolution();
+    window.XAxisUpperLeft = area.left;
+    window.YAxisUpperLeft = area.top;
+    window.WindowWidth = area.width;
+    window.WindowLength = area.length;
+    window.Brightness = brightness;
+    window.Threshold = 2 * normal - brightness;  // light below which a dot is black
+    window.Contrast = tone("ContrastAuto", "ContrastManual");
+    window.ImageComposition = static_cast<int>(composition);
+    window.BitsPerPixel = composition <= Composition::Diffusion ? 1 : 8;
+    window.GRC = window.Fill = composition == Composition::Diffusion;
+    device_.SendCmdWriteBlock(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window);
+}
+
+// How what it sends then lies in the stream. The back has one lamp only, so its colours are its grey.
+SheetLayout CurlewDriverC::GetSheetLayout() {
+    const Area area = GetScannedArea();
+    const Composition composition = GetComposition();
+    const int width = area.width * GetResolution() / unitsPerInch;
+    const int bits = composition <= Composition::Diffusion ? 1 : 8;
+    const bool isColour = composition == Composition::Colour, isDuplex = Scan().IsDuplex();
+    const int colours = isColour ? 3 : 1, back = colours;
+
+    SheetLayout layout;
+    layout.dotsToOne = ScansFinely() ? dotsToOne : 1;
+    layout.usesOfLine = ScansFast() ? 2 : 1;
+    layout.partBytes = PartBytes(width * layout.dotsToOne, bits);
+    layout.parts = colours + isDuplex;
+    for (SheetLayout::Side& side : layout.sides) side.width = static_cast<std::size_t>(width * bits + 7) / 8;
+    for (int colour = 0; colour < colours; ++colour) {
+        layout.sides[0].parts.push_back(colour);
+        if (isDuplex) layout.sides[1].parts.push_back(back);
+    }
+    if (!isDuplex || features_.backOffset == 0) return layout;
+    layout.sides[1].top = features_.backOffset;
+    if (!FindsPage())
+        layout.sides[0].lines = area.length * GetResolution() / unitsPerInch / layout.usesOfLine;
+    return layout;
+}

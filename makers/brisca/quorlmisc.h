@@ -1,0 +1,7 @@
+// Brisca's library for pages of documents, "quorlmisc.dll". It looks for the page with quorlip's own DetectWidth.
+#pragma once
+
+#include "makers/brisca/quorlip.h"
+
+// Whether a side has at most `most` parts of `whole` printed. `level`: light below which a dot is print.
+int IsBlankPageEx(const BriscaImage* image, int most, int level, int whole);
