@@ -81,8 +81,9 @@ static LRESULT CounterStart(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
+// While the imprinter is off, the dialog shows no counter.
 static LRESULT CounterExit(SDKDriverBaseC* driver, LPARAM) {
-    Bittern(driver).WriteCounter();
+    if (driver->GetTagLong("ImprinterEnabled")) Bittern(driver).WriteCounter();
     return 0;
 }
 

@@ -32,5 +32,5 @@ void WendrelDriverC::ClearRollerWarning(Roller what) {
 
 void WendrelDriverC::ShowMessage(const char* text, const char* dialog, HWND owner) {
     GetTagByName("MsgString").SetAscii(Localised(text));
-    RunInnerDialog(owner, dialog);
+    RunDialog(owner, dialog, State().dialogFlags);
 }

@@ -15,6 +15,7 @@
 #include "installer/setup/wizard/form_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/window/testing.h"
 #include "platform/window/window.h"
@@ -36,6 +37,7 @@ namespace {
 const std::string modules = std::getenv("SCANNING_MODULES");
 const std::string setupFile = modules + "/../scanning-setup";
 const std::string folder = "C:\\Program Files\\Scanning\\";
+const std::string runtimeFolder = WindowsFolder() + "\\ORRINLT\\";  // for texts in other languages
 
 // Without the build's own modules, and with a home below the root. The exit code.
 int Start(const std::string& program, const std::string& arguments) {
@@ -56,7 +58,8 @@ std::set<std::string> ForgottenModules() {
     for (const auto& module : std::filesystem::directory_iterator(modules)) {
         const std::string name = module.path().filename();
         const bool isForTests = std::filesystem::exists(modules + "/testing/" + name);
-        if (module.is_regular_file() && !isForTests && !FileExists(folder + name)) names.insert(name);
+        const bool isInstalled = FileExists(folder + name) || FileExists(runtimeFolder + name);
+        if (module.is_regular_file() && !isForTests && !isInstalled) names.insert(name);
     }
     return names;
 }

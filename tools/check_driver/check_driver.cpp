@@ -5,6 +5,7 @@
 //     build/modules/check_driver kestrel
 //     build/modules/check_driver kestrel pictures                  saves pictures/kestrel-150-SETDIALOG.png and so on
 //     build/modules/check_driver kestrel pictures 5048=1 1110=1    with these settings, given by their numbers
+//     SCANNING_LANGUAGE=de_DE build/modules/check_driver kestrel   in German
 //
 // The settings of this computer stay as they are.
 #include <stdlib.h>
@@ -141,6 +142,14 @@ int CheckAll(const Request& request) {
     return faults != 0 || model == firstModel;
 }
 
+// Other languages' texts are looked for where the setup puts them.
+void PutTextsInPlace(const std::filesystem::path& programs, const std::string& root) {
+    const std::filesystem::path place = root + "/c/Windows/ORRINLT";
+    std::filesystem::create_directories(place);
+    for (const auto& file : std::filesystem::directory_iterator(programs))
+        if (file.path().extension() == ".loc") std::filesystem::copy(file.path(), place);
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -154,6 +163,7 @@ int main(int count, char** arguments) {
     if (!mkdtemp(root)) return 1;
     setenv("SCANNING_ROOT", root, 1);
     setenv("SCANNING_DISPLAY", "off", 1);
+    PutTextsInPlace(program.parent_path(), root);
 
     Request request{.driver = arguments[1], .folder = {}, .settings = {}};
     for (int i = 2; i < count; ++i) {

@@ -1,0 +1,104 @@
+// What the user is told, and what keeps a dialog open.
+#include "drivers/wendrel/testing/fixture.h"
+#include "platform/window/window.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+constexpr int messageText = 1600, imprintText = 1411, gammaCurve = 1295;
+
+HWND Inner(HWND dialog, int control) {
+    const HWND outer = GetDlgItem(dialog, control), inner = GetWindow(outer, GW_CHILD);
+    return inner ? inner : outer;
+}
+void Click(HWND dialog, int control) {
+    ClickControl(Inner(dialog, control));
+}
+std::string Text(HWND dialog, int control) {
+    char text[200] = "";
+    GetWindowText(Inner(dialog, control), text, sizeof text);
+    return text;
+}
+void Type(HWND dialog, int control, const char* text) {
+    SetFocus(GetDlgItem(dialog, control));
+    PressKey(GetFocus(), VK_DELETE);  // what was there is selected
+    TypeText(GetFocus(), text);
+    PressKey(GetFocus(), VK_TAB);
+}
+
+class WendrelDialogs : public Wendrel {
+  protected:
+    void Open(std::function<void(HWND dialog)> act) {
+        user.onDialog(std::move(act));
+        host->driver.Send(message::ShowSetupDialog);
+    }
+};
+
+TEST_F(WendrelDialogs, WornRollersAreToldAtTheStart) {
+    for (const auto& [clean, replace, text] :
+         {std::tuple{100, 100, "Please replace the rollers."}, {100, 99, "Please clean the rollers."}}) {
+        std::static_pointer_cast<sim::WendrelScanner>(sim::FindScanner("MWF 3577"))
+            ->Wear({.cleanRollers = clean, .replaceRollers = replace});
+        std::string told;
+        user.onDialog([&](HWND dialog) {
+            told = Text(dialog, messageText);
+            Click(dialog, IDOK);
+        });
+        Start("MWF 3577");
+        EXPECT_EQ(told, text);
+        TearDown();
+    }
+    Start("MWF 3577");
+    constexpr int status = 1033, areNew = 1613;
+    Open([&](HWND dialog) {
+        user.onDialog([&](HWND rollers) {
+            Click(rollers, areNew);
+            Click(rollers, IDOK);
+        });
+        Click(dialog, status);
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(scanner->GetWarnings().cleanRollers, 0);
+    EXPECT_EQ(scanner->GetWarnings().replaceRollers, 0);
+}
+
+TEST_F(WendrelDialogs, OnlyATextThatCanBePrintedClosesTheImprintersDialog) {
+    constexpr int imprinter = 1031, text = 1441;
+    Start("MWF 3577");
+    host->Set(imprintText, "No. #");
+    std::vector<std::string> told;
+    Open([&](HWND dialog) {
+        user.onDialog([&](HWND inner) {
+            for (const char* invalid : {"%9D", "a`b"}) {
+                Type(inner, text, invalid);
+                user.onDialog([&](HWND box) {
+                    told.push_back(Text(box, messageText));
+                    Click(box, IDOK);
+                });
+                Click(inner, IDOK);
+                EXPECT_TRUE(IsWindow(inner));
+            }
+            Type(inner, text, "Paid %1D");
+            Click(inner, IDOK);
+        });
+        Click(dialog, imprinter);
+        Click(dialog, IDOK);
+    });
+    EXPECT_THAT(told, ElementsAre("Imprinter string is invalid.", "Imprinter string is invalid."));
+    char kept[100] = "";
+    host->driver.Send(message::GetText, TagParameter(imprintText, sizeof kept), kept);
+    EXPECT_STREQ(kept, "Paid %1D");
+}
+
+TEST_F(WendrelDialogs, ACurveOfTheUsersOwnHasToBeThere) {
+    Start("DT-L3171");
+    Choose(sim::ImageKind::Grey, false);
+    host->Set(gammaCurve, 1);
+    PutPaper("letter");
+    EXPECT_EQ(host->ScanAll().size(), 0u);
+    EXPECT_THAT(host->ErrorText(host->end), HasSubstr("Gamma file is not downloaded."));
+}
+
+}  // namespace
