@@ -1,6 +1,7 @@
 #include "sim/profiles/wendrel.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "sim/profiles.h"
 
@@ -34,6 +35,7 @@ WendrelScanner::WendrelScanner(const std::string& name)
       sides_(product_.starts_with("DT-R")                                          ? Sides::OneAfterTheOther
              : product_.starts_with("MWF 3577") || product_.starts_with("DT-L314") ? Sides::LinesInTurn
                                                                                    : Sides::BlocksInTurn),
+      sheetTime_(static_cast<DWORD>(std::atoi(Setting("SheetTime", "0").c_str()))),
       isLarge_(product_.starts_with("DT-R")) {
     On(0x00, &WendrelScanner::TestUnitReady, {all, 0, 0, 0, 0, 0});
     On(0x12, &WendrelScanner::Inquiry, {all, 0, 0, 0, all, 0});

@@ -9,6 +9,7 @@
 //     LongPaper=1           0: pages up to 14 inches only
 //     WaitsForPaper=1       0: somebody else has to look for sheets that are fed by hand
 //     Without=PDigit,DTH    features (SupportData) that it lacks; without this line it has all
+//     SheetTime=0           milliseconds that a sheet takes to go through
 //     SerialNumber=0004711
 #pragma once
 
@@ -67,6 +68,7 @@ class WendrelScanner final : public Scanner {
     void Scan(Command& command);
     void BufferStatus(Command& command);
     void DrawIn();
+    bool IsSheetDue() const;
     Picture Photograph(const Sheet& sheet, int window) const;
     // With the other side's lines in between, where they come together.
     std::vector<std::uint8_t> AsSent(const Area& area, const Picture& picture, const Picture* other,
@@ -112,6 +114,7 @@ class WendrelScanner final : public Scanner {
 
     const std::string product_;
     const Sides sides_;
+    const DWORD sheetTime_;
     const bool isLarge_;  // takes two pictures a side and windows of 74 bytes
 
     // Lost when it is switched off

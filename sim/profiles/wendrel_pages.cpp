@@ -84,6 +84,10 @@ void WendrelScanner::Scan(Command& command) {
 
 // ---- Sheets
 
+bool WendrelScanner::IsSheetDue() const {
+    return GetTickCount() - waitsSince_ >= sheetTime_;
+}
+
 void WendrelScanner::DrawIn() {
     const Sheet& sheet = Feed();
     --sheetsLeft_;
@@ -173,7 +177,7 @@ void WendrelScanner::BufferStatus(Command& command) {
         throw *std::exchange(trouble_, std::nullopt);
     } else if (sheetsLeft_ == 0) {
         throw stopped;
-    } else if (++polls_ % 2 == 0) {  // feeding takes a moment
+    } else if (++polls_ % 2 == 0 && IsSheetDue()) {  // feeding takes a moment
         const Area& area = areas_.at(0);
         const bool mayCome = area.waits && Setting("WaitsForPaper", "1") != "0" && !HasPaper();
         const bool isLate = GetTickCount() - waitsSince_ > static_cast<DWORD>(timeOut_) * 1000;
@@ -249,7 +253,8 @@ void WendrelScanner::ReadImage(Command& command) {
         Refuse(sense::InvalidCommandField,
                std::to_string(asked) + " bytes aren't whole lines of " + std::to_string(LineUnit(number)));
 
-    if (areas_.at(0).drawsAhead && scanned_.size() == 1 && sheetsLeft_ > 0 && HasPaper() && !trouble_) {
+    if (areas_.at(0).drawsAhead && IsSheetDue() && scanned_.size() == 1 && sheetsLeft_ > 0 && HasPaper() &&
+        !trouble_) {
         try {
             DrawIn();
         } catch (const Sense& sense) {
