@@ -33,6 +33,7 @@ class BitternDriverC final : public WendrelDriverC {
     void FillWindow(wendrel::SetWindowData& window, int side) override;
     void SendTables(int side) override;
 
+    bool SendsPattern();      // a halftone of the user's own
     bool FindsPaper() const;  // by its edges, so more than the paper has to be seen
     const SideFilter* FilterOf(int side) const;
 

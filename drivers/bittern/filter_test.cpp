@@ -1,5 +1,9 @@
 // What the host makes of the pages of bittern's scanners.
+#include <fstream>
+#include <utility>
+
 #include "drivers/wendrel/testing/fixture.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -75,6 +79,82 @@ TEST_F(BitternFilter, PagesAreTheSameWhoeverMakesThem) {
         EXPECT_LE(different, kind == ImageKind::Lineart ? 200u : 0u);
         host->driver.Send(message::ResetTags);
     }
+}
+
+// ---- Curves and halftones of the user's own
+
+std::string WriteTable(const char* name, const std::string& size, int values, int perLine,
+                       int (*value)(int)) {
+    std::string text = "Table\n" + size;
+    for (int i = 0; i < values; ++i) text += (i % perLine ? " " : "\n") + std::to_string(value(i));
+    const std::string path = std::string("C:\\") + name;
+    std::ofstream(LinuxPath(path)) << text << '\n';
+    return path;
+}
+
+class OwnTables : public BitternFilter {
+  protected:
+    static constexpr int image = 1037, ownCurve = 1;
+
+    void Load(int button, const std::string& path) {
+        user.chooseFile(path);
+        Click(dialog_, button);
+    }
+    void InImageDialog(const std::function<void()>& act) {
+        Open([&](HWND outer) {
+            user.onDialog([&](HWND dialog) {
+                dialog_ = dialog;
+                act();
+                Click(dialog, IDOK);
+            });
+            Click(outer, image);
+            Click(outer, IDOK);
+        });
+    }
+    HWND dialog_ = 0;
+};
+
+// The scanner applies the one of grey pages, the host those of colour.
+TEST_F(OwnTables, CurvesChangeLevels) {
+    constexpr int gamma = 1295, curves = 1051, grey = 1070, colours[] = {1072, 1074, 1076};
+    constexpr auto lighter = +[](int ink) { return ink * ink / 255; };
+    const std::string file = WriteTable("lighter.qxg", "256", 256, 1, lighter);
+    Start("DT-L3171");
+    for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        Choose(kind, false);
+        host->Set(gamma, ownCurve);
+        InImageDialog([&] {
+            user.onDialog([&](HWND dialog) {
+                const HWND outer = std::exchange(dialog_, dialog);
+                Load(grey, file);
+                for (const int colour : colours) Load(colour, file);
+                Click(dialog, IDOK);
+                dialog_ = outer;
+            });
+            Click(dialog_, curves);
+        });
+        std::vector<std::uint8_t> expected = Photograph("letter", SheetSide::Front, {.kind = kind});
+        for (std::uint8_t& level : expected)
+            level = static_cast<std::uint8_t>(kind == ImageKind::Grey ? lighter(level)
+                                                                      : 255 - lighter(255 - level));
+        EXPECT_TRUE(ScanOne("letter").data == expected);
+    }
+}
+
+TEST_F(OwnTables, HalftonesHaveToBeThere) {
+    constexpr int load = 1069;
+    Start("DT-L3171");
+    Choose(ImageKind::Lineart, false);
+    host->Set(tag::Dither, "User Downloaded");
+    PutPaper("photo");
+    EXPECT_EQ(host->ScanAll().size(), 0u);
+    EXPECT_EQ(host->ErrorText(host->end), "Dither file is not downloaded.");
+    const std::string file = WriteTable("even.qxh", "8 8", 64, 8, [](int i) { return i * 4 + 2; });
+    InImageDialog([&] { Load(load, file); });
+    const auto page = ScanOne("photo").data;
+    const auto dark = std::ranges::count_if(page, [](std::uint8_t dots) { return dots != 0 && dots != 255; });
+    EXPECT_GT(dark, static_cast<long>(page.size() / 10));
 }
 
 }  // namespace

@@ -41,6 +41,11 @@ std::vector<std::unique_ptr<PageStage>> BitternDriverC::MakeStages() {
 void BitternDriverC::CheckScan() {
     constexpr TagLong longestSide = 32768;
     WendrelDriverC::CheckScan();
+    if (SendsPattern()) {
+        std::array<std::uint8_t, 64> pattern;
+        FillTable(pattern, "DitherPattern");
+        if (std::ranges::max(pattern) == 0) throw error::DitherMissing;
+    }
     if (!IsOn("FilterEnabled") && !IsOn("BarcodeEnabled")) return;
     if (std::max(GetTagLong(tag::ImageWidth), GetTagLong(tag::ImageLength)) >= longestSide)
         throw error::DocumentTooLong;
@@ -109,11 +114,14 @@ void BitternDriverC::FillWindow(SetWindowData& window, int side) {
     window.NoiseReduction = static_cast<std::uint32_t>(noise);
 }
 
+bool BitternDriverC::SendsPattern() {
+    return GetScannedBits() == 1 && GetTag(tag::Dither).GetAscii() == "User Downloaded";
+}
+
 void BitternDriverC::SendTables(int side) {
     const SideFilter* filter = FilterOf(side);
     if (!filter || !filter->parameters.gamma) WendrelDriverC::SendTables(side);
-    if (side == 1 && GetScannedBits() == 1 && GetTag(tag::Dither).GetAscii() == "User Downloaded")
-        SendDither("DitherPattern");
+    if (side == 1 && SendsPattern()) SendDither("DitherPattern");
 }
 
 // ---- What the filter is told

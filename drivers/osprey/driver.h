@@ -22,7 +22,6 @@
 #include "platform/system/optional_library.h"
 
 namespace error {
-inline constexpr int DitherMissing = -4745;
 inline constexpr int SidesDiffer = -4750;
 inline constexpr int BadResolution = -4752;
 inline constexpr int DropOutMissing = -4753;

@@ -37,6 +37,7 @@ inline constexpr int ScannerStopped = -4705;
 inline constexpr int Jam = -4708;
 inline constexpr int InvalidParameter = -4731;
 inline constexpr int PowerOn = -4739;  // "Unit attention !"
+inline constexpr int DitherMissing = -4745;
 inline constexpr int GammaMissing = -4746;
 inline constexpr int DocumentTooLong = -4747;
 inline constexpr int FilterMissing = -4756;

@@ -1,6 +1,5 @@
 // What the user is told, and what keeps a dialog open.
 #include "drivers/wendrel/testing/fixture.h"
-#include "platform/window/window.h"
 
 namespace {
 
@@ -9,32 +8,7 @@ using testing::HasSubstr;
 
 constexpr int messageText = 1600, imprintText = 1411, gammaCurve = 1295;
 
-HWND Inner(HWND dialog, int control) {
-    const HWND outer = GetDlgItem(dialog, control), inner = GetWindow(outer, GW_CHILD);
-    return inner ? inner : outer;
-}
-void Click(HWND dialog, int control) {
-    ClickControl(Inner(dialog, control));
-}
-std::string Text(HWND dialog, int control) {
-    char text[200] = "";
-    GetWindowText(Inner(dialog, control), text, sizeof text);
-    return text;
-}
-void Type(HWND dialog, int control, const char* text) {
-    SetFocus(GetDlgItem(dialog, control));
-    PressKey(GetFocus(), VK_DELETE);  // what was there is selected
-    TypeText(GetFocus(), text);
-    PressKey(GetFocus(), VK_TAB);
-}
-
-class WendrelDialogs : public Wendrel {
-  protected:
-    void Open(std::function<void(HWND dialog)> act) {
-        user.onDialog(std::move(act));
-        host->driver.Send(message::ShowSetupDialog);
-    }
-};
+using WendrelDialogs = Wendrel;
 
 TEST_F(WendrelDialogs, WornRollersAreToldAtTheStart) {
     for (const auto& [clean, replace, text] :

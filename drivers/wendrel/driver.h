@@ -163,6 +163,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     int GetSheetsAhead();
     void SendGamma(const char* setting, int channel, int dataType = wendrel::GammaTable);
     void SendDither(const char* setting);
+    void FillTable(std::span<std::uint8_t> table, const char* setting);
 
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
     bool IsHandFed() { return GetTagLong("ManualFeed") != 0; }
@@ -199,7 +200,6 @@ class WendrelDriverC : public SDKDriverBaseC {
     bool TakesLength(int inches);
 
     // tone.cpp
-    void FillTable(std::span<std::uint8_t> table, const char* setting);
 
     void SetClock();  // imprinter.cpp
 

@@ -94,6 +94,25 @@ TEST_P(HandFed, SheetsAreAwaited) {
     EXPECT_EQ(host->end, error::NoPage);
     EXPECT_NEAR(GetTickCount() - start, patience * 1000, 1500);
 }
+
+TEST_P(HandFed, NobodyWaitsAnyLongerOnceTheScanIsCancelled) {
+    constexpr int on = 1, patience = 60;
+    Begin(GetParam());
+    host->Set(tag::ManualFeed, on);
+    host->Set(tag::ManualTimeout, patience);
+    scanner->TakePaperOut();
+    testclock::Advance(1000);
+    const auto breakOff = +[] { return error::Cancelled; };
+    host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(breakOff));
+    const DWORD start = GetTickCount();
+    DeliveredPage page;
+    EXPECT_FALSE(host->Scan(page));
+    EXPECT_EQ(host->end, error::Cancelled);
+    host->driver.Send(message::Flush);
+    EXPECT_LT(GetTickCount() - start, patience * 1000 / 2u);
+    host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+    EXPECT_EQ(CountPages("letter"), 1u) << host->ErrorText(host->end);
+}
 INSTANTIATE_TEST_SUITE_P(Scanners, HandFed, testing::Values("MWF 3577", "watched by the driver"));
 
 // ---- Imprinter
@@ -149,6 +168,50 @@ TEST_F(WendrelScan, AreasAreWhatTheSettingsSay) {
         EXPECT_TRUE(pages[0].data == Photograph("letter", SheetSide::Front, area));
         EXPECT_TRUE(pages[1].data == Photograph("letter", SheetSide::Back, area));
         TearDown();
+    }
+}
+
+// Areas are those of the upright page, and that is how it comes, whichever of its edges goes first.
+TEST_F(WendrelScan, AreasOfTurnedPagesAreTurned) {
+    constexpr int dot = 6, x = 224 * dot, y = 400 * dot, width = 320 * dot, length = 240 * dot;
+    constexpr int pageWidth = 4960, pageLength = 6992, sheetWidth = 10200;  // A6 on Letter, in its middle
+    constexpr int right = pageWidth - x - width, bottom = pageLength - y - length;
+    constexpr int beside = (sheetWidth - pageWidth) / 2, besideLying = (sheetWidth - pageLength) / 2;
+    const struct {
+        int orientation;  // as it lies in the scanner
+        sim::Window seen;
+    } cases[] = {
+        {4, {.left = besideLying + bottom, .top = x, .width = length, .length = width}},
+        {3, {.left = beside + right, .top = bottom, .width = width, .length = length}},
+        {2, {.left = besideLying + y, .top = right, .width = length, .length = width}},
+    };
+    Begin("MWF 3577", ImageKind::Grey);
+    host->Set(tag::PageSize, "A6 - 105 x 148 mm");
+    for (auto [orientation, seen] : cases) {
+        SCOPED_TRACE(orientation);
+        host->Set(tag::ScanOrientation, orientation);
+        host->Set(tag::XPosition, x / dot);
+        host->Set(tag::YPosition, y / dot);
+        host->Set(tag::ImageWidth, width / dot);
+        host->Set(tag::ImageLength, length / dot);
+        PutPaper("form");
+        DeliveredPage page;
+        ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+        seen.kind = ImageKind::Grey;
+        const auto scanned = Photograph("form", SheetSide::Front, seen);
+        constexpr int columns = width / dot, rows = length / dot;
+        std::size_t wrong = 0, ink = 0;
+        for (int row = 0; row < rows; ++row) {
+            for (int column = 0; column < columns; ++column) {
+                const int place = orientation == 4   ? column * rows + rows - 1 - row
+                                  : orientation == 3 ? (rows - 1 - row) * columns + columns - 1 - column
+                                                     : (columns - 1 - column) * rows + row;
+                wrong += page.data.at(row * columns + column) != scanned.at(place);
+                ink += scanned.at(place) != 0;
+            }
+        }
+        EXPECT_EQ(wrong, 0u);
+        EXPECT_GT(ink, 500u);
     }
 }
 
@@ -214,6 +277,20 @@ TEST_F(WendrelScan, ColourComesFaster) {
             TearDown();
         }
     }
+}
+
+TEST_F(WendrelScan, EachDriverFindsItsOwnScanner) {
+    const auto first = sim::FindScanner("MWF 3577"), second = sim::FindScanner("MWF 3599");
+    first->PlugIn();
+    second->PlugIn();
+    for (const char* name : {"MWF 3577", "MWF 3599"}) {
+        Begin(name);
+        EXPECT_EQ(CountPages("letter"), 1u) << host->ErrorText(host->end);
+        EXPECT_EQ(scanner->SheetsLeft(), 0u);
+        host.reset();
+    }
+    first->Unplug();
+    second->Unplug();
 }
 
 TEST_F(WendrelScan, ControlSheetsCanBeLeftOut) {

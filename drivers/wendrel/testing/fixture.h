@@ -13,6 +13,7 @@
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
+#include "platform/window/window.h"
 #include "sim/profiles/wendrel.h"
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
@@ -37,6 +38,8 @@ inline const std::vector<Device>& Devices() {
         {"two imprinters", "MWF 3577", "lapwing", {{"Imprinter", "pre,post"}}},
         {"watched by the driver", "MWF 3577", "lapwing", {{"WaitsForPaper", "0"}}},
         {"for short pages", "MWF 3577", "lapwing", {{"LongPaper", "0"}}},
+        {"MWF 3577 USB", "MWF 3577", "lapwing", {{"Connection", "Still Image"}}},
+        {"DT-L3178M USB", "DT-L3178", "bittern", {{"Connection", "Still Image"}, {"HighSpeed", "0"}}},
     };
     return devices;
 }
@@ -57,21 +60,46 @@ inline double Difference(const std::vector<std::uint8_t>& page, const std::vecto
     return static_cast<double>(best) / (size * size);
 }
 
+// ---- What a user does in a dialog
+
+inline HWND Inner(HWND dialog, int control) {
+    const HWND outer = GetDlgItem(dialog, control), inner = GetWindow(outer, GW_CHILD);
+    return inner ? inner : outer;
+}
+inline void Click(HWND dialog, int control) {
+    ClickControl(Inner(dialog, control));
+}
+inline std::string Text(HWND dialog, int control) {
+    char text[200] = "";
+    GetWindowText(Inner(dialog, control), text, sizeof text);
+    return text;
+}
+inline void Type(HWND dialog, int control, const char* text) {
+    SetFocus(GetDlgItem(dialog, control));
+    PressKey(GetFocus(), VK_DELETE);  // what was there is selected
+    TypeText(GetFocus(), text);
+    PressKey(GetFocus(), VK_TAB);
+}
+
 class Wendrel : public testing::Test {
   protected:
     static constexpr int resolution = 200;
 
-    // All are known from the start and switched off.
+    // All are known from the start and switched off, but those of Still Image: drivers would prefer them.
     static void SetUpTestSuite() {
         int place = 0;
         for (const Device& device : Devices()) {
-            auto settings = device.settings;
-            settings["Profile"] = "wendrel";
-            settings["Product"] = device.product;
-            settings["Connection"] = "SCSI " + std::to_string(place / 7) + "-" + std::to_string(place % 7);
+            if (device.settings.contains("Connection")) continue;
+            Add(device, "SCSI " + std::to_string(place / 7) + "-" + std::to_string(place % 7));
             ++place;
-            sim::AddScanner(device.name, settings)->Unplug();
         }
+    }
+    static void Add(const Device& device, const std::string& connection) {
+        auto settings = device.settings;
+        settings["Profile"] = "wendrel";
+        settings["Product"] = device.product;
+        settings["Connection"] = connection;
+        sim::AddScanner(device.name, settings)->Unplug();
     }
     void SetUp() override { testclock::SetSpeed(20); }
     void TearDown() override {
@@ -86,6 +114,7 @@ class Wendrel : public testing::Test {
     void Start(const std::string& name) {
         const auto device = std::ranges::find(Devices(), name, &Device::name);
         WritePrivateProfileString(device->driver, nullptr, nullptr, "setscan.ini");
+        if (device->settings.contains("Connection")) Add(*device, device->settings.at("Connection"));
         scanner = std::static_pointer_cast<sim::WendrelScanner>(sim::FindScanner(name));
         scanner->PowerCycle();
         scanner->PlugIn();
@@ -101,6 +130,11 @@ class Wendrel : public testing::Test {
         host->Set(tag::XResolution, resolution);
         host->Set(tag::Brightness, 128);
         host->Set(tag::Emphasis, 0);
+    }
+
+    void Open(std::function<void(HWND dialog)> act) {
+        user.onDialog(std::move(act));
+        host->driver.Send(message::ShowSetupDialog);
     }
 
     void PutPaper(const std::string& paper) {
