@@ -75,4 +75,58 @@ TEST_F(WendrelDialogs, ACurveOfTheUsersOwnHasToBeThere) {
     EXPECT_THAT(host->ErrorText(host->end), HasSubstr("Gamma file is not downloaded."));
 }
 
+TEST_F(WendrelDialogs, TheScannersCounterCanBeSet) {
+    constexpr int counter = 1038, start = 1090, imprint = 1411;
+    Start("DT-L3171");
+    scanner->SetCounter(47);
+    host->Set(imprint, "#");
+    std::string before;
+    Open([&](HWND dialog) {
+        user.onDialog([&](HWND inner) {
+            before = Text(inner, start);
+            Type(inner, start, "100");
+            Click(inner, IDOK);
+        });
+        Click(dialog, counter);
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(before, "47");
+    EXPECT_EQ(scanner->GetCounter(), 100);
+}
+
+// ---- Without a scanner
+
+class Rehearsal : public testing::Test {
+  protected:
+    void Start(const char* driver, const char* model) {
+        WritePrivateProfileString(driver, "Connection", "None", "setscan.ini");
+        WritePrivateProfileString(driver, "Model", model, "setscan.ini");
+        host.emplace(driver);
+        ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
+    }
+    void TearDown() override {
+        host.reset();
+        for (const char* driver : {"lapwing", "bittern"})
+            WritePrivateProfileString(driver, nullptr, nullptr, "setscan.ini");
+    }
+    std::optional<DriverHost> host;
+};
+
+TEST_F(Rehearsal, BringsErrorsThatAreAskedFor) {
+    constexpr int imprint = 1411, imprintStart = 1412, jam = 4708;
+    Start("lapwing", "Marrowfen MWF 3577");
+    EXPECT_THAT(host->ScanAll(), testing::IsEmpty());
+    EXPECT_EQ(host->end, -4701);
+    host->Set(imprint, "#");
+    host->Set(imprintStart, jam);
+    EXPECT_THAT(host->ScanAll(), testing::IsEmpty());
+    EXPECT_THAT(host->ErrorText(host->end), HasSubstr("Jam occurred."));
+}
+
+TEST_F(Rehearsal, BringsDrawnPages) {
+    Start("bittern", "Wendrel DT-L3171");
+    EXPECT_EQ(host->ScanAll().size(), 3u) << host->ErrorText(host->end);
+    EXPECT_EQ(host->end, error::NoPage);
+}
+
 }  // namespace
