@@ -27,7 +27,9 @@ bool WendrelDeviceC::AcceptsDevice(const std::string& name) {
 void WendrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                              Direction direction, std::shared_ptr<void> owner) {
     std::unique_lock turn(CommandLock(), std::defer_lock);
-    if (!IsNoDevice() && !turn.try_lock_for(std::chrono::seconds(5))) throw error::DeviceHeld;
+    // The thread sanitizer doesn't know the lock behind try_lock_for.
+    const auto deadline = std::chrono::system_clock::now() + std::chrono::seconds(5);
+    if (!IsNoDevice() && !turn.try_lock_until(deadline)) throw error::DeviceHeld;
     SDKSTIPassthroughC::Execute(command, data, direction, std::move(owner));
 }
 
