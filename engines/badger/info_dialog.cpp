@@ -14,15 +14,19 @@ struct Info {
     } rows[7];
 };
 
+std::string Part(std::string_view identification, std::size_t at, std::size_t length) {
+    return std::string(Trimmed(identification.substr(std::min(at, identification.size()), length)));
+}
+
 Info Collect() {
-    std::string identification = scanner.Identification(), number = scanner.ReadSerialNumber();
-    identification.resize(28, ' ');
+    const std::string& identification = scanner.Identification();
+    std::string number = scanner.ReadSerialNumber();
     number.erase(0, std::min(number.find_first_not_of('0'), number.size() - 1));
     const Korvel::Counters counters = scanner.ReadCounters();
     return {{{INFO_NUMBER, number},
-             {INFO_MAKER, identification.substr(0, 8)},
-             {INFO_MODEL, identification.substr(8, 16)},
-             {INFO_REVISION, identification.substr(24, 4)},
+             {INFO_MAKER, Part(identification, 0, 8)},
+             {INFO_MODEL, Part(identification, 8, 16)},
+             {INFO_REVISION, Part(identification, 24, 4)},
              {INFO_TARGET, std::to_string(scanner.device.target)},
              {INFO_DOCUMENTS, std::to_string(counters.documents)},
              {INFO_HOURS, std::to_string(counters.minutes / 60)}}};

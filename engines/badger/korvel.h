@@ -126,6 +126,8 @@ class Korvel {
     };
 
     void Choose(int target, int adapter);
+    DWORD TimeOut() const;  // of a page
+    void FinishLastPage();
     void WaitWhileBusy();
     void ReadLines(std::size_t lineBytes, const std::function<void(Bytes)>& take);
     void Keep(const LineShape& shape, Bytes lines, int& seen);
@@ -141,6 +143,7 @@ class Korvel {
     Acquisition setup_;
     std::optional<Session> session_;
     DvqResult result_;
+    bool isFed_ = false;  // a document, whose page is still to be taken
     std::string secondFile_;
     int secondThreshold_ = 0;
     bool hasOwnImprint_ = false;              // in place of the profile's:

@@ -72,6 +72,11 @@ void Korvel::Close() {
     claim_ = {};
 }
 
+DWORD Korvel::TimeOut() const {
+    constexpr int longest = 65;  // seconds
+    return static_cast<DWORD>(std::min(setup_.Get(Acquisition::TimeOut), longest)) * 1000;
+}
+
 void Korvel::CheckTargets(const Targets& targets) const {
     if (!session_) throw Failure{NotOpen};
     const std::size_t sides = LineShape(setup_).hasBack ? 2 : 1;
@@ -82,23 +87,30 @@ void Korvel::CheckTargets(const Targets& targets) const {
     }
 }
 
+// A program that died, or a cable that was pulled, may have left it in the middle.
+void Korvel::FinishLastPage() {
+    const Deadline deadline(TimeOut());
+    for (Status status; (status = device.ReadStatus()).states & IsBusy; Sleep(1)) {
+        if (status.states & EndOfDocument) device.Send(EndPage, {}, EndPageFailed);
+        if (deadline.Passed()) throw Failure{StillBusy};
+    }
+}
+
 void Korvel::Feed() {
     if (!session_) throw Failure{NotOpen};
     device.ReadErrors();
-    // A program that died, or a cable that was pulled, has left a page in the middle.
-    if (device.ReadStatus().states & IsBusy) {
-        device.Send(EndPage, {}, EndPageFailed);
-        WaitWhileBusy();
-    }
+    FinishLastPage();
     const Status status = CheckStatus();
     ForgetDocument();
     if (!(status.states & HasDocument)) throw Failure{NoDocument};
     result_.fedAt = GetTickCount();
     device.Send(korvel::Feed, {}, FeedFailed);
+    isFed_ = true;
 }
 
 void Korvel::TakePage(const Targets& targets) {
     if (!session_) throw Failure{NotOpen};
+    if (!std::exchange(isFed_, false)) throw Failure{NoDocument};
     const LineShape shape(setup_);
     result_.lineWidth = static_cast<DWORD>(shape.bytes);
     int failure = 0;
@@ -120,8 +132,10 @@ void Korvel::ReadLines(std::size_t lineBytes, const std::function<void(Bytes)>& 
     const int atOnce = static_cast<int>(blockBytes / lineBytes);
     const std::size_t memory = setup_.Get(Acquisition::HasLargeMemory) ? 4 * sideBytes : sideBytes;
     const int longest = static_cast<int>(memory / lineBytes) - 10;
-    const Deadline deadline(static_cast<DWORD>(std::min(setup_.Get(Acquisition::TimeOut), 65)) * 1000);
-    for (int taken = 0; !deadline.Passed(); Sleep(1)) {
+    const Deadline deadline(TimeOut());
+    int taken = 0;
+    while (!deadline.Passed()) {
+        const int before = taken;
         const Status status = CheckStatus();
         const bool isOver = status.states & EndOfDocument;
         int waiting = status.lines - 1 - taken;
@@ -135,6 +149,7 @@ void Korvel::ReadLines(std::size_t lineBytes, const std::function<void(Bytes)>& 
             waiting -= lines;
         }
         if (isOver) return;
+        if (taken == before) Sleep(1);
     }
     throw Failure{PageNeverEnds};
 }
@@ -169,8 +184,12 @@ void Put(const ImageFile& image, const Target& target) {
                         std::min<std::size_t>(target.memory.size, image.bytes.size()));
         return;
     }
-    const std::string_view bytes(reinterpret_cast<const char*>(image.bytes.data()), image.bytes.size());
-    if (!WriteWholeFile(target.file, bytes)) throw Failure{FileProblem};
+    Stream file = OpenStream(target.file, "wb");
+    if (!file) throw Failure{FileProblem};
+    const bool isWritten = std::fwrite(image.bytes.data(), image.bytes.size(), 1, file.get()) == 1;
+    if (std::fclose(file.release()) == 0 && isWritten) return;
+    DeleteFile(target.file.c_str());  // rather none than half of it
+    throw Failure{FileProblem};
 }
 
 }  // namespace
@@ -205,7 +224,7 @@ void Korvel::SetSecondFile(const char* file, int threshold) {
 }
 
 void Korvel::WaitWhileBusy() {
-    const Deadline deadline(static_cast<DWORD>(std::min(setup_.Get(Acquisition::TimeOut), 65)) * 1000);
+    const Deadline deadline(TimeOut());
     for (; CheckStatus().states & IsBusy; Sleep(1))
         if (deadline.Passed()) throw Failure{StillBusy};
 }

@@ -13,6 +13,7 @@ using namespace korvel;
 namespace {
 constexpr std::size_t anyLength = SIZE_MAX;
 constexpr int highResolution = 200;
+constexpr std::uint8_t usualGain = 128, usualExposure = 204;
 constexpr int trackDots = 864, margin = 12;  // at the high resolution; cheques lie behind the margin
 }  // namespace
 
@@ -52,8 +53,15 @@ KorvelScanner::KorvelScanner(const std::string& name)
       sensors_{Sensor(trackDots * unitsPerInch / highResolution),
                Sensor(trackDots * unitsPerInch / highResolution, 0.6, 1)},
       configuration_(configurationBytes),
-      device_(deviceBytes, 0xFF) {  // counters count down
+      device_(deviceBytes, 0xFF),  // counters count down
+      calibration_(calibrationBytes) {
     std::fill_n(device_.begin(), 8, std::uint8_t{0});
+    for (const std::size_t area : {std::size_t{0}, calibration::areaBytes}) {
+        for (const std::size_t entry : {std::size_t{0}, calibration::entryBytes})
+            calibration_[area + entry + calibration::exposure] = usualExposure;
+        std::fill_n(calibration_.begin() + static_cast<std::ptrdiff_t>(area + calibration::gains), 4,
+                    usualGain);
+    }
     On(0x08, &KorvelScanner::Answer);
     On(0x0A, &KorvelScanner::Take);
     On(0x12, &KorvelScanner::Inquiry);
@@ -326,22 +334,19 @@ std::vector<std::uint8_t> KorvelScanner::PhotographSide(const Sheet& sheet, Shee
 
 // What becomes of each dot's light by the lamp and by the calibration.
 std::vector<float> KorvelScanner::LightOf(SheetSide side) const {
-    constexpr double usualGain = 128, usualExposure = 204;
     const std::size_t number = side == SheetSide::Front ? 0 : 1;
     const int speed = Modes() & configuration::Fast ? 1 : 0;
+    const Bytes area = Bytes(calibration_).subspan(number * calibration::areaBytes, calibration::areaBytes);
+    const Bytes sensor = sensor_.empty() ? area : Bytes(sensor_);
+    const Bytes entry = sensor.subspan(static_cast<std::size_t>(speed) * calibration::entryBytes);
     std::vector<float> light;
     for (int dot = 0; dot < trackDots; ++dot) {
         double level = isAged_ ? sensors_[number].Gain(dot * unitsPerInch / highResolution, 0) : 1;
-        if (!calibration_.empty()) {
-            const Bytes area =
-                Bytes(calibration_).subspan(number * calibration::areaBytes, calibration::areaBytes);
-            const Bytes sensor = sensor_.empty() ? area : Bytes(sensor_);
-            const Bytes entry = sensor.subspan(static_cast<std::size_t>(speed) * calibration::entryBytes);
-            const double factor = area[calibration::Factors(speed) + static_cast<std::size_t>(dot)] / 255.0;
-            level *= sensor[calibration::gains + 2 * number + static_cast<std::size_t>(dot % 2)] / usualGain;
-            level *= entry[calibration::exposure] / usualExposure;
-            level *= 1 + (calibration::Range(entry[0]) - 1) * factor;
-        }
+        const double factor = area[calibration::Factors(speed) + static_cast<std::size_t>(dot)] / 255.0;
+        level *=
+            1.0 * sensor[calibration::gains + 2 * number + static_cast<std::size_t>(dot % 2)] / usualGain;
+        level *= 1.0 * entry[calibration::exposure] / usualExposure;
+        level *= 1 + (calibration::Range(entry[0]) - 1) * factor;
         light.push_back(static_cast<float>(level));
     }
     return light;
