@@ -1,5 +1,9 @@
 // The dialogs as their user works with them.
+#include <future>
+
 #include "drivers/plover/testing/fixture.h"
+#include "makers/brisca/quorldlg_items.h"
+#include "makers/brisca/quorlpanel_items.h"
 #include "platform/controls/controls.h"
 #include "platform/system/registry.h"
 #include "platform/system/sync.h"
@@ -158,6 +162,55 @@ TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
     EXPECT_THAT(user.messages(), IsEmpty());
     PutPaper("cheque");
     EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
+}
+
+// The operator works at the panel while the application waits for its page.
+TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
+    constexpr int panelMode = 1805, manualFeed = 2140, byKey = 2;
+    host.Set(panelMode, 1);
+    host.Set(manualFeed, byKey);
+    host.Set(tag::DetectJobSeparator, 2);
+    PutPaper("");
+    const auto operate = [&](std::initializer_list<int> buttons) {
+        return std::async(std::launch::async, [=, this] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            scanner->PutPaper("cheque");
+            const HWND panel = FindWindow(nullptr, Text(tag::ScannerId).c_str());
+            EXPECT_NE(panel, HWND{0});
+            for (const int button : buttons) PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+        });
+    };
+    DeliveredPage page;
+    {
+        const auto hand = operate({PANEL_NEW_BATCH, PANEL_START});
+        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    }
+    EXPECT_EQ(page.tags.at(tag::JobSeparatorDetected), 1);
+    PutPaper("");
+    const auto hand = operate({PANEL_STOP});
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_EQ(host.end, error::NoPage);
+}
+
+TEST_F(PloverDialogs, TonesAreDrawn) {
+    constexpr int more = 1036, gamma = 1341;
+    bool wasOpen = false;
+    Open([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            user.onDialog([&](HWND tones) {
+                wasOpen = true;
+                Click(tones, TONE_BY_CURVE);
+                End(tones);
+            });
+            Click(dialog, gamma);
+            End(dialog);
+        });
+        Click(settings, more);
+        End(settings);
+    });
+    EXPECT_TRUE(wasOpen);
+    EXPECT_EQ(Get(1295), 1);
+    EXPECT_THAT(user.messages(), IsEmpty());
 }
 
 }  // namespace

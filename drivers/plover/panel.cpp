@@ -6,7 +6,9 @@
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
 #include "platform/system/ini.h"
+#include "platform/window/dialog.h"
 #include "platform/window/input.h"
+#include "platform/window/message.h"
 #include "platform/window/window.h"
 
 namespace {
@@ -38,9 +40,23 @@ constexpr std::string_view changedWhileWaiting[] = {
 
 OptionalLibrary Load() {
     return brisca::FindMakerLibrary(
-        libraryName, {"SetScannerInfoW", "CreatePanelExA", "DestroyPanel", "ShowPanel", "GetWindowHandle",
-                      "SetPanelState", "GetPanelState", "NotifyPanel"});
+        libraryName, {"SetScannerInfoW", "DeleteScannerInfo", "CreatePanelExA", "DestroyPanel", "ShowPanel",
+                      "GetWindowHandle", "SetPanelState", "GetPanelState", "NotifyPanel"});
 }
+
+// While the application waits for a page, its thread looks at the panel only.
+thread_local HWND waitingPanel = 0;
+
+int ServePanel() {
+    MSG message;
+    while (waitingPanel && PeekMessage(&message, waitingPanel, 0, 0, PM_REMOVE)) {
+        if (IsDialogMessage(waitingPanel, &message)) continue;
+        TranslateMessage(&message);
+        DispatchMessage(&message);
+    }
+    return 0;
+}
+const auto servePanel = static_cast<TagLong>(reinterpret_cast<std::intptr_t>(&ServePanel));
 
 }  // namespace
 
@@ -60,10 +76,19 @@ void PloverPanel::Open() {
     if (!IsOpen()) return;
     KeepAwayFromPointer();
     library_.Find<decltype(ShowPanel)>("ShowPanel")(panel_, PanelReady);
+    waitingPanel = library_.Find<decltype(GetWindowHandle)>("GetWindowHandle")(panel_);
+    SDKTagBaseC& whileWaiting = driver_.GetTagByName("YieldProc");
+    if (!whileWaiting.GetLong()) whileWaiting.SetLong(0, servePanel);
 }
 
 void PloverPanel::Close() {
-    if (const HANDLE panel = panel_.exchange(0)) library_.Find<decltype(DestroyPanel)>("DestroyPanel")(panel);
+    if (const HANDLE panel = panel_.exchange(0)) {
+        waitingPanel = 0;
+        SDKTagBaseC& whileWaiting = driver_.GetTagByName("YieldProc");
+        if (whileWaiting.GetLong() == servePanel) whileWaiting.SetLong(0, 0);
+        library_.Find<decltype(DestroyPanel)>("DestroyPanel")(panel);
+        library_.Find<decltype(DeleteScannerInfo)>("DeleteScannerInfo")(&driver_);
+    }
     library_ = {};
 }
 

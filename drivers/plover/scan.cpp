@@ -112,6 +112,7 @@ void PloverDriverC::DevEndWindow() {
     SendChequeLine(ShowsFront());
     if (Scan().IsFrontSide()) SendImprint();
     PutTag(tag::ScannedPages, ++scannedPages_);
+    panel_.TellPages(scannedPages_);
     PutTag(tag::FedSheets, fedSheets_);
 }
 
