@@ -7,6 +7,8 @@
 #include "platform/system/meanwhile.h"
 #include "runtime/lw1.h"
 
+using namespace brisca;
+
 namespace {
 
 constexpr int swapWindows = 304;
@@ -49,6 +51,16 @@ LONG AttributesOf(const SDKTagBaseC& tag) {
 }  // namespace
 
 ResultWord PloverDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    const ResultWord answer = Answer(message, param1, param2);
+    if (IsLogging()) {
+        const bool isAboutSetting = message >= message::GetLong && message <= message::SetText;
+        const SDKTagBaseC* setting = isAboutSetting ? FindTag(LOWORD(param1)) : nullptr;
+        Log(FillIn("message %d %s return %d", {message, setting ? setting->GetName() : "", answer}));
+    }
+    return answer;
+}
+
+ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     const int id = LOWORD(param1), element = HIWORD(param1);
     try {
         switch (message) {

@@ -16,7 +16,7 @@
 #include <memory>
 #include <string>
 
-#include "drivers/brisca/device.h"
+#include "drivers/brisca/logged_device.h"
 #include "drivers/brisca/preferences.h"
 #include "drivers/brisca/sheet.h"
 #include "drivers/brisca/trace.h"
@@ -45,7 +45,7 @@ inline constexpr int NothingToSortBy = -4766;
 inline constexpr int SorterTextsTooLong = -4767;
 }  // namespace error
 
-class PloverDeviceC final : public BriscaDeviceC {
+class PloverDeviceC final : public LoggedBriscaDeviceC {
   private:
     bool AcceptsDevice(const std::string& name) override;
 };
@@ -131,6 +131,7 @@ class PloverDriverC final : public SDKDriverBaseC {
     void KeepAwake(bool on = true);
 
     // driver.cpp
+    ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
     LONG GetPageDots(int tag, int element);
     void SetImprintText(const std::string& text);
 

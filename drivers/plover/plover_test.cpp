@@ -1,8 +1,13 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <fstream>
 #include <future>
 
 #include "drivers/plover/testing/fixture.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/paths.h"
 #include "sim/testing/photograph.h"
 
 namespace {
@@ -248,6 +253,30 @@ TEST_F(Plover, WaitsForSheetsThatComeByHand) {
         if (!row.brings) {
             EXPECT_EQ(host.end, error::NoPage);
         }
+    }
+}
+
+TEST_F(Plover, LogsAreReadableByTheirUserAlone) {
+    char folder[MAX_PATH];
+    GetTempPath(sizeof(folder), folder);
+    WritePrivateProfileString("plover", "WriteLog", "1", "setscan.ini");
+    {
+        DriverHost logged("plover");  // beside the other one
+        logged.Set(tag::Barcode, 1);
+        PutPaper(Cheque(4711));
+        logged.ScanAll();
+    }
+    WritePrivateProfileString("plover", "WriteLog", nullptr, "setscan.ini");
+    for (const auto& [file, words] : {std::pair("plover_Driver.LOG", "SCSI: 1B "), {"MICR.LOG", "004711"}}) {
+        const std::filesystem::path path = LinuxPath(std::string(folder) + file);
+        std::ifstream stream(path);
+        const std::string text(std::istreambuf_iterator<char>(stream), {});
+        EXPECT_THAT(text, testing::HasSubstr(words)) << path;
+        using std::filesystem::perms;
+        const perms others = perms::group_all | perms::others_all;
+        const bool isPrivate = (status(path).permissions() & others) == perms::none ||
+                               (status(path.parent_path()).permissions() & others) == perms::none;
+        EXPECT_TRUE(isPrivate) << path;
     }
 }
 
