@@ -291,22 +291,6 @@ struct DefineScanModeDataAddonImprinter : ScanModePage {
     Reserved reserved81{this, 9};
 };
 
-struct GetScanModeCDB : SDKCmdC {
-    GetScanModeCDB(int page, std::size_t length) : SDKCmdC("GetScanModeCDB") {
-        PageCode = page;
-        ParameterListLength = static_cast<std::uint32_t>(length);
-    }
-    Byte OperationCode{this, "OperationCode", 0xD5};
-    BitField bits1{this};
-    Bits PF{this, "PF", 0x10, 1};
-    Bits LUN{this, "LUN", 0xE0};
-    BitField bits2{this};
-    Bits PageCode{this, "PageCode", 0x3F};
-    Reserved reserved3{this, 1};
-    Byte ParameterListLength{this, "ParameterListLength"};
-    Byte Control{this, "Control"};
-};
-
 // ---- Sheets
 
 // No further sheet is drawn in.
@@ -324,7 +308,6 @@ struct AbortCDB : scsi::PlainCDB {
 enum DataType : std::uint8_t {
     ImageData = 0x00,
     GammaTable = 0x03,  // 256 levels; the qualifier says whose
-    AmountOfMargin = 0x80,
     PanelKeys = 0x84,
     ChequeLine = 0x86,
     PaperCheck = 0x8B,
@@ -336,15 +319,6 @@ struct PaperCheckData : SDKCmdC {
     PaperCheckData() : SDKCmdC("ReadCDBData") {}
     BitField bits0{this};
     Bits DocDetected{this, "DocDetected", 0x01};
-};
-
-// The sheet that has just passed, by its margins.
-struct AmountOfMarginData : SDKCmdC {
-    AmountOfMarginData() : SDKCmdC("AmountOfMarginCDBData") {}
-    Dword LeftMargin{this, "LeftMargin"};
-    Dword TopMargin{this, "TopMargin"};
-    Dword RightMargin{this, "RightMargin"};
-    Dword BottomMargin{this, "BottomMargin"};
 };
 
 struct MICRreadCDBData : SDKCmdC {

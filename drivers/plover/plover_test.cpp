@@ -183,6 +183,26 @@ TEST_F(Plover, BlankSidesAreLeftOut) {
     }
 }
 
+TEST_F(Plover, TextIsReadFromItsPlace) {
+    constexpr int readsFront = 5066, left = 5068, top = 5069, width = 5070, length = 5071, font = 5087,
+                  text = 5072;
+    constexpr int anyLetters = 11;
+    host.Set(tag::ScanType, bothSides);
+    host.Set(tag::XResolution, 300);
+    host.Set(readsFront, 1);
+    host.Set(font, anyLetters);
+    for (const auto& [setting, millimetres] : {std::pair(left, 118), {top, 3}, {width, 32}, {length, 9}})
+        host.Set(setting, millimetres);
+    for (const int bits : {1, 8}) {
+        host.Set(tag::BitsPerSample, bits);
+        PutPaper("cheque");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        EXPECT_EQ(pages[0].texts.at(text), "No.004711");
+        EXPECT_EQ(pages[1].texts.at(text), "");
+    }
+}
+
 TEST_F(Plover, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
     host.Set(5318, 1);  // looks for double feeds
     struct {

@@ -235,6 +235,17 @@ void TurnPage(PageInWork& page) {
     page.image = Turned(std::move(page.image), TurnFor(page.direction));
 }
 
+void ReadText(PageInWork& page) {
+    if (!page.work.text) return;
+    const OptionalLibrary& reading = page.libraries.reading;
+    const BriscaImage image = page.Describe();
+    if (!reading.Find<decltype(SetOcrFunc)>("SetOcrFunc")(&image, &*page.work.text))
+        Check(reading.Find<decltype(GetOCRErr)>("GetOCRErr")());
+    page.text.resize(static_cast<std::size_t>(reading.Find<decltype(GetOcrInfo)>("GetOcrInfo")()));
+    reading.Find<decltype(GetOcrResult)>("GetOcrResult")(page.text.data());
+    reading.Find<decltype(Ocr_Free)>("Ocr_Free")();
+}
+
 PageImage JoinSides(PageImage front, PageImage back) {
     front = Turned(std::move(front), QuarterTurn::Right);
     back = Turned(std::move(back), QuarterTurn::Left);

@@ -14,4 +14,7 @@ MakerLibraries::MakerLibraries(const PageWork& front, const PageWork& back)
         text = NeedMakerLibrary("glmlib32.dll", {"GLMKBinarize32"});
     if (front.recognisesDirection || back.recognisesDirection)
         direction = NeedMakerLibrary("rdd20.dll", {"OcrRecognizeDirection"});
+    if (front.text || back.text)
+        reading = NeedMakerLibrary("OCRmodule.dll",
+                                   {"SetOcrFunc", "GetOcrInfo", "GetOcrResult", "Ocr_Free", "GetOCRErr"});
 }

@@ -54,4 +54,14 @@ PageWork::PageWork(PloverDriverC& driver, int window) : isFront(window > 0) {
     mostPrint = get("TagBlankSkip") ? get("BlankSkipSliceEx") : -1;
     turns = get("TagRotationPage") != 0;
     recognisesDirection = get("RecognizeDirection") != 0;
+    if (!get(isFront ? "OCREnabledFront" : "OCREnabledBack")) return;
+    const bool isPlace = get("OcrSearchArea") != 0;
+    const auto dots = [&](const char* name) { return get(name) * dotsPerInch * 10 / 254; };
+    constexpr int all = 0xFFFF;
+    text = {.left = isPlace ? dots("OCRStartOffsetX") : 0,
+            .top = isPlace ? dots("OCRStartOffsetY") : 0,
+            .width = isPlace ? dots("OCRWidth") : all,
+            .lines = isPlace ? dots("OCRLength") : all,
+            .font = get("OCRType"),
+            .keepsBlanks = get("OCRSpaceEnable") != 0};
 }

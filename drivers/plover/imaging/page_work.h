@@ -6,9 +6,12 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <string>
 
 #include "kit/scan/page_filter.h"
 #include "kit/scan/page_image.h"
+#include "makers/brisca/ocr_module.h"
 #include "makers/brisca/quorlip.h"
 #include "platform/system/optional_library.h"
 
@@ -17,6 +20,7 @@ class PloverDriverC;
 namespace tag {
 inline constexpr int PageSide = 30600;  // 0 front, 1 back; goes no further than this stage
 inline constexpr int RecognizedAngle = 1841;
+inline constexpr int PrintedText = 5072;
 }  // namespace tag
 
 // Called on the application's thread before a scan starts; settings are those of the scan from here on.
@@ -48,13 +52,14 @@ struct PageWork {
     int mostPrint;   // that a side may have to be left out as blank, in 1/1000 of its area; -1: none is
     bool turns;      // by a quarter, backs the other way
     bool recognisesDirection;
+    std::optional<OcrPlace> text;  // that is read
     bool isFront;
 };
 
 // Those that the work needs. When one isn't there, the user is told and the scan ends.
 struct MakerLibraries {
     MakerLibraries(const PageWork& front, const PageWork& back);
-    OptionalLibrary quorlip, slant, text, direction;
+    OptionalLibrary quorlip, slant, text, direction, reading;
 };
 
 struct PageInWork {
@@ -63,6 +68,7 @@ struct PageInWork {
     PageImage image;
     int brightness;  // found or chosen
     bool isBlank = false;
+    std::string text{};
     int direction = 0;  // of its text, as the library tells it; 0: unknown
 
     BriscaImage Describe() const;
@@ -77,6 +83,7 @@ void FindBlank(PageInWork& page);
 void MakeBlackAndWhite(PageInWork& page);
 void CleanPage(PageInWork& page);
 void TurnPage(PageInWork& page);
+void ReadText(PageInWork& page);
 
 // A folded sheet, opened: the front to the left of the back.
 PageImage JoinSides(PageImage front, PageImage back);

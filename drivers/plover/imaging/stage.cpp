@@ -19,7 +19,7 @@ constexpr struct {
 } steps[] = {
     {"RowDebug", [](PageInWork&) {}}, {"GammaDebug", AdjustTones}, {"GFltDebug", RemoveDust},
     {"SizeDebug", CutOutPage},        {"BlankDebug", FindBlank},   {"BinDebug", MakeBlackAndWhite},
-    {"FltDebug", CleanPage},          {"Rotate90", TurnPage},
+    {"FltDebug", CleanPage},          {"Rotate90", TurnPage},      {"OcrDebug", ReadText},
 };
 
 // For whoever wants to see what the steps do: BinDebug005.bmp in the folder for temporary files.
@@ -61,6 +61,7 @@ class PloverPageStage final : public WholePageStage {
         : front_(driver, 1),
           back_(driver, -1),
           joinsSides_(driver.GetTagLong("TagSpreadSize") != 0),
+          readsText_(front_.text || back_.text),
           pictures_("Software\\Brisca Electronics Inc.\\" + driver.GetModuleScannerName() + "\\General"),
           libraries_(front_, back_) {}
 
@@ -78,6 +79,7 @@ class PloverPageStage final : public WholePageStage {
         }
         if (work.work.cuts)
             for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
+        if (readsText_) page.Set(tag::PrintedText, work.text);  // none: not that of the side before
         if (work.direction) page.Set(tag::RecognizedAngle, work.direction);
         page.SetImage(std::move(work.image));
         if (!joinsSides_) return Deliver(std::move(page));
@@ -95,7 +97,7 @@ class PloverPageStage final : public WholePageStage {
     }
 
     const PageWork front_, back_;
-    const bool joinsSides_;
+    const bool joinsSides_, readsText_;
     const StepPictures pictures_;
     const MakerLibraries libraries_;
     std::optional<WholePage> held_;  // the front of a folded sheet
