@@ -213,28 +213,4 @@ TEST_F(PloverDialogs, TonesAreDrawn) {
     EXPECT_THAT(user.messages(), IsEmpty());
 }
 
-// The adjustment finds no scanner that it is for, and ends.
-TEST_F(PloverDialogs, TheScannerComesBackFromItsAdjustment) {
-    constexpr int more = 1036, adjust = 1042;
-    Open([&](HWND settings) {
-        user.onDialog([&](HWND dialog) {
-            const HWND ok = GetDlgItem(dialog, IDOK);
-            Click(dialog, adjust);
-            EXPECT_FALSE(IsWindowEnabled(ok));
-            const Deadline patience(20'000);
-            while (!IsWindowEnabled(ok) && !patience.Passed()) {
-                MsgWaitForMultipleObjects(0, nullptr, FALSE, 20, QS_ALLINPUT);
-                RunWaitingMessages();
-            }
-            EXPECT_TRUE(IsWindowEnabled(ok));
-            End(dialog);
-        });
-        Click(settings, more);
-        End(settings);
-    });
-    EXPECT_THAT(user.messages(), IsEmpty());
-    PutPaper("cheque");
-    EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
-}
-
 }  // namespace

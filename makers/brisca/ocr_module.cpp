@@ -1,5 +1,6 @@
 #include "makers/brisca/ocr_module.h"
 
+#include <omp.h>
 #include <tesseract/baseapi.h>
 
 #include <memory>
@@ -59,6 +60,7 @@ std::string Read(const BriscaImage& image, const OcrPlace& place) {
     static Reader reader;
     const std::lock_guard lock(reader.lock);
     if (!reader.isReady) return {};
+    omp_set_max_active_levels(0);  // a few letters: threads would mostly wait for each other
     const Light light(image, place);
     reader.engine.SetVariable("tessedit_char_whitelist", LettersOf(place.font));
     reader.engine.SetPageSegMode(tesseract::PSM_SINGLE_BLOCK);
