@@ -5,6 +5,7 @@
 #include "kit/module/text.h"
 #include "platform/system/text.h"
 #include "platform/window/dialog.h"
+#include "platform/window/window.h"
 
 namespace brisca {
 
@@ -61,6 +62,85 @@ bool PreferenceStore::Delete(HWND owner, const std::string& name) const {
         MessageBox(owner, Localised("Could not delete the specified setting. (Code %d)", {failure}).c_str(),
                    caption.c_str(), MB_OK | MB_ICONWARNING);
     return failure == 0;
+}
+
+// ---- Rules
+
+namespace {
+
+PreferenceUser& UserOf(SettingOwner& driver) {
+    return dynamic_cast<PreferenceUser&>(driver);
+}
+
+}  // namespace
+
+SDKChoiceBaseC Preferences(SDKTagBaseC& tag) {
+    std::vector<SDKAsciiChoiceItemC> names{{""}};
+    for (const std::string& name : UserOf(tag.GetDriver()).PreferencesOfUser().Names())
+        names.push_back({name});
+    return choice::TextList(std::move(names));
+}
+
+void ApplyPreference(SDKTagBaseC& tag, const std::string& name) {
+    PreferenceUser& user = UserOf(tag.GetDriver());
+    const PreferenceStore preferences = user.PreferencesOfUser();
+    if (!name.empty() && preferences.Has(name)) user.ReadPreference(preferences.KeyOf(name));
+    tag.SetCellAscii(name);
+}
+
+bool CanAddPreference(SDKTagBaseC& tag) {
+    const PreferenceStore preferences = UserOf(tag.GetDriver()).PreferencesOfUser();
+    return preferences.Names().size() < preferences.Most();
+}
+
+bool HasPreference(SDKTagBaseC& tag) {
+    return !tag.Other("UserPreference").GetAscii().empty();
+}
+
+void ForgetPreference(SDKTagBaseC& tag) {
+    SDKTagBaseC& preference = tag.Other("UserPreference");
+    if (!preference.GetCellAscii().empty()) preference.SetCellAscii("");
+}
+
+// ---- Dialog
+
+namespace {
+
+constexpr int nameField = 1700;
+
+HWND Window(LPARAM dialog) {
+    return static_cast<HWND>(dialog);
+}
+
+std::string TypedName(HWND dialog) {
+    char text[256] = "";
+    GetDlgItemText(dialog, nameField, text, sizeof(text));
+    const std::string_view typed = text;
+    const std::size_t first = std::min(typed.find_first_not_of(' '), typed.size());
+    return std::string(typed.substr(first, typed.find_last_not_of(' ') + 1 - first));
+}
+
+}  // namespace
+
+LRESULT PreferenceStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    SetDlgItemText(Window(dialog), nameField, driver->GetTagByName("UserPreference").GetAscii().c_str());
+    return 0;
+}
+
+LRESULT PreferenceExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    const std::string name = TypedName(Window(dialog));
+    PreferenceUser& user = UserOf(*driver);
+    const auto write = [&](const std::string& key) { return user.WritePreference(key); };
+    if (!user.PreferencesOfUser().SaveAs(Window(dialog), name, write)) return error::Cancelled;
+    driver->GetTagByName("UserPreference").SetCellAscii(name);
+    return 0;
+}
+
+LRESULT DeletePreference(SDKDriverBaseC* driver, LPARAM button) {
+    SDKTagBaseC& preference = driver->GetTagByName("UserPreference");
+    if (UserOf(*driver).PreferencesOfUser().Delete(GetParent(Window(button)), preference.GetAscii()))
+        preference.SetCellAscii("");
+    return 0;
 }
 
 }  // namespace brisca

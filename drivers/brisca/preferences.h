@@ -1,4 +1,11 @@
 // Settings that users save under names, a registry key for each: "Software\...\Preference\Night shift".
+//
+// A driver with them derives from PreferenceUser, has the three settings below, the last one at the end of its table (what
+// it restores takes the chosen name away, and this brings it back), and exports the dialogs' functions:
+//
+//     {.name = "AddUserPreferenceEnabled", .choice = List({0, 1}), .enabled = CanAddPreference},
+//     {.name = "UserPreferenceEnabled", .choice = List({0, 1}), .enabled = HasPreference},
+//     {.name = "UserPreference", .type = TypeAscii, .choice = Preferences, .store = ApplyPreference},
 #pragma once
 
 #include <functional>
@@ -6,6 +13,8 @@
 #include <string>
 #include <vector>
 
+#include "kit/driver/driver.h"
+#include "platform/system/module.h"
 #include "platform/system/registry.h"
 
 namespace brisca {
@@ -34,5 +43,35 @@ class PreferenceStore {
     const std::string path_;
     const std::size_t most_, longestName_;
 };
+
+class PreferenceUser {
+  public:
+    virtual PreferenceStore PreferencesOfUser() = 0;
+    virtual LONG WritePreference(const std::string& key) = 0;  // 0, or an error of the system
+    virtual void ReadPreference(const std::string& key) = 0;
+
+  protected:
+    ~PreferenceUser() = default;
+};
+
+// ---- Rules
+
+SDKChoiceBaseC Preferences(SDKTagBaseC& tag);
+void ApplyPreference(SDKTagBaseC& tag, const std::string& name);
+bool CanAddPreference(SDKTagBaseC& tag);
+bool HasPreference(SDKTagBaseC& tag);     // one is chosen
+void ForgetPreference(SDKTagBaseC& tag);  // it is no longer what is set
+
+// ---- PREFERENCEDIALOG (preference.rc), and a button that deletes the chosen one
+
+LRESULT PreferenceStart(SDKDriverBaseC* driver, LPARAM dialog);
+LRESULT PreferenceExit(SDKDriverBaseC* driver, LPARAM dialog);
+LRESULT DeletePreference(SDKDriverBaseC* driver, LPARAM button);
+
+#define PREFERENCE_EXPORTS                                                            \
+    {"_PREFERENCEDIALOG_start@8", 0, ExportedFunction(&brisca::PreferenceStart)},     \
+        {"_PREFERENCEDIALOG_exit@8", 0, ExportedFunction(&brisca::PreferenceExit)}, { \
+        "SDKDeletePreference", 0, ExportedFunction(&brisca::DeletePreference)         \
+    }
 
 }  // namespace brisca

@@ -4,7 +4,11 @@
 #include <thread>
 
 #include "kit/driver/testing/driver_host.h"
+#include "platform/controls/controls.h"
+#include "platform/system/registry.h"
 #include "platform/system/time.h"
+#include "platform/window/testing.h"
+#include "platform/window/window.h"
 #include "sim/profiles/kt57.h"
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
@@ -137,9 +141,34 @@ TEST_F(LateBack, BlankSidesAndSheetsAreLeftOut) {
     }
 }
 
+TEST_F(Curlew, EachKindOfPictureHasItsOwnTones) {
+    constexpr int gamma = 1295, greyTones = 1387;
+    host.Set(tag::ScanType, bothSides);
+    SetKind(ImageKind::Grey);
+    const auto scan = [&] {
+        PutPaper("photo");
+        return host.ScanAll();
+    };
+    const auto usual = scan();
+    for (int level = 0; level < 256; ++level)
+        host.driver.Send(message::SetLong, TagParameter(greyTones, level), 255 - level);
+    EXPECT_EQ(host.driver.Send(message::QueryGamma, greyTones), 0);
+    const auto inverted = scan();
+    host.Set(gamma, 0);
+    const auto again = scan();
+    ASSERT_EQ(inverted.size(), 2u) << host.ErrorText(host.end);
+    for (const std::size_t side : {0, 1}) {
+        std::vector<std::uint8_t> expected = usual.at(side).data;
+        for (std::uint8_t& dot : expected) dot = static_cast<std::uint8_t>(~dot);
+        EXPECT_TRUE(inverted[side].data == expected) << side;
+        EXPECT_TRUE(again.at(side).data == usual[side].data) << side;
+    }
+}
+
 TEST_F(Curlew, WaitsForPaperThatComesByHand) {
-    constexpr int manualFeed = tag::ManualFeed, automatic = 3;
+    constexpr int manualFeed = tag::ManualFeed, automatic = 3, newFile = 5336;
     host.Set(manualFeed, automatic);
+    host.Set(newFile, 1);
     for (const bool comes : {true, false}) {
         PutPaper("");
         const auto hand = std::async(std::launch::async, [&] {
@@ -151,6 +180,9 @@ TEST_F(Curlew, WaitsForPaperThatComesByHand) {
         });
         DeliveredPage page;
         EXPECT_EQ(host.Scan(page), comes) << host.ErrorText(host.end);
+        if (comes) {
+            EXPECT_EQ(page.tags[tag::JobSeparatorDetected], 1);
+        }
     }
     EXPECT_EQ(host.end, error::NoPage);
 }
@@ -238,6 +270,44 @@ TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
             EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>((width + 7) / 8 * length));
         }
     }
+}
+
+TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
+    constexpr int preference = 1320, save = 1321, name = 1700, deskew = 4176, margin = 5317;
+    ModalScript user;
+    const auto open = [&](std::function<void(HWND)> act) {
+        user.onDialog(std::move(act));
+        host.driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    };
+    const auto inner = [](HWND dialog, int control) {
+        const HWND window = GetDlgItem(dialog, control), inner = GetWindow(window, GW_CHILD);
+        return inner ? inner : window;
+    };
+    host.Set(tag::XResolution, 300);
+    host.Set(margin, -3);
+    open([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            TypeText(inner(dialog, name), "Invoices");
+            ClickControl(inner(dialog, IDOK));
+        });
+        ClickControl(inner(settings, save));
+        ClickControl(inner(settings, IDOK));
+    });
+    constexpr char key[] = "Software\\Brisca Electronics Inc.\\KT57\\Preference\\Invoices";
+    EXPECT_EQ(ReadRegistryNumber(HKEY_CURRENT_USER, key, "XResolution"), 300u);
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, key, "PageSize"), "Letter - 8.5 x 11 in");
+
+    host.Set(tag::XResolution, 100);
+    host.Set(margin, 0);
+    host.Set(deskew, 1);
+    open([&](HWND settings) {
+        SetFocus(inner(settings, preference));
+        for (int step = 0; step < 2; ++step) PressKey(GetFocus(), VK_DOWN);  // the first one is empty
+        ClickControl(inner(settings, IDOK));
+    });
+    EXPECT_EQ(Get(tag::ImageWidth), 2550 - 2 * 35);
+    EXPECT_EQ(Get(deskew), 0);
+    EXPECT_EQ(Get(margin), -3);
 }
 
 }  // namespace

@@ -13,7 +13,8 @@ void CurlewDriverC::OnStart() {
     constexpr int wakingUp = 30'000;  // milliseconds
     SDKDriverBaseC::OnStart();
     if (device_.IsNoDevice()) {
-        features_ = {.product = "BRISCA KT-57", .version = {}, .dropsColours = true};
+        const bool hasColours = State().model == modelWithColours;
+        features_ = {.name = {hasColours ? "BRISCA KT-57" : "BRISCA KT-52", ""}, .dropsColours = hasColours};
         return;
     }
     // One that isn't ready yet can be set up all the same.
@@ -29,8 +30,7 @@ void CurlewDriverC::OnStart() {
     device_.Identify(page);
     device_.ReadService(service);
     constexpr int dropOut = 0x30;
-    features_ = {.product = name.product,
-                 .version = name.version,
+    features_ = {.name = name,
                  .backOffset = static_cast<int>(service.FrontBackOffset),
                  .widthStep = name.version.starts_with("DE") ? 32 : 1,
                  .dropsColours = State().model == modelWithColours && (page.Function & dropOut) != 0};
@@ -39,4 +39,11 @@ void CurlewDriverC::OnStart() {
 void CurlewDriverC::OnClose() {
     if (std::exchange(isReserved_, false)) CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
     SDKDriverBaseC::OnClose();
+}
+
+std::optional<int> CurlewDriverC::GetTotalCount() {
+    if (!State().started || IsScanning() || device_.IsNoDevice()) return std::nullopt;
+    ServiceRecord service;
+    if (CatchError([&] { device_.ReadService(service); })) return std::nullopt;
+    return static_cast<int>(service.PaperSupply);
 }

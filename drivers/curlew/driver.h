@@ -11,9 +11,11 @@
 // What all Brisca scanners have in common is in drivers/brisca.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "drivers/brisca/device.h"
+#include "drivers/brisca/preferences.h"
 #include "drivers/brisca/sheet.h"
 #include "drivers/curlew/imaging/page_work.h"
 #include "kit/driver/driver.h"
@@ -26,6 +28,7 @@ std::span<const Setting> CurlewSettings();  // settings.cpp
 namespace tag {
 inline constexpr int ScannedPages = 1829;
 inline constexpr int FedSheets = 1830;
+inline constexpr int GreyTones = 1387;
 }  // namespace tag
 
 class CurlewDeviceC final : public BriscaDeviceC {
@@ -35,14 +38,13 @@ class CurlewDeviceC final : public BriscaDeviceC {
 
 // What the scanner says of itself when the driver starts.
 struct ScannerFeatures {
-    std::string product;  // "BRISCA KT-57"
-    std::string version;  // "1.04"
-    int backOffset = 0;   // lines by which the back comes late
-    int widthStep = 1;    // pictures are whole multiples of so many dots wide
+    brisca::ScannerName name;
+    int backOffset = 0;  // lines by which the back comes late
+    int widthStep = 1;   // pictures are whole multiples of so many dots wide
     bool dropsColours = false;
 };
 
-class CurlewDriverC final : public SDKDriverBaseC {
+class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser {
   public:
     CurlewDriverC() { AddTags(CurlewSettings()); }
     CapabilityTable GetCapabilityTable() const override { return CurlewModels(); }
@@ -55,6 +57,18 @@ class CurlewDriverC final : public SDKDriverBaseC {
     void OnStart() override;
     void OnClose() override;
     const ScannerFeatures& Features() const { return features_; }
+    std::optional<int> GetTotalCount();  // of sheets in the scanner's life, if it can be asked
+
+    // ---- Settings under names (preferences.cpp)
+
+    brisca::PreferenceStore PreferencesOfUser() override;
+    LONG WritePreference(const std::string& key) override;
+    void ReadPreference(const std::string& key) override;
+
+    // ---- Tone curves (gamma.cpp)
+
+    ResultWord QueryGamma(SDKTagBaseC& data) override;
+    int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;
 
     // ---- The page on the paper's path (geometry.cpp)
 
@@ -86,6 +100,8 @@ class CurlewDriverC final : public SDKDriverBaseC {
     // geometry.cpp
     Area GetPageArea();
 
+    void SendTones();  // gamma.cpp
+
     // scan.cpp
     void WaitForSheet();
 
@@ -108,5 +124,7 @@ class CurlewDriverC final : public SDKDriverBaseC {
 
     brisca::SheetReader sheet_;
     bool stopsFeeding_ = false;
+    bool beginsJob_ = false;  // the next page
+    bool sentTones_ = false;
     int scannedPages_ = 0, fedSheets_ = 0;
 };

@@ -45,6 +45,7 @@ void CurlewDriverC::WaitForSheet() {
             lies.emplace(delay);
         }
     }
+    beginsJob_ = GetTagLong("AutoNewFile") != 0;
 }
 
 void CurlewDriverC::SendWindowTags() {
@@ -63,6 +64,7 @@ void CurlewDriverC::SendWindowTags() {
         PutTag(tag::BitsPerSample, 8);
         PutTag(tag::PhotometricInterpretation, 1);  // 255 is light
     }
+    if (std::exchange(beginsJob_, false)) PutTag(tag::JobSeparatorDetected, 1);
 }
 
 void CurlewDriverC::DevReadNext(SDKMsgPtr& data) {

@@ -10,11 +10,19 @@ namespace {
 
 constexpr int mostPages = INT32_MAX;
 
+// A change of what preferences keep takes the chosen one's name away.
+std::vector<Setting> Noticed(std::span<const Setting> rows) {
+    std::vector<Setting> settings(rows.begin(), rows.end());
+    for (Setting& row : settings)
+        if (IsKeptInPreferences(row.name) && !row.fetch) row.afterChange = Changed;
+    return settings;
+}
+
 }  // namespace
 
 std::span<const Setting> CurlewSettings() {
     // clang-format off
-    static const Setting settings[] = {
+    static const Setting rows[] = {
         // ---- Scanner and scan
         {.name = "Configurations"},
         {.name = "Config_1"},
@@ -74,10 +82,10 @@ std::span<const Setting> CurlewSettings() {
         {.name = "ColorMap"},
         {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .fetch = FetchBrightnessAuto,
          .store = StoreBrightnessAuto, .viewOf = {"Dither"}},
-        {.name = "BrightnessManual", .enabled = Not<IsOn<"BrightnessAuto">>},
+        {.name = "BrightnessManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"BrightnessAuto">, IsOn<"Gamma">>>},
         {.name = "Brightness"},
         {.name = "ContrastAuto", .choice = ContrastAutomatics},
-        {.name = "ContrastManual", .enabled = Not<IsOn<"ContrastAuto">>},
+        {.name = "ContrastManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"ContrastAuto">, IsOn<"Gamma">>>},
         {.name = "Contrast"},
         {.name = "PreviewResolution"},
         {.name = "PreviewMode"},
@@ -122,6 +130,10 @@ std::span<const Setting> CurlewSettings() {
         {.id = 5441, .name = "KT4XBlankSkipSlice", .type = TypeRational, .choice = Range(0, {1, 5}, {1, 1000}, {1, 50}),
          .enabled = IsOn<"BlankSkip">, .saved = false, .fetch = FetchBlankShare, .store = StoreBlankShare,
          .viewOf = {"BlankSkipSlice"}},
+        {.id = 5336, .name = "AutoNewFile", .choice = List({0, 1}), .enabled = FeedsByHand,
+         .texts = {{0, "None"}, {1, "Auto"}, {2, "Panel"}}},
+        {.id = 1803, .name = "KT4XAutoNewFile", .choice = ChoiceOf<"AutoNewFile">, .enabled = FeedsByHand, .saved = false,
+         .fetch = FetchOther<"AutoNewFile">, .store = StoreOther<"AutoNewFile">, .viewOf = {"AutoNewFile"}},
         {.id = 1792, .name = "AutoStartDelay", .choice = Range(0, 60), .enabled = Is<"ManualFeed", 3>,
          .text = SecondsText},
         {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1})},
@@ -155,10 +167,35 @@ std::span<const Setting> CurlewSettings() {
          .texts = {{1, "Portrait (0)"}, {2, "Landscape (90)"}, {3, "180 degrees"}, {4, "270 degrees"}}},
         {.id = 1814, .name = "DetectPatchType", .choice = Any(0x3F), .fallback = 0x3F,
          .enabled = IsOn<"PatchcodeEnable">},
+        {.name = "KeepsPatchSheets", .choice = List({2, 1}), .enabled = IsOn<"PatchcodeEnable">,
+         .fetch = FetchOther<"DetectJobSep">, .store = StoreOther<"DetectJobSep">, .viewOf = {"DetectJobSep"},
+         .texts = {{1, "As pages"}, {2, "No"}}},
         {.id = 1828, .name = "ColorSmoothing", .choice = Smoothing, .enabled = CanSmooth},
         {.id = 5142, .name = "EdgeEmphasisIntensity", .choice = Range(1, 5, 1, 3), .fallback = 3,
          .texts = {{1, "Softest"}, {2, "Soft"}, {3, "Standard"}, {4, "Sharp"}, {5, "Sharpest"}, {anyOther, "unknown"}}},
+
+        // ---- Tone curves: each side has one for each kind of picture
+        {.id = 1295, .name = "Gamma", .choice = List({0, 1}), .texts = {{0, "Standard"}, {1, "Custom"}}},
+        {.name = "GammaColor", .choice = ToneCurves, .enabled = IsOn<"Gamma">, .text = ToneCurveText},
+        {.id = 1384, .name = "GammaTableRed", .choice = Range(0, 255).Elements(256), .reset = ResetTones},
+        {.id = 1385, .name = "GammaTableGreen", .choice = Range(0, 255).Elements(256), .reset = ResetTones},
+        {.id = 1386, .name = "GammaTableBlue", .choice = Range(0, 255).Elements(256), .reset = ResetTones},
+        {.id = 1387, .name = "GammaTableGrey", .choice = Range(0, 255).Elements(256), .reset = ResetTones},
+        {.name = "GammaTableFrontBlack", .choice = Range(0, 255).Elements(256), .saved = true, .reset = ResetTones},
+        {.name = "GammaTableFrontDiffused", .choice = Range(0, 255).Elements(256), .saved = true, .reset = ResetTones},
+        {.name = "GammaTableBackBlack", .choice = Range(0, 255).Elements(256), .saved = true, .reset = ResetTones},
+        {.name = "GammaTableBackDiffused", .choice = Range(0, 255).Elements(256), .saved = true, .reset = ResetTones},
+        {.name = "GammaTableBackGrey", .choice = Range(0, 255).Elements(256), .saved = true, .reset = ResetTones},
+        {.id = 1368, .name = "GammaLengthRed", .choice = One(256), .fallback = 256},
+        {.id = 1369, .name = "GammaLengthGreen", .choice = One(256), .fallback = 256},
+        {.id = 1370, .name = "GammaLengthBlue", .choice = One(256), .fallback = 256},
+        {.id = 1371, .name = "GammaLengthGrey", .choice = One(256), .fallback = 256},
+
+        {.name = "AddUserPreferenceEnabled", .choice = List({0, 1}), .enabled = CanAddPreference},
+        {.name = "UserPreferenceEnabled", .choice = List({0, 1}), .enabled = HasPreference},
+        {.name = "UserPreference", .type = TypeAscii, .choice = Preferences, .store = ApplyPreference},
     };
     // clang-format on
+    static const std::vector<Setting> settings = Noticed(rows);
     return settings;
 }

@@ -7,11 +7,15 @@
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
 
+bool IsKeptInPreferences(std::string_view setting);  // preferences.cpp
+
 namespace rules {
 
 inline CurlewDriverC& Driver(const SDKTagBaseC& tag) {
     return DriverOf<CurlewDriverC>(tag);
 }
+
+void Changed(SDKTagBaseC& tag);
 
 // ---- Sides and feeding (settings_scan.cpp)
 
@@ -59,6 +63,9 @@ SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag);
 bool DropsColours(SDKTagBaseC& tag);
 TagLong FetchColourEffect(SDKTagBaseC& tag, int element);
 void StoreColourEffect(SDKTagBaseC& tag, int element, TagLong value);
+SDKChoiceBaseC ToneCurves(SDKTagBaseC& tag);
+std::string ToneCurveText(SDKTagBaseC& tag, TagLong curve);
+void ResetTones(SDKTagBaseC& tag);
 SDKChoiceBaseC Smoothing(SDKTagBaseC& tag);
 bool CanSmooth(SDKTagBaseC& tag);
 

@@ -89,6 +89,25 @@ void StoreColourEffect(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("ColorEmphasis").SetLong(0, value >> strongerShift);
 }
 
+// ---- Tone curves
+
+SDKChoiceBaseC ToneCurves(SDKTagBaseC& tag) {
+    return Can(tag).colourDepths.empty() ? List({0, 1, 2, 6, 7, 8}) : Range(0, 8);
+}
+
+std::string ToneCurveText(SDKTagBaseC&, TagLong curve) {
+    constexpr const char* kinds[] = {"Black and White", "Error Diffusion", "Gray", "Red", "Green", "Blue"};
+    constexpr TagLong back = 6, last = 8;
+    if (curve < 0 || curve > last) return Localised("unknown");
+    return Localised(curve < back ? "Front" : "Back") + " - " + Localised(kinds[curve % back]);
+}
+
+void ResetTones(SDKTagBaseC& tag) {
+    constexpr int levels = 256;
+    tag.SetCount(levels);
+    for (int level = 0; level < levels; ++level) tag.SetCellLong(level, level);
+}
+
 SDKChoiceBaseC Smoothing(SDKTagBaseC&) {
     static const int usual = std::atoi(ReadDriverSetting("ColorSmoothing", "1").c_str()) != 0;
     return List({0, 1}, usual);

@@ -6,6 +6,10 @@
 
 namespace rules {
 
+void Changed(SDKTagBaseC& tag) {
+    if (!tag.GetDriver().UsesScanCopy()) brisca::ForgetPreference(tag);
+}
+
 // ---- Sides
 
 enum Sides : TagLong { Simplex, Duplex, WithoutBlank };

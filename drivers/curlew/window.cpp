@@ -42,6 +42,7 @@ void CurlewDriverC::DefineScanMode() {
     DefineColours();
     SetWindow(FrontWindow);
     if (Scan().IsDuplex()) SetWindow(BackWindow);
+    SendTones();
 }
 
 void CurlewDriverC::DefineColours() {

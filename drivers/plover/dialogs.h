@@ -12,7 +12,6 @@ inline PloverDriverC& Plover(SDKDriverBaseC* driver) {
 
 // dialogs.cpp
 DialogCallback AboutStart, ExtendedStart, ExtendedAreaStart;
-DialogCallback PreferenceStart, PreferenceExit, DeletePreference;
 DialogCallback ShowHelp, ScanPreviewAgain;
 
 // dialogs_page_size.cpp
@@ -32,9 +31,6 @@ DialogCallback AdjustScanner;
     {"_ABOUTDIALOG_start@8", 0, ExportedFunction(&AboutStart)},                                                         \
     {"_EXTENDEDDIALOG_start@8", 0, ExportedFunction(&ExtendedStart)},                                                   \
     {"_EXTENDEDAREADIALOG_start@8", 0, ExportedFunction(&ExtendedAreaStart)},                                           \
-    {"_PREFERENCEDIALOG_start@8", 0, ExportedFunction(&PreferenceStart)},                                               \
-    {"_PREFERENCEDIALOG_exit@8", 0, ExportedFunction(&PreferenceExit)},                                                 \
-    {"SDKDeletePreference", 0, ExportedFunction(&DeletePreference)},                                                    \
     {"SDKHelpFunc", 0, ExportedFunction(&ShowHelp)},                                                                    \
     {"SDKRescanFunc", 0, ExportedFunction(&ScanPreviewAgain)},                                                          \
     {"SDKAddPageSize", 0, ExportedFunction(&AddPageSize)},                                                              \

@@ -4,6 +4,7 @@
 #include "drivers/plover/imaging/page_work.h"
 #include "drivers/plover/settings.h"
 #include "kit/module/catch_error.h"
+#include "platform/system/errors.h"
 #include "platform/system/meanwhile.h"
 #include "runtime/lw1.h"
 
@@ -157,4 +158,18 @@ brisca::PreferenceStore PloverDriverC::PreferencesOfUser() {
     static const auto most =
         static_cast<std::size_t>(std::atoi(ReadDriverSetting("UserPreferenceMaxCount", "100").c_str()));
     return {"Software\\Brisca Electronics Inc.\\" + GetModuleScannerName() + "\\Preference", most};
+}
+
+LONG PloverDriverC::WritePreference(const std::string& key) {
+    bool isWritten = true;
+    WriteTags([&](const std::string& setting, const std::string& value) {
+        isWritten = isWritten && WriteRegistryText(HKEY_CURRENT_USER, key.c_str(), setting.c_str(), value);
+    });
+    return isWritten ? 0 : ERROR_ACCESS_DENIED;
+}
+
+void PloverDriverC::ReadPreference(const std::string& key) {
+    ReadTags([&](const std::string& setting) {
+        return ReadRegistryText(HKEY_CURRENT_USER, key.c_str(), setting.c_str());
+    });
 }

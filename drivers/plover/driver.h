@@ -57,7 +57,7 @@ struct ScannerFeatures {
     bool hasImprinter = false;
 };
 
-class PloverDriverC final : public SDKDriverBaseC {
+class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser {
   public:
     PloverDriverC();
     ~PloverDriverC() override;
@@ -68,7 +68,9 @@ class PloverDriverC final : public SDKDriverBaseC {
 
     const ScannerFeatures& Features() const { return features_; }
     PageSizeStore PageSizes() { return PageSizeStore(GetModuleScannerName()); }
-    brisca::PreferenceStore PreferencesOfUser();
+    brisca::PreferenceStore PreferencesOfUser() override;
+    LONG WritePreference(const std::string& key) override;
+    void ReadPreference(const std::string& key) override;
     PloverPanel& Panel() { return panel_; }
     bool SeesPaper();  // false while a scan runs
     // Changes values of two windows for each other.

@@ -11,6 +11,8 @@ static int SetLocaleEnable() {
     return 1;
 }
 
-const ModuleExport moduleExports[] = {
-    KIT_EXPORTS, PLOVER_DIALOG_EXPORTS, {"SetLocaleEnable", 0, ExportedFunction(&SetLocaleEnable)}};
+const ModuleExport moduleExports[] = {KIT_EXPORTS,
+                                      PLOVER_DIALOG_EXPORTS,
+                                      PREFERENCE_EXPORTS,
+                                      {"SetLocaleEnable", 0, ExportedFunction(&SetLocaleEnable)}};
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -317,7 +317,7 @@ std::span<const Setting> PloverSettings() {
         {.id = 1816, .name = "OptionUnit", .choice = Any(0), .saved = false},
         {.name = "UserPreferenceSelected", .choice = List({0, 1}), .fetch = FetchPreferenceChosen, .reset = KeepValue},
         {.name = "AddUserPreferenceEnabled", .choice = List({0, 1}), .enabled = CanAddPreference},
-        {.name = "UserPreferenceEnabled", .choice = List({0, 1}), .enabled = IsOn<"UserPreferenceSelected">},
+        {.name = "UserPreferenceEnabled", .choice = List({0, 1}), .enabled = HasPreference},
         {.name = "ModeEx", .choice = ImageKinds, .fetch = FetchImageKind, .store = StoreImageKind,
          .viewOf = {"SamplesPerPixel", "BitsPerSample", "FilterTextEnhanced", "FilterAsc"},
          .texts = {{0, "Black and White"}, {1, "Text Enhanced"}, {2, "Advanced Text Enhancement"},

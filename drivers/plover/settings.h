@@ -168,10 +168,7 @@ void ShowImprinterState(SDKTagBaseC& isOn);  // in the dialog: the text can be t
 
 // The chosen preference is no longer what is set, and the scan panel has something new to show.
 void Changed(SDKTagBaseC& tag);
-SDKChoiceBaseC Preferences(SDKTagBaseC& tag);
-void ApplyPreference(SDKTagBaseC& tag, const std::string& name);
 TagLong FetchPreferenceChosen(SDKTagBaseC& tag, int element);
-bool CanAddPreference(SDKTagBaseC& tag);
 
 SDKChoiceBaseC PanelModes(SDKTagBaseC& tag);
 bool HasPanel(SDKTagBaseC& tag);

@@ -9,37 +9,12 @@ using namespace choice;
 namespace rules {
 
 void Changed(SDKTagBaseC& tag) {
-    SDKTagBaseC& preference = tag.Other("UserPreference");
-    if (!preference.GetCellAscii().empty()) preference.SetCellAscii("");
+    brisca::ForgetPreference(tag);
     Driver(tag).Panel().TellSetting(tag.GetId());
 }
 
-// ---- Preferences
-
-SDKChoiceBaseC Preferences(SDKTagBaseC& tag) {
-    std::vector<SDKAsciiChoiceItemC> names{{""}};
-    for (const std::string& name : Driver(tag).PreferencesOfUser().Names()) names.push_back({name});
-    return TextList(std::move(names));
-}
-
-void ApplyPreference(SDKTagBaseC& tag, const std::string& name) {
-    const auto preferences = Driver(tag).PreferencesOfUser();
-    if (!name.empty() && preferences.Has(name)) {
-        const std::string key = preferences.KeyOf(name);
-        tag.GetDriver().ReadTags([&](const std::string& value) {
-            return ReadRegistryText(HKEY_CURRENT_USER, key.c_str(), value.c_str());
-        });
-    }
-    tag.SetCellAscii(name);
-}
-
 TagLong FetchPreferenceChosen(SDKTagBaseC& tag, int) {
-    return !tag.Other("UserPreference").GetAscii().empty();
-}
-
-bool CanAddPreference(SDKTagBaseC& tag) {
-    const auto preferences = Driver(tag).PreferencesOfUser();
-    return preferences.Names().size() < preferences.Most();
+    return brisca::HasPreference(tag);
 }
 
 // ---- Panel
