@@ -1,5 +1,6 @@
 // The dialogs as their user works with them.
 #include <future>
+#include <numeric>
 
 #include "drivers/plover/testing/fixture.h"
 #include "makers/brisca/quorldlg_items.h"
@@ -211,6 +212,34 @@ TEST_F(PloverDialogs, TonesAreDrawn) {
     EXPECT_TRUE(wasOpen);
     EXPECT_EQ(Get(1295), 1);
     EXPECT_THAT(user.messages(), IsEmpty());
+}
+
+TEST_F(PloverDialogs, TheBackMayHaveABrightnessOfItsOwn) {
+    constexpr int bothSides = 4, more = 1036, hasOwn = 1332, brightness = 1335;
+    host.Set(tag::ScanType, bothSides);
+    SetGrey();
+    const auto scan = [&] {
+        PutPaper("cheque");
+        return host.ScanAll();
+    };
+    const auto usual = scan();
+    Open([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            Click(dialog, hasOwn);
+            Type(dialog, brightness, "200");
+            End(dialog);
+        });
+        Click(settings, more);
+        End(settings);
+    });
+    const auto lighter = scan();
+    ASSERT_EQ(usual.size(), 2u);
+    ASSERT_EQ(lighter.size(), 2u);
+    const auto ink = [](const DeliveredPage& page) {
+        return std::accumulate(page.data.begin(), page.data.end(), 0LL);
+    };
+    EXPECT_EQ(ink(lighter[0]), ink(usual[0]));
+    EXPECT_LT(ink(lighter[1]), ink(usual[1]));
 }
 
 }  // namespace
