@@ -218,32 +218,6 @@ struct ScannerControlCDB : SDKCmdC {
     Reserved reserved2{this, 8};
 };
 
-struct ModeSelectCDB : SDKCmdC {
-    explicit ModeSelectCDB(std::size_t length = 12) : SDKCmdC("ModeSelectCDB") {
-        AllocationLength = static_cast<std::uint32_t>(length);
-    }
-    Byte OperationCode{this, "OperationCode", 0x15};
-    BitField bits1{this};
-    Bits SP{this, "SP", 0x01};
-    Bits PF{this, "PF", 0x10, 1};
-    Bits LUN{this, "LUN", 0xE0};
-    Reserved reserved2{this, 2};
-    Byte AllocationLength{this, "AllocationLength"};
-    Reserved reserved5{this, 1};
-};
-
-struct ModePage : SDKCmdC {
-    ModePage(const char* name, int page, int length) : SDKCmdC(name) {
-        PageCode = page;
-        ParameterLength = length;
-    }
-    Reserved reserved0{this, 4};
-    BitField bits4{this};
-    Bits PageCode{this, "PageCode", 0x3F};
-    Bits PS{this, "PS", 0x80};
-    Byte ParameterLength{this, "ParameterLength"};
-};
-
 struct ModeSelectPrePick : ModePage {
     ModeSelectPrePick() : ModePage("ModeSelectPrePick", 0x33, 6) {}
     Byte PrePickControlMode{this, "PrePickControlMode"};

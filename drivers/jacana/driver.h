@@ -1,0 +1,140 @@
+// The driver for the VK-38: a flatbed with a feeder for both sides. Scans may wait for its start key, and its endorser
+// prints a line of text on each sheet.
+#pragma once
+
+#include "drivers/jacana/commands.h"
+#include "kit/device/sti_transport.h"
+#include "kit/driver/driver.h"
+
+std::vector<CapabilityRow> JacanaModels(unsigned feederWord);  // models.cpp
+std::span<const Setting> JacanaSettings();                     // settings.cpp
+
+namespace error {
+inline constexpr int AdfLifted = -4732;
+inline constexpr int PoweredOn = -4749;
+inline constexpr int OtherDriver = -4752;
+inline constexpr int NoStartKey = -4754;
+inline constexpr int CancelKey = -4755;
+inline constexpr int NoPaperInTime = -4770;
+inline constexpr int InvalidEndorserText = -4771;
+inline constexpr int EndorserMisplaced = -4774;
+inline constexpr int EndorserTextTooLong = -4778;
+}  // namespace error
+
+// Values of "UseStartButton".
+namespace start_mode {
+inline constexpr int Manual = 0;
+inline constexpr int StartKey = 2;
+inline constexpr int Automatic = 3;  // as soon as paper lies in the feeder
+}  // namespace start_mode
+
+class JacanaDeviceC final : public SDKSTIPassthroughC {
+  public:
+    JacanaDeviceC() : SDKSTIPassthroughC({.record = StiRecord::Signed}) {}
+
+  private:
+    bool AcceptsDevice(const std::string& name) override { return name.starts_with("VK-38"); }
+    int OnSense(const scsi::SenseData& sense) override;  // sense.cpp
+};
+
+class JacanaDriverC final : public SDKDriverBaseC {
+  public:
+    JacanaDriverC() { AddTags(JacanaSettings()); }
+    CapabilityTable GetCapabilityTable() const override { return models_; }
+    SDKDevC& Device() override { return device_; }
+
+    // device_open.cpp
+    void OnStart() override;
+    void OnClose() override;
+    bool CheckModel() override;
+    bool HasEndorser() const { return hasEndorser_; }
+    bool HasProcessor() const { return hasProcessor_; }  // it works on the image by itself
+
+    // Before the first sheet: scan_start.cpp
+    void PrepareScan() override;
+    void DevStartBatch() override;
+    bool DevPaperReady() override;
+
+    // Each side: scan.cpp
+    void DevStartWindow() override;
+    void SendWindowTags() override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+    void DevCancel() override { isStopping_ = true; }
+    void DevStopFeeding() override { isStopping_ = true; }
+
+    // imprinter.cpp
+    std::string GetEndorserText(int sheets);  // as it will be on the sheet behind so many
+    void ResetInkCounter();
+
+  private:
+    static constexpr unsigned simulatedFeeder = 0x07BD;  // of the connection "None": it has everything
+    enum class EndorserMode { Off, BeforeScan, AfterGoodScan };
+
+    bool IsOn(std::string_view setting) { return GetTagLong(setting) != 0; }
+    bool WaitsForKey() { return GetTagLong("UseStartButton") != start_mode::Manual; }
+    bool SeesPaper();
+
+    void ClaimScanner();
+
+    // start_key.cpp
+    void WaitForStartKey();
+    void WaitAMoment();
+
+    void Reserve();
+    void Release();
+    void SendModes();
+    void SendMode(const scsi::ModePage& page);
+    void WakeUp();
+    void SendImageModes();
+    void SendDithers();
+    void SendTones();
+    void DetectWidth();
+
+    // window.cpp
+    void SendWindow();
+    int GetDither();
+    void FillWindow(jacana::WindowDescriptor& window);
+    void FillHalftone(jacana::WindowDescriptor& window);
+    void FillChannels(jacana::WindowDescriptor& window);
+
+    // scan.cpp
+    void ReadScanned(SDKMsgPtr& data);
+    void FillUp(SDKMsgPtr& data);
+    void EndSide();
+    void PutJpegHeader(SDKMsgDataC& first);
+
+    void Eject();
+
+    EndorserMode GetEndorserMode();
+    TagLong GetEndorserOffset();
+    void SendEndorserSetup();
+    void SendEndorserText(bool isBlank);
+
+    JacanaDeviceC device_;
+    std::vector<CapabilityRow> models_ = JacanaModels(simulatedFeeder);
+    DeviceClaim claim_;
+    bool hasEndorser_ = true;
+    bool hasProcessor_ = true;
+
+    // Of this batch
+    bool isReserved_ = false;
+    bool isStopping_ = false;
+    bool hasStarted_ = false;
+    bool startKeySeen_ = false;
+    bool feederIsEmpty_ = false;
+    LONG detectedWidth_ = 0;  // dots; 0: it wasn't asked for
+
+    // Of this side
+    std::size_t expected_ = 0;  // bytes that a page must have; 0: it ends where its data end
+    std::size_t received_ = 0;
+    bool hasEnded_ = false;
+    bool isGood_ = false;
+
+    int endorsedSheets_ = 0;
+    int printedCharacters_ = 0;  // since the ink cartridge was replaced
+    bool knowsInk_ = false;
+    bool hasPrinted_ = false;  // on this sheet
+    bool printsTest_ = false;
+};

@@ -1,0 +1,111 @@
+// The endorser prints a line of text with a counter on each sheet.
+#include <algorithm>
+
+#include "drivers/jacana/driver.h"
+#include "kit/device/imprint_text.h"
+#include "platform/system/fill_in.h"
+#include "platform/system/time.h"
+#include "platform/window/dialog.h"
+
+using namespace jacana;
+
+namespace {
+
+constexpr std::size_t longestText = 40;
+
+constexpr ImprintElement elements[] = {
+    {ImprintElement::Date, 1, 1, "d"},
+    {ImprintElement::Date, 2, 2, "d"},
+    {ImprintElement::Date, 3, 3, "d"},
+    {ImprintElement::Date, 4, 4, "d"},
+    {ImprintElement::Date, 5, 5, "d"},
+    {ImprintElement::Date, 6, 6, "d"},
+    {ImprintElement::Time, 1, 1, "t"},
+    {ImprintElement::Time, 2, 2, "t"},
+    {ImprintElement::Counter, ImprintElement::TakesWidth | ImprintElement::TakesZero, 0, "S"},
+};
+
+}  // namespace
+
+JacanaDriverC::EndorserMode JacanaDriverC::GetEndorserMode() {
+    constexpr TagLong printsNothing = 64;
+    if (!hasEndorser_ || printsTest_ || GetTagLong("EndorserType") == printsNothing ||
+        !IsOn("EndorserStringEnable"))
+        return EndorserMode::Off;
+    return IsOn("EndorserPrintUnlessError") ? EndorserMode::AfterGoodScan : EndorserMode::BeforeScan;
+}
+
+std::string JacanaDriverC::GetEndorserText(int sheets) {
+    ImprintText text(elements);
+    text.value = static_cast<int>(GetTagLong("EndorserIncStart") + GetTagLong("EndorserIncStep") * sheets);
+    if (text.value < 0 || !text.Parse(GetTagByName("EndorserString").GetAscii()))
+        throw error::InvalidEndorserText;
+    const auto line = text.Render(1024);
+    if (!line) throw error::InvalidEndorserText;  // the counter has outgrown its digits
+    if (line->size() > longestText) throw error::EndorserTextTooLong;
+    return *line;
+}
+
+void JacanaDriverC::SendEndorserSetup() {
+    enum { BeforeScan = 1, AfterScan = 2, Logo = 0x81 };
+    ModeSelectEndorser setup;
+    if (printsTest_) {
+        setup.Enabled = 1;
+        setup.Mode = Logo;
+        setup.Offset = 40;
+        return SendMode(setup);
+    }
+    constexpr TagLong landscape = 2;
+    setup.Enabled = IsOn("EndorserStringEnable") || IsOn("EndorserType");
+    setup.Mode = GetEndorserMode() == EndorserMode::BeforeScan ? BeforeScan : AfterScan;
+    setup.Direction = GetTagLong("EndorserOrientation") != landscape;
+    setup.Edge = IsOn("EndorserYOffsetEdge");
+    setup.Offset = static_cast<std::uint32_t>(GetEndorserOffset());
+    SendMode(setup);
+}
+
+// From the bottom edge, the scanner counts to where the text begins.
+TagLong JacanaDriverC::GetEndorserOffset() {
+    SDKTagBaseC& offset = GetTagByName("EndorserYOffset");
+    if (!IsOn("EndorserYOffsetEdge")) return offset.GetLong();
+    std::size_t letters = 0;
+    try {
+        letters = GetEndorserText(endorsedSheets_).size();
+    } catch (int) {  // it is told when it is printed
+    }
+    const SDKRatC end = SDKRatC(offset.GetLong()) + SDKRatC(24, 10) * static_cast<std::int64_t>(letters);
+    return std::min<TagLong>(end.Whole(), offset.GetChoice().GetLongItem(RangeMaximum));
+}
+
+// An invalid text leaves the sheet blank, and the scan ends.
+void JacanaDriverC::SendEndorserText(bool isBlank) {
+    std::string text;
+    int failure = 0;
+    if (!isBlank) {
+        try {
+            text = GetEndorserText(endorsedSheets_);
+        } catch (int code) {
+            failure = code;
+        }
+        printedCharacters_ += static_cast<int>(text.size());
+    }
+    if (text.empty()) text.assign(1, ' ');
+    GetTagByName("LastpageEndorser").SetAscii(text);
+    const std::vector<std::uint8_t> letters(text.begin(), text.end());
+    device_.SendCmdWrite(SendCDB(EndorserText, static_cast<int>(letters.size())), letters);
+    if (failure) throw failure;
+    hasPrinted_ = !isBlank;
+}
+
+void JacanaDriverC::ResetInkCounter() {
+    const int answer = MessageBox(dialogWindow, Localised("Have you replaced the ink cartridge?").c_str(),
+                                  Localised("Ink Cartridge Replacement").c_str(), MB_YESNO | MB_ICONQUESTION);
+    if (answer != IDYES) return;
+    SYSTEMTIME now;
+    GetLocalTime(&now);
+    const std::string text =
+        FillIn("ENDORSER RESET  2%03d %02d %02d", {now.wYear % 100, now.wMonth, now.wDay});
+    const std::vector<std::uint8_t> letters(text.begin(), text.end());
+    device_.SendCmdWrite(SendCDB(MaintenanceData, static_cast<int>(letters.size())), letters);
+    printedCharacters_ = 0;
+}

@@ -1,0 +1,136 @@
+// The sides of a sheet, one after the other: the scanner feeds by itself when the next one is read.
+#include <algorithm>
+
+#include "drivers/jacana/driver.h"
+#include "kit/scan/read_piece.h"
+#include "kit/settings/standard_settings.h"
+
+using namespace jacana;
+
+namespace {
+
+constexpr std::size_t longestRead = 0xFF00;
+constexpr TagLong jpeg = 6;
+
+}  // namespace
+
+void JacanaDriverC::DevStartWindow() {
+    if (Scan().IsSheetStart()) {
+        if (isStopping_) throw error::NoPage;
+        hasPrinted_ = false;
+        if (GetEndorserMode() == EndorserMode::BeforeScan) SendEndorserText(false);
+    }
+    received_ = 0;
+    hasEnded_ = isGood_ = false;
+    const auto dots = static_cast<std::size_t>(detectedWidth_ ? detectedWidth_ : GetTagLong(tag::ImageWidth));
+    const int bits = IsImageType(BitonalImage) ? 1 : IsImageType(GreyImage) ? 8 : 24;
+    const bool isFixed = GetTagLong(tag::Compression) == 1 && !IsOn("DetectPageSize") && !IsOn("LongPage");
+    expected_ = isFixed ? (dots * bits + 7) / 8 * static_cast<std::size_t>(GetTagLong(tag::ImageLength)) : 0;
+}
+
+void JacanaDriverC::SendWindowTags() {
+    SDKDriverBaseC::SendWindowTags();
+    if (GetEndorserMode() == EndorserMode::BeforeScan)
+        PutTag(GetTagByName("LastpageEndorser").GetId(), GetTagByName("LastpageEndorser").GetAscii());
+    if (detectedWidth_) PutTag(tag::ImageWidth, detectedWidth_);
+
+    // Sheets that are fed sideways show their backs the other way round.
+    const bool isTurned = IsQuarterTurned(*this) && !Scan().IsFrontSide();
+    if (isTurned && GetTagLong(tag::Compression) != jpeg)
+        PutTag(tag::Orientation, GetFeedOrientation(*this) == 2 ? 6 : 8);
+}
+
+// ---- A side's data
+
+void JacanaDriverC::DevReadNext(SDKMsgPtr& data) {
+    if (!hasEnded_) ReadScanned(data);
+    if (!hasEnded_) return;
+    if (!data && received_ < expected_) FillUp(data);
+    if (received_ >= expected_) throw error::EndOfData;
+}
+
+void JacanaDriverC::ReadScanned(SDKMsgPtr& data) {
+    std::size_t length = std::min(longestRead, device_.GetMaxTransferLength());
+    if (received_ + length == expected_) length -= 1024;  // so that the last read is short
+    try {
+        ReadPiece(device_, ReadCDB(ImageData, static_cast<int>(length)), length, data);
+    } catch (int code) {
+        if (code == error::NoPage && WaitsForKey()) {
+            startKeySeen_ = false;
+            WaitForStartKey();
+            return ReadScanned(data);
+        }
+        if (code == error::NoPage) feederIsEmpty_ = true;
+        if (code == error::EndorserMisplaced && received_ == 0)
+            device_.SendCmd(ObjectPositionCDB(Position::Unload));
+        if (code != error::EndOfData) throw;
+        hasEnded_ = true;
+    }
+    if (data) {
+        auto& piece = static_cast<SDKMsgDataC&>(*data);
+        if (received_ == 0 && GetTagLong(tag::Compression) == jpeg) PutJpegHeader(piece);
+        received_ += piece.Data().size();
+    }
+    if (hasEnded_) EndSide();
+}
+
+// The scanner's stream has no header. What the missing one ends with goes over the stream's first mark: a preview image of
+// 0 x 0 dots.
+void JacanaDriverC::PutJpegHeader(SDKMsgDataC& first) {
+    const auto resolution = static_cast<std::uint32_t>(GetTag(tag::XResolution).GetRat().Whole());
+    const auto high = static_cast<std::uint8_t>(resolution >> 8), low = static_cast<std::uint8_t>(resolution);
+    const std::uint8_t header[] = {0xFF, 0xD8, 0xFF, 0xE0, 0, 16,   'J', 'F',  'I',
+                                   'F',  0,    1,    2,    1, high, low, high, low};
+    auto message = std::make_unique<SDKMsgDataC>(std::size(header));
+    std::ranges::copy(header, message->Data().begin());
+    Scan().Put(std::move(message));
+    std::ranges::fill(first.Data().first(std::min<std::size_t>(first.Data().size(), 2)), 0);
+}
+
+void JacanaDriverC::EndSide() {
+    isGood_ = !isStopping_;
+    ReadLengthData length;
+    device_.SendCmdReadBlock(ReadCDB(PageLength, static_cast<int>(length.GetLength())), length);
+    const std::int64_t inches =
+        length.PageLength / std::max<std::int64_t>(GetTag(tag::YResolution).GetRat().Whole(), 1);
+    if (IsOn("DetectJobSep") && inches == GetTagLong("JobSepLength")) Scan().OnJobSeparator();
+}
+
+// A sheet that was shorter than its page goes on in the colour of the backing.
+void JacanaDriverC::FillUp(SDKMsgPtr& data) {
+    const bool isLight = !IsOn("Backing");
+    const std::uint8_t fill = isLight == IsImageType(ColourImage) ? 0xFF : 0;
+    auto piece = std::make_unique<SDKMsgDataC>(std::min(expected_ - received_, longestRead));
+    std::ranges::fill(piece->Data(), fill);
+    received_ += piece->Data().size();
+    data = std::move(piece);
+}
+
+void JacanaDriverC::DevEndWindow() {
+    const bool isLastSide = !Scan().IsDuplex() || !Scan().IsSheetStart();
+    if (!isLastSide) return;
+    startKeySeen_ = false;
+    if (GetEndorserMode() == EndorserMode::AfterGoodScan && !hasPrinted_) SendEndorserText(!isGood_);
+    if (hasPrinted_) ++endorsedSheets_;
+}
+
+void JacanaDriverC::DevEndBatch() {
+    if (WaitsForKey()) {
+        device_.SendCmd(TestUnitReadyCDB());
+        SendMode(ModeSelectScanWaitMode());
+    }
+    startKeySeen_ = hasStarted_ = false;
+    const bool isFeederClear = !Scan().IsFlatbed() && (!IsOn("ScanAhead") || feederIsEmpty_);
+    const bool endorses = IsOn("EndorserStringEnable") || IsOn("EndorserType");
+    if (!isFeederClear || endorses) Eject();
+    Release();
+}
+
+void JacanaDriverC::Eject() {
+    try {
+        device_.SendCmd(ObjectPositionCDB(Position::Unload));
+    } catch (int code) {
+        if (code != error::EndorserMisplaced) throw;
+        device_.SendCmd(ObjectPositionCDB(Position::Unload));
+    }
+}

@@ -1,0 +1,157 @@
+// A batch begins: the scanner hears how to feed, what the tables are and what is scanned.
+#include <algorithm>
+
+#include "drivers/jacana/driver.h"
+#include "platform/window/window.h"
+
+using namespace jacana;
+
+void JacanaDriverC::PrepareScan() {
+    constexpr int inkLasts = 5'000'000;  // characters
+    if (!device_.IsNoDevice() && hasEndorser_ && printedCharacters_ > inkLasts)
+        RunDialog(GetDesktopWindow(), "ENDORSERINKDIALOG", 0);
+}
+
+void JacanaDriverC::DevStartBatch() {
+    isStopping_ = hasStarted_ = feederIsEmpty_ = false;
+    detectedWidth_ = 0;
+    endorsedSheets_ = 0;
+    WakeUp();
+    Reserve();
+    SendModes();
+    if (hasEndorser_) SendEndorserSetup();
+    if (IsOn("DetectPageSize") && !Scan().IsFlatbed() && !IsOn("Backing")) DetectWidth();
+    SendDithers();
+    SendTones();
+    SendImageModes();
+    SendWindow();
+    const bool startsWithPaper = GetTagLong("UseStartButton") == start_mode::Automatic;
+    if (WaitsForKey() && !(Scan().IsFlatbed() && startsWithPaper))
+        WaitForStartKey();
+    else if (!Scan().IsFlatbed())
+        device_.SendCmd(ObjectPositionCDB(Position::Load));
+    hasStarted_ = true;
+}
+
+// It may have been switched off since the last batch, and says so first.
+void JacanaDriverC::WakeUp() {
+    KeepTrying(2000, {error::PoweredOn}, [&] { device_.SendCmd(TestUnitReadyCDB()); });
+}
+
+void JacanaDriverC::Reserve() {
+    if (!std::exchange(isReserved_, true)) device_.SendCmd(ReserveUnitCDB());
+}
+
+void JacanaDriverC::Release() {
+    if (std::exchange(isReserved_, false)) device_.SendCmd(ReleaseUnitCDB());
+}
+
+// Asked by applications, too, while no scan runs.
+bool JacanaDriverC::DevPaperReady() {
+    if (!IsScanThread() && GetTagLong(tag::ScanType) == scan_type::Flatbed) return false;
+    WakeUp();
+    Reserve();
+    if (WaitsForKey() && !startKeySeen_) {
+        SendMode(ModeSelectScanWaitMode(true, true));
+        try {
+            WaitForStartKey();
+        } catch (int code) {
+            const bool isNo =
+                code == error::NoStartKey || code == error::NoPaperInTime || code == error::CancelKey;
+            if (IsScanThread() || !isNo) throw;
+            Release();
+            return false;
+        }
+        if (GetTagLong("UseStartButton") == start_mode::Automatic) return true;
+    }
+    const bool isReady = SeesPaper();
+    if (!isReady && !IsScanThread()) Release();
+    return isReady;
+}
+
+// ---- Modes
+
+void JacanaDriverC::SendMode(const ModePage& page) {
+    device_.SendCmdWriteBlock(ModeSelectCDB(page.GetLength()), page);
+}
+
+void JacanaDriverC::SendModes() {
+    constexpr int sources[] = {0, 0, 0, 1, 2, 8, 32};  // by "ScanType"
+    constexpr int tolerances[] = {3, 2, 1};            // by "DFDetectPaperLength"
+    ModeSelectADFControl feeding;
+    feeding.ADFControl = sources[std::clamp<TagLong>(GetTagLong(tag::ScanType), 0, std::size(sources) - 1)];
+    feeding.Prefeed = IsOn("ScanAhead");
+    feeding.Prescan = IsOn("ScanAhead") && !IsOn("EndorserStringEnable");
+    feeding.BackgroundColor = IsOn("Backing");
+    feeding.DoubleDetectLength = IsOn("DFDetectLengthEnable");
+    feeding.DoubleDetectThickness = IsOn("DFDetectThicknessEnable");
+    feeding.EnableDoubleDetect = feeding.DoubleDetectLength || feeding.DoubleDetectThickness;
+    if (feeding.DoubleDetectLength)
+        feeding.DoubleDetectArg = tolerances[std::clamp<TagLong>(GetTagLong("DFDetectPaperLength"), 0, 2)];
+    SendMode(feeding);
+
+    SendMode(ModeSelectScanWaitMode(GetTagLong("UseStartButton") == start_mode::StartKey, WaitsForKey()));
+    SendMode(ModeSelectUnitsPage());
+}
+
+void JacanaDriverC::SendImageModes() {
+    enum { Automatic, Photo, Line };  // "WhiteBalance"
+    const TagLong balance = GetTagLong("WhiteBalance");
+    const bool isDrawing = IsImageType(BitonalImage) && GetDither() == 1;
+    ModeSelectWhiteBalance white;
+    white.WhiteBalance = balance == Photo || (balance == Automatic && !isDrawing);
+    SendMode(white);
+    ModeSelectDropoutColor dropout;
+    dropout.DropoutColor = static_cast<std::uint32_t>(GetTagLong("DropoutColor"));
+    SendMode(dropout);
+}
+
+// The scanner feeds the first sheet for it.
+void JacanaDriverC::DetectWidth() {
+    constexpr LONG widest = 4848, step = 8;  // dots
+    SendWindow();
+    ReadSize size;
+    device_.SendCmdReadBlock(ReadCDB(SheetSize, static_cast<int>(size.GetLength())), size);
+    const LONG width = static_cast<LONG>(std::min<std::uint32_t>(size.MW, widest));
+    detectedWidth_ = (width + step - 1) / step * step;
+}
+
+// ---- Tables that the user has loaded
+
+void JacanaDriverC::SendDithers() {
+    struct Pattern {
+        int number;
+        const char *rows, *columns, *limits;
+    };
+    constexpr Pattern patterns[] = {{0x80, "DitherRows1", "DitherColumns1", "DitherPattern1"},
+                                    {0x81, "DitherRows2", "DitherColumns2", "DitherPattern2"}};
+    for (const Pattern& pattern : patterns) {
+        const TagLong rows = GetTagLong(pattern.rows), columns = GetTagLong(pattern.columns);
+        std::vector<std::uint8_t> data{static_cast<std::uint8_t>(rows), static_cast<std::uint8_t>(columns)};
+        SDKTagBaseC& limits = GetTagByName(pattern.limits);
+        for (int i = 0; i < rows * columns; ++i) data.push_back(static_cast<std::uint8_t>(limits.GetLong(i)));
+        SendCDB send(DitherTable, static_cast<int>(data.size()));
+        send.DataTypeQualifier = pattern.number;
+        device_.SendCmdWrite(send, data);
+    }
+}
+
+void JacanaDriverC::SendTones() {
+    constexpr std::size_t entries = 1024;
+    constexpr std::uint8_t bits = 10;
+    constexpr std::pair<int, const char*> tables[] = {
+        {8, "GammaTableRed"}, {9, "GammaTableGreen"}, {10, "GammaTableBlue"}};
+    for (const auto& [number, setting] : tables) {
+        const std::vector<TagLong> loaded = GetTagByName(setting).GetLongs();
+        const bool isEmpty = std::ranges::all_of(loaded, [](TagLong level) { return level == 0; });
+        std::vector<std::uint8_t> data{static_cast<std::uint8_t>(number), bits};
+        for (std::size_t i = 0; i < entries; ++i) {  // nobody has loaded one: tones stay as they are
+            const TagLong level = isEmpty ? static_cast<TagLong>(i) : i < loaded.size() ? loaded[i] : 0;
+            data.push_back(static_cast<std::uint8_t>(level >> 8));
+            data.push_back(static_cast<std::uint8_t>(level));
+        }
+        SendCDB send(ToneTable, static_cast<int>(data.size()));
+        send.DataTypeQualifier = number;
+        device_.SendCmdWrite(send, data);
+    }
+}

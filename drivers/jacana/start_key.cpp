@@ -1,0 +1,42 @@
+// Whoever puts the paper in starts the scan at the scanner: by its key, or just by the paper.
+#include "drivers/jacana/driver.h"
+#include "platform/system/time.h"
+
+using namespace jacana;
+
+bool JacanaDriverC::SeesPaper() {
+    ReadStatus status;
+    device_.SendCmdReadBlock(ReadCDB(FeederStatus, static_cast<int>(status.GetLength())), status);
+    return !status.ADFCover && status.Paper;
+}
+
+// Behind the first sheet, nobody has to press it again: then the batch is complete.
+void JacanaDriverC::WaitForStartKey() {
+    if (startKeySeen_) return;
+    constexpr DWORD longest = 30'000;  // milliseconds
+    const bool takesPaper = GetTagLong("UseStartButton") == start_mode::Automatic;
+    for (const Deadline deadline(longest);; WaitAMoment()) {
+        ReadKeyStatus keys;
+        device_.SendCmdReadBlock(ReadCDB(KeyStatus, static_cast<int>(keys.GetLength())), keys);
+        if (keys.CancelKey) throw hasStarted_ ? error::NoPage : error::CancelKey;
+        startKeySeen_ = keys.StartKey;
+        if (!startKeySeen_ && takesPaper && SeesPaper()) {
+            device_.SendCmd(ObjectPositionCDB(Position::Load));
+            startKeySeen_ = true;
+        }
+        if (startKeySeen_) return;
+        if (deadline.Passed())
+            throw hasStarted_ ? error::NoPage : takesPaper ? error::NoPaperInTime : error::NoStartKey;
+    }
+}
+
+// Between two looks at the keys. An application that asks for itself may have had enough.
+void JacanaDriverC::WaitAMoment() {
+    constexpr int pause = 500;  // milliseconds
+    if (!IsScanThread()) {
+        if (Yield() < 0) throw error::Cancelled;
+        return Sleep(pause);
+    }
+    Scan().Pause(pause);
+    if (Scan().IsStopRequested()) throw error::NoPage;
+}
