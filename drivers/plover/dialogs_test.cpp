@@ -69,7 +69,12 @@ TEST_F(PloverDialogs, PageSizesOfTheUsersOwnAreKeptAndDeleted) {
     for (const char* wrong : {"", "a\\b", "check1 - 16.9 X 8.4 cm"}) add(wrong);
     EXPECT_EQ(user.messages().size(), 3u);
 
-    DriverHost other("plover");  // starts with what is in the registry
+    LONG dots = 0;
+    DriverHost other("plover");  // knows it, too
+    other.Set(tag::XResolution, 200);
+    other.driver.Send(message::SetText, tag::PageSize, "Long bill");
+    other.driver.Send(message::GetLong, tag::ImageWidth, &dots);
+    EXPECT_EQ(dots, 1653);  // 8.26772 inches
     Open([&](HWND settings) {
         user.onDialog([&](HWND area) {
             user.answer("delete 'Long bill'", IDYES);

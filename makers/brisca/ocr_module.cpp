@@ -3,21 +3,30 @@
 #include <omp.h>
 #include <tesseract/baseapi.h>
 
+#include <filesystem>
 #include <memory>
 #include <mutex>
 #include <string>
 
 #include "makers/brisca/library.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 
 namespace {
 
 thread_local DWORD lastError = BriscaFine;
 thread_local std::string result;
 
+// What letters look like stands in a file beside this one.
+std::string OwnFolder() {
+    char path[MAX_PATH] = "";
+    GetModuleFileName(ModuleFromAddress(moduleExports), path, sizeof(path));
+    return std::filesystem::path(LinuxPath(path)).parent_path();
+}
+
 // It takes a while to learn letters, so one reader stays and serves everybody in turn.
 struct Reader {
-    Reader() { isReady = engine.Init(nullptr, "eng", tesseract::OEM_LSTM_ONLY) == 0; }
+    Reader() { isReady = engine.Init(OwnFolder().c_str(), "eng", tesseract::OEM_LSTM_ONLY) == 0; }
     tesseract::TessBaseAPI engine;
     bool isReady = false;
     std::mutex lock;
@@ -56,10 +65,10 @@ struct Light {
     std::vector<BYTE> levels;
 };
 
-std::string Read(const BriscaImage& image, const OcrPlace& place) {
+bool Read(const BriscaImage& image, const OcrPlace& place, std::string& text) {
     static Reader reader;
     const std::lock_guard lock(reader.lock);
-    if (!reader.isReady) return {};
+    if (!reader.isReady) return false;
     omp_set_max_active_levels(0);  // a few letters: threads would mostly wait for each other
     const Light light(image, place);
     reader.engine.SetVariable("tessedit_char_whitelist", LettersOf(place.font));
@@ -67,10 +76,10 @@ std::string Read(const BriscaImage& image, const OcrPlace& place) {
     reader.engine.SetImage(light.levels.data(), light.width, light.lines, 1, light.width);
     reader.engine.SetSourceResolution(static_cast<int>(image.xResolution));
     const std::unique_ptr<char[]> found(reader.engine.GetUTF8Text());
-    std::string text = found ? found.get() : "";
+    text = found ? found.get() : "";
     while (!text.empty() && (text.back() == '\n' || text.back() == ' ')) text.pop_back();
     if (!place.keepsBlanks) std::erase(text, ' ');
-    return text;
+    return true;
 }
 
 }  // namespace
@@ -78,8 +87,7 @@ std::string Read(const BriscaImage& image, const OcrPlace& place) {
 BOOL SetOcrFunc(const BriscaImage* image, const OcrPlace* place) {
     lastError = Tried([&] {
         if (!image || !image->IsSound() || !place || place->size != sizeof(OcrPlace)) return false;
-        result = Read(*image, *place);
-        return true;
+        return Read(*image, *place, result);
     });
     return lastError == BriscaFine;
 }
