@@ -7,8 +7,8 @@
 //     std::puts(result.codeLine);
 //
 // They answer 0 or the number of what went wrong (korvel::Problem), and 1 when they were called wrongly. How cheques are
-// scanned stands in section "ACQ. SETUP" of the profile file, which begins with what the scanner is set to. File names may
-// be without a folder: then the profile lies in the Windows folder.
+// scanned stands in section "ACQ. SETUP" of the profile file, which begins with what the scanner is set to. Without a folder
+// in its name it lies in the Windows folder; all other files lie in the current one then.
 //
 // Several programs may use one scanner, but only one has it from DvqOpenScan to DvqCloseScan. To the others it isn't ready
 // meanwhile, though they may ask for its status. tools/acquire/badger_scan.cpp is a whole example.

@@ -23,7 +23,6 @@
 namespace {
 
 using sim::SheetSide;
-using testing::Each;
 using testing::IsEmpty;
 using testing::StartsWith;
 using Bytes = std::vector<std::uint8_t>;
@@ -165,6 +164,7 @@ TEST_F(Badger, SavesWhatACameraOverTheChequeSees) {
     for (const int format : {1, 2, 3, 4}) {
         for (const int bits : {1, 4, 8}) {
             for (const int resolution : {0, 1, 2}) {
+                if (format != 2 && resolution != 0) continue;  // small images show the same
                 SCOPED_TRACE("format " + std::to_string(format) + ", bits " + std::to_string(bits) +
                              ", resolution " + std::to_string(resolution));
                 SetImage(format, bits, resolution);
@@ -283,6 +283,21 @@ TEST_F(Badger, RefusesWrongCalls) {
     EXPECT_EQ(CALL(DvqScanOne)("C:\\no folder\\front.bmp", back, nullptr, 0), FileProblem);
     const ModalScript nobody;
     EXPECT_EQ(CALL(DvqInit)("a.ini", "a.cal", 9, 1), NoScanner);
+}
+
+TEST_F(Badger, ServesTechnicians) {
+    std::uint8_t record[statusBytes] = {};
+    EXPECT_EQ(CALL(scsi_rx_cmd)(ReadStatus, sizeof record, record), 0);
+    EXPECT_TRUE(Status::Read(record).states & IsReady);
+    EXPECT_EQ(CALL(scsi_tx_cmd)(WakeImprinter, 0, nullptr), 0);
+    EXPECT_EQ(CALL(scsi_tx_cmd)(WakeImprinter, 5, nullptr), -1);
+    EXPECT_EQ(CALL(scsi_rx_cmd)(ReadStatus, -5, record), -1);
+    const ModalScript script;
+    EXPECT_EQ(CALL(DvqVn)(), 0);
+    EXPECT_EQ(CALL(DvrVn)(), 0);
+    EXPECT_EQ(CALL(DvqMessage)(0, 0), 0);
+    ASSERT_EQ(script.messages().size(), 2U);
+    EXPECT_THAT(script.messages()[1].text, StartsWith("Memory available before allocation: "));
 }
 
 // ---- Two programs

@@ -1,6 +1,7 @@
 #include "engines/badger/korvel.h"
 
 #include <algorithm>
+#include <chrono>
 #include <stdexcept>
 
 #include "platform/system/ini.h"
@@ -16,13 +17,14 @@ void Korvel::Choose(int target, int adapter) {
     device.target = target;
     device.adapter = adapter;
     name_ = "Korvel 7 at " + std::to_string(adapter) + "-" + std::to_string(target);
-    const HANDLE before = std::exchange(turns_, CreateMutex(nullptr, FALSE, name_.c_str()));
-    if (before) CloseHandle(before);
+    shared_ = std::make_shared<SharedLock>(name_);
 }
 
-Korvel::Turn::Turn(Korvel& scanner) : mutex_(scanner.turns_) {
+Korvel::Turn::Turn(Korvel& scanner) : own_(scanner.lock_, std::defer_lock) {
     constexpr DWORD patience = 6000;
-    const DWORD end = WaitForSingleObject(mutex_, patience);
+    if (!own_.try_lock_for(std::chrono::milliseconds(patience))) throw Failure{korvel::NotReady};
+    shared_ = scanner.shared_;
+    const DWORD end = WaitForSingleObject(shared_->mutex, patience);
     if (end != WAIT_OBJECT_0 && end != WAIT_ABANDONED) throw Failure{korvel::NotReady};
 }
 

@@ -3,6 +3,8 @@
 
 #include <array>
 #include <functional>
+#include <memory>
+#include <mutex>
 #include <new>
 
 #include "engines/badger/acquisition.h"
@@ -108,16 +110,24 @@ class Korvel {
             return korvel::CalledWrongly;
         }
     }
-    // A program that dies lets go of its turn.
+    // For all programs that use this scanner. One that dies lets go of it.
+    struct SharedLock {
+        explicit SharedLock(const std::string& name) : mutex(CreateMutex(nullptr, FALSE, name.c_str())) {}
+        ~SharedLock() { CloseHandle(mutex); }
+        SharedLock(const SharedLock&) = delete;
+        SharedLock& operator=(const SharedLock&) = delete;
+        const HANDLE mutex;
+    };
     class Turn {
       public:
         explicit Turn(Korvel& scanner);
-        ~Turn() { ReleaseMutex(mutex_); }
+        ~Turn() { ReleaseMutex(shared_->mutex); }
         Turn(const Turn&) = delete;
         Turn& operator=(const Turn&) = delete;
 
       private:
-        const HANDLE mutex_;
+        std::unique_lock<std::recursive_timed_mutex> own_;
+        std::shared_ptr<SharedLock> shared_;  // the scanner may become another one meanwhile
     };
 
     struct Session {
@@ -136,8 +146,9 @@ class Korvel {
 
     class Calibration;
 
-    std::string name_;  // what programs call the scanner among themselves
-    HANDLE turns_ = 0;
+    std::string name_;                 // what programs call the scanner among themselves
+    std::recursive_timed_mutex lock_;  // for this program's threads
+    std::shared_ptr<SharedLock> shared_;
     DeviceClaim claim_;  // while a session is open
     std::string profile_, calibrationFile_, identification_;
     Acquisition setup_;

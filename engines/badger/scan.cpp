@@ -90,8 +90,10 @@ void Korvel::CheckTargets(const Targets& targets) const {
 // A program that died, or a cable that was pulled, may have left it in the middle.
 void Korvel::FinishLastPage() {
     const Deadline deadline(TimeOut());
+    bool isToldToEnd = false;
     for (Status status; (status = device.ReadStatus()).states & IsBusy; Sleep(1)) {
-        if (status.states & EndOfDocument) device.Send(EndPage, {}, EndPageFailed);
+        if (status.states & EndOfDocument && !std::exchange(isToldToEnd, true))
+            device.Send(EndPage, {}, EndPageFailed);
         if (deadline.Passed()) throw Failure{StillBusy};
     }
 }
@@ -102,8 +104,8 @@ void Korvel::Feed() {
     FinishLastPage();
     const Status status = CheckStatus();
     ForgetDocument();
-    if (!(status.states & HasDocument)) throw Failure{NoDocument};
     result_.fedAt = GetTickCount();
+    if (!(status.states & HasDocument)) throw Failure{NoDocument};
     device.Send(korvel::Feed, {}, FeedFailed);
     isFed_ = true;
 }
@@ -245,5 +247,6 @@ void Korvel::ReadCodeLine() {
 }
 
 void Korvel::HandOver(std::span<std::uint8_t> room) const {
-    std::memcpy(room.data(), &result_, std::min(room.size(), sizeof result_));
+    const auto bytes = std::as_bytes(std::span(&result_, 1));
+    std::ranges::copy(bytes.first(std::min(room.size(), bytes.size())), std::as_writable_bytes(room).begin());
 }
