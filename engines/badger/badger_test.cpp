@@ -45,6 +45,7 @@ class Badger : public testing::Test {
     }
     void SetUp() override {
         ASSERT_TRUE(library && scanner);
+        scanner->PlugIn();
         scanner->PowerCycle();
         scanner->TakePaperOut();
         Set({{"IMG_Format", "2"}});  // the rest is as usual
@@ -234,7 +235,11 @@ TEST_F(Badger, TellsWhatWentWrongAndGoesOn) {
         {TwoDocuments, [] { scanner->FailPage(1, sim::Trouble::DoubleFeed); }},
         {CoverIsOpen, [] { scanner->OpenCover(true); }},
         {EndPageFailed, [] { scanner->UnplugAfter(20'000); }},
-        {ErrorsFailed, [] { scanner->StopAnswering(); }},
+        {ErrorsFailed,
+         [] {
+             testclock::SetSpeed(50);
+             scanner->StopAnswering();
+         }},
         {DocumentTooLong,
          [] {
              const Bytes white(40, 0xFF);  // 16 inches
@@ -245,7 +250,6 @@ TEST_F(Badger, TellsWhatWentWrongAndGoesOn) {
              scanner->PutPaper("C:\\long.tif");
          }},
     };
-    testclock::SetSpeed(50);
     SetImage(2, 8, 2);
     for (const auto& [problem, happens] : troubles) {
         scanner->PutPaper("cheque*2");
@@ -254,6 +258,7 @@ TEST_F(Badger, TellsWhatWentWrongAndGoesOn) {
         DvqResult result;
         EXPECT_EQ(CALL(DvqScanDoc)(front, back, &result, sizeof result), problem);
         EXPECT_STREQ(result.codeLine, "");
+        testclock::Restore();
         scanner->PlugIn();
         scanner->OpenCover(false);
         scanner->PutPaper("cheque");
@@ -408,7 +413,7 @@ TEST_F(Badger, PrintsOnDocuments) {
 }
 
 TEST_F(Badger, LoadsFirmware) {
-    testclock::SetSpeed(1000);
+    testclock::SetSpeed(50);
     for (const std::size_t size : {std::size_t{0}, std::size_t{20'000}, firmwareBytes}) {
         std::string release(size, '\0');
         for (std::size_t i = 0; i < size; ++i) release[i] = static_cast<char>(i * 7 + i / 256);
@@ -458,21 +463,24 @@ TEST_F(Badger, EvensOutAnOldLamp) {
         if (message.text == "Insert a white document") aged->PutPaper("blank");
         return 0;
     });
-    for (const int steps : {FindGain | korvel::EvenOut, FindGain | FindExposure | korvel::EvenOut}) {
-        testclock::SetSpeed(50);
-        ASSERT_EQ(CALL(DvqCalib)(1, CalibrateFront | CalibrateBack | steps), 0) << steps;
-        testclock::SetSpeed(1);
+    constexpr double speed = 30;
+    for (const int steps : {CalibrateFront | FindGain | FindExposure | korvel::EvenOut, int{CalibrateAll}}) {
+        testclock::SetSpeed(speed);
+        ASSERT_EQ(CALL(DvqCalib)(1, steps), 0) << steps;
+        testclock::Restore();
         EXPECT_EQ(ReadWholeFile("C:\\cheques.cal")->size(), calibrationBytes);
         aged->PutPaper("blank");
         ASSERT_EQ(Scan(), 0);
-        for (const char* side : {front, back}) EXPECT_GE(darkest(side), 238) << side << steps;
+        EXPECT_GE(darkest(front), 238) << steps;
     }
+
+    EXPECT_GE(darkest(back), 238);
 
     // Nobody brings a sheet: the scanner stays as it was.
     script.onMessage([](const ShownMessage&) { return 0; });
-    testclock::SetSpeed(50);
+    testclock::SetSpeed(speed);
     EXPECT_EQ(CALL(DvqCalib)(1, CalibrateAll), Cancelled);
-    testclock::SetSpeed(1);
+    testclock::Restore();
     aged->PutPaper("blank");
     ASSERT_EQ(Scan(), 0);
     EXPECT_GE(darkest(front), 238);

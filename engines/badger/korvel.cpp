@@ -1,7 +1,6 @@
 #include "engines/badger/korvel.h"
 
 #include <algorithm>
-#include <chrono>
 #include <stdexcept>
 
 #include "platform/system/ini.h"
@@ -17,14 +16,12 @@ void Korvel::Choose(int target, int adapter) {
     device.target = target;
     device.adapter = adapter;
     name_ = "Korvel 7 at " + std::to_string(adapter) + "-" + std::to_string(target);
-    shared_ = std::make_shared<SharedLock>(name_);
+    programs_ = std::make_shared<const Lock>(name_.c_str());
 }
 
-Korvel::Turn::Turn(Korvel& scanner) : own_(scanner.lock_, std::defer_lock) {
+void Korvel::Lock::Take() const {
     constexpr DWORD patience = 6000;
-    if (!own_.try_lock_for(std::chrono::milliseconds(patience))) throw Failure{korvel::NotReady};
-    shared_ = scanner.shared_;
-    const DWORD end = WaitForSingleObject(shared_->mutex, patience);
+    const DWORD end = WaitForSingleObject(mutex_, patience);
     if (end != WAIT_OBJECT_0 && end != WAIT_ABANDONED) throw Failure{korvel::NotReady};
 }
 

@@ -4,7 +4,6 @@
 #include <array>
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <new>
 
 #include "engines/badger/acquisition.h"
@@ -110,24 +109,32 @@ class Korvel {
             return korvel::CalledWrongly;
         }
     }
-    // For all programs that use this scanner. One that dies lets go of it.
-    struct SharedLock {
-        explicit SharedLock(const std::string& name) : mutex(CreateMutex(nullptr, FALSE, name.c_str())) {}
-        ~SharedLock() { CloseHandle(mutex); }
-        SharedLock(const SharedLock&) = delete;
-        SharedLock& operator=(const SharedLock&) = delete;
-        const HANDLE mutex;
-    };
-    class Turn {
+    // Whoever dies lets go of it.
+    class Lock {
       public:
-        explicit Turn(Korvel& scanner);
-        ~Turn() { ReleaseMutex(shared_->mutex); }
-        Turn(const Turn&) = delete;
-        Turn& operator=(const Turn&) = delete;
+        explicit Lock(const char* name) : mutex_(CreateMutex(nullptr, FALSE, name)) {}
+        ~Lock() { CloseHandle(mutex_); }
+        Lock(const Lock&) = delete;
+        Lock& operator=(const Lock&) = delete;
+        void Take() const;  // or throws
+        void Release() const { ReleaseMutex(mutex_); }
 
       private:
-        std::unique_lock<std::recursive_timed_mutex> own_;
-        std::shared_ptr<SharedLock> shared_;  // the scanner may become another one meanwhile
+        const HANDLE mutex_;
+    };
+    class Hold {
+      public:
+        explicit Hold(std::shared_ptr<const Lock> lock) : lock_(std::move(lock)) { lock_->Take(); }
+        ~Hold() { lock_->Release(); }
+        Hold(const Hold&) = delete;
+        Hold& operator=(const Hold&) = delete;
+
+      private:
+        const std::shared_ptr<const Lock> lock_;
+    };
+    struct Turn {
+        explicit Turn(const Korvel& scanner) : here(scanner.threads_), everywhere(scanner.programs_) {}
+        const Hold here, everywhere;
     };
 
     struct Session {
@@ -146,10 +153,10 @@ class Korvel {
 
     class Calibration;
 
-    std::string name_;                 // what programs call the scanner among themselves
-    std::recursive_timed_mutex lock_;  // for this program's threads
-    std::shared_ptr<SharedLock> shared_;
-    DeviceClaim claim_;  // while a session is open
+    std::string name_;  // what programs call the scanner among themselves
+    const std::shared_ptr<const Lock> threads_ = std::make_shared<const Lock>(nullptr);
+    std::shared_ptr<const Lock> programs_;  // that use the same scanner
+    DeviceClaim claim_;                     // while a session is open
     std::string profile_, calibrationFile_, identification_;
     Acquisition setup_;
     std::optional<Session> session_;
