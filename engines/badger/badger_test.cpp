@@ -203,13 +203,17 @@ TEST_F(Badger, KeepsOnlyTheWindow) {
         ASSERT_EQ(Scan(), 0);
         EXPECT_TRUE(ReadImage(front, 2) == Photograph("cheque", SheetSide::Front, 2, bits, 2, 113, 422))
             << bits;
-        const int whole = ReadImage(front, 2).width;
+        CopyFile(front, "C:\\whole", FALSE);
 
-        Set({{"Acq: Img Top", "789"}});  // a quarter of an inch less, or a whole one
+        Set({{"Acq: Img Top", "789"}, {"Acq: Img Bottom", "689"}});  // from an inch to three inches
         scanner->PutPaper("cheque");
         ASSERT_EQ(Scan(), 0);
-        EXPECT_EQ(ReadImage(front, 2).width, whole - 200);
-        Set({{"Acq: Img Top", "839"}});
+        const Grey part = ReadImage(front, 2), all = ReadImage("C:\\whole", 2);
+        ASSERT_EQ(part.width, 400);
+        for (int y = 0; y < part.lines; ++y)
+            ASSERT_TRUE(std::equal(part.dots.begin() + 400 * y, part.dots.begin() + 400 * (y + 1),
+                                   all.dots.begin() + all.width * y + 200));
+        Set({{"Acq: Img Top", "839"}, {"Acq: Img Bottom", "0"}});
     }
 }
 
@@ -288,6 +292,7 @@ TEST_F(Badger, RefusesWrongCalls) {
     EXPECT_EQ(CALL(DvqScanOne)("C:\\no folder\\front.bmp", back, nullptr, 0), FileProblem);
     const ModalScript nobody;
     EXPECT_EQ(CALL(DvqInit)("a.ini", "a.cal", 9, 1), NoScanner);
+    EXPECT_EQ(CALL(DvqOpenScan)(), ErrorsFailed);
 }
 
 TEST_F(Badger, ServesTechnicians) {

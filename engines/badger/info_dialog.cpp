@@ -19,7 +19,7 @@ std::string Part(std::string_view identification, std::size_t at, std::size_t le
 }
 
 Info Collect() {
-    const std::string& identification = scanner.Identification();
+    const std::string& identification = scanner.device.Identification();
     std::string number = scanner.ReadSerialNumber();
     number.erase(0, std::min(number.find_first_not_of('0'), number.size() - 1));
     const Korvel::Counters counters = scanner.ReadCounters();
@@ -27,7 +27,7 @@ Info Collect() {
              {INFO_MAKER, Part(identification, 0, 8)},
              {INFO_MODEL, Part(identification, 8, 16)},
              {INFO_REVISION, Part(identification, 24, 4)},
-             {INFO_TARGET, std::to_string(scanner.device.target)},
+             {INFO_TARGET, std::to_string(scanner.device.Target())},
              {INFO_DOCUMENTS, std::to_string(counters.documents)},
              {INFO_HOURS, std::to_string(counters.minutes / 60)}}};
 }

@@ -13,8 +13,7 @@ Korvel::Korvel() {
 }
 
 void Korvel::Choose(int target, int adapter) {
-    device.target = target;
-    device.adapter = adapter;
+    device.Choose(adapter, target);
     name_ = "Korvel 7 at " + std::to_string(adapter) + "-" + std::to_string(target);
     programs_ = std::make_shared<const Lock>(name_.c_str());
 }
@@ -31,20 +30,11 @@ void Korvel::Connect(const char* profile, const char* calibrationFile, int targe
     Choose(target, adapter);
     profile_ = profile;
     calibrationFile_ = calibrationFile;
-    identification_.clear();
 }
 
-// What takes other commands than this scanner may take them for its own: to a disk, SEND means to write.
 void Korvel::Identify() {
-    constexpr std::uint8_t processor = 3, scannerDevice = 6, deviceType = 0x1F;
-    constexpr std::size_t texts = 8;
-    std::array<std::uint8_t, 36> answer{};
-    const auto end = device.Inquire(device.adapter, device.target, 0, answer);
-    const std::uint8_t type = answer[0] & deviceType;
-    if (end == Transport::Inquiry::Answered && (type == processor || type == scannerDevice)) {
-        identification_.assign(answer.begin() + texts, answer.end());
-        return;
-    }
+    const auto end = device.Identify();
+    if (end == Transport::Inquiry::Answered) return;
     MessageBox(0, end == Transport::Inquiry::TimedOut ? "SCSI inquiry time-out error" : "SCSI inquiry error",
                "System error", MB_OK | MB_ICONERROR);
     throw Failure{korvel::NoScanner};

@@ -28,7 +28,7 @@ struct LineShape {
     std::size_t bytes;         // of one side's line as it comes; with a back the bytes of both alternate
     std::size_t first, end;    // those of them that are kept
     std::uint8_t left, right;  // dots outside the window that share a byte with it: they become white
-    int skipped;               // lines before the cheque
+    int firstLine, endLine;    // of those that come; the others lie outside the window
     bool isDoubled;            // each counts for two
 
     std::size_t BytesOfBoth() const { return hasBack ? 2 * bytes : bytes; }
@@ -95,8 +95,6 @@ class Korvel {
     // firmware.cpp
     void UpdateFirmware(const char* file);
 
-    const std::string& Identification() const { return identification_; }
-
   private:
     template <typename Work>
     static int Guarded(Work work) {
@@ -157,7 +155,7 @@ class Korvel {
     const std::shared_ptr<const Lock> threads_ = std::make_shared<const Lock>(nullptr);
     std::shared_ptr<const Lock> programs_;  // that use the same scanner
     DeviceClaim claim_;                     // while a session is open
-    std::string profile_, calibrationFile_, identification_;
+    std::string profile_, calibrationFile_;
     Acquisition setup_;
     std::optional<Session> session_;
     DvqResult result_;

@@ -33,11 +33,15 @@ LineShape::LineShape(const Acquisition& setup) {
     left = bits == 1 ? static_cast<std::uint8_t>(~(0xFF >> from % 8)) : 0;
     right = bits == 1 && to % 8 ? static_cast<std::uint8_t>(0xFF >> to % 8) : 0;
 
-    constexpr int highestTop = 839, lead = 4;
-    const int lines = (std::max(highestTop - setup.Get(Acquisition::Top), 0) * 2 + lead);
-    skipped = resolution == configuration::High ? 2 * lines : lines;
+    // The window counts down from 839, in every second line of the low resolution.
+    constexpr int highest = 839, lead = 4;
+    const int fineness = resolution == configuration::High ? 2 : 1;
+    const auto lineAt = [&](int edge) { return (std::max(highest - edge, 0) * 2 + lead) * fineness; };
+    firstLine = lineAt(setup.Get(Acquisition::Top));
+    endLine = lineAt(setup.Get(Acquisition::Bottom));
     const int format = setup.Get(Acquisition::ImageFormat);
-    if (IsImageFormat(format) && IsUpright(static_cast<ImageFormat>(format))) skipped -= skipped % (8 / bits);
+    if (IsImageFormat(format) && IsUpright(static_cast<ImageFormat>(format)))
+        firstLine -= firstLine % (8 / bits);  // whole bytes
 }
 
 void Korvel::SendSetup() {
@@ -160,7 +164,8 @@ void Korvel::Keep(const LineShape& shape, Bytes lines, int& seen) {
     const std::size_t step = shape.hasBack ? 2 : 1, copies = shape.isDoubled ? 2 : 1,
                       kept = shape.KeptBytes();
     for (; !lines.empty(); lines = lines.subspan(shape.BytesOfBoth())) {
-        if (seen++ < shape.skipped) continue;
+        const int line = seen++;
+        if (line < shape.firstLine || line >= shape.endLine) continue;
         for (std::size_t number = 0; number < step; ++number) {
             std::vector<std::uint8_t>& side = session_->sides[number];
             const std::size_t at = side.size();

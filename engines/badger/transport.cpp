@@ -35,7 +35,7 @@ bool Transport::FindAspi() {
 }
 
 // A scanner that was switched on says so instead of doing the first command.
-Transport::Inquiry Transport::Run(int toAdapter, int toTarget, std::span<const std::uint8_t, 6> command,
+Transport::Inquiry Transport::Run(int adapter, int target, std::span<const std::uint8_t, 6> command,
                                   bool sends, std::vector<std::uint8_t>& data) {
     constexpr int attention = 6, attempts = 2;
     if (!FindAspi()) return Inquiry::Failed;
@@ -44,8 +44,8 @@ Transport::Inquiry Transport::Run(int toAdapter, int toTarget, std::span<const s
         auto request = std::make_unique<AspiRequest>();
         request->copy = std::move(data);
         AspiCommand& block = request->command;
-        block.adapter = static_cast<BYTE>(toAdapter);
-        block.target = static_cast<BYTE>(toTarget);
+        block.adapter = static_cast<BYTE>(adapter);
+        block.target = static_cast<BYTE>(target);
         block.flags |= sends ? aspi::DataOut : aspi::DataIn;
         block.dataLength = static_cast<DWORD>(request->copy.size());
         block.data = request->copy.data();
@@ -64,30 +64,49 @@ Transport::Inquiry Transport::Run(int toAdapter, int toTarget, std::span<const s
 }
 
 bool Transport::Send(std::uint32_t word, Bytes data) {
-    if (data.size() > mostData - sizeof(word)) return false;
+    if (data.size() > mostData - sizeof(word) || Identify() != Inquiry::Answered) return false;
     std::vector<std::uint8_t> all;
     all.reserve(sizeof(word) + data.size());
     for (int shift = 24; shift >= 0; shift -= 8) all.push_back(static_cast<std::uint8_t>(word >> shift));
     all.insert(all.end(), data.begin(), data.end());
-    return Run(adapter, target, CommandBlock(0x0A, all.size()), true, all) == Inquiry::Answered;
+    return Run(adapter_, target_, CommandBlock(0x0A, all.size()), true, all) == Inquiry::Answered;
 }
 
 bool Transport::Receive(std::uint32_t word, std::span<std::uint8_t> answer) {
     constexpr std::uint8_t nothing[1] = {};
     if (answer.size() > mostData || !Send(word, nothing)) return false;
     std::vector<std::uint8_t> data(answer.size());
-    if (Run(adapter, target, CommandBlock(0x08, data.size()), false, data) != Inquiry::Answered) return false;
+    if (Run(adapter_, target_, CommandBlock(0x08, data.size()), false, data) != Inquiry::Answered)
+        return false;
     std::ranges::copy(data, answer.begin());
     return true;
 }
 
-Transport::Inquiry Transport::Inquire(int ofAdapter, int ofTarget, int unit,
-                                      std::span<std::uint8_t, 36> answer) {
+Transport::Inquiry Transport::Inquire(int adapter, int target, int unit, std::span<std::uint8_t, 36> answer) {
     std::vector<std::uint8_t> data(answer.size());
     const std::uint8_t command[6] = {0x12, static_cast<std::uint8_t>(unit << 5),     0,
                                      0,    static_cast<std::uint8_t>(answer.size()), 0};
-    const Inquiry end = Run(ofAdapter, ofTarget, command, false, data);
+    const Inquiry end = Run(adapter, target, command, false, data);
     if (end == Inquiry::Answered) std::ranges::copy(data, answer.begin());
+    return end;
+}
+
+void Transport::Choose(int adapter, int target) {
+    adapter_ = adapter;
+    target_ = target;
+    identification_.clear();
+}
+
+Transport::Inquiry Transport::Identify() {
+    constexpr std::uint8_t processor = 3, scanner = 6, deviceType = 0x1F;
+    constexpr std::size_t texts = 8;
+    if (!identification_.empty()) return Inquiry::Answered;
+    std::array<std::uint8_t, 36> answer{};
+    const Inquiry end = Inquire(adapter_, target_, 0, answer);
+    if (end != Inquiry::Answered) return end;
+    const std::uint8_t type = answer[0] & deviceType;
+    if (type != processor && type != scanner) return Inquiry::Failed;
+    identification_.assign(answer.begin() + texts, answer.end());
     return end;
 }
 

@@ -20,13 +20,20 @@ struct Failure {
 
 class Transport {
   public:
-    int adapter = 0, target = 0;
+    void Choose(int adapter, int target);
+    int Target() const { return target_; }
+
+    enum class Inquiry { Answered, Failed, TimedOut };
+    Inquiry Inquire(int adapter, int target, int unit, std::span<std::uint8_t, 36> answer);
+    // Whether there is a scanner. Nothing is sent before that's known: to a disk, SEND means to write.
+    Inquiry Identify();
+    const std::string& Identification() const {
+        return identification_;
+    }  // maker (8), model (16), revision (4)
 
     // False: it failed, or didn't end within ten seconds.
     bool Send(std::uint32_t word, Bytes data = {});
     bool Receive(std::uint32_t word, std::span<std::uint8_t> answer);
-    enum class Inquiry { Answered, Failed, TimedOut };
-    Inquiry Inquire(int adapter, int target, int unit, std::span<std::uint8_t, 36> answer);
 
     // These throw a Failure.
     void Send(std::uint32_t word, Bytes data, int otherwise);
@@ -40,5 +47,7 @@ class Transport {
                 std::vector<std::uint8_t>& data);
     bool FindAspi();
 
+    int adapter_ = 0, target_ = 0;
+    std::string identification_;
     std::optional<OptionalLibrary> aspi_;
 };
