@@ -128,11 +128,9 @@ void BitternDriverC::SendTables(int side) {
 
 void BitternDriverC::SendWindowTags() {
     WendrelDriverC::SendWindowTags();
-    const bool isFront = Scan().IsFrontSide();
-    if (isFront && IsOn("ImprinterEnabled") && !IsOn("ImprinterAutoIncrement"))
-        PutTag(tag::EndorserStart, run_.imprint);  // for the next batch
+    TellNextImprint();
     if (!filters_) return;
-    PutTag(tag::PageSide, isFront);
+    PutTag(tag::PageSide, Scan().IsFrontSide());
     const int bits = GetScannedBits();
     PutTag(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
     PutTag(tag::BitsPerSample, bits == 24 ? 8 : bits);

@@ -6,11 +6,14 @@
 //     scan_start.cpp        once a batch: do the settings fit together, and what is to become of the pages?
 //     window.cpp, tone.cpp  the pictures of a sheet, and parts with a brightness of their own
 //     read_image.cpp        their data, one after the other
+//     control_sheets.cpp    sheets that change what the next ones are scanned as, or separate jobs
+//     counter_reset.cpp     ... or let the imprinter begin anew
 //     warnings.cpp          rollers, lamps, dirty glass
 //     imaging/              what becomes of the pages
 //     presets.*, dialogs*   for the user
 #pragma once
 
+#include <atomic>
 #include <map>
 
 #include "drivers/osprey/presets.h"
@@ -49,6 +52,8 @@ struct ScanPlan {
     bool comesAsJpeg = false;  // pages that are to be raw
     bool turnsBacks = false;   // which come upside down
     bool obeysControlSheets = false;
+    int separators = 0;     // "DetectJobSep"; 0: they are sheets like all others
+    int resetsCounter = 0;  // behind which sheets (CounterReset)
 
     bool SeesWholeSheet() const { return crops || straightens || hasMargin; }
     // The computer makes the picture of what the scanner has seen.
@@ -64,6 +69,12 @@ struct PictureFilter {
     int dotsPerInch = 200;
     int width = 0, lines = 0;  // of a page that is straightened but not cropped
     bool isNegative = false;   // which happens last, so that blank pages are known before
+};
+
+// What has come through all stages.
+struct FoundCodes {
+    std::atomic<int> patch = 0;  // CounterReset
+    std::atomic<int> sheet = 0;
 };
 
 class OspreyDriverC final : public WendrelDriverC {
@@ -104,6 +115,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void PrepareScan() override;                                    // scan_start.cpp
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;  // imaging/stages.cpp
     void DevStartBatch() override;
+    void DevStartWindow() override;  // control_sheets.cpp
     void SendWindowTags() override;  // read_image.cpp
     void DevReadFirst(SDKMsgPtr& data) override;
     void DevReadNext(SDKMsgPtr& data) override;
@@ -144,7 +156,8 @@ class OspreyDriverC final : public WendrelDriverC {
     void FillPicture(wendrel::SetWindowData& window);
     void FillSheets(wendrel::SetWindowData& window);
     int GetScannedBits() override;
-    int GetWindowNumber();
+    std::vector<int> GetScannedWindows();
+    int GetWindowNumber();  // that "Window" selects
     SDKRatC GetScannedResolution();
     ScannedArea GetScannedArea() override;
     PictureSize GetPictureSize();
@@ -156,7 +169,25 @@ class OspreyDriverC final : public WendrelDriverC {
     void SendCurve(std::span<const std::uint8_t> levels, int channel, int side);
     void SendOwnCurve(int side);
 
-    void BeginPicture();  // read_image.cpp
+    // read_image.cpp
+    void BeginPicture();
+    std::unique_ptr<SDKMsgDataC> ReadPiece();
+    void ReadWholePicture();
+    int CountLinesRead() const;
+    void ReadSheetAway();
+
+    // control_sheets.cpp
+    void LookAtSheet() override;
+    int GetSheetCode();
+    int RecognisePicture();
+    PageImage LookAtPicture();
+    void OnSeparator();
+    void Obey(int code);
+
+    // counter_reset.cpp
+    void ResetCounterIfDue();
+    int AwaitPatchCode();
+    std::unique_ptr<PageStage> MakeCodeWatch();
 
     PictureFilter MakePictureFilter(int window);  // imaging/stages.cpp
 
@@ -175,8 +206,19 @@ class OspreyDriverC final : public WendrelDriverC {
     struct {
         int number = 0;  // wendrel::WindowNumber
         std::size_t readLength = 0;
+        std::size_t lineBytes = 0;  // 0: compressed
+        bool hasEnded = false;
+        bool isAhead = false;  // all of it has been read before its turn
+        PagePieces pieces;
     } picture_;
+    std::vector<int> orders_;   // of control sheets, for the next sheet on
+    bool isSheetGone_ = false;  // nobody else reads it
+    int separator_ = 0;         // the last sheet was one (CounterReset)
+    FoundCodes found_;
 };
+
+// The imprinter begins anew behind sheets with a patch code, which the computer finds, or behind separators.
+enum CounterReset : int { AnyPatch = 8, Patch2, Patch3, PatchT, Separator, DroppedSeparator };
 
 int WindowNumberOf(int window);  // of a value of "Window"
 

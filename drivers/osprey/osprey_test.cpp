@@ -1,5 +1,7 @@
 // What the user gets of a stack of paper: colour pages in colour, the others in black and white, nothing of blank ones.
 #include "drivers/wendrel/testing/fixture.h"
+#include "platform/com/objects.h"
+#include "platform/system/module.h"
 
 namespace {
 
@@ -8,7 +10,9 @@ using sim::SheetSide;
 
 namespace setting {
 constexpr int AutoColour = 5792, RemoveBlankPages = 5440, Crop = 5718, Deskew = 1110, JoinSides = 1811,
-              Pictures = 1708, PicturesOfBack = 1707, ColourRatio = 5793;
+              Pictures = 1708, PicturesOfBack = 1707, ColourRatio = 5793, ControlSheets = 4192,
+              Separators = 1447, ImprintText = 1411, CounterReset = 1816, ImprinterEnabled = 4197,
+              DocumentStart = 1815, LengthControl = 5084;
 }
 
 class Osprey : public Wendrel {
@@ -27,6 +31,18 @@ class Osprey : public Wendrel {
                      : page.tags.at(tag::BitsPerSample) == 1 ? 'b'
                                                              : 'g';
         return kinds;
+    }
+
+    // Goes on behind sheets that were left out.
+    int CountPages(const char* paper) {
+        PutPaper(paper);
+        int pages = 0;
+        DeliveredPage page;
+        for (bool isThere = host->Scan(page); isThere || host->end == error::ScanStopped;
+             isThere = host->ScanNext(page))
+            pages += isThere;
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+        return pages;
     }
 
     void ChooseAutoColour() {
@@ -112,6 +128,101 @@ TEST_F(Osprey, TakesTwoPictures) {
     EXPECT_EQ(Kinds(pages), "cbcb");
     EXPECT_TRUE(pages[1].data == Photograph("letter", SheetSide::Front, {}));
     EXPECT_TRUE(pages[3].data == Photograph("letter", SheetSide::Back, {}));
+}
+
+// ---- Control sheets
+
+TEST_F(Osprey, FollowsControlSheets) {
+    constexpr int obey = 1, leaveOut = 2;
+    Choose(ImageKind::Lineart, false);
+    host->Set(tag::ScanAhead, 1);
+    const auto front = Photograph("letter", SheetSide::Front, {}),
+               back = Photograph("letter", SheetSide::Back, {});
+    const auto sides = [&](const char* paper) {  // "c": of a control sheet
+        PutPaper(paper);
+        std::string sides;
+        for (const DeliveredPage& page : host->ScanAll())
+            sides += page.data == front ? 'f' : page.data == back ? 'b' : 'c';
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+        return sides;
+    };
+    host->Set(setting::ControlSheets, obey);
+    EXPECT_EQ(sides("letter, patch:2, letter, patch:1, letter"), "fcfbccf");
+    EXPECT_EQ(host->Get(tag::ScanType), 3) << "the user's own sides";
+    host->Set(setting::ControlSheets, leaveOut);
+    EXPECT_EQ(sides("letter, patch:2, letter, patch:1, letter"), "ffbf");
+    EXPECT_EQ(sides("letter, patch:4, letter"), "fc") << "with a halftone";
+    EXPECT_EQ(host->Get(1800), 0);
+}
+
+// ---- Separator sheets
+
+TEST_F(Osprey, SeparatorsAreSeenByScannerAndComputer) {
+    constexpr int mark = 1, leaveOut = 2, markAndEnd = 3;
+    Choose(ImageKind::Colour, true);
+    host->Set(tag::ScanAhead, 1);
+    const auto count = [&](int mode) {
+        host->Set(setting::Separators, mode);
+        return CountPages("letter, patch:T, letter*2");
+    };
+    for (const int deskew : {0, 1}) {
+        SCOPED_TRACE(deskew);
+        host->Set(setting::Deskew, deskew);
+        EXPECT_EQ(count(mark), 8);
+        EXPECT_EQ(count(leaveOut), 6);
+        EXPECT_EQ(count(markAndEnd), 4);
+    }
+}
+
+// ---- Counter of the imprinter
+
+TEST_F(Osprey, CounterBeginsAnewBehindCertainSheets) {
+    ASSERT_GE(FindExport<HRESULT()>(LoadLibrary("processing.dll"), "DllRegisterServer")(), 0);
+    constexpr int anyPatch = 8, separator = 12, droppedSeparator = 13;
+    Choose(ImageKind::Lineart, true);
+    host->Set(tag::ScanAhead, 1);
+    host->Set(setting::ImprinterEnabled, 1);
+    host->Set(setting::ImprintText, "No. #");
+    int document = 1;
+    for (const int when : {anyPatch, separator, droppedSeparator}) {
+        SCOPED_TRACE(when);
+        host->Set(setting::CounterReset, when);
+        host->Set(setting::Separators, when == anyPatch ? 0 : when - separator + 1);
+        const char* paper = when == anyPatch ? "letter*2, patch:2, letter" : "letter*2, patch:T, letter";
+        EXPECT_EQ(CountPages(paper), when == droppedSeparator ? 6 : 8);
+        EXPECT_EQ(host->Get(setting::DocumentStart), ++document);
+    }
+    std::vector<std::string> prints;
+    for (int batch = 0; batch < 3; ++batch)
+        for (const char* number : {"1", "2", "3", "1"})
+            prints.push_back(std::string("behind: No.       ") + number);
+    EXPECT_EQ(scanner->Printed(), prints);
+}
+
+TEST_F(Osprey, LimitedBatchesAreFull) {
+    Choose(ImageKind::Lineart, true);
+    host->Set(tag::ScanAhead, 1);
+    host->Set(tag::ScanAheadMaxPages, 5);
+    host->Set(setting::ControlSheets, 2);
+    PutPaper("letter, patch:4, letter*8");
+    DeliveredPage page;
+    ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    for (int i = 1; i < 6; ++i) EXPECT_TRUE(host->ScanNext(page)) << i;
+    EXPECT_EQ(scanner->SheetsLeft(), 6u);
+    EXPECT_TRUE(host->ScanNext(page));
+}
+
+TEST_F(Osprey, LearnsThePagesLength) {
+    Choose(ImageKind::Colour, true);
+    host->Set(setting::LengthControl, 1);
+    PutPaper("cheque");
+    const auto pages = host->ScanAll();
+    ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+    const LONG lines = sim::ReadStack("cheque").front().length * resolution / 1200;
+    for (const DeliveredPage& page : pages) {
+        EXPECT_EQ(page.tags.at(tag::ImageLength), lines);
+        EXPECT_EQ(page.data.size(), static_cast<std::size_t>(lines) * 1696 * 3);
+    }
 }
 
 }  // namespace

@@ -45,6 +45,8 @@ ScanPlan OspreyDriverC::MakePlan() {
     plan.comesAsJpeg = IsOn("JpegTransfer") && !plan.isAutoColour && GetTagLong(tag::Compression) != jpeg;
     plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.HasFilters() &&
                               !plan.removesBlankPages && !plan.SeesWholeSheet() && !IsOn("LongPaper");
+    if (!plan.removesBlankPages) plan.separators = static_cast<int>(GetTagLong("DetectJobSep"));
+    if (GetTagLong(tag::ScanAhead) == 1) plan.resetsCounter = static_cast<int>(GetTagLong("CounterReset"));
     return plan;
 }
 
@@ -87,7 +89,10 @@ void OspreyDriverC::CheckSides() {
 }
 
 void OspreyDriverC::DevStartBatch() {
-    sheet_ = 0;
+    sheet_ = separator_ = 0;
+    orders_.clear();
+    picture_ = {};
+    found_.patch = found_.sheet = 0;
     if (!Device().IsNoDevice()) {
         Device().WaitUntilReady();
         TellWear();
@@ -104,6 +109,7 @@ void OspreyDriverC::ReadBackLevels() {
 }
 
 bool OspreyDriverC::IsCompressed() {
+    if (GetScannedBits() == 1 && IsOn("LengthControl")) return false;  // else nobody knows how long it is
     if (GetScannedBits() > 1 && IsOn("JpegTransfer") && !plan_.isAutoColour) return true;
     return !plan_.NeedsWholePages() && GetTagLong(tag::Compression) != 1;
 }

@@ -82,8 +82,7 @@ bool CanSmoothBackground(SDKTagBaseC& tag) {
     return IsColour(tag);
 }
 
-// The imprinter begins anew behind sheets with a patch code, which the computer finds, or behind separators.
-enum CounterResets : int { AnyPatch = 8, Patch2, Patch3, PatchT, Separator, DroppedSeparator };
+// ---- Counter of the imprinter
 
 void PrepareCounterReset(SDKTagBaseC& tag) {
     ForgetPreset(tag);

@@ -2,6 +2,8 @@
 #include <cmath>
 
 #include "drivers/osprey/settings.h"
+#include "platform/window/dialog.h"
+#include "platform/window/input.h"
 
 using namespace choice;
 using namespace osprey::rules;
@@ -162,6 +164,18 @@ enum Pictures {
     AutoColour = 8
 };  // "MyMode"
 
+// A click on a picture is one on the radio button beside it.
+void Focus(SDKTagBaseC& tag, int radio) {
+    if (const HWND dialog = Osprey(tag).dialogWindow) SetFocus(GetDlgItem(dialog, radio));
+}
+
+template <int side>
+void PickSide(SDKTagBaseC& tag, int, TagLong) {
+    constexpr int radios[] = {1007, 1010, 1013, 1017, 1022, 1029};
+    tag.Other("MySide2").SetLong(0, side);
+    Focus(tag, radios[side - 1]);
+}
+
 template <int side>
 TagLong SidePicture(SDKTagBaseC& tag, int) {
     const TagLong mode = tag.Other("MyMode").GetLong();
@@ -180,18 +194,23 @@ Setting SideIcon(const char* name, TagLong pictures) {
             .visible = IsSideThere<side>,
             .saved = false,
             .fetch = SidePicture<side>,
-            .store = +[](SDKTagBaseC& tag, int, TagLong) { tag.Other("MySide2").SetLong(0, side); }};
+            .store = PickSide<side>};
 }
 
 // ---- How a sheet is bound, and both sides as one page
 
-template <SettingName name, TagLong value>
+template <SettingName name, TagLong value, int radio>
 void Choose(SDKTagBaseC& tag, int, TagLong) {
     tag.Other(name).SetLong(0, value);
+    Focus(tag, radio);
 }
-template <SettingName name, TagLong value>
+template <SettingName name, TagLong value, int radio>
 Setting ChoiceIcon(const char* icon) {
-    return {.name = icon, .choice = One(1), .enabled = Always, .saved = false, .store = Choose<name, value>};
+    return {.name = icon,
+            .choice = One(1),
+            .enabled = Always,
+            .saved = false,
+            .store = Choose<name, value, radio>};
 }
 
 bool CanTurnBack(SDKTagBaseC& tag) {
@@ -293,12 +312,12 @@ std::span<const Setting> SideSettings() {
         {.id = 1811, .name = "DoubleExposure", .choice = List({0, 1}), .enabled = CanJoinSides, .afterChange = ChooseOnePage},
         {.name = "DoubleExposureKind", .choice = List({0, 1, 2, 3}), .enabled = IsOn<"DoubleExposure">, .saved = true,
          .texts = {{0, "Front | Back"}, {1, "Back | Front"}, {2, "Front above back"}, {3, "Back above front"}}},
-        ChoiceIcon<"DuplexType", 1>("CalendarIcon"),
-        ChoiceIcon<"DuplexType", 0>("BookIcon"),
-        ChoiceIcon<"DoubleExposureKind", 1>("H21Icon"),
-        ChoiceIcon<"DoubleExposureKind", 2>("V12Icon"),
-        ChoiceIcon<"DoubleExposureKind", 3>("V21Icon"),
-        ChoiceIcon<"DoubleExposureKind", 0>("H12Icon"),
+        ChoiceIcon<"DuplexType", 1, 1033>("CalendarIcon"),
+        ChoiceIcon<"DuplexType", 0, 1032>("BookIcon"),
+        ChoiceIcon<"DoubleExposureKind", 1, 1039>("H21Icon"),
+        ChoiceIcon<"DoubleExposureKind", 2, 1040>("V12Icon"),
+        ChoiceIcon<"DoubleExposureKind", 3, 1041>("V21Icon"),
+        ChoiceIcon<"DoubleExposureKind", 0, 1035>("H12Icon"),
     };
     // clang-format on
     return settings;

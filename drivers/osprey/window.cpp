@@ -34,15 +34,20 @@ int WindowNumberOf(int window) {
 }
 
 int OspreyDriverC::GetWindowNumber() {
-    const int window = Scan().CurrentWindow();
-    return WindowNumberOf(window == 0 ? 1 : window);
+    return WindowNumberOf(static_cast<int>(GetTagLong(tag::Window)));
+}
+
+std::vector<int> OspreyDriverC::GetScannedWindows() {
+    std::vector<int> windows;
+    for (const int window : {1, 2, -1, -2}) {
+        const bool isScanned = window > 0 || Scan().IsDuplex();
+        if (isScanned && (std::abs(window) == 1 || plan_.hasTwoPictures)) windows.push_back(window);
+    }
+    return windows;
 }
 
 void OspreyDriverC::SendWindows() {
-    for (const int side : {1, 2, -1, -2}) {
-        const bool isScanned = side > 0 || Scan().IsDuplex();
-        if (isScanned && (std::abs(side) == 1 || plan_.hasTwoPictures)) SendWindow(side);
-    }
+    for (const int window : GetScannedWindows()) SendWindow(window);
     SendParts();
     if (plan_.NeedsWholePages()) ReadBackLevels();
 }
@@ -140,14 +145,13 @@ void OspreyDriverC::FillPicture(SetWindowData& window) {
 }
 
 void OspreyDriverC::FillSheets(SetWindowData& window) {
-    window.NoBuf = IsOn("CounterReset") && GetTagLong(tag::ScanAhead) == 1;
+    window.NoBuf = plan_.resetsCounter != 0;
     window.FeedSpeed = !IsOn("FeedingSpeed");
     window.Deskew = GetTagLong("Deskew2") == 1124;
     window.Toppos = window.Btmpos = plan_.SeesWholeSheet();
-    const TagLong separates = GetTagLong("DetectJobSep");
     window.DetectControlSheet = plan_.obeysControlSheets;
-    window.DetectSeparationSheet = separates != 0 && !plan_.HasFilters();
-    window.HaltAtSeparationSheet = separates >= 3 && !plan_.HasFilters();
+    window.DetectSeparationSheet = plan_.separators != 0 && !plan_.HasFilters();
+    window.HaltAtSeparationSheet = plan_.separators >= 3 && !plan_.HasFilters();
 
     constexpr struct { std::uint32_t mode, stop; } byHand[] = {{0, 0}, {1, 2}, {2, 1}, {3, 0}};
     const auto& manual = byHand[std::clamp<TagLong>(GetTagLong("ManualFeed"), 0, 3)];

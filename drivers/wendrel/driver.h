@@ -161,6 +161,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     void FillTone(wendrel::SetWindowData& window);
     void FillFeeding(wendrel::SetWindowData& window);
     int GetSheetsAhead();
+    void TellNextImprint();  // where the next batch goes on, unless each begins anew
     void SendGamma(const char* setting, int channel, int dataType = wendrel::GammaTable);
     void SendDither(const char* setting);
     void FillTable(std::span<std::uint8_t> table, const char* setting);
@@ -185,6 +186,7 @@ class WendrelDriverC : public SDKDriverBaseC {
         bool awaitsSheet = false;  // somebody is to feed it by hand
         bool isScanDue = false;
         int sheetsLeft = 0;  // allSheets: until the feeder is empty
+        int sheetsOwed = 0;  // by a run of its own; 0: as many as the settings say
         int page = 0;        // as READ counts them
         int dummyLines = 0;  // before the back begins
         bool leavesSheetOut = false;

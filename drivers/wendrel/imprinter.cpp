@@ -31,6 +31,11 @@ void WendrelDriverC::SendImprint() {
     device_.SendCmdWriteBlock(command, data, length);
 }
 
+void WendrelDriverC::TellNextImprint() {
+    if (Scan().IsFrontSide() && IsOn("ImprinterEnabled") && !IsOn("ImprinterAutoIncrement"))
+        PutTag(tag::EndorserStart, run_.imprint);
+}
+
 void WendrelDriverC::SetClock() {
     SYSTEMTIME now;
     GetLocalTime(&now);

@@ -7,7 +7,10 @@
 using namespace wendrel;
 
 void WendrelDriverC::DevStartWindow() {
-    if (!Scan().IsSheetStart()) return;  // it was scanned together with the front
+    if (!Scan().IsSheetStart()) {  // it was scanned together with the front
+        if (Scan().IsCancelled()) throw error::Cancelled;
+        return;
+    }
     EndWaitIfUnwanted();
     run_.leavesSheetOut = false;
     BeginSheet();

@@ -44,6 +44,7 @@ void WendrelDriverC::SetUp() {
     SendImprint();
     const int ahead = GetSheetsAhead();
     run_.sheetsLeft = ahead == 0 ? 1 : ahead;
+    run_.sheetsOwed = 0;
     run_.page = 0;
     run_.isScanDue = true;
 }

@@ -113,9 +113,14 @@ void ScanLoop::ResolveScanType() {
     }
     if (scanType_ == scan_type::Flatbed) sidesToGo_ = 1;
     if (SDKTagBaseC* type = driver_.FindTag(tag::ScanType)) type->SetLong(0, scanType_);
-    duplex_ = ScansBothSides();
+    ChooseSides();
     frontSide_ = FirstWindow() > 0;
     SetWindow(FirstWindow());
+}
+
+// Sheets are scanned whole.
+void ScanLoop::ChooseSides() {
+    duplex_ = ScansBothSides();
     if (duplex_ && sidesToGo_ != -1) sidesToGo_ += sidesToGo_ % 2;
 }
 
@@ -153,7 +158,7 @@ void ScanLoop::ScanSheets() {
         }
         if (IsSheetStart()) {
             ReleaseHeldTags();
-            duplex_ = ScansBothSides();
+            ChooseSides();
         }
         if (!pageOpen_) PassNextPage();
         if (restartBatch_ && !manySheets_) return;  // a single sheet gets a batch of its own

@@ -31,6 +31,7 @@ class ScanLoop {
     void OnJobSeparator();
     void OnFeedAction();
     void InsertSeparatorPage();
+    void ChooseSides();  // as "ScanType" says
     bool IsDuplex() const { return duplex_; }
     bool IsFlatbed() const { return scanType_ == scan_type::Flatbed; }
     bool IsFrontSide() const { return frontSide_; }

@@ -228,6 +228,9 @@ void ScanThread::OnFeedAction() {
 void ScanThread::InsertSeparatorPage() {
     work_->loop.InsertSeparatorPage();
 }
+void ScanThread::OnSidesChanged() {
+    work_->loop.ChooseSides();
+}
 
 bool ScanThread::IsDuplex() const {
     return work_->loop.IsDuplex();

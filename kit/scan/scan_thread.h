@@ -73,6 +73,7 @@ class ScanThread {
     void OnJobSeparator();       // a separator sheet came by: does what "DetectJobSep" says
     void OnFeedAction();         // ... what tag 4192 says
     void InsertSeparatorPage();  // an empty page that ends the job
+    void OnSidesChanged();       // a hook has changed the scan's "ScanType" before a sheet's first window
 
     bool IsDuplex() const;
     bool IsFlatbed() const;

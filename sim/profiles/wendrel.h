@@ -59,6 +59,8 @@ class WendrelScanner final : public Scanner {
     void ReadTone(const Fields& data, Area& area);
     void ReadFeeding(const Fields& data, Area& area);
     void SetSubWindow(Command& command);
+    int CodeOf(const Sheet& sheet) const;
+    void Obey(int code);  // from the next sheet on
     void Send(Command& command);
     struct Imprint;
     void SetImprinter(Command& command);
@@ -76,8 +78,10 @@ class WendrelScanner final : public Scanner {
     void Read(Command& command);
     void ReadImage(Command& command);
     void GivePixelSize(Command& command);
-    std::size_t LineUnit(int window) const;
+    std::size_t LineUnit(const Area& area) const;
     int DummyLines(const Area& area) const;
+    std::vector<int> CurvesOf(const Area& area, int window) const;
+    std::vector<std::uint8_t> Tones(int curve) const;
     bool IsDuplex() const { return areas_.contains(0) && areas_.contains(0x80); }
 
     struct Area {
@@ -93,7 +97,8 @@ class WendrelScanner final : public Scanner {
         int sheets = 0;      // to feed: 0 one, 255 all
         bool waits = false;  // sheets come by hand
         bool drawsAhead = true;
-        bool seesCodes = false;
+        bool seesCodes = false, seesSeparators = false;
+        bool haltsAtSeparators = false;
     };
     struct Stream {
         std::vector<std::uint8_t> data;
@@ -102,7 +107,8 @@ class WendrelScanner final : public Scanner {
     };
     struct ScannedSheet {
         int page = 0;
-        int code = 0;  // of a control sheet
+        int code = 0;               // of a control sheet
+        std::map<int, Area> areas;  // as they were when it came
         std::map<int, Stream> streams;
     };
     struct Imprint {

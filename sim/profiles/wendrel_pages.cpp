@@ -1,6 +1,7 @@
 // The way of a sheet: fed after SCAN, photographed, printed on, and handed out as the driver reads it.
 #include <algorithm>
 #include <cstring>
+#include <functional>
 #include <utility>
 
 #include "platform/system/time.h"
@@ -15,16 +16,6 @@ constexpr Sense stopped{2, 0x80, 0x01};
 
 SheetSide SideOf(int window) {
     return window & back ? SheetSide::Back : SheetSide::Front;
-}
-
-// As READ 92h calls the control sheet; 0: it is none.
-int CodeOf(const Sheet& sheet) {
-    constexpr std::pair<const char*, int> codes[] = {{"patch:T", 0x0100}, {"patch:1", 0x0200},
-                                                     {"patch:2", 0x0201}, {"patch:3", 0x0300},
-                                                     {"patch:4", 0x0301}, {"patch:6", 0x0302}};
-    for (const auto& [name, code] : codes)
-        if (sheet.name == name) return code;
-    return 0;
 }
 
 void Mirror(Picture& picture) {
@@ -91,7 +82,7 @@ bool WendrelScanner::IsSheetDue() const {
 void WendrelScanner::DrawIn() {
     const Sheet& sheet = Feed();
     --sheetsLeft_;
-    ScannedSheet scanned{.page = nextPage_, .code = CodeOf(sheet), .streams = {}};
+    ScannedSheet scanned{.page = nextPage_, .code = CodeOf(sheet), .areas = areas_, .streams = {}};
     nextPage_ = (nextPage_ + 1) % 256;
     std::map<int, Picture> pictures;
     for (const auto& [window, area] : areas_) pictures[window] = Photograph(sheet, window);
@@ -104,10 +95,30 @@ void WendrelScanner::DrawIn() {
     for (const int place : {1, 0})
         if (imprints_[place])
             printed_.push_back((place ? "before: " : "behind: ") + Print(*imprints_[place]));
+    if (isLarge_) Obey(scanned.code);
     scanned_.push_back(std::move(scanned));
     waitsSince_ = GetTickCount();
     ++counter_;
     Eject();
+}
+
+// Of the curves that were sent, those that a picture needs: one, or one for each colour. The larger scanners have some for
+// bits, for grey and for each colour, and the same again for the back.
+std::vector<int> WendrelScanner::CurvesOf(const Area& area, int number) const {
+    constexpr int front = 0x03 << 8, other = 0x05 << 8, grey = 4;
+    if (area.curve != 0x80) return {};
+    if (!isLarge_) return {front};
+    const int side = number & back ? other : front;
+    if (area.picture.kind == ImageKind::Colour) return {side | 1, side | 2, side | 3};
+    return {area.picture.kind == ImageKind::Grey ? side | grey : side};
+}
+
+// Curves count ink.
+std::vector<std::uint8_t> WendrelScanner::Tones(int curve) const {
+    const std::vector<std::uint8_t>& ink = tones_.at(curve);
+    std::vector<std::uint8_t> tones(ink.rbegin(), ink.rend());
+    std::ranges::transform(tones, tones.begin(), std::bit_not<>());
+    return tones;
 }
 
 // Sheets go through in the middle, and the window counts from where the document begins.
@@ -117,15 +128,17 @@ Picture WendrelScanner::Photograph(const Sheet& sheet, int number) const {
     window.left += (sheet.width - area.documentWidth) / 2;
     if (area.isCentred) window.top += (sheet.length - area.documentLength) / 2;
     if (area.endsWithPaper) window.length = std::min(window.length, std::max(sheet.length - window.top, 1));
-    if (area.curve == 0x80) {
-        const auto table = tones_.find(0x03 << 8);
-        window.tones.resize(256);
-        for (std::size_t i = 0; i < 256; ++i)
-            window.tones[i] = static_cast<std::uint8_t>(255 - table->second[255 - i]);
-    }
+    const bool isColour = window.kind == ImageKind::Colour;
+    const std::vector<int> curves = CurvesOf(area, number);
+    if (!curves.empty() && !isColour) window.tones = Tones(curves.front());
     constexpr std::uint8_t dark = 40;  // as GET BACK LEVEL has it
     if (Has("FBlkRll")) window.backing = dark;
     Picture picture = *TakePicture(sheet, SideOf(number), window);
+    if (!curves.empty() && isColour) {
+        std::array<std::vector<std::uint8_t>, 3> tones;
+        std::ranges::transform(curves, tones.begin(), [&](int curve) { return Tones(curve); });
+        for (std::size_t i = 0; i < picture.data.size(); ++i) picture.data[i] = tones[i % 3][picture.data[i]];
+    }
     if (area.isMirrored) Mirror(picture);
     return picture;
 }
@@ -227,8 +240,7 @@ void WendrelScanner::GivePixelSize(Command& command) {
 }
 
 // How many bytes belong together: a read asks for a whole number of these.
-std::size_t WendrelScanner::LineUnit(int number) const {
-    const Area& area = areas_.at(number);
+std::size_t WendrelScanner::LineUnit(const Area& area) const {
     const Window& window = area.picture;
     const auto width = static_cast<std::size_t>(window.width * window.xResolution / unitsPerInch);
     const std::size_t bits = window.kind == ImageKind::Colour ? (area.isFast ? 32 : 24)
@@ -249,9 +261,10 @@ void WendrelScanner::ReadImage(Command& command) {
     const auto found = sheet.streams.find(number);
     if (found == sheet.streams.end() || found->second.hasEnded)
         Refuse({5, 0x2C, 0x83}, "window " + std::to_string(number) + " has no data left");
-    if (areas_.at(number).compression == 0 && asked % LineUnit(number) != 0)
+    const Area& area = sheet.areas.at(number);
+    if (area.compression == 0 && asked % LineUnit(area) != 0)
         Refuse(sense::InvalidCommandField,
-               std::to_string(asked) + " bytes aren't whole lines of " + std::to_string(LineUnit(number)));
+               std::to_string(asked) + " bytes aren't whole lines of " + std::to_string(LineUnit(area)));
 
     if (areas_.at(0).drawsAhead && IsSheetDue() && scanned_.size() == 1 && sheetsLeft_ > 0 && HasPaper() &&
         !trouble_) {

@@ -9,6 +9,9 @@ namespace sim {
 namespace {
 
 constexpr std::uint8_t all = 0xFF;
+
+// What READ 92h tells of a sheet with a patch code.
+enum Codes { separator = 0x0100, oneSide = 0x0200, bothSides, noHalftone = 0x0300, pattern, diffusion };
 constexpr int sentTable = 0x80;
 
 // The bits that SET WINDOW knows, from byte 9 on. The larger scanners know more.
@@ -85,6 +88,8 @@ void WendrelScanner::SetWindow(Command& command) {
     ReadImageKind(data, area);
     ReadTone(data, area);
     ReadFeeding(data, area);
+    for (const int curve : CurvesOf(area, number))
+        Require(tones_.contains(curve), "a curve that was not sent: " + std::to_string(curve));
     areas_[number] = area;
     runs_ = false;
     scanned_.clear();
@@ -170,7 +175,6 @@ void WendrelScanner::ReadTone(const Fields& data, Area& area) {
     if (emphasis <= 4) picture.emphasis = emphases[emphasis];
     area.curve = data.Byte(52);
     OneOf("the gamma curve", area.curve, {0, 7, 0x10, sentTable});
-    Require(area.curve != sentTable || !tones_.empty(), "no curve was sent");
     const int lamp = data.Byte(53) >> 4 & 7;
     InRange("the colour that drops out", lamp, 0, 3);
     Require(lamp == 0 || picture.kind != ImageKind::Colour, "a colour drops out of a colour picture");
@@ -188,12 +192,44 @@ void WendrelScanner::ReadFeeding(const Fields& data, Area& area) {
     area.sheets = data.Byte(65);
     area.waits = data.Byte(70) & 0xC0;
     area.seesCodes = data.Byte(70) & 0x02;
+    area.haltsAtSeparators = data.Byte(70) & 0x04;
+    area.seesSeparators = data.Byte(70) & 0x08;
     const int places = data.Byte(70) & 0x30;
     OneOf("the place of the paper", places, {0, 0x30});
     area.isCentred = places && area.documentLength;
     Require(!(data.Byte(49) & 0x01) || data.Byte(64) & 0x10,
             "what happens at a double feed, without its detection");
     OneOf("the double-feed sensitivity", data.Byte(53) & 0x0F, {0, 1, 2});
+}
+
+// ---- Control sheets: patch 1 to 4 and 6, and T between jobs
+
+int WendrelScanner::CodeOf(const Sheet& sheet) const {
+    constexpr std::pair<const char*, int> codes[] = {{"patch:T", separator}, {"patch:1", oneSide},
+                                                     {"patch:2", bothSides}, {"patch:3", noHalftone},
+                                                     {"patch:4", pattern},   {"patch:6", diffusion}};
+    const Area& area = areas_.at(0);
+    const auto found = std::ranges::find(codes, sheet.name, &std::pair<const char*, int>::first);
+    if (found == std::end(codes)) return 0;
+    const bool isSeen = found->second == separator && isLarge_ ? area.seesSeparators : area.seesCodes;
+    return isSeen ? found->second : 0;
+}
+
+// A back without a window of its own takes the front's.
+void WendrelScanner::Obey(int code) {
+    if (code == separator && areas_.at(0).haltsAtSeparators) sheetsLeft_ = 0;
+    if (code == oneSide) std::erase_if(areas_, [](const auto& entry) { return entry.first & 0x80; });
+    if (code == bothSides)
+        for (const int front : {0, 0x40})
+            if (areas_.contains(front)) areas_.try_emplace(front | 0x80, areas_.at(front));
+    for (auto& [number, area] : areas_) {
+        Window& picture = area.picture;
+        const bool isBitonal = picture.kind == ImageKind::Lineart || picture.kind == ImageKind::Halftone;
+        if (!isBitonal || code < noHalftone || code > diffusion) continue;
+        picture.kind = code == noHalftone ? ImageKind::Lineart : ImageKind::Halftone;
+        picture.diffused = code == diffusion;
+        if (code == pattern) picture.dither = Bayer(3);
+    }
 }
 
 void WendrelScanner::SetSubWindow(Command& command) {
@@ -220,7 +256,7 @@ void WendrelScanner::Send(Command& command) {
         dither_ = {8, 8, {limits.begin(), limits.end()}};
     } else if (kind == curve || (isLarge_ && kind == backCurve)) {
         expect(header + 256);
-        InRange("the curve's channel", channel, 0, 3);
+        InRange("the curve's channel", channel, 0, isLarge_ ? 4 : 3);
         const auto table = command.sent.Bytes().subspan(header);
         tones_[kind << 8 | channel].assign(table.begin(), table.end());
     } else {

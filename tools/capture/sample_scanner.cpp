@@ -111,11 +111,14 @@ void ChooseModel(const std::string& driver, const Sample& sample, bool isColour)
            {"Connection", connection == "Still Image" ? "STI - " + name
                           : connection == "Network"   ? "NET - " + name
                                                       : connection}});
-    Write("setscan.ini", driver + "-" + model,
-          {{"SamplesPerPixel", isColour ? "3" : "1"},
-           {"BitsPerSample", isColour ? "8" : "1"},
-           {"PhotoMetric", isColour ? "2" : "0"},
-           {"PageSize", "Letter - 8.5 x 11 in"}});
+    const std::string settings = driver + "-" + model;
+    Write("setscan.ini", settings, {{"PageSize", "Letter - 8.5 x 11 in"}});
+    for (const std::string side : {"", "(1)", "(-1)"}) {  // some drivers have both in one, others apart
+        Write("setscan.ini", settings,
+              {{"SamplesPerPixel" + side, isColour ? "3" : "1"},
+               {"BitsPerSample" + side, isColour ? "8" : "1"},
+               {"PhotoMetric" + side, isColour ? "2" : "0"}});
+    }
 }
 
 std::string TryOut(const std::string& name, bool isColour) {

@@ -14,15 +14,14 @@ std::vector<std::uint8_t> Join(const PagePieces& pieces) {
     return all;
 }
 
-// Behind the frame's marker, its length and the bits a sample.
-void TellLines(std::vector<std::uint8_t>& picture, int lines) {
+// Where the picture's length stands, in two bytes; empty when there is none.
+std::span<std::uint8_t> FindLength(std::span<std::uint8_t> picture) {
     constexpr std::uint8_t firstFrame = 0xC0, lastPlainFrame = 0xC2;
-    constexpr std::size_t place = 5, needed = place + 2;
-    for (const auto& [marker, begin, size] : FindJpegHeaders(picture)) {
-        if (marker < firstFrame || marker > lastPlainFrame || size < needed) continue;
-        picture[begin + place] = static_cast<std::uint8_t>(lines >> 8);
-        picture[begin + place + 1] = static_cast<std::uint8_t>(lines);
-    }
+    constexpr std::size_t place = 5, length = 2;  // behind the frame's marker, its size and the bits a sample
+    for (const auto& [marker, begin, size] : FindJpegHeaders(picture))
+        if (firstFrame <= marker && marker <= lastPlainFrame && size >= place + length)
+            return picture.subspan(begin + place, length);
+    return {};
 }
 
 class Decoder {
@@ -63,9 +62,17 @@ class Decoder {
 
 }  // namespace
 
+int CountJpegLines(SDKMsgDataC& begin) {
+    const std::span<std::uint8_t> length = FindLength(begin.Data());
+    return length.empty() ? 0 : length[0] << 8 | length[1];
+}
+
 PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t alignment) {
     std::vector<std::uint8_t> picture = Join(pieces);
-    TellLines(picture, lines);
+    if (const auto length = FindLength(picture); !length.empty() && length[0] == 0 && length[1] == 0) {
+        length[0] = static_cast<std::uint8_t>(lines >> 8);
+        length[1] = static_cast<std::uint8_t>(lines);
+    }
     Decoder decoder;
     const bool fits = decoder.ReadHeader(picture) && decoder.Width() == width &&
                       (decoder.Bits() == 8 || decoder.Bits() == 24);

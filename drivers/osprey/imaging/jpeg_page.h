@@ -3,6 +3,9 @@
 
 #include "kit/scan/page_image.h"
 
+// By the first piece of its data: 0 when the scanner didn't know it.
+int CountJpegLines(SDKMsgDataC& begin);
+
 // `width` and `lines` are what was scanned; the scanner itself may tell no length. Rows are padded to `alignment` bytes.
 // Throws error::InvalidImageData for what is cut off, damaged or of another width.
 PageImage DecodeJpeg(const PagePieces& pieces, int width, int lines, std::size_t alignment);

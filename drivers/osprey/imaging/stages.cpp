@@ -35,6 +35,8 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     how.deskew = plan_.straightens;
     how.smoothing = GetTagLong("Deskew2") == 3;
     how.crop = plan_.crops;
+    if (how.crop)  // parts of the page have no place then
+        for (ZELK_SUB_PRM& part : how.subAreas) part.enable = 0;
     how.gamma = 0;  // the scanner has the curves
     how.invert = 0;
     how.noise_kind = GetTagLong("NoiseKind") == 2 || !IsOn("NoiseReduction");
@@ -50,6 +52,7 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
 
 std::vector<std::unique_ptr<PageStage>> OspreyDriverC::MakeStages() {
     auto stages = WendrelDriverC::MakeStages();
+    if (plan_.resetsCounter != 0 && plan_.resetsCounter < Separator) stages.push_back(MakeCodeWatch());
     if (!plan_.NeedsWholePages()) return stages;
     SheetFilters how{.plan = plan_, .pictures = filters_};
     if (plan_.isAutoColour) {
