@@ -4,12 +4,12 @@
 #include <map>
 #include <mutex>
 
+#include "platform/system/language_file.h"
 #include "platform/system/lasting.h"
 #include "platform/system/locale.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "platform/window/window.h"
-#include "platform/system/language_file.h"
 #include "runtime/lw1.h"
 
 namespace {
@@ -76,7 +76,7 @@ UINT IdOf(Texts& texts, std::string_view text) {
 // What the user reads in place of an English text.
 std::string_view Shown(const Texts& texts, std::string_view english) {
     const std::string* translation = FindTranslation(texts, english);
-    return translation ? *translation : WithoutContext(english);
+    return translation && *translation != english ? *translation : WithoutContext(english);
 }
 
 void LocalizeText(HWND window) {

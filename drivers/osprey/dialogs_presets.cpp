@@ -29,16 +29,15 @@ LRESULT SavePresetExit(SDKDriverBaseC* driver, LPARAM dialog) {
     const int known = presets.Find(name);
     if (!known && std::ssize(presets.Names()) >= PresetList::mostPresets)
         return KeepOpen(driver, dialog,
-                        "Can't save no more because the number of the maximum settings is exceeded.\nPlease "
-                        "save after deleting "
-                        "unnecessary one.");
+                        "Can't save no more because the number of the maximum settings is exceeded. Please "
+                        "save after deleting unnecessary one.");
     if (name.empty()) return KeepOpen(driver, dialog, "Input a name.");
     if (name.size() > longestName)
         return KeepOpen(driver, dialog, "Please enter no more than 50 characters.");
     if (name == "Temporary" || name == Localised("Temporary"))
-        return KeepOpen(driver, dialog, "This name can not be saved. \nPlease use another name.");
+        return KeepOpen(driver, dialog, "This name can not be saved. Please use another name.");
     if (known) {
-        driver->GetTagByName("MsgString").SetAscii(Localised("The same name already exists!\nOverwrite?"));
+        driver->GetTagByName("MsgString").SetAscii(Localised("The same name already exists! Overwrite?"));
         if (!IsSure(driver, dialog, "WARNINGDIALOG2")) return error::Cancelled;
     }
     int number = 0;

@@ -1,6 +1,7 @@
 // What the user gets of a stack of paper: colour pages in colour, the others in black and white, nothing of blank ones.
 #include "drivers/wendrel/testing/fixture.h"
 #include "platform/com/objects.h"
+#include "platform/system/files.h"
 #include "platform/system/module.h"
 
 namespace {
@@ -11,8 +12,9 @@ using sim::SheetSide;
 namespace setting {
 constexpr int AutoColour = 5792, RemoveBlankPages = 5440, Crop = 5718, Deskew = 1110, JoinSides = 1811,
               Pictures = 1708, PicturesOfBack = 1707, ColourRatio = 5793, ControlSheets = 4192,
-              Separators = 1447, ImprintText = 1411, CounterReset = 1816, ImprinterEnabled = 4197,
-              DocumentStart = 1815, LengthControl = 5084;
+              Separators = 1447, ImprintText = 1411, CounterReset = 1816, Binding = 1806,
+              ColourResolutionRate = 1805, ImprinterEnabled = 4197, DocumentStart = 1815,
+              LengthControl = 5084;
 }
 
 class Osprey : public Wendrel {
@@ -66,9 +68,37 @@ TEST_F(Osprey, KeepsColourPagesAndLeavesBlankOnesOut) {
     host->Set(setting::RemoveBlankPages, 1);
     host->Set(tag::ScanAhead, 1);
     PutPaper("letter, blank, photo, barcode:4711");
-    const auto pages = host->ScanAll();
+    EXPECT_EQ(Kinds(host->ScanAll()), "bbcb");
     EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
-    EXPECT_EQ(Kinds(pages), "bbcb");
+    EXPECT_THAT(ReadWholeFile("C:\\Windows\\orrinlt\\Wendrel DT-R4826\\-R4826_OSKA_SkipLog.txt").value_or(""),
+                testing::HasSubstr("  2 Page - Front\n  2 Page - Back\n  3 Page - Back\n  4 Page - Back\n"));
+
+    PutPaper("blank*3");
+    EXPECT_EQ(Kinds(host->ScanAll()), "");
+    EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+}
+
+TEST_F(Osprey, ColourPagesMayBeCoarser) {
+    ChooseAutoColour();
+    host->Set(setting::ColourResolutionRate, 2);
+    PutPaper("photo, letter");
+    const auto pages = host->ScanAll();
+    ASSERT_EQ(Kinds(pages), "cb") << host->ErrorText(host->end);
+    EXPECT_EQ(pages[0].tags.at(tag::ImageLength) * 2, pages[1].tags.at(tag::ImageLength));
+    EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>(pages[0].tags.at(tag::ImageLength) *
+                                                             pages[0].tags.at(tag::ImageWidth) * 3));
+}
+
+TEST_F(Osprey, TurnsTheBacksOfCalendars) {
+    constexpr int calendar = 1;
+    Choose(ImageKind::Grey, true);
+    host->Set(setting::Binding, calendar);
+    PutPaper("letter");
+    const auto pages = host->ScanAll();
+    ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+    auto back = Photograph("letter", SheetSide::Back, {.kind = ImageKind::Grey});
+    std::ranges::reverse(back);
+    EXPECT_TRUE(pages[1].data == back);
 }
 
 TEST_F(Osprey, MakesCrookedSheetsUpright) {
@@ -96,21 +126,37 @@ TEST_F(Osprey, MakesCrookedSheetsUpright) {
     }
 }
 
+// Beside or above each other, and the back is the second page or the first.
 TEST_F(Osprey, JoinsBothSides) {
-    Choose(ImageKind::Grey, false);
-    host->Set(setting::JoinSides, 1);
-    PutPaper("letter, form");
-    const auto pages = host->ScanAll();
-    EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
-    ASSERT_EQ(pages.size(), 2u);
+    constexpr std::size_t width = 1696;
+    enum { FrontBesideBack, BackBesideFront, FrontAboveBack, BackAboveFront };
     const auto front = Photograph("letter", SheetSide::Front, {.kind = ImageKind::Grey});
     const auto back = Photograph("letter", SheetSide::Back, {.kind = ImageKind::Grey});
-    constexpr int width = 1696;
-    std::vector<std::uint8_t> both;
-    for (std::size_t line = 0; line < front.size(); line += width)
-        for (const auto* side : {&front, &back})
-            both.insert(both.end(), &(*side)[line], &(*side)[line] + width);
-    EXPECT_TRUE(pages[0].data == both);
+    const auto placed = [&](int kind) {
+        const bool isBackFirst = kind == BackBesideFront || kind == BackAboveFront;
+        const auto &first = isBackFirst ? back : front, &second = isBackFirst ? front : back;
+        std::vector<std::uint8_t> both;
+        const std::size_t step = kind >= FrontAboveBack ? first.size() : width;
+        for (std::size_t at = 0; at < first.size(); at += step)
+            for (const auto* side : {&first, &second})
+                both.insert(both.end(), side->begin() + at, side->begin() + at + step);
+        return both;
+    };
+    for (int kind = FrontBesideBack; kind <= BackAboveFront; ++kind) {
+        SCOPED_TRACE(kind);
+        Choose(ImageKind::Grey, false);
+        host->Set(setting::JoinSides, 1);
+        Open([&](HWND dialog) {
+            constexpr int pictures[] = {1115, 1116, 1117, 1118};
+            Click(dialog, pictures[kind]);
+            Click(dialog, IDOK);
+        });
+        PutPaper("letter, form");
+        const auto pages = host->ScanAll();
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+        ASSERT_EQ(pages.size(), 2u);
+        EXPECT_TRUE(pages[0].data == placed(kind));
+    }
 }
 
 // The first of each side in colour and coarser than the second, which is black and white.
@@ -128,6 +174,38 @@ TEST_F(Osprey, TakesTwoPictures) {
     EXPECT_EQ(Kinds(pages), "cbcb");
     EXPECT_TRUE(pages[1].data == Photograph("letter", SheetSide::Front, {}));
     EXPECT_TRUE(pages[3].data == Photograph("letter", SheetSide::Back, {}));
+}
+
+// What pages tell of themselves is no order for the next ones.
+TEST_F(Osprey, ScanningLeavesTheSettingsAlone) {
+    constexpr int jpegTransfer = 1813, compression = 259, group4 = 4, jpeg = 6, lengthControl = 5084;
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"plain", [] {}},
+        {"compressed", [&] { host->Set(compression, group4); }},
+        {"filtered", [&] { host->Set(compression, group4), host->Set(setting::Deskew, 1); }},
+        {"grey", [&] { Choose(ImageKind::Grey, true), host->Set(setting::Crop, 1); }},
+        {"JPEG", [&] { Choose(ImageKind::Colour, true), host->Set(compression, jpeg); }},
+        {"JPEG that ends", [&] { Choose(ImageKind::Colour, true), host->Set(jpegTransfer, 1); }},
+        {"as long as the paper", [&] { host->Set(lengthControl, 1); }},
+        {"joined", [&] { Choose(ImageKind::Grey, false), host->Set(setting::JoinSides, 1); }},
+        {"found out", [&] { ChooseAutoColour(), host->Set(tag::ScanType, 4); }},
+    };
+    const auto settings = [&] {
+        constexpr char file[] = "C:\\settings.ini";
+        DeleteFile(file);
+        host->driver.Send(message::WriteSettings, 0, file);
+        return ReadWholeFile(file).value_or("");
+    };
+    for (const auto& [name, choose] : cases) {
+        SCOPED_TRACE(name);
+        host->driver.Send(message::ResetTags);
+        choose();
+        const std::string before = settings();
+        PutPaper("letter, photo");
+        host->ScanAll();
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+        EXPECT_EQ(settings(), before);
+    }
 }
 
 // ---- Control sheets
@@ -159,6 +237,7 @@ TEST_F(Osprey, FollowsControlSheets) {
 
 TEST_F(Osprey, SeparatorsAreSeenByScannerAndComputer) {
     constexpr int mark = 1, leaveOut = 2, markAndEnd = 3;
+    testclock::SetSpeed(1);  // whoever asks late for more gets the next batch
     Choose(ImageKind::Colour, true);
     host->Set(tag::ScanAhead, 1);
     const auto count = [&](int mode) {

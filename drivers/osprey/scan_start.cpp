@@ -11,7 +11,7 @@ static constexpr int jpeg = 6;
 
 void OspreyDriverC::PrepareScan() {
     CheckSettings();
-    plan_ = MakePlan();
+    plan_ = Device().IsNoDevice() ? ScanPlan{} : MakePlan();  // demo pages stay as they are
     const auto set = [&](const char* name, TagLong value) { GetTagByName(name).SetLong(0, value); };
     if (plan_.isAutoColour)  // one picture, of which two kinds of page can be made
         for (const char* count : {"WindowCountFront", "WindowCountBack"}) set(count, 1);

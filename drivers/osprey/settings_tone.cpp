@@ -192,12 +192,14 @@ bool CanRemoveMoire(SDKTagBaseC& tag) {
 std::span<const Setting> ModeSettings() {
     // clang-format off
     static const Setting settings[] = {
-        {.name = "SamplesPerPixel", .keys = {"Window"}, .choice = KindOfImage<>},
+        // A page may become another kind than the settings say, which is no order for the next ones.
+        {.name = "SamplesPerPixel", .keys = {"Window"}, .choice = KindOfImage<>, .reported = false},
         {.name = "BitsPerSample", .keys = {"Window"}, .choice = KindOfImage<>},
         {.name = "MyMode", .choice = Modes, .saved = false, .fetch = FetchMode, .store = StoreMode,
          .texts = {{Binary, "Black and White"}, {Grey, "Gray"}, {Colour, "Color"}, {BinaryAndColour, "Black and White + Color"},
                    {BinaryAndGrey, "Black and White + Gray"}, {AutoColour, "Auto Color"}}},
-        {.name = "Compression", .keys = {"Window"}, .afterStore = ShareWithOtherSide},
+        {.name = "PhotoMetric", .reported = false},
+        {.name = "Compression", .keys = {"Window"}, .reported = false, .afterStore = ShareWithOtherSide},
         {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .readOnly = IsSideLocked},
         {.id = 530, .name = "JPEGSampling", .choice = List({1, 2, 4}), .texts = {{1, "4:4:4"}, {2, "4:2:2"}, {4, "4:1:1"}}},
         {.id = 1813, .name = "JpegTransfer", .choice = List({0, 1}), .readOnly = IsSideLocked},

@@ -16,8 +16,9 @@ SkipLog::SkipLog(const std::string& folder, const std::string& scanner) {
         throw error::LogFailed;
 }
 
-SkipLog::~SkipLog() {
+void SkipLog::End() {
     if (file_) std::fputs("------------------\n", file_.get());
+    file_.reset();
 }
 
 void SkipLog::Add(int sheet, bool isFront) {

@@ -9,11 +9,10 @@ class SkipLog {
   public:
     SkipLog() = default;
     SkipLog(const std::string& folder, const std::string& scanner);  // begins anew; throws error::LogFailed
-    SkipLog(SkipLog&&) = default;
-    SkipLog& operator=(SkipLog&&) = default;
-    ~SkipLog();  // with a line at the end
 
-    void Add(int sheet, bool isFront);  // throws error::LogFailed; without a file nothing happens
+    // Without a file nothing happens.
+    void Add(int sheet, bool isFront);  // throws error::LogFailed
+    void End();
 
   private:
     Stream file_;

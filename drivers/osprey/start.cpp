@@ -32,7 +32,7 @@ static FamilyTables Tables() {
         WendrelSense());
     return {
         .capabilities = OspreyModels,
-        .settings = OspreySettings(),
+        .settings = {},
         .device = {.names = {},
                    .beginnings = beginnings,
                    .sense = sense,
@@ -41,6 +41,7 @@ static FamilyTables Tables() {
                    .stillImage = {.record = StiRecord::Plain, .launchingOnly = true}},
         .scanners = scanners,
         .windowLength = wendrel::SetWindowData().GetLength(),
+        .hasDemoFeeder = true,
     };
 }
 
@@ -48,7 +49,9 @@ OspreyDriverC::OspreyDriverC()
     : WendrelDriverC([]() -> const FamilyTables& {
           static const FamilyTables tables = Tables();
           return tables;
-      }()) {}
+      }()) {
+    AddTags(OspreySettings());  // whose rules ask this driver
+}
 
 void OspreyDriverC::OnStart() {
     WendrelDriverC::OnStart();

@@ -1,7 +1,17 @@
-# Gives a driver of the family its German texts: it looks for a file of its own name.
+# Gives a driver of the family its German texts: it looks for a file of its own name. What only this driver says is in the
+# texts.loc of its folder.
 function(add_wendrel_texts NAME COMPONENT)
   set(file ${CMAKE_CURRENT_BINARY_DIR}/${NAME}.loc)
-  configure_file(${CMAKE_SOURCE_DIR}/drivers/wendrel/texts.loc ${file} COPYONLY)
+  set(texts ${CMAKE_SOURCE_DIR}/drivers/wendrel/texts.loc)
+  if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/texts.loc)
+    list(APPEND texts ${CMAKE_CURRENT_SOURCE_DIR}/texts.loc)
+  endif()
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${texts})
+  foreach(part ${texts})
+    file(READ ${part} text)
+    string(APPEND content "${text}")
+  endforeach()
+  file(CONFIGURE OUTPUT ${file} CONTENT "${content}" @ONLY)
   copy_data_file(${NAME} ${file} ${MODULE_DIRECTORY})
   setup_files(${COMPONENT} FOLDER "$WINDOWS$ORRINLT" ${NAME}.loc)
   add_custom_target(${NAME}_german DEPENDS ${NAME} check_driver)

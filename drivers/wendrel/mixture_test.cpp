@@ -40,7 +40,8 @@ class WendrelMixture : public Wendrel, public testing::WithParamInterface<const 
 };
 
 TEST_P(WendrelMixture, IsUnderstood) {
-    constexpr int gammaMissing = -4746, ditherMissing = -4745;
+    // What is told of settings that don't fit together.
+    constexpr int ditherMissing = -4745, gammaMissing = -4746, sidesDiffer = -4750, badResolution = -4752;
     ASSERT_GE(FindExport<HRESULT()>(LoadLibrary("processing.dll"), "DllRegisterServer")(), 0);
     Start(GetParam());
     const auto choices = CollectChoices();
@@ -57,7 +58,8 @@ TEST_P(WendrelMixture, IsUnderstood) {
         host->Set(tag::XResolution, 100);
         DeliveredPage page;
         host->Scan(page);
-        ASSERT_THAT(host->end, AnyOf(error::EndOfData, gammaMissing, ditherMissing))
+        ASSERT_THAT(host->end, AnyOf(error::EndOfData, ditherMissing, gammaMissing, sidesDiffer,
+                                     badResolution, error::NoPage))
             << host->ErrorText(host->end) << "\n"
             << mixture << "\n"
             << testing::PrintToString(scanner->Complaints());
@@ -67,6 +69,6 @@ TEST_P(WendrelMixture, IsUnderstood) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Models, WendrelMixture,
-                         testing::Values("MWF 3577", "MWF 3599", "DT-L3146", "DT-L3171"));
+                         testing::Values("MWF 3577", "MWF 3599", "DT-L3146", "DT-L3171", "DT-R4826"));
 
 }  // namespace

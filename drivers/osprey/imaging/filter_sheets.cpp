@@ -4,8 +4,8 @@
 
 #include "drivers/osprey/imaging/jpeg_page.h"
 #include "drivers/wendrel/imaging/filter_pages.h"
+#include "imaging/quarter_turns.h"
 #include "imaging/row_bands.h"
-#include "imaging/turn_upright.h"
 
 using namespace wendrel;
 
@@ -21,9 +21,8 @@ void Invert(const PageImage& image) {
 
 PageImage UpsideDown(const PageImage& page) {
     PageImage turned(page.width, page.lines, page.bits, 4);
-    const TurnedArea all{(page.width - 1) / 2.0, (page.lines - 1) / 2.0, page.width, page.lines, 180};
-    TurnUpright({page.Row(0), page.rowBytes, page.width, page.lines, page.bits}, all, 0, turned.Row(0),
-                turned.rowBytes);
+    TurnByQuarters({page.Row(0), page.rowBytes, page.width, page.lines, page.bits}, QuarterTurn::Half,
+                   turned.Row(0), turned.rowBytes);
     return turned;
 }
 
@@ -135,7 +134,9 @@ void FilterSheets::FilterByColour(Picture& picture) {
 
     // A sheet with a colour front is a colour sheet, whatever its back is.
     isColourSheet_ = isColour || (isColourSheet_ && !picture.IsFront());
-    if (!isColourSheet_) picture.page.Set(tag::Window, picture.IsFront() ? 2 : -2);
+    if (!isColourSheet_)  // first of all, so that what follows is known to belong to it
+        picture.page.head.insert(picture.page.head.begin(),
+                                 std::make_unique<SDKMsgTagLongC>(tag::Window, picture.IsFront() ? 2 : -2));
     if (!isColour || rate <= 1) return;
     picture.page.Set(tag::XResolution, Rational{colour.dotsPerInch, 1});
     picture.page.Set(tag::YResolution, Rational{colour.dotsPerInch, 1});

@@ -42,6 +42,7 @@ class FilterSheets final : public WholePageStage {
     };
 
     void Process(WholePage page) override;
+    void OnScanEnd() override { log_.End(); }
     PageImage TakeImage(WholePage& page) const;
     void Filter(Picture& picture);
     void FilterByColour(Picture& picture);

@@ -1,0 +1,169 @@
+// What the user is told, and what the scanner keeps for him.
+#include "drivers/wendrel/testing/fixture.h"
+#include "makers/comm_ui/comm_ui.h"
+#include "platform/system/module.h"
+
+namespace {
+
+using sim::ImageKind;
+using sim::SheetSide;
+using testing::ElementsAre;
+using testing::Field;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+constexpr int gamma = 1295, preset = 1800, mirror = 1401, autoColour = 5792;
+
+class OspreyUser : public Wendrel {
+  protected:
+    void SetUp() override {
+        Wendrel::SetUp();
+        Start("DT-R4826");
+    }
+    std::string Folder() {
+        char name[100] = "";
+        host->driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof name), name);
+        return std::string("C:\\Windows\\orrinlt\\") + name + "\\";
+    }
+    void StartAgain() {
+        host.reset();
+        host.emplace("osprey");
+        ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
+    }
+    std::size_t CountPages(const char* paper) {
+        PutPaper(paper);
+        return host->ScanAll().size();
+    }
+    std::vector<std::string> Told() {
+        std::vector<std::string> texts;
+        for (const ShownMessage& message : user.messages()) texts.push_back(message.text);
+        return texts;
+    }
+};
+
+// ---- Curves of the user's own
+
+TEST_F(OspreyUser, CurvesGoToEachSideAndColour) {
+    constexpr int firstOwnCurve = 17;
+    char scanner[100] = "";
+    host->driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof scanner), scanner);
+    const std::string file = Folder() + scanner + ".ini";
+    WritePrivateProfileString("CustomGamma", "1", "22,Light", file.c_str());
+    WritePrivateProfileString("CustomColorGamma", "1", "7,110,90,Dark", file.c_str());
+    StartAgain();
+    auto* table =
+        FindExport<decltype(CommUIGetGammaTable)>(LoadLibrary("TarqScnCommUI.dll"), "CommUIGetGammaTable");
+    for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {
+        SCOPED_TRACE(static_cast<int>(kind));
+        CommUITables tables;
+        const bool isColour = kind == ImageKind::Colour;
+        table(isColour ? CommUICurve{7, 110, 90} : CommUICurve{22}, isColour, &tables);
+        Choose(kind, true);
+        host->Set(gamma, firstOwnCurve);
+        PutPaper("letter");
+        const auto pages = host->ScanAll();
+        ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+        for (const SheetSide side : {SheetSide::Front, SheetSide::Back}) {
+            const auto expected = Photograph(
+                "letter", side,
+                {.kind = kind, .tones = {std::begin(tables.levels[0]), std::end(tables.levels[0])}});
+            EXPECT_TRUE(pages[side == SheetSide::Back].data == expected);
+        }
+    }
+}
+
+// ---- Presets
+
+TEST_F(OspreyUser, PresetsAreKept) {
+    constexpr int list = 1101, save = 1102, remove = 1103, name = 1200;
+    const auto savePreset = [&](const char* text, int mirrors) {
+        host->Set(mirror, mirrors);
+        Open([&](HWND dialog) {
+            user.onDialog([&](HWND inner) {
+                Type(inner, name, text);
+                Click(inner, IDOK);
+            });
+            Click(dialog, save);
+            EXPECT_EQ(Text(dialog, list), text);
+            Click(dialog, IDOK);
+        });
+    };
+    savePreset("One", 0);
+    savePreset("Two", 1);
+    savePreset("Three", 0);
+    savePreset("Four", 1);
+    Open([&](HWND dialog) {
+        host->Set(preset, 2);
+        user.onDialog([&](HWND inner) { Click(inner, IDOK); });
+        Click(dialog, remove);
+        Click(dialog, IDOK);
+    });
+    StartAgain();
+    Open([&](HWND dialog) {
+        std::vector<std::string> names;
+        for (int number = 0; number <= 3; ++number) {
+            host->Set(preset, number);
+            names.push_back(Text(dialog, list));
+            if (number > 0) {
+                EXPECT_EQ(host->Get(mirror), number == 3) << number;
+            }
+        }
+        EXPECT_THAT(names, ElementsAre("Temporary", "One", "Three", "Four"));
+        host->Set(mirror, 0);
+        Click(dialog, IDCANCEL);
+    });
+}
+
+// ---- Without a scanner
+
+TEST_F(OspreyUser, DemoPagesComeWithoutAScanner) {
+    host.reset();
+    WritePrivateProfileString("osprey", "Connection", "None", "setscan.ini");
+    host.emplace("osprey");
+    Choose(ImageKind::Colour, false);
+    host->Set(autoColour, 1);
+    EXPECT_THAT(host->ScanAll(), SizeIs(3)) << host->ErrorText(host->end);
+}
+
+// ---- Wear
+
+TEST_F(OspreyUser, WearIsToldOnceADayAndDirtyGlassAlways) {
+    Choose(ImageKind::Lineart, true);
+    scanner->Wear({.cleanRollers = 100, .frontLamp = true, .backPlate = true});
+    for (int batch = 0; batch < 2; ++batch) EXPECT_EQ(CountPages("letter"), 2u) << host->ErrorText(host->end);
+    EXPECT_THAT(Told(), ElementsAre(HasSubstr("clean the rollers"), HasSubstr("front light"),
+                                    HasSubstr("Plate(Back) is dirty"), HasSubstr("Plate(Back) is dirty")));
+}
+
+// ---- Who may scan, and what goes wrong
+
+TEST_F(OspreyUser, OneProgramAtATime) {
+    DriverHost other("osprey");
+    EXPECT_THAT(other.ErrorText(other.result), HasSubstr("Scanner is busy"));
+}
+
+TEST_F(OspreyUser, FaultsAreToldAndTheNextBatchWorks) {
+    Choose(ImageKind::Colour, true);
+    host->Set(tag::ScanAhead, 1);
+    const struct {
+        const char* text;
+        std::function<void()> happens;
+    } faults[] = {
+        {"jam", [&] { scanner->FailPage(2, sim::Trouble::Jam); }},
+        {"Double", [&] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }},
+        {"Door is open", [&] { scanner->FailPage(1, sim::Trouble::CoverOpen); }},
+        {"able", [&] { scanner->UnplugAfter(100'000); }},
+    };
+    for (const auto& [text, happens] : faults) {
+        SCOPED_TRACE(text);
+        PutPaper("letter*3");
+        happens();
+        EXPECT_THAT(host->ScanAll(), SizeIs(testing::Lt(6u)));
+        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(text));
+        scanner->PlugIn();
+        EXPECT_EQ(CountPages("letter"), 2u) << host->ErrorText(host->end);
+    }
+}
+
+}  // namespace
