@@ -109,6 +109,8 @@ class OspreyDriverC final : public WendrelDriverC {
     void OnClose() override;
     void ReloadPageSizes() override;
     GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
+    Extent<SDKRatC> GetAreaMaximum(Axis axis) override;  // window.cpp
+    Extent<int> GetAxisLimits(Axis axis) override;
 
     // ---- A scan
 

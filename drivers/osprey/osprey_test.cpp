@@ -159,6 +159,37 @@ TEST_F(Osprey, JoinsBothSides) {
     }
 }
 
+// A sheet that goes through sideways has its back the other way up.
+TEST_F(Osprey, JoinsSidesThatLieSideways) {
+    const auto scan = [&] {
+        PutPaper("form");
+        auto pages = host->ScanAll();
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+        return pages;
+    };
+    for (const int orientation : {2, 3, 4}) {
+        SCOPED_TRACE(orientation);
+        host->driver.Send(message::ResetTags);
+        Choose(ImageKind::Grey, true);
+        host->Set(tag::PageSize, "A6 - 105 x 148 mm");
+        host->Set(tag::ScanOrientation, orientation);
+        auto sides = scan();
+        ASSERT_EQ(sides.size(), 2u);
+        if (orientation != 3) std::ranges::reverse(sides[1].data);
+        host->Set(tag::ScanType, 3);
+        host->Set(setting::JoinSides, 1);
+        const auto joined = scan();
+        ASSERT_EQ(joined.size(), 1u);
+        const auto width = static_cast<std::size_t>(sides[0].tags.at(tag::ImageWidth));
+        std::vector<std::uint8_t> expected;
+        for (std::size_t at = 0; at < sides[0].data.size(); at += width)
+            for (const DeliveredPage& side : sides)
+                expected.insert(expected.end(), side.data.begin() + at, side.data.begin() + at + width);
+        EXPECT_EQ(joined[0].data.size(), expected.size());
+        EXPECT_TRUE(joined[0].data == expected);
+    }
+}
+
 // The first of each side in colour and coarser than the second, which is black and white.
 TEST_F(Osprey, TakesTwoPictures) {
     host->Set(setting::Pictures, 2);
@@ -174,6 +205,44 @@ TEST_F(Osprey, TakesTwoPictures) {
     EXPECT_EQ(Kinds(pages), "cbcb");
     EXPECT_TRUE(pages[1].data == Photograph("letter", SheetSide::Front, {}));
     EXPECT_TRUE(pages[3].data == Photograph("letter", SheetSide::Back, {}));
+}
+
+TEST_F(Osprey, PartsHaveTheirOwnTone) {
+    constexpr int parts = 1709, dither = 1280, left = 320, top = 300, width = 800, lines = 500;
+    Choose(ImageKind::Lineart, false);
+    host->Set(tag::Window, 1);
+    host->Set(parts, 1);
+    host->Set(tag::XPosition, left);
+    host->Set(tag::YPosition, top);
+    host->Set(tag::ImageWidth, width);
+    host->Set(tag::ImageLength, lines);
+    host->Set(dither, "Bayer Dither 64");
+    host->Set(parts, 0);
+    host->Set(tag::Window, 0);
+    Open([&](HWND dialog) {
+        constexpr int editParts = 1141, usePart = 1404;
+        user.onDialog([&](HWND inner) {
+            Click(inner, usePart);
+            Click(inner, IDOK);
+        });
+        Click(dialog, editParts);
+        Click(dialog, IDOK);
+    });
+    PutPaper("letter");
+    const auto pages = host->ScanAll();
+    ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+    const auto plain = Photograph("letter", SheetSide::Front, {});
+    const auto& page = pages.front().data;
+    ASSERT_EQ(page.size(), plain.size());
+    constexpr int row = 1696 / 8;
+    int inside = 0, outside = 0;
+    for (int y = 0; y < 2200; ++y)
+        for (int x = 0; x < row; ++x) {
+            const bool isInside = top <= y && y < top + lines && left / 8 <= x && x < (left + width) / 8;
+            (isInside ? inside : outside) += page[y * row + x] != plain[y * row + x];
+        }
+    EXPECT_GT(inside, 100);
+    EXPECT_EQ(outside, 0);
 }
 
 // What pages tell of themselves is no order for the next ones.

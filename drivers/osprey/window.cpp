@@ -161,6 +161,21 @@ void OspreyDriverC::FillSheets(SetWindowData& window) {
 
 // ---- Parts of the page with a brightness and a halftone of their own
 
+// They may be smaller than pages.
+Extent<SDKRatC> OspreyDriverC::GetAreaMaximum(Axis axis) {
+    constexpr SDKRatC smallest(1, 4);  // inches
+    Extent<SDKRatC> area = WendrelDriverC::GetAreaMaximum(axis);
+    if (IsOn("SubWindow")) area.minimum = std::min(area.minimum, smallest);
+    return area;
+}
+
+Extent<int> OspreyDriverC::GetAxisLimits(Axis axis) {
+    constexpr int smallest = 32;  // dots
+    Extent<int> limits = WendrelDriverC::GetAxisLimits(axis);
+    if (IsOn("SubWindow")) limits.minimum = std::min(limits.minimum, smallest);
+    return limits;
+}
+
 void OspreyDriverC::SendParts() {
     if (plan_.hasTwoPictures || plan_.isAutoColour) return;
     for (const int side : {1, -1}) {

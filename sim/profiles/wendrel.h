@@ -56,6 +56,7 @@ class WendrelScanner final : public Scanner {
     void SetWindow(Command& command);
     void ReadPlace(const Fields& data, Area& area);
     void ReadImageKind(const Fields& data, Area& area);
+    void ReadPattern(int pattern, Window& picture);
     void ReadTone(const Fields& data, Area& area);
     void ReadFeeding(const Fields& data, Area& area);
     void SetSubWindow(Command& command);
@@ -86,6 +87,7 @@ class WendrelScanner final : public Scanner {
 
     struct Area {
         Window picture;
+        std::map<int, Window> parts;  // that have a tone of their own
         int documentWidth = 0, documentLength = 0;
         bool isCentred =
             false;  // the document's middle is the sheet's, so that crooked ones can be seen whole

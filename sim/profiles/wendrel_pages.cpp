@@ -38,6 +38,19 @@ void Mirror(Picture& picture) {
     picture.data = std::move(mirrored);
 }
 
+// Both in black and white.
+void Paste(const Picture& part, int left, int top, Picture& page) {
+    for (int y = 0; y < std::min(part.rows, page.rows - top); ++y) {
+        const std::uint8_t* from = part.data.data() + y * part.rowBytes;
+        std::uint8_t* to = page.data.data() + (y + top) * page.rowBytes;
+        for (int x = 0; x < std::min(part.width, page.width - left); ++x) {
+            const int bit = 0x80 >> (x + left) % 8;
+            const bool isInk = from[x / 8] & 0x80 >> x % 8;
+            to[(x + left) / 8] = static_cast<std::uint8_t>((to[(x + left) / 8] & ~bit) | (isInk ? bit : 0));
+        }
+    }
+}
+
 // One colour of a line. 0 red, 1 green, 2 blue; the only one of other pictures.
 void AddPlane(std::vector<std::uint8_t>& stream, const Picture* picture, int row, int colour,
               std::size_t bytes) {
@@ -134,6 +147,14 @@ Picture WendrelScanner::Photograph(const Sheet& sheet, int number) const {
     constexpr std::uint8_t dark = 40;  // as GET BACK LEVEL has it
     if (Has("FBlkRll")) window.backing = dark;
     Picture picture = *TakePicture(sheet, SideOf(number), window);
+    for (auto [_, part] : area.parts) {
+        const auto dots = [](int units, int resolution) { return units * resolution / unitsPerInch; };
+        const int left = dots(part.left - area.picture.left, part.xResolution),
+                  top = dots(part.top - area.picture.top, part.yResolution);
+        part.left += window.left - area.picture.left;
+        part.top += window.top - area.picture.top;
+        Paste(*TakePicture(sheet, SideOf(number), part), left, top, picture);
+    }
     if (!curves.empty() && isColour) {
         std::array<std::vector<std::uint8_t>, 3> tones;
         std::ranges::transform(curves, tones.begin(), [&](int curve) { return Tones(curve); });

@@ -136,16 +136,7 @@ void WendrelScanner::ReadImageKind(const Fields& data, Area& area) {
                    : composition == halftone ? ImageKind::Halftone
                                              : ImageKind::Lineart;
     if (composition == grey) picture.bits = bits;
-    if (composition == halftone) {
-        OneOf("the halftone pattern", pattern, {0, 1, 2, 3, 4, sentTable});
-        if (pattern == sentTable) Require(!dither_.limits.empty(), "no halftone pattern was sent");
-        picture.diffused = pattern == 0;
-        picture.dither = pattern == sentTable ? dither_
-                         : pattern == 1       ? Bayer(3)
-                         : pattern == 2       ? Bayer(2)
-                         : pattern != 0       ? Clustered(pattern == 3)
-                                              : DitherPattern{};
-    }
+    if (composition == halftone) ReadPattern(pattern, picture);
     picture.inverted = data.Byte(37) & 0x80;
     area.isMirrored = data.Byte(50) & 0x80;
     area.compression = data.Byte(40);
@@ -156,6 +147,17 @@ void WendrelScanner::ReadImageKind(const Fields& data, Area& area) {
         Require(composition == grey || composition == colour, "JPEG is for grey and colour");
     else if (area.compression)
         Require(composition == lineart || composition == halftone, "fax codes are for black and white");
+}
+
+void WendrelScanner::ReadPattern(int pattern, Window& picture) {
+    OneOf("the halftone pattern", pattern, {0, 1, 2, 3, 4, sentTable});
+    if (pattern == sentTable) Require(!dither_.limits.empty(), "no halftone pattern was sent");
+    picture.diffused = pattern == 0;
+    picture.dither = pattern == sentTable ? dither_
+                     : pattern == 1       ? Bayer(3)
+                     : pattern == 2       ? Bayer(2)
+                     : pattern != 0       ? Clustered(pattern == 3)
+                                          : DitherPattern{};
 }
 
 void WendrelScanner::ReadTone(const Fields& data, Area& area) {
@@ -236,9 +238,25 @@ void WendrelScanner::SetSubWindow(Command& command) {
     command.ExpectData(command.ThreeBytes(6), 88);
     const Fields& data = command.sent;
     OneOf("the length of a sub-window", data.Word(6), {80});
-    if (!areas_.contains(data.Byte(8)))
-        Refuse({5, 0x2C, 0x02}, "a sub-window of a window that was never set");
+    const auto area = areas_.find(data.Byte(8));
+    if (area == areas_.end()) Refuse({5, 0x2C, 0x02}, "a sub-window of a window that was never set");
     InRange("the sub-window's number", data.Byte(48), 1, 3);
+    Require(
+        area->second.picture.kind == ImageKind::Lineart || area->second.picture.kind == ImageKind::Halftone,
+        "a sub-window of a picture that isn't black and white");
+
+    Window part = area->second.picture;
+    part.left = static_cast<int>(data.Dword(14));
+    part.top = static_cast<int>(data.Dword(18));
+    part.width = static_cast<int>(data.Dword(22));
+    part.length = static_cast<int>(data.Dword(26));
+    const bool isHalftone = data.Byte(33) == 1;
+    part.kind = isHalftone ? ImageKind::Halftone : ImageKind::Lineart;
+    if (isHalftone)
+        ReadPattern(data.Word(35), part);
+    else
+        part.threshold = data.Byte(30);
+    area->second.parts.insert_or_assign(data.Byte(48), part);
 }
 
 // ---- Tables
