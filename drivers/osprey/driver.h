@@ -86,6 +86,8 @@ class OspreyDriverC final : public WendrelDriverC {
     bool hasAutoColour = false;
     bool isMonochrome = false;
     bool hasDetectionLevel = false;
+    bool tellsImprint = false;          // with each page
+    bool prohibitsCompression = false;  // by the scanner
     int modeBeforeAutoColour = 0;  // of "MyMode"
 
     static constexpr int mostOwnCurves = 50;

@@ -90,6 +90,12 @@ OspreyDriverC::PictureSize OspreyDriverC::GetPictureSize() {
 void OspreyDriverC::SendWindowTags() {
     WendrelDriverC::SendWindowTags();
     TellNextImprint();
+    if (tellsImprint && IsOn("ImprinterEnabled")) {
+        SYSTEMTIME now;
+        GetLocalTime(&now);
+        const int number = run_.imprint - static_cast<int>(GetTagLong("ImprinterStep"));
+        PutTag(GetTagByName("LastPageEndorser").GetId(), ReadImprint(GetImprint(number), now));
+    }
     if (Scan().IsSheetStart()) ++sheet_;
     PictureSize size = GetPictureSize();
     if (IsOn("LengthControl")) {

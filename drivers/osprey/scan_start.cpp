@@ -111,7 +111,7 @@ void OspreyDriverC::ReadBackLevels() {
 bool OspreyDriverC::IsCompressed() {
     if (GetScannedBits() == 1 && IsOn("LengthControl")) return false;  // else nobody knows how long it is
     if (GetScannedBits() > 1 && IsOn("JpegTransfer") && !plan_.isAutoColour) return true;
-    return !plan_.NeedsWholePages() && GetTagLong(tag::Compression) != 1;
+    return !plan_.NeedsWholePages() && !prohibitsCompression && GetTagLong(tag::Compression) != 1;
 }
 
 int OspreyDriverC::GetFeedTimeout() {

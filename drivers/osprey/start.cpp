@@ -63,6 +63,8 @@ void OspreyDriverC::OnStart() {
         throw;
     }
     hasAutoColour = IsSwitchedOn("AutoColor") && !isMonochrome;
+    tellsImprint = IsSwitchedOn("OutputLastPageEndorser");
+    prohibitsCompression = IsSwitchedOn("ProhibitCompression");
     auto* findsPaper = mink_.Find<decltype(ImgFltIsSupportDskwCrpEnhMode)>("ImgFltIsSupportDskwCrpEnhMode");
     constexpr int modelClass = 4;
     hasDetectionLevel =

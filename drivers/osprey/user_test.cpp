@@ -115,6 +115,24 @@ TEST_F(OspreyUser, PresetsAreKept) {
     });
 }
 
+// ---- Switches of the driver's settings file
+
+TEST_F(OspreyUser, PagesTellWhatIsPrintedOnThem) {
+    constexpr char file[] = "C:\\Windows\\orrinlt\\OSPREY.ini";
+    constexpr int imprint = 1411, printed = 5086;
+    WritePrivateProfileString("SupportFunction", "OutputLastPageEndorser", "1", file);
+    StartAgain();
+    WritePrivateProfileString("SupportFunction", "OutputLastPageEndorser", nullptr, file);
+    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 7, .wHour = 9, .wMinute = 30});
+    host->Set(imprint, "No. %3# of %1D, %1T");
+    host->Set(tag::ScanAhead, 1);
+    PutPaper("letter*2");
+    std::vector<std::string> lines;
+    for (const DeliveredPage& page : host->ScanAll()) lines.push_back("behind: " + page.texts.at(printed));
+    EXPECT_EQ(lines, scanner->Printed());
+    EXPECT_THAT(lines, SizeIs(2)) << host->ErrorText(host->end);
+}
+
 // ---- Without a scanner
 
 TEST_F(OspreyUser, DemoPagesComeWithoutAScanner) {

@@ -1,5 +1,7 @@
 #include "drivers/wendrel/imprint_code.h"
 
+#include <algorithm>
+#include <cstdio>
 #include <utility>
 
 #include "runtime/protocol.h"
@@ -109,4 +111,37 @@ class Encoder {
 
 ImprintCode EncodeImprint(std::string_view text, const ImprintCounter& counter) {
     return Encoder(text, counter).Run();
+}
+
+std::string ReadImprint(const ImprintCode& code, const SYSTEMTIME& time) {
+    std::string line;
+    const auto print = [&](const char* format, auto... numbers) {
+        char text[24];
+        std::snprintf(text, sizeof text, format, static_cast<unsigned>(numbers)...);
+        line += text;
+    };
+    for (std::size_t at = 0; at < code.text.size(); ++at) {
+        if (code.text[at] != escape) {
+            line += code.text[at];
+            continue;
+        }
+        const char kind = code.text[++at];
+        switch (kind) {
+            case 0x10: print("%02u/%02u/%02u", time.wMonth, time.wDay, time.wYear % 100); break;
+            case 0x11: print("%02u/%02u/%u", time.wMonth, time.wDay, time.wYear); break;
+            case 0x12: print("%02u/%02u/%02u", time.wYear % 100, time.wMonth, time.wDay); break;
+            case 0x13: print("%u-%02u-%02u   ", time.wYear, time.wMonth, time.wDay); break;
+            case 0x20: print("%02u:%02u", time.wHour, time.wMinute); break;
+            case 0x21: print("%02u:%02u:%02u", time.wHour, time.wMinute, time.wSecond); break;
+            default: {  // the counter, and how it goes on
+                std::string number = code.text.substr(at + 1, mostDigits);
+                at += mostDigits + 1;
+                number.erase(0, static_cast<std::size_t>(mostDigits - code.digits));
+                const std::size_t zeros = std::min(number.find_first_not_of('0'), number.size() - 1);
+                if (kind == 0) std::fill_n(number.begin(), zeros, ' ');
+                line += number;
+            }
+        }
+    }
+    return line;
 }

@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/system/time.h"
+
 struct ImprintCounter {
     int start = 1;
     int step = 1;
@@ -21,3 +23,5 @@ struct ImprintCode {
 
 // Throws error::NothingThere when the imprinter can't print the text.
 ImprintCode EncodeImprint(std::string_view text, const ImprintCounter& counter);
+
+std::string ReadImprint(const ImprintCode& code, const SYSTEMTIME& time);  // as it stands on the sheet
