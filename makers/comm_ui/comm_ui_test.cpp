@@ -2,8 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+#include <filesystem>
+
 #include "platform/controls/dialog_faults.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/window/testing.h"
 
 using testing::IsEmpty;
@@ -12,6 +16,12 @@ constexpr char file[] = "scanner.ini";
 constexpr int name = 101, save = 102, firstNumber = 110;
 
 struct CommUI : testing::Test {
+    // Users have the texts where setup puts them.
+    static void SetUpTestSuite() {
+        const std::string folder = LinuxPath(WindowsFolder() + "\\ORRINLT");
+        std::filesystem::create_directories(folder);
+        std::filesystem::copy(std::string(std::getenv("SCANNING_MODULES")) + "/TarqScnCommUI.loc", folder);
+    }
     template <typename Function>
     Function* Find(const char* function) {
         return FindExport<Function>(LoadLibrary("TarqScnCommUI.dll"), function);
