@@ -130,6 +130,7 @@ class Scanner : public ScsiUnit {
     bool HasPaper() const { return !stack_.empty(); }
     bool CoverIsOpen() const { return coverOpen_; }
     const Sheet& Feed();
+    const Sheet& NextSheet() const { return stack_.front(); }  // while there is paper
     const Sheet* Loaded() const { return loaded_ ? &*loaded_ : nullptr; }
     void Eject() { loaded_.reset(); }
     const Sheet& OnGlass() const { return glass_; }

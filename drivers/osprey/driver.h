@@ -138,6 +138,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void AddOwnSizes();
 
     // scan_start.cpp
+    void ChooseDetectedSize();
     void CheckSettings();
     void CheckSides();
     ScanPlan MakePlan();
@@ -225,5 +226,6 @@ class OspreyDriverC final : public WendrelDriverC {
 enum CounterReset : int { AnyPatch = 8, Patch2, Patch3, PatchT, Separator, DroppedSeparator };
 
 int WindowNumberOf(int window);  // of a value of "Window"
+int DocumentCode(std::string_view pageSize);  // 0: none that the scanner knows
 
 CapabilityTable OspreyModels();  // models.cpp

@@ -20,13 +20,13 @@ constexpr std::pair<std::string_view, int> documentCodes[] = {
     {"Letter", 7},        {"B4", 12}, {"B5", 13}, {"B6", 14}, {"Legal", 15},
 };
 
+}  // namespace
+
 int DocumentCode(std::string_view pageSize) {
     for (const auto& [name, code] : documentCodes)
         if (pageSize.starts_with(name)) return code;
     return 0;
 }
-
-}  // namespace
 
 int WindowNumberOf(int window) {
     return (window < 0 ? BackWindow : FrontWindow) |

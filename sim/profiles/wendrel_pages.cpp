@@ -18,6 +18,19 @@ SheetSide SideOf(int window) {
     return window & back ? SheetSide::Back : SheetSide::Front;
 }
 
+// The usual sizes have numbers.
+int SizeOf(const Sheet& sheet) {
+    constexpr struct {
+        int width, length, code;
+    } sizes[] = {{14031, 19843, 3}, {9921, 14031, 4},  {6992, 9921, 5},
+                 {4961, 6992, 6},   {10200, 13200, 7}, {10200, 16800, 15}};
+    constexpr int tolerance = 60;
+    for (const auto& [width, length, code] : sizes)
+        if (std::abs(sheet.width - width) < tolerance && std::abs(sheet.length - length) < tolerance)
+            return code;
+    return 0;
+}
+
 void Mirror(Picture& picture) {
     const auto bits = static_cast<std::size_t>(picture.bitsPerPixel);
     std::vector<std::uint8_t> mirrored(picture.data.size());
@@ -237,7 +250,11 @@ void WendrelScanner::Read(Command& command) {
     switch (command.Byte(2)) {
         case 0x00: return ReadImage(command);
         case 0x80: return GivePixelSize(command);
-        case 0x81: return give(Reply(6).Byte(0, HasPaper() || scanned_.size() > 1 ? 0x27 : 0));
+        case 0x81: {
+            constexpr int exists = 0x20;
+            const bool hasPaper = HasPaper() || scanned_.size() > 1;
+            return give(Reply(6).Byte(0, hasPaper ? exists | (HasPaper() ? SizeOf(NextSheet()) : 0) : 0));
+        }
         case 0x92:
             if (scanned_.empty()) Refuse(sense::WrongOrder, "no sheet was scanned");
             return give(Reply(2).Word(0, scanned_.front().code));
