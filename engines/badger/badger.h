@@ -107,7 +107,8 @@ int DvqSetCounters(int minutes, int documents);
 int DvqReadSN(char* text);  // 17 bytes: 16 hexadecimal digits and a zero
 int DvqSetSN(const char* text);
 int DvqUpdPrtString(int isText, const char* text);  // what the next scans print; 0: the bitmap of the profile
-// `speed` is "Acq: CCD speed" of the profile; the flags are korvel::CalibrationStep.
+// Asks for a white sheet. `speed` is "Acq: CCD speed" of the profile; the flags are korvel::CalibrationStep. Both speeds
+// share their gains: after CalibrateAll for the one, the other only wants EvenOut.
 int DvqCalib(int speed, int flags);
 int DvqUpdateFirmw(const char* file);
 int DvqInfo(HWND window);  // shows who it is and what it has done

@@ -468,26 +468,31 @@ TEST_F(Badger, EvensOutAnOldLamp) {
         if (message.text == "Insert a white document") aged->PutPaper("blank");
         return 0;
     });
-    constexpr double speed = 30;
-    for (const int steps : {CalibrateFront | FindGain | FindExposure | korvel::EvenOut, int{CalibrateAll}}) {
-        testclock::SetSpeed(speed);
-        ASSERT_EQ(CALL(DvqCalib)(1, steps), 0) << steps;
+    constexpr double quickly = 30;
+    const auto calibrate = [](int speed, int steps) {
+        testclock::SetSpeed(quickly);
+        const int problem = CALL(DvqCalib)(speed, steps);
         testclock::Restore();
-        EXPECT_EQ(ReadWholeFile("C:\\cheques.cal")->size(), calibrationBytes);
+        return problem;
+    };
+    const auto scanAt = [](const char* speed) {
+        Set({{"Acq: CCD speed", speed}});
         aged->PutPaper("blank");
         ASSERT_EQ(Scan(), 0);
-        EXPECT_GE(darkest(front), 238) << steps;
-    }
-
+    };
+    ASSERT_EQ(calibrate(1, CalibrateAll), 0);
+    EXPECT_EQ(ReadWholeFile("C:\\cheques.cal")->size(), calibrationBytes);
+    ASSERT_EQ(calibrate(0, CalibrateFront | FindExposure | korvel::EvenOut), 0);
+    scanAt("0");
+    EXPECT_GE(darkest(front), 238);
+    scanAt("1");
+    EXPECT_GE(darkest(front), 238);
     EXPECT_GE(darkest(back), 238);
 
     // Nobody brings a sheet: the scanner stays as it was.
     script.onMessage([](const ShownMessage&) { return 0; });
-    testclock::SetSpeed(speed);
-    EXPECT_EQ(CALL(DvqCalib)(1, CalibrateAll), Cancelled);
-    testclock::Restore();
-    aged->PutPaper("blank");
-    ASSERT_EQ(Scan(), 0);
+    EXPECT_EQ(calibrate(1, CalibrateAll), Cancelled);
+    scanAt("1");
     EXPECT_GE(darkest(front), 238);
 }
 

@@ -203,8 +203,7 @@ void Korvel::Calibration::FindExposure(int side) {
     for (const std::size_t start : {std::size_t{0}, entryBytes})
         std::fill_n(area.begin() + static_cast<std::ptrdiff_t>(start) + 2, 9, std::uint8_t{0});
     area[entryBytes - 1] = 0;
-    for (const int speed : {0, 1})
-        std::fill_n(area.begin() + static_cast<std::ptrdiff_t>(Factors(speed)), lineDots, usualFactor);
+    std::ranges::fill(area.subspan(Factors(speed_), lineDots), usualFactor);
     UseFactors(side);
     SendAll();
     for (int low = 0, high = 255; low <= high;) {
