@@ -71,10 +71,20 @@ void JacanaDriverC::ClaimScanner() {
 }
 
 void JacanaDriverC::OnClose() {
+    try {
+        Release();
+    } catch (int) {  // whoever closes has nobody to tell
+    }
     const std::string section = std::exchange(knowsInk_, false) ? GetModuleScannerName() : "";
     SDKDriverBaseC::OnClose();
     claim_ = {};
     if (!section.empty())
         WritePrivateProfileString(section.c_str(), inkCounter, std::to_string(printedCharacters_).c_str(),
                                   settingsFile);
+}
+
+void JacanaDriverC::Diagnose() {
+    constexpr int longest = 60'000;  // milliseconds
+    const TimeoutScope patient(device_, longest);
+    device_.SendCmd(SendDiagnosticCDB());
 }

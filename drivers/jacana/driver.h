@@ -61,12 +61,20 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
     void DevEndBatch() override;
+    void ResetWindow() override;
     void DevCancel() override { isStopping_ = true; }
     void DevStopFeeding() override { isStopping_ = true; }
 
     // imprinter.cpp
     std::string GetEndorserText(int sheets);  // as it will be on the sheet behind so many
+    void TestEndorser();                      // prints the scanner's own pattern on a sheet
     void ResetInkCounter();
+
+    // dialogs.cpp
+    int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;
+    int LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTagBaseC* width, HWND owner) override;
+
+    void Diagnose();  // takes several seconds
 
   private:
     static constexpr unsigned simulatedFeeder = 0x07BD;  // of the connection "None": it has everything
@@ -80,6 +88,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
 
     // start_key.cpp
     void WaitForStartKey();
+    bool HasStartKey();  // false: nobody wants another stack
     void WaitAMoment();
 
     void Reserve();
@@ -95,8 +104,13 @@ class JacanaDriverC final : public SDKDriverBaseC {
     // window.cpp
     void SendWindow();
     int GetDither();
+    std::uint32_t GetThreshold();
     void FillWindow(jacana::WindowDescriptor& window);
-    void FillHalftone(jacana::WindowDescriptor& window);
+    void FillSections(jacana::WindowDescriptor& window);
+    struct Halftone {
+        int composition = 0, code = 0, number = 0;
+    };
+    Halftone GetHalftone();
     void FillChannels(jacana::WindowDescriptor& window);
 
     // scan.cpp
@@ -124,16 +138,20 @@ class JacanaDriverC final : public SDKDriverBaseC {
     bool hasStarted_ = false;
     bool startKeySeen_ = false;
     bool feederIsEmpty_ = false;
+    bool goesOn_ = false;     // it was asked for some sheets only, and the next ones belong to them
     LONG detectedWidth_ = 0;  // dots; 0: it wasn't asked for
 
     // Of this side
     std::size_t expected_ = 0;  // bytes that a page must have; 0: it ends where its data end
     std::size_t received_ = 0;
-    bool hasEnded_ = false;
+    SDKMsgPtr first_;        // was read to see that there is a sheet
+    bool hasEnded_ = false;  // the scanner has no more of it
+    bool isComplete_ = false;
     bool isGood_ = false;
 
     int endorsedSheets_ = 0;
-    int printedCharacters_ = 0;  // since the ink cartridge was replaced
+    std::atomic<TagLong> nextNumber_ = -1;  // of the endorser's counter; -1: as the settings have it
+    int printedCharacters_ = 0;             // since the ink cartridge was replaced
     bool knowsInk_ = false;
     bool hasPrinted_ = false;  // on this sheet
     bool printsTest_ = false;

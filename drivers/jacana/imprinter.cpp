@@ -3,7 +3,9 @@
 
 #include "drivers/jacana/driver.h"
 #include "kit/device/imprint_text.h"
+#include "kit/driver/own_scan.h"
 #include "platform/system/fill_in.h"
+#include "platform/system/meanwhile.h"
 #include "platform/system/time.h"
 #include "platform/window/dialog.h"
 
@@ -24,6 +26,13 @@ constexpr ImprintElement elements[] = {
     {ImprintElement::Time, 2, 2, "t"},
     {ImprintElement::Counter, ImprintElement::TakesWidth | ImprintElement::TakesZero, 0, "S"},
 };
+
+// A module that takes pages and keeps nothing.
+ResultWord Forget(void*, UINT message, WPARAM, LPARAM next) {
+    if (message >= message::BeginDocument && message <= message::BeginWindow)
+        *reinterpret_cast<ModuleRecord*>(next) = {.procedure = Forget};
+    return 0;
+}
 
 }  // namespace
 
@@ -95,6 +104,16 @@ void JacanaDriverC::SendEndorserText(bool isBlank) {
     device_.SendCmdWrite(SendCDB(EndorserText, static_cast<int>(letters.size())), letters);
     if (failure) throw failure;
     hasPrinted_ = !isBlank;
+}
+
+// A sheet is scanned for it, and its image thrown away.
+void JacanaDriverC::TestEndorser() {
+    const SettingsChange undone(*this);
+    GetTag(tag::ScanType).SetLong(0, scan_type::Feeder);
+    GetTag(tag::ScanAhead).SetLong(0, 0);
+    const Meanwhile testing(printsTest_, true);
+    const ResultWord result = ScanInto(*this, {.procedure = Forget});
+    if (result < 0) throw ErrorNumber(result);
 }
 
 void JacanaDriverC::ResetInkCounter() {

@@ -1,23 +1,42 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <random>
+#include <thread>
 
 #include "kit/driver/testing/driver_host.h"
 #include "platform/system/ini.h"
+#include "platform/system/sync.h"
 #include "platform/system/time.h"
+#include "platform/window/testing.h"
 #include "sim/profiles/jacana.h"
 #include "sim/simulator.h"
+#include "sim/testing/decode_jpeg.h"
 #include "sim/testing/photograph.h"
 
 namespace {
 
 using sim::ImageKind;
 using sim::SheetSide;
+using sim::Trouble;
+using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::SizeIs;
 using Bytes = std::vector<std::uint8_t>;
 
 enum ScanTypes { Automatic = 0, Flatbed = 2, Front = 3, Duplex = 4, BackFirst = 5, BackOnly = 6 };
 constexpr int resolution = 200;
+constexpr int endorserText = 1411, firstNumber = 1412, numberStep = 4198, lastText = 5086, doubleFeeds = 5048,
+              backing = 4194;
+
+// Settings that only dialogs and settings files know, by their names there.
+using SavedSettings = std::map<std::string, std::string>;
+SavedSettings saved;
+int ReadSaved(const char*, const char* key, const char* fallback, char* buffer, DWORD size, const char*) {
+    const auto value = saved.find(key);
+    return std::snprintf(buffer, size, "%s", value == saved.end() ? fallback : value->second.c_str());
+}
 
 class Jacana : public testing::Test {
   protected:
@@ -51,6 +70,10 @@ class Jacana : public testing::Test {
         host->Set(tag::ScanType, scanType);
         host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
         host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+    }
+    void Load(SavedSettings settings) {
+        saved = std::move(settings);
+        host->driver.Send(message::LoadSettings, reinterpret_cast<WPARAM>(&ReadSaved), "");
     }
     std::vector<DeliveredPage> ScanGlass() {
         std::vector<DeliveredPage> pages(1);
@@ -95,6 +118,223 @@ TEST_F(Jacana, DeliversWhatACameraSees) {
             for (std::size_t i = 0; i < pages.size(); ++i)
                 EXPECT_TRUE(pages[i].data == Photograph(sides[i].paper, sides[i].side, kind)) << i;
         }
+    }
+}
+
+TEST_F(Jacana, ColourComesAsJpegThatAnyViewerShows) {
+    constexpr int jpeg = 6;
+    Choose(Duplex, ImageKind::Colour);
+    host->Set(tag::Compression, jpeg);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(4)) << host->ErrorText(host->end);
+    const DecodedJpeg picture = DecodeJpeg(pages[0].data);
+    EXPECT_EQ(picture.width, 1700);
+    EXPECT_EQ(picture.lines, 2200);
+    EXPECT_EQ(picture.dotsPerInch, resolution);
+}
+
+TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
+    constexpr std::size_t line = 1700;
+    const Bytes cheque = Photograph("cheque", SheetSide::Front, ImageKind::Grey);
+    const std::size_t lines = static_cast<std::size_t>(sim::ReadStack("cheque").front().length) / 6;
+    Choose(Front, ImageKind::Grey, "cheque");
+    auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1));
+    ASSERT_EQ(pages[0].data.size(), 2200 * line);
+    EXPECT_EQ(pages[0].data.back(), 0);  // white
+
+    Choose(Front, ImageKind::Grey, "cheque");
+    host->Set(backing, 3);
+    pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1));
+    EXPECT_EQ(pages[0].data.back(), 255);
+    host->Set(backing, 0);
+
+    Choose(Front, ImageKind::Grey, "cheque");
+    Load({{"LongPage", "1"}});
+    host->Set(tag::ScanType, Front);
+    pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1));
+    EXPECT_EQ(pages[0].data.size(), lines * line);
+
+    Choose(Front, ImageKind::Grey, "cheque");
+    Load({{"DetectPageSize", "1"}});
+    pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+    EXPECT_EQ(pages[0].tags.at(tag::ImageWidth) % 8, 0);
+    EXPECT_EQ(pages[0].data.size(), lines * static_cast<std::size_t>(pages[0].tags.at(tag::ImageWidth)));
+}
+
+// ---- Trouble
+
+TEST_F(Jacana, FaultsAreToldAndTheNextBatchWorks) {
+    host->Set(doubleFeeds, 1);
+    const struct {
+        const char* text;
+        std::function<void()> happens;
+    } faults[] = {
+        {"Error loading or ejecting paper.", [&] { scanner->FailPage(2, Trouble::Jam); }},
+        {"Double feed detected.", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
+        {"The ADF has been lifted. Close ADF before scanning.", [&] { scanner->OpenCover(true); }},
+        {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
+        {"No page", [&] { scanner->TakePaperOut(); }},
+    };
+    for (const auto& [text, happens] : faults) {
+        SCOPED_TRACE(text);
+        Choose(Duplex, ImageKind::Grey, "letter*3");
+        happens();
+        EXPECT_THAT(host->ScanAll(), SizeIs(testing::Lt(6u)));
+        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(text));
+        scanner->PlugIn();
+        scanner->OpenCover(false);
+        Choose(Duplex, ImageKind::Grey, "letter");
+        EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+        EXPECT_EQ(host->end, error::NoPage);
+    }
+}
+
+TEST_F(Jacana, GoesOnAfterTheScannerWasSwitchedOffAndOn) {
+    Choose(Front, ImageKind::Lineart, "letter");
+    EXPECT_THAT(host->ScanAll(), SizeIs(1));
+    scanner->PowerCycle();
+    Choose(Front, ImageKind::Lineart, "letter");
+    EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
+}
+
+TEST_F(Jacana, OneDriverAtATimeHasTheScanner) {
+    DriverHost other("jacana");
+    EXPECT_EQ(other.ErrorText(other.result),
+              "Cannot load driver; another driver is already running on this system");
+}
+
+// ---- Start key
+
+class JacanaKeys : public Jacana {
+  protected:
+    // What happens two seconds after the scan has begun to wait.
+    std::size_t ScanWhile(const char* mode, std::function<void()> happens) {
+        Load({{"UseStartButton", mode}});
+        host->Set(tag::ScanType, Front);
+        std::thread somebody([&] {
+            Sleep(2000);
+            happens();
+        });
+        start = GetTickCount();
+        const std::size_t pages = host->ScanAll().size();
+        waited = GetTickCount() - start;
+        somebody.join();
+        return pages;
+    }
+    DWORD start = 0, waited = 0;
+};
+
+constexpr char startKey[] = "2", automatic[] = "3";
+
+TEST_F(JacanaKeys, StartAScanAndEndIt) {
+    Choose(Front, ImageKind::Lineart, "letter*2");
+    EXPECT_EQ(ScanWhile(startKey, [&] { scanner->PressStart(); }), 2u) << host->ErrorText(host->end);
+    EXPECT_EQ(host->end, error::NoPage);
+    EXPECT_GE(waited, 30'000u);  // for another stack
+
+    Choose(Front, ImageKind::Lineart, "letter*2");
+    EXPECT_EQ(ScanWhile(startKey, [&] { scanner->PressCancel(); }), 0u);
+    EXPECT_EQ(host->ErrorText(host->end), "The user cancelled the operation with the front-panel button");
+    EXPECT_LT(waited, 5'000u);
+
+    EXPECT_EQ(ScanWhile(startKey, [] {}), 0u);
+    EXPECT_EQ(host->ErrorText(host->end),
+              "The scanner timed out while waiting for the Start Button to be pressed.");
+    EXPECT_NEAR(waited, 30'000, 3'000);
+}
+
+TEST_F(JacanaKeys, PaperAloneCanStartAScan) {
+    scanner->TakePaperOut();
+    EXPECT_EQ(ScanWhile(automatic, [&] { scanner->PutPaper("letter"); }), 1u) << host->ErrorText(host->end);
+    EXPECT_EQ(ScanWhile(automatic, [] {}), 0u);
+    EXPECT_EQ(host->ErrorText(host->end),
+              "The scanner timed out while waiting for a page to be placed in the feeder.");
+}
+
+int EndWaiting() {
+    return -1;
+}
+
+TEST_F(JacanaKeys, AnApplicationCanEndTheWait) {
+    Choose(Front, ImageKind::Lineart, "letter*2");
+    host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&EndWaiting));
+    EXPECT_EQ(ScanWhile(startKey, [] {}), 0u);
+    EXPECT_LT(waited, 5'000u);
+    host->driver.Send(message::Flush);
+    host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+    Choose(Front, ImageKind::Lineart, "letter*2");
+    Load({{"UseStartButton", "0"}});
+    host->Set(tag::ScanType, Front);
+    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+}
+
+// ---- Endorser
+
+TEST_F(Jacana, SheetsCarryTheImprint) {
+    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
+    host->Set(endorserText, "%2d %04S");
+    host->Set(firstNumber, 5);
+    host->Set(numberStep, 2);
+    Choose(Duplex, ImageKind::Lineart, "letter*3");
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(6)) << host->ErrorText(host->end);
+    EXPECT_THAT(scanner->Printed(), ElementsAre("2004/05/25 0005", "2004/05/25 0007", "2004/05/25 0009"));
+    EXPECT_EQ(pages[5].texts.at(lastText), "2004/05/25 0009");
+
+    const std::pair<std::string, const char*> wrong[] = {
+        {std::string(41, 'x'), "The endorser text contains too many characters."},
+        {"%9d", "The endorser text is invalid."}};
+    for (const auto& [text, message] : wrong) {
+        host->Set(endorserText, text.c_str());
+        Choose(Front, ImageKind::Lineart, "letter");
+        EXPECT_THAT(host->ScanAll(), IsEmpty());
+        EXPECT_EQ(host->ErrorText(host->end), message);
+    }
+}
+
+// ---- Any mixture of settings is understood
+
+std::vector<std::string> savedNames;
+int NoteName(const char*, const char* key, const char*, const char*) {
+    savedNames.push_back(key);
+    return 1;
+}
+
+TEST_F(Jacana, AnyMixtureOfSettingsIsUnderstood) {
+    savedNames.clear();
+    host->driver.Send(message::SaveSettings, reinterpret_cast<WPARAM>(&NoteName), "");
+    ASSERT_GT(savedNames.size(), 50u);
+    const std::vector<std::string> numbers{"0", "1", "2", "3", "8", "50", "200"};
+    const std::vector<std::string> dithers{"None", "95 lines", "6 x 6, 90 degree", "Error Diffusion",
+                                           "Download B"};
+    const auto isIn = [](const std::string& name, std::initializer_list<const char*> beginnings) {
+        return std::ranges::any_of(beginnings, [&](const char* begin) { return name.starts_with(begin); });
+    };
+    std::mt19937 random(4711);
+    const auto pick = [&](const std::vector<std::string>& values) {
+        return values[random() % values.size()];
+    };
+    for (int round = 0; round < 100; ++round) {
+        SavedSettings mixture;
+        for (const std::string& name : savedNames) {
+            if (random() % 3 != 0 || isIn(name, {"UseStartButton", "Deskew", "BlackBorder", "Filter", "Bar",
+                                                 "Patch", "ScanType", "EndorserString", "Gamma", "DitherP"}))
+                continue;
+            mixture[name] = pick(name.starts_with("Dither") ? dithers : numbers);
+        }
+        mixture["Filter(1)"] = pick(numbers);
+        const auto kind = static_cast<ImageKind>(std::array{0, 2, 3}[random() % 3]);
+        Choose(std::array{Front, Duplex, BackOnly}[random() % 3], kind, "cheque");
+        Load(mixture);
+        host->Set(tag::XResolution, 100);
+        host->ScanAll();
+        ASSERT_EQ(host->end, error::NoPage) << host->ErrorText(host->end) << testing::PrintToString(mixture)
+                                            << testing::PrintToString(scanner->Complaints());
+        host->driver.Send(message::ResetTags);
     }
 }
 

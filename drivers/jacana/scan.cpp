@@ -21,11 +21,12 @@ void JacanaDriverC::DevStartWindow() {
         if (GetEndorserMode() == EndorserMode::BeforeScan) SendEndorserText(false);
     }
     received_ = 0;
-    hasEnded_ = isGood_ = false;
+    hasEnded_ = isComplete_ = isGood_ = false;
     const auto dots = static_cast<std::size_t>(detectedWidth_ ? detectedWidth_ : GetTagLong(tag::ImageWidth));
     const int bits = IsImageType(BitonalImage) ? 1 : IsImageType(GreyImage) ? 8 : 24;
     const bool isFixed = GetTagLong(tag::Compression) == 1 && !IsOn("DetectPageSize") && !IsOn("LongPage");
     expected_ = isFixed ? (dots * bits + 7) / 8 * static_cast<std::size_t>(GetTagLong(tag::ImageLength)) : 0;
+    ReadScanned(first_);  // feeds the sheet, which may go wrong: then no page has begun yet
 }
 
 void JacanaDriverC::SendWindowTags() {
@@ -43,8 +44,14 @@ void JacanaDriverC::SendWindowTags() {
 // ---- A side's data
 
 void JacanaDriverC::DevReadNext(SDKMsgPtr& data) {
-    if (!hasEnded_) ReadScanned(data);
+    if (first_) {
+        data = std::move(first_);
+        if (GetTagLong(tag::Compression) == jpeg) PutJpegHeader(static_cast<SDKMsgDataC&>(*data));
+    } else if (!hasEnded_) {
+        ReadScanned(data);
+    }
     if (!hasEnded_) return;
+    if (!std::exchange(isComplete_, true)) EndSide();
     if (!data && received_ < expected_) FillUp(data);
     if (received_ >= expected_) throw error::EndOfData;
 }
@@ -55,23 +62,20 @@ void JacanaDriverC::ReadScanned(SDKMsgPtr& data) {
     try {
         ReadPiece(device_, ReadCDB(ImageData, static_cast<int>(length)), length, data);
     } catch (int code) {
-        if (code == error::NoPage && WaitsForKey()) {
+        if (code == error::NoPage) {
+            feederIsEmpty_ = true;
+            if (!WaitsForKey()) throw;
             startKeySeen_ = false;
             WaitForStartKey();
+            feederIsEmpty_ = false;
             return ReadScanned(data);
         }
-        if (code == error::NoPage) feederIsEmpty_ = true;
         if (code == error::EndorserMisplaced && received_ == 0)
             device_.SendCmd(ObjectPositionCDB(Position::Unload));
         if (code != error::EndOfData) throw;
         hasEnded_ = true;
     }
-    if (data) {
-        auto& piece = static_cast<SDKMsgDataC&>(*data);
-        if (received_ == 0 && GetTagLong(tag::Compression) == jpeg) PutJpegHeader(piece);
-        received_ += piece.Data().size();
-    }
-    if (hasEnded_) EndSide();
+    if (data) received_ += static_cast<SDKMsgDataC&>(*data).Data().size();
 }
 
 // The scanner's stream has no header. What the missing one ends with goes over the stream's first mark: a preview image of
@@ -109,9 +113,19 @@ void JacanaDriverC::FillUp(SDKMsgPtr& data) {
 void JacanaDriverC::DevEndWindow() {
     const bool isLastSide = !Scan().IsDuplex() || !Scan().IsSheetStart();
     if (!isLastSide) return;
-    startKeySeen_ = false;
     if (GetEndorserMode() == EndorserMode::AfterGoodScan && !hasPrinted_) SendEndorserText(!isGood_);
-    if (hasPrinted_) ++endorsedSheets_;
+    if (!hasPrinted_) return;
+    ++endorsedSheets_;
+    nextNumber_ = GetTagLong("EndorserIncStart") + endorsedSheets_ * GetTagLong("EndorserIncStep");
+}
+
+// The endorser goes on counting in the next batch.
+void JacanaDriverC::ResetWindow() {
+    if (!IsScanning()) {
+        if (const TagLong next = nextNumber_.exchange(-1); next >= 0)
+            GetTagByName("EndorserIncStart").SetLong(0, next);
+    }
+    SDKDriverBaseC::ResetWindow();
 }
 
 void JacanaDriverC::DevEndBatch() {
@@ -119,6 +133,7 @@ void JacanaDriverC::DevEndBatch() {
         device_.SendCmd(TestUnitReadyCDB());
         SendMode(ModeSelectScanWaitMode());
     }
+    goesOn_ = hasStarted_ && !feederIsEmpty_ && !isStopping_;
     startKeySeen_ = hasStarted_ = false;
     const bool isFeederClear = !Scan().IsFlatbed() && (!IsOn("ScanAhead") || feederIsEmpty_);
     const bool endorses = IsOn("EndorserStringEnable") || IsOn("EndorserType");

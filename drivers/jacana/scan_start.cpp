@@ -25,17 +25,22 @@ void JacanaDriverC::DevStartBatch() {
     SendTones();
     SendImageModes();
     SendWindow();
-    const bool startsWithPaper = GetTagLong("UseStartButton") == start_mode::Automatic;
-    if (WaitsForKey() && !(Scan().IsFlatbed() && startsWithPaper))
+    const TagLong begin = GetTagLong("UseStartButton");
+    if (begin == start_mode::StartKey || (begin == start_mode::Automatic && !Scan().IsFlatbed()))
         WaitForStartKey();
-    else if (!Scan().IsFlatbed())
+    if (begin != start_mode::StartKey && !Scan().IsFlatbed())
         device_.SendCmd(ObjectPositionCDB(Position::Load));
     hasStarted_ = true;
 }
 
 // It may have been switched off since the last batch, and says so first.
 void JacanaDriverC::WakeUp() {
-    KeepTrying(2000, {error::PoweredOn}, [&] { device_.SendCmd(TestUnitReadyCDB()); });
+    try {
+        device_.SendCmd(TestUnitReadyCDB());
+    } catch (int code) {
+        if (code != error::PoweredOn) throw;
+        isReserved_ = false;
+    }
 }
 
 void JacanaDriverC::Reserve() {
@@ -46,25 +51,19 @@ void JacanaDriverC::Release() {
     if (std::exchange(isReserved_, false)) device_.SendCmd(ReleaseUnitCDB());
 }
 
-// Asked by applications, too, while no scan runs.
+// Asked by applications, too, while no scan runs: before a batch, and before each sheet of one that isn't scanned ahead.
 bool JacanaDriverC::DevPaperReady() {
     if (!IsScanThread() && GetTagLong(tag::ScanType) == scan_type::Flatbed) return false;
+    const bool goesOn = std::exchange(goesOn_, false);
     WakeUp();
     Reserve();
-    if (WaitsForKey() && !startKeySeen_) {
+    bool isReady = SeesPaper();
+    if (WaitsForKey() && !(goesOn && isReady)) {
         SendMode(ModeSelectScanWaitMode(true, true));
-        try {
-            WaitForStartKey();
-        } catch (int code) {
-            const bool isNo =
-                code == error::NoStartKey || code == error::NoPaperInTime || code == error::CancelKey;
-            if (IsScanThread() || !isNo) throw;
-            Release();
-            return false;
-        }
-        if (GetTagLong("UseStartButton") == start_mode::Automatic) return true;
+        hasStarted_ = goesOn;
+        isReady = HasStartKey() && SeesPaper();
     }
-    const bool isReady = SeesPaper();
+    startKeySeen_ = isReady;
     if (!isReady && !IsScanThread()) Release();
     return isReady;
 }

@@ -20,7 +20,16 @@ bool Feeds(SDKTagBaseC& tag) {
 constexpr Condition Prints = All<HasEndorser, IsOn<"EndorserStringEnable">>;
 constexpr Condition CleansUp = All<HasProcessor, IsBitonal>;
 
+// Section 0 is the whole side.
+bool IsPartThere(SDKTagBaseC& tag) {
+    return tag.Other("SubWindow").GetLong() <= tag.Other("SubWindowCount").GetLong();
+}
+
 // ---- Texts
+
+std::string SectionText(SDKTagBaseC&, TagLong section) {
+    return Localised("Section #%d", {section});
+}
 
 std::string MillimetreText(SDKTagBaseC&, TagLong value) {
     return value ? Localised("%ld mm", {value}) : Localised("None");
@@ -55,6 +64,13 @@ TagLong FetchFrom(SDKTagBaseC& tag, int) {
 template <SettingName name>
 void StoreIn(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other(name).ForEachElementSetLong(value);
+}
+
+TagLong FetchSide(SDKTagBaseC& tag, int) {
+    return tag.Other("Window").GetLong() < 0;
+}
+void StoreSide(SDKTagBaseC& tag, int, TagLong isBack) {
+    tag.Other("Window").SetLong(0, isBack ? -1 : 1);
 }
 
 // ---- Endorser
@@ -111,13 +127,13 @@ std::span<const Setting> JacanaSettings() {
          .saved = true, .text = MillimetreText},
         {.name = "Filter", .keys = {"Window"}, .choice = List({0, 1, 2}), .enabled = HasProcessor, .saved = true,
          .texts = {{0, "No Filter"}, {1, "Averaging"}, {2, "MTF Correction"}}},
-        {.name = "NoiseRemovalEnable", .keys = {"Window"}, .choice = List({0, 1}), .enabled = CleansUp, .saved = true},
+        {.name = "NoiseRemovalEnable", .keys = {"Window", "SubWindow"}, .choice = List({0, 1}), .enabled = All<CleansUp, IsPartThere>, .saved = true},
         {.name = "NoiseRemovalMatrix", .keys = {"Window"}, .choice = List({0, 1, 2}), .enabled = IsOn<"NoiseRemovalEnable">,
          .saved = true, .texts = {{0, "3x3 Matrix"}, {1, "4x4 Matrix"}, {2, "5x5 Matrix"}}},
         {.name = "NoiseRemoval", .choice = List({0, 1}), .saved = false, .fetch = FetchFrom<"NoiseRemovalEnable">,
          .store = StoreIn<"NoiseRemovalEnable">, .viewOf = {"NoiseRemovalEnable"}},
-        {.name = "Smoothing", .keys = {"Window"}, .choice = List({0, 1}), .enabled = CleansUp, .saved = true},
-        {.id = 1405, .name = "ReverseImageFormat", .keys = {"Window"}, .choice = List({0, 1}), .enabled = IsBitonal},
+        {.name = "Smoothing", .keys = {"Window", "SubWindow"}, .choice = List({0, 1}), .enabled = All<CleansUp, IsPartThere>, .saved = true},
+        {.id = 1405, .name = "ReverseImageFormat", .keys = {"Window", "SubWindow"}, .choice = List({0, 1}), .enabled = All<IsBitonal, IsPartThere>},
         {.id = 1410, .name = "DropoutColor", .choice = List({0, 1, 2, 3}), .enabled = Not<IsColour>, .readOnly = Never,
          .texts = {{0, "None~DropoutColor"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}}},
         {.id = 4194, .name = "Backing", .choice = List({0, 3}), .enabled = Feeds, .readOnly = Never,
@@ -148,7 +164,7 @@ std::span<const Setting> JacanaSettings() {
         {.name = "DynamicThresholding", .keys = {"Window"}, .choice = List({0, 1, 2}), .enabled = CleansUp, .saved = true,
          .texts = {{0, "Default"}, {1, "Enhance Light Chars"}, {2, "Remove Background"}}},
         {.name = "AutoPhotoLetter", .keys = {"Window"}, .choice = List({0, 1}), .enabled = CleansUp, .saved = true},
-        {.name = "JobSepLength", .choice = Range(1, 16, 1, 5), .enabled = IsOn<"DetectJobSep">, .readOnly = Never, .saved = true,
+        {.name = "JobSepLength", .choice = Range(1, 16, 1, 5), .fallback = 5, .enabled = IsOn<"DetectJobSep">, .readOnly = Never, .saved = true,
          .text = SeparatorText},
         {.name = "Mirror", .keys = {"Window"}, .choice = List({0, 1}), .saved = true},
         {.name = "XOffsetFlatbed", .choice = Range(-20, 20, 1, 0), .readOnly = Never, .saved = true},
@@ -161,8 +177,9 @@ std::span<const Setting> JacanaSettings() {
          .readOnly = Never, .saved = true,
          .texts = {{start_mode::Manual, "Manual"}, {start_mode::StartKey, "Wait for Start Key"},
                    {start_mode::Automatic, "Automatic"}}},
-        {.name = "SectionsValid", .isSilent = true},
-        {.name = "SectionsSide", .isSilent = true},
+        {.name = "SectionsValid", .choice = One(1), .enabled = IsBitonal, .readOnly = Never},
+        {.name = "SectionsSide", .choice = List({0, 1}), .readOnly = Never, .saved = false, .fetch = FetchSide, .store = StoreSide,
+         .viewOf = {"Window"}, .texts = {{0, "Front"}, {1, "Back"}}},
         {.name = "ShowDiagWait", .choice = One(1), .visible = Not<IsOn<"ShowDiagDone">>},
         {.name = "ShowDiagDone", .choice = List({0, 1}), .visible = IsOn<"ShowDiagDone">, .readOnly = Never},
         {.name = "AreaValid", .isSilent = true},
@@ -187,9 +204,10 @@ std::span<const Setting> JacanaSettings() {
 
         // ---- Page
         {.name = "Window"},
-        {.name = "SubWindow"},
-        {.name = "MySubWindow", .isSilent = true},
-        {.name = "SubWindowCount"},
+        {.name = "SubWindow", .choice = Range(0, 4)},
+        {.name = "MySubWindow", .choice = List({1, 2, 3, 4}), .readOnly = Never, .saved = false, .fetch = FetchFrom<"SubWindow">,
+         .store = StoreIn<"SubWindow">, .viewOf = {"SubWindow"}, .text = SectionText},
+        {.name = "SubWindowCount", .keys = {"Window"}, .choice = List({0, 1, 2, 3, 4}), .enabled = IsBitonal},
         {.name = "WindowCountFront"},
         {.name = "WindowCountBack"},
         {.name = "PageSize"},
@@ -202,14 +220,14 @@ std::span<const Setting> JacanaSettings() {
         {.name = "TotalOrientation"},
         {.name = "SnapCoords"},
         {.name = "Units"},
-        {.name = "XPositionInch"},
-        {.name = "YPositionInch"},
-        {.name = "ImageWidthInch"},
-        {.name = "ImageLengthInch"},
-        {.name = "XPosition"},
-        {.name = "YPosition"},
-        {.name = "ImageWidth"},
-        {.name = "ImageLength"},
+        {.name = "XPositionInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
+        {.name = "YPositionInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
+        {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
+        {.name = "ImageLengthInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
+        {.name = "XPosition", .keys = {"Window", "SubWindow"}},
+        {.name = "YPosition", .keys = {"Window", "SubWindow"}},
+        {.name = "ImageWidth", .keys = {"Window", "SubWindow"}},
+        {.name = "ImageLength", .keys = {"Window", "SubWindow"}},
 
         // ---- Image type
         {.name = "Mode"},
@@ -223,12 +241,12 @@ std::span<const Setting> JacanaSettings() {
         {.name = "KFactor", .enabled = Never},
         {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
         {.name = "FillOrder"},
-        {.name = "Dither", .keys = {"Window"}},
+        {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = All<IsBitonal, IsPartThere>},
         {.name = "ColorReductMethod", .enabled = Never},
         {.name = "ColorMap"},
         {.name = "BrightnessAuto", .keys = {"Window"}},
-        {.name = "BrightnessManual", .keys = {"Window"}},
-        {.name = "Brightness", .keys = {"Window"}},
+        {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .enabled = All<Not<IsOn<"BrightnessAuto">>, IsPartThere>},
+        {.name = "Brightness", .keys = {"Window", "SubWindow"}},
         {.name = "ContrastAuto", .keys = {"Window"}, .enabled = Not<IsBitonal>},
         {.name = "ContrastManual", .keys = {"Window"}, .enabled = Not<IsBitonal>},
         {.name = "Contrast", .keys = {"Window"}, .enabled = Not<IsBitonal>},

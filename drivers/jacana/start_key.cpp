@@ -19,14 +19,20 @@ void JacanaDriverC::WaitForStartKey() {
         ReadKeyStatus keys;
         device_.SendCmdReadBlock(ReadCDB(KeyStatus, static_cast<int>(keys.GetLength())), keys);
         if (keys.CancelKey) throw hasStarted_ ? error::NoPage : error::CancelKey;
-        startKeySeen_ = keys.StartKey;
-        if (!startKeySeen_ && takesPaper && SeesPaper()) {
-            device_.SendCmd(ObjectPositionCDB(Position::Load));
-            startKeySeen_ = true;
-        }
+        startKeySeen_ = keys.StartKey || (takesPaper && SeesPaper());
         if (startKeySeen_) return;
         if (deadline.Passed())
             throw hasStarted_ ? error::NoPage : takesPaper ? error::NoPaperInTime : error::NoStartKey;
+    }
+}
+
+bool JacanaDriverC::HasStartKey() {
+    try {
+        WaitForStartKey();
+        return true;
+    } catch (int code) {
+        if (code != error::NoPage) throw;
+        return false;
     }
 }
 

@@ -7,7 +7,7 @@ using namespace jacana;
 
 namespace {
 
-enum Composition { Lineart = 0, Halftone = 1, Grey = 2, Colour = 5 };
+enum Composition { Lineart = 0, ImageHalftone = 1, Grey = 2, Colour = 5 };
 
 // A few millimetres by which the scanner is out.
 std::uint32_t Moved(TagLong dots, TagLong millimetres, SDKRatC dotsPerInch) {
@@ -18,10 +18,19 @@ std::uint32_t Moved(TagLong dots, TagLong millimetres, SDKRatC dotsPerInch) {
 }  // namespace
 
 void JacanaDriverC::SendWindow() {
+    constexpr int widthsDiffer = -4769;
+    SDKTagBaseC& side = GetTag(tag::Window);
+    const int first = Scan().IsFrontSide() ? 1 : -1, second = Scan().IsDuplex() ? -first : first;
     SetWindowData data;
-    FillWindow(data.Front);
-    const KeyValue back(GetTag(tag::Window), -1);
-    FillWindow(data.Back);
+    {
+        const KeyValue front(side, std::max(first, second));
+        FillWindow(data.Front);
+    }
+    {
+        const KeyValue back(side, std::min(first, second));
+        FillWindow(data.Back);
+    }
+    if (data.Front.WindowWidth != data.Back.WindowWidth) throw widthsDiffer;
     device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(data.GetLength())), data);
 }
 
@@ -39,16 +48,16 @@ void JacanaDriverC::FillWindow(WindowDescriptor& window) {
     window.WindowLength = number("ImageLength");
     window.PaddingType = 1;
 
-    constexpr Composition compositions[] = {Lineart, Grey, Colour};
-    window.ImageComposition = compositions[GetImageType()];
     window.BitsPerPixel = IsImageType(BitonalImage) ? 1 : IsImageType(GreyImage) ? 8 : 24;
     window.Auto = IsOn("BrightnessAuto");
-    const std::uint32_t brightness = window.Auto ? 128 : number("BrightnessManual");
-    window.Brightness = brightness;
-    window.Threshold = std::min(256 - brightness, 255u);  // the lighter, the less is black
+    window.Brightness = window.Auto ? 128 : number("BrightnessManual");
+    window.Threshold = GetThreshold();
     window.Contrast = number("ContrastManual");
-    window.HalftoneCode = window.HalftoneID = 0;
-    if (IsImageType(BitonalImage)) FillHalftone(window);
+    const Halftone halftone = GetHalftone();
+    window.ImageComposition = halftone.composition;
+    window.HalftoneCode = halftone.code;
+    window.HalftoneID = halftone.number;
+    if (IsImageType(BitonalImage)) FillSections(window);
     if (IsImageType(ColourImage)) FillChannels(window);
 
     enum { Group4Pages = 4, JpegPages = 6 };
@@ -69,6 +78,13 @@ void JacanaDriverC::FillWindow(WindowDescriptor& window) {
     window.FrameDeleteMode = window.FrameDeleteSize != 0;
 }
 
+// The lighter, the less is black.
+std::uint32_t JacanaDriverC::GetThreshold() {
+    constexpr std::uint32_t usual = 128;
+    if (IsOn("BrightnessAuto")) return usual;
+    return static_cast<std::uint32_t>(std::min<TagLong>(256 - GetTagLong("BrightnessManual"), 255));
+}
+
 // As the list has them: none, the scanner's patterns, error diffusion, two that the user has loaded.
 int JacanaDriverC::GetDither() {
     const SDKChoiceBaseC dithers = GetTag(tag::Dither).GetChoice();
@@ -76,17 +92,40 @@ int JacanaDriverC::GetDither() {
     return chosen ? chosen->value : 1;
 }
 
-void JacanaDriverC::FillHalftone(WindowDescriptor& window) {
-    enum { None = 1, ErrorDiffusion = 12, DownloadA = 13, DownloadB = 14 };
+JacanaDriverC::Halftone JacanaDriverC::GetHalftone() {
+    enum { None = 1, ErrorDiffusion = 12, DownloadA = 13 };
     enum { ByPattern = 2, ByDiffusion = 3 };
+    constexpr int firstDownload = 0x80;
+    if (!IsImageType(BitonalImage)) return {.composition = IsImageType(GreyImage) ? Grey : Colour};
     const int dither = GetDither();
-    if (dither <= None) return;
-    window.ImageComposition = Halftone;
-    window.HalftoneCode = dither == ErrorDiffusion ? ByDiffusion : ByPattern;
-    window.HalftoneID = dither == ErrorDiffusion ? 1
-                        : dither == DownloadA    ? 0x80
-                        : dither == DownloadB    ? 0x81
-                                                 : dither - 1;
+    if (dither <= None) return {.composition = Lineart};
+    if (dither == ErrorDiffusion) return {ImageHalftone, ByDiffusion, 1};
+    return {ImageHalftone, ByPattern,
+            dither < ErrorDiffusion ? dither - 1 : dither - DownloadA + firstDownload};
+}
+
+// Parts of the side whose black and white is made in another way.
+void JacanaDriverC::FillSections(WindowDescriptor& window) {
+    SDKTagBaseC& part = GetTag(tag::SubWindow);
+    const TagLong count = std::min<TagLong>(GetTagLong(tag::SubWindowCount), std::ssize(window.Sections));
+    for (TagLong i = 0; i < count; ++i) {
+        const KeyValue chosen(part, i + 1);
+        const auto number = [&](int setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); };
+        const Halftone halftone = GetHalftone();
+        Section& section = window.Sections[i];
+        section.Enable = 1;
+        section.ULX = number(tag::XPosition);
+        section.ULY = number(tag::YPosition);
+        section.Width = number(tag::ImageWidth);
+        section.Length = number(tag::ImageLength);
+        section.Inversion = IsOn("ReverseImageFormat");
+        section.Smoothing = IsOn("Smoothing");
+        section.NoiseRemoval = IsOn("NoiseRemovalEnable");
+        section.Threshold = GetThreshold();
+        section.ImageComp = halftone.composition;
+        section.HalftoneID = halftone.number;
+        section.HalftoneCode = halftone.code;
+    }
 }
 
 // Tones of single colours, in place of those that all have.

@@ -43,6 +43,8 @@ class JacanaScanner final : public Scanner {
     void ModeSelect(Command& command);
     void SetWindow(Command& command);
     Area ReadWindow(const Fields& data);
+    void ReadHalftone(Window& window, int composition, int code, int pattern);
+    void ReadSection(const Fields& data, Area& area);
     void Send(Command& command);
     void KeepDither(int number, const Fields& data);
     void KeepTones(int number, const Fields& data);
@@ -74,7 +76,8 @@ class JacanaScanner final : public Scanner {
         bool hasChannels = false;
         std::array<Tone, 4> channels;  // all, red, green, blue
         bool removesSpecks = false;
-        int frame = 0;  // millimetres at the edges that stay white
+        std::vector<Window> sections;  // with a black and white of their own
+        int frame = 0;                 // millimetres at the edges that stay white
     };
 
     const bool hasEndorser_, hasProcessor_;

@@ -1,6 +1,7 @@
 // The way of a sheet: fed when somebody wants to read of it, photographed, printed on, and handed out side by side.
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 #include <utility>
 
 #include "sim/profiles/jacana.h"
@@ -129,6 +130,21 @@ Picture JacanaScanner::Photograph(const Sheet& sheet, SheetSide side) const {
             for (std::size_t i = colour; i < picture.data.size(); i += 3)
                 picture.data[i] = own[common[picture.data[i]]];
         }
+    }
+    for (const Window& section : area.sections) {  // the same side once more, of which only this part counts
+        Window whole = section;
+        std::tie(whole.left, whole.top, whole.width, whole.length) =
+            std::tie(window.left, window.top, window.width, window.length);
+        const std::shared_ptr<const Picture> other = TakePicture(sheet, side, whole);
+        const auto dots = [&](int units, int resolution) {
+            return (units * resolution + unitsPerInch - 1) / unitsPerInch;
+        };
+        const int left = dots(section.left - window.left, window.xResolution);
+        const int top = dots(section.top - window.top, window.yResolution);
+        const int right = std::min(left + dots(section.width, window.xResolution), picture.width);
+        const int bottom = std::min(top + dots(section.length, window.yResolution), picture.rows);
+        for (int y = std::max(top, 0); y < bottom; ++y)
+            for (int x = std::max(left, 0); x < right; ++x) SetDot(picture, x, y, DotAt(*other, x, y));
     }
     if (area.isMirrored) Mirror(picture);
     if (area.removesSpecks && BitsOf(picture) == 1) RemoveSpecks(picture);

@@ -121,20 +121,12 @@ JacanaScanner::Area JacanaScanner::ReadWindow(const Fields& data) {
         (composition <= 1 && bits == 1) || (composition == 2 && bits == 8) ||
             (composition == 5 && bits == 24),
         "there is no image type " + std::to_string(composition) + " of " + std::to_string(bits) + " bits");
-    window.kind = static_cast<ImageKind>(std::min(composition, 3));
     window.threshold = isAutomatic ? 128 : data.Byte(23);
     area.tone = {.gamma = data.Byte(42) & 0x0F,
                  .brightness = isAutomatic ? 128 : data.Byte(22),
                  .contrast = data.Byte(24)};
 
-    const int code = data.Byte(27), pattern = data.Byte(28);
-    Require(composition == 1
-                ? (code == 3 && pattern == 1) ||
-                      (code == 2 && ((1 <= pattern && pattern <= 10) || dithers_.contains(pattern)))
-                : code == 0,
-            "there is no halftone " + std::to_string(code) + ", " + std::to_string(pattern));
-    window.diffused = code == 3;
-    if (code == 2) window.dither = pattern <= 10 ? OwnPattern(pattern) : dithers_.at(pattern);
+    ReadHalftone(window, composition, data.Byte(27), data.Byte(28));
 
     OneOf("the kind of padding", data.Byte(29) & 7, {1, 3});
     area.cutsLines = (data.Byte(29) & 7) == 3;
@@ -173,7 +165,38 @@ JacanaScanner::Area JacanaScanner::ReadWindow(const Fields& data) {
         window.dropOut = lights[dropout->second[0]];
     const auto feeding = modes_.find(0x26);
     if (feeding != modes_.end() && feeding->second[1] & 0x40) window.backing = 0;
+    for (std::size_t at = 64; at < 192; at += 32)
+        if (data.Byte(at) & 1) ReadSection(data.Bytes().subspan(at, 32), area);
     return area;
+}
+
+void JacanaScanner::ReadHalftone(Window& window, int composition, int code, int pattern) {
+    const bool isKnown = (1 <= pattern && pattern <= 10) || dithers_.contains(pattern);
+    Require(composition == 1 ? (code == 3 && pattern == 1) || (code == 2 && isKnown) : code == 0,
+            "there is no halftone " + std::to_string(code) + ", " + std::to_string(pattern));
+    window.kind = static_cast<ImageKind>(std::min(composition, 3));
+    window.diffused = code == 3;
+    window.dither = code != 2 ? DitherPattern{} : pattern <= 10 ? OwnPattern(pattern) : dithers_.at(pattern);
+}
+
+void JacanaScanner::ReadSection(const Fields& data, Area& area) {
+    Window section = area.picture;
+    Require(section.kind == ImageKind::Lineart || section.kind == ImageKind::Halftone,
+            "only black and white has sections");
+    const auto units = [&](std::size_t at, int resolution) {
+        return static_cast<int>(std::int64_t{data.Dword(at)} * unitsPerInch / resolution);
+    };
+    section.left = units(2, section.xResolution);
+    section.top = units(6, section.yResolution);
+    section.width = units(10, section.xResolution);
+    section.length = units(14, section.yResolution);
+    Require(section.width > 0 && section.length > 0, "the section is empty");
+    section.inverted = data.Byte(18) & 0x08;
+    section.emphasis = data.Byte(18) & 0x40 ? -32 : 0;
+    section.threshold = std::max(data.Byte(20), 1);
+    OneOf("the section's image type", data.Byte(22), {0, 1});
+    ReadHalftone(section, data.Byte(22), data.Byte(24), data.Byte(23));
+    area.sections.push_back(section);
 }
 
 // ---- Tables and texts

@@ -55,8 +55,11 @@ class DriverHost : public ScanHost {
     bool Read(DeliveredPage& page) {
         page_ = {};
         ModuleRecord next;
-        for (const int begin : {message::BeginDocument, message::BeginPage, message::BeginWindow}) {
-            if (!Pass(driver.Send(begin, 0, &next))) return false;
+        constexpr int beginToEnd = message::EndDocument - message::BeginDocument;
+        for (int begin = message::BeginDocument; begin <= message::BeginWindow; ++begin) {
+            if (Pass(driver.Send(begin, 0, &next))) continue;
+            while (--begin >= message::BeginDocument) driver.Send(begin + beginToEnd);
+            return false;
         }
         std::vector<std::uint8_t> buffer(32768);
         ResultWord read;

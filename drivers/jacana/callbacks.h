@@ -1,0 +1,30 @@
+// What dialogs call by name (dialogs.cpp).
+#pragma once
+
+#include "drivers/jacana/driver.h"
+#include "kit/dialogs/button_functions.h"
+#include "platform/window/window.h"
+
+using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM window);
+
+DialogCallback SectionStart;
+DialogCallback DiagnoseFunc, DiagnoseStart, DiagnoseExit;  // the scanner's test of itself
+DialogCallback TestEndorser, ReplaceInk;
+
+LRESULT ShowLogo(SDKDriverBaseC* driver, int number, HWND window, UINT message, WPARAM wParam, LPARAM lParam);
+
+// clang-format off
+#define JACANA_DIALOG_EXPORTS                                                                \
+    {"_SECTIONDIALOG_start@8", 0, ExportedFunction(&SectionStart)},                          \
+    {"_DiagnoseFunc@8", 0, ExportedFunction(&DiagnoseFunc)},                                 \
+    {"_DIAGWAITDIALOG_start@8", 0, ExportedFunction(&DiagnoseStart)},                        \
+    {"_DIAGWAITDIALOG_exit@8", 0, ExportedFunction(&DiagnoseExit)},                          \
+    {"StaticTestEndorserFunc", 0, ExportedFunction(&TestEndorser)},                          \
+    {"StaticEndorserInkFunc", 0, ExportedFunction(&ReplaceInk)},                             \
+    {"LogoFunc", 0, ExportedFunction(&ShowLogo)},                                            \
+    {"_GammaRedFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1384, 1368>)},                 \
+    {"_GammaGreenFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1385, 1369>)},               \
+    {"_GammaBlueFunc@8", 0, ExportedFunction(&SDKGammaReadFunc<1386, 1370>)},                \
+    {"_DitherAFunc@8", 0, ExportedFunction(&SDKDitherReadFunc<1352, 1304, 1336>)},           \
+    {"_DitherBFunc@8", 0, ExportedFunction(&SDKDitherReadFunc<1353, 1305, 1337>)}
+// clang-format on
