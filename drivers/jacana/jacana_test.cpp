@@ -9,6 +9,7 @@
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
+#include "platform/window/window.h"
 #include "sim/profiles/jacana.h"
 #include "sim/simulator.h"
 #include "sim/testing/decode_jpeg.h"
@@ -211,6 +212,10 @@ TEST_F(Jacana, OneDriverAtATimeHasTheScanner) {
 
 class JacanaKeys : public Jacana {
   protected:
+    void SetUp() override {
+        Jacana::SetUp();
+        testclock::SetSpeed(100);
+    }
     // What happens two seconds after the scan has begun to wait.
     std::size_t ScanWhile(const char* mode, std::function<void()> happens) {
         Load({{"UseStartButton", mode}});
@@ -294,6 +299,155 @@ TEST_F(Jacana, SheetsCarryTheImprint) {
         EXPECT_THAT(host->ScanAll(), IsEmpty());
         EXPECT_EQ(host->ErrorText(host->end), message);
     }
+}
+
+// ---- Dialogs
+
+class JacanaDialogs : public Jacana {
+  protected:
+    enum Buttons {
+        Endorser = 1322,
+        PaperHandling = 1323,
+        TestScanner = 1370,
+        TestPrint = 1510,
+        ClearCounter = 1520
+    };
+
+    static void Click(HWND dialog, int control) {
+        const HWND window = GetDlgItem(dialog, control), inner = GetWindow(window, GW_CHILD);
+        ClickControl(inner ? inner : window);
+    }
+    // `act` works in a dialog that the scanner's settings have a button for.
+    void OpenFromSettings(int button, std::function<void(HWND)> act) {
+        user.onDialog([&, act](HWND settings) {
+            user.onDialog(act);
+            Click(settings, button);
+            Click(settings, IDOK);
+        });
+        host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    }
+    ModalScript user;
+};
+
+TEST_F(JacanaDialogs, TheScannerTestsItself) {
+    bool stayed = false, closed = false;
+    OpenFromSettings(PaperHandling, [&](HWND paper) {
+        user.onDialog([&](HWND test) {
+            Click(test, IDOK);
+            stayed = IsWindowVisible(test) != FALSE;
+            Click(test, IDOK);
+            closed = !IsWindowVisible(test);
+        });
+        Click(paper, TestScanner);
+        Click(paper, IDOK);
+    });
+    EXPECT_TRUE(stayed);
+    EXPECT_TRUE(closed);
+    EXPECT_EQ(scanner->Diagnoses(), 1);
+}
+
+TEST_F(JacanaDialogs, TheEndorserPrintsAPatternToLookAt) {
+    scanner->PutPaper("letter*2");
+    const std::size_t before = scanner->Printed().size();
+    OpenFromSettings(Endorser, [&](HWND endorser) {
+        Click(endorser, TestPrint);
+        Click(endorser, IDOK);
+    });
+    EXPECT_THAT(user.messages(), IsEmpty());
+    ASSERT_EQ(scanner->Printed().size(), before + 1);
+    EXPECT_EQ(scanner->Printed().back(), "test pattern");
+    EXPECT_EQ(scanner->SheetsLeft(), 1u);
+}
+
+TEST_F(JacanaDialogs, AnEmptyInkCartridgeIsTold) {
+    constexpr char section[] = "jacana-Tessin VK-38", counter[] = "Endorser character count";
+    testclock::SetLocalTime({.wYear = 2005, .wMonth = 2, .wDay = 1});
+    host.reset();
+    WritePrivateProfileString(section, counter, "5000001", "setscan.ini");
+    Open();
+    Choose(Front, ImageKind::Lineart, "letter");
+    user.answer("Have you replaced the ink cartridge?", IDYES);
+    user.onDialog([&](HWND ink) {
+        Click(ink, ClearCounter);
+        Click(ink, IDOK);
+    });
+    EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
+    EXPECT_THAT(user.messages(), SizeIs(1));
+    EXPECT_EQ(scanner->InkReplaced(), "ENDORSER RESET  2005 02 01");
+    host.reset();
+    EXPECT_EQ(GetPrivateProfileInt(section, counter, 1, "setscan.ini"), 0u);
+}
+
+// ---- Settings that only dialogs have
+
+TEST_F(Jacana, EachSettingChangesThePage) {
+    const struct {
+        ImageKind kind;
+        SavedSettings settings;
+    } changes[] = {
+        {ImageKind::Grey, {{"Filter(1)", "1"}}},
+        {ImageKind::Grey, {{"Filter(1)", "2"}}},
+        {ImageKind::Grey, {{"GammaID(1)", "1"}}},
+        {ImageKind::Grey, {{"GammaID(1)", "2"}}},
+        {ImageKind::Grey, {{"GammaID(1)", "3"}}},
+        {ImageKind::Grey, {{"BrightnessManual(1)(0)", "150"}}},
+        {ImageKind::Grey, {{"ContrastManual(1)", "150"}}},
+        {ImageKind::Grey, {{"Mirror(1)", "1"}}},
+        {ImageKind::Grey, {{"FrameDeletion", "10"}}},
+        {ImageKind::Grey, {{"DropoutColor", "1"}}},
+        {ImageKind::Grey, {{"XOffsetFeeder", "5"}}},
+        {ImageKind::Grey, {{"YOffsetFeeder", "5"}}},
+        {ImageKind::Colour, {{"sRGB", "1"}}},
+        {ImageKind::Colour, {{"ChannelEnable", "1"}, {"BrightnessChannel(1)", "150"}}},
+        {ImageKind::Colour, {{"ChannelEnable", "1"}, {"ContrastChannel(2)", "150"}}},
+        {ImageKind::Colour, {{"ChannelEnable", "1"}, {"GammaIDChannel(3)", "1"}}},
+        {ImageKind::Lineart, {{"BrightnessManual(1)(0)", "200"}}},
+        {ImageKind::Lineart, {{"Dither(1)(0)", "Error Diffusion"}}},
+        {ImageKind::Lineart, {{"Dither(1)(0)", "95 lines"}}},
+        {ImageKind::Lineart, {{"ReverseImageFormat(1)(0)", "1"}}},
+        {ImageKind::Lineart, {{"Smoothing(1)(0)", "1"}}},
+        {ImageKind::Lineart, {{"DynamicThresholding(1)", "1"}}},
+        {ImageKind::Lineart, {{"DynamicThresholding(1)", "2"}}},
+        {ImageKind::Lineart, {{"AutoPhotoLetter(1)", "1"}}},
+    };
+    std::map<ImageKind, Bytes> plain;
+    const auto scan = [&](ImageKind kind, const SavedSettings& settings) {
+        Choose(Front, kind, "photo");
+        Load(settings);
+        host->Set(tag::ScanType, Front);
+        const auto pages = host->ScanAll();
+        EXPECT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+        host->driver.Send(message::ResetTags);
+        return pages.empty() ? Bytes() : pages[0].data;
+    };
+    for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour})
+        plain[kind] = scan(kind, {});
+    for (const auto& [kind, settings] : changes) {
+        const Bytes page = scan(kind, settings);
+        EXPECT_EQ(page.size(), plain[kind].size());
+        EXPECT_FALSE(page == plain[kind]) << testing::PrintToString(settings);
+    }
+}
+
+// Half of the page is white on black.
+TEST_F(Jacana, SectionsHaveABlackAndWhiteOfTheirOwn) {
+    constexpr std::size_t line = (1700 + 7) / 8, lines = 2200;
+    Choose(Front, ImageKind::Lineart, "letter");
+    Load({{"SubWindowCount(1)", "1"},
+          {"YPositionInch(1)(1)", "11/2"},
+          {"ImageWidthInch(1)(1)", "17/2"},
+          {"ImageLengthInch(1)(1)", "11/2"},
+          {"ReverseImageFormat(1)(1)", "1"}});
+    host->Set(tag::ScanType, Front);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+    Bytes seen = Photograph("letter", SheetSide::Front, ImageKind::Lineart);
+    ASSERT_EQ(seen.size(), line * lines);
+    for (std::size_t i = seen.size() / 2; i < seen.size(); ++i) {
+        const bool isLast = i % line == line - 1;  // 1700 dots end in the middle of a byte
+        seen[i] ^= isLast ? 0xF0 : 0xFF;
+    }
+    EXPECT_TRUE(pages[0].data == seen);
 }
 
 // ---- Any mixture of settings is understood

@@ -38,6 +38,8 @@ void JacanaScanner::LoadSheet() {
 void JacanaScanner::LeaveSheet() {
     Eject();
     if (toPrint_) printed_.push_back(*std::exchange(toPrint_, std::nullopt));
+    const auto endorser = modes_.find(0x27);
+    if (endorser != modes_.end() && endorser->second[1] == 0x81) printed_.push_back("test pattern");
 }
 
 // ---- Pictures
