@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <mutex>
+#include <vector>
 
 #include "kit/module/module.h"
 #include "platform/system/fill_in.h"
@@ -35,7 +36,7 @@ class LogFile {
 
     void Write(const std::string& line, bool keepsOpen) {
         const std::lock_guard lock(lock_);
-        if (keepsOpen ? !file_ : ++lines_ > linesBetweenChecks) MakePlace(keepsOpen);
+        if (keepsOpen ? !file_ : ++lines_ > linesBetweenChecks) BeginNew(keepsOpen);
         if (!keepsOpen || !file_) file_ = OpenStream(Path(""), "ab");
         if (!file_) return;
         std::fputs((line + lineEnd).c_str(), file_.get());
@@ -50,17 +51,17 @@ class LogFile {
         return TempFolder() + "\\" + name_ + generation + ".LOG";
     }
 
-    void MakePlace(bool always) {
+    void BeginNew(bool always) {
         lines_ = 0;
         WIN32_FIND_DATA found;
         const HANDLE search = FindFirstFile(Path("").c_str(), &found);
         if (search == INVALID_HANDLE_VALUE) return;
         FindClose(search);
         if (!always && found.nFileSizeLow < largest) return;
-        DeleteFile(Path(std::to_string(oldest)).c_str());
-        for (int generation = oldest - 1; generation >= 0; --generation)
-            MoveFile(Path(std::to_string(generation)).c_str(), Path(std::to_string(generation + 1)).c_str());
-        MoveFile(Path("").c_str(), Path("0").c_str());
+        std::vector<std::string> files{Path("")};
+        for (int generation = 0; generation <= oldest; ++generation)
+            files.push_back(Path(std::to_string(generation)));
+        MakePlace(files);
     }
 
     std::mutex lock_;
@@ -109,6 +110,18 @@ void Log(std::string_view text) {
         line = Now() + thread + std::string(text);
     }
     logs.driver.Write(line, logs.mode > 1);
+}
+
+void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer) {
+    const bool isAboutSetting = message >= message::GetLong && message <= message::SetText;
+    const SDKTagBaseC* setting = isAboutSetting ? driver.FindTag(LOWORD(param1)) : nullptr;
+    Log(FillIn("message %d %s return %d", {message, setting ? setting->GetName() : "", answer}));
+}
+
+void MakePlace(std::span<const std::string> newestFirst) {
+    DeleteFile(newestFirst.back().c_str());
+    for (std::size_t older = newestFirst.size() - 1; older > 0; --older)
+        MoveFile(newestFirst[older - 1].c_str(), newestFirst[older].c_str());
 }
 
 std::string ToHex(std::span<const std::uint8_t> bytes) {

@@ -16,6 +16,7 @@
 #include <string>
 #include <string_view>
 
+#include "kit/settings/setting_owner.h"
 #include "platform/system/files.h"
 
 namespace brisca {
@@ -28,6 +29,12 @@ struct LogHabits {
 void StartLog(const LogHabits& habits);  // reads what is switched on
 bool IsLogging();
 void Log(std::string_view text);
+
+// What an application has asked or told, and what it was answered. `param1` names the setting.
+void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer);
+
+// Each file takes the place of the next, older one; the last one goes.
+void MakePlace(std::span<const std::string> newestFirst);
 
 // Bytes as "12 00 00", the first 128 of them.
 std::string ToHex(std::span<const std::uint8_t> bytes);

@@ -37,7 +37,8 @@ void CurlewDriverC::OnStart() {
 }
 
 void CurlewDriverC::OnClose() {
-    if (std::exchange(isReserved_, false)) CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
+    if (std::exchange(isReserved_, false) && !habits_.keepsScanner)
+        CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
     SDKDriverBaseC::OnClose();
 }
 

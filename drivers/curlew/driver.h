@@ -17,6 +17,7 @@
 #include "drivers/brisca/device.h"
 #include "drivers/brisca/preferences.h"
 #include "drivers/brisca/sheet.h"
+#include "drivers/curlew/hosts.h"
 #include "drivers/curlew/imaging/page_work.h"
 #include "kit/driver/driver.h"
 
@@ -54,9 +55,12 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     // ---- Life (device_open.cpp)
 
+    void OnOpen() override;
     void OnStart() override;
     void OnClose() override;
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // driver.cpp
     const ScannerFeatures& Features() const { return features_; }
+    const HostHabits& Habits() const { return habits_; }
     std::optional<int> GetTotalCount();  // of sheets in the scanner's life, if it can be asked
 
     // ---- Settings under names (preferences.cpp)
@@ -93,6 +97,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void DevEndBatch() override;
     void DevCancel() override;
     void DevStopFeeding() override;
+    void ResetWindow() override;
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
 
@@ -117,6 +122,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     CurlewDeviceC device_;
     ScannerFeatures features_;
+    HostHabits habits_;
     bool isReserved_ = false;
     PatchSheets patchSheets_;  // the page stage's
 

@@ -8,6 +8,7 @@ using namespace brisca;
 
 void CurlewDriverC::DevStartBatch() {
     constexpr int untilCancelled = INT_MAX;
+    if (habits_.scansNothing) throw error::ScanBlocked;
     stopsFeeding_ = false;
     KeepTrying(untilCancelled, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
@@ -87,6 +88,11 @@ void CurlewDriverC::DevCancel() {
 void CurlewDriverC::DevStopFeeding() {
     stopsFeeding_ = true;
     device_.SendCmd(StopBatchCDB());
+}
+
+void CurlewDriverC::ResetWindow() {
+    if (habits_.scansAheadOnce && !IsScanning()) GetTag(tag::ScanAhead).SetLong(0, 0);
+    SDKDriverBaseC::ResetWindow();
 }
 
 std::vector<std::unique_ptr<PageStage>> CurlewDriverC::MakeStages() {

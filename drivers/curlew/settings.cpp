@@ -36,9 +36,9 @@ std::span<const Setting> CurlewSettings() {
         {.name = "ManualTimeout", .enabled = FeedsByHand},
         {.name = "NopageTimeout"},
         {.name = "MaxPages"},
-        {.name = "ScanAhead", .saved = true},
+        {.name = "ScanAhead", .choice = AheadOrNot, .saved = true},
         {.name = "ScanAheadMaxPages"},
-        {.name = "ScanAheadPages"},
+        {.name = "ScanAheadPages", .fetch = FetchPagesAhead},
 
         // ---- Area and resolution. Both sides have the same
         {.name = "Window"},
@@ -77,7 +77,7 @@ std::span<const Setting> CurlewSettings() {
         {.name = "KFactor", .enabled = Is<"Compression", 3>},
         {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
         {.name = "FillOrder"},
-        {.name = "Dither"},
+        {.name = "Dither", .choice = Dithers},
         {.name = "ColorReductMethod"},
         {.name = "ColorMap"},
         {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .fetch = FetchBrightnessAuto,
@@ -104,7 +104,7 @@ std::span<const Setting> CurlewSettings() {
         {.id = 5632, .name = "DisableTimer", .choice = Any(0), .saved = false},
 
         // ---- The same in other words, for applications and dialogs
-        {.name = "TwainScanModeEx", .choice = List({0, 1, 2}), .fetch = FetchFetching, .store = StoreFetching,
+        {.name = "TwainScanModeEx", .choice = Fetchings, .fetch = FetchFetching, .store = StoreFetching,
          .viewOf = {"ScanAhead", "TwainScanMode"},
          .texts = {{0, "Standard"}, {1, "Scan Ahead"}, {2, "Scan Single Page"}}},
         {.name = "ResolutionEx", .choice = Speeds, .fetch = FetchResolution, .store = StoreResolution,
@@ -146,7 +146,7 @@ std::span<const Setting> CurlewSettings() {
         {.id = 4176, .name = "Deskew", .choice = List({0, 1}), .texts = {{0, "Disable"}, {1, "Enable"}}},
         {.id = 5316, .name = "Margin", .choice = List({0, 1}), .enabled = Not<IsOn<"Deskew">>, .saved = false,
          .fetch = FetchHasMargin, .viewOf = {"MarginLength"}},
-        {.id = 5317, .name = "MarginLength", .choice = Range(-10, 10, 1, 0), .enabled = Not<IsOn<"Deskew">>,
+        {.id = 5317, .name = "MarginLength", .choice = Margins, .enabled = Not<IsOn<"Deskew">>,
          .text = MarginText},
         {.id = 1410, .name = "DropOut", .choice = Range(0, 3), .enabled = DropsColours,
          .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}}},

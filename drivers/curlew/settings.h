@@ -25,6 +25,9 @@ void StoreSides(SDKTagBaseC& tag, int element, TagLong value);
 void KeepBlankSides(SDKTagBaseC& tag);
 TagLong FetchFetching(SDKTagBaseC& tag, int element);
 void StoreFetching(SDKTagBaseC& tag, int element, TagLong value);
+SDKChoiceBaseC AheadOrNot(SDKTagBaseC& tag);
+SDKChoiceBaseC Fetchings(SDKTagBaseC& tag);
+TagLong FetchPagesAhead(SDKTagBaseC& tag, int element);
 bool FeedsByHand(SDKTagBaseC& tag);
 std::string TenthsOfPercent(SDKTagBaseC& tag, TagLong value);
 std::string SecondsText(SDKTagBaseC& tag, TagLong value);
@@ -43,6 +46,7 @@ template <Axis axis>
 TagLong FetchDeliveredDots(SDKTagBaseC& tag, int element);
 template <Axis axis>
 void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value);
+SDKChoiceBaseC Margins(SDKTagBaseC& tag);
 TagLong FetchHasMargin(SDKTagBaseC& tag, int element);
 std::string MarginText(SDKTagBaseC& tag, TagLong millimetres);
 SDKChoiceBaseC Speeds(SDKTagBaseC& tag);
@@ -52,6 +56,7 @@ std::string ResolutionText(SDKTagBaseC& tag, SDKRatC value);
 
 // ---- Image and tone (settings_image.cpp)
 
+SDKChoiceBaseC Dithers(SDKTagBaseC& tag);
 SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag);
 TagLong FetchImageKind(SDKTagBaseC& tag, int element);
 void StoreImageKind(SDKTagBaseC& tag, int element, TagLong value);

@@ -40,12 +40,20 @@ template TagLong FetchDeliveredDots<Vertical>(SDKTagBaseC&, int);
 
 template <Axis axis>
 void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value) {
-    StandardStore(tag, element, value - 2 * MarginDots(tag));
+    const HostHabits& habits = Driver(tag).Habits();
+    const TagLong size = value - (habits.setsSizeWithoutMargin ? 0 : 2 * MarginDots(tag));
+    if (habits.setsLargerSizes && size > StandardChoice(tag).GetLongItem(RangeMaximum))
+        tag.Other("PageSize").SetAscii("Scanner's Maximum");
+    StandardStore(tag, element, size);
 }
 template void StoreDeliveredDots<Horizontal>(SDKTagBaseC&, int, TagLong);
 template void StoreDeliveredDots<Vertical>(SDKTagBaseC&, int, TagLong);
 
 // ---- Margin
+
+SDKChoiceBaseC Margins(SDKTagBaseC& tag) {
+    return Driver(tag).Habits().hasNoMargin ? One(0) : Range(-10, 10, 1, 0);
+}
 
 TagLong FetchHasMargin(SDKTagBaseC& tag, int) {
     return IsOn<"MarginLength">(tag);

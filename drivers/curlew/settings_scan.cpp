@@ -55,6 +55,17 @@ std::string SecondsText(SDKTagBaseC&, TagLong value) {
 
 enum Fetching : TagLong { AsAsked, Ahead, SinglePages };
 
+SDKChoiceBaseC AheadOrNot(SDKTagBaseC& tag) {
+    return Driver(tag).Habits().scansNothingAhead ? choice::One(0) : StandardChoice(tag);
+}
+SDKChoiceBaseC Fetchings(SDKTagBaseC& tag) {
+    return Driver(tag).Habits().scansNothingAhead ? choice::List({AsAsked, SinglePages})
+                                                  : choice::List({AsAsked, Ahead, SinglePages});
+}
+TagLong FetchPagesAhead(SDKTagBaseC& tag, int element) {
+    return Driver(tag).Habits().countsNoPagesAhead ? 0 : StandardFetch(tag, element);
+}
+
 TagLong FetchFetching(SDKTagBaseC& tag, int) {
     if (IsOn<"TwainScanMode">(tag)) return SinglePages;
     return IsOn<"ScanAhead">(tag) ? Ahead : AsAsked;

@@ -1,0 +1,65 @@
+#include "drivers/curlew/hosts.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "drivers/brisca/trace.h"
+#include "kit/module/module.h"
+#include "platform/system/fill_in.h"
+#include "platform/system/ini.h"
+#include "platform/system/module.h"
+#include "platform/system/text.h"
+#include "platform/system/version.h"
+
+namespace {
+
+enum class DataSource { None, Old, New };  // New: from version 4 on
+
+// Who has the habit unless the user says otherwise.
+constexpr struct {
+    const char* key;
+    bool HostHabits::*habit;
+    DataSource least = DataSource::None;  // None: not by this
+    int host = 0;
+} habits[] = {
+    {"TrickDither", &HostHabits::hasTwoHalftones, DataSource::Old},
+    {"TrickScanAheadPages", &HostHabits::countsNoPagesAhead, DataSource::None, 14},
+    {"SetImageSize", &HostHabits::setsSizeWithoutMargin},
+    {"SetImageSizePlusMargin", &HostHabits::setsSizeWithoutMargin, DataSource::Old, 14},
+    {"LargeImageSizeEnabled", &HostHabits::setsLargerSizes},
+    {"IgnoreMargin", &HostHabits::hasNoMargin},
+    {"ExtendedDialogDisabled", &HostHabits::hasNoDialog},
+    {"ScanAheadDisabled", &HostHabits::scansNothingAhead},
+    {"ScanAheadOffAfterScanning", &HostHabits::scansAheadOnce, DataSource::New},
+    {"ReleaseUnitDisabled", &HostHabits::keepsScanner},
+    {"SkipScanBatchFunc", &HostHabits::scansNothing},
+};
+
+constexpr char hostsSection[] = "curlew-Hosts";
+
+DataSource FindDataSource() {
+    char name[MAX_PATH] = "";
+    GetPrivateProfileString(hostsSection, "DataSource", "", name, sizeof(name), settingsFile);
+    const HMODULE module = *name ? GetModuleHandle(name) : 0;
+    char path[MAX_PATH] = "";
+    if (!module || !GetModuleFileName(module, path, sizeof(path))) return DataSource::None;
+    const std::string version = FindVersionText(path, "ProductVersion");
+    if (version.empty()) return DataSource::None;
+    return version.front() > '3' ? DataSource::New : DataSource::Old;
+}
+
+}  // namespace
+
+HostHabits FindHostHabits(const std::string& program) {
+    const std::string name = program.substr(program.find_last_of("\\/") + 1), section = "curlew-" + name;
+    const auto host = static_cast<int>(GetPrivateProfileInt(hostsSection, name.c_str(), 0, settingsFile));
+    const DataSource source = FindDataSource();
+    brisca::Log(FillIn("GetOwnerApplicationIndex(\"%s\") = %d", {program, host}));
+    HostHabits found;
+    for (const auto& [key, habit, least, usualHost] : habits) {
+        const bool isUsual =
+            (least != DataSource::None && source >= least) || (usualHost && usualHost == host);
+        found.*habit |= GetPrivateProfileInt(section.c_str(), key, isUsual, settingsFile) != 0;
+    }
+    return found;
+}

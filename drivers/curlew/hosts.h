@@ -1,0 +1,26 @@
+// Capture programs that need answers of their own. Which ones is up to the user, in setscan.ini:
+//
+//     [curlew-CAPTURE.EXE]
+//     TrickDither=1              two halftones instead of all
+//
+//     [curlew-Hosts]             programs that have the habits of a known one (hosts.cpp), by its number
+//     INVOICES.EXE=14
+//     DataSource=other.ds        another maker's scanner module, whose users have habits, too
+#pragma once
+
+#include <string>
+
+struct HostHabits {
+    bool hasTwoHalftones = false;
+    bool countsNoPagesAhead = false;
+    bool setsSizeWithoutMargin = false;
+    bool setsLargerSizes = false;  // than the page's: it gets the scanner's largest one
+    bool hasNoMargin = false;
+    bool hasNoDialog = false;
+    bool scansNothingAhead = false;
+    bool scansAheadOnce = false;
+    bool keepsScanner = false;  // it stays reserved when the driver closes
+    bool scansNothing = false;
+};
+
+HostHabits FindHostHabits(const std::string& program);
