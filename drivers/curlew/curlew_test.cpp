@@ -1,52 +1,16 @@
-#include <gmock/gmock.h>
-
 #include <future>
 #include <thread>
 
-#include "kit/driver/testing/driver_host.h"
-#include "platform/controls/controls.h"
-#include "platform/system/registry.h"
-#include "platform/system/time.h"
-#include "platform/window/testing.h"
-#include "platform/window/window.h"
-#include "sim/profiles/kt57.h"
-#include "sim/simulator.h"
+#include "drivers/curlew/testing/fixture.h"
 #include "sim/testing/photograph.h"
 
 namespace {
 
 using sim::ImageKind;
 using sim::SheetSide;
-using testing::IsEmpty;
 
 constexpr int frontOnly = 3, bothSides = 4;
-constexpr int scanningSpeed = 1408, colourSmoothing = 1828;
-
-struct Curlew : testing::Test {
-    explicit Curlew(const std::string& backOffset = "0")
-        : scanner(std::static_pointer_cast<sim::Kt57>(sim::AddScanner(
-              "KT-57", {{"Profile", "kt57"}, {"Connection", "SCSI 2"}, {"BackOffset", backOffset}}))) {}
-
-    void SetUp() override { ASSERT_EQ(host.result, 0) << host.ErrorText(host.result); }
-    void PutPaper(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
-    }
-    LONG Get(int tag) {
-        LONG value = 0;
-        host.driver.Send(message::GetLong, tag, &value);
-        return value;
-    }
-    void SetKind(ImageKind kind) {
-        host.Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
-        host.Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
-    }
-    ~Curlew() override { EXPECT_THAT(scanner->Complaints(), IsEmpty()); }
-
-    std::shared_ptr<sim::Kt57> scanner;
-    DriverHost host{"curlew"};
-};
+constexpr int scanningSpeed = 1408;
 
 struct LateBack : Curlew {
     LateBack() : Curlew("3") {}
@@ -270,44 +234,6 @@ TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
             EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>((width + 7) / 8 * length));
         }
     }
-}
-
-TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
-    constexpr int preference = 1320, save = 1321, name = 1700, deskew = 4176, margin = 5317;
-    ModalScript user;
-    const auto open = [&](std::function<void(HWND)> act) {
-        user.onDialog(std::move(act));
-        host.driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
-    };
-    const auto inner = [](HWND dialog, int control) {
-        const HWND window = GetDlgItem(dialog, control), inner = GetWindow(window, GW_CHILD);
-        return inner ? inner : window;
-    };
-    host.Set(tag::XResolution, 300);
-    host.Set(margin, -3);
-    open([&](HWND settings) {
-        user.onDialog([&](HWND dialog) {
-            TypeText(inner(dialog, name), "Invoices");
-            ClickControl(inner(dialog, IDOK));
-        });
-        ClickControl(inner(settings, save));
-        ClickControl(inner(settings, IDOK));
-    });
-    constexpr char key[] = "Software\\Brisca Electronics Inc.\\KT57\\Preference\\Invoices";
-    EXPECT_EQ(ReadRegistryNumber(HKEY_CURRENT_USER, key, "XResolution"), 300u);
-    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, key, "PageSize"), "Letter - 8.5 x 11 in");
-
-    host.Set(tag::XResolution, 100);
-    host.Set(margin, 0);
-    host.Set(deskew, 1);
-    open([&](HWND settings) {
-        SetFocus(inner(settings, preference));
-        for (int step = 0; step < 2; ++step) PressKey(GetFocus(), VK_DOWN);  // the first one is empty
-        ClickControl(inner(settings, IDOK));
-    });
-    EXPECT_EQ(Get(tag::ImageWidth), 2550 - 2 * 35);
-    EXPECT_EQ(Get(deskew), 0);
-    EXPECT_EQ(Get(margin), -3);
 }
 
 }  // namespace

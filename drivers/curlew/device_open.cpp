@@ -37,6 +37,7 @@ void CurlewDriverC::OnStart() {
 }
 
 void CurlewDriverC::OnClose() {
+    panel_.Close();
     if (std::exchange(isReserved_, false) && !habits_.keepsScanner)
         CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
     SDKDriverBaseC::OnClose();

@@ -37,6 +37,10 @@ ResultWord CurlewDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
         case message::ShowExtendedDialog:
             if (habits_.hasNoDialog) throw error::NoTag;
             break;
+        case message::StartScan:
+        case message::NextPage:
+            if (GetTagLong(tag::ManualFeed) == feedByPanel) panel_.Open();
+            break;
         case message::WriteSettings:
         case message::SaveSettings:
             if (ReadDriverSetting("Backup", "0") == "0") break;

@@ -14,7 +14,8 @@
 #include <optional>
 #include <string>
 
-#include "drivers/brisca/device.h"
+#include "drivers/brisca/logged_device.h"
+#include "drivers/brisca/maker_panel.h"
 #include "drivers/brisca/preferences.h"
 #include "drivers/brisca/sheet.h"
 #include "drivers/curlew/hosts.h"
@@ -22,9 +23,11 @@
 #include "kit/driver/driver.h"
 
 inline constexpr int modelWithColours = 150;
+inline constexpr int feedByPanel = 2;  // of "ManualFeed"
 
-CapabilityTable CurlewModels();             // models.cpp
-std::span<const Setting> CurlewSettings();  // settings.cpp
+CapabilityTable CurlewModels();              // models.cpp
+std::span<const Setting> CurlewSettings();   // settings.cpp
+extern const brisca::PanelKind curlewPanel;  // settings_scan.cpp
 
 namespace tag {
 inline constexpr int ScannedPages = 1829;
@@ -32,7 +35,7 @@ inline constexpr int FedSheets = 1830;
 inline constexpr int GreyTones = 1387;
 }  // namespace tag
 
-class CurlewDeviceC final : public BriscaDeviceC {
+class CurlewDeviceC final : public LoggedBriscaDeviceC {
   private:
     bool AcceptsDevice(const std::string& name) override { return name == "Brisca KT-52/57"; }
 };
@@ -61,6 +64,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // driver.cpp
     const ScannerFeatures& Features() const { return features_; }
     const HostHabits& Habits() const { return habits_; }
+    brisca::MakerPanel& Panel() { return panel_; }
     std::optional<int> GetTotalCount();  // of sheets in the scanner's life, if it can be asked
 
     // ---- Settings under names (preferences.cpp)
@@ -123,6 +127,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     CurlewDeviceC device_;
     ScannerFeatures features_;
     HostHabits habits_;
+    brisca::MakerPanel panel_{*this, curlewPanel};
     bool isReserved_ = false;
     PatchSheets patchSheets_;  // the page stage's
 

@@ -10,6 +10,7 @@ void CurlewDriverC::DevStartBatch() {
     constexpr int untilCancelled = INT_MAX;
     if (habits_.scansNothing) throw error::ScanBlocked;
     stopsFeeding_ = false;
+    panel_.Tell(ScanPanel::State::Scanning);
     KeepTrying(untilCancelled, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
     DefineScanMode();
@@ -28,25 +29,33 @@ void CurlewDriverC::DevStartWindow() {
     ++fedSheets_;
 }
 
-// Paper that somebody puts in by hand. In the automatic way it has to lie there for a moment, so that he can let it go.
+// Paper that somebody puts in by hand. The panel's button starts it, or the paper itself: then it has to lie there for a
+// moment, so that he can let it go.
 void CurlewDriverC::WaitForSheet() {
     enum Feed { Standard, Manual, ByPanel, Automatic };
+    enum NewFile { None, Always, ByButton };
     constexpr int breath = 100, second = 1000;  // milliseconds
     const TagLong feed = GetTagLong(tag::ManualFeed);
     if (feed == Standard || device_.HasPaper()) return;
 
+    panel_.Tell(ScanPanel::State::Waiting);
+    panel_.TakeButtons();
     const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
     const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
-    for (std::optional<Deadline> lies; !lies || !lies->Passed(); Scan().Pause(breath)) {
-        if (Scan().IsStopRequested()) throw error::NoPage;
-        if (!device_.HasPaper()) {
-            lies.reset();
-            if (patience.Passed()) throw error::NoPage;
-        } else if (!lies) {
-            lies.emplace(delay);
-        }
+    ScanPanel::Buttons pressed;
+    for (std::optional<Deadline> lies; !pressed.start && !(lies && lies->Passed()); Scan().Pause(breath)) {
+        const ScanPanel::Buttons now = panel_.TakeButtons();
+        pressed.start = now.start;
+        pressed.newBatch |= now.newBatch;
+        if (now.stop || Scan().IsStopRequested()) throw error::NoPage;
+        const bool hasPaper = (feed != ByPanel || !panel_.IsOpen()) && device_.HasPaper();
+        if (!hasPaper) lies.reset();
+        if (!hasPaper && patience.Passed()) throw error::NoPage;
+        if (hasPaper && !lies) lies.emplace(delay);
     }
-    beginsJob_ = GetTagLong("AutoNewFile") != 0;
+    panel_.Tell(ScanPanel::State::Scanning);
+    const TagLong newFile = GetTagLong("AutoNewFile");
+    beginsJob_ = newFile == Always || (newFile == ByButton && pressed.newBatch);
 }
 
 void CurlewDriverC::SendWindowTags() {
@@ -75,9 +84,11 @@ void CurlewDriverC::DevReadNext(SDKMsgPtr& data) {
 void CurlewDriverC::DevEndWindow() {
     PutTag(tag::ScannedPages, ++scannedPages_);
     PutTag(tag::FedSheets, fedSheets_);
+    panel_.TellPages(scannedPages_);
 }
 
 void CurlewDriverC::DevEndBatch() {
+    panel_.Tell(ScanPanel::State::Ready);
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
 }
 

@@ -28,6 +28,8 @@ void StoreFetching(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC AheadOrNot(SDKTagBaseC& tag);
 SDKChoiceBaseC Fetchings(SDKTagBaseC& tag);
 TagLong FetchPagesAhead(SDKTagBaseC& tag, int element);
+SDKChoiceBaseC ManualFeeds(SDKTagBaseC& tag);
+SDKChoiceBaseC NewFiles(SDKTagBaseC& tag);
 bool FeedsByHand(SDKTagBaseC& tag);
 std::string TenthsOfPercent(SDKTagBaseC& tag, TagLong value);
 std::string SecondsText(SDKTagBaseC& tag, TagLong value);

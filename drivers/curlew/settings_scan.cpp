@@ -4,10 +4,23 @@
 #include "drivers/curlew/settings.h"
 #include "kit/module/module.h"
 
+// While the panel waits for the operator, these can still be changed.
+constexpr std::string_view changedWhileWaiting[] = {"Brightness", "BrightnessManual", "Contrast",
+                                                    "ContrastManual"};
+
+const brisca::PanelKind curlewPanel{"paneldll.dll", "~paneldll.ini", changedWhileWaiting};
+
+static bool HasPanel() {
+    static const bool isInstalled = curlewPanel.IsInstalled();
+    return isInstalled;
+}
+
 namespace rules {
 
 void Changed(SDKTagBaseC& tag) {
-    if (!tag.GetDriver().UsesScanCopy()) brisca::ForgetPreference(tag);
+    if (tag.GetDriver().UsesScanCopy()) return;
+    brisca::ForgetPreference(tag);
+    Driver(tag).Panel().TellSetting(tag.GetId());
 }
 
 // ---- Sides
@@ -44,6 +57,13 @@ void StoreBlankShare(SDKTagBaseC& tag, int element, SDKRatC value) {
 }
 
 // ---- Feeding
+
+SDKChoiceBaseC ManualFeeds(SDKTagBaseC&) {
+    return HasPanel() ? choice::List({0, 1, feedByPanel, 3}) : choice::List({0, 1, 3});
+}
+SDKChoiceBaseC NewFiles(SDKTagBaseC&) {
+    return HasPanel() ? choice::List({0, 1, 2}) : choice::List({0, 1});
+}
 
 bool FeedsByHand(SDKTagBaseC& tag) {
     return IsOn<"ManualFeed">(tag);

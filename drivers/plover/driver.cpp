@@ -53,11 +53,7 @@ LONG AttributesOf(const SDKTagBaseC& tag) {
 
 ResultWord PloverDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
     const ResultWord answer = Answer(message, param1, param2);
-    if (IsLogging()) {
-        const bool isAboutSetting = message >= message::GetLong && message <= message::SetText;
-        const SDKTagBaseC* setting = isAboutSetting ? FindTag(LOWORD(param1)) : nullptr;
-        Log(FillIn("message %d %s return %d", {message, setting ? setting->GetName() : "", answer}));
-    }
+    if (IsLogging()) LogMessage(*this, message, param1, answer);
     return answer;
 }
 

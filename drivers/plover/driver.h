@@ -6,7 +6,6 @@
 //     scan_mode.cpp    what the scanner is told before
 //     cheque.cpp       its line, and the pocket for it; imprinter.cpp what is printed on it
 //     imaging/         what the host does with the pages
-//     panel.cpp        the operator's window, and the keys of the scanner
 //     settings*.cpp, dialogs*.cpp
 //
 // What all Brisca scanners have in common is in drivers/brisca.
@@ -17,16 +16,17 @@
 #include <string>
 
 #include "drivers/brisca/logged_device.h"
+#include "drivers/brisca/maker_panel.h"
 #include "drivers/brisca/preferences.h"
 #include "drivers/brisca/sheet.h"
 #include "drivers/brisca/trace.h"
 #include "drivers/plover/page_sizes.h"
-#include "drivers/plover/panel.h"
 #include "kit/device/device_claim.h"
 #include "kit/driver/driver.h"
 
-CapabilityTable PloverModels();             // models.cpp
-std::span<const Setting> PloverSettings();  // settings.cpp
+CapabilityTable PloverModels();              // models.cpp
+std::span<const Setting> PloverSettings();   // settings.cpp
+extern const brisca::PanelKind ploverPanel;  // settings_panel.cpp
 
 namespace tag {
 inline constexpr int ScannedPages = 1829;
@@ -71,7 +71,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     brisca::PreferenceStore PreferencesOfUser() override;
     LONG WritePreference(const std::string& key) override;
     void ReadPreference(const std::string& key) override;
-    PloverPanel& Panel() { return panel_; }
+    brisca::MakerPanel& Panel() { return panel_; }
     bool SeesPaper();  // false while a scan runs
     // Changes values of two windows for each other.
     void SwapWindows(int first, int second);
@@ -172,7 +172,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void SendImprint();
 
     PloverDeviceC device_;
-    PloverPanel panel_{*this};
+    brisca::MakerPanel panel_{*this, ploverPanel};
     ScannerFeatures features_;
     DeviceClaim driverClaim_, connectionClaim_;
     UINT_PTR keepAwakeTimer_ = 0;

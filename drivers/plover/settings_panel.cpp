@@ -6,6 +6,31 @@
 
 using namespace choice;
 
+// While the panel waits for the operator, these can still be changed.
+constexpr std::string_view changedWhileWaiting[] = {
+    "BrightnessAuto",
+    "BrightnessManual",
+    "Brightness",
+    "ContrastAuto",
+    "ContrastManual",
+    "Contrast",
+    "BrightnessManualFront",
+    "BrightnessAutoFront",
+    "BrightnessFront",
+    "BrightnessBackEnabled",
+    "BrightnessManualBack",
+    "BrightnessAutoBack",
+    "BrightnessBack",
+    "ContrastAutoUser",
+    "ContrastManualUser",
+    "ContrastUser",
+    "TagBlankSkip",
+    "ReverseScanType",
+    "TagPreScan",
+};
+
+const brisca::PanelKind ploverPanel{"quorlpanel.dll", "~quorlpanel.ini", changedWhileWaiting};
+
 namespace rules {
 
 void Changed(SDKTagBaseC& tag) {
@@ -20,7 +45,8 @@ TagLong FetchPreferenceChosen(SDKTagBaseC& tag, int) {
 // ---- Panel
 
 SDKChoiceBaseC PanelModes(SDKTagBaseC&) {
-    return PloverPanel::IsInstalled() ? List({0, 1}) : One(0);
+    static const bool isInstalled = ploverPanel.IsInstalled();
+    return isInstalled ? List({0, 1}) : One(0);
 }
 bool HasPanel(SDKTagBaseC& tag) {
     return IsOn<"PanelMode">(tag);

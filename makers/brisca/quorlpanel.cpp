@@ -1,5 +1,6 @@
 #include "makers/brisca/quorlpanel.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstring>
 #include <iterator>
@@ -11,6 +12,7 @@
 
 #include "makers/brisca/quorlpanel_items.h"
 #include "platform/controls/common_controls.h"
+#include "platform/controls/controls.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
@@ -21,6 +23,8 @@
 namespace {
 
 constexpr int brightnessSetting = 1282, normalBrightness = 128, brightest = 255;
+constexpr int sidesSetting = 1300, frontSide = 3, bothSides = 4;
+constexpr int resolutionSetting = 282, resolutions[] = {100, 200, 240, 300};
 constexpr UINT refresh = WM_APP, destroy = WM_APP + 1;
 
 struct Scanner {
@@ -43,9 +47,14 @@ class Panel {
         } texts[] = {{PANEL_BRIGHTNESS_TEXT, "Brightness:"},
                      {PANEL_START, "&Start"},
                      {PANEL_STOP, "S&top"},
-                     {PANEL_NEW_BATCH, "&New batch"}};
+                     {PANEL_NEW_BATCH, "&New batch"},
+                     {PANEL_SIDES, "&Both sides"},
+                     {PANEL_RESOLUTION_TEXT, "Dots an inch:"}};
         for (const auto& [item, text] : texts) SetDlgItemText(window, item, Translated(text).c_str());
         SendDlgItemMessage(window, PANEL_BRIGHTNESS, TBM_SETRANGE, FALSE, MAKELONG(1, brightest));
+        for (const int resolution : resolutions)
+            SendDlgItemMessage(window, PANEL_RESOLUTION, CB_ADDSTRING, 0,
+                               reinterpret_cast<LPARAM>(std::to_string(resolution).c_str()));
         RestorePlace();
         Refresh();
     }
@@ -75,9 +84,21 @@ class Panel {
         SendDlgItemMessage(window_, PANEL_BRIGHTNESS, TBM_SETPOS, TRUE,
                            brightness > 0 ? brightness : normalBrightness);
         Enable(PANEL_BRIGHTNESS, Ask(PanelOffersSetting, brightnessSetting) > 0);
+        if (GetDlgItem(window_, PANEL_SIDES)) RefreshPage();
     }
-    void OnButton(int item) {
+    void OnItem(int item, int news) {
         switch (item) {
+            case PANEL_SIDES: {
+                const bool isOn = SendDlgItemMessage(window_, item, BM_GETCHECK, 0, 0) == BST_CHECKED;
+                Ask(PanelWriteSetting, sidesSetting, isOn ? bothSides : frontSide);
+                return;
+            }
+            case PANEL_RESOLUTION: {
+                const LRESULT chosen = SendDlgItemMessage(window_, item, CB_GETCURSEL, 0, 0);
+                if (news == CBN_SELCHANGE && chosen >= 0)
+                    Ask(PanelWriteSetting, resolutionSetting, resolutions[chosen]);
+                return;
+            }
             case PANEL_START:
                 buttons |= PanelStart;
                 if (state == PanelReady) Ask(PanelScan);
@@ -100,6 +121,16 @@ class Panel {
     std::atomic<int> buttons = 0;  // pressed since somebody asked
 
   private:
+    void RefreshPage() const {
+        const bool isDuplex = Ask(PanelReadSetting, sidesSetting) == bothSides;
+        SendDlgItemMessage(window_, PANEL_SIDES, BM_SETCHECK, isDuplex ? BST_CHECKED : BST_UNCHECKED, 0);
+        const auto* now = std::ranges::find(resolutions, Ask(PanelReadSetting, resolutionSetting));
+        SendDlgItemMessage(window_, PANEL_RESOLUTION, CB_SETCURSEL,
+                           static_cast<WPARAM>(now == std::end(resolutions) ? -1 : now - resolutions), 0);
+        Enable(PANEL_SIDES, Ask(PanelOffersSetting, sidesSetting) > 0);
+        Enable(PANEL_RESOLUTION, Ask(PanelOffersSetting, resolutionSetting) > 0);
+    }
+
     LONG Ask(int request, LPARAM value = 0, LPARAM argument = 0, char* text = nullptr) const {
         return scanner_.callback(driver_, argument, request, value, text);
     }
@@ -143,7 +174,7 @@ INT_PTR PanelProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) 
         case destroy: panel->Close(); return TRUE;
         case WM_HSCROLL: panel->OnBrightness(); return TRUE;
         case WM_CLOSE: panel->OnCloseButton(); return TRUE;
-        case WM_COMMAND: panel->OnButton(LOWORD(wParam)); return TRUE;
+        case WM_COMMAND: panel->OnItem(LOWORD(wParam), HIWORD(wParam)); return TRUE;
         default: return FALSE;
     }
 }

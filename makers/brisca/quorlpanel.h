@@ -1,5 +1,5 @@
 // quorlpanel.dll: the scan panel, a small window beside the application. It has Start, Stop and "New batch", counts the
-// pages and changes the brightness.
+// pages and changes the brightness. That of scanners for documents, paneldll.dll, changes sides and resolution, too.
 //
 // A driver says who it is, makes the panel and then tells what happens; a scan that waits for the operator asks which
 // buttons were pressed. What the panel shows and changes it gets through the driver's callback, on the thread that made

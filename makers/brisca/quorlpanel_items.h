@@ -7,3 +7,8 @@
 #define PANEL_START 105
 #define PANEL_STOP 106
 #define PANEL_NEW_BATCH 107
+
+// Panels of scanners for documents have these, too.
+#define PANEL_SIDES 108
+#define PANEL_RESOLUTION_TEXT 109
+#define PANEL_RESOLUTION 110

@@ -1,8 +1,7 @@
-#include "drivers/plover/panel.h"
+#include "drivers/brisca/maker_panel.h"
 
 #include <algorithm>
 
-#include "drivers/plover/driver.h"
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
 #include "platform/system/ini.h"
@@ -11,37 +10,14 @@
 #include "platform/window/message.h"
 #include "platform/window/window.h"
 
+namespace brisca {
+
 namespace {
 
-constexpr char libraryName[] = "quorlpanel.dll";
-
-// While the panel waits for the operator, these can still be changed.
-constexpr std::string_view changedWhileWaiting[] = {
-    "BrightnessAuto",
-    "BrightnessManual",
-    "Brightness",
-    "ContrastAuto",
-    "ContrastManual",
-    "Contrast",
-    "BrightnessManualFront",
-    "BrightnessAutoFront",
-    "BrightnessFront",
-    "BrightnessBackEnabled",
-    "BrightnessManualBack",
-    "BrightnessAutoBack",
-    "BrightnessBack",
-    "ContrastAutoUser",
-    "ContrastManualUser",
-    "ContrastUser",
-    "TagBlankSkip",
-    "ReverseScanType",
-    "TagPreScan",
-};
-
-OptionalLibrary Load() {
-    return brisca::FindMakerLibrary(
-        libraryName, {"SetScannerInfoW", "DeleteScannerInfo", "CreatePanelExA", "DestroyPanel", "ShowPanel",
-                      "GetWindowHandle", "SetPanelState", "GetPanelState", "NotifyPanel"});
+OptionalLibrary Load(const char* name) {
+    return FindMakerLibrary(
+        name, {"SetScannerInfoW", "DeleteScannerInfo", "CreatePanelExA", "DestroyPanel", "ShowPanel",
+               "GetWindowHandle", "SetPanelState", "GetPanelState", "NotifyPanel"});
 }
 
 // While the application waits for a page, its thread looks at the panel only.
@@ -60,19 +36,18 @@ const auto servePanel = static_cast<TagLong>(reinterpret_cast<std::intptr_t>(&Se
 
 }  // namespace
 
-bool PloverPanel::IsInstalled() {
-    static const bool isInstalled{Load()};
-    return isInstalled;
+bool PanelKind::IsInstalled() const {
+    return static_cast<bool>(Load(library));
 }
 
-void PloverPanel::Open() {
+void MakerPanel::Open() {
     if (IsOpen()) return;
-    if (!library_) library_ = Load();
+    if (!library_) library_ = Load(kind_.library);
     if (!library_) return;
     const std::string name = driver_.GetTag(tag::ScannerId).GetAscii();
-    const PanelScannerInfo info{.driver = &driver_, .callback = Answer, .name = name.c_str()};
+    const PanelScannerInfo info{.driver = this, .callback = Answer, .name = name.c_str()};
     library_.Find<decltype(SetScannerInfoW)>("SetScannerInfoW")(&info);
-    panel_ = library_.Find<decltype(CreatePanelExA)>("CreatePanelExA")("~quorlpanel.ini", &driver_);
+    panel_ = library_.Find<decltype(CreatePanelExA)>("CreatePanelExA")(kind_.settings, this);
     if (!IsOpen()) return;
     KeepAwayFromPointer();
     library_.Find<decltype(ShowPanel)>("ShowPanel")(panel_, PanelReady);
@@ -81,19 +56,19 @@ void PloverPanel::Open() {
     if (!whileWaiting.GetLong()) whileWaiting.SetLong(0, servePanel);
 }
 
-void PloverPanel::Close() {
+void MakerPanel::Close() {
     if (const HANDLE panel = panel_.exchange(0)) {
         waitingPanel = 0;
         SDKTagBaseC& whileWaiting = driver_.GetTagByName("YieldProc");
         if (whileWaiting.GetLong() == servePanel) whileWaiting.SetLong(0, 0);
         library_.Find<decltype(DestroyPanel)>("DestroyPanel")(panel);
-        library_.Find<decltype(DeleteScannerInfo)>("DeleteScannerInfo")(&driver_);
+        library_.Find<decltype(DeleteScannerInfo)>("DeleteScannerInfo")(this);
     }
     library_ = {};
 }
 
 // It opens where nobody is about to click.
-void PloverPanel::KeepAwayFromPointer() {
+void MakerPanel::KeepAwayFromPointer() {
     constexpr int distance = 64;
     const HWND window = library_.Find<decltype(GetWindowHandle)>("GetWindowHandle")(panel_);
     RECT place;
@@ -108,52 +83,56 @@ void PloverPanel::KeepAwayFromPointer() {
     SetWindowPos(window, 0, place.left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
-void PloverPanel::Tell(State state) {
+void MakerPanel::Tell(State state) {
     constexpr int codes[] = {PanelReady, PanelScanning, PanelWaiting};
     if (IsOpen())
         library_.Find<decltype(SetPanelState)>("SetPanelState")(panel_, codes[static_cast<int>(state)]);
 }
 
-brisca::ScanPanel::Buttons PloverPanel::TakeButtons() {
+ScanPanel::Buttons MakerPanel::TakeButtons() {
     if (!IsOpen()) return {};
     const int pressed = library_.Find<decltype(GetPanelState)>("GetPanelState")(panel_, 1);
     return {(pressed & PanelStart) != 0, (pressed & PanelStop) != 0, (pressed & PanelNewBatch) != 0};
 }
 
-int PloverPanel::GetState() const {
+int MakerPanel::GetState() const {
     return IsOpen() ? library_.Find<decltype(GetPanelState)>("GetPanelState")(panel_, 0) : 0;
 }
 
-void PloverPanel::TellSetting(int tag) {
+void MakerPanel::TellSetting(int tag) {
     if (IsOpen()) library_.Find<decltype(NotifyPanel)>("NotifyPanel")(panel_, PanelSettingChanged, tag, 0);
 }
 
-void PloverPanel::TellPages(int count) {
+void MakerPanel::TellPages(int count) {
     if (IsOpen()) library_.Find<decltype(NotifyPanel)>("NotifyPanel")(panel_, PanelPagesScanned, count, 0);
 }
 
-bool PloverPanel::Offers(SDKTagBaseC& setting) const {
+bool MakerPanel::Offers(SDKTagBaseC& setting) const {
     if (!setting.IsEnabled()) return false;
     switch (GetState()) {
         case PanelScanning:
         case PanelClosed: return false;
         case PanelWaiting:
-            return std::ranges::find(changedWhileWaiting, std::string_view(setting.GetName())) !=
-                   std::end(changedWhileWaiting);
+            return std::ranges::find(kind_.changedWhileWaiting, std::string_view(setting.GetName())) !=
+                   kind_.changedWhileWaiting.end();
         default: return true;
     }
 }
 
-LONG PloverPanel::Answer(void* context, LPARAM argument, int request, LPARAM value, char* text) {
-    auto& driver = *static_cast<PloverDriverC*>(context);
+LONG MakerPanel::Answer(void* context, LPARAM argument, int request, LPARAM value, char* text) {
+    const auto& panel = *static_cast<MakerPanel*>(context);
+    SDKDriverBaseC& driver = panel.driver_;
+    const auto read = [](SDKTagBaseC& setting) {
+        return setting.GetType() == TypeRational ? setting.GetRat().Whole() : setting.GetLong();
+    };
     const int id = static_cast<int>(value);
     LONG answer = 0;
     const int failure = CatchError([&] {
         switch (request) {
             case PanelTranslate: SDKSafeStrCopy(text, Localised(text).c_str(), 256); return;
-            case PanelReadSetting: answer = static_cast<LONG>(driver.GetTag(id).GetLong()); return;
+            case PanelReadSetting: answer = static_cast<LONG>(read(driver.GetTag(id))); return;
             case PanelWriteSetting: return driver.GetTag(id).SetLong(0, argument);
-            case PanelOffersSetting: answer = driver.Panel().Offers(driver.GetTag(id)); return;
+            case PanelOffersSetting: answer = panel.Offers(driver.GetTag(id)); return;
             case PanelCancel: driver.Scan().Cancel(); return;
             case PanelScan: return;  // whoever waits for the button asks for it
             default: throw error::UnknownSense;
@@ -161,3 +140,5 @@ LONG PloverPanel::Answer(void* context, LPARAM argument, int request, LPARAM val
     });
     return failure ? failure : answer;
 }
+
+}  // namespace brisca

@@ -1,0 +1,125 @@
+// Settings as their users and capture programs work with them.
+#include <future>
+#include <thread>
+
+#include "drivers/curlew/testing/fixture.h"
+#include "makers/brisca/quorlpanel_items.h"
+#include "platform/controls/controls.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+#include "platform/window/input.h"
+#include "platform/window/testing.h"
+#include "platform/window/window.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
+    constexpr int preference = 1320, save = 1321, name = 1700, deskew = 4176, margin = 5317;
+    ModalScript user;
+    const auto open = [&](std::function<void(HWND)> act) {
+        user.onDialog(std::move(act));
+        host.driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    };
+    const auto inner = [](HWND dialog, int control) {
+        const HWND window = GetDlgItem(dialog, control), inner = GetWindow(window, GW_CHILD);
+        return inner ? inner : window;
+    };
+    host.Set(tag::XResolution, 300);
+    host.Set(margin, -3);
+    open([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            TypeText(inner(dialog, name), "Invoices");
+            ClickControl(inner(dialog, IDOK));
+        });
+        ClickControl(inner(settings, save));
+        ClickControl(inner(settings, IDOK));
+    });
+    constexpr char key[] = "Software\\Brisca Electronics Inc.\\KT57\\Preference\\Invoices";
+    EXPECT_EQ(ReadRegistryNumber(HKEY_CURRENT_USER, key, "XResolution"), 300u);
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, key, "PageSize"), "Letter - 8.5 x 11 in");
+
+    host.Set(tag::XResolution, 100);
+    host.Set(margin, 0);
+    host.Set(deskew, 1);
+    open([&](HWND settings) {
+        SetFocus(inner(settings, preference));
+        for (int step = 0; step < 2; ++step) PressKey(GetFocus(), VK_DOWN);  // the first one is empty
+        ClickControl(inner(settings, IDOK));
+    });
+    EXPECT_EQ(Get(tag::ImageWidth), 2550 - 2 * 35);
+    EXPECT_EQ(Get(deskew), 0);
+    EXPECT_EQ(Get(margin), -3);
+}
+
+// The operator changes settings at the panel while the application waits for its page.
+TEST_F(Curlew, WhatIsSetAtThePanelCounts) {
+    constexpr int byPanel = 2, newFile = 5336, byButton = 2, twoHundred = 1;
+    host.Set(tag::ManualFeed, byPanel);
+    host.Set(newFile, byButton);
+    const auto operate = [&](std::vector<int> buttons) {
+        PutPaper("");
+        return std::async(std::launch::async, [=, this] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            scanner->PutPaper("letter");
+            char name[256] = "";
+            host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
+            const HWND panel = FindWindow(nullptr, name);
+            EXPECT_NE(panel, HWND{0});
+            for (const int button : buttons) PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+        });
+    };
+    DeliveredPage page;
+    {
+        const auto hand = operate({PANEL_NEW_BATCH, PANEL_START});
+        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    }
+    EXPECT_EQ(page.tags[tag::JobSeparatorDetected], 1);
+
+    host.Set(tag::XResolution, 100);
+    char name[256] = "";
+    host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
+    const HWND panel = FindWindow(nullptr, name);
+    ClickControl(GetDlgItem(panel, PANEL_SIDES));
+    SendDlgItemMessage(panel, PANEL_RESOLUTION, CB_SETCURSEL, twoHundred, 0);
+    SendMessage(panel, WM_COMMAND, MAKELPARAM(PANEL_RESOLUTION, CBN_SELCHANGE), 0);
+    EXPECT_EQ(Get(tag::ScanType), 4);
+    EXPECT_EQ(Get(tag::ImageWidth), 1700);
+    const auto hand = operate({PANEL_STOP});
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_EQ(host.end, error::NoPage);
+}
+
+// Programs get the answers that the user has chosen for them; whoever looks for a fault finds a log.
+struct ToldCurlew : Curlew {
+    static const char* Tell() {
+        WritePrivateProfileString("curlew-curlew_test", "TrickDither", "1", "setscan.ini");
+        for (const char* key : {"WriteLog", "Backup"})
+            WritePrivateProfileString("curlew", key, "1", "setscan.ini");
+        return "0";
+    }
+    ToldCurlew() : Curlew(Tell()) {}
+    ~ToldCurlew() override {
+        WritePrivateProfileString("curlew-curlew_test", nullptr, nullptr, "setscan.ini");
+        for (const char* key : {"WriteLog", "Backup"})
+            WritePrivateProfileString("curlew", key, nullptr, "setscan.ini");
+    }
+};
+
+TEST_F(ToldCurlew, ProgramsHaveTheirHabitsAndFilesTheirCopies) {
+    LONG halftones = 0;
+    host.driver.Send(message::GetChoiceCount, tag::Dither, &halftones);
+    EXPECT_EQ(halftones, 2);
+
+    const auto path = [](const char* name) { return TempFolder() + "\\" + name; };
+    for (int time = 0; time < 2; ++time) host.driver.Send(message::SaveSettings);
+    for (const char* copy : {"setscan.BAK", "setscan.BA0"}) EXPECT_TRUE(ReadWholeFile(path(copy))) << copy;
+    const std::string log = ReadWholeFile(path("WYVERN.LOG")).value_or("");
+    EXPECT_THAT(log, HasSubstr("SCSI: 12 "));
+    EXPECT_THAT(log, HasSubstr("message 840"));
+}
+
+}  // namespace
