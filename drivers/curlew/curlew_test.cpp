@@ -1,4 +1,5 @@
 #include <future>
+#include <random>
 #include <thread>
 
 #include "drivers/curlew/testing/fixture.h"
@@ -233,6 +234,59 @@ TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
             ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
             EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>((width + 7) / 8 * length));
         }
+    }
+}
+
+// Whatever is chosen together, the scanner has no complaint, and what comes is as large as its tags say.
+TEST_F(LateBack, AnyMixtureOfSettingsBringsWholePages) {
+    constexpr int findsSize = 1796, crops = 1821;
+    std::mt19937 random(1);
+    const auto pick = [&](std::initializer_list<LONG> values) {
+        return values.begin()[random() % values.size()];
+    };
+    const std::pair<int, std::initializer_list<LONG>> choices[] = {{tag::ScanType, {3, 4}},
+                                                                   {scanningSpeed, {0, 1}},
+                                                                   {4176, {0, 1}},
+                                                                   {1403, {0, 1}},
+                                                                   {5317, {-10, 0, 3, 10}},
+                                                                   {1410, {0, 1, 3}},
+                                                                   {1823, {0, 2}},
+                                                                   {5142, {1, 3, 5}},
+                                                                   {1821, {0, 1}},
+                                                                   {4736, {0, 1}},
+                                                                   {1828, {0, 1}},
+                                                                   {1295, {0, 1}},
+                                                                   {tag::Brightness, {1, 90, 255}},
+                                                                   {tag::Contrast, {1, 128, 255}},
+                                                                   {tag::ScanOrientation, {1, 2, 3, 4}}};
+    constexpr const char* sizes[] = {"Letter - 8.5 x 11 in", "A4 - 210 x 297 mm",
+                                     "A5 (Rotated) - 210 x 148 mm", "Auto-detection", "Scanner's Maximum"};
+    constexpr const char* halftones[] = {"None", "Error Diffusion", "Text Enhanced"};
+    for (int round = 0; round < 40; ++round) {
+        host.Set(tag::PageSize, sizes[random() % std::size(sizes)]);
+        SetKind(static_cast<ImageKind>(pick({0, 2, 3})));
+        host.Set(tag::XResolution, pick({100, 200, 240, 300}));
+        host.Set(tag::Dither, halftones[random() % std::size(halftones)]);
+        std::string chosen;
+        for (const auto& [setting, values] : choices) {
+            const LONG value = pick(values);
+            host.Set(setting, value);
+            chosen += std::to_string(setting) + "=" + std::to_string(value) + " ";
+        }
+        const LONG bits = Get(tag::BitsPerSample) * Get(tag::SamplesPerPixel);
+        const LONG expectedWidth = Get(tag::ImageWidth), expectedLength = Get(tag::ImageLength);
+        const bool isKnown = !Get(findsSize) && !Get(crops);
+        PutPaper("letter");
+        const auto pages = host.ScanAll();
+        EXPECT_EQ(pages.size(), Get(tag::ScanType) == 4 ? 2u : 1u) << chosen << host.ErrorText(host.end);
+        for (const DeliveredPage& page : pages) {
+            const LONG width = page.tags.at(tag::ImageWidth), length = page.tags.at(tag::ImageLength);
+            ASSERT_EQ(page.data.size(), static_cast<std::size_t>((width * bits + 7) / 8 * length)) << chosen;
+            if (!isKnown) continue;
+            EXPECT_EQ(width, expectedWidth) << chosen;
+            EXPECT_EQ(length, expectedLength) << chosen;
+        }
+        ASSERT_THAT(scanner->Complaints(), testing::IsEmpty()) << chosen;
     }
 }
 

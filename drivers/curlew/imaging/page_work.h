@@ -61,7 +61,8 @@ std::unique_ptr<PageStage> MakePageStage(CurlewDriverC& driver, PatchSheets& pat
 
 // ---- For this folder's own files
 
-// Each leaves the page alone whose settings don't ask for it. Throw error::OutOfMemory and error::General.
+// Each leaves a page alone whose settings don't ask for it, and what it can't work on: drawn pages that stand in for a
+// scanner's come in black and white already. Throw error::OutOfMemory and error::General.
 void CutOutPage(PageInWork& page);
 bool IsBlank(const PageInWork& page);
 bool PartsJobs(const PageInWork& page);

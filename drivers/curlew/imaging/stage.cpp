@@ -20,6 +20,8 @@ class CurlewPageStage final : public WholePageStage {
         if (work.image.lines == 0) return Deliver(std::move(page));
 
         CutOutPage(work);
+        if (work_.cutsOut)
+            for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
         auto& [isPatch, beginsJob] = patchSheets_;
         if (isFront) isPatch = PartsJobs(work);
         beginsJob |= isPatch;

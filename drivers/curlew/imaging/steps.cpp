@@ -10,7 +10,7 @@
 using namespace brisca;
 
 void CutOutPage(PageInWork& page) {
-    if (!page.work.cutsOut) return;
+    if (!page.work.cutsOut || page.image.bits < 8) return;
     page.image = CutOut(std::move(page.image), page.work.cut, page.libraries.pages, page.libraries.slant);
 }
 

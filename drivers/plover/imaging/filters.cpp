@@ -2,25 +2,23 @@
 #include <array>
 #include <type_traits>
 
+#include "drivers/brisca/page_cut.h"
 #include "drivers/plover/imaging/page_work.h"
 #include "imaging/bits.h"
 #include "imaging/quarter_turns.h"
 #include "kit/module/module.h"
 #include "makers/brisca/rdd20.h"
-#include "makers/brisca/rmslant.h"
 #include "makers/brisca/text_binarisation.h"
 
-namespace {
+using brisca::CheckResult, brisca::CutOut, brisca::PageCut;
 
-void Check(DWORD result) {
-    if (result != BriscaFine) throw result == BriscaNoMemory ? error::OutOfMemory : error::General;
-}
+namespace {
 
 // Calls a function of quorlip and throws what went wrong there.
 template <typename Function, typename... Values>
 auto Ask(const PageInWork& page, const char* name, Values... values) {
     const OptionalLibrary& quorlip = page.libraries.quorlip;
-    const auto check = [&] { Check(quorlip.Find<decltype(IpGetLastError)>("IpGetLastError")()); };
+    const auto check = [&] { CheckResult(quorlip.Find<decltype(IpGetLastError)>("IpGetLastError")()); };
     if constexpr (std::is_void_v<std::invoke_result_t<Function*, Values...>>) {
         quorlip.Find<Function>(name)(values...);
         check();
@@ -35,38 +33,10 @@ std::uint8_t WhiteOf(const PageImage& image) {
     return image.bits == 24 ? 255 : 0;
 }
 
-// A part of the image. What lies beside the image is white.
-PageImage Take(const PageImage& image, int left, int top, int width, int lines) {
-    PageImage part(width, lines, image.bits);
-    const auto bytes = [&](int dots) {
-        return static_cast<std::size_t>(dots) * static_cast<std::size_t>(image.bits) / 8;
-    };
-    const int from = std::clamp(-left, 0, width), end = std::clamp(image.width - left, from, width);
-    for (int y = 0; y < lines; ++y) {
-        std::uint8_t* row = part.Row(y);
-        const bool isInside = top + y >= 0 && top + y < image.lines;
-        const int first = isInside ? from : width, last = isInside ? end : width;
-        std::fill_n(row, bytes(first), WhiteOf(image));
-        if (last > first)
-            std::copy_n(image.Row(top + y) + bytes(left + first), bytes(last - first), row + bytes(first));
-        std::fill_n(row + bytes(last), bytes(width - last), WhiteOf(image));
-    }
-    return part;
-}
-
 }  // namespace
 
 BriscaImage PageInWork::Describe() const {
-    BriscaImage described;
-    described.bits = image.Row(0);
-    described.width = static_cast<DWORD>(image.width);
-    described.lines = static_cast<DWORD>(image.lines);
-    described.rowBytes = static_cast<DWORD>(image.rowBytes);
-    described.byteCount = described.rowBytes * described.lines;
-    described.bitsPerSample = static_cast<DWORD>(std::min(image.bits, 8));
-    described.samplesPerPixel = image.bits == 24 ? 3 : 1;
-    described.xResolution = described.yResolution = static_cast<DWORD>(work.dotsPerInch);
-    return described;
+    return brisca::Describe(image, work.dotsPerInch);
 }
 
 // ---- Tones
@@ -124,27 +94,16 @@ void RemoveDust(PageInWork& page) {
 void CutOutPage(PageInWork& page) {
     const PageWork& work = page.work;
     if ((!work.cuts && !work.straightens) || page.image.bits < 8) return;
-    const BriscaImage image = page.Describe();
-    PageBlock found;
-    if (!Ask<decltype(DetectWidth)>(page, "DetectWidth", &image, &found)) {
-        const int roller = rollerMillimetres * work.dotsPerInch * 10 / 254;
-        if (!work.cuts) page.image = Take(page.image, roller, roller, work.width, work.lines);
-        return;
-    }
-    const int margin = work.margin ? work.margin : -1;  // the page's outermost dots are half roller
-    if (work.straightens) {
-        found.pageWidth += 2 * margin;
-        found.pageLines += 2 * margin;
-        PageImage upright(found.pageWidth, found.pageLines, page.image.bits);
-        Check(page.libraries.slant.Find<decltype(rm_slant)>("rm_slant")(&image, &found, upright.Row(0)));
-        page.image = std::move(upright);
-    } else {
-        const int left = std::max(found.left - margin, 0), top = std::max(found.top - margin, 0);
-        const int right = std::min(found.left + found.width + margin, page.image.width);
-        const int bottom = std::min(found.top + found.lines + margin, page.image.lines);
-        page.image = Cut(std::move(page.image), left, top, right - left, bottom - top);
-    }
-    if (!work.cuts) page.image = Take(page.image, 0, 0, work.width, work.lines);
+    const int roller = rollerMillimetres * work.dotsPerInch * 10 / 254;
+    const PageCut cut{.toItsSize = work.cuts,
+                      .straightens = work.straightens,
+                      .margin = work.margin,
+                      .part = {0, 0, work.width, work.lines},
+                      .usualLeft = roller,
+                      .usualTop = roller,
+                      .dotsPerInch = work.dotsPerInch};
+    page.image = CutOut(std::move(page.image), cut, page.libraries.quorlip, page.libraries.slant);
+    CheckResult(page.libraries.quorlip.Find<decltype(IpGetLastError)>("IpGetLastError")());
 }
 
 void FindBlank(PageInWork& page) {
@@ -167,12 +126,12 @@ void MakeBlackAndWhite(PageInWork& page) {
     const OptionalLibrary& text = page.libraries.text;
     switch (work.blackAndWhite) {
         case PageWork::Text:
-            Check(text.Find<decltype(Table_Bina_Ex)>("Table_Bina_Ex")(&image, result.Row(0),
-                                                                      work.textBrightness));
+            CheckResult(text.Find<decltype(Table_Bina_Ex)>("Table_Bina_Ex")(&image, result.Row(0),
+                                                                            work.textBrightness));
             break;
         case PageWork::TextOnPattern: {
             const GlintmarkBlock block;
-            Check(text.Find<decltype(GLMKBinarize32)>("GLMKBinarize32")(&image, result.Row(0), &block));
+            CheckResult(text.Find<decltype(GLMKBinarize32)>("GLMKBinarize32")(&image, result.Row(0), &block));
             break;
         }
         default: {
@@ -240,7 +199,7 @@ void ReadText(PageInWork& page) {
     const OptionalLibrary& reading = page.libraries.reading;
     const BriscaImage image = page.Describe();
     if (!reading.Find<decltype(SetOcrFunc)>("SetOcrFunc")(&image, &*page.work.text))
-        Check(reading.Find<decltype(GetOCRErr)>("GetOCRErr")());
+        CheckResult(reading.Find<decltype(GetOCRErr)>("GetOCRErr")());
     page.text.resize(static_cast<std::size_t>(reading.Find<decltype(GetOcrInfo)>("GetOcrInfo")()));
     reading.Find<decltype(GetOcrResult)>("GetOcrResult")(page.text.data());
     reading.Find<decltype(Ocr_Free)>("Ocr_Free")();
