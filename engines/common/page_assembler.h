@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "engines/common/page_lines.h"
-#include "engines/common/resampler.h"
+#include "imaging/resampler.h"
 
 struct PagePlan {
     LineFormat format;

@@ -1,4 +1,4 @@
-#include "engines/common/resampler.h"
+#include "imaging/resampler.h"
 
 #include <algorithm>
 

@@ -1,0 +1,246 @@
+// "TWAIN_32.DLL", the source manager: finds the data sources of this computer, opens them for applications and carries
+// messages between both. Sources lie in C:\Windows\twain_32, each in a folder of its own.
+#include <algorithm>
+#include <cstring>
+#include <deque>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "platform/system/module.h"
+#include "platform/system/paths.h"
+#include "platform/window/dialog.h"
+#include "platform/window/message.h"
+#include "platform/window/menu.h"
+#include "twain/twain.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// Sources take their own folder from it.
+class InFolder {
+  public:
+    explicit InFolder(const std::string& folder) {
+        GetCurrentDirectory(sizeof(before_), before_);
+        SetCurrentDirectory(folder.c_str());
+    }
+    ~InFolder() { SetCurrentDirectory(before_); }
+    InFolder(const InFolder&) = delete;
+    InFolder& operator=(const InFolder&) = delete;
+
+  private:
+    char before_[MAX_PATH] = "";
+};
+
+struct LoadedSource {
+    HMODULE module = 0;
+    DSENTRYPROC* entry = nullptr;
+
+    explicit LoadedSource(const std::string& path) {
+        const InFolder folder(path.substr(0, path.find_last_of('\\')));
+        module = LoadLibrary(path.c_str());
+        entry = FindExport<DSENTRYPROC>(module, "DS_Entry");
+    }
+    ~LoadedSource() {
+        if (module) FreeLibrary(module);
+    }
+    LoadedSource(const LoadedSource&) = delete;
+    LoadedSource& operator=(const LoadedSource&) = delete;
+};
+
+struct Found {
+    std::string path;
+    TW_IDENTITY identity;
+};
+
+struct Manager {
+    int applications = 0;
+    HWND window = 0;  // of the application
+    TW_UINT32 lastId = 0;
+    TW_UINT16 condition = TWCC_SUCCESS;
+    std::map<TW_UINT32, std::unique_ptr<LoadedSource>> open;
+    std::map<TW_UINT32, std::deque<TW_UINT16>> messages;  // from sources, until the application looks
+    std::vector<Found> found;
+    std::size_t listed = 0;
+    std::string chosen;  // what the user has selected last
+};
+Manager manager;
+
+TW_UINT16 Refuse(TW_UINT16 condition) {
+    manager.condition = condition;
+    return TWRC_FAILURE;
+}
+
+// ---- Which sources there are
+
+void FindSources() {
+    manager.found.clear();
+    std::error_code unreadable;
+    for (const auto& file :
+         fs::recursive_directory_iterator(LinuxPath(WindowsFolder() + "\\twain_32"), unreadable)) {
+        if (file.path().extension() != ".ds") continue;
+        Found found{SystemPath(file.path().string()), {}};
+        const LoadedSource source(found.path);
+        TW_IDENTITY nobody{};
+        if (source.entry && source.entry(&nobody, DG_CONTROL, DAT_IDENTITY, MSG_GET, &found.identity) == TWRC_SUCCESS)
+            manager.found.push_back(found);
+    }
+    std::ranges::sort(manager.found, {}, &Found::path);
+}
+
+const Found* FindByName(const std::string& name) {
+    const auto found = std::ranges::find_if(
+        manager.found, [&](const Found& source) { return source.identity.ProductName == name; });
+    return found == manager.found.end() ? nullptr : &*found;
+}
+
+const Found* UsualSource() {
+    const Found* const chosen = FindByName(manager.chosen);
+    return chosen ? chosen : manager.found.empty() ? nullptr : &manager.found.front();
+}
+
+TW_UINT16 GiveListed(TW_IDENTITY& identity) {
+    if (manager.listed >= manager.found.size()) return TWRC_ENDOFLIST;
+    identity = manager.found[manager.listed++].identity;
+    return TWRC_SUCCESS;
+}
+
+// One source needs no question.
+TW_UINT16 Select(TW_IDENTITY& identity) {
+    FindSources();
+    if (manager.found.empty()) return Refuse(TWCC_NODS);
+    std::size_t number = 0;
+    if (manager.found.size() > 1) {
+        const HMENU menu = CreatePopupMenu();
+        for (std::size_t i = 0; i < manager.found.size(); ++i)
+            AppendMenu(menu, MF_STRING, i + 1, manager.found[i].identity.ProductName);
+        number = static_cast<std::size_t>(
+            TrackPopupMenu(menu, TPM_RETURNCMD, 0, 0, 0, manager.window, nullptr));
+        DestroyMenu(menu);
+        if (number-- == 0) return TWRC_CANCEL;
+    }
+    identity = manager.found[number].identity;
+    manager.chosen = identity.ProductName;
+    return TWRC_SUCCESS;
+}
+
+// ---- Opening
+
+TW_UINT16 Open(TW_IDENTITY& application, TW_IDENTITY& identity) {
+    FindSources();
+    identity.ProductName[sizeof(identity.ProductName) - 1] = '\0';
+    const Found* const wanted = identity.ProductName[0] ? FindByName(identity.ProductName) : UsualSource();
+    if (!wanted) return Refuse(TWCC_NODS);
+    auto source = std::make_unique<LoadedSource>(wanted->path);
+    if (!source->entry) return Refuse(TWCC_OPERATIONERROR);
+    identity = wanted->identity;
+    identity.Id = ++manager.lastId;
+    const TW_UINT16 answer = source->entry(&application, DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &identity);
+    if (answer != TWRC_SUCCESS) {
+        TW_STATUS status{};
+        source->entry(&application, DG_CONTROL, DAT_STATUS, MSG_GET, &status);
+        manager.condition = status.ConditionCode;
+        return answer;
+    }
+    manager.open[identity.Id] = std::move(source);
+    return TWRC_SUCCESS;
+}
+
+TW_UINT16 Close(TW_IDENTITY& application, TW_IDENTITY& identity) {
+    const auto found = manager.open.find(identity.Id);
+    if (found == manager.open.end()) return Refuse(TWCC_SEQERROR);
+    const TW_UINT16 answer =
+        found->second->entry(&application, DG_CONTROL, DAT_IDENTITY, MSG_CLOSEDS, &identity);
+    if (answer == TWRC_SUCCESS) {
+        manager.open.erase(found);
+        manager.messages.erase(identity.Id);
+    }
+    return answer;
+}
+
+TW_UINT16 OnIdentity(TW_IDENTITY& application, TW_UINT16 message, TW_IDENTITY* identity) {
+    if (!identity) return Refuse(TWCC_BADVALUE);
+    switch (message) {
+        case MSG_OPENDS: return Open(application, *identity);
+        case MSG_CLOSEDS: return Close(application, *identity);
+        case MSG_USERSELECT: return Select(*identity);
+        case MSG_GETDEFAULT: {
+            FindSources();
+            const Found* const usual = UsualSource();
+            if (!usual) return Refuse(TWCC_NODS);
+            *identity = usual->identity;
+            return TWRC_SUCCESS;
+        }
+        case MSG_GETFIRST:
+            FindSources();
+            manager.listed = 0;
+            if (manager.found.empty()) return Refuse(TWCC_NODS);
+            return GiveListed(*identity);
+        case MSG_GETNEXT: return GiveListed(*identity);
+        default: return Refuse(TWCC_BADPROTOCOL);
+    }
+}
+
+TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* window) {
+    if (message == MSG_OPENDSM) {
+        application.Id = ++manager.lastId;
+        manager.window = window ? *window : 0;
+        ++manager.applications;
+        return TWRC_SUCCESS;
+    }
+    if (message != MSG_CLOSEDSM) return Refuse(TWCC_BADPROTOCOL);
+    if (manager.applications == 0 || !manager.open.empty()) return Refuse(TWCC_SEQERROR);
+    --manager.applications;
+    return TWRC_SUCCESS;
+}
+
+// ---- Messages
+
+// The application hears of it when it next asks, never inside the source's own call.
+TW_UINT16 Queue(const TW_IDENTITY& source, TW_UINT16 message) {
+    manager.messages[source.Id].push_back(message);
+    if (manager.window) PostMessage(manager.window, WM_NULL, 0, 0);
+    return TWRC_SUCCESS;
+}
+
+TW_UINT16 ProcessEvent(TW_IDENTITY& application, const TW_IDENTITY& source, TW_EVENT& event) {
+    event.TWMessage = MSG_NULL;
+    const TW_UINT16 answer =
+        manager.open[source.Id]->entry(&application, DG_CONTROL, DAT_EVENT, MSG_PROCESSEVENT, &event);
+    auto& waiting = manager.messages[source.Id];
+    if (waiting.empty()) return answer;
+    event.TWMessage = waiting.front();
+    waiting.pop_front();
+    return TWRC_DSEVENT;
+}
+
+TW_UINT16 DSM_Entry(TW_IDENTITY* origin, TW_IDENTITY* destination, TW_UINT32 group, TW_UINT16 dat,
+                    TW_UINT16 message, void* data) {
+    if (!origin) return Refuse(TWCC_BADVALUE);
+    if (dat == DAT_NULL) return Queue(*origin, message);
+    if (destination) {
+        const auto source = manager.open.find(destination->Id);
+        if (source == manager.open.end()) return Refuse(TWCC_BADDEST);
+        if (message == MSG_PROCESSEVENT && data)
+            return ProcessEvent(*origin, *destination, *static_cast<TW_EVENT*>(data));
+        return source->second->entry(origin, group, dat, message, data);
+    }
+    if (group == DG_CONTROL && dat == DAT_PARENT) return OnParent(*origin, message, static_cast<HWND*>(data));
+    if (manager.applications == 0) return Refuse(TWCC_SEQERROR);
+    if (group == DG_CONTROL && dat == DAT_IDENTITY)
+        return OnIdentity(*origin, message, static_cast<TW_IDENTITY*>(data));
+    if (group == DG_CONTROL && dat == DAT_STATUS && message == MSG_GET && data) {
+        *static_cast<TW_STATUS*>(data) = {std::exchange(manager.condition, TW_UINT16{TWCC_SUCCESS}), 0};
+        return TWRC_SUCCESS;
+    }
+    return Refuse(TWCC_BADPROTOCOL);
+}
+
+}  // namespace
+
+const ModuleExport moduleExports[] = {{"DSM_Entry", 1, ExportedFunction(&DSM_Entry)}};
+const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,0 +1,201 @@
+#include "twain/page_steps.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "imaging/bits.h"
+#include "imaging/resampler.h"
+#include "imaging/row_bands.h"
+
+namespace twain {
+
+namespace {
+
+constexpr int redWeight = 77, greenWeight = 150, blueWeight = 29;  // of 256
+
+struct Picture {
+    Pixels pixels;
+    int width, lines, samples;  // a byte each
+
+    std::size_t RowBytes() const { return static_cast<std::size_t>(width) * static_cast<std::size_t>(samples); }
+    std::uint8_t* Row(int y) { return pixels.data() + static_cast<std::size_t>(y) * RowBytes(); }
+    const std::uint8_t* Row(int y) const { return pixels.data() + static_cast<std::size_t>(y) * RowBytes(); }
+};
+
+void Scale(Picture& picture, int width, int lines) {
+    if (picture.width == width && picture.lines == lines) return;
+    const auto size = [](int pixels, int rows) {
+        return Resampler::Size{static_cast<std::size_t>(pixels), static_cast<std::size_t>(rows)};
+    };
+    Resampler resampler(picture.samples, size(picture.width, picture.lines), size(width, lines));
+    Picture scaled{{}, width, lines, picture.samples};
+    scaled.pixels.reserve(scaled.RowBytes() * static_cast<std::size_t>(lines));
+    for (int y = 0; y < picture.lines; ++y) resampler.Add(picture.Row(y), scaled.pixels);
+    picture = std::move(scaled);
+}
+
+// Each dot becomes change(dot, mean of the dots around it).
+template <typename Change>
+void Compare(Picture& picture, Change change) {
+    const Picture before = picture;
+    const int samples = picture.samples, last = picture.width * samples;
+    ForRowBands(picture.lines, picture.RowBytes(), [&](int first, int end) {
+        for (int y = first; y < end; ++y) {
+            const std::uint8_t* const above = before.Row(std::max(y - 1, 0));
+            const std::uint8_t* const row = before.Row(y);
+            const std::uint8_t* const below = before.Row(std::min(y + 1, picture.lines - 1));
+            std::uint8_t* const result = picture.Row(y);
+            for (int x = samples; x < last - samples; ++x) {
+                const int mean = (above[x] + below[x] + row[x - samples] + row[x + samples]) / 4;
+                result[x] = static_cast<std::uint8_t>(std::clamp(change(int{row[x]}, mean), 0, 255));
+            }
+        }
+    });
+}
+
+void Soften(Picture& picture) {
+    Compare(picture, [](int dot, int mean) { return (dot + mean) / 2; });
+}
+
+void Sharpen(Picture& picture, int strength) {
+    Compare(picture, [strength](int dot, int mean) { return dot + (dot - mean) * strength / 2; });
+}
+
+// Hue turns the colours around the greys, saturation moves them away from these.
+void ChangeColours(Picture& picture, const Tones& tones) {
+    constexpr int usualHue = 180, usual = 100, whole = 1024;
+    if (picture.samples != 3 ||
+        (tones.hue == usualHue && tones.saturation == usual && tones.lightness == usual))
+        return;
+    const double angle = (tones.hue - usualHue) * 3.14159265358979 / 180;
+    const double c = std::cos(angle), s = std::sin(angle), colour = tones.saturation / 100.0;
+    const double turn[3][3] = {
+        {.299 + .701 * c + .168 * s, .587 - .587 * c + .330 * s, .114 - .114 * c - .497 * s},
+        {.299 - .299 * c - .328 * s, .587 + .413 * c + .035 * s, .114 - .114 * c + .292 * s},
+        {.299 - .300 * c + 1.25 * s, .587 - .588 * c - 1.05 * s, .114 + .886 * c - .203 * s},
+    };
+    constexpr double grey[3] = {.299, .587, .114};
+    int factors[3][3];
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j)
+            factors[i][j] =
+                static_cast<int>(std::lround((grey[j] + (turn[i][j] - grey[j]) * colour) * whole));
+    const int lighter = (tones.lightness - usual) * 255 / 100 * whole + whole / 2;
+    ForRowBands(picture.lines, picture.RowBytes(), [&](int first, int end) {
+        for (std::uint8_t* dot = picture.Row(first); dot != picture.Row(end); dot += 3) {
+            const int red = dot[0], green = dot[1], blue = dot[2];
+            for (int i = 0; i < 3; ++i) {
+                const int level =
+                    (factors[i][0] * red + factors[i][1] * green + factors[i][2] * blue + lighter) / whole;
+                dot[i] = static_cast<std::uint8_t>(std::clamp(level, 0, 255));
+            }
+        }
+    });
+}
+
+void Mirror(Picture& picture) {
+    const int samples = picture.samples;
+    for (int y = 0; y < picture.lines; ++y) {
+        std::uint8_t* const row = picture.Row(y);
+        std::reverse(row, row + picture.RowBytes());
+        if (samples == 1) continue;
+        for (int x = 0; x < picture.width; ++x) std::swap(row[x * samples], row[x * samples + 2]);
+    }
+}
+
+void MakeGrey(Picture& picture) {
+    if (picture.samples == 1) return;
+    Picture grey{Pixels(picture.pixels.size() / 3), picture.width, picture.lines, 1};
+    for (std::size_t i = 0; i < grey.pixels.size(); ++i) {
+        const std::uint8_t* const dot = picture.pixels.data() + i * 3;
+        grey.pixels[i] =
+            static_cast<std::uint8_t>((dot[0] * redWeight + dot[1] * greenWeight + dot[2] * blueWeight) >> 8);
+    }
+    picture = std::move(grey);
+}
+
+// Photographs get a pattern, text a limit. 1 is white.
+Pixels MakeBits(const Picture& picture, const ScanSettings& page) {
+    constexpr int pattern[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
+    const auto rowBytes = static_cast<std::size_t>(page.realByte);
+    Pixels bits(rowBytes * static_cast<std::size_t>(picture.lines));
+    Pixels limits(picture.RowBytes()), dots(picture.RowBytes());
+    for (int y = 0; y < picture.lines; ++y) {
+        for (int x = 0; x < picture.width; ++x)
+            limits[static_cast<std::size_t>(x)] = static_cast<std::uint8_t>(
+                page.type == HalftonePage ? pattern[y & 3][x & 3] * 16 + 8 : page.threshold);
+        FindDarker(picture.Row(y), limits.data(), picture.width, dots.data());
+        PackPixels(dots.data(), picture.width, bits.data() + static_cast<std::size_t>(y) * rowBytes);
+    }
+    for (std::uint8_t& byte : bits) byte = static_cast<std::uint8_t>(~byte);
+    return bits;
+}
+
+// Two dots a byte.
+Pixels MakeSixteenGreys(const Picture& picture) {
+    Pixels halves(picture.pixels.size() / 2);
+    for (std::size_t i = 0; i < halves.size(); ++i)
+        halves[i] = static_cast<std::uint8_t>((picture.pixels[2 * i] & 0xF0) | picture.pixels[2 * i + 1] >> 4);
+    return halves;
+}
+
+Pixels MakePaletteNumbers(const Picture& picture) {
+    Pixels numbers(picture.pixels.size() / 3);
+    for (std::size_t i = 0; i < numbers.size(); ++i) {
+        const std::uint8_t* const dot = picture.pixels.data() + i * 3;
+        numbers[i] = static_cast<std::uint8_t>(dot[0] >> 5 | dot[1] >> 5 << 3 | (dot[2] & 0xC0));
+    }
+    return numbers;
+}
+
+void Invert(Pixels& pixels) {
+    for (std::uint8_t& byte : pixels) byte = static_cast<std::uint8_t>(~byte);
+}
+
+// The scanner has made it black and white itself, with 1 for black.
+Pixels FinishBits(const ScanSettings& page, Pixels bits) {
+    if (page.mirror) {
+        for (int y = 0; y < page.scanLine; ++y)
+            MirrorPixels(bits.data() + static_cast<std::size_t>(y) * static_cast<std::size_t>(page.scanByte),
+                         page.scanPixel, 1);
+    }
+    if (!page.invert) Invert(bits);
+    return bits;
+}
+
+Pixels Reduce(Picture picture, const ScanSettings& page) {
+    switch (page.type) {
+        case LineArtPage:
+        case HalftonePage: MakeGrey(picture); return MakeBits(picture, page);
+        case Grey4Page: return MakeSixteenGreys(picture);
+        case PalettePage: return MakePaletteNumbers(picture);
+        case GreyPage: MakeGrey(picture); return std::move(picture.pixels);
+        default: return std::move(picture.pixels);
+    }
+}
+
+}  // namespace
+
+Pixels FinishPage(const ScanSettings& page, Pixels scanned) {
+    if (page.scanByte < page.scanPixel) return FinishBits(page, std::move(scanned));
+    constexpr int bySoftware = 9;
+    Picture picture{std::move(scanned), page.scanPixel, page.scanLine, page.scanByte / page.scanPixel};
+    Scale(picture, page.realPixel, page.realLine);
+    if (page.descreen == bySoftware) Soften(picture);
+    if (page.sharpen) Sharpen(picture, page.sharpen);
+    ChangeColours(picture, page.tones[0]);
+    if (page.mirror) Mirror(picture);
+    const bool isInverted = page.invert && page.type != PalettePage;
+    if (page.invert && !isInverted) Invert(picture.pixels);  // the colours, not their numbers
+    Pixels pixels = Reduce(std::move(picture), page);
+    if (isInverted) Invert(pixels);
+    return pixels;
+}
+
+std::array<std::uint8_t, 3> PaletteColour(int number) {
+    return {static_cast<std::uint8_t>(31 + 32 * (number % 8)),
+            static_cast<std::uint8_t>(31 + 32 * (number / 8 % 8)),
+            static_cast<std::uint8_t>(63 + 64 * (number / 64) > 255 ? 255 : 63 + 64 * (number / 64))};
+}
+
+}  // namespace twain

@@ -1,0 +1,177 @@
+#include "twain/scan_settings.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/system/ini.h"
+
+namespace twain {
+
+namespace {
+
+constexpr char allPages[] = "Corvane Scanner";
+
+struct Key {
+    const char* name;
+    int ScanSettings::* field;
+};
+const Key commonKeys[] = {
+    {"Scan Page", &ScanSettings::totalPages},    {"Unit", &ScanSettings::unit},
+    {"AutoSize", &ScanSettings::autoSize},       {"Detail", &ScanSettings::detail},
+    {"ShowHint", &ScanSettings::showHint},       {"AutoLevel", &ScanSettings::autoLevel},
+    {"Lock Scale", &ScanSettings::lockScale},    {"SavingTime", &ScanSettings::savingTime},
+    {"Huewright", &ScanSettings::colorMatch},    {"EnabledSaving", &ScanSettings::enabledSaving},
+};
+const Key pageKeys[] = {
+    {"Scan Method", &ScanSettings::source},
+    {"Scan Speed", &ScanSettings::speed},
+    {"Image Type", &ScanSettings::type},
+    {"Halftone", &ScanSettings::halftone},
+    {"Diffusion", &ScanSettings::diffusion},
+    {"Color filter", &ScanSettings::filter},
+    {"Sharpen Mode", &ScanSettings::sharpen},
+    {"Descreen Mode", &ScanSettings::descreen},
+    {"AutoCrop", &ScanSettings::autoCrop},
+    {"Mirror", &ScanSettings::mirror},
+    {"Invert Image", &ScanSettings::invert},
+    {"XRes", &ScanSettings::xResolution},
+    {"YRes", &ScanSettings::yResolution},
+    {"XYResDiff", &ScanSettings::resolutionsDiffer},
+    {"X ScaleFactor", &ScanSettings::xScale},
+    {"Y ScaleFactor", &ScanSettings::yScale},
+    {"Use Transparence", &ScanSettings::useFilm},
+    {"ZoomPreview", &ScanSettings::zoomPreview},
+    {"PaperSize", &ScanSettings::paperSize},
+    {"Background", &ScanSettings::background},
+    {"LeadingEdge", &ScanSettings::leadingEdge},
+    {"TrailEdge", &ScanSettings::trailEdge},
+    {"BOverScan", &ScanSettings::overScan},
+    {"x", &ScanSettings::x},
+    {"y", &ScanSettings::y},
+    {"Cx", &ScanSettings::width},
+    {"Cy", &ScanSettings::length},
+    {"PixelPerLine", &ScanSettings::pixels},
+    {"ScanLine", &ScanSettings::lines},
+};
+
+struct ToneKey {
+    const char* name;  // behind that of the channel
+    int Tones::* field;
+};
+const ToneKey toneKeys[] = {
+    {" Brightness", &Tones::brightness}, {" Contrast", &Tones::contrast}, {" Highlight", &Tones::highlight},
+    {" Shadow", &Tones::shadow},         {" Hue", &Tones::hue},           {" Saturation", &Tones::saturation},
+    {" Lightness", &Tones::lightness},
+};
+constexpr const char* channels[] = {"Master", "Red", "Green", "Blue"};
+constexpr const char* gammaKeys[] = {"Master Gamma Value", "Red Gamma Value", "Green Gamma Value",
+                                     "Bule Gamma Value"};  // spelled so since the first version
+
+// Calls `use` with the name and the number of each setting of a page.
+template <typename Settings, typename Use>
+void ForEachOfPage(Settings& settings, Use use) {
+    for (const Key& key : pageKeys) use(key.name, settings.*key.field);
+    for (std::size_t i = 0; i < std::size(channels); ++i) {
+        for (const ToneKey& key : toneKeys) use(channels[i] + std::string(key.name), settings.tones[i].*key.field);
+        use(gammaKeys[i], settings.tones[i].gamma);
+    }
+}
+
+bool IsColour(int type) {
+    return type == Colour || type == Palette || type == Colour48;
+}
+
+// People may write into the file, too.
+void Mend(ScanSettings& settings) {
+    constexpr int longest = 0xFFFF, finest = 0x7FFF;
+    const auto keep = [](int& value, int least, int most) { value = std::clamp(value, least, most); };
+    keep(settings.source, 0, int{BothSides});
+    keep(settings.type, 0, int{Colour48});
+    keep(settings.filter, 0, 3);
+    keep(settings.halftone, 1, 0xFF);
+    keep(settings.sharpen, 0, 4);
+    for (int* resolution : {&settings.xResolution, &settings.yResolution}) keep(*resolution, 1, finest);
+    for (int* scale : {&settings.xScale, &settings.yScale}) keep(*scale, 1, 1000);
+    for (int* measure : {&settings.x, &settings.y, &settings.width, &settings.length})
+        keep(*measure, 0, longest);
+    for (Tones& tones : settings.tones) {
+        for (int* percent : {&tones.brightness, &tones.contrast, &tones.saturation, &tones.lightness})
+            keep(*percent, 0, 200);
+        for (int* level : {&tones.highlight, &tones.shadow}) keep(*level, 0, 255);
+        keep(tones.gamma, 1, 990);
+        keep(tones.hue, 0, 360);
+    }
+}
+
+}  // namespace
+
+void ReadSettings(const std::string& file, ScanSettings& settings, int page) {
+    const auto read = [&](const char* section, const std::string& key, int& value) {
+        value = static_cast<int>(GetPrivateProfileInt(section, key.c_str(), value, file.c_str()));
+    };
+    for (const Key& key : commonKeys) read(allPages, key.name, settings.*key.field);
+    settings.savingTime &= 0xFF;
+    settings.unit = std::clamp(settings.unit, 0, 2);
+    const std::string section = std::to_string(page);
+    read(section.c_str(), "Image Type", settings.type);
+    settings.tones[0].gamma = IsColour(settings.type) ? 220 : 140;
+    ForEachOfPage(settings,
+                  [&](const std::string& key, int& value) { read(section.c_str(), key, value); });
+    Mend(settings);
+}
+
+bool SaveSettings(const std::string& file, const ScanSettings& settings, int page) {
+    IniValues common, ofPage;
+    for (const Key& key : commonKeys) {
+        if (key.field != &ScanSettings::lockScale)
+            common.emplace_back(key.name, std::to_string(settings.*key.field));
+    }
+    ForEachOfPage(settings, [&](const std::string& key, int value) {
+        ofPage.emplace_back(key, std::to_string(value));
+    });
+    return WriteIniValues(allPages, common, file.c_str()) &&
+           WriteIniValues(std::to_string(page).c_str(), ofPage, file.c_str());
+}
+
+ScanSettings FactorySettings() {
+    ScanSettings settings;
+    settings.source = Glass;
+    settings.halftone = 1;
+    settings.type = Halftone;
+    settings.filter = 2;
+    settings.autoSize = 0;
+    settings.savingTime = 15;
+    settings.width = 2550;
+    settings.length = 3300;
+    return settings;
+}
+
+void BuildGammaTable(BYTE* table, int brightness, int contrast, int highlight, int shadow, int gamma,
+                     int invert) {
+    const int lighter = (brightness - 100) * 127 / 100, steeper = (contrast - 100) * 127 / 100;
+    const int cut = steeper < 0 ? 0 : (highlight - shadow) * steeper / 255;
+    const int low = shadow + cut, high = 255 - highlight + cut;
+    const int length = std::max(1, 255 - low - high);
+    for (int i = 0; i < 256; ++i) {
+        int level = low >= 0 ? (i - low) * 255 / length : i * 255 / length - low;
+        if (i < low) level = 0;
+        if (high >= 0 && i >= 255 - high) level = 255;
+        level = std::clamp(level, 0, 255);
+        if (steeper < 0) level = (2 * steeper + 255) * level / 255 - steeper;
+        level = std::clamp(level + lighter, 0, 255);
+        if (gamma > 0) {
+            const float exponent = 100.0F / static_cast<float>(gamma);
+            level = static_cast<int>(std::pow(static_cast<float>(level) / 255, exponent) * 255 + 0.5F);
+            if (invert) level = 255 - level;
+        } else {
+            level = 0;
+        }
+        table[i] = static_cast<BYTE>(level);
+    }
+}
+
+int ThresholdOf(int brightness) {
+    return std::clamp(static_cast<int>(std::lround(255 - brightness * 0.005 * 255)), 0, 255);
+}
+
+}  // namespace twain

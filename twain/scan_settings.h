@@ -1,0 +1,96 @@
+// What a user has chosen for his pages. The data source, its scanner modules and its settings window share this record
+// and the file in which it is kept.
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "platform/types.h"
+
+namespace twain {
+
+enum PaperSource {
+    Feeder = 1,
+    Glass = 2,
+    Film = 3,
+    Negative = 4,
+    FeederBothSides = 5,
+    FeederOther = 7,
+    BothSides = 8
+};
+
+// As the settings have it. While a page is prepared it becomes a PageType.
+enum ImageType { LineArt, Halftone, Grey, Colour, Palette, Grey4, Grey16, Colour48 };
+enum PageType {
+    LineArtPage,
+    HalftonePage,
+    GreyPage,
+    ColourInThreePasses,
+    ColourPage,
+    PalettePage,
+    Grey4Page,
+    Grey16Page,
+    Colour48Page
+};
+
+// What is done to a page after it was scanned.
+enum Function { FromColour = 0x04, FromGrey = 0x08, GreyFromColour = 0x10, Descreens = 0x40, MakesGrey4 = 0x80 };
+
+// What modules answer.
+enum Result {
+    Done = -700,
+    NoPaper = -701,
+    NoMemory = -702,
+    DiskFull = -703,
+    CantWrite = -704,
+    Cancelled = -705,
+    ModulesMissing = -706,
+    TooSmall = -710,
+    ScannerMissing = -713,
+    Printing = -715,
+    LastStrip = 6,
+    EngineFault = 0,  // the engine knows more
+};
+
+struct Tones {
+    int brightness = 100, contrast = 100, highlight = 255, shadow = 0, gamma = 100;  // gamma: hundredths
+    int hue = 180, saturation = 100, lightness = 100;
+};
+
+struct ScanSettings {
+    // ---- Of all pages
+    int totalPages = -1, unit = 0, autoSize = 1, detail = 0, showHint = 1, autoLevel = 0, lockScale = 0;
+    int savingTime = 30, enabledSaving = 1;
+
+    // ---- Of this one
+    int source = Feeder, speed = 0, type = Colour, halftone = 3, diffusion = 0;
+    int filter = 0;  // 1 red, 2 green, 3 blue
+    int sharpen = 0, descreen = 0, colorMatch = 0, autoCrop = 0, mirror = 0, invert = 0;
+    int xResolution = 300, yResolution = 300, resolutionsDiffer = 0, xScale = 100, yScale = 100;
+    std::array<Tones, 4> tones;  // all, red, green, blue
+    int useFilm = 0, zoomPreview = 0, paperSize = 0, background = 0, leadingEdge = 0, trailEdge = 0;
+    int overScan = 0;  // of the feeder, 1/300 inch
+    int x = 0, y = 0, width = 0, length = 0;  // 1/300 inch
+    int pixels = 0, lines = 0;                // as they are wanted
+
+    // ---- While it is scanned
+    int indicator = 1, onePass = 1, functions = 0, bitsPixel = 0;
+    int scanPixel = 0, scanLine = 0, scanByte = 0;  // of the scanner
+    int realPixel = 0, realLine = 0, realByte = 0;  // of the finished page
+    int currentLine = 0;                            // how much of it has been handed over
+    int threshold = 128;
+};
+
+// Keeps what the file doesn't know. Pages have sections of their own: "1".
+void ReadSettings(const std::string& file, ScanSettings& settings, int page = 1);
+bool SaveSettings(const std::string& file, const ScanSettings& settings, int page = 1);
+ScanSettings FactorySettings();
+
+// 256 levels. 100 percent changes nothing.
+void BuildGammaTable(BYTE* table, int brightness, int contrast, int highlight, int shadow, int gamma,
+                     int invert);
+
+// What the master brightness means for black and white: what is darker becomes black.
+int ThresholdOf(int brightness);
+
+}  // namespace twain

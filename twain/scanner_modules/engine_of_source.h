@@ -1,0 +1,31 @@
+// The engine that drives the scanner is named in ostrel32.ini, which lies beside the modules.
+#pragma once
+
+#include <string>
+
+#include "engines/engine_api.h"
+#include "platform/system/ini.h"
+
+namespace twain {
+
+inline std::string FileBeside(const void* code, const char* name) {
+    char path[260] = "";
+    GetModuleFileName(ModuleFromAddress(code), path, sizeof(path));
+    const std::string own = path;
+    return own.substr(0, own.find_last_of('\\') + 1) + name;
+}
+
+inline std::string EngineOfSource(const std::string& privateFile) {
+    return ReadIniText("DS", "ENGINE", "shrew.dll", privateFile.c_str());
+}
+
+// What the image module says of its work, for the other one.
+struct ScanState {
+    bool scansBothSides = false;
+    bool isOn = false;  // the back of a sheet waits
+    bool hasFailed = false;
+    int engineStatus = 0;  // what it was
+};
+inline constexpr char scanStateName[] = "GetScanState";
+
+}  // namespace twain

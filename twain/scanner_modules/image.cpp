@@ -1,0 +1,269 @@
+// "scan_n.dll": scans pages for the data source, finishes them and hands them over as bitmap, as file or strip by strip.
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <memory>
+#include <optional>
+
+#include "imaging/dib.h"
+#include "platform/system/memory.h"
+#include "platform/system/paths.h"
+#include "platform/system/sync.h"
+#include "platform/system/time.h"
+#include "twain/page_steps.h"
+#include "twain/scanner_modules/engine_of_source.h"
+#include "twain/scanner_modules/progress_window.h"
+#include "twain/twain.h"
+
+namespace twain {
+namespace {
+
+struct Failed {
+    int result;
+};
+
+std::optional<Engine> driver;  // the same one that the scanner module has opened
+ScanState state;
+Pixels strips;  // the page that is being handed over in parts
+
+void Expect(BOOL isDone) {
+    if (isDone) return;
+    state.hasFailed = true;
+    state.engineStatus = *driver ? driver->Status() : 1;
+    throw Failed{EngineFault};
+}
+
+bool IsOfFeeder(int paperSource) {
+    return paperSource != Glass && paperSource != Film && paperSource != Negative;
+}
+
+// ---- The scanner
+
+BYTE MethodOf(int paperSource) {
+    switch (paperSource) {
+        case Glass: return engine::Glass;
+        case Film:
+        case Negative: return engine::Film;
+        case FeederBothSides:
+        case BothSides: return engine::BothSides;
+        default: return engine::Feeder;
+    }
+}
+
+void WaitForLamp(const EngineScanParam& parameters) {
+    constexpr DWORD longest = 60'000;  // milliseconds
+    for (const Deadline deadline(longest); !driver->SetScanParameter(&parameters); Sleep(500)) {
+        state.engineStatus = driver->Status();
+        state.hasFailed = state.engineStatus != engine::ScannerIsWarmingUp || deadline.Passed();
+        if (state.hasFailed) throw Failed{EngineFault};
+    }
+}
+
+using Table = std::array<BYTE, 256>;
+
+Table TableOf(const Tones& tones) {
+    Table table;
+    BuildGammaTable(table.data(), tones.brightness, tones.contrast, tones.highlight, tones.shadow,
+                    tones.gamma, 0);
+    return table;
+}
+
+// Black and white is decided by the scanner where it can, else when the page has its size.
+Table TableForOneColour(const ScanSettings& page, int scannedMode) {
+    Table table;
+    if (page.type != LineArtPage) return TableOf(page.tones[0]);
+    for (int i = 0; i < 256; ++i)
+        table[static_cast<std::size_t>(i)] =
+            static_cast<BYTE>(scannedMode == engine::LineArt ? (i >= page.threshold ? 255 : 0) : i);
+    return table;
+}
+
+void SendTones(const ScanSettings& page, const EngineScanParam& parameters) {
+    if (parameters.BitsPerPixel != 24) {
+        const Table table = TableForOneColour(page, parameters.ScanMode);
+        return Expect(driver->SetGammaTable(table.data(), parameters.ColorFilter, 256));
+    }
+    const Table all = TableOf(page.tones[0]);
+    for (int channel = 1; channel <= 3; ++channel) {
+        Table table = TableOf(page.tones[static_cast<std::size_t>(channel)]);
+        Table both;
+        std::ranges::transform(all, both.begin(), [&](BYTE level) { return table[level]; });
+        Expect(driver->SetGammaTable(both.data(), channel, 256));
+    }
+}
+
+// Both sides come from one scan: the engine keeps the back.
+void EndScan(bool isWhole) {
+    const bool hasBack = state.scansBothSides && !state.isOn;
+    const BOOL isStopped = driver->StopScan();
+    if (!isWhole && hasBack) driver->StopScan();  // nobody wants it any more
+    state.isOn = isWhole && hasBack;
+    if (isWhole) Expect(isStopped);
+}
+
+Pixels ReadPage(const ScanSettings& page, ProgressWindow& progress) {
+    constexpr int linesAtOnce = 64;
+    Pixels pixels(static_cast<std::size_t>(page.scanByte) * static_cast<std::size_t>(page.scanLine));
+    for (int line = 0; line < page.scanLine; line += linesAtOnce) {
+        const int lines = std::min(linesAtOnce, page.scanLine - line);
+        BYTE unused = 0;
+        Expect(driver->ReadScan(&unused,
+                                pixels.data() + static_cast<std::size_t>(line) *
+                                                    static_cast<std::size_t>(page.scanByte),
+                                static_cast<DWORD>(lines * page.scanByte)));
+        if (!progress.Show(line + lines, page.scanLine)) {
+            driver->DoCancel();
+            throw Failed{Cancelled};
+        }
+    }
+    return pixels;
+}
+
+void ExpectPaper(const ScanSettings& page) {
+    BYTE hasPaper = 1;
+    if (IsOfFeeder(page.source)) Expect(driver->GetADFStatus(&hasPaper));
+    if (!hasPaper) throw Failed{NoPaper};
+}
+
+void ExpectMemory(const ScanSettings& page) {
+    constexpr std::int64_t most = std::int64_t{1} << 30;  // bytes: bitmaps count them in 32 bits
+    if (std::int64_t{page.realPixel} * page.realLine * 3 > most) throw Failed{NoMemory};
+}
+
+Pixels ScanPage(const ScanSettings& page, EngineScanParam parameters) {
+    state.hasFailed = false;
+    if (!driver) driver.emplace(EngineOfSource(FileBeside(&state, "ostrel32.ini")).c_str());
+    Expect(static_cast<bool>(*driver));
+    ExpectMemory(page);
+    ExpectPaper(page);
+    parameters.ScanMethod = MethodOf(page.source);
+    parameters.ExtScanParam |= engine::ext::Calibrates;
+    state.scansBothSides = parameters.ScanMethod == engine::BothSides;
+    ProgressWindow progress(page.indicator != 0, FileBeside(&state, "ostrel32.ini"));
+    WaitForLamp(parameters);
+    SendTones(page, parameters);
+    Pixels pixels;
+    try {
+        Expect(driver->StartScan());
+        pixels = ReadPage(page, progress);
+    } catch (const Failed&) {
+        EndScan(false);
+        throw;
+    }
+    EndScan(true);
+    return FinishPage(page, std::move(pixels));
+}
+
+// ---- Bitmaps
+
+Pixels MakeBitmap(const ScanSettings& page, const Pixels& pixels, bool isFile) {
+    constexpr std::size_t fileHeader = 14, header = 40;
+    const PixelRows rows{pixels.data(), static_cast<std::size_t>(page.realByte), page.realPixel, page.realLine,
+                         page.bitsPixel};
+    Pixels bitmap = PackDib(rows, page.xResolution, isFile);
+    if (page.type != PalettePage) return bitmap;
+    std::uint8_t* colour = bitmap.data() + header + (isFile ? fileHeader : 0);
+    for (int i = 0; i < 256; ++i, colour += 4) {
+        const auto [red, green, blue] = PaletteColour(i);
+        colour[0] = blue;
+        colour[1] = green;
+        colour[2] = red;
+    }
+    return bitmap;
+}
+
+HGLOBAL ToMemory(const Pixels& bitmap) {
+    const HGLOBAL handle = GlobalAlloc(GMEM_MOVEABLE, bitmap.size());
+    void* const memory = handle ? GlobalLock(handle) : nullptr;
+    if (!memory) throw Failed{NoMemory};
+    std::memcpy(memory, bitmap.data(), bitmap.size());
+    GlobalUnlock(handle);
+    return handle;
+}
+
+// Half a page is no page.
+void ToFile(const Pixels& bitmap, const std::string& name) {
+    const std::string path = LinuxPath(name);
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "wb"), std::fclose);
+    if (!file) throw Failed{CantWrite};
+    const bool isWritten =
+        std::fwrite(bitmap.data(), 1, bitmap.size(), file.get()) == bitmap.size() && std::fflush(file.get()) == 0;
+    if (isWritten) return;
+    const int result = errno == ENOSPC ? DiskFull : CantWrite;
+    std::remove(path.c_str());
+    throw Failed{result};
+}
+
+template <typename Work>
+int Answer(Work work) {
+    try {
+        return work();
+    } catch (const Failed& failed) {
+        return failed.result;
+    } catch (const std::bad_alloc&) {
+        return NoMemory;
+    }
+}
+
+// ---- What the source calls
+
+int CreateDIB(HWND, HGLOBAL* bitmap, const char* name, ScanSettings* page, const EngineScanParam* parameters,
+              int isFile) {
+    return Answer([&] {
+        const Pixels made = MakeBitmap(*page, ScanPage(*page, *parameters), isFile != 0);
+        isFile ? ToFile(made, name) : void(*bitmap = ToMemory(made));
+        return int{Done};
+    });
+}
+
+int CvMemXfer(HWND, TW_IMAGEMEMXFER* strip, ScanSettings* page, const EngineScanParam* parameters, int) {
+    return Answer([&] {
+        if (page->currentLine == 0) strips = ScanPage(*page, *parameters);
+        const int lines = std::min(page->realLine - page->currentLine,
+                                   static_cast<int>(strip->Memory.Length / static_cast<DWORD>(page->realByte)));
+        const auto row = static_cast<std::size_t>(page->realByte);
+        const std::size_t size = row * static_cast<std::size_t>(lines);
+        std::memcpy(strip->Memory.TheMem, strips.data() + row * static_cast<std::size_t>(page->currentLine), size);
+        strip->Compression = TWCP_NONE;
+        strip->BytesPerRow = static_cast<TW_UINT32>(row);
+        strip->Columns = static_cast<TW_UINT32>(page->realPixel);
+        strip->Rows = static_cast<TW_UINT32>(lines);
+        strip->XOffset = 0;
+        strip->YOffset = static_cast<TW_UINT32>(page->currentLine);
+        strip->BytesWritten = static_cast<TW_UINT32>(size);
+        page->currentLine += lines;
+        if (page->currentLine < page->realLine) return int{Done};
+        strips = {};
+        return int{LastStrip};
+    });
+}
+
+ScanState GetScanState() {
+    return state;
+}
+
+// There are no profiles to match colours with.
+int OpenCMatch(HWND, void*) {
+    return 1;
+}
+int CloseCMatch() {
+    return 1;
+}
+
+}  // namespace
+}  // namespace twain
+
+using namespace twain;
+
+BOOL DllMain(HINSTANCE, DWORD reason, void*) {
+    if (reason == DLL_PROCESS_DETACH) driver.reset();
+    return TRUE;
+}
+
+const ModuleExport moduleExports[] = {
+    {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},     {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
+    {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)},   {"CloseCMatch", 0, ExportedFunction(&CloseCMatch)},
+    {scanStateName, 0, ExportedFunction(&GetScanState)},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

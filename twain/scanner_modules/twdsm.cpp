@@ -1,0 +1,127 @@
+// "twdsm_n.dll": the scanner for the data source. Most calls go to the engine as they are.
+#include <optional>
+
+#include "twain/scanner_modules/engine_of_source.h"
+#include "twain/forwarded.h"
+#include "twain/scan_settings.h"
+
+namespace twain {
+namespace {
+
+// Loaded by the first call and kept until the source lets go of this module.
+class Scanner {
+  public:
+    bool Open() {
+        if (isOpen_) return true;
+        if (!engine_) engine_.emplace(EngineOfSource(FileBeside(this, "ostrel32.ini")).c_str());
+        isOpen_ = *engine_ && Keep(engine_->InitializeDriver());
+        return isOpen_;
+    }
+    void Close() {
+        if (isOpen_) engine_->TerminateDriver();
+        isOpen_ = false;
+        engine_.reset();
+    }
+    Engine* operator->() { return &*engine_; }
+
+    // Calls what the engine has under that name.
+    template <typename... Arguments>
+    int Call(const char* name, Arguments... arguments) {
+        if (!Open()) return 0;
+        const HMODULE module = GetModuleHandle(EngineOfSource(FileBeside(this, "ostrel32.ini")).c_str());
+        return Keep(EngineFunction<BOOL(Arguments...)>(module, name)(arguments...));
+    }
+    int Keep(int result) {
+        hasFailed_ = result == 0;
+        return result;
+    }
+    // Engines have a number for "nothing to report", too: it counts when something did go wrong.
+    int Status(const ScanState& scan) {
+        constexpr int noEngine = 1;
+        if (!engine_ || !*engine_) return noEngine;
+        if (scan.hasFailed) return scan.engineStatus;
+        return hasFailed_ ? engine_->Status() : 0;
+    }
+
+  private:
+    std::optional<Engine> engine_;
+    bool isOpen_ = false, hasFailed_ = false;
+};
+Scanner scanner;
+
+ScanState StateOfScan() {
+    const auto ask = FindExport<ScanState()>(GetModuleHandle("scan_n.dll"), scanStateName);
+    return ask ? ask() : ScanState{};
+}
+
+// While the back of a sheet waits, the scanner is there.
+int TestScanner(HWND, ScanSettings*) {
+    if (StateOfScan().isOn) return 1;
+    return scanner.Open() && scanner.Keep(scanner->InitializeScanner());
+}
+
+int OpenDeviceDriver() {
+    return scanner.Open();
+}
+int CloseDeviceDriver() {
+    scanner.Close();
+    return 1;
+}
+
+// Engines tell one highest resolution, the source asks for those of grey and of colour; and it finds out by itself how wide
+// steps may be when it isn't told that they are given.
+int GetScannerAbilityEx(EngineAbilityEx* ability) {
+    constexpr DWORD resolutionsApart = 0x04000000;
+    constexpr BYTE greyAndLineArt = 0x90;
+    if (!scanner.Open() || !scanner.Keep(scanner->GetScannerAbilityEx(ability))) return 0;
+    ability->lowestX = ability->highestX;
+    ability->lowestY = ability->highestY;
+    ability->reserved76[0] = 1;
+    ability->reserved76[3] = ability->abilities[0] & resolutionsApart ? 0x04 : 0;
+    if (ability->depths[1] == 0) ability->depths[1] = greyAndLineArt;
+    return 1;
+}
+
+int GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
+    if (!status) return 0;
+    *status = scanner.Status(StateOfScan());
+    return 1;
+}
+
+int StopScan() {
+    return StateOfScan().isOn ? scanner.Call("StopScan") : 1;
+}
+
+struct Driver {
+    static int Call(const char* name, auto... arguments) { return scanner.Call(name, arguments...); }
+};
+
+}  // namespace
+}  // namespace twain
+
+using namespace twain;
+
+BOOL DllMain(HINSTANCE, DWORD reason, void*) {
+    if (reason == DLL_PROCESS_DETACH) scanner.Close();
+    return TRUE;
+}
+
+const ModuleExport moduleExports[] = {
+    {"TestScanner", 0, ExportedFunction(&TestScanner)},
+    {"OpenDeviceDriver", 0, ExportedFunction(&OpenDeviceDriver)},
+    {"CloseDeviceDriver", 0, ExportedFunction(&CloseDeviceDriver)},
+    {"GetScannerAbilityEx", 0, ExportedFunction(&GetScannerAbilityEx)},
+    {"GetScannerStatusEx", 0, ExportedFunction(&GetScannerStatusEx)},
+    {"StopScan", 0, ExportedFunction(&StopScan)},
+    {"GetADFStatus", 0, Forwarded<Driver, "GetADFStatus", BYTE*>()},
+    {"DoCalibration", 0, Forwarded<Driver, "DoCalibration", BYTE, BYTE, BYTE>()},
+    {"DoPaperFeed", 0, Forwarded<Driver, "DoPaperFeed">()},
+    {"SetSpeedMode", 0, Forwarded<Driver, "SetSpeedMode", BYTE>()},
+    {"TrunOn", 0, Forwarded<Driver, "LampOn">()},
+    {"TrunOff", 0, Forwarded<Driver, "LampOff">()},
+    {"FlatbedTransLightSwitch", 0, Forwarded<Driver, "FlatbedTransLightSwitch", BYTE>()},
+    {"SetPowerSaveTime", 0, Forwarded<Driver, "SetPowerSaveTime", WORD>()},
+    {"ReadNVMData", 0, Forwarded<Driver, "ReadNVMData", void*>()},
+    {"WriteNVMData", 0, Forwarded<Driver, "WriteNVMData", void*>()},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,0 +1,48 @@
+// Applications may keep the settings of a job and bring them back later: what they get is the text of the settings file.
+#include <cstring>
+#include <fstream>
+#include <iterator>
+
+#include "platform/system/memory.h"
+#include "platform/system/paths.h"
+#include "twain/vole/source.h"
+
+namespace twain {
+
+namespace {
+
+constexpr std::size_t longest = 1 << 16;  // bytes
+
+void Give(TW_CUSTOMDSDATA& data) {
+    if (!SaveSettings(SettingsFile(), source.settings)) throw Refused{TWCC_OPERATIONERROR};
+    std::ifstream file(LinuxPath(SettingsFile()), std::ios::binary);
+    const std::string text{std::istreambuf_iterator(file), {}};
+    const HGLOBAL handle = GlobalAlloc(GHND, text.size() + 1);
+    void* const memory = handle ? GlobalLock(handle) : nullptr;
+    if (!memory) throw Refused{TWCC_LOWMEMORY};
+    std::memcpy(memory, text.data(), text.size());
+    GlobalUnlock(handle);
+    data = {.InfoLength = static_cast<TW_UINT32>(text.size()), .hData = handle};
+}
+
+void Take(const TW_CUSTOMDSDATA& data) {
+    const auto* const memory = static_cast<const char*>(GlobalLock(data.hData));
+    const bool isWhole = memory && data.InfoLength <= std::min(longest, GlobalSize(data.hData));
+    const std::string text = isWhole ? std::string(memory, data.InfoLength) : "";
+    if (memory) GlobalUnlock(data.hData);
+    if (!text.starts_with("[")) throw Refused{TWCC_BADVALUE};
+    std::ofstream file(LinuxPath(SettingsFile()), std::ios::binary);
+    if (!(file << text).flush()) throw Refused{TWCC_OPERATIONERROR};
+    LoadSettings();
+}
+
+}  // namespace
+
+TW_UINT16 CustomDataMsg(TW_UINT16 message, TW_CUSTOMDSDATA& data) {
+    ExpectState({State::Open});
+    if (message != MSG_GET && message != MSG_SET) throw Refused{TWCC_BADPROTOCOL};
+    message == MSG_GET ? Give(data) : Take(data);
+    return TWRC_SUCCESS;
+}
+
+}  // namespace twain

@@ -1,0 +1,173 @@
+// What the next page will be like, and which part of the paper it shows.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "platform/system/memory.h"
+#include "twain/vole/source.h"
+
+namespace twain {
+
+namespace {
+
+struct PixelRow {
+    TW_INT16 type, samples, bits;  // of a sample
+};
+constexpr PixelRow pixelRows[] = {
+    // by PageType
+    {TWPT_BW, 1, 1},  {TWPT_BW, 1, 1},      {TWPT_GRAY, 1, 8}, {TWPT_RGB, 3, 8},  {TWPT_RGB, 3, 8},
+    {TWPT_PALETTE, 1, 8}, {TWPT_GRAY, 1, 4}, {TWPT_GRAY, 1, 16}, {TWPT_RGB, 3, 16},
+};
+
+void ExpectMemory() {
+    constexpr std::int64_t most = 1 << 24;  // bytes that this application can take
+    if (ApplicationName() != "Image Edition" ||
+        std::int64_t{source.page.realLine} * source.page.realByte < most)
+        return;
+    const std::string text = SourceText("IDS_LOWMEMORY", "Error");
+    Warn(text.substr(0, text.find(',')), "");
+    throw Refused{TWCC_LOWMEMORY};
+}
+
+}  // namespace
+
+TW_UINT16 ImageInfoMsg(TW_UINT16 message, TW_IMAGEINFO& info) {
+    ExpectState({State::Ready, State::Delivered});
+    if (message != MSG_GET) throw Refused{TWCC_BADPROTOCOL};
+    if (source.state == State::Ready && source.page.currentLine == 0) {
+        const int result = SetParameter(WholeOf(ICAP_XFERMECH));
+        if (result != Done) throw Refused{ReportError(result)};
+    }
+    const ScanSettings& page = source.page;
+    const PixelRow& pixels = pixelRows[page.type];
+    info = {};
+    info.XResolution.Whole = static_cast<TW_INT16>(page.xResolution);
+    info.YResolution.Whole = static_cast<TW_INT16>(page.yResolution);
+    info.ImageWidth = pixels.bits == 1 ? page.realByte * 8 : page.realPixel;
+    info.ImageLength = page.realLine;
+    info.SamplesPerPixel = pixels.samples;
+    info.BitsPerPixel = static_cast<TW_INT16>(page.bitsPixel);
+    info.PixelType = pixels.type;
+    std::fill_n(info.BitsPerSample, pixels.samples, pixels.bits);
+    ExpectMemory();
+    return TWRC_SUCCESS;
+}
+
+// As many entries as the application has room for.
+TW_UINT16 ExtImageInfoMsg(TW_UINT16 message, TW_EXTIMAGEINFO& info) {
+    ExpectState({State::Delivered});
+    if (message != MSG_GET) throw Refused{TWCC_BADPROTOCOL};
+    constexpr std::size_t camera = 2, flavor = 5;
+    constexpr TW_UINT16 types[] = {TWTY_UINT32, TWTY_UINT32, TWTY_STR255, TWTY_UINT32, TWTY_INT16, TWTY_UINT16};
+    info.NumInfos = std::min<TW_UINT32>(info.NumInfos, std::size(types));
+    for (std::size_t i = 0; i < info.NumInfos; ++i) {
+        TW_INFO entry{static_cast<TW_UINT16>(TWEI_DOCUMENTNUMBER + i), types[i], 1, TWCC_SUCCESS, 1};
+        if (i == flavor) entry.Item = source.page.invert != 0;
+        if (i == camera) {
+            entry.Item = GlobalAlloc(GHND, sizeof(TW_STR255));
+            if (void* const text = entry.Item ? GlobalLock(entry.Item) : nullptr) {
+                std::memcpy(text, "TOP", 3);
+                GlobalUnlock(entry.Item);
+            } else {
+                entry.CondCode = TWCC_LOWMEMORY;
+            }
+        }
+        std::memcpy(reinterpret_cast<BYTE*>(&info) + offsetof(TW_EXTIMAGEINFO, Info) + i * sizeof(entry),
+                    &entry, sizeof(entry));
+    }
+    return TWRC_SUCCESS;
+}
+
+// ---- The layout
+
+namespace {
+
+// Not quite as ToFix32: applications have always got these numbers.
+TW_FIX32 ToLayout(double edge) {
+    if (WholeOf(ICAP_UNITS) == TWUN_PIXELS) return {static_cast<TW_INT16>(edge), 0};
+    constexpr double parts = 65535;
+    const double whole = std::trunc(edge);
+    return {static_cast<TW_INT16>(whole), static_cast<TW_UINT16>((edge - whole) * parts + 0.5)};
+}
+
+void TellLayout(TW_IMAGELAYOUT& layout) {
+    const Frame frame = FrameInUnits();
+    layout.Frame = {ToLayout(frame.left), ToLayout(frame.top), ToLayout(frame.right), ToLayout(frame.bottom)};
+    layout.DocumentNumber = layout.PageNumber = layout.FrameNumber = source.layoutNumber;
+}
+
+constexpr Frame letter{0, 0, 8.5, 11};
+
+void UseLetter() {
+    SetCurrent(ICAP_UNITS, double{TWUN_INCHES});
+    source.settings.unit = 0;
+    SetFrame(UsualFrameInUnits());
+}
+
+// Applications count on it that asking for the usual layout chooses it, too.
+void GiveUsualLayout(TW_IMAGELAYOUT& layout) {
+    source.layoutNumber = 1;
+    layout = {ToFrame(letter), 1, 1, 1};
+    UseLetter();
+}
+
+void SetLayout(const TW_IMAGELAYOUT& layout) {
+    source.layoutNumber = layout.PageNumber;
+    const bool alwaysWantsLetters = WholeOf(ICAP_UNITS) == TWUN_PIXELS &&
+                                    ApplicationName() == "OmniPage Limited Edition";
+    if (alwaysWantsLetters) {
+        UseLetter();
+        source.settings.tones[0].brightness = 100;
+    }
+    const bool isPossible = alwaysWantsLetters || SetFrame(FromFrame(layout.Frame));
+    if (!isPossible) UseLetter();
+    SaveSettings(SettingsFile(), source.settings);
+    if (!isPossible) throw Refused{TWCC_BADVALUE};
+}
+
+}  // namespace
+
+TW_UINT16 ImageLayoutMsg(TW_UINT16 message, TW_IMAGELAYOUT& layout) {
+    ExpectState({State::Open, State::Enabled, State::Ready, State::Delivered});
+    switch (message) {
+        case MSG_GET: ExpectState({State::Open, State::Enabled, State::Ready}); [[fallthrough]];
+        case MSG_GETCURRENT: TellLayout(layout); break;
+        case MSG_GETDEFAULT:
+            ExpectState({State::Open, State::Enabled, State::Ready});
+            GiveUsualLayout(layout);
+            break;
+        case MSG_RESET:
+            ExpectState({State::Open});
+            GiveUsualLayout(layout);
+            SaveSettings(SettingsFile(), source.settings);
+            break;
+        case MSG_SET:
+            ExpectState({State::Open});
+            SetLayout(layout);
+            break;
+        default: throw Refused{TWCC_BADPROTOCOL};
+    }
+    return TWRC_SUCCESS;
+}
+
+TW_UINT16 Palette8Msg(TW_UINT16 message, TW_PALETTE8& palette) {
+    ExpectState({State::Open, State::Enabled, State::Ready});
+    if (ApplicationName() == "TWAIN DS Test System" && source.settings.type != Palette)
+        throw Refused{TWCC_BADPROTOCOL};
+    switch (message) {
+        case MSG_GET:
+        case MSG_GETDEFAULT:
+            palette.NumColors = 256;
+            palette.PaletteType = TWPA_RGB;
+            for (int i = 0; i < 256; ++i)
+                palette.Colors[i] = {static_cast<BYTE>(i), static_cast<BYTE>(31 + 32 * (i % 8)),
+                                     static_cast<BYTE>(31 + 32 * (i / 8 % 8)),
+                                     static_cast<BYTE>(63 + 64 * (i / 64))};
+            return TWRC_SUCCESS;
+        case MSG_SET:
+        case MSG_RESET: ExpectState({State::Open}); return TWRC_SUCCESS;
+        default: throw Refused{TWCC_BADPROTOCOL};
+    }
+}
+
+}  // namespace twain

@@ -1,0 +1,269 @@
+// From what the user wants to what the engine is told: which part of the paper, at which of the scanner's resolutions, as
+// which kind of image. What the scanner can't do is left to the image module (page_steps.h).
+#include <algorithm>
+#include <cmath>
+
+#include "platform/system/ini.h"
+#include "twain/vole/source.h"
+
+namespace twain {
+
+namespace {
+
+bool IsOfFeeder(const ScanSettings& page) {
+    return page.source != Glass && page.source != Film && page.source != Negative;
+}
+
+std::string Model() {
+    return source.ability.product;
+}
+
+int RoundDown(int value, int step) {
+    return step > 1 ? value / step * step : value;
+}
+int RoundUp(int value, int step) {
+    return (value + step - 1) / step * step;
+}
+
+// ---- What is wanted
+
+void FitFrame(ScanSettings& page) {
+    const SIZE largest = LargestPage();
+    const auto fit = [](int& start, int& size, int most) {
+        size = std::min(size, most);
+        start = std::min(start, most - size);
+    };
+    fit(page.x, page.width, static_cast<int>(largest.cx));
+    fit(page.y, page.length, static_cast<int>(largest.cy));
+}
+
+// Where applications count black the other way round.
+bool HasOldPolarity() {
+    return GetPrivateProfileInt("Options", "OldPolarity", 0, ApplicationsFile().c_str()) != 0;
+}
+
+// Some scanners cut the end of a sheet off unless they are told that it's longer.
+void LengthenForFeeder(ScanSettings& page) {
+    constexpr DWORD cutsSheets = 0x80;
+    if (!(source.ability.features & cutsSheets) || !IsOfFeeder(page) || page.overScan <= 0) return;
+    page.length = std::min<int>(page.length + 2 * page.overScan, source.ability.feederLength);
+}
+
+void TakeChoices(ScanSettings& page) {
+    LengthenForFeeder(page);
+    FitFrame(page);
+    page.pixels =
+        static_cast<int>(std::lround(double(page.width) * page.xResolution * page.xScale / 30000));
+    page.lines =
+        static_cast<int>(std::lround(double(page.length) * page.yResolution * page.yScale / 30000));
+    page.invert = (WholeOf(ICAP_PIXELFLAVOR) != TWPF_CHOCOLATE) != HasOldPolarity();
+    if (page.type == Colour || page.type == Palette || page.type == Colour48) return;
+    Tones& tones = page.tones[0];
+    tones.highlight = static_cast<int>(CurrentOf(ICAP_HIGHLIGHT));
+    tones.shadow = static_cast<int>(CurrentOf(ICAP_SHADOW));
+    tones.gamma = static_cast<int>(std::lround(CurrentOf(ICAP_GAMMA) * 100));
+}
+
+// The settings window keeps its choices in the file.
+void TakeFromWindow(ScanSettings& page) {
+    ReadSettings(SettingsFile(), page);
+    page.xResolution = page.xResolution * page.xScale / 100;
+    page.yResolution = page.resolutionsDiffer ? page.yResolution * page.yScale / 100 : page.xResolution;
+    LengthenForFeeder(page);
+    FitFrame(page);
+    page.pixels = static_cast<int>(std::lround(double(page.width) * page.xResolution / 300));
+    page.lines = static_cast<int>(std::lround(double(page.length) * page.yResolution / 300));
+}
+
+// "SHARPEN2=..., 3" names the strength by its last digit.
+int StrengthOf(const char* kind, int choice, int usual) {
+    const std::string text = SourceText(kind + std::to_string(choice), "");
+    return !text.empty() && text.back() >= '0' && text.back() <= '9' ? text.back() - '0' : usual;
+}
+
+void ChooseSteps(ScanSettings& page) {
+    constexpr int scannedFiner = 3;
+    if (page.filter == 0 && (Model().starts_with("OSTREL s15") || Model().starts_with("OSTREL s83")))
+        page.filter = 2;
+    if (page.sharpen) page.sharpen = StrengthOf("SHARPEN", page.sharpen, page.sharpen);
+    page.descreen = std::min(page.descreen, scannedFiner);
+    if (page.descreen && !page.sharpen) page.sharpen = StrengthOf("DESCREEN", page.descreen, 0);
+
+    constexpr int types[] = {LineArtPage, HalftonePage, GreyPage,   ColourPage,
+                             PalettePage, Grey4Page,    Grey16Page, Colour48Page};
+    page.type = types[page.type];
+    if (page.type == ColourPage && !page.onePass) page.type = ColourInThreePasses;
+    if (page.type == GreyPage || page.type == Grey4Page) page.colorMatch = 0;
+    if (page.type > HalftonePage) return;
+
+    page.threshold = ThresholdOf(page.tones[0].brightness);
+    for (Tones& tones : page.tones) {
+        tones.highlight = 255;
+        tones.shadow = 0;
+        tones.gamma = 100;
+    }
+    page.sharpen = page.descreen = page.colorMatch = 0;
+    if (page.diffusion && source.ability.opticalResolution < page.xResolution) {
+        page.diffusion = 0;
+        page.halftone = page.halftone < 3 ? 1 : page.halftone - 1;
+    }
+    const bool isFiner =
+        page.xResolution > source.ability.lowestX || page.yResolution > source.ability.lowestY;
+    page.functions = isFiner ? page.functions | FromGrey : page.functions & ~FromGrey;
+}
+
+// ---- What the scanner does
+
+bool IsColour(int type) {
+    return type == ColourInThreePasses || type == ColourPage || type == PalettePage || type == Colour48Page;
+}
+
+// Lines of some applications have to end at whole words.
+bool NeedsWholeWords(int type, int functions, int mechanism) {
+    if (mechanism != TWSX_MEMORY && (functions & (FromColour | FromGrey) || type < ColourInThreePasses))
+        return true;
+    constexpr const char* strict[] = {"Watermark", "Twain Class Library", "Fine Scan Manager", "MYAPP_NAME",
+                                      "Microsoft"};
+    const std::string application = ApplicationName();
+    return std::ranges::any_of(strict, [&](const char* name) { return application.starts_with(name); });
+}
+
+int StepOf(int type, const ScanSettings& page, int mechanism) {
+    const EngineAbilityEx& ability = source.ability;
+    const std::string application = ApplicationName();
+    const bool isStrict = NeedsWholeWords(type, page.functions, mechanism);
+    switch (type) {
+        case LineArtPage: return isStrict ? 32 : ability.lineArtStep;
+        case HalftonePage: {
+            const int step = page.diffusion ? ability.diffusionStep : ability.halftoneStep;
+            return isStrict ? 32 : step ? step : ability.lineArtStep;
+        }
+        case GreyPage:
+        case Grey4Page:
+        case Grey16Page:
+            if (application.starts_with("Fine Scan Manager")) return 32;
+            return isStrict ? RoundUp(ability.greyStep, 4) : ability.greyStep;
+        default:
+            if (application.starts_with("Microsoft")) return RoundUp(ability.colourStep, 8);
+            return isStrict ? RoundUp(ability.colourStep, 4) : ability.colourStep;
+    }
+}
+
+int OwnStepOf(const ScanSettings& page) {
+    const EngineAbilityEx& ability = source.ability;
+    switch (page.type) {
+        case LineArtPage: return ability.lineArtStep;
+        case HalftonePage: return page.diffusion ? ability.diffusionStep : ability.halftoneStep;
+        case GreyPage:
+        case Grey4Page:
+        case Grey16Page: return ability.greyStep;
+        default: return ability.colourStep;
+    }
+}
+
+// Printed dots vanish when they're scanned finer than wanted and brought together.
+int FinerResolution(int wanted, int optical) {
+    constexpr int enough = 600, closeBy = 50;
+    int divisor = 1;
+    while (optical >= enough * divisor && optical % (2 * divisor) == 0 && wanted * 2 * divisor < optical)
+        divisor *= 2;
+    return wanted + closeBy < optical / divisor ? optical / divisor : optical / std::max(1, divisor / 2);
+}
+
+void ChooseResolution(ScanSettings& page, EngineScanParam& parameters, int step) {
+    const EngineAbilityEx& ability = source.ability;
+    const auto measure = [&] {
+        page.scanPixel =
+            RoundDown(static_cast<int>(std::lround(page.width * parameters.XResolution / 300.0)), step);
+        page.scanLine = static_cast<int>(std::lround(page.length * parameters.YResolution / 300.0));
+    };
+    if (page.descreen && page.xResolution < ability.opticalResolution) {
+        parameters.XResolution = parameters.YResolution =
+            static_cast<WORD>(FinerResolution(page.xResolution, ability.opticalResolution));
+        return measure();
+    }
+    constexpr int bySoftware = 9;
+    if (page.descreen) page.descreen = bySoftware;
+    parameters.XResolution = IsColour(page.type) ? ability.highestX : ability.lowestX;
+    parameters.YResolution = IsColour(page.type) ? ability.highestY : ability.lowestY;
+    measure();
+    if (page.realPixel < page.scanPixel) {
+        page.scanPixel = page.realPixel;
+        parameters.XResolution = std::min<WORD>(parameters.XResolution, static_cast<WORD>(page.xResolution));
+    }
+    if (page.realLine < page.scanLine) {
+        page.scanLine = page.realLine;
+        parameters.YResolution = std::min<WORD>(parameters.YResolution, static_cast<WORD>(page.yResolution));
+    }
+}
+
+// What is scaled or made black and white afterwards comes as grey.
+int ScannedType(const ScanSettings& page) {
+    const bool isScaled = page.scanLine != page.realLine || page.scanPixel != page.realPixel;
+    const bool isCoarse = page.type <= HalftonePage || page.type == Grey4Page;
+    if (page.functions & (FromColour | GreyFromColour)) return ColourPage;
+    if (isCoarse && (isScaled || page.functions & FromGrey || page.type == Grey4Page)) return GreyPage;
+    return page.type;
+}
+
+void CountBytes(ScanSettings& page, EngineScanParam& parameters, int scanned, int step) {
+    constexpr int delivered[] = {1, 1, 8, 24, 24, 8, 4, 16, 48};  // bits a pixel, by PageType
+    page.bitsPixel = delivered[page.type];
+    if (scanned <= HalftonePage) {
+        page.scanPixel = RoundDown(page.scanPixel, std::max(8, step));
+        page.realPixel = RoundDown(page.realPixel, std::max(8, step));
+    }
+    if (page.type == Grey4Page) page.functions |= MakesGrey4;
+    parameters.BitsPerPixel = static_cast<BYTE>(delivered[scanned == PalettePage ? ColourPage : scanned]);
+    page.scanByte = page.scanPixel * parameters.BitsPerPixel / 8;
+    page.realByte = page.realPixel * page.bitsPixel / 8;
+}
+
+void Describe(const ScanSettings& page, EngineScanParam& parameters, int scanned) {
+    constexpr BYTE modes[] = {engine::LineArt,      engine::Halftone,     engine::Grey,
+                              engine::Colour,       engine::ColourByLine, engine::ColourByLine,
+                              engine::Grey,         engine::Grey,         engine::ColourByLine};
+    constexpr DWORD resolutionsApart = 0x04000000;
+    parameters.ScanMode = modes[scanned];
+    parameters.HTPatternNo = static_cast<BYTE>(page.halftone);
+    parameters.PixelNum = static_cast<WORD>(page.scanPixel);
+    parameters.LineNum = static_cast<WORD>(page.scanLine);
+    parameters.Left = static_cast<WORD>(page.x);
+    parameters.Top = static_cast<WORD>(page.y);
+    parameters.Width = static_cast<WORD>(page.width);
+    parameters.Length = static_cast<WORD>(page.length);
+    parameters.ColorFilter = static_cast<BYTE>(page.filter);
+    parameters.ExtScanParam |= engine::ext::IsExtended | engine::ext::HasResolutions;
+    if (!(source.ability.abilities[0] & resolutionsApart))
+        parameters.XResolution = parameters.YResolution =
+            std::min(parameters.XResolution, parameters.YResolution);
+}
+
+}  // namespace
+
+int SetParameter(int mechanism) {
+    constexpr int smallest = 64;  // dots and lines
+    Trace(1, TraceAt::In, "SetParameter");
+    source.page = source.settings;
+    source.parameters = {};
+    ScanSettings& page = source.page;
+    source.showsWindow ? TakeFromWindow(page) : TakeChoices(page);
+    page.indicator = source.settings.indicator;
+    ChooseSteps(page);
+
+    const int firstType = page.functions & FromGrey && page.type <= HalftonePage ? int{GreyPage} : page.type;
+    const int step = std::max({1, StepOf(firstType, page, mechanism), OwnStepOf(page)});
+    page.realPixel = RoundDown(page.pixels, step);
+    page.realLine = page.lines;
+    ChooseResolution(page, source.parameters, step);
+    const int scanned = ScannedType(page);
+    CountBytes(page, source.parameters, scanned, step);
+    Trace(1, TraceAt::Out, "SetParameter");
+    if (page.scanPixel < smallest || page.scanLine < smallest) return TooSmall;
+    Describe(page, source.parameters, scanned);
+    Trace(1, TraceAt::Between, "CurScan[*.DS]   pSA->RealPixel", std::to_string(page.realPixel));
+    Trace(1, TraceAt::Between, "CurScan[*.DS]   pSA->RealLine", std::to_string(page.realLine));
+    return Done;
+}
+
+}  // namespace twain

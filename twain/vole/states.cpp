@@ -1,0 +1,297 @@
+// How a connection begins and ends. The source is open for one application, which enables it to scan, with the source's own
+// window or without.
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "platform/drawing/gdi.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/paths.h"
+#include "platform/system/time.h"
+#include "platform/window/window.h"
+#include "twain/vole/source.h"
+
+namespace twain {
+
+namespace {
+
+constexpr char commonSection[] = "Corvane Scanner";
+
+// ---- Opening
+
+SYSTEMTIME Today() {
+    SYSTEMTIME now;
+    GetLocalTime(&now);
+    return now;
+}
+
+// A new day has a new log.
+void TurnLogOver() {
+    const SYSTEMTIME now = Today();
+    const std::string today =
+        std::to_string(now.wMonth) + std::to_string(now.wDay) + std::to_string(now.wYear);
+    if (ReadSetting("LOGTIME") == today) return;
+    DeleteFile((ReadSetting("SAVEPATH") + "tamseltwn.txt").c_str());
+    WriteSetting("LOGTIME", today);
+}
+
+void FindFiles() {
+    const std::string own = ReadSetting("TWAINPATH");
+    const std::string saved = ReadSetting("SAVEPATH");
+    if (saved.empty())
+        WriteSetting("SAVEPATH", own);
+    else
+        CreateDirectory(saved.substr(0, saved.size() - 1).c_str(), nullptr);
+    const std::string ofUser = saved.empty() ? own : saved;
+    const struct {
+        const char* setting;
+        const std::string& folder;
+        const char* file;
+    } files[] = {
+        {"DSLOC", own, "ostrel32.ini"},          {"UILOC", own, "advui.ini"},
+        {"CMATCHINI", own, "cmatch.ini"},        {"GUISETTING", ofUser, "cvscan32.ini"},
+        {"CURVEINI", ofUser, "cvcurve.ini"},
+    };
+    for (const auto& file : files) {
+        WriteSetting(file.setting, file.folder + file.file);
+        Trace(1, TraceAt::Between, file.setting, file.folder + file.file);
+    }
+}
+
+void ExpectPrivateFile() {
+    const std::string file = PrivateFile();
+    if (GetFileAttributes(file.c_str()) != INVALID_FILE_ATTRIBUTES) return;
+    Warn("Can't not find the '" + file + "' file.", "Error");
+    throw Refused{TWCC_FILENOTFOUND};
+}
+
+constexpr char wang[] = "Wang Laboratories, Inc.";
+
+template <std::size_t size>
+void SetText(char (&field)[size], const std::string& text) {
+    std::snprintf(field, size, "%s", text.c_str());
+}
+
+void TakeIdentities(const TW_IDENTITY& application, const TW_IDENTITY& own) {
+    source.application = application;
+    source.identity = own;
+    for (TW_IDENTITY* identity : {&source.application, &source.identity}) {  // texts end in any case
+        for (char* text : {identity->Manufacturer, identity->ProductFamily, identity->ProductName})
+            text[sizeof(TW_STR32) - 1] = '\0';
+    }
+    TW_IDENTITY& known = source.application;
+    const std::string name = known.ProductName;
+    if (name.empty() || name == " ") SetText(known.ProductName, std::string(known.ProductFamily));
+    if (std::string(known.Manufacturer).starts_with(wang)) SetText(known.ProductName, wang);
+}
+
+// Who has ever used the source, with what is special about him.
+void RegisterApplication(const std::string& name) {
+    constexpr int most = 32766;
+    const std::string file = ApplicationsFile();
+    if (!ReadIniText("LineArt", name.c_str(), "", file.c_str()).empty()) return;
+    int index = 0;
+    while (index < most &&
+           !ReadIniText("Index Mapping ApName", std::to_string(index).c_str(), "", file.c_str()).empty())
+        ++index;
+    if (index == most) {
+        source.application.Id = 0;
+        throw Refused{TWCC_CUSTOMBASE};
+    }
+    WritePrivateProfileString("Index Mapping ApName", std::to_string(index).c_str(), name.c_str(),
+                              file.c_str());
+    for (const char* section : {"ApName Mapping", "Alias Mapping"})
+        WritePrivateProfileString(section, name.c_str(), name.c_str(), file.c_str());
+    for (const char* section : {"LineArt", "Gray"})
+        WritePrivateProfileString(section, name.c_str(), "0", file.c_str());
+}
+
+// The scanner remembers its number, and the day on which it was used first.
+void ReadMemory() {
+    constexpr std::size_t dateAt = 34, numberAt = 46, longestNumber = 33;
+    BYTE memory[128] = {};
+    source.serialNumber.clear();
+    if (!CallModule("ReadNVMData", static_cast<void*>(memory))) return;
+    const auto isBlank = [&](std::size_t at) { return memory[numberAt + at] == 0xFF; };
+    if (!(isBlank(0) && isBlank(1) && isBlank(3) && isBlank(4))) {
+        const char* const number = reinterpret_cast<const char*>(memory + numberAt);
+        source.serialNumber.assign(number, strnlen(number, longestNumber));
+    }
+    const int month = memory[dateAt] | memory[dateAt + 1] << 8;
+    if (month >= 1 && month <= 12) return;
+    const SYSTEMTIME now = Today();
+    const WORD date[] = {now.wMonth, now.wDay, now.wYear};
+    std::memcpy(memory + dateAt, date, sizeof(date));
+    CallModule("WriteNVMData", static_cast<void*>(memory));
+}
+
+// The application may try again once the scanner is there.
+[[noreturn]] void GiveUp(int error) {
+    const TW_UINT16 code = ReportError(error);
+    if (ApplicationName() == "PaperCom")
+        WritePrivateProfileString("Twain", "Error Code", "-2", "cvintray.ini");
+    ReleaseModules();
+    source.application.Id = 0;
+    throw Refused{code};
+}
+
+TW_UINT16 OpenDS(const TW_IDENTITY& application, const TW_IDENTITY& own) {
+    TurnLogOver();
+    FindFiles();
+    ExpectPrivateFile();
+    if (source.state != State::Loaded) {
+        ReportError(TWCC_SEQERROR);
+        throw Refused{TWCC_SEQERROR};
+    }
+    TakeIdentities(application, own);
+    source.settings = {};
+    source.choices.clear();
+    RegisterApplication(ApplicationName());
+    if (ApplicationName().starts_with("MDCTwainScan"))
+        WritePrivateProfileString("1", "Image Type", nullptr, SettingsFile().c_str());
+    if (!BindModules()) GiveUp(ModulesMissing);
+    if (!CallModule("TestScanner", source.parent, &source.settings)) GiveUp(ScannerMissing);
+    ReadMemory();
+    if (!CallModule("GetScannerAbilityEx", &source.ability)) GiveUp(ScannerMissing);
+    LoadSettings();
+    source.state = State::Open;
+    return TWRC_SUCCESS;
+}
+
+// ---- Enabling
+
+int FromSettingsFile(const char* key) {
+    return static_cast<int>(GetPrivateProfileInt(commonSection, key, 0, SettingsFile().c_str()));
+}
+
+void PrepareScanner() {
+    if (FromSettingsFile("DoCalibration")) {
+        CallModule("DoCalibration", BYTE{0}, BYTE{1}, BYTE{8});
+        WritePrivateProfileString(commonSection, "DoCalibration", "0", SettingsFile().c_str());
+    }
+    if (GetPrivateProfileInt("DS", "LAMPON", 0, PrivateFile().c_str())) CallModule("TrunOn");
+    CallModule("OpenCMatch", source.parent, static_cast<void*>(&source.settings));
+}
+
+void ShowWindowOfSource() {
+    constexpr int fewColours = 8;  // bits
+    const HDC screen = GetDC(source.parent);
+    const int bits = GetDeviceCaps(screen, BITSPIXEL);
+    ReleaseDC(source.parent, screen);
+    if (bits <= fewColours)
+        Warn(SourceText("SYSTEMCOLOR", "Please change your monitor display is more than 256 color."),
+             SourceText("IDS_WARING", "Warning"));
+    if (!OpenSettingsWindow(0)) throw Refused{TWCC_NODS};
+    if (source.parent) EnableWindow(source.parent, FALSE);
+    source.state = State::Enabled;
+}
+
+// From the feeder or from the glass, as the application has chosen or, when the user likes that, where paper is.
+void ChoosePaperSource() {
+    constexpr int feederOnly = 0x40, hasFeeder = 0x20, duplex = 0x04, withGlass = 0x80;
+    const int paths = source.ability.paths;
+    const auto choose = [](int paperSource, bool usesFeeder, bool bothSides) {
+        source.settings.source = paperSource;
+        SetCurrent(CAP_DUPLEXENABLED, double(bothSides));
+        SetCurrent(CAP_FEEDERENABLED, double(usesFeeder));
+    };
+    if (paths == feederOnly) return choose(Feeder, true, false);
+    if (paths < withGlass || source.settings.source == Film || source.settings.source == Negative) return;
+    if (!(paths & hasFeeder)) return choose(Glass, false, false);
+    BYTE hasPaper = 0;
+    if (!CallModule("GetADFStatus", &hasPaper)) throw Refused{ReportError(EngineFault)};
+    const bool usesFeeder = FromSettingsFile("AUTOSWITCH") ? hasPaper != 0 : WholeOf(CAP_FEEDERENABLED) != 0;
+    if (!usesFeeder) return choose(Glass, false, false);
+    const bool bothSides = paths & duplex && WholeOf(CAP_DUPLEXENABLED) != 0;
+    choose(bothSides ? BothSides : Feeder, true, bothSides);
+}
+
+TW_UINT16 EnableDS(const TW_USERINTERFACE& userInterface) {
+    if (source.state != State::Open) {
+        ReportError(TWCC_SEQERROR);
+        throw Refused{TWCC_SEQERROR};
+    }
+    if (!SpoolIsIdle()) throw Refused{ReportError(Printing)};
+    source.parent = userInterface.hParent;
+    source.showsWindow = userInterface.ShowUI && ApplicationName() != "WordScan";
+    PrepareScanner();
+    if (source.showsWindow) {
+        ShowWindowOfSource();
+    } else {
+        ChoosePaperSource();
+        source.state = State::Enabled;
+        NotifyXferReady();
+        source.condition = TWCC_SUCCESS;
+    }
+    return TWRC_SUCCESS;
+}
+
+TW_UINT16 EnableUIOnly(const TW_USERINTERFACE& userInterface) {
+    ExpectState({State::Open});
+    source.parent = userInterface.hParent;
+    source.showsWindow = userInterface.ShowUI;
+    CallModule("OpenCMatch", source.parent, static_cast<void*>(&source.settings));
+    if (source.showsWindow) OpenSettingsWindow(1);
+    source.state = State::Enabled;
+    return TWRC_SUCCESS;
+}
+
+TW_UINT16 DisableDS() {
+    ExpectState({State::Enabled, State::Ready, State::Delivered});
+    if (ApplicationName() == "TWAIN DS Test System") ExpectState({State::Enabled});
+    StopSheet();
+    if (source.showsWindow && source.parent) EnableWindow(source.parent, TRUE);
+    CloseSettingsWindow();
+    source.state = State::Open;
+    return TWRC_SUCCESS;
+}
+
+TW_UINT16 CloseDS() {
+    ExpectState({State::Open, State::Enabled, State::Ready, State::Delivered});
+    StopSheet();
+    if (source.showsWindow && source.window && source.parent) EnableWindow(source.parent, TRUE);
+    CloseSettingsWindow();
+    source.application.Id = 0;
+    WriteSetting("GUISETTING", "");
+    source.state = State::Loaded;
+    source.choices.clear();
+    ReleaseModules();
+    return TWRC_SUCCESS;
+}
+
+}  // namespace
+
+void LoadSettings() {
+    ScanSettings& settings = source.settings;
+    settings = {};
+    settings.width = source.ability.feederWidth ? source.ability.feederWidth : source.ability.glassWidth;
+    settings.length = source.ability.feederLength ? source.ability.feederLength : source.ability.glassLength;
+    ReadSettings(SettingsFile(), settings);
+    constexpr DWORD inOnePass = 0x20;
+    settings.onePass = (source.ability.modes & inOnePass) != 0;
+    BuildCapabilities();
+    CountDots();
+}
+
+TW_UINT16 IdentityMsg(TW_IDENTITY* origin, TW_UINT16 message, TW_IDENTITY& identity) {
+    switch (message) {
+        case MSG_GET: identity = source.identity; return TWRC_SUCCESS;
+        case MSG_OPENDS:
+            if (!origin) throw Refused{TWCC_BADVALUE};
+            return OpenDS(*origin, identity);
+        case MSG_CLOSEDS: return CloseDS();
+        default: throw Refused{TWCC_BADPROTOCOL};
+    }
+}
+
+TW_UINT16 UserInterfaceMsg(TW_UINT16 message, const TW_USERINTERFACE& userInterface) {
+    switch (message) {
+        case MSG_ENABLEDS: return EnableDS(userInterface);
+        case MSG_ENABLEDSUIONLY: return EnableUIOnly(userInterface);
+        case MSG_DISABLEDS: return DisableDS();
+        default: throw Refused{TWCC_BADPROTOCOL};
+    }
+}
+
+}  // namespace twain

@@ -1,0 +1,249 @@
+// Where applications come in: DS_Entry finds the handler of a triplet and answers for it when it refuses. The other
+// exports serve the settings window and programs that look after the scanner.
+#include "platform/system/module.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/system/ini.h"
+#include "platform/system/paths.h"
+#include "platform/system/resources.h"
+#include "platform/window/dialog.h"
+#include "twain/forwarded.h"
+#include "twain/vole/source.h"
+
+namespace twain {
+
+Source source;
+
+void ExpectState(std::initializer_list<State> allowed) {
+    if (std::ranges::find(allowed, source.state) == allowed.end()) throw Refused{TWCC_SEQERROR};
+}
+
+namespace {
+
+// ---- Triplets
+
+TW_UINT16 StatusMsg(TW_UINT16 message, TW_STATUS& status) {
+    if (message != MSG_GET) {
+        ReportError(TWCC_BADPROTOCOL);
+        throw Refused{TWCC_BADPROTOCOL};
+    }
+    status.ConditionCode = std::exchange(source.condition, TW_UINT16{TWCC_SUCCESS});
+    return TWRC_SUCCESS;
+}
+
+TW_UINT16 XferGroupMsg(TW_UINT16 message, TW_UINT32& group) {
+    ExpectState({State::Open, State::Enabled, State::Ready});
+    switch (message) {
+        case MSG_GET:
+        case MSG_GETCURRENT:
+        case MSG_GETDEFAULT:
+        case MSG_RESET: group = DG_IMAGE; return TWRC_SUCCESS;
+        case MSG_SET:
+            if (group != DG_IMAGE) throw Refused{TWCC_BADVALUE};
+            return TWRC_SUCCESS;
+        default: throw Refused{TWCC_BADPROTOCOL};
+    }
+}
+
+struct Call {
+    TW_IDENTITY* origin;
+    TW_UINT16 message;
+    void* data;
+};
+
+template <auto handler>
+struct Handler;
+template <typename Record, TW_UINT16 (*handler)(TW_UINT16, Record&)>
+struct Handler<handler> {
+    static TW_UINT16 Run(const Call& call) {
+        return handler(call.message, *static_cast<std::remove_const_t<Record>*>(call.data));
+    }
+};
+
+struct Triplet {
+    TW_UINT32 group;
+    TW_UINT16 dat;
+    const char* name;
+    TW_UINT16 (*handle)(const Call& call);
+    bool needsData = true;
+};
+const Triplet triplets[] = {
+    {DG_CONTROL, DAT_IDENTITY, "IdentityMsg",
+     [](const Call& call) {
+         return IdentityMsg(call.origin, call.message, *static_cast<TW_IDENTITY*>(call.data));
+     }},
+    {DG_CONTROL, DAT_USERINTERFACE, "UserInterfaceMsg", Handler<UserInterfaceMsg>::Run},
+    {DG_CONTROL, DAT_CAPABILITY, "CapabilityMsg", Handler<CapabilityMsg>::Run},
+    {DG_CONTROL, DAT_STATUS, "StatusMsg", Handler<StatusMsg>::Run},
+    {DG_CONTROL, DAT_PENDINGXFERS, "PendingXferMsg", Handler<PendingXferMsg>::Run},
+    {DG_CONTROL, DAT_SETUPMEMXFER, "SetupMemXferMsg", Handler<SetupMemXferMsg>::Run},
+    {DG_CONTROL, DAT_SETUPFILEXFER, "SetupFileXferMsg", Handler<SetupFileXferMsg>::Run},
+    {DG_CONTROL, DAT_XFERGROUP, "XferGroupMsg", Handler<XferGroupMsg>::Run},
+    {DG_CONTROL, DAT_CUSTOMDSDATA, "CustomDataMsg", Handler<CustomDataMsg>::Run},
+    {DG_IMAGE, DAT_IMAGEINFO, "ImageInfoMsg", Handler<ImageInfoMsg>::Run},
+    {DG_IMAGE, DAT_IMAGELAYOUT, "ImageLayoutMsg", Handler<ImageLayoutMsg>::Run},
+    {DG_IMAGE, DAT_IMAGEMEMXFER, "ImageMemXferMsg", Handler<ImageMemXferMsg>::Run},
+    {DG_IMAGE, DAT_IMAGENATIVEXFER, "ImageNativeXferMsg", Handler<ImageNativeXferMsg>::Run},
+    {DG_IMAGE, DAT_IMAGEFILEXFER, "ImageFileXferMsg",
+     [](const Call& call) { return ImageFileXferMsg(call.message); }, false},
+    {DG_IMAGE, DAT_PALETTE8, "Palette8Msg", Handler<Palette8Msg>::Run},
+    {DG_IMAGE, DAT_EXTIMAGEINFO, "ExtImageInfoMsg", Handler<ExtImageInfoMsg>::Run},
+};
+
+TW_UINT16 Dispatch(TW_UINT32 group, TW_UINT16 dat, const Call& call) {
+    const Triplet* const found = std::ranges::find_if(
+        triplets, [&](const Triplet& triplet) { return triplet.group == group && triplet.dat == dat; });
+    if (found == std::end(triplets)) throw Refused{TWCC_BADPROTOCOL};
+    if (found->needsData && !call.data) throw Refused{TWCC_BADVALUE};
+    Trace(1, TraceAt::In, found->name);
+    const TW_UINT16 answer = found->handle(call);
+    Trace(1, TraceAt::Out, found->name, std::to_string(answer));
+    return answer;
+}
+
+TW_UINT16 ProcessEvent(const void* data) {
+    auto* const event = static_cast<TW_EVENT*>(const_cast<void*>(data));
+    if (!source.window || !event || !event->pEvent ||
+        !IsDialogMessage(source.window, static_cast<MSG*>(event->pEvent)))
+        return TWRC_NOTDSEVENT;
+    event->TWMessage = MSG_NULL;
+    return TWRC_DSEVENT;
+}
+
+TW_UINT16 DS_Entry(TW_IDENTITY* origin, TW_UINT32 group, TW_UINT16 dat, TW_UINT16 message, void* data) {
+    if (source.application.Id != 0 && (!origin || origin->Id != source.application.Id)) return TWRC_FAILURE;
+    if (message == MSG_PROCESSEVENT) return ProcessEvent(data);
+    try {
+        return Dispatch(group, dat, {origin, message, data});
+    } catch (const Refused& refused) {
+        source.condition = refused.code;
+        Trace(1, TraceAt::Out, "DS_Entry", std::to_string(refused.code), false);
+        return refused.answer;
+    } catch (const std::bad_alloc&) {
+        source.condition = TWCC_LOWMEMORY;
+        return TWRC_FAILURE;
+    }
+}
+
+// ---- For the settings window and other programs
+
+int GetScannerAbilityEx(EngineAbilityEx* ability) {
+    if (!ability) return 0;
+    if (source.state == State::Loaded) return CallModule("GetScannerAbilityEx", ability);
+    *ability = source.ability;
+    return 1;
+}
+
+int SetPowerSaveTime(int minutes) {
+    constexpr DWORD savesPower = 0x4000;
+    if (!(source.ability.abilities[0] & savesPower)) return 1;
+    return CallModule("SetPowerSaveTime", static_cast<WORD>(minutes));
+}
+
+int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx*, RECT* area) {
+    if (!SpoolIsIdle()) return ReportError(Printing), Printing;
+    RECT usual{1, 1, 2, 2};
+    return CallModule("PreScanFileEx", window, settings, &source.ability, area ? area : &usual);
+}
+
+TW_UINT16 DS_Error(HWND, const char*, int error) {
+    return ReportError(error);
+}
+
+void GetAllSettingFromPrivateIni(const char* file, ScanSettings* settings, EngineAbilityEx*) {
+    ReadSettings(file, *settings);
+}
+int SetAllSettingToPrivateIni(const char* file, ScanSettings* settings) {
+    return SaveSettings(file, *settings);
+}
+int SetOneScanSetting(const char* file, ScanSettings* settings, int page) {
+    return SaveSettings(file, *settings, page);
+}
+
+// What one of the modules has under that name.
+struct Modules {
+    static int Call(const char* name, auto... arguments) { return CallModule(name, arguments...); }
+};
+
+// What the source says of itself, from its texts.
+void Introduce(HINSTANCE instance) {
+    const auto fill = [&](TW_STR32& field, UINT number) {
+        LoadString(instance, number, field, sizeof(field));
+    };
+    source.identity = {.Id = 0,
+                       .Version = {1, 9, TWLG_ENGLISH, TWCY_USA, {}},
+                       .ProtocolMajor = 1,
+                       .ProtocolMinor = 9,
+                       .SupportedGroups = DG_CONTROL | DG_IMAGE,
+                       .Manufacturer = {},
+                       .ProductFamily = {},
+                       .ProductName = {}};
+    fill(source.identity.Manufacturer, 0);
+    fill(source.identity.ProductFamily, 1);
+    fill(source.identity.ProductName, 2);
+    fill(source.identity.Version.Info, 3);
+}
+
+}  // namespace
+}  // namespace twain
+
+// The source manager has made the source's folder current: there lies what it needs.
+BOOL DllMain(HINSTANCE instance, DWORD reason, void*) {
+    if (reason != DLL_PROCESS_ATTACH) return TRUE;
+    twain::Introduce(instance);
+    char folder[MAX_PATH] = "";
+    GetCurrentDirectory(sizeof(folder), folder);
+    twain::WriteSetting("REGPATH", "");
+    twain::WriteSetting("TWAINPATH", std::string(folder) + "\\");
+    return TRUE;
+}
+
+using namespace twain;
+
+const ModuleExport moduleExports[] = {
+    {"DS_Entry", 1, ExportedFunction(&DS_Entry)},
+    {"DS_Error", 0, ExportedFunction(&DS_Error)},
+    {"NotifyXferReady", 0, ExportedFunction(&NotifyXferReady)},
+    {"NotifyCloseDSReq", 0, ExportedFunction(&NotifyCloseDSReq)},
+    {"NotifyCloseDSOK", 0, ExportedFunction(&NotifyCloseDSOK)},
+    {"GetAllSettingFromPrivateIni", 0, ExportedFunction(&GetAllSettingFromPrivateIni)},
+    {"SetAllSettingToPrivateIni", 0, ExportedFunction(&SetAllSettingToPrivateIni)},
+    {"SetOneScanSetting", 0, ExportedFunction(&SetOneScanSetting)},
+    {"BuildGammaTable", 0, ExportedFunction(&BuildGammaTable)},
+    {"GetScannerAbilityEx", 0, ExportedFunction(&GetScannerAbilityEx)},
+    {"SetPowerSaveTime", 0, ExportedFunction(&SetPowerSaveTime)},
+    {"PreScanFileEx", 0, ExportedFunction(&PreScanFileEx)},
+    {"LampOn", 0, Forwarded<Modules, "TrunOn">()},
+    {"LampOff", 0, Forwarded<Modules, "TrunOff">()},
+    {"StopScan", 0, Forwarded<Modules, "StopScan">()},
+    {"DoPaperFeed", 0, Forwarded<Modules, "DoPaperFeed">()},
+    {"GetADFStatus", 0, Forwarded<Modules, "GetADFStatus", BYTE*>()},
+    {"GetScannerStatusEx", 0, Forwarded<Modules, "GetScannerStatusEx", BYTE*, BYTE*, BYTE*, LONG*>()},
+    {"GetEOPStatus", 0, Forwarded<Modules, "GetEOPStatus">()},
+    {"DoCalibration", 0, Forwarded<Modules, "DoCalibration", BYTE, BYTE, BYTE>()},
+    {"SetSpeedMode", 0, Forwarded<Modules, "SetSpeedMode", BYTE>()},
+    {"FlatbedTransLightSwitch", 0, Forwarded<Modules, "FlatbedTransLightSwitch", BYTE>()},
+    {"ReadNVMData", 0, Forwarded<Modules, "ReadNVMData", void*>()},
+    {"WriteNVMData", 0, Forwarded<Modules, "WriteNVMData", void*>()},
+    {"PrepareScan", 0, Forwarded<Modules, "PrepareScan">()},
+    {"DoCalibrationData", 0, Forwarded<Modules, "DoCalibrationData">()},
+    {"ResetCalibrationData", 0, Forwarded<Modules, "ResetCalibrationData", void*>()},
+    {"OpenCMatch", 0, Forwarded<Modules, "OpenCMatch", HWND, void*>()},
+    {"CloseCMatch", 0, Forwarded<Modules, "CloseCMatch">()},
+    {"DoCMatch", 0, Forwarded<Modules, "DoCMatch", void*, void*>()},
+    {"InitialCMatch", 0, Forwarded<Modules, "InitialCMatch", void*>()},
+    {"GetCSEParam", 0, Forwarded<Modules, "GetCSEParam", void*, void*, void*, void*>()},
+    {"CSECorrecting", 0, Forwarded<Modules, "CSECorrecting", void*, void*>()},
+    {"Negative_Convert", 0, Forwarded<Modules, "Negative_Convert", void*>()},
+    {"Negative_GetPreviewGamma", 0,
+     Forwarded<Modules, "Negative_GetPreviewGamma", void*, void*, void*, void*, void*>()},
+    {"Negative_SetExposureTable", 0,
+     Forwarded<Modules, "Negative_SetExposureTable", int, int, int, void*, void*, void*>()},
+    {"Negative_GetExposure", 0, Forwarded<Modules, "Negative_GetExposure", void*, void*, void*>()},
+    {"Negative_SetGamma", 0, Forwarded<Modules, "Negative_SetGamma", void*, void*, void*, void*>()},
+    {"Negative_Input", 0,
+     Forwarded<Modules, "Negative_Input", void*, int, int, int, int, int, int, void*, void*, void*, BYTE, int>()},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);
