@@ -17,7 +17,9 @@ struct Picture {
     Pixels pixels;
     int width, lines, samples;  // a byte each
 
-    std::size_t RowBytes() const { return static_cast<std::size_t>(width) * static_cast<std::size_t>(samples); }
+    std::size_t RowBytes() const {
+        return static_cast<std::size_t>(width) * static_cast<std::size_t>(samples);
+    }
     std::uint8_t* Row(int y) { return pixels.data() + static_cast<std::size_t>(y) * RowBytes(); }
     const std::uint8_t* Row(int y) const { return pixels.data() + static_cast<std::size_t>(y) * RowBytes(); }
 };
@@ -135,7 +137,8 @@ Pixels MakeBits(const Picture& picture, const ScanSettings& page) {
 Pixels MakeSixteenGreys(const Picture& picture) {
     Pixels halves(picture.pixels.size() / 2);
     for (std::size_t i = 0; i < halves.size(); ++i)
-        halves[i] = static_cast<std::uint8_t>((picture.pixels[2 * i] & 0xF0) | picture.pixels[2 * i + 1] >> 4);
+        halves[i] =
+            static_cast<std::uint8_t>((picture.pixels[2 * i] & 0xF0) | picture.pixels[2 * i + 1] >> 4);
     return halves;
 }
 

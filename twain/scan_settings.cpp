@@ -13,14 +13,14 @@ constexpr char allPages[] = "Corvane Scanner";
 
 struct Key {
     const char* name;
-    int ScanSettings::* field;
+    int ScanSettings::*field;
 };
 const Key commonKeys[] = {
-    {"Scan Page", &ScanSettings::totalPages},    {"Unit", &ScanSettings::unit},
-    {"AutoSize", &ScanSettings::autoSize},       {"Detail", &ScanSettings::detail},
-    {"ShowHint", &ScanSettings::showHint},       {"AutoLevel", &ScanSettings::autoLevel},
-    {"Lock Scale", &ScanSettings::lockScale},    {"SavingTime", &ScanSettings::savingTime},
-    {"Huewright", &ScanSettings::colorMatch},    {"EnabledSaving", &ScanSettings::enabledSaving},
+    {"Scan Page", &ScanSettings::totalPages}, {"Unit", &ScanSettings::unit},
+    {"AutoSize", &ScanSettings::autoSize},    {"Detail", &ScanSettings::detail},
+    {"ShowHint", &ScanSettings::showHint},    {"AutoLevel", &ScanSettings::autoLevel},
+    {"Lock Scale", &ScanSettings::lockScale}, {"SavingTime", &ScanSettings::savingTime},
+    {"Huewright", &ScanSettings::colorMatch}, {"EnabledSaving", &ScanSettings::enabledSaving},
 };
 const Key pageKeys[] = {
     {"Scan Method", &ScanSettings::source},
@@ -56,7 +56,7 @@ const Key pageKeys[] = {
 
 struct ToneKey {
     const char* name;  // behind that of the channel
-    int Tones::* field;
+    int Tones::*field;
 };
 const ToneKey toneKeys[] = {
     {" Brightness", &Tones::brightness}, {" Contrast", &Tones::contrast}, {" Highlight", &Tones::highlight},
@@ -72,7 +72,8 @@ template <typename Settings, typename Use>
 void ForEachOfPage(Settings& settings, Use use) {
     for (const Key& key : pageKeys) use(key.name, settings.*key.field);
     for (std::size_t i = 0; i < std::size(channels); ++i) {
-        for (const ToneKey& key : toneKeys) use(channels[i] + std::string(key.name), settings.tones[i].*key.field);
+        for (const ToneKey& key : toneKeys)
+            use(channels[i] + std::string(key.name), settings.tones[i].*key.field);
         use(gammaKeys[i], settings.tones[i].gamma);
     }
 }
@@ -115,8 +116,7 @@ void ReadSettings(const std::string& file, ScanSettings& settings, int page) {
     const std::string section = std::to_string(page);
     read(section.c_str(), "Image Type", settings.type);
     settings.tones[0].gamma = IsColour(settings.type) ? 220 : 140;
-    ForEachOfPage(settings,
-                  [&](const std::string& key, int& value) { read(section.c_str(), key, value); });
+    ForEachOfPage(settings, [&](const std::string& key, int& value) { read(section.c_str(), key, value); });
     Mend(settings);
 }
 

@@ -34,7 +34,13 @@ enum PageType {
 };
 
 // What is done to a page after it was scanned.
-enum Function { FromColour = 0x04, FromGrey = 0x08, GreyFromColour = 0x10, Descreens = 0x40, MakesGrey4 = 0x80 };
+enum Function {
+    FromColour = 0x04,
+    FromGrey = 0x08,
+    GreyFromColour = 0x10,
+    Descreens = 0x40,
+    MakesGrey4 = 0x80
+};
 
 // What modules answer.
 enum Result {
@@ -69,7 +75,7 @@ struct ScanSettings {
     int xResolution = 300, yResolution = 300, resolutionsDiffer = 0, xScale = 100, yScale = 100;
     std::array<Tones, 4> tones;  // all, red, green, blue
     int useFilm = 0, zoomPreview = 0, paperSize = 0, background = 0, leadingEdge = 0, trailEdge = 0;
-    int overScan = 0;  // of the feeder, 1/300 inch
+    int overScan = 0;                         // of the feeder, 1/300 inch
     int x = 0, y = 0, width = 0, length = 0;  // 1/300 inch
     int pixels = 0, lines = 0;                // as they are wanted
 

@@ -8,6 +8,7 @@
 #include <string>
 
 #include "tools/acquire/badger_scan.h"
+#include "tools/acquire/twain_scan.h"
 
 namespace {
 
@@ -17,7 +18,8 @@ const char helpText[] = R"text(Scans what lies in the scanner, each side into a 
 
   acquire ENGINE [options]
 
-  ENGINE           the library that knows the scanner: shrew (SCSI), tenrec or dormouse (USB), badger (cheques)
+  ENGINE           the library that knows the scanner: shrew (SCSI), tenrec or dormouse (USB), badger (cheques);
+                   or twain, for the TWAIN source of this computer
 
   --folder FOLDER  where the files go; it is made when it isn't there (otherwise the current folder)
   --grey           in grey, and
@@ -25,6 +27,7 @@ const char helpText[] = R"text(Scans what lies in the scanner, each side into a 
   --dpi NUMBER     dots per inch, 300 unless you say otherwise (cheques: 100 or 200)
   --glass          what lies on the glass, instead of the sheets in the feeder
   --both-sides     both sides of each sheet
+  --settings       opens the window of the TWAIN source first
   --help           this text
 )text";
 
@@ -63,6 +66,8 @@ Options ReadOptions(int count, char** arguments) {
             options.wish.fromGlass = true;
         else if (name == "--both-sides")
             options.wish.bothSides = true;
+        else if (name == "--settings")
+            options.wish.showsSettings = true;
         else if (name == "--help")
             options.wantsHelp = true;
         else if (name.starts_with("-") || !options.wish.engine.empty())
@@ -73,6 +78,8 @@ Options ReadOptions(int count, char** arguments) {
     if (options.wish.engine.empty() && !options.wantsHelp) throw std::invalid_argument("Which engine?");
     const bool wantsCheques = options.wish.engine == "badger";
     if (options.wish.dotsPerInch == 0) options.wish.dotsPerInch = wantsCheques ? 200 : 300;
+    if (options.wish.showsSettings && options.wish.engine != "twain")
+        throw std::invalid_argument("Only TWAIN sources have a window for settings.");
     if (options.wish.fromGlass && options.wish.bothSides)
         throw std::invalid_argument("The glass sees one side only.");
     return options;
@@ -99,7 +106,9 @@ void Save(const PixelRows& page, int dotsPerInch, const fs::path& path) {
 int Scan(const Options& options) {
     fs::create_directories(options.folder);
     int pages = 0;
-    const auto scan = options.wish.engine == "badger" ? ScanCheques : ScanWithEngine;
+    const auto scan = options.wish.engine == "badger"  ? ScanCheques
+                      : options.wish.engine == "twain" ? ScanWithTwain
+                                                       : ScanWithEngine;
     scan(options.wish, [&](const PixelRows& page) {
         const fs::path path = NextFile(options.folder);
         Save(page, options.wish.dotsPerInch, path);

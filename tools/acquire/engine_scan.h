@@ -11,6 +11,7 @@ struct ScanWish {
     int bits = 1;        // a pixel: 1, 8 or 24
     int dotsPerInch = 300;
     bool fromGlass = false, bothSides = false;
+    bool showsSettings = false;  // of a TWAIN source
 };
 
 // Hands each page over until the feeder is empty, or the one that lies on the glass. Throws std::runtime_error with what

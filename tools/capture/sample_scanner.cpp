@@ -7,13 +7,15 @@
 //
 //     127 "Profile=heron|Product=HN-30|Model=151|Program=capture --source Flatbed"
 //
-// Model is the number of the model's name. Program may be left out, and Connection too ("SCSI 2"). Everything else goes
-// to the simulated scanner (sim/README.md); without a Product there is none.
+// Model is the number of the model's name. Program may be left out, and Connection too ("SCSI 2"). Files are copied into
+// Folder, where programs look for them ("Files=heron.ds heron.ini|Folder=C:\\Windows\\twain_32\\heron"). Everything else
+// goes to the simulated scanner (sim/README.md); without a Product there is none.
 //
 // The computer has a root folder of its own (SCANNING_ROOT), not that of a real scanner.
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <iterator>
 #include <map>
 #include <sstream>
 #include <stdexcept>
@@ -68,11 +70,13 @@ std::string ListSamples() {
     return names;
 }
 
-// A library may have another name as a file. Its program is told the one that we know.
+// A library may have another name as a file. The one that we know is told to its program, or by "Name=".
 std::optional<std::string> FindLibraryText(const std::string& name) {
     if (const auto text = FindSampleText(name + ".dll")) return text;
     for (const auto& [file, text] : ListSampleTexts())
-        if (text.find("Program=acquire " + name) != std::string::npos) return text;
+        if (text.find("Program=acquire " + name) != std::string::npos ||
+            text.starts_with("Name=" + name + "|"))
+            return text;
     return {};
 }
 
@@ -128,7 +132,11 @@ std::string TryOut(const std::string& name, bool isColour) {
         throw std::invalid_argument("There is no folder \"" + name +
                                     "\", and nothing of that name to be tried. There are: " + ListSamples() +
                                     ".");
-    const Sample sample = ReadSample(*text);
+    Sample sample = ReadSample(*text);
+    if (const auto files = sample.extract("Files")) {
+        std::istringstream names(files.mapped());
+        InstallFiles({std::istream_iterator<std::string>(names), {}}, sample.extract("Folder").mapped());
+    }
     if (sample.contains("Product")) PlugIn(sample);
     if (driver) ChooseModel(name, sample, isColour);
     return sample.at("Program");

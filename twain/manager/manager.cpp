@@ -13,8 +13,8 @@
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
-#include "platform/window/message.h"
 #include "platform/window/menu.h"
+#include "platform/window/message.h"
 #include "twain/twain.h"
 
 namespace {
@@ -86,7 +86,8 @@ void FindSources() {
         Found found{SystemPath(file.path().string()), {}};
         const LoadedSource source(found.path);
         TW_IDENTITY nobody{};
-        if (source.entry && source.entry(&nobody, DG_CONTROL, DAT_IDENTITY, MSG_GET, &found.identity) == TWRC_SUCCESS)
+        if (source.entry &&
+            source.entry(&nobody, DG_CONTROL, DAT_IDENTITY, MSG_GET, &found.identity) == TWRC_SUCCESS)
             manager.found.push_back(found);
     }
     std::ranges::sort(manager.found, {}, &Found::path);
@@ -118,8 +119,8 @@ TW_UINT16 Select(TW_IDENTITY& identity) {
         const HMENU menu = CreatePopupMenu();
         for (std::size_t i = 0; i < manager.found.size(); ++i)
             AppendMenu(menu, MF_STRING, i + 1, manager.found[i].identity.ProductName);
-        number = static_cast<std::size_t>(
-            TrackPopupMenu(menu, TPM_RETURNCMD, 0, 0, 0, manager.window, nullptr));
+        number =
+            static_cast<std::size_t>(TrackPopupMenu(menu, TPM_RETURNCMD, 0, 0, 0, manager.window, nullptr));
         DestroyMenu(menu);
         if (number-- == 0) return TWRC_CANCEL;
     }

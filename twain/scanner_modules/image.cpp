@@ -108,10 +108,9 @@ Pixels ReadPage(const ScanSettings& page, ProgressWindow& progress) {
     for (int line = 0; line < page.scanLine; line += linesAtOnce) {
         const int lines = std::min(linesAtOnce, page.scanLine - line);
         BYTE unused = 0;
-        Expect(driver->ReadScan(&unused,
-                                pixels.data() + static_cast<std::size_t>(line) *
-                                                    static_cast<std::size_t>(page.scanByte),
-                                static_cast<DWORD>(lines * page.scanByte)));
+        Expect(driver->ReadScan(
+            &unused, pixels.data() + static_cast<std::size_t>(line) * static_cast<std::size_t>(page.scanByte),
+            static_cast<DWORD>(lines * page.scanByte)));
         if (!progress.Show(line + lines, page.scanLine)) {
             driver->DoCancel();
             throw Failed{Cancelled};
@@ -159,8 +158,8 @@ Pixels ScanPage(const ScanSettings& page, EngineScanParam parameters) {
 
 Pixels MakeBitmap(const ScanSettings& page, const Pixels& pixels, bool isFile) {
     constexpr std::size_t fileHeader = 14, header = 40;
-    const PixelRows rows{pixels.data(), static_cast<std::size_t>(page.realByte), page.realPixel, page.realLine,
-                         page.bitsPixel};
+    const PixelRows rows{pixels.data(), static_cast<std::size_t>(page.realByte), page.realPixel,
+                         page.realLine, page.bitsPixel};
     Pixels bitmap = PackDib(rows, page.xResolution, isFile);
     if (page.type != PalettePage) return bitmap;
     std::uint8_t* colour = bitmap.data() + header + (isFile ? fileHeader : 0);
@@ -187,8 +186,8 @@ void ToFile(const Pixels& bitmap, const std::string& name) {
     const std::string path = LinuxPath(name);
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "wb"), std::fclose);
     if (!file) throw Failed{CantWrite};
-    const bool isWritten =
-        std::fwrite(bitmap.data(), 1, bitmap.size(), file.get()) == bitmap.size() && std::fflush(file.get()) == 0;
+    const bool isWritten = std::fwrite(bitmap.data(), 1, bitmap.size(), file.get()) == bitmap.size() &&
+                           std::fflush(file.get()) == 0;
     if (isWritten) return;
     const int result = errno == ENOSPC ? DiskFull : CantWrite;
     std::remove(path.c_str());
@@ -220,11 +219,13 @@ int CreateDIB(HWND, HGLOBAL* bitmap, const char* name, ScanSettings* page, const
 int CvMemXfer(HWND, TW_IMAGEMEMXFER* strip, ScanSettings* page, const EngineScanParam* parameters, int) {
     return Answer([&] {
         if (page->currentLine == 0) strips = ScanPage(*page, *parameters);
-        const int lines = std::min(page->realLine - page->currentLine,
-                                   static_cast<int>(strip->Memory.Length / static_cast<DWORD>(page->realByte)));
+        const int lines =
+            std::min(page->realLine - page->currentLine,
+                     static_cast<int>(strip->Memory.Length / static_cast<DWORD>(page->realByte)));
         const auto row = static_cast<std::size_t>(page->realByte);
         const std::size_t size = row * static_cast<std::size_t>(lines);
-        std::memcpy(strip->Memory.TheMem, strips.data() + row * static_cast<std::size_t>(page->currentLine), size);
+        std::memcpy(strip->Memory.TheMem, strips.data() + row * static_cast<std::size_t>(page->currentLine),
+                    size);
         strip->Compression = TWCP_NONE;
         strip->BytesPerRow = static_cast<TW_UINT32>(row);
         strip->Columns = static_cast<TW_UINT32>(page->realPixel);
@@ -262,8 +263,8 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
 }
 
 const ModuleExport moduleExports[] = {
-    {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},     {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
-    {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)},   {"CloseCMatch", 0, ExportedFunction(&CloseCMatch)},
+    {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},      {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
+    {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)},    {"CloseCMatch", 0, ExportedFunction(&CloseCMatch)},
     {scanStateName, 0, ExportedFunction(&GetScanState)},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -21,7 +21,8 @@ INT_PTR OnMessage(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 
 ProgressWindow::ProgressWindow(bool isWanted, const std::string& privateFile) {
     if (!isWanted) return;
-    window_ = CreateDialog(ModuleFromAddress(reinterpret_cast<const void*>(&OnMessage)), "PROGRESS", 0, OnMessage);
+    window_ =
+        CreateDialog(ModuleFromAddress(reinterpret_cast<const void*>(&OnMessage)), "PROGRESS", 0, OnMessage);
     if (!window_) return;
     SetWindowText(window_, ReadText(privateFile, "IDS_SCANNING", "Scanning").c_str());
     SetDlgItemText(window_, IDCANCEL, ReadText(privateFile, "IDS_CANCEL", "Cancel").c_str());

@@ -1,9 +1,9 @@
 // "twdsm_n.dll": the scanner for the data source. Most calls go to the engine as they are.
 #include <optional>
 
-#include "twain/scanner_modules/engine_of_source.h"
 #include "twain/forwarded.h"
 #include "twain/scan_settings.h"
+#include "twain/scanner_modules/engine_of_source.h"
 
 namespace twain {
 namespace {

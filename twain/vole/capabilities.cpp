@@ -54,27 +54,27 @@ Values Are() {
     return {double{numbers}...};
 }
 
-template <int ScanSettings::* field, int base = 0>
+template <int ScanSettings::*field, int base = 0>
 Value Setting() {
     return double(source.settings.*field - base);
 }
-template <int ScanSettings::* field>
+template <int ScanSettings::*field>
 void Choose(const Value& value) {
     source.settings.*field = static_cast<int>(std::lround(std::get<double>(value)));
 }
-template <int Tones::* field, int base = 0>
+template <int Tones::*field, int base = 0>
 Value MasterTone() {
     return double(source.settings.tones[0].*field - base);
 }
-template <int Tones::* field, int base = 0>
+template <int Tones::*field, int base = 0>
 void ChooseMasterTone(const Value& value) {
     source.settings.tones[0].*field = static_cast<int>(std::lround(std::get<double>(value))) + base;
 }
-template <int Tones::* field, int parts = 1>
+template <int Tones::*field, int parts = 1>
 Value ChannelTone() {
     return double(source.settings.tones[static_cast<std::size_t>(ToneChannel())].*field) / parts;
 }
-template <int Tones::* field, int parts = 1>
+template <int Tones::*field, int parts = 1>
 void ChooseChannelTone(const Value& value) {
     source.settings.tones[static_cast<std::size_t>(ToneChannel())].*field =
         static_cast<int>(std::lround(std::get<double>(value) * parts));
@@ -138,13 +138,13 @@ const Row rows[] = {
     {ICAP_EXTIMAGEINFO, "ICAP_EXTIMAGEINFO", TWTY_BOOL, TWON_ONEVALUE, settable, Are<1, 0>, 0.0},
     {ICAP_FILTER, "ICAP_FILTER", TWTY_UINT16, TWON_ONEVALUE, settable, FilterChoices, double{TWFT_GREEN},
      CurrentFilter, ChooseFilter},
-    {ICAP_FLIPROTATION, "ICAP_FLIPROTATION", TWTY_UINT16, TWON_ENUMERATION, settable, Are<37400, 37399>, 37400.0,
-     [] { return Value(source.settings.mirror ? 37399.0 : 37400.0); },
+    {ICAP_FLIPROTATION, "ICAP_FLIPROTATION", TWTY_UINT16, TWON_ENUMERATION, settable, Are<37400, 37399>,
+     37400.0, [] { return Value(source.settings.mirror ? 37399.0 : 37400.0); },
      [](const Value& value) { source.settings.mirror = value == Value(37399.0); }},
     {ICAP_FRAMES, "ICAP_FRAMES", TWTY_FRAME, TWON_ONEVALUE, settable, nullptr, Frame{0, 0, 8.5, 11},
      [] { return Value(FrameInUnits()); }, ChooseFrame, true},
-    {ICAP_GAMMA, "ICAP_GAMMA", TWTY_FIX32, TWON_ONEVALUE, settable, nullptr, 2.2, ChannelTone<&Tones::gamma, 100>,
-     ChooseChannelTone<&Tones::gamma, 100>},
+    {ICAP_GAMMA, "ICAP_GAMMA", TWTY_FIX32, TWON_ONEVALUE, settable, nullptr, 2.2,
+     ChannelTone<&Tones::gamma, 100>, ChooseChannelTone<&Tones::gamma, 100>},
     {ICAP_HALFTONES, "ICAP_HALFTONES", TWTY_STR32, TWON_ENUMERATION, settable, HalftoneChoices, "Halftone 1",
      CurrentHalftone, ChooseHalftone},
     {ICAP_HIGHLIGHT, "ICAP_HIGHLIGHT", TWTY_FIX32, TWON_RANGE, settable, Are<1, 255, 1>, 255.0,
@@ -161,33 +161,33 @@ const Row rows[] = {
     {ICAP_LIGHTSOURCE, "ICAP_LIGHTSOURCE", TWTY_UINT16, TWON_ENUMERATION, settable, Are<TWLS_WHITE>,
      double{TWLS_WHITE}},
     {ICAP_MAXFRAMES, "ICAP_MAXFRAMES", TWTY_UINT16, TWON_ONEVALUE, settable, Are<1>, 1.0},
-    {ICAP_MINIMUMHEIGHT, "ICAP_MINIMUMHEIGHT", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.22, SmallestPage,
-     nullptr, true},
+    {ICAP_MINIMUMHEIGHT, "ICAP_MINIMUMHEIGHT", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.22,
+     SmallestPage, nullptr, true},
     {ICAP_MINIMUMWIDTH, "ICAP_MINIMUMWIDTH", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.22, SmallestPage,
      nullptr, true},
     {ICAP_ORIENTATION, "ICAP_ORIENTATION", TWTY_UINT16, TWON_ENUMERATION, settable, Are<0>},
     {ICAP_PIXELFLAVOR, "ICAP_PIXELFLAVOR", TWTY_UINT16, TWON_ENUMERATION, settable,
      Are<TWPF_CHOCOLATE, TWPF_VANILLA>, double{TWPF_CHOCOLATE}, Setting<&ScanSettings::invert>,
      Choose<&ScanSettings::invert>},
-    {ICAP_PIXELTYPE, "ICAP_PIXELTYPE", TWTY_UINT16, TWON_ENUMERATION, settable, PixelTypeChoices, double{TWPT_BW},
-     CurrentPixelType, ChoosePixelType},
-    {ICAP_BITDEPTHREDUCTION, "ICAP_BITDEPTHREDUCTION", TWTY_UINT16, TWON_ENUMERATION, settable, ReductionChoices,
-     double{TWBR_THRESHOLD}, CurrentReduction, ChooseReduction},
+    {ICAP_PIXELTYPE, "ICAP_PIXELTYPE", TWTY_UINT16, TWON_ENUMERATION, settable, PixelTypeChoices,
+     double{TWPT_BW}, CurrentPixelType, ChoosePixelType},
+    {ICAP_BITDEPTHREDUCTION, "ICAP_BITDEPTHREDUCTION", TWTY_UINT16, TWON_ENUMERATION, settable,
+     ReductionChoices, double{TWBR_THRESHOLD}, CurrentReduction, ChooseReduction},
     {ICAP_PLANARCHUNKY, "ICAP_PLANARCHUNKY", TWTY_UINT16, TWON_ENUMERATION, settable, Are<0>},
-    {ICAP_SHADOW, "ICAP_SHADOW", TWTY_FIX32, TWON_RANGE, settable, Are<0, 254, 1>, 0.0, ChannelTone<&Tones::shadow>,
-     ChooseChannelTone<&Tones::shadow>},
+    {ICAP_SHADOW, "ICAP_SHADOW", TWTY_FIX32, TWON_RANGE, settable, Are<0, 254, 1>, 0.0,
+     ChannelTone<&Tones::shadow>, ChooseChannelTone<&Tones::shadow>},
     {ICAP_SUPPORTEDSIZES, "ICAP_SUPPORTEDSIZES", TWTY_UINT16, TWON_ENUMERATION, settable, PaperSizeChoices,
      double{TWSS_USLETTER}, CurrentPaperSize, ChoosePaperSize},
-    {ICAP_THRESHOLD, "ICAP_THRESHOLD", TWTY_FIX32, TWON_RANGE, settable, Are<0, 255, 1>, 128.0, CurrentThreshold,
-     ChooseThreshold},
+    {ICAP_THRESHOLD, "ICAP_THRESHOLD", TWTY_FIX32, TWON_RANGE, settable, Are<0, 255, 1>, 128.0,
+     CurrentThreshold, ChooseThreshold},
     {ICAP_TILES, "ICAP_TILES", TWTY_BOOL, TWON_ONEVALUE, settable, Are<0>},
     {ICAP_UNDEFINEDIMAGESIZE, "ICAP_UNDEFINEDIMAGESIZE", TWTY_BOOL, TWON_ONEVALUE, settable, Are<1, 0>, 0.0},
     {ICAP_UNITS, "ICAP_UNITS", TWTY_UINT16, TWON_ENUMERATION, settable,
      Are<TWUN_INCHES, TWUN_CENTIMETERS, TWUN_PIXELS>, double{TWUN_INCHES}, CurrentUnit, ChooseUnit},
-    {ICAP_PHYSICALHEIGHT, "ICAP_PHYSICALHEIGHT", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.0, PhysicalHeight,
-     nullptr, true},
-    {ICAP_PHYSICALWIDTH, "ICAP_PHYSICALWIDTH", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.0, PhysicalWidth,
-     nullptr, true},
+    {ICAP_PHYSICALHEIGHT, "ICAP_PHYSICALHEIGHT", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.0,
+     PhysicalHeight, nullptr, true},
+    {ICAP_PHYSICALWIDTH, "ICAP_PHYSICALWIDTH", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.0,
+     PhysicalWidth, nullptr, true},
     {ICAP_XFERMECH, "ICAP_XFERMECH", TWTY_UINT16, TWON_ENUMERATION, settable,
      Are<TWSX_NATIVE, TWSX_FILE, TWSX_MEMORY>, double{TWSX_NATIVE}},
     {ICAP_XNATIVERESOLUTION, "ICAP_XNATIVERESOLUTION", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.0,
@@ -209,8 +209,8 @@ const Row rows[] = {
     {ICAP_DESCREEN, "ICAP_DESCREEN", TWTY_UINT16, TWON_ENUMERATION, settable, Are<0, 1, 2, 3>, 0.0,
      Setting<&ScanSettings::descreen>, Choose<&ScanSettings::descreen>},
     {ICAP_GUISETTING, "ICAP_GUISETTING", TWTY_BOOL, TWON_ONEVALUE, settable, Are<0, 1>},
-    {ICAP_HUE, "ICAP_HUE", TWTY_FIX32, TWON_RANGE, settable, Are<-180, 180, 1>, 0.0, MasterTone<&Tones::hue, 180>,
-     ChooseMasterTone<&Tones::hue, 180>},
+    {ICAP_HUE, "ICAP_HUE", TWTY_FIX32, TWON_RANGE, settable, Are<-180, 180, 1>, 0.0,
+     MasterTone<&Tones::hue, 180>, ChooseMasterTone<&Tones::hue, 180>},
     {ICAP_SATURATION, "ICAP_SATURATION", TWTY_FIX32, TWON_RANGE, settable, Are<-100, 100, 1>, 0.0,
      MasterTone<&Tones::saturation, 100>, ChooseMasterTone<&Tones::saturation, 100>},
     {ICAP_LIGHTNESS, "ICAP_LIGHTNESS", TWTY_FIX32, TWON_RANGE, settable, Are<-100, 100, 1>, 0.0,
@@ -233,20 +233,20 @@ const Row rows[] = {
 
 // In the order in which applications have always got them.
 Values ListSupported() {
-    return Are<CAP_AUTOFEED, CAP_FEEDERLOADED, CAP_FEEDERENABLED, CAP_CLEARPAGE, CAP_CUSTOMDSDATA, CAP_DEVICEONLINE,
-               CAP_DUPLEX, CAP_DUPLEXENABLED, CAP_ENABLEDSUIONLY, CAP_FEEDPAGE, CAP_FEEDERALIGNMENT,
-               CAP_FEEDERORDER, CAP_INDICATORS, CAP_SUPPORTEDCAPS, CAP_XFERCOUNT, CAP_UICONTROLLABLE,
-               ICAP_AUTOBRIGHT, ICAP_BITDEPTH, ICAP_BITDEPTHREDUCTION, ICAP_BITORDER, ICAP_BRIGHTNESS,
-               ICAP_COMPRESSION, ICAP_CONTRAST, ICAP_EXTIMAGEINFO, ICAP_FILTER, ICAP_FRAMES, ICAP_GAMMA,
-               ICAP_HALFTONES, ICAP_HIGHLIGHT, ICAP_IMAGEFILEFORMAT, ICAP_LIGHTPATH, ICAP_LIGHTSOURCE,
-               ICAP_MAXFRAMES, ICAP_MINIMUMHEIGHT, ICAP_MINIMUMWIDTH, ICAP_ORIENTATION, ICAP_PHYSICALHEIGHT,
-               ICAP_PHYSICALWIDTH, ICAP_PIXELFLAVOR, ICAP_PIXELTYPE, ICAP_PLANARCHUNKY, ICAP_SUPPORTEDSIZES,
-               ICAP_SHADOW, ICAP_THRESHOLD, ICAP_TILES, ICAP_UNDEFINEDIMAGESIZE, ICAP_UNITS, ICAP_XFERMECH,
-               ICAP_XNATIVERESOLUTION, ICAP_XRESOLUTION, ICAP_XSCALING, ICAP_YNATIVERESOLUTION, ICAP_YRESOLUTION,
-               ICAP_YSCALING, ICAP_FLIPROTATION, ICAP_COLORMATCH, ICAP_SHARPEN, ICAP_DESCREEN, ICAP_GUISETTING,
-               ICAP_HUE, ICAP_SATURATION, ICAP_LIGHTNESS, ICAP_ENERGYSAVINGENABLE, ICAP_SAVINGTIME,
-               ICAP_DEVICENAME, ICAP_DEVICESN, ICAP_DUMP, ICAP_FWVER, ICAP_BACKGROUNDCOLOR, ICAP_LEADINGEDGE,
-               ICAP_TRAILEDGE>();
+    return Are<CAP_AUTOFEED, CAP_FEEDERLOADED, CAP_FEEDERENABLED, CAP_CLEARPAGE, CAP_CUSTOMDSDATA,
+               CAP_DEVICEONLINE, CAP_DUPLEX, CAP_DUPLEXENABLED, CAP_ENABLEDSUIONLY, CAP_FEEDPAGE,
+               CAP_FEEDERALIGNMENT, CAP_FEEDERORDER, CAP_INDICATORS, CAP_SUPPORTEDCAPS, CAP_XFERCOUNT,
+               CAP_UICONTROLLABLE, ICAP_AUTOBRIGHT, ICAP_BITDEPTH, ICAP_BITDEPTHREDUCTION, ICAP_BITORDER,
+               ICAP_BRIGHTNESS, ICAP_COMPRESSION, ICAP_CONTRAST, ICAP_EXTIMAGEINFO, ICAP_FILTER, ICAP_FRAMES,
+               ICAP_GAMMA, ICAP_HALFTONES, ICAP_HIGHLIGHT, ICAP_IMAGEFILEFORMAT, ICAP_LIGHTPATH,
+               ICAP_LIGHTSOURCE, ICAP_MAXFRAMES, ICAP_MINIMUMHEIGHT, ICAP_MINIMUMWIDTH, ICAP_ORIENTATION,
+               ICAP_PHYSICALHEIGHT, ICAP_PHYSICALWIDTH, ICAP_PIXELFLAVOR, ICAP_PIXELTYPE, ICAP_PLANARCHUNKY,
+               ICAP_SUPPORTEDSIZES, ICAP_SHADOW, ICAP_THRESHOLD, ICAP_TILES, ICAP_UNDEFINEDIMAGESIZE,
+               ICAP_UNITS, ICAP_XFERMECH, ICAP_XNATIVERESOLUTION, ICAP_XRESOLUTION, ICAP_XSCALING,
+               ICAP_YNATIVERESOLUTION, ICAP_YRESOLUTION, ICAP_YSCALING, ICAP_FLIPROTATION, ICAP_COLORMATCH,
+               ICAP_SHARPEN, ICAP_DESCREEN, ICAP_GUISETTING, ICAP_HUE, ICAP_SATURATION, ICAP_LIGHTNESS,
+               ICAP_ENERGYSAVINGENABLE, ICAP_SAVINGTIME, ICAP_DEVICENAME, ICAP_DEVICESN, ICAP_DUMP,
+               ICAP_FWVER, ICAP_BACKGROUNDCOLOR, ICAP_LEADINGEDGE, ICAP_TRAILEDGE>();
 }
 
 // Our own are known by an older number, too.

@@ -39,8 +39,8 @@ void SetImageType() {
     constexpr struct {
         int pixels, depth, type;
     } types[] = {
-        {TWPT_BW, 1, LineArt},     {TWPT_GRAY, 4, Grey4},  {TWPT_GRAY, 8, Grey},  {TWPT_GRAY, 16, Grey16},
-        {TWPT_RGB, 48, Colour48},  {TWPT_RGB, 8, Palette}, {TWPT_RGB, 24, Colour}, {TWPT_PALETTE, 8, Palette},
+        {TWPT_BW, 1, LineArt},    {TWPT_GRAY, 4, Grey4},  {TWPT_GRAY, 8, Grey},   {TWPT_GRAY, 16, Grey16},
+        {TWPT_RGB, 48, Colour48}, {TWPT_RGB, 8, Palette}, {TWPT_RGB, 24, Colour}, {TWPT_PALETTE, 8, Palette},
     };
     const auto* const found = std::ranges::find_if(
         types, [&](const auto& row) { return row.pixels == pixels && row.depth == depth; });
@@ -156,7 +156,8 @@ Values SavingTimeChoices() {
 // ---- What the settings say
 
 Value CurrentAlignment() {
-    const bool isCentred = source.settings.paperSize != 0 && IsOfFeeder(source.settings.source) && HasFeeder();
+    const bool isCentred =
+        source.settings.paperSize != 0 && IsOfFeeder(source.settings.source) && HasFeeder();
     return double(isCentred ? TWFA_CENTER : TWFA_NONE);
 }
 
@@ -304,9 +305,7 @@ void SetSource(int paperSource) {
 
 void ChooseFeeder(const Value& value) {
     if (NumberIn(value) != 0 && !HasFeeder()) throw Refused{TWCC_BADVALUE};
-    SetSource(NumberIn(value) == 0                   ? Glass
-              : WholeOf(CAP_DUPLEXENABLED) != 0 ? BothSides
-                                                     : Feeder);
+    SetSource(NumberIn(value) == 0 ? Glass : WholeOf(CAP_DUPLEXENABLED) != 0 ? BothSides : Feeder);
 }
 
 void ChooseDuplex(const Value& value) {

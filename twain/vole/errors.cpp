@@ -11,8 +11,7 @@ namespace twain {
 namespace {
 
 constexpr char noText[] = "Error";
-constexpr char stillPrinting[] =
-    "There are print jobs in processing, please wait till all print jobs done.";
+constexpr char stillPrinting[] = "There are print jobs in processing, please wait till all print jobs done.";
 
 struct Message {
     int error;
@@ -31,7 +30,10 @@ const Message messages[] = {
     {Cancelled, TWCC_OPERATIONERROR, {}},
     {TooSmall, TWCC_OPERATIONERROR, {"IDS_BADSIZE"}},
     {-711, TWCC_OPERATIONERROR, {"IDS_BADWIDTH"}},
-    {-714, TWCC_OPERATIONERROR, {"IDS_BROWSER"}, "Please install an Internet browser to view the online help"},
+    {-714,
+     TWCC_OPERATIONERROR,
+     {"IDS_BROWSER"},
+     "Please install an Internet browser to view the online help"},
     {Printing, TWCC_OPERATIONERROR, {"IDS_PRINTWORKING"}, stillPrinting},
 };
 

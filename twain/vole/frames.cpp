@@ -17,8 +17,7 @@ struct Scale {
 Scale UnitsPerInch() {
     switch (WholeOf(ICAP_UNITS)) {
         case TWUN_CENTIMETERS: return {centimetresPerInch, centimetresPerInch};
-        case TWUN_PIXELS:
-            return {double(source.settings.xResolution), double(source.settings.yResolution)};
+        case TWUN_PIXELS: return {double(source.settings.xResolution), double(source.settings.yResolution)};
         default: return {1, 1};
     }
 }
@@ -27,7 +26,7 @@ Scale UnitsPerInch() {
 
 std::span<const PaperSize> PaperSizes() {
     static constexpr PaperSize sizes[] = {
-        {TWSS_A4LETTER, 8, 2480, 3508, 2480, 3508}, {TWSS_B5LETTER, 6, 2079, 2953, 2150, 3035},
+        {TWSS_A4LETTER, 8, 2480, 3508, 2480, 3508},  {TWSS_B5LETTER, 6, 2079, 2953, 2150, 3035},
         {TWSS_USLETTER, 10, 2550, 3300, 2550, 3300}, {TWSS_A5, 7, 1748, 2480, 1748, 2480},
         {TWSS_A3, 9, 3508, 4960, 3508, 4960},        {TWSS_USLEGAL, 11, 2550, 4200, 2550, 4200},
     };

@@ -15,7 +15,7 @@ struct PixelRow {
 };
 constexpr PixelRow pixelRows[] = {
     // by PageType
-    {TWPT_BW, 1, 1},  {TWPT_BW, 1, 1},      {TWPT_GRAY, 1, 8}, {TWPT_RGB, 3, 8},  {TWPT_RGB, 3, 8},
+    {TWPT_BW, 1, 1},      {TWPT_BW, 1, 1},   {TWPT_GRAY, 1, 8},  {TWPT_RGB, 3, 8},  {TWPT_RGB, 3, 8},
     {TWPT_PALETTE, 1, 8}, {TWPT_GRAY, 1, 4}, {TWPT_GRAY, 1, 16}, {TWPT_RGB, 3, 16},
 };
 
@@ -58,7 +58,8 @@ TW_UINT16 ExtImageInfoMsg(TW_UINT16 message, TW_EXTIMAGEINFO& info) {
     ExpectState({State::Delivered});
     if (message != MSG_GET) throw Refused{TWCC_BADPROTOCOL};
     constexpr std::size_t camera = 2, flavor = 5;
-    constexpr TW_UINT16 types[] = {TWTY_UINT32, TWTY_UINT32, TWTY_STR255, TWTY_UINT32, TWTY_INT16, TWTY_UINT16};
+    constexpr TW_UINT16 types[] = {TWTY_UINT32, TWTY_UINT32, TWTY_STR255,
+                                   TWTY_UINT32, TWTY_INT16,  TWTY_UINT16};
     info.NumInfos = std::min<TW_UINT32>(info.NumInfos, std::size(types));
     for (std::size_t i = 0; i < info.NumInfos; ++i) {
         TW_INFO entry{static_cast<TW_UINT16>(TWEI_DOCUMENTNUMBER + i), types[i], 1, TWCC_SUCCESS, 1};
@@ -113,8 +114,8 @@ void GiveUsualLayout(TW_IMAGELAYOUT& layout) {
 
 void SetLayout(const TW_IMAGELAYOUT& layout) {
     source.layoutNumber = layout.PageNumber;
-    const bool alwaysWantsLetters = WholeOf(ICAP_UNITS) == TWUN_PIXELS &&
-                                    ApplicationName() == "OmniPage Limited Edition";
+    const bool alwaysWantsLetters =
+        WholeOf(ICAP_UNITS) == TWUN_PIXELS && ApplicationName() == "OmniPage Limited Edition";
     if (alwaysWantsLetters) {
         UseLetter();
         source.settings.tones[0].brightness = 100;

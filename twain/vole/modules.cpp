@@ -23,8 +23,8 @@ bool HasJobs(const std::string& folder, const char* pattern) {
     if (search == INVALID_HANDLE_VALUE) return false;
     bool isBusy = false;
     do {
-        const HANDLE file = CreateFile((folder + found.cFileName).c_str(), GENERIC_READ, 0, nullptr,
-                                       OPEN_EXISTING, 0, 0);
+        const HANDLE file =
+            CreateFile((folder + found.cFileName).c_str(), GENERIC_READ, 0, nullptr, OPEN_EXISTING, 0, 0);
         isBusy = file == INVALID_HANDLE_VALUE;
         if (!isBusy) CloseHandle(file);
     } while (!isBusy && FindNextFile(search, &found));

@@ -48,8 +48,8 @@ int ReadNumber(const char* name) {
 
 bool WriteSetting(const char* name, const std::string& text) {
     HKEY key = 0;
-    bool isWritten = RegCreateKeyEx(HKEY_LOCAL_MACHINE, KeyOf(name).c_str(), 0, nullptr, REG_OPTION_NON_VOLATILE,
-                                    KEY_WRITE, nullptr, &key, nullptr) == 0;
+    bool isWritten = RegCreateKeyEx(HKEY_LOCAL_MACHINE, KeyOf(name).c_str(), 0, nullptr,
+                                    REG_OPTION_NON_VOLATILE, KEY_WRITE, nullptr, &key, nullptr) == 0;
     if (isWritten) {
         isWritten = RegSetValueEx(key, name, 0, REG_EXPAND_SZ, reinterpret_cast<const BYTE*>(text.c_str()),
                                   static_cast<DWORD>(text.size() + 1)) == 0;
@@ -70,7 +70,8 @@ void Trace(int level, TraceAt at, const std::string& text, const std::string& va
     if (level > traceLevel) return;
     constexpr const char* prefixes[] = {"In ", "Out", "   "};
     std::ofstream log(LinuxPath(ReadSetting("SAVEPATH") + "tamseltwn.txt"), std::ios::app | std::ios::binary);
-    log << prefixes[static_cast<int>(at)] << "  " << isWell << ": " << text << " : " << value << (value.empty() ? "" : " ") << "\r\n";
+    log << prefixes[static_cast<int>(at)] << "  " << isWell << ": " << text << " : " << value
+        << (value.empty() ? "" : " ") << "\r\n";
 }
 
 std::string PrivateFile() {

@@ -52,10 +52,8 @@ void LengthenForFeeder(ScanSettings& page) {
 void TakeChoices(ScanSettings& page) {
     LengthenForFeeder(page);
     FitFrame(page);
-    page.pixels =
-        static_cast<int>(std::lround(double(page.width) * page.xResolution * page.xScale / 30000));
-    page.lines =
-        static_cast<int>(std::lround(double(page.length) * page.yResolution * page.yScale / 30000));
+    page.pixels = static_cast<int>(std::lround(double(page.width) * page.xResolution * page.xScale / 30000));
+    page.lines = static_cast<int>(std::lround(double(page.length) * page.yResolution * page.yScale / 30000));
     page.invert = (WholeOf(ICAP_PIXELFLAVOR) != TWPF_CHOCOLATE) != HasOldPolarity();
     if (page.type == Colour || page.type == Palette || page.type == Colour48) return;
     Tones& tones = page.tones[0];
@@ -209,10 +207,8 @@ int ScannedType(const ScanSettings& page) {
 void CountBytes(ScanSettings& page, EngineScanParam& parameters, int scanned, int step) {
     constexpr int delivered[] = {1, 1, 8, 24, 24, 8, 4, 16, 48};  // bits a pixel, by PageType
     page.bitsPixel = delivered[page.type];
-    if (scanned <= HalftonePage) {
-        page.scanPixel = RoundDown(page.scanPixel, std::max(8, step));
-        page.realPixel = RoundDown(page.realPixel, std::max(8, step));
-    }
+    if (scanned <= HalftonePage) page.scanPixel = RoundDown(page.scanPixel, std::max(8, step));
+    if (page.bitsPixel < 8) page.realPixel = RoundDown(page.realPixel, std::max(8, step));  // whole bytes
     if (page.type == Grey4Page) page.functions |= MakesGrey4;
     parameters.BitsPerPixel = static_cast<BYTE>(delivered[scanned == PalettePage ? ColourPage : scanned]);
     page.scanByte = page.scanPixel * parameters.BitsPerPixel / 8;
@@ -220,9 +216,9 @@ void CountBytes(ScanSettings& page, EngineScanParam& parameters, int scanned, in
 }
 
 void Describe(const ScanSettings& page, EngineScanParam& parameters, int scanned) {
-    constexpr BYTE modes[] = {engine::LineArt,      engine::Halftone,     engine::Grey,
-                              engine::Colour,       engine::ColourByLine, engine::ColourByLine,
-                              engine::Grey,         engine::Grey,         engine::ColourByLine};
+    constexpr BYTE modes[] = {engine::LineArt, engine::Halftone,     engine::Grey,
+                              engine::Colour,  engine::ColourByLine, engine::ColourByLine,
+                              engine::Grey,    engine::Grey,         engine::ColourByLine};
     constexpr DWORD resolutionsApart = 0x04000000;
     parameters.ScanMode = modes[scanned];
     parameters.HTPatternNo = static_cast<BYTE>(page.halftone);

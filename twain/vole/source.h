@@ -36,7 +36,7 @@ struct Source {
     EngineAbilityEx ability{};
     std::string serialNumber;
 
-    ScanSettings settings;       // the user's
+    ScanSettings settings;        // the user's
     std::vector<Choice> choices;  // one for each row
 
     // A page on its way: made of the settings each time, so that these stay as they are.
@@ -81,7 +81,7 @@ struct PaperSize {
 std::span<const PaperSize> PaperSizes();
 SIZE LargestPage();  // of the paper source
 Frame FrameInUnits();
-Frame UsualFrameInUnits();  // a letter, or what there is room for
+Frame UsualFrameInUnits();          // a letter, or what there is room for
 bool SetFrame(const Frame& frame);  // false when it reaches beyond the glass or the feeder
 void CountDots();                   // after another frame or resolution
 

@@ -49,8 +49,8 @@ void FindFiles() {
         const std::string& folder;
         const char* file;
     } files[] = {
-        {"DSLOC", own, "ostrel32.ini"},          {"UILOC", own, "advui.ini"},
-        {"CMATCHINI", own, "cmatch.ini"},        {"GUISETTING", ofUser, "cvscan32.ini"},
+        {"DSLOC", own, "ostrel32.ini"},      {"UILOC", own, "advui.ini"},
+        {"CMATCHINI", own, "cmatch.ini"},    {"GUISETTING", ofUser, "cvscan32.ini"},
         {"CURVEINI", ofUser, "cvcurve.ini"},
     };
     for (const auto& file : files) {

@@ -52,8 +52,8 @@ void Begin(TW_UINT16 message, int mechanism) {
 
 HGLOBAL MakeBitmap(const std::string& name, int mode) {
     HGLOBAL bitmap = 0;
-    const int result = CallModule("CreateDIB", source.window, &bitmap, name.c_str(), &source.page,
-                                  &source.parameters, mode);
+    const int result =
+        CallModule("CreateDIB", source.window, &bitmap, name.c_str(), &source.page, &source.parameters, mode);
     if (result != Done) Fail(result);
     return bitmap;
 }
@@ -155,8 +155,8 @@ namespace {
 
 void LookForPaper() {
     BYTE hasPaper = 0;
-    source.hasPaper = UsesFeeder() ? CallModule("GetADFStatus", &hasPaper) && hasPaper
-                                   : source.transfer < source.limit;
+    source.hasPaper =
+        UsesFeeder() ? CallModule("GetADFStatus", &hasPaper) && hasPaper : source.transfer < source.limit;
 }
 
 bool IsLastPage() {
@@ -272,7 +272,8 @@ void TakeWishesOfPaperCom() {
 
 bool CalibratesEachBatch() {
     const std::string model = source.ability.product;
-    return source.ability.abilities[0] & 0x02 || model.starts_with("EZ655MMMGW") || model.starts_with("KF655M");
+    return source.ability.abilities[0] & 0x02 || model.starts_with("EZ655MMMGW") ||
+           model.starts_with("KF655M");
 }
 
 }  // namespace

@@ -244,6 +244,7 @@ const ModuleExport moduleExports[] = {
     {"Negative_GetExposure", 0, Forwarded<Modules, "Negative_GetExposure", void*, void*, void*>()},
     {"Negative_SetGamma", 0, Forwarded<Modules, "Negative_SetGamma", void*, void*, void*, void*>()},
     {"Negative_Input", 0,
-     Forwarded<Modules, "Negative_Input", void*, int, int, int, int, int, int, void*, void*, void*, BYTE, int>()},
+     Forwarded<Modules, "Negative_Input", void*, int, int, int, int, int, int, void*, void*, void*, BYTE,
+               int>()},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,0 +1,67 @@
+#include "tools/acquire/twain_scan.h"
+
+#include <cstdlib>
+#include <stdexcept>
+
+#include "tools/acquire/twain_application.h"
+
+namespace {
+
+std::string Words(TW_UINT16 condition) {
+    switch (condition) {
+        case TWCC_NODS: return "No TWAIN source is installed.";
+        case TWCC_PAPERJAM: return "The paper is jammed.";
+        case TWCC_LOWMEMORY: return "There isn't enough memory for this page.";
+        default: return "The source couldn't scan (" + std::to_string(condition) + ").";
+    }
+}
+
+void Expect(TwainApplication& application, bool isDone) {
+    if (!isDone) throw std::runtime_error(Words(application.Condition()));
+}
+
+// What a source refuses stays as it is.
+void Choose(TwainApplication& application, const ScanWish& wish) {
+    const int pixels = wish.bits == 24 ? TWPT_RGB : wish.bits == 8 ? TWPT_GRAY : TWPT_BW;
+    Expect(application, application.SetNumber(ICAP_PIXELTYPE, pixels));
+    application.SetMeasure(ICAP_GAMMA, 1);
+    application.SetNumber(ICAP_UNITS, TWUN_INCHES);
+    application.SetMeasure(ICAP_XRESOLUTION, wish.dotsPerInch);
+    application.SetMeasure(ICAP_YRESOLUTION, wish.dotsPerInch);
+    if (!application.SetSwitch(CAP_FEEDERENABLED, !wish.fromGlass) && !wish.fromGlass)
+        throw std::runtime_error("This scanner has no feeder. Try --glass.");
+    if (!application.SetSwitch(CAP_DUPLEXENABLED, wish.bothSides) && wish.bothSides)
+        throw std::runtime_error("This scanner scans one side of the paper only.");
+    application.SetNumber(ICAP_SUPPORTEDSIZES, TWSS_USLETTER);
+}
+
+void TakePage(TwainApplication& application, const std::function<void(const PixelRows&)>& takePage) {
+    TW_UINT32 bitmap = 0;
+    Expect(application, application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &bitmap) == TWRC_XFERDONE);
+    const auto* const memory = static_cast<const std::uint8_t*>(GlobalLock(bitmap));
+    const auto page = memory ? ReadDib({memory, GlobalSize(bitmap)}) : std::nullopt;
+    GlobalUnlock(bitmap);
+    GlobalFree(bitmap);
+    if (!page) throw std::runtime_error("The source has delivered a damaged page.");
+    takePage(page->Rows());
+}
+
+bool HasScreen() {
+    return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
+}
+
+}  // namespace
+
+void ScanWithTwain(const ScanWish& wish, const std::function<void(const PixelRows&)>& takePage) {
+    if (wish.showsSettings && !HasScreen())
+        throw std::runtime_error("The source's window needs a screen. Leave --settings out.");
+    TwainApplication application("acquire");
+    Expect(application, application.Open());
+    if (!wish.showsSettings) Choose(application, wish);
+    Expect(application, application.Enable(wish.showsSettings));
+    if (application.WaitForSource() == MSG_XFERREADY) {
+        do TakePage(application, takePage);
+        while (application.EndTransfer() != 0);
+    }
+    application.Disable();
+}

@@ -1,0 +1,7 @@
+// Pages through TWAIN, from whatever source this computer has.
+#pragma once
+
+#include "tools/acquire/engine_scan.h"
+
+// As ScanWithEngine. `showsSettings` of the wish opens the source's own window first.
+void ScanWithTwain(const ScanWish& wish, const std::function<void(const PixelRows&)>& takePage);
