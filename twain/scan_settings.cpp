@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/system/ini.h"
+#include "twain/twain.h"
 
 namespace twain {
 
@@ -144,6 +145,18 @@ ScanSettings FactorySettings() {
     settings.width = 2550;
     settings.length = 3300;
     return settings;
+}
+
+std::span<const PaperSize> PaperSizes() {
+    static constexpr PaperSize sizes[] = {
+        {TWSS_A4LETTER, 8, "A4", 2480, 3508, 2480, 3508},
+        {TWSS_B5LETTER, 6, "B5", 2079, 2953, 2150, 3035},
+        {TWSS_USLETTER, 10, "Letter", 2550, 3300, 2550, 3300},
+        {TWSS_A5, 7, "A5", 1748, 2480, 1748, 2480},
+        {TWSS_A3, 9, "A3", 3508, 4960, 3508, 4960},
+        {TWSS_USLEGAL, 11, "Legal", 2550, 4200, 2550, 4200},
+    };
+    return sizes;
 }
 
 void BuildGammaTable(BYTE* table, int brightness, int contrast, int highlight, int shadow, int gamma,

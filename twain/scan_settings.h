@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <string>
 
 #include "platform/types.h"
@@ -91,6 +92,14 @@ struct ScanSettings {
 void ReadSettings(const std::string& file, ScanSettings& settings, int page = 1);
 bool SaveSettings(const std::string& file, const ScanSettings& settings, int page = 1);
 ScanSettings FactorySettings();
+
+struct PaperSize {
+    int twain, code;  // TWSS_, and that of the settings
+    const char* name;
+    int width, length;              // 1/300 inch
+    int chosenWidth, chosenLength;  // when it's chosen by name
+};
+std::span<const PaperSize> PaperSizes();
 
 // 256 levels. 100 percent changes nothing.
 void BuildGammaTable(BYTE* table, int brightness, int contrast, int highlight, int shadow, int gamma,

@@ -5,10 +5,14 @@
 
 namespace twain {
 
-std::string ReadText(const std::string& file, const std::string& key, const std::string& fallback) {
+std::string LanguageOf(const std::string& privateFile) {
     constexpr int german = 0x07, mainLanguage = 0x3FF;
     const char* const own = (GetUserDefaultLangID() & mainLanguage) == german ? "German" : "English";
-    const std::string language = ReadIniText("LANGUAGE", "LANGUAGE", own, file.c_str());
+    return ReadIniText("LANGUAGE", "LANGUAGE", own, privateFile.c_str());
+}
+
+std::string ReadText(const std::string& file, const std::string& language, const std::string& key,
+                     const std::string& fallback) {
     return ReadIniText(language.c_str(), key.c_str(), fallback, file.c_str());
 }
 

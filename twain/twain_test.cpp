@@ -3,9 +3,13 @@
 
 #include <filesystem>
 #include <fstream>
+#include <map>
+#include <numeric>
 #include <random>
 
 #include "imaging/dib.h"
+#include "platform/controls/controls.h"
+#include "platform/controls/dialog_faults.h"
 #include "platform/system/ini.h"
 #include "platform/window/testing.h"
 #include "sim/simulator.h"
@@ -31,7 +35,8 @@ struct Page {
 class TwainSource : public testing::Test {
   protected:
     static void SetUpTestSuite() {
-        InstallFiles({"ostrel.ds", "ostrel32.ini", "advui.ini", "cmatch.ini", "twdsm_n.dll", "scan_n.dll"},
+        InstallFiles({"ostrel.ds", "ostrel32.ini", "advui.ini", "cmatch.ini", "twdsm_n.dll", "scan_n.dll",
+                      "advui.dll"},
                      folder);
         sim::AddScanner("s15", {{"Profile", "shrew"}, {"Connection", "SCSI 2"}});
     }
@@ -153,6 +158,317 @@ TEST_F(TwainSource, DeliversTheSamePagesInEveryWay) {
         for (std::size_t i = 0; i < pages.size(); ++i)
             EXPECT_TRUE(pages[i].pixels == (i % 2 ? back : front)) << i;
     }
+}
+
+// What the user does in the source's own window.
+TEST_F(TwainSource, ScansWhatItsWindowSays) {
+    scanner->PutPaper("form*2");
+    ASSERT_TRUE(application.Enable(true)) << application.Condition();
+    const HWND window = FindWindow(nullptr, "Scan with OSTREL");
+    ASSERT_NE(window, 0U);
+    EXPECT_THAT(CheckPages(window, testing::TempDir() + "settings"), IsEmpty());
+    const auto choose = [&](int box, const char* text) {
+        const HWND control = GetDlgItem(window, box);
+        EXPECT_NE(
+            SendMessage(control, CB_SELECTSTRING, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(text)),
+            CB_ERR)
+            << text;
+        SendMessage(window, WM_COMMAND, static_cast<WPARAM>(MAKELONG(static_cast<DWORD>(box), CBN_SELCHANGE)),
+                    static_cast<LPARAM>(control));
+    };
+    constexpr int source = 1101, image = 1102, resolution = 1103, paper = 1104, preview = 1302;
+    choose(source, "Glass");
+    choose(paper, "A5");
+    scanner->LayOnGlass("letter");
+    ClickControl(GetDlgItem(window, preview));
+    EXPECT_THAT(CheckPages(window, testing::TempDir() + "preview"), IsEmpty());
+    choose(source, "Feeder, both sides");
+    choose(image, "Grey");
+    choose(resolution, "100");
+    ClickControl(GetDlgItem(window, IDOK));
+
+    ASSERT_EQ(application.WaitForSource(), MSG_XFERREADY);
+    int pages = 0;
+    do {
+        const Page page = TakeBitmap();
+        EXPECT_EQ(page.width, 580);  // 5.83 inches, in whole words
+        EXPECT_EQ(page.lines, 827);
+        EXPECT_EQ(page.bits, 8);
+        ++pages;
+    } while (application.EndTransfer() != 0 && pages < 10);
+    EXPECT_EQ(pages, 4);
+    ClickControl(GetDlgItem(window, IDCANCEL));
+    EXPECT_EQ(application.WaitForSource(), MSG_CLOSEDSREQ);
+    application.Disable();
+    EXPECT_EQ(FindWindow(nullptr, "Scan with OSTREL"), 0U);
+    EXPECT_EQ(GetPrivateProfileInt("1", "XRes", 0, settingsFile), 100U);
+}
+
+// Troubles are told once, in words, and the next scan works.
+TEST_F(TwainSource, TellsWhatWentWrong) {
+    ModalScript user;
+    ChooseSmallPage(TWPT_GRAY);
+    const auto scan = [&](TW_UINT16 expected) {
+        ASSERT_TRUE(application.Enable(false));
+        TW_UINT32 handle = 0;
+        EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &handle), expected);
+    };
+    scanner->PutPaper("form*2");
+    scanner->FailPage(1, sim::Trouble::Jam);
+    scan(TWRC_FAILURE);
+    EXPECT_EQ(application.Condition(), TWCC_PAPERJAM);
+    application.Disable();
+    scanner->TakePaperOut();
+    scan(TWRC_CANCEL);
+    application.Disable();
+    ASSERT_EQ(user.messages().size(), 2U);
+    EXPECT_THAT(user.messages()[0].text, HasSubstr("103"));
+    EXPECT_THAT(user.messages()[0].text, HasSubstr("jammed"));
+    EXPECT_THAT(user.messages()[1].text, HasSubstr("no paper"));
+    scanner->PutPaper("form");
+    EXPECT_EQ(ScanBatch([&] { return TakeBitmap(); }).size(), 1U);
+}
+
+// ---- Capabilities
+
+struct Container {
+    TW_UINT16 kind = 0, type = 0;
+    Bytes bytes;
+
+    template <typename Item>
+    Item At(std::size_t offset) const {
+        Item item{};
+        if (offset + sizeof(item) <= bytes.size()) std::memcpy(&item, bytes.data() + offset, sizeof(item));
+        return item;
+    }
+};
+
+Container Get(TwainApplication& application, TW_UINT16 id, TW_UINT16 message) {
+    TW_CAPABILITY capability{id, 0, 0};
+    if (application.Call(DG_CONTROL, DAT_CAPABILITY, message, &capability) != TWRC_SUCCESS) return {};
+    const auto* const memory = static_cast<const std::uint8_t*>(GlobalLock(capability.hContainer));
+    Container container{capability.ConType, 0, Bytes(memory, memory + GlobalSize(capability.hContainer))};
+    GlobalUnlock(capability.hContainer);
+    GlobalFree(capability.hContainer);
+    container.type = container.At<TW_UINT16>(0);
+    return container;
+}
+
+// Sets the value that a container of the capability has at this place.
+bool SetItem(TwainApplication& application, TW_UINT16 id, const Container& from, std::size_t offset) {
+    TW_STR32 item{};
+    std::memcpy(item, from.bytes.data() + offset, std::min(sizeof(item), from.bytes.size() - offset));
+    return application.Set(id, from.type, item);
+}
+
+std::size_t SizeOf(TW_UINT16 type) {
+    constexpr std::size_t sizes[] = {1, 2, 4, 1, 2, 4, 2, 4, 16, 34};
+    return sizes[type];
+}
+
+// All that is offered can be chosen, is there again when it's asked for, and after the source was closed.
+TEST_F(TwainSource, KeepsWhatIsChosen) {
+    const Container ids = Get(application, CAP_SUPPORTEDCAPS, MSG_GET);
+    const auto count = ids.At<TW_UINT32>(2);
+    ASSERT_EQ(count, 71U);
+    constexpr TW_UINT16 halftones = ICAP_HALFTONES, colourMatching = 0x9197;
+    constexpr TW_UINT16 ofOneSession[] = {
+        CAP_INDICATORS,          CAP_AUTOFEED,  CAP_CLEARPAGE,     CAP_FEEDPAGE,
+        CAP_XFERCOUNT,           ICAP_XFERMECH, ICAP_PLANARCHUNKY, ICAP_EXTIMAGEINFO,
+        ICAP_UNDEFINEDIMAGESIZE, 0x9206};
+    for (TW_UINT32 i = 0; i < count; ++i) {
+        const auto id = ids.At<TW_UINT16>(6 + 2 * i);
+        SCOPED_TRACE(testing::Message() << std::hex << id);
+        const auto operations = Get(application, id, MSG_QUERYSUPPORT).At<TW_UINT32>(2);
+        const Container offered = Get(application, id, MSG_GET);
+        ASSERT_NE(offered.kind, 0);
+        if (!(operations & TWQC_SET)) continue;
+        application.SetNumber(ICAP_PIXELTYPE, id == colourMatching ? TWPT_RGB : TWPT_BW);
+        if (id == halftones) application.SetNumber(ICAP_BITDEPTHREDUCTION, TWBR_HALFTONE);
+        const bool isRange = offered.kind == TWON_RANGE, isList = offered.kind == TWON_ENUMERATION;
+        const std::size_t first = isRange ? 2 : isList ? 14 : 2;
+        const std::size_t step = isRange ? 4 : SizeOf(offered.type);
+        const std::size_t items = isRange ? 2 : isList ? offered.At<TW_UINT32>(2) : 1;
+        for (std::size_t item = 0; item < items; ++item) {
+            if (id == ICAP_BITDEPTH || id == ICAP_PIXELTYPE) break;  // they depend on each other: below
+            const std::size_t place = first + item * step;
+            ASSERT_TRUE(SetItem(application, id, offered, place)) << application.Condition();
+            const auto isThere = [&] {
+                const Container now = Get(application, id, MSG_GETCURRENT);
+                constexpr int rounding = 1;  // of 65536 parts
+                return offered.type == TWTY_FIX32
+                           ? std::abs(now.At<TW_INT32>(2) - offered.At<TW_INT32>(place)) <= rounding
+                           : std::memcmp(now.bytes.data() + 2, offered.bytes.data() + place,
+                                         SizeOf(offered.type)) == 0;
+            };
+            EXPECT_TRUE(isThere()) << item;
+            if (std::ranges::find(ofOneSession, id) != std::end(ofOneSession)) continue;
+            application.Close();
+            ASSERT_TRUE(application.Open());
+            EXPECT_TRUE(isThere()) << item << ", after it was closed";
+        }
+    }
+    for (const auto& [pixels, depth] :
+         {std::pair{TWPT_BW, 1}, {TWPT_GRAY, 8}, {TWPT_RGB, 24}, {TWPT_PALETTE, 8}}) {
+        ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, pixels));
+        application.Close();
+        ASSERT_TRUE(application.Open());
+        EXPECT_EQ(Get(application, ICAP_PIXELTYPE, MSG_GETCURRENT).At<TW_UINT16>(2), pixels);
+        EXPECT_EQ(Get(application, ICAP_BITDEPTH, MSG_GETCURRENT).At<TW_UINT16>(2), depth);
+    }
+    EXPECT_FALSE(application.SetNumber(ICAP_BITDEPTH, 3));
+    EXPECT_EQ(application.Condition(), TWCC_BADVALUE);
+}
+
+// The settings that concern the picture show in it.
+TEST_F(TwainSource, ShowsSettingsInThePicture) {
+    const auto fix = TwainApplication::ToFix;
+    const auto scan = [&] {
+        scanner->PutPaper("photo");
+        return ScanBatch([&] { return TakeBitmap(); }).at(0);
+    };
+    const auto meanOf = [](const Page& page) {
+        return std::accumulate(page.pixels.begin(), page.pixels.end(), 0.0) / double(page.pixels.size());
+    };
+    ChooseSmallPage(TWPT_RGB);
+    const Page usual = scan();
+    const struct {
+        const char* name;
+        TW_UINT16 id, type;
+        double value, usual;
+        int change;  // of the mean: lighter, darker or only another one
+    } settings[] = {
+        {"brightness", ICAP_BRIGHTNESS, TWTY_FIX32, 300, 0, 1},
+        {"contrast", ICAP_CONTRAST, TWTY_FIX32, -500, 0, 0},
+        {"gamma", ICAP_GAMMA, TWTY_FIX32, 2, 1, 1},
+        {"highlight", ICAP_HIGHLIGHT, TWTY_FIX32, 180, 255, 1},
+        {"shadow", ICAP_SHADOW, TWTY_FIX32, 60, 0, -1},
+        {"hue", 0x9207, TWTY_FIX32, 90, 0, 0},
+        {"saturation", 0x9208, TWTY_FIX32, -100, 0, 0},
+        {"lightness", 0x9209, TWTY_FIX32, 20, 0, 1},
+        {"sharpen", 0x9198, TWTY_UINT16, 3, 0, 0},
+        {"descreen", 0x9199, TWTY_UINT16, 2, 0, 0},
+        {"flavor", ICAP_PIXELFLAVOR, TWTY_UINT16, 1, 0, 0},
+        {"mirror", ICAP_FLIPROTATION, TWTY_UINT16, 37399, 37400, 0},
+    };
+    for (const auto& setting : settings) {
+        SCOPED_TRACE(setting.name);
+        const auto set = [&](double value) {
+            return setting.type == TWTY_FIX32 ? application.Set(setting.id, TWTY_FIX32, fix(value))
+                                              : application.SetNumber(setting.id, static_cast<int>(value));
+        };
+        ASSERT_TRUE(set(setting.value)) << application.Condition();
+        const Page changed = scan();
+        ASSERT_EQ(changed.pixels.size(), usual.pixels.size());
+        EXPECT_FALSE(changed == usual);
+        constexpr int clearly = 5;
+        if (setting.change) {
+            EXPECT_GT((meanOf(changed) - meanOf(usual)) * setting.change, clearly);
+        }
+        ASSERT_TRUE(set(setting.usual));
+    }
+    EXPECT_TRUE(scan() == usual);
+    ChooseSmallPage(TWPT_BW);
+    const Page bits = scan();
+    ASSERT_TRUE(application.SetMeasure(ICAP_THRESHOLD, 60));
+    EXPECT_GT(meanOf(scan()), meanOf(bits) + 5);  // less is black
+}
+
+// ---- Whatever an application may do
+
+// Which state the source is in, as its answers tell.
+int StateOf(TwainApplication& application) {
+    TW_UINT32 group = 0;
+    TW_IMAGEINFO info{};
+    auto palette = std::make_unique<TW_PALETTE8>();
+    const auto answers = [&](TW_UINT32 of, TW_UINT16 dat, TW_UINT16 message, void* data) {
+        return application.Call(of, dat, message, data) == TWRC_SUCCESS ||
+               application.Condition() != TWCC_SEQERROR;
+    };
+    const bool isBefore7 = answers(DG_CONTROL, DAT_XFERGROUP, MSG_GET, &group);
+    const bool hasPage = answers(DG_IMAGE, DAT_IMAGEINFO, MSG_GET, &info);
+    if (hasPage) return isBefore7 ? 6 : 7;
+    return answers(DG_IMAGE, DAT_PALETTE8, MSG_SET, palette.get()) ? 4 : 5;
+}
+
+TEST_F(TwainSource, SurvivesWhateverIsAskedInAnyState) {
+    ModalScript user;
+    std::mt19937 random(2026);
+    const auto choose = [&](auto... values) {
+        const std::common_type_t<decltype(values)...> all[] = {values...};
+        return all[random() % std::size(all)];
+    };
+    constexpr TW_UINT16 controls[] = {DAT_CAPABILITY,    DAT_CAPABILITY, DAT_PENDINGXFERS,  DAT_SETUPMEMXFER,
+                                      DAT_SETUPFILEXFER, DAT_STATUS,     DAT_USERINTERFACE, DAT_XFERGROUP,
+                                      DAT_CUSTOMDSDATA,  DAT_PASSTHRU,   DAT_NULL + 99};
+    constexpr TW_UINT16 images[] = {DAT_IMAGEINFO,     DAT_IMAGELAYOUT, DAT_IMAGEMEMXFER, DAT_IMAGENATIVEXFER,
+                                    DAT_IMAGEFILEXFER, DAT_PALETTE8,    DAT_EXTIMAGEINFO};
+    const Container ids = Get(application, CAP_SUPPORTEDCAPS, MSG_GET);
+    Bytes buffer(1 << 17);
+    int state = 4;
+    std::map<int, int> visits;
+    for (int i = 0; i < 6000 && !HasFailure(); ++i) {
+        if (scanner->SheetsLeft() == 0) scanner->PutPaper("form*3");
+        alignas(8) std::uint8_t record[4096];
+        for (std::uint8_t& byte : record) byte = static_cast<std::uint8_t>(random() % 4 ? 0 : random());
+        const bool isImage = random() % 3 == 0;
+        const TW_UINT16 dat =
+            isImage ? images[random() % std::size(images)] : controls[random() % std::size(controls)];
+        TW_UINT16 message = static_cast<TW_UINT16>(random() % 9);
+        HGLOBAL container = 0;
+        if (dat == DAT_PENDINGXFERS)
+            message = choose(MSG_GET, MSG_ENDXFER, MSG_ENDXFER, MSG_RESET, MSG_STOPFEEDER);
+        if (dat == DAT_USERINTERFACE) {
+            message = choose(MSG_ENABLEDS, MSG_ENABLEDS, MSG_DISABLEDS, MSG_ENABLEDSUIONLY);
+            new (record)
+                TW_USERINTERFACE{static_cast<TW_BOOL>(message == MSG_ENABLEDS && random() % 20 == 0), 0, 0};
+        }
+        if (dat == DAT_IMAGEMEMXFER)
+            (new (record) TW_IMAGEMEMXFER{})->Memory = {0, static_cast<TW_UINT32>(random() % buffer.size()),
+                                                        buffer.data()};
+        if (dat == DAT_SETUPFILEXFER)
+            std::strcpy(reinterpret_cast<char*>(record), choose("C:\\Temp\\a.bmp", "", "Q:\\x\\y"));
+        if (dat == DAT_CAPABILITY) {
+            const auto id = ids.At<TW_UINT16>(6 + 2 * (random() % 71));
+            const bool isLarge =
+                id == ICAP_XRESOLUTION || id == ICAP_YRESOLUTION;  // pages that take their time
+            const std::size_t size = random() % 40;
+            container = GlobalAlloc(GHND, size);
+            if (auto* const bytes = static_cast<std::uint8_t*>(GlobalLock(container))) {
+                for (std::size_t at = 0; at < size; ++at)
+                    bytes[at] = static_cast<std::uint8_t>(random() % 3 ? choose(0, 1, 2) : random());
+                if (size > 2) bytes[0] = choose(TWTY_UINT16, TWTY_BOOL, TWTY_FIX32, TWTY_FRAME, TWTY_STR32);
+                if (size > 2) bytes[1] = 0;
+                GlobalUnlock(container);
+            }
+            if (isLarge && message >= MSG_SET) message = MSG_GET;
+            new (record)
+                TW_CAPABILITY{id, choose(TWON_ONEVALUE, TWON_ENUMERATION, TWON_RANGE, TWON_ARRAY), container};
+        }
+        void* const data = random() % 50 ? record : nullptr;
+        const TW_UINT16 answer = application.Call(isImage ? DG_IMAGE : DG_CONTROL, dat, message, data);
+        if (container) GlobalFree(container);
+
+        const int before = state;
+        if (answer == TWRC_XFERDONE) {
+            state = 7;
+        } else if (answer == TWRC_SUCCESS && dat == DAT_USERINTERFACE) {
+            const bool showsWindow = reinterpret_cast<const TW_USERINTERFACE*>(record)->ShowUI;
+            state = message == MSG_DISABLEDS ? 4 : message == MSG_ENABLEDS && !showsWindow ? 6 : 5;
+        } else if (answer == TWRC_SUCCESS && dat == DAT_PENDINGXFERS && data) {
+            const bool goesOn = reinterpret_cast<const TW_PENDINGXFERS*>(record)->Count != 0;
+            if (message == MSG_ENDXFER) state = goesOn ? 6 : 5;
+            if (message == MSG_RESET) state = 5;
+        }
+        const int now = StateOf(application);
+        const bool isSetUpAgain =
+            before == 6 && now == 5 && answer == TWRC_FAILURE;  // a page that can't be scanned
+        ASSERT_TRUE(now == state || isSetUpAgain) << "from " << before << " to " << now << " instead of "
+                                                  << state << " after " << dat << ", " << message;
+        state = now;
+        ++visits[state];
+    }
+    for (const int each : {4, 5, 6, 7}) EXPECT_GT(visits[each], 100) << each;
 }
 
 }  // namespace

@@ -58,7 +58,10 @@ std::set<std::string> ForgottenModules() {
     for (const auto& module : std::filesystem::directory_iterator(modules)) {
         const std::string name = module.path().filename();
         const bool isForTests = std::filesystem::exists(modules + "/testing/" + name);
-        const bool isInstalled = FileExists(folder + name) || FileExists(runtimeFolder + name);
+        const bool isInstalled =
+            std::ranges::any_of(std::initializer_list<std::string>{folder, runtimeFolder,
+                                                                   WindowsFolder() + "\\twain_32\\ostrel\\"},
+                                [&](const std::string& place) { return FileExists(place + name); });
         if (module.is_regular_file() && !isForTests && !isInstalled) names.insert(name);
     }
     return names;

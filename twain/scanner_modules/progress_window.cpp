@@ -24,8 +24,9 @@ ProgressWindow::ProgressWindow(bool isWanted, const std::string& privateFile) {
     window_ =
         CreateDialog(ModuleFromAddress(reinterpret_cast<const void*>(&OnMessage)), "PROGRESS", 0, OnMessage);
     if (!window_) return;
-    SetWindowText(window_, ReadText(privateFile, "IDS_SCANNING", "Scanning").c_str());
-    SetDlgItemText(window_, IDCANCEL, ReadText(privateFile, "IDS_CANCEL", "Cancel").c_str());
+    const std::string language = LanguageOf(privateFile);
+    SetWindowText(window_, ReadText(privateFile, language, "IDS_SCANNING", "Scanning").c_str());
+    SetDlgItemText(window_, IDCANCEL, ReadText(privateFile, language, "IDS_CANCEL", "Cancel").c_str());
     ShowWindow(window_, SW_SHOW);
 }
 

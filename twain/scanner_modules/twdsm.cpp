@@ -88,6 +88,33 @@ int GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
     return 1;
 }
 
+// The whole glass, small, as "cvpre.bmp" beside this module.
+int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability, RECT*) {
+    constexpr int dotsPerInch = 50, colour = 0x60;
+    using MakeBitmap = int(HWND, HGLOBAL*, const char*, ScanSettings*, const EngineScanParam*, int);
+    auto* const scan = FindExport<MakeBitmap>(GetModuleHandle("scan_n.dll"), "CreateDIB");
+    if (!scan) return ModulesMissing;
+    const bool isColour = ability->modes & colour;
+    ScanSettings page;
+    page.indicator = settings && settings->indicator;
+    page.source = settings && settings->source == Film ? Film : Glass;
+    page.type = isColour ? ColourPage : GreyPage;
+    page.bitsPixel = isColour ? 24 : 8;
+    page.xResolution = page.yResolution = dotsPerInch;
+    page.scanPixel = page.realPixel = ability->glassWidth * dotsPerInch / 300 / 8 * 8;
+    page.scanLine = page.realLine = ability->glassLength * dotsPerInch / 300;
+    page.scanByte = page.realByte = page.scanPixel * page.bitsPixel / 8;
+    EngineScanParam parameters;
+    parameters.Width = ability->glassWidth;
+    parameters.Length = ability->glassLength;
+    parameters.PixelNum = static_cast<WORD>(page.scanPixel);
+    parameters.LineNum = static_cast<WORD>(page.scanLine);
+    parameters.ScanMode = isColour ? engine::ColourByLine : engine::Grey;
+    parameters.BitsPerPixel = static_cast<BYTE>(page.bitsPixel);
+    HGLOBAL unused = 0;
+    return scan(window, &unused, FileBeside(&scanner, "cvpre.bmp").c_str(), &page, &parameters, 1);
+}
+
 int StopScan() {
     return StateOfScan().isOn ? scanner.Call("StopScan") : 1;
 }
@@ -113,6 +140,7 @@ const ModuleExport moduleExports[] = {
     {"GetScannerAbilityEx", 0, ExportedFunction(&GetScannerAbilityEx)},
     {"GetScannerStatusEx", 0, ExportedFunction(&GetScannerStatusEx)},
     {"StopScan", 0, ExportedFunction(&StopScan)},
+    {"PreScanFileEx", 0, ExportedFunction(&PreScanFileEx)},
     {"GetADFStatus", 0, Forwarded<Driver, "GetADFStatus", BYTE*>()},
     {"DoCalibration", 0, Forwarded<Driver, "DoCalibration", BYTE, BYTE, BYTE>()},
     {"DoPaperFeed", 0, Forwarded<Driver, "DoPaperFeed">()},

@@ -48,6 +48,12 @@ void AppendItem(Bytes& bytes, TW_UINT16 type, const Value& value) {
     bytes.resize(end);
 }
 
+// Negative numbers go out a little too high: they mustn't rise each time an application gives back what it got.
+double Rounded(double value) {
+    constexpr double parts = 1000;
+    return std::round(value * parts) / parts;
+}
+
 std::optional<Value> ItemAt(std::span<const BYTE> bytes, std::size_t offset, TW_UINT16 type) {
     const std::size_t size = SizeOf(type);
     if (size == 0 || offset + size > bytes.size()) return {};
@@ -60,7 +66,7 @@ std::optional<Value> ItemAt(std::span<const BYTE> bytes, std::size_t offset, TW_
         case TWTY_BOOL: return static_cast<double>(At<TW_UINT16>(item));
         case TWTY_INT32: return static_cast<double>(At<TW_INT32>(item));
         case TWTY_UINT32: return static_cast<double>(At<TW_UINT32>(item));
-        case TWTY_FIX32: return FromFix32(At<TW_FIX32>(item));
+        case TWTY_FIX32: return Rounded(FromFix32(At<TW_FIX32>(item)));
         case TWTY_FRAME: return FromFrame(At<TW_FRAME>(item));
         default: return std::string(item.begin(), std::ranges::find(item, 0));
     }

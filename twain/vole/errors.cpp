@@ -74,7 +74,7 @@ std::string ApplicationName() {
 }
 
 std::string SourceText(const std::string& key, const std::string& fallback) {
-    return ReadText(PrivateFile(), key, fallback);
+    return ReadText(PrivateFile(), LanguageOf(PrivateFile()), key, fallback);
 }
 
 void Warn(const std::string& text, const std::string& caption) {

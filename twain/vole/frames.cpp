@@ -24,15 +24,6 @@ Scale UnitsPerInch() {
 
 }  // namespace
 
-std::span<const PaperSize> PaperSizes() {
-    static constexpr PaperSize sizes[] = {
-        {TWSS_A4LETTER, 8, 2480, 3508, 2480, 3508},  {TWSS_B5LETTER, 6, 2079, 2953, 2150, 3035},
-        {TWSS_USLETTER, 10, 2550, 3300, 2550, 3300}, {TWSS_A5, 7, 1748, 2480, 1748, 2480},
-        {TWSS_A3, 9, 3508, 4960, 3508, 4960},        {TWSS_USLEGAL, 11, 2550, 4200, 2550, 4200},
-    };
-    return sizes;
-}
-
 SIZE LargestPage() {
     const EngineAbilityEx& ability = source.ability;
     switch (source.settings.source) {

@@ -2,7 +2,6 @@
 // file names.
 #pragma once
 
-#include <span>
 #include <string>
 #include <vector>
 
@@ -73,12 +72,6 @@ int WholeOf(TW_UINT16 capability);
 void SetCurrent(TW_UINT16 capability, const Value& value);  // without consequences
 
 // ---- frames.cpp: measures in 1/300 inch and in the units of the application
-struct PaperSize {
-    int twain, code;  // TWSS_, and that of the settings
-    int width, length;
-    int chosenWidth, chosenLength;  // when it's chosen by name
-};
-std::span<const PaperSize> PaperSizes();
 SIZE LargestPage();  // of the paper source
 Frame FrameInUnits();
 Frame UsualFrameInUnits();          // a letter, or what there is room for

@@ -1,0 +1,406 @@
+// "advui.dll": the window in which the user of an application chooses how to scan. It keeps its choices in the settings
+// file, where the data source finds them.
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+#include <iterator>
+#include <vector>
+
+#include "engines/engine_api.h"
+#include "imaging/dib.h"
+#include "platform/controls/common_controls.h"
+#include "platform/controls/controls.h"
+#include "platform/drawing/gdi.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+#include "platform/window/dialog.h"
+#include "platform/window/wait_cursor.h"
+#include "twain/scan_settings.h"
+#include "twain/scanner_modules/engine_of_source.h"
+#include "twain/texts.h"
+
+namespace twain {
+namespace {
+
+enum Controls {
+    SourceBox = 1101,
+    ImageBox,
+    ResolutionBox,
+    PaperBox,
+    BrightnessSlider,
+    ContrastSlider,
+    BrightnessText = 1205,
+    ContrastText,
+    PreviewPicture = 1300,
+    PreviewHint,
+    PreviewButton,
+    DefaultsButton,
+};
+constexpr int marked = -1;  // a page size that the user has drawn himself
+
+std::string Text(const std::string& key) {
+    return ReadText(FileBeside(&marked, "advui.ini"), LanguageOf(FileBeside(&marked, "ostrel32.ini")), key,
+                    key);
+}
+
+// What the data source exports.
+template <typename Function>
+Function* OfSource(const char* name) {
+    return FindExport<Function>(GetModuleHandle("ostrel.ds"), name);
+}
+void Notify(const char* name) {
+    if (auto* const notify = OfSource<void()>(name)) notify();
+}
+
+class SettingsWindow {
+  public:
+    HWND Open(int mode) {
+        file_ =
+            ReadRegistryText(HKEY_LOCAL_MACHINE, "Software\\TamselData\\TWAIN", "GUISETTING").value_or("");
+        scans_ = mode == 0;
+        if (auto* const ask = OfSource<int(EngineAbilityEx*)>("GetScannerAbilityEx")) ask(&ability_);
+        settings_ = {};
+        settings_.width = ability_.feederWidth;
+        settings_.length = ability_.feederLength;
+        ReadSettings(file_, settings_);
+        window_ = CreateDialog(ModuleFromAddress(&marked), "SETTINGS", 0,
+                               [](HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) -> INT_PTR {
+                                   return instance.OnMessage(dialog, message, wParam, lParam);
+                               });
+        ShowWindow(window_, SW_SHOW);
+        return window_;
+    }
+
+    static SettingsWindow instance;
+
+  private:
+    // ---- What there is to choose
+
+    struct Item {
+        std::string text;
+        int value;
+    };
+    using Items = std::vector<Item>;
+
+    Items Sources() const {
+        constexpr int feeder = 0x20, duplex = 0x04, film = 0x01;
+        Items items;
+        if (ability_.paths & feeder) items.push_back({Text("SCANMETHOD1"), Feeder});
+        if (ability_.paths & duplex) items.push_back({Text("SCANMETHOD5"), BothSides});
+        if (ability_.glassWidth) items.push_back({Text("SCANMETHOD2"), Glass});
+        if (ability_.abilities[0] & film) items.push_back({Text("SCANMETHOD3"), Film});
+        return items;
+    }
+
+    Items Images() const {
+        constexpr int lineArt = 0x80, sixteenGreys = 0x40, greyAndColour = 0x10, colour = 0x60;
+        const int depths = ability_.depths[1];
+        const bool hasColour = depths & greyAndColour && ability_.modes & colour;
+        const std::pair<int, bool> types[] = {{LineArt, depths & lineArt},    {Halftone, depths & lineArt},
+                                              {Grey, depths & greyAndColour}, {Colour, hasColour},
+                                              {Palette, hasColour},           {Grey4, depths & sixteenGreys}};
+        Items items;
+        for (const auto& [type, isOffered] : types)
+            if (isOffered) items.push_back({Text("IMAGETYPE" + std::to_string(type)), type});
+        return items;
+    }
+
+    Items Resolutions() const {
+        Items items;
+        for (const int resolution : {75, 100, 150, 200, 300, 400, 600, 1200})
+            if (resolution <= 2 * ability_.opticalResolution)
+                items.push_back({std::to_string(resolution), resolution});
+        return items;
+    }
+
+    SIZE Largest() const {
+        if (settings_.source == Glass) return {ability_.glassWidth, ability_.glassLength};
+        if (settings_.source == Film) return {ability_.filmWidth, ability_.filmLength};
+        return {ability_.feederWidth, ability_.feederLength};
+    }
+
+    Items Papers() const {
+        const SIZE largest = Largest();
+        Items items;
+        for (const PaperSize& size : PaperSizes())
+            if (size.width <= largest.cx && size.length <= largest.cy)
+                items.push_back({size.name, size.code});
+        items.push_back({Text("WHOLEPAGE"), 0});
+        if (Paper() == marked) items.push_back({Text("OWNAREA"), marked});
+        return items;
+    }
+    int Paper() const {
+        const SIZE largest = Largest();
+        const bool isWhole = settings_.width >= largest.cx && settings_.length >= largest.cy;
+        return settings_.paperSize ? settings_.paperSize : isWhole ? 0 : marked;
+    }
+
+    // ---- Showing it
+
+    // What isn't offered any more becomes the first that is.
+    void Fill(int box, const Items& items, int& value) const {
+        SendDlgItemMessage(window_, box, CB_RESETCONTENT, 0, 0);
+        for (const Item& item : items) {
+            const LRESULT index = SendDlgItemMessage(window_, box, CB_ADDSTRING, 0,
+                                                     reinterpret_cast<LPARAM>(item.text.c_str()));
+            SendDlgItemMessage(window_, box, CB_SETITEMDATA, static_cast<WPARAM>(index), item.value);
+        }
+        auto found = std::ranges::find(items, value, &Item::value);
+        if (found == items.end()) found = items.begin();
+        if (found == items.end()) return;
+        value = found->value;
+        SendDlgItemMessage(window_, box, CB_SETCURSEL, static_cast<WPARAM>(found - items.begin()), 0);
+    }
+
+    int Chosen(int box) const {
+        const LRESULT index = SendDlgItemMessage(window_, box, CB_GETCURSEL, 0, 0);
+        return static_cast<int>(
+            SendDlgItemMessage(window_, box, CB_GETITEMDATA, static_cast<WPARAM>(index), 0));
+    }
+
+    void ShowAll() {
+        Items resolutions = Resolutions();
+        const bool isUsual =
+            std::ranges::find(resolutions, settings_.xResolution, &Item::value) != resolutions.end();
+        if (!isUsual) resolutions.push_back({std::to_string(settings_.xResolution), settings_.xResolution});
+        Fill(SourceBox, Sources(), settings_.source);
+        Fill(ImageBox, Images(), settings_.type);
+        Fill(ResolutionBox, resolutions, settings_.xResolution);
+        ShowPaper();
+        for (const int slider : {BrightnessSlider, ContrastSlider})
+            SendDlgItemMessage(window_, slider, TBM_SETRANGE, TRUE, MAKELONG(0, 200));
+        SendDlgItemMessage(window_, BrightnessSlider, TBM_SETPOS, TRUE, settings_.tones[0].brightness);
+        SendDlgItemMessage(window_, ContrastSlider, TBM_SETPOS, TRUE, settings_.tones[0].contrast);
+        ShowTones();
+    }
+
+    void ShowPaper() {
+        int paper = Paper();
+        Fill(PaperBox, Papers(), paper);
+        ShowPreview();
+    }
+
+    void ShowTones() const {
+        const auto show = [&](int text, int percent) {
+            SetDlgItemText(window_, text, (std::to_string(percent - 100) + " %").c_str());
+        };
+        show(BrightnessText, settings_.tones[0].brightness);
+        show(ContrastText, settings_.tones[0].contrast);
+    }
+
+    void SetTexts() const {
+        const std::pair<int, const char*> texts[] = {
+            {1001, "SOURCE"},
+            {1002, "IMAGE"},
+            {1003, "RESOLUTION"},
+            {1004, "PAPER"},
+            {1005, "BRIGHTNESS"},
+            {1006, "CONTRAST"},
+            {PreviewButton, "PREVIEW"},
+            {DefaultsButton, "DEFAULTS"},
+            {IDOK, scans_ ? "SCAN" : "OK"},
+            {IDCANCEL, scans_ ? "CLOSE" : "CANCEL"},
+        };
+        for (const auto& [control, key] : texts) SetDlgItemText(window_, control, Text(key).c_str());
+        SetWindowText(window_, Text("TITLE").c_str());
+    }
+
+    // ---- The preview
+
+    // The glass on the picture.
+    RECT PictureArea() const {
+        RECT area;
+        GetClientRect(GetDlgItem(window_, PreviewPicture), &area);
+        const double scale = std::min(area.right / std::max(1.0, double(ability_.glassWidth)),
+                                      area.bottom / std::max(1.0, double(ability_.glassLength)));
+        return {0, 0, static_cast<LONG>(ability_.glassWidth * scale),
+                static_cast<LONG>(ability_.glassLength * scale)};
+    }
+
+    void Paint(HDC dc) const {
+        const RECT area = PictureArea();
+        FillRect(dc, &area, GetSysColorBrush(settings_.source == Glass ? COLOR_WINDOW : COLOR_BTNFACE));
+        if (settings_.source != Glass) return FrameRect(dc, &area, GetSysColorBrush(COLOR_BTNSHADOW)), void();
+        if (const auto* const header = reinterpret_cast<const BITMAPINFO*>(preview_.data());
+            !preview_.empty())
+            StretchDIBits(dc, 0, 0, area.right, area.bottom, 0, 0, header->bmiHeader.biWidth,
+                          header->bmiHeader.biHeight, preview_.data() + sizeof(BITMAPINFOHEADER), header, 0,
+                          SRCCOPY);
+        FrameRect(dc, &area, GetSysColorBrush(COLOR_BTNSHADOW));
+        const auto place = [&](int measure) {
+            return measure * area.right / std::max<int>(1, ability_.glassWidth);
+        };
+        const RECT frame{place(settings_.x), place(settings_.y), place(settings_.x + settings_.width),
+                         std::min(area.bottom, place(settings_.y + settings_.length))};
+        FrameRect(dc, &frame, GetSysColorBrush(COLOR_HIGHLIGHT));
+    }
+
+    // Only what lies on the glass can be seen before.
+    void ShowPreview() const {
+        const bool isPossible = settings_.source == Glass;
+        EnableWindow(GetDlgItem(window_, PreviewButton), isPossible);
+        SetDlgItemText(window_, PreviewHint, Text(isPossible ? "PREVIEWHINT" : "NOPREVIEW").c_str());
+        InvalidateRect(GetDlgItem(window_, PreviewPicture), nullptr, TRUE);
+    }
+
+    void MakePreview() {
+        const WaitCursor cursor;
+        using PreScan = int(HWND, ScanSettings*, EngineAbilityEx*, RECT*);
+        auto* const scan = OfSource<PreScan>("PreScanFileEx");
+        const int result = scan ? scan(window_, &settings_, &ability_, nullptr) : int{ModulesMissing};
+        if (result != Done) {
+            if (auto* const tell = OfSource<WORD(HWND, const char*, int)>("DS_Error"))
+                tell(window_, "", result);
+            return;
+        }
+        std::ifstream file(LinuxPath(FileBeside(&marked, "cvpre.bmp")), std::ios::binary);
+        const std::vector<std::uint8_t> bytes(std::istreambuf_iterator<char>(file), {});
+        const auto picture = ReadDib(bytes);
+        preview_ =
+            picture && picture->bits == 24 ? PackDib(picture->Rows(), 0, false) : std::vector<std::uint8_t>{};
+        ShowPreview();
+    }
+
+    // From where the mouse was pressed to where it is.
+    void Mark(POINT point, bool isStart) {
+        const RECT area = PictureArea();
+        RECT place;
+        GetWindowRect(GetDlgItem(window_, PreviewPicture), &place);
+        ClientToScreen(window_, &point);
+        const auto measure = [&](LONG at, LONG most, int glass) {
+            return static_cast<int>(std::clamp<LONG>(at, 0, most) * glass / std::max<LONG>(1, most));
+        };
+        const POINT glass{measure(point.x - place.left, area.right, ability_.glassWidth),
+                          measure(point.y - place.top, area.bottom, ability_.glassLength)};
+        if (isStart) {
+            start_ = glass;
+            return;
+        }
+        constexpr int smallest = 150;  // half an inch
+        if (std::abs(glass.x - start_.x) < smallest || std::abs(glass.y - start_.y) < smallest) return;
+        settings_.x = std::min(glass.x, start_.x);
+        settings_.y = std::min(glass.y, start_.y);
+        settings_.width = std::abs(glass.x - start_.x);
+        settings_.length = std::abs(glass.y - start_.y);
+        settings_.paperSize = 0;
+        ShowPaper();
+    }
+
+    bool IsOnPicture(POINT point) const {
+        RECT place;
+        GetWindowRect(GetDlgItem(window_, PreviewPicture), &place);
+        ClientToScreen(window_, &point);
+        return PtInRect(&place, point);
+    }
+
+    // ---- What the user does
+
+    void ChoosePaper(int code) {
+        if (code == marked) return;
+        const SIZE largest = Largest();
+        const auto size = std::ranges::find(PaperSizes(), code, &PaperSize::code);
+        const bool isKnown = size != PaperSizes().end();
+        settings_.paperSize = code;
+        settings_.width = isKnown ? size->width : static_cast<int>(largest.cx);
+        settings_.length = isKnown ? size->length : static_cast<int>(largest.cy);
+        const bool isCentred = isKnown && settings_.source != Glass;
+        settings_.x = isCentred ? (static_cast<int>(largest.cx) - settings_.width) / 2 : 0;
+        settings_.y = 0;
+    }
+
+    void OnChoice(int box) {
+        switch (box) {
+            case SourceBox: {
+                const int paper = Paper();
+                settings_.source = Chosen(box);
+                ChoosePaper(paper == marked ? 0 : paper);
+                ShowPaper();
+                break;
+            }
+            case ImageBox:
+                settings_.type = Chosen(box);
+                settings_.halftone = std::max(1, settings_.halftone);
+                break;
+            case ResolutionBox: settings_.xResolution = settings_.yResolution = Chosen(box); break;
+            case PaperBox:
+                ChoosePaper(Chosen(box));
+                ShowPaper();
+                break;
+            default: break;
+        }
+    }
+
+    void UseDefaults() {
+        settings_ = FactorySettings();
+        if (auto* const save = OfSource<int(int)>("SetPowerSaveTime")) save(settings_.savingTime);
+        SaveSettings(file_, settings_);
+        ShowAll();
+    }
+
+    void OnCommand(int control, int event) {
+        if (event == CBN_SELCHANGE) return OnChoice(control);
+        switch (control) {
+            case PreviewButton: return MakePreview();
+            case DefaultsButton: return UseDefaults();
+            case IDOK:
+                SaveSettings(file_, settings_);
+                return Notify(scans_ ? "NotifyXferReady" : "NotifyCloseDSOK");
+            case IDCANCEL:
+                if (scans_) SaveSettings(file_, settings_);
+                return Notify("NotifyCloseDSReq");
+            default: return;
+        }
+    }
+
+    INT_PTR OnMessage(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+        const POINT point{static_cast<std::int16_t>(LOWORD(static_cast<std::uintptr_t>(lParam))),
+                          static_cast<std::int16_t>(HIWORD(static_cast<std::uintptr_t>(lParam)))};
+        switch (message) {
+            case WM_INITDIALOG:
+                window_ = dialog;
+                SetTexts();
+                ShowAll();
+                return TRUE;
+            case WM_COMMAND: OnCommand(LOWORD(wParam), HIWORD(wParam)); return TRUE;
+            case WM_HSCROLL:
+                settings_.tones[0].brightness =
+                    static_cast<int>(SendDlgItemMessage(dialog, BrightnessSlider, TBM_GETPOS, 0, 0));
+                settings_.tones[0].contrast =
+                    static_cast<int>(SendDlgItemMessage(dialog, ContrastSlider, TBM_GETPOS, 0, 0));
+                ShowTones();
+                return TRUE;
+            case WM_DRAWITEM: Paint(reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)->hDC); return TRUE;
+            case WM_LBUTTONDOWN:
+                if (settings_.source != Glass || !IsOnPicture(point)) return FALSE;
+                Mark(point, true);
+                SetCapture(dialog);
+                return TRUE;
+            case WM_MOUSEMOVE:
+                if (GetCapture() == dialog) Mark(point, false);
+                return FALSE;
+            case WM_LBUTTONUP:
+                if (GetCapture() == dialog) ReleaseCapture();
+                return FALSE;
+            default: return FALSE;
+        }
+    }
+
+    HWND window_ = 0;
+    bool scans_ = true;
+    std::string file_;
+    ScanSettings settings_;
+    EngineAbilityEx ability_{};
+    std::vector<std::uint8_t> preview_;  // a packed bitmap
+    POINT start_;                        // on the glass
+};
+SettingsWindow SettingsWindow::instance;
+
+HWND OpenSettings(int, int mode) {
+    return SettingsWindow::instance.Open(mode);
+}
+
+}  // namespace
+}  // namespace twain
+
+const ModuleExport moduleExports[] = {{"OpenSettings", 1, ExportedFunction(&twain::OpenSettings)}};
+const std::size_t moduleExportCount = std::size(moduleExports);
