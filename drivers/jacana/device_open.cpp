@@ -72,8 +72,8 @@ void JacanaDriverC::ClaimScanner() {
 
 void JacanaDriverC::OnClose() {
     try {
-        Release();
-    } catch (int) {  // whoever closes has nobody to tell
+        if (!IsScanning()) Release();  // else the scan does it
+    } catch (int) {                    // whoever closes has nobody to tell
     }
     const std::string section = std::exchange(knowsInk_, false) ? GetModuleScannerName() : "";
     SDKDriverBaseC::OnClose();

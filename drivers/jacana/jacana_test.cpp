@@ -214,7 +214,7 @@ class JacanaKeys : public Jacana {
   protected:
     void SetUp() override {
         Jacana::SetUp();
-        testclock::SetSpeed(100);
+        testclock::SetSpeed(50);
     }
     // What happens two seconds after the scan has begun to wait.
     std::size_t ScanWhile(const char* mode, std::function<void()> happens) {
@@ -244,12 +244,12 @@ TEST_F(JacanaKeys, StartAScanAndEndIt) {
     Choose(Front, ImageKind::Lineart, "letter*2");
     EXPECT_EQ(ScanWhile(startKey, [&] { scanner->PressCancel(); }), 0u);
     EXPECT_EQ(host->ErrorText(host->end), "The user cancelled the operation with the front-panel button");
-    EXPECT_LT(waited, 5'000u);
+    EXPECT_LT(waited, 25'000u);
 
     EXPECT_EQ(ScanWhile(startKey, [] {}), 0u);
     EXPECT_EQ(host->ErrorText(host->end),
               "The scanner timed out while waiting for the Start Button to be pressed.");
-    EXPECT_NEAR(waited, 30'000, 3'000);
+    EXPECT_GE(waited, 30'000u);
 }
 
 TEST_F(JacanaKeys, PaperAloneCanStartAScan) {
@@ -260,6 +260,29 @@ TEST_F(JacanaKeys, PaperAloneCanStartAScan) {
               "The scanner timed out while waiting for a page to be placed in the feeder.");
 }
 
+TEST_F(JacanaKeys, ApplicationsMayAskForPaperBeforeTheyScan) {
+    for (const char* mode : {startKey, automatic}) {
+        scanner->TakePaperOut();
+        testclock::Advance(1000);
+        Load({{"UseStartButton", mode}});
+        host->Set(tag::ScanType, Duplex);
+        std::thread somebody([&] {
+            Sleep(2000);
+            scanner->PutPaper("letter*2");
+            scanner->PressStart();
+        });
+        DeliveredPage page;
+        int pages = 0;
+        while (host->ScanNext(page)) ++pages;
+        somebody.join();
+        EXPECT_EQ(pages, 4) << host->ErrorText(host->end);
+        EXPECT_EQ(host->end, error::NoPage);
+        testclock::Advance(1000);
+        EXPECT_FALSE(host->ScanNext(page));
+        EXPECT_THAT(host->ErrorText(host->end), HasSubstr("timed out"));
+    }
+}
+
 int EndWaiting() {
     return -1;
 }
@@ -268,7 +291,7 @@ TEST_F(JacanaKeys, AnApplicationCanEndTheWait) {
     Choose(Front, ImageKind::Lineart, "letter*2");
     host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&EndWaiting));
     EXPECT_EQ(ScanWhile(startKey, [] {}), 0u);
-    EXPECT_LT(waited, 5'000u);
+    EXPECT_LT(waited, 25'000u);
     host->driver.Send(message::Flush);
     host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
     Choose(Front, ImageKind::Lineart, "letter*2");

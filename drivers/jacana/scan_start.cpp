@@ -53,7 +53,7 @@ void JacanaDriverC::Release() {
 
 // Asked by applications, too, while no scan runs: before a batch, and before each sheet of one that isn't scanned ahead.
 bool JacanaDriverC::DevPaperReady() {
-    if (!IsScanThread() && GetTagLong(tag::ScanType) == scan_type::Flatbed) return false;
+    if (!IsScanning() && GetTagLong(tag::ScanType) == scan_type::Flatbed) return false;
     const bool goesOn = std::exchange(goesOn_, false);
     WakeUp();
     Reserve();
@@ -64,7 +64,7 @@ bool JacanaDriverC::DevPaperReady() {
         isReady = HasStartKey() && SeesPaper();
     }
     startKeySeen_ = isReady;
-    if (!isReady && !IsScanThread()) Release();
+    if (!isReady && !IsScanning()) Release();
     return isReady;
 }
 

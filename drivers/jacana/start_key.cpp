@@ -39,7 +39,7 @@ bool JacanaDriverC::HasStartKey() {
 // Between two looks at the keys. An application that asks for itself may have had enough.
 void JacanaDriverC::WaitAMoment() {
     constexpr int pause = 500;  // milliseconds
-    if (!IsScanThread()) {
+    if (!IsScanning()) {
         if (Yield() < 0) throw error::Cancelled;
         return Sleep(pause);
     }
