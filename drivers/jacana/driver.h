@@ -103,6 +103,13 @@ class JacanaDriverC final : public SDKDriverBaseC {
 
     // window.cpp
     void SendWindow();
+    struct ScannedArea {  // dots, as it lies in the scanner
+        TagLong left, top, width, length;
+        SDKRatC xResolution, yResolution;
+    };
+    ScannedArea GetScannedArea();
+    enum FirstEdge { Top = 1, Left, Bottom, Right };
+    int GetFirstEdge();
     int GetDither();
     std::uint32_t GetThreshold();
     void FillWindow(jacana::WindowDescriptor& window);

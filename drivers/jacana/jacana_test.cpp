@@ -21,6 +21,7 @@ using sim::ImageKind;
 using sim::SheetSide;
 using sim::Trouble;
 using testing::ElementsAre;
+using testing::ElementsAreArray;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
@@ -164,6 +165,67 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
     EXPECT_EQ(pages[0].tags.at(tag::ImageWidth) % 8, 0);
     EXPECT_EQ(pages[0].data.size(), lines * static_cast<std::size_t>(pages[0].tags.at(tag::ImageWidth)));
+}
+
+// Fed sideways, the page is turned before the application gets it.
+TEST_F(Jacana, PagesMayBeFedSideways) {
+    constexpr int fedSideways = 2, left = 100, top = 300, width = 800, lines = 600, dot = 6;
+    Choose(Front, ImageKind::Grey, "form");
+    host->Set(tag::ScanOrientation, fedSideways);
+    host->Set(tag::DataOrientation, 1);
+    host->Set(tag::XPosition, left);
+    host->Set(tag::YPosition, top);
+    host->Set(tag::ImageWidth, width);
+    host->Set(tag::ImageLength, lines);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+    ASSERT_EQ(pages[0].tags.at(tag::ImageWidth), width);
+    ASSERT_EQ(pages[0].data.size(), static_cast<std::size_t>(width) * lines);
+    const sim::Picture seen = sim::Photograph("form", SheetSide::Front,
+                                              {.xResolution = resolution,
+                                               .yResolution = resolution,
+                                               .left = top * dot,
+                                               .top = (1700 - left - width) * dot,
+                                               .width = lines * dot,
+                                               .length = width * dot,
+                                               .kind = ImageKind::Grey});
+    int wrong = 0;
+    for (int y = 0; y < lines; ++y)
+        for (int x = 0; x < width; ++x)
+            wrong +=
+                pages[0].data[static_cast<std::size_t>(y * width + x)] != 255 - seen.Row(width - 1 - x)[y];
+    EXPECT_EQ(wrong, 0);
+}
+
+TEST_F(Jacana, SeparatorsAreKnownByTheirLength) {
+    const int inches = sim::ReadStack("cheque").front().length / 1200;
+    enum { Tell = 1, TellAndStop = 3 };
+    for (const int mode : {Tell, TellAndStop}) {
+        Choose(Duplex, ImageKind::Lineart, "letter, cheque, letter");
+        Load({{"DetectJobSep", std::to_string(mode)}, {"JobSepLength", std::to_string(inches)}});
+        host->Set(tag::ScanType, Duplex);
+        host->Set(tag::ScanAhead, 1);
+        DeliveredPage page;
+        std::vector<LONG> endsJob;
+        for (bool isThere = host->Scan(page); isThere; isThere = host->ScanNext(page))
+            endsJob.push_back(host->Get(tag::JobSeparatorDetected));
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+        EXPECT_THAT(endsJob,
+                    mode == Tell ? ElementsAreArray({0, 0, 0, 1, 0, 0}) : ElementsAreArray({0, 0, 0, 1}));
+    }
+}
+
+TEST_F(Jacana, TakesNoFurtherSheetsAfterAStop) {
+    Choose(Duplex, ImageKind::Lineart, "letter*9");
+    host->Set(tag::ScanAhead, 1);
+    DeliveredPage page;
+    ASSERT_TRUE(host->Scan(page));
+    host->Set(tag::ScanAhead, 0);
+    int pages = 1;
+    while (pages < 18 && host->ScanNext(page)) ++pages;
+    EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+    EXPECT_EQ(pages % 2, 0);
+    EXPECT_GT(scanner->SheetsLeft(), 2u);
 }
 
 // ---- Trouble

@@ -22,10 +22,10 @@ void JacanaDriverC::DevStartWindow() {
     }
     received_ = 0;
     hasEnded_ = isComplete_ = isGood_ = false;
-    const auto dots = static_cast<std::size_t>(detectedWidth_ ? detectedWidth_ : GetTagLong(tag::ImageWidth));
+    const ScannedArea area = GetScannedArea();
     const int bits = IsImageType(BitonalImage) ? 1 : IsImageType(GreyImage) ? 8 : 24;
     const bool isFixed = GetTagLong(tag::Compression) == 1 && !IsOn("DetectPageSize") && !IsOn("LongPage");
-    expected_ = isFixed ? (dots * bits + 7) / 8 * static_cast<std::size_t>(GetTagLong(tag::ImageLength)) : 0;
+    expected_ = isFixed ? static_cast<std::size_t>((area.width * bits + 7) / 8 * area.length) : 0;
     ReadScanned(first_);  // feeds the sheet, which may go wrong: then no page has begun yet
 }
 
@@ -35,10 +35,8 @@ void JacanaDriverC::SendWindowTags() {
         PutTag(GetTagByName("LastpageEndorser").GetId(), GetTagByName("LastpageEndorser").GetAscii());
     if (detectedWidth_) PutTag(tag::ImageWidth, detectedWidth_);
 
-    // Sheets that are fed sideways show their backs the other way round.
-    const bool isTurned = IsQuarterTurned(*this) && !Scan().IsFrontSide();
-    if (isTurned && GetTagLong(tag::Compression) != jpeg)
-        PutTag(tag::Orientation, GetFeedOrientation(*this) == 2 ? 6 : 8);
+    const bool isTurned = IsQuarterTurned(*this) && GetTagLong(tag::Compression) != jpeg;
+    if (isTurned) PutTag(tag::Orientation, GetFirstEdge() == Left ? 8 : 6);
 }
 
 // ---- A side's data
@@ -96,8 +94,9 @@ void JacanaDriverC::EndSide() {
     ReadLengthData length;
     device_.SendCmdReadBlock(ReadCDB(PageLength, static_cast<int>(length.GetLength())), length);
     const std::int64_t inches =
-        length.PageLength / std::max<std::int64_t>(GetTag(tag::YResolution).GetRat().Whole(), 1);
-    if (IsOn("DetectJobSep") && inches == GetTagLong("JobSepLength")) Scan().OnJobSeparator();
+        length.PageLength / std::max<std::int64_t>(GetScannedArea().yResolution.Whole(), 1);
+    if (IsOn("DetectJobSep") && Scan().IsSheetStart() && inches == GetTagLong("JobSepLength"))
+        Scan().OnJobSeparator();
 }
 
 // A sheet that was shorter than its page goes on in the colour of the backing.

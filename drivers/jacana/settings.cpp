@@ -296,7 +296,8 @@ std::span<const Setting> JacanaSettings() {
         {.name = "BarDataYPosition"},
         {.name = "BarDataText"},
         {.name = "JobSepDetected"},
-        {.name = "DetectJobSep", .choice = List({0, 1, 2, 3, 4}), .enabled = Feeds, .readOnly = Never},
+        // The scanner knows a separator by its length, when all of it has been scanned.
+        {.name = "DetectJobSep", .choice = List({0, 1, 3}), .enabled = Feeds, .readOnly = Never},
 
         // ---- Two sheets at once
         {.id = 5368, .name = "DFDetectPaperLength", .choice = List({0, 1, 2}), .enabled = IsOn<"DFDetectLengthEnable">,

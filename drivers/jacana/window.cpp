@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "drivers/jacana/driver.h"
+#include "kit/settings/standard_settings.h"
 
 using namespace jacana;
 
@@ -34,18 +35,41 @@ void JacanaDriverC::SendWindow() {
     device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(data.GetLength())), data);
 }
 
+// Which edge of the page comes first. A sheet that is fed sideways has the left edge of its front at the right of its back.
+int JacanaDriverC::GetFirstEdge() {
+    const int edge = GetFeedOrientation(*this);
+    const bool isBack = GetTagLong(tag::Window) < 0;
+    return isBack && IsQuarterTurned(*this) ? (edge + 1) % 4 + 1 : edge;
+}
+
+// The settings tell the area of the delivered page, which may go through the scanner turned.
+JacanaDriverC::ScannedArea JacanaDriverC::GetScannedArea() {
+    const SDKRatC x = GetTag(tag::XResolution).GetRat(), y = GetTag(tag::YResolution).GetRat();
+    const TagLong left = GetTagLong(tag::XPosition), top = GetTagLong(tag::YPosition);
+    const TagLong width = GetTagLong(tag::ImageWidth), length = GetTagLong(tag::ImageLength);
+    const PageDimensions page = GetPageDimensions(*this, true);
+    const TagLong right = std::max<TagLong>((page.width * x).Whole() - left - width, 0);
+    const TagLong bottom = std::max<TagLong>((page.length * y).Whole() - top - length, 0);
+    switch (GetFirstEdge()) {
+        case Left: return {bottom, left, length, width, y, x};
+        case Bottom: return {right, bottom, width, length, x, y};
+        case Right: return {top, right, length, width, y, x};
+        default: return {left, top, width, length, x, y};
+    }
+}
+
 void JacanaDriverC::FillWindow(WindowDescriptor& window) {
     const auto number = [&](const char* setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); };
-    const SDKRatC x = GetTag(tag::XResolution).GetRat(), y = GetTag(tag::YResolution).GetRat();
+    const ScannedArea area = GetScannedArea();
     const bool isFlatbed = Scan().IsFlatbed();
-    window.XAxisResolution = static_cast<std::uint32_t>(x.Whole());
-    window.YAxisResolution = static_cast<std::uint32_t>(y.Whole());
+    window.XAxisResolution = static_cast<std::uint32_t>(area.xResolution.Whole());
+    window.YAxisResolution = static_cast<std::uint32_t>(area.yResolution.Whole());
     window.XAxisUpperLeft =
-        Moved(GetTagLong(tag::XPosition), GetTagLong(isFlatbed ? "XOffsetFlatbed" : "XOffsetFeeder"), x);
+        Moved(area.left, GetTagLong(isFlatbed ? "XOffsetFlatbed" : "XOffsetFeeder"), area.xResolution);
     window.YAxisUpperLeft =
-        Moved(GetTagLong(tag::YPosition), GetTagLong(isFlatbed ? "YOffsetFlatbed" : "YOffsetFeeder"), y);
-    window.WindowWidth = detectedWidth_ ? static_cast<std::uint32_t>(detectedWidth_) : number("ImageWidth");
-    window.WindowLength = number("ImageLength");
+        Moved(area.top, GetTagLong(isFlatbed ? "YOffsetFlatbed" : "YOffsetFeeder"), area.yResolution);
+    window.WindowWidth = static_cast<std::uint32_t>(detectedWidth_ ? detectedWidth_ : area.width);
+    window.WindowLength = static_cast<std::uint32_t>(area.length);
     window.PaddingType = 1;
 
     window.BitsPerPixel = IsImageType(BitonalImage) ? 1 : IsImageType(GreyImage) ? 8 : 24;
@@ -110,14 +134,14 @@ void JacanaDriverC::FillSections(WindowDescriptor& window) {
     const TagLong count = std::min<TagLong>(GetTagLong(tag::SubWindowCount), std::ssize(window.Sections));
     for (TagLong i = 0; i < count; ++i) {
         const KeyValue chosen(part, i + 1);
-        const auto number = [&](int setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); };
+        const ScannedArea area = GetScannedArea();
         const Halftone halftone = GetHalftone();
         Section& section = window.Sections[i];
         section.Enable = 1;
-        section.ULX = number(tag::XPosition);
-        section.ULY = number(tag::YPosition);
-        section.Width = number(tag::ImageWidth);
-        section.Length = number(tag::ImageLength);
+        section.ULX = static_cast<std::uint32_t>(area.left);
+        section.ULY = static_cast<std::uint32_t>(area.top);
+        section.Width = static_cast<std::uint32_t>(area.width);
+        section.Length = static_cast<std::uint32_t>(area.length);
         section.Inversion = IsOn("ReverseImageFormat");
         section.Smoothing = IsOn("Smoothing");
         section.NoiseRemoval = IsOn("NoiseRemovalEnable");
