@@ -9,7 +9,7 @@ using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM window);
 
 DialogCallback SectionStart;
 DialogCallback DiagnoseFunc, DiagnoseStart, DiagnoseExit;  // the scanner's test of itself
-DialogCallback TestEndorser, ReplaceInk;
+DialogCallback EndorserExit, TestEndorser, ReplaceInk;
 
 LRESULT ShowLogo(SDKDriverBaseC* driver, int number, HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
@@ -19,6 +19,7 @@ LRESULT ShowLogo(SDKDriverBaseC* driver, int number, HWND window, UINT message, 
     {"_DiagnoseFunc@8", 0, ExportedFunction(&DiagnoseFunc)},                                 \
     {"_DIAGWAITDIALOG_start@8", 0, ExportedFunction(&DiagnoseStart)},                        \
     {"_DIAGWAITDIALOG_exit@8", 0, ExportedFunction(&DiagnoseExit)},                          \
+    {"_IMPRINTERDIALOG_exit@8", 0, ExportedFunction(&EndorserExit)},                         \
     {"StaticTestEndorserFunc", 0, ExportedFunction(&TestEndorser)},                          \
     {"StaticEndorserInkFunc", 0, ExportedFunction(&ReplaceInk)},                             \
     {"LogoFunc", 0, ExportedFunction(&ShowLogo)},                                            \

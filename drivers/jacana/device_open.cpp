@@ -59,6 +59,7 @@ void JacanaDriverC::OnStart() {
     printedCharacters_ =
         static_cast<int>(GetPrivateProfileInt(GetModuleScannerName().c_str(), inkCounter, 0, settingsFile));
     knowsInk_ = true;
+    hasWarnedOfInk_ = false;
 }
 
 // Whoever made the name first has the scanner.

@@ -63,6 +63,12 @@ LRESULT DiagnoseExit(SDKDriverBaseC* driver, LPARAM) {
 
 // ---- Endorser
 
+// What can't be printed keeps the dialog open.
+LRESULT EndorserExit(SDKDriverBaseC* driver, LPARAM) {
+    if (!driver->GetTagLong("EndorserStringEnable")) return 0;
+    return Attempt(*driver, [&] { Jacana(driver).GetEndorserText(0); }) ? 0 : error::Cancelled;
+}
+
 LRESULT TestEndorser(SDKDriverBaseC* driver, LPARAM) {
     const WaitCursor wait;
     Jacana(driver).TestEndorser();

@@ -10,7 +10,7 @@ std::vector<CapabilityRow> JacanaModels(unsigned feederWord);  // models.cpp
 std::span<const Setting> JacanaSettings();                     // settings.cpp
 
 namespace error {
-inline constexpr int AdfLifted = -4732;
+inline constexpr int NotReadyAlone = -4750;  // somebody has to look after it
 inline constexpr int PoweredOn = -4749;
 inline constexpr int OtherDriver = -4752;
 inline constexpr int NoStartKey = -4754;
@@ -107,6 +107,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
         TagLong left, top, width, length;
         SDKRatC xResolution, yResolution;
     };
+    ScannedArea GetAreaOnSheet();
     ScannedArea GetScannedArea();
     enum FirstEdge { Top = 1, Left, Bottom, Right };
     int GetFirstEdge();
@@ -160,6 +161,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     std::atomic<TagLong> nextNumber_ = -1;  // of the endorser's counter; -1: as the settings have it
     int printedCharacters_ = 0;             // since the ink cartridge was replaced
     bool knowsInk_ = false;
+    bool hasWarnedOfInk_ = false;
     bool hasPrinted_ = false;  // on this sheet
     bool printsTest_ = false;
 };

@@ -127,4 +127,5 @@ void JacanaDriverC::ResetInkCounter() {
     const std::vector<std::uint8_t> letters(text.begin(), text.end());
     device_.SendCmdWrite(SendCDB(MaintenanceData, static_cast<int>(letters.size())), letters);
     printedCharacters_ = 0;
+    hasWarnedOfInk_ = false;
 }

@@ -264,6 +264,24 @@ TEST_F(Jacana, GoesOnAfterTheScannerWasSwitchedOffAndOn) {
     EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
 }
 
+TEST_F(Jacana, ScannersMayHaveLess) {
+    host.reset();
+    sim::AddScanner("Desk", {{"Profile", "jacana"},
+                             {"Connection", "SCSI 0-4"},
+                             {"Feeder", "none"},
+                             {"Endorser", "0"},
+                             {"Processor", "0"},
+                             {"Glass", "form"}});
+    WritePrivateProfileString("jacana", "Model", "Tessin VK-38", "setscan.ini");
+    WritePrivateProfileString("jacana", "Connection", "SCSI 4", "setscan.ini");
+    Open();
+    const auto pages = ScanGlass();
+    ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+    EXPECT_TRUE(pages[0].data == Photograph("form", SheetSide::Front, ImageKind::Lineart));
+    EXPECT_THAT(sim::FindScanner("Desk")->Complaints(), IsEmpty());
+    sim::FindScanner("Desk")->Unplug();
+}
+
 TEST_F(Jacana, OneDriverAtATimeHasTheScanner) {
     DriverHost other("jacana");
     EXPECT_EQ(other.ErrorText(other.result),
@@ -442,6 +460,21 @@ TEST_F(JacanaDialogs, TheEndorserPrintsAPatternToLookAt) {
     ASSERT_EQ(scanner->Printed().size(), before + 1);
     EXPECT_EQ(scanner->Printed().back(), "test pattern");
     EXPECT_EQ(scanner->SheetsLeft(), 1u);
+}
+
+TEST_F(JacanaDialogs, AnImprintThatIsTooLongIsRefused) {
+    constexpr int prints = 1500, text = 1501;
+    bool stayed = false;
+    OpenFromSettings(Endorser, [&](HWND endorser) {
+        Click(endorser, prints);
+        TypeText(GetWindow(GetDlgItem(endorser, text), GW_CHILD),
+                 std::string(41, 'x').c_str());
+        Click(endorser, IDOK);
+        stayed = IsWindowVisible(endorser) != FALSE;
+        Click(endorser, IDCANCEL);
+    });
+    EXPECT_TRUE(stayed);
+    EXPECT_THAT(user.messages(), SizeIs(1));
 }
 
 TEST_F(JacanaDialogs, AnEmptyInkCartridgeIsTold) {

@@ -26,6 +26,7 @@ void JacanaDriverC::DevStartWindow() {
     const int bits = IsImageType(BitonalImage) ? 1 : IsImageType(GreyImage) ? 8 : 24;
     const bool isFixed = GetTagLong(tag::Compression) == 1 && !IsOn("DetectPageSize") && !IsOn("LongPage");
     expected_ = isFixed ? static_cast<std::size_t>((area.width * bits + 7) / 8 * area.length) : 0;
+    first_.reset();
     ReadScanned(first_);  // feeds the sheet, which may go wrong: then no page has begun yet
 }
 
@@ -128,12 +129,12 @@ void JacanaDriverC::ResetWindow() {
 }
 
 void JacanaDriverC::DevEndBatch() {
+    goesOn_ = hasStarted_ && !feederIsEmpty_ && !isStopping_;
+    startKeySeen_ = hasStarted_ = false;
     if (WaitsForKey()) {
         device_.SendCmd(TestUnitReadyCDB());
         SendMode(ModeSelectScanWaitMode());
     }
-    goesOn_ = hasStarted_ && !feederIsEmpty_ && !isStopping_;
-    startKeySeen_ = hasStarted_ = false;
     const bool isFeederClear = !Scan().IsFlatbed() && (!IsOn("ScanAhead") || feederIsEmpty_);
     const bool endorses = IsOn("EndorserStringEnable") || IsOn("EndorserType");
     if (!isFeederClear || endorses) Eject();

@@ -8,8 +8,8 @@ using namespace jacana;
 
 void JacanaDriverC::PrepareScan() {
     constexpr int inkLasts = 5'000'000;  // characters
-    if (!device_.IsNoDevice() && hasEndorser_ && printedCharacters_ > inkLasts)
-        RunDialog(GetDesktopWindow(), "ENDORSERINKDIALOG", 0);
+    const bool isOld = !device_.IsNoDevice() && hasEndorser_ && printedCharacters_ > inkLasts;
+    if (isOld && !std::exchange(hasWarnedOfInk_, true)) RunDialog(GetDesktopWindow(), "ENDORSERINKDIALOG", 0);
 }
 
 void JacanaDriverC::DevStartBatch() {
@@ -17,6 +17,7 @@ void JacanaDriverC::DevStartBatch() {
     detectedWidth_ = 0;
     endorsedSheets_ = 0;
     WakeUp();
+    isReserved_ = false;  // whatever became of the last batch
     Reserve();
     SendModes();
     if (hasEndorser_) SendEndorserSetup();

@@ -10,10 +10,11 @@ namespace {
 
 enum Composition { Lineart = 0, ImageHalftone = 1, Grey = 2, Colour = 5 };
 
-// A few millimetres by which the scanner is out.
-std::uint32_t Moved(TagLong dots, TagLong millimetres, SDKRatC dotsPerInch) {
+// The scanner may be out by a few millimetres. `most` inches are the end of its way.
+TagLong Moved(TagLong dots, TagLong extent, TagLong millimetres, SDKRatC dotsPerInch, SDKRatC most) {
     const SDKRatC moved = SDKRatC(dots) + SDKRatC(millimetres * 10, 254) * dotsPerInch;
-    return static_cast<std::uint32_t>(std::max<std::int64_t>(moved.Whole(), 0));
+    const TagLong last = std::max<TagLong>((most * dotsPerInch).Whole() - extent, 0);
+    return std::clamp<TagLong>(moved.Whole(), 0, last);
 }
 
 }  // namespace
@@ -43,7 +44,7 @@ int JacanaDriverC::GetFirstEdge() {
 }
 
 // The settings tell the area of the delivered page, which may go through the scanner turned.
-JacanaDriverC::ScannedArea JacanaDriverC::GetScannedArea() {
+JacanaDriverC::ScannedArea JacanaDriverC::GetAreaOnSheet() {
     const SDKRatC x = GetTag(tag::XResolution).GetRat(), y = GetTag(tag::YResolution).GetRat();
     const TagLong left = GetTagLong(tag::XPosition), top = GetTagLong(tag::YPosition);
     const TagLong width = GetTagLong(tag::ImageWidth), length = GetTagLong(tag::ImageLength);
@@ -58,16 +59,24 @@ JacanaDriverC::ScannedArea JacanaDriverC::GetScannedArea() {
     }
 }
 
+JacanaDriverC::ScannedArea JacanaDriverC::GetScannedArea() {
+    ScannedArea area = GetAreaOnSheet();
+    const Capabilities& can = GetCapabilities();
+    const bool isFlatbed = Scan().IsFlatbed();
+    area.left = Moved(area.left, area.width, GetTagLong(isFlatbed ? "XOffsetFlatbed" : "XOffsetFeeder"),
+                      area.xResolution, can.width.maximum);
+    area.top = Moved(area.top, area.length, GetTagLong(isFlatbed ? "YOffsetFlatbed" : "YOffsetFeeder"),
+                     area.yResolution, can.length.maximum);
+    return area;
+}
+
 void JacanaDriverC::FillWindow(WindowDescriptor& window) {
     const auto number = [&](const char* setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); };
     const ScannedArea area = GetScannedArea();
-    const bool isFlatbed = Scan().IsFlatbed();
     window.XAxisResolution = static_cast<std::uint32_t>(area.xResolution.Whole());
     window.YAxisResolution = static_cast<std::uint32_t>(area.yResolution.Whole());
-    window.XAxisUpperLeft =
-        Moved(area.left, GetTagLong(isFlatbed ? "XOffsetFlatbed" : "XOffsetFeeder"), area.xResolution);
-    window.YAxisUpperLeft =
-        Moved(area.top, GetTagLong(isFlatbed ? "YOffsetFlatbed" : "YOffsetFeeder"), area.yResolution);
+    window.XAxisUpperLeft = static_cast<std::uint32_t>(area.left);
+    window.YAxisUpperLeft = static_cast<std::uint32_t>(area.top);
     window.WindowWidth = static_cast<std::uint32_t>(detectedWidth_ ? detectedWidth_ : area.width);
     window.WindowLength = static_cast<std::uint32_t>(area.length);
     window.PaddingType = 1;
