@@ -151,6 +151,12 @@ TEST_F(Nightjar, TellsWhatKeepsItFromScanningAndScansTheNextTime) {
     EXPECT_EQ(host->end, error::PaperJam);
     EXPECT_EQ(host->ScanAll().size(), 4u);
     EXPECT_EQ(host->end, error::NoPage);
+
+    constexpr int mediaCheck = 0x08;
+    Choose(Front, ImageKind::Lineart);
+    scanner->AnswerWith(mediaCheck, {4, 0x80, 0x02});  // a fuse, and the feeder isn't empty
+    EXPECT_THAT(host->ScanAll(), IsEmpty());
+    EXPECT_EQ(host->end, error::ScannerHardware);
     host.reset();
     scanner->Unplug();
 

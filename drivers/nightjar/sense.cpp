@@ -12,7 +12,7 @@ int NightjarDeviceC::OnSense(const scsi::SenseData& sense) {
         {3, 0x80, 0x04, error::EndOfData},
         {4, 0x44, 0x00, sense::unknownError},
         {4, 0x47, 0x00, sense::unknownError},
-        {4, any, any, 0},  // it can go on
+        {4, any, any, error::ScannerHardware},
         {5, 0x00, 0x00, -4851},
         {5, 0x00, 0x43, -4725},
         {5, 0x00, 0x80, -4736},
