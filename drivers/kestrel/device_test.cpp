@@ -203,8 +203,15 @@ TEST_F(Kestrel, PrintsAndCountsOnFromBatchToBatch) {
         EXPECT_EQ(pages[page].texts.at(setting::ImprintedText),
                   "Job " + std::to_string(41 + page / 2) + " of May");
     }
-    for (const char* text : {"", "A text that is longer than the imprinter can print on a sheet", "Prüfung %",
-                             "Job % of May"}) {  // who prints nothing doesn't count either
+    PutPaper("letter");
+    for (const char* text : {"A text that is longer than the imprinter can print on a sheet", "Prüfung %"}) {
+        constexpr int imprintImpossible = -4916;
+        host->Set(setting::ImprintText, text);
+        EXPECT_THAT(host->ScanAll(), IsEmpty()) << text;
+        EXPECT_EQ(host->end, imprintImpossible);
+        EXPECT_EQ(scanner->SheetsLeft(), 1u);
+    }
+    for (const char* text : {"", "Job % of May"}) {  // who prints nothing doesn't count either
         host->Set(setting::ImprintText, text);
         PutPaper("letter");
         pages = host->ScanAll();

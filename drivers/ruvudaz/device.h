@@ -46,6 +46,7 @@ inline constexpr int GammaMissing = -4909;
 inline constexpr int ImprinterFailed = -4911;
 inline constexpr int WrongTableFile = -4913;
 inline constexpr int TopNotZero = -4915;
+inline constexpr int ImprintImpossible = -4916;
 inline constexpr int LampNotReady = -4919;
 inline constexpr int InUse = -4921;
 inline constexpr int ProcessingNotStarted = -4950;

@@ -90,10 +90,9 @@ void RuvudazDriverC::SendImprinterText() {
     data.Offset = static_cast<std::uint32_t>((millimetres * SDKRatC(12000, 254)).Whole());
 
     const ImprinterText text = CheckEndorserText(GetTagByName("EndorserString").GetAscii());
-    if (text.IsValid()) {
-        data.String = text.text;
-        data.Length = static_cast<std::uint32_t>(text.text.size());
-    }
+    if (text.length > 0 && !text.IsValid()) throw error::ImprintImpossible;  // before a sheet goes without
+    data.String = text.text;
+    data.Length = static_cast<std::uint32_t>(text.text.size());
     const std::size_t length = data.GetLength() - data.String.size() + data.Length;
     device_.SendCmdWriteBlock(SendCDB(ImprinterData, static_cast<int>(length)), data, length);
 }
