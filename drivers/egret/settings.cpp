@@ -40,7 +40,7 @@ std::span<const Setting> EgretSettings() {
     // clang-format on
     static const std::vector<Setting> settings =
         Vary(FamilySettings(), changes,
-             {"Cropping", "CroppingArgument", "UseAdvancedDTC", "UsePrePick", "GammaDataFront",
-              "GammaDataBack", "EndorserLastPage"});
+             {"CroppingArgument", "UseAdvancedDTC", "UsePrePick", "GammaDataFront", "GammaDataBack",
+              "EndorserLastPage"});
     return settings;
 }

@@ -27,6 +27,11 @@ bool HasFrontImprinter(SDKTagBaseC& tag) {
     return Driver(tag).Features().hasFrontImprinter;
 }
 
+// In any direction.
+SDKChoiceBaseC Fonts(SDKTagBaseC&) {
+    return TextList(std::vector<SDKAsciiChoiceItemC>{{"Normal~font"}, {"Bold", 1}, {"Narrow", 2}});
+}
+
 }  // namespace
 
 std::span<const Setting> MerlinSettings() {
@@ -38,6 +43,7 @@ std::span<const Setting> MerlinSettings() {
         {.name = "DeskewFillColor", .enabled = Never},
         {.name = "DeskewDirection", .enabled = Never},
         {.name = "Endorser", .choice = Imprinters, .visible = HasFrontImprinter},
+        {.name = "EndorserFont", .choice = Fonts},
     };
     // clang-format on
     static const std::vector<Setting> settings = [] {
@@ -45,13 +51,15 @@ std::span<const Setting> MerlinSettings() {
             FamilySettings(), changes,
             {"PlatenLength", "JobSepDetected", "DetectJobSep", "JPEG422", "RedBrightness", "GreenBrightness",
              "BlueBrightness", "WhiteFollow", "SCSIOutline", "MixedScan", "MixedScanType", "UsePrePick"});
-        // Applications see the order: here the method stands behind the switch for the advanced one.
+        // Applications see the order.
         const auto find = [&](std::string_view name) {
             return std::ranges::find(all, name,
                                      [](const Setting& row) { return std::string_view(row.name); });
         };
         const auto method = find("DTCSelection");
         std::rotate(method, method + 1, find("UseAdvancedDTC") + 1);
+        const auto deskew = find("Deskew");
+        std::rotate(find("FilterDeskew"), deskew, deskew + 1);
         return all;
     }();
     return settings;
