@@ -110,7 +110,7 @@ TEST_F(Kestrel, WorksTheSameThroughStillImage) {
 
 // What the start empties is what a scan reads.
 TEST_F(Kestrel, MayBeStartedAnewInTheMiddleOfAScan) {
-    Start("TK-37", "letter*9");
+    Start("TK-37", "letter*99");
     for (int round = 0; round < 5; ++round) {
         host->Set(tag::ScanAhead, 1);
         ASSERT_GE(host->driver.Send(message::StartScan), 0);
