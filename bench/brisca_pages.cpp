@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "bench/own_computer.h"
+#include "drivers/brisca/sheet.h"
 #include "imaging/mink.h"
 #include "imaging/quarter_turns.h"
 #include "kit/scan/page_image.h"
@@ -74,6 +75,25 @@ void Copy(const BriscaImage& page, BYTE* result) {
 }
 STEP(PlainCopyGrey, 8, Copy);
 STEP(PlainCopyColour, 24, Copy);
+
+// ---- Both sides of a sheet, line by line in one stream
+
+void SplitSides(benchmark::State& state, int bits, bool isColour) {
+    brisca::SheetLayout layout{
+        .partBytes = brisca::PartBytes(width, bits), .parts = isColour ? 4 : 2, .sides = {}};
+    for (auto& side : layout.sides) side.width = static_cast<std::size_t>(width * bits + 7) / 8;
+    layout.sides[0].parts = isColour ? std::vector{0, 1, 2} : std::vector{0};
+    layout.sides[1].parts = isColour ? std::vector{3, 3, 3} : std::vector{1};
+    const std::vector<std::uint8_t> stream(layout.LineBytes() * lines, 100);
+    for (auto _ : state)
+        for (const auto& side : layout.sides) benchmark::DoNotOptimize(TakeSide(layout, side, stream, 0));
+    state.SetBytesProcessed(state.iterations() * static_cast<std::int64_t>(stream.size()));
+}
+#define SPLIT(name, ...) \
+    BENCHMARK_CAPTURE(SplitSides, name, __VA_ARGS__)->Unit(benchmark::kMillisecond)->UseRealTime()
+SPLIT(Bits, 1, false);
+SPLIT(Grey, 8, false);
+SPLIT(Colour, 8, true);
 
 // ---- Tones
 

@@ -74,35 +74,36 @@ void SheetReader::ReadLines(BriscaDeviceC& device) {
     }
     const auto whole = std::span(lines_).first(length / line * line);
     for (std::size_t side = 0; side < held_.size(); ++side)
-        if (Piece piece = TakeSide(whole, layout_.sides[side])) held_[side].push_back(std::move(piece));
+        if (Piece piece = TakeSide(layout_, layout_.sides[side], whole, linesBefore_))
+            held_[side].push_back(std::move(piece));
     linesBefore_ += static_cast<int>(whole.size() / line);
 }
 
-SheetReader::Piece SheetReader::TakeSide(std::span<const std::uint8_t> lines,
-                                         const SheetLayout::Side& side) const {
-    const std::size_t lineBytes = layout_.LineBytes();
+std::unique_ptr<SDKMsgDataC> TakeSide(const SheetLayout& layout, const SheetLayout::Side& side,
+                                      std::span<const std::uint8_t> lines, int before) {
+    const std::size_t lineBytes = layout.LineBytes();
     const int count = static_cast<int>(lines.size() / lineBytes);
-    const int first = std::clamp(side.top - linesBefore_, 0, count);
-    const std::int64_t end = std::int64_t{side.top} + side.lines - linesBefore_;
+    const int first = std::clamp(side.top - before, 0, count);
+    const std::int64_t end = std::int64_t{side.top} + side.lines - before;
     const int last = static_cast<int>(std::clamp<std::int64_t>(end, first, count));
     if (side.parts.empty() || first == last) return nullptr;
 
     const std::size_t sideBytes = side.parts.size() * side.width;
-    auto piece = std::make_unique<SDKMsgDataC>(static_cast<std::size_t>((last - first) * layout_.usesOfLine) *
+    auto piece = std::make_unique<SDKMsgDataC>(static_cast<std::size_t>((last - first) * layout.usesOfLine) *
                                                sideBytes);
     std::uint8_t* to = piece->Data().data();
     for (int line = first; line < last; ++line) {
         const std::uint8_t* from = lines.data() + static_cast<std::size_t>(line) * lineBytes +
-                                   side.left * static_cast<std::size_t>(layout_.dotsToOne);
+                                   side.left * static_cast<std::size_t>(layout.dotsToOne);
         for (const int part : side.parts) {
-            const std::uint8_t* begin = from + static_cast<std::size_t>(part) * layout_.partBytes;
-            if (layout_.dotsToOne == 1)
+            const std::uint8_t* begin = from + static_cast<std::size_t>(part) * layout.partBytes;
+            if (layout.dotsToOne == 1)
                 std::memcpy(to, begin, side.width);
             else
-                Average(begin, layout_.dotsToOne, {to, side.width});
+                Average(begin, layout.dotsToOne, {to, side.width});
             to += side.width;
         }
-        for (int use = 1; use < layout_.usesOfLine; ++use, to += sideBytes)
+        for (int use = 1; use < layout.usesOfLine; ++use, to += sideBytes)
             std::memcpy(to, to - sideBytes, sideBytes);
     }
     return piece;

@@ -36,6 +36,10 @@ struct SheetLayout {
     bool IsPassedOn() const;
 };
 
+// What a side gets of these whole lines, of which `before` have come already; null when that is nothing.
+std::unique_ptr<SDKMsgDataC> TakeSide(const SheetLayout& layout, const SheetLayout::Side& side,
+                                      std::span<const std::uint8_t> lines, int before);
+
 constexpr std::size_t PartBytes(int width, int bits) {
     constexpr int alignment = 32;
     return static_cast<std::size_t>((width * bits + alignment - 1) / alignment * 4);
@@ -55,7 +59,6 @@ class SheetReader {
     using Piece = std::unique_ptr<SDKMsgDataC>;
     void PassOn(BriscaDeviceC& device, SDKMsgPtr& data);
     void ReadLines(BriscaDeviceC& device);
-    Piece TakeSide(std::span<const std::uint8_t> lines, const SheetLayout::Side& side) const;
 
     SheetLayout layout_;
     std::vector<std::uint8_t> lines_;  // as they came

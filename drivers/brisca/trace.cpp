@@ -97,6 +97,10 @@ void StartLog(const LogHabits& habits) {
     logs.hasImages = ReadSwitch("WriteImage") != 0;
 }
 
+void StopLog() {
+    TheLogs().mode = 0;
+}
+
 bool IsLogging() {
     return TheLogs().mode != 0;
 }

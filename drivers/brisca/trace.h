@@ -27,6 +27,7 @@ struct LogHabits {
 };
 
 void StartLog(const LogHabits& habits);  // reads what is switched on
+void StopLog();
 bool IsLogging();
 void Log(std::string_view text);
 

@@ -14,7 +14,7 @@ constexpr int frontOnly = 3, bothSides = 4;
 constexpr int scanningSpeed = 1408;
 
 struct LateBack : Curlew {
-    LateBack() : Curlew("3") {}
+    LateBack() : Curlew({{"BackOffset", "3"}}) {}
 };
 
 // A page as applications get it: in grey ink, not light.
@@ -223,18 +223,34 @@ TEST_F(LateBack, CrookedPagesOfAnySizeArriveUprightAndCut) {
 
 TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
     constexpr int margin = 5317;
-    for (const char* revision : {"1.04"}) {
-        for (const int around : {0, 5, -5}) {
-            host.Set(tag::XResolution, 200);
-            host.Set(margin, around);
-            PutPaper("letter");
-            const LONG width = Get(tag::ImageWidth), length = Get(tag::ImageLength);
-            EXPECT_EQ(width, 1700 + 2 * (200 * around * 10 / 254)) << revision;
-            const auto pages = host.ScanAll();
-            ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
-            EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>((width + 7) / 8 * length));
-        }
+    host.Set(tag::XResolution, 200);
+    for (const int around : {0, 5, -5}) {
+        host.Set(margin, around);
+        PutPaper("letter");
+        const LONG width = Get(tag::ImageWidth), length = Get(tag::ImageLength);
+        EXPECT_EQ(width, 1700 + 2 * (200 * around * 10 / 254));
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+        EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>((width + 7) / 8 * length));
     }
+}
+
+struct WideSteps : Curlew {
+    WideSteps() : Curlew({{"Revision", "DE10"}, {"Product", "KT-52"}}) {}
+};
+
+TEST_F(WideSteps, SomeScannersHaveWidthsOfWholeWords) {
+    for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey}) {
+        SetKind(kind);
+        host.Set(tag::ScanType, bothSides);
+        PutPaper("letter");
+        EXPECT_EQ(Get(tag::ImageWidth), 1696);
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        EXPECT_EQ(pages[1].tags.at(tag::ImageWidth), 1696);
+    }
+    host.Set(tag::SamplesPerPixel, 3);
+    EXPECT_EQ(Get(tag::SamplesPerPixel), 1);  // a KT-52 has no colours
 }
 
 // Whatever is chosen together, the scanner has no complaint, and what comes is as large as its tags say.

@@ -1,16 +1,18 @@
 // The driver starts: who is the scanner, and what can it do?
+#include "drivers/brisca/trace.h"
 #include "drivers/curlew/driver.h"
 #include "kit/module/catch_error.h"
+#include "platform/window/dialog.h"
 
 using namespace brisca;
 
-// Both models have one name on a fast connection, where nobody has compared more.
-bool CurlewDriverC::CheckModel() {
-    return device_.ReadName().product.ends_with(State().model == modelWithColours ? "KT-57" : "KT-52");
-}
-
 void CurlewDriverC::OnStart() {
     constexpr int wakingUp = 30'000;  // milliseconds
+    if (IsLogging() && ReadDriverSetting("WriteLogWarn", "0") != "0" &&
+        MessageBox(0, Localised("Are you sure writing log file?").c_str(), "curlew",
+                   MB_YESNO | MB_ICONQUESTION) == IDNO)
+        StopLog();
+    presence_ = DeviceClaim("KT57driver_mutex");
     SDKDriverBaseC::OnStart();
     if (device_.IsNoDevice()) {
         const bool hasColours = State().model == modelWithColours;
@@ -40,6 +42,7 @@ void CurlewDriverC::OnClose() {
     panel_.Close();
     if (std::exchange(isReserved_, false) && !habits_.keepsScanner)
         CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
+    presence_ = {};
     SDKDriverBaseC::OnClose();
 }
 

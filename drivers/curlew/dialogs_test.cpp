@@ -95,11 +95,11 @@ TEST_F(Curlew, WhatIsSetAtThePanelCounts) {
 
 // Programs get the answers that the user has chosen for them; whoever looks for a fault finds a log.
 struct ToldCurlew : Curlew {
-    static const char* Tell() {
+    static ScannerValues Tell() {
         WritePrivateProfileString("curlew-curlew_test", "TrickDither", "1", "setscan.ini");
         for (const char* key : {"WriteLog", "Backup"})
             WritePrivateProfileString("curlew", key, "1", "setscan.ini");
-        return "0";
+        return {};
     }
     ToldCurlew() : Curlew(Tell()) {}
     ~ToldCurlew() override {

@@ -20,6 +20,7 @@
 #include "drivers/brisca/sheet.h"
 #include "drivers/curlew/hosts.h"
 #include "drivers/curlew/imaging/page_work.h"
+#include "kit/device/device_claim.h"
 #include "kit/driver/driver.h"
 
 inline constexpr int modelWithColours = 150;
@@ -35,7 +36,11 @@ inline constexpr int FedSheets = 1830;
 inline constexpr int GreyTones = 1387;
 }  // namespace tag
 
+// Both models have one name, so only what they answer to INQUIRY tells which it is.
 class CurlewDeviceC final : public LoggedBriscaDeviceC {
+  public:
+    CurlewDeviceC() : LoggedBriscaDeviceC({.name = StiName::Place}) {}
+
   private:
     bool AcceptsDevice(const std::string& name) override { return name == "Brisca KT-52/57"; }
 };
@@ -53,7 +58,6 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     CurlewDriverC() { AddTags(CurlewSettings()); }
     CapabilityTable GetCapabilityTable() const override { return CurlewModels(); }
     CurlewDeviceC& Device() override { return device_; }
-    bool CheckModel() override;
     GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
 
     // ---- Life (device_open.cpp)
@@ -129,6 +133,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     HostHabits habits_;
     brisca::MakerPanel panel_{*this, curlewPanel};
     bool isReserved_ = false;
+    DeviceClaim presence_;     // programs of the scanner's maker look for it
     PatchSheets patchSheets_;  // the page stage's
 
     // ---- The scan thread's own

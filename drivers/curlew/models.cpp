@@ -28,6 +28,7 @@ CapabilityTable CurlewModels() {
         {DitherNames, "None"},
         {DitherNames + 1, "Error Diffusion"},
         {DitherNames + 2, "Text Enhanced"},
+        {ImageFilters, 1},
         {BrightnessAutoLimit, 1},
         {ContrastAutoLimit, 1},
         {XResolutions, "100 200 240 300"},

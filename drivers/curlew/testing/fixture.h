@@ -8,10 +8,15 @@
 #include "sim/profiles/kt57.h"
 #include "sim/simulator.h"
 
+using ScannerValues = std::map<std::string, std::string>;
+
+inline std::shared_ptr<sim::Kt57> AddScanner(ScannerValues own, const char* name = "KT-57") {
+    own.insert({{"Profile", "kt57"}, {"Connection", "SCSI 2"}});
+    return std::static_pointer_cast<sim::Kt57>(sim::AddScanner(name, own));
+}
+
 struct Curlew : testing::Test {
-    explicit Curlew(const std::string& backOffset = "0")
-        : scanner(std::static_pointer_cast<sim::Kt57>(sim::AddScanner(
-              "KT-57", {{"Profile", "kt57"}, {"Connection", "SCSI 2"}, {"BackOffset", backOffset}}))) {}
+    explicit Curlew(const ScannerValues& own = {}) : scanner(AddScanner(own)) {}
 
     void SetUp() override { ASSERT_EQ(host.result, 0) << host.ErrorText(host.result); }
     void PutPaper(const std::string& paper) {
