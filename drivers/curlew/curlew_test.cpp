@@ -152,6 +152,21 @@ TEST_F(Curlew, WaitsForPaperThatComesByHand) {
     EXPECT_EQ(host.end, error::NoPage);
 }
 
+TEST_F(Curlew, CancelledScansLeaveNoSheetInThePath) {
+    host.Set(tag::ManualFeed, 3);
+    PutPaper("");
+    const auto breakOff = +[] { return error::Cancelled; };
+    host.driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(breakOff));
+    DeliveredPage page;
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_EQ(host.end, error::Cancelled);
+    host.driver.Send(message::Flush);
+    host.driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+    host.Set(tag::ManualFeed, 0);
+    PutPaper("letter");
+    EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
+}
+
 TEST_F(Curlew, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
     struct {
         sim::Trouble trouble;
@@ -212,6 +227,11 @@ TEST_F(LateBack, CrookedPagesOfAnySizeArriveUprightAndCut) {
             for (const DeliveredPage& page : pages) {
                 EXPECT_NEAR(page.tags.at(tag::ImageWidth), 1700, 4);
                 EXPECT_NEAR(page.tags.at(tag::ImageLength), 2200, 4);
+                const auto corner = [&](bool isLast) {
+                    return isLast ? page.data.back() : page.data.front();
+                };
+                for (const bool isLast : {false, true})  // nothing is left of the dark roller
+                    EXPECT_NEAR(corner(isLast), kind == ImageKind::Colour ? 255 : 0, 60);
                 const int bits = kind == ImageKind::Lineart ? 1 : kind == ImageKind::Grey ? 8 : 24;
                 EXPECT_EQ(page.data.size(),
                           static_cast<std::size_t>((page.tags.at(tag::ImageWidth) * bits + 7) / 8 *

@@ -89,7 +89,10 @@ void CurlewDriverC::DevEndWindow() {
 
 void CurlewDriverC::DevEndBatch() {
     panel_.Tell(ScanPanel::State::Ready);
-    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+    if (Scan().IsCancelled())
+        device_.SendCmd(AbortCDB());
+    else
+        device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
 }
 
 void CurlewDriverC::DevCancel() {

@@ -31,7 +31,7 @@ std::span<const Setting> CurlewSettings() {
         {.name = "DefaultPageSize"},
         {.name = "Feeder"},
         {.name = "ScanType", .device = ScannedSides, .texts = {{3, "Front"}, {4, "Both sides"}}},
-        {.name = "TwainScanMode"},
+        {.name = "TwainScanMode", .afterStore = KeepBlankSides},
         {.name = "ManualFeed", .choice = ManualFeeds, .texts = {{0, "Standard"}, {1, "Manual"}, {2, "Panel"}, {3, "Auto"}}},
         {.name = "ManualTimeout", .enabled = FeedsByHand},
         {.name = "NopageTimeout"},

@@ -22,7 +22,7 @@ void Changed(SDKTagBaseC& tag);
 TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones are left out
 TagLong FetchSides(SDKTagBaseC& tag, int element);
 void StoreSides(SDKTagBaseC& tag, int element, TagLong value);
-void KeepBlankSides(SDKTagBaseC& tag);
+void KeepBlankSides(SDKTagBaseC& tag);  // who asks for single pages wants each of them
 TagLong FetchFetching(SDKTagBaseC& tag, int element);
 void StoreFetching(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC AheadOrNot(SDKTagBaseC& tag);

@@ -41,6 +41,10 @@ void StoreSides(SDKTagBaseC& tag, int, TagLong value) {
     if (value != Duplex) tag.Other("BlankSkip").SetLong(0, value == WithoutBlank);
 }
 
+void KeepBlankSides(SDKTagBaseC& tag) {
+    if (tag.GetLong()) tag.Other("BlankSkip").SetLong(0, 0);
+}
+
 std::string TenthsOfPercent(SDKTagBaseC&, TagLong value) {
     char text[16];
     std::snprintf(text, sizeof(text), "%4.1f %%", static_cast<double>(value) / 10);

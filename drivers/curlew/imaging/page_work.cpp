@@ -72,6 +72,11 @@ PageWork::PageWork(CurlewDriverC& driver) {
     inverts = blackAndWhite != No && get("TransparencyType");
 }
 
+bool PageWork::HasSteps() const {
+    return cutsOut || mostPrint >= 0 || !patchCodes.empty() || blackAndWhite == Text || cropsToContent ||
+           inverts;
+}
+
 MakerLibraries::MakerLibraries(const PageWork& work) {
     if (work.cutsOut || work.mostPrint >= 0) pages = Load("quorlmisc.dll", {"DetectWidth", "IsBlankPageEx"});
     if (work.cut.straightens) slant = Load("rmslant.dll", {"rm_slant"});

@@ -37,6 +37,8 @@ struct PageWork {
     int brightness;
     bool cropsToContent;
     bool inverts;
+
+    bool HasSteps() const;  // else pages go on as they came
 };
 
 // Sheets with a patch code. Without scan-ahead each page is a scan of its own, so the driver remembers them.

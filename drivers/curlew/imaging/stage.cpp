@@ -14,7 +14,7 @@ class CurlewPageStage final : public WholePageStage {
     void Process(WholePage page) override {
         const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
         const int surplus = static_cast<int>(page.Take(tag::SurplusLines).value_or(0));
-        if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
+        if (!work_.HasSteps() || !page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
         PageInWork work{work_, libraries_, page.TakeImage()};
         work.image.lines = std::max(work.image.lines - surplus, 0);
         if (work.image.lines == 0) return Deliver(std::move(page));
