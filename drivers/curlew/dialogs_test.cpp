@@ -93,6 +93,24 @@ TEST_F(Curlew, WhatIsSetAtThePanelCounts) {
     EXPECT_EQ(host.end, error::NoPage);
 }
 
+// Without the library that sees what is blank, users are told once, and no side is left out.
+TEST_F(Curlew, AMissingLibraryKeepsNoPageBack) {
+    constexpr char key[] = "SOFTWARE\\Brisca Electronics Inc.\\Shared Files", library[] = "quorlmisc.dll";
+    constexpr int blankSkip = 1793;
+    const std::string modules = std::getenv("SCANNING_MODULES");
+    ASSERT_TRUE(WriteRegistryText(HKEY_LOCAL_MACHINE, key, library,
+                                  modules.substr(0, modules.find(':')) + "/leveret.dll"));
+    ModalScript user;
+    host.Set(blankSkip, 1);
+    for (int time = 0; time < 2; ++time) {
+        PutPaper("letter, blank");
+        EXPECT_EQ(host.ScanAll().size(), 4u) << host.ErrorText(host.end);
+    }
+    ASSERT_EQ(user.messages().size(), 1u);
+    EXPECT_THAT(user.messages()[0].text, HasSubstr("QUORLMISC.DLL"));
+    WriteRegistryText(HKEY_LOCAL_MACHINE, key, library, "");
+}
+
 // Programs get the answers that the user has chosen for them; whoever looks for a fault finds a log.
 struct ToldCurlew : Curlew {
     static ScannerValues Tell() {
