@@ -277,24 +277,22 @@ TEST_F(WideSteps, SomeScannersHaveWidthsOfWholeWords) {
 TEST_F(LateBack, AnyMixtureOfSettingsBringsWholePages) {
     constexpr int findsSize = 1796, crops = 1821;
     std::mt19937 random(1);
-    const auto pick = [&](std::initializer_list<LONG> values) {
-        return values.begin()[random() % values.size()];
-    };
-    const std::pair<int, std::initializer_list<LONG>> choices[] = {{tag::ScanType, {3, 4}},
-                                                                   {scanningSpeed, {0, 1}},
-                                                                   {4176, {0, 1}},
-                                                                   {1403, {0, 1}},
-                                                                   {5317, {-10, 0, 3, 10}},
-                                                                   {1410, {0, 1, 3}},
-                                                                   {1823, {0, 2}},
-                                                                   {5142, {1, 3, 5}},
-                                                                   {1821, {0, 1}},
-                                                                   {4736, {0, 1}},
-                                                                   {1828, {0, 1}},
-                                                                   {1295, {0, 1}},
-                                                                   {tag::Brightness, {1, 90, 255}},
-                                                                   {tag::Contrast, {1, 128, 255}},
-                                                                   {tag::ScanOrientation, {1, 2, 3, 4}}};
+    const auto pick = [&](const std::vector<LONG>& values) { return values[random() % values.size()]; };
+    const std::pair<int, std::vector<LONG>> choices[] = {{tag::ScanType, {3, 4}},
+                                                         {scanningSpeed, {0, 1}},
+                                                         {4176, {0, 1}},
+                                                         {1403, {0, 1}},
+                                                         {5317, {-10, 0, 3, 10}},
+                                                         {1410, {0, 1, 3}},
+                                                         {1823, {0, 2}},
+                                                         {5142, {1, 3, 5}},
+                                                         {1821, {0, 1}},
+                                                         {4736, {0, 1}},
+                                                         {1828, {0, 1}},
+                                                         {1295, {0, 1}},
+                                                         {tag::Brightness, {1, 90, 255}},
+                                                         {tag::Contrast, {1, 128, 255}},
+                                                         {tag::ScanOrientation, {1, 2, 3, 4}}};
     constexpr const char* sizes[] = {"Letter - 8.5 x 11 in", "A4 - 210 x 297 mm",
                                      "A5 (Rotated) - 210 x 148 mm", "Auto-detection", "Scanner's Maximum"};
     constexpr const char* halftones[] = {"None", "Error Diffusion", "Text Enhanced"};

@@ -23,7 +23,8 @@ void BackUp(const char* file) {
     char path[MAX_PATH] = "";
     char* name = nullptr;
     if (!file || !*file || !SearchPath(nullptr, file, ".INI", sizeof(path), path, &name)) return;
-    const std::string base(name, std::string_view(name).rfind('.'));
+    const std::string_view found = name;
+    const std::string base(found.substr(0, found.rfind('.')));
     std::vector<std::string> copies{TempFolder() + "\\" + base + ".BAK"};
     for (char age = '0'; age <= '9'; ++age) copies.push_back(TempFolder() + "\\" + base + ".BA" + age);
     MakePlace(copies);
