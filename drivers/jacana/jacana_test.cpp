@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "kit/driver/testing/driver_host.h"
+#include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
@@ -462,13 +463,54 @@ TEST_F(JacanaDialogs, TheEndorserPrintsAPatternToLookAt) {
     EXPECT_EQ(scanner->SheetsLeft(), 1u);
 }
 
+TEST_F(JacanaDialogs, TablesOfTheUsersOwnChangeThePage) {
+    constexpr int image = 1321, tables = 1431, patternA = 1450, greenCurve = 1453;
+    std::string curve = "Negative\n1024\n";
+    for (int level = 1023; level >= 0; --level) curve += std::to_string(level) + '\n';
+    WriteWholeFile("C:\\dots.qxh", "Checks\n2 2\n64 192\n192 64\n");
+    WriteWholeFile("C:\\negative.qxg", curve);
+    OpenFromSettings(image, [&](HWND dialog) {
+        user.onDialog([&](HWND own) {
+            user.chooseFile("C:\\negative.qxg");
+            Click(own, patternA);  // a table of another kind
+            user.chooseFile("C:\\dots.qxh");
+            Click(own, patternA);
+            user.chooseFile("C:\\negative.qxg");
+            Click(own, greenCurve);
+            Click(own, IDOK);
+        });
+        Click(dialog, tables);
+        Click(dialog, IDOK);
+    });
+    ASSERT_THAT(user.messages(), SizeIs(1));
+    EXPECT_THAT(user.messages()[0].text, HasSubstr("The selected file is not in the correct format"));
+
+    const int green = 9;
+    Choose(Front, ImageKind::Grey, "letter");
+    host->Set(1295, green);
+    auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+    Bytes negative = Photograph("letter", SheetSide::Front, ImageKind::Grey);
+    std::ranges::transform(negative, negative.begin(), std::bit_not<>());
+    EXPECT_TRUE(pages[0].data == negative);
+
+    Choose(Front, ImageKind::Lineart, "letter");
+    host->Set(tag::Dither, "Download A");
+    pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+    const sim::Window dithered{.xResolution = resolution,
+                               .yResolution = resolution,
+                               .kind = ImageKind::Halftone,
+                               .dither = {2, 2, {64, 192, 192, 64}}};
+    EXPECT_TRUE(pages[0].data == sim::Photograph("letter", SheetSide::Front, dithered).data);
+}
+
 TEST_F(JacanaDialogs, AnImprintThatIsTooLongIsRefused) {
     constexpr int prints = 1500, text = 1501;
     bool stayed = false;
     OpenFromSettings(Endorser, [&](HWND endorser) {
         Click(endorser, prints);
-        TypeText(GetWindow(GetDlgItem(endorser, text), GW_CHILD),
-                 std::string(41, 'x').c_str());
+        TypeText(GetWindow(GetDlgItem(endorser, text), GW_CHILD), std::string(41, 'x').c_str());
         Click(endorser, IDOK);
         stayed = IsWindowVisible(endorser) != FALSE;
         Click(endorser, IDCANCEL);

@@ -248,8 +248,8 @@ std::span<const Setting> JacanaSettings() {
         {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .enabled = All<Not<IsOn<"BrightnessAuto">>, IsPartThere>},
         {.name = "Brightness", .keys = {"Window", "SubWindow"}},
         {.name = "ContrastAuto", .keys = {"Window"}, .enabled = Not<IsBitonal>},
-        {.name = "ContrastManual", .keys = {"Window"}, .enabled = Not<IsBitonal>},
-        {.name = "Contrast", .keys = {"Window"}, .enabled = Not<IsBitonal>},
+        {.name = "ContrastManual", .keys = {"Window"}, .fallback = 128, .enabled = Not<IsBitonal>},
+        {.name = "Contrast", .keys = {"Window"}, .fallback = 128, .enabled = Not<IsBitonal>},
 
         // ---- Preview and dialogs
         {.name = "PreviewResolution"},
