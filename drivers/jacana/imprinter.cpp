@@ -38,7 +38,7 @@ ResultWord Forget(void*, UINT message, WPARAM, LPARAM next) {
 
 JacanaDriverC::EndorserMode JacanaDriverC::GetEndorserMode() {
     constexpr TagLong printsNothing = 64;
-    if (!hasEndorser_ || printsTest_ || GetTagLong("EndorserType") == printsNothing ||
+    if (!hasEndorser_ || printsTest_ || Scan().IsFlatbed() || GetTagLong("EndorserType") == printsNothing ||
         !IsOn("EndorserStringEnable"))
         return EndorserMode::Off;
     return IsOn("EndorserPrintUnlessError") ? EndorserMode::AfterGoodScan : EndorserMode::BeforeScan;

@@ -394,6 +394,14 @@ TEST_F(Jacana, SheetsCarryTheImprint) {
     EXPECT_THAT(scanner->Printed(), ElementsAre("2004/05/25 0005", "2004/05/25 0007", "2004/05/25 0009"));
     EXPECT_EQ(pages[5].texts.at(lastText), "2004/05/25 0009");
 
+    const int behindGoodScans = 1, printer = 1142;
+    host->Set(printer, behindGoodScans);
+    Choose(Front, ImageKind::Lineart, "letter*2");
+    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+    ASSERT_EQ(scanner->Printed().size(), 5u);
+    EXPECT_EQ(scanner->Printed().back(), "2004/05/25 0013");  // counted on
+    host->Set(printer, 0);
+
     const std::pair<std::string, const char*> wrong[] = {
         {std::string(41, 'x'), "The endorser text contains too many characters."},
         {"%9d", "The endorser text is invalid."}};
