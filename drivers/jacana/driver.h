@@ -113,6 +113,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     int GetFirstEdge();
     int GetDither();
     std::uint32_t GetThreshold();
+    void FillSide(jacana::WindowDescriptor& window, int side);
     void FillWindow(jacana::WindowDescriptor& window);
     void FillSections(jacana::WindowDescriptor& window);
     struct Halftone {

@@ -48,7 +48,7 @@ class Jacana : public testing::Test {
     }
     void SetUp() override {
         testclock::SetSpeed(20);
-        WritePrivateProfileString("jacana", nullptr, nullptr, "setscan.ini");
+        Connect("SCSI 0-3");
         scanner = std::static_pointer_cast<sim::JacanaScanner>(sim::FindScanner("Post room"));
         scanner->PowerCycle();
         scanner->TakePaperOut();
@@ -60,6 +60,10 @@ class Jacana : public testing::Test {
         testclock::Restore();
     }
 
+    static void Connect(const char* connection) {
+        WritePrivateProfileString("jacana", "Model", "Tessin VK-38", "setscan.ini");
+        WritePrivateProfileString("jacana", "Connection", connection, "setscan.ini");
+    }
     void Open() {
         host.reset();
         host.emplace("jacana");
@@ -267,20 +271,19 @@ TEST_F(Jacana, GoesOnAfterTheScannerWasSwitchedOffAndOn) {
 
 TEST_F(Jacana, ScannersMayHaveLess) {
     host.reset();
-    sim::AddScanner("Desk", {{"Profile", "jacana"},
-                             {"Connection", "SCSI 0-4"},
-                             {"Feeder", "none"},
-                             {"Endorser", "0"},
-                             {"Processor", "0"},
-                             {"Glass", "form"}});
-    WritePrivateProfileString("jacana", "Model", "Tessin VK-38", "setscan.ini");
-    WritePrivateProfileString("jacana", "Connection", "SCSI 4", "setscan.ini");
+    sim::AddScanner("VK-38 desk", {{"Profile", "jacana"},
+                                   {"Connection", "Still Image"},
+                                   {"Feeder", "none"},
+                                   {"Endorser", "0"},
+                                   {"Processor", "0"},
+                                   {"Glass", "form"}});
+    Connect("STI - VK-38 desk");
     Open();
     const auto pages = ScanGlass();
     ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
     EXPECT_TRUE(pages[0].data == Photograph("form", SheetSide::Front, ImageKind::Lineart));
-    EXPECT_THAT(sim::FindScanner("Desk")->Complaints(), IsEmpty());
-    sim::FindScanner("Desk")->Unplug();
+    EXPECT_THAT(sim::FindScanner("VK-38 desk")->Complaints(), IsEmpty());
+    sim::FindScanner("VK-38 desk")->Unplug();
 }
 
 TEST_F(Jacana, OneDriverAtATimeHasTheScanner) {

@@ -21,25 +21,25 @@ TagLong Moved(TagLong dots, TagLong extent, TagLong millimetres, SDKRatC dotsPer
 
 void JacanaDriverC::SendWindow() {
     constexpr int widthsDiffer = -4769;
-    SDKTagBaseC& side = GetTag(tag::Window);
     const int first = Scan().IsFrontSide() ? 1 : -1, second = Scan().IsDuplex() ? -first : first;
     SetWindowData data;
-    {
-        const KeyValue front(side, std::max(first, second));
-        FillWindow(data.Front);
-    }
-    {
-        const KeyValue back(side, std::min(first, second));
-        FillWindow(data.Back);
-    }
+    FillSide(data.Front, std::max(first, second));
+    FillSide(data.Back, std::min(first, second));
     if (data.Front.WindowWidth != data.Back.WindowWidth) throw widthsDiffer;
     device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(data.GetLength())), data);
+}
+
+// Scanners without a back side have only one set of values.
+void JacanaDriverC::FillSide(WindowDescriptor& window, int side) {
+    SDKTagBaseC& sides = GetTagByName("Window");
+    const KeyValue chosen(sides, sides.GetChoice().Offers(side) ? side : 0);
+    FillWindow(window);
 }
 
 // Which edge of the page comes first. A sheet that is fed sideways has the left edge of its front at the right of its back.
 int JacanaDriverC::GetFirstEdge() {
     const int edge = GetFeedOrientation(*this);
-    const bool isBack = GetTagLong(tag::Window) < 0;
+    const bool isBack = GetTagLong("Window") < 0;
     return isBack && IsQuarterTurned(*this) ? (edge + 1) % 4 + 1 : edge;
 }
 
@@ -139,8 +139,8 @@ JacanaDriverC::Halftone JacanaDriverC::GetHalftone() {
 
 // Parts of the side whose black and white is made in another way.
 void JacanaDriverC::FillSections(WindowDescriptor& window) {
-    SDKTagBaseC& part = GetTag(tag::SubWindow);
-    const TagLong count = std::min<TagLong>(GetTagLong(tag::SubWindowCount), std::ssize(window.Sections));
+    SDKTagBaseC& part = GetTagByName("SubWindow");
+    const TagLong count = std::min<TagLong>(GetTagLong("SubWindowCount"), std::ssize(window.Sections));
     for (TagLong i = 0; i < count; ++i) {
         const KeyValue chosen(part, i + 1);
         const ScannedArea area = GetScannedArea();
