@@ -41,7 +41,7 @@ bool PanelKind::IsInstalled() const {
 }
 
 void MakerPanel::Open() {
-    if (IsOpen()) return;
+    if (IsOpen()) return Show();  // its user may have closed it
     if (!library_) library_ = Load(kind_.library);
     if (!library_) return;
     const std::string name = driver_.GetTag(tag::ScannerId).GetAscii();
@@ -50,10 +50,14 @@ void MakerPanel::Open() {
     panel_ = library_.Find<decltype(CreatePanelExA)>("CreatePanelExA")(kind_.settings, this);
     if (!IsOpen()) return;
     KeepAwayFromPointer();
-    library_.Find<decltype(ShowPanel)>("ShowPanel")(panel_, PanelReady);
+    Show();
     waitingPanel = library_.Find<decltype(GetWindowHandle)>("GetWindowHandle")(panel_);
     SDKTagBaseC& whileWaiting = driver_.GetTagByName("YieldProc");
     if (!whileWaiting.GetLong()) whileWaiting.SetLong(0, servePanel);
+}
+
+void MakerPanel::Show() {
+    library_.Find<decltype(ShowPanel)>("ShowPanel")(panel_, PanelReady);
 }
 
 void MakerPanel::Close() {
@@ -134,7 +138,6 @@ LONG MakerPanel::Answer(void* context, LPARAM argument, int request, LPARAM valu
             case PanelWriteSetting: return driver.GetTag(id).SetLong(0, argument);
             case PanelOffersSetting: answer = panel.Offers(driver.GetTag(id)); return;
             case PanelCancel: driver.Scan().Cancel(); return;
-            case PanelScan: return;  // whoever waits for the button asks for it
             default: throw error::UnknownSense;
         }
     });

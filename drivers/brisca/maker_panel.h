@@ -40,6 +40,7 @@ class MakerPanel final : public ScanPanel {
     int GetState() const;                     // PanelState; 0: there is none
 
   private:
+    void Show();
     static LONG Answer(void* panel, LPARAM argument, int request, LPARAM value, char* text);
     void KeepAwayFromPointer();
 

@@ -27,7 +27,6 @@ std::string TextOf(HWND dialog, int item) {
 
 struct Driver {
     std::map<int, LONG> settings{{brightness, 128}};
-    int scans = 0;
     bool offers = true;
 
     static LONG Answer(void* self, LPARAM argument, int request, LPARAM value, char*) {
@@ -37,7 +36,6 @@ struct Driver {
             case PanelReadSetting: return driver.settings.at(setting);
             case PanelWriteSetting: driver.settings.at(setting) = static_cast<LONG>(argument); return 0;
             case PanelOffersSetting: return driver.offers;
-            case PanelScan: ++driver.scans; return 0;
             default: return 0;
         }
     }
@@ -80,8 +78,7 @@ struct ScanPanel : testing::Test {
 };
 
 TEST_F(ScanPanel, TellsWhichButtonsWerePressed) {
-    Press(PANEL_START);
-    EXPECT_EQ(driver.scans, 1);
+    EXPECT_FALSE(Offers(PANEL_START));  // the application begins
     Tell(PanelScanning);
     EXPECT_FALSE(Offers(PANEL_START));
     Press(PANEL_STOP);
@@ -91,7 +88,6 @@ TEST_F(ScanPanel, TellsWhichButtonsWerePressed) {
     Press(PANEL_START);
     Press(PANEL_NEW_BATCH);
     EXPECT_EQ(Pressed(), PanelStart | PanelNewBatch);
-    EXPECT_EQ(driver.scans, 1);
     SendMessage(panel, WM_CLOSE, 0, 0);  // nobody could answer any more
     EXPECT_EQ(Pressed(), PanelStop);
     EXPECT_FALSE(IsWindowVisible(panel));

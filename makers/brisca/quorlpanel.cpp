@@ -76,7 +76,7 @@ class Panel {
                                                     : "The scanner is busy.";
         SetDlgItemText(window_, PANEL_STATUS, Translated(status).c_str());
         SetDlgItemText(window_, PANEL_PAGES, FillIn(Translated("Pages: %d"), {pages.load()}).c_str());
-        Enable(PANEL_START, isReady || isWaiting);
+        Enable(PANEL_START, isWaiting);
         Enable(PANEL_STOP, isWaiting || now == PanelScanning);
         Enable(PANEL_NEW_BATCH, isWaiting || now == PanelScanning);
 
@@ -99,10 +99,7 @@ class Panel {
                     Ask(PanelWriteSetting, resolutionSetting, resolutions[chosen]);
                 return;
             }
-            case PANEL_START:
-                buttons |= PanelStart;
-                if (state == PanelReady) Ask(PanelScan);
-                return;
+            case PANEL_START: buttons |= PanelStart; return;
             case PANEL_STOP: buttons |= PanelStop; return;
             case PANEL_NEW_BATCH: buttons |= PanelNewBatch; return;
         }

@@ -14,7 +14,6 @@
 enum PanelRequest : int {
     PanelTranslate = 1,       // `text`: an English text in a buffer of 256 bytes, which gets the user's
     PanelReadSetting = 5,     // `value`: its number; the answer is what it is now
-    PanelScan = 6,            // Start was pressed while no scan runs; 0: the driver takes care of it
     PanelCancel = 9,          // the user has had enough
     PanelWriteSetting = 21,   // `value`: its number, `argument`: what it shall be
     PanelOffersSetting = 22,  // `value`: its number; 0: it can't be changed now
