@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "imaging/quarter_turns.h"
+#include "platform/system/errors.h"
+#include "platform/system/module.h"
 #include "platform/window/dialog.h"
 #include "tools/shading/scanner.h"
 #include "tools/shading/texts.h"
@@ -122,6 +124,9 @@ std::optional<std::vector<KeptLine>> Measure(AdjustedScanner& scanner, Columns c
 AdjustmentResult Adjustment::Run(const Pass& pass) {
     AdjustedScanner scanner;
     if (!scanner.Find()) {
+        constexpr char scsi[] = "WNASPI32";
+        if (!LoadLibrary(scsi))
+            MessageBox(owner_, Translated("Can not Load %s.(%d)", {scsi, GetLastError()}).c_str(), "", MB_OK);
         MessageBox(owner_, Translated("No Devices Found.").c_str(), "", MB_OK);
         return AdjustmentResult::Failed;
     }
