@@ -116,10 +116,26 @@ void Log(std::string_view text) {
     logs.driver.Write(line, logs.mode > 1);
 }
 
-void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer) {
-    const bool isAboutSetting = message >= message::GetLong && message <= message::SetText;
-    const SDKTagBaseC* setting = isAboutSetting ? driver.FindTag(LOWORD(param1)) : nullptr;
-    Log(FillIn("message %d %s return %d", {message, setting ? setting->GetName() : "", answer}));
+static bool IsAboutSetting(UINT message) {
+    constexpr struct {
+        UINT first, last;
+    } ranges[] = {
+        {message::GetLong, message::GetAttributes},
+        {message::SetText, message::SetCount},
+        {message::GetDefaultLong, message::GetDisplayCount},
+        {message::ResetTags, message::RestoreTagValues},
+    };
+    return std::ranges::any_of(ranges,
+                               [&](auto& range) { return message >= range.first && message <= range.last; });
+}
+
+void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer, std::string_view knownAs) {
+    std::string name;
+    if (IsAboutSetting(message)) {
+        const SDKTagBaseC* setting = driver.FindTag(LOWORD(param1));
+        name = !knownAs.empty() ? knownAs : setting ? setting->GetName() : "";
+    }
+    Log(FillIn("message %d %s return %d", {message, name, answer}));
 }
 
 void MakePlace(std::span<const std::string> newestFirst) {

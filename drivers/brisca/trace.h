@@ -32,7 +32,8 @@ bool IsLogging();
 void Log(std::string_view text);
 
 // What an application has asked or told, and what it was answered. `param1` names the setting.
-void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer);
+void LogMessage(SettingOwner& driver, UINT message, WPARAM param1, LONG answer,
+                std::string_view knownAs = {});
 
 // Each file takes the place of the next, older one; the last one goes.
 void MakePlace(std::span<const std::string> newestFirst);
