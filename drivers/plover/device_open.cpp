@@ -47,9 +47,7 @@ void PloverDriverC::OnStart() {
     SDKDriverBaseC::OnStart();
     try {
         ClaimScanner();
-        const std::string key = "Software\\Brisca Electronics Inc.\\" + GetModuleScannerName() + "\\General";
-        if (const DWORD timeout =
-                ReadRegistryNumber(HKEY_CURRENT_USER, key.c_str(), "SCSI Timeout").value_or(0))
+        if (const DWORD timeout = ReadHiddenSetting("SCSI Timeout"))
             device_.SetTimeout(static_cast<int>(timeout));
         device_.mostBytes =
             static_cast<std::size_t>(std::atoi(ReadDriverSetting("MaxTransferBytes", "0").c_str()));

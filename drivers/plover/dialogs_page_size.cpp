@@ -1,5 +1,6 @@
 // Page sizes of the user's own: he adds them in PAGESIZEDIALOG and deletes them in the dialog of the scan area.
 #include "drivers/plover/dialogs.h"
+#include "kit/settings/standard_settings.h"
 #include "kit/settings/values.h"
 #include "platform/system/text.h"
 #include "platform/window/dialog.h"
@@ -48,8 +49,10 @@ LRESULT DeletePageSize(SDKDriverBaseC* driver, LPARAM button) {
 
 LRESULT PageSizeStart(SDKDriverBaseC* driver, LPARAM) {
     driver->GetTagByName("CustomPageSize").SetAscii("");
-    driver->GetTagByName("CustomPageWidthInch").SetRat(0, driver->GetTagByName("ImageWidthInch").GetRat());
-    driver->GetTagByName("CustomPageLengthInch").SetRat(0, driver->GetTagByName("ImageLengthInch").GetRat());
+    const char *across = "ImageWidthInch", *along = "ImageLengthInch";
+    if (IsQuarterTurned(*driver)) std::swap(across, along);
+    driver->GetTagByName("CustomPageWidthInch").SetRat(0, driver->GetTagByName(across).GetRat());
+    driver->GetTagByName("CustomPageLengthInch").SetRat(0, driver->GetTagByName(along).GetRat());
     return 0;
 }
 

@@ -53,12 +53,12 @@ LONG AttributesOf(const SDKTagBaseC& tag) {
 
 ResultWord PloverDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
     const ResultWord answer = Answer(message, param1, param2);
-    if (IsLogging()) LogMessage(*this, message, param1, answer);
+    if (IsLogging()) LogMessage(*this, message, param1, answer, FindTagName(LOWORD(param1)));
     return answer;
 }
 
 ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
-    const int id = LOWORD(param1), element = HIWORD(param1);
+    const int id = LOWORD(param1);
     try {
         switch (message) {
             case swapWindows: SwapWindows(static_cast<int>(param1), static_cast<int>(param2)); return 0;
@@ -69,7 +69,7 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
                 if ((id != tag::ImageWidth && id != tag::ImageLength) || !State().started || IsScanning() ||
                     !param2)
                     break;
-                *reinterpret_cast<LONG*>(param2) = GetPageDots(id, element);
+                *reinterpret_cast<LONG*>(param2) = GetPageDots(id);
                 return 0;
             case message::SetText:
                 if (id != tag::ImprintText || !param2) break;
@@ -80,9 +80,7 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
                 if (id == 0 || id == tag::BackTones) GetTagByName("GammaModeGrayBack").ResetAllCells();
                 return 0;
             case message::StartScan:
-            case message::NextPage:
-                if (GetTagLong("PanelMode")) panel_.Open();
-                break;
+            case message::NextPage: GetTagLong("PanelMode") ? panel_.Open() : panel_.Close(); break;
             default: break;
         }
         return SDKDriverBaseC::MessageProc(message, param1, param2);
@@ -93,16 +91,21 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     }
 }
 
-// Applications make room for the page before it comes.
-LONG PloverDriverC::GetPageDots(int id, int element) {
-    const bool isWidth = id == tag::ImageWidth;
-    if (GetTagLong("TagSpreadSize") && isWidth)
-        return static_cast<LONG>(2 * GetTagLong(tag::ImageLength, element));
-    if (!rules::FindsSize(GetTag(id)))
-        return static_cast<LONG>(GetTagLong(isWidth ? "ImageWidthPlusMargin" : "ImageLengthPlusMargin"));
-    const Capabilities& can = GetCapabilities();
-    const SDKRatC longest = isWidth ? can.width.maximum : can.length.maximum;
-    return static_cast<LONG>((longest * GetTag(tag::XResolution).GetRat()).Whole());
+// Applications make room for the page before it comes. What isn't known yet is as large as it can be.
+LONG PloverDriverC::GetPageDots(int id) {
+    const bool isAcross = (id == tag::ImageWidth) != IsQuarterTurned(*this);
+    const auto ofSheet = [&](bool across) {
+        if (GetTagLong("TagAutoSize") || GetTagLong("CropDetect")) {
+            const Capabilities& can = GetCapabilities();
+            const SDKRatC longest = across ? can.width.maximum : can.length.maximum;
+            return (longest * GetTag(tag::XResolution).GetRat()).Whole();
+        }
+        const bool isWidth = across != IsQuarterTurned(*this);
+        return static_cast<std::int64_t>(
+            GetTagLong(isWidth ? "ImageWidthPlusMargin" : "ImageLengthPlusMargin"));
+    };
+    if (!GetTagLong("TagSpreadSize")) return static_cast<LONG>(ofSheet(isAcross));
+    return static_cast<LONG>(isAcross ? 2 * ofSheet(false) : ofSheet(true));  // both sides, turned
 }
 
 // A text that can't be printed leaves the one before it.
@@ -148,6 +151,11 @@ void PloverDriverC::ReloadPageSizes() {
     sizes.clear();
     for (const PageSizeStore::Entry& entry : entries)
         sizes.push_back({entry.name, entry.width, entry.length});
+}
+
+DWORD PloverDriverC::ReadHiddenSetting(const char* name, DWORD otherwise) {
+    const std::string key = "Software\\Brisca Electronics Inc.\\" + GetModuleScannerName() + "\\General";
+    return ReadRegistryNumber(HKEY_CURRENT_USER, key.c_str(), name).value_or(otherwise);
 }
 
 brisca::PreferenceStore PloverDriverC::PreferencesOfUser() {

@@ -26,6 +26,7 @@
 
 CapabilityTable PloverModels();              // models.cpp
 std::span<const Setting> PloverSettings();   // settings.cpp
+std::string_view FindTagName(int id);        // tag_names.cpp; empty: it isn't one of the maker's own
 extern const brisca::PanelKind ploverPanel;  // settings_panel.cpp
 
 namespace tag {
@@ -73,6 +74,8 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void ReadPreference(const std::string& key) override;
     brisca::MakerPanel& Panel() { return panel_; }
     bool SeesPaper();  // false while a scan runs
+    // A switch that only support knows of, in the registry.
+    DWORD ReadHiddenSetting(const char* name, DWORD otherwise = 0);
     // Changes values of two windows for each other.
     void SwapWindows(int first, int second);
 
@@ -81,6 +84,11 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void SetTotalCount(int count);
     int GetPanelCount() const { return panelCount_; }
     void SetPanelCount(int count);
+
+    struct Area {  // 1/1200 inch
+        int left = 0, top = 0, width = 0, length = 0;
+    };
+    Area GetArea(int window);  // that is wanted of a side, as the sheet is fed
 
     // ---- Imprinter (imprinter.cpp)
 
@@ -98,6 +106,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void OnStart() override;  // device_open.cpp
     void OnClose() override;
     void ReloadPageSizes() override;
+    bool FitsPageSize() override { return false; }  // sheets are put in one way; their pages can be turned
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
     int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;
     GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
@@ -134,7 +143,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     // driver.cpp
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
-    LONG GetPageDots(int tag, int element);
+    LONG GetPageDots(int tag);
     void SetImprintText(const std::string& text);
 
     // scan.cpp
@@ -144,10 +153,6 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool ShowsFront();  // the page at hand is the sheet's front, whichever side comes first
 
     // scan_mode.cpp
-    struct Area {  // 1/1200 inch
-        int left = 0, top = 0, width = 0, length = 0;
-    };
-    Area GetArea(int window);
     Area GetScannedArea();
     int GetMargin();
     void DefineScanMode();

@@ -89,6 +89,41 @@ TEST_F(Plover, SidesHaveAreasOfTheirOwn) {
     }
 }
 
+// The paper has one way through the scanner, whatever becomes of its pages.
+TEST_F(Plover, TurnedAndJoinedPagesAreWholeAndAsLargeAsAnnounced) {
+    constexpr int joinsSides = 1831, lying = 2, upright = 1, upsideDown = 3;
+    SetGrey();
+    host.Set(tag::XResolution, 100);
+    const auto scan = [&] {
+        const LONG width = Get(tag::ImageWidth), lines = Get(tag::ImageLength);
+        PutPaper("cheque");
+        DeliveredPage page;
+        EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+        EXPECT_EQ(page.tags[tag::ImageWidth], width);
+        EXPECT_EQ(page.tags[tag::ImageLength], lines);
+        EXPECT_EQ(page.data.size(), static_cast<std::size_t>(width * lines));
+        return page.data;
+    };
+    const int width = Get(tag::ImageWidth), lines = Get(tag::ImageLength);
+    const auto sheet = scan();
+    host.Set(joinsSides, 1);
+    scan();
+    host.Set(joinsSides, 0);
+    host.Set(tag::DataOrientation, lying);
+    for (const int orientation : {upright, upsideDown}) {
+        host.Set(tag::ScanOrientation, orientation);
+        std::vector<std::uint8_t> turned;
+        for (int x = 0; x < width; ++x) {
+            for (int y = 0; y < lines; ++y) {
+                const bool isToLeft = orientation == upright;
+                const int row = isToLeft ? y : lines - 1 - y, column = isToLeft ? width - 1 - x : x;
+                turned.push_back(sheet[static_cast<std::size_t>(row * width + column)]);
+            }
+        }
+        EXPECT_TRUE(scan() == turned) << orientation;
+    }
+}
+
 TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
     constexpr int e13b = 19, cmc7 = 20, chequeLine = 2170;
     constexpr int sorter = 1866, rule = 1867, startsAtMark = 1870, endsAtMark = 1873, startMark = 1869,

@@ -26,14 +26,23 @@ bool PloverDriverC::ScansBothSides() {
     return Scan().IsDuplex() || GetTagLong("ReverseScanType");
 }
 
-// Of one side, as the settings have it.
+// The settings have it as the page is delivered.
 PloverDriverC::Area PloverDriverC::GetArea(int window) {
     const KeyValue side(GetTag(tag::Window), window);
-    const auto units = [&](const char* name) {
-        return static_cast<int>((GetTagByName(name).GetRat() * unitsPerInch).Whole());
-    };
-    return {units("XPositionInch"), units("YPositionInch"), units("ImageWidthInch"),
-            units("ImageLengthInch")};
+    const auto toUnits = [](SDKRatC inches) { return static_cast<int>((inches * unitsPerInch).Whole()); };
+    const auto units = [&](const char* name) { return toUnits(GetTagByName(name).GetRat()); };
+    const int left = units("XPositionInch"), top = units("YPositionInch");
+    const int width = units("ImageWidthInch"), length = units("ImageLengthInch");
+    const PageDimensions page = GetPageDimensions(*this, true);
+    const int right = std::max(toUnits(page.width) - left - width, 0);
+    const int bottom = std::max(toUnits(page.length) - top - length, 0);
+    enum FirstEdge { Top = 1, Left, Bottom, Right };
+    switch (GetFeedOrientation(*this)) {
+        case Left: return {bottom, left, length, width};
+        case Bottom: return {right, bottom, width, length};
+        case Right: return {top, right, length, width};
+        default: return {left, top, width, length};
+    }
 }
 
 // Both sides come line by line, so one area holds what is wanted of either.

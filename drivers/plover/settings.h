@@ -53,6 +53,8 @@ bool CanAddPageSize(SDKTagBaseC& tag);
 bool CanDeletePageSize(SDKTagBaseC& tag);
 TagLong FetchLegal(SDKTagBaseC& tag, int element);
 void StoreLegal(SDKTagBaseC& tag, int element, TagLong value);
+TagLong FetchPageTurn(SDKTagBaseC& tag, int element);  // of the delivered page, to the right
+void StorePageTurn(SDKTagBaseC& tag, int element, TagLong value);
 TagLong FetchDeskewKind(SDKTagBaseC& tag, int element);
 void StoreDeskewKind(SDKTagBaseC& tag, int element, TagLong value);
 
@@ -63,6 +65,7 @@ TagLong FetchImageKind(SDKTagBaseC& tag, int element);
 void StoreImageKind(SDKTagBaseC& tag, int element, TagLong value);
 
 std::string BrightnessText(SDKTagBaseC& tag, TagLong value);
+void BeginBackBrightness(SDKTagBaseC& isOwn);  // with that of the front
 TagLong FetchBackBrightness(SDKTagBaseC& tag, int element);
 void StoreBackBrightness(SDKTagBaseC& tag, int element, TagLong value);
 SDKRatC FetchTwainBrightness(SDKTagBaseC& tag, int element);

@@ -72,6 +72,13 @@ std::string BrightnessText(SDKTagBaseC&, TagLong value) {
     return value == automatic ? Localised("Auto") : std::to_string(value);
 }
 
+void BeginBackBrightness(SDKTagBaseC& isOwn) {
+    Changed(isOwn);
+    for (const auto& [back, front] :
+         {std::pair("BrightnessManualBack", "BrightnessManual"), {"BrightnessAutoBack", "BrightnessAuto"}})
+        isOwn.Other(back).SetLong(0, isOwn.Other(front).GetLong());
+}
+
 TagLong FetchBackBrightness(SDKTagBaseC& tag, int) {
     return IsOn<"BrightnessAutoBack">(tag) ? automatic : tag.Other("BrightnessManualBack").GetLong();
 }

@@ -12,9 +12,10 @@ bool FindsSize(SDKTagBaseC& tag) {
     return IsOn<"TagAutoSize">(tag) || IsOn<"TagSpreadSize">(tag) || IsOn<"CropDetect">(tag);
 }
 
+// As the sheet is fed.
 template <Axis axis>
 SDKRatC FetchPageInches(SDKTagBaseC& tag, int) {
-    const PageDimensions page = GetPageDimensions(tag.GetDriver(), true);
+    const PageDimensions page = GetPageDimensions(tag.GetDriver(), false);
     return axis == Horizontal ? page.width : page.length;
 }
 template SDKRatC FetchPageInches<Horizontal>(SDKTagBaseC&, int);
@@ -81,6 +82,20 @@ TagLong FetchLegal(SDKTagBaseC& tag, int) {
 void StoreLegal(SDKTagBaseC& tag, int, TagLong value) {
     SDKTagBaseC& size = tag.Other("PageSize");
     value ? size.SetAscii(legal) : size.ResetAllCells();
+}
+
+constexpr int fullTurn = 4;
+
+TagLong FetchPageTurn(SDKTagBaseC& tag, int) {
+    return (fullTurn + 1 - GetFeedOrientation(tag.GetDriver())) % fullTurn + 1;
+}
+
+// Pages that are turned by a quarter are delivered lying.
+void StorePageTurn(SDKTagBaseC& tag, int, TagLong value) {
+    enum Turn : TagLong { None = 1, Right, Half, Left };
+    enum Orientation : TagLong { Upright = 1, Lying = 2, UpsideDown = 3 };
+    tag.Other("DataOrientation").SetLong(0, value == Right || value == Left ? Lying : Upright);
+    tag.Other("ScanOrientation").SetLong(0, value == Right || value == Half ? UpsideDown : Upright);
 }
 
 // ---- Skew: only the host can straighten pages

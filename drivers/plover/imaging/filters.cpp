@@ -47,7 +47,8 @@ constexpr int normalBrightness = 128, normalContrast = 4;
 
 // By the middle of the page; a part of its dots is enough.
 int FindBrightness(const PageInWork& page) {
-    constexpr int innerPercent = 60, step = 3;
+    constexpr int step = 3;
+    const int innerPercent = page.work.exposedPercent;
     const PageImage& image = page.image;
     const int left = image.width * (100 - innerPercent) / 200, top = image.lines * (100 - innerPercent) / 200;
     std::array<DWORD, 256> histogram{};
@@ -72,7 +73,7 @@ void AdjustTones(PageInWork& page) {
     const PageWork& work = page.work;
     if (work.brightness == PageWork::automatic) page.brightness = FindBrightness(page);
     const int lighter = work.blackAndWhite == PageWork::No ? page.brightness - normalBrightness : 0;
-    if (lighter == 0 && work.contrast == normalContrast) return;
+    if (work.keepsTones || (lighter == 0 && work.contrast == normalContrast)) return;
 
     const BriscaImage image = page.Describe();
     const DWORD change = static_cast<WORD>(lighter) | (image.CountsInk() ? countsInk : 0);
@@ -98,7 +99,7 @@ void CutOutPage(PageInWork& page) {
     const PageCut cut{.toItsSize = work.cuts,
                       .straightens = work.straightens,
                       .margin = work.margin,
-                      .part = {0, 0, work.width, work.lines},
+                      .part = {work.left, work.top, work.width, work.lines},
                       .usualLeft = roller,
                       .usualTop = roller,
                       .dotsPerInch = work.dotsPerInch};
@@ -108,11 +109,10 @@ void CutOutPage(PageInWork& page) {
 
 void FindBlank(PageInWork& page) {
     if (page.work.mostPrint < 0) return;
-    const DWORD border = std::min(std::atoi(ReadDriverSetting("IsBlankPage inner value", "10").c_str()), 49);
     const BriscaImage image = page.Describe();
     const BlankPageBlock block{.most = static_cast<DWORD>(page.work.mostPrint),
                                .countsInk = image.CountsInk(),
-                               .innerArea = (50 - border) * 2};
+                               .innerArea = static_cast<DWORD>(50 - page.work.blankBorder) * 2};
     page.isBlank = Ask<decltype(IsBlankPageEx2)>(page, "IsBlankPageEx2", &image, &block);
 }
 

@@ -35,13 +35,19 @@ PageWork::PageWork(PloverDriverC& driver, int window) : isFront(window > 0) {
     brightness = level == automatic ? automatic : orNormal(level, normal);
     contrast = orNormal(get("Contrast"), normalContrast);
     exposure = orNormal(get("AEAdjustment"), normal);
-    removesDust = get("MedianFilter") != 0;
+    exposedPercent = static_cast<int>(std::clamp<DWORD>(driver.ReadHiddenSetting("AE Area [%]", 60), 1, 100));
+    keepsTones = driver.ReadHiddenSetting("Gamma Cancel") != 0;
+    removesDust = get("MedianFilter") || driver.ReadHiddenSetting("Median");
 
     cuts = IsCutOut(driver);
     straightens = get("Deskew") != 0;
     margin = cuts && get("Margin") ? get("Marginmm") * dotsPerInch * 10 / 254 : 0;
-    width = get("ImageWidth");
-    lines = get("ImageLength");
+    const PloverDriverC::Area area = driver.GetArea(window);
+    const auto toDots = [&](int units) { return units * dotsPerInch / brisca::unitsPerInch; };
+    left = toDots(area.left);
+    top = toDots(area.top);
+    width = toDots(area.width);
+    lines = toDots(area.length);
 
     blackAndWhite = HowToBinarise(driver);
     textBrightness = orNormal(
@@ -51,6 +57,8 @@ PageWork::PageWork(PloverDriverC& driver, int window) : isFront(window > 0) {
     if (get("TagNotchErase")) cleaning |= BinFilterBlock::Holes;
     if (get("FilterIncreaseThinLine")) cleaning |= BinFilterBlock::ThinLines;
 
+    blankBorder =
+        static_cast<int>(std::min<DWORD>(driver.ReadHiddenSetting("IsBlankPage inner value", 10), 49));
     mostPrint = get("TagBlankSkip") ? get("BlankSkipSliceEx") : -1;
     turns = get("TagRotationPage") != 0;
     recognisesDirection = get("RecognizeDirection") != 0;

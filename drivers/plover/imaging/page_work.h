@@ -41,16 +41,19 @@ struct PageWork {
 
     int dotsPerInch;
     int brightness, contrast;
-    int exposure;  // 128: as the library finds it best
+    int exposure;        // 128: as the library finds it best
+    int exposedPercent;  // of width and length, in the middle, that it looks at
+    bool keepsTones;
     bool removesDust;
     bool cuts, straightens;
-    int margin;        // dots around the page that is cut out
-    int width, lines;  // of a page that isn't
+    int margin;                   // dots around the page that is cut out
+    int left, top, width, lines;  // what is wanted of a page that isn't
     BlackAndWhite blackAndWhite;
     int textBrightness;
-    DWORD cleaning;  // filters of BinFilterBlock
-    int mostPrint;   // that a side may have to be left out as blank, in 1/1000 of its area; -1: none is
-    bool turns;      // by a quarter, backs the other way
+    DWORD cleaning;   // filters of BinFilterBlock
+    int blankBorder;  // percent on each edge that don't count for it
+    int mostPrint;    // that a side may have to be left out as blank, in 1/1000 of its area; -1: none is
+    bool turns;       // by a quarter, backs the other way
     bool recognisesDirection;
     std::optional<OcrPlace> text;  // that is read
     bool isFront;
