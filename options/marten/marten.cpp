@@ -8,7 +8,6 @@
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
 #include "platform/system/files.h"
-#include "platform/system/locale.h"
 #include "platform/system/memory.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
@@ -169,11 +168,9 @@ bool IndexLibrary::TryLanguage(const std::string& extension, LONG language, bool
 }
 
 LONG IndexLibrary::SetLanguage(LONG language) {
-    const auto extension = [](LONG number) { return FillIn("L%02X", {number}); };
-    const LONG own = GetUserDefaultLangID() & 0xFF;
-    const bool isNamed = language == 7 || language == 9 || language == 29;
-    (isNamed && TryLanguage(extension(language), language, true)) || TryLanguage("LNG", 0, false) ||
-        TryLanguage(extension(own), own, false) || TryLanguage(extension(9), 9, false);
+    UseBestLanguage(language, [&](const std::string& extension, LONG number) {
+        return TryLanguage(extension, number, number != 0 && number == language);
+    });
     return language_;
 }
 

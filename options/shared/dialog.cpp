@@ -91,7 +91,8 @@ void OptionDialog::Close(INT_PTR result) {
 PROPSHEETPAGE OptionDialog::MakePage() {
     template_ = FindTemplate(number_);
     PROPSHEETPAGE page;
-    page.dwFlags = PSP_DLGINDIRECT | (HasHelp() ? PSP_HASHELP : 0);
+    page.dwFlags = PSP_DLGINDIRECT | (HasHelp() ? PSP_HASHELP : 0) | (title.empty() ? 0 : PSP_USETITLE);
+    page.pszTitle = title.c_str();
     page.hInstance = ThisLibrary();
     page.pResource = &template_;
     page.pfnDlgProc = &ReceivePage;

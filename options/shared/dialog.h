@@ -38,6 +38,7 @@ class OptionDialog {
     PROPSHEETPAGE MakePage();
     // What the sheet has taken over. Pages that nobody has opened count, too.
     bool IsApplied() const { return isApplied_; }
+    void AwaitApply() { isApplied_ = !window_; }  // again, once all pages have been taken over
 
     HWND Window() const { return window_; }
     void Show();  // the values in the controls
@@ -75,6 +76,7 @@ class OptionDialog {
     void ShowHelp(DWORD_PTR controlContext = 0) const;
 
     UINT helpContext = number_;
+    std::string title;  // of the page, in place of its template's
 
     virtual void OnOpen() {}                   // before the values are shown
     virtual void OnShown() {}                  // after that, each time

@@ -175,6 +175,39 @@ void WriteParameters(IndexParameterBlock& block, const IndexParameters& paramete
     }
 }
 
+// --- The counters ---
+
+namespace {
+
+constexpr std::size_t countersPlace = 4, levelPlace = 20, momentaryPlace = 22, latchedPlace = 23;
+
+std::size_t PlaceOfCounter(std::size_t counter) {
+    return countersPlace + 4 * counter;
+}
+
+}  // namespace
+
+IndexValues ReadValues(const IndexValueBlock& block) {
+    const std::span bytes(block);
+    IndexValues values{.sequence = ReadNumber(bytes.first(4)),
+                       .level = block[levelPlace],
+                       .isMomentary = block[momentaryPlace] != 0,
+                       .isLatched = block[latchedPlace] != 0};
+    for (std::size_t i = 0; i < values.counters.size(); ++i)
+        values.counters[i] = ReadNumber(bytes.subspan(PlaceOfCounter(i), 4));
+    return values;
+}
+
+void WriteValues(IndexValueBlock& block, const IndexValues& values) {
+    const std::span bytes(block);
+    WriteNumber(bytes.first(4), values.sequence);
+    for (std::size_t i = 0; i < values.counters.size(); ++i)
+        WriteNumber(bytes.subspan(PlaceOfCounter(i), 4), values.counters[i]);
+    block[levelPlace] = static_cast<BYTE>(values.level);
+    block[momentaryPlace] = values.isMomentary;
+    block[latchedPlace] = values.isLatched;
+}
+
 // --- The printed index ---
 
 namespace {

@@ -1,5 +1,5 @@
 // Indexing by patch sheets: what the scanner does with its counters at each event, and how it prints the index on the
-// paper. The host keeps both as blocks of bytes, the scanner's own (numbers have the highest byte first).
+// paper. The host keeps all of it as blocks of bytes, the scanner's own (numbers have the highest byte first).
 #pragma once
 
 #include <array>
@@ -14,6 +14,7 @@
 
 using IndexControlBlock = std::array<BYTE, 88>;
 using IndexParameterBlock = std::array<BYTE, 144>;
+using IndexValueBlock = std::array<BYTE, 24>;
 
 // --- Events and their actions ---
 
@@ -117,6 +118,10 @@ struct IndexValues {
     bool isLatched = false;
     std::array<LONG, indexCounters> counters{};
 };
+
+// The mode isn't in the block.
+IndexValues ReadValues(const IndexValueBlock& block);
+void WriteValues(IndexValueBlock& block, const IndexValues& values);
 
 // Without its fixed text, which comes behind it. Without values it shows where they will stand, and a "?" for those that
 // can have any length.

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "options/shared/library_files.h"
+#include "platform/system/locale.h"
 #include "platform/system/module.h"
 #include "platform/system/version.h"
 
@@ -29,6 +30,16 @@ bool UseLanguage(const LanguageModuleFile& file) {
     const HMODULE module = LoadLibrary(file.path.c_str());
     if (module) languageModule.Replace(module);
     return module != 0;
+}
+
+LONG UseBestLanguage(LONG wanted, const std::function<bool(const std::string&, LONG)>& use) {
+    const auto nameOf = [](LONG language) { return FillIn("L%02X", {language}); };
+    const LONG own = GetUserDefaultLangID() & 0xFF, english = 9;
+    const bool isNamed = wanted == 7 || wanted == english || wanted == 29;
+    if (isNamed && use(nameOf(wanted), wanted)) return wanted;
+    if (use("LNG", 0)) return 0;
+    if (use(nameOf(own), own)) return own;
+    return use(nameOf(english), english) ? english : -1;
 }
 
 HMODULE TextModule() {

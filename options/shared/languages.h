@@ -4,6 +4,7 @@
 //     SetWindowText(window, Text(5052, {mode + 1}).c_str());
 #pragma once
 
+#include <functional>
 #include <initializer_list>
 #include <string>
 
@@ -18,6 +19,10 @@ struct LanguageModuleFile {
 
 // False when the file is missing or belongs to another build; then everything stays as it is.
 bool UseLanguage(const LanguageModuleFile& file);
+
+// The modules for a language in the order in which they are tried: its own ("L07"), the neutral one ("LNG"), that of the
+// user's language, and the English one. `use` says whether it could take that; answers the language of the module, or -1.
+LONG UseBestLanguage(LONG wanted, const std::function<bool(const std::string& name, LONG language)>& use);
 
 HMODULE TextModule();
 std::string Text(UINT number);
