@@ -3,14 +3,17 @@
 
 #include <functional>
 #include <string>
+#include <vector>
 
-#include "sim/paper.h"
+#include "sim/picture.h"
 
 struct HostOptions {
     std::string library;
     std::string folder = ".";
     std::string paper = "letter, letter, patch:2, form, photo, letter";
+    int doubleFeed = 0;  // the sheet that takes the next one along
     bool showsSetup = true;
+    bool failsOnce = false;  // the first thing that the scanner does with itself
 };
 
 // A driver for one option library: shows its set-up, then scans.
@@ -19,6 +22,7 @@ struct OptionHost {
     void (*run)(const HostOptions& options);
 };
 void RunIndexing(const HostOptions& options);  // marten
+void RunVelmor(const HostOptions& options);    // ferret
 
 inline constexpr char hostSettings[] = "OptionHost.INI";
 
@@ -26,6 +30,8 @@ inline constexpr char hostSettings[] = "OptionHost.INI";
 void PrepareHostFolder();
 bool HasScreen();
 
-// The front of each sheet, as "page-001.png" and so on. `feed` sees each before and says whether there is a page of it.
-void ScanStack(const HostOptions& options,
-               const std::function<bool(sim::Sheet& sheet, std::string& remark)>& feed);
+// The pages of each sheet, as "page-001.png" and so on. `feed` sees each before and says whether there are pages of it.
+using FeedSheet = std::function<bool(sim::Sheet& sheet, std::string& remark)>;
+using TakePages = std::function<std::vector<sim::Picture>(const sim::Sheet& sheet)>;
+std::vector<sim::Picture> TakeFront(const sim::Sheet& sheet);  // in colour
+void ScanStack(const HostOptions& options, const FeedSheet& feed, const TakePages& take = &TakeFront);

@@ -33,6 +33,24 @@ sim::Painter WithIndex(const sim::Sheet& sheet, const std::string& index) {
 
 }  // namespace
 
+IndexSetup MakeFirstIndex() {
+    IndexSetup blocks;
+    IndexParameters parameters;
+    parameters.searchesFront = 1;
+    parameters.levelFormat = ZeroPadded;
+    parameters.flagDelimiter = "-";
+    for (IndexParameters::Counter& counter : parameters.counters) counter.increment = 1;
+    parameters.counters[0].digits = parameters.counters[1].digits = 3;
+    parameters.counters[0].format = parameters.counters[1].format = ZeroPadded;
+    parameters.counters[0].delimiter = ".";
+    WriteParameters(blocks.parameters, parameters);
+    IndexActions newChapter;
+    newChapter[HasActions] = newChapter[IncrementCounter + 2] = newChapter[ResetCounter] =
+        newChapter[KeepCounters] = 1;
+    WriteActions(blocks.control, PatchII, newChapter);
+    return blocks;
+}
+
 IndexControl::IndexControl(const IndexControlBlock& actions, const IndexParameterBlock& parameters)
     : actions_(actions), parameters_(ReadParameters(parameters)) {
     for (std::size_t i = 0; i < values_.counters.size(); ++i)
@@ -76,6 +94,7 @@ IndexControl::Outcome IndexControl::Feed(sim::Sheet& sheet) {
         ++values_.sequence;
         Count(0, happened, outcome);
     }
+    outcome.patch = patch;
     if (patch) Perform(*patch, happened, outcome);
     if (!isEndorserOn_) return outcome;
     outcome.index = PrintIndex(parameters_, values_) + PrintedFixedText(parameters_);

@@ -6,12 +6,20 @@
 #include "options/shared/index_blocks.h"
 #include "sim/paper.h"
 
+struct IndexSetup {
+    IndexControlBlock control{};
+    IndexParameterBlock parameters{};
+};
+IndexSetup MakeFirstIndex();  // a new scanner counts pages, and chapters at patch code II
+
 class IndexControl {
   public:
     IndexControl(const IndexControlBlock& actions, const IndexParameterBlock& parameters);
+    void GoOnFrom(const IndexValues& values) { values_ = values; }
 
     struct Outcome {
         std::string index;  // that is on the paper from now on
+        std::optional<IndexEvent> patch;
         bool isDiscarded = false;
         bool isLast = false;  // scanning stops behind it
     };

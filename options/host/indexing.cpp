@@ -10,30 +10,6 @@ namespace {
 
 constexpr char section[] = "Indexing";
 
-struct Blocks {
-    IndexControlBlock control{};
-    IndexParameterBlock parameters{};
-};
-
-// A new scanner counts pages, and chapters at patch code II.
-Blocks MakeFirstSetup() {
-    Blocks blocks;
-    IndexParameters parameters;
-    parameters.searchesFront = 1;
-    parameters.levelFormat = ZeroPadded;
-    parameters.flagDelimiter = "-";
-    for (IndexParameters::Counter& counter : parameters.counters) counter.increment = 1;
-    parameters.counters[0].digits = parameters.counters[1].digits = 3;
-    parameters.counters[0].format = parameters.counters[1].format = ZeroPadded;
-    parameters.counters[0].delimiter = ".";
-    WriteParameters(blocks.parameters, parameters);
-    IndexActions newChapter;
-    newChapter[HasActions] = newChapter[IncrementCounter + 2] = newChapter[ResetCounter] =
-        newChapter[KeepCounters] = 1;
-    WriteActions(blocks.control, PatchII, newChapter);
-    return blocks;
-}
-
 }  // namespace
 
 void RunIndexing(const HostOptions& options) {
@@ -42,7 +18,7 @@ void RunIndexing(const HostOptions& options) {
     if (!marten) throw std::runtime_error("marten.dll isn't there.");
     const MartenStart start;
     marten.Find<InitmartenFunction>("Initmarten")(&start);
-    Blocks blocks = MakeFirstSetup();
+    IndexSetup blocks = MakeFirstIndex();
     marten.Find<SetDataPointersFunction>("SetDataPointers")(blocks.control.data(), blocks.parameters.data(),
                                                             nullptr);
 

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <stdexcept>
 #include <vector>
 
@@ -16,25 +17,34 @@ constexpr char helpText[] = R"text(Scans sample paper by what an option library 
 
   --folder FOLDER  where the pages go (otherwise the current folder)
   --paper STACK    what lies in the feeder, such as "letter*2, patch:2, photo"
+  --double NUMBER  this sheet takes the next one along
+  --fail-once      the first cleaning or calibration fails
   --no-setup       scans at once; without a screen it does so anyway
   --help           this text
 )text";
 
-constexpr OptionHost hosts[] = {{"marten", &RunIndexing}};
+constexpr OptionHost hosts[] = {{"ferret", &RunVelmor}, {"marten", &RunIndexing}};
 
 enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2 };
 
 HostOptions ReadOptions(const std::vector<std::string>& arguments) {
     HostOptions options;
     for (auto argument = arguments.begin(); argument != arguments.end(); ++argument) {
-        const bool hasValue = *argument == "--folder" || *argument == "--paper";
+        const std::string& option = *argument;
+        const bool hasValue = option == "--folder" || option == "--paper" || option == "--double";
         if (hasValue && argument + 1 == arguments.end())
             throw std::invalid_argument("Something is missing behind \"" + *argument + "\".");
         if (hasValue) {
-            (*argument == "--folder" ? options.folder : options.paper) = *(argument + 1);
-            ++argument;
-        } else if (*argument == "--no-setup") {
+            const std::string& value = *++argument;
+            if (option == "--double") {
+                options.doubleFeed = std::atoi(value.c_str());
+            } else {
+                (option == "--folder" ? options.folder : options.paper) = value;
+            }
+        } else if (option == "--no-setup") {
             options.showsSetup = false;
+        } else if (option == "--fail-once") {
+            options.failsOnce = true;
         } else if (options.library.empty() && !argument->starts_with("--")) {
             options.library = *argument;
         } else {

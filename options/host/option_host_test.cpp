@@ -4,6 +4,8 @@
 #include <cstdlib>
 
 #include "options/host/index_control.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
 
 namespace {
 
@@ -97,7 +99,29 @@ TEST(OptionHost, ScansByWhatMartenHasSetUp) {
     const std::string folder = std::getenv("SCANNING_ROOT");
     const std::string text = Type("marten --no-setup --paper 'letter, patch:2, letter' --folder " + folder);
     EXPECT_THAT(text, HasSubstr("page-003.png, index \"00-001.001\"\n3 pages scanned.\n"));
-    EXPECT_THAT(Type("badger"), HasSubstr("There are: marten"));
+    EXPECT_THAT(Type("badger"), HasSubstr("There are: ferret, marten"));
+}
+
+TEST(OptionHost, ScansByWhatFerretHasSetUp) {
+    const std::string folder = std::getenv("SCANNING_ROOT");
+    const auto scan = [&](const char* key, const char* value, const std::string& arguments) {
+        if (key) WritePrivateProfileString("Velmor", key, value, "OptionHost.INI");
+        return Type("ferret --no-setup --folder " + folder + " " + arguments);
+    };
+    const auto front = [&] { return ReadWholeFile(folder + "/page-001.png").value_or(""); };
+    EXPECT_THAT(scan(nullptr, nullptr, "--paper photo"), HasSubstr("2 pages scanned.\n"));
+    for (const auto& [key, value] : {std::pair("opt_F_Threshold", "60"),
+                                     {"opt_F_IP1", "2"},
+                                     {"opt_F_IP2", "100"},
+                                     {"opt_F_VelmorClarixmode", "7"},
+                                     {"opt_F_FillColor", "1"}}) {
+        const std::string before = front();
+        scan(key, value, "--paper photo");
+        EXPECT_TRUE(front() != before) << key;
+    }
+    EXPECT_THAT(scan(nullptr, nullptr, "--double 2 --paper 'letter*3'"), HasSubstr("Sheet 2 isn't alone"));
+    EXPECT_THAT(scan("opt_D_DFMode_B", "4", "--double 2 --paper 'letter*3'"),
+                HasSubstr("4 pages scanned.\n"));
 }
 
 }  // namespace

@@ -23,33 +23,51 @@ bool HasScreen() {
 
 namespace {
 
-void SavePage(const sim::Sheet& sheet, const std::string& path) {
-    constexpr double dotsPerPoint = 100 / 72.0, dotsPerUnit = 100.0 / sim::unitsPerInch;
-    cairo_surface_t* paper =
-        cairo_image_surface_create(CAIRO_FORMAT_RGB24, static_cast<int>(sheet.width * dotsPerUnit),
-                                   static_cast<int>(sheet.length * dotsPerUnit));
-    cairo_t* page = cairo_create(paper);
-    cairo_scale(page, dotsPerPoint, dotsPerPoint);
-    cairo_set_source_rgb(page, 1, 1, 1);
-    cairo_paint(page);
-    sheet.front(page);
-    cairo_destroy(page);
-    const cairo_status_t result = cairo_surface_write_to_png(paper, path.c_str());
-    cairo_surface_destroy(paper);
+constexpr int dotsPerInch = 100;
+
+std::uint32_t ColourAt(const sim::Picture& picture, int x, int y) {
+    const std::uint8_t* row = picture.Row(y).data();
+    if (picture.bitsPerPixel == 1) return row[x / 8] >> (7 - x % 8) & 1 ? 0 : 0xFFFFFF;
+    if (picture.bitsPerPixel == 8) return row[x] * 0x010101U;
+    const std::uint8_t* dot = row + 3 * x;
+    return static_cast<std::uint32_t>(dot[0] << 16 | dot[1] << 8 | dot[2]);
+}
+
+void SavePicture(const sim::Picture& picture, const std::string& path) {
+    cairo_surface_t* page = cairo_image_surface_create(CAIRO_FORMAT_RGB24, picture.width, picture.rows);
+    for (int y = 0; y < picture.rows; ++y) {
+        auto* row = reinterpret_cast<std::uint32_t*>(cairo_image_surface_get_data(page) +
+                                                     cairo_image_surface_get_stride(page) * y);
+        for (int x = 0; x < picture.width; ++x) row[x] = ColourAt(picture, x, y);
+    }
+    cairo_surface_mark_dirty(page);
+    const cairo_status_t result = cairo_surface_write_to_png(page, path.c_str());
+    cairo_surface_destroy(page);
     if (result != CAIRO_STATUS_SUCCESS) throw std::runtime_error(path + " can't be written.");
 }
 
 }  // namespace
 
-void ScanStack(const HostOptions& options, const std::function<bool(sim::Sheet&, std::string&)>& feed) {
+std::vector<sim::Picture> TakeFront(const sim::Sheet& sheet) {
+    return {*TakePicture(sheet, sim::SheetSide::Front,
+                         {.xResolution = dotsPerInch,
+                          .yResolution = dotsPerInch,
+                          .width = sheet.width,
+                          .length = sheet.length,
+                          .kind = sim::ImageKind::Colour})};
+}
+
+void ScanStack(const HostOptions& options, const FeedSheet& feed, const TakePages& take) {
     fs::create_directories(options.folder);
     int number = 0;
     for (sim::Sheet& sheet : sim::ReadStack(options.paper)) {
         std::string remark;
         if (!feed(sheet, remark)) continue;
-        const std::string path = fs::path(options.folder) / FillIn("page-%03d.png", {++number});
-        SavePage(sheet, path);
-        std::printf("Page %d: %s%s\n", number, path.c_str(), remark.c_str());
+        for (const sim::Picture& picture : take(sheet)) {
+            const std::string path = fs::path(options.folder) / FillIn("page-%03d.png", {++number});
+            SavePicture(picture, path);
+            std::printf("Page %d: %s%s\n", number, path.c_str(), remark.c_str());
+        }
     }
     std::printf("%d pages scanned.\n", number);
 }

@@ -1,0 +1,134 @@
+#include "options/ferret/pages.h"
+#include "options/ferret/resource.h"
+#include "options/shared/languages.h"
+
+ImagePage::ImagePage(const HostRecords& records, int side, const Ranges& ranges,
+                     std::function<void()> applied)
+    : VelmorPage(PAGE_IMAGE, std::move(applied)),
+      side_(side),
+      ranges_(ranges),
+      hasClarix_(records.HasClarix()),
+      filterCount_(records.abilities.clarixFilters) {
+    title = Text(side ? TEXT_BACK : TEXT_FRONT);
+    Bind({{FILTER, &filter_}, {TRACK_BRIGHTNESS, &tracksBrightness_}, {TRACK_CONTRAST, &tracksContrast_}});
+}
+
+// --- Values ---
+
+void ImagePage::Fill(const VelmorOptions& options) {
+    const SideOptions& side = options.sides[side_];
+    method_ = side.method;
+    threshold_ = side.threshold;
+    filter_ = side.filter;
+    tracksBrightness_ = side.tracksBrightness;
+    tracksContrast_ = side.tracksContrast;
+    autoLevel_ = ranges_.automatic.Hold(method_ == VelmorAuto ? side.level - 1 : side.autoLevel);
+    clarixLevel_ = ranges_.clarix.Hold(method_ == VelmorClarix ? side.level - 1 : side.clarixLevel);
+    ChooseMethod(method_);
+}
+
+void ImagePage::Collect(VelmorOptions& options) const {
+    SideOptions& side = options.sides[side_];
+    side.method = method_;
+    side.level = method_ == VelmorFixed ? 0 : level_ + 1;
+    side.threshold = threshold_;
+    side.filter = filter_;
+    side.tracksBrightness = tracksBrightness_;
+    side.tracksContrast = tracksContrast_;
+    side.autoLevel = autoLevel_;
+    side.clarixLevel = clarixLevel_;
+}
+
+void ImagePage::VisitValues(const KeepValue& visit) {
+    const std::string page = side_ ? "pBCK->" : "pFNT->";
+    const std::pair<const char*, LONG*> numbers[] = {{"m_bCanClarix", &hasClarix_},
+                                                     {"m_iFilterCNT", &filterCount_},
+                                                     {"m_bDTrack", &tracksContrast_},
+                                                     {"m_bTrack", &tracksBrightness_},
+                                                     {"m_iBinMethod", &method_},
+                                                     {"m_iContrast", &level_},
+                                                     {"m_iClarixFilter", &filter_},
+                                                     {"m_iThreshold", &threshold_},
+                                                     {"m_bBack", &isBack_},
+                                                     {"m_iMMax", &ranges_.lastMethod},
+                                                     {"m_iMMin", &ranges_.firstMethod},
+                                                     {"m_iTMin", &ranges_.automatic.smallest},
+                                                     {"m_iTMax", &ranges_.automatic.largest},
+                                                     {"m_iDMax", &ranges_.clarix.largest},
+                                                     {"m_iDMin", &ranges_.clarix.smallest},
+                                                     {"m_iTSave", &autoLevel_},
+                                                     {"m_iDSave", &clarixLevel_}};
+    for (const auto& [key, number] : numbers) visit(page + key, number);
+    ranges_.firstMethod = std::clamp<LONG>(ranges_.firstMethod, VelmorFixed, VelmorClarix);
+    visit(page + "m_sCaption", &title);
+
+    auto count = static_cast<LONG>(filterNames_.size());
+    visit(page + "m_slsClarixFilters.GetCount", &count);
+    filterNames_.resize(static_cast<std::size_t>(std::clamp<LONG>(count, 0, FilterNumber)));
+    for (std::size_t i = 0; i < filterNames_.size(); ++i)
+        visit(page + FillIn("m_slsClarixFilters[%ld]", {i}), &filterNames_[i]);
+}
+
+// --- Controls ---
+
+void ImagePage::OnOpen() {
+    thresholdBox_.Attach(Window(), BRIGHTNESS_BAR, BRIGHTNESS, {.smallest = 0, .largest = 255});
+}
+
+void ImagePage::OnShown() {
+    std::vector<std::string> methods, filters = {Text(TEXT_NO_FILTER)};
+    for (LONG method = ranges_.firstMethod; method <= std::min<LONG>(ranges_.lastMethod, VelmorClarix);
+         ++method)
+        methods.push_back(Text(TEXT_METHODS + static_cast<UINT>(method)));
+    for (LONG filter = 1; filter <= std::min<LONG>(filterCount_, FilterNumber); ++filter) {
+        const auto name = static_cast<std::size_t>(filter - 1);
+        filters.push_back(name < filterNames_.size() ? filterNames_[name] : Text(TEXT_FILTER, {filter}));
+    }
+    SetChoices(METHOD, methods);
+    SetLine(METHOD, method_ - ranges_.firstMethod);
+    SetChoices(FILTER, filters);
+    SetLine(FILTER, filter_);
+    for (const int control : {LABEL_FILTER, FILTER, TRACK_BRIGHTNESS, TRACK_CONTRAST})
+        Reveal(control, hasClarix_);
+    thresholdBox_.Set(threshold_);
+    SetText(BRIGHTNESS_RANGE, Text(TEXT_RANGE, {0, 255}));
+    ShowLevel();
+}
+
+void ImagePage::ShowLevel() {
+    const bool hasLevel = method_ != VelmorFixed;
+    const Levels levels = method_ == VelmorAuto     ? ranges_.automatic
+                          : method_ == VelmorClarix ? ranges_.clarix
+                                                    : Levels{0, 0};
+    levelBox_.Attach(Window(), CONTRAST_BAR, CONTRAST,
+                     {.smallest = levels.smallest, .largest = levels.largest});
+    levelBox_.Set(level_);
+    for (const int control : {LABEL_CONTRAST, CONTRAST_BAR, CONTRAST}) Enable(control, hasLevel);
+    SetText(CONTRAST_RANGE, hasLevel ? Text(TEXT_RANGE, {levels.smallest, levels.largest}) : "");
+}
+
+void ImagePage::ChooseMethod(LONG method) {
+    method_ = method;
+    level_ = method == VelmorAuto ? autoLevel_ : method == VelmorClarix ? clarixLevel_ : 0;
+}
+
+void ImagePage::OnClick(int control) {
+    if (control != METHOD) return;
+    ChooseMethod(ranges_.firstMethod + std::max<LONG>(GetLine(METHOD), 0));
+    ShowLevel();
+    MarkChanged();
+}
+
+bool ImagePage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT&) {
+    if (thresholdBox_.Receive(message, wParam, lParam)) {
+        threshold_ = thresholdBox_.Get();
+    } else if (levelBox_.Receive(message, wParam, lParam)) {
+        level_ = levelBox_.Get();
+        if (method_ == VelmorAuto) autoLevel_ = level_;
+        if (method_ == VelmorClarix) clarixLevel_ = level_;
+    } else {
+        return false;
+    }
+    MarkChanged();
+    return true;
+}

@@ -1,0 +1,111 @@
+// The pages of the scanner's set-up. Each takes its values from the options and puts them back when the sheet is applied.
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <variant>
+
+#include "options/ferret/index_library.h"
+#include "options/ferret/maintenance.h"
+#include "options/ferret/records.h"
+#include "options/shared/dialog.h"
+#include "options/shared/number_box.h"
+
+class VelmorPage : public OptionDialog {
+  public:
+    VelmorPage(UINT number, std::function<void()> applied)
+        : OptionDialog(number), applied_(std::move(applied)) {}
+
+    virtual void Fill(const VelmorOptions& options) = 0;
+    virtual void Collect(VelmorOptions& options) const = 0;
+
+    // What the host can keep of a page while it's open, and give back.
+    using KeepValue = std::function<void(const std::string& key, std::variant<LONG*, std::string*> value)>;
+    virtual void VisitValues(const KeepValue& /*visit*/) {}
+
+  protected:
+    bool OnApply() override {
+        applied_();
+        return true;
+    }
+
+  private:
+    const std::function<void()> applied_;
+};
+
+class DevicePage final : public VelmorPage {
+  public:
+    DevicePage(const HostRecords& records, Maintenance& maintenance, std::function<void()> applied);
+    void Fill(const VelmorOptions& options) override;
+    void Collect(VelmorOptions& options) const override;
+    void VisitValues(const KeepValue& visit) override;
+
+  private:
+    void OnOpen() override;
+    void OnShown() override;
+    void OnClick(int control) override;
+
+    Maintenance& maintenance_;
+    const bool knowsPlaces_;  // of double feeds on the sheet
+    LONG lastDoubleFeedMode_, canSkipLengthControl_, canFeedByHand_;
+    LONG doubleFeedMode_ = 0, feedsByHand_ = 0, skipsLengthControl_ = 0;
+    LONG fillsBelowShort_ = 0, fillsBesideSkewed_ = 0;
+    std::vector<LONG> doubleFeedModes_;  // a line of the list each
+};
+
+class ImagePage final : public VelmorPage {
+  public:
+    struct Levels {
+        LONG smallest, largest;
+        LONG Hold(LONG level) const { return std::clamp(level, smallest, std::max(smallest, largest)); }
+    };
+    struct Ranges {
+        LONG firstMethod, lastMethod;
+        Levels automatic, clarix;
+    };
+    ImagePage(const HostRecords& records, int side, const Ranges& ranges, std::function<void()> applied);
+    void Fill(const VelmorOptions& options) override;
+    void Collect(VelmorOptions& options) const override;
+    void VisitValues(const KeepValue& visit) override;
+
+  private:
+    void OnOpen() override;
+    void OnShown() override;
+    void OnClick(int control) override;
+    bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
+    void ShowLevel();
+    void ChooseMethod(LONG method);
+
+    const int side_;
+    Ranges ranges_;
+    LONG hasClarix_, filterCount_, isBack_ = side_;
+    LONG method_ = 0, level_ = 0, threshold_ = 0, filter_ = 0;
+    LONG tracksBrightness_ = 0, tracksContrast_ = 0;
+    LONG autoLevel_ = 0, clarixLevel_ = 0;
+    std::vector<std::string> filterNames_;
+    NumberBox thresholdBox_, levelBox_;
+};
+
+class IndexPage final : public VelmorPage {
+  public:
+    IndexPage(const HostRecords& records, IndexLibrary& library, std::function<void()> applied);
+    void Fill(const VelmorOptions& options) override;
+    void Collect(VelmorOptions& options) const override;
+
+  private:
+    void OnOpen() override;
+    void OnShown() override;
+    void OnChange(int control) override;
+    void OnClick(int control) override;
+    void ShowIndex();
+
+    const HostRecords& records_;
+    IndexLibrary& library_;
+    LONG confirm_ = 0, view_ = 0, mode_ = 0;
+    IndexControlBlock control_{};
+    IndexParameterBlock parameters_{};
+    std::optional<std::string> lastIndex_;
+};
+
+// IDOK: the counters are in the host's block.
+INT_PTR ConfirmCounters(HWND owner, const HostRecords& records, const IndexParameters& parameters, LONG mode);

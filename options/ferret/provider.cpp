@@ -1,0 +1,478 @@
+#include "options/ferret/provider.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "options/ferret/resource.h"
+#include "options/shared/languages.h"
+#include "options/shared/library_files.h"
+#include "options/shared/stored_block.h"
+#include "platform/system/debug.h"
+#include "platform/system/version.h"
+
+namespace {
+
+constexpr std::size_t parameterBytes = 2560, dialogBytes = 8192;
+constexpr char sectionBegin[] = "ferret Begin {", sectionEnd[] = "} End ferret";
+constexpr char pagesBegin[] = "Start ferret Pages {", pagesEnd[] = "} ferret Pages Stop";
+constexpr char versionKey[] = "ferret Vers", profileVersionKey[] = "ferret ",
+               profileFlagsKey[] = "CProfileFlags";
+constexpr LONG escapesValues = 2, profileFlags = 4 | escapesValues;
+constexpr LONG firstBuildWithLevels = 4151;  // before, the page's level was stored
+
+ebvLog& Log() {
+    static ebvLog log;
+    return log;
+}
+
+std::string LibraryBuild() {
+    return std::to_string(FindFileVersion(LibraryPath()).value_or(FileVersion{})[3]);
+}
+
+}  // namespace
+
+// --- Start ---
+
+VelmorProvider::VelmorProvider()
+    : OptionProvider(Log(), {.unknownFunction = "called with an unsupportd function %ld",
+                             .unknown = {DPE_FUNC_SET_MEASURE_CB, DPE_FUNC_CHK_COLVECTOR}}),
+      settings_(ReadSettings()),
+      index_(log_),
+      maintenance_(records_, log_) {
+    log_.Open();
+    log_.TellStart();
+    log_.TellLibrary();
+}
+
+VelmorProvider::~VelmorProvider() {
+    pages_.clear();
+    log_.TellStop();
+}
+
+VelmorProvider::Settings VelmorProvider::ReadSettings() {
+    const CProfile settings(HostSettingsFile(), LibraryName());
+    return {.checksFirstMethod = settings.Read("m_bFullIP1RangeCheck", 0) != 0,
+            .hasFixedLevels = settings.Read("m_bForceFixedRanges", 0) != 0,
+            .automatic = {settings.Read<LONG>("m_iForceTMin", 1), settings.Read<LONG>("m_iForceTMax", 8)},
+            .clarix = {settings.Read<LONG>("m_iForceDMin", 1), settings.Read<LONG>("m_iForceDMax", 127)}};
+}
+
+LONG VelmorProvider::Begin(const VelmorScanner* scanner, const VelmorData* data, const VelmorHost* host) {
+    pages_.clear();
+    if (records_.TakeScanner(scanner)) {
+        maintenance_.ReadHistories();
+        TellScanner();
+        if (records_.abilities.hasIndex) {
+            index_.Load();
+            index_.Start(language_, profile_, section_);
+        }
+    }
+    records_.TakeData(data);
+    records_.host = host;
+    if (records_.data) UseHostIndex();
+    return records_.hasScanner;
+}
+
+void VelmorProvider::TellScanner() {
+    const VelmorAbilities& scanner = records_.abilities;
+    const std::pair<const char*, LONG> lines[] = {
+        {"m_iScannerSides 0x%X", scanner.sides},
+        {"m_iNoDFModes    0x%X", scanner.lastDoubleFeedMode},
+        {"m_bCanManual    0x%X", scanner.canFeedByHand != 0},
+        {"m_bCanNoLCtrl   0x%X", scanner.canSkipLengthControl != 0},
+        {"m_bCanHardware  0x%X", 1},
+        {"m_bCanClarix    0x%X", records_.HasClarix()},
+        {"m_iFilterCNT    0x%X", scanner.clarixFilters},
+        {"m_bCanIndexInfo 0x%X", scanner.hasIndex},
+        {"m_iDFSensorType 0x%X", scanner.doubleFeedSensor},
+        {"OptionHandlesThreshold      = 0x%X", scanner.handlesThreshold},
+        {"OptionHandlesAutoschwelle   = 0x%X", scanner.handlesAutoThreshold},
+        {"OptionHandlesClarixContrast = 0x%X", scanner.handlesClarixContrast}};
+    for (const auto& [line, value] : lines) log_.Write(line, {value});
+}
+
+void VelmorProvider::TellOptions(const char* occasion) {
+    constexpr DWORD optionLines = 16;
+    VelmorOptions now = options_;
+    ReadOptions(records_, now);
+    const std::pair<const char*, LONG SideOptions::*> lines[] = {
+        {"IP 1    0x%04x 0x%04x", &SideOptions::method},
+        {"IP 2    0x%04x 0x%04x", &SideOptions::level},
+        {"Thresh. 0x%04x 0x%04x", &SideOptions::threshold},
+        {"Clarix  0x%04x 0x%04x", &SideOptions::filter}};
+    log_.Write(optionLines, "%s", {occasion});
+    for (const auto& [line, option] : lines)
+        log_.Write(optionLines, line, {now.sides[0].*option, now.sides[1].*option});
+}
+
+void VelmorProvider::SetLanguage(LONG language) {
+    const bool isKnown = language == 0 || language == 7 || language == 9 || language == 29;
+    if (language == language_ || !isKnown) return;
+    const auto build = static_cast<WORD>(std::atoi(Text(TEXT_LANGUAGE_BUILD).c_str()));
+    const LONG found = UseBestLanguage(language, [&](const std::string& name, LONG) {
+        return UseLanguage({.path = WithExtension(LibraryPath(), name + ".dll"), .build = build});
+    });
+    if (found < 0) return;
+    language_ = found;
+    OptionDialog::SetHelpFile(JoinPath(FolderOf(LibraryPath()), Text(TEXT_HELP_FILE)));
+}
+
+void VelmorProvider::SetDisplaySize(LONG size) {
+    if (size == 8 || size == 10 || size == 12) OptionProvider::SetDisplaySize(size);
+}
+
+// --- Pages ---
+
+void VelmorProvider::UseHostIndex() {
+    index_.UseBlocks(records_.data->indexControl, records_.data->indexParameters);
+    index_.SelectMode(options_.indexMode);
+}
+
+void VelmorProvider::MakePages() {
+    pages_.clear();
+    const auto applied = [this] { TakeWhenAllApplied(); };
+    const auto levelsOf = [&](VelmorMethod method) {
+        const auto& range = records_.ranges.levels[method - VelmorAuto];
+        return ImagePage::Levels{range.first, range.last - 1};
+    };
+    const ImagePage::Ranges ranges = {
+        .firstMethod = settings_.checksFirstMethod ? records_.ranges.firstMethod : 0,
+        .lastMethod = records_.ranges.lastMethod,
+        .automatic = settings_.hasFixedLevels ? settings_.automatic : levelsOf(VelmorAuto),
+        .clarix = settings_.hasFixedLevels ? settings_.clarix : levelsOf(VelmorClarix)};
+    pages_.push_back(std::make_unique<DevicePage>(records_, maintenance_, applied));
+    for (int side = 0; side < (records_.HasBack() ? 2 : 1); ++side)
+        pages_.push_back(std::make_unique<ImagePage>(records_, side, ranges, applied));
+    if (records_.abilities.hasIndex) {
+        index_.Start(language_, profile_, section_);
+        UseHostIndex();
+        pages_.push_back(std::make_unique<IndexPage>(records_, index_, applied));
+    }
+    FillPages();
+}
+
+void VelmorProvider::FillPages() {
+    TellOptions("Driver before dialog (InitPages)");
+    ReadOptions(records_, options_);
+    for (const auto& page : pages_) page->Fill(options_);
+}
+
+// The sheet applies its pages one after the other; together they are a set of options.
+void VelmorProvider::TakeWhenAllApplied() {
+    if (!std::ranges::all_of(pages_, &OptionDialog::IsApplied)) return;
+    TakePages();
+    for (const auto& page : pages_) page->AwaitApply();
+}
+
+void VelmorProvider::TakePages() {
+    for (const auto& page : pages_) page->Collect(options_);
+    KeepInRange(records_, options_, settings_.checksFirstMethod);
+    WriteOptions(records_, options_);
+    UseHostIndex();
+    if (records_.host->optionsChanged) records_.host->optionsChanged();
+    TellOptions("Driver after dialog (ExitPages)");
+}
+
+LONG VelmorProvider::DialogShow() {
+    if (const LONG missing = records_.FirstMissing()) return missing;
+    MakePages();
+    std::string title =
+        Text(TEXT_TITLE) + ReadLetters(records_.inquiry.vendor) + ' ' + records_.ScannerName();
+    const std::string revision = ReadLetters(records_.inquiry.revision);
+    if (!revision.empty()) title += " (" + revision + ") ";
+    std::vector<OptionDialog*> dialogs;
+    for (const auto& page : pages_) dialogs.push_back(page.get());
+    const INT_PTR result = RunSheet(parent_, title, dialogs);
+    UseHostIndex();
+    std::erase_if(pages_, [](const auto& page) { return !dynamic_cast<IndexPage*>(page.get()); });
+    return static_cast<LONG>(result);
+}
+
+LONG VelmorProvider::SetParams() {
+    if (const LONG missing = records_.FirstMissing()) return missing;
+    if (pages_.empty()) return Done;
+    for (const auto& page : pages_) page->Take();
+    TakePages();
+    return Done;
+}
+
+LONG VelmorProvider::MfcAddPages(const ExtOptRequest& request) {
+    SetLanguage(request.language);
+    SetDisplaySize(request.displaySize);
+    return Done;
+}
+
+LONG VelmorProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {
+    if (records_.FirstMissing() || !addPage) return Done;
+    MakePages();
+    for (const auto& page : pages_) {
+        const PROPSHEETPAGE description = page->MakePage();
+        addPage(&description, context);
+    }
+    return Done;
+}
+
+LONG VelmorProvider::W32PagesRemoved() {
+    const auto count = static_cast<LONG>(pages_.size());
+    if (records_.data) UseHostIndex();
+    pages_.clear();
+    return count;
+}
+
+// --- Stores ---
+
+bool VelmorProvider::AcceptsVersion(const std::string& build) const {
+    if (build == LibraryBuild()) return true;
+    const std::string question = Text(TEXT_OTHER_VERSION, {records_.ScannerName()});
+    OutputDebugString(question.c_str());
+    return MessageBox(parent_, question.c_str(), LibraryName().c_str(), MB_OKCANCEL | MB_ICONQUESTION) ==
+           IDOK;
+}
+
+// What a store had, into the host's records.
+void VelmorProvider::Take(VelmorOptions options, const std::string& build, const char* occasion) {
+    const bool isOld = std::atol(build.c_str()) < firstBuildWithLevels;
+    for (SideOptions& side : options.sides) {
+        const bool isMethod = side.method >= VelmorFixed && side.method <= records_.ranges.lastMethod;
+        if (!isMethod && !settings_.checksFirstMethod) side.method = VelmorFixed;
+        if (side.method != VelmorAuto && side.method != VelmorClarix) continue;
+        const auto& range = records_.ranges.levels[side.method - VelmorAuto];
+        if (side.level < range.first || side.level > range.last) side.level = range.first;
+        if (isOld) ++side.level;
+    }
+    KeepInRange(records_, options, settings_.checksFirstMethod);
+    options_ = options;
+    WriteOptions(records_, options_);
+    if (records_.host->optionsChanged) records_.host->optionsChanged();
+    TellOptions(occasion);
+}
+
+LONG VelmorProvider::WriteProfile(const char* file, const char* section) {
+    profile_ = file ? file : "", section_ = section ? section : "";
+    if (const LONG missing = records_.FirstMissing()) return missing;
+    TellOptions("Get from driver before saving to file");
+    ReadOptions(records_, options_);
+    CProfile profile(profile_, section_);
+    profile.Write(profileVersionKey, LibraryBuild());
+    profile.Write(profileFlagsKey, profileFlags);
+    profile.escapesOnWrite = true;
+    VisitOptions(records_, options_, OptionStore::Profile,
+                 [&](const std::string& key, LONG& value) { profile.Write(key, value); });
+    if (!records_.abilities.hasIndex) return Done;
+    if (index_) {
+        UseHostIndex();
+        index_.Save(profile);
+    } else {
+        log_.Write(8, "INDEXCONTROL and INDEXPARAMETER not saved in %s!", {profile_});
+    }
+    return Done;
+}
+
+LONG VelmorProvider::ReadProfile(const char* file, const char* section) {
+    profile_ = file ? file : "", section_ = section ? section : "";
+    if (const LONG missing = records_.FirstMissing()) return missing;
+    TellOptions("Driver before loading from file (Load)");
+    CProfile profile(profile_, section_);
+    const std::string build = profile.ReadText(profileVersionKey, LibraryBuild());
+    if (!AcceptsVersion(build)) return Done;
+    profile.unescapesOnRead = profile.Read(profileFlagsKey, 0) & escapesValues;
+
+    VelmorOptions options = options_;
+    ReadOptions(records_, options);
+    bool hasOptions = false;
+    VisitOptions(records_, options, OptionStore::Profile, [&](const std::string& key, LONG& value) {
+        const std::string text = profile.ReadText(key);
+        hasOptions |= !text.empty();
+        value = std::atol(text.c_str());
+    });
+    if (!hasOptions) return Done;  // a new section: nothing is set to 0
+    Take(options, build, "Driver AFTER loading from file (Load)");
+    if (!records_.abilities.hasIndex) return Done;
+    if (index_) {
+        UseHostIndex();
+        index_.Load(profile);
+        if (records_.host->indexOrCalibration) records_.host->indexOrCalibration(1, 0);
+    } else {
+        log_.Write(8, "INDEXCONTROL and INDEXPARAMETER not loaded, marten not available");
+    }
+    return Done;
+}
+
+bool VelmorProvider::Save(std::span<char> block) {
+    TellOptions("Driver before saving to memory or registry (CopyFromDriver)");
+    ReadOptions(records_, options_);
+    MemorySection section(block, sectionBegin, sectionEnd);
+    section.Write(versionKey, LibraryBuild());
+    VisitOptions(records_, options_, OptionStore::Section,
+                 [&](const std::string& key, LONG& value) { section.Write(key, value); });
+    if (!section.Store()) return false;
+    if (!records_.abilities.hasIndex) return true;
+    if (index_) {
+        UseHostIndex();
+        index_.Save(block.data(), sectionBegin, sectionEnd);
+    } else {
+        log_.Write(32, "INDEXCONTROL and INDEXPARAMETER not saved, marten not available");
+    }
+    return true;
+}
+
+bool VelmorProvider::Load(std::span<char> block) {
+    TellOptions("Driver before reading from memory or registry (CopyToDriver)");
+    const MemorySection section(block, sectionBegin, sectionEnd);
+    if (!section.IsThere()) {
+        log_.Write(32, "No Section %s found at p=%08X, stop reading",
+                   {sectionBegin, reinterpret_cast<INT_PTR>(block.data())});
+        return false;
+    }
+    std::string build;
+    section.Read(versionKey, build);
+    if (!AcceptsVersion(build)) return false;
+    VelmorOptions options = options_;
+    ReadOptions(records_, options);
+    VisitOptions(records_, options, OptionStore::Section,
+                 [&](const std::string& key, LONG& value) { section.Read(key, value); });
+    Take(options, build, "Driver after reading from memory or registry (CopyToDriver)");
+    if (index_) {
+        UseHostIndex();
+        index_.Load(block.data(), sectionBegin, sectionEnd);
+        if (records_.host->indexOrCalibration) records_.host->indexOrCalibration(1, 0);
+    }
+    return true;
+}
+
+LONG VelmorProvider::WriteParams(INT_PTR argument) {
+    OptionBlock* record = FindOptionBlock(argument);
+    if (!record) return BadRecord;
+    if (const LONG missing = records_.FirstMissing()) return missing;
+    parameterBlock_.assign(parameterBytes, 0);
+    const bool isSaved = Save(parameterBlock_);
+    *record = isSaved ? OptionBlock{parameterBytes, parameterBlock_.data()} : OptionBlock{};
+    return isSaved ? Done : NoBlock;
+}
+
+LONG VelmorProvider::ReadParams(INT_PTR argument) {
+    const OptionBlock* record = FindOptionBlock(argument);
+    if (!record) return BadRecord;
+    if (const LONG missing = records_.FirstMissing()) return missing;
+    const std::span<char> block = DataOf({parameterBytes, record->data});
+    if (block.empty()) return NoBlock;
+    return Load(block) ? Done : NoSection;
+}
+
+LONG VelmorProvider::WriteRegistry(const char* place) {
+    section_ = place ? place : "";
+    if (const LONG missing = records_.FirstMissing()) return missing;
+    RegistryBlock registry(section_, records_.ScannerName(), {{"OptValues"}, parameterBytes});
+    log_.Write("Save to Registry");
+    if (!registry.OpenOrCreate()) return NoKey;
+    std::vector<char> block = registry.Read().value_or(std::vector<char>(parameterBytes));
+    if (!Save(block)) return NoBlock;
+    return registry.Write(block) ? Done : NoKey;
+}
+
+LONG VelmorProvider::ReadRegistry(const char* place) {
+    section_ = place ? place : "";
+    if (const LONG missing = records_.FirstMissing()) return missing;
+    RegistryBlock registry(section_, records_.ScannerName(), {{"OptValues"}, parameterBytes});
+    log_.Write("Load from Registry");
+    if (!registry.Open()) return NoKey;
+    if (auto block = registry.Read()) Load(*block);
+    return Done;
+}
+
+LONG VelmorProvider::WriteDialog(INT_PTR argument) {
+    OptionBlock* record = FindOptionBlock(argument);
+    if (!record) return BadRecord;
+    if (pages_.empty()) return NoPages;
+    log_.Write("SavePages");
+    dialogBlock_.assign(dialogBytes, 0);
+    MemorySection section(dialogBlock_, pagesBegin, pagesEnd);
+    for (const auto& page : pages_) {
+        page->Take();
+        page->VisitValues([&](const std::string& key, const auto& place) {
+            std::visit([&](const auto* value) { section.Write(key, *value); }, place);
+        });
+    }
+    const bool isSaved = section.Store();
+    *record = isSaved ? OptionBlock{dialogBytes, dialogBlock_.data()} : OptionBlock{};
+    return isSaved ? Done : NoBlock;
+}
+
+LONG VelmorProvider::ReadDialog(INT_PTR argument) {
+    const OptionBlock* record = FindOptionBlock(argument);
+    if (!record) return BadRecord;
+    if (pages_.empty()) return NoPages;
+    log_.Write("LoadPages");
+    const MemorySection section(DataOf({dialogBytes, record->data}), pagesBegin, pagesEnd);
+    if (!section.IsThere()) return NoBlock;
+    for (const auto& page : pages_) {
+        page->VisitValues([&](const std::string& key, const auto& place) {
+            std::visit([&](auto* value) { section.Read(key, *value); }, place);
+        });
+        page->Show();
+    }
+    return Done;
+}
+
+// --- The scanner ---
+
+LONG VelmorProvider::PrescanConfig(INT_PTR mode, LONG language) {
+    constexpr LONG always = 1, onErrorOnly = 2;
+    SetLanguage(language);
+    if (!records_.data || !records_.data->indexParameters) return HostRecords::NoData;
+    if (!records_.host) return HostRecords::NoHost;
+    const bool isWanted = options_.confirm == always || (options_.confirm == onErrorOnly && mode >= 2);
+    if (!isWanted) return Done;
+    const auto tell = [&](LONG isOver) {
+        if (records_.host->aroundCounters) records_.host->aroundCounters(0, isOver);
+    };
+    tell(false);
+    ConfirmCounters(parent_, records_, ReadParameters(*records_.data->indexParameters), options_.indexMode);
+    tell(true);
+    return Done;
+}
+
+LONG VelmorProvider::Maintain(Service service, INT_PTR mode, LONG language) {
+    constexpr INT_PTR ask = -1, show = 1;
+    SetLanguage(language);
+    if (!records_.host) return HostRecords::NoHost;
+    if (!maintenance_.Has(service) || (mode != ask && mode != show)) return notOffered;
+    if (mode == show) maintenance_.Run(service, parent_);
+    return Done;
+}
+
+LONG VelmorProvider::CleanRoller(INT_PTR mode, LONG language) {
+    return Maintain(Service::Cleaning, mode, language);
+}
+
+LONG VelmorProvider::WhiteCalibr(INT_PTR mode, LONG language) {
+    return Maintain(Service::Calibration, mode, language);
+}
+
+LONG VelmorProvider::DiagStat(const OptionReport& report) {
+    if (!report.line) return HostRecords::NoHost;
+    const auto tell = [&](LONG depth, std::string_view text, std::initializer_list<TextValue> values = {}) {
+        report.line(report.context, report.level + depth, FillIn(text, values).c_str());
+    };
+    tell(0, "ferret, Build = %s", {LibraryBuild()});
+    if (const LONG missing = records_.FirstMissing()) return missing;
+
+    tell(0, "Options");
+    ReadOptions(records_, options_);
+    VisitOptions(records_, options_, OptionStore::Section, [&](const std::string& key, LONG& value) {
+        tell(1, "%-12s %ld", {key, value});
+    });
+
+    tell(0, "Device Statistics");
+    const auto tellHistory = [&](Service service, const char* last, const char* times, const char* all) {
+        const ServiceHistory& history = maintenance_.History(service);
+        tell(1, last, {maintenance_.TellLastTime(service)});
+        tell(1, times, {history.times});
+        tell(1, all, {history.allSeconds / 3600, history.allSeconds / 60 % 60, history.allSeconds % 60});
+    };
+    tellHistory(Service::Cleaning, "Last RollerCleaning   %s ", "RC's total            %ld",
+                "RC's total time       %02ld:%02ld:%02ld");
+    tellHistory(Service::Calibration, "Last WhiteCalibration %s ", "WC's total            %ld",
+                "WC's total time       %02ld:%02ld:%02ld");
+    return Done;
+}

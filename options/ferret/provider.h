@@ -1,0 +1,74 @@
+// What the host can ask for: the set-up, the stores of its options, and care for the scanner.
+#pragma once
+
+#include <memory>
+
+#include "options/ferret/pages.h"
+#include "options/shared/ext_opt.h"
+#include "options/shared/memory_section.h"
+
+class VelmorProvider final : public OptionProvider {
+  public:
+    VelmorProvider();
+    ~VelmorProvider() override;
+
+    LONG Begin(const VelmorScanner* scanner, const VelmorData* data, const VelmorHost* host);
+
+    void SetLanguage(LONG language) override;
+    void SetDisplaySize(LONG size) override;
+
+    LONG QuerySupport() override { return records_.Missing(); }
+    LONG DialogShow() override;
+    LONG ReadProfile(const char* file, const char* section) override;
+    LONG WriteProfile(const char* file, const char* section) override;
+    LONG SetParams() override;
+    LONG MfcAddPages(const ExtOptRequest& request) override;
+    LONG W32AddPages(AddOptionPage* addPage, INT_PTR context) override;
+    LONG ReadParams(INT_PTR block) override;
+    LONG WriteParams(INT_PTR block) override;
+    LONG ReadRegistry(const char* place) override;
+    LONG WriteRegistry(const char* place) override;
+    LONG ReadDialog(INT_PTR block) override;
+    LONG WriteDialog(INT_PTR block) override;
+    LONG DiagStat(const OptionReport& report) override;
+    LONG PrescanConfig(INT_PTR mode, LONG language) override;
+    LONG CleanRoller(INT_PTR mode, LONG language) override;
+    LONG WhiteCalibr(INT_PTR mode, LONG language) override;
+    LONG W32PagesRemoved() override;
+
+  private:
+    enum Result : LONG { Done = 0, NoSection = 1, NoBlock = 8, NoKey = 16, BadRecord = 64, NoPages = 128 };
+
+    // --- Options and pages ---
+    void TellScanner();
+    void TellOptions(const char* occasion);
+    void UseHostIndex();
+    void MakePages();
+    void FillPages();
+    void TakePages();
+    void TakeWhenAllApplied();
+
+    // --- Stores ---
+    bool AcceptsVersion(const std::string& build) const;
+    void Take(VelmorOptions options, const std::string& build, const char* occasion);
+    bool Save(std::span<char> block);
+    bool Load(std::span<char> block);
+    LONG Maintain(Service service, INT_PTR mode, LONG language);
+
+    struct Settings {
+        bool checksFirstMethod;
+        bool hasFixedLevels;
+        ImagePage::Levels automatic, clarix;
+    };
+    static Settings ReadSettings();
+
+    const Settings settings_;
+    HostRecords records_;
+    VelmorOptions options_;
+    IndexLibrary index_;
+    Maintenance maintenance_;
+    std::vector<std::unique_ptr<VelmorPage>> pages_;
+    std::vector<char> parameterBlock_, dialogBlock_;
+    std::string profile_ = "KVT.INI", section_ = "Wyn";
+    LONG language_ = 9;
+};
