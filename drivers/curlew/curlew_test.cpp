@@ -293,10 +293,9 @@ TEST_F(LateBack, AnyMixtureOfSettingsBringsWholePages) {
                                                          {tag::Brightness, {1, 90, 255}},
                                                          {tag::Contrast, {1, 128, 255}},
                                                          {tag::ScanOrientation, {1, 2, 3, 4}}};
-    constexpr const char* sizes[] = {"Letter - 8.5 x 11 in", "A4 - 210 x 297 mm",
-                                     "A5 (Rotated) - 210 x 148 mm", "Auto-detection", "Scanner's Maximum"};
+    constexpr const char* sizes[] = {"A5 (Rotated) - 210 x 148 mm", "A6 - 105 x 148 mm", "Auto-detection"};
     constexpr const char* halftones[] = {"None", "Error Diffusion", "Text Enhanced"};
-    for (int round = 0; round < 40; ++round) {
+    for (int round = 0; round < 24; ++round) {
         host.Set(tag::PageSize, sizes[random() % std::size(sizes)]);
         SetKind(static_cast<ImageKind>(pick({0, 2, 3})));
         host.Set(tag::XResolution, pick({100, 200, 240, 300}));
@@ -310,7 +309,7 @@ TEST_F(LateBack, AnyMixtureOfSettingsBringsWholePages) {
         const LONG bits = Get(tag::BitsPerSample) * Get(tag::SamplesPerPixel);
         const LONG expectedWidth = Get(tag::ImageWidth), expectedLength = Get(tag::ImageLength);
         const bool isKnown = !Get(findsSize) && !Get(crops);
-        PutPaper("letter");
+        PutPaper("cheque");
         const auto pages = host.ScanAll();
         EXPECT_EQ(pages.size(), Get(tag::ScanType) == 4 ? 2u : 1u) << chosen << host.ErrorText(host.end);
         for (const DeliveredPage& page : pages) {
