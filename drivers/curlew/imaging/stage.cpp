@@ -16,8 +16,10 @@ class CurlewPageStage final : public WholePageStage {
         const int surplus = static_cast<int>(page.Take(tag::SurplusLines).value_or(0));
         if (!work_.HasSteps() || !page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
         PageInWork work{work_, libraries_, page.TakeImage()};
-        work.image.lines = std::max(work.image.lines - surplus, 0);
-        if (work.image.lines == 0) return Deliver(std::move(page));
+        PageImage& image = work.image;
+        image.lines = std::max(image.lines - surplus, 0);
+        image.data->Shorten(static_cast<std::size_t>(image.lines) * image.rowBytes);
+        if (image.lines == 0) return Deliver(std::move(page));
 
         CutOutPage(work);
         if (work_.cutsOut)
