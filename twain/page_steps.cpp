@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "imaging/bits.h"
+#include "imaging/page_search.h"
 #include "imaging/resampler.h"
 #include "imaging/row_bands.h"
 
@@ -105,6 +106,32 @@ void Mirror(Picture& picture) {
     }
 }
 
+// Paper lies in the upper left, so the last dot shows the ground. Where that is as white as paper, what is printed counts.
+std::optional<TurnedArea> FindArea(const PixelRows& rows, decltype(CalcDetectSkew)* findPage) {
+    constexpr int light = 128, smallest = 64;
+    const bool isGroundLight = rows.Row(rows.lines - 1)[rows.width * rows.bits / 8 - 1] >= light;
+    const auto found = FindPage(findPage, rows, isGroundLight);
+    if (!found) return {};
+    const TurnedArea area = found->Area();
+    return area.width >= smallest && area.lines >= smallest ? std::optional(area) : std::nullopt;
+}
+
+void Crop(Picture& picture, ScanSettings& page, decltype(CalcDetectSkew)* findPage) {
+    const PixelRows rows{picture.pixels.data(), picture.RowBytes(), picture.width, picture.lines,
+                         picture.samples * 8};
+    auto area = FindArea(rows, findPage);
+    if (!area) return;
+    area->width = area->width / 8 * 8;  // whole bytes in black and white
+    Picture cut{{}, area->width, area->lines, picture.samples};
+    cut.pixels.resize(cut.RowBytes() * static_cast<std::size_t>(cut.lines));
+    constexpr std::uint8_t white = 255;
+    TurnUpright(rows, *area, white, cut.pixels.data(), cut.RowBytes());
+    page.realPixel = cut.width;
+    page.realLine = cut.lines;
+    page.realByte = cut.width * page.bitsPixel / 8;
+    picture = std::move(cut);
+}
+
 void MakeGrey(Picture& picture) {
     if (picture.samples == 1) return;
     Picture grey{Pixels(picture.pixels.size() / 3), picture.width, picture.lines, 1};
@@ -179,11 +206,12 @@ Pixels Reduce(Picture picture, const ScanSettings& page) {
 
 }  // namespace
 
-Pixels FinishPage(const ScanSettings& page, Pixels scanned) {
+Pixels FinishPage(ScanSettings& page, Pixels scanned, decltype(CalcDetectSkew)* findPage) {
     if (page.scanByte < page.scanPixel) return FinishBits(page, std::move(scanned));
     constexpr int bySoftware = 9;
     Picture picture{std::move(scanned), page.scanPixel, page.scanLine, page.scanByte / page.scanPixel};
     Scale(picture, page.realPixel, page.realLine);
+    if (findPage) Crop(picture, page, findPage);
     if (page.descreen == bySoftware) Soften(picture);
     if (page.sharpen) Sharpen(picture, page.sharpen);
     ChangeColours(picture, page.tones[0]);

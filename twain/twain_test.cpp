@@ -6,11 +6,13 @@
 #include <map>
 #include <numeric>
 #include <random>
+#include <thread>
 
 #include "imaging/dib.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog_faults.h"
 #include "platform/system/ini.h"
+#include "platform/system/sync.h"
 #include "platform/window/testing.h"
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
@@ -92,7 +94,7 @@ class TwainSource : public testing::Test {
             strip.Memory = {0, static_cast<TW_UINT32>(buffer.size()), buffer.data()};
             answer = application.Call(DG_IMAGE, DAT_IMAGEMEMXFER, MSG_GET, &strip);
             EXPECT_THAT(answer, testing::AnyOf(TWRC_SUCCESS, TWRC_XFERDONE));
-            EXPECT_EQ(strip.YOffset, static_cast<TW_UINT32>(page.lines));
+            EXPECT_EQ(+strip.YOffset, static_cast<TW_UINT32>(page.lines));
             page.width = static_cast<int>(strip.Columns);
             page.lines += static_cast<int>(strip.Rows);
             page.bits = static_cast<int>(strip.BytesPerRow * 8 / strip.Columns);
@@ -119,8 +121,8 @@ class TwainSource : public testing::Test {
         do {
             const TW_IMAGEINFO info = AskForInfo();
             pages.push_back(take());
-            EXPECT_EQ(pages.back().width, info.ImageWidth);
-            EXPECT_EQ(pages.back().lines, info.ImageLength);
+            EXPECT_EQ(pages.back().width, +info.ImageWidth);
+            EXPECT_EQ(pages.back().lines, +info.ImageLength);
             EXPECT_EQ(pages.back().bits, info.BitsPerPixel);
         } while (application.EndTransfer() != 0 && !HasFailure());
         application.Disable();
@@ -158,6 +160,24 @@ TEST_F(TwainSource, DeliversTheSamePagesInEveryWay) {
         for (std::size_t i = 0; i < pages.size(); ++i)
             EXPECT_TRUE(pages[i].pixels == (i % 2 ? back : front)) << i;
     }
+}
+
+// Sheets that nobody wants any more leave no back behind: the next batch begins with a front.
+TEST_F(TwainSource, ScansAsManySheetsAsWanted) {
+    ChooseSmallPage(TWPT_GRAY);
+    ASSERT_TRUE(application.SetSwitch(CAP_DUPLEXENABLED, true));
+    ASSERT_TRUE(application.Set(CAP_XFERCOUNT, TWTY_INT16, TW_INT16{2}));
+    scanner->PutPaper("form*5");
+    const auto take = [&] { return TakeBitmap(); };
+    const std::vector<Page> pages = ScanBatch(take);
+    ASSERT_EQ(pages.size(), 4U);
+    EXPECT_EQ(scanner->SheetsLeft(), 3U);
+
+    ASSERT_TRUE(application.Enable(false));
+    EXPECT_TRUE(TakeBitmap() == pages[0]);
+    application.Disable();
+    ASSERT_TRUE(application.SetSwitch(CAP_DUPLEXENABLED, false));
+    EXPECT_TRUE(ScanBatch(take).at(0) == pages[0]);
 }
 
 // What the user does in the source's own window.
@@ -202,6 +222,33 @@ TEST_F(TwainSource, ScansWhatItsWindowSays) {
     application.Disable();
     EXPECT_EQ(FindWindow(nullptr, "Scan with OSTREL"), 0U);
     EXPECT_EQ(GetPrivateProfileInt("1", "XRes", 0, settingsFile), 100U);
+}
+
+TEST_F(TwainSource, HasAWindowInGerman) {
+    const std::string privateFile = std::string(folder) + "\\ostrel32.ini";
+    WritePrivateProfileString("LANGUAGE", "LANGUAGE", "German", privateFile.c_str());
+    ASSERT_TRUE(application.Enable(true));
+    const HWND window = FindWindow(nullptr, "Mit OSTREL scannen");
+    EXPECT_THAT(CheckPages(window, testing::TempDir() + "german"), IsEmpty());
+    application.Disable();
+    WritePrivateProfileString("LANGUAGE", "LANGUAGE", nullptr, privateFile.c_str());
+}
+
+TEST_F(TwainSource, StopsWhenItsUserHasEnough) {
+    ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 300));
+    scanner->PutPaper("form*2");
+    std::thread user([&] {
+        HWND window = 0;
+        while (!(window = FindWindow(nullptr, "Scanning"))) Sleep(1);
+        scanner->AnswerLate(std::chrono::milliseconds(500));
+        PostMessage(window, WM_COMMAND, IDCANCEL, 0);
+    });
+    ASSERT_TRUE(application.Enable(false));
+    TW_UINT32 handle = 0;
+    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &handle), TWRC_CANCEL);
+    user.join();
+    application.Disable();
+    EXPECT_EQ(ScanBatch([&] { return TakeBitmap(); }).size(), 1U);
 }
 
 // Troubles are told once, in words, and the next scan works.
@@ -368,6 +415,12 @@ TEST_F(TwainSource, ShowsSettingsInThePicture) {
         ASSERT_TRUE(set(setting.usual));
     }
     EXPECT_TRUE(scan() == usual);
+    ASSERT_TRUE(application.SetSwitch(0x1200, true));  // cropped to the photograph, 6 inches wide
+    scanner->PutPaper("photo");
+    ASSERT_TRUE(application.Enable(false));
+    EXPECT_NEAR(TakeBitmap().width, 600, 8);
+    application.Disable();
+    ASSERT_TRUE(application.SetSwitch(0x1200, false));
     ChooseSmallPage(TWPT_BW);
     const Page bits = scan();
     ASSERT_TRUE(application.SetMeasure(ICAP_THRESHOLD, 60));

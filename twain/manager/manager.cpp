@@ -10,10 +10,10 @@
 #include <utility>
 #include <vector>
 
+#include "platform/controls/controls.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
-#include "platform/window/menu.h"
 #include "platform/window/message.h"
 #include "twain/twain.h"
 
@@ -77,14 +77,21 @@ TW_UINT16 Refuse(TW_UINT16 condition) {
 
 // ---- Which sources there are
 
+// One that is open doesn't answer strangers: it is known from before.
 void FindSources() {
-    manager.found.clear();
+    const std::vector<Found> before = std::exchange(manager.found, {});
     std::error_code unreadable;
     for (const auto& file :
          fs::recursive_directory_iterator(LinuxPath(WindowsFolder() + "\\twain_32"), unreadable)) {
         if (file.path().extension() != ".ds") continue;
-        Found found{SystemPath(file.path().string()), {}};
-        const LoadedSource source(found.path);
+        const std::string path = SystemPath(file.path().string());
+        const auto known = std::ranges::find(before, path, &Found::path);
+        if (known != before.end()) {
+            manager.found.push_back(*known);
+            continue;
+        }
+        Found found{path, {}};
+        const LoadedSource source(path);
         TW_IDENTITY nobody{};
         if (source.entry &&
             source.entry(&nobody, DG_CONTROL, DAT_IDENTITY, MSG_GET, &found.identity) == TWRC_SUCCESS)
@@ -110,21 +117,35 @@ TW_UINT16 GiveListed(TW_IDENTITY& identity) {
     return TWRC_SUCCESS;
 }
 
+constexpr int list = 1001;
+
+INT_PTR OnSelect(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
+    const auto ask = [&](UINT what, WPARAM number = 0, LPARAM text = 0) {
+        return SendDlgItemMessage(dialog, list, what, number, text);
+    };
+    if (message == WM_INITDIALOG) {
+        for (const Found& source : manager.found)
+            ask(LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(source.identity.ProductName));
+        ask(LB_SETCURSEL, static_cast<WPARAM>(UsualSource() - manager.found.data()));
+        return TRUE;
+    }
+    if (message != WM_COMMAND) return FALSE;
+    const int control = LOWORD(wParam);
+    const bool isChosen = control == IDOK || (control == list && HIWORD(wParam) == LBN_DBLCLK);
+    if (isChosen) EndDialog(dialog, ask(LB_GETCURSEL));
+    if (control == IDCANCEL) EndDialog(dialog, -1);
+    return TRUE;
+}
+
 // One source needs no question.
 TW_UINT16 Select(TW_IDENTITY& identity) {
     FindSources();
     if (manager.found.empty()) return Refuse(TWCC_NODS);
-    std::size_t number = 0;
-    if (manager.found.size() > 1) {
-        const HMENU menu = CreatePopupMenu();
-        for (std::size_t i = 0; i < manager.found.size(); ++i)
-            AppendMenu(menu, MF_STRING, i + 1, manager.found[i].identity.ProductName);
-        number =
-            static_cast<std::size_t>(TrackPopupMenu(menu, TPM_RETURNCMD, 0, 0, 0, manager.window, nullptr));
-        DestroyMenu(menu);
-        if (number-- == 0) return TWRC_CANCEL;
-    }
-    identity = manager.found[number].identity;
+    INT_PTR number = 0;
+    if (manager.found.size() > 1)
+        number = DialogBox(ModuleFromAddress(&manager), "SELECT", manager.window, OnSelect);
+    if (number < 0) return TWRC_CANCEL;
+    identity = manager.found[static_cast<std::size_t>(number)].identity;
     manager.chosen = identity.ProductName;
     return TWRC_SUCCESS;
 }

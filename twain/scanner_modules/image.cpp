@@ -8,6 +8,7 @@
 
 #include "imaging/dib.h"
 #include "platform/system/memory.h"
+#include "platform/system/optional_library.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
@@ -130,7 +131,7 @@ void ExpectMemory(const ScanSettings& page) {
     if (std::int64_t{page.realPixel} * page.realLine * 3 > most) throw Failed{NoMemory};
 }
 
-Pixels ScanPage(const ScanSettings& page, EngineScanParam parameters) {
+Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole) {
     state.hasFailed = false;
     if (!driver) driver.emplace(EngineOfSource(FileBeside(&state, "ostrel32.ini")).c_str());
     Expect(static_cast<bool>(*driver));
@@ -151,7 +152,9 @@ Pixels ScanPage(const ScanSettings& page, EngineScanParam parameters) {
         throw;
     }
     EndScan(true);
-    return FinishPage(page, std::move(pixels));
+    const OptionalLibrary cropping(isWhole && page.autoCrop ? LoadLibrary("leveret.dll") : 0,
+                                   {"CalcDetectSkew"});
+    return FinishPage(page, std::move(pixels), cropping.Find<decltype(CalcDetectSkew)>("CalcDetectSkew"));
 }
 
 // ---- Bitmaps
@@ -210,7 +213,8 @@ int Answer(Work work) {
 int CreateDIB(HWND, HGLOBAL* bitmap, const char* name, ScanSettings* page, const EngineScanParam* parameters,
               int isFile) {
     return Answer([&] {
-        const Pixels made = MakeBitmap(*page, ScanPage(*page, *parameters), isFile != 0);
+        const Pixels pixels = ScanPage(*page, *parameters, true);
+        const Pixels made = MakeBitmap(*page, pixels, isFile != 0);
         isFile ? ToFile(made, name) : void(*bitmap = ToMemory(made));
         return int{Done};
     });
@@ -218,7 +222,7 @@ int CreateDIB(HWND, HGLOBAL* bitmap, const char* name, ScanSettings* page, const
 
 int CvMemXfer(HWND, TW_IMAGEMEMXFER* strip, ScanSettings* page, const EngineScanParam* parameters, int) {
     return Answer([&] {
-        if (page->currentLine == 0) strips = ScanPage(*page, *parameters);
+        if (page->currentLine == 0) strips = ScanPage(*page, *parameters, false);
         const int lines =
             std::min(page->realLine - page->currentLine,
                      static_cast<int>(strip->Memory.Length / static_cast<DWORD>(page->realByte)));

@@ -12,7 +12,6 @@
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/paths.h"
-#include "platform/system/registry.h"
 #include "platform/window/dialog.h"
 #include "platform/window/wait_cursor.h"
 #include "twain/scan_settings.h"
@@ -55,8 +54,7 @@ void Notify(const char* name) {
 class SettingsWindow {
   public:
     HWND Open(int mode) {
-        file_ =
-            ReadRegistryText(HKEY_LOCAL_MACHINE, "Software\\TamselData\\TWAIN", "GUISETTING").value_or("");
+        if (auto* const find = OfSource<const char*()>("GetSettingsFile")) file_ = find();
         scans_ = mode == 0;
         if (auto* const ask = OfSource<int(EngineAbilityEx*)>("GetScannerAbilityEx")) ask(&ability_);
         settings_ = {};

@@ -60,7 +60,7 @@ TW_UINT16 ExtImageInfoMsg(TW_UINT16 message, TW_EXTIMAGEINFO& info) {
     constexpr std::size_t camera = 2, flavor = 5;
     constexpr TW_UINT16 types[] = {TWTY_UINT32, TWTY_UINT32, TWTY_STR255,
                                    TWTY_UINT32, TWTY_INT16,  TWTY_UINT16};
-    info.NumInfos = std::min<TW_UINT32>(info.NumInfos, std::size(types));
+    info.NumInfos = std::min<TW_UINT32>(+info.NumInfos, std::size(types));
     for (std::size_t i = 0; i < info.NumInfos; ++i) {
         TW_INFO entry{static_cast<TW_UINT16>(TWEI_DOCUMENTNUMBER + i), types[i], 1, TWCC_SUCCESS, 1};
         if (i == flavor) entry.Item = source.page.invert != 0;

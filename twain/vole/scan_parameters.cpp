@@ -107,7 +107,27 @@ void ChooseSteps(ScanSettings& page) {
     }
     const bool isFiner =
         page.xResolution > source.ability.lowestX || page.yResolution > source.ability.lowestY;
-    page.functions = isFiner ? page.functions | FromGrey : page.functions & ~FromGrey;
+    if (isFiner || page.autoCrop) page.functions |= FromGrey;
+}
+
+// Some scanners look better, or work at all, when they are treated in their own way.
+void TreatModel(ScanSettings& page) {
+    constexpr int fast = 1, sharpened = 2, scaledByScanner = 8;
+    const int optical = source.ability.opticalResolution;
+    if (Model().starts_with("KF274M") && page.lines == 2339) page.lines = 2338;
+    if (page.speed != fast) return;
+    if (Model().starts_with("NI975PF") && page.xResolution < optical) page.descreen = scaledByScanner;
+    if (!Model().starts_with("KF175M")) return;
+    if (page.type == HalftonePage) {
+        for (Tones& tones : page.tones) tones.gamma = 160;
+    }
+    if (page.xResolution < optical) page.functions |= FromGrey;
+    if (page.descreen || page.xResolution == optical ||
+        (page.type == LineArtPage && page.xResolution > optical))
+        return;
+    page.functions |= Descreens;
+    page.descreen = 1;
+    if (!page.sharpen) page.sharpen = sharpened;
 }
 
 // ---- What the scanner does
@@ -176,9 +196,14 @@ void ChooseResolution(ScanSettings& page, EngineScanParam& parameters, int step)
         page.scanLine = static_cast<int>(std::lround(page.length * parameters.YResolution / 300.0));
     };
     if (page.descreen && page.xResolution < ability.opticalResolution) {
+        constexpr int scaledByScanner = 8;
         parameters.XResolution = parameters.YResolution =
             static_cast<WORD>(FinerResolution(page.xResolution, ability.opticalResolution));
-        return measure();
+        measure();
+        if (page.descreen != scaledByScanner) return;
+        page.scanPixel = page.realPixel;
+        parameters.XResolution = static_cast<WORD>(page.xResolution);
+        return;
     }
     constexpr int bySoftware = 9;
     if (page.descreen) page.descreen = bySoftware;
@@ -235,6 +260,57 @@ void Describe(const ScanSettings& page, EngineScanParam& parameters, int scanned
             std::min(parameters.XResolution, parameters.YResolution);
 }
 
+void TracePage() {
+    const EngineScanParam& told = source.parameters;
+    const ScanSettings& page = source.page;
+    const std::pair<const char*, int> parameters[] = {
+        {"Left", told.Left},
+        {"Top", told.Top},
+        {"Width", told.Width},
+        {"Length", told.Length},
+        {"PixelNum", told.PixelNum},
+        {"LineNum", told.LineNum},
+        {"ScanMode", told.ScanMode},
+        {"BitsPerPixel", told.BitsPerPixel},
+        {"HTPatternNo", told.HTPatternNo},
+        {"ColorFilter", told.ColorFilter},
+        {"ExtScanParam", told.ExtScanParam},
+        {"XRes", told.XResolution},
+        {"YRes", told.YResolution},
+    };
+    const std::pair<const char*, int> settings[] = {
+        {"nScanMethod", page.source},
+        {"nType", page.type},
+        {"XRes", page.xResolution},
+        {"YRes", page.yResolution},
+        {"x", page.x},
+        {"y", page.y},
+        {"Cx", page.width},
+        {"Cy", page.length},
+        {"nColor", page.filter},
+        {"Sharpen", page.sharpen},
+        {"Descreen", page.descreen},
+        {"ColorMatch", page.colorMatch},
+        {"Mirror", page.mirror},
+        {"nInvert", page.invert},
+        {"Ui.nHalftone", page.halftone},
+        {"Ui.nPixelPerLine", page.pixels},
+        {"Ui.nScanLine", page.lines},
+        {"BitsPixel", page.bitsPixel},
+        {"ScanPixel", page.scanPixel},
+        {"RealPixel", page.realPixel},
+        {"ScanByte", page.scanByte},
+        {"RealByte", page.realByte},
+        {"ScanLine", page.scanLine},
+        {"RealLine", page.realLine},
+        {"nFunction", page.functions},
+    };
+    for (const auto& [name, value] : parameters)
+        Trace(1, TraceAt::Between, std::string("ScanParameter[*.DS]   pSP->") + name, std::to_string(value));
+    for (const auto& [name, value] : settings)
+        Trace(1, TraceAt::Between, std::string("CurScan[*.DS]   pSA->") + name, std::to_string(value));
+}
+
 }  // namespace
 
 int SetParameter(int mechanism) {
@@ -246,6 +322,10 @@ int SetParameter(int mechanism) {
     source.showsWindow ? TakeFromWindow(page) : TakeChoices(page);
     page.indicator = source.settings.indicator;
     ChooseSteps(page);
+    TreatModel(page);
+    if (page.type <= HalftonePage && mechanism == TWSX_MEMORY &&
+        ApplicationName().starts_with("iPhoto Express"))
+        page.invert = !page.invert;
 
     const int firstType = page.functions & FromGrey && page.type <= HalftonePage ? int{GreyPage} : page.type;
     const int step = std::max({1, StepOf(firstType, page, mechanism), OwnStepOf(page)});
@@ -257,8 +337,7 @@ int SetParameter(int mechanism) {
     Trace(1, TraceAt::Out, "SetParameter");
     if (page.scanPixel < smallest || page.scanLine < smallest) return TooSmall;
     Describe(page, source.parameters, scanned);
-    Trace(1, TraceAt::Between, "CurScan[*.DS]   pSA->RealPixel", std::to_string(page.realPixel));
-    Trace(1, TraceAt::Between, "CurScan[*.DS]   pSA->RealLine", std::to_string(page.realLine));
+    TracePage();
     return Done;
 }
 

@@ -129,6 +129,12 @@ TW_UINT16 DS_Entry(TW_IDENTITY* origin, TW_UINT32 group, TW_UINT16 dat, TW_UINT1
 
 // ---- For the settings window and other programs
 
+const char* GetSettingsFile() {
+    static std::string file;
+    file = SettingsFile();
+    return file.c_str();
+}
+
 int GetScannerAbilityEx(EngineAbilityEx* ability) {
     if (!ability) return 0;
     if (source.state == State::Loaded) return CallModule("GetScannerAbilityEx", ability);
@@ -212,6 +218,7 @@ const ModuleExport moduleExports[] = {
     {"SetAllSettingToPrivateIni", 0, ExportedFunction(&SetAllSettingToPrivateIni)},
     {"SetOneScanSetting", 0, ExportedFunction(&SetOneScanSetting)},
     {"BuildGammaTable", 0, ExportedFunction(&BuildGammaTable)},
+    {"GetSettingsFile", 0, ExportedFunction(&GetSettingsFile)},
     {"GetScannerAbilityEx", 0, ExportedFunction(&GetScannerAbilityEx)},
     {"SetPowerSaveTime", 0, ExportedFunction(&SetPowerSaveTime)},
     {"PreScanFileEx", 0, ExportedFunction(&PreScanFileEx)},
