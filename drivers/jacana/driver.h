@@ -47,6 +47,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void OnStart() override;
     void OnClose() override;
     bool CheckModel() override;
+    void Diagnose();  // the scanner tests itself, for several seconds
     bool HasEndorser() const { return hasEndorser_; }
     bool HasProcessor() const { return hasProcessor_; }  // it works on the image by itself
 
@@ -74,65 +75,65 @@ class JacanaDriverC final : public SDKDriverBaseC {
     int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;
     int LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTagBaseC* width, HWND owner) override;
 
-    void Diagnose();  // takes several seconds
-
   private:
     static constexpr unsigned simulatedFeeder = 0x07BD;  // of the connection "None": it has everything
     enum class EndorserMode { Off, BeforeScan, AfterGoodScan };
 
     bool IsOn(std::string_view setting) { return GetTagLong(setting) != 0; }
     bool WaitsForKey() { return GetTagLong("UseStartButton") != start_mode::Manual; }
-    bool SeesPaper();
 
-    void ClaimScanner();
+    void ClaimScanner();  // device_open.cpp
 
     // start_key.cpp
+    bool SeesPaper();
     void WaitForStartKey();
     bool HasStartKey();  // false: nobody wants another stack
     void WaitAMoment();
 
+    // scan_start.cpp
+    void WakeUp();
     void Reserve();
     void Release();
-    void SendModes();
     void SendMode(const scsi::ModePage& page);
-    void WakeUp();
+    void SendModes();
     void SendImageModes();
+    void DetectWidth();
     void SendDithers();
     void SendTones();
-    void DetectWidth();
 
     // window.cpp
-    void SendWindow();
     struct ScannedArea {  // dots, as it lies in the scanner
         TagLong left, top, width, length;
         SDKRatC xResolution, yResolution;
     };
-    ScannedArea GetAreaOnSheet();
-    ScannedArea GetScannedArea();
-    enum FirstEdge { Top = 1, Left, Bottom, Right };
-    int GetFirstEdge();
-    int GetDither();
-    std::uint32_t GetThreshold();
-    void FillSide(jacana::WindowDescriptor& window, int side);
-    void FillWindow(jacana::WindowDescriptor& window);
-    void FillSections(jacana::WindowDescriptor& window);
     struct Halftone {
         int composition = 0, code = 0, number = 0;
     };
+    enum FirstEdge { Top = 1, Left, Bottom, Right };
+
+    int GetFirstEdge();
+    ScannedArea GetAreaOnSheet();
+    ScannedArea GetScannedArea();  // moved by what the scanner is out
+    void SendWindow();
+    void FillSide(jacana::WindowDescriptor& window, int side);
+    void FillWindow(jacana::WindowDescriptor& window);
+    std::uint32_t GetThreshold();
+    int GetDither();
     Halftone GetHalftone();
+    void FillSections(jacana::WindowDescriptor& window);
     void FillChannels(jacana::WindowDescriptor& window);
 
     // scan.cpp
     void ReadScanned(SDKMsgPtr& data);
-    void FillUp(SDKMsgPtr& data);
-    void EndSide();
     void PutJpegHeader(SDKMsgDataC& first);
-
+    void EndSide();
+    void FillUp(SDKMsgPtr& data);
     void Eject();
 
+    // imprinter.cpp
     EndorserMode GetEndorserMode();
-    TagLong GetEndorserOffset();
     void SendEndorserSetup();
+    TagLong GetEndorserOffset();
     void SendEndorserText(bool isBlank);
 
     JacanaDeviceC device_;

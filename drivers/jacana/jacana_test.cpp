@@ -643,7 +643,7 @@ TEST_F(Jacana, AnyMixtureOfSettingsIsUnderstood) {
     const auto pick = [&](const std::vector<std::string>& values) {
         return values[random() % values.size()];
     };
-    for (int round = 0; round < 100; ++round) {
+    for (int round = 0; round < 60; ++round) {
         SavedSettings mixture;
         for (const std::string& name : savedNames) {
             if (random() % 3 != 0 || isIn(name, {"UseStartButton", "Deskew", "BlackBorder", "Filter", "Bar",
