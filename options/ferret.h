@@ -58,7 +58,7 @@ struct VelmorScanner {
 
 struct VelmorSide {
     BYTE reserved1[23] = {};
-    BYTE threshold = 0;
+    BYTE threshold = 0;  // of darkness: more of it is black, so higher is lighter
     BYTE reserved2[17] = {};
     BYTE method = 0;
     BYTE level = 0;  // of the method; 0 for VelmorFixed

@@ -25,7 +25,7 @@ void DevicePage::Fill(const VelmorOptions& options) {
     fillsBesideSkewed_ = options.sides[0].fillsBesideSkewed;
 }
 
-void DevicePage::Collect(VelmorOptions& options) const {
+void DevicePage::Collect(VelmorOptions& options) {
     options.doubleFeedMode = doubleFeedMode_;
     options.feedsByHand = feedsByHand_;
     options.skipsLengthControl = skipsLengthControl_;

@@ -125,7 +125,18 @@ TEST_F(Ferret, TellsWhatIsMissing) {
     std::vector<char> foreign(2560, 'x');
     block = {foreign.size(), foreign.data()};
     EXPECT_EQ(Ask({.function = DPE_FUNC_READ_PARAMS, .argument = reinterpret_cast<INT_PTR>(&block)}), 1);
+    block.data = reinterpret_cast<void*>(16);
+    EXPECT_EQ(Ask({.function = DPE_FUNC_READ_PARAMS, .argument = reinterpret_cast<INT_PTR>(&block)}), 8);
     EXPECT_EQ(changes, 0);
+
+    std::vector<std::string> lines;
+    const OptionReport report{reinterpret_cast<INT_PTR>(&lines), 0,
+                              [](INT_PTR context, LONG, const char* line) {
+                                  reinterpret_cast<std::vector<std::string>*>(context)->push_back(line);
+                              }};
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIAG_STAT, .argument = reinterpret_cast<INT_PTR>(&report)}), 0);
+    EXPECT_THAT(lines, Contains(HasSubstr("F_Threshold  128")));
+    EXPECT_THAT(lines, Contains(HasSubstr("Last RollerCleaning   Saturday, 01/01/2000")));
 }
 
 TEST_F(Ferret, TakesWhatTheUserSets) {
@@ -285,6 +296,18 @@ TEST_F(Ferret, ShowsAndSetsTheIndex) {
         });
         Click(page, CONFIGURE);
         Click(sheet, IDOK);
+    });
+    EXPECT_EQ(ReadParameters(parameters_).counters[0].digits, 3);
+    ShowSetup([&](HWND sheet) {
+        const HWND page = ShowPage(sheet, 3);
+        Choose(page, MODE, 4);  // nobody has set it up
+        user_.onDialog([&](HWND index) {
+            EXPECT_THAT(WindowText(index), HasSubstr("Mode 5"));
+            EXPECT_FALSE(IsDlgButtonChecked(ShowPage(index, 0), 14033));
+            Click(index, IDCANCEL);
+        });
+        Click(page, CONFIGURE);
+        Click(sheet, IDCANCEL);
     });
     EXPECT_EQ(ReadParameters(parameters_).counters[0].digits, 3);
     user_.onDialog([&](HWND counters) {

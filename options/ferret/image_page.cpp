@@ -2,13 +2,14 @@
 #include "options/ferret/resource.h"
 #include "options/shared/languages.h"
 
-ImagePage::ImagePage(const HostRecords& records, int side, const Ranges& ranges,
+ImagePage::ImagePage(const HostRecords& records, int side, const Ranges& ranges, ebvLog& log,
                      std::function<void()> applied)
     : VelmorPage(PAGE_IMAGE, std::move(applied)),
       side_(side),
       ranges_(ranges),
       hasClarix_(records.HasClarix()),
-      filterCount_(records.abilities.clarixFilters) {
+      filterCount_(records.abilities.clarixFilters),
+      mainPage_(side, log) {
     title = Text(side ? TEXT_BACK : TEXT_FRONT);
     Bind({{FILTER, &filter_}, {TRACK_BRIGHTNESS, &tracksBrightness_}, {TRACK_CONTRAST, &tracksContrast_}});
 }
@@ -27,7 +28,8 @@ void ImagePage::Fill(const VelmorOptions& options) {
     ChooseMethod(method_);
 }
 
-void ImagePage::Collect(VelmorOptions& options) const {
+void ImagePage::Collect(VelmorOptions& options) {
+    FollowMainPage();
     SideOptions& side = options.sides[side_];
     side.method = method_;
     side.level = method_ == VelmorFixed ? 0 : level_ + 1;
@@ -73,6 +75,7 @@ void ImagePage::VisitValues(const KeepValue& visit) {
 
 void ImagePage::OnOpen() {
     thresholdBox_.Attach(Window(), BRIGHTNESS_BAR, BRIGHTNESS, {.smallest = 0, .largest = 255});
+    mainPage_.Connect(GetParent(Window()));
 }
 
 void ImagePage::OnShown() {
@@ -112,10 +115,50 @@ void ImagePage::ChooseMethod(LONG method) {
     level_ = method == VelmorAuto ? autoLevel_ : method == VelmorClarix ? clarixLevel_ : 0;
 }
 
+void ImagePage::SetLevel(LONG level) {
+    level_ = level;
+    if (method_ == VelmorAuto) autoLevel_ = level;
+    if (method_ == VelmorClarix) clarixLevel_ = level;
+}
+
+// --- The host's main page ---
+
+bool ImagePage::SharesLevel() const {
+    return method_ == VelmorAuto || (method_ == VelmorClarix && !ranges_.hasOwnClarixLevel);
+}
+
+void ImagePage::FollowMainPage() {
+    if (const auto slider = mainPage_.Brightness()) {
+        const bool isInside = slider->value >= 0 && slider->value <= 255;
+        threshold_ = isInside ? slider->value : 0;
+        thresholdBox_.Set(threshold_);
+    }
+    if (!SharesLevel()) return;
+    if (const auto slider = mainPage_.Contrast()) {
+        const Levels& levels = method_ == VelmorAuto ? ranges_.automatic : ranges_.clarix;
+        const LONG usual = method_ == VelmorAuto ? 5 : 13;
+        SetLevel(levels.Hold(slider->value) == slider->value ? slider->value : levels.Hold(usual));
+        levelBox_.Set(level_);
+    }
+}
+
+void ImagePage::LeadMainPage() {
+    mainPage_.SetBrightness(threshold_);
+    if (SharesLevel()) mainPage_.SetContrast(level_);
+}
+
+void ImagePage::ShowGivenValues() {
+    VelmorPage::ShowGivenValues();
+    LeadMainPage();
+}
+
+// --- What the user does ---
+
 void ImagePage::OnClick(int control) {
     if (control != METHOD) return;
     ChooseMethod(ranges_.firstMethod + std::max<LONG>(GetLine(METHOD), 0));
     ShowLevel();
+    LeadMainPage();
     MarkChanged();
 }
 
@@ -123,12 +166,11 @@ bool ImagePage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT&) 
     if (thresholdBox_.Receive(message, wParam, lParam)) {
         threshold_ = thresholdBox_.Get();
     } else if (levelBox_.Receive(message, wParam, lParam)) {
-        level_ = levelBox_.Get();
-        if (method_ == VelmorAuto) autoLevel_ = level_;
-        if (method_ == VelmorClarix) clarixLevel_ = level_;
+        SetLevel(levelBox_.Get());
     } else {
         return false;
     }
+    LeadMainPage();
     MarkChanged();
     return true;
 }

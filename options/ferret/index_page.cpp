@@ -48,7 +48,7 @@ void IndexPage::Fill(const VelmorOptions& options) {
     if (records_.data->indexParameters) parameters_ = *records_.data->indexParameters;
 }
 
-void IndexPage::Collect(VelmorOptions& options) const {
+void IndexPage::Collect(VelmorOptions& options) {
     options.confirm = confirm_;
     options.view = view_;
     options.indexMode = mode_;

@@ -6,6 +6,7 @@
 #include <variant>
 
 #include "options/ferret/index_library.h"
+#include "options/ferret/main_page_link.h"
 #include "options/ferret/maintenance.h"
 #include "options/ferret/records.h"
 #include "options/shared/dialog.h"
@@ -17,11 +18,18 @@ class VelmorPage : public OptionDialog {
         : OptionDialog(number), applied_(std::move(applied)) {}
 
     virtual void Fill(const VelmorOptions& options) = 0;
-    virtual void Collect(VelmorOptions& options) const = 0;
+    virtual void Collect(VelmorOptions& options) = 0;
 
     // What the host can keep of a page while it's open, and give back.
     using KeepValue = std::function<void(const std::string& key, std::variant<LONG*, std::string*> value)>;
     virtual void VisitValues(const KeepValue& /*visit*/) {}
+
+    // What nobody has opened or filled from outside has nothing to say: the host's own pages may have changed it.
+    bool HasValues() const { return isGiven_ || Window(); }
+    virtual void ShowGivenValues() {
+        isGiven_ = true;
+        Show();
+    }
 
   protected:
     bool OnApply() override {
@@ -31,13 +39,14 @@ class VelmorPage : public OptionDialog {
 
   private:
     const std::function<void()> applied_;
+    bool isGiven_ = false;
 };
 
 class DevicePage final : public VelmorPage {
   public:
     DevicePage(const HostRecords& records, Maintenance& maintenance, std::function<void()> applied);
     void Fill(const VelmorOptions& options) override;
-    void Collect(VelmorOptions& options) const override;
+    void Collect(VelmorOptions& options) override;
     void VisitValues(const KeepValue& visit) override;
 
   private:
@@ -62,19 +71,27 @@ class ImagePage final : public VelmorPage {
     struct Ranges {
         LONG firstMethod, lastMethod;
         Levels automatic, clarix;
+        bool hasOwnClarixLevel;  // although the host's main page has a contrast
     };
-    ImagePage(const HostRecords& records, int side, const Ranges& ranges, std::function<void()> applied);
+    ImagePage(const HostRecords& records, int side, const Ranges& ranges, ebvLog& log,
+              std::function<void()> applied);
     void Fill(const VelmorOptions& options) override;
-    void Collect(VelmorOptions& options) const override;
+    void Collect(VelmorOptions& options) override;
     void VisitValues(const KeepValue& visit) override;
+    void ShowGivenValues() override;
 
   private:
     void OnOpen() override;
     void OnShown() override;
+    void OnActivate() override { FollowMainPage(); }
     void OnClick(int control) override;
     bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
     void ShowLevel();
     void ChooseMethod(LONG method);
+    void SetLevel(LONG level);
+    bool SharesLevel() const;
+    void FollowMainPage();
+    void LeadMainPage();
 
     const int side_;
     Ranges ranges_;
@@ -84,13 +101,14 @@ class ImagePage final : public VelmorPage {
     LONG autoLevel_ = 0, clarixLevel_ = 0;
     std::vector<std::string> filterNames_;
     NumberBox thresholdBox_, levelBox_;
+    MainPageLink mainPage_;
 };
 
 class IndexPage final : public VelmorPage {
   public:
     IndexPage(const HostRecords& records, IndexLibrary& library, std::function<void()> applied);
     void Fill(const VelmorOptions& options) override;
-    void Collect(VelmorOptions& options) const override;
+    void Collect(VelmorOptions& options) override;
 
   private:
     void OnOpen() override;

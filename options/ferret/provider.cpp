@@ -53,6 +53,7 @@ VelmorProvider::Settings VelmorProvider::ReadSettings() {
     const CProfile settings(HostSettingsFile(), LibraryName());
     return {.checksFirstMethod = settings.Read("m_bFullIP1RangeCheck", 0) != 0,
             .hasFixedLevels = settings.Read("m_bForceFixedRanges", 0) != 0,
+            .hasOwnClarixLevel = settings.Read("m_bOverrideOptHanDTPCon", 0) != 0,
             .automatic = {settings.Read<LONG>("m_iForceTMin", 1), settings.Read<LONG>("m_iForceTMax", 8)},
             .clarix = {settings.Read<LONG>("m_iForceDMin", 1), settings.Read<LONG>("m_iForceDMax", 127)}};
 }
@@ -139,10 +140,11 @@ void VelmorProvider::MakePages() {
         .firstMethod = settings_.checksFirstMethod ? records_.ranges.firstMethod : 0,
         .lastMethod = records_.ranges.lastMethod,
         .automatic = settings_.hasFixedLevels ? settings_.automatic : levelsOf(VelmorAuto),
-        .clarix = settings_.hasFixedLevels ? settings_.clarix : levelsOf(VelmorClarix)};
+        .clarix = settings_.hasFixedLevels ? settings_.clarix : levelsOf(VelmorClarix),
+        .hasOwnClarixLevel = settings_.hasOwnClarixLevel};
     pages_.push_back(std::make_unique<DevicePage>(records_, maintenance_, applied));
     for (int side = 0; side < (records_.HasBack() ? 2 : 1); ++side)
-        pages_.push_back(std::make_unique<ImagePage>(records_, side, ranges, applied));
+        pages_.push_back(std::make_unique<ImagePage>(records_, side, ranges, log_, applied));
     if (records_.abilities.hasIndex) {
         index_.Start(language_, profile_, section_);
         UseHostIndex();
@@ -165,7 +167,9 @@ void VelmorProvider::TakeWhenAllApplied() {
 }
 
 void VelmorProvider::TakePages() {
-    for (const auto& page : pages_) page->Collect(options_);
+    ReadOptions(records_, options_);
+    for (const auto& page : pages_)
+        if (page->HasValues()) page->Collect(options_);
     KeepInRange(records_, options_, settings_.checksFirstMethod);
     WriteOptions(records_, options_);
     UseHostIndex();
@@ -409,7 +413,7 @@ LONG VelmorProvider::ReadDialog(INT_PTR argument) {
         page->VisitValues([&](const std::string& key, const auto& place) {
             std::visit([&](auto* value) { section.Read(key, *value); }, place);
         });
-        page->Show();
+        page->ShowGivenValues();
     }
     return Done;
 }

@@ -58,6 +58,7 @@ class VelmorProvider final : public OptionProvider {
     struct Settings {
         bool checksFirstMethod;
         bool hasFixedLevels;
+        bool hasOwnClarixLevel;
         ImagePage::Levels automatic, clarix;
     };
     static Settings ReadSettings();

@@ -3,7 +3,10 @@
 
 #include <cstdlib>
 
+#include "options/ferret/resource.h"
+#include "options/host/host.h"
 #include "options/host/index_control.h"
+#include "options/shared/testing/dialog_hands.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 
@@ -122,6 +125,51 @@ TEST(OptionHost, ScansByWhatFerretHasSetUp) {
     EXPECT_THAT(scan(nullptr, nullptr, "--double 2 --paper 'letter*3'"), HasSubstr("Sheet 2 isn't alone"));
     EXPECT_THAT(scan("opt_D_DFMode_B", "4", "--double 2 --paper 'letter*3'"),
                 HasSubstr("4 pages scanned.\n"));
+}
+
+// The driver's own pages and those of ferret are one set-up.
+TEST(OptionHost, SharesItsMainPageWithFerret) {
+    constexpr int brightness = 1104, brightnessBar = 1103, reversed = 1108, contrast = 1124;
+    PrepareHostFolder();
+    HostOptions options;
+    options.folder = std::getenv("SCANNING_ROOT");
+    options.paper = "cheque";
+    ModalScript user;
+    const auto setUp = [&](const std::function<void(HWND sheet, HWND mainPage, HWND front)>& act) {
+        user.onDialog([&](HWND sheet) {
+            const HWND front = ShowPage(sheet, 2);
+            act(sheet, ShowPage(sheet, 0), front);
+            Click(sheet, IDOK);
+        });
+        RunVelmor(options);
+    };
+    setUp([&](HWND sheet, HWND mainPage, HWND front) {
+        EXPECT_THAT(LookAt(sheet, "velmor"), testing::IsEmpty());
+        ShowPage(sheet, 0);
+        TypeOver(mainPage, brightness, "50");
+        ShowPage(sheet, 2);
+        EXPECT_EQ(TextOf(front, BRIGHTNESS), "50");
+        TypeOver(front, BRIGHTNESS, "70");
+        Choose(front, METHOD, 2);
+        TypeOver(front, CONTRAST, "33");
+        EXPECT_EQ(TextOf(mainPage, brightness), "70");
+        EXPECT_EQ(TextOf(mainPage, contrast), "33");
+        ShowPage(sheet, 0);
+        Click(mainPage, reversed);
+        EXPECT_EQ(SendMessage(GetDlgItem(mainPage, brightnessBar), TBM_GETPOS, 0, 0), 255 - 70);
+        TypeOver(mainPage, brightness, "80");  // the last word, although ferret's page is open, too
+    });
+    setUp([&](HWND, HWND mainPage, HWND front) {
+        EXPECT_EQ(TextOf(mainPage, brightness), "80");
+        EXPECT_EQ(TextOf(front, BRIGHTNESS), "80");
+        EXPECT_EQ(TextOf(front, CONTRAST), "33");
+    });
+    user.onDialog([](HWND sheet) {  // nobody opens ferret's pages
+        TypeOver(ShowPage(sheet, 0), brightness, "90");
+        Click(sheet, IDOK);
+    });
+    RunVelmor(options);
+    EXPECT_EQ(ReadIniText("Velmor", "opt_F_Threshold", "", "OptionHost.INI"), "90");
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "options/ferret.h"
 #include "options/host/host.h"
 #include "options/host/index_control.h"
+#include "options/host/main_page.h"
 #include "options/shared/profile.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/memory.h"
@@ -208,8 +209,8 @@ sim::Picture TakePage(const sim::Sheet& sheet, sim::SheetSide side, const Velmor
     const bool isClarix = options.method == VelmorClarix;
     filters.binaryMode = isClarix ? DynamicThreshold : FixedThreshold;
     filters.whiteLevel = options.method == VelmorAuto || options.clarix & TrackBrightness;
-    filters.threshold = options.threshold;
-    filters.bright = isClarix ? static_cast<BYTE>(std::clamp(255 - options.threshold, 1, 255)) : neutral;
+    filters.threshold = static_cast<BYTE>(255 - options.threshold);
+    filters.bright = isClarix ? std::max<BYTE>(options.threshold, 1) : neutral;
     filters.contrast = static_cast<BYTE>(options.method == VelmorAuto ? 56 + 16 * options.level
                                          : isClarix                   ? 64 + options.level
                                                                       : neutral);
@@ -230,6 +231,33 @@ sim::Picture TakePage(const sim::Sheet& sheet, sim::SheetSide side, const Velmor
     GlobalFree(image.hOutBuff);
     page.data.resize(static_cast<std::size_t>(page.rows) * page.rowBytes, fill(FillBelowShort) ? 0 : 0xFF);
     return page;
+}
+
+// --- The set-up ---
+
+void ShowTones(const VelmorSide& front, const VelmorSide& back, MainPage& page) {
+    const auto levelOf = [](const VelmorSide& side) { return std::max(side.level - 1, 0); };
+    page.tones[MainPage::Brightness].sides = {front.threshold, back.threshold};
+    page.tones[MainPage::Contrast].sides = {levelOf(front), levelOf(back)};
+}
+
+void TakeTones(const MainPage& page, VelmorSide& front, VelmorSide& back) {
+    VelmorSide* sides[] = {&front, &back};
+    for (std::size_t i = 0; i < std::size(sides); ++i) {
+        VelmorSide& side = *sides[i];
+        side.threshold = static_cast<BYTE>(page.tones[MainPage::Brightness].sides[i]);
+        if (side.method != VelmorFixed)
+            side.level = static_cast<BYTE>(page.tones[MainPage::Contrast].sides[i] + 1);
+    }
+}
+
+void ShowSheet(const char* title, const std::vector<PROPSHEETPAGE>& pages) {
+    PROPSHEETHEADER sheet;
+    sheet.dwFlags = PSH_PROPSHEETPAGE;
+    sheet.pszCaption = title;
+    sheet.nPages = static_cast<UINT>(pages.size());
+    sheet.ppsp = pages.data();
+    PropertySheet(&sheet);
 }
 
 }  // namespace
@@ -267,7 +295,18 @@ void RunVelmor(const HostOptions& options) {
     ask({.function = DPE_FUNC_READPROFILE});
     counters = ReadCounters(ReadParameters(index.parameters));
     if (options.showsSetup) {
-        ask({.function = DPE_FUNC_DIALOGSHOW});
+        MainPage page([&](const MainPage& applied) { TakeTones(applied, front, back); });
+        ShowTones(front, back, page);
+        std::vector<PROPSHEETPAGE> pages = {page.MakePage()};
+        pages.front().dwFlags |= PSP_PREMATURE;  // ferret looks for its controls
+        ask({.function = DPE_FUNC_W32_ADDPAGES,
+             .addPage = [](const PROPSHEETPAGE* added, INT_PTR context) -> BOOL {
+                 reinterpret_cast<std::vector<PROPSHEETPAGE>*>(context)->push_back(*added);
+                 return TRUE;
+             },
+             .argument = reinterpret_cast<INT_PTR>(&pages)});
+        ShowSheet("Velmor VS-20", pages);
+        ask({.function = DPE_FUNC_W32_PAGESREMOVED});
         ask({.function = DPE_FUNC_PRESCAN_CONFIG, .argument = 1});
     }
     ask({.function = DPE_FUNC_WRITEPROFILE});
