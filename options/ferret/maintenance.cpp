@@ -113,6 +113,7 @@ class ServiceDialog final : public OptionDialog {
         if (progress == Progress::Runs) return ShowTime();
         const LONG seconds = Seconds();
         End();
+        if (progress == Progress::Ready) return;  // it hasn't begun
         if (progress == Progress::Done) {
             maintenance_.Note(service_, seconds);
             Say(form_.doneText, MB_OK | MB_ICONINFORMATION);
