@@ -43,6 +43,7 @@ std::span<const Setting> MerlinSettings() {
         {.name = "DeskewFillColor", .enabled = Never},
         {.name = "DeskewDirection", .enabled = Never},
         {.name = "Endorser", .choice = Imprinters, .visible = HasFrontImprinter},
+        {.name = "DTCSelection", .text = DtcModeText},
         {.name = "EndorserFont", .choice = Fonts},
     };
     // clang-format on

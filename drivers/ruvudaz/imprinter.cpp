@@ -105,7 +105,7 @@ void RuvudazDriverC::PostImprint() {
     if (!CheckEndorserText(text).IsValid()) return;  // nothing was printed
     PutTag(tag::EndorserCounter, count);
     if (const std::size_t place = text.find('%'); place != std::string::npos)
-        text.replace(place, 1, std::to_string(count));
+        text.replace(place, text.find_first_not_of('%', place) - place, std::to_string(count));
     Scan().Put(std::make_unique<SDKMsgTagAsciiC>(tag::EndorserText, text));
     const bool isLastSide = !Scan().IsDuplex() || !Scan().IsFrontSide();
     if (isLastSide) imprintCount_ = WrapCounter(count + static_cast<int>(GetTagLong("EndorserIncStep")));

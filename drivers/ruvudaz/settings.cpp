@@ -72,7 +72,7 @@ std::span<const Setting> FamilySettings() {
         {.name = "Compression", .choice = Compressions},
         {.name = "DTCSelectionEnable", .choice = List({0, 1}), .enabled = CanChooseProcessing, .visible = HasProcessing},
         {.id = 1440, .name = "DTCSelection", .keys = {"Window"}, .choice = DtcModes, .declared = HasProcessing,
-         .enabled = CanChooseDtcMode, .visible = HasProcessing, .afterStore = FollowDtcMode, .text = DtcModeText},
+         .enabled = CanChooseDtcMode, .visible = HasProcessing, .afterStore = FollowDtcMode, .text = UsedDtcModeText},
         {.name = "Group3Options"},
         {.name = "KFactor", .enabled = Is<"Compression", 3>},
         {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},

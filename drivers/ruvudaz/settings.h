@@ -114,6 +114,7 @@ bool CanChooseProcessing(SDKTagBaseC& tag);
 SDKChoiceBaseC DtcModes(SDKTagBaseC& tag);
 bool CanChooseDtcMode(SDKTagBaseC& tag);
 std::string DtcModeText(SDKTagBaseC& tag, TagLong mode);
+std::string UsedDtcModeText(SDKTagBaseC& tag, TagLong mode);  // while the host isn't to do it: "Disable"
 void FollowDtcMode(SDKTagBaseC& tag);
 void StoreAdvanced(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC Emphases(SDKTagBaseC& tag);

@@ -47,15 +47,18 @@ bool CanChooseDtcMode(SDKTagBaseC& tag) {
     return InDialog(tag) ? Is<"UIMode", processedMode, blackAndWhite>(tag) : IsBitonal(tag);
 }
 
-std::string DtcModeText(SDKTagBaseC& tag, TagLong mode) {
+std::string DtcModeText(SDKTagBaseC&, TagLong mode) {
     constexpr const char* names[] = {"[Text] Fixed Threshold",
                                      "[Text] Dynamic Threshold for OCR",
                                      "[Text] Dynamic Threshold for FORM",
                                      "[Photo] Halftone by DITHER",
                                      "[Photo] Halftone by MINIMIZE AVERAGE ERROR",
                                      "[Photo] Halftone by RANDOM DITHER"};
-    if (!IsOn<"UseTarvick">(tag) || mode < 4 || mode > advancedMode) return Localised("Disable");
+    if (mode < 4 || mode > advancedMode) return Localised("Disable");
     return mode == advancedMode ? "ADTC" : Localised(names[mode - 4]);
+}
+std::string UsedDtcModeText(SDKTagBaseC& tag, TagLong mode) {
+    return IsOn<"UseTarvick">(tag) ? DtcModeText(tag, mode) : Localised("Disable");
 }
 
 void FollowDtcMode(SDKTagBaseC& tag) {
