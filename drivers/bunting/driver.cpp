@@ -59,6 +59,7 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
         .largeRead = 0x80000,
         .modePages = 0,
         .dropoutCodes = {0x00, 0x99, 0x88, 0xBB},
+        .toneThreshold = 128,
         .movesColourEmphasis = true,
     };
     return std::make_unique<BuntingDriverC>(bunting);

@@ -33,6 +33,7 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
         .libraries = Processing | Skew | Dropout,
         .hostModes = 0x3F0,
         .largeRead = 0x80000,
+        .toneThreshold = 128,
         .movesColourEmphasis = true,
     };
     return std::make_unique<RuvudazDriverC>(gannet);

@@ -62,6 +62,7 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
         .simulatedProduct = "TK-72a",
         .simulatedRead = 524280,
         .rollers = {.section = "TKN72 Counters", .pick = 95000, .brake = 45000},
+        .smallRead = 65520,
         .largeRead = 524280,
     };
     return std::make_unique<MerlinDriverC>(merlin);

@@ -83,10 +83,12 @@ struct FamilyTables {
     unsigned libraries = Processing | AdvancedThreshold | Skew | Dropout;
     // Values of "DTCSelection" for which the host makes the black and white image.
     unsigned hostModes = 0x7F0;
-    std::size_t largeRead = 524286;  // where the connection takes more than 65280 bytes at once
+    std::size_t smallRead = 65280;   // bytes of a page at once
+    std::size_t largeRead = 524286;  // where the connection takes more at once
     unsigned modePages = DoubleFeedPage | BackingPage | ScanAheadPage;
     // By "ColorDropout"; four bits for the back and four for the front.
     std::array<std::uint8_t, 5> dropoutCodes{0x00, 0x99, 0xAA, 0xBB, 0xCC};
+    int toneThreshold = 0;             // of black and white pages with a tone curve; 0: the scanner's
     bool movesColourEmphasis = false;  // windows of colour pages have it elsewhere
     int shortCounterBase = 100000;     // added to an imprinter's counter of 5 digits
     int pagesAhead = 0;                // that the scanner can hold; 0: it says nothing of that

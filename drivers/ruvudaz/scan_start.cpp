@@ -8,7 +8,6 @@ using namespace ruvudaz;
 namespace {
 
 constexpr TagLong uncompressed = 1;
-constexpr std::size_t smallRead = 65280;
 
 }  // namespace
 
@@ -42,7 +41,7 @@ void RuvudazDriverC::DevStartBatch() {
     const bool takesMuch =
         (GetTagLong(tag::Compression) == uncompressed && GetTagLong(tag::BitsPerSample) > 1) ||
         host_.dtcMode || host_.binarisation;
-    readLength_ = std::min(takesMuch && !features_.readsInSmallPieces ? tables_.largeRead : smallRead,
+    readLength_ = std::min(takesMuch && !features_.readsInSmallPieces ? tables_.largeRead : tables_.smallRead,
                            device_.GetMaxTransferLength());
 
     device_.Guide();

@@ -87,7 +87,8 @@ void RuvudazDriverC::FillSizes(WindowDescriptor& window, int width, int length) 
 // The threshold of the side that "Window" selects; 0 leaves it to the scanner.
 int RuvudazDriverC::GetThreshold(int composition) {
     constexpr TagLong customGamma = 3, automatic = -3;
-    if (composition != Lineart || IsOn("SimpleDTC") || GetTagLong("Gamma") == customGamma) return 0;
+    if (composition != Lineart || IsOn("SimpleDTC")) return 0;
+    if (GetTagLong("Gamma") == customGamma) return tables_.toneThreshold;
     const TagLong brightness = GetTagLong(tag::Brightness);
     return brightness == automatic ? 128 : static_cast<std::uint8_t>(-brightness);
 }
