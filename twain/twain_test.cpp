@@ -12,6 +12,7 @@
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog_faults.h"
 #include "platform/system/ini.h"
+#include "platform/system/registry.h"
 #include "platform/system/sync.h"
 #include "platform/window/testing.h"
 #include "sim/simulator.h"
@@ -274,6 +275,45 @@ TEST_F(TwainSource, TellsWhatWentWrong) {
     EXPECT_THAT(user.messages()[1].text, HasSubstr("no paper"));
     scanner->PutPaper("form");
     EXPECT_EQ(ScanBatch([&] { return TakeBitmap(); }).size(), 1U);
+}
+
+TEST_F(TwainSource, IsChosenFromAListWhenThereAreOthers) {
+    application.Close();
+    const std::filesystem::path other = LinuxPath("C:\\Windows\\twain_32\\other");
+    std::filesystem::copy(LinuxPath(folder), other);
+    ModalScript user;
+    user.onDialog([](HWND dialog) {
+        EXPECT_THAT(CheckPages(dialog, testing::TempDir() + "select"), IsEmpty());
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    TW_IDENTITY chosen{};
+    EXPECT_EQ(application.Ask(DG_CONTROL, DAT_IDENTITY, MSG_USERSELECT, &chosen), TWRC_SUCCESS);
+    EXPECT_STREQ(chosen.ProductName, "OSTREL Scanner s83/s15");
+    std::filesystem::remove_all(other);
+}
+
+TEST_F(TwainSource, WritesALogAndNeedsNoRegistry) {
+    constexpr char key[] = "Software\\TamselData\\TWAIN";
+    WriteRegistryNumber(HKEY_LOCAL_MACHINE, key, "DEBUGLEVEL", 1);
+    RefuseRegistryWrites(true);
+    application.Close();
+    ASSERT_TRUE(application.Open()) << application.Condition();
+    ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 100));
+    scanner->PutPaper("form");
+    EXPECT_EQ(ScanBatch([&] { return TakeBitmap(); }).size(), 1U);
+    RefuseRegistryWrites(false);
+    const std::string own = folder;
+    EXPECT_NE(ReadIniText("TWAIN", "GUISETTING", "", (own + "\\twain32.ini").c_str()), "");
+
+    application.Close();
+    ASSERT_TRUE(application.Open());
+    scanner->PutPaper("form");
+    ScanBatch([&] { return TakeBitmap(); });
+    WriteRegistryNumber(HKEY_LOCAL_MACHINE, key, "DEBUGLEVEL", 0);
+    std::ifstream file(LinuxPath(own + "\\tamseltwn.txt"));
+    const std::string log(std::istreambuf_iterator<char>(file), {});
+    EXPECT_THAT(log, HasSubstr("In   1: ImageNativeXferMsg"));
+    EXPECT_THAT(log, HasSubstr("pSA->RealPixel"));
 }
 
 // ---- Capabilities

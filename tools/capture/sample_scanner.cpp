@@ -57,7 +57,8 @@ Sample ListSampleTexts() {
         std::error_code unreadable;
         for (const auto& file : fs::directory_iterator(folder, unreadable)) {
             const fs::path path = file.path();
-            if (path.extension() != ".qxn" && path.extension() != ".dll") continue;
+            const std::string kind = ToUpper(path.extension().string());
+            if (kind != ".QXN" && kind != ".DLL") continue;
             if (const auto text = FindSampleText(path.filename())) texts[path.stem()] = *text;
         }
     }
