@@ -309,7 +309,7 @@ std::string TextOf(const Value& value, TW_UINT16 type) {
 }
 
 void WriteDump() {
-    std::ofstream file(LinuxPath(ReadSetting("SAVEPATH") + "caps.txt"), std::ios::app | std::ios::binary);
+    std::ofstream file(LinuxPath(source.userFolder + "caps.txt"), std::ios::app | std::ios::binary);
     for (const Row& row : rows) {
         if (row.container != TWON_ARRAY)
             file << row.name << ": " << TextOf(ChoiceOf(row).current, row.type) << "\r\n";

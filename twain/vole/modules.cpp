@@ -10,8 +10,7 @@ namespace twain {
 namespace {
 
 OptionalLibrary Load(const char* key, const char* usualName, std::initializer_list<const char*> functions) {
-    const std::string path =
-        ReadSetting("TWAINPATH") + ReadIniText("DS", key, usualName, PrivateFile().c_str());
+    const std::string path = source.ownFolder + ReadIniText("DS", key, usualName, PrivateFile().c_str());
     Trace(2, TraceAt::Between, "BindScannerModules", path);
     return {path.c_str(), functions};
 }

@@ -67,24 +67,24 @@ bool WriteSetting(const char* name, const std::string& text) {
 }
 
 void Trace(int level, TraceAt at, const std::string& text, const std::string& value, bool isWell) {
-    if (level > traceLevel) return;
+    if (level > traceLevel || source.userFolder.empty()) return;
     constexpr const char* prefixes[] = {"In ", "Out", "   "};
-    std::ofstream log(LinuxPath(ReadSetting("SAVEPATH") + "tamseltwn.txt"), std::ios::app | std::ios::binary);
+    std::ofstream log(LinuxPath(source.userFolder + "tamseltwn.txt"), std::ios::app | std::ios::binary);
     log << prefixes[static_cast<int>(at)] << "  " << isWell << ": " << text << " : " << value
         << (value.empty() ? "" : " ") << "\r\n";
 }
 
 std::string PrivateFile() {
-    return ReadSetting("DSLOC");
+    return source.ownFolder + "ostrel32.ini";
 }
 std::string WindowFile() {
-    return ReadSetting("UILOC");
+    return source.ownFolder + "advui.ini";
 }
 std::string SettingsFile() {
-    return ReadSetting("GUISETTING");
+    return source.userFolder + "cvscan32.ini";
 }
 std::string ApplicationsFile() {
-    return ReadSetting("SAVEPATH") + "apsetup.ini";
+    return source.userFolder + "apsetup.ini";
 }
 
 }  // namespace twain

@@ -22,7 +22,7 @@ std::string LoadWindowModule() {
     std::string version = ReadIniText("Corvane Scanner", "UI version", "0", SettingsFile().c_str());
     for (int i = 0; i <= count && !source.windowModule; ++i) {
         const std::string name = ReadIniText("UI version", version.c_str(), "Error", file.c_str());
-        source.windowModule = LoadLibrary((ReadSetting("TWAINPATH") + SourceText(name, "Error")).c_str());
+        source.windowModule = LoadLibrary((source.ownFolder + SourceText(name, "Error")).c_str());
         if (source.windowModule) return name;
         version = std::to_string(i);
     }

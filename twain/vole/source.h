@@ -27,6 +27,9 @@ struct Source {
     State state = State::Loaded;
     TW_UINT16 condition = TWCC_SUCCESS;
 
+    // Where its files are, as long as it's open: other programs may change what the registry says.
+    std::string ownFolder, userFolder;  // with a backslash
+
     HWND parent = 0, window = 0;  // the application's, and that of the settings
     HMODULE windowModule = 0;
     bool showsWindow = false;

@@ -37,25 +37,24 @@ void TurnLogOver() {
 }
 
 void FindFiles() {
-    const std::string own = ReadSetting("TWAINPATH");
+    source.ownFolder = source.userFolder = ReadSetting("TWAINPATH");
     const std::string saved = ReadSetting("SAVEPATH");
-    if (saved.empty())
-        WriteSetting("SAVEPATH", own);
-    else
+    if (saved.empty()) {
+        WriteSetting("SAVEPATH", source.userFolder);
+    } else {
         CreateDirectory(saved.substr(0, saved.size() - 1).c_str(), nullptr);
-    const std::string ofUser = saved.empty() ? own : saved;
-    const struct {
-        const char* setting;
-        const std::string& folder;
-        const char* file;
-    } files[] = {
-        {"DSLOC", own, "ostrel32.ini"},      {"UILOC", own, "advui.ini"},
-        {"CMATCHINI", own, "cmatch.ini"},    {"GUISETTING", ofUser, "cvscan32.ini"},
-        {"CURVEINI", ofUser, "cvcurve.ini"},
+        source.userFolder = saved;
+    }
+    const std::pair<const char*, std::string> files[] = {
+        {"DSLOC", PrivateFile()},
+        {"UILOC", WindowFile()},
+        {"CMATCHINI", source.ownFolder + "cmatch.ini"},
+        {"GUISETTING", SettingsFile()},
+        {"CURVEINI", source.userFolder + "cvcurve.ini"},
     };
-    for (const auto& file : files) {
-        WriteSetting(file.setting, file.folder + file.file);
-        Trace(1, TraceAt::Between, file.setting, file.folder + file.file);
+    for (const auto& [setting, file] : files) {
+        WriteSetting(setting, file);
+        Trace(1, TraceAt::Between, setting, file);
     }
 }
 
@@ -137,13 +136,13 @@ void ReadMemory() {
 }
 
 TW_UINT16 OpenDS(const TW_IDENTITY& application, const TW_IDENTITY& own) {
-    TurnLogOver();
-    FindFiles();
-    ExpectPrivateFile();
     if (source.state != State::Loaded) {
         ReportError(TWCC_SEQERROR);
         throw Refused{TWCC_SEQERROR};
     }
+    TurnLogOver();
+    FindFiles();
+    ExpectPrivateFile();
     TakeIdentities(application, own);
     source.settings = {};
     source.choices.clear();
@@ -215,6 +214,8 @@ TW_UINT16 EnableDS(const TW_USERINTERFACE& userInterface) {
     if (!SpoolIsIdle()) throw Refused{ReportError(Printing)};
     source.parent = userInterface.hParent;
     source.showsWindow = userInterface.ShowUI && ApplicationName() != "WordScan";
+    if (ApplicationName() == "PaperCom")
+        WritePrivateProfileString("Twain", "Error Code", "0", "cvintray.ini");
     PrepareScanner();
     if (source.showsWindow) {
         ShowWindowOfSource();
