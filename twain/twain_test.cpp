@@ -174,11 +174,12 @@ TEST_F(TwainSource, ScansAsManySheetsAsWanted) {
     ASSERT_EQ(pages.size(), 4U);
     EXPECT_EQ(scanner->SheetsLeft(), 3U);
 
-    ASSERT_TRUE(application.Enable(false));
-    EXPECT_TRUE(TakeBitmap() == pages[0]);
-    application.Disable();
-    ASSERT_TRUE(application.SetSwitch(CAP_DUPLEXENABLED, false));
-    EXPECT_TRUE(ScanBatch(take).at(0) == pages[0]);
+    for (int sheet = 0; sheet < 2; ++sheet) {
+        ASSERT_TRUE(application.Enable(false));
+        EXPECT_TRUE(TakeBitmap() == pages[0]);
+        application.Disable();
+    }
+    EXPECT_TRUE(ScanBatch(take) == std::vector<Page>(pages.begin(), pages.begin() + 2));
 }
 
 // What the user does in the source's own window.

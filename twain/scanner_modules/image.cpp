@@ -52,12 +52,13 @@ BYTE MethodOf(int paperSource) {
     }
 }
 
-void WaitForLamp(const EngineScanParam& parameters) {
+void WaitForLamp(const EngineScanParam& parameters, ProgressWindow& progress) {
     constexpr DWORD longest = 60'000;  // milliseconds
     for (const Deadline deadline(longest); !driver->SetScanParameter(&parameters); Sleep(500)) {
         state.engineStatus = driver->Status();
         state.hasFailed = state.engineStatus != engine::ScannerIsWarmingUp || deadline.Passed();
         if (state.hasFailed) throw Failed{EngineFault};
+        if (!progress.Show(0, 1)) throw Failed{Cancelled};
     }
 }
 
@@ -87,7 +88,7 @@ void SendTones(const ScanSettings& page, const EngineScanParam& parameters) {
     }
     const Table all = TableOf(page.tones[0]);
     for (int channel = 1; channel <= 3; ++channel) {
-        Table table = TableOf(page.tones[static_cast<std::size_t>(channel)]);
+        const Table table = TableOf(page.tones[static_cast<std::size_t>(channel)]);
         Table both;
         std::ranges::transform(all, both.begin(), [&](BYTE level) { return table[level]; });
         Expect(driver->SetGammaTable(both.data(), channel, 256));
@@ -141,13 +142,13 @@ Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole) {
     parameters.ExtScanParam |= engine::ext::Calibrates;
     state.scansBothSides = parameters.ScanMethod == engine::BothSides;
     ProgressWindow progress(page.indicator != 0, FileBeside(&state, "ostrel32.ini"));
-    WaitForLamp(parameters);
+    WaitForLamp(parameters, progress);
     SendTones(page, parameters);
     Pixels pixels;
     try {
         Expect(driver->StartScan());
         pixels = ReadPage(page, progress);
-    } catch (const Failed&) {
+    } catch (...) {
         EndScan(false);
         throw;
     }
@@ -244,6 +245,13 @@ int CvMemXfer(HWND, TW_IMAGEMEMXFER* strip, ScanSettings* page, const EngineScan
     });
 }
 
+// Nobody wants the back that waits.
+int LeaveSheet() {
+    if (state.isOn) driver->StopScan();
+    state.isOn = false;
+    return 1;
+}
+
 ScanState GetScanState() {
     return state;
 }
@@ -269,6 +277,6 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
 const ModuleExport moduleExports[] = {
     {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},      {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
     {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)},    {"CloseCMatch", 0, ExportedFunction(&CloseCMatch)},
-    {scanStateName, 0, ExportedFunction(&GetScanState)},
+    {scanStateName, 0, ExportedFunction(&GetScanState)}, {"LeaveSheet", 0, ExportedFunction(&LeaveSheet)},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

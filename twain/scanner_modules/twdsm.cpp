@@ -115,8 +115,10 @@ int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability,
     return scan(window, &unused, FileBeside(&scanner, "cvpre.bmp").c_str(), &page, &parameters, 1);
 }
 
+// The image module has begun it.
 int StopScan() {
-    return StateOfScan().isOn ? scanner.Call("StopScan") : 1;
+    auto* const leave = FindExport<int()>(GetModuleHandle("scan_n.dll"), "LeaveSheet");
+    return leave ? leave() : 1;
 }
 
 struct Driver {
