@@ -106,6 +106,23 @@ TEST_F(LateBack, BlankSidesAndSheetsAreLeftOut) {
     }
 }
 
+TEST_F(Curlew, ColoursAreDroppedByTheLamps) {
+    constexpr int dropOut = 1410;
+    SetKind(ImageKind::Grey);
+    host.Set(tag::XResolution, 100);
+    for (const sim::DropOut colour : {sim::DropOut::None, sim::DropOut::Red, sim::DropOut::Blue}) {
+        host.Set(dropOut, static_cast<LONG>(colour));
+        PutPaper("swatches");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+        EXPECT_TRUE(
+            pages[0].data ==
+            Seen("swatches", SheetSide::Front,
+                 {.xResolution = 100, .yResolution = 100, .kind = ImageKind::Grey, .dropOut = colour}))
+            << static_cast<int>(colour);
+    }
+}
+
 TEST_F(Curlew, EachKindOfPictureHasItsOwnTones) {
     constexpr int gamma = 1295, greyTones = 1387;
     host.Set(tag::ScanType, bothSides);
@@ -249,6 +266,10 @@ TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
         PutPaper("letter");
         const LONG width = Get(tag::ImageWidth), length = Get(tag::ImageLength);
         EXPECT_EQ(width, 1700 + 2 * (200 * around * 10 / 254));
+        for (const LONG other : {LONG{1000}, width}) {
+            host.Set(tag::ImageWidth, other);
+            EXPECT_EQ(Get(tag::ImageWidth), other) << around;
+        }
         const auto pages = host.ScanAll();
         ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
         EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>((width + 7) / 8 * length));
