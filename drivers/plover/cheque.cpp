@@ -8,6 +8,8 @@ using namespace brisca;
 namespace {
 
 constexpr TagLong anyFont = 0, e13b = 19, cmc7 = 20;
+constexpr const char* sorterTexts[] = {"FlapperControlString1", "FlapperControlString2",
+                                       "FlapperControlString3", "FlapperControlString4"};
 
 }  // namespace
 
@@ -68,19 +70,27 @@ void PloverDriverC::DefineSorter() {
         page.RuleStartPos = get("FlapperControlStartPosition");
         page.RuleStartChar = get("FlapperControlStartPosChar");
         page.RuleEndPosSel = get("FlapperControlEndSel");
-        page.RuleEndLen = get("FlapperControlLength");
+        page.RuleEndLen = GetComparedLength();
         page.RuleEndChar = get("FlapperControlEndPosChar");
         page.Str = GetSorterTexts(page.Str.size());
     }
     device_.DefineScanMode(page);
 }
 
+// What shall be equal to a value has its length.
+std::uint32_t PloverDriverC::GetComparedLength() {
+    constexpr TagLong equalTo = 1;
+    if (GetTagLong("FlapperControl") != equalTo)
+        return static_cast<std::uint32_t>(GetTagLong("FlapperControlLength"));
+    std::size_t longest = 1;
+    for (const char* text : sorterTexts) longest = std::max(longest, GetTagByName(text).GetAscii().size());
+    return static_cast<std::uint32_t>(longest);
+}
+
 // One after the other, each with its end.
 std::string PloverDriverC::GetSorterTexts(std::size_t longest) {
     std::string texts;
-    for (const char* name :
-         {"FlapperControlString1", "FlapperControlString2", "FlapperControlString3", "FlapperControlString4"})
-        texts += GetTagByName(name).GetAscii() + '\0';
+    for (const char* text : sorterTexts) texts += GetTagByName(text).GetAscii() + '\0';
     if (texts.front() == '\0') throw error::NothingToSortBy;
     if (texts.size() > longest) throw error::SorterTextsTooLong;
     return texts;

@@ -168,6 +168,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool Sorts();
     void DefineChequeReader();
     void DefineSorter();
+    std::uint32_t GetComparedLength();
     std::string GetSorterTexts(std::size_t longest);
     void SendChequeLine(bool isFront);
 

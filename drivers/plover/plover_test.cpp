@@ -150,6 +150,15 @@ TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
     }
     EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1));
 
+    constexpr int equal = 1, startsAt = 1868;
+    host.Set(rule, equal);
+    host.Set(startsAtMark, 0);
+    host.Set(startsAt, 3);
+    host.Set(endsAtMark, 0);
+    PutPaper(Cheque(4711) + ", " + Cheque(4713));
+    host.ScanAll();
+    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 1, 2));
+
     host.Set(sorter, 0);
     host.Set(1859, 1);  // cheques that can't be read go to the second pocket
     host.Set(tag::BarType, cmc7);
@@ -158,7 +167,7 @@ TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
     host.Set(tag::BarType, e13b);
     PutPaper("cheque");
     EXPECT_NE(host.ScanAll().at(0).texts.at(chequeLine), "");
-    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 2, 1));
+    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 1, 2, 2, 1));
 }
 
 TEST_F(Plover, TheImprintCountsOn) {
