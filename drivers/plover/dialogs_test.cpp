@@ -89,7 +89,9 @@ TEST_F(PloverDialogs, PageSizesOfTheUsersOwnAreKeptAndDeleted) {
 
 TEST_F(PloverDialogs, SettingsAreSavedUnderAName) {
     constexpr int preference = 1320, save = 1321, remove = 1322, name = 1700;
+    constexpr int prints = 4204, nextNumber = 1412;
     host.Set(noticesDoubleFeeds, 1);
+    host.Set(prints, 1);
     Open([&](HWND settings) {
         user.onDialog([&](HWND dialog) {
             Type(dialog, name, "Bills");
@@ -99,6 +101,7 @@ TEST_F(PloverDialogs, SettingsAreSavedUnderAName) {
         Click(settings, IDOK);
     });
     host.Set(noticesDoubleFeeds, 0);
+    host.Set(nextNumber, 80);
     const auto choose = [&](HWND settings) {
         SetFocus(Inner(settings, preference));
         for (int step = 0; step < 2; ++step) PressKey(GetFocus(), VK_DOWN);  // the first one is empty
@@ -108,6 +111,7 @@ TEST_F(PloverDialogs, SettingsAreSavedUnderAName) {
         Click(settings, IDOK);
     });
     EXPECT_EQ(Get(noticesDoubleFeeds), 1);
+    EXPECT_EQ(Get(nextNumber), 80);  // it counts on
     Open([&](HWND settings) {
         choose(settings);
         user.answer("delete 'Bills'", IDYES);

@@ -91,12 +91,13 @@ TEST_F(Plover, SidesHaveAreasOfTheirOwn) {
 
 // The paper has one way through the scanner, whatever becomes of its pages.
 TEST_F(Plover, TurnedAndJoinedPagesAreWholeAndAsLargeAsAnnounced) {
-    constexpr int joinsSides = 1831, lying = 2, upright = 1, upsideDown = 3;
+    constexpr int joinsSides = 1831, lying = 2, upright = 1, upsideDown = 3, seesPaper = 1837;
     SetGrey();
     host.Set(tag::XResolution, 100);
     const auto scan = [&] {
-        const LONG width = Get(tag::ImageWidth), lines = Get(tag::ImageLength);
         PutPaper("cheque");
+        while (!Get(seesPaper)) std::this_thread::yield();  // the scan before is ending
+        const LONG width = Get(tag::ImageWidth), lines = Get(tag::ImageLength);
         DeliveredPage page;
         EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
         EXPECT_EQ(page.tags[tag::ImageWidth], width);
