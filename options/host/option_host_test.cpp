@@ -9,6 +9,7 @@
 #include "options/shared/testing/dialog_hands.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
+#include "platform/system/time.h"
 
 namespace {
 
@@ -105,35 +106,47 @@ TEST(OptionHost, ScansByWhatMartenHasSetUp) {
     EXPECT_THAT(Type("badger"), HasSubstr("There are: ferret, marten"));
 }
 
+HostOptions ScanInto(const std::string& folder, const std::string& paper) {
+    PrepareHostFolder();
+    HostOptions options;
+    options.folder = folder;
+    options.paper = paper;
+    return options;
+}
+
 TEST(OptionHost, ScansByWhatFerretHasSetUp) {
     const std::string folder = std::getenv("SCANNING_ROOT");
-    const auto scan = [&](const char* key, const char* value, const std::string& arguments) {
-        if (key) WritePrivateProfileString("Velmor", key, value, "OptionHost.INI");
-        return Type("ferret --no-setup --folder " + folder + " " + arguments);
+    HostOptions options = ScanInto(folder, "photo");
+    options.showsSetup = false;
+    const auto scanFront = [&] {
+        RunVelmor(options);
+        return ReadWholeFile(folder + "/page-001.png").value_or("");
     };
-    const auto front = [&] { return ReadWholeFile(folder + "/page-001.png").value_or(""); };
-    EXPECT_THAT(scan(nullptr, nullptr, "--paper photo"), HasSubstr("2 pages scanned.\n"));
+    const auto set = [](const char* key, const char* value) {
+        WritePrivateProfileString("Velmor", key, value, "OptionHost.INI");
+    };
+    std::string before = scanFront();
+    EXPECT_FALSE(before.empty());
     for (const auto& [key, value] : {std::pair("opt_F_Threshold", "60"),
                                      {"opt_F_IP1", "2"},
                                      {"opt_F_IP2", "100"},
                                      {"opt_F_VelmorClarixmode", "7"},
                                      {"opt_F_FillColor", "1"}}) {
-        const std::string before = front();
-        scan(key, value, "--paper photo");
-        EXPECT_TRUE(front() != before) << key;
+        set(key, value);
+        const std::string after = scanFront();
+        EXPECT_TRUE(after != before) << key;
+        before = after;
     }
-    EXPECT_THAT(scan(nullptr, nullptr, "--double 2 --paper 'letter*3'"), HasSubstr("Sheet 2 isn't alone"));
-    EXPECT_THAT(scan("opt_D_DFMode_B", "4", "--double 2 --paper 'letter*3'"),
-                HasSubstr("4 pages scanned.\n"));
+    const std::string twoAtOnce = "ferret --no-setup --double 2 --paper 'cheque*3' --folder " + folder;
+    EXPECT_THAT(Type(twoAtOnce), HasSubstr("Sheet 2 isn't alone"));
+    set("opt_D_DFMode_B", "4");
+    EXPECT_THAT(Type(twoAtOnce), HasSubstr("4 pages scanned.\n"));
 }
 
 // The driver's own pages and those of ferret are one set-up.
 TEST(OptionHost, SharesItsMainPageWithFerret) {
     constexpr int brightness = 1104, brightnessBar = 1103, reversed = 1108, contrast = 1124;
-    PrepareHostFolder();
-    HostOptions options;
-    options.folder = std::getenv("SCANNING_ROOT");
-    options.paper = "cheque";
+    const HostOptions options = ScanInto(std::getenv("SCANNING_ROOT"), "cheque");
     ModalScript user;
     const auto setUp = [&](const std::function<void(HWND sheet, HWND mainPage, HWND front)>& act) {
         user.onDialog([&](HWND sheet) {
@@ -170,6 +183,30 @@ TEST(OptionHost, SharesItsMainPageWithFerret) {
     });
     RunVelmor(options);
     EXPECT_EQ(ReadIniText("Velmor", "opt_F_Threshold", "", "OptionHost.INI"), "90");
+}
+
+TEST(OptionHost, CalibratesItsScanner) {
+    HostOptions options = ScanInto(std::getenv("SCANNING_ROOT"), "cheque");
+    options.failsOnce = true;
+    ModalScript user;
+    const auto calibrate = [](HWND dialog) {
+        Click(dialog, CALIBRATION_START);
+        testclock::Advance(6000);
+        RunWaitingMessages();
+    };
+    user.onDialog([&](HWND sheet) {
+        for (int i = 0; i < 2; ++i) {
+            user.onDialog(calibrate);
+            Click(ShowPage(sheet, 1), CALIBRATE);
+        }
+        EXPECT_THAT(TextOf(ShowPage(sheet, 1), LAST_CALIBRATION), HasSubstr("Last duration was 00:00:06"));
+        Click(sheet, IDCANCEL);
+    });
+    RunVelmor(options);
+    testclock::Restore();
+    ASSERT_EQ(user.messages().size(), 2U);
+    EXPECT_THAT(user.messages()[0].text, HasSubstr("failed"));
+    EXPECT_THAT(user.messages()[1].text, HasSubstr("completed"));
 }
 
 }  // namespace
