@@ -367,6 +367,20 @@ TEST_F(Ferret, CaresForTheScanner) {
     testclock::Restore();
 }
 
+TEST_F(Ferret, FollowsTheHostsSettingsFile) {
+    WritePrivateProfileString("ferret", "m_bForceFixedRanges", "1", "C:\\Kvt\\KVT.INI");
+    WritePrivateProfileString("ferret", "m_iForceTMax", "6", "C:\\Kvt\\KVT.INI");
+    Begin();
+    ShowSetup([&](HWND sheet) {
+        const HWND page = ShowPage(sheet, 1);
+        Choose(page, METHOD, VelmorAuto);
+        TypeOver(page, CONTRAST, "9");
+        EXPECT_EQ(TextOf(page, CONTRAST), "6");
+        EXPECT_EQ(TextOf(page, CONTRAST_RANGE), "1 to 6");
+        Click(sheet, IDCANCEL);
+    });
+}
+
 TEST_F(Ferret, ShowsOnlyWhatTheScannerHas) {
     ranges_.lastMethod = VelmorAuto;
     abilities_ = {.sides = 1};
@@ -382,6 +396,8 @@ TEST_F(Ferret, ShowsOnlyWhatTheScannerHas) {
 }
 
 TEST_F(Ferret, LooksWellInBothLanguages) {
+    for (const char* number : {"m_nAllRC", "m_nAllWC"})
+        WritePrivateProfileString("ferret", number, "1", "C:\\Kvt\\KVT.INI");
     Begin();
     for (const LONG language : {7, 9}) {
         const std::string name = "ferret-" + std::to_string(language);

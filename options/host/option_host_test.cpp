@@ -200,6 +200,7 @@ TEST(OptionHost, CalibratesItsScanner) {
             Click(ShowPage(sheet, 1), CALIBRATE);
         }
         EXPECT_THAT(TextOf(ShowPage(sheet, 1), LAST_CALIBRATION), HasSubstr("Last duration was 00:00:06"));
+        EXPECT_THAT(LookAt(sheet, "velmor-calibrated"), testing::IsEmpty());
         Click(sheet, IDCANCEL);
     });
     RunVelmor(options);
