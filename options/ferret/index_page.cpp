@@ -3,6 +3,7 @@
 #include "options/ferret/pages.h"
 #include "options/ferret/resource.h"
 #include "options/shared/languages.h"
+#include "platform/system/text.h"
 
 namespace {
 
@@ -62,6 +63,13 @@ void IndexPage::OnOpen() {
     SetChoices(MODE, modes);
     SetChoices(CONFIRM, TextsFrom(TEXT_CONFIRMS, 3));
     SetChoices(VIEW, TextsFrom(TEXT_VIEWS, 4));
+    LOGFONT font;
+    const auto pageFont = static_cast<HFONT>(SendMessage(Item(LAST_INDEX), WM_GETFONT, 0, 0));
+    if (GetObject(pageFont, sizeof(font), &font)) {
+        CopyText("Courier New", font.lfFaceName, LF_FACESIZE);
+        fixedPitch_ = GdiObject(CreateFontIndirect(&font));
+        SendMessage(Item(LAST_INDEX), WM_SETFONT, fixedPitch_, TRUE);
+    }
     for (const int control : {LABEL_MODE, MODE, CONFIGURE}) Enable(control, static_cast<bool>(library_));
     Enable(COUNTERS, records_.data->indexValues != nullptr);
 }

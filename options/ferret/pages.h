@@ -11,6 +11,7 @@
 #include "options/ferret/records.h"
 #include "options/shared/dialog.h"
 #include "options/shared/number_box.h"
+#include "platform/drawing/gdi_object.h"
 
 class VelmorPage : public OptionDialog {
   public:
@@ -123,6 +124,7 @@ class IndexPage final : public VelmorPage {
     IndexControlBlock control_{};
     IndexParameterBlock parameters_{};
     std::optional<std::string> lastIndex_;
+    GdiObject fixedPitch_;  // so that the values of the index stand below each other
 };
 
 // IDOK: the counters are in the host's block.
