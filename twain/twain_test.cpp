@@ -180,6 +180,17 @@ TEST_F(TwainSource, ScansAsManySheetsAsWanted) {
         application.Disable();
     }
     EXPECT_TRUE(ScanBatch(take) == std::vector<Page>(pages.begin(), pages.begin() + 2));
+
+    scanner->PutPaper("form*3");
+    ASSERT_TRUE(application.Enable(false));
+    TakeBitmap();
+    EXPECT_EQ(application.EndTransfer(), 3);
+    TW_PENDINGXFERS pending{};
+    EXPECT_EQ(application.Call(DG_CONTROL, DAT_PENDINGXFERS, MSG_STOPFEEDER, &pending), TWRC_SUCCESS);
+    EXPECT_EQ(application.Call(DG_CONTROL, DAT_PENDINGXFERS, MSG_GET, &pending), TWRC_SUCCESS);
+    EXPECT_EQ(+pending.Count, 0);
+    application.Disable();
+    EXPECT_EQ(scanner->SheetsLeft(), 2U);
 }
 
 // What the user does in the source's own window.

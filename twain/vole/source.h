@@ -48,6 +48,7 @@ struct Source {
 
     int transfer = 1, limit = -1;  // pages of the batch, -1: all
     bool hasPaper = false;
+    bool isFeederStopped = false;  // for the rest of the batch
     std::string fileName = "CVDIB.BMP";
 };
 extern Source source;

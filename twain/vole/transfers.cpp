@@ -157,6 +157,7 @@ void LookForPaper() {
     BYTE hasPaper = 0;
     source.hasPaper =
         UsesFeeder() ? CallModule("GetADFStatus", &hasPaper) && hasPaper : source.transfer < source.limit;
+    if (source.isFeederStopped) source.hasPaper = false;
 }
 
 bool IsLastPage() {
@@ -233,7 +234,7 @@ TW_UINT16 PendingXferMsg(TW_UINT16 message, TW_PENDINGXFERS& pending) {
         case MSG_STOPFEEDER:
             ExpectState({State::Ready});
             StopSheet();
-            source.hasPaper = false;
+            source.isFeederStopped = true;
             break;
         default: break;
     }
@@ -293,6 +294,7 @@ void NotifyXferReady() {
     }
     if (ScansBothSides()) source.limit = source.limit >= 0 ? 2 * source.limit : -1;
     source.transfer = 1;
+    source.isFeederStopped = false;
     source.page.currentLine = 0;
     source.state = State::Ready;
     if (CalibratesEachBatch()) CallModule("DoCalibration", BYTE{1}, BYTE{1}, BYTE{8});
