@@ -165,7 +165,7 @@ void Dormouse::StartScan() {
 bool Dormouse::ReadScan(std::span<std::uint8_t> buffer) {
     if (!claim_) throw EngineError{NoScan};
     if (buffer.size() % side_.Line() != 0) throw EngineError{BadRequest};
-    std::ranges::fill(buffer, 0xFF);
+    std::ranges::fill(buffer, IsLineArt() ? 0x00 : 0xFF);
     const std::size_t most = IsOnePass() ? 40960 : 0x80000, line = side_.ScannedLine();
     for (;;) {
         buffer = buffer.subspan(side_.Take(buffer));
