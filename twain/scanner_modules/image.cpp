@@ -84,7 +84,9 @@ Table TableForOneColour(const ScanSettings& page, int scannedMode) {
 void SendTones(const ScanSettings& page, const EngineScanParam& parameters) {
     if (parameters.BitsPerPixel != 24) {
         const Table table = TableForOneColour(page, parameters.ScanMode);
-        return Expect(driver->SetGammaTable(table.data(), parameters.ColorFilter, 256));
+        for (int channel = 0; channel <= 3; ++channel)  // engines differ in which one they use
+            Expect(driver->SetGammaTable(table.data(), channel, 256));
+        return;
     }
     const Table all = TableOf(page.tones[0]);
     for (int channel = 1; channel <= 3; ++channel) {
