@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/window/input.h"
 #include "runtime/protocol.h"
 
 bool SDKDevC::NextConnection(std::string& text, std::string& description) {
@@ -10,6 +11,10 @@ bool SDKDevC::NextConnection(std::string& text, std::string& description) {
     text = "None";
     description = "n/a";
     return true;
+}
+
+bool SDKDevC::WantsSimulatedConnection() {
+    return GetKeyState(VK_SHIFT) < 0 && GetKeyState(VK_CONTROL) < 0;
 }
 
 int SDKDevC::Read(std::span<std::uint8_t> buffer) {

@@ -83,6 +83,8 @@ class SDKDevC {
     void ReleaseUse();  // throws error::UseCount when there was none
 
   protected:
+    // Shift and Control, held at the first look for connections, offer a scanner that isn't there.
+    static bool WantsSimulatedConnection();
     virtual void LockedWork() {}  // each time that a use is taken
     virtual void LastUseReleased() {}
 

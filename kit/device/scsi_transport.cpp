@@ -54,10 +54,6 @@ SDKScsiC::~SDKScsiC() {
     SDKScsiC::Close();
 }
 
-bool SDKScsiC::WantsSimulatedConnection() {
-    return GetKeyState(VK_SHIFT) < 0 && GetKeyState(VK_CONTROL) < 0;
-}
-
 // ---- Opening and choosing
 
 void SDKScsiC::Open(int options) {

@@ -106,8 +106,6 @@ class SDKScsiC : public SDKDevC {
     // Asks for INQUIRY data without troubling the device layer; false when that failed.
     bool Probe(int length);
 
-    // Shift and Control, held at the first look for connections, offer a scanner that isn't there.
-    static bool WantsSimulatedConnection();
 
     // Milliseconds: beyond the time-out, after "Retry", and for the end of an aborted command.
     struct Patience {

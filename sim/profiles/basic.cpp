@@ -19,7 +19,12 @@ Window ReadWindow(const Fields& data, std::size_t at) {
     window.top = static_cast<int>(data.Dword(at + 10));
     window.width = static_cast<int>(data.Dword(at + 14));
     window.length = static_cast<int>(data.Dword(at + 18));
+    const auto percent = [&](std::size_t place) {
+        return data.Byte(place) ? (data.Byte(place) - 128) * 100 / 127 : 0;
+    };
+    window.brightness = percent(at + 22);
     if (const int threshold = data.Byte(at + 23)) window.threshold = threshold;
+    window.contrast = percent(at + 24);
     switch (data.Byte(at + 25)) {
         case 0: window.kind = ImageKind::Lineart; break;
         case 1: window.kind = ImageKind::Halftone; break;
@@ -116,10 +121,11 @@ void BasicScanner::Scan(Command& command) {
 }
 
 void BasicScanner::Read(Command& command) {
-    constexpr int image = 0x00, pictureSize = 0x80;
+    constexpr int image = 0x00, pictureSize = 0x80, paper = 0x81;
+    const std::size_t asked = command.ThreeBytes(6);
+    if (command.Byte(2) == paper) return command.Give(AskSensors(), asked);
     Area& area = AreaOf(command.Word(4));
     if (!area.picture) throw sense::WrongOrder;
-    const std::size_t asked = command.ThreeBytes(6);
     switch (command.Byte(2)) {
         case image: return GiveImage(command, area.left, asked);
         case pictureSize:
@@ -130,6 +136,17 @@ void BasicScanner::Read(Command& command) {
                                 asked);
         default: throw sense::InvalidCommandField;
     }
+}
+
+// What waits in the feeder, and how large and how crooked the sheet is that has been fed.
+Reply BasicScanner::AskSensors() const {
+    Reply reply(11);
+    reply.Byte(0, HasPaper());
+    if (const Sheet* sheet = Loaded())
+        reply.Dword(1, sheet->width)
+            .Dword(5, sheet->length)
+            .Word(9, static_cast<int>(sheet->skew * 100) & 0xFFFF);
+    return reply;
 }
 
 void BasicScanner::Keep(Command& command) {

@@ -21,6 +21,7 @@ class BasicScanner final : public Scanner {
     void Position(Command& command);
     void Scan(Command& command);
     void Read(Command& command);
+    Reply AskSensors() const;
     void Keep(Command& command);
     void GiveKept(Command& command);
     void Start() override;

@@ -7,9 +7,10 @@
 //
 //     127 "Profile=heron|Product=HN-30|Model=151|Program=capture --source Flatbed"
 //
-// Model is the number of the model's name. Program may be left out, and Connection too ("SCSI 2"). Files are copied into
-// Folder, where programs look for them ("Files=heron.ds heron.ini|Folder=C:\\Windows\\twain_32\\heron"). Everything else
-// goes to the simulated scanner (sim/README.md); without a Product there is none.
+// Model is the number of the model's name. Program may be left out, and Connection too ("SCSI 2"). Library is one of the
+// maker's with classes that the driver needs. Files are copied into Folder, where programs look for them
+// ("Files=heron.ds heron.ini|Folder=C:\\Windows\\twain_32\\heron"). Everything else goes to the simulated scanner
+// (sim/README.md); without a Product there is none.
 //
 // The computer has a root folder of its own (SCANNING_ROOT), not that of a real scanner.
 #include <algorithm>
@@ -126,6 +127,11 @@ void ChooseModel(const std::string& driver, const Sample& sample, bool isColour)
     }
 }
 
+void Install(const char* module) {
+    if (!InstallClasses(module))
+        throw std::runtime_error("\"" + std::string(module) + "\" can't be installed. Build it first.");
+}
+
 std::string TryOut(const std::string& name, bool isColour) {
     const auto driver = FindSampleText(name + ".qxn");
     const auto text = driver ? driver : FindLibraryText(name);
@@ -138,6 +144,7 @@ std::string TryOut(const std::string& name, bool isColour) {
         std::istringstream names(files.mapped());
         InstallFiles({std::istream_iterator<std::string>(names), {}}, sample.extract("Folder").mapped());
     }
+    if (const auto library = sample.extract("Library")) Install(library.mapped().c_str());
     if (sample.contains("Product")) PlugIn(sample);
     if (driver) ChooseModel(name, sample, isColour);
     return sample.at("Program");
@@ -159,11 +166,6 @@ std::string ShowImages(const fs::path& folder) {
            {"Tag 1814", SystemPath(absolute(folder).string())},
            {"Tag 1815", "1"}});  // black and white, grey and colour in one batch
     return "capture";
-}
-
-void Install(const char* module) {
-    if (!InstallClasses(module))
-        throw std::runtime_error("\"" + std::string(module) + "\" can't be installed. Build it first.");
 }
 
 }  // namespace

@@ -1,0 +1,39 @@
+#include "drivers/quail/dialogs.h"
+
+#include "kit/dialogs/button_functions.h"
+
+namespace {
+
+constexpr struct {
+    const char* percent;
+    const char* level;
+} tones[] = {{"UIBrightness", "Brightness"}, {"UIContrast", "ContrastManual"}};
+
+TagLong ToPercent(TagLong level) {
+    return level * 100 / 255;
+}
+
+}  // namespace
+
+LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
+    for (const auto& [percent, level] : tones)
+        driver->GetTagByName(percent).SetLong(0, ToPercent(driver->GetTagLong(level)));
+    return 0;
+}
+
+// Levels between two percentages stay, unless the user has changed them.
+LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
+    for (const auto& [percent, level] : tones) {
+        const TagLong chosen = driver->GetTagLong(percent);
+        if (chosen != ToPercent(driver->GetTagLong(level)))
+            driver->GetTagByName(level).SetLong(0, chosen * 255 / 100 + 1);
+    }
+    return 0;
+}
+
+// In black and white the contrast is switched off and would keep its value.
+LRESULT SetToDefaults(SDKDriverBaseC* driver, LPARAM dialog) {
+    driver->GetTagByName("UIMode").SetLong(0, 1);
+    driver->GetTagByName("UIContrast").ResetAllCells();
+    return SDKDefaultFunc(driver, dialog);
+}

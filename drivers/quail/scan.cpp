@@ -1,0 +1,85 @@
+// A page: the scan object writes it into a file, and it is cut to the scan area here.
+#include "drivers/quail/driver.h"
+#include "imaging/bits.h"
+#include "imaging/dib.h"
+#include "platform/system/files.h"
+#include "platform/system/time.h"
+#include "platform/window/input.h"
+
+bool QuailDriverC::DevPaperReady() {
+    if (isSimulated_) return GetKeyState(VK_SHIFT) >= 0;
+    return scanner_.HasPaper();
+}
+
+// An object that hung has been given up; perhaps the next one works.
+void QuailDriverC::DevStartBatch() {
+    if (!isSimulated_ && !scanner_.IsOpen()) scanner_.Open(BitmapPath(), [&] { Scan().Pause(0); });
+}
+
+// The object tells of the next sheet a moment after the last one.
+void QuailDriverC::WaitForPaper() {
+    constexpr int second = 1000, moment = 500, step = 20;
+    const TagLong byHand = GetTagLong("ManualFeed");
+    const Deadline patience(static_cast<DWORD>(byHand ? GetTagLong("ManualTimeout") * second : moment));
+    while (!DevPaperReady()) {
+        if (isSimulated_ || patience.Passed() || Scan().IsStopRequested()) throw error::NoPage;
+        Scan().Pause(step);
+    }
+}
+
+ScanRequest QuailDriverC::GetRequest() {
+    const auto percent = [&](int tag) { return static_cast<int>(GetTagLong(tag) * 100 / 255); };
+    return {.resolution = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
+            .mode = static_cast<int>(GetTagLong("UIMode")),
+            .brightness = percent(tag::Brightness),
+            .contrast = percent(tag::Contrast),
+            .deskews = GetTagLong("AutoDeskew") != 0,
+            .detectsSize = GetTagLong("DetectPageSize") != 0};
+}
+
+// The page's part that lies in the area; what the area has beyond the page is filled.
+static PageImage CutToArea(const Dib& page, int left, int top, int width, int lines, bool blackBeyond) {
+    constexpr std::size_t alignment = 4;
+    PageImage area(width, lines, page.bits, alignment);
+    std::ranges::fill(area.data->Data(), static_cast<std::uint8_t>(blackBeyond ? 0 : 255));
+    const int columns = std::min(width, page.width - left), rows = std::min(lines, page.lines - top);
+    if (columns <= 0) return area;
+    const PixelRows source = page.Rows();
+    for (int y = 0; y < rows; ++y)
+        CopyBits(source.Row(top + y), left * page.bits, area.Row(y), 0, columns * page.bits);
+    return area;
+}
+
+void QuailDriverC::DevStartWindow() {
+    const std::string path = BitmapPath();
+    WaitForPaper();
+    if (!isSimulated_) {
+        DeleteFile(path.c_str());  // the last page must not come again
+        scanner_.Scan(GetRequest(), [&] { Scan().Pause(0); });
+    }
+    const auto file = ReadWholeFile(path);
+    if (!file || !file->starts_with("BM")) throw error::NoPage;
+    const auto page = ReadDib({reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});
+    if (!page) throw error::PaperJam;
+
+    const auto dots = [&](int tag) { return static_cast<int>(GetTagLong(tag)); };
+    if (GetTagLong("DetectPageSize"))
+        page_ = CutToArea(*page, 0, 0, page->width, page->lines, false);
+    else
+        page_ = CutToArea(*page, dots(tag::XPosition), dots(tag::YPosition), dots(tag::ImageWidth),
+                          GetTagLong("DetectPageLength") ? page->lines : dots(tag::ImageLength),
+                          IsSwitchedOn("BlackBackground"));
+}
+
+void QuailDriverC::SendWindowTags() {
+    PutPageTags();
+    PutTag(tag::ImageWidth, page_.width);
+    PutTag(tag::ImageLength, page_.lines);
+    PutTag(tag::SamplesPerPixel, page_.bits == 24 ? 3 : 1);
+    PutTag(tag::BitsPerSample, page_.bits == 24 ? 8 : page_.bits);
+}
+
+void QuailDriverC::DevReadNext(SDKMsgPtr& data) {
+    data = std::move(page_.data);
+    throw error::EndOfData;
+}
