@@ -40,6 +40,7 @@ void PageReader::StartScan(bool first) {
                 EndScan();
                 if (leftOut && !MayFeedNext()) ReportNoPage();
                 if (started && !leftOut) return;
+                if (!first && driver_.Scan().IsFlatbed()) ReportNoPage();  // what lies there has been scanned
                 break;
             case SDK_MSG_PAGELEFTOUT:
                 driver_.Scan().ReleaseWindow();

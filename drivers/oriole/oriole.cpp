@@ -1,0 +1,56 @@
+// Which units the scanner has, and what the runtime and the dialogs find by name.
+#include "drivers/oriole/driver.h"
+#include "kit/entry.h"
+#include "kit/module/catch_error.h"
+
+bool OrioleDriverC::CheckModel() {
+    device_.ResetConnection();  // what another program has left unread
+    device_.Identify();
+    hasFeeder_ = hasDuplex_ = false;
+    CatchError([&] {
+        device_.Select(Source::Feeder);
+        hasFeeder_ = device_.GetStatus().hasFeeder;
+        device_.Select(Source::Duplex);
+        hasDuplex_ = device_.GetStatus().hasDuplex;
+    });
+    device_.Select(Source::Glass);
+    return true;
+}
+
+// What lies on the glass comes upside down.
+std::string OrioleDriverC::GetFilterPipe() {
+    const std::string modules = SDKDriverBaseC::GetFilterPipe();
+    if (modules.starts_with("QELROT")) return modules;
+    return modules.empty() ? "QELROT" : modules + "|QELROT";
+}
+
+std::unique_ptr<SDKDriverBaseC> CreateDriver() {
+    return std::make_unique<OrioleDriverC>();
+}
+
+namespace {
+
+constexpr int wrongFile = -4702;
+
+template <int data, int length, int width>
+LRESULT LoadPattern(SDKDriverBaseC* driver, LPARAM window) {
+    try {
+        return SDKDitherReadFunc<data, length, width>(driver, window);
+    } catch (int code) {
+        if (code == error::Cancelled) return 0;
+        throw code == error::NothingThere ? wrongFile : code;
+    }
+}
+
+}  // namespace
+
+const ModuleExport moduleExports[] = {
+    KIT_EXPORTS,
+    {"_cmdGammaGray@8", 0, ExportedFunction(&SDKGammaReadFunc<1387, 1371>)},
+    {"_cmdGammaRed@8", 0, ExportedFunction(&SDKGammaReadFunc<1384, 1368>)},
+    {"_cmdGammaGreen@8", 0, ExportedFunction(&SDKGammaReadFunc<1385, 1369>)},
+    {"_cmdGammaBlue@8", 0, ExportedFunction(&SDKGammaReadFunc<1386, 1370>)},
+    {"_cmdDitherA@8", 0, ExportedFunction(&LoadPattern<1352, 1304, 1336>)},
+    {"_cmdDitherB@8", 0, ExportedFunction(&LoadPattern<1353, 1305, 1337>)},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

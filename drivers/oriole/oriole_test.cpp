@@ -1,0 +1,180 @@
+#include <gmock/gmock.h>
+
+#include "kit/driver/testing/driver_host.h"
+#include "kit/settings/capabilities.h"
+#include "platform/system/time.h"
+#include "sim/simulator.h"
+#include "sim/testing/photograph.h"
+
+namespace {
+
+using sim::ImageKind;
+using sim::SheetSide;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+constexpr int unitsPerInch = 1200;
+constexpr int detectSize = 1403;
+
+struct Oriole : testing::Test {
+    static void SetUpTestSuite() {
+        scanner = sim::AddScanner("VALDO PV-3688", {{"Connection", "Still Image"}, {"Profile", "oriole"}});
+    }
+    Oriole() {
+        scanner->PlugIn();
+        scanner->OpenCover(false);
+        Refill("letter");
+        scanner->LayOnGlass("form");
+    }
+    ~Oriole() override {
+        testclock::Restore();
+        EXPECT_THAT(scanner->Complaints(), IsEmpty());
+    }
+    static void Refill(const std::string& stack) {
+        scanner->TakePaperOut();
+        if (!stack.empty()) scanner->PutPaper(stack);
+        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
+    }
+    static inline std::shared_ptr<sim::Scanner> scanner;
+};
+
+void SetKind(DriverHost& host, ImageKind kind) {
+    host.Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
+    host.Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+}
+
+// Applications get ink in grey pages.
+std::vector<std::uint8_t> AsDelivered(const sim::Picture& picture) {
+    std::vector<std::uint8_t> data = picture.data;
+    if (picture.bitsPerPixel == 8)
+        for (std::uint8_t& dot : data) dot = ~dot;
+    return data;
+}
+
+TEST_F(Oriole, DeliversWhatACameraOverThePaperSees) {
+    DriverHost host("oriole");
+    ASSERT_EQ(host.result, 0) << host.ErrorText(host.result);
+    host.Set(tag::PageSize, "Letter - 8.5 x 11 in");
+    const struct {
+        int scanType;
+        std::size_t pages;
+        const char* paper;
+    } sources[] = {
+        {scan_type::Flatbed, 1, "form"}, {scan_type::Feeder, 2, "letter"}, {scan_type::Duplex, 4, "letter"}};
+    for (const int resolution : {100, 300}) {
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+            for (const auto& [scanType, count, paper] : sources) {
+                SCOPED_TRACE(std::to_string(resolution) + " dpi, kind " +
+                             std::to_string(static_cast<int>(kind)) + ", source " + std::to_string(scanType));
+                host.Set(tag::ScanType, scanType);
+                host.Set(tag::XResolution, resolution);
+                SetKind(host, kind);
+                Refill("letter*2");
+                const auto pages = host.ScanAll();
+                EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+                ASSERT_EQ(pages.size(), count);
+                for (std::size_t i = 0; i < count; ++i) {
+                    const bool isBack = scanType == scan_type::Duplex && i % 2 == 1;
+                    const sim::Picture picture =
+                        sim::Photograph(paper, isBack ? SheetSide::Back : SheetSide::Front,
+                                        {.xResolution = resolution,
+                                         .yResolution = resolution,
+                                         .width = host.Get(tag::ImageWidth) * unitsPerInch / resolution,
+                                         .kind = kind});
+                    EXPECT_TRUE(pages[i].data == AsDelivered(picture)) << i;
+                }
+            }
+        }
+    }
+}
+
+sim::Picture Camera(const char* paper, sim::Window window) {
+    window.xResolution = window.yResolution = 100;
+    return sim::Photograph(paper, SheetSide::Front, window);
+}
+
+TEST_F(Oriole, TakesTheGlassWhenTheFeederIsEmptyAndFindsOutTheSize) {
+    DriverHost host("oriole");
+    host.Set(tag::PageSize, "A3 - 297 x 420 mm");
+    host.Set(tag::XResolution, 100);
+    SetKind(host, ImageKind::Grey);
+    host.Set(detectSize, 1);
+    const sim::Picture letter = Camera("letter", {.width = 848 * 12, .kind = ImageKind::Grey});
+    const sim::Picture form = Camera("form", {.width = 848 * 12, .kind = ImageKind::Grey});
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    EXPECT_EQ(page.tags[tag::ImageWidth], 848);
+    EXPECT_EQ(page.tags[tag::ImageLength], 1100);
+    EXPECT_TRUE(page.data == AsDelivered(letter));
+    Refill("");
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    EXPECT_TRUE(page.data == AsDelivered(form));
+
+    scanner->LayOnGlass("cheque");
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_EQ(host.end, -4706);
+    EXPECT_THAT(host.ErrorText(MakeResult(host.end, 1)), StartsWith("Could not detect page size."));
+}
+
+TEST_F(Oriole, ChangesThePageAsTheSettingsSay) {
+    constexpr int gamma = 1295, greyTones = 1387;
+    DriverHost host("oriole");
+    host.Set(tag::PageSize, "Letter - 8.5 x 11 in");
+    host.Set(tag::XResolution, 100);
+    SetKind(host, ImageKind::Grey);
+    host.Set(gamma, 4);
+    for (int level = 0; level < 256; ++level)
+        host.driver.Send(message::SetLong, MAKELONG(greyTones, level), LPARAM{255 - level});
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    EXPECT_TRUE(page.data == Camera("letter", {.width = 848 * 12, .kind = ImageKind::Grey}).data);
+}
+
+TEST_F(Oriole, EndsTroubleWithAWordAndGoesOn) {
+    DriverHost host("oriole");
+    host.Set(tag::ScanType, scan_type::Feeder);
+    DeliveredPage page;
+    const struct {
+        const char* trouble;
+        std::function<void()> make;
+        int error;
+    } troubles[] = {
+        {"empty", [] { Refill(""); }, error::NoPage},
+        {"jam", [] { scanner->FailPage(1, sim::Trouble::Jam); }, error::PaperJam},
+        {"cover", [] { scanner->OpenCover(true); }, error::CoverOpen},
+        {"unplugged in mid-page",
+         [] {
+             testclock::SetSpeed(20);
+             scanner->UnplugAfter(30000);
+         },
+         error::CheckCondition},
+        {"cancelled",
+         [&] {
+             static constexpr int (*cancel)() = [] { return error::Cancelled; };
+             host.driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(cancel));
+         },
+         error::Cancelled},
+        {"hangs",
+         [] {
+             testclock::SetSpeed(100);
+             scanner->StopAnswering();
+         },
+         error::NoDevice},
+    };
+    for (const auto& [trouble, make, code] : troubles) {
+        SCOPED_TRACE(trouble);
+        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+        Refill("letter");
+        make();
+        EXPECT_FALSE(host.Scan(page));
+        EXPECT_EQ(host.end, code) << host.ErrorText(MakeResult(host.end, 1));
+        host.driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+        testclock::Restore();
+        scanner->OpenCover(false);
+        scanner->PlugIn();
+        Refill("letter");
+    }
+    EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+}
+
+}  // namespace
