@@ -3,6 +3,7 @@
 #     setup_component("Heron scanners" "The drivers of the Heron family." GERMAN "Heron-Scanner" "Die Treiber der ...")
 #     setup_files("Heron scanners" heron.qxn limits.ini)
 #     setup_files("Heron scanners" FOLDER "$WINDOWS$ORRINLT" heron.loc)
+#     setup_classes("Heron scanners" heron_object.dll)
 
 # A part that users can choose or leave out.
 function(setup_component NAME TEXT)
@@ -26,4 +27,16 @@ If | ANSWER | = | TRUE
     Install Files | ${files} | ${COMPONENT} | ${ARG_FOLDER}
 End
 ")
+endfunction()
+
+# A library with COM classes: it is registered, too.
+function(setup_classes COMPONENT LIBRARY)
+  set(register "Register Library | $TARGETDIR$\\${LIBRARY}")
+  set(if_chosen "Get Component State | ${COMPONENT} | ANSWER\nIf | ANSWER | = | TRUE\n")
+  setup_files(${COMPONENT} ${LIBRARY})
+  set_property(GLOBAL APPEND_STRING PROPERTY SETUP_FILES
+    "${if_chosen}Else\n    ${register} | FALSE | ANSWER\nEnd\n")
+  set_property(GLOBAL APPEND_STRING PROPERTY SETUP_NEW_CLASSES "${if_chosen}    ${register} | TRUE | ANSWER\nEnd\n")
+  set_property(GLOBAL APPEND_STRING PROPERTY SETUP_OLD_CLASSES "${register} | FALSE | ANSWER\n")
+  set_property(GLOBAL APPEND_STRING PROPERTY SETUP_KEPT_CLASSES "${register} | TRUE | ANSWER\n")
 endfunction()
