@@ -53,8 +53,9 @@ void SelectMode(SDKTagBaseC& tag) {
 
 SDKChoiceBaseC Compressions(SDKTagBaseC& tag) {
     const SDKChoiceBaseC all = StandardChoice(tag);
-    const bool takesJpeg =
-        HasJpeg(tag) && !IsOn<"Cropping">(tag) && (!HasOneSample(tag) || IsOn<"ColorDropout">(tag));
+    const bool hostDropsColour =
+        Driver(tag).Tables().libraries & Dropout && HasOneSample(tag) && !IsOn<"ColorDropout">(tag);
+    const bool takesJpeg = HasJpeg(tag) && !IsOn<"Cropping">(tag) && !hostDropsColour;
     if (takesJpeg || !all.Offers(jpeg)) return all;
     const SDKChoiceBaseC left = all.Without(jpeg);
     return left.GetCount() ? left : One(1);
