@@ -21,6 +21,7 @@ constexpr int resolution = 200;
 const std::map<std::string, std::map<std::string, std::string>> scanners = {
     {"TK-28n", {}},
     {"TK-28n in turn", {{"Interlaced", "1"}, {"PixelBoundary", "8"}, {"WarmUp", "1000"}}},
+    {"TK-28n simple", {{"Duplex", "0"}}},
     {"TK-28n coarse", {{"SampleBytes", "1"}}},
     {"TK-28n cold", {{"WarmUp", "100000000"}}},
 };
@@ -113,6 +114,17 @@ TEST_F(Nightjar, DeliversEvenPagesTheRightWayRoundFromGlassAndFeeder) {
             }
         }
         EXPECT_THAT(scanner->Complaints(), IsEmpty());
+        host.reset();
+        scanner->Unplug();
+    }
+}
+
+TEST_F(Nightjar, OffersBothSidesWhereTheScannerSeesThem) {
+    for (const auto& [name, pages] : {std::pair("TK-28n", 4u), {"TK-28n simple", 2u}}) {
+        Start(name);
+        Choose(Front, ImageKind::Lineart);
+        host->Set(tag::ScanType, Duplex);
+        EXPECT_EQ(host->ScanAll().size(), pages) << host->ErrorText(host->end);
         host.reset();
         scanner->Unplug();
     }

@@ -26,8 +26,11 @@ std::uint32_t ToUnits(LONG dots, LONG dotsPerInch) {
 
 void NightjarDriverC::OnStart() {
     SDKDriverBaseC::OnStart();
-    if (!device_.IsNoDevice())
-        device_.SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_);
+    if (device_.IsNoDevice()) return;
+    device_.SendCmdReadBlock(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_);
+    if (scanner_.Ex5_DuplexScan) return;
+    std::erase_if(State().capabilities.scanTypes,
+                  [](int type) { return type == scan_type::Duplex || type == scan_type::BackOnly; });
 }
 
 // The glass is shorter and narrower than the feeder's way.

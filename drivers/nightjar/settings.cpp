@@ -17,6 +17,11 @@ SDKChoiceBaseC DotsPerInch(SDKTagBaseC& tag) {
     return StandardChoice(tag).Default(300);
 }
 
+SDKChoiceBaseC InterfaceScanTypes(SDKTagBaseC& tag) {
+    const bool hasDuplex = tag.Other("ScanType").GetChoice().Offers(scan_type::Duplex);
+    return hasDuplex ? List({0, 1, 2, 3, 4}) : List({0, 1, 2});
+}
+
 bool HasFilters(SDKTagBaseC& tag) {
     return Can(tag).filters & 1 && IsBitonal(tag);
 }
@@ -39,7 +44,7 @@ std::span<const Setting> NightjarSettings() {
         {.name = "Feeder"},
         {.name = "ScanType", .texts = {{0, "Automatic"}, {2, "Flatbed"}, {3, "ADF (Front Side)"}, {4, "ADF (Duplex)"}},
          .companions = {1138}},
-        {.name = "UIScanType", .choice = List({0, 1, 2, 3, 4}), .afterStore = SelectScanType,
+        {.name = "UIScanType", .choice = InterfaceScanTypes, .afterStore = SelectScanType,
          .texts = {{0, "Automatic"}, {1, "Flatbed"}, {2, "ADF (Front Side)"}, {3, "ADF (Back Side)"}, {4, "ADF (Duplex)"}}},
         {.name = "PlatenLength"},
         {.name = "TwainScanMode"},

@@ -8,6 +8,7 @@ CorvaneScanner::CorvaneScanner(const std::string& name, const CorvaneModel& mode
     : Scanner(name),
       model_(model),
       sensor_(std::max(model.glassWidth, model.feederWidth) * 4),
+      hasDuplex_(Setting("Duplex", model.hasDuplex ? "1" : "0") == "1"),
       isInterlaced_(Setting("Interlaced", model.comesInTurn ? "1" : "0") == "1"),
       pixelBoundary_(std::max(1, std::atoi(Setting("PixelBoundary", "4").c_str()))),
       sampleBytes_(Setting("SampleBytes", "2") == "1" ? 1 : 2),
@@ -93,7 +94,7 @@ void CorvaneScanner::Inquiry(Command& command) {
         .Word(85, model_.feederWidth)
         .Word(87, model_.feederLength)
         .Word(89, resolution)
-        .Byte(94, (model_.hasDuplex ? duplex : 0) | (isInterlaced_ ? interlaced : 0));
+        .Byte(94, (hasDuplex_ ? duplex : 0) | (isInterlaced_ ? interlaced : 0));
     Describe(reply);
     command.Give(reply, command.Byte(4));
 }

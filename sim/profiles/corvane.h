@@ -8,6 +8,7 @@
 //     [HN-30 Front desk]
 //     Glass=letter          what lies on the flatbed
 //     WarmUp=0              milliseconds that the lamp needs, once it is switched on
+//     Duplex=1              0: it sees one side only
 //     Interlaced=0          1: both sides of a sheet come in turn, a block of each
 //     PixelBoundary=4       dots: lines are a multiple of it
 //     SampleBytes=2         of calibration lines
@@ -132,6 +133,7 @@ class CorvaneScanner : public Scanner {
 
     const CorvaneModel model_;
     const Sensor sensor_;
+    const bool hasDuplex_;
     const bool isInterlaced_;
     const int pixelBoundary_;
     const std::size_t sampleBytes_;

@@ -97,7 +97,7 @@ void CorvaneScanner::CheckArea(const Area& area) {
     InRange("the upper edge", window.top, 0, length - 1);
     InRange("the width", window.width, 1, width - window.left + step);
     InRange("the length", window.length, 1, length - window.top + (model_.linesApart ? behind : 0));
-    Require(area.sides.size() == 1 || model_.hasDuplex, "it scans one side only");
+    Require(area.sides.size() == 1 || hasDuplex_, "it scans one side only");
     Require(area.lines > 0 && area.lineBytes > 0, "the picture has no size");
     const std::size_t dots = area.lineBytes * 8 / static_cast<std::size_t>(BitsOf(window.kind));
     Require(dots % static_cast<std::size_t>(PixelBoundary(window.kind)) == 0,
