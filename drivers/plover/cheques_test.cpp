@@ -102,6 +102,7 @@ TEST(Cheques, BecomePageFilesWithTheirLinesAndAreSorted) {
     EXPECT_THAT(scanner->Pockets(), ElementsAre(1, 1, 1, 2, 2, 2, 2, 1, 1, 1));
     EXPECT_THAT(scanner->Printed(), ElementsAre("No. 0007", "No. 0008", "No. 0009", "No. 0010", "No. 0011",
                                                 "No. 0012", "No. 0013", "No. 0014", "No. 0015", "No. 0016"));
+    EXPECT_EQ(GetPrivateProfileInt("plover-Brisca VM-46", "EndorserIncStart", 0, "setscan.ini"), 17u);
     EXPECT_THAT(scanner->Complaints(), IsEmpty());
 }
 

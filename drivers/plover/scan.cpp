@@ -1,7 +1,9 @@
 // Sheet by sheet: fed, photographed on both sides at once, read.
 #include "drivers/plover/driver.h"
 #include "drivers/plover/imaging/page_work.h"
+#include "kit/module/module.h"
 #include "kit/scan/page_repair.h"
+#include "platform/system/ini.h"
 
 using namespace brisca;
 
@@ -132,11 +134,15 @@ void PloverDriverC::DevStopFeeding() {
     device_.SendCmd(StopBatchCDB());
 }
 
-// The imprinter goes on counting in the next batch.
+// The imprinter goes on counting in the next batch, whoever scans it: no two cheques have one number.
 void PloverDriverC::ResetWindow() {
     if (!IsScanning()) {
-        if (const TagLong next = nextImprint_.exchange(-1); next >= 0)
-            GetTag(tag::ImprintCounter).SetLong(0, next);
+        if (const TagLong next = nextImprint_.exchange(-1); next >= 0) {
+            SDKTagBaseC& counter = GetTag(tag::ImprintCounter);
+            counter.SetLong(0, next);
+            WritePrivateProfileString(GetModuleScannerName().c_str(), counter.GetName(),
+                                      std::to_string(next).c_str(), settingsFile);
+        }
     }
     SDKDriverBaseC::ResetWindow();
 }
