@@ -27,6 +27,7 @@ constexpr char file[] = "C:\\Kvt\\Host.INI";
 int changes = 0;
 LONG calibration = CalibrationReady, cleaning = CleaningRuns;
 std::vector<LONG> tasks;
+const std::string lastIndex("Front\00017\00088", 12);
 
 class Ferret : public testing::Test {
   protected:
@@ -89,10 +90,7 @@ class Ferret : public testing::Test {
                      .indexValues = &values_};
     VelmorHost host_{.optionsChanged = [] { ++changes; },
                      .lastIndex = [](char* record, LONG) -> LONG {
-                         return static_cast<LONG>(std::string("Front\0"
-                                                              "17\0",
-                                                              9)
-                                                      .copy(record, 9));
+                         return static_cast<LONG>(lastIndex.copy(record, lastIndex.size()));
                      },
                      .indexOrCalibration = [](LONG subject, LONG task) -> LONG {
                          if (subject == -1) tasks.push_back(task);
@@ -267,6 +265,11 @@ TEST_F(Ferret, LivesInTheHostsSheet) {
         SendMessage(window, PSM_APPLY, 0, 0);
         EXPECT_EQ(front_.threshold, 60);
         EXPECT_EQ(changes, 1);
+        Choose(ShowPage(window, 0), DOUBLE_FEED, DoubleFeedReduced);
+        TypeOver(ShowPage(window, 1), BRIGHTNESS, "61");
+        SendMessage(window, PSM_APPLY, 0, 0);
+        EXPECT_EQ(changes, 2) << "once for all pages";
+        EXPECT_EQ(front_.threshold, 61);
         EXPECT_EQ(Ask({.function = DPE_FUNC_READ_DIALOG, .argument = memory}), 0);
         EXPECT_EQ(TextOf(ShowPage(window, 1), BRIGHTNESS), "50");
         EXPECT_EQ(Ask({.function = DPE_FUNC_SETPARAMS}), 0);
@@ -283,7 +286,7 @@ TEST_F(Ferret, ShowsAndSetsTheIndex) {
         const HWND page = ShowPage(sheet, 3);
         EXPECT_THAT(TextOf(page, LAST_INDEX), HasSubstr("Press Refresh"));
         Click(page, REFRESH);
-        EXPECT_EQ(TextOf(page, LAST_INDEX), "Front\r\n17\r\n");
+        EXPECT_EQ(TextOf(page, LAST_INDEX), "Front\r\n17\r\n88\r\n");
         Choose(page, VIEW, 2);
         EXPECT_THAT(TextOf(page, LAST_INDEX), HasSubstr("46 72 6F 6E 74 00 31 37 00"));
         Choose(page, VIEW, 3);
@@ -404,6 +407,8 @@ TEST_F(Ferret, LooksWellInBothLanguages) {
     for (const LONG language : {7, 9}) {
         const std::string name = "ferret-" + std::to_string(language);
         user_.onDialog([&](HWND sheet) {
+            Click(ShowPage(sheet, 3), REFRESH);
+            Choose(ShowPage(sheet, 3), VIEW, 3);
             EXPECT_THAT(LookAt(sheet, name), IsEmpty());
             const std::tuple<int, int, const char*> buttons[] = {
                 {0, CALIBRATE, "-calibration"}, {0, CLEAN, "-cleaning"}, {3, COUNTERS, "-counters"}};

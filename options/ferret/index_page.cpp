@@ -3,6 +3,7 @@
 #include "options/ferret/pages.h"
 #include "options/ferret/resource.h"
 #include "options/shared/languages.h"
+#include "options/shared/western_text.h"
 #include "platform/system/text.h"
 
 namespace {
@@ -26,7 +27,7 @@ std::string AsView(const std::string& record, LONG view) {
     for (std::size_t place = 0; place < record.size(); ++field) {
         const std::string text = record.c_str() + place;
         place += text.size() + 1;
-        if (view == Variables) shown += FillIn("%-16s", {Text(field)});
+        if (view == Variables) shown += FromWestern(FillIn("%-16s", {ToWestern(Text(field))}));
         shown += text + (view == WordBreaks ? " " : "\r\n");
     }
     return shown;
