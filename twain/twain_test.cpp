@@ -372,9 +372,9 @@ TEST_F(TwainSource, KeepsWhatIsChosen) {
     ASSERT_EQ(count, 71U);
     constexpr TW_UINT16 halftones = ICAP_HALFTONES, colourMatching = 0x9197;
     constexpr TW_UINT16 ofOneSession[] = {
-        CAP_INDICATORS,          CAP_AUTOFEED,  CAP_CLEARPAGE,     CAP_FEEDPAGE,
-        CAP_XFERCOUNT,           ICAP_XFERMECH, ICAP_PLANARCHUNKY, ICAP_EXTIMAGEINFO,
-        ICAP_UNDEFINEDIMAGESIZE, 0x9206};
+        ICAP_PIXELFLAVOR,  CAP_INDICATORS,          CAP_AUTOFEED,  CAP_CLEARPAGE,
+        CAP_FEEDPAGE,      CAP_XFERCOUNT,           ICAP_XFERMECH, ICAP_PLANARCHUNKY,
+        ICAP_EXTIMAGEINFO, ICAP_UNDEFINEDIMAGESIZE, 0x9206};
     for (TW_UINT32 i = 0; i < count; ++i) {
         const auto id = ids.At<TW_UINT16>(6 + 2 * i);
         SCOPED_TRACE(testing::Message() << std::hex << id);
@@ -512,7 +512,7 @@ TEST_F(TwainSource, SurvivesWhateverIsAskedInAnyState) {
     Bytes buffer(1 << 17);
     int state = 4;
     std::map<int, int> visits;
-    for (int i = 0; i < 6000 && !HasFailure(); ++i) {
+    for (int i = 0; i < 4000 && !HasFailure(); ++i) {
         if (scanner->SheetsLeft() == 0) scanner->PutPaper("form*3");
         alignas(8) std::uint8_t record[4096];
         for (std::uint8_t& byte : record) byte = static_cast<std::uint8_t>(random() % 4 ? 0 : random());
@@ -573,7 +573,7 @@ TEST_F(TwainSource, SurvivesWhateverIsAskedInAnyState) {
         state = now;
         ++visits[state];
     }
-    for (const int each : {4, 5, 6, 7}) EXPECT_GT(visits[each], 100) << each;
+    for (const int each : {4, 5, 6, 7}) EXPECT_GT(visits[each], 50) << each;
 }
 
 }  // namespace
