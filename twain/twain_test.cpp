@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "imaging/dib.h"
+#include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/dialog_faults.h"
 #include "platform/system/ini.h"
@@ -235,6 +236,20 @@ TEST_F(TwainSource, ScansWhatItsWindowSays) {
     application.Disable();
     EXPECT_EQ(FindWindow(nullptr, "Scan with OSTREL"), 0U);
     EXPECT_EQ(GetPrivateProfileInt("1", "XRes", 0, settingsFile), 100U);
+}
+
+TEST_F(TwainSource, IsSetUpWithoutAScan) {
+    TW_USERINTERFACE userInterface{TRUE, FALSE, 0};
+    ASSERT_EQ(application.Call(DG_CONTROL, DAT_USERINTERFACE, MSG_ENABLEDSUIONLY, &userInterface),
+              TWRC_SUCCESS);
+    const HWND window = FindWindow(nullptr, "Scan with OSTREL");
+    constexpr int brightness = 1105;
+    SendDlgItemMessage(window, brightness, TBM_SETPOS, TRUE, 130);
+    SendMessage(window, WM_HSCROLL, 0, static_cast<LPARAM>(GetDlgItem(window, brightness)));
+    ClickControl(GetDlgItem(window, IDOK));
+    EXPECT_EQ(application.WaitForSource(), MSG_CLOSEDSOK);
+    application.Disable();
+    EXPECT_EQ(GetPrivateProfileInt("1", "Master Brightness", 0, settingsFile), 130U);
 }
 
 TEST_F(TwainSource, HasAWindowInGerman) {
