@@ -159,11 +159,11 @@ TEST_F(Osprey, JoinsBothSides) {
     }
 }
 
-// A sheet that goes through sideways has its back the other way up.
+// A sheet that goes through sideways has its back the other way up; both are delivered upright.
 TEST_F(Osprey, JoinsSidesThatLieSideways) {
     const auto scan = [&] {
         PutPaper("form");
-        auto pages = host->ScanAll();
+        const auto pages = host->ScanAll();
         EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
         return pages;
     };
@@ -173,9 +173,8 @@ TEST_F(Osprey, JoinsSidesThatLieSideways) {
         Choose(ImageKind::Grey, true);
         host->Set(tag::PageSize, "A6 - 105 x 148 mm");
         host->Set(tag::ScanOrientation, orientation);
-        auto sides = scan();
+        const auto sides = scan();
         ASSERT_EQ(sides.size(), 2u);
-        if (orientation != 3) std::ranges::reverse(sides[1].data);
         host->Set(tag::ScanType, 3);
         host->Set(setting::JoinSides, 1);
         const auto joined = scan();

@@ -171,47 +171,50 @@ TEST_F(WendrelScan, AreasAreWhatTheSettingsSay) {
     }
 }
 
-// Areas are those of the upright page, and that is how it comes, whichever of its edges goes first.
+// Areas are those of the upright page, and that is how both sides come, whichever edge of the sheet goes first. Sideways,
+// the back lies the other way up.
 TEST_F(WendrelScan, AreasOfTurnedPagesAreTurned) {
     constexpr int dot = 6, x = 224 * dot, y = 400 * dot, width = 320 * dot, length = 240 * dot;
     constexpr int pageWidth = 4960, pageLength = 6992, sheetWidth = 10200;  // A6 on Letter, in its middle
     constexpr int right = pageWidth - x - width, bottom = pageLength - y - length;
     constexpr int beside = (sheetWidth - pageWidth) / 2, besideLying = (sheetWidth - pageLength) / 2;
-    const struct {
-        int orientation;  // as it lies in the scanner
-        sim::Window seen;
-    } cases[] = {
+    const std::map<int, sim::Window> places = {
+        // by "ScanOrientation", as the area lies in the scanner
         {4, {.left = besideLying + bottom, .top = x, .width = length, .length = width}},
         {3, {.left = beside + right, .top = bottom, .width = width, .length = length}},
         {2, {.left = besideLying + y, .top = right, .width = length, .length = width}},
     };
-    Begin("MWF 3577", ImageKind::Grey);
-    host->Set(tag::PageSize, "A6 - 105 x 148 mm");
-    for (auto [orientation, seen] : cases) {
-        SCOPED_TRACE(orientation);
-        host->Set(tag::ScanOrientation, orientation);
-        host->Set(tag::XPosition, x / dot);
-        host->Set(tag::YPosition, y / dot);
-        host->Set(tag::ImageWidth, width / dot);
-        host->Set(tag::ImageLength, length / dot);
-        PutPaper("form");
-        DeliveredPage page;
-        ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    const auto upright = [&](SheetSide side, int orientation) {
+        sim::Window seen = places.at(orientation);
         seen.kind = ImageKind::Grey;
-        const auto scanned = Photograph("form", SheetSide::Front, seen);
+        const auto scanned = Photograph("form", side, seen);
         constexpr int columns = width / dot, rows = length / dot;
-        std::size_t wrong = 0, ink = 0;
-        for (int row = 0; row < rows; ++row) {
-            for (int column = 0; column < columns; ++column) {
-                const int place = orientation == 4   ? column * rows + rows - 1 - row
-                                  : orientation == 3 ? (rows - 1 - row) * columns + columns - 1 - column
-                                                     : (columns - 1 - column) * rows + row;
-                wrong += page.data.at(row * columns + column) != scanned.at(place);
-                ink += scanned.at(place) != 0;
-            }
+        std::vector<std::uint8_t> page;
+        for (int row = 0; row < rows; ++row)
+            for (int column = 0; column < columns; ++column)
+                page.push_back(scanned.at(orientation == 4   ? column * rows + rows - 1 - row
+                                          : orientation == 3 ? (rows - 1 - row) * columns + columns - 1 - column
+                                                             : (columns - 1 - column) * rows + row));
+        return page;
+    };
+    for (const char* name : {"MWF 3577", "DT-L3171"}) {
+        Begin(name, ImageKind::Grey, true);
+        host->Set(tag::PageSize, "A6 - 105 x 148 mm");
+        for (const int orientation : {4, 3, 2}) {
+            SCOPED_TRACE(std::string(name) + ", " + std::to_string(orientation));
+            host->Set(tag::ScanOrientation, orientation);
+            host->Set(tag::XPosition, x / dot);
+            host->Set(tag::YPosition, y / dot);
+            host->Set(tag::ImageWidth, width / dot);
+            host->Set(tag::ImageLength, length / dot);
+            PutPaper("form");
+            const auto pages = host->ScanAll();
+            ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+            EXPECT_TRUE(pages[0].data == upright(SheetSide::Front, orientation));
+            EXPECT_TRUE(pages[1].data == upright(SheetSide::Back, orientation == 3 ? 3 : 6 - orientation));
+            EXPECT_GT(std::ranges::count_if(pages[0].data, std::identity()), 500);
         }
-        EXPECT_EQ(wrong, 0u);
-        EXPECT_GT(ink, 500u);
+        TearDown();
     }
 }
 

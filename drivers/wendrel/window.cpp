@@ -119,7 +119,8 @@ void WendrelDriverC::FillArea(SetWindowData& window) {
     window.WindowLength = area.length;
 }
 
-// The settings tell the area of the delivered page, which may go through the scanner turned. Both sides have one size.
+// The settings tell the area of the delivered page, which may go through the scanner turned. Both sides have one size, but
+// parts of them don't.
 ScannedArea WendrelDriverC::GetScannedArea() {
     const PageDimensions delivered = GetPageDimensions(*this, true),
                          scanned = GetPageDimensions(*this, false);
@@ -132,8 +133,9 @@ ScannedArea WendrelDriverC::GetScannedArea() {
         return {0, 0, width, documentLength, documentWidth, documentLength};
     }
 
+    const int firstEdge = GetSideOrientation(*this);
     TagLong x = GetTagLong(tag::XPosition);
-    const KeyValue front(GetTag(tag::Window), 1);
+    const KeyValue sized(GetTag(tag::Window), IsOn("SubWindow") ? GetTagLong(tag::Window) : 1);
     TagLong xExtent = GetTagLong(tag::ImageWidth), y = GetTagLong(tag::YPosition),
             yExtent = GetTagLong(tag::ImageLength);
     Widen(x, xExtent);
@@ -145,7 +147,7 @@ ScannedArea WendrelDriverC::GetScannedArea() {
     const std::uint32_t bottom = Rest(ToUnits(delivered.length), top, length);
 
     enum FirstEdge { Top = 1, Left, Bottom, Right };
-    switch (GetFeedOrientation(*this)) {
+    switch (firstEdge) {
         case Left: return {bottom, left, length, width, documentWidth, documentLength};
         case Bottom: return {right, bottom, width, length, documentWidth, documentLength};
         case Right: return {top, right, length, width, documentWidth, documentLength};

@@ -43,7 +43,7 @@ void ScanHooks::PutPageTags() {
     PutLong(*this, tag::FillOrder, can.fillOrder);
     PutTag(tag::LineAlignment, can.lineAlignment);
 
-    const int turn = can.deviceRotation ? 1 : GetFeedOrientation(*this);
+    const int turn = can.deviceRotation ? 1 : GetSideOrientation(*this);
     if (turn != 1) PutTag(tag::Orientation, orientations[turn - 1]);
     PutSize(*this, turn % 2 == 0);
 

@@ -315,6 +315,12 @@ int GetFeedOrientation(SettingOwner& driver) {
                     driver.GetTagLong(tag::DataOrientation, 0, 1));
 }
 
+int GetSideOrientation(SettingOwner& driver) {
+    const int front = GetFeedOrientation(driver);
+    const bool isTurned = front % 2 == 0 && driver.GetTagLong(tag::Window, 0, 0) < 0;
+    return isTurned ? 6 - front : front;
+}
+
 void PreferChosenPageSize(Capabilities& can) {
     const std::string name = ReadDriverSetting("DefaultPageSize");
     const auto chosen = std::ranges::find(can.pageSizes, name, &PageSizeItem::name);

@@ -31,6 +31,8 @@ std::string StandardText(SDKTagBaseC& tag, TagLong value);
 
 // How the delivered page lies against the scanned one: 1 top edge first, then by quarter turns.
 int GetFeedOrientation(SettingOwner& driver);
+// The same for the side that "Window" selects: the back of a sheet that goes through sideways lies the other way up.
+int GetSideOrientation(SettingOwner& driver);
 // Width and length change places between the two.
 inline bool IsQuarterTurned(SettingOwner& driver) {
     return GetFeedOrientation(driver) % 2 == 0;
