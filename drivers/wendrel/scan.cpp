@@ -48,6 +48,7 @@ void WendrelDriverC::StartScanner() {
 void WendrelDriverC::AwaitSheet() {
     const Deadline deadline(static_cast<DWORD>(GetFeedTimeout()) * 1000);
     while (!device_.HasDocument()) {
+        device_.SendCmd(HopperDownCDB());  // or the sheet doesn't reach the rollers
         EndWaitIfUnwanted();
         if (deadline.Passed()) {
             device_.ForgetWindows();

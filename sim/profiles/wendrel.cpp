@@ -80,6 +80,7 @@ void WendrelScanner::Start() {
     tones_.clear();
     dither_ = {};
     imprints_ = {};
+    printed_.clear();
     knowsTime_ = runs_ = false;
     timeOut_ = 0;
     scanned_.clear();
@@ -198,7 +199,7 @@ void WendrelScanner::Order(Command& command) {
             warnings_.cleanRollers = 0;
             if (data.Byte(0) & 0x40) warnings_.replaceRollers = 0;
             return;
-        default: return;  // the hopper goes down
+        default: isHopperDown_ = true;
     }
 }
 

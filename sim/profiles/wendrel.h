@@ -136,6 +136,7 @@ class WendrelScanner final : public Scanner {
 
     // The sheets of one SCAN
     bool runs_ = false;
+    bool isHopperDown_ = false;  // where sheets can be fed by hand
     int sheetsLeft_ = 0;
     int nextPage_ = 0;
     int polls_ = 0;

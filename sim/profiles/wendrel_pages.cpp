@@ -92,6 +92,7 @@ void WendrelScanner::Scan(Command& command) {
         Refuse(sense::WrongOrder, "the scanner is at work already");
     const int sheets = areas_.at(0).sheets;
     runs_ = true;
+    isHopperDown_ = false;
     sheetsLeft_ = sheets == 0 ? 1 : sheets == 255 ? 1'000'000 : sheets;
     nextPage_ = polls_ = 0;
     scanned_.clear();
@@ -252,7 +253,9 @@ void WendrelScanner::Read(Command& command) {
         case 0x80: return GivePixelSize(command);
         case 0x81: {
             constexpr int exists = 0x20;
-            const bool hasPaper = HasPaper() || scanned_.size() > 1;
+            const bool comesByHand = areas_.contains(0) && areas_.at(0).waits;
+            const bool isInReach = HasPaper() && (!comesByHand || isHopperDown_);
+            const bool hasPaper = isInReach || scanned_.size() > 1;
             return give(Reply(6).Byte(0, hasPaper ? exists | (HasPaper() ? SizeOf(NextSheet()) : 0) : 0));
         }
         case 0x92:
