@@ -81,6 +81,7 @@ void OspreyDriverC::OnStart() {
 void OspreyDriverC::OnScannerFound() {
     const std::string scanner = GetTag(tag::ScannerId).GetAscii();
     if (!IsSwitchedOn("IgnoreMultiRun")) {
+        claim_ = {};  // of a start that failed
         claim_ = DeviceClaim(scanner.c_str());
         if (!claim_.IsFirst()) throw error::ScannerInUse;
     }

@@ -18,14 +18,22 @@ std::array<std::uint8_t, 256> ToInk(const BYTE (&light)[256]) {
     return ink;
 }
 
+// The front's curve is the back's, too, until that gets its own: a control sheet may order both sides.
+std::span<const int> TablesOf(int side) {
+    static constexpr int tables[] = {GammaTable, BackGammaTable};
+    return std::span(tables).subspan(side < 0);
+}
+
 }  // namespace
 
 void OspreyDriverC::SendCurve(std::span<const std::uint8_t> levels, int channel, int side) {
     SendGammaData curve;
     std::ranges::copy(levels, curve.Data.Span().begin());
-    SendCDB send(side < 0 ? BackGammaTable : GammaTable, static_cast<int>(curve.GetLength()));
-    send.DataTypeQualifier = static_cast<std::uint32_t>(channel);
-    Device().SendCmdWriteBlock(send, curve);
+    for (const int table : TablesOf(side)) {
+        SendCDB send(table, static_cast<int>(curve.GetLength()));
+        send.DataTypeQualifier = static_cast<std::uint32_t>(channel);
+        Device().SendCmdWriteBlock(send, curve);
+    }
 }
 
 void OspreyDriverC::SendTables(int side) {
@@ -34,18 +42,20 @@ void OspreyDriverC::SendTables(int side) {
     const TagLong curve = GetTagLong("Gamma");
     const bool isColour = GetScannedBits() == 24;
     const int grey = GetScannedBits() == 1 ? ForBits : ForGrey;
-    const int dataType = side < 0 ? BackGammaTable : GammaTable;
+    const auto sendFile = [&](const char* setting, int channel) {
+        for (const int table : TablesOf(side)) SendGamma(setting, channel, table);
+    };
     if (curve == linearCurve) {
         std::array<std::uint8_t, 256> line;
         std::iota(line.begin(), line.end(), 0);
         for (const int channel : isColour ? std::vector<int>{Red, Green, Blue} : std::vector<int>{grey})
             SendCurve(line, channel, side);
     } else if (curve == ownCurve && isColour) {
-        SendGamma("GammaDataR", Red, dataType);
-        SendGamma("GammaDataG", Green, dataType);
-        SendGamma("GammaDataB", Blue, dataType);
+        sendFile("GammaDataR", Red);
+        sendFile("GammaDataG", Green);
+        sendFile("GammaDataB", Blue);
     } else if (curve == ownCurve) {
-        SendGamma("GammaDataM", grey, dataType);
+        sendFile("GammaDataM", grey);
     } else if (curve >= firstOwnCurve) {
         SendOwnCurve(side);
     }
