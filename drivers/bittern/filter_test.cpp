@@ -81,6 +81,53 @@ TEST_F(BitternFilter, PagesAreTheSameWhoeverMakesThem) {
     }
 }
 
+// Areas are those of the upright page, however its sheet goes through.
+TEST_F(BitternFilter, AreasHaveTheirOwnTone) {
+    constexpr int area = 1709, areas = 1711, left = 320, top = 300, width = 800, lines = 500;
+    Start("DT-L3171");
+    for (const int orientation : {1, 3, 4}) {
+        SCOPED_TRACE(orientation);
+        host->driver.Send(message::ResetTags);
+        Choose(ImageKind::Lineart, true);
+        host->Set(tag::PageSize, "A5 - 148 x 210 mm");
+        host->Set(tag::ScanOrientation, orientation);
+        host->Set(setting::BorderRemoval, 1);
+        const auto scan = [&] {
+            PutPaper("letter");
+            auto pages = host->ScanAll();
+            EXPECT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+            pages.resize(2);
+            return pages;
+        };
+        const auto plain = scan();
+        for (const int side : {1, -1}) {
+            host->Set(tag::Window, side);
+            host->Set(areas, 1);
+            host->Set(area, 1);
+            host->Set(tag::XPosition, left);
+            host->Set(tag::YPosition, top);
+            host->Set(tag::ImageWidth, width);
+            host->Set(tag::ImageLength, lines);
+            host->Set(tag::Brightness, 250);
+            host->Set(area, 0);
+        }
+        host->Set(tag::Window, 0);
+        const auto toned = scan();
+        for (int i = 0; i < 2; ++i) {
+            const int row = (plain[i].tags.at(tag::ImageWidth) + 7) / 8;
+            ASSERT_EQ(toned[i].data.size(), plain[i].data.size());
+            int inside = 0, outside = 0;
+            for (int at = 0; at < std::ssize(plain[i].data); ++at) {
+                const int x = at % row, y = at / row;
+                const bool isInside = top <= y && y < top + lines && left / 8 <= x && x <= (left + width) / 8;
+                (isInside ? inside : outside) += toned[i].data[at] != plain[i].data[at];
+            }
+            EXPECT_GT(inside, 50) << i;
+            EXPECT_EQ(outside, 0) << i;
+        }
+    }
+}
+
 // ---- Curves and halftones of the user's own
 
 std::string WriteTable(const char* name, const std::string& size, int values, int perLine,

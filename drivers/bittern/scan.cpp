@@ -19,11 +19,8 @@ void BitternDriverC::PrepareScan() {
     mink_.Load();
     const KeyValue front(GetTag(tag::Window), 1);
     const PageDots page = GetScannedDots();
-    const auto place = [&](int tag) { return static_cast<LONG>(GetTagLong(tag)); };
-    const LONG left = place(tag::XPosition), top = place(tag::YPosition);
-    const RECT area{left, top, left + page.width, top + page.lines};
-    filters_ = {.front = MakeSideFilter(*this, 1, area),
-                .back = MakeSideFilter(*this, bothSides ? -1 : 1, area),
+    filters_ = {.front = MakeSideFilter(*this, 1),
+                .back = MakeSideFilter(*this, bothSides ? -1 : 1),
                 .dotsPerInch = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
                 .width = page.width,
                 .lines = page.lines};

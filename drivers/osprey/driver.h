@@ -88,7 +88,7 @@ class OspreyDriverC final : public WendrelDriverC {
     bool hasDetectionLevel = false;
     bool tellsImprint = false;          // with each page
     bool prohibitsCompression = false;  // by the scanner
-    int modeBeforeAutoColour = 0;  // of "MyMode"
+    int modeBeforeAutoColour = 0;       // of "MyMode"
 
     static constexpr int mostOwnCurves = 50;
     const CommUICurves& GetOwnCurves(bool isColour) const { return ownCurves_[isColour]; }
@@ -111,7 +111,9 @@ class OspreyDriverC final : public WendrelDriverC {
     void OnClose() override;
     void ReloadPageSizes() override;
     GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
-    Extent<SDKRatC> GetAreaMaximum(Axis axis) override;  // window.cpp
+    std::vector<int> GetParts() override;
+    bool ScansWholePage() override;  // window.cpp
+    Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
     Extent<int> GetAxisLimits(Axis axis) override;
 
     // ---- A scan
@@ -159,6 +161,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void FillWindow(wendrel::SetWindowData& window, int side) override;
     void FillPlace(wendrel::SetWindowData& window);
     void FillPicture(wendrel::SetWindowData& window);
+    std::uint32_t GetEmphasisCode(int sharpness);
     void FillSheets(wendrel::SetWindowData& window);
     int GetScannedBits() override;
     std::vector<int> GetScannedWindows();
@@ -225,7 +228,7 @@ class OspreyDriverC final : public WendrelDriverC {
 // The imprinter begins anew behind sheets with a patch code, which the computer finds, or behind separators.
 enum CounterReset : int { AnyPatch = 8, Patch2, Patch3, PatchT, Separator, DroppedSeparator };
 
-int WindowNumberOf(int window);  // of a value of "Window"
+int WindowNumberOf(int window);               // of a value of "Window"
 int DocumentCode(std::string_view pageSize);  // 0: none that the scanner knows
 
 CapabilityTable OspreyModels();  // models.cpp

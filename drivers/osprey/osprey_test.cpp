@@ -321,19 +321,24 @@ TEST_F(Osprey, FollowsControlSheets) {
 
 TEST_F(Osprey, SeparatorsAreSeenByScannerAndComputer) {
     constexpr int mark = 1, leaveOut = 2, markAndEnd = 3;
-    testclock::SetSpeed(1);  // whoever asks late for more gets the next batch
+    constexpr char paper[] = "letter, patch:T, letter*2";
     Choose(ImageKind::Colour, true);
     host->Set(tag::ScanAhead, 1);
-    const auto count = [&](int mode) {
-        host->Set(setting::Separators, mode);
-        return CountPages("letter, patch:T, letter*2");
-    };
     for (const int deskew : {0, 1}) {
         SCOPED_TRACE(deskew);
         host->Set(setting::Deskew, deskew);
-        EXPECT_EQ(count(mark), 8);
-        EXPECT_EQ(count(leaveOut), 6);
-        EXPECT_EQ(count(markAndEnd), 4);
+        host->Set(setting::Separators, mark);
+        EXPECT_EQ(CountPages(paper), 8);
+        host->Set(setting::Separators, leaveOut);
+        EXPECT_EQ(CountPages(paper), 6);
+
+        host->Set(setting::Separators, markAndEnd);
+        PutPaper(paper);
+        DeliveredPage page;
+        ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+        for (int i = 1; i < 4; ++i) EXPECT_TRUE(host->ScanNext(page)) << i;
+        host->driver.Send(message::Flush);
+        EXPECT_EQ(scanner->SheetsLeft(), 2u) << "for the next job";
     }
 }
 

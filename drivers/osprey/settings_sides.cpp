@@ -63,10 +63,8 @@ void StoreArea(SDKTagBaseC& tag, int element, SDKRatC value) {
     }
 }
 
-bool IsWholePageScanned(SDKTagBaseC& tag) {
-    return AnyOf<IsOn<"Crop2">, IsOn<"DeskewCheckbox">, IsOn<"Margin">, IsOn<"LengthControl">,
-                 IsOn<"LongPaper">, IsOn<"DetectPageSize">>(tag) ||
-           (IsOn<"DetectControlSheet">(tag) && !IsOn<"RemoveBlankPage">(tag));
+bool IsAreaFree(SDKTagBaseC& tag) {
+    return !Osprey(tag).ScansWholePage();
 }
 
 template <SettingName name>
@@ -214,7 +212,7 @@ Setting ChoiceIcon(const char* icon) {
 }
 
 bool CanTurnBack(SDKTagBaseC& tag) {
-    return ScansBothSides(tag) || IsOn<"DoubleExposure">(tag);
+    return !InDialog(tag) || ScansBothSides(tag) || IsOn<"DoubleExposure">(tag);
 }
 
 bool CanJoinSides(SDKTagBaseC& tag) {
@@ -290,7 +288,7 @@ std::span<const Setting> SideSettings() {
         {.name = "YPositionDriver", .choice = ValueOf<"YPosition">, .saved = false},
         {.name = "ImageWidthDriver", .choice = ValueOf<"ImageWidth">, .saved = false},
         {.name = "ImageLengthDriver", .choice = ValueOf<"ImageLength">, .saved = false},
-        {.name = "AreaEnabled", .choice = One(0), .enabled = Not<IsWholePageScanned>, .saved = false},
+        {.name = "AreaEnabled", .choice = One(0), .enabled = IsAreaFree, .saved = false},
 
         {.name = "MySide2", .choice = Sides, .saved = false, .afterStore = SelectWindow, .text = SideText},
         SideButton<1>("MySideRadio1"),

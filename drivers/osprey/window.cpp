@@ -57,6 +57,13 @@ SDKRatC OspreyDriverC::GetScannedResolution() {
     return isCoarse ? GetTagByName("SubResolution").GetRat() : GetTag(tag::XResolution).GetRat();
 }
 
+bool OspreyDriverC::ScansWholePage() {
+    for (const char* name :
+         {"Crop2", "DeskewCheckbox", "Margin", "LengthControl", "LongPaper", "DetectPageSize"})
+        if (IsOn(name)) return true;
+    return IsOn("DetectControlSheet") && !IsOn("RemoveBlankPage");
+}
+
 // Where the paper has to be found, the scanner sees more than the page; its middle stays where it is.
 ScannedArea OspreyDriverC::GetScannedArea() {
     ScannedArea area = WendrelDriverC::GetScannedArea();
@@ -101,6 +108,20 @@ void OspreyDriverC::FillPlace(SetWindowData& window) {
     window.StandardDocumentSize = static_cast<std::uint32_t>(DocumentCode(GetTag(tag::PageSize).GetAscii()));
 }
 
+// Beside the sharpness stands what the computer makes of the picture, so that the scanner prepares it for that.
+std::uint32_t OspreyDriverC::GetEmphasisCode(int sharpness) {
+    enum Purpose : std::uint32_t { AsItIs, Threshold, Pattern, Diffusion, Everything = 15 };
+    const auto code = [&](Purpose purpose) {
+        return purpose << 4 | static_cast<std::uint32_t>(purpose == Everything ? 0 : sharpness);
+    };
+    if (plan_.isAutoColour) return code(Everything);
+    if (GetScannedBits() == WendrelDriverC::GetScannedBits()) return code(AsItIs);
+    const int halftone = HalftoneCode(GetTag(tag::Dither).GetAscii());
+    if (halftone == noHalftone || IsOn("AutomaticSeparation") || IsOn("DynamicThreshold"))
+        return code(Threshold);
+    return code(halftone == 0 ? Diffusion : Pattern);
+}
+
 // What the computer does with the picture, the scanner leaves alone.
 void OspreyDriverC::FillPicture(SetWindowData& window) {
     constexpr std::uint32_t neutral = 128;
@@ -110,6 +131,7 @@ void OspreyDriverC::FillPicture(SetWindowData& window) {
     window.MirrorImage = IsOn("MirrorImage") && !plan_.HasFilters() ? 0x80 : 0;
     if (isRaw) window.Brightness = window.Threshold = window.Contrast = neutral;
     if (GetTagLong("Gamma") >= linearCurve) window.GammaCorrection = 0x80;
+    window.ImageEmphasis = GetEmphasisCode(static_cast<int>(window.ImageEmphasis));
 
     if (IsCompressed()) {
         constexpr std::uint32_t group4 = 3, jpeg = 0x81;
@@ -145,13 +167,15 @@ void OspreyDriverC::FillPicture(SetWindowData& window) {
 }
 
 void OspreyDriverC::FillSheets(SetWindowData& window) {
-    window.NoBuf = plan_.resetsCounter != 0;
+    const bool endsJobs = plan_.separators >= 3;
+    // What the computer finds on a sheet comes too late for the next one, unless that waits in the feeder.
+    window.NoBuf = plan_.resetsCounter != 0 || (endsJobs && plan_.HasFilters());
     window.FeedSpeed = !IsOn("FeedingSpeed");
     window.Deskew = GetTagLong("Deskew2") == 1124;
     window.Toppos = window.Btmpos = plan_.SeesWholeSheet();
     window.DetectControlSheet = plan_.obeysControlSheets;
     window.DetectSeparationSheet = plan_.separators != 0 && !plan_.HasFilters();
-    window.HaltAtSeparationSheet = plan_.separators >= 3 && !plan_.HasFilters();
+    window.HaltAtSeparationSheet = endsJobs && !plan_.HasFilters();
 
     constexpr struct { std::uint32_t mode, stop; } byHand[] = {{0, 0}, {1, 2}, {2, 1}, {3, 0}};
     const auto& manual = byHand[std::clamp<TagLong>(GetTagLong("ManualFeed"), 0, 3)];
@@ -176,28 +200,39 @@ Extent<int> OspreyDriverC::GetAxisLimits(Axis axis) {
     return limits;
 }
 
+std::vector<int> OspreyDriverC::GetParts() {
+    std::vector<int> parts;
+    for (const int part : {1, 2, 3}) {
+        const KeyValue selected(GetTag(tag::SubWindow), part);
+        if (IsOn("SubWindowEnabled2")) parts.push_back(part);
+    }
+    return parts;
+}
+
+// Where the computer makes black and white of a page, or finds it first, it sees to its parts as well.
 void OspreyDriverC::SendParts() {
-    if (plan_.hasTwoPictures || plan_.isAutoColour) return;
+    if (plan_.hasTwoPictures || plan_.isAutoColour || plan_.crops || plan_.straightens) return;
     for (const int side : {1, -1}) {
         if (side < 0 && !Scan().IsDuplex()) continue;
         const KeyValue current(GetTag(tag::Window), side);
-        if (WendrelDriverC::GetScannedBits() != 1) continue;
-        for (int part = 1, number = 0; part <= 3; ++part) {
+        if (GetScannedBits() != 1) continue;
+        int number = 0;
+        for (const int part : GetParts()) {
             const KeyValue selected(GetTag(tag::SubWindow), part);
-            if (IsOn("SubWindowEnabled2")) SendPart(side, ++number);
+            SendPart(side, ++number);
         }
     }
 }
 
 void OspreyDriverC::SendPart(int side, int number) {
-    const ScannedArea area = GetScannedArea();
+    const ScannedArea area = WendrelDriverC::GetScannedArea(), seen = GetScannedArea();
     const int halftone = HalftoneCode(GetTag(tag::Dither).GetAscii());
     SubWindowData part;
     part.SubwindowIdentifire = static_cast<std::uint32_t>(WindowNumberOf(side));
     part.SubWindowIdentifire2 = static_cast<std::uint32_t>(number);
-    part.UpperLeftX = area.left;
-    part.UpperLeftY = area.top;
-    part.Width = area.width;
+    part.UpperLeftX = area.left + (seen.documentWidth - area.documentWidth) / 2;  // with a margin
+    part.UpperLeftY = area.top + (seen.documentLength - area.documentLength) / 2;
+    part.Width = WholeWords(area.width, GetScannedResolution());
     part.Length = area.length;
     part.Brightness = static_cast<std::uint32_t>(BrightnessCode(GetTagLong(tag::Brightness)));
     part.ImageComposition = halftone != noHalftone;

@@ -122,6 +122,11 @@ class WendrelDriverC : public SDKDriverBaseC {
     ImprintCode GetImprint(int start);  // throws error::NothingThere when nobody can print it
     virtual bool HasItsCurves();        // "Gamma" wants none of the user's, or they are there
 
+    virtual bool ScansWholePage();  // whatever area the settings tell
+    // Of the side and the part of its page that "Window" and "SubWindow" select, in dots, as the sheet goes through.
+    RECT GetPlaceOnSheet();
+    virtual std::vector<int> GetParts();  // values of "SubWindow" with a tone of their own
+
     // ---- A scan
 
     bool HasDemoFeeder() const override { return tables_.hasDemoFeeder; }
@@ -204,6 +209,8 @@ class WendrelDriverC : public SDKDriverBaseC {
     // tone.cpp
 
     void SetClock();  // imprinter.cpp
+
+    RECT ToDots(const ScannedArea& area);  // window.cpp
 
     // scan_start.cpp
     [[noreturn]] void Rehearse();

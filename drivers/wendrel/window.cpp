@@ -1,6 +1,7 @@
 // One picture of each sheet, as the settings want it. The scanner measures in 1/1200 inch.
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <string_view>
 
 #include "drivers/wendrel/driver.h"
@@ -127,7 +128,7 @@ ScannedArea WendrelDriverC::GetScannedArea() {
     const std::uint32_t documentWidth = ToUnits(scanned.width), documentLength = ToUnits(scanned.length);
     const SDKRatC xResolution = GetTag(tag::XResolution).GetRat(),
                   yResolution = GetTag(tag::YResolution).GetRat();
-    if (IsOn("LengthControl")) {
+    if (ScansWholePage() && !IsOn("SubWindow")) {
         const std::uint32_t width =
             WholeWords(documentWidth, IsQuarterTurned(*this) ? yResolution : xResolution);
         return {0, 0, width, documentLength, documentWidth, documentLength};
@@ -155,14 +156,34 @@ ScannedArea WendrelDriverC::GetScannedArea() {
     }
 }
 
+bool WendrelDriverC::ScansWholePage() {
+    return IsOn("LengthControl");
+}
+
 PageDots WendrelDriverC::GetScannedDots() {
-    const ScannedArea area = GetScannedArea();
+    const RECT place = ToDots(GetScannedArea());
+    return {place.right - place.left, place.bottom - place.top};
+}
+
+std::vector<int> WendrelDriverC::GetParts() {
+    std::vector<int> parts(static_cast<std::size_t>(GetTagLong("SubWindowCount")));
+    std::iota(parts.begin(), parts.end(), 1);
+    return parts;
+}
+
+RECT WendrelDriverC::GetPlaceOnSheet() {
+    return ToDots(WendrelDriverC::GetScannedArea());
+}
+
+RECT WendrelDriverC::ToDots(const ScannedArea& area) {
     const bool isTurned = IsQuarterTurned(*this);
     const auto dots = [&](std::uint32_t units, int resolution) {
-        return static_cast<int>((SDKRatC(units) * GetTag(resolution).GetRat() / unitsPerInch).Whole());
+        return static_cast<LONG>((SDKRatC(units) * GetTag(resolution).GetRat() / unitsPerInch).Whole());
     };
-    return {dots(area.width, isTurned ? tag::YResolution : tag::XResolution),
-            dots(area.length, isTurned ? tag::XResolution : tag::YResolution)};
+    const int across = isTurned ? tag::YResolution : tag::XResolution,
+              along = isTurned ? tag::XResolution : tag::YResolution;
+    const LONG left = dots(area.left, across), top = dots(area.top, along);
+    return {left, top, left + dots(area.width, across), top + dots(area.length, along)};
 }
 
 // ---- What kind of image

@@ -25,12 +25,11 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     const auto dots = [&](std::uint32_t units) {
         return static_cast<int>((SDKRatC(units) * resolution / 1200).Whole());
     };
-    PictureFilter picture{
-        .filter = MakeSideFilter(*this, window, {0, 0, dots(page.width), dots(page.length)}),
-        .dotsPerInch = static_cast<int>(resolution.Whole()),
-        .width = dots(page.width),
-        .lines = dots(page.length),
-        .isNegative = IsOn("ReverseImage")};
+    PictureFilter picture{.filter = MakeSideFilter(*this, window),
+                          .dotsPerInch = static_cast<int>(resolution.Whole()),
+                          .width = dots(page.width),
+                          .lines = dots(page.length),
+                          .isNegative = IsOn("ReverseImage")};
     ZELK_IMG_PRM& how = picture.filter.parameters;
     how.deskew = plan_.straightens;
     how.smoothing = GetTagLong("Deskew2") == 3;
@@ -42,7 +41,8 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     how.noise_kind = GetTagLong("NoiseKind") == 2 || !IsOn("NoiseReduction");
     const bool looksAtShades = how.whiteLevel || how.binaryMode == DynamicThreshold ||
                                how.binaryMode == TextAndPhoto || how.binaryMode == Halftone ||
-                               how.smoothing || plan_.isAutoColour;
+                               how.smoothing || plan_.isAutoColour || IsOn("DetectionLevel") ||
+                               (plan_.straightens && !GetParts().empty());
     if (IsImageType(BitonalImage) && !looksAtShades) {
         how.binaryMode = KeepLevels;
         picture.filter.scannedBits = 1;

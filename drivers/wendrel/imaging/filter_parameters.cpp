@@ -110,14 +110,11 @@ void ChooseCurves(const Settings& settings, ZELK_IMG_PRM& how) {
     CopyCurve(settings.Driver(), "GammaDataB", how.Gb);
 }
 
-void ChooseArea(const Settings& settings, int number, const RECT& page, ZELK_SUB_PRM& area) {
-    SettingOwner& driver = settings.Driver();
+void ChooseArea(WendrelDriverC& driver, int number, const RECT& page, ZELK_SUB_PRM& area) {
     const KeyValue selected(driver.GetTagByName("SubWindow"), number);
-    const auto dots = [&](int tag) { return static_cast<LONG>(driver.GetTagLong(tag)); };
-    const LONG left = std::max(dots(tag::XPosition), page.left),
-               top = std::max(dots(tag::YPosition), page.top);
-    const LONG right = std::min(dots(tag::XPosition) + dots(tag::ImageWidth), page.right);
-    const LONG bottom = std::min(dots(tag::YPosition) + dots(tag::ImageLength), page.bottom);
+    const RECT place = driver.GetPlaceOnSheet();
+    const LONG left = std::max(place.left, page.left), top = std::max(place.top, page.top);
+    const LONG right = std::min(place.right, page.right), bottom = std::min(place.bottom, page.bottom);
     area.enable = right > left && bottom > top;
     if (!area.enable) return;
     area.dwLeft = static_cast<DWORD>(left - page.left);
@@ -146,8 +143,9 @@ bool SideFilter::SetsBrightness() const {
            parameters.binaryMode == DynamicThreshold;
 }
 
-SideFilter MakeSideFilter(SettingOwner& driver, int side, const RECT& page) {
+SideFilter MakeSideFilter(WendrelDriverC& driver, int side) {
     const Settings settings(driver, side);
+    const RECT page = driver.GetPlaceOnSheet();
     SideFilter filter;
     ZELK_IMG_PRM& how = filter.parameters;
     const BYTE asFound = side > 0 ? 1 : 2;  // the back lies as its front does
@@ -161,8 +159,9 @@ SideFilter MakeSideFilter(SettingOwner& driver, int side, const RECT& page) {
     ChooseCurves(settings, how);
     // Areas are known on pages that keep their place, and where a threshold or a pattern counts for all of the page.
     const bool hasAreas = !how.crop && (how.binaryMode == FixedThreshold || how.binaryMode == Halftone);
-    for (int area = 1; hasAreas && area <= settings.AreaCount(); ++area)
-        ChooseArea(settings, area, page, how.subAreas[area - 1]);
+    ZELK_SUB_PRM* area = how.subAreas;
+    for (const int part : hasAreas ? driver.GetParts() : std::vector<int>())
+        if (area != std::end(how.subAreas)) ChooseArea(driver, part, page, *area++);
 
     const TagLong specks = settings["NoiseReduction"];  // from 4 on, squares of 1 dot and more
     how.noise_matrix = 4 <= specks && specks <= 8 ? static_cast<WORD>(specks - 3) : 0;

@@ -19,5 +19,4 @@ struct SideFilter {
     bool SetsContrast() const { return parameters.whiteLevel != 0; }
 };
 
-// Of the side that "Window" selects: 1 or -1. Areas lie in `page`, both in dots of the scanned page.
-SideFilter MakeSideFilter(SettingOwner& driver, int side, const RECT& page);
+SideFilter MakeSideFilter(WendrelDriverC& driver, int side);  // a value of "Window"
