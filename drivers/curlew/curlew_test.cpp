@@ -270,6 +270,11 @@ TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
             host.Set(tag::ImageWidth, other);
             EXPECT_EQ(Get(tag::ImageWidth), other) << around;
         }
+        EXPECT_EQ(Get(tag::XPosition), -(200 * around * 10 / 254));
+        for (const int setting : {tag::XPosition, tag::YPosition, tag::ImageWidth, tag::ImageLength})
+            host.Set(setting, Get(setting));  // as programs do that keep an area
+        EXPECT_EQ(Get(tag::XPosition), -(200 * around * 10 / 254));
+        EXPECT_EQ(Get(tag::ImageWidth), width);
         const auto pages = host.ScanAll();
         ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
         EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>((width + 7) / 8 * length));

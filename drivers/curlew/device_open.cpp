@@ -12,6 +12,7 @@ void CurlewDriverC::OnStart() {
         MessageBox(0, Localised("Are you sure writing log file?").c_str(), "curlew",
                    MB_YESNO | MB_ICONQUESTION) == IDNO)
         StopLog();
+    Log("StartDriver");
     presence_ = DeviceClaim("KT57driver_mutex");
     SDKDriverBaseC::OnStart();
     if (device_.IsNoDevice()) {
@@ -39,6 +40,7 @@ void CurlewDriverC::OnStart() {
 }
 
 void CurlewDriverC::OnClose() {
+    Log("EndDriver");
     panel_.Close();
     if (std::exchange(isReserved_, false) && !habits_.keepsScanner)
         CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });

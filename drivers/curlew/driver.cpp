@@ -10,9 +10,11 @@ using namespace brisca;
 
 void CurlewDriverC::OnOpen() {
     StartLog({.file = "WYVERN"});
+    Log("NewDriver");
     SDKDriverBaseC::OnOpen();
     char program[MAX_PATH] = "";
     GetModuleFileName(0, program, sizeof(program));
+    Log(FillIn("Owner Application is \"%s\"", {program}));
     habits_ = FindHostHabits(program);
 }
 
@@ -51,6 +53,8 @@ ResultWord CurlewDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
         default: break;
     }
     const ResultWord answer = SDKDriverBaseC::MessageProc(message, param1, param2);
+    if (message == message::SetText && LOWORD(param1) == tag::PageSize && habits_.findsSizeAsChosen)
+        GetTagByName("DetectPageSizeEx").SetLong(0, GetTag(tag::PageSize).GetAscii() == "Auto-detection");
     if (IsLogging()) LogMessage(*this, message, param1, answer);
     return answer;
 }

@@ -68,6 +68,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // driver.cpp
     const ScannerFeatures& Features() const { return features_; }
     const HostHabits& Habits() const { return habits_; }
+    bool LeavesOutBlanks() { return !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
     brisca::MakerPanel& Panel() { return panel_; }
     std::optional<int> GetTotalCount();  // of sheets in the scanner's life, if it can be asked
 

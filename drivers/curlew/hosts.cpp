@@ -1,6 +1,7 @@
 #include "drivers/curlew/hosts.h"
 
 #include <algorithm>
+#include <array>
 #include <initializer_list>
 
 #include "drivers/brisca/trace.h"
@@ -20,12 +21,17 @@ constexpr struct {
     const char* key;
     bool HostHabits::*habit;
     DataSource least = DataSource::None;  // None: not by this
-    int host = 0;
+    std::array<int, 3> hosts{};
 } habits[] = {
     {"TrickDither", &HostHabits::hasTwoHalftones, DataSource::Old},
-    {"TrickScanAheadPages", &HostHabits::countsNoPagesAhead, DataSource::None, 14},
+    {"TrickScanAheadPages", &HostHabits::countsNoPagesAhead, DataSource::None, {14}},
     {"SetImageSize", &HostHabits::setsSizeWithoutMargin},
-    {"SetImageSizePlusMargin", &HostHabits::setsSizeWithoutMargin, DataSource::Old, 14},
+    {"SetImageSizePlusMargin", &HostHabits::setsSizeWithoutMargin, DataSource::Old, {14}},
+    {"GetXYPosition", &HostHabits::seesPositionWithoutMargin, DataSource::None, {16}},
+    {"SetDetectPageTag", &HostHabits::findsSizeAsChosen},
+    {"ScanTypeAutoIsScanPage", &HostHabits::getsBlankSides, DataSource::None, {1, 3, 4}},
+    {"UseNoPageTimer", &HostHabits::asksAgainAtOnce, DataSource::New},
+    {"TwainScanModeDisabled", &HostHabits::hasNoSinglePages, DataSource::None, {16}},
     {"LargeImageSizeEnabled", &HostHabits::setsLargerSizes},
     {"IgnoreMargin", &HostHabits::hasNoMargin},
     {"ExtendedDialogDisabled", &HostHabits::hasNoDialog},
@@ -56,9 +62,9 @@ HostHabits FindHostHabits(const std::string& program) {
     const DataSource source = FindDataSource();
     brisca::Log(FillIn("GetOwnerApplicationIndex(\"%s\") = %d", {program, host}));
     HostHabits found;
-    for (const auto& [key, habit, least, usualHost] : habits) {
-        const bool isUsual =
-            (least != DataSource::None && source >= least) || (usualHost && usualHost == host);
+    for (const auto& [key, habit, least, hosts] : habits) {
+        const bool isUsual = (least != DataSource::None && source >= least) ||
+                             (host && std::ranges::find(hosts, host) != hosts.end());
         found.*habit |= GetPrivateProfileInt(section.c_str(), key, isUsual, settingsFile) != 0;
     }
     return found;

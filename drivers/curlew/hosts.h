@@ -14,9 +14,14 @@ struct HostHabits {
     bool hasTwoHalftones = false;
     bool countsNoPagesAhead = false;
     bool setsSizeWithoutMargin = false;
+    bool seesPositionWithoutMargin = false;
     bool setsLargerSizes = false;  // than the page's: it gets the scanner's largest one
     bool hasNoMargin = false;
     bool hasNoDialog = false;
+    bool findsSizeAsChosen = false;  // a page size that it chooses says whether sizes are looked for
+    bool getsBlankSides = false;
+    bool asksAgainAtOnce = false;  // when the feeder is empty; it hears that for a while without a look
+    bool hasNoSinglePages = false;
     bool scansNothingAhead = false;
     bool scansAheadOnce = false;
     bool keepsScanner = false;  // it stays reserved when the driver closes

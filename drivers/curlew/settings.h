@@ -28,6 +28,8 @@ void StoreFetching(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC AheadOrNot(SDKTagBaseC& tag);
 SDKChoiceBaseC Fetchings(SDKTagBaseC& tag);
 TagLong FetchPagesAhead(SDKTagBaseC& tag, int element);
+SDKChoiceBaseC SinglePagesOrNot(SDKTagBaseC& tag);
+TagLong FetchEmptyTime(SDKTagBaseC& tag, int element);  // for which an empty feeder isn't looked at again
 SDKChoiceBaseC ManualFeeds(SDKTagBaseC& tag);
 SDKChoiceBaseC NewFiles(SDKTagBaseC& tag);
 bool FeedsByHand(SDKTagBaseC& tag);
@@ -42,6 +44,12 @@ void StoreCount(SDKTagBaseC& tag, int element, TagLong value);
 
 TagLong FetchFindsSize(SDKTagBaseC& tag, int element);
 bool FindsSize(SDKTagBaseC& tag);
+template <Axis axis>
+SDKChoiceBaseC PositionsWithMargin(SDKTagBaseC& tag);
+template <Axis axis>
+TagLong FetchPositionWithMargin(SDKTagBaseC& tag, int element);
+template <Axis axis>
+void StorePositionWithMargin(SDKTagBaseC& tag, int element, TagLong value);
 template <Axis axis>
 SDKChoiceBaseC DeliveredDots(SDKTagBaseC& tag);
 template <Axis axis>

@@ -21,12 +21,43 @@ static int MarginDots(SDKTagBaseC& tag) {
     return static_cast<int>(tag.Other("XResolution").GetRat().Whole() * millimetres * 10 / 254);
 }
 
+// The picture begins where the margin does: left of the page and above it. Who writes back what he has read changes nothing.
+static TagLong MarginBefore(SDKTagBaseC& position) {
+    return Driver(position).Habits().seesPositionWithoutMargin || FindsSize(position) ? 0
+                                                                                      : MarginDots(position);
+}
+
+template <Axis axis>
+SDKChoiceBaseC PositionsWithMargin(SDKTagBaseC& tag) {
+    const SDKChoiceBaseC without = StandardChoice(tag);
+    const TagLong margin = MarginBefore(tag);
+    return Range(without.GetLongItem(RangeMinimum) - margin, without.GetLongItem(RangeMaximum) - margin, 1,
+                 without.GetDefaultLong() - margin);
+}
+template SDKChoiceBaseC PositionsWithMargin<Horizontal>(SDKTagBaseC&);
+template SDKChoiceBaseC PositionsWithMargin<Vertical>(SDKTagBaseC&);
+
+template <Axis axis>
+TagLong FetchPositionWithMargin(SDKTagBaseC& tag, int element) {
+    return StandardFetch(tag, element) - MarginBefore(tag);
+}
+template TagLong FetchPositionWithMargin<Horizontal>(SDKTagBaseC&, int);
+template TagLong FetchPositionWithMargin<Vertical>(SDKTagBaseC&, int);
+
+template <Axis axis>
+void StorePositionWithMargin(SDKTagBaseC& tag, int element, TagLong value) {
+    StandardStore(tag, element, value + MarginBefore(tag));
+}
+template void StorePositionWithMargin<Horizontal>(SDKTagBaseC&, int, TagLong);
+template void StorePositionWithMargin<Vertical>(SDKTagBaseC&, int, TagLong);
+
 template <Axis axis>
 SDKChoiceBaseC DeliveredDots(SDKTagBaseC& tag) {
-    const SDKChoiceBaseC without = StandardChoice(tag);
+    const SDKChoiceBaseC without = StandardChoice(tag);  // it counts from the position that is told
     const int margins = 2 * MarginDots(tag);
     const TagLong least = std::max<TagLong>(without.GetLongItem(RangeMinimum) + margins, 1);
-    return Range(least, without.GetLongItem(RangeMaximum) + margins, 1, without.GetDefaultLong() + margins);
+    const TagLong most = without.GetLongItem(RangeMaximum) - MarginBefore(tag) + margins;
+    return Range(least, most, 1, most);
 }
 template SDKChoiceBaseC DeliveredDots<Horizontal>(SDKTagBaseC&);
 template SDKChoiceBaseC DeliveredDots<Vertical>(SDKTagBaseC&);

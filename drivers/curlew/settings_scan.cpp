@@ -28,7 +28,7 @@ void Changed(SDKTagBaseC& tag) {
 enum Sides : TagLong { Simplex, Duplex, WithoutBlank };
 
 TagLong ScannedSides(SDKTagBaseC& tag, int element) {
-    return IsOn<"BlankSkip">(tag) ? scan_type::Duplex : tag.GetLong(element);
+    return Driver(tag).LeavesOutBlanks() ? scan_type::Duplex : tag.GetLong(element);
 }
 
 TagLong FetchSides(SDKTagBaseC& tag, int) {
@@ -82,9 +82,15 @@ enum Fetching : TagLong { AsAsked, Ahead, SinglePages };
 SDKChoiceBaseC AheadOrNot(SDKTagBaseC& tag) {
     return Driver(tag).Habits().scansNothingAhead ? choice::One(0) : StandardChoice(tag);
 }
+SDKChoiceBaseC SinglePagesOrNot(SDKTagBaseC& tag) {
+    return Driver(tag).Habits().hasNoSinglePages ? choice::One(0) : StandardChoice(tag);
+}
 SDKChoiceBaseC Fetchings(SDKTagBaseC& tag) {
-    return Driver(tag).Habits().scansNothingAhead ? choice::List({AsAsked, SinglePages})
-                                                  : choice::List({AsAsked, Ahead, SinglePages});
+    const HostHabits& habits = Driver(tag).Habits();
+    if (habits.hasNoSinglePages)
+        return habits.scansNothingAhead ? choice::One(AsAsked) : choice::List({AsAsked, Ahead});
+    return habits.scansNothingAhead ? choice::List({AsAsked, SinglePages})
+                                    : choice::List({AsAsked, Ahead, SinglePages});
 }
 TagLong FetchPagesAhead(SDKTagBaseC& tag, int element) {
     return Driver(tag).Habits().countsNoPagesAhead ? 0 : StandardFetch(tag, element);
@@ -97,6 +103,11 @@ TagLong FetchFetching(SDKTagBaseC& tag, int) {
 void StoreFetching(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("ScanAhead").SetLong(0, value == Ahead);
     tag.Other("TwainScanMode").SetLong(0, value == SinglePages);
+}
+
+TagLong FetchEmptyTime(SDKTagBaseC& tag, int element) {
+    if (!Driver(tag).Habits().asksAgainAtOnce) return StandardFetch(tag, element);
+    return std::atoi(ReadDriverSetting("NoPageTimer", "3000").c_str());
 }
 
 void DetectSeparators(SDKTagBaseC& tag) {

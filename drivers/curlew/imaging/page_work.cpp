@@ -58,12 +58,14 @@ PageWork::PageWork(CurlewDriverC& driver) {
     cutsOut = driver.FindsPage();
     cut = driver.GetPageCut();
 
-    mostPrint = get("BlankSkip") ? get("BlankSkipSlice") : -1;
+    mostPrint = driver.LeavesOutBlanks() ? get("BlankSkipSlice") : -1;
     printLevel = Get("BlankSkipThreshold", 128);
     patchCodes = ChosenPatchCodes(driver);
     patchDirection = static_cast<PatchDirection>(get("PatchOrientation") - 1);
     patchLevel = Get("PatchcodeThreshold", 128);
     constexpr int separatorComes = 1;
+    simulatesPatch = Get("SimulatePatch", 0) != 0;
+    savesUnread = Get("SaveImage", 0) != 0;
     keepsPatchSheets = driver.GetTagLong(tag::DetectJobSeparator) == separatorComes;
 
     blackAndWhite = HowToBinarise(driver);

@@ -32,6 +32,8 @@ struct PageWork {
     std::string patchCodes;  // letters of those that part jobs
     brisca::PatchDirection patchDirection;
     int patchLevel;
+    bool simulatesPatch;  // each sheet has one
+    bool savesUnread;     // those without one are kept as pictures, for whoever wants to know why
     bool keepsPatchSheets;
     BlackAndWhite blackAndWhite;
     int brightness;

@@ -1,11 +1,16 @@
 #include <algorithm>
 
+#include "drivers/brisca/page_picture.h"
+#include "drivers/brisca/trace.h"
 #include "drivers/curlew/imaging/page_work.h"
 #include "imaging/bits.h"
 #include "kit/module/module.h"
 #include "makers/brisca/quorlbfun.h"
 #include "makers/brisca/quorlmisc.h"
 #include "makers/brisca/text_binarisation.h"
+#include "platform/system/fill_in.h"
+#include "platform/system/paths.h"
+#include "platform/system/time.h"
 
 using namespace brisca;
 
@@ -22,10 +27,24 @@ bool IsBlank(const PageInWork& page) {
     return isBlank(&image, page.work.mostPrint, page.work.printLevel, whole);
 }
 
+// In the folder for temporary files, as a bitmap.
+static void SaveUnread(const PageInWork& page) {
+    SYSTEMTIME time;
+    GetLocalTime(&time);
+    const std::string path =
+        TempFolder() + "\\" +
+        FillIn("%04d%02d%02d%02d%02d%02d%03d.tmp", {time.wYear, time.wMonth, time.wDay, time.wHour,
+                                                    time.wMinute, time.wSecond, time.wMilliseconds});
+    if (SaveBitmap(path, page.image, page.work.dotsPerInch)) Log(FillIn("Save image file to \"%s\"", {path}));
+}
+
 bool PartsJobs(const PageInWork& page) {
     const PageWork& work = page.work;
     if (work.patchCodes.empty()) return false;
+    if (work.simulatesPatch) return true;
     const char code = FindPatchCode(page.image, work.dotsPerInch, work.patchDirection, work.patchLevel);
+    Log(FillIn("IsPatchCode return %s", {code ? std::string(1, code) : "0"}));
+    if (!code && work.savesUnread) SaveUnread(page);
     return code && work.patchCodes.find(code) != std::string::npos;
 }
 

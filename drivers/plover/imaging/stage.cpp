@@ -1,12 +1,12 @@
 // The steps in their order.
 #include <optional>
 
+#include "drivers/brisca/page_picture.h"
 #include "drivers/plover/driver.h"
 #include "drivers/plover/imaging/page_work.h"
-#include "imaging/dib.h"
 #include "kit/scan/whole_page_stage.h"
 #include "kit/settings/standard_settings.h"
-#include "platform/system/files.h"
+#include "platform/system/fill_in.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 
@@ -34,19 +34,8 @@ class StepPictures {
         if (!isWanted_) return;
         const DWORD number = ReadRegistryNumber(HKEY_CURRENT_USER, key_.c_str(), name).value_or(0);
         if (number == 0) return;
-        const PageImage& image = page.image;
-        PixelRows rows{image.Row(0), image.rowBytes, image.width, image.lines, image.bits};
-        std::vector<std::uint8_t> light;
-        if (image.bits < 24) {  // in bitmaps 0 is black
-            light.assign(image.Row(0), image.Row(image.lines));
-            for (std::uint8_t& byte : light) byte = static_cast<std::uint8_t>(~byte);
-            rows.pixels = light.data();
-        }
-        char folder[MAX_PATH];
-        GetTempPath(sizeof(folder), folder);
-        const std::vector<std::uint8_t> file = PackDib(rows, page.work.dotsPerInch, true);
-        WriteWholeFile(folder + FillIn("%s%03d.bmp", {name, number}),
-                       {reinterpret_cast<const char*>(file.data()), file.size()});
+        brisca::SaveBitmap(TempFolder() + "\\" + FillIn("%s%03d.bmp", {name, number}), page.image,
+                           page.work.dotsPerInch);
         WriteRegistryNumber(HKEY_CURRENT_USER, key_.c_str(), name, number + 1);
     }
 
