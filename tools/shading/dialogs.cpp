@@ -62,7 +62,8 @@ INT_PTR Confirmation(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
          {NO_BUTTON, "&No"}});
     SetIcon(dialog, QUESTION_ICON, IDI_QUESTION);
     DeleteMenu(GetSystemMenu(dialog, FALSE), SC_CLOSE, MF_BYCOMMAND);
-    return TRUE;
+    SetFocus(GetDlgItem(dialog, NO_BUTTON));  // a hasty Enter does no harm
+    return FALSE;
 }
 
 INT_PTR Advice(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
