@@ -80,7 +80,12 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
                 if (id == 0 || id == tag::BackTones) GetTagByName("GammaModeGrayBack").ResetAllCells();
                 return 0;
             case message::StartScan:
-            case message::NextPage: GetTagLong("PanelMode") ? panel_.Open() : panel_.Close(); break;
+            case message::NextPage:
+                if (GetTagLong("PanelMode"))
+                    panel_.Open();
+                else if (!IsScanning())  // or the scan still talks to it
+                    panel_.Close();
+                break;
             default: break;
         }
         return SDKDriverBaseC::MessageProc(message, param1, param2);
