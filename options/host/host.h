@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "imaging/mink.h"
 #include "sim/picture.h"
 
 struct HostOptions {
@@ -22,6 +23,7 @@ struct OptionHost {
     void (*run)(const HostOptions& options);
 };
 void RunIndexing(const HostOptions& options);  // marten
+void RunParvex(const HostOptions& options);    // otter
 void RunVelmor(const HostOptions& options);    // ferret
 
 inline constexpr char hostSettings[] = "OptionHost.INI";
@@ -35,3 +37,6 @@ using FeedSheet = std::function<bool(sim::Sheet& sheet, std::string& remark)>;
 using TakePages = std::function<std::vector<sim::Picture>(const sim::Sheet& sheet)>;
 std::vector<sim::Picture> TakeFront(const sim::Sheet& sheet);  // in colour
 void ScanStack(const HostOptions& options, const FeedSheet& feed, const TakePages& take = &TakeFront);
+
+// By mink; the page is grey, with rows of whole 32 bits.
+sim::Picture MakeBlackAndWhite(const sim::Picture& page, int dotsPerInch, ZELK_IMG_PRM filters);

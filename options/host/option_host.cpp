@@ -23,7 +23,7 @@ constexpr char helpText[] = R"text(Scans sample paper by what an option library 
   --help           this text
 )text";
 
-constexpr OptionHost hosts[] = {{"ferret", &RunVelmor}, {"marten", &RunIndexing}};
+constexpr OptionHost hosts[] = {{"ferret", &RunVelmor}, {"marten", &RunIndexing}, {"otter", &RunParvex}};
 
 enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2 };
 

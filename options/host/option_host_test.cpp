@@ -13,8 +13,10 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 struct Scanner {
     IndexControlBlock actions{};
@@ -103,7 +105,7 @@ TEST(OptionHost, ScansByWhatMartenHasSetUp) {
     const std::string folder = std::getenv("SCANNING_ROOT");
     const std::string text = Type("marten --no-setup --paper 'letter, patch:2, letter' --folder " + folder);
     EXPECT_THAT(text, HasSubstr("page-003.png, index \"00-001.001\"\n3 pages scanned.\n"));
-    EXPECT_THAT(Type("badger"), HasSubstr("There are: ferret, marten"));
+    EXPECT_THAT(Type("badger"), HasSubstr("There are: ferret, marten, otter"));
 }
 
 HostOptions ScanInto(const std::string& folder, const std::string& paper) {
@@ -208,6 +210,30 @@ TEST(OptionHost, CalibratesItsScanner) {
     ASSERT_EQ(user.messages().size(), 2U);
     EXPECT_THAT(user.messages()[0].text, HasSubstr("failed"));
     EXPECT_THAT(user.messages()[1].text, HasSubstr("completed"));
+}
+
+TEST(OptionHost, ScansByWhatOtterHasSetUp) {
+    const std::string folder = std::getenv("SCANNING_ROOT");
+    const auto scan = [&](const std::string& arguments) {
+        return Type("otter --no-setup --folder " + folder + " " + arguments);
+    };
+    const auto page = [&] { return ReadWholeFile(folder + "/page-001.png").value_or(""); };
+    const auto set = [](const char* key, const char* value) {
+        WritePrivateProfileString("Parvex", key, value, "OptionHost.INI");
+    };
+    set("opt_D_SD_COLORMODE", "1");
+    EXPECT_THAT(scan("--paper photo"), AllOf(HasSubstr("\n1 pages scanned.\n"), Not(HasSubstr("refuses"))));
+    for (const auto& [key, value] : {std::pair("opt_F_TO_StaticThreshold", "60"),
+                                     {"opt_F_TO_DynamicThreshold", "200"},
+                                     {"opt_F_KF_Kr", "0"},
+                                     {"opt_D_SD_COLORMODE", "2"}}) {
+        const std::string before = page();
+        set("opt_F_UseKFactors", "1");
+        set(key, value);
+        scan("--paper photo");
+        EXPECT_TRUE(page() != before) << key;
+    }
+    EXPECT_THAT(scan("--double 2 --paper 'letter*3'"), HasSubstr("Sheet 2 isn't alone"));
 }
 
 }  // namespace

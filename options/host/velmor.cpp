@@ -4,14 +4,13 @@
 #include <cstdlib>
 #include <stdexcept>
 
-#include "imaging/mink.h"
 #include "options/ferret.h"
+#include "options/host/feeder.h"
 #include "options/host/host.h"
 #include "options/host/index_control.h"
 #include "options/host/main_page.h"
 #include "options/shared/profile.h"
 #include "platform/system/fill_in.h"
-#include "platform/system/memory.h"
 #include "platform/system/optional_library.h"
 #include "platform/system/time.h"
 
@@ -124,39 +123,6 @@ void KeepLastIndex(const sim::Sheet& sheet, const IndexControl& control, const I
     for (int i = 0; i < recordTexts; ++i) settings.Write(NameOfText(i), texts[i]);
 }
 
-// --- The feeder ---
-
-class Feeder {
-  public:
-    Feeder(const VelmorDevice& device, int doubleFeed) : device_(device), doubleFeed_(doubleFeed) {}
-
-    void Stop() { isStopped_ = true; }
-
-    // Whether the camera sees the sheet.
-    bool Feed(const sim::Sheet& sheet) {
-        constexpr int longest = 14 * sim::unitsPerInch;
-        ++number_;
-        if (isStopped_ || (doubleFeed_ && number_ == doubleFeed_ + 1)) return false;
-        if (number_ == doubleFeed_ && device_.doubleFeedMode != DoubleFeedInactive)
-            return Refuse("isn't alone");
-        if (sheet.length > longest && !device_.skipsLengthControl) return Refuse("is too long");
-        if (device_.feedsByHand) std::printf("Sheet %d is put in by hand.\n", number_);
-        return true;
-    }
-
-  private:
-    bool Refuse(const char* reason) {
-        std::printf("Sheet %d %s: the scanner has stopped.\n", number_, reason);
-        Stop();
-        return false;
-    }
-
-    const VelmorDevice& device_;
-    const int doubleFeed_;
-    int number_ = 0;
-    bool isStopped_ = false;
-};
-
 // --- The counters go on from one scan to the next ---
 
 constexpr char countersKey[] = "Counters";
@@ -196,14 +162,6 @@ sim::Picture TakePage(const sim::Sheet& sheet, sim::SheetSide side, const Velmor
                                       .length = sheet.length,
                                       .kind = sim::ImageKind::Grey,
                                       .backing = fill(FillBesideSkewed)});
-    ZELK_IMG_INF image;
-    image.pOrgImg = page.data.data();
-    image.dwWidth = static_cast<DWORD>(page.width);
-    image.dwHeight = static_cast<DWORD>(page.rows);
-    image.bitsPixel = 8;
-    image.dataDIB = 0;
-    image.imgDpiX = image.imgDpiY = dotsPerInch;
-
     constexpr int neutral = 128;
     ZELK_IMG_PRM filters;
     const bool isClarix = options.method == VelmorClarix;
@@ -217,18 +175,8 @@ sim::Picture TakePage(const sim::Sheet& sheet, sim::SheetSide side, const Velmor
     filters.dth_level = options.clarix & TrackContrast ? 4 : 2;
     filters.noise_matrix = options.clarix & FilterNumber;
     filters.noise_kind = 1;
-    static const OptionalLibrary mink("mink.dll", {"ZELK_ImgFlt_Execute"});
-    if (!mink) throw std::runtime_error("mink.dll isn't there.");
-    if (const int error = mink.Find<decltype(ZELK_ImgFlt_Execute)>("ZELK_ImgFlt_Execute")(&image, &filters))
-        throw std::runtime_error(FillIn("mink.dll has failed with error %d.", {error}));
-
-    page.bitsPerPixel = 1;
-    page.rowBytes = static_cast<std::size_t>(page.width) / 8;
+    page = MakeBlackAndWhite(page, dotsPerInch, filters);
     page.rows = std::max(page.rows, shortest / dot);
-    const auto* bits = static_cast<const std::uint8_t*>(GlobalLock(image.hOutBuff));
-    page.data.assign(bits, bits + image.dwHeight * page.rowBytes);
-    GlobalUnlock(image.hOutBuff);
-    GlobalFree(image.hOutBuff);
     page.data.resize(static_cast<std::size_t>(page.rows) * page.rowBytes, fill(FillBelowShort) ? 0 : 0xFF);
     return page;
 }
@@ -313,7 +261,10 @@ void RunVelmor(const HostOptions& options) {
 
     IndexControl control(index.control, index.parameters);
     control.GoOnFrom(ReadValues(counters));
-    Feeder feeder(device, options.doubleFeed);
+    Feeder feeder({.detectsDoubleFeed = device.doubleFeedMode != DoubleFeedInactive,
+                   .checksLength = !device.skipsLengthControl,
+                   .isByHand = device.feedsByHand != 0},
+                  options.doubleFeed);
     const auto feed = [&](sim::Sheet& sheet, std::string& remark) {
         if (!feeder.Feed(sheet)) return false;
         const IndexControl::Outcome outcome = control.Feed(sheet);

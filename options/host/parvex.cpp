@@ -1,0 +1,170 @@
+// The driver of a Parvex scanner: otter shows its set-up and keeps it, the pages show what it's worth.
+#include <algorithm>
+#include <stdexcept>
+
+#include "options/host/feeder.h"
+#include "options/host/host.h"
+#include "options/host/parvex_values.h"
+#include "platform/system/optional_library.h"
+
+namespace {
+
+constexpr char section[] = "Parvex";
+constexpr int dotsPerInch = 150;
+constexpr int dot = sim::unitsPerInch / dotsPerInch;
+
+constexpr ParvexDriver driver = {.revision = 110};
+constexpr ParvexBoard board = {.firmware = "2.11", .bootloader = "1.02", .version = 3, .level = 'D'};
+constexpr ParvexScanner scanner = {.name = "Parvex TQ 40",
+                                   .firmware = "1.37",
+                                   .firmwareDate = "2003-12-08",
+                                   .hasBack = 1,
+                                   .hasColour = 1,
+                                   .hasGrey = 1,
+                                   .hasBlackAndWhite = 1};
+
+ParvexValues& Values() {
+    static ParvexValues values;
+    return values;
+}
+
+LONG ExchangeValue(LONG value, LONG side, LONG operation, void* data) {
+    return Values().Exchange(value, side, operation, data);
+}
+
+// --- What the options make of a picture ---
+
+using Levels = std::array<int, 3>;  // red, green, blue
+
+int FilterIndex(const Levels& colour) {
+    return colour[0] >> 3 << 11 | colour[1] >> 2 << 5 | colour[2] >> 3;
+}
+
+class Camera {
+  public:
+    explicit Camera(LONG side) : side_(side) {}
+
+    sim::Picture Colour(sim::Picture page) const {
+        const std::vector<BYTE>& tones = Values().Table(SD_GAMMATABLE_COLOR, side_);  // blue, green, red
+        const bool hasGamma = Values().Get(SD_USE_GAMMATABLE_COLOR, side_) != 0;
+        EachDot(page, [&](std::size_t place, Levels colour) {
+            for (std::size_t i = 0; i < colour.size(); ++i)
+                page.data[place + i] = hasGamma ? tones[(2 - i) * 256 + static_cast<std::size_t>(colour[i])]
+                                                : static_cast<BYTE>(colour[i]);
+        });
+        return page;
+    }
+
+    sim::Picture Grey(const sim::Picture& page) const {
+        sim::Picture grey = page;
+        grey.bitsPerPixel = 8;
+        grey.rowBytes = static_cast<std::size_t>(page.width);
+        grey.data.clear();
+        const auto factors = Values().Get(SD_USE_KFACTOR, side_)
+                                 ? Values().Get<KFactors>(SD_KFACTOR, side_)
+                                 : KFactors{.red = 77, .green = 150, .blue = 28};
+        const std::vector<BYTE>&filter = Values().Table(SD_GRAYFILTER, side_),
+              &tones = Values().Table(SD_GAMMATABLE_GRAY, side_);
+        const bool hasFilter = Values().Get(SD_USE_GRAYFILTER, side_) != 0,
+                   hasGamma = Values().Get(SD_USE_GAMMATABLE_GRAY, side_) != 0;
+        EachDot(page, [&](std::size_t, const Levels& colour) {
+            const int sum = colour[0] * factors.red + colour[1] * factors.green + colour[2] * factors.blue;
+            const auto level = static_cast<std::size_t>(
+                hasFilter ? filter[static_cast<std::size_t>(FilterIndex(colour))] : std::min(sum / 255, 255));
+            grey.data.push_back(hasGamma ? tones[level] : static_cast<BYTE>(level));
+        });
+        return grey;
+    }
+
+    sim::Picture BlackAndWhite(const sim::Picture& page) const {
+        const auto options = Values().Get<ThresholdOptions>(SD_THRESHOLD_OPTION, side_);
+        ZELK_IMG_PRM filters;
+        filters.binaryMode = options.dynamicThreshold ? DynamicThreshold : FixedThreshold;
+        filters.whiteLevel = options.useBackTracker != 0;
+        filters.threshold = options.staticThreshold;
+        filters.bright = 128;
+        filters.contrast = options.dynamicThreshold ? options.dynamicThreshold : 128;
+        filters.noise_matrix = options.noiseRemoval ? options.noiseThreshold : 0;
+        filters.noise_kind = 1;
+        return MakeBlackAndWhite(Grey(page), dotsPerInch, filters);
+    }
+
+  private:
+    // Behind the colour filter.
+    template <typename Visit>
+    void EachDot(const sim::Picture& page, const Visit& visit) const {
+        const std::vector<BYTE>& filter = Values().Table(SD_COLORFILTER, side_);
+        const bool hasFilter = Values().Get(SD_USE_COLORFILTER, side_) != 0,
+                   isCorrected = Values().Get(SD_USE_COLORFILTER_CORRECTION, side_) != 0;
+        for (std::size_t place = 0; place + 2 < page.data.size(); place += 3) {
+            Levels colour = {page.data[place], page.data[place + 1], page.data[place + 2]};
+            if (hasFilter) {
+                const auto index = static_cast<std::size_t>(2 * FilterIndex(colour));
+                const int found = filter[index] | filter[index + 1] << 8;
+                // The bits that don't fit into the filter are lost, or come back with the correction.
+                const auto join = [&](int high, int bits, int before) {
+                    const int lost = 8 - bits;
+                    return high << lost | (isCorrected ? before & ((1 << lost) - 1) : high >> (bits - lost));
+                };
+                colour = {join(found >> 11, 5, colour[0]), join(found >> 5 & 63, 6, colour[1]),
+                          join(found & 31, 5, colour[2])};
+            }
+            visit(place, colour);
+        }
+    }
+
+    const LONG side_;
+};
+
+std::vector<sim::Picture> PhotographSheet(const sim::Sheet& sheet) {
+    constexpr int step = 32 * dot;  // rows of whole 32 bits
+    constexpr int shortest = 11 * sim::unitsPerInch;
+    const auto images = Values().Get<DWORD>(SD_COLORMODE);
+    const bool isCropped = Values().Get<ParvexFrame>(SD_FRAME, 1).crop != 0;
+    std::vector<sim::Picture> pages;
+    for (const LONG side : {1, 2}) {
+        const DWORD wanted = side == 1 ? images & 0xFFFF : images >> 16;
+        if (!wanted) continue;
+        const auto deskew = Values().Get<DeskewOptions>(SD_DESKEW_OPTION, side);
+        sim::Sheet seen = sheet;
+        if (deskew.doDeskew) seen.skew = 0;
+        const sim::Picture page =
+            *TakePicture(seen, side == 1 ? sim::SheetSide::Front : sim::SheetSide::Back,
+                         {.xResolution = dotsPerInch,
+                          .yResolution = dotsPerInch,
+                          .width = sheet.width / step * step,
+                          .length = isCropped ? sheet.length : std::max(sheet.length, shortest),
+                          .kind = sim::ImageKind::Colour,
+                          .backing = deskew.fillColorGray});
+        const Camera camera(side);
+        if (wanted & FrontColour) pages.push_back(camera.Colour(page));
+        if (wanted & FrontGrey) pages.push_back(camera.Grey(page));
+        if (wanted & FrontBlackAndWhite) pages.push_back(camera.BlackAndWhite(page));
+    }
+    return pages;
+}
+
+}  // namespace
+
+void RunParvex(const HostOptions& options) {
+    const OptionalLibrary otter("otter.dll", {"InitOptDll", "ExtOpt"});
+    if (!otter) throw std::runtime_error("otter.dll isn't there.");
+    ParvexInfo info{.driver = &driver, .board = &board, .scanner = &scanner};
+    ParvexFunctions functions{.exchange = &ExchangeValue};
+    otter.Find<InitOptDllFunction>("InitOptDll")(&info, nullptr, &functions);
+    const auto ask = [&](ExtOptRequest request) {
+        request.profile = hostSettings;
+        request.section = section;
+        return otter.Find<ExtOptFunction>("ExtOpt")(SCN_EXT_OPTIONS, &request);
+    };
+    ask({.function = DPE_FUNC_READPROFILE});
+    if (options.showsSetup) ask({.function = DPE_FUNC_DIALOGSHOW, .language = 9});
+    ask({.function = DPE_FUNC_WRITEPROFILE});
+
+    Feeder feeder({.detectsDoubleFeed = Values().Get(SD_ULTRASONIC) != DoubleFeedOff,
+                   .checksLength = Values().Get(SD_LENGTHCONTROL) != 0,
+                   .isByHand = Values().Get(SD_INPUTMODE) == InputManual},
+                  options.doubleFeed);
+    ScanStack(
+        options, [&](const sim::Sheet& sheet, std::string&) { return feeder.Feed(sheet); }, &PhotographSheet);
+}

@@ -1,0 +1,55 @@
+// What becomes of the images of each side. The host has it in pieces; here it is one record.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <variant>
+
+#include "options/otter/driver.h"
+#include "options/otter/gamma.h"
+
+struct SideOptions {
+    LONG cameraMode = 0;
+    DeskewOptions deskew;
+    LONG usesColourGamma = 0;
+    std::array<std::array<BYTE, 256>, 3> colourGamma{};  // blue, green, red
+    LONG usesColourFilter = 0;
+    std::array<WORD, 65536> colourFilter{};
+    std::string colourFilterFile;
+    LONG correctsColourFilter = 0;
+    LONG usesKFactors = 0;
+    KFactors kFactors;
+    LONG usesGreyFilter = 0;
+    std::array<BYTE, 65536> greyFilter{};
+    std::string greyFilterFile;
+    LONG usesGreyGamma = 0;
+    std::array<BYTE, 256> greyGamma{};
+    LONG thresholdType = 0;  // only kept
+    ThresholdOptions threshold;
+};
+
+struct ImageOptions {
+    DWORD images = 0;  // ParvexImages
+    std::array<SideOptions, 2> sides;
+
+    // SET_VAL sends it, all others fill it. Names of filter files and the threshold's type stay.
+    void Exchange(const Driver& driver, ParvexOperation operation, ebvLog& log);
+    void TakeGamma(const GammaConfiguration& gamma);
+    void GiveGamma(GammaConfiguration& gamma) const;
+
+  private:
+    void Normalize();
+};
+
+// --- Names in stores ---
+
+using SideValue = std::variant<LONG*, DWORD*, WORD*, BYTE*, std::string*>;
+using VisitSideValue = std::function<void(const char* name, SideValue value)>;
+// In the order of stores. With `largest` only those that the scanner has.
+void VisitSide(SideOptions& side, const SideOptions* largest, const VisitSideValue& visit);
+
+// --- Filters: files with what becomes of each colour ---
+
+enum FilterKind : BYTE { GreyFilter = 1, ColourFilter = 2 };
+// False when there is no such filter in the folder.
+bool ReadFilter(const std::string& folder, const std::string& name, FilterKind kind, SideOptions& side);

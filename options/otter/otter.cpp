@@ -1,0 +1,25 @@
+#include "options/otter.h"
+
+#include "options/otter/provider.h"
+#include "platform/system/module.h"
+
+namespace {
+
+ParvexProvider& Provider() {
+    static ParvexProvider provider;
+    return provider;
+}
+
+LONG InitOptDll(void* info, void*, void* functions) {
+    Provider().Begin(static_cast<const ParvexInfo*>(info), static_cast<const ParvexFunctions*>(functions));
+    return 1;
+}
+LONG ExtOpt(LONG selector, const ExtOptRequest* request) {
+    return Provider().Handle(selector, request);
+}
+
+}  // namespace
+
+const ModuleExport moduleExports[] = {{"InitOptDll", 1, ExportedFunction(&InitOptDll)},
+                                      {"ExtOpt", 2, ExportedFunction(&ExtOpt)}};
+const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,0 +1,192 @@
+// A Parvex scanner's options, as its driver asks for them.
+#include "options/otter.h"
+
+#include <gmock/gmock.h>
+
+#include "options/host/parvex_values.h"
+#include "options/otter/gamma.h"
+#include "options/shared/library_files.h"
+#include "options/shared/testing/dialog_hands.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/module.h"
+
+namespace {
+
+using testing::Contains;
+using testing::HasSubstr;
+
+constexpr char file[] = "C:\\Kvt\\Host.INI";
+
+ParvexValues* values = nullptr;
+
+class Otter : public testing::Test {
+  protected:
+    Otter() {
+        MakeSureDirectoryPathExists("C:\\Kvt\\FIL\\");
+        DeleteFile(file);
+        DeleteFile("C:\\Kvt\\KVT.INI");
+        WritePrivateProfileString("ebv-kvt", "KvtDrvs", "C:\\Kvt", "WIN.INI");
+    }
+    ~Otter() override {
+        if (module_) FreeLibrary(module_);
+    }
+    void Begin() {  // or the host starts anew
+        if (module_) FreeLibrary(module_);
+        module_ = LoadLibrary("otter");
+        values_ = {};
+        values = &values_;
+        ParvexInfo info{.driver = &driver_, .board = &board_, .scanner = &scanner_};
+        ParvexFunctions functions{.exchange = [](LONG value, LONG side, LONG operation, void* data) {
+            return values->Exchange(value, side, operation, data);
+        }};
+        FindExport<InitOptDllFunction>(module_, "InitOptDll")(&info, nullptr, &functions);
+    }
+    LONG Ask(ExtOptRequest request) {
+        request.profile = file;
+        if (!request.section) request.section = "Parvex";
+        if (!request.language) request.language = 9;
+        return FindExport<ExtOptFunction>(module_, "ExtOpt")(SCN_EXT_OPTIONS, &request);
+    }
+    template <typename Data>
+    void Set(ParvexValue value, LONG side, Data data) {
+        EXPECT_EQ(values_.Exchange(value, side, SET_VAL, &data), 0);
+    }
+
+    ParvexDriver driver_;
+    ParvexBoard board_{.level = 'D'};
+    ParvexScanner scanner_{.name = "Parvex TQ", .hasBack = 1};
+    ParvexValues values_;
+    HMODULE module_ = 0;
+    ModalScript user_;
+};
+
+TEST_F(Otter, BringsOptionsBackFromEveryStore) {
+    Begin();
+    OptionBlock block;
+    const auto memory = reinterpret_cast<INT_PTR>(&block);
+    const struct {
+        OptionFunction write, read;
+        const char* place;
+    } stores[] = {{DPE_FUNC_WRITEPROFILE, DPE_FUNC_READPROFILE, "Parvex"},
+                  {DPE_FUNC_WRITE_PARAMS, DPE_FUNC_READ_PARAMS, ""},
+                  {DPE_FUNC_WRITE_REGISTRY, DPE_FUNC_READ_REGISTRY, "hkcu\\Software\\Host\\"}};
+    for (const auto& store : stores) {
+        Begin();
+        Set(SD_INPUTMODE, 0, LONG{InputManual});
+        Set(SD_FEEDERADJUST, 0, LONG{17});
+        Set(SD_FRAME, 1, ParvexFrame{.crop = 1});
+        Set(SD_COLORMODE, 0, DWORD{FrontGrey | BackBlackAndWhite});
+        Set(SD_DESKEW_OPTION, 1, DeskewOptions{.doDeskew = 1, .fillColor = 0xF0000001, .maxRatio = 60000});
+        Set(SD_THRESHOLD_OPTION, 2, ThresholdOptions{.staticThreshold = 200, .destFrame = 3});
+        Set(SD_USE_GAMMATABLE_COLOR, 2, LONG{1});
+        std::array<BYTE, 768> tones{};
+        tones[3] = 9, tones[700] = 7;
+        Set(SD_GAMMATABLE_COLOR, 2, tones);
+        EXPECT_EQ(Ask({.function = store.write, .section = store.place, .argument = memory}), 0);
+        std::vector<char> copy(16384);
+        if (store.write == DPE_FUNC_WRITE_PARAMS) {
+            ASSERT_EQ(block.size, copy.size());
+            copy.assign(static_cast<char*>(block.data), static_cast<char*>(block.data) + block.size);
+            block.data = copy.data();
+        }
+        Begin();
+        EXPECT_EQ(Ask({.function = store.read, .section = store.place, .argument = memory}), 0);
+        EXPECT_EQ(values_.Get(SD_INPUTMODE), InputManual) << store.read;
+        EXPECT_EQ(values_.Get(SD_FEEDERADJUST), 17);
+        EXPECT_EQ(values_.Get<ParvexFrame>(SD_FRAME, 1).crop, 1);
+        EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), FrontGrey | BackBlackAndWhite);
+        const auto deskew = values_.Get<DeskewOptions>(SD_DESKEW_OPTION, 1);
+        EXPECT_EQ(deskew.doDeskew, 1);
+        EXPECT_EQ(deskew.fillColor, 0xF0000001);
+        EXPECT_EQ(deskew.maxRatio, 60000);
+        EXPECT_EQ(values_.Get<ThresholdOptions>(SD_THRESHOLD_OPTION, 2).staticThreshold, 200);
+        EXPECT_EQ(values_.Table(SD_GAMMATABLE_COLOR, 2)[3], 9);
+        EXPECT_EQ(values_.Table(SD_GAMMATABLE_COLOR, 2)[700], 7);
+        EXPECT_EQ(values_.Complaints(), 0);
+    }
+}
+
+// Missing and damaged values are the scanner's own; what the panel decides isn't sent.
+TEST_F(Otter, ReadsWhatOthersHaveLeft) {
+    Begin();
+    EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
+    const std::pair<const char*, const char*> lines[] = {
+        {"opt_P_SD_INPUTMODE", "2"},   {"opt_D_SD_INPUTMODE", "1"},      {"opt_D_SD_FEEDERADJUST", ""},
+        {"opt_F_CameraMode", "1"},     {"opt_D_SD_COLORMODE", "5"},      {"opt_F_DP_MinimumBorders", "5"},
+        {"opt_F_UseFilterGray", "1"},  {"opt_F_FileFilterGray", "Red"},  {"opt_B_GammaConfig", "{{{StartGC|"},
+        {"opt_B_UseFilterColor", "1"}, {"opt_B_FileFilterColor", "Red"},
+    };
+    for (const auto& [key, value] : lines) WritePrivateProfileString("Parvex", key, value, file);
+    std::string filter(54 + 65536 + 2, '\x40');  // all is dark grey
+    filter.replace(0, 2, "DD"), filter[10] = 1;
+    WriteWholeFile("C:\\Kvt\\FIL\\Red.DD", filter);
+    Set(SD_FEEDERADJUST, 0, LONG{17});
+
+    EXPECT_EQ(Ask({.function = DPE_FUNC_READPROFILE}), 0);
+    EXPECT_EQ(values_.Get(SD_INPUTMODE), InputStacker);
+    EXPECT_EQ(values_.PanelMode(SD_INPUTMODE), PanelDecides);
+    EXPECT_EQ(values_.Get(SD_FEEDERADJUST), 10);
+    EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), FrontBlackAndWhite) << "its camera is grey";
+    EXPECT_EQ(values_.Get<DeskewOptions>(SD_DESKEW_OPTION, 1).minimumBorders, 2);
+    EXPECT_EQ(values_.Table(SD_GRAYFILTER, 1)[0xFFFF], 0x40);
+    EXPECT_EQ(values_.Table(SD_COLORFILTER, 2)[2], 1) << "that was a grey filter";
+    EXPECT_EQ(values_.Complaints(), 0);
+}
+
+TEST_F(Otter, TellsWhatIsMissing) {
+    module_ = LoadLibrary("otter");
+    EXPECT_EQ(Ask({.function = DPE_FUNC_QUERYSUPPORT}), -1);
+    for (const OptionFunction function :
+         {DPE_FUNC_READPROFILE, DPE_FUNC_WRITE_PARAMS, DPE_FUNC_READ_REGISTRY})
+        EXPECT_EQ(Ask({.function = function}), 2);
+    Begin();
+    EXPECT_EQ(Ask({.function = DPE_FUNC_QUERYSUPPORT}), 0);
+    EXPECT_EQ(Ask({.function = DPE_FUNC_WRITE_PARAMS}), 64);
+    EXPECT_EQ(Ask({.function = DPE_FUNC_READ_REGISTRY, .section = "HKCU\\Nowhere"}), 16);
+
+    static std::vector<std::string> lines;
+    OptionReport report{.line = [](INT_PTR, LONG level, const char* text) {
+        lines.push_back(std::string(static_cast<std::size_t>(level), ' ') + text);
+    }};
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIAG_STAT, .argument = reinterpret_cast<INT_PTR>(&report)}), 0);
+    EXPECT_THAT(lines, Contains("    Level                 'D'"));
+}
+
+TEST(Gamma, ComputesItsTables) {
+    GammaTable table;
+    EXPECT_TRUE(table.ComputeFunction(2.2, 0, 1));
+    EXPECT_EQ(std::vector(table.entries.begin(), table.entries.begin() + 3), (std::vector<BYTE>{0, 20, 28}));
+    EXPECT_EQ(table.entries[127], 185);
+    EXPECT_EQ(table.entries[254], 254);
+    EXPECT_FALSE(table.ComputeFunction(10, 0, 1));
+    EXPECT_TRUE(table.ComputeFunction(1, 100, 2));
+    EXPECT_EQ(table.entries[99], 0);
+    EXPECT_EQ(table.entries[100], 100);
+    EXPECT_TRUE(table.ComputeFunction(1, 255, 4));
+    EXPECT_EQ(table.entries[0], 255);
+}
+
+TEST(Gamma, ComesBackFromFilesAndTexts) {
+    GammaConfiguration gamma;
+    gamma.name = "Forms";
+    gamma.description = "Gamma Configuration for TQ,|created today";
+    gamma.sides[0].tables[GammaConfiguration::Red].SetInverted();
+    gamma.sides[1].tables[GammaConfiguration::Blue].ComputeFunction(2.3, 10, 3);
+    gamma.sides[1].tables[GammaConfiguration::All].entries[5] = 200;
+    MakeSureDirectoryPathExists("C:\\Kvt\\");
+    gamma.path = "C:\\Kvt\\Forms.GTC";
+    ASSERT_TRUE(gamma.Save());
+
+    GammaConfiguration loaded, read;
+    loaded.path = gamma.path;
+    EXPECT_TRUE(loaded.Load());
+    EXPECT_EQ(loaded.ToText(), gamma.ToText());
+    EXPECT_TRUE(read.FromText(gamma.ToText()));
+    EXPECT_EQ(read.description, gamma.description);
+    EXPECT_EQ(read.Checksum(), gamma.Checksum());
+    EXPECT_FALSE(read.FromText(gamma.ToText().substr(0, 5000)));
+    EXPECT_EQ(read.Checksum(), gamma.Checksum()) << "as it was";
+}
+
+}  // namespace
