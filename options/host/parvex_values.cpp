@@ -50,7 +50,7 @@ ParvexValues::ParvexValues() {
     AddNumber(SD_INTERLEAVED_SCAN_COMMANDS, 0, 0, 0, 0);
     AddNumber(SD_TESTMODE, 0, 0, 0, 0);
     AddNumber(SD_IA_ON_OFF, 0, 0, 0, 0);
-    AddNumber(SD_IA_RECALL_MODE, 0, 0, 0, 0);
+    AddNumber(SD_IA_RECALL_MODE, 0, 0, 15, 0);
     AddNumber(SD_ENDORSER_ONOFF, 0, 0, 0, 0);
     AddNumber(SD_COLORMODE, 0, FrontBlackAndWhite,
               FrontBlackAndWhite | FrontGrey | FrontColour | BackBlackAndWhite | BackGrey | BackColour,

@@ -5,6 +5,7 @@
 
 #include "options/host/parvex_values.h"
 #include "options/otter/gamma.h"
+#include "options/otter/resource.h"
 #include "options/shared/library_files.h"
 #include "options/shared/testing/dialog_hands.h"
 #include "platform/system/files.h"
@@ -151,6 +152,45 @@ TEST_F(Otter, TellsWhatIsMissing) {
     }};
     EXPECT_EQ(Ask({.function = DPE_FUNC_DIAG_STAT, .argument = reinterpret_cast<INT_PTR>(&report)}), 0);
     EXPECT_THAT(lines, Contains("    Level                 'D'"));
+}
+
+TEST_F(Otter, TakesWhatTheUserSets) {
+    Begin();
+    const auto showSetup = [&](const std::function<void(HWND)>& act) {
+        user_.onDialog(act);
+        EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
+    };
+    OptionBlock block;
+    showSetup([&](HWND sheet) {
+        EXPECT_EQ(WindowText(sheet), "Parvex TQ");
+        EXPECT_THAT(LookAt(sheet, "otter"), testing::IsEmpty());
+        const HWND device = ShowPage(sheet, 0);
+        EXPECT_FALSE(IsWindowVisible(GetDlgItem(device, TEST))) << "the scanner has none";
+        Choose(device, INPUT_MODE, InputManual);
+        TypeOver(device, THICKNESS, "12");
+        Click(device, THICKNESS_SET);
+        EXPECT_EQ(values_.Get(SD_FEEDERADJUST), 12) << "at once";
+        EXPECT_EQ(values_.Get(SD_INPUTMODE), InputStacker) << "not yet";
+        Click(device, DOUBLE_FEED_PANEL);  // a grey mark
+        Click(device, SET_INDEX_MODE);
+        Choose(device, INDEX_MODE, 3);
+        Click(device, CROP_SHORT);
+        EXPECT_EQ(Ask({.function = DPE_FUNC_WRITE_DIALOG, .argument = reinterpret_cast<INT_PTR>(&block)}), 0);
+        Choose(device, INPUT_MODE, InputSeparation);
+        EXPECT_EQ(Ask({.function = DPE_FUNC_READ_DIALOG, .argument = reinterpret_cast<INT_PTR>(&block)}), 0);
+        Click(sheet, IDOK);
+    });
+    EXPECT_EQ(values_.Get(SD_INPUTMODE), InputManual);
+    EXPECT_EQ(values_.PanelMode(SD_ULTRASONIC), PanelShows);
+    EXPECT_EQ(values_.Get(SD_IA_RECALL_MODE), 3);
+    EXPECT_EQ(values_.PanelMode(SD_ENDORSER_ONOFF), PanelDecides);
+    EXPECT_EQ(values_.Get<ParvexFrame>(SD_FRAME, 1).crop, 1);
+    EXPECT_EQ(values_.Complaints(), 0);
+    showSetup([&](HWND sheet) {
+        Choose(ShowPage(sheet, 0), INPUT_MODE, InputStacker);
+        Click(sheet, IDCANCEL);
+    });
+    EXPECT_EQ(values_.Get(SD_INPUTMODE), InputManual);
 }
 
 TEST(Gamma, ComputesItsTables) {

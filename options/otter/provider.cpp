@@ -18,6 +18,7 @@ namespace {
 
 constexpr std::size_t blockBytes = 16384;
 constexpr char sectionBegin[] = "Options Begin {", sectionEnd[] = "} End Options";
+constexpr char pagesBegin[] = "Start Pages {", pagesEnd[] = "} Pages Stop";
 constexpr char revisionKey[] = "Opt760";
 constexpr LONG optionsRevision = 6;
 
@@ -88,6 +89,11 @@ ParvexProvider::ParvexProvider()
     SetLanguage(9);
 }
 
+ParvexProvider::~ParvexProvider() {
+    pages_.clear();
+    log_.TellStop();
+}
+
 void ParvexProvider::SetLanguage(LONG language) {
     constexpr LONG known = 254;
     if (language < 0 || language > known) {
@@ -130,6 +136,99 @@ void ParvexProvider::FindWhatScannerCan() {
     log_.Write(abilityLines, "ScannerLevel '%c'", {board_.level});
     log_.Write(abilityLines, "ColorMode     0x%08X", {largest_.images});
     log_.Write(abilityLines, "**************************");
+}
+
+// --- Pages ---
+
+void ParvexProvider::MakePages() {
+    pages_.clear();
+    devicePage_ = nullptr;
+    const auto applied = [this] { TakeWhenAllApplied(); };
+    if (abilities_.HasAny()) {
+        auto page = std::make_unique<DevicePage>(driver_, abilities_, applied);
+        devicePage_ = page.get();
+        pages_.push_back(std::move(page));
+    }
+    FillPages();
+}
+
+void ParvexProvider::FillPages() {
+    ReadDevice(driver_, abilities_, GET_VAL, device_);
+    if (devicePage_) devicePage_->options = device_;
+}
+
+// The sheet applies its pages one after the other; together they are a set of options.
+void ParvexProvider::TakeWhenAllApplied() {
+    if (!std::ranges::all_of(pages_, &OptionDialog::IsApplied)) return;
+    if (devicePage_) {
+        device_ = devicePage_->options;
+        SetDevice(driver_, log_, device_);
+    }
+    for (const auto& page : pages_) page->AwaitApply();
+}
+
+LONG ParvexProvider::DialogShow() {
+    if (!driver_) return NoDriver;
+    if (!abilities_.HasAny()) return Done;
+    MakePages();
+    std::vector<OptionDialog*> dialogs;
+    for (const auto& page : pages_) dialogs.push_back(page.get());
+    RunSheet(parent_, ScannerName(), dialogs);
+    W32PagesRemoved();
+    return Done;
+}
+
+LONG ParvexProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {
+    if (!driver_) return NoDriver;
+    MakePages();
+    for (const auto& page : pages_) {
+        const PROPSHEETPAGE description = page->MakePage();
+        if (addPage) addPage(&description, context);
+    }
+    return Done;
+}
+
+LONG ParvexProvider::W32PagesRemoved() {
+    pages_.clear();
+    devicePage_ = nullptr;
+    return Done;
+}
+
+LONG ParvexProvider::SetParams() {
+    if (!driver_) return NoDriver;
+    FillPages();
+    for (const auto& page : pages_) page->Show();
+    return Done;
+}
+
+LONG ParvexProvider::WriteDialog(INT_PTR argument) {
+    log_.Write("SavePages");
+    if (!devicePage_) return NoPages;
+    OptionBlock* record = FindOptionBlock(argument);
+    if (!record) return BadRecord;
+    *record = {};
+    pagesBlock_.assign(blockBytes, 0);
+    MemorySection section(pagesBlock_, pagesBegin, pagesEnd, MemorySection::Search::WholeKeys);
+    for (const auto& page : pages_) {
+        page->Take();
+        page->VisitValues([&](const char* key, const LONG& value) { section.Write(key, value); });
+    }
+    if (!section.Store()) return NoBlock;
+    *record = {pagesBlock_.size(), pagesBlock_.data()};
+    return Done;
+}
+
+LONG ParvexProvider::ReadDialog(INT_PTR argument) {
+    const OptionBlock* record = FindOptionBlock(argument);
+    const std::span<char> block = record ? DataOf(*record) : std::span<char>();
+    if (block.empty()) return BadRecord;
+    if (!devicePage_) return NoPages;
+    const MemorySection section(block, pagesBegin, pagesEnd, MemorySection::Search::WholeKeys);
+    for (const auto& page : pages_) {
+        page->VisitValues([&](const char* key, LONG& value) { section.Read(key, value); });
+        page->Show();
+    }
+    return Done;
 }
 
 // --- Options as texts ---

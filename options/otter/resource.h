@@ -1,6 +1,41 @@
 // Numbers of dialogs, controls and texts.
 #pragma once
 
+enum Dialogs {
+    PAGE_DEVICE = 102,
+};
+
+enum DeviceControls {
+    INPUT_PANEL = 16031,
+    INPUT_MODE = 16014,
+    INPUT_SET = 16041,
+    DOUBLE_FEED_PANEL = 16034,
+    DOUBLE_FEED = 16015,
+    DOUBLE_FEED_SET = 16043,
+    THICKNESS_PANEL = 16032,
+    THICKNESS_BAR = 16022,
+    THICKNESS = 16017,
+    THICKNESS_SET = 16042,
+    LABEL_TIMEOUT = 16036,
+    TIMEOUT_BAR = 16023,
+    TIMEOUT = 16018,
+    WARN_LONG = 16035,
+    CROP_SHORT = 16143,
+    HANDLE_ERRORS = 16127,
+    SET_INDEX_MODE = 16126,
+    INDEX_MODE = 16125,
+    LABEL_BUFFER = 16147,
+    BUFFER_BAR = 16145,
+    BUFFER = 16146,
+    IMAGE_HEADER = 16121,
+    INTERLEAVED = 16124,
+    LABEL_TEST = 16123,
+    TEST = 16122,
+};
+
 enum Texts {
+    TEXT_DOUBLE_FEEDS = 5300,  // and the next three
+    TEXT_INPUTS = 5310,        // and the next two
+    TEXT_INDEX_MODE = 5608,
     TEXT_OTHER_VERSION = 5800,
 };

@@ -1,0 +1,54 @@
+// The pages of the scanner's set-up. Each works on a copy of the options; the provider takes it when the sheet is applied.
+#pragma once
+
+#include <functional>
+
+#include "options/otter/driver.h"
+#include "options/shared/dialog.h"
+#include "options/shared/number_box.h"
+
+class ParvexPage : public OptionDialog {
+  public:
+    ParvexPage(UINT number, std::function<void()> applied)
+        : OptionDialog(number), applied_(std::move(applied)) {}
+
+    // What the host can keep of a page while it's open, and give back.
+    using KeepValue = std::function<void(const char* key, LONG& value)>;
+    virtual void VisitValues(const KeepValue& visit) = 0;
+
+  protected:
+    bool OnApply() override {
+        applied_();
+        return true;
+    }
+
+  private:
+    const std::function<void()> applied_;
+};
+
+class DevicePage final : public ParvexPage {
+  public:
+    DevicePage(const Driver& driver, const DeviceAbilities& abilities, std::function<void()> applied);
+    void VisitValues(const KeepValue& visit) override;
+
+    DeviceOptions options;
+
+  private:
+    void OnOpen() override;
+    void OnShown() override;
+    void OnChange(int control) override;
+    void OnClick(int control) override;
+    bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
+    void CloseGaps();
+    void EnableChoices();
+
+    struct Number {
+        DeviceOption option;
+        int bar, field;
+        NumberBox box{};
+    };
+
+    const Driver& driver_;
+    const DeviceAbilities& abilities_;
+    std::array<Number, 3> numbers_;
+};
