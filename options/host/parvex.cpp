@@ -1,10 +1,14 @@
 // The driver of a Parvex scanner: otter shows its set-up and keeps it, the pages show what it's worth.
 #include <algorithm>
+#include <array>
+#include <cstdio>
 #include <stdexcept>
 
 #include "options/host/feeder.h"
 #include "options/host/host.h"
 #include "options/host/parvex_values.h"
+#include "options/shared/library_files.h"
+#include "platform/system/files.h"
 #include "platform/system/optional_library.h"
 
 namespace {
@@ -84,7 +88,7 @@ class Camera {
         filters.threshold = options.staticThreshold;
         filters.bright = 128;
         filters.contrast = options.dynamicThreshold ? options.dynamicThreshold : 128;
-        filters.noise_matrix = options.noiseRemoval ? options.noiseThreshold : 0;
+        filters.noise_matrix = static_cast<WORD>(options.noiseRemoval * options.noiseThreshold);
         filters.noise_kind = 1;
         return MakeBlackAndWhite(Grey(page), dotsPerInch, filters);
     }
@@ -116,6 +120,14 @@ class Camera {
     const LONG side_;
 };
 
+// Where the two differ there is no paper.
+sim::Picture FillBeside(sim::Picture onWhite, const sim::Picture& onBlack, DWORD colour) {
+    for (std::size_t place = 0; place < onWhite.data.size(); ++place)
+        if (onWhite.data[place] == 255 && onBlack.data[place] == 0)
+            onWhite.data[place] = static_cast<std::uint8_t>(colour >> 8 * (place % 3));
+    return onWhite;
+}
+
 std::vector<sim::Picture> PhotographSheet(const sim::Sheet& sheet) {
     constexpr int step = 32 * dot;  // rows of whole 32 bits
     constexpr int shortest = 11 * sim::unitsPerInch;
@@ -128,25 +140,63 @@ std::vector<sim::Picture> PhotographSheet(const sim::Sheet& sheet) {
         const auto deskew = Values().Get<DeskewOptions>(SD_DESKEW_OPTION, side);
         sim::Sheet seen = sheet;
         if (deskew.doDeskew) seen.skew = 0;
-        const sim::Picture page =
-            *TakePicture(seen, side == 1 ? sim::SheetSide::Front : sim::SheetSide::Back,
-                         {.xResolution = dotsPerInch,
-                          .yResolution = dotsPerInch,
-                          .width = sheet.width / step * step,
-                          .length = isCropped ? sheet.length : std::max(sheet.length, shortest),
-                          .kind = sim::ImageKind::Colour,
-                          .backing = deskew.fillColorGray});
+        const auto take = [&](std::uint8_t backing) {
+            return *TakePicture(seen, side == 1 ? sim::SheetSide::Front : sim::SheetSide::Back,
+                                {.xResolution = dotsPerInch,
+                                 .yResolution = dotsPerInch,
+                                 .width = sheet.width / step * step,
+                                 .length = isCropped ? sheet.length : std::max(sheet.length, shortest),
+                                 .kind = sim::ImageKind::Colour,
+                                 .backing = backing});
+        };
+        const sim::Picture page = take(deskew.fillColorGray);
         const Camera camera(side);
-        if (wanted & FrontColour) pages.push_back(camera.Colour(page));
+        if (wanted & FrontColour)
+            pages.push_back(camera.Colour(FillBeside(take(255), take(0), deskew.fillColor)));
         if (wanted & FrontGrey) pages.push_back(camera.Grey(page));
         if (wanted & FrontBlackAndWhite) pages.push_back(camera.BlackAndWhite(page));
     }
     return pages;
 }
 
+// Filters worth choosing: print in one colour goes, the rest stays.
+void WriteFilters() {
+    constexpr std::size_t header = 54, colours = 65536;
+    const std::string folder = JoinPath(HostFolder(), "FIL\\");
+    MakeSureDirectoryPathExists(folder.c_str());
+    const char* names[] = {"Without red", "Without green", "Without blue"};
+    for (std::size_t dropped = 0; dropped < std::size(names); ++dropped) {
+        std::string grey = std::string("DD") + std::string(header - 2, '\0'), colour = grey, low;
+        grey[10] = 1, colour[10] = 2;
+        for (std::size_t i = 0; i < colours; ++i) {
+            const Levels levels = {static_cast<int>((i >> 11) * 255 / 31),
+                                   static_cast<int>((i >> 5 & 63) * 255 / 63),
+                                   static_cast<int>((i & 31) * 255 / 31)};
+            const int others = std::max(levels[(dropped + 1) % 3], levels[(dropped + 2) % 3]);
+            constexpr int clearly = 40;
+            const std::size_t kept = levels[dropped] > others + clearly ? colours - 1 : i;
+            grey += static_cast<char>(levels[dropped]);
+            colour += static_cast<char>(kept >> 8);
+            low += static_cast<char>(kept);
+        }
+        const std::string end(2, '\0');
+        WriteWholeFile(folder + names[dropped] + " (gray).DD", grey + end);
+        WriteWholeFile(folder + names[dropped] + ".DD", colour + low + end);
+    }
+}
+
+// What can't be seen on the pages.
+void TellFeeder() {
+    std::printf("The feeder is set to paper thickness %d and waits %d s for paper.\n",
+                Values().Get(SD_FEEDERADJUST), Values().Get(SD_IGNORE_PAPERSTATUS_TIMEOUT));
+    if (Values().PanelMode(SD_ENDORSER_ONOFF) == PanelDecides)
+        std::printf("Sheets are printed on by index mode %d.\n", Values().Get(SD_IA_RECALL_MODE));
+}
+
 }  // namespace
 
 void RunParvex(const HostOptions& options) {
+    WriteFilters();
     const OptionalLibrary otter("otter.dll", {"InitOptDll", "ExtOpt"});
     if (!otter) throw std::runtime_error("otter.dll isn't there.");
     ParvexInfo info{.driver = &driver, .board = &board, .scanner = &scanner};
@@ -161,6 +211,7 @@ void RunParvex(const HostOptions& options) {
     if (options.showsSetup) ask({.function = DPE_FUNC_DIALOGSHOW, .language = 9});
     ask({.function = DPE_FUNC_WRITEPROFILE});
 
+    TellFeeder();
     Feeder feeder({.detectsDoubleFeed = Values().Get(SD_ULTRASONIC) != DoubleFeedOff,
                    .checksLength = Values().Get(SD_LENGTHCONTROL) != 0,
                    .isByHand = Values().Get(SD_INPUTMODE) == InputManual},

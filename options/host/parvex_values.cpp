@@ -67,6 +67,13 @@ ParvexValues::ParvexValues() {
         AddTable(SD_THRESHOLD_OPTION, side, BytesOf(ThresholdOptions{.staticThreshold = 128}));
         AddTable(SD_DESKEW_OPTION, side,
                  BytesOf(DeskewOptions{.minimumBorders = 2, .fillColor = 0xFFFFFF, .fillColorGray = 255}));
+        entries_[{SD_THRESHOLD_OPTION, side}].largest = BytesOf(ThresholdOptions{.staticThreshold = 255,
+                                                                                 .useBackTracker = 1,
+                                                                                 .dynamicThreshold = 255,
+                                                                                 .noiseRemoval = 3,
+                                                                                 .noiseThreshold = 20});
+        entries_[{SD_DESKEW_OPTION, side}].largest =
+            BytesOf(DeskewOptions{.doDeskew = 1, .fillColor = 0xFFFFFF, .fillColorGray = 255});
         AddTable(SD_KFACTOR, side, BytesOf(KFactors{.red = 77, .green = 150, .blue = 28}), SD_USE_KFACTOR);
         AddTable(SD_GRAYFILTER, side, MakeGreyFilter(), SD_USE_GRAYFILTER);
         AddTable(SD_COLORFILTER, side, MakeColourFilter(), SD_USE_COLORFILTER);

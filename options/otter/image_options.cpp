@@ -41,7 +41,12 @@ void ImageOptions::Exchange(const Driver& driver, ParvexOperation operation, ebv
     constexpr DWORD exchangeLines = 4;
     const bool isSent = operation == SET_VAL;
     log.Write(exchangeLines, "---------- Start Driver Exchange %s", {NameOf(operation)});
-    if (isSent) Normalize();
+    if (isSent) {
+        Normalize();
+        for (const LONG side : {1, 2})  // it decides which images there can be
+            driver.Exchange(SD_CAMERA_MODE, side, operation,
+                            &sides[static_cast<std::size_t>(side) - 1].cameraMode);
+    }
     LONG result = driver.Exchange(SD_COLORMODE, 0, operation, &images);
     log.Write(exchangeLines, "%-29s %ld  0x%08X <%ld>",
               {NameOf(SD_COLORMODE), LONG{operation}, images, result});
@@ -114,9 +119,7 @@ BYTE* FieldOf(SideOptions& side, BYTE KFactors::*field) {
 
 struct SideName {
     const char* name;
-    std::variant<LONG SideOptions::*, std::string SideOptions::*, BYTE DeskewOptions::*,
-                 WORD DeskewOptions::*, DWORD DeskewOptions::*, BYTE ThresholdOptions::*, BYTE KFactors::*>
-        field;
+    SideField field;
     LONG SideOptions::*needs = nullptr;  // its largest value is above 0
 };
 constexpr SideName sideNames[] = {
@@ -163,27 +166,74 @@ constexpr SideName sideNames[] = {
 
 }  // namespace
 
+SideValue FindValue(SideOptions& side, const SideField& field) {
+    return std::visit([&](const auto place) -> SideValue { return FieldOf(side, place); }, field);
+}
+
+LONG GetNumber(const SideValue& value) {
+    return std::visit(
+        [](const auto* place) {
+            if constexpr (std::is_same_v<decltype(place), const std::string*>)
+                return LONG{0};
+            else
+                return static_cast<LONG>(*place);
+        },
+        value);
+}
+
+void SetNumber(const SideValue& value, LONG number) {
+    std::visit(
+        [&](auto* place) {
+            if constexpr (!std::is_same_v<decltype(place), std::string*>)
+                *place = static_cast<std::remove_reference_t<decltype(*place)>>(number);
+        },
+        value);
+}
+
 void VisitSide(SideOptions& side, const SideOptions* largest, const VisitSideValue& visit) {
     for (const SideName& row : sideNames) {
         if (largest && row.needs && largest->*row.needs <= 0) continue;
-        std::visit([&](const auto field) { visit(row.name, FieldOf(side, field)); }, row.field);
+        visit(row.name, FindValue(side, row.field));
     }
 }
 
 // --- Filters ---
 
+namespace {
+
+constexpr std::size_t filterHeader = 54, filterFooter = 2, filterColours = 65536;
+
+bool IsFilter(const std::string& file, FilterKind kind) {
+    constexpr std::size_t kindPlace = 10;
+    const std::size_t planes = kind == ColourFilter ? 2 : 1;
+    return file.starts_with("DD") && file.size() == filterHeader + planes * filterColours + filterFooter &&
+           file[kindPlace] == static_cast<char>(kind);
+}
+
+}  // namespace
+
+std::vector<std::string> ListFilters(const std::string& folder, FilterKind kind) {
+    std::vector<std::string> names;
+    WIN32_FIND_DATA found;
+    const HANDLE search = FindFirstFile(JoinPath(folder, "*.DD").c_str(), &found);
+    if (search == INVALID_HANDLE_VALUE) return names;
+    do {
+        const std::string name = found.cFileName;
+        if (IsFilter(ReadWholeFile(JoinPath(folder, name)).value_or(""), kind))
+            names.push_back(WithExtension(name, ""));
+    } while (FindNextFile(search, &found));
+    FindClose(search);
+    return names;
+}
+
 bool ReadFilter(const std::string& folder, const std::string& name, FilterKind kind, SideOptions& side) {
-    constexpr std::size_t header = 54, footer = 2, kindPlace = 10, colours = 65536;
     if (name.empty()) return false;
     const std::string file = ReadWholeFile(WithExtension(JoinPath(folder, name), ".DD")).value_or("");
-    const std::size_t planes = kind == ColourFilter ? 2 : 1;
-    if (!file.starts_with("DD") || file.size() != header + planes * colours + footer ||
-        file[kindPlace] != static_cast<char>(kind))
-        return false;
-    const auto byte = [&](std::size_t place) { return static_cast<BYTE>(file[header + place]); };
-    for (std::size_t i = 0; i < colours; ++i) {
+    if (!IsFilter(file, kind)) return false;
+    const auto byte = [&](std::size_t place) { return static_cast<BYTE>(file[filterHeader + place]); };
+    for (std::size_t i = 0; i < filterColours; ++i) {
         if (kind == ColourFilter) {
-            side.colourFilter[i] = static_cast<WORD>(byte(i) << 8 | byte(colours + i));
+            side.colourFilter[i] = static_cast<WORD>(byte(i) << 8 | byte(filterColours + i));
         } else {
             side.greyFilter[i] = byte(i);
         }

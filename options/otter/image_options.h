@@ -2,8 +2,8 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <variant>
+#include <vector>
 
 #include "options/otter/driver.h"
 #include "options/otter/gamma.h"
@@ -41,9 +41,18 @@ struct ImageOptions {
     void Normalize();
 };
 
+// --- One value of a side ---
+
+using SideField =
+    std::variant<LONG SideOptions::*, std::string SideOptions::*, BYTE DeskewOptions::*,
+                 WORD DeskewOptions::*, DWORD DeskewOptions::*, BYTE ThresholdOptions::*, BYTE KFactors::*>;
+using SideValue = std::variant<LONG*, DWORD*, WORD*, BYTE*, std::string*>;
+SideValue FindValue(SideOptions& side, const SideField& field);
+LONG GetNumber(const SideValue& value);  // 0 for texts
+void SetNumber(const SideValue& value, LONG number);
+
 // --- Names in stores ---
 
-using SideValue = std::variant<LONG*, DWORD*, WORD*, BYTE*, std::string*>;
 using VisitSideValue = std::function<void(const char* name, SideValue value)>;
 // In the order of stores. With `largest` only those that the scanner has.
 void VisitSide(SideOptions& side, const SideOptions* largest, const VisitSideValue& visit);
@@ -51,5 +60,6 @@ void VisitSide(SideOptions& side, const SideOptions* largest, const VisitSideVal
 // --- Filters: files with what becomes of each colour ---
 
 enum FilterKind : BYTE { GreyFilter = 1, ColourFilter = 2 };
+std::vector<std::string> ListFilters(const std::string& folder, FilterKind kind);
 // False when there is no such filter in the folder.
 bool ReadFilter(const std::string& folder, const std::string& name, FilterKind kind, SideOptions& side);

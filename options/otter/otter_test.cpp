@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <cstring>
+
 #include "options/host/parvex_values.h"
 #include "options/otter/gamma.h"
 #include "options/otter/resource.h"
@@ -39,6 +41,8 @@ class Otter : public testing::Test {
         values = &values_;
         ParvexInfo info{.driver = &driver_, .board = &board_, .scanner = &scanner_};
         ParvexFunctions functions{.exchange = [](LONG value, LONG side, LONG operation, void* data) {
+            if (value == SD_DESKEW_OPTION && operation == GET_MAX)
+                return std::memset(data, 0xFF, sizeof(DeskewOptions)), 0;
             return values->Exchange(value, side, operation, data);
         }};
         FindExport<InitOptDllFunction>(module_, "InitOptDll")(&info, nullptr, &functions);
@@ -191,6 +195,96 @@ TEST_F(Otter, TakesWhatTheUserSets) {
         Click(sheet, IDCANCEL);
     });
     EXPECT_EQ(values_.Get(SD_INPUTMODE), InputManual);
+}
+
+// Double clicks the line that begins so.
+void Open(HWND page, const std::string& text) {
+    const HWND tree = GetDlgItem(page, IMAGE_TREE);
+    std::vector<HTREEITEM> items = {static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, TVGN_ROOT, 0))};
+    while (!items.empty()) {
+        const HTREEITEM item = items.back();
+        items.pop_back();
+        if (!item) continue;
+        char found[200] = {};
+        TVITEM line;
+        line.mask = TVIF_TEXT;
+        line.hItem = item;
+        line.pszText = found;
+        line.cchTextMax = sizeof(found);
+        SendMessage(tree, TVM_GETITEM, 0, reinterpret_cast<LPARAM>(&line));
+        if (std::string(found).starts_with(text)) {
+            SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, item);
+            NMHDR event{tree, IMAGE_TREE, NM_DBLCLK};
+            SendMessage(page, WM_NOTIFY, IMAGE_TREE, reinterpret_cast<LPARAM>(&event));
+            return;
+        }
+        for (const WPARAM next : {TVGN_NEXT, TVGN_CHILD})
+            items.push_back(static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, next, item)));
+    }
+    ADD_FAILURE() << text << " isn't there";
+}
+
+void ChooseInPopup(HWND popup, int line) {
+    SendDlgItemMessage(popup, POPUP_LIST, CB_SETCURSEL, static_cast<WPARAM>(line), 0);
+    SendMessage(popup, WM_COMMAND, POPUP_LIST | CBN_SELENDOK << 16, GetDlgItem(popup, POPUP_LIST));
+}
+
+TEST_F(Otter, TakesWhatIsSetInTheTree) {
+    std::string filter(54 + 65536 + 2, '\x40');
+    filter.replace(0, 2, "DD"), filter[10] = 1;
+    WriteWholeFile("C:\\Kvt\\FIL\\Dark.DD", filter);
+    Begin();
+    user_.onDialog([&](HWND sheet) {
+        const HWND page = ShowPage(sheet, 1);
+        const auto choose = [&](const char* line, int choice) {
+            user_.onDialog([=](HWND popup) {
+                EXPECT_THAT(LookAt(popup, "choice"), testing::IsEmpty());
+                ChooseInPopup(popup, choice);
+            });
+            Open(page, line);
+        };
+        const auto type = [&](const char* line, const char* number) {
+            user_.onDialog([=](HWND popup) {
+                EXPECT_THAT(LookAt(popup, "number"), testing::IsEmpty());
+                TypeOver(popup, POPUP_FIELD, number);
+                Click(popup, IDOK);
+            });
+            Open(page, line);
+        };
+        choose("Get Gray Images", 1);
+        choose("Use filter for gray", 1);
+        choose("Gray Filter", 1);
+        Choose(page, IMAGE_VIEW, 1);  // both sides
+        type("Static Threshold", "120");
+        choose("Use KFactors", 1);
+        type("Factor for red", "50");
+        user_.chooseColor(0x112233);
+        Open(page, "Fill color for deskewed color");
+        user_.onDialog([](HWND dialog) {
+            EXPECT_THAT(LookAt(dialog, "ratio"), testing::IsEmpty());
+            Click(dialog, RATIO_CHECK);
+            Click(dialog, RATIO_LETTER);
+            Click(dialog, IDOK);
+        });
+        Open(page, "Maximum Ratio");
+        LookAt(sheet, "tree");
+        Choose(ShowPage(sheet, 1), IMAGE_VIEW, 0);
+        choose("Camera Mode", 1);  // the front's: no more colours
+        Click(sheet, IDOK);
+    });
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
+    EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), FrontBlackAndWhite | FrontGrey);
+    EXPECT_EQ(values_.Table(SD_GRAYFILTER, 1)[7], 0x40);
+    EXPECT_EQ(values_.Get(SD_USE_GRAYFILTER, 2), 0);
+    for (const LONG side : {1, 2}) {
+        EXPECT_EQ(values_.Get<ThresholdOptions>(SD_THRESHOLD_OPTION, side).staticThreshold, 120);
+        EXPECT_EQ(values_.Get<KFactors>(SD_KFACTOR, side).red, 128);
+        const auto deskew = values_.Get<DeskewOptions>(SD_DESKEW_OPTION, side);
+        EXPECT_EQ(deskew.fillColor, 0x112233U);
+        EXPECT_EQ(deskew.maxRatio, 142);
+        EXPECT_EQ(deskew.minRatio, 116);
+    }
+    EXPECT_EQ(values_.Complaints(), 0);
 }
 
 TEST(Gamma, ComputesItsTables) {

@@ -126,6 +126,7 @@ void ParvexProvider::FindWhatScannerCan() {
     constexpr DWORD abilityLines = 0x100000;
     abilities_ = FindAbilities(driver_);
     ReadDevice(driver_, abilities_, GET_VAL, device_);
+    smallest_.Exchange(driver_, GET_MIN, log_);
     largest_.Exchange(driver_, GET_MAX, log_);
     usual_.Exchange(driver_, GET_DEFAULT, log_);
     images_.Exchange(driver_, GET_VAL, log_);
@@ -140,21 +141,26 @@ void ParvexProvider::FindWhatScannerCan() {
 
 // --- Pages ---
 
+template <typename Page, typename... Arguments>
+Page* ParvexProvider::AddPage(Arguments&&... arguments) {
+    auto page =
+        std::make_unique<Page>(std::forward<Arguments>(arguments)..., [this] { TakeWhenAllApplied(); });
+    return static_cast<Page*>(pages_.emplace_back(std::move(page)).get());
+}
+
 void ParvexProvider::MakePages() {
-    pages_.clear();
-    devicePage_ = nullptr;
-    const auto applied = [this] { TakeWhenAllApplied(); };
-    if (abilities_.HasAny()) {
-        auto page = std::make_unique<DevicePage>(driver_, abilities_, applied);
-        devicePage_ = page.get();
-        pages_.push_back(std::move(page));
-    }
+    W32PagesRemoved();
+    if (abilities_.HasAny()) devicePage_ = AddPage<DevicePage>(driver_, abilities_);
+    imagePage_ = AddPage<ImagePage>(
+        ImagePage::Scanner{smallest_, largest_, usual_, scanner_.hasBack != 0, filterFolder_});
     FillPages();
 }
 
 void ParvexProvider::FillPages() {
     ReadDevice(driver_, abilities_, GET_VAL, device_);
+    images_.Exchange(driver_, GET_VAL, log_);
     if (devicePage_) devicePage_->options = device_;
+    if (imagePage_) imagePage_->options = images_;
 }
 
 // The sheet applies its pages one after the other; together they are a set of options.
@@ -164,6 +170,8 @@ void ParvexProvider::TakeWhenAllApplied() {
         device_ = devicePage_->options;
         SetDevice(driver_, log_, device_);
     }
+    images_ = imagePage_->options;
+    images_.Exchange(driver_, SET_VAL, log_);
     for (const auto& page : pages_) page->AwaitApply();
 }
 
@@ -191,6 +199,7 @@ LONG ParvexProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {
 LONG ParvexProvider::W32PagesRemoved() {
     pages_.clear();
     devicePage_ = nullptr;
+    imagePage_ = nullptr;
     return Done;
 }
 
@@ -250,14 +259,8 @@ void ParvexProvider::Write(const WriteText& write) {
     write(imagesKey, std::to_string(images_.images));
     for (std::size_t side = 0; side < Sides(); ++side) {
         VisitSide(images_.sides[side], nullptr, [&](const char* name, SideValue value) {
-            const std::string key = std::string(sidePrefixes[side]) + name;
-            if (const auto* text = std::get_if<std::string*>(&value)) return write(key, **text);
-            std::visit(
-                [&](const auto* number) {
-                    if constexpr (!std::is_same_v<decltype(number), const std::string*>)
-                        write(key, std::to_string(*number));
-                },
-                value);
+            const auto* const* text = std::get_if<std::string*>(&value);
+            write(std::string(sidePrefixes[side]) + name, text ? **text : std::to_string(GetNumber(value)));
         });
     }
     if (storesGamma_) {
@@ -436,6 +439,10 @@ LONG ParvexProvider::ChkColVector(INT_PTR argument) {
     if (!driver_.Exchange(SD_COLORMODE, 0, TEST_VAL, &images)) vector->images = images;
     images_.images = vector->images;
     driver_.Exchange(SD_COLORMODE, 0, SET_VAL, &images_.images);
+    if (imagePage_) {
+        imagePage_->options.images = images_.images;
+        imagePage_->Show();
+    }
     return Done;
 }
 

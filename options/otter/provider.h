@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "options/otter/image_options.h"
+#include "options/otter/image_page.h"
 #include "options/otter/pages.h"
 #include "options/shared/ext_opt.h"
 
@@ -50,6 +50,8 @@ class ParvexProvider final : public OptionProvider {
     std::string ScannerName() const;
 
     // --- Pages ---
+    template <typename Page, typename... Arguments>
+    Page* AddPage(Arguments&&... arguments);
     void MakePages();
     void FillPages();
     void TakeWhenAllApplied();
@@ -69,10 +71,11 @@ class ParvexProvider final : public OptionProvider {
     ParvexScanner scanner_;
     DeviceAbilities abilities_;
     DeviceOptions device_;
-    ImageOptions images_, largest_, usual_;  // usual: the scanner's own defaults
+    ImageOptions images_, smallest_, largest_, usual_;  // usual: the scanner's own defaults
     GammaConfiguration gamma_;
     std::vector<std::unique_ptr<ParvexPage>> pages_;
-    DevicePage* devicePage_ = nullptr;
+    DevicePage* devicePage_ = nullptr;  // one of them, as the next
+    ImagePage* imagePage_ = nullptr;
     std::vector<char> block_, pagesBlock_;
     LONG language_ = -1;
 };

@@ -3,6 +3,10 @@
 
 enum Dialogs {
     PAGE_DEVICE = 102,
+    PAGE_IMAGE = 104,
+    POPUP_CHOICE = 1012,
+    POPUP_NUMBER = 1028,
+    DIALOG_RATIO = 1013,
 };
 
 enum DeviceControls {
@@ -33,9 +37,49 @@ enum DeviceControls {
     TEST = 16122,
 };
 
+enum ImageControls {
+    IMAGE_VIEW = 16121,
+    IMAGE_TREE = 16041,
+    IMAGE_DEFAULT = 16122,
+};
+
+enum PopupControls {
+    POPUP_LIST = 16119,
+    POPUP_BAR = 16119,
+    POPUP_FIELD = 16120,
+};
+
+enum RatioControls {
+    RATIO_CHECK = 16122,
+    LABEL_LARGEST = 16131,
+    RATIO_LARGEST_BAR = 16133,
+    RATIO_LARGEST = 16127,
+    LABEL_SMALLEST = 16132,
+    RATIO_SMALLEST_BAR = 16134,
+    RATIO_SMALLEST = 16129,
+    RATIO_DIN = 16137,
+    RATIO_LETTER = 16139,
+    RATIO_LEGAL = 16138,
+};
+
 enum Texts {
+    TEXT_YES = 5010,
+    TEXT_NO = 5011,
+    TEXT_OFF = 5013,
+    TEXT_COLOUR_CAMERA = 5020,
+    TEXT_GREY_CAMERA = 5021,
+    TEXT_NONE = 5028,
+    TEXT_IMAGE = 5110,
+    TEXT_FRONT = 5111,
+    TEXT_BACK = 5112,
     TEXT_DOUBLE_FEEDS = 5300,  // and the next three
     TEXT_INPUTS = 5310,        // and the next two
+    TEXT_DESKEW_MODES = 5320,  // and the next two
+    TEXT_BORDERS = 5345,       // and the next two
+    TEXT_NO_FILTER = 5350,
+    TEXT_SPECKS = 5360,  // and the next three
+    TEXT_EACH_SIDE = 5410,
+    TEXT_BOTH_SIDES = 5411,
     TEXT_INDEX_MODE = 5608,
     TEXT_OTHER_VERSION = 5800,
 };

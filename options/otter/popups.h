@@ -1,0 +1,22 @@
+// Small windows that lie over a line of the image page and change its value. They answer nothing when the user leaves them
+// with Escape.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/types.h"
+
+struct PopupPlace {
+    HWND owner;
+    POINT corner;  // on the screen
+};
+
+std::optional<LONG> ChooseLine(const PopupPlace& place, const std::vector<std::string>& lines, LONG line);
+std::optional<LONG> ChooseNumber(const PopupPlace& place, LONG smallest, LONG largest, LONG number);
+
+struct SideRatios {  // of the long side to the short one, in hundredths; 0: not checked
+    LONG largest = 0, smallest = 0;
+};
+std::optional<SideRatios> ChooseRatios(HWND owner, SideRatios ratios);
