@@ -287,6 +287,49 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
     EXPECT_EQ(values_.Complaints(), 0);
 }
 
+TEST_F(Otter, ChangesGammaTables) {
+    Begin();
+    MakeSureDirectoryPathExists("C:\\Kvt\\GTC\\");
+    user_.onDialog([&](HWND sheet) {
+        const HWND page = ShowPage(sheet, 2);
+        EXPECT_FALSE(IsWindowEnabled(GetDlgItem(page, GAMMA_EDIT)));
+        Click(page, USE_ON_FRONT);
+        const auto edit = [&](const std::function<void(HWND editor)>& act) {
+            user_.onDialog([=](HWND editor) {
+                act(editor);
+                Click(editor, IDOK);
+            });
+            Click(page, GAMMA_EDIT);
+        };
+        edit([&](HWND editor) {
+            const HWND front = ShowPage(editor, 0);
+            Choose(front, GAMMA_MODE, 2);
+            if (!SendDlgItemMessage(front, SPLIT_COLOURS, BM_GETCHECK, 0, 0)) Click(front, SPLIT_COLOURS);
+            TypeOver(front, RED, "2.20");
+            TypeOver(front, BLUE, "0.50");
+            EXPECT_THAT(LookAt(editor, "editor"), testing::IsEmpty());
+            user_.chooseFile("C:\\Kvt\\GTC\\Red.GTC", 7);
+            Click(editor, GAMMA_EXPORT);
+            Choose(ShowPage(editor, 0), GAMMA_MODE, 1);
+            user_.chooseFile("C:\\Kvt\\GTC\\Red.GTC");
+            Click(editor, GAMMA_IMPORT);
+            user_.chooseFile("C:\\Kvt\\KVT.INI");
+            WritePrivateProfileString("otter", "x", "1", "C:\\Kvt\\KVT.INI");
+            Click(editor, GAMMA_IMPORT);  // that's told
+        });
+        EXPECT_THAT(LookAt(sheet, "gamma"), testing::IsEmpty());
+        Click(sheet, IDOK);
+    });
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
+    EXPECT_EQ(user_.messages().size(), 1U);
+    EXPECT_EQ(values_.Get(SD_USE_GAMMATABLE_COLOR, 1), 1);
+    EXPECT_EQ(values_.Get(SD_USE_GAMMATABLE_COLOR, 2), 0);
+    const std::vector<BYTE>& tones = values_.Table(SD_GAMMATABLE_COLOR, 1);
+    EXPECT_EQ(tones[512 + 127], 185) << "red, from the file";
+    EXPECT_EQ(tones[127], 128) << "blue, inverted";
+    EXPECT_EQ(values_.Complaints(), 0);
+}
+
 TEST(Gamma, ComputesItsTables) {
     GammaTable table;
     EXPECT_TRUE(table.ComputeFunction(2.2, 0, 1));

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
-#include <cstring>
+#include <ctime>
 
 #include "options/otter/resource.h"
 #include "options/shared/languages.h"
@@ -11,6 +11,7 @@
 #include "options/shared/stored_block.h"
 #include "platform/system/debug.h"
 #include "platform/system/files.h"
+#include "platform/system/machine.h"
 #include "platform/system/memory.h"
 #include "platform/system/version.h"
 
@@ -153,7 +154,27 @@ void ParvexProvider::MakePages() {
     if (abilities_.HasAny()) devicePage_ = AddPage<DevicePage>(driver_, abilities_);
     imagePage_ = AddPage<ImagePage>(
         ImagePage::Scanner{smallest_, largest_, usual_, scanner_.hasBack != 0, filterFolder_});
+    if (HasGamma()) gammaPage_ = AddPage<GammaPage>(scanner_.hasBack != 0);
     FillPages();
+}
+
+bool ParvexProvider::HasGamma() const {
+    const auto has = [](const SideOptions& side) {
+        return side.usesColourGamma > 0 || side.usesGreyGamma > 0;
+    };
+    return board_.level == 'D' && std::ranges::any_of(largest_.sides, has);
+}
+
+// Who has made it and when, until somebody writes more.
+void ParvexProvider::DescribeGamma() {
+    if (!gamma_.description.empty()) return;
+    char user[256] = {}, computer[256] = {}, time[100] = {};
+    DWORD userSize = sizeof(user), computerSize = sizeof(computer);
+    GetUserName(user, &userSize);
+    GetComputerName(computer, &computerSize);
+    const std::time_t now = std::time(nullptr);
+    std::strftime(time, sizeof(time), Text(TEXT_TIME_FORMAT).c_str(), std::localtime(&now));
+    gamma_.description = Text(TEXT_DESCRIPTION, {ScannerName(), time, user, computer});
 }
 
 void ParvexProvider::FillPages() {
@@ -161,6 +182,12 @@ void ParvexProvider::FillPages() {
     images_.Exchange(driver_, GET_VAL, log_);
     if (devicePage_) devicePage_->options = device_;
     if (imagePage_) imagePage_->options = images_;
+    if (!gammaPage_) return;
+    images_.GiveGamma(gamma_);
+    DescribeGamma();
+    gammaPage_->gamma = gamma_;
+    for (std::size_t i = 0; i < images_.sides.size(); ++i)
+        gammaPage_->uses[i] = images_.sides[i].usesColourGamma || images_.sides[i].usesGreyGamma;
 }
 
 // The sheet applies its pages one after the other; together they are a set of options.
@@ -171,6 +198,15 @@ void ParvexProvider::TakeWhenAllApplied() {
         SetDevice(driver_, log_, device_);
     }
     images_ = imagePage_->options;
+    if (gammaPage_) {
+        gamma_ = gammaPage_->gamma;
+        images_.TakeGamma(gamma_);
+        for (std::size_t i = 0; i < images_.sides.size(); ++i) {
+            images_.sides[i].usesColourGamma =
+                std::min(gammaPage_->uses[i], largest_.sides[i].usesColourGamma);
+            images_.sides[i].usesGreyGamma = std::min(gammaPage_->uses[i], largest_.sides[i].usesGreyGamma);
+        }
+    }
     images_.Exchange(driver_, SET_VAL, log_);
     for (const auto& page : pages_) page->AwaitApply();
 }
@@ -200,6 +236,7 @@ LONG ParvexProvider::W32PagesRemoved() {
     pages_.clear();
     devicePage_ = nullptr;
     imagePage_ = nullptr;
+    gammaPage_ = nullptr;
     return Done;
 }
 

@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "options/otter/gamma_page.h"
 #include "options/otter/image_page.h"
 #include "options/otter/pages.h"
 #include "options/shared/ext_opt.h"
@@ -54,6 +55,8 @@ class ParvexProvider final : public OptionProvider {
     Page* AddPage(Arguments&&... arguments);
     void MakePages();
     void FillPages();
+    bool HasGamma() const;
+    void DescribeGamma();
     void TakeWhenAllApplied();
 
     // --- Stores ---
@@ -76,6 +79,7 @@ class ParvexProvider final : public OptionProvider {
     std::vector<std::unique_ptr<ParvexPage>> pages_;
     DevicePage* devicePage_ = nullptr;  // one of them, as the next
     ImagePage* imagePage_ = nullptr;
+    GammaPage* gammaPage_ = nullptr;
     std::vector<char> block_, pagesBlock_;
     LONG language_ = -1;
 };

@@ -1,0 +1,22 @@
+// Which sides have gamma tables, and what they look like.
+#pragma once
+
+#include "options/otter/gamma.h"
+#include "options/otter/pages.h"
+
+class GammaPage final : public ParvexPage {
+  public:
+    GammaPage(bool hasBack, std::function<void()> applied);
+    void VisitValues(const KeepValue&) override {}  // the host keeps none of it
+
+    GammaConfiguration gamma;
+    std::array<LONG, 2> uses{};  // front, back
+
+  private:
+    void OnShown() override;
+    void OnChange(int control) override;
+    void OnClick(int control) override;
+    bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
+
+    const bool hasBack_;
+};
