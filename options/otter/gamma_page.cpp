@@ -1,5 +1,7 @@
 #include "options/otter/gamma_page.h"
 
+#include <algorithm>
+
 #include "options/otter/curves.h"
 #include "options/otter/gamma_editor.h"
 #include "options/otter/resource.h"
@@ -23,7 +25,9 @@ void GammaPage::OnShown() {
         }
     };
     const bool isSame = !hasBack_ || gamma.sides[0].sourceType == gamma.sides[1].sourceType;
-    SetText(GAMMA_TEXT, isSame ? textOf(gamma.sides[0].sourceType) : Text(TEXT_DIFFERENT));
+    std::string text = isSame ? textOf(gamma.sides[0].sourceType) : Text(TEXT_DIFFERENT);
+    std::ranges::replace(text, '|', '\n');
+    SetText(GAMMA_TEXT, text);
     for (const int control : {GAMMA_TEXT, GAMMA_EDIT}) Enable(control, uses[0] || uses[1]);
     for (const int control : {CURVES_FRONT, CURVES_BACK}) InvalidateRect(Item(control), nullptr, FALSE);
 }
