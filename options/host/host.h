@@ -14,7 +14,8 @@ struct HostOptions {
     std::string paper = "letter, letter, patch:2, form, photo, letter";
     int doubleFeed = 0;  // the sheet that takes the next one along
     bool showsSetup = true;
-    bool failsOnce = false;  // the first thing that the scanner does with itself
+    bool showsState = false;  // in place of scanning
+    bool failsOnce = false;   // the first thing that the scanner does with itself
 };
 
 // A driver for one option library: shows its set-up, then scans.

@@ -17,10 +17,14 @@ constexpr char helpText[] = R"text(Scans sample paper by what an option library 
 
   --folder FOLDER  where the pages go (otherwise the current folder)
   --paper STACK    what lies in the feeder, such as "letter*2, patch:2, photo"
-  --double NUMBER  this sheet takes the next one along
-  --fail-once      the first cleaning or calibration fails
   --no-setup       scans at once; without a screen it does so anyway
   --help           this text
+
+With ferret also:
+
+  --double NUMBER  this sheet takes the next one along
+  --fail-once      the first cleaning or calibration fails
+  --state          tells what is set instead of scanning
 )text";
 
 constexpr OptionHost hosts[] = {{"ferret", &RunVelmor}, {"marten", &RunIndexing}, {"otter", &RunParvex}};
@@ -42,6 +46,9 @@ HostOptions ReadOptions(const std::vector<std::string>& arguments) {
                 (option == "--folder" ? options.folder : options.paper) = value;
             }
         } else if (option == "--no-setup") {
+            options.showsSetup = false;
+        } else if (option == "--state") {
+            options.showsState = true;
             options.showsSetup = false;
         } else if (option == "--fail-once") {
             options.failsOnce = true;

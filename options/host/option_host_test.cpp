@@ -143,6 +143,7 @@ TEST(OptionHost, ScansByWhatFerretHasSetUp) {
     EXPECT_THAT(Type(twoAtOnce), HasSubstr("Sheet 2 isn't alone"));
     set("opt_D_DFMode_B", "4");
     EXPECT_THAT(Type(twoAtOnce), HasSubstr("4 pages scanned.\n"));
+    EXPECT_THAT(Type("ferret --state"), HasSubstr("  F_Threshold  60\n"));
 }
 
 // The driver's own pages and those of ferret are one set-up.

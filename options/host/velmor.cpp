@@ -208,6 +208,10 @@ void ShowSheet(const char* title, const std::vector<PROPSHEETPAGE>& pages) {
     PropertySheet(&sheet);
 }
 
+void PrintState(INT_PTR, LONG level, const char* line) {
+    std::printf("%*s%s\n", static_cast<int>(2 * level), "", line);
+}
+
 }  // namespace
 
 void RunVelmor(const HostOptions& options) {
@@ -242,6 +246,11 @@ void RunVelmor(const HostOptions& options) {
         throw std::runtime_error("ferret.dll doesn't know this scanner.");
     ask({.function = DPE_FUNC_READPROFILE});
     counters = ReadCounters(ReadParameters(index.parameters));
+    if (options.showsState) {
+        const OptionReport report{.line = &PrintState};
+        ask({.function = DPE_FUNC_DIAG_STAT, .argument = reinterpret_cast<INT_PTR>(&report)});
+        return;
+    }
     if (options.showsSetup) {
         MainPage page([&](const MainPage& applied) { TakeTones(applied, front, back); });
         ShowTones(front, back, page);
