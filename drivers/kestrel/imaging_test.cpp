@@ -372,7 +372,8 @@ TEST(RureZev, ALibraryThatIsMissingOrFailsEndsTheScan) {
 
 TEST_F(HostPages, ThePageIsShownWhereItsAreaIsChosen) {
     scanner->PutPaper("form*2");
-    constexpr int scanArea = 1320, previewScan = 1203, page = 1220;
+    constexpr int scanArea = 1320, previewScan = 1203, page = 1220, imprint = 1411;
+    host->Set(imprint, "%");
     const auto inner = [](HWND dialog, int id) { return GetWindow(GetDlgItem(dialog, id), GW_CHILD); };
     std::uintmax_t empty = 0, scanned = 0;  // sizes of the pictures
     const auto look = [&](HWND dialog) {
@@ -394,6 +395,9 @@ TEST_F(HostPages, ThePageIsShownWhereItsAreaIsChosen) {
     host->driver.Send(message::ShowSetupDialog);
     EXPECT_EQ(scanner->SheetsLeft(), 1u);
     EXPECT_GT(scanned, empty + 1000);
+    EXPECT_THAT(scanner->Printed(), testing::IsEmpty());
+    host->ScanAll();
+    EXPECT_THAT(scanner->Printed(), SizeIs(1));
 }
 
 TEST_F(HostPages, ThePreviewFollowsTheSettings) {

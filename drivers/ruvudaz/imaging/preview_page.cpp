@@ -82,12 +82,13 @@ LRESULT PreviewPage::Paint(const PagePaint& request) const {
 
 namespace {
 
-// A preview wants the whole sheet, quickly.
+// A preview wants the whole sheet, quickly, and leaves it as it is.
 void SelectWholeSheet(RuvudazDriverC& driver) {
     constexpr int mostDotsPerInch = 200;
     if (SDKTagBaseC& window = driver.GetTag(tag::Window); window.GetChoice().GetCount() > 1)
         window.SetLong(0, 1);
-    for (const char* name : {"ScanType", "XPosition", "YPosition", "ManualFeed", "ScanAhead"})
+    for (const char* name :
+         {"ScanType", "XPosition", "YPosition", "ManualFeed", "ScanAhead", "EndorserStringEnable"})
         driver.GetTagByName(name).SetLong(0, 0);
     SDKTagBaseC& resolution = driver.GetTag(tag::XResolution);
     if (SDKRatC(mostDotsPerInch) < resolution.GetRat()) resolution.SetRat(0, mostDotsPerInch);
