@@ -57,9 +57,9 @@ struct EngineScanParam {
     WORD ExtScanParam = 0;
     WORD RExposure = 100, GExposure = 100, BExposure = 100;  // percent
     WORD XResolution = 0, YResolution = 0;
-    BYTE own[33] = {};  // each engine has something else here
+    BYTE own[35] = {};  // each engine has something else here
 };
-static_assert(sizeof(EngineScanParam) == 69);
+static_assert(sizeof(EngineScanParam) == 71);
 
 struct EngineAbility {  // shrew fills the first 34 bytes
     char vendor[8];

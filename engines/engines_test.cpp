@@ -338,6 +338,11 @@ TEST_F(Engines, LookAfterTheScanner) {
         EXPECT_LT(sensor.lowest[2], sensor.average[2]);
         EXPECT_TRUE(call("TestNVM"));
         EXPECT_TRUE(call("SetPowerSaveTime", 15)) << engine->Status();
+        BYTE matrix[40] = {};
+        matrix[38] = 7;  // behind the record
+        if (model.engine != std::string_view("shrew.dll")) {
+            EXPECT_TRUE(call("GetColorMatrix", matrix) && matrix[0] == 3 && matrix[38] == 7);
+        }
         EXPECT_TRUE(call("LampOff"));
         FreeLibrary(module);
     }

@@ -30,6 +30,7 @@ void WriteDown(const EngineScanParam& page, bool isFast, const std::string& file
         {"ColorFilter", page.ColorFilter},
         {"Invert", page.Invert},
         {"ReadStatus", page.ReadStatus},
+        {"ExtParam2", word(69)},
         {"ExtScanParam", page.ExtScanParam},
         {"RExposure", page.RExposure},
         {"GExposure", page.GExposure},
@@ -47,5 +48,12 @@ void WriteDown(const EngineScanParam& page, bool isFast, const std::string& file
     IniValues texts;
     for (const auto& [name, value] : values) texts.emplace_back(name, std::to_string(value));
     CreateDirectory(file.substr(0, file.rfind('\\')).c_str(), nullptr);
+    WriteIniValues("0", texts, file.c_str());
+}
+
+void WriteDownMatrix(std::span<const int, 9> coefficients, const std::string& file) {
+    IniValues texts;
+    for (const int coefficient : coefficients)
+        texts.emplace_back("ColorMatrix" + std::to_string(texts.size() + 1), std::to_string(coefficient));
     WriteIniValues("0", texts, file.c_str());
 }

@@ -36,10 +36,13 @@ int Word(std::span<const BYTE> bytes, std::size_t at) {
     return bytes[at] << 8 | bytes[at + 1];
 }
 
+int lastStep = 0;  // of the optics
+
 // ---- Coming and going
 
 BOOL InitializeDriver() {
     return dormouse.Locked([] {
+        lastStep = 0;
         dormouse.calls.lastError = 0;
         dormouse.isFast = false;
     });
@@ -119,7 +122,7 @@ BOOL StartScan() {
 }
 BOOL ReadScan(BYTE* status, BYTE* buffer, DWORD size) {
     constexpr BYTE endOfPage = 183;
-    return dormouse.calls.Locked([&] {
+    return buffer && dormouse.calls.Locked([&] {
         const bool isWhole = dormouse.ReadScan(std::span(buffer, size));
         if (status) *status = isWhole ? 0 : endOfPage;
     });
@@ -241,14 +244,14 @@ BOOL SetControlPanelParm(int kind, int value) {
         dormouse.link.Send(SendPanel, bytes);
     });
 }
-// All that the panel holds; its text begins at `place`.
+// All that the panel holds, or the three bytes of its settings; its text begins at `place`.
 std::vector<BYTE> ReadPanel(std::size_t& place, std::size_t& length) {
     const auto info = dormouse.link.Read(PanelInfo, 40);
     place = static_cast<std::size_t>(Word(info, 0)) << 16 | static_cast<std::size_t>(Word(info, 2));
     length = static_cast<std::size_t>(Word(info, 4)) << 16 | static_cast<std::size_t>(Word(info, 6));
     constexpr std::size_t mostBytes = 0x10000;
     if (place + length > mostBytes) throw EngineError{badRequest};
-    std::vector<BYTE> data(place + length);
+    std::vector<BYTE> data(std::max<std::size_t>(place + length, 3));
     engine::ReadCDB read(static_cast<engine::Read>(Panel), data.size());
     constexpr BYTE panel = 2;
     read.GetBuffer()[3] = panel;
@@ -270,7 +273,7 @@ int GetLCD_String(char* buffer, int length) {
 BOOL GetControlPanelParm(int kind, BYTE* value) {
     return value && kind >= 0 && kind <= 2 && dormouse.Locked([&] {
         std::size_t place = 0, size = 0;
-        *value = ReadPanel(place, size).at(static_cast<std::size_t>(2 - kind));
+        *value = ReadPanel(place, size)[static_cast<std::size_t>(2 - kind)];
     });
 }
 BOOL InitialButton(BYTE* record) {
@@ -313,12 +316,27 @@ BOOL SendAsicRegister(int number, int value) {
 BOOL ReadAsicRegister(int number, BYTE* value) {
     return value && dormouse.Locked([&] { *value = dormouse.link.Read(Register, 1, number).front(); });
 }
+// Callers have its numbers in this machine's byte order: four of four bytes, then fourteen of two.
+void TurnNumbers(std::span<BYTE> memory) {
+    constexpr std::size_t longOnes = 16, all = longOnes + 28;
+    for (std::size_t at = 0, size = 4; at < all; at += size) {
+        size = at < longOnes ? 4 : 2;
+        std::ranges::reverse(memory.subspan(at, size));
+    }
+}
 BOOL ReadNVMData(BYTE* record) {
-    return record &&
-           dormouse.Locked([&] { std::ranges::copy(dormouse.link.Read(Memory, memoryBytes), record); });
+    return record && dormouse.Locked([&] {
+        std::vector<BYTE> memory = dormouse.link.Read(Memory, memoryBytes);
+        TurnNumbers(memory);
+        std::ranges::copy(memory, record);
+    });
 }
 BOOL WriteNVMData(const BYTE* record) {
-    return record && dormouse.Locked([&] { dormouse.link.Send(SendMemory, std::span(record, memoryBytes)); });
+    return record && dormouse.Locked([&] {
+        std::vector<BYTE> memory(record, record + memoryBytes);
+        TurnNumbers(memory);
+        dormouse.link.Send(SendMemory, memory);
+    });
 }
 BOOL InitializeNVM(void*) {
     return dormouse.Locked([] { dormouse.link.Send(SendMemory, std::array<BYTE, memoryBytes>{}); });
@@ -326,13 +344,12 @@ BOOL InitializeNVM(void*) {
 BOOL GetRawDataInfo(RawDataRecord* record) {
     return record && dormouse.Locked([&] { *record = LookAtSensor(dormouse.link); });
 }
-int lastStep = 0;  // of the optics
 BOOL SendRawDataControl(const int* record) {
     return record && dormouse.Locked([&] {
         std::array<BYTE, 16> control{};
         std::memcpy(control.data(), record, 2 * sizeof(int));
         dormouse.link.Send(RawControl, control);
-        const int way = record[2] - lastStep, size = std::abs(way);
+        const std::int64_t way = std::int64_t{record[2]} - lastStep, size = std::abs(way);
         std::array<BYTE, 8> move{};
         move[2] = static_cast<BYTE>((size >> 16 & 0x7F) | (way < 0 ? 0x80 : 0));
         move[3] = static_cast<BYTE>(size >> 8);

@@ -62,7 +62,9 @@ void Dormouse::CheckPage() {
         page_.XResolution = static_cast<WORD>(RoundUp(page_.PixelNum * 300, page_.Width));
         page_.YResolution = static_cast<WORD>(RoundUp(page_.LineNum * 300, page_.Length));
     }
-    if (!page_.XResolution || !page_.YResolution) throw EngineError{BadRequest};
+    constexpr int highest = 1200;
+    const bool isTooFine = page_.ExtScanParam & engine::ext::IsExtended && page_.YResolution > highest;
+    if (!page_.XResolution || !page_.YResolution || isTooFine) throw EngineError{BadRequest};
     for (WORD* exposure : {&page_.RExposure, &page_.GExposure, &page_.BExposure})
         if (*exposure == 0) *exposure = 100;
 }

@@ -87,17 +87,19 @@ BOOL SetGammaTable(const BYTE* levels, int channel, int) {
 BOOL SetGamma16BitTable(const WORD* levels, int channel, int count) {
     constexpr int most = 2048;
     return shrew.calls.Locked([&] {
-        if (levels && count > 0)
-            shrew.SetTones(std::span(levels, static_cast<std::size_t>(std::min(count, most))),
-                           std::max(channel, 0));
+        if (!levels || count <= 0) return;
+        const std::span table(levels, static_cast<std::size_t>(std::min(count, most)));
+        shrew.SetTones(table, std::max(channel, 0));
+        constexpr int green = 2;  // whose light scanners take for grey
+        if (channel == 0) shrew.SetTones(table, green);
     });
 }
 BOOL SetScanParameter(const EngineScanParam* page) {
     return page && UnlessBackWaits([&] {
-               constexpr std::size_t plain = 34;  // bytes: callers without the extension have no more
+               constexpr std::size_t plain = 34, extended = 69;  // bytes: callers have no more
                EngineScanParam copy;
                const bool isExtended = page->ExtScanParam & engine::ext::IsExtended;
-               std::memcpy(static_cast<void*>(&copy), page, isExtended ? sizeof(copy) : plain);
+               std::memcpy(static_cast<void*>(&copy), page, isExtended ? extended : plain);
                shrew.SetScanParameter(copy);
            });
 }
@@ -114,7 +116,7 @@ BOOL StartScan() {
 }
 BOOL ReadScan(BYTE* status, BYTE* buffer, DWORD size) {
     if (size == 0) return TRUE;
-    return shrew.calls.Unlocked([&] {
+    return buffer && shrew.calls.Unlocked([&] {
         shrew.ReadScan(std::span(buffer, size));
         if (status) *status = 0;
     });
@@ -251,7 +253,7 @@ BOOL ShadingCalibration(int code) {
 
         int step = 0;
         std::memcpy(&step, rawControl.data() + stepsAt, sizeof(step));
-        const int way = step - lastStep, size = std::abs(way);
+        const std::int64_t way = std::int64_t{step} - lastStep, size = std::abs(way);
         std::array<BYTE, 8> move{};
         move[2] = static_cast<BYTE>((size >> 16 & 0x7F) | (way < 0 ? 0x80 : 0));
         move[3] = static_cast<BYTE>(size >> 8);
@@ -349,12 +351,23 @@ BOOL TestNVM() {
         return isKept;
     });
 }
+// The second byte of what the scanner says of its flash memory tells how pictures lie there.
+enum FlashFormat { GreyForColour = 2, ColourPlanes = 4 };
+int flashFormat = 0;
+
 BOOL ReadFlashRAMInfo(BYTE* info) {
     constexpr std::size_t infoBytes = 40, numbers = 8;
     return info && shrew.calls.Locked([&] {
         std::vector<BYTE> read = shrew.device.Read(FlashInfo, infoBytes);
-        for (std::size_t i = 0; i < numbers; ++i)
-            std::reverse(read.begin() + 2 + 4 * i, read.begin() + 6 + 4 * i);
+        flashFormat = read[1];
+        for (std::size_t i = 0; i < numbers; ++i) {
+            const auto at = read.begin() + static_cast<std::ptrdiff_t>(2 + 4 * i);
+            std::reverse(at, at + 4);
+            DWORD number = 0;
+            std::memcpy(&number, &*at, sizeof(number));
+            if (flashFormat == GreyForColour) number *= 3;
+            std::memcpy(&*at, &number, sizeof(number));
+        }
         std::ranges::copy(read, info);
     });
 }
@@ -366,8 +379,21 @@ BOOL ReadFlashRAMData(BYTE* data, DWORD size, int type) {
     constexpr DWORD atOnce = 32767;
     return data && shrew.calls.Locked([&] {
         std::fill_n(data, size, BYTE{0});
-        for (DWORD done = 0; done < size; done += atOnce)
-            std::ranges::copy(shrew.device.Read(Flash, std::min(atOnce, size - done), type), data + done);
+        const DWORD stored = flashFormat == GreyForColour ? size / 3 : size;
+        std::vector<BYTE> read;
+        while (read.size() < stored) {
+            const auto piece =
+                shrew.device.Read(Flash, std::min<std::size_t>(atOnce, stored - read.size()), type);
+            read.insert(read.end(), piece.begin(), piece.end());
+        }
+        const std::size_t pixels = size / 3;
+        if (flashFormat == GreyForColour) {
+            for (std::size_t i = 0; i < 3 * pixels; ++i) data[i] = read[i / 3];
+        } else if (flashFormat == ColourPlanes) {
+            for (std::size_t i = 0; i < 3 * pixels; ++i) data[i] = read[i % 3 * pixels + i / 3];
+        } else {
+            std::ranges::copy(read, data);
+        }
     });
 }
 

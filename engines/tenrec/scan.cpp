@@ -26,7 +26,8 @@ int RoundUp(int value, int divisor) {
 
 void Tenrec::SetScanParameter(const EngineScanParam& page) {
     constexpr WORD setsGains = 0x0080;
-    WriteDown(page, isFast, TempFolder() + "\\ScanParm.ini");
+    const std::string notes = TempFolder() + "\\ScanParm.ini";
+    WriteDown(page, isFast, notes);
     if (page.ScanMethod == engine::Feeder || page.ScanMethod == engine::Film) {
         const Accessories found = FindAccessories();
         if (!(page.ScanMethod == engine::Feeder ? found.hasFeeder : found.hasFilmUnit))
@@ -44,7 +45,10 @@ void Tenrec::SetScanParameter(const EngineScanParam& page) {
     CheckLamp();
     if (scanner_.Ex1_SWCalibration) Calibrate();
     if (page_.ExtScanParam & setsGains) AdjustGains();
-    if (matrix_ && !IsLineArt()) link.Send(colourMatrix, MatrixBytes(*matrix_));
+    if (matrix_ && !IsLineArt()) {
+        WriteDownMatrix(*matrix_, notes);
+        link.Send(colourMatrix, MatrixBytes(*matrix_));
+    }
     if (hasTones_) ResetTones();
 }
 
@@ -161,8 +165,11 @@ void Tenrec::ResetTones() {
 
 void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
     constexpr int allColours = 3, finer = 16;
+    constexpr std::size_t fineLevels = 4096;
     const bool isWhole = levels.size() == 256;
+    levels = levels.first(std::min(levels.size(), fineLevels));
     std::vector<std::uint8_t> fine(levels.begin(), levels.end());
+    fine.resize(fineLevels);
     if (isWhole) {
         fine.clear();
         for (std::size_t i = 0; i < levels.size() * finer; ++i) {

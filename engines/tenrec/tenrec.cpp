@@ -39,7 +39,7 @@ int Word(std::span<const BYTE> bytes, std::size_t at) {
 }
 
 bool isTesting = false;  // by the maker
-int lastHolderStep = 0;
+int lastOpticsStep = 0;
 std::optional<int> lastOptics;
 
 // ---- Coming and going
@@ -113,7 +113,13 @@ BOOL ResetScanner(EngineScanParam*) {
     return tenrec.Locked([] {});
 }
 BOOL SetScanParameter(const EngineScanParam* page) {
-    return page && tenrec.Locked([&] { tenrec.SetScanParameter(*page); });
+    return page && tenrec.Locked([&] {
+        constexpr std::size_t plain = 69;  // bytes: callers without the extension have no more
+        EngineScanParam copy;
+        const bool isExtended = page->ExtScanParam & engine::ext::IsExtended;
+        std::memcpy(static_cast<void*>(&copy), page, isExtended ? sizeof(copy) : plain);
+        tenrec.SetScanParameter(copy);
+    });
 }
 BOOL SetGammaTable(const BYTE* levels, int channel, int length) {
     return levels && length > 0 && tenrec.Locked([&] {
@@ -124,7 +130,7 @@ BOOL StartScan() {
     return tenrec.Locked([] { tenrec.StartScan(); });
 }
 BOOL ReadScan(BYTE*, BYTE* buffer, DWORD size) {
-    return tenrec.calls.Locked([&] { tenrec.ReadScan(std::span(buffer, size)); });
+    return buffer && tenrec.calls.Locked([&] { tenrec.ReadScan(std::span(buffer, size)); });
 }
 BOOL StopScan() {
     return tenrec.calls.Locked([] { tenrec.StopScan(); });
@@ -172,10 +178,12 @@ BOOL SetPowerSaveTime(int minutes) {
 
 // ---- Colours
 
+#pragma pack(push, 1)
 struct MatrixRecord {
     WORD count;
     LONG coefficients[9];
 };
+#pragma pack(pop)
 BOOL GetColorMatrix(MatrixRecord* matrix) {
     return matrix && tenrec.Locked([&] {
         constexpr int parts = 1023;
@@ -251,13 +259,13 @@ BOOL SendRawDataControl(const LONG* record) {
                                      static_cast<BYTE>(record[0] >> 16), static_cast<BYTE>(record[0] >> 24)};
         std::memcpy(control.data() + 4, &record[1], sizeof(LONG));
         tenrec.link.Send(RawControl, control);
-        const int way = record[2] - lastHolderStep, size = std::abs(way);
+        const std::int64_t way = std::int64_t{record[2]} - lastOpticsStep, size = std::abs(way);
         std::array<BYTE, 10> move{};
-        move[4] = static_cast<BYTE>(size >> 16 | (way < 0 ? 0x80 : 0));
+        move[4] = static_cast<BYTE>((size >> 16 & 0x7F) | (way < 0 ? 0x80 : 0));
         move[5] = static_cast<BYTE>(size >> 8);
         move[6] = static_cast<BYTE>(size);
         tenrec.link.Send(MoveOptics, move);
-        lastHolderStep = record[2];
+        lastOpticsStep = record[2];
     });
 }
 

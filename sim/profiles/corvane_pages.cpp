@@ -146,6 +146,7 @@ void CorvaneScanner::Read(Command& command) {
         ColourLines = 0x62,
         RawFormat = 0x70,
         RawLines = 0x71,
+        Matrix = 0x83,
         Lamp = 0xA0
     };
     constexpr int usualQualifier = 0x0A0D;
@@ -163,6 +164,9 @@ void CorvaneScanner::Read(Command& command) {
         case ColourLines: return GiveWhiteLines(command, true);
         case RawFormat: return GiveRawFormat(command);
         case RawLines: return GiveRawLines(command);
+        case Matrix:
+            return command.Give(matrix_.empty() ? std::vector<std::uint8_t>(18) : matrix_,
+                                command.ThreeBytes(6));
         case Lamp: return command.Give(Reply(1).Byte(0, LampState()), command.ThreeBytes(6));
         default: Refuse(sense::InvalidCommandField, "there is no data type " + std::to_string(type));
     }
