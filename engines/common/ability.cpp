@@ -13,8 +13,8 @@ void SetText(char (&field)[size], std::string_view text, std::size_t longest = s
 }
 
 int PathsOf(const engine::InquiryData& scanner) {
-    constexpr int glass = 0x80, feeder = 0x20;
-    return scanner.ScannerType | glass | (scanner.ADF && !scanner.FB ? feeder : 0);
+    constexpr int glass = 0x80, sheetsOnly = 0x40, feeder = 0x20;
+    return scanner.ScannerType | (scanner.FB ? sheetsOnly : glass | (scanner.ADF ? feeder : 0));
 }
 
 int ModesOf(const engine::InquiryData& scanner) {

@@ -65,7 +65,7 @@ void Shrew::ReadAbility(EngineAbility& ability) {
     Inquire();
     FillAbility(scanner_, ability);
     ability.kind = kind;
-    Correct(ability, ModelOf(scanner_), RevisionOf(scanner_));
+    Correct(scanner_, ability);
     if (!hasFeeder_) ability.paths &= static_cast<BYTE>(~feederPaths);
 }
 
@@ -74,7 +74,7 @@ void Shrew::ReadAbility(EngineAbilityEx& ability) {
     FillAbilityEx(scanner_, "SCSI", ability);
     const std::string target = std::to_string(device.Target()).substr(0, sizeof(ability.target) - 1);
     std::ranges::copy(target, ability.target);
-    Correct(ability, ModelOf(scanner_), RevisionOf(scanner_));
+    Correct(scanner_, ability);
     if (!hasFeeder_) ability.paths &= static_cast<WORD>(~feederPaths);
 }
 

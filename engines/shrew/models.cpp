@@ -1,6 +1,7 @@
 #include "engines/shrew/models.h"
 
 #include <algorithm>
+#include <array>
 #include <string>
 
 #include "platform/system/ini.h"
@@ -84,6 +85,51 @@ int MoreModes(int model) {
     }
 }
 
+// The same for the ways that paper can take.
+int MorePaths(int model) {
+    constexpr int glass = 0x80, sheets = 0x40, feeder = 0x20, own = 0x10;
+    switch (model) {
+        case 1:
+        case 2:
+        case 5:
+        case 7:
+        case 8: return glass;
+        case 3:
+        case 6:
+        case 11:
+        case 12:
+        case 13:
+        case 14:
+        case 18: return glass | feeder;
+        case 4:
+        case 10:
+        case 16: return sheets;
+        case 19: return own;
+        default: return 0;
+    }
+}
+
+// Older scanners don't tell their halftone patterns, nor of which number of pixels their lines are multiples.
+void AddWhatOldOnesHide(int model, int revision, EngineAbilityEx& ability) {
+    using Patterns = std::array<BYTE, 8>;
+    const auto isOneOf = [&](std::initializer_list<int> models) {
+        return std::ranges::find(models, model) != models.end();
+    };
+    const Patterns patterns = isOneOf({3, 4, 19}) ? Patterns{1, 0, 3, 4, 1, 0, 3, 0}
+                              : isOneOf({7, 8, 10, 11, 12, 13, 14, 15, 16, 17, 18, 20, 21, 22, 23})
+                                  ? Patterns{3, 4, 5, 6}
+                                  : Patterns{0, 1, 2, 3, 4, 5, 6};
+    std::ranges::copy(patterns, ability.halftoneNumbers);
+
+    const bool isFine = isOneOf({15, 17, 20, 21, 22, 23}) || (model == 10 && revision > 170);
+    const bool isFinest = (isOneOf({11, 12}) && revision > 102) || (isOneOf({13, 14, 18}) && revision >= 100);
+    ability.lineArtStep = isFine || isFinest ? 8 : 32;
+    ability.greyStep = isFine || isFinest ? 1 : 4;
+    ability.colourStep = 4;
+    ability.halftoneStep = isFinest ? 8 : 32;
+    ability.diffusionStep = isFine || isFinest ? 8 : 32;
+}
+
 // Of those that say too much; 0: as they say.
 struct Limits {
     WORD optical, x, y;
@@ -117,17 +163,22 @@ int RevisionOf(const engine::InquiryData& scanner) {
     return text[1] == '.' ? digit(0) * 100 + digit(2) * 10 + digit(3) : 0;
 }
 
-void Correct(EngineAbility& ability, int model, int revision) {
+void Correct(const engine::InquiryData& scanner, EngineAbility& ability) {
+    const int model = ModelOf(scanner);
     ability.modes |= static_cast<BYTE>(MoreModes(model));
-    const Limits limits = LimitsOf(model, revision);
+    ability.paths |= static_cast<BYTE>(MorePaths(model));
+    const Limits limits = LimitsOf(model, RevisionOf(scanner));
     if (!limits.optical) return;
     ability.opticalResolution = limits.optical;
     ability.xResolution = limits.x;
     ability.yResolution = limits.y;
 }
 
-void Correct(EngineAbilityEx& ability, int model, int revision) {
+void Correct(const engine::InquiryData& scanner, EngineAbilityEx& ability) {
+    const int model = ModelOf(scanner), revision = RevisionOf(scanner);
     ability.modes |= static_cast<WORD>(MoreModes(model));
+    ability.paths |= static_cast<WORD>(MorePaths(model));
+    if (!scanner.NewP) AddWhatOldOnesHide(model, revision, ability);
     const Limits limits = LimitsOf(model, revision);
     if (!limits.optical) return;
     ability.opticalResolution = limits.optical;

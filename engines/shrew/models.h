@@ -10,5 +10,5 @@ enum ShrewModel : int { OstrelS83 = 24, OstrelS15 = 25, OstrelS35 = 30 };
 int ModelOf(const engine::InquiryData& scanner);
 int RevisionOf(const engine::InquiryData& scanner);  // "1.08" is 108
 
-void Correct(EngineAbility& ability, int model, int revision);
-void Correct(EngineAbilityEx& ability, int model, int revision);
+void Correct(const engine::InquiryData& scanner, EngineAbility& ability);
+void Correct(const engine::InquiryData& scanner, EngineAbilityEx& ability);
