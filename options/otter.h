@@ -69,6 +69,10 @@ enum ParvexValue : LONG {
     SD_USE_COLORFILTER = 3700,
     SD_COLORFILTER = 3710,  // a colour for each colour: 65536 words
     SD_USE_COLORFILTER_CORRECTION = 3750,
+    SD_RSOD_ON_OFF = 4000,   // keeps the latest images for previews
+    SD_RSOD_INFO = 4001,     // ParvexPreviewInfo
+    SD_RSOD_IMG_NO = 4002,   // the sheet that is previewed
+    SD_RSOD_PROCESS = 4003,  // ParvexPreview
     SD_LENGTHCONTROL = 10000,
     SD_INPUTMODE = 10001,   // ParvexInput
     SD_ULTRASONIC = 10002,  // ParvexDoubleFeed
@@ -91,6 +95,8 @@ enum ParvexOperation : LONG {
     SET_PANELMODE,  // ParvexPanelMode
     GET_PANELMODE,
     GET_PANELMAX,
+    PREVIEW_OPEN,     // images as they are scanned
+    PREVIEW_PROCESS,  // and what the options make of them
 };
 
 enum ParvexPanelMode : LONG { PanelSets, PanelShows, PanelDecides };  // then the host's value doesn't count
@@ -119,6 +125,22 @@ struct ParvexFrame {
     LONG crop = 0;  // short sheets have short pages
     BYTE reserved2[16] = {};
 };
+
+struct ParvexPreviewInfo {  // sheets that can be previewed; both 0: none
+    LONG first = 0, last = 0;
+    LONG reserved[6] = {};
+};
+
+// Bitmaps with their header and colours in front; they stay the host's.
+struct ParvexPreview {
+    struct Side {
+        const void* scanned = nullptr;
+        const void *colour = nullptr, *grey = nullptr, *blackAndWhite = nullptr;
+    };
+    Side sides[2];
+    BYTE reserved[192] = {};
+};
+static_assert(sizeof(ParvexPreview) == 256);
 
 struct DeskewOptions {
     BYTE doDeskew = 0, threshold = 0, red = 0, green = 0, blue = 0;  // weights of the colours

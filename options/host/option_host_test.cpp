@@ -237,4 +237,24 @@ TEST(OptionHost, ScansByWhatOtterHasSetUp) {
     EXPECT_THAT(scan("--double 2 --paper 'letter*3'"), HasSubstr("Sheet 2 isn't alone"));
 }
 
+// The preview shows what the options of the open page would do; until OK the scanner has the old ones.
+TEST(OptionHost, PreviewsWhatOtterSetsUp) {
+    constexpr int imagePreview = 16138, view = 16147, kind = 16149;
+    HostOptions options = ScanInto(std::getenv("SCANNING_ROOT"), "form, cheque");
+    ModalScript user;
+    user.onDialog([&](HWND sheet) {
+        Click(ShowPage(sheet, 1), imagePreview);
+        RunWaitingMessages();
+        const HWND preview = FindWindow(nullptr, "Preview");
+        ASSERT_TRUE(preview);
+        EXPECT_THAT(LookAt(preview, "preview"), testing::IsEmpty());
+        Choose(preview, kind, 2);
+        Click(preview, view);
+        EXPECT_THAT(LookAt(preview, "preview-black"), testing::IsEmpty());
+        Click(sheet, IDCANCEL);
+    });
+    RunParvex(options);
+    EXPECT_FALSE(FindWindow(nullptr, "Preview"));
+}
+
 }  // namespace

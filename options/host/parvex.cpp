@@ -2,12 +2,14 @@
 #include <algorithm>
 #include <array>
 #include <cstdio>
+#include <optional>
 #include <stdexcept>
 
 #include "options/host/feeder.h"
 #include "options/host/host.h"
 #include "options/host/parvex_values.h"
 #include "options/shared/library_files.h"
+#include "platform/drawing/gdi.h"
 #include "platform/system/files.h"
 #include "platform/system/optional_library.h"
 
@@ -128,35 +130,93 @@ sim::Picture FillBeside(sim::Picture onWhite, const sim::Picture& onBlack, DWORD
     return onWhite;
 }
 
-std::vector<sim::Picture> PhotographSheet(const sim::Sheet& sheet) {
+constexpr DWORD kinds[] = {FrontColour, FrontGrey, FrontBlackAndWhite};
+using SidePictures = std::array<std::optional<sim::Picture>, std::size(kinds)>;
+
+SidePictures PhotographSide(const sim::Sheet& sheet, LONG side) {
     constexpr int step = 32 * dot;  // rows of whole 32 bits
     constexpr int shortest = 11 * sim::unitsPerInch;
-    const auto images = Values().Get<DWORD>(SD_COLORMODE);
+    const auto images = Values().Get<DWORD>(SD_COLORMODE) >> (side == 1 ? 0 : 16);
+    const auto deskew = Values().Get<DeskewOptions>(SD_DESKEW_OPTION, side);
     const bool isCropped = Values().Get<ParvexFrame>(SD_FRAME, 1).crop != 0;
+    sim::Sheet seen = sheet;
+    if (deskew.doDeskew) seen.skew = 0;
+    const auto take = [&](std::uint8_t backing) {
+        return *TakePicture(seen, side == 1 ? sim::SheetSide::Front : sim::SheetSide::Back,
+                            {.xResolution = dotsPerInch,
+                             .yResolution = dotsPerInch,
+                             .width = sheet.width / step * step,
+                             .length = isCropped ? sheet.length : std::max(sheet.length, shortest),
+                             .kind = sim::ImageKind::Colour,
+                             .backing = backing});
+    };
+    const Camera camera(side);
+    SidePictures pictures;
+    if (images & FrontColour) pictures[0] = camera.Colour(FillBeside(take(255), take(0), deskew.fillColor));
+    if (images & FrontGrey) pictures[1] = camera.Grey(take(deskew.fillColorGray));
+    if (images & FrontBlackAndWhite) pictures[2] = camera.BlackAndWhite(take(deskew.fillColorGray));
+    return pictures;
+}
+
+std::vector<sim::Picture> PhotographSheet(const sim::Sheet& sheet) {
     std::vector<sim::Picture> pages;
-    for (const LONG side : {1, 2}) {
-        const DWORD wanted = side == 1 ? images & 0xFFFF : images >> 16;
-        if (!wanted) continue;
-        const auto deskew = Values().Get<DeskewOptions>(SD_DESKEW_OPTION, side);
-        sim::Sheet seen = sheet;
-        if (deskew.doDeskew) seen.skew = 0;
-        const auto take = [&](std::uint8_t backing) {
-            return *TakePicture(seen, side == 1 ? sim::SheetSide::Front : sim::SheetSide::Back,
-                                {.xResolution = dotsPerInch,
-                                 .yResolution = dotsPerInch,
-                                 .width = sheet.width / step * step,
-                                 .length = isCropped ? sheet.length : std::max(sheet.length, shortest),
-                                 .kind = sim::ImageKind::Colour,
-                                 .backing = backing});
-        };
-        const sim::Picture page = take(deskew.fillColorGray);
-        const Camera camera(side);
-        if (wanted & FrontColour)
-            pages.push_back(camera.Colour(FillBeside(take(255), take(0), deskew.fillColor)));
-        if (wanted & FrontGrey) pages.push_back(camera.Grey(page));
-        if (wanted & FrontBlackAndWhite) pages.push_back(camera.BlackAndWhite(page));
-    }
+    for (const LONG side : {1, 2})
+        for (std::optional<sim::Picture>& picture : PhotographSide(sheet, side))
+            if (picture) pages.push_back(std::move(*picture));
     return pages;
+}
+
+// --- Previews ---
+
+// With its header and colours in front, the lowest row first.
+std::vector<BYTE> PackBitmap(const sim::Picture& picture) {
+    BITMAPINFOHEADER header;
+    header.biWidth = picture.width;
+    header.biHeight = picture.rows;
+    header.biBitCount = static_cast<WORD>(picture.bitsPerPixel);
+    const auto* bytes = reinterpret_cast<const BYTE*>(&header);
+    std::vector<BYTE> bitmap(bytes, bytes + sizeof(header));
+    const int colours = picture.bitsPerPixel <= 8 ? 1 << picture.bitsPerPixel : 0;
+    for (int i = 0; i < colours; ++i) {
+        const auto level = static_cast<BYTE>(colours == 2 ? 255 * (1 - i) : i);  // 1 is black
+        bitmap.insert(bitmap.end(), {level, level, level, 0});
+    }
+    for (int row = picture.rows - 1; row >= 0; --row) {
+        const std::size_t start = bitmap.size();
+        const auto dots = picture.Row(row);
+        bitmap.insert(bitmap.end(), dots.begin(), dots.end());
+        for (std::size_t i = start; picture.bitsPerPixel == 24 && i + 2 < bitmap.size(); i += 3)
+            std::swap(bitmap[i], bitmap[i + 2]);
+        bitmap.resize(start + (dots.size() + 3) / 4 * 4);
+    }
+    return bitmap;
+}
+
+void Preview(const std::vector<sim::Sheet>& sheets, ParvexOperation operation, LONG number,
+             ParvexPreview& preview) {
+    static std::vector<std::vector<BYTE>> bitmaps;  // until the next
+    const sim::Sheet& sheet = sheets[static_cast<std::size_t>(number) - 1];
+    const auto keep = [&](const sim::Picture& picture) -> const void* {
+        return bitmaps.emplace_back(PackBitmap(picture)).data();
+    };
+    if (operation == PREVIEW_OPEN) bitmaps.clear();
+    for (const LONG side : {1, 2}) {
+        ParvexPreview::Side& images = preview.sides[side - 1];
+        if (operation == PREVIEW_OPEN) {
+            images.scanned =
+                keep(*TakePicture(sheet, side == 1 ? sim::SheetSide::Front : sim::SheetSide::Back,
+                                  {.xResolution = dotsPerInch,
+                                   .yResolution = dotsPerInch,
+                                   .width = sheet.width,
+                                   .length = sheet.length,
+                                   .kind = sim::ImageKind::Colour}));
+            continue;
+        }
+        const SidePictures pictures = PhotographSide(sheet, side);
+        const void** places[] = {&images.colour, &images.grey, &images.blackAndWhite};
+        for (std::size_t i = 0; i < pictures.size(); ++i)
+            if (pictures[i]) *places[i] = keep(*pictures[i]);
+    }
 }
 
 // Filters worth choosing: print in one colour goes, the rest stays.
@@ -199,6 +259,12 @@ void RunParvex(const HostOptions& options) {
     WriteFilters();
     const OptionalLibrary otter("otter.dll", {"InitOptDll", "ExtOpt"});
     if (!otter) throw std::runtime_error("otter.dll isn't there.");
+    const std::vector<sim::Sheet> sheets = sim::ReadStack(options.paper);
+    if (!sheets.empty())
+        Values().OfferPreview(static_cast<LONG>(sheets.size()),
+                              [&](ParvexOperation operation, LONG number, ParvexPreview& preview) {
+                                  Preview(sheets, operation, number, preview);
+                              });
     ParvexInfo info{.driver = &driver, .board = &board, .scanner = &scanner};
     ParvexFunctions functions{.exchange = &ExchangeValue};
     otter.Find<InitOptDllFunction>("InitOptDll")(&info, nullptr, &functions);

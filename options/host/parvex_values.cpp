@@ -55,6 +55,8 @@ ParvexValues::ParvexValues() {
     AddNumber(SD_COLORMODE, 0, FrontBlackAndWhite,
               FrontBlackAndWhite | FrontGrey | FrontColour | BackBlackAndWhite | BackGrey | BackColour,
               FrontBlackAndWhite | FrontColour);
+    AddNumber(SD_RSOD_ON_OFF, 0, 0, 1, 0);
+    AddTable(SD_RSOD_INFO, 0, BytesOf(ParvexPreviewInfo{}));
     AddTable(SD_FRAME, frame, BytesOf(ParvexFrame{}));
     entries_[{SD_FRAME, frame}].largest = BytesOf(ParvexFrame{.crop = 1});
 
@@ -91,6 +93,12 @@ void ParvexValues::AddTable(ParvexValue value, LONG side, std::vector<BYTE> usua
     entries_[{value, side}] = {std::vector<BYTE>(size), std::vector<BYTE>(size, 0xFF), usual, usual, use};
 }
 
+void ParvexValues::OfferPreview(LONG sheets, Preview preview) {
+    preview_ = std::move(preview);
+    AddNumber(SD_RSOD_IMG_NO, 0, 1, sheets, 1);
+    AddTable(SD_RSOD_INFO, 0, BytesOf(ParvexPreviewInfo{.first = 1, .last = sheets}));
+}
+
 LONG ParvexValues::Complain(LONG value, LONG side, const char* reason) {
     ++complaints_;
     std::printf("The scanner refuses value %d of side %d: %s.\n", value, side, reason);
@@ -98,6 +106,11 @@ LONG ParvexValues::Complain(LONG value, LONG side, const char* reason) {
 }
 
 LONG ParvexValues::Exchange(LONG value, LONG side, LONG operation, void* data) {
+    if (value == SD_RSOD_PROCESS && preview_ && (operation == PREVIEW_OPEN || operation == PREVIEW_PROCESS)) {
+        if (!Get(SD_RSOD_ON_OFF)) return Complain(value, side, "previews are off");
+        preview_(ParvexOperation(operation), Get(SD_RSOD_IMG_NO), *static_cast<ParvexPreview*>(data));
+        return 0;
+    }
     const auto found = entries_.find({value, side});
     if (found == entries_.end()) return Complain(value, side, "it isn't there");
     Entry& entry = found->second;

@@ -1,6 +1,7 @@
 // The values of a Parvex scanner as its driver keeps them, with their limits. It complains about what a scanner would refuse.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <utility>
 #include <vector>
@@ -10,6 +11,10 @@
 class ParvexValues {
   public:
     ParvexValues();
+
+    // Without it there are no previews.
+    using Preview = std::function<void(ParvexOperation operation, LONG sheet, ParvexPreview& preview)>;
+    void OfferPreview(LONG sheets, Preview preview);
 
     LONG Exchange(LONG value, LONG side, LONG operation, void* data);
 
@@ -39,5 +44,6 @@ class ParvexValues {
     LONG Complain(LONG value, LONG side, const char* reason);
 
     std::map<std::pair<LONG, LONG>, Entry> entries_;
+    Preview preview_;
     int complaints_ = 0;
 };

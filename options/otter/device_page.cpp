@@ -3,7 +3,9 @@
 
 #include "options/otter/pages.h"
 #include "options/otter/resource.h"
+#include "options/shared/host_controls.h"
 #include "options/shared/languages.h"
+#include "platform/drawing/gdi.h"
 
 namespace {
 
@@ -42,10 +44,12 @@ LONG PanelModeOf(LONG state) {
 
 }  // namespace
 
-DevicePage::DevicePage(const Driver& driver, const DeviceAbilities& abilities, std::function<void()> applied)
+DevicePage::DevicePage(const Driver& driver, const DeviceAbilities& abilities, ebvLog& log,
+                       std::function<void()> applied)
     : ParvexPage(PAGE_DEVICE, std::move(applied)),
       driver_(driver),
       abilities_(abilities),
+      log_(log),
       numbers_{{{Thickness, THICKNESS_BAR, THICKNESS},
                 {PaperTimeout, TIMEOUT_BAR, TIMEOUT},
                 {ScannerBuffer, BUFFER_BAR, BUFFER}}} {
@@ -141,6 +145,25 @@ void DevicePage::EnableChoices() {
     Enable(THICKNESS_BAR, isSet(Thickness));
     Enable(THICKNESS, isSet(Thickness));
     Enable(INDEX_MODE, options.setsIndexMode != 0);
+    TellEndorserPage();
+}
+
+// The index mode prints on the paper in place of what the host has there.
+void DevicePage::TellEndorserPage() {
+    enum Control { DisableAll, NoticeFrame, NoticeIcon, NoticeText };
+    static constexpr HostControl table[] = {{"ENDORSER_DISABLE_ALL", "ENDORSER_PROP_DISABLE_ALL"},
+                                            {"ENDORSER_NOTIFY_FRAME", "ENDORSER_PROP_NOTIFY_FRAME"},
+                                            {"ENDORSER_NOTIFY_ICON", "ENDORSER_PROP_NOTIFY_ICON"},
+                                            {"ENDORSER_NOTIFY_EDIT", "ENDORSER_PROP_NOTIFY_EDIT"}};
+    constexpr DWORD searchLines = 2;
+    const std::vector<HWND> host = FindHostControls(GetParent(Window()), table, log_, searchLines);
+    if (host.empty()) return;
+    const bool isIndexed = options.setsIndexMode != 0;
+    SendMessage(host[DisableAll], BM_SETCHECK, isIndexed, 0);
+    SetWindowText(host[NoticeText], Text(TEXT_NO_ENDORSER).c_str());
+    SendMessage(host[NoticeIcon], STM_SETICON, static_cast<WPARAM>(LoadIcon(0, IDI_INFORMATION)), 0);
+    for (const Control control : {NoticeFrame, NoticeIcon, NoticeText})
+        ShowWindow(host[control], isIndexed ? SW_SHOW : SW_HIDE);
 }
 
 void DevicePage::OnChange(int) {

@@ -28,6 +28,8 @@ constexpr struct {
              {SD_USE_COLORFILTER, "SD_USE_COLORFILTER"},
              {SD_COLORFILTER, "SD_COLORFILTER"},
              {SD_USE_COLORFILTER_CORRECTION, "SD_USE_COLORFILTER_CORRECTION"},
+             {SD_RSOD_ON_OFF, "SD_RSOD_ON_OFF"},
+             {SD_RSOD_IMG_NO, "SD_RSOD_IMG_NO"},
              {SD_LENGTHCONTROL, "SD_LENGTHCONTROL"},
              {SD_INPUTMODE, "SD_INPUTMODE"},
              {SD_ULTRASONIC, "SD_ULTRASONIC"},

@@ -7,8 +7,8 @@
 #include "options/otter/resource.h"
 #include "options/shared/languages.h"
 
-GammaPage::GammaPage(bool hasBack, std::function<void()> applied)
-    : ParvexPage(PAGE_GAMMA, std::move(applied)), hasBack_(hasBack) {
+GammaPage::GammaPage(bool hasBack, Changed changed, std::function<void()> applied)
+    : ParvexPage(PAGE_GAMMA, std::move(applied)), hasBack_(hasBack), changed_(std::move(changed)) {
     title = Text(TEXT_GAMMA);
     Bind({{USE_ON_FRONT, &uses[0]}, {USE_ON_BACK, &uses[1]}});
 }
@@ -33,6 +33,7 @@ void GammaPage::OnShown() {
 }
 
 void GammaPage::OnChange(int) {
+    changed_(*this);
     OnShown();
 }
 
@@ -43,6 +44,7 @@ void GammaPage::OnClick(int control) {
     if (editor.Run(Window()) != IDOK) return;
     gamma = editor.gamma;
     MarkChanged();
+    changed_(*this);
     OnShown();
 }
 

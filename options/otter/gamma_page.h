@@ -6,7 +6,8 @@
 
 class GammaPage final : public ParvexPage {
   public:
-    GammaPage(bool hasBack, std::function<void()> applied);
+    using Changed = std::function<void(const GammaPage& page)>;
+    GammaPage(bool hasBack, Changed changed, std::function<void()> applied);
     void VisitValues(const KeepValue&) override {}  // the host keeps none of it
 
     GammaConfiguration gamma;
@@ -19,4 +20,5 @@ class GammaPage final : public ParvexPage {
     bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
 
     const bool hasBack_;
+    const Changed changed_;
 };

@@ -4,6 +4,7 @@
 
 #include "options/otter/popups.h"
 #include "options/otter/resource.h"
+#include "options/shared/host_controls.h"
 #include "options/shared/languages.h"
 #include "platform/controls/common_controls.h"
 #include "platform/window/common_dialogs.h"
@@ -126,7 +127,7 @@ std::string ImagePage::TextOf(const ImageLine& line, std::size_t side) {
 // --- The tree ---
 
 ImagePage::ImagePage(const Scanner& scanner, std::function<void()> applied)
-    : ParvexPage(PAGE_IMAGE, std::move(applied)), scanner_(scanner) {
+    : ParvexPage(PAGE_IMAGE, std::move(applied)), scanner_(scanner), preview_(scanner.driver, scanner.log) {
     title = Text(TEXT_IMAGE);
     Bind({{IMAGE_VIEW, &view_}});
 }
@@ -151,6 +152,7 @@ void ImagePage::VisitValues(const KeepValue& visit) {
 void ImagePage::OnOpen() {
     SetChoices(IMAGE_VIEW, {Text(TEXT_EACH_SIDE), Text(TEXT_BOTH_SIDES)});
     Reveal(IMAGE_VIEW, scanner_.hasBack);
+    Reveal(IMAGE_PREVIEW, PreviewWindow::IsOffered(scanner_.driver));
 }
 
 void ImagePage::OnShown() {
@@ -189,6 +191,36 @@ void ImagePage::BuildTree() {
         if (shown.line->label == label && shown.side == selectedSide)
             SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, shown.item);
     }
+    TellMainPage();
+}
+
+// There the user chooses between black and white, grey and colours.
+void ImagePage::TellMainPage() {
+    static constexpr HostControl table[] = {
+        {"CAMERA_FRONT_BW", "MAIN_PROP_CAMERA_F_BW"},    {"CAMERA_FRONT_GRAY", "MAIN_PROP_CAMERA_F_GRAY"},
+        {"CAMERA_FRONT_COL", "MAIN_PROP_CAMERA_F_COL"},  {"CAMERA_BACK_BW", "MAIN_PROP_CAMERA_B_BW"},
+        {"CAMERA_BACK_GRAY", "MAIN_PROP_CAMERA_B_GRAY"}, {"CAMERA_BACK_COL", "MAIN_PROP_CAMERA_B_COL"}};
+    constexpr DWORD searchLines = 0x200;
+    const std::vector<HWND> host = FindHostControls(GetParent(Window()), table, scanner_.log, searchLines);
+    for (std::size_t side = 0; !host.empty() && side < options.sides.size(); ++side) {
+        const HWND blackAndWhite = host[3 * side], grey = host[3 * side + 1], colour = host[3 * side + 2];
+        const bool isGrey = options.sides[side].cameraMode == GreyCamera;
+        EnableWindow(colour, !isGrey);
+        if (!isGrey || SendMessage(colour, BM_GETCHECK, 0, 0) != BST_CHECKED) continue;
+        SendMessage(colour, BM_SETCHECK, BST_UNCHECKED, 0);
+        if (SendMessage(grey, BM_GETCHECK, 0, 0) != BST_CHECKED)
+            SendMessage(blackAndWhite, BM_SETCHECK, BST_CHECKED, 0);
+    }
+}
+
+void ImagePage::TakeGamma(const GammaConfiguration& gamma, const std::array<LONG, 2>& uses) {
+    options.TakeGamma(gamma);
+    for (std::size_t i = 0; i < uses.size(); ++i) {
+        const SideOptions& largest = scanner_.largest.sides[i];
+        options.sides[i].usesColourGamma = std::min(uses[i], largest.usesColourGamma);
+        options.sides[i].usesGreyGamma = std::min(uses[i], largest.usesGreyGamma);
+    }
+    preview_.Follow(options);
 }
 
 const ImagePage::ShownLine* ImagePage::Selected() const {
@@ -204,9 +236,11 @@ void ImagePage::OnChange(int) {
 }
 
 void ImagePage::OnClick(int control) {
+    if (control == IMAGE_PREVIEW) preview_.Open(GetParent(Window()), options);
     if (control != IMAGE_DEFAULT) return;
     options = scanner_.usual;
     BuildTree();
+    preview_.Follow(options);
     MarkChanged();
 }
 
@@ -218,6 +252,7 @@ bool ImagePage::OnMessage(UINT message, WPARAM, LPARAM lParam, LRESULT& answer) 
     if (!selected || !Edit(ShownLine(*selected))) return false;
     MarkChanged();
     BuildTree();
+    preview_.Follow(options);
     answer = TRUE;  // it doesn't open and close
     return true;
 }

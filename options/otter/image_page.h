@@ -3,6 +3,7 @@
 
 #include "options/otter/image_options.h"
 #include "options/otter/pages.h"
+#include "options/otter/preview.h"
 
 struct ImageLine;
 
@@ -12,9 +13,14 @@ class ImagePage final : public ParvexPage {
         ImageOptions &smallest, &largest, &usual;
         bool hasBack;
         std::string filterFolder;
+        const Driver& driver;
+        ebvLog& log;
     };
     ImagePage(const Scanner& scanner, std::function<void()> applied);
     void VisitValues(const KeepValue& visit) override;
+
+    // From the gamma page.
+    void TakeGamma(const GammaConfiguration& gamma, const std::array<LONG, 2>& uses);
 
     ImageOptions options;
 
@@ -33,6 +39,7 @@ class ImagePage final : public ParvexPage {
     bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
 
     void BuildTree();
+    void TellMainPage();  // the host's
     bool IsOffered(const ImageLine& line, std::size_t side);
     std::string TextOf(const ImageLine& line, std::size_t side);
     const ShownLine* Selected() const;
@@ -48,4 +55,5 @@ class ImagePage final : public ParvexPage {
     const Scanner scanner_;
     LONG view_ = EachSide;
     std::vector<ShownLine> lines_;
+    PreviewWindow preview_;
 };

@@ -330,6 +330,55 @@ TEST_F(Otter, ChangesGammaTables) {
     EXPECT_EQ(values_.Complaints(), 0);
 }
 
+// In the host's sheet the pages find its own controls.
+TEST_F(Otter, KeepsTheHostsPagesInStep) {
+    Begin();
+    std::vector<PROPSHEETPAGE> pages;
+    const auto add = [](const PROPSHEETPAGE* page, INT_PTR context) -> BOOL {
+        reinterpret_cast<std::vector<PROPSHEETPAGE>*>(context)->push_back(*page);
+        return TRUE;
+    };
+    EXPECT_EQ(Ask({.function = DPE_FUNC_W32_ADDPAGES,
+                   .addPage = add,
+                   .argument = reinterpret_cast<INT_PTR>(&pages)}),
+              0);
+    ASSERT_EQ(pages.size(), 3U);
+    PROPSHEETHEADER sheet;
+    sheet.dwFlags = PSH_PROPSHEETPAGE;
+    sheet.nPages = static_cast<UINT>(pages.size());
+    sheet.ppsp = pages.data();
+    user_.onDialog([&](HWND window) {
+        const auto make = [&](const char* property, DWORD style) {
+            const HWND control =
+                CreateWindowEx(0, "BUTTON", "", WS_CHILD | style, 0, 0, 10, 10, window, 0, 0, nullptr);
+            SetProp(control, property, 1);
+            return control;
+        };
+        const HWND disableAll = make("ENDORSER_DISABLE_ALL", BS_AUTOCHECKBOX);
+        const HWND notice = make("ENDORSER_NOTIFY_EDIT", 0);
+        make("ENDORSER_NOTIFY_FRAME", 0), make("ENDORSER_NOTIFY_ICON", 0);
+        Click(ShowPage(window, 0), SET_INDEX_MODE);
+        EXPECT_EQ(SendMessage(disableAll, BM_GETCHECK, 0, 0), BST_CHECKED);
+        EXPECT_EQ(WindowText(notice), "Endorser disabled by Index Mode.");
+
+        std::vector<HWND> cameras;
+        for (const char* name : {"CAMERA_FRONT_BW", "CAMERA_FRONT_GRAY", "CAMERA_FRONT_COL", "CAMERA_BACK_BW",
+                                 "CAMERA_BACK_GRAY", "CAMERA_BACK_COL"})
+            cameras.push_back(make(name, BS_AUTOCHECKBOX));
+        SendMessage(cameras[2], BM_SETCHECK, BST_CHECKED, 0);
+        user_.onDialog([](HWND popup) { ChooseInPopup(popup, GreyCamera); });
+        Open(ShowPage(window, 1), "Camera Mode");
+        EXPECT_FALSE(IsWindowEnabled(cameras[2]));
+        EXPECT_EQ(SendMessage(cameras[0], BM_GETCHECK, 0, 0), BST_CHECKED);
+        EXPECT_TRUE(IsWindowEnabled(cameras[5]));
+        Click(window, IDOK);
+    });
+    PropertySheet(&sheet);
+    EXPECT_EQ(values_.Get(SD_CAMERA_MODE, 1), GreyCamera);
+    EXPECT_EQ(Ask({.function = DPE_FUNC_W32_PAGESREMOVED}), 0);
+    EXPECT_EQ(values_.Complaints(), 0);
+}
+
 TEST(Gamma, ComputesItsTables) {
     GammaTable table;
     EXPECT_TRUE(table.ComputeFunction(2.2, 0, 1));

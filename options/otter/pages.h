@@ -28,7 +28,8 @@ class ParvexPage : public OptionDialog {
 
 class DevicePage final : public ParvexPage {
   public:
-    DevicePage(const Driver& driver, const DeviceAbilities& abilities, std::function<void()> applied);
+    DevicePage(const Driver& driver, const DeviceAbilities& abilities, ebvLog& log,
+               std::function<void()> applied);
     void VisitValues(const KeepValue& visit) override;
 
     DeviceOptions options;
@@ -41,6 +42,7 @@ class DevicePage final : public ParvexPage {
     bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
     void CloseGaps();
     void EnableChoices();
+    void TellEndorserPage();  // the host's
 
     struct Number {
         DeviceOption option;
@@ -50,5 +52,6 @@ class DevicePage final : public ParvexPage {
 
     const Driver& driver_;
     const DeviceAbilities& abilities_;
+    ebvLog& log_;
     std::array<Number, 3> numbers_;
 };

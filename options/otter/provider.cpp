@@ -151,10 +151,14 @@ Page* ParvexProvider::AddPage(Arguments&&... arguments) {
 
 void ParvexProvider::MakePages() {
     W32PagesRemoved();
-    if (abilities_.HasAny()) devicePage_ = AddPage<DevicePage>(driver_, abilities_);
+    driver_.Set(SD_RSOD_ON_OFF, 1);
+    if (abilities_.HasAny()) devicePage_ = AddPage<DevicePage>(driver_, abilities_, log_);
     imagePage_ = AddPage<ImagePage>(
-        ImagePage::Scanner{smallest_, largest_, usual_, scanner_.hasBack != 0, filterFolder_});
-    if (HasGamma()) gammaPage_ = AddPage<GammaPage>(scanner_.hasBack != 0);
+        ImagePage::Scanner{smallest_, largest_, usual_, scanner_.hasBack != 0, filterFolder_, driver_, log_});
+    if (HasGamma())
+        gammaPage_ = AddPage<GammaPage>(scanner_.hasBack != 0, [this](const GammaPage& page) {
+            imagePage_->TakeGamma(page.gamma, page.uses);
+        });
     FillPages();
 }
 
@@ -198,15 +202,7 @@ void ParvexProvider::TakeWhenAllApplied() {
         SetDevice(driver_, log_, device_);
     }
     images_ = imagePage_->options;
-    if (gammaPage_) {
-        gamma_ = gammaPage_->gamma;
-        images_.TakeGamma(gamma_);
-        for (std::size_t i = 0; i < images_.sides.size(); ++i) {
-            images_.sides[i].usesColourGamma =
-                std::min(gammaPage_->uses[i], largest_.sides[i].usesColourGamma);
-            images_.sides[i].usesGreyGamma = std::min(gammaPage_->uses[i], largest_.sides[i].usesGreyGamma);
-        }
-    }
+    if (gammaPage_) gamma_ = gammaPage_->gamma;
     images_.Exchange(driver_, SET_VAL, log_);
     for (const auto& page : pages_) page->AwaitApply();
 }
@@ -233,6 +229,7 @@ LONG ParvexProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {
 }
 
 LONG ParvexProvider::W32PagesRemoved() {
+    if (!pages_.empty()) driver_.Set(SD_RSOD_ON_OFF, 0);
     pages_.clear();
     devicePage_ = nullptr;
     imagePage_ = nullptr;
