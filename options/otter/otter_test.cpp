@@ -330,6 +330,26 @@ TEST_F(Otter, ChangesGammaTables) {
     EXPECT_EQ(values_.Complaints(), 0);
 }
 
+TEST_F(Otter, SpeaksGerman) {
+    Begin();
+    const auto lookAt = [](const char* name) {
+        return [name](HWND dialog) {
+            EXPECT_THAT(LookAt(dialog, name), testing::IsEmpty());
+            Click(dialog, IDCANCEL);
+        };
+    };
+    user_.onDialog([&](HWND sheet) {
+        const HWND gamma = ShowPage(sheet, 2);
+        Click(gamma, USE_ON_FRONT);
+        user_.onDialog(lookAt("german-editor"));
+        Click(gamma, GAMMA_EDIT);
+        user_.onDialog(lookAt("german-ratio"));
+        Open(ShowPage(sheet, 1), "Größtes Seitenverhältnis");
+        lookAt("german")(sheet);
+    });
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW, .language = 7}), 0);
+}
+
 // In the host's sheet the pages find its own controls.
 TEST_F(Otter, KeepsTheHostsPagesInStep) {
     Begin();
