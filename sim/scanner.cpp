@@ -276,6 +276,11 @@ bool Scanner::IsThere(std::unique_lock<std::mutex>& lock) {
 std::size_t Scanner::WriteRaw(std::span<const std::uint8_t> data) {
     std::unique_lock lock(lock_);
     if (!IsThere(lock)) return 0;
+    Listen(data);
+    return data.size();
+}
+
+void Scanner::Listen(std::span<const std::uint8_t> data) {
     heard_.insert(heard_.end(), data.begin(), data.end());
     why_.clear();
     try {
@@ -287,12 +292,14 @@ std::size_t Scanner::WriteRaw(std::span<const std::uint8_t> data) {
         heard_.clear();
         SayNo(sense);
     }
-    return data.size();
 }
 
 std::size_t Scanner::ReadRaw(std::span<std::uint8_t> data) {
     std::unique_lock lock(lock_);
-    if (!IsThere(lock)) return 0;
+    return IsThere(lock) ? Tell(data) : 0;
+}
+
+std::size_t Scanner::Tell(std::span<std::uint8_t> data) {
     std::size_t length = std::min(data.size(), said_.size());
     if (bytesUntilUnplugged_ && *bytesUntilUnplugged_ < length) {
         length = *bytesUntilUnplugged_;

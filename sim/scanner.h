@@ -115,6 +115,9 @@ class Scanner : public ScsiUnit {
     virtual std::size_t Hear(std::span<const std::uint8_t>) { return 0; }
     virtual void SayNo(const Sense&) {}
     void Say(std::span<const std::uint8_t> bytes) { said_.insert(said_.end(), bytes.begin(), bytes.end()); }
+    // What goes through the pipes, for handlers of a scanner that has them in SCSI commands, too.
+    void Listen(std::span<const std::uint8_t> data);
+    std::size_t Tell(std::span<std::uint8_t> data);  // as much as has been said
 
     // The family's own way to say it.
     virtual Sense SenseOf(Trouble trouble) const;

@@ -9,7 +9,6 @@ std::vector<CapabilityRow> Model(bool hasDuplex) {
     constexpr unsigned both = feeder::Flatbed | feeder::Feeder | feeder::EitherSource | feeder::TellsPaper;
     return {
         {ModelSection, 150},
-        {Product, "SCANNER PV-4688"},  // as it calls itself over SCSI
         {FeederWord, static_cast<int>(both | (hasDuplex ? feeder::Duplex : 0))},
 
         {Bitonal, 1},

@@ -2,6 +2,7 @@
 
 #include "kit/driver/testing/driver_host.h"
 #include "kit/settings/capabilities.h"
+#include "platform/system/ini.h"
 #include "platform/system/time.h"
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
@@ -19,6 +20,8 @@ constexpr int detectSize = 1403;
 struct Oriole : testing::Test {
     static void SetUpTestSuite() {
         scanner = sim::AddScanner("VALDO PV-3688", {{"Connection", "Still Image"}, {"Profile", "oriole"}});
+        onScsi = sim::AddScanner("Old one",
+                                 {{"Connection", "SCSI 2"}, {"Profile", "oriole"}, {"Paper", "letter"}});
     }
     Oriole() {
         scanner->PlugIn();
@@ -35,7 +38,7 @@ struct Oriole : testing::Test {
         if (!stack.empty()) scanner->PutPaper(stack);
         testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
     }
-    static inline std::shared_ptr<sim::Scanner> scanner;
+    static inline std::shared_ptr<sim::Scanner> scanner, onScsi;
 };
 
 void SetKind(DriverHost& host, ImageKind kind) {
@@ -116,15 +119,69 @@ TEST_F(Oriole, TakesTheGlassWhenTheFeederIsEmptyAndFindsOutTheSize) {
     EXPECT_THAT(host.ErrorText(MakeResult(host.end, 1)), StartsWith("Could not detect page size."));
 }
 
+TEST_F(Oriole, ScansOverScsi) {
+    WritePrivateProfileString("oriole", "Model", "VALDO PV-3688", "setscan.ini");
+    WritePrivateProfileString("oriole", "Connection", "SCSI 2", "setscan.ini");
+    {
+        DriverHost host("oriole");
+        ASSERT_EQ(host.result, 0) << host.ErrorText(host.result);
+        host.Set(tag::XResolution, 100);
+        SetKind(host, ImageKind::Grey);
+        DeliveredPage page;
+        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+        EXPECT_EQ(onScsi->SheetsLeft(), 0u);
+    }
+    WritePrivateProfileString("oriole", nullptr, nullptr, "setscan.ini");
+}
+
 TEST_F(Oriole, ChangesThePageAsTheSettingsSay) {
-    constexpr int gamma = 1295, greyTones = 1387;
+    constexpr int greyTones = 1387;
+    constexpr char section[] = "oriole-VALDO PV-3688";
+    const struct {
+        ImageKind kind;
+        std::vector<std::pair<const char*, const char*>> settings;
+    } cases[] = {
+        {ImageKind::Grey, {{"BrightnessManual", "6"}}},
+        {ImageKind::Grey, {{"Sharpness", "2"}}},
+        {ImageKind::Grey, {{"Gamma", "16"}}},
+        {ImageKind::Grey, {{"DropoutColor", "2"}}},
+        {ImageKind::Lineart, {{"Threshold", "200"}}},
+        {ImageKind::Lineart, {{"Dither", "Error diffusion"}}},
+        {ImageKind::Lineart,
+         {{"Dither", "Own pattern B"},
+          {"DitherPatternB.Length", "16"},
+          {"DitherPatternB", "8 136 40 168 200 72 232 104 56 184 24 152 248 120 216 88"}}},
+        {ImageKind::Colour, {{"ColorCorrection", "64"}}},
+        {ImageKind::Colour, {{"ColorCorrection", "1"}, {"ColorTransform", "0 32 0 32 0 0 0 -4 36"}}},
+    };
+    const auto scan = [&](ImageKind kind, const auto& settings) {
+        WritePrivateProfileString(section, nullptr, nullptr, "setscan.ini");
+        for (const auto& [name, value] : settings)
+            WritePrivateProfileString(section, name, value, "setscan.ini");
+        DriverHost host("oriole");
+        host.Set(tag::XResolution, 100);
+        SetKind(host, kind);
+        EXPECT_EQ(host.driver.Send(message::ReadSettings), 0);
+        Refill("photo");
+        DeliveredPage page;
+        EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+        return page.data;
+    };
+    for (const auto& [kind, settings] : cases) {
+        const auto plain = scan(kind, std::vector<std::pair<const char*, const char*>>{});
+        const auto changed = scan(kind, settings);
+        EXPECT_EQ(changed.size(), plain.size()) << settings.back().first;
+        EXPECT_TRUE(changed != plain) << settings.back().first << " " << settings.back().second;
+    }
+
     DriverHost host("oriole");
     host.Set(tag::PageSize, "Letter - 8.5 x 11 in");
     host.Set(tag::XResolution, 100);
     SetKind(host, ImageKind::Grey);
-    host.Set(gamma, 4);
+    host.Set(1295, 4);  // a tone curve of the user's own
     for (int level = 0; level < 256; ++level)
         host.driver.Send(message::SetLong, MAKELONG(greyTones, level), LPARAM{255 - level});
+    Refill("letter");
     DeliveredPage page;
     ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
     EXPECT_TRUE(page.data == Camera("letter", {.width = 848 * 12, .kind = ImageKind::Grey}).data);

@@ -27,13 +27,36 @@ bool OrioleDeviceC::AcceptsDevice(const std::string& name) {
     return EqualNoCase(name.substr(0, std::size(scannerName) - 1), scannerName);
 }
 
+// On a SCSI bus the family has other names.
+bool OrioleDeviceC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
+    if (IsStillImage() || IsNoDevice()) return SDKSTIPassthroughC::MatchInquiry(pattern, mask, length);
+    constexpr std::size_t place = 16;  // of the product's name
+    return std::ranges::any_of(
+        std::array{"SCANNER PV-4688", "SCANNER LM-3488", "LM-2468"}, [&](std::string_view name) {
+            std::string digits(2 * place, '0');
+            for (const char letter : name) {
+                constexpr char hexadecimal[] = "0123456789ABCDEF";
+                digits += {hexadecimal[letter >> 4], hexadecimal[letter & 15]};
+            }
+            return SDKSTIPassthroughC::MatchInquiry(
+                digits, std::string(place, '0') + std::string(name.size(), '1'), length);
+        });
+}
+
 // ---- Bytes
+
+void OrioleDeviceC::WriteAll(Bytes data) {
+    if (IsStillImage())
+        WriteBytes(data);
+    else
+        Send(data);
+}
 
 void OrioleDeviceC::ReadAll(std::span<std::uint8_t> data, int patience) {
     constexpr DWORD pause = 10;  // milliseconds
     const Deadline deadline(static_cast<DWORD>(patience));
     while (!data.empty()) {
-        const std::size_t count = ReadBytes(data);
+        const std::size_t count = IsStillImage() ? ReadBytes(data) : static_cast<std::size_t>(Read(data));
         data = data.subspan(std::min(count, data.size()));
         if (count != 0) continue;
         if (deadline.Passed()) throw error::CheckCondition;
@@ -49,13 +72,13 @@ void OrioleDeviceC::ReadAnswer() {
 }
 
 void OrioleDeviceC::SendByte(std::uint8_t byte) {
-    WriteBytes({&byte, 1});
+    WriteAll({&byte, 1});
 }
 
 // The answer to the parameters counts: a scanner that refuses the letter may take these all the same.
 void OrioleDeviceC::SendLetter(char letter) {
     const auto send = [&] {
-        WriteBytes(std::array{control::escape, static_cast<std::uint8_t>(letter)});
+        WriteAll(std::array{control::escape, static_cast<std::uint8_t>(letter)});
         ReadAnswer();
     };
     try {
@@ -68,7 +91,7 @@ void OrioleDeviceC::SendLetter(char letter) {
 
 void OrioleDeviceC::SendCommand(char letter, Bytes parameters) {
     SendLetter(letter);
-    WriteBytes(parameters);
+    WriteAll(parameters);
     ReadAnswer();
 }
 
@@ -92,7 +115,7 @@ void OrioleDeviceC::Identify() {
         std::vector<std::uint8_t> identity;
         const int failure = CatchError([&] {
             constexpr std::size_t longest = 150;
-            WriteBytes(std::array<std::uint8_t, 2>{control::escape, 'I'});
+            WriteAll(std::array<std::uint8_t, 2>{control::escape, 'I'});
             identity = ReadInformation(longest);
         });
         if (failure == 0 && identity[0] == 'B' && identity[1] == '7') return;
@@ -107,7 +130,7 @@ void OrioleDeviceC::Select(Source source) {
 }
 
 ScannerStatus OrioleDeviceC::GetStatus() {
-    WriteBytes(std::array<std::uint8_t, 2>{control::fileSeparator, 'F'});
+    WriteAll(std::array<std::uint8_t, 2>{control::fileSeparator, 'F'});
     std::array<std::uint8_t, 16> state{};
     ReadAll(state);
     const auto has = [&](std::uint8_t bit) { return (state[1] & bit) != 0; };
@@ -122,7 +145,7 @@ ScannerStatus OrioleDeviceC::GetStatus() {
 
 int OrioleDeviceC::GetSizeCode(Source source) {
     constexpr std::size_t length = 42;
-    WriteBytes(std::array<std::uint8_t, 2>{control::escape, 'f'});
+    WriteAll(std::array<std::uint8_t, 2>{control::escape, 'f'});
     const std::vector<std::uint8_t> state = ReadInformation(length);
     const std::size_t at = source == Source::Glass ? 18 : 16;
     return at + 1 < state.size() ? state[at] << 8 | state[at + 1] : 0;
@@ -172,9 +195,9 @@ void OrioleDeviceC::SendParameters(const PageParameters& page) {
 
     for (int tries = 3; tries > 0; --tries) {
         const int failure = CatchError([&] {
-            WriteBytes(std::array<std::uint8_t, 2>{control::fileSeparator, 'W'});
+            WriteAll(std::array<std::uint8_t, 2>{control::fileSeparator, 'W'});
             ReadAnswer();
-            WriteBytes(block);
+            WriteAll(block);
             ReadAnswer();
         });
         if (failure == 0) return;
@@ -186,7 +209,7 @@ void OrioleDeviceC::SendParameters(const PageParameters& page) {
 
 void OrioleDeviceC::StartPage() {
     constexpr std::size_t largestBlock = 65535, mostBlocks = 1 << 20;
-    WriteBytes(std::array<std::uint8_t, 2>{control::fileSeparator, 'G'});
+    WriteAll(std::array<std::uint8_t, 2>{control::fileSeparator, 'G'});
     std::array<std::uint8_t, 14> answer{};
     ReadAll(answer);
     if (answer[0] != control::blockStart || answer[1] & 0x80) throw error::ScannerHardware;

@@ -34,6 +34,9 @@ struct PageParameters {
 
 class OrioleDeviceC final : public SDKSTIPassthroughC {
   public:
+    OrioleDeviceC() : SDKSTIPassthroughC({.speaksScsi = false}) {}
+    bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
+
     void Identify();  // throws when it is another scanner
     void Select(Source source);
     ScannerStatus GetStatus();
@@ -57,6 +60,7 @@ class OrioleDeviceC final : public SDKSTIPassthroughC {
     using Bytes = std::span<const std::uint8_t>;
 
     bool AcceptsDevice(const std::string& name) override;
+    void WriteAll(Bytes data);
     void ReadAll(std::span<std::uint8_t> data,
                  int patience = 30'000);  // milliseconds: the lamp may have to warm up
     void ReadAnswer();

@@ -12,6 +12,7 @@ std::span<const Setting> QuailSettings();  // settings.cpp
 // There is one scanner at most: "USB".
 class QuailDeviceC final : public SDKDevC {
   public:
+    std::string Place() const override { return IsNoDevice() ? "" : "Glimmerton 755"; }
     void SetConnection(const std::string& text) override;
     void BeginConnections() override { isListed_ = false; }
     bool NextConnection(std::string& text, std::string& description) override;
@@ -49,6 +50,7 @@ class QuailDriverC final : public SDKDriverBaseC {
     QuailDeviceC device_;
     ScannerObject scanner_;
     bool isSimulated_ = false;  // the bitmap file is the page
+    bool hasSheet_ = true;      // ... and comes once, until somebody has found the feeder empty
     PageImage page_;
 };
 

@@ -210,14 +210,16 @@ TEST_F(Quail, TakesABitmapForThePageWhenToldSo) {
     SetKind(host, ImageKind::Colour);
     host.Set(detectSize, 1);
     DeliveredPage page;
-    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
-    EXPECT_THAT(page.data, testing::ElementsAreArray(dots));
+    const auto pages = host.ScanAll();  // the file is one sheet
+    ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+    EXPECT_THAT(pages[0].data, testing::ElementsAreArray(dots));
 
     for (const auto& [bytes, error] : {std::pair(content.substr(0, 60), error::PaperJam),
                                        std::pair(std::string("no picture"), error::NoPage)}) {
         ASSERT_TRUE(WriteWholeFile(TemporaryBitmap(), bytes));
         EXPECT_FALSE(host.Scan(page));
         EXPECT_EQ(host.end, error);
+        EXPECT_FALSE(host.ScanNext(page));
     }
     WritePrivateProfileString("Simulate", "quail.RAMScan", nullptr, "setscan.ini");
 }

@@ -7,7 +7,7 @@
 #include "platform/window/input.h"
 
 bool QuailDriverC::DevPaperReady() {
-    if (isSimulated_) return GetKeyState(VK_SHIFT) >= 0;
+    if (isSimulated_) return std::exchange(hasSheet_, true) && GetKeyState(VK_SHIFT) >= 0;
     return scanner_.HasPaper();
 }
 
@@ -57,6 +57,7 @@ void QuailDriverC::DevStartWindow() {
         DeleteFile(path.c_str());  // the last page must not come again
         scanner_.Scan(GetRequest(), [&] { Scan().Pause(0); });
     }
+    hasSheet_ = false;
     const auto file = ReadWholeFile(path);
     if (!file || !file->starts_with("BM")) throw error::NoPage;
     const auto page = ReadDib({reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});
@@ -80,6 +81,7 @@ void QuailDriverC::SendWindowTags() {
 }
 
 void QuailDriverC::DevReadNext(SDKMsgPtr& data) {
+    if (isSimulated_ && GetKeyState(VK_CONTROL) < 0) throw error::PaperJam;  // to see what happens then
     data = std::move(page_.data);
     throw error::EndOfData;
 }

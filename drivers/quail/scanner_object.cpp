@@ -81,6 +81,10 @@ struct ScannerObject::Session {
         changed.wait(guard, [&] { return task || isClosing; });
         return isClosing ? std::nullopt : std::exchange(task, std::nullopt);
     }
+    bool HasPaper() {
+        const std::lock_guard guard(lock);
+        return hasPaper;
+    }
     // Behind an Abort.
     bool WaitForEnd() {
         return Wait(longestEnd, nullptr,
@@ -192,7 +196,7 @@ void ScannerObject::Work(const std::shared_ptr<Session>& session) {
         scanner->Abort();
         if (*task == Task::Scan) session->Set([&] { session->pageEnd = PageEnd::Failed; });
     }
-    if (session->hasPaper) {
+    if (session->HasPaper()) {
         session->Set([&] { session->pageEnd = PageEnd::None; });
         if (SUCCEEDED(scanner->Abort())) session->WaitForEnd();
     }
@@ -246,9 +250,7 @@ void ScannerObject::Close() {
 }
 
 bool ScannerObject::HasPaper() const {
-    if (!session_) return false;
-    const std::lock_guard guard(session_->lock);
-    return session_->hasPaper;
+    return session_ && session_->HasPaper();
 }
 
 void ScannerObject::Scan(const ScanRequest& request, const Breathe& breathe) {

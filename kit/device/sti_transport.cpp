@@ -147,7 +147,7 @@ bool SDKSTIPassthroughC::Answers(const StiScanner& scanner) {
     noDevice_ = hasAnswered_ = false;
     if (!Io().Open(scanner, 0)) return habits_.listsBusyScanners;
     const bool isNameless = habits_.name == StiName::Place;
-    const bool needsNoInquiry = !isNameless && Io().IsHighSpeed();
+    const bool needsNoInquiry = !isNameless && (!habits_.speaksScsi || Io().IsHighSpeed());
     hasAnswered_ = !needsNoInquiry && Probe(isNameless ? wholeInquiry : askedInquiry);
     Io().Close();
     return needsNoInquiry || hasAnswered_;

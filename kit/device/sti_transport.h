@@ -21,6 +21,7 @@ enum class StiName {
 struct StillImageHabits {
     StiRecord record = StiRecord::Coded;
     StiName name = StiName::Model;
+    bool speaksScsi = true;         // else it is never asked with INQUIRY
     bool listsBusyScanners = true;  // those that another program is using
     bool launchingOnly = false;     // nothing but the scanner whose button started the program
 };

@@ -105,7 +105,11 @@ class OrioleScanner final : public Scanner {
     explicit OrioleScanner(const std::string& name)
         : Scanner(name),
           hasFeeder_(Setting("Feeder", "1") == "1"),
-          hasDuplex_(Setting("Duplex", "1") == "1") {}
+          hasDuplex_(Setting("Duplex", "1") == "1") {
+        On(0x08, &OrioleScanner::Receive);
+        On(0x0A, &OrioleScanner::Send);
+        On(0x12, &OrioleScanner::Inquiry);
+    }
 
     void Reset() override {
         Scanner::Reset();
@@ -114,6 +118,11 @@ class OrioleScanner final : public Scanner {
     }
 
   private:
+    // On a SCSI bus the same bytes travel in two commands.
+    void Receive(Command& command);
+    void Send(Command& command) { Listen(command.sent.Bytes()); }
+    void Inquiry(Command& command);
+
     std::size_t Hear(Bytes bytes) override;
     void SayNo(const Sense&) override {
         awaited_ = {};
@@ -167,6 +176,22 @@ class OrioleScanner final : public Scanner {
     Bytes left_;  // of it
     std::size_t blockSize_ = 0;
 };
+
+void OrioleScanner::Receive(Command& command) {
+    std::vector<std::uint8_t> answer(static_cast<std::size_t>(command.ThreeBytes(2)));
+    answer.resize(Tell(answer));
+    command.Give(answer, answer.size());
+}
+
+void OrioleScanner::Inquiry(Command& command) {
+    command.Give(Reply(36)
+                     .Byte(0, 6)
+                     .Byte(4, 31)
+                     .Text(8, 8, "VALDO")
+                     .Text(16, 16, "SCANNER PV-4688")
+                     .Text(32, 4, "1.00"),
+                 command.Byte(4));
+}
 
 void OrioleScanner::Forget() {
     awaited_ = {};
