@@ -99,6 +99,18 @@ ScanPanel::Buttons MakerPanel::TakeButtons() {
     return {(pressed & PanelStart) != 0, (pressed & PanelStop) != 0, (pressed & PanelNewBatch) != 0};
 }
 
+std::map<int, LONG> MakerPanel::TakeChanges() {
+    const std::lock_guard alone(lock_);
+    return std::exchange(changes_, {});
+}
+
+void MakerPanel::Write(int setting, LONG value) {
+    driver_.GetTag(setting).SetLong(0, value);
+    if (GetState() != PanelWaiting) return;
+    const std::lock_guard alone(lock_);
+    changes_[setting] = value;
+}
+
 int MakerPanel::GetState() const {
     return IsOpen() ? library_.Find<decltype(GetPanelState)>("GetPanelState")(panel_, 0) : 0;
 }
@@ -124,7 +136,7 @@ bool MakerPanel::Offers(SDKTagBaseC& setting) const {
 }
 
 LONG MakerPanel::Answer(void* context, LPARAM argument, int request, LPARAM value, char* text) {
-    const auto& panel = *static_cast<MakerPanel*>(context);
+    auto& panel = *static_cast<MakerPanel*>(context);
     SDKDriverBaseC& driver = panel.driver_;
     const auto read = [](SDKTagBaseC& setting) {
         return setting.GetType() == TypeRational ? setting.GetRat().Whole() : setting.GetLong();
@@ -135,7 +147,7 @@ LONG MakerPanel::Answer(void* context, LPARAM argument, int request, LPARAM valu
         switch (request) {
             case PanelTranslate: SDKSafeStrCopy(text, Localised(text).c_str(), 256); return;
             case PanelReadSetting: answer = static_cast<LONG>(read(driver.GetTag(id))); return;
-            case PanelWriteSetting: return driver.GetTag(id).SetLong(0, argument);
+            case PanelWriteSetting: return panel.Write(id, static_cast<LONG>(argument));
             case PanelOffersSetting: answer = panel.Offers(driver.GetTag(id)); return;
             case PanelCancel: driver.Scan().Cancel(); return;
             default: throw error::UnknownSense;

@@ -6,6 +6,8 @@
 #pragma once
 
 #include <atomic>
+#include <map>
+#include <mutex>
 #include <span>
 
 #include "drivers/brisca/maker_files.h"
@@ -36,11 +38,15 @@ class MakerPanel final : public ScanPanel {
     bool IsOpen() const override { return panel_ != 0; }
     void Tell(State state) override;
     Buttons TakeButtons() override;
+    // What the operator has set while the scan waited for him, by its number. A scan works on a copy of all settings, which
+    // doesn't have it yet.
+    std::map<int, LONG> TakeChanges();
     bool Offers(SDKTagBaseC& setting) const;  // for changes, in this state
     int GetState() const;                     // PanelState; 0: there is none
 
   private:
     void Show();
+    void Write(int setting, LONG value);
     static LONG Answer(void* panel, LPARAM argument, int request, LPARAM value, char* text);
     void KeepAwayFromPointer();
 
@@ -48,6 +54,8 @@ class MakerPanel final : public ScanPanel {
     const PanelKind& kind_;
     OptionalLibrary library_;
     std::atomic<HANDLE> panel_ = 0;
+    std::mutex lock_;
+    std::map<int, LONG> changes_;
 };
 
 }  // namespace brisca

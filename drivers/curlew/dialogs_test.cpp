@@ -4,6 +4,7 @@
 
 #include "drivers/curlew/testing/fixture.h"
 #include "makers/brisca/quorlpanel_items.h"
+#include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
@@ -91,6 +92,30 @@ TEST_F(Curlew, WhatIsSetAtThePanelCounts) {
     const auto hand = operate({PANEL_STOP});
     EXPECT_FALSE(host.Scan(page));
     EXPECT_EQ(host.end, error::NoPage);
+}
+
+TEST_F(Curlew, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
+    constexpr int byPanel = 2;
+    SetKind(sim::ImageKind::Grey);
+    host.Set(tag::ManualFeed, byPanel);
+    std::vector<std::uint8_t> usual;
+    for (const int brightness : {128, 250}) {
+        PutPaper("");
+        const auto hand = std::async(std::launch::async, [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            char name[256] = "";
+            host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
+            const HWND panel = FindWindow(nullptr, name);
+            PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), TBM_SETPOS, TRUE, brightness);
+            PostMessage(panel, WM_HSCROLL, 0, 0);
+            scanner->PutPaper("photo");
+            PostMessage(panel, WM_COMMAND, PANEL_START, 0);
+        });
+        DeliveredPage page;
+        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+        EXPECT_NE(page.data, usual);
+        usual = page.data;
+    }
 }
 
 // Without the library that sees what is blank, users are told once, and no side is left out.

@@ -40,6 +40,7 @@ void CurlewDriverC::WaitForSheet() {
 
     panel_.Tell(ScanPanel::State::Waiting);
     panel_.TakeButtons();
+    panel_.TakeChanges();
     const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
     const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
     ScanPanel::Buttons pressed;
@@ -54,6 +55,9 @@ void CurlewDriverC::WaitForSheet() {
         if (hasPaper && !lies) lies.emplace(delay);
     }
     panel_.Tell(ScanPanel::State::Scanning);
+    const auto changes = panel_.TakeChanges();
+    for (const auto& [setting, value] : changes) GetTag(setting).SetLong(0, value);
+    if (!changes.empty()) DefineScanMode();
     const TagLong newFile = GetTagLong("AutoNewFile");
     beginsJob_ = newFile == Always || (newFile == ByButton && pressed.newBatch);
 }
