@@ -148,15 +148,16 @@ TEST_F(Curlew, EachKindOfPictureHasItsOwnTones) {
 }
 
 TEST_F(Curlew, WaitsForPaperThatComesByHand) {
-    constexpr int manualFeed = tag::ManualFeed, automatic = 3, newFile = 5336;
+    constexpr int manualFeed = tag::ManualFeed, automatic = 3, newFile = 5336, blankSkip = 1793;
     host.Set(manualFeed, automatic);
     host.Set(newFile, 1);
+    host.Set(blankSkip, 1);  // what begins a job isn't lost with a blank sheet
     for (const bool comes : {true, false}) {
         PutPaper("");
         const auto hand = std::async(std::launch::async, [&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(300));
             if (comes)
-                scanner->PutPaper("letter");
+                scanner->PutPaper("blank, photo");
             else
                 testclock::Advance(60'000);
         });

@@ -26,7 +26,7 @@ class CurlewPageStage final : public WholePageStage {
             for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
         auto& [isPatch, beginsJob] = patchSheets_;
         if (isFront) isPatch = PartsJobs(work);
-        beginsJob |= isPatch;
+        beginsJob |= isPatch || page.Take(tag::JobSeparatorDetected).value_or(0) != 0;
         if (isPatch ? !(work_.keepsPatchSheets && isFront) : IsBlank(work)) return;
         MakeBlackAndWhite(work);
         if (!isPatch) CropToContent(work);
