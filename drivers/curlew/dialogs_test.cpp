@@ -94,6 +94,24 @@ TEST_F(Curlew, WhatIsSetAtThePanelCounts) {
     EXPECT_EQ(host.end, error::NoPage);
 }
 
+TEST_F(Curlew, ButtonsThatArePressedDuringAScanCountForTheNextSheet) {
+    constexpr int byPanel = 2, newFile = 5336, byButton = 2;
+    host.Set(tag::ManualFeed, byPanel);
+    host.Set(newFile, byButton);
+    PutPaper("letter*3");
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    char name[256] = "";
+    host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
+    const HWND panel = FindWindow(nullptr, name);
+    SendMessage(panel, WM_COMMAND, PANEL_NEW_BATCH, 0);
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    EXPECT_EQ(page.tags[tag::JobSeparatorDetected], 1);
+    SendMessage(panel, WM_COMMAND, PANEL_STOP, 0);
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_EQ(host.end, error::NoPage);
+}
+
 TEST_F(Curlew, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
     constexpr int byPanel = 2;
     SetKind(sim::ImageKind::Grey);

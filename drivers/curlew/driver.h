@@ -141,6 +141,8 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     brisca::SheetReader sheet_;
     bool stopsFeeding_ = false;
+    std::optional<Deadline>
+        pressesCount_;        // what is pressed at the panel between batches is for the next one
     bool beginsJob_ = false;  // the next page
     bool sentTones_ = false;
     int scannedPages_ = 0, fedSheets_ = 0;

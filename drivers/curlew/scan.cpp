@@ -6,10 +6,13 @@
 
 using namespace brisca;
 
+constexpr int jobByButton = 2;  // of "AutoNewFile"
+
 void CurlewDriverC::DevStartBatch() {
     constexpr int untilCancelled = INT_MAX;
     if (habits_.scansNothing) throw error::ScanBlocked;
     stopsFeeding_ = false;
+    if (!pressesCount_ || pressesCount_->Passed()) panel_.TakeButtons();
     panel_.Tell(ScanPanel::State::Scanning);
     KeepTrying(untilCancelled, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
@@ -19,7 +22,9 @@ void CurlewDriverC::DevStartBatch() {
 void CurlewDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
     sheet_.Begin(GetSheetLayout());
-    if (stopsFeeding_) throw error::NoPage;
+    const ScanPanel::Buttons pressed = panel_.TakeButtons();
+    if (stopsFeeding_ || pressed.stop) throw error::NoPage;
+    beginsJob_ |= pressed.newBatch && GetTagLong("AutoNewFile") == jobByButton;
     WaitForSheet();
 
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
@@ -33,13 +38,12 @@ void CurlewDriverC::DevStartWindow() {
 // moment, so that he can let it go.
 void CurlewDriverC::WaitForSheet() {
     enum Feed { Standard, Manual, ByPanel, Automatic };
-    enum NewFile { None, Always, ByButton };
+    constexpr int always = 1;
     constexpr int breath = 100, second = 1000;  // milliseconds
     const TagLong feed = GetTagLong(tag::ManualFeed);
     if (feed == Standard || device_.HasPaper()) return;
 
     panel_.Tell(ScanPanel::State::Waiting);
-    panel_.TakeButtons();
     panel_.TakeChanges();
     const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
     const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
@@ -59,7 +63,7 @@ void CurlewDriverC::WaitForSheet() {
     for (const auto& [setting, value] : changes) GetTag(setting).SetLong(0, value);
     if (!changes.empty()) DefineScanMode();
     const TagLong newFile = GetTagLong("AutoNewFile");
-    beginsJob_ = newFile == Always || (newFile == ByButton && pressed.newBatch);
+    beginsJob_ |= newFile == always || (newFile == jobByButton && pressed.newBatch);
 }
 
 void CurlewDriverC::SendWindowTags() {
@@ -92,6 +96,8 @@ void CurlewDriverC::DevEndWindow() {
 }
 
 void CurlewDriverC::DevEndBatch() {
+    constexpr int untilNextPage = 5000;  // milliseconds. Without scan-ahead each page is a batch
+    pressesCount_.emplace(untilNextPage);
     panel_.Tell(ScanPanel::State::Ready);
     if (Scan().IsCancelled())
         device_.SendCmd(AbortCDB());
