@@ -1,10 +1,28 @@
 // The driver starts: who is the scanner, and what can it do?
+#include <algorithm>
+
 #include "drivers/brisca/trace.h"
 #include "drivers/curlew/driver.h"
 #include "kit/module/catch_error.h"
+#include "platform/system/fill_in.h"
 #include "platform/window/dialog.h"
 
 using namespace brisca;
+
+bool CurlewDeviceC::AcceptsDevice(const std::string& name) {
+    Log(FillIn("MatchSTI \"%s\"", {name}));
+    return name == "Brisca KT-52/57";
+}
+
+void CurlewDeviceC::LogCommand(const std::string& block, std::span<const std::uint8_t> command,
+                               std::span<const std::uint8_t> data) {
+    constexpr std::size_t nameWidth = 32, commandWidth = 3 * 10;
+    const auto padded = [](std::string text, std::size_t width) {
+        text.resize(std::max(text.size(), width), ' ');
+        return text;
+    };
+    Log(padded(block, nameWidth) + "CDB:" + padded(ToHex(command), commandWidth) + "  DATA:" + ToHex(data));
+}
 
 void CurlewDriverC::OnStart() {
     constexpr int wakingUp = 30'000;  // milliseconds

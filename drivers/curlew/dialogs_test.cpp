@@ -179,7 +179,7 @@ TEST_F(ToldCurlew, ProgramsHaveTheirHabitsAndFilesTheirCopies) {
     for (int time = 0; time < 2; ++time) host.driver.Send(message::SaveSettings);
     for (const char* copy : {"setscan.BAK", "setscan.BA0"}) EXPECT_TRUE(ReadWholeFile(path(copy))) << copy;
     const std::string log = ReadWholeFile(path("WYVERN.LOG")).value_or("");
-    EXPECT_THAT(log, HasSubstr("SCSI: 12 "));
+    EXPECT_THAT(log, HasSubstr("CDB:12 "));
     EXPECT_THAT(log, HasSubstr("message 840"));
 }
 

@@ -42,7 +42,9 @@ class CurlewDeviceC final : public LoggedBriscaDeviceC {
     CurlewDeviceC() : LoggedBriscaDeviceC({.name = StiName::Place}) {}
 
   private:
-    bool AcceptsDevice(const std::string& name) override { return name == "Brisca KT-52/57"; }
+    bool AcceptsDevice(const std::string& name) override;
+    void LogCommand(const std::string& block, std::span<const std::uint8_t> command,
+                    std::span<const std::uint8_t> data) override;  // in columns
 };
 
 // What the scanner says of itself when the driver starts.
