@@ -6,6 +6,7 @@
 #include "kit/processing/filter_dialog.h"
 #include "platform/com/error_info.h"
 #include "platform/com/objects.h"
+#include "platform/system/ini.h"
 #include "platform/system/text.h"
 #include "platform/window/dialog.h"
 #include "runtime/lw1.h"
@@ -207,7 +208,10 @@ void CIPManager::Configure(int mode, HWND parent, ProcessingSetup& setup) {
 }
 
 void CIPManager::TakeBarcodes(IBarcodeDetector& detector, ProcessingSetup& setup) const {
-    const LONG mask = Get(detector, &IBarcodeDetector::get_TypeMask);
+    constexpr LONG everything = 0x7FF;  // as dialogs of some engines begin
+    const bool meansNothing = GetPrivateProfileInt("internal", "nobarcodeschecked", 0, "qelip.ini") == 1;
+    LONG mask = Get(detector, &IBarcodeDetector::get_TypeMask);
+    if (mask == everything && meansNothing) mask = 0;
     setup.barcodeTypes = TypesOf(mask);
     setup.barcodes.reset();
     if (mask != 0) setup.barcodes = GetText(detector, &IBarcodeDetector::get_Settings);
