@@ -13,6 +13,7 @@ constexpr int widest = 10200, longest = 17 * 1200;  // 1/1200 inch
 }  // namespace
 
 void BitternDriverC::PrepareScan() {
+    ChooseDetectedSize();
     const bool bothSides = GetTagLong(tag::ScanType) == scan_type::Duplex;
     filters_.reset();
     if (!NeedsFilter(*this, bothSides)) return;

@@ -94,6 +94,7 @@ class OspreyDriverC final : public WendrelDriverC {
     const CommUICurves& GetOwnCurves(bool isColour) const { return ownCurves_[isColour]; }
     std::string GetOwnCurveName(bool isColour, TagLong curve) const;
 
+    void FindOwnCurves();            // by their names, after the list or the settings have changed
     void EditOwnCurves(HWND owner);  // of the kind of image that "Window" selects
     void EditOwnSizes(HWND owner);
     bool HasItsPattern();      // no picture wants a halftone that isn't there
@@ -140,7 +141,6 @@ class OspreyDriverC final : public WendrelDriverC {
     void AddOwnSizes();
 
     // scan_start.cpp
-    void ChooseDetectedSize();
     void CheckSettings();
     void CheckSides();
     ScanPlan MakePlan();
@@ -173,6 +173,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void SendPart(int side, int number);
 
     // tone.cpp
+    std::vector<int> GetWantedPictures();
     void SendTables(int side) override;
     void SendCurve(std::span<const std::uint8_t> levels, int channel, int side);
     void SendOwnCurve(int side);
@@ -228,7 +229,6 @@ class OspreyDriverC final : public WendrelDriverC {
 // The imprinter begins anew behind sheets with a patch code, which the computer finds, or behind separators.
 enum CounterReset : int { AnyPatch = 8, Patch2, Patch3, PatchT, Separator, DroppedSeparator };
 
-int WindowNumberOf(int window);               // of a value of "Window"
-int DocumentCode(std::string_view pageSize);  // 0: none that the scanner knows
+int WindowNumberOf(int window);  // of a value of "Window"
 
 CapabilityTable OspreyModels();  // models.cpp

@@ -276,22 +276,6 @@ TEST_F(Osprey, ScanningLeavesTheSettingsAlone) {
     }
 }
 
-TEST_F(Osprey, TheScannerMeasuresThePaper) {
-    constexpr int detectSize = 1403;
-    Choose(ImageKind::Grey, false);
-    host->Set(detectSize, 1);
-    const LONG width = host->Get(tag::ImageWidth);
-    for (const char* paper : {"letter", "poster"}) {
-        PutPaper(paper);
-        const auto pages = host->ScanAll();
-        ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
-        const sim::Sheet sheet = sim::ReadStack(paper).front();
-        EXPECT_NEAR(pages[0].tags.at(tag::ImageWidth), sheet.width / 6, 16);
-        EXPECT_NEAR(pages[0].tags.at(tag::ImageLength), sheet.length / 6, 2);
-    }
-    EXPECT_EQ(host->Get(tag::ImageWidth), width) << "the user's own size";
-}
-
 // ---- Control sheets
 
 TEST_F(Osprey, FollowsControlSheets) {

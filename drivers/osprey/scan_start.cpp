@@ -9,18 +9,9 @@
 
 static constexpr int jpeg = 6;
 
-// The scanner measures the paper in its feeder, and knows the usual sizes.
-void OspreyDriverC::ChooseDetectedSize() {
-    const DeviceUse use(Device());
-    wendrel::PaperSizeData paper;
-    Device().ReadAttentively(wendrel::ReadDataCDB(wendrel::PaperSize, paper.GetLength()), paper);
-    const auto code = static_cast<int>(paper.DocumentSize);
-    for (const PageSizeItem& size : GetCapabilities().pageSizes)
-        if (code != 0 && DocumentCode(size.name) == code) return GetTag(tag::PageSize).SetAscii(size.name);
-}
-
 void OspreyDriverC::PrepareScan() {
-    if (IsOn("DetectPageSize") && !Device().IsNoDevice()) ChooseDetectedSize();
+    ChooseDetectedSize();
+    FindOwnCurves();
     CheckSettings();
     plan_ = Device().IsNoDevice() ? ScanPlan{} : MakePlan();  // demo pages stay as they are
     const auto set = [&](const char* name, TagLong value) { GetTagByName(name).SetLong(0, value); };

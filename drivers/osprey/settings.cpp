@@ -64,7 +64,7 @@ constexpr std::string_view outsidePresets[] = {
     "BarType",       "DetectJobSep",      "JPEGSampling",      "RedHue",
     "BlueHue",       "AutoColor",         "PreviewSpeed",      "StopMode",
     "PreviewMode",   "PreviewResolution", "FeederOffset",      "ContrastAuto",
-    "NopageTimeout",
+    "NopageTimeout", "CustomGammaName",
 };
 
 const Setting* FindRow(std::string_view name) {
@@ -79,6 +79,10 @@ const Setting* FindRow(std::string_view name) {
 bool IsPartOfPresets(const Setting& row) {
     const bool isSaved = row.saved.value_or(row.id != 0) && row.viewOf.size() == 0;
     return isSaved && std::ranges::find(outsidePresets, row.name) == std::end(outsidePresets);
+}
+
+bool IsOfImprinter(std::string_view name) {
+    return name.starts_with("Imprinter") || name == "OSKAImprinterString" || name == "LastPageEndorser";
 }
 
 }  // namespace
@@ -97,6 +101,7 @@ std::span<const Setting> OspreySettings() {
             const bool isKeyed = std::ranges::find(row.keys, std::string_view("Window")) != row.keys.end();
             if (isKeyed && !row.afterStore && !row.fetch) row.afterStore = ShareSecondPicture;
             if (!row.afterChange && IsPartOfPresets(row)) row.afterChange = ForgetPreset;
+            if (IsOfImprinter(row.name)) row.declared = HasImprinter;
         }
         return all;
     }();

@@ -161,8 +161,12 @@ std::string CurveText(SDKTagBaseC& tag, TagLong value) {
         default: return Osprey(tag).GetOwnCurveName(IsColour(tag), value);
     }
 }
-std::string FetchCurveName(SDKTagBaseC& tag) {
-    return Osprey(tag).GetOwnCurveName(IsColour(tag), tag.Other("Gamma").GetLong());
+// The user's own curves are known by their names: their numbers change when one of them is deleted.
+void KeepCurveName(SDKTagBaseC& tag) {
+    ShareSecondPicture(tag);
+    SDKTagBaseC& name = tag.Other("CustomGammaName");
+    name.SetAscii(Osprey(tag).GetOwnCurveName(IsColour(tag), tag.GetLong()));
+    ShareSecondPicture(name);
 }
 bool CanHaveCurve(SDKTagBaseC& tag) {
     return !IsBitonal(tag) || tag.Other("Dither").GetAscii() != "None";
@@ -244,8 +248,9 @@ std::span<const Setting> ModeSettings() {
          .saved = false},
         {.name = "DitherDownloaded", .choice = List({0, 1}), .saved = true},
 
-        {.name = "Gamma", .keys = {"Window"}, .choice = Curves, .enabled = CanHaveCurve, .text = CurveText},
-        {.name = "CustomGammaName", .type = TypeAscii, .keys = {""}, .choice = Any(), .saved = false, .fetch = FetchCurveName},
+        {.name = "Gamma", .keys = {"Window"}, .choice = Curves, .enabled = CanHaveCurve, .afterStore = KeepCurveName,
+         .text = CurveText},
+        {.name = "CustomGammaName", .type = TypeAscii, .keys = {"Window"}, .choice = AnyText(""), .saved = true},
 
         {.name = "ImgEmphasis", .keys = {"Window"}},
         {.name = "LightSource", .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},

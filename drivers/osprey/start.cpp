@@ -183,6 +183,7 @@ void OspreyDriverC::EditOwnCurves(HWND owner) {
     if (edit(owner, settings_.c_str(), isColour ? CommUIColour : CommUIGrey, &ownCurves_[isColour],
              &chosen) != 0)
         throw error::CommonFunctionFailed;
+    FindOwnCurves();
     if (chosen >= 0) curve.SetLong(0, firstOwnCurve + chosen);
 }
 
@@ -192,6 +193,7 @@ void OspreyDriverC::UsePreset(int number) {
     if (number == 0 || isUsingPreset || !State().dialogRunning) return;
     const Meanwhile own(isUsingPreset, true);
     presets.Load(*this, number);
+    FindOwnCurves();
     UpdateControls(true);
 }
 

@@ -74,9 +74,32 @@ void OspreyDriverC::SendOwnCurve(int side) {
     for (const int channel : {Red, Green, Blue}) SendCurve(ToInk(tables.levels[channel - 1]), channel, side);
 }
 
-bool OspreyDriverC::HasItsCurves() {
+// Those that a scan would take, as values of "Window".
+std::vector<int> OspreyDriverC::GetWantedPictures() {
+    const bool wantsBack = GetTagLong(tag::ScanType) == scan_type::Duplex || IsOn("DoubleExposure");
+    std::vector<int> windows;
     for (const int window : {1, 2, -1, -2}) {
-        if (std::abs(window) == 2 && GetTagLong("WindowCountFront") != 2) continue;
+        const bool isThere = std::abs(window) == 1 || GetTagLong("WindowCountFront") == 2;
+        if (isThere && (window > 0 || wantsBack)) windows.push_back(window);
+    }
+    return windows;
+}
+
+void OspreyDriverC::FindOwnCurves() {
+    for (const int window : {1, 2, -1, -2}) {
+        const KeyValue side(GetTag(tag::Window), window);
+        SDKTagBaseC& curve = GetTagByName("Gamma");
+        const std::string name = GetTagByName("CustomGammaName").GetAscii();
+        if (name.empty() || !curve.IsEnabled()) continue;
+        const CommUICurves& curves = GetOwnCurves(IsImageType(ColourImage));
+        int place = 0;
+        while (place < curves.count && curves.items[place].name != name) ++place;
+        curve.SetLong(0, place < curves.count ? firstOwnCurve + place : 0);
+    }
+}
+
+bool OspreyDriverC::HasItsCurves() {
+    for (const int window : GetWantedPictures()) {
         const KeyValue side(GetTag(tag::Window), window);
         if (GetTagLong("Gamma") != ownCurve) continue;
         if (!IsImageType(ColourImage) && !IsOn("GammaDownloadedM")) return false;
@@ -89,7 +112,7 @@ bool OspreyDriverC::HasItsCurves() {
 
 bool OspreyDriverC::HasItsPattern() {
     if (IsOn("DitherDownloaded")) return true;
-    for (const int window : {1, 2, -1, -2}) {
+    for (const int window : GetWantedPictures()) {
         const KeyValue side(GetTag(tag::Window), window);
         if (GetTag(tag::Dither).GetAscii() == "User Downloaded") return false;
     }

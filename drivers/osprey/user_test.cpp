@@ -21,11 +21,12 @@ class OspreyUser : public Wendrel {
         Wendrel::SetUp();
         Start("DT-R4826");
     }
-    std::string Folder() {
+    std::string ScannerId() {
         char name[100] = "";
         host->driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof name), name);
-        return std::string("C:\\Windows\\orrinlt\\") + name + "\\";
+        return name;
     }
+    std::string Folder() { return "C:\\Windows\\orrinlt\\" + ScannerId() + "\\"; }
     void StartAgain() {
         host.reset();
         host.emplace("osprey");
@@ -46,9 +47,7 @@ class OspreyUser : public Wendrel {
 
 TEST_F(OspreyUser, CurvesGoToEachSideAndColour) {
     constexpr int firstOwnCurve = 17;
-    char scanner[100] = "";
-    host->driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof scanner), scanner);
-    const std::string file = Folder() + scanner + ".ini";
+    const std::string file = Folder() + ScannerId() + ".ini";
     WritePrivateProfileString("CustomGamma", "1", "22,Light", file.c_str());
     WritePrivateProfileString("CustomColorGamma", "1", "7,110,90,Dark", file.c_str());
     StartAgain();
@@ -71,6 +70,34 @@ TEST_F(OspreyUser, CurvesGoToEachSideAndColour) {
             EXPECT_TRUE(pages[side == SheetSide::Back].data == expected);
         }
     }
+}
+
+TEST_F(OspreyUser, CurvesAreKnownByTheirNames) {
+    constexpr int secondOwnCurve = 18;
+    constexpr char settings[] = "C:\\settings.ini", section[] = "CustomGamma";
+    const std::string scanner = ScannerId(), file = Folder() + scanner + ".ini";
+    const auto write = [&](const char* number, const char* curve) {
+        WritePrivateProfileString(section, number, curve, file.c_str());
+    };
+    const auto scan = [&] {
+        PutPaper("letter");
+        const auto pages = host->ScanAll();
+        return pages.empty() ? std::vector<std::uint8_t>() : pages.front().data;
+    };
+    write("1", "22,Light");
+    write("2", "7,Dark");
+    StartAgain();
+    Choose(ImageKind::Grey, false);
+    host->Set(gamma, secondOwnCurve);
+    const auto dark = scan();
+    host->driver.Send(message::WriteSettings, 0, settings);
+    write("1", "7,Dark");
+    write("2", nullptr);
+    StartAgain();
+    host->driver.Send(message::ReadSettings, 0, settings);
+    EXPECT_TRUE(scan() == dark);
+    host->Set(gamma, 0);
+    EXPECT_FALSE(scan() == dark);
 }
 
 // ---- Presets

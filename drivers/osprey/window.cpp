@@ -14,19 +14,7 @@ constexpr int unitsPerInch = 1200;
 constexpr int widest = 3020 * unitsPerInch / 254, longest = 100 * unitsPerInch,
               longestOfUsual = 17 * unitsPerInch;
 
-// The codes that the scanner has for the sizes of documents.
-constexpr std::pair<std::string_view, int> documentCodes[] = {
-    {"Business Card", 1}, {"A3", 3},  {"A4", 4},  {"A5", 5},  {"A6", 6},
-    {"Letter", 7},        {"B4", 12}, {"B5", 13}, {"B6", 14}, {"Legal", 15},
-};
-
 }  // namespace
-
-int DocumentCode(std::string_view pageSize) {
-    for (const auto& [name, code] : documentCodes)
-        if (pageSize.starts_with(name)) return code;
-    return 0;
-}
 
 int WindowNumberOf(int window) {
     return (window < 0 ? BackWindow : FrontWindow) |

@@ -89,7 +89,8 @@ int SkewedWidth(int width, int length, int widest);
 
 std::uint32_t WholeWords(std::uint32_t units, SDKRatC resolution);  // not more than these
 
-int BrightnessCode(TagLong brightness);  // as SET WINDOW wants it
+int BrightnessCode(TagLong brightness);       // as SET WINDOW wants it
+int DocumentCode(std::string_view pageSize);  // 0: none that the scanner knows
 inline constexpr int noHalftone = -1;
 int HalftoneCode(std::string_view dither);  // the pattern of a choice of "Dither"
 
@@ -153,6 +154,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     virtual void SendImprint();
     virtual void LookAtSheet();  // it is inside, and its data can be read
 
+    void ChooseDetectedSize();     // before a scan that wants the size of the paper
     virtual int GetFeedTimeout();  // seconds that a sheet may take to be fed by hand
 
     // Of the side that "Window" selects.

@@ -11,6 +11,17 @@ void WendrelDriverC::Rehearse() {
     throw 4400 <= number && number <= 4799 ? static_cast<int>(-number) : error::NoSense;
 }
 
+// The scanner measures the paper in its feeder, and knows the usual sizes.
+void WendrelDriverC::ChooseDetectedSize() {
+    if (!IsOn("DetectPageSize") || device_.IsNoDevice()) return;
+    const DeviceUse use(device_);
+    PaperSizeData paper;
+    device_.ReadAttentively(ReadDataCDB(PaperSize, paper.GetLength()), paper);
+    const auto code = static_cast<int>(paper.DocumentSize);
+    for (const PageSizeItem& size : GetCapabilities().pageSizes)
+        if (code != 0 && DocumentCode(size.name) == code) return GetTag(tag::PageSize).SetAscii(size.name);
+}
+
 void WendrelDriverC::CheckScan() {
     if (!HasItsCurves()) throw error::GammaMissing;
 }

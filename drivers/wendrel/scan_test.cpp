@@ -192,9 +192,10 @@ TEST_F(WendrelScan, AreasOfTurnedPagesAreTurned) {
         std::vector<std::uint8_t> page;
         for (int row = 0; row < rows; ++row)
             for (int column = 0; column < columns; ++column)
-                page.push_back(scanned.at(orientation == 4   ? column * rows + rows - 1 - row
-                                          : orientation == 3 ? (rows - 1 - row) * columns + columns - 1 - column
-                                                             : (columns - 1 - column) * rows + row));
+                page.push_back(scanned.at(orientation == 4 ? column * rows + rows - 1 - row
+                                          : orientation == 3
+                                              ? (rows - 1 - row) * columns + columns - 1 - column
+                                              : (columns - 1 - column) * rows + row));
         return page;
     };
     for (const char* name : {"MWF 3577", "DT-L3171"}) {
@@ -214,6 +215,25 @@ TEST_F(WendrelScan, AreasOfTurnedPagesAreTurned) {
             EXPECT_TRUE(pages[1].data == upright(SheetSide::Back, orientation == 3 ? 3 : 6 - orientation));
             EXPECT_GT(std::ranges::count_if(pages[0].data, std::identity()), 500);
         }
+        TearDown();
+    }
+}
+
+TEST_F(WendrelScan, TheScannerMeasuresThePaper) {
+    constexpr int detectSize = 1403;
+    for (const auto& [name, paper] : {std::pair("DT-L3171", "letter"), std::pair("DT-R4826", "poster")}) {
+        SCOPED_TRACE(name);
+        Begin(name, ImageKind::Grey);
+        host->Set(tag::PageSize, "A5 - 148 x 210 mm");
+        host->Set(detectSize, 1);
+        const LONG width = host->Get(tag::ImageWidth);
+        PutPaper(paper);
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+        const sim::Sheet sheet = sim::ReadStack(paper).front();
+        EXPECT_NEAR(pages[0].tags.at(tag::ImageWidth), sheet.width / 6, 16);
+        EXPECT_NEAR(pages[0].tags.at(tag::ImageLength), sheet.length / 6, 2);
+        EXPECT_EQ(host->Get(tag::ImageWidth), width) << "the user's own size";
         TearDown();
     }
 }

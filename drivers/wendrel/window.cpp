@@ -15,6 +15,12 @@ constexpr int unitsPerInch = 1200;
 enum Composition { Lineart = 0, Halftone = 1, Grey = 2, Colour = 5 };
 constexpr std::uint32_t ownTable = 0x80;  // a pattern or a curve that was sent before
 
+// The codes that the scanner has for the sizes of documents.
+constexpr std::pair<std::string_view, int> documentCodes[] = {
+    {"Business Card", 1}, {"A3", 3},  {"A4", 4},  {"A5", 5},  {"A6", 6},
+    {"Letter", 7},        {"B4", 12}, {"B5", 13}, {"B6", 14}, {"Legal", 15},
+};
+
 std::uint32_t ToUnits(SDKRatC inches) {
     return static_cast<std::uint32_t>((inches * unitsPerInch).Whole());
 }
@@ -66,6 +72,12 @@ int HalftoneCode(std::string_view dither) {
     for (const auto& [name, code] : codes)
         if (name == dither) return code;
     return noHalftone;
+}
+
+int DocumentCode(std::string_view pageSize) {
+    for (const auto& [name, code] : documentCodes)
+        if (pageSize.starts_with(name)) return code;
+    return 0;
 }
 
 void WendrelDriverC::SendWindows() {

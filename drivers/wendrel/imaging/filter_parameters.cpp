@@ -164,7 +164,7 @@ SideFilter MakeSideFilter(WendrelDriverC& driver, int side) {
         if (area != std::end(how.subAreas)) ChooseArea(driver, part, page, *area++);
 
     const TagLong specks = settings["NoiseReduction"];  // from 4 on, squares of 1 dot and more
-    how.noise_matrix = 4 <= specks && specks <= 8 ? static_cast<WORD>(specks - 3) : 0;
+    how.noise_matrix = 4 <= specks && specks <= 9 ? static_cast<WORD>(specks - 3) : 0;
     how.noise_kind = 1;
     how.flip_H = settings["MirrorImage"] != 0;
     how.autoBdrRmvl = settings["BorderRemoval"] != 0;
