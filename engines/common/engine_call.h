@@ -17,9 +17,10 @@ struct EngineError {
 class EngineCalls {
   public:
     struct Habits {
-        const char* lock;      // its name, for all programs
-        DWORD patience;        // milliseconds that a call waits for others
-        int isBusy, noMemory;  // errors
+        const char* lock;                   // its name, for all programs
+        DWORD patience;                     // milliseconds that a call waits for others
+        int isBusy, noMemory;               // errors
+        void (*tell)(int error) = nullptr;  // of each
     };
     explicit EngineCalls(const Habits& habits)
         : habits_(habits), lock_(CreateMutex(nullptr, FALSE, habits.lock)) {}
@@ -55,9 +56,9 @@ class EngineCalls {
                 return work();
             }
         } catch (const EngineError& error) {
-            if (error.number != 0) lastError = error.number;
+            if (error.number != 0) Keep(error.number);
         } catch (const std::bad_alloc&) {
-            lastError = habits_.noMemory;
+            Keep(habits_.noMemory);
         }
         return FALSE;
     }
@@ -70,6 +71,11 @@ class EngineCalls {
         ~Turn() { calls.Release(); }
         EngineCalls& calls;
     };
+
+    void Keep(int error) {
+        lastError = error;
+        if (habits_.tell) habits_.tell(error);
+    }
 
     const Habits habits_;
     const HANDLE lock_;

@@ -10,8 +10,9 @@ constexpr int noStrip = 185, rawFormat = 0x70, rawLines = 0x71;
 constexpr std::size_t colours = 3;
 
 struct Strip {
-    std::vector<std::uint32_t> whites;  // up to 1023, pixel by pixel
-    std::size_t begin = 0, end = 0;     // columns that are lit
+    SampleFile lines = {};
+    std::vector<std::uint32_t> whites = {};  // up to 1023, pixel by pixel
+    std::size_t begin = 0, end = 0;          // columns that are lit
 };
 
 Strip ReadStrip(CommandLink& link) {
@@ -28,7 +29,10 @@ Strip ReadStrip(CommandLink& link) {
         lines.insert(lines.end(), piece.begin(), piece.end());
         left -= piece.size();
     }
-    Strip strip{.whites = engine::WhiteOfColumns(format, colours, twoMoreBits, lines),
+    Strip strip{.lines = {.lines = format.LineCount / static_cast<std::uint32_t>(colours),
+                          .pixels = format.PixelPerLine,
+                          .samples = std::string(lines.begin(), lines.end())},
+                .whites = engine::WhiteOfColumns(format, colours, twoMoreBits, lines),
                 .end = format.PixelPerLine};
     const auto isDark = [&](std::size_t column) { return strip.whites[column * colours] < lit; };
     while (strip.begin < strip.end && isDark(strip.begin)) ++strip.begin;
@@ -39,9 +43,12 @@ Strip ReadStrip(CommandLink& link) {
 
 }  // namespace
 
-RawDataRecord LookAtSensor(CommandLink& link) {
-    const Strip strip = ReadStrip(link);
-    RawDataRecord record;
+SensorView LookAtSensor(CommandLink& link) {
+    Strip strip = ReadStrip(link);
+    SensorView view{.columns = {.bits = 10, .pixels = strip.lines.pixels}};
+    view.columns.Add(strip.whites);
+    view.lines = std::move(strip.lines);
+    RawDataRecord& record = view.record;
     for (std::size_t colour = 0; colour < colours; ++colour) {
         std::uint64_t sum = 0;
         for (std::size_t column = strip.begin; column < strip.end; ++column) {
@@ -58,5 +65,5 @@ RawDataRecord LookAtSensor(CommandLink& link) {
         }
         record.average[colour] = static_cast<WORD>(sum / (strip.end - strip.begin));
     }
-    return record;
+    return view;
 }

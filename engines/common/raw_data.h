@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engines/common/command_link.h"
+#include "engines/common/sample_file.h"
 #include "platform/types.h"
 
 #pragma pack(push, 1)
@@ -14,5 +15,10 @@ struct RawDataRecord {
 #pragma pack(pop)
 static_assert(sizeof(RawDataRecord) == 40);
 
-// Of the strip of white in the scanner, without its dark margins. Throws when there is none.
-RawDataRecord LookAtSensor(CommandLink& link);
+struct SensorView {
+    SampleFile lines = {};    // as they came
+    SampleFile columns = {};  // what each column and colour makes of white, up to 1023
+    RawDataRecord record = {};
+};
+// Of the strip of white in the scanner; the record leaves out its dark margins. Throws when there is none.
+SensorView LookAtSensor(CommandLink& link);

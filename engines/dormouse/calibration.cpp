@@ -28,11 +28,16 @@ void Dormouse::Calibrate() {
     const std::vector<std::uint32_t> white = read(colours == 3 ? 0x62 : 0x61);
 
     const Shading shading{white, dark, static_cast<std::size_t>(colours), true};
+    SampleFile sent{.colours = static_cast<std::uint32_t>(colours),
+                    .bits = 16,
+                    .pixels = static_cast<std::uint32_t>(format.PixelPerLine)};
     for (std::size_t colour = 0; colour < shading.colours; ++colour) {
         const std::uint32_t target =
             (told[Targets + 2 * colour] << 8 | told[Targets + 2 * colour + 1]) * 256u;
         const bool isApart = colours == 3 && told[Flags] & byColour;
-        link.Send(static_cast<int>(engine::Send::Shading), shading.Plane(colour, target),
-                  isApart ? static_cast<int>(colour) : 2);
+        const std::vector<std::uint8_t> plane = shading.Plane(colour, target);
+        link.Send(static_cast<int>(engine::Send::Shading), plane, isApart ? static_cast<int>(colour) : 2);
+        sent.samples.append(plane.begin(), plane.end());
     }
+    notes::KeepFactors(sent);
 }

@@ -6,7 +6,9 @@
 
 #include "engines/common/colour_matrix.h"
 #include "engines/common/raw_data.h"
+#include "platform/system/files.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -43,6 +45,7 @@ int lastStep = 0;  // of the optics
 BOOL InitializeDriver() {
     return dormouse.Locked([] {
         lastStep = 0;
+        notes::Begin();
         dormouse.calls.lastError = 0;
         dormouse.isFast = false;
     });
@@ -276,6 +279,22 @@ BOOL GetControlPanelParm(int kind, BYTE* value) {
         *value = ReadPanel(place, size)[static_cast<std::size_t>(2 - kind)];
     });
 }
+// What its program has noted, where there is anything.
+BOOL SaveFirmDebug() {
+    return dormouse.Locked([] {
+        constexpr int hasNotes = 0x08;
+        constexpr std::size_t mostBytes = 0x10000;
+        const auto info = dormouse.link.Read(PanelInfo, 40);
+        const std::size_t length =
+            static_cast<std::size_t>(Word(info, 4)) << 16 | static_cast<std::size_t>(Word(info, 6));
+        if (!(info[1] & hasNotes) || length == 0) return;
+        const auto text = dormouse.link.Read(Panel, std::min(length, mostBytes));
+        const std::string folder = TempFolder() + "\\bryony";
+        CreateDirectory(folder.c_str(), nullptr);
+        if (const Stream file = OpenStream(folder + "\\firmDebug.txt", "ab"))
+            std::fwrite(text.data(), 1, text.size(), file.get());
+    });
+}
 BOOL InitialButton(BYTE* record) {
     EngineAbilityEx ability;
     if (!record || !GetScannerAbilityEx(&ability)) return FALSE;
@@ -342,7 +361,11 @@ BOOL InitializeNVM(void*) {
     return dormouse.Locked([] { dormouse.link.Send(SendMemory, std::array<BYTE, memoryBytes>{}); });
 }
 BOOL GetRawDataInfo(RawDataRecord* record) {
-    return record && dormouse.Locked([&] { *record = LookAtSensor(dormouse.link); });
+    return record && dormouse.Locked([&] {
+        const SensorView view = LookAtSensor(dormouse.link);
+        view.lines.Write(notes::Folder() + "Prnu.dat");
+        *record = view.record;
+    });
 }
 BOOL SendRawDataControl(const int* record) {
     return record && dormouse.Locked([&] {
@@ -382,7 +405,9 @@ BOOL ReadPRNURaw(BYTE* buffer, DWORD length) {
 }  // namespace
 
 BOOL DllMain(HINSTANCE, DWORD reason, void*) {
-    return reason != DLL_PROCESS_ATTACH || dormouse.calls.IsReady();
+    if (reason != DLL_PROCESS_ATTACH) return TRUE;
+    notes::Begin();
+    return dormouse.calls.IsReady();
 }
 
 #define EXPORT(function) \
@@ -428,6 +453,7 @@ const ModuleExport moduleExports[] = {
     EXPORT(GetLCD_String),
     EXPORT(SetControlPanelParm),
     EXPORT(GetControlPanelParm),
+    EXPORT(SaveFirmDebug),
     EXPORT(InitialButton),
     EXPORT(CheckPushButton),
     EXPORT(ReadPushButton),

@@ -7,11 +7,13 @@
 #include "engines/common/ability.h"
 #include "engines/common/page_assembler.h"
 #include "engines/common/usb_link.h"
+#include "engines/dormouse/notes.h"
 #include "kit/device/device_claim.h"
 
 class Dormouse {
   public:
-    EngineCalls calls{{.lock = "Quillon9744ME", .patience = 6000, .isBusy = 150, .noMemory = 127}};
+    EngineCalls calls{
+        {.lock = "Quillon9744ME", .patience = 6000, .isBusy = 150, .noMemory = 127, .tell = notes::AddError}};
     UsbLink link;
 
     Dormouse();

@@ -160,6 +160,7 @@ void Dormouse::StartScan() {
     link.Run(scsi::ReserveUnitCDB());
     link.Run(scan);
     LoadMotor();
+    notes::BeginScan();
     claim_ = std::move(claim);
 }
 

@@ -4,6 +4,7 @@
 
 #include "engines/shrew/shrew.h"
 #include "kit/device/white_lines.h"
+#include "platform/system/paths.h"
 
 namespace {
 
@@ -54,5 +55,9 @@ void Shrew::Calibrate() {
 
 RawDataRecord Shrew::LookAtSensor() {
     CheckLamp();
-    return ::LookAtSensor(device);
+    const SensorView view = ::LookAtSensor(device);
+    const std::string folder = TempFolder() + "\\shrew\\";
+    view.lines.Write(folder + "PrnuRawImg.dat");
+    view.columns.Write(folder + "PRNU.dat");
+    return view.record;
 }

@@ -211,7 +211,7 @@ BOOL GetRawData(DWORD length, BYTE* buffer) {
            tenrec.calls.Unlocked([&] { std::ranges::copy(tenrec.link.Read(RawLines, length), buffer); });
 }
 BOOL GetRawDataInfo(RawDataRecord* record) {
-    return record && tenrec.Locked([&] { *record = LookAtSensor(tenrec.link); });
+    return record && tenrec.Locked([&] { *record = LookAtSensor(tenrec.link).record; });
 }
 // Samples of the last calibration, evenly spread, with three bytes each.
 BOOL GetShadingData(BYTE* dark, BYTE* white, int count) {
