@@ -8,7 +8,10 @@
 #include <thread>
 
 #include "engines/common/raw_data.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
 #include "platform/system/paths.h"
+#include "platform/system/registry.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "sim/simulator.h"
@@ -199,6 +202,35 @@ TEST_F(Engines, MakeGreyPagesSmallerWhereTheScannerCant) {
     EXPECT_LE(furthest, 1);
 }
 
+TEST_F(Engines, MakePagesOfTheWantedSizeOfThoseThatTheScannerCan) {
+    Start(models[0]);
+    const EngineScanParam large = Page(ImageKind::Grey, engine::Glass, 600);
+    Bytes data = Scan(large);
+    Bytes seen = Photograph(large, SheetSide::Front, ImageKind::Grey, 300);
+    bool isLarger = data.size() == 4 * seen.size();
+    for (std::size_t i = 0; i < data.size() && isLarger; ++i) {
+        const std::size_t x = i % large.PixelNum, y = i / large.PixelNum;
+        isLarger = data[i] == seen[y / 2 * large.PixelNum / 2 + x / 2];
+    }
+    EXPECT_TRUE(isLarger);
+
+    // One model has colours at 300 dots per inch only.
+    WritePrivateProfileString("SCSI", "OSTREL s15", "NIN8Cyhf", "cvdrv.ini");
+    const EngineScanParam small = Page(ImageKind::Colour, engine::Glass, 150);
+    data = Scan(small);
+    WritePrivateProfileString("SCSI", "OSTREL s15", nullptr, "cvdrv.ini");
+    seen = Photograph(small, SheetSide::Front, ImageKind::Colour, 300);
+    ASSERT_EQ(4 * data.size(), seen.size());
+    const std::size_t line = std::size_t{6} * small.PixelNum;
+    int furthest = 0;
+    for (std::size_t i = 0; i < data.size(); ++i) {
+        const std::size_t at = i / (line / 2) * 2 * line + i % (line / 2) / 3 * 6 + i % 3;
+        const int mean = (seen[at] + seen[at + 3] + seen[at + line] + seen[at + line + 3]) / 4;
+        furthest = std::max(furthest, std::abs(data[i] - mean));
+    }
+    EXPECT_LE(furthest, 1);
+}
+
 // What lies behind its end is white.
 TEST_F(Engines, KeepTheLastLinesOfAShortSheet) {
     Start(models[3]);
@@ -322,6 +354,8 @@ TEST_F(Engines, MixColoursAsTheCallerWants) {
 
 // Calls for makers, which few programs make.
 TEST_F(Engines, LookAfterTheScanner) {
+    constexpr char settings[] = "Software\\TamselData\\TWAIN";
+    WriteRegistryNumber(HKEY_LOCAL_MACHINE, settings, "DEBUGLEVEL", 1);
     for (const Model& model : models) {
         SCOPED_TRACE(model.name);
         Start(model);
@@ -351,7 +385,16 @@ TEST_F(Engines, LookAfterTheScanner) {
     EXPECT_TRUE(FindExport<BOOL(const char*, int)>(dormouse, "SetLCD_String")("Ready to scan", 13));
     EXPECT_EQ(FindExport<int(char*, int)>(dormouse, "GetLCD_String")(text, sizeof(text)), 13);
     EXPECT_STREQ(text, "Ready to scan");
+    EXPECT_EQ(FindExport<int(char*, int)>(dormouse, "GetLCD_String")(text, 5), 0);
     FreeLibrary(dormouse);
+
+    EXPECT_THAT(ReadWholeFile(WindowsFolder() + "\\debug.txt").value_or(""),
+                testing::EndsWith("error 151\r\n"));
+    for (const std::string& file :
+         {WindowsFolder() + "\\Prnu.dat", TempFolder() + "\\KF1555\\table.data",
+          TempFolder() + "\\shrew\\PrnuRawImg.dat", TempFolder() + "\\shrew\\PRNU.dat"})
+        EXPECT_TRUE(ReadWholeFile(file).value_or("").starts_with("ILAC")) << file;
+    WriteRegistryNumber(HKEY_LOCAL_MACHINE, settings, "DEBUGLEVEL", 0);
 }
 
 }  // namespace

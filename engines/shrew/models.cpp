@@ -28,7 +28,7 @@ constexpr ModelName modelNames[] = {
     {8, "KFK8"},
     {8, "Plateway ZbyK8"},
     {8, "PL3487"},
-    {9, "NIN8Cyhf"},
+    {FineColoursOnly, "NIN8Cyhf"},
     {10, "NI655PF"},
     {10, "WZKJ SCSI"},
     {10, "TJH-Z155J"},

@@ -4,7 +4,7 @@
 #include "engines/engine_api.h"
 #include "kit/device/engine_blocks.h"
 
-enum ShrewModel : int { OstrelS83 = 24, OstrelS15 = 25, OstrelS35 = 30 };
+enum ShrewModel : int { FineColoursOnly = 9, OstrelS83 = 24, OstrelS15 = 25, OstrelS35 = 30 };
 
 // 0: any other. A product may stand for another one: "OSTREL s15=KF655C" in section [SCSI] of cvdrv.ini.
 int ModelOf(const engine::InquiryData& scanner);

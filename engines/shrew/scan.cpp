@@ -34,9 +34,24 @@ void Shrew::SetScanParameter(const EngineScanParam& page) {
     const bool isTold = page_.ExtScanParam & engine::ext::HasResolutions;
     xResolution_ = isTold ? page.XResolution : RoundUp(page.PixelNum * 300, page.Width);
     yResolution_ = isTold ? page.YResolution : RoundUp(page.LineNum * 300, page.Length);
+    if (xResolution_ == 0 || yResolution_ == 0) throw EngineError{TooMuchWanted};
+    LimitResolution();
     CheckLamp();
     SendColourTables();
     SendWindow();
+}
+
+// What the scanner can't deliver, the engine makes of a page that it can. Black and white it can't make larger or smaller.
+void Shrew::LimitResolution() {
+    const int wantedX = xResolution_, wantedY = yResolution_;
+    constexpr int fine = 300;
+    isAsWanted_ = true;
+    if (page_.ScanMode <= engine::Halftone) return;
+    if (IsColour() && std::min(xResolution_, yResolution_) < fine && ModelOf(scanner_) == FineColoursOnly)
+        xResolution_ = yResolution_ = fine;
+    if (scanner_.MaxXResColor) xResolution_ = std::min<int>(xResolution_, scanner_.MaxXResColor);
+    if (scanner_.MaxYResColor) yResolution_ = std::min<int>(yResolution_, scanner_.MaxYResColor);
+    isAsWanted_ = xResolution_ == wantedX && yResolution_ == wantedY;
 }
 
 // Nine coefficients with a common divisor, which each row adds up to; and one of eight codes.
@@ -84,13 +99,17 @@ void Shrew::SendWindow() {
                                       : bits == 8 ? scanner_.PixelBoundaryGray
                                                   : scanner_.PixelBoundaryLineArt);
     constexpr int fromTheRight = 0x04;  // HasButtons in other engines
+    const int pixels = isAsWanted_ ? page_.PixelNum : RoundUp(page_.Width * xResolution_, 300);
+    const int lines = isAsWanted_ ? page_.LineNum : RoundUp(page_.Length * yResolution_, 300);
     plan_ = {
         .format = {.bits = bits,
-                   .scannedPixels = static_cast<std::size_t>(RoundUp(page_.PixelNum, step) * step),
-                   .pixels = page_.PixelNum,
+                   .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
+                   .pixels = static_cast<std::size_t>(pixels),
                    .hasPlanes = bits == 24,
                    .comesFromRight = page_.ScanMethod != engine::Glass && scanner_.Span()[51] & fromTheRight},
-        .lines = page_.LineNum};
+        .lines = static_cast<std::size_t>(lines),
+        .wantedPixels = page_.PixelNum,
+        .wantedLines = page_.LineNum};
     const int distance = bits == 24 ? scanner_.ColorPackLineDifference : 0;
     const int resolution = std::max<int>(1, scanner_.OpticalResEx);
     const auto linesBehind = [&](int apart) {

@@ -52,6 +52,7 @@ class Shrew {
     void Inquire();
     void CheckLamp();
     void SendColourTables();
+    void LimitResolution();
     void SendWindow();
     void FillWindow(engine::WindowData& window) const;
     void SendTones();
@@ -69,7 +70,8 @@ class Shrew {
     std::array<std::optional<ToneTable>, 3> sentTones_;  // since the scanner was found
 
     EngineScanParam page_;
-    int xResolution_ = 0, yResolution_ = 0;
+    int xResolution_ = 0, yResolution_ = 0;  // of the scanner
+    bool isAsWanted_ = true;                 // that resolution
     PagePlan plan_;
     PageAssembler side_;  // that is being read
     BackSide back_;
