@@ -76,10 +76,12 @@ void Korvel::Calibration::ResetArea(int side) {
 
 void Korvel::Calibration::Load() {
     const char* const file = scanner_.calibrationFile_.c_str();
-    if (const auto content = ReadWholeFile(file); content && content->size() == data_.size()) {
+    const auto content = ReadWholeFile(file);
+    if (content && content->size() == data_.size()) {
         std::ranges::copy(*content, data_.begin());
         return;
     }
+    if (content && !content->empty()) throw Failure{FileProblem};  // that's something else
     const auto tell = [&](const std::string& text) {
         MessageBox(0, text.c_str(), "System message", MB_OK | MB_ICONINFORMATION);
     };
