@@ -135,7 +135,14 @@ void Shrew::FillWindow(engine::WindowData& window) const {
     window.Source = page_.ScanMethod != 3;
     window.ADF = page_.ScanMethod == engine::Feeder || (page_.ScanMethod >= 4 && page_.ScanMethod <= 6);
     window.LineCount = static_cast<std::uint32_t>(side_.LinesToCome() * (IsDuplex() ? 2 : 1));
+    constexpr WORD ownComposition = 0x0020, ownSides = 0x0080;
+    if (page_.ExtScanParam & ownComposition) window.ImageComposition = window.ImageComposition | 0x80;
+    if (scanner_.Ex2_CalQualitySpeed) {
+        window.CalType = (page_.ExtScanParam & engine::ext::KeepsCalibration) != 0;
+        window.ScanType = speedMode;
+    }
     window.ADFMode = IsDuplex() ? Both : page_.ScanMethod == engine::BackOnly ? BackOnly : FrontOnly;
+    if (page_.ExtScanParam & ownSides) window.GetBuffer()[65] |= 0x40;
 }
 
 // ---- Tone tables: 0 for grey and line art, 1 to 3 for red, green and blue. Scanners have sixteen levels for each of ours
@@ -174,6 +181,15 @@ void Shrew::SendTones(int channel) {
     const bool isLineArt = page_.ScanMode <= engine::Halftone;
     if (isLineArt && (scanner_.ASICShadingTableType & ~1) != sameForLineArt)
         for (std::uint8_t& level : table.levels) level = ~level;
+
+    // Some scanners have eight levels for each of ours, and the last one for all others.
+    constexpr int sixteenLevels = 3;
+    if (!(page_.ExtScanParam & engine::ext::FineTones) && scanner_.ASICShadingTableType != sameForLineArt &&
+        scanner_.ASICShadingTableType != sixteenLevels) {
+        const auto fine = table.levels;
+        for (std::size_t i = 0; i < fine.size(); ++i)
+            table.levels[i] = fine[std::min<std::size_t>(2 * i, 4094)];
+    }
 
     // Paper may be made a little lighter, for all programs.
     const int model = ModelOf(scanner_);

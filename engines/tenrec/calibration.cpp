@@ -12,11 +12,9 @@ constexpr std::uint32_t usualTarget = 0xFFF0;  // as bright as white shall be
 
 void Tenrec::Calibrate() {
     constexpr int wantsDark = 0x04, inColour = 0x08, upperByte = 8, darkLines = 0x66, greyPlane = 0x11;
-    constexpr WORD onePass = engine::ext::IsExtended | engine::ext::KeepsCalibration;
     engine::CalibrationFormat format;
     link.ReadFormat(format);
-    const bool isOnePass = (page_.ExtScanParam & onePass) == onePass;
-    if (format.Flag == NotNeeded || (isOnePass && format.Flag != Needed)) return;
+    if (format.Flag == NotNeeded || (IsOnePass() && format.Flag != Needed)) return;
 
     const int colours = IsColour() || format.Ability1 & inColour ? 3 : 1;
     const auto read = [&](int type) {

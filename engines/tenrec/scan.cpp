@@ -111,6 +111,9 @@ void Tenrec::SendWindow() {
     if (page_.ScanMode != engine::Halftone) window.HalftonePattern = ownHalftone;
     window.RIF = page_.Invert != 0;
     window.LineCount = lines;
+    window.ScanDir = (page_.ExtScanParam & 0x0010) != 0;
+    window.NoHome = (page_.ExtScanParam & 0x0100) != 0;
+    window.CalType = IsOnePass();
 
     constexpr std::size_t header = 8, withoutExposure = 51;
     std::size_t length = window.GetLength();
@@ -201,8 +204,8 @@ void Tenrec::StartScan() {
     if (!claim.IsFirst()) throw EngineError{busy};
     side_.Begin(plan_);
     scsi::ScanCDB scan(1);
-    constexpr int fast = 0x80;
-    scan.Control = isFast ? fast : 0;
+    constexpr int onePass = 0x40, fast = 0x80;
+    scan.Control = (IsOnePass() ? onePass : 0) | (isFast ? fast : 0);
     link.Run(scsi::ReserveUnitCDB());
     link.Run(scan);
     claim_ = std::move(claim);

@@ -61,6 +61,10 @@ class Tenrec {
     void AdjustGains();
     void ResetTones();
     bool IsColour() const { return page_.ScanMode == engine::ColourByLine; }
+    bool IsOnePass() const {
+        constexpr WORD onePass = engine::ext::IsExtended | engine::ext::KeepsCalibration;
+        return (page_.ExtScanParam & onePass) == onePass;
+    }
     bool IsLineArt() const { return page_.ScanMode <= engine::Halftone; }
 
     engine::InquiryData scanner_;
