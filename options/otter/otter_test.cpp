@@ -11,6 +11,7 @@
 #include "options/shared/library_files.h"
 #include "options/shared/testing/dialog_hands.h"
 #include "platform/system/files.h"
+#include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 
@@ -137,6 +138,24 @@ TEST_F(Otter, ReadsWhatOthersHaveLeft) {
     EXPECT_EQ(values_.Table(SD_GRAYFILTER, 1)[0xFFFF], 0x40);
     EXPECT_EQ(values_.Table(SD_COLORFILTER, 2)[2], 1) << "that was a grey filter";
     EXPECT_EQ(values_.Complaints(), 0);
+}
+
+TEST_F(Otter, ReadsGammaTablesInPieces) {
+    constexpr std::size_t length = 200;
+    GammaConfiguration gamma;
+    gamma.sides[0].tables[GammaConfiguration::Red].SetInverted();
+    const std::string text = gamma.ToText();
+    const std::size_t pieces = text.size() / length;
+    IniValues lines = {{"opt_F_UseGammaColor", "1"},
+                       {"opt_G_CCLines", std::to_string(pieces)},
+                       {"opt_G_GCLast", text.substr(pieces * length)}};
+    for (std::size_t i = 0; i < pieces; ++i)
+        lines.emplace_back(FillIn("opt_G_GC%03ld", {pieces - 1 - i}),
+                           "\xAB" + text.substr(i * length, length) + "\xBB");
+    WriteIniValues("Parvex", lines, file);
+    Begin();
+    EXPECT_EQ(Ask({.function = DPE_FUNC_READPROFILE}), 0);
+    EXPECT_EQ(values_.Table(SD_GAMMATABLE_COLOR, 1)[512], 255);
 }
 
 TEST_F(Otter, TellsWhatIsMissing) {

@@ -104,7 +104,9 @@ void ParvexProvider::SetLanguage(LONG language) {
     if (language == language_) return;
     const std::string library = LibraryPath();
     const std::string file = library.substr(0, library.find_last_of('.')) + FillIn("_%02X.LNG", {language});
-    if (UseLanguage({.path = file, .build = BuildOf(library), .isProductBuild = true})) language_ = language;
+    if (!UseLanguage({.path = file, .build = BuildOf(library), .isProductBuild = true})) return;
+    language_ = language;
+    OptionDialog::SetHelpFile(JoinPath(FolderOf(library), Text(TEXT_HELP_FILE)));
 }
 
 void ParvexProvider::Begin(const ParvexInfo* info, const ParvexFunctions* functions) {
@@ -306,6 +308,20 @@ void ParvexProvider::Write(const WriteText& write) {
     }
 }
 
+// Some profiles have the gamma tables in pieces, the first one with the highest number.
+std::string ParvexProvider::ReadGammaPieces(const ReadText& read) {
+    constexpr std::string_view open = "«", close = "»";  // they keep blanks at the ends
+    std::string all, piece;
+    LONG pieces = 0;
+    if (read("opt_G_CCLines", piece)) TakeNumber(piece, pieces);
+    while (pieces-- > 0 && read(FillIn("opt_G_GC%03ld", {pieces}), piece)) {
+        if (piece.starts_with(open)) piece.erase(0, open.size());
+        if (piece.ends_with(close)) piece.erase(piece.size() - close.size());
+        all += piece;
+    }
+    return read("opt_G_GCLast", piece) ? all + piece : all;
+}
+
 // What is missing is set to the scanner's defaults.
 void ParvexProvider::Read(const ReadText& read) {
     const auto readNumber = [&](const std::string& key, auto& number) {
@@ -332,8 +348,8 @@ void ParvexProvider::Read(const ReadText& read) {
     GammaConfiguration gamma = gamma_;
     std::string text;
     const std::string prefix = sidePrefixes[Sides() - 1];
-    const bool hasGamma =
-        storesGamma_ ? read(prefix + "GammaConfig", text) && gamma.FromText(text) : gamma.Load();
+    if (!read(prefix + "GammaConfig", text)) text = ReadGammaPieces(read);
+    const bool hasGamma = storesGamma_ ? gamma.FromText(text) : gamma.Load();
     if (hasGamma) {
         read(gammaNameKey, gamma.name);
         gamma_ = std::move(gamma);

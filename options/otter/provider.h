@@ -61,6 +61,7 @@ class ParvexProvider final : public OptionProvider {
 
     // --- Stores ---
     void Read(const ReadText& read);
+    static std::string ReadGammaPieces(const ReadText& read);
     void ReadSide(std::size_t side, const ReadText& read);
     void Write(const WriteText& write);
     bool Load(std::span<char> block);
