@@ -1,6 +1,7 @@
 #include "options/otter/image_page.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "options/otter/popups.h"
 #include "options/otter/resource.h"
@@ -34,6 +35,7 @@ const std::vector<UINT> borders = {TEXT_BORDERS, TEXT_BORDERS + 1, TEXT_BORDERS 
 const std::vector<UINT> deskewModes = {TEXT_DESKEW_MODES, TEXT_DESKEW_MODES + 1, TEXT_DESKEW_MODES + 2};
 
 using L = ImageLine;
+// The labels stand in english.rc.
 const ImageLine imageLines[] = {
     {5401, 0, L::Side},
     {5400, 1, L::Choice, &SideOptions::cameraMode, {TEXT_COLOUR_CAMERA, TEXT_GREY_CAMERA}},
@@ -238,7 +240,13 @@ void ImagePage::OnChange(int) {
 void ImagePage::OnClick(int control) {
     if (control == IMAGE_PREVIEW) preview_.Open(GetParent(Window()), options);
     if (control != IMAGE_DEFAULT) return;
-    options = scanner_.usual;
+    const ImageOptions before = std::exchange(options, scanner_.usual);
+    for (std::size_t i = 0; i < before.sides.size(); ++i) {  // gamma tables have a page of their own
+        options.sides[i].usesColourGamma = before.sides[i].usesColourGamma;
+        options.sides[i].colourGamma = before.sides[i].colourGamma;
+        options.sides[i].usesGreyGamma = before.sides[i].usesGreyGamma;
+        options.sides[i].greyGamma = before.sides[i].greyGamma;
+    }
     BuildTree();
     preview_.Follow(options);
     MarkChanged();
@@ -320,7 +328,7 @@ bool ImagePage::EditNumber(const ShownLine& shown) {
 }
 
 void ImagePage::ChooseFilter(const ShownLine& shown) {
-    const bool isColour = shown.line->label == 5671;
+    const bool isColour = shown.line->field == SideField(&SideOptions::colourFilterFile);
     const FilterKind kind = isColour ? ColourFilter : GreyFilter;
     std::vector<std::string> names = ListFilters(scanner_.filterFolder, kind);
     names.insert(names.begin(), Text(TEXT_NO_FILTER));

@@ -337,6 +337,7 @@ TEST_F(Otter, ChangesGammaTables) {
             Click(editor, GAMMA_IMPORT);  // that's told
         });
         EXPECT_THAT(LookAt(sheet, "gamma"), testing::IsEmpty());
+        Click(ShowPage(sheet, 1), IMAGE_DEFAULT);  // that's another page
         Click(sheet, IDOK);
     });
     EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);

@@ -54,7 +54,7 @@ WORD BuildOf(const std::string& library) {
 
 std::string MakeFolder(const char* name) {
     const std::string folder = JoinPath(HostFolder(), name);
-    MakeSureDirectoryPathExists((folder + '\\').c_str());
+    if (!HostFolder().empty()) MakeSureDirectoryPathExists((folder + '\\').c_str());
     return folder;
 }
 
