@@ -2,6 +2,7 @@
 #include <random>
 #include <thread>
 
+#include "drivers/brisca/device.h"
 #include "drivers/curlew/testing/fixture.h"
 #include "sim/testing/photograph.h"
 
@@ -189,7 +190,9 @@ TEST_F(Curlew, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
     struct {
         sim::Trouble trouble;
         int error;
-    } const cases[] = {{sim::Trouble::Jam, error::PaperJam}, {sim::Trouble::CoverOpen, error::CoverOpen}};
+    } const cases[] = {{sim::Trouble::Jam, error::PaperJam},
+                       {sim::Trouble::CoverOpen, error::CoverOpen},
+                       {sim::Trouble::DoubleFeed, error::DoubleFeed}};
     for (const int sides : {frontOnly, bothSides}) {
         host.Set(tag::ScanType, sides);
         const std::size_t pages = sides == bothSides ? 2 : 1;

@@ -35,6 +35,9 @@ void CurlewDriverC::DefineScanMode() {
     batch.BothScanMode = Scan().IsDuplex();
     batch.AUTO_SIZE = FindsPage();
     batch.MF = GetTagLong(tag::ManualFeed) == byHand;
+    // Two sheets at once would lose a page without a word. Who scans folded or glued sheets in stacks switches it off in
+    // the driver's section of setscan.ini.
+    batch.DoubleFeedDetection = !batch.MF && ReadDriverSetting("DoubleFeedDetection", "1") != "0";
     batch.Margin = area.margin != 0;
     batch.AmountOfMargin = area.margin;
     device_.SelectUnits();
