@@ -22,9 +22,14 @@ std::vector<std::string> ListKeys(const std::string& path) {
     return names;
 }
 
+static std::size_t CountCharacters(const std::string& text) {
+    const auto isFirstByte = [](char byte) { return (byte & 0xC0) != 0x80; };
+    return static_cast<std::size_t>(std::ranges::count_if(text, isFirstByte));
+}
+
 std::vector<std::string> PreferenceStore::Names() const {
     std::vector<std::string> names = ListKeys(path_);
-    std::erase_if(names, [&](const std::string& name) { return name.size() > longestName_; });
+    std::erase_if(names, [&](const std::string& name) { return CountCharacters(name) > longestName_; });
     if (names.size() > most_) names.resize(most_);
     return names;
 }
@@ -38,7 +43,7 @@ bool PreferenceStore::SaveAs(HWND owner, const std::string& name, const Work& wr
         return MessageBox(owner, text.c_str(), Localised("Save User Preference").c_str(),
                           buttons | MB_ICONWARNING);
     };
-    if (name.empty() || name.size() > longestName_ || name.find('\\') != std::string::npos)
+    if (name.empty() || CountCharacters(name) > longestName_ || name.find('\\') != std::string::npos)
         return tell(Localised("Invalid name."), MB_OK), false;
     if (Has(name)) {
         const std::string question =

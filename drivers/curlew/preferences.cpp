@@ -67,6 +67,10 @@ bool IsKeptInPreferences(std::string_view setting) {
     return std::ranges::find(kept, setting) != std::end(kept);
 }
 
+bool rules::CanSavePreference(SDKTagBaseC&) {
+    return ReadDriverSetting("SaveUserPreference", "1") != "0";
+}
+
 brisca::PreferenceStore CurlewDriverC::PreferencesOfUser() {
     constexpr std::size_t most = 20, longestName = 32;
     return {"Software\\Brisca Electronics Inc.\\KT57\\Preference", most, longestName};

@@ -174,7 +174,7 @@ std::span<const Setting> CurlewSettings() {
          .enabled = IsOn<"PatchcodeEnable">},
         {.name = "KeepsPatchSheets", .choice = List({2, 1}), .enabled = IsOn<"PatchcodeEnable">,
          .fetch = FetchOther<"DetectJobSep">, .store = StoreOther<"DetectJobSep">, .viewOf = {"DetectJobSep"},
-         .texts = {{1, "As pages"}, {2, "No"}}},
+         .texts = {{0, "No"}, {1, "As pages"}, {2, "No"}}},
         {.id = 1828, .name = "ColorSmoothing", .choice = Smoothing, .enabled = CanSmooth},
         {.id = 5142, .name = "EdgeEmphasisIntensity", .choice = Range(1, 5, 1, 3), .fallback = 3,
          .texts = {{1, "Softest"}, {2, "Soft"}, {3, "Standard"}, {4, "Sharp"}, {5, "Sharpest"}, {anyOther, "unknown"}}},
@@ -196,7 +196,7 @@ std::span<const Setting> CurlewSettings() {
         {.id = 1370, .name = "GammaLengthBlue", .choice = One(256), .fallback = 256},
         {.id = 1371, .name = "GammaLengthGrey", .choice = One(256), .fallback = 256},
 
-        {.name = "AddUserPreferenceEnabled", .choice = List({0, 1}), .enabled = CanAddPreference},
+        {.name = "AddUserPreferenceEnabled", .choice = List({0, 1}), .enabled = CanSavePreference},
         {.name = "UserPreferenceEnabled", .choice = List({0, 1}), .enabled = HasPreference},
         {.name = "UserPreference", .type = TypeAscii, .choice = Preferences, .store = ApplyPreference},
     };

@@ -16,6 +16,8 @@ inline CurlewDriverC& Driver(const SDKTagBaseC& tag) {
 }
 
 void Changed(SDKTagBaseC& tag);
+// Who looks after the computer can keep its users from it: SaveUserPreference=0 in the driver's section of setscan.ini.
+bool CanSavePreference(SDKTagBaseC& tag);
 
 // ---- Sides and feeding (settings_scan.cpp)
 
