@@ -385,6 +385,10 @@ TEST_F(Engines, LookAfterTheScanner) {
     EXPECT_TRUE(FindExport<BOOL(const char*, int)>(dormouse, "SetLCD_String")("Ready to scan", 13));
     EXPECT_EQ(FindExport<int(char*, int)>(dormouse, "GetLCD_String")(text, sizeof(text)), 13);
     EXPECT_STREQ(text, "Ready to scan");
+    BYTE setting = 0;
+    EXPECT_TRUE(FindExport<BOOL(int, int)>(dormouse, "SetControlPanelParm")(1, 7) &&
+                FindExport<BOOL(int, BYTE*)>(dormouse, "GetControlPanelParm")(1, &setting));
+    EXPECT_EQ(setting, 7);
     EXPECT_EQ(FindExport<int(char*, int)>(dormouse, "GetLCD_String")(text, 5), 0);
     FreeLibrary(dormouse);
 

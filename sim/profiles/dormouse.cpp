@@ -1,5 +1,6 @@
 // KF655E: a flatbed on USB with a feeder, whose panel has a display and four buttons. Short sheets end in the middle of a read.
 #include <algorithm>
+#include <array>
 #include <numeric>
 #include <utility>
 
@@ -60,7 +61,8 @@ class DormouseScanner final : public CorvaneScanner {
             }
             case PanelInfo: return command.Give(Reply(40).Dword(0, 4).Dword(4, panel_.size()), asked), true;
             case Panel: {
-                std::vector<std::uint8_t> data(4);
+                std::vector<std::uint8_t> data(panelSettings_.begin(), panelSettings_.end());
+                data.push_back(0);
                 data.insert(data.end(), panel_.begin(), panel_.end());
                 return command.Give(data, asked), true;
             }
@@ -75,6 +77,12 @@ class DormouseScanner final : public CorvaneScanner {
             panel_.assign(sent.begin() + 4, sent.end());
             return true;
         }
+        if (type == SendPanel && sent.size() == panelSettings_.size()) {
+            constexpr std::uint8_t stays = 0xFF;
+            for (std::size_t i = 0; i < sent.size(); ++i)
+                if (sent[i] != stays) panelSettings_[i] = sent[i];
+            return true;
+        }
         if (type != MotorTable) return false;
         command.ExpectData(sent.size(), steps);
         Require(std::ranges::is_sorted(sent.subspan(1), std::greater<>()), "the motor's times don't fall");
@@ -86,6 +94,7 @@ class DormouseScanner final : public CorvaneScanner {
 
     bool toldFirst_ = false, hasMotor_ = false;
     std::vector<std::uint8_t> panel_;
+    std::array<std::uint8_t, 3> panelSettings_{};
 };
 
 static const Profile dormouse("dormouse", Profile::Make<DormouseScanner>);
