@@ -179,6 +179,25 @@ TEST_F(Engines, GiveTheBackOfASheetBehindItsFront) {
     EXPECT_FALSE(std::filesystem::exists(LinuxPath(TempFolder() + "\\RearPage.raw")));
 }
 
+TEST_F(Engines, ForgetTheBackOfASheetThatJams) {
+    Start(models[0]);
+    EngineScanParam page = Page(ImageKind::Colour, engine::BothSides, 300);
+    page.Length = page.LineNum = 3000;  // its back waits in a file
+    scanner->FailPage(1, sim::Trouble::Jam);
+    SetUp(page);
+    Bytes data(std::size_t{3} * page.PixelNum * page.LineNum);
+    BYTE status = 0;
+    EXPECT_FALSE(engine->StartScan() &&
+                 engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size())));
+    engine->StopScan();
+    EXPECT_EQ(engine->Status(), 103);
+    EXPECT_FALSE(std::filesystem::exists(LinuxPath(TempFolder() + "\\RearPage.raw")));
+    EXPECT_FALSE(engine->ReadScan(&status, data.data(), 1));  // that page is over
+    scanner->PutPaper("form");
+    EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 300));
+    EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Back, ImageKind::Colour, 300));
+}
+
 // This scanner sees twice as many lines then as are wanted.
 TEST_F(Engines, MakeGreyPagesSmallerWhereTheScannerCant) {
     Start(models[2]);
@@ -303,6 +322,7 @@ TEST_F(Engines, ServeOneCallerAtATime) {
         const EngineScanParam page = Page(ImageKind::Grey, engine::Glass, 150);
         SetUp(page);
         ASSERT_TRUE(engine->StartScan()) << engine->Status();
+        engine->StartScan();  // once is enough
         testclock::SetSpeed(20);
         std::thread([&] { EXPECT_FALSE(engine->LampOn()); }).join();
         testclock::SetSpeed(1);

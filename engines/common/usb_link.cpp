@@ -8,7 +8,14 @@
 
 namespace {
 
-enum Errors { NoDevice = 129, BadStatus = 154, ShortRead = 157, ShortWrite = 163, Failed = 250 };
+enum Errors {
+    NoDevice = 129,
+    NoReport = 123,
+    BadStatus = 154,
+    ShortRead = 157,
+    ShortWrite = 163,
+    Failed = 250
+};
 enum Status { Good = 0, CheckCondition = 2 };
 constexpr int requestSense = 0x03;
 
@@ -127,6 +134,9 @@ void UsbLink::Exchange(std::span<const std::uint8_t> command, std::span<std::uin
         std::array<std::uint8_t, 22> sense{};
         Exchange(scsi::RequestSenseCDB(sense.size()).Span(), sense, Way::In);
         missing_ = missing;
+        constexpr int current = 0x70, own = 0x7F;
+        const int kind = sense[0] & 0x7F;
+        if (kind != current && kind != own) throw EngineError{NoReport};
         report = {sense[2] & 0x0F, sense[12], sense[13]};
         if (const int error = habits_.errorOf(report)) throw EngineError{error};
     } else if (status != Good) {

@@ -55,7 +55,7 @@ std::vector<std::uint8_t> MakeTable(const MotorTableData& data) {
     const std::uint32_t unit = data.TimeUnit, divisor = data.Divisor;
     const std::uint64_t sum = std::accumulate(ramp.begin(), ramp.end(), std::uint64_t{0}) * unit;
     int missing =
-        unit && divisor && sum % divisor
+        sum % divisor
             ? static_cast<int>(std::min<std::uint64_t>((divisor - sum % divisor) / unit, longestTime))
             : 0;
     std::vector<std::uint8_t> table;
@@ -76,7 +76,9 @@ void Dormouse::LoadMotor() {
         link.Read(engine::ReadCDB(static_cast<engine::Read>(motorTable), data.GetLength()), data.Span());
         count = data.Count;
         if (count == 0) return;
-        if (data.First < data.Last || data.Last == 0 || data.Offset >= data.Length)
+        constexpr int longest = 999, longestTime = 255;
+        if (data.First < data.Last || data.First > longestTime || data.Last == 0 ||
+            data.Offset >= data.Length || data.Length > longest || data.TimeUnit == 0 || data.Divisor == 0)
             throw EngineError{badTable};
         if (!data.IsLoaded) link.Send(motorTable, MakeTable(data), number);
     }

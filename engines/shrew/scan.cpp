@@ -212,6 +212,7 @@ void Shrew::SendTones(int channel) {
 
 void Shrew::StartScan() {
     constexpr int unitAttention = 6;
+    hasBackToCome_ = false;
     if (IsDuplex()) back_.Begin(side_.LinesToCome() * side_.ScannedLine());
     Calibrate();
     SendTones();
@@ -221,6 +222,7 @@ void Shrew::StartScan() {
         if (device.report.key != unitAttention) throw;
         device.report = {};
     }
+    hasBackToCome_ = IsDuplex();
 }
 
 // Less than is wanted means that the page is over.
@@ -244,12 +246,19 @@ void Shrew::ReadBlock() {
 }
 
 void Shrew::StopScan() {
-    if (IsDuplex() && !isBackWaiting_) {
+    if (!std::exchange(hasBackToCome_, false)) return EndSheet();
+    try {
         // What the caller didn't want of the front has to be read all the same: the back comes with it.
         while (side_.LinesToCome() != 0) ReadBlock();
+        side_.Begin(plan_);
         isBackWaiting_ = true;
-        return side_.Begin(plan_);
+    } catch (const EngineError&) {
+        EndSheet();
+        throw;
     }
+}
+
+void Shrew::EndSheet() {
     isBackWaiting_ = false;
     back_.Clear();
     device.Run(scsi::ReleaseUnitCDB());

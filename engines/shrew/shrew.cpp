@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 #include <numeric>
+#include <utility>
 
 #include "engines/shrew/memory.h"
 #include "platform/system/module.h"
@@ -110,13 +111,15 @@ BOOL StartScan() {
     if (shrew.HasBackWaiting()) return TRUE;
     return shrew.calls.Unlocked([] {
         shrew.calls.Seize();
-        hasLock = true;
+        if (std::exchange(hasLock, true)) shrew.calls.Release();  // it was started already
         shrew.StartScan();
     });
 }
 BOOL ReadScan(BYTE* status, BYTE* buffer, DWORD size) {
     if (size == 0) return TRUE;
     return buffer && shrew.calls.Unlocked([&] {
+        constexpr int noScan = 159;
+        if (!hasLock) throw EngineError{noScan};  // the page may be another program's
         shrew.ReadScan(std::span(buffer, size));
         if (status) *status = 0;
     });

@@ -59,6 +59,7 @@ class Shrew {
     void SendTones(int channel);
     void Calibrate();  // calibration.cpp
     void ReadBlock();
+    void EndSheet();
 
     bool IsColour() const { return page_.ScanMode >= engine::Colour; }
     bool IsDuplex() const { return page_.ScanMethod == engine::BothSides; }
@@ -75,7 +76,7 @@ class Shrew {
     PagePlan plan_;
     PageAssembler side_;  // that is being read
     BackSide back_;
-    bool isBackWaiting_ = false;
+    bool hasBackToCome_ = false, isBackWaiting_ = false;
 };
 
 extern Shrew shrew;
