@@ -7,6 +7,7 @@
 #include <span>
 #include <thread>
 
+#include "engines/common/ability.h"
 #include "engines/common/raw_data.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
@@ -370,6 +371,35 @@ TEST_F(Engines, MixColoursAsTheCallerWants) {
     Bytes mixed = Scan(page);
     for (std::size_t i = 0; i < mixed.size(); i += 3) std::swap(mixed[i], mixed[i + 1]);
     EXPECT_TRUE(mixed == plain);
+}
+
+TEST_F(Engines, ReadPicturesOutOfFlashMemory) {
+    const Bytes pictures[] = {{1, 3, 5, 2, 4, 6}, {1, 1, 1, 2, 2, 2, 3, 3, 3, 4, 4, 4, 5, 5, 5, 6, 6, 6}};
+    const HMODULE module = LoadLibrary("shrew.dll");
+    for (std::size_t i = 0; i < std::size(pictures); ++i) {
+        Start(models[i]);
+        Bytes info(40), data(pictures[i].size());
+        EXPECT_TRUE(FindExport<BOOL(BYTE*)>(module, "ReadFlashRAMInfo")(info.data()));
+        EXPECT_EQ(info[2], data.size());
+        EXPECT_TRUE(FindExport<BOOL(BYTE*, DWORD, int)>(module, "ReadFlashRAMData")(
+            data.data(), static_cast<DWORD>(data.size()), 1));
+        EXPECT_EQ(data, pictures[i]);
+    }
+    FreeLibrary(module);
+}
+
+TEST(ShortAnswers, AreFilledUp) {
+    engine::InquiryData scanner;
+    std::ranges::fill(scanner.Span(), std::uint8_t{0});
+    scanner.MaxOpticalResolution = scanner.MaxDigitalResolution = 6;
+    AddWhatIsMissing(scanner);
+    EngineAbilityEx ability;
+    FillAbilityEx(scanner, "USB", ability);
+    EXPECT_EQ(ability.opticalResolution, 600);
+    EXPECT_EQ(ability.highestY, 600);
+    EXPECT_EQ(ability.glassWidth, 2550);
+    EXPECT_EQ(ability.feederLength, 4200);
+    EXPECT_EQ(ability.halftoneNumbers[4], 5);
 }
 
 // Calls for makers, which few programs make.

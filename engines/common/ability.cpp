@@ -54,6 +54,37 @@ DWORD AbilitiesOf(const engine::InquiryData& scanner) {
 
 }  // namespace
 
+void Inquire(CommandLink& link, engine::InquiryData& scanner) {
+    link.Read(scsi::InquiryCDB(static_cast<int>(scanner.GetLength())), scanner.Span());
+    AddWhatIsMissing(scanner);
+}
+
+void AddWhatIsMissing(engine::InquiryData& scanner) {
+    constexpr int unit = 100;  // dots per inch
+    if (!scanner.ExtRes) {
+        const int highest = scanner.MaxDigitalResolution * unit;
+        scanner.MaxXResGray = scanner.MaxYResGray = highest;
+        scanner.MaxXResColor = scanner.MaxYResColor = highest;
+    }
+    if (scanner.NewP) return;
+    scanner.OpticalResEx = scanner.MaxOpticalResolution * unit;
+    scanner.FlatbedMaxWidth = scanner.ADFMaxWidth = 2550;
+    scanner.FlatbedMaxLength = 3510;
+    scanner.ADFMaxLength = 4200;
+    scanner.PixelBoundaryLineArt = 8;
+    scanner.PixelBoundaryGray = 1;
+    scanner.PixelBoundaryColor = 4;
+    scanner.PixelBoundaryHalftone = scanner.PixelBoundaryErrorDiffusion = 32;
+    scanner.ChannelPerPixel = 0xC0;
+    scanner.BitsPerChannel = 0x90;
+    scanner.ScannerType = 0;
+    scanner.HalftonePatternNumber = 5;
+    scanner.ErrorDiffusionPatternNumber = 1;
+    constexpr std::size_t patterns = 65, mostPatterns = 10;
+    for (std::size_t i = 0; i < mostPatterns; ++i)
+        scanner.Span()[patterns + i] = static_cast<std::uint8_t>(i < 5 ? i + 1 : 0);
+}
+
 void FillAbility(const engine::InquiryData& scanner, EngineAbility& ability) {
     SetText(ability.vendor, scanner.Product.Text(), sizeof(ability.vendor));
     SetText(ability.revision, scanner.Revision.Text(), sizeof(ability.revision));
@@ -104,8 +135,12 @@ void FillAbilityEx(const engine::InquiryData& scanner, const char* interface, En
     ability.halftoneStep = scanner.PixelBoundaryHalftone;
     ability.diffusionStep = scanner.PixelBoundaryErrorDiffusion;
     ability.fourBitStep = scanner.PixelBoundary4BitGray;
-    ability.features = 0x10;
-    ability.filmWidth = scanner.TransparencyMaxWidth;
-    ability.filmLength = scanner.TransparancyMaxLength;
+    ability.features = (scanner.NewP ? 0x10 : 0) | (scanner.NewP && scanner.Ex3_NVMRecord ? 0x30000004 : 0);
+    if (scanner.NewP && !scanner.Trans) {
+        constexpr DWORD scansFilm = 0x01000000;
+        ability.abilities[1] |= scansFilm;
+        ability.filmWidth = scanner.TransparencyMaxWidth;
+        ability.filmLength = scanner.TransparancyMaxLength;
+    }
     ability.shadingTarget = scanner.MaxShadingTarget;
 }

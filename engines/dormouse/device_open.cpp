@@ -41,7 +41,7 @@ bool Dormouse::LoadFirmware() {
         calls.lastError = isThere;
         return true;
     }
-    link.Read(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_.Span());
+    Inquire(link, scanner_);
     std::string product(scanner_.Product.Text());
     product.erase(product.find_last_not_of(std::string_view(" \0", 2)) + 1);
     std::ifstream file(LinuxPath(SystemFolder() + "\\" + product + ".bin"), std::ios::binary);
@@ -65,7 +65,7 @@ bool Dormouse::LoadFirmware() {
 
 void Dormouse::ReadAbility(EngineAbility& ability) {
     constexpr int kind = 137, tooSmall = 154;
-    link.Read(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_.Span());
+    Inquire(link, scanner_);
     FillAbility(scanner_, ability);
     const std::string_view vendor = scanner_.Vendor.Text();
     std::copy_n(vendor.begin(), std::min(vendor.size(), sizeof(ability.vendor)), ability.vendor);
@@ -75,8 +75,9 @@ void Dormouse::ReadAbility(EngineAbility& ability) {
 
 void Dormouse::ReadAbility(EngineAbilityEx& ability) {
     constexpr int tooSmall = 154;
-    link.Read(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_.Span());
+    Inquire(link, scanner_);
     FillAbilityEx(scanner_, "USB", ability);
+    ability.abilities[1] |= 0xFA716BFF;
     ability.reserved128[0] = static_cast<BYTE>(scanner_.ButtonNumbers);
     if (ability.glassWidth <= 1900 || ability.glassLength <= 2550) throw EngineError{tooSmall};
 }

@@ -1,5 +1,7 @@
 #include "engines/shrew/device.h"
 
+#include "engines/common/ability.h"
+
 #include <algorithm>
 #include <string>
 
@@ -24,19 +26,25 @@ bool IsOurs(const engine::InquiryData& data) {
 
 bool ShrewDevice::OpenFile() {
     constexpr int mostFiles = 50;
+    if (file_ != INVALID_HANDLE_VALUE && !IsThere()) CloseFile();  // another one may have come in its place
     for (int number = 0; file_ == INVALID_HANDLE_VALUE && number <= mostFiles; ++number) {
         const std::string path = "\\\\.\\Scanner" + std::to_string(number);
         file_ = CreateFile(path.c_str(), GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE,
                            nullptr, OPEN_EXISTING, 0, 0);
         if (file_ == INVALID_HANDLE_VALUE) continue;
-        try {
-            engine::InquiryData data;
-            Inquire(data);
-        } catch (const EngineError&) {
-            CloseFile();
-        }
+        if (!IsThere()) CloseFile();
     }
     return file_ != INVALID_HANDLE_VALUE;
+}
+
+bool ShrewDevice::IsThere() {
+    try {
+        engine::InquiryData data;
+        Inquire(data);
+        return true;
+    } catch (const EngineError&) {
+        return false;
+    }
 }
 
 void ShrewDevice::CloseFile() {
@@ -147,7 +155,7 @@ void ShrewDevice::RunOverAspi(std::span<const std::uint8_t> command, std::span<s
 }
 
 void ShrewDevice::Inquire(engine::InquiryData& data) {
-    Read(scsi::InquiryCDB(static_cast<int>(data.GetLength())), data.Span());
+    ::Inquire(*this, data);
     if (!IsOurs(data)) throw EngineError{NoScanner};
 }
 

@@ -33,6 +33,7 @@ class ShrewDevice final : public CommandLink {
     void SetTimeout(DWORD seconds);           // of the device file
 
   private:
+    bool IsThere();
     void CloseFile();
     void RunOnFile(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     void RunOverAspi(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);

@@ -46,7 +46,7 @@ void Tenrec::InitializeScanner() {
 
 void Tenrec::ReadAbility(EngineAbility& ability) {
     constexpr int kind = 0x89, tooSmall = 154;
-    link.Read(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_.Span());
+    Inquire(link, scanner_);
     FillAbility(scanner_, ability);
     ability.kind = kind;
     ability.filmWidth = scanner_.TransparencyMaxWidth;
@@ -56,7 +56,7 @@ void Tenrec::ReadAbility(EngineAbility& ability) {
 }
 
 void Tenrec::ReadAbility(EngineAbilityEx& ability) {
-    link.Read(scsi::InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_.Span());
+    Inquire(link, scanner_);
     FillAbilityEx(scanner_, "USB", ability);
     std::copy_n("NONE", 4, ability.target);
     matrix_ = ReadMatrix(scanner_);

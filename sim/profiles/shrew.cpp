@@ -29,6 +29,21 @@ class ShrewScanner final : public CorvaneScanner {
             .Byte(91, 0x80);
     }
 
+    // A little picture in flash memory: the s15 has a plane for each colour there, the s83 grey only.
+    bool GiveOwn(Command& command, int type) override {
+        enum Types { FlashInfo = 0x6A, Flash = 0x6B };
+        enum Formats { Grey = 2, Planes = 4 };
+        constexpr std::uint8_t picture[] = {1, 2, 3, 4, 5, 6};
+        const std::size_t asked = static_cast<std::size_t>(command.ThreeBytes(6));
+        if (type == FlashInfo)
+            command.Give(Reply(40).Byte(1, isFast_ ? Grey : Planes).Dword(2, sizeof(picture)), asked);
+        else if (type == Flash)
+            command.Give(picture, asked);
+        else
+            return false;
+        return true;
+    }
+
     static constexpr CorvaneModel s15{.product = "OSTREL s15",
                                       .revision = "1.08",
                                       .opticalResolution = 300,
