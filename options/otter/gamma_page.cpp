@@ -7,10 +7,18 @@
 #include "options/otter/resource.h"
 #include "options/shared/languages.h"
 
-GammaPage::GammaPage(bool hasBack, Changed changed, std::function<void()> applied)
-    : ParvexPage(PAGE_GAMMA, std::move(applied)), hasBack_(hasBack), changed_(std::move(changed)) {
+GammaPage::GammaPage(bool hasBack, FindUses findUses, Changed changed, std::function<void()> applied)
+    : ParvexPage(PAGE_GAMMA, std::move(applied)),
+      hasBack_(hasBack),
+      findUses_(std::move(findUses)),
+      changed_(std::move(changed)) {
     title = Text(TEXT_GAMMA);
     Bind({{USE_ON_FRONT, &uses[0]}, {USE_ON_BACK, &uses[1]}});
+}
+
+void GammaPage::OnActivate() {
+    uses = findUses_();
+    Show();
 }
 
 void GammaPage::OnShown() {

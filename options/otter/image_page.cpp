@@ -47,12 +47,15 @@ const ImageLine imageLines[] = {
     {5671, 2, L::Filter, &SideOptions::colourFilterFile, {}, L::ColourImages, &SideOptions::usesColourFilter},
     {5660, 2, L::Choice, &SideOptions::correctsColourFilter, yesNo, L::ColourImages,
      &SideOptions::usesColourFilter},
+    {5650, 1, L::Choice, &SideOptions::usesColourGamma, yesNo, L::ColourImages,
+     &SideOptions::usesColourGamma},
     {5610, 1, L::Choice, &SideOptions::usesKFactors, yesNo, L::ColourImages, &SideOptions::usesKFactors},
     {5611, 2, L::Percent, &KFactors::red, {}, L::ColourImages, &SideOptions::usesKFactors},
     {5612, 2, L::Percent, &KFactors::green, {}, L::ColourImages, &SideOptions::usesKFactors},
     {5613, 2, L::Percent, &KFactors::blue, {}, L::ColourImages, &SideOptions::usesKFactors},
     {5680, 1, L::Choice, &SideOptions::usesGreyFilter, yesNo, L::ColourImages, &SideOptions::usesGreyFilter},
     {5681, 2, L::Filter, &SideOptions::greyFilterFile, {}, L::ColourImages, &SideOptions::usesGreyFilter},
+    {5640, 1, L::Choice, &SideOptions::usesGreyGamma, yesNo, L::Always, &SideOptions::usesGreyGamma},
     {5708, 1, L::Side},
     {5700, 2, L::Number, &ThresholdOptions::staticThreshold},
     {5701, 2, L::Choice, &ThresholdOptions::useBackTracker, yesNo},
@@ -92,6 +95,9 @@ LONG ByteOf(LONG percent) {
 bool ImagePage::IsOffered(const ImageLine& line, std::size_t side) {
     if (line.needs == L::ColourImages && options.sides[side].cameraMode == GreyCamera) return false;
     if (line.images && !(scanner_.largest.images & line.images << (side ? backImages : 0))) return false;
+    const bool isGamma =
+        line.offered == &SideOptions::usesColourGamma || line.offered == &SideOptions::usesGreyGamma;
+    if (isGamma && !scanner_.hasGamma) return false;  // there is nowhere to change its tables
     if (line.offered && scanner_.largest.sides[side].*line.offered <= 0) return false;
     if (line.form == L::Side || line.form == L::Filter || line.images) return true;
     const auto numberIn = [&](ImageOptions& from) {
@@ -215,13 +221,23 @@ void ImagePage::TellMainPage() {
     }
 }
 
+std::array<LONG, 2> ImagePage::UsesGamma() const {
+    const auto uses = [](const SideOptions& side) {
+        return LONG{side.usesColourGamma || side.usesGreyGamma};
+    };
+    return {uses(options.sides[0]), uses(options.sides[1])};
+}
+
 void ImagePage::TakeGamma(const GammaConfiguration& gamma, const std::array<LONG, 2>& uses) {
     options.TakeGamma(gamma);
+    const std::array<LONG, 2> before = UsesGamma();
     for (std::size_t i = 0; i < uses.size(); ++i) {
+        if (uses[i] == before[i]) continue;  // perhaps only on grey images
         const SideOptions& largest = scanner_.largest.sides[i];
         options.sides[i].usesColourGamma = std::min(uses[i], largest.usesColourGamma);
         options.sides[i].usesGreyGamma = std::min(uses[i], largest.usesGreyGamma);
     }
+    if (Window()) BuildTree();
     preview_.Follow(options);
 }
 

@@ -11,7 +11,7 @@ class ImagePage final : public ParvexPage {
   public:
     struct Scanner {
         ImageOptions &smallest, &largest, &usual;
-        bool hasBack;
+        bool hasBack, hasGamma;
         std::string filterFolder;
         const Driver& driver;
         ebvLog& log;
@@ -19,8 +19,10 @@ class ImagePage final : public ParvexPage {
     ImagePage(const Scanner& scanner, std::function<void()> applied);
     void VisitValues(const KeepValue& visit) override;
 
-    // From the gamma page.
+    // From the gamma page, and what it shows.
     void TakeGamma(const GammaConfiguration& gamma, const std::array<LONG, 2>& uses);
+
+    std::array<LONG, 2> UsesGamma() const;
 
     ImageOptions options;
 

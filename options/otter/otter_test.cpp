@@ -337,13 +337,18 @@ TEST_F(Otter, ChangesGammaTables) {
             Click(editor, GAMMA_IMPORT);  // that's told
         });
         EXPECT_THAT(LookAt(sheet, "gamma"), testing::IsEmpty());
-        Click(ShowPage(sheet, 1), IMAGE_DEFAULT);  // that's another page
+        const HWND images = ShowPage(sheet, 1);
+        Click(images, IMAGE_DEFAULT);  // that's another page
+        user_.onDialog([](HWND popup) { ChooseInPopup(popup, 0); });
+        Open(images, "Use gamma table for gray");
+        EXPECT_TRUE(SendDlgItemMessage(ShowPage(sheet, 2), USE_ON_FRONT, BM_GETCHECK, 0, 0)) << "on colours";
         Click(sheet, IDOK);
     });
     EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
     EXPECT_EQ(user_.messages().size(), 1U);
     EXPECT_EQ(values_.Get(SD_USE_GAMMATABLE_COLOR, 1), 1);
     EXPECT_EQ(values_.Get(SD_USE_GAMMATABLE_COLOR, 2), 0);
+    EXPECT_EQ(values_.Get(SD_USE_GAMMATABLE_GRAY, 1), 0);
     const std::vector<BYTE>& tones = values_.Table(SD_GAMMATABLE_COLOR, 1);
     EXPECT_EQ(tones[512 + 127], 185) << "red, from the file";
     EXPECT_EQ(tones[127], 128) << "blue, inverted";

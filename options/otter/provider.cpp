@@ -155,12 +155,12 @@ void ParvexProvider::MakePages() {
     W32PagesRemoved();
     driver_.Set(SD_RSOD_ON_OFF, 1);
     if (abilities_.HasAny()) devicePage_ = AddPage<DevicePage>(driver_, abilities_, log_);
-    imagePage_ = AddPage<ImagePage>(
-        ImagePage::Scanner{smallest_, largest_, usual_, scanner_.hasBack != 0, filterFolder_, driver_, log_});
+    imagePage_ = AddPage<ImagePage>(ImagePage::Scanner{smallest_, largest_, usual_, scanner_.hasBack != 0,
+                                                       HasGamma(), filterFolder_, driver_, log_});
     if (HasGamma())
-        gammaPage_ = AddPage<GammaPage>(scanner_.hasBack != 0, [this](const GammaPage& page) {
-            imagePage_->TakeGamma(page.gamma, page.uses);
-        });
+        gammaPage_ = AddPage<GammaPage>(
+            scanner_.hasBack != 0, [this] { return imagePage_->UsesGamma(); },
+            [this](const GammaPage& page) { imagePage_->TakeGamma(page.gamma, page.uses); });
     FillPages();
 }
 
@@ -192,8 +192,7 @@ void ParvexProvider::FillPages() {
     images_.GiveGamma(gamma_);
     DescribeGamma();
     gammaPage_->gamma = gamma_;
-    for (std::size_t i = 0; i < images_.sides.size(); ++i)
-        gammaPage_->uses[i] = images_.sides[i].usesColourGamma || images_.sides[i].usesGreyGamma;
+    gammaPage_->uses = imagePage_->UsesGamma();
 }
 
 // The sheet applies its pages one after the other; together they are a set of options.
