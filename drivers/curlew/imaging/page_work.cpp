@@ -64,7 +64,7 @@ PageWork::PageWork(CurlewDriverC& driver) {
     patchDirection = static_cast<PatchDirection>(get("PatchOrientation") - 1);
     patchLevel = Get("PatchcodeThreshold", 128);
     constexpr int separatorComes = 1;
-    simulatesPatch = Get("SimulatePatch", 0) != 0;
+    simulatesPatch = !patchCodes.empty() && Get("SimulatePatch", 0) != 0;
     savesUnread = Get("SaveImage", 0) != 0;
     keepsPatchSheets = driver.GetTagLong(tag::DetectJobSeparator) == separatorComes;
 

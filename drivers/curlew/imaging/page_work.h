@@ -32,7 +32,7 @@ struct PageWork {
     std::string patchCodes;  // letters of those that part jobs
     brisca::PatchDirection patchDirection;
     int patchLevel;
-    bool simulatesPatch;  // each sheet has one
+    bool simulatesPatch;  // each sheet begins a job, as if one lay before it
     bool savesUnread;     // those without one are kept as pictures, for whoever wants to know why
     bool keepsPatchSheets;
     BlackAndWhite blackAndWhite;

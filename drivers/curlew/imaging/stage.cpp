@@ -26,7 +26,8 @@ class CurlewPageStage final : public WholePageStage {
             for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
         auto& [isPatch, beginsJob] = patchSheets_;
         if (isFront) isPatch = PartsJobs(work);
-        beginsJob |= isPatch || page.Take(tag::JobSeparatorDetected).value_or(0) != 0;
+        beginsJob |= page.Take(tag::JobSeparatorDetected).value_or(0) != 0 || isPatch ||
+                     (isFront && work_.simulatesPatch);
         if (isPatch ? !(work_.keepsPatchSheets && isFront) : IsBlank(work)) return;
         MakeBlackAndWhite(work);
         if (!isPatch) CropToContent(work);

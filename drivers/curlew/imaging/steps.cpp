@@ -40,8 +40,7 @@ static void SaveUnread(const PageInWork& page) {
 
 bool PartsJobs(const PageInWork& page) {
     const PageWork& work = page.work;
-    if (work.patchCodes.empty()) return false;
-    if (work.simulatesPatch) return true;
+    if (work.patchCodes.empty() || work.simulatesPatch) return false;
     const char code = FindPatchCode(page.image, work.dotsPerInch, work.patchDirection, work.patchLevel);
     Log(FillIn("IsPatchCode return %s", {code ? std::string(1, code) : "0"}));
     if (!code && work.savesUnread) SaveUnread(page);
