@@ -252,6 +252,54 @@ TEST_F(TwainSource, IsSetUpWithoutAScan) {
     EXPECT_EQ(GetPrivateProfileInt("1", "Master Brightness", 0, settingsFile), 130U);
 }
 
+// One application's way to count black doesn't turn the pages of the next one into negatives.
+TEST_F(TwainSource, CountsBlackAsItsApplicationDoes) {
+    const auto scan = [&] {
+        scanner->PutPaper("form");
+        EXPECT_TRUE(application.Enable(true));
+        ClickControl(GetDlgItem(FindWindow(nullptr, "Scan with OSTREL"), IDOK));
+        EXPECT_EQ(application.WaitForSource(), MSG_XFERREADY);
+        const Page page = TakeBitmap();
+        application.EndTransfer();
+        application.Disable();
+        return page;
+    };
+    ChooseSmallPage(TWPT_GRAY);
+    const Page usual = scan();
+    ASSERT_TRUE(application.SetNumber(ICAP_PIXELFLAVOR, TWPF_VANILLA));
+    EXPECT_FALSE(scan() == usual);
+    application.Close();
+    ASSERT_TRUE(application.Open());
+    EXPECT_TRUE(scan() == usual);
+}
+
+TEST_F(TwainSource, KeepsItsUnitsWhenALayoutIsTooLarge) {
+    const auto fix = TwainApplication::ToFix;
+    ASSERT_TRUE(application.SetNumber(ICAP_UNITS, TWUN_CENTIMETERS));
+    const auto set = [&](double width, double length) {
+        TW_IMAGELAYOUT layout{{fix(0), fix(0), fix(width), fix(length)}, 1, 1, 1};
+        return application.Call(DG_IMAGE, DAT_IMAGELAYOUT, MSG_SET, &layout);
+    };
+    EXPECT_EQ(set(100, 100), TWRC_FAILURE);
+    EXPECT_EQ(application.Condition(), TWCC_BADVALUE);
+    EXPECT_EQ(set(20, 25), TWRC_SUCCESS);
+    TW_IMAGELAYOUT layout{};
+    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGELAYOUT, MSG_GET, &layout), TWRC_SUCCESS);
+    EXPECT_NEAR(layout.Frame.Right.Whole + layout.Frame.Right.Frac / 65536.0, 20, 0.01);
+}
+
+// An application that waits for a window which isn't there would wait for ever.
+TEST_F(TwainSource, SaysThatItsWindowIsMissing) {
+    const std::string privateFile = std::string(folder) + "\\ostrel32.ini";
+    WritePrivateProfileString("English", "Standard", "missing.dll", privateFile.c_str());
+    for (const TW_UINT16 message : {MSG_ENABLEDS, MSG_ENABLEDSUIONLY}) {
+        TW_USERINTERFACE userInterface{TRUE, FALSE, 0};
+        EXPECT_EQ(application.Call(DG_CONTROL, DAT_USERINTERFACE, message, &userInterface), TWRC_FAILURE);
+        EXPECT_EQ(application.Condition(), TWCC_NODS);
+    }
+    WritePrivateProfileString("English", "Standard", "advui.dll", privateFile.c_str());
+}
+
 TEST_F(TwainSource, HasAWindowInGerman) {
     const std::string privateFile = std::string(folder) + "\\ostrel32.ini";
     WritePrivateProfileString("LANGUAGE", "LANGUAGE", "German", privateFile.c_str());

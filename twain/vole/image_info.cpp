@@ -100,15 +100,15 @@ void TellLayout(TW_IMAGELAYOUT& layout) {
 constexpr Frame letter{0, 0, 8.5, 11};
 
 void UseLetter() {
-    SetCurrent(ICAP_UNITS, double{TWUN_INCHES});
-    source.settings.unit = 0;
     SetFrame(UsualFrameInUnits());
 }
 
-// Applications count on it that asking for the usual layout chooses it, too.
+// Applications count on it that asking for the usual layout chooses it, too, and inches.
 void GiveUsualLayout(TW_IMAGELAYOUT& layout) {
     source.layoutNumber = 1;
     layout = {ToFrame(letter), 1, 1, 1};
+    SetCurrent(ICAP_UNITS, double{TWUN_INCHES});
+    source.settings.unit = 0;
     UseLetter();
 }
 

@@ -149,6 +149,8 @@ TW_UINT16 OpenDS(const TW_IDENTITY& application, const TW_IDENTITY& own) {
     RegisterApplication(ApplicationName());
     if (ApplicationName().starts_with("MDCTwainScan"))
         WritePrivateProfileString("1", "Image Type", nullptr, SettingsFile().c_str());
+    // What black is, each application says for itself: another one would get negatives.
+    WritePrivateProfileString("1", "Invert Image", nullptr, SettingsFile().c_str());
     if (!BindModules()) GiveUp(ModulesMissing);
     if (!CallModule("TestScanner", source.parent, &source.settings)) GiveUp(ScannerMissing);
     ReadMemory();
@@ -233,7 +235,7 @@ TW_UINT16 EnableUIOnly(const TW_USERINTERFACE& userInterface) {
     source.parent = userInterface.hParent;
     source.showsWindow = userInterface.ShowUI;
     CallModule("OpenCMatch", source.parent, static_cast<void*>(&source.settings));
-    if (source.showsWindow) OpenSettingsWindow(1);
+    if (source.showsWindow && !OpenSettingsWindow(1)) throw Refused{TWCC_NODS};
     source.state = State::Enabled;
     return TWRC_SUCCESS;
 }

@@ -115,7 +115,7 @@ TW_UINT16 SetupMemXferMsg(TW_UINT16 message, TW_SETUPMEMXFER& setup) {
         case MSG_GET:
         case MSG_GETCURRENT:
         case MSG_GETDEFAULT: {
-            if (WholeOf(ICAP_XFERMECH) != TWSX_MEMORY) PreparePage(TWSX_MEMORY);
+            PreparePage(TWSX_MEMORY);
             const auto line = static_cast<TW_UINT32>(source.page.realByte);
             setup = {std::max(smallest, line), std::max(preferred, line), std::max(preferred, line)};
             return TWRC_SUCCESS;
