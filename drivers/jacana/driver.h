@@ -109,9 +109,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     struct Halftone {
         int composition = 0, code = 0, number = 0;
     };
-    enum FirstEdge { Top = 1, Left, Bottom, Right };
 
-    int GetFirstEdge();
     ScannedArea GetAreaOnSheet();
     ScannedArea GetScannedArea();  // moved by what the scanner is out
     void SendWindow();

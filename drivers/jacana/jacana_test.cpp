@@ -172,10 +172,10 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     EXPECT_EQ(pages[0].data.size(), lines * static_cast<std::size_t>(pages[0].tags.at(tag::ImageWidth)));
 }
 
-// Fed sideways, the page is turned before the application gets it.
+// Fed sideways, pages are turned before the application gets them: fronts one way, backs the other.
 TEST_F(Jacana, PagesMayBeFedSideways) {
-    constexpr int fedSideways = 2, left = 100, top = 300, width = 800, lines = 600, dot = 6;
-    Choose(Front, ImageKind::Grey, "form");
+    constexpr int fedSideways = 2, left = 100, top = 700, width = 800, lines = 600, dot = 6;
+    Choose(Duplex, ImageKind::Grey, "form");
     host->Set(tag::ScanOrientation, fedSideways);
     host->Set(tag::DataOrientation, 1);
     host->Set(tag::XPosition, left);
@@ -183,23 +183,27 @@ TEST_F(Jacana, PagesMayBeFedSideways) {
     host->Set(tag::ImageWidth, width);
     host->Set(tag::ImageLength, lines);
     const auto pages = host->ScanAll();
-    ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
-    ASSERT_EQ(pages[0].tags.at(tag::ImageWidth), width);
-    ASSERT_EQ(pages[0].data.size(), static_cast<std::size_t>(width) * lines);
-    const sim::Picture seen = sim::Photograph("form", SheetSide::Front,
-                                              {.xResolution = resolution,
-                                               .yResolution = resolution,
-                                               .left = top * dot,
-                                               .top = (1700 - left - width) * dot,
-                                               .width = lines * dot,
-                                               .length = width * dot,
-                                               .kind = ImageKind::Grey});
-    int wrong = 0;
-    for (int y = 0; y < lines; ++y)
-        for (int x = 0; x < width; ++x)
-            wrong +=
-                pages[0].data[static_cast<std::size_t>(y * width + x)] != 255 - seen.Row(width - 1 - x)[y];
-    EXPECT_EQ(wrong, 0);
+    ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+    for (const bool isBack : {false, true}) {
+        const DeliveredPage& page = pages[isBack];
+        ASSERT_EQ(page.tags.at(tag::ImageWidth), width);
+        ASSERT_EQ(page.data.size(), static_cast<std::size_t>(width) * lines);
+        const sim::Picture seen = sim::Photograph("form", isBack ? SheetSide::Back : SheetSide::Front,
+                                                  {.xResolution = resolution,
+                                                   .yResolution = resolution,
+                                                   .left = (isBack ? 2200 - top - lines : top) * dot,
+                                                   .top = (isBack ? left : 1700 - left - width) * dot,
+                                                   .width = lines * dot,
+                                                   .length = width * dot,
+                                                   .kind = ImageKind::Grey});
+        int wrong = 0;
+        for (int y = 0; y < lines; ++y)
+            for (int x = 0; x < width; ++x) {
+                const int dotOnSheet = isBack ? seen.Row(x)[lines - 1 - y] : seen.Row(width - 1 - x)[y];
+                wrong += page.data[static_cast<std::size_t>(y * width + x)] != 255 - dotOnSheet;
+            }
+        EXPECT_EQ(wrong, 0) << (isBack ? "back" : "front");
+    }
 }
 
 TEST_F(Jacana, SeparatorsAreKnownByTheirLength) {

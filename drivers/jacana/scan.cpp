@@ -35,9 +35,6 @@ void JacanaDriverC::SendWindowTags() {
     if (GetEndorserMode() == EndorserMode::BeforeScan)
         PutTag(GetTagByName("LastpageEndorser").GetId(), GetTagByName("LastpageEndorser").GetAscii());
     if (detectedWidth_) PutTag(tag::ImageWidth, detectedWidth_);
-
-    const bool isTurned = IsQuarterTurned(*this) && GetTagLong(tag::Compression) != jpeg;
-    if (isTurned) PutTag(tag::Orientation, GetFirstEdge() == Left ? 8 : 6);
 }
 
 // ---- A side's data

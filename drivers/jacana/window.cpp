@@ -8,6 +8,7 @@ using namespace jacana;
 
 namespace {
 
+enum FirstEdge { Top = 1, Left, Bottom, Right };
 enum Composition { Lineart = 0, ImageHalftone = 1, Grey = 2, Colour = 5 };
 
 // The scanner may be out by a few millimetres. `most` inches are the end of its way.
@@ -32,15 +33,8 @@ void JacanaDriverC::SendWindow() {
 // Scanners without a back side have only one set of values.
 void JacanaDriverC::FillSide(WindowDescriptor& window, int side) {
     SDKTagBaseC& sides = GetTagByName("Window");
-    const KeyValue chosen(sides, sides.GetChoice().Offers(side) ? side : 0);
+    const KeyValue chosen(sides, sides.GetChoice().GetCount() > 1 ? side : 0);
     FillWindow(window);
-}
-
-// Which edge of the page comes first. A sheet that is fed sideways has the left edge of its front at the right of its back.
-int JacanaDriverC::GetFirstEdge() {
-    const int edge = GetFeedOrientation(*this);
-    const bool isBack = GetTagLong("Window") < 0;
-    return isBack && IsQuarterTurned(*this) ? (edge + 1) % 4 + 1 : edge;
 }
 
 // The settings tell the area of the delivered page, which may go through the scanner turned.
@@ -51,7 +45,7 @@ JacanaDriverC::ScannedArea JacanaDriverC::GetAreaOnSheet() {
     const PageDimensions page = GetPageDimensions(*this, true);
     const TagLong right = std::max<TagLong>((page.width * x).Whole() - left - width, 0);
     const TagLong bottom = std::max<TagLong>((page.length * y).Whole() - top - length, 0);
-    switch (GetFirstEdge()) {
+    switch (GetSideOrientation(*this)) {
         case Left: return {bottom, left, length, width, y, x};
         case Bottom: return {right, bottom, width, length, x, y};
         case Right: return {top, right, length, width, y, x};
