@@ -26,3 +26,23 @@ function(add_driver NAME)
   add_custom_target(${NAME}_check DEPENDS ${NAME} check_driver)
   add_module_test(${NAME}_check MODULES ${NAME} COMMAND ${MODULE_DIRECTORY}/check_driver ${NAME})
 endfunction()
+
+# add_driver_texts(NAME "Heron scanners" FILES...)
+# Gives a driver its German texts: it looks for a file of its own name, which is made of FILES. NAME_german opens its
+# dialogs in German.
+function(add_driver_texts NAME COMPONENT)
+  set(file ${CMAKE_CURRENT_BINARY_DIR}/${NAME}.loc)
+  set(texts ${ARGN})
+  list(TRANSFORM texts PREPEND ${CMAKE_SOURCE_DIR}/)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${texts})
+  foreach(part ${texts})
+    file(READ ${part} text)
+    string(APPEND content "${text}")
+  endforeach()
+  file(CONFIGURE OUTPUT ${file} CONTENT "${content}" @ONLY)
+  copy_data_file(${NAME} ${file} ${MODULE_DIRECTORY})
+  setup_files(${COMPONENT} FOLDER "$WINDOWS$ORRINLT" ${NAME}.loc)
+  add_custom_target(${NAME}_german DEPENDS ${NAME} check_driver)
+  add_module_test(${NAME}_german MODULES ${NAME}
+    COMMAND ${CMAKE_COMMAND} -E env SCANNING_LANGUAGE=de_DE ${MODULE_DIRECTORY}/check_driver ${NAME})
+endfunction()

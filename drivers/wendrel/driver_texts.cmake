@@ -1,20 +1,8 @@
-# Gives a driver of the family its German texts: it looks for a file of its own name. What only this driver says is in the
-# texts.loc of its folder.
+# Gives a driver of the family its German texts. What only this driver says is in the texts.loc of its folder.
 function(add_wendrel_texts NAME COMPONENT)
-  set(file ${CMAKE_CURRENT_BINARY_DIR}/${NAME}.loc)
-  set(texts ${CMAKE_SOURCE_DIR}/drivers/wendrel/texts.loc)
+  set(texts drivers/wendrel/texts.loc)
   if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/texts.loc)
-    list(APPEND texts ${CMAKE_CURRENT_SOURCE_DIR}/texts.loc)
+    list(APPEND texts drivers/${NAME}/texts.loc)
   endif()
-  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${texts})
-  foreach(part ${texts})
-    file(READ ${part} text)
-    string(APPEND content "${text}")
-  endforeach()
-  file(CONFIGURE OUTPUT ${file} CONTENT "${content}" @ONLY)
-  copy_data_file(${NAME} ${file} ${MODULE_DIRECTORY})
-  setup_files(${COMPONENT} FOLDER "$WINDOWS$ORRINLT" ${NAME}.loc)
-  add_custom_target(${NAME}_german DEPENDS ${NAME} check_driver)
-  add_module_test(${NAME}_german MODULES ${NAME}
-    COMMAND ${CMAKE_COMMAND} -E env SCANNING_LANGUAGE=de_DE ${MODULE_DIRECTORY}/check_driver ${NAME})
+  add_driver_texts(${NAME} ${COMPONENT} ${texts})
 endfunction()
