@@ -180,6 +180,16 @@ TEST_F(Engines, GiveTheBackOfASheetBehindItsFront) {
     EXPECT_FALSE(std::filesystem::exists(LinuxPath(TempFolder() + "\\RearPage.raw")));
 }
 
+TEST_F(Engines, ScanNoPageThatNobodyHasDescribed) {
+    for (const Model& model : models) {
+        Start(model);
+        BYTE status = 0, data[8];
+        EXPECT_FALSE(engine->StartScan() && engine->ReadScan(&status, data, sizeof(data))) << model.name;
+        EXPECT_EQ(engine->Status(), 151);
+        engine->StopScan();
+    }
+}
+
 TEST_F(Engines, ForgetTheBackOfASheetThatJams) {
     Start(models[0]);
     EngineScanParam page = Page(ImageKind::Colour, engine::BothSides, 300);

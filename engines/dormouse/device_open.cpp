@@ -30,6 +30,7 @@ Dormouse::Dormouse()
 
 void Dormouse::InitializeScanner() {
     link.Find();
+    plan_ = {};
     if (!LoadFirmware()) throw EngineError{};
 }
 
@@ -44,6 +45,10 @@ bool Dormouse::LoadFirmware() {
     Inquire(link, scanner_);
     std::string product(scanner_.Product.Text());
     product.erase(product.find_last_not_of(std::string_view(" \0", 2)) + 1);
+    if (product.find_first_of("\\/:") != std::string::npos) {  // it would lead elsewhere
+        calls.lastError = noFile;
+        return false;
+    }
     std::ifstream file(LinuxPath(SystemFolder() + "\\" + product + ".bin"), std::ios::binary);
     std::vector<std::uint8_t> program(std::istreambuf_iterator<char>(file), {});
     if (program.size() > longest) {

@@ -151,6 +151,7 @@ void Dormouse::SetTones(std::span<const WORD> levels, int channel) {
 
 void Dormouse::StartScan() {
     constexpr int onePass = 0x40, fast = 0x80;
+    if (plan_.lines == 0) throw EngineError{BadRequest};  // of which page?
     DeviceClaim claim(scanClaim);
     if (!claim.IsFirst()) throw EngineError{busy};
     side_.Begin(plan_);

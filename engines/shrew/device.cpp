@@ -128,6 +128,7 @@ void ShrewDevice::RunOnFile(std::span<const std::uint8_t> command, std::span<std
     const BOOL isDone = DeviceIoControl(file_, scannerfile::Command, &record, sizeof(record), data.data(),
                                         static_cast<DWORD>(data.size()), &done, nullptr);
     constexpr int statusBits = 0x3F;
+    missing_ = way == Way::In ? data.size() - std::min<std::size_t>(done, data.size()) : 0;
     if (isDone && (status & statusBits) == scannerfile::Good) return;
     Keep(sense);
     throw EngineError{report == SenseReport{} ? NoScanner : 0};
@@ -139,6 +140,7 @@ void ShrewDevice::RunOverAspi(std::span<const std::uint8_t> command, std::span<s
     request.adapter = static_cast<BYTE>(adapter_);
     request.target = static_cast<BYTE>(target_);
     request.flags |= static_cast<BYTE>(way == Way::In ? aspi::DataIn : way == Way::Out ? aspi::DataOut : 0);
+    request.flags |= aspi::Residue;
     request.dataLength = static_cast<DWORD>(data.size());
     request.data = data.data();
     request.commandLength = static_cast<BYTE>(command.size());
@@ -148,7 +150,9 @@ void ShrewDevice::RunOverAspi(std::span<const std::uint8_t> command, std::span<s
         AspiRequest::Abort(request_, send_, 5000);
         throw EngineError{NoScanner};
     }
-    if (request.status == aspi::Done) return;
+    missing_ = way == Way::In ? request.dataLength : 0;
+    if (request.status == aspi::Done || (way == Way::In && request.adapterStatus == aspi::OtherLength))
+        return;
     if (request.targetStatus != aspi::CheckCondition) throw EngineError{NoScanner};
     Keep(request.sense);
     throw EngineError{};

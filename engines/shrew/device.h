@@ -28,9 +28,10 @@ class ShrewDevice final : public CommandLink {
 
     using CommandLink::Run;
     void Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) override;
-    void Inquire(engine::InquiryData& data);  // throws unless it's one of our scanners
-    void WakeUp();                            // it may only say that it was switched on
-    void SetTimeout(DWORD seconds);           // of the device file
+    void Inquire(engine::InquiryData& data);               // throws unless it's one of our scanners
+    void WakeUp();                                         // it may only say that it was switched on
+    std::size_t MissingBytes() const { return missing_; }  // of the last read
+    void SetTimeout(DWORD seconds);                        // of the device file
 
   private:
     bool IsThere();
@@ -43,5 +44,6 @@ class ShrewDevice final : public CommandLink {
     OptionalLibrary aspi_;
     decltype(&SendASPI32Command) send_ = nullptr;
     std::unique_ptr<AspiRequest> request_;
+    std::size_t missing_ = 0;
     int adapters_ = 0, adapter_ = -1, target_ = -1;
 };

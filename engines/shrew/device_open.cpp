@@ -33,6 +33,7 @@ void Shrew::TerminateDriver() {
 void Shrew::InitializeScanner() {
     constexpr int noScanner = 129;
     sentTones_ = {};
+    plan_ = {};
     if (!device.IsChosen() && device.HasAspi()) {
         if (!device.FindTarget()) throw EngineError{noScanner};
     }

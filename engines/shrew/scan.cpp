@@ -213,6 +213,7 @@ void Shrew::SendTones(int channel) {
 void Shrew::StartScan() {
     constexpr int unitAttention = 6;
     hasBackToCome_ = false;
+    if (plan_.lines == 0) throw EngineError{TooMuchWanted};  // of which page?
     if (IsDuplex()) back_.Begin(side_.LinesToCome() * side_.ScannedLine());
     Calibrate();
     SendTones();
@@ -240,8 +241,14 @@ void Shrew::ReadBlock() {
     const std::size_t line = side_.ScannedLine();
     const std::size_t size =
         std::min(std::max<std::size_t>(1, longestRead / line), side_.LinesToCome()) * line;
-    const std::vector<std::uint8_t> block = isBackWaiting_ ? back_.Take(size) : device.Read(image, size);
-    if (IsDuplex() && !isBackWaiting_) back_.Add(device.Read(image, size));
+    const auto read = [&] {
+        constexpr int shortRead = 157;
+        std::vector<std::uint8_t> lines = device.Read(image, size);
+        if (device.MissingBytes() != 0) throw EngineError{shortRead};
+        return lines;
+    };
+    const std::vector<std::uint8_t> block = isBackWaiting_ ? back_.Take(size) : read();
+    if (IsDuplex() && !isBackWaiting_) back_.Add(read());
     side_.Add(block);
 }
 

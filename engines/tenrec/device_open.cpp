@@ -41,6 +41,7 @@ Tenrec::Tenrec()
 void Tenrec::InitializeScanner() {
     link.Find();
     isKnown_ = false;
+    plan_ = {};
     link.Run(scsi::TestUnitReadyCDB());
 }
 

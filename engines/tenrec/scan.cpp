@@ -200,6 +200,7 @@ void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
 // ---- The scan
 
 void Tenrec::StartScan() {
+    if (plan_.lines == 0) throw EngineError{BadRequest};  // of which page?
     DeviceClaim claim(scanClaim);
     if (!claim.IsFirst()) throw EngineError{busy};
     side_.Begin(plan_);

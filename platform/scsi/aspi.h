@@ -46,6 +46,7 @@ enum AdapterStatus : BYTE {
     AdapterGood = 0,
     CommandTimeout = 0x0B,
     SelectionTimeout = 0x11,
+    OtherLength = 0x12,  // more or less data than was asked for
     BusFailure = 0x14
 };
 
