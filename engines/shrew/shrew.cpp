@@ -181,7 +181,7 @@ BOOL TuneScanLength(int kind, int value, int code) {
 BOOL TruncateScanLength(int value) {
     constexpr int longest = 600;
     return shrew.calls.Locked(
-        [&] { shrew.device.Send(LengthByCode, BigEndian(std::min(value * 4, longest))); });
+        [&] { shrew.device.Send(LengthByCode, BigEndian(std::clamp(value, 0, longest / 4) * 4)); });
 }
 BOOL DoCalibration(int mode, int, int) {
     constexpr int one = 4, other = 8;
