@@ -30,15 +30,22 @@ void InstallDatabase() {
                       SystemPath(fs::path(LinuxPath(path)).parent_path().string()));
 }
 
+bool HasDatabase() {
+    const auto folder = ReadRegistryText(HKEY_LOCAL_MACHINE, tonraSettings, "InstallLocation");
+    return folder && fs::exists(fs::path(LinuxPath(*folder)) / "idtonra.bin");
+}
+
 ComPtr<ILumevance> OpenDatabase() {
     ComPtr<ILumevance> database;
     HRESULT result = CreateObject("stoat.LumevanceImpl", database);
-    if (result == CO_E_CLASSSTRING) {
+    if (result == CO_E_CLASSSTRING ||
+        (FAILED(result) && !HasDatabase())) {  // never installed, or moved since
         InstallDatabase();
         result = CreateObject("stoat.LumevanceImpl", database);
     }
     if (result == IQ_E_FILENOTOPEN)
-        throw std::runtime_error("Another program is using the image-quality database, or its file is gone.");
+        throw std::runtime_error(HasDatabase() ? "Another program is using the image-quality database."
+                                               : "The file of the image-quality database is gone.");
     Check(result);
     return database;
 }

@@ -4,7 +4,9 @@
 
 #include <cstdlib>
 
+#include "imaging/stoat.h"
 #include "imaging/stoat/data/printed_paper.h"
+#include "platform/system/registry.h"
 #include "tools/print_page/picture.h"
 
 namespace {
@@ -47,6 +49,16 @@ TEST(PrintPage, PrintsGreysAsLightAsTheyShouldLook) {
                     << engine.name << options << ", step " << step;
         }
     }
+}
+
+TEST(PrintPage, FindsADatabaseThatHasMoved) {
+    ASSERT_EQ(Type("--engines").exitCode, 0);
+    constexpr char server[] =
+        "SOFTWARE\\Classes\\CLSID\\{D69902F2-D357-11D3-99C5-0060B0575A79}\\InprocServer32";
+    WriteRegistryText(HKEY_LOCAL_MACHINE, server, "", "C:\\Gone\\stoat.dll");
+    WriteRegistryText(HKEY_LOCAL_MACHINE, tonraSettings, "InstallLocation", "C:\\Gone");
+    const Outcome outcome = Type("--engines");
+    EXPECT_EQ(outcome.exitCode, 0) << outcome.text;
 }
 
 TEST(PrintPage, SaysWhatIsWrong) {
