@@ -250,6 +250,22 @@ TEST_F(TwainSource, IsSetUpWithoutAScan) {
     EXPECT_EQ(application.WaitForSource(), MSG_CLOSEDSOK);
     application.Disable();
     EXPECT_EQ(GetPrivateProfileInt("1", "Master Brightness", 0, settingsFile), 130U);
+
+    ASSERT_EQ(application.Call(DG_CONTROL, DAT_USERINTERFACE, MSG_ENABLEDSUIONLY, &userInterface),
+              TWRC_SUCCESS);
+    constexpr int defaults = 1303;
+    const HWND again = FindWindow(nullptr, "Scan with OSTREL");
+    ClickControl(GetDlgItem(again, defaults));
+    ClickControl(GetDlgItem(again, IDCANCEL));
+    EXPECT_EQ(application.WaitForSource(), MSG_CLOSEDSREQ);
+    application.Disable();
+    EXPECT_EQ(GetPrivateProfileInt("1", "Master Brightness", 0, settingsFile), 130U);
+}
+
+TEST_F(TwainSource, TellsAnotherApplicationThatItIsTaken) {
+    TwainApplication another("Another");
+    EXPECT_FALSE(another.Open());
+    EXPECT_EQ(another.Condition(), TWCC_MAXCONNECTIONS);
 }
 
 // One application's way to count black doesn't turn the pages of the next one into negatives.

@@ -163,7 +163,7 @@ TW_UINT16 Open(TW_IDENTITY& application, TW_IDENTITY& identity) {
     identity.Id = ++manager.lastId;
     const TW_UINT16 answer = source->entry(&application, DG_CONTROL, DAT_IDENTITY, MSG_OPENDS, &identity);
     if (answer != TWRC_SUCCESS) {
-        TW_STATUS status{};
+        TW_STATUS status{TWCC_MAXCONNECTIONS, 0};  // one that serves somebody else doesn't answer
         source->entry(&application, DG_CONTROL, DAT_STATUS, MSG_GET, &status);
         manager.condition = status.ConditionCode;
         return answer;

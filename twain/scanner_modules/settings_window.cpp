@@ -4,6 +4,7 @@
 #include <cmath>
 #include <fstream>
 #include <iterator>
+#include <utility>
 #include <vector>
 
 #include "engines/engine_api.h"
@@ -56,6 +57,7 @@ class SettingsWindow {
     HWND Open(int mode) {
         if (auto* const find = OfSource<const char*()>("GetSettingsFile")) file_ = find();
         scans_ = mode == 0;
+        hasDefaults_ = false;
         if (auto* const ask = OfSource<int(EngineAbilityEx*)>("GetScannerAbilityEx")) ask(&ability_);
         settings_ = {};
         settings_.width = ability_.feederWidth;
@@ -328,11 +330,17 @@ class SettingsWindow {
         }
     }
 
+    // They count when the user keeps them.
     void UseDefaults() {
         settings_ = FactorySettings();
-        if (auto* const save = OfSource<int(int)>("SetPowerSaveTime")) save(settings_.savingTime);
-        SaveSettings(file_, settings_);
+        hasDefaults_ = true;
         ShowAll();
+    }
+
+    void Save() {
+        auto* const tell = OfSource<int(int)>("SetPowerSaveTime");
+        if (std::exchange(hasDefaults_, false) && tell) tell(settings_.savingTime);
+        SaveSettings(file_, settings_);
     }
 
     void OnCommand(int control, int event) {
@@ -340,11 +348,9 @@ class SettingsWindow {
         switch (control) {
             case PreviewButton: return MakePreview();
             case DefaultsButton: return UseDefaults();
-            case IDOK:
-                SaveSettings(file_, settings_);
-                return Notify(scans_ ? "NotifyXferReady" : "NotifyCloseDSOK");
+            case IDOK: Save(); return Notify(scans_ ? "NotifyXferReady" : "NotifyCloseDSOK");
             case IDCANCEL:
-                if (scans_) SaveSettings(file_, settings_);
+                if (scans_) Save();
                 return Notify("NotifyCloseDSReq");
             default: return;
         }
@@ -384,7 +390,7 @@ class SettingsWindow {
     }
 
     HWND window_ = 0;
-    bool scans_ = true;
+    bool scans_ = true, hasDefaults_ = false;
     std::string file_;
     ScanSettings settings_;
     EngineAbilityEx ability_{};
