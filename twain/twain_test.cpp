@@ -289,6 +289,23 @@ TEST_F(TwainSource, CountsBlackAsItsApplicationDoes) {
     EXPECT_TRUE(scan() == usual);
 }
 
+// The feeder takes sheets in its middle, the glass in its corner, whatever is chosen first.
+TEST_F(TwainSource, ShowsTheSheetWhereItLies) {
+    const auto left = [&] {
+        TW_IMAGELAYOUT layout{};
+        EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGELAYOUT, MSG_GET, &layout), TWRC_SUCCESS);
+        return layout.Frame.Left.Whole + layout.Frame.Left.Frac / 65536.0;
+    };
+    ASSERT_TRUE(application.SetSwitch(CAP_FEEDERENABLED, true));
+    ASSERT_TRUE(application.SetNumber(ICAP_SUPPORTEDSIZES, TWSS_A5));
+    const double inFeeder = left();
+    EXPECT_GT(inFeeder, 1);
+    ASSERT_TRUE(application.SetSwitch(CAP_FEEDERENABLED, false));
+    EXPECT_EQ(left(), 0);
+    ASSERT_TRUE(application.SetSwitch(CAP_FEEDERENABLED, true));
+    EXPECT_EQ(left(), inFeeder);
+}
+
 TEST_F(TwainSource, KeepsItsUnitsWhenALayoutIsTooLarge) {
     const auto fix = TwainApplication::ToFix;
     ASSERT_TRUE(application.SetNumber(ICAP_UNITS, TWUN_CENTIMETERS));

@@ -290,18 +290,27 @@ void ChooseUnit(const Value& value) {
 
 namespace {
 
-void SetSource(int paperSource) {
-    source.settings.source = paperSource;
-    const SIZE largest = LargestPage();
-    ScanSettings& settings = source.settings;
-    settings.width = std::min(settings.width, static_cast<int>(largest.cx));
-    settings.length = std::min(settings.length, static_cast<int>(largest.cy));
-    settings.x = std::min(settings.x, static_cast<int>(largest.cx) - settings.width);
-    settings.y = std::min(settings.y, static_cast<int>(largest.cy) - settings.length);
-    CountDots();
+// A sheet lies in the middle of the feeder and in the corner of the glass.
+int LeftOfSheet() {
+    const bool isCentred = HasFeeder() && IsOfFeeder(source.settings.source);
+    return isCentred ? (static_cast<int>(LargestPage().cx) - source.settings.width) / 2 : 0;
 }
 
 }  // namespace
+
+void SetSource(int paperSource) {
+    ScanSettings& settings = source.settings;
+    const bool showsSheet = settings.paperSize != 0 && settings.x == LeftOfSheet() && settings.y == 0;
+    settings.source = paperSource;
+    const SIZE largest = LargestPage();
+    settings.width = std::min(settings.width, static_cast<int>(largest.cx));
+    settings.length = std::min(settings.length, static_cast<int>(largest.cy));
+    settings.x =
+        showsSheet ? LeftOfSheet() : std::min(settings.x, static_cast<int>(largest.cx) - settings.width);
+    settings.y = std::min(settings.y, static_cast<int>(largest.cy) - settings.length);
+    SetCurrent(CAP_FEEDERALIGNMENT, CurrentAlignment());
+    CountDots();
+}
 
 void ChooseFeeder(const Value& value) {
     if (NumberIn(value) != 0 && !HasFeeder()) throw Refused{TWCC_BADVALUE};
@@ -379,8 +388,7 @@ void ChoosePaperSize(const Value& value) {
     settings.width = std::min(size->chosenWidth, static_cast<int>(largest.cx));
     settings.length = std::min(size->chosenLength, static_cast<int>(largest.cy));
     SetCurrent(CAP_FEEDERALIGNMENT, CurrentAlignment());
-    const bool isCentred = WholeOf(CAP_FEEDERALIGNMENT) == TWFA_CENTER;
-    settings.x = isCentred ? (static_cast<int>(largest.cx) - settings.width) / 2 : 0;
+    settings.x = LeftOfSheet();
     settings.y = 0;
     CountDots();
 }

@@ -43,6 +43,7 @@ void ChoosePixelType(const Value& value);
 void ChooseDepth(const Value& value);
 void ChooseReduction(const Value& value);
 void ChooseUnit(const Value& value);
+void SetSource(int paperSource);
 void ChooseFeeder(const Value& value);
 void ChooseDuplex(const Value& value);
 void ChooseLightPath(const Value& value);

@@ -10,6 +10,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/time.h"
 #include "platform/window/window.h"
+#include "twain/vole/capability_rules.h"
 #include "twain/vole/source.h"
 
 namespace twain {
@@ -193,7 +194,7 @@ void ChoosePaperSource() {
     constexpr int feederOnly = 0x40, hasFeeder = 0x20, duplex = 0x04, withGlass = 0x80;
     const int paths = source.ability.paths;
     const auto choose = [](int paperSource, bool usesFeeder, bool bothSides) {
-        source.settings.source = paperSource;
+        SetSource(paperSource);
         SetCurrent(CAP_DUPLEXENABLED, double(bothSides));
         SetCurrent(CAP_FEEDERENABLED, double(usesFeeder));
     };
