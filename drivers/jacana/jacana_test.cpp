@@ -163,6 +163,17 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(1));
     EXPECT_EQ(pages[0].data.size(), lines * line);
+    EXPECT_EQ(pages[0].tags.at(tag::ImageLength), lines);
+
+    constexpr int jpeg = 6;
+    Choose(Front, ImageKind::Colour, "cheque");
+    Load({});
+    host->Set(tag::ScanType, Front);
+    host->Set(tag::Compression, jpeg);
+    pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+    EXPECT_EQ(DecodeJpeg(pages[0].data).lines, lines);
+    host->Set(tag::Compression, 1);
 
     Choose(Front, ImageKind::Grey, "cheque");
     Load({{"DetectPageSize", "1"}});

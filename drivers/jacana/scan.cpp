@@ -91,6 +91,8 @@ void JacanaDriverC::EndSide() {
     isGood_ = !isStopping_;
     ReadLengthData length;
     device_.SendCmdReadBlock(ReadCDB(PageLength, static_cast<int>(length.GetLength())), length);
+    const bool endsWithPaper = expected_ == 0 && length.PageLength > 0;
+    if (endsWithPaper) PutTag(tag::ImageLength, static_cast<LONG>(length.PageLength));
     const std::int64_t inches =
         length.PageLength / std::max<std::int64_t>(GetScannedArea().yResolution.Whole(), 1);
     if (IsOn("DetectJobSep") && Scan().IsSheetStart() && inches == GetTagLong("JobSepLength"))
