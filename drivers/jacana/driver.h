@@ -110,7 +110,6 @@ class JacanaDriverC final : public SDKDriverBaseC {
         int composition = 0, code = 0, number = 0;
     };
 
-    ScannedArea GetAreaOnSheet();
     ScannedArea GetScannedArea();  // moved by what the scanner is out
     void SendWindow();
     void FillSide(jacana::WindowDescriptor& window, int side);

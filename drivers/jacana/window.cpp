@@ -8,7 +8,6 @@ using namespace jacana;
 
 namespace {
 
-enum FirstEdge { Top = 1, Left, Bottom, Right };
 enum Composition { Lineart = 0, ImageHalftone = 1, Grey = 2, Colour = 5 };
 
 // The scanner may be out by a few millimetres. `most` inches are the end of its way.
@@ -37,24 +36,15 @@ void JacanaDriverC::FillSide(WindowDescriptor& window, int side) {
     FillWindow(window);
 }
 
-// The settings tell the area of the delivered page, which may go through the scanner turned.
-JacanaDriverC::ScannedArea JacanaDriverC::GetAreaOnSheet() {
-    const SDKRatC x = GetTag(tag::XResolution).GetRat(), y = GetTag(tag::YResolution).GetRat();
-    const TagLong left = GetTagLong(tag::XPosition), top = GetTagLong(tag::YPosition);
-    const TagLong width = GetTagLong(tag::ImageWidth), length = GetTagLong(tag::ImageLength);
-    const PageDimensions page = GetPageDimensions(*this, true);
-    const TagLong right = std::max<TagLong>((page.width * x).Whole() - left - width, 0);
-    const TagLong bottom = std::max<TagLong>((page.length * y).Whole() - top - length, 0);
-    switch (GetSideOrientation(*this)) {
-        case Left: return {bottom, left, length, width, y, x};
-        case Bottom: return {right, bottom, width, length, x, y};
-        case Right: return {top, right, length, width, y, x};
-        default: return {left, top, width, length, x, y};
-    }
-}
-
 JacanaDriverC::ScannedArea JacanaDriverC::GetScannedArea() {
-    ScannedArea area = GetAreaOnSheet();
+    const ScannedPlace dots = GetScannedPlace(*this);
+    ScannedArea area{dots.left,
+                     dots.top,
+                     dots.width,
+                     dots.length,
+                     GetTag(tag::XResolution).GetRat(),
+                     GetTag(tag::YResolution).GetRat()};
+    if (IsQuarterTurned(*this)) std::swap(area.xResolution, area.yResolution);
     const Capabilities& can = GetCapabilities();
     const bool isFlatbed = Scan().IsFlatbed();
     area.left = Moved(area.left, area.width, GetTagLong(isFlatbed ? "XOffsetFlatbed" : "XOffsetFeeder"),

@@ -119,6 +119,34 @@ TEST_F(Oriole, TakesTheGlassWhenTheFeederIsEmptyAndFindsOutTheSize) {
     EXPECT_THAT(host.ErrorText(MakeResult(host.end, 1)), StartsWith("Could not detect page size."));
 }
 
+TEST_F(Oriole, AreasLieWhereThePageHasThemThoughItIsFedSideways) {
+    constexpr int left = 96, top = 480, width = 320, length = 160, dot = 12, paperWidth = 850;
+    DriverHost host("oriole");
+    host.Set(tag::PageSize, "Letter - 8.5 x 11 in");
+    host.Set(tag::XResolution, 100);
+    SetKind(host, ImageKind::Grey);
+    host.Set(tag::ScanOrientation, 2);
+    Refill("form");
+    host.Set(tag::ScanType, scan_type::Feeder);
+    host.Set(tag::XPosition, left);
+    host.Set(tag::YPosition, top);
+    host.Set(tag::ImageWidth, width);
+    host.Set(tag::ImageLength, length);
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    ASSERT_EQ(page.data.size(), std::size_t{width} * length);
+    const sim::Picture seen = Camera("form", {.left = top * dot,
+                                              .top = (paperWidth - left - width) * dot,
+                                              .width = length * dot,
+                                              .length = width * dot,
+                                              .kind = ImageKind::Grey});
+    int wrong = 0;
+    for (int y = 0; y < length; ++y)
+        for (int x = 0; x < width; ++x)
+            wrong += page.data[static_cast<std::size_t>(y * width + x)] != 255 - seen.Row(width - 1 - x)[y];
+    EXPECT_EQ(wrong, 0);
+}
+
 TEST_F(Oriole, ScansOverScsi) {
     WritePrivateProfileString("oriole", "Model", "VALDO PV-3688", "setscan.ini");
     WritePrivateProfileString("oriole", "Connection", "SCSI 2", "setscan.ini");

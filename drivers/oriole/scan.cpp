@@ -101,12 +101,13 @@ PageParameters OrioleDriverC::GetParameters() {
     const auto number = [&](auto tag) { return static_cast<int>(GetTagLong(tag)); };
     const auto resolution = [&](int tag) { return static_cast<int>(GetTag(tag).GetRat().Whole()); };
     const bool isColour = GetImageType() == ColourImage, isBitonal = GetImageType() == BitonalImage;
+    const ScannedPlace area = GetScannedPlace(*this);
     PageParameters page{.xResolution = resolution(tag::XResolution),
                         .yResolution = resolution(tag::YResolution),
-                        .left = number(tag::XPosition),
-                        .top = number(tag::YPosition),
-                        .width = number(tag::ImageWidth),
-                        .length = number(tag::ImageLength),
+                        .left = static_cast<int>(area.left),
+                        .top = static_cast<int>(area.top),
+                        .width = static_cast<int>(area.width),
+                        .length = static_cast<int>(area.length),
                         .colourMode = isColour ? 0x13 : number("DropoutColor") * 16,
                         .bits = number(tag::BitsPerSample),
                         .source = source_,
@@ -116,10 +117,6 @@ PageParameters OrioleDriverC::GetParameters() {
                         .colourCorrection = isColour ? number("ColorCorrection") : 0,
                         .threshold = number("Threshold"),
                         .sharpness = number("Sharpness")};
-    if (IsQuarterTurned(*this)) {
-        std::swap(page.left, page.top);
-        std::swap(page.width, page.length);
-    }
     if (isBitonal && page.gamma == ownCurve) page.gamma = straightForBits;
     if (!isBitonal) return page;
     SDKTagBaseC& dither = GetTag(tag::Dither);

@@ -356,6 +356,23 @@ PageDimensions GetPageDimensions(SettingOwner& driver, bool delivered) {
     return lies ? PageDimensions{upright.length, upright.width} : upright;
 }
 
+ScannedPlace GetScannedPlace(SettingOwner& driver) {
+    const TagLong left = driver.GetTagLong(tag::XPosition), top = driver.GetTagLong(tag::YPosition);
+    const TagLong width = driver.GetTagLong(tag::ImageWidth), length = driver.GetTagLong(tag::ImageLength);
+    const PageDimensions page = GetPageDimensions(driver, true);
+    const TagLong pageWidth = (page.width * driver.GetTag(tag::XResolution).GetRat()).Whole(),
+                  pageLength = (page.length * driver.GetTag(tag::YResolution).GetRat()).Whole();
+    const TagLong right = std::max<TagLong>(pageWidth - left - width, 0),
+                  bottom = std::max<TagLong>(pageLength - top - length, 0);
+    enum FirstEdge { Left = 2, Bottom, Right };
+    switch (GetSideOrientation(driver)) {
+        case Left: return {bottom, left, length, width};
+        case Bottom: return {right, bottom, width, length};
+        case Right: return {top, right, length, width};
+        default: return {left, top, width, length};
+    }
+}
+
 std::span<const Setting> AreaSettings() {
     // clang-format off
     static const Setting settings[] = {

@@ -44,6 +44,11 @@ struct PageDimensions {
 };
 // Of the chosen page size, as it lies in the scanner or in the delivered image.
 PageDimensions GetPageDimensions(SettingOwner& driver, bool delivered);
+// The area of the side that "Window" selects, as it lies in the scanner: settings tell where it is on the delivered page.
+struct ScannedPlace {
+    TagLong left, top, width, length;
+};
+ScannedPlace GetScannedPlace(SettingOwner& driver);
 TextItems GetPageSizes(SettingOwner& driver);
 // What the user has chosen as "DefaultPageSize" counts rather than the model's own default.
 void PreferChosenPageSize(Capabilities& can);
