@@ -306,15 +306,17 @@ TEST_F(TwainSource, ShowsTheSheetWhereItLies) {
     EXPECT_EQ(left(), inFeeder);
 }
 
-TEST_F(TwainSource, KeepsItsUnitsWhenALayoutIsTooLarge) {
+TEST_F(TwainSource, KeepsItsUnitsWhenALayoutIsImpossible) {
     const auto fix = TwainApplication::ToFix;
     ASSERT_TRUE(application.SetNumber(ICAP_UNITS, TWUN_CENTIMETERS));
     const auto set = [&](double width, double length) {
         TW_IMAGELAYOUT layout{{fix(0), fix(0), fix(width), fix(length)}, 1, 1, 1};
         return application.Call(DG_IMAGE, DAT_IMAGELAYOUT, MSG_SET, &layout);
     };
-    EXPECT_EQ(set(100, 100), TWRC_FAILURE);
-    EXPECT_EQ(application.Condition(), TWCC_BADVALUE);
+    for (const double size : {100.0, 0.4}) {
+        EXPECT_EQ(set(size, size), TWRC_FAILURE);
+        EXPECT_EQ(application.Condition(), TWCC_BADVALUE);
+    }
     EXPECT_EQ(set(20, 25), TWRC_SUCCESS);
     TW_IMAGELAYOUT layout{};
     EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGELAYOUT, MSG_GET, &layout), TWRC_SUCCESS);

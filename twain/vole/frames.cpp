@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "twain/vole/capability_rules.h"
 #include "twain/vole/source.h"
 
 namespace twain {
@@ -66,8 +67,9 @@ bool SetFrame(const Frame& frame) {
     const long right = measure(frame.right, scale.x), bottom = measure(frame.bottom, scale.y);
     const SIZE largest = LargestPage();
     constexpr int tolerance = 1;  // centimetres and dots meet the edge only nearly
-    if (left < 0 || top < 0 || right <= left || bottom <= top || right > largest.cx + tolerance ||
-        bottom > largest.cy + tolerance)
+    const double smallest = std::get<double>(SmallestPage()) - 0.01;
+    if (frame.right - frame.left < smallest || frame.bottom - frame.top < smallest) return false;
+    if (left < 0 || top < 0 || right > largest.cx + tolerance || bottom > largest.cy + tolerance)
         return false;
 
     ScanSettings& settings = source.settings;
