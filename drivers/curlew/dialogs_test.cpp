@@ -116,13 +116,13 @@ TEST_F(Curlew, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
     constexpr int byPanel = 2;
     SetKind(sim::ImageKind::Grey);
     host.Set(tag::ManualFeed, byPanel);
+    char name[256] = "";
+    host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
     std::vector<std::uint8_t> usual;
     for (const int brightness : {128, 250}) {
         PutPaper("");
         const auto hand = std::async(std::launch::async, [&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(300));
-            char name[256] = "";
-            host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
             const HWND panel = FindWindow(nullptr, name);
             PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), TBM_SETPOS, TRUE, brightness);
             PostMessage(panel, WM_HSCROLL, 0, 0);
