@@ -139,6 +139,17 @@ TEST_F(PreviewTest, ManagesWindowsAndTheirParts) {
     EXPECT_THAT(Area(), ElementsAre(0.125, 0.125, 0.875, 0.875)) << "ends at its window";
 }
 
+TEST(ScanAreas, HaveOneWindowForEachSideWhereNoneCanBeAdded) {
+    std::vector<Setting> settings(std::begin(platenSettings), std::end(platenSettings));
+    std::erase_if(settings,
+                  [](const Setting& row) { return std::string_view(row.name).starts_with("WindowCount"); });
+    PlatenC driver(settings);
+    ScanAreas areas(driver);
+    EXPECT_EQ(areas.CountWindows(1), 1);
+    EXPECT_EQ(areas.CountWindows(-1), 1);
+    EXPECT_FALSE(areas.CanAddWindow(1));
+}
+
 TEST_F(PreviewTest, OnlyShowsWhatItIsAllowedTo) {
     Open("SDKPreview", "1,1");
     SetArea(2, 2, 4, 3);

@@ -29,12 +29,12 @@ inline const Setting platenSettings[] = {
 // A platen for letter pages, with up to three areas on the front and two on the back.
 class PlatenC final : public SDKDriverBaseC {
   public:
-    PlatenC() {
+    explicit PlatenC(std::span<const Setting> settings = platenSettings) {
         block = &record_;
         State().capabilities.feederWord = feeder::BackSide;
         State().capabilities.pageSizes = {{"Letter", {17, 2}, 11}};
         State().capabilities.defaultPageSize = State().capabilities.pageSizes.front();
-        AddTags(platenSettings);
+        AddTags(settings);
         for (SDKTagBaseC& tag : Tags()) tag.Init();
         RefreshTagIds();
         ResetTags(0);

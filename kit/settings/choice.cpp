@@ -58,8 +58,9 @@ const SDKAsciiChoiceItemC* SDKChoiceBaseC::FindAsciiItem(std::string_view text) 
 }
 
 bool SDKChoiceBaseC::Offers(SDKRatC number) const {
+    if (!IsList()) return Snap(number) == number;
     const auto end = numbers_.begin() + count_;
-    return IsList() && std::find(numbers_.begin(), end, number) != end;
+    return std::find(numbers_.begin(), end, number) != end;
 }
 
 TagLong SDKChoiceBaseC::Snap(TagLong value) const {

@@ -48,10 +48,9 @@ class TableCheck {
         if (const int id = tag.GetId(); id && driver_.FindTag(id) != &tag)
             Complain(tag, "has the number of another one");
         const SDKChoiceBaseC choice = tag.GetChoice();
-        const bool offersDefault =
-            tag.GetType() == TypeAscii ? !choice.IsList() || choice.FindAsciiItem(choice.GetDefaultAscii())
-            : choice.IsList()          ? choice.Offers(choice.GetDefaultRat())
-                                       : choice.Snap(choice.GetDefaultRat()) == choice.GetDefaultRat();
+        const bool offersDefault = tag.GetType() == TypeAscii
+                                       ? !choice.IsList() || choice.FindAsciiItem(choice.GetDefaultAscii())
+                                       : choice.Offers(choice.GetDefaultRat());
         if (!offersDefault) Complain(tag, "its default isn't offered");
         for (int item = 0; item < std::min(choice.GetCount(), 100); ++item) tag.GetChoiceText(choice, item);
         tag.GetValueText();

@@ -35,8 +35,8 @@ std::vector<int> TestDriverC::WindowsOfSheet() {
 void TestDriverC::SetWindow(int number) {
     const KeyValue selected(GetTagByName("Window"), number);  // its own threshold and area
     const auto units = [&](const char* name) { return (GetTagByName(name).GetRat() * 1200).Whole(); };
-    SetWindowData window;
-    window.WindowIdentifier = IdOf(number);
+    scsi::WindowData window;
+    window.Identifier = IdOf(number);
     window.XResolution = GetTag(tag::XResolution).GetRat().Whole();
     window.YResolution = GetTag(tag::YResolution).GetRat().Whole();
     window.UpperLeftX = units("XPositionInch");
@@ -44,7 +44,7 @@ void TestDriverC::SetWindow(int number) {
     window.Width = units("ImageWidthInch");
     window.Length = units("ImageLengthInch");
     window.Threshold = GetTagLong("Threshold");
-    window.ImageComposition = IsImageType(BitonalImage) ? Lineart : IsImageType(GreyImage) ? Grey : Colour;
+    window.ImageComposition = scsi::compositions[GetImageType()];
     window.BitsPerPixel = GetTagLong(tag::BitsPerSample);
     device_.SendCmdWriteBlock(scsi::SetWindowCDB(window.GetLength()), window);
 }
