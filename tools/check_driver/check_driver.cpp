@@ -16,7 +16,6 @@
 #include <string>
 #include <vector>
 
-#include "platform/com/types.h"
 #include "platform/controls/dialog_faults.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
@@ -24,6 +23,7 @@
 #include "platform/window/testing.h"
 #include "platform/window/window.h"
 #include "runtime/lw1.h"
+#include "tools/capture/install.h"
 
 namespace {
 
@@ -118,13 +118,8 @@ class OpenModel {
     int faults_ = 0;
 };
 
-// As the setup does: the kit's filters are a COM server.
-void InstallFilters() {
-    if (const auto install = FindExport<HRESULT()>(LoadLibrary("processing"), "DllRegisterServer")) install();
-}
-
 int CheckAll(const Request& request) {
-    InstallFilters();
+    InstallClasses("processing");  // the kit's filters are a COM server
     const HMODULE module = LoadLibrary((request.driver + ".qxn").c_str());
     if (!module) {
         std::fprintf(stderr, "There is no driver \"%s\" beside this program.\n", request.driver.c_str());
