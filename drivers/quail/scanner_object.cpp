@@ -256,14 +256,12 @@ bool ScannerObject::HasPaper() const {
 void ScannerObject::Scan(const ScanRequest& request, const Breathe& breathe) {
     Session& session = *session_;
     session.Ask(Task::Scan, &request);
-    bool hasAnswered = false;
+    PageEnd end = PageEnd::None;
     const int failure = CatchError([&] {
-        hasAnswered = session.Wait(longestPage, breathe, [&] { return session.pageEnd != PageEnd::None; });
+        session.Wait(longestPage, breathe, [&] { return (end = session.pageEnd) != PageEnd::None; });
     });
-    if (hasAnswered) {
-        if (session.pageEnd != PageEnd::Written) throw error::Cancelled;
-        return;
-    }
+    if (end == PageEnd::Written) return;
+    if (end != PageEnd::None) throw error::Cancelled;
     session.Ask(Task::Abort);
     if (!session.WaitForEnd()) Close();
     throw failure ? failure : noScanObject;

@@ -178,7 +178,7 @@ class ScanObject final : public Object<Automation<IScanObject>, EventSource<scan
     HRESULT put_ImageFile(BSTR path) override { return Put(settings_.imageFile, path); }
 
   private:
-    HRESULT Get(LONG value, LONG* result) {
+    HRESULT Get(const LONG& value, LONG* result) {  // read under the lock
         const std::lock_guard guard(lock_);
         return *result = value, S_OK;
     }
