@@ -32,7 +32,7 @@ Take Word(Value Printing::*field, std::vector<std::string> words) {
     return [=](Options& options, const std::string& word) {
         const auto found = std::ranges::find(words, word);
         options.printing.*field = static_cast<Value>(found - words.begin());
-        return found != words.end();
+        return found != words.end() && !word.empty();
     };
 }
 
