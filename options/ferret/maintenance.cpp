@@ -190,10 +190,6 @@ SYSTEMTIME ReadTime(const std::string& text) {
     return time;
 }
 
-CProfile OwnSettings() {
-    return CProfile(HostSettingsFile(), LibraryName());
-}
-
 }  // namespace
 
 void Maintenance::ReadHistories() {

@@ -8,7 +8,6 @@
 #include "options/shared/library_files.h"
 #include "options/shared/stored_block.h"
 #include "platform/system/debug.h"
-#include "platform/system/version.h"
 
 namespace {
 
@@ -23,10 +22,6 @@ constexpr LONG firstBuildWithLevels = 4151;  // before, the page's level was sto
 ebvLog& Log() {
     static ebvLog log;
     return log;
-}
-
-std::string LibraryBuild() {
-    return std::to_string(FindFileVersion(LibraryPath()).value_or(FileVersion{})[3]);
 }
 
 }  // namespace
@@ -50,7 +45,7 @@ VelmorProvider::~VelmorProvider() {
 }
 
 VelmorProvider::Settings VelmorProvider::ReadSettings() {
-    const CProfile settings(HostSettingsFile(), LibraryName());
+    const CProfile settings = OwnSettings();
     return {.checksFirstMethod = settings.Read("m_bFullIP1RangeCheck", 0) != 0,
             .hasFixedLevels = settings.Read("m_bForceFixedRanges", 0) != 0,
             .hasOwnClarixLevel = settings.Read("m_bOverrideOptHanDTPCon", 0) != 0,

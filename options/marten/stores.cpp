@@ -7,7 +7,6 @@
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
 #include "options/shared/memory_section.h"
-#include "platform/system/version.h"
 
 namespace {
 
@@ -25,14 +24,6 @@ std::string KeyOfEvent(int event) {
     std::string key = std::string("ndx_C_IA_") + names[event];
     key.resize(length, '\xB7');
     return key;
-}
-
-CProfile OwnSettings() {
-    return CProfile(HostSettingsFile(), LibraryName());
-}
-
-std::string LibraryBuild() {
-    return std::to_string(FindFileVersion(LibraryPath()).value_or(FileVersion{})[3]);
 }
 
 // --- The same values for every store ---

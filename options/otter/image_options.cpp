@@ -4,6 +4,7 @@
 
 #include "options/shared/library_files.h"
 #include "platform/system/files.h"
+#include "platform/system/text.h"
 
 // --- From the host and back ---
 
@@ -228,7 +229,8 @@ std::vector<std::string> ListFilters(const std::string& folder, FilterKind kind)
 
 bool ReadFilter(const std::string& folder, const std::string& name, FilterKind kind, SideOptions& side) {
     if (name.empty()) return false;
-    const std::string file = ReadWholeFile(WithExtension(JoinPath(folder, name), ".DD")).value_or("");
+    const bool hasExtension = name.size() > 3 && EqualNoCase(name.substr(name.size() - 3), ".DD");
+    const std::string file = ReadWholeFile(JoinPath(folder, hasExtension ? name : name + ".DD")).value_or("");
     if (!IsFilter(file, kind)) return false;
     const auto byte = [&](std::size_t place) { return static_cast<BYTE>(file[filterHeader + place]); };
     for (std::size_t i = 0; i < filterColours; ++i) {

@@ -28,6 +28,8 @@ struct SideOptions {
     ThresholdOptions threshold;
 };
 
+inline constexpr int backImages = 16;  // bits further
+
 struct ImageOptions {
     DWORD images = 0;  // ParvexImages
     std::array<SideOptions, 2> sides;

@@ -28,7 +28,6 @@ struct ImageLine {
 
 namespace {
 
-constexpr int backImages = 16;  // bits further
 const std::vector<UINT> yesNo = {TEXT_NO, TEXT_YES};
 const std::vector<UINT> specks = {TEXT_SPECKS, TEXT_SPECKS + 1, TEXT_SPECKS + 2, TEXT_SPECKS + 3};
 const std::vector<UINT> borders = {TEXT_BORDERS, TEXT_BORDERS + 1, TEXT_BORDERS + 2};

@@ -251,7 +251,7 @@ void ChooseInPopup(HWND popup, int line) {
 TEST_F(Otter, TakesWhatIsSetInTheTree) {
     std::string filter(54 + 65536 + 2, '\x40');
     filter.replace(0, 2, "DD"), filter[10] = 1;
-    WriteWholeFile("C:\\Kvt\\FIL\\Dark.DD", filter);
+    WriteWholeFile("C:\\Kvt\\FIL\\Dark 1.5.DD", filter);
     Begin();
     user_.onDialog([&](HWND sheet) {
         const HWND page = ShowPage(sheet, 1);

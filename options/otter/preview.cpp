@@ -10,7 +10,6 @@
 namespace {
 
 constexpr DWORD kinds[] = {FrontColour, FrontGrey, FrontBlackAndWhite};
-constexpr int backImages = 16;  // bits further
 
 ParvexPreviewInfo FindSheets(const Driver& driver) {
     ParvexPreviewInfo info;

@@ -82,7 +82,7 @@ ParvexProvider::ParvexProvider()
     : OptionProvider(Log(), {.tellsTime = true, .unknownFunction = "called with an unknown function %ld"}),
       filterFolder_(MakeFolder("FIL")),
       gammaFolder_(MakeFolder("GTC")),
-      storesGamma_(CProfile(HostSettingsFile(), LibraryName()).Read("m_bHandleGammaOSKA", 1) != 0),
+      storesGamma_(OwnSettings().Read("m_bHandleGammaOSKA", 1) != 0),
       driver_(log_) {
     log_.Open();
     log_.TellStart();

@@ -178,10 +178,7 @@ INT_PTR OptionDialog::OnNotify(const PSHNOTIFY& event) {
     };
     switch (event.hdr.code) {
         case PSN_SETACTIVE: OnActivate(); return answer(0);
-        case PSN_KILLACTIVE:
-            Take();
-            OnLeave();
-            return answer(0);
+        case PSN_KILLACTIVE: Take(); return answer(0);
         case PSN_APPLY:
             Take();
             isApplied_ = true;

@@ -83,7 +83,6 @@ class OptionDialog {
     virtual void OnChange(int /*control*/) {}  // its value has been taken
     virtual void OnClick(int /*control*/) {}   // a button or a list that shows none of the values
     virtual void OnActivate() {}               // as the page in front
-    virtual void OnLeave() {}
     // With all values taken; false keeps the dialog open.
     virtual bool OnApply() { return true; }
     virtual bool OnCancel() { return true; }

@@ -3,6 +3,7 @@
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
+#include "platform/system/version.h"
 
 HINSTANCE ThisLibrary() {
     static const char place = 0;  // this code is linked into each library
@@ -20,12 +21,20 @@ std::string LibraryName() {
     return name.substr(0, name.find_last_of('.'));
 }
 
+std::string LibraryBuild() {
+    return std::to_string(FindFileVersion(LibraryPath()).value_or(FileVersion{})[3]);
+}
+
 std::string HostFolder() {
     return ReadIniText("ebv-kvt", "KvtDrvs", "", "WIN.INI");
 }
 
 std::string HostSettingsFile() {
     return JoinPath(HostFolder(), "KVT.INI");
+}
+
+CProfile OwnSettings() {
+    return CProfile(HostSettingsFile(), LibraryName());
 }
 
 std::string JoinPath(std::string folder, std::string_view name) {

@@ -4,14 +4,17 @@
 
 #include <string>
 
+#include "options/shared/profile.h"
 #include "platform/types.h"
 
 HINSTANCE ThisLibrary();
-std::string LibraryPath();  // "C:\Scanning\marten.dll"
-std::string LibraryName();  // "marten"
+std::string LibraryPath();   // "C:\Scanning\marten.dll"
+std::string LibraryName();   // "marten"
+std::string LibraryBuild();  // the last part of its version
 
 std::string HostFolder();        // empty when there is none
 std::string HostSettingsFile();  // "C:\Kvt\KVT.INI"
+CProfile OwnSettings();          // the library's section of it
 
 // With exactly one backslash between them.
 std::string JoinPath(std::string folder, std::string_view name);

@@ -33,7 +33,7 @@ Value ReadEither(const CProfile& settings, const char* first, const char* second
 }  // namespace
 
 void ebvLog::Open() {
-    const CProfile settings(HostSettingsFile(), LibraryName());
+    const CProfile settings = OwnSettings();
     goesToFile = ReadEither(settings, "FileOut", "LogEnabled", 0);
     goesToDebugger = ReadEither(settings, "DebugOut", "LogDbgOut", 0);
     appends = ReadEither(settings, "Append", "LogFileAppend", 1);
