@@ -5,13 +5,12 @@
 #include "options/marten/pages.h"
 #include "options/marten/resource.h"
 #include "options/marten/rules.h"
+#include "options/shared/ask_for_file.h"
 #include "options/shared/languages.h"
 #include "options/shared/western_text.h"
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/paths.h"
-#include "platform/system/text.h"
-#include "platform/window/common_dialogs.h"
 #include "platform/window/input.h"
 
 namespace {
@@ -167,20 +166,10 @@ void ParameterDialog::EditRules() {
 }
 
 std::string ParameterDialog::ChooseFile(bool saves) {
-    std::string filter = Text(TEXT_FILE_KINDS);
-    std::ranges::replace(filter, '|', '\0');
-    char path[MAX_PATH] = {};
-    CopyText(file_, path, sizeof(path));
-    OPENFILENAME choice;
-    choice.hwndOwner = Window();
-    choice.lpstrFilter = filter.c_str();
-    choice.lpstrFile = path;
-    choice.nMaxFile = sizeof(path);
-    choice.lpstrDefExt = "EMD";
-    choice.Flags = OFN_HIDEREADONLY | (saves ? OFN_OVERWRITEPROMPT : OFN_FILEMUSTEXIST);
-    const bool isChosen = saves ? GetSaveFileName(&choice) : GetOpenFileName(&choice);
-    if (isChosen) file_ = path;
-    return isChosen ? file_ : "";
+    const auto chosen = AskForFile(
+        Window(), {.first = file_, .filters = Text(TEXT_FILE_KINDS), .extension = "EMD", .saves = saves});
+    if (chosen) file_ = chosen->path;
+    return chosen ? file_ : "";
 }
 
 void ParameterDialog::SaveFile() {

@@ -2,15 +2,14 @@
 
 #include <vector>
 
-#include "platform/drawing/gdi.h"
+#include "platform/drawing/gdi_object.h"
 #include "platform/window/window_messages.h"
 
 namespace {
 
 void DrawFrame(const DRAWITEMSTRUCT& item, COLORREF colour) {
-    const HBRUSH brush = CreateSolidBrush(colour);
+    const GdiObject brush(CreateSolidBrush(colour));
     FillRect(item.hDC, &item.rcItem, brush);
-    DeleteObject(brush);
     RECT edge = item.rcItem;
     DrawEdge(item.hDC, &edge, EDGE_SUNKEN, BF_RECT);
 }
@@ -23,11 +22,10 @@ void DrawCurve(const DRAWITEMSTRUCT& item, const GammaTable& table, COLORREF col
     for (std::size_t i = 0; i < table.entries.size(); ++i)
         points.push_back({item.rcItem.left + border + static_cast<int>(i) * width / largest,
                           item.rcItem.bottom - border - table.entries[i] * height / largest});
-    const HPEN pen = CreatePen(PS_SOLID, 1, colour);
+    const GdiObject pen(CreatePen(PS_SOLID, 1, colour));
     const HGDIOBJ before = SelectObject(item.hDC, pen);
     Polyline(item.hDC, points.data(), static_cast<int>(points.size()));
     SelectObject(item.hDC, before);
-    DeleteObject(pen);
 }
 
 }  // namespace

@@ -5,9 +5,9 @@
 
 #include "options/otter/curves.h"
 #include "options/otter/resource.h"
+#include "options/shared/ask_for_file.h"
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
-#include "platform/window/common_dialogs.h"
 
 // --- One side ---
 
@@ -150,22 +150,11 @@ void GammaEditor::OnClick(int control) {
 
 namespace {
 
-// The path and the number of the chosen filter, from 0; an empty path when it's cancelled. Texts have a "|" behind each part.
-std::pair<std::string, std::size_t> ChooseFile(HWND owner, BOOL (*ask)(OPENFILENAME*), UINT filters,
-                                               const std::string& first, DWORD flags) {
-    char path[MAX_PATH] = {};
-    first.copy(path, sizeof(path) - 1);
-    std::string filter = Text(filters);
-    std::ranges::replace(filter, '|', '\0');
-    OPENFILENAME choice;
-    choice.hwndOwner = owner;
-    choice.lpstrFilter = filter.c_str();
-    choice.lpstrFile = path;
-    choice.nMaxFile = sizeof(path);
-    choice.lpstrDefExt = "GTC";
-    choice.Flags = flags | OFN_HIDEREADONLY;
-    if (!ask(&choice)) return {};
-    return {path, choice.nFilterIndex - 1};
+std::optional<FileAnswer> AskForTables(HWND owner, const std::string& first, bool saves) {
+    return AskForFile(owner, {.first = first,
+                              .filters = Text(saves ? TEXT_EXPORT_FILTERS : TEXT_IMPORT_FILTERS),
+                              .extension = "GTC",
+                              .saves = saves});
 }
 
 std::string NameOf(const std::string& path) {
@@ -175,13 +164,12 @@ std::string NameOf(const std::string& path) {
 }  // namespace
 
 void GammaEditor::Import() {
-    const std::string path =
-        ChooseFile(Window(), &GetOpenFileName, TEXT_IMPORT_FILTERS, gamma.path, OFN_FILEMUSTEXIST).first;
-    if (path.empty()) return;
+    const auto chosen = AskForTables(Window(), gamma.path, false);
+    if (!chosen) return;
     GammaConfiguration read = gamma;  // tables that the file doesn't have stay
-    read.path = path;
+    read.path = chosen->path;
     if (!read.Load()) {
-        MessageBox(Window(), Text(TEXT_NOT_READ, {path}).c_str(), LibraryName().c_str(),
+        MessageBox(Window(), Text(TEXT_NOT_READ, {chosen->path}).c_str(), LibraryName().c_str(),
                    MB_OK | MB_ICONERROR);
         return;
     }
@@ -199,15 +187,14 @@ void GammaEditor::Import() {
 
 void GammaEditor::Export() {
     constexpr BYTE masks[] = {0xFF, 0x0E, 0xE0, 0x22, 0x44, 0x88, 0x02, 0x04, 0x08, 0x20, 0x40, 0x80};
-    const auto [path, filter] =
-        ChooseFile(Window(), &GetSaveFileName, TEXT_EXPORT_FILTERS, gamma.path, OFN_OVERWRITEPROMPT);
-    if (path.empty()) return;
+    const auto chosen = AskForTables(Window(), gamma.path, true);
+    if (!chosen) return;
     GammaConfiguration written = gamma;
     if (written.syncSides) written.sides[1] = written.sides[0];
-    written.path = path;
-    written.name = NameOf(path);
-    written.mask = masks[std::min(filter, std::size(masks) - 1)];
+    written.path = chosen->path;
+    written.name = NameOf(chosen->path);
+    written.mask = masks[std::min(chosen->filter, std::size(masks) - 1)];
     if (!written.Save())
-        MessageBox(Window(), Text(TEXT_NOT_WRITTEN, {path}).c_str(), LibraryName().c_str(),
+        MessageBox(Window(), Text(TEXT_NOT_WRITTEN, {chosen->path}).c_str(), LibraryName().c_str(),
                    MB_OK | MB_ICONERROR);
 }
