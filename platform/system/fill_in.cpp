@@ -1,6 +1,7 @@
 #include "platform/system/fill_in.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cstdio>
 
 namespace {
@@ -30,6 +31,17 @@ std::string Print(const std::string& form, Value value) {
     return text;
 }
 
+// Columns are as wide as their characters, where printf counts bytes: those that go on with a character get more room.
+std::string FormFor(std::string_view text, const std::string& form) {
+    const std::size_t start = std::min(form.find_first_not_of("+-#0", 1), form.size());
+    const char* const formEnd = form.data() + form.size();
+    std::ptrdiff_t width = 0;
+    const char* const widthEnd = std::from_chars(form.data() + start, formEnd, width).ptr;
+    if (width == 0) return form;
+    width += std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) == 0x80; });
+    return form.substr(0, start) + std::to_string(width) + std::string(widthEnd, formEnd);
+}
+
 struct Writer {
     const Place& place;
     const bool isFraction = std::string_view("fgeE").find(place.kind) != std::string_view::npos;
@@ -44,7 +56,7 @@ struct Writer {
         return Print(place.form + (isFraction ? place.kind : 'g'), number);
     }
     std::string operator()(std::string_view text) const {
-        return Print(place.form + 's', std::string(text).c_str());
+        return Print(FormFor(text, place.form) + 's', std::string(text).c_str());
     }
 };
 

@@ -59,6 +59,7 @@ TEST(Texts, TakeValuesInTheirPlaces) {
         const char* filled;
     } cases[] = {{"Page %d of %ld", {3, 12L}, "Page 3 of 12"},
                  {"%s: %03.2lf mm, %c", {size, 1.5, 'x'}, "Größe: 1.50 mm, x"},
+                 {"%-7s|%7s|%-2s|", {size, size, size}, "Größe  |  Größe|Größe|"},
                  {"%04X %u%%", {0xBEEu, 4000000000u}, "0BEE 4000000000%"},
                  {"100 % sure, %d", {1}, "100 % sure, 1"},
                  {"%s and %d", {5, "%d"}, "5 and %d"},  // a translator's mistake
