@@ -13,8 +13,8 @@ struct FoundPage {
     PageCorners corners;  // pixels of the page
 
     TurnedArea Area() const;
-    RECT Bounds(
-        const PixelRows& image) const;  // the upright rectangle that holds it, as far as the image goes
+    // The upright rectangle that holds it, as far as the image goes.
+    RECT Bounds(const PixelRows& image) const;
 };
 
 // Grey and colour images. `isDark`: the page's bytes are the lower ones. `detect` comes from "leveret.dll"; 0 takes the

@@ -9,7 +9,7 @@ struct PixelRows {
     const std::uint8_t* pixels;
     std::size_t rowBytes;
     int width, lines;
-    int bits;  // 1, 8 or 24 a pixel
+    int bits;  // a pixel
 
     const std::uint8_t* Row(int y) const { return pixels + static_cast<std::size_t>(y) * rowBytes; }
 };
@@ -29,7 +29,7 @@ struct Paper {
     std::array<std::uint8_t, 3> bytes;
 };
 
-// The new rows have the area's size and the page's bits. Bytes are blended of the four around their place on the
-// page, bits are the nearest.
+// For 1, 8 or 24 bits a pixel. The new rows have the area's size and the page's bits. Bytes are blended of the four
+// around their place on the page, bits are the nearest.
 void TurnUpright(const PixelRows& page, const TurnedArea& area, Paper paper, std::uint8_t* result,
                  std::size_t resultRowBytes);

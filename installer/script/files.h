@@ -41,7 +41,7 @@ Texts ListSubfolders(const std::string& folder, bool recurse);
 // --- Changes ---
 
 bool ForceFolder(const std::string& folder);  // with all missing parents
-// New files and folders are their user's alone. With these all users can read and start them.
+// New files and folders may be their user's alone, as his umask says. With these all users can read and start them.
 bool ForceSharedFolder(const std::string& folder);
 void ShareFile(const std::string& path);
 // Read-only files too; what can't be deleted stays.

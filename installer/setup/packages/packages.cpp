@@ -183,11 +183,12 @@ bool SetupPackages::ProductHasPackageCode(const std::string& code, const std::st
     return product && EqualNoCase(product->packageCode, package);
 }
 
+static constexpr const char* runsMark = "SCANNING_SETUP_RUNS";  // for setups that this one's script starts
+
 // The list of products has its own lock, which others need to read it.
 void SetupPackages::KeepOthersOut(std::stop_token stop) {
-    constexpr const char* mark = "SCANNING_SETUP_RUNS";  // for setups that this one's script starts
-    constexpr DWORD pause = 50;                          // ms
-    if (changes_ || std::getenv(mark) || !ForceFolder(SystemFolder())) return;
+    constexpr DWORD pause = 50;  // ms
+    if (changes_ || std::getenv(runsMark) || !ForceFolder(SystemFolder())) return;
     for (;;) {
         changes_.emplace(SystemFolder(), FolderLock::Try);
         if (changes_->IsHeld()) break;
@@ -195,11 +196,11 @@ void SetupPackages::KeepOthersOut(std::stop_token stop) {
         if (stop.stop_requested() || Progress::isInterrupted) return;
         Sleep(pause);
     }
-    setenv(mark, "1", 1);
+    setenv(runsMark, "1", 1);
 }
 
 SetupPackages::~SetupPackages() {
-    if (changes_) unsetenv("SCANNING_SETUP_RUNS");
+    if (changes_) unsetenv(runsMark);
 }
 
 PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, PackageError& error,
