@@ -189,9 +189,9 @@ std::string ShownPath(std::string_view path) {
 std::string TypedPath(std::string_view text, std::string_view folder) {
     const std::string_view name = TrimBlanks(text);
     const std::string start = folder.empty() ? CurrentFolder() : std::string(folder);
-    const char* home = std::getenv("HOME");
-    if (home && (name == "~" || name.starts_with("~/")))
-        return WholePath(home + std::string(name.substr(1)), start);
+    if (name == "~" || name.starts_with("~/"))
+        if (const std::string home = HomeFolder(); !home.empty())
+            return WholePath(home + std::string(name.substr(1)), start);
     const bool isWhole = name.empty() || IsSlash(name.front()) || HasDrive(name);
     return WholePath(LinuxPath(isWhole ? std::string(name) : start + "/" + std::string(name)), start);
 }

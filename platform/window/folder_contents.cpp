@@ -3,7 +3,6 @@
 #include <fnmatch.h>
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
@@ -33,7 +32,7 @@ std::time_t ToTime(fs::file_time_type time) {
 std::vector<Place> GetPlaces() {
     std::vector<Place> places;
     std::error_code unknown;
-    if (const char* home = std::getenv("HOME"); home && fs::is_directory(home, unknown))
+    if (const std::string home = HomeFolder(); fs::is_directory(home, unknown))
         places.push_back({InUsersLanguage("My files", "Eigene Dateien"), home});
     places.push_back({"Computer", "/"});
     for (char drive = 'C'; drive < 'Z'; ++drive) {
