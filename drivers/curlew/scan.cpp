@@ -43,8 +43,8 @@ void CurlewDriverC::WaitForSheet() {
     const TagLong feed = GetTagLong(tag::ManualFeed);
     if (feed == Standard || device_.HasPaper()) return;
 
-    panel_.Tell(ScanPanel::State::Waiting);
     panel_.TakeChanges();
+    panel_.Tell(ScanPanel::State::Waiting);
     const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
     const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
     ScanPanel::Buttons pressed;

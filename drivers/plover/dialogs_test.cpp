@@ -5,6 +5,7 @@
 #include "drivers/plover/testing/fixture.h"
 #include "makers/brisca/quorldlg_items.h"
 #include "makers/brisca/quorlpanel_items.h"
+#include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/system/registry.h"
 #include "platform/system/sync.h"
@@ -200,6 +201,30 @@ TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
     const auto hand = operate({PANEL_STOP});
     EXPECT_FALSE(host.Scan(page));
     EXPECT_EQ(host.end, error::NoPage);
+}
+
+TEST_F(PloverDialogs, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
+    constexpr int panelMode = 1805, manualFeed = 2140, byKey = 2;
+    SetGrey();
+    host.Set(panelMode, 1);
+    host.Set(manualFeed, byKey);
+    const std::string name = Text(tag::ScannerId);
+    std::vector<std::uint8_t> usual;
+    for (const int brightness : {128, 250}) {
+        PutPaper("");
+        const auto hand = std::async(std::launch::async, [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            const HWND panel = FindWindow(nullptr, name.c_str());
+            PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), TBM_SETPOS, TRUE, brightness);
+            PostMessage(panel, WM_HSCROLL, 0, 0);
+            scanner->PutPaper("cheque");
+            PostMessage(panel, WM_COMMAND, PANEL_START, 0);
+        });
+        DeliveredPage page;
+        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+        EXPECT_NE(page.data, usual);
+        usual = page.data;
+    }
 }
 
 TEST_F(PloverDialogs, TonesAreDrawn) {

@@ -13,6 +13,7 @@
 
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "drivers/brisca/logged_device.h"
@@ -192,7 +193,8 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     brisca::ImageDump dump_;
     bool stopsFeeding_ = false;
     bool sentTones_ = false;
-    bool beginsJob_ = false;  // the next page, since the operator wants a new batch
+    bool beginsJob_ = false;             // the next page, since the operator wants a new batch
+    std::optional<LONG> newBrightness_;  // set at the panel while this scan waited for a sheet
     struct {
         bool start = false, stop = false;
     } keys_;  // of the scanner, that were pressed

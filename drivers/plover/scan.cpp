@@ -9,6 +9,7 @@ using namespace brisca;
 
 void PloverDriverC::PrepareScan() {
     nextImprint_ = -1;
+    newBrightness_.reset();
 }
 
 void PloverDriverC::DevStartBatch() {
@@ -44,6 +45,7 @@ void PloverDriverC::WaitForSheet() {
     const TagLong feed = GetTagLong("ManualFeedEx");
     if (feed == Standard || device_.HasPaper()) return;
 
+    panel_.TakeChanges();
     panel_.Tell(ScanPanel::State::Waiting);
     const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
     for (keys_ = {}; feed == ByKey ? !keys_.start : !device_.HasPaper(); Scan().Pause(breath)) {
@@ -52,6 +54,7 @@ void PloverDriverC::WaitForSheet() {
     }
     if (feed == Automatic) Scan().Pause(static_cast<int>(GetTagLong("TagScanWait")) * second);
     panel_.Tell(ScanPanel::State::Scanning);
+    if (const auto change = panel_.TakeChanges().extract(tag::Brightness)) newBrightness_ = change.mapped();
 }
 
 // Of the scanner and of the panel on the screen: each press is told once.
@@ -92,6 +95,8 @@ void PloverDriverC::SendWindowTags() {
     PutTag(tag::LineAlignment, sheet_.Layout().IsPassedOn() ? 4 : 1);
     if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
     PutTag(tag::PageSide, ShowsFront() ? 0 : 1);
+    if (newBrightness_ && (ShowsFront() || !GetTagLong("BrightnessBackEnabled")))
+        PutTag(tag::NewBrightness, *newBrightness_);
     if (std::exchange(beginsJob_, false)) PutTag(tag::JobSeparatorDetected, 1);
 }
 

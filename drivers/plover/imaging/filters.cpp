@@ -71,7 +71,7 @@ int FindBrightness(const PageInWork& page) {
 void AdjustTones(PageInWork& page) {
     if (page.image.bits < 8) return;
     const PageWork& work = page.work;
-    if (work.brightness == PageWork::automatic) page.brightness = FindBrightness(page);
+    if (page.brightness == PageWork::automatic) page.brightness = FindBrightness(page);
     const int lighter = work.blackAndWhite == PageWork::No ? page.brightness - normalBrightness : 0;
     if (work.keepsTones || (lighter == 0 && work.contrast == normalContrast)) return;
 

@@ -18,7 +18,8 @@
 class PloverDriverC;
 
 namespace tag {
-inline constexpr int PageSide = 30600;  // 0 front, 1 back; goes no further than this stage
+inline constexpr int PageSide = 30600;       // 0 front, 1 back; goes no further than this stage
+inline constexpr int NewBrightness = 30601;  // in place of the setting's; nor does this
 inline constexpr int RecognizedAngle = 1841;
 inline constexpr int PrintedText = 5072;
 }  // namespace tag

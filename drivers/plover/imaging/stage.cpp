@@ -57,10 +57,11 @@ class PloverPageStage final : public WholePageStage {
   private:
     void Process(WholePage page) override {
         const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
+        const std::optional<LONG> newBrightness = page.Take(tag::NewBrightness);
         if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
         PageInWork work{isFront ? front_ : back_, libraries_, page.TakeImage(), 0};
         if (work.image.lines == 0) return Deliver(std::move(page));
-        work.brightness = work.work.brightness;
+        work.brightness = newBrightness.value_or(work.work.brightness);
         for (const auto& [picture, step] : steps) {
             step(work);
             if (work.isBlank) return;
