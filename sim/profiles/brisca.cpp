@@ -31,7 +31,7 @@ const BriscaScanner::Model BriscaScanner::models[] = {
 };
 
 BriscaScanner::BriscaScanner(const std::string& name)
-    : Scanner(name),
+    : BriscaFamily(name),
       model_([&]() -> const Model& {
           const auto model = std::ranges::find(models, Setting("Product", "VM-46"), &Model::product);
           return model == std::end(models) ? models[0] : *model;
@@ -56,26 +56,15 @@ BriscaScanner::BriscaScanner(const std::string& name)
 }
 
 void BriscaScanner::Start() {
-    isReady_ = isStopped_ = isScanning_ = false;
-    unit_ = unitsPerInch;
+    BriscaFamily::Start();
+    isScanning_ = false;
     windows_ = {};
     tones_ = {};
-    modes_.clear();
     stream_.clear();
     left_ = {};
     chequeLine_.reset();
     imprint_.clear();
     panel_ = {};
-}
-
-Sense BriscaScanner::SenseOf(Trouble trouble) const {
-    switch (trouble) {
-        case Trouble::Jam: return {3, 0x80, 0x00};
-        case Trouble::NoPaper: return {3, 0x3A, 0x00};
-        case Trouble::DoubleFeed: return {3, 0x80, 0x03};
-        case Trouble::CoverOpen: return {3, 0x80, 0x01};
-    }
-    return {};
 }
 
 void BriscaScanner::Inquiry(Command& command) {
@@ -111,11 +100,6 @@ void BriscaScanner::GiveVendorPage(Command& command) {
                      .Dword(24, model_.longest * resolution / unitsPerInch)
                      .Byte(29, hasImprinter_ ? 0x40 : 0),
                  command.Byte(4));
-}
-
-void BriscaScanner::TestUnitReady(Command&) {
-    if (CoverIsOpen()) throw SenseOf(Trouble::CoverOpen);
-    isReady_ = true;
 }
 
 // There is one host only, so nobody else can have reserved it.

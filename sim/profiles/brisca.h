@@ -11,11 +11,11 @@
 
 #include <array>
 
-#include "sim/scanner.h"
+#include "sim/profiles/brisca_family.h"
 
 namespace sim {
 
-class BriscaScanner final : public Scanner {
+class BriscaScanner final : public BriscaFamily {
   public:
     explicit BriscaScanner(const std::string& name);
 
@@ -33,10 +33,8 @@ class BriscaScanner final : public Scanner {
     // Who it is and how it is (brisca.cpp)
     void Inquiry(Command& command);
     void GiveVendorPage(Command& command);
-    void TestUnitReady(Command& command);
     void Reserve(Command& command);
     void Release(Command& command);
-    Sense SenseOf(Trouble trouble) const override;
     void Start() override;
     void TakeService(const Fields& data);
     void TakePanel(const Fields& data);
@@ -44,7 +42,6 @@ class BriscaScanner final : public Scanner {
     void KeepService();
 
     // What the driver sets (brisca_settings.cpp)
-    void ModeSelect(Command& command);
     void SetWindow(Command& command);
     void DefineScanMode(Command& command);
     void CheckScanMode(int page, const Fields& data);
@@ -53,11 +50,9 @@ class BriscaScanner final : public Scanner {
     void CheckSorter(const Fields& data);
     void GetScanMode(Command& command);
     void Send(Command& command);
-    const Fields Mode(int page) const;  // as it was sent; without it all is 0
 
     // Sheets and pictures (brisca_pages.cpp)
     void Position(Command& command);
-    void StopBatch(Command& command);
     bool StopsFor(Trouble trouble) override;
     void Scan(Command& command);
     Window Photograph(const Sheet& sheet, SheetSide side) const;
@@ -74,12 +69,8 @@ class BriscaScanner final : public Scanner {
     const bool hasImprinter_;
 
     // Lost when it is switched off
-    bool isReady_ = false;  // it has been asked
-    int unit_ = unitsPerInch;
     std::array<std::optional<Window>, 2> windows_;  // front, back
     std::array<std::vector<std::uint8_t>, 2> tones_;
-    std::map<int, std::vector<std::uint8_t>> modes_;
-    bool isStopped_ = false;
     bool isScanning_ = false;  // the sheet is on its way past the cameras
     std::vector<std::uint8_t> stream_;
     std::span<const std::uint8_t> left_;     // of it

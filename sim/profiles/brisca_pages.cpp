@@ -67,10 +67,6 @@ void BriscaScanner::Position(Command& command) {
     Feed();
 }
 
-void BriscaScanner::StopBatch(Command&) {
-    isStopped_ = true;
-}
-
 bool BriscaScanner::StopsFor(Trouble trouble) {
     return trouble != Trouble::DoubleFeed || Mode(Addons).Byte(7) != 0;
 }

@@ -34,16 +34,6 @@ bool IsZero(std::span<const std::uint8_t> bytes) {
 
 }  // namespace
 
-void BriscaScanner::ModeSelect(Command& command) {
-    constexpr std::size_t length = 12;
-    command.ExpectData(command.Byte(4), length);
-    const Fields& data = command.sent;
-    Require(data.Dword(0) == 0 && data.Byte(4) == 3 && data.Byte(5) == 6, "there is the units page only");
-    Require(data.Byte(6) == 0, "sizes are parts of an inch");
-    InRange("the parts of an inch", data.Word(8), 1, 65535);
-    unit_ = data.Word(8);
-}
-
 void BriscaScanner::SetWindow(Command& command) {
     constexpr std::size_t length = 52;
     command.ExpectData(command.ThreeBytes(6), length);
@@ -73,11 +63,6 @@ void BriscaScanner::SetWindow(Command& command) {
 }
 
 // --- A page for each subject ---
-
-const Fields BriscaScanner::Mode(int page) const {
-    const auto sent = modes_.find(page);
-    return sent == modes_.end() ? std::span<const std::uint8_t>() : sent->second;
-}
 
 void BriscaScanner::DefineScanMode(Command& command) {
     if (command.Byte(1) != 0x10) Refuse(sense::InvalidCommandField, "DEFINE SCAN MODE wants the PF bit");

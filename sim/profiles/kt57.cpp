@@ -14,7 +14,7 @@ constexpr std::size_t modeLength = 20;
 }  // namespace
 
 Kt57::Kt57(const std::string& name)
-    : Scanner(name),
+    : BriscaFamily(name),
       hasColours_(Setting("Product", "KT-57") == "KT-57"),
       hasWideSteps_(Setting("Revision", "").starts_with("DE")),
       backOffset_(std::atoi(Setting("BackOffset", "0").c_str())) {
@@ -35,23 +35,12 @@ Kt57::Kt57(const std::string& name)
 }
 
 void Kt57::Start() {
-    isReady_ = isStopped_ = isScanning_ = isReserved_ = false;
-    unit_ = unitsPerInch;
+    BriscaFamily::Start();
+    isScanning_ = isReserved_ = false;
     windows_ = {};
     tones_.clear();
-    modes_.clear();
     stream_.clear();
     left_ = {};
-}
-
-Sense Kt57::SenseOf(Trouble trouble) const {
-    switch (trouble) {
-        case Trouble::Jam: return {3, 0x80, 0x00};
-        case Trouble::NoPaper: return {3, 0x3A, 0x00};
-        case Trouble::DoubleFeed: return {3, 0x80, 0x03};
-        case Trouble::CoverOpen: return {3, 0x80, 0x01};
-    }
-    return {};
 }
 
 void Kt57::Inquiry(Command& command) {
@@ -87,11 +76,6 @@ void Kt57::Inquiry(Command& command) {
                  command.Byte(4));
 }
 
-void Kt57::TestUnitReady(Command&) {
-    if (CoverIsOpen()) throw SenseOf(Trouble::CoverOpen);
-    isReady_ = true;
-}
-
 void Kt57::Reserve(Command&) {
     isReserved_ = true;
 }
@@ -104,15 +88,6 @@ bool Kt57::IsReserved() const {
 }
 
 // --- What the driver sets ---
-
-void Kt57::ModeSelect(Command& command) {
-    command.ExpectData(command.Byte(4), 12);
-    const Fields& data = command.sent;
-    Require(data.Dword(0) == 0 && data.Byte(4) == 3 && data.Byte(5) == 6, "there is the units page only");
-    Require(data.Byte(6) == 0, "sizes are parts of an inch");
-    InRange("the parts of an inch", data.Word(8), 1, 65535);
-    unit_ = data.Word(8);
-}
 
 void Kt57::SetWindow(Command& command) {
     constexpr int light = 128;
@@ -156,11 +131,6 @@ void Kt57::SetWindow(Command& command) {
     InRange("the lower edge", window.top + window.length, 1, longest);
     Require(!hasWideSteps_ || window.width * x / unitsPerInch % 32 == 0, "widths go by 32 dots");
     windows_[data.Byte(8)] = window;
-}
-
-Fields Kt57::Mode(int page) const {
-    const auto sent = modes_.find(page);
-    return sent == modes_.end() ? std::span<const std::uint8_t>() : sent->second;
 }
 
 void Kt57::DefineScanMode(Command& command) {

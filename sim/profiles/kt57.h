@@ -13,11 +13,11 @@
 #include <map>
 #include <optional>
 
-#include "sim/scanner.h"
+#include "sim/profiles/brisca_family.h"
 
 namespace sim {
 
-class Kt57 final : public Scanner {
+class Kt57 final : public BriscaFamily {
   public:
     static constexpr int widest = 12096, longest = 21448;  // of its path, 1/1200 inch
 
@@ -28,22 +28,17 @@ class Kt57 final : public Scanner {
   private:
     // Who it is and how it is
     void Inquiry(Command& command);
-    void TestUnitReady(Command& command);
     void Reserve(Command& command);
     void Release(Command& command);
-    Sense SenseOf(Trouble trouble) const override;
     void Start() override;
 
     // What the driver sets
-    void ModeSelect(Command& command);
     void SetWindow(Command& command);
     void DefineScanMode(Command& command);
     void Send(Command& command);
-    Fields Mode(int page) const;  // as it was sent; without it all is 0
 
     // Sheets and pictures (kt57_pages.cpp)
     void Position(Command& command);
-    void StopBatch(Command& command);
     void Abort(Command& command);
     bool StopsFor(Trouble trouble) override;
     void Scan(Command& command);
@@ -56,13 +51,9 @@ class Kt57 final : public Scanner {
     bool isReserved_ = false;
 
     // Lost when it is switched off
-    bool isReady_ = false;  // it has been asked
-    int unit_ = unitsPerInch;
     std::array<std::optional<Window>, 2> windows_;    // front, back
     std::map<int, std::vector<std::uint8_t>> tones_;  // by side and kind of picture
-    std::map<int, std::vector<std::uint8_t>> modes_;
-    bool isStopped_ = false;
-    bool isScanning_ = false;  // the sheet is on its way past the cameras
+    bool isScanning_ = false;                         // the sheet is on its way past the cameras
     std::vector<std::uint8_t> stream_;
     std::span<const std::uint8_t> left_;  // of it
 

@@ -48,10 +48,6 @@ void Kt57::Position(Command& command) {
     ++sheets_;
 }
 
-void Kt57::StopBatch(Command&) {
-    isStopped_ = true;
-}
-
 void Kt57::Abort(Command&) {
     isScanning_ = false;
     left_ = {};
