@@ -30,8 +30,8 @@ inline RuvudazDriverC& Ruvudaz(SDKDriverBaseC* driver) {
 // ---- The others
 
 DialogCallback ImprinterStart, ImprinterExit;  // dialogs_imprinter.cpp
-DialogCallback ImprinterHelpStart;  // imprinter.cpp
-DialogCallback DownloadQTable;      // jpeg_table.cpp
+DialogCallback ImprinterHelpStart;             // imprinter.cpp
+DialogCallback DownloadQTable;                 // jpeg_table.cpp
 // dialogs_processing.cpp
 DialogCallback ProcessingStart, ProcessingExit, ProcessingCancel;
 DialogCallback PreviewStart, PreviewExit, PreviewCancel, UpdatePreview, PreviewReset;

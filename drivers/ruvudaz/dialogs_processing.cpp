@@ -124,17 +124,15 @@ void IpNoticeRelease() {
 
 // ---- The preview's button
 
-ResultWord PreviewButtonCallback(SDKHandleBlock* block, HWND, int) {
-    RuvudazDriverC& driver = Ruvudaz(static_cast<SDKDriverBaseC*>(block->driver));
-    if (!driver.dialogs.preview) return 0;
-    driver.RemovePreviewCallback();
-    return driver.ScanPreview();
-}
-
 ResultWord ScanForArea(SDKHandleBlock* block, HWND, int) {
     RuvudazDriverC& driver = Ruvudaz(static_cast<SDKDriverBaseC*>(block->driver));
     driver.RemovePreviewCallback();
     return driver.ScanPreview();
+}
+
+ResultWord PreviewButtonCallback(SDKHandleBlock* block, HWND window, int flags) {
+    const RuvudazDriverC& driver = Ruvudaz(static_cast<SDKDriverBaseC*>(block->driver));
+    return driver.dialogs.preview ? ScanForArea(block, window, flags) : 0;
 }
 
 }  // namespace

@@ -50,7 +50,6 @@ struct ScannerFeatures {
     bool readsInSmallPieces = true;
     bool hasJpeg = false;
     bool hasEndorser = false;
-    bool hasSleepTimer = false;
     bool takesDither = false;
     int overscan = 0;  // 1/1200 inch
 };

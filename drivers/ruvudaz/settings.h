@@ -169,9 +169,6 @@ bool HasNarrowFont(SDKTagBaseC& tag);
 
 // ---- The scanner's life, profiles (settings_device.cpp)
 
-bool HasSleepTimer(SDKTagBaseC& tag);
-SDKChoiceBaseC InterfaceSleepTimes(SDKTagBaseC& tag);  // minutes
-SDKChoiceBaseC SleepTimes(SDKTagBaseC& tag);
 std::string FirmwareText(SDKTagBaseC& tag, const std::string& firmware);
 std::string SerialText(SDKTagBaseC& tag, TagLong number);
 void StoreSerial(SDKTagBaseC& tag, int element, TagLong number);

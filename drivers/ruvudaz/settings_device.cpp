@@ -13,25 +13,9 @@ bool IsStarted(SDKTagBaseC& tag) {
     return tag.GetDriver().State().started;
 }
 
-SDKChoiceBaseC MinutesFrom(int least) {
-    return Range(least, 60, 1, 14);
-}  // 0: never
-
 }  // namespace
 
 namespace rules {
-
-// ---- Sleep
-
-bool HasSleepTimer(SDKTagBaseC& tag) {
-    return Driver(tag).Features().hasSleepTimer;
-}
-SDKChoiceBaseC SleepTimes(SDKTagBaseC& tag) {
-    return MinutesFrom(!HasSleepTimer(tag));
-}
-SDKChoiceBaseC InterfaceSleepTimes(SDKTagBaseC& tag) {
-    return MinutesFrom(!HasSleepTimer(tag) || (InDialog(tag) && !IsUnrestricted(tag)));
-}
 
 // ---- Identity
 
