@@ -73,8 +73,8 @@ int ProfileListC::DeleteProfile(std::string_view name) {
 int ProfileListC::MoveProfile(std::string_view name, Direction direction) {
     return Edit([&](Profiles& profiles) {
         const auto profile = std::ranges::find(profiles, name, &Profile::name);
-        const auto last = direction == Up ? profiles.begin() : profiles.end() - 1;
-        if (profile == profiles.end() || profile == last) return false;
+        if (profile == profiles.end()) return false;
+        if (profile == (direction == Up ? profiles.begin() : profiles.end() - 1)) return false;
         std::iter_swap(profile, direction == Up ? profile - 1 : profile + 1);
         return true;
     });
