@@ -14,7 +14,6 @@ CapabilityTable NightjarModels();             // models.cpp
 std::span<const Setting> NightjarSettings();  // settings.cpp
 
 namespace error {
-inline constexpr int GammaMissing = -4909;
 inline constexpr int LampNotReady = -4919;
 }  // namespace error
 

@@ -42,7 +42,6 @@ namespace error {
 inline constexpr int ShortRead = -4700;
 inline constexpr int DuplexNotReady = -4906;
 inline constexpr int DitherMissing = -4908;
-inline constexpr int GammaMissing = -4909;
 inline constexpr int ImprinterFailed = -4911;
 inline constexpr int WrongTableFile = -4913;
 inline constexpr int TopNotZero = -4915;

@@ -6,6 +6,26 @@
 #include "kit/driver/driver.h"
 #include "kit/settings/rules.h"
 
+ToneTable CustomTone(SettingOwner& driver) {
+    const auto number = [&](const char* setting) { return static_cast<int>(driver.GetTagLong(setting)); };
+    return MakeToneTable({.brightness = ToneSettings::BrightnessPercent(number("Brightness")),
+                          .contrast = ToneSettings::ContrastPercent(number("ContrastManual")),
+                          .shadow = number("Shadow"),
+                          .highlight = number("Highlight"),
+                          .gamma = number("CustomGamma")});
+}
+
+ToneTable LoadedTone(SettingOwner& driver) {
+    ToneTable table;
+    SDKTagBaseC& data = driver.GetTagByName("GammaData");
+    const int length = std::min(static_cast<int>(driver.GetTagLong("GammaDataLength")), data.GetCount());
+    const int step = std::max(length / 256, 1);  // of finer tables
+    for (int level = 0; level < 256; ++level)
+        table[level] = static_cast<std::uint8_t>(data.GetLong(level * step));
+    if (table == ToneTable{}) throw error::GammaMissing;
+    return table;
+}
+
 namespace rules {
 
 bool IsToneAdjustable(SDKTagBaseC& tag) {

@@ -1,9 +1,17 @@
 // The user's own tone curve, in settings and dialogs. Nothing here knows a driver's class.
 #pragma once
 
+#include "drivers/ruvudaz/tone_curve.h"
 #include "kit/settings/setting_owner.h"
 
 class SDKDriverBaseC;
+
+namespace error {
+inline constexpr int GammaMissing = -4909;
+}
+
+ToneTable CustomTone(SettingOwner& driver);  // the curve that the settings make
+ToneTable LoadedTone(SettingOwner& driver);  // the table from a file. Throws error::GammaMissing without one
 
 namespace rules {
 

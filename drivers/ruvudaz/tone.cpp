@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "drivers/ruvudaz/driver.h"
+#include "drivers/ruvudaz/settings_tone.h"
 
 using namespace ruvudaz;
 
@@ -13,25 +14,9 @@ ToneTable RuvudazDriverC::GetToneTable() {
         case Normal: return MakeToneTable({});
         case Soft: return softTone;
         case Sharp: return sharpTone;
-        case Download: {
-            ToneTable table;
-            SDKTagBaseC& data = GetTagByName("GammaData");
-            const int length = std::min(static_cast<int>(GetTagLong("GammaDataLength")), data.GetCount());
-            const int step = std::max(length / 256, 1);  // of finer tables
-            for (int level = 0; level < 256; ++level)
-                table[level] = static_cast<std::uint8_t>(data.GetLong(level * step));
-            if (table == ToneTable{}) throw error::GammaMissing;
-            return table;
-        }
-        default: break;
+        case Download: return LoadedTone(*this);
+        default: return CustomTone(*this);
     }
-    const auto level = [&](const char* setting) { return static_cast<std::uint8_t>(GetTagLong(setting)); };
-    return MakeToneTable(
-        {.brightness = ToneSettings::BrightnessPercent(static_cast<int>(GetTagLong(tag::Brightness))),
-         .contrast = ToneSettings::ContrastPercent(static_cast<int>(GetTagLong("ContrastManual"))),
-         .shadow = level("Shadow"),
-         .highlight = level("Highlight"),
-         .gamma = level("CustomGamma")});
 }
 
 std::vector<ToneTable> RuvudazDriverC::MakeToneTables() {
