@@ -102,11 +102,6 @@ void StoreSecondStart(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("ImprinterStart").SetLong(0, value);
 }
 
-template <SettingName name>
-SDKChoiceBaseC ValueOf(SDKTagBaseC& tag) {
-    return One(tag.Other(name).GetLong());
-}
-
 bool IsFedByMachine(SDKTagBaseC& tag) {
     return !Is<"ManualFeed", 1>(tag);
 }
@@ -253,14 +248,14 @@ std::span<const Setting> BitternSettings() {
         {.name = "TotalOrientation"},
         {.name = "SnapCoords"},
         {.name = "Units"},
-        {.name = "XPositionInch", .keys = {"Window", "SubWindow"}},
-        {.name = "YPositionInch", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageLengthInch", .keys = {"Window", "SubWindow"}},
-        {.name = "XPositionDriver", .choice = ValueOf<"XPosition">, .saved = false},
-        {.name = "YPositionDriver", .choice = ValueOf<"YPosition">, .saved = false},
-        {.name = "ImageWidthDriver", .choice = ValueOf<"ImageWidth">, .saved = false},
-        {.name = "ImageLengthDriver", .choice = ValueOf<"ImageLength">, .saved = false},
+        {.name = "XPositionInch"},
+        {.name = "YPositionInch"},
+        {.name = "ImageWidthInch"},
+        {.name = "ImageLengthInch"},
+        {.name = "XPositionDriver"},
+        {.name = "YPositionDriver"},
+        {.name = "ImageWidthDriver"},
+        {.name = "ImageLengthDriver"},
         {.name = "XPosition", .keys = {"Window", "SubWindow"}},
         {.name = "YPosition", .keys = {"Window", "SubWindow"}},
         {.name = "ImageWidth", .keys = {"Window", "SubWindow"}},
@@ -283,7 +278,7 @@ std::span<const Setting> BitternSettings() {
         {.name = "BrightnessAuto", .fallback = 0, .enabled = IsBitonal, .readOnly = Never},
         {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .fallback = 128, .enabled = Not<IsOn<"BrightnessAuto">>},
         {.name = "Brightness", .keys = {"Window", "SubWindow"}},
-        {.name = "ContrastAuto", .keys = {"Window"}, .choice = One(0)},
+        {.name = "ContrastAuto"},
         {.name = "ContrastManual", .keys = {"Window"}, .fallback = 128, .enabled = Not<IsOn<"SubWindow">>},
         {.name = "Contrast", .keys = {"Window"}, .fallback = 128, .enabled = Not<IsOn<"SubWindow">>},
         {.name = "PreviewResolution"},
@@ -295,7 +290,7 @@ std::span<const Setting> BitternSettings() {
         {.name = "YieldProc"},
         {.name = "UseOldAffects"},
         {.name = "Bufsize"},
-        {.name = "MaxTime", .choice = One(3)},
+        {.name = "MaxTime"},
         {.name = "Bell"},
         {.name = "FilterEnabled", .enabled = HasImageFilters},
         {.name = "FilterParameters"},

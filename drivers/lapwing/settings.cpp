@@ -31,11 +31,6 @@ SDKChoiceBaseC Curves(SDKTagBaseC& tag) {
     return IsColour(tag) ? List({0, 7}, 7) : List({0, 1, 7}, 7);
 }
 
-template <SettingName name>
-SDKChoiceBaseC ValueOf(SDKTagBaseC& tag) {
-    return One(tag.Other(name).GetLong());
-}
-
 SDKChoiceBaseC BrightnessAutomatics(SDKTagBaseC& tag) {
     const int limit = Can(tag).brightnessAutoLimit;
     return IsBitonal(tag) ? Range(0, limit, 1, limit) : One(0);
@@ -151,14 +146,14 @@ std::span<const Setting> LapwingSettings() {
         {.name = "TotalOrientation", .choice = TotalOrientations},
         {.name = "SnapCoords"},
         {.name = "Units"},
-        {.name = "XPositionInch", .keys = {"Window", "SubWindow"}},
-        {.name = "YPositionInch", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageLengthInch", .keys = {"Window", "SubWindow"}},
-        {.name = "XPositionDriver", .choice = ValueOf<"XPosition">, .saved = false},
-        {.name = "YPositionDriver", .choice = ValueOf<"YPosition">, .saved = false},
-        {.name = "ImageWidthDriver", .choice = ValueOf<"ImageWidth">, .saved = false},
-        {.name = "ImageLengthDriver", .choice = ValueOf<"ImageLength">, .saved = false},
+        {.name = "XPositionInch"},
+        {.name = "YPositionInch"},
+        {.name = "ImageWidthInch"},
+        {.name = "ImageLengthInch"},
+        {.name = "XPositionDriver"},
+        {.name = "YPositionDriver"},
+        {.name = "ImageWidthDriver"},
+        {.name = "ImageLengthDriver"},
         {.name = "XPosition", .keys = {"Window", "SubWindow"}},
         {.name = "YPosition", .keys = {"Window", "SubWindow"}},
         {.name = "ImageWidth", .keys = {"Window", "SubWindow"}},
@@ -179,7 +174,7 @@ std::span<const Setting> LapwingSettings() {
         {.name = "BrightnessAuto", .choice = BrightnessAutomatics},
         {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .fallback = 128, .enabled = Not<IsOn<"BrightnessAuto">>},
         {.name = "Brightness", .keys = {"Window", "SubWindow"}},
-        {.name = "ContrastAuto", .keys = {"Window"}, .choice = One(0)},
+        {.name = "ContrastAuto"},
         {.name = "ContrastManual", .keys = {"Window"}, .fallback = 128, .enabled = Not<IsOn<"SubWindow">>},
         {.name = "Contrast", .keys = {"Window"}, .fallback = 128, .enabled = Not<IsOn<"SubWindow">>},
 
@@ -192,7 +187,7 @@ std::span<const Setting> LapwingSettings() {
         {.name = "YieldProc"},
         {.name = "UseOldAffects"},
         {.name = "Bufsize"},
-        {.name = "MaxTime", .choice = One(3)},
+        {.name = "MaxTime"},
         {.name = "Bell"},
         {.name = "JobSepDetected"},
         {.name = "DetectJobSep"},

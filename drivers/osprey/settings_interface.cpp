@@ -68,7 +68,6 @@ std::span<const Setting> InterfaceSettings() {
         {.name = "DebugStr_5", .type = TypeAscii, .choice = Any(), .saved = false},
         {.id = 1824, .name = "ContextLines", .choice = One(3), .saved = false},
         {.id = 1826, .name = "EnhancedJBIG", .choice = One(0), .saved = false},
-        {.name = "MaxTime", .choice = One(3)},
     };
     // clang-format on
     return settings;

@@ -67,11 +67,6 @@ bool IsAreaFree(SDKTagBaseC& tag) {
     return !Osprey(tag).ScansWholePage();
 }
 
-template <SettingName name>
-SDKChoiceBaseC ValueOf(SDKTagBaseC& tag) {
-    return One(tag.Other(name).GetLong());
-}
-
 // ---- Parts of the page with a brightness of their own
 
 bool CanHaveParts(SDKTagBaseC& tag) {
@@ -280,14 +275,10 @@ std::span<const Setting> SideSettings() {
         {.name = "SubResolutionAutoColor", .type = TypeRational, .choice = CoarseResolutions, .saved = false,
          .fetch = FetchCoarse<"ResolutionRateAutoColor">, .store = StoreCoarse<"ResolutionRateAutoColor">},
 
-        {.name = "XPositionInch", .keys = {"Window", "SubWindow"}, .fetch = FetchArea, .store = StoreArea},
-        {.name = "YPositionInch", .keys = {"Window", "SubWindow"}, .fetch = FetchArea, .store = StoreArea},
-        {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}, .fetch = FetchArea, .store = StoreArea},
-        {.name = "ImageLengthInch", .keys = {"Window", "SubWindow"}, .fetch = FetchArea, .store = StoreArea},
-        {.name = "XPositionDriver", .choice = ValueOf<"XPosition">, .saved = false},
-        {.name = "YPositionDriver", .choice = ValueOf<"YPosition">, .saved = false},
-        {.name = "ImageWidthDriver", .choice = ValueOf<"ImageWidth">, .saved = false},
-        {.name = "ImageLengthDriver", .choice = ValueOf<"ImageLength">, .saved = false},
+        {.name = "XPositionInch", .fetch = FetchArea, .store = StoreArea},
+        {.name = "YPositionInch", .fetch = FetchArea, .store = StoreArea},
+        {.name = "ImageWidthInch", .fetch = FetchArea, .store = StoreArea},
+        {.name = "ImageLengthInch", .fetch = FetchArea, .store = StoreArea},
         {.name = "AreaEnabled", .choice = One(0), .enabled = IsAreaFree, .saved = false},
 
         {.name = "MySide2", .choice = Sides, .saved = false, .afterStore = SelectWindow, .text = SideText},

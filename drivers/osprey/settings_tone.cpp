@@ -225,7 +225,6 @@ std::span<const Setting> ModeSettings() {
          .afterStore = ShareWithOtherSide},
         {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .fallback = 128, .enabled = IsBrightnessFree},
         {.name = "Brightness", .keys = {"Window", "SubWindow"}, .choice = Brightnesses, .fallback = 128},
-        {.name = "ContrastAuto", .keys = {"Window"}, .choice = One(0)},
         {.name = "ContrastManual", .keys = {"Window"}, .fallback = 128, .enabled = IsContrastFree},
         {.name = "Contrast", .keys = {"Window"}, .fallback = 128, .enabled = IsContrastFree},
 

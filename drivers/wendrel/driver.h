@@ -208,8 +208,6 @@ class WendrelDriverC : public SDKDriverBaseC {
     void ReadVersions();
     bool TakesLength(int inches);
 
-    // tone.cpp
-
     void SetClock();  // imprinter.cpp
 
     RECT ToDots(const ScannedArea& area);  // window.cpp

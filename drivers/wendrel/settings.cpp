@@ -3,7 +3,7 @@
 std::span<const Setting> WendrelSettings() {
     static const std::vector<Setting> settings = [] {
         std::vector<Setting> all;
-        for (const auto part : {FeedingSettings(), ToneSettings(), ImprinterSettings()})
+        for (const auto part : {FeedingSettings(), PlaceSettings(), ToneSettings(), ImprinterSettings()})
             all.insert(all.end(), part.begin(), part.end());
         return all;
     }();

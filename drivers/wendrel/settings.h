@@ -14,6 +14,7 @@ std::span<const Setting> WendrelSettings();
 
 // Its parts, a subject each.
 std::span<const Setting> FeedingSettings();    // settings_scan.cpp
+std::span<const Setting> PlaceSettings();      // settings_place.cpp
 std::span<const Setting> ToneSettings();       // settings_image.cpp
 std::span<const Setting> ImprinterSettings();  // settings_imprinter.cpp
 

@@ -64,6 +64,8 @@ std::span<const Setting> ToneSettings() {
         {.name = "GammaFile", .type = TypeAscii, .choice = Any(), .saved = false},
         {.name = "DitherFile", .type = TypeAscii, .choice = Any(), .saved = false},
 
+        {.name = "ContrastAuto", .keys = {"Window"}, .choice = One(0)},
+
         {.id = 1296, .name = "ImgEmphasis", .choice = List({0, 1, 2, 3, 4}, 2), .enabled = Not<IsOn<"BrightnessAuto">>,
          .readOnly = Never,
          .texts = {{0, "None"}, {1, "Low~ImgEmphasis"}, {2, "Medium~ImgEmphasis"}, {3, "High~ImgEmphasis"},

@@ -75,6 +75,7 @@ std::span<const Setting> FeedingSettings() {
         {.name = "ManualTimeout", .readOnly = Never},
         {.id = 5297, .name = "StopMode", .choice = StopMode},
         {.id = 1703, .name = "FeederOffset", .choice = One(0)},
+        {.name = "MaxTime", .choice = One(3)},
 
         {.id = tag::FeedMode, .name = "DetectControlSheet", .choice = List({0, 1, 2}), .enabled = CanDetectControlSheets},
         {.name = "DetectControlSheetCheckbox", .choice = List({0, 1}), .enabled = CanDetectControlSheets, .readOnly = Never,

@@ -13,7 +13,6 @@ struct SideFilter {
     int scannedBits = 1;            // a pixel, that the filter needs
     bool isColourNegative = false;  // mink reverses other pages only
 
-    bool MakesBitonal() const { return parameters.binaryMode != KeepLevels; }
     // Then the scanner delivers all levels as they are.
     bool SetsBrightness() const;
     bool SetsContrast() const { return parameters.whiteLevel != 0; }
