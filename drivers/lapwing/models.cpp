@@ -3,35 +3,21 @@
 using namespace Capability;
 
 CapabilityTable LapwingModels() {
-    static const CapabilityRow table[] = {
+    static const CapabilityRow models[] = {
         {ModelSection, 150},
         {Vendor, "MARROWFN"},
         {Product, ownScanner},
 
-        {Bitonal, 1},
-        {ContrastAdjustable, 1},
-        {Grey, 1},
         {GreyDepths, Depth(4) | Depth(8)},
-        {Colour, 1},
-        {ColourDepths, Depth(8)},
-        {PlanarConfigurations, 2},  // a line of each colour after the other
         {FastPreviewResolution, 200},
         {Of(GreyImage, FastPreviewResolution), 200},
         {Of(ColourImage, FastPreviewResolution), 200},
 
         {XResolutions, Resolutions::Range},
-        {XResolutions + Lowest, 100},
-        {XResolutions + Highest, 600},
         {XResolutions + Step, 10},
-        {YResolutions, Resolutions::SameAsX},
-        {Of(GreyImage, XResolutions + Highest), 600},
         {Of(GreyImage, XResolutions + Step), 10},
-        {Of(GreyImage, YResolutions), Resolutions::SameAsX},
-        {Of(ColourImage, XResolutions + Highest), 600},
         {Of(ColourImage, XResolutions + Step), 10},
-        {Of(ColourImage, YResolutions), Resolutions::SameAsX},
 
-        {DefaultPageSizeText, "Letter - 8.5 x 11 in,8.5in,11in"},
         {PageSizeTexts + 0, "A4 - 210 x 297 mm,21.0cm,29.7cm"},
         {PageSizeTexts + 1, "A5 - 148 x 210 mm,14.8cm,21.0cm"},
         {PageSizeTexts + 2, "A6 - 105 x 148 mm,10.5cm,14.8cm"},
@@ -52,24 +38,12 @@ CapabilityTable LapwingModels() {
         {MaximumWidth, "8.5"},
         {MinimumLength + 1, 32},
         {MaximumLength, "25"},
-        {WidthStep, 16},
-        {WidthLimitStep, 16},
         {LineAlignment, 2},
-
-        {BrightnessLight, 205},
-        {BrightnessDark, 51},
-        {BrightnessAutoLimit, 1},
 
         {FeederWord, feeder::Feeder | feeder::TellsPaper | feeder::Duplex | feeder::StopsByItself |
                          feeder::ManualFeed | feeder::ManualOn | feeder::ManualKey | feeder::ManualTimeout},
-        {MaximumPages, 1000},
-        {ManualFeedMinimum, 1},
-        {ManualFeedMaximum, 300},
         {ManualFeedDefault, 300},
-        {IdentifyTimeout, 25000},
-        {DeviceTimeout, 25000},
-        {ImageFilters, 1},
-        {BarcodeEngine, 1},
     };
+    static const std::vector<CapabilityRow> table = WithFamily(models);
     return table;
 }

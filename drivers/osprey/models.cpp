@@ -12,13 +12,7 @@ CapabilityTable OspreyModels() {
     static constexpr CapabilityRow allModels[] = {
         {Vendor, "WENDREL"},
 
-        {Bitonal, 1},
-        {ContrastAdjustable, 1},
-        {Grey, 1},
         {GreyDepths, Depth(8)},
-        {Colour, 1},
-        {ColourDepths, Depth(8)},
-        {PlanarConfigurations, 2},  // a line of each colour after the other
         {Compressions, Uncompressed | Group4},
         {Of(GreyImage, Compressions), Uncompressed | Jpeg},
         {Of(ColourImage, Compressions), Uncompressed | Jpeg},
@@ -34,23 +28,15 @@ CapabilityTable OspreyModels() {
         {DitherNames + 6, "User Downloaded"},
 
         {XResolutions, Resolutions::Range},
-        {XResolutions + Lowest, 100},
-        {XResolutions + Highest, 600},
         {XResolutions + Step, 1},
         {XResolutions + Preferred, 200},
-        {YResolutions, Resolutions::SameAsX},
         {Of(GreyImage, XResolutions) + Lowest, 100},
-        {Of(GreyImage, XResolutions) + Highest, 600},
         {Of(GreyImage, XResolutions) + Step, 1},
         {Of(GreyImage, XResolutions) + Preferred, 200},
-        {Of(GreyImage, YResolutions), Resolutions::SameAsX},
         {Of(ColourImage, XResolutions) + Lowest, 100},
-        {Of(ColourImage, XResolutions) + Highest, 600},
         {Of(ColourImage, XResolutions) + Step, 1},
         {Of(ColourImage, XResolutions) + Preferred, 200},
-        {Of(ColourImage, YResolutions), Resolutions::SameAsX},
 
-        {DefaultPageSizeText, "Letter - 8.5 x 11 in,8.5in,11in"},
         {PageSizeTexts + 0, "A3 - 297 x 420 mm,29.7cm,42.0cm"},
         {PageSizeTexts + 1, "A4 - 210 x 297 mm,21.0cm,29.7cm"},
         {PageSizeTexts + 2, "A5 - 148 x 210 mm,14.8cm,21.0cm"},
@@ -65,27 +51,14 @@ CapabilityTable OspreyModels() {
         {MaximumWidth, "30.2cm"},
         {MinimumLength, "2.75"},
         {MaximumLength, "100"},
-        {WidthStep, 16},
-        {WidthLimitStep, 16},
         {LineAlignment, 1},
-
-        {BrightnessLight, 205},
-        {BrightnessDark, 51},
-        {BrightnessAutoLimit, 1},
 
         {FeederWord, feeder::Feeder | feeder::TellsPaper | feeder::Duplex | feeder::StopsByItself |
                          feeder::ManualFeed | feeder::ManualOn | feeder::ManualKey | feeder::ManualAuto |
                          feeder::ManualTimeout},
-        {MaximumPages, 1000},
-        {ManualFeedMinimum, 1},
-        {ManualFeedMaximum, 300},
         {ManualFeedDefault, 30},
-        {IdentifyTimeout, 25000},
-        {DeviceTimeout, 25000},
-        {ImageFilters, 1},
-        {BarcodeEngine, 1},
         {JpegHeaders, 1},
     };
-    static const std::vector<CapabilityRow> table = WithCommon(models, allModels);
+    static const std::vector<CapabilityRow> table = WithFamily(WithCommon(models, allModels));
     return table;
 }

@@ -41,6 +41,9 @@ struct ScannerModel {
     SideOrder sides;
 };
 
+// The models of a driver with what all scanners of the family can do (models.cpp). A driver's own rows hold over these.
+std::vector<CapabilityRow> WithFamily(CapabilityTable models);
+
 // What a driver of the family hands in.
 struct FamilyTables {
     CapabilityTable (*capabilities)();
