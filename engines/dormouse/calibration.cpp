@@ -3,6 +3,7 @@
 
 #include "engines/common/shading.h"
 #include "engines/dormouse/dormouse.h"
+#include "engines/dormouse/notes.h"
 #include "kit/device/white_lines.h"
 
 void Dormouse::Calibrate() {

@@ -5,11 +5,12 @@
 #include <numeric>
 
 #include "engines/dormouse/dormouse.h"
+#include "engines/dormouse/notes.h"
 #include "platform/system/paths.h"
 
 namespace {
 
-constexpr int accessories = 0x64, firmware = 0x90;
+constexpr int firmware = 0x90;
 
 int ErrorOf(const SenseReport& report) {
     constexpr int medium = 3, hardware = 4, ownCode = 0x80, endOfPage = 183, other = 123, broken = 2008;
@@ -25,8 +26,14 @@ Dormouse dormouse;
 
 // The engine maker's number, and those of the four models.
 Dormouse::Dormouse()
-    : link({{0xF000, 0x0655}, {0xF002, 0x0655}, {0xF002, 0x0656}, {0xF002, 0x0657}, {0xF002, 0x0658}},
-           {.hasLongCommands = true, .hasStatusByte = true, .errorOf = ErrorOf}) {}
+    : UsbEngine({.lock = "Quillon9744ME",
+                 .patience = 6000,
+                 .isBusy = 150,
+                 .noMemory = 127,
+                 .tell = notes::AddError},
+                "Quillon9744ME scan",
+                {{0xF000, 0x0655}, {0xF002, 0x0655}, {0xF002, 0x0656}, {0xF002, 0x0657}, {0xF002, 0x0658}},
+                {.hasLongCommands = true, .hasStatusByte = true, .errorOf = ErrorOf}) {}
 
 void Dormouse::InitializeScanner() {
     link.Find();
@@ -85,17 +92,6 @@ void Dormouse::ReadAbility(EngineAbilityEx& ability) {
     ability.abilities[1] |= 0xFA716BFF;
     ability.reserved128[0] = static_cast<BYTE>(scanner_.ButtonNumbers);
     if (ability.glassWidth <= 1900 || ability.glassLength <= 2550) throw EngineError{tooSmall};
-}
-
-Dormouse::Accessories Dormouse::FindAccessories() {
-    const auto found = link.Read(accessories, 8);
-    return {(found[0] & 1) != 0, (found[1] & 1) != 0};
-}
-
-bool Dormouse::HasPaper() {
-    std::uint8_t paper[1] = {};
-    if (FindAccessories().hasFeeder) link.Read(engine::MediaCheckCDB(), paper);
-    return paper[0];
 }
 
 void Dormouse::SwitchLamp(int state) {

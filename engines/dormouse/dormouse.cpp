@@ -1,5 +1,6 @@
 // What callers find by name (engine_api.h). Most of it is a command or two.
 #include "engines/dormouse/dormouse.h"
+#include "engines/dormouse/notes.h"
 
 #include <algorithm>
 #include <cstring>
@@ -71,20 +72,11 @@ BOOL GetScannerAbility(EngineAbility* ability) {
 BOOL GetScannerAbilityEx(EngineAbilityEx* ability) {
     return ability && dormouse.Locked([&] { dormouse.ReadAbility(*ability); });
 }
-int TakeStatus() {
-    constexpr int nothingToReport = 123;
-    const int error = std::exchange(dormouse.calls.lastError, 0);
-    return error ? error : nothingToReport;
-}
 BOOL GetScannerStatus(BYTE* first, BYTE* second, BYTE* third, BYTE* status) {
-    for (BYTE* unused : {first, second, third})
-        if (unused) *unused = 0;
-    if (status) *status = static_cast<BYTE>(TakeStatus());
-    return status != nullptr;
+    return dormouse.TellStatus({first, second, third}, status);
 }
 BOOL GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
-    if (status) *status = TakeStatus();
-    return status != nullptr;
+    return dormouse.TellStatus(status);
 }
 BOOL Yes() {
     return TRUE;

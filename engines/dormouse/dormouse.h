@@ -6,38 +6,17 @@
 
 #include "engines/common/ability.h"
 #include "engines/common/page_assembler.h"
-#include "engines/common/usb_link.h"
-#include "engines/dormouse/notes.h"
-#include "kit/device/device_claim.h"
+#include "engines/common/usb_engine.h"
 
-class Dormouse {
+class Dormouse : public UsbEngine {
   public:
-    EngineCalls calls{
-        {.lock = "Quillon9744ME", .patience = 6000, .isBusy = 150, .noMemory = 127, .tell = notes::AddError}};
-    UsbLink link;
-
     Dormouse();
-
-    // Refused while a page is being scanned, here or by another program.
-    template <typename Work>
-    BOOL Locked(Work work) {
-        return calls.Locked([&] {
-            if (IsScanning()) throw EngineError{150};
-            return work();
-        });
-    }
-    bool IsScanning() const { return DeviceClaim::IsTaken(scanClaim); }
 
     // device_open.cpp
     void InitializeScanner();
     bool LoadFirmware();
     void ReadAbility(EngineAbility& ability);
     void ReadAbility(EngineAbilityEx& ability);
-    struct Accessories {
-        bool hasFeeder, hasFilmUnit;
-    };
-    Accessories FindAccessories();
-    bool HasPaper();
     void SwitchLamp(int state);
 
     // scan.cpp
@@ -54,8 +33,6 @@ class Dormouse {
     bool isFast = false;
 
   private:
-    static constexpr char scanClaim[] = "Quillon9744ME scan";
-
     void CheckPage();
     void PlanPage();
     void SendWindow();
@@ -73,7 +50,6 @@ class Dormouse {
     bool hasEnded_ = false;   // before all its lines have come
     bool hasMatrix_ = false;  // for this page
     bool hasTones_ = false;   // that a caller has sent
-    DeviceClaim claim_;
 };
 
 extern Dormouse dormouse;

@@ -6,6 +6,7 @@
 #include "engines/common/scan_parameters.h"
 #include "engines/common/window.h"
 #include "engines/dormouse/dormouse.h"
+#include "engines/dormouse/notes.h"
 #include "platform/system/paths.h"
 
 namespace {

@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr int noDevice = 129, accessories = 0x64;
-
 int ErrorOf(const SenseReport& report) {
     constexpr int medium = 3, ownCode = 0x80, other = 123;
     if (report.key != medium) return 0;
@@ -35,8 +33,9 @@ Tenrec tenrec;
 
 // The scanner maker's number, and the engine maker's for the same device.
 Tenrec::Tenrec()
-    : link({{0xF001, 0x0843}, {0xF000, 0x0843}},
-           {.hasLongCommands = false, .hasStatusByte = false, .errorOf = ErrorOf}) {}
+    : UsbEngine({.lock = "H843", .patience = 6000, .isBusy = 150, .noMemory = 127}, "H843 scan",
+                {{0xF001, 0x0843}, {0xF000, 0x0843}},
+                {.hasLongCommands = false, .hasStatusByte = false, .errorOf = ErrorOf}) {}
 
 void Tenrec::InitializeScanner() {
     link.Find();
@@ -63,17 +62,6 @@ void Tenrec::ReadAbility(EngineAbilityEx& ability) {
     matrix_ = ReadMatrix(scanner_);
     if (matrix_) ability.features |= 1;
     isKnown_ = true;
-}
-
-Tenrec::Accessories Tenrec::FindAccessories() {
-    const auto found = link.Read(accessories, 8);
-    return {(found[0] & 1) != 0, (found[1] & 1) != 0};
-}
-
-bool Tenrec::HasPaper() {
-    std::uint8_t paper[1] = {};
-    if (FindAccessories().hasFeeder) link.Read(engine::MediaCheckCDB(), paper);
-    return paper[0];
 }
 
 void Tenrec::SwitchLamp(bool on) {

@@ -81,20 +81,11 @@ BOOL GetScannerAbility(EngineAbility* ability) {
 BOOL GetScannerAbilityEx(EngineAbilityEx* ability) {
     return ability && tenrec.Locked([&] { tenrec.ReadAbility(*ability); });
 }
-int TakeStatus() {
-    constexpr int nothingToReport = 123;
-    const int error = std::exchange(tenrec.calls.lastError, 0);
-    return error ? error : nothingToReport;
-}
 BOOL GetScannerStatus(BYTE* first, BYTE* second, BYTE* third, BYTE* status) {
-    for (BYTE* unused : {first, second, third})
-        if (unused) *unused = 0;
-    if (status) *status = static_cast<BYTE>(TakeStatus());
-    return status != nullptr;
+    return tenrec.TellStatus({first, second, third}, status);
 }
 BOOL GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
-    if (status) *status = TakeStatus();
-    return status != nullptr;
+    return tenrec.TellStatus(status);
 }
 BOOL CheckScannerState(int type, BYTE* state) {
     constexpr int highest = 3, ready = 1, busy = 2;

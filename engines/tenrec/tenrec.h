@@ -7,35 +7,16 @@
 
 #include "engines/common/ability.h"
 #include "engines/common/page_assembler.h"
-#include "engines/common/usb_link.h"
-#include "kit/device/device_claim.h"
+#include "engines/common/usb_engine.h"
 
-class Tenrec {
+class Tenrec : public UsbEngine {
   public:
-    EngineCalls calls{{.lock = "H843", .patience = 6000, .isBusy = 150, .noMemory = 127}};
-    UsbLink link;
-
     Tenrec();
-
-    // Refused while a page is being scanned, here or by another program.
-    template <typename Work>
-    BOOL Locked(Work work) {
-        return calls.Locked([&] {
-            if (IsScanning()) throw EngineError{150};
-            return work();
-        });
-    }
-    bool IsScanning() const { return DeviceClaim::IsTaken(scanClaim); }
 
     // device_open.cpp
     void InitializeScanner();
     void ReadAbility(EngineAbility& ability);
     void ReadAbility(EngineAbilityEx& ability);
-    struct Accessories {
-        bool hasFeeder, hasFilmUnit;
-    };
-    Accessories FindAccessories();
-    bool HasPaper();
     void SwitchLamp(bool on);
 
     // scan.cpp
@@ -53,8 +34,6 @@ class Tenrec {
     std::atomic<bool> isFast = true;
 
   private:
-    static constexpr char scanClaim[] = "H843 scan";
-
     void PlanPage();
     void SendWindow();
     void CheckLamp();
@@ -78,7 +57,6 @@ class Tenrec {
     bool hasTones_ = false;       // that a caller has sent
     bool isToneFalling_ = false;  // the curve for line art makes a negative
     std::vector<std::uint32_t> white_, dark_;
-    DeviceClaim claim_;
 };
 
 extern Tenrec tenrec;

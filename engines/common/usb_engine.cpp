@@ -1,0 +1,35 @@
+#include "engines/common/usb_engine.h"
+
+#include <utility>
+
+#include "kit/device/engine_blocks.h"
+
+int UsbEngine::TakeStatus() {
+    constexpr int nothingToReport = 123;
+    const int error = std::exchange(calls.lastError, 0);
+    return error ? error : nothingToReport;
+}
+
+BOOL UsbEngine::TellStatus(const std::array<BYTE*, 3>& unused, BYTE* status) {
+    for (BYTE* byte : unused)
+        if (byte) *byte = 0;
+    if (status) *status = static_cast<BYTE>(TakeStatus());
+    return status != nullptr;
+}
+
+BOOL UsbEngine::TellStatus(LONG* status) {
+    if (status) *status = TakeStatus();
+    return status != nullptr;
+}
+
+UsbEngine::Accessories UsbEngine::FindAccessories() {
+    constexpr int accessories = 0x64;
+    const auto found = link.Read(accessories, 8);
+    return {(found[0] & 1) != 0, (found[1] & 1) != 0};
+}
+
+bool UsbEngine::HasPaper() {
+    std::uint8_t paper[1] = {};
+    if (FindAccessories().hasFeeder) link.Read(engine::MediaCheckCDB(), paper);
+    return paper[0];
+}

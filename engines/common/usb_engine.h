@@ -1,0 +1,44 @@
+// An engine for scanners on USB. There is one in a process: one scanner, one page at a time.
+#pragma once
+
+#include <array>
+
+#include "engines/common/usb_link.h"
+#include "kit/device/device_claim.h"
+
+class UsbEngine {
+  public:
+    EngineCalls calls;
+    UsbLink link;
+
+    // Refused while a page is being scanned, here or by another program.
+    template <typename Work>
+    BOOL Locked(Work work) {
+        return calls.Locked([&] {
+            if (IsScanning()) throw EngineError{150};
+            return work();
+        });
+    }
+    bool IsScanning() const { return DeviceClaim::IsTaken(scanClaim); }
+
+    // The last error, once. The three bytes before it have no use.
+    BOOL TellStatus(const std::array<BYTE*, 3>& unused, BYTE* status);
+    BOOL TellStatus(LONG* status);
+
+    struct Accessories {
+        bool hasFeeder, hasFilmUnit;
+    };
+    Accessories FindAccessories();
+    bool HasPaper();
+
+  protected:
+    UsbEngine(const EngineCalls::Habits& habits, const char* scanClaim, std::vector<UsbProduct> products,
+              const UsbLink::Habits& linkHabits)
+        : calls(habits), link(std::move(products), linkHabits), scanClaim(scanClaim) {}
+
+    const char* const scanClaim;  // its name, for all programs
+    DeviceClaim claim_;
+
+  private:
+    int TakeStatus();
+};
