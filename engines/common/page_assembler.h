@@ -12,6 +12,11 @@
 #include "engines/common/page_lines.h"
 #include "imaging/resampler.h"
 
+// For the numbers of a plan: a part counts as a whole.
+constexpr int RoundUp(int value, int divisor) {
+    return (value + divisor - 1) / divisor;
+}
+
 struct PagePlan {
     LineFormat format;
     std::size_t lines = 0;       // that the format's pixels have, from the top of the page to its end

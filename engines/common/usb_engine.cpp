@@ -33,3 +33,9 @@ bool UsbEngine::HasPaper() {
     if (FindAccessories().hasFeeder) link.Read(engine::MediaCheckCDB(), paper);
     return paper[0];
 }
+
+void UsbEngine::StopScan() {
+    if (!claim_ && IsScanning()) throw EngineError{busy};  // another program is
+    claim_ = {};
+    link.Run(scsi::ReleaseUnitCDB());
+}

@@ -15,7 +15,7 @@ class UsbEngine {
     template <typename Work>
     BOOL Locked(Work work) {
         return calls.Locked([&] {
-            if (IsScanning()) throw EngineError{150};
+            if (IsScanning()) throw EngineError{busy};
             return work();
         });
     }
@@ -30,12 +30,14 @@ class UsbEngine {
     };
     Accessories FindAccessories();
     bool HasPaper();
+    void StopScan();
 
   protected:
     UsbEngine(const EngineCalls::Habits& habits, const char* scanClaim, std::vector<UsbProduct> products,
               const UsbLink::Habits& linkHabits)
         : calls(habits), link(std::move(products), linkHabits), scanClaim(scanClaim) {}
 
+    static constexpr int busy = 150;
     const char* const scanClaim;  // its name, for all programs
     DeviceClaim claim_;
 

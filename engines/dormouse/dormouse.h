@@ -25,9 +25,8 @@ class Dormouse : public UsbEngine {
     void SendMatrix(std::span<const int, 9> matrix);  // 1/10000
     void StartScan();
     bool ReadScan(std::span<std::uint8_t> buffer);  // false: the sheet has ended
-    void StopScan();
-    void Calibrate();  // calibration.cpp
-    void LoadMotor();  // motor_table.cpp
+    void Calibrate();                               // calibration.cpp
+    void LoadMotor();                               // motor_table.cpp
     bool IsLineArt() const { return page_.ScanMode <= engine::Halftone; }
 
     bool isFast = false;

@@ -12,15 +12,10 @@
 namespace {
 
 enum Errors { BadRequest = 151, NoScan = 159, EndOfPage = 183, NoFilmUnit = 2016 };
-constexpr int busy = 150;
 constexpr int toneTable = 0x81, colourMatrix = 0x83, gains = 0x91;
 constexpr int one = oneInMatrix;
 constexpr int asSeen[] = {one, 0, 0, 0, one, 0, 0, 0, one};
 constexpr int toGrey[] = {6000, 3000, 1000, 6000, 3000, 1000, 6000, 3000, 1000};
-
-int RoundUp(int value, int divisor) {
-    return (value + divisor - 1) / divisor;
-}
 
 }  // namespace
 
@@ -187,10 +182,4 @@ bool Dormouse::ReadScan(std::span<std::uint8_t> buffer) {
         }
         side_.Add(block);
     }
-}
-
-void Dormouse::StopScan() {
-    if (!claim_ && IsScanning()) throw EngineError{busy};  // another program is
-    claim_ = {};
-    link.Run(scsi::ReleaseUnitCDB());
 }

@@ -14,10 +14,6 @@ namespace {
 enum Errors { TooMuchWanted = 151, WarmingUp = engine::ScannerIsWarmingUp, LampFault = 251 };
 constexpr std::size_t longestRead = 65535;
 
-int RoundUp(int value, int divisor) {
-    return (value + divisor - 1) / divisor;
-}
-
 }  // namespace
 
 // ---- Its settings

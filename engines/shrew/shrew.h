@@ -33,7 +33,7 @@ class Shrew {
     void ReadScan(std::span<std::uint8_t> buffer);
     void StopScan();
 
-    // One command each (maintenance.cpp)
+    // One command each (device_open.cpp)
     void SwitchLamp(bool on);
     int ReadLamp();
     bool HasPaper();

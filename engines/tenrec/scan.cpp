@@ -13,12 +13,7 @@
 namespace {
 
 enum Errors { WrongMode = 117, Refused = 123, NoScan = 159, BadRequest = 151 };
-constexpr int busy = 150;
 constexpr int toneTable = 0x81, colourMatrix = 0x83, gains = 0x91;
-
-int RoundUp(int value, int divisor) {
-    return (value + divisor - 1) / divisor;
-}
 
 }  // namespace
 
@@ -232,10 +227,4 @@ void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {
         std::ranges::fill(buffer, 0xFF);
         throw;
     }
-}
-
-void Tenrec::StopScan() {
-    if (!claim_ && IsScanning()) throw EngineError{busy};  // another program is
-    claim_ = {};
-    link.Run(scsi::ReleaseUnitCDB());
 }

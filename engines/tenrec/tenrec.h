@@ -24,7 +24,6 @@ class Tenrec : public UsbEngine {
     void SetTones(std::span<const std::uint8_t> levels, int channel);
     void StartScan();
     void ReadScan(std::span<std::uint8_t> buffer);
-    void StopScan();
     void Calibrate();  // calibration.cpp
 
     // What the sensor saw at the last calibration: pixel by pixel, 16 bits
