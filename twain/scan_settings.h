@@ -19,6 +19,9 @@ enum PaperSource {
     FeederOther = 7,
     BothSides = 8
 };
+constexpr bool IsOfFeeder(int paperSource) {
+    return paperSource != Glass && paperSource != Film && paperSource != Negative;
+}
 
 // As the settings have it. While a page is prepared it becomes a PageType.
 enum ImageType { LineArt, Halftone, Grey, Colour, Palette, Grey4, Grey16, Colour48 };

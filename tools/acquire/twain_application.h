@@ -45,7 +45,6 @@ class TwainApplication {
         Ask(DG_CONTROL, DAT_IDENTITY, MSG_CLOSEDS, &source_);
         isOpen_ = false;
     }
-    const TW_IDENTITY& SourceIdentity() const { return source_; }
 
     TW_UINT16 Condition() {
         TW_STATUS status{};

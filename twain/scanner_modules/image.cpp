@@ -35,10 +35,6 @@ void Expect(BOOL isDone) {
     throw Failed{EngineFault};
 }
 
-bool IsOfFeeder(int paperSource) {
-    return paperSource != Glass && paperSource != Film && paperSource != Negative;
-}
-
 // ---- The scanner
 
 BYTE MethodOf(int paperSource) {

@@ -24,10 +24,6 @@ int Halftones() {
     return source.ability.halftones;
 }
 
-bool IsOfFeeder(int paperSource) {
-    return paperSource != Glass && paperSource != Film && paperSource != Negative;
-}
-
 int FromWindowFile(const char* key, int fallback) {
     return static_cast<int>(GetPrivateProfileInt("Options", key, fallback, WindowFile().c_str()));
 }

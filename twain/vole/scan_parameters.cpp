@@ -10,10 +10,6 @@ namespace twain {
 
 namespace {
 
-bool IsOfFeeder(const ScanSettings& page) {
-    return page.source != Glass && page.source != Film && page.source != Negative;
-}
-
 std::string Model() {
     return source.ability.product;
 }
@@ -45,7 +41,7 @@ bool HasOldPolarity() {
 // Some scanners cut the end of a sheet off unless they are told that it's longer.
 void LengthenForFeeder(ScanSettings& page) {
     constexpr DWORD cutsSheets = 0x80;
-    if (!(source.ability.features & cutsSheets) || !IsOfFeeder(page) || page.overScan <= 0) return;
+    if (!(source.ability.features & cutsSheets) || !IsOfFeeder(page.source) || page.overScan <= 0) return;
     page.length = std::min<int>(page.length + 2 * page.overScan, source.ability.feederLength);
 }
 

@@ -15,11 +15,6 @@ bool ScansBothSides() {
     return source.settings.source == FeederBothSides || source.settings.source == BothSides;
 }
 
-bool UsesFeeder() {
-    const int now = source.settings.source;
-    return now != Glass && now != Film && now != Negative;
-}
-
 // ---- A page
 
 void PreparePage(int mechanism) {
@@ -155,8 +150,8 @@ namespace {
 
 void LookForPaper() {
     BYTE hasPaper = 0;
-    source.hasPaper =
-        UsesFeeder() ? CallModule("GetADFStatus", &hasPaper) && hasPaper : source.transfer < source.limit;
+    source.hasPaper = IsOfFeeder(source.settings.source) ? CallModule("GetADFStatus", &hasPaper) && hasPaper
+                                                         : source.transfer < source.limit;
     if (source.isFeederStopped) source.hasPaper = false;
 }
 
