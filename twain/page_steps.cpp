@@ -226,7 +226,7 @@ Pixels FinishPage(ScanSettings& page, Pixels scanned, decltype(CalcDetectSkew)* 
 std::array<std::uint8_t, 3> PaletteColour(int number) {
     return {static_cast<std::uint8_t>(31 + 32 * (number % 8)),
             static_cast<std::uint8_t>(31 + 32 * (number / 8 % 8)),
-            static_cast<std::uint8_t>(63 + 64 * (number / 64) > 255 ? 255 : 63 + 64 * (number / 64))};
+            static_cast<std::uint8_t>(63 + 64 * (number / 64))};
 }
 
 }  // namespace twain

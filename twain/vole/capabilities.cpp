@@ -98,11 +98,7 @@ const Row rows[] = {
      ChooseDuplex},
     {CAP_ENABLEDSUIONLY, "CAP_ENABLEDSUIONLY", TWTY_BOOL, TWON_ONEVALUE, readable, Are<0, 1>, 1.0},
     {CAP_FEEDERENABLED, "CAP_FEEDERENABLED", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0,
-     [] {
-         const int now = source.settings.source;
-         return Value(double(HasFeeder() && now != Glass && now != Film && now != Negative));
-     },
-     ChooseFeeder},
+     [] { return Value(double(HasFeeder() && IsOfFeeder(source.settings.source))); }, ChooseFeeder},
     {CAP_AUTOFEED, "CAP_AUTOFEED", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 1.0},
     {CAP_CLEARPAGE, "CAP_CLEARPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0},
     {CAP_FEEDERLOADED, "CAP_FEEDERLOADED", TWTY_BOOL, TWON_ONEVALUE, readable, FeederChoices, 0.0,

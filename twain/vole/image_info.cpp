@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/system/memory.h"
+#include "twain/page_steps.h"
 #include "twain/vole/source.h"
 
 namespace twain {
@@ -160,10 +161,10 @@ TW_UINT16 Palette8Msg(TW_UINT16 message, TW_PALETTE8& palette) {
         case MSG_GETDEFAULT:
             palette.NumColors = 256;
             palette.PaletteType = TWPA_RGB;
-            for (int i = 0; i < 256; ++i)
-                palette.Colors[i] = {static_cast<BYTE>(i), static_cast<BYTE>(31 + 32 * (i % 8)),
-                                     static_cast<BYTE>(31 + 32 * (i / 8 % 8)),
-                                     static_cast<BYTE>(63 + 64 * (i / 64))};
+            for (int i = 0; i < 256; ++i) {
+                const auto [red, green, blue] = PaletteColour(i);
+                palette.Colors[i] = {static_cast<BYTE>(i), red, green, blue};
+            }
             return TWRC_SUCCESS;
         case MSG_SET:
         case MSG_RESET: ExpectState({State::Open}); return TWRC_SUCCESS;
