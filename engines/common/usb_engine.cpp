@@ -10,18 +10,6 @@ int UsbEngine::TakeStatus() {
     return error ? error : nothingToReport;
 }
 
-BOOL UsbEngine::TellStatus(const std::array<BYTE*, 3>& unused, BYTE* status) {
-    for (BYTE* byte : unused)
-        if (byte) *byte = 0;
-    if (status) *status = static_cast<BYTE>(TakeStatus());
-    return status != nullptr;
-}
-
-BOOL UsbEngine::TellStatus(LONG* status) {
-    if (status) *status = TakeStatus();
-    return status != nullptr;
-}
-
 UsbEngine::Accessories UsbEngine::FindAccessories() {
     constexpr int accessories = 0x64;
     const auto found = link.Read(accessories, 8);

@@ -1,8 +1,6 @@
 // An engine for scanners on USB. There is one in a process: one scanner, one page at a time.
 #pragma once
 
-#include <array>
-
 #include "engines/common/usb_link.h"
 #include "kit/device/device_claim.h"
 
@@ -21,9 +19,7 @@ class UsbEngine {
     }
     bool IsScanning() const { return DeviceClaim::IsTaken(scanClaim); }
 
-    // The last error, once. The three bytes before it have no use.
-    BOOL TellStatus(const std::array<BYTE*, 3>& unused, BYTE* status);
-    BOOL TellStatus(LONG* status);
+    int TakeStatus();  // the last error, once
 
     struct Accessories {
         bool hasFeeder, hasFilmUnit;
@@ -40,7 +36,4 @@ class UsbEngine {
     static constexpr int busy = 150;
     const char* const scanClaim;  // its name, for all programs
     DeviceClaim claim_;
-
-  private:
-    int TakeStatus();
 };

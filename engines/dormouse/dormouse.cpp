@@ -7,6 +7,7 @@
 
 #include "engines/common/colour_matrix.h"
 #include "engines/common/raw_data.h"
+#include "engines/common/usb_exports.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
@@ -29,7 +30,6 @@ enum Sends {
     Convolution = 0x89,
     RawControl = 0x93,
     Edges = 0x94,
-    PowerSaver = 0xA2,
     Register = 0xB0,
 };
 constexpr int badRequest = 151;
@@ -51,9 +51,6 @@ BOOL InitializeDriver() {
         dormouse.isFast = false;
     });
 }
-BOOL InitializeScanner() {
-    return dormouse.Locked([] { dormouse.InitializeScanner(); });
-}
 BOOL DownLoadFirmware() {
     return dormouse.Locked([] { return dormouse.LoadFirmware(); });
 }
@@ -62,21 +59,6 @@ BOOL DetectFirmwareStatus(BYTE* status) {
         const auto told = dormouse.link.Read(Firmware, 8);
         std::reverse_copy(told.begin(), told.begin() + 3, status);
     });
-}
-BOOL GetScannerAbility(EngineAbility* ability) {
-    return ability && dormouse.Locked([&] {
-        *ability = {};
-        dormouse.ReadAbility(*ability);
-    });
-}
-BOOL GetScannerAbilityEx(EngineAbilityEx* ability) {
-    return ability && dormouse.Locked([&] { dormouse.ReadAbility(*ability); });
-}
-BOOL GetScannerStatus(BYTE* first, BYTE* second, BYTE* third, BYTE* status) {
-    return dormouse.TellStatus({first, second, third}, status);
-}
-BOOL GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
-    return dormouse.TellStatus(status);
 }
 BOOL Yes() {
     return TRUE;
@@ -112,25 +94,12 @@ BOOL SetGammaTable(const BYTE* levels, int channel, int) {
     }
     return SetGamma16BitTable(words.data(), channel, static_cast<int>(words.size()));
 }
-BOOL StartScan() {
-    return dormouse.Locked([] { dormouse.StartScan(); });
-}
 BOOL ReadScan(BYTE* status, BYTE* buffer, DWORD size) {
     constexpr BYTE endOfPage = 183;
     return buffer && dormouse.calls.Locked([&] {
         const bool isWhole = dormouse.ReadScan(std::span(buffer, size));
         if (status) *status = isWhole ? 0 : endOfPage;
     });
-}
-BOOL StopScan() {
-    return dormouse.calls.Locked([] { dormouse.StopScan(); });
-}
-BOOL DoCancel() {
-    constexpr std::uint8_t cancel[] = {0x17, 0, 0, 0, 0, 1};
-    return dormouse.calls.Unlocked([&] { dormouse.link.Run(cancel, {}, Way::None); });
-}
-BOOL DoCalibration(int, int, int) {
-    return dormouse.Locked([] { dormouse.Calibrate(); });
 }
 BOOL SetSpeedMode(int mode) {
     dormouse.isFast = (mode & 0xFF) != 0;
@@ -139,21 +108,6 @@ BOOL SetSpeedMode(int mode) {
 
 // ---- Paper and lamp
 
-BOOL DetectOtherAccessories(BYTE* found, int length) {
-    return found && length >= 2 && dormouse.Locked([&] {
-        std::fill_n(found, length, BYTE{0});
-        const auto [hasFeeder, hasFilmUnit] = dormouse.FindAccessories();
-        found[0] = hasFeeder;
-        found[1] = hasFilmUnit;
-    });
-}
-BOOL GetADFStatus(BYTE* hasPaper) {
-    return hasPaper && dormouse.Locked([&] { *hasPaper = dormouse.HasPaper(); });
-}
-BOOL DoPaperFeed() {
-    constexpr std::uint8_t feed[] = {0x31, 2, 0, 0, 0, 0, 0, 0, 0, 0};
-    return dormouse.Locked([&] { dormouse.link.Run(feed, {}, Way::None); });
-}
 BOOL LampOn() {
     return dormouse.Locked([] {
         dormouse.SwitchLamp(1);
@@ -169,11 +123,6 @@ BOOL FlatbedTransLightSwitch(int mode) {
         if (!dormouse.FindAccessories().hasFilmUnit) return FALSE;
         dormouse.SwitchLamp(mode == 0 ? glass : film);
         return TRUE;
-    });
-}
-BOOL SetPowerSaveTime(int minutes) {
-    return dormouse.Locked([&] {
-        dormouse.link.Send(PowerSaver, {static_cast<BYTE>(minutes >> 8), static_cast<BYTE>(minutes)});
     });
 }
 BOOL LeadingSideEdge(void*, int) {
@@ -289,7 +238,7 @@ BOOL SaveFirmDebug() {
 }
 BOOL InitialButton(BYTE* record) {
     EngineAbilityEx ability;
-    if (!record || !GetScannerAbilityEx(&ability)) return FALSE;
+    if (!record || !GetScannerAbilityEx<dormouse>(&ability)) return FALSE;
     record[0] = 3;
     record[1] = ability.reserved128[0];
     return TRUE;
@@ -404,39 +353,41 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
 
 #define EXPORT(function) \
     { #function, 0, ExportedFunction(&function) }
+#define SHARED(function) \
+    { #function, 0, ExportedFunction(&function <dormouse>) }
 const ModuleExport moduleExports[] = {
     EXPORT(InitializeDriver),
     {"TerminateDriver", 0, ExportedFunction(&Yes)},
-    EXPORT(InitializeScanner),
+    SHARED(InitializeScanner),
     EXPORT(DownLoadFirmware),
     EXPORT(DetectFirmwareStatus),
-    EXPORT(GetScannerAbility),
-    EXPORT(GetScannerAbilityEx),
-    EXPORT(GetScannerStatus),
-    EXPORT(GetScannerStatusEx),
+    SHARED(GetScannerAbility),
+    SHARED(GetScannerAbilityEx),
+    SHARED(GetScannerStatus),
+    SHARED(GetScannerStatusEx),
     {"ResetScanner", 0, ExportedFunction(&YesWith)},
     EXPORT(SetScanParameter),
     EXPORT(SetGammaTable),
     EXPORT(SetGamma16BitTable),
-    EXPORT(StartScan),
+    SHARED(StartScan),
     EXPORT(ReadScan),
-    EXPORT(StopScan),
-    EXPORT(DoCancel),
-    EXPORT(DoCalibration),
+    SHARED(StopScan),
+    SHARED(DoCancel),
+    SHARED(DoCalibration),
     EXPORT(SetSpeedMode),
     {"SlowDownScanSpeed", 0, ExportedFunction(&No)},
     {"SpeedUpScanSpeed", 0, ExportedFunction(&No)},
     {"GetEOPStatus", 0, ExportedFunction(&Yes)},
     {"GetEOPStatusEx", 0, ExportedFunction(&No)},
     {"TestNVM", 0, ExportedFunction(&Yes)},
-    EXPORT(DetectOtherAccessories),
-    EXPORT(GetADFStatus),
-    EXPORT(DoPaperFeed),
+    SHARED(DetectOtherAccessories),
+    SHARED(GetADFStatus),
+    SHARED(DoPaperFeed),
     EXPORT(LampOn),
     EXPORT(LampOff),
     EXPORT(FlatbedTransLightSwitch),
-    EXPORT(SetPowerSaveTime),
-    {"SetPowerSavingTime", 0, ExportedFunction(&SetPowerSaveTime)},
+    SHARED(SetPowerSaveTime),
+    {"SetPowerSavingTime", 0, ExportedFunction(&SetPowerSaveTime<dormouse>)},
     EXPORT(LeadingSideEdge),
     EXPORT(SetColorMatrix),
     EXPORT(GetColorMatrix),

@@ -9,6 +9,7 @@
 
 #include "engines/common/colour_matrix.h"
 #include "engines/common/raw_data.h"
+#include "engines/common/usb_exports.h"
 #include "platform/system/module.h"
 #include "platform/system/time.h"
 
@@ -29,7 +30,6 @@ enum Sends {
     MoveHolder = 0x87,
     MoveOptics = 0x88,
     RawControl = 0x93,
-    PowerSaver = 0xA2
 };
 constexpr int badRequest = 151;
 constexpr std::size_t memoryBytes = 128;
@@ -50,9 +50,6 @@ BOOL InitializeDriver() {
 BOOL TerminateDriver() {
     return tenrec.Locked([] {});
 }
-BOOL InitializeScanner() {
-    return tenrec.Locked([] { tenrec.InitializeScanner(); });
-}
 BOOL FindScanner() {
     return tenrec.Locked([] {
         engine::CalibrationFormat format;
@@ -71,21 +68,6 @@ BOOL AssignUSBID(const char* text) {
 BOOL CV_Test(int isOn) {
     isTesting = isOn;
     return TRUE;
-}
-BOOL GetScannerAbility(EngineAbility* ability) {
-    return ability && tenrec.Locked([&] {
-        *ability = {};
-        tenrec.ReadAbility(*ability);
-    });
-}
-BOOL GetScannerAbilityEx(EngineAbilityEx* ability) {
-    return ability && tenrec.Locked([&] { tenrec.ReadAbility(*ability); });
-}
-BOOL GetScannerStatus(BYTE* first, BYTE* second, BYTE* third, BYTE* status) {
-    return tenrec.TellStatus({first, second, third}, status);
-}
-BOOL GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
-    return tenrec.TellStatus(status);
 }
 BOOL CheckScannerState(int type, BYTE* state) {
     constexpr int highest = 3, ready = 1, busy = 2;
@@ -117,21 +99,8 @@ BOOL SetGammaTable(const BYTE* levels, int channel, int length) {
         tenrec.SetTones(std::span(levels, static_cast<std::size_t>(length)), channel);
     });
 }
-BOOL StartScan() {
-    return tenrec.Locked([] { tenrec.StartScan(); });
-}
 BOOL ReadScan(BYTE*, BYTE* buffer, DWORD size) {
     return buffer && tenrec.calls.Locked([&] { tenrec.ReadScan(std::span(buffer, size)); });
-}
-BOOL StopScan() {
-    return tenrec.calls.Locked([] { tenrec.StopScan(); });
-}
-BOOL DoCancel() {
-    constexpr std::uint8_t cancel[] = {0x17, 0, 0, 0, 0, 1};
-    return tenrec.calls.Unlocked([&] { tenrec.link.Run(cancel, {}, Way::None); });
-}
-BOOL DoCalibration(int, int, int) {
-    return tenrec.Locked([] { tenrec.Calibrate(); });
 }
 BOOL SetSpeedMode(int mode) {
     tenrec.isFast = (mode & 0xFF) == 1;
@@ -140,31 +109,11 @@ BOOL SetSpeedMode(int mode) {
 
 // ---- Paper and lamp
 
-BOOL DetectOtherAccessories(BYTE* found, int length) {
-    return found && length >= 2 && tenrec.Locked([&] {
-        std::fill_n(found, length, BYTE{0});
-        const auto [hasFeeder, hasFilmUnit] = tenrec.FindAccessories();
-        found[0] = hasFeeder;
-        found[1] = hasFilmUnit;
-    });
-}
-BOOL GetADFStatus(BYTE* hasPaper) {
-    return hasPaper && tenrec.Locked([&] { *hasPaper = tenrec.HasPaper(); });
-}
-BOOL DoPaperFeed() {
-    constexpr std::uint8_t feed[] = {0x31, 2, 0, 0, 0, 0, 0, 0, 0, 0};
-    return tenrec.Locked([&] { tenrec.link.Run(feed, {}, Way::None); });
-}
 BOOL LampOn() {
     return tenrec.Locked([] { tenrec.SwitchLamp(true); });
 }
 BOOL LampOff() {
     return tenrec.Locked([] { tenrec.SwitchLamp(false); });
-}
-BOOL SetPowerSaveTime(int minutes) {
-    return tenrec.Locked([&] {
-        tenrec.link.Send(PowerSaver, {static_cast<BYTE>(minutes >> 8), static_cast<BYTE>(minutes)});
-    });
 }
 
 // ---- Colours
@@ -316,33 +265,35 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
 
 #define EXPORT(function) \
     { #function, 0, ExportedFunction(&function) }
+#define SHARED(function) \
+    { #function, 0, ExportedFunction(&function <tenrec>) }
 const ModuleExport moduleExports[] = {
     EXPORT(InitializeDriver),
     EXPORT(TerminateDriver),
-    EXPORT(InitializeScanner),
+    SHARED(InitializeScanner),
     EXPORT(FindScanner),
     EXPORT(AssignUSBID),
     EXPORT(CV_Test),
-    EXPORT(GetScannerAbility),
-    EXPORT(GetScannerAbilityEx),
-    EXPORT(GetScannerStatus),
-    EXPORT(GetScannerStatusEx),
+    SHARED(GetScannerAbility),
+    SHARED(GetScannerAbilityEx),
+    SHARED(GetScannerStatus),
+    SHARED(GetScannerStatusEx),
     EXPORT(CheckScannerState),
     EXPORT(ResetScanner),
     EXPORT(SetScanParameter),
     EXPORT(SetGammaTable),
-    EXPORT(StartScan),
+    SHARED(StartScan),
     EXPORT(ReadScan),
-    EXPORT(StopScan),
-    EXPORT(DoCancel),
-    EXPORT(DoCalibration),
+    SHARED(StopScan),
+    SHARED(DoCancel),
+    SHARED(DoCalibration),
     EXPORT(SetSpeedMode),
-    EXPORT(DetectOtherAccessories),
-    EXPORT(GetADFStatus),
-    EXPORT(DoPaperFeed),
+    SHARED(DetectOtherAccessories),
+    SHARED(GetADFStatus),
+    SHARED(DoPaperFeed),
     EXPORT(LampOn),
     EXPORT(LampOff),
-    EXPORT(SetPowerSaveTime),
+    SHARED(SetPowerSaveTime),
     EXPORT(GetColorMatrix),
     EXPORT(SetColorMatrix),
     EXPORT(GetRawDataSize),

@@ -1,0 +1,92 @@
+// Exports that are alike in all engines for scanners on USB:
+//
+//     {"LampOn", 0, ExportedFunction(&LampOn)},
+//     {"StartScan", 0, ExportedFunction(&StartScan<dormouse>)},
+#pragma once
+
+#include <algorithm>
+
+#include "engines/common/usb_engine.h"
+#include "engines/engine_api.h"
+
+template <auto& scanner>
+BOOL InitializeScanner() {
+    return scanner.Locked([] { scanner.InitializeScanner(); });
+}
+
+template <auto& scanner>
+BOOL GetScannerAbility(EngineAbility* ability) {
+    return ability && scanner.Locked([&] {
+        *ability = {};
+        scanner.ReadAbility(*ability);
+    });
+}
+
+template <auto& scanner>
+BOOL GetScannerAbilityEx(EngineAbilityEx* ability) {
+    return ability && scanner.Locked([&] { scanner.ReadAbility(*ability); });
+}
+
+template <auto& scanner>
+BOOL GetScannerStatus(BYTE* first, BYTE* second, BYTE* third, BYTE* status) {
+    for (BYTE* unused : {first, second, third})
+        if (unused) *unused = 0;
+    if (status) *status = static_cast<BYTE>(scanner.TakeStatus());
+    return status != nullptr;
+}
+
+template <auto& scanner>
+BOOL GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
+    if (status) *status = scanner.TakeStatus();
+    return status != nullptr;
+}
+
+template <auto& scanner>
+BOOL StartScan() {
+    return scanner.Locked([] { scanner.StartScan(); });
+}
+
+template <auto& scanner>
+BOOL StopScan() {
+    return scanner.calls.Locked([] { scanner.StopScan(); });
+}
+
+template <auto& scanner>
+BOOL DoCancel() {
+    constexpr std::uint8_t cancel[] = {0x17, 0, 0, 0, 0, 1};
+    return scanner.calls.Unlocked([&] { scanner.link.Run(cancel, {}, Way::None); });
+}
+
+template <auto& scanner>
+BOOL DoCalibration(int, int, int) {
+    return scanner.Locked([] { scanner.Calibrate(); });
+}
+
+template <auto& scanner>
+BOOL DetectOtherAccessories(BYTE* found, int length) {
+    return found && length >= 2 && scanner.Locked([&] {
+        std::fill_n(found, length, BYTE{0});
+        const auto [hasFeeder, hasFilmUnit] = scanner.FindAccessories();
+        found[0] = hasFeeder;
+        found[1] = hasFilmUnit;
+    });
+}
+
+template <auto& scanner>
+BOOL GetADFStatus(BYTE* hasPaper) {
+    return hasPaper && scanner.Locked([&] { *hasPaper = scanner.HasPaper(); });
+}
+
+template <auto& scanner>
+BOOL DoPaperFeed() {
+    constexpr std::uint8_t feed[] = {0x31, 2, 0, 0, 0, 0, 0, 0, 0, 0};
+    return scanner.Locked([&] { scanner.link.Run(feed, {}, Way::None); });
+}
+
+template <auto& scanner>
+BOOL SetPowerSaveTime(int minutes) {
+    constexpr int powerSaver = 0xA2;
+    return scanner.Locked([&] {
+        scanner.link.Send(powerSaver, {static_cast<BYTE>(minutes >> 8), static_cast<BYTE>(minutes)});
+    });
+}
