@@ -1,11 +1,9 @@
 // Who the scanner is, what belongs to it, and the program that it runs.
-#include <filesystem>
-#include <fstream>
-#include <iterator>
 #include <numeric>
 
 #include "engines/dormouse/dormouse.h"
 #include "engines/dormouse/notes.h"
+#include "platform/system/files.h"
 #include "platform/system/paths.h"
 
 namespace {
@@ -56,13 +54,14 @@ bool Dormouse::LoadFirmware() {
         calls.lastError = noFile;
         return false;
     }
-    std::ifstream file(LinuxPath(SystemFolder() + "\\" + product + ".bin"), std::ios::binary);
-    std::vector<std::uint8_t> program(std::istreambuf_iterator<char>(file), {});
+    const auto file = ReadWholeFile(SystemFolder() + "\\" + product + ".bin");
+    std::vector<std::uint8_t> program;
+    if (file) program.assign(file->begin(), file->end());
     if (program.size() > longest) {
         calls.lastError = noFile;
         return false;
     }
-    if (file.is_open()) {
+    if (file) {
         const std::uint32_t sum = std::accumulate(program.begin(), program.end(), 0u);
         for (int shift = 0; shift < 32; shift += 8)
             program.push_back(static_cast<std::uint8_t>(sum >> shift));

@@ -1,10 +1,8 @@
 // Applications may keep the settings of a job and bring them back later: what they get is the text of the settings file.
 #include <cstring>
-#include <fstream>
-#include <iterator>
 
+#include "platform/system/files.h"
 #include "platform/system/memory.h"
-#include "platform/system/paths.h"
 #include "twain/vole/source.h"
 
 namespace twain {
@@ -15,8 +13,7 @@ constexpr std::size_t longest = 1 << 16;  // bytes
 
 void Give(TW_CUSTOMDSDATA& data) {
     if (!SaveSettings(SettingsFile(), source.settings)) throw Refused{TWCC_OPERATIONERROR};
-    std::ifstream file(LinuxPath(SettingsFile()), std::ios::binary);
-    const std::string text{std::istreambuf_iterator(file), {}};
+    const std::string text = ReadWholeFile(SettingsFile()).value_or("");
     const HGLOBAL handle = GlobalAlloc(GHND, text.size() + 1);
     void* const memory = handle ? GlobalLock(handle) : nullptr;
     if (!memory) throw Refused{TWCC_LOWMEMORY};
@@ -31,8 +28,7 @@ void Take(const TW_CUSTOMDSDATA& data) {
     const std::string text = isWhole ? std::string(memory, data.InfoLength) : "";
     if (memory) GlobalUnlock(data.hData);
     if (!text.starts_with("[")) throw Refused{TWCC_BADVALUE};
-    std::ofstream file(LinuxPath(SettingsFile()), std::ios::binary);
-    if (!(file << text).flush()) throw Refused{TWCC_OPERATIONERROR};
+    if (!WriteWholeFile(SettingsFile(), text)) throw Refused{TWCC_OPERATIONERROR};
     LoadSettings();
 }
 
