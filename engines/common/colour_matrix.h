@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+#include "engines/common/command_link.h"
+
 constexpr int oneInMatrix = 10'000;
 
 inline int MatrixWord(int coefficient) {
@@ -29,4 +31,19 @@ inline std::vector<std::uint8_t> MatrixBytes(std::span<const int> coefficients) 
 inline int MatrixCoefficient(int word, int parts) {
     const int size = (word >> 10 & 3) * oneInMatrix + (word & 0x3FF) * oneInMatrix / parts;
     return word & 0x1000 ? -size : size;
+}
+
+#pragma pack(push, 1)
+struct MatrixRecord {
+    WORD count;
+    LONG coefficients[9];
+};
+#pragma pack(pop)
+inline MatrixRecord ReadMatrix(CommandLink& link, int parts) {
+    constexpr int colourMatrix = 0x83;
+    const std::vector<std::uint8_t> words = link.Read(colourMatrix, 18);
+    MatrixRecord matrix{.count = 3, .coefficients = {}};
+    for (std::size_t i = 0; i < 9; ++i)
+        matrix.coefficients[i] = MatrixCoefficient(words[2 * i] << 8 | words[2 * i + 1], parts);
+    return matrix;
 }

@@ -20,7 +20,6 @@ enum Reads {
     Panel = 0x6B,
     RawFormat = 0x70,
     RawLines = 0x71,
-    Matrix = 0x83,
     Firmware = 0x90
 };
 enum Sends {
@@ -132,12 +131,6 @@ BOOL LeadingSideEdge(void*, int) {
 
 // ---- Colours
 
-#pragma pack(push, 1)
-struct MatrixRecord {
-    WORD count;
-    LONG coefficients[9];
-};
-#pragma pack(pop)
 BOOL SetColorMatrix(const MatrixRecord* matrix) {
     return matrix && dormouse.Locked([&] {
         if (matrix->count != 3) throw EngineError{badRequest};
@@ -147,13 +140,8 @@ BOOL SetColorMatrix(const MatrixRecord* matrix) {
     });
 }
 BOOL GetColorMatrix(MatrixRecord* matrix) {
-    return matrix && dormouse.Locked([&] {
-        constexpr int parts = 1024;
-        const auto words = dormouse.link.Read(Matrix, 18);
-        matrix->count = 3;
-        for (std::size_t i = 0; i < 9; ++i)
-            matrix->coefficients[i] = MatrixCoefficient(Word(words, 2 * i), parts);
-    });
+    constexpr int parts = 1024;
+    return matrix && dormouse.Locked([&] { *matrix = ReadMatrix(dormouse.link, parts); });
 }
 BOOL SetConvolution(const int* coefficients, int value) {
     constexpr int most = 126, negative = 0x80;

@@ -20,7 +20,6 @@ enum Reads {
     Memory = 0x69,
     RawFormat = 0x70,
     RawLines = 0x71,
-    Matrix = 0x83,
     Holder = 0x87,
     RawArea = 0x90
 };
@@ -118,20 +117,9 @@ BOOL LampOff() {
 
 // ---- Colours
 
-#pragma pack(push, 1)
-struct MatrixRecord {
-    WORD count;
-    LONG coefficients[9];
-};
-#pragma pack(pop)
 BOOL GetColorMatrix(MatrixRecord* matrix) {
-    return matrix && tenrec.Locked([&] {
-        constexpr int parts = 1023;
-        const auto words = tenrec.link.Read(Matrix, 18);
-        matrix->count = 3;
-        for (std::size_t i = 0; i < 9; ++i)
-            matrix->coefficients[i] = MatrixCoefficient(Word(words, 2 * i), parts);
-    });
+    constexpr int parts = 1023;
+    return matrix && tenrec.Locked([&] { *matrix = ReadMatrix(tenrec.link, parts); });
 }
 BOOL SetColorMatrix(const void*) {  // it comes from cm3.ini
     return TRUE;
