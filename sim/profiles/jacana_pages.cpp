@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "sim/profiles/jacana.h"
+#include "sim/retouch.h"
 
 namespace sim {
 
@@ -71,33 +72,6 @@ void SetDot(Picture& picture, int x, int y, int value) {
     std::uint8_t& byte = picture.data[y * picture.rowBytes + x / 8];
     const auto mask = static_cast<std::uint8_t>(0x80 >> x % 8);
     byte = static_cast<std::uint8_t>(value ? byte | mask : byte & ~mask);
-}
-
-void Mirror(Picture& picture) {
-    const Picture before = picture;
-    const std::size_t bytes = BitsOf(picture) / 8;
-    for (int y = 0; y < picture.rows; ++y)
-        for (int x = 0; x < picture.width; ++x) {
-            const int from = picture.width - 1 - x;
-            if (bytes == 0)
-                SetDot(picture, x, y, DotAt(before, from, y));
-            else
-                std::copy_n(before.Row(y).data() + from * bytes, bytes,
-                            picture.data.data() + y * picture.rowBytes + x * bytes);
-        }
-}
-
-// Black dots without a black neighbour.
-void RemoveSpecks(Picture& picture) {
-    const Picture before = picture;
-    for (int y = 1; y + 1 < picture.rows; ++y)
-        for (int x = 1; x + 1 < picture.width; ++x) {
-            if (!DotAt(before, x, y)) continue;
-            int neighbours = -1;
-            for (int dy = -1; dy <= 1; ++dy)
-                for (int dx = -1; dx <= 1; ++dx) neighbours += DotAt(before, x + dx, y + dy);
-            if (neighbours == 0) SetDot(picture, x, y, 0);
-        }
 }
 
 void WhitenFrame(Picture& picture, int dots) {

@@ -1,11 +1,11 @@
 // The way of a sheet: fed after SCAN, photographed, printed on, and handed out as the driver reads it.
 #include <algorithm>
-#include <cstring>
 #include <functional>
 #include <utility>
 
 #include "platform/system/time.h"
 #include "sim/profiles/wendrel.h"
+#include "sim/retouch.h"
 
 namespace sim {
 
@@ -29,26 +29,6 @@ int SizeOf(const Sheet& sheet) {
         if (std::abs(sheet.width - width) < tolerance && std::abs(sheet.length - length) < tolerance)
             return code;
     return 0;
-}
-
-void Mirror(Picture& picture) {
-    const auto bits = static_cast<std::size_t>(picture.bitsPerPixel);
-    std::vector<std::uint8_t> mirrored(picture.data.size());
-    for (int y = 0; y < picture.rows; ++y) {
-        const std::uint8_t* from = picture.data.data() + y * picture.rowBytes;
-        std::uint8_t* to = mirrored.data() + y * picture.rowBytes;
-        for (int x = 0; x < picture.width; ++x) {
-            const std::size_t source = static_cast<std::size_t>(x) * bits;
-            const std::size_t target = static_cast<std::size_t>(picture.width - 1 - x) * bits;
-            if (bits >= 8) {
-                std::memcpy(to + target / 8, from + source / 8, bits / 8);
-            } else {
-                const int value = from[source / 8] >> (8 - bits - source % 8) & ((1 << bits) - 1);
-                to[target / 8] |= static_cast<std::uint8_t>(value << (8 - bits - target % 8));
-            }
-        }
-    }
-    picture.data = std::move(mirrored);
 }
 
 // Both in black and white.

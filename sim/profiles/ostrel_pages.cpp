@@ -1,0 +1,398 @@
+// The way of a sheet: fed ahead once the transport runs, photographed by each camera that is wanted, printed on, and handed
+// out picture by picture, each behind a header that says what it is like.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "platform/system/text.h"
+#include "platform/system/time.h"
+#include "sim/profiles/ostrel.h"
+#include "sim/retouch.h"
+
+namespace sim {
+
+namespace {
+
+constexpr int pathWidth = 14400;
+constexpr std::size_t headerLength = 1088;
+constexpr Sense noImage{5, 0x8F, 0}, noMore{2, 0x80, 0}, commandFailed{5, 0x83, 0};
+
+bool IsPatch(const Sheet& sheet) {
+    return sheet.name.starts_with("patch");
+}
+
+int PatchKind(const Sheet& sheet) {
+    const std::string kind =
+        sheet.name.substr(std::min<std::size_t>(sheet.name.find(':') + 1, sheet.name.size()));
+    return kind == "T" ? 5 : std::max(std::atoi(kind.c_str()), 1);
+}
+
+std::uint8_t ClampedByte(double level) {
+    return static_cast<std::uint8_t>(std::clamp(std::lround(level), 0L, 255L));
+}
+
+// As colours leave the scanner: brightness and two differences.
+void ToYCbCr(std::vector<std::uint8_t>& pixels) {
+    for (std::size_t i = 0; i + 2 < pixels.size(); i += 3) {
+        const double red = pixels[i], green = pixels[i + 1], blue = pixels[i + 2];
+        const double light = 0.299 * red + 0.587 * green + 0.114 * blue;
+        pixels[i] = ClampedByte(light);
+        pixels[i + 1] = ClampedByte((blue - light) / 1.772 + 128);
+        pixels[i + 2] = ClampedByte((red - light) / 1.402 + 128);
+    }
+}
+
+}  // namespace
+
+// ---- The transport
+
+void OstrelScanner::Scan(Command&) {
+    constexpr int warmsUp = 1;
+    RequireWarm(warmsUp);
+    if (areas_.size() < 4) Refuse({5, 0x83, 0x01}, "each camera wants its window first");
+    if (isScanning_) Refuse(commandFailed, "the scanner is at work already");
+    const Fields page = std::span<const std::uint8_t>(configuration_);
+    isScanning_ = true;
+    sheetsLeft_ = page.Word(22) ? page.Word(22) : 1'000'000;
+    images_.clear();
+    chosenCamera_.clear();
+    waitsSince_ = GetTickCount();
+}
+
+void OstrelScanner::MoveTransport(const Fields& data) {
+    OneOf("the length of the transport's order", static_cast<int>(data.Dword(0)), {5});
+    InRange("the transport's order", data.Byte(4), 0, 1);
+    if (!isScanning_) Refuse(commandFailed, "the transport runs for a scan only");
+    if (CoverIsOpen()) throw SenseOf(Trouble::CoverOpen);
+    if (data.Byte(4) && !HasPaper()) throw commandFailed;
+    runs_ = data.Byte(4);
+    waitsSince_ = GetTickCount();
+}
+
+void OstrelScanner::EndJob() {
+    isScanning_ = runs_ = false;
+    images_.clear();
+    stream_.clear();
+    read_ = 0;
+    report_.reset();
+}
+
+void OstrelScanner::WaitForPaper() {
+    const Fields page = std::span<const std::uint8_t>(configuration_);
+    const auto timeOut = static_cast<std::uint32_t>(page.Word(13)) * 1000;
+    if (runs_ && timeOut && GetTickCount() - waitsSince_ > timeOut) {
+        constexpr int stopsTransport = 255;
+        runs_ = false;
+        if (page.Byte(15) != stopsTransport) isScanning_ = false;
+    }
+    throw isScanning_ ? noImage : noMore;
+}
+
+void OstrelScanner::LookForDoubleFeed(const Sheet& sheet) {
+    enum Response { StopTransport = 0, GoOn = 1, EndOfJob = 2 };
+    const Fields page = std::span<const std::uint8_t>(configuration_);
+    const int sensors = 7 & ~(page.Byte(16) >> 5);
+    const bool isThick = isDouble_ && (page.Byte(16) & 0x1F) && (sensors & overlap_);
+    const bool isLong = page.Word(17) && sheet.length > page.Word(17);
+    isDouble_ = isThick || isLong;
+    if (!isDouble_) return;
+    report_ = SenseOf(Trouble::DoubleFeed);
+    if (page.Byte(19) == StopTransport) runs_ = false;
+    if (page.Byte(19) == EndOfJob) sheetsLeft_ = 0;
+}
+
+void OstrelScanner::DrawIn() {
+    if (!isScanning_ || sheetsLeft_ == 0) throw noMore;
+    if (!runs_ || !HasPaper()) WaitForPaper();
+    isDouble_ = false;
+    try {
+        Feed();
+    } catch (const Sense&) {
+        EndJob();
+        throw;
+    }
+    ++fed_;
+    --sheetsLeft_;
+    const Sheet sheet = *Loaded();
+    Eject();
+    waitsSince_ = GetTickCount();
+    LookForDoubleFeed(sheet);
+    TakeImages(sheet);
+}
+
+// ---- Which cameras
+
+// Toggling patch sheets choose one of a side's two cameras, and so does colour where it is looked for.
+std::vector<int> OstrelScanner::CamerasFor(const Sheet& sheet) {
+    enum Patches { Ignored = 0, ToggleBoth = 1, ToggleSide = 4, Reported = 7 };
+    const Fields page = std::span<const std::uint8_t>(configuration_);
+    const int patches = page.Byte(20);
+    const bool toggles = patches == ToggleBoth || patches == ToggleSide;
+    std::vector<int> cameras;
+    std::map<SheetSide, std::vector<int>> ofSide;
+    for (std::size_t at = 4; at < 8 && page.Byte(at); ++at) {
+        cameras.push_back(page.Byte(at));
+        ofSide[SideOf(page.Byte(at))].push_back(page.Byte(at));
+    }
+    std::map<SheetSide, int> only;
+    for (const auto& [side, both] : ofSide) {
+        if (both.size() < 2) continue;
+        const int colour = std::max(both[0], both[1]), bitonal = std::min(both[0], both[1]);
+        if (areas_[colour].colourAmount) {
+            only[side] = SeesEnoughColour(sheet, colour) ? colour : bitonal;
+        } else if (toggles) {
+            int& chosen = chosenCamera_.try_emplace(side, both[0]).first->second;
+            if (IsPatch(sheet) && (patches == ToggleBoth || side == SheetSide::Front))
+                chosen = chosen == colour ? bitonal : colour;
+            only[side] = chosen;
+        }
+    }
+    std::erase_if(cameras, [&](int camera) {
+        const auto one = only.find(SideOf(camera));
+        return one != only.end() && one->second != camera;
+    });
+    return cameras;
+}
+
+// How many thousandths of a side have more colour than the threshold says, in percent. Without one it is half of the
+// colour that the strongest thousandth has.
+OstrelScanner::ColourMeasure OstrelScanner::MeasureColour(const Sheet& sheet, SheetSide side,
+                                                          int threshold) const {
+    Window window{.xResolution = 50, .yResolution = 50, .width = sheet.width, .length = sheet.length};
+    window.kind = ImageKind::Colour;
+    const auto picture = TakePicture(sheet, side, window);
+    std::array<int, 101> strengths{};
+    for (std::size_t i = 0; i + 2 < picture->data.size(); i += 3) {
+        const auto [dark, light] =
+            std::minmax({picture->data[i], picture->data[i + 1], picture->data[i + 2]});
+        ++strengths[(light - dark) * 100 / 255];
+    }
+    const int pixels = std::max(picture->width * picture->rows, 1);
+    const auto thousandthsAbove = [&](int limit) {
+        int above = 0;
+        for (int strength = limit + 1; strength <= 100; ++strength) above += strengths[strength];
+        return above * 1000 / pixels;
+    };
+    if (threshold == 0) {
+        int strongest = 100;
+        while (strongest > 0 && thousandthsAbove(strongest) == 0) --strongest;
+        threshold = std::max(strongest / 2, 1);
+    }
+    return {std::min(thousandthsAbove(threshold), 200), threshold};
+}
+
+bool OstrelScanner::SeesEnoughColour(const Sheet& sheet, int camera) const {
+    const Area& area = areas_.at(camera);
+    return MeasureColour(sheet, SideOf(camera), area.colourThreshold).amount >= area.colourAmount;
+}
+
+// ---- Pictures
+
+void OstrelScanner::TakeImages(const Sheet& sheet) {
+    const Fields page = std::span<const std::uint8_t>(configuration_);
+    const std::string text = Print();
+    const bool isFolded = IsWhite() && page.Byte(432) && fed_ == foldedPage_;
+    const bool toggles = page.Byte(20) == 1 || page.Byte(20) == 4;
+    const std::vector<int> cameras = CamerasFor(sheet);
+    const std::u16string printed = Widen(text);
+    for (const int camera : cameras) {
+        Image image = MakeImage(sheet, camera);
+        Reply header(headerLength);
+        std::vector<std::uint8_t>& bytes = image.header;
+        const auto put = [&](std::size_t at, int value) { bytes[at] = static_cast<std::uint8_t>(value); };
+        bytes[29] = static_cast<std::uint8_t>(bytes[29] | (isFolded ? 0x08 : 0) | (isDouble_ ? 0x10 : 0));
+        for (std::size_t i = 0; i < std::min<std::size_t>(printed.size(), 40); ++i) {
+            put(93 + 2 * i, printed[i] >> 8);
+            put(94 + 2 * i, printed[i]);
+        }
+        for (int i = 0; i < 4; ++i) put(173 + i, static_cast<int>(counter_ >> (24 - 8 * i)));
+        if (IsPatch(sheet) && page.Byte(20)) put(253, 0x80 | PatchKind(sheet));
+        if (isFolded) put(254, 20);
+        if (IsPatch(sheet) && toggles) {  // nobody wants its picture
+            std::fill_n(bytes.begin() + 4, 4, 0);
+            image.data.clear();
+        }
+        images_.push_back(std::move(image));
+    }
+    ++counter_;
+    enum { StopTransport = 1, EndOfJob = 2 };
+    if (isFolded && page.Byte(432) == StopTransport) runs_ = false;
+    if (isFolded && page.Byte(432) == EndOfJob) sheetsLeft_ = 0;
+}
+
+OstrelScanner::Image OstrelScanner::MakeImage(const Sheet& sheet, int camera) {
+    const Area& area = areas_.at(camera);
+    const Picture picture = Photograph(sheet, camera);
+    const ColourMeasure colour = camera > 2 ? MeasureColour(sheet, SideOf(camera), 0) : ColourMeasure{};
+    const bool isStraightened = area.isStraightened && sheet.skew != 0;
+    Image image{.header = {}, .data = Encode(picture, camera)};
+    const Reply header = Reply(headerLength)
+                             .Dword(0, headerLength)
+                             .Dword(4, static_cast<std::uint32_t>(image.data.size()))
+                             .Byte(8, camera)
+                             .Word(9, area.picture.xResolution)
+                             .Dword(19, static_cast<std::uint32_t>(picture.width))
+                             .Dword(23, static_cast<std::uint32_t>(picture.rows))
+                             .Byte(27, picture.bitsPerPixel)
+                             .Byte(28, area.compression)
+                             .Byte(29, area.isStraightened | isStraightened << 1 | (colour.amount ? 0x20 : 0))
+                             .Word(30, static_cast<int>(std::lround(sheet.skew * 10)))
+                             .Byte(1028, colour.amount)
+                             .Byte(1029, colour.threshold);
+    image.header.assign(header.Bytes().begin(), header.Bytes().end());
+    return image;
+}
+
+Picture OstrelScanner::Photograph(const Sheet& sheet, int camera) const {
+    const Area& area = areas_.at(camera);
+    Window window = area.picture;
+    Sheet page = sheet;
+    if (area.isStraightened && page.skew != 0) {
+        page.skew = 0;
+        page.name += ", straightened";
+    }
+    if (area.cropping == Area::Automatic || area.cropping == Area::Aggressive) {
+        const double angle = std::abs(page.skew) * std::numbers::pi / 180;
+        const int width = static_cast<int>(page.width * std::cos(angle) + page.length * std::sin(angle));
+        const int length = static_cast<int>(page.length * std::cos(angle) + page.width * std::sin(angle));
+        const int inset = area.cropping == Area::Aggressive ? 30 : 0;
+        window.left = (page.width - width) / 2 + inset;
+        window.top = (page.length - length) / 2 + inset;
+        window.width = width - 2 * inset;
+        window.length = length - 2 * inset;
+    } else {
+        if (area.cropping == Area::Fixed) window.left += (page.width - pathWidth) / 2;
+        window.top -= area.overscan;
+        window.length += 2 * area.overscan;
+    }
+    Picture picture = *TakePicture(page, SideOf(camera), window);
+    ApplyColourTable(picture, camera);
+    if (area.noiseFilter == 1) RemoveSpecks(picture);
+    if (area.noiseFilter == 2) FollowMajority(picture);
+    Turn(picture, area.rotation);
+    return picture;
+}
+
+void OstrelScanner::ApplyColourTable(Picture& picture, int camera) const {
+    const auto table = colourTables_.find(SideOf(camera) == SheetSide::Front ? 1 : 2);
+    if (table == colourTables_.end() || table->second.size() != 768 || picture.bitsPerPixel == 1) return;
+    constexpr std::size_t green = 1;
+    const bool isColour = picture.bitsPerPixel == 24;
+    for (std::size_t i = 0; i < picture.data.size(); ++i)
+        picture.data[i] = table->second[(isColour ? i % 3 : green) * 256 + picture.data[i]];
+}
+
+// Lines that aren't compressed are filled up to eight pixels, in white.
+std::vector<std::uint8_t> OstrelScanner::Encode(const Picture& picture, int camera) const {
+    constexpr int jpeg = 0x80;
+    const int compression = areas_.at(camera).compression;
+    if (compression == jpeg) {
+        const auto tables = jpegTables_.find(camera);
+        return EncodeJpeg(
+            picture, {.tables = tables == jpegTables_.end() ? std::vector<std::uint8_t>{} : tables->second});
+    }
+    if (compression) return EncodeFax(picture, compression == 1 ? FaxCoding::Group3 : FaxCoding::Group4);
+    const auto groups = static_cast<std::size_t>(picture.width + 7) / 8;
+    const std::size_t bytes = groups * static_cast<std::size_t>(picture.bitsPerPixel);
+    const std::uint8_t white = picture.bitsPerPixel == 1 ? 0 : 255;
+    std::vector<std::uint8_t> data;
+    data.reserve(bytes * static_cast<std::size_t>(picture.rows));
+    for (int y = 0; y < picture.rows; ++y) {
+        const auto row = picture.Row(y);
+        data.insert(data.end(), row.begin(), row.end());
+        data.resize(bytes * static_cast<std::size_t>(y + 1), white);
+    }
+    if (picture.bitsPerPixel == 24) ToYCbCr(data);
+    return data;
+}
+
+// ---- The imprinter
+
+std::string OstrelScanner::Print() {
+    const Fields page = std::span<const std::uint8_t>(configuration_);
+    const auto message = [&](std::size_t number) {
+        std::u16string text;
+        for (std::size_t at = 125 + 40 * number; at < 165 + 40 * number && page.Word(at); at += 2)
+            text += static_cast<char16_t>(page.Word(at));
+        return Narrow(text);
+    };
+    SYSTEMTIME now;
+    GetLocalTime(&now);
+    const auto digits = [](int value, std::size_t count) {
+        const std::string text = std::to_string(value);
+        return std::string(count - std::min(count, text.size()), '0') + text;
+    };
+    constexpr const char* delimiters[] = {"", "/", "-", ".", " "};
+    const std::string between = delimiters[page.Byte(118)];
+    const std::string year = digits(now.wYear, 4), month = digits(now.wMonth, 2), day = digits(now.wDay, 2);
+    std::string line;
+    for (std::size_t at = 365; at < 385 && page.Byte(at); ++at) {
+        const char place = static_cast<char>(page.Byte(at));
+        switch (place) {
+            case 'C': {
+                enum { Blanks = 0, Zeros = 1 };
+                const std::string number = std::to_string(counter_);
+                const std::size_t width =
+                    page.Byte(123) <= Zeros ? static_cast<std::size_t>(page.Byte(124)) : 0;
+                if (number.size() < width)
+                    line.append(width - number.size(), page.Byte(123) == Zeros ? '0' : ' ');
+                line += number;
+                break;
+            }
+            case 'D': line += month + between + day + between + year; break;
+            case 'E': line += day + between + month + between + year; break;
+            case 'F': line += year + between + month + between + day; break;
+            case 'T': line += digits(now.wHour, 2) + ":" + digits(now.wMinute, 2); break;
+            case 'B': line += ' '; break;
+            case 'S': line += message(0); break;
+            case '#': line += "test pattern"; break;
+            case 'Z': break;
+            default: line += message(static_cast<std::size_t>(place - '1')); break;
+        }
+    }
+    if (page.Byte(365)) printed_.push_back(line);
+    return line;
+}
+
+// ---- Handing out
+
+void OstrelScanner::Read(Command& command) {
+    constexpr int image = 0x00, item = 0x80, header = 0x81;
+    switch (command.Byte(2)) {
+        case item: return ReadItem(command);
+        case header: return GiveHeader(command);
+        case image: break;
+        default:
+            Refuse(sense::InvalidCommandField, "there is no data type " + std::to_string(command.Byte(2)));
+    }
+    if (read_ == stream_.size())
+        Refuse(commandFailed, "this image has ended, and nobody asked for the next header");
+    std::span<const std::uint8_t> left = std::span(stream_).subspan(read_);
+    const std::size_t before = left.size();
+    try {
+        GiveImage(command, left, command.ThreeBytes(6));
+    } catch (const Sense&) {
+        read_ = stream_.size();
+        throw;
+    }
+    read_ += before - left.size();
+}
+
+void OstrelScanner::GiveHeader(Command& command) {
+    const auto asked = static_cast<std::size_t>(command.ThreeBytes(6));
+    if (asked == 4) return command.Give(Reply(4).Dword(0, headerLength), asked);
+    if (asked != headerLength) Refuse(sense::InvalidCommandField, "headers have 1088 bytes");
+    if (isCalibrating_) {
+        isCalibrating_ = static_cast<std::int32_t>(calibratesUntil_ - GetTickCount()) > 0;
+        throw isCalibrating_ ? noImage : noMore;
+    }
+    if (images_.empty()) DrawIn();
+    if (report_) throw *std::exchange(report_, std::nullopt);
+    command.Give(images_.front().header, asked);
+    stream_ = std::move(images_.front().data);
+    read_ = 0;
+    images_.pop_front();
+}
+
+}  // namespace sim
