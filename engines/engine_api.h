@@ -17,6 +17,8 @@
 // black, colour as red, green and blue.
 #pragma once
 
+#include <span>
+
 #include "platform/system/module.h"
 #include "platform/types.h"
 
@@ -103,6 +105,13 @@ struct EngineAbilityEx {
 static_assert(sizeof(EngineAbilityEx) == 142);
 
 #pragma pack(pop)
+
+// A command of the caller's own, for PassThroughCmd.
+struct EngineCommand {
+    std::span<const BYTE> bytes;
+    std::span<BYTE> data;  // behind it, or room for the answer
+    bool isToScanner = false;
+};
 
 template <typename>
 class EngineFunction;

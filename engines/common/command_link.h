@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engines/common/engine_call.h"
+#include "engines/engine_api.h"
 #include "kit/device/engine_blocks.h"
 
 // What a scanner says about a command that failed: the standard's codes.
@@ -38,6 +39,12 @@ class CommandLink {
         Send(type, std::span(data.begin(), data.size()), qualifier);
     }
     void ReadFormat(engine::CalibrationFormat& format);
+    void Run(const EngineCommand& command) {
+        Run(command.bytes, command.data,
+            command.data.empty()  ? Way::None
+            : command.isToScanner ? Way::Out
+                                  : Way::In);
+    }
 
     SenseReport report;
 

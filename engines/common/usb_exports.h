@@ -84,6 +84,11 @@ BOOL DoPaperFeed() {
 }
 
 template <auto& scanner>
+BOOL PassThroughCmd(const EngineCommand* command) {
+    return command && scanner.Locked([&] { scanner.link.Run(*command); });
+}
+
+template <auto& scanner>
 BOOL SetPowerSaveTime(int minutes) {
     constexpr int powerSaver = 0xA2;
     return scanner.Locked([&] {

@@ -371,6 +371,7 @@ const ModuleExport moduleExports[] = {
     SHARED(DetectOtherAccessories),
     SHARED(GetADFStatus),
     SHARED(DoPaperFeed),
+    SHARED(PassThroughCmd),
     EXPORT(LampOn),
     EXPORT(LampOff),
     EXPORT(FlatbedTransLightSwitch),

@@ -198,6 +198,13 @@ BOOL DoHousekeeping(DWORD value) {
         shrew.device.Send(Housekeeping, block);
     });
 }
+BOOL PassThroughCmd(const EngineCommand* command) {
+    constexpr int isBusy = 162;
+    return command && shrew.calls.Locked([&] {
+        if (shrew.HasBackWaiting()) throw EngineError{isBusy};
+        shrew.device.Run(*command);
+    });
+}
 BOOL DoNothing() {  // what this scanner has no command for
     return TRUE;
 }
@@ -442,6 +449,7 @@ const ModuleExport moduleExports[] = {
     EXPORT(DoCalibration),
     EXPORT(DoHousekeeping),
     {"DoPaperFeed", 0, ExportedFunction(&DoNothing)},
+    {"PassThroughCmd", 0, ExportedFunction(&PassThroughCmd)},
     {"SlowDownScanSpeed", 0, ExportedFunction(&DoNothing)},
     {"SpeedUpScanSpeed", 0, ExportedFunction(&DoNothing)},
     {"FlatbedTransLightSwitch", 0, ExportedFunction(&DoNothingWith)},

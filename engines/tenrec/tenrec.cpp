@@ -279,6 +279,7 @@ const ModuleExport moduleExports[] = {
     SHARED(DetectOtherAccessories),
     SHARED(GetADFStatus),
     SHARED(DoPaperFeed),
+    SHARED(PassThroughCmd),
     EXPORT(LampOn),
     EXPORT(LampOff),
     SHARED(SetPowerSaveTime),
