@@ -64,12 +64,11 @@ void Sharpen(Picture& picture, int strength) {
     Compare(picture, [strength](int dot, int mean) { return dot + (dot - mean) * strength / 2; });
 }
 
-// Hue turns the colours around the greys, saturation moves them away from these.
-void ChangeColours(Picture& picture, const Tones& tones) {
+// They are matched first. Hue turns them around the greys, saturation moves them away from these.
+void ChangeColours(Picture& picture, const Tones& tones, const ColourMix& matching) {
     constexpr int usualHue = 180, usual = 100, whole = 1024;
-    if (picture.samples != 3 ||
-        (tones.hue == usualHue && tones.saturation == usual && tones.lightness == usual))
-        return;
+    const bool isUsual = tones.hue == usualHue && tones.saturation == usual && tones.lightness == usual;
+    if (picture.samples != 3 || (isUsual && matching == sameColours)) return;
     const double angle = (tones.hue - usualHue) * 3.14159265358979 / 180;
     const double c = std::cos(angle), s = std::sin(angle), colour = tones.saturation / 100.0;
     const double turn[3][3] = {
@@ -79,10 +78,14 @@ void ChangeColours(Picture& picture, const Tones& tones) {
     };
     constexpr double grey[3] = {.299, .587, .114};
     int factors[3][3];
-    for (int i = 0; i < 3; ++i)
-        for (int j = 0; j < 3; ++j)
-            factors[i][j] =
-                static_cast<int>(std::lround((grey[j] + (turn[i][j] - grey[j]) * colour) * whole));
+    for (std::size_t i = 0; i < 3; ++i) {
+        for (std::size_t j = 0; j < 3; ++j) {
+            double factor = 0;
+            for (std::size_t k = 0; k < 3; ++k)
+                factor += (grey[k] + (turn[i][k] - grey[k]) * colour) * matching[k][j] / 100.0;
+            factors[i][j] = static_cast<int>(std::lround(factor * whole));
+        }
+    }
     const int lighter = (tones.lightness - usual) * 255 / 100 * whole + whole / 2;
     ForRowBands(picture.lines, picture.RowBytes(), [&](int first, int end) {
         for (std::uint8_t* dot = picture.Row(first); dot != picture.Row(end); dot += 3) {
@@ -214,7 +217,7 @@ Pixels FinishPage(ScanSettings& page, Pixels scanned, decltype(CalcDetectSkew)* 
     if (findPage) Crop(picture, page, findPage);
     if (page.descreen == bySoftware) Soften(picture);
     if (page.sharpen) Sharpen(picture, page.sharpen);
-    ChangeColours(picture, page.tones[0]);
+    ChangeColours(picture, page.tones[0], page.matching);
     if (page.mirror) Mirror(picture);
     const bool isInverted = page.invert && page.type != PalettePage;
     if (page.invert && !isInverted) Invert(picture.pixels);  // the colours, not their numbers

@@ -134,6 +134,22 @@ bool SaveSettings(const std::string& file, const ScanSettings& settings, int pag
            WriteIniValues(std::to_string(page).c_str(), ofPage, file.c_str());
 }
 
+void ForgetHiddenSettings(const std::string& file, int page) {
+    constexpr const char* shown[] = {
+        "Scan Method", "Image Type",      "Halftone",         "XRes", "YRes", "PaperSize", "x", "y", "Cx",
+        "Cy",          "Master Contrast", "Master Brightness"};
+    const std::string section = std::to_string(page);
+    IniValues kept;
+    for (const char* key : shown) {
+        const std::string value = ReadIniText(section.c_str(), key, "", file.c_str());
+        if (!value.empty()) kept.emplace_back(key, value);
+    }
+    WritePrivateProfileString(section.c_str(), nullptr, nullptr, file.c_str());
+    WriteIniValues(section.c_str(), kept, file.c_str());
+    for (const char* key : {"Unit", "Huewright"})
+        WritePrivateProfileString(allPages, key, nullptr, file.c_str());
+}
+
 ScanSettings FactorySettings() {
     ScanSettings settings;
     settings.source = Glass;

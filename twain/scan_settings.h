@@ -67,7 +67,13 @@ struct Tones {
     int hue = 180, saturation = 100, lightness = 100;
 };
 
+// What red, green and blue are made of, in percent of the three.
+using ColourMix = std::array<std::array<int, 3>, 3>;
+inline constexpr ColourMix sameColours{{{100, 0, 0}, {0, 100, 0}, {0, 0, 100}}};
+
 struct ScanSettings {
+    char model[20] = "";  // of the scanner
+
     // ---- Of all pages
     int totalPages = -1, unit = 0, autoSize = 1, detail = 0, showHint = 1, autoLevel = 0, lockScale = 0;
     int savingTime = 30, enabledSaving = 1;
@@ -76,6 +82,7 @@ struct ScanSettings {
     int source = Feeder, speed = 0, type = Colour, halftone = 3, diffusion = 0;
     int filter = 0;  // 1 red, 2 green, 3 blue
     int sharpen = 0, descreen = 0, colorMatch = 0, autoCrop = 0, mirror = 0, invert = 0;
+    int planar = 0;  // strips bring all of red first, then green and blue
     int xResolution = 300, yResolution = 300, resolutionsDiffer = 0, xScale = 100, yScale = 100;
     std::array<Tones, 4> tones;  // all, red, green, blue
     int useFilm = 0, zoomPreview = 0, paperSize = 0, background = 0, leadingEdge = 0, trailEdge = 0;
@@ -89,11 +96,14 @@ struct ScanSettings {
     int realPixel = 0, realLine = 0, realByte = 0;  // of the finished page
     int currentLine = 0;                            // how much of it has been handed over
     int threshold = 128;
+    ColourMix matching = sameColours;
 };
 
 // Keeps what the file doesn't know. Pages have sections of their own: "1".
 void ReadSettings(const std::string& file, ScanSettings& settings, int page = 1);
 bool SaveSettings(const std::string& file, const ScanSettings& settings, int page = 1);
+// Keeps what the settings window shows: the rest can't be seen or changed there by who hasn't chosen it.
+void ForgetHiddenSettings(const std::string& file, int page = 1);
 ScanSettings FactorySettings();
 
 struct PaperSize {

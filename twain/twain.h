@@ -62,6 +62,7 @@ enum : TW_UINT16 {
     MSG_PROCESSEVENT = 0x601,
     MSG_ENDXFER = 0x701,
     MSG_STOPFEEDER = 0x702,
+    MSG_PASSTHRU = 0x901,
 };
 
 enum : TW_UINT16 {
@@ -183,6 +184,8 @@ enum { TWPF_CHOCOLATE, TWPF_VANILLA };
 enum { TWFA_NONE = 0, TWFA_CENTER = 2 };
 enum { TWLP_REFLECTIVE, TWLP_TRANSMISSIVE };
 enum { TWFF_BMP = 2, TWLS_WHITE = 4, TWBO_MSBFIRST = 1, TWFO_LASTPAGEFIRST = 1, TWCP_NONE = 0, TWPA_RGB = 0 };
+enum { TWPC_CHUNKY, TWPC_PLANAR };
+enum { TWDR_GET, TWDR_SET };
 enum { TWLG_ENGLISH = 13, TWCY_USA = 1 };
 enum { TWEI_DOCUMENTNUMBER = 0x123A };  // and the five behind it
 
@@ -276,6 +279,13 @@ struct TW_EXTIMAGEINFO {
     TW_INFO Info[1];
 };
 static_assert(sizeof(TW_INFO) == 12);
+struct TW_PASSTHRU {
+    void* pCommand;
+    TW_UINT32 CommandBytes;
+    TW_INT32 Direction;
+    void* pData;
+    TW_UINT32 DataBytes, DataBytesXfered;
+};
 struct TW_CUSTOMDSDATA {
     TW_UINT32 InfoLength;
     TW_HANDLE hData;

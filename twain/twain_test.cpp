@@ -1,6 +1,8 @@
 // The data source as applications use it: through the source manager, from a simulated scanner.
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <map>
@@ -35,6 +37,29 @@ struct Page {
     Bytes pixels;
     bool operator==(const Page&) const = default;
 };
+
+struct Container {
+    TW_UINT16 kind = 0, type = 0;
+    Bytes bytes;
+
+    template <typename Item>
+    Item At(std::size_t offset) const {
+        Item item{};
+        if (offset + sizeof(item) <= bytes.size()) std::memcpy(&item, bytes.data() + offset, sizeof(item));
+        return item;
+    }
+};
+
+Container Get(TwainApplication& application, TW_UINT16 id, TW_UINT16 message) {
+    TW_CAPABILITY capability{id, 0, 0};
+    if (application.Call(DG_CONTROL, DAT_CAPABILITY, message, &capability) != TWRC_SUCCESS) return {};
+    const auto* const memory = static_cast<const std::uint8_t*>(GlobalLock(capability.hContainer));
+    Container container{capability.ConType, 0, Bytes(memory, memory + GlobalSize(capability.hContainer))};
+    GlobalUnlock(capability.hContainer);
+    GlobalFree(capability.hContainer);
+    container.type = container.At<TW_UINT16>(0);
+    return container;
+}
 
 class TwainSource : public testing::Test {
   protected:
@@ -84,19 +109,22 @@ class TwainSource : public testing::Test {
         TW_SETUPFILEXFER setup{"C:\\Temp\\page.bmp", TWFF_BMP, 0};
         EXPECT_EQ(application.Call(DG_CONTROL, DAT_SETUPFILEXFER, MSG_SET, &setup), TWRC_SUCCESS);
         EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGEFILEXFER, MSG_GET, nullptr), TWRC_XFERDONE);
-        std::ifstream file(LinuxPath(setup.FileName), std::ios::binary);
+        return ReadFile();
+    }
+    static Page ReadFile() {
+        std::ifstream file(LinuxPath("C:\\Temp\\page.bmp"), std::ios::binary);
         return Read(Bytes(std::istreambuf_iterator(file), {}));
     }
     Page TakeStrips() {
         Page page{};
         Bytes buffer(70000);
         for (TW_UINT16 answer = TWRC_SUCCESS; answer == TWRC_SUCCESS;) {
-            AskForInfo();  // which may be asked at any time
+            const TW_IMAGEINFO info = AskForInfo();  // which may be asked at any time
             TW_IMAGEMEMXFER strip{};
             strip.Memory = {0, static_cast<TW_UINT32>(buffer.size()), buffer.data()};
             answer = application.Call(DG_IMAGE, DAT_IMAGEMEMXFER, MSG_GET, &strip);
             EXPECT_THAT(answer, testing::AnyOf(TWRC_SUCCESS, TWRC_XFERDONE));
-            EXPECT_EQ(+strip.YOffset, static_cast<TW_UINT32>(page.lines));
+            EXPECT_EQ(+strip.YOffset, static_cast<TW_UINT32>(page.lines % info.ImageLength));
             page.width = static_cast<int>(strip.Columns);
             page.lines += static_cast<int>(strip.Rows);
             page.bits = static_cast<int>(strip.BytesPerRow * 8 / strip.Columns);
@@ -262,6 +290,79 @@ TEST_F(TwainSource, IsSetUpWithoutAScan) {
     EXPECT_EQ(GetPrivateProfileInt("1", "Master Brightness", 0, settingsFile), 130U);
 }
 
+// A page that nobody has fetched isn't announced again in the next batch, whose user hasn't decided yet.
+TEST_F(TwainSource, AnnouncesEachPageInItsBatch) {
+    ASSERT_TRUE(application.Enable(false));
+    application.Disable();
+    ASSERT_TRUE(application.Enable(true));
+    MSG message{};
+    EXPECT_EQ(application.Hear(message), MSG_NULL);
+    application.Disable();
+}
+
+TEST_F(TwainSource, StopsAfterASheetWhenItMayNotFeedOn) {
+    ChooseSmallPage(TWPT_GRAY);
+    ASSERT_TRUE(application.SetSwitch(CAP_DUPLEXENABLED, true));
+    ASSERT_TRUE(application.SetSwitch(CAP_AUTOFEED, false));
+    scanner->PutPaper("form*3");
+    for (const std::size_t left : {2U, 1U}) {
+        EXPECT_EQ(ScanBatch([&] { return TakeBitmap(); }).size(), 2U);
+        EXPECT_EQ(scanner->SheetsLeft(), left);
+    }
+}
+
+TEST_F(TwainSource, PassesCommandsThrough) {
+    std::uint8_t inquiry[] = {0x12, 0, 0, 0, 36, 0};
+    char answer[37] = "";
+    TW_PASSTHRU request{inquiry, sizeof(inquiry), TWDR_GET, answer, 36, 0};
+    ASSERT_EQ(application.Call(DG_CONTROL, DAT_PASSTHRU, MSG_PASSTHRU, &request), TWRC_SUCCESS);
+    EXPECT_THAT(answer + 8, HasSubstr("OSTREL s15"));
+    request.CommandBytes = 3;
+    EXPECT_EQ(application.Call(DG_CONTROL, DAT_PASSTHRU, MSG_PASSTHRU, &request), TWRC_FAILURE);
+    EXPECT_EQ(application.Condition(), TWCC_BADVALUE);
+}
+
+// The next application's user couldn't see in the window why his pages look so.
+TEST_F(TwainSource, KeepsWhatItsWindowDoesntShowForOneApplication) {
+    constexpr TW_UINT16 sharpen = 0x9198;
+    const auto isMirrored = [](TwainApplication& of) {
+        return Get(of, ICAP_FLIPROTATION, MSG_GETCURRENT).At<TW_UINT16>(2) == 37399 &&
+               Get(of, sharpen, MSG_GETCURRENT).At<TW_UINT16>(2) == 3;
+    };
+    ASSERT_TRUE(application.SetNumber(ICAP_FLIPROTATION, 37399));
+    ASSERT_TRUE(application.SetNumber(sharpen, 3));
+    ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 150));
+    application.Close();
+    ASSERT_TRUE(application.Open());
+    EXPECT_TRUE(isMirrored(application));
+    application.Close();
+    TwainApplication another("Another");
+    ASSERT_TRUE(another.Open());
+    EXPECT_FALSE(isMirrored(another));
+    EXPECT_EQ(Get(another, ICAP_XRESOLUTION, MSG_GETCURRENT).At<TW_INT16>(2), 150);
+}
+
+// The older file of that name stays when the new one can't be written.
+TEST_F(TwainSource, LosesNoFile) {
+    ModalScript user;
+    ChooseSmallPage(TWPT_RGB);
+    scanner->PutPaper("form*2");
+    ASSERT_TRUE(application.Enable(false));
+    const Page before = TakeFile();
+    application.EndTransfer();
+    const auto usual = std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit small{100'000, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGEFILEXFER, MSG_GET, nullptr), TWRC_FAILURE);
+    setrlimit(RLIMIT_FSIZE, &limit);
+    std::signal(SIGXFSZ, usual);
+    EXPECT_EQ(application.Condition(), TWCC_FILEWRITEERROR);
+    application.Disable();
+    EXPECT_TRUE(ReadFile() == before);
+}
+
 TEST_F(TwainSource, TellsAnotherApplicationThatItIsTaken) {
     TwainApplication another("Another");
     EXPECT_FALSE(another.Open());
@@ -304,6 +405,9 @@ TEST_F(TwainSource, ShowsTheSheetWhereItLies) {
     EXPECT_EQ(left(), 0);
     ASSERT_TRUE(application.SetSwitch(CAP_FEEDERENABLED, true));
     EXPECT_EQ(left(), inFeeder);
+    TW_IMAGELAYOUT usual{};
+    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGELAYOUT, MSG_RESET, &usual), TWRC_SUCCESS);
+    EXPECT_GT(left(), 0);  // the feeder is wider than a letter
 }
 
 TEST_F(TwainSource, KeepsItsUnitsWhenALayoutIsImpossible) {
@@ -428,29 +532,6 @@ TEST_F(TwainSource, WritesALogAndNeedsNoRegistry) {
 
 // ---- Capabilities
 
-struct Container {
-    TW_UINT16 kind = 0, type = 0;
-    Bytes bytes;
-
-    template <typename Item>
-    Item At(std::size_t offset) const {
-        Item item{};
-        if (offset + sizeof(item) <= bytes.size()) std::memcpy(&item, bytes.data() + offset, sizeof(item));
-        return item;
-    }
-};
-
-Container Get(TwainApplication& application, TW_UINT16 id, TW_UINT16 message) {
-    TW_CAPABILITY capability{id, 0, 0};
-    if (application.Call(DG_CONTROL, DAT_CAPABILITY, message, &capability) != TWRC_SUCCESS) return {};
-    const auto* const memory = static_cast<const std::uint8_t*>(GlobalLock(capability.hContainer));
-    Container container{capability.ConType, 0, Bytes(memory, memory + GlobalSize(capability.hContainer))};
-    GlobalUnlock(capability.hContainer);
-    GlobalFree(capability.hContainer);
-    container.type = container.At<TW_UINT16>(0);
-    return container;
-}
-
 // Sets the value that a container of the capability has at this place.
 bool SetItem(TwainApplication& application, TW_UINT16 id, const Container& from, std::size_t offset) {
     TW_STR32 item{};
@@ -565,6 +646,20 @@ TEST_F(TwainSource, ShowsSettingsInThePicture) {
         ASSERT_TRUE(set(setting.usual));
     }
     EXPECT_TRUE(scan() == usual);
+    ASSERT_TRUE(application.SetSwitch(0x9197, true));  // colours are matched
+    EXPECT_FALSE(scan() == usual);
+    ASSERT_TRUE(application.SetSwitch(0x9197, false));
+    ASSERT_TRUE(application.SetNumber(ICAP_PLANARCHUNKY, TWPC_PLANAR));
+    scanner->PutPaper("photo");
+    ASSERT_TRUE(application.Enable(false));
+    const Bytes planes = TakeStrips().pixels;
+    application.Disable();
+    ASSERT_EQ(planes.size(), usual.pixels.size());
+    bool isTheSame = true;
+    for (std::size_t i = 0; i < planes.size(); ++i)
+        isTheSame = isTheSame && usual.pixels[i] == planes[i % 3 * planes.size() / 3 + i / 3];
+    EXPECT_TRUE(isTheSame);
+    ASSERT_TRUE(application.SetNumber(ICAP_PLANARCHUNKY, TWPC_CHUNKY));
     ASSERT_TRUE(application.SetSwitch(0x1200, true));  // cropped to the photograph, 6 inches wide
     scanner->PutPaper("photo");
     ASSERT_TRUE(application.Enable(false));

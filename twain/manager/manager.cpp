@@ -1,7 +1,7 @@
 // "TWAIN_32.DLL", the source manager: finds the data sources of this computer, opens them for applications and carries
 // messages between both. Sources lie in C:\Windows\twain_32, each in a folder of its own.
+#include <strings.h>
 #include <algorithm>
-#include <cstring>
 #include <deque>
 #include <filesystem>
 #include <map>
@@ -82,8 +82,9 @@ void FindSources() {
     const std::vector<Found> before = std::exchange(manager.found, {});
     std::error_code unreadable;
     for (const auto& file :
-         fs::recursive_directory_iterator(LinuxPath(WindowsFolder() + "\\twain_32"), unreadable)) {
-        if (file.path().extension() != ".ds") continue;
+         fs::recursive_directory_iterator(LinuxPath(WindowsFolder() + "\\twain_32"),
+                                          fs::directory_options::skip_permission_denied, unreadable)) {
+        if (strcasecmp(file.path().extension().c_str(), ".ds") != 0) continue;
         const std::string path = SystemPath(file.path().string());
         const auto known = std::ranges::find(before, path, &Found::path);
         if (known != before.end()) {
@@ -249,6 +250,7 @@ TW_UINT16 DSM_Entry(TW_IDENTITY* origin, TW_IDENTITY* destination, TW_UINT32 gro
         if (source == manager.open.end()) return Refuse(TWCC_BADDEST);
         if (message == MSG_PROCESSEVENT && data)
             return ProcessEvent(*origin, *destination, *static_cast<TW_EVENT*>(data));
+        if (dat == DAT_USERINTERFACE) manager.messages.erase(destination->Id);  // they were of the last batch
         return source->second->entry(origin, group, dat, message, data);
     }
     if (group == DG_CONTROL && dat == DAT_PARENT) return OnParent(*origin, message, static_cast<HWND*>(data));

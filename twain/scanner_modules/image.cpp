@@ -1,12 +1,13 @@
 // "scan_n.dll": scans pages for the data source, finishes them and hands them over as bitmap, as file or strip by strip.
 #include <algorithm>
-#include <cerrno>
-#include <cstdio>
 #include <cstring>
-#include <memory>
+#include <filesystem>
 #include <optional>
+#include <sstream>
 
 #include "imaging/dib.h"
+#include "platform/system/errors.h"
+#include "platform/system/files.h"
 #include "platform/system/memory.h"
 #include "platform/system/optional_library.h"
 #include "platform/system/paths.h"
@@ -27,6 +28,7 @@ struct Failed {
 std::optional<Engine> driver;  // the same one that the scanner module has opened
 ScanState state;
 Pixels strips;  // the page that is being handed over in parts
+ColourMix matching = sameColours;
 
 void Expect(BOOL isDone) {
     if (isDone) return;
@@ -151,6 +153,7 @@ Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole) {
         throw;
     }
     EndScan(true);
+    if (page.colorMatch) page.matching = matching;
     const OptionalLibrary cropping(isWhole && page.autoCrop ? LoadLibrary("leveret.dll") : 0,
                                    {"CalcDetectSkew"});
     return FinishPage(page, std::move(pixels), cropping.Find<decltype(CalcDetectSkew)>("CalcDetectSkew"));
@@ -183,17 +186,13 @@ HGLOBAL ToMemory(const Pixels& bitmap) {
     return handle;
 }
 
-// Half a page is no page.
+// An older page of that name stays until the new one is whole. Folders are the application's business.
 void ToFile(const Pixels& bitmap, const std::string& name) {
-    const std::string path = LinuxPath(name);
-    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "wb"), std::fclose);
-    if (!file) throw Failed{CantWrite};
-    const bool isWritten = std::fwrite(bitmap.data(), 1, bitmap.size(), file.get()) == bitmap.size() &&
-                           std::fflush(file.get()) == 0;
-    if (isWritten) return;
-    const int result = errno == ENOSPC ? DiskFull : CantWrite;
-    std::remove(path.c_str());
-    throw Failed{result};
+    const std::filesystem::path folder = std::filesystem::path(LinuxPath(name)).parent_path();
+    std::error_code unreadable;
+    if (!folder.empty() && !std::filesystem::is_directory(folder, unreadable)) throw Failed{CantWrite};
+    if (WriteWholeFile(name, {reinterpret_cast<const char*>(bitmap.data()), bitmap.size()})) return;
+    throw Failed{GetLastError() == ERROR_DISK_FULL ? DiskFull : CantWrite};
 }
 
 template <typename Work>
@@ -219,13 +218,25 @@ int CreateDIB(HWND, HGLOBAL* bitmap, const char* name, ScanSettings* page, const
     });
 }
 
+// All of red, then green, then blue.
+Pixels ApartByColour(const Pixels& pixels) {
+    Pixels planes(pixels.size());
+    const std::size_t size = pixels.size() / 3;
+    for (std::size_t i = 0; i < size; ++i)
+        for (std::size_t colour = 0; colour < 3; ++colour) planes[colour * size + i] = pixels[3 * i + colour];
+    return planes;
+}
+
 int CvMemXfer(HWND, TW_IMAGEMEMXFER* strip, ScanSettings* page, const EngineScanParam* parameters, int) {
     return Answer([&] {
-        if (page->currentLine == 0) strips = ScanPage(*page, *parameters, false);
-        const int lines =
-            std::min(page->realLine - page->currentLine,
-                     static_cast<int>(strip->Memory.Length / static_cast<DWORD>(page->realByte)));
-        const auto row = static_cast<std::size_t>(page->realByte);
+        const int planes = page->planar && page->bitsPixel == 24 ? 3 : 1;
+        if (page->currentLine == 0) {
+            strips = ScanPage(*page, *parameters, false);
+            if (planes > 1) strips = ApartByColour(strips);
+        }
+        const auto row = static_cast<std::size_t>(page->realByte / planes);
+        const int line = page->currentLine % page->realLine;  // of a plane, where a strip ends
+        const int lines = std::min(page->realLine - line, static_cast<int>(strip->Memory.Length / row));
         const std::size_t size = row * static_cast<std::size_t>(lines);
         std::memcpy(strip->Memory.TheMem, strips.data() + row * static_cast<std::size_t>(page->currentLine),
                     size);
@@ -234,10 +245,10 @@ int CvMemXfer(HWND, TW_IMAGEMEMXFER* strip, ScanSettings* page, const EngineScan
         strip->Columns = static_cast<TW_UINT32>(page->realPixel);
         strip->Rows = static_cast<TW_UINT32>(lines);
         strip->XOffset = 0;
-        strip->YOffset = static_cast<TW_UINT32>(page->currentLine);
+        strip->YOffset = static_cast<TW_UINT32>(line);
         strip->BytesWritten = static_cast<TW_UINT32>(size);
         page->currentLine += lines;
-        if (page->currentLine < page->realLine) return int{Done};
+        if (page->currentLine < page->realLine * planes) return int{Done};
         strips = {};
         return int{LastStrip};
     });
@@ -254,11 +265,17 @@ ScanState GetScanState() {
     return state;
 }
 
-// There are no profiles to match colours with.
-int OpenCMatch(HWND, void*) {
-    return 1;
-}
-int CloseCMatch() {
+// Before pages are scanned with these settings: how colours of this scanner are matched stands in cmatch.ini.
+int OpenCMatch(HWND, const ScanSettings* settings) {
+    constexpr const char* colours[] = {"Red", "Green", "Blue"};
+    const std::string file = FileBeside(&matching, "cmatch.ini");
+    matching = sameColours;
+    for (std::size_t i = 0; i < matching.size(); ++i) {
+        const std::string usual = ReadIniText("Standard", colours[i], "", file.c_str());
+        std::istringstream text(ReadIniText(settings->model, colours[i], usual.c_str(), file.c_str()));
+        ColourMix::value_type parts;
+        if (text >> parts[0] >> parts[1] >> parts[2]) matching[i] = parts;
+    }
     return 1;
 }
 
@@ -273,8 +290,8 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
 }
 
 const ModuleExport moduleExports[] = {
-    {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},      {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
-    {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)},    {"CloseCMatch", 0, ExportedFunction(&CloseCMatch)},
-    {scanStateName, 0, ExportedFunction(&GetScanState)}, {"LeaveSheet", 0, ExportedFunction(&LeaveSheet)},
+    {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},   {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
+    {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)}, {scanStateName, 0, ExportedFunction(&GetScanState)},
+    {"LeaveSheet", 0, ExportedFunction(&LeaveSheet)},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -146,6 +146,7 @@ const ModuleExport moduleExports[] = {
     {"GetADFStatus", 0, Forwarded<Driver, "GetADFStatus", BYTE*>()},
     {"DoCalibration", 0, Forwarded<Driver, "DoCalibration", BYTE, BYTE, BYTE>()},
     {"DoPaperFeed", 0, Forwarded<Driver, "DoPaperFeed">()},
+    {"PassThroughCmd", 0, Forwarded<Driver, "PassThroughCmd", const EngineCommand*>()},
     {"SetSpeedMode", 0, Forwarded<Driver, "SetSpeedMode", BYTE>()},
     {"TrunOn", 0, Forwarded<Driver, "LampOn">()},
     {"TrunOff", 0, Forwarded<Driver, "LampOff">()},

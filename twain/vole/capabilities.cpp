@@ -100,14 +100,16 @@ const Row rows[] = {
     {CAP_FEEDERENABLED, "CAP_FEEDERENABLED", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0,
      [] { return Value(double(HasFeeder() && IsOfFeeder(source.settings.source))); }, ChooseFeeder},
     {CAP_AUTOFEED, "CAP_AUTOFEED", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 1.0},
-    {CAP_CLEARPAGE, "CAP_CLEARPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0},
+    {CAP_CLEARPAGE, "CAP_CLEARPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0, nullptr,
+     MoveSheet},
     {CAP_FEEDERLOADED, "CAP_FEEDERLOADED", TWTY_BOOL, TWON_ONEVALUE, readable, FeederChoices, 0.0,
      [] {
          BYTE hasPaper = 0;
          return Value(double(CallModule("GetADFStatus", &hasPaper) != 0 && hasPaper != 0));
      },
      nullptr, true},
-    {CAP_FEEDPAGE, "CAP_FEEDPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0},
+    {CAP_FEEDPAGE, "CAP_FEEDPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0, nullptr,
+     MoveSheet},
     {CAP_FEEDERALIGNMENT, "CAP_FEEDERALIGNMENT", TWTY_UINT16, TWON_ONEVALUE, readable, AlignmentChoices,
      double{TWFA_NONE}, CurrentAlignment},
     {CAP_FEEDERORDER, "CAP_FEEDERORDER", TWTY_UINT16, TWON_ONEVALUE, readable, Are<TWFO_LASTPAGEFIRST>,
@@ -148,12 +150,7 @@ const Row rows[] = {
     {ICAP_IMAGEFILEFORMAT, "ICAP_IMAGEFILEFORMAT", TWTY_UINT16, TWON_ENUMERATION, settable, Are<TWFF_BMP>,
      double{TWFF_BMP}},
     {ICAP_LIGHTPATH, "ICAP_LIGHTPATH", TWTY_UINT16, TWON_ENUMERATION, settable, LightPathChoices,
-     double{TWLP_REFLECTIVE},
-     [] {
-         const int now = source.settings.source;
-         return Value(double(now == Film || now == Negative ? TWLP_TRANSMISSIVE : TWLP_REFLECTIVE));
-     },
-     ChooseLightPath},
+     double{TWLP_REFLECTIVE}, CurrentLightPath, ChooseLightPath},
     {ICAP_LIGHTSOURCE, "ICAP_LIGHTSOURCE", TWTY_UINT16, TWON_ENUMERATION, settable, Are<TWLS_WHITE>,
      double{TWLS_WHITE}},
     {ICAP_MAXFRAMES, "ICAP_MAXFRAMES", TWTY_UINT16, TWON_ONEVALUE, settable, Are<1>, 1.0},
@@ -170,7 +167,8 @@ const Row rows[] = {
      double{TWPT_BW}, CurrentPixelType, ChoosePixelType},
     {ICAP_BITDEPTHREDUCTION, "ICAP_BITDEPTHREDUCTION", TWTY_UINT16, TWON_ENUMERATION, settable,
      ReductionChoices, double{TWBR_THRESHOLD}, CurrentReduction, ChooseReduction},
-    {ICAP_PLANARCHUNKY, "ICAP_PLANARCHUNKY", TWTY_UINT16, TWON_ENUMERATION, settable, Are<0>},
+    {ICAP_PLANARCHUNKY, "ICAP_PLANARCHUNKY", TWTY_UINT16, TWON_ENUMERATION, settable,
+     Are<TWPC_CHUNKY, TWPC_PLANAR>, double{TWPC_CHUNKY}, nullptr, Choose<&ScanSettings::planar>},
     {ICAP_SHADOW, "ICAP_SHADOW", TWTY_FIX32, TWON_RANGE, settable, Are<0, 254, 1>, 0.0,
      ChannelTone<&Tones::shadow>, ChooseChannelTone<&Tones::shadow>},
     {ICAP_SUPPORTEDSIZES, "ICAP_SUPPORTEDSIZES", TWTY_UINT16, TWON_ENUMERATION, settable, PaperSizeChoices,

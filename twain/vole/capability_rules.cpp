@@ -69,6 +69,11 @@ bool HasDuplex() {
 bool HasFilm() {
     return source.ability.abilities[0] & 0x01;
 }
+bool NeedsFilter() {
+    const std::string model = source.ability.product;
+    return model.starts_with("OSTREL s15") || model.starts_with("OSTREL s83") ||
+           !(source.ability.abilities[0] & 0x10);
+}
 
 // ---- What is offered
 
@@ -157,6 +162,11 @@ Value CurrentAlignment() {
     return double(isCentred ? TWFA_CENTER : TWFA_NONE);
 }
 
+Value CurrentLightPath() {
+    const int now = source.settings.source;
+    return double(now == Film || now == Negative ? TWLP_TRANSMISSIVE : TWLP_REFLECTIVE);
+}
+
 Value CurrentDepth() {
     constexpr int depths[] = {1, 1, 8, 24, 8, 4, 16, 48};  // by ImageType
     return double(depths[source.settings.type]);
@@ -173,13 +183,9 @@ Value CurrentReduction() {
     return double(source.settings.halftone > Halftones() ? TWBR_DIFFUSION : TWBR_HALFTONE);
 }
 
-// Scanners that can't do without one take green.
 Value CurrentFilter() {
-    const std::string model = source.ability.product;
-    const bool needsOne = model.starts_with("OSTREL s15") || model.starts_with("OSTREL s83") ||
-                          !(source.ability.abilities[0] & 0x10);
     const int filter = source.settings.filter;
-    return double(filter != 0 ? filter - 1 : needsOne ? TWFT_GREEN : TWFT_NONE);
+    return double(filter != 0 ? filter - 1 : NeedsFilter() ? TWFT_GREEN : TWFT_NONE);
 }
 
 Value CurrentHalftone() {
@@ -284,27 +290,21 @@ void ChooseUnit(const Value& value) {
     source.settings.unit = unit == TWUN_PIXELS ? 2 : unit;
 }
 
-namespace {
-
-// A sheet lies in the middle of the feeder and in the corner of the glass.
-int LeftOfSheet() {
-    const bool isCentred = HasFeeder() && IsOfFeeder(source.settings.source);
-    return isCentred ? (static_cast<int>(LargestPage().cx) - source.settings.width) / 2 : 0;
-}
-
-}  // namespace
-
+// What is scanned stays the same: all there is room for, a sheet where it lies, or else a place.
 void SetSource(int paperSource) {
     ScanSettings& settings = source.settings;
-    const bool showsSheet = settings.paperSize != 0 && settings.x == LeftOfSheet() && settings.y == 0;
+    const SIZE before = LargestPage();
+    const bool showsAll = settings.width >= before.cx && settings.length >= before.cy;
+    const bool showsSheet =
+        settings.paperSize != 0 && settings.x == LeftOfSheet(settings.width) && settings.y == 0;
     settings.source = paperSource;
-    const SIZE largest = LargestPage();
-    settings.width = std::min(settings.width, static_cast<int>(largest.cx));
-    settings.length = std::min(settings.length, static_cast<int>(largest.cy));
-    settings.x =
-        showsSheet ? LeftOfSheet() : std::min(settings.x, static_cast<int>(largest.cx) - settings.width);
-    settings.y = std::min(settings.y, static_cast<int>(largest.cy) - settings.length);
+    const int width = static_cast<int>(LargestPage().cx), length = static_cast<int>(LargestPage().cy);
+    settings.width = showsAll ? width : std::min(settings.width, width);
+    settings.length = showsAll ? length : std::min(settings.length, length);
+    settings.x = showsSheet ? LeftOfSheet(settings.width) : std::min(settings.x, width - settings.width);
+    settings.y = std::min(settings.y, length - settings.length);
     SetCurrent(CAP_FEEDERALIGNMENT, CurrentAlignment());
+    SetCurrent(ICAP_LIGHTPATH, CurrentLightPath());
     CountDots();
 }
 
@@ -318,12 +318,19 @@ void ChooseDuplex(const Value& value) {
     SetSource(NumberIn(value) == 0 ? Feeder : BothSides);
 }
 
+// Scanners that take a sheet in only to scan it have nothing to move.
+void MoveSheet(const Value& value) {
+    if (NumberIn(value) == 0) return;
+    if (WholeOf(CAP_FEEDERENABLED) == 0) throw Refused{TWCC_CAPSEQERROR};
+    if (!CallModule("DoPaperFeed")) throw Refused{ReportError(EngineFault)};
+}
+
 void ChooseLightPath(const Value& value) {
     const int now = source.settings.source;
     if (WholeIn(value) == TWLP_TRANSMISSIVE)
         SetSource(now == Negative ? Negative : Film);
     else if (now == Film || now == Negative)
-        SetSource(Glass);
+        ChooseFeeder(CurrentOf(CAP_FEEDERENABLED));
 }
 
 void ChooseBrightness(const Value& value) {
@@ -384,7 +391,7 @@ void ChoosePaperSize(const Value& value) {
     settings.width = std::min(size->chosenWidth, static_cast<int>(largest.cx));
     settings.length = std::min(size->chosenLength, static_cast<int>(largest.cy));
     SetCurrent(CAP_FEEDERALIGNMENT, CurrentAlignment());
-    settings.x = LeftOfSheet();
+    settings.x = LeftOfSheet(settings.width);
     settings.y = 0;
     CountDots();
 }

@@ -8,6 +8,7 @@ namespace twain {
 bool HasFeeder();
 bool HasDuplex();
 bool HasFilm();
+bool NeedsFilter();  // it sees grey in one colour only
 
 // ---- What is offered
 Values FeederChoices();  // TRUE and FALSE, or FALSE alone
@@ -25,6 +26,7 @@ Values SavingTimeChoices();
 
 // ---- What the settings say
 Value CurrentAlignment();
+Value CurrentLightPath();
 Value CurrentDepth();
 Value CurrentFilter();
 Value CurrentHalftone();
@@ -46,6 +48,7 @@ void ChooseUnit(const Value& value);
 void SetSource(int paperSource);
 void ChooseFeeder(const Value& value);
 void ChooseDuplex(const Value& value);
+void MoveSheet(const Value& value);  // on, or out of the way
 void ChooseLightPath(const Value& value);
 void ChooseBrightness(const Value& value);
 void ChooseThreshold(const Value& value);

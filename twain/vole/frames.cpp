@@ -55,9 +55,15 @@ Frame FrameInUnits() {
     return InUnits(settings.x, settings.y, settings.width, settings.length);
 }
 
+int LeftOfSheet(int width) {
+    const bool isCentred = HasFeeder() && IsOfFeeder(source.settings.source);
+    return isCentred ? (static_cast<int>(LargestPage().cx) - width) / 2 : 0;
+}
+
 Frame UsualFrameInUnits() {
     const SIZE largest = LargestPage();
-    return InUnits(0, 0, std::min<int>(2550, largest.cx), std::min<int>(3300, largest.cy));
+    const int width = std::min<int>(2550, largest.cx);
+    return InUnits(LeftOfSheet(width), 0, width, std::min<int>(3300, largest.cy));
 }
 
 bool SetFrame(const Frame& frame) {

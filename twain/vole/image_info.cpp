@@ -49,6 +49,7 @@ TW_UINT16 ImageInfoMsg(TW_UINT16 message, TW_IMAGEINFO& info) {
     info.SamplesPerPixel = pixels.samples;
     info.BitsPerPixel = static_cast<TW_INT16>(page.bitsPixel);
     info.PixelType = pixels.type;
+    info.Planar = page.planar && pixels.samples == 3 && WholeOf(ICAP_XFERMECH) == TWSX_MEMORY;
     std::fill_n(info.BitsPerSample, pixels.samples, pixels.bits);
     ExpectMemory();
     return TWRC_SUCCESS;
@@ -98,8 +99,6 @@ void TellLayout(TW_IMAGELAYOUT& layout) {
     layout.DocumentNumber = layout.PageNumber = layout.FrameNumber = source.layoutNumber;
 }
 
-constexpr Frame letter{0, 0, 8.5, 11};
-
 void UseLetter() {
     SetFrame(UsualFrameInUnits());
 }
@@ -107,10 +106,10 @@ void UseLetter() {
 // Applications count on it that asking for the usual layout chooses it, too, and inches.
 void GiveUsualLayout(TW_IMAGELAYOUT& layout) {
     source.layoutNumber = 1;
-    layout = {ToFrame(letter), 1, 1, 1};
     SetCurrent(ICAP_UNITS, double{TWUN_INCHES});
     source.settings.unit = 0;
     UseLetter();
+    TellLayout(layout);
 }
 
 void SetLayout(const TW_IMAGELAYOUT& layout) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "platform/system/ini.h"
+#include "twain/vole/capability_rules.h"
 #include "twain/vole/source.h"
 
 namespace twain {
@@ -36,6 +37,17 @@ void FitFrame(ScanSettings& page) {
 // Where applications count black the other way round.
 bool HasOldPolarity() {
     return GetPrivateProfileInt("Options", "OldPolarity", 0, ApplicationsFile().c_str()) != 0;
+}
+
+// People tell so in the file of applications, where a section for each kind of page names them.
+bool TakesBlackForWhite(int type, int mechanism) {
+    const std::string application = ApplicationName();
+    const bool isBits = type <= HalftonePage;
+    if (isBits && application.starts_with("iPhoto Express")) return mechanism == TWSX_MEMORY;
+    if (!isBits && type != GreyPage && type != Grey4Page && type != Grey16Page) return false;
+    const bool isTold = GetPrivateProfileInt(isBits ? "LineArt" : "Gray", application.c_str(), 0,
+                                             ApplicationsFile().c_str()) != 0;
+    return isTold != (isBits && application == reversedApplication);
 }
 
 // Some scanners cut the end of a sheet off unless they are told that it's longer.
@@ -77,8 +89,8 @@ int StrengthOf(const char* kind, int choice, int usual) {
 
 void ChooseSteps(ScanSettings& page) {
     constexpr int scannedFiner = 3;
-    if (page.filter == 0 && (Model().starts_with("OSTREL s15") || Model().starts_with("OSTREL s83")))
-        page.filter = 2;
+    constexpr int green = 2;
+    if (page.filter == 0 && NeedsFilter()) page.filter = green;
     if (page.sharpen) page.sharpen = StrengthOf("SHARPEN", page.sharpen, page.sharpen);
     page.descreen = std::min(page.descreen, scannedFiner);
     if (page.descreen && !page.sharpen) page.sharpen = StrengthOf("DESCREEN", page.descreen, 0);
@@ -132,20 +144,18 @@ bool IsColour(int type) {
     return type == ColourInThreePasses || type == ColourPage || type == PalettePage || type == Colour48Page;
 }
 
-// Lines of some applications have to end at whole words.
-bool NeedsWholeWords(int type, int functions, int mechanism) {
-    if (mechanism != TWSX_MEMORY && (functions & (FromColour | FromGrey) || type < ColourInThreePasses))
-        return true;
+// Lines of some applications have to end at whole words. Bitmaps fill theirs up by themselves.
+bool NeedsWholeWords() {
     constexpr const char* strict[] = {"Watermark", "Twain Class Library", "Fine Scan Manager", "MYAPP_NAME",
                                       "Microsoft"};
     const std::string application = ApplicationName();
     return std::ranges::any_of(strict, [&](const char* name) { return application.starts_with(name); });
 }
 
-int StepOf(int type, const ScanSettings& page, int mechanism) {
+int StepOf(int type, const ScanSettings& page) {
     const EngineAbilityEx& ability = source.ability;
     const std::string application = ApplicationName();
-    const bool isStrict = NeedsWholeWords(type, page.functions, mechanism);
+    const bool isStrict = NeedsWholeWords();
     switch (type) {
         case LineArtPage: return isStrict ? 32 : ability.lineArtStep;
         case HalftonePage: {
@@ -319,12 +329,10 @@ int SetParameter(int mechanism) {
     page.indicator = source.settings.indicator;
     ChooseSteps(page);
     TreatModel(page);
-    if (page.type <= HalftonePage && mechanism == TWSX_MEMORY &&
-        ApplicationName().starts_with("iPhoto Express"))
-        page.invert = !page.invert;
+    if (TakesBlackForWhite(page.type, mechanism)) page.invert = !page.invert;
 
     const int firstType = page.functions & FromGrey && page.type <= HalftonePage ? int{GreyPage} : page.type;
-    const int step = std::max({1, StepOf(firstType, page, mechanism), OwnStepOf(page)});
+    const int step = std::max({1, StepOf(firstType, page), OwnStepOf(page)});
     page.realPixel = RoundDown(page.pixels, step);
     page.realLine = page.lines;
     ChooseResolution(page, source.parameters, step);

@@ -61,6 +61,9 @@ TW_UINT16 IdentityMsg(TW_IDENTITY* origin, TW_UINT16 message, TW_IDENTITY& ident
 TW_UINT16 UserInterfaceMsg(TW_UINT16 message, const TW_USERINTERFACE& userInterface);
 void LoadSettings();  // the user's, with the capabilities that follow from them
 
+// ---- pass_through.cpp
+TW_UINT16 PassThroughMsg(TW_UINT16 message, TW_PASSTHRU& request);
+
 // ---- custom_data.cpp
 TW_UINT16 CustomDataMsg(TW_UINT16 message, TW_CUSTOMDSDATA& data);
 
@@ -76,7 +79,8 @@ int WholeOf(TW_UINT16 capability);
 void SetCurrent(TW_UINT16 capability, const Value& value);  // without consequences
 
 // ---- frames.cpp: measures in 1/300 inch and in the units of the application
-SIZE LargestPage();  // of the paper source
+SIZE LargestPage();          // of the paper source
+int LeftOfSheet(int width);  // sheets lie in the middle of the feeder and in the corner of the glass
 Frame FrameInUnits();
 Frame UsualFrameInUnits();          // a letter, or what there is room for
 bool SetFrame(const Frame& frame);  // false when it reaches beyond the glass or the feeder
@@ -108,6 +112,8 @@ TW_UINT16 ReportError(int error);  // tells the user and answers the condition c
 void Warn(const std::string& text, const std::string& caption = "Message");
 std::string SourceText(const std::string& key, const std::string& fallback);  // in the user's language
 std::string ApplicationName();
+inline constexpr char reversedApplication[] =
+    "Wang Laboratories, Inc.";  // it counts black the other way round
 
 // ---- modules.cpp
 bool BindModules();

@@ -6,6 +6,7 @@
 
 #include "platform/drawing/gdi.h"
 #include "platform/system/files.h"
+#include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/time.h"
@@ -46,16 +47,24 @@ void FindFiles() {
         CreateDirectory(saved.substr(0, saved.size() - 1).c_str(), nullptr);
         source.userFolder = saved;
     }
-    const std::pair<const char*, std::string> files[] = {
-        {"DSLOC", PrivateFile()},
-        {"UILOC", WindowFile()},
-        {"CMATCHINI", source.ownFolder + "cmatch.ini"},
-        {"GUISETTING", SettingsFile()},
-        {"CURVEINI", source.userFolder + "cvcurve.ini"},
+    const struct {
+        const char *setting, *traced;
+        std::string file;
+    } files[] = {
+        {"DSLOC", "CurScan.DSIni", PrivateFile()},
+        {"UILOC", "CurScan.UIIni", WindowFile()},
+        {"CMATCHINI", "ColorMatch Ini", source.ownFolder + "cmatch.ini"},
+        {"GUISETTING", "cvscan32.Ini", SettingsFile()},
+        {"CURVEINI", "cvcurve.Ini", source.userFolder + "cvcurve.ini"},
     };
-    for (const auto& [setting, file] : files) {
+    const SYSTEMTIME now = Today();
+    Trace(1, TraceAt::Between,
+          FillIn("=================%s   %d/%d/%d   %d:%d:%d",
+                 {source.identity.Version.Info, now.wMonth, now.wDay, now.wYear, now.wHour, now.wMinute,
+                  now.wSecond}));
+    for (const auto& [setting, traced, file] : files) {
         WriteSetting(setting, file);
-        Trace(1, TraceAt::Between, setting, file);
+        Trace(1, TraceAt::Between, traced, file);
     }
 }
 
@@ -65,8 +74,6 @@ void ExpectPrivateFile() {
     Warn("Can't not find the '" + file + "' file.", "Error");
     throw Refused{TWCC_FILENOTFOUND};
 }
-
-constexpr char wang[] = "Wang Laboratories, Inc.";
 
 template <std::size_t size>
 void SetText(char (&field)[size], const std::string& text) {
@@ -83,7 +90,8 @@ void TakeIdentities(const TW_IDENTITY& application, const TW_IDENTITY& own) {
     TW_IDENTITY& known = source.application;
     const std::string name = known.ProductName;
     if (name.empty() || name == " ") SetText(known.ProductName, std::string(known.ProductFamily));
-    if (std::string(known.Manufacturer).starts_with(wang)) SetText(known.ProductName, wang);
+    if (std::string(known.Manufacturer).starts_with(reversedApplication))
+        SetText(known.ProductName, reversedApplication);
 }
 
 // Who has ever used the source, with what is special about him.
@@ -105,6 +113,15 @@ void RegisterApplication(const std::string& name) {
         WritePrivateProfileString(section, name.c_str(), name.c_str(), file.c_str());
     for (const char* section : {"LineArt", "Gray"})
         WritePrivateProfileString(section, name.c_str(), "0", file.c_str());
+}
+
+// What black is, each application says for itself. The rest is there again when the same one comes back.
+void ForgetOthersChoices() {
+    const std::string file = SettingsFile(), application = ApplicationName();
+    WritePrivateProfileString("1", "Invert Image", nullptr, file.c_str());
+    if (ReadIniText(commonSection, "Application", "", file.c_str()) == application) return;
+    ForgetHiddenSettings(file);
+    WritePrivateProfileString(commonSection, "Application", application.c_str(), file.c_str());
 }
 
 // The scanner remembers its number, and the day on which it was used first.
@@ -150,8 +167,7 @@ TW_UINT16 OpenDS(const TW_IDENTITY& application, const TW_IDENTITY& own) {
     RegisterApplication(ApplicationName());
     if (ApplicationName().starts_with("MDCTwainScan"))
         WritePrivateProfileString("1", "Image Type", nullptr, SettingsFile().c_str());
-    // What black is, each application says for itself: another one would get negatives.
-    WritePrivateProfileString("1", "Invert Image", nullptr, SettingsFile().c_str());
+    ForgetOthersChoices();
     if (!BindModules()) GiveUp(ModulesMissing);
     if (!CallModule("TestScanner", source.parent, &source.settings)) GiveUp(ScannerMissing);
     ReadMemory();
@@ -223,6 +239,7 @@ TW_UINT16 EnableDS(const TW_USERINTERFACE& userInterface) {
     if (source.showsWindow) {
         ShowWindowOfSource();
     } else {
+        if (source.ability.product == std::string("Test Sample")) throw Refused{ReportError(EngineFault)};
         ChoosePaperSource();
         source.state = State::Enabled;
         NotifyXferReady();
@@ -269,6 +286,7 @@ TW_UINT16 CloseDS() {
 void LoadSettings() {
     ScanSettings& settings = source.settings;
     settings = {};
+    SetText(settings.model, source.ability.product);
     settings.width = source.ability.feederWidth ? source.ability.feederWidth : source.ability.glassWidth;
     settings.length = source.ability.feederLength ? source.ability.feederLength : source.ability.glassLength;
     ReadSettings(SettingsFile(), settings);

@@ -285,7 +285,8 @@ void NotifyXferReady() {
         source.limit = -1;
     } else {
         if (ApplicationName() == "PaperCom") TakeWishesOfPaperCom();
-        source.limit = WholeOf(CAP_XFERCOUNT);
+        const bool feedsOn = !IsOfFeeder(source.settings.source) || WholeOf(CAP_AUTOFEED) != 0;
+        source.limit = feedsOn ? WholeOf(CAP_XFERCOUNT) : 1;  // sheets
     }
     if (ScansBothSides()) source.limit = source.limit >= 0 ? 2 * source.limit : -1;
     source.transfer = 1;

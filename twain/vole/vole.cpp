@@ -81,6 +81,7 @@ const Triplet triplets[] = {
     {DG_CONTROL, DAT_SETUPMEMXFER, "SetupMemXferMsg", Handler<SetupMemXferMsg>::Run},
     {DG_CONTROL, DAT_SETUPFILEXFER, "SetupFileXferMsg", Handler<SetupFileXferMsg>::Run},
     {DG_CONTROL, DAT_XFERGROUP, "XferGroupMsg", Handler<XferGroupMsg>::Run},
+    {DG_CONTROL, DAT_PASSTHRU, "PassThroughMsg", Handler<PassThroughMsg>::Run},
     {DG_CONTROL, DAT_CUSTOMDSDATA, "CustomDataMsg", Handler<CustomDataMsg>::Run},
     {DG_IMAGE, DAT_IMAGEINFO, "ImageInfoMsg", Handler<ImageInfoMsg>::Run},
     {DG_IMAGE, DAT_IMAGELAYOUT, "ImageLayoutMsg", Handler<ImageLayoutMsg>::Run},
