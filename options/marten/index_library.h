@@ -26,7 +26,8 @@ class IndexLibrary {
     const IndexBlocks& Blocks() const { return blocks_; }
     bool IsFixedTextLocal() const { return isFixedTextLocal_; }
     void SetFixedTextLocal(bool isLocal) { isFixedTextLocal_ = isLocal; }
-    void SaveMode();  // the blocks, as the set-up of the mode in use
+    bool SaveMode();  // the blocks, as the set-up of the mode in use; false when its file can't be written
+    const std::string& ModeFile() const { return modeFile_; }
     std::string DefaultFile() const;
 
   private:
@@ -42,5 +43,4 @@ class IndexLibrary {
     std::string folder_;    // for index files
     std::string modeFile_;  // with a section for each mode
     LONG language_ = 9;
-    std::string missingLanguage_;  // that the user knows of
 };

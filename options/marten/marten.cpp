@@ -11,7 +11,6 @@
 #include "platform/system/memory.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
-#include "platform/system/version.h"
 
 namespace {
 
@@ -107,9 +106,10 @@ LONG IndexLibrary::SwitchMode(LONG mode) {
     return mode_;
 }
 
-void IndexLibrary::SaveMode() {
+bool IndexLibrary::SaveMode() {
     CProfile modes(modeFile_, Text(TEXT_MODE_SECTION, {mode_}));
     Save(&modes);
+    return modes.Flush();
 }
 
 std::string IndexLibrary::DefaultFile() const {
@@ -152,19 +152,11 @@ void IndexLibrary::LoadMemory(void* block, const char* begin, const char* end) {
 
 bool IndexLibrary::TryLanguage(const std::string& extension, LONG language, bool isAsked) {
     const auto build = static_cast<WORD>(std::atoi(Text(TEXT_LANGUAGE_BUILD).c_str()));
-    const std::string path = WithExtension(LibraryPath(), "." + extension);
-    if (UseLanguage({.path = path, .build = build})) {
-        language_ = language;
-        return true;
-    }
-    if (isAsked && missingLanguage_ != path) {
-        missingLanguage_ = path;
-        const auto version = FindFileVersion(path);
-        const std::string text = version ? Text(TEXT_OTHER_LANGUAGE, {path, (*version)[3], build})
-                                         : Text(TEXT_NO_LANGUAGE, {path, build});
-        MessageBox(0, text.c_str(), LibraryName().c_str(), MB_OK | MB_ICONEXCLAMATION);
-    }
-    return false;
+    const LanguageModuleFile file = {.path = WithExtension(LibraryPath(), "." + extension), .build = build};
+    const bool isUsed = UseLanguage(file);
+    if (isUsed) language_ = language;
+    if (!isUsed && isAsked) TellMissingLanguage(file);
+    return isUsed;
 }
 
 LONG IndexLibrary::SetLanguage(LONG language) {

@@ -10,6 +10,7 @@
 #include "options/shared/western_text.h"
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
+#include "platform/system/memory.h"
 #include "platform/system/paths.h"
 #include "platform/window/input.h"
 
@@ -119,7 +120,7 @@ void ParameterDialog::ShowRoom(const std::string& preview) {
     const int fixed = count(parameters_.fixedText), printed = static_cast<int>(parameters_.fixedLetters);
     const int onPaper = std::min(printed, longestFixedText);
 
-    const bool isUnsure = preview.find('?') != std::string::npos;
+    const bool isUnsure = HasVariableLength(parameters_);
     const bool isTooLong = numbers > roomForNumbers || fixed > onPaper;
     const int icon = isTooLong ? ICON_BAD : isUnsure || fixed > roomInImage ? ICON_DOUBTFUL : ICON_GOOD;
     for (const int each : {ICON_GOOD, ICON_DOUBTFUL, ICON_BAD}) Reveal(each, each == icon);
@@ -150,8 +151,8 @@ bool ParameterDialog::OnApply() {
     *library_.Blocks().control = control_;
     *library_.Blocks().parameters = block_;
     library_.SetFixedTextLocal(isFixedTextLocal_);
-    library_.SaveMode();
     Enable(BUTTON_APPLY, false);
+    if (!library_.SaveMode()) Complain(TEXT_MODE_NOT_SAVED, library_.ModeFile());
     return true;
 }
 
@@ -198,6 +199,9 @@ void ParameterDialog::Complain(UINT text, const std::string& path) {
 }  // namespace
 
 LONG RunParameterDialog(IndexLibrary& library) {
-    if (!library.Blocks().control || !library.Blocks().parameters) return -1;
+    const auto& [control, parameters] = library.Blocks();
+    const bool areThere = control && !IsBadWritePtr(control, sizeof(*control)) && parameters &&
+                          !IsBadWritePtr(parameters, sizeof(*parameters));
+    if (!areThere) return -1;
     return static_cast<LONG>(ParameterDialog(library).Run(GetForegroundWindow()));
 }

@@ -276,6 +276,16 @@ std::string PrintIndex(const IndexParameters& parameters, const std::optional<In
     return index + parameters.fixedDelimiter;
 }
 
+bool HasVariableLength(const IndexParameters& parameters) {
+    const auto& p = parameters;
+    const std::array formats = {p.sequenceFormat, p.levelFormat, p.modeFormat, p.momentaryFormat,
+                                p.latchedFormat};
+    return std::ranges::count(formats, Unformatted) > 0 ||
+           std::ranges::any_of(p.counters, [](const IndexParameters::Counter& counter) {
+               return counter.digits > 0 && counter.format == Unformatted;
+           });
+}
+
 std::string PrintedFixedText(const IndexParameters& parameters) {
     const std::string letters = ToWestern(parameters.fixedText);
     return FromWestern(

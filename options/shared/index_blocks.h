@@ -126,4 +126,5 @@ void WriteValues(IndexValueBlock& block, const IndexValues& values);
 // Without its fixed text, which comes behind it. Without values it shows where they will stand, and a "?" for those that
 // can have any length.
 std::string PrintIndex(const IndexParameters& parameters, const std::optional<IndexValues>& values);
+bool HasVariableLength(const IndexParameters& parameters);
 std::string PrintedFixedText(const IndexParameters& parameters);

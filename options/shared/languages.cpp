@@ -1,11 +1,13 @@
 #include "options/shared/languages.h"
 
+#include <set>
 #include <utility>
 
 #include "options/shared/library_files.h"
 #include "platform/system/locale.h"
 #include "platform/system/module.h"
 #include "platform/system/version.h"
+#include "platform/window/dialog.h"
 
 namespace {
 
@@ -30,6 +32,16 @@ bool UseLanguage(const LanguageModuleFile& file) {
     const HMODULE module = LoadLibrary(file.path.c_str());
     if (module) languageModule.Replace(module);
     return module != 0;
+}
+
+void TellMissingLanguage(const LanguageModuleFile& file) {
+    constexpr UINT missing = 10000, otherVersion = 10001;
+    static std::set<std::string> told;
+    if (!told.insert(file.path).second) return;
+    const auto version = FindFileVersion(file.path);
+    const std::string text = version ? Text(otherVersion, {file.path, (*version)[3], file.build})
+                                     : Text(missing, {file.path, file.build});
+    MessageBox(0, text.c_str(), LibraryName().c_str(), MB_OK | MB_ICONEXCLAMATION);
 }
 
 LONG UseBestLanguage(LONG wanted, const std::function<bool(const std::string&, LONG)>& use) {

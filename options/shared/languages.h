@@ -19,6 +19,8 @@ struct LanguageModuleFile {
 
 // False when the file is missing or belongs to another build; then everything stays as it is.
 bool UseLanguage(const LanguageModuleFile& file);
+// Tells the user why UseLanguage couldn't (texts 10000 and 10001 of the library); once for each file.
+void TellMissingLanguage(const LanguageModuleFile& file);
 
 // The modules for a language in the order in which they are tried: its own ("L07"), the neutral one ("LNG"), that of the
 // user's language, and the English one. `use` says whether it could take that; answers the language of the module, or -1.

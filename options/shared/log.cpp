@@ -51,6 +51,10 @@ void ebvLog::Open() {
     }
 }
 
+void ebvLog::LeaveSpace() {
+    for (int line = 0; line < 2; ++line) Send("");
+}
+
 void ebvLog::TellStart() {
     Write("++++++++++++++++ Logging started at %s ++++++++++++++++ ", {CurrentTime("%c")});
 }
@@ -72,9 +76,13 @@ LONG ebvLog::Write(std::string_view format, std::initializer_list<TextValue> val
     if (!goesToDebugger && !goesToFile) return 0;
     const std::string line = (timeFormat.empty() ? "" : CurrentTime(timeFormat)) + prefix +
                              FillIn(format, values).substr(0, longestMessage);
+    Send(line);
+    return static_cast<LONG>(line.size());
+}
+
+void ebvLog::Send(const std::string& line) {
     if (goesToDebugger) OutputDebugString((line + "\r\n").c_str());
     if (goesToFile) WriteToFile(line);
-    return static_cast<LONG>(line.size());
 }
 
 // --- The file ---

@@ -20,6 +20,7 @@ class ebvLog {
     LONG Write(std::string_view format, std::initializer_list<TextValue> values = {});
     LONG Write(DWORD kinds, std::string_view format, std::initializer_list<TextValue> values = {});
 
+    void LeaveSpace();  // two empty lines
     void TellStart();
     void TellLibrary();  // its path and build
     void TellStop();
@@ -34,6 +35,7 @@ class ebvLog {
     std::string timeFormat;  // of strftime, with "%@" for the milliseconds
 
   private:
+    void Send(const std::string& line);
     bool IsFull() const;
     std::string BackupFile() const;
     void BeginNewFile();
