@@ -25,6 +25,7 @@ constexpr char file[] = "C:\\Kvt\\Host.INI";
 
 // What the host's functions have heard, and what they answer.
 int changes = 0;
+std::string news;  // "i" for the index, "o" for options
 LONG calibration = CalibrationReady, cleaning = CleaningRuns;
 std::vector<LONG> tasks;
 const std::string lastIndex("Front\00017\00088", 12);
@@ -37,6 +38,7 @@ class Ferret : public testing::Test {
         DeleteFile("C:\\Kvt\\KVT.INI");
         WritePrivateProfileString("ebv-kvt", "KvtDrvs", "C:\\Kvt", "WIN.INI");
         changes = 0;
+        news.clear();
         tasks.clear();
         front_.threshold = back_.threshold = 128;
     }
@@ -88,12 +90,17 @@ class Ferret : public testing::Test {
                      .indexParameters = &parameters_,
                      .indexControl = &control_,
                      .indexValues = &values_};
-    VelmorHost host_{.optionsChanged = [] { ++changes; },
+    VelmorHost host_{.optionsChanged =
+                         [] {
+                             ++changes;
+                             news += 'o';
+                         },
                      .lastIndex = [](char* record, LONG) -> LONG {
                          return static_cast<LONG>(lastIndex.copy(record, lastIndex.size()));
                      },
                      .indexOrCalibration = [](LONG subject, LONG task) -> LONG {
                          if (subject == -1) tasks.push_back(task);
+                         if (subject == 1) news += 'i';
                          return calibration;
                      },
                      .aroundCounters = [](LONG, LONG) {},
@@ -208,6 +215,7 @@ TEST_F(Ferret, BringsOptionsBackFromEveryStore) {
         EXPECT_EQ(device_.doubleFeedMode, DoubleFeedReduced);
         EXPECT_EQ(device_.skipsLengthControl, 1);
         EXPECT_EQ(control_[3], 0x80) << "marten's part";
+        EXPECT_EQ(std::exchange(news, ""), "io") << "when the options are told, all of them are there";
         block = {};
     }
 }
@@ -312,6 +320,14 @@ TEST_F(Ferret, ShowsAndSetsTheIndex) {
             Click(index, IDCANCEL);
         });
         Click(page, CONFIGURE);
+        Ask({.function = DPE_FUNC_WRITEPROFILE});  // the host's mode is still the first
+        Choose(page, MODE, 7);
+        Choose(page, MODE, 0);
+        user_.onDialog([&](HWND index) {
+            EXPECT_EQ(TextOf(ShowPage(index, 1), 14101), "3 digits");
+            Click(index, IDCANCEL);
+        });
+        Click(page, CONFIGURE);
         Click(sheet, IDCANCEL);
     });
     EXPECT_EQ(ReadParameters(parameters_).counters[0].digits, 3);
@@ -342,7 +358,7 @@ TEST_F(Ferret, CaresForTheScanner) {
             Click(dialog, CALIBRATION_START);
             pass(3725);
             EXPECT_THAT(TextOf(dialog, CALIBRATION_TIME), HasSubstr("01:02:05"));
-            SendMessage(dialog, WM_COMMAND, IDCANCEL, 0);
+            SendMessage(dialog, WM_CLOSE, 0, 0);
             EXPECT_TRUE(IsWindow(dialog));
             calibration = end;
             pass(1);
@@ -358,15 +374,18 @@ TEST_F(Ferret, CaresForTheScanner) {
     user_.onDialog([&](HWND dialog) {
         cleaning = CleaningRuns;
         Click(dialog, CLEANING_START);
-        cleaning = CleaningEnded;
+        EXPECT_THAT(TextOf(dialog, CLEANING_NOTE), HasSubstr("Started at "));
         pass(60);
+        Click(dialog, CLEANING_START);  // stops
+        cleaning = CleaningEnded;
+        pass(1);
         Click(dialog, IDOK);
     });
     EXPECT_EQ(Ask({.function = DPE_FUNC_CLEAN_ROLLER, .argument = 1}), 0);
     Forget();
     ShowSetup([&](HWND sheet) {
         EXPECT_THAT(TextOf(ShowPage(sheet, 0), LAST_CALIBRATION), HasSubstr("Monday, 03/02/2026"));
-        EXPECT_THAT(TextOf(ShowPage(sheet, 0), LAST_CLEANING), HasSubstr("Last duration was 00:01:00"));
+        EXPECT_THAT(TextOf(ShowPage(sheet, 0), LAST_CLEANING), HasSubstr("Last duration was 00:01:01"));
         Click(sheet, IDCANCEL);
     });
     testclock::Restore();
@@ -414,6 +433,7 @@ TEST_F(Ferret, LooksWellInBothLanguages) {
                 {0, CALIBRATE, "-calibration"}, {0, CLEAN, "-cleaning"}, {3, COUNTERS, "-counters"}};
             for (const auto& [page, button, dialogName] : buttons) {
                 user_.onDialog([&, end = name + dialogName](HWND dialog) {
+                    if (GetDlgItem(dialog, CLEANING_START)) Click(dialog, CLEANING_START);
                     EXPECT_THAT(LookAt(dialog, end), IsEmpty());
                     SendMessage(dialog, WM_COMMAND, IDCANCEL, 0);
                 });
@@ -423,7 +443,7 @@ TEST_F(Ferret, LooksWellInBothLanguages) {
         });
         EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW, .language = language}), IDCANCEL);
     }
-    EXPECT_THAT(user_.messages(), IsEmpty());
+    EXPECT_EQ(user_.messages().size(), 2U) << "only that the cleaning still runs";
 }
 
 }  // namespace

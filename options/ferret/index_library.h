@@ -19,9 +19,7 @@ class IndexLibrary {
 
     void SelectMode(LONG mode) { Call<ModeFunction>(selectMode, mode); }  // leaves the blocks alone
     void SwitchMode(LONG mode) { Call<ModeFunction>(switchMode, mode); }
-    bool Configure() {
-        return library_ && library_.Find<DlgIndexControlFunction>("DlgIndexControl")() == IDOK;
-    }
+    void Configure() { Call<DlgIndexControlFunction>("DlgIndexControl"); }
     void Save(CProfile& profile) { Call<IndexProfileFunction>("SaveProfile", &profile); }
     void Load(CProfile& profile) { Call<IndexProfileFunction>("LoadProfile", &profile); }
     void Save(void* block, const char* begin, const char* end) {

@@ -45,7 +45,7 @@ IndexPage::IndexPage(const HostRecords& records, IndexLibrary& library, std::fun
 void IndexPage::Fill(const VelmorOptions& options) {
     confirm_ = options.confirm;
     view_ = options.view;
-    mode_ = options.indexMode;
+    mode_ = copiedMode_ = options.indexMode;
     if (records_.data->indexControl) control_ = *records_.data->indexControl;
     if (records_.data->indexParameters) parameters_ = *records_.data->indexParameters;
 }
@@ -71,7 +71,8 @@ void IndexPage::OnOpen() {
         fixedPitch_ = GdiObject(CreateFontIndirect(&font));
         SendMessage(Item(LAST_INDEX), WM_SETFONT, fixedPitch_, TRUE);
     }
-    for (const int control : {LABEL_MODE, MODE, CONFIGURE}) Enable(control, static_cast<bool>(library_));
+    const bool canSetUp = library_ && records_.data->indexControl && records_.data->indexParameters;
+    for (const int control : {LABEL_MODE, MODE, CONFIGURE}) Enable(control, canSetUp);
     Enable(COUNTERS, records_.data->indexValues != nullptr);
 }
 
@@ -85,11 +86,18 @@ void IndexPage::ShowIndex() {
                                               : AsView(*lastIndex_, view_));
 }
 
+// To marten; since the last time the host may have saved its own, which have another mode.
+void IndexPage::LendCopies() {
+    library_.UseBlocks(&control_, &parameters_);
+    library_.SelectMode(copiedMode_);
+}
+
 void IndexPage::OnChange(int control) {
     if (control == VIEW) ShowIndex();
     if (control != MODE) return;
-    library_.UseBlocks(&control_, &parameters_);
+    LendCopies();
     library_.SwitchMode(mode_);
+    copiedMode_ = mode_;
 }
 
 void IndexPage::OnClick(int control) {
@@ -101,8 +109,10 @@ void IndexPage::OnClick(int control) {
         lastIndex_ = std::string(record.data(), static_cast<std::size_t>(std::clamp<LONG>(length, 0, 1000)));
         ShowIndex();
     } else if (control == CONFIGURE) {
-        library_.UseBlocks(&control_, &parameters_);
-        if (library_.Configure()) MarkChanged();
+        LendCopies();
+        const auto before = std::pair(control_, parameters_);
+        library_.Configure();
+        if (std::pair(control_, parameters_) != before) MarkChanged();
     } else if (control == COUNTERS) {
         ConfirmCounters(Window(), records_, ReadParameters(parameters_), mode_);
     }

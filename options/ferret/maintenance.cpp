@@ -73,26 +73,31 @@ class ServiceDialog final : public OptionDialog {
 
   private:
     void OnOpen() override {
-        SetText(form_.note, Text(form_.noteText));
+        ShowNote("");
         Reveal(form_.help, HasHelp());
     }
 
     void OnClick(int control) override {
         if (control == form_.help) ShowHelp();
         if (control != form_.start) return;
-        if (isRunning_) {
+        if (isRunning_) {  // the scanner's next answer tells what has become of it
             form_.perform(host_, StopTask);
-            return End();
+            return;
         }
         form_.perform(host_, StartTask);
         isRunning_ = true;
         startTime_ = GetTickCount();
         EnableButtons(form_.canBeLeft);
         SetTimer(Window(), timer, 250, nullptr);
+        ShowStart();
         ShowTime();
     }
 
     bool OnMessage(UINT message, WPARAM, LPARAM, LRESULT&) override {
+        if (message == WM_CLOSE && isRunning_) {  // with a button that is disabled it would say nothing
+            if (OnCancel()) Close(IDCANCEL);
+            return true;
+        }
         if (message != WM_TIMER) return false;
         if (isRunning_ && !isAsking_) Poll();
         return true;
@@ -129,12 +134,21 @@ class ServiceDialog final : public OptionDialog {
     void End() {
         isRunning_ = false;
         KillTimer(Window(), timer);
+        ShowNote("");
         EnableButtons(true);
     }
 
     void EnableButtons(bool enable) {
         for (const int button : {form_.start, int{IDOK}, int{IDCANCEL}})
             if (Item(button)) Enable(button, enable);
+    }
+
+    void ShowNote(const std::string& more) { SetText(form_.note, Text(form_.noteText) + more); }
+
+    void ShowStart() {
+        SYSTEMTIME now;
+        GetLocalTime(&now);
+        if (form_.canBeLeft) ShowNote("\n\n" + Text(TEXT_STARTED, {now.wHour, now.wMinute, now.wSecond, ""}));
     }
 
     void ShowTime() {

@@ -117,10 +117,12 @@ class IndexPage final : public VelmorPage {
     void OnChange(int control) override;
     void OnClick(int control) override;
     void ShowIndex();
+    void LendCopies();
 
     const HostRecords& records_;
     IndexLibrary& library_;
     LONG confirm_ = 0, view_ = 0, mode_ = 0;
+    LONG copiedMode_ = 0;  // that the next two belong to
     IndexControlBlock control_{};
     IndexParameterBlock parameters_{};
     std::optional<std::string> lastIndex_;

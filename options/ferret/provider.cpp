@@ -17,7 +17,8 @@ constexpr char pagesBegin[] = "Start ferret Pages {", pagesEnd[] = "} ferret Pag
 constexpr char versionKey[] = "ferret Vers", profileVersionKey[] = "ferret ",
                profileFlagsKey[] = "CProfileFlags";
 constexpr LONG escapesValues = 2, profileFlags = 4 | escapesValues;
-constexpr LONG firstBuildWithLevels = 4151;  // before, the page's level was stored
+constexpr DWORD profileLines = 8, memoryLines = 32;  // kinds of lines in the log
+constexpr LONG firstBuildWithLevels = 4151;          // before, the page's level was stored
 
 ebvLog& Log() {
     static ebvLog log;
@@ -35,8 +36,10 @@ VelmorProvider::VelmorProvider()
       index_(log_),
       maintenance_(records_, log_) {
     log_.Open();
+    if (log_.appends) log_.LeaveSpace();
     log_.TellStart();
     log_.TellLibrary();
+    UseHelpFile();
 }
 
 VelmorProvider::~VelmorProvider() {
@@ -101,15 +104,31 @@ void VelmorProvider::TellOptions(const char* occasion) {
         log_.Write(optionLines, line, {now.sides[0].*option, now.sides[1].*option});
 }
 
+// Its records have new options.
+void VelmorProvider::TellHost(const char* occasion) {
+    if (records_.host->optionsChanged) records_.host->optionsChanged();
+    TellOptions(occasion);
+}
+
+void VelmorProvider::TellHostOfIndex() {
+    if (records_.host->indexOrCalibration) records_.host->indexOrCalibration(1, 0);
+}
+
 void VelmorProvider::SetLanguage(LONG language) {
     const bool isKnown = language == 0 || language == 7 || language == 9 || language == 29;
     if (language == language_ || !isKnown) return;
     const auto build = static_cast<WORD>(std::atoi(Text(TEXT_LANGUAGE_BUILD).c_str()));
-    const LONG found = UseBestLanguage(language, [&](const std::string& name, LONG) {
-        return UseLanguage({.path = WithExtension(LibraryPath(), name + ".dll"), .build = build});
-    });
-    if (found < 0) return;
+    const auto fileOf = [&](const std::string& name) {
+        return LanguageModuleFile{.path = WithExtension(LibraryPath(), name + ".dll"), .build = build};
+    };
+    const LONG found =
+        UseBestLanguage(language, [&](const std::string& name, LONG) { return UseLanguage(fileOf(name)); });
+    if (found < 0) return TellMissingLanguage(fileOf(FillIn("L%02X", {language ? language : language_})));
     language_ = found;
+    UseHelpFile();
+}
+
+void VelmorProvider::UseHelpFile() {
     OptionDialog::SetHelpFile(JoinPath(FolderOf(LibraryPath()), Text(TEXT_HELP_FILE)));
 }
 
@@ -163,13 +182,17 @@ void VelmorProvider::TakeWhenAllApplied() {
 
 void VelmorProvider::TakePages() {
     ReadOptions(records_, options_);
-    for (const auto& page : pages_)
-        if (page->HasValues()) page->Collect(options_);
+    bool hasIndex = false;
+    for (const auto& page : pages_) {
+        if (!page->HasValues()) continue;
+        page->Collect(options_);
+        hasIndex |= dynamic_cast<IndexPage*>(page.get()) != nullptr;
+    }
     KeepInRange(records_, options_, settings_.checksFirstMethod);
     WriteOptions(records_, options_);
     UseHostIndex();
-    if (records_.host->optionsChanged) records_.host->optionsChanged();
-    TellOptions("Driver after dialog (ExitPages)");
+    if (hasIndex) TellHostOfIndex();
+    TellHost("Driver after dialog (ExitPages)");
 }
 
 LONG VelmorProvider::DialogShow() {
@@ -229,7 +252,7 @@ bool VelmorProvider::AcceptsVersion(const std::string& build) const {
 }
 
 // What a store had, into the host's records.
-void VelmorProvider::Take(VelmorOptions options, const std::string& build, const char* occasion) {
+void VelmorProvider::Take(VelmorOptions options, const std::string& build) {
     const bool isOld = std::atol(build.c_str()) < firstBuildWithLevels;
     for (SideOptions& side : options.sides) {
         const bool isMethod = side.method >= VelmorFixed && side.method <= records_.ranges.lastMethod;
@@ -242,8 +265,12 @@ void VelmorProvider::Take(VelmorOptions options, const std::string& build, const
     KeepInRange(records_, options, settings_.checksFirstMethod);
     options_ = options;
     WriteOptions(records_, options_);
-    if (records_.host->optionsChanged) records_.host->optionsChanged();
-    TellOptions(occasion);
+}
+
+void VelmorProvider::TellIndex(DWORD kind, const char* line) {
+    const IndexParameterBlock* parameters = records_.data->indexParameters;
+    log_.Write(kind, line,
+               {options_.indexMode, parameters ? ReadParameters(*parameters).fixedText : std::string()});
 }
 
 LONG VelmorProvider::WriteProfile(const char* file, const char* section) {
@@ -257,14 +284,14 @@ LONG VelmorProvider::WriteProfile(const char* file, const char* section) {
     profile.escapesOnWrite = true;
     VisitOptions(records_, options_, OptionStore::Profile,
                  [&](const std::string& key, LONG& value) { profile.Write(key, value); });
-    if (!records_.abilities.hasIndex) return Done;
-    if (index_) {
+    if (HasIndexLibrary()) {
         UseHostIndex();
+        TellIndex(profileLines, "Saving current mode=%ld Fix=%s");
         index_.Save(profile);
-    } else {
-        log_.Write(8, "INDEXCONTROL and INDEXPARAMETER not saved in %s!", {profile_});
+    } else if (records_.abilities.hasIndex) {
+        log_.Write(profileLines, "INDEXCONTROL and INDEXPARAMETER not saved in %s!", {profile_});
     }
-    return Done;
+    return profile.Flush() ? Done : NoBlock;
 }
 
 LONG VelmorProvider::ReadProfile(const char* file, const char* section) {
@@ -285,15 +312,16 @@ LONG VelmorProvider::ReadProfile(const char* file, const char* section) {
         value = std::atol(text.c_str());
     });
     if (!hasOptions) return Done;  // a new section: nothing is set to 0
-    Take(options, build, "Driver AFTER loading from file (Load)");
-    if (!records_.abilities.hasIndex) return Done;
-    if (index_) {
+    Take(options, build);
+    if (HasIndexLibrary()) {
         UseHostIndex();
         index_.Load(profile);
-        if (records_.host->indexOrCalibration) records_.host->indexOrCalibration(1, 0);
-    } else {
-        log_.Write(8, "INDEXCONTROL and INDEXPARAMETER not loaded, marten not available");
+        TellHostOfIndex();
+        TellIndex(profileLines, "Loaded current mode=%ld Fix=%s");
+    } else if (records_.abilities.hasIndex) {
+        log_.Write(profileLines, "INDEXCONTROL and INDEXPARAMETER not loaded, marten not available");
     }
+    TellHost("Driver AFTER loading from file (Load)");
     return Done;
 }
 
@@ -305,12 +333,12 @@ bool VelmorProvider::Save(std::span<char> block) {
     VisitOptions(records_, options_, OptionStore::Section,
                  [&](const std::string& key, LONG& value) { section.Write(key, value); });
     if (!section.Store()) return false;
-    if (!records_.abilities.hasIndex) return true;
-    if (index_) {
+    if (HasIndexLibrary()) {
         UseHostIndex();
+        TellIndex(memoryLines, "Saving current mode=%ld as Fix=%s");
         index_.Save(block.data(), sectionBegin, sectionEnd);
-    } else {
-        log_.Write(32, "INDEXCONTROL and INDEXPARAMETER not saved, marten not available");
+    } else if (records_.abilities.hasIndex) {
+        log_.Write(memoryLines, "INDEXCONTROL and INDEXPARAMETER not saved, marten not available");
     }
     return true;
 }
@@ -319,7 +347,7 @@ bool VelmorProvider::Load(std::span<char> block) {
     TellOptions("Driver before reading from memory or registry (CopyToDriver)");
     const MemorySection section(block, sectionBegin, sectionEnd);
     if (!section.IsThere()) {
-        log_.Write(32, "No Section %s found at p=%08X, stop reading",
+        log_.Write(memoryLines, "No Section %s found at p=%08X, stop reading",
                    {sectionBegin, reinterpret_cast<INT_PTR>(block.data())});
         return false;
     }
@@ -330,23 +358,26 @@ bool VelmorProvider::Load(std::span<char> block) {
     ReadOptions(records_, options);
     VisitOptions(records_, options, OptionStore::Section,
                  [&](const std::string& key, LONG& value) { section.Read(key, value); });
-    Take(options, build, "Driver after reading from memory or registry (CopyToDriver)");
-    if (index_) {
+    Take(options, build);
+    if (HasIndexLibrary()) {
         UseHostIndex();
         index_.Load(block.data(), sectionBegin, sectionEnd);
-        if (records_.host->indexOrCalibration) records_.host->indexOrCalibration(1, 0);
+        TellHostOfIndex();
+        TellIndex(memoryLines, "Loaded current mode=%ld Fix=%s");
     }
+    TellHost("Driver after reading from memory or registry (CopyToDriver)");
     return true;
 }
 
 LONG VelmorProvider::WriteParams(INT_PTR argument) {
     OptionBlock* record = FindOptionBlock(argument);
     if (!record) return BadRecord;
+    *record = {};
     if (const LONG missing = records_.FirstMissing()) return missing;
     parameterBlock_.assign(parameterBytes, 0);
-    const bool isSaved = Save(parameterBlock_);
-    *record = isSaved ? OptionBlock{parameterBytes, parameterBlock_.data()} : OptionBlock{};
-    return isSaved ? Done : NoBlock;
+    if (!Save(parameterBlock_)) return NoBlock;
+    *record = {parameterBytes, parameterBlock_.data()};
+    return Done;
 }
 
 LONG VelmorProvider::ReadParams(INT_PTR argument) {
@@ -382,6 +413,7 @@ LONG VelmorProvider::ReadRegistry(const char* place) {
 LONG VelmorProvider::WriteDialog(INT_PTR argument) {
     OptionBlock* record = FindOptionBlock(argument);
     if (!record) return BadRecord;
+    *record = {};
     if (pages_.empty()) return NoPages;
     log_.Write("SavePages");
     dialogBlock_.assign(dialogBytes, 0);
@@ -392,9 +424,9 @@ LONG VelmorProvider::WriteDialog(INT_PTR argument) {
             std::visit([&](const auto* value) { section.Write(key, *value); }, place);
         });
     }
-    const bool isSaved = section.Store();
-    *record = isSaved ? OptionBlock{dialogBytes, dialogBlock_.data()} : OptionBlock{};
-    return isSaved ? Done : NoBlock;
+    if (!section.Store()) return NoBlock;
+    *record = {dialogBytes, dialogBlock_.data()};
+    return Done;
 }
 
 LONG VelmorProvider::ReadDialog(INT_PTR argument) {

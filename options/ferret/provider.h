@@ -42,6 +42,10 @@ class VelmorProvider final : public OptionProvider {
     // --- Options and pages ---
     void TellScanner();
     void TellOptions(const char* occasion);
+    void TellHost(const char* occasion);
+    void TellHostOfIndex();
+    void UseHelpFile();
+    bool HasIndexLibrary() const { return records_.abilities.hasIndex && index_; }
     void UseHostIndex();
     void MakePages();
     void FillPages();
@@ -50,7 +54,8 @@ class VelmorProvider final : public OptionProvider {
 
     // --- Stores ---
     bool AcceptsVersion(const std::string& build) const;
-    void Take(VelmorOptions options, const std::string& build, const char* occasion);
+    void Take(VelmorOptions options, const std::string& build);
+    void TellIndex(DWORD kind, const char* line);
     bool Save(std::span<char> block);
     bool Load(std::span<char> block);
     LONG Maintain(Service service, INT_PTR mode, LONG language);

@@ -49,7 +49,7 @@ class Task {
             state_ = Runs;
             start_ = GetTickCount();
         }
-        if (request == StopTask) state_ = Ready;
+        if (request == StopTask && state_ == Runs) state_ = Done;
         if (state_ == Runs && GetTickCount() - start_ >= duration)
             state_ = std::exchange(failsOnce, false) ? Failed : Done;
         return state_;
