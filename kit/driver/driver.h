@@ -66,6 +66,8 @@ class SDKDriverBaseC : public ScanHooks {
     // Whether the connected scanner is the chosen model, State().model. Its INQUIRY answer has matched
     // already.
     virtual bool CheckModel() { return true; }
+    // The scanner is found, or there is none ("None"), and nothing is known of it yet: GetCapabilityTable is asked next.
+    virtual void OnConnected() {}
     // Whether a model's feeder is there, from its feeder word: some can be taken off.
     virtual bool HasFeeder(unsigned feederWord) { return feederWord & feeder::Feeder; }
 

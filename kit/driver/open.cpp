@@ -76,6 +76,7 @@ void SDKDriverBaseC::OnStart() {
     const int model = State().model;
     const SDKKeyTableC common(GetCapabilityTable(), firstModel);
     Device().SetTimeout(common.GetLong(Capability::DeviceTimeout, 25000));
+    OnConnected();
     State().capabilities = ReadCapabilities(SDKKeyTableC(GetCapabilityTable(), model),
                                             [this](unsigned feederWord) { return HasFeeder(feederWord); });
     PreferChosenPageSize(State().capabilities);

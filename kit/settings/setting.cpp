@@ -129,7 +129,7 @@ void SDKTagBaseC::OnBothSides(Work work) {
     for (TagLong side : {1, -1}) {
         if (!window->Has(side)) continue;
         KeyValue selected(*window->tag, side);
-        work();
+        if (side == 1 || Holds(row_.alsoBack, true)) work();
     }
 }
 

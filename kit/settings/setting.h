@@ -124,9 +124,11 @@ struct Setting {
     std::optional<bool> saved{};     // with the settings file; left out: if it has a number
     std::optional<bool> reported{};  // takes the value that a scan reports; left out: yes
 
-    FetchRule fetch{};             // reads this in place of the stored value
-    FetchRule device{};            // what the scanner is given in place of what the application chose
-    StoreRule store{};             // in place of storing; tag.SetCellLong stores
+    FetchRule fetch{};   // reads this in place of the stored value
+    FetchRule device{};  // what the scanner is given in place of what the application chose
+    StoreRule store{};   // in place of storing; tag.SetCellLong stores
+    Condition alsoBack =
+        nullptr;  // while both sides are edited together, the back gets the value only if this holds
     Action afterStore = nullptr;   // what else happens when a value was stored
     Action afterChange = nullptr;  // ... when the value is another one now, after a store or RestoreValues
     Action reset = nullptr;        // in place of storing the default in every cell

@@ -38,6 +38,7 @@ Setting Completed(const Setting& row, const Setting& base) {
     Inherit(all.fetch, base.fetch);
     Inherit(all.device, base.device);
     Inherit(all.store, base.store);
+    Inherit(all.alsoBack, base.alsoBack);
     Inherit(all.afterStore, base.afterStore);
     Inherit(all.afterChange, base.afterChange);
     Inherit(all.reset, base.reset);

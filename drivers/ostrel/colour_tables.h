@@ -1,0 +1,36 @@
+// Colour tables: tone curves that the scanner or the host applies, a file each (*.TVRLUT), below the Windows folder in
+// orrinlt\colortbl\FOLDER. Applications choose one by its name, which the file has in ten languages.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "kit/settings/choice.h"
+
+struct ColourTableFolder {
+    int model;  // number of the model's name
+    const char* folder;
+    int family;  // which the files have to name, too
+};
+
+struct ColourTable {
+    std::string name;  // English
+    int id;            // by which the scanner knows it
+    std::vector<std::uint8_t> data;
+    std::array<std::uint8_t, 16> checksum;
+};
+
+class ColourTables {
+  public:
+    // Gives their names to the runtime, too, so that users read them in their language. A damaged file is skipped, or
+    // ends the search.
+    void Load(const ColourTableFolder& folder, bool skipsDamaged);
+
+    const std::vector<ColourTable>& All() const { return tables_; }
+    const ColourTable* Find(const std::string& name) const;  // null: there is none
+
+  private:
+    std::vector<ColourTable> tables_;
+};

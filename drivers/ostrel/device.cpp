@@ -1,0 +1,42 @@
+#include "drivers/ostrel/device.h"
+
+#include <algorithm>
+#include <array>
+
+#include "kit/module/catch_error.h"
+#include "platform/system/text.h"
+
+bool OstrelDeviceC::AcceptsDevice(const std::string& name) {
+    const auto isName = [&](std::string_view own) { return EqualNoCase(name, own); };
+    return habits_.names.empty() || std::ranges::any_of(habits_.names, isName);
+}
+
+int OstrelDeviceC::OnSense(const scsi::SenseData& sense) {
+    attention = sense.InformationBytes;
+    return sense.ILI ? error::ShortRead : FindSenseError<OstrelDeviceC>(habits_.sense, sense, *this);
+}
+
+// ---- Commands of applications
+
+static std::size_t WordAt(const std::uint8_t* record, int offset) {
+    return record[offset] | record[offset + 1] << 8;
+}
+
+int OstrelDeviceC::SendRawCommand(std::uint8_t* record) {
+    constexpr std::size_t usualSense = 18;
+    using namespace raw_command;
+    const std::size_t length = WordAt(record, CommandLength) == 6 ? 6 : 10;
+    const std::size_t direction = WordAt(record, raw_command::Direction);
+    const std::span data(record + Data, direction == 0 ? 0 : WordAt(record, DataLength));
+    const std::size_t senseLength = std::min(WordAt(record, SenseLength), usualSense);
+
+    SetSenseLength(usualSense);
+    const int code = CatchError([&] {
+        SendRaw({record + Command, length}, data,
+                direction == 0   ? ::Direction::None
+                : direction == 1 ? ::Direction::Out
+                                 : ::Direction::In);
+    });
+    if (code) std::copy_n(sense_.begin(), senseLength, record + Sense);
+    return code;
+}

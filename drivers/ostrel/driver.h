@@ -1,0 +1,120 @@
+// What the drivers of the Ostrel scanners share: settings with their rules, dialogs, colour tables, and the hold on the
+// scanner. A driver hands in its tables and overrides what its scanners do in their own way, above all the scan:
+//
+//     class DunlinDriverC final : public OstrelDriverC {
+//       public:
+//         DunlinDriverC() : OstrelDriverC(DunlinTables()) {}
+//         OstrelFeatures Identify() override;  // device_open.cpp
+//         void DevStartBatch() override;       // scan_start.cpp
+//     };
+//
+//     settings*.cpp      the rows that two or more drivers have (settings.h); each driver lists its own
+//     cameras.cpp        four cameras, and which pictures of a sheet they make
+//     lengths.cpp        lengths as users type and read them
+//     colour_tables.cpp  tone curves in files
+//     dialogs*.cpp       what dialogs call (callbacks.h)
+//
+// Rules of settings reach it with DriverOf<OstrelDriverC>(tag).
+#pragma once
+
+#include "drivers/ostrel/cameras.h"
+#include "drivers/ostrel/colour_tables.h"
+#include "drivers/ostrel/device.h"
+#include "kit/device/imprint_text.h"
+#include "kit/driver/driver.h"
+
+// The drivers number what "Cropping" and "CroppingType" can be each in their own way.
+struct CroppingNumbers {
+    int fixed, automatic, aggressive, relative;  // of "Cropping"
+    bool fixedIsOne;  // "CroppingType" is 1 for a fixed area, 0 for one that goes with the paper
+};
+
+struct OstrelTables {
+    CapabilityTable (*models)();
+    std::span<const Setting> settings;
+    OstrelDeviceHabits device;
+    CroppingNumbers cropping;
+    std::span<const ColourTableFolder> colourTables{};
+    bool skipsDamagedTables = true;
+    std::span<const ImprintElement>
+        imprint{};  // what an imprinted text may have in it; empty: there is no imprinter
+};
+
+// A key of the section "Simulate" in setscan.ini: "dunlin.Imprinter", or "Imprinter" for all drivers.
+int ReadSimulated(const char* key, int fallback);
+
+// What a scanner has beyond what its model's table tells (models.cpp).
+struct OstrelFeatures {
+    // Sides and sources
+    bool seesFrontInColour = true;
+    bool seesBackInColour = true;
+    bool beginsBitonal = false;               // its users mostly want black and white
+    SDKRatC flatbedWidth{}, flatbedLength{};  // inches; 0: as long and wide as what is fed
+
+    // Feeding
+    bool measuresThickness = false;  // by ultrasound, to find double feeds
+    bool choosesSensors = false;     // ... with some of its three sensors only
+    bool stopsFeederAlone = false;   // as an answer to double feeds
+    bool hasSmallHoppers = false;    // that take 100 or 250 sheets
+    bool cropsLongPaper = false;     // page after page of an endless one
+    bool scansSpecialDocuments = false;
+
+    // What it finds on a sheet
+    bool readsPatchesInFront = true;
+    bool readsPatchesBehind = true;
+    bool hasWhiteBackground = false;  // no edges are seen before it, nor skew
+    bool findsFoldedCorners = false;
+    bool detectsColour = false;
+
+    bool hasImprinter = false;
+    bool isSmall = false;  // of the s755: the scanners with less memory and lower resolutions
+};
+
+// What the imprinted text says by itself, so that the settings for it can't be changed.
+struct ImprintFixes {
+    bool leadingZeros = false;
+    bool digits = false;
+    bool dateDelimiter = false;
+    bool dateFormat = false;
+};
+
+// State().openDialogs: settings do more while their dialog is open.
+enum OstrelDialog : unsigned { ImprinterDialog = 1, ScannerControlDialog = 2, AreaDialog = 4 };
+
+class OstrelDriverC : public SDKDriverBaseC {
+  public:
+    explicit OstrelDriverC(const OstrelTables& tables);
+
+    CapabilityTable GetCapabilityTable() const override { return tables_.models(); }
+    OstrelDeviceC& Device() override { return device_; }
+    const OstrelTables& GetTables() const { return tables_; }
+    const OstrelFeatures& GetFeatures() const { return features_; }
+    const ColourTables& GetColourTables() const { return colourTables_; }
+
+    // ---- Steps that each driver does in its own way
+
+    // Asks the scanner what it is and has; without one ("None"), tells what it would say. There are no settings yet.
+    virtual OstrelFeatures Identify() = 0;
+    // Settings that the scanner hears of at once, when the driver has been started and doesn't scan.
+    virtual void TellEnergySaver(int /*minutes*/) {}  // 0: never
+    virtual void TellHopper(int /*sheets*/) {}        // 0: fed by hand
+    // The user writes this text for the imprinter: what it says by itself goes into `imprintFixes` and the settings.
+    virtual void ReadImprintFormat(const std::string& /*format*/) {}
+
+    // ---- Life
+
+    void OnConnected() override;
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+    Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
+
+    ImprintFixes imprintFixes;
+    CameraWindows cameraWindows = usualCameraWindows;
+
+  protected:
+    const OstrelTables& tables_;
+    OstrelDeviceC device_;
+
+  private:
+    OstrelFeatures features_;
+    ColourTables colourTables_;
+};
