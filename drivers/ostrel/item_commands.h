@@ -12,6 +12,7 @@
 
 #include "kit/device/scsi_blocks.h"
 #include "kit/device/scsi_transport.h"
+#include "platform/system/time.h"
 
 namespace ostrel {
 
@@ -106,7 +107,7 @@ class ScannerItems {
     void Send(std::string_view item, const SDKCmdC& block);
     void Order(std::string_view item);
 
-    void SetClock(std::string_view item, const struct SYSTEMTIME& time);
+    void SetClock(std::string_view item, const SYSTEMTIME& time);
     void StartTransport() { Send("SS", StartStopCDB(true)); }
     void StopTransport() { Send("SS", StartStopCDB(false)); }
 

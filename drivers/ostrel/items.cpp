@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "drivers/ostrel/item_commands.h"
-#include "platform/system/time.h"
 
 namespace ostrel {
 
