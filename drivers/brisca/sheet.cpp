@@ -26,6 +26,11 @@ bool SheetLayout::IsPassedOn() const {
            first.lines == INT_MAX;
 }
 
+std::size_t SheetLayout::LineBytesOf(int side) const {
+    const Side& wanted = sides[static_cast<std::size_t>(side)];
+    return IsPassedOn() ? LineBytes() : wanted.parts.size() * wanted.width;
+}
+
 void SheetReader::Begin(SheetLayout layout) {
     layout_ = std::move(layout);
     held_ = {};

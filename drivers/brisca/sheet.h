@@ -34,6 +34,7 @@ struct SheetLayout {
     std::size_t LineBytes() const { return partBytes * static_cast<std::size_t>(parts); }
     // Lines are handed out as they come, with their padding; otherwise without it.
     bool IsPassedOn() const;
+    std::size_t LineBytesOf(int side) const;  // as it is handed out
 };
 
 // What a side gets of these whole lines, of which `before` have come already; null when that is nothing.

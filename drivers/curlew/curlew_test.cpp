@@ -285,6 +285,45 @@ TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
     }
 }
 
+// Areas are those of the upright page. A sheet that goes through sideways has its back the other way up.
+TEST_F(LateBack, PartsOfSheetsThatGoThroughSidewaysAreTheRightOnes) {
+    constexpr int dot = 6, x = 224, y = 600, columns = 440, rows = 400;
+    constexpr int pageLength = 6992, sheetWidth = 10200,
+                  beside = (sheetWidth - pageLength) / 2;  // A6 on Letter
+    constexpr int right = 4960 - (x + columns) * dot, bottom = pageLength - (y + rows) * dot;
+    const auto upright = [&](SheetSide side, bool isLeftFirst) {
+        const auto scanned = Seen("form", side,
+                                  {.xResolution = 200,
+                                   .yResolution = 200,
+                                   .left = beside + (isLeftFirst ? bottom : y * dot),
+                                   .top = isLeftFirst ? x * dot : right,
+                                   .width = rows * dot,
+                                   .length = columns * dot,
+                                   .kind = ImageKind::Grey});
+        std::vector<std::uint8_t> page;
+        for (int row = 0; row < rows; ++row)
+            for (int column = 0; column < columns; ++column)
+                page.push_back(scanned.at(static_cast<std::size_t>(
+                    isLeftFirst ? column * rows + rows - 1 - row : (columns - 1 - column) * rows + row)));
+        return page;
+    };
+    SetKind(ImageKind::Grey);
+    host.Set(tag::PageSize, "A6 - 105 x 148 mm");
+    host.Set(tag::ScanType, bothSides);
+    for (const int orientation : {2, 4}) {
+        host.Set(tag::ScanOrientation, orientation);
+        host.Set(tag::XPosition, x);
+        host.Set(tag::YPosition, y);
+        host.Set(tag::ImageWidth, columns);
+        host.Set(tag::ImageLength, rows);
+        PutPaper("form");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        EXPECT_TRUE(pages[0].data == upright(SheetSide::Front, orientation == 4)) << orientation;
+        EXPECT_TRUE(pages[1].data == upright(SheetSide::Back, orientation == 2)) << orientation;
+    }
+}
+
 struct WideSteps : Curlew {
     WideSteps() : Curlew({{"Revision", "DE10"}, {"Product", "KT-52"}}) {}
 };

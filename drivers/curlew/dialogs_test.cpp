@@ -157,7 +157,8 @@ TEST_F(Curlew, AMissingLibraryKeepsNoPageBack) {
 // Programs get the answers that the user has chosen for them; whoever looks for a fault finds a log.
 struct ToldCurlew : Curlew {
     static ScannerValues Tell() {
-        WritePrivateProfileString("curlew-curlew_test", "TrickDither", "1", "setscan.ini");
+        for (const char* key : {"TrickDither", "TrickBitsPerSample", "GetImageSize", "CatchBatchStartError"})
+            WritePrivateProfileString("curlew-curlew_test", key, "1", "setscan.ini");
         for (const char* key : {"WriteLog", "Backup"})
             WritePrivateProfileString("curlew", key, "1", "setscan.ini");
         return {};
@@ -175,12 +176,32 @@ TEST_F(ToldCurlew, ProgramsHaveTheirHabitsAndFilesTheirCopies) {
     host.driver.Send(message::GetChoiceCount, tag::Dither, &halftones);
     EXPECT_EQ(halftones, 2);
 
+    const auto countDepths = [&](int samples) {
+        LONG value = 0, depths = 0;
+        host.driver.Send(message::GetChoiceLong, TagParameter(tag::SamplesPerPixel, samples), &value);
+        host.driver.Send(message::GetChoiceCount, tag::BitsPerSample, &depths);
+        return depths;
+    };
+    EXPECT_EQ(countDepths(0), 2);
+    EXPECT_EQ(countDepths(1), 1);  // of colour, which isn't set
+
+    host.Set(tag::ImageWidth, 1000);
+    EXPECT_EQ(Get(tag::ImageWidth), 1700);  // the whole page
+    SetKind(sim::ImageKind::Grey);
+    PutPaper("letter*2");
+    scanner->UnplugAfter(1'500'000);
+    DeliveredPage page;
+    EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    EXPECT_EQ(page.data.size(), static_cast<std::size_t>(page.tags[tag::ImageLength] * 1000));
+    EXPECT_FALSE(host.ScanNext(page));
+    EXPECT_EQ(host.end, error::CheckCondition);
+
     const auto path = [](const char* name) { return TempFolder() + "\\" + name; };
     for (int time = 0; time < 2; ++time) host.driver.Send(message::SaveSettings);
     for (const char* copy : {"setscan.BAK", "setscan.BA0"}) EXPECT_TRUE(ReadWholeFile(path(copy))) << copy;
     const std::string log = ReadWholeFile(path("WYVERN.LOG")).value_or("");
     EXPECT_THAT(log, HasSubstr("CDB:12 "));
-    EXPECT_THAT(log, HasSubstr("message 840"));
+    EXPECT_THAT(log, HasSubstr("QEL_TAG_SAVE_FILE"));
 }
 
 }  // namespace

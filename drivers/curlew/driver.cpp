@@ -1,6 +1,10 @@
 // What the driver does with messages beyond what settings do by themselves.
+#include <algorithm>
+
 #include "drivers/brisca/trace.h"
+#include "drivers/curlew/message_trace.h"
 #include "drivers/curlew/settings.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/files.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/paths.h"
@@ -15,7 +19,7 @@ void CurlewDriverC::OnOpen() {
     char program[MAX_PATH] = "";
     GetModuleFileName(0, program, sizeof(program));
     Log(FillIn("Owner Application is \"%s\"", {program}));
-    habits_ = FindHostHabits(program);
+    habits_ = FindHostHabits(program, false);
 }
 
 namespace {
@@ -36,7 +40,33 @@ void BackUp(const char* file) {
 }  // namespace
 
 ResultWord CurlewDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    TraceMessage(*this, message, param1, param2);
+    ResultWord answer = 0;
+    const int failure = CatchError([&] { answer = Answer(message, param1, param2); });
+    TraceMessage(*this, message, param1, param2, failure ? ToResult(failure) : answer);
+    if (failure) throw failure;
+    return answer;
+}
+
+// Until there is a scanner, only what it is chosen by can be set.
+bool CurlewDriverC::NeedsScanner(UINT message, int id) {
+    constexpr UINT settings[] = {message::GetLong, message::GetRational, message::GetText,
+                                 message::SetText, message::SetLong,     message::SetRational};
+    constexpr int choices[] = {tag::ScannerId, 1536, 1537, 1538, 1539, 1540};
+    return std::ranges::find(settings, message) != std::end(settings) && FindTag(id) &&
+           std::ranges::find(choices, id) == std::end(choices);
+}
+
+ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
+    if (!State().started && NeedsScanner(message, LOWORD(param1))) throw error::NotReady;
     switch (message) {
+        case message::GetAttributes:
+            if (habits_.speaksTwain) break;
+            char program[MAX_PATH];
+            if (GetModuleFileName(0, program, sizeof(program))) habits_ = FindHostHabits(program, true);
+            break;
+        case message::BeginPage: isInPage_ = true; break;
+        case message::EndPage: isInPage_ = false; break;
         case message::ShowExtendedDialog:
             if (habits_.hasNoDialog) throw error::NoTag;
             break;
@@ -55,6 +85,19 @@ ResultWord CurlewDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
     const ResultWord answer = SDKDriverBaseC::MessageProc(message, param1, param2);
     if (message == message::SetText && LOWORD(param1) == tag::PageSize && habits_.findsSizeAsChosen)
         GetTagByName("DetectPageSizeEx").SetLong(0, GetTag(tag::PageSize).GetAscii() == "Auto-detection");
-    if (IsLogging()) LogMessage(*this, message, param1, answer);
+    if (param2) TellDepths(message, param1, param2);
     return answer;
+}
+
+// The depths that go with the samples that were told last.
+void CurlewDriverC::TellDepths(UINT message, WPARAM param1, LPARAM param2) {
+    const int id = LOWORD(param1), item = HIWORD(param1);
+    const bool isValue = message == message::GetLong || message == message::GetChoiceLong;
+    if (id == tag::SamplesPerPixel && isValue) toldSamples_ = *reinterpret_cast<const LONG*>(param2);
+    if (id != tag::BitsPerSample || !habits_.asksDepthsAhead) return;
+    constexpr LONG depths[] = {1, 8};
+    const int first = toldSamples_ == 1 ? 0 : 1, count = 2 - first;
+    if (message == message::GetChoiceCount) *reinterpret_cast<WORD*>(param2) = static_cast<WORD>(count);
+    if (message == message::GetChoiceLong && item < count)
+        *reinterpret_cast<LONG*>(param2) = depths[first + item];
 }

@@ -70,8 +70,10 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // driver.cpp
     const ScannerFeatures& Features() const { return features_; }
     const HostHabits& Habits() const { return habits_; }
+    bool IsInPage() const { return isInPage_; }  // the application reads one
     bool LeavesOutBlanks() { return !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
     brisca::MakerPanel& Panel() { return panel_; }
+    void PrepareFeeder();                // for paper that is put in by hand, or no longer (window.cpp)
     std::optional<int> GetTotalCount();  // of sheets in the scanner's life, if it can be asked
 
     // ---- Settings under names (preferences.cpp)
@@ -95,12 +97,12 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     Area GetScannedArea();
     int GetDeliveredDots(Axis axis);  // of a page, as the application gets it
     int GetResolution();
-    brisca::PageCut GetPageCut();
+    brisca::PageCut GetPageCut(int window);  // 1 front, -1 back
 
     // ---- A scan (scan.cpp)
 
     void DevStartBatch() override;
-    bool DevPaperReady() override { return device_.HasPaper(); }
+    bool DevPaperReady() override { return lateError_ || device_.HasPaper(); }
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
@@ -113,12 +115,19 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
 
   private:
+    // driver.cpp
+    bool NeedsScanner(UINT message, int id);
+    ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
+    void TellDepths(UINT message, WPARAM param1, LPARAM param2);
+
     // geometry.cpp
     Area GetPageArea();
 
     void SendTones();  // gamma.cpp
 
     // scan.cpp
+    void ThrowLateError();
+    SDKMsgPtr MakeRest();
     void WaitForSheet();
 
     // window.cpp
@@ -136,6 +145,8 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     HostHabits habits_;
     brisca::MakerPanel panel_{*this, curlewPanel};
     bool isReserved_ = false;
+    bool isInPage_ = false;
+    LONG toldSamples_ = 1;     // of a pixel, in the last answer
     DeviceClaim presence_;     // programs of the scanner's maker look for it
     PatchSheets patchSheets_;  // the page stage's
 
@@ -143,6 +154,8 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     brisca::SheetReader sheet_;
     bool stopsFeeding_ = false;
+    std::size_t sideBytes_ = 0, missingBytes_ = 0;  // of this side
+    int lateError_ = 0;                             // for the next page
     std::optional<Deadline>
         pressesCount_;        // what is pressed at the panel between batches is for the next one
     bool beginsJob_ = false;  // the next page

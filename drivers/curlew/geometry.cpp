@@ -29,7 +29,7 @@ int CurlewDriverC::GetResolution() {
     return static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
 }
 
-// As the page is fed, with its margins. It may reach over the edges of the path.
+// As the side that "Window" selects is fed, with its margins. It may reach over the edges of the path.
 CurlewDriverC::Area CurlewDriverC::GetPageArea() {
     const int resolution = GetResolution(), unitsPerDot = unitsPerInch / resolution;
     const auto units = [&](const char* name) {
@@ -43,7 +43,7 @@ CurlewDriverC::Area CurlewDriverC::GetPageArea() {
     const PageDimensions page = GetPageDimensions(*this, true);
     const int right = ToUnits(page.width) - left - width, bottom = ToUnits(page.length) - top - length;
     enum FirstEdge { Top = 1, Left, Bottom, Right };
-    switch (GetFeedOrientation(*this)) {
+    switch (GetSideOrientation(*this)) {
         case Left: return {bottom, left, length, width, margin};
         case Bottom: return {right, bottom, width, length, margin};
         case Right: return {top, right, length, width, margin};
@@ -69,7 +69,8 @@ CurlewDriverC::Area CurlewDriverC::GetScannedArea() {
 }
 
 // What is wanted of the page once it has been found on the path.
-brisca::PageCut CurlewDriverC::GetPageCut() {
+brisca::PageCut CurlewDriverC::GetPageCut(int window) {
+    const KeyValue side(GetTag(tag::Window), window);
     const auto dots = [&](int units) { return units * GetResolution() / unitsPerInch; };
     const Area area = GetPageArea();
     const int besidePage = (pathWidth - ToUnits(GetPageDimensions(*this, false).width)) / 2;

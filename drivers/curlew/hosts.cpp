@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr int twainHost = 16;  // has its habits only where it speaks TWAIN
+
 enum class DataSource { None, Old, New };  // New: from version 4 on
 
 // Who has the habit unless the user says otherwise.
@@ -23,15 +25,19 @@ constexpr struct {
     DataSource least = DataSource::None;  // None: not by this
     std::array<int, 3> hosts{};
 } habits[] = {
+    {"TrickBitsPerSample", &HostHabits::asksDepthsAhead, DataSource::Old},
     {"TrickDither", &HostHabits::hasTwoHalftones, DataSource::Old},
     {"TrickScanAheadPages", &HostHabits::countsNoPagesAhead, DataSource::None, {14}},
+    {"GetImageSize", &HostHabits::seesWholePage, DataSource::Old},
     {"SetImageSize", &HostHabits::setsSizeWithoutMargin},
     {"SetImageSizePlusMargin", &HostHabits::setsSizeWithoutMargin, DataSource::Old, {14}},
-    {"GetXYPosition", &HostHabits::seesPositionWithoutMargin, DataSource::None, {16}},
+    {"GetXYPosition", &HostHabits::seesPositionWithoutMargin, DataSource::None, {twainHost}},
     {"SetDetectPageTag", &HostHabits::findsSizeAsChosen},
     {"ScanTypeAutoIsScanPage", &HostHabits::getsBlankSides, DataSource::None, {1, 3, 4}},
     {"UseNoPageTimer", &HostHabits::asksAgainAtOnce, DataSource::New},
-    {"TwainScanModeDisabled", &HostHabits::hasNoSinglePages, DataSource::None, {16}},
+    {"CatchBatchStartError", &HostHabits::hearsErrorsLate, DataSource::None, {twainHost}},
+    {"ScanTypeDisabledInBlankSkip", &HostHabits::keepsSides, DataSource::New},
+    {"TwainScanModeDisabled", &HostHabits::hasNoSinglePages, DataSource::None, {twainHost}},
     {"LargeImageSizeEnabled", &HostHabits::setsLargerSizes},
     {"IgnoreMargin", &HostHabits::hasNoMargin},
     {"ExtendedDialogDisabled", &HostHabits::hasNoDialog},
@@ -56,15 +62,16 @@ DataSource FindDataSource() {
 
 }  // namespace
 
-HostHabits FindHostHabits(const std::string& program) {
+HostHabits FindHostHabits(const std::string& program, bool speaksTwain) {
     const std::string name = program.substr(program.find_last_of("\\/") + 1), section = "curlew-" + name;
     const auto host = static_cast<int>(GetPrivateProfileInt(hostsSection, name.c_str(), 0, settingsFile));
     const DataSource source = FindDataSource();
     brisca::Log(FillIn("GetOwnerApplicationIndex(\"%s\") = %d", {program, host}));
-    HostHabits found;
+    HostHabits found{.speaksTwain = speaksTwain};
     for (const auto& [key, habit, least, hosts] : habits) {
-        const bool isUsual = (least != DataSource::None && source >= least) ||
-                             (host && std::ranges::find(hosts, host) != hosts.end());
+        const bool isUsual =
+            (least != DataSource::None && source >= least) ||
+            (host && std::ranges::find(hosts, host) != hosts.end() && (host != twainHost || speaksTwain));
         found.*habit |= GetPrivateProfileInt(section.c_str(), key, isUsual, settingsFile) != 0;
     }
     return found;

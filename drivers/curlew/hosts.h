@@ -11,16 +11,21 @@
 #include <string>
 
 struct HostHabits {
+    bool speaksTwain = false;  // it has asked for what only such programs want to know
     bool hasTwoHalftones = false;
+    bool asksDepthsAhead = false;  // for the samples that it has just read, not for those that are set
     bool countsNoPagesAhead = false;
     bool setsSizeWithoutMargin = false;
     bool seesPositionWithoutMargin = false;
+    bool seesWholePage = false;    // whatever part of it is scanned
     bool setsLargerSizes = false;  // than the page's: it gets the scanner's largest one
     bool hasNoMargin = false;
     bool hasNoDialog = false;
     bool findsSizeAsChosen = false;  // a page size that it chooses says whether sizes are looked for
     bool getsBlankSides = false;
     bool asksAgainAtOnce = false;  // when the feeder is empty; it hears that for a while without a look
+    bool hearsErrorsLate = false;  // a page that breaks off ends in white, and the next one fails
+    bool keepsSides = false;       // while blank ones are left out, until the last page has been read
     bool hasNoSinglePages = false;
     bool scansNothingAhead = false;
     bool scansAheadOnce = false;
@@ -28,4 +33,4 @@ struct HostHabits {
     bool scansNothing = false;
 };
 
-HostHabits FindHostHabits(const std::string& program);
+HostHabits FindHostHabits(const std::string& program, bool speaksTwain);

@@ -1,8 +1,11 @@
 // Sheet by sheet: fed, photographed on both sides at once, read.
+#include <algorithm>
 #include <optional>
 
+#include "drivers/brisca/trace.h"
 #include "drivers/curlew/driver.h"
 #include "kit/scan/page_repair.h"
+#include "platform/system/fill_in.h"
 
 using namespace brisca;
 
@@ -10,7 +13,9 @@ constexpr int jobByButton = 2;  // of "AutoNewFile"
 
 void CurlewDriverC::DevStartBatch() {
     constexpr int untilCancelled = INT_MAX;
+    Log("ScanBatchStart");
     if (habits_.scansNothing) throw error::ScanBlocked;
+    ThrowLateError();
     stopsFeeding_ = false;
     if (!pressesCount_ || pressesCount_->Passed()) panel_.TakeButtons();
     panel_.Tell(ScanPanel::State::Scanning);
@@ -19,7 +24,12 @@ void CurlewDriverC::DevStartBatch() {
     DefineScanMode();
 }
 
+void CurlewDriverC::ThrowLateError() {
+    if (const int code = std::exchange(lateError_, 0)) throw code;
+}
+
 void CurlewDriverC::DevStartWindow() {
+    ThrowLateError();
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
     sheet_.Begin(GetSheetLayout());
     const ScanPanel::Buttons pressed = panel_.TakeButtons();
@@ -42,6 +52,7 @@ void CurlewDriverC::WaitForSheet() {
     constexpr int breath = 100, second = 1000;  // milliseconds
     const TagLong feed = GetTagLong(tag::ManualFeed);
     if (feed == Standard || device_.HasPaper()) return;
+    Log("WaitForPaperFeed");
 
     panel_.TakeChanges();
     panel_.Tell(ScanPanel::State::Waiting);
@@ -58,6 +69,7 @@ void CurlewDriverC::WaitForSheet() {
         if (!hasPaper && patience.Passed()) throw error::NoPage;
         if (hasPaper && !lies) lies.emplace(delay);
     }
+    Log("WaitForPaperFeed GO!");
     panel_.Tell(ScanPanel::State::Scanning);
     const auto changes = panel_.TakeChanges();
     for (const auto& [setting, value] : changes) GetTag(setting).SetLong(0, value);
@@ -67,12 +79,18 @@ void CurlewDriverC::WaitForSheet() {
 }
 
 void CurlewDriverC::SendWindowTags() {
+    constexpr int automaticBrightness = -3;
     SDKDriverBaseC::SendWindowTags();
     const Area area = GetScannedArea();
     const SheetLayout& layout = sheet_.Layout();
     const int lines = area.length * GetResolution() / unitsPerInch;
+    PutTag(tag::Brightness, static_cast<LONG>(GetTagLong("BrightnessAuto") ? automaticBrightness
+                                                                           : GetTagLong("BrightnessManual")));
+    PutTag(tag::Contrast, static_cast<LONG>(GetTagLong("ContrastAuto") ? 0 : GetTagLong("ContrastManual")));
     PutTag(tag::ImageWidth, area.width * GetResolution() / unitsPerInch);
     PutTag(tag::ImageLength, lines / layout.usesOfLine * layout.usesOfLine);
+    sideBytes_ = missingBytes_ = static_cast<std::size_t>(lines / layout.usesOfLine * layout.usesOfLine) *
+                                 layout.LineBytesOf(Scan().IsFrontSide() ? 0 : 1);
     PutTag(tag::LineAlignment, layout.IsPassedOn() ? 4 : 1);
     PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
     if (FindsPage() && Scan().IsDuplex() && Scan().IsFrontSide())
@@ -86,19 +104,38 @@ void CurlewDriverC::SendWindowTags() {
 }
 
 void CurlewDriverC::DevReadNext(SDKMsgPtr& data) {
-    sheet_.Read(device_, !Scan().IsFrontSide(), data);
+    try {
+        sheet_.Read(device_, !Scan().IsFrontSide(), data);
+    } catch (int code) {
+        const bool isTrouble = code != error::EndOfData && code != error::Cancelled;
+        if (!isTrouble || !habits_.hearsErrorsLate || missingBytes_ == sideBytes_) throw;
+        lateError_ = code;
+        data = MakeRest();
+        throw error::EndOfData;
+    }
+    if (data) missingBytes_ -= std::min(static_cast<SDKMsgDataC&>(*data).Count(), missingBytes_);
+}
+
+// White paper, where the scanner has given up. A page that is looked for ends where it does.
+SDKMsgPtr CurlewDriverC::MakeRest() {
+    if (FindsPage() || missingBytes_ == 0) return nullptr;
+    auto rest = std::make_unique<SDKMsgDataC>(missingBytes_);
+    std::ranges::fill(rest->Data(), GetComposition() <= Composition::Diffusion ? 0 : 255);
+    return rest;
 }
 
 void CurlewDriverC::DevEndWindow() {
     PutTag(tag::ScannedPages, ++scannedPages_);
     PutTag(tag::FedSheets, fedSheets_);
     panel_.TellPages(scannedPages_);
+    Log(FillIn("ScanPageFinish; pages = %d, sheets = %d", {scannedPages_, fedSheets_}));
 }
 
 void CurlewDriverC::DevEndBatch() {
     constexpr int untilNextPage = 5000;  // milliseconds. Without scan-ahead each page is a batch
     pressesCount_.emplace(untilNextPage);
     panel_.Tell(ScanPanel::State::Ready);
+    Log("ScanBatchFinish");
     if (Scan().IsCancelled())
         device_.SendCmd(AbortCDB());
     else

@@ -14,7 +14,7 @@ constexpr int mostPages = INT32_MAX;
 std::vector<Setting> Noticed(std::span<const Setting> rows) {
     std::vector<Setting> settings(rows.begin(), rows.end());
     for (Setting& row : settings)
-        if (IsKeptInPreferences(row.name) && !row.fetch) row.afterChange = Changed;
+        if (IsKeptInPreferences(row.name) && !row.fetch && !row.afterChange) row.afterChange = Changed;
     return settings;
 }
 
@@ -30,9 +30,11 @@ std::span<const Setting> CurlewSettings() {
         {.name = "Rescan"},
         {.name = "DefaultPageSize"},
         {.name = "Feeder"},
-        {.name = "ScanType", .device = ScannedSides, .texts = {{3, "Front"}, {4, "Both sides"}}},
+        {.name = "ScanType", .fallback = 3, .enabled = ChoosesSides, .device = ScannedSides, .store = StoreScanType,
+         .texts = {{3, "Front"}, {4, "Both sides"}}},
         {.name = "TwainScanMode", .choice = SinglePagesOrNot, .afterStore = KeepBlankSides},
-        {.name = "ManualFeed", .choice = ManualFeeds, .texts = {{0, "Standard"}, {1, "Manual"}, {2, "Panel"}, {3, "Auto"}}},
+        {.name = "ManualFeed", .choice = ManualFeeds, .afterChange = ChangedFeeding,
+         .texts = {{0, "Standard"}, {1, "Manual"}, {2, "Panel"}, {3, "Auto"}}},
         {.name = "ManualTimeout", .enabled = FeedsByHand},
         {.name = "NopageTimeout", .fetch = FetchEmptyTime},
         {.name = "MaxPages"},
@@ -85,10 +87,10 @@ std::span<const Setting> CurlewSettings() {
         {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .fetch = FetchBrightnessAuto,
          .store = StoreBrightnessAuto, .viewOf = {"Dither"}},
         {.name = "BrightnessManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"BrightnessAuto">, IsOn<"Gamma">>>},
-        {.name = "Brightness"},
+        {.name = "Brightness", .reported = false},
         {.name = "ContrastAuto", .choice = ContrastAutomatics},
         {.name = "ContrastManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"ContrastAuto">, IsOn<"Gamma">>>},
-        {.name = "Contrast"},
+        {.name = "Contrast", .reported = false},
         {.name = "PreviewResolution"},
         {.name = "PreviewMode"},
         {.name = "PreviewSpeed"},
@@ -122,7 +124,7 @@ std::span<const Setting> CurlewSettings() {
         {.id = 1403, .name = "DetectPageSizeEx", .choice = List({0, 1})},
 
         // ---- Sides, blank ones, new files
-        {.name = "ScanSide", .choice = List({0, 1, 2}), .fetch = FetchSides, .store = StoreSides,
+        {.name = "ScanSide", .choice = List({0, 1, 2}), .enabled = ChoosesSides, .readOnly = KeepsSides, .fetch = FetchSides, .store = StoreSides,
          .viewOf = {"ScanType", "BlankSkip"}, .texts = {{0, "Simplex"}, {1, "Duplex"}, {2, "Skip blank page"}}},
         {.id = 1793, .name = "BlankSkip", .choice = List({0, 1})},
         {.id = 1794, .name = "BlankSkipSlice", .choice = Range(0, 200, 1, 20), .enabled = IsOn<"BlankSkip">,
@@ -135,15 +137,18 @@ std::span<const Setting> CurlewSettings() {
         {.id = 5441, .name = "KT4XBlankSkipSlice", .type = TypeRational, .choice = Range(0, {1, 5}, {1, 1000}, {1, 50}),
          .enabled = IsOn<"BlankSkip">, .saved = false, .fetch = FetchBlankShare, .store = StoreBlankShare,
          .viewOf = {"BlankSkipSlice"}},
-        {.id = 5336, .name = "AutoNewFile", .choice = NewFiles, .enabled = FeedsByHand,
+        {.id = 5336, .name = "AutoNewFile", .choice = NewFiles, .enabled = All<FeedsByHand, HearsOfJobs>,
          .texts = {{0, "None"}, {1, "Auto"}, {2, "Panel"}}},
-        {.id = 1803, .name = "KT4XAutoNewFile", .choice = ChoiceOf<"AutoNewFile">, .enabled = FeedsByHand, .saved = false,
+        {.id = 1803, .name = "KT4XAutoNewFile", .choice = ChoiceOf<"AutoNewFile">, .enabled = IsEnabledAs<"AutoNewFile">, .saved = false,
          .fetch = FetchOther<"AutoNewFile">, .store = StoreOther<"AutoNewFile">, .viewOf = {"AutoNewFile"}},
         {.id = 1792, .name = "AutoStartDelay", .choice = Range(0, 60), .enabled = Is<"ManualFeed", 3>,
          .text = SecondsText},
         {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1})},
         {.name = "JobSepDetected"},
         {.name = "DetectJobSep", .choice = List({0, 1, 2})},
+        {.id = 1874, .name = "TwainJobSepDetected", .choice = List({0, 1}), .enabled = All<SpeaksTwain, HearsOfJobs>,
+         .saved = false, .fetch = FetchOther<"JobSepDetected">, .store = StoreOther<"JobSepDetected">,
+         .viewOf = {"JobSepDetected"}},
         {.id = 1829, .name = "ScannedPageCount", .choice = Range(0, mostPages), .saved = false, .store = StoreCount},
         {.id = 1830, .name = "FeedCount", .choice = Range(0, mostPages), .saved = false, .store = StoreCount},
 
@@ -165,7 +170,7 @@ std::span<const Setting> CurlewSettings() {
         {.id = 4194, .name = "CropMethod", .choice = One(0)},
         {.id = 4736, .name = "TransparencyType", .choice = List({0, 1}), .enabled = IsBitonal,
          .texts = {{0, "Disable"}, {1, "Enable"}}},
-        {.id = 5314, .name = "PatchcodeEnable", .choice = List({0, 1}), .afterStore = DetectSeparators,
+        {.id = 5314, .name = "PatchcodeEnable", .choice = List({0, 1}), .enabled = HearsOfJobs, .afterStore = DetectSeparators,
          .texts = {{0, "Disable"}, {1, "Enable"}}},
         {.id = 1813, .name = "PatchOrientation", .choice = List({1, 2, 3, 4}), .fallback = 1,
          .enabled = IsOn<"PatchcodeEnable">,

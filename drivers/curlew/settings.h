@@ -21,6 +21,12 @@ bool CanSavePreference(SDKTagBaseC& tag);
 
 // ---- Sides and feeding (settings_scan.cpp)
 
+bool SpeaksTwain(SDKTagBaseC& tag);  // the application
+bool HearsOfJobs(
+    SDKTagBaseC& tag);  // TWAIN programs only if the user says so: TwainBatchSep=1 in setscan.ini
+bool ChoosesSides(SDKTagBaseC& tag);
+bool KeepsSides(SDKTagBaseC& tag);  // a scan goes on with those that it has begun with
+void StoreScanType(SDKTagBaseC& tag, int element, TagLong value);
 TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones are left out
 TagLong FetchSides(SDKTagBaseC& tag, int element);
 void StoreSides(SDKTagBaseC& tag, int element, TagLong value);
@@ -33,6 +39,7 @@ TagLong FetchPagesAhead(SDKTagBaseC& tag, int element);
 SDKChoiceBaseC SinglePagesOrNot(SDKTagBaseC& tag);
 TagLong FetchEmptyTime(SDKTagBaseC& tag, int element);  // for which an empty feeder isn't looked at again
 SDKChoiceBaseC ManualFeeds(SDKTagBaseC& tag);
+void ChangedFeeding(SDKTagBaseC& tag);
 SDKChoiceBaseC NewFiles(SDKTagBaseC& tag);
 bool FeedsByHand(SDKTagBaseC& tag);
 std::string TenthsOfPercent(SDKTagBaseC& tag, TagLong value);

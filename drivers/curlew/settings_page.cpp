@@ -64,7 +64,12 @@ template SDKChoiceBaseC DeliveredDots<Vertical>(SDKTagBaseC&);
 
 template <Axis axis>
 TagLong FetchDeliveredDots(SDKTagBaseC& tag, int) {
-    return Driver(tag).GetDeliveredDots(axis);
+    CurlewDriverC& driver = Driver(tag);
+    if (!driver.Habits().seesWholePage || driver.IsInPage() || driver.UsesScanCopy())
+        return driver.GetDeliveredDots(axis);
+    const PageDimensions page = GetPageDimensions(driver, true);
+    const int margins = IsOn<"Deskew">(tag) ? 0 : 2 * MarginDots(tag);
+    return ((axis == Horizontal ? page.width : page.length) * driver.GetResolution()).Whole() + margins;
 }
 template TagLong FetchDeliveredDots<Horizontal>(SDKTagBaseC&, int);
 template TagLong FetchDeliveredDots<Vertical>(SDKTagBaseC&, int);

@@ -27,6 +27,28 @@ void Changed(SDKTagBaseC& tag) {
 
 enum Sides : TagLong { Simplex, Duplex, WithoutBlank };
 
+bool SpeaksTwain(SDKTagBaseC& tag) {
+    return Driver(tag).Habits().speaksTwain;
+}
+
+bool HearsOfJobs(SDKTagBaseC& tag) {
+    return !SpeaksTwain(tag) || ReadDriverSetting("TwainBatchSep", "0") != "0";
+}
+
+bool ChoosesSides(SDKTagBaseC& tag) {
+    return !SpeaksTwain(tag) || !IsOn<"TwainScanMode">(tag);
+}
+
+bool KeepsSides(SDKTagBaseC& tag) {
+    CurlewDriverC& driver = Driver(tag);
+    return driver.IsScanning() ||
+           (driver.Habits().keepsSides && driver.LeavesOutBlanks() && driver.Scan().PagesAhead() > 0);
+}
+
+void StoreScanType(SDKTagBaseC& tag, int element, TagLong value) {
+    if (tag.GetDriver().UsesScanCopy() || !KeepsSides(tag)) StandardStore(tag, element, value);
+}
+
 TagLong ScannedSides(SDKTagBaseC& tag, int element) {
     return Driver(tag).LeavesOutBlanks() ? scan_type::Duplex : tag.GetLong(element);
 }
@@ -67,6 +89,11 @@ SDKChoiceBaseC ManualFeeds(SDKTagBaseC&) {
 }
 SDKChoiceBaseC NewFiles(SDKTagBaseC&) {
     return HasPanel() ? choice::List({0, 1, 2}) : choice::List({0, 1});
+}
+
+void ChangedFeeding(SDKTagBaseC& tag) {
+    Changed(tag);
+    if (!tag.GetDriver().UsesScanCopy()) Driver(tag).PrepareFeeder();
 }
 
 bool FeedsByHand(SDKTagBaseC& tag) {

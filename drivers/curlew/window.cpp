@@ -1,6 +1,9 @@
 // What the scanner is told before it scans.
+#include "drivers/brisca/trace.h"
 #include "drivers/curlew/driver.h"
+#include "kit/module/catch_error.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/system/fill_in.h"
 
 using namespace brisca;
 
@@ -40,12 +43,27 @@ void CurlewDriverC::DefineScanMode() {
     batch.DoubleFeedDetection = !batch.MF && ReadDriverSetting("DoubleFeedDetection", "1") != "0";
     batch.Margin = area.margin != 0;
     batch.AmountOfMargin = area.margin;
+    Log(FillIn("DefineScanMode; ScanSide = %d, MF = %d, AUTO_SIZE = %d, margin = %d",
+               {int{batch.ScanSide}, int{batch.MF}, int{batch.AUTO_SIZE}, area.margin}));
     device_.SelectUnits();
     device_.DefineScanMode(batch);
     DefineColours();
     SetWindow(FrontWindow);
     if (Scan().IsDuplex()) SetWindow(BackWindow);
     SendTones();
+}
+
+// Between scans, so that it draws in what is put there, or no longer does. Otherwise it hears so with the next scan.
+void CurlewDriverC::PrepareFeeder() {
+    constexpr int byHand = 1;
+    if (!State().started || IsScanning() || device_.IsNoDevice()) return;
+    DocumentScanModeData feeder;
+    feeder.BATCH = 0;
+    feeder.MF = GetTagLong(tag::ManualFeed) == byHand;
+    CatchError([&] {
+        const DeviceClaim claim = ClaimPlace(device_);
+        device_.DefineScanMode(feeder);
+    });
 }
 
 void CurlewDriverC::DefineColours() {
@@ -61,6 +79,7 @@ void CurlewDriverC::DefineColours() {
 
 void CurlewDriverC::SetWindow(WindowNumber number) {
     constexpr int normal = 128;
+    const KeyValue side(GetTag(tag::Window), number == BackWindow ? -1 : 1);
     const Area area = GetScannedArea();
     const Composition composition = GetComposition();
     const auto tone = [&](const char* automatic, const char* manual) {
@@ -82,6 +101,11 @@ void CurlewDriverC::SetWindow(WindowNumber number) {
     window.ImageComposition = static_cast<int>(composition);
     window.BitsPerPixel = composition <= Composition::Diffusion ? 1 : 8;
     window.GRC = window.Fill = composition == Composition::Diffusion;
+    Log(
+        FillIn("SetWindow; WindowIdentifier = %d, ImageComposition = %d, XAxisResolution = %d, "
+               "XAxisUpperLeft = %d, YAxisUpperLeft = %d, WindowWidth = %d, WindowLength = %d",
+               {static_cast<int>(number), static_cast<int>(composition), GetResolution(), area.left, area.top,
+                area.width, area.length}));
     device_.SendCmdWriteBlock(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window);
 }
 

@@ -1,6 +1,7 @@
 // The way of a sheet past both cameras.
 #include <algorithm>
 #include <cstring>
+#include <tuple>
 
 #include "sim/profiles/kt57.h"
 
@@ -69,8 +70,14 @@ void Kt57::Scan(Command& command) {
         Refuse(sense::WrongOrder, "the scan mode was never defined");
     if (duplex != (Mode(Batch).Byte(6) == 2)) Refuse(sense::WrongOrder, "the scan mode has other sides");
     if (!Loaded() || isScanning_) Refuse(sense::WrongOrder, "no sheet was loaded");
-    if (!windows_[0] || (duplex && windows_[1] != windows_[0]))
-        Refuse(sense::WrongOrder, "both sides come line by line, so they have the same window");
+    if (!windows_[0]) Refuse(sense::WrongOrder, "a window was never set");
+    if (duplex) {
+        std::optional<Window> back = windows_[1];
+        if (back) std::tie(back->left, back->top) = std::tie(windows_[0]->left, windows_[0]->top);
+        if (back != windows_[0])
+            Refuse(sense::WrongOrder,
+                   "both sides come line by line, so their windows differ in their place only");
+    }
     Deliver(duplex);
     isScanning_ = true;
 }

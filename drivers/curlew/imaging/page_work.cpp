@@ -56,7 +56,7 @@ PageWork::PageWork(CurlewDriverC& driver) {
     const auto get = [&](const char* name) { return static_cast<int>(driver.GetTagLong(name)); };
     dotsPerInch = driver.GetResolution();
     cutsOut = driver.FindsPage();
-    cut = driver.GetPageCut();
+    cuts = {driver.GetPageCut(1), driver.GetPageCut(-1)};
 
     mostPrint = driver.LeavesOutBlanks() ? get("BlankSkipSlice") : -1;
     printLevel = Get("BlankSkipThreshold", 128);
@@ -81,7 +81,7 @@ bool PageWork::HasSteps() const {
 
 MakerLibraries::MakerLibraries(const PageWork& work) {
     if (work.cutsOut || work.mostPrint >= 0) pages = Load("quorlmisc.dll", {"DetectWidth", "IsBlankPageEx"});
-    if (work.cut.straightens) slant = Load("rmslant.dll", {"rm_slant"});
+    if (work.cuts[0].straightens) slant = Load("rmslant.dll", {"rm_slant"});
     if (work.blackAndWhite == PageWork::Text) text = Load("glmlib32.dll", {"VODABinarize32"});
     if (work.blackAndWhite != PageWork::No && (work.cutsOut || work.blackAndWhite == PageWork::Text))
         levels = Load("quorlbfun.dll", {"BinalizeRect"});

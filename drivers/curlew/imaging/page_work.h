@@ -5,6 +5,7 @@
 // (makers/brisca). Where one is missing, pages go on without its step.
 #pragma once
 
+#include <array>
 #include <memory>
 
 #include "drivers/brisca/page_cut.h"
@@ -26,7 +27,7 @@ struct PageWork {
 
     int dotsPerInch;
     bool cutsOut;
-    brisca::PageCut cut;
+    std::array<brisca::PageCut, 2> cuts;  // front, back
     int mostPrint;  // that a side may have to be left out as blank, in 1/1000 of it; -1: none is
     int printLevel;
     std::string patchCodes;  // letters of those that part jobs
@@ -57,6 +58,7 @@ struct MakerLibraries {
 struct PageInWork {
     const PageWork& work;
     const MakerLibraries& libraries;
+    bool isFront;
     PageImage image;
 };
 

@@ -15,7 +15,7 @@ class CurlewPageStage final : public WholePageStage {
         const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
         const int surplus = static_cast<int>(page.Take(tag::SurplusLines).value_or(0));
         if (!work_.HasSteps() || !page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
-        PageInWork work{work_, libraries_, page.TakeImage()};
+        PageInWork work{work_, libraries_, isFront, page.TakeImage()};
         PageImage& image = work.image;
         image.lines = std::max(image.lines - surplus, 0);
         image.data->Shorten(static_cast<std::size_t>(image.lines) * image.rowBytes);

@@ -16,7 +16,8 @@ using namespace brisca;
 
 void CutOutPage(PageInWork& page) {
     if (!page.work.cutsOut || page.image.bits < 8) return;
-    page.image = CutOut(std::move(page.image), page.work.cut, page.libraries.pages, page.libraries.slant);
+    const PageCut& cut = page.work.cuts[page.isFront ? 0 : 1];
+    page.image = CutOut(std::move(page.image), cut, page.libraries.pages, page.libraries.slant);
 }
 
 bool IsBlank(const PageInWork& page) {
@@ -24,7 +25,11 @@ bool IsBlank(const PageInWork& page) {
     auto* isBlank = page.libraries.pages.Find<decltype(IsBlankPageEx)>("IsBlankPageEx");
     if (page.work.mostPrint < 0 || !isBlank) return false;
     const BriscaImage image = Describe(page.image, page.work.dotsPerInch);
-    return isBlank(&image, page.work.mostPrint, page.work.printLevel, whole);
+    const bool answer = isBlank(&image, page.work.mostPrint, page.work.printLevel, whole) != 0;
+    Log(FillIn("%s = %d; width = %d, height = %d, slice = %d",
+               {page.isFront ? "IsFrontBlank" : "IsBackBlank", answer, page.image.width, page.image.lines,
+                page.work.mostPrint}));
+    return answer;
 }
 
 // In the folder for temporary files, as a bitmap.

@@ -1,0 +1,13 @@
+// What an application asks and tells the driver, in its log: a line as each message comes, and one with its result.
+//
+//     in  ----------: QEL_TAG_SET_LONG; TAG_SCANTYPE (0x514), 4 (0x4)
+//     out 00000000: QEL_TAG_GET_LONG; TAG_IMAGEWIDTH (0x100), 1700 (0x6a4)
+#pragma once
+
+#include <optional>
+
+#include "kit/settings/setting_owner.h"
+#include "runtime/protocol.h"
+
+void TraceMessage(SettingOwner& driver, UINT message, WPARAM param1, LPARAM param2,
+                  std::optional<ResultWord> result = {});
