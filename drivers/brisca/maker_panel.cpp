@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "drivers/brisca/page_picture.h"
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
 #include "platform/system/ini.h"
@@ -15,9 +16,9 @@ namespace brisca {
 namespace {
 
 OptionalLibrary Load(const char* name) {
-    return FindMakerLibrary(
-        name, {"SetScannerInfoW", "DeleteScannerInfo", "CreatePanelExA", "DestroyPanel", "ShowPanel",
-               "GetWindowHandle", "SetPanelState", "GetPanelState", "NotifyPanel"});
+    return FindMakerLibrary(name, {"SetScannerInfoW", "DeleteScannerInfo", "CreatePanelExA", "DestroyPanel",
+                                   "ShowPanel", "GetWindowHandle", "SetPanelState", "GetPanelState",
+                                   "NotifyPanel", "IsPrescanChecked", "PrescanA"});
 }
 
 // While the application waits for a page, its thread looks at the panel only.
@@ -104,11 +105,97 @@ std::map<int, LONG> MakerPanel::TakeChanges() {
     return std::exchange(changes_, {});
 }
 
+bool MakerPanel::ApplyChanges() {
+    const auto changes = TakeChanges();
+    for (const auto& [setting, value] : changes) Setting(setting).SetLong(0, value);
+    return !changes.empty();
+}
+
+SDKTagBaseC& MakerPanel::Setting(int number) const {
+    switch (number) {
+        case PanelOwnBack: return driver_.GetTagByName("BrightnessBackEnabled");
+        case PanelBackBrightness: return driver_.GetTagByName("BrightnessBack");
+        default: return driver_.GetTag(number);
+    }
+}
+
 void MakerPanel::Write(int setting, LONG value) {
-    driver_.GetTag(setting).SetLong(0, value);
+    Setting(setting).SetLong(0, value);
     if (GetState() != PanelWaiting) return;
     const std::lock_guard alone(lock_);
     changes_[setting] = value;
+    changedSince_.insert(setting);
+}
+
+void MakerPanel::Record() {
+    recorded_.clear();
+    driver_.WriteTags([&](const std::string& name, const std::string& value) { recorded_[name] = value; });
+    const std::lock_guard alone(lock_);
+    changedSince_.clear();
+}
+
+// Only what has changed: some settings end a scan when they are set.
+void MakerPanel::Restore() {
+    std::map<std::string, std::string> changed = recorded_;
+    driver_.WriteTags([&](const std::string& name, const std::string& value) {
+        if (const auto before = changed.find(name); before != changed.end() && before->second == value)
+            changed.erase(before);
+    });
+    driver_.ReadTags([&](const std::string& name) -> std::optional<std::string> {
+        const auto before = changed.find(name);
+        return before == changed.end() ? std::nullopt : std::optional(before->second);
+    });
+    const std::lock_guard alone(lock_);
+    for (const int setting : changedSince_) changes_[setting] = static_cast<LONG>(Setting(setting).GetLong());
+}
+
+// ---- A sheet that the operator looks at
+
+bool MakerPanel::IsPrescanChecked() const {
+    return IsOpen() && library_.Find<decltype(::IsPrescanChecked)>("IsPrescanChecked")(panel_);
+}
+
+namespace {
+
+struct Look {
+    MakerPanel& panel;
+    SDKDriverBaseC& driver;
+    HeldSheet& sheet;
+    std::vector<std::uint8_t> picture{};
+
+    static LONG Answer(void* context, int request, int side, const BITMAPINFO** picture) {
+        auto& look = *static_cast<Look*>(context);
+        LONG answer = 0;
+        const int failure = CatchError(
+            [&] { answer = request == PrescanPicture ? look.Draw(side, *picture) : look.GetButtons(); });
+        return failure ? failure : answer;
+    }
+    int Draw(int side, const BITMAPINFO*& drawn) {
+        panel.ApplyChanges();
+        const PageImage page = sheet.MakePicture(std::min(side, sheet.CountSides() - 1));
+        if (page.lines > 0) {
+            picture = MakeBitmap(page, 0, false);
+            drawn = reinterpret_cast<const BITMAPINFO*>(picture.data());
+        }
+        return sheet.CountSides();
+    }
+    int GetButtons() const {
+        const ScanPanel::Buttons keys = sheet.TakeKeys();
+        const bool isOver = driver.Scan().IsCancelled() || driver.Scan().IsStopRequested();
+        return (keys.start ? PanelStart : 0) | (keys.stop || isOver ? PanelStop : 0);
+    }
+};
+
+}  // namespace
+
+bool MakerPanel::ShowSheet(HeldSheet& sheet) {
+    if (!IsOpen()) return true;
+    Look look{*this, driver_, sheet};
+    const LONG end = library_.Find<decltype(PrescanA)>("PrescanA")(panel_, Look::Answer, &look);
+    if (end == PrescanStopped) return false;
+    if (end < 0 && end != PrescanUndone && end != PrescanNoPanel) throw end;
+    ApplyChanges();
+    return true;
 }
 
 int MakerPanel::GetState() const {
@@ -135,6 +222,10 @@ bool MakerPanel::Offers(SDKTagBaseC& setting) const {
     }
 }
 
+static LONG Highest(const SDKChoiceBaseC& choice) {
+    return static_cast<LONG>(choice.GetRatItem(RangeMaximum).Whole());
+}
+
 LONG MakerPanel::Answer(void* context, LPARAM argument, int request, LPARAM value, char* text) {
     auto& panel = *static_cast<MakerPanel*>(context);
     SDKDriverBaseC& driver = panel.driver_;
@@ -146,9 +237,15 @@ LONG MakerPanel::Answer(void* context, LPARAM argument, int request, LPARAM valu
     const int failure = CatchError([&] {
         switch (request) {
             case PanelTranslate: SDKSafeStrCopy(text, Localised(text).c_str(), 256); return;
-            case PanelReadSetting: answer = static_cast<LONG>(read(driver.GetTag(id))); return;
+            case PanelReadSetting: answer = static_cast<LONG>(read(panel.Setting(id))); return;
+            case PanelRecordSettings: return panel.Record();
+            case PanelRestoreSettings: return panel.Restore();
             case PanelWriteSetting: return panel.Write(id, static_cast<LONG>(argument));
-            case PanelOffersSetting: answer = panel.Offers(driver.GetTag(id)); return;
+            case PanelOffersSetting: {
+                SDKTagBaseC& setting = panel.Setting(id);
+                if (panel.Offers(setting)) answer = Highest(setting.GetChoice());
+                return;
+            }
             case PanelCancel: driver.Scan().Cancel(); return;
             default: throw error::UnknownSense;
         }

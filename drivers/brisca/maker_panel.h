@@ -8,11 +8,14 @@
 #include <atomic>
 #include <map>
 #include <mutex>
+#include <set>
 #include <span>
+#include <string>
 
 #include "drivers/brisca/maker_files.h"
 #include "drivers/brisca/scan_panel.h"
 #include "kit/driver/driver.h"
+#include "kit/scan/page_image.h"
 #include "makers/brisca/quorlpanel.h"
 
 namespace brisca {
@@ -23,6 +26,15 @@ struct PanelKind {
     std::span<const std::string_view> changedWhileWaiting;  // for the operator; all others rest meanwhile
 
     bool IsInstalled() const;  // looks for it anew
+};
+
+// A sheet in the computer's memory that isn't handed on yet.
+class HeldSheet {
+  public:
+    virtual ~HeldSheet() = default;
+    virtual int CountSides() const = 0;
+    virtual PageImage MakePicture(int side) = 0;  // as it would be handed on now: settings may have changed
+    virtual ScanPanel::Buttons TakeKeys() { return {}; }  // of the scanner
 };
 
 class MakerPanel final : public ScanPanel {
@@ -41,12 +53,22 @@ class MakerPanel final : public ScanPanel {
     // What the operator has set while the scan waited for him, by its number. A scan works on a copy of all settings, which
     // doesn't have it yet.
     std::map<int, LONG> TakeChanges();
+    bool ApplyChanges();  // to that copy, on the scan's thread; false: there are none
+
+    // For drivers that have no setting "TagPreScan": whether the operator wants to see sheets first.
+    bool IsPrescanChecked() const;
+    // Shows a sheet to the operator, who changes how it looks and lets it pass. False: he wants to stop here, or the
+    // scan is stopped. On the scan's thread.
+    bool ShowSheet(HeldSheet& sheet);
     bool Offers(SDKTagBaseC& setting) const;  // for changes, in this state
     int GetState() const;                     // PanelState; 0: there is none
 
   private:
     void Show();
+    SDKTagBaseC& Setting(int number) const;
     void Write(int setting, LONG value);
+    void Record();
+    void Restore();
     static LONG Answer(void* panel, LPARAM argument, int request, LPARAM value, char* text);
     void KeepAwayFromPointer();
 
@@ -56,6 +78,8 @@ class MakerPanel final : public ScanPanel {
     std::atomic<HANDLE> panel_ = 0;
     std::mutex lock_;
     std::map<int, LONG> changes_;
+    std::map<std::string, std::string> recorded_;
+    std::set<int> changedSince_;  // that
 };
 
 }  // namespace brisca

@@ -5,7 +5,7 @@
 
 namespace brisca {
 
-bool SaveBitmap(const std::string& path, const PageImage& page, int dotsPerInch) {
+std::vector<std::uint8_t> MakeBitmap(const PageImage& page, int dotsPerInch, bool withFileHeader) {
     PixelRows rows{page.Row(0), page.rowBytes, page.width, page.lines, page.bits};
     std::vector<std::uint8_t> light;
     if (page.bits < 24) {  // in bitmaps 0 is black
@@ -13,7 +13,11 @@ bool SaveBitmap(const std::string& path, const PageImage& page, int dotsPerInch)
         for (std::uint8_t& byte : light) byte = static_cast<std::uint8_t>(~byte);
         rows.pixels = light.data();
     }
-    const std::vector<std::uint8_t> file = PackDib(rows, dotsPerInch, true);
+    return PackDib(rows, dotsPerInch, withFileHeader);
+}
+
+bool SaveBitmap(const std::string& path, const PageImage& page, int dotsPerInch) {
+    const std::vector<std::uint8_t> file = MakeBitmap(page, dotsPerInch, true);
     return WriteWholeFile(path, {reinterpret_cast<const char*>(file.data()), file.size()});
 }
 

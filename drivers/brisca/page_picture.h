@@ -2,11 +2,13 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "kit/scan/page_image.h"
 
 namespace brisca {
 
+std::vector<std::uint8_t> MakeBitmap(const PageImage& page, int dotsPerInch, bool withFileHeader);
 bool SaveBitmap(const std::string& path, const PageImage& page, int dotsPerInch);
 
 }  // namespace brisca

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "kit/module/catch_error.h"
 #include "kit/scan/read_piece.h"
 
 namespace brisca {
@@ -35,11 +36,11 @@ void SheetReader::Begin(SheetLayout layout) {
     layout_ = std::move(layout);
     held_ = {};
     linesBefore_ = 0;
-    hasEnded_ = false;
+    isReadAhead_ = hasEnded_ = false;
 }
 
 void SheetReader::Read(BriscaDeviceC& device, int side, SDKMsgPtr& data) {
-    if (layout_.IsPassedOn()) return PassOn(device, data);
+    if (layout_.IsPassedOn() && !isReadAhead_) return PassOn(device, data);
     auto& held = held_[static_cast<std::size_t>(side)];
     while (held.empty() && !hasEnded_) ReadLines(device);
     if (!held.empty()) {
@@ -47,6 +48,44 @@ void SheetReader::Read(BriscaDeviceC& device, int side, SDKMsgPtr& data) {
         held.pop_front();
     }
     if (held.empty() && hasEnded_) throw error::EndOfData;
+}
+
+void SheetReader::ReadAhead(BriscaDeviceC& device) {
+    isReadAhead_ = true;
+    while (!hasEnded_) {
+        if (!layout_.IsPassedOn()) {
+            ReadLines(device);
+            continue;
+        }
+        SDKMsgPtr data;
+        const int failure = CatchError([&] { PassOn(device, data); });
+        if (data) held_[0].emplace_back(static_cast<SDKMsgDataC*>(data.release()));
+        if (failure && failure != error::EndOfData) throw failure;
+    }
+}
+
+PageImage SheetReader::MakePicture(int side) const {
+    const SheetLayout::Side& wanted = layout_.sides[static_cast<std::size_t>(side)];
+    const std::size_t colours = wanted.parts.size();
+    const std::size_t part = layout_.IsPassedOn() ? layout_.partBytes : wanted.width, line = part * colours;
+    std::size_t lines = 0;
+    for (const Piece& piece : held_[static_cast<std::size_t>(side)]) lines += piece->Count() / line;
+    PageImage picture(static_cast<int>(wanted.width), static_cast<int>(lines), static_cast<int>(8 * colours));
+    int y = 0;
+    for (const Piece& piece : held_[static_cast<std::size_t>(side)]) {
+        const std::span<const std::uint8_t> bytes = std::as_const(*piece).Data();
+        for (std::size_t at = 0; at + line <= bytes.size(); at += line) {
+            std::uint8_t* to = picture.Row(y++);
+            const std::uint8_t* from = &bytes[at];
+            if (colours == 1) {
+                for (std::size_t x = 0; x < wanted.width; ++x) to[x] = static_cast<std::uint8_t>(~from[x]);
+                continue;
+            }
+            for (std::size_t x = 0; x < wanted.width; ++x)
+                for (std::size_t colour = 0; colour < colours; ++colour) *to++ = from[colour * part + x];
+        }
+    }
+    return picture;
 }
 
 void SheetReader::PassOn(BriscaDeviceC& device, SDKMsgPtr& data) {

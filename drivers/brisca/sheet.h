@@ -14,7 +14,7 @@
 #include <vector>
 
 #include "drivers/brisca/device.h"
-#include "kit/scan/messages.h"
+#include "kit/scan/page_image.h"
 
 namespace brisca {
 
@@ -53,6 +53,11 @@ class SheetReader {
     // The next piece of a side, in whole lines. Throws error::EndOfData with the last one.
     void Read(BriscaDeviceC& device, int side, SDKMsgPtr& data);
 
+    // All of the sheet comes now, and is handed out later.
+    void ReadAhead(BriscaDeviceC& device);
+    // What has been read ahead of a side of 8 bits a sample: grey as ink, colours as light.
+    PageImage MakePicture(int side) const;
+
     const SheetLayout& Layout() const { return layout_; }
     bool HasPassed() const { return hasEnded_; }  // the scanner has given all of it
 
@@ -65,6 +70,7 @@ class SheetReader {
     std::vector<std::uint8_t> lines_;  // as they came
     int linesBefore_ = 0;              // of this sheet
     std::array<std::deque<Piece>, 2> held_;
+    bool isReadAhead_ = false;
     bool hasEnded_ = false;
 };
 

@@ -125,7 +125,7 @@ TEST_F(Curlew, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
             std::this_thread::sleep_for(std::chrono::milliseconds(300));
             const HWND panel = FindWindow(nullptr, name);
             PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), TBM_SETPOS, TRUE, brightness);
-            PostMessage(panel, WM_HSCROLL, 0, 0);
+            PostMessage(panel, WM_HSCROLL, 0, LPARAM{GetDlgItem(panel, PANEL_BRIGHTNESS)});
             scanner->PutPaper("photo");
             PostMessage(panel, WM_COMMAND, PANEL_START, 0);
         });

@@ -1,6 +1,7 @@
 // The maker's windows, as their users and the drivers see them.
 #include <gmock/gmock.h>
 
+#include <future>
 #include <map>
 #include <numeric>
 #include <thread>
@@ -10,6 +11,7 @@
 #include "makers/brisca/quorlpanel.h"
 #include "makers/brisca/quorlpanel_items.h"
 #include "platform/controls/common_controls.h"
+#include "platform/controls/controls.h"
 #include "platform/system/errors.h"
 #include "platform/system/module.h"
 #include "platform/window/testing.h"
@@ -17,7 +19,7 @@
 
 namespace {
 
-constexpr int brightness = 1282;
+constexpr int contrast = 1281, brightness = 1282, showsFirst = 1807;
 
 std::string TextOf(HWND dialog, int item) {
     char text[256] = "";
@@ -26,7 +28,9 @@ std::string TextOf(HWND dialog, int item) {
 }
 
 struct Driver {
-    std::map<int, LONG> settings{{brightness, 128}};
+    std::map<int, LONG> settings{
+        {brightness, 128}, {contrast, 4}, {PanelOwnBack, 0}, {PanelBackBrightness, 128}, {showsFirst, 0}};
+    std::map<int, LONG> recorded;
     bool offers = true;
 
     static LONG Answer(void* self, LPARAM argument, int request, LPARAM value, char*) {
@@ -35,7 +39,10 @@ struct Driver {
         switch (request) {
             case PanelReadSetting: return driver.settings.at(setting);
             case PanelWriteSetting: driver.settings.at(setting) = static_cast<LONG>(argument); return 0;
-            case PanelOffersSetting: return driver.offers;
+            case PanelOffersSetting:
+                return !driver.offers ? 0 : setting == brightness || setting == PanelBackBrightness ? 255 : 7;
+            case PanelRecordSettings: driver.recorded = driver.settings; return 0;
+            case PanelRestoreSettings: driver.settings = driver.recorded; return 0;
             default: return 0;
         }
     }
@@ -116,6 +123,84 @@ TEST_F(ScanPanel, OpensWhereItWasLeft) {
     RECT place;
     GetWindowRect(panel, &place);
     EXPECT_EQ(std::pair(place.left, place.top), std::pair(LONG{140}, LONG{90}));
+}
+
+// A sheet whose brightness is that of the driver: the operator sees what he changes.
+struct SheetOnPanel : ScanPanel {
+    static LONG Answer(void* self, int request, int side, const BITMAPINFO** picture) {
+        auto& test = *static_cast<SheetOnPanel*>(self);
+        if (request == PrescanButtons) return test.pressedElsewhere;
+        const int light = side == 0 ? test.driver.settings.at(brightness) : 0;
+        std::ranges::fill(test.page.pixels, static_cast<BYTE>(light));
+        *picture = reinterpret_cast<const BITMAPINFO*>(&test.page);
+        return 2;
+    }
+    // `act` is the operator, on the panel's own thread; the sheet is on another one, as in a scan.
+    LONG Show(const std::function<void()>& act) {
+        std::future<LONG> end =
+            std::async(std::launch::async, [&] { return PANEL(PrescanA)(panel, Answer, this); });
+        WaitUntil([&] { return Offers(PANEL_UNDO); });
+        act();
+        WaitUntil([&] { return end.wait_for(std::chrono::seconds(0)) == std::future_status::ready; });
+        RunWaitingMessages();
+        return end.get();
+    }
+    template <typename Condition>
+    static void WaitUntil(Condition isTrue) {
+        for (int i = 0; i < 500 && !isTrue(); ++i) {
+            RunWaitingMessages();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+    }
+    int ShownLight() const {
+        RECT view;
+        GetClientRect(GetDlgItem(panel, PANEL_SHEET), &view);
+        const HDC dc = CreateCompatibleDC(0);
+        SelectObject(dc, static_cast<HBITMAP>(SendDlgItemMessage(panel, PANEL_SHEET, STM_GETIMAGE, 0, 0)));
+        const COLORREF middle = GetPixel(dc, view.right / 2, view.bottom / 2);
+        DeleteDC(dc);
+        return GetRValue(middle);
+    }
+    LONG WidthOfPanel() const {
+        RECT place;
+        GetWindowRect(panel, &place);
+        return place.right - place.left;
+    }
+
+    struct {
+        BITMAPINFOHEADER header{.biWidth = 8, .biHeight = 4, .biBitCount = 24};
+        BYTE pixels[4 * 24];
+    } page;
+    std::atomic<int> pressedElsewhere = 0;
+};
+
+TEST_F(SheetOnPanel, LooksAsItIsSetAndPasses) {
+    const LONG usual = WidthOfPanel();
+    EXPECT_EQ(Show([&] {
+                  EXPECT_GT(WidthOfPanel(), 2 * usual);
+                  EXPECT_EQ(ShownLight(), 128);
+                  PressKey(GetDlgItem(panel, PANEL_BRIGHTNESS), VK_END);
+                  WaitUntil([&] { return ShownLight() == 255; });
+                  EXPECT_EQ(ShownLight(), 255);
+                  Press(PANEL_OTHER_SIDE);
+                  WaitUntil([&] { return ShownLight() == 0; });
+                  EXPECT_EQ(ShownLight(), 0);
+                  Press(PANEL_START);
+              }),
+              0);
+    EXPECT_EQ(WidthOfPanel(), usual);
+    EXPECT_EQ(driver.settings[brightness], 255);
+}
+
+TEST_F(SheetOnPanel, GoesOnAsBeforeOrNotAtAll) {
+    EXPECT_EQ(Show([&] {
+                  PressKey(GetDlgItem(panel, PANEL_BRIGHTNESS), VK_END);
+                  Press(PANEL_UNDO);
+              }),
+              PrescanUndone);
+    EXPECT_EQ(driver.settings[brightness], 128);
+    EXPECT_EQ(Show([&] { SendMessage(panel, WM_CLOSE, 0, 0); }), PrescanStopped);
+    EXPECT_EQ(Show([&] { pressedElsewhere = PanelStop; }), PrescanStopped);  // or the scan was cancelled
 }
 
 struct ToneDialog : testing::Test {

@@ -1,8 +1,5 @@
 #include "makers/brisca/quorlpanel.h"
 
-#include <algorithm>
-#include <atomic>
-#include <cstring>
 #include <iterator>
 #include <map>
 #include <memory>
@@ -10,166 +7,29 @@
 #include <optional>
 #include <string>
 
+#include "makers/brisca/panel_window.h"
 #include "makers/brisca/quorlpanel_items.h"
-#include "platform/controls/common_controls.h"
-#include "platform/controls/controls.h"
-#include "platform/system/fill_in.h"
-#include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
+#include "platform/system/sync.h"
 #include "platform/window/dialog.h"
-#include "platform/window/input.h"
 
 namespace {
 
-constexpr int brightnessSetting = 1282, normalBrightness = 128, brightest = 255;
-constexpr int sidesSetting = 1300, frontSide = 3, bothSides = 4;
-constexpr int resolutionSetting = 282, resolutions[] = {100, 200, 240, 300};
 constexpr UINT refresh = WM_APP, destroy = WM_APP + 1;
-
-struct Scanner {
-    PanelCallback* callback;
-    std::string name;
-};
-
-// Lives on the thread that made it. Others change what is atomic here and have the window look at it.
-class Panel {
-  public:
-    Panel(void* driver, const Scanner& scanner, std::string settings)
-        : driver_(driver), scanner_(scanner), settings_(std::move(settings)) {}
-
-    void Open(HWND window) {
-        window_ = window;
-        SetWindowText(window, scanner_.name.c_str());
-        constexpr struct {
-            int item;
-            const char* text;
-        } texts[] = {{PANEL_BRIGHTNESS_TEXT, "Brightness:"},
-                     {PANEL_START, "&Start"},
-                     {PANEL_STOP, "S&top"},
-                     {PANEL_NEW_BATCH, "&New batch"},
-                     {PANEL_SIDES, "&Both sides"},
-                     {PANEL_RESOLUTION_TEXT, "Dots an inch:"}};
-        for (const auto& [item, text] : texts) SetDlgItemText(window, item, Translated(text).c_str());
-        SendDlgItemMessage(window, PANEL_BRIGHTNESS, TBM_SETRANGE, FALSE, MAKELONG(1, brightest));
-        for (const int resolution : resolutions)
-            SendDlgItemMessage(window, PANEL_RESOLUTION, CB_ADDSTRING, 0,
-                               reinterpret_cast<LPARAM>(std::to_string(resolution).c_str()));
-        RestorePlace();
-        Refresh();
-    }
-    void Close() const {
-        RECT place;
-        if (GetWindowRect(window_, &place)) {
-            WritePlace("Left", place.left);
-            WritePlace("Top", place.top);
-        }
-        DestroyWindow(window_);
-    }
-
-    void Refresh() const {
-        const int now = state;
-        const bool isWaiting = now == PanelWaiting, isReady = now == PanelReady;
-        const char* status = isWaiting              ? "Put in the next sheets, then press Start."
-                             : now == PanelScanning ? "Scanning ..."
-                             : isReady              ? "Ready."
-                                                    : "The scanner is busy.";
-        SetDlgItemText(window_, PANEL_STATUS, Translated(status).c_str());
-        SetDlgItemText(window_, PANEL_PAGES, FillIn(Translated("Pages: %d"), {pages.load()}).c_str());
-        Enable(PANEL_START, isWaiting);
-        Enable(PANEL_STOP, isWaiting || now == PanelScanning);
-        Enable(PANEL_NEW_BATCH, isWaiting || now == PanelScanning);
-
-        const LONG brightness = Ask(PanelReadSetting, brightnessSetting);
-        SendDlgItemMessage(window_, PANEL_BRIGHTNESS, TBM_SETPOS, TRUE,
-                           brightness > 0 ? brightness : normalBrightness);
-        Enable(PANEL_BRIGHTNESS, Ask(PanelOffersSetting, brightnessSetting) > 0);
-        if (GetDlgItem(window_, PANEL_SIDES)) RefreshPage();
-    }
-    void OnItem(int item, int news) {
-        switch (item) {
-            case PANEL_SIDES: {
-                const bool isOn = SendDlgItemMessage(window_, item, BM_GETCHECK, 0, 0) == BST_CHECKED;
-                Ask(PanelWriteSetting, sidesSetting, isOn ? bothSides : frontSide);
-                return;
-            }
-            case PANEL_RESOLUTION: {
-                const LRESULT chosen = SendDlgItemMessage(window_, item, CB_GETCURSEL, 0, 0);
-                if (news == CBN_SELCHANGE && chosen >= 0)
-                    Ask(PanelWriteSetting, resolutionSetting, resolutions[chosen]);
-                return;
-            }
-            case PANEL_START: buttons |= PanelStart; return;
-            case PANEL_STOP: buttons |= PanelStop; return;
-            case PANEL_NEW_BATCH: buttons |= PanelNewBatch; return;
-        }
-    }
-    void OnBrightness() const {
-        Ask(PanelWriteSetting, brightnessSetting,
-            SendDlgItemMessage(window_, PANEL_BRIGHTNESS, TBM_GETPOS, 0, 0));
-    }
-    // Nobody could answer a scan that waits, once the panel is out of sight.
-    void OnCloseButton() {
-        if (state != PanelReady) buttons |= PanelStop;
-        ShowWindow(window_, SW_HIDE);
-    }
-
-    std::atomic<int> state = PanelReady, pages = 0;
-    std::atomic<int> buttons = 0;  // pressed since somebody asked
-
-  private:
-    void RefreshPage() const {
-        const bool isDuplex = Ask(PanelReadSetting, sidesSetting) == bothSides;
-        SendDlgItemMessage(window_, PANEL_SIDES, BM_SETCHECK, isDuplex ? BST_CHECKED : BST_UNCHECKED, 0);
-        const auto* now = std::ranges::find(resolutions, Ask(PanelReadSetting, resolutionSetting));
-        SendDlgItemMessage(window_, PANEL_RESOLUTION, CB_SETCURSEL,
-                           static_cast<WPARAM>(now == std::end(resolutions) ? -1 : now - resolutions), 0);
-        Enable(PANEL_SIDES, Ask(PanelOffersSetting, sidesSetting) > 0);
-        Enable(PANEL_RESOLUTION, Ask(PanelOffersSetting, resolutionSetting) > 0);
-    }
-
-    LONG Ask(int request, LPARAM value = 0, LPARAM argument = 0, char* text = nullptr) const {
-        return scanner_.callback(driver_, argument, request, value, text);
-    }
-    std::string Translated(const char* english) const {
-        char text[256] = "";
-        std::strncpy(text, english, sizeof(text) - 1);
-        Ask(PanelTranslate, 0, 0, text);
-        return text;
-    }
-    void Enable(int item, bool enable) const { EnableWindow(GetDlgItem(window_, item), enable); }
-
-    void RestorePlace() const {
-        constexpr int none = -1;
-        const auto read = [&](const char* key) {
-            return static_cast<int>(GetPrivateProfileInt("Panel", key, none, settings_.c_str()));
-        };
-        if (const int left = read("Left"), top = read("Top"); left != none && top != none)
-            SetWindowPos(window_, 0, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
-    }
-    void WritePlace(const char* key, LONG value) const {
-        WritePrivateProfileString("Panel", key, std::to_string(std::max(value, LONG{0})).c_str(),
-                                  settings_.c_str());
-    }
-
-    void* const driver_;
-    const Scanner scanner_;
-    const std::string settings_;
-    HWND window_ = 0;
-};
 
 INT_PTR PanelProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         SetWindowLongPtr(window, DWLP_USER, lParam);
-        reinterpret_cast<Panel*>(lParam)->Open(window);
+        reinterpret_cast<PanelWindow*>(lParam)->Open(window);
         return FALSE;  // the application keeps the focus
     }
-    auto* panel = reinterpret_cast<Panel*>(GetWindowLongPtr(window, DWLP_USER));
+    auto* panel = reinterpret_cast<PanelWindow*>(GetWindowLongPtr(window, DWLP_USER));
     if (!panel) return FALSE;
     switch (message) {
         case refresh: panel->Refresh(); return TRUE;
         case destroy: panel->Close(); return TRUE;
-        case WM_HSCROLL: panel->OnBrightness(); return TRUE;
+        case WM_HSCROLL: panel->OnSlider(static_cast<HWND>(lParam)); return TRUE;
         case WM_CLOSE: panel->OnCloseButton(); return TRUE;
         case WM_COMMAND: panel->OnItem(LOWORD(wParam), HIWORD(wParam)); return TRUE;
         default: return FALSE;
@@ -179,10 +39,10 @@ INT_PTR PanelProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) 
 // ---- Who there is
 
 std::mutex lock;  // both
-std::map<void*, Scanner> scanners;
-std::map<HANDLE, std::shared_ptr<Panel>> panels;  // by their windows
+std::map<void*, PanelOwner> owners;
+std::map<HANDLE, std::shared_ptr<PanelWindow>> panels;  // by their windows
 
-std::shared_ptr<Panel> Find(HANDLE panel) {
+std::shared_ptr<PanelWindow> Find(HANDLE panel) {
     const std::lock_guard hold(lock);
     const auto found = panels.find(panel);
     return found == panels.end() ? nullptr : found->second;
@@ -193,24 +53,25 @@ std::shared_ptr<Panel> Find(HANDLE panel) {
 BOOL SetScannerInfoW(const PanelScannerInfo* info) {
     if (!info || info->size != sizeof(PanelScannerInfo) || !info->callback) return FALSE;
     const std::lock_guard hold(lock);
-    scanners.insert_or_assign(info->driver, Scanner{info->callback, info->name ? info->name : ""});
+    owners.insert_or_assign(info->driver,
+                            PanelOwner{info->driver, info->callback, info->name ? info->name : ""});
     return TRUE;
 }
 
 BOOL DeleteScannerInfo(void* driver) {
     const std::lock_guard hold(lock);
-    return scanners.erase(driver) != 0;
+    return owners.erase(driver) != 0;
 }
 
 HANDLE CreatePanelExA(const char* settings, void* driver) {
-    std::optional<Scanner> scanner;
+    std::optional<PanelOwner> owner;
     {
         const std::lock_guard hold(lock);
-        if (const auto found = scanners.find(driver); found != scanners.end()) scanner = found->second;
+        if (const auto found = owners.find(driver); found != owners.end()) owner = found->second;
     }
-    if (!scanner) return 0;
-    const auto panel = std::make_shared<Panel>(driver, *scanner, settings ? settings : "");
-    const HWND window = CreateDialogParam(ModuleFromAddress(&scanners), MAKEINTRESOURCE(SCAN_PANEL), 0,
+    if (!owner) return 0;
+    const auto panel = std::make_shared<PanelWindow>(*owner, settings ? settings : "");
+    const HWND window = CreateDialogParam(ModuleFromAddress(&owners), MAKEINTRESOURCE(SCAN_PANEL), 0,
                                           PanelProcedure, reinterpret_cast<LPARAM>(panel.get()));
     if (!window) return 0;
     const std::lock_guard hold(lock);
@@ -258,6 +119,61 @@ LONG NotifyPanel(HANDLE panel, int news, LPARAM value, LPARAM) {
     return 0;
 }
 
+BOOL IsPrescanChecked(HANDLE panel) {
+    const auto found = Find(panel);
+    return found && found->showsFirst;
+}
+
+// ---- A sheet that the operator looks at
+
+namespace {
+
+// While it lives, the panel shows the sheet.
+class Showing {
+  public:
+    Showing(HANDLE panel, PanelWindow& window) : panel_(panel), window_(window) {
+        window.side = 0;
+        window.isOutdated = true;
+        window.buttons &= ~(PanelStart | PanelUndo);
+    }
+    ~Showing() {
+        window_.isShowing = false;
+        SetPanelState(panel_, PanelScanning);
+    }
+    Showing(const Showing&) = delete;
+    Showing& operator=(const Showing&) = delete;
+
+  private:
+    const HANDLE panel_;
+    PanelWindow& window_;
+};
+
+}  // namespace
+
+LONG PrescanA(HANDLE panel, PrescanCallback* callback, void* context) {
+    constexpr int breath = 50;  // milliseconds
+    const auto window = Find(panel);
+    if (!window) return PrescanNoPanel;
+    const Showing showing(panel, *window);
+    for (;; Sleep(breath)) {
+        if (window->isOutdated.exchange(false)) {
+            const BITMAPINFO* picture = nullptr;
+            const LONG sides = callback(context, PrescanPicture, window->side, &picture);
+            if (sides < 0) return sides;
+            window->sides = sides;
+            if (picture) window->TakePicture(picture);
+            window->isShowing = true;
+            window->state = PanelWaiting;
+            PostMessage(panel, refresh, 0, 0);
+        }
+        window->buttons |= static_cast<int>(callback(context, PrescanButtons, 0, nullptr));
+        const int pressed = window->buttons.fetch_and(~(PanelStart | PanelStop | PanelUndo));
+        if (pressed & PanelStop) return PrescanStopped;
+        if (pressed & PanelUndo) return PrescanUndone;
+        if (pressed & PanelStart) return 0;
+    }
+}
+
 const ModuleExport moduleExports[] = {
     {"SetScannerInfoW", 0, ExportedFunction(&SetScannerInfoW)},
     {"DeleteScannerInfo", 0, ExportedFunction(&DeleteScannerInfo)},
@@ -268,5 +184,7 @@ const ModuleExport moduleExports[] = {
     {"SetPanelState", 0, ExportedFunction(&SetPanelState)},
     {"GetPanelState", 0, ExportedFunction(&GetPanelState)},
     {"NotifyPanel", 0, ExportedFunction(&NotifyPanel)},
+    {"IsPrescanChecked", 0, ExportedFunction(&IsPrescanChecked)},
+    {"PrescanA", 0, ExportedFunction(&PrescanA)},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

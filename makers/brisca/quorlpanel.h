@@ -1,5 +1,6 @@
 // quorlpanel.dll: the scan panel, a small window beside the application. It has Start, Stop and "New batch", counts the
-// pages and changes the brightness. That of scanners for documents, paneldll.dll, changes sides and resolution, too.
+// pages and changes how they look; before a sheet is handed on, it can show it. That of scanners for documents,
+// paneldll.dll, changes sides and resolution, too.
 //
 // A driver says who it is, makes the panel and then tells what happens; a scan that waits for the operator asks which
 // buttons were pressed. What the panel shows and changes it gets through the driver's callback, on the thread that made
@@ -9,14 +10,22 @@
 //     const HANDLE panel = create("~quorlpanel.ini", driver);
 #pragma once
 
-#include "platform/types.h"
+#include "platform/drawing/gdi.h"
 
 enum PanelRequest : int {
-    PanelTranslate = 1,       // `text`: an English text in a buffer of 256 bytes, which gets the user's
-    PanelReadSetting = 5,     // `value`: its number; the answer is what it is now
-    PanelCancel = 9,          // the user has had enough
-    PanelWriteSetting = 21,   // `value`: its number, `argument`: what it shall be
-    PanelOffersSetting = 22,  // `value`: its number; 0: it can't be changed now
+    PanelTranslate = 1,        // `text`: an English text in a buffer of 256 bytes, which gets the user's
+    PanelReadSetting = 5,      // `value`: its number; the answer is what it is now
+    PanelRecordSettings = 7,   // as they are now
+    PanelRestoreSettings = 8,  // as they were then
+    PanelCancel = 9,           // the user has had enough
+    PanelWriteSetting = 21,    // `value`: its number, `argument`: what it shall be
+    PanelOffersSetting =
+        22,  // `value`: its number. The highest value that it can have; 0: it can't be changed now
+};
+// Numbers of settings that applications don't know.
+enum PanelSetting : int {
+    PanelOwnBack = 0x10000,  // 1: backs have a brightness of their own
+    PanelBackBrightness = 0x10001,
 };
 using PanelCallback = LONG(void* driver, LPARAM argument, int request, LPARAM value, char* text);
 
@@ -43,7 +52,12 @@ enum PanelState : int {
 };
 BOOL SetPanelState(HANDLE panel, int state);
 
-enum PanelButton : int { PanelStart = 0x10000, PanelStop = 0x20000, PanelNewBatch = 0x40000 };
+enum PanelButton : int {
+    PanelStart = 0x10000,
+    PanelStop = 0x20000,
+    PanelNewBatch = 0x40000,
+    PanelUndo = 0x80000
+};
 // `what` 0: the state. 1: the buttons that were pressed since somebody asked last.
 int GetPanelState(HANDLE panel, int what);
 
@@ -52,3 +66,20 @@ enum PanelNews : int {
     PanelSettingChanged = 23,  // `value`: its number, 0 for all
 };
 LONG NotifyPanel(HANDLE panel, int news, LPARAM value, LPARAM argument);
+
+// ---- A look at a sheet before it is handed on
+
+BOOL IsPrescanChecked(
+    HANDLE panel);  // whether the operator wants that; for drivers that have no setting for it
+
+enum PrescanRequest : int {
+    PrescanPicture =
+        1002,  // of a side, 0 or 1, with the present settings: a packed bitmap that is good until the next
+               // request. The answer is how many sides there are, or an error
+    PrescanButtons = 1004,  // what was pressed elsewhere, as PanelButton; asked again and again
+};
+using PrescanCallback = LONG(void* context, int request, int side, const BITMAPINFO** picture);
+
+enum PrescanEnd : LONG { PrescanNoPanel = -4501, PrescanStopped = -4526, PrescanUndone = -4704 };
+// Comes back when the operator has seen enough. 0: on with it, as it is set now. Not for the thread that made the panel.
+LONG PrescanA(HANDLE panel, PrescanCallback* callback, void* context);

@@ -8,6 +8,18 @@
 #define PANEL_STOP 106
 #define PANEL_NEW_BATCH 107
 
+#define PANEL_PRESCAN 111
+#define PANEL_CONTROLS 112  // the part of the window that is always there
+#define PANEL_SHEET 113
+#define PANEL_OTHER_SIDE 114
+#define PANEL_UNDO 115
+
+// Panels of scanners for cheques have these, too.
+#define PANEL_OWN_BACK 116
+#define PANEL_BACK_BRIGHTNESS 117
+#define PANEL_CONTRAST_TEXT 118
+#define PANEL_CONTRAST 119
+
 // Panels of scanners for documents have these, too.
 #define PANEL_SIDES 108
 #define PANEL_RESOLUTION_TEXT 109

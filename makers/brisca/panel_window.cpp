@@ -1,0 +1,251 @@
+#include "makers/brisca/panel_window.h"
+
+#include <algorithm>
+#include <cstring>
+#include <iterator>
+
+#include "makers/brisca/quorlpanel_items.h"
+#include "platform/controls/common_controls.h"
+#include "platform/controls/controls.h"
+#include "platform/drawing/rectangles.h"
+#include "platform/system/fill_in.h"
+#include "platform/system/ini.h"
+#include "platform/window/dialog.h"
+#include "platform/window/input.h"
+#include "platform/window/painting.h"
+
+namespace {
+
+constexpr int resolutionSetting = 282, resolutions[] = {100, 200, 240, 300};
+
+constexpr struct {
+    int item;
+    const char* text;
+} texts[] = {{PANEL_BRIGHTNESS_TEXT, "Brightness:"},
+             {PANEL_OWN_BACK, "Bac&k:"},
+             {PANEL_CONTRAST_TEXT, "Contrast:"},
+             {PANEL_PRESCAN, "Show sheets &first"},
+             {PANEL_START, "&Start"},
+             {PANEL_STOP, "S&top"},
+             {PANEL_NEW_BATCH, "&New batch"},
+             {PANEL_SIDES, "&Both sides"},
+             {PANEL_RESOLUTION_TEXT, "Dots an inch:"},
+             {PANEL_OTHER_SIDE, "Show the &other side"},
+             {PANEL_UNDO, "Start &without changes"}};
+
+constexpr struct {
+    int item, setting;
+} sliders[] = {
+    {PANEL_BRIGHTNESS, 1282}, {PANEL_BACK_BRIGHTNESS, PanelBackBrightness}, {PANEL_CONTRAST, 1281}};
+
+constexpr struct {
+    int item, setting;
+    LONG off, on;
+} boxes[] = {{PANEL_SIDES, 1300, 3, 4}, {PANEL_OWN_BACK, PanelOwnBack, 0, 1}, {PANEL_PRESCAN, 1807, 0, 1}};
+
+}  // namespace
+
+void PanelWindow::Open(HWND window) {
+    window_ = window;
+    SetWindowText(window, owner.name.c_str());
+    for (const auto& [item, text] : texts)
+        if (Has(item)) SetDlgItemText(window, item, Translated(text).c_str());
+    for (const auto& [item, setting] : sliders)
+        SendDlgItemMessage(window, item, TBM_SETRANGE, FALSE, MAKELONG(1, 255));
+    for (const int resolution : resolutions)
+        SendDlgItemMessage(window, PANEL_RESOLUTION, CB_ADDSTRING, 0,
+                           reinterpret_cast<LPARAM>(std::to_string(resolution).c_str()));
+
+    RECT frame, inside, controls, view;
+    GetWindowRect(window, &frame);
+    GetClientRect(window, &inside);
+    GetClientRect(GetDlgItem(window, PANEL_CONTROLS), &controls);
+    GetClientRect(GetDlgItem(window, PANEL_SHEET), &view);
+    large_ = {Width(frame), Height(frame)};
+    small_ = {large_.cx - Width(inside) + Width(controls), large_.cy - Height(inside) + Height(controls)};
+    view_ = {Width(view), Height(view)};
+    SetWindowPos(window, 0, 0, 0, small_.cx, small_.cy, SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    RestorePlace();
+    Refresh();
+}
+
+void PanelWindow::Close() {
+    RECT place;
+    if (GetWindowRect(window_, &place)) {
+        WritePlace("Left", place.left);
+        WritePlace("Top", place.top);
+    }
+    buttons |= PanelStop;  // whoever still waits for one
+    DestroyWindow(window_);
+}
+
+// ---- What it shows
+
+void PanelWindow::Refresh() {
+    const int now = state;
+    const bool isWaiting = now == PanelWaiting, isReady = now == PanelReady;
+    const char* status = isShowing   ? "This is the next sheet. Change how it looks, then press Start."
+                         : isWaiting ? "Put in the next sheets, then press Start."
+                         : now == PanelScanning ? "Scanning ..."
+                         : isReady              ? "Ready."
+                                                : "The scanner is busy.";
+    SetDlgItemText(window_, PANEL_STATUS, Translated(status).c_str());
+    SetDlgItemText(window_, PANEL_PAGES, FillIn(Translated("Pages: %d"), {pages.load()}).c_str());
+    Enable(PANEL_START, isWaiting);
+    Enable(PANEL_STOP, isWaiting || now == PanelScanning);
+    Enable(PANEL_NEW_BATCH, isWaiting || now == PanelScanning);
+    RefreshSettings();
+    RefreshSheet();
+}
+
+void PanelWindow::RefreshSettings() const {
+    for (const auto& [item, setting] : sliders) {
+        if (!Has(item)) continue;
+        const LONG highest = owner.Ask(PanelOffersSetting, setting),
+                   value = owner.Ask(PanelReadSetting, setting);
+        if (highest > 0) SendDlgItemMessage(window_, item, TBM_SETRANGE, FALSE, MAKELONG(1, highest));
+        const auto middle = (SendDlgItemMessage(window_, item, TBM_GETRANGEMAX, 0, 0) + 1) / 2;
+        SendDlgItemMessage(window_, item, TBM_SETPOS, TRUE, value > 0 ? value : middle);
+        Enable(item, highest > 0);
+    }
+    for (const auto& [item, setting, off, on] : boxes) {
+        if (!Has(item)) continue;
+        const LONG highest = owner.Ask(PanelOffersSetting, setting);
+        Enable(item, highest != 0);
+        if (highest < 0) continue;  // the driver has no such setting, so it is the panel's own
+        const bool isOn = owner.Ask(PanelReadSetting, setting) == on;
+        SendDlgItemMessage(window_, item, BM_SETCHECK, isOn ? BST_CHECKED : BST_UNCHECKED, 0);
+    }
+    if (!Has(PANEL_RESOLUTION)) return;
+    const auto* now = std::ranges::find(resolutions, owner.Ask(PanelReadSetting, resolutionSetting));
+    SendDlgItemMessage(window_, PANEL_RESOLUTION, CB_SETCURSEL,
+                       static_cast<WPARAM>(now == std::end(resolutions) ? -1 : now - resolutions), 0);
+    Enable(PANEL_RESOLUTION, owner.Ask(PanelOffersSetting, resolutionSetting) > 0);
+}
+
+void PanelWindow::RefreshSheet() {
+    if (isShowing != isLarge_) ChangeSize(isShowing);
+    Enable(PANEL_OTHER_SIDE, isLarge_ && sides > 1);
+    Enable(PANEL_UNDO, isLarge_);
+    const std::lock_guard alone(lock_);
+    if (!next_) return;
+    SendDlgItemMessage(window_, PANEL_SHEET, STM_SETIMAGE, IMAGE_BITMAP, HGDIOBJ{next_});
+    shown_ = std::exchange(next_, GdiObject());
+}
+
+// It stays on the screen.
+void PanelWindow::ChangeSize(bool isLarge) {
+    isLarge_ = isLarge;
+    if (isLarge) owner.Ask(PanelRecordSettings);
+    const SIZE size = isLarge ? large_ : small_;
+    RECT place;
+    GetWindowRect(window_, &place);
+    const LONG left = std::clamp<LONG>(GetSystemMetrics(SM_CXSCREEN) - size.cx, 0, place.left);
+    const LONG top = std::clamp<LONG>(GetSystemMetrics(SM_CYSCREEN) - size.cy, 0, place.top);
+    SetWindowPos(window_, 0, left, top, size.cx, size.cy, SWP_NOZORDER | SWP_NOACTIVATE);
+    SendDlgItemMessage(window_, PANEL_OTHER_SIDE, BM_SETCHECK, BST_UNCHECKED, 0);
+}
+
+// Reduced at once: pages are much larger than the window.
+void PanelWindow::TakePicture(const BITMAPINFO* page) {
+    const BITMAPINFOHEADER& header = page->bmiHeader;
+    const double scale = std::min(static_cast<double>(view_.cx) / std::max(header.biWidth, 1),
+                                  static_cast<double>(view_.cy) / std::max(header.biHeight, 1));
+    const int width = std::max(static_cast<int>(header.biWidth * scale), 1);
+    const int height = std::max(static_cast<int>(header.biHeight * scale), 1);
+    GdiObject picture(CreateCompatibleBitmap(0, view_.cx, view_.cy));
+    const HDC dc = CreateCompatibleDC(0);
+    const HGDIOBJ before = SelectObject(dc, picture);
+    const RECT all{0, 0, view_.cx, view_.cy};
+    FillRect(dc, &all, COLOR_APPWORKSPACE + 1);
+    SetStretchBltMode(dc, HALFTONE);
+    const std::size_t colours = header.biBitCount <= 8 ? std::size_t{1} << header.biBitCount : 0;
+    const auto* bits = reinterpret_cast<const BYTE*>(page) + sizeof(header) + colours * sizeof(RGBQUAD);
+    StretchDIBits(dc, (view_.cx - width) / 2, (view_.cy - height) / 2, width, height, 0, 0, header.biWidth,
+                  header.biHeight, bits, page, DIB_RGB_COLORS, SRCCOPY);
+    SelectObject(dc, before);
+    DeleteDC(dc);
+    const std::lock_guard alone(lock_);
+    next_ = std::move(picture);
+}
+
+// ---- What the operator does
+
+void PanelWindow::OnItem(int item, int news) {
+    for (const auto& [box, setting, off, on] : boxes) {
+        if (item != box) continue;
+        if (item == PANEL_PRESCAN) showsFirst = IsChecked(item);
+        return Write(setting, IsChecked(item) ? on : off);
+    }
+    switch (item) {
+        case PANEL_RESOLUTION: {
+            const LRESULT chosen = SendDlgItemMessage(window_, item, CB_GETCURSEL, 0, 0);
+            if (news == CBN_SELCHANGE && chosen >= 0) Write(resolutionSetting, resolutions[chosen]);
+            return;
+        }
+        case PANEL_START: buttons |= PanelStart; return;
+        case PANEL_STOP: buttons |= PanelStop; return;
+        case PANEL_NEW_BATCH: buttons |= PanelNewBatch; return;
+        case PANEL_UNDO:
+            if (!isShowing) return;
+            owner.Ask(PanelRestoreSettings, 1);
+            buttons |= PanelUndo;
+            return;
+        case PANEL_OTHER_SIDE:
+            side = IsChecked(item);
+            isOutdated = true;
+            return;
+    }
+}
+
+void PanelWindow::OnSlider(HWND slider) {
+    const auto* moved = std::ranges::find(sliders, GetDlgCtrlID(slider), [](auto& row) { return row.item; });
+    if (moved != std::end(sliders))
+        Write(moved->setting, static_cast<LONG>(SendMessage(slider, TBM_GETPOS, 0, 0)));
+}
+
+void PanelWindow::Write(int setting, LONG value) {
+    owner.Ask(PanelWriteSetting, setting, value);
+    isOutdated = true;
+}
+
+// Nobody could answer a scan that waits, once the panel is out of sight.
+void PanelWindow::OnCloseButton() {
+    if (state != PanelReady) buttons |= PanelStop;
+    ShowWindow(window_, SW_HIDE);
+}
+
+// ---- Its controls and its place
+
+std::string PanelWindow::Translated(const char* english) const {
+    char text[256] = "";
+    std::strncpy(text, english, sizeof(text) - 1);
+    owner.Ask(PanelTranslate, 0, 0, text);
+    return text;
+}
+
+bool PanelWindow::Has(int item) const {
+    return GetDlgItem(window_, item) != 0;
+}
+
+void PanelWindow::Enable(int item, bool enable) const {
+    EnableWindow(GetDlgItem(window_, item), enable);
+}
+
+bool PanelWindow::IsChecked(int item) const {
+    return SendDlgItemMessage(window_, item, BM_GETCHECK, 0, 0) == BST_CHECKED;
+}
+
+void PanelWindow::RestorePlace() const {
+    constexpr int none = -1;
+    const auto read = [&](const char* key) {
+        return static_cast<int>(GetPrivateProfileInt("Panel", key, none, settings_.c_str()));
+    };
+    if (const int left = read("Left"), top = read("Top"); left != none && top != none)
+        SetWindowPos(window_, 0, left, top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
+void PanelWindow::WritePlace(const char* key, LONG value) const {
+    WritePrivateProfileString("Panel", key, std::to_string(std::max(value, LONG{0})).c_str(),
+                              settings_.c_str());
+}
