@@ -103,6 +103,16 @@ TEST(Cheques, BecomePageFilesWithTheirLinesAndAreSorted) {
     EXPECT_THAT(scanner->Printed(), ElementsAre("No. 0007", "No. 0008", "No. 0009", "No. 0010", "No. 0011",
                                                 "No. 0012", "No. 0013", "No. 0014", "No. 0015", "No. 0016"));
     EXPECT_EQ(GetPrivateProfileInt("plover-Brisca VM-46", "EndorserIncStart", 0, "setscan.ini"), 17u);
+
+    engine = {};
+    set("plover-Brisca VM-46", "TwainScanMode", "1");  // a single page for each start
+    ASSERT_EQ(CreateObject("lynx.WkEngine", engine), S_OK);
+    engine->put_OutputDirectory(BStr("C:\\Cheques"));
+    scanner->PutPaper("cheque*2");
+    for (int start = 0; start < 2; ++start) {
+        EXPECT_EQ(ScanAll(*engine.Get()).size(), 2u);
+        testclock::Advance(1000);
+    }
     EXPECT_THAT(scanner->Complaints(), IsEmpty());
 }
 

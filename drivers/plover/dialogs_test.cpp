@@ -216,7 +216,7 @@ TEST_F(PloverDialogs, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) 
             std::this_thread::sleep_for(std::chrono::milliseconds(300));
             const HWND panel = FindWindow(nullptr, name.c_str());
             PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), TBM_SETPOS, TRUE, brightness);
-            PostMessage(panel, WM_HSCROLL, 0, 0);
+            PostMessage(panel, WM_HSCROLL, 0, LPARAM{GetDlgItem(panel, PANEL_BRIGHTNESS)});
             scanner->PutPaper("cheque");
             PostMessage(panel, WM_COMMAND, PANEL_START, 0);
         });
@@ -225,6 +225,49 @@ TEST_F(PloverDialogs, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) 
         EXPECT_NE(page.data, usual);
         usual = page.data;
     }
+}
+
+// The first sheet of a batch is shown; what the operator changes then is how it arrives, and the others, too.
+TEST_F(PloverDialogs, TheOperatorSeesTheFirstSheetAndChangesIt) {
+    constexpr int panelMode = 1805, showsFirst = 1807, bothSides = 4;
+    const std::string name = Text(tag::ScannerId);
+    host.Set(tag::ScanType, bothSides);
+    SetGrey();
+    PutPaper("cheque*2");
+    const auto usual = host.ScanAll();
+    host.Set(panelMode, 1);
+    host.Set(showsFirst, 1);
+    const auto scan = [&](std::vector<int> buttons, bool isLighter) {
+        const auto operate = [=] {
+            HWND panel = 0;
+            for (int i = 0; i < 500 && !IsWindowEnabled(GetDlgItem(panel, PANEL_UNDO)); ++i) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+                panel = FindWindow(nullptr, name.c_str());
+            }
+            const HWND slider = GetDlgItem(panel, PANEL_BRIGHTNESS);
+            if (isLighter) PostMessage(slider, WM_KEYDOWN, VK_END, 0);
+            for (const int button : buttons) PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+        };
+        PutPaper("cheque*2");
+        RunWaitingMessages();
+        const auto hand = std::async(std::launch::async, operate);
+        return host.ScanAll();
+    };
+    const auto ink = [](const DeliveredPage& page) {
+        return std::accumulate(page.data.begin(), page.data.end(), 0LL);
+    };
+    const auto lighter = scan({PANEL_START}, true);
+    ASSERT_EQ(lighter.size(), 4u) << host.ErrorText(host.end);
+    for (std::size_t i = 0; i < 4; ++i) EXPECT_LT(ink(lighter[i]), ink(usual[i])) << i;
+
+    host.Set(tag::Brightness, 128);
+    const auto asBefore = scan({PANEL_UNDO}, true);
+    ASSERT_EQ(asBefore.size(), 4u) << host.ErrorText(host.end);
+    for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(asBefore[i].data, usual[i].data) << i;
+    EXPECT_EQ(Get(tag::Brightness), 128);
+
+    EXPECT_TRUE(scan({PANEL_STOP}, false).empty());
+    EXPECT_EQ(host.end, error::NoPage);
 }
 
 TEST_F(PloverDialogs, TonesAreDrawn) {

@@ -79,13 +79,9 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
                 if (id == 0 || id == tag::FrontTones) GetTagByName("GammaModeGrayFront").ResetAllCells();
                 if (id == 0 || id == tag::BackTones) GetTagByName("GammaModeGrayBack").ResetAllCells();
                 return 0;
-            case message::StartScan:
-            case message::NextPage:
-                if (GetTagLong("PanelMode"))
-                    panel_.Open();
-                else if (!IsScanning())  // or the scan still talks to it
-                    panel_.Close();
-                break;
+            case message::SetLong: hasBegun_ = false; break;  // who changes settings begins anew
+            case message::StartScan: OpenPanel(); break;
+            case message::NextPage: return AnswerWhetherNextPage(param1, param2);
             default: break;
         }
         return SDKDriverBaseC::MessageProc(message, param1, param2);
@@ -94,6 +90,23 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
             last->SetLong(0, ErrorNumber(code));
         throw;
     }
+}
+
+void PloverDriverC::OpenPanel() {
+    if (GetTagLong("PanelMode"))
+        panel_.Open();
+    else if (!IsScanning())  // or the scan still talks to it
+        panel_.Close();
+}
+
+// Behind a single page there is none, whatever lies in the feeder. Who asks again begins anew.
+ResultWord PloverDriverC::AnswerWhetherNextPage(WPARAM param1, LPARAM param2) {
+    OpenPanel();
+    hasEnough_ = hasBegun_ && GetTagLong("TwainScanMode");
+    const ResultWord answer = SDKDriverBaseC::MessageProc(message::NextPage, param1, param2);
+    hasEnough_ = false;
+    if (answer >= 0 && param2 && *reinterpret_cast<const LONG*>(param2) == NoPageNow) hasBegun_ = false;
+    return answer;
 }
 
 // Applications make room for the page before it comes. What isn't known yet is as large as it can be.

@@ -123,7 +123,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     void PrepareScan() override;
     void DevStartBatch() override;
-    bool DevPaperReady() override { return device_.HasPaper(); }
+    bool DevPaperReady() override { return !hasEnough_ && device_.HasPaper(); }
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
@@ -134,6 +134,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void ResetWindow() override;
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    brisca::ScanPanel::Buttons TakeScannerKeys();  // that were pressed since
 
   private:
     // device_open.cpp
@@ -144,11 +145,14 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     // driver.cpp
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
+    void OpenPanel();
+    ResultWord AnswerWhetherNextPage(WPARAM param1, LPARAM param2);
     LONG GetPageDots(int tag);
     void SetImprintText(const std::string& text);
 
     // scan.cpp
     void WaitForSheet();
+    bool IsShownFirst(bool isFirstOfBatch);
     void ReadKeys();
     void BeginJob();
     bool ShowsFront();  // the page at hand is the sheet's front, whichever side comes first
@@ -186,6 +190,8 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool isLent_ = false;
     std::atomic<int> panelCount_ = 0, totalCount_ = 0;  // as last known
     std::atomic<TagLong> nextImprint_ = -1;             // its counter; -1: nothing was printed
+    std::atomic<bool> hasBegun_ = false;                // a sheet was fed since the application began
+    bool hasEnough_ = false;                            // it asks for more, but a single page is wanted
 
     // ---- The scan thread's own
 
@@ -193,10 +199,10 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     brisca::ImageDump dump_;
     bool stopsFeeding_ = false;
     bool sentTones_ = false;
-    bool beginsJob_ = false;             // the next page, since the operator wants a new batch
-    std::optional<LONG> newBrightness_;  // set at the panel while this scan waited for a sheet
+    bool beginsJob_ = false;    // the next page, since the operator wants a new batch
+    bool hasNewTones_ = false;  // set at the panel while this scan waited for its operator
     struct {
         bool start = false, stop = false;
     } keys_;  // of the scanner, that were pressed
-    int scannedPages_ = 0, fedSheets_ = 0;
+    int scannedPages_ = 0, fedSheets_ = 0, sheetsOfScan_ = 0;
 };

@@ -168,7 +168,7 @@ TEST_F(PloverPages, EachSettingChangesThePage) {
 // Upside down, with dust and a punched hole, as large as the scanned area.
 std::string DrawDirtyPage() {
     constexpr int width = 1854, lines = 826, dotsPerInch = 300;
-    const std::string path = testing::TempDir() + "dirty.png";
+    const std::string path = LinuxPath(TempFolder() + "\\dirty.png");
     cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, lines);
     cairo_t* page = cairo_create(surface);
     cairo_set_source_rgb(page, 1, 1, 1);

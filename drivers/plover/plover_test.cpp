@@ -288,6 +288,23 @@ TEST_F(Plover, TheStopKeyEndsTheBatchBehindTheSheet) {
     EXPECT_EQ(scanner->SheetsLeft(), 5u);
 }
 
+// However many sheets lie in the feeder, and whether the application has them scanned ahead or not.
+TEST_F(Plover, OneSheetIsScannedWhenASinglePageIsWanted) {
+    constexpr int bothSides = 4;
+    host.Set(tag::ScanType, bothSides);
+    host.Set(tag::TwainScanMode, 1);
+    PutPaper("cheque*6");
+    for (const int ahead : {0, 1, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        EXPECT_EQ(host.ScanAll().size(), 2u) << ahead;
+        EXPECT_EQ(host.end, error::NoPage);
+    }
+    testclock::Advance(1000);
+    DeliveredPage page;
+    EXPECT_TRUE(host.ScanNext(page));  // who asks once more begins anew
+    EXPECT_EQ(Pockets().size(), 4u);
+}
+
 TEST_F(Plover, WaitsForSheetsThatComeByHand) {
     constexpr int manualFeed = 2140, byKey = 2, automatic = 3;
     struct {

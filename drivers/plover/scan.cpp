@@ -7,9 +7,30 @@
 
 using namespace brisca;
 
+namespace {
+
+class SheetAtPanel final : public HeldSheet {
+  public:
+    SheetAtPanel(PloverDriverC& driver, const SheetReader& sheet) : driver_(driver), sheet_(sheet) {}
+    int CountSides() const override { return sheet_.Layout().sides[1].parts.empty() ? 1 : 2; }
+    PageImage MakePicture(int side) override {
+        const bool isFront = (side == 0) != (driver_.GetTagLong("ReverseScanType") != 0);
+        return Preview(driver_, isFront, sheet_.MakePicture(side));
+    }
+    ScanPanel::Buttons TakeKeys() override { return driver_.TakeScannerKeys(); }
+
+  private:
+    PloverDriverC& driver_;
+    const SheetReader& sheet_;
+};
+
+}  // namespace
+
 void PloverDriverC::PrepareScan() {
+    if (hasEnough_) throw error::NoPage;
     nextImprint_ = -1;
-    newBrightness_.reset();
+    hasNewTones_ = false;
+    sheetsOfScan_ = 0;
 }
 
 void PloverDriverC::DevStartBatch() {
@@ -24,6 +45,7 @@ void PloverDriverC::DevStartBatch() {
 
 void PloverDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
+    if (GetTagLong("TwainScanMode") && sheetsOfScan_ > 0) throw error::NoPage;  // a single page is wanted
     sheet_.Begin(GetSheetLayout());
     ReadKeys();
     if (stopsFeeding_ || keys_.stop) throw error::NoPage;
@@ -35,6 +57,12 @@ void PloverDriverC::DevStartWindow() {
     device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
     dump_.Begin();
     ++fedSheets_;
+    ++sheetsOfScan_;
+    if (!IsShownFirst(!hasBegun_.exchange(true))) return;
+    sheet_.ReadAhead(device_);
+    SheetAtPanel sheet(*this, sheet_);
+    if (!panel_.ShowSheet(sheet)) throw error::NoPage;
+    hasNewTones_ = true;
 }
 
 // ---- Paper that somebody puts in by hand
@@ -54,16 +82,29 @@ void PloverDriverC::WaitForSheet() {
     }
     if (feed == Automatic) Scan().Pause(static_cast<int>(GetTagLong("TagScanWait")) * second);
     panel_.Tell(ScanPanel::State::Scanning);
-    if (const auto change = panel_.TakeChanges().extract(tag::Brightness)) newBrightness_ = change.mapped();
+    if (panel_.ApplyChanges()) hasNewTones_ = true;
+}
+
+// ---- A look at sheets before they go on
+
+bool PloverDriverC::IsShownFirst(bool isFirstOfBatch) {
+    enum When { Never, FirstOfBatch, WhileWanted, Always };
+    if (!panel_.IsOpen() || !GetTagLong("TagPreScan")) return false;
+    const TagLong when = GetTagLong("PrescanMode");
+    return when == FirstOfBatch ? isFirstOfBatch : when != Never;
+}
+
+ScanPanel::Buttons PloverDriverC::TakeScannerKeys() {
+    PanelReadData keys;
+    device_.SendCmdReadBlock(scsi::ReadCDB(PanelKeys, static_cast<int>(keys.GetLength())), keys);
+    return {.start = keys.StartKey != 0, .stop = keys.StopKey != 0};
 }
 
 // Of the scanner and of the panel on the screen: each press is told once.
 void PloverDriverC::ReadKeys() {
-    PanelReadData scanner;
-    device_.SendCmdReadBlock(scsi::ReadCDB(PanelKeys, static_cast<int>(scanner.GetLength())), scanner);
-    const ScanPanel::Buttons panel = panel_.TakeButtons();
-    keys_.start = keys_.start || scanner.StartKey || panel.start;
-    keys_.stop = keys_.stop || scanner.StopKey || panel.stop;
+    const ScanPanel::Buttons scanner = TakeScannerKeys(), panel = panel_.TakeButtons();
+    keys_.start = keys_.start || scanner.start || panel.start;
+    keys_.stop = keys_.stop || scanner.stop || panel.stop;
     if (panel.newBatch) BeginJob();
 }
 
@@ -95,8 +136,11 @@ void PloverDriverC::SendWindowTags() {
     PutTag(tag::LineAlignment, sheet_.Layout().IsPassedOn() ? 4 : 1);
     if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
     PutTag(tag::PageSide, ShowsFront() ? 0 : 1);
-    if (newBrightness_ && (ShowsFront() || !GetTagLong("BrightnessBackEnabled")))
-        PutTag(tag::NewBrightness, *newBrightness_);
+    if (hasNewTones_) {
+        const PageWork now(*this, ShowsFront() ? 1 : -1);
+        PutTag(tag::NewBrightness, now.brightness);
+        PutTag(tag::NewContrast, now.contrast);
+    }
     if (std::exchange(beginsJob_, false)) PutTag(tag::JobSeparatorDetected, 1);
 }
 

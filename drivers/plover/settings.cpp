@@ -325,9 +325,10 @@ std::span<const Setting> PloverSettings() {
         {.id = 2120, .name = "LastError", .choice = Any(0), .saved = false},
         {.id = 1804, .name = "PanelType", .choice = One(0)},
         {.id = 1805, .name = "PanelMode", .choice = PanelModes, .texts = {{0, "Off"}, {1, "On"}}},
-        {.id = 1806, .name = "PrescanMode", .choice = List({0, 1, 2, 3}, 1), .fallback = 1, .enabled = Never,
+        {.id = 1806, .name = "PrescanMode", .choice = List({0, 1, 2, 3}, 1), .fallback = 1, .enabled = CanChoosePrescan,
+         .afterChange = Changed,
          .texts = {{0, "Off"}, {1, "Auto"}, {2, "Manual"}, {3, "All"}, {anyOther, "unknown"}}},
-        {.id = 1807, .name = "TagPreScan", .choice = List({0, 1}), .enabled = Never},
+        {.id = 1807, .name = "TagPreScan", .choice = List({0, 1}), .enabled = CanSkipPrescan, .afterChange = Changed},
 
         // ---- The magnetic line
         {.id = 1859, .name = "MICRReadErrorEnable", .choice = List({0, 1}), .enabled = IsOn<"BarcodeEnable">, .afterChange = Changed},

@@ -175,6 +175,8 @@ TagLong FetchPreferenceChosen(SDKTagBaseC& tag, int element);
 
 SDKChoiceBaseC PanelModes(SDKTagBaseC& tag);
 bool HasPanel(SDKTagBaseC& tag);
+bool CanChoosePrescan(SDKTagBaseC& tag);
+bool CanSkipPrescan(SDKTagBaseC& tag);
 SDKChoiceBaseC StartButtons(SDKTagBaseC& tag);
 TagLong FetchStartButton(SDKTagBaseC& tag, int element);
 void StoreStartButton(SDKTagBaseC& tag, int element, TagLong value);

@@ -52,6 +52,17 @@ bool HasPanel(SDKTagBaseC& tag) {
     return IsOn<"PanelMode">(tag);
 }
 
+static bool IsOperatorAwaited(SDKTagBaseC& tag) {
+    return Driver(tag).Panel().GetState() == PanelWaiting;
+}
+bool CanChoosePrescan(SDKTagBaseC& tag) {
+    return HasPanel(tag) && !IsOperatorAwaited(tag);
+}
+bool CanSkipPrescan(SDKTagBaseC& tag) {
+    constexpr TagLong always = 3;
+    return HasPanel(tag) && !(Is<"PrescanMode", always>(tag) && IsOperatorAwaited(tag));
+}
+
 // A button that is 1 green, 2 red while the operator is awaited; 0: there is none.
 SDKChoiceBaseC StartButtons(SDKTagBaseC& tag) {
     return Driver(tag).Panel().IsOpen() ? List({1, 2}) : One(0);

@@ -35,7 +35,10 @@ void PageReader::StartScan(bool first) {
         SDKMsgPtr message = driver_.Scan().Get();
         if (Apply(*message)) continue;
         switch (message->GetType()) {
-            case SDK_MSG_WINDOW_START: state_ = State::PageOpen; return;
+            case SDK_MSG_WINDOW_START:
+                state_ = State::PageOpen;
+                ForgetNoPage();  // the back of this sheet may be next
+                return;
             case SDK_MSG_SCAN_DONE:
                 EndScan();
                 if (leftOut && !MayFeedNext()) ReportNoPage();

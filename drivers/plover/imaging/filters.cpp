@@ -73,12 +73,12 @@ void AdjustTones(PageInWork& page) {
     const PageWork& work = page.work;
     if (page.brightness == PageWork::automatic) page.brightness = FindBrightness(page);
     const int lighter = work.blackAndWhite == PageWork::No ? page.brightness - normalBrightness : 0;
-    if (work.keepsTones || (lighter == 0 && work.contrast == normalContrast)) return;
+    if (work.keepsTones || (lighter == 0 && page.contrast == normalContrast)) return;
 
     const BriscaImage image = page.Describe();
     const DWORD change = static_cast<WORD>(lighter) | (image.CountsInk() ? countsInk : 0);
     ToneTable tones;
-    Ask<decltype(GetGammaData)>(page, "GetGammaData", tones.data(), 256, 8, 8, change, work.contrast);
+    Ask<decltype(GetGammaData)>(page, "GetGammaData", tones.data(), 256, 8, 8, change, page.contrast);
     const GammaBlock block{.tables = {&tones, &tones, &tones}};
     Ask<decltype(GammaFuncEx)>(page, "GammaFuncEx", &image, image.bits, &block);
 }

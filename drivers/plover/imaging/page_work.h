@@ -19,13 +19,17 @@ class PloverDriverC;
 
 namespace tag {
 inline constexpr int PageSide = 30600;       // 0 front, 1 back; goes no further than this stage
-inline constexpr int NewBrightness = 30601;  // in place of the setting's; nor does this
+inline constexpr int NewBrightness = 30601;  // in place of the setting's; nor do these
+inline constexpr int NewContrast = 30602;
 inline constexpr int RecognizedAngle = 1841;
 inline constexpr int PrintedText = 5072;
 }  // namespace tag
 
 // Called on the application's thread before a scan starts; settings are those of the scan from here on.
 std::unique_ptr<PageStage> MakePageStage(PloverDriverC& driver);
+
+// What the stage would make of a side with the settings that the scan has now.
+PageImage Preview(PloverDriverC& driver, bool isFront, PageImage page);
 
 // To find the page, the scanner shows all of its path, with this much of the dark roller around the sheet.
 bool FindsPage(PloverDriverC& driver);
@@ -70,7 +74,8 @@ struct PageInWork {
     const PageWork& work;
     const MakerLibraries& libraries;
     PageImage image;
-    int brightness;  // found or chosen
+    int brightness = work.brightness;  // found or chosen
+    int contrast = work.contrast;
     bool isBlank = false;
     std::string text{};
     int direction = 0;  // of its text, as the library tells it; 0: unknown

@@ -58,10 +58,12 @@ class PloverPageStage final : public WholePageStage {
     void Process(WholePage page) override {
         const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
         const std::optional<LONG> newBrightness = page.Take(tag::NewBrightness);
+        const std::optional<LONG> newContrast = page.Take(tag::NewContrast);
         if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
-        PageInWork work{isFront ? front_ : back_, libraries_, page.TakeImage(), 0};
+        PageInWork work{isFront ? front_ : back_, libraries_, page.TakeImage()};
         if (work.image.lines == 0) return Deliver(std::move(page));
-        work.brightness = newBrightness.value_or(work.work.brightness);
+        work.brightness = newBrightness.value_or(work.brightness);
+        work.contrast = newContrast.value_or(work.contrast);
         for (const auto& [picture, step] : steps) {
             step(work);
             if (work.isBlank) return;
@@ -97,4 +99,14 @@ class PloverPageStage final : public WholePageStage {
 
 std::unique_ptr<PageStage> MakePageStage(PloverDriverC& driver) {
     return std::make_unique<PloverPageStage>(driver);
+}
+
+PageImage Preview(PloverDriverC& driver, bool isFront, PageImage page) {
+    const PageWork work(driver, isFront ? 1 : -1);
+    const MakerLibraries libraries(work, work);
+    PageInWork inWork{work, libraries, std::move(page)};
+    if (inWork.image.lines == 0) return std::move(inWork.image);
+    for (const auto& [picture, step] : steps)
+        if (step != ReadText) step(inWork);
+    return std::move(inWork.image);
 }
