@@ -1,10 +1,16 @@
-// Lines of another size: each new dot is the mean of what it covers.
+// Pages and lines of another size: each new dot is the mean of what it covers.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <optional>
 #include <vector>
+
+#include "imaging/tones.h"
+#include "imaging/turn_upright.h"
+
+// A whole page of 8 or 24 bits a dot into one of the result's size.
+void Resample(const PixelRows& page, const ByteRows& result);
 
 class Resampler {
   public:

@@ -9,6 +9,7 @@
 
 #include "imaging/bits.h"
 #include "imaging/row_bands.h"
+#include "imaging/row_loop.h"
 #include "imaging/turned_rows.h"
 
 namespace {
@@ -88,13 +89,6 @@ void TurnRow(const PixelRows& page, TurnedRow at, int from, int end, std::uint8_
         at.Advance(piece);
     }
 }
-
-// With the widest vectors that the processor has. The sanitizers don't know the way of choosing between them.
-#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
-#define ROW_LOOP
-#else
-#define ROW_LOOP [[gnu::flatten, gnu::target_clones("avx2", "default")]]
-#endif
 
 ROW_LOOP void TurnGreyRow(const PixelRows& page, const TurnedRow& at, int from, int end, std::uint8_t* row) {
     TurnRow<1>(page, at, from, end, row);

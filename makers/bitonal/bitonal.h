@@ -1,6 +1,7 @@
 // Black and white from grey, for the makers' libraries. All ways work on ink: 0 is white paper, 255 is black.
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -48,6 +49,15 @@ struct Neighbourhood {
     int marginOnDark = 0;   // ... this counts instead
     int alwaysBlack = 144;  // whatever is close by, on white paper; on darker paper it takes as much more
 };
+// For print on paper: the lighter, the more it takes to become black; in a shadow there is less to have.
+constexpr Neighbourhood AroundText(int reach, int lighter) {
+    constexpr int shadow = 60;
+    return {.reach = reach,
+            .margin = std::max(34 + lighter / 4, 4),
+            .darkPaper = shadow,
+            .marginOnDark = std::max(20 + lighter / 8, 4),
+            .alwaysBlack = 144 + lighter / 2};
+}
 void ByNeighbourhood(const GreyPage& page, const BlackPage& result, const Neighbourhood& around);
 
 // ---- Before and after

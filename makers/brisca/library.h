@@ -39,14 +39,8 @@ inline bitonal::FilteredPage Blurred(const bitonal::GreyPage& page) {
     return blurred;
 }
 
-// Black is what has more ink than the dots around it. The brighter, the more it takes; in a shadow there is less to have.
+// Black is what has more ink than the dots around it.
 inline void BinariseText(const BriscaImage& image, BYTE* output, int reach, int brightness) {
-    constexpr int shadow = 60;
-    const int lighter = std::clamp(brightness, 1, 255) - 128;
     ByNeighbourhood(Blurred(GreyRows(image)), {output, BriscaBitRowBytes(image.width)},
-                    {.reach = reach,
-                     .margin = std::max(34 + lighter / 4, 4),
-                     .darkPaper = shadow,
-                     .marginOnDark = std::max(20 + lighter / 8, 4),
-                     .alwaysBlack = 144 + lighter / 2});
+                    bitonal::AroundText(reach, std::clamp(brightness, 1, 255) - 128));
 }

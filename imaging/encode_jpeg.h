@@ -1,0 +1,12 @@
+// Pages of grey or colour to JPEG, on all cores.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "imaging/turn_upright.h"
+#include "platform/types.h"
+
+// Of 8 or 24 bits a dot. `tables`: 64 divisors for brightness and 64 for colour, row after row; without them the usual ones.
+// Empty when the page is too large for JPEG.
+std::vector<BYTE> EncodeJpeg(const PixelRows& page, int dotsPerInch, std::span<const BYTE> tables);

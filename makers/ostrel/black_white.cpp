@@ -1,0 +1,145 @@
+#include "makers/ostrel/black_white.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+
+#include "imaging/row_bands.h"
+#include "imaging/row_loop.h"
+
+using namespace bitonal;
+
+namespace {
+
+// ---- Screens of 64 levels, for 8 x 8 dots
+
+using Screen = std::array<std::uint8_t, 64>;
+
+// `orderOf` tells which dots become black sooner.
+template <typename Order>
+Screen MakeScreen(Order orderOf) {
+    std::array<std::pair<double, std::size_t>, 64> dots;
+    for (std::size_t i = 0; i < dots.size(); ++i)
+        dots[i] = {orderOf(static_cast<int>(i % 8), static_cast<int>(i / 8)), i};
+    std::ranges::sort(dots);
+    Screen screen;
+    for (std::size_t rank = 0; rank < dots.size(); ++rank)
+        screen[dots[rank].second] = static_cast<std::uint8_t>(4 * rank + 2);
+    return screen;
+}
+
+// Dots that grow, in rows that go up by 45 degrees.
+double ClusteredOrder(int x, int y) {
+    const auto wave = [](int at) { return std::cos((at + 0.5) * std::numbers::pi / 4); };
+    return -wave(x) * wave(y);
+}
+
+// The next black dot is as far as can be from those before it.
+int BayerOrder(int x, int y) {
+    int order = 0;
+    for (int bit = 0; bit < 3; ++bit) {
+        const int weight = 2 * (2 - bit);
+        order |= ((x ^ y) >> bit & 1) << (weight + 1) | (y >> bit & 1) << weight;
+    }
+    return order;
+}
+
+const Screen& ScreenOf(HipMethod method) {
+    static const Screen clustered = MakeScreen(ClusteredOrder), bayer = MakeScreen(BayerOrder),
+                        dispersed =
+                            MakeScreen([](int x, int y) { return BayerOrder((x + y) % 8, (y - x + 8) % 8); });
+    return method == HipClusteredScreen ? clustered : method == HipBayerScreen ? bayer : dispersed;
+}
+
+// ---- Text
+
+// The darker the threshold and the higher the contrast, the fainter is what becomes black.
+Neighbourhood Surroundings(const HipBlackAndWhite& wanted) {
+    constexpr int normal = 128;
+    const bool isFree = wanted.method != HipIntelligent;
+    const int darker = isFree ? wanted.threshold - normal : 0,
+              contrast = isFree ? wanted.contrast - normal : 0;
+    const int reach = wanted.method == HipNearby ? 12 : 32;  // far enough to fill large letters
+    Neighbourhood around = AroundText(reach, -darker);
+    around.margin = std::max(around.margin - contrast / 6, 4);
+    return around;
+}
+
+// ---- Majorities. Eight dots at a time: `ones` and `twos` are the digits of sums of three
+
+struct Sum {
+    unsigned ones, twos;
+};
+constexpr Sum Add(unsigned a, unsigned b, unsigned c) {
+    return {a ^ b ^ c, (a & b) | (c & (a | b))};
+}
+
+ROW_LOOP void TakeMajorities(const std::uint8_t* above, const std::uint8_t* row, const std::uint8_t* below,
+                             std::size_t bytes, std::uint8_t* result) {
+    const auto around = [](const std::uint8_t* dots) {  // in three bytes
+        const unsigned here = dots[0], left = here >> 1 | (dots[-1] & 1U) << 7,
+                       right = here << 1 | dots[1] >> 7;
+        return Add(left, here, right);
+    };
+    for (std::size_t i = 0; i < bytes; ++i) {
+        const Sum a = around(above + i), b = around(row + i), c = around(below + i);
+        const auto [ones, more] = Add(a.ones, b.ones, c.ones);
+        const unsigned two = a.twos & b.twos, either = a.twos | b.twos, both = c.twos & more,
+                       any = c.twos | more;
+        const unsigned sixOrMore = (two & any) | (both & either), fourOrMore = two | both | (either & any);
+        result[i] = static_cast<std::uint8_t>(sixOrMore | (fourOrMore & ones));
+    }
+}
+
+}  // namespace
+
+bool MakeBlackAndWhite(const GreyPage& ink, const HipBlackAndWhite& wanted, const BlackPage& result) {
+    if (wanted.removesHalftones) {
+        HipBlackAndWhite rest = wanted;
+        rest.removesHalftones = 0;
+        return MakeBlackAndWhite(Apply(Filter::Average3x5, ink), rest, result);
+    }
+    switch (wanted.method) {
+        case HipThreshold: ByThreshold(ink, result, std::clamp(256 - wanted.threshold, 1, 255)); return true;
+        case HipNearby:
+        case HipIntelligent:
+        case HipAdaptive: ByNeighbourhood(ink, result, Surroundings(wanted)); return true;
+        case HipClusteredScreen:
+        case HipDispersedScreen:
+        case HipBayerScreen: ByPattern(ink, result, {8, 8, ScreenOf(wanted.method)}); return true;
+        case HipErrorDiffusion: ByErrorDiffusion(ink, result); return true;
+    }
+    return false;
+}
+
+void TakeMajorities(const BitRows& page) {
+    const std::vector<std::uint8_t> old(page.pixels,
+                                        page.pixels + page.rowBytes * static_cast<std::size_t>(page.lines));
+    ForRowBands(page.lines, 8 * page.rowBytes, [&](int first, int end) {
+        const std::size_t bytes = page.rowBytes;
+        std::array<std::vector<std::uint8_t>, 3> rows;  // with a white byte on both sides
+        for (auto& row : rows) row.resize(bytes + 2);
+        for (int y = first; y < end; ++y) {
+            for (int i = 0; i < 3; ++i) {
+                const int at = y + i - 1;
+                std::uint8_t* row = rows[static_cast<std::size_t>(i)].data() + 1;
+                if (at < 0 || at >= page.lines)
+                    std::fill_n(row, bytes, std::uint8_t{0});
+                else
+                    std::copy_n(old.data() + static_cast<std::size_t>(at) * bytes, bytes, row);
+            }
+            TakeMajorities(rows[0].data() + 1, rows[1].data() + 1, rows[2].data() + 1, bytes, page.Row(y));
+        }
+    });
+}
+
+void Invert(const BitRows& page) {
+    const int spare = static_cast<int>(page.rowBytes) * 8 - page.width;
+    for (int y = 0; y < page.lines; ++y) {
+        std::uint8_t* row = page.Row(y);
+        for (std::size_t i = 0; i < page.rowBytes; ++i) row[i] = static_cast<std::uint8_t>(~row[i]);
+        row[page.rowBytes - 1] = static_cast<std::uint8_t>(row[page.rowBytes - 1] >> spare << spare);
+    }
+}

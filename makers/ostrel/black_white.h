@@ -1,0 +1,14 @@
+// Black and white images from ink, and what cleans them.
+#pragma once
+
+#include "imaging/specks.h"
+#include "makers/bitonal/bitonal.h"
+#include "makers/ostrel/drumlin.h"
+
+// False: there is no such method.
+bool MakeBlackAndWhite(const bitonal::GreyPage& ink, const HipBlackAndWhite& wanted,
+                       const bitonal::BlackPage& result);
+
+// Each dot becomes what most of the nine around it are.
+void TakeMajorities(const BitRows& page);
+void Invert(const BitRows& page);

@@ -1,0 +1,372 @@
+#include "makers/ostrel/drumlin.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <map>
+#include <mutex>
+#include <new>
+#include <string>
+
+#include "imaging/bits.h"
+#include "imaging/encode_jpeg.h"
+#include "imaging/fax_coder.h"
+#include "imaging/row_bands.h"
+#include "imaging/tones.h"
+#include "makers/ostrel/black_white.h"
+#include "makers/ostrel/picture.h"
+#include "platform/system/files.h"
+#include "platform/system/module.h"
+#include "platform/system/share_work.h"
+
+namespace {
+
+constexpr int unitsPerInch = 1200;
+constexpr std::uint8_t white = 255;
+
+std::size_t RowBytes(HipFormat format, LONG width) {
+    const std::size_t bits = format == HipColour     ? 24
+                             : format == HipColour48 ? 48
+                             : format == HipColour56 ? 56
+                             : format == HipGrey     ? 8
+                                                     : 1;
+    return (static_cast<std::size_t>(width) * bits + 7) / 8;
+}
+
+struct Camera {
+    std::array<ToneTable, 3> tones{};
+    bool hasTones = false;
+    HipCameraRecord record{};
+};
+thread_local std::map<int, Camera> cameras;  // of this thread's job
+
+// ---- What all images go through
+
+struct Edges {
+    int left, top, right, bottom;  // dots
+};
+
+Edges EdgesOf(const Camera& camera, int dotsPerInch) {
+    const auto dots = [&](int units) { return units * dotsPerInch / unitsPerInch; };
+    const HipCameraRecord& record = camera.record;
+    return {dots(record.edgeLeft), dots(record.edgeTop), dots(record.edgeRight), dots(record.edgeBottom)};
+}
+
+// Calls fill(y, from, end) for what lies on the edges of a page.
+template <typename Fill>
+void ForEdges(const Camera& camera, int dotsPerInch, int width, int lines, Fill fill) {
+    if (camera.record.edges == HipEdgesStay) return;
+    const Edges edges = EdgesOf(camera, dotsPerInch);
+    const int left = std::min(edges.left, width), right = std::max(width - edges.right, left);
+    for (int y = 0; y < lines; ++y) {
+        if (y < edges.top || y >= lines - edges.bottom) {
+            fill(y, 0, width);
+        } else {
+            fill(y, 0, left);
+            fill(y, right, width);
+        }
+    }
+}
+
+// What an image has become; its bytes are there already if they fit.
+int Tell(HipImage& image, const Picture::Piece& piece, std::size_t size, HipResult tooSmall) {
+    const bool fits = size <= image.size;
+    image.width = piece.width;
+    image.length = piece.lines;
+    image.size = static_cast<DWORD>(size);
+    return fits ? HipDone : tooSmall;
+}
+
+int Deliver(HipImage& image, const Picture::Piece& piece, const std::vector<BYTE>& coded,
+            HipResult tooSmall) {
+    if (coded.size() <= image.size) std::ranges::copy(coded, image.data);
+    return Tell(image, piece, coded.size(), tooSmall);
+}
+
+// In 1/1000, rounded up: a single dot counts, too.
+WORD ShareOf(std::int64_t printed, std::int64_t dots) {
+    return static_cast<WORD>(dots > 0 ? (printed * 1000 + dots - 1) / dots : 0);
+}
+
+// The rim may show a shadow, or what the punch has left.
+WORD CountPrint(const PixelRows& ink, int dotsPerInch) {
+    constexpr int print = 90;
+    const int rim = dotsPerInch / 8;
+    std::int64_t dots = 0, printed = 0;
+    for (int y = rim; y < ink.lines - rim; y += 2) {
+        const std::uint8_t* row = ink.Row(y);
+        int count = 0;
+        for (int x = rim; x < ink.width - rim; ++x) count += row[x] > print;
+        printed += count;
+        dots += ink.width - 2 * rim;
+    }
+    return ShareOf(printed, dots);
+}
+
+// ---- Grey and colour
+
+void FillEdges(const Camera& camera, int dotsPerInch, const ByteRows& page, int dotBytes) {
+    const int level = camera.record.edges == HipWhiteEdges ? white : 0;
+    ForEdges(camera, dotsPerInch, page.width, page.lines, [&](int y, int from, int end) {
+        std::memset(page.Row(y) + from * dotBytes, level, static_cast<std::size_t>((end - from) * dotBytes));
+    });
+}
+
+ToneTable InkToLight(const Camera& camera) {
+    ToneTable table;
+    for (std::size_t ink = 0; ink < table.size(); ++ink) {
+        const std::size_t light = 255 - ink;
+        table[ink] = camera.hasTones ? camera.tones[1][light] : static_cast<BYTE>(light);
+    }
+    return table;
+}
+
+int MakeLevels(Picture& picture, HipLevels& image, const Camera& camera) {
+    const bool isGrey = image.format == HipGrey, isRaw = image.compression == HipRawLevels;
+    const PixelRows& light = isGrey ? picture.Ink(image.dropOut) : picture.Rows();
+    const Picture::Piece piece = picture.PieceFor(image);
+    const int dotBytes = light.bits / 8;
+    const std::size_t rowBytes = static_cast<std::size_t>(piece.width * dotBytes),
+                      size = rowBytes * static_cast<std::size_t>(piece.lines);
+    if (image.countsInk) image.ink = CountPrint(CutOut(picture.Ink({}), piece, 0).rows, image.resolution);
+    if (isRaw && size > image.size) return Tell(image, piece, size, HipLevelsTooSmall);
+
+    // An image that nothing changes is coded from where it lies.
+    const bool changes = isGrey || camera.hasTones || camera.record.edges != HipEdgesStay;
+    PageBuffer own;
+    if (changes && !isRaw) own = NewPageBuffer(size);
+    BYTE* const target = isRaw ? image.data : own.get();
+    const Part part = CutOut(light, piece, isGrey ? 0 : white, target);
+    if (changes) {
+        const ByteRows rows{target, rowBytes, piece.width, piece.lines};
+        if (isGrey)
+            MapTones(rows, InkToLight(camera));
+        else if (camera.hasTones)
+            MapTones(rows, camera.tones[0], camera.tones[1], camera.tones[2]);
+        FillEdges(camera, image.resolution, rows, dotBytes);
+    }
+    if (isRaw) return Tell(image, piece, size, HipLevelsTooSmall);
+
+    const std::span<const BYTE> tables(image.jpegTables, image.jpegTables ? 128 : 0);
+    const std::vector<BYTE> jpeg = EncodeJpeg(part.rows, image.resolution, tables);
+    if (jpeg.empty()) return piece.width > piece.lines ? HipInvalidWidth : HipInvalidHeight;
+    return Deliver(image, piece, jpeg, HipLevelsTooSmall);
+}
+
+// ---- Black and white
+
+WORD CountPrint(const BitRows& page, int dotsPerInch) {
+    const int rim = dotsPerInch / 8;
+    std::int64_t dots = 0, printed = 0;
+    for (int y = rim; y < page.lines - rim; ++y) {
+        ForEachRun(page.Row(y), page.width - rim, true,
+                   [&](int from, int end) { printed += std::max(end - std::max(from, rim), 0); });
+        dots += page.width - 2 * rim;
+    }
+    return ShareOf(printed, dots);
+}
+
+int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
+    const Picture::Piece piece = picture.PieceFor(image);
+    const std::size_t rowBytes = (static_cast<std::size_t>(piece.width) + 7) / 8,
+                      size = rowBytes * static_cast<std::size_t>(piece.lines);
+    const bool isRaw = image.compression == HipRawBits;
+    if (isRaw && size > image.size) return Tell(image, piece, size, HipBitsTooSmall);
+
+    const PageBuffer own = isRaw ? nullptr : NewPageBuffer(size);
+    const BitRows page{isRaw ? image.data : own.get(), rowBytes, piece.width, piece.lines};
+    if (picture.Rows().bits == 1) {
+        CutOut(picture.Rows(), piece, 0, page.pixels);
+    } else {
+        const Part part = CutOut(picture.Ink(image.dropOut), piece, 0);
+        const bitonal::GreyPage ink{part.rows.pixels, page.width, page.lines, part.rows.rowBytes};
+        if (!MakeBlackAndWhite(ink, image, {page.pixels, rowBytes})) return HipInvalidArgument;
+    }
+    if (image.noiseFilter == HipLonePixel) RemoveSpecks(page, 1);
+    if (image.noiseFilter == HipMajorityRule) TakeMajorities(page);
+    ForEdges(camera, image.resolution, page.width, page.lines, [&](int y, int from, int end) {
+        FillPixels(page.Row(y), from, end, camera.record.edges == HipBlackEdges);
+    });
+    if (image.countsInk) image.ink = CountPrint(page, image.resolution);
+    if (image.polarity) Invert(page);
+    if (isRaw) return Tell(image, piece, size, HipBitsTooSmall);
+
+    FaxCoder coder(page.width);
+    if (!coder.Add({page.pixels, size}, rowBytes)) return HipNoMemory;
+    coder.Finish();
+    return Deliver(image, piece, coder.Coded(), HipBitsTooSmall);
+}
+
+// ---- What callers bring
+
+constexpr LONG largestSide = 0xFFFF;
+
+bool IsPicture(const HipPicture& picture) {
+    const bool isKnown = picture.format == HipColour || picture.format == HipColour48 ||
+                         picture.format == HipGrey || picture.format == HipBits ||
+                         picture.format == HipColour56;
+    return picture.data && isKnown && picture.width > 0 && picture.width <= largestSide &&
+           picture.lines > 0 && picture.lines <= largestSide &&
+           picture.rowBytes >= RowBytes(picture.format, picture.width);
+}
+
+int Check(const HipImage& image, const HipPicture& input) {
+    if (image.format == HipNothing) return HipDone;
+    if (image.resolution == 0 || (image.size > 0 && !image.data)) return HipInvalidArgument;
+    const bool isMeasured = image.cropping == HipFixed || image.cropping == HipRelative;
+    if (isMeasured && (image.width <= 0 || image.width > largestSide)) return HipInvalidWidth;
+    if (isMeasured && (image.length <= 0 || image.length > largestSide)) return HipInvalidHeight;
+    const bool isPlain = image.cropping == HipFixed && image.resolution == input.resolution;
+    if (input.format == HipBits && (image.format != HipBits || !isPlain)) return HipUnsupported;
+    if (input.format == HipGrey && image.format == HipColour) return HipUnsupported;
+    return HipDone;
+}
+
+int Check(const HipPage* page) {
+    if (!page || page->revision != HipPage{}.revision) return HipBadArgument;
+    if (!IsPicture(page->input) || page->input.resolution == 0) return HipInvalidArgument;
+    if (page->backing.data && (!IsPicture(page->backing) || page->backing.format == HipBits))
+        return HipInvalidArgument;
+    const HipFormat levels = page->levels.format, bits = page->bits.format;
+    if ((levels != HipNothing && levels != HipColour && levels != HipGrey) ||
+        (bits != HipNothing && bits != HipBits))
+        return HipUnsupported;
+    const int result = Check(page->levels, page->input);
+    return result ? result : Check(page->bits, page->input);
+}
+
+// What went wrong inside becomes an answer.
+template <typename Work>
+int Answer(Work work) {
+    try {
+        return work();
+    } catch (const std::bad_alloc&) {
+        return HipNoMemory;
+    }
+}
+
+int Run(HipPage& page) {
+    const auto camera = cameras.find(page.side);
+    const Camera usual{}, &used = camera == cameras.end() ? usual : camera->second;
+    const bool makesLevels = page.levels.format != HipNothing, makesBits = page.bits.format != HipNothing;
+
+    Picture picture(page);
+    if (page.input.format != HipBits) {
+        if (makesBits) picture.Ink(page.bits.dropOut);
+        if (page.levels.format == HipGrey) picture.Ink(page.levels.dropOut);
+        if (makesLevels && page.levels.countsInk) picture.Ink({});
+        const auto asks = [](const HipImage& image) {
+            return image.format != HipNothing && image.cropping != HipFixed;
+        };
+        if (asks(page.levels) || asks(page.bits)) picture.FindDocument();
+    }
+    page.skew = picture.Skew();
+
+    int results[] = {HipDone, HipDone};
+    ShareWork(2, [&](std::size_t image) {
+        if (image == 0 && makesLevels)
+            results[0] = Answer([&] { return MakeLevels(picture, page.levels, used); });
+        if (image == 1 && makesBits) results[1] = Answer([&] { return MakeBits(picture, page.bits, used); });
+    });
+    return results[0] ? results[0] : results[1];
+}
+
+// ---- The log
+
+std::mutex logLock;
+std::string logFile;  // empty: none is written
+
+}  // namespace
+
+int hipInit(int mode, const char* folder) {
+    const std::scoped_lock lock(logLock);
+    logFile = mode != 0 && folder && *folder ? std::string(folder) + "\\DRUMLIN.LOG" : "";
+    return HipDone;
+}
+
+int hipLogMessage(const char* line) {
+    const std::scoped_lock lock(logLock);
+    if (!line) return HipBadArgument;
+    if (logFile.empty()) return HipDone;
+    const auto file = OpenStream(logFile, "ab");
+    return file && std::fputs(line, file.get()) >= 0 ? HipDone : HipInvalidArgument;
+}
+
+int hipStart(const HipJob* job) {
+    if (!job || job->kind != HipJob{}.kind) return HipBadArgument;
+    cameras.clear();
+    return HipDone;
+}
+
+int hipStop() {
+    cameras.clear();
+    return HipDone;
+}
+
+int hipClose() {
+    return hipInit(0, nullptr);
+}
+
+int hipCamera(int side, const HipCameraRecord* record) {
+    if (!record) return HipBadArgument;
+    if (!hipToggle(side)) return HipInvalidArgument;
+    return Answer([&] {
+        Camera& camera = cameras[side];
+        camera.record = *record;
+        camera.hasTones = record->tones != nullptr;
+        if (camera.hasTones) std::memcpy(camera.tones.data(), record->tones, sizeof(camera.tones));
+        return HipDone;
+    });
+}
+
+int hipToggle(int side) {
+    return side >= HipFront && side <= HipFlatbed;
+}
+
+int hipCalcWidthHeightSize(HipPage* page) {
+    if (const int result = Check(page)) return result;
+    for (HipImage* image : {static_cast<HipImage*>(&page->levels), static_cast<HipImage*>(&page->bits)}) {
+        if (image->format == HipNothing) continue;
+        const bool isMeasured = image->cropping == HipFixed || image->cropping == HipRelative;
+        const HipPicture& input = page->input;
+        const auto scaled = [&](LONG dots) { return dots * image->resolution / input.resolution + 1; };
+        const LONG width = isMeasured ? image->width : scaled(input.width),
+                   length = isMeasured ? image->length : scaled(input.lines);
+        constexpr std::size_t headers = 4096;
+        const std::size_t rows = RowBytes(image->format, width) * static_cast<std::size_t>(length);
+        image->size = static_cast<DWORD>(std::min<std::size_t>(rows + headers, UINT32_MAX));
+    }
+    return HipDone;
+}
+
+int hipRun(HipPage* page) {
+    const int result = Check(page);
+    return result ? result : Answer([&] { return Run(*page); });
+}
+
+const char* hipVersion() {
+    return "2.1.0";
+}
+
+int hipPack(LONG, LONG, LONG, LONG, LONG) {
+    return HipUnsupported;
+}
+int hipResampleNewSize(LONG, LONG, LONG, LONG, LONG, LONG, LONG) {
+    return HipUnsupported;
+}
+
+const ModuleExport moduleExports[] = {
+    {"hipInit", 0, ExportedFunction(&hipInit)},
+    {"hipStart", 0, ExportedFunction(&hipStart)},
+    {"hipCamera", 0, ExportedFunction(&hipCamera)},
+    {"hipToggle", 0, ExportedFunction(&hipToggle)},
+    {"hipCalcWidthHeightSize", 0, ExportedFunction(&hipCalcWidthHeightSize)},
+    {"hipRun", 0, ExportedFunction(&hipRun)},
+    {"hipStop", 0, ExportedFunction(&hipStop)},
+    {"hipClose", 0, ExportedFunction(&hipClose)},
+    {"hipVersion", 0, ExportedFunction(&hipVersion)},
+    {"hipLogMessage", 0, ExportedFunction(&hipLogMessage)},
+    {"hipPack", 0, ExportedFunction(&hipPack)},
+    {"hipResampleNewSize", 0, ExportedFunction(&hipResampleNewSize)},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

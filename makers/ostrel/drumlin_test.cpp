@@ -1,0 +1,261 @@
+// The library as drivers call it, on drawn documents.
+#include "makers/ostrel/drumlin.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <functional>
+
+#include "platform/system/module.h"
+#include "runtime/pipe/jpeg.h"
+#include "sim/testing/decode_jpeg.h"
+#include "sim/testing/photograph.h"
+
+namespace {
+
+using sim::ImageKind;
+using sim::unitsPerInch;
+
+constexpr int resolution = 200;
+constexpr int around = unitsPerInch / 2;  // backing that shows on all sides
+
+template <typename Function>
+Function* Find(const char* name) {
+    static const HMODULE library = LoadLibrary("DRUMLIN.DLL");
+    return FindExport<Function>(library, name);
+}
+#define DRUMLIN(function) Find<decltype(function)>(#function)
+
+sim::Picture Draw(const char* paper, ImageKind kind = ImageKind::Colour, int dotsPerInch = resolution,
+                  int margin = around) {
+    return sim::Photograph(paper, sim::SheetSide::Front,
+                           {.xResolution = dotsPerInch,
+                            .yResolution = dotsPerInch,
+                            .left = -margin,
+                            .top = -margin,
+                            .width = sim::ReadStack(paper).front().width + 2 * margin,
+                            .length = sim::ReadStack(paper).front().length + 2 * margin,
+                            .kind = kind,
+                            .backing = 20});
+}
+
+// Both images of a side, as large as the document.
+struct Page {
+    explicit Page(const sim::Picture& raw, int dotsPerInch = resolution) : raw(raw) {
+        record.input = {raw.data.data(),
+                        raw.width,
+                        raw.rows,
+                        raw.rowBytes,
+                        static_cast<WORD>(dotsPerInch),
+                        raw.bitsPerPixel == 24 ? HipColour : HipGrey};
+        record.levels.format = record.input.format;
+        record.bits.format = HipBits;
+        for (HipImage* image :
+             {static_cast<HipImage*>(&record.levels), static_cast<HipImage*>(&record.bits)}) {
+            image->resolution = static_cast<WORD>(dotsPerInch);
+            image->cropping = HipAutomatic;
+            image->deskew = 1;
+        }
+    }
+
+    int Run() {
+        const int result = DRUMLIN(hipCalcWidthHeightSize)(&record);
+        if (result) return result;
+        levels.assign(record.levels.size, 0);
+        bits.assign(record.bits.size, 0);
+        record.levels.data = levels.data();
+        record.bits.data = bits.data();
+        const int done = DRUMLIN(hipRun)(&record);
+        levels.resize(std::min<std::size_t>(levels.size(), record.levels.size));
+        bits.resize(std::min<std::size_t>(bits.size(), record.bits.size));
+        return done;
+    }
+
+    const sim::Picture& raw;
+    HipPage record;
+    std::vector<BYTE> levels, bits;
+};
+
+TEST(Drumlin, CutsAndStraightensBothImagesEachAtItsResolution) {
+    for (const char* paper : {"letter", "skewed", "askew", "photo"}) {
+        SCOPED_TRACE(paper);
+        const sim::Picture raw = Draw(paper);
+        Page page(raw);
+        page.record.levels.resolution = resolution / 2;
+        ASSERT_EQ(page.Run(), HipDone);
+        const sim::Sheet sheet = sim::ReadStack(paper).front();
+        EXPECT_NEAR(page.record.bits.width, sheet.width * resolution / unitsPerInch, 3);
+        EXPECT_NEAR(page.record.bits.length, sheet.length * resolution / unitsPerInch, 3);
+        EXPECT_NEAR(page.record.levels.width, sheet.width * resolution / 2 / unitsPerInch, 2);
+        EXPECT_NEAR(page.record.levels.length, sheet.length * resolution / 2 / unitsPerInch, 2);
+        EXPECT_NEAR(page.record.skew, sheet.skew * 100, 15);
+    }
+}
+
+TEST(Drumlin, AnUprightDocumentIsWhatACameraOverItSees) {
+    for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {
+        const sim::Picture raw = Draw("letter", kind), document = Draw("letter", kind, resolution, 0);
+        const int rim = around * resolution / unitsPerInch;
+        for (const HipCropping cropping : {HipFixed, HipAutomatic, HipRelative}) {
+            SCOPED_TRACE(cropping);
+            Page page(raw);
+            for (HipImage* image :
+                 {static_cast<HipImage*>(&page.record.levels), static_cast<HipImage*>(&page.record.bits)}) {
+                image->cropping = cropping;
+                image->left = image->top = cropping == HipFixed ? rim : 0;
+                image->width = document.width;
+                image->length = document.rows;
+            }
+            page.record.levels.compression = HipRawLevels;
+            ASSERT_EQ(page.Run(), HipDone);
+            EXPECT_TRUE(page.levels == document.data);
+            EXPECT_TRUE(page.bits == Draw("letter", ImageKind::Lineart, resolution, 0).data);
+        }
+    }
+}
+
+// The backing is brighter in some columns than dark paper is elsewhere.
+TEST(Drumlin, FindsTheDocumentOnAnUnevenBacking) {
+    sim::Picture raw = Draw("skewed", ImageKind::Grey);
+    std::vector<BYTE> backing(raw.rowBytes);
+    for (std::size_t x = 0; x < backing.size(); ++x) backing[x] = static_cast<BYTE>(x < 90 ? 200 : 20);
+    for (std::size_t i = 0; i < raw.data.size(); ++i) {
+        if (raw.data[i] == 20) raw.data[i] = backing[i % raw.rowBytes];
+    }
+    Page page(raw);
+    page.record.backing = {backing.data(), raw.width, 1, raw.rowBytes, resolution, HipGrey};
+    ASSERT_EQ(page.Run(), HipDone);
+    EXPECT_NEAR(page.record.bits.width, 8.5 * resolution, 3);
+    EXPECT_NEAR(page.record.bits.length, 11 * resolution, 3);
+}
+
+TEST(Drumlin, FilesOpenInAnyViewer) {
+    const sim::Picture raw = Draw("letter", ImageKind::Colour, 300);
+    Page rows(raw, 300), coded(raw, 300);
+    coded.record.levels.compression = HipJpeg;
+    coded.record.bits.compression = HipGroup4;
+    ASSERT_EQ(rows.Run(), HipDone);
+    ASSERT_EQ(coded.Run(), HipDone);
+
+    const DecodedJpeg jpeg = DecodeJpeg(coded.levels);
+    EXPECT_EQ(jpeg.width, rows.record.levels.width);
+    EXPECT_EQ(jpeg.lines, rows.record.levels.length);
+    EXPECT_EQ(jpeg.dotsPerInch, 300);
+    ASSERT_EQ(jpeg.pixels.size(), rows.levels.size());
+    double difference = 0;
+    for (std::size_t i = 0; i < jpeg.pixels.size(); ++i)
+        difference += std::abs(jpeg.pixels[i] - rows.levels[i]);
+    EXPECT_LT(difference / static_cast<double>(jpeg.pixels.size()), 2);
+
+    const sim::Picture bits{.width = rows.record.bits.width,
+                            .rows = rows.record.bits.length,
+                            .bitsPerPixel = 1,
+                            .rowBytes = rows.bits.size() / static_cast<std::size_t>(rows.record.bits.length),
+                            .data = rows.bits};
+    EXPECT_TRUE(coded.bits == EncodeFax(bits, sim::FaxCoding::Group4));
+}
+
+TEST(Drumlin, EachSettingChangesItsImage) {
+    static const BYTE finest[128] = {1};
+    static std::vector<BYTE> tones(768, 100);
+    const auto camera = [](HipEdgeColour edges, const BYTE* curves) {
+        return [=](HipPage&) {
+            const HipCameraRecord record{curves, edges, 600, 600, 600, 600};
+            EXPECT_EQ(DRUMLIN(hipCamera)(HipFront, &record), HipDone);
+        };
+    };
+    enum { Levels = 1, Bits = 2 };
+    const struct {
+        const char* name;
+        int changes;
+        std::function<void(HipPage&)> set, begin = [](HipPage&) {};
+    } cases[] = {
+        {"threshold", Bits, [](HipPage& page) { page.bits.threshold = 60; }},
+        {"adaptive", Bits, [](HipPage& page) { page.bits.method = HipAdaptive; }},
+        {"adaptive threshold", Bits, [](HipPage& page) { page.bits.threshold = 200; },
+         [](HipPage& page) { page.bits.method = HipAdaptive; }},
+        {"contrast", Bits, [](HipPage& page) { page.bits.contrast = 255; },
+         [](HipPage& page) { page.bits.method = HipAdaptive; }},
+        {"clustered", Bits, [](HipPage& page) { page.bits.method = HipClusteredScreen; }},
+        {"dispersed", Bits, [](HipPage& page) { page.bits.method = HipDispersedScreen; },
+         [](HipPage& page) { page.bits.method = HipClusteredScreen; }},
+        {"Bayer", Bits, [](HipPage& page) { page.bits.method = HipBayerScreen; },
+         [](HipPage& page) { page.bits.method = HipDispersedScreen; }},
+        {"diffusion", Bits, [](HipPage& page) { page.bits.method = HipErrorDiffusion; }},
+        {"halftones", Bits, [](HipPage& page) { page.bits.removesHalftones = 1; }},
+        {"lone pixel", Bits, [](HipPage& page) { page.bits.noiseFilter = HipLonePixel; },
+         [](HipPage& page) { page.bits.method = HipErrorDiffusion; }},
+        {"majority", Bits, [](HipPage& page) { page.bits.noiseFilter = HipMajorityRule; }},
+        {"polarity", Bits, [](HipPage& page) { page.bits.polarity = 1; }},
+        {"drop-out", Bits, [](HipPage& page) { page.bits.dropOut.colour = 1; }},
+        {"drop-out threshold", Bits, [](HipPage& page) { page.bits.dropOut.threshold = 20; },
+         [](HipPage& page) { page.bits.dropOut.colour = 1; }},
+        {"grey", Levels, [](HipPage& page) { page.levels.format = HipGrey; }},
+        {"JPEG tables", Levels, [](HipPage& page) { page.levels.jpegTables = finest; },
+         [](HipPage& page) { page.levels.compression = HipJpeg; }},
+        {"edges", Levels | Bits, camera(HipBlackEdges, nullptr), camera(HipWhiteEdges, nullptr)},
+        {"tones", Levels, camera(HipEdgesStay, tones.data())},
+        {"aggressive", Levels | Bits,
+         [](HipPage& page) { page.levels.cropping = page.bits.cropping = HipAggressive; }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const sim::Picture raw =
+            Draw(std::string_view(c.name).starts_with("drop-out") ? "swatches" : "photo");
+        const HipJob job;
+        ASSERT_EQ(DRUMLIN(hipStart)(&job), HipDone);
+        Page before(raw), after(raw);
+        c.begin(before.record);
+        ASSERT_EQ(before.Run(), HipDone);
+        c.begin(after.record);
+        c.set(after.record);
+        ASSERT_EQ(after.Run(), HipDone);
+        EXPECT_EQ(before.levels != after.levels, (c.changes & Levels) != 0);
+        EXPECT_EQ(before.bits != after.bits, (c.changes & Bits) != 0);
+    }
+    DRUMLIN(hipStop)();
+}
+
+TEST(Drumlin, TellsHowMuchPrintThereIs) {
+    const auto ink = [](const char* paper) {
+        const sim::Picture raw = Draw(paper);
+        Page page(raw);
+        page.record.levels.countsInk = page.record.bits.countsInk = 1;
+        EXPECT_EQ(page.Run(), HipDone);
+        return std::pair(page.record.levels.ink, page.record.bits.ink);
+    };
+    EXPECT_EQ(ink("blank"), std::pair(WORD{0}, WORD{0}));
+    EXPECT_GT(ink("letter").first, 5);
+    EXPECT_GT(ink("letter").second, 5);
+}
+
+TEST(Drumlin, RefusesWhatItCantDo) {
+    const sim::Picture raw = Draw("cheque", ImageKind::Grey);
+    const auto run = [&](const std::function<void(HipPage&)>& spoil) {
+        Page page(raw);
+        page.record.levels.cropping = page.record.bits.cropping = HipFixed;
+        page.record.levels.width = page.record.bits.width = 100;
+        page.record.levels.length = page.record.bits.length = 100;
+        spoil(page.record);
+        return page.Run();
+    };
+    EXPECT_EQ(run([](HipPage&) {}), HipDone);
+    EXPECT_EQ(run([](HipPage& page) { page.revision = 3; }), HipBadArgument);
+    EXPECT_EQ(run([](HipPage& page) { page.input.data = nullptr; }), HipInvalidArgument);
+    EXPECT_EQ(run([](HipPage& page) { page.input.rowBytes /= 2; }), HipInvalidArgument);
+    EXPECT_EQ(run([](HipPage& page) { page.levels.format = HipColour; }), HipUnsupported);
+    EXPECT_EQ(run([](HipPage& page) { page.levels.width = -5; }), HipInvalidWidth);
+    EXPECT_EQ(run([](HipPage& page) { page.bits.length = 1 << 20; }), HipInvalidHeight);
+    EXPECT_EQ(DRUMLIN(hipRun)(nullptr), HipBadArgument);
+    EXPECT_EQ(DRUMLIN(hipCamera)(4, nullptr), HipBadArgument);
+
+    Page page(raw);
+    page.record.levels.format = HipNothing;
+    BYTE byte;
+    page.record.bits.data = &byte;
+    page.record.bits.size = 1;
+    EXPECT_EQ(DRUMLIN(hipRun)(&page.record), HipBitsTooSmall);
+    EXPECT_GT(page.record.bits.size, 1000u);
+}
+
+}  // namespace
