@@ -214,8 +214,12 @@ bool CorvaneScanner::IsShaded() const {
     return isGreyShading_ != inColour && shading_[1].size() == static_cast<std::size_t>(Columns());
 }
 
+// Without a window there is nothing to even out yet.
 void CorvaneScanner::GiveCalibrationFormat(Command& command) {
-    if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
+    if (!area_)
+        return command.Give(
+            CalibrationFormat(RawColumns(), static_cast<int>(sampleBytes_), whiteLines, false),
+            command.ThreeBytes(6));
     const int lines = area_->picture.kind == ImageKind::Colour ? 3 * whiteLines : whiteLines;
     command.Give(CalibrationFormat(Columns(), static_cast<int>(sampleBytes_), lines, !IsShaded()),
                  command.ThreeBytes(6));
