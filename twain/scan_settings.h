@@ -89,6 +89,7 @@ struct ScanSettings {
     int overScan = 0;                         // of the feeder, 1/300 inch
     int x = 0, y = 0, width = 0, length = 0;  // 1/300 inch
     int pixels = 0, lines = 0;                // as they are wanted
+    RECT preview{};                           // what is looked at before, 1/300 inch
 
     // ---- While it is scanned
     int indicator = 1, onePass = 1, functions = 0, bitsPixel = 0;
@@ -96,6 +97,7 @@ struct ScanSettings {
     int realPixel = 0, realLine = 0, realByte = 0;  // of the finished page
     int currentLine = 0;                            // how much of it has been handed over
     int threshold = 128;
+    std::array<WORD, 3> exposures{1000, 1000, 1000};  // of red, green and blue, 1/10 percent
     ColourMix matching = sameColours;
 };
 

@@ -1,4 +1,5 @@
 // The data source as applications use it: through the source manager, from a simulated scanner.
+#include <cairo.h>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 
@@ -68,6 +69,7 @@ class TwainSource : public testing::Test {
                       "advui.dll"},
                      folder);
         sim::AddScanner("s15", {{"Profile", "shrew"}, {"Connection", "SCSI 2"}});
+        sim::AddScanner("film", {{"Profile", "tenrec"}, {"Connection", "USB F001:0843"}});
     }
     void SetUp() override {
         scanner->PowerCycle();
@@ -670,6 +672,65 @@ TEST_F(TwainSource, ShowsSettingsInThePicture) {
     const Page bits = scan();
     ASSERT_TRUE(application.SetMeasure(ICAP_THRESHOLD, 60));
     EXPECT_GT(meanOf(scan()), meanOf(bits) + 5);  // less is black
+}
+
+// ---- Negatives
+
+// As film has it: turned round, on an orange base.
+void SaveNegative(const Page& picture, const std::string& path) {
+    constexpr int base[] = {230, 150, 100};
+    cairo_surface_t* const surface =
+        cairo_image_surface_create(CAIRO_FORMAT_RGB24, picture.width, picture.lines);
+    const int rowBytes = cairo_image_surface_get_stride(surface);
+    for (int y = 0; y < picture.lines; ++y) {
+        for (int x = 0; x < picture.width; ++x) {
+            const std::uint8_t* const dot = picture.pixels.data() + 3 * (y * picture.width + x);
+            std::uint8_t* const to = cairo_image_surface_get_data(surface) + y * rowBytes + 4 * x;
+            for (int colour = 0; colour < 3; ++colour)
+                to[2 - colour] = static_cast<std::uint8_t>((255 - dot[colour]) * base[colour] / 255);
+        }
+    }
+    cairo_surface_mark_dirty(surface);
+    cairo_surface_write_to_png(surface, path.c_str());
+    cairo_surface_destroy(surface);
+}
+
+TEST_F(TwainSource, MakesPicturesOfNegatives) {
+    constexpr char privateFile[] = "C:\\Windows\\twain_32\\ostrel\\ostrel32.ini";
+    application.Close();
+    WritePrivateProfileString("DS", "ENGINE", "F1872.dll", privateFile);
+    constexpr sim::Window window{.xResolution = 300,
+                                 .yResolution = 300,
+                                 .left = 1200,
+                                 .top = 1200,
+                                 .width = 4800,
+                                 .length = 6000,
+                                 .kind = sim::ImageKind::Colour};
+    const Page picture{1200, 1500, 24, sim::Photograph("photo", sim::SheetSide::Front, window).data};
+    const std::string file = testing::TempDir() + "negative.png";
+    SaveNegative(picture, file);
+    const auto film = sim::FindScanner("film");
+    film->LayOnGlass(file);
+
+    ASSERT_TRUE(application.Open());
+    application.Close();
+    WritePrivateProfileString("1", "Scan Method", "4", settingsFile);
+    ASSERT_TRUE(application.Open());
+    ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_RGB));
+    ASSERT_TRUE(application.SetMeasure(ICAP_GAMMA, 1));
+    ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 300));
+    ASSERT_TRUE(application.Enable(false)) << application.Condition();
+    const Page page = TakeBitmap();
+    application.Disable();
+    ASSERT_EQ(page.width, picture.width);
+    ASSERT_EQ(page.lines, picture.lines);
+    double difference = 0;
+    for (std::size_t i = 0; i < page.pixels.size(); ++i)
+        difference += std::abs(page.pixels[i] - picture.pixels[i]);
+    EXPECT_LT(difference / double(page.pixels.size()), 30);  // its blackest dot becomes black
+    EXPECT_THAT(film->Complaints(), IsEmpty());
+    application.Close();
+    WritePrivateProfileString("DS", "ENGINE", "shrew.dll", privateFile);
 }
 
 // ---- Whatever an application may do

@@ -15,6 +15,7 @@
 #include "platform/system/time.h"
 #include "twain/page_steps.h"
 #include "twain/scanner_modules/engine_of_source.h"
+#include "twain/scanner_modules/negative_film.h"
 #include "twain/scanner_modules/progress_window.h"
 #include "twain/twain.h"
 
@@ -29,6 +30,7 @@ std::optional<Engine> driver;  // the same one that the scanner module has opene
 ScanState state;
 Pixels strips;  // the page that is being handed over in parts
 ColourMix matching = sameColours;
+NegativeFilm film;
 
 void Expect(BOOL isDone) {
     if (isDone) return;
@@ -61,6 +63,7 @@ void WaitForLamp(const EngineScanParam& parameters, ProgressWindow& progress) {
 }
 
 using Table = std::array<BYTE, 256>;
+using Tables = std::array<Table, 3>;
 
 Table TableOf(const Tones& tones) {
     Table table;
@@ -79,20 +82,32 @@ Table TableForOneColour(const ScanSettings& page, int scannedMode) {
     return table;
 }
 
-void SendTones(const ScanSettings& page, const EngineScanParam& parameters) {
+// Of red, green and blue, or three times the same.
+Tables TablesOf(const ScanSettings& page, const EngineScanParam& parameters) {
     if (parameters.BitsPerPixel != 24) {
         const Table table = TableForOneColour(page, parameters.ScanMode);
-        for (int channel = 0; channel <= 3; ++channel)  // engines differ in which one they use
-            Expect(driver->SetGammaTable(table.data(), channel, 256));
-        return;
+        return {table, table, table};
     }
     const Table all = TableOf(page.tones[0]);
-    for (int channel = 1; channel <= 3; ++channel) {
-        const Table table = TableOf(page.tones[static_cast<std::size_t>(channel)]);
-        Table both;
-        std::ranges::transform(all, both.begin(), [&](BYTE level) { return table[level]; });
-        Expect(driver->SetGammaTable(both.data(), channel, 256));
+    Tables tables;
+    for (std::size_t i = 0; i < tables.size(); ++i) {
+        const Table own = TableOf(page.tones[i + 1]);
+        std::ranges::transform(all, tables[i].begin(), [&](BYTE level) { return own[level]; });
     }
+    return tables;
+}
+
+void SendTones(const Tables& tables) {
+    for (int channel = 0; channel <= 3; ++channel)  // of one colour, engines differ in which one they use
+        Expect(driver->SetGammaTable(tables[static_cast<std::size_t>(std::max(channel - 1, 0))].data(),
+                                     channel, 256));
+}
+
+// The tones are those of the picture, not of the film.
+void DevelopFilm(const Tables& tables, int samples, Pixels& pixels) {
+    film.MakePositive(pixels, samples);
+    const auto step = static_cast<std::size_t>(samples);
+    for (std::size_t i = 0; i < pixels.size(); ++i) pixels[i] = tables[i % step][pixels[i]];
 }
 
 // Both sides come from one scan: the engine keeps the back.
@@ -139,11 +154,17 @@ Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole) {
     ExpectMemory(page);
     ExpectPaper(page);
     parameters.ScanMethod = MethodOf(page.source);
-    parameters.ExtScanParam |= engine::ext::Calibrates;
+    parameters.ExtScanParam |= engine::ext::Calibrates | engine::ext::IsExtended;
+    const auto [red, green, blue] = page.exposures;
+    parameters.RExposure = red / 10;
+    parameters.GExposure = green / 10;
+    parameters.BExposure = blue / 10;
     state.scansBothSides = parameters.ScanMethod == engine::BothSides;
     ProgressWindow progress(page.indicator != 0, FileBeside(&state, "ostrel32.ini"));
     WaitForLamp(parameters, progress);
-    SendTones(page, parameters);
+    const Tables tables = TablesOf(page, parameters);
+    const bool isNegative = page.source == Negative;
+    SendTones(isNegative ? TablesOf({}, parameters) : tables);
     Pixels pixels;
     try {
         Expect(driver->StartScan());
@@ -153,6 +174,7 @@ Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole) {
         throw;
     }
     EndScan(true);
+    if (isNegative) DevelopFilm(tables, page.scanByte / page.scanPixel, pixels);
     if (page.colorMatch) page.matching = matching;
     const OptionalLibrary cropping(isWhole && page.autoCrop ? LoadLibrary("leveret.dll") : 0,
                                    {"CalcDetectSkew"});
@@ -279,6 +301,37 @@ int OpenCMatch(HWND, const ScanSettings* settings) {
     return 1;
 }
 
+// ---- Negative film, which the source looks at before
+
+int Negative_SetExposureTable(int blues, int greens, int reds, const WORD* blue, const WORD* green,
+                              const WORD* red) {
+    film.SetSteps(0, {red, static_cast<std::size_t>(reds)});
+    film.SetSteps(1, {green, static_cast<std::size_t>(greens)});
+    film.SetSteps(2, {blue, static_cast<std::size_t>(blues)});
+    return 1;
+}
+
+int Negative_GetExposure(WORD* red, WORD* green, WORD* blue) {
+    const Exposures exposures = film.Begin();
+    *red = exposures[0];
+    *green = exposures[1];
+    *blue = exposures[2];
+    return 1;
+}
+
+// Below 0: the exposures have changed.
+int Negative_Input(const BYTE* pixels, int width, int lines, int left, int top, int partWidth, int partLines,
+                   WORD* red, WORD* green, WORD* blue, BYTE bits, int) {
+    const RECT part{left, top, std::min(left + partWidth, width), std::min(top + partLines, lines)};
+    if (bits != 8 || left < 0 || top < 0) return 0;
+    Exposures exposures{*red, *green, *blue};
+    const bool isReady = film.Measure(pixels, width, part, exposures);
+    *red = exposures[0];
+    *green = exposures[1];
+    *blue = exposures[2];
+    return isReady ? 0 : -1;
+}
+
 }  // namespace
 }  // namespace twain
 
@@ -290,8 +343,13 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
 }
 
 const ModuleExport moduleExports[] = {
-    {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},   {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
-    {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)}, {scanStateName, 0, ExportedFunction(&GetScanState)},
+    {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},
+    {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
+    {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)},
+    {"Negative_SetExposureTable", 0, ExportedFunction(&Negative_SetExposureTable)},
+    {"Negative_GetExposure", 0, ExportedFunction(&Negative_GetExposure)},
+    {"Negative_Input", 0, ExportedFunction(&Negative_Input)},
+    {scanStateName, 0, ExportedFunction(&GetScanState)},
     {"LeaveSheet", 0, ExportedFunction(&LeaveSheet)},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

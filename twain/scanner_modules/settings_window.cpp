@@ -89,6 +89,7 @@ class SettingsWindow {
         if (ability_.paths & duplex) items.push_back({Text("SCANMETHOD5"), BothSides});
         if (ability_.glassWidth) items.push_back({Text("SCANMETHOD2"), Glass});
         if (ability_.abilities[0] & film) items.push_back({Text("SCANMETHOD3"), Film});
+        if (ability_.abilities[0] & film) items.push_back({Text("SCANMETHOD4"), Negative});
         return items;
     }
 
@@ -115,7 +116,7 @@ class SettingsWindow {
 
     SIZE Largest() const {
         if (settings_.source == Glass) return {ability_.glassWidth, ability_.glassLength};
-        if (settings_.source == Film) return {ability_.filmWidth, ability_.filmLength};
+        if (!IsOfFeeder(settings_.source)) return {ability_.filmWidth, ability_.filmLength};
         return {ability_.feederWidth, ability_.feederLength};
     }
 
@@ -249,8 +250,8 @@ class SettingsWindow {
         auto* const scan = OfSource<PreScan>("PreScanFileEx");
         const int result = scan ? scan(window_, &settings_, &ability_, nullptr) : int{ModulesMissing};
         if (result != Done) {
-            if (auto* const tell = OfSource<WORD(HWND, const char*, int)>("DS_Error"))
-                tell(window_, "", result);
+            auto* const tell = OfSource<WORD(HWND, const char*, int)>("DS_Error");
+            if (tell && result != Printing) tell(window_, "", result);  // which the source has told already
             return;
         }
         std::ifstream file(LinuxPath(FileBeside(&marked, "cvpre.bmp")), std::ios::binary);
@@ -303,7 +304,7 @@ class SettingsWindow {
         settings_.paperSize = code;
         settings_.width = isKnown ? size->width : static_cast<int>(largest.cx);
         settings_.length = isKnown ? size->length : static_cast<int>(largest.cy);
-        const bool isCentred = isKnown && settings_.source != Glass;
+        const bool isCentred = isKnown && IsOfFeeder(settings_.source);
         settings_.x = isCentred ? (static_cast<int>(largest.cx) - settings_.width) / 2 : 0;
         settings_.y = 0;
     }

@@ -88,8 +88,9 @@ int GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
     return 1;
 }
 
-// The whole glass, small, as "cvpre.bmp" beside this module.
-int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability, RECT*) {
+// The whole glass, small, as "cvpre.bmp" beside this module; of film the part that will be scanned. When that is about to
+// happen, it's another file, so that the user's stays.
+int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability, const RECT* area) {
     constexpr int dotsPerInch = 50, colour = 0x60;
     using MakeBitmap = int(HWND, HGLOBAL*, const char*, ScanSettings*, const EngineScanParam*, int);
     auto* const scan = FindExport<MakeBitmap>(GetModuleHandle("scan_n.dll"), "CreateDIB");
@@ -97,22 +98,31 @@ int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability,
     const bool isColour = ability->modes & colour;
     ScanSettings page;
     page.indicator = settings && settings->indicator;
-    page.source = settings && settings->source == Film ? Film : Glass;
+    const bool isNegative = settings && settings->source == Negative;
+    const RECT part = isNegative ? settings->preview : RECT{0, 0, ability->glassWidth, ability->glassLength};
+    const int width = static_cast<int>(part.right - part.left);
+    const int length = static_cast<int>(part.bottom - part.top);
+    page.source = isNegative ? Film : Glass;
+    if (isNegative) page.exposures = settings->exposures;
     page.type = isColour ? ColourPage : GreyPage;
     page.bitsPixel = isColour ? 24 : 8;
     page.xResolution = page.yResolution = dotsPerInch;
-    page.scanPixel = page.realPixel = ability->glassWidth * dotsPerInch / 300 / 8 * 8;
-    page.scanLine = page.realLine = ability->glassLength * dotsPerInch / 300;
+    page.scanPixel = page.realPixel = width * dotsPerInch / 300 / 8 * 8;
+    page.scanLine = page.realLine = length * dotsPerInch / 300;
     page.scanByte = page.realByte = page.scanPixel * page.bitsPixel / 8;
     EngineScanParam parameters;
-    parameters.Width = ability->glassWidth;
-    parameters.Length = ability->glassLength;
+    parameters.Left = static_cast<WORD>(part.left);
+    parameters.Top = static_cast<WORD>(part.top);
+    parameters.Width = static_cast<WORD>(width);
+    parameters.Length = static_cast<WORD>(length);
     parameters.PixelNum = static_cast<WORD>(page.scanPixel);
     parameters.LineNum = static_cast<WORD>(page.scanLine);
     parameters.ScanMode = isColour ? engine::ColourByLine : engine::Grey;
     parameters.BitsPerPixel = static_cast<BYTE>(page.bitsPixel);
     HGLOBAL unused = 0;
-    return scan(window, &unused, FileBeside(&scanner, "cvpre.bmp").c_str(), &page, &parameters, 1);
+    const bool isForScan = isNegative && area && area->left == 1 && area->right == 2;
+    const std::string file = FileBeside(&scanner, isForScan ? "cvneg.bmp" : "cvpre.bmp");
+    return scan(window, &unused, file.c_str(), &page, &parameters, 1);
 }
 
 // The image module has begun it.

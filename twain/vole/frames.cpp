@@ -55,6 +55,16 @@ Frame FrameInUnits() {
     return InUnits(settings.x, settings.y, settings.width, settings.length);
 }
 
+void FitFrame(ScanSettings& page) {
+    const SIZE largest = LargestPage();
+    const auto fit = [](int& start, int& size, int most) {
+        size = std::min(size, most);
+        start = std::min(start, most - size);
+    };
+    fit(page.x, page.width, static_cast<int>(largest.cx));
+    fit(page.y, page.length, static_cast<int>(largest.cy));
+}
+
 int LeftOfSheet(int width) {
     const bool isCentred = HasFeeder() && IsOfFeeder(source.settings.source);
     return isCentred ? (static_cast<int>(LargestPage().cx) - width) / 2 : 0;

@@ -24,16 +24,6 @@ int RoundUp(int value, int step) {
 
 // ---- What is wanted
 
-void FitFrame(ScanSettings& page) {
-    const SIZE largest = LargestPage();
-    const auto fit = [](int& start, int& size, int most) {
-        size = std::min(size, most);
-        start = std::min(start, most - size);
-    };
-    fit(page.x, page.width, static_cast<int>(largest.cx));
-    fit(page.y, page.length, static_cast<int>(largest.cy));
-}
-
 // Where applications count black the other way round.
 bool HasOldPolarity() {
     return GetPrivateProfileInt("Options", "OldPolarity", 0, ApplicationsFile().c_str()) != 0;
@@ -115,7 +105,7 @@ void ChooseSteps(ScanSettings& page) {
     }
     const bool isFiner =
         page.xResolution > source.ability.lowestX || page.yResolution > source.ability.lowestY;
-    if (isFiner || page.autoCrop) page.functions |= FromGrey;
+    if (isFiner || page.autoCrop || page.source == Negative) page.functions |= FromGrey;
 }
 
 // Some scanners look better, or work at all, when they are treated in their own way.

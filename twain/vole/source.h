@@ -79,7 +79,8 @@ int WholeOf(TW_UINT16 capability);
 void SetCurrent(TW_UINT16 capability, const Value& value);  // without consequences
 
 // ---- frames.cpp: measures in 1/300 inch and in the units of the application
-SIZE LargestPage();          // of the paper source
+SIZE LargestPage();  // of the paper source
+void FitFrame(ScanSettings& page);
 int LeftOfSheet(int width);  // sheets lie in the middle of the feeder and in the corner of the glass
 Frame FrameInUnits();
 Frame UsualFrameInUnits();          // a letter, or what there is room for
@@ -128,6 +129,9 @@ int CallModule(const char* name, Arguments... arguments) {
     }
     return 1;
 }
+
+// ---- preview.cpp
+int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* unused, RECT* area);
 
 // ---- registry.cpp: where things lie, and the trace log
 std::string ReadSetting(const char* name);

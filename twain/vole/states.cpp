@@ -290,6 +290,7 @@ void LoadSettings() {
     settings.width = source.ability.feederWidth ? source.ability.feederWidth : source.ability.glassWidth;
     settings.length = source.ability.feederLength ? source.ability.feederLength : source.ability.glassLength;
     ReadSettings(SettingsFile(), settings);
+    FitFrame(settings);  // another scanner may have been here
     constexpr DWORD inOnePass = 0x20;
     settings.onePass = (source.ability.modes & inOnePass) != 0;
     BuildCapabilities();

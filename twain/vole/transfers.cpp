@@ -17,8 +17,24 @@ bool ScansBothSides() {
 
 // ---- A page
 
-void PreparePage(int mechanism) {
+[[noreturn]] void Fail(int result, bool alwaysCancels = false) {
+    source.page.currentLine = 0;
+    const bool isCancelled = result == NoPaper || result == Cancelled || alwaysCancels;
+    throw Refused{ReportError(result), isCancelled ? TWRC_CANCEL : TWRC_FAILURE};
+}
+
+// How a negative is exposed depends on it.
+void LookAtFilm() {
+    ScanSettings& settings = source.settings;
+    if (settings.source != Negative) return;
+    settings.preview = {settings.x, settings.y, settings.x + settings.width, settings.y + settings.length};
+    const int result = PreScanFileEx(0, &settings, nullptr, nullptr);
+    if (result != Done) Fail(result);
+}
+
+void PreparePage(int mechanism, bool isScanned = false) {
     if (source.page.currentLine != 0 && WholeOf(ICAP_XFERMECH) == mechanism) return;
+    if (isScanned) LookAtFilm();
     SetCurrent(ICAP_XFERMECH, double(mechanism));
     const int result = SetParameter(mechanism);
     if (result == Done) return;
@@ -33,16 +49,10 @@ TW_UINT16 Deliver() {
     return TWRC_XFERDONE;
 }
 
-[[noreturn]] void Fail(int result, bool alwaysCancels = false) {
-    source.page.currentLine = 0;
-    const bool isCancelled = result == NoPaper || result == Cancelled || alwaysCancels;
-    throw Refused{ReportError(result), isCancelled ? TWRC_CANCEL : TWRC_FAILURE};
-}
-
 void Begin(TW_UINT16 message, int mechanism) {
     if (message != MSG_GET) throw Refused{TWCC_BADPROTOCOL};
     ExpectState({State::Ready});
-    PreparePage(mechanism);
+    PreparePage(mechanism, true);
 }
 
 HGLOBAL MakeBitmap(const std::string& name, int mode) {

@@ -149,12 +149,6 @@ int SetPowerSaveTime(int minutes) {
     return CallModule("SetPowerSaveTime", static_cast<WORD>(minutes));
 }
 
-int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx*, RECT* area) {
-    if (!SpoolIsIdle()) return ReportError(Printing), Printing;
-    RECT usual{1, 1, 2, 2};
-    return CallModule("PreScanFileEx", window, settings, &source.ability, area ? area : &usual);
-}
-
 TW_UINT16 DS_Error(HWND, const char*, int error) {
     return ReportError(error);
 }
