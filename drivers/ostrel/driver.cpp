@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "kit/settings/rules.h"
-#include "kit/settings/standard_settings.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
+#include "runtime/lw1.h"
 
 int ReadSimulated(const char* key, int fallback) {
     constexpr char section[] = "Simulate";
@@ -15,6 +15,16 @@ int ReadSimulated(const char* key, int fallback) {
 
 OstrelDriverC::OstrelDriverC(const OstrelTables& tables) : tables_(tables), device_(tables.device) {
     AddTags(tables.settings);
+}
+
+bool OstrelDriverC::UsesLetter() const {
+    const int language = ReadSimulated("Locale", LW1_GetLanguageId());
+    return std::ranges::find(tables_.letterLanguages, language) != tables_.letterLanguages.end();
+}
+
+void OstrelDriverC::OnOpen() {
+    KeepFirstPageSize(UsesLetter() ? "Letter - 8.5 x 11 in" : "A4 - 210 x 297 mm");
+    SDKDriverBaseC::OnOpen();
 }
 
 void OstrelDriverC::OnConnected() {
@@ -31,17 +41,36 @@ ResultWord OstrelDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
         return ToResult(device_.SendRawCommand(reinterpret_cast<std::uint8_t*>(param2)));
     }
     const ResultWord result = SDKDriverBaseC::MessageProc(message, param1, param2);
-    if (LOWORD(message) == message::ResetTags && LOWORD(param1) == 0) cameraWindows = usualCameraWindows;
+    switch (LOWORD(message)) {
+        case message::ResetTags:
+            if (LOWORD(param1) == 0) cameraWindows = usualCameraWindows;
+            break;
+        case message::ReadSettings:
+        case message::LoadSettings: SendEnergySaver(); break;
+    }
     return result;
 }
 
 // A flatbed and a feeder take paper of different sizes.
+PageDimensions OstrelDriverC::GetLargestPage() {
+    const Capabilities& can = GetCapabilities();
+    const bool usesFlatbed =
+        GetTagLong(tag::ScanType) == scan_type::Flatbed && features_.flatbedWidth.numerator != 0;
+    if (usesFlatbed) return {features_.flatbedWidth, features_.flatbedLength};
+    return {can.width.maximum, can.length.maximum};
+}
+
 Extent<SDKRatC> OstrelDriverC::GetAreaMaximum(Axis axis) {
     Extent<SDKRatC> area = SDKDriverBaseC::GetAreaMaximum(axis);
-    if (GetTagLong(tag::ScanType) != scan_type::Flatbed) return area;
-    const SDKRatC most =
-        (axis == Horizontal) != IsQuarterTurned(*this) ? features_.flatbedWidth : features_.flatbedLength;
-    if (most.numerator != 0) area.maximum = std::min(area.maximum, most);
+    const PageDimensions largest = GetLargestPage();
+    const bool isAcross = (axis == Horizontal) != IsQuarterTurned(*this);
+    area.maximum = std::min(area.maximum, isAcross ? largest.width : largest.length);
     area.minimum = std::min(area.minimum, area.maximum);
     return area;
+}
+
+void OstrelDriverC::SendEnergySaver() {
+    if (!State().started || IsScanning() || device_.IsNoDevice()) return;
+    const int minutes = GetTagLong("EnergySaverEnable") ? static_cast<int>(GetTagLong("EnergySaver")) : 0;
+    CatchError([&] { TellEnergySaver(minutes); });
 }

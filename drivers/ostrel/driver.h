@@ -22,12 +22,16 @@
 #include "drivers/ostrel/device.h"
 #include "kit/device/imprint_text.h"
 #include "kit/driver/driver.h"
+#include "kit/settings/standard_settings.h"
 
 // The drivers number what "Cropping" and "CroppingType" can be each in their own way.
 struct CroppingNumbers {
     int fixed, automatic, aggressive, relative;  // of "Cropping"
     bool fixedIsOne;  // "CroppingType" is 1 for a fixed area, 0 for one that goes with the paper
 };
+
+// Languages by their numbers.
+inline constexpr LANGID languagesOfUsa[] = {0x0409}, languagesOfNorthAmerica[] = {0x0409, 0x1009};
 
 struct OstrelTables {
     CapabilityTable (*models)();
@@ -36,8 +40,9 @@ struct OstrelTables {
     CroppingNumbers cropping;
     std::span<const ColourTableFolder> colourTables{};
     bool skipsDamagedTables = true;
-    std::span<const ImprintElement>
-        imprint{};  // what an imprinted text may have in it; empty: there is no imprinter
+    std::span<const LANGID> letterLanguages =
+        languagesOfUsa;                         // where people use Letter paper; elsewhere it is A4
+    std::span<const ImprintElement> imprint{};  // what a printed text may have in it; empty: no imprinter
 };
 
 // A key of the section "Simulate" in setscan.ini: "dunlin.Imprinter", or "Imprinter" for all drivers.
@@ -67,7 +72,10 @@ struct OstrelFeatures {
     bool detectsColour = false;
 
     bool hasImprinter = false;
-    bool isSmall = false;  // of the s755: the scanners with less memory and lower resolutions
+    // Of the s755 alone, which was built in several forms
+    bool isSmall = false;         // with less memory
+    bool cropsToDocument = true;  // areas go with the paper
+    bool givesGreyToo = false;    // beside each colour picture
 };
 
 // What the imprinted text says by itself, so that the settings for it can't be changed.
@@ -100,12 +108,20 @@ class OstrelDriverC : public SDKDriverBaseC {
     virtual void TellHopper(int /*sheets*/) {}        // 0: fed by hand
     // The user writes this text for the imprinter: what it says by itself goes into `imprintFixes` and the settings.
     virtual void ReadImprintFormat(const std::string& /*format*/) {}
+    virtual std::string GetImprintPreview() {
+        return {};
+    }  // the first lines that will be printed, or why there are none
 
     // ---- Life
 
+    void OnOpen() override;
     void OnConnected() override;
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
     Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
+
+    bool UsesLetter() const;          // this user
+    PageDimensions GetLargestPage();  // that the chosen source takes
+    void SendEnergySaver();           // while a scanner is there and idle; it may well be asleep
 
     ImprintFixes imprintFixes;
     CameraWindows cameraWindows = usualCameraWindows;

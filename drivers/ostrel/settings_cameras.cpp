@@ -26,9 +26,12 @@ bool HasOneSide(SDKTagBaseC& tag) {
     return FollowsUser(tag) && !Is<"ScanType", scan_type::Duplex>(tag);
 }
 
-void SelectSide(SDKTagBaseC& tag) {
-    tag.Other("SubWindow").SetLong(0, 0);
-    tag.Other("SideIndex").SetLong(0, tag.GetLong() < 0);
+void SelectWhole(SDKTagBaseC& tag) {
+    Set<"SubWindow">(tag, 0);
+}
+
+TagLong SideOfWindow(SDKTagBaseC& tag, int) {
+    return tag.Other("Window").GetLong() < 0;
 }
 
 // ---- Cameras
@@ -63,8 +66,9 @@ SDKRatC OnIfBitonalOnly(SDKTagBaseC& tag) {
 // A side always gives a picture: switching one camera off switches the other one on.
 template <SettingName other, SettingName count>
 void CountPictures(SDKTagBaseC& tag) {
+    if (IsUnrestricted(tag)) return;
     const TagLong isOn = tag.GetLong();
-    if (!isOn && FollowsUser(tag) && !IsOn<other>(tag)) tag.Other(other).SetLong(0, 1);
+    if (!isOn && InDialog(tag) && !IsOn<other>(tag)) tag.Other(other).SetLong(0, 1);
     tag.Other(count).SetLong(0, isOn + tag.Other(other).GetLong());
 }
 
@@ -85,9 +89,9 @@ SDKChoiceBaseC ImageOrders(SDKTagBaseC& tag) {
 std::span<const Setting> CameraSettings() {
     // clang-format off
     static const Setting settings[] = {
-        {.name = "Window", .choice = Windows, .readOnly = HasOneSide, .afterStore = SelectSide},
+        {.name = "Window", .choice = Windows, .declared = Always, .readOnly = HasOneSide, .afterStore = SelectWhole},
         {.name = "SubWindowCount", .keys = {"Window"}},
-        {.name = "SideIndex", .choice = List({0, 1})},
+        {.name = "SideIndex", .choice = List({0, 1}), .fetch = SideOfWindow},
 
         {.name = "CameraSelect", .choice = Cameras, .saved = true, .afterStore = ShowItsPicture,
          .texts = {{FrontColour, "Front - color"}, {FrontBitonal, "Front - black and white"},

@@ -1,0 +1,5 @@
+#pragma once
+
+#include "drivers/ostrel/settings.h"
+
+std::span<const Setting> FulmarSettings();

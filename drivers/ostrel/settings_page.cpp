@@ -1,0 +1,236 @@
+// How large pages are, how they are cut out, and their resolution.
+#include <algorithm>
+
+#include "drivers/ostrel/settings.h"
+
+using namespace choice;
+using namespace ostrel::rules;
+
+namespace {
+
+constexpr int unitsPerInch = 1200;  // of the scanners
+constexpr int mostOverscan = 450;
+constexpr char wholeScanner[] = "Scanner's Maximum";
+
+// ---- Overscan: a border around the page, in 1/1200 inch
+
+SDKRatC WidenedBy(SDKTagBaseC& tag, std::string_view border) {
+    return tag.Other(border).GetRat() * 2 / unitsPerInch;
+}
+
+// Dialogs show it as switches and widths; a border that is switched on is as wide as it can be.
+template <SettingName border>
+TagLong FetchSwitch(SDKTagBaseC& tag, int) {
+    return tag.Other(border).GetRat().numerator != 0;
+}
+template <SettingName border>
+void StoreSwitch(SDKTagBaseC& tag, int element, TagLong value) {
+    if (FetchSwitch<border>(tag, element) != (value != 0))
+        tag.Other(border).SetRat(0, value ? mostOverscan : 0);
+}
+
+template <SettingName border>
+SDKRatC FetchWidth(SDKTagBaseC& tag, int) {
+    const SDKRatC width = tag.Other(border).GetRat();
+    return width.numerator ? width : SDKRatC(mostOverscan);
+}
+template <SettingName border>
+void StoreWidth(SDKTagBaseC& tag, int, SDKRatC width) {
+    tag.Other(border).SetRat(0, width);
+}
+
+TagLong FetchBothSwitches(SDKTagBaseC& tag, int) {
+    return IsOn<"OVSEnableX">(tag) && IsOn<"OVSEnableY">(tag);
+}
+void StoreBothSwitches(SDKTagBaseC& tag, int, TagLong value) {
+    Set<"OVSEnableX">(tag, value != 0);
+    Set<"OVSEnableY">(tag, value != 0);
+}
+
+constexpr LengthFormat overscanFormat{"%ld pix", "%.3f in", "%.4f cm", true};
+
+template <SettingName resolution>
+std::string OverscanText(SDKTagBaseC& tag, SDKRatC border) {
+    return FormatLength(tag.GetDriver(), border / unitsPerInch, tag.Other(resolution).GetRat(),
+                        overscanFormat);
+}
+template <SettingName resolution>
+void SetOverscanText(SDKTagBaseC& tag, const std::string& text) {
+    SDKRatC border = 0;
+    try {
+        border = ParseLength(tag.GetDriver(), text, tag.Other(resolution).GetRat()) * unitsPerInch;
+    } catch (int code) {
+        if (code != error::NothingThere) throw;  // what is no number is no border
+    }
+    tag.SetRat(0, border);
+}
+
+// ---- Page size
+
+// As it is stored: which ways of feeding there are depends on the page size.
+bool IsFedSideways(SDKTagBaseC& tag) {
+    const KeyValue front(tag.Other("Window"), 1);
+    return (tag.Other("ScanOrientation").GetCellLong() - tag.Other("DataOrientation").GetCellLong()) % 2 != 0;
+}
+
+SDKChoiceBaseC PageSizes(SDKTagBaseC& tag) {
+    const PageDimensions most = Driver(tag).GetLargestPage();
+    const SDKAsciiChoiceItemC largest{wholeScanner, PackRatio(most.width), PackRatio(most.length)};
+    if (FindsEdges(tag)) return TextList({largest});
+
+    const SDKChoiceBaseC sizes = StandardChoice(tag);
+    const SDKRatC width = WidenedBy(tag, "XOverScanPixel"), length = WidenedBy(tag, "YOverScanPixel");
+    if (width == 0 && length == 0 && ScansFromFeeder(tag)) return sizes;
+    std::vector<SDKAsciiChoiceItemC> widened = *sizes.GetTextItems();
+    const bool lies = IsFedSideways(tag);
+    for (SDKAsciiChoiceItemC& size : widened) {
+        size.value = PackRatio(UnpackRatio(size.value) + (lies ? length : width));
+        size.flag = PackRatio(UnpackRatio(size.flag) + (lies ? width : length));
+    }
+    widened.back() = largest;
+    return TextList(std::move(widened)).Default(sizes.GetDefaultAscii());
+}
+
+// ---- Resolution. The back has that of the front's picture of the same kind, unless the front has none
+
+bool HasOwnResolution(SDKTagBaseC& tag) {
+    const bool isBack = tag.Other("Window").GetLong() < 0 && !Is<"ScanType", scan_type::BackOnly>(tag);
+    return !isBack || HasSideResolution(tag);
+}
+
+SDKRatC FrontResolution(SDKTagBaseC& tag) {
+    const bool isLikeFirst = tag.Other("BitsPerSample").GetLong() == OfFirstPicture<"BitsPerSample">(tag);
+    const KeyValue front(tag.Other("Window"), isLikeFirst ? 1 : 2);
+    return tag.GetRat();
+}
+
+// ---- Area. Scanners deliver whole groups of dots: what the user wants is inside
+
+template <Axis axis, SettingName position>
+TagLong FetchExtent(SDKTagBaseC& tag, int element) {
+    const int step = std::max(tag.GetDriver().GetAxisLimits(axis).step, 1);
+    const TagLong end = tag.Other(position).GetLong() % step + StandardFetch(tag, element);
+    return (end + step - 1) / step * step;
+}
+
+bool ShowsUnits(SDKTagBaseC& tag) {
+    return !IsOpen<ImprinterDialog>(tag) || IsOn<"ImprinterEnable">(tag);
+}
+bool ShowsAreaSwitch(SDKTagBaseC& tag) {
+    return tag.GetDriver().State().dialogFlags & DialogShowsRestricted;
+}
+
+}  // namespace
+
+namespace ostrel::rules {
+
+// One setting for dialogs is three for applications.
+void StoreCropping(SDKTagBaseC& tag, int element, TagLong value) {
+    const CroppingNumbers& numbers = Driver(tag).GetTables().cropping;
+    const bool findsEdges = value == numbers.automatic || value == numbers.aggressive;
+    if (findsEdges || value == numbers.fixed || value == numbers.relative) {
+        Set<"DetectPageSize">(tag, findsEdges);
+        Set<"AggressiveCropping">(tag, value == numbers.aggressive);
+        if (!findsEdges) Set<"CroppingType">(tag, (value == numbers.fixed) == numbers.fixedIsOne);
+    }
+    tag.SetCellLong(element, value);
+}
+
+TagLong FetchCropping(SDKTagBaseC& tag, int) {
+    const CroppingNumbers& numbers = Driver(tag).GetTables().cropping;
+    if (IsOn<"DetectPageSize">(tag))
+        return IsOn<"AggressiveCropping">(tag) ? numbers.aggressive : numbers.automatic;
+    return IsOn<"CroppingType">(tag) == numbers.fixedIsOne ? numbers.fixed : numbers.relative;
+}
+
+bool HasSideResolution(SDKTagBaseC& tag) {
+    const bool isBitonal = Is<"BitsPerSample", 1>(tag);
+    if (InDialog(tag)) return isBitonal ? !IsOn<"CameraEnableFB">(tag) : !IsOn<"CameraEnableFC">(tag);
+    return tag.Other("WindowCountFront").GetLong() <= 1 &&
+           isBitonal != (OfFirstPicture<"BitsPerSample">(tag) == 1);
+}
+
+bool FindsEdges(SDKTagBaseC& tag) {
+    const CroppingNumbers& numbers = Driver(tag).GetTables().cropping;
+    const TagLong cropping = tag.Other("Cropping").GetLong();
+    return cropping == numbers.automatic || cropping == numbers.aggressive;
+}
+
+bool IsFixedArea(SDKTagBaseC& tag) {
+    return tag.Other("Cropping").GetLong() == Driver(tag).GetTables().cropping.fixed;
+}
+
+SDKRatC PageLength(SDKTagBaseC& tag) {
+    return GetPageDimensions(tag.GetDriver(), false).length;
+}
+
+SDKRatC LongestPage(SDKTagBaseC& tag) {
+    return tag.GetDriver().GetCapabilities().length.maximum;
+}
+
+TagLong FetchPagesOnDemand(SDKTagBaseC& tag, int) {
+    if (!IsOn<"ScanAhead">(tag)) return 1;
+    const TagLong most = tag.Other("ScanAheadMaxPages").GetLong();
+    const auto pictures = static_cast<TagLong>(GetScannedWindows(tag.GetDriver()).size());
+    return most <= 0 ? most : most / std::max<TagLong>(pictures, 1);
+}
+
+void TakeWholePage(SDKTagBaseC& tag) {
+    for (const char* name : {"XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch"})
+        tag.Other(name).SetToChoice();
+}
+
+}  // namespace ostrel::rules
+
+std::span<const Setting> PageSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        {.name = "PageSize", .choice = PageSizes, .readOnly = FindsEdges},
+        {.name = "EnableArea", .keys = {"Window"}, .choice = One(1), .enabled = Not<FindsEdges>,
+         .visible = ShowsAreaSwitch},
+
+        {.name = "XResolution", .keys = {"Window"}, .fallback = FrontResolution, .enabled = HasOwnResolution,
+         .store = StoreResolution<"FrontBinaryRes", "FrontColorRes">},
+        {.name = "YResolution", .keys = {"Window"}},
+        {.name = "FrontColorRes", .type = TypeRational, .choice = Any(100), .saved = true},
+        {.name = "FrontBinaryRes", .type = TypeRational, .choice = Any(200), .saved = true},
+
+        {.name = "Units", .choice = List({0, 1, 2}, UnitInches), .enabled = ShowsUnits,
+         .texts = {{0, "Pixels"}, {1, "Inches"}, {2, "Centimeters"}}},
+        {.name = "XPositionInch", .keys = {"Window"}},
+        {.name = "YPositionInch", .keys = {"Window"}},
+        {.name = "ImageWidthInch", .keys = {"Window"}},
+        {.name = "ImageLengthInch", .keys = {"Window"}},
+        {.name = "XPosition", .keys = {"Window"}},
+        {.name = "YPosition", .keys = {"Window"}},
+        {.name = "ImageWidth", .keys = {"Window"}, .fetch = FetchExtent<Horizontal, "XPosition">},
+        {.name = "ImageLength", .keys = {"Window"}, .fetch = FetchExtent<Vertical, "YPosition">},
+        {.name = "PageOnDemand", .choice = Range(0, 65535), .fetch = FetchPagesOnDemand},
+
+        {.id = 1403, .name = "DetectPageSize", .keys = {"Window"}, .choice = List({0, 1}), .afterChange = TakeWholePage},
+        {.id = 5783, .name = "AggressiveCropping", .keys = {"Window"}, .choice = List({0, 1})},
+        {.id = 5717, .name = "CroppingType", .keys = {"Window"}, .choice = List({0, 1}),
+         .enabled = Not<IsOn<"DetectPageSize">>},
+        {.name = "Cropping", .keys = {"Window"}, .choice = List({0, 1, 2, 3}), .fetch = FetchCropping,
+         .store = StoreCropping},
+
+        {.id = 5134, .name = "YOverScanPixel", .type = TypeRational, .keys = {"SideIndex"},
+         .choice = Range(0, mostOverscan), .enabled = IsFixedArea, .afterChange = TakeWholePage},
+        {.id = 5786, .name = "XOverScanPixel", .type = TypeRational, .keys = {"SideIndex"},
+         .choice = Range(0, mostOverscan), .enabled = IsFixedArea, .afterChange = TakeWholePage},
+        {.name = "OVSEnableXY", .choice = List({0, 1, 2}), .enabled = IsFixedArea, .fetch = FetchBothSwitches,
+         .store = StoreBothSwitches, .viewOf = {"XOverScanPixel", "YOverScanPixel"}},
+        {.name = "OVSEnableY", .choice = List({0, 1}), .enabled = IsFixedArea, .fetch = FetchSwitch<"YOverScanPixel">,
+         .store = StoreSwitch<"YOverScanPixel">, .viewOf = {"YOverScanPixel"}},
+        {.name = "OVSEnableX", .choice = List({0, 1}), .enabled = IsFixedArea, .fetch = FetchSwitch<"XOverScanPixel">,
+         .store = StoreSwitch<"XOverScanPixel">, .viewOf = {"XOverScanPixel"}},
+        {.name = "YOverscanInch", .type = TypeRational, .choice = Range(0, mostOverscan, 1, mostOverscan),
+         .enabled = IsOn<"OVSEnableY">, .fetch = FetchWidth<"YOverScanPixel">, .store = StoreWidth<"YOverScanPixel">,
+         .viewOf = {"YOverScanPixel"}, .text = OverscanText<"YResolution">, .setText = SetOverscanText<"YResolution">},
+        {.name = "XOverscanInch", .type = TypeRational, .choice = Range(0, mostOverscan, 1, mostOverscan),
+         .enabled = IsOn<"OVSEnableX">, .fetch = FetchWidth<"XOverScanPixel">, .store = StoreWidth<"XOverScanPixel">,
+         .viewOf = {"XOverScanPixel"}, .text = OverscanText<"XResolution">, .setText = SetOverscanText<"XResolution">},
+    };
+    // clang-format on
+    return settings;
+}
