@@ -29,8 +29,9 @@ inline constexpr char switchMode[] =
 inline constexpr char selectMode[] = "SelectMode";     // leaves the blocks alone
 using DlgIndexControlFunction = LONG();                // IDOK, IDCANCEL; -1 without blocks
 using IndexProfileFunction = LONG(CProfile* profile);  // SaveProfile, LoadProfile
-using IndexMemoryFunction = void(void* block);         // SaveMemory, LoadMemory: 2560 bytes
-using IndexSectionFunction = void(void* block, const char* begin,
-                                  const char* end);  // SaveMemorySection, Load...
+// SaveMemory, LoadMemory: 2560 bytes; 0 when there is no room, or nothing to read.
+using IndexMemoryFunction = LONG(void* block);
+// SaveMemorySection, LoadMemorySection
+using IndexSectionFunction = LONG(void* block, const char* begin, const char* end);
 using LanguageFunction =
     LONG(LONG language);  // SetLang: 7 German, 9 English, 0 the user's own; answers what there is

@@ -220,6 +220,28 @@ TEST_F(Ferret, BringsOptionsBackFromEveryStore) {
     }
 }
 
+TEST_F(Ferret, SaysWhenTheIndexDoesNotFit) {
+    Begin();
+    control_.fill(0x90);  // each event switches the endorser off, which is the last of its actions
+    parameters_.fill(0x41);
+    OptionBlock block;
+    EXPECT_EQ(Ask({.function = DPE_FUNC_WRITE_PARAMS, .argument = reinterpret_cast<INT_PTR>(&block)}), 8);
+    EXPECT_FALSE(block.data);
+}
+
+TEST_F(Ferret, HasAPlaceForEachScannerInTheRegistry) {
+    inquiry_.product[5] = ' ';
+    Begin();
+    const ExtOptRequest write{.function = DPE_FUNC_WRITE_REGISTRY, .section = ""};
+    EXPECT_EQ(Ask(write), 0);
+    HKEY key = 0;
+    ASSERT_EQ(RegOpenKeyEx(HKEY_LOCAL_MACHINE, "Software\\Ebrt\\Special_Opts\\VS-20 ", 0, KEY_READ, &key), 0);
+    DWORD size = 0;
+    RegQueryValueEx(key, "OptValues", nullptr, nullptr, nullptr, &size);
+    EXPECT_EQ(size, 2560U);
+    RegCloseKey(key);
+}
+
 TEST_F(Ferret, MendsWhatAProfileHas) {
     Begin();
     EXPECT_EQ(Ask({.function = DPE_FUNC_READPROFILE}), 0);

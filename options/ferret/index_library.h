@@ -22,8 +22,8 @@ class IndexLibrary {
     void Configure() { Call<DlgIndexControlFunction>("DlgIndexControl"); }
     void Save(CProfile& profile) { Call<IndexProfileFunction>("SaveProfile", &profile); }
     void Load(CProfile& profile) { Call<IndexProfileFunction>("LoadProfile", &profile); }
-    void Save(void* block, const char* begin, const char* end) {
-        Call<IndexSectionFunction>("SaveMemorySection", block, begin, end);
+    bool Save(void* block, const char* begin, const char* end) {
+        return library_ && library_.Find<IndexSectionFunction>("SaveMemorySection")(block, begin, end);
     }
     void Load(void* block, const char* begin, const char* end) {
         Call<IndexSectionFunction>("LoadMemorySection", block, begin, end);

@@ -44,6 +44,7 @@ void MainPageLink::Connect(HWND sheet) {
     if (controls_.empty()) return;
     log_.Write(valueLines, "Connect MainPage   Side  %s", {side_ ? "Back" : "Front"});
     const std::pair<const char*, LONG> lines[] = {
+        {"m_bMainInit              %ld", 1},
         {"m_bMainContrastEnabled   %ld", IsWindowEnabled(SliderOf(contrast))},
         {"m_bMainBrightnessEnabled %ld", IsWindowEnabled(SliderOf(brightness))},
         {"m_bBrightnessInvers      %ld", IsReversed(brightness)},
@@ -53,6 +54,9 @@ void MainPageLink::Connect(HWND sheet) {
         {"m_iInitContrast          %ld", Ask(SliderOf(contrast), TBM_GETPOS)},
         {"m_iInitThreshold         %ld", Ask(SliderOf(brightness), TBM_GETPOS)}};
     for (const auto& [line, value] : lines) log_.Write(valueLines, line, {value});
+    constexpr std::size_t frontContrast = 12, backContrast = 15;
+    log_.Write(valueLines, "EditField Contrastr      %s ",
+               {WindowText(controls_[side_ ? backContrast : frontContrast])});
 }
 
 HWND MainPageLink::SliderOf(const Place& place) const {

@@ -336,10 +336,10 @@ bool VelmorProvider::Save(std::span<char> block) {
     if (HasIndexLibrary()) {
         UseHostIndex();
         TellIndex(memoryLines, "Saving current mode=%ld as Fix=%s");
-        index_.Save(block.data(), sectionBegin, sectionEnd);
-    } else if (records_.abilities.hasIndex) {
-        log_.Write(memoryLines, "INDEXCONTROL and INDEXPARAMETER not saved, marten not available");
+        return index_.Save(block.data(), sectionBegin, sectionEnd);
     }
+    if (records_.abilities.hasIndex)
+        log_.Write(memoryLines, "INDEXCONTROL and INDEXPARAMETER not saved, marten not available");
     return true;
 }
 
@@ -392,7 +392,7 @@ LONG VelmorProvider::ReadParams(INT_PTR argument) {
 LONG VelmorProvider::WriteRegistry(const char* place) {
     section_ = place ? place : "";
     if (const LONG missing = records_.FirstMissing()) return missing;
-    RegistryBlock registry(section_, records_.ScannerName(), {{"OptValues"}, parameterBytes});
+    RegistryBlock registry(section_, records_.RegistryName(), {{"OptValues"}, parameterBytes});
     log_.Write("Save to Registry");
     if (!registry.OpenOrCreate()) return NoKey;
     std::vector<char> block = registry.Read().value_or(std::vector<char>(parameterBytes));
@@ -403,7 +403,7 @@ LONG VelmorProvider::WriteRegistry(const char* place) {
 LONG VelmorProvider::ReadRegistry(const char* place) {
     section_ = place ? place : "";
     if (const LONG missing = records_.FirstMissing()) return missing;
-    RegistryBlock registry(section_, records_.ScannerName(), {{"OptValues"}, parameterBytes});
+    RegistryBlock registry(section_, records_.RegistryName(), {{"OptValues"}, parameterBytes});
     log_.Write("Load from Registry");
     if (!registry.Open()) return NoKey;
     if (auto block = registry.Read()) Load(*block);

@@ -33,6 +33,9 @@ struct HostRecords {
     bool HasBack() const { return abilities.sides > 1 && data && data->back; }
     bool HasClarix() const { return ranges.lastMethod >= VelmorClarix; }
     std::string ScannerName() const { return ReadLetters(inquiry.product); }
+    std::string RegistryName() const {  // with the blanks behind it
+        return {inquiry.product, std::ranges::find(inquiry.product, '\0')};
+    }
 };
 
 // --- Options ---

@@ -15,8 +15,8 @@ class IndexLibrary {
     LONG SelectMode(LONG mode);
     LONG Save(CProfile* profile);
     LONG Load(CProfile* profile);
-    void SaveMemory(void* block, const char* begin, const char* end);
-    void LoadMemory(void* block, const char* begin, const char* end);
+    bool SaveMemory(void* block, const char* begin, const char* end);
+    bool LoadMemory(void* block, const char* begin, const char* end);
     LONG SetLanguage(LONG language);
     LONG Language() const { return language_; }
 

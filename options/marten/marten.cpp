@@ -140,12 +140,12 @@ IndexMemory IndexLibrary::MemoryAt(void* block, const char* begin, const char* e
     return {{static_cast<char*>(block), isUsable ? indexMemoryBytes : 0}, begin, end};
 }
 
-void IndexLibrary::SaveMemory(void* block, const char* begin, const char* end) {
-    SaveIndex(MemoryAt(block, begin, end), blocks_, isFixedTextLocal_, *log_);
+bool IndexLibrary::SaveMemory(void* block, const char* begin, const char* end) {
+    return SaveIndex(MemoryAt(block, begin, end), blocks_, isFixedTextLocal_, *log_);
 }
 
-void IndexLibrary::LoadMemory(void* block, const char* begin, const char* end) {
-    LoadIndex(MemoryAt(block, begin, end), blocks_, isFixedTextLocal_, *log_);
+bool IndexLibrary::LoadMemory(void* block, const char* begin, const char* end) {
+    return LoadIndex(MemoryAt(block, begin, end), blocks_, isFixedTextLocal_, *log_);
 }
 
 // --- Languages ---
@@ -196,17 +196,17 @@ LONG SaveProfile(CProfile* profile) {
 LONG LoadProfile(CProfile* profile) {
     return Library().Load(profile);
 }
-void SaveMemorySection(void* block, const char* begin, const char* end) {
-    Library().SaveMemory(block, begin, end);
+LONG SaveMemorySection(void* block, const char* begin, const char* end) {
+    return Library().SaveMemory(block, begin, end);
 }
-void LoadMemorySection(void* block, const char* begin, const char* end) {
-    Library().LoadMemory(block, begin, end);
+LONG LoadMemorySection(void* block, const char* begin, const char* end) {
+    return Library().LoadMemory(block, begin, end);
 }
-void SaveMemory(void* block) {
-    SaveMemorySection(block, sectionBegin, sectionEnd);
+LONG SaveMemory(void* block) {
+    return SaveMemorySection(block, sectionBegin, sectionEnd);
 }
-void LoadMemory(void* block) {
-    LoadMemorySection(block, sectionBegin, sectionEnd);
+LONG LoadMemory(void* block) {
+    return LoadMemorySection(block, sectionBegin, sectionEnd);
 }
 LONG SetLang(LONG language) {
     return Library().SetLanguage(language);

@@ -7,6 +7,7 @@
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
 #include "options/shared/memory_section.h"
+#include "options/shared/western_text.h"
 
 namespace {
 
@@ -122,27 +123,30 @@ bool Store(const IndexMemory& memory, const IndexBlocks& blocks, bool isFixedTex
 
 }  // namespace
 
-void SaveIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool isFixedTextLocal, ebvLog& log) {
-    if (!HasRoom(memory, log)) return;
+bool SaveIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool isFixedTextLocal, ebvLog& log) {
+    if (!HasRoom(memory, log)) return false;
     TellActions("Write IndexAction %2ld %s", blocks, log);
-    if (!Store(memory, blocks, isFixedTextLocal, true) && !Store(memory, blocks, isFixedTextLocal, false))
-        log.Write(memoryLines, "The index set-up doesn't fit into the block", {});
+    if (Store(memory, blocks, isFixedTextLocal, true) || Store(memory, blocks, isFixedTextLocal, false))
+        return true;
+    log.Write(memoryLines, "The index set-up doesn't fit into the block", {});
+    return false;
 }
 
-void LoadIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool& isFixedTextLocal, ebvLog& log) {
-    if (!HasRoom(memory, log)) return;
+bool LoadIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool& isFixedTextLocal, ebvLog& log) {
+    if (!HasRoom(memory, log)) return false;
     const MemorySection section(memory.block, memory.begin, memory.end);
     std::string version;
     section.Read(versionKey, version);
     if (version != LibraryBuild()) {
         log.Write(memoryLines, "Illegal marten Version %s Can't read", {version});
-        return;
+        return false;
     }
     const auto read = [&](const std::string& key) {
         std::string text;
-        return section.Read(key, text) ? std::optional(text) : std::nullopt;
+        return section.Read(key, text) ? std::optional(FromWestern(text)) : std::nullopt;
     };
     if (blocks.parameters) GetParameters(*blocks.parameters, isFixedTextLocal, read);
     if (blocks.control) GetActions(*blocks.control, read);
     TellActions("Read IndexAction  %2ld %s", blocks, log);
+    return true;
 }

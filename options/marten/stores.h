@@ -25,5 +25,6 @@ struct IndexMemory {
 };
 inline constexpr std::size_t indexMemoryBytes = 2560;
 
-void SaveIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool isFixedTextLocal, ebvLog& log);
-void LoadIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool& isFixedTextLocal, ebvLog& log);
+// False when there is no room, or nothing that this version can read.
+bool SaveIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool isFixedTextLocal, ebvLog& log);
+bool LoadIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool& isFixedTextLocal, ebvLog& log);

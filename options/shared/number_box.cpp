@@ -33,8 +33,9 @@ void NumberBox::Set(LONG value) {
 bool NumberBox::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
     const HWND control = static_cast<HWND>(lParam);
     if (message == WM_HSCROLL && control == bar_) return Scroll(LOWORD(wParam), HIWORD(wParam));
-    return message == WM_COMMAND && control == field_ && HIWORD(wParam) == EN_CHANGE && !isWriting_ &&
-           TakeText();
+    if (message != WM_COMMAND || control != field_ || isWriting_) return false;
+    if (HIWORD(wParam) == EN_KILLFOCUS) Set(value_);  // in place of what was left unfinished
+    return HIWORD(wParam) == EN_CHANGE && TakeText();
 }
 
 bool NumberBox::Scroll(WORD request, int position) {
@@ -51,7 +52,7 @@ bool NumberBox::Scroll(WORD request, int position) {
     return value_ != before;
 }
 
-// While somebody types, the text is put right only where it leaves the range.
+// While somebody types, the text is put right only where it's too large: behind a small number there may come more digits.
 bool NumberBox::TakeText() {
     std::string text = WindowText(field_);
     std::ranges::replace(text, ',', '.');
@@ -59,7 +60,7 @@ bool NumberBox::TakeText() {
     if (range_.isHundredths && (number < range_.smallest || number > range_.largest)) return false;
     const double inside = std::clamp<double>(number, range_.smallest, range_.largest);
     const LONG before = std::exchange(value_, static_cast<LONG>(std::lround(inside)));
-    if (inside != number) {
+    if (number > inside) {
         const Meanwhile writing(isWriting_, true);
         DWORD start = 0, end = 0;
         SendMessage(field_, EM_GETSEL, reinterpret_cast<WPARAM>(&start), reinterpret_cast<LPARAM>(&end));

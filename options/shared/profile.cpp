@@ -64,9 +64,9 @@ std::string CProfile::ReadText(const std::string& key, const std::string& fallba
     std::string value = waits != waiting_.rend()
                             ? waits->second
                             : ReadIniText(section_.c_str(), key.c_str(), "", file_.c_str());
-    value = FromWestern(WithoutQuotes(value));
+    value = WithoutQuotes(value);
     if (unescapesOnRead) value = Unescape(value);
-    return value.empty() ? fallback : value;
+    return value.empty() ? fallback : FromWestern(value);
 }
 
 double CProfile::Read(const std::string& key, double fallback) const {

@@ -47,6 +47,10 @@ TEST(Profile, ReadsWhatPeopleHaveTyped) {
     EXPECT_EQ(profile.ReadText("Key1"), "three");
     EXPECT_EQ(profile.ReadText("Text"), "four");
     EXPECT_EQ(profile.ReadText("Old"), "Grüße");
+    CProfile escaped("C:\\Kvt\\typed.ini", "b");
+    escaped.Write("Older", "Gr%FC%DFe");
+    escaped.unescapesOnRead = true;
+    EXPECT_EQ(escaped.ReadText("Older"), "Grüße");
     EXPECT_EQ(profile.Read("Empty", 7), 7);
     EXPECT_EQ(profile.Read("Other", 8), 8);
 }
@@ -201,6 +205,19 @@ TEST(NumberBox, KeepsFieldAndBarTogether) {
     EXPECT_EQ(page.Type("12"), "12");
     EXPECT_EQ(page.Place(), 12);
     EXPECT_EQ(page.Scroll(SB_LINELEFT), 11);
+}
+
+TEST(NumberBox, LetsNumbersBeTypedDigitByDigit) {
+    NumberPage page({50, 400});
+    EXPECT_EQ(page.Type(""), "");
+    EXPECT_EQ(page.Type("1"), "1");
+    EXPECT_EQ(page.box.Get(), 50);
+    EXPECT_EQ(page.Type("120"), "120");
+    EXPECT_EQ(page.box.Get(), 120);
+    page.Type("7");
+    const HWND field = GetDlgItem(page.Window(), 2);
+    SendMessage(page.Window(), WM_COMMAND, 2 | EN_KILLFOCUS << 16, field);
+    EXPECT_EQ(WindowText(field), "50");
 }
 
 TEST(NumberBox, HasOneInTheMiddleOfItsHundredths) {
