@@ -39,7 +39,7 @@ const OstrelScanner::Model OstrelScanner::models[] = {
 
 OstrelScanner::OstrelScanner(const std::string& name)
     : Scanner(name), model_([&]() -> const Model& {
-          const std::string wanted = Setting("Model", "s195");
+          const std::string wanted = Setting("Product", "s195");
           const auto found = std::ranges::find(models, wanted, &Model::name);
           return found == std::end(models) ? models[0] : *found;
       }()) {

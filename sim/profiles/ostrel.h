@@ -4,7 +4,7 @@
 //     [Mail room]
 //     Profile=ostrel
 //     Connection=SCSI 3
-//     Model=s195
+//     Product=s195
 //     Duplex=1              0: it sees the front only. What follows is missing with 0, too
 //     Imprinter=1
 //     Sensors=1             it can look for double feeds with some of its three sensors only

@@ -119,7 +119,7 @@ TEST_F(Ostrel, HandsOutEachCamerasPictureBehindAHeader) {
 }
 
 TEST_F(Ostrel, SaysWhatIsWrong) {
-    Connect({{"Model", "s943"}, {"Imprinter", "0"}});
+    Connect({{"Product", "s943"}, {"Imprinter", "0"}});
     const auto changed = [](Bytes block, std::size_t at, int value) {
         block.at(at) = static_cast<std::uint8_t>(value);
         return block;

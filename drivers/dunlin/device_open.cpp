@@ -1,0 +1,122 @@
+// The driver starts: what can the scanner do, what is its number, and does it know what time it is?
+#include "drivers/dunlin/driver.h"
+#include "drivers/dunlin/settings.h"
+#include "kit/driver/errors.h"
+#include "platform/system/time.h"
+
+using namespace dunlin;
+
+namespace {
+
+constexpr std::string_view names[] = {"s155 Scanner"};  // whichever model it is
+
+constexpr ImprintElement imprintElements[] = {
+    {ImprintElement::Counter,
+     ImprintElement::TakesZero | ImprintElement::TakesWidth | ImprintElement::Wraps |
+         ImprintElement::IsLimited,
+     0, "#S"},
+    {ImprintElement::Date, 5, 1, "dY"},
+    {ImprintElement::Date, 6, 2, "dY"},
+    {ImprintElement::Date, 2, 3, "dY"},
+    {ImprintElement::Time, 1, 0, "T"},
+};
+
+constexpr ColourTableFolder colourTables[] = {{150, "94", 94}, {151, "94", 94}, {152, "94", 94}};
+
+const OstrelTables& Tables() {
+    static const OstrelTables tables{
+        .models = DunlinModels,
+        .settings = DunlinSettings(),
+        .device = {.names = names, .stillImage = {.name = StiName::Place}, .sense = DunlinSense()},
+        .cropping = {.fixed = 2, .automatic = 0, .aggressive = 1, .relative = 3, .fixedIsOne = true},
+        .colourTables = colourTables,
+        .skipsDamagedTables = false,
+        .imprint = imprintElements};
+    return tables;
+}
+
+}  // namespace
+
+DunlinDriverC::DunlinDriverC()
+    : OstrelDriverC(Tables()), items_(device_, ItemCDB(ItemCDB::Send, "GX", 0).GetLength()) {}
+
+OstrelFeatures DunlinDriverC::Identify() {
+    InquiryData scanner;
+    if (!device_.IsNoDevice()) {
+        device_.SendCmd(TestUnitReadyCDB());  // the first answer may be that it has been switched on
+        device_.SendCmdReadBlock(InquiryCDB(InquiryData::allocation), scanner);
+    }
+    const auto simulated = [](const char* key, SDKCmdC::Bits& bit) { return ReadSimulated(key, bit) != 0; };
+    if (simulated("NullMode", scanner.NullMode)) throw error::NotConfigured;
+    widest_ = scanner.ImageWidthMax;
+    longest_ = scanner.ImageLengthMax;
+    const std::string_view revision = scanner.Revision.Text();
+    identity_ = {.serialNumber = {},
+                 .firmware = std::string(revision) + "." + std::string(scanner.Build.Text()),
+                 .bufferMegabytes = static_cast<int>(scanner.ImageBufferSize)};
+    const bool isWhite = simulated("WhiteBackground", scanner.WB);
+    return {.seesFrontInColour = scanner.FrontColor != 0,
+            .seesBackInColour = scanner.BackColor != 0,
+            .beginsBitonal = !scanner.FrontColor,
+            .measuresThickness = scanner.UDDDS != 0,
+            .choosesSensors = simulated("UDDSSensor", scanner.UDDSSensor),
+            .stopsFeederAlone = scanner.MultiFeedPauseAllowed != 0,
+            .hasSmallHoppers = scanner.PositionFeeder != 0,
+            .readsPatchesInFront = scanner.FrontTogglePatch != 0,
+            .readsPatchesBehind = scanner.BackTogglePatch != 0,
+            .hasWhiteBackground = isWhite,
+            .findsFoldedCorners = simulated("FoldedCorner", scanner.FC) && isWhite,
+            .detectsColour = simulated("ACD", scanner.ACD),
+            .hasImprinter = ReadSimulated("Imprinter", scanner.FrontDP1 || scanner.BackDP1) != 0};
+}
+
+void DunlinDriverC::OnStart() {
+    OstrelDriverC::OnStart();
+    if (device_.IsNoDevice()) return;
+    try {
+        WaitUntilReady();
+        items_.Order("GX");
+        SetClocks();
+        items_.Order("CB");
+        ReadSerialNumber();
+        ReadHopper();
+    } catch (int) {
+        State().started = false;
+        throw;
+    }
+}
+
+// It answers at once and asks for nothing, but takes its time after it has been switched on.
+void DunlinDriverC::WaitUntilReady() {
+    constexpr int patience = 30'000;  // milliseconds
+    KeepTrying(patience, {error::CommandFailed, error::SavesEnergy, error::LampsAreCold}, [&] {
+        device_.SendCmd(TestUnitReadyCDB());
+        ItemLength number;
+        items_.Read("SN", number);
+    });
+}
+
+void DunlinDriverC::SetClocks() {
+    SYSTEMTIME now;
+    GetSystemTime(&now);
+    items_.SetClock("GT", now);
+    GetLocalTime(&now);
+    items_.SetClock("LC", now);
+}
+
+void DunlinDriverC::ReadSerialNumber() {
+    constexpr std::size_t longest = 64;
+    const std::vector<std::uint8_t> number = items_.ReadWhole("SN", longest);
+    identity_.serialNumber.assign(number.begin(), std::ranges::find(number, 0));
+}
+
+// The tray at the feeder stands as somebody left it.
+void DunlinDriverC::ReadHopper() {
+    constexpr int sheets[] = {0, 500, 250, 100};  // by the elevator's mode
+    ScannerConfig page;
+    items_.Read("SC", page);
+    const std::size_t mode = page.ElevatorMode;
+    if (mode >= std::size(sheets)) return;
+    GetTagByName("ManualFeed").SetLong(0, mode == 0);
+    if (mode != 0) GetTag(tag::MaxPages).SetLong(0, sheets[mode]);
+}

@@ -1,0 +1,142 @@
+// The driver for the production scanners s195, s175, s115 and s943. They make up to four pictures of a sheet by themselves, in
+// colour and in black and white of both sides, cropped and straightened.
+#pragma once
+
+#include <atomic>
+
+#include "drivers/dunlin/commands.h"
+#include "drivers/ostrel/driver.h"
+#include "drivers/ostrel/imprinter.h"
+
+CapabilityTable DunlinModels();  // models.cpp
+
+// sense.cpp
+std::span<const SenseRow<OstrelDeviceC>> DunlinSense();
+namespace error {
+inline constexpr int DoubleFeed = -4765;
+inline constexpr int CommandFailed = -4769;
+inline constexpr int CalibrationCancelled = -4779;
+inline constexpr int NotConfigured = -4800;
+inline constexpr int TableDownload = -4803;
+inline constexpr int SavesEnergy = -4805;
+inline constexpr int LampsAreCold = -4806;
+inline constexpr int WarmsForCalibration = -4807;
+inline constexpr int NoColourFound = -4812;
+inline constexpr int TooFewPages = -4813;
+}  // namespace error
+
+// How the scanner's templates name the parts of an imprinted line.
+inline constexpr ImprintPlaces dunlinPlaces{'C', {'D', 'E', 'F'}, 'T', 'B', "S23456", 20, 20};
+
+// The scanner numbers its cameras: 1 and 2 see front and back in black and white, 3 and 4 in colour or grey.
+namespace camera {
+inline constexpr int all[] = {1, 2, 3, 4};
+constexpr bool IsBack(int camera) {
+    return camera % 2 == 0;
+}
+constexpr bool IsBitonal(int camera) {
+    return camera <= 2;
+}
+}  // namespace camera
+
+class DunlinDriverC final : public OstrelDriverC {
+  public:
+    DunlinDriverC();
+
+    // device_open.cpp
+    OstrelFeatures Identify() override;
+    void OnStart() override;
+    void WaitUntilReady();  // for half a minute
+    struct Identity {
+        std::string serialNumber, firmware;
+        int bufferMegabytes = 0;
+    };
+    const Identity& GetIdentity() const { return identity_; }
+
+    // configuration.cpp
+    void TellEnergySaver(int minutes) override;
+    void TellHopper(int sheets) override;
+    void ReadImprintFormat(const std::string& format) override { AdoptImprintFormat(*this, format); }
+    std::string GetImprintPreview() override { return PreviewImprint(*this, dunlinPlaces); }
+
+    // Before the first sheet: scan_start.cpp
+    void DevStartBatch() override;
+
+    // Each picture: scan.cpp
+    void DevStartWindow() override;
+    void SendWindowTags() override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+    void DevCancel() override { EndJob(); }
+    void DevStopFeeding() override { EndJob(); }
+    void ResetWindow() override;
+
+  private:
+    bool IsOn(std::string_view setting) { return GetTagLong(setting) != 0; }
+    std::uint32_t Number(std::string_view setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); }
+
+    // device_open.cpp
+    void SetClocks();
+    void ReadSerialNumber();
+    void ReadHopper();
+
+    // configuration.cpp
+    void SendConfiguration();
+    void FillDetection(dunlin::ScannerConfig& page);
+    void FillImprint(dunlin::ScannerConfig& page);
+    void ChangeConfiguration(SDKCmdC::Byte dunlin::ScannerConfig::*field, int value);
+
+    // scan_start.cpp
+    void EndJob();
+    void ClearScanner();
+    void CheckIdentity();
+    void StartScanner();
+
+    // cameras.cpp
+    int CameraOf(int window);
+    int WindowOf(int camera);
+    bool ChoosesCamera(int window);    // by colour or by patch sheets, from one sheet to the next
+    std::vector<int> WantedCameras();  // in the order in which their pictures come
+
+    // window.cpp
+    void SendWindows();
+    void FillWindow(dunlin::WindowData& window, int camera);
+    void FillArea(dunlin::WindowData& window, int camera);
+    void FillBitonal(dunlin::WindowData& window);
+    void FillColour(dunlin::WindowData& window, int camera);
+    void FillDither(dunlin::WindowData& window);
+
+    // tables.cpp
+    void SendColourTables();
+    void SendColourTable(const ColourTable& table, int side);
+    void SendJpegTables(int camera);
+
+    // scan.cpp
+    void AwaitHeader(dunlin::ImageHeader& header);
+    [[noreturn]] void EndOfJob();
+    void TakeOver(const dunlin::ImageHeader& header);
+    std::size_t Receive(SDKMsgDataC& piece, std::size_t begin);
+
+    dunlin::ScannerItems items_;
+    Identity identity_;
+    std::uint32_t widest_ = 14400, longest_ = 31200;  // 1/1200 inch
+
+    // The job at hand
+    bool jobHasEnded_ = true;
+    int doubleFeeds_ = 0;
+    std::atomic<int> nextNumber_ = -1;  // that the imprinter will print
+
+    // The picture at hand
+    struct Page {
+        LONG width = 0, length = 0, resolution = 0, bitsPerPixel = 1, compression = 1;
+        bool isDoubleFeed = false, isStraightened = false, hasColour = false;
+        LONG skew = 0, size = 0, number = 0, patch = 0, colourAmount = 0, colourThreshold = 0;
+        bool isBack = false;
+        std::string imprint;
+    };
+    Page page_;
+    std::size_t bytesLeft_ = 0;
+    bool isYCbCr_ = false;
+    std::vector<std::uint8_t> partPixel_;  // that the last piece ended with
+};

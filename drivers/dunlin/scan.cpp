@@ -1,0 +1,219 @@
+// Picture after picture of each sheet. A header comes before each: whose it is, how large, and what was found on the sheet.
+#include <algorithm>
+#include <array>
+
+#include "drivers/dunlin/driver.h"
+#include "platform/system/text.h"
+#include "platform/system/time.h"
+
+using namespace dunlin;
+
+namespace {
+
+// As TIFF numbers what the scanner calls 1 to 3.
+LONG CompressionOf(int type) {
+    enum { Group3 = 1, Huffman = 2, Group4 = 3, Jpeg = 0x80 };
+    switch (type) {
+        case Group3: return 3;
+        case Huffman: return 2;
+        case Group4: return 4;
+        case Jpeg: return 6;
+        default: return 1;
+    }
+}
+
+std::string TextOf(std::string_view bigEndian) {
+    std::u16string text;
+    for (std::size_t i = 0; i + 1 < bigEndian.size(); i += 2) {
+        const auto unit = static_cast<char16_t>(static_cast<std::uint8_t>(bigEndian[i]) << 8 |
+                                                static_cast<std::uint8_t>(bigEndian[i + 1]));
+        if (unit == 0) break;
+        text += unit;
+    }
+    return Narrow(text);
+}
+
+// The scanner sends brightness and two differences of colour.
+void ToRgb(std::span<std::uint8_t> pixels) {
+    struct Parts {
+        std::array<int, 256> red, green, greenOfBlue, blue;
+    };
+    static constexpr Parts parts = [] {
+        Parts made{};
+        for (int level = 0; level < 256; ++level) {
+            const int difference = level - 128;
+            const int red = difference * 140'200 / 100'000, blue = difference * 177'200 / 100'000;
+            made.red[level] = red - (red < 0);
+            made.blue[level] = blue - (blue < 0);
+            made.green[level] = difference * 71'414;
+            made.greenOfBlue[level] = difference * 34'414;
+        }
+        return made;
+    }();
+    const auto clamped = [](int level) { return static_cast<std::uint8_t>(std::clamp(level, 0, 255)); };
+    for (std::size_t i = 0; i + 2 < pixels.size(); i += 3) {
+        const int light = pixels[i], blue = pixels[i + 1], red = pixels[i + 2];
+        const int green = (parts.green[red] + parts.greenOfBlue[blue]) / 100'000;
+        pixels[i] = clamped(light + parts.red[red]);
+        pixels[i + 1] = clamped(light - green - (green >= 0));
+        pixels[i + 2] = clamped(light + parts.blue[blue]);
+    }
+}
+
+}  // namespace
+
+// ---- The header
+
+void DunlinDriverC::DevStartWindow() {
+    ImageHeader header;
+    AwaitHeader(header);
+    TakeOver(header);
+}
+
+// The scanner says that there is no paper until some comes, or until its time-out has passed: then the job is over.
+void DunlinDriverC::AwaitHeader(ImageHeader& header) {
+    enum { SameSide = 1, BothSides = 2 };       // "TogglePatch"
+    constexpr TagLong endsJob = 1;              // "DFAction"
+    constexpr int pause = 100, tolerance = 18;  // milliseconds, seconds
+    const TagLong patches = GetTagLong("TogglePatch");
+    const bool timesOut = IsOn("TransportTimeoutEnable") && !IsOn("TransportTimeoutResponse");
+    const Deadline deadline(static_cast<DWORD>((GetTagLong("OSKAADFTimeout") + tolerance) * 1000));
+    page_ = {};
+    for (;;) {
+        if (Scan().IsCancelled()) EndOfJob();
+        try {
+            device_.SendCmdReadBlock(ReadCDB(imageHeaders, static_cast<int>(header.GetLength())), header);
+        } catch (int code) {
+            if (code == error::NoMoreImages || (timesOut && deadline.Passed())) EndOfJob();
+            if (code == error::DoubleFeed) {
+                page_.isDoubleFeed = true;
+                doubleFeeds_ += GetTagLong("DFAction") == endsJob;
+                continue;
+            }
+            if (code != error::NoPage) throw;
+            if (Scan().IsStopRequested()) EndOfJob();
+            Scan().Pause(pause);
+            continue;
+        }
+        if (header.HeaderLength == 0) continue;  // it only had something to say
+        const bool isToggling = header.PatchDetect && (patches == SameSide || patches == BothSides);
+        if (!isToggling) return;
+    }
+}
+
+void DunlinDriverC::EndOfJob() {
+    EndJob();
+    throw doubleFeeds_ ? error::DoubleFeed : error::NoPage;
+}
+
+void DunlinDriverC::TakeOver(const ImageHeader& header) {
+    // The sheet may have chosen the side's other camera: its picture is as that one's settings say.
+    const int camera = header.ImageID;
+    if (std::ranges::find(camera::all, camera) != std::end(camera::all))
+        GetTag(tag::Window).SetLong(0, WindowOf(camera));
+
+    page_.isBack = camera::IsBack(camera);
+    page_.width = static_cast<LONG>(header.Width);
+    page_.length = static_cast<LONG>(header.Length);
+    page_.resolution = header.Resolution;
+    page_.bitsPerPixel = header.BitsPerPixel;
+    page_.compression = CompressionOf(header.CompressionType);
+    page_.isStraightened = header.ImageDeskewed;
+    page_.skew = static_cast<std::int16_t>(header.SkewAngle);
+    page_.size = static_cast<LONG>(header.ImageLength);
+    page_.number = static_cast<LONG>(header.SequentialCounter);
+    page_.patch = header.PatchType;
+    page_.hasColour = header.ACD;
+    page_.colourAmount = header.ACDAmount;
+    page_.colourThreshold = header.ACDThreshold;
+    page_.imprint = TextOf(header.PrintString.Text());
+    bytesLeft_ = header.ImageLength;
+    isYCbCr_ = page_.bitsPerPixel == 24 && page_.compression == 1 && ReadSimulated("YCC2RGB", 1) != 0;
+    partPixel_.clear();
+    nextNumber_ = static_cast<int>(header.SequentialCounter) + 1;
+}
+
+void DunlinDriverC::SendWindowTags() {
+    SDKDriverBaseC::SendWindowTags();
+    const auto put = [&](const char* setting, LONG value) { PutTag(GetTagByName(setting).GetId(), value); };
+    const bool isColour = page_.bitsPerPixel >= 24, isBitonal = !isColour && page_.bitsPerPixel != 8;
+    constexpr LONG group = 8;  // pixels that lines are filled up to
+    PutTag(tag::XResolution, Rational{page_.resolution, 1});
+    PutTag(tag::YResolution, Rational{page_.resolution, 1});
+    PutTag(tag::BitsPerSample, isBitonal ? 1 : 8);
+    PutTag(tag::SamplesPerPixel, isColour ? 3 : 1);
+    if (isBitonal) PutTag(tag::PhotometricInterpretation, 0);
+    PutTag(tag::ImageWidth, page_.compression == 1 ? (page_.width + group - 1) / group * group : page_.width);
+    PutTag(tag::ImageLength, page_.length);
+    PutTag(tag::Compression, page_.compression);
+
+    put("SkewDetected", page_.isStraightened);
+    put("DetectedSkewAngle", page_.skew);
+    PutTag(GetTagByName("LastPageEndorser").GetId(), page_.imprint);
+    put("LastPageSide", page_.isBack);
+    put("LastPageSize", page_.size);
+    put("LastPageID", page_.number + 1);
+    constexpr int hasColour = 5795, colourAmount = 5796, colourThreshold = 5797;
+    PutTag(hasColour, page_.hasColour);
+    PutTag(colourAmount, page_.colourAmount);
+    PutTag(colourThreshold, page_.colourThreshold);
+    put("DFDetectStatus", page_.isDoubleFeed);
+}
+
+// ---- The picture
+
+void DunlinDriverC::DevReadNext(SDKMsgPtr& data) {
+    constexpr std::size_t atOnce = 2'097'152;
+    if (bytesLeft_ == 0) throw error::EndOfData;
+    const std::size_t length = std::min({bytesLeft_, atOnce, device_.GetMaxTransferLength()});
+    auto piece = std::make_unique<SDKMsgDataC>(partPixel_.size() + length);
+    std::ranges::copy(partPixel_, piece->Data().begin());
+    const std::size_t begin = std::exchange(partPixel_, {}).size();
+    const std::size_t received = Receive(*piece, begin);
+    bytesLeft_ -= received;
+    std::size_t whole = begin + received;
+    if (isYCbCr_) {
+        constexpr std::size_t pixel = 3;
+        const auto rest = piece->Data().first(whole).last(bytesLeft_ ? whole % pixel : 0);
+        partPixel_.assign(rest.begin(), rest.end());
+        whole -= rest.size();
+        ToRgb(piece->Data().first(whole));
+    }
+    piece->Shorten(whole);
+    if (whole) data = std::move(piece);
+}
+
+// How much has come: the scanner may give less than it was asked for.
+std::size_t DunlinDriverC::Receive(SDKMsgDataC& piece, std::size_t begin) {
+    const std::span<std::uint8_t> room = piece.Data().subspan(begin);
+    const std::lock_guard alone(device_.CommandLock());
+    try {
+        device_.SendCmdRead(ReadCDB(0, static_cast<int>(room.size())), room, piece.Owner());
+    } catch (int code) {
+        if (code != error::ShortRead) throw;
+    }
+    return room.size() - std::min(device_.MissingBytes(), room.size());
+}
+
+void DunlinDriverC::DevEndWindow() {
+    constexpr TagLong reports = 3;  // "TogglePatch"
+    if (GetTagLong("TogglePatch") == reports) PutTag(tag::BarcodeType, page_.patch);
+}
+
+void DunlinDriverC::DevEndBatch() {
+    EndJob();
+}
+
+// The imprinter goes on counting in the next batch.
+void DunlinDriverC::ResetWindow() {
+    if (!IsScanning()) {
+        const int next = nextNumber_.exchange(-1);
+        if (next >= 0 && IsOn("ImprinterEnable")) {
+            unsigned& dialogs = State().openDialogs;
+            const unsigned before = std::exchange(dialogs, dialogs | ImprinterDialog);
+            GetTagByName("ImprinterInitialValueStr").SetAscii(std::to_string(next));
+            dialogs = before;
+        }
+    }
+    SDKDriverBaseC::ResetWindow();
+}
