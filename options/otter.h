@@ -52,6 +52,7 @@ struct ParvexInfo {
 enum ParvexValue : LONG {
     SD_FRAME = 10,      // ParvexFrame; side 1
     SD_COLORMODE = 20,  // ParvexImages
+    SD_ROTATION = 60,   // of the pages of each side, in quarter turns
     SD_ENDORSER_ONOFF = 1001,
     SD_IA_ON_OFF = 2000,         // an image header
     SD_IA_RECALL_MODE = 2002,    // the index mode
@@ -133,12 +134,14 @@ struct ParvexPreviewInfo {  // sheets that can be previewed; both 0: none
 
 // Bitmaps with their header and colours in front; they stay the host's.
 struct ParvexPreview {
-    struct Side {
-        const void* scanned = nullptr;
+    struct Images {
         const void *colour = nullptr, *grey = nullptr, *blackAndWhite = nullptr;
     };
+    struct Side {
+        Images scanned, processed;
+    };
     Side sides[2];
-    BYTE reserved[192] = {};
+    BYTE reserved[160] = {};
 };
 static_assert(sizeof(ParvexPreview) == 256);
 

@@ -14,9 +14,10 @@ constexpr struct {
 } patchEvents[] = {{SeparateJobs, PatchT}, {ScanBothSides, PatchII},   {ScanWithoutHalftone, PatchIII},
                    {ScanOneSide, PatchI},  {ScanWithPattern, PatchIV}, {ScanWithErrorDiffusion, PatchVI}};
 
-// Below the text, in the middle.
-sim::Painter WithIndex(const sim::Sheet& sheet, const std::string& index) {
-    return [front = sheet.front, index, width = sheet.width, length = sheet.length](cairo_t* page) {
+}  // namespace
+
+void PrintOnSheet(sim::Sheet& sheet, const std::string& text) {
+    sheet.front = [front = sheet.front, text, width = sheet.width, length = sheet.length](cairo_t* page) {
         constexpr double points = 72.0 / sim::unitsPerInch, size = 14, margin = 18;
         front(page);
         cairo_save(page);
@@ -24,14 +25,12 @@ sim::Painter WithIndex(const sim::Sheet& sheet, const std::string& index) {
         cairo_set_font_size(page, size);
         cairo_set_source_rgb(page, 0.1, 0.1, 0.5);
         cairo_text_extents_t extents;
-        cairo_text_extents(page, index.c_str(), &extents);
+        cairo_text_extents(page, text.c_str(), &extents);
         cairo_move_to(page, (width * points - extents.x_advance) / 2, length * points - margin);
-        cairo_show_text(page, index.c_str());
+        cairo_show_text(page, text.c_str());
         cairo_restore(page);
     };
 }
-
-}  // namespace
 
 IndexSetup MakeFirstIndex() {
     IndexSetup blocks;
@@ -98,7 +97,7 @@ IndexControl::Outcome IndexControl::Feed(sim::Sheet& sheet) {
     if (patch) Perform(*patch, happened, outcome);
     if (!isEndorserOn_) return outcome;
     outcome.index = PrintIndex(parameters_, values_) + PrintedFixedText(parameters_);
-    sheet.front = WithIndex(sheet, outcome.index);
+    PrintOnSheet(sheet, outcome.index);
     return outcome;
 }
 

@@ -12,6 +12,8 @@ struct IndexSetup {
 };
 IndexSetup MakeFirstIndex();  // a new scanner counts pages, and chapters at patch code II
 
+void PrintOnSheet(sim::Sheet& sheet, const std::string& text);  // below what is there
+
 class IndexControl {
   public:
     IndexControl(const IndexControlBlock& actions, const IndexParameterBlock& parameters);

@@ -20,11 +20,14 @@ constexpr char helpText[] = R"text(Scans sample paper by what an option library 
   --no-setup       scans at once; without a screen it does so anyway
   --help           this text
 
-With ferret also:
+With ferret and otter also:
 
   --double NUMBER  this sheet takes the next one along
-  --fail-once      the first cleaning or calibration fails
   --state          tells what is set instead of scanning
+
+With ferret also:
+
+  --fail-once      the first cleaning or calibration fails
 )text";
 
 constexpr OptionHost hosts[] = {{"ferret", &RunVelmor}, {"marten", &RunIndexing}, {"otter", &RunParvex}};

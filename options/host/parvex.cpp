@@ -7,10 +7,13 @@
 
 #include "options/host/feeder.h"
 #include "options/host/host.h"
+#include "options/host/index_control.h"
+#include "options/host/parvex_pages.h"
 #include "options/host/parvex_values.h"
 #include "options/shared/library_files.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/files.h"
+#include "platform/system/locale.h"
 #include "platform/system/optional_library.h"
 
 namespace {
@@ -34,6 +37,37 @@ ParvexValues& Values() {
     return values;
 }
 
+// What the driver adds by itself, beside what otter sets up.
+struct Tones {  // of black and white images; 128: as they are
+    int brightness = 128, contrast = 128;
+};
+struct OwnOptions {
+    std::array<LONG, 2> brightness = {128, 128}, contrast = {64, 64};  // as the main page has them
+    LONG isEndorserOff = 0;
+    std::string endorserText;
+
+    Tones TonesOf(LONG side) const {
+        const std::size_t i = static_cast<std::size_t>(side) - 1;
+        return {std::max(brightness[i], 1), 64 + contrast[i]};
+    }
+};
+
+OwnOptions& Own() {
+    static OwnOptions own;
+    return own;
+}
+
+// `visit` reads or writes each of them.
+void VisitOwn(const auto& visit) {
+    OwnOptions& own = Own();
+    visit("FrontBrightness", own.brightness[0]);
+    visit("BackBrightness", own.brightness[1]);
+    visit("FrontContrast", own.contrast[0]);
+    visit("BackContrast", own.contrast[1]);
+    visit("EndorserOff", own.isEndorserOff);
+    visit("EndorserText", own.endorserText);
+}
+
 LONG ExchangeValue(LONG value, LONG side, LONG operation, void* data) {
     return Values().Exchange(value, side, operation, data);
 }
@@ -48,11 +82,12 @@ int FilterIndex(const Levels& colour) {
 
 class Camera {
   public:
-    explicit Camera(LONG side) : side_(side) {}
+    Camera(const ParvexValues& values, LONG side, Tones tones = {})
+        : values_(values), side_(side), tones_(tones) {}
 
     sim::Picture Colour(sim::Picture page) const {
-        const std::vector<BYTE>& tones = Values().Table(SD_GAMMATABLE_COLOR, side_);  // blue, green, red
-        const bool hasGamma = Values().Get(SD_USE_GAMMATABLE_COLOR, side_) != 0;
+        const std::vector<BYTE>& tones = values_.Table(SD_GAMMATABLE_COLOR, side_);  // blue, green, red
+        const bool hasGamma = values_.Get(SD_USE_GAMMATABLE_COLOR, side_) != 0;
         EachDot(page, [&](std::size_t place, Levels colour) {
             for (std::size_t i = 0; i < colour.size(); ++i)
                 page.data[place + i] = hasGamma ? tones[(2 - i) * 256 + static_cast<std::size_t>(colour[i])]
@@ -66,13 +101,13 @@ class Camera {
         grey.bitsPerPixel = 8;
         grey.rowBytes = static_cast<std::size_t>(page.width);
         grey.data.clear();
-        const auto factors = Values().Get(SD_USE_KFACTOR, side_)
-                                 ? Values().Get<KFactors>(SD_KFACTOR, side_)
+        const auto factors = values_.Get(SD_USE_KFACTOR, side_)
+                                 ? values_.Get<KFactors>(SD_KFACTOR, side_)
                                  : KFactors{.red = 77, .green = 150, .blue = 28};
-        const std::vector<BYTE>&filter = Values().Table(SD_GRAYFILTER, side_),
-              &tones = Values().Table(SD_GAMMATABLE_GRAY, side_);
-        const bool hasFilter = Values().Get(SD_USE_GRAYFILTER, side_) != 0,
-                   hasGamma = Values().Get(SD_USE_GAMMATABLE_GRAY, side_) != 0;
+        const std::vector<BYTE>&filter = values_.Table(SD_GRAYFILTER, side_),
+              &tones = values_.Table(SD_GAMMATABLE_GRAY, side_);
+        const bool hasFilter = values_.Get(SD_USE_GRAYFILTER, side_) != 0,
+                   hasGamma = values_.Get(SD_USE_GAMMATABLE_GRAY, side_) != 0;
         EachDot(page, [&](std::size_t, const Levels& colour) {
             const int sum = colour[0] * factors.red + colour[1] * factors.green + colour[2] * factors.blue;
             const auto level = static_cast<std::size_t>(
@@ -83,13 +118,14 @@ class Camera {
     }
 
     sim::Picture BlackAndWhite(const sim::Picture& page) const {
-        const auto options = Values().Get<ThresholdOptions>(SD_THRESHOLD_OPTION, side_);
+        const auto options = values_.Get<ThresholdOptions>(SD_THRESHOLD_OPTION, side_);
         ZELK_IMG_PRM filters;
         filters.binaryMode = options.dynamicThreshold ? DynamicThreshold : FixedThreshold;
         filters.whiteLevel = options.useBackTracker != 0;
         filters.threshold = options.staticThreshold;
-        filters.bright = 128;
-        filters.contrast = options.dynamicThreshold ? options.dynamicThreshold : 128;
+        filters.bright = static_cast<BYTE>(tones_.brightness);
+        filters.contrast =
+            options.dynamicThreshold ? options.dynamicThreshold : static_cast<BYTE>(tones_.contrast);
         filters.noise_matrix = static_cast<WORD>(options.noiseRemoval * options.noiseThreshold);
         filters.noise_kind = 1;
         return MakeBlackAndWhite(Grey(page), dotsPerInch, filters);
@@ -99,9 +135,9 @@ class Camera {
     // Behind the colour filter.
     template <typename Visit>
     void EachDot(const sim::Picture& page, const Visit& visit) const {
-        const std::vector<BYTE>& filter = Values().Table(SD_COLORFILTER, side_);
-        const bool hasFilter = Values().Get(SD_USE_COLORFILTER, side_) != 0,
-                   isCorrected = Values().Get(SD_USE_COLORFILTER_CORRECTION, side_) != 0;
+        const std::vector<BYTE>& filter = values_.Table(SD_COLORFILTER, side_);
+        const bool hasFilter = values_.Get(SD_USE_COLORFILTER, side_) != 0,
+                   isCorrected = values_.Get(SD_USE_COLORFILTER_CORRECTION, side_) != 0;
         for (std::size_t place = 0; place + 2 < page.data.size(); place += 3) {
             Levels colour = {page.data[place], page.data[place + 1], page.data[place + 2]};
             if (hasFilter) {
@@ -119,7 +155,9 @@ class Camera {
         }
     }
 
+    const ParvexValues& values_;
     const LONG side_;
+    const Tones tones_;
 };
 
 // Where the two differ there is no paper.
@@ -133,12 +171,15 @@ sim::Picture FillBeside(sim::Picture onWhite, const sim::Picture& onBlack, DWORD
 constexpr DWORD kinds[] = {FrontColour, FrontGrey, FrontBlackAndWhite};
 using SidePictures = std::array<std::optional<sim::Picture>, std::size(kinds)>;
 
-SidePictures PhotographSide(const sim::Sheet& sheet, LONG side) {
+DWORD ImagesOf(LONG side) {
+    return Values().Get<DWORD>(SD_COLORMODE) >> (side == 1 ? 0 : 16);
+}
+
+SidePictures PhotographSide(const sim::Sheet& sheet, LONG side, const ParvexValues& values, DWORD images) {
     constexpr int step = 32 * dot;  // rows of whole 32 bits
     constexpr int shortest = 11 * sim::unitsPerInch;
-    const auto images = Values().Get<DWORD>(SD_COLORMODE) >> (side == 1 ? 0 : 16);
-    const auto deskew = Values().Get<DeskewOptions>(SD_DESKEW_OPTION, side);
-    const bool isCropped = Values().Get<ParvexFrame>(SD_FRAME, 1).crop != 0;
+    const auto deskew = values.Get<DeskewOptions>(SD_DESKEW_OPTION, side);
+    const bool isCropped = values.Get<ParvexFrame>(SD_FRAME, 1).crop != 0;
     sim::Sheet seen = sheet;
     if (deskew.doDeskew) seen.skew = 0;
     const auto take = [&](std::uint8_t backing) {
@@ -150,7 +191,7 @@ SidePictures PhotographSide(const sim::Sheet& sheet, LONG side) {
                              .kind = sim::ImageKind::Colour,
                              .backing = backing});
     };
-    const Camera camera(side);
+    const Camera camera(values, side, Own().TonesOf(side));
     SidePictures pictures;
     if (images & FrontColour) pictures[0] = camera.Colour(FillBeside(take(255), take(0), deskew.fillColor));
     if (images & FrontGrey) pictures[1] = camera.Grey(take(deskew.fillColorGray));
@@ -161,7 +202,7 @@ SidePictures PhotographSide(const sim::Sheet& sheet, LONG side) {
 std::vector<sim::Picture> PhotographSheet(const sim::Sheet& sheet) {
     std::vector<sim::Picture> pages;
     for (const LONG side : {1, 2})
-        for (std::optional<sim::Picture>& picture : PhotographSide(sheet, side))
+        for (std::optional<sim::Picture>& picture : PhotographSide(sheet, side, Values(), ImagesOf(side)))
             if (picture) pages.push_back(std::move(*picture));
     return pages;
 }
@@ -195,27 +236,20 @@ std::vector<BYTE> PackBitmap(const sim::Picture& picture) {
 void Preview(const std::vector<sim::Sheet>& sheets, ParvexOperation operation, LONG number,
              ParvexPreview& preview) {
     static std::vector<std::vector<BYTE>> bitmaps;  // until the next
+    static const ParvexValues untouched;
     const sim::Sheet& sheet = sheets[static_cast<std::size_t>(number) - 1];
-    const auto keep = [&](const sim::Picture& picture) -> const void* {
-        return bitmaps.emplace_back(PackBitmap(picture)).data();
+    const auto keep = [&](const std::optional<sim::Picture>& picture) -> const void* {
+        return picture ? bitmaps.emplace_back(PackBitmap(*picture)).data() : nullptr;
     };
     if (operation == PREVIEW_OPEN) bitmaps.clear();
     for (const LONG side : {1, 2}) {
         ParvexPreview::Side& images = preview.sides[side - 1];
-        if (operation == PREVIEW_OPEN) {
-            images.scanned =
-                keep(*TakePicture(sheet, side == 1 ? sim::SheetSide::Front : sim::SheetSide::Back,
-                                  {.xResolution = dotsPerInch,
-                                   .yResolution = dotsPerInch,
-                                   .width = sheet.width,
-                                   .length = sheet.length,
-                                   .kind = sim::ImageKind::Colour}));
-            continue;
-        }
-        const SidePictures pictures = PhotographSide(sheet, side);
-        const void** places[] = {&images.colour, &images.grey, &images.blackAndWhite};
-        for (std::size_t i = 0; i < pictures.size(); ++i)
-            if (pictures[i]) *places[i] = keep(*pictures[i]);
+        const SidePictures pictures =
+            operation == PREVIEW_OPEN
+                ? PhotographSide(sheet, side, untouched, FrontColour | FrontGrey | FrontBlackAndWhite)
+                : PhotographSide(sheet, side, Values(), ImagesOf(side));
+        (operation == PREVIEW_OPEN ? images.scanned : images.processed) = {
+            keep(pictures[0]), keep(pictures[1]), keep(pictures[2])};
     }
 }
 
@@ -253,6 +287,49 @@ void TellFeeder() {
         std::printf("Sheets are printed on by index mode %d.\n", Values().Get(SD_IA_RECALL_MODE));
 }
 
+// The driver's own pages, and otter's behind them.
+void ShowSetup(const std::function<LONG(ExtOptRequest)>& ask) {
+    OwnOptions& own = Own();
+    MainPage main([&](const MainPage& page) {
+        own.brightness = page.tones[MainPage::Brightness].sides;
+        own.contrast = page.tones[MainPage::Contrast].sides;
+    });
+    main.tones[MainPage::Brightness].sides = own.brightness;
+    main.tones[MainPage::Contrast].sides = own.contrast;
+    SidesPage sides(Values().Get<DWORD>(SD_COLORMODE), [&](DWORD images) {
+        ParvexColourVector vector{.images = images, .task = ParvexColourVector::TestThese};
+        ask({.function = DPE_FUNC_CHK_COLVECTOR, .argument = reinterpret_cast<INT_PTR>(&vector)});
+        return vector.images;
+    });
+    EndorserPage endorser;
+    endorser.isOff = own.isEndorserOff;
+    endorser.text = own.endorserText;
+
+    std::vector<PROPSHEETPAGE> pages = {main.MakePage(), sides.MakePage(), endorser.MakePage()};
+    for (PROPSHEETPAGE& page : pages) page.dwFlags |= PSP_PREMATURE;  // otter looks for their controls
+    ask({.function = DPE_FUNC_W32_ADDPAGES,
+         .addPage = [](const PROPSHEETPAGE* added, INT_PTR context) -> BOOL {
+             reinterpret_cast<std::vector<PROPSHEETPAGE>*>(context)->push_back(*added);
+             return TRUE;
+         },
+         .argument = reinterpret_cast<INT_PTR>(&pages),
+         .language = GetUserDefaultLangID() & 0xFF});
+    PROPSHEETHEADER sheet;
+    sheet.dwFlags = PSH_PROPSHEETPAGE;
+    sheet.pszCaption = scanner.name;
+    sheet.nPages = static_cast<UINT>(pages.size());
+    sheet.ppsp = pages.data();
+    if (PropertySheet(&sheet) > 0) {
+        own.isEndorserOff = endorser.isOff;
+        own.endorserText = endorser.text;
+    }
+    ask({.function = DPE_FUNC_W32_PAGESREMOVED});
+}
+
+void PrintState(INT_PTR, LONG level, const char* line) {
+    std::printf("%*s%s\n", static_cast<int>(2 * level), "", line);
+}
+
 }  // namespace
 
 void RunParvex(const HostOptions& options) {
@@ -274,7 +351,21 @@ void RunParvex(const HostOptions& options) {
         return otter.Find<ExtOptFunction>("ExtOpt")(SCN_EXT_OPTIONS, &request);
     };
     ask({.function = DPE_FUNC_READPROFILE});
-    if (options.showsSetup) ask({.function = DPE_FUNC_DIALOGSHOW, .language = 9});
+    if (options.showsState) {
+        const OptionReport report{.line = &PrintState};
+        ask({.function = DPE_FUNC_DIAG_STAT, .argument = reinterpret_cast<INT_PTR>(&report)});
+        return;
+    }
+    CProfile ownSettings(hostSettings, "ParvexDriver");
+    VisitOwn([&](const char* key, auto& value) {
+        if constexpr (std::is_same_v<decltype(value), LONG&>)
+            value = ownSettings.Read(key, value);
+        else
+            value = ownSettings.ReadText(key);
+    });
+    if (options.showsSetup) ShowSetup(ask);
+    VisitOwn([&](const char* key, const auto& value) { ownSettings.Write(key, value); });
+    ownSettings.Flush();
     ask({.function = DPE_FUNC_WRITEPROFILE});
 
     TellFeeder();
@@ -282,6 +373,10 @@ void RunParvex(const HostOptions& options) {
                    .checksLength = Values().Get(SD_LENGTHCONTROL) != 0,
                    .isByHand = Values().Get(SD_INPUTMODE) == InputManual},
                   options.doubleFeed);
-    ScanStack(
-        options, [&](const sim::Sheet& sheet, std::string&) { return feeder.Feed(sheet); }, &PhotographSheet);
+    const auto feed = [&](sim::Sheet& sheet, std::string&) {
+        const bool isPrinted = !Own().isEndorserOff && !Own().endorserText.empty();
+        if (isPrinted) PrintOnSheet(sheet, Own().endorserText);
+        return feeder.Feed(sheet);
+    };
+    ScanStack(options, feed, &PhotographSheet);
 }

@@ -61,6 +61,7 @@ ParvexValues::ParvexValues() {
     entries_[{SD_FRAME, frame}].largest = BytesOf(ParvexFrame{.crop = 1});
 
     for (const LONG side : {1, 2}) {
+        AddNumber(SD_ROTATION, side, 0, 3, 0);
         AddNumber(SD_CAMERA_MODE, side, ColourCamera, GreyCamera, ColourCamera);
         for (const ParvexValue use :
              {SD_USE_KFACTOR, SD_USE_GRAYFILTER, SD_USE_GAMMATABLE_GRAY, SD_USE_GAMMATABLE_COLOR,

@@ -108,12 +108,6 @@ void DevicePage::OnOpen() {
 
 // Lines that the scanner doesn't have leave no room.
 void DevicePage::CloseGaps() {
-    const auto placeOf = [&](int control) {
-        RECT area;
-        GetWindowRect(Item(control), &area);
-        MapWindowPoints(0, Window(), reinterpret_cast<POINT*>(&area), 2);
-        return area;
-    };
     constexpr int lineHeight = 16;
     RECT line = {0, 0, 0, lineHeight};
     MapDialogRect(Window(), &line);
@@ -122,9 +116,7 @@ void DevicePage::CloseGaps() {
         const bool isThere = abilities_.Has(each.option);
         for (const int control : each.controls) {
             Reveal(control, isThere);
-            const RECT place = placeOf(control);
-            SetWindowPos(Item(control), 0, place.left, place.top - gap, 0, 0,
-                         SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+            MoveUp(control, gap);
         }
         if (!isThere) gap += line.bottom;
     }

@@ -11,6 +11,7 @@ constexpr struct {
     const char* name;
 } names[] = {{SD_FRAME, "SD_FRAME"},
              {SD_COLORMODE, "SD_COLORMODE"},
+             {SD_ROTATION, "SD_ROTATION"},
              {SD_ENDORSER_ONOFF, "SD_ENDORSER_ONOFF"},
              {SD_IA_ON_OFF, "SD_IA_ON_OFF"},
              {SD_IA_RECALL_MODE, "SD_IA_RECALL_MODE"},

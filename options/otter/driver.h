@@ -45,7 +45,17 @@ enum DeviceOption {
     TestMode,
     deviceOptions
 };
+inline constexpr LONG optionsRevision = 6;         // of their stores
 inline constexpr int panelOptions = PaperTimeout;  // the first ones can be set at the scanner, too
+
+struct AbilityName {
+    const char* name;
+    DeviceOption option;
+};
+inline constexpr AbilityName abilityNames[] = {  // in reports
+    {"CanInpuMode", InputMode},      {"CanFeederAdj", Thickness},      {"CanPSTimeout", PaperTimeout},
+    {"CanUltrasonic", DoubleFeed},   {"CanWarnOnOL", LengthControl},   {"CanCropOnUL", CropOnUnderlength},
+    {"CanScnBuffer", ScannerBuffer}, {"bCanErrorHnd.", ErrorHandling}, {"CanTestFlags", TestMode}};
 
 struct DeviceOptions {
     std::array<LONG, deviceOptions> values{};

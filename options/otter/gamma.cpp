@@ -8,7 +8,9 @@
 #include <optional>
 #include <span>
 
+#include "options/shared/western_text.h"
 #include "platform/system/fill_in.h"
+#include "platform/system/text.h"
 
 namespace {
 
@@ -183,6 +185,12 @@ bool GammaTable::FromText(std::string_view text) {
 
 namespace {
 
+bool IsFileName(std::string_view path) {
+    return !path.empty() && path.size() <= MAX_PATH && path[0] != ' ' &&
+           path.find_first_of("\"/<>|*?") == path.npos &&
+           (path.size() < 2 || path.find(':', 2) == path.npos) && path[0] != ':';
+}
+
 // Numbers of a configuration in its file.
 template <typename Configuration, typename Visit>
 void VisitNumbers(Configuration& gamma, const Visit& visit) {
@@ -206,6 +214,15 @@ bool VisitTables(Configuration& gamma, const Visit& visit) {
 }
 
 }  // namespace
+
+GammaConfiguration GammaConfiguration::Merge(const GammaConfiguration& other) const {
+    GammaConfiguration merged = *this;
+    for (std::size_t i = 0; i < sides.size() * colours; ++i)
+        if (other.mask >> i & 1)
+            merged.sides[i / colours].tables[i % colours] = other.sides[i / colours].tables[i % colours];
+    merged.mask |= other.mask;
+    return merged;
+}
 
 bool GammaConfiguration::Load() {
     CProfile profile(path, section);
@@ -241,7 +258,7 @@ bool GammaConfiguration::Save() {
         {"GTBW", "Black Level real number [0.0,...,255.0], otherwise defaulted to 0.0"},
         {"GTVariant", "Integer number of function type 1-4, otherwise 1"},
         {"01 to 16", "Uppercase Hex Ints: 16 lines of the gamma table Gamma(0),...,Gamma(255)"}};
-    if (path.empty()) return false;
+    if (!modified || !IsFileName(path)) return false;
     CProfile profile(path, "Descriptions");
     for (const auto& [key, text] : descriptions) profile.Write(key, text);
     if (!profile.Flush()) return false;
@@ -252,11 +269,13 @@ bool GammaConfiguration::Save() {
     profile.Write("GCDesc", description);
     profile.Write("GCMask", mask);
     VisitNumbers(*this, [&](const char* key, LONG number) { profile.Write(key, number); });
-    return profile.Flush() && VisitTables(*this, [&](const std::string& place, const GammaTable& table) {
-               profile.Select(path, place);
-               table.WriteSection(profile);
-               return profile.Flush();
-           });
+    modified =
+        !profile.Flush() || !VisitTables(*this, [&](const std::string& place, const GammaTable& table) {
+            profile.Select(path, place);
+            table.WriteSection(profile);
+            return profile.Flush();
+        });
+    return !modified;
 }
 
 std::string GammaConfiguration::ToText() const {
@@ -301,4 +320,51 @@ DWORD GammaConfiguration::Checksum() const {
     DWORD sum = 0, place = 0;
     for (const char letter : ToText()) sum += static_cast<DWORD>(static_cast<signed char>(letter)) * place++;
     return sum % 65535;
+}
+
+// --- In pieces ---
+
+namespace {
+
+constexpr char checksumKey[] = "opt_G_CRC", piecesKey[] = "opt_G_CCLines", pieceKey[] = "opt_G_GC%03ld",
+               lastPieceKey[] = "opt_G_GCLast";
+constexpr std::string_view open = "«", close = "»";  // they keep blanks at the ends
+
+}  // namespace
+
+// The first piece has the highest number.
+void GammaConfiguration::WriteOptions(const WriteOption& write) const {
+    constexpr std::size_t pieceLength = 200;  // in characters
+    const std::u16string text = Widen(ToText());
+    const std::size_t pieces = text.size() / pieceLength, rest = text.size() % pieceLength;
+    write(checksumKey, std::to_string(Checksum()));
+    write(piecesKey, std::to_string(pieces));
+    for (std::size_t i = 0; i < pieces; ++i) {
+        const std::string piece =
+            std::string(open)
+                .append(Narrow(std::u16string_view(text).substr(i * pieceLength, pieceLength)))
+                .append(close);
+        const std::string western =
+            ToWestern(piece);  // as all versions have it, where its letters allow that
+        write(FillIn(pieceKey, {pieces - 1 - i}), FromWestern(western) == piece ? western : piece);
+    }
+    if (rest) write(lastPieceKey, Narrow(std::u16string_view(text).substr(pieces * pieceLength)));
+}
+
+bool GammaConfiguration::ReadOptions(const ReadOption& read) {
+    const auto readNumber = [&](const char* key, LONG missing) {
+        std::string text;
+        return read(key, text) ? ReadNumber(text).value_or(missing) : missing;
+    };
+    if (readNumber(checksumKey, -1) == static_cast<LONG>(Checksum())) return true;
+    std::string all, piece;
+    for (LONG left = readNumber(piecesKey, 0); left > 0 && read(FillIn(pieceKey, {left - 1}), piece);
+         --left) {
+        piece = FromWestern(piece);
+        if (piece.starts_with(open)) piece.erase(0, open.size());
+        if (piece.ends_with(close)) piece.erase(piece.size() - close.size());
+        all += piece;
+    }
+    if (read(lastPieceKey, piece)) all += piece;
+    return FromText(all);
 }

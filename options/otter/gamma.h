@@ -2,13 +2,20 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <string>
 #include <string_view>
 
 #include "options/shared/profile.h"
 #include "platform/types.h"
 
+// A value of a store by its key; false when it isn't there.
+using ReadOption = std::function<bool(const std::string& key, std::string& text)>;
+using WriteOption = std::function<void(const std::string& key, const std::string& text)>;
+
 enum GammaTableType : LONG { UserTable, FileTable, FunctionTable, LinearTable, InvertedTable, ZeroTable };
+
+enum class GammaImages { Colour, Grey };  // what a table is for
 
 class GammaTable {
   public:
@@ -48,13 +55,21 @@ class GammaConfiguration {
 
     // The file that `path` names. False when it's missing or of another version; then everything stays as it was.
     bool Load();
-    bool Save();  // false when it can't be written
+    bool Save();  // false when nothing was modified, or it can't be written
     std::string ToText() const;
     bool FromText(std::string_view text);
     DWORD Checksum() const;
+
+    // In pieces, for stores with short lines. What is there already isn't read again.
+    void WriteOptions(const WriteOption& write) const;
+    bool ReadOptions(const ReadOption& read);
+
+    // With the other's tables in place of these, as far as it has them.
+    GammaConfiguration Merge(const GammaConfiguration& other) const;
 
     std::string path, name, description;
     BYTE mask = 0xFF;  // the tables in use, the front's first
     LONG syncSides = 1;
     std::array<Side, 2> sides;
+    bool modified = false;  // since it was saved
 };

@@ -1,109 +1,108 @@
 #include "options/otter/gamma_editor.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "options/otter/curves.h"
+#include "options/otter/gamma_description.h"
 #include "options/otter/resource.h"
 #include "options/shared/ask_for_file.h"
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
+#include "platform/window/input.h"
 
 // --- One side ---
 
-GammaSidePage::GammaSidePage(GammaConfiguration::Side& side, const std::string& caption)
+GammaSidePage::GammaSidePage(GammaConfiguration::Side& side, const std::string& caption, GammaImages images,
+                             std::function<void()> changed)
     : OptionDialog(PAGE_GAMMA_SIDE),
       side_(side),
-      rows_{{{LABEL_RED, RED_BAR, RED},
-             {LABEL_GREEN, GREEN_BAR, GREEN},
-             {LABEL_BLUE, BLUE_BAR, BLUE},
-             {LABEL_BLACK_LEVEL, BLACK_LEVEL_BAR, BLACK_LEVEL}}} {
+      images_(images),
+      changed_(std::move(changed)),
+      sliders_(side, images,
+               {{{LABEL_RED, RED_BAR, RED},
+                 {LABEL_GREEN, GREEN_BAR, GREEN},
+                 {LABEL_BLUE, BLUE_BAR, BLUE},
+                 {LABEL_BLACK_LEVEL, BLACK_LEVEL_BAR, BLACK_LEVEL}}}) {
     title = caption;
     Bind({{SPLIT_COLOURS, &side_.splitColours}, {GAMMA_MODE, &mode_}});
     Load();
 }
 
 void GammaSidePage::Load() {
+    if (images_ == GammaImages::Grey) return;  // always a function
     switch (side_.sourceType) {
         case LinearTable: mode_ = Linear; break;
         case InvertedTable: mode_ = Inverted; break;
         case FunctionTable: mode_ = Function; break;
         default: mode_ = UserDefined;
     }
-    for (std::size_t i = 0; i < 3; ++i)
-        rows_[i].value =
-            static_cast<LONG>(std::lround(side_.tables[GammaConfiguration::Red + i].gamma * 100));
-    rows_[3].value = static_cast<LONG>(side_.tables[GammaConfiguration::Red].blackLevel);
 }
 
 void GammaSidePage::OnOpen() {
-    const char sign = Text(TEXT_DECIMAL_SIGN)[0];
-    const NumberBox::Range gamma{.smallest = 1, .largest = 999, .isHundredths = true, .decimalSign = sign};
-    const NumberBox::Range blackLevel{.smallest = 0, .largest = 100, .pages = 8};
-    for (Row& row : rows_)
-        row.box.Attach(Window(), row.bar, row.field, row.field == BLACK_LEVEL ? blackLevel : gamma);
-    SetChoices(GAMMA_MODE,
-               {Text(TEXT_LINEAR), Text(TEXT_INVERTED), Text(TEXT_FUNCTION), Text(TEXT_USER_DEFINED)});
+    sliders_.Attach(Window());
+    SetChoices(GAMMA_MODE, {NameOfType(LinearTable), NameOfType(InvertedTable), NameOfType(FunctionTable),
+                            NameOfType(UserTable)});
+    Enable(GAMMA_MODE, images_ == GammaImages::Colour);
+    Reveal(SPLIT_COLOURS, images_ == GammaImages::Colour);
 }
 
 void GammaSidePage::OnShown() {
-    for (Row& row : rows_) row.box.Set(row.value);
+    sliders_.Show();
     Refresh();
 }
 
 void GammaSidePage::Refresh() {
-    const bool isFunction = mode_ == Function, isSplit = side_.splitColours && isFunction;
-    for (const Row& row : rows_) {
-        const bool isThere = isSplit || (row.field != GREEN && row.field != BLUE);
-        for (const int control : {row.label, row.bar, row.field}) Reveal(control, isThere);
-        for (const int control : {row.bar, row.field}) Enable(control, isFunction);
-    }
-    SetText(LABEL_RED, Text(isSplit ? TEXT_RED : TEXT_ALL));
-    Enable(GAMMA_RESET, isFunction);
-    InvalidateRect(Item(GAMMA_CURVES), nullptr, FALSE);
+    sliders_.Arrange(mode_ == Function);
+    Enable(GAMMA_RESET, mode_ == Function);
+    for (const int control : {GAMMA_CURVES, GAMMA_SHADES_AFTER})
+        InvalidateRect(Item(control), nullptr, FALSE);
 }
 
-// Without a split, all colours and grey have the same table.
 void GammaSidePage::Compute() {
-    constexpr LONG types[] = {LinearTable, InvertedTable, FunctionTable, UserTable}, stretched = 4;
+    constexpr GammaTableType types[] = {LinearTable, InvertedTable, FunctionTable, UserTable};
     side_.sourceType = types[mode_];
-    for (std::size_t i = 0; i < side_.tables.size(); ++i) {
-        GammaTable& table = side_.tables[i];
-        const Row& row = rows_[side_.splitColours && i ? i - 1 : 0];
+    if (mode_ == Function) return sliders_.Compute();
+    for (const int colour : {GammaConfiguration::Red, GammaConfiguration::Green, GammaConfiguration::Blue}) {
+        GammaTable& table = side_.tables[static_cast<std::size_t>(colour)];
         if (mode_ == Linear) table.SetLinear();
         if (mode_ == Inverted) table.SetInverted();
-        if (mode_ == Function) table.ComputeFunction(row.value / 100.0, rows_[3].value, stretched);
     }
 }
 
 void GammaSidePage::OnChange(int) {
     Compute();
     Refresh();
+    changed_();
 }
 
 void GammaSidePage::OnClick(int control) {
     if (control != GAMMA_RESET) return;
-    for (Row& row : rows_) row.value = row.field == BLACK_LEVEL ? 0 : 100;
-    Compute();
-    OnShown();
+    sliders_.Reset();
+    Refresh();
+    changed_();
 }
 
 bool GammaSidePage::OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT&) {
-    if (message == WM_DRAWITEM) return DrawCurves(lParam, side_), true;
-    for (Row& row : rows_) {
-        if (!row.box.Receive(message, wParam, lParam)) continue;
-        row.value = row.box.Get();
-        Compute();
-        Refresh();
-        return true;
+    if (message == WM_DRAWITEM) return Draw(static_cast<int>(wParam), lParam), true;
+    if (!sliders_.Receive(message, wParam, lParam)) return false;
+    Refresh();
+    changed_();
+    return true;
+}
+
+void GammaSidePage::Draw(int control, LPARAM drawItem) const {
+    switch (control) {
+        case GAMMA_CURVES: DrawCurves(drawItem, side_, images_); break;
+        case GAMMA_LEVELS_BELOW: DrawLevels(drawItem, false); break;
+        case GAMMA_LEVELS_BESIDE: DrawLevels(drawItem, true); break;
+        default: DrawShades(drawItem, control == GAMMA_SHADES_AFTER ? &side_ : nullptr, images_);
     }
-    return false;
 }
 
 // --- Its description: lines end with "|" ---
 
-GammaDescriptionPage::GammaDescriptionPage(GammaConfiguration& gamma)
-    : OptionDialog(PAGE_GAMMA_DESCRIPTION), gamma_(gamma) {
+GammaDescriptionPage::GammaDescriptionPage(GammaConfiguration& gamma, std::function<void()> changed)
+    : OptionDialog(PAGE_GAMMA_DESCRIPTION), gamma_(gamma), changed_(std::move(changed)) {
     Bind({{GAMMA_DESCRIPTION, &text_}});
     Load();
 }
@@ -121,80 +120,128 @@ void GammaDescriptionPage::OnChange(int) {
     gamma_.description = text_;
     std::erase(gamma_.description, '\r');
     std::ranges::replace(gamma_.description, '\n', '|');
+    changed_();
 }
 
 // --- All of it ---
 
-GammaEditor::GammaEditor(const GammaConfiguration& before)
+void EditGamma(HWND owner, ImageOptions& options, GammaImages images, const std::function<void()>& changed) {
+    GammaEditor editor(options.gamma, images, [&](const GammaConfiguration& gamma) {
+        options.gamma = gamma;
+        options.TakeGammaTables();
+        changed();
+    });
+    editor.Run(owner);
+}
+
+GammaEditor::GammaEditor(const GammaConfiguration& gamma, GammaImages images, Applied applied)
     : OptionDialog(DIALOG_GAMMA_EDITOR),
-      gamma(before),
-      front_(gamma.sides[0], Text(gamma.syncSides ? TEXT_GAMMA : TEXT_FRONT)),
-      back_(gamma.sides[1], Text(TEXT_BACK)),
-      description_(gamma) {}
+      gamma_(gamma),
+      applied_(std::move(applied)),
+      front_(gamma_.sides[0], Text(gamma.syncSides ? TEXT_GAMMA : TEXT_FRONT), images,
+             [this] { SetChanged(true); }),
+      back_(gamma_.sides[1], Text(TEXT_BACK), images, [this] { SetChanged(true); }),
+      description_(gamma_, [this] { SetChanged(true); }) {}
 
 void GammaEditor::OnOpen() {
     std::vector<OptionDialog*> pages = {&front_, &back_, &description_};
-    if (gamma.syncSides) std::erase(pages, &back_);
+    if (gamma_.syncSides) std::erase(pages, &back_);
     OpenSheet(Window(), GAMMA_SHEET, pages);
+    Reveal(IDHELP, HasHelp());
+    SetChanged(false);
+}
+
+void GammaEditor::SetChanged(bool isChanged) {
+    if (!isChanged && GetFocus() == Item(GAMMA_APPLY)) SetFocus(Item(IDOK));
+    isChanged_ = isChanged;
+    Enable(GAMMA_APPLY, isChanged);
 }
 
 bool GammaEditor::OnApply() {
-    if (gamma.syncSides) gamma.sides[1] = gamma.sides[0];
+    if (!isChanged_) return true;
+    if (gamma_.syncSides) gamma_.sides[1] = gamma_.sides[0];
+    for (GammaConfiguration::Side& side : gamma_.sides)
+        for (GammaTable& table : side.tables) table.name.clear();
+    DescribeTables(gamma_);
+    gamma_.modified = true;
+    applied_(gamma_);
+    SetChanged(false);
     return true;
 }
 
 void GammaEditor::OnClick(int control) {
-    if (control == GAMMA_IMPORT) Import();
-    if (control == GAMMA_EXPORT) Export();
+    switch (control) {
+        case GAMMA_APPLY: OnApply(); break;
+        case GAMMA_IMPORT: Import(); break;
+        case GAMMA_EXPORT: Export(); break;
+        case IDHELP: ShowHelp(); break;
+        default: break;
+    }
 }
+
+// --- Files ---
 
 namespace {
 
-std::optional<FileAnswer> AskForTables(HWND owner, const std::string& first, bool saves) {
-    return AskForFile(owner, {.first = first,
-                              .filters = Text(saves ? TEXT_EXPORT_FILTERS : TEXT_IMPORT_FILTERS),
-                              .extension = "GTC",
-                              .saves = saves});
+// The last filters of both are for a format that nobody reads or writes yet.
+std::optional<FileAnswer> AskForTables(HWND owner, const std::string& first, bool saves, std::size_t known) {
+    const auto answer = AskForFile(owner, {.first = first,
+                                           .filters = Text(saves ? TEXT_EXPORT_FILTERS : TEXT_IMPORT_FILTERS),
+                                           .extension = "GTC",
+                                           .saves = saves});
+    if (!answer || answer->filter < known) return answer;
+    MessageBox(owner, Text(TEXT_UNKNOWN_FORMAT).c_str(), Text(TEXT_NO_STORING).c_str(), MB_OK);
+    return {};
 }
 
 std::string NameOf(const std::string& path) {
     return WithExtension(path.substr(FolderOf(path).size()), "");
 }
 
+void TellFault(HWND owner, UINT text, const std::string& path) {
+    MessageBox(owner, Text(text, {path}).c_str(), LibraryName().c_str(), MB_OK | MB_ICONERROR);
+}
+
 }  // namespace
 
+// A file with some of the tables leaves the others as they are.
 void GammaEditor::Import() {
-    const auto chosen = AskForTables(Window(), gamma.path, false);
+    const auto chosen = AskForTables(Window(), gamma_.path, false, 1);
     if (!chosen) return;
-    GammaConfiguration read = gamma;  // tables that the file doesn't have stay
+    GammaConfiguration read;
     read.path = chosen->path;
-    if (!read.Load()) {
-        MessageBox(Window(), Text(TEXT_NOT_READ, {chosen->path}).c_str(), LibraryName().c_str(),
-                   MB_OK | MB_ICONERROR);
-        return;
+    if (!read.Load()) return TellFault(Window(), TEXT_NOT_READ, chosen->path);
+    for (std::size_t side = 0; side < read.sides.size(); ++side) {
+        constexpr int tables = GammaConfiguration::colours, coloursAlone = 0xE;
+        for (GammaTable& table : read.sides[side].tables) {
+            table.type = FileTable;
+            table.fileName = NameOf(chosen->path);
+        }
+        if (read.mask >> static_cast<int>(side) * tables & coloursAlone)
+            gamma_.sides[side].sourceType = FileTable;
     }
-    read.path = gamma.path;
-    read.mask = 0xFF;
-    read.syncSides = gamma.syncSides;
-    for (GammaConfiguration::Side& side : read.sides) {
-        side.sourceType = FileTable;
-        for (GammaTable& table : side.tables) table.type = FileTable;
+    GammaConfiguration merged = gamma_.Merge(read);
+    if (read.mask == gamma_.mask) {
+        merged.name = read.name;
+        merged.description = read.description;
+        for (std::size_t side = 0; side < read.sides.size(); ++side)
+            merged.sides[side].splitColours = read.sides[side].splitColours;
     }
-    gamma = std::move(read);
+    gamma_ = std::move(merged);
     front_.Load(), back_.Load(), description_.Load();
     front_.Show(), back_.Show(), description_.Show();
+    SetChanged(true);
 }
 
 void GammaEditor::Export() {
     constexpr BYTE masks[] = {0xFF, 0x0E, 0xE0, 0x22, 0x44, 0x88, 0x02, 0x04, 0x08, 0x20, 0x40, 0x80};
-    const auto chosen = AskForTables(Window(), gamma.path, true);
+    const auto chosen = AskForTables(Window(), gamma_.path, true, std::size(masks));
     if (!chosen) return;
-    GammaConfiguration written = gamma;
+    GammaConfiguration written = gamma_;
     if (written.syncSides) written.sides[1] = written.sides[0];
     written.path = chosen->path;
     written.name = NameOf(chosen->path);
-    written.mask = masks[std::min(chosen->filter, std::size(masks) - 1)];
-    if (!written.Save())
-        MessageBox(Window(), Text(TEXT_NOT_WRITTEN, {chosen->path}).c_str(), LibraryName().c_str(),
-                   MB_OK | MB_ICONERROR);
+    written.mask = masks[chosen->filter];
+    written.modified = true;
+    if (!written.Save()) TellFault(Window(), TEXT_NOT_WRITTEN, chosen->path);
 }

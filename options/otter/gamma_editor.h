@@ -1,24 +1,21 @@
 // Changes gamma tables: for each side by a function, and all of them by files.
 #pragma once
 
-#include <memory>
-
-#include "options/otter/gamma.h"
+#include "options/otter/gamma_sliders.h"
+#include "options/otter/image_options.h"
 #include "options/shared/dialog.h"
-#include "options/shared/number_box.h"
+
+// `changed` comes each time the options have got other tables, with OK and with "Apply".
+void EditGamma(HWND owner, ImageOptions& options, GammaImages images, const std::function<void()>& changed);
 
 class GammaSidePage final : public OptionDialog {
   public:
-    GammaSidePage(GammaConfiguration::Side& side, const std::string& caption);
+    GammaSidePage(GammaConfiguration::Side& side, const std::string& caption, GammaImages images,
+                  std::function<void()> changed);
     void Load();  // from the tables
 
   private:
     enum Mode : LONG { Linear, Inverted, Function, UserDefined };
-    struct Row {
-        int label, bar, field;
-        LONG value = 0;
-        NumberBox box{};
-    };
 
     void OnOpen() override;
     void OnShown() override;
@@ -27,15 +24,18 @@ class GammaSidePage final : public OptionDialog {
     bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
     void Compute();
     void Refresh();
+    void Draw(int control, LPARAM drawItem) const;
 
     GammaConfiguration::Side& side_;
+    const GammaImages images_;
+    const std::function<void()> changed_;
     LONG mode_ = Function;
-    std::array<Row, 4> rows_;  // red (or all colours), green, blue; black level
+    GammaSliders sliders_;
 };
 
 class GammaDescriptionPage final : public OptionDialog {
   public:
-    explicit GammaDescriptionPage(GammaConfiguration& gamma);
+    GammaDescriptionPage(GammaConfiguration& gamma, std::function<void()> changed);
     void Load();
 
   private:
@@ -43,22 +43,26 @@ class GammaDescriptionPage final : public OptionDialog {
     void OnChange(int control) override;
 
     GammaConfiguration& gamma_;
+    const std::function<void()> changed_;
     std::string text_;
 };
 
 class GammaEditor final : public OptionDialog {
   public:
-    explicit GammaEditor(const GammaConfiguration& gamma);
-
-    GammaConfiguration gamma;
+    using Applied = std::function<void(const GammaConfiguration& gamma)>;
+    GammaEditor(const GammaConfiguration& gamma, GammaImages images, Applied applied);
 
   private:
     void OnOpen() override;
     void OnClick(int control) override;
     bool OnApply() override;
+    void SetChanged(bool isChanged);
     void Import();
     void Export();
 
+    GammaConfiguration gamma_;
+    const Applied applied_;
+    bool isChanged_ = false;
     GammaSidePage front_, back_;
     GammaDescriptionPage description_;
 };

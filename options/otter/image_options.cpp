@@ -10,71 +10,101 @@
 
 namespace {
 
+// A number or a block of data. What isn't in use isn't sent.
 struct Piece {
     ParvexValue value;
-    void* (*find)(SideOptions& side);
-    LONG SideOptions::*use = nullptr;  // without it, it isn't sent
+    LONG SideOptions::*number;
+    void* (*findBlock)(SideOptions& side) = nullptr;
+    LONG SideOptions::*use = nullptr;
 };
 constexpr Piece pieces[] = {
-    {SD_CAMERA_MODE, [](SideOptions& side) -> void* { return &side.cameraMode; }},
-    {SD_DESKEW_OPTION, [](SideOptions& side) -> void* { return &side.deskew; }},
-    {SD_USE_GAMMATABLE_COLOR, [](SideOptions& side) -> void* { return &side.usesColourGamma; }},
-    {SD_GAMMATABLE_COLOR, [](SideOptions& side) -> void* { return &side.colourGamma; },
+    {SD_CAMERA_MODE, &SideOptions::cameraMode},
+    {SD_DESKEW_OPTION, nullptr, [](SideOptions& side) -> void* { return &side.deskew; }},
+    {SD_USE_GAMMATABLE_COLOR, &SideOptions::usesColourGamma},
+    {SD_GAMMATABLE_COLOR, nullptr, [](SideOptions& side) -> void* { return &side.colourGamma; },
      &SideOptions::usesColourGamma},
-    {SD_USE_COLORFILTER, [](SideOptions& side) -> void* { return &side.usesColourFilter; }},
-    {SD_COLORFILTER, [](SideOptions& side) -> void* { return &side.colourFilter; },
+    {SD_USE_COLORFILTER, &SideOptions::usesColourFilter},
+    {SD_COLORFILTER, nullptr, [](SideOptions& side) -> void* { return &side.colourFilter; },
      &SideOptions::usesColourFilter},
-    {SD_USE_COLORFILTER_CORRECTION, [](SideOptions& side) -> void* { return &side.correctsColourFilter; },
+    {SD_USE_COLORFILTER_CORRECTION, &SideOptions::correctsColourFilter, nullptr,
      &SideOptions::usesColourFilter},
-    {SD_USE_KFACTOR, [](SideOptions& side) -> void* { return &side.usesKFactors; }},
-    {SD_KFACTOR, [](SideOptions& side) -> void* { return &side.kFactors; }, &SideOptions::usesKFactors},
-    {SD_USE_GRAYFILTER, [](SideOptions& side) -> void* { return &side.usesGreyFilter; }},
-    {SD_GRAYFILTER, [](SideOptions& side) -> void* { return &side.greyFilter; },
+    {SD_USE_KFACTOR, &SideOptions::usesKFactors},
+    {SD_KFACTOR, nullptr, [](SideOptions& side) -> void* { return &side.kFactors; },
+     &SideOptions::usesKFactors},
+    {SD_USE_GRAYFILTER, &SideOptions::usesGreyFilter},
+    {SD_GRAYFILTER, nullptr, [](SideOptions& side) -> void* { return &side.greyFilter; },
      &SideOptions::usesGreyFilter},
-    {SD_USE_GAMMATABLE_GRAY, [](SideOptions& side) -> void* { return &side.usesGreyGamma; }},
-    {SD_GAMMATABLE_GRAY, [](SideOptions& side) -> void* { return &side.greyGamma; },
+    {SD_USE_GAMMATABLE_GRAY, &SideOptions::usesGreyGamma},
+    {SD_GAMMATABLE_GRAY, nullptr, [](SideOptions& side) -> void* { return &side.greyGamma; },
      &SideOptions::usesGreyGamma},
-    {SD_THRESHOLD_OPTION, [](SideOptions& side) -> void* { return &side.threshold; }}};
+    {SD_THRESHOLD_OPTION, nullptr, [](SideOptions& side) -> void* { return &side.threshold; }}};
+
+constexpr DWORD exchangeLines = 4;
+
+void ExchangePiece(const Driver& driver, ParvexOperation operation, ebvLog& log, const Piece& piece,
+                   SideOptions& options, LONG side) {
+    if (piece.number) {
+        LONG& number = options.*piece.number;
+        const LONG result = driver.Exchange(piece.value, side, operation, &number);
+        log.Write(exchangeLines, "%-32s   %8ld <%ld>", {NameOf(piece.value), number, result});
+    } else {
+        void* const block = piece.findBlock(options);
+        const LONG result = driver.Exchange(piece.value, side, operation, block);
+        log.Write(exchangeLines, "%-32s 0x%p <%ld>",
+                  {NameOf(piece.value), reinterpret_cast<INT_PTR>(block), result});
+    }
+}
 
 }  // namespace
 
 void ImageOptions::Exchange(const Driver& driver, ParvexOperation operation, ebvLog& log) {
-    constexpr DWORD exchangeLines = 4;
     const bool isSent = operation == SET_VAL;
     log.Write(exchangeLines, "---------- Start Driver Exchange %s", {NameOf(operation)});
-    if (isSent) {
-        Normalize();
-        for (const LONG side : {1, 2})  // it decides which images there can be
-            driver.Exchange(SD_CAMERA_MODE, side, operation,
-                            &sides[static_cast<std::size_t>(side) - 1].cameraMode);
-    }
-    LONG result = driver.Exchange(SD_COLORMODE, 0, operation, &images);
+    if (isSent) Normalize();
+    const DWORD wanted = images;
+    const LONG result = driver.Exchange(SD_COLORMODE, 0, operation, &images);
     log.Write(exchangeLines, "%-29s %ld  0x%08X <%ld>",
               {NameOf(SD_COLORMODE), LONG{operation}, images, result});
     for (std::size_t side = 0; side < sides.size(); ++side) {
         log.Write(exchangeLines, "---------- Side %s -------------", {side ? "Back" : "Front"});
-        for (const Piece& piece : pieces) {
-            if (isSent && piece.use && !(sides[side].*piece.use)) continue;
-            result =
-                driver.Exchange(piece.value, static_cast<LONG>(side) + 1, operation, piece.find(sides[side]));
-            log.Write(exchangeLines, "%-32s <%ld>", {NameOf(piece.value), result});
-        }
+        for (const Piece& piece : pieces)
+            if (!isSent || !piece.use || sides[side].*piece.use)
+                ExchangePiece(driver, operation, log, piece, sides[side], static_cast<LONG>(side) + 1);
     }
+    if (isSent && images != wanted) SetImages(driver, wanted, log);  // perhaps the new cameras can do it
     log.Write(exchangeLines, "---------- Stop Driver Exchange %s", {NameOf(operation)});
     if (!isSent) Normalize();
 }
 
+void ImageOptions::SetImages(const Driver& driver, DWORD wanted, ebvLog& log) {
+    images = wanted;
+    log.Write(exchangeLines, "SET_VAL SD_COLORMODE try=0x%08X", {images});
+    const LONG result = driver.Exchange(SD_COLORMODE, 0, SET_VAL, &images);
+    log.Write(exchangeLines, "SET_VAL SD_COLORMODE ret=0x%08X <%ld>", {images, result});
+}
+
+void ImageOptions::SetCamera(const Driver& driver, std::size_t side, LONG camera, ebvLog& log) {
+    LONG& mode = sides[side].cameraMode = camera;
+    log.Write(exchangeLines, "SET_VAL SD_CAMERA_MODE try=%ld, Side=%ld", {mode, side});
+    LONG result = driver.Exchange(SD_CAMERA_MODE, static_cast<LONG>(side) + 1, SET_VAL, &mode);
+    log.Write(exchangeLines, "SET_VAL SD_CAMERA_MODE ret=%8ld <%ld>", {mode, result});
+    DWORD wanted = images;
+    result = driver.Exchange(SD_COLORMODE, 0, GET_VAL, &images);
+    log.Write(exchangeLines, "GET_VAL SD_COLORMODE  0x%08X <%ld>", {images, result});
+    // What has been chosen since stays, as far as the camera can do it.
+    if (images != wanted && !driver.Exchange(SD_COLORMODE, 0, TEST_VAL, &wanted)) images = wanted;
+}
+
 void ImageOptions::Normalize() {
     constexpr BYTE mostBorders = 4, usualBorders = 2;
-    constexpr DWORD colours[] = {FrontColour, BackColour};
     for (std::size_t i = 0; i < sides.size(); ++i) {
-        if (sides[i].cameraMode == GreyCamera) images &= ~colours[i];
+        if (sides[i].cameraMode == GreyCamera) images &= ~OfSide(FrontColour, i);
         BYTE& borders = sides[i].deskew.minimumBorders;
         if (borders > mostBorders) borders = usualBorders;
     }
 }
 
-void ImageOptions::TakeGamma(const GammaConfiguration& gamma) {
+void ImageOptions::TakeGammaTables() {
     for (std::size_t i = 0; i < sides.size(); ++i) {
         const auto& tables = gamma.sides[i].tables;
         sides[i].greyGamma = tables[GammaConfiguration::All].entries;
@@ -84,18 +114,22 @@ void ImageOptions::TakeGamma(const GammaConfiguration& gamma) {
     }
 }
 
-void ImageOptions::GiveGamma(GammaConfiguration& gamma) const {
-    const auto give = [](GammaTable& table, const std::array<BYTE, 256>& entries) {
-        if (table.entries == entries) return;
-        table.entries = entries;
-        table.type = UserTable;
-    };
+// Tables that the scanner has from elsewhere aren't those of the configuration any more.
+void ImageOptions::GiveGammaTables() {
     for (std::size_t i = 0; i < sides.size(); ++i) {
-        auto& tables = gamma.sides[i].tables;
-        give(tables[GammaConfiguration::All], sides[i].greyGamma);
-        give(tables[GammaConfiguration::Blue], sides[i].colourGamma[0]);
-        give(tables[GammaConfiguration::Green], sides[i].colourGamma[1]);
-        give(tables[GammaConfiguration::Red], sides[i].colourGamma[2]);
+        GammaConfiguration::Side& side = gamma.sides[i];
+        const auto give = [&](GammaConfiguration::Colour colour, const std::array<BYTE, 256>& entries) {
+            GammaTable& table = side.tables[colour];
+            if (table.entries == entries) return;
+            table.entries = entries;
+            table.type = UserTable;
+            if (colour != GammaConfiguration::All) side.sourceType = UserTable;
+            gamma.modified = true;
+        };
+        give(GammaConfiguration::All, sides[i].greyGamma);
+        give(GammaConfiguration::Blue, sides[i].colourGamma[0]);
+        give(GammaConfiguration::Green, sides[i].colourGamma[1]);
+        give(GammaConfiguration::Red, sides[i].colourGamma[2]);
     }
 }
 
@@ -182,6 +216,10 @@ LONG GetNumber(const SideValue& value) {
         value);
 }
 
+LONG GetNumber(const SideOptions& side, const SideField& field) {
+    return GetNumber(FindValue(const_cast<SideOptions&>(side), field));
+}
+
 void SetNumber(const SideValue& value, LONG number) {
     std::visit(
         [&](auto* place) {
@@ -241,4 +279,20 @@ bool ReadFilter(const std::string& folder, const std::string& name, FilterKind k
         }
     }
     return true;
+}
+
+std::string SideOptions::*FilterFile(FilterKind kind) {
+    return kind == ColourFilter ? &SideOptions::colourFilterFile : &SideOptions::greyFilterFile;
+}
+
+bool UseFilter(const std::string& folder, const std::string& name, FilterKind kind, SideOptions& side,
+               const SideOptions& usual) {
+    side.*FilterFile(kind) = name;
+    if (ReadFilter(folder, name, kind, side)) return true;
+    if (kind == ColourFilter) {
+        side.colourFilter = usual.colourFilter;
+    } else {
+        side.greyFilter = usual.greyFilter;
+    }
+    return false;
 }

@@ -29,15 +29,25 @@ struct SideOptions {
 };
 
 inline constexpr int backImages = 16;  // bits further
+constexpr DWORD OfSide(DWORD frontImages, std::size_t side) {
+    return frontImages << (side ? backImages : 0);
+}
 
 struct ImageOptions {
     DWORD images = 0;  // ParvexImages
     std::array<SideOptions, 2> sides;
+    GammaConfiguration gamma;  // where the sides' tables come from
 
-    // SET_VAL sends it, all others fill it. Names of filter files and the threshold's type stay.
+    // SET_VAL sends it, all others fill it. Names of filter files, the threshold's type and the configuration stay.
     void Exchange(const Driver& driver, ParvexOperation operation, ebvLog& log);
-    void TakeGamma(const GammaConfiguration& gamma);
-    void GiveGamma(GammaConfiguration& gamma) const;
+    // One value at once. Which images there can be depends on the cameras: `images` is then what the scanner says.
+    void SetImages(const Driver& driver, DWORD wanted, ebvLog& log);
+    void SetCamera(const Driver& driver, std::size_t side, LONG camera, ebvLog& log);
+
+    bool Has(ParvexImages frontImages, std::size_t side) const { return images & OfSide(frontImages, side); }
+
+    void TakeGammaTables();  // from the configuration
+    void GiveGammaTables();  // back
 
   private:
     void Normalize();
@@ -51,6 +61,7 @@ using SideField =
 using SideValue = std::variant<LONG*, DWORD*, WORD*, BYTE*, std::string*>;
 SideValue FindValue(SideOptions& side, const SideField& field);
 LONG GetNumber(const SideValue& value);  // 0 for texts
+LONG GetNumber(const SideOptions& side, const SideField& field);
 void SetNumber(const SideValue& value, LONG number);
 
 // --- Names in stores ---
@@ -63,5 +74,9 @@ void VisitSide(SideOptions& side, const SideOptions* largest, const VisitSideVal
 
 enum FilterKind : BYTE { GreyFilter = 1, ColourFilter = 2 };
 std::vector<std::string> ListFilters(const std::string& folder, FilterKind kind);
-// False when there is no such filter in the folder.
+// False when there is no such filter in the folder; then the side's own stays.
 bool ReadFilter(const std::string& folder, const std::string& name, FilterKind kind, SideOptions& side);
+std::string SideOptions::*FilterFile(FilterKind kind);
+// Chooses a filter by its name. False when there is none: then the side has the usual one.
+bool UseFilter(const std::string& folder, const std::string& name, FilterKind kind, SideOptions& side,
+               const SideOptions& usual);

@@ -1,61 +1,58 @@
 // All that becomes of the images, as a tree. A line is changed by a double click or the Enter key.
 #pragma once
 
-#include "options/otter/image_options.h"
 #include "options/otter/pages.h"
+#include "options/otter/popups.h"
 #include "options/otter/preview.h"
-
-struct ImageLine;
 
 class ImagePage final : public ParvexPage {
   public:
-    struct Scanner {
-        ImageOptions &smallest, &largest, &usual;
-        bool hasBack, hasGamma;
-        std::string filterFolder;
-        const Driver& driver;
-        ebvLog& log;
-    };
-    ImagePage(const Scanner& scanner, std::function<void()> applied);
+    // `offersImages`: the user chooses between black and white, grey and colours here, and not on the host's own pages.
+    ImagePage(const ImageScanner& scanner, bool hasBack, bool offersImages, std::function<void()> applied);
     void VisitValues(const KeepValue& visit) override;
-
-    // From the gamma page, and what it shows.
-    void TakeGamma(const GammaConfiguration& gamma, const std::array<LONG, 2>& uses);
-
-    std::array<LONG, 2> UsesGamma() const;
+    void Follow();  // when somebody else has changed the options
 
     ImageOptions options;
 
   private:
-    enum View : LONG { EachSide, BothSides };
+    enum View : LONG { EachSide, BothSides, Functions };
     struct ShownLine {
-        const ImageLine* line;
-        std::size_t side;
-        HANDLE item;
+        const ImageLine* line = nullptr;
+        std::size_t side = 0;
+        HANDLE item = 0;
     };
 
     void OnOpen() override;
-    void OnShown() override;
+    void OnShown() override { Refresh(); }
     void OnChange(int control) override;
     void OnClick(int control) override;
     bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
 
-    void BuildTree();
-    void TellMainPage();  // the host's
-    bool IsOffered(const ImageLine& line, std::size_t side);
-    std::string TextOf(const ImageLine& line, std::size_t side);
+    // --- The tree ---
+    void Refresh();
+    void BuildTree(std::vector<ShownLine> lines);
+    std::vector<ShownLine> FindLines() const;
+    bool IsOffered(const ImageLine& line, std::size_t side) const;
+    bool IsOn(const ShownLine& shown) const;  // it's switched on, and has lines below it
+    std::string TextOf(const ImageLine& line, std::size_t side) const;
     const ShownLine* Selected() const;
 
-    bool Edit(const ShownLine& shown);  // false: it has nothing to change
-    bool EditNumber(const ShownLine& shown);
+    // --- What the user does ---
+    void Edit(const ShownLine& shown);
+    std::optional<LONG> AskForNumber(const ShownLine& shown);
     void ChooseFilter(const ShownLine& shown);
-    void ChooseColour(const ShownLine& shown);
     void SetRatios(const ShownLine& shown);
     void SetAll(const ImageLine& line, std::size_t side, LONG number);
+    void SetCameras(std::size_t side, LONG camera);
+    PopupPlace PlaceOf(const ShownLine& shown) const;
     std::vector<std::size_t> SidesOf(std::size_t side) const;  // that change with it
+    void TellMainPage();                                       // the host's
 
-    const Scanner scanner_;
-    LONG view_ = EachSide;
+    const ImageScanner scanner_;
+    const bool hasBack_, offersImages_;
+    std::vector<View> views_;
+    LONG view_ = 0;  // one of them
     std::vector<ShownLine> lines_;
+    std::optional<std::vector<HWND>> mainPage_;
     PreviewWindow preview_;
 };

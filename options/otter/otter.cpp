@@ -20,6 +20,12 @@ LONG ExtOpt(LONG selector, const ExtOptRequest* request) {
 
 }  // namespace
 
+// The log and the host's folders are there as long as the library.
+BOOL DllMain(HINSTANCE, DWORD reason, void*) {
+    reason == DLL_PROCESS_ATTACH ? static_cast<void>(Provider()) : Provider().End();
+    return TRUE;
+}
+
 const ModuleExport moduleExports[] = {{"InitOptDll", 1, ExportedFunction(&InitOptDll)},
                                       {"ExtOpt", 2, ExportedFunction(&ExtOpt)}};
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <cstring>
+#include <map>
 
 #include "options/host/parvex_values.h"
 #include "options/otter/gamma.h"
@@ -265,8 +266,8 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
         const auto type = [&](const char* line, const char* number) {
             user_.onDialog([=](HWND popup) {
                 EXPECT_THAT(LookAt(popup, "number"), testing::IsEmpty());
-                TypeOver(popup, POPUP_FIELD, number);
-                Click(popup, IDOK);
+                TypeOver(popup, POPUP_SLIDER_FIELD, number);
+                PressKey(GetDlgItem(popup, POPUP_SLIDER_FIELD), VK_RETURN);
             });
             Open(page, line);
         };
@@ -338,17 +339,30 @@ TEST_F(Otter, ChangesGammaTables) {
         });
         EXPECT_THAT(LookAt(sheet, "gamma"), testing::IsEmpty());
         const HWND images = ShowPage(sheet, 1);
-        Click(images, IMAGE_DEFAULT);  // that's another page
-        user_.onDialog([](HWND popup) { ChooseInPopup(popup, 0); });
+        user_.onDialog([](HWND popup) { ChooseInPopup(popup, 1); });
         Open(images, "Use gamma table for gray");
-        EXPECT_TRUE(SendDlgItemMessage(ShowPage(sheet, 2), USE_ON_FRONT, BM_GETCHECK, 0, 0)) << "on colours";
+        user_.onDialog([](HWND editor) {  // there is one table for grey images, and no mode
+            const HWND front = ShowPage(editor, 0);
+            EXPECT_FALSE(IsWindowEnabled(GetDlgItem(front, GAMMA_MODE)));
+            EXPECT_FALSE(IsWindowVisible(GetDlgItem(front, GREEN)));
+            EXPECT_FALSE(IsWindowEnabled(GetDlgItem(editor, GAMMA_APPLY)));
+            TypeOver(front, RED, "12");
+            SetFocus(GetDlgItem(front, BLACK_LEVEL));
+            EXPECT_EQ(TextOf(front, RED), "1.00");
+            TypeOver(front, RED, "3.00");
+            EXPECT_THAT(LookAt(editor, "grey-editor"), testing::IsEmpty());
+            Click(editor, GAMMA_APPLY);
+            EXPECT_FALSE(IsWindowEnabled(GetDlgItem(editor, GAMMA_APPLY)));
+            Click(editor, IDCANCEL);
+        });
+        Open(images, "Gamma Gray");
         Click(sheet, IDOK);
     });
     EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
     EXPECT_EQ(user_.messages().size(), 1U);
     EXPECT_EQ(values_.Get(SD_USE_GAMMATABLE_COLOR, 1), 1);
     EXPECT_EQ(values_.Get(SD_USE_GAMMATABLE_COLOR, 2), 0);
-    EXPECT_EQ(values_.Get(SD_USE_GAMMATABLE_GRAY, 1), 0);
+    EXPECT_EQ(values_.Table(SD_GAMMATABLE_GRAY, 1)[127], 202);
     const std::vector<BYTE>& tones = values_.Table(SD_GAMMATABLE_COLOR, 1);
     EXPECT_EQ(tones[512 + 127], 185) << "red, from the file";
     EXPECT_EQ(tones[127], 128) << "blue, inverted";
@@ -406,6 +420,11 @@ TEST_F(Otter, KeepsTheHostsPagesInStep) {
         EXPECT_EQ(SendMessage(disableAll, BM_GETCHECK, 0, 0), BST_CHECKED);
         EXPECT_EQ(WindowText(notice), "Endorser disabled by Index Mode.");
 
+        for (const std::string start : {"BRIGHT_NUM_", "CONTRA_NUM_"})
+            for (const char* end :
+                 {"FRAME", "PANEL", "REVERSE", "F_TITLE", "F_SLID", "F", "B_TITLE", "B_SLID", "B"})
+                make((start + end).c_str(), 0);
+        make("SIDE_RADIO_SIMPLEX", 0), make("SIDE_RADIO_DUPLEX", 0);
         std::vector<HWND> cameras;
         for (const char* name : {"CAMERA_FRONT_BW", "CAMERA_FRONT_GRAY", "CAMERA_FRONT_COL", "CAMERA_BACK_BW",
                                  "CAMERA_BACK_GRAY", "CAMERA_BACK_COL"})
@@ -447,6 +466,8 @@ TEST(Gamma, ComesBackFromFilesAndTexts) {
     gamma.sides[1].tables[GammaConfiguration::All].entries[5] = 200;
     MakeSureDirectoryPathExists("C:\\Kvt\\");
     gamma.path = "C:\\Kvt\\Forms.GTC";
+    EXPECT_FALSE(gamma.Save()) << "nothing was changed";
+    gamma.modified = true;
     ASSERT_TRUE(gamma.Save());
 
     GammaConfiguration loaded, read;
@@ -458,6 +479,18 @@ TEST(Gamma, ComesBackFromFilesAndTexts) {
     EXPECT_EQ(read.Checksum(), gamma.Checksum());
     EXPECT_FALSE(read.FromText(gamma.ToText().substr(0, 5000)));
     EXPECT_EQ(read.Checksum(), gamma.Checksum()) << "as it was";
+
+    gamma.name = "Prüfbögen";
+    std::map<std::string, std::string> store;
+    gamma.WriteOptions([&](const std::string& key, const std::string& text) { store[key] = text; });
+    EXPECT_EQ(store["opt_G_CRC"], std::to_string(gamma.Checksum()));
+    EXPECT_EQ(store[FillIn("opt_G_GC%03ld", {std::atoi(store["opt_G_CCLines"].c_str()) - 1})].substr(0, 12),
+              "\xAB{{{StartGC|");
+    const auto fromStore = [&](const std::string& key, std::string& text) {
+        return store.contains(key) && (text = store[key], true);
+    };
+    EXPECT_TRUE(read.ReadOptions(fromStore));
+    EXPECT_EQ(read.ToText(), gamma.ToText());
 }
 
 }  // namespace

@@ -1,35 +1,38 @@
-// A scanned page, and what the options of the image page make of it. A click on one of them magnifies both.
+// Scanned images beside what one of the functions makes of them. A window of its own has the function's parameters.
 #pragma once
 
-#include "options/otter/image_options.h"
-#include "options/shared/dialog.h"
+#include "options/otter/function_windows.h"
 
 class PreviewWindow final : public OptionDialog {
   public:
-    PreviewWindow(const Driver& driver, ebvLog& log);
+    // The options are the page's own; `changed` comes when the user has applied others.
+    PreviewWindow(const ImageScanner& scanner, ImageOptions& options, std::function<void()> changed);
+    ~PreviewWindow() override;
 
     static bool IsOffered(const Driver& driver);
-    void Open(HWND owner, const ImageOptions& options);
-    void Follow(const ImageOptions& options);  // when it's open
+    void Open(HWND owner, PreviewFunction function);
+    void Follow();  // what the page has changed, when it's open
 
   private:
-    enum Kind : LONG { Colour, Grey, BlackAndWhite };
-
     void OnOpen() override;
     void OnChange(int control) override;
     void OnClick(int control) override;
     bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
-    void Process();
+    void OpenParameters();
+    void Process(bool fits);
     void Arrange();
-    void Draw(LPARAM drawItem, const void* bitmap) const;
-    void Magnify(int view);
+    void End();
 
-    const Driver& driver_;
-    ebvLog& log_;
-    ImageOptions options_;
+    std::size_t Side() const { return image_ % 2; }
+
+    const ImageScanner& scanner_;
+    ImageOptions& options_;
+    const std::function<void()> changed_;
+    HWND owner_ = 0;
+    PreviewFunction function_ = FilterColours;
+    std::unique_ptr<FunctionWindow> parameters_;
     ParvexPreview images_;
-    LONG image_ = 0, kind_ = Colour;  // image: the front of the first sheet, its back, and so on
-    LONG first_ = 0;
-    int magnification_ = 1;
-    double centreX_ = 0.5, centreY_ = 0.5;  // of the page
+    LONG image_ = 0;  // the front of the first sheet, its back, and so on
+    LONG first_ = 0, last_ = 0;
+    std::array<LONG, 2> rotations_{};  // that the scanner had
 };

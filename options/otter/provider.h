@@ -1,4 +1,5 @@
-// What the host can ask for: the set-up, and the stores of its options.
+// What the host can ask for: the set-up (provider.cpp), the stores of its options (stores.cpp), and how things stand
+// (state_dump.cpp).
 #pragma once
 
 #include <memory>
@@ -12,6 +13,7 @@ class ParvexProvider final : public OptionProvider {
   public:
     ParvexProvider();
     ~ParvexProvider() override;
+    void End();  // before the library goes
 
     void Begin(const ParvexInfo* info, const ParvexFunctions* functions);
 
@@ -31,6 +33,7 @@ class ParvexProvider final : public OptionProvider {
     LONG ReadDialog(INT_PTR block) override;
     LONG WriteDialog(INT_PTR block) override;
     LONG DiagStat(const OptionReport& report) override;
+    LONG SetMeasureCb(INT_PTR /*callback*/) override { return Done; }  // nothing here is measured
     LONG ChkColVector(INT_PTR vector) override;
 
   private:
@@ -43,10 +46,9 @@ class ParvexProvider final : public OptionProvider {
         BadRecord = 64,
         NoPages = 128
     };
-    using ReadText = std::function<bool(const std::string& key, std::string& text)>;
-    using WriteText = std::function<void(const std::string& key, const std::string& text)>;
 
     void FindWhatScannerCan();
+    void TellWhatScannerCan();
     std::size_t Sides() const { return scanner_.hasBack ? 2 : 1; }
     std::string ScannerName() const;
 
@@ -56,31 +58,39 @@ class ParvexProvider final : public OptionProvider {
     void MakePages();
     void FillPages();
     bool HasGamma() const;
-    void DescribeGamma();
+    void TakePages();
     void TakeWhenAllApplied();
 
     // --- Stores ---
-    void Read(const ReadText& read);
-    static std::string ReadGammaPieces(const ReadText& read);
-    void ReadSide(std::size_t side, const ReadText& read);
-    void Write(const WriteText& write);
-    bool Load(std::span<char> block);
+    void Read(const ReadOption& read);
+    void ReadGamma(const ReadOption& read);
+    void ReadSide(std::size_t side, const ReadOption& read);
+    void Write(const WriteOption& write);
+    void Load(std::span<char> block);
     bool Save(std::span<char> block);
 
-    const std::string filterFolder_, gammaFolder_;
+    const std::string filterFolder_;
     const bool storesGamma_;  // else it has a file of its own
+    const bool quitsHelp_;
     Driver driver_;
+    const void *infoAddress_ = nullptr, *functionsAddress_ = nullptr;  // for reports
+    ParvexInfo info_;
     ParvexDriver driverInfo_;
     ParvexBoard board_;
     ParvexScanner scanner_;
     DeviceAbilities abilities_;
     DeviceOptions device_;
     ImageOptions images_, smallest_, largest_, usual_;  // usual: the scanner's own defaults
-    GammaConfiguration gamma_;
     std::vector<std::unique_ptr<ParvexPage>> pages_;
     DevicePage* devicePage_ = nullptr;  // one of them, as the next
     ImagePage* imagePage_ = nullptr;
-    GammaPage* gammaPage_ = nullptr;
+    bool offersImages_ = true;  // to choose between black and white, grey and colours
     std::vector<char> block_, pagesBlock_;
     LONG language_ = -1;
 };
+
+// Texts of the host's, which aren't always ended by a zero.
+template <std::size_t size>
+std::string ReadLetters(const char (&letters)[size]) {
+    return {letters, std::find(letters, letters + size, '\0')};
+}

@@ -223,6 +223,19 @@ std::string OptionDialog::GetText(int control) const {
     return WindowText(Item(control));
 }
 
+RECT OptionDialog::PlaceOf(int control) const {
+    RECT place;
+    GetWindowRect(Item(control), &place);
+    MapWindowPoints(0, window_, reinterpret_cast<POINT*>(&place), 2);
+    return place;
+}
+
+void OptionDialog::MoveUp(int control, int way) const {
+    const RECT place = PlaceOf(control);
+    SetWindowPos(Item(control), 0, place.left, place.top - way, 0, 0,
+                 SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
 void OptionDialog::SetLine(int list, LONG line) const {
     SendMessage(Item(list), CB_SETCURSEL, static_cast<WPARAM>(line), 0);
 }

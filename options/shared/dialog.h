@@ -61,6 +61,8 @@ class OptionDialog {
     void Reveal(int control, bool isVisible) const {
         ShowWindow(Item(control), isVisible ? SW_SHOW : SW_HIDE);
     }
+    RECT PlaceOf(int control) const;  // in the dialog
+    void MoveUp(int control, int way) const;
     void SetText(int control, const std::string& text) const {
         SetDlgItemText(window_, control, text.c_str());
     }

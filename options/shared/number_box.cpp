@@ -34,8 +34,7 @@ bool NumberBox::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
     const HWND control = static_cast<HWND>(lParam);
     if (message == WM_HSCROLL && control == bar_) return Scroll(LOWORD(wParam), HIWORD(wParam));
     if (message != WM_COMMAND || control != field_ || isWriting_) return false;
-    if (HIWORD(wParam) == EN_KILLFOCUS) Set(value_);  // in place of what was left unfinished
-    return HIWORD(wParam) == EN_CHANGE && TakeText();
+    return HIWORD(wParam) == EN_CHANGE ? TakeText() : HIWORD(wParam) == EN_KILLFOCUS && TidyText();
 }
 
 bool NumberBox::Scroll(WORD request, int position) {
@@ -68,6 +67,17 @@ bool NumberBox::TakeText() {
         SendMessage(field_, EM_SETSEL, start, end);
     }
     ShowPlace();
+    return value_ != before;
+}
+
+// When the user leaves it, in place of what was left unfinished. What is no hundredths in the range becomes 1.00.
+bool NumberBox::TidyText() {
+    std::string text = WindowText(field_);
+    std::ranges::replace(text, ',', '.');
+    const double number = std::strtod(text.c_str(), nullptr) * one;
+    const bool isBad = range_.isHundredths && (number < range_.smallest || number > range_.largest);
+    const LONG before = value_;
+    Set(isBad ? one : value_);
     return value_ != before;
 }
 

@@ -37,6 +37,7 @@ class NumberBox {
   private:
     bool Scroll(WORD request, int position);
     bool TakeText();
+    bool TidyText();
     LONG PageFrom(LONG value, int direction) const;
     std::string AsText(LONG value) const;
     int PlaceOf(LONG value) const;

@@ -15,7 +15,7 @@ struct Place {
 
 // Length 0 when the "%" at the start is no place.
 Place ReadPlace(std::string_view text) {
-    constexpr std::string_view sizes = "hlLI", kinds = "diuxXcsfgeE";
+    constexpr std::string_view sizes = "hlLI", kinds = "diuxXpcsfgeE";
     constexpr std::size_t longestForm = 6;
     const std::size_t formEnd = std::min(text.find_first_not_of("0123456789.+-#", 1), text.size());
     const std::size_t end = std::min(text.find_first_not_of(sizes, formEnd), text.size());
@@ -49,6 +49,7 @@ struct Writer {
     std::string operator()(std::int64_t number) const {
         if (place.kind == 'c') return std::string(1, static_cast<char>(number));
         if (isFraction) return (*this)(static_cast<double>(number));
+        if (place.kind == 'p') return Print("%08llX", static_cast<long long>(number));
         const bool isHex = place.kind == 'x' || place.kind == 'X';
         return Print(place.form + "ll" + (isHex ? place.kind : 'd'), static_cast<long long>(number));
     }

@@ -17,6 +17,6 @@ struct TextValue : std::variant<std::int64_t, double, std::string_view> {
     TextValue(const char* text) : variant(std::string_view(text)) {}
 };
 
-// The values take the places of "%d", "%ld", "%04X", "%c", "%s", "%03.2lf" and so on, in turn. What a value is decides
+// The values take the places of "%d", "%ld", "%04X", "%p", "%c", "%s", "%03.2lf" and so on, in turn. What a value is decides
 // how it's written, so a mistake in a text does no harm. "%%" is a "%"; a place without a value stays as it is.
 std::string FillIn(std::string_view text, std::initializer_list<TextValue> values);
