@@ -89,7 +89,7 @@ void MakerPanel::KeepAwayFromPointer() {
 }
 
 void MakerPanel::Tell(State state) {
-    constexpr int codes[] = {PanelReady, PanelScanning, PanelWaiting};
+    constexpr int codes[] = {PanelReady, PanelScanning, PanelWaiting, PanelClosed};
     if (IsOpen())
         library_.Find<decltype(SetPanelState)>("SetPanelState")(panel_, codes[static_cast<int>(state)]);
 }

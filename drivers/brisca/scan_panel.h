@@ -6,7 +6,7 @@ namespace brisca {
 
 class ScanPanel {
   public:
-    enum class State { Ready, Scanning, Waiting };  // for the operator
+    enum class State { Ready, Scanning, Waiting, Busy };  // for the operator; with something else
     struct Buttons {
         bool start = false, stop = false, newBatch = false;
     };

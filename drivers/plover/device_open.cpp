@@ -153,11 +153,17 @@ void PloverDriverC::OnKeepAwake() {
 
 void PloverDriverC::LendScanner() {
     isLent_ = true;
+    GetTagByName("DisableTimer").SetLong(0, 1);  // dialogs don't ask the scanner meanwhile
+    panel_.Tell(ScanPanel::State::Busy);
     device_.ReleaseConnection();
 }
 
 void PloverDriverC::TakeScannerBack() {
     isLent_ = false;
-    device_.SetConnection(ReadDriverSetting("Connection"));
-    device_.ResetConnection();
+    CatchError([&] {  // whoever speaks to it next hears that it's gone
+        device_.SetConnection(ReadDriverSetting("Connection"));
+        device_.ResetConnection();
+    });
+    GetTagByName("DisableTimer").SetLong(0, 0);
+    panel_.Tell(ScanPanel::State::Ready);
 }

@@ -157,7 +157,7 @@ TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
         user.onDialog([&](HWND dialog) {
             const auto canEnd = [&] { return IsWindowEnabled(GetDlgItem(dialog, IDOK)) != FALSE; };
             Click(dialog, adjust);
-            rested = !canEnd();
+            rested = !canEnd() && Get(5632) == 1;
             for (int i = 0; i < 300 && !canEnd(); ++i) {
                 RunWaitingMessages();
                 Sleep(20);

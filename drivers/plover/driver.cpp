@@ -79,6 +79,12 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
                 if (id == 0 || id == tag::FrontTones) GetTagByName("GammaModeGrayFront").ResetAllCells();
                 if (id == 0 || id == tag::BackTones) GetTagByName("GammaModeGrayBack").ResetAllCells();
                 return 0;
+            case message::WriteSettings:
+            case message::ReadSettings:
+            case message::SaveSettings:
+            case message::LoadSettings:
+                if (isLent_) return 0;  // as while it scans
+                break;
             case message::SetLong: hasBegun_ = false; break;  // who changes settings begins anew
             case message::StartScan: OpenPanel(); break;
             case message::NextPage: return AnswerWhetherNextPage(param1, param2);
