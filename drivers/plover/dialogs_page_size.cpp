@@ -1,4 +1,6 @@
 // Page sizes of the user's own: he adds them in PAGESIZEDIALOG and deletes them in the dialog of the scan area.
+#include <algorithm>
+
 #include "drivers/plover/dialogs.h"
 #include "kit/settings/standard_settings.h"
 #include "kit/settings/values.h"
@@ -15,6 +17,12 @@ int Ask(HWND owner, const char* caption, const std::string& question, UINT butto
 std::string Trimmed(const std::string& text) {
     const std::size_t first = text.find_first_not_of(' ');
     return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(' ') + 1 - first);
+}
+
+int FindItem(const SDKChoiceBaseC& choice, const std::string& text) {
+    int item = 0;
+    while (item < choice.GetCount() && choice.GetAsciiItem(item) != text) ++item;
+    return item;
 }
 
 }  // namespace
@@ -36,12 +44,15 @@ LRESULT DeletePageSize(SDKDriverBaseC* driver, LPARAM button) {
                 : Localised("Are you sure you want to delete '%s'?", {Trimmed(chosen.GetAscii())});
     if (Ask(owner, caption, question, MB_YESNO) != IDYES) return 0;
 
+    const int place = FindItem(chosen.GetChoice(), chosen.GetAscii());
     const LONG failure = isReset ? sizes.DeleteAll() : sizes.Delete(chosen.GetAscii());
     const char* fault = isReset ? "Could not reset page sizes. (Code %d)"
                                 : "Could not delete the specified page size. (Code %d)";
     if (failure) Ask(owner, "", Localised(fault, {failure}), MB_OK);
     driver->ReloadPageSizes();
-    chosen.ResetAllCells();
+    if (isReset) return chosen.ResetAllCells(), 0;
+    const SDKChoiceBaseC left = chosen.GetChoice();
+    if (!failure) chosen.SetAscii(left.GetAsciiItem(std::min(place, left.GetCount() - 1)));
     return 0;
 }
 

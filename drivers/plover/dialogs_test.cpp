@@ -47,7 +47,6 @@ struct PloverDialogs : Plover {
 
 TEST_F(PloverDialogs, PageSizesOfTheUsersOwnAreKeptAndDeleted) {
     constexpr int areaButton = 1030, custom = 1206, remove = 1211, name = 1230, width = 1231, length = 1232;
-    const std::string before = Text(tag::PageSize);
     const auto add = [&](const char* typedName) {
         Open([&](HWND settings) {
             user.onDialog([&](HWND area) {
@@ -85,7 +84,7 @@ TEST_F(PloverDialogs, PageSizesOfTheUsersOwnAreKeptAndDeleted) {
         Click(settings, areaButton);
         Click(settings, IDOK);
     });
-    EXPECT_EQ(Text(tag::PageSize), before);
+    EXPECT_EQ(Text(tag::PageSize), "Scanner's Maximum");  // that in its place now, or the last one
 }
 
 TEST_F(PloverDialogs, SettingsAreSavedUnderAName) {

@@ -86,7 +86,7 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
                 if (isLent_) return 0;  // as while it scans
                 break;
             case message::SetLong: hasBegun_ = false; break;  // who changes settings begins anew
-            case message::StartScan: OpenPanel(); break;
+            case message::StartScan: return StartScan(param1, param2);
             case message::NextPage: return AnswerWhetherNextPage(param1, param2);
             default: break;
         }
@@ -103,6 +103,16 @@ void PloverDriverC::OpenPanel() {
         panel_.Open();
     else if (!IsScanning())  // or the scan still talks to it
         panel_.Close();
+}
+
+ResultWord PloverDriverC::StartScan(WPARAM param1, LPARAM param2) {
+    OpenPanel();
+    try {
+        return SDKDriverBaseC::MessageProc(message::StartScan, param1, param2);
+    } catch (int) {
+        hasBegun_ = false;
+        throw;
+    }
 }
 
 // Behind a single page there is none, whatever lies in the feeder. Who asks again begins anew.

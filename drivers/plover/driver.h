@@ -146,6 +146,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     // driver.cpp
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
     void OpenPanel();
+    ResultWord StartScan(WPARAM param1, LPARAM param2);
     ResultWord AnswerWhetherNextPage(WPARAM param1, LPARAM param2);
     LONG GetPageDots(int tag);
     void SetImprintText(const std::string& text);

@@ -166,7 +166,9 @@ LONG PrescanA(HANDLE panel, PrescanCallback* callback, void* context) {
             window->state = PanelWaiting;
             PostMessage(panel, refresh, 0, 0);
         }
-        window->buttons |= static_cast<int>(callback(context, PrescanButtons, 0, nullptr));
+        const LONG elsewhere = callback(context, PrescanButtons, 0, nullptr);
+        if (elsewhere < 0) return elsewhere;
+        window->buttons |= static_cast<int>(elsewhere);
         const int pressed = window->buttons.fetch_and(~(PanelStart | PanelStop | PanelUndo));
         if (pressed & PanelStop) return PrescanStopped;
         if (pressed & PanelUndo) return PrescanUndone;

@@ -76,7 +76,7 @@ enum PrescanRequest : int {
     PrescanPicture =
         1002,  // of a side, 0 or 1, with the present settings: a packed bitmap that is good until the next
                // request. The answer is how many sides there are, or an error
-    PrescanButtons = 1004,  // what was pressed elsewhere, as PanelButton; asked again and again
+    PrescanButtons = 1004,  // what was pressed elsewhere, as PanelButton, or an error; asked again and again
 };
 using PrescanCallback = LONG(void* context, int request, int side, const BITMAPINFO** picture);
 
