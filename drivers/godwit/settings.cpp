@@ -94,13 +94,6 @@ TagLong FetchScannerBits(SDKTagBaseC& tag, int) {
 
 // ---- Tone, units, energy
 
-SDKChoiceBaseC ManualBrightnesses(SDKTagBaseC& tag) {
-    return StandardChoice(tag).Default(Can(tag).brightnessMaximum);
-}
-SDKChoiceBaseC ManualContrasts(SDKTagBaseC& tag) {
-    return StandardChoice(tag).Default(Can(tag).contrastMaximum);
-}
-
 SDKChoiceBaseC ColourTableNames(SDKTagBaseC& tag) {
     return TableNames(tag, Has<&OstrelFeatures::isSmall>(tag) ? "Text with Pictures" : "Mixed 1");
 }
@@ -334,8 +327,6 @@ std::span<const Setting> GodwitSettings() {
         {.name = "HipXResolution", .choice = List({150, 200, 300}, 300), .fetch = FetchScanResolution},
         {.name = "XResolution", .enabled = HasOwnResolution},
         {.name = "Units", .choice = LengthUnits},
-        {.name = "BrightnessManual", .choice = ManualBrightnesses},
-        {.name = "ContrastManual", .choice = ManualContrasts},
         {.name = "ControlSheet", .enabled = ReadsPatches, .visible = readsAnyPatches},
         {.name = "TogglePatchEffect", .enabled = All<ReadsPatches, IsOn<"ControlSheet">>, .visible = readsAnyPatches},
         {.name = "TogglePatch", .enabled = All<ReadsPatches, Not<Is<"Cropping", longPaper>>>,

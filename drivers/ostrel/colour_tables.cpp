@@ -10,6 +10,7 @@
 
 #include "drivers/ostrel/driver.h"
 #include "platform/system/files.h"
+#include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "runtime/lw1.h"
@@ -111,15 +112,25 @@ void GiveToRuntime(const std::u16string& translations) {
     if (ReadSimulated("KeepColorTableLocFile", 0) == 0) DeleteFile(path);
 }
 
-std::vector<std::string> FindFiles(const std::string& folder) {
+std::vector<std::string> FindFiles(const std::string& folder, const std::string& pattern) {
     std::vector<std::string> files;
     WIN32_FIND_DATA found;
-    const HANDLE search = FindFirstFile((folder + "*.TVRLUT").c_str(), &found);
+    const HANDLE search = FindFirstFile((folder + pattern).c_str(), &found);
     if (search == INVALID_HANDLE_VALUE) return files;
     do files.push_back(folder + found.cFileName);
     while (FindNextFile(search, &found));
     FindClose(search);
     return files;
+}
+
+// Where the setup puts them. A driver that isn't installed has them beside it.
+std::vector<std::string> FindTables(const std::string& name) {
+    constexpr char pattern[] = "*.TVRLUT";
+    const auto installed = FindFiles(WindowsFolder() + "\\orrinlt\\colortbl\\" + name + "\\", pattern);
+    if (!installed.empty()) return installed;
+    char driver[MAX_PATH];
+    const std::string path(driver, GetModuleFileName(ThisModule(), driver, sizeof(driver)));
+    return FindFiles(path.substr(0, path.find_last_of("\\/") + 1), name + "-" + pattern);
 }
 
 }  // namespace
@@ -128,8 +139,7 @@ void ColourTables::Load(const ColourTableFolder& folder, bool skipsDamaged) {
     tables_.clear();
     std::u16string translations;
     int count = 0;
-    for (const std::string& path :
-         FindFiles(WindowsFolder() + "\\orrinlt\\colortbl\\" + folder.folder + "\\")) {
+    for (const std::string& path : FindTables(folder.folder)) {
         if (tables_.size() == mostTables) break;
         const std::string file = ReadWholeFile(path).value_or("");
         const auto entries = ReadEntries(file, static_cast<std::uint32_t>(folder.family));

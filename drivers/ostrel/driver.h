@@ -86,6 +86,11 @@ struct ImprintFixes {
     bool dateFormat = false;
 };
 
+// "Imprinter", "Installed".
+struct ScannerFact {
+    std::string item, description;
+};
+
 // State().openDialogs: settings do more while their dialog is open.
 enum OstrelDialog : unsigned { ImprinterDialog = 1, ScannerControlDialog = 2, AreaDialog = 4 };
 
@@ -112,6 +117,9 @@ class OstrelDriverC : public SDKDriverBaseC {
         return {};
     }  // the first lines that will be printed, or why there are none
 
+    virtual void CheckImprint() {}  // throws when what the settings say can't be printed
+    virtual std::vector<ScannerFact> Describe() { return {}; }  // for the About box, behind the model's name
+
     // ---- Life
 
     void OnOpen() override;
@@ -124,6 +132,8 @@ class OstrelDriverC : public SDKDriverBaseC {
     void SendEnergySaver();           // while a scanner is there and idle; it may well be asleep
 
     ImprintFixes imprintFixes;
+    TagLong windowOutsideDialogs =
+        0;  // the application's choice, while a dialog shows one picture after the other
     CameraWindows cameraWindows = usualCameraWindows;
 
   protected:

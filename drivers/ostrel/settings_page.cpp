@@ -195,7 +195,7 @@ std::span<const Setting> PageSettings() {
         {.name = "FrontColorRes", .type = TypeRational, .choice = Any(100), .saved = true},
         {.name = "FrontBinaryRes", .type = TypeRational, .choice = Any(200), .saved = true},
 
-        {.name = "Units", .choice = List({0, 1, 2}, UnitInches), .enabled = ShowsUnits,
+        {.name = "Units", .choice = List({0, 1, 2}, UnitInches), .fallback = OwnValue, .enabled = ShowsUnits,
          .texts = {{0, "Pixels"}, {1, "Inches"}, {2, "Centimeters"}}},
         {.name = "XPositionInch", .keys = {"Window"}},
         {.name = "YPositionInch", .keys = {"Window"}},

@@ -1,0 +1,208 @@
+// Dialogs show cameras where applications know pictures: both are brought in line when the scanner's settings open and
+// close.
+#include "drivers/ostrel/callbacks.h"
+#include "drivers/ostrel/pictures.h"
+#include "kit/dialogs/dialog_engine.h"
+#include "kit/driver/errors.h"
+#include "platform/system/sound.h"
+#include "platform/window/common_dialogs.h"
+#include "platform/window/dialog.h"
+#include "platform/window/wait_cursor.h"
+
+namespace {
+
+void Set(SDKDriverBaseC& driver, const char* name, TagLong value) {
+    if (SDKTagBaseC* tag = driver.FindTagByName(name)) tag->SetLong(0, value);
+}
+
+// ---- A side of the sheet, with its two cameras
+
+struct Side {
+    int first;  // value of "Window"; the second picture has twice that
+    Camera colour, bitonal;
+    const char *colourSwitch, *bitonalSwitch, *order, *count;
+};
+constexpr Side sides[] = {
+    {1, FrontColour, FrontBitonal, "CameraEnableFC", "CameraEnableFB", "ImageOrderFront", "WindowCountFront"},
+    {-1, BackColour, BackBitonal, "CameraEnableBC", "CameraEnableBB", "ImageOrderBack", "WindowCountBack"},
+};
+
+bool WantsBitonal(SDKDriverBaseC& driver) {
+    return driver.State().dialogFlags & DialogBitonalOnly;
+}
+
+void MakeBitonal(SDKDriverBaseC& driver, const Side& side) {
+    SetOfWindow(driver, side.first, "SamplesPerPixel", 1);
+    SetOfWindow(driver, side.first, "BitsPerSample", 1);
+    Set(driver, side.count, 1);
+}
+
+void ShowSide(OstrelDriverC& driver, const Side& side) {
+    const bool isColourFirst = !IsBitonalWindow(driver, side.first);
+    const bool hasBoth = driver.GetTagLong(side.count) > 1;
+    const int colour = isColourFirst ? side.first : 2 * side.first;
+    driver.cameraWindows[side.colour] = colour;
+    driver.cameraWindows[side.bitonal] = isColourFirst ? 2 * side.first : side.first;
+
+    const UnrestrictedSettings withoutFollowUps(driver);
+    Set(driver, side.colourSwitch, isColourFirst || hasBoth);
+    Set(driver, side.bitonalSwitch, !isColourFirst || hasBoth);
+    Set(driver, side.order, !isColourFirst);
+    SetOfWindow(driver, colour, "ColorToGray", GetOfWindow(driver, colour, "SamplesPerPixel") == 1);
+}
+
+// The picture that comes first is that of window 1 or -1: its settings move there.
+void ApplySide(OstrelDriverC& driver, const Side& side) {
+    const bool hasColour = driver.GetTagLong(side.colourSwitch),
+               hasBitonal = driver.GetTagLong(side.bitonalSwitch);
+    if (!hasColour && !hasBitonal) return;  // it isn't scanned
+    const bool isColourFirst = driver.GetTagLong(side.order) == 0;
+    if (isColourFirst != (driver.cameraWindows[side.colour] == side.first)) {
+        SwapPictureSettings(driver, side.first, 2 * side.first);
+        std::swap(driver.cameraWindows[side.colour], driver.cameraWindows[side.bitonal]);
+    }
+    const int colour = driver.cameraWindows[side.colour], bitonal = driver.cameraWindows[side.bitonal];
+    const TagLong samples = GetOfWindow(driver, colour, "ColorToGray") ? 1 : 3;
+    const UnrestrictedSettings all(driver);
+    SetOfWindow(driver, colour, "SamplesPerPixel", samples);
+    SetOfWindow(driver, colour, "BitsPerSample", 8);
+    SetOfWindow(driver, bitonal, "SamplesPerPixel", 1);
+    SetOfWindow(driver, bitonal, "BitsPerSample", 1);
+    Set(driver, side.count, hasColour + hasBitonal);
+}
+
+// ---- Sides and source
+
+constexpr struct {
+    int scanType, sides, source;  // "UIScanMode", "UIPaperSource"
+} sources[] = {{scan_type::Automatic, 1, 2},
+               {scan_type::Flatbed, 1, 1},
+               {scan_type::Feeder, 1, 0},
+               {scan_type::Duplex, 2, 0},
+               {scan_type::BackOnly, 3, 0}};
+
+void ShowSource(SDKDriverBaseC& driver) {
+    const UnrestrictedSettings withoutFollowUps(driver);
+    for (const auto& row : sources) {
+        if (driver.GetTagLong(tag::ScanType) != row.scanType) continue;
+        Set(driver, "UIScanMode", row.sides);
+        Set(driver, "UIPaperSource", row.source);
+    }
+}
+
+int CameraToShow(OstrelDriverC& driver) {
+    const bool isBackOnly = driver.GetTagLong(tag::ScanType) == scan_type::BackOnly;
+    const auto chosen = static_cast<int>(driver.GetTagLong("CameraSelect"));
+    const Side& side = sides[isBackOnly || chosen >= BackColour];
+    if (WantsBitonal(driver)) return side.bitonal;
+    const bool hasBoth = driver.GetTagLong(side.colourSwitch) && driver.GetTagLong(side.bitonalSwitch);
+    if (hasBoth) return chosen;
+    return driver.GetTagLong(side.colourSwitch) ? side.colour : side.bitonal;
+}
+
+void ShowSettings(OstrelDriverC& driver) {
+    for (const Side& side : sides) {
+        if (WantsBitonal(driver)) MakeBitonal(driver, side);
+        ShowSide(driver, side);
+    }
+    ShowSource(driver);
+    Set(driver, "CameraSelect", CameraToShow(driver));
+    driver.UpdateControls(true);
+}
+
+}  // namespace
+
+LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
+    Ostrel(driver).windowOutsideDialogs = driver->GetTagLong("Window");
+    ShowSettings(Ostrel(driver));
+    return 0;
+}
+
+LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
+    for (const Side& side : sides) ApplySide(Ostrel(driver), side);
+    Set(*driver, "Window", Ostrel(driver).windowOutsideDialogs);
+    return 0;
+}
+
+LRESULT RestoreDefaults(SDKDriverBaseC* driver, LPARAM dialog) {
+    const WaitCursor patience;
+    SDKDefaultFunc(driver, dialog);
+    ShowSettings(Ostrel(driver));
+    return 0;
+}
+
+// ---- One side like the other
+
+LRESULT CopyPicture(SDKDriverBaseC* driver, LPARAM window) {
+    const auto from = static_cast<int>(driver->GetTagLong("Window"));
+    const bool isBack = from < 0, isBitonal = IsBitonalWindow(*driver, from);
+    const int otherSide = isBack ? 1 : -1;
+    const int to = IsBitonalWindow(*driver, otherSide) == isBitonal ? otherSide : 2 * otherSide;
+
+    constexpr int question = 500;
+    const std::string kind = Localised(isBitonal ? "binary" : "color");
+    const std::string source = Localised(isBack ? "back" : "front"),
+                      target = Localised(isBack ? "front" : "back");
+    const std::string text = LocalisedText(question, {source, kind, target, kind, target, kind});
+    const int answer = MessageBox(static_cast<HWND>(window), text.c_str(), Localised("Copy Window").c_str(),
+                                  MB_YESNO | MB_ICONQUESTION);
+    if (answer != IDYES) return 0;
+    CopyPictureSettings(*driver, from, to);
+    driver->UpdateControls(true);
+    return 0;
+}
+
+// Areas of endless paper are the same in all pictures.
+LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    constexpr int endless = 2;
+    for (const char* name : {"XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch"}) {
+        if (driver->GetTagLong("CroppingType") != endless) break;
+        SDKTagBaseC& measure = driver->GetTagByName(name);
+        const SDKRatC inches = measure.GetRat();
+        for (const int window : usualCameraWindows) {
+            const KeyValue selected(driver->GetTagByName("Window"), window);
+            measure.SetRat(0, inches);
+        }
+    }
+    return InnerExit(driver, dialog);
+}
+
+// ---- The alarm
+
+LRESULT ChooseSound(SDKDriverBaseC* driver, LPARAM window) {
+    SDKTagBaseC& sound = driver->GetTagByName("SoundFile");
+    char file[MAX_PATH] = "";
+    SDKSafeStrCopy(file, sound.GetAscii().c_str(), sizeof(file));
+    OPENFILENAME choice{.hwndOwner = static_cast<HWND>(window),
+                        .lpstrFilter = "Wave Files\0*.wav\0",
+                        .lpstrFile = file,
+                        .nMaxFile = sizeof(file),
+                        .Flags = OFN_HIDEREADONLY | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST};
+    if (!GetOpenFileName(&choice)) return 0;
+    sound.SetAscii(file);
+    PlaySound(file, 0, SND_ASYNC | SND_FILENAME);
+    return 0;
+}
+
+// ---- The imprinter
+
+LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM) {
+    driver->State().openDialogs |= ImprinterDialog;
+    SDKTagBaseC& format = driver->GetTagByName("ImprinterFormat");
+    driver->GetTagByName("ImprinterInitialValueStr")
+        .SetAscii(std::to_string(driver->GetTagLong("ImprinterInitialValue")));
+    format.SetAscii(format.GetAscii());  // reads what it says by itself
+    return 0;
+}
+
+LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    if (driver->GetTagLong("ImprinterEnable") && !Attempt(*driver, [&] { Ostrel(driver).CheckImprint(); }))
+        return error::Cancelled;
+    driver->State().openDialogs &= ~unsigned{ImprinterDialog};
+    return InnerExit(driver, dialog);
+}
+
+LRESULT ImprinterCancel(SDKDriverBaseC* driver, LPARAM dialog) {
+    driver->State().openDialogs &= ~unsigned{ImprinterDialog};
+    return InnerCancel(driver, dialog);
+}
