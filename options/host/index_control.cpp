@@ -30,6 +30,7 @@ void PrintOnSheet(sim::Sheet& sheet, const std::string& text) {
         cairo_show_text(page, text.c_str());
         cairo_restore(page);
     };
+    sheet.name += " " + text;  // equal sheets no longer look the same
 }
 
 IndexSetup MakeFirstIndex() {

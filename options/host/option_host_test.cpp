@@ -105,6 +105,8 @@ TEST(OptionHost, ScansByWhatMartenHasSetUp) {
     const std::string folder = std::getenv("SCANNING_ROOT");
     const std::string text = Type("marten --no-setup --paper 'letter, patch:2, letter' --folder " + folder);
     EXPECT_THAT(text, HasSubstr("page-003.png, index \"00-001.001\"\n3 pages scanned.\n"));
+    EXPECT_TRUE(ReadWholeFile(folder + "/page-001.png") != ReadWholeFile(folder + "/page-003.png"))
+        << "each has its own index";
     EXPECT_THAT(Type("badger"), HasSubstr("There are: ferret, marten, otter"));
 }
 
