@@ -100,6 +100,7 @@ LONG IndexLibrary::SwitchMode(LONG mode) {
     if (modes.Exists()) {
         Load(&modes);
     } else {  // nobody has set it up yet
+        isFixedTextLocal_ = false;
         if (blocks_.control) blocks_.control->fill(0);
         if (blocks_.parameters) blocks_.parameters->fill(0);
     }

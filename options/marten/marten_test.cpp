@@ -147,6 +147,22 @@ TEST_F(Marten, ShowsHowTheIndexWillLook) {
     EXPECT_EQ(parameters.fixedText, "") << "typed after Apply";
 }
 
+TEST_F(Marten, HasATextForThisComputer) {
+    RunDialog([](HWND dialog) {
+        TypeOver(dialog, FIXED_TEXT, "Desk 3");
+        Click(dialog, FIXED_TEXT_LOCAL);
+        Click(dialog, IDOK);
+    });
+    const auto switchTo = Find<ModeFunction>(switchMode);
+    switchTo(5);
+    RunDialog([](HWND dialog) {
+        EXPECT_FALSE(IsDlgButtonChecked(dialog, FIXED_TEXT_LOCAL));
+        Click(dialog, IDOK);
+    });
+    switchTo(0);
+    EXPECT_EQ(ReadParameters(parameters_).fixedText, "Desk 3");
+}
+
 TEST_F(Marten, SetsRulesForEvents) {
     const auto setRules = [&](const std::function<void(HWND)>& act) {
         const LONG result = RunDialog([&](HWND dialog) {
