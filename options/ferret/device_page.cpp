@@ -72,6 +72,25 @@ void DevicePage::OnShown() {
         Reveal(control, maintenance_.Has(Service::Cleaning));
     SetText(LAST_CALIBRATION, maintenance_.TellLast(Service::Calibration));
     SetText(LAST_CLEANING, maintenance_.TellLast(Service::Cleaning));
+    CloseGaps();
+}
+
+// Groups that the scanner doesn't have leave no room.
+void DevicePage::CloseGaps() {
+    const std::vector<int> groups[] = {
+        {GROUP_FEEDER, LABEL_DOUBLE_FEED, DOUBLE_FEED, NO_LENGTH_CONTROL, BY_HAND},
+        {GROUP_FILL, LABEL_FILL_SHORT, FILL_SHORT, LABEL_FILL_SKEWED, FILL_SKEWED},
+        {GROUP_CALIBRATION, LAST_CALIBRATION, CALIBRATE},
+        {GROUP_CLEANING, LAST_CLEANING, CLEAN}};
+    RECT space = {0, 5, 0, 4};  // above the first, and between them
+    MapDialogRect(Window(), &space);
+    int top = static_cast<int>(space.top);
+    for (const std::vector<int>& group : groups) {
+        const RECT box = PlaceOf(group.front());
+        if (!(GetWindowLong(Item(group.front()), GWL_STYLE) & WS_VISIBLE)) continue;
+        for (const int control : group) MoveUp(control, static_cast<int>(box.top) - top);
+        top += static_cast<int>(box.bottom - box.top + space.bottom);
+    }
 }
 
 void DevicePage::OnClick(int control) {

@@ -54,6 +54,7 @@ class DevicePage final : public VelmorPage {
     void OnOpen() override;
     void OnShown() override;
     void OnClick(int control) override;
+    void CloseGaps();
 
     Maintenance& maintenance_;
     const bool knowsPlaces_;  // of double feeds on the sheet
