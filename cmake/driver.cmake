@@ -28,16 +28,19 @@ function(add_driver NAME)
 endfunction()
 
 # add_driver_texts(NAME "Heron scanners" FILES...)
-# Gives a driver its German texts: it looks for a file of its own name, which is made of FILES. NAME_german opens its
-# dialogs in German.
+# Gives a driver its German texts: the kit's, those of FILES that it shares with other drivers, and its own in texts.loc.
+# Where they differ the later ones hold. NAME_german opens its dialogs in German.
 function(add_driver_texts NAME COMPONENT)
   set(file ${CMAKE_CURRENT_BINARY_DIR}/${NAME}.loc)
-  set(texts ${ARGN})
+  set(texts kit/dialogs/standard.loc ${ARGN})
   list(TRANSFORM texts PREPEND ${CMAKE_SOURCE_DIR}/)
+  if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/texts.loc)
+    list(APPEND texts ${CMAKE_CURRENT_SOURCE_DIR}/texts.loc)
+  endif()
   set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${texts})
   foreach(part ${texts})
     file(READ ${part} text)
-    string(APPEND content "${text}")
+    string(APPEND content "${text}\n")
   endforeach()
   file(CONFIGURE OUTPUT ${file} CONTENT "${content}" @ONLY)
   copy_data_file(${NAME} ${file} ${MODULE_DIRECTORY})

@@ -109,15 +109,19 @@ class Turning {
 
     void TurnBytes(int y, std::uint8_t* row) const {
         const int channels = page_.bits / 8;
-        const Row way = FindRow(y, 0, 1);  // blending needs the next pixel, too
-        FillBytes(row, 0, way.from, channels, paper_);
-        (channels == 3 ? TurnColourRow : TurnGreyRow)(page_, way.at, way.from, way.end, row);
-        FillBytes(row + way.end * channels, way.end, area_.width, channels, paper_);
+        const Row whole = FindNearest(y);
+        Row blended = FindRow(y, 0, 1);  // needs the next pixel, too
+        if (blended.from >= blended.end) blended.from = blended.end = whole.end;
+        FillBytes(row, 0, whole.from, channels, paper_);
+        CopyNearest(whole, whole.from, blended.from, channels, row);
+        (channels == 3 ? TurnColourRow : TurnGreyRow)(page_, blended.at, blended.from, blended.end, row);
+        CopyNearest(whole, blended.end, whole.end, channels, row);
+        FillBytes(row + whole.end * channels, whole.end, area_.width, channels, paper_);
     }
 
     void TurnBits(int y, std::uint8_t* row) const {
         std::vector<std::uint8_t> pixels(static_cast<std::size_t>(area_.width), paper_.bytes[0] != 0);
-        Row way = FindRow(y, 0.5, 0);
+        Row way = FindNearest(y);
         for (int x = way.from; x < way.end; ++x, way.at.Advance(1)) {
             const std::uint8_t* old = page_.Row(static_cast<int>(way.at.y >> fraction));
             pixels[static_cast<std::size_t>(x)] = IsBlack(old, static_cast<int>(way.at.x >> fraction));
@@ -130,6 +134,17 @@ class Turning {
         TurnedRow at;   // of pixel `from`
         int from, end;  // what lies on the page
     };
+
+    Row FindNearest(int y) const { return FindRow(y, 0.5, 0); }
+
+    // The page's last pixels have none to blend with.
+    void CopyNearest(const Row& way, int from, int end, int channels, std::uint8_t* row) const {
+        TurnedRow at = way.at;
+        at.Advance(from - way.from);
+        for (int x = from; x < end; ++x, at.Advance(1))
+            std::copy_n(page_.Row(static_cast<int>(at.y >> fraction)) + (at.x >> fraction) * channels,
+                        channels, row + x * channels);
+    }
 
     Row FindRow(int y, double shift, int border) const {
         const double left = -0.5 * (area_.width - 1), down = y - 0.5 * (area_.lines - 1);

@@ -57,15 +57,6 @@ SDKChoiceBaseC BorderThreshold(SDKTagBaseC&) {
 
 // ---- Settings that show others in another way
 
-template <SettingName name>
-TagLong FetchFrom(SDKTagBaseC& tag, int) {
-    return tag.Other(name).GetLong();
-}
-template <SettingName name>
-void StoreIn(SDKTagBaseC& tag, int, TagLong value) {
-    tag.Other(name).ForEachElementSetLong(value);
-}
-
 TagLong FetchSide(SDKTagBaseC& tag, int) {
     return tag.Other("Window").GetLong() < 0;
 }
@@ -121,7 +112,7 @@ std::span<const Setting> JacanaSettings() {
 
         // ---- What the scanner does with the image
         {.name = "FrameDeletion2400", .choice = List({0, 1, 2, 3, 4, 5, 10, 15, 20}), .saved = false,
-         .fetch = FetchFrom<"FrameDeletion">, .store = StoreIn<"FrameDeletion">, .viewOf = {"FrameDeletion"},
+         .fetch = FetchOther<"FrameDeletion">, .store = StoreInAll<"FrameDeletion">, .viewOf = {"FrameDeletion"},
          .text = MillimetreText},
         {.name = "FrameDeletion", .choice = List({0, 1, 2, 3, 4, 5, 10, 15, 20}), .enabled = HasProcessor, .readOnly = Never,
          .saved = true, .text = MillimetreText},
@@ -131,8 +122,8 @@ std::span<const Setting> JacanaSettings() {
          .enabled = All<CleansUp, IsPartThere>, .saved = true},
         {.name = "NoiseRemovalMatrix", .keys = {"Window"}, .choice = List({0, 1, 2}), .enabled = IsOn<"NoiseRemovalEnable">,
          .saved = true, .texts = {{0, "3x3 Matrix"}, {1, "4x4 Matrix"}, {2, "5x5 Matrix"}}},
-        {.name = "NoiseRemoval", .choice = List({0, 1}), .saved = false, .fetch = FetchFrom<"NoiseRemovalEnable">,
-         .store = StoreIn<"NoiseRemovalEnable">, .viewOf = {"NoiseRemovalEnable"}},
+        {.name = "NoiseRemoval", .choice = List({0, 1}), .saved = false, .fetch = FetchOther<"NoiseRemovalEnable">,
+         .store = StoreInAll<"NoiseRemovalEnable">, .viewOf = {"NoiseRemovalEnable"}},
         {.name = "Smoothing", .keys = {"Window", "SubWindow"}, .choice = List({0, 1}),
          .enabled = All<CleansUp, IsPartThere>, .saved = true},
         {.id = 1405, .name = "ReverseImageFormat", .keys = {"Window", "SubWindow"}, .choice = List({0, 1}),
@@ -208,8 +199,8 @@ std::span<const Setting> JacanaSettings() {
         // ---- Page
         {.name = "Window"},
         {.name = "SubWindow", .choice = Range(0, 4)},
-        {.name = "MySubWindow", .choice = List({1, 2, 3, 4}), .readOnly = Never, .saved = false, .fetch = FetchFrom<"SubWindow">,
-         .store = StoreIn<"SubWindow">, .viewOf = {"SubWindow"}, .text = SectionText},
+        {.name = "MySubWindow", .choice = List({1, 2, 3, 4}), .readOnly = Never, .saved = false, .fetch = FetchOther<"SubWindow">,
+         .store = StoreInAll<"SubWindow">, .viewOf = {"SubWindow"}, .text = SectionText},
         {.name = "SubWindowCount", .keys = {"Window"}, .choice = List({0, 1, 2, 3, 4}), .enabled = IsBitonal},
         {.name = "WindowCountFront"},
         {.name = "WindowCountBack"},
@@ -311,7 +302,7 @@ std::span<const Setting> JacanaSettings() {
         {.id = 5048, .name = "DFDetectEnable", .choice = List({0, 1}), .enabled = Feeds, .readOnly = Never},
 
         // ---- Pages are straightened by the kit
-        {.name = "MyDeskew", .choice = List({0, 1}), .saved = false, .fetch = FetchFrom<"Deskew">, .store = StoreIn<"Deskew">,
+        {.name = "MyDeskew", .choice = List({0, 1}), .saved = false, .fetch = FetchOther<"Deskew">, .store = StoreInAll<"Deskew">,
          .viewOf = {"Deskew"}},
         {.name = "Deskew", .choice = List({0, 1}), .readOnly = Never, .saved = true},
         {.name = "DeskewFillColor", .choice = List({0, 1}), .enabled = IsOn<"Deskew">, .readOnly = Never, .saved = true},
@@ -328,7 +319,7 @@ std::span<const Setting> JacanaSettings() {
 
         // ---- Endorser
         {.id = 1142, .name = "Endorser", .choice = List({0, 1}), .declared = HasEndorser, .enabled = Prints, .saved = false,
-         .fetch = FetchFrom<"EndorserPrintUnlessError">, .store = StoreIn<"EndorserPrintUnlessError">,
+         .fetch = FetchOther<"EndorserPrintUnlessError">, .store = StoreInAll<"EndorserPrintUnlessError">,
          .viewOf = {"EndorserPrintUnlessError"}, .texts = {{0, "Pre-scan Endorser"}, {1, "Post-scan Endorser"}}},
         {.id = 1411, .name = "EndorserStringTag", .type = TypeAscii, .choice = Any(), .declared = HasEndorser,
          .fetch = FetchImprint, .store = StoreImprint, .viewOf = {"EndorserStringEnable", "EndorserString"}},
@@ -351,7 +342,7 @@ std::span<const Setting> JacanaSettings() {
          .readOnly = Never, .texts = {{1, "Portrait"}, {2, "Landscape"}}},
         {.name = "EndorserPrintUnlessError", .choice = List({0, 1}), .enabled = Prints, .readOnly = Never, .saved = true},
         {.name = "EndorserSelection", .choice = List({0, 1}), .enabled = Prints, .readOnly = Never, .saved = false,
-         .fetch = FetchFrom<"EndorserPrintUnlessError">, .store = StoreIn<"EndorserPrintUnlessError">,
+         .fetch = FetchOther<"EndorserPrintUnlessError">, .store = StoreInAll<"EndorserPrintUnlessError">,
          .viewOf = {"EndorserPrintUnlessError"}, .texts = {{0, "Pre-scan Endorser"}, {1, "Post-scan Endorser"}}},
         {.name = "UIEndorserDirection", .choice = List({0, 1}), .enabled = Prints, .readOnly = Never, .saved = false,
          .fetch = FetchOrientation, .store = StoreOrientation, .viewOf = {"EndorserOrientation"},

@@ -9,13 +9,6 @@ using namespace rules;
 
 namespace {
 
-// Applications know the straightening of cropped pages by this name.
-TagLong FetchDeskew(SDKTagBaseC& tag, int) {
-    return tag.Other("FilterDeskew").GetLong();
-}
-void StoreDeskew(SDKTagBaseC& tag, int, TagLong value) {
-    tag.Other("FilterDeskew").ForEachElementSetLong(value);
-}
 TagLong NotTwice(SDKTagBaseC&, int) {  // the kit would straighten them again
     return 0;
 }
@@ -39,7 +32,7 @@ std::span<const Setting> MerlinSettings() {
     static const Setting changes[] = {
         {.id = privateId, .name = "FilterDeskew", .saved = false},
         {.id = 4176, .name = "Deskew", .choice = FilterDeskews, .enabled = All<HasFilters, IsPageFree>, .saved = false,
-         .fetch = FetchDeskew, .device = NotTwice, .store = StoreDeskew, .viewOf = {"FilterDeskew"}},
+         .fetch = FetchOther<"FilterDeskew">, .device = NotTwice, .store = StoreInAll<"FilterDeskew">, .viewOf = {"FilterDeskew"}},
         {.name = "DeskewFillColor", .enabled = Never},
         {.name = "DeskewDirection", .enabled = Never},
         {.name = "Endorser", .choice = Imprinters, .visible = HasFrontImprinter},

@@ -210,7 +210,7 @@ std::span<const Setting> ModeSettings() {
 
         {.id = 5792, .name = "AutoColor", .choice = List({0, 1}), .declared = CanTellColours, .enabled = CanBeAutoColour},
         {.name = "AutoColorCheckbox", .choice = List({0, 1}), .visible = CanTellColours, .saved = false,
-         .fetch = FetchFrom<"AutoColor">, .store = StoreAutoColour},
+         .fetch = FetchOther<"AutoColor">, .store = StoreAutoColour},
         {.name = "AutoColorEnable", .choice = List({0, 1}), .enabled = IsAutoColour, .visible = CanTellColours, .saved = false},
         {.name = "ColorEnable", .choice = List({0, 1}), .saved = false},
         {.id = 5793, .name = "ColorPixelRatio", .type = TypeRational,

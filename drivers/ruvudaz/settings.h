@@ -68,8 +68,6 @@ bool IsHostIdle(SDKTagBaseC& tag);  // the scanner itself makes black and white
 bool HasJpeg(SDKTagBaseC& tag);
 bool CanLoadQuality(SDKTagBaseC& tag);
 SDKChoiceBaseC ColourCompression(SDKTagBaseC& tag);
-TagLong FetchDropout(SDKTagBaseC& tag, int element);
-void StoreDropout(SDKTagBaseC& tag, int element, TagLong value);
 
 SDKChoiceBaseC Gammas(SDKTagBaseC& tag);
 TagLong FetchGammaData(SDKTagBaseC& tag, int element);

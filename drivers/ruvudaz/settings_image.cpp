@@ -114,13 +114,6 @@ SDKChoiceBaseC ColourCompression(SDKTagBaseC& tag) {
     return One(HasJpeg(tag));
 }
 
-TagLong FetchDropout(SDKTagBaseC& tag, int element) {
-    return tag.Other("ColorDropout").GetLong(element);
-}
-void StoreDropout(SDKTagBaseC& tag, int, TagLong value) {
-    tag.Other("ColorDropout").ForEachElementSetLong(value);
-}
-
 // ---- Tone
 
 SDKChoiceBaseC Gammas(SDKTagBaseC& tag) {

@@ -35,12 +35,6 @@ inline SDKRatC OwnValue(SDKTagBaseC& tag) {
     return tag.GetCellLong();
 }
 
-// Shows another setting, and stores there.
-template <SettingName name>
-TagLong FetchFrom(SDKTagBaseC& tag, int element) {
-    return tag.Other(name).GetLong(element);
-}
-
 // One of two settings that are the same for front and back, but shown apart.
 template <SettingName name, int window>
 TagLong FetchSide(SDKTagBaseC& tag, int element) {

@@ -49,7 +49,7 @@ std::span<const Setting> ImprinterSettings() {
         {.id = 1413, .name = "ImprinterOffset", .choice = Range(0, 99), .enabled = IsOn<"ImprinterEnabled">, .readOnly = Never},
         {.id = 4199, .name = "ImprinterOrient", .choice = List({1, 2, 3, 4}, 2), .enabled = IsOn<"ImprinterEnabled">,
          .readOnly = Never, .texts = {{1, "0"}, {2, "90"}, {3, "180"}, {4, "270"}}},
-        {.name = "ImprinterOrientNumber", .choice = Any(), .saved = false, .fetch = FetchFrom<"ImprinterOrient">},
+        {.name = "ImprinterOrientNumber", .choice = Any(), .saved = false, .fetch = FetchOther<"ImprinterOrient">},
         {.id = 1412, .name = "ImprinterStart", .choice = Range(1, 9999999), .enabled = IsOn<"ImprinterEnabled">, .readOnly = Never},
         {.name = "ImprinterBoldFontCheckbox", .choice = List({0, 1}),
          .enabled = All<IsOn<"ImprinterEnabled">, Has<&Features::hasFontChoice>>, .readOnly = Never, .saved = true,

@@ -373,7 +373,7 @@ ScannedPlace GetScannedPlace(SettingOwner& driver) {
     }
 }
 
-std::span<const Setting> AreaSettings() {
+std::span<const Setting> standard::AreaSettings() {
     // clang-format off
     static const Setting settings[] = {
         {.id = tag::Window, .name = "Window", .choice = Windows, .declared = HasBackSide, .readOnly = Never, .saved = false,

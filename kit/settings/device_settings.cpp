@@ -198,7 +198,7 @@ SDKChoiceBaseC SoftwareFeatures(SDKTagBaseC& tag) {
 
 }  // namespace
 
-std::span<const Setting> DeviceSettings() {
+std::span<const Setting> standard::DeviceSettings() {
     // clang-format off
     static const Setting settings[] = {
         {.id = tag::Configurations, .name = "Configurations", .type = TypeAscii, .choice = OneText("Select Device"),

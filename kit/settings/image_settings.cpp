@@ -356,7 +356,7 @@ void StoreManualBrightness(SDKTagBaseC& tag, int element, TagLong value) {
 
 }  // namespace
 
-std::span<const Setting> ImageSettings() {
+std::span<const Setting> standard::ImageSettings() {
     // clang-format off
     static const Setting settings[] = {
         {.name = "Mode", .choice = Modes, .fetch = FetchMode, .store = StoreMode,

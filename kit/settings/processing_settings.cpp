@@ -235,7 +235,7 @@ void SetProcessing(SettingOwner& driver, const ProcessingSetup& setup, unsigned 
     }
 }
 
-std::span<const Setting> ProcessingSettings() {
+std::span<const Setting> standard::ProcessingSettings() {
     // clang-format off
     static const Setting settings[] = {
         {.id = tag::FilterEnabled, .name = "FilterEnabled", .choice = List({0, 1}), .store = StoreFilters},

@@ -77,3 +77,49 @@ inline bool IsUnrestricted(SDKTagBaseC& tag) {
 inline void ResetArea(SDKTagBaseC& tag) {
     tag.GetDriver().ResetInchAreaTags();
 }
+
+// ---- Settings that show another one, and store there:
+//
+//     {.name = "BlankSkipOld", .choice = ChoiceOf<"BlankSkip">, .fetch = FetchOther<"BlankSkip">,
+//      .store = StoreOther<"BlankSkip">, .viewOf = {"BlankSkip"}}
+
+template <SettingName other>
+SDKChoiceBaseC ChoiceOf(SDKTagBaseC& tag) {
+    return tag.Other(other).GetChoice();
+}
+
+template <SettingName other>
+bool IsEnabledAs(SDKTagBaseC& tag) {
+    return tag.Other(other).IsEnabled();
+}
+
+template <SettingName other>
+std::string TextOf(SDKTagBaseC& tag, TagLong value) {
+    SDKTagBaseC& shown = tag.Other(other);
+    const SDKChoiceBaseC choice = shown.GetChoice();
+    for (int item = 0; choice.IsList() && item < choice.GetCount(); ++item)
+        if (choice.GetLongItem(item) == value) return shown.GetChoiceText(choice, item);
+    return std::to_string(value);
+}
+
+template <SettingName other>
+TagLong FetchOther(SDKTagBaseC& tag, int element) {
+    return tag.Other(other).GetLong(element);
+}
+template <SettingName other>
+void StoreOther(SDKTagBaseC& tag, int element, TagLong value) {
+    tag.Other(other).SetLong(element, value);
+}
+template <SettingName other>
+void StoreInAll(SDKTagBaseC& tag, int, TagLong value) {  // in each of its elements
+    tag.Other(other).ForEachElementSetLong(value);
+}
+
+template <SettingName other>
+std::string FetchOtherText(SDKTagBaseC& tag) {
+    return tag.Other(other).GetAscii();
+}
+template <SettingName other>
+void StoreOtherText(SDKTagBaseC& tag, const std::string& text) {
+    tag.Other(other).SetAscii(text);
+}

@@ -8,7 +8,8 @@
 const Setting* FindStandardSetting(std::string_view name) {
     static const auto settings = [] {
         std::unordered_map<std::string_view, const Setting*> byName;
-        for (auto table : {DeviceSettings(), AreaSettings(), ImageSettings(), ProcessingSettings()})
+        for (auto table : {standard::DeviceSettings(), standard::AreaSettings(), standard::ImageSettings(),
+                           standard::ProcessingSettings()})
             for (const Setting& row : table) byName.emplace(row.name, &row);
         return byName;
     }();

@@ -54,7 +54,9 @@ TextItems GetPageSizes(SettingOwner& driver);
 void PreferChosenPageSize(Capabilities& can);
 
 // The tables behind FindStandardSetting, one a subject.
+namespace standard {
 std::span<const Setting> DeviceSettings();
 std::span<const Setting> AreaSettings();
 std::span<const Setting> ImageSettings();
 std::span<const Setting> ProcessingSettings();
+}  // namespace standard

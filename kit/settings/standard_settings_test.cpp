@@ -58,7 +58,8 @@ using testing::ElementsAre;
 
 TEST(StandardSettings, HaveSoundRows) {
     std::vector<Setting> all;
-    for (const auto table : {DeviceSettings(), AreaSettings(), ImageSettings(), ProcessingSettings()})
+    for (const auto table : {standard::DeviceSettings(), standard::AreaSettings(), standard::ImageSettings(),
+                             standard::ProcessingSettings()})
         all.insert(all.end(), table.begin(), table.end());
     TestOwner driver(all);
     EXPECT_THAT(FindTableFaults(driver), testing::IsEmpty());
