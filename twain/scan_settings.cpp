@@ -83,25 +83,32 @@ bool IsColour(int type) {
     return type == Colour || type == Palette || type == Colour48;
 }
 
-// People may write into the file, too.
-void Mend(ScanSettings& settings) {
-    constexpr int longest = 0xFFFF, finest = 0x7FFF;
-    const auto keep = [](int& value, int least, int most) { value = std::clamp(value, least, most); };
-    keep(settings.source, 0, int{BothSides});
-    keep(settings.type, 0, int{Colour48});
-    keep(settings.filter, 0, 3);
-    keep(settings.halftone, 1, 0xFF);
-    keep(settings.sharpen, 0, 4);
-    for (int* resolution : {&settings.xResolution, &settings.yResolution}) keep(*resolution, 1, finest);
-    for (int* scale : {&settings.xScale, &settings.yScale}) keep(*scale, 1, 1000);
-    for (int* measure : {&settings.x, &settings.y, &settings.width, &settings.length})
-        keep(*measure, 0, longest);
-    for (Tones& tones : settings.tones) {
-        for (int* percent : {&tones.brightness, &tones.contrast, &tones.saturation, &tones.lightness})
-            keep(*percent, 0, 200);
-        for (int* level : {&tones.highlight, &tones.shadow}) keep(*level, 0, 255);
-        keep(tones.gamma, 1, 990);
-        keep(tones.hue, 0, 360);
+template <typename Record>
+struct Limits {
+    int Record::*field;
+    int least, most;
+};
+const Limits<ScanSettings> limits[] = {
+    {&ScanSettings::source, 0, BothSides},   {&ScanSettings::type, 0, Colour48},
+    {&ScanSettings::filter, 0, 3},           {&ScanSettings::halftone, 1, 0xFF},
+    {&ScanSettings::sharpen, 0, 4},          {&ScanSettings::descreen, 0, 3},
+    {&ScanSettings::xResolution, 1, 0x7FFF}, {&ScanSettings::yResolution, 1, 0x7FFF},
+    {&ScanSettings::xScale, 1, 1000},        {&ScanSettings::yScale, 1, 1000},
+    {&ScanSettings::x, 0, 0xFFFF},           {&ScanSettings::y, 0, 0xFFFF},
+    {&ScanSettings::width, 0, 0xFFFF},       {&ScanSettings::length, 0, 0xFFFF},
+};
+const Limits<Tones> toneLimits[] = {
+    {&Tones::brightness, 0, 200}, {&Tones::contrast, 0, 200},  {&Tones::saturation, 0, 200},
+    {&Tones::lightness, 0, 200},  {&Tones::highlight, 0, 255}, {&Tones::shadow, 0, 255},
+    {&Tones::gamma, 1, 990},      {&Tones::hue, 0, 360},
+};
+
+// People may write into the file, too: what makes no sense is as usual.
+template <typename Record>
+void Mend(Record& record, std::span<const Limits<Record>> rows) {
+    static const Record usual;
+    for (const auto& [field, least, most] : rows) {
+        if (record.*field < least || record.*field > most) record.*field = usual.*field;
     }
 }
 
@@ -118,7 +125,8 @@ void ReadSettings(const std::string& file, ScanSettings& settings, int page) {
     read(section.c_str(), "Image Type", settings.type);
     settings.tones[0].gamma = IsColour(settings.type) ? 220 : 140;
     ForEachOfPage(settings, [&](const std::string& key, int& value) { read(section.c_str(), key, value); });
-    Mend(settings);
+    Mend<ScanSettings>(settings, limits);
+    for (Tones& tones : settings.tones) Mend<Tones>(tones, toneLimits);
 }
 
 bool SaveSettings(const std::string& file, const ScanSettings& settings, int page) {

@@ -564,7 +564,7 @@ TEST_F(TwainSource, KeepsWhatIsChosen) {
         ASSERT_NE(offered.kind, 0);
         if (!(operations & TWQC_SET)) continue;
         application.SetNumber(ICAP_PIXELTYPE, id == colourMatching ? TWPT_RGB : TWPT_BW);
-        if (id == halftones) application.SetNumber(ICAP_BITDEPTHREDUCTION, TWBR_HALFTONE);
+        application.SetNumber(ICAP_BITDEPTHREDUCTION, id == halftones ? TWBR_HALFTONE : TWBR_THRESHOLD);
         const bool isRange = offered.kind == TWON_RANGE, isList = offered.kind == TWON_ENUMERATION;
         const std::size_t first = isRange ? 2 : isList ? 14 : 2;
         const std::size_t step = isRange ? 4 : SizeOf(offered.type);

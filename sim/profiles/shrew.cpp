@@ -26,6 +26,10 @@ class ShrewScanner final : public CorvaneScanner {
             .Byte(60, 0xC0)
             .Byte(61, 0x90)
             .Byte(62, glassAndFeeder | (isFast_ ? 0 : bothSides))
+            .Byte(63, 4)  // halftones
+            .Byte(64, 1)  // and a diffusion
+            .Dword(65, 0x01020304)
+            .Byte(69, 5)  // their numbers
             .Byte(91, 0x80);
     }
 

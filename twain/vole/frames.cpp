@@ -58,7 +58,7 @@ Frame FrameInUnits() {
 void FitFrame(ScanSettings& page) {
     const SIZE largest = LargestPage();
     const auto fit = [](int& start, int& size, int most) {
-        size = std::min(size, most);
+        size = size > 0 ? std::min(size, most) : most;
         start = std::min(start, most - size);
     };
     fit(page.x, page.width, static_cast<int>(largest.cx));

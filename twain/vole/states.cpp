@@ -184,6 +184,7 @@ int FromSettingsFile(const char* key) {
 }
 
 void PrepareScanner() {
+    CallModule("TestScanner", source.parent, &source.settings);  // it may have been away
     if (FromSettingsFile("DoCalibration")) {
         CallModule("DoCalibration", BYTE{0}, BYTE{1}, BYTE{8});
         WritePrivateProfileString(commonSection, "DoCalibration", "0", SettingsFile().c_str());

@@ -291,6 +291,7 @@ void NotifyXferReady() {
         return;
     }
     if (source.showsWindow) {
+        CallModule("TestScanner", source.parent, &source.settings);  // it may have been away
         LoadSettings();
         source.limit = -1;
     } else {
