@@ -168,7 +168,8 @@ const Row rows[] = {
     {ICAP_BITDEPTHREDUCTION, "ICAP_BITDEPTHREDUCTION", TWTY_UINT16, TWON_ENUMERATION, settable,
      ReductionChoices, double{TWBR_THRESHOLD}, CurrentReduction, ChooseReduction},
     {ICAP_PLANARCHUNKY, "ICAP_PLANARCHUNKY", TWTY_UINT16, TWON_ENUMERATION, settable,
-     Are<TWPC_CHUNKY, TWPC_PLANAR>, double{TWPC_CHUNKY}, nullptr, Choose<&ScanSettings::planar>},
+     Are<TWPC_CHUNKY, TWPC_PLANAR>, double{TWPC_CHUNKY}, Setting<&ScanSettings::planar>,
+     Choose<&ScanSettings::planar>},
     {ICAP_SHADOW, "ICAP_SHADOW", TWTY_FIX32, TWON_RANGE, settable, Are<0, 254, 1>, 0.0,
      ChannelTone<&Tones::shadow>, ChooseChannelTone<&Tones::shadow>},
     {ICAP_SUPPORTEDSIZES, "ICAP_SUPPORTEDSIZES", TWTY_UINT16, TWON_ENUMERATION, settable, PaperSizeChoices,
@@ -406,8 +407,13 @@ void Handle(const Row& row, TW_UINT16 message, TW_CAPABILITY& capability) {
     if (message != MSG_SET) Refresh(row);
     switch (message) {
         case MSG_GET: return Get(row, capability);
-        case MSG_GETCURRENT: return PutOneValue(capability, row.type, ChoiceOf(row).current);
-        case MSG_GETDEFAULT: return PutOneValue(capability, row.type, ChoiceOf(row).fallback);
+        case MSG_GETCURRENT:
+        case MSG_GETDEFAULT: {
+            if (row.container == TWON_ARRAY) return Answer(row, capability);
+            const Choice& choice = ChoiceOf(row);
+            return PutOneValue(capability, row.type,
+                               message == MSG_GETCURRENT ? choice.current : choice.fallback);
+        }
         case MSG_SET: return ChangeSettings([&] { Take(row, Narrow(row, capability)); });
         default: return Reset(row, capability);
     }
@@ -424,7 +430,10 @@ TW_UINT16 CodeFor(const TW_IDENTITY& application, TW_UINT16 code) {
 TW_UINT16 CapabilityMsg(TW_UINT16 message, TW_CAPABILITY& capability) {
     ExpectState({State::Open, State::Enabled, State::Ready, State::Delivered});
     if (message == MSG_SET || message == MSG_RESET) ExpectState({State::Open});
-    Trace(1, TraceAt::Between, "CapabilityMsg " + std::to_string(message), std::to_string(capability.Cap));
+    constexpr const char* messages[] = {"", "Get", "Current", "Default",     "",
+                                        "", "Set", "Reset",   "QuerySupport"};
+    if (message < std::size(messages))
+        Trace(1, TraceAt::Between, std::string("CapabilityMsg ") + messages[message], capability.Cap);
     try {
         if (const Row* const row = FindRow(capability.Cap)) {
             Handle(*row, message, capability);

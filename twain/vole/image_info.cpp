@@ -52,6 +52,14 @@ TW_UINT16 ImageInfoMsg(TW_UINT16 message, TW_IMAGEINFO& info) {
     info.Planar = page.planar && pixels.samples == 3 && WholeOf(ICAP_XFERMECH) == TWSX_MEMORY;
     std::fill_n(info.BitsPerSample, pixels.samples, pixels.bits);
     ExpectMemory();
+    Trace(1, "pII->",
+          {{"XResolution.Whole", page.xResolution},
+           {"YResolution.Whole", page.yResolution},
+           {"ImageWidth", info.ImageWidth},
+           {"ImageLength", info.ImageLength},
+           {"SamplesPerPixel", info.SamplesPerPixel},
+           {"BitsPerPixel", info.BitsPerPixel},
+           {"PixelType", info.PixelType}});
     return TWRC_SUCCESS;
 }
 
@@ -148,6 +156,9 @@ TW_UINT16 ImageLayoutMsg(TW_UINT16 message, TW_IMAGELAYOUT& layout) {
             break;
         default: throw Refused{TWCC_BADPROTOCOL};
     }
+    const ScanSettings& settings = source.settings;
+    Trace(2, "ImageLayoutMsg CurScan.",
+          {{"x", settings.x}, {"y", settings.y}, {"Cx", settings.width}, {"Cy", settings.length}});
     return TWRC_SUCCESS;
 }
 

@@ -70,8 +70,17 @@ void Trace(int level, TraceAt at, const std::string& text, const std::string& va
     if (level > traceLevel || source.userFolder.empty()) return;
     constexpr const char* prefixes[] = {"In ", "Out", "   "};
     std::ofstream log(LinuxPath(source.userFolder + "tamseltwn.txt"), std::ios::app | std::ios::binary);
-    log << prefixes[static_cast<int>(at)] << "  " << isWell << ": " << text << " : " << value
-        << (value.empty() ? "" : " ") << "\r\n";
+    log << prefixes[static_cast<int>(at)] << "  " << isWell << ": " << text << " : " << value << "\r\n";
+}
+
+void Trace(int level, TraceAt at, const std::string& text, int number, bool isWell) {
+    Trace(level, at, text, std::to_string(number) + " ", isWell);
+}
+
+void Trace(int level, const char* record, std::initializer_list<std::pair<const char*, int>> fields) {
+    if (level > traceLevel) return;
+    for (const auto& [name, value] : fields)
+        Trace(level, TraceAt::Between, std::string(record) + name, value);
 }
 
 std::string PrivateFile() {

@@ -259,52 +259,51 @@ void Describe(const ScanSettings& page, EngineScanParam& parameters, int scanned
 void TracePage() {
     const EngineScanParam& told = source.parameters;
     const ScanSettings& page = source.page;
-    const std::pair<const char*, int> parameters[] = {
-        {"Left", told.Left},
-        {"Top", told.Top},
-        {"Width", told.Width},
-        {"Length", told.Length},
-        {"PixelNum", told.PixelNum},
-        {"LineNum", told.LineNum},
-        {"ScanMode", told.ScanMode},
-        {"BitsPerPixel", told.BitsPerPixel},
-        {"HTPatternNo", told.HTPatternNo},
-        {"ColorFilter", told.ColorFilter},
-        {"ExtScanParam", told.ExtScanParam},
-        {"XRes", told.XResolution},
-        {"YRes", told.YResolution},
-    };
-    const std::pair<const char*, int> settings[] = {
-        {"nScanMethod", page.source},
-        {"nType", page.type},
-        {"XRes", page.xResolution},
-        {"YRes", page.yResolution},
-        {"x", page.x},
-        {"y", page.y},
-        {"Cx", page.width},
-        {"Cy", page.length},
-        {"nColor", page.filter},
-        {"Sharpen", page.sharpen},
-        {"Descreen", page.descreen},
-        {"ColorMatch", page.colorMatch},
-        {"Mirror", page.mirror},
-        {"nInvert", page.invert},
-        {"Ui.nHalftone", page.halftone},
-        {"Ui.nPixelPerLine", page.pixels},
-        {"Ui.nScanLine", page.lines},
-        {"BitsPixel", page.bitsPixel},
-        {"ScanPixel", page.scanPixel},
-        {"RealPixel", page.realPixel},
-        {"ScanByte", page.scanByte},
-        {"RealByte", page.realByte},
-        {"ScanLine", page.scanLine},
-        {"RealLine", page.realLine},
-        {"nFunction", page.functions},
-    };
-    for (const auto& [name, value] : parameters)
-        Trace(1, TraceAt::Between, std::string("ScanParameter[*.DS]   pSP->") + name, std::to_string(value));
-    for (const auto& [name, value] : settings)
-        Trace(1, TraceAt::Between, std::string("CurScan[*.DS]   pSA->") + name, std::to_string(value));
+    Trace(1, "ScanParameter[*.DS]   pSP->",
+          {
+              {"Left", told.Left},
+              {"Top", told.Top},
+              {"Width", told.Width},
+              {"Length", told.Length},
+              {"PixelNum", told.PixelNum},
+              {"LineNum", told.LineNum},
+              {"ScanMode", told.ScanMode},
+              {"BitsPerPixel", told.BitsPerPixel},
+              {"HTPatternNo", told.HTPatternNo},
+              {"ColorFilter", told.ColorFilter},
+              {"ExtScanParam", told.ExtScanParam},
+              {"XRes", told.XResolution},
+              {"YRes", told.YResolution},
+          });
+    Trace(1, TraceAt::Between, "CurScan[*.DS]   pSA->Model", page.model);
+    Trace(1, "CurScan[*.DS]   pSA->",
+          {
+              {"nScanMethod", page.source},
+              {"nType", page.type},
+              {"XRes", page.xResolution},
+              {"YRes", page.yResolution},
+              {"x", page.x},
+              {"y", page.y},
+              {"Cx", page.width},
+              {"Cy", page.length},
+              {"nColor", page.filter},
+              {"Sharpen", page.sharpen},
+              {"Descreen", page.descreen},
+              {"ColorMatch", page.colorMatch},
+              {"Mirror", page.mirror},
+              {"nInvert", page.invert},
+              {"Ui.nHalftone", page.halftone},
+              {"Ui.nPixelPerLine", page.pixels},
+              {"Ui.nScanLine", page.lines},
+              {"BitsPixel", page.bitsPixel},
+              {"ScanPixel", page.scanPixel},
+              {"RealPixel", page.realPixel},
+              {"ScanByte", page.scanByte},
+              {"RealByte", page.realByte},
+              {"ScanLine", page.scanLine},
+              {"RealLine", page.realLine},
+              {"nFunction", page.functions},
+          });
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engines/engine_api.h"
@@ -139,6 +140,8 @@ int ReadNumber(const char* name);
 bool WriteSetting(const char* name, const std::string& text);
 enum class TraceAt { In, Out, Between };
 void Trace(int level, TraceAt at, const std::string& text, const std::string& value = "", bool isWell = true);
+void Trace(int level, TraceAt at, const std::string& text, int number, bool isWell = true);
+void Trace(int level, const char* record, std::initializer_list<std::pair<const char*, int>> fields);
 std::string PrivateFile();   // ostrel32.ini: texts and names
 std::string WindowFile();    // advui.ini: what the settings window offers
 std::string SettingsFile();  // cvscan32.ini: the user's settings

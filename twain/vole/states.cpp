@@ -286,7 +286,9 @@ TW_UINT16 CloseDS() {
 
 void LoadSettings() {
     ScanSettings& settings = source.settings;
+    const int planar = settings.planar;  // that's for the application
     settings = {};
+    settings.planar = planar;
     SetText(settings.model, source.ability.product);
     settings.width = source.ability.feederWidth ? source.ability.feederWidth : source.ability.glassWidth;
     settings.length = source.ability.feederLength ? source.ability.feederLength : source.ability.glassLength;

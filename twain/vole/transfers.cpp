@@ -227,11 +227,15 @@ void StopSheet() {
 TW_UINT16 PendingXferMsg(TW_UINT16 message, TW_PENDINGXFERS& pending) {
     if (message == MSG_GET) {
         pending.Count = CountPending();
+        Trace(1, TraceAt::Between, "PendingXfer - Count", static_cast<TW_INT16>(pending.Count));
         return TWRC_SUCCESS;
     }
     pending.Count = 0;
     switch (message) {
-        case MSG_ENDXFER: pending.Count = EndTransfer(); break;
+        case MSG_ENDXFER:
+            pending.Count = EndTransfer();
+            Trace(1, TraceAt::Between, "PendingXfer - Count", static_cast<TW_INT16>(pending.Count));
+            break;
         case MSG_RESET:
             ExpectState({State::Ready});
             EndBatch();

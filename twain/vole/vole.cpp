@@ -83,7 +83,7 @@ const Triplet triplets[] = {
     {DG_CONTROL, DAT_XFERGROUP, "XferGroupMsg", Handler<XferGroupMsg>::Run},
     {DG_CONTROL, DAT_PASSTHRU, "PassThroughMsg", Handler<PassThroughMsg>::Run},
     {DG_CONTROL, DAT_CUSTOMDSDATA, "CustomDataMsg", Handler<CustomDataMsg>::Run},
-    {DG_IMAGE, DAT_IMAGEINFO, "ImageInfoMsg", Handler<ImageInfoMsg>::Run},
+    {DG_IMAGE, DAT_IMAGEINFO, "==== ImageInfoMsg[*.DS] ====", Handler<ImageInfoMsg>::Run},
     {DG_IMAGE, DAT_IMAGELAYOUT, "ImageLayoutMsg", Handler<ImageLayoutMsg>::Run},
     {DG_IMAGE, DAT_IMAGEMEMXFER, "ImageMemXferMsg", Handler<ImageMemXferMsg>::Run},
     {DG_IMAGE, DAT_IMAGENATIVEXFER, "ImageNativeXferMsg", Handler<ImageNativeXferMsg>::Run},
@@ -100,7 +100,7 @@ TW_UINT16 Dispatch(TW_UINT32 group, TW_UINT16 dat, const Call& call) {
     if (found->needsData && !call.data) throw Refused{TWCC_BADVALUE};
     Trace(1, TraceAt::In, found->name);
     const TW_UINT16 answer = found->handle(call);
-    Trace(1, TraceAt::Out, found->name, std::to_string(answer));
+    Trace(1, TraceAt::Out, found->name, answer);
     return answer;
 }
 
@@ -120,7 +120,7 @@ TW_UINT16 DS_Entry(TW_IDENTITY* origin, TW_UINT32 group, TW_UINT16 dat, TW_UINT1
         return Dispatch(group, dat, {origin, message, data});
     } catch (const Refused& refused) {
         source.condition = refused.code;
-        Trace(1, TraceAt::Out, "DS_Entry", std::to_string(refused.code), false);
+        Trace(1, TraceAt::Out, "DS_Entry", refused.code, false);
         return refused.answer;
     } catch (const std::bad_alloc&) {
         source.condition = TWCC_LOWMEMORY;
