@@ -12,8 +12,6 @@ namespace twain {
 
 namespace {
 
-constexpr int redWeight = 77, greenWeight = 150, blueWeight = 29;  // of 256
-
 struct Picture {
     Pixels pixels;
     int width, lines, samples;  // a byte each
@@ -140,8 +138,7 @@ void MakeGrey(Picture& picture) {
     Picture grey{Pixels(picture.pixels.size() / 3), picture.width, picture.lines, 1};
     for (std::size_t i = 0; i < grey.pixels.size(); ++i) {
         const std::uint8_t* const dot = picture.pixels.data() + i * 3;
-        grey.pixels[i] =
-            static_cast<std::uint8_t>((dot[0] * redWeight + dot[1] * greenWeight + dot[2] * blueWeight) >> 8);
+        grey.pixels[i] = static_cast<std::uint8_t>((dot[0] * 3 + dot[1] * 6 + dot[2] + 5) / 10);
     }
     picture = std::move(grey);
 }

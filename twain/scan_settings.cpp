@@ -41,6 +41,7 @@ const Key pageKeys[] = {
     {"X ScaleFactor", &ScanSettings::xScale},
     {"Y ScaleFactor", &ScanSettings::yScale},
     {"Use Transparence", &ScanSettings::useFilm},
+    {"Functions", &ScanSettings::functions},
     {"ZoomPreview", &ScanSettings::zoomPreview},
     {"PaperSize", &ScanSettings::paperSize},
     {"Background", &ScanSettings::background},

@@ -37,7 +37,8 @@ enum PageType {
     Colour48Page
 };
 
-// What is done to a page after it was scanned.
+// What is done to a page after it was scanned. Who looks for more than the scanner's own black and white or grey may ask for
+// the first and the third.
 enum Function {
     FromColour = 0x04,
     FromGrey = 0x08,

@@ -84,7 +84,7 @@ Table TableForOneColour(const ScanSettings& page, int scannedMode) {
 
 // Of red, green and blue, or three times the same.
 Tables TablesOf(const ScanSettings& page, const EngineScanParam& parameters) {
-    if (parameters.BitsPerPixel != 24) {
+    if (parameters.BitsPerPixel != 24 || page.type == LineArtPage) {
         const Table table = TableForOneColour(page, parameters.ScanMode);
         return {table, table, table};
     }

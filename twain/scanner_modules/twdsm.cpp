@@ -37,10 +37,12 @@ class Scanner {
     }
     // Engines have a number for "nothing to report", too: it counts when something did go wrong.
     int Status(const ScanState& scan) {
-        constexpr int noEngine = 1;
+        constexpr int noEngine = 1, inUse = 162;
         if (!engine_ || !*engine_) return noEngine;
         if (scan.hasFailed) return scan.engineStatus;
-        return hasFailed_ ? engine_->Status() : 0;
+        if (!hasFailed_) return 0;
+        const int status = engine_->Status();
+        return status ? status : inUse;  // while another program scans the engine doesn't even tell that
     }
 
   private:

@@ -88,6 +88,7 @@ void ChooseSteps(ScanSettings& page) {
     constexpr int types[] = {LineArtPage, HalftonePage, GreyPage,   ColourPage,
                              PalettePage, Grey4Page,    Grey16Page, Colour48Page};
     page.type = types[page.type];
+    page.functions &= page.type <= HalftonePage ? FromColour : page.type == GreyPage ? GreyFromColour : 0;
     if (page.type == ColourPage && !page.onePass) page.type = ColourInThreePasses;
     if (page.type == GreyPage || page.type == Grey4Page) page.colorMatch = 0;
     if (page.type > HalftonePage) return;
@@ -119,7 +120,7 @@ void TreatModel(ScanSettings& page) {
     if (page.type == HalftonePage) {
         for (Tones& tones : page.tones) tones.gamma = 160;
     }
-    if (page.xResolution < optical) page.functions |= FromGrey;
+    if (page.xResolution < optical && page.type <= HalftonePage) page.functions |= FromGrey;
     if (page.descreen || page.xResolution == optical ||
         (page.type == LineArtPage && page.xResolution > optical))
         return;
@@ -320,7 +321,9 @@ int SetParameter(int mechanism) {
     TreatModel(page);
     if (TakesBlackForWhite(page.type, mechanism)) page.invert = !page.invert;
 
-    const int firstType = page.functions & FromGrey && page.type <= HalftonePage ? int{GreyPage} : page.type;
+    const int firstType = page.functions & FromGrey                        ? int{GreyPage}
+                          : page.functions & (FromColour | GreyFromColour) ? int{ColourPage}
+                                                                           : page.type;
     const int step = std::max({1, StepOf(firstType, page), OwnStepOf(page)});
     page.realPixel = RoundDown(page.pixels, step);
     page.realLine = page.lines;
