@@ -136,6 +136,7 @@ class DunlinDriverC final : public OstrelDriverC {
         std::string imprint;
     };
     Page page_;
+    bool isLeftOut_ = false;
     std::size_t bytesLeft_ = 0;
     bool isYCbCr_ = false;
     std::vector<std::uint8_t> partPixel_;  // that the last piece ended with

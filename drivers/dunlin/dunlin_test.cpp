@@ -2,24 +2,43 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <random>
+#include <thread>
 
 #include "kit/driver/testing/driver_host.h"
 #include "platform/system/ini.h"
+#include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
 #include "sim/profiles/ostrel.h"
 #include "sim/simulator.h"
+#include "sim/testing/decode_jpeg.h"
 #include "sim/testing/photograph.h"
 
 namespace {
 
 using sim::ImageKind;
 using sim::SheetSide;
+using sim::Trouble;
+using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
 using Bytes = std::vector<std::uint8_t>;
 
+enum ScanTypes { Front = 3, Duplex = 4, BackOnly = 6 };
 constexpr int resolution = 200;
+namespace setting {
+constexpr int DetectPageSize = 1403, Aggressive = 5783, CroppingType = 5717, Deskew = 1110,
+              SkewDetected = 1784;
+constexpr int Adaptive = 1760, Halftones = 4188, Polarity = 1405, Noise = 1762, JpegQuality = 4992;
+constexpr int Dropout = 1410, DropoutBackground = 5640, DropoutThreshold = 5639, Overscan = 5134;
+constexpr int Patches = 4192, PatchEffect = 5781, ColourPages = 5792;
+constexpr int Thickness = 5318, LengthCheck = 5319, DoubleFeedAction = 5422, DoubleFeed = 5490,
+              Timeout = 1701;
+constexpr int ImprintText = 1411, FirstNumber = 1412, Imprinted = 5086;
+}  // namespace setting
+
 constexpr const char* models[] = {"s195", "s175", "s115", "s943"};
 
 class Dunlin : public testing::Test {
@@ -54,33 +73,383 @@ class Dunlin : public testing::Test {
         scanner->TakePaperOut();
         scanner->PutPaper(paper);
     }
+    // In black and white by a threshold, of one letter.
+    DeliveredPage ScanLetter(ImageKind kind, const std::string& paper = "letter") {
+        PutPaper(paper);
+        SetMode(kind);
+        auto pages = host->ScanAll();
+        EXPECT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+        return pages.empty() ? DeliveredPage{} : std::move(pages[0]);
+    }
     void SetMode(ImageKind kind) {
         host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
         host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+        if (kind == ImageKind::Lineart) host->Set(tag::Brightness, 128);  // by a threshold
+    }
+
+    // What a camera over the middle of the scanner's path would see, as wide as the page.
+    static Bytes Photograph(const char* paper, SheetSide side, ImageKind kind, const DeliveredPage& page,
+                            int dotsPerInch = resolution) {
+        const int width = page.tags.at(tag::ImageWidth) * sim::unitsPerInch / dotsPerInch;
+        Bytes dots = sim::Photograph(paper, side,
+                                     {.xResolution = dotsPerInch,
+                                      .yResolution = dotsPerInch,
+                                      .width = width,
+                                      .kind = kind,
+                                      .backing = 0})
+                         .data;
+        if (kind == ImageKind::Grey)  // applications get ink
+            std::ranges::transform(dots, dots.begin(), std::bit_not<>());
+        return dots;
     }
 
     std::shared_ptr<sim::OstrelScanner> scanner;
     std::optional<DriverHost> host;
 };
 
+// The largest difference between two pictures; 255 when they aren't alike in size.
+int Difference(const Bytes& page, const Bytes& expected) {
+    if (page.size() != expected.size()) return 255;
+    int largest = 0;
+    for (std::size_t i = 0; i < page.size(); ++i)
+        largest = std::max(largest, std::abs(page[i] - expected[i]));
+    return largest;
+}
+
 TEST_F(Dunlin, DeliversWhatACameraSees) {
+    const std::pair<int, std::vector<SheetSide>> sources[] = {{Front, {SheetSide::Front}},
+                                                              {BackOnly, {SheetSide::Back}},
+                                                              {Duplex, {SheetSide::Front, SheetSide::Back}}};
     for (const char* model : models) {
-        SCOPED_TRACE(model);
         Start(model);
-        SetMode(ImageKind::Grey);
+        for (const auto& [scanType, sides] : sources) {
+            for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+                if (kind == ImageKind::Colour && model == std::string("s943")) continue;
+                SCOPED_TRACE(testing::Message()
+                             << model << ", scan type " << scanType << ", image " << static_cast<int>(kind));
+                PutPaper("letter, form");
+                host->Set(tag::ScanType, scanType);
+                SetMode(kind);
+                const auto pages = host->ScanAll();
+                ASSERT_THAT(pages, SizeIs(2 * sides.size())) << host->ErrorText(host->end);
+                for (std::size_t i = 0; i < pages.size(); ++i) {
+                    const Bytes expected = Photograph(i < sides.size() ? "letter" : "form",
+                                                      sides[i % sides.size()], kind, pages[i]);
+                    // Colours come as brightness and two differences, which costs a little.
+                    EXPECT_LE(Difference(pages[i].data, expected), kind == ImageKind::Colour ? 3 : 0) << i;
+                }
+            }
+        }
+    }
+}
+
+// Each camera with a resolution and a kind of image of its own, the colour picture of a side first.
+TEST_F(Dunlin, GivesFourPicturesOfEachSheet) {
+    constexpr int fine = 300;
+    Start("s195", "letter, form");
+    host->Set(tag::ScanType, Duplex);
+    host->Set(tag::WindowCountFront, 2);
+    host->Set(tag::WindowCountBack, 2);
+    for (const int window : {1, -1, 2, -2}) {
+        host->Set(tag::Window, window);
+        SetMode(std::abs(window) == 1 ? ImageKind::Colour : ImageKind::Lineart);
+        host->Set(tag::XResolution, std::abs(window) == 1 ? resolution : fine);
+    }
+    host->Set(tag::Window, 0);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(8)) << host->ErrorText(host->end);
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const bool isColour = i % 2 == 0;
+        SCOPED_TRACE(i);
+        EXPECT_EQ(pages[i].tags.at(tag::BitsPerSample), isColour ? 8 : 1);
+        const Bytes expected = Photograph(
+            i < 4 ? "letter" : "form", i % 4 < 2 ? SheetSide::Front : SheetSide::Back,
+            isColour ? ImageKind::Colour : ImageKind::Lineart, pages[i], isColour ? resolution : fine);
+        EXPECT_LE(Difference(pages[i].data, expected), isColour ? 3 : 0);
+    }
+}
+
+// ---- What the scanner makes of a sheet
+
+TEST_F(Dunlin, CutsPagesOutAndStraightensThem) {
+    Start("s195");
+    host->Set(setting::DetectPageSize, 1);
+    const DeliveredPage page = ScanLetter(ImageKind::Lineart, "askew");
+    EXPECT_EQ(page.tags.at(setting::SkewDetected), 1);
+    EXPECT_TRUE(page.data == sim::Photograph("cheque", SheetSide::Front,
+                                             {.xResolution = resolution, .yResolution = resolution})
+                                 .data);
+    host->Set(setting::Deskew, 0);
+    const DeliveredPage crooked = ScanLetter(ImageKind::Lineart, "askew");
+    EXPECT_EQ(crooked.tags.at(setting::SkewDetected), 0);
+    EXPECT_GT(crooked.tags.at(tag::ImageLength), page.tags.at(tag::ImageLength));
+}
+
+TEST_F(Dunlin, EverySettingChangesThePage) {
+    Start("s195");
+    const struct {
+        ImageKind kind;
+        int setting;
+        LONG value, usual;
+        const char* paper = "form";
+    } settings[] = {
+        {ImageKind::Lineart, setting::Adaptive, 1, 0},
+        {ImageKind::Lineart, tag::Brightness, -3, 128},
+        {ImageKind::Lineart, tag::Brightness, 40, 128},
+        {ImageKind::Lineart, setting::Halftones, 1, 0},
+        {ImageKind::Lineart, setting::Polarity, 1, 0},
+        {ImageKind::Lineart, setting::Noise, 2, 0},
+        {ImageKind::Lineart, setting::Dropout, 3, 0},
+        {ImageKind::Colour, setting::Overscan, 300, 0},
+        {ImageKind::Colour, setting::DetectPageSize, 1, 0},
+        {ImageKind::Colour, setting::CroppingType, 0, 1, "cheque"},
+        {ImageKind::Colour, tag::XPosition, 320, 0},
+        {ImageKind::Colour, tag::YPosition, 320, 0},
+        {ImageKind::Colour, tag::ImageWidth, 640, 1696},
+        {ImageKind::Colour, tag::ImageLength, 640, 2200},
+        {ImageKind::Colour, tag::ScanOrientation, 3, 1},
+    };
+    for (const auto& [kind, setting, value, usual, paper] : settings) {
+        SCOPED_TRACE(testing::Message() << setting << " = " << value);
+        const DeliveredPage before = ScanLetter(kind, paper);
+        host->Set(setting, value);
+        PutPaper(paper);
         const auto pages = host->ScanAll();
         ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
-        const int width = pages[0].tags.at(tag::ImageWidth);
-        Bytes expected = sim::Photograph("letter", SheetSide::Front,
-                                         {.xResolution = resolution,
-                                          .yResolution = resolution,
-                                          .width = width * sim::unitsPerInch / resolution,
-                                          .kind = ImageKind::Grey,
-                                          .backing = 0})
-                             .data;
-        std::ranges::transform(expected, expected.begin(), std::bit_not<>());  // applications get ink
-        EXPECT_TRUE(pages[0].data == expected);
+        EXPECT_FALSE(pages[0].data == before.data);
+        host->Set(setting, usual);
     }
+    for (const char* dither : {"Error Diffusion", "64-level 45 degree clustered dot screen",
+                               "64-level dispersed dot screen", "64-level Bayer dither"}) {
+        const DeliveredPage before = ScanLetter(ImageKind::Lineart, "photo");
+        host->Set(tag::Dither, dither);
+        PutPaper("photo");
+        const auto pages = host->ScanAll();
+        ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+        EXPECT_FALSE(pages[0].data == before.data) << dither;
+        host->Set(tag::Dither, "None");
+    }
+}
+
+TEST_F(Dunlin, CompressesAsWanted) {
+    constexpr int jpeg = 6, group4 = 4;
+    Start("s195");
+    std::size_t smallest = 0;
+    for (const int quality : {-2, -1, 0, 1, 3}) {  // from draft to superior
+        host->Set(tag::Compression, jpeg);
+        host->Set(setting::JpegQuality, quality);
+        const DeliveredPage page = ScanLetter(ImageKind::Colour, "photo");
+        EXPECT_EQ(DecodeJpeg(page.data).width, page.tags.at(tag::ImageWidth));
+        EXPECT_GT(page.data.size(), smallest);
+        smallest = page.data.size();
+    }
+    SetMode(ImageKind::Lineart);
+    host->Set(tag::Compression, group4);
+    const DeliveredPage page = ScanLetter(ImageKind::Lineart);
+    EXPECT_EQ(page.tags.at(tag::Compression), group4);
+    EXPECT_LT(page.data.size(), 100'000u);
+}
+
+TEST_F(Dunlin, UnderstandsAnyMixtureOfSettings) {
+    Start("s115");
+    std::mt19937 random(11);
+    const auto any = [&](std::initializer_list<LONG> values) {
+        return values.begin()[random() % values.size()];
+    };
+    for (int round = 0; round < 40; ++round) {
+        SCOPED_TRACE(round);
+        host->driver.Send(message::ResetTags);
+        host->Set(tag::ScanType, any({Front, Duplex, BackOnly}));
+        host->Set(tag::WindowCountFront, any({1, 2}));
+        host->Set(tag::WindowCountBack, any({1, 2}));
+        for (const int window : {1, -1, 2, -2}) {
+            host->Set(tag::Window, window);
+            SetMode(static_cast<ImageKind>(any({0, 2, 3})));
+            const std::pair<int, std::initializer_list<LONG>> choices[] = {
+                {tag::XResolution, {100, 150, 200, 240, 300, 400}},
+                {setting::DetectPageSize, {0, 1}},
+                {setting::Aggressive, {0, 1}},
+                {setting::CroppingType, {0, 1}},
+                {setting::Overscan, {0, 450}},
+                {tag::Compression, {1, 3, 4, 6}},
+                {tag::Brightness, {-3, 128, 200}},
+                {tag::Contrast, {1, 50, 100}},
+                {setting::Adaptive, {0, 1}},
+                {setting::Noise, {0, 1, 2}},
+                {setting::Dropout, {0, 1, 3}},
+                {tag::ScanOrientation, {1, 2, 3, 4}},
+                {tag::XPosition, {0, 500}},
+                {tag::ImageLength, {100, 9000}},
+            };
+            for (const auto& [setting, values] : choices) host->Set(setting, any(values));
+            if (random() % 3 == 0) host->Set(tag::Dither, "64-level Bayer dither");
+        }
+        host->Set(tag::Window, 0);
+        host->Set(setting::Thickness, any({0, 3}));
+        host->Set(setting::LengthCheck, any({0, 1, 2}));
+        host->Set(setting::DoubleFeedAction, 0);
+        host->Set(setting::Patches, any({0, 2}));
+        host->Set(setting::PatchEffect, any({0, 1, 2}));
+        host->Set(setting::ColourPages, any({0, -1, -3}));
+        PutPaper("letter, cheque");
+        EXPECT_GE(host->ScanAll().size(), 2u) << host->ErrorText(host->end);
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+        ASSERT_THAT(scanner->Complaints(), IsEmpty());
+    }
+}
+
+// ---- Sheets that say what to do
+
+TEST_F(Dunlin, PatchSheetsSwitchBetweenTheCameras) {
+    constexpr int obeyed = 2, bothSides = 1;
+    Start("s195");
+    host->Set(tag::ScanType, Duplex);
+    SetMode(ImageKind::Grey);
+    host->Set(setting::Patches, obeyed);
+    host->Set(setting::PatchEffect, bothSides);
+    for (const int ahead : {0, 1}) {
+        host->Set(tag::ScanAhead, ahead);
+        PutPaper("letter, patch:4, letter, letter, patch:4, letter");
+        std::vector<LONG> bits;
+        for (const DeliveredPage& page : host->ScanAll()) bits.push_back(page.tags.at(tag::BitsPerSample));
+        EXPECT_THAT(bits, ElementsAre(8, 8, 1, 1, 1, 1, 8, 8)) << host->ErrorText(host->end);
+    }
+}
+
+TEST_F(Dunlin, ColourPagesComeInColourAndTheOthersInBlackAndWhite) {
+    constexpr int medium = -2;
+    Start("s195", "photo, blank, photo, blank");
+    SetMode(ImageKind::Colour);
+    host->Set(setting::ColourPages, medium);
+    std::vector<LONG> samples;
+    for (const DeliveredPage& page : host->ScanAll()) samples.push_back(page.tags.at(tag::SamplesPerPixel));
+    EXPECT_THAT(samples, ElementsAre(3, 1, 3, 1)) << host->ErrorText(host->end);
+}
+
+TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
+    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
+    Start("s195", "letter*3");
+    host->Set(setting::ImprintText, "Batch %05S %3-Y");
+    host->Set(setting::FirstNumber, 7);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(3)) << host->ErrorText(host->end);
+    EXPECT_EQ(pages[2].texts.at(setting::Imprinted), "Batch 00009 2004-05-25");
+    PutPaper("letter*2");
+    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+    EXPECT_THAT(scanner->Printed(),
+                ElementsAre("Batch 00007 2004-05-25", "Batch 00008 2004-05-25", "Batch 00009 2004-05-25",
+                            "Batch 00010 2004-05-25", "Batch 00011 2004-05-25"));
+
+    host->Set(setting::ImprintText, "This line has more than forty letters in it.");
+    PutPaper("letter");
+    EXPECT_THAT(host->ScanAll(), IsEmpty());
+    EXPECT_EQ(host->ErrorText(host->end), "Imprinter string exceeds maximum length of 40 characters.");
+    EXPECT_EQ(scanner->SheetsLeft(), 1u);
+}
+
+// ---- Trouble
+
+TEST_F(Dunlin, FaultsAreToldAndTheNextBatchWorks) {
+    constexpr int endsJob = 1;
+    Start("s195");
+    host->Set(tag::ScanType, Duplex);
+    host->Set(setting::Thickness, 2);
+    host->Set(setting::DoubleFeedAction, endsJob);
+    const struct {
+        const char* text;
+        std::function<void()> happens;
+    } faults[] = {
+        {"jam", [&] { scanner->FailPage(2, Trouble::Jam); }},
+        {"Multi-feed detected", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
+        {"Critical error state", [&] { scanner->OpenCover(true); }},
+        {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
+        {"No page", [&] { scanner->TakePaperOut(); }},
+        {"Recalibration required",
+         [&] {
+             scanner->AnswerWith(0x1B, {5, 0x86, 0});
+         }},
+    };
+    for (const auto& [text, happens] : faults) {
+        SCOPED_TRACE(text);
+        PutPaper("letter*4");
+        happens();
+        EXPECT_THAT(host->ScanAll(), SizeIs(testing::Lt(6u)));
+        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(text));
+        scanner->PlugIn();
+        scanner->OpenCover(false);
+        PutPaper("letter");
+        EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+        EXPECT_EQ(host->end, error::NoPage);
+    }
+}
+
+TEST_F(Dunlin, SensorsLookWhereTheyAreOn) {
+    enum { Right = 1, Left = 4 };
+    Start("s195");
+    host->Set(setting::Thickness, 2);
+    host->Set(setting::DoubleFeedAction, 0);  // only tell
+    for (const int place : {Right, Left}) {
+        scanner->OverlapUnder(place);
+        scanner->FailPage(1, Trouble::DoubleFeed);
+        PutPaper("letter*2");
+        const auto pages = host->ScanAll();
+        ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+        EXPECT_EQ(pages[0].tags.at(setting::DoubleFeed), 1);
+        EXPECT_EQ(pages[1].tags.at(setting::DoubleFeed), 0);
+    }
+}
+
+TEST_F(Dunlin, WaitsForColdLamps) {
+    Start("s195");
+    scanner->CoolDown(20);
+    const DWORD start = GetTickCount();
+    ScanLetter(ImageKind::Grey);
+    EXPECT_GE(GetTickCount() - start, 18'000u);
+}
+
+TEST_F(Dunlin, WaitsForPaperUntilItsTimeIsOver) {
+    Start("s195", "letter");
+    host->Set(tag::ScanAhead, 1);
+    host->Set(setting::Timeout, 30);
+    std::thread somebody([&] {
+        Sleep(15'000);
+        scanner->PutPaper("letter");
+    });
+    const DWORD start = GetTickCount();
+    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+    const DWORD waited = GetTickCount() - start;
+    somebody.join();
+    EXPECT_GT(waited, 40'000u);
+    EXPECT_LT(waited, 60'000u);
+}
+
+TEST_F(Dunlin, GoesOnAfterTheScannerWasSwitchedOffAndOn) {
+    Start("s195");
+    ScanLetter(ImageKind::Grey);
+    scanner->PowerCycle();
+    ScanLetter(ImageKind::Grey);
+}
+
+TEST_F(Dunlin, TakesNoFurtherSheetsAfterAStop) {
+    Start("s195", "letter*20");
+    host->Set(tag::ScanType, Duplex);
+    host->Set(tag::ScanAhead, 1);
+    DeliveredPage page;
+    ASSERT_TRUE(host->Scan(page));
+    host->Set(tag::ScanAhead, 0);
+    int pages = 1;
+    while (pages < 40 && host->ScanNext(page)) ++pages;
+    EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+    EXPECT_EQ(pages % 2, 0);
+    EXPECT_GT(scanner->SheetsLeft(), 5u);
+}
+
+TEST_F(Dunlin, OnlyTheRightModelStarts) {
+    Start("s195");
+    host.reset();
+    WritePrivateProfileString("dunlin", "Model", "Ostrel s115", "setscan.ini");
+    ModalScript nobody;
+    EXPECT_LT(DriverHost("dunlin").result, 0);
 }
 
 }  // namespace

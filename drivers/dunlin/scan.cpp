@@ -3,6 +3,7 @@
 #include <array>
 
 #include "drivers/dunlin/driver.h"
+#include "kit/scan/page_repair.h"
 #include "platform/system/text.h"
 #include "platform/system/time.h"
 
@@ -65,6 +66,10 @@ void ToRgb(std::span<std::uint8_t> pixels) {
 // ---- The header
 
 void DunlinDriverC::DevStartWindow() {
+    const int window = Scan().CurrentWindow();
+    isLeftOut_ =
+        std::abs(window) > 1 && ChoosesCamera(window);  // the sheet gives one of the side's two pictures
+    if (isLeftOut_) return;
     ImageHeader header;
     AwaitHeader(header);
     TakeOver(header);
@@ -87,7 +92,9 @@ void DunlinDriverC::AwaitHeader(ImageHeader& header) {
             if (code == error::NoMoreImages || (timesOut && deadline.Passed())) EndOfJob();
             if (code == error::DoubleFeed) {
                 page_.isDoubleFeed = true;
-                doubleFeeds_ += GetTagLong("DFAction") == endsJob;
+                if (GetTagLong("DFAction") != endsJob) continue;
+                ++doubleFeeds_;
+                if (!IsOn("ScanAhead")) EndOfJob();  // which has this one sheet only
                 continue;
             }
             if (code != error::NoPage) throw;
@@ -134,6 +141,7 @@ void DunlinDriverC::TakeOver(const ImageHeader& header) {
 }
 
 void DunlinDriverC::SendWindowTags() {
+    if (isLeftOut_) return PutTag(repair::DropPage, 1);
     SDKDriverBaseC::SendWindowTags();
     const auto put = [&](const char* setting, LONG value) { PutTag(GetTagByName(setting).GetId(), value); };
     const bool isColour = page_.bitsPerPixel >= 24, isBitonal = !isColour && page_.bitsPerPixel != 8;
@@ -164,7 +172,7 @@ void DunlinDriverC::SendWindowTags() {
 
 void DunlinDriverC::DevReadNext(SDKMsgPtr& data) {
     constexpr std::size_t atOnce = 2'097'152;
-    if (bytesLeft_ == 0) throw error::EndOfData;
+    if (isLeftOut_ || bytesLeft_ == 0) throw error::EndOfData;
     const std::size_t length = std::min({bytesLeft_, atOnce, device_.GetMaxTransferLength()});
     auto piece = std::make_unique<SDKMsgDataC>(partPixel_.size() + length);
     std::ranges::copy(partPixel_, piece->Data().begin());
@@ -197,7 +205,7 @@ std::size_t DunlinDriverC::Receive(SDKMsgDataC& piece, std::size_t begin) {
 
 void DunlinDriverC::DevEndWindow() {
     constexpr TagLong reports = 3;  // "TogglePatch"
-    if (GetTagLong("TogglePatch") == reports) PutTag(tag::BarcodeType, page_.patch);
+    if (!isLeftOut_ && GetTagLong("TogglePatch") == reports) PutTag(tag::BarcodeType, page_.patch);
 }
 
 void DunlinDriverC::DevEndBatch() {

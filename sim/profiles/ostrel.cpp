@@ -109,6 +109,7 @@ void OstrelScanner::Start() {
     warmFrom_ = 0;
     isCalibrating_ = false;
     EndJob();
+    DropImages();
 }
 
 Sense OstrelScanner::SenseOf(Trouble trouble) const {
@@ -239,8 +240,7 @@ void OstrelScanner::Obey(const std::string& order) {
     if (order == "GX") return EndJob();
     if (order == "CB") {
         if (runs_) throw commandFailed;
-        images_.clear();
-        return;
+        return DropImages();
     }
     if (order == "IC" || order == "UC") return Calibrate(order);
     Refuse(sense::InvalidCommandField, "there is no order \"" + order + "\"");

@@ -73,6 +73,7 @@ class OstrelScanner final : public Scanner {
     void Scan(Command& command);
     void MoveTransport(const Fields& data);
     void EndJob();
+    void DropImages();
     void Read(Command& command);
     void GiveHeader(Command& command);
     void DrawIn();

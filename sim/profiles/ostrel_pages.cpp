@@ -18,6 +18,9 @@ constexpr int pathWidth = 14400;
 constexpr std::size_t headerLength = 1088;
 constexpr Sense noImage{5, 0x8F, 0}, noMore{2, 0x80, 0}, commandFailed{5, 0x83, 0};
 
+// What patch sheets do.
+enum Patches { ToggleBoth = 1, ToggleSide = 4 };
+
 bool IsPatch(const Sheet& sheet) {
     return sheet.name.starts_with("patch");
 }
@@ -55,8 +58,8 @@ void OstrelScanner::Scan(Command&) {
     const Fields page = std::span<const std::uint8_t>(configuration_);
     isScanning_ = true;
     sheetsLeft_ = page.Word(22) ? page.Word(22) : 1'000'000;
-    images_.clear();
-    chosenCamera_.clear();
+    DropImages();
+    if (page.Word(22) != 1) chosenCamera_.clear();  // sheets that are wanted one by one belong together
     waitsSince_ = GetTickCount();
 }
 
@@ -70,8 +73,12 @@ void OstrelScanner::MoveTransport(const Fields& data) {
     waitsSince_ = GetTickCount();
 }
 
+// What has been scanned already can still be read.
 void OstrelScanner::EndJob() {
     isScanning_ = runs_ = false;
+}
+
+void OstrelScanner::DropImages() {
     images_.clear();
     stream_.clear();
     read_ = 0;
@@ -113,8 +120,10 @@ void OstrelScanner::DrawIn() {
         throw;
     }
     ++fed_;
-    --sheetsLeft_;
     const Sheet sheet = *Loaded();
+    const int patches = Fields(configuration_).Byte(20);
+    const bool onlySwitches = IsPatch(sheet) && (patches == ToggleBoth || patches == ToggleSide);
+    if (!onlySwitches) --sheetsLeft_;
     Eject();
     waitsSince_ = GetTickCount();
     LookForDoubleFeed(sheet);
@@ -125,7 +134,6 @@ void OstrelScanner::DrawIn() {
 
 // Toggling patch sheets choose one of a side's two cameras, and so does colour where it is looked for.
 std::vector<int> OstrelScanner::CamerasFor(const Sheet& sheet) {
-    enum Patches { Ignored = 0, ToggleBoth = 1, ToggleSide = 4, Reported = 7 };
     const Fields page = std::span<const std::uint8_t>(configuration_);
     const int patches = page.Byte(20);
     const bool toggles = patches == ToggleBoth || patches == ToggleSide;
@@ -193,7 +201,7 @@ void OstrelScanner::TakeImages(const Sheet& sheet) {
     const Fields page = std::span<const std::uint8_t>(configuration_);
     const std::string text = Print();
     const bool isFolded = IsWhite() && page.Byte(432) && fed_ == foldedPage_;
-    const bool toggles = page.Byte(20) == 1 || page.Byte(20) == 4;
+    const bool toggles = page.Byte(20) == ToggleBoth || page.Byte(20) == ToggleSide;
     const std::vector<int> cameras = CamerasFor(sheet);
     const std::u16string printed = Widen(text);
     for (const int camera : cameras) {
