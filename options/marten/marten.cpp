@@ -84,12 +84,15 @@ LONG IndexLibrary::SetBlocks(void* control, void* parameters, void* unused) {
 // --- Modes ---
 
 LONG IndexLibrary::SelectMode(LONG mode) {
-    if (IsMode(mode)) {
-        mode_ = mode;
-    } else {
+    if (!IsMode(mode)) {
         log_->Write(3, "Wrong mode selected %ld", {mode});
+        return mode_;
     }
-    return mode_;
+    if (mode != mode_) {
+        const CProfile modes(modeFile_, Text(TEXT_MODE_SECTION, {mode}));
+        if (modes.Exists()) isFixedTextLocal_ = HasLocalText(modes);
+    }
+    return mode_ = mode;
 }
 
 LONG IndexLibrary::SwitchMode(LONG mode) {

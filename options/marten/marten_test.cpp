@@ -159,6 +159,13 @@ TEST_F(Marten, HasATextForThisComputer) {
         EXPECT_FALSE(IsDlgButtonChecked(dialog, FIXED_TEXT_LOCAL));
         Click(dialog, IDOK);
     });
+    const auto select = Find<ModeFunction>(selectMode);
+    select(0);
+    RunDialog([](HWND dialog) {
+        EXPECT_TRUE(IsDlgButtonChecked(dialog, FIXED_TEXT_LOCAL));
+        Click(dialog, IDCANCEL);
+    });
+    select(5);
     switchTo(0);
     EXPECT_EQ(ReadParameters(parameters_).fixedText, "Desk 3");
 }

@@ -88,6 +88,10 @@ bool LoadIndex(const CProfile& profile, const IndexBlocks& blocks, bool& isFixed
     return true;
 }
 
+bool HasLocalText(const CProfile& profile) {
+    return profile.Read(localKey, 0) != 0;
+}
+
 // --- Memory ---
 
 namespace {

@@ -17,6 +17,7 @@ struct IndexBlocks {
 void SaveIndex(CProfile& profile, const IndexBlocks& blocks, bool isFixedTextLocal);
 // False when the section holds no index set-up; then nothing is changed.
 bool LoadIndex(const CProfile& profile, const IndexBlocks& blocks, bool& isFixedTextLocal);
+bool HasLocalText(const CProfile& profile);
 
 struct IndexMemory {
     std::span<char> block;

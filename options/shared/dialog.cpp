@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <limits>
 
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
@@ -49,7 +50,10 @@ void TakeValue(HWND control, LONG& number) {
         const LRESULT line = SendMessage(control, CB_GETCURSEL, 0, 0);
         if (line != CB_ERR) number = static_cast<LONG>(line);
     } else {
-        number = static_cast<LONG>(std::strtoll(WindowText(control).c_str(), nullptr, 10));
+        constexpr long long smallest = std::numeric_limits<LONG>::min(),
+                            largest = std::numeric_limits<LONG>::max();
+        const long long typed = std::strtoll(WindowText(control).c_str(), nullptr, 10);
+        number = static_cast<LONG>(std::clamp(typed, smallest, largest));
     }
 }
 void TakeValue(HWND control, bool& value) {
