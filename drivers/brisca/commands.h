@@ -310,8 +310,10 @@ enum DataType : std::uint8_t {
     GammaTable = 0x03,  // 256 levels; the qualifier says whose
     PanelKeys = 0x84,
     ChequeLine = 0x86,
+    StandardTones = 0x8A,  // of a KT scanner, as SEND takes them; the qualifier's upper byte says which
     PaperCheck = 0x8B,
     ServiceData = 0x8C,
+    SliceLevels = 0x8D,  // of a KT scanner: the level that parts black and white, for each brightness
     ImprintedText = 0x8E,
 };
 

@@ -36,6 +36,14 @@ void BriscaDeviceC::WriteService(ServiceRecord& record) {
     SendCmdWriteBlock(scsi::SendCDB(ServiceData, static_cast<int>(record.GetLength())), record);
 }
 
+ToneTable BriscaDeviceC::ReadTable(DataType type, int which) {
+    ToneTable table;
+    scsi::ReadCDB read(type, static_cast<int>(table.size()));
+    read.DataTypeQualifier = which;
+    SendCmdRead(read, table);
+    return table;
+}
+
 void BriscaDeviceC::SendTones(int whose, const ToneTable& tones) {
     scsi::SendCDB send(GammaTable, static_cast<int>(tones.size()));
     send.DataTypeQualifier = whose;

@@ -44,7 +44,8 @@ class BriscaDeviceC : public SDKSTIPassthroughC {
     void SelectUnits();  // windows are measured in brisca::unitsPerInch
     void DefineScanMode(const brisca::ScanModePage& page);
     void ReadService(brisca::ServiceRecord& record);
-    void WriteService(brisca::ServiceRecord& record);           // as it was read, with what has changed
+    void WriteService(brisca::ServiceRecord& record);               // as it was read, with what has changed
+    brisca::ToneTable ReadTable(brisca::DataType type, int which);  // of a KT scanner
     void SendTones(int whose, const brisca::ToneTable& tones);  // whose: the qualifier of a side and colour
     bool HasPaper();
 

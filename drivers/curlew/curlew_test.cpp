@@ -1,3 +1,5 @@
+#include <bit>
+#include <climits>
 #include <future>
 #include <random>
 #include <thread>
@@ -15,7 +17,7 @@ constexpr int frontOnly = 3, bothSides = 4;
 constexpr int scanningSpeed = 1408;
 
 struct LateBack : Curlew {
-    LateBack() : Curlew({{"BackOffset", "3"}}) {}
+    LateBack() : Curlew("Late back") {}
 };
 
 // A page as applications get it: in grey ink, not light.
@@ -216,6 +218,48 @@ TEST_F(Curlew, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
     }
 }
 
+struct OwnCurves : Curlew {
+    OwnCurves() : Curlew("Own curves") {}
+};
+
+TEST_F(OwnCurves, StandardTonesAreThoseOfTheScanner) {
+    constexpr int gamma = 1295, greyTones = 1387;
+    SetKind(ImageKind::Grey);
+    host.Set(gamma, 0);
+    const auto scan = [&] {
+        PutPaper("photo");
+        const auto pages = host.ScanAll();
+        return pages.empty() ? std::vector<std::uint8_t>() : pages[0].data;
+    };
+    const auto usual = scan();
+    EXPECT_EQ(host.driver.Send(message::QueryGamma, greyTones), 0);
+    EXPECT_NE(scan(), usual);
+    host.Set(gamma, 0);
+    EXPECT_EQ(scan(), usual);
+}
+
+// Also where the host makes it, because it straightens the page.
+TEST_F(Curlew, BlackAndWhiteIsAsDarkAsItsBrightnessSays) {
+    constexpr int deskew = 4176;
+    const auto countBlack = [&](int brightness, bool straightens) {
+        host.Set(tag::Brightness, brightness);
+        host.Set(deskew, straightens);
+        PutPaper("photo");
+        const auto pages = host.ScanAll();
+        EXPECT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+        int black = 0;
+        for (const std::uint8_t byte : pages.at(0).data) black += std::popcount(byte);
+        return black;
+    };
+    int darker = INT_MAX;
+    for (const int brightness : {60, 128, 200}) {
+        const int black = countBlack(brightness, false);
+        EXPECT_LT(black, darker * 0.95);
+        EXPECT_NEAR(countBlack(brightness, true), black, black * 0.02);
+        darker = black;
+    }
+}
+
 TEST_F(LateBack, PatchSheetsBeginJobs) {
     constexpr int patchCodes = 5314, comes = 1, staysAway = 2;
     host.Set(patchCodes, 1);
@@ -325,7 +369,7 @@ TEST_F(LateBack, PartsOfSheetsThatGoThroughSidewaysAreTheRightOnes) {
 }
 
 struct WideSteps : Curlew {
-    WideSteps() : Curlew({{"Revision", "DE10"}, {"Product", "KT-52"}}) {}
+    WideSteps() : Curlew("Wide steps") {}
 };
 
 TEST_F(WideSteps, SomeScannersHaveWidthsOfWholeWords) {

@@ -1,5 +1,6 @@
 // The driver starts: who is the scanner, and what can it do?
 #include <algorithm>
+#include <numeric>
 
 #include "drivers/brisca/trace.h"
 #include "drivers/curlew/driver.h"
@@ -55,6 +56,33 @@ void CurlewDriverC::OnStart() {
                  .backOffset = static_cast<int>(service.FrontBackOffset),
                  .widthStep = name.version.starts_with("DE") ? 32 : 1,
                  .dropsColours = State().model == modelWithColours && (page.Function & dropOut) != 0};
+    CatchError([&] { ReadTables(); });
+}
+
+std::array<ToneTable, 5> ScannerFeatures::StandardTones() {
+    std::array<ToneTable, 5> tables;
+    for (ToneTable& table : tables) std::iota(table.begin(), table.end(), std::uint8_t{0});
+    return tables;
+}
+
+std::array<ToneTable, 2> ScannerFeatures::StandardSlices() {
+    std::array<ToneTable, 2> tables;
+    for (ToneTable& table : tables)
+        for (std::size_t brightness = 0; brightness < table.size(); ++brightness)
+            table[brightness] =
+                static_cast<std::uint8_t>(std::min<std::size_t>(table.size() - brightness, 255));
+    return tables;
+}
+
+void CurlewDriverC::ReadTables() {
+    constexpr int whichShift = 8, backSlices = 0x400;
+    for (int which = 0; which < std::ssize(features_.tones); ++which) {
+        const bool isOfColour = which > 0 && which < 4;
+        if (isOfColour && State().model != modelWithColours) continue;
+        features_.tones[static_cast<std::size_t>(which)] =
+            device_.ReadTable(brisca::StandardTones, which << whichShift);
+    }
+    features_.slices = {device_.ReadTable(SliceLevels, 0), device_.ReadTable(SliceLevels, backSlices)};
 }
 
 void CurlewDriverC::OnClose() {

@@ -156,12 +156,12 @@ TEST_F(Curlew, AMissingLibraryKeepsNoPageBack) {
 
 // Programs get the answers that the user has chosen for them; whoever looks for a fault finds a log.
 struct ToldCurlew : Curlew {
-    static ScannerValues Tell() {
+    static const char* Tell() {
         for (const char* key : {"TrickDither", "TrickBitsPerSample", "GetImageSize", "CatchBatchStartError"})
             WritePrivateProfileString("curlew-curlew_test", key, "1", "setscan.ini");
         for (const char* key : {"WriteLog", "Backup"})
             WritePrivateProfileString("curlew", key, "1", "setscan.ini");
-        return {};
+        return "KT-57";
     }
     ToldCurlew() : Curlew(Tell()) {}
     ~ToldCurlew() override {

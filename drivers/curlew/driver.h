@@ -11,6 +11,7 @@
 // What all Brisca scanners have in common is in drivers/brisca.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 
@@ -53,6 +54,13 @@ struct ScannerFeatures {
     int backOffset = 0;  // lines by which the back comes late
     int widthStep = 1;   // pictures are whole multiples of so many dots wide
     bool dropsColours = false;
+    // Its own tone curves: of the front in grey, its three colours, the back. Those that it lacks change nothing.
+    std::array<brisca::ToneTable, 5> tones = StandardTones();
+    std::array<brisca::ToneTable, 2> slices =
+        StandardSlices();  // light below which a dot is black, by brightness
+
+    static std::array<brisca::ToneTable, 5> StandardTones();
+    static std::array<brisca::ToneTable, 2> StandardSlices();
 };
 
 class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser {
@@ -97,6 +105,8 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     Area GetScannedArea();
     int GetDeliveredDots(Axis axis);  // of a page, as the application gets it
     int GetResolution();
+    bool PartsByLevel();  // the host makes black and white of grey, by one level
+    int GetSliceLevel(bool isBack);
     brisca::PageCut GetPageCut(int window);  // 1 front, -1 back
 
     // ---- A scan (scan.cpp)
@@ -129,6 +139,8 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void ThrowLateError();
     SDKMsgPtr MakeRest();
     void WaitForSheet();
+
+    void ReadTables();  // device_open.cpp
 
     // window.cpp
     enum class Composition { Lineart = 0, Diffusion = 1, Grey = 2, Colour = 5 };

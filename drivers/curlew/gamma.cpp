@@ -13,10 +13,11 @@ constexpr int front = 0, back = 6;
 constexpr struct {
     int whose;  // as the scanner knows it
     const char* table;
+    std::size_t standard;  // of ScannerFeatures::tones
 } curves[] = {
-    {0x80, "GammaTableFrontBlack"}, {0x81, "GammaTableFrontDiffused"}, {0x82, "GammaTableGrey"},
-    {0x83, "GammaTableRed"},        {0x84, "GammaTableGreen"},         {0x85, "GammaTableBlue"},
-    {0xC0, "GammaTableBackBlack"},  {0xC1, "GammaTableBackDiffused"},  {0xC2, "GammaTableBackGrey"}};
+    {0x80, "GammaTableFrontBlack", 0}, {0x81, "GammaTableFrontDiffused", 0}, {0x82, "GammaTableGrey", 0},
+    {0x83, "GammaTableRed", 1},        {0x84, "GammaTableGreen", 2},         {0x85, "GammaTableBlue", 3},
+    {0xC0, "GammaTableBackBlack", 4},  {0xC1, "GammaTableBackDiffused", 4},  {0xC2, "GammaTableBackGrey", 4}};
 
 }  // namespace
 
@@ -45,11 +46,10 @@ void CurlewDriverC::SendTones() {
     const bool isCustom = GetTagLong("Gamma") != 0;
     if (!isCustom && !sentTones_) return;
     const auto send = [&](int place, int curve) {
-        ToneTable tones;
+        ToneTable tones = features_.tones[curves[curve].standard];
         SDKTagBaseC& table = GetTagByName(curves[curve].table);
-        for (std::size_t level = 0; level < tones.size(); ++level)
-            tones[level] =
-                static_cast<std::uint8_t>(isCustom ? table.GetLong(static_cast<int>(level)) : level);
+        for (std::size_t level = 0; isCustom && level < tones.size(); ++level)
+            tones[level] = static_cast<std::uint8_t>(table.GetLong(static_cast<int>(level)));
         device_.SendTones(curves[place].whose << 8, tones);
     };
     const int colours = IsImageType(ColourImage) ? 3 : 0;

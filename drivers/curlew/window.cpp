@@ -22,6 +22,16 @@ CurlewDriverC::Composition CurlewDriverC::GetComposition() {
     return dither == "Error Diffusion" ? Composition::Diffusion : Composition::Lineart;
 }
 
+bool CurlewDriverC::PartsByLevel() {
+    return IsImageType(BitonalImage) && GetComposition() == Composition::Grey &&
+           GetTag(tag::Dither).GetAscii() == "None";
+}
+
+int CurlewDriverC::GetSliceLevel(bool isBack) {
+    const auto brightness = static_cast<std::size_t>(GetTagLong("BrightnessManual"));
+    return std::max<int>(features_.slices[isBack ? 1 : 0].at(brightness), 1);
+}
+
 bool CurlewDriverC::ScansFast() {
     return GetResolution() == fastResolution && GetTagLong("ScanningSpeed") && !IsImageType(ColourImage);
 }
@@ -85,7 +95,7 @@ void CurlewDriverC::SetWindow(WindowNumber number) {
     const auto tone = [&](const char* automatic, const char* manual) {
         return GetTagLong(automatic) ? normal : static_cast<int>(GetTagLong(manual));
     };
-    const int brightness = tone("BrightnessAuto", "BrightnessManual");
+    const int brightness = PartsByLevel() ? normal : tone("BrightnessAuto", "BrightnessManual");
 
     SetWindowData window;
     window.WindowIdentifier = number;
@@ -96,7 +106,7 @@ void CurlewDriverC::SetWindow(WindowNumber number) {
     window.WindowWidth = area.width;
     window.WindowLength = area.length;
     window.Brightness = brightness;
-    window.Threshold = 2 * normal - brightness;  // light below which a dot is black
+    window.Threshold = GetSliceLevel(number == BackWindow);
     window.Contrast = tone("ContrastAuto", "ContrastManual");
     window.ImageComposition = static_cast<int>(composition);
     window.BitsPerPixel = composition <= Composition::Diffusion ? 1 : 8;

@@ -11,13 +11,21 @@ namespace {
 enum ModePage { Batch = 0x32, Colours = 0x36 };
 constexpr std::size_t modeLength = 20;
 
+std::vector<std::uint8_t> LighterBy(int levels) {
+    std::vector<std::uint8_t> curve;
+    for (int level = 0; level < 256; ++level)
+        curve.push_back(static_cast<std::uint8_t>(std::clamp(level + levels, 0, 255)));
+    return curve;
+}
+
 }  // namespace
 
 Kt57::Kt57(const std::string& name)
     : BriscaFamily(name),
       hasColours_(Setting("Product", "KT-57") == "KT-57"),
       hasWideSteps_(Setting("Revision", "").starts_with("DE")),
-      backOffset_(std::atoi(Setting("BackOffset", "0").c_str())) {
+      backOffset_(std::atoi(Setting("BackOffset", "0").c_str())),
+      standardTones_(LighterBy(std::atoi(Setting("Lighter", "0").c_str()))) {
     constexpr std::uint8_t all = 0xFF;
     On(0x00, &Kt57::TestUnitReady, {all, 0, 0, 0, 0, 0});
     On(0x12, &Kt57::Inquiry, {all, 0x01, all, 0, all, 0});

@@ -7,6 +7,7 @@
 //     Product=KT-57
 //     Revision=1.04             DE...: pictures are whole multiples of 32 dots wide
 //     BackOffset=0              lines by which the back comes late
+//     Lighter=0                 levels by which its own tone curves lift what its cameras see
 #pragma once
 
 #include <array>
@@ -43,11 +44,15 @@ class Kt57 final : public BriscaFamily {
     bool StopsFor(Trouble trouble) override;
     void Scan(Command& command);
     Window See(const Sheet& sheet, SheetSide side) const;
+    const std::vector<std::uint8_t>& TonesOf(int whose) const;
     void Deliver(bool duplex);
     void Read(Command& command);
+    void GiveStandardTones(Command& command);
+    void GiveSliceLevels(Command& command);
 
     const bool hasColours_, hasWideSteps_;
     const int backOffset_;
+    const std::vector<std::uint8_t> standardTones_;
     bool isReserved_ = false;
 
     // Lost when it is switched off

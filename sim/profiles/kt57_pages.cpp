@@ -82,6 +82,11 @@ void Kt57::Scan(Command& command) {
     isScanning_ = true;
 }
 
+const std::vector<std::uint8_t>& Kt57::TonesOf(int whose) const {
+    const auto own = tones_.find(whose);
+    return own == tones_.end() ? standardTones_ : own->second;
+}
+
 // What the driver has set for this side, as the simulator's camera wants it.
 Window Kt57::See(const Sheet& sheet, SheetSide side) const {
     const bool isBack = side == SheetSide::Back;
@@ -92,8 +97,7 @@ Window Kt57::See(const Sheet& sheet, SheetSide side) const {
         const int kind = window.kind == ImageKind::Lineart    ? 0
                          : window.kind == ImageKind::Halftone ? 1
                                                               : greyKind;
-        if (const auto own = tones_.find((isBack ? backTones : frontTones) + kind); own != tones_.end())
-            window.tones = own->second;
+        window.tones = TonesOf((isBack ? backTones : frontTones) + kind);
     }
     const auto setting = [&](std::size_t front) { return isColour ? 0 : Mode(Colours).Byte(front + isBack); };
     window.dropOut = static_cast<DropOut>(setting(11));
@@ -119,9 +123,8 @@ void Kt57::Deliver(bool duplex) {
     std::vector<Part> parts;
     const std::size_t colours = front->bitsPerPixel == 24 ? 3 : 1;
     for (std::size_t colour = 0; colour < colours; ++colour) {
-        const auto own = tones_.find(redTones + static_cast<int>(colour));
-        parts.push_back({.picture = front, .colour = colour});
-        if (own != tones_.end()) parts.back().tones = own->second;
+        parts.push_back(
+            {.picture = front, .colour = colour, .tones = TonesOf(redTones + static_cast<int>(colour))});
     }
     if (duplex)
         parts.push_back({.picture = TakePicture(*Loaded(), SheetSide::Back, See(*Loaded(), SheetSide::Back)),
@@ -141,11 +144,33 @@ void Kt57::Deliver(bool duplex) {
     left_ = stream_;
 }
 
+// Its own curves: both kinds of grey, red, green, blue, the back.
+void Kt57::GiveStandardTones(Command& command) {
+    constexpr int red = 1, blue = 3, back = 4;
+    const int which = command.Byte(4);
+    if (which > back || command.Byte(5) != 0 || (which >= red && which <= blue && !hasColours_))
+        Refuse(sense::InvalidCommandField, "there is no such tone table");
+    command.Give(standardTones_, command.ThreeBytes(6));
+}
+
+// The brighter, the fewer dots are dark enough to be black. It is the same for both sides.
+void Kt57::GiveSliceLevels(Command& command) {
+    constexpr int sideStep = 0x04;
+    if ((command.Byte(4) != 0 && command.Byte(4) != sideStep) || command.Byte(5) != 0)
+        Refuse(sense::InvalidCommandField, "there is no such side");
+    std::vector<std::uint8_t> levels(256);
+    for (std::size_t brightness = 0; brightness < levels.size(); ++brightness)
+        levels[brightness] = static_cast<std::uint8_t>(std::min<std::size_t>(256 - brightness, 255));
+    command.Give(levels, command.ThreeBytes(6));
+}
+
 void Kt57::Read(Command& command) {
-    constexpr int image = 0x00, paper = 0x8B, service = 0x8C;
+    constexpr int image = 0x00, tones = 0x8A, paper = 0x8B, service = 0x8C, slices = 0x8D;
     const std::size_t asked = command.ThreeBytes(6);
     switch (command.Byte(2)) {
         case image: break;
+        case tones: return GiveStandardTones(command);
+        case slices: return GiveSliceLevels(command);
         case paper: return command.Give(Reply(1).Byte(0, HasPaper()), asked);
         case service:
             return command.Give(

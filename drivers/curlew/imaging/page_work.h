@@ -38,6 +38,7 @@ struct PageWork {
     bool keepsPatchSheets;
     BlackAndWhite blackAndWhite;
     int brightness;
+    std::array<int, 2> levels;  // light below which a dot is black: front, back
     bool cropsToContent;
     bool inverts;
 

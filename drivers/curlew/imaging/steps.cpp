@@ -63,7 +63,8 @@ void MakeBlackAndWhite(PageInWork& page) {
         CheckResult(text(&image, result.Row(0), work.brightness));
     } else if (levels) {
         const RectBlock block{.method = work.blackAndWhite == PageWork::ByDiffusion ? RectBlock::ByDiffusion
-                                                                                    : RectBlock::ByLevel};
+                                                                                    : RectBlock::ByLevel,
+                              .level = static_cast<DWORD>(work.levels[page.isFront ? 0 : 1])};
         CheckResult(levels(&image, result.Row(0), &block));
     } else {
         result = ToBitonal(page.image);
