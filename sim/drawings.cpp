@@ -22,10 +22,20 @@ void Use(cairo_t* page, Colour colour) {
     cairo_set_source_rgb(page, colour.red, colour.green, colour.blue);
 }
 
+// Where dots are wider than high, Pango would crowd the letters: then text is laid out as for paper.
+PangoLayout* NewLayout(cairo_t* page) {
+    cairo_matrix_t matrix;
+    cairo_get_matrix(page, &matrix);
+    const double across = std::hypot(matrix.xx, matrix.yx), down = std::hypot(matrix.xy, matrix.yy);
+    if (std::abs(across - down) < 0.001) return pango_cairo_create_layout(page);
+    const std::unique_ptr<PangoContext, void (*)(void*)> context(
+        pango_font_map_create_context(pango_cairo_font_map_get_default()), g_object_unref);
+    return pango_layout_new(context.get());
+}
+
 // `width` wraps the text; 0 doesn't.
 void Write(cairo_t* page, double x, double y, const char* font, const std::string& text, double width = 0) {
-    const std::unique_ptr<PangoLayout, void (*)(void*)> layout(pango_cairo_create_layout(page),
-                                                               g_object_unref);
+    const std::unique_ptr<PangoLayout, void (*)(void*)> layout(NewLayout(page), g_object_unref);
     pango_cairo_context_set_resolution(pango_layout_get_context(layout.get()), 72);
     const std::unique_ptr<PangoFontDescription, void (*)(PangoFontDescription*)> description(
         pango_font_description_from_string(font), pango_font_description_free);

@@ -13,7 +13,8 @@ namespace brisca {
 // The maker's page of INQUIRY: scsi::InquiryCDB(VendorPage::length, VendorPage::number). Sizes are in dots at the basic
 // resolution.
 struct VendorPage : SDKCmdC {
-    static constexpr int number = 0xF0, length = 40;  // the KT scanners answer with the first 30 bytes
+    static constexpr int number = 0xF0, length = 40;
+    static constexpr int documentLength = 30;  // the KT scanners have its first bytes only
 
     VendorPage() : SDKCmdC("pInquiryData") {}
     Byte PeripheralDeviceType{this, "PeripheralDeviceType"};

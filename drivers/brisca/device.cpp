@@ -14,8 +14,8 @@ ScannerName BriscaDeviceC::ReadName() {
             trimmed(inquiry.Revision.Text())};
 }
 
-VendorPage& BriscaDeviceC::Identify(VendorPage& page) {
-    SendCmdReadBlock(scsi::InquiryCDB(VendorPage::length, VendorPage::number), page);
+VendorPage& BriscaDeviceC::Identify(VendorPage& page, int length) {
+    SendCmdRead(scsi::InquiryCDB(length, VendorPage::number), page.Span().first(static_cast<std::size_t>(length)));
     return page;
 }
 

@@ -40,7 +40,7 @@ class BriscaDeviceC : public SDKSTIPassthroughC {
     using SDKSTIPassthroughC::SDKSTIPassthroughC;
 
     brisca::ScannerName ReadName();
-    brisca::VendorPage& Identify(brisca::VendorPage& page);
+    brisca::VendorPage& Identify(brisca::VendorPage& page, int length = brisca::VendorPage::length);
     void SelectUnits();  // windows are measured in brisca::unitsPerInch
     void DefineScanMode(const brisca::ScanModePage& page);
     void ReadService(brisca::ServiceRecord& record);

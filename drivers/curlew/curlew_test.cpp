@@ -1,6 +1,7 @@
 #include <bit>
 #include <climits>
 #include <future>
+#include <numeric>
 #include <random>
 #include <thread>
 
@@ -260,6 +261,29 @@ TEST_F(Curlew, BlackAndWhiteIsAsDarkAsItsBrightnessSays) {
     }
 }
 
+TEST_F(Curlew, PagesThatAreCutToTheirPrintHaveAllOfIt) {
+    constexpr int cropDetect = 1821;
+    SetKind(ImageKind::Grey);
+    host.Set(tag::ScanType, bothSides);
+    for (const int resolution : {100, 300}) {
+        host.Set(tag::XResolution, resolution);
+        std::array<std::int64_t, 2> print{}, dots{};
+        for (const bool crops : {false, true}) {
+            host.Set(cropDetect, crops);
+            PutPaper("letter");
+            const auto pages = host.ScanAll();
+            ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+            for (const DeliveredPage& page : pages) {
+                print[crops] = std::accumulate(page.data.begin(), page.data.end(), print[crops]);
+                dots[crops] += std::ssize(page.data);
+            }
+        }
+        EXPECT_EQ(print[1], print[0]) << resolution;
+        EXPECT_LT(dots[1], dots[0] * 0.9);
+    }
+    host.Set(cropDetect, 0);
+}
+
 TEST_F(LateBack, PatchSheetsBeginJobs) {
     constexpr int patchCodes = 5314, comes = 1, staysAway = 2;
     host.Set(patchCodes, 1);
@@ -284,6 +308,7 @@ TEST_F(LateBack, CrookedPagesOfAnySizeArriveUprightAndCut) {
     host.Set(deskew, 1);
     for (const bool isUnknown : {false, true}) {
         host.Set(findsSize, isUnknown);
+        EXPECT_EQ(Get(tag::ImageWidth), isUnknown ? 2016 : 1700);  // the most that may come
         for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
             SetKind(kind);
             PutPaper("skewed");
@@ -373,6 +398,7 @@ struct WideSteps : Curlew {
 };
 
 TEST_F(WideSteps, SomeScannersHaveWidthsOfWholeWords) {
+    constexpr int deskew = 4176;
     for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey}) {
         SetKind(kind);
         host.Set(tag::ScanType, bothSides);
@@ -381,6 +407,10 @@ TEST_F(WideSteps, SomeScannersHaveWidthsOfWholeWords) {
         const auto pages = host.ScanAll();
         ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
         EXPECT_EQ(pages[1].tags.at(tag::ImageWidth), 1696);
+        host.Set(deskew, 1);
+        PutPaper("skewed");
+        EXPECT_EQ(host.ScanAll().size(), 2u) << host.ErrorText(host.end);
+        host.Set(deskew, 0);
     }
     host.Set(tag::SamplesPerPixel, 3);
     EXPECT_EQ(Get(tag::SamplesPerPixel), 1);  // a KT-52 has no colours

@@ -49,11 +49,16 @@ void CurlewDriverC::OnStart() {
     const ScannerName name = device_.ReadName();
     VendorPage page;
     ServiceRecord service;
-    device_.Identify(page);
+    device_.Identify(page, VendorPage::documentLength);
     device_.ReadService(service);
     constexpr int dropOut = 0x30;
+    constexpr std::uint32_t furthest = 300;  // lines; what is more can't be true
+    const bool isSound = service.FrontBackOffset < furthest;
+    if (!isSound)
+        Log(FillIn("Offset between front and back is illeagl(%d).",
+                   {std::uint32_t{service.FrontBackOffset}}));
     features_ = {.name = name,
-                 .backOffset = static_cast<int>(service.FrontBackOffset),
+                 .backOffset = isSound ? static_cast<int>(service.FrontBackOffset) : 0,
                  .widthStep = name.version.starts_with("DE") ? 32 : 1,
                  .dropsColours = State().model == modelWithColours && (page.Function & dropOut) != 0};
     CatchError([&] { ReadTables(); });

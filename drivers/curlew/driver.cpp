@@ -20,6 +20,8 @@ void CurlewDriverC::OnOpen() {
     GetModuleFileName(0, program, sizeof(program));
     Log(FillIn("Owner Application is \"%s\"", {program}));
     habits_ = FindHostHabits(program, false);
+    keepsBlanks_ = ReadDriverSetting("SkipBlankSkip", "0") != "0";
+    ReadLargestPage();
 }
 
 namespace {

@@ -79,7 +79,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     const ScannerFeatures& Features() const { return features_; }
     const HostHabits& Habits() const { return habits_; }
     bool IsInPage() const { return isInPage_; }  // the application reads one
-    bool LeavesOutBlanks() { return !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
+    bool LeavesOutBlanks() { return !keepsBlanks_ && !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
     brisca::MakerPanel& Panel() { return panel_; }
     void PrepareFeeder();                // for paper that is put in by hand, or no longer (window.cpp)
     std::optional<int> GetTotalCount();  // of sheets in the scanner's life, if it can be asked
@@ -132,6 +132,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     // geometry.cpp
     Area GetPageArea();
+    void ReadLargestPage();
 
     void SendTones();  // gamma.cpp
 
@@ -158,14 +159,17 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     brisca::MakerPanel panel_{*this, curlewPanel};
     bool isReserved_ = false;
     bool isInPage_ = false;
-    LONG toldSamples_ = 1;     // of a pixel, in the last answer
-    DeviceClaim presence_;     // programs of the scanner's maker look for it
-    PatchSheets patchSheets_;  // the page stage's
+    bool keepsBlanks_ = false;                  // whatever is set: for whoever looks for lost pages
+    std::pair<int, int> largestPage_ = {0, 0};  // that is looked for, width and length in 1/1200 inch
+    LONG toldSamples_ = 1;                      // of a pixel, in the last answer
+    DeviceClaim presence_;                      // programs of the scanner's maker look for it
+    PatchSheets patchSheets_;                   // the page stage's
 
     // ---- The scan thread's own
 
     brisca::SheetReader sheet_;
     bool stopsFeeding_ = false;
+    bool isPageOpen_ = false;
     std::size_t sideBytes_ = 0, missingBytes_ = 0;  // of this side
     int lateError_ = 0;                             // for the next page
     std::optional<Deadline>

@@ -23,7 +23,7 @@ constexpr struct {
 
 // An application has given a table of its own. Grey counts for both sides.
 ResultWord CurlewDriverC::QueryGamma(SDKTagBaseC& data) {
-    if (data.GetCount() != static_cast<int>(ToneTable{}.size())) throw error::BadParameter;
+    if (data.GetCount() != static_cast<int>(ToneTable{}.size())) throw error::NothingThere;
     if (data.GetId() == tag::GreyTones) {
         SDKTagBaseC& other = GetTagByName(curves[back + Grey].table);
         for (int level = 0; level < data.GetCount(); ++level) other.SetLong(level, data.GetLong(level));

@@ -21,6 +21,15 @@ constexpr int ToUnits(int millimetres) {
 
 }  // namespace
 
+// Whose paper is never larger than this has his scans sooner: AutoWidth=210 in the driver's section of setscan.ini.
+void CurlewDriverC::ReadLargestPage() {
+    const auto read = [](const char* key, int path) {
+        const int millimetres = std::atoi(ReadDriverSetting(key, "0").c_str());
+        return millimetres > 0 ? std::min(ToUnits(millimetres), path) : path;
+    };
+    largestPage_ = {read("AutoWidth", pathWidth), read("AutoLength", pathLength)};
+}
+
 bool CurlewDriverC::FindsPage() {
     return GetTagLong("DetectPageSize") || GetTagLong("Deskew");
 }
@@ -52,13 +61,17 @@ CurlewDriverC::Area CurlewDriverC::GetPageArea() {
 }
 
 CurlewDriverC::Area CurlewDriverC::GetScannedArea() {
-    if (FindsPage()) return {0, 0, pathWidth, pathLength, rollerMillimetres};
+    const int step = unitsPerInch / GetResolution() * features_.widthStep;
+    if (FindsPage()) {
+        const auto [widest, longest] = largestPage_;
+        const int beside = (pathWidth - widest) / 2 / step * step;
+        return {beside, 0, (pathWidth - 2 * beside) / step * step, longest, rollerMillimetres};
+    }
 
     Area area = GetPageArea();
     area.left += (pathWidth - ToUnits(GetPageDimensions(*this, false).width)) / 2;
     const int right = std::min(area.left + area.width, pathWidth);
     area.left = std::max(area.left, 0);
-    const int step = unitsPerInch / GetResolution() * features_.widthStep;
     area.width = (right - area.left) / step * step;
 
     // The scanner counts from the margin on.
@@ -78,7 +91,7 @@ brisca::PageCut CurlewDriverC::GetPageCut(int window) {
             .straightens = GetTagLong("Deskew") != 0,
             .margin = dots(ToUnits(area.margin)),
             .part = {dots(area.left), dots(area.top), dots(area.width), dots(area.length)},
-            .usualLeft = dots(besidePage),
+            .usualLeft = dots(besidePage - GetScannedArea().left),
             .usualTop = dots(ToUnits(rollerMillimetres)),
             .dotsPerInch = GetResolution()};
 }

@@ -17,6 +17,8 @@ void CurlewDriverC::DevStartBatch() {
     if (habits_.scansNothing) throw error::ScanBlocked;
     ThrowLateError();
     stopsFeeding_ = false;
+    scannedPages_ = static_cast<int>(GetTagLong(tag::ScannedPages));  // the application may count anew
+    fedSheets_ = static_cast<int>(GetTagLong(tag::FedSheets));
     if (!pressesCount_ || pressesCount_->Passed()) panel_.TakeButtons();
     panel_.Tell(ScanPanel::State::Scanning);
     KeepTrying(untilCancelled, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
@@ -80,6 +82,7 @@ void CurlewDriverC::WaitForSheet() {
 
 void CurlewDriverC::SendWindowTags() {
     constexpr int automaticBrightness = -3;
+    isPageOpen_ = true;
     SDKDriverBaseC::SendWindowTags();
     const Area area = GetScannedArea();
     const SheetLayout& layout = sheet_.Layout();
@@ -125,6 +128,7 @@ SDKMsgPtr CurlewDriverC::MakeRest() {
 }
 
 void CurlewDriverC::DevEndWindow() {
+    if (!std::exchange(isPageOpen_, false)) return;  // no sheet was there
     PutTag(tag::ScannedPages, ++scannedPages_);
     PutTag(tag::FedSheets, fedSheets_);
     panel_.TellPages(scannedPages_);

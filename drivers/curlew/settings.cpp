@@ -30,7 +30,7 @@ std::span<const Setting> CurlewSettings() {
         {.name = "Rescan"},
         {.name = "DefaultPageSize"},
         {.name = "Feeder"},
-        {.name = "ScanType", .fallback = 3, .enabled = ChoosesSides, .device = ScannedSides, .store = StoreScanType,
+        {.name = "ScanType", .choice = ScanTypes, .fallback = 3, .enabled = ChoosesSides, .device = ScannedSides, .store = StoreScanType,
          .texts = {{3, "Front"}, {4, "Both sides"}}},
         {.name = "TwainScanMode", .choice = SinglePagesOrNot, .afterStore = KeepBlankSides},
         {.name = "ManualFeed", .choice = ManualFeeds, .afterChange = ChangedFeeding,

@@ -26,6 +26,7 @@ bool HearsOfJobs(
     SDKTagBaseC& tag);  // TWAIN programs only if the user says so: TwainBatchSep=1 in setscan.ini
 bool ChoosesSides(SDKTagBaseC& tag);
 bool KeepsSides(SDKTagBaseC& tag);  // a scan goes on with those that it has begun with
+SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag);
 void StoreScanType(SDKTagBaseC& tag, int element, TagLong value);
 TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones are left out
 TagLong FetchSides(SDKTagBaseC& tag, int element);

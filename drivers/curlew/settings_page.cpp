@@ -53,6 +53,7 @@ template void StorePositionWithMargin<Vertical>(SDKTagBaseC&, int, TagLong);
 
 template <Axis axis>
 SDKChoiceBaseC DeliveredDots(SDKTagBaseC& tag) {
+    if (FindsSize(tag)) return One(Driver(tag).GetDeliveredDots(axis));  // nobody knows yet: at most that
     const SDKChoiceBaseC without = StandardChoice(tag);  // it counts from the position that is told
     const int margins = 2 * MarginDots(tag);
     const TagLong least = std::max<TagLong>(without.GetLongItem(RangeMinimum) + margins, 1);
@@ -76,6 +77,7 @@ template TagLong FetchDeliveredDots<Vertical>(SDKTagBaseC&, int);
 
 template <Axis axis>
 void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value) {
+    if (FindsSize(tag)) return;
     const HostHabits& habits = Driver(tag).Habits();
     const TagLong size = value - (habits.setsSizeWithoutMargin ? 0 : 2 * MarginDots(tag));
     if (habits.setsLargerSizes && size > StandardChoice(tag).GetLongItem(RangeMaximum))

@@ -45,6 +45,10 @@ bool KeepsSides(SDKTagBaseC& tag) {
            (driver.Habits().keepsSides && driver.LeavesOutBlanks() && driver.Scan().PagesAhead() > 0);
 }
 
+SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag) {
+    return StandardChoice(tag).Default(scan_type::Feeder);
+}
+
 void StoreScanType(SDKTagBaseC& tag, int element, TagLong value) {
     if (tag.GetDriver().UsesScanCopy() || !KeepsSides(tag)) StandardStore(tag, element, value);
 }

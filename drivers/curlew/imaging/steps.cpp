@@ -91,12 +91,16 @@ bool IsPrint(const PageImage& image, const std::uint8_t* row, int x) {
 
 }  // namespace
 
-// Blocks with enough print count; dust doesn't.
+// Blocks with enough print count, with those around them: dust has less. What is enough is told for 300 dots an inch, since
+// the same letter has fewer dots where there are fewer.
 void CropToContent(PageInWork& page) {
     if (!page.work.cropsToContent) return;
     const PageImage& image = page.image;
     const int width = ReadSetting("CropCx", 64), lines = ReadSetting("CropCy", 64),
               percent = ReadSetting("CropRate", 5);
+    constexpr std::int64_t usualResolution = 300;
+    const std::int64_t enough = percent * width * lines * std::int64_t{page.work.dotsPerInch} *
+                                page.work.dotsPerInch / (usualResolution * usualResolution);
     const int columns = (image.width + width - 1) / width;
     int left = image.width, top = image.lines, right = 0, bottom = 0;
     std::vector<int> print(static_cast<std::size_t>(columns));
@@ -109,13 +113,17 @@ void CropToContent(PageInWork& page) {
                 print[static_cast<std::size_t>(x / width)] += IsPrint(image, row, x);
         }
         for (int column = 0; column < columns; ++column) {
-            if (print[static_cast<std::size_t>(column)] * 100 < percent * width * lines) continue;
-            left = std::min(left, column * width);
-            right = std::max(right, std::min((column + 1) * width, image.width));
-            top = std::min(top, first);
-            bottom = end;
+            if (std::int64_t{print[static_cast<std::size_t>(column)]} * 100 < enough) continue;
+            left = std::min(left, (column - 1) * width);
+            right = std::max(right, (column + 2) * width);
+            top = std::min(top, first - lines);
+            bottom = end + lines;
         }
     }
+    left = std::max(left, 0);
+    top = std::max(top, 0);
+    right = std::min(right, image.width);
+    bottom = std::min(bottom, image.lines);
     if (right > left) page.image = Cut(std::move(page.image), left, top, right - left, bottom - top);
 }
 
