@@ -10,7 +10,8 @@ CorvaneScanner::CorvaneScanner(const std::string& name, const CorvaneModel& mode
       sensor_(std::max(model.glassWidth, model.feederWidth) * 4),
       hasDuplex_(Setting("Duplex", model.hasDuplex ? "1" : "0") == "1"),
       isInterlaced_(Setting("Interlaced", model.comesInTurn ? "1" : "0") == "1"),
-      pixelBoundary_(std::max(1, std::atoi(Setting("PixelBoundary", "4").c_str()))),
+      pixelBoundary_(
+          std::max(1, std::atoi(Setting("PixelBoundary", std::to_string(model.pixelBoundary)).c_str()))),
       sampleBytes_(Setting("SampleBytes", "2") == "1" ? 1 : 2),
       warmUp_(std::atoi(Setting("WarmUp", "0").c_str())) {
     constexpr std::uint8_t all = 0xFF;
@@ -26,7 +27,7 @@ CorvaneScanner::CorvaneScanner(const std::string& name, const CorvaneModel& mode
 }
 
 void CorvaneScanner::Start() {
-    lampReady_.reset();
+    SwitchLamp(false);
     area_.reset();
     tones_ = {};
     shading_ = {};

@@ -48,6 +48,10 @@ struct CorvaneModel {
     int sizeUnits = 1;              // of a window's width and length, 1/1200 inch
     bool hasHighByteFirst = false;  // in white lines and factors; tone tables have words then
     bool endsWithSheet = false;     // the feeder: lines behind the sheet's end don't come
+    bool evensItself = false;       // nobody has to calibrate it
+    bool lightsItself = false;      // its lamp goes on with the scanner
+    bool feedsOn = false;           // behind a sheet's last byte the next READ brings the next sheet
+    int pixelBoundary = 4;          // unless the section says otherwise
 };
 
 class CorvaneScanner : public Scanner {
@@ -73,17 +77,24 @@ class CorvaneScanner : public Scanner {
     Sense SenseOf(Trouble trouble) const override;
     void Start() override;
 
+    // How a sheet passes the sensor: where it lies on the way, and on what.
+    virtual Window Frame(const Sheet& /*sheet*/, const Window& window) const { return window; }
+    // The last byte of a sheet is on its way. What this throws comes with it.
+    virtual void OnReadOut() {}
+
     // What SET WINDOW has told, of both sides.
     struct Area {
         Window picture;
         bool fromFeeder = false;
         std::vector<SheetSide> sides;
         std::size_t lineBytes = 0;
-        int lines = 0;  // of each side
+        int lines = 0;         // of each side
+        int longestSheet = 0;  // 1/1200 inch; 0: any
         int highlight = 255, shadow = 0;
         std::array<int, 3> exposures{};  // percent
     };
     const std::optional<Area>& Set() const { return area_; }
+    std::vector<std::uint8_t>& KeptBytes() { return memory_; }  // without power
 
   private:
     // corvane.cpp
@@ -123,6 +134,7 @@ class CorvaneScanner : public Scanner {
 
     // Sheets and pictures (corvane_pages.cpp)
     void Scan(Command& command);
+    void ScanSheet();
     std::vector<std::uint8_t> Photograph(const Sheet& sheet, SheetSide side) const;
     std::vector<std::uint8_t> LevelsOf(std::size_t colour) const;
     std::vector<std::uint8_t> ApartByColour(const std::vector<std::uint8_t>& pixels) const;

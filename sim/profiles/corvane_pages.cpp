@@ -31,6 +31,10 @@ void CorvaneScanner::Scan(Command& command) {
         Refuse(sense::InvalidParameter, "there is only the window 0");
     if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
     if (LampState() != LampReady) Refuse(sense::WrongOrder, "the lamp isn't ready");
+    ScanSheet();
+}
+
+void CorvaneScanner::ScanSheet() {
     scanned_.clear();
     turn_ = 0;
     const Sheet& sheet = area_->fromFeeder ? Feed() : OnGlass();
@@ -66,8 +70,8 @@ std::vector<std::uint8_t> CorvaneScanner::LevelsOf(std::size_t colour) const {
 std::vector<std::uint8_t> CorvaneScanner::Photograph(const Sheet& sheet, SheetSide side) const {
     const bool isMirrored = area_->fromFeeder && model_.mirrorsFeeder;
     const int bits = BitsOf(area_->picture.kind);
-    Window window = area_->picture;
-    window.gains = Gains();
+    Window window = Frame(sheet, area_->picture);
+    if (!model_.evensItself) window.gains = Gains();
     if (isMirrored) {
         for (std::vector<float>& gains : window.gains) std::ranges::reverse(gains);
     }
@@ -178,6 +182,7 @@ bool CorvaneScanner::IsReadOut() const {
 
 void CorvaneScanner::ReadImage(Command& command) {
     if (scanned_.empty()) Refuse(sense::WrongOrder, "nothing was scanned");
+    if (model_.feedsOn && area_->fromFeeder && IsReadOut()) ScanSheet();
     const bool isAlone = scanned_.size() == 1;
     const std::size_t side = isAlone         ? 0
                              : isInterlaced_ ? turn_++ % 2
@@ -189,6 +194,7 @@ void CorvaneScanner::ReadImage(Command& command) {
         if (!model_.endsWithSheet) throw;
         throw endOfSheet;
     }
+    if (IsReadOut()) OnReadOut();
 }
 
 }  // namespace sim

@@ -26,7 +26,7 @@ bool IsDusty(int column, int line) {
 void CorvaneScanner::WarmUp(milliseconds duration) {
     const auto lock = Lock();
     warmUp_ = duration;
-    lampReady_.reset();
+    SwitchLamp(false);
 }
 
 int CorvaneScanner::LampState() const {
@@ -36,7 +36,7 @@ int CorvaneScanner::LampState() const {
 
 void CorvaneScanner::SwitchLamp(bool on) {
     if (!on) lampReady_.reset();
-    if (on && !lampReady_) lampReady_ = steady_clock::now() + warmUp_;
+    if ((on || model_.lightsItself) && !lampReady_) lampReady_ = steady_clock::now() + warmUp_;
 }
 
 // ---- Window
@@ -73,6 +73,7 @@ CorvaneScanner::Area CorvaneScanner::ReadWindow(const Fields& data) {
     ReadKind(data, window);
     area.lineBytes = static_cast<std::size_t>(data.Word(53));
     area.lines = data.Word(55) / static_cast<int>(area.sides.size());
+    area.longestSheet = data.Word(42);
     area.highlight = data.Byte(51);
     area.shadow = data.Byte(52);
     for (std::size_t colour = 0; colour < 3; ++colour) {
