@@ -47,16 +47,7 @@ void DunlinDriverC::SendJpegTables(int camera) {
         const auto& own = ownTables[quality - DraftJpeg];
         tables = {Adapted(tables.light, own.light), Adapted(tables.colour, own.colour)};
     }
-    if (quality == CustomJpeg) {  // nothing can be divided by 0
-        SDKTagBaseC& custom = GetTagByName("JpegCustom");
-        const auto level = [&](std::size_t i) {
-            return static_cast<std::uint8_t>(std::max<TagLong>(custom.GetLong(static_cast<int>(i)), 1));
-        };
-        for (std::size_t i = 0; i < tables.light.size(); ++i) {
-            tables.light[i] = level(i);
-            tables.colour[i] = level(i + tables.light.size());
-        }
-    }
+    if (quality == CustomJpeg) tables = ReadCustomTables(*this);
     JPEGTable block;
     block.WindowID = static_cast<std::uint32_t>(camera);
     std::ranges::copy(tables.light, block.Data.Span().begin());

@@ -88,7 +88,6 @@ class JacanaDriverC final : public SDKDriverBaseC {
     bool SeesPaper();
     void WaitForStartKey();
     bool HasStartKey();  // false: nobody wants another stack
-    void WaitAMoment();
 
     // scan_start.cpp
     void WakeUp();

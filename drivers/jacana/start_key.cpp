@@ -35,14 +35,3 @@ bool JacanaDriverC::HasStartKey() {
         return false;
     }
 }
-
-// Between two looks at the keys. An application that asks for itself may have had enough.
-void JacanaDriverC::WaitAMoment() {
-    constexpr int pause = 500;  // milliseconds
-    if (!IsScanning()) {
-        if (Yield() < 0) throw error::Cancelled;
-        return Sleep(pause);
-    }
-    Scan().Pause(pause);
-    if (Scan().IsStopRequested()) throw error::NoPage;
-}

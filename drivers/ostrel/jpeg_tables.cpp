@@ -1,5 +1,9 @@
 #include "drivers/ostrel/jpeg_tables.h"
 
+#include <algorithm>
+
+#include "kit/settings/setting_owner.h"
+
 namespace {
 
 // clang-format off
@@ -91,4 +95,16 @@ constexpr JpegTables Ones() {
 const JpegTables& TablesOfQuality(int quality) {
     static constexpr JpegTables superior = Ones();
     return DraftJpeg <= quality && quality <= BestJpeg ? tables[quality - DraftJpeg] : superior;
+}
+
+// Nothing can be divided by 0.
+JpegTables ReadCustomTables(SettingOwner& driver) {
+    SDKTagBaseC& custom = driver.GetTagByName("JpegCustom");
+    JpegTables tables;
+    int next = 0;
+    for (JpegQuantisers* table : {&tables.light, &tables.colour}) {
+        for (std::uint8_t& quantiser : *table)
+            quantiser = static_cast<std::uint8_t>(std::clamp<TagLong>(custom.GetLong(next++), 1, 255));
+    }
+    return tables;
 }

@@ -4,6 +4,8 @@
 #include <array>
 #include <cstdint>
 
+class SettingOwner;
+
 using JpegQuantisers = std::array<std::uint8_t, 64>;  // row after row
 
 struct JpegTables {
@@ -15,3 +17,4 @@ enum JpegQuality { DraftJpeg = -2, GoodJpeg, BetterJpeg, BestJpeg, CustomJpeg, S
 
 // For a custom one, and for what isn't a quality, those of "Superior": nothing is lost.
 const JpegTables& TablesOfQuality(int quality);
+JpegTables ReadCustomTables(SettingOwner& driver);  // "JpegCustom"

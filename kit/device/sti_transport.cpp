@@ -99,7 +99,7 @@ void SDKSTIPassthroughC::ReleaseConnection() {
 // A scanner that was chosen by its name is the right one. While the user hasn't chosen yet, it is what it says it is.
 bool SDKSTIPassthroughC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
     if (!stillImage_ || noDevice_) return SDKScsiC::MatchInquiry(pattern, mask, length);
-    if (habits_.name == StiName::Place) {
+    if (AsksAlways()) {
         hasAnswered_ = hasAnswered_ || Probe(wholeInquiry);
         return hasAnswered_ && SDKScsiC::MatchInquiry(pattern, mask, length);
     }
@@ -146,9 +146,8 @@ bool SDKSTIPassthroughC::Answers(const StiScanner& scanner) {
     stillImage_ = true;
     noDevice_ = hasAnswered_ = false;
     if (!Io().Open(scanner, 0)) return habits_.listsBusyScanners;
-    const bool isNameless = habits_.name == StiName::Place;
-    const bool needsNoInquiry = !isNameless && (!habits_.speaksScsi || Io().IsHighSpeed());
-    hasAnswered_ = !needsNoInquiry && Probe(isNameless ? wholeInquiry : askedInquiry);
+    const bool needsNoInquiry = !AsksAlways() && (!habits_.speaksScsi || Io().IsHighSpeed());
+    hasAnswered_ = !needsNoInquiry && Probe(AsksAlways() ? wholeInquiry : askedInquiry);
     Io().Close();
     return needsNoInquiry || hasAnswered_;
 }

@@ -22,6 +22,7 @@ struct StillImageHabits {
     StiRecord record = StiRecord::Coded;
     StiName name = StiName::Model;
     bool speaksScsi = true;         // else it is never asked with INQUIRY
+    bool asksForModel = false;      // always: the name doesn't tell it
     bool listsBusyScanners = true;  // those that another program is using
     bool launchingOnly = false;     // nothing but the scanner whose button started the program
 };
@@ -54,6 +55,7 @@ class SDKSTIPassthroughC : public SDKScsiC {
     int MapStatus(int code, const CommandStatus* status) override;
 
   private:
+    bool AsksAlways() const { return habits_.name == StiName::Place || habits_.asksForModel; }
     ScsiIoTypeSTI& Io();
     void OpenStillImage(const std::string& name, bool local);
     bool Offers(const StiScanner& scanner);

@@ -1,5 +1,7 @@
 #include "kit/scan/scan_hooks.h"
 
+#include "platform/system/sync.h"
+
 ScanHooks::ScanHooks() : scan_(std::make_unique<ScanThread>(*this)) {}
 
 ScanHooks::~ScanHooks() = default;
@@ -8,7 +10,11 @@ std::vector<std::unique_ptr<PageStage>> ScanHooks::MakeStages() {
     return {};
 }
 
-void ScanHooks::PauseBetweenTries() const {
-    scan_->Pause(500);
+void ScanHooks::WaitAMoment(int milliseconds) const {
+    if (!IsScanning()) {
+        if (Yield() < 0) throw error::Cancelled;
+        return Sleep(static_cast<DWORD>(milliseconds));
+    }
+    scan_->Pause(milliseconds);
     if (scan_->IsStopRequested()) throw error::NoPage;
 }

@@ -94,9 +94,13 @@ class ScanHooks : public SettingOwner, public DevHooks {
             } catch (int code) {
                 if (std::ranges::find(errors, code) == errors.end() || deadline.Passed()) throw;
             }
-            PauseBetweenTries();
+            WaitAMoment();
         }
     }
+
+    // Between two questions to the scanner, in a scan or on the application's thread. Throws error::Cancelled or
+    // error::NoPage when the answer isn't wanted any more.
+    void WaitAMoment(int milliseconds = 500) const;
 
     // Lets the application breathe; a negative answer breaks a wait off.
     virtual int Yield() const { return 0; }
@@ -104,7 +108,5 @@ class ScanHooks : public SettingOwner, public DevHooks {
   private:
     void StopScanAhead() override { scan_->Stop(); }
     int GetPagesAhead() override { return scan_->PagesAhead(); }
-    void PauseBetweenTries() const;
-
     std::unique_ptr<ScanThread> scan_;
 };

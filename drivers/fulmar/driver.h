@@ -1,0 +1,92 @@
+// The driver for s85, s95, s00 and s10: feeders, the last two with a glass. They send one raw picture of each side, and
+// everything else is done on the host (drivers/ostrel/imaging/host_images.h).
+#pragma once
+
+#include <deque>
+
+#include "drivers/ostrel/driver.h"
+#include "drivers/ostrel/imaging/host_images.h"
+#include "kit/device/engine_blocks.h"
+
+CapabilityTable FulmarModels();             // models.cpp
+std::span<const Setting> FulmarSettings();  // settings.cpp
+
+// sense.cpp
+std::span<const SenseRow<OstrelDeviceC>> FulmarSense();
+namespace error {
+inline constexpr int DoubleFeed = -4765;
+inline constexpr int NoHostLibrary = -4804;
+}  // namespace error
+
+class FulmarDriverC final : public OstrelDriverC {
+  public:
+    FulmarDriverC();
+
+    // device_open.cpp
+    CapabilityTable GetCapabilityTable() const override;
+    OstrelFeatures Identify() override;
+    void TellEnergySaver(int minutes) override;
+    const CHostIP& HostLibrary() const { return library_; }
+    const std::string& Firmware() const { return firmware_; }
+    bool ScansBothSides() const { return scanner_.Ex5_DuplexScan; }
+
+    void ReadMemory(engine::MemoryData& memory);  // memory.cpp
+
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+
+    // Before the first sheet: scan_start.cpp
+    void DevStartBatch() override;
+    bool DevPaperReady() override;
+
+    // Each side: scan.cpp
+    void DevStartWindow() override;
+    void SendWindowTags() override;
+    void DevReadFirst(SDKMsgPtr& data) override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+
+  private:
+    enum Side { Front, Back };
+
+    void TakeOverAbilities();
+    void StampFirstScan();  // memory.cpp
+
+    // scan_start.cpp
+    void WakeUp();
+    void SetWindow();
+    int LongestPage();
+    int LongestSheet();
+    bool CutsDocuments();
+    void SetOverscan();
+    void WaitForLamp();
+    void ReadControlLines();
+
+    // scan.cpp
+    int CurrentWindow();
+    Side CurrentSide() { return Scan().IsFrontSide() ? Front : Back; }
+    bool TakesLargePieces() { return device_.IsHighSpeed(); }
+    SDKMsgPtr ReadBlock(Side side);
+    void CheckDoubleFeed();
+
+    CHostIP library_;
+    engine::InquiryData scanner_;  // what it says that it can do
+    std::vector<CapabilityRow> models_;
+    std::string widest_, longest_;  // inches
+    std::string firmware_;
+    bool isStamped_ = false;  // with the date of its first scan
+
+    // The job at hand: how the scanner sends each side
+    LONG resolution_ = 0, width_ = 0, lines_ = 0, bits_ = 0, overscan_ = 0;
+    std::size_t lineBytes_ = 0;
+    BothControlLines controlLines_;
+    int sheets_ = 0;
+
+    // The sheet at hand
+    struct Reception {
+        SDKMsgDataC::Buffer buffer;
+        std::size_t received = 0, left = 0;
+    };
+    std::array<Reception, 2> sides_;
+    std::deque<SDKMsgPtr> held_;  // of the back, while the front is being delivered
+};

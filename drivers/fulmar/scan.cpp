@@ -1,0 +1,107 @@
+// Sheet after sheet. A side's raw picture comes with its first window: the front's before the back's, or a block of each in
+// turn. Nothing is told with it, so bytes are counted.
+#include <algorithm>
+
+#include "drivers/fulmar/driver.h"
+#include "platform/system/sound.h"
+
+// 1 and 2 in front, -1 and -2 on the back.
+int FulmarDriverC::CurrentWindow() {
+    const int window = Scan().CurrentWindow();
+    return window ? window : Scan().IsFrontSide() ? 1 : -1;
+}
+
+void FulmarDriverC::DevStartWindow() {
+    if (!Scan().IsSheetStart()) return;
+    if (sheets_++ > 0 && !DevPaperReady()) throw error::NoPage;
+    const std::size_t size = lineBytes_ * static_cast<std::size_t>(lines_);
+    held_.clear();
+    for (const Side side : {Front, Back}) {
+        const bool comes = Scan().IsDuplex() || side == CurrentSide();
+        sides_[side] = {.buffer = comes ? SDKMsgDataC::NewBuffer(size) : nullptr, .left = comes ? size : 0};
+    }
+}
+
+void FulmarDriverC::SendWindowTags() {
+    OstrelDriverC::SendWindowTags();
+    const int window = CurrentWindow();
+    PutTag(raw::Window, window);
+    PutTag(GetTagByName("LastPageSide").GetId(), window < 0);
+    PutTag(GetTagByName("LastPageID").GetId(), sheets_);
+    if (std::abs(window) > 1) return;
+
+    PutTag(tag::SamplesPerPixel, bits_ == 24 ? 3 : 1);
+    PutTag(tag::BitsPerSample, std::min<LONG>(bits_, 8));
+    PutTag(tag::Compression, 1);
+    PutTag(tag::ImageWidth, width_);
+    PutTag(tag::ImageLength, lines_);
+    PutTag(raw::Resolution, resolution_);
+    if (Scan().IsFlatbed()) return;  // a page lies in its corner, else in the middle of the way
+    const LONG page = (GetPageDimensions(*this, false).width * SDKRatC(resolution_)).Whole();
+    PutTag(raw::Left, std::max<LONG>((width_ - page) / 2, 0));
+    PutTag(raw::Top, overscan_ * resolution_ / 300);
+}
+
+void FulmarDriverC::DevReadFirst(SDKMsgPtr& data) {
+    if (std::abs(CurrentWindow()) > 1) throw error::EndOfData;  // made of the side's picture, too
+    DevReadNext(data);
+}
+
+void FulmarDriverC::DevReadNext(SDKMsgPtr& data) {
+    const Side side = CurrentSide();
+    const bool comeInTurn = Scan().IsDuplex() && scanner_.Ex5_InterlacedDuplex;
+    if (side == Back && comeInTurn) {
+        data = std::move(held_.front());
+        held_.pop_front();
+        if (held_.empty()) throw error::EndOfData;
+        return;
+    }
+    data = ReadBlock(side);
+    if (comeInTurn) held_.push_back(ReadBlock(Back));
+    if (sides_[side].left == 0) throw error::EndOfData;
+}
+
+// Whole lines. All of a side's lie one after the other, so that nobody has to put them together.
+SDKMsgPtr FulmarDriverC::ReadBlock(Side side) {
+    const std::size_t most = TakesLargePieces() ? 0x80000 : 0x10000;
+    Reception& reception = sides_[side];
+    const std::size_t length = std::min(most / lineBytes_ * lineBytes_, reception.left);
+    const std::span<std::uint8_t> place(reception.buffer.get() + reception.received, length);
+    device_.SendCmdRead(engine::ReadCDB(engine::Read::Image, length), place, reception.buffer);
+    reception.received += length;
+    reception.left -= length;
+    return std::make_unique<SDKMsgDataC>(reception.buffer, place);
+}
+
+void FulmarDriverC::DevEndWindow() {
+    const bool isLastPicture =
+        std::abs(CurrentWindow()) == 1 && (!Scan().IsDuplex() || !Scan().IsFrontSide());
+    if (!isLastPicture) return;
+    const TimeoutScope patient(device_, 30'000);
+    device_.SendCmd(scsi::ReleaseUnitCDB());
+    CheckDoubleFeed();
+}
+
+// On USB the scanner has reported it with the sheet's last bytes, on SCSI it has to be asked.
+void FulmarDriverC::CheckDoubleFeed() {
+    if (!device_.IsStillImage() && GetTagLong("DFLength") != 0) {
+        constexpr int noQualifier = 0;
+        std::uint8_t isDouble[1] = {};
+        device_.SendCmdRead(engine::ReadCDB(engine::Read::DoubleFeed, std::size(isDouble), noQualifier),
+                            isDouble);
+        if (isDouble[0]) device_.hasDoubleFeed = true;
+    }
+    const bool isDouble = device_.hasDoubleFeed.exchange(false);
+    PutTag(GetTagByName("DFDetectStatus").GetId(), isDouble);
+    if (!isDouble) return;
+    const std::string sound = GetTagByName("SoundFile").GetAscii();
+    if (GetTagLong("DFAlarm") && !sound.empty()) PlaySound(sound.c_str(), 0, SND_FILENAME);
+    if (GetTagLong("DFAction")) throw error::DoubleFeed;
+}
+
+// Also behind an error: the next batch finds the scanner free.
+void FulmarDriverC::DevEndBatch() {
+    held_.clear();
+    sides_ = {};
+    if (!device_.IsNoDevice()) device_.SendCmd(scsi::ReleaseUnitCDB());
+}

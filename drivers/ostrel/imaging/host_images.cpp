@@ -1,0 +1,261 @@
+#include "drivers/ostrel/imaging/host_images.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "drivers/ostrel/settings.h"
+#include "platform/system/fill_in.h"
+
+namespace {
+
+constexpr int unitsPerInch = 1200;
+constexpr int unknownError = 4805;                            // the library's results count on from here
+constexpr int lastPageSize = 1764, skewDetected = 1784, detectedSkewAngle = 5424;  // tags
+
+[[noreturn]] void Fail(int result) {
+    throw -(unknownError + result);
+}
+
+constexpr HipMethod ScreenNamed(std::string_view name) {
+    if (name == "64-level 45 degree clustered dot screen") return HipClusteredScreen;
+    if (name == "64-level dispersed dot screen") return HipDispersedScreen;
+    return name == ostrel::rules::errorDiffusion ? HipErrorDiffusion : HipBayerScreen;
+}
+
+constexpr const char* QualityName(int quality) {
+    switch (quality) {
+        case DraftJpeg: return "HIPJPG_DRAFT";
+        case GoodJpeg: return "HIPJPG_GOOD";
+        case BetterJpeg: return "HIPJPG_BETTER";
+        case BestJpeg: return "HIPJPG_BEST";
+        case CustomJpeg: return "custom";
+        default: return "HIPJPG_SUPERIOR";
+    }
+}
+
+constexpr HipFormat FormatOf(int bits) {
+    switch (bits) {
+        case 1: return HipBits;
+        case 8: return HipGrey;
+        case 48: return HipColour48;
+        case 56: return HipColour56;
+        default: return HipColour;
+    }
+}
+
+HipCropping CroppingOf(const CroppingNumbers& numbers, TagLong cropping) {
+    if (cropping == numbers.automatic) return HipAutomatic;
+    if (cropping == numbers.aggressive) return HipAggressive;
+    return cropping == numbers.relative ? HipRelative : HipFixed;
+}
+
+}  // namespace
+
+// ---- What the settings ask for
+
+HostImages::HostImages(OstrelDriverC& driver, CHostIP& library, const BothControlLines& controlLines)
+    : library_(library), controlLines_(controlLines), sides_{ReadSide(driver, 1), ReadSide(driver, -1)} {
+    for (const int window : GetScannedWindows(driver)) wishes_.emplace(window, ReadWish(driver, window));
+}
+
+HostImages::Wish HostImages::ReadWish(OstrelDriverC& driver, int window) {
+    const KeyValue picture(driver.GetTag(tag::Window), window),
+        side(driver.GetTagByName("SideIndex"), window < 0);
+    const ScannedPlace place = GetScannedPlace(driver);
+    HipImage common;
+    common.resolution = static_cast<WORD>(driver.GetTag(tag::XResolution).GetRat().Whole());
+    common.cropping = CroppingOf(driver.GetTables().cropping, driver.GetTagLong("Cropping"));
+    common.deskew = driver.GetTagLong("AutoDeskew") != 0;
+    common.left = static_cast<LONG>(place.left);
+    common.top = static_cast<LONG>(place.top);
+    common.width = static_cast<LONG>(place.width);
+    common.length = static_cast<LONG>(place.length);
+    common.dropOut = {static_cast<BYTE>(driver.GetTagLong("ColorDropout")),
+                      static_cast<BYTE>(driver.GetTagLong("ColorDropoutThreshold")),
+                      static_cast<BYTE>(driver.GetTagLong("ColorDropoutBackground"))};
+
+    Wish wish;
+    const ImageType type = driver.GetImageType();
+    constexpr const char* limits[] = {"BlankBitonal", "BlankGrayscale", "BlankColor"};
+    if (driver.FindTagByName(limits[type]))
+        wish.blankUpTo = static_cast<int>(driver.GetTagLong(limits[type]));
+    common.countsInk = wish.blankUpTo > 0;
+
+    const TagLong compression = driver.GetTagLong(tag::Compression);
+    if (type == BitonalImage) {
+        static_cast<HipImage&>(wish.bits) = common;
+        wish.bits.format = HipBits;
+        if (compression == 4)
+            wish.bits.compression = ReadSimulated("Group4NoPad", 0) ? HipGroup4NoPad : HipGroup4;
+        ReadBitonal(driver, wish.bits);
+    } else {
+        static_cast<HipImage&>(wish.levels) = common;
+        wish.levels.format = type == ColourImage ? HipColour : HipGrey;
+        wish.levels.compression = compression == 6 ? HipJpeg : HipRawLevels;
+        const int quality = static_cast<int>(driver.GetTagLong("JpegQuantization"));
+        const JpegTables tables = quality == CustomJpeg ? ReadCustomTables(driver) : TablesOfQuality(quality);
+        std::ranges::copy(tables.colour, std::ranges::copy(tables.light, wish.jpegTables.begin()).out);
+        wish.jpegQuality = QualityName(quality);
+    }
+    return wish;
+}
+
+void HostImages::ReadBitonal(OstrelDriverC& driver, HipBlackAndWhite& bits) {
+    enum Way { Intelligent = -1, Fixed = 0, Adaptive = 1 };
+    switch (driver.GetTagLong("Binarization")) {
+        case Intelligent: bits.method = HipIntelligent; break;
+        case Fixed: bits.method = HipThreshold; break;
+        case Adaptive: bits.method = HipAdaptive; break;
+        default: bits.method = ScreenNamed(driver.GetTag(tag::Dither).GetAscii());
+    }
+    const TagLong percent = driver.GetTagLong("ContrastManual");
+    bits.threshold = static_cast<BYTE>(driver.GetTagLong("Threshold"));
+    bits.contrast = static_cast<BYTE>(percent * 255 / 100);
+    bits.removesHalftones = driver.GetTagLong("HalftoneRemoval") != 0;
+    const TagLong noise = driver.GetTagLong("NoiseFilterType");
+    bits.noiseFilter = static_cast<HipNoiseFilter>(noise ? noise + 1 : 0);
+    bits.polarity = driver.GetTagLong("Polarity") != 0;
+}
+
+// Colours and edges hold for both images of a side. Edges are told in dots of its first one.
+HostImages::Side HostImages::ReadSide(OstrelDriverC& driver, int window) {
+    const KeyValue picture(driver.GetTag(tag::Window), window),
+        number(driver.GetTagByName("SideIndex"), window < 0);
+    Side side;
+    const ColourTable* table = driver.GetColourTables().Find(driver.GetTagByName("ColorTable").GetAscii());
+    if (table && table->data.size() >= 3 * 256) side.tones = table->data;
+    if (!driver.FindTagByName("ImageEdgeFill")) return side;
+
+    const TagLong resolution = std::max<TagLong>(driver.GetTag(tag::XResolution).GetRat().Whole(), 1);
+    const auto width = [&](const char* setting) {
+        return static_cast<WORD>(
+            std::min<TagLong>(driver.GetTagLong(setting) * unitsPerInch / resolution, UINT16_MAX));
+    };
+    side.camera.edges = static_cast<HipEdgeColour>(driver.GetTagLong("ImageEdgeFill"));
+    side.camera.edgeLeft = width("ImageEdgeFillLeft");
+    side.camera.edgeTop = width("ImageEdgeFillTop");
+    side.camera.edgeRight = width("ImageEdgeFillRight");
+    side.camera.edgeBottom = width("ImageEdgeFillBottom");
+    return side;
+}
+
+// ---- Pages
+
+void HostImages::Process(WholePage page) {
+    const int window = static_cast<int>(page.Take(raw::Window).value_or(0));
+    if (window == 0) return Deliver(std::move(page));
+    if (std::abs(window) == 1) MakeImages(page, window);
+    auto ready = made_.extract(window);
+    if (ready.empty() || ready.mapped().isBlank) return;
+
+    Made& made = ready.mapped();
+    page.Set(lastPageSize, static_cast<LONG>(made.image.data->Count()));
+    page.SetImage(std::move(made.image));
+    page.Set(tag::Compression, made.compression);
+    page.Set(skewDetected, made.skew != 0);
+    page.Set(detectedSkewAngle, made.skew);
+    Deliver(std::move(page));
+}
+
+// A job of the library's belongs to the thread that begins it.
+void HostImages::Begin() {
+    if (std::exchange(hasBegun_, true)) return;
+    if (const int result = library_.Init()) Fail(result);
+    library_.Start({});
+    for (const HipSide number : {HipFront, HipRear}) {
+        Side& side = sides_[number == HipRear];
+        side.camera.tones = side.tones.empty() ? nullptr : side.tones.data();
+        library_.Camera(number, side.camera);
+    }
+}
+
+void HostImages::OnScanEnd() {
+    made_.clear();
+    if (hasBegun_) library_.Stop();
+}
+
+void HostImages::MakeImages(WholePage& page, int window) {
+    Begin();
+    const LONG resolution = page.Take(raw::Resolution).value_or(0);
+    const LONG left = page.Take(raw::Left).value_or(0), top = page.Take(raw::Top).value_or(0);
+    const PageImage picture = page.TakeImage();
+    if (picture.lines == 0) return;
+
+    HipPage side;
+    side.side = window < 0 ? HipRear : HipFront;
+    side.input = {.data = picture.Row(0),
+                  .width = picture.width,
+                  .lines = picture.lines,
+                  .rowBytes = picture.rowBytes,
+                  .resolution = static_cast<WORD>(resolution),
+                  .format = FormatOf(picture.bits)};
+    const ControlLines& control = controlLines_[window < 0];
+    if (!control.data.empty()) side.backing = control.rows;
+
+    const auto lay = [&](HipImage& image) {
+        if (image.cropping != HipFixed) return;
+        image.left += left * image.resolution / resolution;
+        image.top += top * image.resolution / resolution;
+    };
+    for (const int wanted : {window, 2 * window}) {
+        const auto wish = wishes_.find(wanted);
+        if (wish == wishes_.end()) continue;
+        const auto& [levels, bits, tables, quality, blankUpTo] = wish->second;
+        if (bits.format != HipNothing) {
+            side.bits = bits;
+            lay(side.bits);
+        } else {
+            side.levels = levels;
+            side.levels.jpegTables = tables.data();
+            lay(side.levels);
+            if (levels.compression == HipJpeg)
+                library_.Trace(FillIn("JPEG: Using %s quality table", {quality}));
+        }
+    }
+
+    Buffers buffers = Run(side);
+    for (const int wanted : {window, 2 * window}) {
+        const auto wish = wishes_.find(wanted);
+        if (wish == wishes_.end()) continue;
+        const bool isBitonal = wish->second.bits.format != HipNothing;
+        const HipImage& image = isBitonal ? static_cast<HipImage&>(side.bits) : side.levels;
+        Made made{.image = {},
+                  .compression = isBitonal                 ? (side.bits.compression ? 4 : 1)
+                                 : side.levels.compression ? 6
+                                                           : 1,
+                  .skew = image.deskew ? side.skew : 0,
+                  .isBlank = image.countsInk && image.ink <= wish->second.blankUpTo};
+        made.image.width = image.width;
+        made.image.lines = image.length;
+        made.image.bits = isBitonal ? 1 : image.format == HipGrey ? 8 : 24;
+        made.image.data = std::move(isBitonal ? buffers.bits : buffers.levels);
+        if (made.image.data) made_.insert_or_assign(wanted, std::move(made));
+    }
+}
+
+HostImages::Buffers HostImages::Run(HipPage& page) const {
+    if (const int result = library_.CalcWidthHeightSize(page)) Fail(result);
+    const HipPage asked = page;
+    DWORD levelsSize = page.levels.size, bitsSize = page.bits.size;
+    for (int attempt = 0;; ++attempt) {
+        const auto take = [](HipImage& image, DWORD size) -> std::unique_ptr<SDKMsgDataC> {
+            if (image.format == HipNothing) return nullptr;
+            auto buffer = std::make_unique<SDKMsgDataC>(size);
+            image.data = buffer->Data().data();
+            image.size = size;
+            return buffer;
+        };
+        page = asked;
+        Buffers buffers{take(page.levels, levelsSize), take(page.bits, bitsSize)};
+        const int result = library_.Run(page);
+        library_.Trace(FillIn("Drumlin Run %s (%d)", {result ? "FAILED" : "SUCCEEDED", result}));
+        if (result == HipDone) {
+            if (buffers.levels) buffers.levels->Shorten(page.levels.size);
+            if (buffers.bits) buffers.bits->Shorten(page.bits.size);
+            return buffers;
+        }
+        if (attempt == 1 || (result != HipLevelsTooSmall && result != HipBitsTooSmall)) Fail(result);
+        (result == HipLevelsTooSmall ? levelsSize : bitsSize) =
+            result == HipLevelsTooSmall ? page.levels.size : page.bits.size;
+    }
+}

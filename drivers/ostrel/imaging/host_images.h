@@ -1,0 +1,80 @@
+// Pages of scanners that send raw pictures: Drumlin makes the images of them that the settings ask for. A side's picture comes
+// with its first window. The image for its second one is made with it, and waits until that window's page comes, which
+// has no data of its own.
+//
+//     void FulmarDriverC::SendWindowTags() {
+//         SDKDriverBaseC::SendWindowTags();
+//         PutTag(tag::ImageWidth, 2630);  // ... and whatever else the raw picture is like
+//         PutTag(raw::Window, Scan().CurrentWindow());
+//         PutTag(raw::Resolution, 300);
+//     }
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+
+#include "drivers/ostrel/driver.h"
+#include "drivers/ostrel/imaging/host_library.h"
+#include "drivers/ostrel/jpeg_tables.h"
+#include "kit/scan/whole_page_stage.h"
+
+// What is told with each picture, and goes no further.
+namespace raw {
+inline constexpr int Window = 30579;  // 1, 2, -1 or -2; without it a page passes as it is
+inline constexpr int Resolution = 30578;
+inline constexpr int Left = 30584;  // dots: where a page of the chosen size begins
+inline constexpr int Top = 30585;
+}  // namespace raw
+
+// What the sensor sees of each side before the first sheet comes. The driver keeps them while it scans.
+struct ControlLines {
+    std::vector<std::uint8_t> data;
+    HipPicture rows;  // without data: there are none
+};
+using BothControlLines = std::array<ControlLines, 2>;  // front, back
+
+class HostImages final : public WholePageStage {
+  public:
+    HostImages(OstrelDriverC& driver, CHostIP& library, const BothControlLines& controlLines);
+
+  private:
+    // What a window's settings ask for: an image in black and white, or one in grey or colour.
+    struct Wish {
+        HipLevels levels;
+        HipBlackAndWhite bits;
+        std::array<BYTE, 128> jpegTables{};
+        const char* jpegQuality = "";
+        int blankUpTo = 0;  // ink in 1/1000; 0: blank pages come, too
+    };
+    struct Side {
+        std::vector<std::uint8_t> tones;
+        HipCameraRecord camera;
+    };
+    struct Made {
+        PageImage image;
+        LONG compression, skew;
+        bool isBlank;
+    };
+    struct Buffers {
+        std::unique_ptr<SDKMsgDataC> levels, bits;
+    };
+
+    static Wish ReadWish(OstrelDriverC& driver, int window);
+    static void ReadBitonal(OstrelDriverC& driver, HipBlackAndWhite& bits);
+    static Side ReadSide(OstrelDriverC& driver, int window);
+
+    void Process(WholePage page) override;
+    void OnScanEnd() override;
+
+    void Begin();
+    void MakeImages(WholePage& page, int window);
+    Buffers Run(HipPage& page) const;
+
+    CHostIP& library_;
+    const BothControlLines& controlLines_;
+    std::map<int, Wish> wishes_;  // by window
+    std::array<Side, 2> sides_;   // front, back
+    std::map<int, Made> made_;    // by window, until its page comes
+    bool hasBegun_ = false;
+};
