@@ -2,6 +2,7 @@
 // messages between both. Sources lie in C:\Windows\twain_32, each in a folder of its own.
 #include <strings.h>
 #include <algorithm>
+#include <cstring>
 #include <deque>
 #include <filesystem>
 #include <map>
@@ -66,7 +67,7 @@ struct Manager {
     std::map<TW_UINT32, std::deque<TW_UINT16>> messages;  // from sources, until the application looks
     std::vector<Found> found;
     std::size_t listed = 0;
-    std::string chosen;  // what the user has selected last
+    std::string chosen;  // the file that the user has selected last
 };
 Manager manager;
 
@@ -95,21 +96,29 @@ void FindSources() {
         const LoadedSource source(path);
         TW_IDENTITY nobody{};
         if (source.entry &&
-            source.entry(&nobody, DG_CONTROL, DAT_IDENTITY, MSG_GET, &found.identity) == TWRC_SUCCESS)
+            source.entry(&nobody, DG_CONTROL, DAT_IDENTITY, MSG_GET, &found.identity) == TWRC_SUCCESS) {
+            found.identity.Id = ++manager.lastId;
             manager.found.push_back(found);
+        }
     }
     std::ranges::sort(manager.found, {}, &Found::path);
 }
 
-const Found* FindByName(const std::string& name) {
-    const auto found = std::ranges::find_if(
-        manager.found, [&](const Found& source) { return source.identity.ProductName == name; });
-    return found == manager.found.end() ? nullptr : &*found;
+// Two may have the same name. Applications that remember one from another day know its name only.
+const Found* FindWanted(const TW_IDENTITY& wanted) {
+    const Found* found = nullptr;
+    for (const Found& source : manager.found) {
+        if (std::strcmp(source.identity.ProductName, wanted.ProductName) != 0) continue;
+        if (source.identity.Id == wanted.Id) return &source;
+        if (!found) found = &source;
+    }
+    return found;
 }
 
 const Found* UsualSource() {
-    const Found* const chosen = FindByName(manager.chosen);
-    return chosen ? chosen : manager.found.empty() ? nullptr : &manager.found.front();
+    const auto chosen = std::ranges::find(manager.found, manager.chosen, &Found::path);
+    if (chosen != manager.found.end()) return &*chosen;
+    return manager.found.empty() ? nullptr : &manager.found.front();
 }
 
 TW_UINT16 GiveListed(TW_IDENTITY& identity) {
@@ -146,8 +155,9 @@ TW_UINT16 Select(TW_IDENTITY& identity) {
     if (manager.found.size() > 1)
         number = DialogBox(ModuleFromAddress(&manager), "SELECT", manager.window, OnSelect);
     if (number < 0) return TWRC_CANCEL;
-    identity = manager.found[static_cast<std::size_t>(number)].identity;
-    manager.chosen = identity.ProductName;
+    const Found& chosen = manager.found[static_cast<std::size_t>(number)];
+    identity = chosen.identity;
+    manager.chosen = chosen.path;
     return TWRC_SUCCESS;
 }
 
@@ -156,7 +166,7 @@ TW_UINT16 Select(TW_IDENTITY& identity) {
 TW_UINT16 Open(TW_IDENTITY& application, TW_IDENTITY& identity) {
     FindSources();
     identity.ProductName[sizeof(identity.ProductName) - 1] = '\0';
-    const Found* const wanted = identity.ProductName[0] ? FindByName(identity.ProductName) : UsualSource();
+    const Found* const wanted = identity.ProductName[0] ? FindWanted(identity) : UsualSource();
     if (!wanted) return Refuse(TWCC_NODS);
     auto source = std::make_unique<LoadedSource>(wanted->path);
     if (!source->entry) return Refuse(TWCC_OPERATIONERROR);
