@@ -120,3 +120,13 @@ void DunlinDriverC::ReadHopper() {
     GetTagByName("ManualFeed").SetLong(0, mode == 0);
     if (mode != 0) GetTag(tag::MaxPages).SetLong(0, sheets[mode]);
 }
+
+std::vector<ScannerFact> DunlinDriverC::Describe() {
+    const OstrelFeatures& features = GetFeatures();
+    return {{"S/N", identity_.serialNumber.empty() ? "<<Simulated>>" : identity_.serialNumber},
+            {"Firmware", "v" + identity_.firmware},
+            {"ImageBufferSize", std::to_string(identity_.bufferMegabytes) + " MB"},
+            {"MaxDataTransferSize", std::to_string(device_.GetMaxTransferLength())},
+            {"Imprinter", features.hasImprinter ? "Installed" : "<<Not installed>>"},
+            {"Background", features.hasWhiteBackground ? "White" : "Black"}};
+}

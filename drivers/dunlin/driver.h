@@ -52,6 +52,7 @@ class DunlinDriverC final : public OstrelDriverC {
         int bufferMegabytes = 0;
     };
     const Identity& GetIdentity() const { return identity_; }
+    std::vector<ScannerFact> Describe() override;
 
     // configuration.cpp
     void TellEnergySaver(int minutes) override;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "drivers/ostrel/imprinter.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
 #include "runtime/lw1.h"
@@ -73,4 +74,8 @@ void OstrelDriverC::SendEnergySaver() {
     if (!State().started || IsScanning() || device_.IsNoDevice()) return;
     const int minutes = GetTagLong("EnergySaverEnable") ? static_cast<int>(GetTagLong("EnergySaver")) : 0;
     CatchError([&] { TellEnergySaver(minutes); });
+}
+
+void OstrelDriverC::CheckImprint() {
+    SheetImprint(*this).Line();
 }

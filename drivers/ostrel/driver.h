@@ -117,7 +117,6 @@ class OstrelDriverC : public SDKDriverBaseC {
         return {};
     }  // the first lines that will be printed, or why there are none
 
-    virtual void CheckImprint() {}  // throws when what the settings say can't be printed
     virtual std::vector<ScannerFact> Describe() { return {}; }  // for the About box, behind the model's name
 
     // ---- Life
@@ -129,6 +128,7 @@ class OstrelDriverC : public SDKDriverBaseC {
 
     bool UsesLetter() const;          // this user
     PageDimensions GetLargestPage();  // that the chosen source takes
+    void CheckImprint();              // throws when what the settings say can't be printed
     void SendEnergySaver();           // while a scanner is there and idle; it may well be asleep
 
     ImprintFixes imprintFixes;

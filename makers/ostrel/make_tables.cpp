@@ -1,7 +1,8 @@
 // Writes the colour tables that come with Ostrel's scanners, while everything is built:
 //
-//     make_colour_tables FAMILY PREFIX      PREFIX-text.TVRLUT, PREFIX-photo.TVRLUT, PREFIX-mixed.TVRLUT
+//     make_colour_tables FAMILY PREFIX USUAL      PREFIX-text.TVRLUT, PREFIX-photo.TVRLUT, PREFIX-mixed.TVRLUT
 //
+// The one that drivers choose by themselves, USUAL, leaves colours as they are.
 // How the files are made is told in drivers/ostrel/colour_tables.cpp.
 #include <cmath>
 #include <cstdio>
@@ -72,13 +73,13 @@ constexpr Table tables[] = {
       {"ChineseSimplified", 936, u"混合 1"}}},
 };
 
-std::string Curves(const Table& table) {
+std::string Curves(double gamma, double steepness) {
     constexpr int colours = 3;
     std::string curve;
     for (int level = 0; level < 256; ++level) {
-        const double bent = std::pow(level / 255.0, 1 / table.gamma);
+        const double bent = std::pow(level / 255.0, 1 / gamma);
         const double steep = bent * bent * (3 - 2 * bent);
-        curve += static_cast<char>(std::lround(255 * (bent + table.steepness * (steep - bent))));
+        curve += static_cast<char>(std::lround(255 * (bent + steepness * (steep - bent))));
     }
     std::string curves;
     for (int i = 0; i < colours; ++i) curves += curve;
@@ -113,12 +114,13 @@ void Append(std::string& file, int entry, int kind, const std::string& data) {
 
 int main(int count, char** arguments) {
     constexpr int curves = 1, names = 4;  // kinds of entries
-    if (count != 3) return 2;
+    if (count != 4) return 2;
     for (const Table& table : tables) {
         std::string file(dataStart, '\0');
         file[0] = 1;
         Put(file, 1, std::atoi(arguments[1]));
-        Append(file, 0, curves, Curves(table));
+        const bool isUsual = std::string(arguments[3]) == table.file;
+        Append(file, 0, curves, isUsual ? Curves(1, 0) : Curves(table.gamma, table.steepness));
         Append(file, 1, names, Names(table));
         const std::string path = std::string(arguments[2]) + "-" + table.file + ".TVRLUT";
         std::FILE* output = std::fopen(path.c_str(), "wb");
