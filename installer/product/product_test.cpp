@@ -59,9 +59,7 @@ std::set<std::string> ForgottenModules() {
         const std::string name = module.path().filename();
         const bool isForTests = std::filesystem::exists(modules + "/testing/" + name);
         const bool isInstalled =
-            std::ranges::any_of(std::initializer_list<std::string>{folder, runtimeFolder,
-                                                                   WindowsFolder() + "\\twain_32\\ostrel\\"},
-                                [&](const std::string& place) { return FileExists(place + name); });
+            FileExists(folder + name) || !FindAllFiles(WindowsFolder() + "\\" + name, true, false).empty();
         if (module.is_regular_file() && !isForTests && !isInstalled) names.insert(name);
     }
     return names;
