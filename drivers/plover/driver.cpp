@@ -85,6 +85,7 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
             case message::LoadSettings:
                 if (isLent_) return 0;  // as while it scans
                 break;
+            case message::Flush:
             case message::SetLong: hasBegun_ = false; break;  // who changes settings begins anew
             case message::StartScan: return StartScan(param1, param2);
             case message::NextPage: return AnswerWhetherNextPage(param1, param2);

@@ -61,8 +61,11 @@ void PloverDriverC::DevStartWindow() {
     if (!IsShownFirst(!hasBegun_.exchange(true))) return;
     sheet_.ReadAhead(device_);
     SheetAtPanel sheet(*this, sheet_);
-    if (!panel_.ShowSheet(sheet)) throw error::NoPage;
     hasNewTones_ = true;
+    if (panel_.ShowSheet(sheet)) return;
+    SendImprint();  // its number is used up, though nobody gets the page
+    sheet_.Begin({});
+    throw error::NoPage;
 }
 
 // ---- Paper that somebody puts in by hand

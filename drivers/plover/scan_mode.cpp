@@ -32,7 +32,9 @@ PloverDriverC::Area PloverDriverC::GetArea(int window) {
     const auto toUnits = [](SDKRatC inches) { return static_cast<int>((inches * unitsPerInch).Whole()); };
     const auto units = [&](const char* name) { return toUnits(GetTagByName(name).GetRat()); };
     const int left = units("XPositionInch"), top = units("YPositionInch");
-    const int width = units("ImageWidthInch"), length = units("ImageLengthInch");
+    const auto dot = toUnits(SDKRatC(1) / GetTag(tag::XResolution).GetRat());  // the smallest page
+    const int width = std::max(units("ImageWidthInch"), dot),
+              length = std::max(units("ImageLengthInch"), dot);
     const PageDimensions page = GetPageDimensions(*this, true);
     const int right = std::max(toUnits(page.width) - left - width, 0);
     const int bottom = std::max(toUnits(page.length) - top - length, 0);

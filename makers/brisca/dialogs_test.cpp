@@ -3,6 +3,7 @@
 
 #include <future>
 #include <map>
+#include <mutex>
 #include <numeric>
 #include <thread>
 
@@ -28,6 +29,7 @@ std::string TextOf(HWND dialog, int item) {
 }
 
 struct Driver {
+    std::mutex lock;  // the sheet is drawn on another thread
     std::map<int, LONG> settings{
         {brightness, 128}, {contrast, 4}, {PanelOwnBack, 0}, {PanelBackBrightness, 128}, {showsFirst, 0}};
     std::map<int, LONG> recorded;
@@ -35,6 +37,7 @@ struct Driver {
 
     static LONG Answer(void* self, LPARAM argument, int request, LPARAM value, char*) {
         auto& driver = *static_cast<Driver*>(self);
+        const std::lock_guard alone(driver.lock);
         const int setting = static_cast<int>(value);
         switch (request) {
             case PanelReadSetting: return driver.settings.at(setting);
@@ -130,7 +133,8 @@ struct SheetOnPanel : ScanPanel {
     static LONG Answer(void* self, int request, int side, const BITMAPINFO** picture) {
         auto& test = *static_cast<SheetOnPanel*>(self);
         if (request == PrescanButtons) return test.pressedElsewhere;
-        const int light = side == 0 ? test.driver.settings.at(brightness) : 0;
+        const int light =
+            side == 0 ? Driver::Answer(&test.driver, 0, PanelReadSetting, brightness, nullptr) : 0;
         std::ranges::fill(test.page.pixels, static_cast<BYTE>(light));
         *picture = reinterpret_cast<const BITMAPINFO*>(&test.page);
         return 2;

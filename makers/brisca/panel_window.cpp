@@ -125,12 +125,15 @@ void PanelWindow::RefreshSettings() const {
 
 void PanelWindow::RefreshSheet() {
     if (isShowing != isLarge_) ChangeSize(isShowing);
+    isSeen = isLarge_;
     Enable(PANEL_OTHER_SIDE, isLarge_ && sides > 1);
     Enable(PANEL_UNDO, isLarge_);
     const std::lock_guard alone(lock_);
-    if (!next_) return;
-    SendDlgItemMessage(window_, PANEL_SHEET, STM_SETIMAGE, IMAGE_BITMAP, HGDIOBJ{next_});
-    shown_ = std::exchange(next_, GdiObject());
+    if (next_.empty()) return;
+    GdiObject picture(CreateBitmap(view_.cx, view_.cy, 1, 32, next_.data()));
+    SendDlgItemMessage(window_, PANEL_SHEET, STM_SETIMAGE, IMAGE_BITMAP, HGDIOBJ{picture});
+    shown_ = std::move(picture);
+    next_.clear();
 }
 
 // It stays on the screen.
@@ -146,27 +149,78 @@ void PanelWindow::ChangeSize(bool isLarge) {
     SendDlgItemMessage(window_, PANEL_OTHER_SIDE, BM_SETCHECK, BST_UNCHECKED, 0);
 }
 
+namespace {
+
+// The rows of a packed bitmap, from the top.
+class BitmapRows {
+  public:
+    explicit BitmapRows(const BITMAPINFO* page)
+        : header_(page->bmiHeader),
+          colours_(page->bmiColors),
+          rows_(reinterpret_cast<const BYTE*>(page) + sizeof(header_) +
+                (header_.biBitCount <= 8 ? sizeof(RGBQUAD) << header_.biBitCount : 0)) {}
+
+    RGBQUAD At(int x, int y) const {
+        const std::size_t rowBytes =
+            (static_cast<std::size_t>(header_.biWidth) * header_.biBitCount + 31) / 32 * 4;
+        const BYTE* row = rows_ + static_cast<std::size_t>(header_.biHeight - 1 - y) * rowBytes;
+        switch (header_.biBitCount) {
+            case 1: return colours_[row[x / 8] >> (7 - x % 8) & 1];
+            case 8: return colours_[row[x]];
+            default: return {row[3 * x], row[3 * x + 1], row[3 * x + 2], 0};
+        }
+    }
+    // The mean of these dots, as the screen takes it.
+    std::uint32_t Mean(int left, int top, int right, int bottom) const {
+        std::uint32_t blue = 0, green = 0, red = 0;
+        for (int y = top; y < bottom; ++y) {
+            for (int x = left; x < right; ++x) {
+                const RGBQUAD dot = At(x, y);
+                blue += dot.rgbBlue;
+                green += dot.rgbGreen;
+                red += dot.rgbRed;
+            }
+        }
+        const auto count = static_cast<std::uint32_t>((right - left) * (bottom - top));
+        return blue / count | green / count << 8 | red / count << 16;
+    }
+
+  private:
+    const BITMAPINFOHEADER& header_;
+    const RGBQUAD* const colours_;
+    const BYTE* const rows_;
+};
+
+}  // namespace
+
 // Reduced at once: pages are much larger than the window.
 void PanelWindow::TakePicture(const BITMAPINFO* page) {
-    const BITMAPINFOHEADER& header = page->bmiHeader;
-    const double scale = std::min(static_cast<double>(view_.cx) / std::max(header.biWidth, 1),
-                                  static_cast<double>(view_.cy) / std::max(header.biHeight, 1));
-    const int width = std::max(static_cast<int>(header.biWidth * scale), 1);
-    const int height = std::max(static_cast<int>(header.biHeight * scale), 1);
-    GdiObject picture(CreateCompatibleBitmap(0, view_.cx, view_.cy));
-    const HDC dc = CreateCompatibleDC(0);
-    const HGDIOBJ before = SelectObject(dc, picture);
-    const RECT all{0, 0, view_.cx, view_.cy};
-    FillRect(dc, &all, COLOR_APPWORKSPACE + 1);
-    SetStretchBltMode(dc, HALFTONE);
-    const std::size_t colours = header.biBitCount <= 8 ? std::size_t{1} << header.biBitCount : 0;
-    const auto* bits = reinterpret_cast<const BYTE*>(page) + sizeof(header) + colours * sizeof(RGBQUAD);
-    StretchDIBits(dc, (view_.cx - width) / 2, (view_.cy - height) / 2, width, height, 0, 0, header.biWidth,
-                  header.biHeight, bits, page, DIB_RGB_COLORS, SRCCOPY);
-    SelectObject(dc, before);
-    DeleteDC(dc);
+    const int pageWidth = page->bmiHeader.biWidth, pageHeight = page->bmiHeader.biHeight;
+    if (pageWidth < 1 || pageHeight < 1) return;
+    const double scale =
+        std::min(static_cast<double>(view_.cx) / pageWidth, static_cast<double>(view_.cy) / pageHeight);
+    const int width = std::max(static_cast<int>(pageWidth * scale), 1);
+    const int height = std::max(static_cast<int>(pageHeight * scale), 1);
+    const COLORREF ground = GetSysColor(COLOR_APPWORKSPACE);
+    std::vector<std::uint32_t> dots(
+        static_cast<std::size_t>(view_.cx) * static_cast<std::size_t>(view_.cy),
+        GetBValue(ground) | std::uint32_t{GetGValue(ground)} << 8 | std::uint32_t{GetRValue(ground)} << 16);
+    const BitmapRows rows(page);
+    const auto from = [](int at, int size, int pageSize) {
+        return static_cast<int>(std::int64_t{at} * pageSize / size);
+    };
+    for (int y = 0; y < height; ++y) {
+        const int top = from(y, height, pageHeight),
+                  bottom = std::max(from(y + 1, height, pageHeight), top + 1);
+        std::uint32_t* row = &dots[static_cast<std::size_t>(((view_.cy - height) / 2 + y) * view_.cx +
+                                                            (view_.cx - width) / 2)];
+        for (int x = 0; x < width; ++x) {
+            const int left = from(x, width, pageWidth);
+            row[x] = rows.Mean(left, top, std::max(from(x + 1, width, pageWidth), left + 1), bottom);
+        }
+    }
     const std::lock_guard alone(lock_);
-    next_ = std::move(picture);
+    next_ = std::move(dots);
 }
 
 // ---- What the operator does

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <mutex>
 #include <string>
+#include <vector>
 
 #include "makers/brisca/quorlpanel.h"
 #include "platform/drawing/gdi_object.h"
@@ -40,6 +41,7 @@ class PanelWindow {
     // ---- A sheet that the operator looks at
 
     std::atomic<bool> isShowing = false;
+    std::atomic<bool> isSeen = false;      // it is on the screen
     std::atomic<bool> isOutdated = false;  // its picture, since something was changed
     std::atomic<int> side = 0;
     std::atomic<int> sides = 1;
@@ -64,5 +66,5 @@ class PanelWindow {
     bool isLarge_ = false;
     GdiObject shown_;
     std::mutex lock_;
-    GdiObject next_;  // to be shown
+    std::vector<std::uint32_t> next_;  // to be shown, as large as its place
 };

@@ -12,6 +12,7 @@
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
 #include "platform/system/sync.h"
+#include "platform/system/time.h"
 #include "platform/window/dialog.h"
 
 namespace {
@@ -133,6 +134,7 @@ class Showing {
   public:
     Showing(HANDLE panel, PanelWindow& window) : panel_(panel), window_(window) {
         window.side = 0;
+        window.isSeen = false;
         window.isOutdated = true;
         window.buttons &= ~(PanelStart | PanelUndo);
     }
@@ -152,6 +154,8 @@ class Showing {
 
 LONG PrescanA(HANDLE panel, PrescanCallback* callback, void* context) {
     constexpr int breath = 50;  // milliseconds
+    const Deadline untilSeen(
+        10'000);  // an application that doesn't look after its windows has no operator there
     const auto window = Find(panel);
     if (!window) return PrescanNoPanel;
     const Showing showing(panel, *window);
@@ -166,6 +170,7 @@ LONG PrescanA(HANDLE panel, PrescanCallback* callback, void* context) {
             window->state = PanelWaiting;
             PostMessage(panel, refresh, 0, 0);
         }
+        if (!window->isSeen && untilSeen.Passed()) return PrescanNoPanel;
         const LONG elsewhere = callback(context, PrescanButtons, 0, nullptr);
         if (elsewhere < 0) return elsewhere;
         window->buttons |= static_cast<int>(elsewhere);
