@@ -147,18 +147,23 @@ void ExpectMemory(const ScanSettings& page) {
     if (std::int64_t{page.realPixel} * page.realLine * 3 > most) throw Failed{NoMemory};
 }
 
-Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole) {
-    state.hasFailed = false;
-    if (!driver) driver.emplace(EngineOfSource(FileBeside(&state, "ostrel32.ini")).c_str());
-    Expect(static_cast<bool>(*driver));
-    ExpectMemory(page);
-    ExpectPaper(page);
+// What the source leaves to this module.
+void Complete(EngineScanParam& parameters, const ScanSettings& page) {
     parameters.ScanMethod = MethodOf(page.source);
     parameters.ExtScanParam |= engine::ext::Calibrates | engine::ext::IsExtended;
     const auto [red, green, blue] = page.exposures;
     parameters.RExposure = red / 10;
     parameters.GExposure = green / 10;
     parameters.BExposure = blue / 10;
+}
+
+Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole) {
+    state.hasFailed = false;
+    if (!driver) driver.emplace(EngineOfSource(FileBeside(&state, "ostrel32.ini")).c_str());
+    Expect(static_cast<bool>(*driver));
+    ExpectMemory(page);
+    ExpectPaper(page);
+    Complete(parameters, page);
     state.scansBothSides = parameters.ScanMethod == engine::BothSides;
     ProgressWindow progress(page.indicator != 0, FileBeside(&state, "ostrel32.ini"));
     WaitForLamp(parameters, progress);
@@ -303,15 +308,14 @@ int OpenCMatch(HWND, const ScanSettings* settings) {
 
 // ---- Negative film, which the source looks at before
 
-int Negative_SetExposureTable(int blues, int greens, int reds, const WORD* blue, const WORD* green,
-                              const WORD* red) {
+int SetExposureSteps(int blues, int greens, int reds, const WORD* blue, const WORD* green, const WORD* red) {
     film.SetSteps(0, {red, static_cast<std::size_t>(reds)});
     film.SetSteps(1, {green, static_cast<std::size_t>(greens)});
     film.SetSteps(2, {blue, static_cast<std::size_t>(blues)});
     return 1;
 }
 
-int Negative_GetExposure(WORD* red, WORD* green, WORD* blue) {
+int BeginExposing(WORD* red, WORD* green, WORD* blue) {
     const Exposures exposures = film.Begin();
     *red = exposures[0];
     *green = exposures[1];
@@ -320,8 +324,8 @@ int Negative_GetExposure(WORD* red, WORD* green, WORD* blue) {
 }
 
 // Below 0: the exposures have changed.
-int Negative_Input(const BYTE* pixels, int width, int lines, int left, int top, int partWidth, int partLines,
-                   WORD* red, WORD* green, WORD* blue, BYTE bits, int) {
+int LookAtFilm(const BYTE* pixels, int width, int lines, int left, int top, int partWidth, int partLines,
+               WORD* red, WORD* green, WORD* blue, BYTE bits, int) {
     const RECT part{left, top, std::min(left + partWidth, width), std::min(top + partLines, lines)};
     if (bits != 8 || left < 0 || top < 0) return 0;
     Exposures exposures{*red, *green, *blue};
@@ -346,9 +350,9 @@ const ModuleExport moduleExports[] = {
     {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},
     {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
     {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)},
-    {"Negative_SetExposureTable", 0, ExportedFunction(&Negative_SetExposureTable)},
-    {"Negative_GetExposure", 0, ExportedFunction(&Negative_GetExposure)},
-    {"Negative_Input", 0, ExportedFunction(&Negative_Input)},
+    {"Negative_SetExposureTable", 0, ExportedFunction(&SetExposureSteps)},
+    {"Negative_GetExposure", 0, ExportedFunction(&BeginExposing)},
+    {"Negative_Input", 0, ExportedFunction(&LookAtFilm)},
     {scanStateName, 0, ExportedFunction(&GetScanState)},
     {"LeaveSheet", 0, ExportedFunction(&LeaveSheet)},
 };
