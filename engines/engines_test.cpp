@@ -125,7 +125,9 @@ EngineScanParam Page(ImageKind kind, BYTE method, int resolution) {
     return page;
 }
 
-// What a camera over the paper would see.
+// What a camera over the paper would see, which goes through the middle of the feeder.
+constexpr int feederWidth = 2630 * 4;
+
 Bytes Photograph(const EngineScanParam& page, SheetSide side, ImageKind kind, int resolution,
                  int threshold = 128) {
     return sim::Photograph("form", side,
@@ -136,7 +138,8 @@ Bytes Photograph(const EngineScanParam& page, SheetSide side, ImageKind kind, in
                             .width = page.Width * 4,
                             .length = page.Length * 4,
                             .kind = kind,
-                            .threshold = threshold})
+                            .threshold = threshold},
+                           page.ScanMethod == engine::Glass ? 0 : feederWidth)
         .data;
 }
 
@@ -272,7 +275,8 @@ TEST_F(Engines, KeepTheLastLinesOfAShortSheet) {
     page.LineNum = 1650;
     const sim::Picture seen = sim::Photograph(
         "cheque", SheetSide::Front,
-        {.xResolution = 150, .yResolution = 150, .width = 4800, .length = 13200, .kind = ImageKind::Grey});
+        {.xResolution = 150, .yResolution = 150, .width = 4800, .length = 13200, .kind = ImageKind::Grey},
+        feederWidth);
     EXPECT_TRUE(Scan(page, page.LineNum) == seen.data);
 }
 

@@ -165,6 +165,8 @@ class TwainSource : public testing::Test {
     TwainApplication application{"Test"};
 };
 
+constexpr int feederWidth = 2630 * 4;  // sheets go through its middle
+
 Bytes Photograph(sim::SheetSide side, sim::ImageKind kind) {
     return sim::Photograph("form", side,
                            {.xResolution = 100,
@@ -173,7 +175,8 @@ Bytes Photograph(sim::SheetSide side, sim::ImageKind kind) {
                             .top = 1200,
                             .width = 9600,
                             .length = 6000,
-                            .kind = kind})
+                            .kind = kind},
+                           feederWidth)
         .data;
 }
 

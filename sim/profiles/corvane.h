@@ -35,6 +35,7 @@ struct CorvaneModel {
     bool hasDuplex = true;
     bool comesInTurn = false;      // of both sides a block each, unless the section says otherwise
     bool mirrorsFeeder = true;     // lines of the feeder come from the right
+    bool centresSheets = false;    // they go through the middle of the feeder, not along its left edge
     bool hasPlanes = false;        // a line of colour is a red one, a green one and a blue one
     int linesApart = 0;            // at the optical resolution: from what red sees to what blue sees
     int white = 0xFFFF;            // of a sample in a line of white
@@ -78,7 +79,7 @@ class CorvaneScanner : public Scanner {
     void Start() override;
 
     // How a sheet passes the sensor: where it lies on the way, and on what.
-    virtual Window Frame(const Sheet& /*sheet*/, const Window& window) const { return window; }
+    virtual Window Frame(const Sheet& sheet, const Window& window) const;
     // The last byte of a sheet is on its way. What this throws comes with it.
     virtual void OnReadOut() {}
 

@@ -66,6 +66,12 @@ std::vector<std::uint8_t> CorvaneScanner::LevelsOf(std::size_t colour) const {
     return levels;
 }
 
+Window CorvaneScanner::Frame(const Sheet& sheet, const Window& window) const {
+    Window frame = window;
+    if (area_->fromFeeder && model_.centresSheets) frame.left += (sheet.width - 4 * model_.feederWidth) / 2;
+    return frame;
+}
+
 // Lines have the announced length, whatever the window's width is: they are cut, or filled up with white.
 std::vector<std::uint8_t> CorvaneScanner::Photograph(const Sheet& sheet, SheetSide side) const {
     const bool isMirrored = area_->fromFeeder && model_.mirrorsFeeder;

@@ -17,6 +17,7 @@ class DormouseScanner final : public CorvaneScanner {
                                 .revision = "1.00",
                                 .hasDuplex = false,
                                 .mirrorsFeeder = false,
+                                .centresSheets = true,
                                 .white = 0xFF00,
                                 .toneLevels = 512,
                                 .hasStatusByte = true,

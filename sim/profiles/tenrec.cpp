@@ -12,6 +12,7 @@ class TenrecScanner final : public CorvaneScanner {
                                 .product = "BRYONY",
                                 .revision = "1.00",
                                 .hasDuplex = false,
+                                .centresSheets = true,
                                 .hasPlanes = true,
                                 .linesApart = 16,
                                 .toneLevels = 0,

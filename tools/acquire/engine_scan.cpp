@@ -82,6 +82,8 @@ class Session {
         if (!wish.fromGlass && !hasFeeder)
             throw std::runtime_error("This scanner has no feeder. Try --glass.");
         page_.Width = std::min(page_.Width, wish.fromGlass ? ability.glassWidth : ability.feederWidth);
+        if (!wish.fromGlass)  // sheets lie in its middle
+            page_.Left = static_cast<WORD>((ability.feederWidth - page_.Width) / 2);
         page_.Length = std::min(page_.Length, wish.fromGlass ? ability.glassLength : ability.feederLength);
         page_.PixelNum = static_cast<WORD>(page_.Width * wish.dotsPerInch / 300);
         page_.LineNum = static_cast<WORD>(page_.Length * wish.dotsPerInch / 300);
