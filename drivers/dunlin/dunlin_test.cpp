@@ -10,6 +10,7 @@
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
+#include "platform/window/window.h"
 #include "sim/profiles/ostrel.h"
 #include "sim/simulator.h"
 #include "sim/testing/decode_jpeg.h"
@@ -402,9 +403,18 @@ TEST_F(Dunlin, SensorsLookWhereTheyAreOn) {
 TEST_F(Dunlin, WaitsForColdLamps) {
     Start("s195");
     scanner->CoolDown(20);
+    std::string told;
+    std::thread somebody([&] {
+        constexpr int text = 1120;
+        Sleep(12'000);
+        told = WindowText(GetDlgItem(FindWindow(nullptr, "Scanner"), text));
+    });
     const DWORD start = GetTickCount();
     ScanLetter(ImageKind::Grey);
     EXPECT_GE(GetTickCount() - start, 18'000u);
+    somebody.join();
+    EXPECT_THAT(told, HasSubstr("lamps are warming up"));
+    EXPECT_EQ(FindWindow(nullptr, "Scanner"), 0);
 }
 
 TEST_F(Dunlin, WaitsForPaperUntilItsTimeIsOver) {

@@ -38,8 +38,10 @@ void DunlinDriverC::CheckIdentity() {
 }
 
 void DunlinDriverC::StartScanner() {
-    constexpr int patience = 180'000;  // milliseconds
-    KeepTrying(patience, {error::LampsAreCold, error::SavesEnergy}, [&] { device_.SendCmd(ScanCDB()); });
+    constexpr int patience = 180'000;            // milliseconds
+    constexpr int warmsUp = 507, wakesUp = 508;  // texts
+    AwaitLamps(patience, {{error::LampsAreCold, warmsUp}, {error::SavesEnergy, wakesUp}},
+               [&] { device_.SendCmd(ScanCDB()); });
     jobHasEnded_ = false;
     if (!IsOn("TransportStartStop")) return;  // somebody presses the scanner's key
     try {

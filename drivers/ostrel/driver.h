@@ -17,9 +17,12 @@
 // Rules of settings reach it with DriverOf<OstrelDriverC>(tag).
 #pragma once
 
+#include <algorithm>
+
 #include "drivers/ostrel/cameras.h"
 #include "drivers/ostrel/colour_tables.h"
 #include "drivers/ostrel/device.h"
+#include "drivers/ostrel/warm_up.h"
 #include "kit/device/imprint_text.h"
 #include "kit/driver/driver.h"
 #include "kit/settings/standard_settings.h"
@@ -137,6 +140,10 @@ class OstrelDriverC : public SDKDriverBaseC {
     CameraWindows cameraWindows = usualCameraWindows;
 
   protected:
+    // Again while the scanner says that its lamps are cold, which the user is told. Ends as KeepTrying does.
+    template <typename Work>
+    void AwaitLamps(int milliseconds, std::initializer_list<ColdLamp> reasons, Work work);
+
     const OstrelTables& tables_;
     OstrelDeviceC device_;
 
@@ -144,3 +151,26 @@ class OstrelDriverC : public SDKDriverBaseC {
     OstrelFeatures features_;
     ColourTables colourTables_;
 };
+
+template <typename Work>
+void OstrelDriverC::AwaitLamps(int milliseconds, std::initializer_list<ColdLamp> reasons, Work work) {
+    constexpr int stillCold = -1;
+    WarmUpNotice notice(milliseconds);
+    int lastError = 0;
+    const auto attempt = [&] {
+        try {
+            work();
+        } catch (int code) {
+            const auto reason = std::ranges::find(reasons, code, &ColdLamp::error);
+            if (reason == reasons.end()) throw;
+            notice.Show(reason->text);
+            lastError = code;
+            throw stillCold;
+        }
+    };
+    try {
+        KeepTrying(milliseconds, {stillCold}, attempt);
+    } catch (int code) {
+        throw code == stillCold ? lastError : code;
+    }
+}

@@ -66,12 +66,6 @@ SDKChoiceBaseC Screens(SDKTagBaseC&) {
             {usualScreen, 2}, {"64-level dispersed dot screen", 3}, {"64-level Bayer dither", 4}});
     return TextList(screens);
 }
-std::string FetchDither(SDKTagBaseC& tag) {
-    return tag.Other("Dither").GetAscii();
-}
-void StoreDither(SDKTagBaseC& tag, const std::string& screen) {
-    tag.Other("Dither").SetAscii(screen);
-}
 bool ChoosesScreen(SDKTagBaseC& tag) {
     return InDialog(tag) && IsBitonal(tag) && Is<"Binarization", Screen>(tag);
 }
@@ -230,7 +224,7 @@ std::span<const Setting> PictureSettings() {
         {.name = "iThresholding", .keys = {"Window"}, .choice = List({0, 1}, 1), .fetch = FetchScannersOwn,
          .store = StoreScannersOwn},
         {.name = "UIDither", .type = TypeAscii, .keys = {"Window"}, .choice = Screens, .fallback = noDither,
-         .enabled = ChoosesScreen, .fetch = FetchDither, .store = StoreDither},
+         .enabled = ChoosesScreen, .fetch = FetchOtherText<"Dither">, .store = StoreOtherText<"Dither">},
         {.name = "Dither", .keys = {"Window"}},
         {.name = "ErrorDiffusion", .choice = List({0, 1}), .enabled = IsBitonal, .saved = true,
          .fetch = FetchErrorDiffusion},

@@ -32,10 +32,6 @@ void StoreText(SDKTagBaseC& tag, const std::string& text) {
     if (!InDialog(tag) && !IsUnrestricted(tag)) Set<"ImprinterEnable">(tag, !text.empty());
     tag.Other("ImprinterFormat").SetAscii(text);
 }
-std::string FetchText(SDKTagBaseC& tag) {
-    return tag.Other("ImprinterFormat").GetAscii();
-}
-
 // What is no text yet may become one with the next letter.
 void ReadFormat(SDKTagBaseC& tag) {
     if (IsOpen<ImprinterDialog>(tag)) CatchError([&] { Driver(tag).ReadImprintFormat(tag.GetCellAscii()); });
@@ -55,16 +51,6 @@ void ReadInitialValue(SDKTagBaseC& tag) {
     Set<"ImprinterInitialValue">(tag, value);
     const auto digits = static_cast<TagLong>(std::to_string(std::abs(value)).size());
     if (tag.Other("ImprinterCounterDigits").GetLong() < digits) Set<"ImprinterCounterDigits">(tag, digits);
-}
-
-SDKChoiceBaseC CounterDigits(SDKTagBaseC& tag) {
-    return tag.Other("ImprinterCounterDigits").GetChoice();
-}
-TagLong FetchDigits(SDKTagBaseC& tag, int) {
-    return tag.Other("ImprinterCounterDigits").GetLong();
-}
-void StoreDigits(SDKTagBaseC& tag, int, TagLong value) {
-    Set<"ImprinterCounterDigits">(tag, value);
 }
 
 // ---- The place, in 1/1200 inch; applications see millimetres, users what "Units" says
@@ -128,7 +114,7 @@ std::span<const Setting> ImprinterSettings() {
         {.id = 4204, .name = "ImprinterEnable", .choice = List({0, 1}), .declared = HasImprinter, .enabled = HasImprinter,
          .saved = true},
         {.id = 1411, .name = "ImprinterStringTag", .type = TypeAscii, .choice = AnyText(""), .declared = HasImprinter,
-         .fetch = FetchText, .store = StoreText},
+         .fetch = FetchOtherText<"ImprinterFormat">, .store = StoreText},
         {.name = "ImprinterFormat", .type = TypeAscii, .choice = AnyText(""), .enabled = Prints, .saved = true,
          .afterStore = ReadFormat},
         {.name = "EndorserString1", .type = TypeAscii, .choice = AnyText(""), .enabled = Prints, .fetch = FetchPreview},
@@ -140,8 +126,8 @@ std::span<const Setting> ImprinterSettings() {
          .afterStore = ReadInitialValue},
         {.id = 5420, .name = "ImprinterCounterDigits", .choice = Range(1, 9, 1, 9), .declared = HasImprinter,
          .saved = true},
-        {.name = "ImprinterCounterDigitsDialog", .choice = CounterDigits, .fallback = DigitsInUse,
-         .enabled = IsFree<&ImprintFixes::digits>, .fetch = FetchDigits, .store = StoreDigits},
+        {.name = "ImprinterCounterDigitsDialog", .choice = ChoiceOf<"ImprinterCounterDigits">, .fallback = DigitsInUse,
+         .enabled = IsFree<&ImprintFixes::digits>, .fetch = FetchOther<"ImprinterCounterDigits">, .store = StoreOther<"ImprinterCounterDigits">},
         {.id = 5697, .name = "ImprinterLeadingZeroes", .choice = List({0, 1, 2}, 1), .fallback = ValueInUse,
          .declared = HasImprinter, .enabled = IsFree<&ImprintFixes::leadingZeros>, .saved = true,
          .texts = {{0, "Suppress Leading Zeros"}, {1, "Display Leading Zeros"}, {2, "Compress Leading Zeros"},
