@@ -290,7 +290,9 @@ void TellFeeder() {
 // The driver's own pages, and otter's behind them.
 void ShowSetup(const std::function<LONG(ExtOptRequest)>& ask) {
     OwnOptions& own = Own();
+    bool isApplied = false;
     MainPage main([&](const MainPage& page) {
+        isApplied = true;
         own.brightness = page.tones[MainPage::Brightness].sides;
         own.contrast = page.tones[MainPage::Contrast].sides;
     });
@@ -319,9 +321,12 @@ void ShowSetup(const std::function<LONG(ExtOptRequest)>& ask) {
     sheet.pszCaption = scanner.name;
     sheet.nPages = static_cast<UINT>(pages.size());
     sheet.ppsp = pages.data();
+    const ParvexValues before = Values();
     if (PropertySheet(&sheet) > 0) {
         own.isEndorserOff = endorser.isOff;
         own.endorserText = endorser.text;
+    } else if (!isApplied) {
+        Values() = before;  // cameras and images have been tried out
     }
     ask({.function = DPE_FUNC_W32_PAGESREMOVED});
 }

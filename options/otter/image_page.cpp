@@ -28,7 +28,6 @@ ImagePage::ImagePage(const ImageScanner& scanner, bool hasBack, bool offersImage
         views_.push_back(Functions);
     }
     title = Text(TEXT_IMAGE);
-    Bind({{IMAGE_VIEW, &view_}});
 }
 
 void ImagePage::VisitValues(const KeepValue& visit) {
@@ -56,6 +55,7 @@ void ImagePage::OnOpen() {
                              : hasBack_         ? TEXT_BOTH_SIDES
                                                 : TEXT_ALL_VALUES));
     SetChoices(IMAGE_VIEW, views);
+    SetLine(IMAGE_VIEW, view_);
     Reveal(IMAGE_VIEW, views.size() > 1);
     TellMainPage();
 }
@@ -156,10 +156,7 @@ std::string ImagePage::TextOf(const ImageLine& line, std::size_t side) const {
 void ImagePage::Refresh() {
     if (!Window()) return;
     std::vector<ShownLine> lines = FindLines();
-    const auto isSame = [](const ShownLine& a, const ShownLine& b) {
-        return a.line == b.line && a.side == b.side;
-    };
-    if (!std::ranges::equal(lines, lines_, isSame)) return BuildTree(std::move(lines));
+    if (!std::ranges::equal(lines, lines_, IsSame)) return BuildTree(std::move(lines));
     for (const ShownLine& shown : lines_) {
         std::string text = TextOf(*shown.line, shown.side);
         TVITEM item;
@@ -173,6 +170,7 @@ void ImagePage::Refresh() {
 void ImagePage::BuildTree(std::vector<ShownLine> lines) {
     const HWND tree = Item(IMAGE_TREE);
     const ShownLine before = Selected() ? *Selected() : ShownLine{};
+    const std::vector<ShownLine> open = FindOpenLines();
     SendMessage(tree, TVM_DELETEITEM, 0, TVI_ROOT);
     lines_ = std::move(lines);
     std::array<HANDLE, 4> parents = {TVI_ROOT};
@@ -188,10 +186,24 @@ void ImagePage::BuildTree(std::vector<ShownLine> lines) {
         parents[depth + 1] = shown.item;
     }
     for (const ShownLine& shown : lines_) {
-        if (shown.line->depth == 0 || IsOn(shown)) SendMessage(tree, TVM_EXPAND, TVE_EXPAND, shown.item);
-        if (before.line && shown.line->label == before.line->label && shown.side == before.side)
-            SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, shown.item);
+        if (shown.line->depth == 0 || IsOn(shown) ||
+            std::ranges::any_of(open, [&](const ShownLine& each) { return IsSame(each, shown); }))
+            SendMessage(tree, TVM_EXPAND, TVE_EXPAND, shown.item);
+        if (IsSame(before, shown)) SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, shown.item);
     }
+}
+
+std::vector<ImagePage::ShownLine> ImagePage::FindOpenLines() const {
+    std::vector<ShownLine> open;
+    for (const ShownLine& shown : lines_) {
+        TVITEM item;
+        item.mask = TVIF_STATE;
+        item.hItem = shown.item;
+        item.stateMask = TVIS_EXPANDED;
+        SendMessage(Item(IMAGE_TREE), TVM_GETITEM, 0, reinterpret_cast<LPARAM>(&item));
+        if (item.state & TVIS_EXPANDED) open.push_back(shown);
+    }
+    return open;
 }
 
 const ImagePage::ShownLine* ImagePage::Selected() const {
@@ -247,12 +259,12 @@ void ImagePage::TellMainPage() {
 
 // --- What the user does ---
 
-void ImagePage::OnChange(int) {
-    Refresh();
-}
-
 // The cameras change at once, since it depends on them which images the scanner can make.
 void ImagePage::OnClick(int control) {
+    if (control == IMAGE_VIEW) {
+        view_ = GetLine(IMAGE_VIEW);
+        Refresh();
+    }
     if (control != IMAGE_DEFAULT) return;
     const std::string path = options.gamma.path;
     options = scanner_.usual;

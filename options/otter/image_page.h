@@ -24,7 +24,6 @@ class ImagePage final : public ParvexPage {
 
     void OnOpen() override;
     void OnShown() override { Refresh(); }
-    void OnChange(int control) override;
     void OnClick(int control) override;
     bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
 
@@ -32,6 +31,10 @@ class ImagePage final : public ParvexPage {
     void Refresh();
     void BuildTree(std::vector<ShownLine> lines);
     std::vector<ShownLine> FindLines() const;
+    std::vector<ShownLine> FindOpenLines() const;
+    static bool IsSame(const ShownLine& a, const ShownLine& b) {
+        return a.line == b.line && a.side == b.side;
+    }
     bool IsOffered(const ImageLine& line, std::size_t side) const;
     bool IsOn(const ShownLine& shown) const;  // it's switched on, and has lines below it
     std::string TextOf(const ImageLine& line, std::size_t side) const;

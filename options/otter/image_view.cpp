@@ -58,7 +58,7 @@ void ImageView::GoTo(Place place) {
 // --- The mouse ---
 
 void ImageView::released(const MouseEvent& event) {
-    if (!bitmap_ || isDragged_) return;
+    if (!std::exchange(isPressed_, false) || !bitmap_ || isDragged_) return;
     const RECT area = client();
     const double zoom = place_.zoom > smallestZoom ? place_.zoom / 2 : place_.zoom;
     GoTo({zoom, place_.x + (event.at.x - Width(area) / 2.0) * place_.zoom,
@@ -75,6 +75,7 @@ void ImageView::dragged(const MouseEvent& event) {
 LRESULT ImageView::answer(UINT message, WPARAM wParam, LPARAM lParam) {
     switch (message) {
         case WM_RBUTTONDOWN:
+        case WM_RBUTTONDBLCLK:
             isDragged_ = bitmap_ != nullptr;
             dragStart_ = dragged_ = Unpacked(lParam);
             capture();

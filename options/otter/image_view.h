@@ -21,6 +21,7 @@ class ImageView final : public Control {
         double x = 0, y = 0;  // of the bitmap, in the middle of the view
     };
 
+    void pressed(const MouseEvent&) override { isPressed_ = true; }
     void released(const MouseEvent& event) override;
     void dragged(const MouseEvent& event) override;
     LRESULT answer(UINT message, WPARAM wParam, LPARAM lParam) override;
@@ -33,6 +34,7 @@ class ImageView final : public Control {
     const void* bitmap_ = nullptr;
     Place place_;
     ImageView* twin_ = nullptr;
+    bool isPressed_ = false;  // by the left button, and here
     bool isDragged_ = false;
     POINT dragStart_, dragged_;
 };

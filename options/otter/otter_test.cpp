@@ -11,6 +11,7 @@
 #include "options/otter/resource.h"
 #include "options/shared/library_files.h"
 #include "options/shared/testing/dialog_hands.h"
+#include "platform/drawing/gdi.h"
 #include "platform/system/files.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
@@ -176,6 +177,7 @@ TEST_F(Otter, TellsWhatIsMissing) {
     }};
     EXPECT_EQ(Ask({.function = DPE_FUNC_DIAG_STAT, .argument = reinterpret_cast<INT_PTR>(&report)}), 0);
     EXPECT_THAT(lines, Contains("    Level                 'D'"));
+    EXPECT_THAT(lines, Contains("    Can Color Images      1 1"));
 }
 
 TEST_F(Otter, TakesWhatTheUserSets) {
@@ -276,6 +278,16 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
         choose("Gray Filter", 1);
         Choose(page, IMAGE_VIEW, 1);  // both sides
         type("Static Threshold", "120");
+        user_.onDialog([&](HWND popup) {
+            TypeOver(popup, POPUP_FIELD, "300");
+            SetActiveWindow(sheet);  // a click elsewhere takes it, too
+        });
+        Open(page, "Minimum Border Size");
+        user_.onDialog([](HWND popup) {
+            TypeOver(popup, POPUP_FIELD, "7");
+            PressKey(GetDlgItem(popup, POPUP_FIELD), VK_ESCAPE);
+        });
+        Open(page, "Defect Factor");
         choose("Use KFactors", 1);
         type("Factor for red", "50");
         user_.chooseColor(0x112233);
@@ -301,9 +313,54 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
         EXPECT_EQ(values_.Get<KFactors>(SD_KFACTOR, side).red, 128);
         const auto deskew = values_.Get<DeskewOptions>(SD_DESKEW_OPTION, side);
         EXPECT_EQ(deskew.fillColor, 0x112233U);
+        EXPECT_EQ(deskew.minBorderSize, 255);
+        EXPECT_EQ(deskew.defectFactor, 0);
         EXPECT_EQ(deskew.maxRatio, 142);
         EXPECT_EQ(deskew.minRatio, 116);
     }
+    EXPECT_EQ(values_.Complaints(), 0);
+}
+
+// While it's open, the scanner doesn't turn the images; else it has its options as they were.
+TEST_F(Otter, PreviewsWithoutATrace) {
+    Begin();
+    struct {
+        BITMAPINFOHEADER header{.biWidth = 1, .biHeight = 1, .biBitCount = 24};
+        BYTE dot[4] = {};
+    } const image;
+    LONG threshold = 0, usesFactors = 1;
+    values_.OfferPreview(2, [&](ParvexOperation operation, LONG, ParvexPreview& preview) {
+        const ParvexPreview::Images images{&image, &image, &image};
+        (operation == PREVIEW_OPEN ? preview.sides[0].scanned : preview.sides[0].processed) = images;
+        threshold = values_.Get<ThresholdOptions>(SD_THRESHOLD_OPTION, 1).staticThreshold;
+        usesFactors = values_.Get(SD_USE_KFACTOR, 1);
+    });
+    Set(SD_ROTATION, 1, LONG{3});
+    Set(SD_USE_KFACTOR, 1, LONG{1});
+    user_.onDialog([&](HWND sheet) {
+        const HWND page = ShowPage(sheet, 1);
+        Open(page, "Threshold: ...");
+        const HWND preview = FindWindow(nullptr, "Preview"), parameters = FindWindow(nullptr, "MDIT");
+        ASSERT_TRUE(preview && parameters);
+        EXPECT_EQ(SendDlgItemMessage(preview, PREVIEW_IMAGE, CB_GETCOUNT, 0, 0), 4);
+        EXPECT_EQ(values_.Get(SD_ROTATION, 1), 0);
+        TypeOver(parameters, FUNCTION_RED, "50");
+        EXPECT_EQ(threshold, 128);
+        EXPECT_EQ(usesFactors, 0) << "one function alone";
+        Click(parameters, FUNCTION_APPLY);
+        EXPECT_EQ(threshold, 50);
+        EXPECT_EQ(values_.Get<ThresholdOptions>(SD_THRESHOLD_OPTION, 1).staticThreshold, 128) << "not yet";
+        SendMessage(preview, WM_CLOSE, 0, 0);
+        RunWaitingMessages();
+        EXPECT_FALSE(IsWindow(parameters));
+        EXPECT_EQ(values_.Get(SD_ROTATION, 1), 3);
+        Open(page, "KFactors: ...");
+        Click(sheet, IDOK);
+    });
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
+    EXPECT_EQ(values_.Get(SD_ROTATION, 1), 3);
+    EXPECT_EQ(values_.Get(SD_USE_KFACTOR, 1), 1);
+    EXPECT_EQ(values_.Get<ThresholdOptions>(SD_THRESHOLD_OPTION, 1).staticThreshold, 50);
     EXPECT_EQ(values_.Complaints(), 0);
 }
 

@@ -54,6 +54,7 @@ class ChoicePopup final : public Popup {
   private:
     void OnOpen() override {
         Popup::OnOpen();
+        Widen();
         SetChoices(POPUP_LIST, lines_);
         PostMessage(Item(POPUP_LIST), CB_SHOWDROPDOWN, TRUE, 0);  // once it can be seen
     }
@@ -62,6 +63,17 @@ class ChoicePopup final : public Popup {
         if (event == CBN_SELENDOK) End(IDOK);
         if (event == CBN_SELENDCANCEL) End(IDCANCEL);  // also comes after a choice
         return event == CBN_SELENDOK || event == CBN_SELENDCANCEL;
+    }
+
+    // Over the whole line.
+    void Widen() const {
+        RECT area;
+        GetWindowRect(Window(), &area);
+        const LONG missing = Width(place_.line) + 2 * GetSystemMetrics(SM_CXVSCROLL) - Width(area);
+        if (missing <= 0) return;
+        const RECT list = PlaceOf(POPUP_LIST);
+        for (const auto& [window, before] : {std::pair(Window(), area), std::pair(Item(POPUP_LIST), list)})
+            SetWindowPos(window, 0, 0, 0, Width(before) + missing, Height(before), SWP_NOMOVE | SWP_NOZORDER);
     }
 
     const std::vector<std::string>& lines_;

@@ -5,7 +5,7 @@
 #include "options/otter/image_view.h"
 #include "options/otter/resource.h"
 #include "options/shared/languages.h"
-#include "platform/drawing/gdi.h"
+#include "platform/drawing/rectangles.h"
 #include "platform/window/input.h"
 
 namespace {
@@ -90,15 +90,20 @@ void PreviewWindow::OnOpen() {
     Arrange();
 }
 
+// Beside the preview, which moves when there isn't enough room.
 void PreviewWindow::OpenParameters() {
     if (!parameters_->Window()) {
         if (!parameters_->Open(owner_)) return;
+        const auto move = [](HWND window, LONG x, LONG y) {
+            SetWindowPos(window, 0, x, y, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+        };
         RECT own, other;
         GetWindowRect(Window(), &own);
         GetWindowRect(parameters_->Window(), &other);
-        const int width = other.right - other.left, screen = GetSystemMetrics(SM_CXSCREEN);
-        SetWindowPos(parameters_->Window(), 0, std::min<int>(own.right, screen - width), own.top, 0, 0,
-                     SWP_NOSIZE | SWP_NOZORDER);
+        const LONG room = GetSystemMetrics(SM_CXSCREEN) - Width(other);
+        move(Window(), std::clamp<LONG>(own.left, 0, std::max<LONG>(room - Width(own), 0)), own.top);
+        GetWindowRect(Window(), &own);
+        move(parameters_->Window(), std::min(own.right, room), own.top);
         ShowWindow(parameters_->Window(), SW_SHOW);
     }
     parameters_->ShowSide(Side());

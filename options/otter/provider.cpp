@@ -96,7 +96,11 @@ void ParvexProvider::FindWhatScannerCan() {
     const std::pair<ImageOptions*, ParvexOperation> copies[] = {
         {&smallest_, GET_MIN}, {&largest_, GET_MAX}, {&usual_, GET_DEFAULT}, {&images_, GET_VAL}};
     for (const auto& [copy, operation] : copies) copy->Exchange(driver_, operation, log_);
-    for (const auto& [copy, operation] : copies) copy->SetImages(driver_, copy->images, log_);
+    for (const auto& [copy, operation] : copies) {
+        DWORD images = copy->images;
+        driver_.Exchange(SD_COLORMODE, 0, operation, &images);
+        copy->SetImages(driver_, images, log_);
+    }
     usual_.GiveGammaTables();
     TellWhatScannerCan();
 }

@@ -18,7 +18,8 @@ std::string BuildTime(const std::string& library) {
     FileTimeToLocalFileTime(&found.ftLastWriteTime, &local);
     FileTimeToSystemTime(&local, &time);
     constexpr LCID english = 0x409;
-    return FormatTime(english, "%a %b %e %H:%M:%S %Y", time);
+    return FormatTime(english, "%a %b ", time) + FillIn("%2d", {time.wDay}) +
+           FormatTime(english, " %H:%M:%S %Y", time);
 }
 
 // With the width of the longest in its part.
