@@ -31,6 +31,7 @@ class FulmarDriverC final : public OstrelDriverC {
     bool ScansBothSides() const { return scanner_.Ex5_DuplexScan; }
 
     void ReadMemory(engine::MemoryData& memory);  // memory.cpp
+    std::vector<ScannerFact> Describe() override;
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
 

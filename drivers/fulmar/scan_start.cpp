@@ -152,7 +152,8 @@ void FulmarDriverC::SetOverscan() {
 
 void FulmarDriverC::WaitForLamp() {
     constexpr int longest = 45'000;  // milliseconds
-    KeepTrying(longest, {error::CheckCondition}, [&] {
+    constexpr int warmsUp = 507;     // text
+    AwaitLamps(longest, {{error::CheckCondition, warmsUp}}, [&] {
         std::uint8_t isReady[1] = {};
         device_.SendCmdRead(engine::ReadCDB(engine::Read::Lamp, std::size(isReady)), isReady);
         if (isReady[0] != 1) throw error::CheckCondition;
