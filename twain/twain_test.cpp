@@ -471,9 +471,12 @@ TEST_F(TwainSource, StopsWhenItsUserHasEnough) {
     EXPECT_EQ(ScanBatch([&] { return TakeBitmap(); }).size(), 1U);
 }
 
-// Troubles are told once, in words, and the next scan works.
+// Troubles are told once, in words, and the next scan works. One that nobody has asked about isn't told later.
 TEST_F(TwainSource, TellsWhatWentWrong) {
     ModalScript user;
+    scanner->Unplug();
+    EXPECT_EQ(Get(application, CAP_DEVICEONLINE, MSG_GET).At<TW_BOOL>(2), FALSE);
+    scanner->PlugIn();
     ChooseSmallPage(TWPT_GRAY);
     const auto scan = [&](TW_UINT16 expected) {
         ASSERT_TRUE(application.Enable(false));

@@ -56,7 +56,7 @@ class EngineCalls {
                 return work();
             }
         } catch (const EngineError& error) {
-            if (error.number != 0) Keep(error.number);
+            Keep(error.number);
         } catch (const std::bad_alloc&) {
             Keep(habits_.noMemory);
         }
@@ -74,7 +74,7 @@ class EngineCalls {
 
     void Keep(int error) {
         lastError = error;
-        if (habits_.tell) habits_.tell(error);
+        if (error != 0 && habits_.tell) habits_.tell(error);
     }
 
     const Habits habits_;

@@ -36,7 +36,7 @@ Dormouse::Dormouse()
 void Dormouse::InitializeScanner() {
     link.Find();
     plan_ = {};
-    if (!LoadFirmware()) throw EngineError{};
+    if (!LoadFirmware()) throw EngineError{calls.lastError};
 }
 
 // Most scanners have theirs. One without gets the file that bears its name, followed by the sum of all bytes.
