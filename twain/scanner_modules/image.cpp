@@ -136,10 +136,14 @@ Pixels ReadPage(const ScanSettings& page, ProgressWindow& progress) {
     return pixels;
 }
 
+// The scanner may have been unplugged, or switched off and on.
 void ExpectPaper(const ScanSettings& page) {
-    BYTE hasPaper = 1;
-    if (IsOfFeeder(page.source)) Expect(driver->GetADFStatus(&hasPaper));
-    if (!hasPaper) throw Failed{NoPaper};
+    BYTE hasPaper = 0;
+    if (!driver->GetADFStatus(&hasPaper)) {
+        Expect(driver->InitializeScanner());
+        Expect(driver->GetADFStatus(&hasPaper));
+    }
+    if (!hasPaper && IsOfFeeder(page.source)) throw Failed{NoPaper};
 }
 
 void ExpectMemory(const ScanSettings& page) {

@@ -61,7 +61,7 @@ TW_UINT16 ReportEngineError(int error) {
              SourceText("IDS_WARMUP1", "Please wait 30 seconds and try again."));
     } else {
         Show("\n\n" + FillIn("%s %d", {SourceText("IDS_ERRORCODE", "Error Code :"), status}) + "\n\n" +
-             SourceText("Err" + std::to_string(status), "Unknow error."));
+             SourceText("Err" + std::to_string(status), SourceText("Err", "Unknow error.")));
     }
     return status == jam ? TWCC_PAPERJAM : TWCC_OPERATIONERROR;
 }

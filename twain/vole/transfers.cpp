@@ -295,7 +295,6 @@ void NotifyXferReady() {
         return;
     }
     if (source.showsWindow) {
-        CallModule("TestScanner", source.parent, &source.settings);  // it may have been away
         LoadSettings();
         source.limit = -1;
     } else {
