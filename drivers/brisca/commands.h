@@ -103,6 +103,17 @@ struct SetWindowData : SDKCmdC {
     Reserved reserved51{this, 1};
 };
 
+// A KT scanner has its last sheet in its memory, and gives it once more with this window (SetWindowData).
+struct ClipWindowCDB : SDKCmdC {
+    explicit ClipWindowCDB(std::size_t length) : SDKCmdC("ClipWindowCDB") {
+        TransferLength = static_cast<std::uint32_t>(length);
+    }
+    Byte OperationCode{this, "OperationCode", 0xE4};
+    Reserved reserved1{this, 5};
+    ThreeBytes TransferLength{this, "TransferLength"};
+    Byte Control{this, "Control"};
+};
+
 // ---- Scan modes: a page for each subject
 
 struct DefineScanModeCDB : SDKCmdC {

@@ -70,13 +70,19 @@ PageImage SheetReader::MakePicture(int side) const {
     const std::size_t part = layout_.IsPassedOn() ? layout_.partBytes : wanted.width, line = part * colours;
     std::size_t lines = 0;
     for (const Piece& piece : held_[static_cast<std::size_t>(side)]) lines += piece->Count() / line;
-    PageImage picture(static_cast<int>(wanted.width), static_cast<int>(lines), static_cast<int>(8 * colours));
+    const int dotsOfByte = 8 / layout_.bits;
+    PageImage picture(static_cast<int>(wanted.width) * dotsOfByte, static_cast<int>(lines),
+                      layout_.bits * static_cast<int>(colours));
     int y = 0;
     for (const Piece& piece : held_[static_cast<std::size_t>(side)]) {
         const std::span<const std::uint8_t> bytes = std::as_const(*piece).Data();
         for (std::size_t at = 0; at + line <= bytes.size(); at += line) {
             std::uint8_t* to = picture.Row(y++);
             const std::uint8_t* from = &bytes[at];
+            if (layout_.bits == 1) {
+                std::memcpy(to, from, wanted.width);
+                continue;
+            }
             if (colours == 1) {
                 for (std::size_t x = 0; x < wanted.width; ++x) to[x] = static_cast<std::uint8_t>(~from[x]);
                 continue;

@@ -27,6 +27,7 @@ struct SheetLayout {
 
     std::size_t partBytes = 0;
     int parts = 0;
+    int bits = 8;               // a sample
     std::array<Side, 2> sides;  // in the order in which they are handed out
     int dotsToOne = 1;   // neighbours that are averaged, of 8 bits each; `left` and `width` count the result
     int usesOfLine = 1;  // each one is handed out so often
@@ -55,7 +56,7 @@ class SheetReader {
 
     // All of the sheet comes now, and is handed out later.
     void ReadAhead(BriscaDeviceC& device);
-    // What has been read ahead of a side of 8 bits a sample: grey as ink, colours as light.
+    // What has been read ahead of a side: grey as ink, colours as light. Black and white is wider by its last byte.
     PageImage MakePicture(int side) const;
 
     const SheetLayout& Layout() const { return layout_; }

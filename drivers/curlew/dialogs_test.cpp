@@ -1,5 +1,6 @@
 // Settings as their users and capture programs work with them.
 #include <future>
+#include <numeric>
 #include <thread>
 
 #include "drivers/curlew/testing/fixture.h"
@@ -134,6 +135,50 @@ TEST_F(Curlew, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
         EXPECT_NE(page.data, usual);
         usual = page.data;
     }
+}
+
+// Each sheet is shown first; what the operator changes then is how it arrives, and the next ones, too.
+TEST_F(Curlew, TheOperatorSeesSheetsFirstAndChangesThem) {
+    constexpr int byPanel = 2, deskew = 4176;
+    host.Set(tag::ManualFeed, byPanel);
+    char name[256] = "";
+    host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
+    const auto scan = [&](int button, bool isLighter) {
+        PutPaper("photo");
+        RunWaitingMessages();
+        const auto hand = std::async(std::launch::async, [=] {
+            HWND panel = 0;
+            for (int i = 0; i < 500 && !IsWindowEnabled(GetDlgItem(panel, PANEL_UNDO)); ++i) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+                panel = FindWindow(nullptr, name);
+            }
+            if (isLighter) PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), WM_KEYDOWN, VK_END, 0);
+            PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+        });
+        DeliveredPage page;
+        host.Scan(page);
+        return std::accumulate(page.data.begin(), page.data.end(), 0LL);
+    };
+    PutPaper("photo");
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page));  // opens the panel
+    ClickControl(GetDlgItem(FindWindow(nullptr, name), PANEL_PRESCAN));
+    for (const bool straightens : {false, true}) {
+        for (const sim::ImageKind kind : {sim::ImageKind::Lineart, sim::ImageKind::Grey}) {
+            host.Set(tag::Brightness, 128);
+            host.Set(deskew, straightens);
+            SetKind(kind);
+            const auto usual = scan(PANEL_UNDO, true);
+            EXPECT_GT(usual, 0) << host.ErrorText(host.end);
+            EXPECT_EQ(Get(tag::Brightness), 128);
+            EXPECT_LT(scan(PANEL_START, true), usual * 0.9) << host.ErrorText(host.end) << straightens;
+            EXPECT_EQ(Get(tag::Brightness), 255);
+        }
+    }
+    EXPECT_EQ(scan(PANEL_STOP, false), 0);
+    EXPECT_EQ(host.end, error::NoPage);
+    host.Set(tag::ManualFeed, 0);
+    host.Set(deskew, 0);
 }
 
 // Without the library that sees what is blank, users are told once, and no side is left out.

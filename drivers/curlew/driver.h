@@ -107,6 +107,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     int GetResolution();
     bool PartsByLevel();  // the host makes black and white of grey, by one level
     int GetSliceLevel(bool isBack);
+    int GetSurplusLines(bool isFront);       // at the end of a side, where the other one's camera sees more
     brisca::PageCut GetPageCut(int window);  // 1 front, -1 back
 
     // ---- A scan (scan.cpp)
@@ -123,6 +124,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void ResetWindow() override;
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    void FetchSheetAgain();  // as the settings want it by now
 
   private:
     // driver.cpp
@@ -140,6 +142,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void ThrowLateError();
     SDKMsgPtr MakeRest();
     void WaitForSheet();
+    void ShowSheet();
 
     void ReadTables();  // device_open.cpp
 
@@ -150,6 +153,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool ScansFinely();  // three dots for one
     void DefineScanMode();
     void DefineColours();
+    std::vector<std::uint8_t> DescribeWindow(brisca::WindowNumber number);
     void SetWindow(brisca::WindowNumber number);
     brisca::SheetLayout GetSheetLayout();
 
@@ -168,6 +172,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     // ---- The scan thread's own
 
     brisca::SheetReader sheet_;
+    std::array<std::vector<std::uint8_t>, 2> windows_;  // as the scanner has them
     bool stopsFeeding_ = false;
     bool isPageOpen_ = false;
     std::size_t sideBytes_ = 0, missingBytes_ = 0;  // of this side

@@ -11,6 +11,26 @@ using namespace brisca;
 
 constexpr int jobByButton = 2;  // of "AutoNewFile"
 
+namespace {
+
+class SheetAtPanel final : public HeldSheet {
+  public:
+    SheetAtPanel(CurlewDriverC& driver, const SheetReader& sheet) : driver_(driver), sheet_(sheet) {}
+    int CountSides() const override { return sheet_.Layout().sides[1].parts.empty() ? 1 : 2; }
+    PageImage MakePicture(int side) override {
+        driver_.FetchSheetAgain();
+        PageImage picture = sheet_.MakePicture(side);
+        picture.lines = std::max(picture.lines - driver_.GetSurplusLines(side == 0), 0);
+        return Preview(driver_, side == 0, std::move(picture));
+    }
+
+  private:
+    CurlewDriverC& driver_;
+    const SheetReader& sheet_;
+};
+
+}  // namespace
+
 void CurlewDriverC::DevStartBatch() {
     constexpr int untilCancelled = INT_MAX;
     Log("ScanBatchStart");
@@ -44,6 +64,18 @@ void CurlewDriverC::DevStartWindow() {
     const auto wanted = std::span(windows).first(Scan().IsDuplex() ? 2 : 1);
     device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
     ++fedSheets_;
+    if (panel_.IsPrescanChecked()) ShowSheet();
+}
+
+// The operator looks at it before it is handed on, and may change how it looks.
+void CurlewDriverC::ShowSheet() {
+    Log("ExecPrescan");
+    sheet_.ReadAhead(device_);
+    SheetAtPanel sheet(*this, sheet_);
+    const auto before = windows_;
+    if (!panel_.ShowSheet(sheet)) throw error::NoPage;
+    FetchSheetAgain();
+    if (windows_ != before) DefineScanMode();  // for the next ones
 }
 
 // Paper that somebody puts in by hand. The panel's button starts it, or the paper itself: then it has to lie there for a
@@ -96,8 +128,8 @@ void CurlewDriverC::SendWindowTags() {
                                  layout.LineBytesOf(Scan().IsFrontSide() ? 0 : 1);
     PutTag(tag::LineAlignment, layout.IsPassedOn() ? 4 : 1);
     PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
-    if (FindsPage() && Scan().IsDuplex() && Scan().IsFrontSide())
-        PutTag(tag::SurplusLines, features_.backOffset * layout.usesOfLine);
+    if (const int surplus = GetSurplusLines(Scan().IsFrontSide())) PutTag(tag::SurplusLines, surplus);
+    if (PartsByLevel()) PutTag(tag::SliceLevel, GetSliceLevel(!Scan().IsFrontSide()));
     if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
     if (IsImageType(BitonalImage) && GetComposition() == Composition::Grey) {
         PutTag(tag::BitsPerSample, 8);

@@ -32,6 +32,10 @@ int CurlewDriverC::GetSliceLevel(bool isBack) {
     return std::max<int>(features_.slices[isBack ? 1 : 0].at(brightness), 1);
 }
 
+int CurlewDriverC::GetSurplusLines(bool isFront) {
+    return FindsPage() && Scan().IsDuplex() && isFront ? features_.backOffset * (ScansFast() ? 2 : 1) : 0;
+}
+
 bool CurlewDriverC::ScansFast() {
     return GetResolution() == fastResolution && GetTagLong("ScanningSpeed") && !IsImageType(ColourImage);
 }
@@ -87,7 +91,7 @@ void CurlewDriverC::DefineColours() {
     device_.DefineScanMode(page);
 }
 
-void CurlewDriverC::SetWindow(WindowNumber number) {
+std::vector<std::uint8_t> CurlewDriverC::DescribeWindow(WindowNumber number) {
     constexpr int normal = 128;
     const KeyValue side(GetTag(tag::Window), number == BackWindow ? -1 : 1);
     const Area area = GetScannedArea();
@@ -116,7 +120,28 @@ void CurlewDriverC::SetWindow(WindowNumber number) {
                "XAxisUpperLeft = %d, YAxisUpperLeft = %d, WindowWidth = %d, WindowLength = %d",
                {static_cast<int>(number), static_cast<int>(composition), GetResolution(), area.left, area.top,
                 area.width, area.length}));
-    device_.SendCmdWriteBlock(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window);
+    return {window.Span().begin(), window.Span().end()};
+}
+
+void CurlewDriverC::SetWindow(WindowNumber number) {
+    windows_.at(number) = DescribeWindow(number);
+    device_.SendCmdWrite(scsi::SetWindowCDB(static_cast<int>(windows_.at(number).size())),
+                         windows_.at(number));
+}
+
+void CurlewDriverC::FetchSheetAgain() {
+    const int sides = Scan().IsDuplex() ? 2 : 1;
+    auto wanted = windows_;
+    for (int side = 0; side < sides; ++side)
+        wanted.at(static_cast<std::size_t>(side)) = DescribeWindow(static_cast<WindowNumber>(side));
+    if (wanted == windows_) return;
+    windows_ = std::move(wanted);
+    for (int side = 0; side < sides; ++side) {
+        const auto& window = windows_.at(static_cast<std::size_t>(side));
+        device_.SendCmdWrite(ClipWindowCDB(window.size()), window);
+    }
+    sheet_.Begin(GetSheetLayout());
+    sheet_.ReadAhead(device_);
 }
 
 // How what it sends then lies in the stream. The back has one lamp only, so its colours are its grey.
@@ -133,6 +158,7 @@ SheetLayout CurlewDriverC::GetSheetLayout() {
     layout.usesOfLine = ScansFast() ? 2 : 1;
     layout.partBytes = PartBytes(width * layout.dotsToOne, bits);
     layout.parts = colours + isDuplex;
+    layout.bits = bits;
     for (SheetLayout::Side& side : layout.sides) side.width = static_cast<std::size_t>(width * bits + 7) / 8;
     for (int colour = 0; colour < colours; ++colour) {
         layout.sides[0].parts.push_back(colour);

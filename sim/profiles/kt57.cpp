@@ -40,6 +40,7 @@ Kt57::Kt57(const std::string& name)
     On(0xD6, &Kt57::DefineScanMode, {all, 0x10, 0, 0, all, 0});
     On(0xD7, &Kt57::Abort, {all, 0, 0, 0, 0, 0});
     On(0xD8, &Kt57::StopBatch, {all, 0, 0, 0, 0, 0});
+    On(0xE4, &Kt57::ClipWindow, {all, 0, 0, 0, 0, 0, all, all, all, 0});
 }
 
 void Kt57::Start() {
@@ -47,6 +48,7 @@ void Kt57::Start() {
     isScanning_ = isReserved_ = false;
     windows_ = {};
     tones_.clear();
+    lastSheet_.reset();
     stream_.clear();
     left_ = {};
 }
@@ -139,6 +141,14 @@ void Kt57::SetWindow(Command& command) {
     InRange("the lower edge", window.top + window.length, 1, longest);
     Require(!hasWideSteps_ || window.width * x / unitsPerInch % 32 == 0, "widths go by 32 dots");
     windows_[data.Byte(8)] = window;
+}
+
+// The sheet in its memory comes once more.
+void Kt57::ClipWindow(Command& command) {
+    if (!lastSheet_) Refuse(sense::WrongOrder, "no sheet was scanned yet");
+    SetWindow(command);
+    Deliver(Mode(Batch).Byte(6) == 2);
+    isScanning_ = true;
 }
 
 void Kt57::DefineScanMode(Command& command) {

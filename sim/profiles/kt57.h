@@ -35,6 +35,7 @@ class Kt57 final : public BriscaFamily {
 
     // What the driver sets
     void SetWindow(Command& command);
+    void ClipWindow(Command& command);
     void DefineScanMode(Command& command);
     void Send(Command& command);
 
@@ -59,6 +60,7 @@ class Kt57 final : public BriscaFamily {
     std::array<std::optional<Window>, 2> windows_;    // front, back
     std::map<int, std::vector<std::uint8_t>> tones_;  // by side and kind of picture
     bool isScanning_ = false;                         // the sheet is on its way past the cameras
+    std::optional<Sheet> lastSheet_;                  // in its memory
     std::vector<std::uint8_t> stream_;
     std::span<const std::uint8_t> left_;  // of it
 

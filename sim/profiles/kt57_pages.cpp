@@ -78,6 +78,7 @@ void Kt57::Scan(Command& command) {
             Refuse(sense::WrongOrder,
                    "both sides come line by line, so their windows differ in their place only");
     }
+    lastSheet_ = *Loaded();
     Deliver(duplex);
     isScanning_ = true;
 }
@@ -119,7 +120,7 @@ Window Kt57::See(const Sheet& sheet, SheetSide side) const {
 // Line by line, each part padded to four bytes. Where a camera sees nothing yet, or nothing any more, there is noise.
 void Kt57::Deliver(bool duplex) {
     constexpr std::uint8_t noise = 0x6D;
-    const auto front = TakePicture(*Loaded(), SheetSide::Front, See(*Loaded(), SheetSide::Front));
+    const auto front = TakePicture(*lastSheet_, SheetSide::Front, See(*lastSheet_, SheetSide::Front));
     std::vector<Part> parts;
     const std::size_t colours = front->bitsPerPixel == 24 ? 3 : 1;
     for (std::size_t colour = 0; colour < colours; ++colour) {
@@ -127,8 +128,9 @@ void Kt57::Deliver(bool duplex) {
             {.picture = front, .colour = colour, .tones = TonesOf(redTones + static_cast<int>(colour))});
     }
     if (duplex)
-        parts.push_back({.picture = TakePicture(*Loaded(), SheetSide::Back, See(*Loaded(), SheetSide::Back)),
-                         .lateness = backOffset_});
+        parts.push_back(
+            {.picture = TakePicture(*lastSheet_, SheetSide::Back, See(*lastSheet_, SheetSide::Back)),
+             .lateness = backOffset_});
 
     const int bits = std::min(front->bitsPerPixel, 8), lines = front->rows + (duplex ? backOffset_ : 0);
     const std::size_t part = static_cast<std::size_t>((front->width * bits + 31) / 32 * 4);

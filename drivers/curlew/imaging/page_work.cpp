@@ -70,9 +70,6 @@ PageWork::PageWork(CurlewDriverC& driver) {
 
     blackAndWhite = HowToBinarise(driver);
     brightness = get("BrightnessAuto") ? 128 : get("BrightnessManual");
-    constexpr int middle = 128;
-    levels = driver.PartsByLevel() ? std::array{driver.GetSliceLevel(false), driver.GetSliceLevel(true)}
-                                   : std::array{middle, middle};
     cropsToContent = get("CropDetect") != 0;
     inverts = blackAndWhite != No && get("TransparencyType");
 }

@@ -18,6 +18,7 @@ class CurlewDriverC;
 namespace tag {
 inline constexpr int PageSide = 30600;      // 0 front, 1 back
 inline constexpr int SurplusLines = 30601;  // at the end, where the other side's camera saw more
+inline constexpr int SliceLevel = 30602;    // light below which a dot is black
 }  // namespace tag
 
 struct PageWork {
@@ -38,7 +39,6 @@ struct PageWork {
     bool keepsPatchSheets;
     BlackAndWhite blackAndWhite;
     int brightness;
-    std::array<int, 2> levels;  // light below which a dot is black: front, back
     bool cropsToContent;
     bool inverts;
 
@@ -60,11 +60,15 @@ struct PageInWork {
     const PageWork& work;
     const MakerLibraries& libraries;
     bool isFront;
+    int sliceLevel;
     PageImage image;
 };
 
 // Called on the application's thread before a scan starts; settings are those of the scan from here on.
 std::unique_ptr<PageStage> MakePageStage(CurlewDriverC& driver, PatchSheets& patchSheets);
+
+// What the stage would make of a side with the settings that the scan has now.
+PageImage Preview(CurlewDriverC& driver, bool isFront, PageImage page);
 
 // ---- For this folder's own files
 

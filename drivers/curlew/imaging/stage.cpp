@@ -5,6 +5,8 @@
 
 namespace {
 
+constexpr int usualLevel = 128;
+
 class CurlewPageStage final : public WholePageStage {
   public:
     CurlewPageStage(CurlewDriverC& driver, PatchSheets& patchSheets)
@@ -14,8 +16,9 @@ class CurlewPageStage final : public WholePageStage {
     void Process(WholePage page) override {
         const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
         const int surplus = static_cast<int>(page.Take(tag::SurplusLines).value_or(0));
+        const int sliceLevel = static_cast<int>(page.Take(tag::SliceLevel).value_or(usualLevel));
         if (!work_.HasSteps() || !page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
-        PageInWork work{work_, libraries_, isFront, page.TakeImage()};
+        PageInWork work{work_, libraries_, isFront, sliceLevel, page.TakeImage()};
         PageImage& image = work.image;
         image.lines = std::max(image.lines - surplus, 0);
         image.data->Shorten(static_cast<std::size_t>(image.lines) * image.rowBytes);
@@ -46,4 +49,14 @@ class CurlewPageStage final : public WholePageStage {
 
 std::unique_ptr<PageStage> MakePageStage(CurlewDriverC& driver, PatchSheets& patchSheets) {
     return std::make_unique<CurlewPageStage>(driver, patchSheets);
+}
+
+PageImage Preview(CurlewDriverC& driver, bool isFront, PageImage page) {
+    if (page.lines == 0) return page;
+    const PageWork work(driver);
+    const MakerLibraries libraries(work);
+    const int level = driver.PartsByLevel() ? driver.GetSliceLevel(!isFront) : usualLevel;
+    PageInWork inWork{work, libraries, isFront, level, std::move(page)};
+    for (const auto step : {CutOutPage, MakeBlackAndWhite, CropToContent, Invert}) step(inWork);
+    return std::move(inWork.image);
 }

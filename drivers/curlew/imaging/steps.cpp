@@ -64,7 +64,7 @@ void MakeBlackAndWhite(PageInWork& page) {
     } else if (levels) {
         const RectBlock block{.method = work.blackAndWhite == PageWork::ByDiffusion ? RectBlock::ByDiffusion
                                                                                     : RectBlock::ByLevel,
-                              .level = static_cast<DWORD>(work.levels[page.isFront ? 0 : 1])};
+                              .level = static_cast<DWORD>(page.sliceLevel)};
         CheckResult(levels(&image, result.Row(0), &block));
     } else {
         result = ToBitonal(page.image);
