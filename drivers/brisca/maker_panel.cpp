@@ -18,7 +18,7 @@ namespace {
 OptionalLibrary Load(const char* name) {
     return FindMakerLibrary(name, {"SetScannerInfoW", "DeleteScannerInfo", "CreatePanelExA", "DestroyPanel",
                                    "ShowPanel", "GetWindowHandle", "SetPanelState", "GetPanelState",
-                                   "NotifyPanel", "IsPrescanChecked", "PrescanA"});
+                                   "NotifyPanel", "GetCountOnlyStatus", "IsPrescanChecked", "PrescanA"});
 }
 
 // While the application waits for a page, its thread looks at the panel only.
@@ -151,6 +151,15 @@ void MakerPanel::Restore() {
 
 // ---- A sheet that the operator looks at
 
+bool MakerPanel::IsInFront() const {
+    return IsOpen() &&
+           GetForegroundWindow() == library_.Find<decltype(GetWindowHandle)>("GetWindowHandle")(panel_);
+}
+
+bool MakerPanel::CountsOnly() const {
+    return IsOpen() && library_.Find<decltype(GetCountOnlyStatus)>("GetCountOnlyStatus")(panel_);
+}
+
 bool MakerPanel::IsPrescanChecked() const {
     return IsOpen() && library_.Find<decltype(::IsPrescanChecked)>("IsPrescanChecked")(panel_);
 }
@@ -247,6 +256,7 @@ LONG MakerPanel::Answer(void* context, LPARAM argument, int request, LPARAM valu
                 return;
             }
             case PanelCancel: driver.Scan().Cancel(); return;
+            case PanelCountSheet: answer = panel.kind_.countSheet && panel.kind_.countSheet(driver); return;
             default: throw error::UnknownSense;
         }
     });

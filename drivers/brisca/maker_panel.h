@@ -24,6 +24,7 @@ struct PanelKind {
     const char* library;
     const char* settings;                                   // the file in which it keeps its place
     std::span<const std::string_view> changedWhileWaiting;  // for the operator; all others rest meanwhile
+    bool (*countSheet)(SDKDriverBaseC& driver) = nullptr;   // feeds one without a look; false: there is none
 
     bool IsInstalled() const;  // looks for it anew
 };
@@ -55,6 +56,8 @@ class MakerPanel final : public ScanPanel {
     std::map<int, LONG> TakeChanges();
     bool ApplyChanges();  // to that copy, on the scan's thread; false: there are none
 
+    bool IsInFront() const;   // what is typed is for it
+    bool CountsOnly() const;  // sheets are counted, and nothing is scanned
     // For drivers that have no setting "TagPreScan": whether the operator wants to see sheets first.
     bool IsPrescanChecked() const;
     // Shows a sheet to the operator, who changes how it looks and lets it pass. False: he wants to stop here, or the

@@ -111,6 +111,11 @@ TEST_F(Curlew, ButtonsThatArePressedDuringAScanCountForTheNextSheet) {
     SendMessage(panel, WM_COMMAND, PANEL_STOP, 0);
     EXPECT_FALSE(host.Scan(page));
     EXPECT_EQ(host.end, error::NoPage);
+
+    SetForegroundWindow(panel);
+    const HoldKey shift(VK_SHIFT);
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_EQ(host.end, error::Cancelled);
 }
 
 TEST_F(Curlew, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
@@ -179,6 +184,33 @@ TEST_F(Curlew, TheOperatorSeesSheetsFirstAndChangesThem) {
     EXPECT_EQ(host.end, error::NoPage);
     host.Set(tag::ManualFeed, 0);
     host.Set(deskew, 0);
+}
+
+TEST_F(Curlew, SheetsCanBeCounted) {
+    constexpr int byPanel = 2;
+    host.Set(tag::ManualFeed, byPanel);
+    PutPaper("letter");
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);  // opens the panel
+    char text[256] = "";
+    host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(text)), text);
+    const HWND panel = FindWindow(nullptr, text);
+    RunWaitingMessages();
+    ClickControl(GetDlgItem(panel, PANEL_COUNT));
+    PutPaper("letter*3");
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_THAT(host.ErrorText(host.end), HasSubstr("Count-only mode"));
+    RunWaitingMessages();
+    ClickControl(GetDlgItem(panel, PANEL_START));
+    for (int i = 0; i < 100 && !IsWindowEnabled(GetDlgItem(panel, PANEL_START)); ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        RunWaitingMessages();
+    }
+    GetDlgItemText(panel, PANEL_PAGES, text, sizeof(text));
+    EXPECT_STREQ(text, "Sheets: 3");
+    ClickControl(GetDlgItem(panel, PANEL_COUNT));
+    PutPaper("letter");
+    EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
 }
 
 // Without the library that sees what is blank, users are told once, and no side is left out.

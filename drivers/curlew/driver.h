@@ -31,6 +31,10 @@ CapabilityTable CurlewModels();              // models.cpp
 std::span<const Setting> CurlewSettings();   // settings.cpp
 extern const brisca::PanelKind curlewPanel;  // settings_scan.cpp
 
+namespace error {
+inline constexpr int OnlyCounts = -4760;
+}  // namespace error
+
 namespace tag {
 inline constexpr int ScannedPages = 1829;
 inline constexpr int FedSheets = 1830;
@@ -82,6 +86,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool LeavesOutBlanks() { return !keepsBlanks_ && !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
     brisca::MakerPanel& Panel() { return panel_; }
     void PrepareFeeder();                // for paper that is put in by hand, or no longer (window.cpp)
+    bool CountSheet();                   // feeds it without a picture; false: there is none (scan.cpp)
     std::optional<int> GetTotalCount();  // of sheets in the scanner's life, if it can be asked
 
     // ---- Settings under names (preferences.cpp)

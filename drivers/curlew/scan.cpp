@@ -4,8 +4,11 @@
 
 #include "drivers/brisca/trace.h"
 #include "drivers/curlew/driver.h"
+#include "kit/driver/errors.h"
+#include "kit/module/catch_error.h"
 #include "kit/scan/page_repair.h"
 #include "platform/system/fill_in.h"
+#include "platform/window/input.h"
 
 using namespace brisca;
 
@@ -35,6 +38,7 @@ void CurlewDriverC::DevStartBatch() {
     constexpr int untilCancelled = INT_MAX;
     Log("ScanBatchStart");
     if (habits_.scansNothing) throw error::ScanBlocked;
+    if (panel_.CountsOnly()) throw error::OnlyCounts;
     ThrowLateError();
     stopsFeeding_ = false;
     scannedPages_ = static_cast<int>(GetTagLong(tag::ScannedPages));  // the application may count anew
@@ -56,6 +60,7 @@ void CurlewDriverC::DevStartWindow() {
     sheet_.Begin(GetSheetLayout());
     const ScanPanel::Buttons pressed = panel_.TakeButtons();
     if (stopsFeeding_ || pressed.stop) throw error::NoPage;
+    if (panel_.IsInFront() && GetAsyncKeyState(VK_SHIFT) < 0) throw error::Cancelled;
     beginsJob_ |= pressed.newBatch && GetTagLong("AutoNewFile") == jobByButton;
     WaitForSheet();
 
@@ -76,6 +81,22 @@ void CurlewDriverC::ShowSheet() {
     if (!panel_.ShowSheet(sheet)) throw error::NoPage;
     FetchSheetAgain();
     if (windows_ != before) DefineScanMode();  // for the next ones
+}
+
+// The operator wants to know how many there are.
+bool CurlewDriverC::CountSheet() {
+    bool isThere = false;
+    const int failure = CatchError([&] {
+        if (IsScanning()) throw error::DriverBusy;
+        const DeviceClaim claim = ClaimPlace(device_);
+        if (!device_.HasPaper()) return;
+        PrepareFeeder();
+        device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
+        device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+        isThere = true;
+    });
+    if (failure) SDKShowError(this, ToResult(failure));
+    return isThere;
 }
 
 // Paper that somebody puts in by hand. The panel's button starts it, or the paper itself: then it has to lie there for a

@@ -8,7 +8,11 @@
 constexpr std::string_view changedWhileWaiting[] = {"Brightness", "BrightnessManual", "Contrast",
                                                     "ContrastManual"};
 
-const brisca::PanelKind curlewPanel{"paneldll.dll", "~paneldll.ini", changedWhileWaiting};
+static bool CountSheet(SDKDriverBaseC& driver) {
+    return static_cast<CurlewDriverC&>(driver).CountSheet();
+}
+
+const brisca::PanelKind curlewPanel{"paneldll.dll", "~paneldll.ini", changedWhileWaiting, CountSheet};
 
 static bool HasPanel() {
     static const bool isInstalled = curlewPanel.IsInstalled();

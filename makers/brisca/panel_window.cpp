@@ -25,6 +25,7 @@ constexpr struct {
              {PANEL_OWN_BACK, "Bac&k:"},
              {PANEL_CONTRAST_TEXT, "Contrast:"},
              {PANEL_PRESCAN, "Show sheets &first"},
+             {PANEL_COUNT, "Only &count sheets"},
              {PANEL_START, "&Start"},
              {PANEL_STOP, "S&top"},
              {PANEL_NEW_BATCH, "&New batch"},
@@ -84,15 +85,20 @@ void PanelWindow::Close() {
 void PanelWindow::Refresh() {
     const int now = state;
     const bool isWaiting = now == PanelWaiting, isReady = now == PanelReady;
+    const bool counts = countsOnly && isReady;
     const char* status = isShowing   ? "This is the next sheet. Change how it looks, then press Start."
                          : isWaiting ? "Put in the next sheets, then press Start."
                          : now == PanelScanning ? "Scanning ..."
+                         : counts               ? "Put in sheets, then press Start to count them."
                          : isReady              ? "Ready."
                                                 : "The scanner is busy.";
     SetDlgItemText(window_, PANEL_STATUS, Translated(status).c_str());
-    SetDlgItemText(window_, PANEL_PAGES, FillIn(Translated("Pages: %d"), {pages.load()}).c_str());
-    Enable(PANEL_START, isWaiting);
-    Enable(PANEL_STOP, isWaiting || now == PanelScanning);
+    const std::string count = counts ? FillIn(Translated("Sheets: %d"), {sheets_})
+                                     : FillIn(Translated("Pages: %d"), {pages.load()});
+    SetDlgItemText(window_, PANEL_PAGES, count.c_str());
+    Enable(PANEL_COUNT, isReady && !isCounting_);
+    Enable(PANEL_START, isWaiting || (counts && !isCounting_));
+    Enable(PANEL_STOP, isWaiting || now == PanelScanning || isCounting_);
     Enable(PANEL_NEW_BATCH, isWaiting || now == PanelScanning);
     RefreshSettings();
     RefreshSheet();
@@ -237,8 +243,14 @@ void PanelWindow::OnItem(int item, int news) {
             if (news == CBN_SELCHANGE && chosen >= 0) Write(resolutionSetting, resolutions[chosen]);
             return;
         }
-        case PANEL_START: buttons |= PanelStart; return;
-        case PANEL_STOP: buttons |= PanelStop; return;
+        case PANEL_COUNT: countsOnly = IsChecked(item); return Refresh();
+        case PANEL_START:
+            if (!countsOnly || state != PanelReady)
+                buttons |= PanelStart;
+            else
+                sheets_ = 0, Count(true);
+            return;
+        case PANEL_STOP: isCounting_ ? Count(false) : static_cast<void>(buttons |= PanelStop); return;
         case PANEL_NEW_BATCH: buttons |= PanelNewBatch; return;
         case PANEL_UNDO:
             if (!isShowing) return;
@@ -263,8 +275,28 @@ void PanelWindow::Write(int setting, LONG value) {
     isOutdated = true;
 }
 
+// Sheet by sheet, so that the operator can stop it.
+void PanelWindow::Count(bool goesOn) {
+    constexpr UINT_PTR timer = 1;
+    constexpr UINT breath = 10;  // milliseconds
+    isCounting_ = goesOn;
+    goesOn ? static_cast<void>(SetTimer(window_, timer, breath, nullptr))
+           : static_cast<void>(KillTimer(window_, timer));
+    Refresh();
+}
+
+void PanelWindow::CountSheet() {
+    if (!isCounting_) return;
+    const bool isThere = owner.Ask(PanelCountSheet) > 0;
+    sheets_ += isThere;
+    Count(isThere);
+}
+
 // Nobody could answer a scan that waits, once the panel is out of sight.
 void PanelWindow::OnCloseButton() {
+    if (isCounting_) Count(false);
+    countsOnly = false;
+    SendDlgItemMessage(window_, PANEL_COUNT, BM_SETCHECK, BST_UNCHECKED, 0);
     if (state != PanelReady) buttons |= PanelStop;
     ShowWindow(window_, SW_HIDE);
 }

@@ -32,11 +32,13 @@ class PanelWindow {
     void OnItem(int item, int news);
     void OnSlider(HWND slider);
     void OnCloseButton();
+    void CountSheet();
 
     const PanelOwner owner;
     std::atomic<int> state = PanelReady, pages = 0;
     std::atomic<int> buttons = 0;  // pressed since somebody asked
     std::atomic<bool> showsFirst = false;
+    std::atomic<bool> countsOnly = false;
 
     // ---- A sheet that the operator looks at
 
@@ -52,6 +54,7 @@ class PanelWindow {
     void RefreshSheet();
     void ChangeSize(bool isLarge);
     void Write(int setting, LONG value);
+    void Count(bool goesOn);
 
     std::string Translated(const char* english) const;
     bool Has(int item) const;
@@ -64,6 +67,8 @@ class PanelWindow {
     HWND window_ = 0;
     SIZE large_{}, small_{}, view_{};
     bool isLarge_ = false;
+    bool isCounting_ = false;
+    int sheets_ = 0;
     GdiObject shown_;
     std::mutex lock_;
     std::vector<std::uint32_t> next_;  // to be shown, as large as its place

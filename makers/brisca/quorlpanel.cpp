@@ -32,6 +32,7 @@ INT_PTR PanelProcedure(HWND window, UINT message, WPARAM wParam, LPARAM lParam) 
         case destroy: panel->Close(); return TRUE;
         case WM_HSCROLL: panel->OnSlider(static_cast<HWND>(lParam)); return TRUE;
         case WM_CLOSE: panel->OnCloseButton(); return TRUE;
+        case WM_TIMER: panel->CountSheet(); return TRUE;
         case WM_COMMAND: panel->OnItem(LOWORD(wParam), HIWORD(wParam)); return TRUE;
         default: return FALSE;
     }
@@ -125,6 +126,11 @@ BOOL IsPrescanChecked(HANDLE panel) {
     return found && found->showsFirst;
 }
 
+BOOL GetCountOnlyStatus(HANDLE panel) {
+    const auto found = Find(panel);
+    return found && found->countsOnly;
+}
+
 // ---- A sheet that the operator looks at
 
 namespace {
@@ -191,6 +197,7 @@ const ModuleExport moduleExports[] = {
     {"SetPanelState", 0, ExportedFunction(&SetPanelState)},
     {"GetPanelState", 0, ExportedFunction(&GetPanelState)},
     {"NotifyPanel", 0, ExportedFunction(&NotifyPanel)},
+    {"GetCountOnlyStatus", 0, ExportedFunction(&GetCountOnlyStatus)},
     {"IsPrescanChecked", 0, ExportedFunction(&IsPrescanChecked)},
     {"PrescanA", 0, ExportedFunction(&PrescanA)},
 };

@@ -21,6 +21,8 @@ enum PanelRequest : int {
     PanelWriteSetting = 21,    // `value`: its number, `argument`: what it shall be
     PanelOffersSetting =
         22,  // `value`: its number. The highest value that it can have; 0: it can't be changed now
+    PanelCountSheet =
+        30,  // feeds a sheet without looking at it. 1: there was one; 0, or an error: it is over
 };
 // Numbers of settings that applications don't know.
 enum PanelSetting : int {
@@ -66,6 +68,9 @@ enum PanelNews : int {
     PanelSettingChanged = 23,  // `value`: its number, 0 for all
 };
 LONG NotifyPanel(HANDLE panel, int news, LPARAM value, LPARAM argument);
+
+// Panels of scanners for documents can count sheets instead of scanning them. While that is chosen, nothing is scanned.
+BOOL GetCountOnlyStatus(HANDLE panel);
 
 // ---- A look at a sheet before it is handed on
 
