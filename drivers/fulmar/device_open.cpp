@@ -40,7 +40,9 @@ void FulmarDriverC::TakeOverAbilities() {
     const auto word = static_cast<unsigned>(SDKKeyTableC(usual, State().model).GetLong(FeederWord, 0));
     const unsigned missing = (scanner_.Ex5_DuplexScan ? 0 : feeder::BackSide) |
                              (scanner_.FB ? 0 : feeder::Flatbed | feeder::EitherSource);
-    const auto inches = [](std::uint32_t units) { return FillIn("%.2f", {units / 3 / 100.0}); };  // rounded down
+    const auto inches = [](std::uint32_t units) {
+        return FillIn("%.2f", {units / 3 / 100.0});
+    };  // rounded down
     widest_ = inches(scanner_.ADFMaxWidth);
     longest_ = inches(scanner_.ADFMaxLength);
     models_ = {{ModelSection, State().model},

@@ -31,7 +31,7 @@ void FulmarDriverC::StampFirstScan() {
 std::vector<ScannerFact> FulmarDriverC::Describe() {
     engine::MemoryData memory;
     const bool isRead = !device_.IsNoDevice() && CatchError([&] { ReadMemory(memory); }) == 0;
-    const std::string number(memory.SN.Text());
+    const std::string number = memory.SN.Text().data();  // without the zeros behind it
     const DWORD version = device_.GetTransportVersion();
     const std::string connection =
         device_.IsStillImage() ? "USB" : FillIn("ASPI v%d.%02d", {HIWORD(version), LOWORD(version)});

@@ -11,12 +11,6 @@ namespace {
 
 // ---- Sources and pages
 
-constexpr int s85 = 150;  // which has no back side, whatever the user chooses
-
-bool ChoosesSides(SDKTagBaseC& tag) {
-    return tag.GetDriver().State().model != s85;
-}
-
 SDKChoiceBaseC ScansAhead(SDKTagBaseC& tag) {
     return ScansFromFeeder(tag) ? List({0, 1}) : One(0);
 }
@@ -305,7 +299,6 @@ static constexpr const char* inOrder[] = {
 std::span<const Setting> FulmarSettings() {
     // clang-format off
     static const Setting own[] = {
-        {.name = "UIScanMode", .fallback = 0, .enabled = ChoosesSides},
         {.name = "ScanAhead", .choice = ScansAhead},
         {.name = "ScanResolution", .choice = Range(150, 600), .fetch = FetchScanResolution},
         {.name = "XResolution", .alsoBack = areSidesAlike},
