@@ -6,6 +6,7 @@
 #include "options/shared/host_controls.h"
 #include "options/shared/languages.h"
 #include "platform/drawing/gdi.h"
+#include "platform/drawing/rectangles.h"
 
 namespace {
 
@@ -113,6 +114,7 @@ void DevicePage::CloseGaps() {
     MapDialogRect(Window(), &line);
     int gap = 0;
     for (const Line& each : lines) {
+        if (each.option == LengthControl) gap = FitFeeder(gap);
         const bool isThere = abilities_.Has(each.option);
         for (const int control : each.controls) {
             Reveal(control, isThere);
@@ -120,6 +122,18 @@ void DevicePage::CloseGaps() {
         }
         if (!isThere) gap += line.bottom;
     }
+}
+
+// The frame around the first lines.
+int DevicePage::FitFeeder(int gap) const {
+    const RECT frame = PlaceOf(GROUP_FEEDER);
+    const bool isThere = std::ranges::any_of(std::array{InputMode, DoubleFeed, Thickness, PaperTimeout},
+                                             [&](DeviceOption option) { return abilities_.Has(option); });
+    Reveal(GROUP_FEEDER, isThere);
+    if (!isThere) return PlaceOf(WARN_LONG).top - frame.top;
+    SetWindowPos(Item(GROUP_FEEDER), 0, 0, 0, Width(frame), Height(frame) - gap,
+                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    return gap;
 }
 
 void DevicePage::OnShown() {

@@ -5,7 +5,6 @@
 #include "options/otter/popups.h"
 #include "options/otter/resource.h"
 #include "options/shared/languages.h"
-#include "platform/drawing/gdi_object.h"
 
 FunctionWindow::FunctionWindow(UINT number, ImageOptions& options, std::function<void()> applied)
     : OptionDialog(number), options_(options), applied_(std::move(applied)) {}
@@ -83,7 +82,7 @@ class GammaWindow final : public FunctionWindow {
         if (images_ == GammaImages::Grey) SetWindowText(Window(), Text(TEXT_GAMMA_OF_GREYS).c_str());
     }
     void Load(const SideOptions&) override { tables_ = options_.gamma.sides[side_]; }
-    void ShowValues() override {
+    void OnShown() override {
         sliders_.Show();
         sliders_.Arrange(true);
     }
@@ -197,7 +196,7 @@ class ParameterWindow final : public FunctionWindow {
     void Load(const SideOptions&) override {
         for (Row& row : rows_) row.value = NumberIn(options_, row.line);
     }
-    void ShowValues() override {
+    void OnShown() override {
         for (Row& row : rows_) {
             if (row.parameter.bar) row.box.Set(row.value);
             if (row.parameter.button) InvalidateRect(Item(row.parameter.control), nullptr, FALSE);
@@ -215,7 +214,7 @@ class ParameterWindow final : public FunctionWindow {
             const auto chosen = row.line.form == ImageLine::Grey ? ChooseGrey(Window(), row.value)
                                                                  : ChooseColourBeside(place, row.value);
             if (chosen) row.value = *chosen;
-            return ShowValues();
+            return OnShown();
         }
         FunctionWindow::OnClick(control);
     }

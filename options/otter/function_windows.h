@@ -17,8 +17,6 @@ class FunctionWindow : public OptionDialog {
 
     virtual void Load(const SideOptions& side) = 0;
     virtual void Store(SideOptions& side) = 0;
-    void OnShown() override { ShowValues(); }
-    virtual void ShowValues() {}
     void OnClick(int control) override;
 
     std::size_t side_ = 0;

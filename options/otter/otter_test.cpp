@@ -180,6 +180,57 @@ TEST_F(Otter, TellsWhatIsMissing) {
     EXPECT_THAT(lines, Contains("    Can Color Images      1 1"));
 }
 
+// The block is refused, or nothing in it is for otter; the scanner hears of none.
+TEST_F(Otter, LeavesTheScannerAloneWithForeignBlocks) {
+    Begin();
+    OptionBlock good;
+    const auto ask = [&](OptionFunction function, const void* record) {
+        return Ask({.function = function, .argument = reinterpret_cast<INT_PTR>(record)});
+    };
+    EXPECT_EQ(ask(DPE_FUNC_WRITE_PARAMS, &good), 0);
+    const std::string whole(static_cast<char*>(good.data), good.size);
+    Set(SD_FEEDERADJUST, 0, LONG{17});
+    std::string cut = whole.substr(0, 300),
+                foreign = "ferret Begin {" + std::string(1, '\0') + "F_Threshold=1", old = whole;
+    old.replace(old.find("Opt760=6"), 8, "Opt760=5");
+    static const char constant[] = "Options Begin {";
+    const struct {
+        OptionBlock block;
+        LONG result;
+    } cases[] = {{{}, 64},
+                 {{100, reinterpret_cast<void*>(16)}, 64},
+                 {{cut.size(), cut.data()}, 0},
+                 {{foreign.size(), foreign.data()}, 0},
+                 {{sizeof(constant), const_cast<char*>(constant)}, 0}};
+    for (const auto& [block, result] : cases)
+        EXPECT_EQ(ask(DPE_FUNC_READ_PARAMS, &block), result) << block.size;
+    EXPECT_EQ(ask(DPE_FUNC_READ_PARAMS, nullptr), 64);
+    EXPECT_EQ(ask(DPE_FUNC_READ_DIALOG, &good), 128) << "there are no pages";
+    EXPECT_EQ(values_.Get(SD_FEEDERADJUST), 17);
+    const OptionBlock older{old.size(), old.data()};
+    EXPECT_EQ(ask(DPE_FUNC_READ_PARAMS, &older), 0);
+    EXPECT_EQ(values_.Get(SD_FEEDERADJUST), 10) << "all is read";
+}
+
+TEST_F(Otter, OffersWhatTheScannerHas) {
+    scanner_.hasBack = 0;
+    board_.level = 'C';
+    Begin();
+    Set(SD_CAMERA_MODE, 1, LONG{GreyCamera});
+    user_.onDialog([&](HWND sheet) {
+        EXPECT_FALSE(ShowPage(sheet, 2)) << "no gamma tables";
+        const HWND page = ShowPage(sheet, 1), tree = GetDlgItem(page, IMAGE_TREE);
+        EXPECT_FALSE(IsWindowVisible(GetDlgItem(page, IMAGE_VIEW))) << "there is one side";
+        EXPECT_EQ(
+            SendMessage(tree, TVM_GETNEXTITEM, TVGN_NEXT, SendMessage(tree, TVM_GETNEXTITEM, TVGN_ROOT, 0)),
+            0);
+        EXPECT_THAT(LookAt(sheet, "grey"), testing::IsEmpty());
+        Click(sheet, IDOK);
+    });
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
+    EXPECT_EQ(values_.Complaints(), 0);
+}
+
 TEST_F(Otter, TakesWhatTheUserSets) {
     Begin();
     const auto showSetup = [&](const std::function<void(HWND)>& act) {
@@ -354,6 +405,8 @@ TEST_F(Otter, PreviewsWithoutATrace) {
         RunWaitingMessages();
         EXPECT_FALSE(IsWindow(parameters));
         EXPECT_EQ(values_.Get(SD_ROTATION, 1), 3);
+        Open(page, "Deskew Images: ...");  // this scanner has all of its parameters
+        EXPECT_THAT(LookAt(FindWindow(nullptr, "Deskew"), "deskew"), testing::IsEmpty());
         Open(page, "KFactors: ...");
         Click(sheet, IDOK);
     });
@@ -434,7 +487,11 @@ TEST_F(Otter, SpeaksGerman) {
             Click(dialog, IDCANCEL);
         };
     };
+    values_.OfferPreview(1, [](ParvexOperation, LONG, ParvexPreview&) {});
     user_.onDialog([&](HWND sheet) {
+        Open(ShowPage(sheet, 1), "Bilder gerade richten: ...");
+        EXPECT_THAT(LookAt(FindWindow(nullptr, "Gerade richten"), "german-deskew"), testing::IsEmpty());
+        Choose(ShowPage(sheet, 1), IMAGE_VIEW, 0);
         const HWND gamma = ShowPage(sheet, 2);
         Click(gamma, USE_ON_FRONT);
         user_.onDialog(lookAt("german-editor"));

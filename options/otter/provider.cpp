@@ -173,7 +173,9 @@ void ParvexProvider::TakePages() {
     constexpr DWORD exchangeLines = 0x80000;
     log_.Write(exchangeLines, "----------- Start ExitPages ------------");
     if (devicePage_) {
+        const LONG indexMode = device_[IndexMode];
         device_ = devicePage_->options;
+        if (!abilities_.IsIndexMode(device_[IndexMode])) device_[IndexMode] = indexMode;
         SetDevice(driver_, log_, device_);
     }
     images_ = imagePage_->options;

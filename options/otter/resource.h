@@ -22,6 +22,7 @@ enum Dialogs {
 };
 
 enum DeviceControls {
+    GROUP_FEEDER = 16020,
     INPUT_PANEL = 16031,
     INPUT_MODE = 16014,
     INPUT_SET = 16041,
