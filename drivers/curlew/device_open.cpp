@@ -1,5 +1,7 @@
 // The driver starts: who is the scanner, and what can it do?
 #include <algorithm>
+#include <map>
+#include <mutex>
 #include <numeric>
 
 #include "drivers/brisca/trace.h"
@@ -25,6 +27,36 @@ void CurlewDeviceC::LogCommand(const std::string& block, std::span<const std::ui
     Log(padded(block, nameWidth) + "CDB:" + padded(ToHex(command), commandWidth) + "  DATA:" + ToHex(data));
 }
 
+// What the scanner leaves out shows in pictures of a dump, until ClearReadBuffer=0 stands in setscan.ini.
+void CurlewDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
+                            Direction direction, std::shared_ptr<void> owner) {
+    constexpr std::size_t first = 256, step = 512;
+    static const bool marks = ReadDriverSetting("ClearReadBuffer", "1") != "0";
+    if (marks && direction == Direction::In)
+        for (std::size_t at = first; at + first < data.size(); at += step) data[at] = 'j';
+    LoggedBriscaDeviceC::Execute(command, data, direction, std::move(owner));
+}
+
+// Several drivers in a program may use one scanner: it is let go with the last of them.
+class Reservations {
+  public:
+    static void Add(const std::string& place) {
+        const std::lock_guard alone(lock);
+        ++Counts()[place];
+    }
+    static bool RemoveLast(const std::string& place) {
+        const std::lock_guard alone(lock);
+        return --Counts()[place] == 0;
+    }
+
+  private:
+    static std::map<std::string, int>& Counts() {
+        static std::map<std::string, int> counts;
+        return counts;
+    }
+    static inline std::mutex lock;
+};
+
 void CurlewDriverC::OnStart() {
     constexpr int wakingUp = 30'000;  // milliseconds
     if (IsLogging() && ReadDriverSetting("WriteLogWarn", "0") != "0" &&
@@ -44,6 +76,7 @@ void CurlewDriverC::OnStart() {
         KeepTrying(wakingUp, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
         device_.SendCmd(scsi::ReserveUnitCDB());
         isReserved_ = true;
+        Reservations::Add(device_.Place());
     });
 
     const ScannerName name = device_.ReadName();
@@ -93,7 +126,8 @@ void CurlewDriverC::ReadTables() {
 void CurlewDriverC::OnClose() {
     Log("EndDriver");
     panel_.Close();
-    if (std::exchange(isReserved_, false) && !habits_.keepsScanner)
+    if (std::exchange(isReserved_, false) && Reservations::RemoveLast(device_.Place()) &&
+        !habits_.keepsScanner)
         CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
     presence_ = {};
     SDKDriverBaseC::OnClose();

@@ -88,6 +88,8 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     if (message == message::SetText && LOWORD(param1) == tag::PageSize && habits_.findsSizeAsChosen)
         GetTagByName("DetectPageSizeEx").SetLong(0, GetTag(tag::PageSize).GetAscii() == "Auto-detection");
     if (param2) TellDepths(message, param1, param2);
+    if (param2 && message == message::GetLong && LOWORD(param1) == tag::FindsSize)
+        *reinterpret_cast<LONG*>(param2) = rules::FindsSize(GetTag(tag::FindsSize));
     return answer;
 }
 

@@ -39,15 +39,21 @@ namespace tag {
 inline constexpr int ScannedPages = 1829;
 inline constexpr int FedSheets = 1830;
 inline constexpr int GreyTones = 1387;
+inline constexpr int FindsSize = 1403;
 }  // namespace tag
 
 // Both models have one name, so only what they answer to INQUIRY tells which it is.
 class CurlewDeviceC final : public LoggedBriscaDeviceC {
   public:
-    CurlewDeviceC() : LoggedBriscaDeviceC({.name = StiName::Place}) {}
+    CurlewDeviceC() : LoggedBriscaDeviceC({.name = StiName::Place}) {
+        constexpr std::size_t most = 65503;  // that one command of a KT-57 brings
+        mostBytes = most;
+    }
 
   private:
     bool AcceptsDevice(const std::string& name) override;
+    void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
+                 std::shared_ptr<void> owner) override;
     void LogCommand(const std::string& block, std::span<const std::uint8_t> command,
                     std::span<const std::uint8_t> data) override;  // in columns
 };

@@ -111,6 +111,7 @@ void CurlewDriverC::WaitForSheet() {
 
     panel_.TakeChanges();
     panel_.Tell(ScanPanel::State::Waiting);
+    const bool isPatient = feed == ByPanel && panel_.IsOpen();  // its operator says when it is over
     const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
     const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
     ScanPanel::Buttons pressed;
@@ -119,9 +120,9 @@ void CurlewDriverC::WaitForSheet() {
         pressed.start = now.start;
         pressed.newBatch |= now.newBatch;
         if (now.stop || Scan().IsStopRequested()) throw error::NoPage;
-        const bool hasPaper = (feed != ByPanel || !panel_.IsOpen()) && device_.HasPaper();
+        const bool hasPaper = !isPatient && device_.HasPaper();
         if (!hasPaper) lies.reset();
-        if (!hasPaper && patience.Passed()) throw error::NoPage;
+        if (!hasPaper && !isPatient && patience.Passed()) throw error::NoPage;
         if (hasPaper && !lies) lies.emplace(delay);
     }
     Log("WaitForPaperFeed GO!");

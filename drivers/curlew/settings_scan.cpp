@@ -45,8 +45,9 @@ bool ChoosesSides(SDKTagBaseC& tag) {
 
 bool KeepsSides(SDKTagBaseC& tag) {
     CurlewDriverC& driver = Driver(tag);
-    return driver.IsScanning() ||
-           (driver.Habits().keepsSides && driver.LeavesOutBlanks() && driver.Scan().PagesAhead() > 0);
+    const HostHabits& habits = driver.Habits();
+    const bool hasBlanksAhead = driver.LeavesOutBlanks() && driver.Scan().PagesAhead() > 0;
+    return (driver.IsScanning() && !habits.setsSidesAnytime) || (habits.keepsSides && hasBlanksAhead);
 }
 
 SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag) {

@@ -8,6 +8,7 @@ TEST(CurlewOnStillImage, ItsScannerHasItsName) {
         {
             DriverHost host("curlew");
             ASSERT_EQ(host.result, 0) << host.ErrorText(host.result);
+            DriverHost("curlew");  // another one comes and goes
             EXPECT_TRUE(scanner->IsReserved());
             scanner->TakePaperOut();
             scanner->PutPaper("letter");

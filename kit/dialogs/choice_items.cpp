@@ -78,6 +78,12 @@ std::optional<int> FindValue(SDKTagBaseC& tag, unsigned mask) {
     return std::nullopt;
 }
 
+std::optional<int> FindValueWhileOff(SDKTagBaseC& tag) {
+    const SDKChoiceBaseC all = tag.GetFullChoice();
+    if (tag.GetType() == TypeAscii || all.IsAny()) return std::nullopt;
+    return FindNumber(all, tag.GetType() == TypeRational ? tag.GetRat() : SDKRatC(tag.GetLong()));
+}
+
 bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask) {
     const SDKChoiceBaseC choice = tag.GetChoice();
     if (choice.IsRange() && !mask) return FitsRange(choice, tag.GetType(), value);

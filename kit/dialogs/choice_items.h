@@ -18,6 +18,9 @@ bool OffersSame(const SDKChoiceBaseC& a, const SDKChoiceBaseC& b);
 // The item that the setting has now; nothing when its choice doesn't offer that.
 std::optional<int> FindValue(SDKTagBaseC& tag, unsigned mask);
 
+// The item, among all of them, whose number the setting shows while it is switched off.
+std::optional<int> FindValueWhileOff(SDKTagBaseC& tag);
+
 // Whether a button may set this value.
 bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask);
 

@@ -19,11 +19,13 @@ class ScrollControl : public SDKCustCtrlC {
     int GetCount() const { return tag_ ? tag_->GetChoice().GetCount() : 0; }
     bool CanChange() override { return IsUsable() && GetCount() > 1; }
 
-    // Disabled, it has nowhere to go.
     void ShowValue() override {
-        const bool moves = CanChange();
-        ShowItem(moves ? FindValue(*tag_, text_.mask).value_or(0) : 0, moves ? GetCount() : 1);
+        if (CanChange())
+            ShowItem(FindValue(*tag_, text_.mask).value_or(0), GetCount());
+        else
+            ShowWhileOff();
     }
+    virtual void ShowWhileOff() { ShowItem(0, 1); }  // it has nowhere to go
 
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override {
         if (message != WM_HSCROLL && message != WM_VSCROLL)
@@ -118,6 +120,12 @@ class SDKHSliderC final : public ScrollControl {
         GetClientRect(inner_, &area);
         return PtInRect(&area,
                         {static_cast<std::int16_t>(LOWORD(place)), static_cast<std::int16_t>(HIWORD(place))});
+    }
+
+    // The number beside it is that of its thumb.
+    void ShowWhileOff() override {
+        const auto item = tag_ && !text_.mask ? FindValueWhileOff(*tag_) : std::nullopt;
+        ShowItem(item.value_or(0), item ? tag_->GetFullChoice().GetCount() : 1);
     }
 
     void ShowItem(int item, int count) override {
