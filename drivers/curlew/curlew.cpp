@@ -15,6 +15,7 @@ const ModuleExport moduleExports[] = {
     KIT_EXPORTS,
     PREFERENCE_EXPORTS,
     {"_ABOUTDIALOG_start@8", 0, ExportedFunction(&AboutStart)},
+    {"_AREADIALOGEX_start@8", 0, ExportedFunction(&ExtendedAreaStart)},
     {"_EXTENDEDDIALOG_start@8", 0, ExportedFunction(&ExtendedStart)},
     {"SDKHelpFunc", 0, ExportedFunction(&ShowHelp)},
     {"SDKOpenGammaFunc", 0, ExportedFunction(&OpenToneFile)},

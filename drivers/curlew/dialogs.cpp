@@ -32,6 +32,13 @@ LRESULT ExtendedStart(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
+LRESULT ExtendedAreaStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    constexpr int previewButton = 1203;
+    if (!(driver->State().dialogFlags & DialogShowsPreview))
+        ShowWindow(GetDlgItem(static_cast<HWND>(dialog), previewButton), SW_HIDE);
+    return 0;
+}
+
 LRESULT ShowHelp(SDKDriverBaseC*, LPARAM window) {
     const std::string file = brisca::FindHelpFile("KT57", LW1_GetLanguageId());
     if (!file.empty()) WinHelp(static_cast<HWND>(window), file.c_str(), HELP_FINDER, 0);

@@ -5,5 +5,5 @@
 
 using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
 
-DialogCallback AboutStart, ExtendedStart, ShowHelp;  // dialogs.cpp
+DialogCallback AboutStart, ExtendedStart, ExtendedAreaStart, ShowHelp;  // dialogs.cpp
 DialogCallback OpenToneFile;                         // gamma.cpp
