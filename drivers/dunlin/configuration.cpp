@@ -40,7 +40,7 @@ void DunlinDriverC::SendConfiguration() {
         *order[i] = i < cameras.size() ? static_cast<std::uint32_t>(cameras[i]) : 0;
 
     constexpr int stopsTransport = 255;
-    page.TransportTimeout = Number("OSKAADFTimeout");
+    page.TransportTimeout = GetTransportTimeout();
     page.TransportTOResponse = IsOn("TransportTimeoutResponse") ? stopsTransport : 0;
     FillDetection(page);
     page.PageOnDemand = Number("PageOnDemand");
@@ -54,6 +54,11 @@ void DunlinDriverC::SendConfiguration() {
     items_.Send("SC", page);
 }
 
+// Seconds. What applications read is never 0 while a dialog is open.
+std::uint32_t DunlinDriverC::GetTransportTimeout() {
+    return IsOn("TransportTimeoutEnable") ? Number("TransportTimeout") : 0;
+}
+
 // Sheets that are too long or too thick, and patch sheets.
 void DunlinDriverC::FillDetection(ScannerConfig& page) {
     constexpr int responses[] = {1, 2, keep, 0}, patches[] = {0, 4, 1, 7};
@@ -65,7 +70,7 @@ void DunlinDriverC::FillDetection(ScannerConfig& page) {
     page.LengthDetectionLength = longest.numerator == 0 ? 0
                                                         : std::min(units(longest / millimetresPerInch),
                                                                    units(SDKRatC(longest_, 1200)));
-    page.UltrasonicDetectionMode = Number("OSKADFThickness");
+    page.UltrasonicDetectionMode = IsOn("DFThicknessEnable") ? Number("UltrasonicSensitivity") : 0;
     if (page.UltrasonicDetectionMode && GetFeatures().choosesSensors)
         page.UDDSSensor = Number("UltrasonicSensor") ^ allSensors;
     Change(page.MultifeedResponse, Code(responses, GetTagLong("DFAction")));

@@ -1,7 +1,7 @@
 // The driver starts: what can the scanner do, what is its number, and does it know what time it is?
 #include "drivers/dunlin/driver.h"
 #include "drivers/dunlin/settings.h"
-#include "kit/driver/errors.h"
+#include "drivers/ostrel/waiting.h"
 #include "platform/system/time.h"
 
 using namespace dunlin;
@@ -51,7 +51,7 @@ OstrelFeatures DunlinDriverC::Identify() {
     widest_ = scanner.ImageWidthMax;
     longest_ = scanner.ImageLengthMax;
     const std::string_view revision = scanner.Revision.Text();
-    identity_ = {.serialNumber = {},
+    identity_ = {.serialNumber = device_.IsNoDevice() ? "<<Simulated>>" : "",
                  .firmware = std::string(revision) + "." + std::string(scanner.Build.Text()),
                  .bufferMegabytes = static_cast<int>(scanner.ImageBufferSize)};
     const bool isWhite = simulated("WhiteBackground", scanner.WB);
@@ -89,11 +89,13 @@ void DunlinDriverC::OnStart() {
 // It answers at once and asks for nothing, but takes its time after it has been switched on.
 void DunlinDriverC::WaitUntilReady() {
     constexpr int patience = 30'000;  // milliseconds
-    KeepTrying(patience, {error::CommandFailed, error::SavesEnergy, error::LampsAreCold}, [&] {
+    const auto passes = {error::CommandFailed, error::SavesEnergy, error::LampsAreCold};
+    const auto ask = [&] {
         device_.SendCmd(TestUnitReadyCDB());
         ItemLength number;
         items_.Read("SN", number);
-    });
+    };
+    IsScanThread() ? KeepTrying(patience, passes, ask) : KeepTryingAtRest(patience, passes, ask);
 }
 
 void DunlinDriverC::SetClocks() {
@@ -126,7 +128,7 @@ std::vector<ScannerFact> DunlinDriverC::Describe() {
     return {{"S/N", identity_.serialNumber.empty() ? "<<Simulated>>" : identity_.serialNumber},
             {"Firmware", "v" + identity_.firmware},
             {"ImageBufferSize", std::to_string(identity_.bufferMegabytes) + " MB"},
-            {"MaxDataTransferSize", std::to_string(device_.GetMaxTransferLength())},
+            {"MaxDataTransferSize", FillIn("0x%x (%d)", {mostAtOnce, mostAtOnce})},
             {"Imprinter", features.hasImprinter ? "Installed" : "<<Not installed>>"},
             {"Background", features.hasWhiteBackground ? "White" : "Black"}};
 }

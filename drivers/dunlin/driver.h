@@ -3,12 +3,15 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 #include "drivers/dunlin/commands.h"
 #include "drivers/ostrel/driver.h"
 #include "drivers/ostrel/imprinter.h"
 
 CapabilityTable DunlinModels();  // models.cpp
+
+std::string FromBigEndian(std::span<const std::uint8_t> text);  // as the scanner writes: scan.cpp
 
 // sense.cpp
 std::span<const SenseRow<OstrelDeviceC>> DunlinSense();
@@ -27,6 +30,8 @@ inline constexpr int TooFewPages = -4813;
 
 // How the scanner's templates name the parts of an imprinted line.
 inline constexpr ImprintPlaces dunlinPlaces{'C', {'D', 'E', 'F'}, 'T', 'B', "S23456", 20, 20};
+
+inline constexpr int mostAtOnce = 2'097'152;  // bytes of a picture
 
 // The scanner numbers its cameras: 1 and 2 see front and back in black and white, 3 and 4 in colour or grey.
 namespace camera {
@@ -73,6 +78,13 @@ class DunlinDriverC final : public OstrelDriverC {
     void DevStopFeeding() override { EndJob(); }
     void ResetWindow() override;
 
+    // Longer works that dialogs begin. They serve the windows meanwhile
+    std::string ReadOperatorLog();  // operator_log.cpp
+    // calibration.cpp. It tells the number of a text, 0 for the calibration itself, and how many seconds that may take.
+    void Calibrate(std::string_view order, const std::function<void(int text, int seconds)>& tell);
+    bool isCalibrationCancelled = false;
+    void PrintTestPage();  // test_page.cpp
+
   private:
     bool IsOn(std::string_view setting) { return GetTagLong(setting) != 0; }
     std::uint32_t Number(std::string_view setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); }
@@ -84,9 +96,13 @@ class DunlinDriverC final : public OstrelDriverC {
 
     // configuration.cpp
     void SendConfiguration();
+    std::uint32_t GetTransportTimeout();
     void FillDetection(dunlin::ScannerConfig& page);
     void FillImprint(dunlin::ScannerConfig& page);
     void ChangeConfiguration(SDKCmdC::Byte dunlin::ScannerConfig::*field, int value);
+
+    // calibration.cpp
+    bool AwaitCompletion(int seconds);
 
     // scan_start.cpp
     void EndJob();

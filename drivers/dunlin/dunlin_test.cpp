@@ -5,7 +5,9 @@
 #include <random>
 #include <thread>
 
+#include "drivers/ruvudaz/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
+#include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
@@ -65,6 +67,7 @@ class Dunlin : public testing::Test {
         WritePrivateProfileString("dunlin", "Model", (std::string("Ostrel ") + model).c_str(), "setscan.ini");
         WritePrivateProfileString("dunlin", "Connection", connection.c_str(), "setscan.ini");
         scanner->PowerCycle();
+        printedBefore = scanner->Printed().size();
         PutPaper(paper);
         host.emplace("dunlin");
         ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
@@ -104,7 +107,13 @@ class Dunlin : public testing::Test {
         return dots;
     }
 
+    std::vector<std::string> Printed() const {  // since the start
+        const std::vector<std::string> lines = scanner->Printed();
+        return {lines.begin() + static_cast<std::ptrdiff_t>(printedBefore), lines.end()};
+    }
+
     std::shared_ptr<sim::OstrelScanner> scanner;
+    std::size_t printedBefore = 0;
     std::optional<DriverHost> host;
 };
 
@@ -337,7 +346,7 @@ TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
     EXPECT_EQ(pages[2].texts.at(setting::Imprinted), "Batch 00009 2004-05-25");
     PutPaper("letter*2");
     EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
-    EXPECT_THAT(scanner->Printed(),
+    EXPECT_THAT(Printed(),
                 ElementsAre("Batch 00007 2004-05-25", "Batch 00008 2004-05-25", "Batch 00009 2004-05-25",
                             "Batch 00010 2004-05-25", "Batch 00011 2004-05-25"));
 
@@ -460,6 +469,108 @@ TEST_F(Dunlin, OnlyTheRightModelStarts) {
     WritePrivateProfileString("dunlin", "Model", "Ostrel s115", "setscan.ini");
     ModalScript nobody;
     EXPECT_LT(DriverHost("dunlin").result, 0);
+}
+
+// ---- Dialogs
+
+class DunlinDialogs : public Dunlin, protected DialogUser {
+  protected:
+    enum Buttons {
+        ScannerControl = 1051,
+        Imprinter = 1052,
+        ColourDetection = 1054,
+        Calibrate = 1340,
+        Log = 1341
+    };
+
+    // `use` works in a dialog that the scanner's settings have a button for.
+    void OpenFromSettings(int button, std::function<void(HWND)> use) {
+        user.onDialog([&, use](HWND settings) {
+            OpenInner(settings, button, use);
+            Click(settings, IDOK);
+        });
+        host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    }
+};
+
+TEST_F(DunlinDialogs, ThePreviewShowsWhatIsPrinted) {
+    constexpr int prints = 1500, format = 1501, first = 1502, preview = 1512;
+    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
+    Start("s195", "letter*5");
+    std::string shown, tooLong;
+    bool stayed = false;
+    OpenFromSettings(Imprinter, [&](HWND imprinter) {
+        Click(imprinter, prints);
+        Type(imprinter, format, std::string(41, 'x').c_str());
+        tooLong = Text(imprinter, preview);
+        Click(imprinter, IDOK);
+        stayed = IsWindowVisible(imprinter) != FALSE;
+        Type(imprinter, format, "Case %04S of %2Y");
+        Type(imprinter, first, "98");
+        shown = Text(imprinter, preview);
+    });
+    EXPECT_TRUE(stayed);
+    EXPECT_THAT(tooLong, HasSubstr("exceeds maximum length of 40 characters"));
+    EXPECT_THAT(host->ScanAll(), SizeIs(5)) << host->ErrorText(host->end);
+    std::string printed;
+    for (const std::string& line : Printed()) printed += (printed.empty() ? "" : "\n") + line;
+    EXPECT_EQ(printed, shown);
+    EXPECT_THAT(shown, HasSubstr("Case 0098 of 25"));
+}
+
+TEST_F(DunlinDialogs, TheScannerIsCalibrated) {
+    constexpr int what = 1160, begin = 1178, status = 1168;
+    Start("s195", "blank*2");
+    scanner->CoolDown(10);
+    std::string outcome;
+    OpenFromSettings(ScannerControl, [&](HWND control) {
+        OpenInner(control, Calibrate, [&](HWND calibration) {
+            Choose(calibration, what, "Image Chain");
+            Click(calibration, begin);
+            outcome = Text(calibration, status);
+        });
+    });
+    EXPECT_EQ(outcome, "Calibration complete.");
+    EXPECT_EQ(scanner->Calibrated(), "IC");
+}
+
+TEST_F(DunlinDialogs, TheOperatorsLogCanBeSaved) {
+    constexpr int save = 1116;
+    Start("s195");
+    OpenFromSettings(ScannerControl, [&](HWND control) {
+        OpenInner(control, Log, [&](HWND log) {
+            user.chooseFile("C:\\log.txt");
+            Click(log, save);
+        });
+    });
+    EXPECT_THAT(ReadWholeFile("C:\\log.txt").value_or(""),
+                testing::StartsWith("Ostrel s195\r\n#51046127\r\nv0104.05\r\nPower on\r\nPages fed: "));
+}
+
+TEST_F(DunlinDialogs, TheImprinterPrintsATestPage) {
+    constexpr int test = 1513;
+    Start("s195", "letter*2");
+    user.answer("begin the print test", IDOK);
+    OpenFromSettings(Imprinter, [&](HWND imprinter) { Click(imprinter, test); });
+    EXPECT_THAT(Printed(), ElementsAre("test pattern"));
+    EXPECT_EQ(scanner->SheetsLeft(), 1u);
+}
+
+TEST_F(DunlinDialogs, ColourDetectionLearnsFromDocuments) {
+    constexpr int sensitivity = 1180, learn = 1185, status = 1118;
+    Start("s195", "photo*3, swatches*2");
+    user.answer("Please insert a stack", IDOK);
+    std::string outcome;
+    OpenFromSettings(ColourDetection, [&](HWND detection) {
+        Choose(detection, sensitivity, "Custom");
+        Click(detection, learn);
+        outcome = Text(detection, status);
+    });
+    EXPECT_THAT(outcome, HasSubstr("Please use a 'Color Amount' value of"));
+    PutPaper("photo, letter, swatches, blank");
+    std::vector<LONG> samples;
+    for (const DeliveredPage& page : host->ScanAll()) samples.push_back(page.tags.at(tag::SamplesPerPixel));
+    EXPECT_THAT(samples, ElementsAre(3, 1, 3, 1)) << host->ErrorText(host->end);
 }
 
 }  // namespace

@@ -23,17 +23,6 @@ LONG CompressionOf(int type) {
     }
 }
 
-std::string TextOf(std::string_view bigEndian) {
-    std::u16string text;
-    for (std::size_t i = 0; i + 1 < bigEndian.size(); i += 2) {
-        const auto unit = static_cast<char16_t>(static_cast<std::uint8_t>(bigEndian[i]) << 8 |
-                                                static_cast<std::uint8_t>(bigEndian[i + 1]));
-        if (unit == 0) break;
-        text += unit;
-    }
-    return Narrow(text);
-}
-
 // The scanner sends brightness and two differences of colour.
 void ToRgb(std::span<std::uint8_t> pixels) {
     struct Parts {
@@ -63,6 +52,16 @@ void ToRgb(std::span<std::uint8_t> pixels) {
 
 }  // namespace
 
+std::string FromBigEndian(std::span<const std::uint8_t> bytes) {
+    std::u16string text;
+    for (std::size_t i = 0; i + 1 < bytes.size(); i += 2) {
+        const auto unit = static_cast<char16_t>(bytes[i] << 8 | bytes[i + 1]);
+        if (unit == 0) break;
+        text += unit;
+    }
+    return Narrow(text);
+}
+
 // ---- The header
 
 void DunlinDriverC::DevStartWindow() {
@@ -82,7 +81,7 @@ void DunlinDriverC::AwaitHeader(ImageHeader& header) {
     constexpr int pause = 100, tolerance = 18;  // milliseconds, seconds
     const TagLong patches = GetTagLong("TogglePatch");
     const bool timesOut = IsOn("TransportTimeoutEnable") && !IsOn("TransportTimeoutResponse");
-    const Deadline deadline(static_cast<DWORD>((GetTagLong("OSKAADFTimeout") + tolerance) * 1000));
+    const Deadline deadline(static_cast<DWORD>((GetTransportTimeout() + tolerance) * 1000));
     page_ = {};
     for (;;) {
         if (Scan().IsCancelled()) EndOfJob();
@@ -133,7 +132,7 @@ void DunlinDriverC::TakeOver(const ImageHeader& header) {
     page_.hasColour = header.ACD;
     page_.colourAmount = header.ACDAmount;
     page_.colourThreshold = header.ACDThreshold;
-    page_.imprint = TextOf(header.PrintString.Text());
+    page_.imprint = FromBigEndian(header.PrintString.Span());
     bytesLeft_ = header.ImageLength;
     isYCbCr_ = page_.bitsPerPixel == 24 && page_.compression == 1 && ReadSimulated("YCC2RGB", 1) != 0;
     partPixel_.clear();
@@ -171,9 +170,9 @@ void DunlinDriverC::SendWindowTags() {
 // ---- The picture
 
 void DunlinDriverC::DevReadNext(SDKMsgPtr& data) {
-    constexpr std::size_t atOnce = 2'097'152;
     if (isLeftOut_ || bytesLeft_ == 0) throw error::EndOfData;
-    const std::size_t length = std::min({bytesLeft_, atOnce, device_.GetMaxTransferLength()});
+    const std::size_t length =
+        std::min({bytesLeft_, std::size_t{mostAtOnce}, device_.GetMaxTransferLength()});
     auto piece = std::make_unique<SDKMsgDataC>(partPixel_.size() + length);
     std::ranges::copy(partPixel_, piece->Data().begin());
     const std::size_t begin = std::exchange(partPixel_, {}).size();

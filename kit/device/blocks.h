@@ -127,6 +127,7 @@ class SDKCmdC {
             return {reinterpret_cast<const char*>(place_.data()), place_.size()};
         }
         std::span<std::uint8_t> Span() { return place_; }
+        std::span<const std::uint8_t> Span() const { return place_; }
         std::uint8_t& operator[](std::size_t index) { return place_[index]; }
         std::size_t size() const { return place_.size(); }
     };

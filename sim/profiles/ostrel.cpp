@@ -102,7 +102,7 @@ std::string OstrelScanner::Calibrated() const {
 
 void OstrelScanner::Start() {
     configuration_ = FreshConfiguration();
-    areas_.clear();
+    areas_ = UsualAreas();
     jpegTables_.clear();
     colourTables_.clear();
     clocks_.clear();

@@ -70,6 +70,7 @@ class OstrelScanner final : public Scanner {
     // Sheets and pictures (ostrel_pages.cpp)
     struct Area;
     struct Image;
+    std::map<int, Area> UsualAreas() const;
     void Scan(Command& command);
     void MoveTransport(const Fields& data);
     void EndJob();

@@ -53,7 +53,6 @@ void ToYCbCr(std::vector<std::uint8_t>& pixels) {
 void OstrelScanner::Scan(Command&) {
     constexpr int warmsUp = 1;
     RequireWarm(warmsUp);
-    if (areas_.size() < 4) Refuse({5, 0x83, 0x01}, "each camera wants its window first");
     if (isScanning_) Refuse(commandFailed, "the scanner is at work already");
     const Fields page = std::span<const std::uint8_t>(configuration_);
     isScanning_ = true;

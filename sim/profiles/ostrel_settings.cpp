@@ -19,6 +19,22 @@ constexpr Sense commandFailed{5, 0x83, 0};
 
 // ---- Windows
 
+// Until somebody sets others: a letter page.
+std::map<int, OstrelScanner::Area> OstrelScanner::UsualAreas() const {
+    std::map<int, Area> areas;
+    for (const int camera : {1, 2, 3, 4}) {
+        Window& window = areas[camera].picture;
+        window = {.xResolution = 200,
+                  .yResolution = 200,
+                  .left = 2100,
+                  .width = 10368,
+                  .length = 13200,
+                  .backing = 0};
+        if (camera > 2) window.kind = model_.seesColour ? ImageKind::Colour : ImageKind::Grey;
+    }
+    return areas;
+}
+
 void OstrelScanner::GetWindow(Command& command) {
     InRange("the window", command.Byte(5), 1, 4);
     command.Give(Reply(8).Word(0, 70).Word(6, descriptorLength), command.ThreeBytes(6));

@@ -135,10 +135,6 @@ TEST_F(Ostrel, SaysWhatIsWrong) {
         {[&] { return SetWindow(Letter(FrontColour)); }, "the bits per pixel is 24"},
         {[&] { return Configure(changed(page, 5, 1)); }, "a camera gives one picture"},
         {[&] { return Configure(changed(page, 365, 'C')); }, "there is no imprinter"},
-        {[&] {
-             return Run({0x1B, 0, 0, 0, 0, 0});
-         },
-         "each camera wants its window"},
         {[&] { return StartTransport(); }, "for a scan only"},
         {[&] {
              return Run({0x2A, 0, 0x80, 0, 'G', 'X', 0, 0, 0, 0});
