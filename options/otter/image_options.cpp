@@ -41,6 +41,14 @@ constexpr Piece pieces[] = {
 
 constexpr DWORD exchangeLines = 4;
 
+// Its start is enough to tell one filter from another.
+void TellFilter(ebvLog& log, const char* name, const auto& filter) {
+    constexpr std::size_t shown = 20;
+    std::string values;
+    for (std::size_t i = 0; i < shown; ++i) values += FillIn(" %ld", {filter[i]});
+    log.Write(exchangeLines, "%s%s", {name, values});
+}
+
 void ExchangePiece(const Driver& driver, ParvexOperation operation, ebvLog& log, const Piece& piece,
                    SideOptions& options, LONG side) {
     if (piece.number) {
@@ -49,6 +57,10 @@ void ExchangePiece(const Driver& driver, ParvexOperation operation, ebvLog& log,
         log.Write(exchangeLines, "%-32s   %8ld <%ld>", {NameOf(piece.value), number, result});
     } else {
         void* const block = piece.findBlock(options);
+        if (operation == SET_VAL && piece.value == SD_COLORFILTER)
+            TellFilter(log, "Color Filter Data", options.colourFilter);
+        if (operation == SET_VAL && piece.value == SD_GRAYFILTER)
+            TellFilter(log, "Gray Filter data", options.greyFilter);
         const LONG result = driver.Exchange(piece.value, side, operation, block);
         log.Write(exchangeLines, "%-32s 0x%p <%ld>",
                   {NameOf(piece.value), reinterpret_cast<INT_PTR>(block), result});

@@ -35,12 +35,21 @@ SIZE ImageView::Size() const {
 
 void ImageView::Show(const void* bitmap, bool fits) {
     bitmap_ = bitmap;
+    if (fits) Fit();
+    redraw();
+}
+
+void ImageView::resized() {
+    if (fits_) Fit();
+}
+
+void ImageView::Fit() {
     const SIZE size = Size();
     const RECT area = client();
-    if (fits && bitmap && !IsEmpty(area))
-        GoTo({std::max(1.0 * size.cx / Width(area), 1.0 * size.cy / Height(area)), size.cx / 2.0,
-              size.cy / 2.0});
-    redraw();
+    if (!bitmap_ || IsEmpty(area)) return;
+    GoTo({std::max(1.0 * size.cx / Width(area), 1.0 * size.cy / Height(area)), size.cx / 2.0, size.cy / 2.0});
+    fits_ = true;
+    if (twin_) twin_->fits_ = true;
 }
 
 void ImageView::GoTo(Place place) {
@@ -49,9 +58,11 @@ void ImageView::GoTo(Place place) {
     place.x = KeepInside(place.x, Width(area) * place.zoom, size.cx);
     place.y = KeepInside(place.y, Height(area) * place.zoom, size.cy);
     place_ = place;
+    fits_ = false;
     redraw();
     if (!twin_) return;
     twin_->place_ = place;
+    twin_->fits_ = false;
     twin_->redraw();
 }
 

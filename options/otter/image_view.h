@@ -23,16 +23,19 @@ class ImageView final : public Control {
 
     void pressed(const MouseEvent&) override { isPressed_ = true; }
     void released(const MouseEvent& event) override;
+    void resized() override;
     void dragged(const MouseEvent& event) override;
     LRESULT answer(UINT message, WPARAM wParam, LPARAM lParam) override;
     void paint(HDC dc) override;
 
     SIZE Size() const;  // of the bitmap
+    void Fit();
     void GoTo(Place place);
     void EndDrag(POINT at);
 
     const void* bitmap_ = nullptr;
     Place place_;
+    bool fits_ = true;  // until the user chooses another place
     ImageView* twin_ = nullptr;
     bool isPressed_ = false;  // by the left button, and here
     bool isDragged_ = false;

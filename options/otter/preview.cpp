@@ -121,6 +121,10 @@ void PreviewWindow::Process(bool fits) {
     if (last_ <= 0) return;
     const Driver& driver = scanner_.driver;
     const Work& work = works[function_];
+    ImageView &viewBefore = ImageView::In(Window(), PREVIEW_BEFORE),
+              &viewAfter = ImageView::In(Window(), PREVIEW_AFTER);
+    for (ImageView* view : {&viewBefore, &viewAfter})
+        view->Show(nullptr, false);  // the host throws them away
     images_ = {};
     driver.Set(SD_RSOD_IMG_NO, first_ + image_ / 2);
     bool isThere = !driver.Exchange(SD_RSOD_PROCESS, 0, PREVIEW_OPEN, &images_);
@@ -145,8 +149,8 @@ void PreviewWindow::Process(bool fits) {
 
     if (!isThere) images_ = {};
     const ParvexPreview::Side& images = images_.sides[Side()];
-    ImageView::In(Window(), PREVIEW_BEFORE).Show(ImageOf(images.scanned, work.imagesBefore), fits);
-    ImageView::In(Window(), PREVIEW_AFTER).Show(ImageOf(images.processed, work.imagesAfter), fits);
+    viewBefore.Show(ImageOf(images.scanned, work.imagesBefore), fits);
+    viewAfter.Show(ImageOf(images.processed, work.imagesAfter), fits);
 }
 
 void PreviewWindow::OnChange(int) {
