@@ -39,7 +39,7 @@ void PlainCopy(benchmark::State& state) {
         benchmark::ClobberMemory();
     }
 }
-BENCHMARK(PlainCopy)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(PlainCopy)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
 
 template <typename Function>
 Function* Find(const char* name) {
@@ -74,8 +74,11 @@ void Drumlin(benchmark::State& state, Images images, bool compresses) {
         if (run(&page)) state.SkipWithError("the page isn't made");
     }
 }
-#define DRUMLIN(name, images, compresses) \
-    BENCHMARK_CAPTURE(Drumlin, name, images, compresses)->Unit(benchmark::kMillisecond)->UseRealTime()
+#define DRUMLIN(name, images, compresses)                \
+    BENCHMARK_CAPTURE(Drumlin, name, images, compresses) \
+        ->Unit(benchmark::kMillisecond)                  \
+        ->MeasureProcessCPUTime()                        \
+        ->UseRealTime()
 DRUMLIN(Colour, Colour, false);
 DRUMLIN(BlackAndWhite, BlackAndWhite, false);
 DRUMLIN(Both, Both, false);
@@ -101,7 +104,10 @@ void Mink(benchmark::State& state, int bits) {
         if (execute(&page.record, &parameters)) state.SkipWithError("the filter failed");
     }
 }
-BENCHMARK_CAPTURE(Mink, Colour, 24)->Unit(benchmark::kMillisecond)->UseRealTime();
-BENCHMARK_CAPTURE(Mink, BlackAndWhite, 8)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(Mink, Colour, 24)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+BENCHMARK_CAPTURE(Mink, BlackAndWhite, 8)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
 
 }  // namespace

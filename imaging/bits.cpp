@@ -125,6 +125,18 @@ void PackPixels(const BYTE* pixels, int count, BYTE* row) {
     }
 }
 
+void UnpackPixels(const BYTE* row, int count, BYTE* pixels) {
+    static constexpr auto eightPixels = [] {
+        std::array<std::array<BYTE, 8>, 256> table{};
+        for (std::size_t byte = 0; byte < table.size(); byte++)
+            for (std::size_t x = 0; x < 8; x++) table[byte][x] = byte & 0x80 >> x ? 255 : 0;
+        return table;
+    }();
+    int x = 0;
+    for (; x + 8 <= count; x += 8) std::memcpy(pixels + x, eightPixels[*row++].data(), 8);
+    if (x < count) std::memcpy(pixels + x, eightPixels[*row].data(), static_cast<std::size_t>(count - x));
+}
+
 void MirrorPixels(BYTE* row, int width, int bits) {
     const std::array<BYTE, 256>& table = bits == 1   ? mirroredBits
                                          : bits == 2 ? mirroredPairs

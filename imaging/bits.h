@@ -32,6 +32,8 @@ void FindDarker(const BYTE* row, const BYTE* limits, int count, BYTE* pixels);
 
 // A byte a pixel, 1 or 0, into bits. The rest of the last byte becomes 0.
 void PackPixels(const BYTE* pixels, int count, BYTE* row);
+// Back again: a byte a pixel, 255 for 1.
+void UnpackPixels(const BYTE* row, int count, BYTE* pixels);
 
 // The other way round, in place. Also for rows of 2 and 4 bits a pixel.
 void MirrorPixels(BYTE* row, int width, int bits);

@@ -3,6 +3,7 @@
 
 #include "drivers/fulmar/driver.h"
 #include "platform/system/fill_in.h"
+#include "platform/system/trimmed.h"
 
 namespace {
 
@@ -54,7 +55,9 @@ void FulmarDriverC::TakeOverAbilities() {
 
 OstrelFeatures FulmarDriverC::Identify() {
     if (!library_ || library_.Init() != HipDone) throw error::NoHostLibrary;
-    if (!device_.IsNoDevice()) {
+    if (device_.IsNoDevice()) {
+        scanner_.Revision = "0000";
+    } else {
         try {
             device_.SendCmd(scsi::TestUnitReadyCDB());
         } catch (int code) {
@@ -66,6 +69,8 @@ OstrelFeatures FulmarDriverC::Identify() {
         const std::uint32_t month = memory.FirstScanMonth, day = memory.FirstScanDay,
                             year = memory.FirstScanYear;
         TakeOverAbilities();
+        const std::string_view number = memory.SN.Text();
+        serialNumber_ = Trimmed(number.substr(0, number.find('\0')));
         isStamped_ = month >= 1 && month <= 12 && day >= 1 && day <= 31 && year != 0 && year != 0xFFFF;
     }
     firmware_ = scanner_.Revision.Text();

@@ -26,12 +26,7 @@ class FulmarDriverC final : public OstrelDriverC {
     CapabilityTable GetCapabilityTable() const override;
     OstrelFeatures Identify() override;
     void TellEnergySaver(int minutes) override;
-    const CHostIP& HostLibrary() const { return library_; }
-    const std::string& Firmware() const { return firmware_; }
-    bool ScansBothSides() const { return scanner_.Ex5_DuplexScan; }
-
-    void ReadMemory(engine::MemoryData& memory);  // memory.cpp
-    std::vector<ScannerFact> Describe() override;
+    std::vector<ScannerFact> Describe() override;  // memory.cpp
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
 
@@ -51,7 +46,8 @@ class FulmarDriverC final : public OstrelDriverC {
     enum Side { Front, Back };
 
     void TakeOverAbilities();
-    void StampFirstScan();  // memory.cpp
+    void ReadMemory(engine::MemoryData& memory);  // memory.cpp
+    void StampFirstScan();
 
     // scan_start.cpp
     void WakeUp();
@@ -74,11 +70,11 @@ class FulmarDriverC final : public OstrelDriverC {
     engine::InquiryData scanner_;  // what it says that it can do
     std::vector<CapabilityRow> models_;
     std::string widest_, longest_;  // inches
-    std::string firmware_;
+    std::string firmware_, serialNumber_;
     bool isStamped_ = false;  // with the date of its first scan
 
     // The job at hand: how the scanner sends each side
-    LONG resolution_ = 0, width_ = 0, lines_ = 0, bits_ = 0, overscan_ = 0;
+    LONG resolution_ = 0, way_ = 0, width_ = 0, lines_ = 0, bits_ = 0, overscan_ = 0;
     std::size_t lineBytes_ = 0;
     BothControlLines controlLines_;
     int sheets_ = 0;

@@ -1,10 +1,15 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <functional>
+#include <random>
+#include <variant>
 
 #include "kit/driver/testing/driver_host.h"
 #include "kit/settings/capabilities.h"
 #include "platform/system/ini.h"
+#include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/time.h"
 #include "sim/profiles/fulmar.h"
 #include "sim/simulator.h"
@@ -20,8 +25,38 @@ using sim::unitsPerInch;
 using testing::IsEmpty;
 using Bytes = std::vector<std::uint8_t>;
 
-constexpr int resolution = 200;
+constexpr int resolution = 150;
 constexpr int letterWidth = 10200, letterLength = 13200;  // 1/1200 inch
+
+enum Tags {
+    AutoDeskew = 1110,
+    DetectPageSize = 1403,
+    Polarity = 1405,
+    ColorDropout = 1410,
+    TransportTimeout = 1701,
+    AdaptiveThreshold = 1760,
+    NoiseFilterType = 1762,
+    HalftoneRemoval = 4188,
+    BlankBitonal = 4923,
+    BlankGrayscale = 4924,
+    BlankColor = 4925,
+    JpegQuantization = 4992,
+    DetectedSkewAngle = 5424,
+    ColorDropoutThreshold = 5639,
+    ColorDropoutBackground = 5640,
+    DetectDoubleFeeds = 5319,
+    DoubleFeedAction = 5422,
+    DoubleFeedStatus = 5490,
+    EnergySaver = 5426,
+    ColorTable = 5707,
+    CroppingType = 5717,
+    AggressiveCropping = 5783,
+    EdgeFill = 5808,
+    EdgeFillLeft,
+    EdgeFillRight,
+    EdgeFillTop,
+    EdgeFillBottom,
+};
 
 struct Model {
     const char* name;
@@ -33,9 +68,22 @@ constexpr Model models[] = {{"s85", 150, false, false},
                             {"s00", 152, false, true},
                             {"s10", 153, true, true}};
 
+// As the setup puts them.
+void InstallColourTables() {
+    const std::filesystem::path folder = LinuxPath(WindowsFolder() + "\\orrinlt\\colortbl\\s85s95");
+    std::filesystem::create_directories(folder);
+    for (const char* table : {"text", "photo"}) {
+        const std::string name = std::string("s85s95-") + table + ".TVRLUT";
+        for (const std::filesystem::path modules : ModuleFolders())
+            if (exists(modules / name))
+                copy_file(modules / name, folder / name, std::filesystem::copy_options::skip_existing);
+    }
+}
+
 class Fulmar : public testing::Test {
   protected:
     static void SetUpTestSuite() {
+        InstallColourTables();
         for (const Model& model : models) {
             for (const bool inTurn : {false, true}) {
                 const std::string name = std::string("Ostrel Scanner ") + model.name;
@@ -82,8 +130,12 @@ class Fulmar : public testing::Test {
     }
     void Choose(int scanType, ImageKind kind, int dotsPerInch = resolution) {
         host->Set(tag::ScanType, scanType);
+        SetKind(kind, dotsPerInch);
+    }
+    void SetKind(ImageKind kind, int dotsPerInch) {
         host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
         host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+        host->Set(tag::PhotometricInterpretation, kind == ImageKind::Colour ? 2 : 0);
         host->Set(tag::XResolution, dotsPerInch);
         host->Set(tag::YResolution, dotsPerInch);
         if (kind == ImageKind::Lineart) host->Set(tag::Brightness, 128);  // a plain threshold
@@ -117,6 +169,7 @@ TEST_F(Fulmar, EachModelDeliversEachSideInEachKindOfImage) {
     using enum SheetSide;
     for (const Model& model : models) {
         for (const char* way : {"", " in turn"}) {
+            if (*way && !model.hasBack) continue;
             Start(model.name + std::string(way));
             std::vector<std::pair<int, std::vector<SheetSide>>> sources{{scan_type::Feeder, {Front, Front}}};
             if (model.hasBack) sources.push_back({scan_type::Duplex, {Front, Back, Front, Back}});
@@ -144,6 +197,327 @@ TEST_F(Fulmar, EachModelDeliversEachSideInEachKindOfImage) {
             }
         }
     }
+}
+
+// ---- Two images of a side
+
+TEST_F(Fulmar, BothImagesOfEachSideComeFromOnePass) {
+    Start();
+    host->Set(tag::ScanType, scan_type::Duplex);
+    host->Set(tag::WindowCountFront, 2);
+    host->Set(tag::WindowCountBack, 2);
+    const struct {
+        int window;
+        ImageKind kind;
+    } images[] = {
+        {1, ImageKind::Colour}, {2, ImageKind::Lineart}, {-1, ImageKind::Lineart}, {-2, ImageKind::Grey}};
+    for (const auto& [window, kind] : images) {
+        host->Set(tag::Window, window);
+        SetKind(kind, resolution);
+    }
+    host->Set(tag::Window, 0);
+    Load("form");
+    constexpr int scan = 0x1B;
+    const int before = scanner->CountOf(scan);
+    const auto pages = host->ScanAll();
+    ASSERT_EQ(pages.size(), std::size(images)) << host->ErrorText(host->end);
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const SheetSide side = images[i].window > 0 ? SheetSide::Front : SheetSide::Back;
+        EXPECT_TRUE(pages[i].data == Photograph("form", side, images[i].kind, false))
+            << i << ": " << pages[i].tags.at(tag::ImageWidth) << " x " << pages[i].tags.at(tag::ImageLength)
+            << " x " << pages[i].tags.at(tag::SamplesPerPixel) << " x "
+            << pages[i].tags.at(tag::BitsPerSample) << " " << pages[i].data.size() << " c"
+            << pages[i].tags.at(tag::Compression);
+    }
+    EXPECT_EQ(scanner->CountOf(scan) - before, 1);
+}
+
+// The scanners with a glass begin with black and white, and their second camera sees colour.
+TEST_F(Fulmar, ASecondPictureIsOfTheOtherKindFromTheStart) {
+    for (const auto& [model, firstSamples] : {std::pair("s95", 3), {"s10", 1}}) {
+        SCOPED_TRACE(model);
+        Start(model);
+        host->Set(tag::ScanType, scan_type::Feeder);
+        host->Set(tag::WindowCountFront, 2);
+        Load("cheque");
+        const auto pages = host->ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+        EXPECT_EQ(pages[0].tags.at(tag::SamplesPerPixel), firstSamples);
+        EXPECT_EQ(pages[1].tags.at(tag::SamplesPerPixel), 4 - firstSamples);
+        EXPECT_NE(pages[0].tags.at(tag::BitsPerSample), pages[1].tags.at(tag::BitsPerSample));
+    }
+}
+
+TEST_F(Fulmar, CutsDocumentsOutAndLeavesBlankOnesOut) {
+    Start();
+    Choose(scan_type::Feeder, ImageKind::Colour);
+    host->Set(DetectPageSize, 1);
+    host->Set(BlankColor, 2);
+    Load("letter, askew, blank, skewed");
+    const auto pages = host->ScanAll();
+    ASSERT_EQ(pages.size(), 3u) << host->ErrorText(host->end);
+    const char* papers[] = {"letter", "askew", "skewed"};
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const sim::Sheet sheet = sim::ReadStack(papers[i]).front();
+        EXPECT_NEAR(pages[i].tags.at(tag::ImageWidth), sheet.width * resolution / unitsPerInch, 3);
+        EXPECT_NEAR(pages[i].tags.at(tag::ImageLength), sheet.length * resolution / unitsPerInch, 3);
+        EXPECT_NEAR(pages[i].tags.at(DetectedSkewAngle), sheet.skew * 10, 2);
+    }
+}
+
+TEST_F(Fulmar, TakesTheGlassWhenTheFeederIsEmpty) {
+    Start("s10");
+    Choose(scan_type::Automatic, ImageKind::Colour);
+    Load("letter*2");
+    EXPECT_EQ(host->ScanAll().size(), 2u) << host->ErrorText(host->end);
+    scanner->TakePaperOut();
+    testclock::Advance(1000);
+    DeliveredPage page;
+    ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    EXPECT_TRUE(page.data == Photograph("form", SheetSide::Front, ImageKind::Colour, true));
+    host->driver.Send(message::Flush);
+}
+
+// ---- Settings
+
+TEST_F(Fulmar, EachSettingChangesThePage) {
+    using Change = std::pair<int, std::variant<LONG, const char*>>;
+    constexpr char clustered[] = "64-level 45 degree clustered dot screen", bayer[] = "64-level Bayer dither";
+    const struct {
+        ImageKind kind;
+        const char* paper;
+        std::vector<Change> before;
+        Change change;
+    } cases[] = {
+        {ImageKind::Lineart, "photo", {}, {tag::Brightness, 60}},
+        {ImageKind::Lineart, "photo", {}, {tag::Brightness, -3}},
+        {ImageKind::Lineart, "photo", {}, {AdaptiveThreshold, 1}},
+        {ImageKind::Lineart, "photo", {{AdaptiveThreshold, 1}}, {tag::Contrast, 90}},
+        {ImageKind::Lineart, "photo", {}, {tag::Dither, clustered}},
+        {ImageKind::Lineart, "photo", {{tag::Dither, clustered}}, {tag::Dither, bayer}},
+        {ImageKind::Lineart, "photo", {{tag::Dither, bayer}}, {tag::Dither, "Error Diffusion"}},
+        {ImageKind::Lineart, "form", {}, {HalftoneRemoval, 1}},
+        {ImageKind::Lineart, "form", {}, {NoiseFilterType, 2}},
+        {ImageKind::Lineart, "form", {}, {Polarity, 1}},
+        {ImageKind::Lineart, "swatches", {}, {ColorDropout, 1}},
+        {ImageKind::Lineart, "swatches", {}, {ColorDropout, 3}},
+        {ImageKind::Grey, "swatches", {{ColorDropout, 1}}, {ColorDropoutThreshold, 20}},
+        {ImageKind::Grey, "swatches", {{ColorDropout, 1}}, {ColorDropoutBackground, 200}},
+        {ImageKind::Colour, "skewed", {}, {DetectPageSize, 1}},
+        {ImageKind::Colour, "skewed", {{DetectPageSize, 1}}, {AggressiveCropping, 1}},
+        {ImageKind::Colour, "skewed", {{DetectPageSize, 1}}, {AutoDeskew, 0}},
+        {ImageKind::Colour, "skewed", {}, {CroppingType, 1}},
+        {ImageKind::Colour, "letter", {{tag::Compression, 6}}, {JpegQuantization, -2}},
+        {ImageKind::Colour, "letter", {{EdgeFill, 1}, {EdgeFillLeft, 100}}, {EdgeFill, 2}},
+        {ImageKind::Colour, "letter", {{EdgeFill, 2}}, {EdgeFillLeft, 100}},
+        {ImageKind::Colour, "letter", {{EdgeFill, 2}}, {EdgeFillRight, 100}},
+        {ImageKind::Colour, "letter", {{EdgeFill, 2}}, {EdgeFillTop, 100}},
+        {ImageKind::Colour, "letter", {{EdgeFill, 2}}, {EdgeFillBottom, 100}},
+        {ImageKind::Colour, "letter", {}, {ColorTable, "Photo"}},
+        {ImageKind::Grey, "letter", {}, {ColorTable, "Photo"}},
+        {ImageKind::Lineart, "blank", {}, {BlankBitonal, 1}},
+        {ImageKind::Grey, "blank", {}, {BlankGrayscale, 1}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.paper) + ", tag " + std::to_string(c.change.first));
+        const auto scan = [&](bool isChanged) {
+            Start();
+            Choose(scan_type::Feeder, c.kind);
+            std::vector<Change> changes = c.before;
+            if (isChanged) changes.push_back(c.change);
+            for (const auto& [tag, value] : changes)
+                std::visit([&, id = tag](auto v) { host->Set(id, v); }, value);
+            Load(c.paper);
+            const auto pages = host->ScanAll();
+            EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+            return pages.empty() ? Bytes() : pages[0].data;
+        };
+        EXPECT_TRUE(scan(false) != scan(true));
+    }
+}
+
+TEST_F(Fulmar, TheScannerUnderstandsAnyMixtureOfSettings) {
+    const std::pair<int, std::vector<LONG>> choices[] = {
+        {tag::ScanType, {scan_type::Automatic, scan_type::Feeder, scan_type::Duplex, scan_type::BackOnly}},
+        {tag::WindowCountFront, {1, 2}},
+        {tag::WindowCountBack, {1, 2}},
+        {tag::SamplesPerPixel, {1, 3}},
+        {tag::BitsPerSample, {1, 8}},
+        {tag::XResolution, {75, 100, 150, 200, 240, 300}},
+        {tag::YResolution, {75, 100, 150, 200, 240, 300}},
+        {tag::Compression, {1, 4, 6}},
+        {tag::Brightness, {-3, 1, 128, 255}},
+        {tag::Contrast, {0, 1, 100}},
+        {tag::XPosition, {0, 17, 300}},
+        {tag::YPosition, {0, 17, 300}},
+        {tag::ImageWidth, {100, 333, 5000}},
+        {tag::ImageLength, {100, 333, 5000}},
+        {tag::ScanOrientation, {1, 2}},
+        {tag::DataOrientation, {1, 2}},
+        {AutoDeskew, {0, 1}},
+        {DetectPageSize, {0, 1}},
+        {AggressiveCropping, {0, 1}},
+        {CroppingType, {0, 1}},
+        {ColorDropout, {0, 1, 2, 3}},
+        {AdaptiveThreshold, {0, 1}},
+        {NoiseFilterType, {0, 1, 2}},
+        {DetectDoubleFeeds, {0, 1, 2}},
+        {EdgeFill, {0, 1, 2}},
+        {EdgeFillLeft, {0, 90}},
+    };
+    std::mt19937 random(4711);
+    const auto pick = [&](const auto& values) { return values[random() % values.size()]; };
+    for (int mixture = 0; mixture < 30; ++mixture) {
+        Start(pick(std::vector{"s85", "s95", "s95 in turn", "s00", "s10"}));
+        std::string told;
+        for (int i = 0; i < 25; ++i) {
+            const int window = pick(std::vector{0, 0, 1, 2, -1, -2});
+            const auto& [tag, values] = choices[random() % std::size(choices)];
+            const LONG value = pick(values);
+            host->Set(tag::Window, window);
+            host->Set(tag, value);
+            told += std::to_string(window) + ":" + std::to_string(tag) + "=" + std::to_string(value) + " ";
+        }
+        host->Set(tag::Window, 0);
+        SCOPED_TRACE(std::to_string(mixture) + ": " + told);
+        Load("cheque*2");
+        const auto pages = host->ScanAll();
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+        EXPECT_GE(pages.size(), 2u);
+        EXPECT_THAT(scanner->Complaints(), IsEmpty());
+    }
+}
+
+// ---- Troubles
+
+TEST_F(Fulmar, TroublesEndWithTheirTextAndTheNextBatchWorks) {
+    constexpr int anyError = 0;  // each connection notices it in its own way
+    const struct {
+        const char* name;
+        std::function<void(FulmarScanner&)> cause;
+        int end;
+        std::size_t pages = 0;
+        std::function<void(FulmarScanner&)> mend = [](FulmarScanner&) {};
+    } cases[] = {
+        {"jam", [](auto& scanner) { scanner.FailPage(2, sim::Trouble::Jam); }, error::PaperJam, 1},
+        {"cover", [](auto& scanner) { scanner.OpenCover(true); }, error::CoverOpen, 0,
+         [](auto& scanner) { scanner.OpenCover(false); }},
+        {"unplugged", [](auto& scanner) { scanner.UnplugAfter(1'000'000); }, anyError, 0,
+         [](auto& scanner) { scanner.PlugIn(); }},
+        {"switched off and on", [](auto& scanner) { scanner.PowerCycle(); }, error::NoConfiguration},
+        {"silent", [](auto& scanner) { scanner.StopAnswering(); }, anyError, 0,
+         [](auto& scanner) { scanner.PlugIn(); }},
+        {"cold lamp", [](auto& scanner) { scanner.WarmUp(std::chrono::hours(1)); }, error::CheckCondition, 0,
+         [](auto& scanner) { scanner.WarmUp({}); }},
+        {"lamp that warms up", [](auto& scanner) { scanner.WarmUp(std::chrono::milliseconds(500)); },
+         error::NoPage, 3},
+        {"no paper", [](auto& scanner) { scanner.TakePaperOut(); }, error::NoPage},
+    };
+    for (const char* model : {"s95", "s95 in turn"}) {
+        for (const auto& c : cases) {
+            SCOPED_TRACE(std::string(model) + ", " + c.name);
+            Start(model);
+            Choose(scan_type::Feeder, ImageKind::Grey);
+            Load("cheque*3");
+            c.cause(*scanner);
+            EXPECT_EQ(host->ScanAll().size(), c.pages);
+            EXPECT_TRUE(c.end == anyError ? host->end != error::NoPage : host->end == c.end)
+                << host->end << ": " << host->ErrorText(host->end);
+            EXPECT_NE(host->ErrorText(host->end), "");
+            c.mend(*scanner);
+            Load("cheque");
+            EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
+        }
+    }
+}
+
+TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
+    enum Actions { GoesOn, Stops };
+    for (const char* model : {"s95", "s95 in turn"}) {
+        for (const auto& [action, pages] : {std::pair(GoesOn, 3u), {Stops, 1u}}) {
+            SCOPED_TRACE(std::string(model) + ", action " + std::to_string(action));
+            Start(model);
+            Choose(scan_type::Feeder, ImageKind::Grey);
+            host->Set(DetectDoubleFeeds, 1);
+            host->Set(DoubleFeedAction, action);
+            Load("letter*3");
+            scanner->FailPage(2, sim::Trouble::DoubleFeed);
+            const auto delivered = host->ScanAll();
+            EXPECT_EQ(delivered.size(), pages);
+            EXPECT_EQ(host->end, action == Stops ? -4765 : error::NoPage) << host->ErrorText(host->end);
+            for (std::size_t i = 0; i < delivered.size(); ++i)
+                EXPECT_EQ(delivered[i].tags.at(DoubleFeedStatus), i == 1) << i;
+        }
+    }
+}
+
+// Reports without a sense key mean nothing, unless there are many of them.
+TEST_F(Fulmar, LooksOverEmptyReports) {
+    constexpr int mediaCheck = 0x08, release = 0x17;
+    constexpr sim::Sense nothing{}, endOfMedium{.endOfMedium = true};
+    Start();
+    Choose(scan_type::Feeder, ImageKind::Grey);
+    host->Set(DoubleFeedAction, 0);
+    Load("cheque*2");
+    scanner->AnswerWith(release, nothing, 3);
+    EXPECT_EQ(host->ScanAll().size(), 2u) << host->ErrorText(host->end);
+    Load("cheque");
+    scanner->AnswerWith(release, endOfMedium);
+    const auto pages = host->ScanAll();
+    ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
+    EXPECT_EQ(pages[0].tags.at(DoubleFeedStatus), 1);
+
+    host->Set(TransportTimeout, 30);
+    scanner->AnswerWith(mediaCheck, nothing, 20);
+    Load("cheque");
+    EXPECT_EQ(host->ScanAll().size(), 0u);
+    EXPECT_EQ(host->end, error::NoConfiguration);
+    scanner->AnswerWith(mediaCheck, nothing, 0);
+}
+
+// ---- What the scanner keeps
+
+TEST_F(Fulmar, TellsTheScannerWhenToSleepAndWhenItBeganToWork) {
+    Start();
+    host->Set(EnergySaver, 30);
+    EXPECT_EQ(scanner->EnergySaver(), 30);
+    Load("cheque");
+    EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
+    SYSTEMTIME now;
+    GetLocalTime(&now);
+    constexpr std::size_t yearOfFirstScan = 38;
+    const Bytes memory = scanner->Memory();
+    EXPECT_EQ(sim::Fields(memory).Word(yearOfFirstScan), now.wYear);
+}
+
+// ---- Commands of applications
+
+TEST_F(Fulmar, PassesOnCommandsOfApplicationsWhateverTheirRecordSays) {
+    Start();
+    using Record = std::array<std::uint8_t, 54 + 96>;
+    const auto send = [&](std::initializer_list<std::uint8_t> command, int direction, int dataLength,
+                          int senseLength) {
+        Record record{};
+        record[0] = static_cast<std::uint8_t>(command.size());
+        std::ranges::copy(command, record.begin() + 2);
+        record[12] = static_cast<std::uint8_t>(direction);
+        record[14] = static_cast<std::uint8_t>(senseLength);
+        record[15] = static_cast<std::uint8_t>(senseLength >> 8);
+        record[52] = static_cast<std::uint8_t>(dataLength);
+        const ResultWord result = host->driver.Send(message::RawCommand, 0, record.data());
+        return std::pair(ErrorNumber(result), record);
+    };
+    constexpr int none = 0, fromScanner = 2;
+    const auto [answer, inquiry] = send({0x12, 0, 0, 0, 96, 0}, fromScanner, 96, 18);
+    EXPECT_EQ(answer, 0);
+    EXPECT_EQ(std::string(inquiry.begin() + 54 + 16, inquiry.begin() + 54 + 27), "s95 Scanner");
+
+    scanner->AnswerWith(0x00, {.key = 3, .code = 0x80, .qualifier = 1});
+    const auto [error, report] = send({0, 0, 0, 0, 0, 0}, none, 0, 0xFFFF);
+    EXPECT_EQ(error, error::PaperJam);
+    EXPECT_EQ(report[16 + 2] & 0x0F, 3);
+    EXPECT_TRUE(
+        std::all_of(report.begin() + 16 + 18, report.begin() + 52, [](int byte) { return byte == 0; }));
 }
 
 }  // namespace

@@ -28,25 +28,30 @@ void FulmarDriverC::StampFirstScan() {
     }
 }
 
+// Counters come from the scanner as they are now. One that doesn't tell them leaves these rows out.
 std::vector<ScannerFact> FulmarDriverC::Describe() {
+    constexpr DWORD usb2 = 0x00020000, usb1 = 0x00010001;
+    const DWORD transport = !device_.IsStillImage() ? device_.GetTransportVersion()
+                            : device_.IsHighSpeed() ? usb2
+                                                    : usb1;
+    std::vector<ScannerFact> facts{
+        {"S/N", serialNumber_.empty() ? "<<Unknown>>" : serialNumber_},
+        {"Firmware", firmware_.empty() ? "<Unknown>" : firmware_},
+        {"Host Interface", library_ ? library_.VersionText() : "<DRUMLIN library not found>"},
+        {"Device Interface", FillIn("%s v%d.%02d", {device_.IsStillImage() ? "USB" : "ASPI",
+                                                    HIWORD(transport), LOWORD(transport)})},
+        {"Simplex/Duplex", scanner_.Ex5_DuplexScan ? "Duplex" : "Simplex"}};
+    if (device_.IsNoDevice()) return facts;
     engine::MemoryData memory;
-    const bool isRead = !device_.IsNoDevice() && CatchError([&] { ReadMemory(memory); }) == 0;
-    const std::string number = memory.SN.Text().data();  // without the zeros behind it
-    const DWORD version = device_.GetTransportVersion();
-    const std::string connection =
-        device_.IsStillImage() ? "USB" : FillIn("ASPI v%d.%02d", {HIWORD(version), LOWORD(version)});
-    std::vector<ScannerFact> facts = {{"S/N", number.empty() ? "<<Unknown>>" : number},
-                                      {"Firmware", firmware_},
-                                      {"Host Interface", library_.VersionText()},
-                                      {"Device Interface", connection},
-                                      {"Simplex/Duplex", ScansBothSides() ? "Duplex" : "Simplex"}};
-    if (!isRead) return facts;
-    const std::string date =
-        FillIn("%d/%d/%d", {std::uint32_t{memory.FirstScanMonth}, std::uint32_t{memory.FirstScanDay},
-                            std::uint32_t{memory.FirstScanYear}});
-    facts.push_back({"Initial Scan", isStamped_ ? date : "<<Date not set>>"});
-    facts.push_back({"ADF Scan Count", std::to_string(std::uint32_t{memory.ADFSingleModeScanCount})});
-    if (scanner_.FB)
-        facts.push_back({"Flatbed Scan Count", std::to_string(std::uint32_t{memory.FlatbedScanCount})});
+    if (CatchError([&] { ReadMemory(memory); })) return facts;
+    const auto count = [](std::uint32_t scans) {
+        return std::to_string(std::max(static_cast<LONG>(scans), 0));
+    };
+    facts.push_back({"Initial Scan", isStamped_ ? FillIn("%d/%d/%d", {static_cast<int>(memory.FirstScanMonth),
+                                                                      static_cast<int>(memory.FirstScanDay),
+                                                                      static_cast<int>(memory.FirstScanYear)})
+                                                : "<<Date not set>>"});
+    facts.push_back({"ADF Scan Count", count(memory.ADFSingleModeScanCount)});
+    if (scanner_.FB) facts.push_back({"Flatbed Scan Count", count(memory.FlatbedScanCount)});
     return facts;
 }

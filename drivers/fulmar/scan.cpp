@@ -32,13 +32,13 @@ void FulmarDriverC::SendWindowTags() {
 
     PutTag(tag::SamplesPerPixel, bits_ == 24 ? 3 : 1);
     PutTag(tag::BitsPerSample, std::min<LONG>(bits_, 8));
-    PutTag(tag::Compression, 1);
+    PutTag(tag::Compression, raw::Untouched);
     PutTag(tag::ImageWidth, width_);
     PutTag(tag::ImageLength, lines_);
     PutTag(raw::Resolution, resolution_);
     if (Scan().IsFlatbed()) return;  // a page lies in its corner, else in the middle of the way
     const LONG page = (GetPageDimensions(*this, false).width * SDKRatC(resolution_)).Whole();
-    PutTag(raw::Left, std::max<LONG>((width_ - page) / 2, 0));
+    PutTag(raw::Left, std::max<LONG>((way_ - page) / 2, 0));
     PutTag(raw::Top, overscan_ * resolution_ / 300);
 }
 
@@ -103,5 +103,6 @@ void FulmarDriverC::CheckDoubleFeed() {
 void FulmarDriverC::DevEndBatch() {
     held_.clear();
     sides_ = {};
+    const TimeoutScope brief(device_, 1000);
     if (!device_.IsNoDevice()) device_.SendCmd(scsi::ReleaseUnitCDB());
 }

@@ -37,7 +37,9 @@ void FulmarDriverC::WakeUp() {
             break;
         } catch (int code) {
             constexpr int attempts = 6;
-            if (code == error::PaperJam || code == error::NoConfiguration || attempt == attempts) throw;
+            constexpr int final[] = {error::PaperJam, error::NoConfiguration, error::TimedOut,
+                                     error::CheckCondition};
+            if (attempt == attempts || std::ranges::find(final, code) != std::end(final)) throw;
         }
     }
     std::array<std::uint8_t, 256> tones;  // the host applies curves
@@ -105,8 +107,8 @@ void FulmarDriverC::SetWindow() {
     resolution_ = static_cast<LONG>(GetTagLong("ScanResolution"));
     overscan_ = !isFlatbed && CutsDocuments() ? overscan : 0;
     const int length = std::min(LongestPage() + 2 * overscan_ * unitsPerInch / 300, longest);
-    width_ = widest * resolution_ / unitsPerInch;
-    if (bits_ == 1) width_ = width_ / 8 * 8;
+    way_ = widest * resolution_ / unitsPerInch;
+    width_ = bits_ == 1 ? way_ / 8 * 8 : way_;
     lines_ = length * resolution_ / unitsPerInch;
     lineBytes_ = static_cast<std::size_t>(width_ * bits_ / 8);
 

@@ -9,12 +9,21 @@ int NoteDoubleFeed(OstrelDeviceC& device, int) {
     return 0;
 }
 
+// With the mark that the paper is at its end it is a double feed. Else nothing is wrong, unless it goes on like that.
+int JudgeEmptyReport(OstrelDeviceC& device, int code) {
+    constexpr int most = 10;
+    if (device.hasEndOfMedium) return NoteDoubleFeed(device, code);
+    if (device.emptyReports <= most) return 0;
+    device.emptyReports = 0;
+    return error::NoConfiguration;
+}
+
 }  // namespace
 
 std::span<const SenseRow<OstrelDeviceC>> FulmarSense() {
     using sense::any;
     static constexpr SenseRow<OstrelDeviceC> rows[] = {
-        {0, any, any, 0},
+        {0, any, any, 0, JudgeEmptyReport},
         {2, 0x80, 0x00, error::NoMoreImages},
         {{3, 4}, 0x80, 0x01, error::PaperJam},
         {{3, 4}, 0x80, 0x02, error::CoverOpen},

@@ -13,6 +13,8 @@ bool OstrelDeviceC::AcceptsDevice(const std::string& name) {
 
 int OstrelDeviceC::OnSense(const scsi::SenseData& sense) {
     attention = sense.InformationBytes;
+    hasEndOfMedium = sense.EOM != 0;
+    emptyReports = sense.SenseKey ? 0 : emptyReports + 1;
     return sense.ILI ? error::ShortRead : FindSenseError<OstrelDeviceC>(habits_.sense, sense, *this);
 }
 

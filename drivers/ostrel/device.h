@@ -48,6 +48,8 @@ class OstrelDeviceC : public SDKSTIPassthroughC {
     std::atomic<bool> hasJam = false;
     std::atomic<bool> hasDoubleFeed = false;
     std::atomic<std::uint32_t> attention = 0;  // what came with the last unit attention
+    std::atomic<bool> hasEndOfMedium = false;  // the last report's mark
+    std::atomic<int> emptyReports = 0;         // without a sense key, one after the other
 
   protected:
     int OnSense(const scsi::SenseData& sense) override;

@@ -17,16 +17,27 @@ PageImage::PageImage(int width, int lines, int bits, std::size_t alignment)
     data = std::make_unique<SDKMsgDataC>(rowBytes * static_cast<std::size_t>(lines));
 }
 
+// Pieces of one buffer, one after the other: nothing has to be copied.
+static bool LieTogether(const PagePieces& pieces) {
+    const std::uint8_t* end = pieces.front()->Data().data();
+    for (const auto& piece : pieces) {
+        if (piece->Owner() != pieces.front()->Owner() || piece->Data().data() != end) return false;
+        end += piece->Count();
+    }
+    return true;
+}
+
 PageImage JoinPieces(PagePieces pieces, int width, int lines, int bits, std::size_t alignment) {
     const std::size_t line = PageImage(width, 0, bits).rowBytes;
     std::size_t size = 0;
     for (const auto& piece : pieces) size += piece->Count();
     lines =
         static_cast<int>(std::min<std::size_t>(static_cast<std::size_t>(std::max(lines, 0)), size / line));
-    if (pieces.size() == 1 && line % alignment == 0) {
+    if (!pieces.empty() && line % alignment == 0 && LieTogether(pieces)) {
         PageImage page(width, 0, bits);
         page.lines = lines;
-        page.data = std::move(pieces.front());
+        page.data = std::make_unique<SDKMsgDataC>(pieces.front()->Owner(),
+                                                  std::span(pieces.front()->Data().data(), size));
         page.data->Shorten(line * static_cast<std::size_t>(lines));
         return page;
     }
@@ -53,25 +64,9 @@ PageImage JoinPieces(PagePieces pieces, int width, int lines, int bits, std::siz
 }
 
 PageImage ToGrey(const PageImage& bitonal) {
-    static const auto eightPixels = [] {
-        std::array<std::array<std::uint8_t, 8>, 256> table;
-        for (int byte = 0; byte < 256; ++byte) {
-            for (int x = 0; x < 8; ++x)
-                table[static_cast<std::size_t>(byte)][static_cast<std::size_t>(x)] =
-                    byte & 0x80 >> x ? 255 : 0;
-        }
-        return table;
-    }();
     PageImage grey(bitonal.width, bitonal.lines, 8);
     ForRowBands(grey.lines, grey.rowBytes, [&](int first, int end) {
-        for (int y = first; y < end; ++y) {
-            const std::uint8_t* bits = bitonal.Row(y);
-            std::uint8_t* target = grey.Row(y);
-            int x = 0;
-            for (; x + 8 <= grey.width; x += 8) std::memcpy(target + x, eightPixels[*bits++].data(), 8);
-            if (x < grey.width)
-                std::memcpy(target + x, eightPixels[*bits].data(), static_cast<std::size_t>(grey.width - x));
-        }
+        for (int y = first; y < end; ++y) UnpackPixels(bitonal.Row(y), grey.width, grey.Row(y));
     });
     return grey;
 }

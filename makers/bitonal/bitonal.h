@@ -79,6 +79,8 @@ struct FilteredPage {
 
 enum class Filter { Average3x3, Average3x5, Emphasis3x3 };
 FilteredPage Apply(Filter filter, const GreyPage& page);
+// Fine patterns, as cheques have them for a ground, become an even tone. Print is wide enough to stand out as before.
+FilteredPage Blurred(const GreyPage& page);
 FilteredPage CloseGaps(const GreyPage& page);  // of one pixel in strokes, such as a ball-point pen leaves
 FilteredPage Map(const GreyPage& page, std::span<const std::uint8_t, 256> tones);
 

@@ -64,6 +64,19 @@ FilteredPage Apply(Filter filter, const GreyPage& page) {
     }
 }
 
+FilteredPage Blurred(const GreyPage& page) {
+    FilteredPage blurred = Apply(Filter::Average3x3, page);
+    if (page.lines < 3 || page.width < 3) return blurred;
+    const auto width = static_cast<std::size_t>(page.width);  // the rim has stayed as it was
+    for (int y = 0; y < page.lines; ++y) {
+        std::uint8_t* row = blurred.Row(y);
+        if (y == 0 || y == page.lines - 1) std::copy_n(blurred.Row(y == 0 ? 1 : y - 1), width, row);
+        row[0] = row[1];
+        row[width - 1] = row[width - 2];
+    }
+    return blurred;
+}
+
 FilteredPage CloseGaps(const GreyPage& page) {
     return ChangeRows(page, [width = page.width](const std::uint8_t* row, std::uint8_t* target) {
         std::copy_n(row, width, target);

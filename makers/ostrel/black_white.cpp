@@ -103,8 +103,8 @@ bool MakeBlackAndWhite(const GreyPage& ink, const HipBlackAndWhite& wanted, cons
     }
     switch (wanted.method) {
         case HipThreshold: ByThreshold(ink, result, std::clamp(256 - wanted.threshold, 1, 255)); return true;
+        case HipIntelligent: ByNeighbourhood(Blurred(ink), result, Surroundings(wanted)); return true;
         case HipNearby:
-        case HipIntelligent:
         case HipAdaptive: ByNeighbourhood(ink, result, Surroundings(wanted)); return true;
         case HipClusteredScreen:
         case HipDispersedScreen:

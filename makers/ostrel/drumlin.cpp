@@ -105,18 +105,19 @@ WORD CountPrint(const PixelRows& ink, int dotsPerInch) {
 
 // ---- Grey and colour
 
-void FillEdges(const Camera& camera, int dotsPerInch, const ByteRows& page, int dotBytes) {
-    const int level = camera.record.edges == HipWhiteEdges ? white : 0;
-    ForEdges(camera, dotsPerInch, page.width, page.lines, [&](int y, int from, int end) {
+void FillEdges(const Camera& camera, const HipLevels& image, const ByteRows& page, int dotBytes) {
+    const int level = (camera.record.edges == HipWhiteEdges) != (image.inverted != 0) ? white : 0;
+    ForEdges(camera, image.resolution, page.width, page.lines, [&](int y, int from, int end) {
         std::memset(page.Row(y) + from * dotBytes, level, static_cast<std::size_t>((end - from) * dotBytes));
     });
 }
 
-ToneTable InkToLight(const Camera& camera) {
+ToneTable GreyTones(const Camera& camera, bool inverted) {
     ToneTable table;
     for (std::size_t ink = 0; ink < table.size(); ++ink) {
         const std::size_t light = 255 - ink;
-        table[ink] = camera.hasTones ? camera.tones[1][light] : static_cast<BYTE>(light);
+        const int level = camera.hasTones ? camera.tones[1][light] : static_cast<int>(light);
+        table[ink] = static_cast<BYTE>(inverted ? 255 - level : level);
     }
     return table;
 }
@@ -140,10 +141,10 @@ int MakeLevels(Picture& picture, HipLevels& image, const Camera& camera) {
     if (changes) {
         const ByteRows rows{target, rowBytes, piece.width, piece.lines};
         if (isGrey)
-            MapTones(rows, InkToLight(camera));
+            MapTones(rows, GreyTones(camera, image.inverted));
         else if (camera.hasTones)
             MapTones(rows, camera.tones[0], camera.tones[1], camera.tones[2]);
-        FillEdges(camera, image.resolution, rows, dotBytes);
+        FillEdges(camera, image, rows, dotBytes);
     }
     if (isRaw) return Tell(image, piece, size, HipLevelsTooSmall);
 
@@ -216,9 +217,8 @@ int Check(const HipImage& image, const HipPicture& input) {
     const bool isMeasured = image.cropping == HipFixed || image.cropping == HipRelative;
     if (isMeasured && (image.width <= 0 || image.width > largestSide)) return HipInvalidWidth;
     if (isMeasured && (image.length <= 0 || image.length > largestSide)) return HipInvalidHeight;
-    const bool isPlain = image.cropping == HipFixed && image.resolution == input.resolution;
-    if (input.format == HipBits && (image.format != HipBits || !isPlain)) return HipUnsupported;
-    if (input.format == HipGrey && image.format == HipColour) return HipUnsupported;
+    if (image.format == HipColour && (input.format == HipGrey || input.format == HipBits))
+        return HipUnsupported;
     return HipDone;
 }
 
@@ -251,14 +251,16 @@ int Run(HipPage& page) {
     const bool makesLevels = page.levels.format != HipNothing, makesBits = page.bits.format != HipNothing;
 
     Picture picture(page);
-    if (page.input.format != HipBits) {
-        if (makesBits) picture.Ink(page.bits.dropOut);
-        if (page.levels.format == HipGrey) picture.Ink(page.levels.dropOut);
-        if (makesLevels && page.levels.countsInk) picture.Ink({});
+    if (picture.Rows().bits != 1) {
         const auto asks = [](const HipImage& image) {
             return image.format != HipNothing && image.cropping != HipFixed;
         };
         if (asks(page.levels) || asks(page.bits)) picture.FindDocument();
+        if (makesLevels && makesBits) picture.StraightenFor(page.levels, page.bits);
+        // Both images read the ink at once.
+        if (makesBits) picture.Ink(page.bits.dropOut);
+        if (page.levels.format == HipGrey) picture.Ink(page.levels.dropOut);
+        if (makesLevels && page.levels.countsInk) picture.Ink({});
     }
     page.skew = picture.Skew();
 

@@ -86,6 +86,7 @@ struct HipImage {
 
 enum HipLevelsCompression : BYTE { HipRawLevels = 0, HipJpeg = 2 };
 struct HipLevels : HipImage {
+    BYTE inverted = 0;  // 1: grey is ink, so that 255 is black
     HipLevelsCompression compression = HipRawLevels;
     const BYTE* jpegTables = nullptr;  // 64 divisors for brightness and 64 for colour, row after row
 };

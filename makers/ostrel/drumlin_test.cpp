@@ -114,6 +114,44 @@ TEST(Drumlin, AnUprightDocumentIsWhatACameraOverItSees) {
     }
 }
 
+// Larger scanners send two bytes a colour, and some a byte of grey behind them.
+TEST(Drumlin, TakesTheHighBytesOfFinerPictures) {
+    const sim::Picture raw = Draw("photo");
+    Page usual(raw);
+    ASSERT_EQ(usual.Run(), HipDone);
+    for (const HipFormat format : {HipColour48, HipColour56}) {
+        std::vector<BYTE> fine;
+        for (std::size_t i = 0; i < raw.data.size(); ++i) {
+            fine.insert(fine.end(), {raw.data[i], static_cast<BYTE>(i)});
+            if (format == HipColour56 && i % 3 == 2) fine.push_back(99);
+        }
+        Page page(raw);
+        page.record.input.data = fine.data();
+        page.record.input.format = format;
+        page.record.input.rowBytes = fine.size() / static_cast<std::size_t>(raw.rows);
+        ASSERT_EQ(page.Run(), HipDone);
+        EXPECT_TRUE(page.levels == usual.levels);
+        EXPECT_TRUE(page.bits == usual.bits);
+    }
+}
+
+TEST(Drumlin, TakesBlackAndWhitePicturesToo) {
+    const sim::Picture raw = Draw("askew", ImageKind::Lineart), whole = Draw("askew", ImageKind::Lineart);
+    Page cut(raw), turned(raw);
+    for (Page* page : {&cut, &turned}) {
+        page->record.input.format = HipBits;
+        page->record.levels.format = HipNothing;
+    }
+    cut.record.bits.cropping = HipFixed;
+    cut.record.bits.width = whole.width;
+    cut.record.bits.length = whole.rows;
+    ASSERT_EQ(cut.Run(), HipDone);
+    EXPECT_TRUE(cut.bits == whole.data);
+    ASSERT_EQ(turned.Run(), HipDone);
+    EXPECT_NEAR(turned.record.bits.width, sim::ReadStack("askew").front().width * resolution / unitsPerInch,
+                3);
+}
+
 // The backing is brighter in some columns than dark paper is elsewhere.
 TEST(Drumlin, FindsTheDocumentOnAnUnevenBacking) {
     sim::Picture raw = Draw("skewed", ImageKind::Grey);

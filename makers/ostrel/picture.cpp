@@ -92,6 +92,7 @@ auto* DetectSkew() {
 // ---- The picture
 
 Picture::Picture(const HipPage& page) : page_(page), rows_(RowsOf(page.input)) {
+    if (rows_.bits == 1 && !StaysBlackAndWhite()) Widen();
     if (rows_.bits <= 24) return;
     const PixelRows wide = rows_;
     rows_.bits = 24;
@@ -102,6 +103,27 @@ Picture::Picture(const HipPage& page) : page_(page), rows_(RowsOf(page.input)) {
         for (int y = first; y < end; ++y)
             TakeHighBytes(wide.Row(y), wide.width, wide.bits / 8,
                           converted_.get() + static_cast<std::size_t>(y) * rows_.rowBytes);
+    });
+}
+
+// Nothing but cut.
+bool Picture::StaysBlackAndWhite() const {
+    return page_.levels.format == HipNothing && page_.bits.cropping == HipFixed &&
+           page_.bits.resolution == page_.input.resolution;
+}
+
+void Picture::Widen() {
+    const PixelRows narrow = rows_;
+    rows_.bits = 8;
+    rows_.rowBytes = static_cast<std::size_t>(narrow.width);
+    converted_ = NewPageBuffer(rows_.rowBytes * static_cast<std::size_t>(narrow.lines));
+    rows_.pixels = converted_.get();
+    ForRowBands(narrow.lines, rows_.rowBytes, [&](int first, int end) {
+        for (int y = first; y < end; ++y) {
+            std::uint8_t* row = converted_.get() + static_cast<std::size_t>(y) * rows_.rowBytes;
+            UnpackPixels(narrow.Row(y), narrow.width, row);
+            GreyToInk(row, narrow.width, row);  // black has no light
+        }
     });
 }
 
@@ -161,6 +183,16 @@ std::optional<FoundPage> Picture::FindOnBacking(const PixelRows& ink) const {
     return 2 * count >= std::int64_t{size.cx} * size.cy ? std::optional(found) : std::nullopt;
 }
 
+void Picture::StraightenFor(const HipImage& first, const HipImage& second) {
+    const TurnedArea area = AreaFor(first), other = AreaFor(second);
+    const bool isSame = area.middleX == other.middleX && area.middleY == other.middleY &&
+                        area.width == other.width && area.lines == other.lines && area.angle == other.angle;
+    if (!isSame || area.angle == 0 || rows_.bits != 24) return;
+    upright_ = CutOut(rows_, {area, area.width, area.lines}, 255);
+    rows_ = upright_.rows;
+    ink_.clear();
+}
+
 LONG Picture::Skew() const {
     return document_ ? static_cast<LONG>(std::lround(document_->angle * 100)) : 0;
 }
@@ -180,6 +212,7 @@ TurnedArea Picture::AreaFor(const HipImage& image) const {
     const auto upright = [](int left, int top, int width, int lines) {
         return TurnedArea{left + (width - 1) / 2.0, top + (lines - 1) / 2.0, width, lines, 0};
     };
+    if (upright_.rows.pixels) return upright(0, 0, rows_.width, rows_.lines);
     const int left = scaled(image.left), top = scaled(image.top);
     const int width = std::max(scaled(image.width), 1), lines = std::max(scaled(image.length), 1);
     const bool isWhole = image.cropping == HipAutomatic || image.cropping == HipAggressive;

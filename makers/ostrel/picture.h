@@ -14,7 +14,7 @@ using PageBuffer = std::shared_ptr<std::uint8_t[]>;
 
 // Rows of a picture, or of what has been made of them.
 struct Part {
-    PixelRows rows;
+    PixelRows rows{};
     PageBuffer own;  // none: they lie elsewhere
 };
 
@@ -27,6 +27,8 @@ class Picture {
     const PixelRows& Ink(const HipDropOut& dropOut);
 
     void FindDocument();
+    // Turns the picture itself if both images want the same crooked piece of it, so that it is done once.
+    void StraightenFor(const HipImage& first, const HipImage& second);
     LONG Skew() const;  // 1/100 degree
 
     // What belongs to an image. Its size is that of the image's dots, which may be others than the picture's.
@@ -37,6 +39,8 @@ class Picture {
     Piece PieceFor(const HipImage& image) const;
 
   private:
+    bool StaysBlackAndWhite() const;
+    void Widen();
     TurnedArea AreaFor(const HipImage& image) const;
     std::optional<FoundPage> FindOnBacking(const PixelRows& ink) const;
 
@@ -45,6 +49,7 @@ class Picture {
     PageBuffer converted_;
     std::list<std::pair<HipDropOut, Part>> ink_;
     std::optional<FoundPage> document_;
+    Part upright_;  // what both images want
 };
 
 // The piece of these rows, upright, in `target`. Without a target it stays where it is if it can.

@@ -26,6 +26,7 @@ FulmarScanner::FulmarScanner(const std::string& name, const std::string& product
                             .revision = "1.07",
                             .hasDuplex = IsAmong(product, {"s95", "s10"}),
                             .mirrorsFeeder = false,
+                            .centresSheets = true,
                             .evensItself = true,
                             .lightsItself = true,
                             .feedsOn = true,
@@ -128,12 +129,9 @@ std::vector<std::uint8_t> FulmarScanner::Memory() {
 // ---- Pictures
 
 Window FulmarScanner::Frame(const Sheet& sheet, const Window& window) const {
-    Window frame = window;
+    Window frame = CorvaneScanner::Frame(sheet, window);
     frame.backing = backing;
-    if (Set()->fromFeeder) {
-        frame.left += (sheet.width - pathWidth) / 2;
-        frame.top -= overscan_ * unitsPerInch / 300;
-    }
+    if (Set()->fromFeeder) frame.top -= overscan_ * unitsPerInch / 300;
     return frame;
 }
 

@@ -9,7 +9,8 @@
 namespace {
 
 constexpr int unitsPerInch = 1200;
-constexpr int unknownError = 4805;                            // the library's results count on from here
+constexpr int unknownError = 4805;  // the library's results count on from here
+constexpr LONG uncompressed = 1, group4 = 4, jpeg = 6;
 constexpr int lastPageSize = 1764, skewDetected = 1784, detectedSkewAngle = 5424;  // tags
 
 [[noreturn]] void Fail(int result) {
@@ -85,13 +86,14 @@ HostImages::Wish HostImages::ReadWish(OstrelDriverC& driver, int window) {
     if (type == BitonalImage) {
         static_cast<HipImage&>(wish.bits) = common;
         wish.bits.format = HipBits;
-        if (compression == 4)
+        if (compression == group4)
             wish.bits.compression = ReadSimulated("Group4NoPad", 0) ? HipGroup4NoPad : HipGroup4;
         ReadBitonal(driver, wish.bits);
     } else {
         static_cast<HipImage&>(wish.levels) = common;
         wish.levels.format = type == ColourImage ? HipColour : HipGrey;
-        wish.levels.compression = compression == 6 ? HipJpeg : HipRawLevels;
+        wish.levels.compression = compression == jpeg ? HipJpeg : HipRawLevels;
+        wish.levels.inverted = type == GreyImage && compression != jpeg;  // as applications get it
         const int quality = static_cast<int>(driver.GetTagLong("JpegQuantization"));
         const JpegTables tables = quality == CustomJpeg ? ReadCustomTables(driver) : TablesOfQuality(quality);
         std::ranges::copy(tables.colour, std::ranges::copy(tables.light, wish.jpegTables.begin()).out);
@@ -150,10 +152,11 @@ void HostImages::Process(WholePage page) {
 
     Made& made = ready.mapped();
     page.Set(lastPageSize, static_cast<LONG>(made.image.data->Count()));
+    page.Set(tag::PhotometricInterpretation, made.photometric);
     page.SetImage(std::move(made.image));
     page.Set(tag::Compression, made.compression);
     page.Set(skewDetected, made.skew != 0);
-    page.Set(detectedSkewAngle, made.skew);
+    page.Set(detectedSkewAngle, (made.skew + (made.skew < 0 ? -5 : 5)) / 10);  // 1/10 degree
     Deliver(std::move(page));
 }
 
@@ -219,12 +222,14 @@ void HostImages::MakeImages(WholePage& page, int window) {
         if (wish == wishes_.end()) continue;
         const bool isBitonal = wish->second.bits.format != HipNothing;
         const HipImage& image = isBitonal ? static_cast<HipImage&>(side.bits) : side.levels;
-        Made made{.image = {},
-                  .compression = isBitonal                 ? (side.bits.compression ? 4 : 1)
-                                 : side.levels.compression ? 6
-                                                           : 1,
-                  .skew = image.deskew ? side.skew : 0,
-                  .isBlank = image.countsInk && image.ink <= wish->second.blankUpTo};
+        Made made;
+        if (isBitonal)
+            made.compression = side.bits.compression ? group4 : uncompressed;
+        else
+            made.compression = side.levels.compression ? jpeg : uncompressed;
+        made.photometric = image.format == HipColour ? 2 : isBitonal || side.levels.inverted ? 0 : 1;
+        made.skew = image.deskew ? side.skew : 0;
+        made.isBlank = image.countsInk && image.ink <= wish->second.blankUpTo;
         made.image.width = image.width;
         made.image.lines = image.length;
         made.image.bits = isBitonal ? 1 : image.format == HipGrey ? 8 : 24;

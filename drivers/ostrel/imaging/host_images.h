@@ -5,6 +5,7 @@
 //     void FulmarDriverC::SendWindowTags() {
 //         SDKDriverBaseC::SendWindowTags();
 //         PutTag(tag::ImageWidth, 2630);  // ... and whatever else the raw picture is like
+//         PutTag(tag::Compression, raw::Untouched);
 //         PutTag(raw::Window, Scan().CurrentWindow());
 //         PutTag(raw::Resolution, 300);
 //     }
@@ -25,6 +26,8 @@ inline constexpr int Window = 30579;  // 1, 2, -1 or -2; without it a page passe
 inline constexpr int Resolution = 30578;
 inline constexpr int Left = 30584;  // dots: where a page of the chosen size begins
 inline constexpr int Top = 30585;
+
+inline constexpr int Untouched = 50001;  // a compression: nobody repairs the picture on its way here
 }  // namespace raw
 
 // What the sensor sees of each side before the first sheet comes. The driver keeps them while it scans.
@@ -53,8 +56,8 @@ class HostImages final : public WholePageStage {
     };
     struct Made {
         PageImage image;
-        LONG compression, skew;
-        bool isBlank;
+        LONG compression = 0, photometric = 0, skew = 0;
+        bool isBlank = false;
     };
     struct Buffers {
         std::unique_ptr<SDKMsgDataC> levels, bits;

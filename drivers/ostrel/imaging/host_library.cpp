@@ -28,6 +28,8 @@ CHostIP::CHostIP() : loaded_(GetTickCount()) {
     char path[MAX_PATH];
     GetModuleFileName(library, path, sizeof(path));
     versionText_ = FindVersionText(path, "FileVersion");
+    constexpr int first = 0x020000;  // older ones have other records
+    if (Version() < first) library_ = {};
 }
 
 CHostIP::~CHostIP() {
