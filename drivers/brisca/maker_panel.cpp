@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "drivers/brisca/page_picture.h"
+#include "drivers/brisca/trace.h"
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
+#include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
@@ -44,7 +46,8 @@ bool PanelKind::IsInstalled() const {
 void MakerPanel::Open() {
     if (IsOpen()) return Show();  // its user may have closed it
     if (!library_) library_ = Load(kind_.library);
-    if (!library_) return;
+    if (!library_) return Log("CreateScanPanel skipped");
+    Log("CreateScanPanel");
     const std::string name = driver_.GetTag(tag::ScannerId).GetAscii();
     const PanelScannerInfo info{.driver = this, .callback = Answer, .name = name.c_str()};
     library_.Find<decltype(SetScannerInfoW)>("SetScannerInfoW")(&info);
@@ -58,11 +61,13 @@ void MakerPanel::Open() {
 }
 
 void MakerPanel::Show() {
+    Log("ShowScanPanel");
     library_.Find<decltype(ShowPanel)>("ShowPanel")(panel_, PanelReady);
 }
 
 void MakerPanel::Close() {
     if (const HANDLE panel = panel_.exchange(0)) {
+        Log("DestroyScanPanel");
         waitingPanel = 0;
         SDKTagBaseC& whileWaiting = driver_.GetTagByName("YieldProc");
         if (whileWaiting.GetLong() == servePanel) whileWaiting.SetLong(0, 0);
@@ -81,6 +86,9 @@ void MakerPanel::KeepAwayFromPointer() {
     if (!GetWindowRect(window, &place) || !GetCursorPos(&pointer)) return;
     const bool isNear = pointer.x >= place.left - distance && pointer.x < place.right + distance &&
                         pointer.y >= place.top - distance && pointer.y < place.bottom + distance;
+    if (IsLogging())
+        Log(FillIn("ShowScanPanel: cursor=(%d, %d), panel=(%d, %d)-(%d, %d)",
+                   {pointer.x, pointer.y, place.left, place.top, place.right, place.bottom}));
     if (!isNear) return;
     const bool isInUpperHalf = pointer.y < GetSystemMetrics(SM_CYSCREEN) / 2;
     const int height = place.bottom - place.top;
@@ -129,6 +137,7 @@ void MakerPanel::Write(int setting, LONG value) {
 
 void MakerPanel::Record() {
     recorded_.clear();
+    recordedPreference_ = driver_.GetTagByName("UserPreference").GetCellAscii();
     driver_.WriteTags([&](const std::string& name, const std::string& value) { recorded_[name] = value; });
     const std::lock_guard alone(lock_);
     changedSince_.clear();
@@ -145,6 +154,7 @@ void MakerPanel::Restore() {
         const auto before = changed.find(name);
         return before == changed.end() ? std::nullopt : std::optional(before->second);
     });
+    driver_.GetTagByName("UserPreference").SetCellAscii(recordedPreference_);  // it is what is set once more
     const std::lock_guard alone(lock_);
     for (const int setting : changedSince_) changes_[setting] = static_cast<LONG>(Setting(setting).GetLong());
 }
@@ -200,7 +210,9 @@ struct Look {
 bool MakerPanel::ShowSheet(HeldSheet& sheet) {
     if (!IsOpen()) return true;
     Look look{*this, driver_, sheet};
+    Log("m_pQuorlPanel->Prescan start");
     const LONG end = library_.Find<decltype(PrescanA)>("PrescanA")(panel_, Look::Answer, &look);
+    Log("m_pQuorlPanel->Prescan finish");
     if (end == PrescanStopped) return false;
     if (end < 0 && end != PrescanUndone && end != PrescanNoPanel) throw end;
     ApplyChanges();

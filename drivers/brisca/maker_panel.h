@@ -82,6 +82,7 @@ class MakerPanel final : public ScanPanel {
     std::mutex lock_;
     std::map<int, LONG> changes_;
     std::map<std::string, std::string> recorded_;
+    std::string recordedPreference_;
     std::set<int> changedSince_;  // that
 };
 
