@@ -1,6 +1,7 @@
 #include "options/otter/image_options.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "options/shared/library_files.h"
 #include "platform/system/files.h"
@@ -86,6 +87,22 @@ void ImageOptions::Exchange(const Driver& driver, ParvexOperation operation, ebv
     if (isSent && images != wanted) SetImages(driver, wanted, log);  // perhaps the new cameras can do it
     log.Write(exchangeLines, "---------- Stop Driver Exchange %s", {NameOf(operation)});
     if (!isSent) Normalize();
+}
+
+void ImageOptions::Update(const Driver& driver, ebvLog& log) {
+    const auto before = std::make_unique<std::array<SideOptions, 2>>(sides);
+    Exchange(driver, GET_VAL, log);
+    for (std::size_t i = 0; i < sides.size(); ++i) {
+        SideOptions& side = sides[i];
+        const SideOptions& kept = (*before)[i];
+        if (!side.usesColourGamma) side.colourGamma = kept.colourGamma;
+        if (!side.usesGreyGamma) side.greyGamma = kept.greyGamma;
+        if (!side.usesKFactors) side.kFactors = kept.kFactors;
+        if (!side.usesGreyFilter) side.greyFilter = kept.greyFilter;
+        if (side.usesColourFilter) continue;
+        side.colourFilter = kept.colourFilter;
+        side.correctsColourFilter = kept.correctsColourFilter;
+    }
 }
 
 void ImageOptions::SetImages(const Driver& driver, DWORD wanted, ebvLog& log) {

@@ -40,6 +40,8 @@ struct ImageOptions {
 
     // SET_VAL sends it, all others fill it. Names of filter files, the threshold's type and the configuration stay.
     void Exchange(const Driver& driver, ParvexOperation operation, ebvLog& log);
+    // What is set now. Tables that aren't in use have never been sent: they stay, too.
+    void Update(const Driver& driver, ebvLog& log);
     // One value at once. Which images there can be depends on the cameras: `images` is then what the scanner says.
     void SetImages(const Driver& driver, DWORD wanted, ebvLog& log);
     void SetCamera(const Driver& driver, std::size_t side, LONG camera, ebvLog& log);

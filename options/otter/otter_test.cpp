@@ -142,6 +142,38 @@ TEST_F(Otter, ReadsWhatOthersHaveLeft) {
     EXPECT_EQ(values_.Complaints(), 0);
 }
 
+// The scanner isn't told of tables that are switched off, and still they are there when they are switched on again.
+TEST_F(Otter, KeepsWhatIsSwitchedOff) {
+    for (const char* isInProfile : {"1", "0"}) {  // else gamma tables have a file of their own
+        WritePrivateProfileString("otter", "m_bHandleGammaOSKA", isInProfile, "C:\\Kvt\\KVT.INI");
+        Begin();
+        Set(SD_USE_KFACTOR, 1, LONG{1});
+        Set(SD_KFACTOR, 1, KFactors{.red = 9});
+        Set(SD_USE_GAMMATABLE_COLOR, 1, LONG{1});
+        std::array<BYTE, 768> tones{};
+        tones[700] = 7;
+        Set(SD_GAMMATABLE_COLOR, 1, tones);
+        EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
+        const auto use = [](const char* number) {
+            for (const char* key : {"opt_F_UseKFactors", "opt_F_UseGammaColor"})
+                WritePrivateProfileString("Parvex", key, number, file);
+        };
+        use("0");
+        for (int start = 0; start < 2; ++start) {
+            Begin();
+            EXPECT_EQ(Ask({.function = DPE_FUNC_READPROFILE}), 0);
+            EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
+        }
+        use("1");
+        Begin();
+        EXPECT_EQ(Ask({.function = DPE_FUNC_READPROFILE}), 0);
+        EXPECT_EQ(values_.Get<KFactors>(SD_KFACTOR, 1).red, 9);
+        EXPECT_EQ(values_.Table(SD_GAMMATABLE_COLOR, 1)[700], 7) << isInProfile;
+        DeleteFile(file);
+    }
+    EXPECT_TRUE(ReadWholeFile("C:\\Kvt\\GTC\\OPT760S.GTC"));
+}
+
 TEST_F(Otter, ReadsGammaTablesInPieces) {
     constexpr std::size_t length = 200;
     GammaConfiguration gamma;

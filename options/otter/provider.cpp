@@ -163,7 +163,7 @@ bool ParvexProvider::HasGamma() const {
 
 void ParvexProvider::FillPages() {
     ReadDevice(driver_, abilities_, GET_VAL, device_);
-    images_.Exchange(driver_, GET_VAL, log_);
+    images_.Update(driver_, log_);
     images_.GiveGammaTables();
     if (devicePage_) devicePage_->options = device_;
     imagePage_->options = images_;

@@ -108,7 +108,7 @@ LONG ParvexProvider::DiagStat(const OptionReport& report) {
         tell(4, "%-21s %ld %ld", {name, largest_.sides[0].*value, largest_.sides[1].*value});
 
     ReadDevice(driver_, abilities_, GET_VAL, device_);
-    images_.Exchange(driver_, GET_VAL, log_);
+    images_.Update(driver_, log_);
     tell(2, "Current Settings");
     tell(3, "Device Settings");
     for (const auto& [name, option, isPanelMode] : deviceLines)

@@ -61,7 +61,7 @@ std::vector<char> CopyBlock(INT_PTR argument) {
 
 void ParvexProvider::Write(const WriteOption& write) {
     ReadDevice(driver_, abilities_, GET_VAL, device_);
-    images_.Exchange(driver_, GET_VAL, log_);
+    images_.Update(driver_, log_);
     images_.GiveGammaTables();
 
     write(revisionKey, std::to_string(optionsRevision));
