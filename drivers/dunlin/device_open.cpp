@@ -37,8 +37,7 @@ const OstrelTables& Tables() {
 
 }  // namespace
 
-DunlinDriverC::DunlinDriverC()
-    : OstrelDriverC(Tables()), items_(device_, ItemCDB(ItemCDB::Send, "GX", 0).GetLength()) {}
+DunlinDriverC::DunlinDriverC() : OstrelFeederC(Tables(), ItemCDB(ItemCDB::Send, "GX", 0).GetLength()) {}
 
 OstrelFeatures DunlinDriverC::Identify() {
     InquiryData scanner;

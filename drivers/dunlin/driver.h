@@ -2,11 +2,10 @@
 // colour and in black and white of both sides, cropped and straightened.
 #pragma once
 
-#include <atomic>
 #include <functional>
 
 #include "drivers/dunlin/commands.h"
-#include "drivers/ostrel/driver.h"
+#include "drivers/ostrel/feeder.h"
 #include "drivers/ostrel/imprinter.h"
 
 CapabilityTable DunlinModels();  // models.cpp
@@ -16,9 +15,6 @@ std::string FromBigEndian(std::span<const std::uint8_t> text);  // as the scanne
 // sense.cpp
 std::span<const SenseRow<OstrelDeviceC>> DunlinSense();
 namespace error {
-inline constexpr int DoubleFeed = -4765;
-inline constexpr int CommandFailed = -4769;
-inline constexpr int CalibrationCancelled = -4779;
 inline constexpr int NotConfigured = -4800;
 inline constexpr int TableDownload = -4803;
 inline constexpr int SavesEnergy = -4805;
@@ -44,7 +40,7 @@ constexpr bool IsBitonal(int camera) {
 }
 }  // namespace camera
 
-class DunlinDriverC final : public OstrelDriverC {
+class DunlinDriverC final : public OstrelFeederC {
   public:
     DunlinDriverC();
 
@@ -73,10 +69,6 @@ class DunlinDriverC final : public OstrelDriverC {
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
-    void DevEndBatch() override;
-    void DevCancel() override { EndJob(); }
-    void DevStopFeeding() override { EndJob(); }
-    void ResetWindow() override;
 
     // Longer works that dialogs begin. They serve the windows meanwhile
     std::string ReadOperatorLog();  // operator_log.cpp
@@ -86,9 +78,6 @@ class DunlinDriverC final : public OstrelDriverC {
     void PrintTestPage();  // test_page.cpp
 
   private:
-    bool IsOn(std::string_view setting) { return GetTagLong(setting) != 0; }
-    std::uint32_t Number(std::string_view setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); }
-
     // device_open.cpp
     void SetClocks();
     void ReadSerialNumber();
@@ -105,8 +94,6 @@ class DunlinDriverC final : public OstrelDriverC {
     bool AwaitCompletion(int seconds);
 
     // scan_start.cpp
-    void EndJob();
-    void ClearScanner();
     void CheckIdentity();
     void StartScanner();
 
@@ -133,16 +120,12 @@ class DunlinDriverC final : public OstrelDriverC {
     void AwaitHeader(dunlin::ImageHeader& header);
     [[noreturn]] void EndOfJob();
     void TakeOver(const dunlin::ImageHeader& header);
-    std::size_t Receive(SDKMsgDataC& piece, std::size_t begin);
 
-    dunlin::ScannerItems items_;
     Identity identity_;
     std::uint32_t widest_ = 14400, longest_ = 31200;  // 1/1200 inch
 
     // The job at hand
-    bool jobHasEnded_ = true;
     int doubleFeeds_ = 0;
-    std::atomic<int> nextNumber_ = -1;  // that the imprinter will print
 
     // The picture at hand
     struct Page {
@@ -154,7 +137,6 @@ class DunlinDriverC final : public OstrelDriverC {
     };
     Page page_;
     bool isLeftOut_ = false;
-    std::size_t bytesLeft_ = 0;
     bool isYCbCr_ = false;
     std::vector<std::uint8_t> partPixel_;  // that the last piece ended with
 };

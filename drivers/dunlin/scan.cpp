@@ -190,37 +190,7 @@ void DunlinDriverC::DevReadNext(SDKMsgPtr& data) {
     if (whole) data = std::move(piece);
 }
 
-// How much has come: the scanner may give less than it was asked for.
-std::size_t DunlinDriverC::Receive(SDKMsgDataC& piece, std::size_t begin) {
-    const std::span<std::uint8_t> room = piece.Data().subspan(begin);
-    const std::lock_guard alone(device_.CommandLock());
-    try {
-        device_.SendCmdRead(ReadCDB(0, static_cast<int>(room.size())), room, piece.Owner());
-    } catch (int code) {
-        if (code != error::ShortRead) throw;
-    }
-    return room.size() - std::min(device_.MissingBytes(), room.size());
-}
-
 void DunlinDriverC::DevEndWindow() {
     constexpr TagLong reports = 3;  // "TogglePatch"
     if (!isLeftOut_ && GetTagLong("TogglePatch") == reports) PutTag(tag::BarcodeType, page_.patch);
-}
-
-void DunlinDriverC::DevEndBatch() {
-    EndJob();
-}
-
-// The imprinter goes on counting in the next batch.
-void DunlinDriverC::ResetWindow() {
-    if (!IsScanning()) {
-        const int next = nextNumber_.exchange(-1);
-        if (next >= 0 && IsOn("ImprinterEnable")) {
-            unsigned& dialogs = State().openDialogs;
-            const unsigned before = std::exchange(dialogs, dialogs | ImprinterDialog);
-            GetTagByName("ImprinterInitialValueStr").SetAscii(std::to_string(next));
-            dialogs = before;
-        }
-    }
-    SDKDriverBaseC::ResetWindow();
 }

@@ -4,9 +4,7 @@
 using namespace dunlin;
 
 void DunlinDriverC::DevStartBatch() {
-    jobHasEnded_ = true;
     doubleFeeds_ = 0;
-    device_.hasJam = device_.hasDoubleFeed = false;
     WaitUntilReady();
     ClearScanner();
     SendColourTables();
@@ -14,15 +12,6 @@ void DunlinDriverC::DevStartBatch() {
     SendConfiguration();
     SendWindows();
     StartScanner();
-}
-
-// Whatever became of the job before.
-void DunlinDriverC::ClearScanner() {
-    try {
-        items_.Order("GX");
-        items_.Order("CB");
-    } catch (int) {
-    }
 }
 
 // Somebody may have connected something else meanwhile.
@@ -42,21 +31,5 @@ void DunlinDriverC::StartScanner() {
     constexpr int warmsUp = 507, wakesUp = 508;  // texts
     AwaitLamps(patience, {{error::LampsAreCold, warmsUp}, {error::SavesEnergy, wakesUp}},
                [&] { device_.SendCmd(ScanCDB()); });
-    jobHasEnded_ = false;
-    if (!IsOn("TransportStartStop")) return;  // somebody presses the scanner's key
-    try {
-        items_.StartTransport();
-    } catch (int code) {
-        EndJob();
-        throw code == error::CommandFailed ? error::NoPage : code;
-    }
-}
-
-// Once a job. Sheets that are on their way still come.
-void DunlinDriverC::EndJob() {
-    if (std::exchange(jobHasEnded_, true)) return;
-    try {
-        items_.Order("GX");
-    } catch (int) {
-    }
+    BeginJob(IsOn("TransportStartStop"));  // else somebody presses the scanner's key
 }

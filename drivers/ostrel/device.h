@@ -45,7 +45,6 @@ class OstrelDeviceC : public SDKSTIPassthroughC {
 
     // What rows of the sense table have taken note of. Any thread may send the command that brings it; the scan's own
     // one looks here and clears it.
-    std::atomic<bool> hasJam = false;
     std::atomic<bool> hasDoubleFeed = false;
     std::atomic<std::uint32_t> attention = 0;  // what came with the last unit attention
     std::atomic<bool> hasEndOfMedium = false;  // the last report's mark

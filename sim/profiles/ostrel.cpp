@@ -15,12 +15,6 @@ constexpr std::uint8_t all = 0xFF;
 constexpr Sense commandFailed{5, 0x83, 0};
 constexpr std::size_t configurationLength = 512;
 
-std::vector<std::uint8_t> WithLength(std::vector<std::uint8_t> data) {
-    const Reply length = Reply(4).Dword(0, static_cast<std::uint32_t>(data.size() + 4));
-    data.insert(data.begin(), length.Bytes().begin(), length.Bytes().end());
-    return data;
-}
-
 std::vector<std::uint8_t> FreshConfiguration() {
     const Reply page = Reply(configurationLength)
                            .Dword(0, configurationLength)
@@ -38,7 +32,16 @@ const OstrelScanner::Model OstrelScanner::models[] = {
     {"s195", 100, true}, {"s175", 80, true}, {"s115", 120, true}, {"s943", 79, false}};
 
 OstrelScanner::OstrelScanner(const std::string& name)
-    : Scanner(name), model_([&]() -> const Model& {
+    : OstrelScanner(name,
+                    {.headerLength = 1088,
+                     .orderLength = 10,
+                     .items = {{"SC", configurationLength}, {"SS", 5}, {"JQ", 133}, {"LC", 10}, {"GT", 10}},
+                     .calibrations = {"IC", "UC"}}) {
+    Start();
+}
+
+OstrelScanner::OstrelScanner(const std::string& name, const Series& series)
+    : Scanner(name), series_(series), model_([&]() -> const Model& {
           const std::string wanted = Setting("Product", "s195");
           const auto found = std::ranges::find(models, wanted, &Model::name);
           return found == std::end(models) ? models[0] : *found;
@@ -51,7 +54,6 @@ OstrelScanner::OstrelScanner(const std::string& name)
     On(0x28, &OstrelScanner::Read, {all, 0, all, 0, all, all, all, all, all, 0});
     On(0x2A, &OstrelScanner::SendItem, {all, 0, 0x80, 0, all, all, all, all, all, 0});
     On(0x3B, &OstrelScanner::WriteBuffer, {all, 0x07, all, all, all, all, all, all, all, 0});
-    Start();
 }
 
 // ---- How it is
@@ -102,6 +104,7 @@ std::string OstrelScanner::Calibrated() const {
 
 void OstrelScanner::Start() {
     configuration_ = FreshConfiguration();
+    orders_ = {};
     areas_ = UsualAreas();
     jpegTables_.clear();
     colourTables_.clear();
@@ -165,6 +168,12 @@ void OstrelScanner::Inquiry(Command& command) {
 
 // ---- What has a name
 
+std::vector<std::uint8_t> OstrelScanner::WithLength(std::vector<std::uint8_t> data) {
+    const Reply length = Reply(4).Dword(0, static_cast<std::uint32_t>(data.size() + 4));
+    data.insert(data.begin(), length.Bytes().begin(), length.Bytes().end());
+    return data;
+}
+
 // In the language of the number that stands behind the "L".
 std::vector<std::uint8_t> OstrelScanner::OperatorLog(int language) const {
     constexpr std::pair<const char*, const char*> words[] = {{"Power on", "Pages fed"},
@@ -184,8 +193,9 @@ std::vector<std::uint8_t> OstrelScanner::OperatorLog(int language) const {
 void OstrelScanner::ReadItem(Command& command) {
     const std::string item{static_cast<char>(command.Byte(4)), static_cast<char>(command.Byte(5))};
     const auto asked = static_cast<std::size_t>(command.ThreeBytes(6));
-    std::vector<std::uint8_t> data;
-    if (item == "SC") {
+    std::vector<std::uint8_t> data = OwnItem(item);
+    if (!data.empty()) {
+    } else if (item == "SC") {
         data = configuration_;
     } else if (item == "SN") {
         const std::string number = Setting("SerialNumber", "51046127");
@@ -214,19 +224,18 @@ void OstrelScanner::SendItem(Command& command) {
     if (command.Byte(2) != 0x80) Refuse(sense::InvalidCommandField, "only what has a name can be sent");
     const Fields& data = command.sent;
     if (data.size() == 0) {
-        if (command.ThreeBytes(6) != 10)
-            Refuse(sense::InvalidCommandField, "an order announces its own ten bytes");
+        OneOf("the length that an order announces", command.ThreeBytes(6), {series_.orderLength});
         return Obey(item);
     }
-    const std::map<std::string, std::size_t> lengths = {
-        {"SC", configurationLength}, {"SS", 5}, {"JQ", 133}, {"LC", 10}, {"GT", 10}};
-    const auto length = lengths.find(item);
-    if (length == lengths.end()) Refuse(sense::InvalidCommandField, "there is no \"" + item + "\" to set");
+    const auto length = series_.items.find(item);
+    if (length == series_.items.end())
+        Refuse(sense::InvalidCommandField, "there is no \"" + item + "\" to set");
     command.ExpectData(command.ThreeBytes(6), length->second);
     if (runs_ && item != "SS") Refuse(commandFailed, "\"" + item + "\" can't be set while sheets are fed");
     if (item == "SC") return Configure(data);
     if (item == "SS") return MoveTransport(data);
     if (item == "JQ") return KeepJpegTables(data);
+    if (item != "LC" && item != "GT") return KeepOwnItem(item, data);
     InRange("the hour", data.Byte(4), 0, 23);
     InRange("the minute", data.Byte(5), 0, 59);
     InRange("the month", data.Byte(6), 1, 12);
@@ -242,7 +251,7 @@ void OstrelScanner::Obey(const std::string& order) {
         if (runs_) throw commandFailed;
         return DropImages();
     }
-    if (order == "IC" || order == "UC") return Calibrate(order);
+    if (std::ranges::find(series_.calibrations, order) != series_.calibrations.end()) return Calibrate(order);
     Refuse(sense::InvalidCommandField, "there is no order \"" + order + "\"");
 }
 

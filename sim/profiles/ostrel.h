@@ -11,6 +11,8 @@
 //     ColourDetection=1
 //     Hoppers=1             for 100 and 250 sheets beside the large one
 //     WhiteBackground=0     1: no edges are seen before it, but folded corners are
+//
+// The s755 is of the same family, but leaves its pictures to the host (s755.h).
 #pragma once
 
 #include <array>
@@ -19,7 +21,7 @@
 
 namespace sim {
 
-class OstrelScanner final : public Scanner {
+class OstrelScanner : public Scanner {
   public:
     explicit OstrelScanner(const std::string& name);
 
@@ -34,6 +36,64 @@ class OstrelScanner final : public Scanner {
     std::vector<std::uint8_t> Clock(const std::string& item) const;  // "LC" or "GT" as it was set last
     std::string Calibrated() const;                                  // what it was: "IC, UC"
 
+  protected:
+    // How the blocks of a series are.
+    struct Series {
+        std::size_t headerLength;
+        int orderLength;                           // that orders without data announce
+        std::map<std::string, std::size_t> items;  // that can be set, with their lengths
+        std::vector<std::string> calibrations;
+    };
+    OstrelScanner(const std::string& name, const Series& series);
+
+    // What the configuration says.
+    struct Orders {
+        std::vector<int> cameras{};
+        int timeOut = 10;        // seconds; 0: none
+        bool onlyStops = false;  // ... the transport, and the job goes on
+        int thickness = 0, sensorsOff = 0;
+        int longest = 0;
+        enum { StopTransport, GoOn, EndOfJob } onDoubleFeed = StopTransport;
+        int sheets = 0;                                         // 0: all
+        bool patchesSwitch = false, patchesSwitchBoth = false;  // ... between cameras
+        // Printed line: C counter, D to F dates, T time, B blank, S and 2 to 6 messages
+        std::string places{};
+        std::vector<std::string> messages{};
+        int delimiter = 0, countForm = 0, digits = 9;
+    };
+    struct Image {
+        std::vector<std::uint8_t> header;
+        std::vector<std::uint8_t> data;
+    };
+
+    virtual void Inquiry(Command& command);
+    virtual void GetWindow(Command& command);
+    virtual void SetWindow(Command& command);
+    virtual void Configure(const Fields& data);
+    virtual std::vector<std::uint8_t> OwnItem(const std::string&) { return {}; }
+    virtual void KeepOwnItem(const std::string&, const Fields&) {}
+    virtual void Obey(const std::string& order);
+    virtual void GiveHeader(Command& command);
+    virtual void TakeImages(const Sheet& sheet);
+    virtual bool HasSheet() const { return HasPaper(); }
+    virtual Sheet TakeSheet();
+    void Start() override;
+
+    bool Has(const char* feature) const { return Setting(feature, "1") != "0"; }
+    void RequireWarm(int state);
+    std::string Print();
+    static bool IsPatch(const Sheet& sheet) { return sheet.name.starts_with("patch"); }
+    static int PatchKind(const Sheet& sheet);
+    static std::vector<std::uint8_t> WithLength(std::vector<std::uint8_t> data);
+
+    std::vector<std::uint8_t> configuration_;
+    Orders orders_;
+    std::deque<Image> images_;
+    std::uint32_t warmFrom_ = 0;
+    std::uint32_t counter_ = 0;
+    bool isDouble_ = false;
+    bool runs_ = false;  // the transport
+
   private:
     struct Model {
         const char* name;
@@ -43,51 +103,39 @@ class OstrelScanner final : public Scanner {
     static const Model models[];
 
     // Who it is, and what has a name of two letters (ostrel.cpp)
-    void Inquiry(Command& command);
     void TestUnitReady(Command&) {}
     void ReadItem(Command& command);
     void SendItem(Command& command);
-    void Obey(const std::string& order);
     void Calibrate(const std::string& order);
     std::vector<std::uint8_t> OperatorLog(int language) const;
     std::vector<std::uint8_t> TableChecksums() const;
-    bool Has(const char* feature) const { return Setting(feature, "1") != "0"; }
     bool IsWhite() const { return Setting("WhiteBackground", "0") != "0"; }
     Sense SenseOf(Trouble trouble) const override;
     bool StopsFor(Trouble trouble) override;
-    void Start() override;
-    void RequireWarm(int state);
 
     // What the driver sets (ostrel_settings.cpp)
-    void GetWindow(Command& command);
-    void SetWindow(Command& command);
     void ReadBitonal(const Fields& data, Window& window);
-    void Configure(const Fields& data);
     void CheckImprint(const Fields& data);
     void KeepJpegTables(const Fields& data);
     void WriteBuffer(Command& command);
 
     // Sheets and pictures (ostrel_pages.cpp)
     struct Area;
-    struct Image;
     std::map<int, Area> UsualAreas() const;
     void Scan(Command& command);
     void MoveTransport(const Fields& data);
     void EndJob();
     void DropImages();
     void Read(Command& command);
-    void GiveHeader(Command& command);
     void DrawIn();
     void WaitForPaper();
     void LookForDoubleFeed(const Sheet& sheet);
-    void TakeImages(const Sheet& sheet);
     std::vector<int> CamerasFor(const Sheet& sheet);
     bool SeesEnoughColour(const Sheet& sheet, int camera) const;
     Image MakeImage(const Sheet& sheet, int camera);
     Picture Photograph(const Sheet& sheet, int camera) const;
     void ApplyColourTable(Picture& picture, int camera) const;
     std::vector<std::uint8_t> Encode(const Picture& picture, int camera) const;
-    std::string Print();
 
     // Cameras are numbered as windows are: 1 front bitonal, 2 back bitonal, 3 and 4 the same in colour.
     static SheetSide SideOf(int camera) { return camera % 2 ? SheetSide::Front : SheetSide::Back; }
@@ -108,15 +156,10 @@ class OstrelScanner final : public Scanner {
     };
     ColourMeasure MeasureColour(const Sheet& sheet, SheetSide side, int threshold) const;
 
-    struct Image {
-        std::vector<std::uint8_t> header;
-        std::vector<std::uint8_t> data;
-    };
-
+    const Series series_;
     const Model& model_;
 
     // Lost when it is switched off
-    std::vector<std::uint8_t> configuration_;
     std::map<int, Area> areas_;
     std::map<int, std::vector<std::uint8_t>> jpegTables_;
     std::map<int, std::vector<std::uint8_t>> colourTables_;  // 1 front, 2 back
@@ -124,20 +167,17 @@ class OstrelScanner final : public Scanner {
     std::vector<std::string> calibrated_;
 
     // The job at hand
-    bool isScanning_ = false, runs_ = false;
+    bool isScanning_ = false;
     int sheetsLeft_ = 0;
     std::map<SheetSide, int> chosenCamera_;  // with toggling patch sheets
-    std::deque<Image> images_;
-    std::vector<std::uint8_t> stream_;  // of the image whose header was read last
+    std::vector<std::uint8_t> stream_;       // of the image whose header was read last
     std::size_t read_ = 0;
     std::optional<Sense> report_;
-    std::uint32_t waitsSince_ = 0, calibratesUntil_ = 0, warmFrom_ = 0;
+    std::uint32_t waitsSince_ = 0, calibratesUntil_ = 0;
     bool isCalibrating_ = false;
-    std::uint32_t counter_ = 0;
 
     // How the paper lies
     int overlap_ = 7;
-    bool isDouble_ = false;
     int fed_ = 0, foldedPage_ = 0;
     std::vector<std::string> printed_;
 };

@@ -18,19 +18,6 @@ constexpr int pathWidth = 14400;
 constexpr std::size_t headerLength = 1088;
 constexpr Sense noImage{5, 0x8F, 0}, noMore{2, 0x80, 0}, commandFailed{5, 0x83, 0};
 
-// What patch sheets do.
-enum Patches { ToggleBoth = 1, ToggleSide = 4 };
-
-bool IsPatch(const Sheet& sheet) {
-    return sheet.name.starts_with("patch");
-}
-
-int PatchKind(const Sheet& sheet) {
-    const std::string kind =
-        sheet.name.substr(std::min<std::size_t>(sheet.name.find(':') + 1, sheet.name.size()));
-    return kind == "T" ? 5 : std::max(std::atoi(kind.c_str()), 1);
-}
-
 std::uint8_t ClampedByte(double level) {
     return static_cast<std::uint8_t>(std::clamp(std::lround(level), 0L, 255L));
 }
@@ -48,17 +35,22 @@ void ToYCbCr(std::vector<std::uint8_t>& pixels) {
 
 }  // namespace
 
+int OstrelScanner::PatchKind(const Sheet& sheet) {
+    const std::string kind =
+        sheet.name.substr(std::min<std::size_t>(sheet.name.find(':') + 1, sheet.name.size()));
+    return kind == "T" ? 5 : std::max(std::atoi(kind.c_str()), 1);
+}
+
 // ---- The transport
 
 void OstrelScanner::Scan(Command&) {
     constexpr int warmsUp = 1;
     RequireWarm(warmsUp);
     if (isScanning_) Refuse(commandFailed, "the scanner is at work already");
-    const Fields page = std::span<const std::uint8_t>(configuration_);
     isScanning_ = true;
-    sheetsLeft_ = page.Word(22) ? page.Word(22) : 1'000'000;
+    sheetsLeft_ = orders_.sheets ? orders_.sheets : 1'000'000;
     DropImages();
-    if (page.Word(22) != 1) chosenCamera_.clear();  // sheets that are wanted one by one belong together
+    if (orders_.sheets != 1) chosenCamera_.clear();  // sheets that are wanted one by one belong together
     waitsSince_ = GetTickCount();
 }
 
@@ -67,7 +59,7 @@ void OstrelScanner::MoveTransport(const Fields& data) {
     InRange("the transport's order", data.Byte(4), 0, 1);
     if (!isScanning_) Refuse(commandFailed, "the transport runs for a scan only");
     if (CoverIsOpen()) throw SenseOf(Trouble::CoverOpen);
-    if (data.Byte(4) && !HasPaper()) throw commandFailed;
+    if (data.Byte(4) && !HasSheet()) throw commandFailed;
     runs_ = data.Byte(4);
     waitsSince_ = GetTickCount();
 }
@@ -85,33 +77,25 @@ void OstrelScanner::DropImages() {
 }
 
 void OstrelScanner::WaitForPaper() {
-    const Fields page = std::span<const std::uint8_t>(configuration_);
-    const auto timeOut = static_cast<std::uint32_t>(page.Word(13)) * 1000;
+    const auto timeOut = static_cast<std::uint32_t>(orders_.timeOut) * 1000;
     if (runs_ && timeOut && GetTickCount() - waitsSince_ > timeOut) {
-        constexpr int stopsTransport = 255;
         runs_ = false;
-        if (page.Byte(15) != stopsTransport) isScanning_ = false;
+        if (!orders_.onlyStops) isScanning_ = false;
     }
     throw isScanning_ ? noImage : noMore;
 }
 
 void OstrelScanner::LookForDoubleFeed(const Sheet& sheet) {
-    enum Response { StopTransport = 0, GoOn = 1, EndOfJob = 2 };
-    const Fields page = std::span<const std::uint8_t>(configuration_);
-    const int sensors = 7 & ~(page.Byte(16) >> 5);
-    const bool isThick = isDouble_ && (page.Byte(16) & 0x1F) && (sensors & overlap_);
-    const bool isLong = page.Word(17) && sheet.length > page.Word(17);
+    const bool isThick = isDouble_ && orders_.thickness && (overlap_ & ~orders_.sensorsOff);
+    const bool isLong = orders_.longest && sheet.length > orders_.longest;
     isDouble_ = isThick || isLong;
     if (!isDouble_) return;
     report_ = SenseOf(Trouble::DoubleFeed);
-    if (page.Byte(19) == StopTransport) runs_ = false;
-    if (page.Byte(19) == EndOfJob) sheetsLeft_ = 0;
+    if (orders_.onDoubleFeed == Orders::StopTransport) runs_ = false;
+    if (orders_.onDoubleFeed == Orders::EndOfJob) sheetsLeft_ = 0;
 }
 
-void OstrelScanner::DrawIn() {
-    if (!isScanning_ || sheetsLeft_ == 0) throw noMore;
-    if (!runs_ || !HasPaper()) WaitForPaper();
-    isDouble_ = false;
+Sheet OstrelScanner::TakeSheet() {
     try {
         Feed();
     } catch (const Sense&) {
@@ -120,10 +104,17 @@ void OstrelScanner::DrawIn() {
     }
     ++fed_;
     const Sheet sheet = *Loaded();
-    const int patches = Fields(configuration_).Byte(20);
-    const bool onlySwitches = IsPatch(sheet) && (patches == ToggleBoth || patches == ToggleSide);
-    if (!onlySwitches) --sheetsLeft_;
     Eject();
+    return sheet;
+}
+
+void OstrelScanner::DrawIn() {
+    if (!isScanning_ || sheetsLeft_ == 0) throw noMore;
+    if (!runs_ || !HasSheet()) WaitForPaper();
+    isDouble_ = false;
+    const Sheet sheet = TakeSheet();
+    const bool onlySwitches = IsPatch(sheet) && orders_.patchesSwitch;
+    if (!onlySwitches) --sheetsLeft_;
     waitsSince_ = GetTickCount();
     LookForDoubleFeed(sheet);
     TakeImages(sheet);
@@ -133,24 +124,18 @@ void OstrelScanner::DrawIn() {
 
 // Toggling patch sheets choose one of a side's two cameras, and so does colour where it is looked for.
 std::vector<int> OstrelScanner::CamerasFor(const Sheet& sheet) {
-    const Fields page = std::span<const std::uint8_t>(configuration_);
-    const int patches = page.Byte(20);
-    const bool toggles = patches == ToggleBoth || patches == ToggleSide;
-    std::vector<int> cameras;
+    std::vector<int> cameras = orders_.cameras;
     std::map<SheetSide, std::vector<int>> ofSide;
-    for (std::size_t at = 4; at < 8 && page.Byte(at); ++at) {
-        cameras.push_back(page.Byte(at));
-        ofSide[SideOf(page.Byte(at))].push_back(page.Byte(at));
-    }
+    for (const int camera : cameras) ofSide[SideOf(camera)].push_back(camera);
     std::map<SheetSide, int> only;
     for (const auto& [side, both] : ofSide) {
         if (both.size() < 2) continue;
         const int colour = std::max(both[0], both[1]), bitonal = std::min(both[0], both[1]);
         if (areas_[colour].colourAmount) {
             only[side] = SeesEnoughColour(sheet, colour) ? colour : bitonal;
-        } else if (toggles) {
+        } else if (orders_.patchesSwitch) {
             int& chosen = chosenCamera_.try_emplace(side, both[0]).first->second;
-            if (IsPatch(sheet) && (patches == ToggleBoth || side == SheetSide::Front))
+            if (IsPatch(sheet) && (orders_.patchesSwitchBoth || side == SheetSide::Front))
                 chosen = chosen == colour ? bitonal : colour;
             only[side] = chosen;
         }
@@ -200,7 +185,6 @@ void OstrelScanner::TakeImages(const Sheet& sheet) {
     const Fields page = std::span<const std::uint8_t>(configuration_);
     const std::string text = Print();
     const bool isFolded = IsWhite() && page.Byte(432) && fed_ == foldedPage_;
-    const bool toggles = page.Byte(20) == ToggleBoth || page.Byte(20) == ToggleSide;
     const std::vector<int> cameras = CamerasFor(sheet);
     const std::u16string printed = Widen(text);
     for (const int camera : cameras) {
@@ -216,7 +200,7 @@ void OstrelScanner::TakeImages(const Sheet& sheet) {
         for (int i = 0; i < 4; ++i) put(173 + i, static_cast<int>(counter_ >> (24 - 8 * i)));
         if (IsPatch(sheet) && page.Byte(20)) put(253, 0x80 | PatchKind(sheet));
         if (isFolded) put(254, 20);
-        if (IsPatch(sheet) && toggles) {  // nobody wants its picture
+        if (IsPatch(sheet) && orders_.patchesSwitch) {  // nobody wants its picture
             std::fill_n(bytes.begin() + 4, 4, 0);
             image.data.clear();
         }
@@ -317,13 +301,6 @@ std::vector<std::uint8_t> OstrelScanner::Encode(const Picture& picture, int came
 // ---- The imprinter
 
 std::string OstrelScanner::Print() {
-    const Fields page = std::span<const std::uint8_t>(configuration_);
-    const auto message = [&](std::size_t number) {
-        std::u16string text;
-        for (std::size_t at = 125 + 40 * number; at < 165 + 40 * number && page.Word(at); at += 2)
-            text += static_cast<char16_t>(page.Word(at));
-        return Narrow(text);
-    };
     SYSTEMTIME now;
     GetLocalTime(&now);
     const auto digits = [](int value, std::size_t count) {
@@ -331,19 +308,18 @@ std::string OstrelScanner::Print() {
         return std::string(count - std::min(count, text.size()), '0') + text;
     };
     constexpr const char* delimiters[] = {"", "/", "-", ".", " "};
-    const std::string between = delimiters[page.Byte(118)];
+    const std::string between = delimiters[orders_.delimiter];
     const std::string year = digits(now.wYear, 4), month = digits(now.wMonth, 2), day = digits(now.wDay, 2);
     std::string line;
-    for (std::size_t at = 365; at < 385 && page.Byte(at); ++at) {
-        const char place = static_cast<char>(page.Byte(at));
+    for (const char place : orders_.places) {
         switch (place) {
             case 'C': {
                 enum { Blanks = 0, Zeros = 1 };
                 const std::string number = std::to_string(counter_);
                 const std::size_t width =
-                    page.Byte(123) <= Zeros ? static_cast<std::size_t>(page.Byte(124)) : 0;
+                    orders_.countForm <= Zeros ? static_cast<std::size_t>(orders_.digits) : 0;
                 if (number.size() < width)
-                    line.append(width - number.size(), page.Byte(123) == Zeros ? '0' : ' ');
+                    line.append(width - number.size(), orders_.countForm == Zeros ? '0' : ' ');
                 line += number;
                 break;
             }
@@ -352,13 +328,13 @@ std::string OstrelScanner::Print() {
             case 'F': line += year + between + month + between + day; break;
             case 'T': line += digits(now.wHour, 2) + ":" + digits(now.wMinute, 2); break;
             case 'B': line += ' '; break;
-            case 'S': line += message(0); break;
+            case 'S': line += orders_.messages.at(0); break;
             case '#': line += "test pattern"; break;
             case 'Z': break;
-            default: line += message(static_cast<std::size_t>(place - '1')); break;
+            default: line += orders_.messages.at(static_cast<std::size_t>(place - '1')); break;
         }
     }
-    if (page.Byte(365)) printed_.push_back(line);
+    if (!orders_.places.empty()) printed_.push_back(line);
     return line;
 }
 
@@ -388,8 +364,10 @@ void OstrelScanner::Read(Command& command) {
 
 void OstrelScanner::GiveHeader(Command& command) {
     const auto asked = static_cast<std::size_t>(command.ThreeBytes(6));
-    if (asked == 4) return command.Give(Reply(4).Dword(0, headerLength), asked);
-    if (asked != headerLength) Refuse(sense::InvalidCommandField, "headers have 1088 bytes");
+    const std::size_t length = series_.headerLength;
+    if (asked == 4) return command.Give(Reply(4).Dword(0, static_cast<std::uint32_t>(length)), asked);
+    if (asked != length)
+        Refuse(sense::InvalidCommandField, "headers have " + std::to_string(length) + " bytes");
     if (isCalibrating_) {
         isCalibrating_ = static_cast<std::int32_t>(calibratesUntil_ - GetTickCount()) > 0;
         throw isCalibrating_ ? noImage : noMore;

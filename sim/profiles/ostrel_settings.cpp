@@ -1,8 +1,8 @@
 // What a driver sends before it scans: a window for each camera, the configuration, and tables.
 #include <algorithm>
-#include <set>
 
 #include "makers/ostrel/table_checksum.h"
+#include "platform/system/text.h"
 #include "sim/profiles/ostrel.h"
 
 namespace sim {
@@ -139,12 +139,13 @@ void OstrelScanner::ReadBitonal(const Fields& data, Window& window) {
 
 void OstrelScanner::Configure(const Fields& data) {
     OneOf("the configuration's length", static_cast<int>(data.Dword(0)), {512});
-    std::set<int> cameras;
+    std::vector<int> cameras;
     for (std::size_t at = 4; at < 8; ++at) {
         const int camera = data.Byte(at);
         InRange("a camera", camera, 0, 4);
         if (camera == 0) break;
-        Require(cameras.insert(camera).second, "a camera gives one picture of a sheet");
+        Require(std::ranges::find(cameras, camera) == cameras.end(), "a camera gives one picture of a sheet");
+        cameras.push_back(camera);
         Require(Has("Duplex") || camera % 2, "there is no camera behind the paper");
     }
     Require(!cameras.empty(), "no camera is wanted");
@@ -165,6 +166,29 @@ void OstrelScanner::Configure(const Fields& data) {
     InRange("the alarm's volume", data.Byte(434), 0, 3);
     configuration_.assign(data.Bytes().begin(), data.Bytes().end());
     counter_ = data.Dword(119);
+
+    constexpr int stopsTransport = 255, switchesBoth = 1, switchesSide = 4;
+    orders_ = {.cameras = cameras,
+               .timeOut = data.Word(13),
+               .onlyStops = data.Byte(15) == stopsTransport,
+               .thickness = data.Byte(16) & 0x1F,
+               .sensorsOff = data.Byte(16) >> 5,
+               .longest = data.Word(17),
+               .onDoubleFeed = static_cast<decltype(Orders::onDoubleFeed)>(data.Byte(19)),
+               .sheets = data.Word(22),
+               .patchesSwitch = data.Byte(20) == switchesBoth || data.Byte(20) == switchesSide,
+               .patchesSwitchBoth = data.Byte(20) == switchesBoth,
+               .delimiter = data.Byte(118),
+               .countForm = data.Byte(123),
+               .digits = data.Byte(124)};
+    for (std::size_t at = 365; at < 385 && data.Byte(at); ++at)
+        orders_.places += static_cast<char>(data.Byte(at));
+    for (std::size_t message = 125; message < 365; message += 40) {
+        std::u16string text;
+        for (std::size_t at = message; at < message + 40 && data.Word(at); at += 2)
+            text += static_cast<char16_t>(data.Word(at));
+        orders_.messages.push_back(Narrow(text));
+    }
 }
 
 void OstrelScanner::CheckImprint(const Fields& data) {

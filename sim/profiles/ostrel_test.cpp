@@ -139,7 +139,7 @@ TEST_F(Ostrel, SaysWhatIsWrong) {
         {[&] {
              return Run({0x2A, 0, 0x80, 0, 'G', 'X', 0, 0, 0, 0});
          },
-         "its own ten bytes"},
+         "an order announces"},
     };
     for (const auto& [work, complaint] : cases) {
         EXPECT_EQ(work() >> 16, 5) << complaint;
