@@ -46,8 +46,9 @@ std::string FetchPreview(SDKTagBaseC& tag) {
 // A number that is typed has its digits.
 void ReadInitialValue(SDKTagBaseC& tag) {
     if (!IsOpen<ImprinterDialog>(tag)) return;
-    std::string_view text = tag.GetCellAscii();
-    const std::int64_t value = TakeNumber(text).value_or(0);
+    const std::string typed = tag.GetCellAscii();
+    std::string_view rest = typed;
+    const std::int64_t value = TakeNumber(rest).value_or(0);
     Set<"ImprinterInitialValue">(tag, value);
     const auto digits = static_cast<TagLong>(std::to_string(std::abs(value)).size());
     if (tag.Other("ImprinterCounterDigits").GetLong() < digits) Set<"ImprinterCounterDigits">(tag, digits);

@@ -1,0 +1,131 @@
+// What the drivers of the family share, at a simulated scanner.
+#include <gmock/gmock.h>
+
+#include <algorithm>
+
+#include "drivers/ostrel/device.h"
+#include "kit/driver/testing/driver_host.h"
+#include "kit/settings/capabilities.h"
+#include "platform/system/files.h"
+#include "platform/system/module.h"
+#include "platform/system/paths.h"
+#include "platform/window/testing.h"
+#include "platform/window/window.h"
+#include "sim/profiles/fulmar.h"
+#include "sim/simulator.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+using Bytes = std::vector<std::uint8_t>;
+
+constexpr char name[] = "Ostrel Scanner s95";
+
+class Ostrel : public testing::Test {
+  protected:
+    static void SetUpTestSuite() {
+        sim::AddScanner(
+            name, {{"Profile", "fulmar"}, {"Connection", "Still Image"}, {"Product", "s95 Scanner"}});
+    }
+    void SetUp() override {
+        scanner = std::static_pointer_cast<sim::FulmarScanner>(sim::FindScanner(name));
+        Start();
+    }
+    void TearDown() override { host.reset(); }
+
+    void Start() {
+        host.reset();
+        host.emplace("fulmar");
+        ASSERT_EQ(host->result, 0) << host->ErrorText(host->result);
+    }
+
+    // A command with 6 bytes that reads.
+    Bytes Read(const Bytes& command, std::size_t size, std::size_t room) {
+        using namespace raw_command;
+        Bytes record(Data + room);
+        record[CommandLength] = static_cast<std::uint8_t>(command.size());
+        std::ranges::copy(command, record.begin() + Command);
+        record[raw_command::Direction] = 2;
+        record[SenseLength] = 0xFF;
+        record[DataLength] = static_cast<std::uint8_t>(size);
+        record[DataLength + 1] = static_cast<std::uint8_t>(size >> 8);
+        code = ErrorNumber(host->driver.Send(message::RawCommand, 0, record.data()));
+        return record;
+    }
+
+    std::string Text(int tag) {
+        char text[100] = "";
+        host->driver.Send(message::GetText, TagParameter(tag, sizeof text), text);
+        return text;
+    }
+
+    std::shared_ptr<sim::FulmarScanner> scanner;
+    std::optional<DriverHost> host;
+    int code = 0;
+};
+
+TEST_F(Ostrel, ApplicationsCanSendCommandsOfTheirOwn) {
+    constexpr std::uint8_t inquiry = 0x12, unknown = 0x1F, illegalRequest = 5;
+    constexpr std::size_t size = 36, maker = 8;
+    const Bytes answer = Read({inquiry, 0, 0, 0, size, 0}, size, size);
+    EXPECT_EQ(code, 0);
+    EXPECT_EQ(std::string(answer.begin() + raw_command::Data + maker, answer.begin() + raw_command::Data + 16),
+              "OSTREL  ");
+
+    const Bytes refused = Read({unknown, 0, 0, 0, size, 0}, size, size);
+    EXPECT_NE(code, 0);
+    EXPECT_EQ(refused[raw_command::Sense + 2] & 0xF, illegalRequest);
+}
+
+TEST_F(Ostrel, TheScannerLearnsWhenToSleep) {
+    constexpr int enabled = 5425, minutes = 5426;
+    host->Set(minutes, 20);
+    EXPECT_EQ(scanner->EnergySaver(), 20);
+    host->Set(enabled, 0);
+    EXPECT_EQ(scanner->EnergySaver(), 0);
+}
+
+TEST_F(Ostrel, ADamagedColourTableIsLeftOut) {
+    constexpr int colourTable = 5707;
+    const std::string folder = WindowsFolder() + "\\orrinlt\\colortbl\\s85s95\\";
+    ASSERT_TRUE(MakeSureDirectoryPathExists(folder.c_str()));
+    char driver[MAX_PATH];
+    GetModuleFileName(LoadLibrary("fulmar.qxn"), driver, sizeof driver);
+    const std::string beside = std::string(driver).substr(0, std::string(driver).find_last_of("\\/") + 1);
+    const std::string photo = ReadWholeFile(beside + "s85s95-photo.TVRLUT").value_or("");
+    ASSERT_THAT(photo, HasSubstr("English=Photo"));
+    WriteWholeFile(folder + "1.TVRLUT", photo.substr(0, photo.size() - 1));
+    WriteWholeFile(folder + "2.TVRLUT", photo);
+    WriteWholeFile(folder + "3.TVRLUT", "");
+    Start();
+    host->Set(tag::SamplesPerPixel, 3);
+    host->Set(tag::BitsPerSample, 8);
+    host->Set(colourTable, "Photo");
+    EXPECT_EQ(Text(colourTable), "Photo");
+}
+
+TEST_F(Ostrel, LengthsAreTypedAsPeopleWriteThem) {
+    constexpr int left = 1207, width = 1209;
+    ModalScript user;
+    user.onDialog([&](HWND dialog) {
+        const auto box = [&](int id) { return GetWindow(GetDlgItem(dialog, id), GW_CHILD); };
+        const auto type = [&](int id, const char* text) {
+            TypeText(box(id), text);
+            PressKey(box(id), VK_TAB);
+        };
+        type(left, "1 1/2 in");
+        EXPECT_EQ(WindowText(box(left)), "1.50 in");
+        type(width, "10 cm");
+        EXPECT_EQ(WindowText(box(left)), "3.81 cm");
+        EXPECT_EQ(WindowText(box(width)), "10 cm");
+        type(width, "abc");
+        EXPECT_EQ(WindowText(box(width)), "10 cm");
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    using ShowDialog = LRESULT(void* driver, LPARAM name);
+    FindExport<ShowDialog>(LoadLibrary("fulmar.qxn"), "SDKShowDialogFunc")(
+        static_cast<SDKHandleBlock*>(host->driver.context)->driver, reinterpret_cast<LPARAM>("AREADIALOG"));
+}
+
+}  // namespace
