@@ -110,6 +110,21 @@ TEST_F(LateBack, BlankSidesAndSheetsAreLeftOut) {
     }
 }
 
+TEST_F(Curlew, OneSheetIsScannedWhenASinglePageIsWanted) {
+    constexpr int fetching = 5363;  // TwainScanMode
+    host.Set(tag::ScanType, bothSides);
+    host.Set(fetching, 1);
+    PutPaper("letter*6");
+    for (const int ahead : {0, 1, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        EXPECT_EQ(host.ScanAll().size(), 2u) << ahead;
+        EXPECT_EQ(host.end, error::NoPage);
+        EXPECT_GE(scanner->SheetsLeft(), 3u);
+    }
+    host.Set(fetching, 0);
+    host.Set(tag::ScanAhead, 0);
+}
+
 TEST_F(Curlew, ColoursAreDroppedByTheLamps) {
     constexpr int dropOut = 1410;
     SetKind(ImageKind::Grey);

@@ -6,4 +6,4 @@
 using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM dialog);
 
 DialogCallback AboutStart, ExtendedStart, ExtendedAreaStart, ShowHelp;  // dialogs.cpp
-DialogCallback OpenToneFile;                         // gamma.cpp
+DialogCallback OpenToneFile;                                            // gamma.cpp

@@ -84,7 +84,12 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
             break;
         default: break;
     }
-    const ResultWord answer = SDKDriverBaseC::MessageProc(message, param1, param2);
+    const auto ask = [&] { return SDKDriverBaseC::MessageProc(message, param1, param2); };
+    if (message == message::SetLong) singlePage_.Forget();
+    if (message == message::NextPage)
+        return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<const LONG*>(param2),
+                                      ask);
+    const ResultWord answer = ask();
     if (message == message::SetText && LOWORD(param1) == tag::PageSize && habits_.findsSizeAsChosen)
         GetTagByName("DetectPageSizeEx").SetLong(0, GetTag(tag::PageSize).GetAscii() == "Auto-detection");
     if (param2) TellDepths(message, param1, param2);

@@ -19,6 +19,7 @@
 #include "drivers/brisca/maker_panel.h"
 #include "drivers/brisca/preferences.h"
 #include "drivers/brisca/sheet.h"
+#include "drivers/brisca/single_page.h"
 #include "drivers/curlew/hosts.h"
 #include "drivers/curlew/imaging/page_work.h"
 #include "kit/device/device_claim.h"
@@ -123,8 +124,9 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     // ---- A scan (scan.cpp)
 
+    void PrepareScan() override;
     void DevStartBatch() override;
-    bool DevPaperReady() override { return lateError_ || device_.HasPaper(); }
+    bool DevPaperReady() override { return !singlePage_.HasEnough() && (lateError_ || device_.HasPaper()); }
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
@@ -178,7 +180,8 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     std::pair<int, int> largestPage_ = {0, 0};  // that is looked for, width and length in 1/1200 inch
     LONG toldSamples_ = 1;                      // of a pixel, in the last answer
     DeviceClaim presence_;                      // programs of the scanner's maker look for it
-    PatchSheets patchSheets_;                   // the page stage's
+    brisca::SinglePage singlePage_;
+    PatchSheets patchSheets_;  // the page stage's
 
     // ---- The scan thread's own
 

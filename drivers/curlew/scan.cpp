@@ -34,6 +34,11 @@ class SheetAtPanel final : public HeldSheet {
 
 }  // namespace
 
+void CurlewDriverC::PrepareScan() {
+    if (singlePage_.HasEnough()) throw error::NoPage;
+    singlePage_.BeginScan();
+}
+
 void CurlewDriverC::DevStartBatch() {
     constexpr int untilCancelled = INT_MAX;
     Log("ScanBatchStart");
@@ -57,6 +62,7 @@ void CurlewDriverC::ThrowLateError() {
 void CurlewDriverC::DevStartWindow() {
     ThrowLateError();
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
+    if (!singlePage_.MayFeed(GetTagLong("TwainScanMode"))) throw error::NoPage;
     sheet_.Begin(GetSheetLayout());
     const ScanPanel::Buttons pressed = panel_.TakeButtons();
     if (stopsFeeding_ || pressed.stop) throw error::NoPage;
@@ -69,6 +75,7 @@ void CurlewDriverC::DevStartWindow() {
     const auto wanted = std::span(windows).first(Scan().IsDuplex() ? 2 : 1);
     device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
     ++fedSheets_;
+    singlePage_.NoteSheet();
     if (panel_.IsPrescanChecked()) ShowSheet();
 }
 

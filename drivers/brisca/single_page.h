@@ -1,0 +1,42 @@
+// "TwainScanMode" 1: a single sheet is wanted, whatever lies in the feeder, and whether sheets are scanned ahead or not.
+// Behind it there is no page; who asks once more begins anew.
+#pragma once
+
+#include <atomic>
+
+#include "runtime/protocol.h"
+
+namespace brisca {
+
+class SinglePage {
+  public:
+    // ---- On the application's thread
+
+    void Forget() { hasBegun_ = false; }  // who changes settings begins anew
+    // Lets `ask` answer message::NextPage, into `answer`.
+    template <typename Ask>
+    ResultWord AskForNext(bool isSingle, const LONG* answer, Ask ask) {
+        hasEnough_ = isSingle && hasBegun_;
+        const ResultWord result = ask();
+        hasEnough_ = false;
+        if (result >= 0 && answer && *answer == NoPageNow) hasBegun_ = false;
+        return result;
+    }
+    bool HasEnough() const { return hasEnough_; }
+    void BeginScan() { sheets_ = 0; }
+
+    // ---- On the scan's thread
+
+    bool MayFeed(bool isSingle) const { return !isSingle || sheets_ == 0; }
+    void NoteSheet() {
+        ++sheets_;
+        hasBegun_ = true;
+    }
+
+  private:
+    std::atomic<bool> hasBegun_ = false;
+    bool hasEnough_ = false;
+    int sheets_ = 0;
+};
+
+}  // namespace brisca
