@@ -124,6 +124,8 @@ TEST_F(Driver, TakesTheOnlyScannerWithoutAQuestion) {
     EXPECT_EQ(GetText(message::GetText, tag::ScannerId, 100), "TS-20");
     EXPECT_EQ(ReadIniText("testdriver", "Connection", "", "setscan.ini"), "SCSI 2");
     EXPECT_THAT(user.messages(), testing::IsEmpty());
+    driver.Send(message::ResetTags);  // defaults are those of this scanner
+    EXPECT_EQ(GetText(message::GetText, tag::ScannerId, 100), "TS-20");
 }
 
 TEST_F(Driver, AsksOnceWhenThereIsNoScanner) {

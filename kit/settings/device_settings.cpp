@@ -205,7 +205,7 @@ std::span<const Setting> standard::DeviceSettings() {
          .saved = false},
         {.id = tag::Configuration, .name = "Config_1", .type = TypeAscii, .choice = Scanners, .saved = false,
          .afterStore = KeepScanner, .reset = ResetScanner},
-        {.id = tag::ScannerId, .name = "ScannerID", .type = TypeAscii, .choice = Any(), .saved = false},
+        {.id = tag::ScannerId, .name = "ScannerID", .type = TypeAscii, .choice = Any(), .saved = false, .reset = KeepValue},
         {.name = "Rescan", .choice = Range(0, 1), .enabled = CanRescan, .store = Rescan},
 
         {.id = tag::Feeder, .name = "Feeder", .choice = FeederCode, .saved = false},
