@@ -57,6 +57,14 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     EXPECT_EQ(Get(margin), -3);
 }
 
+TEST_F(Curlew, ContrastIsTheUsersWhereThereIsOne) {
+    constexpr int automatic = 0, normal = 128;
+    host.driver.Send(message::ResetTags);
+    EXPECT_EQ(Get(tag::Contrast), automatic);
+    SetKind(sim::ImageKind::Grey);
+    EXPECT_EQ(Get(tag::Contrast), normal);
+}
+
 // The operator changes settings at the panel while the application waits for its page.
 TEST_F(Curlew, WhatIsSetAtThePanelCounts) {
     constexpr int byPanel = 2, newFile = 5336, byButton = 2, twoHundred = 1;

@@ -73,8 +73,18 @@ void StoreBrightnessAuto(SDKTagBaseC& tag, int element, TagLong value) {
         tag.Other("Dither").SetAscii(value ? text : plain);
 }
 
+// In black and white there is none to be set. What counts for other pages stays as it is meanwhile.
 SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag) {
     return IsBitonal(tag) ? One(1) : List({0, 1});
+}
+TagLong FetchContrastAuto(SDKTagBaseC& tag, int element) {
+    return IsBitonal(tag) ? 1 : tag.GetCellLong(element);
+}
+void StoreContrastAuto(SDKTagBaseC& tag, int element, TagLong value) {
+    if (!IsBitonal(tag)) tag.SetCellLong(element, value);
+}
+void ResetContrastAuto(SDKTagBaseC& tag) {
+    tag.SetCellLong(0, 0);
 }
 
 // ---- Colours that are dropped or made stronger, by the scanner's lamps
