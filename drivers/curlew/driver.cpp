@@ -92,15 +92,16 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     const ResultWord answer = ask();
     if (message == message::SetText && LOWORD(param1) == tag::PageSize && habits_.findsSizeAsChosen)
         GetTagByName("DetectPageSizeEx").SetLong(0, GetTag(tag::PageSize).GetAscii() == "Auto-detection");
-    if (param2) TellDepths(message, param1, param2);
-    if (param2 && message == message::GetLong && LOWORD(param1) == tag::FindsSize)
-        *reinterpret_cast<LONG*>(param2) = rules::FindsSize(GetTag(tag::FindsSize));
+    if (param2) SuitAnswer(message, param1, param2);
     return answer;
 }
 
-// The depths that go with the samples that were told last.
-void CurlewDriverC::TellDepths(UINT message, WPARAM param1, LPARAM param2) {
+// Sizes are also looked for while the page size says so. Some programs want the depths that go with the samples that they
+// heard last.
+void CurlewDriverC::SuitAnswer(UINT message, WPARAM param1, LPARAM param2) {
     const int id = LOWORD(param1), item = HIWORD(param1);
+    if (id == tag::FindsSize && message == message::GetLong)
+        *reinterpret_cast<LONG*>(param2) = rules::FindsSize(GetTag(id));
     const bool isValue = message == message::GetLong || message == message::GetChoiceLong;
     if (id == tag::SamplesPerPixel && isValue) toldSamples_ = *reinterpret_cast<const LONG*>(param2);
     if (id != tag::BitsPerSample || !habits_.asksDepthsAhead) return;

@@ -67,8 +67,8 @@ struct ScannerFeatures {
     bool dropsColours = false;
     // Its own tone curves: of the front in grey, its three colours, the back. Those that it lacks change nothing.
     std::array<brisca::ToneTable, 5> tones = StandardTones();
-    std::array<brisca::ToneTable, 2> slices =
-        StandardSlices();  // light below which a dot is black, by brightness
+    // Light below which a dot is black, for each brightness: front, back.
+    std::array<brisca::ToneTable, 2> slices = StandardSlices();
 
     static std::array<brisca::ToneTable, 5> StandardTones();
     static std::array<brisca::ToneTable, 2> StandardSlices();
@@ -143,7 +143,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     // driver.cpp
     bool NeedsScanner(UINT message, int id);
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
-    void TellDepths(UINT message, WPARAM param1, LPARAM param2);
+    void SuitAnswer(UINT message, WPARAM param1, LPARAM param2);
 
     // geometry.cpp
     Area GetPageArea();
@@ -191,9 +191,8 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool isPageOpen_ = false;
     std::size_t sideBytes_ = 0, missingBytes_ = 0;  // of this side
     int lateError_ = 0;                             // for the next page
-    std::optional<Deadline>
-        pressesCount_;        // what is pressed at the panel between batches is for the next one
-    bool beginsJob_ = false;  // the next page
+    std::optional<Deadline> pressesCount_;  // what is pressed at the panel until then is for the next batch
+    bool beginsJob_ = false;                // the next page
     bool sentTones_ = false;
     int scannedPages_ = 0, fedSheets_ = 0;
 };
