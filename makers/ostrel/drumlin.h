@@ -125,7 +125,8 @@ struct HipPage {
     WORD revision = 8;
     HipSide side = HipFront;
     HipPicture input;
-    HipPicture backing;  // some lines of it as the sensor sees it without paper; may be missing
+    LONG left = 0, top = 0;  // dots of the picture: where areas on it count from
+    HipPicture backing;      // some lines of it as the sensor sees it without paper; may be missing
     HipLevels levels;
     HipBlackAndWhite bits;
     LONG skew = 0;  // out: how crooked the document lay, in 1/100 degree, clockwise

@@ -216,7 +216,8 @@ TurnedArea Picture::AreaFor(const HipImage& image) const {
     const int left = scaled(image.left), top = scaled(image.top);
     const int width = std::max(scaled(image.width), 1), lines = std::max(scaled(image.length), 1);
     const bool isWhole = image.cropping == HipAutomatic || image.cropping == HipAggressive;
-    if (!isWhole && (image.cropping == HipFixed || !document_)) return upright(left, top, width, lines);
+    if (!isWhole && (image.cropping == HipFixed || !document_))
+        return upright(page_.left + left, page_.top + top, width, lines);
     if (!document_) return upright(0, 0, rows_.width, rows_.lines);
 
     TurnedArea area = document_->Area();

@@ -148,7 +148,7 @@ void HostImages::Process(WholePage page) {
     if (window == 0) return Deliver(std::move(page));
     if (std::abs(window) == 1) MakeImages(page, window);
     auto ready = made_.extract(window);
-    if (ready.empty() || ready.mapped().isBlank) return;
+    if (ready.empty() || ready.mapped().isBlank || !ready.mapped().image.data) return;
 
     Made& made = ready.mapped();
     page.Set(lastPageSize, static_cast<LONG>(made.image.data->Count()));
@@ -179,63 +179,61 @@ void HostImages::OnScanEnd() {
 
 void HostImages::MakeImages(WholePage& page, int window) {
     Begin();
-    const LONG resolution = page.Take(raw::Resolution).value_or(0);
-    const LONG left = page.Take(raw::Left).value_or(0), top = page.Take(raw::Top).value_or(0);
-    const PageImage picture = page.TakeImage();
-    if (picture.lines == 0) return;
-
     HipPage side;
     side.side = window < 0 ? HipRear : HipFront;
-    side.input = {.data = picture.Row(0),
-                  .width = picture.width,
-                  .lines = picture.lines,
-                  .rowBytes = picture.rowBytes,
-                  .resolution = static_cast<WORD>(resolution),
-                  .format = FormatOf(picture.bits)};
+    side.left = page.Take(raw::Left).value_or(0);
+    side.top = page.Take(raw::Top).value_or(0);
+    side.input.resolution = static_cast<WORD>(page.Take(raw::Resolution).value_or(0));
+    const PageImage picture = page.TakeImage();
+    if (picture.lines == 0) return;
+    side.input.data = picture.Row(0);
+    side.input.width = picture.width;
+    side.input.lines = picture.lines;
+    side.input.rowBytes = picture.rowBytes;
+    side.input.format = FormatOf(picture.bits);
     const ControlLines& control = controlLines_[window < 0];
     if (!control.data.empty()) side.backing = control.rows;
 
-    const auto lay = [&](HipImage& image) {
-        if (image.cropping != HipFixed) return;
-        image.left += left * image.resolution / resolution;
-        image.top += top * image.resolution / resolution;
-    };
-    for (const int wanted : {window, 2 * window}) {
-        const auto wish = wishes_.find(wanted);
-        if (wish == wishes_.end()) continue;
-        const auto& [levels, bits, tables, quality, blankUpTo] = wish->second;
-        if (bits.format != HipNothing) {
-            side.bits = bits;
-            lay(side.bits);
-        } else {
-            side.levels = levels;
-            side.levels.jpegTables = tables.data();
-            lay(side.levels);
-            if (levels.compression == HipJpeg)
-                library_.Trace(FillIn("JPEG: Using %s quality table", {quality}));
-        }
-    }
-
+    std::vector<int> windows;
+    std::ranges::copy_if(std::initializer_list<int>{window, 2 * window}, std::back_inserter(windows),
+                         [&](int wanted) { return wishes_.contains(wanted); });
+    for (const int wanted : windows) AskFor(wishes_.at(wanted), side);
     Buffers buffers = Run(side);
-    for (const int wanted : {window, 2 * window}) {
-        const auto wish = wishes_.find(wanted);
-        if (wish == wishes_.end()) continue;
-        const bool isBitonal = wish->second.bits.format != HipNothing;
-        const HipImage& image = isBitonal ? static_cast<HipImage&>(side.bits) : side.levels;
-        Made made;
-        if (isBitonal)
-            made.compression = side.bits.compression ? group4 : uncompressed;
-        else
-            made.compression = side.levels.compression ? jpeg : uncompressed;
-        made.photometric = image.format == HipColour ? 2 : isBitonal || side.levels.inverted ? 0 : 1;
-        made.skew = image.deskew ? side.skew : 0;
-        made.isBlank = image.countsInk && image.ink <= wish->second.blankUpTo;
-        made.image.width = image.width;
-        made.image.lines = image.length;
-        made.image.bits = isBitonal ? 1 : image.format == HipGrey ? 8 : 24;
-        made.image.data = std::move(isBitonal ? buffers.bits : buffers.levels);
-        if (made.image.data) made_.insert_or_assign(wanted, std::move(made));
+    for (const int wanted : windows)
+        made_.insert_or_assign(wanted, TakeOver(wishes_.at(wanted), side, buffers));
+}
+
+void HostImages::AskFor(const Wish& wish, HipPage& side) const {
+    if (wish.IsBitonal()) {
+        side.bits = wish.bits;
+        return;
     }
+    side.levels = wish.levels;
+    side.levels.jpegTables = wish.jpegTables.data();
+    if (wish.levels.compression == HipJpeg)
+        library_.Trace(FillIn("JPEG: Using %s quality table", {wish.jpegQuality}));
+}
+
+HostImages::Made HostImages::TakeOver(const Wish& wish, const HipPage& side, Buffers& buffers) {
+    const HipImage& image = wish.IsBitonal() ? static_cast<const HipImage&>(side.bits) : side.levels;
+    Made made;
+    made.image.width = image.width;
+    made.image.lines = image.length;
+    made.skew = image.deskew ? side.skew : 0;
+    made.isBlank = image.countsInk && image.ink <= wish.blankUpTo;
+    if (wish.IsBitonal()) {
+        made.image.bits = 1;
+        made.image.data = std::move(buffers.bits);
+        made.compression = side.bits.compression ? group4 : uncompressed;
+        made.photometric = 0;
+    } else {
+        const bool isGrey = image.format == HipGrey;
+        made.image.bits = isGrey ? 8 : 24;
+        made.image.data = std::move(buffers.levels);
+        made.compression = side.levels.compression ? jpeg : uncompressed;
+        made.photometric = !isGrey ? 2 : side.levels.inverted ? 0 : 1;
+    }
+    return made;
 }
 
 HostImages::Buffers HostImages::Run(HipPage& page) const {

@@ -49,6 +49,8 @@ class HostImages final : public WholePageStage {
         std::array<BYTE, 128> jpegTables{};
         const char* jpegQuality = "";
         int blankUpTo = 0;  // ink in 1/1000; 0: blank pages come, too
+
+        bool IsBitonal() const { return bits.format != HipNothing; }
     };
     struct Side {
         std::vector<std::uint8_t> tones;
@@ -72,7 +74,9 @@ class HostImages final : public WholePageStage {
 
     void Begin();
     void MakeImages(WholePage& page, int window);
+    void AskFor(const Wish& wish, HipPage& side) const;
     Buffers Run(HipPage& page) const;
+    static Made TakeOver(const Wish& wish, const HipPage& side, Buffers& buffers);
 
     CHostIP& library_;
     const BothControlLines& controlLines_;
