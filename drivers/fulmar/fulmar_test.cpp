@@ -232,6 +232,26 @@ TEST_F(Fulmar, BothImagesOfEachSideComeFromOnePass) {
     EXPECT_EQ(scanner->CountOf(scan) - before, 1);
 }
 
+TEST_F(Fulmar, EachImageHasItsOwnResolutionAndCropping) {
+    Start();
+    host->Set(tag::ScanType, scan_type::Feeder);
+    host->Set(tag::WindowCountFront, 2);
+    host->Set(tag::Window, 1);
+    SetKind(ImageKind::Colour, 75);
+    host->Set(tag::Window, 2);
+    SetKind(ImageKind::Lineart, 300);
+    host->Set(DetectPageSize, 1);
+    host->Set(tag::Window, 0);
+    Load("askew");
+    const auto pages = host->ScanAll();
+    ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+    const sim::Sheet cheque = sim::ReadStack("askew").front();
+    EXPECT_EQ(pages[0].tags.at(tag::ImageWidth), letterWidth * 75 / unitsPerInch);
+    EXPECT_EQ(pages[0].tags.at(tag::ImageLength), letterLength * 75 / unitsPerInch);
+    EXPECT_NEAR(pages[1].tags.at(tag::ImageWidth), cheque.width * 300 / unitsPerInch, 4);
+    EXPECT_NEAR(pages[1].tags.at(tag::ImageLength), cheque.length * 300 / unitsPerInch, 4);
+}
+
 // The scanners with a glass begin with black and white, and their second camera sees colour.
 TEST_F(Fulmar, ASecondPictureIsOfTheOtherKindFromTheStart) {
     for (const auto& [model, firstSamples] : {std::pair("s95", 3), {"s10", 1}}) {
@@ -428,6 +448,31 @@ TEST_F(Fulmar, TroublesEndWithTheirTextAndTheNextBatchWorks) {
             Load("cheque");
             EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
         }
+    }
+}
+
+TEST_F(Fulmar, WaitsAreBrokenOffAtOnce) {
+    const auto hadEnough = [](LPARAM) -> LRESULT { return error::Cancelled; };
+    const std::pair<const char*, std::function<void()>> waits[] = {
+        {"lamp", [&] { scanner->WarmUp(std::chrono::hours(1)); }},
+        {"paper", [&] { host->Set(TransportTimeout, 30), scanner->TakePaperOut(); }}};
+    for (const auto& [name, begin] : waits) {
+        SCOPED_TRACE(name);
+        Start();
+        Choose(scan_type::Feeder, ImageKind::Grey);
+        Load("cheque");
+        begin();
+        host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(+hadEnough));
+        const DWORD start = GetTickCount();
+        DeliveredPage page;
+        EXPECT_FALSE(host->Scan(page));
+        EXPECT_EQ(host->end, error::Cancelled) << host->ErrorText(host->end);
+        host->driver.Send(message::Flush);
+        EXPECT_LT(GetTickCount() - start, 5000u);
+        host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+        scanner->WarmUp({});
+        Load("cheque");
+        EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
     }
 }
 
