@@ -24,13 +24,8 @@ namespace {
 constexpr int unitsPerInch = 1200;
 constexpr std::uint8_t white = 255;
 
-std::size_t RowBytes(HipFormat format, LONG width) {
-    const std::size_t bits = format == HipColour     ? 24
-                             : format == HipColour48 ? 48
-                             : format == HipColour56 ? 56
-                             : format == HipGrey     ? 8
-                                                     : 1;
-    return (static_cast<std::size_t>(width) * bits + 7) / 8;
+std::size_t RowBytes(HipFormat format, LONGLONG width) {
+    return static_cast<std::size_t>((width * BitsOf(format) + 7) / 8);
 }
 
 struct Camera {
@@ -202,6 +197,14 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
 
 constexpr LONG largestSide = 0xFFFF;
 
+bool IsResolution(int dotsPerInch) {
+    return dotsPerInch >= 25 && dotsPerInch <= 2400;
+}
+bool IsPlace(LONG left, LONG top) {
+    const auto isNear = [](LONG dots) { return dots >= -largestSide && dots <= largestSide; };
+    return isNear(left) && isNear(top);
+}
+
 bool IsPicture(const HipPicture& picture) {
     const bool isKnown = picture.format == HipColour || picture.format == HipColour48 ||
                          picture.format == HipGrey || picture.format == HipBits ||
@@ -213,7 +216,8 @@ bool IsPicture(const HipPicture& picture) {
 
 int Check(const HipImage& image, const HipPicture& input) {
     if (image.format == HipNothing) return HipDone;
-    if (image.resolution == 0 || (image.size > 0 && !image.data)) return HipInvalidArgument;
+    if (!IsResolution(image.resolution) || !IsPlace(image.left, image.top) || (image.size > 0 && !image.data))
+        return HipInvalidArgument;
     const bool isMeasured = image.cropping == HipFixed || image.cropping == HipRelative;
     if (isMeasured && (image.width <= 0 || image.width > largestSide)) return HipInvalidWidth;
     if (isMeasured && (image.length <= 0 || image.length > largestSide)) return HipInvalidHeight;
@@ -224,7 +228,8 @@ int Check(const HipImage& image, const HipPicture& input) {
 
 int Check(const HipPage* page) {
     if (!page || page->revision != HipPage{}.revision) return HipBadArgument;
-    if (!IsPicture(page->input) || page->input.resolution == 0) return HipInvalidArgument;
+    if (!IsPicture(page->input) || !IsResolution(page->input.resolution) || !IsPlace(page->left, page->top))
+        return HipInvalidArgument;
     if (page->backing.data && (!IsPicture(page->backing) || page->backing.format == HipBits))
         return HipInvalidArgument;
     const HipFormat levels = page->levels.format, bits = page->bits.format;
@@ -331,9 +336,11 @@ int hipCalcWidthHeightSize(HipPage* page) {
         if (image->format == HipNothing) continue;
         const bool isMeasured = image->cropping == HipFixed || image->cropping == HipRelative;
         const HipPicture& input = page->input;
-        const auto scaled = [&](LONG dots) { return dots * image->resolution / input.resolution + 1; };
-        const LONG width = isMeasured ? image->width : scaled(input.width),
-                   length = isMeasured ? image->length : scaled(input.lines);
+        const auto scaled = [&](LONG dots) {
+            return LONGLONG{dots} * image->resolution / input.resolution + 1;
+        };
+        const LONGLONG width = isMeasured ? image->width : scaled(input.width),
+                       length = isMeasured ? image->length : scaled(input.lines);
         constexpr std::size_t headers = 4096;
         const std::size_t rows = RowBytes(image->format, width) * static_cast<std::size_t>(length);
         image->size = static_cast<DWORD>(std::min<std::size_t>(rows + headers, UINT32_MAX));

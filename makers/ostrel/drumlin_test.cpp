@@ -284,6 +284,8 @@ TEST(Drumlin, RefusesWhatItCantDo) {
     EXPECT_EQ(run([](HipPage& page) { page.levels.format = HipColour; }), HipUnsupported);
     EXPECT_EQ(run([](HipPage& page) { page.levels.width = -5; }), HipInvalidWidth);
     EXPECT_EQ(run([](HipPage& page) { page.bits.length = 1 << 20; }), HipInvalidHeight);
+    EXPECT_EQ(run([](HipPage& page) { page.levels.resolution = 60'000; }), HipInvalidArgument);
+    EXPECT_EQ(run([](HipPage& page) { page.bits.left = INT32_MIN; }), HipInvalidArgument);
     EXPECT_EQ(DRUMLIN(hipRun)(nullptr), HipBadArgument);
     EXPECT_EQ(DRUMLIN(hipCamera)(4, nullptr), HipBadArgument);
 

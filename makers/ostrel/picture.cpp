@@ -15,16 +15,6 @@
 
 namespace {
 
-constexpr int BitsOf(HipFormat format) {
-    switch (format) {
-        case HipColour: return 24;
-        case HipColour48: return 48;
-        case HipColour56: return 56;
-        case HipGrey: return 8;
-        default: return 1;
-    }
-}
-
 PixelRows RowsOf(const HipPicture& picture) {
     return {picture.data, picture.rowBytes, picture.width, picture.lines, BitsOf(picture.format)};
 }

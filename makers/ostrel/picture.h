@@ -10,6 +10,16 @@
 #include "makers/ostrel/drumlin.h"
 #include "platform/system/page_memory.h"
 
+constexpr int BitsOf(HipFormat format) {  // of a dot
+    switch (format) {
+        case HipColour: return 24;
+        case HipColour48: return 48;
+        case HipColour56: return 56;
+        case HipGrey: return 8;
+        default: return 1;
+    }
+}
+
 using PageBuffer = std::shared_ptr<std::uint8_t[]>;
 
 // Rows of a picture, or of what has been made of them.
