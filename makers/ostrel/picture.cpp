@@ -15,10 +15,6 @@
 
 namespace {
 
-PixelRows RowsOf(const HipPicture& picture) {
-    return {picture.data, picture.rowBytes, picture.width, picture.lines, BitsOf(picture.format)};
-}
-
 // ---- Rows of light
 
 ROW_LOOP void TakeHighBytes(const std::uint8_t* row, int width, int dotBytes, std::uint8_t* result) {
@@ -49,35 +45,11 @@ ROW_LOOP void DropOut(const std::uint8_t* light, int width, int threshold, int b
     }
 }
 
-// 1 for what isn't the backing.
-ROW_LOOP void FindDocumentDots(const std::uint8_t* ink, const std::uint8_t* backing, int width,
-                               std::uint8_t* dots) {
-    constexpr int margin = 25;
-    for (int x = 0; x < width; ++x) dots[x] = std::abs(ink[x] - backing[x]) > margin;
-}
-
-// What the sensor sees in each column without paper.
-std::vector<std::uint8_t> BackingInk(const HipPicture& backing, int width) {
-    const PixelRows lines = RowsOf(backing);
-    const auto columns = static_cast<std::size_t>(lines.width);
-    std::vector<int> sums(columns);
-    std::vector<std::uint8_t> ink(columns);
-    for (int y = 0; y < lines.lines; ++y) {
-        (lines.bits == 24 ? ColourToInk : GreyToInk)(lines.Row(y), lines.width, ink.data());
-        for (std::size_t x = 0; x < columns; ++x) sums[x] += ink[x];
-    }
-    for (std::size_t x = 0; x < columns; ++x) ink[x] = static_cast<std::uint8_t>(sums[x] / lines.lines);
-    ink.resize(static_cast<std::size_t>(width), ink.back());
-    return ink;
-}
-
-auto* DetectSkew() {
-    static const auto detect =
-        FindExport<decltype(CalcDetectSkew)>(LoadLibrary("leveret.dll"), "CalcDetectSkew");
-    return detect;
-}
-
 }  // namespace
+
+void RowToInk(const PixelRows& rows, int y, std::uint8_t* ink) {
+    (rows.bits == 24 ? ColourToInk : GreyToInk)(rows.Row(y), rows.width, ink);
+}
 
 // ---- The picture
 
@@ -146,31 +118,7 @@ const PixelRows& Picture::Ink(const HipDropOut& wanted) {
 void Picture::FindDocument() {
     if (rows_.bits == 1) return;
     const PixelRows& ink = Ink({});  // the light of one colour may hide the backing
-    document_ = page_.backing.data ? FindOnBacking(ink) : FindPage(DetectSkew(), ink, true);
-}
-
-// On a backing that is as white as the paper only print stands out, which isn't the document: then there is none.
-std::optional<FoundPage> Picture::FindOnBacking(const PixelRows& ink) const {
-    const std::vector<std::uint8_t> backing = BackingInk(page_.backing, ink.width);
-    const std::size_t rowBytes = (static_cast<std::size_t>(ink.width) + 7) / 8;
-    const std::size_t bytes = rowBytes * static_cast<std::size_t>(ink.lines);
-    const PageBuffer dots = NewPageBuffer(bytes);
-    ForRowBands(ink.lines, ink.rowBytes, [&](int first, int end) {
-        std::vector<std::uint8_t> row(static_cast<std::size_t>(ink.width));
-        for (int y = first; y < end; ++y) {
-            FindDocumentDots(ink.Row(y), backing.data(), ink.width, row.data());
-            PackPixels(row.data(), ink.width, dots.get() + static_cast<std::size_t>(y) * rowBytes);
-        }
-    });
-    FoundPage found{};
-    SIZE size;
-    auto* detect = DetectSkew();
-    if (!detect || !detect(ink.width, ink.lines, static_cast<int>(rowBytes), dots.get(), &found.angle,
-                           &found.corners, &size, false, 0))
-        return std::nullopt;
-    std::int64_t count = 0;
-    for (const std::uint8_t byte : std::span(dots.get(), bytes)) count += std::popcount(byte);
-    return 2 * count >= std::int64_t{size.cx} * size.cy ? std::optional(found) : std::nullopt;
+    document_ = ::FindDocument(ink, page_.backing);
 }
 
 void Picture::StraightenFor(const HipImage& first, const HipImage& second) {
@@ -184,7 +132,7 @@ void Picture::StraightenFor(const HipImage& first, const HipImage& second) {
 }
 
 LONG Picture::Skew() const {
-    return document_ ? static_cast<LONG>(std::lround(document_->angle * 100)) : 0;
+    return document_ ? static_cast<LONG>(std::lround(document_->area.angle * 100)) : 0;
 }
 
 Picture::Piece Picture::PieceFor(const HipImage& image) const {
@@ -210,9 +158,9 @@ TurnedArea Picture::AreaFor(const HipImage& image) const {
         return upright(page_.left + left, page_.top + top, width, lines);
     if (!document_) return upright(0, 0, rows_.width, rows_.lines);
 
-    TurnedArea area = document_->Area();
-    if (!image.deskew) {
-        const RECT bounds = document_->Bounds(rows_);
+    TurnedArea area = document_->area;
+    if (!image.deskew && area.angle != 0) {
+        const RECT bounds = document_->page.Bounds(rows_);
         area = upright(bounds.left, bounds.top, std::max<int>(bounds.right - bounds.left, 1),
                        std::max<int>(bounds.bottom - bounds.top, 1));
     }

@@ -6,19 +6,8 @@
 #include <optional>
 #include <utility>
 
-#include "imaging/page_search.h"
-#include "makers/ostrel/drumlin.h"
+#include "makers/ostrel/document.h"
 #include "platform/system/page_memory.h"
-
-constexpr int BitsOf(HipFormat format) {  // of a dot
-    switch (format) {
-        case HipColour: return 24;
-        case HipColour48: return 48;
-        case HipColour56: return 56;
-        case HipGrey: return 8;
-        default: return 1;
-    }
-}
 
 using PageBuffer = std::shared_ptr<std::uint8_t[]>;
 
@@ -52,13 +41,12 @@ class Picture {
     bool StaysBlackAndWhite() const;
     void Widen();
     TurnedArea AreaFor(const HipImage& image) const;
-    std::optional<FoundPage> FindOnBacking(const PixelRows& ink) const;
 
     const HipPage& page_;
     PixelRows rows_;
     PageBuffer converted_;
     std::list<std::pair<HipDropOut, Part>> ink_;
-    std::optional<FoundPage> document_;
+    std::optional<Document> document_;
     Part upright_;  // what both images want
 };
 

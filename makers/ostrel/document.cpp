@@ -1,0 +1,123 @@
+#include "makers/ostrel/document.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <numbers>
+#include <span>
+#include <vector>
+
+#include "imaging/bits.h"
+#include "imaging/row_bands.h"
+#include "imaging/row_loop.h"
+#include "platform/system/module.h"
+#include "platform/system/page_memory.h"
+
+namespace {
+
+auto* DetectSkew() {
+    static const auto detect =
+        FindExport<decltype(CalcDetectSkew)>(LoadLibrary("leveret.dll"), "CalcDetectSkew");
+    return detect;
+}
+
+// ---- By what the sensor sees without paper
+
+// 1 for what isn't the backing.
+ROW_LOOP void FindDocumentDots(const std::uint8_t* ink, const std::uint8_t* backing, int width,
+                               std::uint8_t* dots) {
+    constexpr int margin = 25;
+    for (int x = 0; x < width; ++x) dots[x] = std::abs(ink[x] - backing[x]) > margin;
+}
+
+// What the sensor sees in each column without paper.
+std::vector<std::uint8_t> BackingInk(const HipPicture& backing, int width) {
+    const PixelRows lines = RowsOf(backing);
+    const auto columns = static_cast<std::size_t>(lines.width);
+    std::vector<int> sums(columns);
+    std::vector<std::uint8_t> ink(columns);
+    for (int y = 0; y < lines.lines; ++y) {
+        RowToInk(lines, y, ink.data());
+        for (std::size_t x = 0; x < columns; ++x) sums[x] += ink[x];
+    }
+    for (std::size_t x = 0; x < columns; ++x) ink[x] = static_cast<std::uint8_t>(sums[x] / lines.lines);
+    ink.resize(static_cast<std::size_t>(width), ink.back());
+    return ink;
+}
+
+// On a backing that is as white as the paper only print stands out, which isn't the document: then there is
+// none.
+std::optional<FoundPage> FindOnBacking(const PixelRows& ink, const HipPicture& control) {
+    const std::vector<std::uint8_t> backing = BackingInk(control, ink.width);
+    const std::size_t rowBytes = (static_cast<std::size_t>(ink.width) + 7) / 8;
+    const std::size_t bytes = rowBytes * static_cast<std::size_t>(ink.lines);
+    const std::shared_ptr<std::uint8_t[]> dots = NewPageBuffer(bytes);
+    ForRowBands(ink.lines, ink.rowBytes, [&](int first, int end) {
+        std::vector<std::uint8_t> row(static_cast<std::size_t>(ink.width));
+        for (int y = first; y < end; ++y) {
+            FindDocumentDots(ink.Row(y), backing.data(), ink.width, row.data());
+            PackPixels(row.data(), ink.width, dots.get() + static_cast<std::size_t>(y) * rowBytes);
+        }
+    });
+    FoundPage found{};
+    SIZE size;
+    auto* detect = DetectSkew();
+    if (!detect || !detect(ink.width, ink.lines, static_cast<int>(rowBytes), dots.get(), &found.angle,
+                           &found.corners, &size, false, 0))
+        return std::nullopt;
+    std::int64_t count = 0;
+    for (const std::uint8_t byte : std::span(dots.get(), bytes)) count += std::popcount(byte);
+    return 2 * count >= std::int64_t{size.cx} * size.cy ? std::optional(found) : std::nullopt;
+}
+
+// ---- Edges
+
+enum Side { Left, Top, Right, Bottom };
+
+// How much ink there is along a side of the area, so many dots inside it.
+double InkAlong(const PixelRows& ink, const TurnedArea& area, Side side, int depth) {
+    constexpr int samples = 64;
+    const bool isLevel = side == Top || side == Bottom;
+    const double angle = area.angle * std::numbers::pi / 180, cosine = std::cos(angle),
+                 sine = std::sin(angle);
+    const double edge = ((isLevel ? area.lines : area.width) - 1) / 2.0 - depth;
+    const double across = side == Left || side == Top ? -edge : edge;
+    double sum = 0;
+    for (int i = 0; i < samples; ++i) {
+        const double along = ((i + 0.5) / samples - 0.5) * (isLevel ? area.width : area.lines);
+        const double right = isLevel ? along : across, down = isLevel ? across : along;
+        const long x = std::lround(area.middleX + right * cosine - down * sine),
+                   y = std::lround(area.middleY + right * sine + down * cosine);
+        sum +=
+            ink.Row(static_cast<int>(std::clamp(y, 0L, ink.lines - 1L)))[std::clamp(x, 0L, ink.width - 1L)];
+    }
+    return sum / samples;
+}
+
+// Paper seldom ends between two dots: those that are half backing would frame the page with a thin line.
+TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& ink) {
+    const TurnedArea found = area;
+    const double angle = area.angle * std::numbers::pi / 180;
+    for (const Side side : {Left, Top, Right, Bottom}) {
+        constexpr int beside = -2, inside = 2;
+        constexpr double leastContrast = 40;
+        const double page = InkAlong(ink, found, side, inside);
+        const double contrast = std::abs(InkAlong(ink, found, side, beside) - page);
+        if (contrast < leastContrast || 4 * std::abs(InkAlong(ink, found, side, 0) - page) < contrast)
+            continue;
+        const bool isLevel = side == Top || side == Bottom;
+        const double inwards = side == Left || side == Top ? 0.5 : -0.5;
+        --(isLevel ? area.lines : area.width);
+        area.middleX += isLevel ? -inwards * std::sin(angle) : inwards * std::cos(angle);
+        area.middleY += isLevel ? inwards * std::cos(angle) : inwards * std::sin(angle);
+    }
+    return area;
+}
+
+}  // namespace
+
+std::optional<Document> FindDocument(const PixelRows& ink, const HipPicture& backing) {
+    const auto page = backing.data ? FindOnBacking(ink, backing) : FindPage(DetectSkew(), ink, true);
+    if (!page) return std::nullopt;
+    return Document{*page, WithoutHalfDots(page->Area(), ink)};
+}
