@@ -113,6 +113,11 @@ std::vector<ImagePage::ShownLine> ImagePage::FindLines() const {
     return lines;
 }
 
+LONG ImagePage::NumberOf(const ImageLine& line, std::size_t side) const {
+    return line.form == L::Images ? options.Has(line.images, side)
+                                  : GetNumber(options.sides[side], line.field);
+}
+
 bool ImagePage::IsOn(const ShownLine& shown) const {
     return shown.line->form == L::Choice && shown.line->depth == 1 &&
            GetNumber(options.sides[shown.side], shown.line->field) > 0;
@@ -121,9 +126,8 @@ bool ImagePage::IsOn(const ShownLine& shown) const {
 std::string ImagePage::TextOf(const ImageLine& line, std::size_t side) const {
     const std::string label = Text(line.label);
     const auto tell = [&](const std::string& value) { return label + ": " + value; };
-    const LONG number = GetNumber(options.sides[side], line.field);
-    const auto index =
-        static_cast<std::size_t>(line.form == L::Images ? options.Has(line.images, side) : number);
+    const LONG number = NumberOf(line, side);
+    const auto index = static_cast<std::size_t>(number);
     switch (line.form) {
         case L::Side:
             return views_[static_cast<std::size_t>(view_)] == BothSides
@@ -133,7 +137,7 @@ std::string ImagePage::TextOf(const ImageLine& line, std::size_t side) const {
         case L::Function: return tell(Text(TEXT_MORE));
         case L::Percent: return tell(FillIn("%ld %%", {PercentOf(number)}));
         case L::PercentSlider: return tell(FillIn("%ld %%", {number}));
-        case L::Colour: return tell(FillIn("0x%X", {number}));
+        case L::Colour: return tell(FillIn("0x%X", {static_cast<DWORD>(number)}));
         case L::Ratio: return tell(number ? FillIn("1 : %1.2lf", {number / 100.0}) : Text(TEXT_OFF));
         case L::ColourGamma:
         case L::GreyGamma: return tell(InOneLine(options.gamma.description));
@@ -302,11 +306,16 @@ void ImagePage::Edit(const ShownLine& shown) {
             options.gamma.syncSides = !hasBack_ || views_[static_cast<std::size_t>(view_)] == BothSides;
             return EditGamma(Window(), options,
                              line.form == L::GreyGamma ? GammaImages::Grey : GammaImages::Colour, tellChange);
-        case L::Filter: ChooseFilter(shown); break;
-        case L::Ratio: SetRatios(shown); break;
+        case L::Filter:
+            if (!ChooseFilter(shown)) return;
+            break;
+        case L::Ratio:
+            if (!SetRatios(shown)) return;
+            break;
         default: {
             const std::optional<LONG> chosen = AskForNumber(shown);
-            if (!chosen) return;
+            const auto hasIt = [&](std::size_t side) { return NumberOf(line, side) == *chosen; };
+            if (!chosen || std::ranges::all_of(SidesOf(shown.side), hasIt)) return;
             if (line.field == SideField(&SideOptions::cameraMode) && !line.images) {
                 SetCameras(shown.side, *chosen);
             } else {
@@ -360,19 +369,20 @@ std::optional<LONG> ImagePage::AskForNumber(const ShownLine& shown) {
     const auto numberIn = [&](const ImageOptions& from) {
         return GetNumber(from.sides[shown.side], line.field);
     };
-    const LONG now = numberIn(options), smallest = numberIn(scanner_.smallest),
+    const LONG now = NumberOf(line, shown.side), smallest = numberIn(scanner_.smallest),
                largest = numberIn(scanner_.largest);
     switch (line.form) {
         case L::Choice:
         case L::Images: {
             std::vector<std::string> choices;
             for (const UINT choice : line.choices) choices.push_back(Text(choice));
-            return ChooseLine(place, choices, line.images ? options.Has(line.images, shown.side) : now);
+            return ChooseLine(place, choices, now);
         }
         case L::Percent: {
             const auto percent =
                 ChooseBySlider(place, PercentOf(smallest), PercentOf(largest), PercentOf(now));
-            return percent ? std::optional(ByteOf(*percent)) : std::nullopt;
+            if (!percent) return {};
+            return *percent == PercentOf(now) ? now : ByteOf(*percent);
         }
         case L::Slider:
         case L::PercentSlider: return ChooseBySlider(place, smallest, largest, now);
@@ -382,7 +392,7 @@ std::optional<LONG> ImagePage::AskForNumber(const ShownLine& shown) {
     }
 }
 
-void ImagePage::ChooseFilter(const ShownLine& shown) {
+bool ImagePage::ChooseFilter(const ShownLine& shown) {
     const auto file = std::get<std::string SideOptions::*>(shown.line->field);
     const FilterKind kind = file == FilterFile(ColourFilter) ? ColourFilter : GreyFilter;
     std::vector<std::string> names = ListFilters(scanner_.filterFolder, kind);
@@ -390,18 +400,20 @@ void ImagePage::ChooseFilter(const ShownLine& shown) {
     const auto place = std::ranges::find(names, options.sides[shown.side].*file);
     const LONG line = place == names.end() ? 0 : static_cast<LONG>(place - names.begin());
     const auto chosen = ChooseLine(PlaceOf(shown), names, line);
-    if (!chosen || *chosen < 0) return;
+    if (!chosen || *chosen < 0) return false;
     for (const std::size_t each : SidesOf(shown.side))
         UseFilter(scanner_.filterFolder, *chosen ? names[static_cast<std::size_t>(*chosen)] : "", kind,
                   options.sides[each], scanner_.usual.sides[each]);
+    return true;
 }
 
-void ImagePage::SetRatios(const ShownLine& shown) {
+bool ImagePage::SetRatios(const ShownLine& shown) {
     const DeskewOptions& deskew = options.sides[shown.side].deskew;
     const auto chosen = ChooseRatios(Window(), {deskew.maxRatio, deskew.minRatio});
-    if (!chosen) return;
+    if (!chosen) return false;
     for (const std::size_t each : SidesOf(shown.side)) {
         options.sides[each].deskew.maxRatio = static_cast<WORD>(chosen->largest);
         options.sides[each].deskew.minRatio = static_cast<WORD>(chosen->smallest);
     }
+    return true;
 }

@@ -36,6 +36,7 @@ class ImagePage final : public ParvexPage {
         return a.line == b.line && a.side == b.side;
     }
     bool IsOffered(const ImageLine& line, std::size_t side) const;
+    LONG NumberOf(const ImageLine& line, std::size_t side) const;
     bool IsOn(const ShownLine& shown) const;  // it's switched on, and has lines below it
     std::string TextOf(const ImageLine& line, std::size_t side) const;
     const ShownLine* Selected() const;
@@ -43,8 +44,8 @@ class ImagePage final : public ParvexPage {
     // --- What the user does ---
     void Edit(const ShownLine& shown);
     std::optional<LONG> AskForNumber(const ShownLine& shown);
-    void ChooseFilter(const ShownLine& shown);
-    void SetRatios(const ShownLine& shown);
+    bool ChooseFilter(const ShownLine& shown);  // false: the user has thought better of it
+    bool SetRatios(const ShownLine& shown);
     void SetAll(const ImageLine& line, std::size_t side, LONG number);
     void SetCameras(std::size_t side, LONG camera);
     PopupPlace PlaceOf(const ShownLine& shown) const;
