@@ -32,6 +32,8 @@ int OcrRecognizeDirection(const BriscaImage* image) {
     int direction = UnknownDirection;
     Tried([&] {
         if (!image || !image->IsSound()) return false;
+        constexpr DWORD lineOfText = 64;
+        if (image->width < lineOfText || image->lines < lineOfText) return true;
         constexpr int enough = 150, reduced = 2, ofFour = 2;
         Picture page = TakePicture(*image);
         if (image->xResolution >= reduced * enough)
