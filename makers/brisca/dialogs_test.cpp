@@ -117,6 +117,19 @@ TEST_F(ScanPanel, ShowsAndChangesWhatTheDriverHas) {
     EXPECT_FALSE(Offers(PANEL_BRIGHTNESS));
 }
 
+// An application that knows nothing of the panel turns its message loop.
+TEST_F(ScanPanel, HasKeysOfItsOwn) {
+    Tell(PanelWaiting);
+    SetFocus(GetDlgItem(panel, PANEL_BRIGHTNESS));
+    PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), WM_KEYDOWN, VK_RETURN, 0);
+    MSG message;
+    while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
+        TranslateMessage(&message);
+        DispatchMessage(&message);
+    }
+    EXPECT_EQ(Pressed(), PanelStart);
+}
+
 TEST_F(ScanPanel, OpensWhereItWasLeft) {
     SetWindowPos(panel, 0, 140, 90, 0, 0, SWP_NOSIZE);
     PANEL(DestroyPanel)(panel);

@@ -35,6 +35,7 @@ class PanelWindow {
     void CountSheet();
 
     const PanelOwner owner;
+    HHOOK keys = 0;
     std::atomic<int> state = PanelReady, pages = 0;
     std::atomic<int> buttons = 0;  // pressed since somebody asked
     std::atomic<bool> showsFirst = false;

@@ -12,6 +12,7 @@
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
 #include "platform/system/sync.h"
+#include "platform/system/threads.h"
 #include "platform/system/time.h"
 #include "platform/window/dialog.h"
 
@@ -50,6 +51,17 @@ std::shared_ptr<PanelWindow> Find(HANDLE panel) {
     return found == panels.end() ? nullptr : found->second;
 }
 
+// Tab, Enter and letters with Alt work whoever turns the message loop.
+LRESULT TakeKeys(int code, WPARAM isTaken, LPARAM lParam) {
+    auto& message = *reinterpret_cast<MSG*>(lParam);
+    if (code >= 0 && isTaken == PM_REMOVE && message.message >= WM_KEYDOWN && message.message <= WM_SYSCHAR) {
+        HWND panel = message.hwnd;
+        while (panel && !Find(panel)) panel = GetParent(panel);
+        if (panel && IsDialogMessage(panel, &message)) message.message = WM_NULL;
+    }
+    return CallNextHookEx(0, code, isTaken, lParam);
+}
+
 }  // namespace
 
 BOOL SetScannerInfoW(const PanelScannerInfo* info) {
@@ -76,6 +88,7 @@ HANDLE CreatePanelExA(const char* settings, void* driver) {
     const HWND window = CreateDialogParam(ModuleFromAddress(&owners), MAKEINTRESOURCE(SCAN_PANEL), 0,
                                           PanelProcedure, reinterpret_cast<LPARAM>(panel.get()));
     if (!window) return 0;
+    panel->keys = SetWindowsHookEx(WH_GETMESSAGE, TakeKeys, 0, GetCurrentThreadId());
     const std::lock_guard hold(lock);
     panels.emplace(window, panel);
     return window;
@@ -84,6 +97,7 @@ HANDLE CreatePanelExA(const char* settings, void* driver) {
 BOOL DestroyPanel(HANDLE panel) {
     const auto found = Find(panel);
     if (!found) return FALSE;
+    UnhookWindowsHookEx(found->keys);
     SendMessage(panel, destroy, 0, 0);
     const std::lock_guard hold(lock);
     return panels.erase(panel) != 0;
