@@ -86,14 +86,19 @@ class GammaWindow final : public FunctionWindow {
         sliders_.Show();
         sliders_.Arrange(true);
     }
-    void OnChange(int) override { sliders_.Arrange(true); }
-    bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT&) override {
-        return sliders_.Receive(message, wParam, lParam);
-    }
-    void Store(SideOptions& side) override {
+    void OnChange(int) override {
         sliders_.Compute();
+        sliders_.Arrange(true);
+        tables_.sourceType = FunctionTable;
+    }
+    bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT&) override {
+        if (!sliders_.Receive(message, wParam, lParam)) return false;
+        if (images_ == GammaImages::Colour) tables_.sourceType = FunctionTable;
+        return true;
+    }
+    // Tables from elsewhere stay as long as nobody moves a slider.
+    void Store(SideOptions& side) override {
         const bool isColour = images_ == GammaImages::Colour;
-        if (isColour) tables_.sourceType = FunctionTable;
         options_.gamma.sides[side_] = tables_;
         options_.gamma.modified = true;
         options_.TakeGammaTables();

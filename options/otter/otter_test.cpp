@@ -418,6 +418,10 @@ TEST_F(Otter, PreviewsWithoutATrace) {
         threshold = values_.Get<ThresholdOptions>(SD_THRESHOLD_OPTION, 1).staticThreshold;
         usesFactors = values_.Get(SD_USE_KFACTOR, 1);
     });
+    Set(SD_USE_GAMMATABLE_COLOR, 1, LONG{1});
+    std::array<BYTE, 768> tones{};
+    tones[700] = 7;
+    Set(SD_GAMMATABLE_COLOR, 1, tones);
     Set(SD_ROTATION, 1, LONG{3});
     Set(SD_USE_KFACTOR, 1, LONG{1});
     user_.onDialog([&](HWND sheet) {
@@ -439,12 +443,15 @@ TEST_F(Otter, PreviewsWithoutATrace) {
         EXPECT_EQ(values_.Get(SD_ROTATION, 1), 3);
         Open(page, "Deskew Images: ...");  // this scanner has all of its parameters
         EXPECT_THAT(LookAt(FindWindow(nullptr, "Deskew"), "deskew"), testing::IsEmpty());
+        Open(page, "Gamma Color: ...");
+        Click(FindWindow(nullptr, "Gamma Color"), FUNCTION_APPLY);  // with no slider moved
         Open(page, "KFactors: ...");
         Click(sheet, IDOK);
     });
     EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
     EXPECT_EQ(values_.Get(SD_ROTATION, 1), 3);
     EXPECT_EQ(values_.Get(SD_USE_KFACTOR, 1), 1);
+    EXPECT_EQ(values_.Table(SD_GAMMATABLE_COLOR, 1)[700], 7);
     EXPECT_EQ(values_.Get<ThresholdOptions>(SD_THRESHOLD_OPTION, 1).staticThreshold, 50);
     EXPECT_EQ(values_.Complaints(), 0);
 }
