@@ -36,7 +36,6 @@ constexpr struct {
     {"ScanTypeAutoIsScanPage", &HostHabits::getsBlankSides, DataSource::None, {1, 3, 4}},
     {"UseNoPageTimer", &HostHabits::asksAgainAtOnce, DataSource::New},
     {"CatchBatchStartError", &HostHabits::hearsErrorsLate, DataSource::None, {twainHost}},
-    {"SetScanTypeEnabled", &HostHabits::setsSidesAnytime, DataSource::New},
     {"ScanTypeDisabledInBlankSkip", &HostHabits::keepsSides, DataSource::New},
     {"TwainScanModeDisabled", &HostHabits::hasNoSinglePages, DataSource::None, {twainHost}},
     {"LargeImageSizeEnabled", &HostHabits::setsLargerSizes},

@@ -23,10 +23,9 @@ struct HostHabits {
     bool hasNoDialog = false;
     bool findsSizeAsChosen = false;  // a page size that it chooses says whether sizes are looked for
     bool getsBlankSides = false;
-    bool asksAgainAtOnce = false;   // when the feeder is empty; it hears that for a while without a look
-    bool hearsErrorsLate = false;   // a page that breaks off ends in white, and the next one fails
-    bool setsSidesAnytime = false;  // for the next sheets, also while a scan runs
-    bool keepsSides = false;        // while blank ones are left out, until the last page has been read
+    bool asksAgainAtOnce = false;  // when the feeder is empty; it hears that for a while without a look
+    bool hearsErrorsLate = false;  // a page that breaks off ends in white, and the next one fails
+    bool keepsSides = false;       // while blank ones are left out, until the last page has been read
     bool hasNoSinglePages = false;
     bool scansNothingAhead = false;
     bool scansAheadOnce = false;

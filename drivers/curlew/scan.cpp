@@ -94,8 +94,7 @@ void CurlewDriverC::ShowSheet() {
 bool CurlewDriverC::CountSheet() {
     bool isThere = false;
     const int failure = CatchError([&] {
-        if (IsScanning()) throw error::DriverBusy;
-        const DeviceClaim claim = ClaimPlace(device_);
+        const DeviceClaim claim = ClaimPlace(device_);  // when a scan is over
         if (!device_.HasPaper()) return;
         PrepareFeeder();
         device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));

@@ -25,7 +25,7 @@ bool SpeaksTwain(SDKTagBaseC& tag);  // the application
 bool HearsOfJobs(
     SDKTagBaseC& tag);  // TWAIN programs only if the user says so: TwainBatchSep=1 in setscan.ini
 bool ChoosesSides(SDKTagBaseC& tag);
-bool KeepsSides(SDKTagBaseC& tag);  // a scan goes on with those that it has begun with
+bool KeepsSides(SDKTagBaseC& tag);  // until the last page has been read. Others set them for the next scan
 SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag);
 void StoreScanType(SDKTagBaseC& tag, int element, TagLong value);
 TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones are left out

@@ -45,9 +45,7 @@ bool ChoosesSides(SDKTagBaseC& tag) {
 
 bool KeepsSides(SDKTagBaseC& tag) {
     CurlewDriverC& driver = Driver(tag);
-    const HostHabits& habits = driver.Habits();
-    const bool hasBlanksAhead = driver.LeavesOutBlanks() && driver.Scan().PagesAhead() > 0;
-    return (driver.IsScanning() && !habits.setsSidesAnytime) || (habits.keepsSides && hasBlanksAhead);
+    return driver.Habits().keepsSides && driver.LeavesOutBlanks() && driver.Scan().PagesAhead() > 0;
 }
 
 SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag) {
