@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "drivers/dunlin/driver.h"
+#include "platform/system/sync.h"
 #include "platform/window/wait_cursor.h"
 
 using namespace dunlin;
@@ -109,21 +110,27 @@ void DunlinDriverC::FillImprint(ScannerConfig& page) {
 
 // ---- Single settings that count at once
 
-void DunlinDriverC::ChangeConfiguration(SDKCmdC::Byte ScannerConfig::*field, int value) {
-    if (device_.IsNoDevice()) return;
+// False: it was so already.
+bool DunlinDriverC::ChangeConfiguration(SDKCmdC::Byte ScannerConfig::*field, int value) {
+    if (device_.IsNoDevice()) return false;
     ScannerConfig page;
     items_.Read("SC", page);
-    if (page.*field == value) return;
+    if (page.*field == value) return false;
     page.*field = static_cast<std::uint32_t>(value);
     page.Length = static_cast<std::uint32_t>(page.GetLength());
     items_.Send("SC", page);
+    return true;
 }
 
 void DunlinDriverC::TellEnergySaver(int minutes) {
     ChangeConfiguration(&ScannerConfig::EnergyStar, minutes);
 }
 
-// The tray takes its time to get there.
+// The tray takes its time to get there, and its user watches it.
 void DunlinDriverC::TellHopper(int sheets) {
-    ChangeConfiguration(&ScannerConfig::ElevatorMode, ElevatorMode(sheets));
+    constexpr int way = 3450;  // milliseconds
+    const bool moves = ChangeConfiguration(&ScannerConfig::ElevatorMode, ElevatorMode(sheets));
+    if (!moves || !State().dialogRunning) return;
+    const WaitCursor patience;
+    Sleep(way);
 }

@@ -8,8 +8,6 @@ using namespace dunlin;
 
 namespace {
 
-constexpr std::string_view names[] = {"s155 Scanner"};  // whichever model it is
-
 constexpr ImprintElement imprintElements[] = {
     {ImprintElement::Counter,
      ImprintElement::TakesZero | ImprintElement::TakesWidth | ImprintElement::Wraps |
@@ -27,7 +25,7 @@ const OstrelTables& Tables() {
     static const OstrelTables tables{
         .models = DunlinModels,
         .settings = DunlinSettings(),
-        .device = {.names = names, .stillImage = {.name = StiName::Place}, .sense = DunlinSense()},
+        .device = {.stillImage = {.name = StiName::Place}, .sense = DunlinSense()},
         .cropping = {.fixed = 2, .automatic = 0, .aggressive = 1, .relative = 3, .fixedIsOne = true},
         .colourTables = colourTables,
         .skipsDamagedTables = false,

@@ -88,7 +88,7 @@ class DunlinDriverC final : public OstrelFeederC {
     std::uint32_t GetTransportTimeout();
     void FillDetection(dunlin::ScannerConfig& page);
     void FillImprint(dunlin::ScannerConfig& page);
-    void ChangeConfiguration(SDKCmdC::Byte dunlin::ScannerConfig::*field, int value);
+    bool ChangeConfiguration(SDKCmdC::Byte dunlin::ScannerConfig::*field, int value);
 
     // calibration.cpp
     bool AwaitCompletion(int seconds);

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <random>
 #include <thread>
 
@@ -9,6 +10,7 @@
 #include "kit/driver/testing/driver_host.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
+#include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
@@ -35,7 +37,8 @@ namespace setting {
 constexpr int DetectPageSize = 1403, Aggressive = 5783, CroppingType = 5717, Deskew = 1110,
               SkewDetected = 1784;
 constexpr int Adaptive = 1760, Halftones = 4188, Polarity = 1405, Noise = 1762, JpegQuality = 4992;
-constexpr int Dropout = 1410, DropoutBackground = 5640, DropoutThreshold = 5639, Overscan = 5134;
+constexpr int ColourTable = 5707, Dropout = 1410, DropoutBackground = 5640, DropoutThreshold = 5639,
+              Overscan = 5134;
 constexpr int Patches = 4192, PatchEffect = 5781, ColourPages = 5792;
 constexpr int Thickness = 5318, LengthCheck = 5319, DoubleFeedAction = 5422, DoubleFeed = 5490,
               Timeout = 1701;
@@ -52,6 +55,7 @@ class Dunlin : public testing::Test {
             sim::AddScanner(model, {{"Profile", "ostrel"},
                                     {"Product", model},
                                     {"Connection", "SCSI 0-" + std::to_string(target++)}});
+        sim::AddScanner("Under the desk", {{"Profile", "ostrel"}, {"Connection", "Still Image"}})->Unplug();
     }
     void SetUp() override { testclock::SetSpeed(20); }
     void TearDown() override {
@@ -461,6 +465,87 @@ TEST_F(Dunlin, TakesNoFurtherSheetsAfterAStop) {
     EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
     EXPECT_EQ(pages % 2, 0);
     EXPECT_GT(scanner->SheetsLeft(), 5u);
+}
+
+// An application that thinks again while it waits for the next sheet, two seconds long.
+DriverHost* waiting = nullptr;
+DWORD thinksUntil = 0;
+int StopAfterAWhile() {
+    if (GetTickCount() > thinksUntil) waiting->Set(tag::ScanAhead, 0);
+    return 0;
+}
+int CancelAfterAWhile() {
+    return GetTickCount() > thinksUntil ? -1 : 0;
+}
+
+TEST_F(Dunlin, StopAndCancelEndTheWaitForPaper) {
+    Start("s195");
+    waiting = &*host;
+    host->Set(setting::Timeout, 0);  // it never ends by itself
+    for (const auto procedure : {&StopAfterAWhile, &CancelAfterAWhile}) {
+        PutPaper("letter");
+        host->Set(tag::ScanAhead, 1);
+        host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(procedure));
+        const DWORD start = GetTickCount();
+        thinksUntil = start + 20'000;
+        EXPECT_THAT(host->ScanAll(), SizeIs(1));
+        EXPECT_LT(GetTickCount() - start, 35'000u);
+        host->driver.Send(message::Flush);
+        host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+        host->Set(tag::ScanAhead, 0);
+        ScanLetter(ImageKind::Grey);
+    }
+}
+
+TEST_F(Dunlin, ColourTablesAreSentOnce) {
+    const std::string folder = LinuxPath(WindowsFolder() + "\\orrinlt\\colortbl\\94");
+    std::filesystem::create_directories(folder);
+    for (const char* table : {"/94-text.TVRLUT", "/94-photo.TVRLUT"})
+        std::filesystem::copy(std::getenv("SCANNING_MODULES") + std::string(table), folder + table);
+    Start("s195");
+    const DeliveredPage plain = ScanLetter(ImageKind::Colour, "photo");
+    host->Set(setting::ColourTable, "Photo");
+    const DeliveredPage changed = ScanLetter(ImageKind::Colour, "photo");
+    EXPECT_FALSE(changed.data == plain.data);
+    constexpr int writeBuffer = 0x3B;
+    scanner->AnswerWith(writeBuffer, sim::sense::InvalidCommandField);  // it would end the next scan
+    EXPECT_TRUE(ScanLetter(ImageKind::Colour, "photo").data == changed.data);
+    scanner->AnswerWith(writeBuffer, {}, 0);
+    host.reset();
+    std::filesystem::remove_all(folder);
+}
+
+TEST_F(Dunlin, ScansOverUsbToo) {
+    Start("s195");
+    host.reset();
+    const auto usb = sim::FindScanner("Under the desk");
+    usb->PlugIn();
+    WritePrivateProfileString("dunlin", "Connection", "STI - 00", "setscan.ini");
+    host.emplace("dunlin");
+    ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
+    EXPECT_THAT(host->ScanAll(), SizeIs(10)) << host->ErrorText(host->end);
+    EXPECT_THAT(usb->Complaints(), IsEmpty());
+    usb->Unplug();
+}
+
+TEST_F(Dunlin, RawCommandsGetTheirAnswer) {
+    Start("s195");
+    constexpr int command = 2, sense = 16, data = 54;
+    Bytes record(data + 1088);
+    const auto send = [&](const Bytes& bytes, int length) {
+        std::ranges::copy(bytes, record.begin() + command);
+        record[0] = static_cast<std::uint8_t>(bytes.size());
+        record[12] = 2;  // from the scanner
+        record[52] = static_cast<std::uint8_t>(length);
+        record[53] = static_cast<std::uint8_t>(length >> 8);
+        return host->driver.Send(message::RawCommand, 0, record.data());
+    };
+    EXPECT_EQ(send({0x12, 0, 0, 0, 36, 0}, 36), 0);
+    EXPECT_EQ(std::string(&record[data + 8], &record[data + 14]), "OSTREL");
+    std::ranges::fill_n(record.begin() + 14, 2, std::uint8_t{0xFF});  // more sense data than there can be
+    EXPECT_LT(send({0x28, 0, 0x81, 0, 0, 0, 0, 4, 0x40, 0}, 1088), 0);
+    EXPECT_EQ(record[sense + 2], 2);  // nothing is scanned
+    EXPECT_EQ(record[sense + 12], 0x80);
 }
 
 TEST_F(Dunlin, OnlyTheRightModelStarts) {

@@ -134,7 +134,7 @@ void DunlinDriverC::TakeOver(const ImageHeader& header) {
     page_.colourThreshold = header.ACDThreshold;
     page_.imprint = FromBigEndian(header.PrintString.Span());
     bytesLeft_ = header.ImageLength;
-    isYCbCr_ = page_.bitsPerPixel == 24 && page_.compression == 1 && ReadSimulated("YCC2RGB", 1) != 0;
+    isYCbCr_ = page_.bitsPerPixel >= 24 && page_.compression == 1 && ReadSimulated("YCC2RGB", 1) != 0;
     partPixel_.clear();
     nextNumber_ = static_cast<int>(header.SequentialCounter) + 1;
 }
