@@ -108,6 +108,7 @@ void PloverDriverC::OpenPanel() {
 
 ResultWord PloverDriverC::StartScan(WPARAM param1, LPARAM param2) {
     OpenPanel();
+    hasEnough_ = false;
     try {
         return SDKDriverBaseC::MessageProc(message::StartScan, param1, param2);
     } catch (int) {

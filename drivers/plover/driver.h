@@ -192,7 +192,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     std::atomic<int> panelCount_ = 0, totalCount_ = 0;  // as last known
     std::atomic<TagLong> nextImprint_ = -1;             // its counter; -1: nothing was printed
     std::atomic<bool> hasBegun_ = false;                // a sheet was fed since the application began
-    bool hasEnough_ = false;                            // it asks for more, but a single page is wanted
+    std::atomic<bool> hasEnough_ = false;               // it asks for more, but a single page is wanted
 
     // ---- The scan thread's own
 

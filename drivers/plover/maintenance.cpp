@@ -94,6 +94,11 @@ LRESULT AdjustScanner(SDKDriverBaseC* base, LPARAM button) {
     }
     CloseHandle(process.hThread);
     const UINT_PTR timer = SetTimer(0, 0, period, LookWhetherItRuns);
+    if (!timer) {  // nobody would notice its end
+        CloseHandle(process.hProcess);
+        driver.TakeScannerBack();
+        return error::General;
+    }
     {
         const std::lock_guard hold(lock);
         running.emplace(timer, Adjustment{driver, process.hProcess, dialog, GetFocus()});
