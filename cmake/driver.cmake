@@ -28,11 +28,12 @@ function(add_driver NAME)
 endfunction()
 
 # add_driver_texts(NAME "Heron scanners" FILES...)
-# Gives a driver its German texts: the kit's, those of FILES that it shares with other drivers, and its own in texts.loc.
-# Where they differ the later ones hold. NAME_german opens its dialogs in German.
+# Gives a driver its German texts: the runtime's, the kit's, those of FILES that it shares with other drivers, and its own
+# in texts.loc. Where they differ the later ones hold. NAME_german opens its dialogs in German and names what isn't
+# translated.
 function(add_driver_texts NAME COMPONENT)
   set(file ${CMAKE_CURRENT_BINARY_DIR}/${NAME}.loc)
-  set(texts kit/dialogs/standard.loc ${ARGN})
+  set(texts runtime/errors.loc kit/dialogs/standard.loc ${ARGN})
   list(TRANSFORM texts PREPEND ${CMAKE_SOURCE_DIR}/)
   if(EXISTS ${CMAKE_CURRENT_SOURCE_DIR}/texts.loc)
     list(APPEND texts ${CMAKE_CURRENT_SOURCE_DIR}/texts.loc)
@@ -45,7 +46,12 @@ function(add_driver_texts NAME COMPONENT)
   file(CONFIGURE OUTPUT ${file} CONTENT "${content}" @ONLY)
   copy_data_file(${NAME} ${file} ${MODULE_DIRECTORY})
   setup_files(${COMPONENT} FOLDER "$WINDOWS$ORRINLT" ${NAME}.loc)
+  set(unfinished dunlin fulmar godwit)  # what they lack is named, but fails no test yet
+  set(option)
+  if(NAME IN_LIST unfinished)
+    set(option --unfinished)
+  endif()
   add_custom_target(${NAME}_german DEPENDS ${NAME} check_driver)
   add_module_test(${NAME}_german MODULES ${NAME}
-    COMMAND ${CMAKE_COMMAND} -E env SCANNING_LANGUAGE=de_DE ${MODULE_DIRECTORY}/check_driver ${NAME})
+    COMMAND ${CMAKE_COMMAND} -E env SCANNING_LANGUAGE=de_DE ${MODULE_DIRECTORY}/check_driver ${NAME} ${option})
 endfunction()

@@ -1,5 +1,6 @@
 #include "kit/entry.h"
 
+#include "kit/dialogs/choice_texts.h"
 #include "kit/module/catch_error.h"
 #include "kit/settings/table_faults.h"
 #include "runtime/lw1.h"
@@ -91,4 +92,8 @@ void SDKFindFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults)
     const SettingsChange undone(driver);
     if (const int code = CatchError([&] { faults = FindTableFaults(driver); }))
         faults.push_back("one of the rules fails with " + std::to_string(code));
+}
+
+void SDKListChoicesFunc(SDKDriverBaseC& driver, std::vector<std::string>& texts) {
+    CatchError([&] { texts = ChoiceTexts(driver); });
 }

@@ -18,9 +18,12 @@ ResultWord QelMain(void* block, UINT message, WPARAM param1, LPARAM param2);
 
 // What is wrong in the driver's table of settings (settings/table_faults.h), for check_driver.
 void SDKFindFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults);
+// What the settings in its dialogs can offer (dialogs/choice_texts.h), for check_driver.
+void SDKListChoicesFunc(SDKDriverBaseC& driver, std::vector<std::string>& texts);
 
-#define KIT_EXPORTS                                                        \
-    {"QelMain", 1, ExportedFunction(&QelMain)}, DIALOG_EXPORTS,            \
-        {"SDKFindFaultsFunc", 0, ExportedFunction(&SDKFindFaultsFunc)}, {  \
-        "SDKUpdatePreviewFunc", 0, ExportedFunction(&SDKUpdatePreviewFunc) \
+#define KIT_EXPORTS                                                         \
+    {"QelMain", 1, ExportedFunction(&QelMain)}, DIALOG_EXPORTS,             \
+        {"SDKFindFaultsFunc", 0, ExportedFunction(&SDKFindFaultsFunc)},     \
+        {"SDKListChoicesFunc", 0, ExportedFunction(&SDKListChoicesFunc)}, { \
+        "SDKUpdatePreviewFunc", 0, ExportedFunction(&SDKUpdatePreviewFunc)  \
     }

@@ -91,7 +91,9 @@ TEST(Runtime, KeepsSettingsInFiles) {
 }
 
 TEST(Runtime, TranslatesByTheDriverWhoseTurnItIs) {
-    WriteWholeFile("C:\\owl.loc", "1033=English\n1031=German\n\nEnglish=None\nGerman=Keine\n");
+    WriteWholeFile("C:\\owl.loc",
+                   "1033=English\n1031=German\n\nEnglish=None\nGerman=Keine\n\n"
+                   "English=Jam.\\nOpen it.\nGerman=Stau.\\nÖffnen.\n");
     const std::u16string wide = u"\uFEFF1031=German\r\n\r\nEnglish=None\r\nGerman=Oß\r\n";
     WriteWholeFile("C:\\crow.loc", {reinterpret_cast<const char*>(wide.data()), wide.size() * 2});
     LW1_LoadLocalization("C:\\owl.loc");
@@ -99,6 +101,7 @@ TEST(Runtime, TranslatesByTheDriverWhoseTurnItIs) {
     LW1_SetLanguageId(1031);
     LW1_SetActiveModule("OWL");
     EXPECT_EQ(LookedUp("None"), "Keine");
+    EXPECT_EQ(LookedUp("Jam.\nOpen it."), "Stau.\nÖffnen.");
     LW1_SetActiveModule("CROW");
     EXPECT_EQ(LookedUp("None"), "Oß");
     EXPECT_EQ(LookedUp("Some~Filter"), "Some");

@@ -11,6 +11,7 @@
 #include "platform/system/text.h"
 #include "platform/window/window.h"
 #include "runtime/lw1.h"
+#include "runtime/translations.h"
 
 namespace {
 
@@ -119,6 +120,15 @@ std::string Translated(std::string_view text) {
     Texts& texts = AllTexts();
     const std::scoped_lock guard(texts.lock);
     return std::string(Shown(texts, text));
+}
+
+std::vector<std::string> TranslationsOf(const char* moduleName) {
+    Texts& texts = AllTexts();
+    const std::scoped_lock guard(texts.lock);
+    std::vector<std::string> all;
+    for (const LanguageFile& file : texts.files[moduleName])
+        for (std::string& text : file.TextsIn(texts.language)) all.push_back(std::move(text));
+    return all;
 }
 
 void LW1_LocalizeWindow(HWND window) {

@@ -215,6 +215,7 @@ class SDKTagBaseC {
     std::string GetChoiceText(int item, unsigned mask = 0) { return GetChoiceText(GetChoice(), item, mask); }
     std::string GetChoiceText(const SDKChoiceBaseC& choice, int item,
                               unsigned mask = 0);  // for all items in turn
+    std::vector<std::string> GetTableTexts() const;  // of all values that its row names
     void SetValueText(const std::string& text, unsigned mask = 0) { SetValueTextEx(0, text, mask); }
     void SetValueTextEx(int element, const std::string& text, unsigned mask = 0);
 

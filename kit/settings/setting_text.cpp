@@ -63,6 +63,13 @@ std::string SDKTagBaseC::GetChoiceText(const SDKChoiceBaseC& choice, int item, u
     return mask ? std::to_string(Field(value, mask)) : TextOf(value);
 }
 
+std::vector<std::string> SDKTagBaseC::GetTableTexts() const {
+    std::vector<std::string> texts;
+    for (const ValueText& text : row_.texts)
+        if (text.value != anyOther) texts.push_back(Localised(text.text));
+    return texts;
+}
+
 void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned mask) {
     RunningRule running;
     if (row_.setText) {

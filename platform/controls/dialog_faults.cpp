@@ -33,10 +33,9 @@ struct Part {
     }
 };
 
-std::vector<Part> VisibleParts(HWND dialog) {
+std::vector<Part> AllParts(HWND dialog) {
     std::vector<Part> parts;
     for (HWND window = GetWindow(dialog, GW_CHILD); window; window = GetWindow(window, GW_HWNDNEXT)) {
-        if (!IsWindowVisible(window)) continue;
         Part part{.window = window, .inner = GetWindow(window, GW_CHILD), .kind = {}, .area = {}};
         if (!part.inner) part.inner = window;
         char name[64] = "";
@@ -46,6 +45,12 @@ std::vector<Part> VisibleParts(HWND dialog) {
         MapWindowPoints(0, dialog, reinterpret_cast<POINT*>(&part.area), 2);
         parts.push_back(std::move(part));
     }
+    return parts;
+}
+
+std::vector<Part> VisibleParts(HWND dialog) {
+    std::vector<Part> parts = AllParts(dialog);
+    std::erase_if(parts, [](const Part& part) { return !IsWindowVisible(part.window); });
     return parts;
 }
 
@@ -70,11 +75,16 @@ class Ruler {
     const HDC dc_;
 };
 
-std::string TextOfItem(HWND list, int item) {
-    std::string text(static_cast<std::size_t>(SendMessage(list, CB_GETLBTEXTLEN, item, 0)) + 1, '\0');
-    SendMessage(list, CB_GETLBTEXT, item, reinterpret_cast<LPARAM>(text.data()));
-    text.pop_back();
-    return text;
+// What a combo box offers.
+std::vector<std::string> TextsOfItems(HWND list) {
+    std::vector<std::string> texts;
+    for (int item = 0, count = static_cast<int>(SendMessage(list, CB_GETCOUNT, 0, 0)); item < count; ++item) {
+        std::string text(static_cast<std::size_t>(SendMessage(list, CB_GETLBTEXTLEN, item, 0)) + 1, '\0');
+        SendMessage(list, CB_GETLBTEXT, item, reinterpret_cast<LPARAM>(text.data()));
+        text.pop_back();
+        texts.push_back(std::move(text));
+    }
+    return texts;
 }
 
 // The text that doesn't fit, or "".
@@ -91,10 +101,8 @@ std::string CutText(const Part& part) {
     }
     if (part.kind != "combobox") return {};
     const int room = width - frame - GetSystemMetrics(SM_CXVSCROLL);
-    for (int item = 0, count = static_cast<int>(SendMessage(part.inner, CB_GETCOUNT, 0, 0)); item < count;
-         ++item)
-        if (const std::string choice = TextOfItem(part.inner, item); !ruler.Fits(choice, room, 0))
-            return choice;
+    for (const std::string& choice : TextsOfItems(part.inner))
+        if (!ruler.Fits(choice, room, 0)) return choice;
     return {};
 }
 
@@ -134,7 +142,16 @@ std::vector<std::string> FindDialogFaults(HWND dialog) {
     return faults;
 }
 
-std::vector<std::string> CheckPages(HWND dialog, const std::string& path) {
+std::vector<std::string> TextsOf(HWND dialog) {
+    std::vector<std::string> texts{WindowText(dialog)};
+    for (const Part& part : AllParts(dialog)) {
+        if (part.kind == "static" || part.kind == "button") texts.push_back(WindowText(part.inner));
+        if (part.kind == "combobox") std::ranges::move(TextsOfItems(part.inner), std::back_inserter(texts));
+    }
+    return texts;
+}
+
+std::vector<std::string> CheckPages(HWND dialog, const std::string& path, const PageCheck& check) {
     const HWND tabs = GetDlgItem(dialog, IDC_SHEET_TABS);
     const LRESULT count = tabs ? SendMessage(tabs, TCM_GETITEMCOUNT, 0, 0) : 1;
     std::vector<std::string> faults;
@@ -143,9 +160,9 @@ std::vector<std::string> CheckPages(HWND dialog, const std::string& path) {
         RunWaitingMessages();
         const auto page =
             tabs ? static_cast<HWND>(SendMessage(dialog, PSM_GETCURRENTPAGEHWND, 0, 0)) : dialog;
-        std::ranges::move(FindDialogFaults(page), std::back_inserter(faults));
+        std::ranges::move(check(page), std::back_inserter(faults));
         if (!path.empty()) SaveWindowPicture(dialog, path + (i ? "-" + std::to_string(i + 1) : "") + ".png");
     }
-    if (tabs) std::ranges::move(FindDialogFaults(dialog), std::back_inserter(faults));
+    if (tabs) std::ranges::move(check(dialog), std::back_inserter(faults));
     return faults;
 }

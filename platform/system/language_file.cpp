@@ -26,6 +26,16 @@ std::string_view TakeLine(std::string_view& text) {
     return line;
 }
 
+std::string WithLineBreaks(std::string_view line) {
+    std::string text;
+    for (std::size_t end; (end = line.find("\\n")) != line.npos; line.remove_prefix(end + 2)) {
+        text += line.substr(0, end);
+        text += '\n';
+    }
+    text += line;
+    return text;
+}
+
 }  // namespace
 
 std::optional<LanguageFile> LanguageFile::Read(std::string_view path) {
@@ -43,12 +53,13 @@ LanguageFile::LanguageFile(std::string_view text) {
         const std::size_t equals = line.find('=');
         if (equals == line.npos) continue;
 
-        const std::string_view key = line.substr(0, equals), value = line.substr(equals + 1);
+        const std::string_view key = line.substr(0, equals);
+        const std::string value = WithLineBreaks(line.substr(equals + 1));
         LANGID number = 0;
         if (std::from_chars(key.data(), key.data() + key.size(), number).ec == std::errc{}) {
             languages_[number] = value;
         } else if (key == "English") {
-            block = &texts_[std::string(value)];
+            block = &texts_[value];
             block->insert_or_assign("English", value);
         } else if (block) {
             block->insert_or_assign(std::string(key), value);
@@ -69,4 +80,11 @@ const std::string* LanguageFile::Find(std::string_view english, LANGID language)
     if (text == texts_.end()) return nullptr;
     const auto translation = text->second.find(NameOf(language));
     return translation == text->second.end() ? nullptr : &translation->second;
+}
+
+std::vector<std::string> LanguageFile::TextsIn(LANGID language) const {
+    std::vector<std::string> texts;
+    for (const auto& [english, translations] : texts_)
+        if (const std::string* text = Find(english, language)) texts.push_back(*text);
+    return texts;
 }

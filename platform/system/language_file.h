@@ -6,13 +6,14 @@
 //     English=None            one block a text
 //     German=Ohne
 //
-// in UTF-8 or, with a byte-order mark, UTF-16. Lines that begin with ' or ; are comments.
+// in UTF-8 or, with a byte-order mark, UTF-16. A "\n" in a text is a line break. Lines that begin with ' or ; are comments.
 #pragma once
 
 #include <map>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/types.h"
 
@@ -23,6 +24,7 @@ class LanguageFile {
     // Null when the text isn't translated into the language or its main form ("German" for "German
     // (Austria)").
     const std::string* Find(std::string_view english, LANGID language) const;
+    std::vector<std::string> TextsIn(LANGID language) const;
 
   private:
     using Translations = std::map<std::string, std::string, std::less<>>;  // by the language's name

@@ -1,17 +1,21 @@
-// Opens a driver that is built on the kit as each of its models, without a scanner, and tells what is wrong: settings
-// whose default isn't offered or whose rules fail, what doesn't come back from a settings file, dialogs that don't
-// open, texts that are cut off, controls that are in each other's way.
+// Opens a driver as each of its models, without a scanner, and tells what is wrong: settings whose default isn't offered
+// or whose rules fail, what doesn't come back from a settings file (both with drivers of the kit), dialogs that don't
+// open, texts that are cut off, controls that are in each other's way, texts that have no translation.
 //
 //     build/modules/check_driver kestrel
 //     build/modules/check_driver kestrel pictures                  saves pictures/kestrel-150-SETDIALOG.png and so on
 //     build/modules/check_driver kestrel pictures 5048=1 1110=1    with these settings, given by their numbers
 //     SCANNING_LANGUAGE=de_DE build/modules/check_driver kestrel   in German
+//     ... kestrel --unfinished                                     names what isn't translated, but calls it no fault
 //
 // The settings of this computer stay as they are.
 #include <stdlib.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <filesystem>
+#include <functional>
+#include <iterator>
 #include <map>
 #include <string>
 #include <vector>
@@ -22,8 +26,10 @@
 #include "platform/system/resources.h"
 #include "platform/window/testing.h"
 #include "platform/window/window.h"
+#include "runtime/errors.h"
 #include "runtime/lw1.h"
 #include "tools/capture/install.h"
+#include "tools/check_driver/translations.h"
 
 namespace {
 
@@ -32,6 +38,7 @@ constexpr int firstModel = 150;  // of the models' names in a driver's string ta
 struct Request {
     std::string driver;
     std::filesystem::path folder;  // empty: no pictures
+    bool isTranslated = true;
     std::map<int, LONG> settings;
 };
 
@@ -39,24 +46,31 @@ struct Request {
 struct KitExports {
     using ShowDialog = LRESULT(void* driver, LPARAM name);
     using FindFaults = void(void* driver, std::vector<std::string>& faults);
+    using ListChoices = void(void* driver, std::vector<std::string>& texts);
 
     explicit KitExports(HMODULE module)
         : showDialog(FindExport<ShowDialog>(module, "SDKShowDialogFunc")),
-          findFaults(FindExport<FindFaults>(module, "SDKFindFaultsFunc")) {}
+          findFaults(FindExport<FindFaults>(module, "SDKFindFaultsFunc")),
+          listChoices(FindExport<ListChoices>(module, "SDKListChoicesFunc")) {}
 
     ShowDialog* showDialog;
     FindFaults* findFaults;
+    ListChoices* listChoices;
 };
 
 // One model of the driver, open as long as this lives.
 class OpenModel {
   public:
-    OpenModel(const Request& request, HMODULE module, int number, const std::string& name)
-        : request_(request), module_(module), kit_(module), number_(number) {
+    OpenModel(const Request& request, HMODULE module, int number, const std::string& name,
+              Translations& translations)
+        : request_(request), module_(module), kit_(module), number_(number), translations_(translations) {
+        translations_.AddName(name);
+        translations_.AddName(name + " on None");  // so applications call it, too
         WritePrivateProfileString(request.driver.c_str(), "Model", name.c_str(), "setscan.ini");
         WritePrivateProfileString(request.driver.c_str(), "Connection", "None", "setscan.ini");
         isOpen_ = LW1_OpenModule(0, request.driver.c_str(), &driver_) >= 0;
         if (!isOpen_ || LW1_LinkModule(&driver_, 0, LPARAM{0}) < 0) Complain("it doesn't start");
+        translations_.AddLoaded();
     }
     ~OpenModel() {
         if (isOpen_) LW1_CloseModule(&driver_);
@@ -64,12 +78,19 @@ class OpenModel {
 
     int Check() {  // the number of faults
         if (faults_ > 0) return faults_;
+        if (!kit_.findFaults) {  // it isn't built on the kit
+            CheckDialog("setup", [this] { driver_.Send(message::ShowSetupDialog, 0, LPARAM{0}); });
+            return faults_;
+        }
         std::vector<std::string> faults;
         kit_.findFaults(Driver(), faults);
         for (const std::string& fault : faults) Complain(fault);
+        CheckChoices();
         for (const auto& [setting, value] : request_.settings) driver_.Send(message::SetLong, setting, value);
         for (const std::string& dialog : DialogNames(module_))
-            if (!IsVariant(dialog)) CheckDialog(dialog);
+            if (!IsVariant(dialog))
+                CheckDialog(dialog,
+                            [&] { kit_.showDialog(Driver(), reinterpret_cast<LPARAM>(dialog.c_str())); });
         for (const ShownMessage& box : user_.messages())
             std::printf("message: %s: %s\n", box.caption.c_str(), box.text.c_str());
         return faults_;
@@ -81,17 +102,27 @@ class OpenModel {
         return end != std::string::npos && end + 1 < dialog.size() && dialog[end] == '_';
     }
 
-    void CheckDialog(const std::string& dialog) {
+    void CheckDialog(const std::string& dialog, const std::function<void()>& show) {
         bool isThere = false;
         std::vector<std::string> faults;
         user_.onDialog([&](HWND window) {
             isThere = true;
-            faults = CheckPages(window, PicturePath(dialog));
+            faults = CheckPages(window, PicturePath(dialog), [this](HWND page) {
+                std::vector<std::string> faults = FindDialogFaults(page);
+                std::ranges::move(translations_.FindForeign(TextsOf(page)), std::back_inserter(faults));
+                return faults;
+            });
             SendMessage(window, WM_COMMAND, IDCANCEL, 0);
         });
-        kit_.showDialog(Driver(), reinterpret_cast<LPARAM>(dialog.c_str()));
+        show();
         if (!isThere) Complain(dialog + " doesn't open");
         for (const std::string& fault : faults) Complain(dialog + ": " + fault);
+    }
+
+    void CheckChoices() {
+        std::vector<std::string> texts;
+        kit_.listChoices(Driver(), texts);
+        for (const std::string& fault : translations_.FindForeign(texts)) Complain("settings: " + fault);
     }
 
     std::string PicturePath(const std::string& dialog) const {  // without ".png"
@@ -112,11 +143,30 @@ class OpenModel {
     const HMODULE module_;
     const KitExports kit_;
     const int number_;
+    Translations& translations_;
     ModuleRecord driver_;
     bool isOpen_ = false;
     ModalScript user_;
     int faults_ = 0;
 };
+
+// What the driver asks and reports: from its string table, or else the runtime's words.
+int CheckStrings(HMODULE module, const Request& request, Translations& translations) {
+    constexpr int firstText = 400, firstError = 4400, last = 5000;
+    std::vector<std::string> texts, errors;
+    for (int number = firstText; number <= last; ++number) {
+        char ofRuntime[maximumErrorText] = "";
+        LW1_GetErrorText(0, nullptr, MakeResult(-number, 0), ofRuntime, sizeof(ofRuntime));
+        const std::string text = FindString(module, static_cast<UINT>(number)).value_or(ofRuntime);
+        (number < firstError ? texts : errors).push_back(text);
+    }
+    std::vector<std::string> faults = translations.FindMissing(texts);
+    std::ranges::move(translations.FindMissing(errors), std::back_inserter(faults));
+    std::ranges::move(translations.FindLonger(errors, maximumErrorText - 1), std::back_inserter(faults));
+    for (const std::string& fault : faults)
+        std::printf("%s, texts: %s\n", request.driver.c_str(), fault.c_str());
+    return static_cast<int>(faults.size());
+}
 
 int CheckAll(const Request& request) {
     InstallClasses("processing");  // the kit's filters are a COM server
@@ -125,13 +175,11 @@ int CheckAll(const Request& request) {
         std::fprintf(stderr, "There is no driver \"%s\" beside this program.\n", request.driver.c_str());
         return 1;
     }
-    if (!KitExports(module).findFaults) {
-        std::fprintf(stderr, "%s isn't built on the kit.\n", request.driver.c_str());
-        return 1;
-    }
-    int faults = 0, model = firstModel;
+    Translations translations(request.driver, request.isTranslated);
+    for (const UINT name : {128, 129}) translations.AddName(FindString(module, name).value_or(""));
+    int faults = CheckStrings(module, request, translations), model = firstModel;
     for (; const auto name = FindString(module, static_cast<UINT>(model)); ++model)
-        faults += OpenModel(request, module, model, *name).Check();
+        faults += OpenModel(request, module, model, *name, translations).Check();
     if (model == firstModel) std::puts("It has no models: their names are the strings from 150 on.");
     FreeLibrary(module);
     return faults != 0 || model == firstModel;
@@ -149,7 +197,7 @@ void PutTextsInPlace(const std::filesystem::path& programs, const std::string& r
 
 int main(int count, char** arguments) {
     if (count < 2) {
-        std::fputs("check_driver DRIVER [FOLDER] [SETTING=VALUE ...]\n", stderr);
+        std::fputs("check_driver DRIVER [--unfinished] [FOLDER] [SETTING=VALUE ...]\n", stderr);
         return 2;
     }
     const std::filesystem::path program = std::filesystem::canonical("/proc/self/exe");
@@ -164,7 +212,9 @@ int main(int count, char** arguments) {
     for (int i = 2; i < count; ++i) {
         const std::string argument = arguments[i];
         const std::size_t sign = argument.find('=');
-        if (sign != std::string::npos)
+        if (argument == "--unfinished")
+            request.isTranslated = false;
+        else if (sign != std::string::npos)
             request.settings[std::atoi(argument.c_str())] = std::atoi(argument.c_str() + sign + 1);
         else
             request.folder = std::filesystem::absolute(argument);
