@@ -74,6 +74,7 @@ void ShowFilterSettings(IFilter& filter, SDKDriverBaseC& driver) {
     Check(CreateObject(filterDialog, dialog), IFilterDialog::iid);
     const bool offersPdf417 = driver.GetCapabilities().barcodes & 2;
     LONG result = 0;
+    const SDKContextGuardC context;
     Check(dialog->Show(&filter, offersPdf417, &result), IFilterDialog::iid);
 }
 

@@ -5,6 +5,7 @@
 #include "platform/controls/controls.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
+#include "runtime/lw1.h"
 
 namespace {
 
@@ -72,7 +73,7 @@ void Fill(HWND dialog, const std::vector<Parameter>& parameters) {
                 CheckDlgButton(dialog, ControlOf(i, choice),
                                parameters[i].value & value ? BST_CHECKED : BST_UNCHECKED);
             } else if (list) {
-                SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text));
+                SendMessage(list, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(Translated(text).c_str()));
                 if (value == parameters[i].value) SendMessage(list, CB_SETCURSEL, choice, 0);
             }
         }
@@ -98,6 +99,7 @@ void Take(HWND dialog, std::vector<Parameter>& parameters) {
 INT_PTR DialogProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
     if (message == WM_INITDIALOG) {
         SetWindowLongPtr(dialog, DWLP_USER, lParam);
+        LW1_LocalizeWindow(dialog);
         Fill(dialog, *reinterpret_cast<std::vector<Parameter>*>(lParam));
         return TRUE;
     }
