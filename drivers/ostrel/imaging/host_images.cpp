@@ -240,7 +240,8 @@ HostImages::Buffers HostImages::Run(HipPage& page) const {
     if (const int result = library_.CalcWidthHeightSize(page)) Fail(result);
     const HipPage asked = page;
     DWORD levelsSize = page.levels.size, bitsSize = page.bits.size;
-    for (int attempt = 0;; ++attempt) {
+    constexpr int images = 2;  // each may turn out larger once
+    for (int enlarged = 0;; ++enlarged) {
         const auto take = [](HipImage& image, DWORD size) -> std::unique_ptr<SDKMsgDataC> {
             if (image.format == HipNothing) return nullptr;
             auto buffer = std::make_unique<SDKMsgDataC>(size);
@@ -257,7 +258,7 @@ HostImages::Buffers HostImages::Run(HipPage& page) const {
             if (buffers.bits) buffers.bits->Shorten(page.bits.size);
             return buffers;
         }
-        if (attempt == 1 || (result != HipLevelsTooSmall && result != HipBitsTooSmall)) Fail(result);
+        if (enlarged == images || (result != HipLevelsTooSmall && result != HipBitsTooSmall)) Fail(result);
         (result == HipLevelsTooSmall ? levelsSize : bitsSize) =
             result == HipLevelsTooSmall ? page.levels.size : page.bits.size;
     }
