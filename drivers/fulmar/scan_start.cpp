@@ -30,7 +30,7 @@ void FulmarDriverC::DevStartBatch() {
 }
 
 void FulmarDriverC::WakeUp() {
-    const TimeoutScope brief(device_, 1000);
+    const TimeoutScope patient(device_, 6000);  // rather than often: users are asked about each time-out
     for (int attempt = 1;; ++attempt) {
         try {
             device_.SendCmd(scsi::TestUnitReadyCDB());
