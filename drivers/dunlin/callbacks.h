@@ -2,30 +2,24 @@
 #pragma once
 
 #include "drivers/dunlin/driver.h"
-#include "drivers/ostrel/callbacks.h"
+#include "drivers/ostrel/calibration.h"
 
 inline DunlinDriverC& Dunlin(SDKDriverBaseC* driver) {
     return static_cast<DunlinDriverC&>(*driver);
 }
 
-DialogCallback CalibrationStart, CalibrationEnd, CalibrateDevice, CalibrateSensors,
-    CalibrateImageChain;                                            // calibration.cpp
+DialogCallback CalibrateSensors, CalibrateImageChain;               // calibration.cpp
 DialogCallback OperatorLogStart, SaveOperatorLog, CopyOperatorLog;  // operator_log.cpp
-DialogCallback TestPrinter;                                         // test_page.cpp
 DialogCallback LearnColours;                                        // learning.cpp
 
 // clang-format off
 #define DUNLIN_DIALOG_EXPORTS                                                       \
-    {"_DLG_CALIBRATE_start@8", 0, ExportedFunction(&CalibrationStart)},             \
-    {"_DLG_CALIBRATE_exit@8", 0, ExportedFunction(&CalibrationEnd)},                \
-    {"_DLG_CALIBRATE_exitcancel@8", 0, ExportedFunction(&CalibrationEnd)},          \
-    {"_CalibrateDevice@8", 0, ExportedFunction(&CalibrateDevice)},                  \
+    FEEDER_DIALOG_EXPORTS,                                                          \
     {"_CalibrateUDDS@8", 0, ExportedFunction(&CalibrateSensors)},                   \
     {"_CalibrateImageChain@8", 0, ExportedFunction(&CalibrateImageChain)},          \
     {"_DLG_OPERATORLOG_start@8", 0, ExportedFunction(&OperatorLogStart)},           \
     {"_OperatorLogSave@8", 0, ExportedFunction(&SaveOperatorLog)},                  \
     {"_OperatorLogCopy@8", 0, ExportedFunction(&CopyOperatorLog)},                  \
-    {"_PrinterTest@8", 0, ExportedFunction(&TestPrinter)},                          \
     {"_DLG_ACD_exit@8", 0, ExportedFunction(&InnerExit)},                           \
     {"_DLG_ACD_exitcancel@8", 0, ExportedFunction(&InnerCancel)},                   \
     {"_ACDLearnFunc@8", 0, ExportedFunction(&LearnColours)}

@@ -1,7 +1,6 @@
 // The driver starts: what can the scanner do, what is its number, and does it know what time it is?
 #include "drivers/dunlin/driver.h"
 #include "drivers/dunlin/settings.h"
-#include "drivers/ostrel/waiting.h"
 #include "platform/system/time.h"
 
 using namespace dunlin;
@@ -21,6 +20,9 @@ constexpr ImprintElement imprintElements[] = {
 
 constexpr ColourTableFolder colourTables[] = {{150, "94", 94}, {151, "94", 94}, {152, "94", 94}};
 
+constexpr ColdLamp warmUps[] = {
+    {error::WarmsForCalibration, 514}, {error::LampsAreCold, 507}, {error::SavesEnergy, 508}};
+
 const OstrelTables& Tables() {
     static const OstrelTables tables{
         .models = DunlinModels,
@@ -35,7 +37,13 @@ const OstrelTables& Tables() {
 
 }  // namespace
 
-DunlinDriverC::DunlinDriverC() : OstrelFeederC(Tables(), ItemCDB(ItemCDB::Send, "GX", 0).GetLength()) {}
+DunlinDriverC::DunlinDriverC()
+    : OstrelFeederC(Tables(), {.headerLength = ImageHeader().GetLength(),
+                               .ordersAnnounce = ItemCDB(ItemCDB::Send, "GX", 0).GetLength(),
+                               .warmUps = warmUps,
+                               .calibrationFailed = 511,
+                               .calibrationComplete = 512,
+                               .printQuestion = 521}) {}
 
 OstrelFeatures DunlinDriverC::Identify() {
     InquiryData scanner;
@@ -81,18 +89,6 @@ void DunlinDriverC::OnStart() {
         State().started = false;
         throw;
     }
-}
-
-// It answers at once and asks for nothing, but takes its time after it has been switched on.
-void DunlinDriverC::WaitUntilReady() {
-    constexpr int patience = 30'000;  // milliseconds
-    const auto passes = {error::CommandFailed, error::SavesEnergy, error::LampsAreCold};
-    const auto ask = [&] {
-        device_.SendCmd(TestUnitReadyCDB());
-        ItemLength number;
-        items_.Read("SN", number);
-    };
-    IsScanThread() ? KeepTrying(patience, passes, ask) : KeepTryingAtRest(patience, passes, ask);
 }
 
 void DunlinDriverC::SetClocks() {

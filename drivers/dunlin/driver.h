@@ -2,8 +2,6 @@
 // colour and in black and white of both sides, cropped and straightened.
 #pragma once
 
-#include <functional>
-
 #include "drivers/dunlin/commands.h"
 #include "drivers/ostrel/feeder.h"
 #include "drivers/ostrel/imprinter.h"
@@ -25,7 +23,7 @@ inline constexpr int TooFewPages = -4813;
 }  // namespace error
 
 // How the scanner's templates name the parts of an imprinted line.
-inline constexpr ImprintPlaces dunlinPlaces{'C', {'D', 'E', 'F'}, 'T', 'B', "S23456", 20, 20};
+inline constexpr ImprintPlaces dunlinPlaces{'C', {"D", "E", "F"}, 'T', 'B', "S23456", 20, 20};
 
 inline constexpr int mostAtOnce = 2'097'152;  // bytes of a picture
 
@@ -47,7 +45,6 @@ class DunlinDriverC final : public OstrelFeederC {
     // device_open.cpp
     OstrelFeatures Identify() override;
     void OnStart() override;
-    void WaitUntilReady();  // for half a minute
     struct Identity {
         std::string serialNumber, firmware;
         int bufferMegabytes = 0;
@@ -70,12 +67,9 @@ class DunlinDriverC final : public OstrelFeederC {
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
 
-    // Longer works that dialogs begin. They serve the windows meanwhile
-    std::string ReadOperatorLog();  // operator_log.cpp
-    // calibration.cpp. It tells the number of a text, 0 for the calibration itself, and how many seconds that may take.
-    void Calibrate(std::string_view order, const std::function<void(int text, int seconds)>& tell);
-    bool isCalibrationCancelled = false;
-    void PrintTestPage();  // test_page.cpp
+    std::string ReadOperatorLog();          // operator_log.cpp
+    const char* GetCalibration() override;  // calibration.cpp
+    void PrintTestPage() override;          // test_page.cpp
 
   private:
     // device_open.cpp
@@ -89,9 +83,6 @@ class DunlinDriverC final : public OstrelFeederC {
     void FillDetection(dunlin::ScannerConfig& page);
     void FillImprint(dunlin::ScannerConfig& page);
     bool ChangeConfiguration(SDKCmdC::Byte dunlin::ScannerConfig::*field, int value);
-
-    // calibration.cpp
-    bool AwaitCompletion(int seconds);
 
     // scan_start.cpp
     void CheckIdentity();

@@ -176,8 +176,7 @@ void DunlinDriverC::DevReadNext(SDKMsgPtr& data) {
     auto piece = std::make_unique<SDKMsgDataC>(partPixel_.size() + length);
     std::ranges::copy(partPixel_, piece->Data().begin());
     const std::size_t begin = std::exchange(partPixel_, {}).size();
-    const std::size_t received = Receive(*piece, begin);
-    bytesLeft_ -= received;
+    const std::size_t received = Receive(piece->Data().subspan(begin), piece->Owner());
     std::size_t whole = begin + received;
     if (isYCbCr_) {
         constexpr std::size_t pixel = 3;

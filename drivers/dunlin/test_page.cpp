@@ -1,7 +1,5 @@
 // Prints the scanner's own pattern on a sheet.
-#include "drivers/dunlin/callbacks.h"
-#include "platform/window/dialog.h"
-#include "platform/window/wait_cursor.h"
+#include "drivers/dunlin/driver.h"
 
 using namespace dunlin;
 
@@ -37,14 +35,4 @@ void DunlinDriverC::PrintTestPage() {
         ClearScanner();
         throw code == error::CommandFailed ? error::NoPage : code;
     }
-}
-
-LRESULT TestPrinter(SDKDriverBaseC* driver, LPARAM) {
-    constexpr int question = 521, name = 128;
-    const int answer = MessageBox(driver->dialogWindow, LocalisedText(question).c_str(),
-                                  LocalisedText(name).c_str(), MB_OKCANCEL | MB_ICONINFORMATION);
-    if (answer != IDOK) return 0;
-    const WaitCursor patience;
-    Dunlin(driver).PrintTestPage();
-    return 0;
 }

@@ -14,7 +14,6 @@ std::span<const Setting> FulmarSettings();  // settings.cpp
 // sense.cpp
 std::span<const SenseRow<OstrelDeviceC>> FulmarSense();
 namespace error {
-inline constexpr int DoubleFeed = -4765;
 inline constexpr int NoHostLibrary = -4804;
 }  // namespace error
 
@@ -52,15 +51,12 @@ class FulmarDriverC final : public OstrelDriverC {
     // scan_start.cpp
     void WakeUp();
     void SetWindow();
-    int LongestPage();
     int LongestSheet();
-    bool CutsDocuments();
     void SetOverscan();
     void WaitForLamp();
     void ReadControlLines();
 
     // scan.cpp
-    int CurrentWindow();
     Side CurrentSide() { return Scan().IsFrontSide() ? Front : Back; }
     bool TakesLargePieces() { return device_.IsHighSpeed(); }
     SDKMsgPtr ReadBlock(Side side);

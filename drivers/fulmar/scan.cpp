@@ -3,13 +3,6 @@
 #include <algorithm>
 
 #include "drivers/fulmar/driver.h"
-#include "platform/system/sound.h"
-
-// 1 and 2 in front, -1 and -2 on the back.
-int FulmarDriverC::CurrentWindow() {
-    const int window = Scan().CurrentWindow();
-    return window ? window : Scan().IsFrontSide() ? 1 : -1;
-}
 
 void FulmarDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;
@@ -92,11 +85,8 @@ void FulmarDriverC::CheckDoubleFeed() {
         if (isDouble[0]) device_.hasDoubleFeed = true;
     }
     const bool isDouble = device_.hasDoubleFeed.exchange(false);
-    PutTag(GetTagByName("DFDetectStatus").GetId(), isDouble);
-    if (!isDouble) return;
-    const std::string sound = GetTagByName("SoundFile").GetAscii();
-    if (GetTagLong("DFAlarm") && !sound.empty()) PlaySound(sound.c_str(), 0, SND_FILENAME);
-    if (GetTagLong("DFAction")) throw error::DoubleFeed;
+    ReportDoubleFeed(isDouble);
+    if (isDouble && GetTagLong("DFAction")) throw error::DoubleFeed;
 }
 
 // Also behind an error: the next batch finds the scanner free.

@@ -73,23 +73,6 @@ bool FulmarDriverC::DevPaperReady() {
 
 // ---- What to scan: as wide as the way is, and as long as the longest page
 
-// 1/1200 inch.
-int FulmarDriverC::LongestPage() {
-    SDKRatC longest(0);
-    for (const int window : GetScannedWindows(*this)) {
-        const KeyValue picture(GetTag(tag::Window), window);
-        const ScannedPlace place = GetScannedPlace(*this);
-        longest = std::max(longest, SDKRatC(place.top + place.length) / GetTag(tag::YResolution).GetRat());
-    }
-    return static_cast<int>((longest * unitsPerInch).Whole());
-}
-
-// Documents that are cut out need some of the way around them.
-bool FulmarDriverC::CutsDocuments() {
-    return std::ranges::any_of(GetScannedWindows(*this),
-                               [&](int window) { return GetOfWindow(*this, window, "Cropping") != 0; });
-}
-
 void FulmarDriverC::SetWindow() {
     struct Kind {
         int bits, composition, light;
@@ -105,8 +88,8 @@ void FulmarDriverC::SetWindow() {
     const int longest = inUnits(isFlatbed ? scanner_.FlatbedMaxLength : scanner_.ADFMaxLength);
 
     resolution_ = static_cast<LONG>(GetTagLong("ScanResolution"));
-    overscan_ = !isFlatbed && CutsDocuments() ? overscan : 0;
-    const int length = std::min(LongestPage() + 2 * overscan_ * unitsPerInch / 300, longest);
+    overscan_ = !isFlatbed && CutsDocuments(*this) ? overscan : 0;
+    const int length = std::min(GetLowestEdge(*this) + 2 * overscan_ * unitsPerInch / 300, longest);
     way_ = widest * resolution_ / unitsPerInch;
     width_ = bits_ == 1 ? way_ / 8 * 8 : way_;
     lines_ = length * resolution_ / unitsPerInch;

@@ -5,6 +5,8 @@
 #include "drivers/ostrel/imprinter.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
+#include "platform/system/sound.h"
+#include "platform/window/dialog.h"
 #include "runtime/lw1.h"
 
 int ReadSimulated(const char* key, int fallback) {
@@ -78,4 +80,19 @@ void OstrelDriverC::SendEnergySaver() {
 
 void OstrelDriverC::CheckImprint() {
     SheetImprint(*this).Line();
+}
+
+int OstrelDriverC::CurrentWindow() {
+    const int window = Scan().CurrentWindow();
+    return window ? window : Scan().IsFrontSide() ? 1 : -1;
+}
+
+void OstrelDriverC::ReportDoubleFeed(bool isDouble) {
+    PutTag(GetTagByName("DFDetectStatus").GetId(), isDouble);
+    if (!isDouble || !GetTagLong("DFAlarm")) return;
+    const std::string sound = GetTagByName("SoundFile").GetAscii();
+    if (sound.empty())
+        MessageBeep(MB_OK);
+    else
+        PlaySound(sound.c_str(), 0, SND_FILENAME);
 }

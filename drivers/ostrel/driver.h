@@ -33,6 +33,10 @@ struct CroppingNumbers {
     bool fixedIsOne;  // "CroppingType" is 1 for a fixed area, 0 for one that goes with the paper
 };
 
+namespace error {
+inline constexpr int DoubleFeed = -4765;
+}  // namespace error
+
 // Languages by their numbers.
 inline constexpr LANGID languagesOfUsa[] = {0x0409}, languagesOfNorthAmerica[] = {0x0409, 0x1009};
 
@@ -140,6 +144,9 @@ class OstrelDriverC : public SDKDriverBaseC {
     CameraWindows cameraWindows = usualCameraWindows;
 
   protected:
+    int CurrentWindow();                   // that is being scanned: 1 and 2 in front, -1 and -2 on the back
+    void ReportDoubleFeed(bool isDouble);  // of the page at hand, with the alarm that the user has chosen
+
     // Again while the scanner says that its lamps are cold, which the user is told. Ends as KeepTrying does.
     template <typename Work>
     void AwaitLamps(int milliseconds, std::initializer_list<ColdLamp> reasons, Work work);

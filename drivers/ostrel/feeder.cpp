@@ -26,16 +26,19 @@ void OstrelFeederC::EndJob() {
     CatchError([&] { items_.Order("GX"); });
 }
 
-std::size_t OstrelFeederC::Receive(SDKMsgDataC& piece, std::size_t begin) {
+std::size_t OstrelFeederC::Receive(std::span<std::uint8_t> room, const SDKMsgDataC::Buffer& owner) {
     constexpr int image = 0;
-    const std::span<std::uint8_t> room = piece.Data().subspan(begin);
     const std::lock_guard alone(device_.CommandLock());
+    bool isEnd = false;
     try {
-        device_.SendCmdRead(ostrel::ReadCDB(image, static_cast<int>(room.size())), room, piece.Owner());
+        device_.SendCmdRead(ostrel::ReadCDB(image, static_cast<int>(room.size())), room, owner);
     } catch (int code) {
         if (code != error::ShortRead) throw;
+        isEnd = true;
     }
-    return room.size() - std::min(device_.MissingBytes(), room.size());
+    const std::size_t received = room.size() - std::min(device_.MissingBytes(), room.size());
+    bytesLeft_ = isEnd ? 0 : bytesLeft_ - received;
+    return received;
 }
 
 void OstrelFeederC::ResetWindow() {

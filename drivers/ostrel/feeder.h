@@ -3,12 +3,12 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 
 #include "drivers/ostrel/driver.h"
 #include "drivers/ostrel/item_commands.h"
 
 namespace error {
-inline constexpr int DoubleFeed = -4765;
 inline constexpr int CommandFailed = -4769;
 inline constexpr int CalibrationCancelled = -4779;
 }  // namespace error
@@ -16,28 +16,53 @@ inline constexpr int CalibrationCancelled = -4779;
 // What these scanners report alike. Each driver puts its own rows before.
 std::span<const SenseRow<OstrelDeviceC>> FeederSense();
 
+CapabilityTable FeederAbilities();  // behind each driver's own rows
+
+struct FeederHabits {
+    std::size_t headerLength;             // of the headers before pictures
+    std::size_t ordersAnnounce = 0;       // as ScannerItems have it
+    std::span<const ColdLamp> warmUps{};  // why the scanner isn't ready yet
+    // Numbers of texts
+    int calibrationFailed, calibrationComplete, printQuestion;
+};
+
 class OstrelFeederC : public OstrelDriverC {
   public:
-    explicit OstrelFeederC(const OstrelTables& tables, std::size_t ordersAnnounce = 0)
-        : OstrelDriverC(tables), items_(device_, ordersAnnounce) {}
+    OstrelFeederC(const OstrelTables& tables, const FeederHabits& habits)
+        : OstrelDriverC(tables), habits_(habits), items_(device_, habits.ordersAnnounce) {}
+    const FeederHabits& GetHabits() const { return habits_; }
 
     void DevEndBatch() override { EndJob(); }
     void DevCancel() override { EndJob(); }
     void DevStopFeeding() override { EndJob(); }
     void ResetWindow() override;  // the imprinter goes on counting in the next batch
 
+    // ---- Longer works that dialogs begin. They serve the windows meanwhile (calibration.cpp)
+
+    // Tells the number of a text, 0 for the calibration itself, and how many seconds that may take.
+    void Calibrate(std::string_view order, const std::function<void(int text, int seconds)>& tell);
+    bool isCalibrationCancelled = false;
+    virtual const char*
+    GetCalibration() = 0;  // what the settings have chosen, as an order; null: nothing yet
+    virtual void PrintTestPage() = 0;
+
   protected:
     bool IsOn(std::string_view setting) { return GetTagLong(setting) != 0; }
     std::uint32_t Number(std::string_view setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); }
 
+    void WaitUntilReady();  // for half a minute
+    // Again while the scanner warms up, or fails with the other error. `tell` hears why, and how many seconds that takes.
+    void AwaitWarmth(int milliseconds, const std::function<void()>& work, int otherError = 0,
+                     const std::function<void(int text, int seconds)>& tell = {});
+    bool AwaitCompletion(int seconds);    // of a work without pages. False: it took longer, and was ended
     void ClearScanner();                  // whatever became of the job before
     void BeginJob(bool startsTransport);  // the scanner is ready for it
     void EndJob();                        // once a job. Sheets that are on their way still come
 
-    // The next bytes of the picture, behind those that the piece has already. Answers how many have come: the scanner
-    // may give less than it is asked for.
-    std::size_t Receive(SDKMsgDataC& piece, std::size_t begin);
+    // The next bytes of the picture. Answers how many have come: the scanner may give less than there is room for.
+    std::size_t Receive(std::span<std::uint8_t> room, const SDKMsgDataC::Buffer& owner);
 
+    const FeederHabits habits_;
     ostrel::ScannerItems items_;
     std::size_t bytesLeft_ = 0;         // of the picture at hand
     std::atomic<int> nextNumber_ = -1;  // that the imprinter will print

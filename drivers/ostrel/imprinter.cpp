@@ -90,7 +90,9 @@ ImprintTemplate SheetImprint::Compile(const ImprintPlaces& places) const {
     for (const Item& item : Items()) {
         switch (item.Kind()) {
             case ImprintElement::Counter: add(places.counter); break;
-            case ImprintElement::Date: add(places.dates.at(item.element->selector - 1)); break;
+            case ImprintElement::Date:
+                std::ranges::for_each(places.dates.at(item.element->selector - 1), add);
+                break;
             case ImprintElement::Time: add(places.time); break;
             default: addText(Widen(item.text)); break;
         }

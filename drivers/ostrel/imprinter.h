@@ -21,7 +21,7 @@ inline constexpr std::size_t longestImprint = 40;
 // How a scanner's templates name the parts of a line.
 struct ImprintPlaces {
     char counter;
-    std::array<char, 3> dates;  // by the selector of their element
+    std::array<std::string_view, 3> dates;  // by the selector of their element; some have several places
     char time, blank;
     std::string_view messages;   // one for each text that there may be
     std::size_t longestMessage;  // longer texts become several, if there may be several

@@ -25,8 +25,8 @@ constexpr char name[] = "Ostrel Scanner s95";
 class Ostrel : public testing::Test {
   protected:
     static void SetUpTestSuite() {
-        sim::AddScanner(
-            name, {{"Profile", "fulmar"}, {"Connection", "Still Image"}, {"Product", "s95 Scanner"}});
+        sim::AddScanner(name,
+                        {{"Profile", "fulmar"}, {"Connection", "Still Image"}, {"Product", "s95 Scanner"}});
     }
     void SetUp() override {
         scanner = std::static_pointer_cast<sim::FulmarScanner>(sim::FindScanner(name));
@@ -70,8 +70,9 @@ TEST_F(Ostrel, ApplicationsCanSendCommandsOfTheirOwn) {
     constexpr std::size_t size = 36, maker = 8;
     const Bytes answer = Read({inquiry, 0, 0, 0, size, 0}, size, size);
     EXPECT_EQ(code, 0);
-    EXPECT_EQ(std::string(answer.begin() + raw_command::Data + maker, answer.begin() + raw_command::Data + 16),
-              "OSTREL  ");
+    EXPECT_EQ(
+        std::string(answer.begin() + raw_command::Data + maker, answer.begin() + raw_command::Data + 16),
+        "OSTREL  ");
 
     const Bytes refused = Read({unknown, 0, 0, 0, size, 0}, size, size);
     EXPECT_NE(code, 0);

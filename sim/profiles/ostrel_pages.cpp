@@ -57,7 +57,7 @@ void OstrelScanner::Scan(Command&) {
 void OstrelScanner::MoveTransport(const Fields& data) {
     OneOf("the length of the transport's order", static_cast<int>(data.Dword(0)), {5});
     InRange("the transport's order", data.Byte(4), 0, 1);
-    if (!isScanning_) Refuse(commandFailed, "the transport runs for a scan only");
+    if (data.Byte(4) && !isScanning_) Refuse(commandFailed, "the transport runs for a scan only");
     if (CoverIsOpen()) throw SenseOf(Trouble::CoverOpen);
     if (data.Byte(4) && !HasSheet()) throw commandFailed;
     runs_ = data.Byte(4);

@@ -75,7 +75,7 @@ void S755Scanner::Inquiry(Command& command) {
     constexpr std::size_t length = 47;
     int megabytes = std::atoi(Setting("Memory", "256").c_str()), memory = 0;
     for (; megabytes >= 64; megabytes /= 2) ++memory;
-    const int camera = (Is("WhiteBackground") ? 0x10 : 0) | (Is("GreyToo") ? 0x08 : 0) | 0x01;
+    const int camera = (Is("WhiteBackground") ? 0x10 : 0) | (Is("GreyToo") ? 0x08 : 0) | 0x05;
     const Reply identity =
         Reply(length)
             .Byte(0, 6)  // a scanner

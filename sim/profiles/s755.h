@@ -4,7 +4,7 @@
 //     [Archive]
 //     Profile=s755
 //     Connection=SCSI 4
-//     Type=1                0: it sees the front only, 1 and 2 both sides, 3 and 4 the same with less memory
+//     Type=2                0: it sees the front only, 1 and 2 both sides, 3 and 4 the same with less memory
 //     Flatbed=0             1, with type 0: it has a glass
 //     Memory=256            MB
 //     GreyToo=0             1, with types 3 and 4: each colour picture has a grey one with it
@@ -33,7 +33,7 @@ class S755Scanner final : public OstrelScanner {
     };
 
     bool Is(const char* feature) const { return Setting(feature, "0") != "0"; }
-    int Type() const { return std::atoi(Setting("Type", "1").c_str()); }
+    int Type() const { return std::atoi(Setting("Type", "2").c_str()); }
 
     void Start() override;
     void Inquiry(Command& command) override;

@@ -11,7 +11,8 @@ namespace {
 constexpr int unitsPerInch = 1200;
 constexpr int unknownError = 4805;  // the library's results count on from here
 constexpr LONG uncompressed = 1, group4 = 4, jpeg = 6;
-constexpr int lastPageSize = 1764, skewDetected = 1784, detectedSkewAngle = 5424;  // tags
+constexpr int lastPageSize = 1764, lastPageLevel = 1766, skewDetected = 1784,
+              detectedSkewAngle = 5424;  // tags
 
 [[noreturn]] void Fail(int result) {
     throw -(unknownError + result);
@@ -50,13 +51,42 @@ HipCropping CroppingOf(const CroppingNumbers& numbers, TagLong cropping) {
     return cropping == numbers.relative ? HipRelative : HipFixed;
 }
 
+constexpr int OtherOfSide(int window) {
+    return std::abs(window) == 2 ? window / 2 : 2 * window;
+}
+
 }  // namespace
+
+int GetLowestEdge(OstrelDriverC& driver) {
+    SDKRatC lowest(0);
+    for (const int window : GetScannedWindows(driver)) {
+        const KeyValue picture(driver.GetTag(tag::Window), window);
+        const ScannedPlace place = GetScannedPlace(driver);
+        lowest =
+            std::max(lowest, SDKRatC(place.top + place.length) / driver.GetTag(tag::YResolution).GetRat());
+    }
+    return static_cast<int>((lowest * unitsPerInch).Whole());
+}
+
+bool CutsDocuments(OstrelDriverC& driver) {
+    return std::ranges::any_of(GetScannedWindows(driver), [&](int window) {
+        return GetOfWindow(driver, window, "Cropping") != driver.GetTables().cropping.fixed;
+    });
+}
 
 // ---- What the settings ask for
 
 HostImages::HostImages(OstrelDriverC& driver, CHostIP& library, const BothControlLines& controlLines)
-    : library_(library), controlLines_(controlLines), sides_{ReadSide(driver, 1), ReadSide(driver, -1)} {
-    for (const int window : GetScannedWindows(driver)) wishes_.emplace(window, ReadWish(driver, window));
+    : library_(library),
+      controlLines_(controlLines),
+      reportsInk_(driver.FindTag(lastPageLevel)),
+      windows_(GetScannedWindows(driver)),
+      sides_{ReadSide(driver, 1), ReadSide(driver, -1)} {
+    const bool maySwitch = driver.FindTagByName("TogglePatch");
+    for (const int window : windows_) {
+        wishes_.emplace(window, ReadWish(driver, window));
+        if (maySwitch) wishes_.emplace(OtherOfSide(window), ReadWish(driver, OtherOfSide(window)));
+    }
 }
 
 HostImages::Wish HostImages::ReadWish(OstrelDriverC& driver, int window) {
@@ -80,7 +110,7 @@ HostImages::Wish HostImages::ReadWish(OstrelDriverC& driver, int window) {
     constexpr const char* limits[] = {"BlankBitonal", "BlankGrayscale", "BlankColor"};
     if (driver.FindTagByName(limits[type]))
         wish.blankUpTo = static_cast<int>(driver.GetTagLong(limits[type]));
-    common.countsInk = wish.blankUpTo > 0;
+    common.countsInk = wish.blankUpTo > 0 || driver.FindTag(lastPageLevel);
 
     const TagLong compression = driver.GetTagLong(tag::Compression);
     if (type == BitonalImage) {
@@ -155,6 +185,9 @@ void HostImages::Process(WholePage page) {
     page.Set(tag::PhotometricInterpretation, made.photometric);
     page.SetImage(std::move(made.image));
     page.Set(tag::Compression, made.compression);
+    page.Set(tag::XResolution, Rational{made.resolution, 1});
+    page.Set(tag::YResolution, Rational{made.resolution, 1});
+    if (reportsInk_) page.Set(lastPageLevel, made.ink);
     page.Set(skewDetected, made.skew != 0);
     page.Set(detectedSkewAngle, (made.skew + (made.skew < 0 ? -5 : 5)) / 10);  // 1/10 degree
     Deliver(std::move(page));
@@ -194,13 +227,17 @@ void HostImages::MakeImages(WholePage& page, int window) {
     const ControlLines& control = controlLines_[window < 0];
     if (!control.data.empty()) side.backing = control.rows;
 
-    std::vector<int> windows;
-    std::ranges::copy_if(std::initializer_list<int>{window, 2 * window}, std::back_inserter(windows),
-                         [&](int wanted) { return wishes_.contains(wanted); });
-    for (const int wanted : windows) AskFor(wishes_.at(wanted), side);
+    const bool isSwitched = page.Take(raw::Switched).value_or(0) != 0;
+    std::vector<std::pair<int, const Wish*>> wanted;
+    for (const int scanned : {window, 2 * window}) {
+        if (std::ranges::find(windows_, scanned) == windows_.end()) continue;
+        const Wish& wish = wishes_.at(isSwitched ? OtherOfSide(scanned) : scanned);
+        wanted.emplace_back(scanned, &wish);
+        AskFor(wish, side);
+    }
     Buffers buffers = Run(side);
-    for (const int wanted : windows)
-        made_.insert_or_assign(wanted, TakeOver(wishes_.at(wanted), side, buffers));
+    for (const auto& [scanned, wish] : wanted)
+        made_.insert_or_assign(scanned, TakeOver(*wish, side, buffers));
 }
 
 void HostImages::AskFor(const Wish& wish, HipPage& side) const {
@@ -220,7 +257,9 @@ HostImages::Made HostImages::TakeOver(const Wish& wish, const HipPage& side, Buf
     made.image.width = image.width;
     made.image.lines = image.length;
     made.skew = image.deskew ? side.skew : 0;
-    made.isBlank = image.countsInk && image.ink <= wish.blankUpTo;
+    made.resolution = image.resolution;
+    made.ink = image.ink;
+    made.isBlank = wish.blankUpTo > 0 && image.ink <= wish.blankUpTo;
     if (wish.IsBitonal()) {
         made.image.bits = 1;
         made.image.data = std::move(buffers.bits);

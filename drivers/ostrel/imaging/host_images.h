@@ -26,6 +26,7 @@ inline constexpr int Window = 30579;  // 1, 2, -1 or -2; without it a page passe
 inline constexpr int Resolution = 30578;
 inline constexpr int Left = 30584;  // dots: where a page of the chosen size begins
 inline constexpr int Top = 30585;
+inline constexpr int Switched = 30599;  // not 0: a patch sheet has switched the side to its other window
 
 inline constexpr int Untouched = 50001;  // a compression: nobody repairs the picture on its way here
 }  // namespace raw
@@ -36,6 +37,11 @@ struct ControlLines {
     HipPicture rows;  // without data: there are none
 };
 using BothControlLines = std::array<ControlLines, 2>;  // front, back
+
+// What raw pictures must have for all that is wanted of them: how far down, in 1/1200 inch, and whether some of the way
+// around the documents, because they are cut out.
+int GetLowestEdge(OstrelDriverC& driver);
+bool CutsDocuments(OstrelDriverC& driver);
 
 class HostImages final : public WholePageStage {
   public:
@@ -58,7 +64,8 @@ class HostImages final : public WholePageStage {
     };
     struct Made {
         PageImage image;
-        LONG compression = 0, photometric = 0, skew = 0;
+        LONG compression = 0, photometric = 0, skew = 0, resolution = 0;
+        LONG ink = 0;  // in 1/1000
         bool isBlank = false;
     };
     struct Buffers {
@@ -80,8 +87,10 @@ class HostImages final : public WholePageStage {
 
     CHostIP& library_;
     const BothControlLines& controlLines_;
-    std::map<int, Wish> wishes_;  // by window
-    std::array<Side, 2> sides_;   // front, back
-    std::map<int, Made> made_;    // by window, until its page comes
+    const bool reportsInk_;
+    const std::vector<int> windows_;  // that are scanned
+    std::map<int, Wish> wishes_;      // by window
+    std::array<Side, 2> sides_;       // front, back
+    std::map<int, Made> made_;        // by window, until its page comes
     bool hasBegun_ = false;
 };

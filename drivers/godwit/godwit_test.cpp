@@ -1,0 +1,527 @@
+// Scans from a simulated s755, as applications do.
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <random>
+#include <variant>
+
+#include "kit/driver/testing/driver_host.h"
+#include "kit/settings/capabilities.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/time.h"
+#include "sim/profiles/s755.h"
+#include "sim/simulator.h"
+#include "sim/testing/photograph.h"
+
+namespace {
+
+using sim::ImageKind;
+using sim::S755Scanner;
+using sim::SheetSide;
+using sim::Trouble;
+using sim::unitsPerInch;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+using Bytes = std::vector<std::uint8_t>;
+
+constexpr int resolution = 200;
+constexpr int letterWidth = 10200, letterLength = 13200;  // 1/1200 inch
+
+namespace setting {
+constexpr int DetectPageSize = 1403, Aggressive = 5783, CroppingType = 5717, Deskew = 1110,
+              SkewDetected = 1784;
+constexpr int Adaptive = 1760, Halftones = 4188, Polarity = 1405, Noise = 1762, JpegQuality = 4992,
+              Sharpen = 1525, Framing = 5712;
+constexpr int ColourTable = 5707, Dropout = 1410, DropoutBackground = 5640, DropoutThreshold = 5639,
+              YOverscan = 5134, XOverscan = 5786;
+constexpr int Patches = 4192, PatchEffect = 5781;
+constexpr int Thickness = 5318, LengthCheck = 5319, DoubleFeedAction = 5422, DoubleFeed = 5490,
+              Timeout = 1701;
+constexpr int ImprintText = 1411, FirstNumber = 1412, Imprinted = 5086, Ink = 1766;
+}  // namespace setting
+
+struct Form {
+    const char* name;
+    int type;
+    bool hasGlass, hasBack, givesGreyToo;
+};
+constexpr Form forms[] = {{"front", 0, true, false, false},
+                          {"both", 1, false, true, false},
+                          {"long", 2, false, true, false},
+                          {"small", 3, false, true, true}};
+
+class Godwit : public testing::Test {
+  protected:
+    static void SetUpTestSuite() {
+        int target = 0;
+        for (const Form& form : forms)
+            sim::AddScanner(form.name, {{"Profile", "s755"},
+                                        {"Connection", "SCSI 0-" + std::to_string(target++)},
+                                        {"Type", std::to_string(form.type)},
+                                        {"Flatbed", form.hasGlass ? "1" : "0"},
+                                        {"GreyToo", form.givesGreyToo ? "1" : "0"},
+                                        {"Glass", "form"}});
+    }
+    void SetUp() override { testclock::SetSpeed(20); }
+    void TearDown() override {
+        host.reset();
+        EXPECT_THAT(scanner->Complaints(), IsEmpty());
+        testclock::Restore();
+    }
+
+    void Start(const char* form = "long", const std::string& paper = "letter") {
+        host.reset();
+        scanner = std::static_pointer_cast<S755Scanner>(sim::FindScanner(form));
+        const std::string connection = ReadIniText(form, "Connection", "", "scanners.ini");
+        WritePrivateProfileString("godwit", "Model", "Ostrel s755", "setscan.ini");
+        WritePrivateProfileString("godwit", "Connection", connection.c_str(), "setscan.ini");
+        scanner->PowerCycle();
+        PutPaper(paper);
+        host.emplace("godwit");
+        ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
+        host->Set(tag::XResolution, resolution);
+        for (const int window : {1, -1, 0}) {
+            host->Set(tag::Window, window);
+            host->Set(setting::ColourTable, "Mixed 1");  // leaves colours as they are
+        }
+    }
+    void PutPaper(const std::string& paper) {
+        scanner->TakePaperOut();
+        scanner->PutPaper(paper);
+    }
+    void SetMode(ImageKind kind) {
+        host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
+        host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+        if (kind == ImageKind::Lineart) host->Set(tag::Brightness, 128);  // by a threshold
+    }
+
+    // What a camera over the paper would see. It stands over the middle of the way, on whole dots.
+    Bytes Photograph(const std::string& paper, SheetSide side, ImageKind kind, bool isOnGlass = false,
+                     int dotsPerInch = resolution) {
+        const int dot = unitsPerInch / dotsPerInch;
+        const int way = S755Scanner::pathWidth / dot, page = letterWidth / dot;
+        Bytes data = sim::Photograph(paper, side,
+                                     {.xResolution = dotsPerInch,
+                                      .yResolution = dotsPerInch,
+                                      .left = isOnGlass ? 0 : (way - page) / 2 * dot,
+                                      .width = letterWidth,
+                                      .length = letterLength,
+                                      .kind = kind,
+                                      .backing = scanner->Backing()},
+                                     isOnGlass ? 0 : S755Scanner::pathWidth)
+                         .data;
+        if (kind == ImageKind::Grey)  // applications get ink, not light
+            for (std::uint8_t& dot : data) dot = ~dot;
+        return data;
+    }
+
+    std::shared_ptr<S755Scanner> scanner;
+    std::optional<DriverHost> host;
+};
+
+// The largest difference between two pictures; 255 when they aren't alike in size. Grey that is made of colour is rounded.
+int Difference(const Bytes& page, const Bytes& expected) {
+    if (page.size() != expected.size()) return 255;
+    int largest = 0;
+    for (std::size_t i = 0; i < page.size(); ++i)
+        largest = std::max(largest, std::abs(page[i] - expected[i]));
+    return largest;
+}
+
+TEST_F(Godwit, EachFormDeliversEachSideInEachKindOfImage) {
+    using enum SheetSide;
+    for (const Form& form : forms) {
+        Start(form.name);
+        std::vector<std::pair<int, std::vector<SheetSide>>> sources{{scan_type::Feeder, {Front, Front}}};
+        if (form.hasBack) sources.push_back({scan_type::Duplex, {Front, Back, Front, Back}});
+        if (form.hasBack) sources.push_back({scan_type::BackOnly, {Back, Back}});
+        if (form.hasGlass) sources.push_back({scan_type::Flatbed, {Front}});
+        for (const auto& [scanType, sides] : sources) {
+            const bool isOnGlass = scanType == scan_type::Flatbed;
+            for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+                SCOPED_TRACE(std::string(form.name) + ", scan type " + std::to_string(scanType) +
+                             ", image type " + std::to_string(static_cast<int>(kind)));
+                PutPaper("form*2");
+                host->Set(tag::ScanType, scanType);
+                SetMode(kind);
+                std::vector<DeliveredPage> pages;
+                if (isOnGlass) {
+                    pages.resize(host->Scan(pages.emplace_back()));
+                    host->driver.Send(message::Flush);
+                } else {
+                    pages = host->ScanAll();
+                }
+                ASSERT_EQ(pages.size(), sides.size()) << host->ErrorText(host->end);
+                for (std::size_t i = 0; i < pages.size(); ++i)
+                    EXPECT_LE(Difference(pages[i].data, Photograph("form", sides[i], kind, isOnGlass)),
+                              kind == ImageKind::Grey)
+                        << i;
+            }
+        }
+    }
+}
+
+// Each picture with a resolution of its own; colour comes first on the front, black and white on the back.
+TEST_F(Godwit, GivesFourPicturesOfEachSheet) {
+    constexpr int fine = 300;
+    Start("long", "letter, form");
+    host->Set(tag::ScanType, scan_type::Duplex);
+    host->Set(tag::WindowCountFront, 2);
+    host->Set(tag::WindowCountBack, 2);
+    for (const int window : {1, -1, 2, -2}) {
+        const bool isColour = window == 1 || window == -2;
+        host->Set(tag::Window, window);
+        SetMode(isColour ? ImageKind::Colour : ImageKind::Lineart);
+        host->Set(tag::XResolution, isColour ? fine : resolution);
+    }
+    host->Set(tag::Window, 0);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(8)) << host->ErrorText(host->end);
+    constexpr int bits[] = {8, 1, 1, 8}, widths[] = {2550, 1700, 1700, 2550};  // windows 1, 2, -1, -2
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        SCOPED_TRACE(i);
+        EXPECT_EQ(pages[i].tags.at(tag::BitsPerSample), bits[i % 4]);
+        EXPECT_EQ(pages[i].tags.at(tag::ImageWidth), widths[i % 4]);
+        if (bits[i % 4] == 1) continue;
+        const SheetSide side = i % 4 == 0 ? SheetSide::Front : SheetSide::Back;
+        EXPECT_TRUE(pages[i].data ==
+                    Photograph(i < 4 ? "letter" : "form", side, ImageKind::Colour, false, fine));
+    }
+}
+
+TEST_F(Godwit, CutsDocumentsOutInBothImagesAndTellsHowMuchInkTheyHave) {
+    Start();
+    host->Set(tag::WindowCountFront, 2);
+    for (const int window : {1, 2}) {
+        host->Set(tag::Window, window);
+        SetMode(window == 1 ? ImageKind::Colour : ImageKind::Lineart);
+        host->Set(tag::XResolution, resolution);
+        host->Set(setting::DetectPageSize, 1);
+    }
+    host->Set(tag::Window, 0);
+    const char* papers[] = {"letter", "askew", "blank", "skewed"};
+    PutPaper("letter, askew, blank, skewed");
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(8)) << host->ErrorText(host->end);
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        SCOPED_TRACE(i);
+        const auto& tags = pages[i].tags;
+        const sim::Sheet sheet = sim::ReadStack(papers[i / 2]).front();
+        EXPECT_NEAR(tags.at(tag::ImageWidth), sheet.width * resolution / unitsPerInch, 4);
+        EXPECT_NEAR(tags.at(tag::ImageLength), sheet.length * resolution / unitsPerInch, 4);
+        EXPECT_EQ(tags.at(setting::SkewDetected), sheet.skew != 0);
+        EXPECT_EQ(tags.at(setting::Ink) < 2, papers[i / 2] == std::string("blank")) << tags.at(setting::Ink);
+    }
+}
+
+TEST_F(Godwit, TakesTheGlassWhenTheFeederIsEmpty) {
+    Start("front", "letter*2");
+    host->Set(tag::ScanType, scan_type::Automatic);
+    SetMode(ImageKind::Colour);
+    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+    testclock::Advance(1000);
+    DeliveredPage page;
+    ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    EXPECT_EQ(Difference(page.data, Photograph("form", SheetSide::Front, ImageKind::Colour, true)), 0);
+    host->driver.Send(message::Flush);
+}
+
+// ---- Settings
+
+TEST_F(Godwit, EachSettingChangesThePage) {
+    using namespace setting;
+    using Change = std::pair<int, std::variant<LONG, const char*>>;
+    constexpr char clustered[] = "64-level 45 degree clustered dot screen", bayer[] = "64-level Bayer dither";
+    const struct {
+        ImageKind kind;
+        const char* paper;
+        std::vector<Change> before;
+        Change change;
+    } cases[] = {
+        {ImageKind::Lineart, "photo", {}, {tag::Brightness, 60}},
+        {ImageKind::Lineart, "photo", {}, {tag::Brightness, -3}},
+        {ImageKind::Lineart, "photo", {}, {Adaptive, 1}},
+        {ImageKind::Lineart, "photo", {{Adaptive, 1}}, {tag::Contrast, 90}},
+        {ImageKind::Lineart, "photo", {}, {tag::Dither, clustered}},
+        {ImageKind::Lineart, "photo", {{tag::Dither, clustered}}, {tag::Dither, bayer}},
+        {ImageKind::Lineart, "photo", {{tag::Dither, bayer}}, {tag::Dither, "Error Diffusion"}},
+        {ImageKind::Lineart, "form", {}, {Halftones, 1}},
+        {ImageKind::Lineart, "form", {}, {Noise, 2}},
+        {ImageKind::Lineart, "form", {}, {Polarity, 1}},
+        {ImageKind::Lineart, "swatches", {}, {Dropout, 1}},
+        {ImageKind::Grey, "swatches", {{Dropout, 1}}, {DropoutThreshold, 20}},
+        {ImageKind::Grey, "swatches", {{Dropout, 1}}, {DropoutBackground, 200}},
+        {ImageKind::Colour, "skewed", {}, {DetectPageSize, 1}},
+        {ImageKind::Colour, "skewed", {{DetectPageSize, 1}}, {Aggressive, 1}},
+        {ImageKind::Colour, "skewed", {{DetectPageSize, 1}}, {Deskew, 0}},
+        {ImageKind::Colour, "skewed", {}, {CroppingType, 1}},
+        {ImageKind::Colour, "letter", {}, {XOverscan, 300}},
+        {ImageKind::Colour, "letter", {}, {YOverscan, 300}},
+        {ImageKind::Colour, "letter", {{tag::Compression, 6}}, {JpegQuality, -2}},
+        {ImageKind::Colour, "letter", {}, {ColourTable, "Photo"}},
+        {ImageKind::Colour, "letter", {}, {tag::ScanOrientation, 3}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.paper) + ", tag " + std::to_string(c.change.first));
+        const auto scan = [&](bool isChanged) {
+            Start("long", c.paper);
+            host->driver.Send(message::ResetTags);
+            host->Set(tag::XResolution, resolution);
+            SetMode(c.kind);
+            std::vector<Change> changes = c.before;
+            if (isChanged) changes.push_back(c.change);
+            for (const auto& [tag, value] : changes)
+                std::visit([&, id = tag](auto v) { host->Set(id, v); }, value);
+            const auto pages = host->ScanAll();
+            EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+            return pages.empty() ? Bytes() : pages[0].data;
+        };
+        EXPECT_TRUE(scan(false) != scan(true));
+    }
+}
+
+// A border is wanted around the page: the page itself stays where it is in it.
+TEST_F(Godwit, OverscanShowsTheWayAroundThePage) {
+    constexpr int border = 300, dots = border * resolution / unitsPerInch;
+    Start();
+    SetMode(ImageKind::Colour);
+    host->Set(setting::XOverscan, border);
+    host->Set(setting::YOverscan, border);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+    const Bytes letter = Photograph("letter", SheetSide::Front, ImageKind::Colour);
+    const std::size_t line = 3 * 1700,
+                      wideLine = 3 * static_cast<std::size_t>(pages[0].tags.at(tag::ImageWidth));
+    ASSERT_EQ(pages[0].tags.at(tag::ImageWidth), 1700 + 2 * dots);
+    ASSERT_EQ(pages[0].tags.at(tag::ImageLength), 2200 + 2 * dots);
+    for (const std::size_t y : {0, 700, 2199}) {
+        const std::size_t begin = (y + dots) * wideLine + 3 * dots;
+        EXPECT_TRUE(std::equal(letter.begin() + y * line, letter.begin() + (y + 1) * line,
+                               pages[0].data.begin() + begin))
+            << y;
+    }
+}
+
+TEST_F(Godwit, TheScannerUnderstandsAnyMixtureOfSettings) {
+    using namespace setting;
+    const std::pair<int, std::vector<LONG>> choices[] = {
+        {tag::ScanType, {scan_type::Automatic, scan_type::Feeder, scan_type::Duplex, scan_type::BackOnly}},
+        {tag::WindowCountFront, {1, 2}},
+        {tag::WindowCountBack, {1, 2}},
+        {tag::SamplesPerPixel, {1, 3}},
+        {tag::BitsPerSample, {1, 8}},
+        {tag::XResolution, {100, 150, 200, 240, 300}},
+        {tag::Compression, {1, 4, 6}},
+        {tag::Brightness, {-3, 1, 128, 255}},
+        {tag::Contrast, {0, 1, 100}},
+        {tag::XPosition, {0, 17, 300}},
+        {tag::YPosition, {0, 17, 300}},
+        {tag::ImageWidth, {100, 333, 5000}},
+        {tag::ImageLength, {100, 333, 9000}},
+        {tag::ScanOrientation, {1, 2}},
+        {tag::DataOrientation, {1, 2}},
+        {Deskew, {0, 1}},
+        {DetectPageSize, {0, 1}},
+        {Aggressive, {0, 1}},
+        {CroppingType, {0, 1, 2}},
+        {XOverscan, {0, 450}},
+        {YOverscan, {0, 450}},
+        {Dropout, {0, 1, 2, 3}},
+        {Adaptive, {0, 1}},
+        {Noise, {0, 1, 2}},
+        {Thickness, {0, 3}},
+        {LengthCheck, {0, 1, 2}},
+        {DoubleFeedAction, {0}},
+        {Patches, {0, 2}},
+        {PatchEffect, {0, 1, 2}},
+    };
+    std::mt19937 random(755);
+    const auto pick = [&](const auto& values) { return values[random() % values.size()]; };
+    for (int mixture = 0; mixture < 30; ++mixture) {
+        Start(pick(std::vector{"front", "both", "long", "small"}), "cheque*2");
+        std::string told;
+        for (int i = 0; i < 25; ++i) {
+            const int window = pick(std::vector{0, 0, 1, 2, -1, -2});
+            const auto& [tag, values] = choices[random() % std::size(choices)];
+            const LONG value = pick(values);
+            host->Set(tag::Window, window);
+            host->Set(tag, value);
+            told += std::to_string(window) + ":" + std::to_string(tag) + "=" + std::to_string(value) + " ";
+        }
+        host->Set(tag::Window, 0);
+        host->Set(DoubleFeedAction, 0);
+        SCOPED_TRACE(std::to_string(mixture) + ": " + told);
+        const auto pages = host->ScanAll();
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+        EXPECT_GE(pages.size(), 2u);
+        ASSERT_THAT(scanner->Complaints(), IsEmpty());
+    }
+}
+
+TEST_F(Godwit, PatchSheetsSwitchBetweenTheImages) {
+    constexpr int obeyed = 2, bothSides = 1;
+    Start();
+    host->Set(tag::ScanType, scan_type::Duplex);
+    SetMode(ImageKind::Colour);
+    host->Set(setting::Patches, obeyed);
+    host->Set(setting::PatchEffect, bothSides);
+    for (const int ahead : {0, 1}) {
+        host->Set(tag::ScanAhead, ahead);
+        PutPaper("letter, patch:4, letter, letter, patch:4, letter");
+        std::vector<LONG> bits;
+        for (const DeliveredPage& page : host->ScanAll()) bits.push_back(page.tags.at(tag::BitsPerSample));
+        EXPECT_THAT(bits, ElementsAre(8, 8, 1, 1, 1, 1, 8, 8)) << host->ErrorText(host->end);
+    }
+}
+
+TEST_F(Godwit, PrintsOnEachSheetAndCountsOn) {
+    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
+    Start("long", "letter*3");
+    const std::size_t before = scanner->Printed().size();
+    host->Set(setting::ImprintText, "Batch %05S %3-Y");
+    host->Set(setting::FirstNumber, 7);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(3)) << host->ErrorText(host->end);
+    EXPECT_EQ(pages[2].texts.at(setting::Imprinted), "Batch 00009 2004-05-25");
+    PutPaper("letter*2");
+    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+    std::vector<std::string> printed = scanner->Printed();
+    printed.erase(printed.begin(), printed.begin() + static_cast<std::ptrdiff_t>(before));
+    EXPECT_THAT(printed,
+                ElementsAre("Batch 00007 2004-05-25", "Batch 00008 2004-05-25", "Batch 00009 2004-05-25",
+                            "Batch 00010 2004-05-25", "Batch 00011 2004-05-25"));
+
+    for (const auto& [text, problem] : {std::pair("This line has more than forty letters in it.",
+                                                  "exceeds maximum length of 40 characters"),
+                                        {"one # two", "Only 1 message string is allowed"}}) {
+        host->Set(setting::ImprintText, text);
+        PutPaper("letter");
+        EXPECT_THAT(host->ScanAll(), IsEmpty());
+        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(problem));
+        EXPECT_EQ(scanner->SheetsLeft(), 1u);
+    }
+}
+
+// ---- Trouble
+
+TEST_F(Godwit, FaultsAreToldAndTheNextBatchWorks) {
+    Start();
+    host->Set(tag::ScanType, scan_type::Duplex);
+    host->Set(setting::Thickness, 2);
+    host->Set(setting::DoubleFeedAction, 1);
+    const struct {
+        const char* text;
+        std::function<void()> happens;
+    } faults[] = {
+        {"jam", [&] { scanner->FailPage(2, Trouble::Jam); }},
+        {"Multi-feed detected", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
+        {"cover", [&] { scanner->OpenCover(true); }},
+        {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
+        {"No page", [&] { scanner->TakePaperOut(); }},
+        {"Recalibration required",
+         [&] {
+             scanner->AnswerWith(0x1B, {5, 0x86, 0});
+         }},
+        {"Lamps not ready", [&] { scanner->CoolDown(60); }},
+    };
+    for (const auto& [text, happens] : faults) {
+        SCOPED_TRACE(text);
+        PutPaper("letter*4");
+        happens();
+        EXPECT_THAT(host->ScanAll(), SizeIs(testing::Lt(6u)));
+        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(text));
+        scanner->PlugIn();
+        scanner->OpenCover(false);
+        scanner->CoolDown(0);
+        PutPaper("letter");
+        EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+        EXPECT_EQ(host->end, error::NoPage);
+    }
+    scanner->PowerCycle();
+    PutPaper("letter");
+    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+}
+
+TEST_F(Godwit, DoubleFeedsAreToldWhenTheScannerGoesOn) {
+    Start("long", "letter*3");
+    host->Set(setting::Thickness, 2);
+    host->Set(setting::DoubleFeedAction, 0);
+    scanner->FailPage(2, Trouble::DoubleFeed);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(3)) << host->ErrorText(host->end);
+    for (std::size_t i = 0; i < pages.size(); ++i)
+        EXPECT_EQ(pages[i].tags.at(setting::DoubleFeed), i == 1) << i;
+}
+
+TEST_F(Godwit, WaitsForColdLamps) {
+    Start();
+    scanner->CoolDown(8);
+    host->Set(setting::DetectPageSize, 1);  // the lamps must be steady, too
+    const DWORD start = GetTickCount();
+    EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
+    EXPECT_GE(GetTickCount() - start, 12'000u);
+}
+
+// An application that thinks again while it waits for the next sheet.
+DriverHost* waiting = nullptr;
+DWORD thinksUntil = 0;
+int StopAfterAWhile() {
+    if (GetTickCount() > thinksUntil) waiting->Set(tag::ScanAhead, 0);
+    return 0;
+}
+int CancelAfterAWhile() {
+    return GetTickCount() > thinksUntil ? -1 : 0;
+}
+
+TEST_F(Godwit, StopAndCancelEndTheWaitForPaper) {
+    Start();
+    waiting = &*host;
+    host->Set(setting::Timeout, 30);
+    for (const auto procedure : {&StopAfterAWhile, &CancelAfterAWhile}) {
+        PutPaper("letter");
+        host->Set(tag::ScanAhead, 1);
+        host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(procedure));
+        const DWORD start = GetTickCount();
+        thinksUntil = start + 10'000;
+        EXPECT_THAT(host->ScanAll(), SizeIs(1));
+        EXPECT_LT(GetTickCount() - start, 22'000u);
+        host->driver.Send(message::Flush);
+        host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+        host->Set(tag::ScanAhead, 0);
+        PutPaper("letter");
+        EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
+    }
+}
+
+// ---- Without a scanner
+
+TEST_F(Godwit, RawPicturesInFilesPassTheSameImages) {
+    Start();
+    const Bytes letter = Photograph("letter", SheetSide::Front, ImageKind::Colour);
+    Bytes raw;
+    for (const std::uint8_t level : letter) raw.insert(raw.end(), 2, level);
+    WriteWholeFile("C:\\letter.raw", {reinterpret_cast<const char*>(raw.data()), raw.size()});
+    host.reset();
+    WritePrivateProfileString("godwit", "Connection", "None", "setscan.ini");
+    for (const auto& [key, value] : {std::pair("RAMScan", "1"),
+                                     {"RAMScan200dpiFile", "C:\\letter.raw"},
+                                     {"RAMScan200dpiWidth", "1700"},
+                                     {"RAMScan200dpiLength", "2200"}})
+        WritePrivateProfileString("Simulate", key, value, "setscan.ini");
+    host.emplace("godwit");
+    host->Set(tag::XResolution, resolution);
+    host->Set(setting::ColourTable, "Mixed 1");
+    SetMode(ImageKind::Colour);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(3)) << host->ErrorText(host->end);
+    EXPECT_TRUE(pages[0].data == letter);
+    host->Set(tag::XResolution, 300);
+    EXPECT_THAT(host->ScanAll(), IsEmpty());
+    EXPECT_EQ(host->ErrorText(host->end), "Parameters for RAM scanning not specified.");
+    WritePrivateProfileString("Simulate", nullptr, nullptr, "setscan.ini");
+}
+
+}  // namespace

@@ -1,0 +1,161 @@
+// The scanner adjusts itself, or prints a test page, because somebody wants that in a dialog.
+#include "drivers/ostrel/calibration.h"
+
+#include <algorithm>
+
+#include "drivers/ostrel/waiting.h"
+#include "platform/controls/common_controls.h"
+#include "platform/system/sound.h"
+#include "platform/window/dialog.h"
+#include "platform/window/wait_cursor.h"
+#include "platform/window/window.h"
+
+static constexpr int longestWarmUp = 180'000;  // milliseconds
+
+void OstrelFeederC::AwaitWarmth(int milliseconds, const std::function<void()>& work, int otherError,
+                                const std::function<void(int, int)>& tell) {
+    constexpr int notYet = -1;
+    int lastError = 0;
+    const auto attempt = [&] {
+        try {
+            work();
+        } catch (int code) {
+            const auto reason = std::ranges::find(habits_.warmUps, code, &ColdLamp::error);
+            const bool isWarmingUp = reason != habits_.warmUps.end();
+            if (!isWarmingUp && code != otherError) throw;
+            if (isWarmingUp && tell) tell(reason->text, static_cast<int>(device_.attention));
+            lastError = code;
+            throw notYet;
+        }
+    };
+    try {
+        IsScanThread() ? KeepTrying(milliseconds, {notYet}, attempt)
+                       : KeepTryingAtRest(milliseconds, {notYet}, attempt);
+    } catch (int code) {
+        throw code == notYet ? lastError : code;
+    }
+}
+
+// The scanner answers at once and asks for nothing, but takes its time after it has been switched on.
+void OstrelFeederC::WaitUntilReady() {
+    constexpr int patience = 30'000;  // milliseconds
+    const auto ask = [&] {
+        device_.SendCmd(ostrel::TestUnitReadyCDB());
+        ostrel::ItemLength number;
+        items_.Read("SN", number);
+    };
+    AwaitWarmth(patience, ask, error::CommandFailed);
+}
+
+void OstrelFeederC::Calibrate(std::string_view order, const std::function<void(int, int)>& tell) {
+    constexpr int longest = 60;  // seconds
+    isCalibrationCancelled = false;
+    WaitUntilReady();
+    items_.Order("CB");
+    const auto begin = [&] {
+        if (isCalibrationCancelled) throw error::Cancelled;
+        items_.Order(order);
+    };
+    AwaitWarmth(longestWarmUp, begin, 0, tell);
+    tell(0, longest);
+    if (!AwaitCompletion(longest)) throw error::CalibrationCancelled;
+}
+
+// Images may come meanwhile; nobody wants them.
+bool OstrelFeederC::AwaitCompletion(int seconds) {
+    constexpr int pause = 100;
+    std::vector<std::uint8_t> header(habits_.headerLength);
+    const ostrel::ReadCDB next(ostrel::imageHeaders, static_cast<int>(header.size()));
+    for (const Deadline deadline(static_cast<DWORD>(seconds) * 1000); !deadline.Passed();
+         ServeWindows(pause)) {
+        if (isCalibrationCancelled) {
+            items_.Order("GX");
+            throw error::Cancelled;
+        }
+        try {
+            device_.SendCmdRead(next, header);
+        } catch (int code) {
+            if (code == error::NoMoreImages) return true;
+            if (code != error::NoPage) throw;
+        }
+    }
+    items_.Order("GX");
+    return false;
+}
+
+// ---- The dialog "Calibrate Scanner"
+
+static constexpr int bar = 1167;
+
+LRESULT CalibrationStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    ShowWindow(GetDlgItem(static_cast<HWND>(dialog), bar), SW_HIDE);
+    driver->GetTagByName("CalMode").SetLong(0, 0);
+    driver->UpdateControls(true);
+    return 0;
+}
+
+LRESULT CalibrationEnd(SDKDriverBaseC* driver, LPARAM) {
+    Feeder(driver).isCalibrationCancelled = true;
+    return 0;
+}
+
+LRESULT CalibrateDevice(SDKDriverBaseC* driver, LPARAM window) {
+    constexpr int status = 1168, start = 1178;
+    const char* order = Feeder(driver).GetCalibration();
+    if (!order) return error::General;
+    const HWND dialog = GetParent(static_cast<HWND>(window));
+    int told = -1;
+    DWORD since = 0;
+    const auto tell = [&](int text, int seconds) {
+        if (std::exchange(told, text) != text) {
+            const std::string words =
+                text ? LocalisedText(text) : Localised("Please wait for calibration...");
+            SetDlgItemText(dialog, status, words.c_str());
+            SendDlgItemMessage(dialog, bar, PBM_SETRANGE32, 0, (seconds + 1) * 1000);
+            ShowWindow(GetDlgItem(dialog, bar), text ? SW_SHOW : SW_HIDE);
+            since = GetTickCount();
+        }
+        SendDlgItemMessage(dialog, bar, PBM_SETPOS, GetTickCount() - since, 0);
+    };
+    EnableWindow(GetDlgItem(dialog, start), FALSE);
+    const int failure = CatchError([&] { Feeder(driver).Calibrate(order, tell); });
+    if (failure == error::Cancelled) return failure;
+    MessageBeep(failure ? MB_ICONEXCLAMATION : MB_OK);
+    driver->GetTagByName("CalMode").SetLong(0, 0);
+    driver->UpdateControls(true);
+    ShowWindow(GetDlgItem(dialog, bar), SW_HIDE);
+    const FeederHabits& habits = Feeder(driver).GetHabits();
+    SetDlgItemText(dialog, status,
+                   LocalisedText(failure ? habits.calibrationFailed : habits.calibrationComplete).c_str());
+    return 0;
+}
+
+// ---- Buttons of their own
+
+int Ask(SDKDriverBaseC& driver, int text, UINT buttons) {
+    const std::string caption = driver.GetTag(tag::ScannerId).GetValueText();
+    return MessageBox(driver.dialogWindow, LocalisedText(text).c_str(), caption.c_str(), buttons);
+}
+
+int CalibrateAfter(SDKDriverBaseC& driver, int question, std::string_view order) {
+    if (Ask(driver, question, MB_OKCANCEL | MB_ICONINFORMATION) != IDOK) return error::Cancelled;
+    const WaitCursor patience;
+    WarmUpNotice notice(longestWarmUp);
+    return CatchError([&] {
+        Feeder(&driver).Calibrate(order, [&](int text, int) {
+            if (text) notice.Show(text);
+        });
+    });
+}
+
+LRESULT TestPrinter(SDKDriverBaseC* driver, LPARAM) {
+    constexpr int name = 128;
+    OstrelFeederC& feeder = Feeder(driver);
+    const int answer =
+        MessageBox(driver->dialogWindow, LocalisedText(feeder.GetHabits().printQuestion).c_str(),
+                   LocalisedText(name).c_str(), MB_OKCANCEL | MB_ICONINFORMATION);
+    if (answer != IDOK) return 0;
+    const WaitCursor patience;
+    feeder.PrintTestPage();
+    return 0;
+}
