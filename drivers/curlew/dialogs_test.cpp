@@ -57,6 +57,28 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     EXPECT_EQ(Get(margin), -3);
 }
 
+struct CurlewPanel : Curlew {
+    static constexpr int byPanel = 2;
+
+    void SetUp() override {
+        Curlew::SetUp();
+        host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
+        host.Set(tag::ManualFeed, byPanel);
+    }
+    HWND Panel() const { return FindWindow(nullptr, name); }
+    // A scan may still be at its end when its page has been read.
+    void ClickWhenOffered(int item) const {
+        const HWND control = GetDlgItem(Panel(), item);
+        for (int i = 0; i < 500 && !IsWindowEnabled(control); ++i) {
+            RunWaitingMessages();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        ClickControl(control);
+    }
+
+    char name[256] = "";
+};
+
 TEST_F(Curlew, ContrastIsTheUsersWhereThereIsOne) {
     constexpr int automatic = 0, normal = 128;
     host.driver.Send(message::ResetTags);
@@ -66,20 +88,16 @@ TEST_F(Curlew, ContrastIsTheUsersWhereThereIsOne) {
 }
 
 // The operator changes settings at the panel while the application waits for its page.
-TEST_F(Curlew, WhatIsSetAtThePanelCounts) {
-    constexpr int byPanel = 2, newFile = 5336, byButton = 2, twoHundred = 1;
-    host.Set(tag::ManualFeed, byPanel);
+TEST_F(CurlewPanel, WhatIsSetAtThePanelCounts) {
+    constexpr int newFile = 5336, byButton = 2, twoHundred = 1;
     host.Set(newFile, byButton);
     const auto operate = [&](std::vector<int> buttons) {
         PutPaper("");
         return std::async(std::launch::async, [=, this] {
             std::this_thread::sleep_for(std::chrono::milliseconds(300));
             scanner->PutPaper("letter");
-            char name[256] = "";
-            host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
-            const HWND panel = FindWindow(nullptr, name);
-            EXPECT_NE(panel, HWND{0});
-            for (const int button : buttons) PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+            EXPECT_NE(Panel(), HWND{0});
+            for (const int button : buttons) PostMessage(Panel(), WM_COMMAND, static_cast<WPARAM>(button), 0);
         });
     };
     DeliveredPage page;
@@ -90,12 +108,9 @@ TEST_F(Curlew, WhatIsSetAtThePanelCounts) {
     EXPECT_EQ(page.tags[tag::JobSeparatorDetected], 1);
 
     host.Set(tag::XResolution, 100);
-    char name[256] = "";
-    host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
-    const HWND panel = FindWindow(nullptr, name);
-    ClickControl(GetDlgItem(panel, PANEL_SIDES));
-    SendDlgItemMessage(panel, PANEL_RESOLUTION, CB_SETCURSEL, twoHundred, 0);
-    SendMessage(panel, WM_COMMAND, MAKELPARAM(PANEL_RESOLUTION, CBN_SELCHANGE), 0);
+    ClickWhenOffered(PANEL_SIDES);
+    SendDlgItemMessage(Panel(), PANEL_RESOLUTION, CB_SETCURSEL, twoHundred, 0);
+    SendMessage(Panel(), WM_COMMAND, MAKELPARAM(PANEL_RESOLUTION, CBN_SELCHANGE), 0);
     EXPECT_EQ(Get(tag::ScanType), 4);
     EXPECT_EQ(Get(tag::ImageWidth), 1700);
     const auto hand = operate({PANEL_STOP});
@@ -103,16 +118,13 @@ TEST_F(Curlew, WhatIsSetAtThePanelCounts) {
     EXPECT_EQ(host.end, error::NoPage);
 }
 
-TEST_F(Curlew, ButtonsThatArePressedDuringAScanCountForTheNextSheet) {
-    constexpr int byPanel = 2, newFile = 5336, byButton = 2;
-    host.Set(tag::ManualFeed, byPanel);
+TEST_F(CurlewPanel, ButtonsThatArePressedDuringAScanCountForTheNextSheet) {
+    constexpr int newFile = 5336, byButton = 2;
     host.Set(newFile, byButton);
     PutPaper("letter*3");
     DeliveredPage page;
     ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
-    char name[256] = "";
-    host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
-    const HWND panel = FindWindow(nullptr, name);
+    const HWND panel = Panel();
     SendMessage(panel, WM_COMMAND, PANEL_NEW_BATCH, 0);
     ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
     EXPECT_EQ(page.tags[tag::JobSeparatorDetected], 1);
@@ -126,18 +138,14 @@ TEST_F(Curlew, ButtonsThatArePressedDuringAScanCountForTheNextSheet) {
     EXPECT_EQ(host.end, error::Cancelled);
 }
 
-TEST_F(Curlew, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
-    constexpr int byPanel = 2;
+TEST_F(CurlewPanel, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
     SetKind(sim::ImageKind::Grey);
-    host.Set(tag::ManualFeed, byPanel);
-    char name[256] = "";
-    host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
     std::vector<std::uint8_t> usual;
     for (const int brightness : {128, 250}) {
         PutPaper("");
         const auto hand = std::async(std::launch::async, [&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(300));
-            const HWND panel = FindWindow(nullptr, name);
+            const HWND panel = Panel();
             PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), TBM_SETPOS, TRUE, brightness);
             PostMessage(panel, WM_HSCROLL, 0, LPARAM{GetDlgItem(panel, PANEL_BRIGHTNESS)});
             scanner->PutPaper("photo");
@@ -151,19 +159,16 @@ TEST_F(Curlew, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
 }
 
 // Each sheet is shown first; what the operator changes then is how it arrives, and the next ones, too.
-TEST_F(Curlew, TheOperatorSeesSheetsFirstAndChangesThem) {
-    constexpr int byPanel = 2, deskew = 4176;
-    host.Set(tag::ManualFeed, byPanel);
-    char name[256] = "";
-    host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
+TEST_F(CurlewPanel, TheOperatorSeesSheetsFirstAndChangesThem) {
+    constexpr int deskew = 4176;
     const auto scan = [&](int button, bool isLighter) {
         PutPaper("photo");
         RunWaitingMessages();
-        const auto hand = std::async(std::launch::async, [=] {
+        const auto hand = std::async(std::launch::async, [=, this] {
             HWND panel = 0;
             for (int i = 0; i < 500 && !IsWindowEnabled(GetDlgItem(panel, PANEL_UNDO)); ++i) {
                 std::this_thread::sleep_for(std::chrono::milliseconds(10));
-                panel = FindWindow(nullptr, name);
+                panel = Panel();
             }
             if (isLighter) PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), WM_KEYDOWN, VK_END, 0);
             PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
@@ -175,7 +180,7 @@ TEST_F(Curlew, TheOperatorSeesSheetsFirstAndChangesThem) {
     PutPaper("photo");
     DeliveredPage page;
     ASSERT_TRUE(host.Scan(page));  // opens the panel
-    ClickControl(GetDlgItem(FindWindow(nullptr, name), PANEL_PRESCAN));
+    ClickWhenOffered(PANEL_PRESCAN);
     for (const bool straightens : {false, true}) {
         for (const sim::ImageKind kind : {sim::ImageKind::Lineart, sim::ImageKind::Grey}) {
             host.Set(tag::Brightness, 128);
@@ -194,29 +199,24 @@ TEST_F(Curlew, TheOperatorSeesSheetsFirstAndChangesThem) {
     host.Set(deskew, 0);
 }
 
-TEST_F(Curlew, SheetsCanBeCounted) {
-    constexpr int byPanel = 2;
-    host.Set(tag::ManualFeed, byPanel);
+TEST_F(CurlewPanel, SheetsCanBeCounted) {
     PutPaper("letter");
     DeliveredPage page;
     ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);  // opens the panel
-    char text[256] = "";
-    host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(text)), text);
-    const HWND panel = FindWindow(nullptr, text);
-    RunWaitingMessages();
-    ClickControl(GetDlgItem(panel, PANEL_COUNT));
+    const HWND panel = Panel();
+    ClickWhenOffered(PANEL_COUNT);
     PutPaper("letter*3");
     EXPECT_FALSE(host.Scan(page));
     EXPECT_THAT(host.ErrorText(host.end), HasSubstr("Count-only mode"));
-    RunWaitingMessages();
-    ClickControl(GetDlgItem(panel, PANEL_START));
+    ClickWhenOffered(PANEL_START);
     for (int i = 0; i < 100 && !IsWindowEnabled(GetDlgItem(panel, PANEL_START)); ++i) {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         RunWaitingMessages();
     }
+    char text[256] = "";
     GetDlgItemText(panel, PANEL_PAGES, text, sizeof(text));
     EXPECT_STREQ(text, "Sheets: 3");
-    ClickControl(GetDlgItem(panel, PANEL_COUNT));
+    ClickWhenOffered(PANEL_COUNT);
     PutPaper("letter");
     EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
 }
