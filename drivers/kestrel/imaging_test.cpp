@@ -173,12 +173,26 @@ TEST_F(HostPages, WithNoColourToIgnoreEverythingStays) {
 
 TEST_F(HostPages, DarkPhotosAreCroppedAtTheirEdges) {
     host->Set(setting::Cropping, 1);
-    for (const int samples : {1, 3}) {
-        SetBits(samples, 8);
-        const Ink photo = ScanOne("photo");
-        EXPECT_NEAR(photo.width, 600, 4);
-        EXPECT_NEAR(photo.lines, 400, 4);
+    for (const auto& [samples, bits, reversed] : {ImageKind{1, 1}, {1, 8}, {3, 8}}) {
+        SetBits(samples, bits);
+        for (const int accuracy : {1, 4}) {
+            host->Set(setting::Accuracy, accuracy);
+            const Ink photo = ScanOne("photo");
+            EXPECT_NEAR(photo.width, 600, 4);
+            EXPECT_NEAR(photo.lines, 400, 4);
+        }
     }
+}
+
+TEST_F(HostPages, CroppingLeavesTheBrightnessAsItIs) {
+    constexpr int gamma = 1295, custom = 3;
+    SetBits(1, 1);
+    host->Set(gamma, custom);
+    host->Set(tag::Brightness, 200);
+    const Ink whole = ScanOne("letter");
+    host->Set(setting::Cropping, 1);
+    constexpr int middle = 100, size = 600;
+    EXPECT_NEAR(ScanOne("letter").Around(middle, middle, size), whole.Around(middle, middle, size), 0.5);
 }
 
 TEST_F(HostPages, TheScannersHalftonesLookLikeThePhoto) {

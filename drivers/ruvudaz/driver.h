@@ -211,7 +211,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
     void FillImageKind(ruvudaz::WindowDescriptor& window);
     void FillHalftone(ruvudaz::WindowDescriptor& window);
     void FillCompression(ruvudaz::WindowDescriptor& window);
-    int GetThreshold(int composition);
+    int GetThreshold();
     enum JpegQuality { MediumQuality = 4, OwnTables = 8 };
     int GetJpegQuality();  // 1 to 7, or OwnTables
 

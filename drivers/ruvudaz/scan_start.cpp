@@ -21,8 +21,8 @@ void RuvudazDriverC::PrepareScan() {
         host_.dropout = !IsImageType(ColourImage) && FindTagByName("ColorDropout") && !IsOn("ColorDropout");
         // The test pattern of the connection "None" is black and white already.
         const bool makesAll = tables_.imaging.binarisesAllPages && !device_.IsNoDevice();
-        host_.binarisation = IsImageType(BitonalImage) && !host_.dtcMode &&
-                             (makesAll || (IsOn("Cropping") && GetTagLong("CroppingArgument") == 4));
+        // A dark page and its black backing are one where the scanner makes black and white.
+        host_.binarisation = IsImageType(BitonalImage) && !host_.dtcMode && (makesAll || IsOn("Cropping"));
     }
     host_.collects = IsOn("DetectPageSize") || IsOn("FilterDeskew") || IsOn("Cropping") ||
                      IsOn("OverscanEnable") || host_.dropout;

@@ -37,7 +37,7 @@ void RuvudazDriverC::SendWindow() {
         if (Model().hasBackTone) {
             const KeyValue back(GetTag(tag::Window), -1);
             data.back.LUT = 0x81;
-            data.back.Threshold = GetThreshold(data.back.ImageComposition);
+            if (data.back.ImageComposition == Lineart) data.back.Threshold = GetThreshold();
         }
     } else {
         length = SetWindowData::header + SetWindowData::descriptor;
@@ -85,9 +85,9 @@ void RuvudazDriverC::FillSizes(WindowDescriptor& window, int width, int length) 
 }
 
 // The threshold of the side that "Window" selects; 0 leaves it to the scanner.
-int RuvudazDriverC::GetThreshold(int composition) {
+int RuvudazDriverC::GetThreshold() {
     constexpr TagLong customGamma = 3, automatic = -3;
-    if (composition != Lineart || IsOn("SimpleDTC")) return 0;
+    if (IsOn("SimpleDTC")) return 0;
     if (GetTagLong("Gamma") == customGamma) return tables_.toneThreshold;
     const TagLong brightness = GetTagLong(tag::Brightness);
     return brightness == automatic ? 128 : static_cast<std::uint8_t>(-brightness);
@@ -104,7 +104,7 @@ void RuvudazDriverC::FillImageKind(WindowDescriptor& window) {
     window.ImageComposition = IsImageType(BitonalImage) ? Lineart : IsImageType(GreyImage) ? Grey : Colour;
     const bool isHostsWork = host_.dtcMode || host_.binarisation || host_.dropout;
     if (!isHostsWork) FillHalftone(window);
-    window.Threshold = GetThreshold(window.ImageComposition);
+    if (window.ImageComposition == Lineart) window.Threshold = GetThreshold();
     window.RIF = IsOn("ReverseImageFormat") != host_.dropout;
     window.OutlineEmphasis = pick(emphases, GetTagLong(tag::Emphasis));
     window.SimpleDTC = pick(simpleDtc, GetTagLong("SimpleDTC"));

@@ -71,8 +71,8 @@ BinarizationParams RuvudazDriverC::GetBinarizationParams() {
         return how;
     }
     if (isChosen("None")) {
-        const TagLong brightness = GetTagLong(tag::Brightness);
-        how.threshold = brightness < 0 ? 128 : static_cast<DWORD>(brightness);  // negative: automatic
+        const int light = GetThreshold();  // as the scanner would have it
+        how.threshold = light ? 256 - static_cast<DWORD>(light) : 128;
         return how;
     }
     how.method = MarlpitBinarization::DitherPattern;
