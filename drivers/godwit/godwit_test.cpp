@@ -5,10 +5,12 @@
 #include <random>
 #include <variant>
 
+#include "drivers/ruvudaz/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
 #include "kit/settings/capabilities.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
+#include "platform/system/module.h"
 #include "platform/system/time.h"
 #include "sim/profiles/s755.h"
 #include "sim/simulator.h"
@@ -251,6 +253,7 @@ TEST_F(Godwit, EachSettingChangesThePage) {
         {ImageKind::Lineart, "form", {}, {Halftones, 1}},
         {ImageKind::Lineart, "form", {}, {Noise, 2}},
         {ImageKind::Lineart, "form", {}, {Polarity, 1}},
+        {ImageKind::Lineart, "form", {}, {Framing, 1}},
         {ImageKind::Lineart, "swatches", {}, {Dropout, 1}},
         {ImageKind::Grey, "swatches", {{Dropout, 1}}, {DropoutThreshold, 20}},
         {ImageKind::Grey, "swatches", {{Dropout, 1}}, {DropoutBackground, 200}},
@@ -261,6 +264,7 @@ TEST_F(Godwit, EachSettingChangesThePage) {
         {ImageKind::Colour, "letter", {}, {XOverscan, 300}},
         {ImageKind::Colour, "letter", {}, {YOverscan, 300}},
         {ImageKind::Colour, "letter", {{tag::Compression, 6}}, {JpegQuality, -2}},
+        {ImageKind::Colour, "letter", {}, {Sharpen, 1}},
         {ImageKind::Colour, "letter", {}, {ColourTable, "Photo"}},
         {ImageKind::Colour, "letter", {}, {tag::ScanOrientation, 3}},
     };
@@ -522,6 +526,100 @@ TEST_F(Godwit, RawPicturesInFilesPassTheSameImages) {
     EXPECT_THAT(host->ScanAll(), IsEmpty());
     EXPECT_EQ(host->ErrorText(host->end), "Parameters for RAM scanning not specified.");
     WritePrivateProfileString("Simulate", nullptr, nullptr, "setscan.ini");
+}
+
+// ---- Dialogs
+
+class GodwitDialogs : public Godwit, protected DialogUser {
+  protected:
+    enum Buttons { ScannerControl = 1051, Imprinter = 1052, Calibrate = 1340 };
+
+    // `use` works in a dialog that the scanner's settings have a button for.
+    void OpenFromSettings(int button, std::function<void(HWND)> use) {
+        user.onDialog([&, use](HWND settings) {
+            OpenInner(settings, button, use);
+            Click(settings, IDOK);
+        });
+        host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    }
+    std::string Calibrated(const char* place) {  // ... is what the dialog says then
+        constexpr int what = 1160, where = 1161, begin = 1178, status = 1168;
+        std::string outcome;
+        OpenFromSettings(ScannerControl, [&](HWND control) {
+            OpenInner(control, Calibrate, [&](HWND calibration) {
+                Choose(calibration, what, "Image Chain");
+                if (place) Choose(calibration, where, place);
+                Click(calibration, begin);
+                outcome = Text(calibration, status);
+            });
+        });
+        return outcome;
+    }
+};
+
+TEST_F(GodwitDialogs, ThePreviewShowsWhatIsPrinted) {
+    constexpr int prints = 1500, format = 1501, first = 1502, dateFormat = 1505, preview = 1512;
+    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
+    Start("long", "letter*5");
+    const std::size_t before = scanner->Printed().size();
+    std::string shown, tooLong;
+    bool stayed = false;
+    OpenFromSettings(Imprinter, [&](HWND imprinter) {
+        Click(imprinter, prints);
+        Type(imprinter, format, std::string(41, 'x').c_str());
+        tooLong = Text(imprinter, preview);
+        Click(imprinter, IDOK);
+        stayed = IsWindowVisible(imprinter) != FALSE;
+        Type(imprinter, format, "Case %04S %Y");
+        Choose(imprinter, dateFormat, "DDMMYYYY");
+        Type(imprinter, first, "98");
+        shown = Text(imprinter, preview);
+    });
+    EXPECT_TRUE(stayed);
+    EXPECT_THAT(tooLong, HasSubstr("exceeds maximum length of 40 characters"));
+    EXPECT_THAT(host->ScanAll(), SizeIs(5)) << host->ErrorText(host->end);
+    const std::vector<std::string> lines = scanner->Printed();
+    std::string printed;
+    for (std::size_t i = before; i < lines.size(); ++i) printed += (i == before ? "" : "\n") + lines[i];
+    EXPECT_EQ(printed, shown);
+    EXPECT_THAT(shown, HasSubstr("Case 0098 25052004"));
+}
+
+TEST_F(GodwitDialogs, TheScannerIsCalibrated) {
+    Start("long", "blank*2");
+    scanner->CoolDown(10);
+    EXPECT_EQ(Calibrated(nullptr), "Calibration complete.");
+    EXPECT_EQ(scanner->Calibrated(), "IC");
+    Start("front", "blank*2");
+    EXPECT_EQ(Calibrated("Flatbed"), "Calibration complete.");
+    EXPECT_EQ(scanner->Calibrated(), "PC");
+}
+
+TEST_F(GodwitDialogs, AllOfTheImageChainIsCalibratedSheetBySheet) {
+    Start("front", "blank*2");
+    const std::string before = scanner->Calibrated();
+    const auto calibrate = [&] {
+        using Function = LRESULT(void* driver, LPARAM);
+        FindExport<Function>(LoadLibrary("godwit.qxn"), "_CalibrateImageChain@8")(
+            static_cast<SDKHandleBlock*>(host->driver.context)->driver, 0);
+    };
+    int answer = IDCANCEL;
+    user.onMessage([&](const ShownMessage&) { return answer; });
+    calibrate();
+    EXPECT_EQ(scanner->Calibrated(), before);
+    answer = IDOK;
+    calibrate();
+    EXPECT_THAT(user.messages().back().text, HasSubstr("Calibration succeeded"));
+    EXPECT_THAT(scanner->Calibrated(), testing::EndsWith("IC, PC"));
+}
+
+TEST_F(GodwitDialogs, TheImprinterPrintsATestPage) {
+    constexpr int test = 1513;
+    Start("long", "letter*2");
+    user.answer("begin the print test", IDOK);
+    OpenFromSettings(Imprinter, [&](HWND imprinter) { Click(imprinter, test); });
+    EXPECT_EQ(scanner->Printed().back(), "test pattern");
+    EXPECT_EQ(scanner->SheetsLeft(), 1u);
 }
 
 }  // namespace

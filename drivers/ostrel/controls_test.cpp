@@ -42,13 +42,20 @@ class Controls : public testing::TestWithParam<std::tuple<const char*, const cha
         WritePrivateProfileString(driver, "Connection", "None", "setscan.ini");
         for (const char* feature : {"Imprinter", "FoldedCorner", "ACD", "UDDSSensor"})
             WritePrivateProfileString("Simulate", feature, "1", "setscan.ini");
-        WritePrivateProfileString("Simulate", "WhiteBackground", hasWhiteBackground ? "1" : "0",
-                                  "setscan.ini");
+        // The s755 has either a back side or a glass.
+        for (const auto& [feature, with, without] :
+             {std::tuple{"WhiteBackground", "1", "0"}, {"s755Model", "150", "152"}, {"FlatBed", "1", "0"}})
+            WritePrivateProfileString("Simulate", feature, hasWhiteBackground ? with : without,
+                                      "setscan.ini");
+        constexpr char readsPatches[] = "4";
+        for (const char* camera : {"FrontCamera", "RearCamera"})
+            WritePrivateProfileString("Simulate", camera, readsPatches, "setscan.ini");
         host.emplace(driver);
         module = LoadLibrary((std::string(driver) + ".qxn").c_str());
     }
 
     void Show(const std::string& dialog, std::function<void(HWND)> act) {
+        ModalScript user;  // of this dialog alone: not all drivers have all of them
         user.onDialog(std::move(act));
         using ShowDialog = LRESULT(void* driver, LPARAM name);
         FindExport<ShowDialog>(module, "SDKShowDialogFunc")(
@@ -113,7 +120,6 @@ class Controls : public testing::TestWithParam<std::tuple<const char*, const cha
         }
     }
 
-    ModalScript user;
     std::optional<DriverHost> host;
     HMODULE module = 0;
 };
@@ -134,6 +140,7 @@ TEST_P(Controls, ChangeSettings) {
 
 INSTANTIATE_TEST_SUITE_P(Drivers, Controls,
                          testing::Values(std::tuple{"dunlin", "Ostrel s195"},
-                                         std::tuple{"fulmar", "Ostrel s10"}));
+                                         std::tuple{"fulmar", "Ostrel s10"},
+                                         std::tuple{"godwit", "Ostrel s755"}));
 
 }  // namespace

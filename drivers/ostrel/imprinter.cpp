@@ -117,7 +117,7 @@ void AdoptImprintFormat(OstrelDriverC& driver, const std::string& format) {
 }
 
 std::string PreviewImprint(OstrelDriverC& driver, const ImprintPlaces& places) {
-    constexpr int lines = 5, tooManyPlacesText = 516, tooManyMessagesText = 515;
+    constexpr int lines = 5;
     constexpr std::size_t room = 1024;
     SheetImprint imprint(driver);
     const auto first = imprint.Items().empty() ? std::nullopt : imprint.Render(room);
@@ -127,9 +127,7 @@ std::string PreviewImprint(OstrelDriverC& driver, const ImprintPlaces& places) {
     try {
         imprint.Compile(places);
     } catch (int code) {
-        return LocalisedText(code == error::TooManyPlaces     ? tooManyPlacesText
-                             : code == error::TooManyMessages ? tooManyMessagesText
-                                                              : -code);
+        return LocalisedText(-code);
     }
     std::string preview = *first;
     for (int line = 1; line < lines; ++line) {

@@ -15,6 +15,7 @@
 #include "imaging/tones.h"
 #include "makers/ostrel/black_white.h"
 #include "makers/ostrel/picture.h"
+#include "makers/ostrel/sharpen.h"
 #include "platform/system/files.h"
 #include "platform/system/module.h"
 #include "platform/system/share_work.h"
@@ -128,7 +129,7 @@ int MakeLevels(Picture& picture, HipLevels& image, const Camera& camera) {
     if (isRaw && size > image.size) return Tell(image, piece, size, HipLevelsTooSmall);
 
     // An image that nothing changes is coded from where it lies.
-    const bool changes = isGrey || camera.hasTones || camera.record.edges != HipEdgesStay;
+    const bool changes = isGrey || image.sharpens || camera.hasTones || camera.record.edges != HipEdgesStay;
     PageBuffer own;
     if (changes && !isRaw) own = NewPageBuffer(size);
     BYTE* const target = isRaw ? image.data : own.get();
@@ -139,6 +140,7 @@ int MakeLevels(Picture& picture, HipLevels& image, const Camera& camera) {
             MapTones(rows, GreyTones(camera, image.inverted));
         else if (camera.hasTones)
             MapTones(rows, camera.tones[0], camera.tones[1], camera.tones[2]);
+        if (image.sharpens) Sharpen(rows, dotBytes);
         FillEdges(camera, image, rows, dotBytes);
     }
     if (isRaw) return Tell(image, piece, size, HipLevelsTooSmall);
@@ -160,6 +162,15 @@ WORD CountPrint(const BitRows& page, int dotsPerInch) {
         dots += page.width - 2 * rim;
     }
     return ShareOf(printed, dots);
+}
+
+void DrawFrame(const BitRows& page, int dotsPerInch) {
+    const int line = std::max(dotsPerInch / 100, 1);
+    for (int y = 0; y < page.lines; ++y) {
+        const bool isLine = y < line || y >= page.lines - line;
+        FillPixels(page.Row(y), 0, isLine ? page.width : std::min(line, page.width), true);
+        FillPixels(page.Row(y), std::max(page.width - line, 0), page.width, true);
+    }
 }
 
 int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
@@ -184,6 +195,7 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
         FillPixels(page.Row(y), from, end, camera.record.edges == HipBlackEdges);
     });
     if (image.countsInk) image.ink = CountPrint(page, image.resolution);
+    if (image.framed) DrawFrame(page, image.resolution);
     if (image.polarity) Invert(page);
     if (isRaw) return Tell(image, piece, size, HipBitsTooSmall);
 

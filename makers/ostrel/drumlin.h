@@ -88,6 +88,7 @@ enum HipLevelsCompression : BYTE { HipRawLevels = 0, HipJpeg = 2 };
 struct HipLevels : HipImage {
     BYTE inverted = 0;  // 1: grey is ink, so that 255 is black
     HipLevelsCompression compression = HipRawLevels;
+    BYTE sharpens = 0;
     const BYTE* jpegTables = nullptr;  // 64 divisors for brightness and 64 for colour, row after row
 };
 
@@ -110,6 +111,7 @@ struct HipBlackAndWhite : HipImage {
     BYTE removesHalftones = 0;
     HipNoiseFilter noiseFilter = HipKeepNoise;
     BYTE polarity = 0;  // 1: white on black
+    BYTE framed = 0;    // a thin line runs around it
     HipBitsCompression compression = HipRawBits;
 };
 

@@ -228,6 +228,8 @@ TEST(Drumlin, EachSettingChangesItsImage) {
         {"drop-out", Bits, [](HipPage& page) { page.bits.dropOut.colour = 1; }},
         {"drop-out threshold", Bits, [](HipPage& page) { page.bits.dropOut.threshold = 20; },
          [](HipPage& page) { page.bits.dropOut.colour = 1; }},
+        {"frame", Bits, [](HipPage& page) { page.bits.framed = 1; }},
+        {"sharper", Levels, [](HipPage& page) { page.levels.sharpens = 1; }},
         {"grey", Levels, [](HipPage& page) { page.levels.format = HipGrey; }},
         {"JPEG tables", Levels, [](HipPage& page) { page.levels.jpegTables = finest; },
          [](HipPage& page) { page.levels.compression = HipJpeg; }},

@@ -51,6 +51,12 @@ HipCropping CroppingOf(const CroppingNumbers& numbers, TagLong cropping) {
     return cropping == numbers.relative ? HipRelative : HipFixed;
 }
 
+// Not all drivers have every setting.
+bool IsOn(OstrelDriverC& driver, std::string_view setting) {
+    SDKTagBaseC* tag = driver.FindTagByName(setting);
+    return tag && tag->GetLong() != 0;
+}
+
 constexpr int OtherOfSide(int window) {
     return std::abs(window) == 2 ? window / 2 : 2 * window;
 }
@@ -124,6 +130,7 @@ HostImages::Wish HostImages::ReadWish(OstrelDriverC& driver, int window) {
         wish.levels.format = type == ColourImage ? HipColour : HipGrey;
         wish.levels.compression = compression == jpeg ? HipJpeg : HipRawLevels;
         wish.levels.inverted = type == GreyImage && compression != jpeg;  // as applications get it
+        wish.levels.sharpens = IsOn(driver, "SharpenImage");
         const int quality = static_cast<int>(driver.GetTagLong("JpegQuantization"));
         const JpegTables tables = quality == CustomJpeg ? ReadCustomTables(driver) : TablesOfQuality(quality);
         std::ranges::copy(tables.colour, std::ranges::copy(tables.light, wish.jpegTables.begin()).out);
@@ -147,6 +154,7 @@ void HostImages::ReadBitonal(OstrelDriverC& driver, HipBlackAndWhite& bits) {
     const TagLong noise = driver.GetTagLong("NoiseFilterType");
     bits.noiseFilter = static_cast<HipNoiseFilter>(noise ? noise + 1 : 0);
     bits.polarity = driver.GetTagLong("Polarity") != 0;
+    bits.framed = IsOn(driver, "BorderFraming");
 }
 
 // Colours and edges hold for both images of a side. Edges are told in dots of its first one.

@@ -1,0 +1,6 @@
+// Clearer outlines for images in grey and colour.
+#pragma once
+
+#include "imaging/tones.h"
+
+void Sharpen(const ByteRows& page, int dotBytes);
