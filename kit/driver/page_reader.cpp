@@ -73,9 +73,9 @@ void PageReader::ReportNoPage() {
     throw error::NoPage;
 }
 
-// An old "no page" may have been true before the user put paper in.
+// An old "no page" may have been true before the user put paper in, but not that a separator has ended the job.
 bool PageReader::MayLookAgain(const SDKMsgErrorC& error, bool first) const {
-    return first != error.retry &&
+    return first && !error.retry &&
            static_cast<int>(lastMessage_ - error.time) > static_cast<int>(NoPageTimeout());
 }
 

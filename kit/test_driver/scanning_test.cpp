@@ -10,6 +10,7 @@
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
+#include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "sim/simulator.h"
 
@@ -174,6 +175,23 @@ TEST(Batches, ArriveWholeFromEveryScanner) {
                                                       << separators << (ahead ? ", read ahead" : "");
         }
     }
+}
+
+TEST(Batches, EndWithTheirJobHoweverSlowlyTheyAreRead) {
+    constexpr char connection[] = "SCSI 2";
+    constexpr int markAndEnd = 3;
+    const auto application = Application::On(connection);
+    application->Set(tag::ScanAhead, 1);
+    application->Set(tag::DetectJobSeparator, markAndEnd);
+    PutPaper(connection, "1P2");
+    testclock::Advance(300);
+    DeliveredPage page;
+    for (int sheet = 0; sheet < 2; ++sheet) {
+        EXPECT_TRUE(application->ScanNext(page));
+        Sleep(100);
+        testclock::Advance(1000);
+    }
+    EXPECT_FALSE(application->ScanNext(page));
 }
 
 // Some connections bring less than was asked for and call it good.
