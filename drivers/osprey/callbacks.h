@@ -20,6 +20,7 @@ DialogCallback PartsStart, PartsEnd;   // SUBWINDOWDIALOG
 DialogCallback SecondPictureExit;      // MULTISTREAMDLG
 DialogCallback AutoColourExit;         // AUTOCOLORDIALOG
 DialogCallback OspreyImprinterExit;    // IMPRINTERDIALOG
+DialogCallback DefaultOspreyImprinter;
 DialogCallback ShowArea, EditSizes, DefaultAutoColour, SaveTagTest;
 
 // ---- dialogs_advanced.cpp

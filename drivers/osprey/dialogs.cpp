@@ -158,6 +158,13 @@ LRESULT OspreyImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
     return code == error::NothingThere ? KeepOpen(driver, dialog, invalid) : 0;
 }
 
+LRESULT DefaultOspreyImprinter(SDKDriverBaseC* driver, LPARAM dialog) {
+    Set(driver, "ImprinterEnabled", 1);  // or these take no values
+    Set(driver, "CounterReset", 0);
+    Set(driver, "ImprinterDocStart", 1);
+    return DefaultImprinter(driver, dialog);
+}
+
 // For the maker's own tests.
 LRESULT SaveTagTest(SDKDriverBaseC* driver, LPARAM) {
     driver->Answer(message::WriteSettings, 0, reinterpret_cast<LPARAM>("C:\\TagSaveTest.txt"));

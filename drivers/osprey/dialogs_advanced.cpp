@@ -94,7 +94,7 @@ LRESULT DefaultAdvancedOnce(SDKDriverBaseC* driver, LPARAM window) {
         SetAll(driver, ofEachPicture);
     }
     SetAll(driver, ofTheScan);
-    return DefaultImprinter(driver, window);
+    return DefaultOspreyImprinter(driver, window);
 }
 
 // Some settings can only be put back when others have been.

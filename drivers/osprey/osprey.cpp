@@ -33,7 +33,7 @@ const ModuleExport moduleExports[] = {
     {"Default_AutoColorFunc", 0, ExportedFunction(&DefaultAutoColour)},
     {"IMPRINTERDIALOG_start", 0, ExportedFunction(&NothingToDo)},
     {"IMPRINTERDIALOG_exit", 0, ExportedFunction(&OspreyImprinterExit)},
-    {"Default_ImprinterFunc", 0, ExportedFunction(&DefaultImprinter)},
+    {"Default_ImprinterFunc", 0, ExportedFunction(&DefaultOspreyImprinter)},
     {"STATUSDIALOG_start", 0, ExportedFunction(&StatusStart)},
     {"ClearCleanRollerWarning", 0, ExportedFunction(&ClearCleanRollerWarning)},
     {"ClearReplaceRollerWarning", 0, ExportedFunction(&ClearReplaceRollerWarning)},
