@@ -5,15 +5,20 @@
 #include "drivers/osprey/driver.h"
 #include "platform/system/time.h"
 
+// A full disk is noticed with the line that doesn't fit any more.
+static void CheckWritten(std::FILE* file, int length) {
+    if (length < 0 || std::fflush(file) != 0) throw error::LogFailed;
+}
+
 SkipLog::SkipLog(const std::string& folder, const std::string& scanner) {
     constexpr std::size_t makersName = 10;  // and the beginning of the model's
     const std::string model = scanner.substr(std::min(makersName, scanner.size()));
     file_ = OpenStream(folder + model + "_OSKA_SkipLog.txt", "w");
     SYSTEMTIME now;
     GetLocalTime(&now);
-    if (!file_ || std::fprintf(file_.get(), "Removed Page List\n%d.%d.%d %d:%d:%d\n\n", now.wYear, now.wMonth,
-                               now.wDay, now.wHour, now.wMinute, now.wSecond) < 0)
-        throw error::LogFailed;
+    if (!file_) throw error::LogFailed;
+    CheckWritten(file_.get(), std::fprintf(file_.get(), "Removed Page List\n%d.%d.%d %d:%d:%d\n\n", now.wYear,
+                                           now.wMonth, now.wDay, now.wHour, now.wMinute, now.wSecond));
 }
 
 void SkipLog::End() {
@@ -22,6 +27,7 @@ void SkipLog::End() {
 }
 
 void SkipLog::Add(int sheet, bool isFront) {
-    if (file_ && std::fprintf(file_.get(), "%3d Page - %s\n", sheet, isFront ? "Front" : "Back") < 0)
-        throw error::LogFailed;
+    if (!file_) return;
+    CheckWritten(file_.get(),
+                 std::fprintf(file_.get(), "%3d Page - %s\n", sheet, isFront ? "Front" : "Back"));
 }
