@@ -375,6 +375,9 @@ TEST_F(Osprey, LearnsThePagesLength) {
         EXPECT_EQ(page.tags.at(tag::ImageLength), lines);
         EXPECT_EQ(page.data.size(), static_cast<std::size_t>(lines) * 1696 * 3);
     }
+    host->Set(setting::Deskew, 1);
+    PutPaper("cheque");
+    for (const DeliveredPage& page : host->ScanAll()) EXPECT_NEAR(page.tags.at(tag::ImageLength), lines, 2);
 }
 
 }  // namespace

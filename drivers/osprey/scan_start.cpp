@@ -10,6 +10,7 @@
 static constexpr int jpeg = 6;
 
 void OspreyDriverC::PrepareScan() {
+    if (const int code = GetRehearsedError()) throw code;
     ChooseDetectedSize();
     FindOwnCurves();
     CheckSettings();
@@ -42,6 +43,7 @@ ScanPlan OspreyDriverC::MakePlan() {
                   .straightens = deskew == straight || deskew == straightAndSmooth,
                   .removesBorder = IsOn("BorderRemoval"),
                   .hasMargin = IsOn("Margin")};
+    if (plan.straightens && IsOn("LengthControl")) plan.crops = true;  // or nobody knows where the paper ends
     const bool isCalendar = IsOn("DuplexType"), isSideways = plan.joinsSides && IsQuarterTurned(*this);
     plan.turnsBacks = isCalendar != isSideways;
     plan.comesAsJpeg = IsOn("JpegTransfer") && !plan.isAutoColour && GetTagLong(tag::Compression) != jpeg;

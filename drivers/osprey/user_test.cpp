@@ -169,6 +169,12 @@ TEST_F(OspreyUser, DemoPagesComeWithoutAScanner) {
     Choose(ImageKind::Colour, false);
     host->Set(autoColour, 1);
     EXPECT_THAT(host->ScanAll(), SizeIs(3)) << host->ErrorText(host->end);
+
+    constexpr int imprint = 1411, counter = 1412, doubleFeed = 4712;  // errors can be rehearsed
+    host->Set(imprint, "#");
+    host->Set(counter, doubleFeed);
+    EXPECT_THAT(host->ScanAll(), IsEmpty());
+    EXPECT_EQ(host->end, -doubleFeed);
 }
 
 // ---- Wear

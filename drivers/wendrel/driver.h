@@ -157,6 +157,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     virtual void SendImprint();
     virtual void LookAtSheet();  // it is inside, and its data can be read
 
+    int GetRehearsedError();       // without a scanner, what the settings want to go wrong; 0: nothing
     void ChooseDetectedSize();     // before a scan that wants the size of the paper
     virtual int GetFeedTimeout();  // seconds that a sheet may take to be fed by hand
 
@@ -216,7 +217,6 @@ class WendrelDriverC : public SDKDriverBaseC {
     RECT ToDots(const ScannedArea& area);  // window.cpp
 
     // scan_start.cpp
-    [[noreturn]] void Rehearse();
     void SetUp();
     void ReadAdjustment();
     void WaitWhileBusy();

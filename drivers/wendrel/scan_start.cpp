@@ -3,12 +3,11 @@
 
 using namespace wendrel;
 
-// Without a scanner, errors can be rehearsed: their numbers come from the settings.
-void WendrelDriverC::Rehearse() {
+int WendrelDriverC::GetRehearsedError() {
     constexpr TagLong byContrast = 99999;
-    const TagLong number = GetTagByName("ImprinterStart").GetCellLong();
-    if (number == byContrast) throw static_cast<int>(-4700 - GetTagLong(tag::Contrast));
-    throw 4400 <= number && number <= 4799 ? static_cast<int>(-number) : error::NoSense;
+    const TagLong number = device_.IsNoDevice() ? GetTagByName("ImprinterStart").GetCellLong() : 0;
+    if (number == byContrast) return static_cast<int>(-4700 - GetTagLong(tag::Contrast));
+    return 4400 <= number && number <= 4799 ? static_cast<int>(-number) : 0;
 }
 
 // The scanner measures the paper in its feeder, and knows the usual sizes.
@@ -31,7 +30,8 @@ bool WendrelDriverC::HasItsCurves() {
 }
 
 void WendrelDriverC::DevStartBatch() {
-    if (device_.IsNoDevice()) Rehearse();
+    if (const int code = GetRehearsedError()) throw code;
+    if (device_.IsNoDevice()) throw error::NoSense;
     CheckScan();
     device_.WaitUntilReady();
     if (!IsHandFed() && !device_.HasDocument()) throw error::NoPage;
