@@ -267,9 +267,7 @@ TEST_F(Dunlin, CompressesAsWanted) {
 TEST_F(Dunlin, UnderstandsAnyMixtureOfSettings) {
     Start("s115");
     std::mt19937 random(11);
-    const auto any = [&](std::initializer_list<LONG> values) {
-        return values.begin()[random() % values.size()];
-    };
+    const auto any = [&](const std::vector<LONG>& values) { return values[random() % values.size()]; };
     for (int round = 0; round < 40; ++round) {
         SCOPED_TRACE(round);
         host->driver.Send(message::ResetTags);
@@ -279,7 +277,7 @@ TEST_F(Dunlin, UnderstandsAnyMixtureOfSettings) {
         for (const int window : {1, -1, 2, -2}) {
             host->Set(tag::Window, window);
             SetMode(static_cast<ImageKind>(any({0, 2, 3})));
-            const std::pair<int, std::initializer_list<LONG>> choices[] = {
+            const std::pair<int, std::vector<LONG>> choices[] = {
                 {tag::XResolution, {100, 150, 200, 240, 300, 400}},
                 {setting::DetectPageSize, {0, 1}},
                 {setting::Aggressive, {0, 1}},
