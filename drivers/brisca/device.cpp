@@ -15,7 +15,8 @@ ScannerName BriscaDeviceC::ReadName() {
 }
 
 VendorPage& BriscaDeviceC::Identify(VendorPage& page, int length) {
-    SendCmdRead(scsi::InquiryCDB(length, VendorPage::number), page.Span().first(static_cast<std::size_t>(length)));
+    SendCmdRead(scsi::InquiryCDB(length, VendorPage::number),
+                page.Span().first(static_cast<std::size_t>(length)));
     return page;
 }
 
@@ -54,6 +55,15 @@ bool BriscaDeviceC::HasPaper() {
     PaperCheckData check;
     SendCmdReadBlock(scsi::ReadCDB(PaperCheck, static_cast<int>(check.GetLength())), check);
     return check.DocDetected;
+}
+
+bool BriscaDeviceC::IsPaperReady() {
+    try {
+        return HasPaper();
+    } catch (int code) {
+        if (code != error::NotReady) throw;
+        return HasPaper();  // it says so once
+    }
 }
 
 std::size_t BriscaDeviceC::GetReadLength(std::size_t lineBytes) const {

@@ -48,6 +48,7 @@ class BriscaDeviceC : public SDKSTIPassthroughC {
     brisca::ToneTable ReadTable(brisca::DataType type, int which);  // of a KT scanner
     void SendTones(int whose, const brisca::ToneTable& tones);  // whose: the qualifier of a side and colour
     bool HasPaper();
+    bool IsPaperReady();  // before a scan, when the scanner may just have been switched on
 
     // How many bytes of image data one command brings at most, in whole lines of this length.
     std::size_t GetReadLength(std::size_t lineBytes) const;

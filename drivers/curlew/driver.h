@@ -126,7 +126,9 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     void PrepareScan() override;
     void DevStartBatch() override;
-    bool DevPaperReady() override { return !singlePage_.HasEnough() && (lateError_ || device_.HasPaper()); }
+    bool DevPaperReady() override {
+        return !singlePage_.HasEnough() && (lateError_ || device_.IsPaperReady());
+    }
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
