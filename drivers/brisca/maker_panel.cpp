@@ -121,6 +121,7 @@ bool MakerPanel::ApplyChanges() {
 
 SDKTagBaseC& MakerPanel::Setting(int number) const {
     switch (number) {
+        case tag::Brightness: return driver_.GetTagByName(kind_.brightness);
         case PanelOwnBack: return driver_.GetTagByName("BrightnessBackEnabled");
         case PanelBackBrightness: return driver_.GetTagByName("BrightnessBack");
         default: return driver_.GetTag(number);

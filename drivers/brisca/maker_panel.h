@@ -25,6 +25,7 @@ struct PanelKind {
     const char* settings;                                   // the file in which it keeps its place
     std::span<const std::string_view> changedWhileWaiting;  // for the operator; all others rest meanwhile
     bool (*countSheet)(SDKDriverBaseC& driver) = nullptr;   // feeds one without a look; false: there is none
+    const char* brightness = "Brightness";                  // the setting that its slider moves
 
     bool IsInstalled() const;  // looks for it anew
 };

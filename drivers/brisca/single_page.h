@@ -28,9 +28,9 @@ class SinglePage {
     // ---- On the scan's thread
 
     bool MayFeed(bool isSingle) const { return !isSingle || sheets_ == 0; }
-    void NoteSheet() {
+    bool NoteSheet() {  // true: it is the first one since the application began
         ++sheets_;
-        hasBegun_ = true;
+        return !hasBegun_.exchange(true);
     }
 
   private:

@@ -31,13 +31,16 @@ PloverDriverC::PloverDriverC() {
 
 PloverDriverC::~PloverDriverC() {
     --openDrivers;
+    if (languageBefore_) LW1_SetLanguageId(*languageBefore_);
 }
 
 void PloverDriverC::OnOpen() {
     StartLog({.file = "plover_Driver", .showsThread = true});
     SDKDriverBaseC::OnOpen();
     const std::string language = ReadDriverSetting("iLanguage");
-    if (!language.empty()) LW1_SetLanguageId(static_cast<LANGID>(std::atoi(language.c_str())));
+    if (language.empty()) return;
+    languageBefore_ = LW1_GetLanguageId();
+    LW1_SetLanguageId(static_cast<LANGID>(std::atoi(language.c_str())));
 }
 
 void PloverDriverC::OnStart() {
@@ -64,13 +67,12 @@ void PloverDriverC::OnStart() {
         State().started = false;
         throw;
     }
-    PageSizes().Register(GetCapabilities().pageSizes);
     ReloadPageSizes();
     PreferChosenPageSize(State().capabilities);
     for (const char* name :
          {"PageSize", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch"})
         GetTagByName(name).ResetAllCells();
-    scannedPages_ = fedSheets_ = 0;
+    for (const int count : {tag::ScannedPages, tag::FedSheets}) GetTag(count).SetLong(0, 0);
     KeepAwake();
     Log("StartDriver End");
 }

@@ -42,6 +42,15 @@ struct PloverDialogs : Plover {
         host.driver.Send(message::GetText, TagParameter(tag, sizeof(text)), text);
         return text;
     }
+    // The panel, when it shows one.
+    static HWND WaitForSheet(const std::string& name) {
+        HWND panel = 0;
+        for (int i = 0; i < 500 && !IsWindowEnabled(GetDlgItem(panel, PANEL_UNDO)); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            panel = FindWindow(nullptr, name.c_str());
+        }
+        return panel;
+    }
     ModalScript user;
 };
 
@@ -85,6 +94,22 @@ TEST_F(PloverDialogs, PageSizesOfTheUsersOwnAreKeptAndDeleted) {
         Click(settings, IDOK);
     });
     EXPECT_EQ(Text(tag::PageSize), "Scanner's Maximum");  // that in its place now, or the last one
+
+    add("Bill");
+    Open([&](HWND settings) {
+        user.onDialog([&](HWND area) {
+            user.answer("reset all page sizes", IDYES);
+            const HoldKey shift(VK_SHIFT);
+            Click(area, remove);
+            Click(area, IDOK);
+        });
+        Click(settings, areaButton);
+        Click(settings, IDOK);
+    });
+    add("Note");
+    LONG sizes = 0;
+    host.driver.Send(message::GetChoiceCount, tag::PageSize, &sizes);
+    EXPECT_EQ(sizes, 6);  // the scanner's five, and this one
 }
 
 TEST_F(PloverDialogs, SettingsAreSavedUnderAName) {
@@ -238,11 +263,7 @@ TEST_F(PloverDialogs, TheOperatorSeesTheFirstSheetAndChangesIt) {
     host.Set(showsFirst, 1);
     const auto scan = [&](std::vector<int> buttons, bool isLighter) {
         const auto operate = [=] {
-            HWND panel = 0;
-            for (int i = 0; i < 500 && !IsWindowEnabled(GetDlgItem(panel, PANEL_UNDO)); ++i) {
-                std::this_thread::sleep_for(std::chrono::milliseconds(10));
-                panel = FindWindow(nullptr, name.c_str());
-            }
+            const HWND panel = WaitForSheet(name);
             const HWND slider = GetDlgItem(panel, PANEL_BRIGHTNESS);
             if (isLighter) PostMessage(slider, WM_KEYDOWN, VK_END, 0);
             for (const int button : buttons) PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
@@ -267,6 +288,32 @@ TEST_F(PloverDialogs, TheOperatorSeesTheFirstSheetAndChangesIt) {
 
     EXPECT_TRUE(scan({PANEL_STOP}, false).empty());
     EXPECT_EQ(host.end, error::NoPage);
+}
+
+// Its slider moves what counts for the kind of image.
+TEST_F(PloverDialogs, BrightnessAtThePanelChangesEnhancedTextToo) {
+    constexpr int panelMode = 1805, showsFirst = 1807, enhancesText = 4880;
+    const std::string name = Text(tag::ScannerId);
+    host.Set(enhancesText, 1);
+    PutPaper("cheque*2");
+    const auto usual = host.ScanAll();
+    host.Set(panelMode, 1);
+    host.Set(showsFirst, 1);
+    host.Set(tag::DetectJobSeparator, 2);
+    PutPaper("cheque*2");
+    RunWaitingMessages();
+    const auto hand = std::async(std::launch::async, [&] {
+        const HWND panel = WaitForSheet(name);
+        PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), WM_KEYDOWN, VK_END, 0);
+        for (const int button : {PANEL_NEW_BATCH, PANEL_START})
+            PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+    });
+    auto lighter = host.ScanAll();
+    ASSERT_EQ(lighter.size(), 2u) << host.ErrorText(host.end);
+    EXPECT_NE(lighter[1].data, usual.at(1).data);
+    EXPECT_EQ(lighter[0].tags[tag::JobSeparatorDetected],
+              1);  // the new batch begins with the sheet that is shown
+    EXPECT_EQ(lighter[1].tags[tag::JobSeparatorDetected], 0);
 }
 
 TEST_F(PloverDialogs, TonesAreDrawn) {

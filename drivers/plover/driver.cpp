@@ -86,7 +86,7 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
                 if (isLent_) return 0;  // as while it scans
                 break;
             case message::Flush:
-            case message::SetLong: hasBegun_ = false; break;  // who changes settings begins anew
+            case message::SetLong: singlePage_.Forget(); break;
             case message::StartScan: return StartScan(param1, param2);
             case message::NextPage: return AnswerWhetherNextPage(param1, param2);
             default: break;
@@ -108,23 +108,19 @@ void PloverDriverC::OpenPanel() {
 
 ResultWord PloverDriverC::StartScan(WPARAM param1, LPARAM param2) {
     OpenPanel();
-    hasEnough_ = false;
     try {
         return SDKDriverBaseC::MessageProc(message::StartScan, param1, param2);
     } catch (int) {
-        hasBegun_ = false;
+        singlePage_.Forget();
         throw;
     }
 }
 
-// Behind a single page there is none, whatever lies in the feeder. Who asks again begins anew.
 ResultWord PloverDriverC::AnswerWhetherNextPage(WPARAM param1, LPARAM param2) {
     OpenPanel();
-    hasEnough_ = hasBegun_ && GetTagLong("TwainScanMode");
-    const ResultWord answer = SDKDriverBaseC::MessageProc(message::NextPage, param1, param2);
-    hasEnough_ = false;
-    if (answer >= 0 && param2 && *reinterpret_cast<const LONG*>(param2) == NoPageNow) hasBegun_ = false;
-    return answer;
+    return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<const LONG*>(param2), [&] {
+        return SDKDriverBaseC::MessageProc(message::NextPage, param1, param2);
+    });
 }
 
 // Applications make room for the page before it comes. What isn't known yet is as large as it can be.
@@ -181,9 +177,11 @@ void PloverDriverC::SwapWindows(int first, int second) {
 void PloverDriverC::ReloadPageSizes() {
     SDKDriverBaseC::ReloadPageSizes();
     if (State().model == -1 || GetTag(tag::ScannerId).GetAscii().empty()) return;
-    const auto entries = PageSizes().Read();
-    if (entries.empty()) return;
     std::vector<PageSizeItem>& sizes = State().capabilities.pageSizes;
+    const PageSizeStore store = PageSizes();
+    if (State().started) store.Register(sizes);  // the user may have thrown all of them away
+    const auto entries = store.Read();
+    if (entries.empty()) return;
     sizes.clear();
     for (const PageSizeStore::Entry& entry : entries)
         sizes.push_back({entry.name, entry.width, entry.length});

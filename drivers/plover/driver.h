@@ -20,6 +20,7 @@
 #include "drivers/brisca/maker_panel.h"
 #include "drivers/brisca/preferences.h"
 #include "drivers/brisca/sheet.h"
+#include "drivers/brisca/single_page.h"
 #include "drivers/brisca/trace.h"
 #include "drivers/plover/page_sizes.h"
 #include "kit/device/device_claim.h"
@@ -123,7 +124,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     void PrepareScan() override;
     void DevStartBatch() override;
-    bool DevPaperReady() override { return !hasEnough_ && device_.HasPaper(); }
+    bool DevPaperReady() override { return !singlePage_.HasEnough() && device_.IsPaperReady(); }
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
@@ -191,8 +192,8 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool isLent_ = false;
     std::atomic<int> panelCount_ = 0, totalCount_ = 0;  // as last known
     std::atomic<TagLong> nextImprint_ = -1;             // its counter; -1: nothing was printed
-    std::atomic<bool> hasBegun_ = false;                // a sheet was fed since the application began
-    std::atomic<bool> hasEnough_ = false;               // it asks for more, but a single page is wanted
+    brisca::SinglePage singlePage_;
+    std::optional<LANGID> languageBefore_;  // when the driver has one of its own
 
     // ---- The scan thread's own
 
@@ -205,5 +206,5 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     struct {
         bool start = false, stop = false;
     } keys_;  // of the scanner, that were pressed
-    int scannedPages_ = 0, fedSheets_ = 0, sheetsOfScan_ = 0;
+    int scannedPages_ = 0, fedSheets_ = 0;
 };

@@ -279,6 +279,13 @@ TEST_F(Plover, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
     }
 }
 
+TEST_F(Plover, PaperIsFoundInAScannerThatWasSwitchedOffAndOn) {
+    PutPaper("cheque");
+    scanner->PowerCycle();
+    DeliveredPage page;
+    EXPECT_TRUE(host.ScanNext(page)) << host.ErrorText(host.end);
+}
+
 TEST_F(Plover, TheStopKeyEndsTheBatchBehindTheSheet) {
     host.Set(tag::ScanAhead, 1);
     PutPaper("cheque*5");
@@ -376,6 +383,13 @@ TEST_F(Plover, CountersAreTheScanners) {
     PutPaper("cheque");
     host.ScanAll();
     EXPECT_EQ(Get(totalCounter), 120'001);
+
+    constexpr int scannedPages = 1829;
+    EXPECT_EQ(Get(scannedPages), 1);
+    host.Set(scannedPages, 0);  // the application begins anew
+    PutPaper("cheque*2");
+    host.ScanAll();
+    EXPECT_EQ(Get(scannedPages), 2);
 }
 
 }  // namespace

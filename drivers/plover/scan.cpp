@@ -27,10 +27,12 @@ class SheetAtPanel final : public HeldSheet {
 }  // namespace
 
 void PloverDriverC::PrepareScan() {
-    if (hasEnough_) throw error::NoPage;
+    if (singlePage_.HasEnough()) throw error::NoPage;
+    singlePage_.BeginScan();
     nextImprint_ = -1;
     hasNewTones_ = false;
-    sheetsOfScan_ = 0;
+    scannedPages_ = static_cast<int>(GetTagLong(tag::ScannedPages));  // applications may begin anew
+    fedSheets_ = static_cast<int>(GetTagLong(tag::FedSheets));
 }
 
 void PloverDriverC::DevStartBatch() {
@@ -45,7 +47,7 @@ void PloverDriverC::DevStartBatch() {
 
 void PloverDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
-    if (GetTagLong("TwainScanMode") && sheetsOfScan_ > 0) throw error::NoPage;  // a single page is wanted
+    if (!singlePage_.MayFeed(GetTagLong("TwainScanMode"))) throw error::NoPage;
     sheet_.Begin(GetSheetLayout());
     ReadKeys();
     if (stopsFeeding_ || keys_.stop) throw error::NoPage;
@@ -57,12 +59,12 @@ void PloverDriverC::DevStartWindow() {
     device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
     dump_.Begin();
     ++fedSheets_;
-    ++sheetsOfScan_;
-    if (!IsShownFirst(!hasBegun_.exchange(true))) return;
+    if (!IsShownFirst(singlePage_.NoteSheet())) return;
     sheet_.ReadAhead(device_);
     SheetAtPanel sheet(*this, sheet_);
     hasNewTones_ = true;
-    if (panel_.ShowSheet(sheet)) return;
+    // A new batch begins with the sheet that the operator sees.
+    if (panel_.ShowSheet(sheet)) return ReadKeys();
     SendImprint();  // its number is used up, though nobody gets the page
     sheet_.Begin({});
     throw error::NoPage;
@@ -143,6 +145,8 @@ void PloverDriverC::SendWindowTags() {
         const PageWork now(*this, ShowsFront() ? 1 : -1);
         PutTag(tag::NewBrightness, now.brightness);
         PutTag(tag::NewContrast, now.contrast);
+        PutTag(tag::NewExposure, now.exposure);
+        PutTag(tag::NewTextBrightness, now.textBrightness);
     }
     if (std::exchange(beginsJob_, false)) PutTag(tag::JobSeparatorDetected, 1);
 }

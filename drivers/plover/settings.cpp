@@ -84,7 +84,7 @@ std::span<const Setting> PloverSettings() {
 
         // ---- Brightness, contrast, preview
         {.name = "ColorMap"},
-        {.name = "BrightnessAuto", .fallback = 0, .afterChange = Changed},
+        {.name = "BrightnessAuto", .fallback = 0, .enabled = CanFindBrightness, .afterChange = Changed},
         {.name = "BrightnessManual", .afterChange = Changed},
         {.name = "Brightness", .afterChange = Changed},
         {.name = "ContrastAuto"},

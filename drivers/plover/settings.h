@@ -70,6 +70,7 @@ TagLong FetchBackBrightness(SDKTagBaseC& tag, int element);
 void StoreBackBrightness(SDKTagBaseC& tag, int element, TagLong value);
 SDKRatC FetchTwainBrightness(SDKTagBaseC& tag, int element);
 void StoreTwainBrightness(SDKTagBaseC& tag, int element, SDKRatC value);
+bool CanFindBrightness(SDKTagBaseC& tag);
 SDKChoiceBaseC RoutedBrightness(SDKTagBaseC& tag);  // "BrightnessEx" is the one that counts now
 bool IsRoutedBrightnessEnabled(SDKTagBaseC& tag);
 TagLong FetchRoutedBrightness(SDKTagBaseC& tag, int element);

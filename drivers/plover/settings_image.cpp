@@ -98,12 +98,17 @@ void StoreTwainBrightness(SDKTagBaseC& tag, int, SDKRatC value) {
     tag.Other("BrightnessManual").SetLong(0, std::max<TagLong>(value.Whole(), 1));
 }
 
+// Where text is made black and white by its surroundings, there is no best brightness for a whole page.
+bool CanFindBrightness(SDKTagBaseC& tag) {
+    const bool isBitonal = tag.GetDriver().IsImageType(BitonalImage);
+    return !isBitonal || !(IsOn<"FilterTextEnhanced">(tag) || IsOn<"FilterAsc">(tag));
+}
+
 // What brightness means depends on how black and white is made.
 static SDKTagBaseC& BrightnessThatCounts(SDKTagBaseC& tag) {
-    const bool isBitonal = tag.GetDriver().IsImageType(BitonalImage);
+    if (!CanFindBrightness(tag))
+        return tag.Other(IsOn<"FilterTextEnhanced">(tag) ? "TextEnhanceBrightness" : "FilterAscBrightness");
     if (IsOn<"BrightnessAuto">(tag)) return tag.Other("AEAdjustment");
-    if (isBitonal && IsOn<"FilterTextEnhanced">(tag)) return tag.Other("TextEnhanceBrightness");
-    if (isBitonal && IsOn<"FilterAsc">(tag)) return tag.Other("FilterAscBrightness");
     return tag.Other("BrightnessManual");
 }
 

@@ -11,6 +11,7 @@ constexpr std::string_view changedWhileWaiting[] = {
     "BrightnessAuto",
     "BrightnessManual",
     "Brightness",
+    "BrightnessEx",
     "ContrastAuto",
     "ContrastManual",
     "Contrast",
@@ -29,7 +30,10 @@ constexpr std::string_view changedWhileWaiting[] = {
     "TagPreScan",
 };
 
-const brisca::PanelKind ploverPanel{"quorlpanel.dll", "~quorlpanel.ini", changedWhileWaiting};
+const brisca::PanelKind ploverPanel{.library = "quorlpanel.dll",
+                                    .settings = "~quorlpanel.ini",
+                                    .changedWhileWaiting = changedWhileWaiting,
+                                    .brightness = "BrightnessEx"};
 
 namespace rules {
 

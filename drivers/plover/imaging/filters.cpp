@@ -61,7 +61,7 @@ int FindBrightness(const PageInWork& page) {
     }
     const ExposureBlock block{.histogram = histogram.data(),
                               .polarity = image.bits == 8 ? ExposureBlock::Ink : ExposureBlock::Light,
-                              .faint = normalBrightness - page.work.exposure};
+                              .faint = normalBrightness - page.exposure};
     return Ask<decltype(Hist2Brightness)>(page, "Hist2Brightness", &block);
 }
 
@@ -127,7 +127,7 @@ void MakeBlackAndWhite(PageInWork& page) {
     switch (work.blackAndWhite) {
         case PageWork::Text:
             CheckResult(text.Find<decltype(Table_Bina_Ex)>("Table_Bina_Ex")(&image, result.Row(0),
-                                                                            work.textBrightness));
+                                                                            page.textBrightness));
             break;
         case PageWork::TextOnPattern: {
             const GlintmarkBlock block;
@@ -139,7 +139,7 @@ void MakeBlackAndWhite(PageInWork& page) {
             if (work.blackAndWhite == PageWork::BySurroundings) {
                 block.mode = BinaliseBlock::BySurroundings;
                 block.variant = 1;
-                block.brightness = static_cast<DWORD>(work.textBrightness);
+                block.brightness = static_cast<DWORD>(page.textBrightness);
             } else {
                 block.sliceLevel = static_cast<DWORD>(Ask<decltype(BrightnessToSlicelevel)>(
                     page, "BrightnessToSlicelevel", 255 - page.brightness));

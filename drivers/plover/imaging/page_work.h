@@ -21,6 +21,8 @@ namespace tag {
 inline constexpr int PageSide = 30600;       // 0 front, 1 back; goes no further than this stage
 inline constexpr int NewBrightness = 30601;  // in place of the setting's; nor do these
 inline constexpr int NewContrast = 30602;
+inline constexpr int NewExposure = 30603;
+inline constexpr int NewTextBrightness = 30604;
 inline constexpr int RecognizedAngle = 1841;
 inline constexpr int PrintedText = 5072;
 }  // namespace tag
@@ -76,6 +78,8 @@ struct PageInWork {
     PageImage image;
     int brightness = work.brightness;  // found or chosen
     int contrast = work.contrast;
+    int exposure = work.exposure;
+    int textBrightness = work.textBrightness;
     bool isBlank = false;
     std::string text{};
     int direction = 0;  // of its text, as the library tells it; 0: unknown

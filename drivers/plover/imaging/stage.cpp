@@ -1,4 +1,6 @@
 // The steps in their order.
+#include <algorithm>
+#include <array>
 #include <optional>
 
 #include "drivers/brisca/page_picture.h"
@@ -21,6 +23,14 @@ constexpr struct {
     {"SizeDebug", CutOutPage},        {"BlankDebug", FindBlank},   {"BinDebug", MakeBlackAndWhite},
     {"FltDebug", CleanPage},          {"Rotate90", TurnPage},      {"OcrDebug", ReadText},
 };
+
+constexpr struct {
+    int tag;
+    int PageInWork::*value;
+} changedAtPanel[] = {{tag::NewBrightness, &PageInWork::brightness},
+                      {tag::NewContrast, &PageInWork::contrast},
+                      {tag::NewExposure, &PageInWork::exposure},
+                      {tag::NewTextBrightness, &PageInWork::textBrightness}};
 
 // For whoever wants to see what the steps do: BinDebug005.bmp in the folder for temporary files.
 class StepPictures {
@@ -57,13 +67,14 @@ class PloverPageStage final : public WholePageStage {
   private:
     void Process(WholePage page) override {
         const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
-        const std::optional<LONG> newBrightness = page.Take(tag::NewBrightness);
-        const std::optional<LONG> newContrast = page.Take(tag::NewContrast);
+        std::array<std::optional<LONG>, std::size(changedAtPanel)> changes;
+        std::ranges::transform(changedAtPanel, changes.begin(),
+                               [&](auto& row) { return page.Take(row.tag); });
         if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
         PageInWork work{isFront ? front_ : back_, libraries_, page.TakeImage()};
         if (work.image.lines == 0) return Deliver(std::move(page));
-        work.brightness = newBrightness.value_or(work.brightness);
-        work.contrast = newContrast.value_or(work.contrast);
+        for (std::size_t i = 0; i < changes.size(); ++i)
+            if (changes[i]) work.*changedAtPanel[i].value = *changes[i];
         for (const auto& [picture, step] : steps) {
             step(work);
             if (work.isBlank) return;
