@@ -75,10 +75,11 @@ void GodwitDriverC::FillImprint(ScannerConfig& page) {
     if (!text.messages.empty()) page.DP_Message = Narrow(text.messages.front(), western);
 }
 
-// Counts at once.
+// Counts at once, even if the scanner has to wake up for it.
 void GodwitDriverC::TellEnergySaver(int minutes) {
+    constexpr int patience = 30'000;  // milliseconds
     EnergyStarCmd saver;
-    items_.Read("ES", saver);
+    AwaitWarmth(patience, [&] { items_.Read("ES", saver); });
     if (saver.Timeout == static_cast<std::uint32_t>(minutes)) return;
     saver.DataLength = static_cast<std::uint32_t>(saver.GetLength());
     saver.Timeout = static_cast<std::uint32_t>(minutes);

@@ -113,8 +113,10 @@ void GodwitDriverC::TakeOverAbilities() {
         sources |= feeder::Duplex | feeder::BackOnly;
     else if (scanner_.PlatenType)
         sources |= feeder::Flatbed | feeder::EitherSource | feeder::TriesFeederFirst;
-    models_ = {
-        {ModelSection, 150}, {FeederWord, static_cast<int>(sources)}, {MaximumLength, longest_.c_str()}};
+    models_ = {{ModelSection, 150},
+               {Colour, !(scanner_.FrontCameraOutput & camera::GreyOnly)},
+               {FeederWord, static_cast<int>(sources)},
+               {MaximumLength, longest_.c_str()}};
     const CapabilityTable usual = GodwitModels();
     models_.insert(models_.end(), usual.begin() + 1, usual.end());
 }

@@ -365,6 +365,29 @@ TEST_F(Godwit, TheScannerUnderstandsAnyMixtureOfSettings) {
     }
 }
 
+// As many pages of this length as there are on the paper.
+TEST_F(Godwit, LongPaperComesPageAfterPage) {
+    constexpr int endless = 2, lines = 2200 / 4;
+    Start("long", "letter");
+    SetMode(ImageKind::Colour);
+    host->Set(setting::CroppingType, endless);
+    host->Set(tag::ImageLength, lines);
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(4)) << host->ErrorText(host->end);
+    Bytes all;
+    for (const DeliveredPage& page : pages) all.insert(all.end(), page.data.begin(), page.data.end());
+    EXPECT_TRUE(all == Photograph("letter", SheetSide::Front, ImageKind::Colour));
+}
+
+TEST_F(Godwit, TheScannerHearsAtOnceWhenToSleep) {
+    constexpr int isOn = 5425, minutes = 5426;
+    Start();
+    host->Set(minutes, 40);
+    EXPECT_EQ(scanner->EnergySaver(), 40);
+    host->Set(isOn, 0);
+    EXPECT_EQ(scanner->EnergySaver(), 0);
+}
+
 TEST_F(Godwit, PatchSheetsSwitchBetweenTheImages) {
     constexpr int obeyed = 2, bothSides = 1;
     Start();

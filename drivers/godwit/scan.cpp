@@ -176,7 +176,8 @@ void GodwitDriverC::DevReadNext(SDKMsgPtr& data) {
 
 void GodwitDriverC::DevEndWindow() {
     constexpr TagLong onlyTells = 3;  // "TogglePatch"
-    if (std::abs(CurrentWindow()) > 1) return;
+    if (std::abs(CurrentWindow()) > 1)
+        return PutTag(GetTagByName("DFDetectStatus").GetId(), page_.isDoubleFeed);
     ReportDoubleFeed(page_.isDoubleFeed);
     if (GetTagLong("TogglePatch") == onlyTells) PutTag(tag::BarcodeType, page_.patch);
 }

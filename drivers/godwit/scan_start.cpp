@@ -23,9 +23,8 @@ void GodwitDriverC::DevStartBatch() {
     controlLines_ = {};
     if (device_.IsNoDevice()) return;
 
-    constexpr int onceMore = 500;  // milliseconds
+    WaitUntilReady();
     ClearScanner();
-    KeepTrying(onceMore, {error::CommandFailed}, [&] { items_.Order("CB"); });
     SendConfiguration();
     SendWindows();
     StartScanner();
@@ -33,11 +32,11 @@ void GodwitDriverC::DevStartBatch() {
 
 // Each side as wide as the way is, and as long as the longest page.
 void GodwitDriverC::SendWindows() {
-    constexpr std::uint32_t aroundDocuments = 400, widestBorder = 450;
-    overscan_ = Scan().IsFlatbed()     ? 0
-                : CutsDocuments(*this) ? aroundDocuments
-                : IsOn("OVSEnableY")   ? widestBorder
-                                       : 0;
+    constexpr std::uint32_t aroundDocuments = 384, widestBorder = 456;  // whole dots at each resolution
+    const bool hasBorder = std::ranges::any_of(
+        GetScannedWindows(*this), [&](int window) { return GetOfWindow(*this, window, "OVSEnableY") != 0; });
+    overscan_ = CutsDocuments(*this) ? aroundDocuments : hasBorder ? widestBorder : 0;
+    if (Scan().IsFlatbed()) overscan_ = 0;
     GetWindowData length;
     device_.SendCmdReadBlock(GetWindowCDB(length.GetLength()), length);
     RawWindow window;

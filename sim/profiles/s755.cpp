@@ -172,6 +172,7 @@ void S755Scanner::Configure(const Fields& data) {
     const bool switches = data.Byte(87) & 0xC0;
     isOnGlass_ = method == FromGlass;
     isDuplex_ = mode == BothSides;
+    isEndless_ = data.Byte(4) & 0x20;
     orders_ = {.timeOut = data.Byte(6),
                .thickness = data.Byte(7),
                .longest = data.Word(8),
@@ -267,22 +268,30 @@ S755Scanner::Image S755Scanner::MakeImage(int window, const Picture& picture, co
     return image;
 }
 
+// Endless paper gives one picture after the other.
 void S755Scanner::TakeImages(const Sheet& sheet) {
     constexpr UINT western = 1252;
-    const std::string text = isOnGlass_ ? "" : Narrow(Widen(Print()), western);
+    const std::string printed = isOnGlass_ ? "" : Narrow(Widen(Print()), western);
+    const int step = areas_.at(front).picture.length;
+    for (int top = 0; top == 0 || (isEndless_ && top < sheet.length); top += step)
+        TakeImages(sheet, top, printed);
+    ++counter_;
+}
+
+void S755Scanner::TakeImages(const Sheet& sheet, int top, const std::string& printed) {
     const bool isPatch = IsPatch(sheet) && (configuration_[87] & 0x0F);
     for (const int number : WantedWindows()) {
         const Area& area = areas_.at(number);
         Window window = area.picture;
         if (number != glass) window.left += (sheet.width - pathWidth) / 2;
-        window.top -= area.overscan;
+        window.top += top - area.overscan;
         window.length += 2 * area.overscan;
         const bool switches =
             isPatch && orders_.patchesSwitch && (number == front || orders_.patchesSwitchBoth);
         if (isPatch && orders_.patchesSwitch && !switches) continue;
         Image image = MakeImage(
             number, *TakePicture(sheet, number == back ? SheetSide::Back : SheetSide::Front, window), area);
-        std::copy_n(text.begin(), std::min<std::size_t>(text.size(), 40), image.header.begin() + 30);
+        std::copy_n(printed.begin(), std::min<std::size_t>(printed.size(), 40), image.header.begin() + 30);
         for (std::size_t i = 0; i < 4; ++i)
             image.header[70 + i] = static_cast<std::uint8_t>(counter_ >> (24 - 8 * i));
         const int angle = static_cast<int>(std::lround(sheet.skew * 10));
@@ -292,7 +301,6 @@ void S755Scanner::TakeImages(const Sheet& sheet) {
         if (switches) image.data.clear();  // nobody wants its picture
         images_.push_back(std::move(image));
     }
-    ++counter_;
 }
 
 // The short headers only say what is left when the transport has stopped.

@@ -48,12 +48,13 @@ class S755Scanner final : public OstrelScanner {
     bool HasSheet() const override { return isOnGlass_ || HasPaper(); }
     Sheet TakeSheet() override;
     void TakeImages(const Sheet& sheet) override;
+    void TakeImages(const Sheet& sheet, int top, const std::string& printed);
     void GiveHeader(Command& command) override;
     std::vector<int> WantedWindows() const;
     Image MakeImage(int window, const Picture& picture, const Area& area) const;
 
     std::map<int, Area> areas_;  // 3 front, 4 back, 5 glass
-    bool isOnGlass_ = false, isDuplex_ = false;
+    bool isOnGlass_ = false, isDuplex_ = false, isEndless_ = false;
     int energySaver_ = 15;
 };
 
