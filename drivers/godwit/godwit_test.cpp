@@ -67,7 +67,6 @@ class Godwit : public testing::Test {
                                         {"GreyToo", form.givesGreyToo ? "1" : "0"},
                                         {"Glass", "form"}});
     }
-    void SetUp() override { testclock::SetSpeed(20); }
     void TearDown() override {
         host.reset();
         EXPECT_THAT(scanner->Complaints(), IsEmpty());
@@ -90,6 +89,8 @@ class Godwit : public testing::Test {
             host->Set(setting::ColourTable, "Mixed 1");  // leaves colours as they are
         }
     }
+    // For tests that wait. Those that don't have enough to do within the scanner's time-outs.
+    static void MakeHaste() { testclock::SetSpeed(20); }
     void PutPaper(const std::string& paper) {
         scanner->TakePaperOut();
         scanner->PutPaper(paper);
@@ -367,6 +368,7 @@ TEST_F(Godwit, TheScannerUnderstandsAnyMixtureOfSettings) {
 
 // As many pages of this length as there are on the paper.
 TEST_F(Godwit, LongPaperComesPageAfterPage) {
+    MakeHaste();
     constexpr int endless = 2, lines = 2200 / 4;
     Start("long", "letter");
     SetMode(ImageKind::Colour);
@@ -389,6 +391,7 @@ TEST_F(Godwit, TheScannerHearsAtOnceWhenToSleep) {
 }
 
 TEST_F(Godwit, PatchSheetsSwitchBetweenTheImages) {
+    MakeHaste();
     constexpr int obeyed = 2, bothSides = 1;
     Start();
     host->Set(tag::ScanType, scan_type::Duplex);
@@ -435,6 +438,7 @@ TEST_F(Godwit, PrintsOnEachSheetAndCountsOn) {
 // ---- Trouble
 
 TEST_F(Godwit, FaultsAreToldAndTheNextBatchWorks) {
+    MakeHaste();
     Start();
     host->Set(tag::ScanType, scan_type::Duplex);
     host->Set(setting::Thickness, 2);
@@ -484,6 +488,7 @@ TEST_F(Godwit, DoubleFeedsAreToldWhenTheScannerGoesOn) {
 }
 
 TEST_F(Godwit, WaitsForColdLamps) {
+    MakeHaste();
     Start();
     scanner->CoolDown(8);
     host->Set(setting::DetectPageSize, 1);  // the lamps must be steady, too
@@ -504,6 +509,7 @@ int CancelAfterAWhile() {
 }
 
 TEST_F(Godwit, StopAndCancelEndTheWaitForPaper) {
+    MakeHaste();
     Start();
     waiting = &*host;
     host->Set(setting::Timeout, 30);
@@ -609,6 +615,7 @@ TEST_F(GodwitDialogs, ThePreviewShowsWhatIsPrinted) {
 }
 
 TEST_F(GodwitDialogs, TheScannerIsCalibrated) {
+    MakeHaste();
     Start("long", "blank*2");
     scanner->CoolDown(10);
     EXPECT_EQ(Calibrated(nullptr), "Calibration complete.");
@@ -619,6 +626,7 @@ TEST_F(GodwitDialogs, TheScannerIsCalibrated) {
 }
 
 TEST_F(GodwitDialogs, AllOfTheImageChainIsCalibratedSheetBySheet) {
+    MakeHaste();
     Start("front", "blank*2");
     const std::string before = scanner->Calibrated();
     const auto calibrate = [&] {
@@ -637,6 +645,7 @@ TEST_F(GodwitDialogs, AllOfTheImageChainIsCalibratedSheetBySheet) {
 }
 
 TEST_F(GodwitDialogs, TheImprinterPrintsATestPage) {
+    MakeHaste();
     constexpr int test = 1513;
     Start("long", "letter*2");
     user.answer("begin the print test", IDOK);
