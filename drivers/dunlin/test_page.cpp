@@ -5,7 +5,6 @@ using namespace dunlin;
 
 void DunlinDriverC::PrintTestPage() {
     constexpr int longest = 10;  // seconds
-    isCalibrationCancelled = false;
     WaitUntilReady();
     ClearScanner();
     ScannerConfig page;

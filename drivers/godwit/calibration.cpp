@@ -47,7 +47,6 @@ LRESULT CalibrateImageChain(SDKDriverBaseC* driver, LPARAM) {
 
 void GodwitDriverC::PrintTestPage() {
     constexpr int patience = 10'000, warmsUp = 507, longest = 30;  // milliseconds, text, seconds
-    isCalibrationCancelled = false;
     ClearScanner();
     ScannerConfig page;
     page.ScanMethod = 1;
@@ -63,7 +62,11 @@ void GodwitDriverC::PrintTestPage() {
     {
         WarmUpNotice notice(patience);
         AwaitWarmth(
-            patience, [&] { device_.SendCmd(ScanCDB()); }, 0, [&](int, int) { notice.Show(warmsUp); });
+            patience, [&] { device_.SendCmd(ScanCDB()); }, 0,
+            [&](int, int) {
+                notice.Show(warmsUp);
+                return true;
+            });
     }
     BeginJob(true);
     AwaitCompletion(longest);

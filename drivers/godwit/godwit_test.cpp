@@ -3,6 +3,7 @@
 
 #include <functional>
 #include <random>
+#include <thread>
 #include <variant>
 
 #include "drivers/ruvudaz/testing/dialog_user.h"
@@ -11,7 +12,9 @@
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
+#include "platform/system/sync.h"
 #include "platform/system/time.h"
+#include "platform/window/message.h"
 #include "sim/profiles/s755.h"
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
@@ -477,14 +480,21 @@ TEST_F(Godwit, FaultsAreToldAndTheNextBatchWorks) {
 }
 
 TEST_F(Godwit, DoubleFeedsAreToldWhenTheScannerGoesOn) {
-    Start("long", "letter*3");
-    host->Set(setting::Thickness, 2);
-    host->Set(setting::DoubleFeedAction, 0);
-    scanner->FailPage(2, Trouble::DoubleFeed);
-    const auto pages = host->ScanAll();
-    ASSERT_THAT(pages, SizeIs(3)) << host->ErrorText(host->end);
-    for (std::size_t i = 0; i < pages.size(); ++i)
-        EXPECT_EQ(pages[i].tags.at(setting::DoubleFeed), i == 1) << i;
+    constexpr int asPage = 2;
+    Start();
+    for (const auto& [setting, value, paper] : {std::tuple{setting::Thickness, 2, "letter*3"},
+                                                {setting::LengthCheck, asPage, "letter, poster, letter"}}) {
+        SCOPED_TRACE(setting);
+        host->Set(setting, value);
+        host->Set(setting::DoubleFeedAction, 0);
+        PutPaper(paper);
+        if (setting == setting::Thickness) scanner->FailPage(2, Trouble::DoubleFeed);
+        const auto pages = host->ScanAll();
+        ASSERT_THAT(pages, SizeIs(3)) << host->ErrorText(host->end);
+        for (std::size_t i = 0; i < pages.size(); ++i)
+            EXPECT_EQ(pages[i].tags.at(setting::DoubleFeed), i == 1) << i;
+        host->Set(setting, 0);
+    }
 }
 
 TEST_F(Godwit, WaitsForColdLamps) {
@@ -623,6 +633,30 @@ TEST_F(GodwitDialogs, TheScannerIsCalibrated) {
     Start("front", "blank*2");
     EXPECT_EQ(Calibrated("Flatbed"), "Calibration complete.");
     EXPECT_EQ(scanner->Calibrated(), "PC");
+}
+
+TEST_F(GodwitDialogs, CalibrationCanBeCancelled) {
+    MakeHaste();
+    Start("long", "blank");
+    scanner->CoolDown(600);
+    const DWORD start = GetTickCount();
+    OpenFromSettings(ScannerControl, [&](HWND control) {
+        OpenInner(control, Calibrate, [&](HWND calibration) {
+            constexpr int what = 1160, begin = 1178;
+            Choose(calibration, what, "Image Chain");
+            std::thread user([=] {  // while the lamps warm up
+                Sleep(10'000);
+                PostMessage(calibration, WM_COMMAND, IDCANCEL, 0);
+            });
+            Click(calibration, begin);
+            user.join();
+            EXPECT_FALSE(IsWindowVisible(calibration));
+        });
+    });
+    EXPECT_LT(GetTickCount() - start, 60'000u);
+    scanner->CoolDown(0);
+    PutPaper("letter");
+    EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
 }
 
 TEST_F(GodwitDialogs, AllOfTheImageChainIsCalibratedSheetBySheet) {

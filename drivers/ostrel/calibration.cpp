@@ -5,6 +5,7 @@
 
 #include "drivers/ostrel/waiting.h"
 #include "platform/controls/common_controls.h"
+#include "platform/system/meanwhile.h"
 #include "platform/system/sound.h"
 #include "platform/window/dialog.h"
 #include "platform/window/wait_cursor.h"
@@ -13,7 +14,7 @@
 static constexpr int longestWarmUp = 180'000;  // milliseconds
 
 void OstrelFeederC::AwaitWarmth(int milliseconds, const std::function<void()>& work, int otherError,
-                                const std::function<void(int, int)>& tell) {
+                                const Progress& goesOn) {
     constexpr int notYet = -1;
     int lastError = 0;
     const auto attempt = [&] {
@@ -23,7 +24,8 @@ void OstrelFeederC::AwaitWarmth(int milliseconds, const std::function<void()>& w
             const auto reason = std::ranges::find(habits_.warmUps, code, &ColdLamp::error);
             const bool isWarmingUp = reason != habits_.warmUps.end();
             if (!isWarmingUp && code != otherError) throw;
-            if (isWarmingUp && tell) tell(reason->text, static_cast<int>(device_.attention));
+            if (isWarmingUp && goesOn && !goesOn(reason->text, static_cast<int>(device_.attention)))
+                throw error::Cancelled;
             lastError = code;
             throw notYet;
         }
@@ -47,28 +49,24 @@ void OstrelFeederC::WaitUntilReady() {
     AwaitWarmth(patience, ask, error::CommandFailed);
 }
 
-void OstrelFeederC::Calibrate(std::string_view order, const std::function<void(int, int)>& tell) {
+void OstrelFeederC::Calibrate(std::string_view order, const Progress& goesOn) {
     constexpr int longest = 60;  // seconds
-    isCalibrationCancelled = false;
+    const Meanwhile running(isCalibrating, true);
     WaitUntilReady();
     items_.Order("CB");
-    const auto begin = [&] {
-        if (isCalibrationCancelled) throw error::Cancelled;
-        items_.Order(order);
-    };
-    AwaitWarmth(longestWarmUp, begin, 0, tell);
-    tell(0, longest);
-    if (!AwaitCompletion(longest)) throw error::CalibrationCancelled;
+    AwaitWarmth(
+        longestWarmUp, [&] { items_.Order(order); }, 0, goesOn);
+    if (!AwaitCompletion(longest, goesOn)) throw error::CalibrationCancelled;
 }
 
 // Images may come meanwhile; nobody wants them.
-bool OstrelFeederC::AwaitCompletion(int seconds) {
+bool OstrelFeederC::AwaitCompletion(int seconds, const Progress& goesOn) {
     constexpr int pause = 100;
     std::vector<std::uint8_t> header(habits_.headerLength);
     const ostrel::ReadCDB next(ostrel::imageHeaders, static_cast<int>(header.size()));
     for (const Deadline deadline(static_cast<DWORD>(seconds) * 1000); !deadline.Passed();
          ServeWindows(pause)) {
-        if (isCalibrationCancelled) {
+        if (goesOn && !goesOn(0, seconds)) {
             items_.Order("GX");
             throw error::Cancelled;
         }
@@ -94,9 +92,9 @@ LRESULT CalibrationStart(SDKDriverBaseC* driver, LPARAM dialog) {
     return 0;
 }
 
-LRESULT CalibrationEnd(SDKDriverBaseC* driver, LPARAM) {
-    Feeder(driver).isCalibrationCancelled = true;
-    return 0;
+// While it runs only Cancel closes the dialog.
+LRESULT CalibrationExit(SDKDriverBaseC* driver, LPARAM) {
+    return Feeder(driver).isCalibrating ? error::Cancelled : 0;
 }
 
 LRESULT CalibrateDevice(SDKDriverBaseC* driver, LPARAM window) {
@@ -106,7 +104,7 @@ LRESULT CalibrateDevice(SDKDriverBaseC* driver, LPARAM window) {
     const HWND dialog = GetParent(static_cast<HWND>(window));
     int told = -1;
     DWORD since = 0;
-    const auto tell = [&](int text, int seconds) {
+    const auto goesOn = [&](int text, int seconds) {
         if (std::exchange(told, text) != text) {
             const std::string words =
                 text ? LocalisedText(text) : Localised("Please wait for calibration...");
@@ -116,9 +114,10 @@ LRESULT CalibrateDevice(SDKDriverBaseC* driver, LPARAM window) {
             since = GetTickCount();
         }
         SendDlgItemMessage(dialog, bar, PBM_SETPOS, GetTickCount() - since, 0);
+        return IsWindowVisible(dialog) != FALSE;
     };
     EnableWindow(GetDlgItem(dialog, start), FALSE);
-    const int failure = CatchError([&] { Feeder(driver).Calibrate(order, tell); });
+    const int failure = CatchError([&] { Feeder(driver).Calibrate(order, goesOn); });
     if (failure == error::Cancelled) return failure;
     MessageBeep(failure ? MB_ICONEXCLAMATION : MB_OK);
     driver->GetTagByName("CalMode").SetLong(0, 0);
@@ -144,6 +143,7 @@ int CalibrateAfter(SDKDriverBaseC& driver, int question, std::string_view order)
     return CatchError([&] {
         Feeder(&driver).Calibrate(order, [&](int text, int) {
             if (text) notice.Show(text);
+            return true;
         });
     });
 }

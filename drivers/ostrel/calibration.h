@@ -9,7 +9,7 @@ inline OstrelFeederC& Feeder(SDKDriverBaseC* driver) {
     return static_cast<OstrelFeederC&>(*driver);
 }
 
-DialogCallback CalibrationStart, CalibrationEnd, CalibrateDevice, TestPrinter;
+DialogCallback CalibrationStart, CalibrationExit, CalibrateDevice, TestPrinter;
 
 // Shows a text in the scanner's name. Answers the button.
 int Ask(SDKDriverBaseC& driver, int text, UINT buttons);
@@ -20,8 +20,7 @@ int CalibrateAfter(SDKDriverBaseC& driver, int question, std::string_view order)
 // clang-format off
 #define FEEDER_DIALOG_EXPORTS                                                       \
     {"_DLG_CALIBRATE_start@8", 0, ExportedFunction(&CalibrationStart)},             \
-    {"_DLG_CALIBRATE_exit@8", 0, ExportedFunction(&CalibrationEnd)},                \
-    {"_DLG_CALIBRATE_exitcancel@8", 0, ExportedFunction(&CalibrationEnd)},          \
+    {"_DLG_CALIBRATE_exit@8", 0, ExportedFunction(&CalibrationExit)},               \
     {"_CalibrateDevice@8", 0, ExportedFunction(&CalibrateDevice)},                  \
     {"_PrinterTest@8", 0, ExportedFunction(&TestPrinter)}
 // clang-format on

@@ -39,11 +39,13 @@ class OstrelFeederC : public OstrelDriverC {
 
     // ---- Longer works that dialogs begin. They serve the windows meanwhile (calibration.cpp)
 
-    // Tells the number of a text, 0 for the calibration itself, and how many seconds that may take.
-    void Calibrate(std::string_view order, const std::function<void(int text, int seconds)>& tell);
-    bool isCalibrationCancelled = false;
-    virtual const char*
-    GetCalibration() = 0;  // what the settings have chosen, as an order; null: nothing yet
+    // Hears again and again what is waited for, as the number of a text, and how many seconds that may take. 0 is the work
+    // itself. False: the user has had enough.
+    using Progress = std::function<bool(int text, int seconds)>;
+    void Calibrate(std::string_view order, const Progress& goesOn);
+    bool isCalibrating = false;
+    // What the settings have chosen, as an order; null: nothing yet.
+    virtual const char* GetCalibration() = 0;
     virtual void PrintTestPage() = 0;
 
   protected:
@@ -51,10 +53,11 @@ class OstrelFeederC : public OstrelDriverC {
     std::uint32_t Number(std::string_view setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); }
 
     void WaitUntilReady();  // for half a minute
-    // Again while the scanner warms up, or fails with the other error. `tell` hears why, and how many seconds that takes.
+    // Again while the scanner warms up, or fails with the other error.
     void AwaitWarmth(int milliseconds, const std::function<void()>& work, int otherError = 0,
-                     const std::function<void(int text, int seconds)>& tell = {});
-    bool AwaitCompletion(int seconds);    // of a work without pages. False: it took longer, and was ended
+                     const Progress& goesOn = {});
+    // Of a work without pages. False: it took longer, and was ended.
+    bool AwaitCompletion(int seconds, const Progress& goesOn = {});
     void ClearScanner();                  // whatever became of the job before
     void BeginJob(bool startsTransport);  // the scanner is ready for it
     void EndJob();                        // once a job. Sheets that are on their way still come
