@@ -59,8 +59,6 @@ class GodwitDriverC final : public OstrelFeederC {
     void DevEndBatch() override;
 
   private:
-    enum Side { Front, Back };
-
     // device_open.cpp
     void TakeOverAbilities();
 
@@ -98,7 +96,7 @@ class GodwitDriverC final : public OstrelFeederC {
     // The side at hand
     struct Page {
         LONG width = 0, length = 0, resolution = 0, bits = 0;
-        LONG size = 0, number = 0, patch = 0;
+        LONG number = 0, patch = 0;
         std::string imprint;
         bool isDoubleFeed = false;
     };

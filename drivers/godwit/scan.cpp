@@ -16,6 +16,19 @@ bool IsBack(const ImageHeader& header) {
     return (header.ImageID & 7) == RawWindow::Back;
 }
 
+HipFormat FormatOf(const ImageHeader& header) {
+    switch (header.BitsPerPixel) {
+        case 8: return HipGrey;
+        case 48: return HipColour48;
+        case 56: return HipColour56;
+        default: return HipNothing;
+    }
+}
+
+bool IsPicture(const ImageHeader& header) {
+    return header.ImageLength && header.Width && header.Length && FormatOf(header) != HipNothing;
+}
+
 }  // namespace
 
 // ---- The header
@@ -89,7 +102,7 @@ bool GodwitDriverC::IsWanted(const ImageHeader& header) {
         if (GetTagLong("TogglePatch") != onlyTells) isSwitched = !isSwitched;
         return false;
     }
-    if (header.ImageLength == 0 || header.Length == 0) throw error::NoImage;
+    if (!IsPicture(header)) throw error::NoImage;
     const std::uint32_t rest = header.Resolution / 75;  // behind the last page of endless paper
     return GetTagLong("CroppingType") != endless || header.Length >= rest;
 }
@@ -98,21 +111,18 @@ bool GodwitDriverC::IsWanted(const ImageHeader& header) {
 void GodwitDriverC::KeepControlLines(const ImageHeader& header) {
     ControlLines& lines = controlLines_[IsBack(header)];
     const std::size_t size = header.ImageLength;
-    if (header.Length == 0 || size == 0) return;
-    const std::uint32_t bits = header.BitsPerPixel;
+    if (!IsPicture(header)) return;
     auto raster = std::make_unique<SDKMsgDataC>(size);
     bytesLeft_ = size;
-    for (std::size_t at = 0; bytesLeft_ > 0;)
-        at += Receive(raster->Data().subspan(at, std::min(bytesLeft_, mostAtOnce)), raster->Owner());
+    for (std::size_t at = 0, received = 1; bytesLeft_ > 0 && received > 0; at += received)
+        received = Receive(raster->Data().subspan(at, std::min(bytesLeft_, mostAtOnce)), raster->Owner());
     lines.data.assign(raster->Data().begin(), raster->Data().end());
     lines.rows = {.data = lines.data.data(),
                   .width = static_cast<LONG>(header.Width),
                   .lines = static_cast<LONG>(header.Length),
                   .rowBytes = size / header.Length,
                   .resolution = static_cast<WORD>(header.Resolution),
-                  .format = bits == 8    ? HipGrey
-                            : bits == 48 ? HipColour48
-                                         : HipColour56};
+                  .format = FormatOf(header)};
 }
 
 void GodwitDriverC::TakeOver(const ImageHeader& header) {
@@ -122,7 +132,6 @@ void GodwitDriverC::TakeOver(const ImageHeader& header) {
     page_.length = static_cast<LONG>(header.Length);
     page_.resolution = header.Resolution;
     page_.bits = header.BitsPerPixel;
-    page_.size = static_cast<LONG>(header.ImageLength);
     page_.number = static_cast<LONG>(header.Counter);
     page_.patch = header.PatchType;
     page_.imprint = Narrow(Widen(printed.substr(0, printed.find('\0')), western));

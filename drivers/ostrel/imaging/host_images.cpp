@@ -236,6 +236,7 @@ void HostImages::MakeImages(WholePage& page, int window) {
     if (!control.data.empty()) side.backing = control.rows;
 
     const bool isSwitched = page.Take(raw::Switched).value_or(0) != 0;
+    if (isSwitched) library_.Toggle(side.side);
     std::vector<std::pair<int, const Wish*>> wanted;
     for (const int scanned : {window, 2 * window}) {
         if (std::ranges::find(windows_, scanned) == windows_.end()) continue;
