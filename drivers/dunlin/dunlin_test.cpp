@@ -57,7 +57,6 @@ class Dunlin : public testing::Test {
                                     {"Connection", "SCSI 0-" + std::to_string(target++)}});
         sim::AddScanner("Under the desk", {{"Profile", "ostrel"}, {"Connection", "Still Image"}})->Unplug();
     }
-    void SetUp() override { testclock::SetSpeed(20); }
     void TearDown() override {
         host.reset();
         EXPECT_THAT(scanner->Complaints(), IsEmpty());
@@ -77,6 +76,8 @@ class Dunlin : public testing::Test {
         ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
         host->Set(tag::XResolution, resolution);
     }
+    // For tests that wait. Those that don't have enough to do within the scanner's time-outs.
+    static void MakeHaste() { testclock::SetSpeed(8); }
     void PutPaper(const std::string& paper) {
         scanner->TakePaperOut();
         scanner->PutPaper(paper);
@@ -313,6 +314,7 @@ TEST_F(Dunlin, UnderstandsAnyMixtureOfSettings) {
 // ---- Sheets that say what to do
 
 TEST_F(Dunlin, PatchSheetsSwitchBetweenTheCameras) {
+    MakeHaste();
     constexpr int obeyed = 2, bothSides = 1;
     Start("s195");
     host->Set(tag::ScanType, Duplex);
@@ -362,6 +364,7 @@ TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
 // ---- Trouble
 
 TEST_F(Dunlin, FaultsAreToldAndTheNextBatchWorks) {
+    MakeHaste();
     constexpr int endsJob = 1;
     Start("s195");
     host->Set(tag::ScanType, Duplex);
@@ -412,6 +415,7 @@ TEST_F(Dunlin, SensorsLookWhereTheyAreOn) {
 }
 
 TEST_F(Dunlin, WaitsForColdLamps) {
+    MakeHaste();
     Start("s195");
     scanner->CoolDown(20);
     std::string told;
@@ -429,6 +433,7 @@ TEST_F(Dunlin, WaitsForColdLamps) {
 }
 
 TEST_F(Dunlin, WaitsForPaperUntilItsTimeIsOver) {
+    MakeHaste();
     Start("s195", "letter");
     host->Set(tag::ScanAhead, 1);
     host->Set(setting::Timeout, 30);
@@ -452,6 +457,7 @@ TEST_F(Dunlin, GoesOnAfterTheScannerWasSwitchedOffAndOn) {
 }
 
 TEST_F(Dunlin, TakesNoFurtherSheetsAfterAStop) {
+    MakeHaste();
     Start("s195", "letter*20");
     host->Set(tag::ScanType, Duplex);
     host->Set(tag::ScanAhead, 1);
@@ -477,6 +483,7 @@ int CancelAfterAWhile() {
 }
 
 TEST_F(Dunlin, StopAndCancelEndTheWaitForPaper) {
+    MakeHaste();
     Start("s195");
     waiting = &*host;
     host->Set(setting::Timeout, 0);  // it never ends by itself
@@ -602,6 +609,7 @@ TEST_F(DunlinDialogs, ThePreviewShowsWhatIsPrinted) {
 }
 
 TEST_F(DunlinDialogs, TheScannerIsCalibrated) {
+    MakeHaste();
     constexpr int what = 1160, begin = 1178, status = 1168;
     Start("s195", "blank*2");
     scanner->CoolDown(10);
@@ -631,6 +639,7 @@ TEST_F(DunlinDialogs, TheOperatorsLogCanBeSaved) {
 }
 
 TEST_F(DunlinDialogs, TheImprinterPrintsATestPage) {
+    MakeHaste();
     constexpr int test = 1513;
     Start("s195", "letter*2");
     user.answer("begin the print test", IDOK);
@@ -640,6 +649,7 @@ TEST_F(DunlinDialogs, TheImprinterPrintsATestPage) {
 }
 
 TEST_F(DunlinDialogs, ColourDetectionLearnsFromDocuments) {
+    MakeHaste();
     constexpr int sensitivity = 1180, learn = 1185, status = 1118;
     Start("s195", "photo*3, swatches*2");
     user.answer("Please insert a stack", IDOK);

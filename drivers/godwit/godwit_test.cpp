@@ -93,7 +93,7 @@ class Godwit : public testing::Test {
         }
     }
     // For tests that wait. Those that don't have enough to do within the scanner's time-outs.
-    static void MakeHaste() { testclock::SetSpeed(20); }
+    static void MakeHaste() { testclock::SetSpeed(8); }
     void PutPaper(const std::string& paper) {
         scanner->TakePaperOut();
         scanner->PutPaper(paper);
