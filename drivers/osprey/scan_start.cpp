@@ -43,7 +43,9 @@ ScanPlan OspreyDriverC::MakePlan() {
                   .straightens = deskew == straight || deskew == straightAndSmooth,
                   .removesBorder = IsOn("BorderRemoval"),
                   .hasMargin = IsOn("Margin")};
-    if (plan.straightens && IsOn("LengthControl")) plan.crops = true;  // or nobody knows where the paper ends
+    // Only cropping finds out where paper ends whose size nobody has told.
+    const bool isOfUnknownSize = IsOn("LengthControl") || (IsOn("DetectPageSize") && IsHandFed());
+    if (plan.straightens && isOfUnknownSize) plan.crops = true;
     const bool isCalendar = IsOn("DuplexType"), isSideways = plan.joinsSides && IsQuarterTurned(*this);
     plan.turnsBacks = isCalendar != isSideways;
     plan.comesAsJpeg = IsOn("JpegTransfer") && !plan.isAutoColour && GetTagLong(tag::Compression) != jpeg;

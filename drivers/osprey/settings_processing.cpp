@@ -75,9 +75,6 @@ bool CanFeedByHand(SDKTagBaseC& tag) {
 bool CanHaveOnePicture(SDKTagBaseC& tag) {
     return !HasTwoPictures(tag);
 }
-bool CanDetectPageSize(SDKTagBaseC& tag) {
-    return !Is<"ManualFeed", 1>(tag);
-}
 bool CanSmoothBackground(SDKTagBaseC& tag) {
     return IsColour(tag);
 }
@@ -131,7 +128,7 @@ std::span<const Setting> ProcessingChoices() {
         {.id = 1401, .name = "MirrorImage", .choice = List({0, 1})},
 
         {.name = "SkewStop", .readOnly = IsSideLocked},
-        {.id = 1403, .name = "DetectPageSize", .choice = List({0, 1}), .enabled = CanDetectPageSize},
+        {.id = 1403, .name = "DetectPageSize", .choice = List({0, 1})},
         {.name = "FeedingSpeed", .choice = List({0, 1}, 1), .texts = {{0, "Slow"}, {1, "Normal"}}},
         {.name = "ManualTimeoutMax", .choice = List({0, 1}), .enabled = CanFeedByHand, .saved = true},
         {.name = "DetectJobSep", .choice = List({0, 1, 2, 3, 4})},

@@ -201,7 +201,8 @@ class WendrelDriverC : public SDKDriverBaseC {
         int page = 0;        // as READ counts them
         int dummyLines = 0;  // before the back begins
         bool leavesSheetOut = false;
-        int imprint = 0;  // the number on the next sheet
+        int imprint = 0;       // the number on the next sheet
+        std::string pageSize;  // of sheets that have none of the usual ones
     };
     Run run_;
 
@@ -223,6 +224,8 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     // scan.cpp
     void StartScanner();
+    bool MeasuresEachSheet() { return IsHandFed() && IsOn("DetectPageSize"); }
+    bool LooksForSheets() { return !features_.waitsForPaper || MeasuresEachSheet(); }
     void AwaitSheet();
     void AwaitData();
     bool AwaitsNextSheet(int code);

@@ -13,11 +13,11 @@ void WendrelDriverC::DevStartWindow() {
     }
     EndWaitIfUnwanted();
     run_.leavesSheetOut = false;
-    BeginSheet();
-    if (run_.awaitsSheet && !features_.waitsForPaper) AwaitSheet();
+    if ((run_.awaitsSheet && LooksForSheets()) || MeasuresEachSheet()) AwaitSheet();
     if (run_.sheetsLeft == 0) SetUp();
     StartScanner();
     AwaitData();
+    BeginSheet();
     if (run_.sheetsLeft != allSheets) --run_.sheetsLeft;
     run_.imprint += static_cast<int>(GetTagLong("ImprinterStep"));
     LookAtSheet();
@@ -44,7 +44,7 @@ void WendrelDriverC::StartScanner() {
     if (std::exchange(run_.isScanDue, false)) device_.SendCmd(ScanCDB());
 }
 
-// Somebody feeds a sheet by hand, and the scanner doesn't look for it itself.
+// Somebody feeds a sheet by hand, and the scanner can't wait for it, or has to know its size before it draws it in.
 void WendrelDriverC::AwaitSheet() {
     const Deadline deadline(static_cast<DWORD>(GetFeedTimeout()) * 1000);
     while (!device_.HasDocument()) {
@@ -55,6 +55,10 @@ void WendrelDriverC::AwaitSheet() {
             throw error::NoPage;
         }
         Sleep(10);
+    }
+    if (MeasuresEachSheet()) {
+        GetTag(tag::PageSize).SetAscii(run_.pageSize);
+        ChooseDetectedSize();
     }
     SetUp();
 }
@@ -69,7 +73,7 @@ void WendrelDriverC::AwaitData() {
         } catch (int code) {
             if (!AwaitsNextSheet(code))
                 throw code == error::ScannerStopped && Scan().IsStopRequested() ? error::NoPage : code;
-            if (!features_.waitsForPaper)
+            if (LooksForSheets())
                 AwaitSheet();
             else
                 SetUp();
@@ -84,7 +88,7 @@ bool WendrelDriverC::AwaitsNextSheet(int code) {
     constexpr TagLong startButton = 2;
     if (Scan().IsStopRequested()) return false;
     if (code == error::ScannerStopped) return GetTagLong("ManualFeed") == startButton;
-    return code == error::NoPage && IsHandFed() && !features_.waitsForPaper;
+    return code == error::NoPage && IsHandFed() && LooksForSheets();
 }
 
 // Once paper moves, a stop lets it come out; by hand none moves yet.

@@ -35,11 +35,13 @@ void WendrelDriverC::DevStartBatch() {
     CheckScan();
     device_.WaitUntilReady();
     if (!IsHandFed() && !device_.HasDocument()) throw error::NoPage;
-    run_ = {.awaitsSheet = IsHandFed(), .imprint = static_cast<int>(GetTagLong("ImprinterStart"))};
+    run_ = {.awaitsSheet = IsHandFed(),
+            .imprint = static_cast<int>(GetTagLong("ImprinterStart")),
+            .pageSize = GetTag(tag::PageSize).GetAscii()};
     SetUp();
     if (features_.waitsForPaper && IsHandFed()) {
         TimeOutData limit;
-        limit.Time = static_cast<std::uint32_t>(GetFeedTimeout());
+        limit.Time = MeasuresEachSheet() ? 0 : static_cast<std::uint32_t>(GetFeedTimeout());
         device_.SendCmdWriteBlock(SetTimeOutCDB(), limit);
     }
 }

@@ -238,6 +238,27 @@ TEST_F(WendrelScan, TheScannerMeasuresThePaper) {
     }
 }
 
+TEST_F(WendrelScan, EachSheetThatIsFedByHandIsMeasured) {
+    constexpr int detectSize = 1403, on = 1;
+    Begin("DT-R4826", ImageKind::Grey);
+    host->Set(tag::PageSize, "A5 - 148 x 210 mm");
+    host->Set(detectSize, 1);
+    host->Set(tag::ManualFeed, on);
+    host->Set(tag::ManualTimeout, 5);
+    host->Set(tag::ScanAhead, 1);
+    PutPaper("");
+    std::thread hand([&] {
+        for (const char* sheet : {"letter", "cheque"}) {
+            Sleep(2000);
+            scanner->PutPaper(sheet);
+        }
+    });
+    std::vector<LONG> lengths;
+    for (const DeliveredPage& page : host->ScanAll()) lengths.push_back(page.tags.at(tag::ImageLength));
+    hand.join();
+    EXPECT_THAT(lengths, ElementsAre(2200, 1653)) << host->ErrorText(host->end);
+}
+
 TEST_F(WendrelScan, TheScannerFindsThePagesLength) {
     for (const char* name : {"MWF 3577", "MWF 3599"}) {
         for (const bool both : {false, true}) {
