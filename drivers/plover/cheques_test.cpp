@@ -106,11 +106,14 @@ TEST(Cheques, BecomePageFilesWithTheirLinesAndAreSorted) {
 
     engine = {};
     set("plover-Brisca VM-46", "TwainScanMode", "1");  // a single page for each start
+    set("plover-Brisca VM-46", "BarType", "0");        // of any font
     ASSERT_EQ(CreateObject("lynx.WkEngine", engine), S_OK);
     engine->put_OutputDirectory(BStr("C:\\Cheques"));
     scanner->PutPaper("cheque*2");
     for (int start = 0; start < 2; ++start) {
-        EXPECT_EQ(ScanAll(*engine.Get()).size(), 2u);
+        const auto pages = ScanAll(*engine.Get());
+        ASSERT_EQ(pages.size(), 2u);
+        EXPECT_EQ(pages[0].check, "004711");
         testclock::Advance(1000);
     }
     EXPECT_THAT(scanner->Complaints(), IsEmpty());

@@ -1,5 +1,6 @@
 // A page from the scanner into memory.
 #include <algorithm>
+#include <cctype>
 
 #include "platform/system/debug.h"
 #include "platform/system/text.h"
@@ -129,5 +130,7 @@ ResultWord CScanSession::RunPipe(const std::function<bool()>& isDropped) {
 }
 
 MicrLine CScanSession::GetMicrLine() const {
-    return {GetTagText(micrTextTag, 100), isE13b_};
+    const std::string text = GetTagText(micrTextTag, 100);
+    const bool beginsWithMark = !text.empty() && !std::isdigit(static_cast<unsigned char>(text.front()));
+    return {text, isE13b_.value_or(beginsWithMark)};  // CMC-7 has its marks behind the numbers
 }

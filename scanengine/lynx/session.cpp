@@ -14,7 +14,7 @@ constexpr char settingsFile[] = "SETSCAN.INI";
 
 constexpr int micrReaderTag = 0x69B;
 constexpr int micrFormatTag = 0x69C;
-constexpr LONG e13bFormat = 0x13;
+constexpr LONG anyFormat = 0, e13bFormat = 0x13;
 
 constexpr struct {
     int error;
@@ -100,7 +100,9 @@ void CScanSession::LoadDriver() {
 
 void CScanSession::ReadMicrTags() {
     hasMicrReader_ = GetTag(micrReaderTag).value_or(0) != 0;
-    isE13b_ = hasMicrReader_ && GetTag(micrFormatTag) == e13bFormat;
+    const std::optional<LONG> format = GetTag(micrFormatTag);
+    isE13b_ = hasMicrReader_ && format == e13bFormat;
+    if (hasMicrReader_ && format == anyFormat) isE13b_.reset();
 }
 
 bool CScanSession::RunSetup(HWND owner, SetupMode mode) {

@@ -127,5 +127,5 @@ class CScanSession {
     OpenModule driver_;
     PaperSource paperSource_ = Automatic;
     bool hasMicrReader_ = false;
-    bool isE13b_ = false;
+    std::optional<bool> isE13b_ = false;  // nothing: the scanner reads either font
 };
