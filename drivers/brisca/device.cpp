@@ -33,7 +33,8 @@ void BriscaDeviceC::ReadService(ServiceRecord& record) {
 }
 
 void BriscaDeviceC::WriteService(ServiceRecord& record) {
-    record.FrontBackOffset = 0;  // can't be set
+    record.FrontBackOffset = 0;  // can't be set, nor what is reserved
+    std::ranges::fill(record.reserved16.Span(), 0);
     SendCmdWriteBlock(scsi::SendCDB(ServiceData, static_cast<int>(record.GetLength())), record);
 }
 

@@ -74,7 +74,6 @@ void MakerPanel::Close() {
         library_.Find<decltype(DestroyPanel)>("DestroyPanel")(panel);
         library_.Find<decltype(DeleteScannerInfo)>("DeleteScannerInfo")(this);
     }
-    library_ = {};
 }
 
 // It opens where nobody is about to click.

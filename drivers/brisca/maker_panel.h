@@ -78,7 +78,7 @@ class MakerPanel final : public ScanPanel {
 
     SDKDriverBaseC& driver_;
     const PanelKind& kind_;
-    OptionalLibrary library_;
+    OptionalLibrary library_;  // stays: a scan may be in it while the panel closes
     std::atomic<HANDLE> panel_ = 0;
     std::mutex lock_;
     std::map<int, LONG> changes_;

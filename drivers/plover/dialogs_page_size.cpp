@@ -72,10 +72,9 @@ LRESULT PageSizeExit(SDKDriverBaseC* driver, LPARAM dialog) {
     const HWND owner = static_cast<HWND>(dialog);
     const PageSizeStore sizes = Plover(driver).PageSizes();
     const std::string name = Trimmed(driver->GetTagByName("CustomPageSize").GetAscii());
-    const bool exists = sizes.Has(name);
-    if (name.empty() || name.find('\\') != std::string::npos || (exists && !sizes.IsCustom(name)))
+    if (name.empty() || name.find('\\') != std::string::npos || sizes.IsOfModel(name))
         return Ask(owner, caption, Localised("Invalid name."), MB_OK), error::Cancelled;
-    if (exists) {
+    if (sizes.Has(name)) {
         const std::string question =
             Localised("The '%s' page size already exists.\n\nDo you want to overwrite it?", {name});
         if (Ask(owner, caption, question, MB_YESNO) != IDYES) return error::Cancelled;

@@ -290,6 +290,21 @@ TEST_F(PloverDialogs, TheOperatorSeesTheFirstSheetAndChangesIt) {
     EXPECT_EQ(host.end, error::NoPage);
 }
 
+// The second sheet is at the panel while the application, which has the first one, wants no more.
+TEST_F(PloverDialogs, TheDriverCanBeClosedWhileThePanelShowsASheet) {
+    constexpr int panelMode = 1805, showsFirst = 1807, when = 1806, all = 3;
+    PutPaper("cheque*2");
+    DriverHost closing("plover");
+    for (const auto& [id, value] :
+         {std::pair(panelMode, 1), {showsFirst, 1}, {when, all}, {tag::ScanAhead, 1}})
+        closing.Set(id, value);
+    const auto hand = std::async(std::launch::async, [name = Text(tag::ScannerId)] {
+        PostMessage(WaitForSheet(name), WM_COMMAND, PANEL_START, 0);
+    });
+    DeliveredPage page;
+    EXPECT_TRUE(closing.Scan(page)) << closing.ErrorText(closing.end);
+}
+
 // Its slider moves what counts for the kind of image.
 TEST_F(PloverDialogs, BrightnessAtThePanelChangesEnhancedTextToo) {
     constexpr int panelMode = 1805, showsFirst = 1807, enhancesText = 4880;

@@ -82,6 +82,13 @@ bool PageSizeStore::Has(const std::string& name) const {
     return std::ranges::any_of(Read(), [&](const Entry& entry) { return EqualNoCase(entry.name, name); });
 }
 
+bool PageSizeStore::IsOfModel(const std::string& name) const {
+    return std::ranges::any_of(Read(), [&](const Entry& entry) {
+        return !entry.isCustom &&
+               (EqualNoCase(entry.name, name) || EqualNoCase(Localised(entry.name.c_str()), name));
+    });
+}
+
 bool PageSizeStore::IsCustom(const std::string& name) const {
     return std::ranges::any_of(
         Read(), [&](const Entry& entry) { return entry.isCustom && EqualNoCase(entry.name, name); });

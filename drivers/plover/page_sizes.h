@@ -27,6 +27,7 @@ class PageSizeStore {
     void Register(std::span<const PageSizeItem> sizes) const;
 
     bool Has(const std::string& name) const;
+    bool IsOfModel(const std::string& name) const;  // in the user's language, too
     bool IsCustom(const std::string& name) const;
 
     // These answer 0 or an error of the system.
