@@ -49,22 +49,23 @@ constexpr int ImprintText = 1411, FirstNumber = 1412, Imprinted = 5086, Ink = 17
 }  // namespace setting
 
 struct Form {
-    const char* name;
+    const char *name, *connection;
     int type;
     bool hasGlass, hasBack, givesGreyToo;
 };
-constexpr Form forms[] = {{"front", 0, true, false, false},
-                          {"both", 1, false, true, false},
-                          {"long", 2, false, true, false},
-                          {"small", 3, false, true, true}};
+constexpr Form forms[] = {{"front", "SCSI 0-0", 0, true, false, false},
+                          {"both", "SCSI 0-1", 1, false, true, false},
+                          {"long", "SCSI 0-2", 2, false, true, false},
+                          {"small", "STI - 00", 3, false, true, true}};
 
 class Godwit : public testing::Test {
   protected:
     static void SetUpTestSuite() {
-        int target = 0;
         for (const Form& form : forms)
             sim::AddScanner(form.name, {{"Profile", "s755"},
-                                        {"Connection", "SCSI 0-" + std::to_string(target++)},
+                                        {"Connection", std::string_view(form.connection).starts_with("STI")
+                                                           ? "Still Image"
+                                                           : form.connection},
                                         {"Type", std::to_string(form.type)},
                                         {"Flatbed", form.hasGlass ? "1" : "0"},
                                         {"GreyToo", form.givesGreyToo ? "1" : "0"},
@@ -79,9 +80,9 @@ class Godwit : public testing::Test {
     void Start(const char* form = "long", const std::string& paper = "letter") {
         host.reset();
         scanner = std::static_pointer_cast<S755Scanner>(sim::FindScanner(form));
-        const std::string connection = ReadIniText(form, "Connection", "", "scanners.ini");
+        const char* connection = std::ranges::find(forms, std::string_view(form), &Form::name)->connection;
         WritePrivateProfileString("godwit", "Model", "Ostrel s755", "setscan.ini");
-        WritePrivateProfileString("godwit", "Connection", connection.c_str(), "setscan.ini");
+        WritePrivateProfileString("godwit", "Connection", connection, "setscan.ini");
         scanner->PowerCycle();
         PutPaper(paper);
         host.emplace("godwit");
@@ -526,10 +527,12 @@ TEST_F(Godwit, StopAndCancelEndTheWaitForPaper) {
     for (const auto procedure : {&StopAfterAWhile, &CancelAfterAWhile}) {
         PutPaper("letter");
         host->Set(tag::ScanAhead, 1);
-        host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(procedure));
+        DeliveredPage page;
+        ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
         const DWORD start = GetTickCount();
         thinksUntil = start + 10'000;
-        EXPECT_THAT(host->ScanAll(), SizeIs(1));
+        host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(procedure));
+        EXPECT_FALSE(host->ScanNext(page));
         EXPECT_LT(GetTickCount() - start, 22'000u);
         host->driver.Send(message::Flush);
         host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
