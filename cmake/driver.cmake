@@ -46,12 +46,7 @@ function(add_driver_texts NAME COMPONENT)
   file(CONFIGURE OUTPUT ${file} CONTENT "${content}" @ONLY)
   copy_data_file(${NAME} ${file} ${MODULE_DIRECTORY})
   setup_files(${COMPONENT} FOLDER "$WINDOWS$ORRINLT" ${NAME}.loc)
-  set(unfinished dunlin fulmar godwit)  # what they lack is named, but fails no test yet
-  set(option)
-  if(NAME IN_LIST unfinished)
-    set(option --unfinished)
-  endif()
   add_custom_target(${NAME}_german DEPENDS ${NAME} check_driver)
   add_module_test(${NAME}_german MODULES ${NAME}
-    COMMAND ${CMAKE_COMMAND} -E env SCANNING_LANGUAGE=de_DE ${MODULE_DIRECTORY}/check_driver ${NAME} ${option})
+    COMMAND ${CMAKE_COMMAND} -E env SCANNING_LANGUAGE=de_DE ${MODULE_DIRECTORY}/check_driver ${NAME})
 endfunction()

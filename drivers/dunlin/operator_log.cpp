@@ -65,7 +65,7 @@ LRESULT OperatorLogStart(SDKDriverBaseC* driver, LPARAM dialog) {
     AddListColumn(list, "Log Message");
     const DunlinDriverC::Identity& scanner = Dunlin(driver).GetIdentity();
     AddListRow(list, {driver->GetTag(tag::ScannerId).GetValueText()});
-    AddListRow(list, {"#" + scanner.serialNumber});
+    AddListRow(list, {"#" + Localised(scanner.serialNumber)});
     AddListRow(list, {"v" + scanner.firmware});
     if (driver->Device().IsNoDevice()) return 0;
     const std::string log = Dunlin(driver).ReadOperatorLog();

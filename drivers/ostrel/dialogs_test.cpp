@@ -12,7 +12,7 @@ namespace {
 using testing::Contains;
 using testing::Field;
 using testing::HasSubstr;
-using testing::IsEmpty;
+using testing::SizeIs;
 
 // Of SETDIALOG.
 constexpr int sides = 1010, frontBitonal = 1021, frontOrder = 1022, camera = 1030, resolution = 1032,
@@ -111,6 +111,20 @@ TEST_F(OstrelDialogs, OneSideCanBeMadeLikeTheOther) {
     });
     EXPECT_EQ(Get(detectsPageSize, 1), 1);
     EXPECT_EQ(Get(detectsPageSize, -1), 1);
+}
+
+TEST_F(OstrelDialogs, QuestionsAreAskedInTheUsersLanguage) {
+    const LANGID before = LW1_GetLanguageId();
+    LW1_SetLanguageId(0x407);  // German
+    host->Set(tag::ScanType, scan_type::Duplex);
+    user.answer(
+        "Soll die vordere Farbkamera ihre Einstellungen an die hintere Farbkamera weitergeben?\n\nWas", IDNO);
+    Open([](HWND dialog) {
+        Click(dialog, copy);
+        Click(dialog, IDCANCEL);
+    });
+    LW1_SetLanguageId(before);
+    EXPECT_THAT(user.messages(), SizeIs(1));
 }
 
 TEST_F(OstrelDialogs, ATextThatIsTooLongKeepsTheImprintersDialogOpen) {

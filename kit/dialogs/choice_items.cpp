@@ -81,7 +81,7 @@ std::optional<int> FindValue(SDKTagBaseC& tag, unsigned mask) {
 std::optional<int> FindValueWhileOff(SDKTagBaseC& tag) {
     const SDKChoiceBaseC all = tag.GetFullChoice();
     if (tag.GetType() == TypeAscii || all.IsAny()) return std::nullopt;
-    return FindNumber(all, tag.GetType() == TypeRational ? tag.GetRat() : SDKRatC(tag.GetLong()));
+    return FindNumber(all, tag.GetFieldNumber());
 }
 
 bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask) {

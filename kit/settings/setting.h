@@ -212,6 +212,7 @@ class SDKTagBaseC {
     // For the field that users type it into: a number that is switched off shows what it will be, unless its row states
     // a fallback.
     std::string GetFieldText(unsigned mask = 0);
+    SDKRatC GetFieldNumber();  // ... and the slider beside it
     std::string GetChoiceText(int item, unsigned mask = 0) { return GetChoiceText(GetChoice(), item, mask); }
     std::string GetChoiceText(const SDKChoiceBaseC& choice, int item,
                               unsigned mask = 0);  // for all items in turn
@@ -278,6 +279,7 @@ class SDKTagBaseC {
     T& Element(int element);
     bool Holds(Condition condition, bool otherwise);
     bool IsAccessible();
+    bool ShowsWhatItWillBe();
     Key* BothSides();  // the key "Window" while it is 0
     template <typename Work>
     auto OnFront(Work work);

@@ -49,10 +49,20 @@ std::string SDKTagBaseC::GetValueText(int element, unsigned mask) {
     return choice.IsList() || text == choice.GetDefaultAscii() ? Localised(text) : text;
 }
 
+bool SDKTagBaseC::ShowsWhatItWillBe() {
+    return row_.type != TypeAscii && !row_.fallback && !IsEnabled();
+}
+
 std::string SDKTagBaseC::GetFieldText(unsigned mask) {
     std::optional<UnrestrictedSettings> all;
-    if (row_.type != TypeAscii && !row_.fallback && !IsEnabled()) all.emplace(driver_);
+    if (ShowsWhatItWillBe()) all.emplace(driver_);
     return GetValueText(0, mask);
+}
+
+SDKRatC SDKTagBaseC::GetFieldNumber() {
+    std::optional<UnrestrictedSettings> all;
+    if (ShowsWhatItWillBe()) all.emplace(driver_);
+    return row_.type == TypeRational ? GetRat() : SDKRatC(GetLong());
 }
 
 std::string SDKTagBaseC::GetChoiceText(const SDKChoiceBaseC& choice, int item, unsigned mask) {
