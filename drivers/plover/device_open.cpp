@@ -80,9 +80,9 @@ void PloverDriverC::OnStart() {
 void PloverDriverC::OnClose() {
     if (keepAwakeTimer_) KeepAwake(false);
     ForgetAdjustment();
+    SDKDriverBaseC::OnClose();  // first: a scan may still need the panel, and nobody else the scanner
     panel_.Close();
     ReleaseClaims();
-    SDKDriverBaseC::OnClose();
     Log("EndDriver End");
 }
 
