@@ -3,8 +3,10 @@
 
 #include "drivers/godwit/driver.h"
 #include "kit/module/catch_error.h"
+#include "platform/system/sound.h"
 #include "platform/system/text.h"
 #include "platform/system/time.h"
+#include "platform/window/dialog.h"
 
 using namespace godwit;
 
@@ -188,6 +190,8 @@ void GodwitDriverC::DevEndWindow() {
     if (std::abs(CurrentWindow()) > 1)
         return PutTag(GetTagByName("DFDetectStatus").GetId(), page_.isDoubleFeed);
     ReportDoubleFeed(page_.isDoubleFeed);
+    const bool hasOwnSound = !GetTagByName("SoundFile").GetAscii().empty();
+    if (page_.isDoubleFeed && IsOn("DFAlarm") && !hasOwnSound) MessageBeep(MB_OK);
     if (GetTagLong("TogglePatch") == onlyTells) PutTag(tag::BarcodeType, page_.patch);
 }
 

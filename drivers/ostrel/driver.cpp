@@ -6,7 +6,6 @@
 #include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
 #include "platform/system/sound.h"
-#include "platform/window/dialog.h"
 #include "runtime/lw1.h"
 
 int ReadSimulated(const char* key, int fallback) {
@@ -91,8 +90,5 @@ void OstrelDriverC::ReportDoubleFeed(bool isDouble) {
     PutTag(GetTagByName("DFDetectStatus").GetId(), isDouble);
     if (!isDouble || !GetTagLong("DFAlarm")) return;
     const std::string sound = GetTagByName("SoundFile").GetAscii();
-    if (sound.empty())
-        MessageBeep(MB_OK);
-    else
-        PlaySound(sound.c_str(), 0, SND_FILENAME);
+    if (!sound.empty()) PlaySound(sound.c_str(), 0, SND_FILENAME);
 }
