@@ -118,11 +118,11 @@ void JacanaDriverC::DevEndWindow() {
     nextNumber_ = GetTagLong("EndorserIncStart") + endorsedSheets_ * GetTagLong("EndorserIncStep");
 }
 
-// The endorser goes on counting in the next batch.
+// The endorser goes on counting in the next batch, whoever scans it.
 void JacanaDriverC::ResetWindow() {
     if (!IsScanning()) {
         if (const TagLong next = nextNumber_.exchange(-1); next >= 0)
-            GetTagByName("EndorserIncStart").SetLong(0, next);
+            StoreForGood(GetTagByName("EndorserIncStart"), next);
     }
     SDKDriverBaseC::ResetWindow();
 }

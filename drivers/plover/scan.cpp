@@ -3,7 +3,6 @@
 #include "drivers/plover/imaging/page_work.h"
 #include "kit/module/module.h"
 #include "kit/scan/page_repair.h"
-#include "platform/system/ini.h"
 
 using namespace brisca;
 
@@ -193,12 +192,8 @@ void PloverDriverC::DevStopFeeding() {
 // The imprinter goes on counting in the next batch, whoever scans it: no two cheques have one number.
 void PloverDriverC::ResetWindow() {
     if (!IsScanning()) {
-        if (const TagLong next = nextImprint_.exchange(-1); next >= 0) {
-            SDKTagBaseC& counter = GetTag(tag::ImprintCounter);
-            counter.SetLong(0, next);
-            WritePrivateProfileString(GetModuleScannerName().c_str(), counter.GetName(),
-                                      std::to_string(next).c_str(), settingsFile);
-        }
+        if (const TagLong next = nextImprint_.exchange(-1); next >= 0)
+            StoreForGood(GetTag(tag::ImprintCounter), next);
     }
     SDKDriverBaseC::ResetWindow();
 }

@@ -182,11 +182,11 @@ void RuvudazDriverC::WaitForSheet() {
     }
 }
 
-// The imprinter goes on counting in the next batch.
+// The imprinter goes on counting in the next batch, whoever scans it: no two sheets have one number.
 void RuvudazDriverC::ResetWindow() {
     if (!IsScanning()) {
         if (const int next = imprintCount_.exchange(-1); next >= 0)
-            GetTagByName("EndorserIncStart").SetLong(0, next);
+            StoreForGood(GetTagByName("EndorserIncStart"), next);
     }
     SDKDriverBaseC::ResetWindow();
 }

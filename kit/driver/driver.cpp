@@ -5,6 +5,7 @@
 
 #include "kit/driver/page_reader.h"
 #include "kit/module/catch_error.h"
+#include "platform/system/ini.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/time.h"
 #include "platform/window/message.h"
@@ -108,6 +109,12 @@ int SDKDriverBaseC::Yield() const {
 
 std::string SDKDriverBaseC::GetModuleScannerName() {
     return SDKGetModuleBaseName() + "-" + GetTag(tag::ScannerId).GetAscii();
+}
+
+void SDKDriverBaseC::StoreForGood(SDKTagBaseC& tag, TagLong value) {
+    tag.SetLong(0, value);
+    WritePrivateProfileString(GetModuleScannerName().c_str(), tag.GetName(), std::to_string(value).c_str(),
+                              settingsFile);
 }
 
 void SDKDriverBaseC::ResetWindow() {

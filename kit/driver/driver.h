@@ -111,6 +111,8 @@ class SDKDriverBaseC : public ScanHooks {
     virtual void SaveSettings(const SDKTagBaseC::Writer& write) { WriteTags(write); }
     virtual std::vector<std::string> LoadSettings(const SDKTagBaseC::Reader& read) { return ReadTags(read); }
     std::string GetModuleScannerName();  // "kestrel-TK-36", the section of the scanner's settings
+    // What has to hold at the next start too, whether the application saves the settings or not.
+    void StoreForGood(SDKTagBaseC& tag, TagLong value);
 
     // ---- Tone and halftone tables from files that the user chooses. The tags may be missing
 

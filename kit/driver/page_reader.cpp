@@ -68,8 +68,9 @@ bool PageReader::MayFeedNext() const {
     return !scan.IsFlatbed() && !scan.IsStopRequested();
 }
 
+// A user who stops a scan may want the next one at once, and there is paper.
 void PageReader::ReportNoPage() {
-    lastNoPage_ = GetTickCount();
+    if (!driver_.Scan().IsStopRequested()) lastNoPage_ = GetTickCount();
     throw error::NoPage;
 }
 

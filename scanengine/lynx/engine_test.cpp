@@ -270,6 +270,8 @@ TEST_F(Engine, StopLetsThePagesOnTheirWayArrive) {
     const std::size_t scanned = 500 - scanner->SheetsLeft();
     EXPECT_LT(scanned, 500u);
     EXPECT_EQ(application.pages.size(), scanned);
+    application.ScanToTheEnd();  // who stops a scan may want the next one at once
+    EXPECT_THAT(application.pages, testing::Not(IsEmpty()));
     application.onPage = nullptr;
 
     PutPaper("letter*5");
