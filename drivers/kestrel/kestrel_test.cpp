@@ -84,6 +84,39 @@ TEST_F(Kestrel, JpegPagesLookRightInAnyViewer) {
     }
 }
 
+TEST_F(Kestrel, ScansAsMuchOfAnAreaAsThereIs) {
+    const struct {
+        LONG scanType, left, top;
+        const char* pageSize;
+        int setting, width, lines;
+    } cases[] = {
+        {Flatbed, 96, 500, "Legal - 8.5 x 14 in", 0, 752, 669},  // the glass ends before the page
+        {Front, 400, 200, "Letter - 8.5 x 11 in", setting::Overscan, 485, 1025},
+        {Front, 400, 200, "Letter - 8.5 x 11 in", setting::Cropping, 851, 1101},
+    };
+    for (const auto& [scanType, left, top, pageSize, setting, width, lines] : cases) {
+        SCOPED_TRACE(testing::Message() << pageSize << " with " << setting);
+        for (const int compression : {1, 6}) {
+            Start("TK-38", "letter");
+            host->Set(tag::ScanType, scanType);
+            host->Set(tag::PageSize, pageSize);
+            SetMode(ImageKind::Colour);
+            host->Set(tag::XPosition, left);
+            host->Set(tag::YPosition, top);
+            if (setting) host->Set(setting, 1);
+            host->Set(tag::Compression, compression);
+            const bool isJpeg = host->Get(tag::Compression) == 6;
+            const auto pages = host->ScanAll();
+            ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
+            EXPECT_NEAR(pages[0].tags.at(tag::ImageWidth), width, 4);
+            EXPECT_NEAR(pages[0].tags.at(tag::ImageLength), lines, 4);
+            if (isJpeg) {
+                EXPECT_EQ(pages[0].tags.at(tag::ImageLength), DecodeJpeg(pages[0].data).lines);
+            }
+        }
+    }
+}
+
 TEST_F(Kestrel, FindsTheLengthOfEachSheet) {
     Start("TK-38", "cheque, letter");
     host->Set(tag::ScanType, Front);

@@ -40,6 +40,7 @@ int FirmwareLevel(std::string_view revision);  // "0J12" is 0x90C; 0: it has non
 // Errors with a meaning of their own for callers.
 namespace error {
 inline constexpr int ShortRead = -4700;
+inline constexpr int BelowThePage = -4851;
 inline constexpr int DuplexNotReady = -4906;
 inline constexpr int DitherMissing = -4908;
 inline constexpr int ImprinterFailed = -4911;

@@ -100,10 +100,12 @@ void RuvudazDriverC::SendWindowTags() {
     SDKDriverBaseC::SendWindowTags();
     if (IsJpeg()) PutTag(tag::PhotometricInterpretation, IsImageType(ColourImage) ? YCbCr : BlackIsZero);
     const bool crops = IsOn("Cropping");
-    if (IsOn("DetectPageLength") || crops) {  // the real one comes with the page's end
-        const SDKRatC inches(GetTagLong("MaxLengthDots"), 1200);
-        PutTag(tag::ImageLength, static_cast<LONG>((inches * GetTag(tag::YResolution).GetRat()).Whole()));
-    }
+    const SDKRatC most(GetTagLong("MaxLengthDots"), 1200);  // inches
+    const auto longest = static_cast<LONG>((most * GetTag(tag::YResolution).GetRat()).Whole());
+    if (IsOn("DetectPageLength") || crops)
+        PutTag(tag::ImageLength, longest);  // the real one comes with the page's end
+    else if (const auto room = longest - GetTagLong(tag::YPosition); GetTagLong(tag::ImageLength) > room)
+        PutTag(tag::ImageLength, static_cast<LONG>(room));
     if (host_.dtcMode || host_.binarisation) PutTag(tag::BitsPerSample, 8);
 
     const LONG side = Scan().IsFrontSide() ? 0 : 1;

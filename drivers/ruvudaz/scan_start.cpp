@@ -19,10 +19,10 @@ void RuvudazDriverC::PrepareScan() {
     if (IsHostMode()) host_.dtcMode = GetTagLong("DTCSelection");
     if (libraries_.dropout) {
         host_.dropout = !IsImageType(ColourImage) && FindTagByName("ColorDropout") && !IsOn("ColorDropout");
-        // The test pattern of the connection "None" is black and white already.
-        const bool makesAll = tables_.imaging.binarisesAllPages && !device_.IsNoDevice();
-        // A dark page and its black backing are one where the scanner makes black and white.
-        host_.binarisation = IsImageType(BitonalImage) && !host_.dtcMode && (makesAll || IsOn("Cropping"));
+        // A dark page and its black backing are one where the scanner makes black and white. (The test pattern of the
+        // connection "None" is black and white already.)
+        host_.binarisation = IsImageType(BitonalImage) && !host_.dtcMode && !device_.IsNoDevice() &&
+                             (tables_.imaging.binarisesAllPages || IsOn("Cropping"));
     }
     host_.collects = IsOn("DetectPageSize") || IsOn("FilterDeskew") || IsOn("Cropping") ||
                      IsOn("OverscanEnable") || host_.dropout;

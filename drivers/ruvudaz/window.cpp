@@ -25,7 +25,8 @@ Measures Grown(const Measures& area, const Measures& margins, const Measures& mo
 }  // namespace
 
 void RuvudazDriverC::SendWindow() {
-    if (IsOn("DetectPageLength") && !IsFlatbed() && GetTagLong(tag::YPosition) > 0) throw error::TopNotZero;
+    const bool endsWithPaper = IsOn("DetectPageLength") && !IsOn("Cropping") && !IsFlatbed();
+    if (endsWithPaper && GetTagLong(tag::YPosition) > 0) throw error::TopNotZero;
 
     SetWindowData data;
     FillWindow(data.front);
@@ -51,8 +52,10 @@ void RuvudazDriverC::FillWindow(WindowDescriptor& window) {
     const SDKRatC yResolution = GetTag(tag::YResolution).GetRat();
     window.XAxisResolution = static_cast<std::uint32_t>(xResolution.Whole());
     window.YAxisResolution = static_cast<std::uint32_t>(yResolution.Whole());
-    window.XAxisUpperLeft = ToScannerUnits(GetTagLong(tag::XPosition), xResolution);
-    window.YAxisUpperLeft = ToScannerUnits(GetTagLong(tag::YPosition), yResolution);
+    if (!IsOn("Cropping")) {  // else the page is looked for everywhere
+        window.XAxisUpperLeft = ToScannerUnits(GetTagLong(tag::XPosition), xResolution);
+        window.YAxisUpperLeft = ToScannerUnits(GetTagLong(tag::YPosition), yResolution);
+    }
     FillSizes(window, ToScannerUnits(GetTagLong(tag::ImageWidth), xResolution),
               ToScannerUnits(GetTagLong(tag::ImageLength), yResolution));
     FillImageKind(window);
@@ -62,11 +65,14 @@ void RuvudazDriverC::FillWindow(WindowDescriptor& window) {
 void RuvudazDriverC::FillSizes(WindowDescriptor& window, int width, int length) {
     const Measures most{static_cast<int>(GetTagLong("MaxWidthDots")),
                         static_cast<int>(GetTagLong("MaxLengthDots"))};
+    const Measures room{most.width - static_cast<int>(window.XAxisUpperLeft),  // from the area's corner on
+                        most.length - static_cast<int>(window.YAxisUpperLeft)};
+    if (room.length <= 0) throw error::BelowThePage;
     const bool findsLength = !IsFlatbed() && IsOn("DetectPageLength");
     const PageDimensions page = GetPageDimensions(*this, false);
 
-    Measures area{IsOn("Cropping") ? most.width : width,
-                  findsLength ? most.length : std::min(length, most.length)};
+    Measures area{IsOn("Cropping") ? room.width : width,
+                  findsLength ? room.length : std::min(length, room.length)};
     Measures paper{static_cast<int>((page.width * unitsPerInch).Whole()),
                    static_cast<int>((page.length * unitsPerInch).Whole())};
     paper.width =
@@ -75,7 +81,7 @@ void RuvudazDriverC::FillSizes(WindowDescriptor& window, int width, int length) 
     if (const auto overscan = static_cast<int>(GetTagLong("Overscan"))) {
         const Measures& own = Model().overscan;
         const Measures margins = own.width ? own : Measures{overscan, overscan};
-        area = Grown(area, margins, most);
+        area = Grown(area, margins, room);
         paper = Grown(paper, margins, most);
     }
     window.WindowWidth = area.width;

@@ -20,7 +20,8 @@ using testing::IsEmpty;
 using testing::SizeIs;
 
 namespace setting {
-constexpr int ColourDropout = 1410, Overscan = 5134, Emphasis = 1296, ToneCurve = 1295, Imprinter = 1142;
+constexpr int ColourDropout = 1410, Cropping = 1110, Overscan = 5134, Emphasis = 1296, ToneCurve = 1295,
+              Imprinter = 1142;
 constexpr int JpegQuality = 5002, JpegTables = 519, DetectLength = 5084, DoubleFeedEnable = 5048,
               DoubleFeedStatus = 5490, ImprintStart = 1412, ImprintText = 1411, ImprintedText = 5086,
               Gamma = 5506, Shadow = 5055, Highlight = 5053;
