@@ -1,10 +1,10 @@
-# add_driver(NAME [COMPONENT "Heron scanners"] [SOURCES ...] [LIBRARIES ...] [MODULES ...] [FILES ...] [FOR_TESTS])
+# add_driver(NAME [SCANNERS "Northwind H-20, H-25"] [SOURCES ...] [LIBRARIES ...] [MODULES ...] [FILES ...] [FOR_TESTS])
 # A driver that is built on the kit, NAME.qxn, of all sources of its folder (unless SOURCES names some) and of NAME.rc.
 # MODULES are built with it, because it loads them by name; FILES are data that it finds beside itself.
-# Its test NAME_check opens every dialog for every model and looks for faults in the table of settings. COMPONENT is
-# the part of the setup that installs it and its FILES (cmake/setup_files.cmake).
+# Its test NAME_check opens every dialog for every model and looks for faults in the table of settings. By SCANNERS, maker
+# and models, users choose it in the setup; all that it needs comes with it (cmake/setup_files.cmake).
 function(add_driver NAME)
-  cmake_parse_arguments(ARG "FOR_TESTS" "COMPONENT" "SOURCES;LIBRARIES;MODULES;FILES" ${ARGN})
+  cmake_parse_arguments(ARG "FOR_TESTS" "SCANNERS" "SOURCES;LIBRARIES;MODULES;FILES" ${ARGN})
   if(NOT ARG_SOURCES)
     file(GLOB ARG_SOURCES CONFIGURE_DEPENDS *.cpp)
     list(FILTER ARG_SOURCES EXCLUDE REGEX "_(test|benchmark)\\.cpp$")
@@ -18,20 +18,22 @@ function(add_driver NAME)
   if(ARG_MODULES)
     add_dependencies(${NAME} ${ARG_MODULES})
   endif()
-  if(ARG_COMPONENT)
+  if(ARG_SCANNERS)
     list(TRANSFORM ARG_FILES REPLACE ".*/" "")
-    setup_files(${ARG_COMPONENT} ${NAME}.qxn ${ARG_FILES})
+    setup_scanners(${NAME} "${ARG_SCANNERS}")
+    setup_files(${NAME} ${NAME}.qxn ${ARG_FILES})
+    setup_modules(${NAME} ${ARG_MODULES})
   endif()
 
   add_custom_target(${NAME}_check DEPENDS ${NAME} check_driver)
   add_module_test(${NAME}_check MODULES ${NAME} COMMAND ${MODULE_DIRECTORY}/check_driver ${NAME})
 endfunction()
 
-# add_driver_texts(NAME "Heron scanners" FILES...)
+# add_driver_texts(NAME FILES...)
 # Gives a driver its German texts: the runtime's, the kit's, those of FILES that it shares with other drivers, and its own
 # in texts.loc. Where they differ the later ones hold. NAME_german opens its dialogs in German and names what isn't
 # translated.
-function(add_driver_texts NAME COMPONENT)
+function(add_driver_texts NAME)
   set(file ${CMAKE_CURRENT_BINARY_DIR}/${NAME}.loc)
   set(texts runtime/errors.loc kit/dialogs/standard.loc ${ARGN})
   list(TRANSFORM texts PREPEND ${CMAKE_SOURCE_DIR}/)
@@ -45,7 +47,7 @@ function(add_driver_texts NAME COMPONENT)
   endforeach()
   file(CONFIGURE OUTPUT ${file} CONTENT "${content}" @ONLY)
   copy_data_file(${NAME} ${file} ${MODULE_DIRECTORY})
-  setup_files(${COMPONENT} FOLDER "$WINDOWS$ORRINLT" ${NAME}.loc)
+  setup_files(${NAME} FOLDER "$WINDOWS$ORRINLT" ${NAME}.loc)
   add_custom_target(${NAME}_german DEPENDS ${NAME} check_driver)
   add_module_test(${NAME}_german MODULES ${NAME}
     COMMAND ${CMAKE_COMMAND} -E env SCANNING_LANGUAGE=de_DE ${MODULE_DIRECTORY}/check_driver ${NAME})

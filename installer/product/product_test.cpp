@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
 #include <set>
 
 #include "installer/script/engine.h"
@@ -87,13 +88,33 @@ TEST(Product, IsInstalledScansAndIsRemovedSilently) {
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 }
 
-TEST(Product, StaysAsItWasWhenAChangeFails) {
-    ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
+// For the next silent change.
+void ChooseComponents(const std::function<bool(const std::string& name)>& isChosen) {
     const std::string choices = FolderOf(InstalledSetup()) + "setup.dat";
     Texts lines = ReadLines(choices).value();  // all names, "$", all states
-    const auto states = std::ranges::find(lines, "$") + 1;
-    states[std::ranges::find(lines, "Image processing") - lines.begin()] = "FALSE";
+    const std::size_t count = std::ranges::find(lines, "$") - lines.begin();
+    for (std::size_t i = 0; i < count; ++i) lines[count + 1 + i] = isChosen(lines[i]) ? "TRUE" : "FALSE";
     WriteWholeFile(choices, JoinLines(lines));
+}
+
+TEST(Product, ScansWithOneDriverAlone) {
+    ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
+    ChooseComponents([](const std::string& name) {
+        return name == "Scanners\\Brisca\\KT-52, KT-57" || name == "Simulated scanner";
+    });
+    EXPECT_EQ(Start(InstalledSetup(), "/s"), 0);
+    EXPECT_THAT(FindAllFiles(folder + "*.qxn", false, false), ElementsAre(folder + "curlew.qxn"));
+    EXPECT_EQ(Start(folder + "sample_scanner", "colour"), 0);
+    EXPECT_EQ(Start(folder + "capture", "--single --folder '" + RootFolder() + "'"), 0);
+    ChooseComponents([](const std::string& name) { return name == "Image processing"; });
+    EXPECT_EQ(Start(InstalledSetup(), "/s"), 0);
+    EXPECT_THAT(FindAllFiles(folder + "quorl*", false, false), IsEmpty()) << "a library of Brisca's";
+    EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
+}
+
+TEST(Product, StaysAsItWasWhenAChangeFails) {
+    ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
+    ChooseComponents([](const std::string& name) { return name != "Image processing"; });
     const auto isRegistered = [] {
         return ReadWholeFile(RootFolder() + "/registry.txt").value().find("\\processing.dll") !=
                std::string::npos;

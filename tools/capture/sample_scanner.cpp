@@ -66,6 +66,14 @@ Sample ListSampleTexts() {
     return texts;
 }
 
+// Users may have left out any driver.
+std::string AnyDriver() {
+    if (FindSampleText(usualDriver + std::string(".qxn"))) return usualDriver;
+    for (const auto& [name, text] : ListSampleTexts())
+        if (FindSampleText(name + ".qxn")) return name;
+    throw std::invalid_argument("No driver is installed. Choose one in the setup first.");
+}
+
 std::string ListSamples() {
     std::string names;
     for (const auto& [name, text] : ListSampleTexts()) names += (names.empty() ? "" : ", ") + name;
@@ -181,7 +189,7 @@ int main(int count, char** arguments) {
         Install("lynx");
         Install("wkfiles");
         const std::string program =
-            isSample ? TryOut(count == 3 ? arguments[2] : usualDriver, isColour) : ShowImages(kind);
+            isSample ? TryOut(count == 3 ? arguments[2] : AnyDriver(), isColour) : ShowImages(kind);
         std::puts(program.c_str());
         return 0;
     } catch (const std::invalid_argument& error) {

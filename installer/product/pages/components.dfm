@@ -37,27 +37,27 @@ object Page: TForm
     Height = 1
     Shape = bsTopLine
   end
-  object Components: TCheckListBox
+  object Components: TTreeView
     Left = 20
     Top = 78
-    Width = 300
-    Height = 210
-    Hint = 'COMPONENTS'
+    Width = 320
+    Height = 214
     TabOrder = 1
     Tag = 1
-    OnClick = CheckListBox1Click
-    OnClickCheck = CheckListBox1ClickCheck
+    OnChange = TreeView1Change
+    OnMouseUp = TreeView1MouseUp
+    OnKeyUp = TreeView1KeyUp
   end
   object About: TGroupBox
-    Left = 332
+    Left = 352
     Top = 72
-    Width = 208
-    Height = 216
+    Width = 188
+    Height = 220
     Caption = 'Description'
     object Description: TStaticText
       Left = 12
       Top = 22
-      Width = 184
+      Width = 164
       Height = 130
       WordWrap = True
       Caption = ''
@@ -100,7 +100,7 @@ object Page: TForm
     Top = 298
     Width = 520
     Height = 16
-    Caption = 'Click the box in front of a component to choose it.'
+    Caption = 'Click the box of a part to choose it or to leave it out.'
   end
   object FooterLine: TBevel
     Left = 0

@@ -67,22 +67,6 @@ object Page: TForm
     Caption = ''
     Tag = 4
   end
-  object ComponentsLabel: TLabel
-    Left = 20
-    Top = 152
-    Width = 104
-    Height = 16
-    Caption = 'Components:'
-  end
-  object Components: TRichEdit
-    Left = 130
-    Top = 152
-    Width = 410
-    Height = 118
-    Hint = 'COMPONENTS'
-    ReadOnly = True
-    TabOrder = 103
-  end
   object Hint: TLabel
     Left = 20
     Top = 284
