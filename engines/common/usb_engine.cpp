@@ -22,6 +22,19 @@ bool UsbEngine::HasPaper() {
     return paper[0];
 }
 
+DeviceClaim UsbEngine::BeginScan(bool isOnePass, bool isFast) {
+    constexpr int noPage = 151, onePass = 0x40, fast = 0x80;
+    if (plan_.lines == 0) throw EngineError{noPage};
+    DeviceClaim claim(scanClaim);
+    if (!claim.IsFirst()) throw EngineError{busy};
+    side_.Begin(plan_);
+    scsi::ScanCDB scan(1);
+    scan.Control = (isOnePass ? onePass : 0) | (isFast ? fast : 0);
+    link.Run(scsi::ReserveUnitCDB());
+    link.Run(scan);
+    return claim;
+}
+
 void UsbEngine::StopScan() {
     if (!claim_ && IsScanning()) throw EngineError{busy};  // another program is
     claim_ = {};

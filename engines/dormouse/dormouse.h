@@ -5,7 +5,6 @@
 #include <array>
 
 #include "engines/common/ability.h"
-#include "engines/common/page_assembler.h"
 #include "engines/common/usb_engine.h"
 
 class Dormouse : public UsbEngine {
@@ -44,11 +43,9 @@ class Dormouse : public UsbEngine {
     engine::InquiryData scanner_;
     EngineScanParam page_;
     int xResolution_ = 0, yResolution_ = 0;  // of the scanner
-    PagePlan plan_;
-    PageAssembler side_;
-    bool hasEnded_ = false;   // before all its lines have come
-    bool hasMatrix_ = false;  // for this page
-    bool hasTones_ = false;   // that a caller has sent
+    bool hasEnded_ = false;                  // before all its lines have come
+    bool hasMatrix_ = false;                 // for this page
+    bool hasTones_ = false;                  // that a caller has sent
 };
 
 extern Dormouse dormouse;

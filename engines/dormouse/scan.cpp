@@ -146,16 +146,8 @@ void Dormouse::SetTones(std::span<const WORD> levels, int channel) {
 // ---- The scan
 
 void Dormouse::StartScan() {
-    constexpr int onePass = 0x40, fast = 0x80;
-    if (plan_.lines == 0) throw EngineError{BadRequest};  // of which page?
-    DeviceClaim claim(scanClaim);
-    if (!claim.IsFirst()) throw EngineError{busy};
-    side_.Begin(plan_);
+    DeviceClaim claim = BeginScan(IsOnePass(), isFast);
     hasEnded_ = false;
-    scsi::ScanCDB scan(1);
-    scan.Control = (IsOnePass() ? onePass : 0) | (isFast ? fast : 0);
-    link.Run(scsi::ReserveUnitCDB());
-    link.Run(scan);
     LoadMotor();
     notes::BeginScan();
     claim_ = std::move(claim);

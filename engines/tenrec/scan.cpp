@@ -195,16 +195,7 @@ void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
 // ---- The scan
 
 void Tenrec::StartScan() {
-    if (plan_.lines == 0) throw EngineError{BadRequest};  // of which page?
-    DeviceClaim claim(scanClaim);
-    if (!claim.IsFirst()) throw EngineError{busy};
-    side_.Begin(plan_);
-    scsi::ScanCDB scan(1);
-    constexpr int onePass = 0x40, fast = 0x80;
-    scan.Control = (IsOnePass() ? onePass : 0) | (isFast ? fast : 0);
-    link.Run(scsi::ReserveUnitCDB());
-    link.Run(scan);
-    claim_ = std::move(claim);
+    claim_ = BeginScan(IsOnePass(), isFast);
 }
 
 void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {

@@ -6,7 +6,6 @@
 #include <atomic>
 
 #include "engines/common/ability.h"
-#include "engines/common/page_assembler.h"
 #include "engines/common/usb_engine.h"
 
 class Tenrec : public UsbEngine {
@@ -51,10 +50,8 @@ class Tenrec : public UsbEngine {
 
     EngineScanParam page_;
     int xResolution_ = 0, yResolution_ = 0;  // of the scanner
-    PagePlan plan_;
-    PageAssembler side_;
-    bool hasTones_ = false;       // that a caller has sent
-    bool isToneFalling_ = false;  // the curve for line art makes a negative
+    bool hasTones_ = false;                  // that a caller has sent
+    bool isToneFalling_ = false;             // the curve for line art makes a negative
     std::vector<std::uint32_t> white_, dark_;
 };
 
