@@ -79,16 +79,12 @@ LRESULT OperatorLogStart(SDKDriverBaseC* driver, LPARAM dialog) {
 
 LRESULT SaveOperatorLog(SDKDriverBaseC*, LPARAM window) {
     constexpr char lastName[] = "OperatorLogName";
-    char path[MAX_PATH] = "";
-    SDKSafeStrCopy(path, ReadDriverSetting(lastName, "vtr_oplog.txt").c_str(), sizeof(path));
-    OPENFILENAME choice;
-    choice.hwndOwner = static_cast<HWND>(window);
-    choice.lpstrFilter = "Text Files (*.txt)\0*.txt\0All Files (*.*)\0*.*\0";
-    choice.lpstrDefExt = "TXT";
-    choice.lpstrFile = path;
-    choice.nMaxFile = sizeof(path);
-    choice.Flags = OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_CREATEPROMPT;
-    if (!GetSaveFileName(&choice)) return 0;
+    OPENFILENAME choice{.hwndOwner = static_cast<HWND>(window),
+                        .lpstrFilter = "Text Files (*.txt)\0*.txt\0All Files (*.*)\0*.*\0",
+                        .Flags = OFN_OVERWRITEPROMPT | OFN_HIDEREADONLY | OFN_CREATEPROMPT,
+                        .lpstrDefExt = "TXT"};
+    const std::string path = AskForFileToSave(choice, ReadDriverSetting(lastName, "vtr_oplog.txt"));
+    if (path.empty()) return 0;
     WriteDriverSetting(lastName, path);
     return WriteWholeFile(path, TextOfList(GetParent(static_cast<HWND>(window)))) ? 0 : error::WriteFailed;
 }

@@ -171,16 +171,13 @@ LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
 
 LRESULT ChooseSound(SDKDriverBaseC* driver, LPARAM window) {
     SDKTagBaseC& sound = driver->GetTagByName("SoundFile");
-    char file[MAX_PATH] = "";
-    SDKSafeStrCopy(file, sound.GetAscii().c_str(), sizeof(file));
     OPENFILENAME choice{.hwndOwner = static_cast<HWND>(window),
                         .lpstrFilter = "Wave Files\0*.wav\0",
-                        .lpstrFile = file,
-                        .nMaxFile = sizeof(file),
                         .Flags = OFN_HIDEREADONLY | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST};
-    if (!GetOpenFileName(&choice)) return 0;
-    sound.SetAscii(file);
-    PlaySound(file, 0, SND_ASYNC | SND_FILENAME);
+    for (const std::string& file : AskForFilesToOpen(choice, sound.GetAscii())) {
+        sound.SetAscii(file);
+        PlaySound(file.c_str(), 0, SND_ASYNC | SND_FILENAME);
+    }
     return 0;
 }
 

@@ -1,7 +1,6 @@
 #include "drivers/sparrow/setup_dialog.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "drivers/sparrow/configuration.h"
 #include "drivers/sparrow/resource.h"
@@ -174,26 +173,13 @@ bool SetupDialog::ApplyDialogSettings(const Configuration& chosen) {
 
 // ---- Files and folders
 
-// Several files come as their folder and their names.
-std::vector<std::string> ChosenFiles(const char* buffer) {
-    const std::string first = buffer;
-    std::vector<std::string> files;
-    for (const char* name = buffer + first.size() + 1; *name; name += std::strlen(name) + 1) {
-        files.push_back(first + (first.ends_with('\\') ? "" : "\\") + name);
-    }
-    return files.empty() ? std::vector{first} : files;
-}
-
 std::vector<std::string> ChooseFiles(HWND owner, const std::string& filter, DWORD filterIndex, DWORD flags) {
-    std::vector<char> buffer(32768);
-    OPENFILENAME choice;
-    choice.hwndOwner = owner;
-    choice.lpstrFilter = filter.c_str();
-    choice.nFilterIndex = filterIndex;
-    choice.lpstrFile = buffer.data();
-    choice.nMaxFile = static_cast<DWORD>(buffer.size());
-    choice.Flags = flags | OFN_EXPLORER | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST | OFN_HIDEREADONLY;
-    return GetOpenFileName(&choice) ? ChosenFiles(buffer.data()) : std::vector<std::string>{};
+    OPENFILENAME choice{
+        .hwndOwner = owner,
+        .lpstrFilter = filter.c_str(),
+        .nFilterIndex = filterIndex,
+        .Flags = flags | OFN_EXPLORER | OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST | OFN_HIDEREADONLY};
+    return AskForFilesToOpen(choice);
 }
 
 // "Name\0*.pattern\0..." as the reader gives it.

@@ -6,18 +6,13 @@
 #include "platform/window/common_dialogs.h"
 
 std::string AskForTableFile(HWND owner, const char* kind, const char* pattern) {
-    std::string filter =
+    const std::string filter =
         Localised(kind) + '\0' + pattern + '\0' + Localised("All Files (*.*)") + '\0' + "*.*" + '\0';
-    char path[MAX_PATH + 1] = "";
-    OPENFILENAME choice;
-    choice.hwndOwner = owner;
-    choice.lpstrFilter = filter.c_str();
-    choice.nFilterIndex = 1;
-    choice.lpstrFile = path;
-    choice.nMaxFile = sizeof(path);
-    choice.Flags = OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST;
-    if (!GetOpenFileName(&choice)) throw error::Cancelled;
-    return path;
+    OPENFILENAME choice{
+        .hwndOwner = owner, .lpstrFilter = filter.c_str(), .Flags = OFN_PATHMUSTEXIST | OFN_FILEMUSTEXIST};
+    const std::vector<std::string> files = AskForFilesToOpen(choice);
+    if (files.empty()) throw error::Cancelled;
+    return files.front();
 }
 
 int SDKDriverBaseC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {

@@ -2,21 +2,21 @@
 
 #include <algorithm>
 
-#include "platform/system/text.h"
 #include "platform/window/common_dialogs.h"
 
-std::optional<FileAnswer> AskForFile(HWND owner, const FileQuestion& question) {
-    std::string filters = question.filters;
+std::optional<FileAnswer> AskForFile(HWND owner, const FileWish& wish) {
+    std::string filters = wish.filters;
     std::ranges::replace(filters, '|', '\0');
-    char path[MAX_PATH] = {};
-    CopyText(question.first, path, sizeof(path));
-    OPENFILENAME choice;
-    choice.hwndOwner = owner;
-    choice.lpstrFilter = filters.c_str();
-    choice.lpstrFile = path;
-    choice.nMaxFile = sizeof(path);
-    choice.lpstrDefExt = question.extension;
-    choice.Flags = OFN_HIDEREADONLY | (question.saves ? OFN_OVERWRITEPROMPT : OFN_FILEMUSTEXIST);
-    if (!(question.saves ? GetSaveFileName(&choice) : GetOpenFileName(&choice))) return {};
+    OPENFILENAME choice{.hwndOwner = owner,
+                        .lpstrFilter = filters.c_str(),
+                        .Flags = OFN_HIDEREADONLY | (wish.saves ? OFN_OVERWRITEPROMPT : OFN_FILEMUSTEXIST),
+                        .lpstrDefExt = wish.extension};
+    std::string path;
+    if (wish.saves) {
+        path = AskForFileToSave(choice, wish.first);
+    } else if (const auto files = AskForFilesToOpen(choice, wish.first); !files.empty()) {
+        path = files.front();
+    }
+    if (path.empty()) return {};
     return FileAnswer{path, choice.nFilterIndex - 1};
 }

@@ -6,7 +6,7 @@
 
 #include "platform/types.h"
 
-struct FileQuestion {
+struct FileWish {
     std::string first;                // path that is proposed
     std::string filters;              // "|" ends each part
     const char* extension = nullptr;  // when the user types none
@@ -16,4 +16,4 @@ struct FileAnswer {
     std::string path;
     std::size_t filter;  // from 0
 };
-std::optional<FileAnswer> AskForFile(HWND owner, const FileQuestion& question);
+std::optional<FileAnswer> AskForFile(HWND owner, const FileWish& wish);

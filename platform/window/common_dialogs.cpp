@@ -62,9 +62,16 @@ std::vector<std::string> Ask(HWND owner, FileQuestion& question) {
     return Display::Get() ? AskForFiles(owner, question) : std::vector<std::string>();
 }
 
-// One path, or the folder and the names, each with its zero.
-std::string Joined(std::vector<std::string> paths, std::size_t& nameOffset) {
+std::vector<std::string> ChooseFiles(OPENFILENAME& choice, FileQuestion::Kind kind) {
+    FileQuestion question = QuestionOf(choice, kind);
+    std::vector<std::string> paths = Ask(choice.hwndOwner, question);
     for (std::string& path : paths) path = SystemPath(path);
+    if (!paths.empty()) choice.nFilterIndex = static_cast<DWORD>(question.filter + 1);
+    return paths;
+}
+
+// One path, or the folder and the names, each with its zero.
+std::string Joined(const std::vector<std::string>& paths, std::size_t& nameOffset) {
     nameOffset = paths.front().find_last_of('\\') + 1;
     if (paths.size() == 1) return paths.front() + '\0';
     std::string joined = paths.front().substr(0, nameOffset - 1) + '\0';
@@ -74,8 +81,7 @@ std::string Joined(std::vector<std::string> paths, std::size_t& nameOffset) {
 
 BOOL Choose(OPENFILENAME& choice, FileQuestion::Kind kind) {
     lastFailure = 0;
-    FileQuestion question = QuestionOf(choice, kind);
-    const auto paths = Ask(choice.hwndOwner, question);
+    const std::vector<std::string> paths = ChooseFiles(choice, kind);
     if (paths.empty()) return FALSE;
     std::size_t nameOffset = 0;
     const std::string text = Joined(paths, nameOffset);
@@ -88,7 +94,6 @@ BOOL Choose(OPENFILENAME& choice, FileQuestion::Kind kind) {
     const std::size_t dot = name.find_last_of('.');
     choice.nFileOffset = static_cast<WORD>(nameOffset);
     choice.nFileExtension = static_cast<WORD>(dot == std::string::npos ? 0 : nameOffset + dot + 1);
-    choice.nFilterIndex = static_cast<DWORD>(question.filter + 1);
     if (choice.lpstrFileTitle) CopyText(name, choice.lpstrFileTitle, static_cast<int>(choice.nMaxFileTitle));
     return TRUE;
 }
@@ -106,6 +111,23 @@ BOOL GetOpenFileName(OPENFILENAME* choice) {
 
 BOOL GetSaveFileName(OPENFILENAME* choice) {
     return Choose(*choice, FileQuestion::Save);
+}
+
+static std::vector<std::string> AskWithoutBuffer(OPENFILENAME& choice, FileQuestion::Kind kind,
+                                                 std::string& first) {
+    choice.lpstrFile = first.data();
+    const std::vector<std::string> paths = ChooseFiles(choice, kind);
+    choice.lpstrFile = nullptr;
+    return paths;
+}
+
+std::vector<std::string> AskForFilesToOpen(OPENFILENAME& choice, std::string first) {
+    return AskWithoutBuffer(choice, FileQuestion::Open, first);
+}
+
+std::string AskForFileToSave(OPENFILENAME& choice, std::string first) {
+    const std::vector<std::string> paths = AskWithoutBuffer(choice, FileQuestion::Save, first);
+    return paths.empty() ? "" : paths.front();
 }
 
 DWORD CommDlgExtendedError() {

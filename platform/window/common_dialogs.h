@@ -4,6 +4,9 @@
 // display, no script) they come back cancelled.
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "platform/types.h"
 
 inline constexpr DWORD OFN_READONLY = 0x00000001;
@@ -43,6 +46,11 @@ inline constexpr DWORD FNERR_BUFFERTOOSMALL = 0x3003;
 BOOL GetOpenFileName(OPENFILENAME* choice);
 BOOL GetSaveFileName(OPENFILENAME* choice);
 DWORD CommDlgExtendedError();  // 0 after a cancel
+
+// The same for who has no buffer to fill: `first` is the name that is proposed. Empty when it is cancelled; otherwise
+// nFilterIndex is the chosen filter.
+std::vector<std::string> AskForFilesToOpen(OPENFILENAME& choice, std::string first = {});
+std::string AskForFileToSave(OPENFILENAME& choice, std::string first = {});
 
 // --- Folders ---
 
