@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/module/catch_error.h"
 #include "platform/controls/common_controls.h"
 #include "platform/system/text.h"
 
@@ -93,8 +94,9 @@ bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask) {
     return false;
 }
 
-// "100 ft" would be taken as inches.
-static bool HasKnownUnit(std::string_view text) {
+// "100 ft" would be taken as inches, and "8 1" is a fraction that isn't finished.
+static bool IsMeasure(std::string_view text) {
+    if (CatchError([&] { SDKRatC::Parse(text, UnitInches, 1); })) return false;
     text.remove_prefix(text.find_last_of("0123456789") + 1);
     text.remove_prefix(std::min(text.find_first_not_of(" \t./"), text.size()));
     constexpr std::string_view units[] = {"\"", "in", "cm", "mm", "pt", "pi", "dpi"};
@@ -103,7 +105,7 @@ static bool HasKnownUnit(std::string_view text) {
 
 std::optional<std::string> ReadTyped(SDKTagBaseC& tag, std::string text) {
     if (tag.GetType() == TypeRational) std::ranges::replace(text, ',', '.');
-    if (tag.GetType() == TypeRational && !HasKnownUnit(text)) return std::nullopt;
+    if (tag.GetType() == TypeRational && !IsMeasure(text)) return std::nullopt;
     if (tag.GetType() == TypeAscii || text.find_first_of("0123456789") != text.npos) return text;
     const SDKChoiceBaseC choice = tag.GetChoice();
     for (int item = 0, count = std::min(choice.GetCount(), mostItems); item < count; ++item)

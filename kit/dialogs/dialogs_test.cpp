@@ -118,6 +118,8 @@ TEST_F(Dialogs, ShowWhatDependsOnAChoiceAtOnce) {
         EXPECT_NE(Text(dialog, Mode), "Black and White");
         for (const int control : {Threshold, ThresholdSlider, ThresholdLabel, ThresholdFrame})
             EXPECT_FALSE(IsUsable(dialog, control));
+        EXPECT_EQ(Text(dialog, Threshold), "128");  // what it will be
+        EXPECT_EQ(SendMessage(Inner(dialog, ThresholdSlider), TBM_GETPOS, 0, 0), 127);
         Press(VK_HOME);
         EXPECT_TRUE(IsUsable(dialog, Threshold));
 
@@ -147,10 +149,12 @@ TEST_F(Dialogs, StayOpenWithWhatTheyTakeInstead) {
         EXPECT_EQ(Text(dialog, Threshold), "30");
         OpenInner(dialog, Area, [&](HWND area) {
             const std::string width = Text(area, Width);
-            Type(area, Width, "40 ft");
-            Press(VK_RETURN);
-            ASSERT_TRUE(IsWindowVisible(area));
-            EXPECT_EQ(Text(area, Width), width);
+            for (const char* typed : {"40 ft", "8 1"}) {
+                Type(area, Width, typed);
+                Press(VK_RETURN);
+                ASSERT_TRUE(IsWindowVisible(area));
+                EXPECT_EQ(Text(area, Width), width);
+            }
         });
     });
 }

@@ -125,7 +125,6 @@ SDKHelpC::Topic SDKHelpC::FindTopic(HWND control, SDKTagBaseC* shown) const {
         topic = entry->tag ? Topic{entry->tag->GetId(), entry->tag->GetName()} : Topic{entry->topic, text};
     } else if (shown) {
         topic = {shown->GetHelpId(), shown->GetName()};
-        if (std::ranges::find(ignored_, topic.number) != ignored_.end()) topic.number = 0;
     }
     if (topic.number == 0) topic.number = static_cast<int>(GetWindowContextHelpId(control));
     return topic;

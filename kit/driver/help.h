@@ -20,7 +20,6 @@ class SDKHelpC {
 
     void AddEntry(int control, int topic) { entries_.push_back({control, topic, nullptr}); }
     void AddEntry(int control, SDKTagBaseC& tag) { entries_.push_back({control, 0, &tag}); }
-    void IgnoreTopic(int topic) { ignored_.push_back(topic); }  // controls that have it show their own
 
     // Finds "kestrel_0407.hlp" for a German user, "kestrel.hlp" for an English one. Without a file there is
     // no help.
@@ -44,6 +43,5 @@ class SDKHelpC {
 
     bool enabled_ = false;
     std::vector<Entry> entries_;
-    std::vector<int> ignored_;
     std::string file_;
 };
