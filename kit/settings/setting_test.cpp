@@ -50,7 +50,9 @@ const Setting settings[] = {
     {.id = 2007, .name = "Title", .type = TypeAscii, .choice = AnyText("Untitled")},
     {.id = 2008, .name = "Font", .type = TypeAscii, .choice = TextList({{"Normal"}, {"Bold", 1}})},
     {.id = 2009, .name = "Curve", .choice = Range(0, 255).Elements(3)},
+    {.id = 2011, .name = "CurveOfOld", .choice = Range(0, 255), .fetch = FetchOther<"Curve">, .store = StoreOther<"Curve">},
     {.id = 2010, .name = "Callback", .choice = Any(), .saved = false},
+    {.name = "Last", .choice = Range(0, 9, 1, 5), .saved = true},
     {.name = "Ping", .choice = Any(0), .afterStore = Follow<"Pong">},
     {.name = "Pong", .choice = Any(0), .afterStore = Follow<"Ping">},
 };
@@ -213,6 +215,21 @@ TEST_F(SettingTest, SettingsFilesBringEverythingBack) {
     EXPECT_EQ(other["Uneven"].GetLong(), 0);
     EXPECT_EQ(other["Curve"].GetLong(1), 0);
     EXPECT_EQ(other["Curve"].GetLong(2), 9);
+}
+
+TEST_F(SettingTest, OneThatFailsDoesntKeepOthersOutOfSettingsFiles) {
+    std::map<std::string, std::string> file;
+    driver["CurveOfOld"].SetCount(9);  // the curve has three
+    driver.WriteTags([&](const std::string& key, const std::string& value) { file[key] = value; });
+    EXPECT_FALSE(file.contains("CurveOfOld"));
+    EXPECT_EQ(file["Last"], "5");
+
+    file = {{"CurveOfOld.Length", "9"}, {"CurveOfOld", "1 2 3 4 5 6 7 8 9"}, {"Last", "6"}};
+    const auto read = [&](const std::string& key) {
+        return file.contains(key) ? std::optional(file[key]) : std::nullopt;
+    };
+    EXPECT_THAT(driver.ReadTags(read), testing::ElementsAre("CurveOfOld"));
+    EXPECT_EQ(driver["Last"].GetLong(), 6);
 }
 
 TEST_F(SettingTest, AScanKeepsTheSettingsThatItStartedWith) {

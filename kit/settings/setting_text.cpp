@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "kit/module/catch_error.h"
 #include "kit/module/text.h"
 #include "kit/settings/setting_owner.h"
 #include "platform/system/text.h"
@@ -116,21 +117,24 @@ std::string SDKTagBaseC::CellName() {
     return name;
 }
 
-// Values as they are stored: what is offered while settings are unrestricted isn't what the user chose from.
+// Values as they are stored: what is offered while settings are unrestricted isn't what the user chose from. One that its
+// rules can't tell at the moment is left out, so that the others are saved.
 void SDKTagBaseC::WriteText(const Writer& write) {
     RunningRule running;
     UnrestrictedSettings all(driver_);
     const auto writeCell = [&](const std::string& name) {
-        if (row_.type == TypeAscii) return write(name, FetchAscii());
-
-        const int count = GetCellCount();
-        if (count != 1) write(name + ".Length", std::to_string(count));
         std::string values;
-        for (int element = 0; element < count; ++element) {
-            if (element) values += ' ';
-            values +=
-                row_.type == TypeRational ? ToText(FetchRat(element)) : std::to_string(FetchLong(element));
-        }
+        const int count = row_.type == TypeAscii ? 1 : GetCellCount();
+        const auto fetch = [&] {
+            if (row_.type == TypeAscii) values = FetchAscii();
+            for (int element = 0; element < count && row_.type != TypeAscii; ++element) {
+                if (element) values += ' ';
+                values += row_.type == TypeRational ? ToText(FetchRat(element))
+                                                    : std::to_string(FetchLong(element));
+            }
+        };
+        if (CatchError(fetch)) return;
+        if (count != 1) write(name + ".Length", std::to_string(count));
         write(name, values);
     };
     ForEachCell([&] {
@@ -139,26 +143,24 @@ void SDKTagBaseC::WriteText(const Writer& write) {
     });
 }
 
-// What can't be read as a number leaves its element as it is.
+// What can't be read as a number, or isn't taken, leaves its element as it is.
 bool SDKTagBaseC::ReadText(const Reader& read) {
     RunningRule running;
     UnrestrictedSettings all(driver_);
     const auto storeNumber = [this](int element, std::string_view word) {
         if (row_.type == TypeRational) {
             const auto value = TakeRat(word);
-            if (value) SetRat(element, *value);
-            return value.has_value();
+            return value && !CatchError([&] { SetRat(element, *value); });
         }
         const auto value = TakeNumber(word);
-        if (value) SetLong(element, *value);
-        return value.has_value();
+        return value && !CatchError([&] { SetLong(element, *value); });
     };
     bool understood = true;
     ForEachCell([&] {
         const std::string name = CellName();
         const std::optional<std::string> text = read(name);
         if (row_.type == TypeAscii) {
-            if (text) SetAscii(*text);
+            if (text) understood &= !CatchError([&] { SetAscii(*text); });
             return;
         }
 
