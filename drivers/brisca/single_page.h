@@ -12,14 +12,25 @@ class SinglePage {
   public:
     // ---- On the application's thread
 
-    void Forget() { hasBegun_ = false; }  // who changes settings begins anew
-    // Lets `ask` answer message::NextPage, into `answer`.
+    void Forget() { hasBegun_ = false; }  // who changes settings or flushes pages begins anew
+    // Lets `ask` answer message::StartScan.
+    template <typename Ask>
+    ResultWord Start(Ask ask) {
+        hasEnough_ = false;  // that question may have been broken off
+        try {
+            return ask();
+        } catch (int) {
+            Forget();
+            throw;
+        }
+    }
+    // ... and message::NextPage, into `answer`.
     template <typename Ask>
     ResultWord AskForNext(bool isSingle, const LONG* answer, Ask ask) {
         hasEnough_ = isSingle && hasBegun_;
         const ResultWord result = ask();
         hasEnough_ = false;
-        if (result >= 0 && answer && *answer == NoPageNow) hasBegun_ = false;
+        if (result >= 0 && answer && *answer == NoPageNow) Forget();
         return result;
     }
     bool HasEnough() const { return hasEnough_; }
@@ -28,14 +39,14 @@ class SinglePage {
     // ---- On the scan's thread
 
     bool MayFeed(bool isSingle) const { return !isSingle || sheets_ == 0; }
-    bool NoteSheet() {  // true: it is the first one since the application began
+    // Whether it is the first one since the application began.
+    bool NoteSheet() {
         ++sheets_;
         return !hasBegun_.exchange(true);
     }
 
   private:
-    std::atomic<bool> hasBegun_ = false;
-    bool hasEnough_ = false;
+    std::atomic<bool> hasBegun_ = false, hasEnough_ = false;
     int sheets_ = 0;
 };
 

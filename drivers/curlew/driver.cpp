@@ -85,7 +85,8 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
         default: break;
     }
     const auto ask = [&] { return SDKDriverBaseC::MessageProc(message, param1, param2); };
-    if (message == message::SetLong) singlePage_.Forget();
+    if (message == message::SetLong || message == message::Flush) singlePage_.Forget();
+    if (message == message::StartScan) return singlePage_.Start(ask);
     if (message == message::NextPage)
         return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<const LONG*>(param2),
                                       ask);

@@ -108,12 +108,7 @@ void PloverDriverC::OpenPanel() {
 
 ResultWord PloverDriverC::StartScan(WPARAM param1, LPARAM param2) {
     OpenPanel();
-    try {
-        return SDKDriverBaseC::MessageProc(message::StartScan, param1, param2);
-    } catch (int) {
-        singlePage_.Forget();
-        throw;
-    }
+    return singlePage_.Start([&] { return SDKDriverBaseC::MessageProc(message::StartScan, param1, param2); });
 }
 
 ResultWord PloverDriverC::AnswerWhetherNextPage(WPARAM param1, LPARAM param2) {
