@@ -20,7 +20,7 @@ namespace {
 using testing::HasSubstr;
 
 TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
-    constexpr int preference = 1320, save = 1321, name = 1700, deskew = 4176, margin = 5317;
+    constexpr int preference = 1320, save = 1321, name = 1700, deskew = 4176, margin = 5317, gamma = 1295;
     ModalScript user;
     const auto open = [&](std::function<void(HWND)> act) {
         user.onDialog(std::move(act));
@@ -32,6 +32,7 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     };
     host.Set(tag::XResolution, 300);
     host.Set(margin, -3);
+    host.Set(tag::Brightness, 200);
     open([&](HWND settings) {
         user.onDialog([&](HWND dialog) {
             TypeText(inner(dialog, name), "Invoices");
@@ -47,6 +48,7 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     host.Set(tag::XResolution, 100);
     host.Set(margin, 0);
     host.Set(deskew, 1);
+    host.Set(gamma, 1);
     open([&](HWND settings) {
         SetFocus(inner(settings, preference));
         for (int step = 0; step < 2; ++step) PressKey(GetFocus(), VK_DOWN);  // the first one is empty
@@ -55,6 +57,7 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     EXPECT_EQ(Get(tag::ImageWidth), 2550 - 2 * 35);
     EXPECT_EQ(Get(deskew), 0);
     EXPECT_EQ(Get(margin), -3);
+    EXPECT_EQ(Get(tag::Brightness), 200);
 }
 
 struct CurlewPanel : Curlew {
@@ -197,6 +200,9 @@ TEST_F(CurlewPanel, TheOperatorSeesSheetsFirstAndChangesThem) {
     EXPECT_EQ(host.end, error::NoPage);
     host.Set(tag::ManualFeed, 0);
     host.Set(deskew, 0);
+    SendMessage(Panel(), WM_CLOSE, 0, 0);  // nobody looks at sheets any more
+    PutPaper("photo");
+    EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
 }
 
 TEST_F(CurlewPanel, SheetsCanBeCounted) {
@@ -208,14 +214,23 @@ TEST_F(CurlewPanel, SheetsCanBeCounted) {
     PutPaper("letter*3");
     EXPECT_FALSE(host.Scan(page));
     EXPECT_THAT(host.ErrorText(host.end), HasSubstr("Count-only mode"));
-    ClickWhenOffered(PANEL_START);
-    for (int i = 0; i < 100 && !IsWindowEnabled(GetDlgItem(panel, PANEL_START)); ++i) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        RunWaitingMessages();
-    }
-    char text[256] = "";
-    GetDlgItemText(panel, PANEL_PAGES, text, sizeof(text));
-    EXPECT_STREQ(text, "Sheets: 3");
+    const auto count = [&](const std::string& paper) {
+        PutPaper(paper);
+        ClickWhenOffered(PANEL_START);
+        for (int i = 0; i < 100 && !IsWindowEnabled(GetDlgItem(panel, PANEL_START)); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            RunWaitingMessages();
+        }
+        char text[256] = "";
+        GetDlgItemText(panel, PANEL_PAGES, text, sizeof(text));
+        return std::string(text);
+    };
+    EXPECT_EQ(count("letter*3"), "Sheets: 3");
+    ModalScript user;
+    scanner->FailPage(2, sim::Trouble::DoubleFeed);
+    EXPECT_EQ(count("letter*3"), "Sheets: 1");
+    ASSERT_EQ(user.messages().size(), 1u);
+    EXPECT_THAT(user.messages()[0].text, HasSubstr("Two sheets"));
     ClickWhenOffered(PANEL_COUNT);
     PutPaper("letter");
     EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
@@ -260,6 +275,11 @@ TEST_F(ToldCurlew, ProgramsHaveTheirHabitsAndFilesTheirCopies) {
     LONG halftones = 0;
     host.driver.Send(message::GetChoiceCount, tag::Dither, &halftones);
     EXPECT_EQ(halftones, 2);
+    host.Set(tag::Brightness, -3);  // brings the third
+    char halftone[64] = "";
+    host.driver.Send(message::GetText, TagParameter(tag::Dither, sizeof(halftone)), halftone);
+    EXPECT_STREQ(halftone, "None");
+    EXPECT_EQ(Get(tag::Brightness), -3);
 
     const auto countDepths = [&](int samples) {
         LONG value = 0, depths = 0;

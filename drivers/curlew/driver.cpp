@@ -97,18 +97,31 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     return answer;
 }
 
-// Sizes are also looked for while the page size says so. Some programs want the depths that go with the samples that they
-// heard last.
+// Sizes are also looked for while the page size says so.
 void CurlewDriverC::SuitAnswer(UINT message, WPARAM param1, LPARAM param2) {
-    const int id = LOWORD(param1), item = HIWORD(param1);
+    const int id = LOWORD(param1);
+    const bool isValue = message == message::GetLong || message == message::GetChoiceLong;
     if (id == tag::FindsSize && message == message::GetLong)
         *reinterpret_cast<LONG*>(param2) = rules::FindsSize(GetTag(id));
-    const bool isValue = message == message::GetLong || message == message::GetChoiceLong;
     if (id == tag::SamplesPerPixel && isValue) toldSamples_ = *reinterpret_cast<const LONG*>(param2);
-    if (id != tag::BitsPerSample || !habits_.asksDepthsAhead) return;
+    if (id == tag::BitsPerSample && habits_.asksDepthsAhead) SuitDepths(message, HIWORD(param1), param2);
+    if (id == tag::Dither && habits_.hasTwoHalftones && IsImageType(BitonalImage))
+        SuitHalftones(message, HIWORD(param1), param2);
+}
+
+// Some programs want the depths that go with the samples that they heard last.
+void CurlewDriverC::SuitDepths(UINT message, int item, LPARAM param2) const {
     constexpr LONG depths[] = {1, 8};
     const int first = toldSamples_ == 1 ? 0 : 1, count = 2 - first;
     if (message == message::GetChoiceCount) *reinterpret_cast<WORD*>(param2) = static_cast<WORD>(count);
     if (message == message::GetChoiceLong && item < count)
         *reinterpret_cast<LONG*>(param2) = depths[first + item];
+}
+
+// Others don't know enhanced text, which their users can choose all the same.
+void CurlewDriverC::SuitHalftones(UINT message, int size, LPARAM param2) {
+    constexpr WORD known = 2;
+    if (message == message::GetChoiceCount) *reinterpret_cast<WORD*>(param2) = known;
+    if (message == message::GetText && GetTag(tag::Dither).GetAscii() == "Text Enhanced")
+        SDKSafeStrCopy(reinterpret_cast<char*>(param2), "None", static_cast<std::size_t>(size));
 }

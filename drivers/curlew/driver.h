@@ -146,6 +146,8 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool NeedsScanner(UINT message, int id);
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
     void SuitAnswer(UINT message, WPARAM param1, LPARAM param2);
+    void SuitDepths(UINT message, int item, LPARAM param2) const;
+    void SuitHalftones(UINT message, int size, LPARAM param2);
 
     // geometry.cpp
     Area GetPageArea();

@@ -91,13 +91,14 @@ LONG CurlewDriverC::WritePreference(const std::string& key) {
     return isWritten ? 0 : ERROR_ACCESS_DENIED;
 }
 
-// What is missing there, or has another type, stays as it is. Sizes count with the margin, so they come last.
+// What is missing there, or has another type, stays as it is. Sizes count with the margin, and tones can't be set beside a
+// tone curve, so they come last.
 void CurlewDriverC::ReadPreference(const std::string& key) {
-    const auto isOfArea = [](std::string_view name) {
-        return name.ends_with("Position") || name.starts_with("Image");
+    const auto comesLast = [](std::string_view name) {
+        return name.ends_with("Position") || name.starts_with("Image") || name.ends_with("Manual");
     };
-    for (const bool ofArea : {false, true}) {
+    for (const bool isLast : {false, true}) {
         for (const std::string_view name : kept)
-            if (isOfArea(name) == ofArea) ReadValue(GetTagByName(name), key);
+            if (comesLast(name) == isLast) ReadValue(GetTagByName(name), key);
     }
 }

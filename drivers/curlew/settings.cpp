@@ -83,7 +83,7 @@ std::span<const Setting> CurlewSettings() {
         {.name = "KFactor", .enabled = Is<"Compression", 3>},
         {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
         {.name = "FillOrder"},
-        {.name = "Dither", .choice = Dithers},
+        {.name = "Dither"},
         {.name = "ColorReductMethod"},
         {.name = "ColorMap"},
         {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .fetch = FetchBrightnessAuto,

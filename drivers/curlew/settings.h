@@ -76,7 +76,6 @@ std::string ResolutionText(SDKTagBaseC& tag, SDKRatC value);
 
 // ---- Image and tone (settings_image.cpp)
 
-SDKChoiceBaseC Dithers(SDKTagBaseC& tag);
 SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag);
 TagLong FetchImageKind(SDKTagBaseC& tag, int element);
 void StoreImageKind(SDKTagBaseC& tag, int element, TagLong value);

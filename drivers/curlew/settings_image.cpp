@@ -26,11 +26,6 @@ constexpr ImageKind imageKinds[] = {
 
 }  // namespace
 
-SDKChoiceBaseC Dithers(SDKTagBaseC& tag) {
-    return Driver(tag).Habits().hasTwoHalftones ? TextList({{plain, 1}, {diffusion, 2}})
-                                                : StandardChoice(tag);
-}
-
 SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag) {
     return Can(tag).colourDepths.empty() ? List({0, 1, 2, 3}) : List({0, 1, 2, 3, 4});
 }

@@ -12,6 +12,12 @@ namespace {
 constexpr int fastResolution = 300, coarseResolution = 100;
 constexpr int dotsToOne = fastResolution / coarseResolution;
 
+// Two sheets at once would lose a page without a word. Who scans folded or glued sheets in stacks switches it off in the
+// driver's section of setscan.ini.
+bool FindsDoubleFeeds() {
+    return ReadDriverSetting("DoubleFeedDetection", "1") != "0";
+}
+
 }  // namespace
 
 // The host makes black and white of pages that it works on.
@@ -52,9 +58,7 @@ void CurlewDriverC::DefineScanMode() {
     batch.BothScanMode = Scan().IsDuplex();
     batch.AUTO_SIZE = FindsPage();
     batch.MF = GetTagLong(tag::ManualFeed) == byHand;
-    // Two sheets at once would lose a page without a word. Who scans folded or glued sheets in stacks switches it off in
-    // the driver's section of setscan.ini.
-    batch.DoubleFeedDetection = !batch.MF && ReadDriverSetting("DoubleFeedDetection", "1") != "0";
+    batch.DoubleFeedDetection = !batch.MF && FindsDoubleFeeds();
     batch.Margin = area.margin != 0;
     batch.AmountOfMargin = area.margin;
     Log(FillIn("DefineScanMode; ScanSide = %d, MF = %d, AUTO_SIZE = %d, margin = %d",
@@ -74,6 +78,7 @@ void CurlewDriverC::PrepareFeeder() {
     DocumentScanModeData feeder;
     feeder.BATCH = 0;
     feeder.MF = GetTagLong(tag::ManualFeed) == byHand;
+    feeder.DoubleFeedDetection = !feeder.MF && FindsDoubleFeeds();
     CatchError([&] {
         const DeviceClaim claim = ClaimPlace(device_);
         device_.DefineScanMode(feeder);

@@ -177,7 +177,7 @@ LONG PrescanA(HANDLE panel, PrescanCallback* callback, void* context) {
     const Deadline untilSeen(
         10'000);  // an application that doesn't look after its windows has no operator there
     const auto window = Find(panel);
-    if (!window) return PrescanNoPanel;
+    if (!window || !IsWindowVisible(panel)) return PrescanNoPanel;
     const Showing showing(panel, *window);
     for (;; Sleep(breath)) {
         if (window->isOutdated.exchange(false)) {
