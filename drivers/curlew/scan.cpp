@@ -86,6 +86,7 @@ void CurlewDriverC::ShowSheet() {
     SheetAtPanel sheet(*this, sheet_);
     const auto before = windows_;
     if (!panel_.ShowSheet(sheet)) throw error::NoPage;
+    beginsJob_ |= panel_.TakeButtons().newBatch && GetTagLong("AutoNewFile") == jobByButton;  // with this one
     FetchSheetAgain();
     if (windows_ != before) DefineScanMode();  // for the next ones
 }
