@@ -61,9 +61,9 @@ class CurlewDeviceC final : public LoggedBriscaDeviceC {
 
 // What the scanner says of itself when the driver starts.
 struct ScannerFeatures {
-    brisca::ScannerName name;
-    int backOffset = 0;  // lines by which the back comes late
-    int widthStep = 1;   // pictures are whole multiples of so many dots wide
+    brisca::ScannerName name{"Brisca KT-52/57", ""};  // until it has told
+    int backOffset = 0;                               // lines by which the back comes late
+    int widthStep = 1;                                // pictures are whole multiples of so many dots wide
     bool dropsColours = false;
     // Its own tone curves: of the front in grey, its three colours, the back. Those that it lacks change nothing.
     std::array<brisca::ToneTable, 5> tones = StandardTones();

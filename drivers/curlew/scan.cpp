@@ -96,7 +96,7 @@ bool CurlewDriverC::CountSheet() {
     bool isThere = false;
     const int failure = CatchError([&] {
         const DeviceClaim claim = ClaimPlace(device_);  // when a scan is over
-        if (!device_.HasPaper()) return;
+        if (!device_.IsPaperReady()) return;
         PrepareFeeder();
         device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
         device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));

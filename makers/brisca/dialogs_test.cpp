@@ -217,6 +217,8 @@ TEST_F(SheetOnPanel, GoesOnAsBeforeOrNotAtAll) {
               PrescanUndone);
     EXPECT_EQ(driver.settings[brightness], 128);
     EXPECT_EQ(Show([&] { SendMessage(panel, WM_CLOSE, 0, 0); }), PrescanStopped);
+    EXPECT_EQ(PANEL(PrescanA)(panel, Answer, this), PrescanNoPanel);  // nobody would see it
+    PANEL(ShowPanel)(panel, PanelReady);
     EXPECT_EQ(Show([&] { pressedElsewhere = PanelStop; }), PrescanStopped);  // or the scan was cancelled
 }
 
