@@ -28,12 +28,15 @@ struct KeptLine {
 
 constexpr int sides = 2;
 
+constexpr int SamplesOf(Columns columns) {  // lines
+    return columns.ReferenceLines() / 2 * 2;
+}
+
 // The upper quartile of what each column saw, which dust and noise don't touch.
 Line FindReference(const std::vector<std::uint8_t>& image, std::size_t plane, std::size_t stride,
                    Columns columns) {
-    const int samples = columns.ReferenceLines() / 2 * 2, quartile = samples * 3 / 4;
+    const int samples = SamplesOf(columns), quartile = samples * 3 / 4;
     const int width = static_cast<int>(columns.LineBytes());
-    if (image.size() < stride * static_cast<std::size_t>(samples)) throw error::General;
     std::vector<std::uint8_t> turned(columns.LineBytes() * static_cast<std::size_t>(samples));
     TurnByQuarters({image.data() + plane * columns.LineBytes(), stride, width, samples, 8},
                    QuarterTurn::Right, turned.data(), static_cast<std::size_t>(samples));
@@ -93,7 +96,7 @@ AdjustmentResult Adjustment::RunForRedEmphasis() {
 
 namespace {
 
-// Nothing when the paper isn't white all over, or hardly lighter than darkness.
+// Nothing when the paper isn't white all over, too short, or hardly lighter than darkness.
 std::optional<std::vector<KeptLine>> Measure(AdjustedScanner& scanner, Columns columns,
                                              std::span<const std::span<const Plane>> pictures,
                                              bool emphasisesRed) {
@@ -102,8 +105,10 @@ std::optional<std::vector<KeptLine>> Measure(AdjustedScanner& scanner, Columns c
     for (const std::span<const Plane> planes : pictures) {
         const ShadingMemory::Kind kind = planes[0].memory.kind;
         const auto image = scanner.Photograph(kind, columns, planes.size() > 1, emphasisesRed);
+        const std::size_t stride = columns.LineBytes() * planes.size();
+        if (image.size() < stride * static_cast<std::size_t>(SamplesOf(columns))) return std::nullopt;
         for (std::size_t i = 0; i < planes.size(); ++i) {
-            Line line = FindReference(image, i, columns.LineBytes() * planes.size(), columns);
+            Line line = FindReference(image, i, stride, columns);
             for (int side = 0; side < sides; ++side) {
                 if (kind == ShadingMemory::White && IsDirty(line, side, columns)) return std::nullopt;
                 const int mean = MeanOf(line, side, columns);

@@ -80,13 +80,18 @@ int ReadSetting(const char* key, int usual) {
     return std::max(std::atoi(ReadDriverSetting(key, std::to_string(usual)).c_str()), 1);
 }
 
-bool IsPrint(const PageImage& image, const std::uint8_t* row, int x) {
+int CountPrint(const PageImage& image, const std::uint8_t* row, int first, int end) {
     constexpr int middle = 128;
-    switch (image.bits) {
-        case 1: return IsBlack(row, x);
-        case 8: return row[x] >= middle;
-        default: return std::min({row[3 * x], row[3 * x + 1], row[3 * x + 2]}) < middle;
+    int count = 0;
+    if (image.bits == 1) {
+        for (int x = first; x < end; ++x) count += IsBlack(row, x);
+    } else if (image.bits == 8) {
+        for (int x = first; x < end; ++x) count += row[x] >= middle;
+    } else {
+        for (const std::uint8_t* dot = row + 3 * first; dot < row + 3 * end; dot += 3)
+            count += std::min({dot[0], dot[1], dot[2]}) < middle;
     }
+    return count;
 }
 
 }  // namespace
@@ -109,8 +114,9 @@ void CropToContent(PageInWork& page) {
         std::ranges::fill(print, 0);
         for (int y = first; y < end; ++y) {
             const std::uint8_t* row = image.Row(y);
-            for (int x = 0; x < image.width; ++x)
-                print[static_cast<std::size_t>(x / width)] += IsPrint(image, row, x);
+            for (int column = 0, x = 0; column < columns; ++column, x += width)
+                print[static_cast<std::size_t>(column)] +=
+                    CountPrint(image, row, x, std::min(x + width, image.width));
         }
         for (int column = 0; column < columns; ++column) {
             if (std::int64_t{print[static_cast<std::size_t>(column)]} * 100 < enough) continue;
