@@ -125,7 +125,7 @@ void CurlewDriverC::ReadTables() {
 
 void CurlewDriverC::OnClose() {
     Log("EndDriver");
-    SDKDriverBaseC::MessageProc(message::Flush, 0, 0);  // a scan that still runs talks to the panel
+    SDKDriverBaseC::MessageProc(message::Flush, 0, 0);  // ends a scan, which still needs it all
     panel_.Close();
     if (std::exchange(isReserved_, false) && Reservations::RemoveLast(device_.Place()) &&
         !habits_.keepsScanner)

@@ -125,7 +125,7 @@ void TraceMessage(SettingOwner& driver, UINT message, WPARAM param1, LPARAM para
     const bool isKnown = row != std::end(messages), isDone = result && *result >= 0;
     const std::string name = isKnown ? row->name : FillIn("Message:%#04x", {message});
     const std::string when =
-        result ? FillIn("out %08x", {static_cast<std::int64_t>(static_cast<DWORD>(*result))})
+        result ? FillIn("out %#08x", {static_cast<std::int64_t>(static_cast<DWORD>(*result))})
                : "in  ----------";
     brisca::Log(
         FillIn("%s: %s; %s, %s",
