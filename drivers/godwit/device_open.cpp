@@ -125,7 +125,8 @@ OstrelFeatures GodwitDriverC::Identify() {
     if (device_.IsNoDevice()) {
         Simulate(scanner_);
     } else {
-        device_.SendCmd(TestUnitReadyCDB());  // the first answer may be that it has been switched on
+        // The first answer may be that it has been switched on, or that it sleeps: it says what it is all the same.
+        CatchError([&] { device_.SendCmd(TestUnitReadyCDB()); });
         device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_);
     }
     ReplaceCameras(scanner_);

@@ -36,6 +36,7 @@ class GodwitDriverC final : public OstrelFeederC {
     void OnStart() override;
     std::vector<ScannerFact> Describe() override;
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // scan.cpp
     bool HasDemoFeeder() const override { return !SimulatedPages::AreThere(); }
 
     // configuration.cpp
@@ -75,6 +76,7 @@ class GodwitDriverC final : public OstrelFeederC {
     // scan.cpp
     void SimulatePage();
     void AwaitHeader(godwit::ImageHeader& header);
+    bool SwitchesPictures();  // patch sheets do
     bool IsWanted(const godwit::ImageHeader& header);
     void KeepControlLines(const godwit::ImageHeader& header);
     void TakeOver(const godwit::ImageHeader& header);

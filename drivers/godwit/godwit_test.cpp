@@ -404,10 +404,10 @@ TEST_F(Godwit, PatchSheetsSwitchBetweenTheImages) {
     host->Set(setting::PatchEffect, bothSides);
     for (const int ahead : {0, 1}) {
         host->Set(tag::ScanAhead, ahead);
-        PutPaper("letter, patch:4, letter, letter, patch:4, letter");
+        PutPaper("letter, patch:4, letter, patch:4, letter, patch:4, letter");
         std::vector<LONG> bits;
         for (const DeliveredPage& page : host->ScanAll()) bits.push_back(page.tags.at(tag::BitsPerSample));
-        EXPECT_THAT(bits, ElementsAre(8, 8, 1, 1, 1, 1, 8, 8)) << host->ErrorText(host->end);
+        EXPECT_THAT(bits, ElementsAre(8, 8, 1, 1, 8, 8, 1, 1)) << host->ErrorText(host->end);
     }
 }
 
@@ -501,6 +501,10 @@ TEST_F(Godwit, DoubleFeedsAreToldWhenTheScannerGoesOn) {
 TEST_F(Godwit, WaitsForColdLamps) {
     MakeHaste();
     Start();
+    host.reset();
+    scanner->AnswerWith(0, {6, 0x80, 0});  // it sleeps
+    host.emplace("godwit");
+    ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
     scanner->CoolDown(8);
     host->Set(setting::DetectPageSize, 1);  // the lamps must be steady, too
     const DWORD start = GetTickCount();

@@ -95,13 +95,26 @@ void GodwitDriverC::EndOfJob(int code) {
     throw code;
 }
 
+bool GodwitDriverC::SwitchesPictures() {
+    enum { SameSide = 1, BothSides = 2 };  // "TogglePatch"
+    const TagLong patches = GetTagLong("TogglePatch");
+    return patches == SameSide || patches == BothSides;
+}
+
+// An application that leaves a batch begins another one with the first pictures.
+ResultWord GodwitDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    const ResultWord result = OstrelFeederC::MessageProc(message, param1, param2);
+    if (LOWORD(message) == message::Flush) isSwitched_ = {};
+    return result;
+}
+
 bool GodwitDriverC::IsWanted(const ImageHeader& header) {
-    constexpr TagLong endless = 2, onlyTells = 3;  // "CroppingType", "TogglePatch"
+    constexpr TagLong endless = 2;  // "CroppingType"
     const bool isOther = GetTagLong(tag::ScanType) == scan_type::BackOnly && !IsBack(header);
     if (isOther || header.HeaderLength == 0) return false;
     if (header.PatchImage) {
         bool& isSwitched = isSwitched_[IsBack(header)];
-        if (GetTagLong("TogglePatch") != onlyTells) isSwitched = !isSwitched;
+        if (SwitchesPictures()) isSwitched = !isSwitched;
         return false;
     }
     if (!IsPicture(header)) throw error::NoImage;
@@ -192,7 +205,7 @@ void GodwitDriverC::DevEndWindow() {
     ReportDoubleFeed(page_.isDoubleFeed);
     const bool hasOwnSound = !GetTagByName("SoundFile").GetAscii().empty();
     if (page_.isDoubleFeed && IsOn("DFAlarm") && !hasOwnSound) MessageBeep(MB_OK);
-    if (GetTagLong("TogglePatch") == onlyTells) PutTag(tag::BarcodeType, page_.patch);
+    if (GetTagLong("TogglePatch") == onlyTells) PutTag(tag::BarType, page_.patch);
 }
 
 // Also behind an error: the next batch finds the scanner free.

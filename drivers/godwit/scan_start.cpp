@@ -27,7 +27,13 @@ void GodwitDriverC::DevStartBatch() {
     ClearScanner();
     SendConfiguration();
     SendWindows();
-    StartScanner();
+    if (!SwitchesPictures()) isSwitched_ = {};
+    try {
+        StartScanner();
+    } catch (int) {
+        isSwitched_ = {};  // no further sheet belongs to the batch
+        throw;
+    }
 }
 
 // Each side as wide as the way is, and as long as the longest page.

@@ -71,6 +71,11 @@ bool HasOwnResolution(SDKTagBaseC& tag) {
     return !isBack || (!IsOn<"TogglePatch">(tag) && HasSideResolution(tag));
 }
 
+SDKChoiceBaseC DotsPerInch(SDKTagBaseC& tag) {
+    const SDKChoiceBaseC choice = StandardChoice(tag);
+    return Has<&OstrelFeatures::isSmall>(tag) ? choice.Default(100) : choice;
+}
+
 bool IsNamedPage(SDKTagBaseC& tag) {
     return tag.Other("PageSize").GetAscii() != "Scanner's Maximum";
 }
@@ -325,7 +330,7 @@ std::span<const Setting> GodwitSettings() {
         {.name = "UIPaperSource", .enabled = All<HasFlatbed, Not<Is<"UIScanMode", 2>>>},
         {.name = "ScanAhead", .choice = ScansAhead},
         {.name = "HipXResolution", .choice = List({150, 200, 300}, 300), .fetch = FetchScanResolution},
-        {.name = "XResolution", .enabled = HasOwnResolution},
+        {.name = "XResolution", .choice = DotsPerInch, .enabled = HasOwnResolution},
         {.name = "Units", .choice = LengthUnits},
         {.name = "ControlSheet", .enabled = ReadsPatches, .visible = readsAnyPatches},
         {.name = "TogglePatchEffect", .enabled = All<ReadsPatches, IsOn<"ControlSheet">>, .visible = readsAnyPatches},

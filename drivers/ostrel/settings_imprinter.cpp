@@ -63,8 +63,11 @@ SDKChoiceBaseC Places(SDKTagBaseC& tag) {
 TagLong FetchMillimetres(SDKTagBaseC& tag, int) {
     return (SDKRatC(tag.Other("ImprinterYOffsetPixel").GetLong(), unitsPerInch) * millimetresPerInch).Whole();
 }
+// Rounded up: else what is read and stored again moves by a millimetre each time.
 void StoreMillimetres(SDKTagBaseC& tag, int, TagLong value) {
-    Set<"ImprinterYOffsetPixel">(tag, (SDKRatC(value) / millimetresPerInch * unitsPerInch).Whole());
+    constexpr SDKRatC nearlyOne(999, 1000);
+    Set<"ImprinterYOffsetPixel">(tag,
+                                 (SDKRatC(value) / millimetresPerInch * unitsPerInch + nearlyOne).Whole());
 }
 
 SDKRatC FetchInches(SDKTagBaseC& tag, int) {
