@@ -91,6 +91,35 @@ TEST(InstallScript, NewVersionTakesThePlaceOfTheOld) {
     EXPECT_EQ(repair.Value("TARGETDIR") + repair.Value("ALLUSERS"), "D:\\Scans\\FALSE");
 }
 
+// Neither a run for other users that came to nothing nor a cancelled change says what is installed.
+TEST(InstallScript, BrokenOffRunsDontCountAsInstalled) {
+    const Line mark{"Set Variable", {"WHO$VEXO$VEXO$TRUE", "anna"}},
+        component{"Define Component", {"A", "TRUE"}};
+    TestSetup cancelled;
+    cancelled.setup.variables = {{"ALLUSERS", "TRUE"}, {"TARGETDIR", "C:\\Wrong"}};
+    cancelled.Execute({mark, component});
+
+    TestSetup install;
+    install.setup.variables = {{"ALLUSERS", "FALSE"}, {"TARGETDIR", "C:\\Right"}};
+    install.Execute({mark, component, {"Apply Changes", {"progress", "OUTCOME"}}});
+
+    for (int run = 0; run < 2; ++run) {
+        TestSetup change;
+        change.packages.state = productInstalled;
+        change.Execute({mark,
+                        component,
+                        {"Get Component State", {"A", "WAS"}},
+                        {"Set Component State", {"A", "FALSE"}}});
+        EXPECT_EQ(change.Value("TARGETDIR") + change.Value("ALLUSERS") + change.Value("WAS"),
+                  "C:\\RightFALSETRUE");
+    }
+    TestSetup removal;
+    removal.packages.state = productInstalled;
+    removal.Execute({{"Apply Changes", {"progress", "OUTCOME", "TRUE"}}});
+    EXPECT_THAT(FindAllFiles(AddBackslash(GetAppDataFolder(true)) + "*.dat", true, false),
+                ::testing::IsEmpty());
+}
+
 // Each branch ends with an exit code of its own.
 TEST(InstallScript, BranchesLoopsAndLabels) {
     const auto end = [](const char* code) { return Line{"Terminate with Exit Code", {code}}; };

@@ -94,12 +94,14 @@ void ExecuteScript(Engine& engine, const StatementCallback& callback) {
     Interpreter(engine, callback).Run();
 }
 
+// What is installed stays known when its change was cancelled or has failed.
 void KeepSelections(const Engine& engine) {
-    const std::string file = engine.CacheFile(".dat");
+    const bool isUnchanged = engine.variables.IsTrue("MAINTENANCE") && !engine.stateWithoutPath;
+    const std::string file = isUnchanged ? engine.FindCacheFile(".dat") : engine.CacheFile(".dat");
     if (engine.skipStateFile || file.empty() || engine.variables.PersistedNames().empty()) return;
     if (!ForceFolder(FolderOf(file))) return;
     SetFileAttributes(RemoveBackslash(FolderOf(file)).c_str(), FILE_ATTRIBUTE_HIDDEN);
-    SaveFeatureSelections(engine, file, false, engine.stateWithoutPath);
+    SaveFeatureSelections(engine, file, isUnchanged, engine.stateWithoutPath);
 }
 
 }  // namespace

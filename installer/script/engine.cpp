@@ -90,11 +90,21 @@ std::string Engine::CacheFile(std::string_view extension) const {
     const std::string folder = CacheFolder();
     return folder.empty() ? "" : folder + FileNameWithoutExt(setup.package) + std::string(extension);
 }
+Texts Engine::CacheFolders() const {
+    Texts folders{CacheFolderOf(product, true), CacheFolderOf(product, false)};
+    std::erase(folders, "");
+    return folders;
+}
 std::string Engine::FindCacheFile(std::string_view extension) const {
-    for (const bool allUsers : {true, false}) {
-        const std::string folder = CacheFolderOf(product, allUsers);
+    const std::string installed = InstalledCacheFolder();
+    Texts folders = CacheFolders();
+    // Runs that came to nothing may have left choices for other users.
+    const bool isInstalled =
+        std::ranges::any_of(folders, [&](const auto& folder) { return EqualNoCase(folder, installed); });
+    if (isInstalled) folders = {installed};
+    for (const std::string& folder : folders) {
         const std::string file = folder + FileNameWithoutExt(setup.package) + std::string(extension);
-        if (!folder.empty() && FileExists(file)) return file;
+        if (FileExists(file)) return file;
     }
     return "";
 }

@@ -91,8 +91,9 @@ struct Engine {
     // the product has no usable code.
     std::string CacheFolder() const;
     std::string CacheFile(std::string_view extension) const;  // named like the package
-    std::string FindCacheFile(
-        std::string_view extension) const;     // all users' first; empty when there is none
+    Texts CacheFolders() const;                               // the places it can have
+    // The installed product's, else all users' first; empty when there is none.
+    std::string FindCacheFile(std::string_view extension) const;
     std::string InstalledCacheFolder() const;  // of the version that is there; empty when there is none
 
     std::string PatchFile() const;  // beside the package; there in patch mode only

@@ -181,9 +181,8 @@ void RemoveProduct(Call& call, PackageRun run) {
         RemoveUninstallEntry(engine, title);
     RemoveUninstallEntry(engine, call.variables.GetVariable("TITLE"));
     call.Tell("The product's uninstall entry is removed.");
-    for (const std::string& cache : {installed, engine.CacheFolder()}) {
-        if (!cache.empty()) RemoveInstaller(engine, cache);
-    }
+    if (!installed.empty()) RemoveInstaller(engine, installed);
+    for (const std::string& cache : engine.CacheFolders()) RemoveInstaller(engine, cache);
 }
 
 // The copy of the installer comes first, so that nothing is installed that can't be removed again, and with
@@ -195,7 +194,8 @@ void InstallProduct(Call& call, PackageRun run) {
         call.Fail("The product has no code under which setup could be kept.");
         return call.Store(2, "ERROR");
     }
-    const bool isNew = !FolderExists(cache);
+    const bool isNew =
+        !engine.host.packages.ProductHasPackageCode(engine.product.code, engine.product.revision);
     const bool isAdvertised = !run.fullInstall;
     const bool isKept = CopyInstaller(engine, cache);
     if (isKept && !FileExists(engine.CacheFile(".dat"))) KeepChoices(engine, cache);
@@ -211,7 +211,11 @@ void InstallProduct(Call& call, PackageRun run) {
     const std::string replacedTitle = TitleOfInstance(replaced);
     engine.skipStateFile = false;
     KeepChoices(engine, cache);
-    if (!replaced.empty() && !EqualNoCase(replaced, cache)) RemoveFolderTree(replaced);
+    Texts others = engine.CacheFolders();
+    if (!replaced.empty()) others.push_back(replaced);
+    for (const std::string& other : others) {
+        if (!EqualNoCase(other, cache)) RemoveFolderTree(other);
+    }
     if (isAdvertised) {
         ForceFolder(cache + "__ad");
     } else {
