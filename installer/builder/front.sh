@@ -16,13 +16,18 @@ fail() {
 trap 'rm -rf "$folder"' EXIT
 trap 'exit 1' HUP INT TERM
 
-# Some computers start no programs from their folder for temporary files.
+# Some computers start no programs from their folder for temporary files. Folders whose setup was killed go, too: those
+# that nobody holds any more.
 for place in "${TMPDIR:-/tmp}" "$HOME/.cache" "$HOME" /var/tmp; do
+    for left in "$place"/setup.*/held; do
+        [ -O "$left" ] && flock -n "$left" rm -rf "${left%/held}"
+    done
     folder=$(mktemp -d "$place/setup.XXXXXX" 2> /dev/null) || continue
     echo '#!/bin/sh' > "$folder/try" && chmod +x "$folder/try" && "$folder/try" 2> /dev/null && break
     rm -rf "$folder"
     folder=
 done
+[ -n "$folder" ] && exec 9> "$folder/holds" && flock 9 && mv "$folder/holds" "$folder/held"
 [ -n "$folder" ] || fail "The setup needs a folder with room where programs can start. Please name one in TMPDIR." "$@"
 
 first=$(awk '/^DATA$/ { print NR + 1; exit }' "$0")
