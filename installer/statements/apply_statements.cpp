@@ -73,7 +73,7 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
 
 // --- The cache folder: a copy of the installer, by which the product is changed and removed later ---
 
-bool CopyInstaller(const Engine& engine, const std::string& cache) {
+void CopyInstaller(const Engine& engine, const std::string& cache) {
     const std::string folder = engine.setup.ProgramFolder();
     const std::string base = engine.setup.BaseName();
     Texts files = engine.setup.Libraries();
@@ -82,9 +82,9 @@ bool CopyInstaller(const Engine& engine, const std::string& cache) {
     for (const std::string& file : files) {
         const std::string copy = cache + FileNameOf(file);
         const bool isWanted = FileExists(file) && !EqualNoCase(file, copy);
-        if (isWanted && !(ForceFolder(cache) && ReplaceFile(file, copy))) return false;
+        if (isWanted && !(ForceFolder(cache) && ReplaceFile(file, copy)))
+            throw Failure(Message::CannotWrite, copy, GetLastError());
     }
-    return true;
 }
 
 void KeepChoices(Engine& engine, const std::string& cache) {
@@ -197,13 +197,16 @@ void InstallProduct(Call& call, PackageRun run) {
     const bool isNew =
         !engine.host.packages.ProductHasPackageCode(engine.product.code, engine.product.revision);
     const bool isAdvertised = !run.fullInstall;
-    const bool isKept = CopyInstaller(engine, cache);
-    if (isKept && !FileExists(engine.CacheFile(".dat"))) KeepChoices(engine, cache);
-    if (!isKept) {
-        call.Fail(Message::CopyFailed);
+    bool isDone = false;
+    try {
+        CopyInstaller(engine, cache);
+        if (!FileExists(engine.CacheFile(".dat"))) KeepChoices(engine, cache);
+        isDone = IsDone(RunPackage(call, std::move(run), 2));
+    } catch (const Failure& fault) {
+        engine.Fail(call.line, fault.what(), engine.messages.TextOf(fault));
         call.Store(2, "ERROR");
     }
-    if (!isKept || !IsDone(RunPackage(call, std::move(run), 2))) {
+    if (!isDone) {
         if (isNew) RemoveFolderTree(cache);
         return;
     }

@@ -63,6 +63,11 @@ void Remove(const std::string& path) {
     fs::remove(path, none);  // folders only when they are empty
 }
 
+// `path` is the file that this is about.
+void Move(const std::string& from, const std::string& to, const std::string& path) {
+    if (std::rename(from.c_str(), to.c_str()) != 0) FailToWrite(path, errno);
+}
+
 // --- The journal: what was there before ---
 
 std::vector<PackageRow> ReadJournal(const std::string& journal) {
@@ -258,8 +263,8 @@ void Transaction::WriteNewFiles(const ContentSources& sources, const Step& step)
 void Transaction::Apply(const Step& step) {
     for (const File& file : files_) {
         if (file.content.digest.empty()) step(SystemPath(file.place));
-        if (file.isThere) fs::rename(file.place, file.place + oldMark);
-        if (!file.content.digest.empty()) fs::rename(file.place + newMark, file.place);
+        if (file.isThere) Move(file.place, file.place + oldMark, file.place);
+        if (!file.content.digest.empty()) Move(file.place + newMark, file.place, file.place);
     }
     for (const Changes::Value& value : changes_.values) WriteValue(value.place, value.data);
 }

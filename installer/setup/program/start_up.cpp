@@ -15,6 +15,7 @@
 #include "installer/setup/program/start_forms.h"
 #include "installer/setup/program/support_folder.h"
 #include "installer/setup/wizard/wizard.h"
+#include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/machine.h"
 #include "platform/system/paths.h"
@@ -175,7 +176,7 @@ class SetupRun {
         setup_.package = copy + ".msi";
         for (const char* extension : {".msi", ".msp"}) {
             if (FileExists(source + extension) && !ReplaceFile(source + extension, copy + extension))
-                throw Failure(Message::CopyFailed);
+                throw Failure(Message::CannotWrite, copy + extension, GetLastError());
         }
     }
 

@@ -2,6 +2,7 @@
 
 #include "installer/script/files.h"
 #include "installer/script/messages.h"
+#include "platform/system/errors.h"
 #include "platform/system/files.h"
 
 namespace installer {
@@ -10,8 +11,9 @@ SupportFolder::SupportFolder(const std::string& temporaryFolder) : start_(tempor
     for (int number = 1; !lock_; ++number) {
         path_ = start_ + std::to_string(number);
         if (!CreateDirectory(path_.c_str(), nullptr)) {
+            const DWORD reason = GetLastError();
             if (FolderExists(path_)) continue;
-            throw Failure(Message::CopyFailed);
+            throw Failure(Message::CannotMakeFolder, path_, reason);
         }
         lock_.emplace(path_, FolderLock::Try);
         // Another run may have taken it for a forgotten one.
