@@ -16,6 +16,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 
 #include "sim/scanner.h"
 
@@ -64,6 +65,7 @@ class OstrelScanner : public Scanner {
     struct Image {
         std::vector<std::uint8_t> header;
         std::vector<std::uint8_t> data;
+        std::function<void(Image&)> draw{};  // what isn't there yet
     };
 
     virtual void Inquiry(Command& command);
@@ -132,7 +134,7 @@ class OstrelScanner : public Scanner {
     void LookForDoubleFeed(const Sheet& sheet);
     std::vector<int> CamerasFor(const Sheet& sheet);
     bool SeesEnoughColour(const Sheet& sheet, int camera) const;
-    Image MakeImage(const Sheet& sheet, int camera);
+    void Draw(Image& image, const Sheet& sheet, int camera) const;
     Picture Photograph(const Sheet& sheet, int camera) const;
     void ApplyColourTable(Picture& picture, int camera) const;
     std::vector<std::uint8_t> Encode(const Picture& picture, int camera) const;

@@ -2,6 +2,7 @@
 // out picture by picture, each behind a header that says what it is like.
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <utility>
 
@@ -125,6 +126,7 @@ void OstrelScanner::DrawIn() {
 // Toggling patch sheets choose one of a side's two cameras, and so does colour where it is looked for.
 std::vector<int> OstrelScanner::CamerasFor(const Sheet& sheet) {
     std::vector<int> cameras = orders_.cameras;
+    Require(!cameras.empty(), "no camera is wanted");
     std::map<SheetSide, std::vector<int>> ofSide;
     for (const int camera : cameras) ofSide[SideOf(camera)].push_back(camera);
     std::map<SheetSide, int> only;
@@ -181,30 +183,28 @@ bool OstrelScanner::SeesEnoughColour(const Sheet& sheet, int camera) const {
 
 // ---- Pictures
 
+// A picture is drawn when its header is asked for, so that no command has to wait for all of a sheet's.
 void OstrelScanner::TakeImages(const Sheet& sheet) {
     const Fields page = std::span<const std::uint8_t>(configuration_);
-    const std::string text = Print();
     const bool isFolded = IsWhite() && page.Byte(432) && fed_ == foldedPage_;
-    const std::vector<int> cameras = CamerasFor(sheet);
-    const std::u16string printed = Widen(text);
-    for (const int camera : cameras) {
-        Image image = MakeImage(sheet, camera);
-        Reply header(headerLength);
-        std::vector<std::uint8_t>& bytes = image.header;
-        const auto put = [&](std::size_t at, int value) { bytes[at] = static_cast<std::uint8_t>(value); };
-        bytes[29] = static_cast<std::uint8_t>(bytes[29] | (isFolded ? 0x08 : 0) | (isDouble_ ? 0x10 : 0));
-        for (std::size_t i = 0; i < std::min<std::size_t>(printed.size(), 40); ++i) {
-            put(93 + 2 * i, printed[i] >> 8);
-            put(94 + 2 * i, printed[i]);
-        }
-        for (int i = 0; i < 4; ++i) put(173 + i, static_cast<int>(counter_ >> (24 - 8 * i)));
-        if (IsPatch(sheet) && page.Byte(20)) put(253, 0x80 | PatchKind(sheet));
-        if (isFolded) put(254, 20);
-        if (IsPatch(sheet) && orders_.patchesSwitch) {  // nobody wants its picture
-            std::fill_n(bytes.begin() + 4, 4, 0);
-            image.data.clear();
-        }
-        images_.push_back(std::move(image));
+    const int patch = IsPatch(sheet) && page.Byte(20) ? 0x80 | PatchKind(sheet) : 0;
+    const bool isUnwanted = IsPatch(sheet) && orders_.patchesSwitch;
+    Reply report(headerLength);
+    report.Byte(29, (isFolded ? 0x08 : 0) | (isDouble_ ? 0x10 : 0))
+        .Dword(173, counter_)
+        .Byte(253, patch)
+        .Byte(254, isFolded ? 20 : 0);
+    const std::u16string printed = Widen(Print()).substr(0, 40);
+    for (std::size_t i = 0; i < printed.size(); ++i) report.Word(93 + 2 * i, printed[i]);
+    for (const int camera : CamerasFor(sheet)) {
+        Image& image = images_.emplace_back();
+        image.header.assign(report.Bytes().begin(), report.Bytes().end());
+        image.draw = [this, sheet, camera, isUnwanted](Image& drawn) {
+            Draw(drawn, sheet, camera);
+            if (!isUnwanted) return;
+            std::fill_n(drawn.header.begin() + 4, 4, 0);
+            drawn.data.clear();
+        };
     }
     ++counter_;
     enum { StopTransport = 1, EndOfJob = 2 };
@@ -212,12 +212,12 @@ void OstrelScanner::TakeImages(const Sheet& sheet) {
     if (isFolded && page.Byte(432) == EndOfJob) sheetsLeft_ = 0;
 }
 
-OstrelScanner::Image OstrelScanner::MakeImage(const Sheet& sheet, int camera) {
+void OstrelScanner::Draw(Image& image, const Sheet& sheet, int camera) const {
     const Area& area = areas_.at(camera);
     const Picture picture = Photograph(sheet, camera);
     const ColourMeasure colour = camera > 2 ? MeasureColour(sheet, SideOf(camera), 0) : ColourMeasure{};
     const bool isStraightened = area.isStraightened && sheet.skew != 0;
-    Image image{.header = {}, .data = Encode(picture, camera)};
+    image.data = Encode(picture, camera);
     const Reply header = Reply(headerLength)
                              .Dword(0, headerLength)
                              .Dword(4, static_cast<std::uint32_t>(image.data.size()))
@@ -231,8 +231,7 @@ OstrelScanner::Image OstrelScanner::MakeImage(const Sheet& sheet, int camera) {
                              .Word(30, static_cast<int>(std::lround(sheet.skew * 10)))
                              .Byte(1028, colour.amount)
                              .Byte(1029, colour.threshold);
-    image.header.assign(header.Bytes().begin(), header.Bytes().end());
-    return image;
+    std::ranges::transform(header.Bytes(), image.header, image.header.begin(), std::bit_or{});
 }
 
 Picture OstrelScanner::Photograph(const Sheet& sheet, int camera) const {
@@ -374,8 +373,10 @@ void OstrelScanner::GiveHeader(Command& command) {
     }
     if (images_.empty()) DrawIn();
     if (report_) throw *std::exchange(report_, std::nullopt);
-    command.Give(images_.front().header, asked);
-    stream_ = std::move(images_.front().data);
+    Image& image = images_.front();
+    if (image.draw) std::exchange(image.draw, {})(image);
+    command.Give(image.header, asked);
+    stream_ = std::move(image.data);
     read_ = 0;
     images_.pop_front();
 }

@@ -148,7 +148,6 @@ void OstrelScanner::Configure(const Fields& data) {
         cameras.push_back(camera);
         Require(Has("Duplex") || camera % 2, "there is no camera behind the paper");
     }
-    Require(!cameras.empty(), "no camera is wanted");
     InRange("the time-out", data.Word(13), 0, 300);
     OneOf("what happens then", data.Byte(15), {0, 1, 255});
     InRange("the sensitivity for double feeds", data.Byte(16) & 0x1F, 0, 3);
