@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr char windowName[] = "Window";
+constexpr char windowName[] = "Window", sideName[] = "SideIndex";
 
 // What each thread is in the middle of. Reading changes nothing that threads share.
 thread_local int rulesRunning = 0;
@@ -124,7 +124,15 @@ bool SDKTagBaseC::Key::Has(TagLong value) const {
 
 template <typename Work>
 void SDKTagBaseC::OnBothSides(Work work) {
-    const Key* window = driver_.State().unrestricted ? nullptr : BothSides();
+    if (driver_.State().unrestricted) return work();
+    if (IsKeyedBy(sideName) && !KeyValue::Of(Other(sideName)) && Other(windowName).ChosenLong(0) == 0) {
+        for (const TagLong side : {1, -1}) {  // whose number follows the window
+            const KeyValue selected(Other(windowName), side);
+            work();
+        }
+        return;
+    }
+    const Key* window = BothSides();
     if (!window || !window->Has(1)) return work();
     for (TagLong side : {1, -1}) {
         if (!window->Has(side)) continue;
