@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "kit/module/text.h"
+#include "platform/system/text.h"
 #include "platform/system/time.h"
 
 namespace {
@@ -109,8 +110,8 @@ std::optional<std::string> ImprintText::Render(std::size_t longest) const {
         const auto text = TextOf(item, now);
         if (!text) return {};
         line += *text;
-        if (line.size() > longest) return {};
     }
+    if (Widen(line).size() > longest) return {};
     return line;
 }
 

@@ -59,7 +59,7 @@ class ImprintText {
     virtual ~ImprintText() = default;
 
     bool Parse(std::string_view format);  // false: there is no such field; nothing is left then
-    // The text of this moment. Nothing: it is longer than that, or a number doesn't fit its width.
+    // The text of this moment. Nothing: it has more characters than that, or a number doesn't fit its width.
     std::optional<std::string> Render(std::size_t longest) const;
     void Advance() { value = Number() + step; }  // behind each document
 

@@ -36,6 +36,7 @@ TEST_F(ImprintTextTest, PrintsCounterDateAndTime) {
         {"%09S", "000000042"},
         {"No. #, %5S", "No. 42,    42"},
         {"%1S", "too long"},
+        {"Geprüft für die Ärztekammer Württemberg", "Geprüft für die Ärztekammer Württemberg"},
         {"%Y %1Y %3d", "25/05/2004 05/25/2004 2004/05/25"},
         {"%4Y", "25 May., 2004"},
         {"%T", "09:03"},
