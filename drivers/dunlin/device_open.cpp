@@ -45,6 +45,14 @@ DunlinDriverC::DunlinDriverC()
                                .calibrationComplete = 512,
                                .printQuestion = 521}) {}
 
+CapabilityTable DunlinDriverC::GetCapabilityTable() const {
+    return models_.empty() ? DunlinModels() : CapabilityTable(models_);
+}
+
+bool DunlinDriverC::SeesColour() {
+    return SDKKeyTableC(DunlinModels(), State().model).GetLong(Capability::Colour, 0) != 0;
+}
+
 OstrelFeatures DunlinDriverC::Identify() {
     InquiryData scanner;
     if (!device_.IsNoDevice()) {
@@ -59,10 +67,21 @@ OstrelFeatures DunlinDriverC::Identify() {
     identity_ = {.serialNumber = device_.IsNoDevice() ? "<<Simulated>>" : "",
                  .firmware = std::string(revision) + "." + std::string(scanner.Build.Text()),
                  .bufferMegabytes = static_cast<int>(scanner.ImageBufferSize)};
+    constexpr int bothSides = 2;
+    const bool seesBack = scanner.DeviceTypeQualifier == bothSides;
+    models_.clear();
+    if (!seesBack) {
+        const CapabilityTable usual = DunlinModels();
+        models_ = {{Capability::ModelSection, State().model},
+                   {Capability::FeederWord, feeder::Feeder | feeder::StopsByItself}};
+        models_.insert(models_.end(), usual.begin(), usual.end());
+    }
+
+    // Where it sees no colour, the cameras for that give grey.
     const bool isWhite = simulated("WhiteBackground", scanner.WB);
-    return {.seesFrontInColour = scanner.FrontColor != 0,
-            .seesBackInColour = scanner.BackColor != 0,
-            .beginsBitonal = !scanner.FrontColor,
+    return {.seesFrontInColour = true,
+            .seesBackInColour = seesBack,
+            .beginsBitonal = !SeesColour(),
             .measuresThickness = scanner.UDDDS != 0,
             .choosesSensors = simulated("UDDSSensor", scanner.UDDSSensor),
             .stopsFeederAlone = scanner.MultiFeedPauseAllowed != 0,

@@ -43,6 +43,7 @@ class DunlinDriverC final : public OstrelFeederC {
     DunlinDriverC();
 
     // device_open.cpp
+    CapabilityTable GetCapabilityTable() const override;
     OstrelFeatures Identify() override;
     void OnStart() override;
     struct Identity {
@@ -73,6 +74,7 @@ class DunlinDriverC final : public OstrelFeederC {
 
   private:
     // device_open.cpp
+    bool SeesColour();
     void SetClocks();
     void ReadSerialNumber();
     void ReadHopper();
@@ -112,11 +114,13 @@ class DunlinDriverC final : public OstrelFeederC {
     [[noreturn]] void EndOfJob();
     void TakeOver(const dunlin::ImageHeader& header);
 
+    std::vector<CapabilityRow> models_;  // of a scanner that has less than usual
     Identity identity_;
     std::uint32_t widest_ = 14400, longest_ = 31200;  // 1/1200 inch
 
     // The job at hand
     int doubleFeeds_ = 0;
+    LONG doubleFedSheet_ = 0;
 
     // The picture at hand
     struct Page {

@@ -332,12 +332,13 @@ TEST_F(Dunlin, PatchSheetsSwitchBetweenTheCameras) {
 
 TEST_F(Dunlin, ColourPagesComeInColourAndTheOthersInBlackAndWhite) {
     constexpr int medium = -2;
-    Start("s195", "photo, blank, photo, blank");
+    Start("s195", "photo, blank");
+    host->Set(tag::ScanType, Duplex);
     SetMode(ImageKind::Colour);
     host->Set(setting::ColourPages, medium);
     std::vector<LONG> samples;
     for (const DeliveredPage& page : host->ScanAll()) samples.push_back(page.tags.at(tag::SamplesPerPixel));
-    EXPECT_THAT(samples, ElementsAre(3, 1, 3, 1)) << host->ErrorText(host->end);
+    EXPECT_THAT(samples, ElementsAre(3, 1, 1, 1)) << host->ErrorText(host->end);
 }
 
 TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
@@ -353,6 +354,12 @@ TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
     EXPECT_THAT(Printed(),
                 ElementsAre("Batch 00007 2004-05-25", "Batch 00008 2004-05-25", "Batch 00009 2004-05-25",
                             "Batch 00010 2004-05-25", "Batch 00011 2004-05-25"));
+
+    host->Set(setting::ImprintText, "No %01S");
+    host->Set(setting::FirstNumber, 9);
+    PutPaper("letter*2");
+    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+    EXPECT_EQ(Printed().back(), "No 10");
 
     host->Set(setting::ImprintText, "This line has more than forty letters in it.");
     PutPaper("letter");
@@ -414,6 +421,26 @@ TEST_F(Dunlin, SensorsLookWhereTheyAreOn) {
     }
 }
 
+TEST_F(Dunlin, ADoubleFeedThatStopsTheFeederIsToldUnlessSheetsGoOn) {
+    MakeHaste();
+    constexpr int stopsFeeder = 3;
+    Start("s195");
+    host->Set(setting::Thickness, 2);
+    host->Set(setting::DoubleFeedAction, stopsFeeder);
+    host->Set(tag::ScanAhead, 1);
+    for (const bool goesOn : {false, true}) {
+        scanner->FailPage(2, Trouble::DoubleFeed);
+        PutPaper("letter*4");
+        std::thread somebody([&] {
+            Sleep(10'000);
+            if (goesOn) scanner->PressStart();
+        });
+        EXPECT_THAT(host->ScanAll(), SizeIs(goesOn ? 4 : 2));
+        EXPECT_EQ(host->end, goesOn ? error::NoPage : -4765) << host->ErrorText(host->end);
+        somebody.join();
+    }
+}
+
 TEST_F(Dunlin, WaitsForColdLamps) {
     MakeHaste();
     Start("s195");
@@ -469,6 +496,21 @@ TEST_F(Dunlin, TakesNoFurtherSheetsAfterAStop) {
     EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
     EXPECT_EQ(pages % 2, 0);
     EXPECT_GT(scanner->SheetsLeft(), 5u);
+}
+
+TEST_F(Dunlin, ScansOfSomePagesLeaveNoneOut) {
+    MakeHaste();
+    constexpr int mostPages = 1404;
+    Start("s195");
+    host->Set(tag::ScanAhead, 1);
+    host->Set(mostPages, 3);
+    host->Set(setting::Timeout, 5);
+    for (const auto& [scanType, pictures] : {std::pair{Front, 2}, {Duplex, 1}}) {
+        host->Set(tag::ScanType, scanType);
+        host->Set(tag::WindowCountFront, pictures);
+        PutPaper("letter*5");
+        EXPECT_THAT(host->ScanAll(), SizeIs(10)) << host->ErrorText(host->end);
+    }
 }
 
 // An application that thinks again while it waits for the next sheet, two seconds long.
@@ -606,6 +648,45 @@ TEST_F(DunlinDialogs, ThePreviewShowsWhatIsPrinted) {
     for (const std::string& line : Printed()) printed += (printed.empty() ? "" : "\n") + line;
     EXPECT_EQ(printed, shown);
     EXPECT_THAT(shown, HasSubstr("Case 0098 of 25"));
+}
+
+TEST_F(DunlinDialogs, ScannersOfferWhatTheyHave) {
+    constexpr int sides = 1010, colour = 1020;
+    Start("s943");
+    user.onDialog([&](HWND settings) {
+        Click(settings, colour);  // in grey here
+        Click(settings, IDOK);
+    });
+    host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
+
+    WritePrivateProfileString("s115", "Duplex", "0", "scanners.ini");
+    Start("s115");
+    bool offersBack = true;
+    user.onDialog([&](HWND settings) {
+        offersBack = IsWindowEnabled(GetDlgItem(settings, sides));
+        Click(settings, IDOK);
+    });
+    host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    EXPECT_FALSE(offersBack);
+    ScanLetter(ImageKind::Colour);
+    WritePrivateProfileString("s115", "Duplex", "1", "scanners.ini");
+}
+
+TEST_F(DunlinDialogs, TheFeederStaysAsItWasChosen) {
+    MakeHaste();
+    constexpr int feeder = 1011;
+    constexpr std::size_t elevatorMode = 429;
+    Start("s195");
+    for (const auto& [choice, mode] : {std::pair{"100 Sheets", 3}, {"Normal", 0}}) {
+        user.onDialog([&](HWND settings) {
+            Choose(settings, feeder, choice);
+            Click(settings, IDOK);
+        });
+        host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+        ScanLetter(ImageKind::Grey);
+        EXPECT_EQ(scanner->Configuration()[elevatorMode], mode);
+    }
 }
 
 TEST_F(DunlinDialogs, TheScannerIsCalibrated) {

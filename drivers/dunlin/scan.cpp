@@ -77,7 +77,7 @@ void DunlinDriverC::DevStartWindow() {
 // The scanner says that there is no paper until some comes, or until its time-out has passed: then the job is over.
 void DunlinDriverC::AwaitHeader(ImageHeader& header) {
     enum { SameSide = 1, BothSides = 2 };       // "TogglePatch"
-    constexpr TagLong endsJob = 1;              // "DFAction"
+    enum { OnlyTells = 0, EndsJob = 1 };        // "DFAction"
     constexpr int pause = 100, tolerance = 18;  // milliseconds, seconds
     const TagLong patches = GetTagLong("TogglePatch");
     const bool timesOut = IsOn("TransportTimeoutEnable") && !IsOn("TransportTimeoutResponse");
@@ -91,9 +91,9 @@ void DunlinDriverC::AwaitHeader(ImageHeader& header) {
             if (code == error::NoMoreImages || (timesOut && deadline.Passed())) EndOfJob();
             if (code == error::DoubleFeed) {
                 page_.isDoubleFeed = true;
-                if (GetTagLong("DFAction") != endsJob) continue;
-                ++doubleFeeds_;
-                if (!IsOn("ScanAhead")) EndOfJob();  // which has this one sheet only
+                const TagLong action = GetTagLong("DFAction");
+                doubleFeeds_ += action != OnlyTells;
+                if (action == EndsJob && !IsOn("ScanAhead")) EndOfJob();  // which has this one sheet only
                 continue;
             }
             if (code != error::NoPage) throw;
@@ -137,6 +137,11 @@ void DunlinDriverC::TakeOver(const ImageHeader& header) {
     isYCbCr_ = page_.bitsPerPixel >= 24 && page_.compression == 1 && ReadSimulated("YCC2RGB", 1) != 0;
     partPixel_.clear();
     nextNumber_ = static_cast<int>(header.SequentialCounter) + 1;
+
+    // A double feed has stopped the feeder, until somebody starts it again.
+    constexpr TagLong stopsFeeder = 3;  // "DFAction"
+    if (page_.isDoubleFeed) doubleFedSheet_ = page_.number;
+    if (page_.number != doubleFedSheet_ && GetTagLong("DFAction") == stopsFeeder) doubleFeeds_ = 0;
 }
 
 void DunlinDriverC::SendWindowTags() {

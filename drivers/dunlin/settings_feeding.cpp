@@ -29,13 +29,6 @@ TagLong FetchSides(SDKTagBaseC& tag, int) {
     return type == std::end(scanTypes) ? 0 : type - scanTypes;
 }
 
-TagLong FetchPagesOfOneKind(SDKTagBaseC& tag, int) {
-    if (!IsOn<"ScanAhead">(tag)) return 1;
-    const TagLong most = tag.Other("ScanAheadMaxPages").GetLong();
-    const char* count = Is<"ScanType", scan_type::Duplex>(tag) ? "WindowCountBack" : "WindowCountFront";
-    return most < 1 ? most : most / std::max<TagLong>(tag.Other(count).GetLong(), 1);
-}
-
 // ---- The hopper goes down to take a whole stack, or stays up for a few sheets ("Normal")
 
 SDKChoiceBaseC HopperSizes(SDKTagBaseC& tag) {
@@ -45,6 +38,14 @@ SDKChoiceBaseC HopperSizes(SDKTagBaseC& tag) {
         for (const int sheets : {100, 250}) sizes.Add(sheets);
     sizes.Add(500);
     return sizes.Default(500);
+}
+// In dialogs "Normal" is one of its sizes, for applications a setting of its own.
+TagLong FetchHopperSize(SDKTagBaseC& tag, int) {
+    return InDialog(tag) && IsOn<"ManualFeed">(tag) ? 0 : tag.GetCellLong();
+}
+void StoreHopperSize(SDKTagBaseC& tag, int element, TagLong sheets) {
+    if (sheets != 0) tag.SetCellLong(element, sheets);
+    if (FollowsUser(tag)) Set<"ManualFeed">(tag, sheets == 0);
 }
 bool TakesStack(SDKTagBaseC& tag) {
     return InDialog(tag) || !IsOn<"ManualFeed">(tag);
@@ -134,10 +135,10 @@ std::span<const Setting> DunlinFeedingSettings() {
         {.name = "ScanType", .text = StandardText},
         {.name = "UIScanType", .choice = Sides, .enabled = HasBackSide, .fetch = FetchSides, .store = StoreSides,
          .texts = {{1, "Simplex - Back"}, {2, "Duplex"}, {anyOther, "Simplex"}}},
-        {.name = "PageOnDemand", .fetch = FetchPagesOfOneKind},
         {.name = "ManualFeed", .choice = List({0, 1}), .declared = Always, .afterChange = TellHopperUse,
          .texts = {{0, "500 Sheets"}, {1, "Normal"}, {anyOther, "Invalid value"}}},
-        {.name = "MaxPages", .choice = HopperSizes, .enabled = TakesStack, .saved = true, .afterChange = TellHopperSize,
+        {.name = "MaxPages", .choice = HopperSizes, .enabled = TakesStack, .saved = true, .fetch = FetchHopperSize,
+         .store = StoreHopperSize, .afterChange = TellHopperSize,
          .texts = {{0, "Normal"}, {100, "100 Sheets"}, {250, "250 Sheets"}, {500, "500 Sheets"},
                    {anyOther, "Invalid value"}}},
 

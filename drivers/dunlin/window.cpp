@@ -68,7 +68,7 @@ void DunlinDriverC::SendWindows() {
         if (camera::IsBitonal(camera)) {
             ChangeResolution(window, std::max(resolution, 200U));
         } else {
-            window.BitsPerPixel = GetFeatures().seesFrontInColour ? 24 : 8;
+            window.BitsPerPixel = SeesColour() ? 24 : 8;
             ChangeResolution(window, std::min(resolution, 300U));
         }
     }

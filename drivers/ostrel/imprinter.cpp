@@ -12,6 +12,8 @@ enum LeadingZeros { Blanks, Zeros, NoWidth };
 constexpr std::string_view delimiters("\0/-. ", 5);  // by "ImprinterDateDelim"
 constexpr std::string_view writtenDelimiters(" /-._", 5);
 
+constexpr std::size_t anyLength = std::string::npos;
+
 // Takes note of what the fields of a text fix.
 class FormatReader : public ImprintText {
   public:
@@ -56,10 +58,11 @@ SheetImprint::SheetImprint(OstrelDriverC& driver) : ImprintText(driver.GetTables
     Parse(driver.GetTagByName("ImprinterFormat").GetAscii());
 }
 
+// What a counter prints that has outgrown its digits is the scanner's affair.
 std::string SheetImprint::Line() const {
-    const auto line = Render(longestImprint);
-    if (!line) throw error::ImprintTooLong;
-    return *line;
+    const std::string line = Render(anyLength).value_or("");
+    if (Widen(line).size() > longestImprint) throw error::ImprintTooLong;
+    return line;
 }
 
 ImprintTemplate SheetImprint::Compile(const ImprintPlaces& places) const {
@@ -118,12 +121,13 @@ void AdoptImprintFormat(OstrelDriverC& driver, const std::string& format) {
 
 std::string PreviewImprint(OstrelDriverC& driver, const ImprintPlaces& places) {
     constexpr int lines = 5;
-    constexpr std::size_t room = 1024;
     SheetImprint imprint(driver);
-    const auto first = imprint.Items().empty() ? std::nullopt : imprint.Render(room);
+    const auto first = imprint.Items().empty() ? std::nullopt : imprint.Render(anyLength);
     if (!first) return Localised("Invalid String");
-    if (first->size() > longestImprint)
-        return LocalisedText(-error::ImprintTooLong) + "\n     " + first->substr(0, longestImprint);
+    const std::u16string characters = Widen(*first);
+    if (characters.size() > longestImprint)
+        return LocalisedText(-error::ImprintTooLong) + "\n     " +
+               Narrow(characters.substr(0, longestImprint));
     try {
         imprint.Compile(places);
     } catch (int code) {
@@ -132,7 +136,7 @@ std::string PreviewImprint(OstrelDriverC& driver, const ImprintPlaces& places) {
     std::string preview = *first;
     for (int line = 1; line < lines; ++line) {
         imprint.Advance();
-        if (const auto next = imprint.Render(room)) preview += "\n" + *next;
+        if (const auto next = imprint.Render(anyLength)) preview += "\n" + *next;
     }
     return preview;
 }

@@ -87,7 +87,6 @@ bool IsFixedArea(SDKTagBaseC& tag);        // ... or everything in a rectangle i
 bool HasSideResolution(SDKTagBaseC& tag);  // the back's own, since the front gives no picture of its kind
 SDKRatC PageLength(SDKTagBaseC& tag);      // of the chosen page size, inches
 SDKRatC LongestPage(SDKTagBaseC& tag);
-TagLong FetchPagesOnDemand(SDKTagBaseC& tag, int element);
 void TakeWholePage(SDKTagBaseC& tag);  // the picture's area
 
 // Keeps in mind what the user has chosen for each kind of picture.

@@ -113,6 +113,13 @@ TagLong FetchExtent(SDKTagBaseC& tag, int element) {
     return (end + step - 1) / step * step;
 }
 
+// Scans are so many sides long, whatever pictures those give; the scanner is asked for whole sheets.
+TagLong FetchPagesOnDemand(SDKTagBaseC& tag, int) {
+    if (!IsOn<"ScanAhead">(tag)) return 1;
+    const TagLong sides = tag.Other("ScanAheadMaxPages").GetLong();
+    return Is<"ScanType", scan_type::Duplex>(tag) ? (sides + 1) / 2 : sides;
+}
+
 bool ShowsUnits(SDKTagBaseC& tag) {
     return !IsOpen<ImprinterDialog>(tag) || IsOn<"ImprinterEnable">(tag);
 }
@@ -166,13 +173,6 @@ SDKRatC PageLength(SDKTagBaseC& tag) {
 
 SDKRatC LongestPage(SDKTagBaseC& tag) {
     return tag.GetDriver().GetCapabilities().length.maximum;
-}
-
-TagLong FetchPagesOnDemand(SDKTagBaseC& tag, int) {
-    if (!IsOn<"ScanAhead">(tag)) return 1;
-    const TagLong most = tag.Other("ScanAheadMaxPages").GetLong();
-    const auto pictures = static_cast<TagLong>(GetScannedWindows(tag.GetDriver()).size());
-    return most <= 0 ? most : most / std::max<TagLong>(pictures, 1);
 }
 
 void TakeWholePage(SDKTagBaseC& tag) {
