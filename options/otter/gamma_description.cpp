@@ -6,6 +6,7 @@
 #include "options/shared/languages.h"
 #include "platform/system/locale.h"
 #include "platform/system/machine.h"
+#include "platform/system/text.h"
 #include "platform/system/time.h"
 
 std::string NameOfType(LONG type) {
@@ -52,7 +53,10 @@ void DescribeTables(GammaConfiguration& gamma) {
     }
 }
 
-std::string InOneLine(std::string description) {
-    std::ranges::replace(description, '|', ' ');
-    return description;
+// Its lines are parted by "|".
+std::string ShortDescription(const std::string& description) {
+    constexpr std::size_t longest = 40;
+    const std::u16string text = Widen(description);
+    const std::size_t end = std::min(text.find(u'|'), longest);
+    return end < text.size() ? Narrow(text.substr(0, end)) + ' ' + Text(TEXT_MORE) : description;
 }

@@ -138,9 +138,13 @@ std::string ImagePage::TextOf(const ImageLine& line, std::size_t side) const {
         case L::Percent: return tell(FillIn("%ld %%", {PercentOf(number)}));
         case L::PercentSlider: return tell(FillIn("%ld %%", {number}));
         case L::Colour: return tell(FillIn("0x%X", {static_cast<DWORD>(number)}));
-        case L::Ratio: return tell(number ? FillIn("1 : %1.2lf", {number / 100.0}) : Text(TEXT_OFF));
+        case L::Ratio: {
+            std::string ratio = FillIn("1 : %1.2lf", {number / 100.0});
+            std::ranges::replace(ratio, '.', Text(TEXT_DECIMAL_SIGN)[0]);
+            return tell(number ? ratio : Text(TEXT_OFF));
+        }
         case L::ColourGamma:
-        case L::GreyGamma: return tell(InOneLine(options.gamma.description));
+        case L::GreyGamma: return tell(ShortDescription(options.gamma.description));
         case L::Filter: {
             const std::string& name = options.sides[side].*std::get<std::string SideOptions::*>(line.field);
             return tell(name.empty() ? Text(TEXT_NONE) : name);

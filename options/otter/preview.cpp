@@ -52,6 +52,7 @@ void PreviewWindow::Open(HWND owner, PreviewFunction function) {
     if (Window()) Close(IDCANCEL);
     owner_ = owner;
     function_ = function;
+    image_ = 0;
     ImageView::Register();
     if (!OptionDialog::Open(owner)) return;
     ShowWindow(Window(), SW_SHOW);
