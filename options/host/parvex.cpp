@@ -11,6 +11,7 @@
 #include "options/host/parvex_pages.h"
 #include "options/host/parvex_values.h"
 #include "options/shared/library_files.h"
+#include "options/shared/memory_section.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/files.h"
 #include "platform/system/locale.h"
@@ -287,8 +288,32 @@ void TellFeeder() {
         std::printf("Sheets are printed on by index mode %d.\n", Values().Get(SD_IA_RECALL_MODE));
 }
 
+using AskOtter = std::function<LONG(ExtOptRequest)>;
+
+// As otter's open pages have them.
+DWORD FindImages(const AskOtter& ask) {
+    constexpr std::pair<const char*, DWORD> keys[] = {{"dlg_F_m_bColorImages", FrontColour},
+                                                      {"dlg_F_m_bGrayImages", FrontGrey},
+                                                      {"dlg_F_m_bBitonalImages", FrontBlackAndWhite},
+                                                      {"dlg_B_m_bColorImages", BackColour},
+                                                      {"dlg_B_m_bGrayImages", BackGrey},
+                                                      {"dlg_B_m_bBitonalImages", BackBlackAndWhite}};
+    OptionBlock pages;
+    if (ask({.function = DPE_FUNC_WRITE_DIALOG, .argument = reinterpret_cast<INT_PTR>(&pages)}))
+        return Values().Get<DWORD>(SD_COLORMODE);
+    const MemorySection section({static_cast<char*>(pages.data), pages.size}, "Start Pages {",
+                                "} Pages Stop");
+    DWORD images = 0;
+    for (const auto& [key, image] : keys) {
+        LONG isWanted = 0;
+        section.Read(key, isWanted);
+        if (isWanted) images |= image;
+    }
+    return images;
+}
+
 // The driver's own pages, and otter's behind them.
-void ShowSetup(const std::function<LONG(ExtOptRequest)>& ask) {
+void ShowSetup(const AskOtter& ask) {
     OwnOptions& own = Own();
     bool isApplied = false;
     MainPage main([&](const MainPage& page) {
@@ -298,11 +323,13 @@ void ShowSetup(const std::function<LONG(ExtOptRequest)>& ask) {
     });
     main.tones[MainPage::Brightness].sides = own.brightness;
     main.tones[MainPage::Contrast].sides = own.contrast;
-    SidesPage sides(Values().Get<DWORD>(SD_COLORMODE), [&](DWORD images) {
-        ParvexColourVector vector{.images = images, .task = ParvexColourVector::TestThese};
-        ask({.function = DPE_FUNC_CHK_COLVECTOR, .argument = reinterpret_cast<INT_PTR>(&vector)});
-        return vector.images;
-    });
+    SidesPage sides(
+        [&] { return FindImages(ask); },
+        [&](DWORD images) {
+            ParvexColourVector vector{.images = images, .task = ParvexColourVector::TestThese};
+            ask({.function = DPE_FUNC_CHK_COLVECTOR, .argument = reinterpret_cast<INT_PTR>(&vector)});
+            return vector.images;
+        });
     EndorserPage endorser;
     endorser.isOff = own.isEndorserOff;
     endorser.text = own.endorserText;

@@ -24,11 +24,16 @@ constexpr DWORD frontImages = FrontBlackAndWhite | FrontGrey | FrontColour,
 
 }  // namespace
 
-SidesPage::SidesPage(DWORD images, std::function<DWORD(DWORD)> choose)
-    : OptionDialog(PAGE_SIDES), images_(images), choose_(std::move(choose)) {}
+SidesPage::SidesPage(std::function<DWORD()> find, std::function<DWORD(DWORD)> choose)
+    : OptionDialog(PAGE_SIDES), find_(std::move(find)), choose_(std::move(choose)) {}
 
 void SidesPage::OnOpen() {
     for (const auto& radio : radios) SetProp(Item(radio.control), radio.property, 1);
+    OnActivate();
+}
+
+void SidesPage::OnActivate() {
+    images_ = find_();
     ShowImages();
 }
 
@@ -53,6 +58,7 @@ void SidesPage::OnClick(int control) {
     }
     images_ = choose_(images_);
     ShowImages();
+    MarkChanged();
 }
 
 // --- The endorser ---

@@ -5,17 +5,20 @@
 #include "options/host/main_page.h"
 #include "options/otter.h"
 
-// What is scanned of each side. `choose` has the scanner look at a choice, and answers what it makes of it.
+// What is scanned of each side. `find` answers what has been chosen, here or on otter's pages; `choose` has the scanner look
+// at a choice, and answers what it makes of it.
 class SidesPage final : public OptionDialog {
   public:
-    SidesPage(DWORD images, std::function<DWORD(DWORD)> choose);
+    SidesPage(std::function<DWORD()> find, std::function<DWORD(DWORD)> choose);
 
   private:
     void OnOpen() override;
+    void OnActivate() override;
     void OnClick(int control) override;
     void ShowImages();
 
-    DWORD images_;
+    DWORD images_ = 0;
+    const std::function<DWORD()> find_;
     const std::function<DWORD(DWORD)> choose_;
 };
 

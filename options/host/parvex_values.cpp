@@ -151,8 +151,13 @@ bool ParvexValues::Accept(LONG value, LONG side, const Entry& entry, void* data)
     if (value == SD_COLORMODE) {  // what isn't possible goes
         DWORD& images = *static_cast<DWORD*>(data);
         images &= static_cast<DWORD>(*reinterpret_cast<const LONG*>(entry.largest.data()));
-        if (Get(SD_CAMERA_MODE, 1) == GreyCamera) images &= ~DWORD{FrontColour};
-        if (Get(SD_CAMERA_MODE, 2) == GreyCamera) images &= ~DWORD{BackColour};
+        const auto replaceColour = [&](LONG side, DWORD colour, DWORD grey, DWORD blackAndWhite) {
+            if (Get(SD_CAMERA_MODE, side) != GreyCamera || !(images & colour)) return;
+            images &= ~colour;
+            if (!(images & grey)) images |= blackAndWhite;
+        };
+        replaceColour(1, FrontColour, FrontGrey, FrontBlackAndWhite);
+        replaceColour(2, BackColour, BackGrey, BackBlackAndWhite);
         if (!images) images = FrontBlackAndWhite;
         return true;
     }
