@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "options/otter/pages.h"
@@ -154,7 +155,7 @@ void DevicePage::EnableChoices() {
     TellEndorserPage();
 }
 
-// The index mode prints on the paper in place of what the host has there.
+// The index mode prints on the paper in place of what the host has there. Without it the user chooses on the host's page.
 void DevicePage::TellEndorserPage() {
     enum Control { DisableAll, NoticeFrame, NoticeIcon, NoticeText };
     static constexpr HostControl table[] = {{"ENDORSER_DISABLE_ALL", "ENDORSER_PROP_DISABLE_ALL"},
@@ -165,7 +166,8 @@ void DevicePage::TellEndorserPage() {
     const std::vector<HWND> host = FindHostControls(GetParent(Window()), table, log_, searchLines);
     if (host.empty()) return;
     const bool isIndexed = options.setsIndexMode != 0;
-    SendMessage(host[DisableAll], BM_SETCHECK, isIndexed, 0);
+    if (std::exchange(isEndorserOff_, isIndexed) || isIndexed)
+        SendMessage(host[DisableAll], BM_SETCHECK, isIndexed, 0);
     SetWindowText(host[NoticeText], Text(TEXT_NO_ENDORSER).c_str());
     SendMessage(host[NoticeIcon], STM_SETICON, static_cast<WPARAM>(LoadIcon(0, IDI_INFORMATION)), 0);
     for (const Control control : {NoticeFrame, NoticeIcon, NoticeText})

@@ -211,6 +211,11 @@ void GammaEditor::Import() {
     GammaConfiguration read;
     read.path = chosen->path;
     if (!read.Load()) return TellFault(Window(), TEXT_NOT_READ, chosen->path);
+    constexpr BYTE frontAlone = 0x0F;
+    if (gamma_.syncSides && !(read.mask & frontAlone)) {  // the back's alone are for both sides, too
+        read.sides[0] = read.sides[1];
+        read.mask = static_cast<BYTE>(read.mask >> GammaConfiguration::colours);
+    }
     for (std::size_t side = 0; side < read.sides.size(); ++side) {
         constexpr int tables = GammaConfiguration::colours, coloursAlone = 0xE;
         for (GammaTable& table : read.sides[side].tables) {

@@ -9,8 +9,23 @@
 #include "options/shared/host_controls.h"
 #include "options/shared/languages.h"
 #include "platform/controls/common_controls.h"
+#include "platform/window/input.h"
 
 using L = ImageLine;
+
+namespace {
+
+WNDPROC treeProcedure = nullptr;
+
+// The Enter key is for the line, not for the sheet's OK.
+LRESULT ReceiveForTree(HWND tree, UINT message, WPARAM wParam, LPARAM lParam) {
+    const LRESULT answer = CallWindowProc(treeProcedure, tree, message, wParam, lParam);
+    if (message != WM_GETDLGCODE || !lParam) return answer;
+    const MSG& key = *reinterpret_cast<const MSG*>(lParam);
+    return key.message == WM_KEYDOWN && key.wParam == VK_RETURN ? answer | DLGC_WANTMESSAGE : answer;
+}
+
+}  // namespace
 
 ImagePage::ImagePage(const ImageScanner& scanner, bool hasBack, bool offersImages,
                      std::function<void()> applied)
@@ -57,6 +72,7 @@ void ImagePage::OnOpen() {
     SetChoices(IMAGE_VIEW, views);
     SetLine(IMAGE_VIEW, view_);
     Reveal(IMAGE_VIEW, views.size() > 1);
+    treeProcedure = SubclassWindow(Item(IMAGE_TREE), &ReceiveForTree);
     TellMainPage();
 }
 

@@ -348,19 +348,24 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
             });
             Open(page, line);
         };
-        const auto type = [&](const char* line, const char* number) {
+        const auto typeNext = [&](const char* number) {
             user_.onDialog([=](HWND popup) {
                 EXPECT_THAT(LookAt(popup, "number"), testing::IsEmpty());
                 TypeOver(popup, POPUP_SLIDER_FIELD, number);
                 PressKey(GetDlgItem(popup, POPUP_SLIDER_FIELD), VK_RETURN);
             });
+        };
+        const auto type = [&](const char* line, const char* number) {
+            typeNext(number);
             Open(page, line);
         };
         choose("Get Gray Images", 1);
         choose("Use filter for gray", 1);
         choose("Gray Filter", 1);
         Choose(page, IMAGE_VIEW, 1);  // both sides
-        type("Static Threshold", "120");
+        type("Static Threshold", "110");
+        typeNext("120");
+        PressKey(GetDlgItem(page, IMAGE_TREE), VK_RETURN);  // opens the line, not the sheet's OK
         user_.onDialog([&](HWND popup) {
             TypeOver(popup, POPUP_FIELD, "300");
             SetActiveWindow(sheet);  // a click elsewhere takes it, too
@@ -569,8 +574,14 @@ TEST_F(Otter, KeepsTheHostsPagesInStep) {
         const HWND disableAll = make("ENDORSER_DISABLE_ALL", BS_AUTOCHECKBOX);
         const HWND notice = make("ENDORSER_NOTIFY_EDIT", 0);
         make("ENDORSER_NOTIFY_FRAME", 0), make("ENDORSER_NOTIFY_ICON", 0);
-        Click(ShowPage(window, 0), SET_INDEX_MODE);
-        EXPECT_EQ(SendMessage(disableAll, BM_GETCHECK, 0, 0), BST_CHECKED);
+        const HWND device = ShowPage(window, 0);
+        SendMessage(disableAll, BM_SETCHECK, BST_CHECKED, 0);
+        Click(device, CROP_SHORT);
+        EXPECT_EQ(SendMessage(disableAll, BM_GETCHECK, 0, 0), BST_CHECKED) << "the user's own choice";
+        for (const WPARAM isIndexed : {BST_CHECKED, BST_UNCHECKED, BST_CHECKED}) {
+            Click(device, SET_INDEX_MODE);
+            EXPECT_EQ(SendMessage(disableAll, BM_GETCHECK, 0, 0), isIndexed);
+        }
         EXPECT_EQ(WindowText(notice), "Endorser disabled by Index Mode.");
 
         for (const std::string start : {"BRIGHT_NUM_", "CONTRA_NUM_"})

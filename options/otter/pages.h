@@ -55,4 +55,5 @@ class DevicePage final : public ParvexPage {
     const DeviceAbilities& abilities_;
     ebvLog& log_;
     std::array<Number, 3> numbers_;
+    bool isEndorserOff_ = false;  // by the index mode
 };
