@@ -131,6 +131,10 @@ LONG ParvexValues::Exchange(LONG value, LONG side, LONG operation, void* data) {
         case SET_VAL:
             if (!Accept(value, side, entry, data)) return 1;
             std::memcpy(entry.current.data(), data, entry.current.size());
+            if (value == SD_CAMERA_MODE) {
+                Entry& images = entries_.at({SD_COLORMODE, 0});
+                Accept(SD_COLORMODE, 0, images, images.current.data());
+            }
             return 0;
         case SET_PANELMODE:
         case GET_PANELMODE:
