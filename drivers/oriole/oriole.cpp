@@ -30,12 +30,12 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
 
 namespace {
 
-constexpr int wrongFile = -4702;
-
-template <int data, int length, int width>
-LRESULT LoadPattern(SDKDriverBaseC* driver, LPARAM window) {
+// Loads a curve or a pattern from a file that the user chooses.
+template <LRESULT (*load)(SDKDriverBaseC*, LPARAM)>
+LRESULT LoadTable(SDKDriverBaseC* driver, LPARAM window) {
+    constexpr int wrongFile = -4702;
     try {
-        return SDKDitherReadFunc<data, length, width>(driver, window);
+        return load(driver, window);
     } catch (int code) {
         if (code == error::Cancelled) return 0;
         throw code == error::NothingThere ? wrongFile : code;
@@ -46,11 +46,11 @@ LRESULT LoadPattern(SDKDriverBaseC* driver, LPARAM window) {
 
 const ModuleExport moduleExports[] = {
     KIT_EXPORTS,
-    {"_cmdGammaGray@8", 0, ExportedFunction(&SDKGammaReadFunc<1387, 1371>)},
-    {"_cmdGammaRed@8", 0, ExportedFunction(&SDKGammaReadFunc<1384, 1368>)},
-    {"_cmdGammaGreen@8", 0, ExportedFunction(&SDKGammaReadFunc<1385, 1369>)},
-    {"_cmdGammaBlue@8", 0, ExportedFunction(&SDKGammaReadFunc<1386, 1370>)},
-    {"_cmdDitherA@8", 0, ExportedFunction(&LoadPattern<1352, 1304, 1336>)},
-    {"_cmdDitherB@8", 0, ExportedFunction(&LoadPattern<1353, 1305, 1337>)},
+    {"_cmdGammaGray@8", 0, ExportedFunction(&LoadTable<SDKGammaReadFunc<1387, 1371>>)},
+    {"_cmdGammaRed@8", 0, ExportedFunction(&LoadTable<SDKGammaReadFunc<1384, 1368>>)},
+    {"_cmdGammaGreen@8", 0, ExportedFunction(&LoadTable<SDKGammaReadFunc<1385, 1369>>)},
+    {"_cmdGammaBlue@8", 0, ExportedFunction(&LoadTable<SDKGammaReadFunc<1386, 1370>>)},
+    {"_cmdDitherA@8", 0, ExportedFunction(&LoadTable<SDKDitherReadFunc<1352, 1304, 1336>>)},
+    {"_cmdDitherB@8", 0, ExportedFunction(&LoadTable<SDKDitherReadFunc<1353, 1305, 1337>>)},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);
