@@ -432,7 +432,7 @@ TEST_F(Dunlin, ADoubleFeedThatStopsTheFeederIsToldUnlessSheetsGoOn) {
         scanner->FailPage(2, Trouble::DoubleFeed);
         PutPaper("letter*4");
         std::thread somebody([&] {
-            Sleep(10'000);
+            for (const Deadline limit(60'000); scanner->SheetsLeft() > 2 && !limit.Passed();) Sleep(100);
             if (goesOn) scanner->PressStart();
         });
         EXPECT_THAT(host->ScanAll(), SizeIs(goesOn ? 4 : 2));
