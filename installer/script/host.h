@@ -168,8 +168,9 @@ class Packages {
     virtual bool ProductHasPackageCode(const std::string& /*product*/, const std::string& /*package*/) {
         return false;
     }
-    // From now on to the end of this run no other setup changes anything; one that does so is waited for.
+    // From now on no other setup changes anything; one that does so is waited for.
     virtual void KeepOthersOut(std::stop_token) {}
+    virtual void LetOthersIn() {}
     // On a worker thread.
     virtual PackageOutcome RunMsiInstall(const PackageRun&, PackageError& error, std::stop_token) {
         error.text = "This computer can't install packages.";

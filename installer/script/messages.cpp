@@ -144,6 +144,7 @@ constexpr MessageRow english[] = {
     {134, "These files are there already and don't belong to the product:%1"},
     {135, "Do you want to replace them?"},
     {136, ","},  // between groups of three digits
+    {137, "Another setup is running. This one goes on as soon as that has ended."},
 };
 
 struct Language {

@@ -67,6 +67,7 @@ enum class Message {
     ForeignFiles = 134,
     ReplaceForeignFiles = 135,
     DigitGroups = 136,
+    OtherSetupRuns = 137,
 };
 
 // Something went wrong that the user is told in their language. what() is English, for the log.

@@ -32,6 +32,14 @@ bool Progress::IsCancelled() const {
     return cancelled_ || isInterrupted;
 }
 
+void Progress::SetAsking(bool asks) {
+    asks_ = asks;
+    asks_.notify_all();
+}
+void Progress::WaitForAnswer() const {
+    asks_.wait(true);
+}
+
 void RunWorker(Wizard& wizard, Progress& progress, WorkEnds ends,
                const std::function<void(std::stop_token)>& work) {
     std::promise<void> ended;

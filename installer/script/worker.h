@@ -30,6 +30,9 @@ class Progress {
 
     void SetCancelFlag(bool cancel);
     bool IsCancelled() const;
+    // While the user is asked whether to cancel, work that can still be undone waits for the answer.
+    void SetAsking(bool asks);
+    void WaitForAnswer() const;
     // The process is asked to end: all that can be cancelled is, until its end.
     static inline std::atomic<bool> isInterrupted = false;
 
@@ -37,6 +40,7 @@ class Progress {
     mutable std::mutex lock_;
     Values values_;
     bool cancelled_ = false;
+    std::atomic<bool> asks_ = false;
 };
 
 // A cancel holds until the next page. What tidies up behind it has to run to its end.

@@ -39,6 +39,8 @@ static void DisplayDialog(Call& call) {
     wizard.BuildDialog(key);
 
     const bool isModal = pages.inLoop || call.IsTrue(3);
+    if (isModal && !call.engine.silent)
+        call.engine.host.packages.LetOthersIn();  // nobody knows how long it stays
     PageAnswer answer = wizard.ShowWizardDialog(key, isModal);
     if (isModal) pages.pageToRelease = key;
     if (!isModal && !call.engine.silent) answer.result = 0;

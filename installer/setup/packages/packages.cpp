@@ -1,6 +1,7 @@
 #include "installer/setup/packages/packages.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 
 #include "installer/script/files.h"
@@ -114,6 +115,7 @@ class Run {
         messages_.StartAction(run_.remove ? "Removing files and settings" : "Putting all in its place",
                               static_cast<std::int64_t>(changes_.files.size()));
         transaction.Apply([&](const std::string& path) { messages_.Step(path); });
+        messages_.EndOnCancel();
         transaction.Finish();
     }
 
@@ -189,18 +191,27 @@ static constexpr const char* runsMark = "SCANNING_SETUP_RUNS";  // for setups th
 void SetupPackages::KeepOthersOut(std::stop_token stop) {
     constexpr DWORD pause = 50;  // ms
     if (changes_ || std::getenv(runsMark) || !ForceFolder(SystemFolder())) return;
-    for (;;) {
+    for (bool isTold = false;; isTold = true) {
         changes_.emplace(SystemFolder(), FolderLock::Try);
         if (changes_->IsHeld()) break;
         changes_.reset();
+        if (!isTold) {
+            progress_.SetProgressValues(messages_[Message::OtherSetupRuns], 0);
+            std::fprintf(stderr, "%s\n", messages_[Message::OtherSetupRuns].c_str());
+        }
         if (stop.stop_requested() || Progress::isInterrupted) return;
         Sleep(pause);
     }
     setenv(runsMark, "1", 1);
 }
 
-SetupPackages::~SetupPackages() {
+void SetupPackages::LetOthersIn() {
     if (changes_) unsetenv(runsMark);
+    changes_.reset();
+}
+
+SetupPackages::~SetupPackages() {
+    LetOthersIn();
 }
 
 PackageOutcome SetupPackages::RunMsiInstall(const PackageRun& run, PackageError& error,

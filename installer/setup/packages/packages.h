@@ -26,6 +26,7 @@ class SetupPackages : public Packages {
     int ProductState(const std::string& productCode) override;
     bool ProductHasPackageCode(const std::string& product, const std::string& package) override;
     void KeepOthersOut(std::stop_token stop) override;
+    void LetOthersIn() override;
     PackageOutcome RunMsiInstall(const PackageRun& run, PackageError& error, std::stop_token stop) override;
     std::vector<Assembly> ListAssemblies(const std::string& package) override;
 

@@ -10,6 +10,7 @@
 #include <chrono>
 #include <csignal>
 #include <filesystem>
+#include <thread>
 
 #include "installer/builder/description.h"
 #include "installer/run/testing.h"
@@ -406,6 +407,18 @@ TEST_F(PackageTest, ACancelledRunIsUndone) {
     PackageError error;
     EXPECT_EQ(packages.RunMsiInstall(run, error, user.get_token()), PackageOutcome::Cancelled);
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+}
+
+// Work that can still be undone doesn't end behind the question whether to cancel it.
+TEST_F(PackageTest, WaitsForTheAnswerBeforeItsEnd) {
+    progress.SetAsking(true);
+    std::jthread user([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        progress.SetCancelFlag(true);
+        progress.SetAsking(false);
+    });
+    EXPECT_EQ(Run(), "CANCEL");
+    EXPECT_EQ(ProductState(), -1);
 }
 
 int Microseconds(const std::function<void()>& work) {

@@ -32,8 +32,13 @@ void RunMessages::StartAction(const std::string& text, std::int64_t steps) {
     progress_.SetProgressValues("$IGNORE$", 0, 0, total_);
 }
 
+void RunMessages::EndOnCancel() const {
+    progress_.WaitForAnswer();
+    if (stop_.stop_requested() || progress_.IsCancelled()) throw RunCancelled();
+}
+
 void RunMessages::Step(const std::string& file) {
-    if (stop_.stop_requested()) throw RunCancelled();
+    EndOnCancel();
     Tell(RunMessage::ActionData, file);
     progress_.SetProgressValues(FileNameOf(file), ++position_, 0, total_);
 }

@@ -69,6 +69,8 @@ class SetupRun {
         LoadLanguages();
         const TraceSection all(log_, "", "Kiltervane");
         log_.WriteTraceLog("  Started by " + LogonUser() + ".");
+        if (!setup_.logFile.empty() && !FileExists(setup_.logFile))
+            TellOnTerminal("There can be no log \"" + ShownPath(setup_.logFile) + "\".");
         int exitCode = 0;
         try {
             Prepare();

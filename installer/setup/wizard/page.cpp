@@ -272,11 +272,14 @@ PageAnswer Page::WaitForAnswer() {
 }
 
 void Page::Cancel(PageControl& control) {
+    Progress& progress = engine.host.progress;
+    progress.SetAsking(true);
     const int answer =
         engine.host.wizard.ShowMessage(engine.WizardCaption(), engine.messages[Message::ReallyCancel],
                                        MB_YESNO | MB_ICONQUESTION | MB_DEFBUTTON2);
+    if (answer == IDYES) progress.SetCancelFlag(true);
+    progress.SetAsking(false);
     if (answer != IDYES) return;
-    engine.host.progress.SetCancelFlag(true);
     SetProperty(control, "Enabled", "False");
     cancelled_ = &control;
     Answer(PageCancel);
