@@ -19,7 +19,8 @@ const OstrelTables& Tables() {
         .settings = FulmarSettings(),
         .device = {.names = names,
                    .stillImage = {.name = StiName::EndOfInternalName, .asksForModel = true},
-                   .sense = FulmarSense()},
+                   .sense = FulmarSense(),
+                   .explainsShortReads = true},
         .cropping = {.fixed = 0, .automatic = 1, .aggressive = 2, .relative = 3, .fixedIsOne = false},
         .colourTables = colourTables,
         .letterLanguages = languagesOfNorthAmerica};

@@ -199,6 +199,23 @@ TEST_F(Fulmar, EachModelDeliversEachSideInEachKindOfImage) {
     }
 }
 
+// Some computers' USB gives what it has at the moment and calls it good.
+TEST_F(Fulmar, PagesAreWholeWhateverComesAtOnce) {
+    for (const char* model : {"s95", "s95 in turn"}) {
+        Start(model);
+        Choose(scan_type::Duplex, ImageKind::Colour);
+        Load("form");
+        scanner->GiveAtMost(10'000);
+        const auto pages = host->ScanAll();
+        scanner->GiveAtMost(SIZE_MAX);
+        ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+        for (std::size_t i = 0; i < pages.size(); ++i) {
+            const SheetSide side = i ? SheetSide::Back : SheetSide::Front;
+            EXPECT_TRUE(pages[i].data == Photograph("form", side, ImageKind::Colour, false)) << model << i;
+        }
+    }
+}
+
 // ---- Two images of a side
 
 TEST_F(Fulmar, BothImagesOfEachSideComeFromOnePass) {
@@ -356,6 +373,40 @@ TEST_F(Fulmar, EachSettingChangesThePage) {
     }
 }
 
+TEST_F(Fulmar, SettingsForBothSidesReachTheBack) {
+    Start();
+    Choose(scan_type::Duplex, ImageKind::Grey);
+    const std::pair<int, LONG> settings[] = {{ColorDropout, 1},
+                                             {ColorDropoutThreshold, 20},
+                                             {ColorDropoutBackground, 200},
+                                             {EdgeFill, 2},
+                                             {EdgeFillLeft, 50}};
+    for (const auto& [tag, value] : settings) host->Set(tag, value);
+    host->Set(tag::Window, -1);
+    for (const auto& [tag, value] : settings) EXPECT_EQ(host->Get(tag), value) << tag;
+    host->Set(EdgeFillLeft, 70);
+    host->Set(tag::Window, 1);
+    EXPECT_EQ(host->Get(EdgeFillLeft), 50);
+}
+
+TEST_F(Fulmar, AColourTableCountsForASecondPicture) {
+    const auto scan = [&](const char* table) {
+        Start();
+        host->Set(tag::ScanType, scan_type::Feeder);
+        host->Set(tag::WindowCountFront, 2);
+        for (const auto& [window, kind] : {std::pair(1, ImageKind::Lineart), {2, ImageKind::Colour}}) {
+            host->Set(tag::Window, window);
+            SetKind(kind, resolution);
+        }
+        host->Set(ColorTable, table);
+        host->Set(tag::Window, 0);
+        Load("letter");
+        const auto pages = host->ScanAll();
+        return pages.size() == 2 ? pages[1].data : Bytes();
+    };
+    EXPECT_TRUE(scan("Photo") != scan("Text with Pictures"));
+}
+
 TEST_F(Fulmar, TheScannerUnderstandsAnyMixtureOfSettings) {
     const std::pair<int, std::vector<LONG>> choices[] = {
         {tag::ScanType, {scan_type::Automatic, scan_type::Feeder, scan_type::Duplex, scan_type::BackOnly}},
@@ -420,6 +471,12 @@ TEST_F(Fulmar, TroublesEndWithTheirTextAndTheNextBatchWorks) {
         std::function<void(FulmarScanner&)> mend = [](FulmarScanner&) {};
     } cases[] = {
         {"jam", [](auto& scanner) { scanner.FailPage(2, sim::Trouble::Jam); }, error::PaperJam, 1},
+        {"jam in a page",
+         [](auto& scanner) {
+             constexpr int read = 0x28;
+             scanner.AnswerWith(read, {.key = 3, .code = 0x80, .qualifier = 1, .incorrectLength = true});
+         },
+         error::PaperJam},
         {"cover", [](auto& scanner) { scanner.OpenCover(true); }, error::CoverOpen, 0,
          [](auto& scanner) { scanner.OpenCover(false); }},
         {"unplugged", [](auto& scanner) { scanner.UnplugAfter(1'000'000); }, anyError, 0,

@@ -40,7 +40,7 @@ std::vector<ScannerFact> FulmarDriverC::Describe() {
         {"Host Interface", library_ ? library_.VersionText() : "<DRUMLIN library not found>"},
         {"Device Interface", FillIn("%s v%d.%02d", {device_.IsStillImage() ? "USB" : "ASPI",
                                                     HIWORD(transport), LOWORD(transport)})},
-        {"Simplex/Duplex", scanner_.Ex5_DuplexScan ? "Duplex" : "Simplex"}};
+        {"Simplex/Duplex", GetCapabilities().feederWord & feeder::BackSide ? "Duplex" : "Simplex"}};
     if (device_.IsNoDevice()) return facts;
     engine::MemoryData memory;
     if (CatchError([&] { ReadMemory(memory); })) return facts;

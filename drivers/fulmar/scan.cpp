@@ -43,27 +43,29 @@ void FulmarDriverC::DevReadFirst(SDKMsgPtr& data) {
 void FulmarDriverC::DevReadNext(SDKMsgPtr& data) {
     const Side side = CurrentSide();
     const bool comeInTurn = Scan().IsDuplex() && scanner_.Ex5_InterlacedDuplex;
-    if (side == Back && comeInTurn) {
+    if (side == Back && !held_.empty()) {
         data = std::move(held_.front());
         held_.pop_front();
-        if (held_.empty()) throw error::EndOfData;
-        return;
+    } else {
+        data = ReadBlock(side);
+        if (comeInTurn && side == Front && sides_[Back].left > 0) held_.push_back(ReadBlock(Back));
     }
-    data = ReadBlock(side);
-    if (comeInTurn) held_.push_back(ReadBlock(Back));
-    if (sides_[side].left == 0) throw error::EndOfData;
+    if (sides_[side].left == 0 && (side == Front || held_.empty())) throw error::EndOfData;
 }
 
-// Whole lines. All of a side's lie one after the other, so that nobody has to put them together.
+// Whole lines, or what the scanner has of them. All of a side's lie one after the other, so that nobody has to put them together.
 SDKMsgPtr FulmarDriverC::ReadBlock(Side side) {
     const std::size_t most = TakesLargePieces() ? 0x80000 : 0x10000;
     Reception& reception = sides_[side];
     const std::size_t length = std::min(most / lineBytes_ * lineBytes_, reception.left);
     const std::span<std::uint8_t> place(reception.buffer.get() + reception.received, length);
+    const std::lock_guard alone(device_.CommandLock());  // until it is known how much has come
     device_.SendCmdRead(engine::ReadCDB(engine::Read::Image, length), place, reception.buffer);
-    reception.received += length;
-    reception.left -= length;
-    return std::make_unique<SDKMsgDataC>(reception.buffer, place);
+    const std::size_t come = length - std::min(device_.MissingBytes(), length);
+    if (come == 0) return nullptr;
+    reception.received += come;
+    reception.left -= come;
+    return std::make_unique<SDKMsgDataC>(reception.buffer, place.first(come));
 }
 
 void FulmarDriverC::DevEndWindow() {

@@ -91,7 +91,7 @@ void FulmarDriverC::SetWindow() {
     overscan_ = !isFlatbed && CutsDocuments(*this) ? overscan : 0;
     const int length = std::min(GetLowestEdge(*this) + 2 * overscan_ * unitsPerInch / 300, longest);
     way_ = widest * resolution_ / unitsPerInch;
-    width_ = bits_ == 1 ? way_ / 8 * 8 : way_;
+    width_ = bits_ == 1 ? (way_ + 7) / 8 * 8 : way_;
     lines_ = length * resolution_ / unitsPerInch;
     lineBytes_ = static_cast<std::size_t>(width_ * bits_ / 8);
 

@@ -15,7 +15,9 @@ int OstrelDeviceC::OnSense(const scsi::SenseData& sense) {
     attention = sense.InformationBytes;
     hasEndOfMedium = sense.EOM != 0;
     emptyReports = sense.SenseKey ? 0 : emptyReports + 1;
-    return sense.ILI ? error::ShortRead : FindSenseError<OstrelDeviceC>(habits_.sense, sense, *this);
+    const bool isEndOfData = sense.ExtendedKey == 0x80 && sense.ExtendedQualifier == 0x04;
+    if (sense.ILI && (isEndOfData || !habits_.explainsShortReads)) return error::ShortRead;
+    return FindSenseError<OstrelDeviceC>(habits_.sense, sense, *this);
 }
 
 // ---- Commands of applications

@@ -19,6 +19,8 @@ struct OstrelDeviceHabits {
     std::span<const std::string_view> names{};  // as Still Image calls the scanners, in any case; empty: all
     StillImageHabits stillImage{.record = StiRecord::Plain};
     std::span<const SenseRow<OstrelDeviceC>> sense{};
+    bool explainsShortReads =
+        false;  // a read that ends early, because of a jam maybe, is judged by these rows, too
 };
 
 // A command that an application sends through the driver (message::RawCommand): 54 bytes, and the data behind them. What

@@ -162,8 +162,12 @@ HostImages::Side HostImages::ReadSide(OstrelDriverC& driver, int window) {
     const KeyValue picture(driver.GetTag(tag::Window), window),
         number(driver.GetTagByName("SideIndex"), window < 0);
     Side side;
-    const ColourTable* table = driver.GetColourTables().Find(driver.GetTagByName("ColorTable").GetAscii());
-    if (table && table->data.size() >= 3 * 256) side.tones = table->data;
+    for (const int image : {window, 2 * window}) {  // one in black and white has no table
+        const KeyValue selected(driver.GetTag(tag::Window), image);
+        const ColourTable* table =
+            driver.GetColourTables().Find(driver.GetTagByName("ColorTable").GetAscii());
+        if (side.tones.empty() && table && table->data.size() >= 3 * 256) side.tones = table->data;
+    }
     if (!driver.FindTagByName("ImageEdgeFill")) return side;
 
     const TagLong resolution = std::max<TagLong>(driver.GetTag(tag::XResolution).GetRat().Whole(), 1);
