@@ -302,6 +302,20 @@ TEST_F(Fulmar, CutsDocumentsOutAndLeavesBlankOnesOut) {
     }
 }
 
+TEST_F(Fulmar, TurnsWhatItCutsOut) {
+    Start();
+    Choose(scan_type::Feeder, ImageKind::Colour);
+    host->Set(DetectPageSize, 1);
+    host->Set(tag::ScanOrientation, 2);
+    Load("cheque");
+    DeliveredPage page;
+    ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    const sim::Sheet sheet = sim::ReadStack("cheque").front();
+    EXPECT_NEAR(page.tags.at(tag::ImageWidth), sheet.length * resolution / unitsPerInch, 3);
+    EXPECT_NEAR(page.tags.at(tag::ImageLength), sheet.width * resolution / unitsPerInch, 3);
+    host->driver.Send(message::Flush);
+}
+
 TEST_F(Fulmar, TakesTheGlassWhenTheFeederIsEmpty) {
     Start("s10");
     Choose(scan_type::Automatic, ImageKind::Colour);

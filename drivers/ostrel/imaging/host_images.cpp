@@ -68,8 +68,11 @@ int GetLowestEdge(OstrelDriverC& driver) {
     for (const int window : GetScannedWindows(driver)) {
         const KeyValue picture(driver.GetTag(tag::Window), window);
         const ScannedPlace place = GetScannedPlace(driver);
-        lowest =
-            std::max(lowest, SDKRatC(place.top + place.length) / driver.GetTag(tag::YResolution).GetRat());
+        const SDKRatC edge =
+            ostrel::rules::FindsEdges(driver.GetTag(tag::PageSize))
+                ? driver.GetLargestPage().length
+                : SDKRatC(place.top + place.length) / driver.GetTag(tag::YResolution).GetRat();
+        lowest = std::max(lowest, edge);
     }
     return static_cast<int>((lowest * unitsPerInch).Whole());
 }
