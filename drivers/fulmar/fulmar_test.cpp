@@ -344,6 +344,7 @@ TEST_F(Fulmar, EachSettingChangesThePage) {
         {ImageKind::Lineart, "photo", {}, {tag::Brightness, -3}},
         {ImageKind::Lineart, "photo", {}, {AdaptiveThreshold, 1}},
         {ImageKind::Lineart, "photo", {{AdaptiveThreshold, 1}}, {tag::Contrast, 90}},
+        {ImageKind::Lineart, "photo", {{tag::Brightness, -3}}, {tag::Contrast, 90}},
         {ImageKind::Lineart, "photo", {}, {tag::Dither, clustered}},
         {ImageKind::Lineart, "photo", {{tag::Dither, clustered}}, {tag::Dither, bayer}},
         {ImageKind::Lineart, "photo", {{tag::Dither, bayer}}, {tag::Dither, "Error Diffusion"}},

@@ -58,9 +58,8 @@ const Screen& ScreenOf(HipMethod method) {
 // The darker the threshold and the higher the contrast, the fainter is what becomes black.
 Neighbourhood Surroundings(const HipBlackAndWhite& wanted) {
     constexpr int normal = 128;
-    const bool isFree = wanted.method != HipIntelligent;
-    const int darker = isFree ? wanted.threshold - normal : 0,
-              contrast = isFree ? wanted.contrast - normal : 0;
+    const int darker = wanted.method == HipIntelligent ? 0 : wanted.threshold - normal;
+    const int contrast = wanted.contrast - normal;
     const int reach = wanted.method == HipNearby ? 12 : 32;  // far enough to fill large letters
     Neighbourhood around = AroundText(reach, -darker);
     around.margin = std::max(around.margin - contrast / 6, 4);

@@ -95,7 +95,7 @@ struct HipLevels : HipImage {
 enum HipMethod : BYTE {
     HipThreshold = 2,
     HipNearby = 5,       // by what is close to each dot
-    HipIntelligent = 7,  // by what is around it; threshold and contrast don't count
+    HipIntelligent = 7,  // by what is around it; the threshold doesn't count
     HipAdaptive = 8,     // the same, and they do
     HipClusteredScreen = 16,
     HipDispersedScreen = 17,
