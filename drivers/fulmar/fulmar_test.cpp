@@ -535,12 +535,14 @@ TEST_F(Fulmar, WaitsAreBrokenOffAtOnce) {
         Load("cheque");
         begin();
         host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(+hadEnough));
+        testclock::SetSpeed(2);  // else a busy computer has no time at all
         const DWORD start = GetTickCount();
         DeliveredPage page;
         EXPECT_FALSE(host->Scan(page));
         EXPECT_EQ(host->end, error::Cancelled) << host->ErrorText(host->end);
         host->driver.Send(message::Flush);
         EXPECT_LT(GetTickCount() - start, 5000u);
+        testclock::SetSpeed(20);
         host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
         scanner->WarmUp({});
         Load("cheque");
