@@ -49,15 +49,18 @@ ResultWord GetDriverText(const Sparrow& state, SDKHandleBlock* pipe, WPARAM code
 }
 
 // Entries of the image list are settings as well. The list counts with the empty entry that ends it.
-ResultWord HandleListEntry(ImageList& images, UINT message, WPARAM param1, LPARAM param2) {
+ResultWord HandleListEntry(PageSequence& pages, SDKHandleBlock* pipe, UINT message, WPARAM param1,
+                           LPARAM param2) {
     const std::size_t index = LOWORD(param1) - firstPrivateTag;
-    const std::string& name = images.At(index);
+    const std::string& name = pages.images.At(index);
     switch (message) {
         case message::GetText: CopyText(name, reinterpret_cast<char*>(param2), HIWORD(param1)); return 0;
         case message::GetCount:
             *reinterpret_cast<LONG*>(param2) = name.empty() ? 0 : static_cast<LONG>(name.size()) + 1;
             return 0;
-        case message::SetText: images.Set(index, reinterpret_cast<const char*>(param2)); return 0;
+        case message::SetText:
+            pages.SetListEntry(*pipe, index, reinterpret_cast<const char*>(param2));
+            return 0;
         case message::GetType: *reinterpret_cast<WORD*>(param2) = TypeAscii; return 0;
     }
     return 0;
@@ -80,6 +83,9 @@ ResultWord SetNumber(Sparrow& state, SDKHandleBlock* pipe, WPARAM param1, LPARAM
     const int tag = LOWORD(param1);
     if (tag == tag::BitsPerSample || tag == tag::PhotometricInterpretation) {
         UpdateColorMapCount(*pipe, tag, static_cast<LONG>(param2));
+    } else if ((tag == sparrow::ImageSource || tag == sparrow::IncludeSubfolders) &&
+               GetLong(*pipe, tag) != static_cast<LONG>(param2)) {
+        state.pages.ChooseOtherFiles(*pipe, tag);
     } else if (tag != sparrow::Restart) {
         state.pages.ValidateTag(*pipe, tag);
     } else if (param2 == 1) {
@@ -129,7 +135,7 @@ ResultWord Handle(Sparrow& state, SDKHandleBlock* pipe, UINT message, WPARAM par
     const int tag = LOWORD(param1);
     const auto byDefault = [&] { return KitDefaultHandler(pipe, message, param1, param2); };
     const auto word = [&](int error) { return MakeResult(error, pipe->moduleId); };
-    if (IsAboutListEntry(message, tag)) return HandleListEntry(pages.images, message, param1, param2);
+    if (IsAboutListEntry(message, tag)) return HandleListEntry(pages, pipe, message, param1, param2);
 
     switch (message) {
         case message::ShowSetupDialog:
@@ -144,6 +150,9 @@ ResultWord Handle(Sparrow& state, SDKHandleBlock* pipe, UINT message, WPARAM par
         case message::GetCount: return tag == 0 ? CountTags(state, pipe, param1, param2) : byDefault();
         case message::SetText:
             if (tag == sparrow::ImageFolder && pages.folderChosen) pages.ForgetFolder();
+            if (tag == sparrow::ImageFolder && param2 &&
+                GetText(*pipe, tag) != reinterpret_cast<const char*>(param2))
+                pages.ChooseOtherFiles(*pipe, tag);
             return byDefault();
         case message::SetLong: return SetNumber(state, pipe, param1, param2);
         case message::ReadSettings:

@@ -180,3 +180,16 @@ void PageSequence::RestartAtFirstFile() {
     formatKnown_ = false;
     restartPending_ = true;
 }
+
+void PageSequence::ChooseOtherFiles(const SDKHandleBlock& pipe, int tag) {
+    ForgetFolder();
+    if (tag == sparrow::ImageSource || GetLong(pipe, sparrow::ImageSource) == sparrow::FromFolder)
+        RestartAtFirstFile();
+}
+
+void PageSequence::SetListEntry(const SDKHandleBlock& pipe, std::size_t index, const char* name) {
+    const std::string entry = name ? name : "";
+    const bool isOpen = fileOpen_ && index + 1 == nextIndex_ && entry != images.At(index);
+    if (isOpen && GetLong(pipe, sparrow::ImageSource) == sparrow::FromList) RestartAtFirstFile();
+    images.Set(index, entry);
+}

@@ -43,6 +43,9 @@ class PageSequence {
     void EndPages();                                     // closes a file that has been read to its end
 
     void RestartAtFirstFile();
+    // A setting that says which files there are is about to change. One that waits to be scanned isn't wanted any more.
+    void ChooseOtherFiles(const SDKHandleBlock& pipe, int tag);
+    void SetListEntry(const SDKHandleBlock& pipe, std::size_t index, const char* name);
     void ForgetFolder() { folderFiles_.Clear(); }
     bool IsFileOpen() const { return fileOpen_; }
     const std::set<std::string>& UnreadFiles() const { return unreadFiles_; }  // what an error is about

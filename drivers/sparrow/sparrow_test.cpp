@@ -316,6 +316,25 @@ TEST_F(Sparrow, GeometryFollowsItsSettings) {
     EXPECT_EQ(widest, 31000);
 }
 
+TEST_F(Sparrow, DeliversWhatWasChosenLast) {
+    WriteImages(folder + "\\1.tif", {{100}});
+    WriteImages("C:\\Others\\1.tif", {{200}});
+    WriteImages("C:\\Listed\\1.tif", {{300}});
+    UseList({"C:\\Listed\\1.tif"});
+    UseFolder();
+    EXPECT_THAT(ScanAll(), ElementsAre(100));
+    host.Set(sparrow::ImageFolder, "C:\\Others");
+    EXPECT_THAT(ScanAll(), ElementsAre(200));
+    host.Set(tag::Contrast, 0);  // looks at the file
+    host.Set(sparrow::ImageFolder, folder.c_str());
+    EXPECT_THAT(ScanAll(), ElementsAre(100));
+    host.Set(sparrow::ImageSource, sparrow::FromList);
+    EXPECT_THAT(ScanAll(), ElementsAre(300));
+    host.Set(tag::Contrast, 0);
+    UseList({folder + "\\1.tif"});
+    EXPECT_THAT(ScanAll(), ElementsAre(100));
+}
+
 TEST_F(Sparrow, TheDialogPicksFilesOrAFolder) {
     WriteImages(folder + "\\1.tif", {{100}});
     WriteImages(folder + "\\2.tif", {{200}});
