@@ -37,8 +37,9 @@ LineShape::LineShape(const Acquisition& setup) {
     constexpr int highest = 839, lead = 4;
     const int fineness = resolution == configuration::High ? 2 : 1;
     const auto lineAt = [&](int edge) { return (std::max(highest - edge, 0) * 2 + lead) * fineness; };
-    firstLine = lineAt(setup.Get(Acquisition::Top));
-    endLine = lineAt(setup.Get(Acquisition::Bottom));
+    const auto [bottom, top] = std::minmax({setup.Get(Acquisition::Bottom), setup.Get(Acquisition::Top)});
+    firstLine = lineAt(top);
+    endLine = lineAt(bottom);
     const int format = setup.Get(Acquisition::ImageFormat);
     if (IsImageFormat(format) && IsUpright(static_cast<ImageFormat>(format)))
         firstLine -= firstLine % (8 / bits);  // whole bytes
