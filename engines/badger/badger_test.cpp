@@ -456,7 +456,7 @@ TEST_F(Badger, ShowsWhoTheScannerIs) {
 TEST_F(Badger, EvensOutAnOldLamp) {
     Init(5);
     SetImage(2, 8, 2);
-    Set({{"Acq: Img Left", "839"}});  // beyond, there is never paper
+    Set({{"Acq: Img Left", "839"}});  // beyond, no sheet can be measured
     aged->TakePaperOut();
     const auto darkest = [](const char* file) { return std::ranges::min(ReadImage(file, 2).dots); };
     aged->PutPaper("blank");
@@ -488,6 +488,10 @@ TEST_F(Badger, EvensOutAnOldLamp) {
     scanAt("1");
     EXPECT_GE(darkest(front), 238);
     EXPECT_GE(darkest(back), 238);
+    Set({{"Acq: Img Left", "1000"}});
+    scanAt("1");
+    EXPECT_GE(darkest(front), 225);
+    Set({{"Acq: Img Left", "839"}});
 
     // Nobody brings a sheet: the scanner stays as it was.
     script.onMessage([](const ShownMessage&) { return 0; });

@@ -248,6 +248,9 @@ void Korvel::Calibration::EvenOut(int side) {
             isMoving = isMoving || (wanted >= 0 && wanted <= 255);
         }
     }
+    // Images may show more than the sheet has covered. That gets as much light as its edges.
+    std::fill(factors.begin(), factors.begin() + firstDot, factors[firstDot]);
+    std::fill(factors.begin() + endDot, factors.end(), factors[endDot - 1]);
 }
 
 void Korvel::Calibration::Run(int side, int steps) {
