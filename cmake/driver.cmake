@@ -47,7 +47,7 @@ function(add_driver_texts NAME)
   endforeach()
   file(CONFIGURE OUTPUT ${file} CONTENT "${content}" @ONLY)
   copy_data_file(${NAME} ${file} ${MODULE_DIRECTORY})
-  setup_files(${NAME} FOLDER "$WINDOWS$ORRINLT" ${NAME}.loc)
+  setup_files(${NAME} ${NAME}.loc)
   add_custom_target(${NAME}_german DEPENDS ${NAME} check_driver)
   add_module_test(${NAME}_german MODULES ${NAME}
     COMMAND ${CMAKE_COMMAND} -E env SCANNING_LANGUAGE=de_DE ${MODULE_DIRECTORY}/check_driver ${NAME})

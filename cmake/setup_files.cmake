@@ -2,7 +2,7 @@
 #
 #     setup_scanners(heron "Northwind H-20, H-25")     # the user finds it as Scanners > Northwind > H-20, H-25
 #     setup_files(heron limits.ini)                    # comes with what is built as "heron"
-#     setup_files(heron FOLDER "$WINDOWS$ORRINLT" heron.loc)
+#     setup_files(heron FOLDER "$WINDOWS$twain_32\\heron" heron.ds)
 #     setup_classes(heron heron.dll)
 #
 #     setup_component("Scanner engines" "For programs that ..." GERMAN "Scanner-Engines" "Für Programme, die ...")
@@ -53,14 +53,10 @@ endfunction()
 
 # What a driver loads by name comes with it, so that it works whatever else is chosen.
 function(setup_modules TARGET)
+  set(files)
   foreach(module ${ARGN})
     get_target_property(file ${module} OUTPUT_NAME)
-    get_target_property(folder ${module} SETUP_FOLDER)  # where it is looked for, unless beside the program
-    if(folder)
-      setup_files(${TARGET} FOLDER "${folder}" ${file})
-    else()
-      list(APPEND files ${file})
-    endif()
+    list(APPEND files ${file})
   endforeach()
   if(files)
     setup_files(${TARGET} ${files})

@@ -138,7 +138,7 @@ TEST(Runtime, LetsTheUserChooseAScanner) {
     user.onDialog([](HWND dialog) {
         const HWND list = GetDlgItem(dialog, SCANNER_LIST);
         const LRESULT index = SendMessage(list, LB_FINDSTRING, static_cast<WPARAM>(-1),
-                                          reinterpret_cast<LPARAM>("Tiny Scanner (TINY)"));
+                                          reinterpret_cast<LPARAM>("Tiny Scanner"));
         SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(index), 0);
         ClickControl(GetDlgItem(dialog, IDOK));
     });

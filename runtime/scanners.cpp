@@ -18,25 +18,31 @@
 namespace {
 
 constexpr char settingsKey[] = "Software\\Orrinlatt\\OSKA";
-constexpr char scannerValue[] = "Scanner";
-constexpr UINT firstModelText = 150;  // a driver names its models from here on
+constexpr char scannerValue[] = "Scanner", modelValue[] = "Model";
+constexpr UINT seriesText = 129,
+               firstModelText = 150;  // a driver's names for all its scanners, for each model
 
 struct Scanner {
     std::string driver;
-    std::string title;
+    std::string model;
+    bool operator==(const Scanner&) const = default;
 };
 
-std::string TitleOf(const std::string& driver) {
+std::vector<std::string> ModelsOf(const std::string& driver) {
     const HMODULE module = LoadLibrary((driver + ".qxn").c_str());
-    if (!module) return driver;
-    std::string models;
+    if (!module) return {driver};
+    std::vector<std::string> models;
     for (UINT text = firstModelText;; ++text) {
         const auto model = FindString(module, text);
         if (!model || model->empty()) break;
-        models += (models.empty() ? "" : ", ") + *model;
+        models.push_back(*model);
+    }
+    if (models.size() < 2) {
+        const auto series = FindString(module, seriesText);
+        if (series && !series->empty()) models = {Translated(*series)};
     }
     FreeLibrary(module);
-    return models.empty() ? driver : models + " (" + driver + ")";
+    return models.empty() ? std::vector{driver} : models;
 }
 
 std::vector<Scanner> InstalledScanners() {
@@ -47,27 +53,29 @@ std::vector<Scanner> InstalledScanners() {
             if (!EqualNoCase(entry.path().extension().string(), ".qxn")) continue;
             const std::string driver = ToUpper(entry.path().stem().string());
             if (std::ranges::find(scanners, driver, &Scanner::driver) != scanners.end()) continue;
-            scanners.push_back({driver, TitleOf(driver)});
+            for (const std::string& model : ModelsOf(driver)) scanners.push_back({driver, model});
         }
     }
-    std::ranges::sort(scanners, LessNoCase{}, &Scanner::title);
+    std::ranges::sort(scanners, LessNoCase{}, &Scanner::model);
     return scanners;
 }
 
 struct Selection {
     std::vector<Scanner> scanners;
-    std::string chosen;
+    Scanner chosen;
 };
 
 void FillList(HWND dialog, const Selection& selection) {
     const HWND list = GetDlgItem(dialog, SCANNER_LIST);
-    for (const Scanner& scanner : selection.scanners) {
-        SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(scanner.title.c_str()));
-    }
-    const auto current = std::ranges::find(selection.scanners, selection.chosen, &Scanner::driver);
-    const auto index = current == selection.scanners.end() ? 0 : current - selection.scanners.begin();
+    const std::vector<Scanner>& scanners = selection.scanners;
+    for (const Scanner& scanner : scanners)
+        SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(scanner.model.c_str()));
+    auto current = std::ranges::find(scanners, selection.chosen);
+    if (current == scanners.end())
+        current = std::ranges::find(scanners, selection.chosen.driver, &Scanner::driver);
+    const auto index = current == scanners.end() ? 0 : current - scanners.begin();
     SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(index), 0);
-    EnableWindow(GetDlgItem(dialog, IDOK), !selection.scanners.empty());
+    EnableWindow(GetDlgItem(dialog, IDOK), !scanners.empty());
 }
 
 INT_PTR ScannersDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
@@ -85,30 +93,35 @@ INT_PTR ScannersDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
     auto& selection = *reinterpret_cast<Selection*>(GetWindowLongPtr(dialog, DWLP_USER));
     const LRESULT index = SendMessage(GetDlgItem(dialog, SCANNER_LIST), LB_GETCURSEL, 0, 0);
     if (index < 0 || index >= static_cast<LRESULT>(selection.scanners.size())) return TRUE;
-    selection.chosen = selection.scanners[index].driver;
+    selection.chosen = selection.scanners[index];
     EndDialog(dialog, IDOK);
     return TRUE;
 }
 
-std::string SelectedScanner() {
-    return ReadRegistryText(HKEY_CURRENT_USER, settingsKey, scannerValue).value_or("");
+std::string ReadChoice(const char* value) {
+    return ReadRegistryText(HKEY_CURRENT_USER, settingsKey, value).value_or("");
+}
+bool KeepChoice(const char* value, const std::string& text) {
+    return WriteRegistryText(HKEY_CURRENT_USER, settingsKey, value, text);
 }
 
 }  // namespace
 
 ResultWord QelDrvGetScanName(HWND, char* name) {
-    const std::string scanner = SelectedScanner();
+    const std::string scanner = ReadChoice(scannerValue);
     if (!name || scanner.empty()) return MakeResult(error::NoConfiguration, 0);
     CopyText(scanner, name, MAX_PATH);
     return 0;
 }
 
 ResultWord QelDrvSelectScanner(HWND owner) {
-    Selection selection{InstalledScanners(), SelectedScanner()};
+    LW1_LoadLocalization("lw1.loc");
+    Selection selection{InstalledScanners(), {ReadChoice(scannerValue), ReadChoice(modelValue)}};
     const HINSTANCE runtime = ModuleFromAddress(reinterpret_cast<const void*>(&ScannersDialog));
     const INT_PTR result =
         DialogBoxParam(runtime, "DlgScanners", owner, ScannersDialog, reinterpret_cast<LPARAM>(&selection));
     if (result != IDOK) return MakeResult(result < 0 ? error::General : error::Cancelled, 0);
-    const bool kept = WriteRegistryText(HKEY_CURRENT_USER, settingsKey, scannerValue, selection.chosen);
+    const bool kept =
+        KeepChoice(scannerValue, selection.chosen.driver) && KeepChoice(modelValue, selection.chosen.model);
     return kept ? 0 : MakeResult(error::WriteFailed, 0);
 }

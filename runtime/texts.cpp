@@ -8,6 +8,7 @@
 #include "platform/system/lasting.h"
 #include "platform/system/locale.h"
 #include "platform/system/paths.h"
+#include "platform/system/runtime_file.h"
 #include "platform/system/text.h"
 #include "platform/window/window.h"
 #include "runtime/lw1.h"
@@ -36,10 +37,9 @@ std::string ModuleNameOf(std::string_view file) {
     return ToUpper(file.substr(0, file.rfind('.')));
 }
 
-// A file given by name alone lies where the runtime keeps its own.
 std::string PlaceOf(std::string_view file) {
     if (file.find_first_of("\\/") != file.npos) return std::string(file);
-    return WindowsFolder() + "\\ORRINLT\\" + std::string(file);
+    return FindRuntimeFile(std::string(file));
 }
 
 const std::string* FindTranslation(const Texts& texts, std::string_view english) {

@@ -11,12 +11,13 @@
 #include "platform/system/ini.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/paths.h"
+#include "platform/system/runtime_file.h"
 #include "platform/system/text.h"
 
 static constexpr char switches[] = "SupportFunction";  // section of the driver's settings file
 
 static std::string SwitchesFile() {
-    return WindowsFolder() + "\\orrinlt\\" + ToUpper(SDKGetModuleBaseName()) + ".ini";
+    return FindRuntimeFile(ToUpper(SDKGetModuleBaseName()) + ".ini");
 }
 
 static bool IsSwitchedOn(const char* name) {

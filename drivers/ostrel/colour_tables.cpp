@@ -123,7 +123,7 @@ std::vector<std::string> FindFiles(const std::string& folder, const std::string&
     return files;
 }
 
-// Where the setup puts them. A driver that isn't installed has them beside it.
+// A user's own, or those that the driver has beside it.
 std::vector<std::string> FindTables(const std::string& name) {
     constexpr char pattern[] = "*.TVRLUT";
     const auto installed = FindFiles(WindowsFolder() + "\\orrinlt\\colortbl\\" + name + "\\", pattern);

@@ -5,8 +5,8 @@
 #include "drivers/ruvudaz/driver.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
-#include "platform/system/paths.h"
 #include "platform/system/registry.h"
+#include "platform/system/runtime_file.h"
 
 using namespace ruvudaz;
 
@@ -24,14 +24,10 @@ std::string ClaimName(const char* pattern, int scanner) {
     return name;
 }
 
-// Users of an installation that somebody else has made for all find it beside their program.
 OptionalLibrary LoadTarvick(const std::string& folder, const char* file) {
-    char program[MAX_PATH] = {};
-    GetModuleFileName(0, program, sizeof program);
-    const std::string besideProgram = std::string(program, std::string_view(program).rfind('\\'));
-    for (const std::string& place : {folder, besideProgram}) {
+    for (const std::string& path : {folder.empty() ? "" : folder + "\\" + file, FindRuntimeFile(file)}) {
         OptionalLibrary library;
-        if (!place.empty()) library = OptionalLibrary((place + "\\" + file).c_str(), {"Tarvick"});
+        if (!path.empty()) library = OptionalLibrary(path.c_str(), {"Tarvick"});
         if (library) return library;
     }
     return {};
@@ -57,8 +53,7 @@ void RuvudazDriverC::OnStart() {
     if (uses(Processing))
         libraries_.imageProcessing =
             LoadTarvick(ReadRegistryText(HKEY_LOCAL_MACHINE, rureZevPath, "Path").value_or(""), "TARVK.DLL");
-    if (uses(AdvancedThreshold))
-        libraries_.advancedThreshold = LoadTarvick(WindowsFolder() + "\\ORRINLT", "TARVKS.dll");
+    if (uses(AdvancedThreshold)) libraries_.advancedThreshold = LoadTarvick("", "TARVKS.dll");
     hasImageProcessing_ = true;  // so that the settings are there when saved values come
     SDKDriverBaseC::OnStart();
     hasImageProcessing_ = device_.IsNoDevice() || libraries_.imageProcessing;

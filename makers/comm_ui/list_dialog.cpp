@@ -5,7 +5,7 @@
 #include "platform/controls/controls.h"
 #include "platform/system/language_file.h"
 #include "platform/system/locale.h"
-#include "platform/system/paths.h"
+#include "platform/system/runtime_file.h"
 #include "platform/system/trimmed.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
@@ -15,7 +15,7 @@ namespace {
 enum Control : int { ItemList = 100, ItemName = 101, SaveItem = 102, DeleteItem = 103, FirstField = 110 };
 
 std::string InUsersLanguage(const char* text) {
-    static const auto texts = LanguageFile::Read(WindowsFolder() + "\\ORRINLT\\TarqScnCommUI.loc");
+    static const auto texts = LanguageFile::Read(FindRuntimeFile("TarqScnCommUI.loc"));
     const std::string* translated = texts ? texts->Find(text, GetUserDefaultLangID()) : nullptr;
     return translated ? *translated : text;
 }
