@@ -42,5 +42,8 @@ function(add_module_test NAME)
     endif()
     add_test(NAME ${test} COMMAND ${CMAKE_SOURCE_DIR}/cmake/fresh_root ${ARG_COMMAND})
     set_tests_properties(${test} PROPERTIES TIMEOUT ${ARG_TIMEOUT} ENVIRONMENT "${environment}${share}")
+    if(ARG_SHARDS GREATER 1 OR ARG_TIMEOUT GREATER 120)
+      set_tests_properties(${test} PROPERTIES COST 100)  # long ones begin first, so that none is left alone at the end
+    endif()
   endforeach()
 endfunction()

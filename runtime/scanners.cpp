@@ -1,5 +1,6 @@
 // The scanner that the user works with: one of the installed drivers.
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
 #include <optional>
 #include <string>
@@ -56,7 +57,10 @@ std::vector<Scanner> InstalledScanners() {
             for (const std::string& model : ModelsOf(driver)) scanners.push_back({driver, model});
         }
     }
-    std::ranges::sort(scanners, LessNoCase{}, &Scanner::model);
+    const auto isBefore = [](const Scanner& one, const Scanner& other) {  // "s85" before "s115"
+        return strverscmp(ToUpper(one.model).c_str(), ToUpper(other.model).c_str()) < 0;
+    };
+    std::ranges::sort(scanners, isBefore);
     return scanners;
 }
 

@@ -177,11 +177,9 @@ ExitCode Run(const Options& options) {
     return Batch(*engine, options).Scan();
 }
 
-}  // namespace
-
-int main(int count, char** arguments) {
+ExitCode Start(Options& options, const std::vector<std::string>& arguments) {
     try {
-        const Options options = ReadOptions({arguments + 1, arguments + count});
+        options = ReadOptions(arguments);
         if (!options.wantsHelp) return Run(options);
         std::fputs(helpText, stdout);
         return Done;
@@ -195,4 +193,16 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "%s\n", error.what());
     }
     return Failed;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    Options options;
+    const ExitCode end = Start(options, {arguments + 1, arguments + count});
+    if (options.waits && isatty(STDIN_FILENO)) {
+        std::puts("\nPress Enter to close this window.");
+        std::getchar();
+    }
+    return end;
 }

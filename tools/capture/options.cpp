@@ -12,6 +12,7 @@ const char helpText[] = R"text(Scans what lies in the scanner, each side into a 
   --size NAME      the size of the paper, such as "Letter - 8.5 x 11 in"
   --choose         choose the scanner first
   --settings       change the scanner's settings first
+  --wait           keep the window open at the end, until you press Enter
   --help           this text
 
 Ctrl-C stops. Sheets that the scanner has drawn in already still arrive, whole; a second Ctrl-C ends at once.
@@ -30,6 +31,7 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
         {"--single", nullptr, &options.isSinglePage},
         {"--choose", nullptr, &options.choosesScanner},
         {"--settings", nullptr, &options.showsSettings},
+        {"--wait", nullptr, &options.waits},
         {"--help", nullptr, &options.wantsHelp},
     };
     for (auto argument = arguments.begin(); argument != arguments.end(); ++argument) {

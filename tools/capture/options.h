@@ -11,6 +11,7 @@ struct Options {
     bool isSinglePage = false;
     bool choosesScanner = false;
     bool showsSettings = false;
+    bool waits = false;
     bool wantsHelp = false;
 };
 
