@@ -65,9 +65,12 @@ void RemoveResumeEntry(const Product& product) {
     }
 }
 
+// Scripts compare exactly, but people write "REMOVE=true", too.
 void InjectCommandLine(Engine& engine) {
     for (const auto& [name, value] : engine.setup.variables) {
-        engine.variables.SetVariable(name, value, commandLineCaller);
+        const std::string before = engine.variables.GetVariable(name);
+        const bool isYesNo = before == BoolToText(true) || before == BoolToText(false);
+        engine.variables.SetVariable(name, isYesNo ? ToUpper(value) : value, commandLineCaller);
     }
 }
 

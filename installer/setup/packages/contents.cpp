@@ -81,7 +81,8 @@ class Chooser {
         } else if (row.kind == "file") {
             contents_.files[Place(column(1), row[2])] = {row[4], row[3] == "program"};
         } else if (row.kind == "folder") {
-            contents_.folders.insert(RemoveBackslash(column(1)));
+            if (const std::string folder = column(1); !folder.empty())
+                contents_.folders.insert(RemoveBackslash(FilePath(folder, "")));
         } else if (row.kind == "registry") {
             AddValue({Root(row[1]), column(2), column(3)}, row[4], column(5));
         } else if (row.kind == "environment") {

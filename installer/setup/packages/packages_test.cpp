@@ -409,6 +409,14 @@ TEST_F(PackageTest, ACancelledRunIsUndone) {
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 }
 
+// Also when its place was named as other programs of this machine name it.
+TEST_F(PackageTest, RemovalLeavesNoFolders) {
+    EXPECT_EQ(Run({{"TARGETDIR", LinuxPath("C:\\") + "/deep/in/here"}}), "COMPLETE");
+    EXPECT_TRUE(FolderExists("C:\\deep\\in\\here\\pages"));
+    EXPECT_EQ(Run({{"REMOVE", "true"}}), "COMPLETE");
+    EXPECT_FALSE(FolderExists("C:\\deep"));
+}
+
 // Work that can still be undone doesn't end behind the question whether to cancel it.
 TEST_F(PackageTest, WaitsForTheAnswerBeforeItsEnd) {
     progress.SetAsking(true);
