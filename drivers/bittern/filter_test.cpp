@@ -112,6 +112,7 @@ TEST_F(BitternFilter, AreasHaveTheirOwnTone) {
             host->Set(area, 0);
         }
         host->Set(tag::Window, 0);
+        host->Set(area, 1);  // looked at last; the page is scanned all the same
         const auto toned = scan();
         for (int i = 0; i < 2; ++i) {
             const int row = (plain[i].tags.at(tag::ImageWidth) + 7) / 8;
@@ -126,6 +127,21 @@ TEST_F(BitternFilter, AreasHaveTheirOwnTone) {
             EXPECT_EQ(outside, 0) << i;
         }
     }
+}
+
+// The scanner has one depth for both sides, and only one of them could have the user's halftone.
+TEST_F(BitternFilter, SidesMayNotDifferTooMuch) {
+    constexpr int pattern = 1352;
+    Start("DT-L3171");
+    Choose(ImageKind::Lineart, true);
+    host->Set(pattern, 100);
+    host->Set(tag::Dither, "Error Diffusion");
+    host->Set(tag::Window, -1);
+    host->Set(tag::Dither, "User Downloaded");
+    host->Set(tag::Window, 0);
+    PutPaper("letter");
+    EXPECT_EQ(host->ScanAll().size(), 0u);
+    EXPECT_EQ(host->ErrorText(host->end), "The front side mode and back side mode is different.");
 }
 
 // ---- Curves and halftones of the user's own

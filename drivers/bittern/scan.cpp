@@ -13,7 +13,7 @@ constexpr int widest = 10200, longest = 17 * 1200;  // 1/1200 inch
 }  // namespace
 
 void BitternDriverC::PrepareScan() {
-    ChooseDetectedSize();
+    WendrelDriverC::PrepareScan();
     const bool bothSides = GetTagLong(tag::ScanType) == scan_type::Duplex;
     filters_.reset();
     if (!NeedsFilter(*this, bothSides)) return;
@@ -25,8 +25,10 @@ void BitternDriverC::PrepareScan() {
                 .dotsPerInch = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
                 .width = page.width,
                 .lines = page.lines};
-    // The scanner has one depth for both sides.
+    // The scanner has one depth for both sides, and the user's own halftone is its work.
     const int bits = std::max(filters_->front.scannedBits, filters_->back.scannedBits);
+    if (bits > 1 && std::min(filters_->front.scannedBits, filters_->back.scannedBits) == 1)
+        throw error::SidesDiffer;
     filters_->front.scannedBits = filters_->back.scannedBits = bits;
 }
 

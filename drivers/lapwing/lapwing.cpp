@@ -17,6 +17,7 @@ std::unique_ptr<SDKDriverBaseC> CreateDriver() {
         .scanners = scanners,
         .ownProduct = ownScanner,
         .probedLength = 17,
+        .errorWithoutScanner = error::NoConfiguration,
     };
     return std::make_unique<WendrelDriverC>(tables);
 }

@@ -25,7 +25,6 @@
 #include "platform/system/optional_library.h"
 
 namespace error {
-inline constexpr int SidesDiffer = -4750;
 inline constexpr int BadResolution = -4752;
 inline constexpr int DropOutMissing = -4753;
 inline constexpr int ScannerInUse = -4759;

@@ -11,7 +11,7 @@ static constexpr int jpeg = 6;
 
 void OspreyDriverC::PrepareScan() {
     if (const int code = GetRehearsedError()) throw code;
-    ChooseDetectedSize();
+    WendrelDriverC::PrepareScan();
     FindOwnCurves();
     CheckSettings();
     plan_ = Device().IsNoDevice() ? ScanPlan{} : MakePlan();  // demo pages stay as they are

@@ -116,7 +116,7 @@ TEST_F(Rehearsal, BringsErrorsThatAreAskedFor) {
     constexpr int imprint = 1411, imprintStart = 1412, jam = 4708;
     Start("lapwing", "Marrowfen MWF 3577");
     EXPECT_THAT(host->ScanAll(), testing::IsEmpty());
-    EXPECT_EQ(host->end, -4701);
+    EXPECT_THAT(host->ErrorText(host->end), HasSubstr("Choose a scanner first."));
     host->Set(imprint, "#");
     host->Set(imprintStart, jam);
     EXPECT_THAT(host->ScanAll(), testing::IsEmpty());

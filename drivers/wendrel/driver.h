@@ -55,8 +55,10 @@ struct FamilyTables {
     std::size_t windowLength = wendrel::SetWindowData::withoutChroma;
     int probedLength =
         0;  // inches: longer pages are offered only when the scanner takes a window of this length
-    int lengthWithout = 14;      // ... else this is the longest
-    bool hasDemoFeeder = false;  // with the connection "None"; else each batch fails, as its settings say
+    int lengthWithout = 14;  // ... else this is the longest
+    // With the connection "None" there are drawn pages, or each batch fails: as its settings say, else with this.
+    bool hasDemoFeeder = false;
+    int errorWithoutScanner = error::NoSense;
 };
 
 // What the scanner says of itself when the driver starts.
@@ -133,8 +135,9 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     // ---- A scan
 
+    void PrepareScan() override;  // scan_start.cpp
     bool HasDemoFeeder() const override { return tables_.hasDemoFeeder; }
-    void DevStartBatch() override;  // scan_start.cpp
+    void DevStartBatch() override;
     bool DevPaperReady() override;
     void DevStartWindow() override;  // scan.cpp
     void SendWindowTags() override;

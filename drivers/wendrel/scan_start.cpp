@@ -21,6 +21,12 @@ void WendrelDriverC::ChooseDetectedSize() {
         if (code != 0 && DocumentCode(size.name) == code) return GetTag(tag::PageSize).SetAscii(size.name);
 }
 
+// Whatever part of the page the application has looked at last: all of it is scanned.
+void WendrelDriverC::PrepareScan() {
+    GetTag(tag::SubWindow).SetLong(0, 0);
+    ChooseDetectedSize();
+}
+
 void WendrelDriverC::CheckScan() {
     if (!HasItsCurves()) throw error::GammaMissing;
 }
@@ -31,7 +37,7 @@ bool WendrelDriverC::HasItsCurves() {
 
 void WendrelDriverC::DevStartBatch() {
     if (const int code = GetRehearsedError()) throw code;
-    if (device_.IsNoDevice()) throw error::NoSense;
+    if (device_.IsNoDevice()) throw tables_.errorWithoutScanner;
     CheckScan();
     device_.WaitUntilReady();
     if (!IsHandFed() && !device_.HasDocument()) throw error::NoPage;
