@@ -206,6 +206,24 @@ TEST_F(HostPages, TheScannersHalftonesLookLikeThePhoto) {
     }
 }
 
+TEST_F(HostPages, CroppedPhotosStayAsDarkAsTheyWere) {
+    constexpr int background = 1441, size = 400;
+    host->Set(setting::Cropping, 1);
+    SetBits(1, 8);
+    const double ink = ScanOne("photo").Around(0, 0, size);
+    SetBits(1, 1);
+    for (const char* dither :
+         {"Dither Pattern 0", "Dither Pattern 1", "Dither Pattern 2", "Dither Pattern 3"}) {
+        host->Set(tag::Dither, dither);
+        EXPECT_NEAR(ScanOne("photo").Around(0, 0, size), ink, 10) << dither;
+    }
+    host->Set(tag::Dither, "None");
+    for (const int strength : {1, 2, 3}) {
+        host->Set(background, strength);
+        EXPECT_GT(ScanOne("photo").Around(0, 0, size), 50) << strength;
+    }
+}
+
 TEST_F(HostPages, GreyPagesBecomeBlackAndWhiteInEveryMode) {
     SetBits(1, 8);
     const Ink letter = ScanOne("letter"), photo = ScanOne("photo");

@@ -185,8 +185,8 @@ void ByNeighbourhood(const GreyPage& page, const BlackPage& result, const Neighb
     std::array<std::uint8_t, 256> levelOf;
     for (int mean = 0; mean < 256; ++mean) {
         const int margin = mean > around.darkPaper ? around.marginOnDark : around.margin;
-        levelOf[static_cast<std::size_t>(mean)] =
-            static_cast<std::uint8_t>(std::clamp(mean + margin, 1, 255));
+        levelOf[static_cast<std::size_t>(mean)] = static_cast<std::uint8_t>(
+            std::clamp(mean + margin, std::max(around.faintest, 1), around.blackest));
     }
     const int reach = std::clamp(around.reach, 1, 40);
     const BlackLimits limits(page, around.alwaysBlack);

@@ -48,6 +48,8 @@ struct Neighbourhood {
     int darkPaper = 255;    // where the mean is above this ...
     int marginOnDark = 0;   // ... this counts instead
     int alwaysBlack = 144;  // whatever is close by, on white paper; on darker paper it takes as much more
+    int faintest = 1;       // less ink is white
+    int blackest = 255;     // more ink is black on any paper
 };
 // For print on paper: the lighter, the more it takes to become black; in a shadow there is less to have.
 constexpr Neighbourhood AroundText(int reach, int lighter) {

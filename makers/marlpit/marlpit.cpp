@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <exception>
 #include <iterator>
+#include <span>
 #include <vector>
 
 #include "imaging/row_bands.h"
@@ -23,6 +24,17 @@ int InkOf(DWORD light) {
     return 256 - static_cast<int>(std::clamp<DWORD>(light, 1, 255));
 }
 
+// Levels that are spread evenly, or photos would become lighter or darker with each pattern.
+std::vector<std::uint8_t> LevelsOf(std::span<const BYTE> order) {
+    std::vector<std::uint8_t> levels;
+    for (const BYTE place : order) {
+        const auto later = std::ranges::count_if(order, [&](BYTE other) { return other > place; });
+        const auto same = std::ranges::count(order, place);
+        levels.push_back(static_cast<std::uint8_t>((2 * later + same) * 255 / (2 * std::ssize(order))));
+    }
+    return levels;
+}
+
 bool Binarise(const bitonal::GreyPage& page, const MarlpitBinarization& how,
               const bitonal::BlackPage& result) {
     switch (how.method) {
@@ -33,21 +45,24 @@ bool Binarise(const bitonal::GreyPage& page, const MarlpitBinarization& how,
         case MarlpitBinarization::DitherPattern: {
             if (!how.pattern || how.pattern[0] == 0 || how.pattern[1] == 0) return false;
             const int width = how.pattern[0], height = how.pattern[1];
-            std::vector<std::uint8_t> levels(how.pattern + 2, how.pattern + 2 + width * height);
-            for (std::uint8_t& level : levels) level = static_cast<std::uint8_t>(InkOf(level));
-            bitonal::ByPattern(page, result, {width, height, levels});
+            const auto size = static_cast<std::size_t>(width * height);
+            bitonal::ByPattern(page, result, {width, height, LevelsOf({how.pattern + 2, size})});
             return true;
         }
         case MarlpitBinarization::DynamicThreshold: {
             if (!how.dynamic) return false;
             const MarlpitDynamic& dynamic = *how.dynamic;
+            const int faintest = static_cast<int>(std::min<DWORD>(dynamic.faintest, 159));
+            const int black = faintest + 96;
             bitonal::ByNeighbourhood(
                 page, result,
                 {.reach = static_cast<int>(std::min<DWORD>(dynamic.reach, 40)),
                  .margin = static_cast<int>(std::min<DWORD>(dynamic.margin, 255)),
                  .darkPaper = InkOf(dynamic.darkPaper),
                  .marginOnDark = static_cast<int>(std::min<DWORD>(dynamic.marginOnDark, 255)),
-                 .alwaysBlack = InkOf(dynamic.alwaysBlack)});
+                 .alwaysBlack = black,
+                 .faintest = faintest,
+                 .blackest = black});
             return true;
         }
         default: return false;

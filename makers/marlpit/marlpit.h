@@ -28,9 +28,9 @@ struct MarlpitImage {
 
 // Black is what is darker than its surroundings.
 struct MarlpitDynamic {
-    DWORD alwaysBlack = 0;  // light below which a pixel is black wherever it is
-    DWORD reach = 0;        // of the surroundings, in pixels
-    DWORD darkPaper = 0;    // light below which paper counts as dark
+    DWORD faintest = 0;   // ink that is seen at all; 96 more is black wherever it is, as in photos
+    DWORD reach = 0;      // of the surroundings, in pixels
+    DWORD darkPaper = 0;  // light below which paper counts as dark
     DWORD marginOnDark = 0;
     DWORD margin = 0;
 };
@@ -40,7 +40,7 @@ struct MarlpitBinarization {
 
     DWORD method = FixedThreshold;
     DWORD threshold = 0;            // 1 to 255: the higher, the lighter the page
-    const BYTE* pattern = nullptr;  // width, height, then for each pixel the light from which on it is white
+    const BYTE* pattern = nullptr;  // width, height, then in which order pixels become white
     const MarlpitDynamic* dynamic = nullptr;
     DWORD version = 4;
 };
