@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 #include "drivers/ruvudaz/imaging/rurezev.h"
 #include "kit/driver/testing/driver_host.h"
@@ -212,10 +213,13 @@ TEST_F(HostPages, CroppedPhotosStayAsDarkAsTheyWere) {
     SetBits(1, 8);
     const double ink = ScanOne("photo").Around(0, 0, size);
     SetBits(1, 1);
+    std::set<std::vector<std::uint8_t>> rasters;
     for (const char* dither :
          {"Dither Pattern 0", "Dither Pattern 1", "Dither Pattern 2", "Dither Pattern 3"}) {
         host->Set(tag::Dither, dither);
-        EXPECT_NEAR(ScanOne("photo").Around(0, 0, size), ink, 10) << dither;
+        const Ink photo = ScanOne("photo");
+        EXPECT_NEAR(photo.Around(0, 0, size), ink, 10) << dither;
+        EXPECT_TRUE(rasters.insert(photo.data).second) << dither;
     }
     host->Set(tag::Dither, "None");
     for (const int strength : {1, 2, 3}) {

@@ -24,13 +24,15 @@ int InkOf(DWORD light) {
     return 256 - static_cast<int>(std::clamp<DWORD>(light, 1, 255));
 }
 
-// Levels that are spread evenly, or photos would become lighter or darker with each pattern.
-std::vector<std::uint8_t> LevelsOf(std::span<const BYTE> order) {
+// Patterns crowd their levels, which would make photos much lighter than they are. So most of a level comes from its
+// rank, as if all were spread evenly, and a quarter from the pattern.
+std::vector<std::uint8_t> LevelsOf(std::span<const BYTE> pattern) {
     std::vector<std::uint8_t> levels;
-    for (const BYTE place : order) {
-        const auto later = std::ranges::count_if(order, [&](BYTE other) { return other > place; });
-        const auto same = std::ranges::count(order, place);
-        levels.push_back(static_cast<std::uint8_t>((2 * later + same) * 255 / (2 * std::ssize(order))));
+    for (const BYTE light : pattern) {
+        const auto lighter = std::ranges::count_if(pattern, [&](BYTE other) { return other > light; });
+        const auto same = std::ranges::count(pattern, light);
+        const auto even = (2 * lighter + same) * 255 / (2 * std::ssize(pattern));
+        levels.push_back(static_cast<std::uint8_t>((3 * even + InkOf(light)) / 4));
     }
     return levels;
 }

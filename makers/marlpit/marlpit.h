@@ -40,7 +40,7 @@ struct MarlpitBinarization {
 
     DWORD method = FixedThreshold;
     DWORD threshold = 0;            // 1 to 255: the higher, the lighter the page
-    const BYTE* pattern = nullptr;  // width, height, then in which order pixels become white
+    const BYTE* pattern = nullptr;  // width, height, then for each pixel about the light that makes it white
     const MarlpitDynamic* dynamic = nullptr;
     DWORD version = 4;
 };
