@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <bit>
 #include <cstring>
 #include <filesystem>
 #include <span>
@@ -246,6 +247,13 @@ TEST_F(Engines, MakePagesOfTheWantedSizeOfThoseThatTheScannerCan) {
         isLarger = data[i] == seen[y / 2 * large.PixelNum / 2 + x / 2];
     }
     EXPECT_TRUE(isLarger);
+    const Bytes grey = data;
+    data = Scan(Page(ImageKind::Lineart, engine::Glass, 600));
+    ASSERT_EQ(data.size() * 8, grey.size());
+    bool isBlackWhereDark = true;
+    for (std::size_t i = 0; i < grey.size(); ++i)
+        isBlackWhereDark &= (data[i / 8] >> (7 - i % 8) & 1) == (grey[i] < 128);
+    EXPECT_TRUE(isBlackWhereDark);
 
     // One model has colours at 300 dots per inch only.
     WritePrivateProfileString("SCSI", "OSTREL s15", "NIN8Cyhf", "cvdrv.ini");
@@ -262,6 +270,20 @@ TEST_F(Engines, MakePagesOfTheWantedSizeOfThoseThatTheScannerCan) {
         furthest = std::max(furthest, std::abs(data[i] - mean));
     }
     EXPECT_LE(furthest, 1);
+}
+
+TEST_F(Engines, MakeBlackAndWhitePagesLighter) {
+    for (const Model& model : models) {
+        Start(model);
+        EngineScanParam page = Page(ImageKind::Lineart, engine::Glass, 150);
+        const auto blackDots = [&](int brightness) {
+            page.Brightness = static_cast<signed char>(brightness);
+            int dots = 0;
+            for (const std::uint8_t byte : Scan(page)) dots += std::popcount(byte);
+            return dots;
+        };
+        EXPECT_LT(blackDots(60), blackDots(-60)) << model.name;
+    }
 }
 
 // What lies behind its end is white.

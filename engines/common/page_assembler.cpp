@@ -15,7 +15,7 @@ void PageAssembler::Begin(const PagePlan& plan) {
     taken_ = 0;
     line_.resize(format.Bytes());
     resampler_.reset();
-    if (plan_.wantedPixels != format.pixels || plan_.wantedLines != plan_.lines)
+    if (plan_.threshold || plan_.wantedPixels != format.pixels || plan_.wantedLines != plan_.lines)
         resampler_.emplace(format.bits / 8, Resampler::Size{format.pixels, plan_.lines},
                            Resampler::Size{plan_.wantedPixels, plan_.wantedLines});
 }

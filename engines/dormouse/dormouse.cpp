@@ -143,13 +143,15 @@ BOOL GetColorMatrix(MatrixRecord* matrix) {
     constexpr int parts = 1024;
     return matrix && dormouse.Locked([&] { *matrix = ReadMatrix(dormouse.link, parts); });
 }
+// The scanner wants a sign and a size of seven bits.
 BOOL SetConvolution(const int* coefficients, int value) {
     constexpr int most = 126, negative = 0x80;
     return coefficients && dormouse.Locked([&] {
         std::array<BYTE, 6> bytes{};
-        for (std::size_t i = 0; i < 5; ++i)
-            bytes[i] =
-                static_cast<BYTE>(coefficients[i] > most ? negative | -coefficients[i] : coefficients[i]);
+        for (std::size_t i = 0; i < 5; ++i) {
+            const bool isNegative = coefficients[i] < 0 || coefficients[i] > most;
+            bytes[i] = static_cast<BYTE>(isNegative ? negative | -coefficients[i] : coefficients[i]);
+        }
         bytes[5] = static_cast<BYTE>(value);
         dormouse.link.Send(Convolution, bytes);
     });

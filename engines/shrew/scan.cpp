@@ -37,12 +37,12 @@ void Shrew::SetScanParameter(const EngineScanParam& page) {
     SendWindow();
 }
 
-// What the scanner can't deliver, the engine makes of a page that it can. Black and white it can't make larger or smaller.
+// What the scanner can't deliver, the engine makes of a page that it can. Halftones it can't make larger or smaller.
 void Shrew::LimitResolution() {
     const int wantedX = xResolution_, wantedY = yResolution_;
     constexpr int fine = 300;
     isAsWanted_ = true;
-    if (page_.ScanMode <= engine::Halftone) return;
+    if (page_.ScanMode == engine::Halftone) return;
     if (IsColour() && std::min(xResolution_, yResolution_) < fine && ModelOf(scanner_) == FineColoursOnly)
         xResolution_ = yResolution_ = fine;
     if (scanner_.MaxXResColor) xResolution_ = std::min<int>(xResolution_, scanner_.MaxXResColor);
@@ -90,7 +90,8 @@ void Shrew::CheckLamp() {
 }
 
 void Shrew::SendWindow() {
-    const int bits = IsColour() ? 24 : page_.ScanMode == engine::Grey ? 8 : 1;
+    constexpr int middle = 128;
+    const int bits = IsColour() ? 24 : page_.ScanMode == engine::Grey || MakesLineArt() ? 8 : 1;
     const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
                                       : bits == 8 ? scanner_.PixelBoundaryGray
                                                   : scanner_.PixelBoundaryLineArt);
@@ -104,6 +105,7 @@ void Shrew::SendWindow() {
                    .hasPlanes = bits == 24,
                    .comesFromRight = page_.ScanMethod != engine::Glass && scanner_.Span()[51] & fromTheRight},
         .lines = static_cast<std::size_t>(lines),
+        .threshold = MakesLineArt() ? middle : 0,
         .wantedPixels = page_.PixelNum,
         .wantedLines = page_.LineNum};
     const int distance = bits == 24 ? scanner_.ColorPackLineDifference : 0;
@@ -174,7 +176,7 @@ void Shrew::SendTones(int channel) {
     constexpr int toneTable = 0x81, sameForLineArt = 0x80;
     const int qualifier = channel == 0 ? 1 : channel - 1;
     ToneTable table = tones_[static_cast<std::size_t>(channel)];
-    const bool isLineArt = page_.ScanMode <= engine::Halftone;
+    const bool isLineArt = plan_.format.bits == 1;
     if (isLineArt && (scanner_.ASICShadingTableType & ~1) != sameForLineArt)
         for (std::uint8_t& level : table.levels) level = ~level;
 

@@ -46,13 +46,14 @@ struct CorvaneModel {
     // Black and white
     bool hasDarkTones = false;  // its tone tables tell darkness
     bool whiteIsOne = false;
-    int sizeUnits = 1;              // of a window's width and length, 1/1200 inch
-    bool hasHighByteFirst = false;  // in white lines and factors; tone tables have words then
-    bool endsWithSheet = false;     // the feeder: lines behind the sheet's end don't come
-    bool evensItself = false;       // nobody has to calibrate it
-    bool lightsItself = false;      // its lamp goes on with the scanner
-    bool feedsOn = false;           // behind a sheet's last byte the next READ brings the next sheet
-    int pixelBoundary = 4;          // unless the section says otherwise
+    bool hasFixedThreshold = false;  // hosts send the brightness in its place
+    int sizeUnits = 1;               // of a window's width and length, 1/1200 inch
+    bool hasHighByteFirst = false;   // in white lines and factors; tone tables have words then
+    bool endsWithSheet = false;      // the feeder: lines behind the sheet's end don't come
+    bool evensItself = false;        // nobody has to calibrate it
+    bool lightsItself = false;       // its lamp goes on with the scanner
+    bool feedsOn = false;            // behind a sheet's last byte the next READ brings the next sheet
+    int pixelBoundary = 4;           // unless the section says otherwise
 };
 
 class CorvaneScanner : public Scanner {

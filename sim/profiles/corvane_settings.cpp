@@ -119,7 +119,7 @@ void CorvaneScanner::ReadKind(const Fields& data, Window& window) {
     const auto percent = [](int byte) { return byte == 0 ? 0 : (byte - 128) * 100 / 128; };  // 0: as it is
     window.brightness = percent(data.Byte(30));
     window.contrast = percent(data.Byte(32));
-    if (window.kind == ImageKind::Lineart) window.threshold = data.Byte(31);
+    if (window.kind == ImageKind::Lineart && !model_.hasFixedThreshold) window.threshold = data.Byte(31);
 
     const int light = data.Byte(50) >> 3 & 7;  // one colour's, or all
     if (light >= 1 && light <= 3) window.dropOut = static_cast<DropOut>(light);

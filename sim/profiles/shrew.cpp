@@ -58,7 +58,8 @@ class ShrewScanner final : public CorvaneScanner {
                                       .white = 4095,
                                       .evenFactor = 32768,
                                       .toneLevels = 4096,
-                                      .isUsb = false};
+                                      .isUsb = false,
+                                      .hasFixedThreshold = true};
     static constexpr CorvaneModel s83{.product = "OSTREL s83",
                                       .revision = "1.10",
                                       .opticalResolution = 600,
@@ -69,7 +70,8 @@ class ShrewScanner final : public CorvaneScanner {
                                       .white = 4095,
                                       .evenFactor = 32768,
                                       .toneLevels = 4096,
-                                      .isUsb = false};
+                                      .isUsb = false,
+                                      .hasFixedThreshold = true};
     const bool isFast_;
 };
 
