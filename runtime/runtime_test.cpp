@@ -145,7 +145,16 @@ TEST(Runtime, LetsTheUserChooseAScanner) {
     EXPECT_EQ(QelDrvSelectScanner(0), 0);
     EXPECT_EQ(QelDrvGetScanName(0, name), 0);
     EXPECT_STREQ(name, "TINY");
-    EXPECT_EQ(ErrorOf(QelDrvSelectScanner(0)), error::Cancelled);  // nobody answers: closed
+    const LANGID language = LW1_GetLanguageId();
+    LW1_SetLanguageId(0x0407);
+    std::string title(MAX_PATH, '\0');
+    user.onDialog([&](HWND dialog) {
+        title.resize(GetWindowText(dialog, title.data(), MAX_PATH));
+        ClickControl(GetDlgItem(dialog, IDCANCEL));
+    });
+    EXPECT_EQ(ErrorOf(QelDrvSelectScanner(0)), error::Cancelled);
+    EXPECT_EQ(title, "Scanner auswählen");
+    LW1_SetLanguageId(language);
     EXPECT_EQ(QelDrvGetScanName(0, name), 0);
 }
 
