@@ -15,6 +15,7 @@
 #include "platform/com/events.h"
 #include "platform/com/objects.h"
 #include "platform/system/paths.h"
+#include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "scanengine/interfaces.h"
 #include "tools/capture/install.h"
@@ -27,6 +28,17 @@ namespace fs = std::filesystem;
 enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2 };
 
 std::atomic<bool> isInterrupted = false;
+
+std::string told;  // for a window at the end, where there is no terminal
+
+void Tell(std::FILE* stream, const std::string& text) {
+    std::fprintf(stream, "%s\n", text.c_str());
+    told += text + "\n";
+}
+
+bool HasScreen() {
+    return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
+}
 
 // Where somebody else has installed the programs for all users, each meets them for the first time once.
 ComPtr<IWkEngine> CreateEngine() {
@@ -43,8 +55,7 @@ ComPtr<IWkEngine> CreateEngine() {
 // False when the user cancels.
 bool SetUp(IWkEngine& engine, const Options& options) {
     const auto isAccepted = [&](SetupKind dialog) {
-        if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY"))
-            throw std::runtime_error("The scanner's dialogs need a screen, and there is none.");
+        if (!HasScreen()) throw std::runtime_error("The scanner's dialogs need a screen, and there is none.");
         const HRESULT end = engine.ShowSetup(dialog);
         Check(end);
         return end == S_OK;
@@ -109,10 +120,10 @@ ExitCode Batch::Scan() {
         engine_.Stop();
     }
     if (pages_ == 0 && !hasFailed_ && !isInterrupted) {
-        std::fputs("There was no paper in the scanner.\n", stderr);
+        Tell(stderr, "There was no paper in the scanner.");
         return Failed;
     }
-    std::printf("%d page%s scanned.\n", pages_, pages_ == 1 ? "" : "s");
+    Tell(stdout, std::to_string(pages_) + (pages_ == 1 ? " page scanned." : " pages scanned."));
     return hasFailed_ ? Failed : Done;
 }
 
@@ -125,7 +136,7 @@ void Batch::Hear(DISPID event, std::span<const Variant> arguments) {
             break;
         case ScanError:
             hasFailed_ = true;
-            std::fprintf(stderr, "%s\n", PlainWords(arguments[0].Text()).c_str());
+            Tell(stderr, PlainWords(arguments[0].Text()));
             break;
         case ScanEnds: hasEnded_ = true; break;
     }
@@ -187,12 +198,22 @@ ExitCode Start(Options& options, const std::vector<std::string>& arguments) {
         std::fprintf(stderr, "%s \"capture --help\" lists what there is.\n", error.what());
         return WrongUse;
     } catch (const fs::filesystem_error& error) {
-        std::fprintf(stderr, "The folder \"%s\" can't be made: %s.\n", error.path1().c_str(),
-                     error.code().message().c_str());
+        Tell(stderr,
+             "The folder \"" + error.path1().string() + "\" can't be made: " + error.code().message() + ".");
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "%s\n", error.what());
+        Tell(stderr, error.what());
     }
     return Failed;
+}
+
+void WaitForReader(const Options& options) {
+    if (isatty(STDIN_FILENO)) {
+        std::puts("\nPress Enter to close this window.");
+        std::getchar();
+    } else if (HasScreen() && !told.empty()) {
+        const std::string folder = fs::absolute(options.folder).lexically_normal().string();
+        MessageBox(0, (told + folder).c_str(), "Scan documents", MB_OK);
+    }
 }
 
 }  // namespace
@@ -200,9 +221,6 @@ ExitCode Start(Options& options, const std::vector<std::string>& arguments) {
 int main(int count, char** arguments) {
     Options options;
     const ExitCode end = Start(options, {arguments + 1, arguments + count});
-    if (options.waits && isatty(STDIN_FILENO)) {
-        std::puts("\nPress Enter to close this window.");
-        std::getchar();
-    }
+    if (options.waits) WaitForReader(options);
     return end;
 }

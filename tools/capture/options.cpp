@@ -12,7 +12,7 @@ const char helpText[] = R"text(Scans what lies in the scanner, each side into a 
   --size NAME      the size of the paper, such as "Letter - 8.5 x 11 in"
   --choose         choose the scanner first
   --settings       change the scanner's settings first
-  --wait           keep the window open at the end, until you press Enter
+  --wait           at the end, wait until you have read what was said
   --help           this text
 
 Ctrl-C stops. Sheets that the scanner has drawn in already still arrive, whole; a second Ctrl-C ends at once.
