@@ -121,6 +121,12 @@ void WendrelDriverC::Deliver(int number, std::unique_ptr<SDKMsgDataC> piece, SDK
     side.taken += count;
     if (count == 0) return;
     auto page = std::make_unique<SDKMsgDataC>(piece->Owner(), piece->Data().subspan(skipped, count));
+    const bool sharesWithSkipped = skipped > 0 && IsFastColour() && run_.dummyLines % 2 != 0;
+    if (sharesWithSkipped) {  // the line before the page had no paper under it: this one is grey
+        std::uint8_t* const red = page->Data().data();
+        for (const int plane : {0, 2})
+            std::memcpy(red + plane * sheet_.planeBytes, red + sheet_.planeBytes, sheet_.planeBytes);
+    }
     const bool isAsked = number == (Scan().IsFrontSide() ? Front : Back);
     if (!isAsked) page->channel = ofNextPage;
     if (isAsked && IsOn("LengthControl"))

@@ -306,14 +306,16 @@ TEST_F(WendrelScan, ColourComesFaster) {
                 };
                 const int before = i ? backBegins : 0;
                 int wrong = 0;
-                for (int line = 1; line < lines; ++line) {
+                for (int line = 0; line < lines; ++line) {
                     const int first = (line + before) / 2 * 2 - before;
-                    const bool lacksRed = line == lines - 1 && !both;
-                    for (int x = 0; x < width && first >= 0; ++x) {
-                        const int red = lacksRed ? dot(exact, line, x, 1) : dot(exact, first, x, 0);
-                        wrong += dot(pages[i].data, line, x, 0) != red;
-                        wrong += dot(pages[i].data, line, x, 1) != dot(exact, line, x, 1);
-                        wrong += dot(pages[i].data, line, x, 2) != dot(exact, first, x, 2);
+                    const bool isAlone = first < 0, lacksRed = isAlone || (line == lines - 1 && !both);
+                    for (int x = 0; x < width; ++x) {
+                        const int green = dot(exact, line, x, 1);
+                        wrong +=
+                            dot(pages[i].data, line, x, 0) != (lacksRed ? green : dot(exact, first, x, 0));
+                        wrong += dot(pages[i].data, line, x, 1) != green;
+                        wrong +=
+                            dot(pages[i].data, line, x, 2) != (isAlone ? green : dot(exact, first, x, 2));
                     }
                 }
                 EXPECT_EQ(wrong, 0) << i;
