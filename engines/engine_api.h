@@ -111,6 +111,7 @@ struct EngineCommand {
     std::span<const BYTE> bytes;
     std::span<BYTE> data;  // behind it, or room for the answer
     bool isToScanner = false;
+    std::size_t* missing = nullptr;  // gets how many bytes of the room stayed empty
 };
 
 template <typename>
@@ -164,6 +165,7 @@ class Engine {
     const EngineFunction<BOOL(BYTE* status, BYTE* buffer, DWORD size)> ReadScan{module_, "ReadScan"};
     const EngineFunction<BOOL()> StopScan{module_, "StopScan"};
     const EngineFunction<BOOL()> DoCancel{module_, "DoCancel"};  // from any thread
+    const EngineFunction<BOOL(BOOL (*goesOn)(DWORD waited))> AskWhileWaiting{module_, "AskWhileWaiting"};
     const EngineFunction<BOOL()> LampOn{module_, "LampOn"};
     const EngineFunction<BOOL(BYTE* hasPaper)> GetADFStatus{module_, "GetADFStatus"};
     const EngineFunction<BOOL(BYTE*, BYTE*, BYTE*, LONG* status)> GetScannerStatusEx{module_,

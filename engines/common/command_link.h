@@ -44,7 +44,9 @@ class CommandLink {
             command.data.empty()  ? Way::None
             : command.isToScanner ? Way::Out
                                   : Way::In);
+        if (command.missing) *command.missing = MissingBytes();
     }
+    virtual std::size_t MissingBytes() const = 0;  // of the last read
 
     SenseReport report;
 

@@ -7,6 +7,7 @@
 
 #include <new>
 #include <type_traits>
+#include <utility>
 
 #include "platform/system/sync.h"
 
@@ -62,6 +63,9 @@ class EngineCalls {
         }
         return FALSE;
     }
+
+    // Who got no turn is told so at once, without waiting for another one.
+    int TakeBusy() { return lastError == habits_.isBusy ? std::exchange(lastError, 0) : 0; }
 
     int lastError = 0;
 

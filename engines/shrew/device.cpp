@@ -5,8 +5,9 @@
 #include <algorithm>
 #include <string>
 
-#include "platform/scsi/scanner_files.h"
 #include "platform/system/files.h"
+#include "platform/system/sync.h"
+#include "platform/system/time.h"
 
 namespace {
 
@@ -30,7 +31,7 @@ bool ShrewDevice::OpenFile() {
     for (int number = 0; file_ == INVALID_HANDLE_VALUE && number <= mostFiles; ++number) {
         const std::string path = "\\\\.\\Scanner" + std::to_string(number);
         file_ = CreateFile(path.c_str(), GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE,
-                           nullptr, OPEN_EXISTING, 0, 0);
+                           nullptr, OPEN_EXISTING, FILE_FLAG_OVERLAPPED, 0);
         if (file_ == INVALID_HANDLE_VALUE) continue;
         if (!IsThere()) CloseFile();
     }
@@ -38,6 +39,7 @@ bool ShrewDevice::OpenFile() {
 }
 
 bool ShrewDevice::IsThere() {
+    const Brief brief(*this);
     try {
         engine::InquiryData data;
         Inquire(data);
@@ -113,6 +115,25 @@ void ShrewDevice::Keep(const std::uint8_t* sense) {
     report = {sense[2] & 0x0F, sense[12], sense[13]};
 }
 
+BOOL ShrewDevice::Transfer(ScannerFileCommand& record, std::span<std::uint8_t> data, DWORD& done) {
+    const auto run = [&](OVERLAPPED* overlapped) {
+        return DeviceIoControl(file_, scannerfile::Command, &record, sizeof(record), data.data(),
+                               static_cast<DWORD>(data.size()), &done, overlapped);
+    };
+    if (!goesOn) return run(nullptr);
+    constexpr DWORD pause = 100;  // milliseconds
+    OVERLAPPED transfer;
+    transfer.hEvent = CreateEvent(nullptr, TRUE, FALSE, nullptr);
+    if (!transfer.hEvent) throw std::bad_alloc();
+    const DWORD start = GetTickCount();
+    run(&transfer);
+    while (WaitForSingleObject(transfer.hEvent, pause) == WAIT_TIMEOUT)
+        if (!goesOn(GetTickCount() - start)) CancelIo(file_);
+    const BOOL isDone = GetOverlappedResult(file_, &transfer, &done, TRUE);
+    CloseHandle(transfer.hEvent);
+    return isDone;
+}
+
 void ShrewDevice::RunOnFile(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
     BYTE status = 0, sense[22] = {};
     ScannerFileCommand record;
@@ -125,8 +146,7 @@ void ShrewDevice::RunOnFile(std::span<const std::uint8_t> command, std::span<std
     record.status = &status;
     record.sense = sense;
     DWORD done = 0;
-    const BOOL isDone = DeviceIoControl(file_, scannerfile::Command, &record, sizeof(record), data.data(),
-                                        static_cast<DWORD>(data.size()), &done, nullptr);
+    const BOOL isDone = Transfer(record, data, done);
     constexpr int statusBits = 0x3F;
     missing_ = way == Way::In ? data.size() - std::min<std::size_t>(done, data.size()) : 0;
     if (isDone && (status & statusBits) == scannerfile::Good) return;

@@ -7,6 +7,7 @@
 
 #include "engines/common/command_link.h"
 #include "platform/scsi/aspi_request.h"
+#include "platform/scsi/scanner_files.h"
 #include "platform/system/optional_library.h"
 
 class ShrewDevice final : public CommandLink {
@@ -28,14 +29,30 @@ class ShrewDevice final : public CommandLink {
 
     using CommandLink::Run;
     void Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) override;
-    void Inquire(engine::InquiryData& data);               // throws unless it's one of our scanners
-    void WakeUp();                                         // it may only say that it was switched on
-    std::size_t MissingBytes() const { return missing_; }  // of the last read
-    void SetTimeout(DWORD seconds);                        // of the device file
+    void Inquire(engine::InquiryData& data);  // throws unless it's one of our scanners
+    void WakeUp();                            // it may only say that it was switched on
+    std::size_t MissingBytes() const override { return missing_; }
+    void SetTimeout(DWORD seconds);  // of the device file
+
+    // While it lives, commands of the device file end soon: any scanner answers them at once, unless it hangs.
+    class Brief {
+      public:
+        explicit Brief(ShrewDevice& device) : device_(device) { device_.SetTimeout(5); }
+        ~Brief() { device_.SetTimeout(usualTimeout); }
+        Brief(const Brief&) = delete;
+        Brief& operator=(const Brief&) = delete;
+
+      private:
+        ShrewDevice& device_;
+    };
+    static constexpr DWORD usualTimeout = 60;  // seconds
+
+    BOOL (*goesOn)(DWORD waited) = nullptr;  // asked while a command of the device file runs; FALSE ends it
 
   private:
     bool IsThere();
     void CloseFile();
+    BOOL Transfer(ScannerFileCommand& record, std::span<std::uint8_t> data, DWORD& done);
     void RunOnFile(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     void RunOverAspi(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     void Keep(const std::uint8_t* sense);

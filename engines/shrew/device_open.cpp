@@ -32,6 +32,7 @@ void Shrew::TerminateDriver() {
 
 void Shrew::InitializeScanner() {
     constexpr int noScanner = 129;
+    const ShrewDevice::Brief brief(device);
     sentTones_ = {};
     plan_ = {};
     if (!device.IsChosen() && device.HasAspi()) {
@@ -130,6 +131,7 @@ int Shrew::ReadLamp() {
 }
 
 bool Shrew::HasPaper() {
+    const ShrewDevice::Brief brief(device);
     std::uint8_t paper[1] = {};
     if (hasFeeder_) device.Read(engine::MediaCheckCDB(), paper);
     return paper[0];

@@ -266,5 +266,6 @@ void Shrew::StopScan() {
 void Shrew::EndSheet() {
     isBackWaiting_ = false;
     back_.Clear();
+    const ShrewDevice::Brief brief(device);
     device.Run(scsi::ReleaseUnitCDB());
 }

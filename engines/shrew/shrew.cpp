@@ -66,7 +66,9 @@ BOOL GetScannerAbilityEx(EngineAbilityEx* ability) {
     return ability && shrew.calls.Locked([&] { shrew.ReadAbility(*ability); });
 }
 BOOL GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
-    return status && shrew.calls.Locked([&] { *status = shrew.TakeStatus(); });
+    if (!status) return FALSE;
+    *status = shrew.calls.TakeBusy();
+    return *status || shrew.calls.Locked([&] { *status = shrew.TakeStatus(); });
 }
 BOOL GetScannerStatus(BYTE*, BYTE*, BYTE*, BYTE* status) {
     return status && shrew.calls.Locked([&] { *status = static_cast<BYTE>(shrew.TakeStatus()); });
@@ -103,6 +105,11 @@ BOOL SetScanParameter(const EngineScanParam* page) {
                std::memcpy(static_cast<void*>(&copy), page, isExtended ? extended : plain);
                shrew.SetScanParameter(copy);
            });
+}
+// A command that takes long asks now and then, with the milliseconds that it has waited, whether it's to go on.
+BOOL AskWhileWaiting(BOOL (*goesOn)(DWORD waited)) {
+    shrew.device.goesOn = goesOn;
+    return TRUE;
 }
 // The lock stays with this thread until StopScan, also when the scan doesn't begin.
 bool hasLock = false;
@@ -296,7 +303,7 @@ BOOL SendEdgeData(const WORD* edges, int path) {
 BOOL LeadingSideEdge(BYTE* record, int) {
     constexpr std::size_t recordBytes = 32, edges = 6;
     constexpr int unitsPerInch = 2540;
-    constexpr DWORD patient = 240, usual = 60;  // seconds
+    constexpr DWORD patient = 240;  // seconds
     return record && shrew.calls.Locked([&] {
         for (std::size_t i = 0; i < edges; ++i) {
             const int units = record[2 * i] | record[2 * i + 1] << 8;
@@ -305,7 +312,7 @@ BOOL LeadingSideEdge(BYTE* record, int) {
         shrew.device.SetTimeout(patient);
         const BOOL isSent =
             shrew.calls.Unlocked([&] { shrew.device.Send(Edges, std::span(record, recordBytes)); });
-        shrew.device.SetTimeout(usual);
+        shrew.device.SetTimeout(ShrewDevice::usualTimeout);
         return isSent;
     });
 }
@@ -435,6 +442,7 @@ const ModuleExport moduleExports[] = {
     EXPORT(StartScan),
     EXPORT(ReadScan),
     EXPORT(StopScan),
+    EXPORT(AskWhileWaiting),
     EXPORT(GetADFStatus),
     EXPORT(GetEOPStatus),
     EXPORT(GetEOPStatusEx),

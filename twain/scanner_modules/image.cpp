@@ -1,4 +1,6 @@
 // "scan_n.dll": scans pages for the data source, finishes them and hands them over as bitmap, as file or strip by strip.
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
@@ -161,15 +163,29 @@ void Complete(EngineScanParam& parameters, const ScanSettings& page) {
     parameters.BExposure = blue / 10;
 }
 
-Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole) {
-    state.hasFailed = false;
-    if (!driver) driver.emplace(EngineOfSource(FileBeside(&state, "ostrel32.ini")).c_str());
-    Expect(static_cast<bool>(*driver));
-    ExpectMemory(page);
+// Its user may have enough while a command runs, too. A scanner that is well has the time to end it.
+class WhileWaiting {
+  public:
+    explicit WhileWaiting(ProgressWindow& progress) {
+        progress_ = &progress;
+        driver->AskWhileWaiting(&GoesOn);
+    }
+    ~WhileWaiting() { driver->AskWhileWaiting(nullptr); }
+    WhileWaiting(const WhileWaiting&) = delete;
+    WhileWaiting& operator=(const WhileWaiting&) = delete;
+
+  private:
+    static BOOL GoesOn(DWORD waited) {
+        constexpr DWORD longest = 3000;  // milliseconds
+        return !progress_->IsCancelled() || waited < longest;
+    }
+    static inline ProgressWindow* progress_ = nullptr;
+};
+
+Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole, ProgressWindow& progress) {
     ExpectPaper(page);
     Complete(parameters, page);
     state.scansBothSides = parameters.ScanMethod == engine::BothSides;
-    ProgressWindow progress(page.indicator != 0, FileBeside(&state, "ostrel32.ini"));
     WaitForLamp(parameters, progress);
     const Tables tables = TablesOf(page, parameters);
     const bool isNegative = page.source == Negative;
@@ -188,6 +204,23 @@ Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole) {
     const OptionalLibrary cropping(isWhole && page.autoCrop ? LoadLibrary("leveret.dll") : 0,
                                    {"CalcDetectSkew"});
     return FinishPage(page, std::move(pixels), cropping.Find<decltype(CalcDetectSkew)>("CalcDetectSkew"));
+}
+
+Pixels ScanPage(ScanSettings& page, const EngineScanParam& parameters, bool isWhole) {
+    const std::string privateFile = FileBeside(&state, "ostrel32.ini");
+    state.hasFailed = false;
+    if (!driver) driver.emplace(EngineOfSource(privateFile).c_str());
+    Expect(static_cast<bool>(*driver));
+    ExpectMemory(page);
+    ProgressWindow progress(page.indicator != 0, privateFile);
+    const WhileWaiting asks(progress);
+    try {
+        return ScanPage(page, parameters, isWhole, progress);
+    } catch (const Failed&) {
+        if (!progress.IsCancelled()) throw;
+        state.hasFailed = false;
+        throw Failed{Cancelled};
+    }
 }
 
 // ---- Bitmaps
@@ -217,11 +250,19 @@ HGLOBAL ToMemory(const Pixels& bitmap) {
     return handle;
 }
 
-// An older page of that name stays until the new one is whole. Folders are the application's business.
-void ToFile(const Pixels& bitmap, const std::string& name) {
-    const std::filesystem::path folder = std::filesystem::path(LinuxPath(name)).parent_path();
+// Before a sheet is fed that would be lost. Folders are the application's business.
+void ExpectFolder(const std::string& name) {
     std::error_code unreadable;
-    if (!folder.empty() && !std::filesystem::is_directory(folder, unreadable)) throw Failed{CantWrite};
+    const auto file = std::filesystem::weakly_canonical(LinuxPath(name), unreadable);
+    const auto folder = file.parent_path();
+    const bool isThere = folder.empty() || std::filesystem::is_directory(folder, unreadable);
+    const bool isFolder = !file.has_filename() || std::filesystem::is_directory(file, unreadable);
+    if (!isThere || isFolder || access(folder.empty() ? "." : folder.c_str(), W_OK) != 0)
+        throw Failed{CantWrite};
+}
+
+// An older page of that name stays until the new one is whole.
+void ToFile(const Pixels& bitmap, const std::string& name) {
     if (WriteWholeFile(name, {reinterpret_cast<const char*>(bitmap.data()), bitmap.size()})) return;
     throw Failed{GetLastError() == ERROR_DISK_FULL ? DiskFull : CantWrite};
 }
@@ -242,6 +283,7 @@ int Answer(Work work) {
 int CreateDIB(HWND, HGLOBAL* bitmap, const char* name, ScanSettings* page, const EngineScanParam* parameters,
               int isFile) {
     return Answer([&] {
+        if (isFile) ExpectFolder(name);
         const Pixels pixels = ScanPage(*page, *parameters, true);
         const Pixels made = MakeBitmap(*page, pixels, isFile != 0);
         isFile ? ToFile(made, name) : void(*bitmap = ToMemory(made));
@@ -294,6 +336,11 @@ int LeaveSheet() {
 
 ScanState GetScanState() {
     return state;
+}
+
+// Why the last page didn't come; it's told once. 0: it did.
+int TakeScanError() {
+    return std::exchange(state.hasFailed, false) ? state.engineStatus : 0;
 }
 
 // Before pages are scanned with these settings: how colours of this scanner are matched stands in cmatch.ini.
@@ -358,6 +405,7 @@ const ModuleExport moduleExports[] = {
     {"Negative_GetExposure", 0, ExportedFunction(&BeginExposing)},
     {"Negative_Input", 0, ExportedFunction(&LookAtFilm)},
     {scanStateName, 0, ExportedFunction(&GetScanState)},
+    {"TakeScanError", 0, ExportedFunction(&TakeScanError)},
     {"LeaveSheet", 0, ExportedFunction(&LeaveSheet)},
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -27,7 +27,6 @@ ProgressWindow::ProgressWindow(bool isWanted, const std::string& privateFile) {
     const std::string language = LanguageOf(privateFile);
     SetWindowText(window_, ReadText(privateFile, language, "IDS_SCANNING", "Scanning").c_str());
     SetDlgItemText(window_, IDCANCEL, ReadText(privateFile, language, "IDS_CANCEL", "Cancel").c_str());
-    ShowWindow(window_, SW_SHOW);
 }
 
 ProgressWindow::~ProgressWindow() {
@@ -35,15 +34,20 @@ ProgressWindow::~ProgressWindow() {
 }
 
 bool ProgressWindow::Show(int done, int all) {
-    if (!window_) return true;
-    SendDlgItemMessage(window_, bar, PBM_SETPOS, static_cast<WPARAM>(done * 100LL / all), 0);
+    if (window_) SendDlgItemMessage(window_, bar, PBM_SETPOS, static_cast<WPARAM>(done * 100LL / all), 0);
+    return !IsCancelled();
+}
+
+bool ProgressWindow::IsCancelled() {
+    if (!window_) return false;
+    if (!IsWindowVisible(window_)) ShowWindow(window_, SW_SHOW);
     MSG message;
     while (PeekMessage(&message, window_, 0, 0, PM_REMOVE)) {
         if (IsDialogMessage(window_, &message)) continue;
         TranslateMessage(&message);
         DispatchMessage(&message);
     }
-    return GetWindowLongPtr(window_, DWLP_USER) == 0;
+    return GetWindowLongPtr(window_, DWLP_USER) != 0;
 }
 
 }  // namespace twain

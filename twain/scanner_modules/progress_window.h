@@ -15,6 +15,7 @@ class ProgressWindow {
     ProgressWindow& operator=(const ProgressWindow&) = delete;
 
     bool Show(int done, int all);  // false when the user has cancelled
+    bool IsCancelled();
 
   private:
     HWND window_ = 0;

@@ -31,23 +31,23 @@ class Scanner {
         const HMODULE module = GetModuleHandle(EngineOfSource(FileBeside(this, "ostrel32.ini")).c_str());
         return Keep(EngineFunction<BOOL(Arguments...)>(module, name)(arguments...));
     }
+    // Engines have a number for "nothing to report", too: it counts when something did go wrong.
     int Keep(int result) {
-        hasFailed_ = result == 0;
+        status_ = result ? 0 : engine_->Status();
         return result;
     }
-    // Engines have a number for "nothing to report", too: it counts when something did go wrong.
-    int Status(const ScanState& scan) {
-        constexpr int noEngine = 1, inUse = 162;
+    int Status() {
+        constexpr int noEngine = 1;
         if (!engine_ || !*engine_) return noEngine;
-        if (scan.hasFailed) return scan.engineStatus;
-        if (!hasFailed_) return 0;
-        const int status = engine_->Status();
-        return status ? status : inUse;  // while another program scans the engine doesn't even tell that
+        const auto takeScanError = FindExport<int()>(GetModuleHandle("scan_n.dll"), "TakeScanError");
+        if (const int error = takeScanError ? takeScanError() : 0) return error;
+        return status_;
     }
 
   private:
     std::optional<Engine> engine_;
-    bool isOpen_ = false, hasFailed_ = false;
+    bool isOpen_ = false;
+    int status_ = 0;  // of the last call
 };
 Scanner scanner;
 
@@ -86,7 +86,7 @@ int GetScannerAbilityEx(EngineAbilityEx* ability) {
 
 int GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
     if (!status) return 0;
-    *status = scanner.Status(StateOfScan());
+    *status = scanner.Status();
     return 1;
 }
 

@@ -68,6 +68,11 @@ TW_UINT16 ReportEngineError(int error) {
 
 }  // namespace
 
+bool IsScannerTaken() {
+    const int status = EngineStatus();
+    return status == 150 || status == 162;  // engines differ
+}
+
 std::string ApplicationName() {
     const auto& name = source.application.ProductName;
     return {name, std::find(std::begin(name), std::end(name), '\0')};

@@ -21,11 +21,13 @@ TW_UINT16 PassThroughMsg(TW_UINT16 message, TW_PASSTHRU& request) {
     if (message != MSG_PASSTHRU) throw Refused{TWCC_BADPROTOCOL};
     request.DataBytesXfered = 0;
     if (!IsCommand(request)) throw Refused{TWCC_BADVALUE};
+    std::size_t missing = 0;
     const EngineCommand command{{static_cast<const BYTE*>(request.pCommand), request.CommandBytes},
                                 {static_cast<BYTE*>(request.pData), request.DataBytes},
-                                request.Direction == TWDR_SET};
+                                request.Direction == TWDR_SET,
+                                &missing};
     if (!CallModule("PassThroughCmd", &command)) throw Refused{TWCC_OPERATIONERROR};
-    request.DataBytesXfered = request.DataBytes;
+    request.DataBytesXfered = static_cast<TW_UINT32>(request.DataBytes - missing);
     return TWRC_SUCCESS;
 }
 

@@ -184,7 +184,8 @@ int FromSettingsFile(const char* key) {
 }
 
 void PrepareScanner() {
-    CallModule("TestScanner", source.parent, &source.settings);  // it may have been away
+    const bool isThere = CallModule("TestScanner", source.parent, &source.settings);  // it may have been away
+    if (!isThere && !source.showsWindow && IsScannerTaken()) throw Refused{ReportError(EngineFault)};
     if (FromSettingsFile("DoCalibration")) {
         CallModule("DoCalibration", BYTE{0}, BYTE{1}, BYTE{8});
         WritePrivateProfileString(commonSection, "DoCalibration", "0", SettingsFile().c_str());
@@ -297,6 +298,7 @@ void LoadSettings() {
     constexpr DWORD inOnePass = 0x20;
     settings.onePass = (source.ability.modes & inOnePass) != 0;
     BuildCapabilities();
+    settings.indicator = WholeOf(CAP_INDICATORS);
     CountDots();
 }
 
