@@ -115,6 +115,10 @@ void Mend(Record& record, std::span<const Limits<Record>> rows) {
 
 }  // namespace
 
+int UsualGammaOf(int imageType) {
+    return IsColour(imageType) ? 220 : 140;
+}
+
 void ReadSettings(const std::string& file, ScanSettings& settings, int page) {
     const auto read = [&](const char* section, const std::string& key, int& value) {
         value = static_cast<int>(GetPrivateProfileInt(section, key.c_str(), value, file.c_str()));
@@ -124,7 +128,7 @@ void ReadSettings(const std::string& file, ScanSettings& settings, int page) {
     settings.unit = std::clamp(settings.unit, 0, 2);
     const std::string section = std::to_string(page);
     read(section.c_str(), "Image Type", settings.type);
-    settings.tones[0].gamma = IsColour(settings.type) ? 220 : 140;
+    settings.tones[0].gamma = UsualGammaOf(settings.type);
     ForEachOfPage(settings, [&](const std::string& key, int& value) { read(section.c_str(), key, value); });
     Mend<ScanSettings>(settings, limits);
     for (Tones& tones : settings.tones) Mend<Tones>(tones, toneLimits);

@@ -108,6 +108,7 @@ bool SaveSettings(const std::string& file, const ScanSettings& settings, int pag
 // Keeps what the settings window shows: the rest can't be seen or changed there by who hasn't chosen it.
 void ForgetHiddenSettings(const std::string& file, int page = 1);
 ScanSettings FactorySettings();
+int UsualGammaOf(int imageType);  // of all colours
 
 struct PaperSize {
     int twain, code;  // TWSS_, and that of the settings

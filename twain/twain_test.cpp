@@ -18,6 +18,7 @@
 #include "platform/system/ini.h"
 #include "platform/system/registry.h"
 #include "platform/system/sync.h"
+#include "platform/system/time.h"
 #include "platform/window/testing.h"
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
@@ -269,9 +270,11 @@ TEST_F(TwainSource, ScansWhatItsWindowSays) {
     application.Disable();
     EXPECT_EQ(FindWindow(nullptr, "Scan with OSTREL"), 0U);
     EXPECT_EQ(GetPrivateProfileInt("1", "XRes", 0, settingsFile), 100U);
+    EXPECT_EQ(GetPrivateProfileInt("1", "Master Gamma Value", 0, settingsFile), 140U);
 }
 
 TEST_F(TwainSource, IsSetUpWithoutAScan) {
+    ASSERT_TRUE(application.Set(CAP_XFERCOUNT, TWTY_INT16, TW_INT16{2}));
     TW_USERINTERFACE userInterface{TRUE, FALSE, 0};
     ASSERT_EQ(application.Call(DG_CONTROL, DAT_USERINTERFACE, MSG_ENABLEDSUIONLY, &userInterface),
               TWRC_SUCCESS);
@@ -283,6 +286,7 @@ TEST_F(TwainSource, IsSetUpWithoutAScan) {
     EXPECT_EQ(application.WaitForSource(), MSG_CLOSEDSOK);
     application.Disable();
     EXPECT_EQ(GetPrivateProfileInt("1", "Master Brightness", 0, settingsFile), 130U);
+    EXPECT_EQ(Get(application, CAP_XFERCOUNT, MSG_GETCURRENT).At<TW_INT16>(2), 2);
 
     ASSERT_EQ(application.Call(DG_CONTROL, DAT_USERINTERFACE, MSG_ENABLEDSUIONLY, &userInterface),
               TWRC_SUCCESS);
@@ -322,6 +326,11 @@ TEST_F(TwainSource, PassesCommandsThrough) {
     TW_PASSTHRU request{inquiry, sizeof(inquiry), TWDR_GET, answer, 36, 0};
     ASSERT_EQ(application.Call(DG_CONTROL, DAT_PASSTHRU, MSG_PASSTHRU, &request), TWRC_SUCCESS);
     EXPECT_THAT(answer + 8, HasSubstr("OSTREL s15"));
+    Bytes room(255);
+    inquiry[4] = 255;
+    TW_PASSTHRU longer{inquiry, sizeof(inquiry), TWDR_GET, room.data(), 255, 0};
+    ASSERT_EQ(application.Call(DG_CONTROL, DAT_PASSTHRU, MSG_PASSTHRU, &longer), TWRC_SUCCESS);
+    EXPECT_EQ(+longer.DataBytesXfered, 96U);
     request.CommandBytes = 3;
     EXPECT_EQ(application.Call(DG_CONTROL, DAT_PASSTHRU, MSG_PASSTHRU, &request), TWRC_FAILURE);
     EXPECT_EQ(application.Condition(), TWCC_BADVALUE);
@@ -366,6 +375,15 @@ TEST_F(TwainSource, LosesNoFile) {
     EXPECT_EQ(application.Condition(), TWCC_FILEWRITEERROR);
     application.Disable();
     EXPECT_TRUE(ReadFile() == before);
+
+    scanner->PutPaper("form");
+    const std::size_t sheets = scanner->SheetsLeft();
+    ASSERT_TRUE(application.Enable(false));
+    TW_SETUPFILEXFER setup{"C:\\Missing\\page.bmp", TWFF_BMP, 0};
+    EXPECT_EQ(application.Call(DG_CONTROL, DAT_SETUPFILEXFER, MSG_SET, &setup), TWRC_SUCCESS);
+    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGEFILEXFER, MSG_GET, nullptr), TWRC_FAILURE);
+    application.Disable();
+    EXPECT_EQ(scanner->SheetsLeft(), sheets);
 }
 
 TEST_F(TwainSource, TellsAnotherApplicationThatItIsTaken) {
@@ -469,6 +487,23 @@ TEST_F(TwainSource, StopsWhenItsUserHasEnough) {
     user.join();
     application.Disable();
     EXPECT_EQ(ScanBatch([&] { return TakeBitmap(); }).size(), 1U);
+}
+
+TEST_F(TwainSource, StopsWhenItsScannerHangs) {
+    scanner->PutPaper("form");
+    ASSERT_TRUE(application.Enable(false));
+    std::thread user([&] {
+        HWND window = 0;
+        while (!(window = FindWindow(nullptr, "Scanning"))) Sleep(1);
+        scanner->StopAnswering();
+        PostMessage(window, WM_COMMAND, IDCANCEL, 0);
+    });
+    TW_UINT32 handle = 0;
+    const DWORD start = GetTickCount();
+    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &handle), TWRC_CANCEL);
+    EXPECT_LT(GetTickCount() - start, 30'000U);
+    user.join();
+    application.Disable();
 }
 
 // Troubles are told once, in words, and the next scan works. One that nobody has asked about isn't told later.
@@ -734,6 +769,19 @@ TEST_F(TwainSource, MakesPicturesOfNegatives) {
     for (std::size_t i = 0; i < page.pixels.size(); ++i)
         difference += std::abs(page.pixels[i] - picture.pixels[i]);
     EXPECT_LT(difference / double(page.pixels.size()), 30);  // its blackest dot becomes black
+
+    const auto scanGlass = [&] {
+        EXPECT_TRUE(application.SetNumber(ICAP_LIGHTPATH, TWLP_REFLECTIVE));
+        EXPECT_TRUE(application.SetSwitch(CAP_FEEDERENABLED, false));
+        EXPECT_TRUE(application.Enable(false));
+        const Page glass = TakeBitmap();
+        application.Disable();
+        return glass;
+    };
+    const Page afterwards = scanGlass();  // which isn't exposed like the film
+    application.Close();
+    ASSERT_TRUE(application.Open());
+    EXPECT_TRUE(scanGlass() == afterwards);
     EXPECT_THAT(film->Complaints(), IsEmpty());
     application.Close();
     WritePrivateProfileString("DS", "ENGINE", "shrew.dll", privateFile);

@@ -320,6 +320,7 @@ class SettingsWindow {
             }
             case ImageBox:
                 settings_.type = Chosen(box);
+                settings_.tones[0].gamma = UsualGammaOf(settings_.type);
                 settings_.halftone = std::max(1, settings_.halftone);
                 break;
             case ResolutionBox: settings_.xResolution = settings_.yResolution = Chosen(box); break;

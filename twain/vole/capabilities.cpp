@@ -449,9 +449,13 @@ TW_UINT16 CapabilityMsg(TW_UINT16 message, TW_CAPABILITY& capability) {
     }
 }
 
+// What the application has chosen and no setting knows stays until it closes the source.
 void BuildCapabilities() {
-    source.choices.clear();
-    for (const Row& row : rows) source.choices.push_back(Offered(row));
+    const std::vector<Choice> before = std::exchange(source.choices, {});
+    for (const Row& row : rows) {
+        const bool isKept = !before.empty() && !row.current && row.operations & TWQC_SET;
+        source.choices.push_back(isKept ? before[source.choices.size()] : Offered(row));
+    }
 }
 
 double CurrentOf(TW_UINT16 capability) {

@@ -317,6 +317,7 @@ int SetParameter(int mechanism) {
     ScanSettings& page = source.page;
     source.showsWindow ? TakeFromWindow(page) : TakeChoices(page);
     page.indicator = source.settings.indicator;
+    if (page.source != Negative) page.exposures = ScanSettings().exposures;
     ChooseSteps(page);
     TreatModel(page);
     if (TakesBlackForWhite(page.type, mechanism)) page.invert = !page.invert;
