@@ -11,37 +11,9 @@ using namespace ostrel;
 
 // ---- Who the scanner is and what it can do
 
-struct InquiryData : SDKCmdC {
+struct InquiryData : Identity {
     static constexpr int allocation = 98;  // what is asked for; newer scanners bring all of it
-    InquiryData() : SDKCmdC("InquiryData") {}
-    BitField bits0{this};
-    Bits PeripheralDeviceType{this, "PeripheralDeviceType", 0x1F};
-    Bits PeripheralQualifier{this, "PeripheralQualifier", 0xE0};
-    BitField bits1{this};
-    Bits DeviceTypeQualifier{this, "DeviceTypeQualifier", 0x7F, 2};  // 2: it sees both sides
-    Bits RMB{this, "RMB", 0x80};
-    BitField bits2{this};
-    Bits ANSIVersion{this, "ANSIVersion", 0x07};
-    Bits ECMAVersion{this, "ECMAVersion", 0x38};
-    Bits ISOVersion{this, "ISOVersion", 0xC0};
-    BitField bits3{this};
-    Bits ResponseDataFormat{this, "ResponseDataFormat", 0x0F};
-    Bits TrmIOP{this, "TrmIOP", 0x40};
-    Bits AENC{this, "AENC", 0x80};
-    Byte AdditionalSenseLength{this, "AdditionalSenseLength"};
-    Reserved reserved5{this, 2};
-    BitField bits7{this};
-    Bits SftRe{this, "SftRe", 0x01};
-    Bits CmdQu{this, "CmdQu", 0x02};
-    Bits Linked{this, "Linked", 0x08};
-    Bits Sync{this, "Sync", 0x10};
-    Bits Wbus16{this, "Wbus16", 0x20};
-    Bits Wbus32{this, "Wbus32", 0x40};
-    Bits RelAdr{this, "RelAdr", 0x80};
-    Bytes Vendor{this, "Vendor", 8, "OSTREL  "};
-    Bytes Product{this, "Product", 16, "s155 Scanner    "};
-    Bytes Revision{this, "Revision", 4, "0000"};
-    Bytes Build{this, "Build", 2, "00"};
+    InquiryData() : Identity("s155 Scanner    ") {}
     BitField bits38{this};
     Bits FrontATP{this, "FrontATP", 0x01, 1};  // black and white by a threshold that follows the page
     Bits FrontColor{this, "FrontColor", 0x02, 1};
@@ -133,33 +105,12 @@ struct ScannerConfig : SDKCmdC {
 
 // ---- Windows: what each camera makes of a side
 
-struct WindowData : SDKCmdC {
-    WindowData() : SDKCmdC("WindowData") {}
-    Word DataLength{this, "DataLength"};
-    Reserved reserved2{this, 4};
-    Word DescriptorLength{this, "DescriptorLength", 64};
-    Byte ID{this, "ID"};
-    BitField bits9{this};
-    Bits Auto{this, "Auto", 0x01};
-    Word XResolution{this, "XResolution", 200};
-    Word YResolution{this, "YResolution", 200};
-    Dword ULX{this, "ULX"};
-    Dword ULY{this, "ULY"};
-    Dword ImageWidth{this, "ImageWidth", 2544};
-    Dword ImageLength{this, "ImageLength", 3300};
-    Byte Brightness{this, "Brightness"};
-    Byte Threshold{this, "Threshold"};
-    Byte Contrast{this, "Contrast", 128};
-    Byte ImageComposition{this, "ImageComposition"};
-    Byte BitsPerPixel{this, "BitsPerPixel", 1};
-    Word HalftonePattern{this, "HalftonePattern"};
-    BitField bits37{this};
-    Bits PaddingType{this, "PaddingType", 0x07};
-    Bits RIF{this, "RIF", 0x80};
-    Word BitOrdering{this, "BitOrdering", 1};
-    Byte CompressionType{this, "CompressionType"};
-    Byte CompressionArgument{this, "CompressionArgument"};
-    Reserved reserved42{this, 6};
+struct WindowData : PictureWindow {
+    WindowData() {
+        DescriptorLength = 64;
+        Contrast = 128;
+        BitsPerPixel = 1;
+    }
     BitField bits48{this};
     Bits VBLR{this, "VBLR", 0x01};
     Bits AllowZero{this, "AllowZero", 0x02, 1};

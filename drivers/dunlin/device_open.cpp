@@ -7,17 +7,6 @@ using namespace dunlin;
 
 namespace {
 
-constexpr ImprintElement imprintElements[] = {
-    {ImprintElement::Counter,
-     ImprintElement::TakesZero | ImprintElement::TakesWidth | ImprintElement::Wraps |
-         ImprintElement::IsLimited,
-     0, "#S"},
-    {ImprintElement::Date, 5, 1, "dY"},
-    {ImprintElement::Date, 6, 2, "dY"},
-    {ImprintElement::Date, 2, 3, "dY"},
-    {ImprintElement::Time, 1, 0, "T"},
-};
-
 constexpr ColourTableFolder colourTables[] = {{150, "94", 94}, {151, "94", 94}, {152, "94", 94}};
 
 constexpr ColdLamp warmUps[] = {
@@ -31,7 +20,7 @@ const OstrelTables& Tables() {
         .cropping = {.fixed = 2, .automatic = 0, .aggressive = 1, .relative = 3, .fixedIsOne = true},
         .colourTables = colourTables,
         .skipsDamagedTables = false,
-        .imprint = imprintElements};
+        .imprint = feederImprint};
     return tables;
 }
 
@@ -67,8 +56,7 @@ OstrelFeatures DunlinDriverC::Identify() {
     identity_ = {.serialNumber = device_.IsNoDevice() ? "<<Simulated>>" : "",
                  .firmware = std::string(revision) + "." + std::string(scanner.Build.Text()),
                  .bufferMegabytes = static_cast<int>(scanner.ImageBufferSize)};
-    constexpr int bothSides = 2;
-    const bool seesBack = scanner.DeviceTypeQualifier == bothSides;
+    const bool seesBack = scanner.DeviceTypeQualifier == InquiryData::bothSides;
     models_.clear();
     if (!seesBack) {
         const CapabilityTable usual = DunlinModels();

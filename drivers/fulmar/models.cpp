@@ -15,29 +15,12 @@ CapabilityTable FulmarModels() {
     };
     static constexpr CapabilityRow allModels[] = {
         {Vendor, "OSTREL"},
-        {HelpEnabled, 1},
 
-        {Bitonal, 1},
-        {Grey, 1},
-        {GreyDepths, Depth(8)},
-        {Of(GreyImage, Photometric), 1},  // 255 is light
         {Colour, 1},
-        {ColourDepths, Depth(8)},
         {Compressions, Uncompressed | Group4},
-        {Of(GreyImage, Compressions), Uncompressed | Jpeg},
-        {Of(ColourImage, Compressions), Uncompressed | Jpeg},
         {XResolutions, "75 100 150 200 240 300 400 600"},
         {FastPreviewResolution, 100},
 
-        {DitherNames, "None"},
-        {DitherNames + 1, "64-level 45 degree clustered dot screen"},
-        {DitherNames + 2, "64-level dispersed dot screen"},
-        {DitherNames + 3, "64-level Bayer dither"},
-        {DitherNames + 4, "Error Diffusion"},
-        {BrightnessAutoLimit, 1},
-        {ContrastMaximum, 100},
-
-        {DefaultPageSizeText, "Letter - 8.5 x 11 in,8.5in,11in"},
         {PageSizeTexts, "A4 - 210 x 297 mm,21cm,29.7cm"},
         {PageSizeTexts + 1, "A5 - 148 x 210 mm,14.8cm,21cm"},
         {PageSizeTexts + 2, "A6 - 105 x 148 mm,10.5cm,14.8cm"},
@@ -56,17 +39,13 @@ CapabilityTable FulmarModels() {
         {PageSizeTexts + 15, "Legal - 8.5 x 14 in,8.5in,14in"},
         {PageSizeTexts + 16, "Letter - 8.5 x 11 in,8.5in,11in"},
         {PageSizeTexts + 17, "Statement - 5.5 x 8.5 in,5.5in,8.5in"},
-        {MinimumWidth, "1"},
         {MaximumWidth, "8.76"},
-        {MinimumLength, "1"},
         {MaximumLength, "14.27"},
 
-        {MaximumPages, 500},
-        {ReadAheadWindows, 8},
         {PageOrientation, 1},
         {HostRotation, 1},
-        {ImageFilters, 3},
     };
-    static const std::vector<CapabilityRow> table = WithCommon(models, allModels);
+    static const std::vector<CapabilityRow> table =
+        WithCommon(WithCommon(models, allModels), OstrelAbilities());
     return table;
 }

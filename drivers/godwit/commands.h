@@ -9,35 +9,8 @@ namespace godwit {
 
 using namespace ostrel;
 
-struct InquiryData : SDKCmdC {
-    InquiryData() : SDKCmdC("InquiryData") {}
-    BitField bits0{this};
-    Bits PeripheralDeviceType{this, "PeripheralDeviceType", 0x1F};
-    Bits PeripheralQualifier{this, "PeripheralQualifier", 0xE0};
-    BitField bits1{this};
-    Bits DeviceTypeQualifier{this, "DeviceTypeQualifier", 0x7F, 2};
-    Bits RMB{this, "RMB", 0x80};
-    BitField bits2{this};
-    Bits ANSIVersion{this, "ANSIVersion", 0x07};
-    Bits ECMAVersion{this, "ECMAVersion", 0x38};
-    Bits ISOVersion{this, "ISOVersion", 0xC0};
-    BitField bits3{this};
-    Bits ResponseDataFormat{this, "ResponseDataFormat", 0x0F};
-    Bits AENC{this, "AENC", 0x80};
-    Byte AdditionalSenseLength{this, "AdditionalSenseLength"};
-    Reserved reserved5{this, 2};
-    BitField bits7{this};
-    Bits SftRe{this, "SftRe", 0x01};
-    Bits CmdQu{this, "CmdQu", 0x02};
-    Bits Linked{this, "Linked", 0x08};
-    Bits Sync{this, "Sync", 0x10};
-    Bits Wbus16{this, "Wbus16", 0x20};
-    Bits Wbus32{this, "Wbus32", 0x40};
-    Bits RelAdr{this, "RelAdr", 0x80};
-    Bytes Vendor{this, "Vendor", 8, "OSTREL  "};
-    Bytes Product{this, "Product", 16, "s755 Scanner    "};
-    Bytes Revision{this, "Revision", 4, "0000"};
-    Bytes Build{this, "Build", 2, "00"};
+struct InquiryData : Identity {
+    InquiryData() : Identity("s755 Scanner    ") {}
     Byte FrontCameraOutput{this, "FrontCameraOutput", 1};  // bits of namespace camera
     Byte BackCameraOutput{this, "BackCameraOutput", 1};
     Word Resolution{this, "Resolution"};
@@ -103,34 +76,13 @@ struct EnergyStarCmd : SDKCmdC {
 };
 
 // The raw picture of a side.
-struct RawWindow : SDKCmdC {
+struct RawWindow : PictureWindow {
     enum Number { Front = 3, Back = 4, Glass = 5 };
-    RawWindow() : SDKCmdC("WindowData") {}
-    Word DataLength{this, "DataLength"};
-    Reserved reserved2{this, 4};
-    Word DescriptorLength{this, "DescriptorLength"};
-    Byte ID{this, "ID", Front};
-    BitField bits9{this};
-    Bits Auto{this, "Auto", 0x01};
-    Word XResolution{this, "XResolution", 200};
-    Word YResolution{this, "YResolution", 200};
-    Dword ULX{this, "ULX"};
-    Dword ULY{this, "ULY"};
-    Dword ImageWidth{this, "ImageWidth", 2544};
-    Dword ImageLength{this, "ImageLength", 3300};
-    Byte Brightness{this, "Brightness"};
-    Byte Threshold{this, "Threshold"};
-    Byte Contrast{this, "Contrast"};
-    Byte ImageComposition{this, "ImageComposition", 5};
-    Byte BitsPerPixel{this, "BitsPerPixel", 48};
-    Word HalftonePattern{this, "HalftonePattern"};
-    BitField bits37{this};
-    Bits PaddingType{this, "PaddingType", 0x07};
-    Bits RIF{this, "RIF", 0x80};
-    Word BitOrdering{this, "BitOrdering", 1};
-    Byte CompressionType{this, "CompressionType"};
-    Byte CompressionArgument{this, "CompressionArgument"};
-    Reserved reserved42{this, 6};
+    RawWindow() {
+        ID = Front;
+        ImageComposition = 5;
+        BitsPerPixel = 48;
+    }
     Word Overscan{this, "Overscan"};  // above and below
     Byte CD_Color{this, "CD_Color"};
     Byte CD_Background{this, "CD_Background"};

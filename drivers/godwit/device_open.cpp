@@ -13,17 +13,6 @@ namespace {
 
 constexpr int unitsPerInch = 1200;
 
-constexpr ImprintElement imprintElements[] = {
-    {ImprintElement::Counter,
-     ImprintElement::TakesZero | ImprintElement::TakesWidth | ImprintElement::Wraps |
-         ImprintElement::IsLimited,
-     0, "#S"},
-    {ImprintElement::Date, 5, 1, "dY"},
-    {ImprintElement::Date, 6, 2, "dY"},
-    {ImprintElement::Date, 2, 3, "dY"},
-    {ImprintElement::Time, 1, 0, "T"},
-};
-
 constexpr ColourTableFolder colourTables[] = {{150, "65", 65}};
 
 constexpr ColdLamp warmUps[] = {
@@ -37,7 +26,7 @@ const OstrelTables& Tables() {
         .cropping = {.fixed = 0, .automatic = 1, .aggressive = 2, .relative = 3, .fixedIsOne = false},
         .colourTables = colourTables,
         .letterLanguages = languagesOfNorthAmerica,
-        .imprint = imprintElements};
+        .imprint = feederImprint};
     return tables;
 }
 

@@ -40,6 +40,8 @@ inline constexpr int DoubleFeed = -4765;
 // Languages by their numbers.
 inline constexpr LANGID languagesOfUsa[] = {0x0409}, languagesOfNorthAmerica[] = {0x0409, 0x1009};
 
+CapabilityTable OstrelAbilities();  // behind each driver's own rows (abilities.cpp)
+
 struct OstrelTables {
     CapabilityTable (*models)();
     std::span<const Setting> settings;

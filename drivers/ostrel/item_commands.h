@@ -20,6 +20,18 @@ using namespace scsi;
 
 // ---- Blocks that all of them know
 
+// The answer to INQUIRY. What each scanner can do comes behind it.
+struct Identity : InquiryStandardData {
+    static constexpr int bothSides = 2;  // as DeviceTypeQualifier
+    explicit Identity(std::string_view product) : InquiryStandardData("InquiryData") {
+        DeviceTypeQualifier = bothSides;
+        Vendor = "OSTREL  ";
+        Product = product;
+        Revision = "0000";
+    }
+    Bytes Build{this, "Build", 2, "00"};
+};
+
 struct ItemCDB : SDKCmdC {
     enum Way { Read = 0x28, Send = 0x2A };
     ItemCDB(Way way, std::string_view item, std::size_t length) : SDKCmdC("SendCDB") {
@@ -67,6 +79,36 @@ struct StartStopCDB : SDKCmdC {
     explicit StartStopCDB(bool starts) : SDKCmdC("StartStopCDB") { Command = starts; }
     Dword Length{this, "Length", 5};
     Byte Command{this, "Command"};
+};
+
+// How a picture is taken, as far as all of them are told alike. More comes behind it.
+struct PictureWindow : SDKCmdC {
+    PictureWindow() : SDKCmdC("WindowData") {}
+    Word DataLength{this, "DataLength"};
+    Reserved reserved2{this, 4};
+    Word DescriptorLength{this, "DescriptorLength"};
+    Byte ID{this, "ID"};
+    BitField bits9{this};
+    Bits Auto{this, "Auto", 0x01};
+    Word XResolution{this, "XResolution", 200};
+    Word YResolution{this, "YResolution", 200};
+    Dword ULX{this, "ULX"};
+    Dword ULY{this, "ULY"};
+    Dword ImageWidth{this, "ImageWidth", 2544};
+    Dword ImageLength{this, "ImageLength", 3300};
+    Byte Brightness{this, "Brightness"};
+    Byte Threshold{this, "Threshold"};
+    Byte Contrast{this, "Contrast"};
+    Byte ImageComposition{this, "ImageComposition"};
+    Byte BitsPerPixel{this, "BitsPerPixel"};
+    Word HalftonePattern{this, "HalftonePattern"};
+    BitField bits37{this};
+    Bits PaddingType{this, "PaddingType", 0x07};
+    Bits RIF{this, "RIF", 0x80};
+    Word BitOrdering{this, "BitOrdering", 1};
+    Byte CompressionType{this, "CompressionType"};
+    Byte CompressionArgument{this, "CompressionArgument"};
+    Reserved reserved42{this, 6};
 };
 
 struct GetWindowCDB : SDKCmdC {

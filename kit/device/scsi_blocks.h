@@ -65,11 +65,12 @@ struct InquiryCDB : SDKCmdC {
 
 // The first 36 bytes are the same everywhere. What a family appends goes into a struct derived from this one.
 struct InquiryStandardData : SDKCmdC {
-    InquiryStandardData() : SDKCmdC("InquiryStandardData") {}
+    explicit InquiryStandardData(const char* name = "InquiryStandardData") : SDKCmdC(name) {}
     BitField bits0{this};
     Bits PeripheralDeviceType{this, "PeripheralDeviceType", 0x1F};
     Bits PeripheralQualifier{this, "PeripheralQualifier", 0xE0};
     BitField bits1{this};
+    Bits DeviceTypeQualifier{this, "DeviceTypeQualifier", 0x7F};
     Bits RMB{this, "RMB", 0x80};
     BitField bits2{this};
     Bits ANSIVersion{this, "ANSIVersion", 0x07};

@@ -1,9 +1,9 @@
-// What the larger scanners can do, whichever they are.
+// What the scanners can do, whichever they are.
 #include "drivers/ostrel/feeder.h"
 
 using namespace Capability;
 
-CapabilityTable FeederAbilities() {
+CapabilityTable OstrelAbilities() {
     static constexpr CapabilityRow rows[] = {
         {HelpEnabled, 1},
 
@@ -24,6 +24,18 @@ CapabilityTable FeederAbilities() {
         {ContrastMaximum, 100},
 
         {DefaultPageSizeText, "Letter - 8.5 x 11 in,8.5in,11in"},
+        {MinimumWidth, "1"},
+        {MinimumLength, "1"},
+
+        {MaximumPages, 500},
+        {ReadAheadWindows, 8},
+        {ImageFilters, 3},
+    };
+    return rows;
+}
+
+CapabilityTable FeederAbilities() {
+    static constexpr CapabilityRow larger[] = {
         {PageSizeTexts, "A3 - 297 x 420 mm,29.7cm,42cm"},
         {PageSizeTexts + 1, "A4 - 210 x 297 mm,21cm,29.7cm"},
         {PageSizeTexts + 2, "A5 - 148 x 210 mm,14.8cm,21cm"},
@@ -47,13 +59,8 @@ CapabilityTable FeederAbilities() {
         {PageSizeTexts + 20, "Legal - 8.5 x 14 in,8.5in,14in"},
         {PageSizeTexts + 21, "Letter - 8.5 x 11 in,8.5in,11in"},
         {PageSizeTexts + 22, "Statement - 5.5 x 8.5 in,5.5in,8.5in"},
-        {MinimumWidth, "1"},
         {MaximumWidth, "12"},
-        {MinimumLength, "1"},
-
-        {MaximumPages, 500},
-        {ReadAheadWindows, 8},
-        {ImageFilters, 3},
     };
-    return rows;
+    static const std::vector<CapabilityRow> table = WithCommon(larger, OstrelAbilities());
+    return table;
 }
