@@ -3,22 +3,16 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <random>
 #include <thread>
 
-#include "drivers/ruvudaz/testing/dialog_user.h"
-#include "kit/driver/testing/driver_host.h"
+#include "drivers/ostrel/testing/scans.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
-#include "platform/system/time.h"
-#include "platform/window/testing.h"
-#include "platform/window/window.h"
 #include "sim/profiles/ostrel.h"
 #include "sim/simulator.h"
 #include "sim/testing/decode_jpeg.h"
-#include "sim/testing/photograph.h"
 
 namespace {
 
@@ -29,25 +23,11 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
-using Bytes = std::vector<std::uint8_t>;
 
-enum ScanTypes { Front = 3, Duplex = 4, BackOnly = 6 };
 constexpr int resolution = 200;
-namespace setting {
-constexpr int DetectPageSize = 1403, Aggressive = 5783, CroppingType = 5717, Deskew = 1110,
-              SkewDetected = 1784;
-constexpr int Adaptive = 1760, Halftones = 4188, Polarity = 1405, Noise = 1762, JpegQuality = 4992;
-constexpr int ColourTable = 5707, Dropout = 1410, DropoutBackground = 5640, DropoutThreshold = 5639,
-              Overscan = 5134;
-constexpr int Patches = 4192, PatchEffect = 5781, ColourPages = 5792;
-constexpr int Thickness = 5318, LengthCheck = 5319, DoubleFeedAction = 5422, DoubleFeed = 5490,
-              Timeout = 1701;
-constexpr int ImprintText = 1411, FirstNumber = 1412, Imprinted = 5086;
-}  // namespace setting
-
 constexpr const char* models[] = {"s195", "s175", "s115", "s943"};
 
-class Dunlin : public testing::Test {
+class Dunlin : public OstrelScans<sim::OstrelScanner> {
   protected:
     static void SetUpTestSuite() {
         int target = 0;
@@ -56,11 +36,6 @@ class Dunlin : public testing::Test {
                                     {"Product", model},
                                     {"Connection", "SCSI 0-" + std::to_string(target++)}});
         sim::AddScanner("Under the desk", {{"Profile", "ostrel"}, {"Connection", "Still Image"}})->Unplug();
-    }
-    void TearDown() override {
-        host.reset();
-        EXPECT_THAT(scanner->Complaints(), IsEmpty());
-        testclock::Restore();
     }
 
     void Start(const char* model, const std::string& paper = "letter") {
@@ -76,12 +51,6 @@ class Dunlin : public testing::Test {
         ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
         host->Set(tag::XResolution, resolution);
     }
-    // For tests that wait. Those that don't have enough to do within the scanner's time-outs.
-    static void MakeHaste() { testclock::SetSpeed(8); }
-    void PutPaper(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-    }
     // In black and white by a threshold, of one letter.
     DeliveredPage ScanLetter(ImageKind kind, const std::string& paper = "letter") {
         PutPaper(paper);
@@ -89,11 +58,6 @@ class Dunlin : public testing::Test {
         auto pages = host->ScanAll();
         EXPECT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
         return pages.empty() ? DeliveredPage{} : std::move(pages[0]);
-    }
-    void SetMode(ImageKind kind) {
-        host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
-        host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
-        if (kind == ImageKind::Lineart) host->Set(tag::Brightness, 128);  // by a threshold
     }
 
     // What a camera over the middle of the scanner's path would see, as wide as the page.
@@ -117,24 +81,14 @@ class Dunlin : public testing::Test {
         return {lines.begin() + static_cast<std::ptrdiff_t>(printedBefore), lines.end()};
     }
 
-    std::shared_ptr<sim::OstrelScanner> scanner;
     std::size_t printedBefore = 0;
-    std::optional<DriverHost> host;
 };
 
-// The largest difference between two pictures; 255 when they aren't alike in size.
-int Difference(const Bytes& page, const Bytes& expected) {
-    if (page.size() != expected.size()) return 255;
-    int largest = 0;
-    for (std::size_t i = 0; i < page.size(); ++i)
-        largest = std::max(largest, std::abs(page[i] - expected[i]));
-    return largest;
-}
-
 TEST_F(Dunlin, DeliversWhatACameraSees) {
-    const std::pair<int, std::vector<SheetSide>> sources[] = {{Front, {SheetSide::Front}},
-                                                              {BackOnly, {SheetSide::Back}},
-                                                              {Duplex, {SheetSide::Front, SheetSide::Back}}};
+    const std::pair<int, std::vector<SheetSide>> sources[] = {
+        {scan_type::Feeder, {SheetSide::Front}},
+        {scan_type::BackOnly, {SheetSide::Back}},
+        {scan_type::Duplex, {SheetSide::Front, SheetSide::Back}}};
     for (const char* model : models) {
         Start(model);
         for (const auto& [scanType, sides] : sources) {
@@ -162,7 +116,7 @@ TEST_F(Dunlin, DeliversWhatACameraSees) {
 TEST_F(Dunlin, GivesFourPicturesOfEachSheet) {
     constexpr int fine = 300;
     Start("s195", "letter, form");
-    host->Set(tag::ScanType, Duplex);
+    host->Set(tag::ScanType, scan_type::Duplex);
     host->Set(tag::WindowCountFront, 2);
     host->Set(tag::WindowCountBack, 2);
     for (const int window : {1, -1, 2, -2}) {
@@ -215,7 +169,7 @@ TEST_F(Dunlin, EverySettingChangesThePage) {
         {ImageKind::Lineart, setting::Polarity, 1, 0},
         {ImageKind::Lineart, setting::Noise, 2, 0},
         {ImageKind::Lineart, setting::Dropout, 3, 0},
-        {ImageKind::Colour, setting::Overscan, 300, 0},
+        {ImageKind::Colour, setting::YOverscan, 300, 0},
         {ImageKind::Colour, setting::DetectPageSize, 1, 0},
         {ImageKind::Colour, setting::CroppingType, 0, 1, "cheque"},
         {ImageKind::Colour, tag::XPosition, 320, 0},
@@ -272,7 +226,7 @@ TEST_F(Dunlin, UnderstandsAnyMixtureOfSettings) {
     for (int round = 0; round < 40; ++round) {
         SCOPED_TRACE(round);
         host->driver.Send(message::ResetTags);
-        host->Set(tag::ScanType, any({Front, Duplex, BackOnly}));
+        host->Set(tag::ScanType, any({scan_type::Feeder, scan_type::Duplex, scan_type::BackOnly}));
         host->Set(tag::WindowCountFront, any({1, 2}));
         host->Set(tag::WindowCountBack, any({1, 2}));
         for (const int window : {1, -1, 2, -2}) {
@@ -283,7 +237,7 @@ TEST_F(Dunlin, UnderstandsAnyMixtureOfSettings) {
                 {setting::DetectPageSize, {0, 1}},
                 {setting::Aggressive, {0, 1}},
                 {setting::CroppingType, {0, 1}},
-                {setting::Overscan, {0, 450}},
+                {setting::YOverscan, {0, 450}},
                 {tag::Compression, {1, 3, 4, 6}},
                 {tag::Brightness, {-3, 128, 200}},
                 {tag::Contrast, {1, 50, 100}},
@@ -317,7 +271,7 @@ TEST_F(Dunlin, PatchSheetsSwitchBetweenTheCameras) {
     MakeHaste();
     constexpr int obeyed = 2, bothSides = 1;
     Start("s195");
-    host->Set(tag::ScanType, Duplex);
+    host->Set(tag::ScanType, scan_type::Duplex);
     SetMode(ImageKind::Grey);
     host->Set(setting::Patches, obeyed);
     host->Set(setting::PatchEffect, bothSides);
@@ -333,7 +287,7 @@ TEST_F(Dunlin, PatchSheetsSwitchBetweenTheCameras) {
 TEST_F(Dunlin, ColourPagesComeInColourAndTheOthersInBlackAndWhite) {
     constexpr int medium = -2;
     Start("s195", "photo, blank");
-    host->Set(tag::ScanType, Duplex);
+    host->Set(tag::ScanType, scan_type::Duplex);
     SetMode(ImageKind::Colour);
     host->Set(setting::ColourPages, medium);
     std::vector<LONG> samples;
@@ -374,7 +328,7 @@ TEST_F(Dunlin, FaultsAreToldAndTheNextBatchWorks) {
     MakeHaste();
     constexpr int endsJob = 1;
     Start("s195");
-    host->Set(tag::ScanType, Duplex);
+    host->Set(tag::ScanType, scan_type::Duplex);
     host->Set(setting::Thickness, 2);
     host->Set(setting::DoubleFeedAction, endsJob);
     const struct {
@@ -486,7 +440,7 @@ TEST_F(Dunlin, GoesOnAfterTheScannerWasSwitchedOffAndOn) {
 TEST_F(Dunlin, TakesNoFurtherSheetsAfterAStop) {
     MakeHaste();
     Start("s195", "letter*20");
-    host->Set(tag::ScanType, Duplex);
+    host->Set(tag::ScanType, scan_type::Duplex);
     host->Set(tag::ScanAhead, 1);
     DeliveredPage page;
     ASSERT_TRUE(host->Scan(page));
@@ -505,23 +459,12 @@ TEST_F(Dunlin, ScansOfSomePagesLeaveNoneOut) {
     host->Set(tag::ScanAhead, 1);
     host->Set(mostPages, 3);
     host->Set(setting::Timeout, 5);
-    for (const auto& [scanType, pictures] : {std::pair{Front, 2}, {Duplex, 1}}) {
+    for (const auto& [scanType, pictures] : {std::pair{scan_type::Feeder, 2}, {scan_type::Duplex, 1}}) {
         host->Set(tag::ScanType, scanType);
         host->Set(tag::WindowCountFront, pictures);
         PutPaper("letter*5");
         EXPECT_THAT(host->ScanAll(), SizeIs(10)) << host->ErrorText(host->end);
     }
-}
-
-// An application that thinks again while it waits for the next sheet, two seconds long.
-DriverHost* waiting = nullptr;
-DWORD thinksUntil = 0;
-int StopAfterAWhile() {
-    if (GetTickCount() > thinksUntil) waiting->Set(tag::ScanAhead, 0);
-    return 0;
-}
-int CancelAfterAWhile() {
-    return GetTickCount() > thinksUntil ? -1 : 0;
 }
 
 TEST_F(Dunlin, StopAndCancelEndTheWaitForPaper) {
@@ -605,25 +548,7 @@ TEST_F(Dunlin, OnlyTheRightModelStarts) {
 
 // ---- Dialogs
 
-class DunlinDialogs : public Dunlin, protected DialogUser {
-  protected:
-    enum Buttons {
-        ScannerControl = 1051,
-        Imprinter = 1052,
-        ColourDetection = 1054,
-        Calibrate = 1340,
-        Log = 1341
-    };
-
-    // `use` works in a dialog that the scanner's settings have a button for.
-    void OpenFromSettings(int button, std::function<void(HWND)> use) {
-        user.onDialog([&, use](HWND settings) {
-            OpenInner(settings, button, use);
-            Click(settings, IDOK);
-        });
-        host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
-    }
-};
+using DunlinDialogs = WithDialogs<Dunlin>;
 
 TEST_F(DunlinDialogs, ThePreviewShowsWhatIsPrinted) {
     constexpr int prints = 1500, format = 1501, first = 1502, preview = 1512;

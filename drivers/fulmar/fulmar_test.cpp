@@ -1,20 +1,14 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
-#include <functional>
-#include <random>
-#include <variant>
 
-#include "kit/driver/testing/driver_host.h"
-#include "kit/settings/capabilities.h"
+#include "drivers/ostrel/testing/scans.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
-#include "platform/system/time.h"
 #include "sim/profiles/fulmar.h"
 #include "sim/simulator.h"
 #include "sim/testing/decode_jpeg.h"
-#include "sim/testing/photograph.h"
 
 namespace {
 
@@ -23,40 +17,9 @@ using sim::ImageKind;
 using sim::SheetSide;
 using sim::unitsPerInch;
 using testing::IsEmpty;
-using Bytes = std::vector<std::uint8_t>;
+using namespace setting;
 
 constexpr int resolution = 150;
-constexpr int letterWidth = 10200, letterLength = 13200;  // 1/1200 inch
-
-enum Tags {
-    AutoDeskew = 1110,
-    DetectPageSize = 1403,
-    Polarity = 1405,
-    ColorDropout = 1410,
-    TransportTimeout = 1701,
-    AdaptiveThreshold = 1760,
-    NoiseFilterType = 1762,
-    HalftoneRemoval = 4188,
-    BlankBitonal = 4923,
-    BlankGrayscale = 4924,
-    BlankColor = 4925,
-    JpegQuantization = 4992,
-    DetectedSkewAngle = 5424,
-    ColorDropoutThreshold = 5639,
-    ColorDropoutBackground = 5640,
-    DetectDoubleFeeds = 5319,
-    DoubleFeedAction = 5422,
-    DoubleFeedStatus = 5490,
-    EnergySaver = 5426,
-    ColorTable = 5707,
-    CroppingType = 5717,
-    AggressiveCropping = 5783,
-    EdgeFill = 5808,
-    EdgeFillLeft,
-    EdgeFillRight,
-    EdgeFillTop,
-    EdgeFillBottom,
-};
 
 struct Model {
     const char* name;
@@ -80,7 +43,7 @@ void InstallColourTables() {
     }
 }
 
-class Fulmar : public testing::Test {
+class Fulmar : public OstrelScans<FulmarScanner> {
   protected:
     static void SetUpTestSuite() {
         InstallColourTables();
@@ -124,8 +87,7 @@ class Fulmar : public testing::Test {
     }
 
     void Load(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
+        PutPaper(paper);
         testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
     }
     void Choose(int scanType, ImageKind kind, int dotsPerInch = resolution) {
@@ -133,61 +95,30 @@ class Fulmar : public testing::Test {
         SetKind(kind, dotsPerInch);
     }
     void SetKind(ImageKind kind, int dotsPerInch) {
-        host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
-        host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+        SetMode(kind);
         host->Set(tag::PhotometricInterpretation, kind == ImageKind::Colour ? 2 : 0);
         host->Set(tag::XResolution, dotsPerInch);
         host->Set(tag::YResolution, dotsPerInch);
-        if (kind == ImageKind::Lineart) host->Set(tag::Brightness, 128);  // a plain threshold
     }
-
-    std::shared_ptr<FulmarScanner> scanner;
-    std::optional<DriverHost> host;
 };
 
-// What a camera over the paper would see. It stands over the middle of the way, on whole dots.
 Bytes Photograph(const std::string& paper, SheetSide side, ImageKind kind, bool isOnGlass) {
-    constexpr int dot = unitsPerInch / resolution;
-    const int way = FulmarScanner::pathWidth / dot, page = letterWidth / dot;
-    Bytes data = sim::Photograph(paper, side,
-                                 {.xResolution = resolution,
-                                  .yResolution = resolution,
-                                  .left = isOnGlass ? 0 : (way - page) / 2 * dot,
-                                  .width = letterWidth,
-                                  .length = letterLength,
-                                  .kind = kind,
-                                  .backing = FulmarScanner::backing},
-                                 isOnGlass ? 0 : FulmarScanner::pathWidth)
-                     .data;
-    if (kind == ImageKind::Grey) {  // applications get ink, not light
-        for (std::uint8_t& dot : data) dot = ~dot;
-    }
-    return data;
+    return PhotographLetter(paper, side, kind, resolution, isOnGlass ? 0 : FulmarScanner::pathWidth,
+                            FulmarScanner::backing);
 }
 
 TEST_F(Fulmar, EachModelDeliversEachSideInEachKindOfImage) {
-    using enum SheetSide;
     for (const Model& model : models) {
         for (const char* way : {"", " in turn"}) {
             if (*way && !model.hasBack) continue;
             Start(model.name + std::string(way));
-            std::vector<std::pair<int, std::vector<SheetSide>>> sources{{scan_type::Feeder, {Front, Front}}};
-            if (model.hasBack) sources.push_back({scan_type::Duplex, {Front, Back, Front, Back}});
-            if (model.hasBack) sources.push_back({scan_type::BackOnly, {Back, Back}});
-            if (model.hasGlass) sources.push_back({scan_type::Flatbed, {Front}});
-            for (const auto& [scanType, sides] : sources) {
+            for (const auto& [scanType, sides] : SourcesOf(model.hasBack, model.hasGlass)) {
                 for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
                     SCOPED_TRACE(model.name + std::string(way) + ", scan type " + std::to_string(scanType) +
                                  ", image type " + std::to_string(static_cast<int>(kind)));
                     Load("form*2");
                     Choose(scanType, kind);
-                    std::vector<DeliveredPage> pages;
-                    if (scanType == scan_type::Flatbed) {
-                        pages.resize(host->Scan(pages.emplace_back()));
-                        host->driver.Send(message::Flush);
-                    } else {
-                        pages = host->ScanAll();
-                    }
+                    const auto pages = ScanFrom(scanType);
                     ASSERT_EQ(pages.size(), sides.size()) << host->ErrorText(host->end);
                     for (std::size_t i = 0; i < pages.size(); ++i)
                         EXPECT_TRUE(pages[i].data ==
@@ -332,70 +263,30 @@ TEST_F(Fulmar, TakesTheGlassWhenTheFeederIsEmpty) {
 // ---- Settings
 
 TEST_F(Fulmar, EachSettingChangesThePage) {
-    using Change = std::pair<int, std::variant<LONG, const char*>>;
-    constexpr char clustered[] = "64-level 45 degree clustered dot screen", bayer[] = "64-level Bayer dither";
-    const struct {
-        ImageKind kind;
-        const char* paper;
-        std::vector<Change> before;
-        Change change;
-    } cases[] = {
-        {ImageKind::Lineart, "photo", {}, {tag::Brightness, 60}},
-        {ImageKind::Lineart, "photo", {}, {tag::Brightness, -3}},
-        {ImageKind::Lineart, "photo", {}, {AdaptiveThreshold, 1}},
-        {ImageKind::Lineart, "photo", {{AdaptiveThreshold, 1}}, {tag::Contrast, 90}},
+    const std::vector<ChangingSetting> settings = WithHostSettings({
         {ImageKind::Lineart, "photo", {{tag::Brightness, -3}}, {tag::Contrast, 90}},
-        {ImageKind::Lineart, "photo", {}, {tag::Dither, clustered}},
-        {ImageKind::Lineart, "photo", {{tag::Dither, clustered}}, {tag::Dither, bayer}},
-        {ImageKind::Lineart, "photo", {{tag::Dither, bayer}}, {tag::Dither, "Error Diffusion"}},
-        {ImageKind::Lineart, "form", {}, {HalftoneRemoval, 1}},
-        {ImageKind::Lineart, "form", {}, {NoiseFilterType, 2}},
-        {ImageKind::Lineart, "form", {}, {Polarity, 1}},
-        {ImageKind::Lineart, "swatches", {}, {ColorDropout, 1}},
-        {ImageKind::Lineart, "swatches", {}, {ColorDropout, 3}},
-        {ImageKind::Grey, "swatches", {{ColorDropout, 1}}, {ColorDropoutThreshold, 20}},
-        {ImageKind::Grey, "swatches", {{ColorDropout, 1}}, {ColorDropoutBackground, 200}},
-        {ImageKind::Colour, "skewed", {}, {DetectPageSize, 1}},
-        {ImageKind::Colour, "skewed", {{DetectPageSize, 1}}, {AggressiveCropping, 1}},
-        {ImageKind::Colour, "skewed", {{DetectPageSize, 1}}, {AutoDeskew, 0}},
-        {ImageKind::Colour, "skewed", {}, {CroppingType, 1}},
-        {ImageKind::Colour, "letter", {{tag::Compression, 6}}, {JpegQuantization, -2}},
+        {ImageKind::Lineart, "swatches", {}, {Dropout, 3}},
         {ImageKind::Colour, "letter", {{EdgeFill, 1}, {EdgeFillLeft, 100}}, {EdgeFill, 2}},
         {ImageKind::Colour, "letter", {{EdgeFill, 2}}, {EdgeFillLeft, 100}},
         {ImageKind::Colour, "letter", {{EdgeFill, 2}}, {EdgeFillRight, 100}},
         {ImageKind::Colour, "letter", {{EdgeFill, 2}}, {EdgeFillTop, 100}},
         {ImageKind::Colour, "letter", {{EdgeFill, 2}}, {EdgeFillBottom, 100}},
-        {ImageKind::Colour, "letter", {}, {ColorTable, "Photo"}},
-        {ImageKind::Grey, "letter", {}, {ColorTable, "Photo"}},
+        {ImageKind::Grey, "letter", {}, {ColourTable, "Photo"}},
         {ImageKind::Lineart, "blank", {}, {BlankBitonal, 1}},
         {ImageKind::Grey, "blank", {}, {BlankGrayscale, 1}},
-    };
-    for (const auto& c : cases) {
-        SCOPED_TRACE(std::string(c.paper) + ", tag " + std::to_string(c.change.first));
-        const auto scan = [&](bool isChanged) {
-            Start();
-            Choose(scan_type::Feeder, c.kind);
-            std::vector<Change> changes = c.before;
-            if (isChanged) changes.push_back(c.change);
-            for (const auto& [tag, value] : changes)
-                std::visit([&, id = tag](auto v) { host->Set(id, v); }, value);
-            Load(c.paper);
-            const auto pages = host->ScanAll();
-            EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
-            return pages.empty() ? Bytes() : pages[0].data;
-        };
-        EXPECT_TRUE(scan(false) != scan(true));
-    }
+    });
+    ExpectEachChangesThePage(settings, [&](const char* paper, ImageKind kind) {
+        Start();
+        Choose(scan_type::Feeder, kind);
+        Load(paper);
+    });
 }
 
 TEST_F(Fulmar, SettingsForBothSidesReachTheBack) {
     Start();
     Choose(scan_type::Duplex, ImageKind::Grey);
-    const std::pair<int, LONG> settings[] = {{ColorDropout, 1},
-                                             {ColorDropoutThreshold, 20},
-                                             {ColorDropoutBackground, 200},
-                                             {EdgeFill, 2},
-                                             {EdgeFillLeft, 50}};
+    const std::pair<int, LONG> settings[] = {
+        {Dropout, 1}, {DropoutThreshold, 20}, {DropoutBackground, 200}, {EdgeFill, 2}, {EdgeFillLeft, 50}};
     for (const auto& [tag, value] : settings) host->Set(tag, value);
     host->Set(tag::Window, -1);
     for (const auto& [tag, value] : settings) EXPECT_EQ(host->Get(tag), value) << tag;
@@ -413,7 +304,7 @@ TEST_F(Fulmar, AColourTableCountsForASecondPicture) {
             host->Set(tag::Window, window);
             SetKind(kind, resolution);
         }
-        host->Set(ColorTable, table);
+        host->Set(ColourTable, table);
         host->Set(tag::Window, 0);
         Load("letter");
         const auto pages = host->ScanAll();
@@ -423,7 +314,7 @@ TEST_F(Fulmar, AColourTableCountsForASecondPicture) {
 }
 
 TEST_F(Fulmar, TheScannerUnderstandsAnyMixtureOfSettings) {
-    const std::pair<int, std::vector<LONG>> choices[] = {
+    const std::vector<std::pair<int, std::vector<LONG>>> choices = {
         {tag::ScanType, {scan_type::Automatic, scan_type::Feeder, scan_type::Duplex, scan_type::BackOnly}},
         {tag::WindowCountFront, {1, 2}},
         {tag::WindowCountBack, {1, 2}},
@@ -440,38 +331,21 @@ TEST_F(Fulmar, TheScannerUnderstandsAnyMixtureOfSettings) {
         {tag::ImageLength, {100, 333, 5000}},
         {tag::ScanOrientation, {1, 2}},
         {tag::DataOrientation, {1, 2}},
-        {AutoDeskew, {0, 1}},
+        {Deskew, {0, 1}},
         {DetectPageSize, {0, 1}},
-        {AggressiveCropping, {0, 1}},
+        {Aggressive, {0, 1}},
         {CroppingType, {0, 1}},
-        {ColorDropout, {0, 1, 2, 3}},
-        {AdaptiveThreshold, {0, 1}},
-        {NoiseFilterType, {0, 1, 2}},
-        {DetectDoubleFeeds, {0, 1, 2}},
+        {Dropout, {0, 1, 2, 3}},
+        {Adaptive, {0, 1}},
+        {Noise, {0, 1, 2}},
+        {LengthCheck, {0, 1, 2}},
         {EdgeFill, {0, 1, 2}},
         {EdgeFillLeft, {0, 90}},
     };
-    std::mt19937 random(4711);
-    const auto pick = [&](const auto& values) { return values[random() % values.size()]; };
-    for (int mixture = 0; mixture < 30; ++mixture) {
-        Start(pick(std::vector{"s85", "s95", "s95 in turn", "s00", "s10"}));
-        std::string told;
-        for (int i = 0; i < 25; ++i) {
-            const int window = pick(std::vector{0, 0, 1, 2, -1, -2});
-            const auto& [tag, values] = choices[random() % std::size(choices)];
-            const LONG value = pick(values);
-            host->Set(tag::Window, window);
-            host->Set(tag, value);
-            told += std::to_string(window) + ":" + std::to_string(tag) + "=" + std::to_string(value) + " ";
-        }
-        host->Set(tag::Window, 0);
-        SCOPED_TRACE(std::to_string(mixture) + ": " + told);
+    ExpectAnyMixtureWorks(4711, {"s85", "s95", "s95 in turn", "s00", "s10"}, choices, [&](const char* model) {
+        Start(model);
         Load("cheque*2");
-        const auto pages = host->ScanAll();
-        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
-        EXPECT_GE(pages.size(), 2u);
-        EXPECT_THAT(scanner->Complaints(), IsEmpty());
-    }
+    });
 }
 
 // ---- Troubles
@@ -527,7 +401,7 @@ TEST_F(Fulmar, WaitsAreBrokenOffAtOnce) {
     const auto hadEnough = [](LPARAM) -> LRESULT { return error::Cancelled; };
     const std::pair<const char*, std::function<void()>> waits[] = {
         {"lamp", [&] { scanner->WarmUp(std::chrono::hours(1)); }},
-        {"paper", [&] { host->Set(TransportTimeout, 30), scanner->TakePaperOut(); }}};
+        {"paper", [&] { host->Set(Timeout, 30), scanner->TakePaperOut(); }}};
     for (const auto& [name, begin] : waits) {
         SCOPED_TRACE(name);
         Start();
@@ -557,7 +431,7 @@ TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
             SCOPED_TRACE(std::string(model) + ", action " + std::to_string(action));
             Start(model);
             Choose(scan_type::Feeder, ImageKind::Grey);
-            host->Set(DetectDoubleFeeds, 1);
+            host->Set(LengthCheck, 1);
             host->Set(DoubleFeedAction, action);
             Load("letter*3");
             scanner->FailPage(2, sim::Trouble::DoubleFeed);
@@ -565,7 +439,7 @@ TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
             EXPECT_EQ(delivered.size(), pages);
             EXPECT_EQ(host->end, action == Stops ? -4765 : error::NoPage) << host->ErrorText(host->end);
             for (std::size_t i = 0; i < delivered.size(); ++i)
-                EXPECT_EQ(delivered[i].tags.at(DoubleFeedStatus), i == 1) << i;
+                EXPECT_EQ(delivered[i].tags.at(DoubleFeed), i == 1) << i;
         }
     }
 }
@@ -584,9 +458,9 @@ TEST_F(Fulmar, LooksOverEmptyReports) {
     scanner->AnswerWith(release, endOfMedium);
     const auto pages = host->ScanAll();
     ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
-    EXPECT_EQ(pages[0].tags.at(DoubleFeedStatus), 1);
+    EXPECT_EQ(pages[0].tags.at(DoubleFeed), 1);
 
-    host->Set(TransportTimeout, 30);
+    host->Set(Timeout, 30);
     scanner->AnswerWith(mediaCheck, nothing, 20);
     Load("cheque");
     EXPECT_EQ(host->ScanAll().size(), 0u);

@@ -1,14 +1,9 @@
 // Scans from a simulated s755, as applications do.
 #include <gmock/gmock.h>
 
-#include <functional>
-#include <random>
 #include <thread>
-#include <variant>
 
-#include "drivers/ruvudaz/testing/dialog_user.h"
-#include "kit/driver/testing/driver_host.h"
-#include "kit/settings/capabilities.h"
+#include "drivers/ostrel/testing/scans.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
@@ -17,7 +12,6 @@
 #include "platform/window/message.h"
 #include "sim/profiles/s755.h"
 #include "sim/simulator.h"
-#include "sim/testing/photograph.h"
 
 namespace {
 
@@ -30,23 +24,8 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
-using Bytes = std::vector<std::uint8_t>;
 
 constexpr int resolution = 200;
-constexpr int letterWidth = 10200, letterLength = 13200;  // 1/1200 inch
-
-namespace setting {
-constexpr int DetectPageSize = 1403, Aggressive = 5783, CroppingType = 5717, Deskew = 1110,
-              SkewDetected = 1784;
-constexpr int Adaptive = 1760, Halftones = 4188, Polarity = 1405, Noise = 1762, JpegQuality = 4992,
-              Sharpen = 1525, Framing = 5712;
-constexpr int ColourTable = 5707, Dropout = 1410, DropoutBackground = 5640, DropoutThreshold = 5639,
-              YOverscan = 5134, XOverscan = 5786;
-constexpr int Patches = 4192, PatchEffect = 5781;
-constexpr int Thickness = 5318, LengthCheck = 5319, DoubleFeedAction = 5422, DoubleFeed = 5490,
-              Timeout = 1701;
-constexpr int ImprintText = 1411, FirstNumber = 1412, Imprinted = 5086, Ink = 1766;
-}  // namespace setting
 
 struct Form {
     const char *name, *connection;
@@ -58,7 +37,7 @@ constexpr Form forms[] = {{"front", "SCSI 0-0", 0, true, false, false},
                           {"long", "SCSI 0-2", 2, false, true, false},
                           {"small", "STI - 00", 3, false, true, true}};
 
-class Godwit : public testing::Test {
+class Godwit : public OstrelScans<S755Scanner> {
   protected:
     static void SetUpTestSuite() {
         for (const Form& form : forms)
@@ -70,11 +49,6 @@ class Godwit : public testing::Test {
                                         {"Flatbed", form.hasGlass ? "1" : "0"},
                                         {"GreyToo", form.givesGreyToo ? "1" : "0"},
                                         {"Glass", "form"}});
-    }
-    void TearDown() override {
-        host.reset();
-        EXPECT_THAT(scanner->Complaints(), IsEmpty());
-        testclock::Restore();
     }
 
     void Start(const char* form = "long", const std::string& paper = "letter") {
@@ -93,79 +67,31 @@ class Godwit : public testing::Test {
             host->Set(setting::ColourTable, "Mixed 1");  // leaves colours as they are
         }
     }
-    // For tests that wait. Those that don't have enough to do within the scanner's time-outs.
-    static void MakeHaste() { testclock::SetSpeed(8); }
-    void PutPaper(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-    }
-    void SetMode(ImageKind kind) {
-        host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
-        host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
-        if (kind == ImageKind::Lineart) host->Set(tag::Brightness, 128);  // by a threshold
-    }
 
-    // What a camera over the paper would see. It stands over the middle of the way, on whole dots.
     Bytes Photograph(const std::string& paper, SheetSide side, ImageKind kind, bool isOnGlass = false,
                      int dotsPerInch = resolution) {
-        const int dot = unitsPerInch / dotsPerInch;
-        const int way = S755Scanner::pathWidth / dot, page = letterWidth / dot;
-        Bytes data = sim::Photograph(paper, side,
-                                     {.xResolution = dotsPerInch,
-                                      .yResolution = dotsPerInch,
-                                      .left = isOnGlass ? 0 : (way - page) / 2 * dot,
-                                      .width = letterWidth,
-                                      .length = letterLength,
-                                      .kind = kind,
-                                      .backing = scanner->Backing()},
-                                     isOnGlass ? 0 : S755Scanner::pathWidth)
-                         .data;
-        if (kind == ImageKind::Grey)  // applications get ink, not light
-            for (std::uint8_t& dot : data) dot = ~dot;
-        return data;
+        return PhotographLetter(paper, side, kind, dotsPerInch, isOnGlass ? 0 : S755Scanner::pathWidth,
+                                scanner->Backing());
     }
-
-    std::shared_ptr<S755Scanner> scanner;
-    std::optional<DriverHost> host;
 };
 
-// The largest difference between two pictures; 255 when they aren't alike in size. Grey that is made of colour is rounded.
-int Difference(const Bytes& page, const Bytes& expected) {
-    if (page.size() != expected.size()) return 255;
-    int largest = 0;
-    for (std::size_t i = 0; i < page.size(); ++i)
-        largest = std::max(largest, std::abs(page[i] - expected[i]));
-    return largest;
-}
-
 TEST_F(Godwit, EachFormDeliversEachSideInEachKindOfImage) {
-    using enum SheetSide;
     for (const Form& form : forms) {
         Start(form.name);
-        std::vector<std::pair<int, std::vector<SheetSide>>> sources{{scan_type::Feeder, {Front, Front}}};
-        if (form.hasBack) sources.push_back({scan_type::Duplex, {Front, Back, Front, Back}});
-        if (form.hasBack) sources.push_back({scan_type::BackOnly, {Back, Back}});
-        if (form.hasGlass) sources.push_back({scan_type::Flatbed, {Front}});
-        for (const auto& [scanType, sides] : sources) {
-            const bool isOnGlass = scanType == scan_type::Flatbed;
+        for (const auto& [scanType, sides] : SourcesOf(form.hasBack, form.hasGlass)) {
             for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
                 SCOPED_TRACE(std::string(form.name) + ", scan type " + std::to_string(scanType) +
                              ", image type " + std::to_string(static_cast<int>(kind)));
                 PutPaper("form*2");
                 host->Set(tag::ScanType, scanType);
                 SetMode(kind);
-                std::vector<DeliveredPage> pages;
-                if (isOnGlass) {
-                    pages.resize(host->Scan(pages.emplace_back()));
-                    host->driver.Send(message::Flush);
-                } else {
-                    pages = host->ScanAll();
-                }
+                const auto pages = ScanFrom(scanType);
                 ASSERT_EQ(pages.size(), sides.size()) << host->ErrorText(host->end);
-                for (std::size_t i = 0; i < pages.size(); ++i)
-                    EXPECT_LE(Difference(pages[i].data, Photograph("form", sides[i], kind, isOnGlass)),
-                              kind == ImageKind::Grey)
-                        << i;
+                for (std::size_t i = 0; i < pages.size(); ++i) {
+                    const Bytes expected = Photograph("form", sides[i], kind, scanType == scan_type::Flatbed);
+                    // Grey that is made of colour is rounded.
+                    EXPECT_LE(Difference(pages[i].data, expected), kind == ImageKind::Grey) << i;
+                }
             }
         }
     }
@@ -240,56 +166,19 @@ TEST_F(Godwit, TakesTheGlassWhenTheFeederIsEmpty) {
 
 TEST_F(Godwit, EachSettingChangesThePage) {
     using namespace setting;
-    using Change = std::pair<int, std::variant<LONG, const char*>>;
-    constexpr char clustered[] = "64-level 45 degree clustered dot screen", bayer[] = "64-level Bayer dither";
-    const struct {
-        ImageKind kind;
-        const char* paper;
-        std::vector<Change> before;
-        Change change;
-    } cases[] = {
-        {ImageKind::Lineart, "photo", {}, {tag::Brightness, 60}},
-        {ImageKind::Lineart, "photo", {}, {tag::Brightness, -3}},
-        {ImageKind::Lineart, "photo", {}, {Adaptive, 1}},
-        {ImageKind::Lineart, "photo", {{Adaptive, 1}}, {tag::Contrast, 90}},
-        {ImageKind::Lineart, "photo", {}, {tag::Dither, clustered}},
-        {ImageKind::Lineart, "photo", {{tag::Dither, clustered}}, {tag::Dither, bayer}},
-        {ImageKind::Lineart, "photo", {{tag::Dither, bayer}}, {tag::Dither, "Error Diffusion"}},
-        {ImageKind::Lineart, "form", {}, {Halftones, 1}},
-        {ImageKind::Lineart, "form", {}, {Noise, 2}},
-        {ImageKind::Lineart, "form", {}, {Polarity, 1}},
+    const std::vector<ChangingSetting> settings = WithHostSettings({
         {ImageKind::Lineart, "form", {}, {Framing, 1}},
-        {ImageKind::Lineart, "swatches", {}, {Dropout, 1}},
-        {ImageKind::Grey, "swatches", {{Dropout, 1}}, {DropoutThreshold, 20}},
-        {ImageKind::Grey, "swatches", {{Dropout, 1}}, {DropoutBackground, 200}},
-        {ImageKind::Colour, "skewed", {}, {DetectPageSize, 1}},
-        {ImageKind::Colour, "skewed", {{DetectPageSize, 1}}, {Aggressive, 1}},
-        {ImageKind::Colour, "skewed", {{DetectPageSize, 1}}, {Deskew, 0}},
-        {ImageKind::Colour, "skewed", {}, {CroppingType, 1}},
         {ImageKind::Colour, "letter", {}, {XOverscan, 300}},
         {ImageKind::Colour, "letter", {}, {YOverscan, 300}},
-        {ImageKind::Colour, "letter", {{tag::Compression, 6}}, {JpegQuality, -2}},
         {ImageKind::Colour, "letter", {}, {Sharpen, 1}},
-        {ImageKind::Colour, "letter", {}, {ColourTable, "Photo"}},
         {ImageKind::Colour, "letter", {}, {tag::ScanOrientation, 3}},
-    };
-    for (const auto& c : cases) {
-        SCOPED_TRACE(std::string(c.paper) + ", tag " + std::to_string(c.change.first));
-        const auto scan = [&](bool isChanged) {
-            Start("long", c.paper);
-            host->driver.Send(message::ResetTags);
-            host->Set(tag::XResolution, resolution);
-            SetMode(c.kind);
-            std::vector<Change> changes = c.before;
-            if (isChanged) changes.push_back(c.change);
-            for (const auto& [tag, value] : changes)
-                std::visit([&, id = tag](auto v) { host->Set(id, v); }, value);
-            const auto pages = host->ScanAll();
-            EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
-            return pages.empty() ? Bytes() : pages[0].data;
-        };
-        EXPECT_TRUE(scan(false) != scan(true));
-    }
+    });
+    ExpectEachChangesThePage(settings, [&](const char* paper, ImageKind kind) {
+        Start("long", paper);
+        host->driver.Send(message::ResetTags);
+        host->Set(tag::XResolution, resolution);
+        SetMode(kind);
+    });
 }
 
 // A border is wanted around the page: the page itself stays where it is in it.
@@ -316,7 +205,7 @@ TEST_F(Godwit, OverscanShowsTheWayAroundThePage) {
 
 TEST_F(Godwit, TheScannerUnderstandsAnyMixtureOfSettings) {
     using namespace setting;
-    const std::pair<int, std::vector<LONG>> choices[] = {
+    const std::vector<std::pair<int, std::vector<LONG>>> choices = {
         {tag::ScanType, {scan_type::Automatic, scan_type::Feeder, scan_type::Duplex, scan_type::BackOnly}},
         {tag::WindowCountFront, {1, 2}},
         {tag::WindowCountBack, {1, 2}},
@@ -343,31 +232,13 @@ TEST_F(Godwit, TheScannerUnderstandsAnyMixtureOfSettings) {
         {Noise, {0, 1, 2}},
         {Thickness, {0, 3}},
         {LengthCheck, {0, 1, 2}},
-        {DoubleFeedAction, {0}},
         {Patches, {0, 2}},
         {PatchEffect, {0, 1, 2}},
     };
-    std::mt19937 random(755);
-    const auto pick = [&](const auto& values) { return values[random() % values.size()]; };
-    for (int mixture = 0; mixture < 30; ++mixture) {
-        Start(pick(std::vector{"front", "both", "long", "small"}), "cheque*2");
-        std::string told;
-        for (int i = 0; i < 25; ++i) {
-            const int window = pick(std::vector{0, 0, 1, 2, -1, -2});
-            const auto& [tag, values] = choices[random() % std::size(choices)];
-            const LONG value = pick(values);
-            host->Set(tag::Window, window);
-            host->Set(tag, value);
-            told += std::to_string(window) + ":" + std::to_string(tag) + "=" + std::to_string(value) + " ";
-        }
-        host->Set(tag::Window, 0);
+    ExpectAnyMixtureWorks(755, {"front", "both", "long", "small"}, choices, [&](const char* form) {
+        Start(form, "cheque*2");
         host->Set(DoubleFeedAction, 0);
-        SCOPED_TRACE(std::to_string(mixture) + ": " + told);
-        const auto pages = host->ScanAll();
-        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
-        EXPECT_GE(pages.size(), 2u);
-        ASSERT_THAT(scanner->Complaints(), IsEmpty());
-    }
+    });
 }
 
 // As many pages of this length as there are on the paper.
@@ -512,17 +383,6 @@ TEST_F(Godwit, WaitsForColdLamps) {
     EXPECT_GE(GetTickCount() - start, 12'000u);
 }
 
-// An application that thinks again while it waits for the next sheet.
-DriverHost* waiting = nullptr;
-DWORD thinksUntil = 0;
-int StopAfterAWhile() {
-    if (GetTickCount() > thinksUntil) waiting->Set(tag::ScanAhead, 0);
-    return 0;
-}
-int CancelAfterAWhile() {
-    return GetTickCount() > thinksUntil ? -1 : 0;
-}
-
 TEST_F(Godwit, StopAndCancelEndTheWaitForPaper) {
     MakeHaste();
     Start();
@@ -576,18 +436,8 @@ TEST_F(Godwit, RawPicturesInFilesPassTheSameImages) {
 
 // ---- Dialogs
 
-class GodwitDialogs : public Godwit, protected DialogUser {
+class GodwitDialogs : public WithDialogs<Godwit> {
   protected:
-    enum Buttons { ScannerControl = 1051, Imprinter = 1052, Calibrate = 1340 };
-
-    // `use` works in a dialog that the scanner's settings have a button for.
-    void OpenFromSettings(int button, std::function<void(HWND)> use) {
-        user.onDialog([&, use](HWND settings) {
-            OpenInner(settings, button, use);
-            Click(settings, IDOK);
-        });
-        host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
-    }
     std::string Calibrated(const char* place) {  // ... is what the dialog says then
         constexpr int what = 1160, where = 1161, begin = 1178, status = 1168;
         std::string outcome;

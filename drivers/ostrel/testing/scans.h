@@ -1,0 +1,235 @@
+// Applications at simulated scanners of the family, for the drivers' tests. Each adds how its scanners are started:
+//
+//     class Godwit : public OstrelScans<sim::S755Scanner> {
+//       protected:
+//         void Start(const char* form, const std::string& paper);
+//     };
+#pragma once
+
+#include <gmock/gmock.h>
+
+#include <functional>
+#include <random>
+#include <variant>
+
+#include "drivers/ruvudaz/testing/dialog_user.h"
+#include "kit/driver/testing/driver_host.h"
+#include "kit/settings/capabilities.h"
+#include "platform/system/time.h"
+#include "sim/testing/photograph.h"
+
+using Bytes = std::vector<std::uint8_t>;
+
+namespace setting {
+constexpr int DetectPageSize = 1403, Aggressive = 5783, CroppingType = 5717, Deskew = 1110,
+              SkewDetected = 1784, DetectedSkewAngle = 5424, YOverscan = 5134, XOverscan = 5786;
+constexpr int Adaptive = 1760, Halftones = 4188, Polarity = 1405, Noise = 1762, JpegQuality = 4992,
+              Sharpen = 1525, Framing = 5712;
+constexpr int EdgeFill = 5808, EdgeFillLeft = 5809, EdgeFillRight = 5810, EdgeFillTop = 5811,
+              EdgeFillBottom = 5812;
+constexpr int ColourTable = 5707, Dropout = 1410, DropoutBackground = 5640, DropoutThreshold = 5639;
+constexpr int Patches = 4192, PatchEffect = 5781, ColourPages = 5792, Ink = 1766;
+constexpr int BlankBitonal = 4923, BlankGrayscale = 4924, BlankColor = 4925;
+constexpr int Thickness = 5318, LengthCheck = 5319, DoubleFeedAction = 5422, DoubleFeed = 5490,
+              Timeout = 1701, EnergySaver = 5426;
+constexpr int ImprintText = 1411, FirstNumber = 1412, Imprinted = 5086;
+}  // namespace setting
+
+// ---- What a camera sees
+
+constexpr int letterWidth = 10200, letterLength = 13200;  // 1/1200 inch
+
+// A Letter page in the middle of the scanner's way, on whole dots. No way: it lies on the glass.
+inline Bytes PhotographLetter(const std::string& paper, sim::SheetSide side, sim::ImageKind kind,
+                              int dotsPerInch, int pathWidth, std::uint8_t backing) {
+    const int dot = sim::unitsPerInch / dotsPerInch;
+    Bytes data = sim::Photograph(paper, side,
+                                 {.xResolution = dotsPerInch,
+                                  .yResolution = dotsPerInch,
+                                  .left = pathWidth ? (pathWidth / dot - letterWidth / dot) / 2 * dot : 0,
+                                  .width = letterWidth,
+                                  .length = letterLength,
+                                  .kind = kind,
+                                  .backing = backing},
+                                 pathWidth)
+                     .data;
+    if (kind == sim::ImageKind::Grey)  // applications get ink, not light
+        std::ranges::transform(data, data.begin(), std::bit_not<>());
+    return data;
+}
+
+// The largest difference between two pictures; 255 when they aren't alike in size.
+inline int Difference(const Bytes& page, const Bytes& expected) {
+    if (page.size() != expected.size()) return 255;
+    int largest = 0;
+    for (std::size_t i = 0; i < page.size(); ++i)
+        largest = std::max(largest, std::abs(page[i] - expected[i]));
+    return largest;
+}
+
+// ---- Settings that change a page
+
+using Change = std::pair<int, std::variant<LONG, const char*>>;
+
+struct ChangingSetting {
+    sim::ImageKind kind;
+    const char* paper;
+    std::vector<Change> before;
+    Change change;
+};
+
+// Those of scanners whose pictures are made on the host.
+inline std::vector<ChangingSetting> WithHostSettings(std::vector<ChangingSetting> own) {
+    using namespace setting;
+    using enum sim::ImageKind;
+    constexpr const char *clustered = "64-level 45 degree clustered dot screen",
+                         *bayer = "64-level Bayer dither";
+    const ChangingSetting shared[] = {
+        {Lineart, "photo", {}, {tag::Brightness, 60}},
+        {Lineart, "photo", {}, {tag::Brightness, -3}},
+        {Lineart, "photo", {}, {Adaptive, 1}},
+        {Lineart, "photo", {{Adaptive, 1}}, {tag::Contrast, 90}},
+        {Lineart, "photo", {}, {tag::Dither, clustered}},
+        {Lineart, "photo", {{tag::Dither, clustered}}, {tag::Dither, bayer}},
+        {Lineart, "photo", {{tag::Dither, bayer}}, {tag::Dither, "Error Diffusion"}},
+        {Lineart, "form", {}, {Halftones, 1}},
+        {Lineart, "form", {}, {Noise, 2}},
+        {Lineart, "form", {}, {Polarity, 1}},
+        {Lineart, "swatches", {}, {Dropout, 1}},
+        {Grey, "swatches", {{Dropout, 1}}, {DropoutThreshold, 20}},
+        {Grey, "swatches", {{Dropout, 1}}, {DropoutBackground, 200}},
+        {Colour, "skewed", {}, {DetectPageSize, 1}},
+        {Colour, "skewed", {{DetectPageSize, 1}}, {Aggressive, 1}},
+        {Colour, "skewed", {{DetectPageSize, 1}}, {Deskew, 0}},
+        {Colour, "skewed", {}, {CroppingType, 1}},
+        {Colour, "letter", {{tag::Compression, 6}}, {JpegQuality, -2}},
+        {Colour, "letter", {}, {ColourTable, "Photo"}},
+    };
+    own.insert(own.end(), std::begin(shared), std::end(shared));
+    return own;
+}
+
+// ---- An application that thinks again while it waits for the next sheet: yield procedures
+
+inline DriverHost* waiting = nullptr;
+inline DWORD thinksUntil = 0;
+inline int StopAfterAWhile() {
+    if (GetTickCount() > thinksUntil) waiting->Set(tag::ScanAhead, 0);
+    return 0;
+}
+inline int CancelAfterAWhile() {
+    return GetTickCount() > thinksUntil ? -1 : 0;
+}
+
+// ---- The tests' fixture
+
+template <typename Scanner>
+class OstrelScans : public testing::Test {
+  protected:
+    void TearDown() override {
+        host.reset();
+        EXPECT_THAT(scanner->Complaints(), testing::IsEmpty());
+        testclock::Restore();
+    }
+
+    // For tests that wait. Those that don't have enough to do within the scanner's time-outs.
+    static void MakeHaste() { testclock::SetSpeed(8); }
+    void PutPaper(const std::string& paper) {
+        scanner->TakePaperOut();
+        scanner->PutPaper(paper);
+    }
+    void SetMode(sim::ImageKind kind) {
+        host->Set(tag::SamplesPerPixel, kind == sim::ImageKind::Colour ? 3 : 1);
+        host->Set(tag::BitsPerSample, kind == sim::ImageKind::Lineart ? 1 : 8);
+        if (kind == sim::ImageKind::Lineart) host->Set(tag::Brightness, 128);  // by a threshold
+    }
+
+    // Scan types, and the sides that come of two sheets.
+    static std::vector<std::pair<int, std::vector<sim::SheetSide>>> SourcesOf(bool hasBack, bool hasGlass) {
+        using enum sim::SheetSide;
+        std::vector<std::pair<int, std::vector<sim::SheetSide>>> sources{{scan_type::Feeder, {Front, Front}}};
+        if (hasBack) sources.push_back({scan_type::Duplex, {Front, Back, Front, Back}});
+        if (hasBack) sources.push_back({scan_type::BackOnly, {Back, Back}});
+        if (hasGlass) sources.push_back({scan_type::Flatbed, {Front}});
+        return sources;
+    }
+    // All sheets of the feeder, or what lies on the glass.
+    std::vector<DeliveredPage> ScanFrom(int scanType) {
+        if (scanType != scan_type::Flatbed) return host->ScanAll();
+        std::vector<DeliveredPage> pages(1);
+        pages.resize(host->Scan(pages[0]));
+        host->driver.Send(message::Flush);
+        return pages;
+    }
+
+    using Begin = std::function<void(const char* paper, sim::ImageKind kind)>;
+    void ExpectEachChangesThePage(const std::vector<ChangingSetting>& settings, const Begin& begin) {
+        for (const ChangingSetting& setting : settings) {
+            SCOPED_TRACE(std::string(setting.paper) + ", tag " + std::to_string(setting.change.first));
+            const auto scan = [&](bool isChanged) {
+                begin(setting.paper, setting.kind);
+                std::vector<Change> changes = setting.before;
+                if (isChanged) changes.push_back(setting.change);
+                for (const auto& [tag, value] : changes)
+                    std::visit([&, id = tag](auto v) { host->Set(id, v); }, value);
+                const auto pages = host->ScanAll();
+                EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+                return pages.empty() ? Bytes() : pages[0].data;
+            };
+            EXPECT_TRUE(scan(false) != scan(true));
+        }
+    }
+
+    // Two sheets come from any of the scanners, whatever is chosen. `begin` puts them into its feeder.
+    void ExpectAnyMixtureWorks(unsigned seed, const std::vector<const char*>& scanners,
+                               const std::vector<std::pair<int, std::vector<LONG>>>& choices,
+                               const std::function<void(const char*)>& begin) {
+        std::mt19937 random(seed);
+        const auto pick = [&](const auto& values) { return values[random() % values.size()]; };
+        for (int mixture = 0; mixture < 30; ++mixture) {
+            begin(pick(scanners));
+            std::string told;
+            for (int i = 0; i < 25; ++i) {
+                const int window = pick(std::vector{0, 0, 1, 2, -1, -2});
+                const auto& [tag, values] = choices[random() % choices.size()];
+                const LONG value = pick(values);
+                host->Set(tag::Window, window);
+                host->Set(tag, value);
+                told +=
+                    std::to_string(window) + ":" + std::to_string(tag) + "=" + std::to_string(value) + " ";
+            }
+            host->Set(tag::Window, 0);
+            SCOPED_TRACE(std::to_string(mixture) + ": " + told);
+            const auto pages = host->ScanAll();
+            EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+            EXPECT_GE(pages.size(), 2u);
+            ASSERT_THAT(scanner->Complaints(), testing::IsEmpty());
+        }
+    }
+
+    std::shared_ptr<Scanner> scanner;
+    std::optional<DriverHost> host;
+};
+
+// Somebody who works with the dialogs of these drivers, too.
+template <typename Scans>
+class WithDialogs : public Scans, protected DialogUser {
+  protected:
+    // Buttons of the settings, and of the scanner's control behind them.
+    enum Buttons {
+        ScannerControl = 1051,
+        Imprinter = 1052,
+        ColourDetection = 1054,
+        Calibrate = 1340,
+        Log = 1341
+    };
+
+    // `use` works in a dialog that the scanner's settings have a button for.
+    void OpenFromSettings(int button, std::function<void(HWND)> use) {
+        user.onDialog([&, use](HWND settings) {
+            OpenInner(settings, button, use);
+            Click(settings, IDOK);
+        });
+        this->host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    }
+};
