@@ -64,7 +64,7 @@ std::string SDKSTIPassthroughC::NameOf(const StiScanner& scanner) {
 
 bool SDKSTIPassthroughC::Offers(const StiScanner& scanner) {
     const StiScanner* launching = habits_.launchingOnly ? Io().Launching() : nullptr;
-    if (launching && launching != &scanner) return false;
+    if ((launching && launching != &scanner) || (habits_.localOnly && !scanner.local)) return false;
     return habits_.name == StiName::Place || (NameOf(scanner).size() > 3 && AcceptsDevice(scanner.name));
 }
 

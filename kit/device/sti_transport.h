@@ -25,6 +25,7 @@ struct StillImageHabits {
     bool asksForModel = false;      // always: the name doesn't tell it
     bool listsBusyScanners = true;  // those that another program is using
     bool launchingOnly = false;     // nothing but the scanner whose button started the program
+    bool localOnly = false;         // none in the network
 };
 
 class SDKSTIPassthroughC : public SDKScsiC {

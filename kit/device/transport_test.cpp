@@ -115,6 +115,9 @@ TEST(Connections, ListStillImageScannersOfTheDriver) {
     TestDevice device;
     EXPECT_THAT(device.Connections(),
                 ElementsAre(Pair("STI - TK-3 USB", "TK-3 USB"), Pair("NET - TK-4 Net", "TK-4 Net")));
+    TestDevice local({}, {.localOnly = true});
+    EXPECT_THAT(local.Connections(), ElementsAre(Pair("STI - TK-3 USB", "TK-3 USB")));
+    EXPECT_EQ(ErrorOf([&] { local.SetConnection("NET - TK-4 Net"); }), error::NothingThere);
 
     const HoldKey shift(VK_SHIFT), control(VK_CONTROL);
     EXPECT_THAT(device.Connections().front(), Pair("None", "Simulated Connection"));
