@@ -3,7 +3,7 @@
 //
 //     class DunlinDriverC final : public OstrelDriverC {
 //       public:
-//         DunlinDriverC() : OstrelDriverC(DunlinTables()) {}
+//         DunlinDriverC() : OstrelDriverC(Tables()) {}
 //         OstrelFeatures Identify() override;  // device_open.cpp
 //         void DevStartBatch() override;       // scan_start.cpp
 //     };

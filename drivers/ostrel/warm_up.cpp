@@ -1,26 +1,17 @@
 #include "drivers/ostrel/warm_up.h"
 
+#include "drivers/ostrel/waiting.h"
 #include "kit/module/module.h"
 #include "kit/module/text.h"
 #include "platform/controls/common_controls.h"
 #include "platform/system/time.h"
 #include "platform/window/dialog.h"
-#include "platform/window/message.h"
 #include "platform/window/window.h"
 
 namespace {
 
 constexpr int progressItem = 1119, textItem = 1120;
 constexpr int patience = 4000;  // milliseconds without a word
-
-// The thread that waits has no message loop of its own.
-void LetWindowsWork() {
-    MSG message;
-    while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
-        TranslateMessage(&message);
-        DispatchMessage(&message);
-    }
-}
 
 INT_PTR Procedure(HWND, UINT, WPARAM, LPARAM) {
     return FALSE;
@@ -48,5 +39,5 @@ void WarmUpNotice::Show(int text) {
     if (!dialog_) Open();
     SetDlgItemText(dialog_, textItem, LocalisedText(text).c_str());
     SendDlgItemMessage(dialog_, progressItem, PBM_SETPOS, waited, 0);
-    LetWindowsWork();
+    ServeWindows(0);  // the thread that waits has no message loop of its own
 }

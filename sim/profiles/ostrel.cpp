@@ -12,7 +12,6 @@ namespace sim {
 namespace {
 
 constexpr std::uint8_t all = 0xFF;
-constexpr Sense commandFailed{5, 0x83, 0};
 constexpr std::size_t configurationLength = 512;
 
 std::vector<std::uint8_t> FreshConfiguration() {

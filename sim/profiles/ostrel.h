@@ -38,6 +38,8 @@ class OstrelScanner : public Scanner {
     std::string Calibrated() const;                                  // what it was: "IC, UC"
 
   protected:
+    static constexpr Sense commandFailed{5, 0x83, 0};
+
     // How the blocks of a series are.
     struct Series {
         std::size_t headerLength;
@@ -83,6 +85,7 @@ class OstrelScanner : public Scanner {
 
     bool Has(const char* feature) const { return Setting(feature, "1") != "0"; }
     void RequireWarm(int state);
+    void ReadFrame(const Fields& data, Window& window, int widest, int longest, int group);
     std::string Print();
     static bool IsPatch(const Sheet& sheet) { return sheet.name.starts_with("patch"); }
     static int PatchKind(const Sheet& sheet);

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int pathWidth = 14400;
 constexpr std::size_t headerLength = 1088;
-constexpr Sense noImage{5, 0x8F, 0}, noMore{2, 0x80, 0}, commandFailed{5, 0x83, 0};
+constexpr Sense noImage{5, 0x8F, 0}, noMore{2, 0x80, 0};
 
 std::uint8_t ClampedByte(double level) {
     return static_cast<std::uint8_t>(std::clamp(std::lround(level), 0L, 255L));

@@ -13,8 +13,6 @@ constexpr int widest = 14400, longest = 31200;  // 1/1200 inch
 constexpr std::size_t windowLength = 72, descriptorLength = 64;
 constexpr int front = 1, back = 2;  // colour tables
 
-constexpr Sense commandFailed{5, 0x83, 0};
-
 }  // namespace
 
 // ---- Windows
@@ -35,6 +33,21 @@ std::map<int, OstrelScanner::Area> OstrelScanner::UsualAreas() const {
     return areas;
 }
 
+// Where the window lies, in lines of whole groups of pixels.
+void OstrelScanner::ReadFrame(const Fields& data, Window& window, int widest, int longest, int group) {
+    window.xResolution = data.Word(10);
+    window.yResolution = data.Word(12);
+    Require(window.xResolution == window.yResolution, "the resolutions differ");
+    window.left = static_cast<int>(data.Dword(14));
+    window.top = static_cast<int>(data.Dword(18));
+    window.width = static_cast<int>(data.Dword(22));
+    window.length = static_cast<int>(data.Dword(26));
+    InRange("the window's width", window.width, 1, widest - window.left);
+    InRange("the window's length", window.length, 1, longest - window.top);
+    const int dots = window.width * window.xResolution / unitsPerInch;
+    Require(dots % group == 0, "a line of " + std::to_string(dots) + " pixels isn't a whole group");
+}
+
 void OstrelScanner::GetWindow(Command& command) {
     InRange("the window", command.Byte(5), 1, 4);
     command.Give(Reply(8).Word(0, 70).Word(6, descriptorLength), command.ThreeBytes(6));
@@ -51,19 +64,8 @@ void OstrelScanner::SetWindow(Command& command) {
 
     Area area;
     Window& window = area.picture;
-    window.xResolution = data.Word(10);
-    window.yResolution = data.Word(12);
-    Require(window.xResolution == window.yResolution, "the resolutions differ");
+    ReadFrame(data, window, widest, longest, isBitonal ? 32 : 16);
     InRange("the resolution", window.xResolution, isBitonal ? 200 : 100, isBitonal ? 400 : 300);
-    window.left = static_cast<int>(data.Dword(14));
-    window.top = static_cast<int>(data.Dword(18));
-    window.width = static_cast<int>(data.Dword(22));
-    window.length = static_cast<int>(data.Dword(26));
-    InRange("the window's width", window.width, 1, widest - window.left);
-    InRange("the window's length", window.length, 1, longest - window.top);
-    const int dots = window.width * window.xResolution / unitsPerInch;
-    Require(dots % (isBitonal ? 32 : 16) == 0,
-            "a line of " + std::to_string(dots) + " pixels isn't a whole group");
 
     const int bits = data.Byte(34);
     if (isBitonal) {

@@ -12,8 +12,7 @@ namespace sim {
 namespace {
 
 constexpr std::size_t configurationLength = 89, windowLength = 54, headerLength = 256;
-constexpr int longest = 38400;  // 1/1200 inch
-constexpr Sense commandFailed{5, 0x83, 0};
+constexpr int longest = 38400;                 // 1/1200 inch
 constexpr int front = 3, back = 4, glass = 5;  // windows
 
 // Levels of light as the scanner sends them: two bytes each, the high one first, and a byte of grey behind them if wanted.
@@ -133,18 +132,8 @@ void S755Scanner::SetWindow(Command& command) {
 
     Area area;
     Window& window = area.picture;
-    window.xResolution = data.Word(10);
-    window.yResolution = data.Word(12);
-    Require(window.xResolution == window.yResolution, "the resolutions differ");
+    ReadFrame(data, window, pathWidth, longest, 32);
     OneOf("the resolution", window.xResolution, {150, 200, 300});
-    window.left = static_cast<int>(data.Dword(14));
-    window.top = static_cast<int>(data.Dword(18));
-    window.width = static_cast<int>(data.Dword(22));
-    window.length = static_cast<int>(data.Dword(26));
-    InRange("the window's width", window.width, 1, pathWidth - window.left);
-    InRange("the window's length", window.length, 1, longest - window.top);
-    const int dots = window.width * window.xResolution / unitsPerInch;
-    Require(dots % 32 == 0, "a line of " + std::to_string(dots) + " pixels isn't a whole group");
     OneOf("the composition", data.Byte(33), {5});
     area.bits = data.Byte(34);
     OneOf("the bits per pixel", area.bits, {8, 48, Type() >= 3 && Is("GreyToo") ? 56 : 48});
