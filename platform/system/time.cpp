@@ -1,5 +1,6 @@
 #include "platform/system/time.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
@@ -167,7 +168,7 @@ void Sleep(DWORD milliseconds) {
 
 namespace testclock {
 
-void SetSpeed(double speed) {
+static void GoOnAt(double speed) {
     Clock& clock = TheClock();
     const LONGLONG date = Date(), now = Ticks();
     clock.start = RealTicks();
@@ -177,16 +178,23 @@ void SetSpeed(double speed) {
     clock.real = false;
 }
 
+void SetSpeed(double speed) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    if (speed > 1) speed = std::max(1.0, speed / 4);  // what is to happen in time takes that much longer
+#endif
+    GoOnAt(speed);
+}
+
 void SetLocalTime(const SYSTEMTIME& time) {
     FILETIME local = {}, utc = {};
     if (!SystemTimeToFileTime(&time, &local)) return;
     LocalFileTimeToFileTime(&local, &utc);
-    SetSpeed(TheClock().speed);
+    GoOnAt(TheClock().speed);
     TheClock().dateOffset = ToNumber(utc) - Ticks();
 }
 
 void Advance(DWORD milliseconds) {
-    SetSpeed(TheClock().speed);
+    GoOnAt(TheClock().speed);
     TheClock().base += milliseconds * (ticksPerSecond / 1000);
 }
 

@@ -54,7 +54,8 @@ class Deadline {
 };
 
 // For tests. All of the above follows one clock, and so do Sleep and the limits of all waits: at speed 100 a
-// warm-up of 30 s takes 300 ms. SCANNING_CLOCK_SPEED sets the speed of a program from outside.
+// warm-up of 30 s takes 300 ms, or four times that under a sanitizer. SCANNING_CLOCK_SPEED sets the speed of a program
+// from outside.
 namespace testclock {
 void SetSpeed(double speed);
 void SetLocalTime(const SYSTEMTIME& time);  // runs on from there
