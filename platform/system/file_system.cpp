@@ -83,7 +83,11 @@ BOOL DeleteFile(const char* path) {
     const std::string file = LinuxPath(path ? path : "");
     if (IsLink(file)) return Answer(unlink(file.c_str()));
     if (attributes == INVALID_FILE_ATTRIBUTES) return FALSE;
-    if (attributes & (FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_READONLY)) return Fail(ERROR_ACCESS_DENIED);
+    struct stat status = {};
+    const bool isDevice =
+        stat(file.c_str(), &status) == 0 && (S_ISCHR(status.st_mode) || S_ISBLK(status.st_mode));
+    if (isDevice || attributes & (FILE_ATTRIBUTE_DIRECTORY | FILE_ATTRIBUTE_READONLY))
+        return Fail(ERROR_ACCESS_DENIED);
     return Answer(unlink(file.c_str()));
 }
 

@@ -84,7 +84,7 @@ inline constexpr DWORD MOVEFILE_DELAY_UNTIL_REBOOT = 4;
 // program ends.
 BOOL MoveFileEx(const char* source, const char* target, DWORD flags);
 
-BOOL DeleteFile(const char* path);  // refuses folders and read-only files
+BOOL DeleteFile(const char* path);  // refuses folders, devices and read-only files
 BOOL CreateDirectory(const char* path, const SECURITY_ATTRIBUTES* security);  // one level
 BOOL RemoveDirectory(const char* path);  // an empty one, or a link without touching what it points to
 BOOL MakeSureDirectoryPathExists(const char* path);  // everything up to the last backslash
