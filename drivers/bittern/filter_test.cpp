@@ -205,6 +205,18 @@ TEST_F(OwnTables, CurvesChangeLevels) {
     }
 }
 
+TEST_F(OwnTables, DamagedOnesDontMatterUntilTheyAreUsed) {
+    Start("DT-L3171");
+    for (const char* length : {"GammaDataM.Length", "GammaDataR.Length"})
+        WritePrivateProfileString("bittern-Wendrel DT-L3171", length, "3", "damaged.ini");
+    host->driver.Send(message::ReadSettings, 0, "damaged.ini");
+    host->Set(setting::BorderRemoval, 1);
+    for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {
+        Choose(kind, false);
+        EXPECT_FALSE(ScanOne("letter").data.empty());
+    }
+}
+
 TEST_F(OwnTables, HalftonesHaveToBeThere) {
     constexpr int load = 1069;
     Start("DT-L3171");

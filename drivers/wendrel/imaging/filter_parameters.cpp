@@ -104,6 +104,7 @@ void CopyCurve(SettingOwner& driver, const char* name, BYTE (&curve)[256]) {
 void ChooseCurves(const Settings& settings, ZELK_IMG_PRM& how) {
     const bool isColour = settings["SamplesPerPixel"] == 3;
     how.gamma = settings["Gamma"] == ownCurve && (isColour || how.whiteLevel);
+    if (!how.gamma) return;  // a table that nobody uses may hold anything
     CopyCurve(settings.Driver(), isColour ? "GammaDataR" : "GammaDataM", how.Gr);
     if (!isColour) return;
     CopyCurve(settings.Driver(), "GammaDataG", how.Gg);
