@@ -93,6 +93,7 @@ TEST_F(Quail, DeliversWhatACameraOverThePaperSees) {
             EXPECT_EQ(pages[0].tags.at(tag::ImageWidth), picture.width);
             EXPECT_EQ(pages[0].tags.at(tag::ImageLength), picture.rows);
             EXPECT_TRUE(pages[0].data == AsDelivered(picture));
+            EXPECT_FALSE(ReadWholeFile(TemporaryBitmap()));  // no page stays behind
         }
     }
     EXPECT_THAT(scanner->Complaints(), IsEmpty());

@@ -59,6 +59,7 @@ void QuailDriverC::DevStartWindow() {
     }
     hasSheet_ = false;
     const auto file = ReadWholeFile(path);
+    if (!isSimulated_) DeleteFile(path.c_str());
     if (!file || !file->starts_with("BM")) throw error::NoPage;
     const auto page = ReadDib({reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});
     if (!page) throw error::PaperJam;
