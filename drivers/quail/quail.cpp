@@ -34,9 +34,7 @@ bool QuailDeviceC::MatchInquiry(const std::string&, const std::string&, int) {
 // ---- The driver
 
 std::string BitmapPath() {
-    char folder[1024] = "";
-    GetTempPath(sizeof(folder), folder);
-    return std::string(folder) + "tarvoimgdata.bmp";
+    return TempFolder() + "\\tarvoimgdata.bmp";
 }
 
 bool QuailDriverC::IsSwitchedOn(const char* name) const {

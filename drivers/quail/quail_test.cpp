@@ -26,9 +26,7 @@ constexpr int unitsPerInch = 1200;
 constexpr int setWindow = 0x24;  // by this command a page begins
 
 std::string TemporaryBitmap() {
-    char folder[1024] = "";
-    GetTempPath(sizeof(folder), folder);
-    return std::string(folder) + "tarvoimgdata.bmp";
+    return TempFolder() + "\\tarvoimgdata.bmp";
 }
 
 struct Quail : testing::Test {

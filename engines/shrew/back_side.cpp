@@ -15,9 +15,7 @@ constexpr std::size_t mostInMemory = 8'388'607;
 void BackSide::Begin(std::size_t size) {
     Clear();
     if (size <= mostInMemory) return;
-    char folder[MAX_PATH] = "";
-    GetTempPath(sizeof(folder), folder);
-    path_ = std::string(folder) + "RearPage.raw";
+    path_ = TempFolder() + "\\RearPage.raw";
     file_ = CreateFile(path_.c_str(), GENERIC_READ | GENERIC_WRITE, 0, nullptr, CREATE_ALWAYS, 0, 0);
     if (file_ == INVALID_HANDLE_VALUE) throw EngineError{NoFile};
 }
