@@ -109,10 +109,10 @@ int Scan(const Options& options) {
     const auto scan = options.wish.engine == "badger"  ? ScanCheques
                       : options.wish.engine == "twain" ? ScanWithTwain
                                                        : ScanWithEngine;
-    scan(options.wish, [&](const PixelRows& page) {
+    scan(options.wish, [&](const PixelRows& page, int dotsPerInch) {
         const fs::path path = NextFile(options.folder);
-        Save(page, options.wish.dotsPerInch, path);
-        const char* kind = page.bits == 1 ? "black and white" : page.bits == 8 ? "grey" : "colour";
+        Save(page, dotsPerInch, path);
+        const char* kind = page.bits == 1 ? "black and white" : page.bits == 24 ? "colour" : "grey";
         std::printf("Page %d: %s, %d x %d dots, %s\n", ++pages, path.lexically_normal().c_str(), page.width,
                     page.lines, kind);
         std::fflush(stdout);

@@ -87,7 +87,7 @@ void SetUp(const ScanWish& wish) {
 
 }  // namespace
 
-void ScanCheques(const ScanWish& wish, const std::function<void(const PixelRows&)>& takePage) {
+void ScanCheques(const ScanWish& wish, const TakePage& takePage) {
     constexpr std::size_t largest = 0x210000;
     const OptionalLibrary badger("badger.dll", {"DvqInit", "DvqOpenScan", "DvqScanDocToMem", "DvqCloseScan"});
     if (!badger) throw std::runtime_error("The library \"badger\" isn't installed.");
@@ -104,7 +104,7 @@ void ScanCheques(const ScanWish& wish, const std::function<void(const PixelRows&
     while ((problem = badger.Find<decltype(DvqScanDocToMem)>("DvqScanDocToMem")(&front, &back, 0, &result,
                                                                                 sizeof result)) == 0) {
         for (const auto& side : std::span(sides, wish.bothSides ? 2 : 1))
-            if (const auto image = ReadDib(side)) takePage(image->Rows());
+            if (const auto image = ReadDib(side)) takePage(image->Rows(), wish.dotsPerInch);
         std::printf("Code line: %s\n", result.codeLine);
     }
     badger.Find<decltype(DvqCloseScan)>("DvqCloseScan")();

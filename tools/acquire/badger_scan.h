@@ -4,4 +4,4 @@
 #include "tools/acquire/engine_scan.h"
 
 // Like ScanWithEngine. Prints the code line of each cheque behind its pages.
-void ScanCheques(const ScanWish& wish, const std::function<void(const PixelRows&)>& takePage);
+void ScanCheques(const ScanWish& wish, const TakePage& takePage);

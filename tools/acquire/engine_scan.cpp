@@ -34,7 +34,8 @@ std::string FileOf(const std::string& engine) {
 
 class Session {
   public:
-    explicit Session(const ScanWish& wish) : engine_(FileOf(wish.engine).c_str()) {
+    explicit Session(const ScanWish& wish)
+        : engine_(FileOf(wish.engine).c_str()), dotsPerInch_(wish.dotsPerInch) {
         if (!engine_) throw std::runtime_error("The engine \"" + wish.engine + "\" isn't installed.");
         Expect(engine_.InitializeDriver());
         Expect(engine_.InitializeScanner());
@@ -50,7 +51,7 @@ class Session {
         return hasPaper;
     }
 
-    void ScanPage(const std::function<void(const PixelRows&)>& takePage) {
+    void ScanPage(const TakePage& takePage) {
         WaitForLamp();
         const std::size_t line = (std::size_t{page_.PixelNum} * page_.BitsPerPixel + 7) / 8;
         std::vector<std::uint8_t> pixels(line * page_.LineNum);
@@ -65,7 +66,7 @@ class Session {
         if (page_.BitsPerPixel == 1) {  // bitmaps have 0 for black
             for (std::uint8_t& bits : pixels) bits = static_cast<std::uint8_t>(~bits);
         }
-        takePage({pixels.data(), line, page_.PixelNum, page_.LineNum, page_.BitsPerPixel});
+        takePage({pixels.data(), line, page_.PixelNum, page_.LineNum, page_.BitsPerPixel}, dotsPerInch_);
     }
 
   private:
@@ -107,12 +108,13 @@ class Session {
     }
 
     const Engine engine_;
+    const int dotsPerInch_;
     EngineScanParam page_;
 };
 
 }  // namespace
 
-void ScanWithEngine(const ScanWish& wish, const std::function<void(const PixelRows&)>& takePage) {
+void ScanWithEngine(const ScanWish& wish, const TakePage& takePage) {
     Session session(wish);
     if (wish.fromGlass) return session.ScanPage(takePage);
     while (session.HasPaper()) {

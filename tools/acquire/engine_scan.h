@@ -14,6 +14,8 @@ struct ScanWish {
     bool showsSettings = false;  // of a TWAIN source
 };
 
+using TakePage = std::function<void(const PixelRows& page, int dotsPerInch)>;
+
 // Hands each page over until the feeder is empty, or the one that lies on the glass. Throws std::runtime_error with what
 // went wrong, in words.
-void ScanWithEngine(const ScanWish& wish, const std::function<void(const PixelRows&)>& takePage);
+void ScanWithEngine(const ScanWish& wish, const TakePage& takePage);

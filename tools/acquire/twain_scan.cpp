@@ -1,5 +1,6 @@
 #include "tools/acquire/twain_scan.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <stdexcept>
 
@@ -35,15 +36,37 @@ void Choose(TwainApplication& application, const ScanWish& wish) {
     application.SetNumber(ICAP_SUPPORTEDSIZES, TWSS_USLETTER);
 }
 
-void TakePage(TwainApplication& application, const std::function<void(const PixelRows&)>& takePage) {
+// Whoever chooses in the source's window may want 256 colours. Our pages have greys or all colours.
+Dib WithAllColours(const Dib& page) {
+    const std::size_t rowBytes = DibRowBytes(page.width, 24);
+    Dib result{page.width, page.lines, 24, page.dotsPerInch, {}, {}};
+    result.pixels.resize(rowBytes * static_cast<std::size_t>(page.lines));
+    for (int y = 0; y < page.lines; ++y) {
+        const std::uint8_t* const numbers = page.Rows().Row(y);
+        std::uint8_t* dot = result.pixels.data() + rowBytes * static_cast<std::size_t>(y);
+        for (int x = 0; x < page.width; ++x) {
+            const RGBQUAD& colour = page.colours[numbers[x]];
+            for (const BYTE level : {colour.rgbRed, colour.rgbGreen, colour.rgbBlue}) *dot++ = level;
+        }
+    }
+    return result;
+}
+
+bool HasPalette(const Dib& page) {
+    const auto isColour = [](const RGBQUAD& colour) { return colour.rgbRed != colour.rgbBlue; };
+    return page.bits == 8 && std::ranges::any_of(page.colours, isColour);
+}
+
+void HandOver(TwainApplication& application, const ScanWish& wish, const TakePage& takePage) {
     TW_UINT32 bitmap = 0;
     Expect(application, application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &bitmap) == TWRC_XFERDONE);
     const auto* const memory = static_cast<const std::uint8_t*>(GlobalLock(bitmap));
-    const auto page = memory ? ReadDib({memory, GlobalSize(bitmap)}) : std::nullopt;
+    auto page = memory ? ReadDib({memory, GlobalSize(bitmap)}) : std::nullopt;
     GlobalUnlock(bitmap);
     GlobalFree(bitmap);
     if (!page) throw std::runtime_error("The source has delivered a damaged page.");
-    takePage(page->Rows());
+    if (HasPalette(*page)) page = WithAllColours(*page);
+    takePage(page->Rows(), page->dotsPerInch ? page->dotsPerInch : wish.dotsPerInch);
 }
 
 bool HasScreen() {
@@ -52,7 +75,7 @@ bool HasScreen() {
 
 }  // namespace
 
-void ScanWithTwain(const ScanWish& wish, const std::function<void(const PixelRows&)>& takePage) {
+void ScanWithTwain(const ScanWish& wish, const TakePage& takePage) {
     if (wish.showsSettings && !HasScreen())
         throw std::runtime_error("The source's window needs a screen. Leave --settings out.");
     TwainApplication application("acquire");
@@ -60,7 +83,7 @@ void ScanWithTwain(const ScanWish& wish, const std::function<void(const PixelRow
     if (!wish.showsSettings) Choose(application, wish);
     Expect(application, application.Enable(wish.showsSettings));
     if (application.WaitForSource() == MSG_XFERREADY) {
-        do TakePage(application, takePage);
+        do HandOver(application, wish, takePage);
         while (application.EndTransfer() != 0);
     }
     application.Disable();

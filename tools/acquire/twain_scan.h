@@ -4,4 +4,4 @@
 #include "tools/acquire/engine_scan.h"
 
 // As ScanWithEngine. `showsSettings` of the wish opens the source's own window first.
-void ScanWithTwain(const ScanWish& wish, const std::function<void(const PixelRows&)>& takePage);
+void ScanWithTwain(const ScanWish& wish, const TakePage& takePage);
