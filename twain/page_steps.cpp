@@ -143,6 +143,10 @@ void MakeGrey(Picture& picture) {
     picture = std::move(grey);
 }
 
+void Invert(Pixels& pixels) {
+    for (std::uint8_t& byte : pixels) byte = static_cast<std::uint8_t>(~byte);
+}
+
 // Photographs get a pattern, text a limit. 1 is white.
 Pixels MakeBits(const Picture& picture, const ScanSettings& page) {
     constexpr int pattern[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
@@ -156,7 +160,7 @@ Pixels MakeBits(const Picture& picture, const ScanSettings& page) {
         FindDarker(picture.Row(y), limits.data(), picture.width, dots.data());
         PackPixels(dots.data(), picture.width, bits.data() + static_cast<std::size_t>(y) * rowBytes);
     }
-    for (std::uint8_t& byte : bits) byte = static_cast<std::uint8_t>(~byte);
+    Invert(bits);
     return bits;
 }
 
@@ -176,10 +180,6 @@ Pixels MakePaletteNumbers(const Picture& picture) {
         numbers[i] = static_cast<std::uint8_t>(dot[0] >> 5 | dot[1] >> 5 << 3 | (dot[2] & 0xC0));
     }
     return numbers;
-}
-
-void Invert(Pixels& pixels) {
-    for (std::uint8_t& byte : pixels) byte = static_cast<std::uint8_t>(~byte);
 }
 
 // The scanner has made it black and white itself, with 1 for black.
