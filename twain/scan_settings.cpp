@@ -80,10 +80,6 @@ void ForEachOfPage(Settings& settings, Use use) {
     }
 }
 
-bool IsColour(int type) {
-    return type == Colour || type == Palette || type == Colour48;
-}
-
 template <typename Record>
 struct Limits {
     int Record::*field;
@@ -116,7 +112,7 @@ void Mend(Record& record, std::span<const Limits<Record>> rows) {
 }  // namespace
 
 int UsualGammaOf(int imageType) {
-    return IsColour(imageType) ? 220 : 140;
+    return IsColourImage(imageType) ? 220 : 140;
 }
 
 void ReadSettings(const std::string& file, ScanSettings& settings, int page) {

@@ -25,6 +25,9 @@ constexpr bool IsOfFeeder(int paperSource) {
 
 // As the settings have it. While a page is prepared it becomes a PageType.
 enum ImageType { LineArt, Halftone, Grey, Colour, Palette, Grey4, Grey16, Colour48 };
+constexpr bool IsColourImage(int imageType) {
+    return imageType == Colour || imageType == Palette || imageType == Colour48;
+}
 enum PageType {
     LineArtPage,
     HalftonePage,

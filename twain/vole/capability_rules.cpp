@@ -397,19 +397,20 @@ void ChoosePaperSize(const Value& value) {
 }
 
 void ChooseColorMatch(const Value& value) {
-    const int type = source.settings.type;
-    const bool isColour = type == Colour || type == Palette || type == Colour48;
-    if (!isColour) throw Refused{TWCC_CAPSEQERROR};
+    if (!IsColourImage(source.settings.type)) throw Refused{TWCC_CAPSEQERROR};
     source.settings.colorMatch = WholeIn(value);
+}
+
+int SetPowerSaveTime(int minutes) {
+    constexpr DWORD savesPower = 0x4000;
+    if (!(source.ability.abilities[0] & savesPower)) return 1;
+    return CallModule("SetPowerSaveTime", static_cast<WORD>(minutes));
 }
 
 namespace {
 
 void SendSavingTime() {
-    constexpr DWORD savesPower = 0x40;
-    if (!(source.ability.abilities[0] >> 8 & savesPower)) return;
-    const int time = source.settings.enabledSaving ? source.settings.savingTime : 0;
-    CallModule("SetPowerSaveTime", static_cast<WORD>(time));
+    SetPowerSaveTime(source.settings.enabledSaving ? source.settings.savingTime : 0);
 }
 
 }  // namespace

@@ -61,5 +61,6 @@ void ChoosePaperSize(const Value& value);
 void ChooseColorMatch(const Value& value);
 void ChooseSaving(const Value& value);
 void ChooseSavingTime(const Value& value);
+int SetPowerSaveTime(int minutes);  // 0: never. Answers 1 when the scanner has no such thing
 
 }  // namespace twain

@@ -53,7 +53,7 @@ void TakeChoices(ScanSettings& page) {
     page.pixels = static_cast<int>(std::lround(double(page.width) * page.xResolution * page.xScale / 30000));
     page.lines = static_cast<int>(std::lround(double(page.length) * page.yResolution * page.yScale / 30000));
     page.invert = (WholeOf(ICAP_PIXELFLAVOR) != TWPF_CHOCOLATE) != HasOldPolarity();
-    if (page.type == Colour || page.type == Palette || page.type == Colour48) return;
+    if (IsColourImage(page.type)) return;
     Tones& tones = page.tones[0];
     tones.highlight = static_cast<int>(CurrentOf(ICAP_HIGHLIGHT));
     tones.shadow = static_cast<int>(CurrentOf(ICAP_SHADOW));

@@ -10,6 +10,7 @@
 #include "platform/system/resources.h"
 #include "platform/window/dialog.h"
 #include "twain/forwarded.h"
+#include "twain/vole/capability_rules.h"
 #include "twain/vole/source.h"
 
 namespace twain {
@@ -141,12 +142,6 @@ int GetScannerAbilityEx(EngineAbilityEx* ability) {
     if (source.state == State::Loaded) return CallModule("GetScannerAbilityEx", ability);
     *ability = source.ability;
     return 1;
-}
-
-int SetPowerSaveTime(int minutes) {
-    constexpr DWORD savesPower = 0x4000;
-    if (!(source.ability.abilities[0] & savesPower)) return 1;
-    return CallModule("SetPowerSaveTime", static_cast<WORD>(minutes));
 }
 
 TW_UINT16 DS_Error(HWND, const char*, int error) {
