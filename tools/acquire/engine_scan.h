@@ -7,7 +7,7 @@
 #include "imaging/dib.h"
 
 struct ScanWish {
-    std::string engine;  // shrew, tenrec, dormouse
+    std::string engine;  // as "acquire --help" names them
     int bits = 1;        // a pixel: 1, 8 or 24
     int dotsPerInch = 300;
     bool fromGlass = false, bothSides = false;
