@@ -239,39 +239,12 @@ TEST(OptionHost, ScansByWhatOtterHasSetUp) {
     EXPECT_THAT(scan("--double 2 --paper 'letter*3'"), HasSubstr("Sheet 2 isn't alone"));
 }
 
-// Opens the line that begins so, in the tree of otter's image page.
-void OpenLine(HWND page, const std::string& text) {
-    const HWND tree = GetDlgItem(page, 16041);
-    std::vector<HTREEITEM> items = {static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, TVGN_ROOT, 0))};
-    while (!items.empty()) {
-        const HTREEITEM item = items.back();
-        items.pop_back();
-        if (!item) continue;
-        char found[200] = {};
-        TVITEM line;
-        line.mask = TVIF_TEXT;
-        line.hItem = item;
-        line.pszText = found;
-        line.cchTextMax = sizeof(found);
-        SendMessage(tree, TVM_GETITEM, 0, reinterpret_cast<LPARAM>(&line));
-        if (std::string(found).starts_with(text)) {
-            SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, item);
-            NMHDR event{tree, 16041, NM_DBLCLK};
-            SendMessage(page, WM_NOTIFY, 16041, reinterpret_cast<LPARAM>(&event));
-            return;
-        }
-        for (const WPARAM next : {TVGN_NEXT, TVGN_CHILD})
-            items.push_back(static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, next, item)));
-    }
-    ADD_FAILURE() << text << " isn't there";
-}
-
 // The window of each function changes the image on the right, and with "Apply" the options of the page.
 TEST(OptionHost, PreviewsWhatOtterSetsUp) {
-    constexpr int apply = 16145, list = 16148, imagePage = 4;
+    constexpr int tree = 16041, apply = 16145, list = 16148, imagePage = 4;
     constexpr std::pair<const char*, const char*> functions[] = {
         {"Color Filter", "Function Filter"}, {"Gamma Color", "Gamma Color"}, {"KFactors", "K-Factors"},
-        {"Gray Filter", "Function Filter"},  {"Gamma Gray", "Gamma Gray"},  {"Threshold", "MDIT"},
+        {"Gray Filter", "Function Filter"},  {"Gamma Gray", "Gamma Gray"},   {"Threshold", "MDIT"},
         {"Deskew Images", "Deskew"}};
     HostOptions options = ScanInto(std::getenv("SCANNING_ROOT"), "form, cheque");
     ModalScript user;
@@ -279,7 +252,7 @@ TEST(OptionHost, PreviewsWhatOtterSetsUp) {
         EXPECT_THAT(LookAt(sheet, "parvex"), testing::IsEmpty());
         const HWND page = ShowPage(sheet, imagePage);
         for (const auto& [line, title] : functions) {
-            OpenLine(page, line);
+            OpenLine(page, tree, line);
             RunWaitingMessages();
             const HWND preview = FindWindow(nullptr, "Preview"), parameters = FindWindow(nullptr, title);
             ASSERT_TRUE(preview && parameters) << line;

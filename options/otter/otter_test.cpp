@@ -302,31 +302,8 @@ TEST_F(Otter, TakesWhatTheUserSets) {
     EXPECT_EQ(values_.Get(SD_INPUTMODE), InputManual);
 }
 
-// Double clicks the line that begins so.
 void Open(HWND page, const std::string& text) {
-    const HWND tree = GetDlgItem(page, IMAGE_TREE);
-    std::vector<HTREEITEM> items = {static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, TVGN_ROOT, 0))};
-    while (!items.empty()) {
-        const HTREEITEM item = items.back();
-        items.pop_back();
-        if (!item) continue;
-        char found[200] = {};
-        TVITEM line;
-        line.mask = TVIF_TEXT;
-        line.hItem = item;
-        line.pszText = found;
-        line.cchTextMax = sizeof(found);
-        SendMessage(tree, TVM_GETITEM, 0, reinterpret_cast<LPARAM>(&line));
-        if (std::string(found).starts_with(text)) {
-            SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, item);
-            NMHDR event{tree, IMAGE_TREE, NM_DBLCLK};
-            SendMessage(page, WM_NOTIFY, IMAGE_TREE, reinterpret_cast<LPARAM>(&event));
-            return;
-        }
-        for (const WPARAM next : {TVGN_NEXT, TVGN_CHILD})
-            items.push_back(static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, next, item)));
-    }
-    ADD_FAILURE() << text << " isn't there";
+    OpenLine(page, IMAGE_TREE, text);
 }
 
 void ChooseInPopup(HWND popup, int line) {

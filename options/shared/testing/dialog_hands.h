@@ -1,6 +1,8 @@
 // For tests of option dialogs: what their users do, and a look at each page.
 #pragma once
 
+#include <gtest/gtest.h>
+
 #include <cstdlib>
 #include <string>
 #include <vector>
@@ -24,6 +26,33 @@ inline void Choose(HWND dialog, int list, int line) {
     SendDlgItemMessage(dialog, list, CB_SETCURSEL, static_cast<WPARAM>(line), 0);
     SendMessage(dialog, WM_COMMAND, static_cast<WPARAM>(list | CBN_SELCHANGE << 16),
                 GetDlgItem(dialog, list));
+}
+
+// Double clicks the line of a tree that begins so.
+inline void OpenLine(HWND dialog, int control, const std::string& text) {
+    const HWND tree = GetDlgItem(dialog, control);
+    std::vector<HTREEITEM> items = {static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, TVGN_ROOT, 0))};
+    while (!items.empty()) {
+        const HTREEITEM item = items.back();
+        items.pop_back();
+        if (!item) continue;
+        char found[200] = {};
+        TVITEM line;
+        line.mask = TVIF_TEXT;
+        line.hItem = item;
+        line.pszText = found;
+        line.cchTextMax = sizeof(found);
+        SendMessage(tree, TVM_GETITEM, 0, reinterpret_cast<LPARAM>(&line));
+        if (std::string(found).starts_with(text)) {
+            SendMessage(tree, TVM_SELECTITEM, TVGN_CARET, item);
+            NMHDR event{tree, static_cast<UINT>(control), NM_DBLCLK};
+            SendMessage(dialog, WM_NOTIFY, static_cast<WPARAM>(control), reinterpret_cast<LPARAM>(&event));
+            return;
+        }
+        for (const WPARAM next : {TVGN_NEXT, TVGN_CHILD})
+            items.push_back(static_cast<HTREEITEM>(SendMessage(tree, TVM_GETNEXTITEM, next, item)));
+    }
+    ADD_FAILURE() << text << " isn't there";
 }
 
 inline std::string TextOf(HWND dialog, int control) {
