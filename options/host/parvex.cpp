@@ -8,6 +8,7 @@
 #include "options/host/feeder.h"
 #include "options/host/host.h"
 #include "options/host/index_control.h"
+#include "options/host/library.h"
 #include "options/host/parvex_pages.h"
 #include "options/host/parvex_values.h"
 #include "options/shared/library_files.h"
@@ -288,10 +289,8 @@ void TellFeeder() {
         std::printf("Sheets are printed on by index mode %d.\n", Values().Get(SD_IA_RECALL_MODE));
 }
 
-using AskOtter = std::function<LONG(ExtOptRequest)>;
-
 // As otter's open pages have them.
-DWORD FindImages(const AskOtter& ask) {
+DWORD FindImages(const AskLibrary& ask) {
     constexpr std::pair<const char*, DWORD> keys[] = {{"dlg_F_m_bColorImages", FrontColour},
                                                       {"dlg_F_m_bGrayImages", FrontGrey},
                                                       {"dlg_F_m_bBitonalImages", FrontBlackAndWhite},
@@ -313,7 +312,7 @@ DWORD FindImages(const AskOtter& ask) {
 }
 
 // The driver's own pages, and otter's behind them.
-void ShowSetup(const AskOtter& ask) {
+void ShowSetup(const AskLibrary& ask) {
     OwnOptions& own = Own();
     bool isApplied = false;
     MainPage main([&](const MainPage& page) {
@@ -335,14 +334,7 @@ void ShowSetup(const AskOtter& ask) {
     endorser.text = own.endorserText;
 
     std::vector<PROPSHEETPAGE> pages = {main.MakePage(), sides.MakePage(), endorser.MakePage()};
-    for (PROPSHEETPAGE& page : pages) page.dwFlags |= PSP_PREMATURE;  // otter looks for their controls
-    ask({.function = DPE_FUNC_W32_ADDPAGES,
-         .addPage = [](const PROPSHEETPAGE* added, INT_PTR context) -> BOOL {
-             reinterpret_cast<std::vector<PROPSHEETPAGE>*>(context)->push_back(*added);
-             return TRUE;
-         },
-         .argument = reinterpret_cast<INT_PTR>(&pages),
-         .language = GetUserDefaultLangID() & 0xFF});
+    AddLibraryPages(ask, pages, GetUserDefaultLangID() & 0xFF);
     PROPSHEETHEADER sheet;
     sheet.dwFlags = PSH_PROPSHEETPAGE;
     sheet.pszCaption = scanner.name;
@@ -356,10 +348,6 @@ void ShowSetup(const AskOtter& ask) {
         Values() = before;  // cameras and images have been tried out
     }
     ask({.function = DPE_FUNC_W32_PAGESREMOVED});
-}
-
-void PrintState(INT_PTR, LONG level, const char* line) {
-    std::printf("%*s%s\n", static_cast<int>(2 * level), "", line);
 }
 
 }  // namespace
@@ -383,11 +371,7 @@ void RunParvex(const HostOptions& options) {
         return otter.Find<ExtOptFunction>("ExtOpt")(SCN_EXT_OPTIONS, &request);
     };
     ask({.function = DPE_FUNC_READPROFILE});
-    if (options.showsState) {
-        const OptionReport report{.line = &PrintState};
-        ask({.function = DPE_FUNC_DIAG_STAT, .argument = reinterpret_cast<INT_PTR>(&report)});
-        return;
-    }
+    if (options.showsState) return PrintState(ask);
     CProfile ownSettings(hostSettings, "ParvexDriver");
     VisitOwn([&](const char* key, auto& value) {
         if constexpr (std::is_same_v<decltype(value), LONG&>)

@@ -8,6 +8,7 @@
 #include "options/host/feeder.h"
 #include "options/host/host.h"
 #include "options/host/index_control.h"
+#include "options/host/library.h"
 #include "options/host/main_page.h"
 #include "options/shared/profile.h"
 #include "platform/system/fill_in.h"
@@ -208,10 +209,6 @@ void ShowSheet(const char* title, const std::vector<PROPSHEETPAGE>& pages) {
     PropertySheet(&sheet);
 }
 
-void PrintState(INT_PTR, LONG level, const char* line) {
-    std::printf("%*s%s\n", static_cast<int>(2 * level), "", line);
-}
-
 }  // namespace
 
 void RunVelmor(const HostOptions& options) {
@@ -246,22 +243,12 @@ void RunVelmor(const HostOptions& options) {
         throw std::runtime_error("ferret.dll doesn't know this scanner.");
     ask({.function = DPE_FUNC_READPROFILE});
     counters = ReadCounters(ReadParameters(index.parameters));
-    if (options.showsState) {
-        const OptionReport report{.line = &PrintState};
-        ask({.function = DPE_FUNC_DIAG_STAT, .argument = reinterpret_cast<INT_PTR>(&report)});
-        return;
-    }
+    if (options.showsState) return PrintState(ask);
     if (options.showsSetup) {
         MainPage page([&](const MainPage& applied) { TakeTones(applied, front, back); });
         ShowTones(front, back, page);
         std::vector<PROPSHEETPAGE> pages = {page.MakePage()};
-        pages.front().dwFlags |= PSP_PREMATURE;  // ferret looks for its controls
-        ask({.function = DPE_FUNC_W32_ADDPAGES,
-             .addPage = [](const PROPSHEETPAGE* added, INT_PTR context) -> BOOL {
-                 reinterpret_cast<std::vector<PROPSHEETPAGE>*>(context)->push_back(*added);
-                 return TRUE;
-             },
-             .argument = reinterpret_cast<INT_PTR>(&pages)});
+        AddLibraryPages(ask, pages);
         ShowSheet("Velmor VS-20", pages);
         ask({.function = DPE_FUNC_W32_PAGESREMOVED});
         ask({.function = DPE_FUNC_PRESCAN_CONFIG, .argument = 1});
