@@ -115,6 +115,15 @@ TEST_F(Otter, BringsOptionsBackFromEveryStore) {
     }
 }
 
+TEST_F(Otter, TellsThatAProfileCannotBeWritten) {
+    constexpr LONG notStored = 8;
+    Begin();
+    ASSERT_TRUE(CreateDirectory(file, nullptr));  // in its place
+    EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), notStored);
+    EXPECT_TRUE(RemoveDirectory(file));
+    EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
+}
+
 // Missing and damaged values are the scanner's own; what the panel decides isn't sent.
 TEST_F(Otter, ReadsWhatOthersHaveLeft) {
     Begin();

@@ -165,8 +165,9 @@ LONG ParvexProvider::WriteProfile(const char* file, const char* section) {
     log_.Write(profileLines, "--------- Start WriteProfile  -------------");
     CProfile profile(file ? file : "", section ? section : "");
     Write([&](const std::string& key, const std::string& text) { profile.Write(key, text); });
+    const bool isSaved = profile.Flush();
     log_.Write(profileLines, "--------- Stop WriteProfile  --------------");
-    return Done;
+    return isSaved ? Done : NoBlock;
 }
 
 LONG ParvexProvider::ReadProfile(const char* file, const char* section) {
