@@ -184,7 +184,7 @@ TEST(Product, HasAllMessagesInGerman) {
 
 // Chooses the language, goes through the pages with the buttons that lead on, and notes their titles.
 struct Clicker {
-    explicit Clicker(const char* language) {
+    explicit Clicker(const char* language, bool removes = true) {
         user.onEveryDialog([=, this](HWND page) {
             SendDlgItemMessage(page, LANGUAGE_LIST, CB_SELECTSTRING, static_cast<WPARAM>(-1),
                                reinterpret_cast<LPARAM>(language));
@@ -194,10 +194,12 @@ struct Clicker {
             for (HWND control = GetWindow(page, GW_CHILD); control;
                  control = GetWindow(control, GW_HWNDNEXT)) {
                 const std::string text = TextOf(control);
-                if (text == "Re&move" || text == "&Entfernen") ClickControl(control);
-                if (GetDlgCtrlID(control) != IDOK) continue;
-                steps.push_back(text);
-                return ClickControl(control);
+                if (removes && (text == "Re&move" || text == "&Entfernen")) ClickControl(control);
+                if ((text == "&Back" || text == "&Zurück") && IsWindowEnabled(control)) ++waysBack;
+            }
+            if (const HWND next = GetDlgItem(page, IDOK)) {
+                steps.push_back(TextOf(next));
+                ClickControl(next);
             }
         });
     }
@@ -208,6 +210,7 @@ struct Clicker {
     }
     ModalScript user;
     std::vector<std::string> steps;
+    int waysBack = 0;
 };
 
 TEST(Product, IsInstalledAndRemovedPageByPage) {
@@ -225,7 +228,13 @@ TEST(Product, IsInstalledAndRemovedPageByPage) {
         Clicker installs(language);
         EXPECT_EQ(RunSetup("C:\\media\\setup", {"RUNAPP=FALSE"}), 0);
         EXPECT_THAT(installs.steps, ElementsAre("&OK", next, next, next, install, finish));
+        EXPECT_EQ(installs.waysBack, 3);
         EXPECT_TRUE(FileExists(installed));
+
+        Clicker changes(language, false);
+        EXPECT_EQ(RunSetup("C:\\media\\setup", {"RUNAPP=FALSE"}), 0);
+        EXPECT_THAT(changes.steps, ElementsAre(next, next, install, finish));
+        EXPECT_EQ(changes.waysBack, 1) << "there is no page before the components";
 
         Clicker removes(language);
         EXPECT_EQ(RunSetup("C:\\media\\setup", {}), 0);

@@ -102,6 +102,14 @@ object Page: TForm
     Height = 16
     Caption = 'Click the box of a part to choose it or to leave it out.'
   end
+  object IsInstalled: TLabel
+    Left = 20
+    Top = 346
+    Width = 60
+    Height = 16
+    Caption = '$MAINTENANCE$'
+    Visible = False
+  end
   object FooterLine: TBevel
     Left = 0
     Top = 325
