@@ -1,8 +1,6 @@
 #include "kit/scan/page_image.h"
 
 #include <algorithm>
-#include <array>
-#include <cstring>
 
 #include "imaging/bits.h"
 #include "imaging/row_bands.h"
