@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "imaging/row_loop.h"
 #include "kit/scan/page_repair.h"
 
 namespace {
@@ -26,16 +27,10 @@ void AddBitsAt(std::uint8_t* line, std::size_t position, std::size_t count, unsi
     }
 }
 
-// ---- Loops over whole lines, written for the vectoriser. Newer processors have better instructions for them.
+// ---- Loops over whole lines, written for the vectoriser
 
-#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-#define LINE_LOOP [[gnu::target_clones("avx2", "default")]]
-#else
-#define LINE_LOOP
-#endif
-
-LINE_LOOP void JoinColours(const std::uint8_t* red, const std::uint8_t* green, const std::uint8_t* blue,
-                           std::uint8_t* __restrict output, std::size_t width) {
+ROW_LOOP void JoinColours(const std::uint8_t* red, const std::uint8_t* green, const std::uint8_t* blue,
+                          std::uint8_t* __restrict output, std::size_t width) {
     for (std::size_t x = 0; x < width; ++x) {
         output[3 * x] = red[x];
         output[3 * x + 1] = green[x];
@@ -44,12 +39,12 @@ LINE_LOOP void JoinColours(const std::uint8_t* red, const std::uint8_t* green, c
 }
 
 // Mirrors write from the end of the line on, because reading backwards is slow.
-LINE_LOOP void MirrorBytes(const std::uint8_t* input, std::uint8_t* __restrict end, std::size_t count) {
+ROW_LOOP void MirrorBytes(const std::uint8_t* input, std::uint8_t* __restrict end, std::size_t count) {
     for (std::size_t i = 0; i < count; ++i) *(end - 1 - i) = input[i];
 }
 
 // Five pixels at a time: the first of sixteen bytes is one too many, and the next block writes over it.
-LINE_LOOP void MirrorColours(const std::uint8_t* input, std::uint8_t* __restrict end, std::size_t pixels) {
+ROW_LOOP void MirrorColours(const std::uint8_t* input, std::uint8_t* __restrict end, std::size_t pixels) {
     using Block = std::uint8_t __attribute__((vector_size(16)));
     constexpr Block turned{0, 12, 13, 14, 9, 10, 11, 6, 7, 8, 3, 4, 5, 0, 1, 2};
     for (Block block; pixels > 5; pixels -= 5, input += 15, end -= 15) {
@@ -61,7 +56,7 @@ LINE_LOOP void MirrorColours(const std::uint8_t* input, std::uint8_t* __restrict
 }
 
 // The other way round within each byte: two pixels of 4 bits, or eight of one.
-LINE_LOOP void MirrorInBytes(std::uint8_t* bytes, std::size_t count, int pixelBits) {
+ROW_LOOP void MirrorInBytes(std::uint8_t* bytes, std::size_t count, int pixelBits) {
     for (std::size_t i = 0; i < count; ++i)
         bytes[i] = static_cast<std::uint8_t>(bytes[i] << 4 | bytes[i] >> 4);
     if (pixelBits > 1) return;
@@ -71,15 +66,15 @@ LINE_LOOP void MirrorInBytes(std::uint8_t* bytes, std::size_t count, int pixelBi
     }
 }
 
-LINE_LOOP void KeepUpperHalves(const std::uint8_t* grey, std::uint8_t* __restrict output, std::size_t pairs) {
+ROW_LOOP void KeepUpperHalves(const std::uint8_t* grey, std::uint8_t* __restrict output, std::size_t pairs) {
     for (std::size_t i = 0; i < pairs; ++i) {
         output[i] = static_cast<std::uint8_t>((grey[2 * i] & 0xF0) | grey[2 * i + 1] >> 4);
     }
 }
 
 // The nearest of 6 levels a colour.
-LINE_LOOP void FindPaletteEntries(const std::uint8_t* colours, std::uint8_t* __restrict output,
-                                  std::size_t width) {
+ROW_LOOP void FindPaletteEntries(const std::uint8_t* colours, std::uint8_t* __restrict output,
+                                 std::size_t width) {
     for (std::size_t x = 0; x < width; ++x) {
         const int red = (colours[3 * x] + 25) / 51, green = (colours[3 * x + 1] + 25) / 51;
         output[x] = static_cast<std::uint8_t>((red * 6 + green) * 6 + (colours[3 * x + 2] + 25) / 51);
