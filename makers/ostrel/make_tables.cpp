@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <iterator>
 #include <string>
 
 #include "makers/ostrel/table_checksum.h"
@@ -17,60 +18,45 @@ namespace {
 constexpr std::size_t headerSize = 256, entrySize = 256, mostEntries = 127;
 constexpr std::size_t dataStart = 1 + headerSize + mostEntries * entrySize;
 
-struct Name {
-    const char* language;
+struct Language {
+    const char* name;
     UINT codePage;
-    const char16_t* text;
 };
+constexpr Language languages[] = {{"English", 1252},
+                                  {"Spanish", 1252},
+                                  {"German", 1252},
+                                  {"French", 1252},
+                                  {"Italian", 1252},
+                                  {"Dutch", 1252},
+                                  {"PortugueseBrazilian", 1252},
+                                  {"Japanese", 932},
+                                  {"ChineseTraditional", 950},
+                                  {"ChineseSimplified", 936}};
 
 // Bent upwards it makes pages lighter; steeper in the middle it clears the paper and darkens letters.
 struct Table {
     const char* file;
     double gamma;
     double steepness;
-    Name names[10];
+    const char16_t* names[std::size(languages)];
 };
 
 constexpr Table tables[] = {
     {"text",
      0.95,
      0.5,
-     {{"English", 1252, u"Text with Pictures"},
-      {"Spanish", 1252, u"Texto con imágenes"},
-      {"German", 1252, u"Text mit Bildern"},
-      {"French", 1252, u"Texte avec images"},
-      {"Italian", 1252, u"Testo con immagini"},
-      {"Dutch", 1252, u"Tekst met afbeeldingen"},
-      {"PortugueseBrazilian", 1252, u"Texto com imagens"},
-      {"Japanese", 932, u"写真付き文書"},
-      {"ChineseTraditional", 950, u"圖文"},
-      {"ChineseSimplified", 936, u"图文"}}},
+     {u"Text with Pictures", u"Texto con imágenes", u"Text mit Bildern", u"Texte avec images",
+      u"Testo con immagini", u"Tekst met afbeeldingen", u"Texto com imagens", u"写真付き文書", u"圖文",
+      u"图文"}},
     {"photo",
      1.1,
      0,
-     {{"English", 1252, u"Photo"},
-      {"Spanish", 1252, u"Foto"},
-      {"German", 1252, u"Foto"},
-      {"French", 1252, u"Photo"},
-      {"Italian", 1252, u"Foto"},
-      {"Dutch", 1252, u"Foto"},
-      {"PortugueseBrazilian", 1252, u"Foto"},
-      {"Japanese", 932, u"写真"},
-      {"ChineseTraditional", 950, u"相片"},
-      {"ChineseSimplified", 936, u"照片"}}},
+     {u"Photo", u"Foto", u"Foto", u"Photo", u"Foto", u"Foto", u"Foto", u"写真", u"相片", u"照片"}},
     {"mixed",
      1.05,
      0.25,
-     {{"English", 1252, u"Mixed 1"},
-      {"Spanish", 1252, u"Mixto 1"},
-      {"German", 1252, u"Gemischt 1"},
-      {"French", 1252, u"Mixte 1"},
-      {"Italian", 1252, u"Misto 1"},
-      {"Dutch", 1252, u"Gemengd 1"},
-      {"PortugueseBrazilian", 1252, u"Misto 1"},
-      {"Japanese", 932, u"混在 1"},
-      {"ChineseTraditional", 950, u"混合 1"},
-      {"ChineseSimplified", 936, u"混合 1"}}},
+     {u"Mixed 1", u"Mixto 1", u"Gemischt 1", u"Mixte 1", u"Misto 1", u"Gemengd 1", u"Misto 1", u"混在 1",
+      u"混合 1", u"混合 1"}},
 };
 
 std::string Curves(double gamma, double steepness) {
@@ -88,8 +74,9 @@ std::string Curves(double gamma, double steepness) {
 
 std::string Names(const Table& table) {
     std::string lines;
-    for (const Name& name : table.names)
-        lines += std::string(name.language) + "=" + Narrow(name.text, name.codePage) + "\r\n";
+    for (std::size_t i = 0; i < std::size(languages); ++i)
+        lines +=
+            std::string(languages[i].name) + "=" + Narrow(table.names[i], languages[i].codePage) + "\r\n";
     return lines;
 }
 
