@@ -395,6 +395,23 @@ TEST_F(Dunlin, ADoubleFeedThatStopsTheFeederIsToldUnlessSheetsGoOn) {
     }
 }
 
+TEST_F(Dunlin, AFoldedCornerEndsTheJobWhereItIsLookedFor) {
+    MakeHaste();
+    constexpr int detects = 5787, action = 5788, endsJob = 2;
+    WritePrivateProfileString("s175", "WhiteBackground", "1", "scanners.ini");
+    Start("s175");
+    host->Set(tag::ScanAhead, 1);
+    for (const bool isLookedFor : {false, true}) {
+        host->Set(detects, isLookedFor);
+        if (isLookedFor) host->Set(action, endsJob);
+        PutPaper("letter*4");
+        scanner->FoldCorner(2);
+        EXPECT_THAT(host->ScanAll(), SizeIs(isLookedFor ? 2 : 4));
+        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+    }
+    WritePrivateProfileString("s175", "WhiteBackground", "0", "scanners.ini");
+}
+
 TEST_F(Dunlin, WaitsForColdLamps) {
     MakeHaste();
     Start("s195");
