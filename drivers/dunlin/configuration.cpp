@@ -86,7 +86,7 @@ void DunlinDriverC::FillImprint(ScannerConfig& page) {
     if (!IsOn("ImprinterEnable")) return;
     AdoptImprintFormat(*this, GetTagByName("ImprinterFormat").GetAscii());
     const SheetImprint imprint(*this);
-    imprint.Line();  // throws what is too long
+    imprint.Line();  // throws what is invalid or too long
     const ImprintTemplate text = imprint.Compile(dunlinPlaces);
 
     constexpr int orientations[] = {keep, 0, 1, 2, 3};

@@ -315,11 +315,16 @@ TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
     EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
     EXPECT_EQ(Printed().back(), "No 10");
 
-    host->Set(setting::ImprintText, "This line has more than forty letters in it.");
-    PutPaper("letter");
-    EXPECT_THAT(host->ScanAll(), IsEmpty());
-    EXPECT_EQ(host->ErrorText(host->end), "Imprinter string exceeds maximum length of 40 characters.");
-    EXPECT_EQ(scanner->SheetsLeft(), 1u);
+    for (const auto& [text, problem] :
+         {std::pair("This line has more than forty letters in it.",
+                    "Imprinter string exceeds maximum length of 40 characters."),
+          {"Case %Q", "Imprinter string is invalid."}}) {
+        host->Set(setting::ImprintText, text);
+        PutPaper("letter");
+        EXPECT_THAT(host->ScanAll(), IsEmpty());
+        EXPECT_EQ(host->ErrorText(host->end), problem);
+        EXPECT_EQ(scanner->SheetsLeft(), 1u);
+    }
 }
 
 // ---- Trouble

@@ -55,11 +55,12 @@ SheetImprint::SheetImprint(OstrelDriverC& driver) : ImprintText(driver.GetTables
     padsWithZeros = zeros == Zeros;
     delimiter = delimiters[std::clamp<std::size_t>(number("ImprinterDateDelim"), 0, delimiters.size() - 1)];
     usualDate = number("ImprinterDateFormat") + 1;
-    Parse(driver.GetTagByName("ImprinterFormat").GetAscii());
+    isValid_ = Parse(driver.GetTagByName("ImprinterFormat").GetAscii());
 }
 
 // What a counter prints that has outgrown its digits is the scanner's affair.
 std::string SheetImprint::Line() const {
+    if (!isValid_) throw error::InvalidImprint;
     const std::string line = Render(anyLength).value_or("");
     if (Widen(line).size() > longestImprint) throw error::ImprintTooLong;
     return line;

@@ -14,6 +14,7 @@ inline constexpr int TooManyMessages = -4701;
 inline constexpr int TooManyPlaces = -4702;
 inline constexpr int MessageTooLong = -4703;
 inline constexpr int ImprintTooLong = -4704;
+inline constexpr int InvalidImprint = -4705;
 }  // namespace error
 
 inline constexpr std::size_t longestImprint = 40;
@@ -38,8 +39,11 @@ class SheetImprint : public ImprintText {
     // What "ImprinterFormat" and the settings beside it say.
     explicit SheetImprint(OstrelDriverC& driver);
 
-    std::string Line() const;  // throws error::ImprintTooLong
+    std::string Line() const;  // throws error::InvalidImprint, error::ImprintTooLong
     ImprintTemplate Compile(const ImprintPlaces& places) const;
+
+  private:
+    bool isValid_ = false;
 };
 
 // What a text says by itself goes into the settings, which can't be changed then.
