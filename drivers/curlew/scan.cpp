@@ -134,9 +134,7 @@ void CurlewDriverC::WaitForSheet() {
     }
     Log("WaitForPaperFeed GO!");
     panel_.Tell(ScanPanel::State::Scanning);
-    const auto changes = panel_.TakeChanges();
-    for (const auto& [setting, value] : changes) GetTag(setting).SetLong(0, value);
-    if (!changes.empty()) DefineScanMode();
+    if (panel_.ApplyChanges()) DefineScanMode();
     const TagLong newFile = GetTagLong("AutoNewFile");
     beginsJob_ |= newFile == always || (newFile == jobByButton && pressed.newBatch);
 }
