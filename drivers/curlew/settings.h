@@ -92,7 +92,6 @@ TagLong FetchColourEffect(SDKTagBaseC& tag, int element);
 void StoreColourEffect(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC ToneCurves(SDKTagBaseC& tag);
 std::string ToneCurveText(SDKTagBaseC& tag, TagLong curve);
-void ResetTones(SDKTagBaseC& tag);
 SDKChoiceBaseC Smoothing(SDKTagBaseC& tag);
 bool CanSmooth(SDKTagBaseC& tag);
 

@@ -112,12 +112,6 @@ std::string ToneCurveText(SDKTagBaseC&, TagLong curve) {
     return Localised(curve < back ? "Front" : "Back") + " - " + Localised(kinds[curve % back]);
 }
 
-void ResetTones(SDKTagBaseC& tag) {
-    constexpr int levels = 256;
-    tag.SetCount(levels);
-    for (int level = 0; level < levels; ++level) tag.SetCellLong(level, level);
-}
-
 SDKChoiceBaseC Smoothing(SDKTagBaseC&) {
     static const int usual = std::atoi(ReadDriverSetting("ColorSmoothing", "1").c_str()) != 0;
     return List({0, 1}, usual);

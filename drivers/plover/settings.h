@@ -98,7 +98,6 @@ void StoreColourEffect(SDKTagBaseC& tag, int, TagLong effect) {
     tag.Other(emphasis).SetLong(0, kind == emphasisEffect ? colour : 0);
 }
 
-void ResetTones(SDKTagBaseC& tag);
 template <SettingName mode>
 void UseToneTable(SDKTagBaseC& tag) {  // who sends one wants to see it
     tag.Other(mode).SetLong(0, 0);

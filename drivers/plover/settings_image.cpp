@@ -160,12 +160,6 @@ std::string ColourEffectText(SDKTagBaseC&, TagLong effect) {
 
 constexpr TagLong backCurve = 129;
 
-void ResetTones(SDKTagBaseC& tag) {
-    constexpr int levels = 256;
-    tag.SetCount(levels);
-    for (int level = 0; level < levels; ++level) tag.SetCellLong(level, level);
-}
-
 bool IsCustomGamma(SDKTagBaseC& tag) {
     return IsOn<"Gamma">(tag);
 }
