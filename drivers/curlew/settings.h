@@ -22,8 +22,8 @@ bool CanSavePreference(SDKTagBaseC& tag);
 // ---- Sides and feeding (settings_scan.cpp)
 
 bool SpeaksTwain(SDKTagBaseC& tag);  // the application
-bool HearsOfJobs(
-    SDKTagBaseC& tag);  // TWAIN programs only if the user says so: TwainBatchSep=1 in setscan.ini
+// TWAIN programs only if the user says so: TwainBatchSep=1 in setscan.ini.
+bool HearsOfJobs(SDKTagBaseC& tag);
 bool ChoosesSides(SDKTagBaseC& tag);
 bool KeepsSides(SDKTagBaseC& tag);  // until the last page has been read. Others set them for the next scan
 SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag);

@@ -174,8 +174,8 @@ class Showing {
 
 LONG PrescanA(HANDLE panel, PrescanCallback* callback, void* context) {
     constexpr int breath = 50;  // milliseconds
-    const Deadline untilSeen(
-        10'000);  // an application that doesn't look after its windows has no operator there
+    // An application that doesn't look after its windows has no operator there.
+    const Deadline untilSeen(10'000);
     const auto window = Find(panel);
     if (!window || !IsWindowVisible(panel)) return PrescanNoPanel;
     const Showing showing(panel, *window);

@@ -19,10 +19,10 @@ enum PanelRequest : int {
     PanelRestoreSettings = 8,  // as they were then
     PanelCancel = 9,           // the user has had enough
     PanelWriteSetting = 21,    // `value`: its number, `argument`: what it shall be
-    PanelOffersSetting =
-        22,  // `value`: its number. The highest value that it can have; 0: it can't be changed now
-    PanelCountSheet =
-        30,  // feeds a sheet without looking at it. 1: there was one; 0, or an error: it is over
+    // `value`: its number. The highest value that it can have; 0: it can't be changed now.
+    PanelOffersSetting = 22,
+    // Feeds a sheet without looking at it. 1: there was one; 0, or an error: it is over.
+    PanelCountSheet = 30,
 };
 // Numbers of settings that applications don't know.
 enum PanelSetting : int {
@@ -74,13 +74,13 @@ BOOL GetCountOnlyStatus(HANDLE panel);
 
 // ---- A look at a sheet before it is handed on
 
-BOOL IsPrescanChecked(
-    HANDLE panel);  // whether the operator wants that; for drivers that have no setting for it
+// Whether the operator wants that; for drivers that have no setting for it.
+BOOL IsPrescanChecked(HANDLE panel);
 
 enum PrescanRequest : int {
-    PrescanPicture =
-        1002,  // of a side, 0 or 1, with the present settings: a packed bitmap that is good until the next
-               // request. The answer is how many sides there are, or an error
+    // Of a side, 0 or 1, with the present settings: a packed bitmap that is good until the next request. The answer is
+    // how many sides there are, or an error.
+    PrescanPicture = 1002,
     PrescanButtons = 1004,  // what was pressed elsewhere, as PanelButton, or an error; asked again and again
 };
 using PrescanCallback = LONG(void* context, int request, int side, const BITMAPINFO** picture);
