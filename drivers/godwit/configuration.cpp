@@ -60,7 +60,7 @@ void GodwitDriverC::FillImprint(ScannerConfig& page) {
     if (!IsOn("ImprinterEnable")) return;
     AdoptImprintFormat(*this, GetTagByName("ImprinterFormat").GetAscii());
     const SheetImprint imprint(*this);
-    imprint.Line();  // throws what is too long
+    imprint.Line();  // throws what is invalid or too long
     const ImprintTemplate text = imprint.Compile(godwitPlaces);
 
     constexpr UINT western = 1252;
