@@ -122,6 +122,8 @@ void KeepInRange(const HostRecords& records, VelmorOptions& options, bool checks
         reset(side.method, VelmorClarix);
         if (checksFirstMethod) side.method = std::max<LONG>(side.method, records.ranges.firstMethod);
         side.method = std::min<LONG>(side.method, records.ranges.lastMethod);
+        side.method =
+            std::clamp<LONG>(side.method, VelmorFixed, VelmorClarix);  // whatever the host's record says
         if (side.method == VelmorFixed) {
             side.level = 0;
         } else {
