@@ -93,7 +93,11 @@ LRESULT CopyOperatorLog(SDKDriverBaseC*, LPARAM window) {
     const HWND dialog = GetParent(static_cast<HWND>(window));
     const std::string text = TextOfList(dialog);
     const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE | GMEM_ZEROINIT, text.size() + 1);
-    if (!block || !OpenClipboard(dialog)) return 0;
+    if (!block || !OpenClipboard(dialog)) {
+        GlobalFree(block);
+        MessageBeep(MB_ICONHAND);
+        return 0;
+    }
     std::ranges::copy(text, static_cast<char*>(GlobalLock(block)));
     GlobalUnlock(block);
     EmptyClipboard();
