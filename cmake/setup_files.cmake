@@ -2,7 +2,7 @@
 #
 #     setup_scanners(heron "Northwind H-20, H-25")     # the user finds it as Scanners > Northwind > H-20, H-25
 #     setup_files(heron limits.ini)                    # comes with what is built as "heron"
-#     setup_files(heron FOLDER "$WINDOWS$twain_32\\heron" heron.ds)
+#     setup_files(heron FOLDER "$TARGETDIR$\\twain_32\\heron" heron.ds)
 #     setup_classes(heron heron.dll)
 #
 #     setup_component("Scanner engines" "For programs that ..." GERMAN "Scanner-Engines" "Für Programme, die ...")

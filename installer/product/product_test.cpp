@@ -1,6 +1,7 @@
 // This system's own setup, as a user has it: one file, on a machine without anything else of the system.
 #include <gmock/gmock.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -59,8 +60,7 @@ std::set<std::string> ForgottenModules() {
     for (const auto& module : std::filesystem::directory_iterator(modules)) {
         const std::string name = module.path().filename();
         const bool isForTests = std::filesystem::exists(modules + "/testing/" + name);
-        const bool isInstalled =
-            FileExists(folder + name) || !FindAllFiles(WindowsFolder() + "\\" + name, true, false).empty();
+        const bool isInstalled = !FindAllFiles(folder + name, true, false).empty();
         if (module.is_regular_file() && !isForTests && !isInstalled) names.insert(name);
     }
     return names;
@@ -110,6 +110,22 @@ TEST(Product, ScansWithOneDriverAlone) {
     EXPECT_EQ(Start(InstalledSetup(), "/s"), 0);
     EXPECT_THAT(FindAllFiles(folder + "quorl*", false, false), IsEmpty()) << "a library of Brisca's";
     EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
+}
+
+TEST(Product, ServesAllUsersWhenRootInstallsIt) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can install for all";
+    const std::string registry = RootFolder() + "/registry.txt", scan = "--folder '" + RootFolder() + "/";
+    ASSERT_EQ(Start(setupFile, "/s 'TARGETDIR=" + folder + "'"), 0);
+    std::filesystem::rename(registry, registry + ".root");  // somebody else's has nothing yet
+    EXPECT_EQ(Start(folder + "sample_scanner", "colour vole"), 0);
+    std::filesystem::remove_all(LinuxPath("C:\\Windows\\twain_32"));
+    EXPECT_EQ(Start(folder + "acquire", "twain " + scan + "twain'"), 0);
+    EXPECT_EQ(Start(folder + "sample_scanner", "colour"), 0);
+    EXPECT_EQ(Start(folder + "capture", scan + "pages'"), 0);
+    EXPECT_THAT(ReadWholeFile(registry).value(), Not(HasSubstr("lynx.dll")));
+    std::filesystem::rename(registry + ".root", registry);
+    EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
+    EXPECT_FALSE(std::filesystem::exists(RootFolder() + "/scanning"));
 }
 
 TEST(Product, StaysAsItWasWhenAChangeFails) {

@@ -6,6 +6,7 @@
 #include "installer/statements/versions.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
+#include "platform/system/registry_store.h"
 
 namespace installer {
 
@@ -121,6 +122,7 @@ static void Register(Call& call) {
     call.KeepOthersOut();
     const std::string file = call.Text(1);
     const std::string wanted = call.IsTrue(2) ? "registered" : "unregistered";
+    const ForAllUsers scope(call.variables.IsTrue("ALLUSERS"));
     const HRESULT result = RegisterLibrary(file, call.IsTrue(2));
     call.Store(3, BoolToText(result == 0));
     if (result != 0) return call.Fail(WithReason("\"" + file + "\" can't be " + wanted + ".", result));

@@ -15,6 +15,7 @@
 #include "platform/system/lasting.h"
 #include "platform/system/loaded_module.h"
 #include "platform/system/paths.h"
+#include "platform/system/registry.h"
 #include "platform/system/text.h"
 
 namespace fs = std::filesystem;
@@ -237,6 +238,10 @@ std::vector<std::string> ModuleFolders() {
         rest.remove_prefix(std::min(end + 1, rest.size()));
     }
     folders.push_back(LinuxPath(SystemFolder()));
+    // The setup has put its modules there, for programs that lie elsewhere.
+    const auto installed = ReadRegistryText(
+        HKEY_LOCAL_MACHINE, "SYSTEM\\CurrentControlSet\\Control\\Session Manager\\KnownDLLs", "DllDirectory");
+    if (installed && !installed->empty()) folders.push_back(LinuxPath(*installed));
     return folders;
 }
 

@@ -65,10 +65,10 @@ LONG ChangeValues(HKEY key, const std::function<LONG(RegistryKey&)>& change) {
     const auto open = FindOpenKey(key);
     if (!open) return ERROR_INVALID_HANDLE;
     if (!(open->access & (KEY_SET_VALUE | GENERIC_OR_ALL))) return ERROR_ACCESS_DENIED;
-    return Change([&](RegistryKey& root) {
-        RegistryKey* const found = root.FindKey(open->path);
-        return found ? change(*found) : static_cast<LONG>(ERROR_KEY_DELETED);
-    });
+    const auto seen = ReadRegistry();
+    if (seen && !seen->FindKey(open->path)) return ERROR_KEY_DELETED;
+    // The user may see a key that only the registry for all users has.
+    return Change([&](RegistryKey& root) { return change(root.MakeKey(open->path)); });
 }
 
 // Tells the value's size and copies it as far as the caller wants it.
@@ -122,12 +122,16 @@ std::optional<RegistryValue> ReadValue(HKEY root, const char* path, const char* 
     return value ? std::optional(*value) : std::nullopt;
 }
 
-bool WriteValue(HKEY root, const char* path, RegistryValue value) {
+bool WriteValue(HKEY root, const char* path, const RegistryValue& value) {
     const auto open = FindOpenKey(root);
     if (!open) return false;
+    // What is registered for all users already stays theirs: a copy would outlive it.
+    const auto present = ReadValue(root, path, value.name.c_str());
+    const bool isSo = present && present->type == value.type && present->data == value.data;
+    if (isSo && !ForAllUsers::Counts()) return true;
     const std::string key = Join(open->path, path);
     return IsKeyPath(key) && Change([&](RegistryKey& registry) -> LONG {
-                                 registry.MakeKey(key).SetValue(std::move(value));
+                                 registry.MakeKey(key).SetValue(value);
                                  return ERROR_SUCCESS;
                              }) == ERROR_SUCCESS;
 }
@@ -186,7 +190,7 @@ LONG RegSetValueEx(HKEY key, const char* name, DWORD, DWORD type, const BYTE* da
     std::string bytes(reinterpret_cast<const char*>(data), size);
     if (IsRegistryText(type) && bytes.ends_with('\0')) bytes.pop_back();
     return ChangeValues(key, [&](RegistryKey& found) -> LONG {
-        found.SetValue({name ? name : "", type, std::move(bytes)});
+        found.SetValue({name ? name : "", type, bytes});
         return ERROR_SUCCESS;
     });
 }
@@ -279,15 +283,8 @@ bool WriteRegistryNumber(HKEY root, const char* path, const char* name, DWORD nu
 
 bool SeedRegistry(const std::string& text) {
     const RegistryKey seed = ParseRegistry(text);
-    const std::function<void(const RegistryKey&, RegistryKey&)> add = [&](const RegistryKey& from,
-                                                                          RegistryKey& to) {
-        for (const RegistryValue& value : from.values) {
-            if (!to.FindValue(value.name)) to.SetValue(value);
-        }
-        for (const RegistryKey& key : from.keys) add(key, to.MakeKey(key.name));
-    };
     return Change([&](RegistryKey& root) -> LONG {
-               add(seed, root);
+               root.FillUp(seed);
                return ERROR_SUCCESS;
            }) == ERROR_SUCCESS;
 }

@@ -199,6 +199,13 @@ void RegistryKey::SetValue(RegistryValue value) {
     }
 }
 
+void RegistryKey::FillUp(const RegistryKey& others) {
+    for (const RegistryValue& value : others.values) {
+        if (!FindValue(value.name)) SetValue(value);
+    }
+    for (const RegistryKey& key : others.keys) MakeKey(key.name).FillUp(key);
+}
+
 std::string FormatRegistry(const RegistryKey& root) {
     std::string text = std::string(TITLE) + "\n";
     FormatKey(root, "", text);

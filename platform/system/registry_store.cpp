@@ -1,5 +1,13 @@
 #include "platform/system/registry_store.h"
 
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <filesystem>
+#include <mutex>
 #include <stdexcept>
 
 #include "platform/system/cached_file.h"
@@ -23,14 +31,23 @@ constexpr std::string_view START_CONTENT = R"(Registry 1
 [HKEY_USERS\.DEFAULT]
 ; end
 )";
+constexpr std::string_view EMPTY = "; end";
 
 struct Store {
-    const std::string path = RootFolder() + "/registry.txt";
+    std::string path;
+    std::string_view startContent;
     CachedFile<RegistryKey> file{path};
 };
 
-Store& TheStore() {
-    static Lasting<Store> store;
+Store& OwnStore() {
+    static Lasting<Store> store(RootFolder() + "/registry.txt", START_CONTENT);
+    return *store;
+}
+
+Store& SharedStore() {
+    const char* const ownRoot = std::getenv("SCANNING_ROOT");
+    static Lasting<Store> store((ownRoot && *ownRoot ? RootFolder() : "/etc") + "/scanning/registry.txt",
+                                EMPTY);
     return *store;
 }
 
@@ -38,46 +55,125 @@ struct Damage : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-std::shared_ptr<const RegistryKey> ReadStore() {
-    return TheStore().file.Read([](const std::optional<std::string>& text) {
+std::shared_ptr<const RegistryKey> Read(Store& store) {
+    return store.file.Read([&](const std::optional<std::string>& text) {
         try {
-            return ParseRegistry(text ? *text : START_CONTENT);
+            return ParseRegistry(text ? *text : store.startContent);
         } catch (const std::runtime_error& error) {
             throw Damage(error.what());
         }
     });
 }
 
-std::shared_ptr<const RegistryKey> ReadLocked() {
+std::shared_ptr<const RegistryKey> ReadLocked(Store& store) {
     try {
-        return ReadStore();
+        return Read(store);
     } catch (const Damage& damage) {
-        SetAside(TheStore().path, damage.what());
+        SetAside(store.path, damage.what());
     }
     try {
-        return ReadStore();
+        return Read(store);
     } catch (const Damage&) {
         return nullptr;  // it couldn't be moved
     }
 }
 
-}  // namespace
-
-std::shared_ptr<const RegistryKey> ReadRegistry() {
+std::shared_ptr<const RegistryKey> ReadOwn() {
     try {
-        return ReadStore();
+        return Read(OwnStore());
     } catch (const Damage&) {
-        const FileLock lock(TheStore().path);
-        return ReadLocked();
+        const FileLock lock(OwnStore().path);
+        return ReadLocked(OwnStore());
     }
 }
 
-LONG ChangeRegistry(const std::function<LONG(RegistryKey&)>& change) {
-    const FileLock lock(TheStore().path);
-    const auto old = ReadLocked();
+// Null when there is none that can be trusted.
+std::shared_ptr<const RegistryKey> ReadShared() {
+    struct stat file {};
+    const bool isRoots = stat(SharedStore().path.c_str(), &file) == 0 && file.st_uid == 0 &&
+                         !(file.st_mode & (S_IWGRP | S_IWOTH));
+    try {
+        return isRoots ? Read(SharedStore()) : nullptr;
+    } catch (const Damage&) {
+        return nullptr;
+    }
+}
+
+// Both in one, as long as they stay the same.
+struct Merged {
+    std::mutex lock;
+    std::shared_ptr<const RegistryKey> own, shared, both;
+};
+Lasting<Merged> merged;
+
+LONG Change(Store& store, const std::function<LONG(RegistryKey&)>& change) {
+    const FileLock lock(store.path);
+    const auto old = ReadLocked(store);
     if (!old) return ERROR_BADDB;
     RegistryKey root = *old;
     if (const LONG error = change(root)) return error;
     return root == *old || lock.Write(FormatRegistry(root)) ? ERROR_SUCCESS
                                                             : static_cast<LONG>(GetLastError());
+}
+
+bool HasValues(const RegistryKey& key) {
+    return !key.values.empty() || std::ranges::any_of(key.keys, HasValues);
+}
+
+// Everybody may read it; once it says nothing it goes away.
+LONG ChangeShared(const std::function<LONG(RegistryKey&)>& change) {
+    bool isNeeded = true;
+    const LONG error = Change(SharedStore(), [&](RegistryKey& root) {
+        const LONG result = change(root);
+        std::erase_if(root.keys, [](const RegistryKey& key) { return key.name != "HKEY_LOCAL_MACHINE"; });
+        isNeeded = HasValues(root);
+        return result;
+    });
+    const std::filesystem::path file = SharedStore().path;
+    std::error_code ignored;
+    if (!isNeeded) std::filesystem::remove(file, ignored);
+    if (!std::filesystem::remove(file.parent_path(), ignored)) {  // refused while something is in it
+        std::filesystem::permissions(file.parent_path(), std::filesystem::perms{0755}, ignored);
+        std::filesystem::permissions(file, std::filesystem::perms{0644}, ignored);
+    }
+    return error;
+}
+
+std::atomic<int> countsForAll = 0;
+
+}  // namespace
+
+std::shared_ptr<const RegistryKey> ReadRegistry() {
+    const auto own = ReadOwn();
+    const auto shared = ReadShared();
+    if (!own || !shared) return own;
+    const std::lock_guard guard(merged->lock);
+    if (merged->own != own || merged->shared != shared) {
+        auto both = std::make_shared<RegistryKey>(*own);
+        both->FillUp(*shared);
+        merged->own = own;
+        merged->shared = shared;
+        merged->both = std::move(both);
+    }
+    return merged->both;
+}
+
+LONG ChangeRegistry(const std::function<LONG(RegistryKey&)>& change) {
+    const LONG own = Change(OwnStore(), change);
+    if (!ForAllUsers::Counts()) return own;
+    const LONG shared = ChangeShared(change);
+    const auto isMissing = [](LONG error) { return error == static_cast<LONG>(ERROR_FILE_NOT_FOUND); };
+    return isMissing(shared) || (own && !isMissing(own)) ? own : shared;  // one of both may have it
+}
+
+ForAllUsers::ForAllUsers(bool wanted) : wanted_(wanted && geteuid() == 0) {
+    if (wanted_) ++countsForAll;
+}
+
+ForAllUsers::~ForAllUsers() {
+    if (wanted_) --countsForAll;
+}
+
+bool ForAllUsers::Counts() {
+    return countsForAll > 0;
 }

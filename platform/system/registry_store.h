@@ -10,6 +10,11 @@
 //
 // hex(N) holds a value of type N byte by byte. Lines that begin with ";" are comments; the last one tells
 // that the file is whole.
+//
+// /etc/scanning/registry.txt is of the same form. There stands what setups have registered below
+// HKEY_LOCAL_MACHINE for all users of this machine; each finds it where his own registry has nothing. It counts
+// when root alone can write it. A root folder that somebody has named is a computer of its own: there it is
+// ROOT/scanning/registry.txt.
 #pragma once
 
 #include <functional>
@@ -38,6 +43,7 @@ struct RegistryKey {
     RegistryKey* FindKey(std::string_view path);
     RegistryKey& MakeKey(std::string_view path);
     void SetValue(RegistryValue value);
+    void FillUp(const RegistryKey& others);  // with keys and values that it doesn't have
 
     bool operator==(const RegistryKey&) const = default;
 };
@@ -49,9 +55,24 @@ RegistryKey ParseRegistry(std::string_view text);  // throws std::runtime_error 
 
 // --- The registry of this user ---
 
-// What everybody sees now; null when the file can't be read.
+// What all his programs see now; null when the file can't be read.
 std::shared_ptr<const RegistryKey> ReadRegistry();
 
 // Lets `change` work on the newest state while no other process writes, and keeps what it made when it
 // answers 0.
 LONG ChangeRegistry(const std::function<LONG(RegistryKey& root)>& change);
+
+// While it lives, what this process writes or deletes counts for all users, too. Only root can do that: for others, and
+// when it isn't `wanted`, nothing changes.
+class ForAllUsers {
+  public:
+    explicit ForAllUsers(bool wanted);
+    ~ForAllUsers();
+    ForAllUsers(const ForAllUsers&) = delete;
+    ForAllUsers& operator=(const ForAllUsers&) = delete;
+
+    static bool Counts();
+
+  private:
+    const bool wanted_;
+};

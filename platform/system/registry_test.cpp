@@ -1,6 +1,8 @@
 #include "platform/system/registry.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <cstring>
 #include <filesystem>
@@ -9,6 +11,7 @@
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
+#include "platform/system/registry_store.h"
 #include "platform/system/testing/hammer.h"
 
 namespace {
@@ -125,6 +128,39 @@ TEST_F(Registry, WritersLoseNothingAndAKilledOneHarmsNothing) {
             EXPECT_EQ(ReadRegistryNumber(HKEY_CURRENT_USER, path(writer).c_str(), std::to_string(i).c_str()),
                       DWORD(i));
     }
+}
+
+TEST_F(Registry, OthersFindWhatIsRegisteredForAllUsers) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can register for all";
+    const std::string file = RootFolder() + "/registry.txt",
+                      sharedFile = RootFolder() + "/scanning/registry.txt";
+    const auto path = [] { return ReadRegistryText(HKEY_LOCAL_MACHINE, KEY, "Path"); };
+    const auto write = [](const char* text) {
+        return WriteRegistryText(HKEY_LOCAL_MACHINE, KEY, "Path", text);
+    };
+    EXPECT_TRUE(write("Z:\\opt\\old"));
+    {
+        const ForAllUsers scope(true);
+        EXPECT_TRUE(write("Z:\\opt\\new"));
+        EXPECT_TRUE(WriteRegistryText(HKEY_CURRENT_USER, KEY, "Name", "root's own"));
+    }
+    std::filesystem::remove(file);  // as for a user who comes for the first time
+    EXPECT_EQ(path(), "Z:\\opt\\new");
+    EXPECT_FALSE(ReadRegistryText(HKEY_CURRENT_USER, KEY, "Name"));
+    EXPECT_TRUE(write("Z:\\opt\\new"));
+    EXPECT_FALSE(std::filesystem::exists(file)) << "a copy that would outlive the installation";
+    EXPECT_TRUE(write("C:\\mine"));
+    EXPECT_EQ(path(), "C:\\mine");
+
+    const HKEY root = HKEY_LOCAL_MACHINE;
+    EXPECT_EQ(RegDeleteTree(root, KEY), 0);
+    EXPECT_EQ(path(), "Z:\\opt\\new");
+    chmod(sharedFile.c_str(), 0666);
+    EXPECT_FALSE(path()) << "anybody could have written it";
+    chmod(sharedFile.c_str(), 0644);
+    const ForAllUsers scope(true);
+    EXPECT_EQ(RegDeleteTree(root, KEY), 0);
+    EXPECT_FALSE(std::filesystem::exists(RootFolder() + "/scanning"));
 }
 
 TEST_F(Registry, DamagedFileIsKeptAndNamed) {

@@ -40,15 +40,10 @@ bool HasScreen() {
     return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
 }
 
-// Where somebody else has installed the programs for all users, each meets them for the first time once.
 ComPtr<IWkEngine> CreateEngine() {
     ComPtr<IWkEngine> engine;
-    HRESULT result = CreateObject("lynx.WkEngine", engine);
-    if (FAILED(result)) {
-        for (const char* module : {"lynx", "wkfiles", "processing"}) InstallClasses(module);
-        result = CreateObject("lynx.WkEngine", engine);
-    }
-    if (FAILED(result)) throw std::runtime_error("The scan engine is not installed on this computer.");
+    if (FAILED(CreateObject("lynx.WkEngine", engine)))
+        throw std::runtime_error("The scan engine is not installed on this computer.");
     return engine;
 }
 

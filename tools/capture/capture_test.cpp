@@ -9,6 +9,7 @@
 #include <future>
 
 #include "platform/system/ini.h"
+#include "tools/capture/install.h"
 
 namespace {
 
@@ -36,6 +37,8 @@ Outcome Type(const std::string& command, const std::string& interruptAt = {}) {
 }
 
 TEST(Capture, SaysWhatIsWrong) {
+    EXPECT_THAT(Type("capture").text, HasSubstr("The scan engine is not installed"));
+    ASSERT_TRUE(InstallClasses("lynx"));
     EXPECT_THAT(Type("capture").text, HasSubstr("No scanner has been set up"));
     ASSERT_EQ(Type("sample_scanner black-and-white").exitCode, 0);
     const struct {

@@ -1,5 +1,6 @@
 // "TWAIN_32.DLL", the source manager: finds the data sources of this computer, opens them for applications and carries
-// messages between both. Sources lie in C:\Windows\twain_32, each in a folder of its own.
+// messages between both. Each lies in a folder of its own, in C:\Windows\twain_32 or, where the setup has
+// put it for all users, in "twain_32" beside the manager.
 #include <strings.h>
 #include <algorithm>
 #include <cstring>
@@ -79,14 +80,15 @@ TW_UINT16 Refuse(TW_UINT16 condition) {
 // ---- Which sources there are
 
 // One that is open doesn't answer strangers: it is known from before.
-void FindSources() {
-    const std::vector<Found> before = std::exchange(manager.found, {});
+void FindSources(const std::string& folder, const std::vector<Found>& before) {
     std::error_code unreadable;
-    for (const auto& file :
-         fs::recursive_directory_iterator(LinuxPath(WindowsFolder() + "\\twain_32"),
-                                          fs::directory_options::skip_permission_denied, unreadable)) {
+    for (const auto& file : fs::recursive_directory_iterator(
+             LinuxPath(folder + "\\twain_32"), fs::directory_options::skip_permission_denied, unreadable)) {
         if (strcasecmp(file.path().extension().c_str(), ".ds") != 0) continue;
         const std::string path = SystemPath(file.path().string());
+        const std::string name = path.substr(folder.size());
+        const auto isNamed = [&](const Found& found) { return found.path.ends_with(name); };
+        if (std::ranges::any_of(manager.found, isNamed)) continue;  // the user's own one goes first
         const auto known = std::ranges::find(before, path, &Found::path);
         if (known != before.end()) {
             manager.found.push_back(*known);
@@ -101,6 +103,14 @@ void FindSources() {
             manager.found.push_back(found);
         }
     }
+}
+
+void FindSources() {
+    const std::vector<Found> before = std::exchange(manager.found, {});
+    char own[MAX_PATH] = "";
+    GetModuleFileName(ModuleFromAddress(&manager), own, sizeof(own));
+    FindSources(WindowsFolder(), before);
+    FindSources(std::string(own).substr(0, std::string(own).rfind('\\')), before);
     std::ranges::sort(manager.found, {}, &Found::path);
 }
 

@@ -38,15 +38,20 @@ void TurnLogOver() {
     WriteSetting("LOGTIME", today);
 }
 
+// The source's own, unless it is there for all users.
+std::string UsualUserFolder() {
+    const bool isOwn = IsBelowRoot(LinuxPath(source.ownFolder));
+    return isOwn ? source.ownFolder : WindowsFolder() + "\\twain_32\\ostrel\\";
+}
+
 void FindFiles() {
-    source.ownFolder = source.userFolder = ReadSetting("TWAINPATH");
-    const std::string saved = ReadSetting("SAVEPATH");
-    if (saved.empty()) {
+    source.ownFolder = ReadSetting("TWAINPATH");
+    source.userFolder = ReadSetting("SAVEPATH");
+    if (source.userFolder.empty()) {
+        source.userFolder = UsualUserFolder();
         WriteSetting("SAVEPATH", source.userFolder);
-    } else {
-        CreateDirectory(saved.substr(0, saved.size() - 1).c_str(), nullptr);
-        source.userFolder = saved;
     }
+    MakeSureDirectoryPathExists(source.userFolder.c_str());
     const struct {
         const char *setting, *traced;
         std::string file;

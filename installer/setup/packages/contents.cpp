@@ -62,7 +62,6 @@ class Chooser {
         for (const auto& property : run.properties) {
             if (IsSwitch(property)) switchedOn_.insert(property.first.substr(1));
         }
-        contents_.isForAll = run.allUsers;
     }
 
     void Add(const PackageRow& row) {

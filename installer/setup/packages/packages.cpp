@@ -45,6 +45,7 @@ class Run {
         for (const std::string& statement : wanted_.absent)
             messages_.Tell(RunMessage::ActionData,
                            statement + ": left out, this computer has nothing for it");
+        wanted_.isForAll = run_.allUsers;
         changes_ = PlanChanges(old_, product_, wanted_, sources_, run_.remove);
         AskForForeignFiles();
         Change();

@@ -164,7 +164,8 @@ class Planner {
 
     void PlanValues() {
         for (const auto& [place, data] : wanted_.values) {
-            if (ReadValue(place) != data) changes_.values.push_back({place, data});
+            // What root's own programs find may be missing for others.
+            if (wanted_.isForAll || ReadValue(place) != data) changes_.values.push_back({place, data});
         }
         for (const RegistryPlace& place : old_.values) {
             if (!wanted_.values.contains(place) && !IsShared(&InstalledProduct::values, place))

@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 
@@ -13,6 +14,7 @@
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
+#include "platform/system/registry_store.h"
 
 namespace fs = std::filesystem;
 
@@ -106,8 +108,13 @@ void RestoreFile(const std::string& place, bool wasThere) {
     }
 }
 
+bool IsForAll(const std::vector<PackageRow>& journal) {
+    return std::ranges::any_of(journal, [](const PackageRow& row) { return row.kind == "forall"; });
+}
+
 void Undo() {
     const std::vector<PackageRow> rows = ReadJournal(UndoJournal());
+    const ForAllUsers scope(IsForAll(rows));
     for (const PackageRow& row : rows) {  // first, for it makes room
         if (row.kind == "file") Remove(row[0] + newMark);
     }
@@ -122,6 +129,7 @@ void Undo() {
 
 void CleanUp() {
     const std::vector<PackageRow> rows = ReadJournal(FinishJournal());
+    const ForAllUsers scope(IsForAll(rows));
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
         if (row->kind == "file") Remove((*row)[0] + oldMark);
         if (row->kind == "leftkey") DeleteEmptyKey((*row)[0], (*row)[1]);
@@ -231,6 +239,7 @@ Transaction::~Transaction() {
 
 void Transaction::WriteJournal(const std::set<std::string, LessNoCase>& newFolders) {
     std::vector<PackageRow> rows;
+    if (changes_.isForAll) rows.push_back({"forall", {}});
     for (const std::string& folder : newFolders) rows.push_back({"newfolder", {folder}});
     for (const File& file : files_) rows.push_back({"file", {file.place, file.isThere ? "old" : "new"}});
     for (const RegistryPlace& key : MissingKeys(changes_)) rows.push_back({"newkey", {key.root, key.key}});
@@ -266,6 +275,7 @@ void Transaction::Apply(const Step& step) {
         if (file.isThere) Move(file.place, file.place + oldMark, file.place);
         if (!file.content.digest.empty()) Move(file.place + newMark, file.place, file.place);
     }
+    const ForAllUsers scope(changes_.isForAll);
     for (const Changes::Value& value : changes_.values) WriteValue(value.place, value.data);
 }
 
