@@ -33,6 +33,9 @@ inline constexpr char hostSettings[] = "OptionHost.INI";
 void PrepareHostFolder();
 bool HasScreen();
 
+// Throws when settings are lost. It comes behind the scan: the pages are there all the same.
+void RequireKept(bool isKept);
+
 // The pages of each sheet, as "page-001.png" and so on. `feed` sees each before and says whether there are pages of it.
 using FeedSheet = std::function<bool(sim::Sheet& sheet, std::string& remark)>;
 using TakePages = std::function<std::vector<sim::Picture>(const sim::Sheet& sheet)>;

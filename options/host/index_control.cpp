@@ -1,5 +1,6 @@
 #include "options/host/index_control.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "imaging/mink.h"
@@ -129,7 +130,8 @@ void IndexControl::Perform(int event, Events& happened, Outcome& outcome) {
 void IndexControl::Count(std::size_t counter, Events& happened, Outcome& outcome) {
     const IndexParameters::Counter& set = parameters_.counters[counter];
     if (!set.digits) return;
-    const auto limit = static_cast<long long>(std::pow(10, set.digits));
+    constexpr LONG mostDigits = 9;
+    const auto limit = static_cast<long long>(std::pow(10, std::min(set.digits, mostDigits)));
     LONG& value = values_.counters[counter];
     value = static_cast<LONG>((value + static_cast<long long>(set.increment)) % limit);
     if (value == set.trigger) Perform(CounterTriggered + static_cast<int>(counter), happened, outcome);

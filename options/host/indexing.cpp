@@ -26,6 +26,7 @@ void RunIndexing(const HostOptions& options) {
     marten.Find<IndexProfileFunction>("LoadProfile")(&settings);
     if (options.showsSetup) marten.Find<DlgIndexControlFunction>("DlgIndexControl")();
     marten.Find<IndexProfileFunction>("SaveProfile")(&settings);
+    const bool isKept = settings.Flush();
 
     IndexControl control(blocks.control, blocks.parameters);
     bool isStopped = false;
@@ -36,4 +37,5 @@ void RunIndexing(const HostOptions& options) {
         if (!outcome.index.empty()) remark = ", index \"" + outcome.index + "\"";
         return !outcome.isDiscarded;
     });
+    RequireKept(isKept);
 }

@@ -110,6 +110,16 @@ TEST(OptionHost, ScansByWhatMartenHasSetUp) {
     EXPECT_THAT(Type("badger"), HasSubstr("There are: ferret, marten, otter"));
 }
 
+TEST(OptionHost, TellsWhenSettingsAreLost) {
+    constexpr char settings[] = "C:\\Windows\\OptionHost.INI";
+    DeleteFile(settings);
+    ASSERT_TRUE(CreateDirectory(settings, nullptr));  // in its place
+    for (const std::string library : {"ferret", "marten", "otter"})
+        EXPECT_THAT(Type(library + " --no-setup --paper blank --folder " + std::getenv("SCANNING_ROOT")),
+                    AllOf(HasSubstr("Not all settings could be kept."), HasSubstr(" pages scanned.")));
+    EXPECT_TRUE(RemoveDirectory(settings));
+}
+
 HostOptions ScanInto(const std::string& folder, const std::string& paper) {
     PrepareHostFolder();
     HostOptions options;

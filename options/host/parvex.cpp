@@ -381,8 +381,7 @@ void RunParvex(const HostOptions& options) {
     });
     if (options.showsSetup) ShowSetup(ask);
     VisitOwn([&](const char* key, const auto& value) { ownSettings.Write(key, value); });
-    ownSettings.Flush();
-    ask({.function = DPE_FUNC_WRITEPROFILE});
+    const bool isOwnKept = ownSettings.Flush(), isKept = !ask({.function = DPE_FUNC_WRITEPROFILE});
 
     TellFeeder();
     Feeder feeder({.detectsDoubleFeed = Values().Get(SD_ULTRASONIC) != DoubleFeedOff,
@@ -395,4 +394,5 @@ void RunParvex(const HostOptions& options) {
         return feeder.Feed(sheet);
     };
     ScanStack(options, feed, &PhotographSheet);
+    RequireKept(isOwnKept && isKept);
 }

@@ -8,6 +8,7 @@
 #include "platform/system/files.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
+#include "platform/system/paths.h"
 
 namespace fs = std::filesystem;
 
@@ -19,6 +20,12 @@ void PrepareHostFolder() {
 
 bool HasScreen() {
     return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
+}
+
+void RequireKept(bool isKept) {
+    if (!isKept)
+        throw std::runtime_error("Not all settings could be kept. Make room in " + ShownPath("C:\\") +
+                                 ", or allow writing there.");
 }
 
 namespace {

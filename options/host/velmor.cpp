@@ -142,12 +142,14 @@ IndexValueBlock ReadCounters(const IndexParameters& parameters) {
     return block;
 }
 
-void SaveCounters(const IndexValues& values) {
+bool SaveCounters(const IndexValues& values) {
     IndexValueBlock block{};
     WriteValues(block, values);
     std::string text;
     for (const BYTE byte : block) text += FillIn("%02X", {byte});
-    CProfile(hostSettings, section).Write(countersKey, text);
+    CProfile settings(hostSettings, section);
+    settings.Write(countersKey, text);
+    return settings.Flush();
 }
 
 // --- Pages ---
@@ -253,7 +255,7 @@ void RunVelmor(const HostOptions& options) {
         ask({.function = DPE_FUNC_W32_PAGESREMOVED});
         ask({.function = DPE_FUNC_PRESCAN_CONFIG, .argument = 1});
     }
-    ask({.function = DPE_FUNC_WRITEPROFILE});
+    const bool isKept = !ask({.function = DPE_FUNC_WRITEPROFILE});
 
     IndexControl control(index.control, index.parameters);
     control.GoOnFrom(ReadValues(counters));
@@ -273,5 +275,5 @@ void RunVelmor(const HostOptions& options) {
         return std::vector{TakePage(sheet, sim::SheetSide::Front, front),
                            TakePage(sheet, sim::SheetSide::Back, back)};
     });
-    SaveCounters(control.Values());
+    RequireKept(SaveCounters(control.Values()) && isKept);
 }
