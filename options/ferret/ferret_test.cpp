@@ -304,6 +304,10 @@ TEST_F(Ferret, LivesInTheHostsSheet) {
         EXPECT_EQ(TextOf(ShowPage(window, 1), BRIGHTNESS), "50");
         EXPECT_EQ(Ask({.function = DPE_FUNC_SETPARAMS}), 0);
         EXPECT_EQ(front_.threshold, 50);
+        EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
+        TypeOver(ShowPage(window, 1), BRIGHTNESS, "70");
+        EXPECT_EQ(Ask({.function = DPE_FUNC_READPROFILE}), 0);
+        EXPECT_EQ(TextOf(ShowPage(window, 1), BRIGHTNESS), "50");
         Click(window, IDCANCEL);
     });
     PropertySheet(&sheet);

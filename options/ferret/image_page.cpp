@@ -147,8 +147,8 @@ void ImagePage::LeadMainPage() {
     if (SharesLevel()) mainPage_.SetContrast(level_);
 }
 
-void ImagePage::ShowGivenValues() {
-    VelmorPage::ShowGivenValues();
+void ImagePage::ShowNewValues() {
+    VelmorPage::ShowNewValues();
     LeadMainPage();
 }
 

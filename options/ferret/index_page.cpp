@@ -8,8 +8,6 @@
 
 namespace {
 
-enum IndexView : LONG { LineBreaks, WordBreaks, Bytes, Variables };
-
 std::vector<std::string> TextsFrom(UINT first, UINT count) {
     std::vector<std::string> texts;
     for (UINT i = 0; i < count; ++i) texts.push_back(Text(first + i));
@@ -19,7 +17,7 @@ std::vector<std::string> TextsFrom(UINT first, UINT count) {
 // The record's texts, each with its zero.
 std::string AsView(const std::string& record, LONG view) {
     std::string shown;
-    if (view == Bytes) {
+    if (view == ViewBytes) {
         for (const char byte : record) shown += FillIn("%02X ", {static_cast<BYTE>(byte)});
         return shown;
     }
@@ -27,8 +25,8 @@ std::string AsView(const std::string& record, LONG view) {
     for (std::size_t place = 0; place < record.size(); ++field) {
         const std::string text = record.c_str() + place;
         place += text.size() + 1;
-        if (view == Variables) shown += FromWestern(FillIn("%-16s", {ToWestern(Text(field))}));
-        shown += text + (view == WordBreaks ? " " : "\r\n");
+        if (view == ViewVariables) shown += FromWestern(FillIn("%-16s", {ToWestern(Text(field))}));
+        shown += text + (view == ViewWords ? " " : "\r\n");
     }
     return shown;
 }

@@ -27,10 +27,11 @@ class VelmorPage : public OptionDialog {
 
     // What nobody has opened or filled from outside has nothing to say: the host's own pages may have changed it.
     bool HasValues() const { return isGiven_ || Window(); }
-    virtual void ShowGivenValues() {
+    void ShowGivenValues() {
         isGiven_ = true;
-        Show();
+        ShowNewValues();
     }
+    virtual void ShowNewValues() { Show(); }  // that aren't the user's
 
   protected:
     bool OnApply() override {
@@ -80,7 +81,7 @@ class ImagePage final : public VelmorPage {
     void Fill(const VelmorOptions& options) override;
     void Collect(VelmorOptions& options) override;
     void VisitValues(const KeepValue& visit) override;
-    void ShowGivenValues() override;
+    void ShowNewValues() override;
 
   private:
     void OnOpen() override;

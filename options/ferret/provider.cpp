@@ -173,6 +173,13 @@ void VelmorProvider::FillPages() {
     for (const auto& page : pages_) page->Fill(options_);
 }
 
+// Pages may be open while the host loads options.
+void VelmorProvider::ShowLoaded() {
+    if (pages_.empty()) return;
+    FillPages();
+    for (const auto& page : pages_) page->ShowNewValues();
+}
+
 // The sheet applies its pages one after the other; together they are a set of options.
 void VelmorProvider::TakeWhenAllApplied() {
     if (!std::ranges::all_of(pages_, &OptionDialog::IsApplied)) return;
@@ -321,6 +328,7 @@ LONG VelmorProvider::ReadProfile(const char* file, const char* section) {
     } else if (records_.abilities.hasIndex) {
         log_.Write(profileLines, "INDEXCONTROL and INDEXPARAMETER not loaded, marten not available");
     }
+    ShowLoaded();
     TellHost("Driver AFTER loading from file (Load)");
     return Done;
 }
@@ -365,6 +373,7 @@ bool VelmorProvider::Load(std::span<char> block) {
         TellHostOfIndex();
         TellIndex(memoryLines, "Loaded current mode=%ld Fix=%s");
     }
+    ShowLoaded();
     TellHost("Driver after reading from memory or registry (CopyToDriver)");
     return true;
 }
@@ -448,11 +457,11 @@ LONG VelmorProvider::ReadDialog(INT_PTR argument) {
 // --- The scanner ---
 
 LONG VelmorProvider::PrescanConfig(INT_PTR mode, LONG language) {
-    constexpr LONG always = 1, onErrorOnly = 2;
     SetLanguage(language);
     if (!records_.data || !records_.data->indexParameters) return HostRecords::NoData;
     if (!records_.host) return HostRecords::NoHost;
-    const bool isWanted = options_.confirm == always || (options_.confirm == onErrorOnly && mode >= 2);
+    const bool isWanted =
+        options_.confirm == ConfirmAlways || (options_.confirm == ConfirmOnError && mode >= 2);
     if (!isWanted) return Done;
     const auto tell = [&](LONG isOver) {
         if (records_.host->aroundCounters) records_.host->aroundCounters(0, isOver);

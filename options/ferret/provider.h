@@ -49,6 +49,7 @@ class VelmorProvider final : public OptionProvider {
     void UseHostIndex();
     void MakePages();
     void FillPages();
+    void ShowLoaded();
     void TakePages();
     void TakeWhenAllApplied();
 

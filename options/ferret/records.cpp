@@ -118,6 +118,9 @@ void KeepInRange(const HostRecords& records, VelmorOptions& options, bool checks
     reset(options.doubleFeedMode, records.abilities.lastDoubleFeedMode);
     reset(options.skipsLengthControl, 1);
     reset(options.feedsByHand, 1);
+    reset(options.confirm, ConfirmOnError);
+    reset(options.view, ViewVariables);
+    reset(options.indexMode, indexModes - 1);
     for (SideOptions& side : options.sides) {
         reset(side.method, VelmorClarix);
         if (checksFirstMethod) side.method = std::max<LONG>(side.method, records.ranges.firstMethod);

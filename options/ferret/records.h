@@ -50,10 +50,13 @@ struct SideOptions {
     LONG autoLevel = 0, clarixLevel = 0;  // the page's, for when this method is chosen again
 };
 
+enum IndexConfirm : LONG { ConfirmNever, ConfirmAlways, ConfirmOnError };  // the counters, before a scan
+enum IndexView : LONG { ViewLines, ViewWords, ViewBytes, ViewVariables };
+
 struct VelmorOptions {
     LONG doubleFeedMode = 0, feedsByHand = 0, skipsLengthControl = 0;
     SideOptions sides[2];
-    LONG confirm = 0, view = 0, indexMode = 0;  // of the index page
+    LONG confirm = ConfirmNever, view = ViewLines, indexMode = 0;  // of the index page
 };
 
 void ReadOptions(const HostRecords& records, VelmorOptions& options);
