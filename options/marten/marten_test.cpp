@@ -71,6 +71,9 @@ TEST_F(Marten, KeepsASetUpForEachMode) {
     const std::string file = ReadWholeFile(modeFile).value_or("");
     EXPECT_THAT(file, HasSubstr("[INDEX_MODE_0]"));
     EXPECT_THAT(file, HasSubstr("ndx_C_PatchLeftX=291"));
+    EXPECT_THAT(file, HasSubstr("ndx_P_Fix=Gr\xF6\xDF"
+                                "e 7\r\n"))
+        << "as in the block";
     EXPECT_THAT(
         file,
         HasSubstr("ndx_C_IA_PatchII\xB7\xB7\xB7\xB7\xB7\xB7\xB7=001,001,000,000,000,000,000,000,000,000,005,"
