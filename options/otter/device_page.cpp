@@ -15,18 +15,23 @@ struct Line {
     DeviceOption option;
     std::vector<int> controls;
 };
-const Line lines[] = {{InputMode, {INPUT_PANEL, INPUT_MODE, INPUT_SET}},
-                      {DoubleFeed, {DOUBLE_FEED_PANEL, DOUBLE_FEED, DOUBLE_FEED_SET}},
-                      {Thickness, {THICKNESS_PANEL, THICKNESS_BAR, THICKNESS, THICKNESS_SET}},
-                      {PaperTimeout, {LABEL_TIMEOUT, TIMEOUT_BAR, TIMEOUT}},
-                      {LengthControl, {WARN_LONG}},
-                      {CropOnUnderlength, {CROP_SHORT}},
-                      {ErrorHandling, {HANDLE_ERRORS}},
-                      {IndexMode, {SET_INDEX_MODE, INDEX_MODE}},
-                      {ScannerBuffer, {LABEL_BUFFER, BUFFER_BAR, BUFFER}},
-                      {ImageHeader, {IMAGE_HEADER}},
-                      {InterleavedCommands, {INTERLEAVED}},
-                      {TestMode, {LABEL_TEST, TEST}}};
+const struct {
+    int frame;
+    std::vector<Line> lines;
+} groups[] = {{GROUP_FEEDER,
+               {{InputMode, {INPUT_PANEL, INPUT_MODE, INPUT_SET}},
+                {DoubleFeed, {DOUBLE_FEED_PANEL, DOUBLE_FEED, DOUBLE_FEED_SET}},
+                {Thickness, {THICKNESS_PANEL, THICKNESS_BAR, THICKNESS, THICKNESS_SET}},
+                {PaperTimeout, {LABEL_TIMEOUT, TIMEOUT_BAR, TIMEOUT}}}},
+              {GROUP_CONTROL,
+               {{LengthControl, {WARN_LONG}},
+                {CropOnUnderlength, {CROP_SHORT}},
+                {ErrorHandling, {HANDLE_ERRORS}},
+                {IndexMode, {SET_INDEX_MODE, INDEX_MODE}},
+                {ScannerBuffer, {LABEL_BUFFER, BUFFER_BAR, BUFFER}},
+                {ImageHeader, {IMAGE_HEADER}},
+                {InterleavedCommands, {INTERLEAVED}},
+                {TestMode, {LABEL_TEST, TEST}}}}};
 
 // The box of an option that the scanner's panel has, too: clear leaves it to the panel, a grey mark lets the panel show it.
 struct PanelBox {
@@ -108,33 +113,28 @@ void DevicePage::OnOpen() {
     CloseGaps();
 }
 
-// Lines that the scanner doesn't have leave no room.
+// Lines that the scanner doesn't have leave no room, and neither do frames without lines.
 void DevicePage::CloseGaps() {
-    constexpr int lineHeight = 16;
-    RECT line = {0, 0, 0, lineHeight};
-    MapDialogRect(Window(), &line);
+    RECT size = {0, 2, 0, 16};  // between frames; of a line
+    MapDialogRect(Window(), &size);
     int gap = 0;
-    for (const Line& each : lines) {
-        if (each.option == LengthControl) gap = FitFeeder(gap);
-        const bool isThere = abilities_.Has(each.option);
-        for (const int control : each.controls) {
-            Reveal(control, isThere);
-            MoveUp(control, gap);
+    for (const auto& [frame, lines] : groups) {
+        int missing = 0;
+        for (const Line& line : lines) {
+            const bool isThere = abilities_.Has(line.option);
+            for (const int control : line.controls) {
+                Reveal(control, isThere);
+                MoveUp(control, gap + missing);
+            }
+            if (!isThere) missing += size.bottom;
         }
-        if (!isThere) gap += line.bottom;
+        const bool isEmpty = missing == static_cast<int>(lines.size()) * size.bottom;
+        const RECT place = PlaceOf(frame);
+        Reveal(frame, !isEmpty);
+        SetWindowPos(Item(frame), 0, place.left, place.top - gap, Width(place), Height(place) - missing,
+                     SWP_NOZORDER | SWP_NOACTIVATE);
+        gap += isEmpty ? Height(place) + size.top : missing;
     }
-}
-
-// The frame around the first lines.
-int DevicePage::FitFeeder(int gap) const {
-    const RECT frame = PlaceOf(GROUP_FEEDER);
-    const bool isThere = std::ranges::any_of(std::array{InputMode, DoubleFeed, Thickness, PaperTimeout},
-                                             [&](DeviceOption option) { return abilities_.Has(option); });
-    Reveal(GROUP_FEEDER, isThere);
-    if (!isThere) return PlaceOf(WARN_LONG).top - frame.top;
-    SetWindowPos(Item(GROUP_FEEDER), 0, 0, 0, Width(frame), Height(frame) - gap,
-                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
-    return gap;
 }
 
 void DevicePage::OnShown() {

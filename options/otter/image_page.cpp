@@ -73,7 +73,11 @@ void ImagePage::OnOpen() {
     SetLine(IMAGE_VIEW, view_);
     Reveal(IMAGE_VIEW, views.size() > 1);
     treeProcedure = SubclassWindow(Item(IMAGE_TREE), &ReceiveForTree);
+}
+
+void ImagePage::OnShown() {
     TellMainPage();
+    Follow();
 }
 
 void ImagePage::Follow() {
@@ -297,8 +301,7 @@ void ImagePage::OnClick(int control) {
     for (std::size_t side = 0; side < options.sides.size(); ++side)
         options.SetCamera(scanner_.driver, side, scanner_.usual.sides[side].cameraMode, scanner_.log);
     options.SetImages(scanner_.driver, scanner_.usual.images, scanner_.log);
-    TellMainPage();
-    Follow();
+    OnShown();
     MarkChanged();
 }
 

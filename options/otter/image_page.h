@@ -23,7 +23,7 @@ class ImagePage final : public ParvexPage {
     };
 
     void OnOpen() override;
-    void OnShown() override { Refresh(); }
+    void OnShown() override;
     void OnClick(int control) override;
     bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
 

@@ -122,6 +122,17 @@ TEST_F(Otter, TellsThatAProfileCannotBeWritten) {
     EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), notStored);
     EXPECT_TRUE(RemoveDirectory(file));
     EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
+
+    constexpr char tables[] = "C:\\Kvt\\GTC\\OPT760S.GTC";  // a file of their own
+    WritePrivateProfileString("otter", "m_bHandleGammaOSKA", "0", "C:\\Kvt\\KVT.INI");
+    Begin();
+    Set(SD_USE_GAMMATABLE_COLOR, 1, LONG{1});
+    Set(SD_GAMMATABLE_COLOR, 1, std::array<BYTE, 768>{});
+    DeleteFile(tables);
+    ASSERT_TRUE(CreateDirectory(tables, nullptr));
+    EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), notStored);
+    EXPECT_TRUE(RemoveDirectory(tables));
+    EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
 }
 
 // Missing and damaged values are the scanner's own; what the panel decides isn't sent.
@@ -393,6 +404,41 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
         EXPECT_EQ(deskew.minRatio, 116);
     }
     EXPECT_EQ(values_.Complaints(), 0);
+}
+
+// Cameras change as soon as they are chosen.
+TEST_F(Otter, TakesBackWhatIsCancelled) {
+    Begin();
+    constexpr DWORD images = FrontColour | BackColour;
+    Set(SD_COLORMODE, 0, images);
+    user_.onDialog([&](HWND sheet) {
+        const HWND page = ShowPage(sheet, 1);
+        user_.onDialog([](HWND popup) { ChooseInPopup(popup, GreyCamera); });
+        Open(page, "Camera Mode");
+        EXPECT_EQ(values_.Get(SD_CAMERA_MODE, 1), GreyCamera);
+        Click(sheet, IDCANCEL);
+    });
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
+    EXPECT_EQ(values_.Get(SD_CAMERA_MODE, 1), ColourCamera);
+    EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), images);
+}
+
+TEST_F(Otter, ShowsWhatIsLoadedWhileItsPagesAreOpen) {
+    Begin();
+    EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
+    user_.onDialog([&](HWND sheet) {
+        const HWND device = ShowPage(sheet, 0), images = ShowPage(sheet, 1);
+        TypeOver(device, THICKNESS, "17");
+        user_.onDialog([](HWND popup) { ChooseInPopup(popup, GreyCamera); });
+        Open(images, "Camera Mode");
+        EXPECT_EQ(Ask({.function = DPE_FUNC_READPROFILE}), 0);
+        EXPECT_EQ(TextOf(device, THICKNESS), "10");
+        Open(images, "Get Color Images");  // there are colours again
+        Click(sheet, IDOK);
+    });
+    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
+    EXPECT_EQ(values_.Get(SD_FEEDERADJUST), 10);
+    EXPECT_EQ(values_.Get(SD_CAMERA_MODE, 1), ColourCamera);
 }
 
 // While it's open, the scanner doesn't turn the images; else it has its options as they were.

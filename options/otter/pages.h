@@ -41,7 +41,6 @@ class DevicePage final : public ParvexPage {
     void OnClick(int control) override;
     bool OnMessage(UINT message, WPARAM wParam, LPARAM lParam, LRESULT& answer) override;
     void CloseGaps();
-    int FitFeeder(int gap) const;  // answers how far all below moves up
     void EnableChoices();
     void TellEndorserPage();  // the host's
 

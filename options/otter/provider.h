@@ -60,12 +60,13 @@ class ParvexProvider final : public OptionProvider {
     bool HasGamma() const;
     void TakePages();
     void TakeWhenAllApplied();
+    void TakeBackCameras();
 
     // --- Stores ---
     void Read(const ReadOption& read);
     void ReadGamma(const ReadOption& read);
     void ReadSide(std::size_t side, const ReadOption& read);
-    void Write(const WriteOption& write);
+    bool Write(const WriteOption& write);  // false when the gamma tables' own file can't be written
     void Load(std::span<char> block);
     bool Save(std::span<char> block);
 

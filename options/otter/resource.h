@@ -23,6 +23,7 @@ enum Dialogs {
 
 enum DeviceControls {
     GROUP_FEEDER = 16020,
+    GROUP_CONTROL = 16019,
     INPUT_PANEL = 16031,
     INPUT_MODE = 16014,
     INPUT_SET = 16041,

@@ -7,6 +7,7 @@
 #include "options/shared/languages.h"
 #include "options/shared/memory_section.h"
 #include "options/shared/stored_block.h"
+#include "options/shared/western_text.h"
 #include "platform/system/debug.h"
 #include "platform/system/memory.h"
 
@@ -59,7 +60,7 @@ std::vector<char> CopyBlock(INT_PTR argument) {
 
 // --- To texts ---
 
-void ParvexProvider::Write(const WriteOption& write) {
+bool ParvexProvider::Write(const WriteOption& write) {
     ReadDevice(driver_, abilities_, GET_VAL, device_);
     images_.Update(driver_, log_);
     images_.GiveGammaTables();
@@ -85,9 +86,11 @@ void ParvexProvider::Write(const WriteOption& write) {
         const std::string prefix = sidePrefixes[Sides() - 1];
         write(prefix + "GC_CRC", std::to_string(gamma.Checksum()));
         write(prefix + "GammaConfig", gamma.ToText());
-    } else if (gamma.modified && !gamma.Save()) {
-        log_.Write("%s can't be written.", {gamma.path});
+        return true;
     }
+    if (!gamma.modified || gamma.Save()) return true;
+    log_.Write("%s can't be written.", {gamma.path});
+    return false;
 }
 
 // --- And back. What is missing is set to the scanner's defaults. ---
@@ -115,6 +118,9 @@ void ParvexProvider::Read(const ReadOption& read) {
     for (std::size_t side = 0; side < Sides(); ++side) ReadSide(side, read);
     ReadGamma(read);
     images_.Exchange(driver_, SET_VAL, log_);
+    if (pages_.empty()) return;
+    FillPages();
+    for (const auto& page : pages_) page->Show();
 }
 
 void ParvexProvider::ReadSide(std::size_t number, const ReadOption& read) {
@@ -164,8 +170,9 @@ LONG ParvexProvider::WriteProfile(const char* file, const char* section) {
     if (!driver_) return NoDriver;
     log_.Write(profileLines, "--------- Start WriteProfile  -------------");
     CProfile profile(file ? file : "", section ? section : "");
-    Write([&](const std::string& key, const std::string& text) { profile.Write(key, text); });
-    const bool isSaved = profile.Flush();
+    const bool isWhole =
+        Write([&](const std::string& key, const std::string& text) { profile.Write(key, text); });
+    const bool isSaved = profile.Flush() && isWhole;
     log_.Write(profileLines, "--------- Stop WriteProfile  --------------");
     return isSaved ? Done : NoBlock;
 }
@@ -187,9 +194,10 @@ LONG ParvexProvider::ReadProfile(const char* file, const char* section) {
 bool ParvexProvider::Save(std::span<char> block) {
     log_.Write(writeLines, "---- Start CopyFromDriver Mem/Reg --------");
     MemorySection section(block, sectionBegin, sectionEnd, MemorySection::Search::WholeKeys);
-    Write([&](const std::string& key, const std::string& text) { section.Write(key, text); });
+    const bool isWhole =
+        Write([&](const std::string& key, const std::string& text) { section.Write(key, text); });
     log_.Write(writeLines, "---- Stop CopyFromDriver Mem/Reg ---------");
-    return section.Store();
+    return isWhole && section.Store();
 }
 
 void ParvexProvider::Load(std::span<char> block) {
@@ -200,7 +208,11 @@ void ParvexProvider::Load(std::span<char> block) {
                    {sectionBegin, reinterpret_cast<INT_PTR>(block.data())});
         return;
     }
-    Read([&](const std::string& key, std::string& text) { return section.Read(key, text); });
+    Read([&](const std::string& key, std::string& text) {
+        const bool isThere = section.Read(key, text);
+        text = FromWestern(text);
+        return isThere;
+    });
     log_.Write(readLines, "------ Stop CopyToDriver Mem/Reg ----------");
 }
 
