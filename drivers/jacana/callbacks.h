@@ -7,7 +7,7 @@
 
 using DialogCallback = LRESULT(SDKDriverBaseC* driver, LPARAM window);
 
-DialogCallback SectionStart;
+DialogCallback MoreStart, AreaStart, SectionStart, PlaceExit, NothingToDo;
 DialogCallback DiagnoseFunc, DiagnoseStart, DiagnoseExit;  // the scanner's test of itself
 DialogCallback EndorserExit, TestEndorser, ReplaceInk;
 
@@ -15,7 +15,15 @@ LRESULT ShowLogo(SDKDriverBaseC* driver, int number, HWND window, UINT message, 
 
 // clang-format off
 #define JACANA_DIALOG_EXPORTS                                                                \
+    {"_MOREDIALOG_start@8", 0, ExportedFunction(&MoreStart)},                                \
+    {"_MOREDIALOG_exit@8", 0, ExportedFunction(&NothingToDo)},                               \
+    {"_MOREDIALOG_exitcancel@8", 0, ExportedFunction(&NothingToDo)},                         \
+    {"_AREADIALOG_start@8", 0, ExportedFunction(&AreaStart)},                                \
+    {"_AREADIALOG_exit@8", 0, ExportedFunction(&PlaceExit)},                                 \
+    {"_AREADIALOG_exitcancel@8", 0, ExportedFunction(&PlaceExit)},                           \
     {"_SECTIONDIALOG_start@8", 0, ExportedFunction(&SectionStart)},                          \
+    {"_SECTIONDIALOG_exit@8", 0, ExportedFunction(&PlaceExit)},                              \
+    {"_SECTIONDIALOG_exitcancel@8", 0, ExportedFunction(&PlaceExit)},                        \
     {"_DiagnoseFunc@8", 0, ExportedFunction(&DiagnoseFunc)},                                 \
     {"_DIAGWAITDIALOG_start@8", 0, ExportedFunction(&DiagnoseStart)},                        \
     {"_DIAGWAITDIALOG_exit@8", 0, ExportedFunction(&DiagnoseExit)},                          \

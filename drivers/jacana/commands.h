@@ -17,7 +17,7 @@ enum DataType {
     EndorserText = 0x80,     // SEND
     SheetSize = 0x81,        // READ: ReadSize
     PageLength = 0x84,       // ReadLengthData
-    MaintenanceData = 0x85,  // SEND: there is a new ink cartridge
+    MaintenanceData = 0x85,  // READ: ReadMaintenanceInfo; SEND: there is a new ink cartridge
     FeederStatus = 0x94,     // ReadStatus
     KeyStatus = 0x95,        // ReadKeyStatus
 };
@@ -143,6 +143,13 @@ struct ReadKeyStatus : SDKCmdC {
     BitField bits0{this};
     Bits StartKey{this, "StartKey", 0x01};
     Bits CancelKey{this, "CancelKey", 0x02};
+};
+
+struct ReadMaintenanceInfo : SDKCmdC {
+    ReadMaintenanceInfo() : SDKCmdC("ReadMaintenanceInfo") {}
+    Reserved reserved0{this, 67};
+    Byte ShippingDirection{this, "ShippingDirection"};  // the market that it was made for
+    Reserved reserved68{this, 12};
 };
 
 struct ReadSize : SDKCmdC {

@@ -31,8 +31,39 @@ int JacanaDriverC::LoadDitherFile(SDKTagBaseC* data, SDKTagBaseC* length, SDKTag
     return ReadTable([&] { return SDKDriverBaseC::LoadDitherFile(data, length, width, owner); });
 }
 
+LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM) {
+    driver->State().dialogFlags |= DialogShowsPreview;
+    return 0;
+}
+
+LRESULT NothingToDo(SDKDriverBaseC*, LPARAM) {
+    return 0;
+}
+
+// ---- Dialogs about a part of a side. The one behind them goes on with its own
+
+namespace {
+
+constexpr const char* place[] = {"Window", "SubWindow"};
+
+LRESULT BeginWith(SDKDriverBaseC* driver, int part) {
+    for (const char* name : place) driver->GetTagByName(name).SaveValues();
+    driver->GetTagByName("SubWindow").SetLong(0, part);
+    return 0;
+}
+
+}  // namespace
+
+LRESULT AreaStart(SDKDriverBaseC* driver, LPARAM) {
+    return BeginWith(driver, 0);
+}
+
 LRESULT SectionStart(SDKDriverBaseC* driver, LPARAM) {
-    driver->GetTagByName("MySubWindow").SetLong(0, 1);
+    return BeginWith(driver, 1);
+}
+
+LRESULT PlaceExit(SDKDriverBaseC* driver, LPARAM) {
+    for (const char* name : place) driver->GetTagByName(name).RestoreValues();
     return 0;
 }
 

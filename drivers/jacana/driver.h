@@ -67,6 +67,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void DevStopFeeding() override { isStopping_ = true; }
 
     // imprinter.cpp
+    ResultWord DownloadEndorser(LPARAM) override;
     std::string GetEndorserText(int sheets);  // as it will be on the sheet behind so many
     void TestEndorser();                      // prints the scanner's own pattern on a sheet
     void ResetInkCounter();

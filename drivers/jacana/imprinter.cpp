@@ -4,6 +4,7 @@
 #include "drivers/jacana/driver.h"
 #include "kit/device/imprint_text.h"
 #include "kit/driver/own_scan.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/time.h"
@@ -14,6 +15,7 @@ using namespace jacana;
 namespace {
 
 constexpr std::size_t longestText = 40;
+constexpr TagLong printsNothing = 64;  // "EndorserType"
 
 constexpr ImprintElement elements[] = {
     {ImprintElement::Date, 1, 1, "d"},
@@ -37,7 +39,6 @@ ResultWord Forget(void*, UINT message, WPARAM, LPARAM next) {
 }  // namespace
 
 JacanaDriverC::EndorserMode JacanaDriverC::GetEndorserMode() {
-    constexpr TagLong printsNothing = 64;
     if (!hasEndorser_ || printsTest_ || Scan().IsFlatbed() || GetTagLong("EndorserType") == printsNothing ||
         !IsOn("EndorserStringEnable"))
         return EndorserMode::Off;
@@ -66,7 +67,8 @@ void JacanaDriverC::SendEndorserSetup() {
     }
     constexpr TagLong landscape = 2;
     setup.Enabled = IsOn("EndorserStringEnable") || IsOn("EndorserType");
-    setup.Mode = GetEndorserMode() == EndorserMode::BeforeScan ? BeforeScan : AfterScan;
+    const bool isLater = GetTagLong("EndorserType") == printsNothing || IsOn("EndorserPrintUnlessError");
+    setup.Mode = isLater ? AfterScan : BeforeScan;
     setup.Direction = GetTagLong("EndorserOrientation") != landscape;
     setup.Edge = IsOn("EndorserYOffsetEdge");
     setup.Offset = static_cast<std::uint32_t>(GetEndorserOffset());
@@ -104,6 +106,22 @@ void JacanaDriverC::SendEndorserText(bool isBlank) {
     device_.SendCmdWrite(SendCDB(EndorserText, static_cast<int>(letters.size())), letters);
     if (failure) throw failure;
     hasPrinted_ = !isBlank;
+}
+
+// The application wants to know before a scan whether the text can be printed.
+ResultWord JacanaDriverC::DownloadEndorser(LPARAM) {
+    if (IsScanning()) throw error::ScannerBusy;
+    if (!hasEndorser_ || !IsOn("EndorserStringEnable")) return 0;
+    endorsedSheets_ = 0;
+    WakeUp();
+    Reserve();
+    const int failure = CatchError([&] {
+        SendEndorserSetup();
+        SendEndorserText(false);
+    });
+    Release();
+    if (failure) throw failure;
+    return 0;
 }
 
 // A sheet is scanned for it, and its image thrown away.

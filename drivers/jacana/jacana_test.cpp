@@ -316,8 +316,9 @@ class JacanaKeys : public Jacana {
         testclock::SetSpeed(50);
     }
     // What happens two seconds after the scan has begun to wait.
-    std::size_t ScanWhile(const char* mode, std::function<void()> happens) {
-        Load({{"UseStartButton", mode}});
+    std::size_t ScanWhile(const char* mode, std::function<void()> happens, SavedSettings settings = {}) {
+        settings["UseStartButton"] = mode;
+        Load(std::move(settings));
         host->Set(tag::ScanType, Front);
         std::thread somebody([&] {
             Sleep(2000);
@@ -354,6 +355,10 @@ TEST_F(JacanaKeys, StartAScanAndEndIt) {
 TEST_F(JacanaKeys, PaperAloneCanStartAScan) {
     scanner->TakePaperOut();
     EXPECT_EQ(ScanWhile(automatic, [&] { scanner->PutPaper("letter"); }), 1u) << host->ErrorText(host->end);
+    EXPECT_EQ(ScanWhile(automatic, [&] { scanner->PutPaper("letter"); },
+                        {{"DetectPageSize", "1"}, {"Dither(1)(0)", "Download A"}}),
+              1u)
+        << host->ErrorText(host->end);
     EXPECT_EQ(ScanWhile(automatic, [] {}), 0u);
     EXPECT_EQ(host->ErrorText(host->end),
               "The scanner timed out while waiting for a page to be placed in the feeder.");
@@ -425,6 +430,7 @@ TEST_F(Jacana, SheetsCarryTheImprint) {
         {"%9d", "The endorser text is invalid."}};
     for (const auto& [text, message] : wrong) {
         host->Set(endorserText, text.c_str());
+        EXPECT_EQ(host->ErrorText(host->driver.Send(message::DownloadEndorser)), message);
         Choose(Front, ImageKind::Lineart, "letter");
         EXPECT_THAT(host->ScanAll(), IsEmpty());
         EXPECT_EQ(host->ErrorText(host->end), message);

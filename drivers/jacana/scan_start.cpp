@@ -21,14 +21,18 @@ void JacanaDriverC::DevStartBatch() {
     Reserve();
     SendModes();
     if (hasEndorser_) SendEndorserSetup();
-    if (IsOn("DetectPageSize") && !Scan().IsFlatbed() && !IsOn("Backing")) DetectWidth();
     SendDithers();
     SendTones();
+    const TagLong begin = GetTagLong("UseStartButton");
+    const bool waits =
+        begin == start_mode::StartKey || (begin == start_mode::Automatic && !Scan().IsFlatbed());
+    if (IsOn("DetectPageSize") && !Scan().IsFlatbed() && !IsOn("Backing")) {
+        if (waits) WaitForStartKey();  // there is nothing to measure yet
+        DetectWidth();
+    }
     SendImageModes();
     SendWindow();
-    const TagLong begin = GetTagLong("UseStartButton");
-    if (begin == start_mode::StartKey || (begin == start_mode::Automatic && !Scan().IsFlatbed()))
-        WaitForStartKey();
+    if (waits) WaitForStartKey();
     if (begin != start_mode::StartKey && !Scan().IsFlatbed())
         device_.SendCmd(ObjectPositionCDB(Position::Load));
     hasStarted_ = true;
@@ -109,6 +113,9 @@ void JacanaDriverC::SendImageModes() {
 // The scanner feeds the first sheet for it.
 void JacanaDriverC::DetectWidth() {
     constexpr LONG widest = 4848, step = 8;  // dots
+    ReadMaintenanceInfo maintenance;         // comes first; the trace shows it
+    device_.SendCmdReadBlock(ReadCDB(MaintenanceData, static_cast<int>(maintenance.GetLength())),
+                             maintenance);
     SendWindow();
     ReadSize size;
     device_.SendCmdReadBlock(ReadCDB(SheetSize, static_cast<int>(size.GetLength())), size);

@@ -186,6 +186,7 @@ void JacanaScanner::Read(Command& command) {
             return give(Reply(8).Dword(4, static_cast<std::uint32_t>(width)));
         }
         case 0x84: return give(Reply(4).Dword(0, static_cast<std::uint32_t>(rows_)));
+        case 0x85: return give(Reply(80).Byte(67, 1));
         case 0x94: return give(Reply(1).Byte(0, (CoverIsOpen() ? 1 : 0) | (HasPaper() ? 4 : 0)));
         case 0x95: {
             const auto keys = modes_.find(0x2B);
