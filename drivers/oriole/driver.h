@@ -22,6 +22,7 @@ class OrioleDriverC final : public SDKDriverBaseC {
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndBatch() override;
+    void DevCancel() override { isCancelled_ = true; }
 
   private:
     void FeedSheet();
@@ -38,5 +39,6 @@ class OrioleDriverC final : public SDKDriverBaseC {
 
     Source source_ = Source::Glass;
     bool isLoaded_ = false;  // a sheet is on its way through the feeder
+    bool isCancelled_ = false;
     PageParameters page_;
 };

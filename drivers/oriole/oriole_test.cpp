@@ -227,12 +227,7 @@ TEST_F(Oriole, EndsTroubleWithAWordAndGoesOn) {
         {"empty", [] { Refill(""); }, error::NoPage},
         {"jam", [] { scanner->FailPage(1, sim::Trouble::Jam); }, error::PaperJam},
         {"cover", [] { scanner->OpenCover(true); }, error::CoverOpen},
-        {"unplugged in mid-page",
-         [] {
-             testclock::SetSpeed(20);
-             scanner->UnplugAfter(30000);
-         },
-         error::CheckCondition},
+        {"unplugged in mid-page", [] { scanner->UnplugAfter(30000); }, error::NoDevice},
         {"cancelled",
          [&] {
              static constexpr int (*cancel)() = [] { return error::Cancelled; };

@@ -39,7 +39,7 @@ bool OrioleDriverC::DevPaperReady() {
 
 void OrioleDriverC::DevStartBatch() {
     device_.ResetConnection();  // what a scan has left unread that was broken off
-    isLoaded_ = false;
+    isLoaded_ = isCancelled_ = false;
     source_ = Scan().IsFlatbed() ? Source::Glass : Scan().IsDuplex() ? Source::Duplex : Source::Feeder;
     device_.Select(source_);
     if (source_ != Source::Glass && !device_.GetStatus().HasPaper()) throw error::NoPage;
@@ -64,24 +64,23 @@ void OrioleDriverC::FeedSheet() {
     if (Scan().IsFrontSide() && !device_.GetStatus().HasPaper()) throw error::NoPage;
     device_.LoadSheet();
     isLoaded_ = true;
+    if (device_.GetStatus().isJammed) throw error::PaperJam;
 }
 
 void OrioleDriverC::StartPage() {
+    const auto wholeSteps = [](int dots) { return dots / widthStep * widthStep; };
     page_ = GetParameters();
-    const PageDimensions chosen = GetPageDimensions(*this, false);
-    int paperWidth = (chosen.width * page_.xResolution).Whole(),
-        paperLength = (chosen.length * page_.yResolution).Whole();
     if (GetTagLong("DetectPageSize")) {
         const auto [width, length] = DetectSize();
-        paperWidth = width * page_.xResolution / 254;
-        paperLength = length * page_.yResolution / 254;
         page_.left = page_.top = 0;
-        page_.width = paperWidth / widthStep * widthStep;
-        page_.length = paperLength;
-    }
-    if (source_ == Source::Glass) {  // the scanner begins at the far end
-        page_.left = std::max(paperWidth - page_.width - page_.left, 0);
-        page_.top = std::max(paperLength - page_.length - page_.top, 0);
+        page_.width = wholeSteps(width * page_.xResolution / 254);
+        page_.length = length * page_.yResolution / 254;
+    } else if (source_ == Source::Glass) {  // the scanner begins at the far end
+        const PageDimensions paper = GetPageDimensions(*this, false);
+        const int width = wholeSteps((paper.width * page_.xResolution).Whole()),
+                  length = (paper.length * page_.yResolution).Whole();
+        page_.left = std::max(width - page_.width - page_.left, 0);
+        page_.top = std::max(length - page_.length - page_.top, 0);
     }
     const int lineBytes = (page_.width * page_.bits * (GetImageType() == ColourImage ? 9 : 1) + 7) / 8;
     page_.linesOfBlock = std::clamp(65534 / std::max(lineBytes, 1), 1, 255);
@@ -164,6 +163,9 @@ void OrioleDriverC::DevReadNext(SDKMsgPtr& data) {
     if (!device_.HasBlock()) throw error::EndOfData;
 }
 
+// The next sheet pushes out the last one. Only when none comes, it has to be told.
 void OrioleDriverC::DevEndBatch() {
-    if (std::exchange(isLoaded_, false)) device_.EjectSheet();
+    if (device_.HasBlock()) device_.ResetConnection();  // in the middle of a page
+    const bool isLast = device_.GetStatus().isEmpty;
+    if ((std::exchange(isLoaded_, false) && isLast) || isCancelled_) device_.EjectSheet();
 }

@@ -115,7 +115,11 @@ bool ScsiIoTypeSTI::IsHighSpeed() {
 
 std::size_t ScsiIoTypeSTI::Read(std::span<std::uint8_t> buffer) {
     auto length = static_cast<DWORD>(buffer.size());
-    return device_ && SUCCEEDED(device_->RawReadData(buffer.data(), &length, nullptr)) ? length : 0;
+    if (!device_) return 0;
+    if (SUCCEEDED(device_->RawReadData(buffer.data(), &length, nullptr))) return length;
+    StiDeviceStatus status;
+    if (FAILED(device_->GetStatus(&status)) || !status.online) throw error::NoDevice;
+    return 0;  // it has nothing to say yet
 }
 
 bool ScsiIoTypeSTI::Write(std::span<const std::uint8_t> data) {

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <cstring>
@@ -16,6 +17,7 @@
 #include <utility>
 #include <vector>
 
+#include "platform/scsi/aspi.h"
 #include "platform/scsi/scanners.h"
 #include "platform/scsi/sti_commands.h"
 #include "platform/system/descriptor.h"
@@ -171,7 +173,13 @@ class OpenedDevice final : public Counted<IStiDevice> {
     }
 
     HRESULT GetStatus(StiDeviceStatus* status) override {
-        status->online = 1;
+        constexpr std::array<std::uint8_t, 6> inquiry{0x12, 0, 0, 0, 36, 0};
+        std::array<std::uint8_t, 36> answer{};
+        const ScsiResult result = scanner_->Execute({.bytes = inquiry,
+                                                     .transfer = ScsiTransfer::FromScanner,
+                                                     .data = answer,
+                                                     .timeout = std::chrono::seconds(1)});
+        status->online = result.adapterStatus != aspi::SelectionTimeout;
         return End(ERROR_SUCCESS);
     }
 

@@ -1,7 +1,7 @@
 // PV-3688: a flatbed with feeder and duplex unit that speaks bytes instead of SCSI. It answers commands with ACK or NAK,
 // or with a block of data, and sends pages in blocks: the next one only when the last has been acknowledged.
 //
-// What lies on the glass is scanned from its far end, upside down.
+// What lies on the glass is scanned from its far end, upside down; across, it counts from the last whole step of 16 dots.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -403,7 +403,8 @@ void OrioleScanner::BeginPage() {
     if (!window_ || !sheet) Refuse(sense::WrongOrder, "there are no parameters, or there is no sheet");
     Window window = *window_;
     if (source_ == Glass) {
-        window.left = sheet->width - window.left - window.width;
+        const int step = 16 * unitsPerInch / window.xResolution;
+        window.left = sheet->width / step * step - window.left - window.width;
         window.top = sheet->length - window.top - window.length;
     }
     if (gamma_ == 4 && window.kind == ImageKind::Grey) window.tones = tones_['m'];
