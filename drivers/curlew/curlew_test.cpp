@@ -121,8 +121,32 @@ TEST_F(Curlew, OneSheetIsScannedWhenASinglePageIsWanted) {
         EXPECT_EQ(host.end, error::NoPage);
         EXPECT_GE(scanner->SheetsLeft(), 3u);
     }
+    constexpr int blankSkip = 1793;
+    host.Set(blankSkip, 1);
+    for (const int ahead : {0, 1}) {  // blank sheets are none
+        host.Set(tag::ScanAhead, ahead);
+        PutPaper("blank*2, photo*2");
+        EXPECT_EQ(host.ScanAll().size(), 1u) << ahead;
+        PutPaper("blank*2");
+        EXPECT_EQ(host.ScanAll().size(), 0u) << ahead;
+        EXPECT_EQ(host.end, error::NoPage);
+    }
     host.Set(fetching, 0);
     host.Set(tag::ScanAhead, 0);
+}
+
+TEST_F(Curlew, BlankSheetsAreNoNextPage) {
+    constexpr int blankSkip = 1793;
+    host.Set(blankSkip, 1);
+    PutPaper("photo, blank, photo, blank*2");
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    for (const LONG expected : {PageWaiting, NoPageNow}) {
+        LONG answer = 0;
+        EXPECT_EQ(host.driver.Send(message::NextPage, 1, &answer), 0);
+        EXPECT_EQ(answer, expected);
+        EXPECT_EQ(host.Scan(page), expected == PageWaiting) << host.ErrorText(host.end);
+    }
 }
 
 TEST_F(Curlew, ColoursAreDroppedByTheLamps) {
@@ -347,7 +371,7 @@ TEST_F(LateBack, CrookedPagesOfAnySizeArriveUprightAndCut) {
 }
 
 TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
-    constexpr int margin = 5317;
+    constexpr int hasMargin = 5316, margin = 5317;
     host.Set(tag::XResolution, 200);
     for (const int around : {0, 5, -5}) {
         host.Set(margin, around);
@@ -367,6 +391,8 @@ TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
         ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
         EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>((width + 7) / 8 * length));
     }
+    host.Set(hasMargin, 0);
+    EXPECT_EQ(Get(tag::ImageWidth), 1700);
 }
 
 // Areas are those of the upright page. A sheet that goes through sideways has its back the other way up.

@@ -257,7 +257,8 @@ TEST_F(Curlew, AMissingLibraryKeepsNoPageBack) {
 // Programs get the answers that the user has chosen for them; whoever looks for a fault finds a log.
 struct ToldCurlew : Curlew {
     static const char* Tell() {
-        for (const char* key : {"TrickDither", "TrickBitsPerSample", "GetImageSize", "CatchBatchStartError"})
+        for (const char* key : {"TrickDither", "TrickBitsPerSample", "TrickBrightness", "GetImageSize",
+                                "CatchBatchStartError", "SetScanTypeEnabled"})
             WritePrivateProfileString("curlew-curlew_test", key, "1", "setscan.ini");
         for (const char* key : {"WriteLog", "Backup"})
             WritePrivateProfileString("curlew", key, "1", "setscan.ini");
@@ -279,7 +280,7 @@ TEST_F(ToldCurlew, ProgramsHaveTheirHabitsAndFilesTheirCopies) {
     char halftone[64] = "";
     host.driver.Send(message::GetText, TagParameter(tag::Dither, sizeof(halftone)), halftone);
     EXPECT_STREQ(halftone, "None");
-    EXPECT_EQ(Get(tag::Brightness), -3);
+    EXPECT_EQ(Get(tag::Brightness), 128);
 
     const auto countDepths = [&](int samples) {
         LONG value = 0, depths = 0;
@@ -300,6 +301,16 @@ TEST_F(ToldCurlew, ProgramsHaveTheirHabitsAndFilesTheirCopies) {
     EXPECT_EQ(page.data.size(), static_cast<std::size_t>(page.tags[tag::ImageLength] * 1000));
     EXPECT_FALSE(host.ScanNext(page));
     EXPECT_EQ(host.end, error::CheckCondition);
+
+    host.Set(tag::ScanAhead, 1);
+    scanner->PlugIn();
+    scanner->PowerCycle();
+    PutPaper("letter*3");
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    host.Set(tag::ScanType, 4);
+    int sides = 0;
+    while (host.ScanNext(page)) ++sides;
+    EXPECT_GT(sides, 2);
 
     const auto path = [](const char* name) { return TempFolder() + "\\" + name; };
     for (int time = 0; time < 2; ++time) host.driver.Send(message::SaveSettings);

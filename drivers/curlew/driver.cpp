@@ -22,6 +22,7 @@ void CurlewDriverC::OnOpen() {
     habits_ = FindHostHabits(program, false);
     keepsBlanks_ = ReadDriverSetting("SkipBlankSkip", "0") != "0";
     ReadLargestPage();
+    ReadRoomAround();
 }
 
 namespace {
@@ -88,13 +89,24 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     if (message == message::SetLong || message == message::Flush) singlePage_.Forget();
     if (message == message::StartScan) return singlePage_.Start(ask);
     if (message == message::NextPage)
-        return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<const LONG*>(param2),
-                                      ask);
+        return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<LONG*>(param2), [&] {
+            const ResultWord answer = ask();
+            if (answer >= 0 && param2) LookForPage(*reinterpret_cast<LONG*>(param2));
+            return answer;
+        });
     const ResultWord answer = ask();
     if (message == message::SetText && LOWORD(param1) == tag::PageSize && habits_.findsSizeAsChosen)
         GetTagByName("DetectPageSizeEx").SetLong(0, GetTag(tag::PageSize).GetAscii() == "Auto-detection");
     if (param2) SuitAnswer(message, param1, param2);
     return answer;
+}
+
+// There may be paper, and all of it blank: only a scan tells. Its page waits until the application takes it.
+void CurlewDriverC::LookForPage(LONG& answer) {
+    if (answer != PageWaiting || !habits_.asksForPages || !LeavesOutBlanks()) return;
+    const int failure = CatchError([&] { SDKDriverBaseC::MessageProc(message::StartScan, 0, 0); });
+    if (failure && failure != error::NoPage) throw failure;
+    if (failure) answer = NoPageNow;
 }
 
 // Sizes are also looked for while the page size says so.
@@ -104,9 +116,17 @@ void CurlewDriverC::SuitAnswer(UINT message, WPARAM param1, LPARAM param2) {
     if (id == tag::FindsSize && message == message::GetLong)
         *reinterpret_cast<LONG*>(param2) = rules::FindsSize(GetTag(id));
     if (id == tag::SamplesPerPixel && isValue) toldSamples_ = *reinterpret_cast<const LONG*>(param2);
+    if (id == tag::Brightness && message == message::GetLong)
+        *reinterpret_cast<LONG*>(param2) = GetToldBrightness();
     if (id == tag::BitsPerSample && habits_.asksDepthsAhead) SuitDepths(message, HIWORD(param1), param2);
     if (id == tag::Dither && habits_.hasTwoHalftones && IsImageType(BitonalImage))
         SuitHalftones(message, HIWORD(param1), param2);
+}
+
+LONG CurlewDriverC::GetToldBrightness() {
+    constexpr LONG automatic = -3;
+    const bool isAutomatic = GetTagLong("BrightnessAuto") && !habits_.hasNoAutomaticBrightness;
+    return isAutomatic ? automatic : static_cast<LONG>(GetTagLong("BrightnessManual"));
 }
 
 // Some programs want the depths that go with the samples that they heard last.

@@ -12,6 +12,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <optional>
 #include <string>
 
@@ -89,6 +90,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // driver.cpp
     const ScannerFeatures& Features() const { return features_; }
     const HostHabits& Habits() const { return habits_; }
+    void NoteSides(TagLong scanType);            // that the application has set meanwhile
     bool IsInPage() const { return isInPage_; }  // the application reads one
     bool LeavesOutBlanks() { return !keepsBlanks_ && !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
     brisca::MakerPanel& Panel() { return panel_; }
@@ -113,7 +115,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
         int left = 0, top = 0, width = 0, length = 0;
         int margin = 0;  // millimetres above and below the sheet that are scanned, too
     };
-    bool FindsPage();  // the whole path is scanned, and the host looks for the page on it
+    bool FindsPage();  // more than the page is scanned, and the host looks for it there
     Area GetScannedArea();
     int GetDeliveredDots(Axis axis);  // of a page, as the application gets it
     int GetResolution();
@@ -146,18 +148,23 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool NeedsScanner(UINT message, int id);
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
     void SuitAnswer(UINT message, WPARAM param1, LPARAM param2);
+    void LookForPage(LONG& answer);
+    LONG GetToldBrightness();
     void SuitDepths(UINT message, int item, LPARAM param2) const;
     void SuitHalftones(UINT message, int size, LPARAM param2);
 
     // geometry.cpp
     Area GetPageArea();
+    Area GetSearchedArea(int step);
     void ReadLargestPage();
+    void ReadRoomAround();
 
     void SendTones();  // gamma.cpp
 
     // scan.cpp
     void ThrowLateError();
     SDKMsgPtr MakeRest();
+    void TakeNewSides();
     void WaitForSheet();
     void ShowSheet();
 
@@ -182,6 +189,8 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool isInPage_ = false;
     bool keepsBlanks_ = false;                  // whatever is set: for whoever looks for lost pages
     std::pair<int, int> largestPage_ = {0, 0};  // that is looked for, width and length in 1/1200 inch
+    int roomBeside_ = 0, roomAbove_ = 0;        // a page that is straightened, in millimetres; and below
+    std::atomic<TagLong> newSides_ = 0;         // of "ScanType", for the next sheet of this scan; 0: the same
     LONG toldSamples_ = 1;                      // of a pixel, in the last answer
     DeviceClaim presence_;                      // programs of the scanner's maker look for it
     brisca::SinglePage singlePage_;

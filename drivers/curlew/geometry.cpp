@@ -30,6 +30,16 @@ void CurlewDriverC::ReadLargestPage() {
     largestPage_ = {read("AutoWidth", pathWidth), read("AutoLength", pathLength)};
 }
 
+// How far crooked sheets reach over their place. Who puts them in well scans less: DeskewXMargin=10.
+void CurlewDriverC::ReadRoomAround() {
+    constexpr int most = 30;  // that the scanner allows above a sheet
+    const auto read = [](const char* key, const char* usual) {
+        return std::max(std::atoi(ReadDriverSetting(key, usual).c_str()), 0);
+    };
+    roomBeside_ = read("DeskewXMargin", "30");
+    roomAbove_ = std::min(read("DeskewYMargin", "10"), most);
+}
+
 bool CurlewDriverC::FindsPage() {
     return GetTagLong("DetectPageSize") || GetTagLong("Deskew");
 }
@@ -60,13 +70,24 @@ CurlewDriverC::Area CurlewDriverC::GetPageArea() {
     }
 }
 
+// Where a page lies that is looked for: somewhere on the path, or, when its size is known, crooked at its place.
+CurlewDriverC::Area CurlewDriverC::GetSearchedArea(int step) {
+    auto [width, length] = largestPage_;
+    int above = rollerMillimetres;
+    if (!GetTagLong("DetectPageSize")) {
+        const PageDimensions page = GetPageDimensions(*this, false);
+        const int beside = habits_.scansPageAlone ? 0 : roomBeside_;
+        above = habits_.scansPageAlone ? 0 : roomAbove_;
+        width = std::min(width, ToUnits(page.width) + 2 * ToUnits(beside));
+        length = std::min(length, ToUnits(page.length) + 2 * ToUnits(above));
+    }
+    const int left = (pathWidth - width) / 2 / step * step;
+    return {left, 0, (pathWidth - 2 * left) / step * step, length, above};
+}
+
 CurlewDriverC::Area CurlewDriverC::GetScannedArea() {
     const int step = unitsPerInch / GetResolution() * features_.widthStep;
-    if (FindsPage()) {
-        const auto [widest, longest] = largestPage_;
-        const int beside = (pathWidth - widest) / 2 / step * step;
-        return {beside, 0, (pathWidth - 2 * beside) / step * step, longest, rollerMillimetres};
-    }
+    if (FindsPage()) return GetSearchedArea(step);
 
     Area area = GetPageArea();
     area.left += (pathWidth - ToUnits(GetPageDimensions(*this, false).width)) / 2;
@@ -92,7 +113,7 @@ brisca::PageCut CurlewDriverC::GetPageCut(int window) {
             .margin = dots(ToUnits(area.margin)),
             .part = {dots(area.left), dots(area.top), dots(area.width), dots(area.length)},
             .usualLeft = dots(besidePage - GetScannedArea().left),
-            .usualTop = dots(ToUnits(rollerMillimetres)),
+            .usualTop = dots(ToUnits(GetScannedArea().margin)),
             .dotsPerInch = GetResolution()};
 }
 

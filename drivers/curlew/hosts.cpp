@@ -24,9 +24,11 @@ constexpr struct {
     bool HostHabits::*habit;
     DataSource least = DataSource::None;  // None: not by this
     std::array<int, 3> hosts{};
+    bool isEverybodys = false;
 } habits[] = {
     {"TrickBitsPerSample", &HostHabits::asksDepthsAhead, DataSource::Old},
     {"TrickDither", &HostHabits::hasTwoHalftones, DataSource::Old},
+    {"TrickBrightness", &HostHabits::hasNoAutomaticBrightness},
     {"TrickScanAheadPages", &HostHabits::countsNoPagesAhead, DataSource::None, {14}},
     {"GetImageSize", &HostHabits::seesWholePage, DataSource::Old},
     {"SetImageSize", &HostHabits::setsSizeWithoutMargin},
@@ -34,12 +36,15 @@ constexpr struct {
     {"GetXYPosition", &HostHabits::seesPositionWithoutMargin, DataSource::None, {twainHost}},
     {"SetDetectPageTag", &HostHabits::findsSizeAsChosen},
     {"ScanTypeAutoIsScanPage", &HostHabits::getsBlankSides, DataSource::None, {1, 3, 4}},
+    {"BlankSkipInPageLoaded", &HostHabits::asksForPages, DataSource::None, {}, true},
     {"UseNoPageTimer", &HostHabits::asksAgainAtOnce, DataSource::New},
     {"CatchBatchStartError", &HostHabits::hearsErrorsLate, DataSource::None, {twainHost}},
     {"ScanTypeDisabledInBlankSkip", &HostHabits::keepsSides, DataSource::New},
+    {"SetScanTypeEnabled", &HostHabits::changesSidesInScan, DataSource::New},
     {"TwainScanModeDisabled", &HostHabits::hasNoSinglePages, DataSource::None, {twainHost}},
     {"LargeImageSizeEnabled", &HostHabits::setsLargerSizes},
     {"IgnoreMargin", &HostHabits::hasNoMargin},
+    {"DeskewNoMargin", &HostHabits::scansPageAlone},
     {"ExtendedDialogDisabled", &HostHabits::hasNoDialog},
     {"ScanAheadDisabled", &HostHabits::scansNothingAhead},
     {"ScanAheadOffAfterScanning", &HostHabits::scansAheadOnce, DataSource::New},
@@ -68,9 +73,9 @@ HostHabits FindHostHabits(const std::string& program, bool speaksTwain) {
     const DataSource source = FindDataSource();
     brisca::Log(FillIn("GetOwnerApplicationIndex(\"%s\") = %d", {program, host}));
     HostHabits found{.speaksTwain = speaksTwain};
-    for (const auto& [key, habit, least, hosts] : habits) {
+    for (const auto& [key, habit, least, hosts, isEverybodys] : habits) {
         const bool isUsual =
-            (least != DataSource::None && source >= least) ||
+            isEverybodys || (least != DataSource::None && source >= least) ||
             (host && std::ranges::find(hosts, host) != hosts.end() && (host != twainHost || speaksTwain));
         found.*habit |= GetPrivateProfileInt(section.c_str(), key, isUsual, settingsFile) != 0;
     }

@@ -13,6 +13,7 @@
 struct HostHabits {
     bool speaksTwain = false;  // it has asked for what only such programs want to know
     bool hasTwoHalftones = false;
+    bool hasNoAutomaticBrightness = false;
     bool asksDepthsAhead = false;  // for the samples that it has just read, not for those that are set
     bool countsNoPagesAhead = false;
     bool setsSizeWithoutMargin = false;
@@ -20,12 +21,15 @@ struct HostHabits {
     bool seesWholePage = false;    // whatever part of it is scanned
     bool setsLargerSizes = false;  // than the page's: it gets the scanner's largest one
     bool hasNoMargin = false;
+    bool scansPageAlone = false;  // also when it is to be straightened
     bool hasNoDialog = false;
     bool findsSizeAsChosen = false;  // a page size that it chooses says whether sizes are looked for
     bool getsBlankSides = false;
-    bool asksAgainAtOnce = false;  // when the feeder is empty; it hears that for a while without a look
-    bool hearsErrorsLate = false;  // a page that breaks off ends in white, and the next one fails
-    bool keepsSides = false;       // while blank ones are left out, until the last page has been read
+    bool asksForPages = false;  // not for paper: blank sheets are passed before it hears that there is more
+    bool asksAgainAtOnce = false;     // when the feeder is empty; it hears that for a while without a look
+    bool hearsErrorsLate = false;     // a page that breaks off ends in white, and the next one fails
+    bool keepsSides = false;          // while blank ones are left out, until the last page has been read
+    bool changesSidesInScan = false;  // those that it sets count for the next sheet, not for the next scan
     bool hasNoSinglePages = false;
     bool scansNothingAhead = false;
     bool scansAheadOnce = false;

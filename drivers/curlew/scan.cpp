@@ -37,6 +37,7 @@ class SheetAtPanel final : public HeldSheet {
 void CurlewDriverC::PrepareScan() {
     if (singlePage_.HasEnough()) throw error::NoPage;
     singlePage_.BeginScan();
+    newSides_ = 0;
 }
 
 void CurlewDriverC::DevStartBatch() {
@@ -62,10 +63,11 @@ void CurlewDriverC::ThrowLateError() {
 void CurlewDriverC::DevStartWindow() {
     ThrowLateError();
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
-    if (!singlePage_.MayFeed(GetTagLong("TwainScanMode"))) throw error::NoPage;
+    if (stopsFeeding_ || !singlePage_.MayFeed(GetTagLong("TwainScanMode"))) throw error::NoPage;
+    TakeNewSides();
     sheet_.Begin(GetSheetLayout());
     const ScanPanel::Buttons pressed = panel_.TakeButtons();
-    if (stopsFeeding_ || pressed.stop) throw error::NoPage;
+    if (pressed.stop) throw error::NoPage;
     if (panel_.IsInFront() && GetAsyncKeyState(VK_SHIFT) < 0) throw error::Cancelled;
     beginsJob_ |= pressed.newBatch && GetTagLong("AutoNewFile") == jobByButton;
     WaitForSheet();
@@ -77,6 +79,18 @@ void CurlewDriverC::DevStartWindow() {
     ++fedSheets_;
     singlePage_.NoteSheet();
     if (panel_.IsPrescanChecked()) ShowSheet();
+}
+
+void CurlewDriverC::NoteSides(TagLong scanType) {
+    if (habits_.changesSidesInScan && IsScanning()) newSides_ = scanType;
+}
+
+void CurlewDriverC::TakeNewSides() {
+    const TagLong sides = newSides_.exchange(0);
+    if (!sides) return;
+    GetTag(tag::ScanType).SetLong(0, sides);  // of this scan
+    Scan().OnSidesChanged();
+    DefineScanMode();
 }
 
 // The operator looks at it before it is handed on, and may change how it looks.
@@ -140,14 +154,12 @@ void CurlewDriverC::WaitForSheet() {
 }
 
 void CurlewDriverC::SendWindowTags() {
-    constexpr int automaticBrightness = -3;
     isPageOpen_ = true;
     SDKDriverBaseC::SendWindowTags();
     const Area area = GetScannedArea();
     const SheetLayout& layout = sheet_.Layout();
     const int lines = area.length * GetResolution() / unitsPerInch;
-    PutTag(tag::Brightness, static_cast<LONG>(GetTagLong("BrightnessAuto") ? automaticBrightness
-                                                                           : GetTagLong("BrightnessManual")));
+    PutTag(tag::Brightness, GetToldBrightness());
     PutTag(tag::Contrast, static_cast<LONG>(GetTagLong("ContrastAuto") ? 0 : GetTagLong("ContrastManual")));
     PutTag(tag::ImageWidth, area.width * GetResolution() / unitsPerInch);
     PutTag(tag::ImageLength, lines / layout.usesOfLine * layout.usesOfLine);

@@ -68,6 +68,7 @@ template <Axis axis>
 void StoreDeliveredDots(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC Margins(SDKTagBaseC& tag);
 TagLong FetchHasMargin(SDKTagBaseC& tag, int element);
+void StoreHasMargin(SDKTagBaseC& tag, int element, TagLong value);
 std::string MarginText(SDKTagBaseC& tag, TagLong millimetres);
 SDKChoiceBaseC Speeds(SDKTagBaseC& tag);
 TagLong FetchResolution(SDKTagBaseC& tag, int element);

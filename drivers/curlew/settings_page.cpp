@@ -97,6 +97,10 @@ TagLong FetchHasMargin(SDKTagBaseC& tag, int) {
     return IsOn<"MarginLength">(tag);
 }
 
+void StoreHasMargin(SDKTagBaseC& tag, int element, TagLong value) {
+    if (!value) tag.Other("MarginLength").SetLong(element, 0);
+}
+
 std::string MarginText(SDKTagBaseC& tag, TagLong millimetres) {
     const double inches = static_cast<double>(millimetres) / 25.4;
     const auto show = [](const char* format, double value) {

@@ -53,7 +53,10 @@ SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag) {
 }
 
 void StoreScanType(SDKTagBaseC& tag, int element, TagLong value) {
-    if (tag.GetDriver().UsesScanCopy() || !KeepsSides(tag)) StandardStore(tag, element, value);
+    const bool isScans = tag.GetDriver().UsesScanCopy();
+    if (!isScans && KeepsSides(tag)) return;
+    StandardStore(tag, element, value);
+    if (!isScans) Driver(tag).NoteSides(value);
 }
 
 TagLong ScannedSides(SDKTagBaseC& tag, int element) {

@@ -295,6 +295,17 @@ TEST_F(Plover, TheStopKeyEndsTheBatchBehindTheSheet) {
     EXPECT_EQ(scanner->SheetsLeft(), 5u);
 }
 
+TEST_F(Plover, ABlankSheetIsNoSinglePage) {
+    constexpr int blankSkip = 5440;
+    host.Set(blankSkip, 1);
+    host.Set(tag::TwainScanMode, 1);
+    for (const int ahead : {0, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        PutPaper("blank*2, photo*2");
+        EXPECT_EQ(host.ScanAll().size(), 1u) << ahead;
+    }
+}
+
 // However many sheets lie in the feeder, and whether the application has them scanned ahead or not.
 TEST_F(Plover, OneSheetIsScannedWhenASinglePageIsWanted) {
     constexpr int bothSides = 4;

@@ -46,10 +46,10 @@ void PloverDriverC::DevStartBatch() {
 
 void PloverDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
-    if (!singlePage_.MayFeed(GetTagLong("TwainScanMode"))) throw error::NoPage;
+    if (stopsFeeding_ || !singlePage_.MayFeed(GetTagLong("TwainScanMode"))) throw error::NoPage;
     sheet_.Begin(GetSheetLayout());
     ReadKeys();
-    if (stopsFeeding_ || keys_.stop) throw error::NoPage;
+    if (keys_.stop) throw error::NoPage;
     WaitForSheet();
 
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
