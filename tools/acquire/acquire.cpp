@@ -106,18 +106,24 @@ void Save(const PixelRows& page, int dotsPerInch, const fs::path& path) {
 int Scan(const Options& options) {
     fs::create_directories(options.folder);
     int pages = 0;
+    bool isCancelled = false;
     const auto scan = options.wish.engine == "badger"  ? ScanCheques
                       : options.wish.engine == "twain" ? ScanWithTwain
                                                        : ScanWithEngine;
-    scan(options.wish, [&](const PixelRows& page, int dotsPerInch) {
+    const auto save = [&](const PixelRows& page, int dotsPerInch) {
         const fs::path path = NextFile(options.folder);
         Save(page, dotsPerInch, path);
         const char* kind = page.bits == 1 ? "black and white" : page.bits == 24 ? "colour" : "grey";
         std::printf("Page %d: %s, %d x %d dots, %s\n", ++pages, path.lexically_normal().c_str(), page.width,
                     page.lines, kind);
         std::fflush(stdout);
-    });
-    if (pages == 0) throw std::runtime_error("There was no paper in the scanner.");
+    };
+    try {
+        scan(options.wish, save);
+    } catch (const Cancelled&) {
+        isCancelled = true;
+    }
+    if (pages == 0 && !isCancelled) throw std::runtime_error("There was no paper in the scanner.");
     std::printf("%d page%s scanned.\n", pages, pages == 1 ? "" : "s");
     return 0;
 }

@@ -14,6 +14,9 @@ struct ScanWish {
     bool showsSettings = false;  // of a TWAIN source
 };
 
+// Thrown when the user has had enough. The pages that have come are his.
+struct Cancelled {};
+
 using TakePage = std::function<void(const PixelRows& page, int dotsPerInch)>;
 
 // Hands each page over until the feeder is empty, or the one that lies on the glass. Throws std::runtime_error with what

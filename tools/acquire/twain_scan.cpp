@@ -59,7 +59,9 @@ bool HasPalette(const Dib& page) {
 
 void HandOver(TwainApplication& application, const ScanWish& wish, const TakePage& takePage) {
     TW_UINT32 bitmap = 0;
-    Expect(application, application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &bitmap) == TWRC_XFERDONE);
+    const TW_UINT16 answer = application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &bitmap);
+    if (answer == TWRC_CANCEL) throw Cancelled();
+    Expect(application, answer == TWRC_XFERDONE);
     const auto* const memory = static_cast<const std::uint8_t*>(GlobalLock(bitmap));
     auto page = memory ? ReadDib({memory, GlobalSize(bitmap)}) : std::nullopt;
     GlobalUnlock(bitmap);
@@ -67,6 +69,20 @@ void HandOver(TwainApplication& application, const ScanWish& wish, const TakePag
     if (!page) throw std::runtime_error("The source has delivered a damaged page.");
     if (HasPalette(*page)) page = WithAllColours(*page);
     takePage(page->Rows(), page->dotsPerInch ? page->dotsPerInch : wish.dotsPerInch);
+}
+
+// Sources that can't tell may have some.
+bool HasPaper(TwainApplication& application) {
+    TW_CAPABILITY capability{CAP_FEEDERLOADED, 0, 0};
+    if (application.Call(DG_CONTROL, DAT_CAPABILITY, MSG_GETCURRENT, &capability) != TWRC_SUCCESS)
+        return true;
+    TW_BOOL isLoaded = TRUE;
+    constexpr std::size_t type = 2;  // bytes
+    if (const auto* const memory = static_cast<const std::uint8_t*>(GlobalLock(capability.hContainer)))
+        std::memcpy(&isLoaded, memory + type, sizeof(isLoaded));
+    GlobalUnlock(capability.hContainer);
+    GlobalFree(capability.hContainer);
+    return isLoaded;
 }
 
 bool HasScreen() {
@@ -80,11 +96,12 @@ void ScanWithTwain(const ScanWish& wish, const TakePage& takePage) {
         throw std::runtime_error("The source's window needs a screen. Leave --settings out.");
     TwainApplication application("acquire");
     Expect(application, application.Open());
-    if (!wish.showsSettings) Choose(application, wish);
-    Expect(application, application.Enable(wish.showsSettings));
-    if (application.WaitForSource() == MSG_XFERREADY) {
-        do HandOver(application, wish, takePage);
-        while (application.EndTransfer() != 0);
+    if (!wish.showsSettings) {
+        Choose(application, wish);
+        if (!wish.fromGlass && !HasPaper(application)) return;
     }
-    application.Disable();
+    Expect(application, application.Enable(wish.showsSettings));
+    if (application.WaitForSource() != MSG_XFERREADY) throw Cancelled();
+    do HandOver(application, wish, takePage);
+    while (application.EndTransfer() != 0);
 }

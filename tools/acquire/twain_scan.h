@@ -3,5 +3,5 @@
 
 #include "tools/acquire/engine_scan.h"
 
-// As ScanWithEngine. `showsSettings` of the wish opens the source's own window first.
+// As ScanWithEngine, but its user may cancel. `showsSettings` of the wish opens the source's own window first.
 void ScanWithTwain(const ScanWish& wish, const TakePage& takePage);
