@@ -71,6 +71,10 @@ class TwainSource : public testing::Test {
                      folder);
         sim::AddScanner("s15", {{"Profile", "shrew"}, {"Connection", "SCSI 2"}});
         sim::AddScanner("film", {{"Profile", "tenrec"}, {"Connection", "USB F001:0843"}});
+        sim::AddScanner(
+            "feeder",
+            {{"Profile", "shrew"}, {"Product", "OSTREL s83"}, {"Flatbed", "0"}, {"Connection", "SCSI 3"}})
+            ->Unplug();
     }
     void SetUp() override {
         scanner->PowerCycle();
@@ -299,6 +303,27 @@ TEST_F(TwainSource, IsSetUpWithoutAScan) {
     EXPECT_EQ(GetPrivateProfileInt("1", "Master Brightness", 0, settingsFile), 130U);
 }
 
+// A letter goes through the middle of a feeder. This scanner has nothing else.
+TEST_F(TwainSource, HasDefaultsForAScannerWithoutAGlass) {
+    application.Close();
+    scanner->Unplug();
+    const auto feeder = sim::FindScanner("feeder");
+    feeder->PlugIn();
+    ASSERT_TRUE(application.Open()) << application.Condition();
+    ASSERT_TRUE(application.Enable(true));
+    const HWND window = FindWindow(nullptr, "Scan with OSTREL");
+    constexpr int defaults = 1303;
+    ClickControl(GetDlgItem(window, defaults));
+    EXPECT_THAT(CheckPages(window, testing::TempDir() + "feeder"), IsEmpty());
+    ClickControl(GetDlgItem(window, IDCANCEL));
+    application.Disable();
+    application.Close();
+    feeder->Unplug();
+    EXPECT_EQ(GetPrivateProfileInt("1", "Scan Method", 0, settingsFile), 1U);
+    EXPECT_EQ(GetPrivateProfileInt("1", "x", 0, settingsFile), (2630U - 2550) / 2);
+    EXPECT_EQ(GetPrivateProfileInt("1", "Cx", 0, settingsFile), 2550U);
+}
+
 // A page that nobody has fetched isn't announced again in the next batch, whose user hasn't decided yet.
 TEST_F(TwainSource, AnnouncesEachPageInItsBatch) {
     ASSERT_TRUE(application.Enable(false));
@@ -489,21 +514,31 @@ TEST_F(TwainSource, StopsWhenItsUserHasEnough) {
     EXPECT_EQ(ScanBatch([&] { return TakeBitmap(); }).size(), 1U);
 }
 
+// Its user cancels. Where the application shows no window, the source gives up by itself.
 TEST_F(TwainSource, StopsWhenItsScannerHangs) {
-    scanner->PutPaper("form");
-    ASSERT_TRUE(application.Enable(false));
-    std::thread user([&] {
-        HWND window = 0;
-        while (!(window = FindWindow(nullptr, "Scanning"))) Sleep(1);
-        scanner->StopAnswering();
-        PostMessage(window, WM_COMMAND, IDCANCEL, 0);
-    });
-    TW_UINT32 handle = 0;
-    const DWORD start = GetTickCount();
-    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &handle), TWRC_CANCEL);
-    EXPECT_LT(GetTickCount() - start, 30'000U);
-    user.join();
-    application.Disable();
+    for (const bool showsProgress : {true, false}) {
+        SCOPED_TRACE(showsProgress);
+        scanner->PlugIn();
+        scanner->PowerCycle();
+        scanner->PutPaper("form");
+        ASSERT_TRUE(application.SetSwitch(CAP_INDICATORS, showsProgress));
+        ASSERT_TRUE(application.Enable(false));
+        std::thread user([&] {
+            HWND window = 0;
+            while (showsProgress && !(window = FindWindow(nullptr, "Scanning"))) Sleep(1);
+            constexpr int scan = 0x1B;
+            while (!showsProgress && scanner->CountOf(scan) == 0) Sleep(1);
+            scanner->StopAnswering();
+            if (showsProgress) PostMessage(window, WM_COMMAND, IDCANCEL, 0);
+        });
+        TW_UINT32 handle = 0;
+        const DWORD start = GetTickCount();
+        EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &handle),
+                  showsProgress ? TWRC_CANCEL : TWRC_FAILURE);
+        EXPECT_LT(GetTickCount() - start, 30'000U);
+        user.join();
+        application.Disable();
+    }
 }
 
 // Troubles are told once, in words, and the next scan works. One that nobody has asked about isn't told later.

@@ -163,7 +163,8 @@ void Complete(EngineScanParam& parameters, const ScanSettings& page) {
     parameters.BExposure = blue / 10;
 }
 
-// Its user may have enough while a command runs, too. A scanner that is well has the time to end it.
+// Its user may have enough while a command runs, too. A scanner that is well has the time to end it. Without the window
+// nobody can tell, and the application waits.
 class WhileWaiting {
   public:
     explicit WhileWaiting(ProgressWindow& progress) {
@@ -176,7 +177,8 @@ class WhileWaiting {
 
   private:
     static BOOL GoesOn(DWORD waited) {
-        constexpr DWORD longest = 3000;  // milliseconds
+        constexpr DWORD longest = 3000, longestUnseen = 12'000;  // milliseconds
+        if (!progress_->IsThere()) return waited < longestUnseen;
         return !progress_->IsCancelled() || waited < longest;
     }
     static inline ProgressWindow* progress_ = nullptr;

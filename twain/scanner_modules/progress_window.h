@@ -16,6 +16,7 @@ class ProgressWindow {
 
     bool Show(int done, int all);  // false when the user has cancelled
     bool IsCancelled();
+    bool IsThere() const { return window_ != 0; }
 
   private:
     HWND window_ = 0;

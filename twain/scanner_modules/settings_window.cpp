@@ -82,12 +82,17 @@ class SettingsWindow {
     };
     using Items = std::vector<Item>;
 
+    bool HasGlass() const {
+        constexpr int glass = 0x80;
+        return ability_.paths & glass;
+    }
+
     Items Sources() const {
-        constexpr int feeder = 0x20, duplex = 0x04, film = 0x01;
+        constexpr int feeders = 0x70, duplex = 0x04, film = 0x01;
         Items items;
-        if (ability_.paths & feeder) items.push_back({Text("SCANMETHOD1"), Feeder});
+        if (ability_.paths & feeders) items.push_back({Text("SCANMETHOD1"), Feeder});
         if (ability_.paths & duplex) items.push_back({Text("SCANMETHOD5"), BothSides});
-        if (ability_.glassWidth) items.push_back({Text("SCANMETHOD2"), Glass});
+        if (HasGlass()) items.push_back({Text("SCANMETHOD2"), Glass});
         if (ability_.abilities[0] & film) items.push_back({Text("SCANMETHOD3"), Film});
         if (ability_.abilities[0] & film) items.push_back({Text("SCANMETHOD4"), Negative});
         return items;
@@ -238,6 +243,8 @@ class SettingsWindow {
 
     // Only what lies on the glass can be seen before.
     void ShowPreview() const {
+        for (const int control : {PreviewButton, PreviewHint, PreviewPicture})
+            ShowWindow(GetDlgItem(window_, control), HasGlass() ? SW_SHOW : SW_HIDE);
         const bool isPossible = settings_.source == Glass;
         EnableWindow(GetDlgItem(window_, PreviewButton), isPossible);
         SetDlgItemText(window_, PreviewHint, Text(isPossible ? "PREVIEWHINT" : "NOPREVIEW").c_str());
@@ -332,10 +339,15 @@ class SettingsWindow {
         }
     }
 
-    // They count when the user keeps them.
+    // They count when the user keeps them. A letter lies elsewhere in the feeder than on the glass, which not all have.
     void UseDefaults() {
+        constexpr int letter = 10;
         settings_ = FactorySettings();
         hasDefaults_ = true;
+        Fill(SourceBox, Sources(), settings_.source);
+        const bool hasRoom =
+            std::ranges::any_of(Papers(), [](const Item& paper) { return paper.value == letter; });
+        ChoosePaper(hasRoom ? letter : 0);
         ShowAll();
     }
 

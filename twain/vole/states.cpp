@@ -129,9 +129,10 @@ void ForgetOthersChoices() {
     WritePrivateProfileString(commonSection, "Application", application.c_str(), file.c_str());
 }
 
-// The scanner remembers its number, and the day on which it was used first.
+// The scanner remembers its number, the day on which it was made and the one on which it was used first. Some engines hand
+// its numbers over as they are, with the high byte first: the month in which it was made tells.
 void ReadMemory() {
-    constexpr std::size_t dateAt = 34, numberAt = 46, longestNumber = 33;
+    constexpr std::size_t madeAt = 28, dateAt = 34, numberAt = 46, longestNumber = 24;
     BYTE memory[128] = {};
     source.serialNumber.clear();
     if (!CallModule("ReadNVMData", static_cast<void*>(memory))) return;
@@ -140,11 +141,16 @@ void ReadMemory() {
         const char* const number = reinterpret_cast<const char*>(memory + numberAt);
         source.serialNumber.assign(number, strnlen(number, longestNumber));
     }
-    const int month = memory[dateAt] | memory[dateAt + 1] << 8;
+    const std::size_t low = memory[madeAt] == 0 && memory[madeAt + 1] != 0 ? 1 : 0, high = 1 - low;
+    const int month = memory[dateAt + low] | memory[dateAt + high] << 8;
     if (month >= 1 && month <= 12) return;
     const SYSTEMTIME now = Today();
-    const WORD date[] = {now.wMonth, now.wDay, now.wYear};
-    std::memcpy(memory + dateAt, date, sizeof(date));
+    std::size_t at = dateAt;
+    for (const WORD number : {now.wMonth, now.wDay, now.wYear}) {
+        memory[at + low] = static_cast<BYTE>(number);
+        memory[at + high] = static_cast<BYTE>(number >> 8);
+        at += sizeof(number);
+    }
     CallModule("WriteNVMData", static_cast<void*>(memory));
 }
 
