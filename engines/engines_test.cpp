@@ -5,6 +5,7 @@
 #include <bit>
 #include <cstring>
 #include <filesystem>
+#include <numeric>
 #include <span>
 #include <thread>
 
@@ -254,6 +255,22 @@ TEST_F(Engines, MakePagesOfTheWantedSizeOfThoseThatTheScannerCan) {
     for (std::size_t i = 0; i < grey.size(); ++i)
         isBlackWhereDark &= (data[i / 8] >> (7 - i % 8) & 1) == (grey[i] < 128);
     EXPECT_TRUE(isBlackWhereDark);
+
+    // Photographs get a pattern.
+    const EngineScanParam halftone = [] {
+        EngineScanParam page = Page(ImageKind::Lineart, engine::Glass, 600);
+        page.ScanMode = engine::Halftone;
+        return page;
+    }();
+    data = Scan(halftone);
+    const auto black = [](const Bytes& bits) {
+        int dots = 0;
+        for (const std::uint8_t byte : bits) dots += std::popcount(byte);
+        return dots;
+    };
+    const double darkness =
+        std::accumulate(grey.begin(), grey.end(), 0.0, [](double sum, int dot) { return sum + 255 - dot; });
+    EXPECT_NEAR(black(data), darkness / 255, darkness / 255 / 20);
 
     // One model has colours at 300 dots per inch only.
     WritePrivateProfileString("SCSI", "OSTREL s15", "NIN8Cyhf", "cvdrv.ini");

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "imaging/bits.h"
+#include "imaging/halftone.h"
 #include "imaging/page_search.h"
 #include "imaging/resampler.h"
 #include "imaging/row_bands.h"
@@ -149,14 +150,13 @@ void Invert(Pixels& pixels) {
 
 // Photographs get a pattern, text a limit. 1 is white.
 Pixels MakeBits(const Picture& picture, const ScanSettings& page) {
-    constexpr int pattern[4][4] = {{0, 8, 2, 10}, {12, 4, 14, 6}, {3, 11, 1, 9}, {15, 7, 13, 5}};
     const auto rowBytes = static_cast<std::size_t>(page.realByte);
     Pixels bits(rowBytes * static_cast<std::size_t>(picture.lines));
     Pixels limits(picture.RowBytes()), dots(picture.RowBytes());
     for (int y = 0; y < picture.lines; ++y) {
         for (int x = 0; x < picture.width; ++x)
-            limits[static_cast<std::size_t>(x)] = static_cast<std::uint8_t>(
-                page.type == HalftonePage ? pattern[y & 3][x & 3] * 16 + 8 : page.threshold);
+            limits[static_cast<std::size_t>(x)] =
+                static_cast<std::uint8_t>(page.type == HalftonePage ? HalftoneLimit(x, y) : page.threshold);
         FindDarker(picture.Row(y), limits.data(), picture.width, dots.data());
         PackPixels(dots.data(), picture.width, bits.data() + static_cast<std::size_t>(y) * rowBytes);
     }

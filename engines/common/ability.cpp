@@ -35,7 +35,7 @@ DWORD AbilitiesOf(const engine::InquiryData& scanner) {
         {scanner.QScan != 0, 0x200000},
         {scanner.Ex1_LightControl != 0, 0x10000000},
         {scanner.Ex1_ButtonControl != 0, 0x800000},
-        {scanner.Ex1_DownloadGamma == 0, 0x4C0000},
+        {scanner.NewP && scanner.Ex1_DownloadGamma == 0, 0x4C0000},
         {scanner.Ex1_KeepGamma != 0, 0x1000000},
         {scanner.Ex1_KeepWindow != 0, 0x2000000},
         {scanner.Ex1_MultiResSupport != 0, 0x4000000},
@@ -46,6 +46,7 @@ DWORD AbilitiesOf(const engine::InquiryData& scanner) {
         {scanner.Ex3_GrayWhite != 0, 0x10},
         {scanner.Ex3_GainControl != 0, 0x80},
         {scanner.ADFMaxLength == 0xFFFF, 0x400},
+        {scanner.Ex3_PowerSaver != 0, savesPower},
     };
     DWORD word = 0;
     for (const auto& [has, bit] : bits) word |= has ? bit : 0;

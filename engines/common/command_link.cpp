@@ -13,6 +13,6 @@ void CommandLink::Send(int type, std::span<const std::uint8_t> data, int qualifi
     Write(engine::SendCDB(static_cast<engine::Send>(type), copy.size(), qualifier), copy);
 }
 
-void CommandLink::ReadFormat(engine::CalibrationFormat& format) {
-    Read(engine::ReadCDB(engine::Read::CalibrationFormat, format.GetLength(), readQualifier_), format.Span());
+void CommandLink::ReadFormat(engine::CalibrationFormat& format, engine::Read type) {
+    Read(engine::ReadCDB(type, formatBytes_, readQualifier_), format.Span().first(formatBytes_));
 }

@@ -21,7 +21,8 @@ enum class Way { None, In, Out };
 
 class CommandLink {
   public:
-    explicit CommandLink(int readQualifier) : readQualifier_(readQualifier) {}
+    explicit CommandLink(int readQualifier, std::size_t formatBytes = 32)
+        : readQualifier_(readQualifier), formatBytes_(formatBytes) {}
     virtual ~CommandLink() = default;
     CommandLink(const CommandLink&) = delete;
     CommandLink& operator=(const CommandLink&) = delete;
@@ -38,7 +39,8 @@ class CommandLink {
     void Send(int type, std::initializer_list<std::uint8_t> data, int qualifier = 0) {
         Send(type, std::span(data.begin(), data.size()), qualifier);
     }
-    void ReadFormat(engine::CalibrationFormat& format);
+    // Of lines for calibration, or of another type that is told in the same way.
+    void ReadFormat(engine::CalibrationFormat& format, engine::Read type = engine::Read::CalibrationFormat);
     void Run(const EngineCommand& command) {
         Run(command.bytes, command.data,
             command.data.empty()  ? Way::None
@@ -52,4 +54,5 @@ class CommandLink {
 
   private:
     const int readQualifier_;
+    const std::size_t formatBytes_;  // some scanners tell less
 };

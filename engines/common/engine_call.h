@@ -31,8 +31,9 @@ class EngineCalls {
     bool IsReady() const { return lock_ != 0; }
 
     // A thread that has the lock may take it again.
-    void Seize() {
-        const DWORD end = WaitForSingleObject(lock_, habits_.patience);
+    void Seize() { Seize(habits_.patience); }
+    void Seize(DWORD patience) {
+        const DWORD end = WaitForSingleObject(lock_, patience);
         if (end == WAIT_OBJECT_0) return;
         if (end == WAIT_ABANDONED) ReleaseMutex(lock_);  // its owner died in the middle of something
         throw EngineError{habits_.isBusy};
@@ -42,8 +43,12 @@ class EngineCalls {
     // `work` may answer the result; without one it is 1.
     template <typename Work>
     BOOL Locked(Work work) {
+        return Locked(habits_.patience, work);
+    }
+    template <typename Work>
+    BOOL Locked(DWORD patience, Work work) {
         return Unlocked([&] {
-            const Turn turn(*this);
+            const Turn turn(*this, patience);
             return work();
         });
     }
@@ -71,7 +76,7 @@ class EngineCalls {
 
   private:
     struct Turn {
-        explicit Turn(EngineCalls& calls) : calls(calls) { calls.Seize(); }
+        Turn(EngineCalls& calls, DWORD patience) : calls(calls) { calls.Seize(patience); }
         ~Turn() { calls.Release(); }
         EngineCalls& calls;
     };

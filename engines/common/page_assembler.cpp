@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "imaging/halftone.h"
+
 void PageAssembler::Begin(const PagePlan& plan) {
     plan_ = plan;
     const LineFormat& format = plan_.format;
@@ -13,6 +15,7 @@ void PageAssembler::Begin(const PagePlan& plan) {
     scanned_.clear();
     ready_.clear();
     taken_ = 0;
+    bitLine_ = 0;
     line_.resize(format.Bytes());
     resampler_.reset();
     if (plan_.threshold || plan_.wantedPixels != format.pixels || plan_.wantedLines != plan_.lines)
@@ -62,8 +65,10 @@ void PageAssembler::AddBits(std::span<const std::uint8_t> grey) {
         const std::size_t place = ready_.size();
         ready_.resize(place + Line());
         for (std::size_t x = 0; x < plan_.wantedPixels; ++x)
-            if (grey[begin + x] < plan_.threshold)
+            if (grey[begin + x] <
+                (plan_.isHalftone ? HalftoneLimit(static_cast<int>(x), bitLine_) : plan_.threshold))
                 ready_[place + x / 8] |= static_cast<std::uint8_t>(0x80 >> x % 8);
+        ++bitLine_;
     }
 }
 

@@ -25,6 +25,7 @@ struct PagePlan {
     std::size_t greenBehind = 0, blueBehind = 0;
     bool isInverted = false;  // each bit
     int threshold = 0;        // makes black and white of grey; 0: it stays
+    bool isHalftone = false;  // that black and white has a pattern
     // What the caller gets, where the scanner can't deliver it; 0: the same
     std::size_t wantedPixels = 0, wantedLines = 0;
 };
@@ -48,6 +49,7 @@ class PageAssembler {
 
     PagePlan plan_;
     std::size_t linesToCome_ = 0, linesToMake_ = 0, left_ = 0;
+    int bitLine_ = 0;                    // the next one of black and white
     std::vector<std::uint8_t> scanned_;  // some lines wait for a later colour
     std::vector<std::uint8_t> line_;
     std::vector<std::uint8_t> ready_;

@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr int noStrip = 185, rawFormat = 0x70, rawLines = 0x71;
+constexpr int noStrip = 185, rawLines = 0x71;
+constexpr engine::Read rawFormat{0x70};
 constexpr std::size_t colours = 3;
 
 struct Strip {
@@ -19,8 +20,7 @@ Strip ReadStrip(CommandLink& link) {
     constexpr int twoMoreBits = 2;
     constexpr std::uint32_t lit = 256;
     engine::CalibrationFormat format;
-    const std::vector<std::uint8_t> told = link.Read(rawFormat, format.GetLength());
-    std::ranges::copy(told, format.GetBuffer());
+    link.ReadFormat(format, rawFormat);
     if (format.BytesPerChannel != 1) throw EngineError{noStrip};
     const std::size_t line = format.PixelPerLine * colours;
     std::vector<std::uint8_t> lines;

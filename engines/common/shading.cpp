@@ -2,14 +2,25 @@
 
 #include <algorithm>
 
-std::vector<std::uint8_t> Shading::Plane(std::size_t colour, std::uint32_t target) const {
+std::vector<std::uint32_t> FactorsFor(std::span<const std::uint32_t> white,
+                                      std::span<const std::uint32_t> dark,
+                                      std::span<const std::uint32_t> targets) {
     constexpr std::uint32_t even = 16384;  // changes nothing
-    std::vector<std::uint8_t> plane;
-    for (std::size_t i = colour; i < white.size(); i += colours) {
+    std::vector<std::uint32_t> factors;
+    for (std::size_t i = 0; i < white.size(); ++i) {
         const std::uint32_t nothing = dark.empty() ? 0 : std::min(dark[i], white[i]);
         const std::uint32_t seen = std::max<std::uint32_t>(white[i] - nothing, 1);
-        const std::uint32_t factor = std::clamp<std::uint32_t>(target * even / seen, even, 0xFFFF);
-        const auto high = static_cast<std::uint8_t>(factor >> 8), low = static_cast<std::uint8_t>(factor);
+        factors.push_back(std::clamp<std::uint32_t>(targets[i % targets.size()] * even / seen, even, 0xFFFF));
+    }
+    return factors;
+}
+
+std::vector<std::uint8_t> PlaneOf(std::span<const std::uint32_t> numbers, std::size_t colour,
+                                  std::size_t colours, bool hasHighByteFirst) {
+    std::vector<std::uint8_t> plane;
+    for (std::size_t i = colour; i < numbers.size(); i += colours) {
+        const auto high = static_cast<std::uint8_t>(numbers[i] >> 8);
+        const auto low = static_cast<std::uint8_t>(numbers[i]);
         plane.push_back(hasHighByteFirst ? high : low);
         plane.push_back(hasHighByteFirst ? low : high);
     }

@@ -5,10 +5,12 @@
 #include <span>
 #include <vector>
 
-struct Shading {
-    std::span<const std::uint32_t> white, dark;  // what the sensor saw, pixel by pixel; dark may be empty
-    std::size_t colours;                         // of a pixel
-    bool hasHighByteFirst;
+// Of what the sensor saw of white, pixel by pixel, and of nothing where the scanner wants that: `dark` may be empty. There is
+// a target for each colour of a pixel.
+std::vector<std::uint32_t> FactorsFor(std::span<const std::uint32_t> white,
+                                      std::span<const std::uint32_t> dark,
+                                      std::span<const std::uint32_t> targets);
 
-    std::vector<std::uint8_t> Plane(std::size_t colour, std::uint32_t target) const;
-};
+// One colour's numbers, of two bytes each.
+std::vector<std::uint8_t> PlaneOf(std::span<const std::uint32_t> numbers, std::size_t colour,
+                                  std::size_t colours, bool hasHighByteFirst);

@@ -54,7 +54,9 @@ class UsbLink::File {
 };
 
 UsbLink::UsbLink(std::vector<UsbProduct> products, const Habits& habits)
-    : CommandLink(engine::usualQualifier), products_(std::move(products)), habits_(habits) {}
+    : CommandLink(engine::usualQualifier, habits.formatBytes),
+      products_(std::move(products)),
+      habits_(habits) {}
 
 void UsbLink::Find() {
     const std::lock_guard lock(exchange_);

@@ -18,6 +18,7 @@ class UsbLink final : public CommandLink {
     struct Habits {
         bool hasLongCommands;                       // of ten bytes, whatever the command
         bool hasStatusByte;                         // behind the data; others tell it as an event
+        std::size_t formatBytes;                    // of lines for calibration
         int (*errorOf)(const SenseReport& report);  // 0: all is well
     };
     UsbLink(std::vector<UsbProduct> products, const Habits& habits);

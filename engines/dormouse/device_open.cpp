@@ -31,7 +31,7 @@ Dormouse::Dormouse()
                  .tell = notes::AddError},
                 "Quillon9744ME scan",
                 {{0xF000, 0x0655}, {0xF002, 0x0655}, {0xF002, 0x0656}, {0xF002, 0x0657}, {0xF002, 0x0658}},
-                {.hasLongCommands = true, .hasStatusByte = true, .errorOf = ErrorOf}) {}
+                {.hasLongCommands = true, .hasStatusByte = true, .formatBytes = 32, .errorOf = ErrorOf}) {}
 
 void Dormouse::InitializeScanner() {
     link.Find();
@@ -81,6 +81,7 @@ void Dormouse::ReadAbility(EngineAbility& ability) {
     const std::string_view vendor = scanner_.Vendor.Text();
     std::copy_n(vendor.begin(), std::min(vendor.size(), sizeof(ability.vendor)), ability.vendor);
     ability.kind = kind;
+    ability.modes = modesOverUsb;
     if (ability.glassWidth < 1901 || ability.glassLength < 2551) throw EngineError{tooSmall};
 }
 
@@ -88,7 +89,9 @@ void Dormouse::ReadAbility(EngineAbilityEx& ability) {
     constexpr int tooSmall = 154;
     Inquire(link, scanner_);
     FillAbilityEx(scanner_, "USB", ability);
+    ability.abilities[0] |= savesPower;
     ability.abilities[1] |= 0xFA716BFF;
+    ability.modes = modesOverUsb;
     ability.reserved128[0] = static_cast<BYTE>(scanner_.ButtonNumbers);
     if (ability.glassWidth <= 1900 || ability.glassLength <= 2550) throw EngineError{tooSmall};
 }

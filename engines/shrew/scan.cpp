@@ -37,12 +37,10 @@ void Shrew::SetScanParameter(const EngineScanParam& page) {
     SendWindow();
 }
 
-// What the scanner can't deliver, the engine makes of a page that it can. Halftones it can't make larger or smaller.
+// What the scanner can't deliver, the engine makes of a page that it can.
 void Shrew::LimitResolution() {
     const int wantedX = xResolution_, wantedY = yResolution_;
     constexpr int fine = 300;
-    isAsWanted_ = true;
-    if (page_.ScanMode == engine::Halftone) return;
     if (IsColour() && std::min(xResolution_, yResolution_) < fine && ModelOf(scanner_) == FineColoursOnly)
         xResolution_ = yResolution_ = fine;
     if (scanner_.MaxXResColor) xResolution_ = std::min<int>(xResolution_, scanner_.MaxXResColor);
@@ -91,7 +89,7 @@ void Shrew::CheckLamp() {
 
 void Shrew::SendWindow() {
     constexpr int middle = 128;
-    const int bits = IsColour() ? 24 : page_.ScanMode == engine::Grey || MakesLineArt() ? 8 : 1;
+    const int bits = IsColour() ? 24 : page_.ScanMode == engine::Grey || MakesBits() ? 8 : 1;
     const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
                                       : bits == 8 ? scanner_.PixelBoundaryGray
                                                   : scanner_.PixelBoundaryLineArt);
@@ -105,7 +103,8 @@ void Shrew::SendWindow() {
                    .hasPlanes = bits == 24,
                    .comesFromRight = page_.ScanMethod != engine::Glass && scanner_.Span()[51] & fromTheRight},
         .lines = static_cast<std::size_t>(lines),
-        .threshold = MakesLineArt() ? middle : 0,
+        .threshold = MakesBits() ? middle : 0,
+        .isHalftone = page_.ScanMode == engine::Halftone,
         .wantedPixels = page_.PixelNum,
         .wantedLines = page_.LineNum};
     const int distance = bits == 24 ? scanner_.ColorPackLineDifference : 0;

@@ -154,11 +154,19 @@ BOOL GetEOPStatus() {
     BYTE end = 0;
     return GetEOPStatusEx(&end) ? end : 0;
 }
+// Some scanners look after their lamp themselves.
+BOOL SwitchLamp(bool on) {
+    return shrew.calls.Locked([&]() -> BOOL {
+        if (!shrew.Scanner().Ex1_LightControl) return FALSE;
+        shrew.SwitchLamp(on);
+        return TRUE;
+    });
+}
 BOOL LampOn() {
-    return shrew.calls.Locked([] { shrew.SwitchLamp(true); });
+    return SwitchLamp(true);
 }
 BOOL LampOff() {
-    return shrew.calls.Locked([] { shrew.SwitchLamp(false); });
+    return SwitchLamp(false);
 }
 BOOL GetLightStatus(BYTE* state) {
     return state && shrew.calls.Locked([&] {
@@ -290,13 +298,15 @@ constexpr EdgePair edgePairs[] = {{0, 16, 0, 1}, {1, 20, 2, 4}, {5, 24, 3, 5}};
 BOOL SendEdgeData(const WORD* edges, int path) {
     const auto* pair = std::ranges::find(edgePairs, path, &EdgePair::path);
     if (!edges || pair == std::end(edgePairs)) return FALSE;
-    return shrew.calls.Locked([&] {
+    return shrew.calls.Locked([&]() -> BOOL {
+        if (!shrew.Scanner().Ex3_NVMRecord) return FALSE;
         std::vector<BYTE> block = shrew.device.Read(Memory, memoryBlock);
         std::ranges::copy(BigEndian(edges[pair->upper]),
                           block.begin() + static_cast<std::ptrdiff_t>(pair->memory));
         std::ranges::copy(BigEndian(edges[pair->side]),
                           block.begin() + static_cast<std::ptrdiff_t>(pair->memory + 2));
         shrew.device.Send(SendMemory, block);
+        return TRUE;
     });
 }
 // They come in 1/2540 inch and go in dots. Looking for the edges takes minutes.

@@ -62,7 +62,7 @@ class Shrew {
     void EndSheet();
 
     bool IsColour() const { return page_.ScanMode >= engine::Colour; }
-    bool MakesLineArt() const { return page_.ScanMode == engine::LineArt && !isAsWanted_; }  // of grey
+    bool MakesBits() const { return page_.ScanMode <= engine::Halftone && !isAsWanted_; }  // of grey
     bool IsDuplex() const { return page_.ScanMethod == engine::BothSides; }
 
     engine::InquiryData scanner_;

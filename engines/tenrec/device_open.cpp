@@ -35,7 +35,7 @@ Tenrec tenrec;
 Tenrec::Tenrec()
     : UsbEngine({.lock = "H843", .patience = 6000, .isBusy = 150, .noMemory = 127}, "H843 scan",
                 {{0xF001, 0x0843}, {0xF000, 0x0843}},
-                {.hasLongCommands = false, .hasStatusByte = false, .errorOf = ErrorOf}) {}
+                {.hasLongCommands = false, .hasStatusByte = false, .formatBytes = 22, .errorOf = ErrorOf}) {}
 
 void Tenrec::InitializeScanner() {
     link.Find();
@@ -49,6 +49,7 @@ void Tenrec::ReadAbility(EngineAbility& ability) {
     Inquire(link, scanner_);
     FillAbility(scanner_, ability);
     ability.kind = kind;
+    ability.modes = modesOverUsb;
     ability.filmWidth = scanner_.TransparencyMaxWidth;
     ability.filmLength = scanner_.TransparancyMaxLength;
     if (ability.glassWidth <= 1900 || ability.glassLength <= 2550 || ability.opticalResolution <= 300)
@@ -59,6 +60,7 @@ void Tenrec::ReadAbility(EngineAbilityEx& ability) {
     Inquire(link, scanner_);
     FillAbilityEx(scanner_, "USB", ability);
     std::copy_n("NONE", 4, ability.target);
+    ability.modes = modesOverUsb;
     matrix_ = ReadMatrix(scanner_);
     if (matrix_) ability.features |= 1;
     isKnown_ = true;

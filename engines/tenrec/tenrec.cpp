@@ -99,7 +99,8 @@ BOOL SetGammaTable(const BYTE* levels, int channel, int length) {
     });
 }
 BOOL ReadScan(BYTE*, BYTE* buffer, DWORD size) {
-    return buffer && tenrec.calls.Locked([&] { tenrec.ReadScan(std::span(buffer, size)); });
+    constexpr DWORD patience = 12'000;  // milliseconds: a page that has begun is worth more of them
+    return buffer && tenrec.calls.Locked(patience, [&] { tenrec.ReadScan(std::span(buffer, size)); });
 }
 BOOL SetSpeedMode(int mode) {
     tenrec.isFast = (mode & 0xFF) == 1;

@@ -35,6 +35,7 @@ void CorvaneScanner::Start() {
     gainSteps_ = {};
     white_.clear();
     whiteLeft_ = {};
+    knowsDark_ = false;
     scanned_.clear();
     turn_ = 0;
 }

@@ -40,6 +40,8 @@ struct CorvaneModel {
     int linesApart = 0;            // at the optical resolution: from what red sees to what blue sees
     int white = 0xFFFF;            // of a sample in a line of white
     int evenFactor = 16384;        // the one that changes nothing
+    std::size_t formatBytes = 32;  // of what it tells of lines for calibration
+    bool seesInTheDark = false;    // a little: hosts send how much, before the factors
     std::size_t toneLevels = 256;  // of a tone table; 0: any
     bool isUsb = true;             // READ has the qualifier 0A0D there
     bool hasStatusByte = false;    // on USB, behind the data; commands have ten bytes then
@@ -124,7 +126,9 @@ class CorvaneScanner : public Scanner {
     void TakeShading(Command& command);
     void TakeGains(Command& command);
     void GiveCalibrationFormat(Command& command);
-    void GiveWhiteLines(Command& command, bool inColour);
+    void GiveSensorLines(Command& command, bool inColour, bool isWhite = true);
+    int DarkOf(int column, int colour) const;
+    void TakeDark(Command& command, int colour);
     void GiveRawFormat(Command& command);
     void GiveRawLines(Command& command);
     int RawColumns() const { return model_.glassWidth * model_.opticalResolution / 300; }
@@ -159,6 +163,7 @@ class CorvaneScanner : public Scanner {
     std::array<std::vector<std::uint8_t>, 3> tones_;     // red, green, blue
     std::array<std::vector<std::uint16_t>, 3> shading_;  // factors as they came
     bool isGreyShading_ = false;
+    bool knowsDark_ = false;
     std::vector<std::uint8_t> matrix_;  // nine words: 1000h the sign, 0400h one
     std::array<int, 3> gainSteps_{};    // up to 63
     std::vector<std::uint8_t> white_;   // lines on their way

@@ -154,6 +154,7 @@ void CorvaneScanner::Read(Command& command) {
         CalibrationFormat = 0x60,
         GreyLines = 0x61,
         ColourLines = 0x62,
+        DarkLines = 0x66,
         RawFormat = 0x70,
         RawLines = 0x71,
         Matrix = 0x83,
@@ -170,8 +171,10 @@ void CorvaneScanner::Read(Command& command) {
         case Accessories: return command.Give(Reply(8).Byte(0, 1), command.ThreeBytes(6));  // a feeder
         case Memory: return command.Give(memory_, command.ThreeBytes(6));
         case CalibrationFormat: return GiveCalibrationFormat(command);
-        case GreyLines: return GiveWhiteLines(command, false);
-        case ColourLines: return GiveWhiteLines(command, true);
+        case GreyLines: return GiveSensorLines(command, false);
+        case ColourLines: return GiveSensorLines(command, true);
+        case DarkLines:
+            return GiveSensorLines(command, area_ && area_->picture.kind == ImageKind::Colour, false);
         case RawFormat: return GiveRawFormat(command);
         case RawLines: return GiveRawLines(command);
         case Matrix:

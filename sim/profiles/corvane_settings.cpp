@@ -47,6 +47,7 @@ void CorvaneScanner::SetWindow(Command& command) {
     OneOf("the descriptor's length", length, {shortDescriptor, descriptor});
     command.ExpectData(command.ThreeBytes(6), static_cast<std::size_t>(header + length));
     area_ = ReadWindow(command.sent);
+    whiteLeft_ = {};  // of another window
 }
 
 CorvaneScanner::Area CorvaneScanner::ReadWindow(const Fields& data) {
@@ -175,9 +176,13 @@ void CorvaneScanner::TakeTones(Command& command) {
 
 // A plane alone, or all three one after the other.
 void CorvaneScanner::TakeShading(Command& command) {
+    constexpr int firstOfDark = 3, lastOfDark = 5;
     const int plane = command.Word(4);
-    OneOf("the plane of the shading table", plane, {0, 1, 2, greyShading, allShading});
     if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
+    if (model_.seesInTheDark && plane >= firstOfDark && plane <= lastOfDark)
+        return TakeDark(command, area_->picture.kind == ImageKind::Colour ? plane - firstOfDark : 1);
+    OneOf("the plane of the shading table", plane, {0, 1, 2, greyShading, allShading});
+    Require(knowsDark_ || !model_.seesInTheDark, "nobody has sent what the sensor sees in the dark");
     const std::size_t columns = static_cast<std::size_t>(Columns()), planes = plane == allShading ? 3 : 1;
     command.ExpectData(command.sent.size(), columns * planes * 2);
     const bool isGrey = plane == greyShading || (plane == 2 && area_->picture.kind != ImageKind::Colour);
@@ -217,6 +222,7 @@ bool CorvaneScanner::IsShaded() const {
 
 // Without a window there is nothing to even out yet.
 void CorvaneScanner::GiveCalibrationFormat(Command& command) {
+    InRange("the length", command.ThreeBytes(6), 1, static_cast<int>(model_.formatBytes));
     if (!area_)
         return command.Give(
             CalibrationFormat(RawColumns(), static_cast<int>(sampleBytes_), whiteLines, false),
@@ -235,17 +241,18 @@ Reply CorvaneScanner::CalibrationFormat(int columns, int sampleBytes, int lines,
 }
 
 // Whole pixels from left to right; those of two bytes with the low one first. They may be read in pieces.
-void CorvaneScanner::GiveWhiteLines(Command& command, bool inColour) {
+void CorvaneScanner::GiveSensorLines(Command& command, bool inColour, bool isWhite) {
     if (!area_) Refuse(sense::WrongOrder, "there is no window yet");
     if (LampState() != LampReady) Refuse(sense::WrongOrder, "the lamp isn't ready");
     if (whiteLeft_.empty()) {
         const int columns = Columns(), colours = inColour ? 3 : 1;
         white_.clear();
         for (int line = 0; line < whiteLines; ++line) {
-            for (int column = 0; column < columns * colours; ++column) {
-                const double gain = GainOf(column / colours, inColour ? column % colours : 1);
-                const auto sample =
-                    static_cast<int>(std::lround(model_.white * gain * (IsDusty(column, line) ? 0.7 : 1)));
+            for (int i = 0; i < columns * colours; ++i) {
+                const int column = i / colours, colour = inColour ? i % colours : 1;
+                const double light =
+                    isWhite ? model_.white * GainOf(column, colour) * (IsDusty(i, line) ? 0.7 : 1) : 0;
+                const auto sample = static_cast<int>(std::lround(light)) + DarkOf(column, colour);
                 if (sampleBytes_ == 2) white_.push_back(static_cast<std::uint8_t>(sample));
                 white_.push_back(static_cast<std::uint8_t>(sample * 0x10000LL / (model_.white + 1) >> 8));
                 if (sampleBytes_ == 2) white_.back() = static_cast<std::uint8_t>(sample >> 8);
@@ -263,8 +270,22 @@ void CorvaneScanner::GiveWhiteLines(Command& command, bool inColour) {
     whiteLeft_ = whiteLeft_.subspan(asked);
 }
 
+int CorvaneScanner::DarkOf(int column, int colour) const {
+    return model_.seesInTheDark ? 0x80 + (column + 40 * colour) % 100 : 0;
+}
+
+void CorvaneScanner::TakeDark(Command& command, int colour) {
+    const int columns = Columns();
+    command.ExpectData(command.sent.size(), static_cast<std::size_t>(columns) * 2);
+    for (int column = 0; column < columns; ++column)
+        Require(command.sent.Word(static_cast<std::size_t>(column) * 2) == DarkOf(column, colour),
+                "the sensor sees something else in the dark");
+    knowsDark_ = true;
+}
+
 // The strip of white in the scanner, at its full resolution and in colour, whatever the window is.
 void CorvaneScanner::GiveRawFormat(Command& command) {
+    InRange("the length", command.ThreeBytes(6), 1, static_cast<int>(model_.formatBytes));
     command.Give(Reply(32).Word(0, RawColumns()).Byte(2, 1).Byte(3, 3 * whiteLines), command.ThreeBytes(6));
 }
 

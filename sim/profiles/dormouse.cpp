@@ -19,6 +19,7 @@ class DormouseScanner final : public CorvaneScanner {
                                 .mirrorsFeeder = false,
                                 .centresSheets = true,
                                 .white = 0xFF00,
+                                .seesInTheDark = true,
                                 .toneLevels = 512,
                                 .hasStatusByte = true,
                                 .hasDarkTones = true,
@@ -36,10 +37,10 @@ class DormouseScanner final : public CorvaneScanner {
     }
 
     Reply CalibrationFormat(int columns, int sampleBytes, int lines, bool isNeeded) const override {
-        constexpr int byColour = 0x01, target = 0x00FF;
+        constexpr int byColour = 0x01, wantsDark = 0x04, target = 0x00FF;
         Reply format(32);
         format.Word(0, columns).Byte(2, sampleBytes).Byte(3, lines).Byte(4, 0x61).Byte(5, isNeeded ? 1 : 3);
-        format.Byte(6, byColour).Word(7, target).Word(9, target).Word(11, target);
+        format.Byte(6, byColour | wantsDark).Word(7, target).Word(9, target).Word(11, target);
         return format;
     }
 

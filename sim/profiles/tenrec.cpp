@@ -15,6 +15,7 @@ class TenrecScanner final : public CorvaneScanner {
                                 .centresSheets = true,
                                 .hasPlanes = true,
                                 .linesApart = 16,
+                                .formatBytes = 22,
                                 .toneLevels = 0,
                                 .hasDarkTones = true,
                                 .whiteIsOne = true,
