@@ -23,11 +23,4 @@ void StoreParts(SDKTagBaseC& tag, int element, TagLong value) {
     tag.Other(other).SetRat(element, {value, parts});
 }
 
-// A tone curve that changes nothing.
-inline void ResetTones(SDKTagBaseC& tag) {
-    constexpr int levels = 256;
-    tag.SetCount(levels);
-    for (int level = 0; level < levels; ++level) tag.SetCellLong(level, level);
-}
-
 }  // namespace brisca

@@ -1,18 +1,13 @@
 #include "drivers/oriole/driver.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
+#include "kit/settings/table_files.h"
 
 using namespace choice;
 
 namespace {
 
 constexpr int ownCurve = 4, ownMatrix = 1;
-
-void ResetTones(SDKTagBaseC& tag) {
-    constexpr int levels = 256;
-    tag.SetCount(levels);
-    for (int level = 0; level < levels; ++level) tag.SetCellLong(level, level);
-}
 
 // Nine numbers; 32 leaves a colour as it is.
 constexpr TagLong ElementAtFirst(int element) {

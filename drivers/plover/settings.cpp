@@ -2,6 +2,8 @@
 // (kit/settings/standard_settings.h).
 #include "drivers/plover/settings.h"
 
+#include "kit/settings/table_files.h"
+
 using namespace brisca;
 using namespace choice;
 using namespace rules;

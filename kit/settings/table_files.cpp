@@ -137,3 +137,9 @@ void ReadDitherFile(const std::string& path, SDKTagBaseC& data, SDKTagBaseC* len
     }
     SetTable(data, values);
 }
+
+void ResetTones(SDKTagBaseC& data) {
+    constexpr int levels = 256;
+    data.SetCount(levels);
+    for (int level = 0; level < levels; ++level) data.SetCellLong(level, level);
+}

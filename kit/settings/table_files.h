@@ -14,5 +14,8 @@
 void ReadGammaFile(const std::string& path, SDKTagBaseC& data, SDKTagBaseC* length);
 void ReadDitherFile(const std::string& path, SDKTagBaseC& data, SDKTagBaseC* length, SDKTagBaseC* width);
 
+// A tone curve that changes nothing; a rule for Setting::reset.
+void ResetTones(SDKTagBaseC& data);
+
 // Everything in a file of at most a megabyte.
 std::string ReadTableText(const std::string& path);
