@@ -15,6 +15,7 @@
 namespace {
 
 using testing::Contains;
+using testing::ElementsAre;
 using testing::Field;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -173,9 +174,19 @@ TEST_F(PloverDialogs, TheImprintHasSpecialCharactersAndIsChecked) {
     });
 }
 
-// The program finds nobody in front of a screen here, and ends.
+// There must be a scanner that the program can adjust. It finds nobody in front of a screen here, and ends.
 TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
     constexpr int more = 1036, adjust = 1042;
+    Open([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            Click(dialog, adjust);
+            Click(dialog, IDOK);
+        });
+        Click(settings, more);
+        Click(settings, IDOK);
+    });
+    EXPECT_THAT(user.messages(), ElementsAre(Field(&ShownMessage::text, "No scanner adjustment available.")));
+    sim::AddScanner("KT-41", {{"Profile", "kt41"}, {"Connection", "SCSI 4"}});
     bool rested = false, isBack = false;
     Open([&](HWND settings) {
         user.onDialog([&](HWND dialog) {
@@ -194,7 +205,7 @@ TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
     });
     EXPECT_TRUE(rested);
     EXPECT_TRUE(isBack);
-    EXPECT_THAT(user.messages(), IsEmpty());
+    EXPECT_EQ(user.messages().size(), 1u);
     PutPaper("cheque");
     EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
 }

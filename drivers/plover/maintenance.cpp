@@ -1,8 +1,10 @@
-// "Adjust scanner...": a program of its own evens out the scanner's lights. Meanwhile the scanner is that program's.
+// "Adjust scanner...": a program of its own evens out the lights of a KT-41. Meanwhile the driver leaves its scanner alone.
+// The program wants paper before it looks for a scanner, so it isn't started without one.
 #include <map>
 #include <mutex>
 #include <optional>
 
+#include "drivers/brisca/adjustable_scanner.h"
 #include "drivers/brisca/maker_files.h"
 #include "drivers/plover/dialogs.h"
 #include "platform/system/processes.h"
@@ -78,7 +80,7 @@ LRESULT AdjustScanner(SDKDriverBaseC* base, LPARAM button) {
     const HWND dialog = GetParent(static_cast<HWND>(button));
     if (driver.IsScannerLent()) return error::General;
     const auto program = brisca::FindMakerFile("shading.exe");
-    if (!program) return Tell(dialog, "No scanner adjustment available."), 0;
+    if (!program || !AdjustableScannerC().Find()) return Tell(dialog, "No scanner adjustment available."), 0;
 
     const ScannerAddress& scanner = driver.Device().GetAddress();
     const std::string command = FillIn("\"%s\" -card %d -target %d -lang %d -ignore_multiple",

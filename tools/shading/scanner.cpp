@@ -11,8 +11,6 @@ using namespace brisca;
 
 namespace {
 
-constexpr char inquiry[] = "BRISCA  KT-41";
-
 struct GetWindowCDB : SDKCmdC {
     GetWindowCDB() : SDKCmdC("GetWindowCDB") {}
     Byte OperationCode{this, "OperationCode", 0x25};
@@ -71,27 +69,6 @@ constexpr struct {
 AdjustedScanner::~AdjustedScanner() {
     if (hasPaper_) CatchError([&] { SendCmd(scsi::ObjectPositionCDB(release)); });
     Close();
-}
-
-// ---- Finding it
-
-bool AdjustedScanner::AcceptsDevice(const std::string& name) {
-    return name.starts_with("BRISCA KT-41 USB") || name.starts_with("BRISCA KT-41 SCSI");
-}
-
-bool AdjustedScanner::Find() {
-    constexpr std::size_t typeLength = 3;  // stands before the names that a scanner on SCSI gives itself
-    constexpr int lastTarget = 6;
-    Open(0);
-    std::string text, description, found;
-    for (BeginConnections(); found.empty() && NextConnection(text, description);) {
-        const bool isScsi = text.starts_with("SCSI");
-        if (!isScsi ||
-            (description.substr(typeLength).starts_with(inquiry) && GetAddress().target <= lastTarget))
-            found = text;
-    }
-    EndConnections();
-    return !found.empty() && CatchError([&] { SetConnection(found); }) == 0;
 }
 
 void AdjustedScanner::Prepare() {

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "drivers/brisca/device.h"
+#include "drivers/brisca/adjustable_scanner.h"
 
 // What lines are like at one resolution.
 struct Columns {
@@ -28,12 +28,11 @@ struct ShadingMemory {
     int type;
 };
 
-class AdjustedScanner final : public BriscaDeviceC {
+class AdjustedScanner final : public AdjustableScannerC {
   public:
     AdjustedScanner() = default;
     ~AdjustedScanner() override;
 
-    bool Find();  // over Still Image, else on SCSI 0 to 6
     void Prepare();
     bool HasRedEmphasis() const { return hasRedEmphasis_; }
 
@@ -49,7 +48,6 @@ class AdjustedScanner final : public BriscaDeviceC {
     std::string DescribeError(int error) const;
 
   private:
-    bool AcceptsDevice(const std::string& name) override;
     void SetWindows(Columns columns, int lines, bool inColour);
 
     bool hasRedEmphasis_ = false;
