@@ -121,13 +121,20 @@ TEST_F(ScanPanel, ShowsAndChangesWhatTheDriverHas) {
 TEST_F(ScanPanel, HasKeysOfItsOwn) {
     Tell(PanelWaiting);
     SetFocus(GetDlgItem(panel, PANEL_BRIGHTNESS));
-    PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), WM_KEYDOWN, VK_RETURN, 0);
-    MSG message;
-    while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
-        TranslateMessage(&message);
-        DispatchMessage(&message);
-    }
-    EXPECT_EQ(Pressed(), PanelStart);
+    const auto press = [&](std::initializer_list<WPARAM> keys) {
+        for (const UINT way : {WM_KEYDOWN, WM_KEYUP})
+            for (const WPARAM key : keys) PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), way, key, 0);
+        MSG message;
+        while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) {
+            TranslateMessage(&message);
+            DispatchMessage(&message);
+        }
+        return Pressed();
+    };
+    EXPECT_EQ(press({VK_RETURN}), PanelStart);
+    EXPECT_EQ(press({VK_CONTROL}), PanelStart);
+    EXPECT_EQ(press({VK_SHIFT}), PanelStop);
+    EXPECT_EQ(press({VK_SHIFT, VK_TAB}), 0);  // to the control before
 }
 
 TEST_F(ScanPanel, OpensWhereItWasLeft) {

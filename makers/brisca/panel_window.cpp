@@ -264,6 +264,15 @@ void PanelWindow::OnItem(int item, int news) {
     }
 }
 
+// Control alone starts what waits for the operator, and Shift alone stops it. With another key they belong to that one.
+void PanelWindow::OnKey(UINT message, WPARAM key) {
+    constexpr int noneOfThem = -1;
+    const int button = key == VK_CONTROL ? PanelStart : key == VK_SHIFT ? PanelStop : 0;
+    if (message == WM_KEYDOWN) loneKey_ = loneKey_ && loneKey_ != button ? noneOfThem : button;
+    if (message == WM_KEYUP && button && std::exchange(loneKey_, 0) == button && state == PanelWaiting)
+        buttons |= button;
+}
+
 void PanelWindow::OnSlider(HWND slider) {
     const auto* moved = std::ranges::find(sliders, GetDlgCtrlID(slider), [](auto& row) { return row.item; });
     if (moved != std::end(sliders))

@@ -32,6 +32,7 @@ class PanelWindow {
     void OnItem(int item, int news);
     void OnSlider(HWND slider);
     void OnCloseButton();
+    void OnKey(UINT message, WPARAM key);  // before its control gets it
     void CountSheet();
 
     const PanelOwner owner;
@@ -69,6 +70,7 @@ class PanelWindow {
     SIZE large_{}, small_{}, view_{};
     bool isLarge_ = false;
     bool isCounting_ = false;
+    int loneKey_ = 0;  // Control or Shift, held without another one, as the button that it stands for
     int sheets_ = 0;
     GdiObject shown_;
     std::mutex lock_;

@@ -57,6 +57,7 @@ LRESULT TakeKeys(int code, WPARAM isTaken, LPARAM lParam) {
     if (code >= 0 && isTaken == PM_REMOVE && message.message >= WM_KEYDOWN && message.message <= WM_SYSCHAR) {
         HWND panel = message.hwnd;
         while (panel && !Find(panel)) panel = GetParent(panel);
+        if (const auto window = Find(panel)) window->OnKey(message.message, message.wParam);
         if (panel && IsDialogMessage(panel, &message)) message.message = WM_NULL;
     }
     return CallNextHookEx(0, code, isTaken, lParam);
