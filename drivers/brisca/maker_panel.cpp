@@ -179,7 +179,7 @@ namespace {
 struct Look {
     MakerPanel& panel;
     SDKDriverBaseC& driver;
-    HeldSheet& sheet;
+    const HeldSheet& sheet;
     std::vector<std::uint8_t> picture{};
 
     static LONG Answer(void* context, int request, int side, const BITMAPINFO** picture) {
@@ -191,15 +191,15 @@ struct Look {
     }
     int Draw(int side, const BITMAPINFO*& drawn) {
         panel.ApplyChanges();
-        const PageImage page = sheet.MakePicture(std::min(side, sheet.CountSides() - 1));
+        const PageImage page = sheet.makePicture(std::min(side, sheet.sides - 1));
         if (page.lines > 0) {
             picture = MakeBitmap(page, 0, false);
             drawn = reinterpret_cast<const BITMAPINFO*>(picture.data());
         }
-        return sheet.CountSides();
+        return sheet.sides;
     }
     int GetButtons() const {
-        const ScanPanel::Buttons keys = sheet.TakeKeys();
+        const ScanPanel::Buttons keys = sheet.takeKeys();
         const bool isOver = driver.Scan().IsCancelled() || driver.Scan().IsStopRequested();
         return (keys.start ? PanelStart : 0) | (keys.stop || isOver ? PanelStop : 0);
     }
@@ -207,7 +207,7 @@ struct Look {
 
 }  // namespace
 
-bool MakerPanel::ShowSheet(HeldSheet& sheet) {
+bool MakerPanel::ShowSheet(const HeldSheet& sheet) {
     if (!IsOpen()) return true;
     Look look{*this, driver_, sheet};
     Log("m_pQuorlPanel->Prescan start");

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <set>
@@ -31,12 +32,11 @@ struct PanelKind {
 };
 
 // A sheet in the computer's memory that isn't handed on yet.
-class HeldSheet {
-  public:
-    virtual ~HeldSheet() = default;
-    virtual int CountSides() const = 0;
-    virtual PageImage MakePicture(int side) = 0;  // as it would be handed on now: settings may have changed
-    virtual ScanPanel::Buttons TakeKeys() { return {}; }  // of the scanner
+struct HeldSheet {
+    int sides;
+    // As it would be handed on now: settings may have changed.
+    std::function<PageImage(int side)> makePicture;
+    std::function<ScanPanel::Buttons()> takeKeys = [] { return ScanPanel::Buttons(); };  // of the scanner
 };
 
 class MakerPanel final : public ScanPanel {
@@ -63,7 +63,7 @@ class MakerPanel final : public ScanPanel {
     bool IsPrescanChecked() const;
     // Shows a sheet to the operator, who changes how it looks and lets it pass. False: he wants to stop here, or the
     // scan is stopped. On the scan's thread.
-    bool ShowSheet(HeldSheet& sheet);
+    bool ShowSheet(const HeldSheet& sheet);
     bool Offers(SDKTagBaseC& setting) const;  // for changes, in this state
     int GetState() const;                     // PanelState; 0: there is none
 

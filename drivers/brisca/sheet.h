@@ -60,6 +60,7 @@ class SheetReader {
     PageImage MakePicture(int side) const;
 
     const SheetLayout& Layout() const { return layout_; }
+    int CountSides() const { return layout_.sides[1].parts.empty() ? 1 : 2; }
     bool HasPassed() const { return hasEnded_; }  // the scanner has given all of it
 
   private:

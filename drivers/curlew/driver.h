@@ -141,7 +141,6 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void ResetWindow() override;
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
-    void FetchSheetAgain();  // as the settings want it by now
 
   private:
     // driver.cpp
@@ -179,6 +178,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void DefineColours();
     std::vector<std::uint8_t> DescribeWindow(brisca::WindowNumber number);
     void SetWindow(brisca::WindowNumber number);
+    void FetchSheetAgain();  // as the settings want it by now
     brisca::SheetLayout GetSheetLayout();
 
     CurlewDeviceC device_;

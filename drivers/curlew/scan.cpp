@@ -14,26 +14,6 @@ using namespace brisca;
 
 constexpr int jobByButton = 2;  // of "AutoNewFile"
 
-namespace {
-
-class SheetAtPanel final : public HeldSheet {
-  public:
-    SheetAtPanel(CurlewDriverC& driver, const SheetReader& sheet) : driver_(driver), sheet_(sheet) {}
-    int CountSides() const override { return sheet_.Layout().sides[1].parts.empty() ? 1 : 2; }
-    PageImage MakePicture(int side) override {
-        driver_.FetchSheetAgain();
-        PageImage picture = sheet_.MakePicture(side);
-        picture.lines = std::max(picture.lines - driver_.GetSurplusLines(side == 0), 0);
-        return Preview(driver_, side == 0, std::move(picture));
-    }
-
-  private:
-    CurlewDriverC& driver_;
-    const SheetReader& sheet_;
-};
-
-}  // namespace
-
 void CurlewDriverC::PrepareScan() {
     if (singlePage_.HasEnough()) throw error::NoPage;
     singlePage_.BeginScan();
@@ -97,9 +77,14 @@ void CurlewDriverC::TakeNewSides() {
 void CurlewDriverC::ShowSheet() {
     Log("ExecPrescan");
     sheet_.ReadAhead(device_);
-    SheetAtPanel sheet(*this, sheet_);
+    const auto draw = [&](int side) {
+        FetchSheetAgain();
+        PageImage picture = sheet_.MakePicture(side);
+        picture.lines = std::max(picture.lines - GetSurplusLines(side == 0), 0);
+        return Preview(*this, side == 0, std::move(picture));
+    };
     const auto before = windows_;
-    if (!panel_.ShowSheet(sheet)) throw error::NoPage;
+    if (!panel_.ShowSheet({sheet_.CountSides(), draw})) throw error::NoPage;
     beginsJob_ |= panel_.TakeButtons().newBatch && GetTagLong("AutoNewFile") == jobByButton;  // with this one
     FetchSheetAgain();
     if (windows_ != before) DefineScanMode();  // for the next ones

@@ -18,6 +18,11 @@ bool FindsDoubleFeeds() {
     return ReadDriverSetting("DoubleFeedDetection", "1") != "0";
 }
 
+// Some printed colours get fringes: ColorEdgeEmphasis=0.
+bool SharpensColours() {
+    return ReadDriverSetting("ColorEdgeEmphasis", "1") != "0";
+}
+
 }  // namespace
 
 // The host makes black and white of pages that it works on.
@@ -90,7 +95,10 @@ void CurlewDriverC::DefineColours() {
     const int dropped = hasLamps ? static_cast<int>(GetTagLong("DropOut")) : 0;
     const int stronger = hasLamps && !dropped ? static_cast<int>(GetTagLong("ColorEmphasis")) : 0;
     DefineScanModeDataDropOut page;
-    page.EdgeEmphasisIntensity = static_cast<int>(GetTagLong("EdgeEmphasisIntensity"));
+    constexpr int standardEdges = 3;
+    page.EdgeEmphasisIntensity = IsImageType(ColourImage) && !SharpensColours()
+                                     ? standardEdges
+                                     : static_cast<int>(GetTagLong("EdgeEmphasisIntensity"));
     page.FrontDropOutColor = page.BackDropOutColor = dropped;
     page.FrontColorEmphasis = page.BackColorEmphasis = stronger;
     device_.DefineScanMode(page);

@@ -135,7 +135,6 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void ResetWindow() override;
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
-    brisca::ScanPanel::Buttons TakeScannerKeys();  // that were pressed since
 
   private:
     // device_open.cpp
@@ -155,6 +154,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     // scan.cpp
     void WaitForSheet();
     bool IsShownFirst(bool isFirstOfBatch);
+    brisca::ScanPanel::Buttons TakeScannerKeys();  // that were pressed since
     void ReadKeys();
     void BeginJob();
     bool ShowsFront();  // the page at hand is the sheet's front, whichever side comes first

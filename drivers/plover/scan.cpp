@@ -6,25 +6,6 @@
 
 using namespace brisca;
 
-namespace {
-
-class SheetAtPanel final : public HeldSheet {
-  public:
-    SheetAtPanel(PloverDriverC& driver, const SheetReader& sheet) : driver_(driver), sheet_(sheet) {}
-    int CountSides() const override { return sheet_.Layout().sides[1].parts.empty() ? 1 : 2; }
-    PageImage MakePicture(int side) override {
-        const bool isFront = (side == 0) != (driver_.GetTagLong("ReverseScanType") != 0);
-        return Preview(driver_, isFront, sheet_.MakePicture(side));
-    }
-    ScanPanel::Buttons TakeKeys() override { return driver_.TakeScannerKeys(); }
-
-  private:
-    PloverDriverC& driver_;
-    const SheetReader& sheet_;
-};
-
-}  // namespace
-
 void PloverDriverC::PrepareScan() {
     if (singlePage_.HasEnough()) throw error::NoPage;
     singlePage_.BeginScan();
@@ -60,10 +41,13 @@ void PloverDriverC::DevStartWindow() {
     ++fedSheets_;
     if (!IsShownFirst(singlePage_.NoteSheet())) return;
     sheet_.ReadAhead(device_);
-    SheetAtPanel sheet(*this, sheet_);
     hasNewTones_ = true;
+    const auto draw = [&](int side) {
+        const bool isFront = (side == 0) != (GetTagLong("ReverseScanType") != 0);
+        return Preview(*this, isFront, sheet_.MakePicture(side));
+    };
     // A new batch begins with the sheet that the operator sees.
-    if (panel_.ShowSheet(sheet)) return ReadKeys();
+    if (panel_.ShowSheet({sheet_.CountSides(), draw, [&] { return TakeScannerKeys(); }})) return ReadKeys();
     SendImprint();  // its number is used up, though nobody gets the page
     sheet_.Begin({});
     throw error::NoPage;

@@ -122,7 +122,8 @@ void PloverDriverC::DefineColours() {
     const auto colour = [&](const char* name) { return hasColours ? static_cast<int>(GetTagLong(name)) : 0; };
     const int filter = GetTagLong("FilterEnhancedColor") != 0;
     DefineScanModeDataDropOut page;
-    page.EdgeEmphasisIntensity = static_cast<int>(GetTagLong("EdgeEmphasisEx"));
+    page.EdgeEmphasisIntensity =
+        ReadHiddenSetting("Edge Cancel") ? 0 : static_cast<int>(GetTagLong("EdgeEmphasisEx"));
     page.FrontDropOutColor = colour("DropOutFront");
     page.BackDropOutColor = colour("DropOutBack");
     page.FrontColorEmphasis = page.FrontDropOutColor ? 0 : colour("ColorEmphasisFront");

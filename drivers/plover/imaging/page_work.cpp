@@ -52,6 +52,13 @@ PageWork::PageWork(PloverDriverC& driver, int window) : isFront(window > 0) {
     blackAndWhite = HowToBinarise(driver);
     textBrightness = orNormal(
         get(blackAndWhite == BySurroundings ? "FilterAscBrightness" : "TextEnhanceBrightness"), normal);
+    if (blackAndWhite == Text || blackAndWhite == TextOnPattern) {  // may be fixed for all users
+        const auto orFixed = [](const char* key, int value) {
+            return std::atoi(ReadDriverSetting(key, std::to_string(value)).c_str());
+        };
+        textBrightness = orFixed("TextEnhancedBrightness", textBrightness);
+        contrast = orFixed("TextEnhancedContrast", contrast);
+    }
     cleaning = 0;
     if (get("TagGomiErase")) cleaning |= BinFilterBlock::Specks;
     if (get("TagNotchErase")) cleaning |= BinFilterBlock::Holes;
