@@ -359,7 +359,10 @@ class SdlDisplay final : public Display {
                                              SDL_WINDOW_BORDERLESS | kind));
         if (!canPlace_) SDL_SetWindowHitTest(screen.window.get(), HitTest, &screen);
         const auto owner = screens_.find(look.owner);
-        if (!popsUp && owner != screens_.end())
+        if (owner == screens_.end()) return;
+        if (popsUp)
+            GiveKeysWithoutManager(owner->second.window.get());
+        else
             SDL_SetWindowModalFor(screen.window.get(), owner->second.window.get());
     }
 
@@ -374,8 +377,10 @@ class SdlDisplay final : public Display {
         }
         if (!screen.window)
             open(screen);
-        else if (look.active && !before.active && SDL_GetKeyboardFocus() != screen.window.get())
+        else if (look.active && !before.active && SDL_GetKeyboardFocus() != screen.window.get()) {
             SDL_RaiseWindow(screen.window.get());
+            GiveKeysWithoutManager(screen.window.get());
+        }
         SDL_Window* window = screen.window.get();
         if (!window) return;
         if (look.title != before.title) SDL_SetWindowTitle(window, look.title.c_str());
@@ -499,14 +504,18 @@ class SdlDisplay final : public Display {
         const Screen* screen = screenOf(change.windowID);
         if (!screen) return;
         const RECT& place = screen->look.place;
+        const bool hasKeys =
+            SDL_GetKeyboardFocus() == screen->window.get();  // by now; it may have moved twice
         switch (change.event) {
             case SDL_WINDOWEVENT_CLOSE:
                 return send(change.windowID, {.kind = InputEvent::Close, .point = {}});
             case SDL_WINDOWEVENT_FOCUS_GAINED:
-                return send(change.windowID, {.kind = InputEvent::Activate, .point = {}});
+                if (hasKeys) send(change.windowID, {.kind = InputEvent::Activate, .point = {}});
+                return;
             case SDL_WINDOWEVENT_FOCUS_LOST:
                 // A list that is a window of its own has taken the focus from its owner.
-                if (canPlace_) send(change.windowID, {.kind = InputEvent::Deactivate, .point = {}});
+                if (canPlace_ && !hasKeys)
+                    send(change.windowID, {.kind = InputEvent::Deactivate, .point = {}});
                 return;
             case SDL_WINDOWEVENT_RESTORED:
                 return send(change.windowID, {.kind = InputEvent::Restored, .point = {}});

@@ -2,6 +2,7 @@
 
 #include <SDL2/SDL.h>
 #include <SDL2/SDL_syswm.h>
+#include <X11/Xatom.h>
 
 #include <algorithm>
 #include <cmath>
@@ -38,6 +39,24 @@ double DesktopScale() {
     const char* whole = std::getenv("GDK_SCALE");
     const double scale = std::max(Density(display.get()) / usualDensity, whole ? std::atof(whole) : 1);
     return std::clamp(std::round(scale * 4) / 4, 1.0, 4.0);
+}
+
+void GiveKeysWithoutManager(SDL_Window* window) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    if (!window || !SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11) return;
+    Display* const display = info.info.x11.display;
+    const Atom manager = XInternAtom(display, "_NET_SUPPORTING_WM_CHECK", False);
+    Atom type = None;
+    int format = 0;
+    unsigned long count = 0, rest = 0;
+    unsigned char* value = nullptr;
+    XGetWindowProperty(display, DefaultRootWindow(display), manager, 0, 1, False, XA_WINDOW, &type, &format,
+                       &count, &rest, &value);
+    if (value) XFree(value);
+    if (count) return;
+    SDL_SetWindowInputFocus(window);
+    XSync(display, False);
 }
 
 void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part) {

@@ -10,5 +10,9 @@ double DesktopScale();
 // just gone. Left alone, X ends the program.
 void SurviveDisplayErrors();
 
+// Where no window manager says which window gets the keys, as on a computer that does nothing but scan, the last one
+// shown would have them, even a list.
+void GiveKeysWithoutManager(SDL_Window* window);
+
 // The desktop moves or sizes the window with the mouse from here on, until its button is let go.
 void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part);
