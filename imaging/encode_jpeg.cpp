@@ -21,6 +21,7 @@ struct Coding {
     const PixelRows& page;
     int dotsPerInch;
     std::span<const BYTE> tables;
+    int quality;      // without them
     unsigned blocks;  // in a band
 };
 
@@ -39,6 +40,7 @@ void Encode(const Coding& coding, int first, int lines, Band& band) {
         codec.input_components = page.bits / 8;
         codec.in_color_space = page.bits == 24 ? JCS_RGB : JCS_GRAYSCALE;
         jpeg_set_defaults(&codec);
+        jpeg_set_quality(&codec, coding.quality, TRUE);
         for (std::size_t table = 0; table < 2 && coding.tables.size() == 2 * DCTSIZE2; ++table) {
             unsigned divisors[DCTSIZE2];
             std::copy_n(coding.tables.begin() + static_cast<std::ptrdiff_t>(table * DCTSIZE2), DCTSIZE2,
@@ -79,7 +81,8 @@ Headers FindHeaders(std::span<const BYTE> jpeg) {
 
 }  // namespace
 
-std::vector<BYTE> EncodeJpeg(const PixelRows& page, int dotsPerInch, std::span<const BYTE> tables) {
+std::vector<BYTE> EncodeJpeg(const PixelRows& page, int dotsPerInch, std::span<const BYTE> tables,
+                             int quality) {
     constexpr int largest = 65500, mostBlocks = 65535;
     if (page.width > largest || page.lines > largest) return {};
     const int blockSize = page.bits == 24 ? 2 * DCTSIZE : DCTSIZE;  // colours are halved both ways
@@ -89,7 +92,7 @@ std::vector<BYTE> EncodeJpeg(const PixelRows& page, int dotsPerInch, std::span<c
     const int rowsPerBand =
         std::clamp((rows + 2 * cores - 1) / (2 * cores), 1, std::max(1, mostBlocks / blocks));
 
-    const Coding coding{page, dotsPerInch, tables, static_cast<unsigned>(rowsPerBand * blocks)};
+    const Coding coding{page, dotsPerInch, tables, quality, static_cast<unsigned>(rowsPerBand * blocks)};
     std::vector<Band> bands(static_cast<std::size_t>((rows + rowsPerBand - 1) / rowsPerBand));
     ShareWork(bands.size(), [&](std::size_t number) {
         const int first = static_cast<int>(number) * rowsPerBand * blockSize;

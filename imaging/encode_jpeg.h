@@ -7,6 +7,7 @@
 #include "imaging/turn_upright.h"
 #include "platform/types.h"
 
-// Of 8 or 24 bits a dot. `tables`: 64 divisors for brightness and 64 for colour, row after row; without them the usual ones.
-// Empty when the page is too large for JPEG.
-std::vector<BYTE> EncodeJpeg(const PixelRows& page, int dotsPerInch, std::span<const BYTE> tables);
+// Of 8 or 24 bits a dot. `tables`: 64 divisors for brightness and 64 for colour, row after row; without them the usual ones
+// for that quality, up to 100. Empty when the page is too large for JPEG.
+std::vector<BYTE> EncodeJpeg(const PixelRows& page, int dotsPerInch, std::span<const BYTE> tables,
+                             int quality = 75);

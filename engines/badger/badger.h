@@ -83,7 +83,8 @@ struct DvqImage {
 // ---- First of all
 int DvqInit(const char* profile, const char* calibrationFile, WORD target, WORD adapter);
 
-// ---- Scanning
+// ---- Scanning. Files take the place of older ones once their image is whole; that of a side which isn't scanned is deleted.
+// A bitmap in grey whose name ends in .jpg becomes a JPEG file, as good as "JPeg_Quality" of the profile says.
 int DvqOpenScan();
 int DvqScanDoc(const char* front, const char* back, void* result, DWORD length);
 int DvqScanDocToMem(const DvqImage* front, const DvqImage* back, int value, void* result, int length);

@@ -18,6 +18,7 @@
 #include "platform/window/testing.h"
 #include "sim/profiles/korvel.h"
 #include "sim/simulator.h"
+#include "sim/testing/decode_jpeg.h"
 #include "sim/testing/photograph.h"
 
 namespace {
@@ -227,6 +228,46 @@ TEST_F(Badger, SavesTheFrontOnceMoreInBlackAndWhite) {
     EXPECT_TRUE(std::ranges::equal(grey.dots, second.dots,
                                    [](int level, int bit) { return bit == (level >= 128 ? 1 : 0); }));
     EXPECT_EQ(CALL(DvqRedDropOut)(0, 128, std::string(300, 'x').c_str()), FileProblem);
+}
+
+TEST_F(Badger, LosesNoFile) {
+    scanner->PutPaper("cheque");
+    ASSERT_EQ(Scan(), 0);
+    const auto before = ReadWholeFile(front);
+    EXPECT_EQ(Scan(), NoDocument);
+    scanner->PutPaper("cheque*2");
+    scanner->FailPage(1, sim::Trouble::Jam);
+    EXPECT_EQ(Scan(), PaperIsJammed);
+    EXPECT_TRUE(ReadWholeFile(front) == before && ReadWholeFile(back));
+    Set({{"Acq: Front + Rear", "0"}});
+    scanner->PutPaper("cheque");
+    EXPECT_EQ(Scan(), 0);
+    EXPECT_FALSE(ReadWholeFile(back));  // it was another cheque's
+    Set({{"Acq: Front + Rear", "1"}});
+}
+
+TEST_F(Badger, SavesGreyBitmapsAsJpeg) {
+    for (const int bits : {4, 8}) {
+        SetImage(2, bits, 2);
+        Bytes files[2];
+        for (int i = 0; i < 2; ++i) {
+            Set({{"JPeg_Quality", i == 0 ? "20" : "95"}});
+            scanner->PutPaper("cheque");
+            ASSERT_EQ(CALL(DvqScanOne)("C:\\front.jpg", back, nullptr, 0), 0);
+            const std::string content = ReadWholeFile("C:\\front.jpg").value_or("");
+            files[i].assign(content.begin(), content.end());
+        }
+        EXPECT_LT(files[0].size() * 3 / 2, files[1].size());
+        const DecodedJpeg jpeg = DecodeJpeg(files[1]);
+        scanner->PutPaper("cheque");
+        ASSERT_EQ(Scan(), 0);
+        const Grey grey = ReadImage(front, 2);
+        ASSERT_EQ(jpeg.pixels.size(), grey.dots.size());
+        int difference = 0;
+        for (std::size_t i = 0; i < grey.dots.size(); ++i)
+            difference += std::abs(jpeg.pixels[i] - grey.dots[i] * (bits == 4 ? 0x11 : 1));
+        EXPECT_LT(difference / static_cast<int>(grey.dots.size()), 3);
+    }
 }
 
 TEST_F(Badger, TellsWhatWentWrongAndGoesOn) {

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "imaging/dib.h"
+#include "imaging/encode_jpeg.h"
 #include "imaging/quarter_turns.h"
 
 namespace {
@@ -98,9 +99,19 @@ ImageFile PackTiff(const PixelRows& rows, int dotsPerInch) {
     return image;
 }
 
+ImageFile PackJpeg(const PixelRows& rows, int dotsPerInch, int quality) {
+    if (rows.bits == 8) return {EncodeJpeg(rows, dotsPerInch, {}, quality)};
+    const auto width = static_cast<std::size_t>(rows.width);
+    std::vector<std::uint8_t> grey;
+    for (int y = 0; y < rows.lines; ++y)
+        for (std::size_t x = 0; x < width; ++x)
+            grey.push_back(static_cast<std::uint8_t>((rows.Row(y)[x / 2] >> (x % 2 ? 0 : 4) & 0xF) * 0x11));
+    return {EncodeJpeg({grey.data(), width, rows.width, rows.lines, 8}, dotsPerInch, {}, quality)};
+}
+
 }  // namespace
 
-ImageFile PackImage(const PixelRows& lines, ImageFormat format, int dotsPerInch) {
+ImageFile PackImage(const PixelRows& lines, ImageFormat format, int dotsPerInch, int jpegQuality) {
     PixelRows rows = lines;
     std::vector<std::uint8_t> turned;
     if (IsUpright(format)) {
@@ -111,6 +122,7 @@ ImageFile PackImage(const PixelRows& lines, ImageFormat format, int dotsPerInch)
         rows.pixels = turned.data();
     }
     const bool isBitmap = format == ImageFormat::Bitmap || format == ImageFormat::UprightBitmap;
+    if (isBitmap && jpegQuality > 0 && rows.bits > 1) return PackJpeg(rows, dotsPerInch, jpegQuality);
     return isBitmap ? PackBitmap(rows) : PackTiff(rows, dotsPerInch);
 }
 

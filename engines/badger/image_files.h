@@ -21,8 +21,8 @@ constexpr bool IsUpright(ImageFormat format) {
     return format == ImageFormat::UprightBitmap || format == ImageFormat::UprightTiff;
 }
 
-// Of 1, 4 or 8 bits a dot; 0 is black.
-ImageFile PackImage(const PixelRows& lines, ImageFormat format, int dotsPerInch);
+// Of 1, 4 or 8 bits a dot; 0 is black. With a quality, up to 100, bitmaps in grey become JPEG files.
+ImageFile PackImage(const PixelRows& lines, ImageFormat format, int dotsPerInch, int jpegQuality = 0);
 
 // The same lines in black and white: dots from `threshold` on are white.
 std::vector<std::uint8_t> MakeBitonal(const PixelRows& lines, int threshold);

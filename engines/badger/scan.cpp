@@ -5,6 +5,8 @@
 #include "engines/badger/image_files.h"
 #include "engines/badger/korvel.h"
 #include "platform/system/files.h"
+#include "platform/system/text.h"
+#include "platform/system/writable.h"
 
 using namespace korvel;
 
@@ -85,11 +87,16 @@ DWORD Korvel::TimeOut() const {
 void Korvel::CheckTargets(const Targets& targets) const {
     if (!session_) throw Failure{NotOpen};
     const std::size_t sides = LineShape(setup_).hasBack ? 2 : 1;
+    const auto expect = [](const std::string& file) {
+        if (file.size() >= MAX_PATH || !CanWriteFile(file)) throw Failure{FileProblem};
+    };
     for (const Target& target : std::span(targets).first(sides)) {
-        if (target.file.size() >= MAX_PATH || (target.file.empty() && !target.memory.data))
+        if (!target.file.empty())
+            expect(target.file);
+        else if (!target.memory.data)
             throw Failure{FileProblem};
-        if (!target.file.empty()) DeleteFile(target.file.c_str());
     }
+    if (!secondFile_.empty() && !targets[0].file.empty()) expect(secondFile_);
 }
 
 // A program that died, or a cable that was pulled, may have left it in the middle.
@@ -184,7 +191,7 @@ void Korvel::Keep(const LineShape& shape, Bytes lines, int& seen) {
 
 namespace {
 
-// A caller's memory has room for an image or for its beginning.
+// A caller's memory has room for an image or for its beginning. An older file stays until the new one is whole.
 void Put(const ImageFile& image, const Target& target) {
     if (target.file.empty()) {
         if (target.memory.size > image.headerBytes)
@@ -192,22 +199,29 @@ void Put(const ImageFile& image, const Target& target) {
                         std::min<std::size_t>(target.memory.size, image.bytes.size()));
         return;
     }
-    Stream file = OpenStream(target.file, "wb");
-    if (!file) throw Failure{FileProblem};
-    const bool isWritten = std::fwrite(image.bytes.data(), image.bytes.size(), 1, file.get()) == 1;
-    if (std::fclose(file.release()) == 0 && isWritten) return;
-    DeleteFile(target.file.c_str());  // rather none than half of it
-    throw Failure{FileProblem};
+    if (!WriteWholeFile(target.file, {reinterpret_cast<const char*>(image.bytes.data()), image.bytes.size()}))
+        throw Failure{FileProblem};
+}
+
+bool IsJpeg(const std::string& file) {
+    const std::string name = ToUpper(file);
+    return name.ends_with(".JPG") || name.ends_with(".JPEG");
 }
 
 }  // namespace
 
 void Korvel::Save(const LineShape& shape, const Targets& targets) const {
     const int format = setup_.Get(Acquisition::ImageFormat);
-    if (!IsImageFormat(format)) return;
+    const std::size_t sides = !IsImageFormat(format) ? 0 : shape.hasBack ? 2 : 1;
+    // What lies under the name of a side that nobody wants shows an older cheque.
+    for (std::size_t i = sides; i < targets.size(); ++i)
+        if (!targets[i].file.empty() && (i == 0 || targets[i].file != targets[0].file))
+            DeleteFile(targets[i].file.c_str());
+    if (sides == 0) return;
     const int dotsPerInch = setup_.Resolution() == configuration::Low ? 100 : 200;
-    const auto pack = [&](const PixelRows& lines) {
-        return PackImage(lines, static_cast<ImageFormat>(format), dotsPerInch);
+    const auto save = [&](const PixelRows& lines, const Target& target) {
+        const int quality = IsJpeg(target.file) ? setup_.Get(Acquisition::JpegQuality) : 0;
+        Put(PackImage(lines, static_cast<ImageFormat>(format), dotsPerInch, quality), target);
     };
     const std::size_t kept = shape.KeptBytes();
     const auto linesOf = [&](const std::vector<std::uint8_t>& side) {
@@ -216,12 +230,12 @@ void Korvel::Save(const LineShape& shape, const Targets& targets) const {
     };
     const PixelRows front = linesOf(session_->sides[0]);
     if (front.lines == 0) throw Failure{FileProblem};  // all of it lies outside the window
-    Put(pack(front), targets[0]);
-    if (shape.hasBack) Put(pack(linesOf(session_->sides[1])), targets[1]);
+    save(front, targets[0]);
+    if (shape.hasBack) save(linesOf(session_->sides[1]), targets[1]);
     if (secondFile_.empty() || targets[0].file.empty()) return;
     const std::vector<std::uint8_t> bitonal = MakeBitonal(front, secondThreshold_);
-    Put(pack({bitonal.data(), static_cast<std::size_t>(front.width + 7) / 8, front.width, front.lines, 1}),
-        {secondFile_, {}});
+    save({bitonal.data(), static_cast<std::size_t>(front.width + 7) / 8, front.width, front.lines, 1},
+         {secondFile_, {}});
 }
 
 void Korvel::SetSecondFile(const char* file, int threshold) {

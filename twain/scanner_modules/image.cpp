@@ -1,9 +1,6 @@
 // "scan_n.dll": scans pages for the data source, finishes them and hands them over as bitmap, as file or strip by strip.
-#include <unistd.h>
-
 #include <algorithm>
 #include <cstring>
-#include <filesystem>
 #include <optional>
 #include <sstream>
 
@@ -15,6 +12,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
+#include "platform/system/writable.h"
 #include "twain/page_steps.h"
 #include "twain/scanner_modules/engine_of_source.h"
 #include "twain/scanner_modules/negative_film.h"
@@ -252,17 +250,6 @@ HGLOBAL ToMemory(const Pixels& bitmap) {
     return handle;
 }
 
-// Before a sheet is fed that would be lost. Folders are the application's business.
-void ExpectFolder(const std::string& name) {
-    std::error_code unreadable;
-    const auto file = std::filesystem::weakly_canonical(LinuxPath(name), unreadable);
-    const auto folder = file.parent_path();
-    const bool isThere = folder.empty() || std::filesystem::is_directory(folder, unreadable);
-    const bool isFolder = !file.has_filename() || std::filesystem::is_directory(file, unreadable);
-    if (!isThere || isFolder || access(folder.empty() ? "." : folder.c_str(), W_OK) != 0)
-        throw Failed{CantWrite};
-}
-
 // An older page of that name stays until the new one is whole.
 void ToFile(const Pixels& bitmap, const std::string& name) {
     if (WriteWholeFile(name, {reinterpret_cast<const char*>(bitmap.data()), bitmap.size()})) return;
@@ -285,7 +272,7 @@ int Answer(Work work) {
 int CreateDIB(HWND, HGLOBAL* bitmap, const char* name, ScanSettings* page, const EngineScanParam* parameters,
               int isFile) {
     return Answer([&] {
-        if (isFile) ExpectFolder(name);
+        if (isFile && !CanWriteFile(name)) return int{CantWrite};
         const Pixels pixels = ScanPage(*page, *parameters, true);
         const Pixels made = MakeBitmap(*page, pixels, isFile != 0);
         isFile ? ToFile(made, name) : void(*bitmap = ToMemory(made));
