@@ -62,6 +62,16 @@ int TestScanner(HWND, ScanSettings*) {
     return scanner.Open() && scanner.Keep(scanner->InitializeScanner());
 }
 
+// Its lamp warms up meanwhile.
+int PrepareScan() {
+    if (!TestScanner(0, nullptr)) return 0;
+    scanner.Call("LampOn");
+    return 1;
+}
+int DoCalibrationData() {
+    return scanner.Call("DoCalibration", BYTE{1}, BYTE{1}, BYTE{8});
+}
+
 int OpenDeviceDriver() {
     return scanner.Open();
 }
@@ -149,6 +159,8 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
 
 const ModuleExport moduleExports[] = {
     {"TestScanner", 0, ExportedFunction(&TestScanner)},
+    {"PrepareScan", 0, ExportedFunction(&PrepareScan)},
+    {"DoCalibrationData", 0, ExportedFunction(&DoCalibrationData)},
     {"OpenDeviceDriver", 0, ExportedFunction(&OpenDeviceDriver)},
     {"CloseDeviceDriver", 0, ExportedFunction(&CloseDeviceDriver)},
     {"GetScannerAbilityEx", 0, ExportedFunction(&GetScannerAbilityEx)},
