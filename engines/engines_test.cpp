@@ -326,17 +326,20 @@ TEST_F(Engines, ApplyTheCallersToneTable) {
         const Bytes plain = Scan(page);
         Bytes negative(256);
         for (int level = 0; level < 256; ++level) negative[level] = static_cast<std::uint8_t>(255 - level);
-        SetUp(page);
-        ASSERT_TRUE(engine->SetGammaTable(negative.data(), 2, 256));
-        Bytes data(plain.size());
-        BYTE status = 1;
-        EXPECT_TRUE(engine->StartScan() &&
-                    engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size())));
-        EXPECT_TRUE(engine->StopScan());
-        bool isGreenNegative = true;
-        for (std::size_t i = 0; i < data.size(); ++i)
-            isGreenNegative &= data[i] == (i % 3 == 1 ? 255 - plain[i] : plain[i]);
-        EXPECT_TRUE(isGreenNegative);
+        for (const bool wasSwitchedOff : {false, true}) {
+            if (wasSwitchedOff) scanner->PowerCycle();
+            SetUp(page);
+            ASSERT_TRUE(engine->SetGammaTable(negative.data(), 2, 256));
+            Bytes data(plain.size());
+            BYTE status = 1;
+            EXPECT_TRUE(engine->StartScan() &&
+                        engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size())));
+            EXPECT_TRUE(engine->StopScan());
+            bool isGreenNegative = true;
+            for (std::size_t i = 0; i < data.size(); ++i)
+                isGreenNegative &= data[i] == (i % 3 == 1 ? 255 - plain[i] : plain[i]);
+            EXPECT_TRUE(isGreenNegative) << model.name << wasSwitchedOff;
+        }
         EXPECT_TRUE(Scan(page) == plain);  // the next page has its own
     }
 }

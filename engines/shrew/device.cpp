@@ -83,7 +83,7 @@ bool ShrewDevice::FindTarget() {
             try {
                 engine::InquiryData data;
                 Inquire(data);
-                WakeUp();
+                Run(scsi::TestUnitReadyCDB());
                 return true;
             } catch (const EngineError&) {
             }
@@ -105,7 +105,20 @@ void ShrewDevice::ReadAddress() {
 
 // ---- Commands
 
+// The first command after the scanner was switched on only hears of that. A scan begins all the same.
 void ShrewDevice::Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
+    constexpr int unitAttention = 6, scan = 0x1B;
+    try {
+        RunOnce(command, data, way);
+    } catch (const EngineError&) {
+        if (report.key != unitAttention) throw;
+        report = {};
+        wasSwitchedOn = true;
+        if (command[0] != scan) RunOnce(command, data, way);
+    }
+}
+
+void ShrewDevice::RunOnce(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
     const bool isFile = file_ != INVALID_HANDLE_VALUE;
     if (!isFile && !aspi_) throw EngineError{NoScanner};
     isFile ? RunOnFile(command, data, way) : RunOverAspi(command, data, way);
@@ -181,17 +194,6 @@ void ShrewDevice::RunOverAspi(std::span<const std::uint8_t> command, std::span<s
 void ShrewDevice::Inquire(engine::InquiryData& data) {
     ::Inquire(*this, data);
     if (!IsOurs(data)) throw EngineError{NoScanner};
-}
-
-void ShrewDevice::WakeUp() {
-    constexpr int unitAttention = 6;
-    try {
-        Run(scsi::TestUnitReadyCDB());
-    } catch (const EngineError&) {
-        if (report.key != unitAttention) throw;
-        report = {};
-        Run(scsi::TestUnitReadyCDB());
-    }
 }
 
 void ShrewDevice::SetTimeout(DWORD seconds) {

@@ -30,7 +30,6 @@ class ShrewDevice final : public CommandLink {
     using CommandLink::Run;
     void Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) override;
     void Inquire(engine::InquiryData& data);  // throws unless it's one of our scanners
-    void WakeUp();                            // it may only say that it was switched on
     std::size_t MissingBytes() const override { return missing_; }
     void SetTimeout(DWORD seconds);  // of the device file
 
@@ -47,11 +46,13 @@ class ShrewDevice final : public CommandLink {
     };
     static constexpr DWORD usualTimeout = 60;  // seconds
 
+    bool wasSwitchedOn = false;              // and has forgotten what it was told
     BOOL (*goesOn)(DWORD waited) = nullptr;  // asked while a command of the device file runs; FALSE ends it
 
   private:
     bool IsThere();
     void CloseFile();
+    void RunOnce(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     BOOL Transfer(ScannerFileCommand& record, std::span<std::uint8_t> data, DWORD& done);
     void RunOnFile(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     void RunOverAspi(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);

@@ -45,7 +45,7 @@ void Shrew::InitializeScanner() {
         throw EngineError{noScanner};
     }
     if (!device.IsChosen()) device.ReadAddress();
-    device.WakeUp();
+    device.Run(scsi::TestUnitReadyCDB());
 }
 
 // ---- What it can do

@@ -167,6 +167,7 @@ void Shrew::SetTones(std::span<const std::uint16_t> levels, int channel) {
 }
 
 void Shrew::SendTones() {
+    if (std::exchange(device.wasSwitchedOn, false)) sentTones_ = {};
     if (!IsColour()) return SendTones(std::min<int>(page_.ColorFilter, 3));
     for (int channel = 1; channel <= 3; ++channel) SendTones(channel);
 }
@@ -208,18 +209,12 @@ void Shrew::SendTones(int channel) {
 // ---- The scan
 
 void Shrew::StartScan() {
-    constexpr int unitAttention = 6;
     hasBackToCome_ = false;
     if (plan_.lines == 0) throw EngineError{TooMuchWanted};  // of which page?
     if (IsDuplex()) back_.Begin(side_.LinesToCome() * side_.ScannedLine());
     Calibrate();
     SendTones();
-    try {
-        device.Run(scsi::ScanCDB());
-    } catch (const EngineError&) {
-        if (device.report.key != unitAttention) throw;
-        device.report = {};
-    }
+    device.Run(scsi::ScanCDB());
     hasBackToCome_ = IsDuplex();
 }
 

@@ -24,6 +24,7 @@ CorvaneScanner::CorvaneScanner(const std::string& name, const CorvaneModel& mode
     On(0x24, &CorvaneScanner::SetWindow, {all, 0, 0, 0, 0, 0, all, all, all, 0});
     On(0x28, &CorvaneScanner::Read, {all, 0, all, 2, all, all, all, all, all, 0});
     On(0x2A, &CorvaneScanner::Send, {all, 0, all, 0, all, all, all, all, all, 0});
+    On(0x31, &CorvaneScanner::Position, {all, 0x0F, 0, 0, 0, 0, 0, 0, 0, 0});
 }
 
 void CorvaneScanner::Start() {
@@ -59,6 +60,11 @@ void CorvaneScanner::Reserve(Command&) {}
 void CorvaneScanner::Release(Command& command) {
     if (command.Byte(5) != 1) return;
     for (Side& side : scanned_) side.left = {};  // cancelled
+}
+
+// Sheets come in when they are scanned, so there is nothing to move.
+void CorvaneScanner::Position(Command& command) {
+    OneOf("where the paper goes", command.Byte(1), {0, 1, 2, 4, 5, 8});
 }
 
 void CorvaneScanner::MediaCheck(Command& command) {

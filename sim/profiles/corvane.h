@@ -106,6 +106,7 @@ class CorvaneScanner : public Scanner {
     void Inquiry(Command& command);
     void Reserve(Command& command);
     void Release(Command& command);
+    void Position(Command& command);
     void MediaCheck(Command& command);
     int PixelBoundary(ImageKind kind) const { return BitsOf(kind) == 1 ? 8 : pixelBoundary_; }
     static int BitsOf(ImageKind kind) {

@@ -275,11 +275,12 @@ int CorvaneScanner::DarkOf(int column, int colour) const {
 }
 
 void CorvaneScanner::TakeDark(Command& command, int colour) {
-    const int columns = Columns();
+    const int columns = Columns(), rounding = sampleBytes_ == 2 ? 0 : 0xFF;
     command.ExpectData(command.sent.size(), static_cast<std::size_t>(columns) * 2);
     for (int column = 0; column < columns; ++column)
-        Require(command.sent.Word(static_cast<std::size_t>(column) * 2) == DarkOf(column, colour),
-                "the sensor sees something else in the dark");
+        InRange("what the sensor sees in the dark",
+                DarkOf(column, colour) - command.sent.Word(static_cast<std::size_t>(column) * 2), 0,
+                rounding);
     knowsDark_ = true;
 }
 

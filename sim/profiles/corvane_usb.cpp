@@ -60,8 +60,11 @@ void CorvaneScanner::Answer(std::span<const std::uint8_t> command, std::span<std
     const ScsiTransfer transfer = sends            ? ScsiTransfer::ToScanner
                                   : answer.empty() ? ScsiTransfer::None
                                                    : ScsiTransfer::FromScanner;
-    const ScsiResult result =
-        Execute({.bytes = command, .transfer = transfer, .data = sends ? data : std::span(answer)});
+    constexpr std::chrono::seconds patience(20);  // of the computer's USB driver
+    const ScsiResult result = Execute({.bytes = command,
+                                       .transfer = transfer,
+                                       .data = sends ? data : std::span(answer),
+                                       .timeout = patience});
     status_ = result.adapterStatus ? gone : result.targetStatus;
     if (status_ == gone) return;
     answer.resize(sends ? 0 : result.transferred);
