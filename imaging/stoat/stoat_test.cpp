@@ -206,6 +206,9 @@ TEST_F(Stoat, ChecksWhatIsAsked) {
     gamma(IQ_MODE_TEXT, 0, 3, 1, u"Hadley 40", &soft);
     gamma(IQ_MODE_TEXT, 6, 3, 1, u"Hadley 40", &hard);
     EXPECT_EQ(soft, hard) << "texts have one contrast";
+    gamma(IQ_MODE_TEXT, 0, 6, 1, u"Hadley 40", &dark);
+    EXPECT_EQ(dark[0], 0) << "and white paper";
+    EXPECT_EQ(static_cast<BYTE>(soft[255]), 255) << "and solid letters";
     gamma(IQ_MODE_PHOTO, 0, 3, 1, u"Hadley 40", &soft);
     gamma(IQ_MODE_PHOTO, 6, 3, 1, u"Hadley 40", &hard);
     gamma(IQ_MODE_PHOTO, 0, 6, 1, u"Hadley 40", &dark);

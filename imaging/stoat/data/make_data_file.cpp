@@ -167,17 +167,22 @@ Values MeasurePlain(const Engine& engine, LONG bits) {
 
 // How light a step of grey should look, as the eye sees it: both from 0 to 1.
 double ChangeContrast(tag_IQMode mode, LONG level, double seen) {
-    constexpr double lightestInk = 0.7;
-    if (mode == IQ_MODE_TEXT)  // whatever its level: ink becomes darker, paper stays
-        return seen > lightestInk ? seen : std::max(lightestInk - 2 * (lightestInk - seen), 0.0);
+    constexpr double lightestInk = 0.7, darkestPaper = 0.92;
+    if (mode == IQ_MODE_TEXT) {  // whatever its level: ink becomes darker, paper white, also at the darkest
+        const double part = (seen - lightestInk) / (darkestPaper - lightestInk);
+        return seen > lightestInk ? std::min(lightestInk + part * (1 - lightestInk), 1.0)
+                                  : std::max(lightestInk - 2 * (lightestInk - seen), 0.0);
+    }
     return std::clamp(0.5 + (seen - 0.5) * std::pow(1.2, level - neutralLevel), 0.0, 1.0);
 }
 
 Values MakeContrast(tag_IQMode mode, LONG level) {
     constexpr double gamma = 2.2;
+    const double darkest =
+        mode == IQ_MODE_TEXT ? 0 : ReferenceLight(255);  // no engine can: letters have no holes
     return Tabulate([&](int step) {
         const double seen = ChangeContrast(mode, level, std::pow(step / 255.0, 1 / gamma));
-        return ReferenceLight(255) + (ReferenceLight(0) - ReferenceLight(255)) * std::pow(seen, gamma);
+        return darkest + (ReferenceLight(0) - darkest) * std::pow(seen, gamma);
     });
 }
 
