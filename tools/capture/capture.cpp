@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <clocale>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -18,8 +19,8 @@
 #include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "scanengine/interfaces.h"
-#include "tools/capture/install.h"
 #include "tools/capture/options.h"
+#include "tools/capture/texts.h"
 
 namespace {
 
@@ -42,15 +43,14 @@ bool HasScreen() {
 
 ComPtr<IWkEngine> CreateEngine() {
     ComPtr<IWkEngine> engine;
-    if (FAILED(CreateObject("lynx.WkEngine", engine)))
-        throw std::runtime_error("The scan engine is not installed on this computer.");
+    if (FAILED(CreateObject("lynx.WkEngine", engine))) throw std::runtime_error(Text(TEXT_NO_ENGINE));
     return engine;
 }
 
 // False when the user cancels.
 bool SetUp(IWkEngine& engine, const Options& options) {
     const auto isAccepted = [&](SetupKind dialog) {
-        if (!HasScreen()) throw std::runtime_error("The scanner's dialogs need a screen, and there is none.");
+        if (!HasScreen()) throw std::runtime_error(Text(TEXT_NO_SCREEN));
         const HRESULT end = engine.ShowSetup(dialog);
         Check(end);
         return end == S_OK;
@@ -65,7 +65,7 @@ void Choose(IWkEngine& engine, const char* property, const char* choices, const 
     Variant offered;
     Check(engine.GetProperty(BStr(choices), offered.Out()));
     if (SUCCEEDED(engine.SetProperty(BStr(property), Variant(wanted)))) return;
-    std::string message = "The scanner doesn't know \"" + wanted + "\". It has:";
+    std::string message = Text(TEXT_UNKNOWN, {wanted});
     for (const Variant& name : offered.Items()) message += "\n  " + name.Text();
     throw std::runtime_error(message);
 }
@@ -110,15 +110,15 @@ ExitCode Batch::Scan() {
         while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) DispatchMessage(&message);
         if (!isInterrupted || isStopped) continue;
         isStopped = true;
-        std::puts("Stopping. Sheets that are on their way still arrive; Ctrl-C once more ends at once.");
+        std::puts(Text(TEXT_STOPPING).c_str());
         std::fflush(stdout);
         engine_.Stop();
     }
     if (pages_ == 0 && !hasFailed_ && !isInterrupted) {
-        Tell(stderr, "There was no paper in the scanner.");
+        Tell(stderr, Text(TEXT_NO_PAPER));
         return Failed;
     }
-    Tell(stdout, std::to_string(pages_) + (pages_ == 1 ? " page scanned." : " pages scanned."));
+    Tell(stdout, Text(pages_ == 1 ? TEXT_ONE_PAGE : TEXT_PAGES, {pages_}));
     return hasFailed_ ? Failed : Done;
 }
 
@@ -145,9 +145,8 @@ void Batch::Report(IWkPage& page) {
     page.get_Height(&height);
     page.get_BitsPerPixel(&bits);
     const fs::path path = NameFile(LinuxPath(file.Text()));
-    const char* kind = bits == 1 ? "black and white" : bits > 8 ? "colour" : "grey";
-    std::printf("Page %d: %s, %d x %d dots, %s\n", pages_, path.lexically_normal().c_str(), width, height,
-                kind);
+    const std::string kind = Text(bits == 1 ? TEXT_BLACK_AND_WHITE : bits > 8 ? TEXT_COLOUR : TEXT_GREY);
+    std::puts(Text(TEXT_PAGE, {pages_, path.lexically_normal().string(), width, height, kind}).c_str());
     std::fflush(stdout);
 }
 
@@ -187,14 +186,13 @@ ExitCode Start(Options& options, const std::vector<std::string>& arguments) {
     try {
         options = ReadOptions(arguments);
         if (!options.wantsHelp) return Run(options);
-        std::fputs(helpText, stdout);
+        std::fputs(HelpText().c_str(), stdout);
         return Done;
     } catch (const std::invalid_argument& error) {
-        std::fprintf(stderr, "%s \"capture --help\" lists what there is.\n", error.what());
+        std::fprintf(stderr, "%s %s\n", error.what(), Text(TEXT_SEE_HELP).c_str());
         return WrongUse;
     } catch (const fs::filesystem_error& error) {
-        Tell(stderr,
-             "The folder \"" + error.path1().string() + "\" can't be made: " + error.code().message() + ".");
+        Tell(stderr, Text(TEXT_NO_FOLDER, {error.path1().string(), error.code().message()}));
     } catch (const std::exception& error) {
         Tell(stderr, error.what());
     }
@@ -203,17 +201,18 @@ ExitCode Start(Options& options, const std::vector<std::string>& arguments) {
 
 void WaitForReader(const Options& options) {
     if (isatty(STDIN_FILENO)) {
-        std::puts("\nPress Enter to close this window.");
+        std::printf("\n%s\n", Text(TEXT_PRESS_ENTER).c_str());
         std::getchar();
     } else if (HasScreen() && !told.empty()) {
         const std::string folder = fs::absolute(options.folder).lexically_normal().string();
-        MessageBox(0, (told + folder).c_str(), "Scan documents", MB_OK);
+        MessageBox(0, (told + folder).c_str(), Text(TEXT_TITLE).c_str(), MB_OK);
     }
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
+    std::setlocale(LC_MESSAGES, "");  // for what the operating system has to say
     Options options;
     const ExitCode end = Start(options, {arguments + 1, arguments + count});
     if (options.waits) WaitForReader(options);

@@ -24,7 +24,7 @@ struct Outcome {
 Outcome Type(const std::string& command, const std::string& interruptAt = {}) {
     std::string programs = std::getenv("SCANNING_MODULES");
     programs.resize(std::min(programs.find(':'), programs.size()));
-    std::FILE* output = popen((programs + "/" + command + " 2>&1 & echo $!; wait $!").c_str(), "r");
+    std::FILE* output = popen(("PATH=" + programs + ":$PATH; " + command + " 2>&1 & echo $!; wait $!").c_str(), "r");
     char line[1000];
     const pid_t process = std::atoi(std::fgets(line, sizeof(line), output));
     Outcome outcome;
@@ -52,6 +52,8 @@ TEST(Capture, SaysWhatIsWrong) {
         {"capture --folder /proc/pages", 1, "can't be made"},
         {"capture --source Tray", 1, "It has:\n  Feeder\n  Flatbed\n"},
         {"capture --size Poster", 1, "\n  Letter - 8.5 x 11 in\n"},
+        {"SCANNING_LANGUAGE=de_DE capture --help", 0, "--folder ORDNER"},
+        {"SCANNING_LANGUAGE=de_DE capture --source Tray", 1, "kennt „Tray“ nicht. Er hat:\n  Einzug\n"},
         {"sample_scanner Invocies", 2, "\"Invocies\" isn't there."},
         {"sample_scanner $SCANNING_ROOT/registry.txt", 2, "is a file"},
         {"sample_scanner $(mktemp -d -p $SCANNING_ROOT)", 2, "There are no files in"},

@@ -2,21 +2,7 @@
 
 #include <stdexcept>
 
-const char helpText[] = R"text(Scans what lies in the scanner, each side into a file of its own.
-
-  capture [options]
-
-  --folder FOLDER  where the files go; it is made when it isn't there (otherwise the current folder)
-  --single         one page only
-  --source NAME    where the paper is, such as "Feeder(Duplex)" for both sides
-  --size NAME      the size of the paper, such as "Letter - 8.5 x 11 in"
-  --choose         choose the scanner first
-  --settings       change the scanner's settings first
-  --wait           at the end, wait until you have read what was said
-  --help           this text
-
-Ctrl-C stops. Sheets that the scanner has drawn in already still arrive, whole; a second Ctrl-C ends at once.
-)text";
+#include "tools/capture/texts.h"
 
 Options ReadOptions(const std::vector<std::string>& arguments) {
     Options options;
@@ -37,11 +23,11 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
     for (auto argument = arguments.begin(); argument != arguments.end(); ++argument) {
         const auto* option = std::begin(all);
         while (option != std::end(all) && *argument != option->name) ++option;
-        if (option == std::end(all)) throw std::invalid_argument("There is no option \"" + *argument + "\".");
+        if (option == std::end(all)) throw std::invalid_argument(Text(TEXT_NO_OPTION, {*argument}));
         if (option->flag) {
             *option->flag = true;
         } else if (argument + 1 == arguments.end()) {
-            throw std::invalid_argument("Something is missing behind \"" + *argument + "\".");
+            throw std::invalid_argument(Text(TEXT_MISSING, {*argument}));
         } else {
             *option->text = *++argument;
         }

@@ -15,7 +15,5 @@ struct Options {
     bool wantsHelp = false;
 };
 
-extern const char helpText[];
-
 // Throws a std::invalid_argument that says what is wrong.
 Options ReadOptions(const std::vector<std::string>& arguments);

@@ -48,10 +48,8 @@ void TellOnTerminal(const std::string& message) {
 class SetupRun {
   public:
     SetupRun(const std::string& program, const Texts& arguments) : line_(ParseCommandLine(arguments)) {
-        char folder[MAX_PATH] = {};
-        GetTempPath(sizeof folder, folder);
         setup_.program = program;
-        setup_.temporaryFolder = AddBackslash(folder);
+        setup_.temporaryFolder = AddBackslash(TempFolder());
         setup_.sourcesFolder = setup_.ProgramFolder() + "data\\";
         setup_.mediaFolder = AddBackslash(line_.mediaFolder);
         setup_.silent = line_.silent;

@@ -1,0 +1,12 @@
+#include "tools/capture/texts.h"
+
+#include "platform/system/resources.h"
+
+std::string Text(int id, std::initializer_list<TextValue> values) {
+    return FillIn(FindString(0, static_cast<UINT>(id)).value_or(""), values);
+}
+
+std::string HelpText() {
+    const auto text = FindResourceData(0, RT_RCDATA, "HELP");
+    return text ? std::string(reinterpret_cast<const char*>(text->data()), text->size()) : "";
+}
