@@ -205,7 +205,8 @@ struct Clicker {
             SendDlgItemMessage(page, LANGUAGE_LIST, CB_SELECTSTRING, static_cast<WPARAM>(-1),
                                reinterpret_cast<LPARAM>(language));
             const char* const pictures = std::getenv("WIZARD_PICTURES");  // a folder, for who wants to look
-            const std::string name = language + std::to_string(steps.size()) + ".png";
+            static int number = 10;
+            const std::string name = language + std::to_string(number++) + ".png";
             if (pictures) SaveWindowPicture(page, pictures + ("/" + name));
             for (HWND control = GetWindow(page, GW_CHILD); control;
                  control = GetWindow(control, GW_HWNDNEXT)) {

@@ -130,6 +130,33 @@ std::int64_t Components::SelectedSpace() const {
 
 // --- For the wizard ---
 
+static bool BelongsTo(std::string_view name, std::string_view whole) {
+    return (ToUpper(name) + "\\").starts_with(ToUpper(whole) + "\\");
+}
+
+std::int64_t Components::SizeWithParts(std::string_view name) const {
+    std::int64_t size = 0;
+    for (const Component& part : lists_.components) {
+        if (BelongsTo(part.name, name) && !IsComponentDeleted(part.name)) size += GetComponentSize(part.name);
+    }
+    return size;
+}
+
+Texts Components::ChosenParts() const {
+    Texts chosen;
+    const std::vector<int> shown = TreeComponents();
+    for (const int index : shown) {
+        const std::string& name = lists_.components[index].name;
+        const bool isTold = std::ranges::any_of(chosen, [&](auto& whole) { return BelongsTo(name, whole); });
+        const bool isWhole = std::ranges::all_of(shown, [&](int other) {
+            const Component& part = lists_.components[other];
+            return IsTrueText(part.state) || !BelongsTo(part.name, name);
+        });
+        if (isWhole && !isTold) chosen.push_back(name);
+    }
+    return chosen;
+}
+
 std::vector<int> Components::CheckListComponents() const {
     std::vector<int> shown = TreeComponents();
     std::erase_if(shown,
@@ -149,10 +176,9 @@ std::vector<int> Components::TreeComponents() const {
 }
 
 void Components::ApplyCheckListToComponents(std::string_view item, bool checked) {
-    const std::string below = ToUpper(item) + "\\";
     for (Component& component : lists_.components) {
-        const bool belongs = (ToUpper(component.name) + "\\").starts_with(below);
-        if (belongs && !IsComponentOrParentFixed(component.name)) component.state = BoolToText(checked);
+        if (BelongsTo(component.name, item) && !IsComponentOrParentFixed(component.name))
+            component.state = BoolToText(checked);
     }
 }
 

@@ -48,7 +48,11 @@ class Components {
     std::int64_t RequiredSpace() const { return SelectedSpace() - spaceCounted; }
     std::int64_t spaceCounted = 0;  // what an earlier installation takes already
 
-    // For the wizard's check list and tree: those that show, by index.
+    // For the wizard: how large a component is with all in it, and the names of those that are chosen. One that is
+    // chosen with all in it stands for these.
+    std::int64_t SizeWithParts(std::string_view name) const;
+    Texts ChosenParts() const;
+    // Its check list and tree: those that show, by index.
     std::vector<int> CheckListComponents() const;
     std::vector<int> TreeComponents() const;
     // Copies an item's mark to its component and those below it, as far as the user may change them.

@@ -209,4 +209,18 @@ TEST(Components, ParentsAndSpace) {
     EXPECT_TRUE(components.TreeComponents().empty());
 }
 
+TEST(Components, AreToldWithWhatIsInThem) {
+    Components components;
+    for (const char* name : {"Engine", "Scanners", "Scanners\\Tessin", "Scanners\\Valdo",
+                             "Scanners\\Valdo\\PV-3688", "Scanners\\Valdo\\PV-3699"}) {
+        components.DefineComponent(name, "", true);
+        components.SetComponentSize(name, 10);
+    }
+    EXPECT_EQ(components.SizeWithParts("scanners\\valdo"), 30);
+    EXPECT_EQ(components.ChosenParts(), (Texts{"Engine", "Scanners"}));
+    components.SetComponentState("Scanners\\Valdo\\PV-3688", false);
+    EXPECT_EQ(components.ChosenParts(),
+              (Texts{"Engine", "Scanners\\Tessin", "Scanners\\Valdo\\PV-3699"}));
+}
+
 }  // namespace installer

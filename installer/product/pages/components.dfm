@@ -110,6 +110,14 @@ object Page: TForm
     Caption = '$MAINTENANCE$'
     Visible = False
   end
+  object AddedLabel: TLabel
+    Left = 20
+    Top = 346
+    Width = 60
+    Height = 16
+    Caption = 'Additional:'
+    Visible = False
+  end
   object FooterLine: TBevel
     Left = 0
     Top = 325

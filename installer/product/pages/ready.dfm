@@ -39,14 +39,14 @@ object Page: TForm
   end
   object FolderLabel: TLabel
     Left = 20
-    Top = 88
+    Top = 82
     Width = 100
     Height = 16
     Caption = 'Folder:'
   end
   object Folder: TLabel
     Left = 130
-    Top = 88
+    Top = 82
     Width = 410
     Height = 32
     WordWrap = True
@@ -54,18 +54,34 @@ object Page: TForm
   end
   object RequiredLabel: TLabel
     Left = 20
-    Top = 128
+    Top = 116
     Width = 104
     Height = 16
     Caption = 'Space required:'
   end
   object Required: TStaticText
     Left = 130
-    Top = 128
+    Top = 116
     Width = 200
     Height = 16
     Caption = ''
     Tag = 4
+  end
+  object ComponentsLabel: TLabel
+    Left = 20
+    Top = 146
+    Width = 104
+    Height = 16
+    Caption = 'Components:'
+  end
+  object Components: TMemo
+    Left = 130
+    Top = 144
+    Width = 410
+    Height = 132
+    ReadOnly = True
+    TabOrder = 103
+    Tag = 3
   end
   object Hint: TLabel
     Left = 20
@@ -74,6 +90,30 @@ object Page: TForm
     Height = 32
     WordWrap = True
     Caption = 'Click Install to begin, or Back to change your choices.'
+  end
+  object IsInstalled: TLabel
+    Left = 20
+    Top = 346
+    Width = 60
+    Height = 16
+    Caption = '$MAINTENANCE$'
+    Visible = False
+  end
+  object ChangeSubtitle: TLabel
+    Left = 20
+    Top = 346
+    Width = 60
+    Height = 16
+    Caption = 'Everything is set: $TITLE$ can be changed now.'
+    Visible = False
+  end
+  object ChangeLabel: TLabel
+    Left = 20
+    Top = 346
+    Width = 60
+    Height = 16
+    Caption = 'Additional space:'
+    Visible = False
   end
   object FooterLine: TBevel
     Left = 0

@@ -134,6 +134,7 @@ class Page {
     void ShowCaption(PageControl& control);
     void ShowValue(PageControl& control, const std::string& value);
     void ShowDocument(PageControl& control, const std::string& name);
+    void ShowChosenComponents(PageControl& control);
     void ShowHtml(PageControl& control);
     std::string SupportFile(const std::string& name, const std::string& extension) const;
     void RememberDefaultFolder();

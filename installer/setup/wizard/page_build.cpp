@@ -28,7 +28,7 @@ constexpr std::string_view undefined = "$VEXONX$";
 
 // What static texts tell by their tags.
 enum Told { ProgressWords = 1, Description, ComponentSize, SpaceRequired, SpaceFree, SpaceAfterwards };
-enum Document { Readme = 1, License };
+enum Document { Readme = 1, License, ChosenComponents };
 
 }  // namespace
 
@@ -85,6 +85,7 @@ void Page::BuildControl(PageControl& control) {
         case Kind::RichText:
             if (control.Tag() == Readme) return ShowDocument(control, "readme");
             if (control.Tag() == License) return ShowDocument(control, "license");
+            if (control.Tag() == ChosenComponents) return ShowChosenComponents(control);
             break;
         case Kind::StaticText:
             if (control.Tag() == ProgressWords)
@@ -183,6 +184,13 @@ void Page::ShowDocument(PageControl& control, const std::string& name) {
     SetWindowText(control.window, file.empty() ? hint.c_str() : ReadWholeFile(file).value_or("").c_str());
 }
 
+void Page::ShowChosenComponents(PageControl& control) {
+    std::string names;
+    for (const std::string& name : engine.components.ChosenParts())
+        names += (names.empty() ? "" : "\r\n") + ReplaceText(name, "\\", " > ", false);
+    SetWindowText(control.window, names.c_str());
+}
+
 void Page::ShowHtml(PageControl& control) {
     const std::string file = SupportFile("index", ".htm");
     if (file.empty())
@@ -208,7 +216,7 @@ void Page::ShowStaticTexts() {
                 text = ExpandNewlines(components.GetComponentDescription(selectedComponent));
                 break;
             case ComponentSize:
-                if (!selectedComponent.empty()) text = size(components.GetComponentSize(selectedComponent));
+                if (!selectedComponent.empty()) text = size(components.SizeWithParts(selectedComponent));
                 break;
             // A change that leaves something out needs none.
             case SpaceRequired: text = size(std::max<std::int64_t>(components.RequiredSpace(), 0)); break;

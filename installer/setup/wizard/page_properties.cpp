@@ -101,8 +101,9 @@ std::optional<std::string> Page::Property(const PageControl& control, std::strin
 
 void Page::SetProperty(PageControl& control, const std::string& name, const std::string& value) {
     if (const LiveProperty* live = FindLive(control, name)) {
-        if (live->read(control) != value) live->write(control, value);
-        return;
+        if (live->read(control) == value) return;
+        live->write(control, value);
+        return FitLabel(control);
     }
     std::string& property = control.object.properties[name];
     if (property == value) return;
