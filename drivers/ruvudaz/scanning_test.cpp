@@ -129,13 +129,14 @@ TEST_F(Ruvudaz, ScansOnAfterEveryTrouble) {
         {"double feed", [&] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }, doubleFeed},
         {"cover", [&] { scanner->OpenCover(true); }, error::CoverOpen, [&] { scanner->OpenCover(false); }},
         {"empty feeder", [&] { scanner->TakePaperOut(); }, error::NoPage},
-        {"unplugged", [&] { scanner->UnplugAfter(3'000'000); }, error::NotReady, [&] { scanner->PlugIn(); }},
+        {"unplugged", [&] { scanner->UnplugAfter(750'000); }, error::NotReady, [&] { scanner->PlugIn(); }},
         {"switched off and on", [&] { scanner->PowerCycle(); }, error::NoPage},
     };
     std::string_view last;
     for (const auto& [driver, model, hasFlatbed] : allModels) {
         if (std::exchange(last, driver) == driver) continue;  // one of each driver
         Start(model, "letter", driver);
+        host->Set(tag::XResolution, 50);
         host->Set(tag::ScanType, Duplex);
         host->Set(tag::ScanAhead, 1);
         SetMode(ImageKind::Colour);
@@ -162,6 +163,7 @@ TEST_F(Ruvudaz, AnAbandonedBatchLeavesTheScannerReady) {
     for (const auto& [driver, model, hasFlatbed] : allModels) {
         SCOPED_TRACE(model);
         Start(model, "letter*50", driver);
+        host->Set(tag::XResolution, 50);
         host->Set(tag::ScanType, Duplex);
         host->Set(tag::ScanAhead, 1);
         DeliveredPage page;

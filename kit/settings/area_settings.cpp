@@ -333,9 +333,15 @@ TextItems GetPageSizes(SettingOwner& driver) {
         return SDKAsciiChoiceItemC{size.name, PackRatio(size.width), PackRatio(size.length)};
     };
     const auto& sizes = state.capabilities.pageSizes;
+    // Rules ask for the sizes all the time, and packing takes long.
+    const auto isPacked = [](LONG packed, Rational measure) {
+        const auto ratio = static_cast<DWORD>(packed);
+        return std::int64_t{LOWORD(ratio)} * measure.denominator ==
+                   std::int64_t{HIWORD(ratio)} * measure.numerator ||
+               packed == PackRatio(measure);
+    };
     const auto isSame = [&](const SDKAsciiChoiceItemC& item, const PageSizeItem& size) {
-        return item.text == size.name && item.value == PackRatio(size.width) &&
-               item.flag == PackRatio(size.length);
+        return item.text == size.name && isPacked(item.value, size.width) && isPacked(item.flag, size.length);
     };
     if (!state.pageSizes || !std::ranges::equal(*state.pageSizes, sizes, isSame)) {
         std::vector<SDKAsciiChoiceItemC> items;
