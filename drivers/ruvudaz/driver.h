@@ -235,6 +235,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
     void ReadRaw(SDKMsgPtr& data);
     int NextSide(int asked);
     [[noreturn]] void EndRawSide(int side);
+    void CountFourBitGrey(int width);
     std::size_t RawSize(PageDots page);  // bytes
     struct Side;
     void CountData(Side& side, std::size_t size);

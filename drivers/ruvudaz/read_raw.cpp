@@ -110,14 +110,23 @@ void RuvudazDriverC::EndRawSide(int side) {
     auto held = std::exchange(sheet_.sides[side].held, {});
     if (host_.dropout) {
         pageBytes_ = DropoutColorPass(size.width, size.length, std::move(held));
-        throw error::EndOfData;
+    } else {
+        for (SDKMsgPtr& chunk : held) {
+            SDKMsgPtr data;
+            Deliver(std::move(chunk), data);
+            Scan().Put(std::move(data));
+        }
     }
-    for (SDKMsgPtr& chunk : held) {
-        SDKMsgPtr data;
-        Deliver(std::move(chunk), data);
-        Scan().Put(std::move(data));
-    }
+    CountFourBitGrey(size.width);
     throw error::EndOfData;
+}
+
+// The scanner sends 8 bits. Where the kit halves them on the way, the page has half the size.
+void RuvudazDriverC::CountFourBitGrey(int width) {
+    constexpr TagLong fourBitGrey = 1 << 8 | 4;
+    if (width <= 0 || GetTagByName("Mode").GetLong() != fourBitGrey) return;
+    const auto row = static_cast<std::size_t>(width);
+    pageBytes_ = pageBytes_ / row * ((row + 1) / 2);
 }
 
 // The size that the page has in the end. The application hears of it.

@@ -42,9 +42,7 @@ TEST_F(Ruvudaz, EachModelScansInEveryModeThatItOffers) {
                     if (bits == 4) expected = InFourBits(expected, width);
                     EXPECT_TRUE(pages[i].data == expected) << "page " << i;
                     EXPECT_EQ(lines, 1100);
-                    if (bits != 4) {  // the scanner sends 8
-                        EXPECT_EQ(pages[i].tags.at(1764), static_cast<LONG>(expected.size()));
-                    }
+                    EXPECT_EQ(pages[i].tags.at(1764), static_cast<LONG>(expected.size()));
                     EXPECT_EQ(pages[i].tags.at(1791), side == SheetSide::Back);
                 }
             }

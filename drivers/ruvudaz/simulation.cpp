@@ -55,5 +55,7 @@ void RuvudazDriverC::ReadSimulated(SDKMsgPtr& data) {
     simulated_.left -= size;
     chunk->Shorten(size);
     Deliver(std::move(chunk), data);
-    if (simulated_.left == 0) throw error::EndOfData;
+    if (simulated_.left > 0) return;
+    CountFourBitGrey(static_cast<int>(GetTagLong(tag::ImageWidth)));
+    throw error::EndOfData;
 }
