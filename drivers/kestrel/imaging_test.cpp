@@ -22,8 +22,9 @@ using testing::SizeIs;
 
 namespace setting {
 constexpr int Dropout = 1410, Cropping = 1110, Accuracy = 5783, DtcMode = 1440, DtcBrightness = 5719,
-              Reversed = 1405;
+              Reversed = 1405, ToneCurve = 1295, Shadow = 5055;
 }
+constexpr int customTone = 3;
 constexpr int noDropout = 2;  // by the host: the scanner itself drops green
 constexpr int resolution = 100;
 
@@ -174,26 +175,37 @@ TEST_F(HostPages, WithNoColourToIgnoreEverythingStays) {
 
 TEST_F(HostPages, DarkPhotosAreCroppedAtTheirEdges) {
     host->Set(setting::Cropping, 1);
-    for (const auto& [samples, bits, reversed] : {ImageKind{1, 1}, {1, 8}, {3, 8}}) {
+    for (const auto& [samples, bits, reversed] : {ImageKind{1, 1}, {1, 8}, {3, 8}, {3, 8, true}}) {
         SetBits(samples, bits);
+        host->Set(setting::Reversed, reversed);
         for (const int accuracy : {1, 4}) {
             host->Set(setting::Accuracy, accuracy);
-            const Ink photo = ScanOne("photo");
-            EXPECT_NEAR(photo.width, 600, 4);
-            EXPECT_NEAR(photo.lines, 400, 4);
+            for (const int shadow : {0, 200}) {  // what is darker becomes black
+                SCOPED_TRACE(testing::Message() << samples << " samples, " << bits << " bits, " << shadow);
+                host->Set(setting::ToneCurve, customTone);
+                host->Set(setting::Shadow, shadow);
+                const Ink photo = ScanOne("photo");
+                EXPECT_NEAR(photo.width, 600, 4);
+                EXPECT_NEAR(photo.lines, 400, 4);
+            }
         }
     }
 }
 
 TEST_F(HostPages, CroppingLeavesTheBrightnessAsItIs) {
-    constexpr int gamma = 1295, custom = 3;
-    SetBits(1, 1);
-    host->Set(gamma, custom);
-    host->Set(tag::Brightness, 200);
-    const Ink whole = ScanOne("letter");
-    host->Set(setting::Cropping, 1);
     constexpr int middle = 100, size = 600;
-    EXPECT_NEAR(ScanOne("letter").Around(middle, middle, size), whole.Around(middle, middle, size), 0.5);
+    for (const auto& [samples, bits, reversed] :
+         {ImageKind{1, 1}, {1, 8}, {1, 8, true}, {3, 8}, {3, 8, true}}) {
+        SCOPED_TRACE(testing::Message() << samples << " samples, " << bits << " bits, reversed " << reversed);
+        SetBits(samples, bits);
+        host->Set(setting::Reversed, reversed);
+        host->Set(setting::ToneCurve, customTone);
+        host->Set(tag::Brightness, 200);
+        host->Set(setting::Cropping, 0);
+        const Ink whole = ScanOne("letter");
+        host->Set(setting::Cropping, 1);
+        EXPECT_NEAR(ScanOne("letter").Around(middle, middle, size), whole.Around(middle, middle, size), 0.5);
+    }
 }
 
 TEST_F(HostPages, TheScannersHalftonesLookLikeThePhoto) {

@@ -286,6 +286,8 @@ class RuvudazDriverC : public SDKDriverBaseC {
         bool collects = false;      // needs a page's size before its data
     } host_;
     std::vector<ToneTable> toneTables_;  // until the scanner has them
+    // For the stage that straightens pages, when the scanner is to leave their tone to it. Filled before the first page.
+    std::shared_ptr<std::vector<ToneTable>> tonesOnHost_;
     std::size_t readLength_ = 65280;
     std::size_t pageBytes_ = 0;
     bool needsWindow_ = false;

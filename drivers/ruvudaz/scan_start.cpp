@@ -35,6 +35,8 @@ void RuvudazDriverC::DevStartBatch() {
     pageBytes_ = 0;
     needsWindow_ = true;
     toneTables_ = MakeToneTables();
+    if (tonesOnHost_)
+        *tonesOnHost_ = std::exchange(toneTables_, std::vector(toneTables_.size(), MakeToneTable({})));
     imprintCount_ =
         IsOn("EndorserStringEnable") ? WrapCounter(static_cast<int>(GetTagLong("EndorserIncStart"))) : -1;
 

@@ -31,9 +31,15 @@ RureZevParameters ReadParameters(RuvudazDriverC& driver) {
 
 std::vector<std::unique_ptr<PageStage>> RuvudazDriverC::MakeStages() {
     std::vector<std::unique_ptr<PageStage>> stages;
+    tonesOnHost_.reset();
     if (preview_.isScanning) return stages;  // it shows the page as it was, too
-    if (IsOn("Cropping") || host_.binarisation)
-        stages.push_back(std::make_unique<StraightenPages>(*this, host_.binarisation));
+    if (IsOn("Cropping") || host_.binarisation) {
+        // A dark tone would make one black of a photo's edges and what lies behind it.
+        const bool comesInTones = !IsImageType(BitonalImage) || host_.binarisation;
+        if (IsOn("Cropping") && IsRaw() && comesInTones && !host_.dtcMode && !device_.IsNoDevice())
+            tonesOnHost_ = std::make_shared<std::vector<ToneTable>>();
+        stages.push_back(std::make_unique<StraightenPages>(*this, host_.binarisation, tonesOnHost_));
+    }
     if (host_.dtcMode) {
         constexpr TagLong advanced = 10;
         const OptionalLibrary& library =

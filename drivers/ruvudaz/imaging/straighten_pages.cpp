@@ -16,11 +16,12 @@ constexpr int leastWidth = 64;  // narrower things are no pages
 
 }  // namespace
 
-StraightenPages::StraightenPages(RuvudazDriverC& driver, bool binarises)
+StraightenPages::StraightenPages(RuvudazDriverC& driver, bool binarises, std::shared_ptr<const Tones> tones)
     : findPage_(driver.GetTagLong("Cropping")
                     ? driver.Libraries().skew.Find<decltype(CalcDetectSkew)>("CalcDetectSkew")
                     : nullptr),
       binarisation_(driver.Libraries().dropout),
+      tones_(std::move(tones)),
       isReversed_(driver.GetTagLong("ReverseImageFormat") != 0),
       isSimulated_(driver.Device().IsNoDevice()) {
     SDKTagBaseC& accuracy = driver.GetTagByName("CroppingArgument");
@@ -41,10 +42,14 @@ void StraightenPages::Process(WholePage page) {
     PageImage pixels = page.TakeImage();
     const bool isBitonal = pixels.bits == 1;
     if (isBitonal) pixels = ToGrey(pixels);
-    if (pixels.bits >= 8) pixels = Straighten(std::move(pixels));
+    const bool isBack = page[tag::LastPageSide] != 0;
+    if (pixels.bits >= 8) {
+        pixels = Straighten(std::move(pixels));
+        if (tones_) ApplyTone(pixels, isBack);
+    }
     if (pixels.bits == 8) {
         if (front_)
-            pixels = Binarise(binarisation_, pixels, page[tag::LastPageSide] == 0 ? *front_ : *back_);
+            pixels = Binarise(binarisation_, pixels, isBack ? *back_ : *front_);
         else if (outputDepth == 4)
             pixels = To4Bits(pixels);
         else if (isBitonal)
@@ -53,10 +58,17 @@ void StraightenPages::Process(WholePage page) {
     Deliver(std::move(page), std::move(pixels));
 }
 
-// Grey is ink and colour is light, unless the user wants a negative: so the page is dark or light on its
-// backing.
+void StraightenPages::ApplyTone(PageImage& page, bool isBack) const {
+    ToneTable tone = isBack ? tones_->back() : tones_->front();  // of light
+    if (IsInk(page)) {
+        std::ranges::reverse(tone);
+        for (std::uint8_t& level : tone) level = static_cast<std::uint8_t>(~level);
+    }
+    for (std::uint8_t& sample : page.data->Data()) sample = tone[sample];
+}
+
 PageImage StraightenPages::Straighten(PageImage page) const {
-    const bool isDark = (page.bits == 8) != isReversed_;
+    const bool isDark = IsInk(page);
     const PixelRows rows{page.Row(0), page.rowBytes, page.width, page.lines, page.bits};
     std::optional<FoundPage> found = FindPage(findPage_, rows, isDark, accuracy_);
     if (!found) return page;

@@ -10,18 +10,25 @@
 
 class StraightenPages final : public RuvudazPageStage {
   public:
+    using Tones = std::vector<ToneTable>;  // the front's, or both sides'
+
     // Reads the settings, which the scan freezes. `binarises`: pages come in grey and leave in black and
-    // white.
-    StraightenPages(RuvudazDriverC& driver, bool binarises);
+    // white. `tones`: what the scanner hasn't done; null: it has.
+    StraightenPages(RuvudazDriverC& driver, bool binarises, std::shared_ptr<const Tones> tones);
 
   private:
     void Process(WholePage page) override;
 
     PageImage Straighten(PageImage page) const;
+    // Grey is ink and colour is light, unless the user wants a negative: so the page is dark or light on its
+    // backing.
+    bool IsInk(const PageImage& page) const { return (page.bits == 8) != isReversed_; }
+    void ApplyTone(PageImage& page, bool isBack) const;
 
     decltype(CalcDetectSkew)* const findPage_;  // null: pages keep their shape
     const OptionalLibrary& binarisation_;
     std::optional<BinarizationParams> front_, back_;
+    const std::shared_ptr<const Tones> tones_;
     const bool isReversed_;
     const bool isSimulated_;
     DWORD accuracy_;
