@@ -11,6 +11,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
+#include "platform/window/window.h"
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
 
@@ -196,6 +197,21 @@ TEST_F(Quail, ReadsTheChosenKindsOfBarcodes) {
         DeliveredPage page;
         ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
         EXPECT_EQ(page.texts[text], kind == code39 ? "4711" : "");
+    }
+}
+
+TEST_F(Quail, HasAPanelThatStaysOpenBesideTheApplication) {
+    constexpr int darken = 1212, area = 1240, offersArea = 2;
+    QuailHost host;
+    for (const int flags : {0, offersArea}) {
+        ModelessDialog panel{.flags = flags};
+        ASSERT_EQ(host.driver.Send(message::ShowExtendedDialog, 0, &panel), 0);
+        ASSERT_NE(panel.window, 0u);
+        EXPECT_EQ(IsWindowVisible(GetDlgItem(panel.window, area)) != 0, flags == offersArea);
+        ClickControl(GetWindow(GetDlgItem(panel.window, darken), GW_CHILD));
+        ClickControl(GetDlgItem(panel.window, IDOK));
+        EXPECT_EQ(host.Get(tag::Brightness), 64);
+        EXPECT_EQ(panel.window, 0u);
     }
 }
 

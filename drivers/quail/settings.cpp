@@ -24,6 +24,11 @@ SDKChoiceBaseC PagesToReadAhead(SDKTagBaseC& tag) {
     return Range(1, Can(tag).maximumPages);
 }
 
+// Applications may choose the area themselves.
+bool OffersArea(SDKTagBaseC& tag) {
+    return tag.GetDriver().State().dialogFlags & DialogShowsRestricted;
+}
+
 }  // namespace
 
 std::span<const Setting> QuailSettings() {
@@ -45,7 +50,7 @@ std::span<const Setting> QuailSettings() {
         {.name = "XPosition"}, {.name = "YPosition"}, {.name = "ImageWidth"}, {.name = "ImageLength"},
 
         {.name = "Mode"}, {.name = "SamplesPerPixel"}, {.name = "BitsPerSample"}, {.name = "PhotoMetric"},
-        {.name = "ScanBitsPerPixel"}, {.name = "ModeLimit"}, {.name = "Compression"}, {.name = "Group3Options"},
+        {.name = "ScanBitsPerPixel"}, {.name = "ModeLimit"}, {.name = "Compression", .saved = false}, {.name = "Group3Options"},
         {.name = "KFactor"}, {.name = "PlanarConfiguration"}, {.name = "FillOrder"}, {.name = "Dither"},
         {.name = "ColorReductMethod", .saved = false}, {.name = "ColorMap"},
         {.name = "BrightnessAuto"}, {.name = "BrightnessManual", .enabled = Not<Is<"BrightnessAuto", 1>>},
@@ -70,7 +75,8 @@ std::span<const Setting> QuailSettings() {
         {.id = 1403, .name = "DetectPageSize", .choice = List({0, 1})},
         {.id = 5084, .name = "DetectPageLength", .choice = List({0, 1}, 1), .fallback = 1,
          .enabled = Not<IsOn<"DetectPageSize">>},
-        {.name = "EnableArea", .choice = List({0, 1}), .enabled = Not<IsOn<"DetectPageSize">>},
+        {.name = "EnableArea", .choice = List({0, 1}), .enabled = Not<IsOn<"DetectPageSize">>,
+         .visible = OffersArea},
         {.id = 1110, .name = "AutoDeskew", .choice = List({0, 1}, 1)},
         // Dialogs show percentages.
         {.name = "UIBrightness", .choice = Range(0, 100, 1, 50)},
