@@ -1,4 +1,5 @@
 // The driver starts: what can the scanner do, and is it free?
+#include <algorithm>
 #include <cstdio>
 
 #include "drivers/jacana/driver.h"
@@ -18,6 +19,10 @@ unsigned FeederWordOf(int identification) {
     if (kind < std::size(byKind)) word |= byKind[kind];
     if (word & feeder::Flatbed && word & feeder::Feeder) word |= feeder::EitherSource;
     return word;
+}
+
+void PutLargestFirst(Capabilities& can) {
+    std::ranges::rotate(can.pageSizes, can.pageSizes.end() - 1);
 }
 
 std::string ClaimName(const ScannerAddress& address) {
@@ -49,6 +54,7 @@ void JacanaDriverC::OnStart() {
     hasEndorser_ = hasProcessor_ = true;
     models_ = JacanaModels(simulatedFeeder);
     SDKDriverBaseC::OnStart();
+    PutLargestFirst(State().capabilities);
     try {
         if (!device_.IsNoDevice()) ClaimScanner();
     } catch (int) {
@@ -60,6 +66,11 @@ void JacanaDriverC::OnStart() {
         static_cast<int>(GetPrivateProfileInt(GetModuleScannerName().c_str(), inkCounter, 0, settingsFile));
     knowsInk_ = true;
     hasWarnedOfInk_ = false;
+}
+
+void JacanaDriverC::ReloadPageSizes() {
+    SDKDriverBaseC::ReloadPageSizes();
+    PutLargestFirst(State().capabilities);
 }
 
 // Whoever made the name first has the scanner.

@@ -46,6 +46,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     // device_open.cpp
     void OnStart() override;
     void OnClose() override;
+    void ReloadPageSizes() override;
     bool CheckModel() override;
     void Diagnose();  // the scanner tests itself, for several seconds
     bool HasEndorser() const { return hasEndorser_; }

@@ -148,6 +148,8 @@ void JacanaDriverC::FillSections(WindowDescriptor& window) {
 // Tones of single colours, in place of those that all have.
 void JacanaDriverC::FillChannels(WindowDescriptor& window) {
     if (!IsOn("ChannelEnable")) return;
+    constexpr std::uint32_t curves[] = {0, 1, 2, 3, 4,
+                                        8, 8, 9, 10};  // by "GammaIDChannel"; from 8 on the user's own
     SDKTagBaseC& channel = GetTagByName("Channel");
     for (int i = 0; i < std::ssize(window.Channels); ++i) {
         const KeyValue chosen(channel, i);
@@ -156,7 +158,7 @@ void JacanaDriverC::FillChannels(WindowDescriptor& window) {
         };
         ColourChannel& tone = window.Channels[i];
         tone.GammaEnable = 1;
-        tone.GammaID = number("GammaIDChannel");
+        tone.GammaID = curves[number("GammaIDChannel")];
         tone.Brightness = number("BrightnessChannel");
         tone.Threshold = number("ThresholdChannel");
         tone.Contrast = number("ContrastChannel");

@@ -46,12 +46,12 @@ void JacanaScanner::LeaveSheet() {
 // ---- Pictures
 
 std::vector<std::uint8_t> JacanaScanner::ToneCurve(const Tone& tone) const {
-    constexpr double gammas[] = {1, 0.8, 1.25, 1.8};  // normal, soft, sharp, linear
+    constexpr double gammas[] = {1, 0.8, 1.25, 1.8, 0.9};  // normal, soft, sharp, linear, for error diffusion
     std::vector<std::uint8_t> curve(256);
     for (int i = 0; i < 256; ++i) {
         const auto table = tones_.find(tone.gamma);
         double level = table != tones_.end() ? table->second[i * 1023 / 255] / 1023.0
-                                             : std::pow(i / 255.0, gammas[std::min(tone.gamma, 3)]);
+                                             : std::pow(i / 255.0, gammas[std::min(tone.gamma, 4)]);
         level = (level - 0.5) * tone.contrast / 128.0 + 0.5 + (tone.brightness - 128) / 256.0;
         curve[i] = static_cast<std::uint8_t>(std::lround(std::clamp(level, 0.0, 1.0) * 255));
     }
