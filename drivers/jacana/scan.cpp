@@ -64,6 +64,8 @@ void JacanaDriverC::ReadScanned(SDKMsgPtr& data) {
             startKeySeen_ = false;
             WaitForStartKey();
             feederIsEmpty_ = false;
+            if (GetTagLong("UseStartButton") == start_mode::Automatic)
+                device_.SendCmd(ObjectPositionCDB(Position::Load));
             return ReadScanned(data);
         }
         if (code == error::EndorserMisplaced && received_ == 0)

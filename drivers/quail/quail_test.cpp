@@ -211,6 +211,7 @@ TEST_F(Quail, HasAPanelThatStaysOpenBesideTheApplication) {
         ClickControl(GetWindow(GetDlgItem(panel.window, darken), GW_CHILD));
         ClickControl(GetDlgItem(panel.window, IDOK));
         EXPECT_EQ(host.Get(tag::Brightness), 64);
+        ClickControl(GetDlgItem(panel.window, IDCANCEL));
         EXPECT_EQ(panel.window, 0u);
     }
 }
