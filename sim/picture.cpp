@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 #include "platform/system/lasting.h"
 #include "platform/system/page_memory.h"
@@ -103,13 +104,18 @@ void DimColumns(Pixels pixels, const ColumnGains& gains, std::vector<std::uint32
 // Moves each colour of a pixel away from those beside it, or towards them.
 void Emphasise(Pixels pixels, int emphasis, std::vector<std::uint32_t>& out) {
     out.assign(pixels.begin(), pixels.end());
+    if (pixels.size() < 3) return;
+    std::uint32_t left = pixels[0], here = pixels[1];
     for (std::size_t x = 1; x + 1 < pixels.size(); ++x) {
-        out[x] = 0;
+        const std::uint32_t right = pixels[x + 1];
+        std::uint32_t sharp = 0;
         for (const int shift : {0, 8, 16}) {
-            const auto level = [&](std::size_t at) { return static_cast<int>(pixels[at] >> shift & 0xFF); };
-            const int step = (2 * level(x) - level(x - 1) - level(x + 1)) * emphasis / 256;
-            out[x] |= static_cast<std::uint32_t>(std::clamp(level(x) + step, 0, 255)) << shift;
+            const auto level = [&](std::uint32_t pixel) { return static_cast<int>(pixel >> shift & 0xFF); };
+            const int step = (2 * level(here) - level(left) - level(right)) * emphasis / 256;
+            sharp |= static_cast<std::uint32_t>(std::clamp(level(here) + step, 0, 255)) << shift;
         }
+        out[x] = sharp;
+        left = std::exchange(here, right);
     }
 }
 
@@ -123,17 +129,22 @@ void ColourRow(Pixels pixels, const Levels& curve, bool blueFirst, std::uint8_t*
 }
 
 void GreyRow(Pixels pixels, const Levels& curve, Light light, std::span<std::uint8_t> grey) {
-    for (std::size_t x = 0; x < pixels.size(); ++x)
-        grey[x] = curve[((pixels[x] >> 16 & 0xFF) * light.red + (pixels[x] >> 8 & 0xFF) * light.green +
-                         (pixels[x] & 0xFF) * light.blue) >>
-                        8];
+    std::uint8_t* out = grey.data();
+    for (const std::uint32_t pixel : pixels)
+        *out++ = curve[((pixel >> 16 & 0xFF) * light.red + (pixel >> 8 & 0xFF) * light.green +
+                        (pixel & 0xFF) * light.blue) >>
+                       8];
 }
 
 // `limit(x)` is the value below which a pixel is black.
 template <typename Limit>
 void PackBits(std::span<const std::uint8_t> grey, std::uint8_t* out, Limit limit) {
-    for (std::size_t x = 0; x < grey.size(); ++x)
-        if (grey[x] < limit(x)) out[x / 8] |= 0x80 >> x % 8;
+    for (std::size_t x = 0; x < grey.size(); ++out) {
+        int bits = 0;
+        for (int bit = 0x80; bit != 0 && x < grey.size(); bit >>= 1, ++x)
+            if (grey[x] < limit(x)) bits |= bit;
+        *out = static_cast<std::uint8_t>(bits);
+    }
 }
 
 // Hands what a pixel loses or gains to its neighbours on the right and below.

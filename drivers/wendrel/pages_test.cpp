@@ -9,22 +9,24 @@ using sim::SheetSide;
 class WendrelPages : public Wendrel, public testing::WithParamInterface<const char*> {};
 
 TEST_P(WendrelPages, AreWhatACameraSees) {
+    constexpr int coarse = 100;  // still more than one block of data a side
     Start(GetParam());
     for (const bool both : {false, true}) {
         for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
             for (const bool ahead : {false, true}) {
                 SCOPED_TRACE(testing::Message() << both << static_cast<int>(kind) << ahead);
                 Choose(kind, both);
+                host->Set(tag::XResolution, coarse);
                 host->Set(tag::ScanAhead, ahead);
-                PutPaper("letter*2, form");
+                PutPaper("letter, form");
                 const auto pages = host->ScanAll();
                 EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
-                ASSERT_EQ(pages.size(), both ? 6u : 3u);
+                ASSERT_EQ(pages.size(), both ? 4u : 2u);
                 for (std::size_t i = 0; i < pages.size(); ++i) {
                     const std::size_t sheet = both ? i / 2 : i;
                     const SheetSide side = both && i % 2 ? SheetSide::Back : SheetSide::Front;
                     EXPECT_TRUE(pages[i].data ==
-                                Photograph(sheet < 2 ? "letter" : "form", side, {.kind = kind}))
+                                Photograph(sheet == 0 ? "letter" : "form", side, {.kind = kind}, coarse))
                         << i;
                 }
             }

@@ -145,9 +145,9 @@ class Wendrel : public testing::Test {
 
     // What a camera over the paper would see, as applications get it: 0 is white but in colour.
     static std::vector<std::uint8_t> Photograph(const std::string& paper, sim::SheetSide side,
-                                                sim::Window window) {
-        constexpr int widthStep = 16 * sim::unitsPerInch / resolution;  // lines are whole words
-        window.xResolution = window.yResolution = resolution;
+                                                sim::Window window, int dotsPerInch = resolution) {
+        const int widthStep = 16 * sim::unitsPerInch / dotsPerInch;  // lines are whole words
+        window.xResolution = window.yResolution = dotsPerInch;
         if (window.width == 0) window.width = sim::ReadStack(paper).front().width / widthStep * widthStep;
         std::vector<std::uint8_t> dots = sim::Photograph(paper, side, window).data;
         if (window.kind == sim::ImageKind::Grey) std::ranges::transform(dots, dots.begin(), std::bit_not<>());
