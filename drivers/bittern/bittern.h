@@ -33,10 +33,15 @@ class BitternDriverC final : public WendrelDriverC {
     void FillWindow(wendrel::SetWindowData& window, int side) override;
     void SendTables(int side) override;
 
+    void Obey(int code) override;
+    bool IsMirroredByScanner() override { return !filters_ && IsOn("MirrorImage"); }
+
+    std::optional<PageFilters> ChooseFilters();
     bool SendsPattern();      // a halftone of the user's own
     bool FindsPaper() const;  // by its edges, so more than the paper has to be seen
     const SideFilter* FilterOf(int side) const;
 
-    MinkLibrary mink_;
-    std::optional<PageFilters> filters_;  // of this scan; none: pages pass as they are
+    std::optional<PageFilters> filters_;  // of the next sheet; none: pages pass as they are
+    ChosenFilters chosen_;                // ... and those of the sheets before
+    int filterNumber_ = 0;
 };

@@ -14,27 +14,42 @@ constexpr int widest = 10200, longest = 17 * 1200;  // 1/1200 inch
 
 void BitternDriverC::PrepareScan() {
     WendrelDriverC::PrepareScan();
+    filters_ = ChooseFilters();
+    filterNumber_ = 0;
+    chosen_.Reset(filters_);
+}
+
+void BitternDriverC::Obey(int code) {
+    WendrelDriverC::Obey(code);
+    filters_ = ChooseFilters();
+    filterNumber_ = chosen_.Add(filters_);
+}
+
+std::optional<PageFilters> BitternDriverC::ChooseFilters() {
+    filters_.reset();  // the size of the page depends on them
     const bool bothSides = GetTagLong(tag::ScanType) == scan_type::Duplex;
-    filters_.reset();
-    if (!NeedsFilter(*this, bothSides)) return;
+    if (!NeedsFilter(*this, bothSides)) return {};
     mink_.Load();
     const KeyValue front(GetTag(tag::Window), 1);
     const PageDots page = GetScannedDots();
-    filters_ = {.front = MakeSideFilter(*this, 1),
-                .back = MakeSideFilter(*this, bothSides ? -1 : 1),
-                .dotsPerInch = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
-                .width = page.width,
-                .lines = page.lines};
+    PageFilters filters{.front = MakeSideFilter(*this, 1),
+                        .back = MakeSideFilter(*this, bothSides ? -1 : 1),
+                        .dotsPerInch = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
+                        .width = page.width,
+                        .lines = page.lines};
     // The scanner has one depth for both sides, and the user's own halftone is its work.
-    const int bits = std::max(filters_->front.scannedBits, filters_->back.scannedBits);
-    if (bits > 1 && std::min(filters_->front.scannedBits, filters_->back.scannedBits) == 1)
+    const int bits = std::max(filters.front.scannedBits, filters.back.scannedBits);
+    if (bits > 1 && std::min(filters.front.scannedBits, filters.back.scannedBits) == 1)
         throw error::SidesDiffer;
-    filters_->front.scannedBits = filters_->back.scannedBits = bits;
+    filters.front.scannedBits = filters.back.scannedBits = bits;
+    return filters;
 }
 
 std::vector<std::unique_ptr<PageStage>> BitternDriverC::MakeStages() {
-    auto stages = SDKDriverBaseC::MakeStages();
-    if (filters_) stages.insert(stages.begin(), std::make_unique<FilterPages>(mink_, *filters_));
+    auto stages = WendrelDriverC::MakeStages();
+    const bool findsControlSheets = FindsControlSheets();  // by the first stage, and they may want filters
+    if (filters_ || findsControlSheets)
+        stages.insert(stages.begin() + findsControlSheets, std::make_unique<FilterPages>(mink_, chosen_));
     return stages;
 }
 
@@ -109,7 +124,7 @@ void BitternDriverC::FillWindow(SetWindowData& window, int side) {
         return;
     }
     window.RIF = IsOn("ReverseImage");
-    window.MirrorImage = IsOn("MirrorImage") ? 0x80 : 0;
+    window.MirrorImage = IsMirroredByScanner() ? 0x80 : 0;
     const TagLong noise = GetTagLong("NoiseReduction");
     window.NoiseReduction = static_cast<std::uint32_t>(noise);
 }
@@ -129,6 +144,7 @@ void BitternDriverC::SendTables(int side) {
 void BitternDriverC::SendWindowTags() {
     WendrelDriverC::SendWindowTags();
     TellNextImprint();
+    if (filterNumber_ != 0) PutTag(tag::FilterNumber, filterNumber_);
     if (!filters_) return;
     PutTag(tag::PageSide, Scan().IsFrontSide());
     const int bits = GetScannedBits();

@@ -8,27 +8,6 @@
 
 using namespace wendrel;
 
-namespace {
-
-constexpr int ScanWithDynamicThreshold = 0x0303;
-
-const char* DitherOf(int code) {
-    switch (code) {
-        case ScanWithoutHalftone: return "None";
-        case ScanWithPattern: return "Bayer Dither 64";
-        case ScanWithErrorDiffusion: return "Error Diffusion";
-        default: return nullptr;
-    }
-}
-
-bool IsOrder(int code) {
-    constexpr int firstOther = 0x0401, lastOther = 0x0409;  // that change nothing
-    return code == ScanOneSide || code == ScanBothSides || DitherOf(code) ||
-           code == ScanWithDynamicThreshold || (firstOther <= code && code <= lastOther);
-}
-
-}  // namespace
-
 void OspreyDriverC::DevStartWindow() {
     if (Scan().IsSheetStart()) {
         isSheetGone_ = false;
@@ -39,12 +18,12 @@ void OspreyDriverC::DevStartWindow() {
 }
 
 void OspreyDriverC::LookAtSheet() {
-    constexpr TagLong leaveOut = 2;
+    ++sheet_;
     const int code = GetSheetCode();
     if (code == SeparateJobs && plan_.separators != 0) return OnSeparator();
     if (!plan_.obeysControlSheets || !IsOrder(code)) return;
     orders_.push_back(code);
-    if (GetTagLong("DetectControlSheet") != leaveOut) return;
+    if (!plan_.leavesControlSheetsOut) return;
     ReadSheetAway();
     DevStartWindow();  // the next one takes its place
 }
@@ -81,35 +60,13 @@ PageImage OspreyDriverC::LookAtPicture() {
 }
 
 void OspreyDriverC::OnSeparator() {
-    enum { MarkNextSheet = 1, LeaveOut, MarkAndEnd, LeaveOutAndEnd };
-    isSheetGone_ = plan_.separators == LeaveOut || plan_.separators == LeaveOutAndEnd;
+    isSheetGone_ = plan_.LeavesSeparatorsOut();
     separator_ = isSheetGone_ ? DroppedSeparator : Separator;
     if (isSheetGone_) ReadSheetAway();
     Scan().OnJobSeparator();
 }
 
-// The settings of this scan follow the scanner, and the user's follow these but for the sides.
 void OspreyDriverC::Obey(int code) {
-    const bool isOneSided = GetTagLong(tag::ScanType) == scan_type::Feeder;
-    const auto change = [&](const char* name, TagLong value) {
-        const KeyValue bothSides(GetTag(tag::Window), 0);
-        SDKTagBaseC& setting = GetTagByName(name);
-        setting.SetLong(0, value);
-        PutTag(setting.GetId(), static_cast<LONG>(value));
-    };
-    if (code == ScanOneSide || code == ScanBothSides) {
-        change("ScanType", code == ScanBothSides ? scan_type::Duplex : scan_type::Feeder);
-        Scan().OnSidesChanged();
-    } else if (const char* dither = DitherOf(code)) {
-        change("BrightnessAuto", 0);
-        if (isOneSided) PutTag(tag::Window, 1);
-        const KeyValue bothSides(GetTag(tag::Window), 0);
-        GetTag(tag::Dither).SetAscii(dither);
-        PutTag(tag::Dither, std::string(dither));
-    } else if (code == ScanWithDynamicThreshold) {
-        change("BrightnessAuto", 1);
-        change("WhichThreshold", 1);
-        change("AdaptiveThreshold", 3);
-    }
+    WendrelDriverC::Obey(code);
     PutTag(GetTagByName("UiSetting").GetId(), 0);  // no preset has these
 }

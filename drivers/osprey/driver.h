@@ -17,6 +17,7 @@
 #include <map>
 
 #include "drivers/osprey/presets.h"
+#include "drivers/osprey/skip_log.h"
 #include "drivers/wendrel/driver.h"
 #include "drivers/wendrel/imaging/filter_parameters.h"
 #include "drivers/wendrel/imaging/mink_library.h"
@@ -47,13 +48,18 @@ struct ScanPlan {
     bool joinsSides = false;      // front and back are one page
     bool removesBlankPages = false;
     bool crops = false, straightens = false, removesBorder = false;
+    bool keepsSize = false;  // of the page, while it is cropped
     bool hasMargin = false;
     bool comesAsJpeg = false;  // pages that are to be raw
     bool turnsBacks = false;   // which come upside down
-    bool obeysControlSheets = false;
+    bool obeysControlSheets = false, leavesControlSheetsOut = false;
     int separators = 0;     // "DetectJobSep"; 0: they are sheets like all others
     int resetsCounter = 0;  // behind which sheets (CounterReset)
 
+    bool LeavesSeparatorsOut() const { return separators == 2 || separators == 4; }
+    bool LeavesPagesOut() const {
+        return removesBlankPages || leavesControlSheetsOut || LeavesSeparatorsOut();
+    }
     bool SeesWholeSheet() const { return crops || straightens || hasMargin; }
     // The computer makes the picture of what the scanner has seen.
     bool HasFilters() const { return crops || straightens || removesBorder || isAutoColour; }
@@ -126,6 +132,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void DevReadFirst(SDKMsgPtr& data) override;
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
+    void DevEndBatch() override;
 
     bool HasItsCurves() override;  // tone.cpp
 
@@ -150,7 +157,8 @@ class OspreyDriverC final : public WendrelDriverC {
     // warnings.cpp
     void TellWear();
     bool IsFirstToday(const char* warning) const;
-    void Warn(const char* text);
+    void Warn(const std::string& text);
+    void EndLog();  // of the pages that were left out; tells them, if the user wants to know
 
     // window.cpp
     struct PictureSize {
@@ -190,7 +198,7 @@ class OspreyDriverC final : public WendrelDriverC {
     int RecognisePicture();
     PageImage LookAtPicture();
     void OnSeparator();
-    void Obey(int code);
+    void Obey(int code) override;
 
     // counter_reset.cpp
     void ResetCounterIfDue();
@@ -203,13 +211,13 @@ class OspreyDriverC final : public WendrelDriverC {
     std::string settings_;
     DeviceClaim claim_;
     OptionalLibrary commUI_;
-    MinkLibrary mink_;
     std::array<CommUICurves, 2> ownCurves_;  // for grey, for colour
 
     ScanPlan plan_;
     std::map<int, PictureFilter> filters_;  // by wendrel::WindowNumber
     int frontLevel_ = 0, backLevel_ = 0;    // of what shows behind the paper
     int sheet_ = 0;                         // from 1 on
+    SkipLog log_;
     // The picture that the application waits for.
     struct {
         int number = 0;  // wendrel::WindowNumber

@@ -14,7 +14,7 @@ constexpr int AutoColour = 5792, RemoveBlankPages = 5440, Crop = 5718, Deskew = 
               Pictures = 1708, PicturesOfBack = 1707, ColourRatio = 5793, ControlSheets = 4192,
               Separators = 1447, ImprintText = 1411, CounterReset = 1816, Binding = 1806,
               ColourResolutionRate = 1805, ImprinterEnabled = 4197, DocumentStart = 1815,
-              LengthControl = 5084;
+              LengthControl = 5084, CropOption = 1812;
 }
 
 class Osprey : public Wendrel {
@@ -104,9 +104,11 @@ TEST_F(Osprey, TurnsTheBacksOfCalendars) {
 TEST_F(Osprey, MakesCrookedSheetsUpright) {
     Choose(ImageKind::Grey, true);
     host->Set(setting::Deskew, 1);
-    for (const int crops : {0, 1}) {
+    enum { No, ToThePaper, AtThePageSize };
+    for (const int crops : {No, ToThePaper, AtThePageSize}) {
         SCOPED_TRACE(crops);
-        host->Set(setting::Crop, crops);
+        host->Set(setting::Crop, crops != No);
+        host->Set(setting::CropOption, crops == AtThePageSize);
         PutPaper("skewed, cheque");
         const auto pages = host->ScanAll();
         EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
@@ -121,8 +123,8 @@ TEST_F(Osprey, MakesCrookedSheetsUpright) {
             EXPECT_LT(Difference(pages[i].data, upright, width), Difference(crooked, upright, width) / 2);
         }
         const sim::Sheet cheque = sim::ReadStack("cheque").front();
-        EXPECT_NEAR(pages[2].tags.at(tag::ImageWidth), crops ? cheque.width / 6 : 1700, 8);
-        EXPECT_NEAR(pages[2].tags.at(tag::ImageLength), crops ? cheque.length / 6 : 2200, 8);
+        EXPECT_NEAR(pages[2].tags.at(tag::ImageWidth), crops == ToThePaper ? cheque.width / 6 : 1700, 8);
+        EXPECT_NEAR(pages[2].tags.at(tag::ImageLength), crops == ToThePaper ? cheque.length / 6 : 2200, 8);
     }
 }
 
@@ -297,6 +299,8 @@ TEST_F(Osprey, FollowsControlSheets) {
     EXPECT_EQ(host->Get(tag::ScanType), 3) << "the user's own sides";
     host->Set(setting::ControlSheets, leaveOut);
     EXPECT_EQ(sides("letter, patch:2, letter, patch:1, letter"), "ffbf");
+    EXPECT_THAT(ReadWholeFile("C:\\Windows\\orrinlt\\Wendrel DT-R4826\\-R4826_OSKA_SkipLog.txt").value_or(""),
+                testing::HasSubstr("  2 Page - Front\n  4 Page - Front\n  4 Page - Back\n"));
     EXPECT_EQ(sides("letter, patch:4, letter"), "fc") << "with a halftone";
     EXPECT_EQ(host->Get(1800), 0);
 }

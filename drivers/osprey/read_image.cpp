@@ -1,4 +1,6 @@
 // The data of a sheet: one picture after the other, each to its end.
+#include <cstdlib>
+
 #include "drivers/osprey/imaging/filter_sheets.h"
 #include "drivers/osprey/imaging/jpeg_page.h"
 #include "kit/scan/page_repair.h"
@@ -62,6 +64,7 @@ void OspreyDriverC::DevReadNext(SDKMsgPtr& data) {
 void OspreyDriverC::ReadSheetAway() {
     for (const int window : GetScannedWindows()) {
         const KeyValue selected(GetTag(tag::Window), window);
+        if (std::abs(window) == 1) log_.Add(sheet_, window > 0);
         const bool isRead = window == 1 && std::exchange(picture_.isAhead, false);
         if (!isRead) BeginPicture();
         while (!picture_.hasEnded) ReadPiece();
@@ -75,6 +78,11 @@ void OspreyDriverC::DevEndWindow() {
     const bool isFirstOfTwo = plan_.hasTwoPictures && std::abs(Scan().CurrentWindow()) == 1;
     const bool isBackLeft = Scan().IsDuplex() && Scan().IsFrontSide();
     if (!isFirstOfTwo && !isBackLeft && !isSheetGone_) run_.page = (run_.page + 1) % 256;
+}
+
+void OspreyDriverC::DevEndBatch() {
+    if (!plan_.removesBlankPages) log_.End();  // else pages may still be looked at
+    WendrelDriverC::DevEndBatch();
 }
 
 OspreyDriverC::PictureSize OspreyDriverC::GetPictureSize() {
@@ -96,7 +104,6 @@ void OspreyDriverC::SendWindowTags() {
         const int number = run_.imprint - static_cast<int>(GetTagLong("ImprinterStep"));
         PutTag(GetTagByName("LastPageEndorser").GetId(), ReadImprint(GetImprint(number), now));
     }
-    if (Scan().IsSheetStart()) ++sheet_;
     PictureSize size = GetPictureSize();
     if (IsOn("LengthControl")) {
         if (!picture_.isAhead) ReadWholePicture();
@@ -114,7 +121,7 @@ void OspreyDriverC::SendWindowTags() {
     if (!IsCompressed()) PutTag(tag::Compression, 1);
     PutTag(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
     PutTag(tag::BitsPerSample, bits == 1 ? 1 : 8);
-    PutTag(tag::PlanarConfiguration, repair::linesOfColours);
+    if (bits == 24) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
     if (bits == 8) PutTag(tag::PhotometricInterpretation, 0);  // filters want it as it comes
     PutTag(tag::PictureNumber, GetWindowNumber());
     PutTag(tag::SheetNumber, sheet_);

@@ -23,6 +23,9 @@ void OspreyDriverC::PrepareScan() {
         set("ScanType", scan_type::Duplex);
     }
     filters_.clear();
+    log_ = {};
+    if (GetTagLong(tag::ScanAhead) == 1 && plan_.LeavesPagesOut())
+        log_ = SkipLog(folder_, GetTag(tag::ScannerId).GetAscii());
     if (!plan_.NeedsWholePages()) return;
     for (const int window : {1, 2, -1, -2}) {
         const bool isSecond = std::abs(window) == 2;
@@ -46,11 +49,13 @@ ScanPlan OspreyDriverC::MakePlan() {
     // Only cropping finds out where paper ends whose size nobody has told.
     const bool isOfUnknownSize = IsOn("LengthControl") || (IsOn("DetectPageSize") && IsHandFed());
     if (plan.straightens && isOfUnknownSize) plan.crops = true;
+    plan.keepsSize = plan.crops && IsOn("CropOption") && !isOfUnknownSize;
     const bool isCalendar = IsOn("DuplexType"), isSideways = plan.joinsSides && IsQuarterTurned(*this);
     plan.turnsBacks = isCalendar != isSideways;
     plan.comesAsJpeg = IsOn("JpegTransfer") && !plan.isAutoColour && GetTagLong(tag::Compression) != jpeg;
     plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.HasFilters() &&
                               !plan.removesBlankPages && !plan.SeesWholeSheet() && !IsOn("LongPaper");
+    plan.leavesControlSheetsOut = plan.obeysControlSheets && GetTagLong("DetectControlSheet") == 2;
     if (!plan.removesBlankPages) plan.separators = static_cast<int>(GetTagLong("DetectJobSep"));
     if (GetTagLong(tag::ScanAhead) == 1) plan.resetsCounter = static_cast<int>(GetTagLong("CounterReset"));
     return plan;

@@ -250,7 +250,6 @@ void osprey::rules::ShareSecondPicture(SDKTagBaseC& tag) {
 std::span<const Setting> SideSettings() {
     // clang-format off
     static const Setting settings[] = {
-        {.name = "ScanType", .reported = false},  // a control sheet changes it for the rest of a batch only
         {.name = "Window", .choice = Windows},
         {.name = "SubWindow", .choice = SubWindows},
         {.name = "SubWindowCount", .keys = {"Window"}, .choice = Range(0, 3)},

@@ -30,4 +30,5 @@ void SkipLog::Add(int sheet, bool isFront) {
     if (!file_) return;
     CheckWritten(file_.get(),
                  std::fprintf(file_.get(), "%3d Page - %s\n", sheet, isFront ? "Front" : "Back"));
+    pages_.push_back({sheet, isFront});
 }

@@ -1,7 +1,9 @@
 // The pages that were left out of the last scan, for people to read: "-R4826_OSKA_SkipLog.txt" in the scanner's folder.
+// They were blank, or control sheets.
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "platform/system/files.h"
 
@@ -14,6 +16,13 @@ class SkipLog {
     void Add(int sheet, bool isFront);  // throws error::LogFailed
     void End();
 
+    struct Page {
+        int sheet;
+        bool isFront;
+    };
+    const std::vector<Page>& GetPages() const { return pages_; }
+
   private:
     Stream file_;
+    std::vector<Page> pages_;
 };

@@ -42,6 +42,7 @@ static FamilyTables Tables() {
                    .stillImage = {.record = StiRecord::Plain, .launchingOnly = true}},
         .scanners = scanners,
         .windowLength = wendrel::SetWindowData().GetLength(),
+        .obeysControlSheets = true,
         .hasDemoFeeder = true,
     };
 }

@@ -187,6 +187,27 @@ TEST_F(OspreyUser, WearIsToldOnceADayAndDirtyGlassAlways) {
                                     HasSubstr("Plate(Back) is dirty"), HasSubstr("Plate(Back) is dirty")));
 }
 
+// ---- Pages that nobody sees
+
+TEST_F(OspreyUser, BlankPagesAreToldIfTheUserWantsToKnow) {
+    constexpr int advanced = 1142, leaveOut = 1635, tell = 1641;
+    Choose(ImageKind::Lineart, true);
+    host->Set(tag::ScanAhead, 1);
+    Open([&](HWND dialog) {
+        user.onDialog([&](HWND inner) {
+            Click(inner, leaveOut);
+            Click(inner, tell);
+            Click(inner, IDOK);
+        });
+        Click(dialog, advanced);
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(CountPages("form, blank, letter"), 4u) << host->ErrorText(host->end);
+    EXPECT_THAT(Told(), ElementsAre(HasSubstr("2 Front, 2 Back")));
+    EXPECT_EQ(CountPages("letter"), 2u) << host->ErrorText(host->end);
+    EXPECT_THAT(Told(), SizeIs(1));
+}
+
 // ---- Who may scan, and what goes wrong
 
 TEST_F(OspreyUser, OneProgramAtATime) {

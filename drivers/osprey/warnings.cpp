@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "drivers/osprey/driver.h"
+#include "kit/module/catch_error.h"
 #include "kit/module/text.h"
 #include "platform/system/ini.h"
 #include "platform/system/sync.h"
@@ -35,8 +36,8 @@ bool OspreyDriverC::IsFirstToday(const char* warning) const {
 }
 
 // The scan waits until the user has read it, or doesn't want the scan any more.
-void OspreyDriverC::Warn(const char* text) {
-    const std::string message = Localised(text), caption = Localised("Warning");
+void OspreyDriverC::Warn(const std::string& message) {
+    const std::string caption = Localised("Warning");
     std::atomic<bool> isOpen = true;
     std::thread box([&] {
         MessageBox(0, message.c_str(), caption.c_str(), MB_OK);
@@ -57,18 +58,31 @@ void OspreyDriverC::TellWear() {
     GetTagByName("ReplaceRoller").SetLong(0, levels.ReplaceRoll);
     GetTagByName("CleanRoller").SetLong(0, levels.CleanRoll);
     if (levels.ReplaceRoll == due) {
-        if (IsFirstToday("Roller_Replace")) Warn("Rollers (consumables) almost reach their life expectancy.");
+        if (IsFirstToday("Roller_Replace"))
+            Warn(Localised("Rollers (consumables) almost reach their life expectancy."));
     } else if (levels.CleanRoll == due && IsFirstToday("Roller_Clean")) {
-        Warn("Please clean the rollers.");
+        Warn(Localised("Please clean the rollers."));
     }
     if (levels.ReplaceFrontLamp) {
         if (IsFirstToday("Lamp_Front"))
-            Warn("Insufficient front light error occurred. The lamp/read sensor may need to be replaced.");
+            Warn(Localised(
+                "Insufficient front light error occurred. The lamp/read sensor may need to be replaced."));
     } else if (levels.ReplaceBackLamp && bothSides && IsFirstToday("Lamp_Back")) {
-        Warn("Insufficient back light error occurred. The lamp/read sensor may need to be replaced.");
+        Warn(Localised(
+            "Insufficient back light error occurred. The lamp/read sensor may need to be replaced."));
     }
     if (levels.CleanBackBlackPlate && bothSides)
-        Warn("Reference Plate(Back) is dirty. Please clean the plate.");
+        Warn(Localised("Reference Plate(Back) is dirty. Please clean the plate."));
     else if (levels.CleanFrontBlackPlate)
-        Warn("Reference Plate(Front) is dirty. Please clean the plate.");
+        Warn(Localised("Reference Plate(Front) is dirty. Please clean the plate."));
+}
+
+void OspreyDriverC::EndLog() {
+    log_.End();
+    if (!IsOn("ShowResult") || log_.GetPages().empty() || Scan().IsCancelled()) return;
+    std::string pages;
+    for (const auto& [sheet, isFront] : log_.GetPages())
+        pages +=
+            (pages.empty() ? "" : ", ") + std::to_string(sheet) + " " + Localised(isFront ? "Front" : "Back");
+    CatchError([&] { Warn(Localised("These pages were blank and have been left out:") + "\n\n" + pages); });
 }

@@ -7,6 +7,7 @@
 //     tone.cpp          tables that the user has made
 //     scan.cpp          sheet by sheet, also those that are fed by hand
 //     read_image.cpp    the data of both sides
+//     control_sheets.cpp  ... and sheets that change what the next ones are scanned as
 //     imprinter.cpp, warnings.cpp
 //     settings*.cpp     the settings that drivers of the family share, with their rules
 //     dialogs.cpp       what dialogs call
@@ -19,6 +20,7 @@
 #include <string>
 
 #include "drivers/wendrel/device.h"
+#include "drivers/wendrel/imaging/control_sheets.h"
 #include "drivers/wendrel/imprint_code.h"
 #include "kit/driver/driver.h"
 #include "kit/settings/values.h"
@@ -53,6 +55,7 @@ struct FamilyTables {
     // Where two drivers share their scanners, each has one for its own.
     std::string_view ownProduct{};
     std::size_t windowLength = wendrel::SetWindowData::withoutChroma;
+    bool obeysControlSheets = false;  // by itself; else the host looks for them
     int probedLength =
         0;  // inches: longer pages are offered only when the scanner takes a window of this length
     int lengthWithout = 14;  // ... else this is the longest
@@ -135,7 +138,8 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     // ---- A scan
 
-    void PrepareScan() override;  // scan_start.cpp
+    void PrepareScan() override;                                    // scan_start.cpp
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;  // control_sheets.cpp
     bool HasDemoFeeder() const override { return tables_.hasDemoFeeder; }
     void DevStartBatch() override;
     bool DevPaperReady() override;
@@ -158,7 +162,9 @@ class WendrelDriverC : public SDKDriverBaseC {
     virtual void FillWindow(wendrel::SetWindowData& window, int side);
     virtual void SendTables(int side);  // that the window refers to
     virtual void SendImprint();
-    virtual void LookAtSheet();  // it is inside, and its data can be read
+    virtual void LookAtSheet() {}  // it is inside, and its data can be read
+    virtual void Obey(int code);   // a control sheet, before the next sheet is scanned
+    virtual bool IsMirroredByScanner() { return false; }
 
     int GetRehearsedError();       // without a scanner, what the settings want to go wrong; 0: nothing
     void ChooseDetectedSize();     // before a scan that wants the size of the paper
@@ -182,8 +188,10 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
     bool IsHandFed() { return GetTagLong("ManualFeed") != 0; }
-    // Only where the scanner feeds on does it obey them.
+    // Only in a batch are there next sheets for them.
     bool DetectsControlSheets() { return IsOn("DetectControlSheet") && GetTagLong(tag::ScanAhead) == 1; }
+    bool FindsControlSheets();
+    static bool IsOrder(int code);
     bool IsFastColour() { return GetTagLong("FeedingSpeed") == 2 && GetScannedBits() == 24; }
     bool IsInterleaved() { return Scan().IsDuplex() && model_.sides == SideOrder::LinesInTurn; }
 
@@ -199,15 +207,17 @@ class WendrelDriverC : public SDKDriverBaseC {
     struct Run {
         bool awaitsSheet = false;  // somebody is to feed it by hand
         bool isScanDue = false;
-        int sheetsLeft = 0;  // allSheets: until the feeder is empty
-        int sheetsOwed = 0;  // by a run of its own; 0: as many as the settings say
-        int page = 0;        // as READ counts them
-        int dummyLines = 0;  // before the back begins
-        bool leavesSheetOut = false;
+        int sheetsLeft = 0;    // allSheets: until the feeder is empty
+        int sheetsOwed = 0;    // by a run of its own; 0: as many as the settings say
+        int page = 0;          // as READ counts them
+        int dummyLines = 0;    // before the back begins
+        int awaitedSheet = 0;  // that may turn out to be a control sheet (LatestSheet)
+        int failure = 0;       // of the next sheet, known already
         int imprint = 0;       // the number on the next sheet
         std::string pageSize;  // of sheets that have none of the usual ones
     };
     Run run_;
+    MinkLibrary mink_;
 
   private:
     // device_open.cpp
@@ -233,6 +243,9 @@ class WendrelDriverC : public SDKDriverBaseC {
     void AwaitData();
     bool AwaitsNextSheet(int code);
     void EndWaitIfUnwanted();
+    bool IsSheetInside();
+    void ObeyLatestSheet();  // control_sheets.cpp
+    LatestSheet latestSheet_;
 
     // read_image.cpp
     struct Side {

@@ -43,7 +43,10 @@ void WendrelDriverC::BeginSheet() {
     sheet_.readLength = std::max(device_.GetReadLength() / unit, std::size_t{1}) * unit;
     for (Side& side : sheet_.sides)
         side.left = static_cast<std::size_t>(sheet_.page.lines) * sheet_.lineBytes;
-    sheet_.sides[Back].toSkip = static_cast<std::size_t>(run_.dummyLines) * sheet_.lineBytes;
+    const std::size_t dummyBytes = static_cast<std::size_t>(run_.dummyLines) * sheet_.lineBytes;
+    sheet_.sides[Back].toSkip = dummyBytes;
+    if (IsOn("LengthControl"))
+        sheet_.sides[Front].left += dummyBytes;  // they come behind it, and are counted
 }
 
 void WendrelDriverC::DevReadNext(SDKMsgPtr& data) {

@@ -1,6 +1,6 @@
 // Sheet by sheet: the scanner feeds by itself, or somebody does it by hand.
 #include "drivers/wendrel/driver.h"
-#include "kit/scan/page_repair.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 
@@ -11,11 +11,12 @@ void WendrelDriverC::DevStartWindow() {
         if (Scan().IsCancelled()) throw error::Cancelled;
         return;
     }
+    ObeyLatestSheet();
     EndWaitIfUnwanted();
-    run_.leavesSheetOut = false;
     if ((run_.awaitsSheet && LooksForSheets()) || MeasuresEachSheet()) AwaitSheet();
     if (run_.sheetsLeft == 0) SetUp();
     StartScanner();
+    if (run_.failure != 0) throw run_.failure;
     AwaitData();
     BeginSheet();
     if (run_.sheetsLeft != allSheets) --run_.sheetsLeft;
@@ -23,20 +24,13 @@ void WendrelDriverC::DevStartWindow() {
     LookAtSheet();
 }
 
-// The scanner obeys control sheets by itself, but it delivers them like all others.
-void WendrelDriverC::LookAtSheet() {
-    constexpr TagLong skip = 2;
-    if (!DetectsControlSheets() || GetTagLong("DetectControlSheet") != skip) return;
-    PatchData sheet;
-    device_.SendCmdReadBlock(ReadDataCDB(ControlSheetCode, sheet.GetLength(), run_.page), sheet);
-    run_.leavesSheetOut = sheet.KindOfCode != 0;
-}
-
 void WendrelDriverC::SendWindowTags() {
     SDKDriverBaseC::SendWindowTags();
     PutTag(tag::ImageWidth, sheet_.page.width);  // as the sheet goes through
     PutTag(tag::ImageLength, sheet_.page.lines);
-    if (run_.leavesSheetOut) PutTag(repair::DropPage, 1);
+    if (!FindsControlSheets() || !Scan().IsSheetStart()) return;
+    run_.awaitedSheet = latestSheet_.number + 1;
+    PutTag(tag::FrontNumber, IsMirroredByScanner() ? -run_.awaitedSheet : run_.awaitedSheet);
 }
 
 void WendrelDriverC::StartScanner() {
@@ -104,7 +98,14 @@ void WendrelDriverC::DevEndWindow() {
     run_.page = (run_.page + 1) % 256;
     const bool separatesJobs =
         IsOn("DetectJobSep") && GetTagLong(tag::ScanAhead) == 1 && !IsHandFed() && !device_.IsNoDevice();
-    if (separatesJobs && !device_.HasDocument()) Scan().OnJobSeparator();
+    if (separatesJobs && !device_.HasDocument() && !IsSheetInside()) Scan().OnJobSeparator();
+}
+
+// The feeder is empty before the last sheet has been read. What is found out here the next sheet's start would ask for.
+bool WendrelDriverC::IsSheetInside() {
+    if (run_.sheetsLeft == 0) return false;
+    run_.failure = CatchError([&] { AwaitData(); });
+    return run_.failure == 0;
 }
 
 void WendrelDriverC::DevEndBatch() {

@@ -262,16 +262,18 @@ TEST_F(WendrelScan, EachSheetThatIsFedByHandIsMeasured) {
 TEST_F(WendrelScan, TheScannerFindsThePagesLength) {
     for (const char* name : {"MWF 3577", "MWF 3599"}) {
         for (const bool both : {false, true}) {
-            SCOPED_TRACE(name);
             Begin(name, ImageKind::Colour, both);
             host->Set(setting::LengthControl, 1);
-            PutPaper("cheque");
-            const auto pages = host->ScanAll();
-            ASSERT_EQ(pages.size(), both ? 2u : 1u);
-            const LONG lines = sim::ReadStack("cheque").front().length * resolution / 1200;
-            for (const DeliveredPage& page : pages) {
-                EXPECT_EQ(page.tags.at(tag::ImageLength), lines);
-                EXPECT_EQ(page.data.size(), static_cast<std::size_t>(lines) * 1696 * 3);
+            for (const char* paper : {"cheque", "letter"}) {
+                SCOPED_TRACE(testing::Message() << name << both << paper);
+                PutPaper(paper);
+                const auto pages = host->ScanAll();
+                ASSERT_EQ(pages.size(), both ? 2u : 1u);
+                const LONG lines = sim::ReadStack(paper).front().length * resolution / 1200;
+                for (const DeliveredPage& page : pages) {
+                    EXPECT_EQ(page.tags.at(tag::ImageLength), lines);
+                    EXPECT_EQ(page.data.size(), static_cast<std::size_t>(lines) * 1696 * 3);
+                }
             }
             TearDown();
         }
@@ -339,14 +341,37 @@ TEST_F(WendrelScan, EachDriverFindsItsOwnScanner) {
     second->Unplug();
 }
 
-TEST_F(WendrelScan, ControlSheetsCanBeLeftOut) {
-    constexpr int obey = 1, leaveOut = 2;
-    Begin("MWF 3599", ImageKind::Lineart, true);
+TEST_F(WendrelScan, ControlSheetsChangeWhatTheNextOnesAreScannedAs) {
+    constexpr int obey = 1, obeyAndLeaveOut = 2;
+    for (const char* name : {"MWF 3577", "DT-L3171"}) {
+        SCOPED_TRACE(name);
+        Begin(name);
+        host->Set(tag::ScanAhead, 1);
+        for (const auto& [how, pages] : {std::pair(obey, 7u), {obeyAndLeaveOut, 4u}}) {
+            host->Set(setting::ControlSheets, how);
+            EXPECT_EQ(CountPages("letter, patch:2, letter, patch:1, letter"), pages)
+                << host->ErrorText(host->end);
+        }
+        if (std::string_view(name) == "DT-L3171") {
+            PutPaper("photo, patch:4, photo");
+            const auto pages = host->ScanAll();
+            ASSERT_EQ(pages.size(), 2u);
+            EXPECT_FALSE(pages[0].data == pages[1].data) << "one with halftone";
+        }
+        TearDown();
+    }
+}
+
+// The scanner draws the last sheet in while the one before it is read.
+TEST_F(WendrelScan, AJobEndsWithItsLastSheet) {
+    constexpr int separators = 1447, separatorDetected = 1448;
+    Begin("MWF 3599");
     host->Set(tag::ScanAhead, 1);
-    host->Set(setting::ControlSheets, obey);
-    EXPECT_EQ(CountPages("letter, patch:2, letter"), 6u);
-    host->Set(setting::ControlSheets, leaveOut);
-    EXPECT_EQ(CountPages("letter, patch:2, letter"), 4u);
+    host->Set(separators, 1);
+    PutPaper("letter*3");
+    std::vector<bool> ends;
+    for (const DeliveredPage& page : host->ScanAll()) ends.push_back(page.tags.contains(separatorDetected));
+    EXPECT_THAT(ends, ElementsAre(false, false, true));
 }
 
 }  // namespace

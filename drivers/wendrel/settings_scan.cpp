@@ -77,6 +77,7 @@ std::span<const Setting> FeedingSettings() {
         {.id = 1703, .name = "FeederOffset", .choice = One(0)},
         {.name = "MaxTime", .choice = One(3)},
 
+        {.name = "ScanType", .reported = false},  // a control sheet changes it for the rest of a batch only
         {.id = tag::FeedMode, .name = "DetectControlSheet", .choice = List({0, 1, 2}), .enabled = CanDetectControlSheets},
         {.name = "DetectControlSheetCheckbox", .choice = List({0, 1}), .enabled = CanDetectControlSheets, .readOnly = Never,
          .fetch = FetchDetection, .store = StoreDetection, .viewOf = {"DetectControlSheet"}},

@@ -105,7 +105,7 @@ void WendrelDriverC::FillWindow(SetWindowData& window, int side) {
 
 // How many sheets the scanner feeds by itself: 0 one, 255 all.
 int WendrelDriverC::GetSheetsAhead() {
-    if (GetTagLong(tag::ScanAhead) != 1 || MeasuresEachSheet()) return 0;
+    if (GetTagLong(tag::ScanAhead) != 1 || MeasuresEachSheet() || FindsControlSheets()) return 0;
     if (run_.sheetsOwed > 0) return run_.sheetsOwed;
     const auto pages = static_cast<int>(GetTagLong(tag::ScanAheadMaxPages));
     if (pages == 0) return allSheets;
@@ -211,7 +211,7 @@ void WendrelDriverC::FillImageKind(SetWindowData& window) {
     window.BitOrdering = 1;
     const int halftone = bits == 1 ? HalftoneCode(GetTag(tag::Dither).GetAscii()) : noHalftone;
     if (halftone == noHalftone) return;
-    window.ImageComposition = Halftone;
+    window.ImageComposition = Composition::Halftone;
     window.HalftonePattern = static_cast<std::uint32_t>(halftone);
 }
 
@@ -237,7 +237,6 @@ void WendrelDriverC::FillFeeding(SetWindowData& window) {
         window.DfeedSens = sensitivities[std::clamp<TagLong>(GetTagLong("Sensitivity"), 0, 2)];
     window.DFeedAction = features_.stopsAtDoubleFeed && IsOn("DoubleFeedAction");
     window.StopSkew = features_.stopsAtSkew && IsOn("SkewStop");
-    window.DetectControlSheet = DetectsControlSheets();
 
     enum { On = 1, StartButton = 2 };
     const TagLong manual = GetTagLong("ManualFeed");

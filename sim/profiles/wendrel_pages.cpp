@@ -45,18 +45,13 @@ void Paste(const Picture& part, int left, int top, Picture& page) {
 }
 
 // One colour of a line. 0 red, 1 green, 2 blue; the only one of other pictures.
-void AddPlane(std::vector<std::uint8_t>& stream, const Picture* picture, int row, int colour,
-              std::size_t bytes) {
-    if (!picture || row < 0 || row >= picture->rows) {  // before the side begins, or behind it
-        stream.insert(stream.end(), bytes, 0x55);
-        return;
-    }
+std::uint8_t* AddPlane(std::uint8_t* out, const Picture* picture, int row, int colour, std::size_t bytes) {
+    if (!picture || row < 0 || row >= picture->rows) return std::fill_n(out, bytes, 0x55);  // no paper there
     const auto line = picture->Row(row);
-    if (picture->bitsPerPixel != 24) {
-        stream.insert(stream.end(), line.begin(), line.end());
-        return;
-    }
-    for (int x = 0; x < picture->width; ++x) stream.push_back(line[3 * x + colour]);
+    if (picture->bitsPerPixel != 24) return std::copy(line.data(), line.data() + line.size(), out);
+    const std::uint8_t* level = line.data() + colour;
+    for (std::uint8_t* const end = out + bytes; out != end; level += 3) *out++ = *level;
+    return out;
 }
 
 }  // namespace
@@ -171,11 +166,12 @@ std::vector<std::uint8_t> WendrelScanner::AsSent(const Area& area, const Picture
     const std::size_t bytes = isColour ? static_cast<std::size_t>(picture.width) : picture.rowBytes;
     const int begins = number & back ? dummyLines : 0;
     const int lines = picture.rows + dummyLines;
-    std::vector<std::uint8_t> stream;
-    stream.reserve(static_cast<std::size_t>(lines) * bytes * (isColour ? 3 : 1) * (other ? 2 : 1));
+    const std::size_t planes = !isColour ? 1 : area.isFast ? 2 : 3;
+    std::vector<std::uint8_t> stream(static_cast<std::size_t>(lines) * bytes * planes * (other ? 2 : 1));
+    std::uint8_t* out = stream.data();
     const auto add = [&](int line, int colour) {
-        AddPlane(stream, &picture, line - begins, colour, bytes);
-        if (other) AddPlane(stream, other, line - dummyLines, colour, bytes);
+        out = AddPlane(out, &picture, line - begins, colour, bytes);
+        if (other) out = AddPlane(out, other, line - dummyLines, colour, bytes);
     };
     enum { Red, Green, Blue };
     for (int line = 0; line < lines; ++line) {
@@ -235,10 +231,10 @@ void WendrelScanner::Read(Command& command) {
             constexpr int exists = 0x20;
             const bool comesByHand = areas_.contains(0) && areas_.at(0).waits;
             const bool isInReach = HasPaper() && (!comesByHand || isHopperDown_);
-            const bool hasPaper = isInReach || scanned_.size() > 1;
-            return give(Reply(6).Byte(0, hasPaper ? exists | (HasPaper() ? SizeOf(NextSheet()) : 0) : 0));
+            return give(Reply(6).Byte(0, isInReach ? exists | SizeOf(NextSheet()) : 0));
         }
         case 0x92:
+            if (!isLarge_) Refuse(sense::InvalidCommandField, "this scanner tells no codes");
             if (scanned_.empty()) Refuse(sense::WrongOrder, "no sheet was scanned");
             return give(Reply(2).Word(0, scanned_.front().code));
         case 0x93: return give(Support());

@@ -3,10 +3,10 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <map>
 
 #include "drivers/osprey/driver.h"
-#include "drivers/osprey/skip_log.h"
 #include "kit/scan/whole_page_stage.h"
 
 // Travel with each page and go no further than this stage.
@@ -27,8 +27,9 @@ struct SheetFilters {
 
 class FilterSheets final : public WholePageStage {
   public:
-    FilterSheets(const MinkLibrary& mink, SheetFilters how, SkipLog log)
-        : mink_(mink), how_(std::move(how)), log_(std::move(log)) {}
+    // `onEnd` is called when no page comes any more.
+    FilterSheets(const MinkLibrary& mink, SheetFilters how, SkipLog& log, std::function<void()> onEnd)
+        : mink_(mink), how_(std::move(how)), log_(log), onEnd_(std::move(onEnd)) {}
 
   private:
     struct Picture {
@@ -42,7 +43,7 @@ class FilterSheets final : public WholePageStage {
     };
 
     void Process(WholePage page) override;
-    void OnScanEnd() override { log_.End(); }
+    void OnScanEnd() override { onEnd_(); }
     PageImage TakeImage(WholePage& page) const;
     void Filter(Picture& picture);
     void FilterByColour(Picture& picture);
@@ -53,7 +54,8 @@ class FilterSheets final : public WholePageStage {
 
     const MinkLibrary& mink_;
     const SheetFilters how_;
-    SkipLog log_;
+    SkipLog& log_;
+    const std::function<void()> onEnd_;
 
     // Of the sheet at hand
     struct Lie {

@@ -39,6 +39,10 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     how.gamma = 0;  // the scanner has the curves
     how.invert = 0;
     how.noise_kind = GetTagLong("NoiseKind") == 2 || !IsOn("NoiseReduction");
+    if (plan_.keepsSize) {  // the paper is found, but not turned
+        how.crop = 0;
+        if (!how.deskew) how.deskew = 2;
+    }
     const bool looksAtShades = how.whiteLevel || how.binaryMode == DynamicThreshold ||
                                how.binaryMode == TextAndPhoto || how.binaryMode == Halftone ||
                                how.smoothing || plan_.isAutoColour || IsOn("DetectionLevel") ||
@@ -66,9 +70,8 @@ std::vector<std::unique_ptr<PageStage>> OspreyDriverC::MakeStages() {
     }
     how.blanks.inkRatio = static_cast<WORD>(GetTagLong("RemoveBlankPageRatioHScroll"));
     how.placement.placement = PlacementOf(GetTagLong("DoubleExposureKind"), GetTagLong("TotalOrientation"));
-    SkipLog log;
-    if (plan_.removesBlankPages && GetTagLong(tag::ScanAhead) == 1)
-        log = SkipLog(folder_, GetTag(tag::ScannerId).GetAscii());
-    stages.insert(stages.begin(), std::make_unique<FilterSheets>(mink_, std::move(how), std::move(log)));
+    stages.insert(stages.begin(), std::make_unique<FilterSheets>(mink_, std::move(how), log_, [this] {
+                      if (plan_.removesBlankPages) EndLog();
+                  }));
     return stages;
 }

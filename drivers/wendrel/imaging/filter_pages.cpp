@@ -24,31 +24,32 @@ void ClipAreas(ZELK_IMG_PRM& how, int lines) {
 
 // Without its front, a back has to be looked at itself.
 ZELK_IMG_PRM FilterPages::ParametersFor(bool isFront, int width, int lines) {
-    ZELK_IMG_PRM how = (isFront ? filters_.front : filters_.back).parameters;
+    ZELK_IMG_PRM how = (isFront ? filters_->front : filters_->back).parameters;
     if (!isFront && front_)
         LieAsFront(how, *front_, width);
     else if (!isFront)
         how.deskew = std::min<BYTE>(how.deskew, 1), how.crop = std::min<BYTE>(how.crop, 1);
     ClipAreas(how, lines);
-    how.fixSizeX = how.crop ? 0 : static_cast<DWORD>(std::min(filters_.width, width));
-    how.fixSizeY = how.crop ? 0 : static_cast<DWORD>(std::min(filters_.lines, lines));
+    how.fixSizeX = how.crop ? 0 : static_cast<DWORD>(std::min(filters_->width, width));
+    how.fixSizeY = how.crop ? 0 : static_cast<DWORD>(std::min(filters_->lines, lines));
     return how;
 }
 
 void FilterPages::Process(WholePage page) {
     const bool isFront = page.Take(tag::PageSide).value_or(1) != 0;
     if (isFront) front_.reset();
-    if (page.data.empty()) return Deliver(std::move(page));
+    filters_ = chosen_.Get(page.Take(tag::FilterNumber).value_or(0));
+    if (!filters_ || page.data.empty()) return Deliver(std::move(page));
     PageImage image = page.TakeImage(4);
     if (image.lines == 0) return Deliver(std::move(page));
 
     ZELK_IMG_PRM how = ParametersFor(isFront, image.width, image.lines);
-    image = mink_.Execute(std::move(image), filters_.dotsPerInch, how);
+    image = mink_.Execute(std::move(image), filters_->dotsPerInch, how);
     if (isFront)
         front_ = how;
     else
         front_.reset();
-    const bool isNegative = (isFront ? filters_.front : filters_.back).isColourNegative;
+    const bool isNegative = (isFront ? filters_->front : filters_->back).isColourNegative;
     if (image.bits == 4 || image.bits == 8 || isNegative) {  // applications count ink in grey pages
         ForRowBands(image.lines, image.rowBytes, [&](int first, int end) {
             std::transform(image.Row(first), image.Row(end), image.Row(first), std::bit_not<std::uint8_t>());

@@ -2,6 +2,8 @@
 // was found to lie.
 #pragma once
 
+#include <deque>
+#include <mutex>
 #include <optional>
 
 #include "drivers/wendrel/imaging/filter_parameters.h"
@@ -9,8 +11,10 @@
 #include "kit/scan/whole_page_stage.h"
 
 namespace tag {
-inline constexpr int PageSide = 1794;  // 1 front, 0 back; goes no further than this stage
-}
+// They go no further than this stage.
+inline constexpr int PageSide = 1794;       // 1 front, 0 back
+inline constexpr int FilterNumber = 30794;  // ChosenFilters; left out: 0
+}  // namespace tag
 
 // The back as its front was found to lie: seen from there, left and right change places.
 void LieAsFront(ZELK_IMG_PRM& back, const ZELK_IMG_PRM& front, int width);
@@ -23,16 +27,36 @@ struct PageFilters {
     int width = 0, lines = 0;  // of a page that is straightened but not cropped
 };
 
+// What a scan does with its pages. A control sheet may change it for the next ones.
+class ChosenFilters {
+  public:
+    void Reset(std::optional<PageFilters> filters) { filters_ = {std::move(filters)}; }  // before a scan
+    int Add(std::optional<PageFilters> filters) {
+        const std::lock_guard guard(lock_);
+        filters_.push_back(std::move(filters));
+        return static_cast<int>(filters_.size()) - 1;
+    }
+    std::optional<PageFilters> Get(int number) const {  // none: pages pass as they are
+        const std::lock_guard guard(lock_);
+        return filters_.at(static_cast<std::size_t>(number));
+    }
+
+  private:
+    mutable std::mutex lock_;
+    std::deque<std::optional<PageFilters>> filters_;
+};
+
 class FilterPages final : public WholePageStage {
   public:
     // `mink` stays loaded while the stage runs.
-    FilterPages(const MinkLibrary& mink, const PageFilters& filters) : mink_(mink), filters_(filters) {}
+    FilterPages(const MinkLibrary& mink, const ChosenFilters& chosen) : mink_(mink), chosen_(chosen) {}
 
   private:
     void Process(WholePage page) override;
     ZELK_IMG_PRM ParametersFor(bool isFront, int width, int lines);
 
     const MinkLibrary& mink_;
-    const PageFilters filters_;
-    std::optional<ZELK_IMG_PRM> front_;  // how the front of this sheet lay
+    const ChosenFilters& chosen_;
+    std::optional<PageFilters> filters_;  // of the page at hand
+    std::optional<ZELK_IMG_PRM> front_;   // how the front of this sheet lay
 };

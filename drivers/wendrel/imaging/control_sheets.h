@@ -1,0 +1,34 @@
+// Sheets with a patch code (imaging/mink.h), found among the pages of scanners that deliver them like all others.
+#pragma once
+
+#include <atomic>
+
+#include "drivers/wendrel/imaging/mink_library.h"
+#include "kit/scan/whole_page_stage.h"
+
+namespace tag {
+inline constexpr int FrontNumber =
+    30793;  // of a sheet; goes no further than this stage. Negative: a mirror image
+}
+
+// What the stage has found, for the scan thread.
+struct LatestSheet {
+    std::atomic<int> number = 0;
+    std::atomic<int> code = 0;  // enum ControlSheet
+};
+
+class FindControlSheets final : public WholePageStage {
+  public:
+    FindControlSheets(const MinkLibrary& mink, LatestSheet& latest, int dotsPerInch, bool leavesThemOut)
+        : mink_(mink), latest_(latest), dotsPerInch_(dotsPerInch), leavesThemOut_(leavesThemOut) {}
+
+  private:
+    void Process(WholePage page) override;
+    int LookAt(WholePage& page, bool isMirrored) const;
+
+    const MinkLibrary& mink_;
+    LatestSheet& latest_;
+    const int dotsPerInch_;
+    const bool leavesThemOut_;
+    bool isControlSheet_ = false;  // and so is its back
+};
