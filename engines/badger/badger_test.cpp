@@ -5,6 +5,8 @@
 #include <tiffio.h>
 #include <unistd.h>
 
+#include <filesystem>
+
 #include "engines/badger/image_files.h"
 #include "imaging/dib.h"
 #include "imaging/quarter_turns.h"
@@ -244,6 +246,9 @@ TEST_F(Badger, LosesNoFile) {
     EXPECT_EQ(Scan(), 0);
     EXPECT_FALSE(ReadWholeFile(back));  // it was another cheque's
     Set({{"Acq: Front + Rear", "1"}});
+    scanner->PutPaper("cheque");
+    EXPECT_EQ(CALL(DvqScanOne)(front, "/dev/null", nullptr, 0), 0);
+    EXPECT_TRUE(std::filesystem::is_character_file("/dev/null"));
 }
 
 TEST_F(Badger, SavesGreyBitmapsAsJpeg) {

@@ -199,7 +199,8 @@ void Put(const ImageFile& image, const Target& target) {
                         std::min<std::size_t>(target.memory.size, image.bytes.size()));
         return;
     }
-    if (!WriteWholeFile(target.file, {reinterpret_cast<const char*>(image.bytes.data()), image.bytes.size()}))
+    if (!WriteChosenFile(target.file,
+                         {reinterpret_cast<const char*>(image.bytes.data()), image.bytes.size()}))
         throw Failure{FileProblem};
 }
 

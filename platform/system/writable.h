@@ -1,7 +1,12 @@
-// Whether a page could be kept under a name: to be asked before paper moves that would be scanned in vain.
+// Files that an application has named for its pages: "page.bmp", or "/dev/null".
 #pragma once
 
 #include <string>
+#include <string_view>
 
-// Its folder is there and may be written to, and the name isn't a folder's. Folders are the application's business.
+// To be asked before paper moves that would be scanned in vain: the folder is there and may be written to, and the name
+// isn't a folder's. Folders are the application's business.
 bool CanWriteFile(const std::string& path);
+
+// An older file of that name stays until the new one is whole. Devices and pipes take what they get.
+bool WriteChosenFile(const std::string& path, std::string_view content);

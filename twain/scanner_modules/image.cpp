@@ -252,7 +252,7 @@ HGLOBAL ToMemory(const Pixels& bitmap) {
 
 // An older page of that name stays until the new one is whole.
 void ToFile(const Pixels& bitmap, const std::string& name) {
-    if (WriteWholeFile(name, {reinterpret_cast<const char*>(bitmap.data()), bitmap.size()})) return;
+    if (WriteChosenFile(name, {reinterpret_cast<const char*>(bitmap.data()), bitmap.size()})) return;
     throw Failed{GetLastError() == ERROR_DISK_FULL ? DiskFull : CantWrite};
 }
 
