@@ -10,8 +10,15 @@ int UsbEngine::TakeStatus() {
     return error ? error : nothingToReport;
 }
 
+void UsbEngine::GetToKnow() {
+    if (scanner_.FlatbedMaxWidth == 0) Inquire(link, scanner_);
+}
+
+// Some scanners only say what they were made with.
 UsbEngine::Accessories UsbEngine::FindAccessories() {
     constexpr int accessories = 0x64;
+    GetToKnow();
+    if (!scanner_.Ex4_DetectAccessories) return {scanner_.ADF && !scanner_.FB, false};
     const auto found = link.Read(accessories, 8);
     return {(found[0] & 1) != 0, (found[1] & 1) != 0};
 }

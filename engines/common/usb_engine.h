@@ -1,6 +1,7 @@
 // An engine for scanners on USB. There is one in a process: one scanner, one page at a time.
 #pragma once
 
+#include "engines/common/ability.h"
 #include "engines/common/page_assembler.h"
 #include "engines/common/usb_link.h"
 #include "kit/device/device_claim.h"
@@ -34,12 +35,15 @@ class UsbEngine {
               const UsbLink::Habits& linkHabits)
         : calls(habits), link(std::move(products), linkHabits), scanClaim(scanClaim) {}
 
+    void GetToKnow();  // what it can do, unless somebody has asked before
+
     // Sends the scanner to the planned page. It is this program's for as long as the claim is kept.
     DeviceClaim BeginScan(bool isOnePass, bool isFast);
 
     static constexpr int busy = 150;
-    const char* const scanClaim;  // its name, for all programs
-    DeviceClaim claim_;           // while a page is scanned
+    const char* const scanClaim;   // its name, for all programs
+    engine::InquiryData scanner_;  // as GetToKnow has found it
+    DeviceClaim claim_;            // while a page is scanned
     PagePlan plan_;
     PageAssembler side_;
 };

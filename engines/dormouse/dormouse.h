@@ -40,7 +40,6 @@ class Dormouse : public UsbEngine {
     bool IsColour() const { return page_.ScanMode == engine::ColourByLine; }
     bool IsOnePass() const;
 
-    engine::InquiryData scanner_;
     EngineScanParam page_;
     int xResolution_ = 0, yResolution_ = 0;  // of the scanner
     bool hasEnded_ = false;                  // before all its lines have come

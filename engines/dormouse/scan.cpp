@@ -45,8 +45,7 @@ void Dormouse::SetScanParameter(const EngineScanParam& page) {
 
 void Dormouse::CheckPage() {
     constexpr int slack = 2;
-    if (scanner_.FlatbedMaxWidth == 0)  // nobody has asked yet
-        Inquire(link, scanner_);
+    GetToKnow();
     const bool isFeeder = page_.ScanMethod == engine::Feeder;
     const int width = isFeeder ? scanner_.ADFMaxWidth : scanner_.FlatbedMaxWidth + slack;
     const int length = isFeeder ? scanner_.ADFMaxLength : scanner_.FlatbedMaxLength;

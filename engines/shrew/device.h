@@ -19,6 +19,7 @@ class ShrewDevice final : public CommandLink {
     bool OpenFile();
     void LoadAspi();  // throws when that can't be used
     bool HasAspi() const { return static_cast<bool>(aspi_); }
+    bool IsOverAspi() const { return file_ == INVALID_HANDLE_VALUE; }
 
     void Choose(int adapter, int target);  // over ASPI
     void Forget();

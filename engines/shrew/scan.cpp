@@ -119,8 +119,17 @@ void Shrew::SendWindow() {
 
     engine::WindowData window;
     FillWindow(window);
+    if (device.IsOverAspi()) window.DescriptorLength = LengthOverAspi();
+    std::vector<std::uint8_t> data(window.Span().begin(), window.Span().end());
+    constexpr std::size_t header = 8;
+    data.resize(header + window.DescriptorLength);
     device.Run(scsi::ReserveUnitCDB());
-    device.Write(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window.Span());
+    device.Write(scsi::SetWindowCDB(static_cast<int>(data.size())), data);
+}
+
+// Of the window. The device's file has one length for all.
+int Shrew::LengthOverAspi() const {
+    return scanner_.NewP ? 63 : scanner_.Ex2_ExposureControl ? 58 : 51;
 }
 
 void Shrew::FillWindow(engine::WindowData& window) const {
@@ -128,8 +137,11 @@ void Shrew::FillWindow(engine::WindowData& window) const {
     Describe(page_, plan_.format, xResolution_, yResolution_, window);
     window.ImageLength = page_.Length * 4 + RoundUp(static_cast<int>(plan_.blueBehind) * 1200, yResolution_);
     window.Threshold = window.Brightness;
+    if (!scanner_.NewP) window.ParameterLength = 9;
     window.ScanSpeed = page_.ScanSpeed >= 1 && page_.ScanSpeed <= 5 ? page_.ScanSpeed - 1 : 0;
-    window.Source = page_.ScanMethod != 3;
+    window.Source = page_.ScanMethod != 3 && page_.ScanMethod < 7;
+    const bool isWhiteLight = page_.ScanMode == engine::Grey && scanner_.Ex3_GrayWhite;
+    if (!IsColour() && page_.ColorFilter == 0 && !isWhiteLight) window.Color = 0;  // the scanner's choice
     window.ADF = page_.ScanMethod == engine::Feeder || (page_.ScanMethod >= 4 && page_.ScanMethod <= 6);
     window.LineCount = static_cast<std::uint32_t>(side_.LinesToCome() * (IsDuplex() ? 2 : 1));
     constexpr WORD ownComposition = 0x0020, ownSides = 0x0080;
@@ -174,8 +186,19 @@ void Shrew::SendTones() {
 
 void Shrew::SendTones(int channel) {
     constexpr int toneTable = 0x81, sameForLineArt = 0x80;
-    const int qualifier = channel == 0 ? 1 : channel - 1;
+    const int qualifier = channel != 0 ? channel - 1 : scanner_.Ex3_GrayWhite ? 0 : 1;
     ToneTable table = tones_[static_cast<std::size_t>(channel)];
+
+    // Paper may be made a little lighter, for all programs.
+    const int model = ModelOf(scanner_);
+    const int lighter = IsColour()           ? 0
+                        : model == OstrelS35 ? 20
+                        : model == OstrelS15
+                            ? GetPrivateProfileInt("GAMMADATA", "GAMMAOFFSET", 0, "Xtest.ini")
+                            : 0;
+    for (std::uint8_t& level : table.levels)
+        level = static_cast<std::uint8_t>(std::clamp(level + lighter, 0, 255));
+
     const bool isLineArt = plan_.format.bits == 1;
     if (isLineArt && (scanner_.ASICShadingTableType & ~1) != sameForLineArt)
         for (std::uint8_t& level : table.levels) level = ~level;
@@ -188,16 +211,6 @@ void Shrew::SendTones(int channel) {
         for (std::size_t i = 0; i < fine.size(); ++i)
             table.levels[i] = fine[std::min<std::size_t>(2 * i, 4094)];
     }
-
-    // Paper may be made a little lighter, for all programs.
-    const int model = ModelOf(scanner_);
-    const int lighter = IsColour()           ? 0
-                        : model == OstrelS35 ? 20
-                        : model == OstrelS15
-                            ? GetPrivateProfileInt("GAMMADATA", "GAMMAOFFSET", 0, "Xtest.ini")
-                            : 0;
-    for (std::uint8_t& level : table.levels)
-        level = static_cast<std::uint8_t>(std::clamp(level + lighter, 0, 255));
 
     std::optional<ToneTable>& sent = sentTones_[static_cast<std::size_t>(qualifier)];
     if (sent == table) return;
@@ -214,7 +227,8 @@ void Shrew::StartScan() {
     if (IsDuplex()) back_.Begin(side_.LinesToCome() * side_.ScannedLine());
     Calibrate();
     SendTones();
-    device.Run(scsi::ScanCDB());
+    std::uint8_t window[] = {0};
+    device.IsOverAspi() ? device.Write(scsi::ScanCDB(1), window) : device.Run(scsi::ScanCDB());
     hasBackToCome_ = IsDuplex();
 }
 

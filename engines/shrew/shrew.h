@@ -55,6 +55,7 @@ class Shrew {
     void LimitResolution();
     void SendWindow();
     void FillWindow(engine::WindowData& window) const;
+    int LengthOverAspi() const;
     void SendTones();
     void SendTones(int channel);
     void Calibrate();  // calibration.cpp

@@ -103,7 +103,12 @@ void Tenrec::SendWindow() {
     window.ImageWidth = page_.Width;
     window.ImageLength = std::max<int>(page_.Length, RoundUp(lines * 300, yResolution_));
     window.Threshold = threshold;
-    if (page_.ScanMode != engine::Halftone) window.HalftonePattern = ownHalftone;
+    const int pattern = page_.HTPatternNo, patterns = scanner_.HalftonePatternNumber;
+    window.HalftonePattern = page_.ScanMode == engine::LineArt     ? ownHalftone
+                             : page_.ScanMode != engine::Halftone  ? window.Contrast - 1
+                             : pattern >= 1 && pattern <= patterns ? pattern - 1
+                                                                   : patterns;
+    if (IsLineArt()) window.Color = 0;  // the light is the scanner's choice
     window.RIF = page_.Invert != 0;
     window.LineCount = lines;
     window.ScanDir = (page_.ExtScanParam & 0x0010) != 0;

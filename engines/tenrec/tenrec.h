@@ -44,7 +44,6 @@ class Tenrec : public UsbEngine {
     }
     bool IsLineArt() const { return page_.ScanMode <= engine::Halftone; }
 
-    engine::InquiryData scanner_;
     bool isKnown_ = false;                      // what it can do
     std::optional<std::array<int, 9>> matrix_;  // 1/10000
 

@@ -42,9 +42,9 @@ void CorvaneScanner::SwitchLamp(bool on) {
 // ---- Window
 
 void CorvaneScanner::SetWindow(Command& command) {
-    constexpr int header = 8, descriptor = 62, shortDescriptor = 51;  // without exposures
+    constexpr int header = 8;
     const int length = command.sent.Word(6);
-    OneOf("the descriptor's length", length, {shortDescriptor, descriptor});
+    OneOf("the descriptor's length", length, {51, 58, 62, 63});
     command.ExpectData(command.ThreeBytes(6), static_cast<std::size_t>(header + length));
     area_ = ReadWindow(command.sent);
     whiteLeft_ = {};  // of another window

@@ -33,7 +33,13 @@ class DormouseScanner final : public CorvaneScanner {
     static constexpr unsigned timeUnit = 5, divisor = 35;
 
     void Describe(Reply& inquiry) const override {
-        inquiry.Byte(39, 0xA5).Byte(50, 0x10 | 0x40).Byte(60, 0xC0).Byte(61, 0x90).Byte(62, 0xA0).Byte(92, 4);
+        inquiry.Byte(39, 0xA5)
+            .Byte(50, 0x10 | 0x40)
+            .Byte(60, 0xC0)
+            .Byte(61, 0x90)
+            .Byte(62, 0xA0)
+            .Byte(92, 4)
+            .Byte(93, 0x80);
     }
 
     Reply CalibrationFormat(int columns, int sampleBytes, int lines, bool isNeeded) const override {

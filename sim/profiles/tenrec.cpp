@@ -41,7 +41,8 @@ class TenrecScanner final : public CorvaneScanner {
             .Byte(62, glassAndFeeder)
             .Word(77, 1200)  // the holder
             .Word(79, 1500)
-            .Byte(91, 5);
+            .Byte(91, 5)
+            .Byte(93, 0x80);  // tells its accessories
     }
 };
 
