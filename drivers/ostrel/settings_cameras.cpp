@@ -91,7 +91,7 @@ std::span<const Setting> CameraSettings() {
     static const Setting settings[] = {
         {.name = "Window", .choice = Windows, .declared = Always, .readOnly = HasOneSide, .afterStore = SelectWhole},
         {.name = "SubWindowCount", .keys = {"Window"}},
-        {.name = "SideIndex", .choice = List({0, 1}), .fetch = SideOfWindow},
+        {.name = "SideIndex", .followsWindow = true, .choice = List({0, 1}), .fetch = SideOfWindow},
 
         {.name = "CameraSelect", .choice = Cameras, .saved = true, .afterStore = ShowItsPicture,
          .texts = {{FrontColour, "Front - color"}, {FrontBitonal, "Front - black and white"},

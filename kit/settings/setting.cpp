@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr char windowName[] = "Window", sideName[] = "SideIndex";
+constexpr char windowName[] = "Window";
 
 // What each thread is in the middle of. Reading changes nothing that threads share.
 thread_local int rulesRunning = 0;
@@ -125,8 +125,11 @@ bool SDKTagBaseC::Key::Has(TagLong value) const {
 template <typename Work>
 void SDKTagBaseC::OnBothSides(Work work) {
     if (driver_.State().unrestricted) return work();
-    if (IsKeyedBy(sideName) && !KeyValue::Of(Other(sideName)) && Other(windowName).ChosenLong(0) == 0) {
-        for (const TagLong side : {1, -1}) {  // whose number follows the window
+    const auto followsWindow = [](const Key& key) {
+        return key.tag->row_.followsWindow && !KeyValue::Of(*key.tag);
+    };
+    if (std::ranges::any_of(keys_, followsWindow) && Other(windowName).ChosenLong(0) == 0) {
+        for (const TagLong side : {1, -1}) {
             const KeyValue selected(Other(windowName), side);
             work();
         }

@@ -111,6 +111,8 @@ struct Setting {
     const char* name = nullptr;
     // Rules and dialogs find it, but it is 0 or "" for ever; applications, users and settings files don't see it.
     bool isSilent = false;
+    // Its number follows the side that "Window" selects: while that is both, what it is a key of is stored for both.
+    bool followsWindow = false;
     TagType type = TagType{};                   // TypeLong unless it says otherwise
     std::initializer_list<const char*> keys{};  // one value for each value of these settings; {""}: none
 
@@ -215,7 +217,7 @@ class SDKTagBaseC {
     SDKRatC GetFieldNumber();  // ... and the slider beside it
     std::string GetChoiceText(int item, unsigned mask = 0) { return GetChoiceText(GetChoice(), item, mask); }
     std::string GetChoiceText(const SDKChoiceBaseC& choice, int item,
-                              unsigned mask = 0);  // for all items in turn
+                              unsigned mask = 0);    // for all items in turn
     std::vector<std::string> GetTableTexts() const;  // of all values that its row names
     void SetValueText(const std::string& text, unsigned mask = 0) { SetValueTextEx(0, text, mask); }
     void SetValueTextEx(int element, const std::string& text, unsigned mask = 0);

@@ -31,7 +31,6 @@ inline constexpr char hostSettings[] = "OptionHost.INI";
 
 // Makes the folder that option libraries look for, and names it in WIN.INI.
 void PrepareHostFolder();
-bool HasScreen();
 
 // Throws when settings are lost. It comes behind the scan: the pages are there all the same.
 void RequireKept(bool isKept);

@@ -2,6 +2,7 @@
 //
 //     option_host marten --paper "letter, patch:2, letter" --folder pages
 #include "options/host/host.h"
+#include "platform/window/screen.h"
 
 #include <algorithm>
 #include <cstdio>

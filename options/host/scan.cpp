@@ -1,5 +1,4 @@
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
 
@@ -16,10 +15,6 @@ void PrepareHostFolder() {
     constexpr char folder[] = "C:\\Kvt\\";
     if (HostFolder().empty()) WritePrivateProfileString("ebv-kvt", "KvtDrvs", folder, "WIN.INI");
     MakeSureDirectoryPathExists(JoinPath(HostFolder(), "x").c_str());
-}
-
-bool HasScreen() {
-    return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
 }
 
 void RequireKept(bool isKept) {

@@ -1,8 +1,7 @@
 // A screen with keyboard and mouse, when there is one. For platform/window alone.
 //
 // It shows the pictures of top-level windows and posts what its user does to their threads
-// (MessageQueue::postInput). SCANNING_DISPLAY=off keeps windows in memory, =on insists; otherwise DISPLAY or
-// WAYLAND_DISPLAY decide.
+// (MessageQueue::postInput).
 //
 // Windows count in units of 96 to the inch, whatever the screen's density: on a desktop that shows everything
 // at twice the size a unit is two dots wide. Pictures come with pictureScale() dots for each unit, so that

@@ -7,14 +7,15 @@
 #include <string_view>
 
 #include "platform/window/display.h"
+#include "platform/window/screen.h"
 
-namespace {
-
-bool IsWanted() {
+bool HasScreen() {
     const char* setting = std::getenv("SCANNING_DISPLAY");
     if (setting && *setting) return std::string_view(setting) != "off";
     return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
 }
+
+namespace {
 
 std::string ModulePath() {
     Dl_info own;
@@ -24,7 +25,7 @@ std::string ModulePath() {
 
 // The module stays loaded: its thread runs until the program ends.
 Display* Open() {
-    if (!IsWanted()) return nullptr;
+    if (!HasScreen()) return nullptr;
     void* module = dlopen(ModulePath().c_str(), RTLD_NOW);
     const auto open = module ? reinterpret_cast<Display* (*)()>(dlsym(module, "OpenDisplay")) : nullptr;
     if (open) return open();

@@ -1,9 +1,9 @@
 #include "tools/acquire/twain_scan.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <stdexcept>
 
+#include "platform/window/screen.h"
 #include "tools/acquire/twain_application.h"
 
 namespace {
@@ -83,10 +83,6 @@ bool HasPaper(TwainApplication& application) {
     GlobalUnlock(capability.hContainer);
     GlobalFree(capability.hContainer);
     return isLoaded;
-}
-
-bool HasScreen() {
-    return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
 }
 
 }  // namespace

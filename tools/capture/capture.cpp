@@ -8,7 +8,6 @@
 #include <clocale>
 #include <csignal>
 #include <cstdio>
-#include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
 
@@ -18,6 +17,7 @@
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
 #include "platform/window/message.h"
+#include "platform/window/screen.h"
 #include "scanengine/interfaces.h"
 #include "tools/capture/options.h"
 #include "tools/capture/texts.h"
@@ -35,10 +35,6 @@ std::string told;  // for a window at the end, where there is no terminal
 void Tell(std::FILE* stream, const std::string& text) {
     std::fprintf(stream, "%s\n", text.c_str());
     told += text + "\n";
-}
-
-bool HasScreen() {
-    return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
 }
 
 ComPtr<IWkEngine> CreateEngine() {

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <csignal>
 #include <cstdio>
-#include <cstdlib>
 #include <exception>
 #include <filesystem>
 
@@ -10,6 +9,7 @@
 #include "installer/setup/program/start_up.h"
 #include "platform/system/module.h"
 #include "platform/system/processes.h"
+#include "platform/window/screen.h"
 
 // Ctrl+C, a log-out or a kill: what has begun is undone first.
 static void EndOnSignals() {
@@ -31,8 +31,7 @@ int main(int count, char** arguments) try {
         std::fputs(usage, stdout);
         return 0;
     }
-    const bool hasScreen = std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY");
-    if (!hasScreen && !installer::ParseCommandLine(list).silent) {
+    if (!HasScreen() && !installer::ParseCommandLine(list).silent) {
         std::fputs("The setup's pages need a screen, and there is none. \"/s\" installs without questions.\n",
                    stderr);
         return installer::RuntimeErrorExit;
