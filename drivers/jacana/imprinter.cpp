@@ -7,6 +7,7 @@
 #include "kit/module/catch_error.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/meanwhile.h"
+#include "platform/system/text.h"
 #include "platform/system/time.h"
 #include "platform/window/dialog.h"
 
@@ -28,6 +29,13 @@ constexpr ImprintElement elements[] = {
     {ImprintElement::Time, 2, 2, "t"},
     {ImprintElement::Counter, ImprintElement::TakesWidth | ImprintElement::TakesZero, 0, "S"},
 };
+
+// As the endorser prints it: one byte for each letter.
+std::vector<std::uint8_t> LettersOf(const std::string& text) {
+    constexpr UINT western = 1252;
+    const std::string letters = Narrow(Widen(text), western);
+    return {letters.begin(), letters.end()};
+}
 
 // A module that takes pages and keeps nothing.
 ResultWord Forget(void*, UINT message, WPARAM, LPARAM next) {
@@ -52,7 +60,7 @@ std::string JacanaDriverC::GetEndorserText(int sheets) {
         throw error::InvalidEndorserText;
     const auto line = text.Render(1024);
     if (!line) throw error::InvalidEndorserText;  // the counter has outgrown its digits
-    if (line->size() > longestText) throw error::EndorserTextTooLong;
+    if (LettersOf(*line).size() > longestText) throw error::EndorserTextTooLong;
     return *line;
 }
 
@@ -81,7 +89,7 @@ TagLong JacanaDriverC::GetEndorserOffset() {
     if (!IsOn("EndorserYOffsetEdge")) return offset.GetLong();
     std::size_t letters = 0;
     try {
-        letters = GetEndorserText(endorsedSheets_).size();
+        letters = LettersOf(GetEndorserText(endorsedSheets_)).size();
     } catch (int) {  // it is told when it is printed
     }
     const SDKRatC end = SDKRatC(offset.GetLong()) + SDKRatC(24, 10) * static_cast<std::int64_t>(letters);
@@ -98,11 +106,11 @@ void JacanaDriverC::SendEndorserText(bool isBlank) {
         } catch (int code) {
             failure = code;
         }
-        printedCharacters_ += static_cast<int>(text.size());
+        printedCharacters_ += static_cast<int>(LettersOf(text).size());
     }
     if (text.empty()) text.assign(1, ' ');
     GetTagByName("LastpageEndorser").SetAscii(text);
-    const std::vector<std::uint8_t> letters(text.begin(), text.end());
+    const std::vector<std::uint8_t> letters = LettersOf(text);
     device_.SendCmdWrite(SendCDB(EndorserText, static_cast<int>(letters.size())), letters);
     if (failure) throw failure;
     hasPrinted_ = !isBlank;

@@ -408,21 +408,22 @@ TEST_F(JacanaKeys, AnApplicationCanEndTheWait) {
 
 TEST_F(Jacana, SheetsCarryTheImprint) {
     testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
-    host->Set(endorserText, "%2d %04S");
+    host->Set(endorserText, "Köln %2d %04S");
     host->Set(firstNumber, 5);
     host->Set(numberStep, 2);
     Choose(Duplex, ImageKind::Lineart, "letter*3");
     const auto pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(6)) << host->ErrorText(host->end);
-    EXPECT_THAT(scanner->Printed(), ElementsAre("2004/05/25 0005", "2004/05/25 0007", "2004/05/25 0009"));
-    EXPECT_EQ(pages[5].texts.at(lastText), "2004/05/25 0009");
+    EXPECT_THAT(scanner->Printed(),
+                ElementsAre("Köln 2004/05/25 0005", "Köln 2004/05/25 0007", "Köln 2004/05/25 0009"));
+    EXPECT_EQ(pages[5].texts.at(lastText), "Köln 2004/05/25 0009");
 
     const int behindGoodScans = 1, printer = 1142;
     host->Set(printer, behindGoodScans);
     Choose(Front, ImageKind::Lineart, "letter*2");
     EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
     ASSERT_EQ(scanner->Printed().size(), 5u);
-    EXPECT_EQ(scanner->Printed().back(), "2004/05/25 0013");  // counted on
+    EXPECT_EQ(scanner->Printed().back(), "Köln 2004/05/25 0013");  // counted on
     host->Set(printer, 0);
 
     const std::pair<std::string, const char*> wrong[] = {

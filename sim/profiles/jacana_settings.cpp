@@ -1,6 +1,7 @@
 // What a driver sends before it scans: mode pages, both windows, tables and the text to print.
 #include <algorithm>
 
+#include "platform/system/text.h"
 #include "sim/profiles/jacana.h"
 
 namespace sim {
@@ -242,7 +243,8 @@ void JacanaScanner::Print(const Fields& data) {
     const auto endorser = modes_.find(0x27);
     Require(endorser != modes_.end() && endorser->second[0], "the endorser is off");
     InRange("the length of the text", static_cast<std::int64_t>(data.size()), 1, 40);
-    std::string text(data.Bytes().begin(), data.Bytes().end());
+    constexpr UINT western = 1252;
+    std::string text = Narrow(Widen(std::string(data.Bytes().begin(), data.Bytes().end()), western));
     if (endorser->second[1] == 1)
         toPrint_ = std::move(text);
     else
