@@ -1,6 +1,7 @@
 // Statements at work in scripts, seen by what they leave in files, registry, variables and log.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <chrono>
 #include <filesystem>
@@ -18,6 +19,20 @@
 #include "platform/window/window_messages.h"
 
 namespace installer::testing {
+
+// Stands in for tools that would change the machine: it takes everything but what is named "refused".
+const bool hasTools = [] {
+    const std::string root = RootFolder(), folder = root + "/bin/";
+    for (const char* name : {"systemctl", "net"}) {
+        WriteWholeFile(folder + name,
+                       "#!/bin/sh\necho \"$*\" >> " + root +
+                           "/told\ncase \"$*\" in *refused*) exit 1 ;; "
+                           "*cups*) printf 'LoadState=loaded\\nActiveState=active\\n' ;; esac\n");
+        std::filesystem::permissions(folder + name, std::filesystem::perms::owner_all);
+    }
+    setenv("HOME", root.c_str(), 1);
+    return setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1) == 0;
+}();
 
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
@@ -320,6 +335,25 @@ TEST(InstallStatements, TasksStartWhenTheyShould) {
     }
 }
 
+TEST(InstallStatements, TheMachinesToolsShareAndKnowServices) {
+    TestSetup run;
+    run.Execute({{"Create Share", {"Pages", "C:\\Temp", "All \"pages\""}},
+                 {"Check Service", {"cups", "", "CUPS"}},
+                 {"Check Service", {"none", "", "NONE"}}});
+    EXPECT_THAT(ReadWholeFile(RootFolder() + "/told").value(),
+                HasSubstr("usershare add Pages " + LinuxPath("C:\\Temp") + " All \"pages\"\n"));
+    EXPECT_EQ(run.Value("CUPS"), "RUNNING");
+    EXPECT_EQ(run.Value("NONE"), "NOTINSTALLED");
+}
+
+TEST(InstallStatements, RootStartsProgramsForOthers) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can";
+    const char* const asks = "-c \"test $(id -un) = nobody -a $HOME = ~nobody && exit 7\"";
+    TestSetup run;
+    run.Execute({{"Run Program As", {"sh", "", asks, "1", "nobody", "", "", "CODE", "TRUE"}}});
+    EXPECT_EQ(run.Value("CODE"), "7") << run.Log();
+}
+
 // Also when a search has moved it since.
 TEST(InstallStatements, ProgressIsWhereTheScriptSetsIt) {
     WriteWholeFile("C:\\found\\one.txt", "");
@@ -338,12 +372,11 @@ TEST(InstallStatements, FailuresAreToldWithTheirLine) {
     const std::pair<Line, const char*> cases[] = {
         {{"Run Program", {"C:\\none.exe", "TRUE", "", "TRUE", "CODE"}}, "\"C:\\none.exe\" can't be started."},
         {{"Run Program As", {"true", "", "", "1", "Ada", "secret", "", "CODE"}},
-         "\"true\" didn't run: programs here run as their own user only."},
+         "\"true\" didn't run: user name or password is wrong."},
         {{"Schedule Task", {"Job", "elsewhere"}},
          "The task scheduler of \"\\\\elsewhere\" can't be reached."},
-        {{"Schedule Task", {"Job"}}, "The task \"Job\" is written down, but this computer has no"},
-        {{"Create Share", {"Share", "C:\\"}},
-         "The share \"Share\" is written down, but this computer has no"},
+        {{"Schedule Task", {"Refused"}}, "This computer's systemd doesn't take the task \"Refused\"."},
+        {{"Create Share", {"refused", "C:\\"}}, "\"refused\" can't be shared. Samba refuses it."},
         {{"Delete Scheduled Task", {"None"}}, "The task \"None\" can't be deleted."},
         {{"Get File Version", {"C:\\none", "CODE"}}, "\"C:\\none\" has no version."},
         {{"Convert Path", {"TITLE"}}, "There is no \"Beispiel\"."},

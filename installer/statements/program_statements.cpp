@@ -45,7 +45,7 @@ static Texts ReadEnvironment(const Call& call) {
 static std::string StartFailure(int code) {
     switch (code) {
         case -2:
-        case -8: return "programs here run as their own user only";
+        case -8: return "only root can start programs for others";
         case -3: return "user name or password is wrong";
         case -4: return "access is denied";
         case -5: return "the user can't log on";

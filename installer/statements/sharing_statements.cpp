@@ -2,34 +2,38 @@
 #include <filesystem>
 
 #include "installer/script/files.h"
+#include "installer/script/programs.h"
 #include "installer/script/statement.h"
-#include "platform/system/net.h"
 #include "platform/system/paths.h"
+#include "platform/system/processes.h"
 
 namespace installer {
+
+// Samba lets users share folders of their own. The share can be read by whoever may log on to it.
+static bool ControlShares(Call& call, const std::string& command, const std::string& problem) {
+    const int exitCode = ShellExecuteWait("net", "usershare " + command, false, true);
+    if (exitCode == 0) return true;
+    call.Fail(problem + (exitCode == -1
+                             ? " This computer has no file server; the package \"samba\" brings one."
+                             : " Samba refuses it."));
+    return false;
+}
 
 static void CreateShare(Call& call) {
     const std::string name = call.Text(1);
     const std::string folder = RemoveBackslash(call.Text(2));
     const std::string remark = call.Text(3);
     if (!FolderExists(folder)) return call.Fail("There is no folder \"" + folder + "\".");
-    const SHARE_INFO_2 share{
-        name.c_str(),   STYPE_DISKTREE, remark.c_str(), ACCESS_READ, SHI_USES_UNLIMITED, 0,
-        folder.c_str(), nullptr};
-    const DWORD error = NetShareAdd(nullptr, 2, &share, nullptr);
-    if (error != NERR_Success) {
-        return call.Fail("\"" + name + "\" can't be shared (error " + std::to_string(error) + ").");
-    }
-    call.Fail("The share \"" + name +
-              "\" is written down, but this computer has no file server to offer it.");
+    const std::string command = JoinCommandLine({"add", name, LinuxPath(folder), remark});
+    if (ControlShares(call, command, "\"" + name + "\" can't be shared."))
+        call.Tell("The folder \"" + folder + "\" is shared as \"" + name + "\".");
 }
 
 static void DeleteShare(Call& call) {
     const std::string name = call.Text(1);
-    if (NetShareDel(nullptr, name.c_str(), 0) != NERR_Success) {
-        return call.Fail("There is no share \"" + name + "\".");
-    }
-    call.Tell("The share \"" + name + "\" is deleted.");
+    if (ControlShares(call, JoinCommandLine({"delete", name}),
+                      "The share \"" + name + "\" can't be deleted."))
+        call.Tell("The share \"" + name + "\" is deleted.");
 }
 
 // What the computer's other users may do with a file or folder: read it, change it. Its owner's rights stay.

@@ -125,9 +125,9 @@ static void ScheduleTask(Call& call) {
     ReplaceTriggers(*task, ReadTrigger(call));
     Require(task->SetAccountInformation(account.c_str(), password.empty() ? nullptr : password.c_str()),
             "The task's user can't be set.");
-    Require(task.As<IPersistFile>()->Save(nullptr, TRUE), "The task can't be saved.");
-    call.Fail("The task \"" + name +
-              "\" is written down, but this computer has no task scheduler to start it.");
+    Require(task.As<IPersistFile>()->Save(nullptr, TRUE),
+            "This computer's systemd doesn't take the task \"" + name + "\".");
+    call.Tell("The task \"" + name + "\" is scheduled.");
 }
 
 static void DeleteScheduledTask(Call& call) {

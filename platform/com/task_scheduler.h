@@ -1,4 +1,4 @@
-// The task scheduler: programs that are to run at set times. Jobs are kept as files; nothing runs them here.
+// The task scheduler: programs that are to run at set times. systemd runs them.
 //
 //     ComPtr<ITaskScheduler> scheduler;
 //     CreateObject(CLSID_CTaskScheduler, scheduler);

@@ -1,4 +1,4 @@
-// Scheduled jobs, each a settings file in the folder of tasks.
+// Scheduled jobs, each a settings file in the folder of tasks and units of systemd (timed_jobs.h).
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -7,6 +7,7 @@
 
 #include "platform/com/system_classes.h"
 #include "platform/com/task_scheduler.h"
+#include "platform/com/timed_jobs.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
@@ -38,6 +39,10 @@ std::string TaskPath(const WCHAR* name) {
     if (!isName) return {};
     const std::string extension = text.size() > 4 ? text.substr(text.size() - 4) : "";
     return TaskFolder() + "\\" + text + (EqualNoCase(extension, ".job") ? "" : ".job");
+}
+
+std::string NameOf(const std::string& path) {
+    return std::filesystem::path(LinuxPath(path)).stem().string();
 }
 
 bool Exists(const std::string& path) {
@@ -125,12 +130,19 @@ class Task final : public Object<ITask, IPersistFile> {
     }
     HRESULT Save(const WCHAR* fileName, BOOL remember) override {
         const std::string path = fileName ? Narrow(fileName) : path_;
+        if (const HRESULT refused = fileName ? S_OK : Schedule()) return refused;
         if (!WriteWholeFile(path, Content())) return HRESULT_FROM_WIN32(GetLastError());
         if (remember) path_ = path;
         return S_OK;
     }
     HRESULT SaveCompleted(const WCHAR*) override { return S_OK; }
     HRESULT GetCurFile(WCHAR** fileName) override { return GiveText(path_, fileName); }
+
+    HRESULT Schedule() {
+        TimedJob job{NameOf(path_), program_, folder_, parameters_, account_, flags_, {}};
+        for (const ComPtr<Trigger>& trigger : triggers_) trigger->GetTrigger(&job.triggers.emplace_back());
+        return ScheduleJob(job);
+    }
 
     // One line each in the file, so a text can't hold more than one.
     static HRESULT Set(std::string& field, const WCHAR* text) {
@@ -236,7 +248,9 @@ class TaskScheduler final : public Object<ITaskScheduler> {
     HRESULT Delete(const WCHAR* name) override {
         const std::string path = TaskPath(name);
         if (path.empty()) return E_INVALIDARG;
-        return DeleteFile(path.c_str()) ? S_OK : HRESULT_FROM_WIN32(GetLastError());
+        if (!DeleteFile(path.c_str())) return HRESULT_FROM_WIN32(GetLastError());
+        ForgetJob(NameOf(path));
+        return S_OK;
     }
     HRESULT NewWorkItem(const WCHAR* name, REFCLSID classId, REFIID id, IUnknown** job) override {
         *job = nullptr;

@@ -1,8 +1,16 @@
 #include <gmock/gmock.h>
 
+#include <cstdlib>
+#include <filesystem>
+
 #include "platform/com/task_scheduler.h"
+#include "platform/system/errors.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 namespace {
+
+using testing::HasSubstr;
 
 struct FreeText {
     void operator()(void* block) const { CoTaskMemFree(block); }
@@ -14,6 +22,13 @@ std::u16string Taken(WCHAR* text) {
 }
 
 TEST(TaskScheduler, KeepsJobs) {
+    const std::string folder = RootFolder() + "/bin/";
+    WriteWholeFile(folder + "systemctl",
+                   "#!/bin/sh\nexit ${SYSTEMD:-1}\n");  // stands in for the machine's own
+    std::filesystem::permissions(folder + "systemctl", std::filesystem::perms::owner_all);
+    setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
+    setenv("HOME", RootFolder().c_str(), 1);
+
     const ApartmentScope apartment;
     ComPtr<ITaskScheduler> scheduler;
     ASSERT_EQ(CreateObject(CLSID_CTaskScheduler, scheduler), S_OK);
@@ -45,7 +60,15 @@ TEST(TaskScheduler, KeepsJobs) {
     job->SetParameters(u"\"C:\\My Scans\" /all");
     job->SetFlags(TASK_FLAG_INTERACTIVE);
     EXPECT_EQ(job->SetApplicationName(u"a.exe\r\nFlags=4"), E_INVALIDARG);
+    job->SetApplicationName(u"/usr/bin/scan");
+    const std::string units = RootFolder() + "/.config/systemd/user/scanning-nightly";
+    EXPECT_EQ(job.As<IPersistFile>()->Save(nullptr, TRUE), HRESULT_FROM_WIN32(1062)) << "no systemd";
+    EXPECT_FALSE(ReadWholeFile(units + ".timer"));
+    setenv("SYSTEMD", "0", 1);
     ASSERT_EQ(job.As<IPersistFile>()->Save(nullptr, TRUE), S_OK);
+    EXPECT_THAT(ReadWholeFile(units + ".timer").value(), HasSubstr("OnCalendar=Sat *-*-* 19:00\n"));
+    EXPECT_THAT(ReadWholeFile(units + ".service").value(),
+                HasSubstr("ExecStart=\"/usr/bin/scan\" \"C:\\\\My Scans\" \"/all\"\n"));
 
     EXPECT_FALSE(open(create)) << "there is one of that name";
     job = open(activate);
@@ -60,6 +83,7 @@ TEST(TaskScheduler, KeepsJobs) {
 
     EXPECT_EQ(scheduler->Delete(u"..\\win.ini"), E_INVALIDARG);
     EXPECT_EQ(scheduler->Delete(u"Nightly.job"), S_OK);
+    EXPECT_FALSE(ReadWholeFile(units + ".service"));
     EXPECT_FALSE(open(activate));
 }
 

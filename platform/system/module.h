@@ -51,10 +51,10 @@ struct ModuleDescription {
     ModuleEntry entry;                     // may be null
 };
 
-// A name without a folder means a module of that name that is loaded already, or is looked for in the
-// caller's folder, beside the running program, in the folders of SCANNING_MODULES and in the system folder;
-// without an extension ".dll" is added. Letter case doesn't matter. Loads are counted. 0 with GetLastError
-// when there is no such module.
+// A name without a folder means a module of that name that is loaded already, or is looked for in the caller's
+// folder, beside the running program, in the folders of SCANNING_MODULES, in the system folder and where the setup has
+// put the modules; without an extension ".dll" is added. Letter case doesn't matter. Loads are counted. 0 with
+// GetLastError when there is no such module.
 HMODULE LoadLibrary(const char* fileName);
 HMODULE LoadLibraryEx(const char* fileName, HANDLE reserved, DWORD flags);
 BOOL FreeLibrary(HMODULE module);

@@ -1,17 +1,35 @@
 #include "platform/system/security.h"
 
 #include <grp.h>
+#include <pwd.h>
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstring>
+#include <cctype>
+#include <climits>
+#include <cstdio>
+#include <memory>
 #include <vector>
 
 #include "platform/system/errors.h"
+#include "platform/system/paths.h"
 
 namespace {
 
 class ServiceManager final : public KernelObject {};
+
+struct Service final : KernelObject {
+    explicit Service(std::string serviceName) : name(std::move(serviceName)) {}
+    const std::string name;
+};
+
+struct User final : KernelObject {
+    explicit User(const passwd& user)
+        : id(user.pw_uid), group(user.pw_gid), name(user.pw_name), home(user.pw_dir) {}
+    const uid_t id;
+    const gid_t group;
+    const std::string name, home;
+};
 
 bool IsMemberOf(const char* name) {
     const group* found = getgrnam(name);
@@ -28,14 +46,41 @@ bool IsUserInGroup(DWORD group) {
     return group == GROUP_USERS;
 }
 
-BOOL LogonUser(const char*, const char*, const char*, DWORD, DWORD, HANDLE*) {
-    return Fail(ERROR_PRIVILEGE_NOT_HELD);
+BOOL LogonUser(const char* user, const char*, const char*, DWORD, DWORD, HANDLE* token) {
+    const passwd* const found = user && *user ? getpwnam(user) : nullptr;
+    if (!found) return Fail(ERROR_LOGON_FAILURE);
+    if (geteuid() != 0 && geteuid() != found->pw_uid) return Fail(ERROR_PRIVILEGE_NOT_HELD);
+    *token = AddHandle(std::make_shared<User>(*found));
+    return *token != 0;
 }
 
-BOOL CreateProcessAsUser(HANDLE, const char*, const char*, const SECURITY_ATTRIBUTES*,
-                         const SECURITY_ATTRIBUTES*, BOOL, DWORD, const void*, const char*,
-                         const STARTUPINFO*, PROCESS_INFORMATION*) {
-    return Fail(ERROR_PRIVILEGE_NOT_HELD);
+// Two tools of this machine bring the program into the user's name and home.
+BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandLine,
+                         const SECURITY_ATTRIBUTES* processSecurity,
+                         const SECURITY_ATTRIBUTES* threadSecurity, BOOL inheritHandles, DWORD flags,
+                         const void* environment, const char* folder, const STARTUPINFO* startup,
+                         PROCESS_INFORMATION* information) {
+    const auto user = FindHandle<User>(token);
+    if (!user) return Fail(ERROR_INVALID_HANDLE);
+    std::vector<std::string> words = SplitCommandLine(commandLine ? commandLine : "");
+    if (words.empty()) words.emplace_back(program ? program : "");
+    char path[PATH_MAX];
+    if (!SearchPath(nullptr, program ? program : words[0].c_str(), nullptr, sizeof(path), path, nullptr))
+        return FALSE;
+    words[0] = LinuxPath(path);
+    if (user->id != geteuid()) {
+        const std::vector<std::string> before{"/usr/bin/setpriv",
+                                              "--reuid=" + std::to_string(user->id),
+                                              "--regid=" + std::to_string(user->group),
+                                              "--init-groups",
+                                              "/usr/bin/env",
+                                              "HOME=" + user->home,
+                                              "USER=" + user->name,
+                                              "LOGNAME=" + user->name};
+        words.insert(words.begin(), before.begin(), before.end());
+    }
+    return CreateProcess(nullptr, JoinCommandLine(words).c_str(), processSecurity, threadSecurity,
+                         inheritHandles, flags, environment, folder, startup, information);
 }
 
 HANDLE OpenSCManager(const char* computer, const char*, DWORD) {
@@ -43,18 +88,46 @@ HANDLE OpenSCManager(const char* computer, const char*, DWORD) {
     return AddHandle(std::make_shared<ServiceManager>());
 }
 
-HANDLE OpenService(HANDLE manager, const char*, DWORD) {
-    return Fail(FindHandle<ServiceManager>(manager) ? ERROR_SERVICE_DOES_NOT_EXIST : ERROR_INVALID_HANDLE);
+// "active", "inactive" ...; empty when there is no such service.
+static std::string AskForState(const std::string& service) {
+    const bool isName = !service.empty() && std::ranges::all_of(service, [](unsigned char c) {
+        return std::isalnum(c) ||
+               std::string_view(":-_.@").find(static_cast<char>(c)) != std::string_view::npos;
+    });
+    if (!isName) return "";
+    const std::string command =
+        "systemctl show --property=LoadState,ActiveState -- '" + service + "' 2>/dev/null";
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> answer(popen(command.c_str(), "r"), pclose);
+    char loaded[40] = "", active[40] = "";
+    const bool isTold =
+        answer && std::fscanf(answer.get(), "LoadState=%39s ActiveState=%39s", loaded, active) == 2;
+    return isTold && std::string_view(loaded) == "loaded" ? active : "";
 }
 
-BOOL QueryServiceStatus(HANDLE, SERVICE_STATUS*) {
-    return Fail(ERROR_INVALID_HANDLE);
+HANDLE OpenService(HANDLE manager, const char* name, DWORD) {
+    if (!FindHandle<ServiceManager>(manager)) return Fail(ERROR_INVALID_HANDLE);
+    auto service = std::make_shared<Service>(name ? name : "");
+    return AskForState(service->name).empty() ? Fail(ERROR_SERVICE_DOES_NOT_EXIST)
+                                              : AddHandle(std::move(service));
 }
 
-BOOL StartService(HANDLE, DWORD, const char**) {
-    return Fail(ERROR_INVALID_HANDLE);
+BOOL QueryServiceStatus(HANDLE handle, SERVICE_STATUS* status) {
+    constexpr std::pair<const char*, DWORD> states[] = {{"inactive", 1},     {"failed", 1}, {"activating", 2},
+                                                        {"deactivating", 3}, {"active", 4}, {"reloading", 4}};
+    const auto service = FindHandle<Service>(handle);
+    if (!service || !status) return Fail(ERROR_INVALID_HANDLE);
+    const std::string state = AskForState(service->name);
+    const auto* const known = std::ranges::find(states, state, &std::pair<const char*, DWORD>::first);
+    if (known == std::end(states)) return Fail(ERROR_SERVICE_DOES_NOT_EXIST);
+    status->dwCurrentState = known->second;
+    return TRUE;
+}
+
+BOOL StartService(HANDLE handle, DWORD, const char**) {
+    return Fail(FindHandle<Service>(handle) ? ERROR_ACCESS_DENIED : ERROR_INVALID_HANDLE);
 }
 
 BOOL CloseServiceHandle(HANDLE handle) {
-    return FindHandle<ServiceManager>(handle) ? CloseHandle(handle) : Fail(ERROR_INVALID_HANDLE);
+    const bool isOne = FindHandle<ServiceManager>(handle) || FindHandle<Service>(handle);
+    return isOne ? CloseHandle(handle) : Fail(ERROR_INVALID_HANDLE);
 }

@@ -1,4 +1,4 @@
-// Users, rights and background services, as a machine answers that leaves them to its administrator.
+// Users, rights and background services.
 #pragma once
 
 #include "platform/system/processes.h"
@@ -12,7 +12,8 @@ inline constexpr DWORD GROUP_POWER_USERS = 547;
 // Administrators are root and the members of this machine's groups "sudo" and "wheel"; everybody is a user.
 bool IsUserInGroup(DWORD group);
 
-// Programs run as their own user only: both refuse with ERROR_PRIVILEGE_NOT_HELD.
+// Root may run programs as any user, and needs no password for it. Others stay who they are: for another user they get
+// ERROR_PRIVILEGE_NOT_HELD.
 BOOL LogonUser(const char* user, const char* domain, const char* password, DWORD type, DWORD provider,
                HANDLE* token);
 BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandLine,
@@ -28,8 +29,8 @@ struct SERVICE_STATUS {
     DWORD dwCurrentState = 0;  // 1 stopped ... 4 running ... 7 paused
 };
 
-// There is a manager and no service: OpenService fails with ERROR_SERVICE_DOES_NOT_EXIST, on other computers
-// the manager isn't reached.
+// Services are those of systemd. Only their state is told: starting them is their administrator's. On other computers the
+// manager isn't reached.
 HANDLE OpenSCManager(const char* computer, const char* database, DWORD access);
 HANDLE OpenService(HANDLE manager, const char* name, DWORD access);
 BOOL QueryServiceStatus(HANDLE service, SERVICE_STATUS* status);

@@ -1,0 +1,157 @@
+#include "platform/com/timed_jobs.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <climits>
+#include <cstdio>
+#include <cstdlib>
+
+#include "platform/system/errors.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/system/processes.h"
+#include "platform/system/text.h"
+
+namespace {
+
+constexpr DWORD ERROR_SERVICE_NOT_ACTIVE = 1062;
+
+// Whose manager runs a job: the user's own, the machine's, or that of everybody who logs on.
+struct Manager {
+    const char* option;
+    std::string folder;
+    const char* target;        // with it start jobs that have no time of their own
+    bool isForOthers = false;  // and doesn't run now
+};
+
+// A root folder that somebody has named is a computer of its own.
+bool IsForMachine() {
+    return geteuid() == 0 && !std::getenv("SCANNING_ROOT");
+}
+
+std::vector<Manager> Managers() {
+    if (!IsForMachine()) return {{"--user", HomeFolder() + "/.config/systemd/user/", "default.target"}};
+    return {{"--system", "/etc/systemd/system/", "multi-user.target"},
+            {"--global", "/etc/systemd/user/", "default.target", true}};
+}
+
+bool Control(const Manager& manager, const std::string& command) {
+    const std::string line = std::string("systemctl ") + manager.option + " " + command + " >/dev/null 2>&1";
+    return std::system(line.c_str()) == 0;
+}
+
+// Names don't regard letter case; units know few characters.
+std::string UnitOf(const std::string& name) {
+    std::string unit = "scanning-";
+    for (const char c : ToLower(name)) {
+        char code[8];
+        std::snprintf(code, sizeof(code), "_%02x", static_cast<unsigned char>(c));
+        const bool isPlain = (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z');
+        unit += isPlain ? std::string(1, c) : code;
+    }
+    return unit;
+}
+
+bool WriteUnit(const Manager& manager, const std::string& unit, const std::string& text) {
+    const std::string file = manager.folder + unit;
+    return WriteWholeFile(file, text) && chmod(file.c_str(), 0644) == 0;
+}
+
+// --- What stands in the units ---
+
+std::string Plain(const std::string& text) {
+    std::string plain;
+    for (const char c : text) plain.append(c == '%' ? 2 : 1, c);
+    return plain;
+}
+
+std::string Quoted(const std::string& word) {
+    std::string quoted = "\"";
+    for (const char c : Plain(word)) {
+        if (c == '"' || c == '\\') quoted += '\\';
+        if (c == '$') quoted += '$';
+        quoted += c;
+    }
+    return quoted + "\"";
+}
+
+std::string FindProgram(const std::string& name) {
+    char path[PATH_MAX];
+    return LinuxPath(SearchPath(nullptr, name.c_str(), nullptr, sizeof(path), path, nullptr) ? path : name);
+}
+
+std::string ServiceText(const TimedJob& job, const Manager& manager) {
+    std::string text = "[Unit]\nDescription=" + Plain(job.name) + "\n[Service]\n";
+    if (!job.folder.empty()) text += "WorkingDirectory=" + Plain(LinuxPath(job.folder)) + "\n";
+    if (!job.account.empty() && IsForMachine()) text += "User=" + Plain(job.account) + "\n";
+    if (std::getenv("SCANNING_ROOT")) text += "Environment=" + Quoted("SCANNING_ROOT=" + RootFolder()) + "\n";
+    if (job.flags & TASK_FLAG_RUN_IF_CONNECTED_TO_INTERNET)
+        text += "ExecCondition=/bin/sh -c \"ip route show default | grep -q .\"\n";
+    text += "ExecStart=" + Quoted(FindProgram(job.program));
+    if (!job.parameters.empty())
+        for (const std::string& word : SplitCommandLine(job.parameters)) text += " " + Quoted(word);
+    return text + "\n[Install]\nWantedBy=" + manager.target + "\n";
+}
+
+std::string WhenOf(const TASK_TRIGGER& trigger) {
+    constexpr const char* days[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
+    std::string names;
+    for (int day = 0; day < 7; ++day)
+        if (trigger.Type.rgfDaysOfTheWeek >> day & 1)
+            names += (names.empty() ? "" : ",") + std::string(days[day]);
+    char text[40];
+    if (trigger.TriggerType == TASK_TIME_TRIGGER_ONCE) {
+        std::snprintf(text, sizeof(text), "%04d-%02d-%02d %02d:%02d", trigger.wBeginYear, trigger.wBeginMonth,
+                      trigger.wBeginDay, trigger.wStartHour, trigger.wStartMinute);
+        return text;
+    }
+    std::snprintf(text, sizeof(text), "*-*-* %02d:%02d", trigger.wStartHour, trigger.wStartMinute);
+    return trigger.TriggerType == TASK_TIME_TRIGGER_WEEKLY ? names + " " + text : text;
+}
+
+bool CanBeTold(const TASK_TRIGGER& trigger) {
+    return trigger.Type.Interval <= 1 &&
+           (trigger.TriggerType != TASK_TIME_TRIGGER_WEEKLY || trigger.Type.rgfDaysOfTheWeek != 0);
+}
+
+}  // namespace
+
+HRESULT ScheduleJob(const TimedJob& job) {
+    if (!std::ranges::all_of(job.triggers, CanBeTold)) return E_INVALIDARG;
+    ForgetJob(job.name);
+    if (job.flags & TASK_FLAG_DISABLED) return S_OK;
+
+    std::string times;
+    bool startsWithTarget = false, isAtLogOn = false;
+    for (const TASK_TRIGGER& trigger : job.triggers) {
+        const bool isTime = trigger.TriggerType < TASK_EVENT_TRIGGER_AT_SYSTEMSTART;
+        if (isTime) times += "OnCalendar=" + WhenOf(trigger) + "\n";
+        startsWithTarget = startsWithTarget || !isTime;
+        isAtLogOn = isAtLogOn || trigger.TriggerType == TASK_EVENT_TRIGGER_AT_LOGON;
+    }
+    const Manager manager = isAtLogOn ? Managers().back() : Managers().front();
+    const std::string unit = UnitOf(job.name);
+    const std::string timer = "[Timer]\n" + times + "[Install]\nWantedBy=timers.target\n";
+    const bool isKnown = WriteUnit(manager, unit + ".service", ServiceText(job, manager)) &&
+                         (times.empty() || WriteUnit(manager, unit + ".timer", timer)) &&
+                         (manager.isForOthers || Control(manager, "daemon-reload")) &&
+                         (times.empty() || Control(manager, "enable --now " + unit + ".timer")) &&
+                         (!startsWithTarget || Control(manager, "enable " + unit + ".service"));
+    if (isKnown) return S_OK;
+    ForgetJob(job.name);
+    return HRESULT_FROM_WIN32(ERROR_SERVICE_NOT_ACTIVE);
+}
+
+void ForgetJob(const std::string& name) {
+    for (const Manager& manager : Managers()) {
+        for (const char* kind : {".timer", ".service"}) {
+            const std::string unit = UnitOf(name) + kind, file = manager.folder + unit;
+            if (GetFileAttributes(file.c_str()) == INVALID_FILE_ATTRIBUTES) continue;
+            Control(manager, "disable " + unit);
+            if (!manager.isForOthers) Control(manager, "stop " + unit);
+            DeleteFile(file.c_str());
+        }
+    }
+}
