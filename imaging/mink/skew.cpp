@@ -71,7 +71,9 @@ Edge FitEdge(std::vector<int>& profile, int border, int dpi) {
     for (std::size_t i = 0; i < count && deviation <= 35; i++) {
         if (deviates(slopes[i])) std::ranges::fill(segment(i), -1);
     }
-    return {FitSlope(side), deviation, side.size()};
+    const double slope = FitSlope(side);
+    if (std::abs(slope) > 1) return {};  // of a long strip that lies aslant, the side next to this one is longer
+    return {slope, deviation, side.size()};
 }
 
 const Edge& Straighter(const Edge& a, const Edge& b) {
