@@ -138,6 +138,12 @@ void UnpackPixels(const BYTE* row, int count, BYTE* pixels) {
 }
 
 void MirrorPixels(BYTE* row, int width, int bits) {
+    if (bits == 8) return std::reverse(row, row + width);
+    if (bits == 24) {
+        for (BYTE *left = row, *right = row + 3 * (width - 1); left < right; left += 3, right -= 3)
+            std::swap_ranges(left, left + 3, right);
+        return;
+    }
     const std::array<BYTE, 256>& table = bits == 1   ? mirroredBits
                                          : bits == 2 ? mirroredPairs
                                                      : mirroredNibbles;

@@ -35,5 +35,5 @@ void PackPixels(const BYTE* pixels, int count, BYTE* row);
 // Back again: a byte a pixel, 255 for 1.
 void UnpackPixels(const BYTE* row, int count, BYTE* pixels);
 
-// The other way round, in place. Also for rows of 2 and 4 bits a pixel.
+// The other way round, in place. Also for rows of 2, 4, 8 and 24 bits a pixel.
 void MirrorPixels(BYTE* row, int width, int bits);

@@ -5,49 +5,27 @@
 #include "imaging/row_bands.h"
 #include "imaging/row_loop.h"
 
-// ---- Whole pages
+Shares::Shares(int from, int to) {
+    if (to <= 0) return;
+    parts = std::min((from + to - 1) / to + 1, from);
+    for (int index = 0; index < to; ++index) Add(index, from, to);
+}
+
+// In units in which an old one is `to` long and a new one `from`.
+void Shares::Add(int index, int from, int to) {
+    const std::int64_t begin = std::int64_t{index} * from, end = begin + from;
+    const int first = std::min(static_cast<int>(begin / to), from - parts);
+    int given = 0;  // of the whole weight; what is rounded away at one part comes with the next
+    for (int part = 0; part < parts; ++part) {
+        const std::int64_t covered = std::clamp(std::int64_t{first + part + 1} * to, begin, end) - begin;
+        const int due = static_cast<int>((covered << bits) / from);
+        weights_.push_back(static_cast<std::uint16_t>(due - given));
+        given = due;
+    }
+    first_.push_back(first);
+}
 
 namespace {
-
-// Which old lines, or dots of a line, make a new one, and how much each counts. All have the same number of parts, so that
-// loops have no conditions; some count nothing.
-class Shares {
-  public:
-    static constexpr int bits = 8;
-
-    Shares(int from, int to) : parts((from + to - 1) / to + 1) {
-        parts = std::min(parts, from);
-        for (int index = 0; index < to; ++index) Add(index, from, to);
-    }
-
-    int First(int index) const { return first_[static_cast<std::size_t>(index)]; }
-    const std::uint16_t* Weights(int index) const {
-        return weights_.data() + static_cast<std::size_t>(index * parts);
-    }
-
-    int parts;
-
-  private:
-    // In units in which an old one is `to` long and a new one `from`.
-    void Add(int index, int from, int to) {
-        const std::int64_t begin = std::int64_t{index} * from, end = begin + from;
-        const int first = std::min(static_cast<int>(begin / to), from - parts);
-        int left = 1 << bits;
-        for (int part = 0; part < parts; ++part) {
-            const std::int64_t old = std::int64_t{first + part} * to;
-            const std::int64_t covered =
-                std::max<std::int64_t>(std::min(end, old + to) - std::max(begin, old), 0);
-            const bool isLast = old + to >= end;
-            const int weight = isLast ? left : static_cast<int>((covered << bits) / from);
-            weights_.push_back(static_cast<std::uint16_t>(weight));
-            left -= weight;
-        }
-        first_.push_back(first);
-    }
-
-    std::vector<int> first_;
-    std::vector<std::uint16_t> weights_;
-};
 
 ROW_LOOP void AddRow(const std::uint8_t* row, std::uint16_t weight, std::size_t bytes, std::uint16_t* sums) {
     for (std::size_t i = 0; i < bytes; ++i) sums[i] = static_cast<std::uint16_t>(sums[i] + row[i] * weight);
@@ -90,56 +68,29 @@ void Resample(const PixelRows& page, const ByteRows& result) {
 
 // ---- Lines that come one after the other
 
-// In units in which an old dot is `to` long and a new one `from`.
-Resampler::Cover Resampler::CoverOf(std::size_t index, std::size_t from, std::size_t to) {
-    const std::size_t begin = index * from, end = begin + from;
-    Cover cover{.first = begin / to, .weights = {}};
-    std::uint32_t left = whole;
-    for (std::size_t dot = cover.first; dot * to < end; ++dot) {
-        const std::size_t covered = std::min(end, (dot + 1) * to) - std::max(begin, dot * to);
-        const bool isLast = (dot + 1) * to >= end;
-        const auto weight = isLast ? left : static_cast<std::uint32_t>(covered * whole / from);
-        cover.weights.push_back(weight);
-        left -= weight;
-    }
-    return cover;
-}
-
 Resampler::Resampler(int samples, Size from, Size to)
-    : samples_(static_cast<std::size_t>(samples)), from_(from), to_(to) {
-    for (std::size_t x = 0; x < to.pixels; ++x) columns_.push_back(CoverOf(x, from.pixels, to.pixels));
-    narrow_.resize(to.pixels * samples_);
-    sums_.resize(narrow_.size());
-}
+    : samples_(samples),
+      width_(static_cast<int>(to.pixels)),
+      lines_(static_cast<int>(to.lines)),
+      columns_(static_cast<int>(from.pixels), width_),
+      rows_(static_cast<int>(from.lines), lines_),
+      sums_(from.pixels * static_cast<std::size_t>(samples)) {}
 
 void Resampler::Add(const std::uint8_t* line, std::vector<std::uint8_t>& out) {
-    for (std::size_t x = 0; x < to_.pixels; ++x) {
-        const Cover& cover = columns_[x];
-        for (std::size_t sample = 0; sample < samples_; ++sample) {
-            const std::uint8_t* dot = line + cover.first * samples_ + sample;
-            std::uint32_t sum = 0;
-            for (const std::uint32_t weight : cover.weights) {
-                sum += *dot * weight;
-                dot += samples_;
-            }
-            narrow_[x * samples_ + sample] = sum;
-        }
-    }
     // An old line may belong to several new ones.
-    while (made_ < to_.lines) {
-        const Cover cover = CoverOf(made_, from_.lines, to_.lines);
-        const std::size_t last = cover.first + cover.weights.size() - 1;
-        if (line_ >= cover.first && line_ <= last) {
-            const std::uint64_t weight = cover.weights[line_ - cover.first];
-            for (std::size_t i = 0; i < sums_.size(); ++i) sums_[i] += narrow_[i] * weight;
+    for (; made_ < lines_; ++made_) {
+        const int part = line_ - rows_.First(made_);
+        if (part >= 0 && part < rows_.parts) {
+            const std::uint16_t weight = rows_.Weights(made_)[part];
+            AddRow(line, weight, sums_.size(), sums_.data());
+            weight_ += weight;
         }
-        if (line_ < last) break;
-        constexpr std::uint64_t full = std::uint64_t{whole} * whole;
-        for (std::uint64_t& sum : sums_) {
-            out.push_back(static_cast<std::uint8_t>((sum + full / 2) / full));
-            sum = 0;
-        }
-        ++made_;
+        if (weight_ < 1 << Shares::bits) break;
+        const std::size_t size = out.size();
+        out.resize(size + static_cast<std::size_t>(width_ * samples_));
+        (samples_ == 3 ? Narrow<3> : Narrow<1>)(sums_.data(), columns_, width_, out.data() + size);
+        std::ranges::fill(sums_, 0);
+        weight_ = 0;
     }
     ++line_;
 }

@@ -3,7 +3,6 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <optional>
 #include <vector>
 
 #include "imaging/tones.h"
@@ -12,6 +11,29 @@
 // A whole page of 8 or 24 bits a dot into one of the result's size.
 void Resample(const PixelRows& page, const ByteRows& result);
 
+// Which old lines, or dots of a line, make a new one, and how much each counts. All have the same number of parts, so
+// that loops have no conditions; some count nothing.
+class Shares {
+  public:
+    static constexpr int bits = 8;
+
+    Shares(int from, int to);
+
+    int First(int index) const { return first_[static_cast<std::size_t>(index)]; }
+    const std::uint16_t* Weights(int index) const {
+        return weights_.data() + static_cast<std::size_t>(index) * static_cast<std::size_t>(parts);
+    }
+
+    int parts = 0;
+
+  private:
+    void Add(int index, int from, int to);
+
+    std::vector<int> first_;
+    std::vector<std::uint16_t> weights_;
+};
+
+// The same for lines that come one after the other.
 class Resampler {
   public:
     struct Size {
@@ -24,19 +46,10 @@ class Resampler {
     void Add(const std::uint8_t* line, std::vector<std::uint8_t>& out);
 
   private:
-    static constexpr std::uint32_t whole = 1 << 12;  // the weight of a dot that is covered fully
-
-    // Which dots, from the first on, make a new one, and how much each counts.
-    struct Cover {
-        std::size_t first;
-        std::vector<std::uint32_t> weights;
-    };
-    static Cover CoverOf(std::size_t index, std::size_t from, std::size_t to);
-
-    const std::size_t samples_;
-    const Size from_, to_;
-    std::vector<Cover> columns_;
-    std::size_t line_ = 0, made_ = 0;
-    std::vector<std::uint32_t> narrow_;  // this line, at its new width
-    std::vector<std::uint64_t> sums_;    // of the new line that is being made
+    const int samples_;
+    const int width_, lines_;  // of the result
+    const Shares columns_, rows_;
+    int line_ = 0, made_ = 0;
+    std::vector<std::uint16_t> sums_;  // of the new line that is being made, as wide as the old ones
+    int weight_ = 0;                   // that has come of it
 };

@@ -99,13 +99,7 @@ void ChangeColours(Picture& picture, const Tones& tones, const ColourMix& matchi
 }
 
 void Mirror(Picture& picture) {
-    const int samples = picture.samples;
-    for (int y = 0; y < picture.lines; ++y) {
-        std::uint8_t* const row = picture.Row(y);
-        std::reverse(row, row + picture.RowBytes());
-        if (samples == 1) continue;
-        for (int x = 0; x < picture.width; ++x) std::swap(row[x * samples], row[x * samples + 2]);
-    }
+    for (int y = 0; y < picture.lines; ++y) MirrorPixels(picture.Row(y), picture.width, 8 * picture.samples);
 }
 
 // Paper lies in the upper left, so the last dot shows the ground. Where that is as white as paper, what is printed counts.

@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "drivers/ruvudaz/settings.h"
-#include "drivers/ruvudaz/testing/dialog_user.h"
+#include "kit/driver/testing/dialog_user.h"
 #include "kit/entry.h"
 #include "kit/settings/table_faults.h"
 #include "platform/controls/dialog_faults.h"

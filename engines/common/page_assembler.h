@@ -6,6 +6,7 @@
 //     page.Take(buffer);
 #pragma once
 
+#include <optional>
 #include <span>
 #include <vector>
 

@@ -12,7 +12,7 @@
 #include <random>
 #include <variant>
 
-#include "drivers/ruvudaz/testing/dialog_user.h"
+#include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
 #include "kit/settings/capabilities.h"
 #include "platform/system/time.h"

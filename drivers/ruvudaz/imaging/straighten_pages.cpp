@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "imaging/page_search.h"
+#include "imaging/tones.h"
 #include "kit/settings/standard_settings.h"
 #include "platform/window/wait_cursor.h"
 
@@ -64,7 +65,7 @@ void StraightenPages::ApplyTone(PageImage& page, bool isBack) const {
         std::ranges::reverse(tone);
         for (std::uint8_t& level : tone) level = static_cast<std::uint8_t>(~level);
     }
-    for (std::uint8_t& sample : page.data->Data()) sample = tone[sample];
+    MapTones({page.Row(0), page.rowBytes, page.width, page.lines}, tone);
 }
 
 PageImage StraightenPages::Straighten(PageImage page) const {

@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-#include "drivers/ruvudaz/testing/dialog_user.h"
+#include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
