@@ -15,11 +15,27 @@ static LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
+// ---- The tone curve's dialog: rules of the settings may look whether it is open
+
+constexpr unsigned toneDialog = 1;
+
+static LRESULT ToneStart(SDKDriverBaseC* driver, LPARAM) {
+    driver->State().openDialogs |= toneDialog;
+    return 0;
+}
+
+template <auto close>
+LRESULT ToneEnd(SDKDriverBaseC* driver, LPARAM dialog) {
+    driver->State().openDialogs &= ~toneDialog;
+    return close(driver, dialog);
+}
+
 const ModuleExport moduleExports[] = {
     KIT_EXPORTS,
     {"_SETDIALOG_start@8", 0, ExportedFunction(&SetupStart)},
-    {"_DLG_CUSTOMCOLOR_exit@8", 0, ExportedFunction(&InnerExit)},
-    {"_DLG_CUSTOMCOLOR_exitcancel@8", 0, ExportedFunction(&InnerCancel)},
+    {"_DLG_CUSTOMCOLOR_start@8", 0, ExportedFunction(&ToneStart)},
+    {"_DLG_CUSTOMCOLOR_exit@8", 0, ExportedFunction(&ToneEnd<InnerExit>)},
+    {"_DLG_CUSTOMCOLOR_exitcancel@8", 0, ExportedFunction(&ToneEnd<InnerCancel>)},
     {"_GAMMADIALOG_exit@8", 0, ExportedFunction(&InnerExit)},
     {"_GAMMADIALOG_exitcancel@8", 0, ExportedFunction(&InnerCancel)},
     {"_AREADIALOG_exit@8", 0, ExportedFunction(&InnerExit)},
