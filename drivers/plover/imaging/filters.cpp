@@ -184,10 +184,7 @@ QuarterTurn TurnFor(int direction) {
 }  // namespace
 
 void TurnPage(PageInWork& page) {
-    const PageWork& work = page.work;
-    if (work.turns)
-        page.image = Turned(std::move(page.image), work.isFront ? QuarterTurn::Right : QuarterTurn::Left);
-    if (!work.recognisesDirection) return;
+    if (!page.work.recognisesDirection) return;
     const BriscaImage image = page.Describe();
     page.direction =
         page.libraries.direction.Find<decltype(OcrRecognizeDirection)>("OcrRecognizeDirection")(&image);

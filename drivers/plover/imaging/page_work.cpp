@@ -24,7 +24,8 @@ bool FindsPage(PloverDriverC& driver) {
     return IsCutOut(driver) || driver.GetTagLong("Deskew");
 }
 
-PageWork::PageWork(PloverDriverC& driver, int window) : isFront(window > 0) {
+PageWork::PageWork(PloverDriverC& driver, int window) {
+    const bool isFront = window > 0;
     const KeyValue side(driver.GetTag(tag::Window), window);
     constexpr int normal = 128, normalContrast = 4;
     const auto get = [&](const char* name) { return static_cast<int>(driver.GetTagLong(name)); };
@@ -67,7 +68,6 @@ PageWork::PageWork(PloverDriverC& driver, int window) : isFront(window > 0) {
     blankBorder =
         static_cast<int>(std::min<DWORD>(driver.ReadHiddenSetting("IsBlankPage inner value", 10), 49));
     mostPrint = get("TagBlankSkip") ? get("BlankSkipSliceEx") : -1;
-    turns = get("TagRotationPage") != 0;
     recognisesDirection = get("RecognizeDirection") != 0;
     if (!get(isFront ? "OCREnabledFront" : "OCREnabledBack")) return;
     const bool isPlace = get("OcrSearchArea") != 0;

@@ -60,10 +60,8 @@ struct PageWork {
     DWORD cleaning;   // filters of BinFilterBlock
     int blankBorder;  // percent on each edge that don't count for it
     int mostPrint;    // that a side may have to be left out as blank, in 1/1000 of its area; -1: none is
-    bool turns;       // by a quarter, backs the other way
     bool recognisesDirection;
     std::optional<OcrPlace> text;  // that is read
-    bool isFront;
 };
 
 // Those that the work needs. When one isn't there, the user is told and the scan ends.
