@@ -1,6 +1,7 @@
 // What applications ask and tell beyond what settings do by themselves.
 #include <algorithm>
 
+#include "drivers/brisca/next_page.h"
 #include "drivers/plover/imaging/page_work.h"
 #include "drivers/plover/settings.h"
 #include "kit/module/catch_error.h"
@@ -113,8 +114,11 @@ ResultWord PloverDriverC::StartScan(WPARAM param1, LPARAM param2) {
 
 ResultWord PloverDriverC::AnswerWhetherNextPage(WPARAM param1, LPARAM param2) {
     OpenPanel();
-    return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<LONG*>(param2), [&] {
-        return SDKDriverBaseC::MessageProc(message::NextPage, param1, param2);
+    auto* answer = reinterpret_cast<LONG*>(param2);
+    return singlePage_.AskForNext(GetTagLong("TwainScanMode"), answer, [&] {
+        const ResultWord result = SDKDriverBaseC::MessageProc(message::NextPage, param1, param2);
+        if (result >= 0 && answer && GetTagLong("TagBlankSkip")) PassBlankPages(*this, *answer);
+        return result;
     });
 }
 
