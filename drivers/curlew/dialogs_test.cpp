@@ -305,12 +305,15 @@ TEST_F(ToldCurlew, ProgramsHaveTheirHabitsAndFilesTheirCopies) {
     host.Set(tag::ScanAhead, 1);
     scanner->PlugIn();
     scanner->PowerCycle();
-    PutPaper("letter*3");
+    constexpr int whenPaperComes = 3, bothSides = 4;
+    host.Set(tag::ManualFeed, whenPaperComes);
+    PutPaper("letter");
     ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
-    host.Set(tag::ScanType, 4);
-    int sides = 0;
-    while (host.ScanNext(page)) ++sides;
-    EXPECT_GT(sides, 2);
+    host.Set(tag::ScanType, bothSides);
+    scanner->PutPaper("letter");
+    for (int side = 0; side < 2; ++side) EXPECT_TRUE(host.ScanNext(page)) << host.ErrorText(host.end);
+    host.driver.Send(message::Flush);
+    host.Set(tag::ManualFeed, 0);
 
     const auto path = [](const char* name) { return TempFolder() + "\\" + name; };
     for (int time = 0; time < 2; ++time) host.driver.Send(message::SaveSettings);

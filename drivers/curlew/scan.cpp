@@ -44,13 +44,13 @@ void CurlewDriverC::DevStartWindow() {
     ThrowLateError();
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
     if (stopsFeeding_ || !singlePage_.MayFeed(GetTagLong("TwainScanMode"))) throw error::NoPage;
-    TakeNewSides();
     sheet_.Begin(GetSheetLayout());
     const ScanPanel::Buttons pressed = panel_.TakeButtons();
     if (pressed.stop) throw error::NoPage;
     if (panel_.IsInFront() && GetAsyncKeyState(VK_SHIFT) < 0) throw error::Cancelled;
     beginsJob_ |= pressed.newBatch && GetTagLong("AutoNewFile") == jobByButton;
     WaitForSheet();
+    TakeNewSides();
 
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
     constexpr std::uint8_t windows[] = {FrontWindow, BackWindow};
@@ -71,6 +71,7 @@ void CurlewDriverC::TakeNewSides() {
     GetTag(tag::ScanType).SetLong(0, sides);  // of this scan
     Scan().OnSidesChanged();
     DefineScanMode();
+    sheet_.Begin(GetSheetLayout());
 }
 
 // The operator looks at it before it is handed on, and may change how it looks.
