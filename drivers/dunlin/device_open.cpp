@@ -9,7 +9,7 @@ namespace {
 
 constexpr ColourTableFolder colourTables[] = {{150, "94", 94}, {151, "94", 94}, {152, "94", 94}};
 
-constexpr ColdLamp warmUps[] = {
+const std::vector<ColdLamp> warmUps = {
     {error::WarmsForCalibration, 514}, {error::LampsAreCold, 507}, {error::SavesEnergy, 508}};
 
 const OstrelTables& Tables() {

@@ -20,6 +20,7 @@ inline constexpr int LampsAreCold = -4806;
 inline constexpr int WarmsForCalibration = -4807;
 inline constexpr int NoColourFound = -4812;
 inline constexpr int TooFewPages = -4813;
+inline constexpr int FoldedCorner = -4814;
 }  // namespace error
 
 // How the scanner's templates name the parts of an imprinted line.
@@ -63,6 +64,7 @@ class DunlinDriverC final : public OstrelFeederC {
     void DevStartBatch() override;
 
     // Each picture: scan.cpp
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
@@ -110,22 +112,29 @@ class DunlinDriverC final : public OstrelFeederC {
     void SendJpegTables(int camera);
 
     // scan.cpp
-    void AwaitHeader(dunlin::ImageHeader& header);
-    [[noreturn]] void EndOfJob();
+    bool IsWanted(const dunlin::ImageHeader& header);
     void TakeOver(const dunlin::ImageHeader& header);
+    void OnDoubleFeed() override;
+    void LookForFault(const dunlin::ImageHeader& header);
+    void TellFault();
+    [[noreturn]] void EndOfJob(int code = error::NoPage) override;
 
     std::vector<CapabilityRow> models_;  // of a scanner that has less than usual
     Identity identity_;
     std::uint32_t widest_ = 14400, longest_ = 31200;  // 1/1200 inch
 
-    // The job at hand
-    int doubleFeeds_ = 0;
-    LONG doubleFedSheet_ = 0;
+    // What was wrong with a sheet, until it is told
+    struct Fault {
+        int error = 0;
+        bool endsJob = false;  // else the feeder only stops
+    };
+    Fault fault_;
+    LONG faultySheet_ = 0;
 
     // The picture at hand
     struct Page {
         LONG width = 0, length = 0, resolution = 0, bitsPerPixel = 1, compression = 1;
-        bool isDoubleFeed = false, isStraightened = false, hasColour = false;
+        bool isStraightened = false, hasColour = false;
         LONG skew = 0, size = 0, number = 0, patch = 0, colourAmount = 0, colourThreshold = 0;
         bool isBack = false;
         std::string imprint;

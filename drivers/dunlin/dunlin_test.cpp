@@ -400,19 +400,24 @@ TEST_F(Dunlin, ADoubleFeedThatStopsTheFeederIsToldUnlessSheetsGoOn) {
     }
 }
 
-TEST_F(Dunlin, AFoldedCornerEndsTheJobWhereItIsLookedFor) {
+TEST_F(Dunlin, AFoldedCornerIsToldAndSheetsWaitWhereItIsLookedFor) {
     MakeHaste();
-    constexpr int detects = 5787, action = 5788, endsJob = 2;
+    constexpr int detects = 5787, action = 5788;
+    enum { Off, StopsFeeder, EndsJob };
     WritePrivateProfileString("s175", "WhiteBackground", "1", "scanners.ini");
     Start("s175");
-    host->Set(tag::ScanAhead, 1);
-    for (const bool isLookedFor : {false, true}) {
-        host->Set(detects, isLookedFor);
-        if (isLookedFor) host->Set(action, endsJob);
-        PutPaper("letter*4");
-        scanner->FoldCorner(2);
-        EXPECT_THAT(host->ScanAll(), SizeIs(isLookedFor ? 2 : 4));
-        EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+    for (const int answer : {Off, StopsFeeder, EndsJob}) {
+        for (const bool scansAhead : {false, true}) {
+            SCOPED_TRACE(testing::Message() << "action " << answer << ", ahead " << scansAhead);
+            host->Set(tag::ScanAhead, scansAhead);
+            host->Set(detects, answer != Off);
+            if (answer != Off) host->Set(action, answer);
+            PutPaper("letter*4");
+            scanner->FoldCorner(2);
+            EXPECT_THAT(host->ScanAll(), SizeIs(answer == Off ? 4 : 2));
+            EXPECT_THAT(host->ErrorText(host->end), HasSubstr(answer == Off ? "No page" : "folded corner"));
+            EXPECT_THAT(host->ScanAll(), SizeIs(answer == Off ? 0 : 2));  // the others
+        }
     }
     WritePrivateProfileString("s175", "WhiteBackground", "0", "scanners.ini");
 }
@@ -457,6 +462,15 @@ TEST_F(Dunlin, GoesOnAfterTheScannerWasSwitchedOffAndOn) {
     ScanLetter(ImageKind::Grey);
     scanner->PowerCycle();
     ScanLetter(ImageKind::Grey);
+}
+
+TEST_F(Dunlin, WhatTheScannerReportsInPlaceOfAnAnswerLosesNoCommand) {
+    constexpr int setWindow = 0x24, finer = 300;
+    Start("s195");
+    ScanLetter(ImageKind::Lineart);
+    host->Set(tag::XResolution, finer);
+    scanner->AnswerWith(setWindow, {6, 0x2A, 0x01});  // somebody else has changed something
+    EXPECT_EQ(ScanLetter(ImageKind::Lineart).tags.at(tag::ImageLength), 11 * finer);
 }
 
 TEST_F(Dunlin, TakesNoFurtherSheetsAfterAStop) {

@@ -69,48 +69,57 @@ void DunlinDriverC::DevStartWindow() {
     isLeftOut_ =
         std::abs(window) > 1 && ChoosesCamera(window);  // the sheet gives one of the side's two pictures
     if (isLeftOut_) return;
-    ImageHeader header;
-    AwaitHeader(header);
-    TakeOver(header);
-}
-
-// The scanner says that there is no paper until some comes, or until its time-out has passed: then the job is over.
-void DunlinDriverC::AwaitHeader(ImageHeader& header) {
-    enum { SameSide = 1, BothSides = 2 };       // "TogglePatch"
-    enum { OnlyTells = 0, EndsJob = 1 };        // "DFAction"
-    constexpr int pause = 100, tolerance = 18;  // milliseconds, seconds
-    const TagLong patches = GetTagLong("TogglePatch");
     const bool timesOut = IsOn("TransportTimeoutEnable") && !IsOn("TransportTimeoutResponse");
-    const Deadline deadline(static_cast<DWORD>((GetTransportTimeout() + tolerance) * 1000));
-    page_ = {};
-    for (;;) {
-        if (Scan().IsCancelled()) EndOfJob();
-        try {
-            device_.SendCmdReadBlock(ReadCDB(imageHeaders, static_cast<int>(header.GetLength())), header);
-        } catch (int code) {
-            if (code == error::NoMoreImages || (timesOut && deadline.Passed())) EndOfJob();
-            if (code == error::DoubleFeed) {
-                page_.isDoubleFeed = true;
-                const TagLong action = GetTagLong("DFAction");
-                doubleFeeds_ += action != OnlyTells;
-                if (action == EndsJob && !IsOn("ScanAhead")) EndOfJob();  // which has this one sheet only
-                continue;
-            }
-            if (code != error::NoPage) throw;
-            if (Scan().IsStopRequested()) EndOfJob();
-            Scan().Pause(pause);
-            continue;
-        }
-        if (header.HeaderLength == 0) continue;  // it only had something to say
-        const bool isToggling = header.PatchDetect && (patches == SameSide || patches == BothSides);
-        if (!isToggling) return;
-    }
+    ImageHeader header;
+    AwaitHeader(header, timesOut ? std::optional(GetTagLong("TransportTimeout")) : std::nullopt,
+                [&] { return IsWanted(header); });
+    TakeOver(header);
+    LookForFault(header);
 }
 
-void DunlinDriverC::EndOfJob() {
-    EndJob();
-    throw doubleFeeds_ ? error::DoubleFeed : error::NoPage;
+bool DunlinDriverC::IsWanted(const ImageHeader& header) {
+    enum { SameSide = 1, BothSides = 2 };  // "TogglePatch"
+    const TagLong patches = GetTagLong("TogglePatch");
+    const bool isSwitching = header.PatchDetect && (patches == SameSide || patches == BothSides);
+    return header.HeaderLength != 0 && !isSwitching;  // without a length it only had something to say
 }
+
+// ---- Sheets behind which no other is fed, or none until somebody starts the feeder again
+
+void DunlinDriverC::OnDoubleFeed() {
+    enum { OnlyTells = 0, EndsJob = 1 };  // "DFAction"
+    const TagLong action = GetTagLong("DFAction");
+    if (action != OnlyTells) fault_ = {error::DoubleFeed, action == EndsJob};
+    if (action == EndsJob && !IsOn("ScanAhead")) EndOfJob();  // which has this one sheet only
+}
+
+void DunlinDriverC::LookForFault(const ImageHeader& header) {
+    constexpr TagLong endsJob = 2;  // "FoldedCornerDetectAction"
+    const bool isFolded = header.FoldedCorner && IsOn("FoldedCornerDetect");
+    if (isFolded && !fault_.error)
+        fault_ = {error::FoldedCorner, GetTagLong("FoldedCornerDetectAction") == endsJob};
+    if (isFolded || isDoubleFeed_) faultySheet_ = page_.number;
+    if (page_.number != faultySheet_ && !fault_.endsJob) fault_ = {};
+}
+
+void DunlinDriverC::EndOfJob(int code) {
+    const int fault = std::exchange(fault_, {}).error;
+    OstrelFeederC::EndOfJob(fault ? fault : code);
+}
+
+// Where each sheet is a job of its own, the last one's fault is told instead of feeding another.
+void DunlinDriverC::TellFault() {
+    if (const int fault = std::exchange(fault_, {}).error) throw fault;
+}
+
+// An application that leaves a batch doesn't ask what became of it.
+ResultWord DunlinDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    const ResultWord result = OstrelFeederC::MessageProc(message, param1, param2);
+    if (LOWORD(message) == message::Flush) fault_ = {};
+    return result;
+}
+
+// ---- What the picture is like
 
 void DunlinDriverC::TakeOver(const ImageHeader& header) {
     // The sheet may have chosen the side's other camera: its picture is as that one's settings say.
@@ -137,11 +146,6 @@ void DunlinDriverC::TakeOver(const ImageHeader& header) {
     isYCbCr_ = page_.bitsPerPixel >= 24 && page_.compression == 1 && ReadSimulated("YCC2RGB", 1) != 0;
     partPixel_.clear();
     nextNumber_ = static_cast<int>(header.SequentialCounter) + 1;
-
-    // A double feed has stopped the feeder, until somebody starts it again.
-    constexpr TagLong stopsFeeder = 3;  // "DFAction"
-    if (page_.isDoubleFeed) doubleFedSheet_ = page_.number;
-    if (page_.number != doubleFedSheet_ && GetTagLong("DFAction") == stopsFeeder) doubleFeeds_ = 0;
 }
 
 void DunlinDriverC::SendWindowTags() {
@@ -169,7 +173,7 @@ void DunlinDriverC::SendWindowTags() {
     PutTag(hasColour, page_.hasColour);
     PutTag(colourAmount, page_.colourAmount);
     PutTag(colourThreshold, page_.colourThreshold);
-    put("DFDetectStatus", page_.isDoubleFeed);
+    put("DFDetectStatus", isDoubleFeed_);
 }
 
 // ---- The picture

@@ -4,7 +4,7 @@
 using namespace dunlin;
 
 void DunlinDriverC::DevStartBatch() {
-    doubleFeeds_ = 0;
+    TellFault();
     WaitUntilReady();
     ClearScanner();
     SendColourTables();

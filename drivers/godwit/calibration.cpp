@@ -46,7 +46,7 @@ LRESULT CalibrateImageChain(SDKDriverBaseC* driver, LPARAM) {
 }
 
 void GodwitDriverC::PrintTestPage() {
-    constexpr int patience = 10'000, warmsUp = 507, longest = 30;  // milliseconds, text, seconds
+    constexpr int patience = 10'000, longest = 30;  // milliseconds, seconds
     ClearScanner();
     ScannerConfig page;
     page.ScanMethod = 1;
@@ -59,15 +59,7 @@ void GodwitDriverC::PrintTestPage() {
     page.DP_CounterStart = 4;
     page.DP_Template = "#Z";
     items_.Send("SC", page);
-    {
-        WarmUpNotice notice(patience);
-        AwaitWarmth(
-            patience, [&] { device_.SendCmd(ScanCDB()); }, 0,
-            [&](int, int) {
-                notice.Show(warmsUp);
-                return true;
-            });
-    }
+    AwaitLamps(patience, habits_.warmUps, [&] { device_.SendCmd(ScanCDB()); });
     BeginJob(true);
     AwaitCompletion(longest);
     EndJob();

@@ -79,7 +79,8 @@ void GodwitDriverC::FillImprint(ScannerConfig& page) {
 void GodwitDriverC::TellEnergySaver(int minutes) {
     constexpr int patience = 30'000;  // milliseconds
     EnergyStarCmd saver;
-    AwaitWarmth(patience, [&] { items_.Read("ES", saver); });
+    AwaitLamps(
+        patience, habits_.warmUps, [&] { items_.Read("ES", saver); }, silently);
     if (saver.Timeout == static_cast<std::uint32_t>(minutes)) return;
     saver.DataLength = static_cast<std::uint32_t>(saver.GetLength());
     saver.Timeout = static_cast<std::uint32_t>(minutes);

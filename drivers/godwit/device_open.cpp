@@ -15,7 +15,7 @@ constexpr int unitsPerInch = 1200;
 
 constexpr ColourTableFolder colourTables[] = {{150, "65", 65}};
 
-constexpr ColdLamp warmUps[] = {
+const std::vector<ColdLamp> warmUps = {
     {error::SavesEnergy, 507}, {error::LampsAreCold, 507}, {error::LampsUnsteady, 511}};
 
 const OstrelTables& Tables() {

@@ -75,12 +75,12 @@ class GodwitDriverC final : public OstrelFeederC {
 
     // scan.cpp
     void SimulatePage();
-    void AwaitHeader(godwit::ImageHeader& header);
+    void OnDoubleFeed() override;
     bool SwitchesPictures();  // patch sheets do
     bool IsWanted(const godwit::ImageHeader& header);
     void KeepControlLines(const godwit::ImageHeader& header);
     void TakeOver(const godwit::ImageHeader& header);
-    [[noreturn]] void EndOfJob(int code = error::NoPage);
+    [[noreturn]] void EndOfJob(int code = error::NoPage) override;
 
     CHostIP library_;
     godwit::InquiryData scanner_;  // what it says that it is
@@ -100,7 +100,6 @@ class GodwitDriverC final : public OstrelFeederC {
         LONG width = 0, length = 0, resolution = 0, bits = 0;
         LONG number = 0, patch = 0;
         std::string imprint;
-        bool isDoubleFeed = false;
     };
     Page page_;
     std::unique_ptr<SDKMsgDataC> picture_;

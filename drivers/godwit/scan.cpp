@@ -41,7 +41,7 @@ void GodwitDriverC::DevStartWindow() {
     received_ = 0;
     if (device_.IsNoDevice()) return SimulatePage();
     ImageHeader header;
-    AwaitHeader(header);
+    AwaitHeader(header, GetTagLong("TransportTimeout"), [&] { return IsWanted(header); });
     TakeOver(header);
     picture_ = std::make_unique<SDKMsgDataC>(bytesLeft_);
 }
@@ -59,40 +59,14 @@ void GodwitDriverC::SimulatePage() {
     bytesLeft_ = 0;
 }
 
-// The scanner says that there is no paper until some comes, or until its time-out has passed: then the job is over.
-void GodwitDriverC::AwaitHeader(ImageHeader& header) {
-    constexpr int pause = 50;          // milliseconds
-    constexpr TagLong tolerance = 18;  // seconds
-    const Deadline deadline(static_cast<DWORD>((GetTagLong("TransportTimeout") + tolerance) * 1000));
-    for (;;) {
-        if (Scan().IsCancelled()) EndOfJob();
-        try {
-            device_.SendCmdReadBlock(ReadCDB(imageHeaders, static_cast<int>(header.GetLength())), header);
-        } catch (int code) {
-            if (code == error::NoMoreImages || (code == error::NoPage && deadline.Passed())) EndOfJob();
-            if (code == error::DoubleFeed) {
-                if (IsOn("DFAction")) EndOfJob(code);
-                page_.isDoubleFeed = true;
-            } else if (code != error::NoPage) {
-                throw;
-            } else if (Scan().IsStopRequested()) {
-                EndOfJob();
-            }
-            Scan().Pause(pause);
-            continue;
-        }
-        if (header.BRFlag)
-            KeepControlLines(header);
-        else if (IsWanted(header))
-            return;
-    }
+void GodwitDriverC::OnDoubleFeed() {
+    if (IsOn("DFAction")) EndOfJob(error::DoubleFeed);
 }
 
 // What patch sheets have switched stays so from one sheet to the next, even if each is a job of its own.
 void GodwitDriverC::EndOfJob(int code) {
     isSwitched_ = {};
-    EndJob();
-    throw code;
+    OstrelFeederC::EndOfJob(code);
 }
 
 bool GodwitDriverC::SwitchesPictures() {
@@ -109,6 +83,10 @@ ResultWord GodwitDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
 }
 
 bool GodwitDriverC::IsWanted(const ImageHeader& header) {
+    if (header.BRFlag) {
+        KeepControlLines(header);
+        return false;
+    }
     constexpr TagLong endless = 2;  // "CroppingType"
     const bool isOther = GetTagLong(tag::ScanType) == scan_type::BackOnly && !IsBack(header);
     if (isOther || header.HeaderLength == 0) return false;
@@ -201,10 +179,10 @@ void GodwitDriverC::DevReadNext(SDKMsgPtr& data) {
 void GodwitDriverC::DevEndWindow() {
     constexpr TagLong onlyTells = 3;  // "TogglePatch"
     if (std::abs(CurrentWindow()) > 1)
-        return PutTag(GetTagByName("DFDetectStatus").GetId(), page_.isDoubleFeed);
-    ReportDoubleFeed(page_.isDoubleFeed);
+        return PutTag(GetTagByName("DFDetectStatus").GetId(), isDoubleFeed_);
+    ReportDoubleFeed(isDoubleFeed_);
     const bool hasOwnSound = !GetTagByName("SoundFile").GetAscii().empty();
-    if (page_.isDoubleFeed && IsOn("DFAlarm") && !hasOwnSound) MessageBeep(MB_OK);
+    if (isDoubleFeed_ && IsOn("DFAlarm") && !hasOwnSound) MessageBeep(MB_OK);
     if (GetTagLong("TogglePatch") == onlyTells) PutTag(tag::BarType, page_.patch);
 }
 

@@ -13,31 +13,6 @@
 
 static constexpr int longestWarmUp = 180'000;  // milliseconds
 
-void OstrelFeederC::AwaitWarmth(int milliseconds, const std::function<void()>& work, int otherError,
-                                const Progress& goesOn) {
-    constexpr int notYet = -1;
-    int lastError = 0;
-    const auto attempt = [&] {
-        try {
-            work();
-        } catch (int code) {
-            const auto reason = std::ranges::find(habits_.warmUps, code, &ColdLamp::error);
-            const bool isWarmingUp = reason != habits_.warmUps.end();
-            if (!isWarmingUp && code != otherError) throw;
-            if (isWarmingUp && goesOn && !goesOn(reason->text, static_cast<int>(device_.attention)))
-                throw error::Cancelled;
-            lastError = code;
-            throw notYet;
-        }
-    };
-    try {
-        IsScanThread() ? KeepTrying(milliseconds, {notYet}, attempt)
-                       : KeepTryingAtRest(milliseconds, {notYet}, attempt);
-    } catch (int code) {
-        throw code == notYet ? lastError : code;
-    }
-}
-
 // The scanner answers at once and asks for nothing, but takes its time after it has been switched on.
 void OstrelFeederC::WaitUntilReady() {
     constexpr int patience = 30'000;  // milliseconds
@@ -46,7 +21,9 @@ void OstrelFeederC::WaitUntilReady() {
         ostrel::ItemLength number;
         items_.Read("SN", number);
     };
-    AwaitWarmth(patience, ask, error::CommandFailed);
+    std::vector<ColdLamp> reasons = habits_.warmUps;
+    reasons.push_back({error::CommandFailed, 0});
+    AwaitLamps(patience, reasons, ask, silently);
 }
 
 void OstrelFeederC::Calibrate(std::string_view order, const Progress& goesOn) {
@@ -54,8 +31,11 @@ void OstrelFeederC::Calibrate(std::string_view order, const Progress& goesOn) {
     const Meanwhile running(isCalibrating, true);
     WaitUntilReady();
     items_.Order("CB");
-    AwaitWarmth(
-        longestWarmUp, [&] { items_.Order(order); }, 0, goesOn);
+    const auto tell = [&](int text) {
+        if (!goesOn(text, static_cast<int>(device_.attention))) throw error::Cancelled;
+    };
+    AwaitLamps(
+        longestWarmUp, habits_.warmUps, [&] { items_.Order(order); }, tell);
     if (!AwaitCompletion(longest, goesOn)) throw error::CalibrationCancelled;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "drivers/ostrel/imprinter.h"
+#include "drivers/ostrel/waiting.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
 #include "platform/system/sound.h"
@@ -75,6 +76,30 @@ void OstrelDriverC::SendEnergySaver() {
     if (!State().started || IsScanning() || device_.IsNoDevice()) return;
     const int minutes = GetTagLong("EnergySaverEnable") ? static_cast<int>(GetTagLong("EnergySaver")) : 0;
     CatchError([&] { TellEnergySaver(minutes); });
+}
+
+void OstrelDriverC::AwaitLamps(int milliseconds, const std::vector<ColdLamp>& reasons,
+                               const std::function<void()>& work, const Tell& tell) {
+    constexpr int notYet = -1;
+    WarmUpNotice notice(milliseconds);
+    int lastError = 0;
+    const auto attempt = [&] {
+        try {
+            work();
+        } catch (int code) {
+            const auto reason = std::ranges::find(reasons, code, &ColdLamp::error);
+            if (reason == reasons.end()) throw;
+            tell ? tell(reason->text) : notice.Show(reason->text);
+            lastError = code;
+            throw notYet;
+        }
+    };
+    try {
+        IsScanThread() ? KeepTrying(milliseconds, {notYet}, attempt)
+                       : KeepTryingAtRest(milliseconds, {notYet}, attempt);
+    } catch (int code) {
+        throw code == notYet ? lastError : code;
+    }
 }
 
 void OstrelDriverC::CheckImprint() {

@@ -17,7 +17,7 @@
 // Rules of settings reach it with DriverOf<OstrelDriverC>(tag).
 #pragma once
 
-#include <algorithm>
+#include <functional>
 
 #include "drivers/ostrel/cameras.h"
 #include "drivers/ostrel/colour_tables.h"
@@ -149,9 +149,11 @@ class OstrelDriverC : public SDKDriverBaseC {
     int CurrentWindow();                   // that is being scanned: 1 and 2 in front, -1 and -2 on the back
     void ReportDoubleFeed(bool isDouble);  // of the page at hand, with the alarm that the user has chosen
 
-    // Again while the scanner says that its lamps are cold, which the user is told. Ends as KeepTrying does.
-    template <typename Work>
-    void AwaitLamps(int milliseconds, std::initializer_list<ColdLamp> reasons, Work work);
+    // Again while the scanner gives one of these reasons: its lamps are cold, above all. `tell` hears each time which; usually
+    // a notice says it. In a scan it ends as KeepTrying does, else it serves the windows meanwhile.
+    using Tell = std::function<void(int text)>;
+    void AwaitLamps(int milliseconds, const std::vector<ColdLamp>& reasons, const std::function<void()>& work,
+                    const Tell& tell = {});
 
     const OstrelTables& tables_;
     OstrelDeviceC device_;
@@ -160,26 +162,3 @@ class OstrelDriverC : public SDKDriverBaseC {
     OstrelFeatures features_;
     ColourTables colourTables_;
 };
-
-template <typename Work>
-void OstrelDriverC::AwaitLamps(int milliseconds, std::initializer_list<ColdLamp> reasons, Work work) {
-    constexpr int stillCold = -1;
-    WarmUpNotice notice(milliseconds);
-    int lastError = 0;
-    const auto attempt = [&] {
-        try {
-            work();
-        } catch (int code) {
-            const auto reason = std::ranges::find(reasons, code, &ColdLamp::error);
-            if (reason == reasons.end()) throw;
-            notice.Show(reason->text);
-            lastError = code;
-            throw stillCold;
-        }
-    };
-    try {
-        KeepTrying(milliseconds, {stillCold}, attempt);
-    } catch (int code) {
-        throw code == stillCold ? lastError : code;
-    }
-}

@@ -1,6 +1,7 @@
 #include "drivers/ostrel/feeder.h"
 
 #include "kit/module/catch_error.h"
+#include "platform/system/time.h"
 
 void OstrelFeederC::ClearScanner() {
     jobHasEnded_ = true;
@@ -24,6 +25,37 @@ void OstrelFeederC::BeginJob(bool startsTransport) {
 void OstrelFeederC::EndJob() {
     if (std::exchange(jobHasEnded_, true)) return;
     CatchError([&] { items_.Order("GX"); });
+}
+
+void OstrelFeederC::EndOfJob(int code) {
+    EndJob();
+    throw code;
+}
+
+void OstrelFeederC::AwaitHeader(SDKCmdC& header, std::optional<TagLong> timeout,
+                                const std::function<bool()>& isWanted) {
+    constexpr int pause = 50;          // milliseconds
+    constexpr TagLong tolerance = 18;  // seconds
+    const Deadline deadline(timeout ? static_cast<DWORD>((*timeout + tolerance) * 1000) : INFINITE);
+    const ostrel::ReadCDB next(ostrel::imageHeaders, static_cast<int>(header.GetLength()));
+    isDoubleFeed_ = false;
+    for (;;) {
+        if (Scan().IsCancelled()) EndOfJob();
+        const int code = CatchError([&] { device_.SendCmdReadBlock(next, header); });
+        if (code == 0) {
+            if (isWanted()) return;
+            continue;
+        }
+        if (code == error::DoubleFeed) {
+            isDoubleFeed_ = true;
+            OnDoubleFeed();
+        } else {
+            const bool isOver = deadline.Passed() || Scan().IsStopRequested();
+            if (code == error::NoMoreImages || (code == error::NoPage && isOver)) EndOfJob();
+            if (code != error::NoPage) throw code;
+        }
+        Scan().Pause(pause);
+    }
 }
 
 std::size_t OstrelFeederC::Receive(std::span<std::uint8_t> room, const SDKMsgDataC::Buffer& owner) {

@@ -4,6 +4,7 @@
 
 #include <atomic>
 #include <functional>
+#include <optional>
 
 #include "drivers/ostrel/driver.h"
 #include "drivers/ostrel/item_commands.h"
@@ -33,7 +34,7 @@ inline constexpr ImprintElement feederImprint[] = {
 struct FeederHabits {
     std::size_t headerLength;             // of the headers before pictures
     std::size_t ordersAnnounce = 0;       // as ScannerItems have it
-    std::span<const ColdLamp> warmUps{};  // why the scanner isn't ready yet
+    std::vector<ColdLamp> warmUps{};      // why the scanner isn't ready yet
     // Numbers of texts
     int calibrationFailed, calibrationComplete, printQuestion;
 };
@@ -65,11 +66,15 @@ class OstrelFeederC : public OstrelDriverC {
     std::uint32_t Number(std::string_view setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); }
 
     void WaitUntilReady();  // for half a minute
-    // Again while the scanner warms up, or fails with the other error.
-    void AwaitWarmth(int milliseconds, const std::function<void()>& work, int otherError = 0,
-                     const Progress& goesOn = {});
     // Of a work without pages. False: it took longer, and was ended.
     bool AwaitCompletion(int seconds, const Progress& goesOn = {});
+
+    // Reads headers until one is wanted. The scanner says that there is no paper until some comes, or until its time-out has
+    // passed: then the job is over. No time-out: it waits for ever.
+    void AwaitHeader(SDKCmdC& header, std::optional<TagLong> timeout, const std::function<bool()>& isWanted);
+    virtual void OnDoubleFeed() = 0;  // the sheet's header comes next
+    [[noreturn]] virtual void EndOfJob(int code = error::NoPage);
+
     void ClearScanner();                  // whatever became of the job before
     void BeginJob(bool startsTransport);  // the scanner is ready for it
     void EndJob();                        // once a job. Sheets that are on their way still come
@@ -80,6 +85,7 @@ class OstrelFeederC : public OstrelDriverC {
     const FeederHabits habits_;
     ostrel::ScannerItems items_;
     std::size_t bytesLeft_ = 0;         // of the picture at hand
+    bool isDoubleFeed_ = false;         // the sheet was one, as its first header has told
     std::atomic<int> nextNumber_ = -1;  // that the imprinter will print
 
   private:

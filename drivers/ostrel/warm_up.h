@@ -9,6 +9,8 @@ struct ColdLamp {
     int text;  // in the driver's string table
 };
 
+inline constexpr auto silently = [](int) {};  // where nobody has to be told
+
 // Lives as long as somebody waits, and belongs to that thread.
 class WarmUpNotice {
   public:
