@@ -1,6 +1,7 @@
 // Scans from a simulated s755, as applications do.
 #include <gmock/gmock.h>
 
+#include <bit>
 #include <thread>
 
 #include "drivers/ostrel/testing/scans.h"
@@ -147,6 +148,24 @@ TEST_F(Godwit, CutsDocumentsOutInBothImagesAndTellsHowMuchInkTheyHave) {
         EXPECT_NEAR(tags.at(tag::ImageLength), sheet.length * resolution / unitsPerInch, 4);
         EXPECT_EQ(tags.at(setting::SkewDetected), sheet.skew != 0);
         EXPECT_EQ(tags.at(setting::Ink) < 2, papers[i / 2] == std::string("blank")) << tags.at(setting::Ink);
+    }
+}
+
+// Grey shows what the scanner sees beside small paper, black and white only what is on it.
+TEST_F(Godwit, PagesInBlackAndWhiteHaveNoBorder) {
+    Start("long", "cheque, skewed");
+    SetMode(ImageKind::Lineart);
+    const auto inkOf = [](const DeliveredPage& page) {
+        std::size_t dots = 0;
+        for (const std::uint8_t byte : page.data) dots += static_cast<std::size_t>(std::popcount(byte));
+        return static_cast<double>(dots) / static_cast<double>(8 * page.data.size());
+    };
+    const auto pages = host->ScanAll();
+    ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
+    for (const DeliveredPage& page : pages) {
+        EXPECT_EQ(page.tags.at(tag::ImageLength), 11 * resolution);
+        EXPECT_GT(inkOf(page), 0.001);
+        EXPECT_LT(inkOf(page), 0.1);
     }
 }
 

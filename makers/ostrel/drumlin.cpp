@@ -14,6 +14,7 @@
 #include "imaging/row_bands.h"
 #include "imaging/tones.h"
 #include "makers/ostrel/black_white.h"
+#include "makers/ostrel/border.h"
 #include "makers/ostrel/picture.h"
 #include "makers/ostrel/sharpen.h"
 #include "platform/system/files.h"
@@ -185,7 +186,9 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
     if (picture.Rows().bits == 1) {
         CutOut(picture.Rows(), piece, 0, page.pixels);
     } else {
-        const Part part = CutOut(picture.Ink(image.dropOut), piece, 0);
+        const PixelRows& all = picture.Ink(image.dropOut);
+        const Part paper = image.removesBorder ? WithoutBacking(all) : Part{};
+        const Part part = CutOut(paper.own ? paper.rows : all, piece, 0);
         const bitonal::GreyPage ink{part.rows.pixels, page.width, page.lines, part.rows.rowBytes};
         if (!MakeBlackAndWhite(ink, image, {page.pixels, rowBytes})) return HipInvalidArgument;
     }

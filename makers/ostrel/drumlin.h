@@ -110,8 +110,9 @@ struct HipBlackAndWhite : HipImage {
     BYTE contrast = 128;
     BYTE removesHalftones = 0;
     HipNoiseFilter noiseFilter = HipKeepNoise;
-    BYTE polarity = 0;  // 1: white on black
-    BYTE framed = 0;    // a thin line runs around it
+    BYTE polarity = 0;       // 1: white on black
+    BYTE removesBorder = 0;  // what is seen beside the paper becomes white
+    BYTE framed = 0;         // a thin line runs around it
     HipBitsCompression compression = HipRawBits;
 };
 

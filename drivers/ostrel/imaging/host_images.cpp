@@ -157,6 +157,7 @@ void HostImages::ReadBitonal(OstrelDriverC& driver, HipBlackAndWhite& bits) {
     const TagLong noise = driver.GetTagLong("NoiseFilterType");
     bits.noiseFilter = static_cast<HipNoiseFilter>(noise ? noise + 1 : 0);
     bits.polarity = driver.GetTagLong("Polarity") != 0;
+    bits.removesBorder = IsOn(driver, "BorderRemoval");
     bits.framed = IsOn(driver, "BorderFraming");
 }
 
