@@ -64,7 +64,7 @@ class DunlinDriverC final : public OstrelFeederC {
     void DevStartBatch() override;
 
     // Each picture: scan.cpp
-    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+    void OnBatchLeft() override { fault_ = {}; }
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;

@@ -406,6 +406,7 @@ TEST_F(Dunlin, AFoldedCornerIsToldAndSheetsWaitWhereItIsLookedFor) {
     enum { Off, StopsFeeder, EndsJob };
     WritePrivateProfileString("s175", "WhiteBackground", "1", "scanners.ini");
     Start("s175");
+    host->Set(tag::XResolution, 100);
     for (const int answer : {Off, StopsFeeder, EndsJob}) {
         for (const bool scansAhead : {false, true}) {
             SCOPED_TRACE(testing::Message() << "action " << answer << ", ahead " << scansAhead);

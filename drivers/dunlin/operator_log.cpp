@@ -54,7 +54,7 @@ std::string TextOfList(HWND dialog) {
 std::string DunlinDriverC::ReadOperatorLog() {
     constexpr std::size_t longest = 2'000'000;
     WaitUntilReady();
-    const std::string item{'L', LanguageDigit(GetUserDefaultLangID())};
+    const std::string item{'L', LanguageDigit(GetLanguage())};
     return FromBigEndian(items_.ReadWhole(item, longest));
 }
 

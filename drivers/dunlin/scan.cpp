@@ -112,13 +112,6 @@ void DunlinDriverC::TellFault() {
     if (const int fault = std::exchange(fault_, {}).error) throw fault;
 }
 
-// An application that leaves a batch doesn't ask what became of it.
-ResultWord DunlinDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
-    const ResultWord result = OstrelFeederC::MessageProc(message, param1, param2);
-    if (LOWORD(message) == message::Flush) fault_ = {};
-    return result;
-}
-
 // ---- What the picture is like
 
 void DunlinDriverC::TakeOver(const ImageHeader& header) {

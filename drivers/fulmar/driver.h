@@ -29,6 +29,7 @@ class FulmarDriverC final : public OstrelDriverC {
     std::vector<ScannerFact> Describe() override;  // memory.cpp
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    void OnBatchLeft() override { sheetsOfBatch_ = 0; }
 
     // Before the first sheet: scan_start.cpp
     void DevStartBatch() override;
@@ -75,6 +76,7 @@ class FulmarDriverC final : public OstrelDriverC {
     std::size_t lineBytes_ = 0;
     BothControlLines controlLines_;
     int sheets_ = 0;
+    int sheetsOfBatch_ = 0;
 
     // The sheet at hand
     struct Reception {

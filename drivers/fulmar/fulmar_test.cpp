@@ -147,6 +147,21 @@ TEST_F(Fulmar, PagesAreWholeWhateverComesAtOnce) {
     }
 }
 
+TEST_F(Fulmar, SheetsAreCountedThroughABatch) {
+    constexpr int number = 1763;
+    Start();
+    host->Set(tag::ScanType, scan_type::Duplex);
+    SetMode(ImageKind::Lineart);
+    for (const bool scansAhead : {false, true}) {
+        host->Set(tag::ScanAhead, scansAhead);
+        Load("letter*2");
+        std::vector<LONG> numbers;
+        for (const DeliveredPage& page : host->ScanAll()) numbers.push_back(page.tags.at(number));
+        EXPECT_THAT(numbers, testing::ElementsAre(1, 1, 2, 2));
+        host->driver.Send(message::Flush);
+    }
+}
+
 // ---- Two images of a side
 
 TEST_F(Fulmar, BothImagesOfEachSideComeFromOnePass) {

@@ -7,6 +7,7 @@
 void FulmarDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;
     if (sheets_++ > 0 && !DevPaperReady()) throw error::NoPage;
+    ++sheetsOfBatch_;
     const std::size_t size = lineBytes_ * static_cast<std::size_t>(lines_);
     held_.clear();
     for (const Side side : {Front, Back}) {
@@ -20,7 +21,7 @@ void FulmarDriverC::SendWindowTags() {
     const int window = CurrentWindow();
     PutTag(raw::Window, window);
     PutTag(GetTagByName("LastPageSide").GetId(), window < 0);
-    PutTag(GetTagByName("LastPageID").GetId(), sheets_);
+    PutTag(GetTagByName("LastPageID").GetId(), sheetsOfBatch_);
     if (std::abs(window) > 1) return;
 
     PutTag(tag::SamplesPerPixel, bits_ == 24 ? 3 : 1);

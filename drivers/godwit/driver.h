@@ -36,7 +36,7 @@ class GodwitDriverC final : public OstrelFeederC {
     void OnStart() override;
     std::vector<ScannerFact> Describe() override;
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
-    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // scan.cpp
+    void OnBatchLeft() override { isSwitched_ = {}; }  // another one begins with the first pictures
     bool HasDemoFeeder() const override { return !SimulatedPages::AreThere(); }
 
     // configuration.cpp

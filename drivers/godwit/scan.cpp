@@ -75,13 +75,6 @@ bool GodwitDriverC::SwitchesPictures() {
     return patches == SameSide || patches == BothSides;
 }
 
-// An application that leaves a batch begins another one with the first pictures.
-ResultWord GodwitDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
-    const ResultWord result = OstrelFeederC::MessageProc(message, param1, param2);
-    if (LOWORD(message) == message::Flush) isSwitched_ = {};
-    return result;
-}
-
 bool GodwitDriverC::IsWanted(const ImageHeader& header) {
     if (header.BRFlag) {
         KeepControlLines(header);
@@ -178,8 +171,7 @@ void GodwitDriverC::DevReadNext(SDKMsgPtr& data) {
 
 void GodwitDriverC::DevEndWindow() {
     constexpr TagLong onlyTells = 3;  // "TogglePatch"
-    if (std::abs(CurrentWindow()) > 1)
-        return PutTag(GetTagByName("DFDetectStatus").GetId(), isDoubleFeed_);
+    if (std::abs(CurrentWindow()) > 1) return PutTag(GetTagByName("DFDetectStatus").GetId(), isDoubleFeed_);
     ReportDoubleFeed(isDoubleFeed_);
     const bool hasOwnSound = !GetTagByName("SoundFile").GetAscii().empty();
     if (isDoubleFeed_ && IsOn("DFAlarm") && !hasOwnSound) MessageBeep(MB_OK);

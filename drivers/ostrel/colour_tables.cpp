@@ -100,16 +100,16 @@ std::u16string Translations(std::string_view names) {
 }
 
 void GiveToRuntime(const std::u16string& translations) {
-    constexpr UINT fileNumber = 0xABCD;
-    char folder[MAX_PATH], path[MAX_PATH];
-    GetTempPath(sizeof(folder), folder);
-    GetTempFileName(folder, "LOC", fileNumber, path);
+    constexpr UINT keptFile = 0xABCD, newFile = 0;  // other programs may begin at the same time
+    const bool isKept = ReadSimulated("KeepColorTableLocFile", 0) != 0;
+    char path[MAX_PATH];
+    GetTempFileName(TempFolder().c_str(), "LOC", isKept ? keptFile : newFile, path);
     const std::u16string text = u"\uFEFF" + std::u16string(languageNumbers) + translations;
     if (!WriteWholeFile(path, {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)}))
         return;
     const SDKContextGuardC context;
     LW1_LoadLocalization(path);
-    if (ReadSimulated("KeepColorTableLocFile", 0) == 0) DeleteFile(path);
+    if (!isKept) DeleteFile(path);
 }
 
 std::vector<std::string> FindFiles(const std::string& folder, const std::string& pattern) {

@@ -20,8 +20,12 @@ OstrelDriverC::OstrelDriverC(const OstrelTables& tables) : tables_(tables), devi
     AddTags(tables.settings);
 }
 
+LANGID OstrelDriverC::GetLanguage() const {
+    return static_cast<LANGID>(ReadSimulated("Language", LW1_GetLanguageId()));
+}
+
 bool OstrelDriverC::UsesLetter() const {
-    const int language = ReadSimulated("Locale", LW1_GetLanguageId());
+    const int language = ReadSimulated("Locale", GetLanguage());
     return std::ranges::find(tables_.letterLanguages, language) != tables_.letterLanguages.end();
 }
 
@@ -50,6 +54,7 @@ ResultWord OstrelDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
             break;
         case message::ReadSettings:
         case message::LoadSettings: SendEnergySaver(); break;
+        case message::Flush: OnBatchLeft(); break;
     }
     return result;
 }

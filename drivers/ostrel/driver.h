@@ -127,6 +127,8 @@ class OstrelDriverC : public SDKDriverBaseC {
     }  // the first lines that will be printed, or why there are none
 
     virtual std::vector<ScannerFact> Describe() { return {}; }  // for the About box, behind the model's name
+    // The application has had its pages. Without scan-ahead a batch has many jobs, one for each sheet.
+    virtual void OnBatchLeft() {}
 
     // ---- Life
 
@@ -135,6 +137,7 @@ class OstrelDriverC : public SDKDriverBaseC {
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
     Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
 
+    LANGID GetLanguage() const;       // in which the scanner and its sheets speak to this user
     bool UsesLetter() const;          // this user
     PageDimensions GetLargestPage();  // that the chosen source takes
     void CheckImprint();              // throws when what the settings say can't be printed

@@ -32,9 +32,9 @@ inline constexpr ImprintElement feederImprint[] = {
 };
 
 struct FeederHabits {
-    std::size_t headerLength;             // of the headers before pictures
-    std::size_t ordersAnnounce = 0;       // as ScannerItems have it
-    std::vector<ColdLamp> warmUps{};      // why the scanner isn't ready yet
+    std::size_t headerLength;         // of the headers before pictures
+    std::size_t ordersAnnounce = 0;   // as ScannerItems have it
+    std::vector<ColdLamp> warmUps{};  // why the scanner isn't ready yet
     // Numbers of texts
     int calibrationFailed, calibrationComplete, printQuestion;
 };
