@@ -105,18 +105,25 @@ class Controls : public testing::TestWithParam<std::tuple<const char*, const cha
     }
 
     void TryControls(const char* dialog, const State& image, const State& addition, std::set<int>& idle) {
-        for (const int id : std::set<int>(idle)) {
+        std::set<int> usable;
+        const auto prepare = [&] {
             Prepare(image, addition);
-            Show(dialog, [](HWND window) { ClickControl(GetDlgItem(window, IDOK)); });
-            const std::string before = Settings();
-            bool isUsable = false;
             Show(dialog, [&](HWND window) {
-                const HWND control = GetDlgItem(window, id);
-                isUsable = IsWindowEnabled(GetWindow(control, GW_CHILD));
-                if (isUsable) Change(control);
+                for (const int id : idle)
+                    if (IsWindowEnabled(GetWindow(GetDlgItem(window, id), GW_CHILD))) usable.insert(id);
                 ClickControl(GetDlgItem(window, IDOK));
             });
-            if (isUsable && Settings() != before) idle.erase(id);
+            return Settings();
+        };
+        if (idle.empty()) return;
+        std::string before = prepare();
+        for (const int id : std::set<int>(usable)) {
+            if (before.empty()) before = prepare();
+            Show(dialog, [&](HWND window) {
+                Change(GetDlgItem(window, id));
+                ClickControl(GetDlgItem(window, IDOK));
+            });
+            if (Settings() != std::exchange(before, "")) idle.erase(id);
         }
     }
 

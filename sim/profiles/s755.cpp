@@ -2,7 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
+#include <cstring>
+#include <numbers>
 
 #include "platform/system/text.h"
 #include "sim/profiles.h"
@@ -18,16 +19,24 @@ constexpr int front = 3, back = 4, glass = 5;  // windows
 // Levels of light as the scanner sends them: two bytes each, the high one first, and a byte of grey behind them if wanted.
 std::vector<std::uint8_t> Widened(const Picture& picture, int bits) {
     if (bits == 8) return picture.data;
-    std::vector<std::uint8_t> data;
-    data.reserve(picture.data.size() / 3 * static_cast<std::size_t>(bits / 8));
-    for (std::size_t i = 0; i + 2 < picture.data.size(); i += 3) {
-        for (std::size_t colour = 0; colour < 3; ++colour)
-            data.insert(data.end(), 2, picture.data[i + colour]);
-        if (bits == 56)
-            data.push_back(static_cast<std::uint8_t>(
-                (77 * picture.data[i] + 150 * picture.data[i + 1] + 29 * picture.data[i + 2]) >> 8));
+    const std::size_t dots = picture.data.size() / 3, dotBytes = static_cast<std::size_t>(bits / 8);
+    std::vector<std::uint8_t> data(dots * dotBytes + sizeof(std::uint64_t));
+    const std::uint8_t* from = picture.data.data();
+    std::uint8_t* to = data.data();
+    for (std::size_t i = 0; i < dots; ++i, from += 3, to += dotBytes) {
+        const std::uint64_t red = from[0], green = from[1], blue = from[2];
+        const std::uint64_t grey = (77 * red + 150 * green + 29 * blue) >> 8;
+        const std::uint64_t dot = red * 0x0101 | green * 0x0101 << 16 | blue * 0x0101 << 32 | grey << 48;
+        std::memcpy(to, &dot, sizeof(dot));  // the next dot begins where this one ends
     }
+    data.resize(dots * dotBytes);
     return data;
+}
+
+// From its highest corner to its lowest.
+int HeightOf(const Sheet& sheet) {
+    const double angle = std::abs(sheet.skew) * std::numbers::pi / 180;
+    return static_cast<int>(sheet.length * std::cos(angle) + sheet.width * std::sin(angle));
 }
 
 }  // namespace
@@ -274,6 +283,8 @@ void S755Scanner::TakeImages(const Sheet& sheet, int top, const std::string& pri
         Window window = area.picture;
         if (number != glass) window.left += (sheet.width - pathWidth) / 2;
         window.top += top - area.overscan;
+        if (area.overscan && !isEndless_)  // it sees where the paper ends
+            window.length = std::min(window.length, std::max(HeightOf(sheet), sheet.length));
         window.length += 2 * area.overscan;
         const bool switches =
             isPatch && orders_.patchesSwitch && (number == front || orders_.patchesSwitchBoth);

@@ -61,9 +61,10 @@ inline Bytes PhotographLetter(const std::string& paper, sim::SheetSide side, sim
 // The largest difference between two pictures; 255 when they aren't alike in size.
 inline int Difference(const Bytes& page, const Bytes& expected) {
     if (page.size() != expected.size()) return 255;
+    if (page == expected) return 0;  // much quicker to find out, above all under sanitizers
     int largest = 0;
-    for (std::size_t i = 0; i < page.size(); ++i)
-        largest = std::max(largest, std::abs(page[i] - expected[i]));
+    const std::uint8_t *one = page.data(), *other = expected.data();
+    for (std::size_t i = 0; i < page.size(); ++i) largest = std::max(largest, std::abs(one[i] - other[i]));
     return largest;
 }
 
