@@ -21,6 +21,7 @@
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/system/sync.h"
+#include "platform/system/threads.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
 #include "scanengine/interfaces.h"
@@ -368,6 +369,18 @@ TEST_F(Engine, TellsWhatWentWrongAndScansOn) {
     }
 }
 
+TEST_F(Engine, SaysFromWhichPageOnADiskWasFull) {
+    Application application("filled");
+    PutPaper("letter*30");
+    application.onPage = [] { LimitFiles(10'000); };
+    application.ScanToTheEnd();
+    LimitFiles(RLIM_INFINITY);
+    const std::size_t kept = application.pages.size();
+    EXPECT_THAT(application.error,
+                HasSubstr("\nScan again from page " + std::to_string(kept + 1) + " on.\n"));
+    EXPECT_EQ(FilesIn(application.folder).size(), kept);
+}
+
 TEST_F(Engine, LooksAtTheFolderBeforeItTakesPaper) {
     Application application("folder");
     for (const auto& [folder, words] :
@@ -493,6 +506,18 @@ TEST_F(Engine, OffersWhatTheScannerHas) {
     for (const SetupKind kind :
          {ChooseScanner, ScannerSettings, ChoosePaperSource})  // nobody answers: cancelled
         EXPECT_EQ(application.engine->ShowSetup(kind), S_FALSE) << kind;
+}
+
+TEST_F(Engine, ClosesItsDialogsWhenTheProgramIsToEnd) {
+    Application application("quit");
+    user.onDialog([thread = GetCurrentThreadId()](HWND) { PostThreadMessage(thread, WM_QUIT, 7, 0); });
+    EXPECT_EQ(application.engine->ShowSetup(ScannerSettings), S_FALSE);
+    MSG message;
+    ASSERT_TRUE(PeekMessage(&message, 0, 0, 0, PM_REMOVE));
+    EXPECT_EQ(message.message, WM_QUIT);
+    EXPECT_EQ(message.wParam, 7u);
+    EXPECT_THAT(user.messages(), testing::IsEmpty());
+    ExpectTheNextScanToWork(application);
 }
 
 TEST_F(Engine, KeepsItsSettingsInNamedFiles) {

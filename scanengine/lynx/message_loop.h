@@ -2,6 +2,8 @@
 #pragma once
 
 #include <climits>
+#include <functional>
+#include <optional>
 
 #include "platform/system/sync.h"
 #include "platform/window/message.h"
@@ -15,9 +17,19 @@ inline void DispatchWaitingMessages(int most = INT_MAX) {
     }
 }
 
-// Turns the message loop until the object is signalled.
-inline void WaitWithMessages(HANDLE object) {
+// Turns the message loop until the object is signalled. A program that shall end meanwhile is told again when its own
+// loop goes on; `onQuit` makes sure that this is soon.
+inline void WaitWithMessages(HANDLE object, const std::function<void()>& onQuit) {
+    std::optional<int> exitCode;
     while (MsgWaitForMultipleObjects(1, &object, FALSE, INFINITE, QS_ALLINPUT) == WAIT_OBJECT_0 + 1) {
-        DispatchWaitingMessages();
+        for (MSG message; PeekMessage(&message, 0, 0, 0, PM_REMOVE);) {
+            if (message.message == WM_QUIT) {
+                exitCode = static_cast<int>(message.wParam);
+                onQuit();
+            }
+            TranslateMessage(&message);
+            DispatchMessage(&message);
+        }
     }
+    if (exitCode) PostQuitMessage(*exitCode);
 }

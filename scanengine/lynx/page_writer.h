@@ -47,10 +47,12 @@ class PageWriter {
 
     bool HasFailed() const;
     ResultWord Finish() const;  // the first failure, or 0
+    int PagesKept() const { return kept_; }
 
   private:
     const bool compresses_;
     std::deque<std::shared_future<ResultWord>> pages_;
+    std::atomic<int> kept_ = 0;
 
     std::mutex lock_;
     std::vector<std::unique_ptr<PageImage>> written_;

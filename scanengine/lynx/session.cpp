@@ -174,14 +174,16 @@ std::vector<std::string> CScanSession::GetChoiceTexts(int tag) const {
 
 // --- Errors ---
 
-CWkException CScanSession::Failure(ResultWord result, const std::string& context) const {
+CWkException CScanSession::Failure(ResultWord result, const std::string& context,
+                                   const std::string& advice) const {
     const int number = ErrorNumber(result);
     if (number == error::NoAspi) return CWkException(TEXT_NO_ASPI);
-    char text[180] = "";
-    LW1_GetErrorText(0, HasScanner() ? &driver_.record : nullptr, result, text, sizeof(text));
+    char words[180] = "";
+    LW1_GetErrorText(0, HasScanner() ? &driver_.record : nullptr, result, words, sizeof(words));
+    const std::string text = advice.empty() ? words : words + ("\n" + advice);
     if (const int known = EngineNumber(number)) return {EngineCode(known), text};
     return {EngineCode(TEXT_SCANNER_FAILED),
-            std::string(text) + "\n" + context + " [" + std::to_string(static_cast<WORD>(number)) + "]"};
+            text + "\n" + context + " [" + std::to_string(static_cast<WORD>(number)) + "]"};
 }
 
 CWkException CScanSession::NoPaper() const {

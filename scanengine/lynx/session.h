@@ -82,6 +82,8 @@ class CScanSession {
     void CheckResult(ResultWord result, const std::string& context) const {
         if (result < 0) throw Failure(result, context);
     }
+    // The driver's words, `advice` in a line of its own, and for rare failures `context` and the number.
+    CWkException Failure(ResultWord result, const std::string& context, const std::string& advice = {}) const;
     int PagesAhead() const { return GetTag(tag::ScanAheadPages).value_or(0); }  // fed, but not delivered yet
     MicrLine GetMicrLine() const;
 
@@ -119,8 +121,6 @@ class CScanSession {
     ResultWord SetTag(int tag, LONG value) const { return driver_.record.Send(message::SetLong, tag, value); }
     std::vector<LONG> GetChoices(int tag) const;
     std::vector<std::string> GetChoiceTexts(int tag) const;
-
-    CWkException Failure(ResultWord result, const std::string& context) const;
 
     const bool writesRawPages_;  // by the user's settings: the engine doesn't compress
     std::string scannerName_;    // of the loaded driver

@@ -116,7 +116,8 @@ void TaskThread::Await(const Task& task, Order order, Waiting waiting) {
         WaitForAnswer(*done);
     } else {
         const HANDLE handle = AddHandle(done);
-        WaitWithMessages(handle);
+        WaitWithMessages(handle,
+                         [this] { PostThreadMessage(work_->threadId, WM_QUIT, 0, 0); });  // ends its dialogs
         CloseHandle(handle);
     }
     if (failure) std::rethrow_exception(failure);

@@ -40,9 +40,26 @@ void CScanWorker::RunScan(const ScanOrder& order, int stopsBefore) {
     });
 }
 
+// Sheets are drawn in while earlier pages are being written. When that fails, whatever ended the scan, the user hears
+// which of them have to go in once more.
 void CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
     Prepare(order, order.folder);
     PageWriter writer(!session_->WritesRawPages());
+    std::exception_ptr failure;
+    try {
+        TakePages(order, stopsBefore, writer);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (const ResultWord written = writer.Finish(); written < 0) {
+        const int kept = writer.PagesKept();
+        throw session_->Failure(written, order.folder,
+                                kept > 0 ? EngineText(TEXT_SCAN_AGAIN, std::to_string(kept + 1)) : "");
+    }
+    if (failure) std::rethrow_exception(failure);
+}
+
+void CScanWorker::TakePages(const ScanOrder& order, int stopsBefore, PageWriter& writer) {
     bool isStopped = false;
     const auto isDropped = [&] {
         if (!isStopped && stops_ != stopsBefore) {
@@ -67,7 +84,6 @@ void CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
         });
         more = more && !order.isSinglePage && !writer.HasFailed();
     }
-    session_->CheckResult(writer.Finish(), order.folder);
 }
 
 ScannedPage CScanWorker::ScanAndWait(const ScanOrder& order, const std::string& fileName) {

@@ -65,6 +65,7 @@ class CScanWorker {
   private:
     void RunScan(const ScanOrder& order, int stopsBefore);
     void ScanBatch(const ScanOrder& order, int stopsBefore);
+    void TakePages(const ScanOrder& order, int stopsBefore, PageWriter& writer);
     void ScanSinglePage(const ScanOrder& order, int stopsBefore, ScannedPage& page);  // its file has a name
     void Prepare(const ScanOrder& order, const std::string& folder);
     DialogEnd ShowDialog(HWND owner, const std::function<bool()>& show);
