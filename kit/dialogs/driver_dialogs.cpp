@@ -108,8 +108,10 @@ int SDKDriverBaseC::RunInnerDialog(HWND parent, const std::string& name) {
     SDKDialogParamC parameter{.driver = *this, .name = name};
     const std::string variant = DialogVariant(*this, name);
     const int end = RunAsOneChange(*this, parent, [&] {
-        return DialogBoxParam(ThisModule(), variant.c_str(), parent, SDKDialogFunc,
-                              reinterpret_cast<LPARAM>(&parameter));
+        const INT_PTR end = DialogBoxParam(ThisModule(), variant.c_str(), parent, SDKDialogFunc,
+                                           reinterpret_cast<LPARAM>(&parameter));
+        const bool wasOpen = parameter.height > 0;
+        return end < 0 && wasOpen ? error::Cancelled : end;  // a program that ends takes its dialogs along
     });
     if (end == error::Cancelled) CallDialogCallback(variant, "exitcancel", 0);
     UpdateControls(true);
@@ -117,7 +119,15 @@ int SDKDriverBaseC::RunInnerDialog(HWND parent, const std::string& name) {
 }
 
 int RunAsOneChange(SDKDriverBaseC& driver, HWND parent, const std::function<INT_PTR()>& show) {
-    const Meanwhile window(driver.dialogWindow, driver.dialogWindow);
+    struct Outer {
+        ~Outer() {
+            driver.dialogWindow = window;
+            driver.CloseDialogIfEnding();
+        }
+        SDKDriverBaseC& driver;
+        const HWND window;
+    };
+    const Outer outer{driver, driver.dialogWindow};
     currentDriver = &driver;
     std::optional<SettingsChange> change;
     if (!(driver.State().dialogFlags & DialogKeepsChanges)) change.emplace(driver);

@@ -69,7 +69,8 @@ class SettingsSheet {
         header.ppsp = records.data();
         header.pfnCallback = OnSheetCreated;
         const Meanwhile begins(opening, this);
-        return PropertySheet(&header);
+        const INT_PTR end = PropertySheet(&header);
+        return end < 0 && window_ ? 0 : end;  // a program that ends takes its sheets along
     }
 
   private:

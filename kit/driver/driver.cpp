@@ -63,7 +63,11 @@ void SDKDriverBaseC::CloseAfterUse(std::function<void()> close) {
     outputs_ = {};
     constexpr int (*breakOff)() = [] { return error::Cancelled; };
     yield_ = reinterpret_cast<TagLong>(breakOff);
-    if (dialogWindow) PostMessage(dialogWindow, WM_CLOSE, 0, 0);
+    CloseDialogIfEnding();
+}
+
+void SDKDriverBaseC::CloseDialogIfEnding() const {
+    if (closeAfterUse_ && dialogWindow) PostMessage(dialogWindow, WM_CLOSE, 0, 0);
 }
 
 void SDKDriverBaseC::ReleaseDevice() {

@@ -198,6 +198,7 @@ class SDKDriverBaseC : public ScanHooks {
     bool IsInUse() const { return uses_ != 0; }
     // What runs ends soon, without a word to the application, and `close` follows.
     void CloseAfterUse(std::function<void()> close);
+    void CloseDialogIfEnding() const;  // each dialog closes the one around it
 
     SDKHandleBlock* block = nullptr;
     // Speaks to the module that takes the pages; 0 when there is none.

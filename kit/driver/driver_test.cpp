@@ -157,8 +157,12 @@ TEST_F(Driver, MayBeClosedInTheMiddleOfItsWork) {
 
     OpenAndStart();
     working = driver;
+    constexpr int details = 1040;
+    user.onDialog([&](HWND dialog) { SendMessage(dialog, WM_COMMAND, details, 0); });
     user.onDialog([&](HWND) { LW1_CloseModule(&driver); });
+    const Deadline soon(5000);
     EXPECT_EQ(working.Send(message::ShowSetupDialog, 0, LPARAM{0}), 0);
+    EXPECT_FALSE(soon.Passed());  // both dialogs have gone by themselves
     OpenAndStart();
 }
 
