@@ -52,6 +52,7 @@ LRESULT BusyAnimationProc(HWND window, UINT message, WPARAM wParam, LPARAM lPara
             Show(window, *animation, wParam, reinterpret_cast<const BITMAPINFO* const*>(lParam));
             return 0;
         case WM_PAINT: Paint(window, *animation); return 0;
+        case WM_GETDLGCODE: return DLGC_STATIC;
         case WM_TIMER:
             animation->current = (animation->current + 1) % animation->frames.size();
             InvalidateRect(window, nullptr, FALSE);

@@ -90,6 +90,8 @@ class SDKImageC final : public SDKCustCtrlC {
     void Update() override { InvalidateRect(window_, nullptr, FALSE); }
 
     LRESULT OnMessage(UINT message, WPARAM wParam, LPARAM lParam) override {
+        const bool isTabStop = static_cast<DWORD>(GetWindowLong(window_, GWL_STYLE)) & WS_TABSTOP;
+        if (message == WM_GETDLGCODE && !isTabStop) return DLGC_STATIC;  // arrow keys pass it by
         if (!function_) return DefWindowProc(window_, message, wParam, lParam);
         if (message == WM_LBUTTONDOWN) SetFocus(window_);
         const LRESULT answer = Call(message, wParam, lParam);

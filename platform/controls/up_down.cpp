@@ -151,6 +151,8 @@ class UpDown : public Control {
         pressed_ = 0;
     }
 
+    // The buddy has the keys.
+    UINT keysWanted(const MSG*) override { return DLGC_STATIC; }
     bool keyPressed(int key) override {
         if (key != VK_UP && key != VK_DOWN) return false;
         pressedAt_ = GetMessageTime();
