@@ -238,46 +238,48 @@ TEST_F(Engines, MakeGreyPagesSmallerWhereTheScannerCant) {
 }
 
 TEST_F(Engines, MakePagesOfTheWantedSizeOfThoseThatTheScannerCan) {
-    Start(models[0]);
-    const EngineScanParam large = Page(ImageKind::Grey, engine::Glass, 600);
-    Bytes data = Scan(large);
-    Bytes seen = Photograph(large, SheetSide::Front, ImageKind::Grey, 300);
-    bool isLarger = data.size() == 4 * seen.size();
-    for (std::size_t i = 0; i < data.size() && isLarger; ++i) {
-        const std::size_t x = i % large.PixelNum, y = i / large.PixelNum;
-        isLarger = data[i] == seen[y / 2 * large.PixelNum / 2 + x / 2];
-    }
-    EXPECT_TRUE(isLarger);
-    const Bytes grey = data;
-    data = Scan(Page(ImageKind::Lineart, engine::Glass, 600));
-    ASSERT_EQ(data.size() * 8, grey.size());
-    bool isBlackWhereDark = true;
-    for (std::size_t i = 0; i < grey.size(); ++i)
-        isBlackWhereDark &= (data[i / 8] >> (7 - i % 8) & 1) == (grey[i] < 128);
-    EXPECT_TRUE(isBlackWhereDark);
+    for (const Model& model : models) {
+        SCOPED_TRACE(model.name);
+        Start(model);
+        const int highest = model.name == std::string_view("s15") ? 300 : 600;
+        const auto page = [&](engine::ScanMode mode) {
+            EngineScanParam large =
+                Page(mode == engine::Grey ? ImageKind::Grey : ImageKind::Lineart, engine::Glass, 300);
+            large.ScanMode = mode;
+            large.Width = large.Length = 300;
+            large.PixelNum = large.LineNum = static_cast<WORD>(2 * highest);
+            return large;
+        };
+        const std::size_t width = page(engine::Grey).PixelNum;
+        const Bytes grey = Scan(page(engine::Grey));
+        const Bytes seen = Photograph(page(engine::Grey), SheetSide::Front, ImageKind::Grey, highest);
+        ASSERT_EQ(grey.size(), 4 * seen.size());
+        bool isLarger = true;
+        for (std::size_t i = 0; i < grey.size(); ++i)
+            isLarger &= grey[i] == seen[i / width / 2 * width / 2 + i % width / 2];
+        EXPECT_TRUE(isLarger);
 
-    // Photographs get a pattern.
-    const EngineScanParam halftone = [] {
-        EngineScanParam page = Page(ImageKind::Lineart, engine::Glass, 600);
-        page.ScanMode = engine::Halftone;
-        return page;
-    }();
-    data = Scan(halftone);
-    const auto black = [](const Bytes& bits) {
-        int dots = 0;
-        for (const std::uint8_t byte : bits) dots += std::popcount(byte);
-        return dots;
-    };
-    const double darkness =
-        std::accumulate(grey.begin(), grey.end(), 0.0, [](double sum, int dot) { return sum + 255 - dot; });
-    EXPECT_NEAR(black(data), darkness / 255, darkness / 255 / 20);
+        const Bytes bits = Scan(page(engine::LineArt));
+        bool isBlackWhereDark = true;
+        for (std::size_t i = 0; i < grey.size(); ++i)
+            isBlackWhereDark &= (bits[i / 8] >> (7 - i % 8) & 1) == (grey[i] < model.threshold) ||
+                                grey[i] == 127;  // the middle of one engine
+        EXPECT_TRUE(isBlackWhereDark);
+
+        int black = 0;  // photographs get a pattern
+        for (const std::uint8_t byte : Scan(page(engine::Halftone))) black += std::popcount(byte);
+        const double darkness = std::accumulate(
+            grey.begin(), grey.end(), 0.0, [](double sum, int dot) { return sum + (255 - dot) / 255.0; });
+        EXPECT_NEAR(black, darkness, darkness / 20);
+    }
 
     // One model has colours at 300 dots per inch only.
+    Start(models[0]);
     WritePrivateProfileString("SCSI", "OSTREL s15", "NIN8Cyhf", "cvdrv.ini");
     const EngineScanParam small = Page(ImageKind::Colour, engine::Glass, 150);
-    data = Scan(small);
+    const Bytes data = Scan(small);
     WritePrivateProfileString("SCSI", "OSTREL s15", nullptr, "cvdrv.ini");
-    seen = Photograph(small, SheetSide::Front, ImageKind::Colour, 300);
+    const Bytes seen = Photograph(small, SheetSide::Front, ImageKind::Colour, 300);
     ASSERT_EQ(4 * data.size(), seen.size());
     const std::size_t line = std::size_t{6} * small.PixelNum;
     int furthest = 0;
@@ -343,6 +345,11 @@ TEST_F(Engines, ApplyTheCallersToneTable) {
             EXPECT_TRUE(isGreenNegative) << model.name << wasSwitchedOff;
         }
         EXPECT_TRUE(Scan(page) == plain);  // the next page has its own
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Lineart}) {
+            page = Page(kind, engine::Glass, 150);  // some scanners want to be told darkness for one of them
+            EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, kind, 150, model.threshold))
+                << model.name;
+        }
     }
 }
 

@@ -1,6 +1,8 @@
 // An engine for scanners on USB. There is one in a process: one scanner, one page at a time.
 #pragma once
 
+#include <algorithm>
+
 #include "engines/common/ability.h"
 #include "engines/common/page_assembler.h"
 #include "engines/common/usb_link.h"
@@ -21,6 +23,8 @@ class UsbEngine {
     }
     bool IsScanning() const { return DeviceClaim::IsTaken(scanClaim); }
 
+    bool ScansBits() const { return plan_.format.bits == 1; }  // black and white may also be made of grey
+
     int TakeStatus();  // the last error, once
 
     struct Accessories {
@@ -36,6 +40,12 @@ class UsbEngine {
         : calls(habits), link(std::move(products), linkHabits), scanClaim(scanClaim) {}
 
     void GetToKnow();  // what it can do, unless somebody has asked before
+    // The scanner's highest resolutions.
+    int HighestX() const { return std::max<int>(scanner_.MaxXResColor, 1); }
+    int HighestY() const { return std::max<int>(scanner_.MaxYResColor, 1); }
+    bool IsTooFine(const EngineScanParam& page) const {
+        return page.XResolution > HighestX() || page.YResolution > HighestY();
+    }
 
     // Sends the scanner to the planned page. It is this program's for as long as the claim is kept.
     DeviceClaim BeginScan(bool isOnePass, bool isFast);

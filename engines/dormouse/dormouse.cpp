@@ -89,7 +89,7 @@ BOOL SetGammaTable(const BYTE* levels, int channel, int) {
     std::array<WORD, 256> words;
     for (std::size_t i = 0; i < words.size(); ++i) {
         const int level = levels[i] * 256;
-        words[i] = static_cast<WORD>(dormouse.IsLineArt() ? 65535 - level : level);
+        words[i] = static_cast<WORD>(dormouse.ScansBits() ? 65535 - level : level);
     }
     return SetGamma16BitTable(words.data(), channel, static_cast<int>(words.size()));
 }

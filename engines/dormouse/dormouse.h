@@ -26,7 +26,6 @@ class Dormouse : public UsbEngine {
     bool ReadScan(std::span<std::uint8_t> buffer);  // false: the sheet has ended
     void Calibrate();                               // calibration.cpp
     void LoadMotor();                               // motor_table.cpp
-    bool IsLineArt() const { return page_.ScanMode <= engine::Halftone; }
 
     bool isFast = false;
 
@@ -38,13 +37,14 @@ class Dormouse : public UsbEngine {
     void AdjustGains();
     void ResetTones();
     bool IsColour() const { return page_.ScanMode == engine::ColourByLine; }
+    bool IsLineArt() const { return page_.ScanMode <= engine::Halftone; }
     bool IsOnePass() const;
 
     EngineScanParam page_;
     int xResolution_ = 0, yResolution_ = 0;  // of the scanner
     bool hasEnded_ = false;                  // before all its lines have come
     bool hasMatrix_ = false;                 // for this page
-    bool hasTones_ = false;                  // that a caller has sent
+    bool hasTones_ = false;                  // sent: each page needs its own then
 };
 
 extern Dormouse dormouse;

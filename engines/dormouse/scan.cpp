@@ -1,5 +1,5 @@
-// A page: its window and tables, then its lines. In one pass at less than 75 dots per inch the scanner sees more than is
-// wanted; the engine makes that smaller, and black and white of grey.
+// A page: its window and tables, then its lines. In one pass the scanner has 75 dots per inch at least. What is wanted in
+// fewer, or in more than it has, the engine scales, and makes black and white of grey.
 #include <algorithm>
 
 #include "engines/common/colour_matrix.h"
@@ -66,12 +66,14 @@ void Dormouse::CheckPage() {
 
 void Dormouse::PlanPage() {
     constexpr int lowest = 75, middle = 127;
-    const bool isMadeSmaller = IsOnePass() && std::min(page_.XResolution, page_.YResolution) < lowest;
-    xResolution_ = isMadeSmaller ? std::max<int>(page_.XResolution, lowest) : page_.XResolution;
-    yResolution_ = isMadeSmaller ? std::max<int>(page_.YResolution, lowest) : page_.YResolution;
-    const int pixels = isMadeSmaller ? RoundUp(page_.Width * xResolution_, 300) : page_.PixelNum;
-    const int lines = isMadeSmaller ? RoundUp(page_.Length * yResolution_, 300) : page_.LineNum;
-    const int bits = IsColour() ? 24 : IsLineArt() && !isMadeSmaller ? 1 : 8;
+    const bool isTooCoarse = IsOnePass() && std::min(page_.XResolution, page_.YResolution) < lowest;
+    const bool isScaled = isTooCoarse || IsTooFine(page_);
+    const int least = isTooCoarse ? lowest : 1;
+    xResolution_ = std::clamp<int>(page_.XResolution, least, HighestX());
+    yResolution_ = std::clamp<int>(page_.YResolution, least, HighestY());
+    const int pixels = isScaled ? RoundUp(page_.Width * xResolution_, 300) : page_.PixelNum;
+    const int lines = isScaled ? RoundUp(page_.Length * yResolution_, 300) : page_.LineNum;
+    const int bits = IsColour() ? 24 : IsLineArt() && !isScaled ? 1 : 8;
     const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
                                       : bits == 8 ? scanner_.PixelBoundaryGray
                                                   : scanner_.PixelBoundaryLineArt);
@@ -79,7 +81,8 @@ void Dormouse::PlanPage() {
                         .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
                         .pixels = static_cast<std::size_t>(pixels)},
              .lines = static_cast<std::size_t>(lines),
-             .threshold = IsLineArt() && isMadeSmaller ? middle : 0,
+             .threshold = IsLineArt() && isScaled ? middle : 0,
+             .isHalftone = page_.ScanMode == engine::Halftone,
              .wantedPixels = page_.PixelNum,
              .wantedLines = page_.LineNum};
     side_.Begin(plan_);
@@ -125,9 +128,8 @@ void Dormouse::SendMatrix(std::span<const int, 9> matrix) {
 void Dormouse::ResetTones() {
     std::array<WORD, 256> plain;
     for (std::size_t i = 0; i < plain.size(); ++i)
-        plain[i] = static_cast<WORD>(IsLineArt() ? 65535 - i * 256 : i * 256);
+        plain[i] = static_cast<WORD>(ScansBits() ? 65535 - i * 256 : i * 256);
     for (int channel = 1; channel <= 3; ++channel) SetTones(plain, channel);
-    hasTones_ = false;
 }
 
 void Dormouse::SetTones(std::span<const WORD> levels, int channel) {

@@ -14,6 +14,7 @@ namespace {
 
 enum Errors { WrongMode = 117, Refused = 123, NoScan = 159, BadRequest = 151 };
 constexpr int toneTable = 0x81, colourMatrix = 0x83, gains = 0x91;
+constexpr int threshold = 70;  // of black and white
 
 }  // namespace
 
@@ -61,15 +62,17 @@ void Tenrec::PlanPage() {
 
     constexpr int lowestX = 50, lowestY = 150;
     const int optical = std::max<int>(1, scanner_.OpticalResEx);
-    const bool canResample = !IsLineArt();
+    const bool makesBits = IsLineArt() && IsTooFine(page_), canResample = !IsLineArt();
     xResolution_ = canResample && page_.XResolution < lowestX ? lowestY : page_.XResolution;
     yResolution_ = canResample && page_.YResolution < lowestY ? lowestY : page_.YResolution;
+    xResolution_ = std::min(xResolution_, HighestX());
+    yResolution_ = std::min(yResolution_, HighestY());
     const int pixels =
         xResolution_ == page_.XResolution ? page_.PixelNum : RoundUp(page_.Width * xResolution_, unit);
     const int lines =
         yResolution_ == page_.YResolution ? page_.LineNum : RoundUp(page_.Length * yResolution_, unit);
 
-    const int bits = IsColour() ? 24 : IsLineArt() ? 1 : 8;
+    const int bits = IsColour() ? 24 : IsLineArt() && !makesBits ? 1 : 8;
     const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
                                       : bits == 8 ? scanner_.PixelBoundaryGray
                                                   : scanner_.PixelBoundaryLineArt);
@@ -89,6 +92,8 @@ void Tenrec::PlanPage() {
              .greenBehind = linesBehind(apart / 2),
              .blueBehind = linesBehind(apart),
              .isInverted = bits == 1 && !isToneFalling_,
+             .threshold = makesBits ? threshold : 0,
+             .isHalftone = page_.ScanMode == engine::Halftone,
              .wantedPixels = page_.PixelNum,
              .wantedLines = page_.LineNum};
     side_.Begin(plan_);
@@ -96,7 +101,7 @@ void Tenrec::PlanPage() {
 
 // Places are in 1/1200 inch, but sizes in 1/300.
 void Tenrec::SendWindow() {
-    constexpr int threshold = 70, ownHalftone = 0xFFFF;
+    constexpr int ownHalftone = 0xFFFF;
     const int lines = static_cast<int>(side_.LinesToCome());
     engine::WindowData window;
     Describe(page_, plan_.format, xResolution_, yResolution_, window);
@@ -163,7 +168,6 @@ void Tenrec::ResetTones() {
     std::array<std::uint8_t, 256> plain;
     std::iota(plain.begin(), plain.end(), std::uint8_t{0});
     for (int channel = 1; channel <= 3; ++channel) SetTones(plain, channel);
-    hasTones_ = false;
 }
 
 void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
@@ -178,10 +182,10 @@ void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
         for (std::size_t i = 0; i < levels.size() * finer; ++i) {
             const int level = levels[i / finer], next = levels[std::min(i / finer + 1, levels.size() - 1)];
             const int tone = level + (next - level) * static_cast<int>(i % finer) / finer;
-            fine.push_back(static_cast<std::uint8_t>(IsLineArt() ? 255 - tone : tone));
+            fine.push_back(static_cast<std::uint8_t>(ScansBits() ? 255 - tone : tone));
         }
     }
-    if (IsLineArt()) {
+    if (ScansBits()) {
         isToneFalling_ = levels.front() >= levels.back();
         plan_.isInverted = !isToneFalling_;
         side_.Begin(plan_);
@@ -189,7 +193,7 @@ void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
     hasTones_ = true;
     const int format = scanner_.ASICShadingTableType;
     if (format != 3 && format != 5) return;
-    if (page_.ScanMode == engine::Grey) {
+    if (plan_.format.bits == 8) {
         for (int colour = 0; colour < allColours; ++colour)
             link.Send(toneTable, format == 3 ? std::span<const std::uint8_t>(fine) : levels, colour);
     } else {
