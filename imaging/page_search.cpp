@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -35,6 +36,29 @@ DWORD FindThreshold(const PixelRows& page, bool isDark) {
     return static_cast<DWORD>(isDark ? 255 - backing - margin : backing + margin);
 }
 
+enum Side { Left, Top, Right, Bottom };
+
+// The mean along a side of the area, so many dots inside it.
+double LevelAlong(const PixelRows& image, const TurnedArea& area, Side side, int depth) {
+    constexpr int samples = 64;
+    const bool isLevel = side == Top || side == Bottom;
+    const double angle = area.angle * std::numbers::pi / 180, cosine = std::cos(angle),
+                 sine = std::sin(angle);
+    const double edge = ((isLevel ? area.lines : area.width) - 1) / 2.0 - depth;
+    const double across = side == Left || side == Top ? -edge : edge;
+    double sum = 0;
+    for (int i = 0; i < samples; ++i) {
+        const double along = ((i + 0.5) / samples - 0.5) * (isLevel ? area.width : area.lines);
+        const double right = isLevel ? along : across, down = isLevel ? across : along;
+        long x = std::lround(area.middleX + right * cosine - down * sine);
+        const long y = std::lround(area.middleY + right * sine + down * cosine);
+        const std::uint8_t* row = image.Row(static_cast<int>(std::clamp(y, 0L, image.lines - 1L)));
+        x = std::clamp(x, 0L, image.width - 1L);
+        sum += image.bits == 24 ? row[3 * x + 1] : row[x];
+    }
+    return sum / samples;
+}
+
 }  // namespace
 
 TurnedArea FoundPage::Area() const {
@@ -44,6 +68,26 @@ TurnedArea FoundPage::Area() const {
             .width = static_cast<int>(std::lround(Distance(topLeft, topRight))) + 1,
             .lines = static_cast<int>(std::lround(Distance(topLeft, bottomLeft))) + 1,
             .angle = angle};
+}
+
+TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image) {
+    const TurnedArea found = area;
+    const double angle = area.angle * std::numbers::pi / 180;
+    for (const Side side : {Left, Top, Right, Bottom}) {
+        constexpr int beside = -2, inside = 3, most = 2;
+        constexpr double leastContrast = 40, backingShown = 0.025;
+        const double page = LevelAlong(image, found, side, inside);
+        const double contrast = LevelAlong(image, found, side, beside) - page;
+        if (std::abs(contrast) < leastContrast) continue;
+        int dots = 0;
+        while (dots < most && (LevelAlong(image, found, side, dots) - page) / contrast > backingShown) ++dots;
+        const bool isLevel = side == Top || side == Bottom;
+        const double inwards = side == Left || side == Top ? dots / 2.0 : -dots / 2.0;
+        (isLevel ? area.lines : area.width) -= dots;
+        area.middleX += isLevel ? -inwards * std::sin(angle) : inwards * std::cos(angle);
+        area.middleY += isLevel ? inwards * std::cos(angle) : inwards * std::sin(angle);
+    }
+    return area;
 }
 
 RECT FoundPage::Bounds(const PixelRows& image) const {

@@ -21,3 +21,7 @@ struct FoundPage {
 // accuracy of its settings.
 std::optional<FoundPage> FindPage(decltype(CalcDetectSkew)* detect, const PixelRows& image, bool isDark,
                                   DWORD accuracy = 0);
+
+// Paper seldom ends between two dots: those that are half backing would frame the page with a thin line. For grey and
+// colour images.
+TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image);

@@ -108,7 +108,7 @@ std::optional<TurnedArea> FindArea(const PixelRows& rows, decltype(CalcDetectSke
     const bool isGroundLight = rows.Row(rows.lines - 1)[rows.width * rows.bits / 8 - 1] >= light;
     const auto found = FindPage(findPage, rows, isGroundLight);
     if (!found) return {};
-    const TurnedArea area = found->Area();
+    const TurnedArea area = WithoutHalfDots(found->Area(), rows);
     return area.width >= smallest && area.lines >= smallest ? std::optional(area) : std::nullopt;
 }
 

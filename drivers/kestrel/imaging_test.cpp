@@ -154,6 +154,12 @@ TEST_F(HostPages, CrookedPagesComeOutStraightWithoutTheirBorder) {
             EXPECT_EQ(page.samples, samples);
             EXPECT_EQ(page.size, static_cast<int>(page.data.size()));
             EXPECT_LT(page.DifferenceTo(straight), crooked.DifferenceTo(straight) / 2);
+            if (reversed) continue;
+            for (const int y : {0, page.lines - 1}) {  // no line of the backing stays
+                int dark = 0;
+                for (int x = 0; x < page.width; ++x) dark += page.At(x, y) > 100;
+                EXPECT_EQ(dark, 0) << y;
+            }
         }
     }
 }

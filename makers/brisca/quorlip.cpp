@@ -111,7 +111,7 @@ int DetectWidth(const BriscaImage* image, PageBlock* page) {
         const auto found = FindPage(detect, rows, image->CountsInk());
         if (!found) return true;
         const RECT bounds = found->Bounds(rows);
-        const TurnedArea area = found->Area();
+        const TurnedArea area = WithoutHalfDots(found->Area(), rows);
         constexpr int leastSide = 64;  // smaller things are no pages
         isFound = std::min({area.width, area.lines, static_cast<int>(bounds.right - bounds.left),
                             static_cast<int>(bounds.bottom - bounds.top)}) >= leastSide;

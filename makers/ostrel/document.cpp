@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
-#include <numbers>
 #include <span>
 #include <vector>
 
@@ -68,50 +67,6 @@ std::optional<FoundPage> FindOnBacking(const PixelRows& ink, const HipPicture& c
     std::int64_t count = 0;
     for (const std::uint8_t byte : std::span(dots.get(), bytes)) count += std::popcount(byte);
     return 2 * count >= std::int64_t{size.cx} * size.cy ? std::optional(found) : std::nullopt;
-}
-
-// ---- Edges
-
-enum Side { Left, Top, Right, Bottom };
-
-// How much ink there is along a side of the area, so many dots inside it.
-double InkAlong(const PixelRows& ink, const TurnedArea& area, Side side, int depth) {
-    constexpr int samples = 64;
-    const bool isLevel = side == Top || side == Bottom;
-    const double angle = area.angle * std::numbers::pi / 180, cosine = std::cos(angle),
-                 sine = std::sin(angle);
-    const double edge = ((isLevel ? area.lines : area.width) - 1) / 2.0 - depth;
-    const double across = side == Left || side == Top ? -edge : edge;
-    double sum = 0;
-    for (int i = 0; i < samples; ++i) {
-        const double along = ((i + 0.5) / samples - 0.5) * (isLevel ? area.width : area.lines);
-        const double right = isLevel ? along : across, down = isLevel ? across : along;
-        const long x = std::lround(area.middleX + right * cosine - down * sine),
-                   y = std::lround(area.middleY + right * sine + down * cosine);
-        sum +=
-            ink.Row(static_cast<int>(std::clamp(y, 0L, ink.lines - 1L)))[std::clamp(x, 0L, ink.width - 1L)];
-    }
-    return sum / samples;
-}
-
-// Paper seldom ends between two dots: those that are half backing would frame the page with a thin line.
-TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& ink) {
-    const TurnedArea found = area;
-    const double angle = area.angle * std::numbers::pi / 180;
-    for (const Side side : {Left, Top, Right, Bottom}) {
-        constexpr int beside = -2, inside = 2;
-        constexpr double leastContrast = 40;
-        const double page = InkAlong(ink, found, side, inside);
-        const double contrast = std::abs(InkAlong(ink, found, side, beside) - page);
-        if (contrast < leastContrast || 4 * std::abs(InkAlong(ink, found, side, 0) - page) < contrast)
-            continue;
-        const bool isLevel = side == Top || side == Bottom;
-        const double inwards = side == Left || side == Top ? 0.5 : -0.5;
-        --(isLevel ? area.lines : area.width);
-        area.middleX += isLevel ? -inwards * std::sin(angle) : inwards * std::cos(angle);
-        area.middleY += isLevel ? inwards * std::cos(angle) : inwards * std::sin(angle);
-    }
-    return area;
 }
 
 }  // namespace

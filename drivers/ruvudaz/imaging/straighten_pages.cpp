@@ -1,6 +1,7 @@
 #include "drivers/ruvudaz/imaging/straighten_pages.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "imaging/page_search.h"
 #include "imaging/tones.h"
@@ -77,14 +78,18 @@ PageImage StraightenPages::Straighten(PageImage page) const {
     if (isSimulated_ && recorded.bottomRight.x < page.width && recorded.bottomLeft.y < page.lines)
         found->corners = recorded;
 
-    if (found->angle == 0) {
-        const RECT bounds = found->Bounds(rows);
-        const int width = bounds.right - bounds.left, lines = bounds.bottom - bounds.top;
-        return width < leastWidth || lines <= 0 ? std::move(page)
-                                                : Cut(std::move(page), bounds.left, bounds.top, width, lines);
-    }
-    const TurnedArea area = found->Area();
+    const TurnedArea area = WithoutHalfDots(found->Area(), rows);
     if (area.width < leastWidth || area.lines <= 0) return page;
+    if (area.angle == 0) {
+        const auto begin = [](double middle, int length, int limit) {
+            return std::clamp(static_cast<int>(std::lround(middle - (length - 1) / 2.0)), 0, limit);
+        };
+        const int left = begin(area.middleX, area.width, page.width - 1),
+                  top = begin(area.middleY, area.lines, page.lines - 1);
+        const int width = std::min(area.width, page.width - left),
+                  lines = std::min(area.lines, page.lines - top);
+        return Cut(std::move(page), left, top, width, lines);
+    }
     PageImage upright(area.width, area.lines, page.bits);
     TurnUpright(rows, area, isDark ? 0 : 255, upright.Row(0), upright.rowBytes);
     return upright;
