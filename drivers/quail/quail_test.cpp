@@ -231,7 +231,8 @@ TEST_F(Quail, TakesABitmapForThePageWhenToldSo) {
     EXPECT_THAT(pages[0].data, testing::ElementsAreArray(dots));
 
     for (const auto& [bytes, error] : {std::pair(content.substr(0, 60), error::PaperJam),
-                                       std::pair(std::string("no picture"), error::NoPage)}) {
+                                       std::pair(std::string("no picture"), error::NoPage),
+                                       std::pair(std::string("BM").append(60, '\0'), error::NoPage)}) {
         ASSERT_TRUE(WriteWholeFile(TemporaryBitmap(), bytes));
         EXPECT_FALSE(host.Scan(page));
         EXPECT_EQ(host.end, error);

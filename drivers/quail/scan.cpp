@@ -1,4 +1,7 @@
 // A page: the scan object writes it into a file, and it is cut to the scan area here.
+#include <array>
+#include <cstring>
+
 #include "drivers/quail/driver.h"
 #include "imaging/bits.h"
 #include "imaging/dib.h"
@@ -50,6 +53,14 @@ static PageImage CutToArea(const Dib& page, int left, int top, int width, int li
     return area;
 }
 
+// Nothing was scanned: the bitmap has no width or no height.
+static bool IsEmpty(const std::string& bitmap) {
+    constexpr std::size_t place = 18;
+    std::array<std::int32_t, 2> size{1, 1};
+    if (bitmap.size() >= place + sizeof(size)) std::memcpy(size.data(), &bitmap[place], sizeof(size));
+    return size[0] <= 0 || size[1] == 0;
+}
+
 void QuailDriverC::DevStartWindow() {
     const std::string path = BitmapPath();
     WaitForPaper();
@@ -60,7 +71,7 @@ void QuailDriverC::DevStartWindow() {
     hasSheet_ = false;
     const auto file = ReadWholeFile(path);
     if (!isSimulated_) DeleteFile(path.c_str());
-    if (!file || !file->starts_with("BM")) throw error::NoPage;
+    if (!file || !file->starts_with("BM") || IsEmpty(*file)) throw error::NoPage;
     const auto page = ReadDib({reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});
     if (!page) throw error::PaperJam;
 
