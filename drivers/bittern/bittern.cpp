@@ -93,6 +93,17 @@ static LRESULT ShowArea(SDKDriverBaseC* driver, LPARAM window) {
     return driver->RunInnerDialog(static_cast<HWND>(window), isSide ? "AREADIALOG" : "SUBWINDOWAREA");
 }
 
+// Settings are those of an area while its list is open, and of the whole page again behind it.
+static LRESULT AreasStart(SDKDriverBaseC* driver, LPARAM) {
+    Set(driver, {{"OnlySubWindow", 2}});
+    return 0;
+}
+
+static LRESULT AreasEnd(SDKDriverBaseC* driver, LPARAM) {
+    Set(driver, {{"ImageSubWindow", 0}});
+    return 0;
+}
+
 template <char colour>
 static LRESULT ReadCurve(SDKDriverBaseC* driver, LPARAM window) {
     const auto tag = [&](std::string name) { return driver->FindTagByName(name + colour); };
@@ -114,6 +125,9 @@ const ModuleExport moduleExports[] = {
     {"COUNTERDIALOG_start", 0, ExportedFunction(&CounterStart)},
     {"COUNTERDIALOG_exit", 0, ExportedFunction(&CounterExit)},
     {"AreaDialogFunc", 0, ExportedFunction(&ShowArea)},
+    {"SUBWINDOWDIALOG_start", 0, ExportedFunction(&AreasStart)},
+    {"SUBWINDOWDIALOG_exit", 0, ExportedFunction(&AreasEnd)},
+    {"SUBWINDOWDIALOG_exitcancel", 0, ExportedFunction(&AreasEnd)},
     {"_GammaReadFuncR@8", 0, ExportedFunction(&ReadCurve<'R'>)},
     {"_GammaReadFuncG@8", 0, ExportedFunction(&ReadCurve<'G'>)},
     {"_GammaReadFuncB@8", 0, ExportedFunction(&ReadCurve<'B'>)},

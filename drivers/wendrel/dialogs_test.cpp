@@ -94,6 +94,29 @@ TEST_F(WendrelDialogs, TheScannersCounterCanBeSet) {
     EXPECT_EQ(scanner->GetCounter(), 100);
 }
 
+TEST_F(WendrelDialogs, ToneAreasAreEditedWithoutThePage) {
+    constexpr int areas = 1036, edit = 1083, left = 1207;
+    Start("DT-L3171");
+    Choose(sim::ImageKind::Lineart, false);
+    Open([&](HWND dialog) {
+        user.onDialog([&](HWND list) {
+            user.onDialog([&](HWND area) {
+                Type(area, left, "1");
+                Click(area, IDOK);
+            });
+            Click(list, edit);
+            Click(list, IDOK);
+        });
+        Click(dialog, areas);
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(host->Get(tag::Window), 0);
+    EXPECT_EQ(host->Get(tag::XPosition), 0) << "of the page";
+    host->Set(tag::Window, 1);
+    host->Set(tag::SubWindow, 1);
+    EXPECT_NEAR(host->Get(tag::XPosition), resolution, 16) << "of the area";
+}
+
 // ---- Without a scanner
 
 class Rehearsal : public testing::Test {
