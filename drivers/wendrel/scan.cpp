@@ -28,6 +28,8 @@ void WendrelDriverC::SendWindowTags() {
     SDKDriverBaseC::SendWindowTags();
     PutTag(tag::ImageWidth, sheet_.page.width);  // as the sheet goes through
     PutTag(tag::ImageLength, sheet_.page.lines);
+    if (!IsImageType(BitonalImage))
+        PutTag(GetTagByName("JpegQuality").GetId(), static_cast<LONG>(GetTagLong("JpegQuality")));
     if (!FindsControlSheets() || !Scan().IsSheetStart()) return;
     run_.awaitedSheet = latestSheet_.number + 1;
     PutTag(tag::FrontNumber, IsMirroredByScanner() ? -run_.awaitedSheet : run_.awaitedSheet);

@@ -2,6 +2,7 @@
 #include <thread>
 
 #include "drivers/wendrel/testing/fixture.h"
+#include "platform/system/files.h"
 #include "platform/system/sync.h"
 
 namespace {
@@ -360,6 +361,19 @@ TEST_F(WendrelScan, ControlSheetsChangeWhatTheNextOnesAreScannedAs) {
         }
         TearDown();
     }
+}
+
+TEST_F(WendrelScan, PagesAreCodedAsWellAsTheUserWants) {
+    constexpr int quality = 5002;
+    Begin("MWF 3577", ImageKind::Colour);
+    std::vector<std::size_t> sizes;
+    for (const int percent : {20, 90}) {
+        host->Set(quality, percent);
+        PutPaper("photo");
+        EXPECT_EQ(host->ScanTo("C:\\page.jpg", "BGR2RGB|RAS2JPG"), 0);
+        sizes.push_back(ReadWholeFile("C:\\page.jpg").value_or("").size());
+    }
+    EXPECT_LT(sizes[0], sizes[1]);
 }
 
 // The scanner draws the last sheet in while the one before it is read.

@@ -20,6 +20,7 @@ constexpr NumberTag numberTags[] = {
     {tag::Orientation, &PageFormat::orientation},
     {tag::Group3Options, &PageFormat::group3Options},
     {tag::ColorOrder, &PageFormat::colorOrder},
+    {tag::JpegQuality, &PageFormat::jpegQuality},
 };
 
 }  // namespace
@@ -53,8 +54,9 @@ std::optional<LONG> PageFormat::Get(int tag) const {
 
 void PageFormat::SendTo(const ModuleRecord& module) const {
     for (const NumberTag& row : numberTags) {
-        if (row.tag != tag::ImageLength || length > 0)
-            module.Send(message::SetLong, row.tag, this->*row.field);
+        const LONG value = this->*row.field;
+        const bool mayBeUnknown = row.tag == tag::ImageLength || row.tag == tag::JpegQuality;
+        if (value > 0 || !mayBeUnknown) module.Send(message::SetLong, row.tag, value);
     }
     module.Send(message::SetRational, tag::XResolution, &xResolution);
     module.Send(message::SetRational, tag::YResolution, &yResolution);

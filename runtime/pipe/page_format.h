@@ -9,6 +9,10 @@
 enum Compression : int { Uncompressed = 1, Group4 = 4, OldJpeg = 6, Jpeg = 7, Zip = 8 };
 enum Photometric : int { WhiteIsZero = 0, BlackIsZero = 1, Rgb = 2, Palette = 3, YCbCr = 6 };
 
+namespace tag {
+inline constexpr int JpegQuality = 5002;
+}
+
 struct PageFormat {
     LONG width = 0;
     LONG length = 0;  // 0: known only when the page has ended
@@ -19,7 +23,8 @@ struct PageFormat {
     LONG fillOrder = 1;
     LONG orientation = 1;
     LONG group3Options = 0;
-    LONG colorOrder = 0;  // 1: pixels are blue, green, red
+    LONG colorOrder = 0;   // 1: pixels are blue, green, red
+    LONG jpegQuality = 0;  // 1 to 100: how it is to be coded, if it is; 0: nobody has said
     Rational xResolution{200, 1};
     Rational yResolution{200, 1};
     std::vector<WORD> colorMap;  // all reds, all greens, all blues

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int quality = 80;
+constexpr LONG usualQuality = 80;
 constexpr LONG openEnd =
     65500;  // libjpeg's longest page: the real length is known when the last row is there
 
@@ -73,7 +73,8 @@ JpegCoder::JpegCoder(const PageFormat& page)
         codec_.input_components = page.samples;
         codec_.in_color_space = page.samples == 3 ? JCS_RGB : JCS_GRAYSCALE;
         jpeg_set_defaults(&codec_);
-        jpeg_set_quality(&codec_, quality, TRUE);
+        const LONG quality = page.jpegQuality > 0 ? std::min<LONG>(page.jpegQuality, 100) : usualQuality;
+        jpeg_set_quality(&codec_, static_cast<int>(quality), TRUE);
         if (page.xResolution.denominator > 0 && page.yResolution.denominator > 0) {
             codec_.density_unit = 1;
             codec_.X_density = Density(page.xResolution);
