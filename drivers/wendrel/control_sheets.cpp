@@ -74,5 +74,7 @@ void WendrelDriverC::ObeyLatestSheet() {
     const int number = std::exchange(run_.awaitedSheet, 0);
     if (number == 0) return;
     while (latestSheet_.number != number) Scan().Pause(10);
-    if (IsOrder(latestSheet_.code)) Obey(latestSheet_.code);
+    if (!IsOrder(latestSheet_.code)) return;
+    device_.ForgetWindows();  // or it goes on with the back's
+    Obey(latestSheet_.code);
 }

@@ -350,8 +350,10 @@ TEST_F(WendrelScan, ControlSheetsChangeWhatTheNextOnesAreScannedAs) {
         host->Set(tag::ScanAhead, 1);
         for (const auto& [how, pages] : {std::pair(obey, 7u), {obeyAndLeaveOut, 4u}}) {
             host->Set(setting::ControlSheets, how);
-            EXPECT_EQ(CountPages("letter, patch:2, letter, patch:1, letter"), pages)
-                << host->ErrorText(host->end);
+            PutPaper("letter, patch:2, letter, patch:1, letter");
+            const auto scanned = host->ScanAll();
+            ASSERT_EQ(scanned.size(), pages) << host->ErrorText(host->end);
+            EXPECT_TRUE(scanned.back().data == Photograph("letter", SheetSide::Front, {}));
         }
         if (std::string_view(name) == "DT-L3171") {
             PutPaper("photo, patch:4, photo");
