@@ -1,7 +1,6 @@
 // What the driver does with messages beyond what settings do by themselves.
 #include <algorithm>
 
-#include "drivers/brisca/next_page.h"
 #include "drivers/brisca/trace.h"
 #include "drivers/curlew/message_trace.h"
 #include "drivers/curlew/settings.h"
@@ -91,16 +90,23 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     if (message == message::StartScan) return singlePage_.Start(ask);
     if (message == message::NextPage)
         return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<LONG*>(param2), [&] {
-            const ResultWord result = ask();
-            if (result >= 0 && param2 && habits_.asksForPages && LeavesOutBlanks())
-                PassBlankPages(*this, *reinterpret_cast<LONG*>(param2));
-            return result;
+            const ResultWord answer = ask();
+            if (answer >= 0 && param2) LookForPage(*reinterpret_cast<LONG*>(param2));
+            return answer;
         });
     const ResultWord answer = ask();
     if (message == message::SetText && LOWORD(param1) == tag::PageSize && habits_.findsSizeAsChosen)
         GetTagByName("DetectPageSizeEx").SetLong(0, GetTag(tag::PageSize).GetAscii() == "Auto-detection");
     if (param2) SuitAnswer(message, param1, param2);
     return answer;
+}
+
+// There may be paper, and all of it blank: only a scan tells. Its page waits until the application takes it.
+void CurlewDriverC::LookForPage(LONG& answer) {
+    if (answer != PageWaiting || !habits_.asksForPages || !LeavesOutBlanks()) return;
+    const int failure = CatchError([&] { SDKDriverBaseC::MessageProc(message::StartScan, 0, 0); });
+    if (failure && failure != error::NoPage) throw failure;
+    if (failure) answer = NoPageNow;
 }
 
 // Sizes are also looked for while the page size says so.

@@ -147,6 +147,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool NeedsScanner(UINT message, int id);
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
     void SuitAnswer(UINT message, WPARAM param1, LPARAM param2);
+    void LookForPage(LONG& answer);
     LONG GetToldBrightness();
     void SuitDepths(UINT message, int item, LPARAM param2) const;
     void SuitHalftones(UINT message, int size, LPARAM param2);

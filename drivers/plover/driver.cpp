@@ -1,7 +1,6 @@
 // What applications ask and tell beyond what settings do by themselves.
 #include <algorithm>
 
-#include "drivers/brisca/next_page.h"
 #include "drivers/plover/imaging/page_work.h"
 #include "drivers/plover/settings.h"
 #include "kit/module/catch_error.h"
@@ -114,11 +113,8 @@ ResultWord PloverDriverC::StartScan(WPARAM param1, LPARAM param2) {
 
 ResultWord PloverDriverC::AnswerWhetherNextPage(WPARAM param1, LPARAM param2) {
     OpenPanel();
-    auto* answer = reinterpret_cast<LONG*>(param2);
-    return singlePage_.AskForNext(GetTagLong("TwainScanMode"), answer, [&] {
-        const ResultWord result = SDKDriverBaseC::MessageProc(message::NextPage, param1, param2);
-        if (result >= 0 && answer && GetTagLong("TagBlankSkip")) PassBlankPages(*this, *answer);
-        return result;
+    return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<LONG*>(param2), [&] {
+        return SDKDriverBaseC::MessageProc(message::NextPage, param1, param2);
     });
 }
 

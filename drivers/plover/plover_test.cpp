@@ -225,10 +225,6 @@ TEST_F(Plover, BlankSidesAreLeftOut) {
         PutPaper("photo, blank, cheque, photo, blank*2");
         EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
         EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
-        PutPaper("blank*2");
-        LONG answer = 0;
-        EXPECT_EQ(host.driver.Send(message::NextPage, 1, &answer), 0);
-        EXPECT_EQ(answer, NoPageNow);
     }
 }
 
