@@ -119,7 +119,6 @@ ResultWord QelDrvGetScanName(HWND, char* name) {
 }
 
 ResultWord QelDrvSelectScanner(HWND owner) {
-    LW1_LoadLocalization("lw1.loc");
     Selection selection{InstalledScanners(), {ReadChoice(scannerValue), ReadChoice(modelValue)}};
     const HINSTANCE runtime = ModuleFromAddress(reinterpret_cast<const void*>(&ScannersDialog));
     const INT_PTR result =

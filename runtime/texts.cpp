@@ -16,7 +16,16 @@
 
 namespace {
 
+std::string PlaceOf(std::string_view file) {
+    if (file.find_first_of("\\/") != file.npos) return std::string(file);
+    return FindRuntimeFile(std::string(file));
+}
+
 struct Texts {
+    Texts() {  // the runtime has something to say before any driver comes
+        if (auto own = LanguageFile::Read(PlaceOf("lw1.loc"))) files["LW1"].push_front(std::move(*own));
+    }
+
     std::mutex lock;
     LANGID language = GetUserDefaultLangID();
     std::map<std::string, std::deque<LanguageFile>, std::less<>> files;  // by driver; the latest file first
@@ -35,11 +44,6 @@ std::string ModuleNameOf(std::string_view file) {
     const std::size_t folder = file.find_last_of("\\/:");
     if (folder != file.npos) file.remove_prefix(folder + 1);
     return ToUpper(file.substr(0, file.rfind('.')));
-}
-
-std::string PlaceOf(std::string_view file) {
-    if (file.find_first_of("\\/") != file.npos) return std::string(file);
-    return FindRuntimeFile(std::string(file));
 }
 
 const std::string* FindTranslation(const Texts& texts, std::string_view english) {

@@ -18,6 +18,7 @@ std::string Words(int status) {
         {123, "The scanner doesn't answer."},
         {128, "SCSI isn't installed on this computer."},
         {129, "There is no scanner for this engine."},
+        {130, "There is no scanner for this engine."},
         {150, "Another program is using the scanner."},
         {162, "Another program is using the scanner."},
         {164, "The scanner's lamp doesn't warm up."},
