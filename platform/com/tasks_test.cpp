@@ -61,6 +61,9 @@ TEST(TaskScheduler, KeepsJobs) {
     job->SetFlags(TASK_FLAG_INTERACTIVE);
     EXPECT_EQ(job->SetApplicationName(u"a.exe\r\nFlags=4"), E_INVALIDARG);
     job->SetApplicationName(u"/usr/bin/scan");
+    job->SetAccountInformation(u"somebody else", nullptr);
+    EXPECT_EQ(job.As<IPersistFile>()->Save(nullptr, TRUE), HRESULT_FROM_WIN32(ERROR_ACCESS_DENIED));
+    job->SetAccountInformation(u"", nullptr);
     const std::string units = RootFolder() + "/.config/systemd/user/scanning-nightly";
     EXPECT_EQ(job.As<IPersistFile>()->Save(nullptr, TRUE), HRESULT_FROM_WIN32(1062)) << "no systemd";
     EXPECT_FALSE(ReadWholeFile(units + ".timer"));

@@ -10,6 +10,7 @@
 
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/machine.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/text.h"
@@ -82,10 +83,24 @@ std::string FindProgram(const std::string& name) {
     return LinuxPath(SearchPath(nullptr, name.c_str(), nullptr, sizeof(path), path, nullptr) ? path : name);
 }
 
+std::string UserOf(const TimedJob& job) {
+    return job.account.substr(job.account.rfind('\\') + 1);  // behind a domain
+}
+
+bool IsForOthers(const TimedJob& job) {
+    char own[256] = "";
+    DWORD size = sizeof(own);
+    GetUserName(own, &size);
+    return !job.account.empty() && UserOf(job) != own;
+}
+
 std::string ServiceText(const TimedJob& job, const Manager& manager) {
-    std::string text = "[Unit]\nDescription=" + Plain(job.name) + "\n[Service]\n";
+    const std::string user = IsForMachine() ? UserOf(job) : "";
+    std::string text = "[Unit]\nDescription=" + Plain(job.name) + "\n";
+    if (!user.empty() && manager.isForOthers) text += "ConditionUser=" + Plain(user) + "\n";
+    text += "[Service]\n";
+    if (!user.empty() && !manager.isForOthers) text += "User=" + Plain(user) + "\n";
     if (!job.folder.empty()) text += "WorkingDirectory=" + Plain(LinuxPath(job.folder)) + "\n";
-    if (!job.account.empty() && IsForMachine()) text += "User=" + Plain(job.account) + "\n";
     if (std::getenv("SCANNING_ROOT")) text += "Environment=" + Quoted("SCANNING_ROOT=" + RootFolder()) + "\n";
     if (job.flags & TASK_FLAG_RUN_IF_CONNECTED_TO_INTERNET)
         text += "ExecCondition=/bin/sh -c \"ip route show default | grep -q .\"\n";
@@ -120,6 +135,7 @@ bool CanBeTold(const TASK_TRIGGER& trigger) {
 
 HRESULT ScheduleJob(const TimedJob& job) {
     if (!std::ranges::all_of(job.triggers, CanBeTold)) return E_INVALIDARG;
+    if (!IsForMachine() && IsForOthers(job)) return HRESULT_FROM_WIN32(ERROR_ACCESS_DENIED);
     ForgetJob(job.name);
     if (job.flags & TASK_FLAG_DISABLED) return S_OK;
 

@@ -10,7 +10,7 @@ struct TimedJob {
     std::string name;
     std::string program, folder;
     std::string parameters;  // a command line
-    std::string account;     // "" is the user himself
+    std::string account;     // "" is the user himself; only root can name others
     DWORD flags = 0;         // what is said of idle computers and batteries isn't looked at
     std::vector<TASK_TRIGGER> triggers;
 };
