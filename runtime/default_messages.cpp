@@ -211,6 +211,6 @@ LONG LW1_GetErrorText(int, const ModuleRecord* record, ResultWord code, char* bu
         text[0] = '\0';
     }
     text.resize(std::strlen(text.c_str()));
-    if (text.empty()) text = Translated(RuntimeErrorText(ErrorNumber(code)));
+    if (text.empty()) text = RuntimeErrorText(ErrorNumber(code));
     return CopyText(text, buffer, static_cast<int>(size));
 }

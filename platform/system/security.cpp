@@ -79,8 +79,10 @@ BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandL
                                               "LOGNAME=" + user->name};
         words.insert(words.begin(), before.begin(), before.end());
     }
+    const std::string start = access(user->home.c_str(), X_OK) == 0 ? user->home : "/";
     return CreateProcess(nullptr, JoinCommandLine(words).c_str(), processSecurity, threadSecurity,
-                         inheritHandles, flags, environment, folder, startup, information);
+                         inheritHandles, flags, environment, folder ? folder : start.c_str(), startup,
+                         information);
 }
 
 HANDLE OpenSCManager(const char* computer, const char*, DWORD) {

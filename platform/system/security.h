@@ -13,7 +13,7 @@ inline constexpr DWORD GROUP_POWER_USERS = 547;
 bool IsUserInGroup(DWORD group);
 
 // Root may run programs as any user, and needs no password for it. Others stay who they are: for another user they get
-// ERROR_PRIVILEGE_NOT_HELD.
+// ERROR_PRIVILEGE_NOT_HELD. Without a folder a program begins at the user's home.
 BOOL LogonUser(const char* user, const char* domain, const char* password, DWORD type, DWORD provider,
                HANDLE* token);
 BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandLine,

@@ -180,7 +180,8 @@ CWkException CScanSession::Failure(ResultWord result, const std::string& context
     if (number == error::NoAspi) return CWkException(TEXT_NO_ASPI);
     char words[180] = "";
     LW1_GetErrorText(0, HasScanner() ? &driver_.record : nullptr, result, words, sizeof(words));
-    const std::string text = advice.empty() ? words : words + ("\n" + advice);
+    std::string text = Translated(words);  // drivers have done so, the runtime hasn't
+    if (!advice.empty()) text += "\n" + advice;
     if (const int known = EngineNumber(number)) return {EngineCode(known), text};
     return {EngineCode(TEXT_SCANNER_FAILED),
             text + "\n" + context + " [" + std::to_string(static_cast<WORD>(number)) + "]"};
