@@ -69,14 +69,13 @@ void RuvudazDriverC::OnHelpReady() {
 
 // ---- Paper
 
-// Very narrow paper is never fed sideways.
+// Very narrow paper is never fed sideways. (Settings ask all the time, and most paper is too long.)
 bool RuvudazDriverC::FitsPageSize() {
     SDKTagBaseC* pageSize = FindTag(tag::PageSize);
-    if (!pageSize || !pageSize->IsEnabled()) return false;
+    if (!pageSize || !pageSize->IsEnabled() || !SDKDriverBaseC::FitsPageSize()) return false;
     const SDKChoiceBaseC sizes = pageSize->GetChoice();
     const SDKAsciiChoiceItemC* size = sizes.FindAsciiItem(pageSize->GetAscii());
-    if (!size || UnpackRatio(size->value) <= SDKRatC(208, 100)) return false;
-    return SDKDriverBaseC::FitsPageSize();
+    return size && SDKRatC(208, 100) < UnpackRatio(size->value);
 }
 
 // Lines of black and white and of JPEG pages are whole steps wide. So that no paper is cut off, the last step
