@@ -79,7 +79,7 @@ bool RuvudazDriverC::FitsPageSize() {
 }
 
 // Lines of black and white and of JPEG pages are whole steps wide. So that no paper is cut off, the last step
-// may go beyond the page, as long as the scanner reaches that far.
+// may go beyond the page, as long as the scanner reaches that far and shows no black there.
 Extent<int> RuvudazDriverC::GetAxisLimits(Axis axis) {
     Extent<int> limits = SDKDriverBaseC::GetAxisLimits(axis);
     if ((axis == Horizontal) == IsQuarterTurned(*this)) return limits;
@@ -89,7 +89,8 @@ Extent<int> RuvudazDriverC::GetAxisLimits(Axis axis) {
     const SDKRatC resolution = GetTag(axis == Horizontal ? tag::XResolution : tag::YResolution).GetRat();
     const auto most = static_cast<int>((GetAreaMaximum(axis).maximum * resolution).Whole());
     const auto reach = static_cast<int>((SDKRatC(GetTagLong("MaxWidthDots"), 1200) * resolution).Whole());
-    limits.maximum = std::min(most + limits.step - 1, reach) / limits.step * limits.step;
+    const int beyond = IsBackedBlack() ? 0 : limits.step - 1;
+    limits.maximum = std::min(most + beyond, reach) / limits.step * limits.step;
     limits.minimum = std::min(limits.minimum, limits.maximum);
     return limits;
 }

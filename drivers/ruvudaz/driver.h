@@ -168,6 +168,7 @@ class RuvudazDriverC : public SDKDriverBaseC {
     bool IsRaw() { return GetTagLong(tag::Compression) == 1; }
     bool IsJpeg() { return GetTagLong(tag::Compression) == 6; }
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
+    bool IsBackedBlack() { return tables_.imaging.isAlwaysBacked || GetTagLong("Backing") == 3; }
 
     const FamilyTables& tables_;
     ScannerFeatures features_;

@@ -76,12 +76,10 @@ BinarizationParams RuvudazDriverC::GetBinarizationParams() {
         return how;
     }
     how.method = MarlpitBinarization::DitherPattern;
-    constexpr TagLong blackBacking = 3;
-    const bool isBacked = tables_.imaging.isAlwaysBacked || GetTagLong("Backing") == blackBacking;
     for (std::size_t i = 0; i < std::size(patterns); ++i) {
         if (!isChosen("Dither Pattern " + std::to_string(i))) continue;
         how.pattern[0] = how.pattern[1] = patternSize;
-        std::ranges::copy(isBacked ? patternsOnBlack[i] : patterns[i], how.pattern.begin() + 2);
+        std::ranges::copy(IsBackedBlack() ? patternsOnBlack[i] : patterns[i], how.pattern.begin() + 2);
         return how;
     }
     // The user's own.
