@@ -440,17 +440,19 @@ TEST_F(Engines, MixColoursAsTheCallerWants) {
 
 TEST_F(Engines, ReadPicturesOutOfFlashMemory) {
     const Bytes pictures[] = {{1, 3, 5, 2, 4, 6}, {1, 1, 1, 2, 2, 2, 3, 3, 3, 4, 4, 4, 5, 5, 5, 6, 6, 6}};
-    const HMODULE module = LoadLibrary("shrew.dll");
     for (std::size_t i = 0; i < std::size(pictures); ++i) {
-        Start(models[i]);
+        Leave();
+        scanner = sim::FindScanner(models[i].name);
+        scanner->PlugIn();
+        const HMODULE module = LoadLibrary("shrew.dll");  // which nobody has told anything yet
         Bytes info(40), data(pictures[i].size());
         EXPECT_TRUE(FindExport<BOOL(BYTE*)>(module, "ReadFlashRAMInfo")(info.data()));
         EXPECT_EQ(info[2], data.size());
         EXPECT_TRUE(FindExport<BOOL(BYTE*, DWORD, int)>(module, "ReadFlashRAMData")(
             data.data(), static_cast<DWORD>(data.size()), 1));
         EXPECT_EQ(data, pictures[i]);
+        FreeLibrary(module);
     }
-    FreeLibrary(module);
 }
 
 TEST(ShortAnswers, AreFilledUp) {

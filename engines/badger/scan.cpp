@@ -221,7 +221,7 @@ void Korvel::Save(const LineShape& shape, const Targets& targets) const {
     if (sides == 0) return;
     const int dotsPerInch = setup_.Resolution() == configuration::Low ? 100 : 200;
     const auto save = [&](const PixelRows& lines, const Target& target) {
-        const int quality = IsJpeg(target.file) ? setup_.Get(Acquisition::JpegQuality) : 0;
+        const int quality = IsJpeg(target.file) ? std::max(setup_.Get(Acquisition::JpegQuality), 1) : 0;
         Put(PackImage(lines, static_cast<ImageFormat>(format), dotsPerInch, quality), target);
     };
     const std::size_t kept = shape.KeptBytes();

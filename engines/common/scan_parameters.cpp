@@ -51,6 +51,13 @@ void WriteDown(const EngineScanParam& page, bool isFast, const std::string& file
     WriteIniValues("0", texts, file.c_str());
 }
 
+void FillInExposures(EngineScanParam& page) {
+    const auto filledIn = [](WORD percent) { return percent ? percent : WORD{100}; };
+    page.RExposure = filledIn(page.RExposure);
+    page.GExposure = filledIn(page.GExposure);
+    page.BExposure = filledIn(page.BExposure);
+}
+
 void WriteDownMatrix(std::span<const int, 9> coefficients, const std::string& file) {
     IniValues texts;
     for (const int coefficient : coefficients)

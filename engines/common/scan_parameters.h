@@ -9,3 +9,5 @@
 // `file` is in the form of the system's own texts; its folder is made.
 void WriteDown(const EngineScanParam& page, bool isFast, const std::string& file);
 void WriteDownMatrix(std::span<const int, 9> coefficients, const std::string& file);
+
+void FillInExposures(EngineScanParam& page);  // where callers leave them 0

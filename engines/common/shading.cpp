@@ -15,6 +15,10 @@ std::vector<std::uint32_t> FactorsFor(std::span<const std::uint32_t> white,
     return factors;
 }
 
+void TakeOff(std::span<std::uint32_t> seen, std::span<const std::uint32_t> levels) {
+    for (std::size_t i = 0; i < seen.size(); ++i) seen[i] -= std::min(seen[i], levels[i % levels.size()]);
+}
+
 std::vector<std::uint8_t> PlaneOf(std::span<const std::uint32_t> numbers, std::size_t colour,
                                   std::size_t colours, bool hasHighByteFirst) {
     std::vector<std::uint8_t> plane;

@@ -11,6 +11,9 @@ std::vector<std::uint32_t> FactorsFor(std::span<const std::uint32_t> white,
                                       std::span<const std::uint32_t> dark,
                                       std::span<const std::uint32_t> targets);
 
+// Levels that the scanner knows already: one for each colour. What is below becomes 0.
+void TakeOff(std::span<std::uint32_t> seen, std::span<const std::uint32_t> levels);
+
 // One colour's numbers, of two bytes each.
 std::vector<std::uint8_t> PlaneOf(std::span<const std::uint32_t> numbers, std::size_t colour,
                                   std::size_t colours, bool hasHighByteFirst);

@@ -60,13 +60,12 @@ void Dormouse::CheckPage() {
     constexpr int highest = 1200;
     const bool isTooFine = page_.ExtScanParam & engine::ext::IsExtended && page_.YResolution > highest;
     if (!page_.XResolution || !page_.YResolution || isTooFine) throw EngineError{BadRequest};
-    for (WORD* exposure : {&page_.RExposure, &page_.GExposure, &page_.BExposure})
-        if (*exposure == 0) *exposure = 100;
+    FillInExposures(page_);
 }
 
 void Dormouse::PlanPage() {
     constexpr int lowest = 75, middle = 127;
-    const bool isTooCoarse = IsOnePass() && std::min(page_.XResolution, page_.YResolution) < lowest;
+    const bool isTooCoarse = IsOnePass() && std::min<int>(page_.XResolution, page_.YResolution) < lowest;
     const bool isScaled = isTooCoarse || IsTooFine(page_);
     const int least = isTooCoarse ? lowest : 1;
     xResolution_ = std::clamp<int>(page_.XResolution, least, HighestX());

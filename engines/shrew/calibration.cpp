@@ -54,6 +54,7 @@ void Shrew::Calibrate() {
 }
 
 RawDataRecord Shrew::LookAtSensor() {
+    GetToKnow();
     CheckLamp();
     const SensorView view = ::LookAtSensor(device);
     const std::string folder = TempFolder() + "\\shrew\\";

@@ -48,6 +48,14 @@ void Shrew::InitializeScanner() {
     device.Run(scsi::TestUnitReadyCDB());
 }
 
+void Shrew::GetToKnow() {
+    if (scanner_.FlatbedMaxWidth != 0) return;
+    InitializeDriver();
+    InitializeScanner();
+    EngineAbilityEx ability;
+    ReadAbility(ability);
+}
+
 // ---- What it can do
 
 void Shrew::Inquire() {

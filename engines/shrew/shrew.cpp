@@ -385,6 +385,7 @@ int flashFormat = 0;
 BOOL ReadFlashRAMInfo(BYTE* info) {
     constexpr std::size_t infoBytes = 40, numbers = 8;
     return info && shrew.calls.Locked([&] {
+        shrew.GetToKnow();
         std::vector<BYTE> read = shrew.device.Read(FlashInfo, infoBytes);
         flashFormat = read[1];
         for (std::size_t i = 0; i < numbers; ++i) {

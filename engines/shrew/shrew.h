@@ -20,6 +20,7 @@ class Shrew {
     void InitializeDriver();
     void TerminateDriver();
     void InitializeScanner();
+    void GetToKnow();  // all of it, unless that has happened: some programs call nothing else before
     void ReadAbility(EngineAbility& ability);
     void ReadAbility(EngineAbilityEx& ability);
     int TakeStatus();

@@ -1,6 +1,4 @@
 // White lines tell what each column of the sensor sees; dark ones, where the scanner wants them, what it sees of nothing.
-#include <algorithm>
-
 #include "engines/common/shading.h"
 #include "engines/tenrec/tenrec.h"
 #include "kit/device/white_lines.h"
@@ -8,7 +6,31 @@
 namespace {
 
 enum Need { Needed = 1, NotNeeded = 3 };
-constexpr std::uint32_t usualTarget = 0xFFF0, none = 0xFFFF;  // as bright as white shall be
+using Levels = std::vector<std::uint32_t>;  // of each colour
+
+constexpr std::uint32_t none = 0xFFFF;
+
+// What the sensor sees of nothing anyway.
+Levels DarkLevelsOf(const engine::CalibrationFormat& format, std::size_t colours) {
+    Levels levels{format.DarkShadingTargetR, format.DarkShadingTargetG, format.DarkShadingTargetB};
+    for (std::uint32_t& level : levels)
+        if (level == none) level = 0;
+    levels.resize(colours);
+    return levels;
+}
+
+// As bright as white shall be. The scanner may tell it for each colour, for red alone, or once for all pages.
+Levels TargetsOf(const engine::CalibrationFormat& format, std::uint32_t ofAllPages, std::size_t colours) {
+    constexpr std::uint32_t usual = 0xFFF0;
+    const std::uint32_t red = format.ShadingTargetR                   ? format.ShadingTargetR
+                              : ofAllPages != 0 && ofAllPages != none ? ofAllPages
+                                                                      : usual;
+    Levels targets{red, format.ShadingTargetG, format.ShadingTargetB};
+    for (std::uint32_t& target : targets)
+        if (target == 0) target = red;
+    targets.resize(colours);
+    return targets;
+}
 
 }  // namespace
 
@@ -25,24 +47,13 @@ void Tenrec::Calibrate() {
     };
     dark_.clear();
     if (format.Ability1 & wantsDark) {
-        const std::uint32_t usual[] = {format.DarkShadingTargetR, format.DarkShadingTargetG,
-                                       format.DarkShadingTargetB};
         dark_ = read(darkLines);
-        for (std::size_t i = 0; i < dark_.size(); ++i) {
-            const std::uint32_t level = usual[i % colours] == none ? 0 : usual[i % colours];
-            dark_[i] -= std::min(dark_[i], level);
-        }
+        TakeOff(dark_, DarkLevelsOf(format, colours));
     }
     white_ = read(
         static_cast<int>(colours == 3 ? engine::Read::ColourCalibration : engine::Read::GreyCalibration));
-
-    const std::uint32_t ofAll = scanner_.MaxShadingTarget;
-    const std::uint32_t common = ofAll != 0 && ofAll != none ? ofAll : usualTarget;
-    const std::uint32_t told[] = {format.ShadingTargetR, format.ShadingTargetG, format.ShadingTargetB};
-    std::vector<std::uint32_t> targets;
-    for (std::size_t colour = 0; colour < colours; ++colour)
-        targets.push_back(told[colour] ? told[colour] : told[0] ? told[0] : common);
-    std::vector<std::uint32_t> factors = FactorsFor(white_, dark_, targets);
+    std::vector<std::uint32_t> factors =
+        FactorsFor(white_, dark_, TargetsOf(format, scanner_.MaxShadingTarget, colours));
 
     // Some scanners take both as one number: ten bits of white, six of dark.
     constexpr int takesBoth = 0x40, ofDark = 10;

@@ -34,8 +34,7 @@ void Tenrec::SetScanParameter(const EngineScanParam& page) {
         ReadAbility(ability);
     }
     page_ = page;
-    for (WORD* exposure : {&page_.RExposure, &page_.GExposure, &page_.BExposure})
-        if (*exposure == 0) *exposure = 100;
+    FillInExposures(page_);
     PlanPage();
     SendWindow();
     CheckLamp();
