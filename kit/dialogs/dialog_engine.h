@@ -121,6 +121,20 @@ class ControlClasses {
     ControlClasses& operator=(const ControlClasses&) = delete;
 };
 
+// While one lives, the user may work in a dialog in front of the driver's. A driver that has ended meanwhile closes its
+// own then, too.
+class DialogAround {
+  public:
+    explicit DialogAround(SDKDriverBaseC& driver) : driver_(driver), window_(driver.dialogWindow) {}
+    ~DialogAround();
+    DialogAround(const DialogAround&) = delete;
+    DialogAround& operator=(const DialogAround&) = delete;
+
+  private:
+    SDKDriverBaseC& driver_;
+    const HWND window_;
+};
+
 // Lets `show` run a dialog: what it changed stays when the answer is 0 and is undone otherwise, unless the
 // dialog flags say that it stays. An answer other than 0 and -4526 means that there was no dialog, which the
 // user is told.

@@ -118,16 +118,13 @@ int SDKDriverBaseC::RunInnerDialog(HWND parent, const std::string& name) {
     return end;
 }
 
+DialogAround::~DialogAround() {
+    driver_.dialogWindow = window_;
+    driver_.CloseDialogIfEnding();
+}
+
 int RunAsOneChange(SDKDriverBaseC& driver, HWND parent, const std::function<INT_PTR()>& show) {
-    struct Outer {
-        ~Outer() {
-            driver.dialogWindow = window;
-            driver.CloseDialogIfEnding();
-        }
-        SDKDriverBaseC& driver;
-        const HWND window;
-    };
-    const Outer outer{driver, driver.dialogWindow};
+    const DialogAround around(driver);
     currentDriver = &driver;
     std::optional<SettingsChange> change;
     if (!(driver.State().dialogFlags & DialogKeepsChanges)) change.emplace(driver);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kit/dialogs/dialog_engine.h"
 #include "kit/driver/driver.h"
 #include "kit/driver/errors.h"
 #include "kit/processing/manager.h"
@@ -86,6 +87,7 @@ SDKIPDialog::SDKIPDialog(SDKDriverBaseC& driver, ComPtr<IFilterChain> chain, HWN
 int SDKIPDialog::Run() {
     constexpr char name[] = "QELIPDIALOG";
     if (!FindDialog(ThisModule(), name)) throw error::NothingThere;
+    const DialogAround around(driver_);
     return static_cast<int>(
         DialogBoxParam(ThisModule(), name, parent_, Procedure, reinterpret_cast<LPARAM>(this)));
 }
@@ -114,6 +116,7 @@ INT_PTR SDKIPDialog::Answer(UINT message, WPARAM wParam, LPARAM lParam) {
     constexpr INT_PTR done = -2, notMine = -1;  // for keys in a list box
     switch (message) {
         case WM_INITDIALOG:
+            driver_.dialogWindow = window_;
             LW1_LocalizeWindow(window_);
             ListAvailable();
             ListChain();

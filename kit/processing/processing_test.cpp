@@ -4,13 +4,14 @@
 #include <algorithm>
 #include <functional>
 
+#include "kit/driver/testing/dialog_user.h"
 #include "makers/processing/engines.h"
 #include "platform/com/objects.h"
 #include "platform/controls/controls.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
-#include "platform/window/testing.h"
+#include "platform/system/time.h"
 #include "runtime/testing/scan_host.h"
 #include "sim/picture.h"
 #include "sim/simulator.h"
@@ -207,18 +208,17 @@ TEST_F(Processing, AMissingEngineIsToldAndLosesNoPageInSilence) {
 enum Filters { Available = 204, Selected = 207, Add = 208, Remove = 209, Arrows = 210, Configure = 211 };
 constexpr int imageFilters = 1046;  // the button in the test driver's settings
 
-class FilterDialog : public Processing {
+class FilterDialog : public Processing, protected DialogUser {
   protected:
     // Opens the dialog for the pages that are set, and leaves it with OK unless `use` has closed it.
     void Open(std::function<void(HWND)> use) {
         user.onDialog([this, use](HWND settings) {
             user.onDialog([use](HWND dialog) {
                 use(dialog);
-                if (IsWindowVisible(dialog)) ClickControl(GetDlgItem(dialog, IDOK));
+                if (IsWindowVisible(dialog)) Click(dialog, IDOK);
             });
-            ClickControl(GetWindow(GetDlgItem(settings, imageFilters), GW_CHILD)
-                             ?: GetDlgItem(settings, imageFilters));
-            ClickControl(GetDlgItem(settings, IDOK));
+            Click(settings, imageFilters);
+            Click(settings, IDOK);
         });
         host.driver.Send(message::ShowSetupDialog);
     }
@@ -248,7 +248,6 @@ class FilterDialog : public Processing {
             keys |= MK_CONTROL;
         }
     }
-    static void Press(HWND dialog, int button) { ClickControl(GetDlgItem(dialog, button)); }
     static void PressArrow(HWND dialog, bool up) {
         const HWND arrows = GetDlgItem(dialog, Arrows);
         RECT area;
@@ -257,16 +256,15 @@ class FilterDialog : public Processing {
     }
 
     ScanHost host{"testdriver"};
-    ModalScript user;
 };
 
 TEST_F(FilterDialog, PutsFiltersIntoOrder) {
     Open([&](HWND dialog) {
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, Add)));
         Mark(dialog, Available, {"Deskew", "Invert Image", "Noise Removal"});
-        Press(dialog, Add);
+        Click(dialog, Add);
         Mark(dialog, Available, {"Noise Removal"});
-        Press(dialog, Add);
+        Click(dialog, Add);
         EXPECT_THAT(Items(dialog, Selected),
                     ElementsAre("Deskew 1", "Invert Image 1", "Noise Removal 1", "Noise Removal 2"));
 
@@ -287,7 +285,7 @@ TEST_F(FilterDialog, PutsFiltersIntoOrder) {
             SendDlgItemMessage(settings, 100, CB_SETCURSEL, 3, 0);
             ClickControl(GetDlgItem(settings, IDOK));
         });
-        Press(dialog, Configure);
+        Click(dialog, Configure);
         SaveWindowPicture(dialog, testing::TempDir() + "filters.png");
     });
     EXPECT_EQ(host.Get(deskew), 1) << "this one has a setting of its own";
@@ -298,16 +296,27 @@ TEST_F(FilterDialog, PutsFiltersIntoOrder) {
     Open([&](HWND dialog) {
         EXPECT_THAT(Items(dialog, Selected), ElementsAre("Deskew 1", "Invert Image 1", "Noise Removal 1"));
         Mark(dialog, Selected, {"Deskew 1", "Invert Image 1"});
-        Press(dialog, Remove);
-        Press(dialog, IDCANCEL);
+        Click(dialog, Remove);
+        Click(dialog, IDCANCEL);
     });
     EXPECT_EQ(host.Get(deskew), 1);
     Open([&](HWND dialog) {
         Mark(dialog, Selected, {"Deskew 1", "Invert Image 1", "Noise Removal 1"});
-        Press(dialog, Remove);
+        Click(dialog, Remove);
     });
     EXPECT_EQ(host.Get(deskew), 0);
     EXPECT_EQ(host.Get(tag::FilterEnabled), 0);
+}
+
+TEST_F(FilterDialog, ClosesWithItsDriver) {
+    const ModuleRecord driver = host.driver;
+    user.onDialog([&](HWND settings) {
+        user.onDialog([&](HWND) { LW1_CloseModule(&host.driver); });
+        Click(settings, imageFilters);
+    });
+    const Deadline soon(5000);
+    EXPECT_EQ(driver.Send(message::ShowSetupDialog), 0);
+    EXPECT_FALSE(soon.Passed());
 }
 
 TEST_F(FilterDialog, OffersWhatSuitsThePages) {
@@ -323,8 +332,8 @@ TEST_F(FilterDialog, OffersWhatSuitsThePages) {
 TEST_F(FilterDialog, KeepsWhatItDoesntOffer) {
     Open([&](HWND dialog) {
         Mark(dialog, Available, {"Barcode Detection"});
-        Press(dialog, Add);
-        Press(dialog, Add);  // the second one becomes a setting of its own
+        Click(dialog, Add);
+        Click(dialog, Add);  // the second one becomes a setting of its own
     });
     user.onDialog([](HWND dialog) {
         EXPECT_THAT(Items(dialog, Available), testing::Not(testing::Contains("Barcode Detection")));
@@ -355,7 +364,7 @@ TEST_F(FilterDialog, ChoosesTypesOfBarcodesAlone) {
 TEST_F(FilterDialog, ChoosesWhichCodesAreRead) {
     Open([&](HWND dialog) {
         Mark(dialog, Available, {"Barcode Detection", "Patchcode Detection"});
-        Press(dialog, Add);
+        Click(dialog, Add);
         Mark(dialog, Selected, {"Patchcode Detection 1"});
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, Configure)));
         Mark(dialog, Selected, {"Barcode Detection 1"});
@@ -366,7 +375,7 @@ TEST_F(FilterDialog, ChoosesWhichCodesAreRead) {
             }
             ClickControl(GetDlgItem(types, IDOK));
         });
-        Press(dialog, Configure);
+        Click(dialog, Configure);
     });
     LONG types[2] = {};
     for (int element = 0; element < 2; ++element)
