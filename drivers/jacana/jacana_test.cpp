@@ -4,13 +4,12 @@
 #include <random>
 #include <thread>
 
+#include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
-#include "platform/window/testing.h"
-#include "platform/window/window.h"
 #include "sim/profiles/jacana.h"
 #include "sim/simulator.h"
 #include "sim/testing/decode_jpeg.h"
@@ -32,14 +31,6 @@ enum ScanTypes { Automatic = 0, Flatbed = 2, Front = 3, Duplex = 4, BackFirst = 
 constexpr int resolution = 200;
 constexpr int endorserText = 1411, firstNumber = 1412, numberStep = 4198, lastText = 5086, doubleFeeds = 5048,
               backing = 4194;
-
-// Settings that only dialogs and settings files know, by their names there.
-using SavedSettings = std::map<std::string, std::string>;
-SavedSettings saved;
-int ReadSaved(const char*, const char* key, const char* fallback, char* buffer, DWORD size, const char*) {
-    const auto value = saved.find(key);
-    return std::snprintf(buffer, size, "%s", value == saved.end() ? fallback : value->second.c_str());
-}
 
 class Jacana : public testing::Test {
   protected:
@@ -77,10 +68,6 @@ class Jacana : public testing::Test {
         host->Set(tag::ScanType, scanType);
         host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
         host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
-    }
-    void Load(SavedSettings settings) {
-        saved = std::move(settings);
-        host->driver.Send(message::LoadSettings, reinterpret_cast<WPARAM>(&ReadSaved), "");
     }
     std::vector<DeliveredPage> ScanGlass() {
         std::vector<DeliveredPage> pages(1);
@@ -158,7 +145,7 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     host->Set(backing, 0);
 
     Choose(Front, ImageKind::Grey, "cheque");
-    Load({{"LongPage", "1"}});
+    host->Load({{"LongPage", "1"}});
     host->Set(tag::ScanType, Front);
     pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(1));
@@ -167,7 +154,7 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
 
     constexpr int jpeg = 6;
     Choose(Front, ImageKind::Colour, "cheque");
-    Load({});
+    host->Load({});
     host->Set(tag::ScanType, Front);
     host->Set(tag::Compression, jpeg);
     pages = host->ScanAll();
@@ -176,7 +163,7 @@ TEST_F(Jacana, ShortSheetsFillTheirPageOrEndIt) {
     host->Set(tag::Compression, 1);
 
     Choose(Front, ImageKind::Grey, "cheque");
-    Load({{"DetectPageSize", "1"}});
+    host->Load({{"DetectPageSize", "1"}});
     pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
     EXPECT_EQ(pages[0].tags.at(tag::ImageWidth) % 8, 0);
@@ -222,7 +209,7 @@ TEST_F(Jacana, SeparatorsAreKnownByTheirLength) {
     enum { Tell = 1, TellAndStop = 3 };
     for (const int mode : {Tell, TellAndStop}) {
         Choose(Duplex, ImageKind::Lineart, "letter, cheque, letter");
-        Load({{"DetectJobSep", std::to_string(mode)}, {"JobSepLength", std::to_string(inches)}});
+        host->Load({{"DetectJobSep", std::to_string(mode)}, {"JobSepLength", std::to_string(inches)}});
         host->Set(tag::ScanType, Duplex);
         host->Set(tag::ScanAhead, 1);
         DeliveredPage page;
@@ -318,7 +305,7 @@ class JacanaKeys : public Jacana {
     // What happens two seconds after the scan has begun to wait.
     std::size_t ScanWhile(const char* mode, std::function<void()> happens, SavedSettings settings = {}) {
         settings["UseStartButton"] = mode;
-        Load(std::move(settings));
+        host->Load(settings);
         host->Set(tag::ScanType, Front);
         std::thread somebody([&] {
             Sleep(2000);
@@ -368,7 +355,7 @@ TEST_F(JacanaKeys, ApplicationsMayAskForPaperBeforeTheyScan) {
     for (const char* mode : {startKey, automatic}) {
         scanner->TakePaperOut();
         testclock::Advance(1000);
-        Load({{"UseStartButton", mode}});
+        host->Load({{"UseStartButton", mode}});
         host->Set(tag::ScanType, Duplex);
         std::thread somebody([&] {
             Sleep(2000);
@@ -399,7 +386,7 @@ TEST_F(JacanaKeys, AnApplicationCanEndTheWait) {
     host->driver.Send(message::Flush);
     host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
     Choose(Front, ImageKind::Lineart, "letter*2");
-    Load({{"UseStartButton", "0"}});
+    host->Load({{"UseStartButton", "0"}});
     host->Set(tag::ScanType, Front);
     EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
 }
@@ -440,8 +427,9 @@ TEST_F(Jacana, SheetsCarryTheImprint) {
 
 // ---- Dialogs
 
-class JacanaDialogs : public Jacana {
+class JacanaDialogs : public Jacana, protected DialogUser {
   protected:
+    using Jacana::Choose;
     enum Buttons {
         Endorser = 1322,
         PaperHandling = 1323,
@@ -450,10 +438,6 @@ class JacanaDialogs : public Jacana {
         ClearCounter = 1520
     };
 
-    static void Click(HWND dialog, int control) {
-        const HWND window = GetDlgItem(dialog, control), inner = GetWindow(window, GW_CHILD);
-        ClickControl(inner ? inner : window);
-    }
     // `act` works in a dialog that the scanner's settings have a button for.
     void OpenFromSettings(int button, std::function<void(HWND)> act) {
         user.onDialog([&, act](HWND settings) {
@@ -463,7 +447,6 @@ class JacanaDialogs : public Jacana {
         });
         host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
     }
-    ModalScript user;
 };
 
 TEST_F(JacanaDialogs, TheScannerTestsItself) {
@@ -606,7 +589,7 @@ TEST_F(Jacana, EachSettingChangesThePage) {
     std::map<ImageKind, Bytes> plain;
     const auto scan = [&](ImageKind kind, const SavedSettings& settings) {
         Choose(Front, kind, "photo");
-        Load(settings);
+        host->Load(settings);
         host->Set(tag::ScanType, Front);
         const auto pages = host->ScanAll();
         EXPECT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
@@ -626,11 +609,11 @@ TEST_F(Jacana, EachSettingChangesThePage) {
 TEST_F(Jacana, SectionsHaveABlackAndWhiteOfTheirOwn) {
     constexpr std::size_t line = (1700 + 7) / 8, lines = 2200;
     Choose(Front, ImageKind::Lineart, "letter");
-    Load({{"SubWindowCount(1)", "1"},
-          {"YPositionInch(1)(1)", "11/2"},
-          {"ImageWidthInch(1)(1)", "17/2"},
-          {"ImageLengthInch(1)(1)", "11/2"},
-          {"ReverseImageFormat(1)(1)", "1"}});
+    host->Load({{"SubWindowCount(1)", "1"},
+                {"YPositionInch(1)(1)", "11/2"},
+                {"ImageWidthInch(1)(1)", "17/2"},
+                {"ImageLengthInch(1)(1)", "11/2"},
+                {"ReverseImageFormat(1)(1)", "1"}});
     host->Set(tag::ScanType, Front);
     const auto pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
@@ -676,7 +659,7 @@ TEST_F(Jacana, AnyMixtureOfSettingsIsUnderstood) {
         mixture["Filter(1)"] = pick(numbers);
         const auto kind = static_cast<ImageKind>(std::array{0, 2, 3}[random() % 3]);
         Choose(std::array{Front, Duplex, BackOnly}[random() % 3], kind, "cheque");
-        Load(mixture);
+        host->Load(mixture);
         host->Set(tag::XResolution, 100);
         host->ScanAll();
         ASSERT_EQ(host->end, error::NoPage) << host->ErrorText(host->end) << testing::PrintToString(mixture)

@@ -188,19 +188,17 @@ TEST_F(Nightjar, WarmsUpAndFeedsDrawnSheetsWithoutAScanner) {
     EXPECT_GE(GetTickCount() - start, 1500u);
 }
 
-// Settings that only dialogs and settings files know.
-int ReadSaved(const char*, const char* key, const char* fallback, char* buffer, DWORD size, const char*) {
-    static const std::map<std::string_view, const char*> saved = {
-        {"ChannelEnable", "1"}, {"CustomGamma(0)", "30"}, {"CustomGamma(1)", "10"}, {"CustomGamma(2)", "10"},
-        {"Shadow(1)", "0"},     {"Shadow(2)", "0"},       {"Highlight(1)", "255"},  {"Highlight(2)", "255"}};
-    const auto value = saved.find(key);
-    return std::snprintf(buffer, size, "%s", value == saved.end() ? fallback : value->second);
-}
-
 TEST_F(Nightjar, HasAToneCurveForEachColour) {
     Start("TK-28n");
     Choose(Flatbed, ImageKind::Colour);
-    host->driver.Send(message::LoadSettings, reinterpret_cast<WPARAM>(&ReadSaved), "");
+    host->Load({{"ChannelEnable", "1"},
+                {"CustomGamma(0)", "30"},
+                {"CustomGamma(1)", "10"},
+                {"CustomGamma(2)", "10"},
+                {"Shadow(1)", "0"},
+                {"Shadow(2)", "0"},
+                {"Highlight(1)", "255"},
+                {"Highlight(2)", "255"}});
     DeliveredPage page;
     ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
     const Bytes plain = Photograph(SheetSide::Front, ImageKind::Colour);

@@ -1,11 +1,8 @@
 // The dialogs as their user works with them, without a scanner.
-#include <gmock/gmock.h>
-
+#include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
 #include "kit/settings/capabilities.h"
 #include "platform/system/ini.h"
-#include "platform/window/testing.h"
-#include "platform/window/window.h"
 
 namespace {
 
@@ -18,7 +15,7 @@ using testing::SizeIs;
 constexpr int sides = 1010, frontBitonal = 1021, frontOrder = 1022, camera = 1030, resolution = 1032,
               cropping = 1034, copy = 1035, imprinter = 1052, defaults = 1055;
 
-class OstrelDialogs : public testing::Test {
+class OstrelDialogs : public testing::Test, protected DialogUser {
   protected:
     OstrelDialogs() {
         WritePrivateProfileString("dunlin", "Model", "Ostrel s195", "setscan.ini");
@@ -30,19 +27,6 @@ class OstrelDialogs : public testing::Test {
     void Open(std::function<void(HWND)> act) {
         user.onDialog(std::move(act));
         host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
-    }
-    static HWND Inner(HWND dialog, int control) {
-        const HWND window = GetDlgItem(dialog, control), inner = GetWindow(window, GW_CHILD);
-        return inner ? inner : window;
-    }
-    static void Click(HWND dialog, int control) { ClickControl(Inner(dialog, control)); }
-    static void Type(HWND dialog, int control, const char* text) { TypeText(Inner(dialog, control), text); }
-    static void Choose(HWND dialog, int list, const char* item) {
-        const HWND box = Inner(dialog, list);
-        constexpr int most = 30;
-        for (int i = 0; i < most; ++i) PressKey(box, VK_UP);
-        for (int i = 0; i < most && WindowText(box) != item; ++i) PressKey(box, VK_DOWN);
-        EXPECT_EQ(WindowText(box), item);
     }
 
     LONG Get(int tag, int window = 0) {
@@ -60,7 +44,6 @@ class OstrelDialogs : public testing::Test {
         return value;
     }
 
-    ModalScript user;
     std::optional<DriverHost> host;
 };
 

@@ -3,14 +3,13 @@
 #include <numeric>
 
 #include "drivers/plover/testing/fixture.h"
+#include "kit/driver/testing/dialog_user.h"
 #include "makers/brisca/quorldlg_items.h"
 #include "makers/brisca/quorlpanel_items.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/system/registry.h"
 #include "platform/system/sync.h"
-#include "platform/window/testing.h"
-#include "platform/window/window.h"
 
 namespace {
 
@@ -22,22 +21,16 @@ using testing::IsEmpty;
 
 constexpr int noticesDoubleFeeds = 5318;
 
-struct PloverDialogs : Plover {
+struct PloverDialogs : Plover, DialogUser {
     // Opens the scanner's settings; `act` works in them before OK.
     void Open(std::function<void(HWND)> act) {
         user.onDialog(std::move(act));
         host.driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
     }
-    static HWND Inner(HWND dialog, int control) {
-        const HWND window = GetDlgItem(dialog, control), inner = GetWindow(window, GW_CHILD);
-        return inner ? inner : window;
-    }
-    static void Click(HWND dialog, int control) { ClickControl(Inner(dialog, control)); }
     static void End(HWND dialog) {  // also when it refuses to
         Click(dialog, IDOK);
         if (IsWindowVisible(dialog)) Click(dialog, IDCANCEL);
     }
-    static void Type(HWND dialog, int control, const char* text) { TypeText(Inner(dialog, control), text); }
     std::string Text(int tag) {
         char text[256] = "";
         host.driver.Send(message::GetText, TagParameter(tag, sizeof(text)), text);
@@ -52,7 +45,6 @@ struct PloverDialogs : Plover {
         }
         return panel;
     }
-    ModalScript user;
 };
 
 TEST_F(PloverDialogs, PageSizesOfTheUsersOwnAreKeptAndDeleted) {

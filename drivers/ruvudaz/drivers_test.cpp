@@ -295,13 +295,6 @@ TEST_F(Ruvudaz, ScansWithTheLightThatIsWanted) {
     EXPECT_NEAR(ink[2], 230, 3);
 }
 
-// Settings that only dialogs and settings files know.
-std::map<std::string, std::string> savedSettings;
-int ReadSaved(const char*, const char* key, const char* fallback, char* buffer, DWORD size, const char*) {
-    const auto saved = savedSettings.find(key);
-    return std::snprintf(buffer, size, "%s", saved == savedSettings.end() ? fallback : saved->second.c_str());
-}
-
 TEST_F(Ruvudaz, HasAToneCurveForEachColour) {
     Start("RM-93k", "photo*2", "egret");
     host->Set(setting::ToneCurve, 3);
@@ -313,13 +306,13 @@ TEST_F(Ruvudaz, HasAToneCurveForEachColour) {
         return page.data;
     };
     const auto plain = scan();
-    savedSettings = {{"ChannelEnable", "1"}, {"CustomGamma(0)", "30"}};
+    SavedSettings settings = {{"ChannelEnable", "1"}, {"CustomGamma(0)", "30"}};
     for (const char* channel : {"(1)", "(2)"}) {
-        savedSettings[std::string("CustomGamma") + channel] = "10";
-        savedSettings[std::string("Shadow") + channel] = "0";
-        savedSettings[std::string("Highlight") + channel] = "255";
+        settings[std::string("CustomGamma") + channel] = "10";
+        settings[std::string("Shadow") + channel] = "0";
+        settings[std::string("Highlight") + channel] = "255";
     }
-    host->driver.Send(message::LoadSettings, reinterpret_cast<WPARAM>(&ReadSaved), "");
+    host->Load(settings);
     const auto redder = scan();
     ASSERT_EQ(plain.size(), redder.size());
     std::array<int, 3> changed{};

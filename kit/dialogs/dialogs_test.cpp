@@ -1,6 +1,5 @@
 // The test driver's dialogs, used as a person would: by mouse and keys, and judged by what the controls show.
-#include <gmock/gmock.h>
-
+#include "kit/driver/testing/dialog_user.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
 #include "platform/controls/property_sheet.h"
@@ -8,7 +7,6 @@
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
-#include "platform/window/testing.h"
 #include "runtime/lw1.h"
 
 namespace {
@@ -55,7 +53,7 @@ enum AreaOrSheet {
     Link = 1400
 };
 
-class Dialogs : public testing::Test {
+class Dialogs : public testing::Test, protected DialogUser {
   protected:
     void SetUp() override {
         WritePrivateProfileString("testdriver", nullptr, nullptr, "setscan.ini");
@@ -84,18 +82,12 @@ class Dialogs : public testing::Test {
         Click(dialog, button);
     }
 
-    static HWND Inner(HWND dialog, int id) {
-        const HWND control = GetDlgItem(dialog, id), inner = GetWindow(control, GW_CHILD);
-        return inner ? inner : control;
-    }
-    static std::string Text(HWND dialog, int id) { return WindowText(Inner(dialog, id)); }
     static bool IsUsable(HWND dialog, int id) {
         return IsWindowVisible(Inner(dialog, id)) && IsWindowEnabled(Inner(dialog, id));
     }
     static bool IsChecked(HWND dialog, int id) {
         return SendMessage(Inner(dialog, id), BM_GETCHECK, 0, 0) != 0;
     }
-    static void Click(HWND dialog, int id) { ClickControl(Inner(dialog, id)); }
     static void Press(int key) { PressKey(GetFocus(), key); }
     static void Type(HWND dialog, int id, const char* text) {
         SetFocus(GetDlgItem(dialog, id));
@@ -106,7 +98,6 @@ class Dialogs : public testing::Test {
     }
 
     ModuleRecord driver;
-    ModalScript user;
 };
 
 TEST_F(Dialogs, ShowWhatDependsOnAChoiceAtOnce) {

@@ -9,11 +9,10 @@
 #include <string>
 #include <vector>
 
+#include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
-#include "platform/window/testing.h"
-#include "platform/window/window.h"
 #include "sim/profiles/wendrel.h"
 #include "sim/simulator.h"
 #include "sim/testing/photograph.h"
@@ -60,28 +59,7 @@ inline double Difference(const std::vector<std::uint8_t>& page, const std::vecto
     return static_cast<double>(best) / (size * size);
 }
 
-// ---- What a user does in a dialog
-
-inline HWND Inner(HWND dialog, int control) {
-    const HWND outer = GetDlgItem(dialog, control), inner = GetWindow(outer, GW_CHILD);
-    return inner ? inner : outer;
-}
-inline void Click(HWND dialog, int control) {
-    ClickControl(Inner(dialog, control));
-}
-inline std::string Text(HWND dialog, int control) {
-    char text[200] = "";
-    GetWindowText(Inner(dialog, control), text, sizeof text);
-    return text;
-}
-inline void Type(HWND dialog, int control, const char* text) {
-    SetFocus(GetDlgItem(dialog, control));
-    PressKey(GetFocus(), VK_DELETE);  // what was there is selected
-    TypeText(GetFocus(), text);
-    PressKey(GetFocus(), VK_TAB);
-}
-
-class Wendrel : public testing::Test {
+class Wendrel : public testing::Test, protected DialogUser {
   protected:
     static constexpr int resolution = 200;
 
@@ -156,5 +134,4 @@ class Wendrel : public testing::Test {
 
     std::shared_ptr<sim::WendrelScanner> scanner;
     std::optional<DriverHost> host;
-    ModalScript user;
 };

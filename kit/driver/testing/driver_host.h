@@ -16,6 +16,9 @@ struct DeliveredPage {
     std::vector<std::uint8_t> data;
 };
 
+// As settings files have them, for those that only dialogs and such files know.
+using SavedSettings = std::map<std::string, std::string>;
+
 class DriverHost : public ScanHost {
   public:
     explicit DriverHost(const char* driverName) : ScanHost(driverName) {
@@ -26,6 +29,11 @@ class DriverHost : public ScanHost {
         char text[256] = "";
         LW1_GetErrorText(0, &driver, code, text, sizeof(text));
         return text;
+    }
+
+    void Load(const SavedSettings& settings) {
+        loading_ = &settings;
+        driver.Send(message::LoadSettings, reinterpret_cast<WPARAM>(&ReadLoading), "");
     }
 
     // Without a page, `end` tells why: error::NoPage when the feeder is empty.
@@ -47,6 +55,13 @@ class DriverHost : public ScanHost {
     int end = 0;  // how the last page ended: error::EndOfData when it is complete
 
   private:
+    static int ReadLoading(const char*, const char* name, const char* fallback, char* buffer, DWORD size,
+                           const char*) {
+        const auto setting = loading_->find(name);
+        return std::snprintf(buffer, size, "%s",
+                             setting == loading_->end() ? fallback : setting->second.c_str());
+    }
+
     bool Pass(ResultWord result) {
         end = ErrorNumber(result);
         return result >= 0;
@@ -84,6 +99,7 @@ class DriverHost : public ScanHost {
         return 0;
     }
 
+    static inline const SavedSettings* loading_ = nullptr;
     DeliveredPage page_;
     ModuleRecord output_{.procedure = Take, .context = this};
 };
