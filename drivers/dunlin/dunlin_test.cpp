@@ -75,13 +75,6 @@ class Dunlin : public OstrelScans<sim::OstrelScanner> {
             std::ranges::transform(dots, dots.begin(), std::bit_not<>());
         return dots;
     }
-
-    std::vector<std::string> Printed() const {  // since the start
-        const std::vector<std::string> lines = scanner->Printed();
-        return {lines.begin() + static_cast<std::ptrdiff_t>(printedBefore), lines.end()};
-    }
-
-    std::size_t printedBefore = 0;
 };
 
 TEST_F(Dunlin, DeliversWhatACameraSees) {
@@ -296,18 +289,8 @@ TEST_F(Dunlin, ColourPagesComeInColourAndTheOthersInBlackAndWhite) {
 }
 
 TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
-    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
-    Start("s195", "letter*3");
-    host->Set(setting::ImprintText, "Batch %05S %3-Y");
-    host->Set(setting::FirstNumber, 7);
-    const auto pages = host->ScanAll();
-    ASSERT_THAT(pages, SizeIs(3)) << host->ErrorText(host->end);
-    EXPECT_EQ(pages[2].texts.at(setting::Imprinted), "Batch 00009 2004-05-25");
-    PutPaper("letter*2");
-    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
-    EXPECT_THAT(Printed(),
-                ElementsAre("Batch 00007 2004-05-25", "Batch 00008 2004-05-25", "Batch 00009 2004-05-25",
-                            "Batch 00010 2004-05-25", "Batch 00011 2004-05-25"));
+    Start("s195");
+    ExpectImprintsCountOn();
 
     host->Set(setting::ImprintText, "No %01S");
     host->Set(setting::FirstNumber, 9);
@@ -315,16 +298,9 @@ TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
     EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
     EXPECT_EQ(Printed().back(), "No 10");
 
-    for (const auto& [text, problem] :
-         {std::pair("This line has more than forty letters in it.",
-                    "Imprinter string exceeds maximum length of 40 characters."),
-          {"Case %Q", "Imprinter string is invalid."}}) {
-        host->Set(setting::ImprintText, text);
-        PutPaper("letter");
-        EXPECT_THAT(host->ScanAll(), IsEmpty());
-        EXPECT_EQ(host->ErrorText(host->end), problem);
-        EXPECT_EQ(scanner->SheetsLeft(), 1u);
-    }
+    ExpectCantPrint("This line has more than forty letters in it.",
+                    "exceeds maximum length of 40 characters");
+    ExpectCantPrint("Case %Q", "Imprinter string is invalid.");
 }
 
 // ---- Trouble
@@ -507,21 +483,8 @@ TEST_F(Dunlin, ScansOfSomePagesLeaveNoneOut) {
 TEST_F(Dunlin, StopAndCancelEndTheWaitForPaper) {
     MakeHaste();
     Start("s195");
-    waiting = &*host;
     host->Set(setting::Timeout, 0);  // it never ends by itself
-    for (const auto procedure : {&StopAfterAWhile, &CancelAfterAWhile}) {
-        PutPaper("letter");
-        host->Set(tag::ScanAhead, 1);
-        host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(procedure));
-        const DWORD start = GetTickCount();
-        thinksUntil = start + 20'000;
-        EXPECT_THAT(host->ScanAll(), SizeIs(1));
-        EXPECT_LT(GetTickCount() - start, 35'000u);
-        host->driver.Send(message::Flush);
-        host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
-        host->Set(tag::ScanAhead, 0);
-        ScanLetter(ImageKind::Grey);
-    }
+    ExpectStopAndCancelEndTheWaitForPaper();
 }
 
 TEST_F(Dunlin, ColourTablesAreSentOnce) {
@@ -588,28 +551,8 @@ TEST_F(Dunlin, OnlyTheRightModelStarts) {
 using DunlinDialogs = WithDialogs<Dunlin>;
 
 TEST_F(DunlinDialogs, ThePreviewShowsWhatIsPrinted) {
-    constexpr int prints = 1500, format = 1501, first = 1502, preview = 1512;
-    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
     Start("s195", "letter*5");
-    std::string shown, tooLong;
-    bool stayed = false;
-    OpenFromSettings(Imprinter, [&](HWND imprinter) {
-        Click(imprinter, prints);
-        Type(imprinter, format, std::string(41, 'x').c_str());
-        tooLong = Text(imprinter, preview);
-        Click(imprinter, IDOK);
-        stayed = IsWindowVisible(imprinter) != FALSE;
-        Type(imprinter, format, "Case %04S of %2Y");
-        Type(imprinter, first, "98");
-        shown = Text(imprinter, preview);
-    });
-    EXPECT_TRUE(stayed);
-    EXPECT_THAT(tooLong, HasSubstr("exceeds maximum length of 40 characters"));
-    EXPECT_THAT(host->ScanAll(), SizeIs(5)) << host->ErrorText(host->end);
-    std::string printed;
-    for (const std::string& line : Printed()) printed += (printed.empty() ? "" : "\n") + line;
-    EXPECT_EQ(printed, shown);
-    EXPECT_THAT(shown, HasSubstr("Case 0098 of 25"));
+    ExpectPreviewIsPrinted("Case %04S of %2Y", "Case 0098 of 25");
 }
 
 TEST_F(DunlinDialogs, ScannersOfferWhatTheyHave) {
@@ -683,12 +626,8 @@ TEST_F(DunlinDialogs, TheOperatorsLogCanBeSaved) {
 
 TEST_F(DunlinDialogs, TheImprinterPrintsATestPage) {
     MakeHaste();
-    constexpr int test = 1513;
     Start("s195", "letter*2");
-    user.answer("begin the print test", IDOK);
-    OpenFromSettings(Imprinter, [&](HWND imprinter) { Click(imprinter, test); });
-    EXPECT_THAT(Printed(), ElementsAre("test pattern"));
-    EXPECT_EQ(scanner->SheetsLeft(), 1u);
+    ExpectTestPage();
 }
 
 TEST_F(DunlinDialogs, ColourDetectionLearnsFromDocuments) {

@@ -59,6 +59,7 @@ class Godwit : public OstrelScans<S755Scanner> {
         WritePrivateProfileString("godwit", "Model", "Ostrel s755", "setscan.ini");
         WritePrivateProfileString("godwit", "Connection", connection, "setscan.ini");
         scanner->PowerCycle();
+        printedBefore = scanner->Printed().size();
         PutPaper(paper);
         host.emplace("godwit");
         ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
@@ -302,31 +303,11 @@ TEST_F(Godwit, PatchSheetsSwitchBetweenTheImages) {
 }
 
 TEST_F(Godwit, PrintsOnEachSheetAndCountsOn) {
-    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
-    Start("long", "letter*3");
-    const std::size_t before = scanner->Printed().size();
-    host->Set(setting::ImprintText, "Batch %05S %3-Y");
-    host->Set(setting::FirstNumber, 7);
-    const auto pages = host->ScanAll();
-    ASSERT_THAT(pages, SizeIs(3)) << host->ErrorText(host->end);
-    EXPECT_EQ(pages[2].texts.at(setting::Imprinted), "Batch 00009 2004-05-25");
-    PutPaper("letter*2");
-    EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
-    std::vector<std::string> printed = scanner->Printed();
-    printed.erase(printed.begin(), printed.begin() + static_cast<std::ptrdiff_t>(before));
-    EXPECT_THAT(printed,
-                ElementsAre("Batch 00007 2004-05-25", "Batch 00008 2004-05-25", "Batch 00009 2004-05-25",
-                            "Batch 00010 2004-05-25", "Batch 00011 2004-05-25"));
-
-    for (const auto& [text, problem] : {std::pair("This line has more than forty letters in it.",
-                                                  "exceeds maximum length of 40 characters"),
-                                        {"one # two", "Only 1 message string is allowed"}}) {
-        host->Set(setting::ImprintText, text);
-        PutPaper("letter");
-        EXPECT_THAT(host->ScanAll(), IsEmpty());
-        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(problem));
-        EXPECT_EQ(scanner->SheetsLeft(), 1u);
-    }
+    Start();
+    ExpectImprintsCountOn();
+    ExpectCantPrint("This line has more than forty letters in it.",
+                    "exceeds maximum length of 40 characters");
+    ExpectCantPrint("one # two", "Only 1 message string is allowed");
 }
 
 // ---- Trouble
@@ -405,24 +386,8 @@ TEST_F(Godwit, WaitsForColdLamps) {
 TEST_F(Godwit, StopAndCancelEndTheWaitForPaper) {
     MakeHaste();
     Start();
-    waiting = &*host;
     host->Set(setting::Timeout, 30);
-    for (const auto procedure : {&StopAfterAWhile, &CancelAfterAWhile}) {
-        PutPaper("letter");
-        host->Set(tag::ScanAhead, 1);
-        DeliveredPage page;
-        ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
-        const DWORD start = GetTickCount();
-        thinksUntil = start + 10'000;
-        host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(procedure));
-        EXPECT_FALSE(host->ScanNext(page));
-        EXPECT_LT(GetTickCount() - start, 22'000u);
-        host->driver.Send(message::Flush);
-        host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
-        host->Set(tag::ScanAhead, 0);
-        PutPaper("letter");
-        EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
-    }
+    ExpectStopAndCancelEndTheWaitForPaper();
 }
 
 // ---- Without a scanner
@@ -473,31 +438,10 @@ class GodwitDialogs : public WithDialogs<Godwit> {
 };
 
 TEST_F(GodwitDialogs, ThePreviewShowsWhatIsPrinted) {
-    constexpr int prints = 1500, format = 1501, first = 1502, dateFormat = 1505, preview = 1512;
-    testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
+    constexpr int dateFormat = 1505;
     Start("long", "letter*5");
-    const std::size_t before = scanner->Printed().size();
-    std::string shown, tooLong;
-    bool stayed = false;
-    OpenFromSettings(Imprinter, [&](HWND imprinter) {
-        Click(imprinter, prints);
-        Type(imprinter, format, std::string(41, 'x').c_str());
-        tooLong = Text(imprinter, preview);
-        Click(imprinter, IDOK);
-        stayed = IsWindowVisible(imprinter) != FALSE;
-        Type(imprinter, format, "Case %04S %Y");
-        Choose(imprinter, dateFormat, "DDMMYYYY");
-        Type(imprinter, first, "98");
-        shown = Text(imprinter, preview);
-    });
-    EXPECT_TRUE(stayed);
-    EXPECT_THAT(tooLong, HasSubstr("exceeds maximum length of 40 characters"));
-    EXPECT_THAT(host->ScanAll(), SizeIs(5)) << host->ErrorText(host->end);
-    const std::vector<std::string> lines = scanner->Printed();
-    std::string printed;
-    for (std::size_t i = before; i < lines.size(); ++i) printed += (i == before ? "" : "\n") + lines[i];
-    EXPECT_EQ(printed, shown);
-    EXPECT_THAT(shown, HasSubstr("Case 0098 25052004"));
+    ExpectPreviewIsPrinted("Case %04S %Y", "Case 0098 25052004",
+                           [&](HWND imprinter) { Choose(imprinter, dateFormat, "DDMMYYYY"); });
 }
 
 TEST_F(GodwitDialogs, TheScannerIsCalibrated) {
@@ -556,12 +500,8 @@ TEST_F(GodwitDialogs, AllOfTheImageChainIsCalibratedSheetBySheet) {
 
 TEST_F(GodwitDialogs, TheImprinterPrintsATestPage) {
     MakeHaste();
-    constexpr int test = 1513;
     Start("long", "letter*2");
-    user.answer("begin the print test", IDOK);
-    OpenFromSettings(Imprinter, [&](HWND imprinter) { Click(imprinter, test); });
-    EXPECT_EQ(scanner->Printed().back(), "test pattern");
-    EXPECT_EQ(scanner->SheetsLeft(), 1u);
+    ExpectTestPage();
 }
 
 }  // namespace

@@ -208,8 +208,61 @@ class OstrelScans : public testing::Test {
         }
     }
 
+    // ---- Scanners that feed ahead by themselves, and print
+
+    std::vector<std::string> Printed() const {  // since the start
+        const std::vector<std::string> lines = scanner->Printed();
+        return {lines.begin() + static_cast<std::ptrdiff_t>(printedBefore), lines.end()};
+    }
+
+    void ExpectImprintsCountOn() {
+        testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
+        host->Set(setting::ImprintText, "Batch %05S %3-Y");
+        host->Set(setting::FirstNumber, 7);
+        PutPaper("letter*3");
+        const auto pages = host->ScanAll();
+        ASSERT_THAT(pages, testing::SizeIs(3)) << host->ErrorText(host->end);
+        EXPECT_EQ(pages[2].texts.at(setting::Imprinted), "Batch 00009 2004-05-25");
+        PutPaper("letter*2");
+        EXPECT_THAT(host->ScanAll(), testing::SizeIs(2)) << host->ErrorText(host->end);
+        std::vector<std::string> expected;
+        for (const char* number : {"07", "08", "09", "10", "11"})
+            expected.push_back(std::string("Batch 000") + number + " 2004-05-25");
+        EXPECT_EQ(Printed(), expected);
+    }
+
+    // No sheet is fed for it.
+    void ExpectCantPrint(const char* text, const char* problem) {
+        host->Set(setting::ImprintText, text);
+        PutPaper("letter");
+        EXPECT_THAT(host->ScanAll(), testing::IsEmpty());
+        EXPECT_THAT(host->ErrorText(host->end), testing::HasSubstr(problem));
+        EXPECT_EQ(scanner->SheetsLeft(), 1u);
+    }
+
+    void ExpectStopAndCancelEndTheWaitForPaper() {
+        waiting = &*host;
+        for (const auto procedure : {&StopAfterAWhile, &CancelAfterAWhile}) {
+            PutPaper("letter");
+            host->Set(tag::ScanAhead, 1);
+            DeliveredPage page;
+            ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+            const DWORD start = GetTickCount();
+            thinksUntil = start + 10'000;
+            host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(procedure));
+            EXPECT_FALSE(host->ScanNext(page));
+            EXPECT_LT(GetTickCount() - start, 22'000u);
+            host->driver.Send(message::Flush);
+            host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+            host->Set(tag::ScanAhead, 0);
+            PutPaper("letter");
+            EXPECT_THAT(host->ScanAll(), testing::SizeIs(1)) << host->ErrorText(host->end);
+        }
+    }
+
     std::shared_ptr<Scanner> scanner;
     std::optional<DriverHost> host;
+    std::size_t printedBefore = 0;
 };
 
 // Somebody who works with the dialogs of these drivers, too.
@@ -232,5 +285,42 @@ class WithDialogs : public Scans, protected DialogUser {
             Click(settings, IDOK);
         });
         this->host->driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    }
+
+    // Five sheets lie in the feeder.
+    void ExpectPreviewIsPrinted(const char* text, const char* firstLine,
+                                std::function<void(HWND)> chooseMore = {}) {
+        constexpr int prints = 1500, format = 1501, first = 1502, preview = 1512;
+        testclock::SetLocalTime({.wYear = 2004, .wMonth = 5, .wDay = 25, .wHour = 12, .wMinute = 30});
+        std::string shown, tooLong;
+        bool stayed = false;
+        OpenFromSettings(Imprinter, [&](HWND imprinter) {
+            Click(imprinter, prints);
+            Type(imprinter, format, std::string(41, 'x').c_str());
+            tooLong = Text(imprinter, preview);
+            Click(imprinter, IDOK);
+            stayed = IsWindowVisible(imprinter) != FALSE;
+            Type(imprinter, format, text);
+            if (chooseMore) chooseMore(imprinter);
+            Type(imprinter, first, "98");
+            shown = Text(imprinter, preview);
+        });
+        EXPECT_TRUE(stayed);
+        EXPECT_THAT(tooLong, testing::HasSubstr("exceeds maximum length of 40 characters"));
+        EXPECT_THAT(this->host->ScanAll(), testing::SizeIs(5)) << this->host->ErrorText(this->host->end);
+        std::string printed;
+        for (const std::string& line : this->Printed()) printed += (printed.empty() ? "" : "\n") + line;
+        EXPECT_EQ(printed, shown);
+        EXPECT_THAT(shown, testing::HasSubstr(firstLine));
+    }
+
+    // One of the sheets in the feeder.
+    void ExpectTestPage() {
+        constexpr int test = 1513;
+        const std::size_t sheets = this->scanner->SheetsLeft();
+        user.answer("begin the print test", IDOK);
+        OpenFromSettings(Imprinter, [&](HWND imprinter) { Click(imprinter, test); });
+        EXPECT_THAT(this->Printed(), testing::ElementsAre("test pattern"));
+        EXPECT_EQ(this->scanner->SheetsLeft(), sheets - 1);
     }
 };
