@@ -81,6 +81,7 @@ void DunlinDriverC::FillDetection(ScannerConfig& page) {
 
 void DunlinDriverC::FillImprint(ScannerConfig& page) {
     page.DP_Position = 0;
+    page.SequentialCounter = nextSheet_;
     page.DP_Template = "";
     page.DP_Messages = "";
     if (!IsOn("ImprinterEnable")) return;

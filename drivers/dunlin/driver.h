@@ -64,7 +64,7 @@ class DunlinDriverC final : public OstrelFeederC {
     void DevStartBatch() override;
 
     // Each picture: scan.cpp
-    void OnBatchLeft() override { fault_ = {}; }
+    void OnBatchLeft() override;
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;

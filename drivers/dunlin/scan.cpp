@@ -112,6 +112,11 @@ void DunlinDriverC::TellFault() {
     if (const int fault = std::exchange(fault_, {}).error) throw fault;
 }
 
+void DunlinDriverC::OnBatchLeft() {
+    OstrelFeederC::OnBatchLeft();
+    fault_ = {};
+}
+
 // ---- What the picture is like
 
 void DunlinDriverC::TakeOver(const ImageHeader& header) {
@@ -138,7 +143,7 @@ void DunlinDriverC::TakeOver(const ImageHeader& header) {
     bytesLeft_ = header.ImageLength;
     isYCbCr_ = page_.bitsPerPixel >= 24 && page_.compression == 1 && ReadSimulated("YCC2RGB", 1) != 0;
     partPixel_.clear();
-    nextNumber_ = static_cast<int>(header.SequentialCounter) + 1;
+    CountSheet(header.SequentialCounter);
 }
 
 void DunlinDriverC::SendWindowTags() {

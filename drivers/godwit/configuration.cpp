@@ -54,7 +54,8 @@ void GodwitDriverC::FillImprint(ScannerConfig& page) {
     const ScannerConfig usual;
     page.DP_Position = page.DP_Font = page.DP_Orientation = 0;
     page.DP_DateDelimiter = static_cast<std::uint32_t>(usual.DP_DateDelimiter);
-    page.DP_CounterStart = page.DP_CountFormat = 0;
+    page.DP_CounterStart = nextSheet_;
+    page.DP_CountFormat = 0;
     page.DP_PrintWidth = static_cast<std::uint32_t>(usual.DP_PrintWidth);
     page.DP_Message = page.DP_Template = "";
     if (!IsOn("ImprinterEnable")) return;

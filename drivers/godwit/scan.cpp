@@ -69,6 +69,12 @@ void GodwitDriverC::EndOfJob(int code) {
     OstrelFeederC::EndOfJob(code);
 }
 
+// Another batch begins with the first pictures.
+void GodwitDriverC::OnBatchLeft() {
+    OstrelFeederC::OnBatchLeft();
+    isSwitched_ = {};
+}
+
 bool GodwitDriverC::SwitchesPictures() {
     enum { SameSide = 1, BothSides = 2 };  // "TogglePatch"
     const TagLong patches = GetTagLong("TogglePatch");
@@ -122,7 +128,7 @@ void GodwitDriverC::TakeOver(const ImageHeader& header) {
     page_.patch = header.PatchType;
     page_.imprint = Narrow(Widen(printed.substr(0, printed.find('\0')), western));
     bytesLeft_ = header.ImageLength;
-    nextNumber_ = static_cast<int>(header.Counter) + 1;
+    CountSheet(header.Counter);
 }
 
 void GodwitDriverC::SendWindowTags() {

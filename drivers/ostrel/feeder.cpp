@@ -73,6 +73,11 @@ std::size_t OstrelFeederC::Receive(std::span<std::uint8_t> room, const SDKMsgDat
     return received;
 }
 
+void OstrelFeederC::CountSheet(std::uint32_t number) {
+    nextSheet_ = number + 1;
+    nextNumber_ = static_cast<int>(nextSheet_);
+}
+
 void OstrelFeederC::ResetWindow() {
     const int next = IsScanning() ? -1 : nextNumber_.exchange(-1);
     if (next >= 0 && IsOn("ImprinterEnable")) {

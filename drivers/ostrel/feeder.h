@@ -49,6 +49,7 @@ class OstrelFeederC : public OstrelDriverC {
     void DevCancel() override { EndJob(); }
     void DevStopFeeding() override { EndJob(); }
     void ResetWindow() override;  // the imprinter goes on counting in the next batch
+    void OnBatchLeft() override { nextSheet_ = 0; }
 
     // ---- Longer works that dialogs begin. They serve the windows meanwhile (calibration.cpp)
 
@@ -84,9 +85,12 @@ class OstrelFeederC : public OstrelDriverC {
 
     const FeederHabits habits_;
     ostrel::ScannerItems items_;
-    std::size_t bytesLeft_ = 0;         // of the picture at hand
-    bool isDoubleFeed_ = false;         // the sheet was one, as its first header has told
+    std::size_t bytesLeft_ = 0;             // of the picture at hand
+    bool isDoubleFeed_ = false;             // the sheet was one, as its first header has told
+    void CountSheet(std::uint32_t number);  // as its header tells
+
     std::atomic<int> nextNumber_ = -1;  // that the imprinter will print
+    std::uint32_t nextSheet_ = 0;       // of the batch, for scanners that don't print
 
   private:
     bool jobHasEnded_ = true;

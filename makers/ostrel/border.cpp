@@ -72,6 +72,16 @@ std::vector<int> Straightened(const std::vector<Dot>& dots, int side) {
     return edge;
 }
 
+// Without the dots along an edge that is slanted: the backing is in all of them.
+void Shrink(std::vector<int>& edge, int side) {
+    const std::vector<int> whole = edge;
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+        const auto [first, last] =
+            std::minmax({whole[i - (i > 0)], whole[i], whole[std::min(i + 1, whole.size() - 1)]});
+        edge[i] = side > 0 ? last + 1 : first - 1;
+    }
+}
+
 }  // namespace
 
 Part WithoutBacking(const PixelRows& ink) {
@@ -85,7 +95,7 @@ Part WithoutBacking(const PixelRows& ink) {
         right.push_back({y, FindPaper(ink.Row(y), ink.width - 1, -1, ink.width, *backing)});
     }
     if (left.empty()) return {};
-    const std::vector<int> lefts = Straightened(left, 1), rights = Straightened(right, -1);
+    std::vector<int> lefts = Straightened(left, 1), rights = Straightened(right, -1);
 
     const auto width = static_cast<std::size_t>(ink.width);
     Part part{.own = NewPageBuffer(width * static_cast<std::size_t>(ink.lines))};
@@ -97,6 +107,10 @@ Part WithoutBacking(const PixelRows& ink) {
         return next >= top && next <= bottom && ink.Row(y)[middle] > ink.Row(next)[middle] + half;
     };
     const int begin = top + isHalf(top, top + 1), end = bottom + 1 - isHalf(bottom, bottom - 1);
+    if (const auto [least, most] = std::ranges::minmax(lefts); most - least > 2) {
+        Shrink(lefts, 1);
+        Shrink(rights, -1);
+    }
     ForRowBands(ink.lines, width, [&](int first, int last) {
         for (int y = first; y < last; ++y) {
             std::uint8_t* row = part.own.get() + static_cast<std::size_t>(y) * width;
