@@ -26,7 +26,7 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
 
-constexpr int resolution = 200;
+constexpr int resolution = 150, pageWidth = 17 * resolution / 2, pageLength = 11 * resolution;  // of Letter
 
 struct Form {
     const char *name, *connection;
@@ -115,7 +115,8 @@ TEST_F(Godwit, GivesFourPicturesOfEachSheet) {
     host->Set(tag::Window, 0);
     const auto pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(8)) << host->ErrorText(host->end);
-    constexpr int bits[] = {8, 1, 1, 8}, widths[] = {2550, 1700, 1700, 2550};  // windows 1, 2, -1, -2
+    constexpr int bits[] = {8, 1, 1, 8},
+                  widths[] = {2550, pageWidth, pageWidth, 2550};  // windows 1, 2, -1, -2
     for (std::size_t i = 0; i < pages.size(); ++i) {
         SCOPED_TRACE(i);
         EXPECT_EQ(pages[i].tags.at(tag::BitsPerSample), bits[i % 4]);
@@ -164,7 +165,7 @@ TEST_F(Godwit, PagesInBlackAndWhiteHaveNoBorder) {
     const auto pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(2)) << host->ErrorText(host->end);
     for (const DeliveredPage& page : pages) {
-        EXPECT_EQ(page.tags.at(tag::ImageLength), 11 * resolution);
+        EXPECT_EQ(page.tags.at(tag::ImageLength), pageLength);
         EXPECT_GT(inkOf(page), 0.001);
         EXPECT_LT(inkOf(page), 0.1);
     }
@@ -203,7 +204,7 @@ TEST_F(Godwit, EachSettingChangesThePage) {
 
 // A border is wanted around the page: the page itself stays where it is in it.
 TEST_F(Godwit, OverscanShowsTheWayAroundThePage) {
-    constexpr int border = 300, dots = border * resolution / unitsPerInch;
+    constexpr int border = 320, dots = border * resolution / unitsPerInch;
     Start();
     SetMode(ImageKind::Colour);
     host->Set(setting::XOverscan, border);
@@ -211,11 +212,11 @@ TEST_F(Godwit, OverscanShowsTheWayAroundThePage) {
     const auto pages = host->ScanAll();
     ASSERT_THAT(pages, SizeIs(1)) << host->ErrorText(host->end);
     const Bytes letter = Photograph("letter", SheetSide::Front, ImageKind::Colour);
-    const std::size_t line = 3 * 1700,
+    const std::size_t line = 3 * pageWidth,
                       wideLine = 3 * static_cast<std::size_t>(pages[0].tags.at(tag::ImageWidth));
-    ASSERT_EQ(pages[0].tags.at(tag::ImageWidth), 1700 + 2 * dots);
-    ASSERT_EQ(pages[0].tags.at(tag::ImageLength), 2200 + 2 * dots);
-    for (const std::size_t y : {0, 700, 2199}) {
+    ASSERT_EQ(pages[0].tags.at(tag::ImageWidth), pageWidth + 2 * dots);
+    ASSERT_EQ(pages[0].tags.at(tag::ImageLength), pageLength + 2 * dots);
+    for (const std::size_t y : {0, 700, pageLength - 1}) {
         const std::size_t begin = (y + dots) * wideLine + 3 * dots;
         EXPECT_TRUE(std::equal(letter.begin() + y * line, letter.begin() + (y + 1) * line,
                                pages[0].data.begin() + begin))
@@ -264,13 +265,13 @@ TEST_F(Godwit, TheScannerUnderstandsAnyMixtureOfSettings) {
 // As many pages of this length as there are on the paper.
 TEST_F(Godwit, LongPaperComesPageAfterPage) {
     MakeHaste();
-    constexpr int endless = 2, lines = 2200 / 4;
+    constexpr int endless = 2, lines = pageLength / 5;
     Start("long", "letter");
     SetMode(ImageKind::Colour);
     host->Set(setting::CroppingType, endless);
     host->Set(tag::ImageLength, lines);
     const auto pages = host->ScanAll();
-    ASSERT_THAT(pages, SizeIs(4)) << host->ErrorText(host->end);
+    ASSERT_THAT(pages, SizeIs(5)) << host->ErrorText(host->end);
     Bytes all;
     for (const DeliveredPage& page : pages) all.insert(all.end(), page.data.begin(), page.data.end());
     EXPECT_TRUE(all == Photograph("letter", SheetSide::Front, ImageKind::Colour));
@@ -401,9 +402,10 @@ TEST_F(Godwit, RawPicturesInFilesPassTheSameImages) {
     host.reset();
     WritePrivateProfileString("godwit", "Connection", "None", "setscan.ini");
     for (const auto& [key, value] : {std::pair("RAMScan", "1"),
-                                     {"RAMScan200dpiFile", "C:\\letter.raw"},
-                                     {"RAMScan200dpiWidth", "1700"},
-                                     {"RAMScan200dpiLength", "2200"}})
+                                     {"RAMScan150dpiFile", "C:\\letter.raw"},
+                                     {"RAMScan150dpiWidth", "1275"},
+                                     {"RAMScan150dpiLength", "1650"},
+                                     {"RAMScan150dpiResolution", "150"}})
         WritePrivateProfileString("Simulate", key, value, "setscan.ini");
     host.emplace("godwit");
     host->Set(tag::XResolution, resolution);

@@ -51,7 +51,7 @@ void GodwitDriverC::SendWindows() {
     const std::uint32_t resolution = Number("HipXResolution");
     window.XResolution = window.YResolution = resolution;
     window.ImageWidth = InWholeGroups(pathWidth, resolution);
-    window.ULX = (pathWidth - window.ImageWidth) / 2;
+    window.ULX = Scan().IsFlatbed() ? 0 : (pathWidth - window.ImageWidth) / 2;  // paper lies in its corner
     window.ImageLength = static_cast<std::uint32_t>(std::min(GetLowestEdge(*this), longestUnits_));
     window.Overscan = static_cast<std::uint32_t>(overscan_);
 
