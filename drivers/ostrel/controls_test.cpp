@@ -104,26 +104,33 @@ class Controls : public testing::TestWithParam<std::tuple<const char*, const cha
         return ids;
     }
 
-    void TryControls(const char* dialog, const State& image, const State& addition, std::set<int>& idle) {
-        std::set<int> usable;
-        const auto prepare = [&] {
-            Prepare(image, addition);
-            Show(dialog, [&](HWND window) {
-                for (const int id : idle)
-                    if (IsWindowEnabled(GetWindow(GetDlgItem(window, id), GW_CHILD))) usable.insert(id);
-                ClickControl(GetDlgItem(window, IDOK));
-            });
-            return Settings();
-        };
-        if (idle.empty()) return;
-        std::string before = prepare();
-        for (const int id : std::set<int>(usable)) {
-            if (before.empty()) before = prepare();
-            Show(dialog, [&](HWND window) {
-                Change(GetDlgItem(window, id));
-                ClickControl(GetDlgItem(window, IDOK));
-            });
-            if (Settings() != std::exchange(before, "")) idle.erase(id);
+    // Those that change a setting in this state are idle no longer.
+    using Idle = std::map<std::string, std::set<int>>;  // controls of each dialog
+    void TryControls(const State& image, const State& addition, Idle& idle) {
+        bool isFresh = false;  // everything is as the state says
+        for (auto& [dialog, controls] : idle) {
+            if (controls.empty()) continue;
+            std::set<int> usable;
+            std::string before;
+            const auto prepare = [&] {
+                if (!std::exchange(isFresh, true)) Prepare(image, addition);
+                Show(dialog, [&](HWND window) {
+                    for (const int id : controls)
+                        if (IsWindowEnabled(GetWindow(GetDlgItem(window, id), GW_CHILD))) usable.insert(id);
+                    ClickControl(GetDlgItem(window, IDOK));
+                });
+                before = Settings();
+            };
+            prepare();
+            for (const int id : std::set<int>(usable)) {
+                if (!isFresh) prepare();
+                isFresh = false;
+                Show(dialog, [&](HWND window) {
+                    Change(GetDlgItem(window, id));
+                    ClickControl(GetDlgItem(window, IDOK));
+                });
+                if (Settings() != before) controls.erase(id);
+            }
         }
     }
 
@@ -132,15 +139,15 @@ class Controls : public testing::TestWithParam<std::tuple<const char*, const cha
 };
 
 TEST_P(Controls, ChangeSettings) {
-    std::map<std::string, std::set<int>> idle;
+    Idle idle;
     for (const bool hasWhiteBackground : {false, true}) {
         Start(hasWhiteBackground);
-        for (const char* dialog : {"SETDIALOG", "MOREDIALOGEX", "DLG_SCANNERCONTROL", "DLG_COLORDROPOUT",
-                                   "DLG_IMPRINTER", "DLG_PATCHBATCH", "DLG_ACD"}) {
-            if (!hasWhiteBackground) idle[dialog] = ControlsOf(dialog);
-            for (const State* image : {&colour, &bitonal})
-                for (const State& addition : additions) TryControls(dialog, *image, addition, idle[dialog]);
-        }
+        if (!hasWhiteBackground)
+            for (const char* dialog : {"SETDIALOG", "MOREDIALOGEX", "DLG_SCANNERCONTROL", "DLG_COLORDROPOUT",
+                                       "DLG_IMPRINTER", "DLG_PATCHBATCH", "DLG_ACD"})
+                idle[dialog] = ControlsOf(dialog);
+        for (const State* image : {&colour, &bitonal})
+            for (const State& addition : additions) TryControls(*image, addition, idle);
     }
     for (const auto& [dialog, controls] : idle) EXPECT_THAT(controls, testing::IsEmpty()) << dialog;
 }
