@@ -29,8 +29,10 @@ void Encode(const Coding& coding, int first, int lines, Band& band) {
     JpegErrors errors;
     jpeg_compress_struct codec;
     codec.err = errors.Manager();
-    unsigned char* buffer = nullptr;
-    unsigned long size = 0;
+    // Hardly any picture is larger than its dots; the codec makes a larger buffer then, which counts once it succeeds.
+    unsigned long size = static_cast<unsigned long>(coding.page.width) * coding.page.bits / 8 * lines + 4096;
+    const auto room = std::make_unique_for_overwrite<BYTE[]>(size);
+    unsigned char* buffer = room.get();
     band.isSound = errors.Succeeds([&] {
         const PixelRows& page = coding.page;
         jpeg_create_compress(&codec);
@@ -59,7 +61,7 @@ void Encode(const Coding& coding, int first, int lines, Band& band) {
     });
     jpeg_destroy_compress(&codec);
     if (band.isSound) band.coded.assign(buffer, buffer + size);
-    std::free(buffer);
+    if (buffer != room.get()) std::free(buffer);
 }
 
 struct Headers {

@@ -108,7 +108,10 @@ void ScanThread::RunStage(Stage& stage, SDKQueueC& input) {
     if (code == 0) return;
     Cancel();
     while (!input.HasEnded()) {
-        if (EndsPage(*input.Get())) ReleaseWindow();
+        const bool isLost = CatchError([&] {
+            if (EndsPage(*input.Get())) ReleaseWindow();
+        });
+        if (isLost) work_->pages.Release();  // it may have been a page's end, which the scanner waits for
     }
     stage.output.Put(EndWith(code));
 }

@@ -270,7 +270,7 @@ class ScanObject final : public Object<Automation<IScanObject>, EventSource<scan
             if (settings.deskews && skew != 0) Straighten(*picture, skew / 100.0);
             return WriteBitmap(std::move(*picture), settings) ? scan_event::PageWritten
                                                               : scan_event::PageFailed;
-        } catch (const ComError&) {
+        } catch (const std::exception&) {  // of the scanner, or there is no memory for the page
             return scan_event::PageFailed;
         }
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <exception>
 #include <mutex>
 #include <system_error>
 #include <thread>
@@ -16,6 +17,7 @@ struct Job {
     const std::size_t count;
     std::size_t begun = 0;
     std::size_t done = 0;
+    std::exception_ptr failure{};
 };
 
 class Crew {
@@ -27,6 +29,7 @@ class Crew {
         isWork_.notify_all();
         while (job.begun < job.count) DoPart(job, lock);
         isDone_.wait(lock, [&] { return job.done == job.count; });
+        if (job.failure) std::rethrow_exception(job.failure);
     }
 
   private:
@@ -52,8 +55,14 @@ class Crew {
         const std::size_t number = job.begun++;
         if (job.begun == job.count) std::erase(jobs_, &job);
         lock.unlock();
-        job.part(number);
+        std::exception_ptr failure;
+        try {
+            job.part(number);
+        } catch (...) {
+            failure = std::current_exception();
+        }
         lock.lock();
+        if (failure) job.failure = failure;
         if (++job.done == job.count) isDone_.notify_all();
     }
 

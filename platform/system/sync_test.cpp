@@ -2,6 +2,7 @@
 #include <sys/resource.h>
 
 #include <array>
+#include <atomic>
 #include <csignal>
 #include <filesystem>
 #include <thread>
@@ -9,6 +10,7 @@
 #include "platform/system/errors.h"
 #include "platform/system/memory.h"
 #include "platform/system/processes.h"
+#include "platform/system/share_work.h"
 #include "platform/system/shared.h"
 #include "platform/system/sync.h"
 #include "platform/system/threads.h"
@@ -250,6 +252,16 @@ TEST(Clock, RunsFasterForTests) {
     EXPECT_EQ(std::tie(time.wYear, time.wMonth, time.wDay, time.wHour, time.wDayOfWeek),
               std::make_tuple(2004, 2, 29, 13, 0));
     testclock::Restore();
+}
+
+TEST(ShareWork, ThrowsWhatAPartHasThrownOnceAllAreDone) {
+    std::atomic<int> done = 0;
+    const auto part = [&](std::size_t number) {
+        ++done;
+        if (number == 5) throw std::bad_alloc();
+    };
+    EXPECT_THROW(ShareWork(20, part), std::bad_alloc);
+    EXPECT_EQ(done, 20);
 }
 
 }  // namespace
