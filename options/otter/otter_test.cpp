@@ -406,23 +406,6 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
     EXPECT_EQ(values_.Complaints(), 0);
 }
 
-// Cameras change as soon as they are chosen.
-TEST_F(Otter, TakesBackWhatIsCancelled) {
-    Begin();
-    constexpr DWORD images = FrontColour | BackColour;
-    Set(SD_COLORMODE, 0, images);
-    user_.onDialog([&](HWND sheet) {
-        const HWND page = ShowPage(sheet, 1);
-        user_.onDialog([](HWND popup) { ChooseInPopup(popup, GreyCamera); });
-        Open(page, "Camera Mode");
-        EXPECT_EQ(values_.Get(SD_CAMERA_MODE, 1), GreyCamera);
-        Click(sheet, IDCANCEL);
-    });
-    EXPECT_EQ(Ask({.function = DPE_FUNC_DIALOGSHOW}), 0);
-    EXPECT_EQ(values_.Get(SD_CAMERA_MODE, 1), ColourCamera);
-    EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), images);
-}
-
 TEST_F(Otter, ShowsWhatIsLoadedWhileItsPagesAreOpen) {
     Begin();
     EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);

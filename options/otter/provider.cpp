@@ -197,21 +197,8 @@ LONG ParvexProvider::DialogShow() {
     std::vector<OptionDialog*> dialogs;
     for (const auto& page : pages_) dialogs.push_back(page.get());
     RunSheet(parent_, ScannerName(), dialogs);
-    TakeBackCameras();
     W32PagesRemoved();
     return Done;
-}
-
-// The scanner has them as soon as they are chosen, and with them the images that they can make. What wasn't applied goes.
-void ParvexProvider::TakeBackCameras() {
-    const ImageOptions& tried = imagePage_->options;
-    const DWORD images = images_.images;
-    if (tried.images == images && std::ranges::equal(tried.sides, images_.sides, {}, &SideOptions::cameraMode,
-                                                     &SideOptions::cameraMode))
-        return;
-    for (std::size_t side = 0; side < images_.sides.size(); ++side)
-        images_.SetCamera(driver_, side, images_.sides[side].cameraMode, log_);
-    images_.SetImages(driver_, images, log_);
 }
 
 LONG ParvexProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {

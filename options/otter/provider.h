@@ -60,7 +60,6 @@ class ParvexProvider final : public OptionProvider {
     bool HasGamma() const;
     void TakePages();
     void TakeWhenAllApplied();
-    void TakeBackCameras();
 
     // --- Stores ---
     void Read(const ReadOption& read);
