@@ -1,6 +1,5 @@
-// "TwainScanMode" 1: a single sheet is wanted, whatever lies in the feeder, and whether sheets are scanned ahead or not.
-// Behind it there is no page; who asks once more begins anew. A sheet that is left out as blank is none: then the next one
-// is wanted.
+// "TwainScanMode" 1: a single sheet is wanted, whatever lies in the feeder. Behind it there is no page; who asks once more
+// begins anew. Drivers scan nothing ahead then (ScansAhead), so that the kit passes blank sheets as always.
 #pragma once
 
 #include <atomic>
@@ -18,55 +17,31 @@ class SinglePage {
     template <typename Ask>
     ResultWord Start(Ask ask) {
         hasEnough_ = false;  // that question may have been broken off
-        for (;;) {
-            try {
-                const ResultWord result = ask();
-                hasPage_ = true;
-                return result;
-            } catch (int code) {
-                if (code == error::NoPage && WasLeftOut()) continue;
-                Forget();
-                throw;
-            }
+        try {
+            return ask();
+        } catch (int) {
+            Forget();
+            throw;
         }
     }
     // ... and message::NextPage, into `answer`.
     template <typename Ask>
-    ResultWord AskForNext(bool isSingle, LONG* answer, Ask ask) {
+    ResultWord AskForNext(bool isSingle, const LONG* answer, Ask ask) {
         hasEnough_ = isSingle && hasBegun_;
         const ResultWord result = ask();
         hasEnough_ = false;
-        if (result < 0 || !answer) return result;
-        if (*answer == NoPageNow && WasLeftOut()) *answer = PageWaiting;
-        hasPage_ = *answer == PageWaiting;
-        if (*answer == NoPageNow) Forget();
+        if (result >= 0 && answer && *answer == NoPageNow) Forget();
         return result;
     }
     bool HasEnough() const { return hasEnough_; }
-    void BeginScan() {
-        sheets_ = 0;
-        hasPage_ = isOver_ = false;
-    }
 
     // ---- On the scan's thread
 
-    bool MayFeed(bool isSingle) {
-        isOver_ = isSingle && sheets_ != 0;
-        return !isOver_;
-    }
     // Whether it is the first one since the application began.
-    bool NoteSheet() {
-        ++sheets_;
-        return !hasBegun_.exchange(true);
-    }
+    bool NoteSheet() { return !hasBegun_.exchange(true); }
 
   private:
-    bool WasLeftOut() { return isOver_.exchange(false) && !hasPage_; }
-
     std::atomic<bool> hasBegun_ = false, hasEnough_ = false;
-    std::atomic<bool> isOver_ = false;  // the scan, since it has had its sheet
-    bool hasPage_ = false;              // of this scan, the application
-    int sheets_ = 0;
 };
 
 }  // namespace brisca

@@ -128,6 +128,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     void PrepareScan() override;
     void DevStartBatch() override;
+    bool ScansAhead() override { return !GetTagLong("TwainScanMode") && SDKDriverBaseC::ScansAhead(); }
     bool DevPaperReady() override {
         return !singlePage_.HasEnough() && (lateError_ || device_.IsPaperReady());
     }

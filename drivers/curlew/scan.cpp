@@ -16,7 +16,6 @@ constexpr int jobByButton = 2;  // of "AutoNewFile"
 
 void CurlewDriverC::PrepareScan() {
     if (singlePage_.HasEnough()) throw error::NoPage;
-    singlePage_.BeginScan();
     newSides_ = 0;
 }
 
@@ -43,10 +42,9 @@ void CurlewDriverC::ThrowLateError() {
 void CurlewDriverC::DevStartWindow() {
     ThrowLateError();
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
-    if (stopsFeeding_ || !singlePage_.MayFeed(GetTagLong("TwainScanMode"))) throw error::NoPage;
     sheet_.Begin(GetSheetLayout());
     const ScanPanel::Buttons pressed = panel_.TakeButtons();
-    if (pressed.stop) throw error::NoPage;
+    if (stopsFeeding_ || pressed.stop) throw error::NoPage;
     if (panel_.IsInFront() && GetAsyncKeyState(VK_SHIFT) < 0) throw error::Cancelled;
     beginsJob_ |= pressed.newBatch && GetTagLong("AutoNewFile") == jobByButton;
     WaitForSheet();

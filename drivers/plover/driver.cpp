@@ -113,7 +113,7 @@ ResultWord PloverDriverC::StartScan(WPARAM param1, LPARAM param2) {
 
 ResultWord PloverDriverC::AnswerWhetherNextPage(WPARAM param1, LPARAM param2) {
     OpenPanel();
-    return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<LONG*>(param2), [&] {
+    return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<const LONG*>(param2), [&] {
         return SDKDriverBaseC::MessageProc(message::NextPage, param1, param2);
     });
 }

@@ -124,6 +124,7 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     void PrepareScan() override;
     void DevStartBatch() override;
+    bool ScansAhead() override { return !GetTagLong("TwainScanMode") && SDKDriverBaseC::ScansAhead(); }
     bool DevPaperReady() override { return !singlePage_.HasEnough() && device_.IsPaperReady(); }
     void DevStartWindow() override;
     void SendWindowTags() override;

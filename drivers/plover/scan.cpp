@@ -8,7 +8,6 @@ using namespace brisca;
 
 void PloverDriverC::PrepareScan() {
     if (singlePage_.HasEnough()) throw error::NoPage;
-    singlePage_.BeginScan();
     nextImprint_ = -1;
     hasNewTones_ = false;
     scannedPages_ = static_cast<int>(GetTagLong(tag::ScannedPages));  // applications may begin anew
@@ -27,10 +26,9 @@ void PloverDriverC::DevStartBatch() {
 
 void PloverDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
-    if (stopsFeeding_ || !singlePage_.MayFeed(GetTagLong("TwainScanMode"))) throw error::NoPage;
     sheet_.Begin(GetSheetLayout());
     ReadKeys();
-    if (keys_.stop) throw error::NoPage;
+    if (stopsFeeding_ || keys_.stop) throw error::NoPage;
     WaitForSheet();
 
     device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));

@@ -84,6 +84,8 @@ class SDKDriverBaseC : public ScanHooks {
 
     // ---- A scan: its hooks are told in kit/scan/scan_hooks.h
 
+    // Sheets that nobody has asked for yet.
+    virtual bool ScansAhead() { return GetTagLong(tag::ScanAhead) == 1; }
     virtual void ResetWindow();                // whenever a scan has ended
     virtual void OnReadError(int /*code*/) {}  // before the application hears of it
 

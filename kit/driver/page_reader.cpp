@@ -25,7 +25,7 @@ void PageReader::StartScan(bool first) {
         separator->SetLong(0, 0);
     for (bool started = false, leftOut = false;;) {
         if (state_ == State::Idle) {
-            const bool ahead = driver_.GetTagLong(tag::ScanAhead) == 1;
+            const bool ahead = driver_.ScansAhead();
             const int pages = ahead ? static_cast<int>(driver_.GetTagLong(tag::ScanAheadMaxPages)) : 1;
             driver_.Scan().Start(pages == 0 ? -1 : pages, first ? ScanBatch : ScanPageWise);
             state_ = State::Scanning;
