@@ -162,6 +162,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     int printedCharacters_ = 0;             // since the ink cartridge was replaced
     bool knowsInk_ = false;
     bool hasWarnedOfInk_ = false;
+    bool hasSheet_ = false;    // unless the feeder turns out to be empty
     bool hasPrinted_ = false;  // on this sheet
     bool printsTest_ = false;
 };

@@ -412,6 +412,12 @@ TEST_F(Jacana, SheetsCarryTheImprint) {
     ASSERT_EQ(scanner->Printed().size(), 5u);
     EXPECT_EQ(scanner->Printed().back(), "Köln 2004/05/25 0013");  // counted on
     host->Set(printer, 0);
+    host->Set(tag::ScanAhead, 1);
+    for (const char* number : {"0015", "0017"}) {  // none is lost when the feeder turns out to be empty
+        Choose(Front, ImageKind::Lineart, "letter");
+        EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
+        EXPECT_THAT(scanner->Printed().back(), testing::EndsWith(number));
+    }
 
     const std::pair<std::string, const char*> wrong[] = {
         {std::string(41, 'x'), "The endorser text contains too many characters."},

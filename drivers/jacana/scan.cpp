@@ -16,9 +16,10 @@ constexpr TagLong jpeg = 6;
 
 void JacanaDriverC::DevStartWindow() {
     if (Scan().IsSheetStart()) {
+        hasSheet_ = hasPrinted_ = false;
         if (isStopping_) throw error::NoPage;
-        hasPrinted_ = false;
         if (GetEndorserMode() == EndorserMode::BeforeScan) SendEndorserText(false);
+        hasSheet_ = true;
     }
     received_ = 0;
     hasEnded_ = isComplete_ = isGood_ = false;
@@ -113,7 +114,7 @@ void JacanaDriverC::FillUp(SDKMsgPtr& data) {
 
 void JacanaDriverC::DevEndWindow() {
     const bool isLastSide = !Scan().IsDuplex() || !Scan().IsSheetStart();
-    if (!isLastSide) return;
+    if (!isLastSide || !hasSheet_ || feederIsEmpty_) return;  // the number is for the next sheet
     if (GetEndorserMode() == EndorserMode::AfterGoodScan && !hasPrinted_) SendEndorserText(!isGood_);
     if (!hasPrinted_) return;
     ++endorsedSheets_;
