@@ -112,7 +112,7 @@ void Tenrec::SendWindow() {
                              : page_.ScanMode != engine::Halftone  ? window.Contrast - 1
                              : pattern >= 1 && pattern <= patterns ? pattern - 1
                                                                    : patterns;
-    if (IsLineArt()) window.Color = 0;  // the light is the scanner's choice
+    if (IsLineArt() && page_.ColorFilter == 0) window.Color = 0;  // the light is the scanner's choice
     window.RIF = page_.Invert != 0;
     window.LineCount = lines;
     window.ScanDir = (page_.ExtScanParam & 0x0010) != 0;

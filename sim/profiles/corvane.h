@@ -164,6 +164,7 @@ class CorvaneScanner : public Scanner {
     std::array<std::vector<std::uint8_t>, 3> tones_;     // red, green, blue
     std::array<std::vector<std::uint16_t>, 3> shading_;  // factors as they came
     bool isGreyShading_ = false;
+    int shadedFrom_ = 0, shadedResolution_ = 0;  // where those columns lie
     bool knowsDark_ = false;
     std::vector<std::uint8_t> matrix_;  // nine words: 1000h the sign, 0400h one
     std::array<int, 3> gainSteps_{};    // up to 63

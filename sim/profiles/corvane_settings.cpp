@@ -188,6 +188,8 @@ void CorvaneScanner::TakeShading(Command& command) {
     const bool isGrey = plane == greyShading || (plane == 2 && area_->picture.kind != ImageKind::Colour);
     if (isGrey != isGreyShading_) shading_ = {};
     isGreyShading_ = isGrey;
+    shadedFrom_ = area_->picture.left;
+    shadedResolution_ = area_->picture.xResolution;
     const std::size_t first = isGreyShading_ ? 1 : plane == allShading ? 0 : static_cast<std::size_t>(plane);
     for (std::size_t i = 0; i < planes; ++i) {
         std::vector<std::uint16_t>& factors = shading_[first + i];
@@ -217,7 +219,9 @@ int CorvaneScanner::Columns() const {
 // For this window.
 bool CorvaneScanner::IsShaded() const {
     const bool inColour = area_->picture.kind == ImageKind::Colour;
-    return isGreyShading_ != inColour && shading_[1].size() == static_cast<std::size_t>(Columns());
+    const bool isThere =
+        shadedFrom_ == area_->picture.left && shadedResolution_ == area_->picture.xResolution;
+    return isThere && isGreyShading_ != inColour && shading_[1].size() == static_cast<std::size_t>(Columns());
 }
 
 // Without a window there is nothing to even out yet.
