@@ -51,6 +51,15 @@ TEST_F(BitternFilter, TurnsCrookedSheetsUpright) {
     }
 }
 
+TEST_F(BitternFilter, StraightenedPagesEndWithTheirPaper) {
+    constexpr int lengthControl = 5084;
+    Start("DT-L3171");
+    Choose(ImageKind::Grey, false);
+    host->Set(setting::Deskew, 1);
+    host->Set(lengthControl, 1);
+    EXPECT_NEAR(ScanOne("cheque").tags.at(tag::ImageLength), sim::ReadStack("cheque").front().length / 6, 3);
+}
+
 // ---- Who does what must not show: the scanner in plain scans, the host in filtered ones
 
 TEST_F(BitternFilter, PagesAreTheSameWhoeverMakesThem) {

@@ -151,7 +151,10 @@ SideFilter MakeSideFilter(WendrelDriverC& driver, int side) {
     ZELK_IMG_PRM& how = filter.parameters;
     const BYTE asFound = side > 0 ? 1 : 2;  // the back lies as its front does
     how.deskew = settings["Deskew"] ? asFound : 0;
-    how.crop = settings["Crop"] ? asFound : 0;
+    // Only cropping finds out where paper ends whose size nobody has told.
+    const bool isOfUnknownSize =
+        settings["LengthControl"] || (settings["DetectPageSize"] && settings["ManualFeed"]);
+    how.crop = settings["Crop"] || (how.deskew && isOfUnknownSize) ? asFound : 0;
     how.smoothing = settings["DeskewOption"] != 0;
     how.whiteLevel = WhitensPaper(settings);
     ChooseBinarisation(settings, filter);
