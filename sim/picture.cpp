@@ -103,8 +103,10 @@ void DimColumns(Pixels pixels, const ColumnGains& gains, std::vector<std::uint32
 
 // Moves each colour of a pixel away from those beside it, or towards them.
 void Emphasise(Pixels pixels, int emphasis, std::vector<std::uint32_t>& out) {
-    out.assign(pixels.begin(), pixels.end());
-    if (pixels.size() < 3) return;
+    if (pixels.size() < 3) return out.assign(pixels.begin(), pixels.end());
+    out.resize(pixels.size());
+    out.front() = pixels.front();
+    out.back() = pixels.back();
     std::uint32_t left = pixels[0], here = pixels[1];
     for (std::size_t x = 1; x + 1 < pixels.size(); ++x) {
         const std::uint32_t right = pixels[x + 1];

@@ -46,7 +46,6 @@ TEST_P(WendrelMixture, IsUnderstood) {
     Start(GetParam());
     const auto choices = CollectChoices();
     std::mt19937 random(4711);
-    PutPaper("cheque*500");
     for (int round = 0; round < 100; ++round) {
         std::string mixture;
         for (const auto& [tag, texts] : choices) {
@@ -56,6 +55,7 @@ TEST_P(WendrelMixture, IsUnderstood) {
             mixture += std::to_string(tag) + "=" + text + "; ";
         }
         host->Set(tag::XResolution, 100);
+        PutPaper("cheque*2");  // more would be read ahead for nobody
         DeliveredPage page;
         host->Scan(page);
         ASSERT_THAT(host->end, AnyOf(error::EndOfData, ditherMissing, gammaMissing, sidesDiffer,
