@@ -249,13 +249,13 @@ TEST_F(TwainSource, ScansWhatItsWindowSays) {
                     static_cast<LPARAM>(control));
     };
     constexpr int source = 1101, image = 1102, resolution = 1103, paper = 1104, preview = 1302;
-    choose(source, "Glass");
+    choose(source, "Flatbed");
     choose(paper, "A5");
     scanner->LayOnGlass("letter");
     ClickControl(GetDlgItem(window, preview));
     EXPECT_THAT(CheckPages(window, testing::TempDir() + "preview"), IsEmpty());
     choose(source, "Feeder, both sides");
-    choose(image, "Grey");
+    choose(image, "Gray");
     choose(resolution, "100");
     ClickControl(GetDlgItem(window, IDOK));
 

@@ -30,7 +30,7 @@ constexpr struct {
              {PANEL_STOP, "S&top"},
              {PANEL_NEW_BATCH, "&New batch"},
              {PANEL_SIDES, "&Both sides"},
-             {PANEL_RESOLUTION_TEXT, "Dots an inch:"},
+             {PANEL_RESOLUTION_TEXT, "Resolution (dpi):"},
              {PANEL_OTHER_SIDE, "Show the &other side"},
              {PANEL_UNDO, "Start &without changes"}};
 
