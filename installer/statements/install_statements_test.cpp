@@ -341,7 +341,7 @@ TEST(InstallStatements, TheMachinesToolsShareAndKnowServices) {
                  {"Check Service", {"cups", "", "CUPS"}},
                  {"Check Service", {"none", "", "NONE"}}});
     EXPECT_THAT(ReadWholeFile(RootFolder() + "/told").value(),
-                HasSubstr("usershare add Pages " + LinuxPath("C:\\Temp") + " All \"pages\"\n"));
+                HasSubstr("usershare add -- Pages " + LinuxPath("C:\\Temp") + " All \"pages\"\n"));
     EXPECT_EQ(run.Value("CUPS"), "RUNNING");
     EXPECT_EQ(run.Value("NONE"), "NOTINSTALLED");
 }

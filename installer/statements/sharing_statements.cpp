@@ -24,14 +24,14 @@ static void CreateShare(Call& call) {
     const std::string folder = RemoveBackslash(call.Text(2));
     const std::string remark = call.Text(3);
     if (!FolderExists(folder)) return call.Fail("There is no folder \"" + folder + "\".");
-    const std::string command = JoinCommandLine({"add", name, LinuxPath(folder), remark});
+    const std::string command = JoinCommandLine({"add", "--", name, LinuxPath(folder), remark});
     if (ControlShares(call, command, "\"" + name + "\" can't be shared."))
         call.Tell("The folder \"" + folder + "\" is shared as \"" + name + "\".");
 }
 
 static void DeleteShare(Call& call) {
     const std::string name = call.Text(1);
-    if (ControlShares(call, JoinCommandLine({"delete", name}),
+    if (ControlShares(call, JoinCommandLine({"delete", "--", name}),
                       "The share \"" + name + "\" can't be deleted."))
         call.Tell("The share \"" + name + "\" is deleted.");
 }

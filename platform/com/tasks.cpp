@@ -32,10 +32,12 @@ std::string TaskFolder() {
     return WindowsFolder() + "\\Tasks";
 }
 
-// Empty for a name that would lead out of the folder.
+// Empty for a name that would lead out of the folder, or into another line.
 std::string TaskPath(const WCHAR* name) {
     const std::string text = name ? Narrow(name) : "";
-    const bool isName = !text.empty() && text.find_first_of("\\/:") == text.npos;
+    const bool isName = !text.empty() && std::ranges::none_of(text, [](unsigned char c) {
+        return c < ' ' || std::string_view("\\/:").find(static_cast<char>(c)) != std::string_view::npos;
+    });
     if (!isName) return {};
     const std::string extension = text.size() > 4 ? text.substr(text.size() - 4) : "";
     return TaskFolder() + "\\" + text + (EqualNoCase(extension, ".job") ? "" : ".job");

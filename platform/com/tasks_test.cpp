@@ -49,6 +49,9 @@ TEST(TaskScheduler, KeepsJobs) {
         return scheduler->Activate(u"nightly.JOB", ITask::iid, job);
     };
     EXPECT_FALSE(open(activate));
+    EXPECT_FALSE(open([&](IUnknown** job) {
+        return scheduler->NewWorkItem(u"Nightly\n[Service]", CLSID_CTask, ITask::iid, job);
+    }));
     ComPtr<ITask> job = open(create);
     ASSERT_TRUE(job);
     WORD index = 9;
@@ -60,6 +63,8 @@ TEST(TaskScheduler, KeepsJobs) {
     job->SetParameters(u"\"C:\\My Scans\" /all");
     job->SetFlags(TASK_FLAG_INTERACTIVE);
     EXPECT_EQ(job->SetApplicationName(u"a.exe\r\nFlags=4"), E_INVALIDARG);
+    job->SetApplicationName(u"+/usr/bin/scan");  // to systemd: as root, whoever was named
+    EXPECT_EQ(job.As<IPersistFile>()->Save(nullptr, TRUE), E_INVALIDARG);
     job->SetApplicationName(u"/usr/bin/scan");
     job->SetAccountInformation(u"somebody else", nullptr);
     EXPECT_EQ(job.As<IPersistFile>()->Save(nullptr, TRUE), HRESULT_FROM_WIN32(ERROR_ACCESS_DENIED));
@@ -71,7 +76,7 @@ TEST(TaskScheduler, KeepsJobs) {
     ASSERT_EQ(job.As<IPersistFile>()->Save(nullptr, TRUE), S_OK);
     EXPECT_THAT(ReadWholeFile(units + ".timer").value(), HasSubstr("OnCalendar=Sat *-*-* 19:00\n"));
     EXPECT_THAT(ReadWholeFile(units + ".service").value(),
-                HasSubstr("ExecStart=\"/usr/bin/scan\" \"C:\\\\My Scans\" \"/all\"\n"));
+                HasSubstr("ExecStart=:\"/usr/bin/scan\" \"C:\\\\My Scans\" \"/all\"\n"));
 
     EXPECT_FALSE(open(create)) << "there is one of that name";
     job = open(activate);

@@ -1,9 +1,11 @@
 #include "platform/com/timed_jobs.h"
 
+#include <pwd.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cctype>
 #include <climits>
 #include <cstdio>
 #include <cstdlib>
@@ -72,7 +74,6 @@ std::string Quoted(const std::string& word) {
     std::string quoted = "\"";
     for (const char c : Plain(word)) {
         if (c == '"' || c == '\\') quoted += '\\';
-        if (c == '$') quoted += '$';
         quoted += c;
     }
     return quoted + "\"";
@@ -104,7 +105,7 @@ std::string ServiceText(const TimedJob& job, const Manager& manager) {
     if (std::getenv("SCANNING_ROOT")) text += "Environment=" + Quoted("SCANNING_ROOT=" + RootFolder()) + "\n";
     if (job.flags & TASK_FLAG_RUN_IF_CONNECTED_TO_INTERNET)
         text += "ExecCondition=/bin/sh -c \"ip route show default | grep -q .\"\n";
-    text += "ExecStart=" + Quoted(FindProgram(job.program));
+    text += "ExecStart=:" + Quoted(FindProgram(job.program));  // ":" leaves every "$" alone
     if (!job.parameters.empty())
         for (const std::string& word : SplitCommandLine(job.parameters)) text += " " + Quoted(word);
     return text + "\n[Install]\nWantedBy=" + manager.target + "\n";
@@ -126,6 +127,12 @@ std::string WhenOf(const TASK_TRIGGER& trigger) {
     return trigger.TriggerType == TASK_TIME_TRIGGER_WEEKLY ? names + " " + text : text;
 }
 
+// systemd takes signs in front of a program's name for orders, such as to run it as root after all.
+bool IsProgram(const std::string& name) {
+    const std::string program = FindProgram(name);
+    return !program.empty() && (program[0] == '/' || std::isalnum(static_cast<unsigned char>(program[0])));
+}
+
 bool CanBeTold(const TASK_TRIGGER& trigger) {
     return trigger.Type.Interval <= 1 &&
            (trigger.TriggerType != TASK_TIME_TRIGGER_WEEKLY || trigger.Type.rgfDaysOfTheWeek != 0);
@@ -134,10 +141,14 @@ bool CanBeTold(const TASK_TRIGGER& trigger) {
 }  // namespace
 
 HRESULT ScheduleJob(const TimedJob& job) {
-    if (!std::ranges::all_of(job.triggers, CanBeTold)) return E_INVALIDARG;
+    if (!std::ranges::all_of(job.triggers, CanBeTold) || !IsProgram(job.program)) return E_INVALIDARG;
     if (!IsForMachine() && IsForOthers(job)) return HRESULT_FROM_WIN32(ERROR_ACCESS_DENIED);
+    if (!job.account.empty() && !getpwnam(UserOf(job).c_str()))
+        return HRESULT_FROM_WIN32(ERROR_LOGON_FAILURE);
     ForgetJob(job.name);
     if (job.flags & TASK_FLAG_DISABLED) return S_OK;
+    if (!Control(Managers().front(), "show --property=Version"))
+        return HRESULT_FROM_WIN32(ERROR_SERVICE_NOT_ACTIVE);
 
     std::string times;
     bool startsWithTarget = false, isAtLogOn = false;
@@ -166,7 +177,8 @@ void ForgetJob(const std::string& name) {
             const std::string unit = UnitOf(name) + kind, file = manager.folder + unit;
             if (GetFileAttributes(file.c_str()) == INVALID_FILE_ATTRIBUTES) continue;
             Control(manager, "disable " + unit);
-            if (!manager.isForOthers) Control(manager, "stop " + unit);
+            // A program that is running ends by itself.
+            if (!manager.isForOthers && unit.ends_with(".timer")) Control(manager, "stop " + unit);
             DeleteFile(file.c_str());
         }
     }

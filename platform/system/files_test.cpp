@@ -47,6 +47,9 @@ TEST(Paths, MeetTheFileSystemInOnePlace) {
     EXPECT_STREQ(buffer, "C:\\Orrinlt");
     EXPECT_GT(SearchPath(nullptr, "setscan", ".INI", sizeof(buffer), buffer, &name), 0u);
     EXPECT_STREQ(name, "SetScan.ini");
+    chmod(LinuxPath("C:\\Orrinlt").c_str(), 0777);
+    const bool isFound = SearchPath(nullptr, "setscan", ".INI", sizeof(buffer), buffer, &name);
+    EXPECT_EQ(isFound, geteuid() != 0) << "anybody could have put it there for root";
     EXPECT_EQ(SearchPath(nullptr, std::string(300, 'x').c_str(), nullptr, sizeof(buffer), buffer, &name), 0u);
     EXPECT_EQ(GetTempPath(2, buffer), 9u);
     SetCurrentDirectory("Z:\\");

@@ -17,6 +17,7 @@
 #include "platform/system/ini_file.h"
 #include "platform/system/lasting.h"
 #include "platform/system/loaded_module.h"
+#include "platform/system/security.h"
 #include "platform/system/text.h"
 
 namespace fs = std::filesystem;
@@ -132,9 +133,16 @@ void CopyPart(std::string_view part, char* buffer, int size) {
 
 }  // namespace
 
+// Root may have come with somebody else's HOME, as with "sudo -E". What lies there isn't root's to trust, and what he
+// leaves there its owner couldn't change any more.
+static bool IsOwnHome(const char* home) {
+    struct stat folder {};
+    return geteuid() != 0 || stat(home, &folder) != 0 || folder.st_uid == 0;
+}
+
 std::string HomeFolder() {
     const char* const home = std::getenv("HOME");
-    if (home && *home) return home;
+    if (home && *home && IsOwnHome(home)) return home;
     const passwd* const user = getpwuid(geteuid());
     return user && user->pw_dir ? user->pw_dir : "";
 }
@@ -281,7 +289,8 @@ DWORD SearchPath(const char* path, const char* name, const char* extension, DWOR
         addList(path, ';');
     } else {
         folders = ModuleFolders();
-        folders.insert(folders.end(), {SystemFolder(), WindowsFolder(), CurrentFolder()});
+        folders.insert(folders.end(), {SystemFolder(), WindowsFolder()});
+        if (geteuid() != 0 || OnlyRootCanWrite(CurrentFolder())) folders.push_back(CurrentFolder());
         if (const char* programs = std::getenv("PATH")) addList(programs, ':');
     }
     for (const std::string& folder : folders) {

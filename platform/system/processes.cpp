@@ -172,7 +172,7 @@ class ProcessList final : public KernelObject {
 }  // namespace
 
 BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_ATTRIBUTES*,
-                   const SECURITY_ATTRIBUTES*, BOOL, DWORD, const void* environment, const char* folder,
+                   const SECURITY_ATTRIBUTES*, BOOL, DWORD flags, const void* environment, const char* folder,
                    const STARTUPINFO*, PROCESS_INFORMATION* information) {
     std::vector<std::string> arguments = SplitCommandLine(commandLine ? commandLine : "");
     if (arguments.empty()) arguments.emplace_back(program ? program : "");
@@ -187,9 +187,16 @@ BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_
     posix_spawn_file_actions_init(&actions);
     posix_spawn_file_actions_adddup2(&actions, exitFile, exitFile);  // which lets the new program keep it
     if (folder) posix_spawn_file_actions_addchdir_np(&actions, LinuxPath(folder).c_str());
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    if (flags & CREATE_NEW_CONSOLE) {  // away from this terminal, whose user may be another one
+        posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+        posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    }
     pid_t id = 0;
-    const int error = posix_spawn(&id, file.c_str(), &actions, nullptr, Pointers(arguments).data(),
+    const int error = posix_spawn(&id, file.c_str(), &actions, &attributes, Pointers(arguments).data(),
                                   Pointers(variables).data());
+    posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
     if (error != 0) return FailWithErrno(error);
 

@@ -153,7 +153,8 @@ LONG RegCreateKeyEx(HKEY key, const char* subKey, DWORD, const char*, DWORD, DWO
                     HKEY* result, DWORD* disposition) {
     const LONG opened = RegOpenKeyEx(key, subKey, 0, access, result);
     if (disposition) *disposition = REG_OPENED_EXISTING_KEY;
-    if (opened != ERROR_FILE_NOT_FOUND) return opened;
+    const bool isMissing = opened == ERROR_FILE_NOT_FOUND;
+    if (!isMissing && (opened || !ForAllUsers::Counts())) return opened;  // others may lack what root has
 
     const std::string path = Join(FindOpenKey(key)->path, subKey);
     if (!IsKeyPath(path)) return ERROR_INVALID_NAME;
@@ -164,6 +165,7 @@ LONG RegCreateKeyEx(HKEY key, const char* subKey, DWORD, const char*, DWORD, DWO
         return ERROR_SUCCESS;
     });
     if (error) return error;
+    if (!isMissing) return ERROR_SUCCESS;
     if (disposition && created) *disposition = REG_CREATED_NEW_KEY;
     return Open(path, access, result);
 }

@@ -1,6 +1,5 @@
 #include "platform/system/registry_store.h"
 
-#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -14,6 +13,7 @@
 #include "platform/system/errors.h"
 #include "platform/system/lasting.h"
 #include "platform/system/paths.h"
+#include "platform/system/security.h"
 
 namespace {
 
@@ -89,11 +89,8 @@ std::shared_ptr<const RegistryKey> ReadOwn() {
 
 // Null when there is none that can be trusted.
 std::shared_ptr<const RegistryKey> ReadShared() {
-    struct stat file {};
-    const bool isRoots = stat(SharedStore().path.c_str(), &file) == 0 && file.st_uid == 0 &&
-                         !(file.st_mode & (S_IWGRP | S_IWOTH));
     try {
-        return isRoots ? Read(SharedStore()) : nullptr;
+        return OnlyRootCanWrite(SharedStore().path) ? Read(SharedStore()) : nullptr;
     } catch (const Damage&) {
         return nullptr;
     }

@@ -2,6 +2,7 @@
 
 #include <grp.h>
 #include <pwd.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -44,6 +45,11 @@ bool IsMemberOf(const char* name) {
 bool IsUserInGroup(DWORD group) {
     if (group == GROUP_ADMINISTRATORS) return geteuid() == 0 || IsMemberOf("sudo") || IsMemberOf("wheel");
     return group == GROUP_USERS;
+}
+
+bool OnlyRootCanWrite(const std::string& path) {
+    struct stat file {};
+    return stat(path.c_str(), &file) == 0 && file.st_uid == 0 && !(file.st_mode & (S_IWGRP | S_IWOTH));
 }
 
 BOOL LogonUser(const char* user, const char*, const char*, DWORD, DWORD, HANDLE* token) {
