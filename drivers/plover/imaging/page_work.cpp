@@ -4,6 +4,7 @@
 #include "drivers/plover/driver.h"
 #include "kit/module/module.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/system/ini.h"
 
 namespace {
 
@@ -11,10 +12,16 @@ bool IsCutOut(PloverDriverC& driver) {
     return driver.GetTagLong("TagAutoSize") || driver.GetTagLong("CropDetect");
 }
 
+// How text is enhanced may be fixed for all users, of this scanner or of the driver.
+int ReadTextSetting(PloverDriverC& driver, const char* key, int otherwise) {
+    const std::string forAll = ReadDriverSetting(key, std::to_string(otherwise));
+    return std::atoi(ReadIniText(driver.GetModuleScannerName().c_str(), key, forAll, settingsFile).c_str());
+}
+
 PageWork::BlackAndWhite HowToBinarise(PloverDriverC& driver) {
     if (!driver.IsImageType(BitonalImage)) return PageWork::No;
     if (driver.GetTagLong("FilterTextEnhanced"))
-        return ReadDriverSetting("TextEnhancedMode", "1") == "0" ? PageWork::TextOnPattern : PageWork::Text;
+        return ReadTextSetting(driver, "TextEnhancedMode", 1) ? PageWork::Text : PageWork::TextOnPattern;
     return driver.GetTagLong("FilterAsc") ? PageWork::BySurroundings : PageWork::ByBrightness;
 }
 
@@ -53,12 +60,9 @@ PageWork::PageWork(PloverDriverC& driver, int window) {
     blackAndWhite = HowToBinarise(driver);
     textBrightness = orNormal(
         get(blackAndWhite == BySurroundings ? "FilterAscBrightness" : "TextEnhanceBrightness"), normal);
-    if (blackAndWhite == Text || blackAndWhite == TextOnPattern) {  // may be fixed for all users
-        const auto orFixed = [](const char* key, int value) {
-            return std::atoi(ReadDriverSetting(key, std::to_string(value)).c_str());
-        };
-        textBrightness = orFixed("TextEnhancedBrightness", textBrightness);
-        contrast = orFixed("TextEnhancedContrast", contrast);
+    if (blackAndWhite == Text || blackAndWhite == TextOnPattern) {
+        textBrightness = ReadTextSetting(driver, "TextEnhancedBrightness", textBrightness);
+        contrast = ReadTextSetting(driver, "TextEnhancedContrast", contrast);
     }
     cleaning = 0;
     if (get("TagGomiErase")) cleaning |= BinFilterBlock::Specks;
