@@ -153,7 +153,7 @@ TEST(Runtime, LetsTheUserChooseAScanner) {
         ClickControl(GetDlgItem(dialog, IDCANCEL));
     });
     EXPECT_EQ(ErrorOf(QelDrvSelectScanner(0)), error::Cancelled);
-    EXPECT_EQ(title, "Scanner auswählen");
+    EXPECT_EQ(title, "Scanner wählen");
     LW1_SetLanguageId(language);
     EXPECT_EQ(QelDrvGetScanName(0, name), 0);
 }

@@ -1,4 +1,6 @@
 // What becomes of the pages: straightened, cropped, left out, both sides on one; and how paper comes.
+#include <cstdio>
+
 #include "drivers/osprey/settings.h"
 
 using namespace choice;
@@ -66,6 +68,11 @@ TagLong FetchBlankRatio(SDKTagBaseC& tag, int) {
 void StoreBlankRatio(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("RemoveBlankPageRatio").SetRat(0, SDKRatC(value, ratioUnit));
 }
+std::string BlankRatioText(SDKTagBaseC&, TagLong value) {
+    char text[16];
+    std::snprintf(text, sizeof(text), "%.1f %%", 100.0 * static_cast<double>(value) / ratioUnit);
+    return text;
+}
 
 // ---- Paper
 
@@ -119,7 +126,7 @@ std::span<const Setting> ProcessingChoices() {
         {.id = 5441, .name = "RemoveBlankPageRatio", .type = TypeRational,
          .choice = Range(SDKRatC(20, ratioUnit), SDKRatC(500, ratioUnit), SDKRatC(1, ratioUnit), SDKRatC(20, ratioUnit))},
         {.name = "RemoveBlankPageRatioHScroll", .choice = Range(20, 500), .enabled = IsOn<"RemoveBlankPage">, .readOnly = IsSideLocked,
-         .saved = false, .fetch = FetchBlankRatio, .store = StoreBlankRatio, .viewOf = {"RemoveBlankPageRatio"}},
+         .saved = false, .fetch = FetchBlankRatio, .store = StoreBlankRatio, .viewOf = {"RemoveBlankPageRatio"}, .text = BlankRatioText},
         {.name = "ShowResult", .choice = List({0, 1}), .enabled = IsOn<"RemoveBlankPage">, .readOnly = IsSideLocked, .saved = true},
 
         {.name = "SmoothBackground", .choice = List({0, 1}), .enabled = CanSmoothBackground, .visible = HasColours,

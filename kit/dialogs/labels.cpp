@@ -39,7 +39,7 @@ class SDKStaticC final : public SDKCustCtrlC {
     }
     void ShowValue() override {
         if (label_) return;
-        const std::string value = GetValueText();
+        const std::string value = tag_->GetFieldText(text_.mask);
         SetTexts(DebugName("Tag#", "Tag[", "]").value_or(value), value);
     }
     bool CanChange() override { return !tag_ || IsUsable(); }

@@ -211,8 +211,8 @@ class SDKTagBaseC {
 
     // Texts for the user. A mask picks a bit field of a whole number.
     std::string GetValueText(int element = 0, unsigned mask = 0);
-    // For the field that users type it into: a number that is switched off shows what it will be, unless its row states
-    // a fallback.
+    // For the control that shows it: a number that is switched off shows what it will be, unless its row states a
+    // fallback.
     std::string GetFieldText(unsigned mask = 0);
     SDKRatC GetFieldNumber();  // ... and the slider beside it
     std::string GetChoiceText(int item, unsigned mask = 0) { return GetChoiceText(GetChoice(), item, mask); }

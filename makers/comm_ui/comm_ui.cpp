@@ -49,7 +49,7 @@ int CommUICustomSize(HWND owner, const char* file, const CommUISizeLimits* limit
 }
 
 int CommUICustomGamma(HWND owner, const char* file, BYTE kind, CommUICurves* curves, LONG* chosen) {
-    NamedList list{.caption = "Custom Gamma",
+    NamedList list{.caption = "Custom Tone Curves",
                    .section = kind == CommUIColour ? "CustomColorGamma" : "CustomGamma",
                    .most = std::size(curves->items),
                    .fields = {{"&Gamma:", 1, 1, 50, 10}}};
