@@ -202,8 +202,8 @@ TEST_F(OspreyUser, BlankPagesAreToldIfTheUserWantsToKnow) {
         Click(dialog, advanced);
         Click(dialog, IDOK);
     });
-    EXPECT_EQ(CountPages("form, blank, letter"), 4u) << host->ErrorText(host->end);
-    EXPECT_THAT(Told(), ElementsAre(HasSubstr("2 Front, 2 Back")));
+    EXPECT_EQ(CountPages("blank*3, form, blank, letter"), 4u) << host->ErrorText(host->end);
+    EXPECT_THAT(Told(), ElementsAre(HasSubstr("Front: 1-3, 5\nBack: 1-3, 5")));
     EXPECT_EQ(CountPages("letter"), 2u) << host->ErrorText(host->end);
     EXPECT_THAT(Told(), SizeIs(1));
 }

@@ -77,12 +77,34 @@ void OspreyDriverC::TellWear() {
         Warn(Localised("Reference Plate(Front) is dirty. Please clean the plate."));
 }
 
+// "2, 5-17", as there may be hundreds.
+static std::string ListSheets(const std::vector<SkipLog::Page>& pages, bool isFront) {
+    std::string list;
+    int first = 0, last = 0;
+    const auto add = [&] {
+        if (first == 0) return;
+        list += (list.empty() ? "" : ", ") + std::to_string(first);
+        if (last > first) list += "-" + std::to_string(last);
+    };
+    for (const SkipLog::Page& page : pages) {
+        if (page.isFront != isFront) continue;
+        if (first == 0 || page.sheet != last + 1) {
+            add();
+            first = page.sheet;
+        }
+        last = page.sheet;
+    }
+    add();
+    return list;
+}
+
 void OspreyDriverC::EndLog() {
     log_.End();
     if (!IsOn("ShowResult") || log_.GetPages().empty() || Scan().IsCancelled()) return;
-    std::string pages;
-    for (const auto& [sheet, isFront] : log_.GetPages())
-        pages +=
-            (pages.empty() ? "" : ", ") + std::to_string(sheet) + " " + Localised(isFront ? "Front" : "Back");
-    CatchError([&] { Warn(Localised("These pages were blank and have been left out:") + "\n\n" + pages); });
+    std::string text = Localised("These pages were blank and have been left out:") + "\n";
+    for (const bool isFront : {true, false}) {
+        const std::string sheets = ListSheets(log_.GetPages(), isFront);
+        if (!sheets.empty()) text += "\n" + Localised(isFront ? "Front" : "Back") + ": " + sheets;
+    }
+    CatchError([&] { Warn(text); });
 }
