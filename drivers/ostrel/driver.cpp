@@ -60,19 +60,21 @@ ResultWord OstrelDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
 }
 
 // A flatbed and a feeder take paper of different sizes.
+bool OstrelDriverC::HasFlatbedSizes() {
+    return features_.flatbedWidth.numerator != 0 && GetTagLong(tag::ScanType) == scan_type::Flatbed;
+}
+
 PageDimensions OstrelDriverC::GetLargestPage() {
     const Capabilities& can = GetCapabilities();
-    const bool usesFlatbed =
-        GetTagLong(tag::ScanType) == scan_type::Flatbed && features_.flatbedWidth.numerator != 0;
-    if (usesFlatbed) return {features_.flatbedWidth, features_.flatbedLength};
+    if (HasFlatbedSizes()) return {features_.flatbedWidth, features_.flatbedLength};
     return {can.width.maximum, can.length.maximum};
 }
 
 Extent<SDKRatC> OstrelDriverC::GetAreaMaximum(Axis axis) {
     Extent<SDKRatC> area = SDKDriverBaseC::GetAreaMaximum(axis);
-    const PageDimensions largest = GetLargestPage();
+    if (!HasFlatbedSizes()) return area;
     const bool isAcross = (axis == Horizontal) != IsQuarterTurned(*this);
-    area.maximum = std::min(area.maximum, isAcross ? largest.width : largest.length);
+    area.maximum = std::min(area.maximum, isAcross ? features_.flatbedWidth : features_.flatbedLength);
     area.minimum = std::min(area.minimum, area.maximum);
     return area;
 }

@@ -162,6 +162,8 @@ class OstrelDriverC : public SDKDriverBaseC {
     OstrelDeviceC device_;
 
   private:
+    bool HasFlatbedSizes();
+
     OstrelFeatures features_;
     ColourTables colourTables_;
 };

@@ -165,6 +165,7 @@ class OstrelScans : public testing::Test {
 
     using Begin = std::function<void(const char* paper, sim::ImageKind kind)>;
     void ExpectEachChangesThePage(const std::vector<ChangingSetting>& settings, const Begin& begin) {
+        std::map<std::tuple<std::string, sim::ImageKind, std::vector<Change>>, Bytes> unchanged;
         for (const ChangingSetting& setting : settings) {
             SCOPED_TRACE(std::string(setting.paper) + ", tag " + std::to_string(setting.change.first));
             const auto scan = [&](bool isChanged) {
@@ -177,7 +178,9 @@ class OstrelScans : public testing::Test {
                 EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
                 return pages.empty() ? Bytes() : pages[0].data;
             };
-            EXPECT_TRUE(scan(false) != scan(true));
+            Bytes& before = unchanged[{setting.paper, setting.kind, setting.before}];
+            if (before.empty()) before = scan(false);
+            EXPECT_TRUE(before != scan(true));
         }
     }
 
