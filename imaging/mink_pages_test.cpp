@@ -30,6 +30,7 @@ TEST(Mink, StraightensAndCropsPages) {
         {"photo", {.skew = -19.5, .print = Print::Photo}, 200, 24, true},
         {"torn", {.skew = 3.3, .tornCorner = true}, 300, 8},
         {"cheque", {.width = 7, .height = 3, .skew = -4.1}, 200, 4, true},
+        {"torn cheque", {.width = 7, .height = 3, .skew = -0.9, .tornCorner = true}, 200, 8},
         {"card", {.width = 3.37, .height = 2.13, .skew = 9.4, .print = Print::Form}, 600, 8},
         {"strip", {.width = 10.3, .height = 2.2, .skew = -18.9, .print = Print::Form}, 300, 8},
         {"receipt", {.width = 3, .height = 11, .skew = 17.3}, 200, 1, true},

@@ -11,17 +11,16 @@ namespace {
 
 struct Edge {
     double slope = 0;
-    int deviation = 100;     // percent of its length that runs another way
-    std::size_t length = 0;  // 0: not found
+    std::size_t length = 0;  // what of it runs that way; 0: not found
 };
 
 // Least squares; an entry below 0 is none.
-double FitSlope(std::span<const int> profile) {
+LineFit FitLine(std::span<const int> profile) {
     LineFit fit;
     for (std::size_t i = 0; i < profile.size(); i++) {
         if (profile[i] >= 0) fit.Add(static_cast<double>(i), profile[i]);
     }
-    return fit.Slope();
+    return fit;
 }
 
 std::span<int> LongestStretch(std::span<int> profile) {
@@ -57,56 +56,57 @@ Edge FitEdge(std::vector<int>& profile, int border, int dpi) {
     const std::size_t length = side.size() / count;
     const auto segment = [&](std::size_t i) { return side.subspan(i * length, length); };
     std::vector<double> slopes(count);
-    for (std::size_t i = 0; i < count; i++) slopes[i] = FitSlope(segment(i));
+    for (std::size_t i = 0; i < count; i++) slopes[i] = FitLine(segment(i)).Slope();
 
     // A torn corner or a fold runs another way than most of the edge.
     std::vector<double> sorted = slopes;
     std::ranges::nth_element(sorted, sorted.begin() + static_cast<std::ptrdiff_t>(count / 2));
     const double median = sorted[count / 2];
-    const auto deviates = [&](double slope) {
-        return std::abs(median != 0 ? (median - slope) / median : slope) * 100 > 10;
-    };
-    const auto deviating = static_cast<std::size_t>(std::ranges::count_if(slopes, deviates));
-    const int deviation = static_cast<int>(deviating * 100 / count);
-    for (std::size_t i = 0; i < count && deviation <= 35; i++) {
-        if (deviates(slopes[i])) std::ranges::fill(segment(i), -1);
+    const double tolerance = std::max(0.1 * std::abs(median), 0.05);
+    std::size_t fitting = count;
+    for (std::size_t i = 0; i < count; i++) {
+        if (std::abs(median - slopes[i]) <= tolerance) continue;
+        std::ranges::fill(segment(i), -1);
+        --fitting;
     }
-    const double slope = FitSlope(side);
-    if (std::abs(slope) > 1) return {};  // of a long strip that lies aslant, the side next to this one is longer
-    return {slope, deviation, side.size()};
+    const LineFit most = FitLine(side);
+    for (std::size_t i = 0; i < side.size(); i++) {  // where a tear ends within a segment
+        if (std::abs(side[i] - most.Offset() - most.Slope() * static_cast<double>(i)) > 1) side[i] = -1;
+    }
+    const double slope = FitLine(side).Slope();
+    if (std::abs(slope) > 1)
+        return {};  // of a long strip that lies aslant, the side next to this one is longer
+    return {slope, fitting * length};
 }
 
-const Edge& Straighter(const Edge& a, const Edge& b) {
-    return b.deviation < a.deviation ? b : a;
-}
-
-// The cosine of the angle between two edges.
-double Parallelism(const Edge& a, const Edge& b) {
-    if (!a.length || !b.length) return 0;
-    return std::abs(a.slope * b.slope + 1) / (std::hypot(a.slope, 1) * std::hypot(b.slope, 1));
+// As far as can be told: short edges are less exact.
+bool RunAlike(const Edge& a, const Edge& b) {
+    const std::size_t shorter = std::min(a.length, b.length);
+    return shorter > 0 && std::abs(a.slope - b.slope) <= 0.005 + 0.5 / static_cast<double>(shorter);
 }
 
 }  // namespace
 
 double EstimateSkew(const Page& search) {
     EdgeProfiles edges = FindEdges(search);
-    const Edge top = FitEdge(edges.top, 0, search.dpiX);
-    const Edge bottom = FitEdge(edges.bottom, search.height - 1, search.dpiX);
-    const Edge left = FitEdge(edges.left, 0, search.dpiY);
-    const Edge right = FitEdge(edges.right, search.width - 1, search.dpiY);
-    const Edge &level = Straighter(top, bottom), &upright = Straighter(left, right);
-    const bool isLevel =
-        !upright.length || (level.length && Parallelism(top, bottom) >= Parallelism(left, right));
-    const double skew = isLevel ? level.slope : -upright.slope;
+    Edge found[] = {FitEdge(edges.top, 0, search.dpiX), FitEdge(edges.bottom, search.height - 1, search.dpiX),
+                    FitEdge(edges.left, 0, search.dpiY), FitEdge(edges.right, search.width - 1, search.dpiY)};
+    for (Edge& upright : std::span(found).last(2)) upright.slope = -upright.slope;
 
-    // What runs the same way makes it more exact, long edges most of all.
-    double sum = 0, weights = 0;
-    for (const auto& [edge, slope] :
-         {std::pair{top, top.slope}, {bottom, bottom.slope}, {left, -left.slope}, {right, -right.slope}}) {
-        if (std::abs(slope - skew) > 0.01) continue;
-        const double weight = std::pow(static_cast<double>(edge.length), 3);
-        sum += slope * weight;
-        weights += weight;
+    // What most of the paper's outline agrees on; long edges tell it best.
+    double skew = 0, most = 0;
+    for (const Edge& candidate : found) {
+        double sum = 0, weights = 0, length = 0;
+        for (const Edge& edge : found) {
+            if (!RunAlike(edge, candidate)) continue;
+            const double weight = std::pow(static_cast<double>(edge.length), 3);
+            sum += edge.slope * weight;
+            weights += weight;
+            length += static_cast<double>(edge.length);
+        }
+        if (length <= most) continue;
+        most = length;
+        skew = sum / weights;
     }
-    return weights > 0 ? sum / weights : skew;
+    return skew;
 }
