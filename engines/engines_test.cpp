@@ -338,10 +338,8 @@ TEST_F(Engines, ApplyTheCallersToneTable) {
                         engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size())));
             EXPECT_TRUE(engine->StopScan());
             bool isGreenNegative = true;
-            for (std::size_t i = 0; i < data.size(); ++i) {
-                const int expected = i % 3 == 1 ? 255 - plain[i] : plain[i];
-                isGreenNegative &= std::abs(data[i] - expected) <= 1;  // means of dots are rounded up
-            }
+            for (std::size_t i = 0; i < data.size(); ++i)
+                isGreenNegative &= data[i] == (i % 3 == 1 ? 255 - plain[i] : plain[i]);
             EXPECT_TRUE(isGreenNegative) << model.name << wasSwitchedOff;
         }
         EXPECT_TRUE(Scan(page) == plain);  // the next page has its own

@@ -18,8 +18,8 @@ void Shares::Add(int index, int from, int to) {
     int given = 0;  // of the whole weight; what is rounded away at one part comes with the next
     for (int part = 0; part < parts; ++part) {
         const std::int64_t covered = std::clamp(std::int64_t{first + part + 1} * to, begin, end) - begin;
-        const int due = static_cast<int>((covered << bits) / from);
-        weights_.push_back(static_cast<std::uint16_t>(due - given));
+        const int due = static_cast<int>((covered << 16) / from);
+        weights_.push_back(static_cast<std::uint16_t>(std::min(due - given, int{whole})));
         given = due;
     }
     first_.push_back(first);
@@ -27,8 +27,12 @@ void Shares::Add(int index, int from, int to) {
 
 namespace {
 
+// Sums count in 1/256 of a level.
 ROW_LOOP void AddRow(const std::uint8_t* row, std::uint16_t weight, std::size_t bytes, std::uint16_t* sums) {
-    for (std::size_t i = 0; i < bytes; ++i) sums[i] = static_cast<std::uint16_t>(sums[i] + row[i] * weight);
+    for (std::size_t i = 0; i < bytes; ++i) {
+        const auto level = static_cast<std::uint16_t>(row[i] << 8);
+        sums[i] = static_cast<std::uint16_t>(sums[i] + (std::uint32_t{level} * weight >> 16));
+    }
 }
 
 template <int samples>
@@ -41,15 +45,16 @@ void Narrow(const std::uint16_t* sums, const Shares& columns, int width, std::ui
             for (int sample = 0; sample < samples; ++sample)
                 mean[sample] += std::uint32_t{dot[sample]} * weights[part];
         }
-        constexpr std::uint32_t half = 1 << (2 * Shares::bits - 1);
+        constexpr std::uint32_t one = 1 << 24, half = one / 2 + one / 100;  // what was cut off comes back
         for (int sample = 0; sample < samples; ++sample)
-            *result++ = static_cast<std::uint8_t>((mean[sample] + half) >> 2 * Shares::bits);
+            *result++ = static_cast<std::uint8_t>((mean[sample] + half) / one);
     }
 }
 
 }  // namespace
 
 void Resample(const PixelRows& page, const ByteRows& result) {
+    if (result.width <= 0 || result.lines <= 0) return;
     const Shares columns(page.width, result.width), lines(page.lines, result.lines);
     const std::size_t bytes = static_cast<std::size_t>(page.width * page.bits / 8);
     const std::size_t read = bytes * static_cast<std::size_t>(page.lines / result.lines + 1);
@@ -85,7 +90,7 @@ void Resampler::Add(const std::uint8_t* line, std::vector<std::uint8_t>& out) {
             AddRow(line, weight, sums_.size(), sums_.data());
             weight_ += weight;
         }
-        if (weight_ < 1 << Shares::bits) break;
+        if (weight_ < Shares::whole) break;
         const std::size_t size = out.size();
         out.resize(size + static_cast<std::size_t>(width_ * samples_));
         (samples_ == 3 ? Narrow<3> : Narrow<1>)(sums_.data(), columns_, width_, out.data() + size);

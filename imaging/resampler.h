@@ -15,7 +15,7 @@ void Resample(const PixelRows& page, const ByteRows& result);
 // that loops have no conditions; some count nothing.
 class Shares {
   public:
-    static constexpr int bits = 8;
+    static constexpr std::uint16_t whole = 0xFFFF;  // the weight of one that counts alone
 
     Shares(int from, int to);
 

@@ -22,17 +22,14 @@ struct Picture {
     }
     std::uint8_t* Row(int y) { return pixels.data() + static_cast<std::size_t>(y) * RowBytes(); }
     const std::uint8_t* Row(int y) const { return pixels.data() + static_cast<std::size_t>(y) * RowBytes(); }
+    PixelRows Rows() const { return {pixels.data(), RowBytes(), width, lines, 8 * samples}; }
 };
 
 void Scale(Picture& picture, int width, int lines) {
     if (picture.width == width && picture.lines == lines) return;
-    const auto size = [](int pixels, int rows) {
-        return Resampler::Size{static_cast<std::size_t>(pixels), static_cast<std::size_t>(rows)};
-    };
-    Resampler resampler(picture.samples, size(picture.width, picture.lines), size(width, lines));
     Picture scaled{{}, width, lines, picture.samples};
-    scaled.pixels.reserve(scaled.RowBytes() * static_cast<std::size_t>(lines));
-    for (int y = 0; y < picture.lines; ++y) resampler.Add(picture.Row(y), scaled.pixels);
+    scaled.pixels.resize(scaled.RowBytes() * static_cast<std::size_t>(lines));
+    Resample(picture.Rows(), {scaled.pixels.data(), scaled.RowBytes(), width, lines});
     picture = std::move(scaled);
 }
 
@@ -113,8 +110,7 @@ std::optional<TurnedArea> FindArea(const PixelRows& rows, decltype(CalcDetectSke
 }
 
 void Crop(Picture& picture, ScanSettings& page, decltype(CalcDetectSkew)* findPage) {
-    const PixelRows rows{picture.pixels.data(), picture.RowBytes(), picture.width, picture.lines,
-                         picture.samples * 8};
+    const PixelRows rows = picture.Rows();
     auto area = FindArea(rows, findPage);
     if (!area) return;
     area->width = area->width / 8 * 8;  // whole bytes in black and white
