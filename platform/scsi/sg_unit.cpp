@@ -8,9 +8,11 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <utility>
 
 #include "platform/scsi/aspi.h"
 #include "platform/system/descriptor.h"
@@ -29,6 +31,7 @@ class SgUnit final : public ScsiUnit {
         ScsiResult result;
         if (device_ < 0) {
             device_ = Descriptor(open(path_.c_str(), O_RDWR | O_CLOEXEC));
+            if (device_ < 0 && errno == EACCES) TellThatItIsClosed();
             isClaimed_ = false;
         }
         // Who is there may be asked by all, as on a bus where somebody has reserved the scanner.
@@ -67,6 +70,11 @@ class SgUnit final : public ScsiUnit {
   private:
     static bool IsInquiry(const ScsiCommand& command) {
         return !command.bytes.empty() && command.bytes[0] == 0x12;
+    }
+
+    void TellThatItIsClosed() {
+        if (std::exchange(isTold_, true)) return;
+        std::fprintf(stderr, "You may not use the scanner %s. Root can open it to you.\n", path_.c_str());
     }
 
     static int Direction(const ScsiCommand& command) {
@@ -108,6 +116,7 @@ class SgUnit final : public ScsiUnit {
     const std::string path_;
     Descriptor device_;
     bool isClaimed_ = false;
+    bool isTold_ = false;
 };
 
 // No other opener has marked a byte from here on; length 0 reaches to the end.

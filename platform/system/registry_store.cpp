@@ -109,8 +109,10 @@ LONG Change(Store& store, const std::function<LONG(RegistryKey&)>& change) {
     if (!old) return ERROR_BADDB;
     RegistryKey root = *old;
     if (const LONG error = change(root)) return error;
-    return root == *old || lock.Write(FormatRegistry(root)) ? ERROR_SUCCESS
-                                                            : static_cast<LONG>(GetLastError());
+    if (root == *old || lock.Write(FormatRegistry(root))) return ERROR_SUCCESS;
+    const DWORD error = GetLastError();
+    return static_cast<LONG>(error == ERROR_FILE_NOT_FOUND ? ERROR_ACCESS_DENIED
+                                                           : error);  // no folder for it
 }
 
 bool HasValues(const RegistryKey& key) {
