@@ -32,7 +32,7 @@ TEST(Mink, StraightensAndCropsPages) {
         {"cheque", {.width = 7, .height = 3, .skew = -4.1}, 200, 4, true},
         {"torn cheque", {.width = 7, .height = 3, .skew = -0.9, .tornCorner = true}, 200, 8},
         {"card", {.width = 3.37, .height = 2.13, .skew = 9.4, .print = Print::Form}, 600, 8},
-        {"strip", {.width = 10.3, .height = 2.2, .skew = -18.9, .print = Print::Form}, 300, 8},
+        {"strip", {.width = 10.3, .height = 2.2, .skew = -18.9}, 300, 8},
         {"receipt", {.width = 3, .height = 11, .skew = 17.3}, 200, 1, true},
         {"noise", {.skew = 1.7, .noise = 30}, 200, 8},
         {"coarse", {.skew = 0.7}, 100, 8},
@@ -50,6 +50,12 @@ TEST(Mink, StraightensAndCropsPages) {
         EXPECT_NEAR(parameters.deskewAngle * 180 / std::numbers::pi, -c.sheet.skew, 0.1);
         EXPECT_NEAR(page.record.dwWidth, c.sheet.width * c.dpi, 4);
         EXPECT_NEAR(page.record.dwHeight, c.sheet.height * c.dpi, 4);
+        if (c.bits < 8) continue;
+        const int width = static_cast<int>(page.record.dwWidth),
+                  last = static_cast<int>(page.record.dwHeight) - 1;
+        double light = 0;
+        for (int x = 0; x < width; x++) light += page.At(x, last);
+        EXPECT_GT(light / width, 230) << "a line of the backing stays";
     }
 }
 

@@ -38,22 +38,27 @@ DWORD FindThreshold(const PixelRows& page, bool isDark) {
 
 enum Side { Left, Top, Right, Bottom };
 
-// The mean along a side of the area, so many dots inside it.
-double LevelAlong(const PixelRows& image, const TurnedArea& area, Side side, int depth) {
-    constexpr int samples = 64;
+// On a side of the area, so many dots inside it. `along`: from -0.5 to 0.5.
+POINT PlaceOn(const TurnedArea& area, Side side, int depth, double along) {
     const bool isLevel = side == Top || side == Bottom;
     const double angle = area.angle * std::numbers::pi / 180, cosine = std::cos(angle),
                  sine = std::sin(angle);
     const double edge = ((isLevel ? area.lines : area.width) - 1) / 2.0 - depth;
     const double across = side == Left || side == Top ? -edge : edge;
+    along *= isLevel ? area.width : area.lines;
+    const double right = isLevel ? along : across, down = isLevel ? across : along;
+    return {static_cast<LONG>(std::lround(area.middleX + right * cosine - down * sine)),
+            static_cast<LONG>(std::lround(area.middleY + right * sine + down * cosine))};
+}
+
+// The mean along it.
+double LevelAlong(const PixelRows& image, const TurnedArea& area, Side side, int depth) {
+    constexpr int samples = 64;
     double sum = 0;
     for (int i = 0; i < samples; ++i) {
-        const double along = ((i + 0.5) / samples - 0.5) * (isLevel ? area.width : area.lines);
-        const double right = isLevel ? along : across, down = isLevel ? across : along;
-        long x = std::lround(area.middleX + right * cosine - down * sine);
-        const long y = std::lround(area.middleY + right * sine + down * cosine);
-        const std::uint8_t* row = image.Row(static_cast<int>(std::clamp(y, 0L, image.lines - 1L)));
-        x = std::clamp(x, 0L, image.width - 1L);
+        const POINT place = PlaceOn(area, side, depth, (i + 0.5) / samples - 0.5);
+        const std::uint8_t* row = image.Row(std::clamp<int>(place.y, 0, image.lines - 1));
+        const int x = std::clamp<int>(place.x, 0, image.width - 1);
         sum += image.bits == 24 ? row[3 * x + 1] : row[x];
     }
     return sum / samples;
@@ -76,6 +81,10 @@ TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image) {
     for (const Side side : {Left, Top, Right, Bottom}) {
         constexpr int beside = -2, inside = 3, most = 2;
         constexpr double leastContrast = 40, backingShown = 0.025;
+        const POINT backing = PlaceOn(found, side, beside, 0);
+        const bool isSeen =
+            0 <= backing.x && backing.x < image.width && 0 <= backing.y && backing.y < image.lines;
+        if (!isSeen) continue;
         const double page = LevelAlong(image, found, side, inside);
         const double contrast = LevelAlong(image, found, side, beside) - page;
         if (std::abs(contrast) < leastContrast) continue;

@@ -1,9 +1,33 @@
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "imaging/mink/edges.h"
 #include "imaging/mink/filters.h"
+#include "imaging/page_search.h"
 #include "imaging/row_bands.h"
+
+namespace {
+
+PagePoints LeaveOutHalfDots(PagePoints points, const Page& page) {
+    constexpr int luminanceFirst = 2, leastSide = 64;
+    const int width = points.right.x - points.left.x + 1, height = points.bottom.y - points.top.y + 1;
+    if (page.bits < 8 || page.order == luminanceFirst || std::min(width, height) < leastSide) return points;
+    const TurnedArea paper =
+        WithoutHalfDots({.middleX = (points.left.x + points.right.x) / 2.0,
+                         .middleY = (points.top.y + points.bottom.y) / 2.0,
+                         .width = width,
+                         .lines = height,
+                         .angle = 0},
+                        {page.Row(0), page.rowBytes, page.width, page.height, page.bits});
+    points.left.x = std::lround(paper.middleX - (paper.width - 1) / 2.0);
+    points.top.y = std::lround(paper.middleY - (paper.lines - 1) / 2.0);
+    points.right.x = points.left.x + paper.width - 1;
+    points.bottom.y = points.top.y + paper.lines - 1;
+    return points;
+}
+
+}  // namespace
 
 Page Cut(const Page& page, std::int64_t left, std::int64_t top, int width, int height) {
     Page part(page, width, height, page.bits);
@@ -29,7 +53,8 @@ void Crop(Page& page, ZELK_IMG_PRM& parameters, SearchImage& search) {
                       {parameters.cropBtmX, parameters.cropBtmY},
                       {parameters.cropLftX, parameters.cropLftY},
                       {parameters.cropRitX, parameters.cropRitY}};
-    if (parameters.crop != 2) points = LocatePaper(page, search, parameters.blackLevel);
+    if (parameters.crop != 2)
+        points = LeaveOutHalfDots(LocatePaper(page, search, parameters.blackLevel), page);
     search.reset();
 
     const auto distance = [](LONG a, LONG b, int most) {

@@ -104,6 +104,14 @@ static void Describe(const Page& page, ZELK_IMG_INF& image) {
     image.imgDpiY = static_cast<DWORD>(page.dpiY);
 }
 
+// Behind the last pixels no old memory goes out.
+static void ClearPadding(const Page& page) {
+    const std::size_t used =
+        (static_cast<std::size_t>(page.width) * static_cast<std::size_t>(page.bits) + 7) / 8;
+    if (used == page.rowBytes) return;
+    for (int y = 0; y < page.height; y++) std::memset(page.Row(y) + used, 0, page.rowBytes - used);
+}
+
 void Deliver(const Page& page, ZELK_IMG_INF& image) {
     const auto bytes = [](int width, int height, int bits) {
         return BitmapHeaderBytes(bits) + PaddedRowBytes(width, bits) * static_cast<std::size_t>(height);
@@ -120,6 +128,7 @@ void Deliver(const Page& page, ZELK_IMG_INF& image) {
             std::memcpy(image.pOrgImg + 4, size, sizeof(size));
         }
         if (page.IsNew()) {
+            ClearPadding(page);
             std::memcpy(image.pOrgImg + BitmapHeaderBytes(page.bits), page.Row(0),
                         page.rowBytes * static_cast<std::size_t>(page.height));
         }
@@ -134,6 +143,7 @@ void DeliverInBlock(const Page& page, ZELK_IMG_INF& image) {
     const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, header + pixels);
     BYTE* target = block ? static_cast<BYTE*>(GlobalLock(block)) : nullptr;
     if (!target) throw IMG_FLT_ERR_MEMORY;
+    ClearPadding(page);
     if (header) WriteBitmapHeader(target, page.width, page.height, page.bits);
     std::memcpy(target + header, page.Row(0), pixels);
     GlobalUnlock(block);
