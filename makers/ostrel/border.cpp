@@ -17,6 +17,7 @@ constexpr int half = 40;    // so much darker than its neighbour is a dot that i
 // The way is wider than most paper: its two ends tell.
 std::optional<int> LevelOfBacking(const PixelRows& ink) {
     constexpr int step = 8, rim = 2, darkest = 160;
+    if (ink.width <= 2 * rim) return std::nullopt;
     std::vector<int> dark;
     int samples = 0;
     for (int y = 0; y < ink.lines; y += step) {
