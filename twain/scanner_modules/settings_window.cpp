@@ -213,6 +213,30 @@ class SettingsWindow {
 
     // ---- The preview
 
+    RECT PlaceOf(int control) const {
+        RECT place;
+        GetWindowRect(GetDlgItem(window_, control), &place);
+        MapWindowPoints(0, window_, reinterpret_cast<POINT*>(&place), 2);
+        return place;
+    }
+
+    // The buttons close up, and the window ends behind them.
+    void LeavePreviewOut() const {
+        const RECT first = PlaceOf(PreviewButton);
+        const int step = PlaceOf(DefaultsButton).left - first.left;
+        int left = first.left;
+        for (const int button : {static_cast<int>(DefaultsButton), IDOK, IDCANCEL}) {
+            SetWindowPos(GetDlgItem(window_, button), 0, left, first.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+            left += step;
+        }
+        RECT frame, inside;
+        GetWindowRect(window_, &frame);
+        GetClientRect(window_, &inside);
+        const int surplus = inside.right - PlaceOf(IDCANCEL).right - first.left;
+        SetWindowPos(window_, 0, frame.left + surplus / 2, frame.top, frame.right - frame.left - surplus,
+                     frame.bottom - frame.top, SWP_NOZORDER);
+    }
+
     // The glass on the picture.
     RECT PictureArea() const {
         RECT area;
@@ -377,6 +401,7 @@ class SettingsWindow {
             case WM_INITDIALOG:
                 window_ = dialog;
                 SetTexts();
+                if (!HasGlass()) LeavePreviewOut();
                 ShowAll();
                 return TRUE;
             case WM_COMMAND: OnCommand(LOWORD(wParam), HIWORD(wParam)); return TRUE;
