@@ -87,10 +87,10 @@ bool WendrelDriverC::AwaitsNextSheet(int code) {
     return code == error::NoPage && IsHandFed() && LooksForSheets();
 }
 
-// Once paper moves, a stop lets it come out; by hand none moves yet.
+// Once paper moves, a stop lets it come out; by hand, or before a run of its own, none moves yet.
 void WendrelDriverC::EndWaitIfUnwanted() {
-    const bool isCancelled = Scan().IsCancelled();
-    if (!isCancelled && !(IsHandFed() && Scan().IsStopRequested())) return;
+    const bool isCancelled = Scan().IsCancelled(), isPaperStill = IsHandFed() || run_.sheetsLeft == 0;
+    if (!isCancelled && !(isPaperStill && Scan().IsStopRequested())) return;
     device_.ForgetWindows();
     throw isCancelled ? error::Cancelled : error::NoPage;
 }

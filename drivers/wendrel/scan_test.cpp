@@ -365,6 +365,20 @@ TEST_F(WendrelScan, ControlSheetsChangeWhatTheNextOnesAreScannedAs) {
     }
 }
 
+TEST_F(WendrelScan, AStopEndsAScanThatLooksForControlSheets) {
+    Begin("MWF 3577");
+    host->Set(tag::ScanAhead, 1);
+    host->Set(setting::ControlSheets, 1);
+    PutPaper("letter*5");
+    DeliveredPage page;
+    ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+    host->Set(tag::ScanAhead, 0);
+    while (host->ScanNext(page)) {
+    }
+    EXPECT_EQ(host->end, error::NoPage);
+    EXPECT_GE(scanner->SheetsLeft(), 2u);
+}
+
 TEST_F(WendrelScan, PagesAreCodedAsWellAsTheUserWants) {
     constexpr int quality = 5002;
     Begin("MWF 3577", ImageKind::Colour);
