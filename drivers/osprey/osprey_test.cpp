@@ -303,6 +303,14 @@ TEST_F(Osprey, FollowsControlSheets) {
                 testing::HasSubstr("  2 Page - Front\n  4 Page - Front\n  4 Page - Back\n"));
     EXPECT_EQ(sides("letter, patch:4, letter"), "fc") << "with a halftone";
     EXPECT_EQ(host->Get(1800), 0);
+
+    host->Set(tag::Dither, "None");
+    constexpr int mostPages = 4;
+    host->Set(tag::ScanAheadMaxPages, mostPages);
+    EXPECT_EQ(sides("letter, patch:2, letter*3"), "ffbfbf") << "the user's own sides behind four pages";
+    host->Set(tag::ScanAheadMaxPages, 0);
+    host->Set(setting::JoinSides, 1);
+    EXPECT_EQ(sides("letter, patch:1, letter*2"), "cff") << "one page of both sides";
 }
 
 // ---- Separator sheets

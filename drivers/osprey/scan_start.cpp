@@ -16,7 +16,8 @@ void OspreyDriverC::PrepareScan() {
     CheckSettings();
     plan_ = Device().IsNoDevice() ? ScanPlan{} : MakePlan();  // demo pages stay as they are
     const auto set = [&](const char* name, TagLong value) { GetTagByName(name).SetLong(0, value); };
-    if (plan_.isAutoColour)  // one picture, of which two kinds of page can be made
+    // One picture, of which two kinds of page can be made, or a control sheet may ask for the back's.
+    if (plan_.isAutoColour || plan_.obeysControlSheets)
         for (const char* count : {"WindowCountFront", "WindowCountBack"}) set(count, 1);
     if (plan_.joinsSides) {
         set("WindowCountBack", GetTagLong("WindowCountFront"));

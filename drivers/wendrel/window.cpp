@@ -106,8 +106,9 @@ void WendrelDriverC::FillWindow(SetWindowData& window, int side) {
 // How many sheets the scanner feeds by itself: 0 one, 255 all.
 int WendrelDriverC::GetSheetsAhead() {
     if (GetTagLong(tag::ScanAhead) != 1 || MeasuresEachSheet() || FindsControlSheets()) return 0;
-    if (run_.sheetsOwed > 0) return run_.sheetsOwed;
     const auto pages = static_cast<int>(GetTagLong(tag::ScanAheadMaxPages));
+    if (pages != 0 && DetectsControlSheets()) return 0;  // they change how many sheets make so many pages
+    if (run_.sheetsOwed > 0) return run_.sheetsOwed;
     if (pages == 0) return allSheets;
     return std::min(Scan().IsDuplex() ? (pages + 1) / 2 : pages, allSheets);
 }

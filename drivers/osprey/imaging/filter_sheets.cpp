@@ -48,7 +48,7 @@ void FilterSheets::Process(WholePage page) {
                     .image = {}};
     if (std::exchange(sheet_, picture.sheet) != picture.sheet) {
         lies_.clear();
-        fronts_.clear();
+        FinishFronts();
         isColourSheet_ = false;
     }
     if (page.data.empty()) return Deliver(std::move(page));
@@ -175,6 +175,16 @@ void FilterSheets::Join(Picture picture) {
     const int code = compose(&first, &other, &how_.placement, &record);
     joined.image = MinkLibrary::TakeResult(code, record, std::move(joined.image));
     Finish(std::move(joined));
+}
+
+// A control sheet may have asked for sheets of one side.
+void FilterSheets::FinishFronts() {
+    for (auto& [number, front] : std::exchange(fronts_, {})) Finish(std::move(front));
+}
+
+void FilterSheets::OnScanEnd() {
+    FinishFronts();
+    onEnd_();
 }
 
 // Applications count ink in grey pages.

@@ -43,13 +43,14 @@ class FilterSheets final : public WholePageStage {
     };
 
     void Process(WholePage page) override;
-    void OnScanEnd() override { onEnd_(); }
+    void OnScanEnd() override;
     PageImage TakeImage(WholePage& page) const;
     void Filter(Picture& picture);
     void FilterByColour(Picture& picture);
     ZELK_IMG_PRM ParametersFor(const Picture& picture, const PictureFilter& filter) const;
     bool IsBlank(const Picture& picture) const;
     void Join(Picture picture);
+    void FinishFronts();  // whose backs don't come
     void Finish(Picture picture);
 
     const MinkLibrary& mink_;
