@@ -16,6 +16,7 @@
 #include <atomic>
 #include <map>
 
+#include "drivers/osprey/message_window.h"
 #include "drivers/osprey/presets.h"
 #include "drivers/osprey/skip_log.h"
 #include "drivers/wendrel/driver.h"
@@ -218,6 +219,7 @@ class OspreyDriverC final : public WendrelDriverC {
     int frontLevel_ = 0, backLevel_ = 0;    // of what shows behind the paper
     int sheet_ = 0;                         // from 1 on
     SkipLog log_;
+    std::optional<MessageWindow> result_;  // of the last scan
     // The picture that the application waits for.
     struct {
         int number = 0;  // wendrel::WindowNumber

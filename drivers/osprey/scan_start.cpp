@@ -25,6 +25,7 @@ void OspreyDriverC::PrepareScan() {
     }
     filters_.clear();
     log_ = {};
+    result_.reset();
     if (GetTagLong(tag::ScanAhead) == 1 && plan_.LeavesPagesOut())
         log_ = SkipLog(folder_, GetTag(tag::ScannerId).GetAscii());
     if (!plan_.NeedsWholePages()) return;

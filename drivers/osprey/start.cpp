@@ -127,6 +127,8 @@ void OspreyDriverC::BindLibraries() {
 void OspreyDriverC::OnClose() {
     WendrelDriverC::OnClose();
     claim_ = {};
+    if (result_) result_->AwaitReader();
+    result_.reset();
 }
 
 // ---- Page sizes and curves of the user's own

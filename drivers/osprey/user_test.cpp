@@ -203,9 +203,10 @@ TEST_F(OspreyUser, BlankPagesAreToldIfTheUserWantsToKnow) {
         Click(dialog, IDOK);
     });
     EXPECT_EQ(CountPages("blank*3, form, blank, letter"), 4u) << host->ErrorText(host->end);
-    EXPECT_THAT(Told(), ElementsAre(HasSubstr("Front: 1-3, 5\nBack: 1-3, 5")));
     EXPECT_EQ(CountPages("letter"), 2u) << host->ErrorText(host->end);
-    EXPECT_THAT(Told(), SizeIs(1));
+    host.reset();
+    EXPECT_THAT(Told(), testing::Contains(HasSubstr("Front: 1-3, 5\nBack: 1-3, 5")));
+    EXPECT_THAT(Told(), testing::Contains(HasSubstr("blank")).Times(1));
 }
 
 // ---- Who may scan, and what goes wrong

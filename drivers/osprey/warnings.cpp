@@ -1,15 +1,9 @@
 // The scanner counts how worn and dirty it is. The user is told once a day, of dirty glass each time: it costs pages.
-#include <atomic>
-#include <thread>
-
 #include "drivers/osprey/driver.h"
-#include "kit/module/catch_error.h"
 #include "kit/module/text.h"
 #include "platform/system/ini.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
-#include "platform/window/dialog.h"
-#include "platform/window/message.h"
 
 using namespace wendrel;
 
@@ -37,18 +31,8 @@ bool OspreyDriverC::IsFirstToday(const char* warning) const {
 
 // The scan waits until the user has read it, or doesn't want the scan any more.
 void OspreyDriverC::Warn(const std::string& message) {
-    const std::string caption = Localised("Warning");
-    std::atomic<bool> isOpen = true;
-    std::thread box([&] {
-        MessageBox(0, message.c_str(), caption.c_str(), MB_OK);
-        isOpen = false;
-    });
-    for (; isOpen; Sleep(20)) {
-        const HWND window = Scan().IsCancelled() ? FindWindow(DIALOG_CLASS, caption.c_str()) : 0;
-        if (window) PostMessage(window, WM_CLOSE, 0, 0);
-    }
-    box.join();
-    if (Scan().IsCancelled()) throw error::Cancelled;
+    const MessageWindow window(message);
+    while (window.IsOpen()) Scan().Pause(20);
 }
 
 void OspreyDriverC::TellWear() {
@@ -106,5 +90,5 @@ void OspreyDriverC::EndLog() {
         const std::string sheets = ListSheets(log_.GetPages(), isFront);
         if (!sheets.empty()) text += "\n" + Localised(isFront ? "Front" : "Back") + ": " + sheets;
     }
-    CatchError([&] { Warn(text); });
+    result_.emplace(text);
 }
