@@ -91,7 +91,7 @@ TEST(Capture, ScansTheImagesOfAFolder) {
 
     ASSERT_EQ(Type("sample_scanner '" + images.string() + "'").exitCode, 0);
     const Outcome outcome = Type("capture --folder " + (root / "copies").string());
-    EXPECT_THAT(outcome.text, HasSubstr("\nDamaged or not an image: letter.txt\n"));
+    EXPECT_THAT(outcome.text, HasSubstr("\nDamaged, or neither TIFF nor JPEG: letter.txt\n"));
     EXPECT_THAT(outcome.text, HasSubstr("2 pages scanned"));
     EXPECT_EQ(outcome.exitCode, 1);
 }
