@@ -34,7 +34,9 @@ HRESULT LoadServerClass(REFCLSID classId, REFIID id, void** result) {
     const std::lock_guard guard(modules->lock);
     auto known = modules->byPath.find(*path);
     if (known == modules->byPath.end()) {
-        const HMODULE module = LoadLibrary(path->c_str());
+        HMODULE module = LoadLibrary(path->c_str());
+        // A user's own entry outlives the installation that it came from; another one may be elsewhere.
+        if (!module) module = LoadLibrary(path->c_str() + path->find_last_of("\\/") + 1);
         if (!module) return HRESULT_FROM_WIN32(GetLastError());
         known = modules->byPath.emplace(*path, module).first;
     }

@@ -68,6 +68,14 @@ TEST_F(Objects, RegisterAndUnregister) {
     EXPECT_EQ(CallModule("DllRegisterServer"), S_OK);
 }
 
+TEST_F(Objects, ComeFromWhereTheirModuleIsNow) {
+    const ApartmentScope apartment;
+    const std::string server = "CLSID\\" + GuidText(counterClass) + "\\InprocServer32";
+    ASSERT_TRUE(WriteRegistryText(HKEY_CLASSES_ROOT, server.c_str(), "", "C:\\Earlier\\counter_server.dll"));
+    ComPtr<ICounter> counter;
+    EXPECT_EQ(CreateObject("sample.Counter", counter), S_OK);
+}
+
 TEST_F(Objects, AnswerByPlaceAndByName) {
     const ApartmentScope apartment;
     ComPtr<ICounter> counter;
