@@ -62,6 +62,7 @@ void JacanaDriverC::OnStart() {
         throw;
     }
     RefreshTagIds();
+    RecallStored(GetTagByName("EndorserIncStart"));
     printedCharacters_ =
         static_cast<int>(GetPrivateProfileInt(GetModuleScannerName().c_str(), inkCounter, 0, settingsFile));
     knowsInk_ = true;

@@ -223,9 +223,8 @@ TEST_F(Kestrel, PrintsAndCountsOnFromBatchToBatch) {
     EXPECT_THAT(std::vector(printed.end() - 3, printed.end()),
                 testing::ElementsAre("Job 00000041 of May", "Job 00000042 of May", "Job 00000043 of May"));
 
-    host.reset();  // another program goes on
+    host.reset();  // another program goes on, even if it reads no saved settings
     Start("TK-38");
-    host->driver.Send(message::ReadSettings, 0, "setscan.ini");
     host->Set(setting::ImprintText, "Job % of May");
     EXPECT_EQ(host->Get(setting::ImprintStart), 44);
 }

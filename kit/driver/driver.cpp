@@ -1,6 +1,7 @@
 #include "kit/driver/driver.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 #include "kit/driver/page_reader.h"
@@ -119,6 +120,12 @@ void SDKDriverBaseC::StoreForGood(SDKTagBaseC& tag, TagLong value) {
     tag.SetLong(0, value);
     WritePrivateProfileString(GetModuleScannerName().c_str(), tag.GetName(), std::to_string(value).c_str(),
                               settingsFile);
+}
+
+void SDKDriverBaseC::RecallStored(SDKTagBaseC& tag) {
+    const std::string value = ReadIniText(GetModuleScannerName().c_str(), tag.GetName(), "", settingsFile);
+    const UnrestrictedSettings all(*this);
+    if (!value.empty()) tag.SetLong(0, std::atoi(value.c_str()));
 }
 
 void SDKDriverBaseC::ResetWindow() {

@@ -115,6 +115,7 @@ class SDKDriverBaseC : public ScanHooks {
     std::string GetModuleScannerName();  // "kestrel-TK-36", the section of the scanner's settings
     // What has to hold at the next start too, whether the application saves the settings or not.
     void StoreForGood(SDKTagBaseC& tag, TagLong value);
+    void RecallStored(SDKTagBaseC& tag);  // for OnStart
 
     // ---- Tone and halftone tables from files that the user chooses. The tags may be missing
 
