@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 
@@ -19,6 +20,10 @@ struct TurnedArea {
     double middleX, middleY;
     int width, lines;
     double angle;  // degrees, clockwise
+
+    // Its first dot, where it isn't turned.
+    int Left() const { return static_cast<int>(std::lround(middleX - (width - 1) / 2.0)); }
+    int Top() const { return static_cast<int>(std::lround(middleY - (lines - 1) / 2.0)); }
 };
 
 // What the area has beyond the page: a byte for all colours, or one for each. With 1 bit a pixel 0 or 1.

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 
 #include "imaging/mink/edges.h"
@@ -20,8 +19,8 @@ PagePoints LeaveOutHalfDots(PagePoints points, const Page& page) {
                          .lines = height,
                          .angle = 0},
                         {page.Row(0), page.rowBytes, page.width, page.height, page.bits});
-    points.left.x = std::lround(paper.middleX - (paper.width - 1) / 2.0);
-    points.top.y = std::lround(paper.middleY - (paper.lines - 1) / 2.0);
+    points.left.x = paper.Left();
+    points.top.y = paper.Top();
     points.right.x = points.left.x + paper.width - 1;
     points.bottom.y = points.top.y + paper.lines - 1;
     return points;

@@ -216,8 +216,7 @@ void CopyRows(const PixelRows& rows, int left, int top, Paper paper, const ByteR
 
 Part CutOut(const PixelRows& rows, const Picture::Piece& piece, Paper paper, BYTE* target) {
     const TurnedArea& area = piece.area;
-    const int left = static_cast<int>(std::lround(area.middleX - (area.width - 1) / 2.0)),
-              top = static_cast<int>(std::lround(area.middleY - (area.lines - 1) / 2.0));
+    const int left = area.Left(), top = area.Top();
     const bool isSameSize = piece.width == area.width && piece.lines == area.lines;
 
     Part part;

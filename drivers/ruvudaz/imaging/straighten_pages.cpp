@@ -1,7 +1,6 @@
 #include "drivers/ruvudaz/imaging/straighten_pages.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "imaging/page_search.h"
 #include "imaging/tones.h"
@@ -81,11 +80,8 @@ PageImage StraightenPages::Straighten(PageImage page) const {
     const TurnedArea area = WithoutHalfDots(found->Area(), rows);
     if (area.width < leastWidth || area.lines <= 0) return page;
     if (area.angle == 0) {
-        const auto begin = [](double middle, int length, int limit) {
-            return std::clamp(static_cast<int>(std::lround(middle - (length - 1) / 2.0)), 0, limit);
-        };
-        const int left = begin(area.middleX, area.width, page.width - 1),
-                  top = begin(area.middleY, area.lines, page.lines - 1);
+        const int left = std::clamp(area.Left(), 0, page.width - 1),
+                  top = std::clamp(area.Top(), 0, page.lines - 1);
         const int width = std::min(area.width, page.width - left),
                   lines = std::min(area.lines, page.lines - top);
         return Cut(std::move(page), left, top, width, lines);
