@@ -40,7 +40,7 @@ const Message messages[] = {
 void Show(const std::string& text) {
     if (text.empty() || (!source.choices.empty() && WholeOf(CAP_INDICATORS) == 0)) return;
     if (source.window) EnableWindow(source.window, FALSE);
-    Warn(text);
+    Warn(text, SourceText("IDS_MESSAGE", "Message"));
     if (source.window) EnableWindow(source.window, TRUE);
 }
 

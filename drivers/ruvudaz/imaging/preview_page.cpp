@@ -6,6 +6,7 @@
 
 #include "drivers/ruvudaz/driver.h"
 #include "kit/driver/own_scan.h"
+#include "kit/module/text.h"
 #include "kit/preview/page_source.h"
 #include "kit/preview/preview_update.h"
 #include "kit/settings/standard_settings.h"
@@ -154,7 +155,8 @@ int ShowRuntimeError(const ModuleRecord* module, ResultWord result) {
     LW1_GetErrorText(0, module, result, text, sizeof(text));
     if (module) LW1_GetErrorText(0, module, result - adviceOffset, advice, sizeof(advice));
     const std::string more = *advice ? std::string("\n") + advice : "";
-    MessageBox(0, (text + more + " (" + std::to_string(number) + ")").c_str(), "OSKA Error", MB_OK);
+    MessageBox(0, (text + more + " (" + std::to_string(number) + ")").c_str(),
+               Localised("OSKA Error").c_str(), MB_OK);
     isShown = false;
     return number;
 }
