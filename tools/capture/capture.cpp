@@ -114,7 +114,8 @@ ExitCode Batch::Scan() {
         Tell(stderr, Text(TEXT_NO_PAPER));
         return Failed;
     }
-    Tell(stdout, Text(pages_ == 1 ? TEXT_ONE_PAGE : TEXT_PAGES, {pages_}));
+    if (pages_ > 0 || !hasFailed_) Tell(stdout, Text(pages_ == 1 ? TEXT_ONE_PAGE : TEXT_PAGES, {pages_}));
+    if (pages_ > 0) told += fs::absolute(options_.folder).lexically_normal().string();
     return hasFailed_ ? Failed : Done;
 }
 
@@ -195,13 +196,13 @@ ExitCode Start(Options& options, const std::vector<std::string>& arguments) {
     return Failed;
 }
 
-void WaitForReader(const Options& options) {
+void WaitForReader() {
     if (isatty(STDIN_FILENO)) {
         std::printf("\n%s\n", Text(TEXT_PRESS_ENTER).c_str());
         std::getchar();
     } else if (HasScreen() && !told.empty()) {
-        const std::string folder = fs::absolute(options.folder).lexically_normal().string();
-        MessageBox(0, (told + folder).c_str(), Text(TEXT_TITLE).c_str(), MB_OK);
+        MessageBox(0, told.substr(0, told.find_last_not_of('\n') + 1).c_str(), Text(TEXT_TITLE).c_str(),
+                   MB_OK);
     }
 }
 
@@ -211,6 +212,6 @@ int main(int count, char** arguments) {
     std::setlocale(LC_MESSAGES, "");  // for what the operating system has to say
     Options options;
     const ExitCode end = Start(options, {arguments + 1, arguments + count});
-    if (options.waits) WaitForReader(options);
+    if (options.waits) WaitForReader();
     return end;
 }
