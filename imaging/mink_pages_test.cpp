@@ -177,6 +177,16 @@ TEST(Mink, RecognisesControlSheets) {
             EXPECT_EQ(recognise(&page.record, 0, 0, 0), c.sheet) << c.bars;
         }
     }
+    Bitmap product(800, 400, 1, 200);
+    // 1: a wide bar or gap
+    constexpr std::string_view barCode =
+        "0100101000000110001000010010101001000010100100001010000100100010010010010010100";
+    int at = 100;
+    for (std::size_t i = 0; i < barCode.size(); i++) {
+        for (const int end = at + (barCode[i] == '1' ? 6 : 3); at < end; at++)
+            for (int y = 100; i % 2 == 0 && y < 220; y++) product.Set(at, y, 1);
+    }
+    EXPECT_EQ(recognise(&product.record, 0, 0, 0), NoControlSheet);
     for (const Print print : {Print::Text, Print::Form, Print::Photo}) {
         const DrawnPage drawn = DrawSheet({.skew = 1, .print = print, .noise = 30}, 200);
         Bitmap page(drawn.width, drawn.height, 8, 200, PackPage(drawn, 8));

@@ -1,5 +1,6 @@
 // Sheets that tell the scanner what to do, by a patch code.
 #include <algorithm>
+#include <cstdlib>
 #include <map>
 #include <vector>
 
@@ -14,7 +15,6 @@ const std::map<char, ControlSheet> sheets = {
     {'1', ScanOneSide},     {'2', ScanBothSides},          {'3', ScanWithoutHalftone},
     {'4', ScanWithPattern}, {'6', ScanWithErrorDiffusion}, {'T', SeparateJobs}};
 
-constexpr int linesThatAgree = 8;  // one line could be anything
 constexpr int linesPerInch = 20;
 
 // The lengths of white and black in turn, beginning with white. What is shorter than `dust` is none.
@@ -35,21 +35,45 @@ std::vector<int> MeasureRuns(const std::vector<BYTE>& line, int dust) {
     return runs;
 }
 
+// Lines that find the same code at the same place, one beside the other. The bars of patch codes are longer than those of
+// bar codes, which may look like them.
 class Votes {
   public:
     void Count(const std::vector<BYTE>& line, int dpi) {
-        const std::vector<int> runs = MeasureRuns(line, std::max(1, dpi / 50));
+        ++line_;
+        std::erase_if(traces_, [&](const Trace& trace) { return trace.last < line_ - mostMissing; });
+        const std::vector<int> runs = MeasureRuns(line, std::max(1, dpi / 100));
         const int thinnest = std::max(2, dpi / 25);
+        int place = runs[0];
         for (std::size_t bar = 1; bar + 7 < runs.size(); bar += 2) {
-            const bool standsAlone = std::min(runs[bar - 1], runs[bar + 7]) >= runs[bar + 1];
+            const bool standsAlone = std::min(runs[bar - 1], runs[bar + 7]) >= 2 * runs[bar + 1];
             const char letter = standsAlone ? ReadPatchCode(&runs[bar], thinnest) : '\0';
-            if (letter && ++votes_[letter] >= linesThatAgree) winner_ = sheets.at(letter);
+            if (letter) Note({letter, place, line_}, dpi / 10);
+            place += runs[bar] + runs[bar + 1];
         }
     }
     ControlSheet Winner() const { return winner_; }
 
   private:
-    std::map<char, int> votes_;
+    static constexpr int mostMissing = linesPerInch / 4, enough = linesPerInch * 3 / 2;
+    struct Trace {
+        char letter;
+        int place, last;  // it moves on crooked sheets
+        int lines = 1;
+    };
+
+    void Note(const Trace& found, int near) {
+        const auto trace = std::ranges::find_if(traces_, [&](const Trace& known) {
+            return known.letter == found.letter && std::abs(known.place - found.place) <= near;
+        });
+        if (trace == traces_.end()) return traces_.push_back(found);
+        trace->place = found.place;
+        trace->last = found.last;
+        if (++trace->lines >= enough) winner_ = sheets.at(found.letter);
+    }
+
+    int line_ = 0;
+    std::vector<Trace> traces_;
     ControlSheet winner_ = NoControlSheet;
 };
 
