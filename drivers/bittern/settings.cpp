@@ -329,7 +329,7 @@ std::span<const Setting> BitternSettings() {
         {.id = 1826, .name = "EnhancedJBIG", .choice = One(0)},
         {.name = "StopMode"},
         {.name = "FeederOffset"},
-        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .readOnly = Never},
+        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .readOnly = Never, .reported = false},
         {.name = "DebugStr_1", .type = TypeAscii, .choice = Any(), .saved = false},
         {.name = "DebugStr_2", .type = TypeAscii, .choice = Any(), .saved = false},
         {.name = "DebugStr_3", .type = TypeAscii, .choice = Any(), .saved = false},

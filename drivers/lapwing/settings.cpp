@@ -196,7 +196,7 @@ std::span<const Setting> LapwingSettings() {
         {.id = 1826, .name = "EnhancedJBIG", .choice = One(0)},
         {.name = "StopMode"},
         {.name = "FeederOffset"},
-        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .readOnly = Never},
+        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .readOnly = Never, .reported = false},
     };
     // clang-format on
     static const std::vector<Setting> settings = CompletedFrom(rows, WendrelSettings());

@@ -204,7 +204,7 @@ std::span<const Setting> ModeSettings() {
                    {BinaryAndGrey, "Black and White + Gray"}, {AutoColour, "Auto Color"}}},
         {.name = "PhotoMetric", .reported = false},
         {.name = "Compression", .keys = {"Window"}, .reported = false, .afterStore = ShareWithOtherSide},
-        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .readOnly = IsSideLocked},
+        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .readOnly = IsSideLocked, .reported = false},
         {.id = 530, .name = "JPEGSampling", .choice = List({1, 2, 4}), .texts = {{1, "4:4:4"}, {2, "4:2:2"}, {4, "4:1:1"}}},
         {.id = 1813, .name = "JpegTransfer", .choice = List({0, 1}), .readOnly = IsSideLocked},
 
