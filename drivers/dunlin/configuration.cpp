@@ -49,7 +49,7 @@ void DunlinDriverC::SendConfiguration() {
     page.ElevatorMode = ElevatorMode(GetTagLong(tag::MaxPages));
     page.StackingMode = Number("EasyStacking");
     page.FoldedCornerSensitivity = Number("FoldedCornerSensitivity");
-    page.FoldedCornerResponse = IsOn("FoldedCornerDetect") ? Number("FoldedCornerDetectAction") : 0;
+    page.FoldedCornerResponse = Number("FoldedCornerDetect");
     page.EnergyStar = Number("EnergySaver");
     page.AlarmVolume = Number("DFAlarm");
     items_.Send("SC", page);

@@ -69,6 +69,7 @@ void DunlinDriverC::DevStartWindow() {
     isLeftOut_ =
         std::abs(window) > 1 && ChoosesCamera(window);  // the sheet gives one of the side's two pictures
     if (isLeftOut_) return;
+    if (fault_.endsJob && Scan().IsSheetStart()) EndJob();
     const bool timesOut = IsOn("TransportTimeoutEnable") && !IsOn("TransportTimeoutResponse");
     ImageHeader header;
     AwaitHeader(header, timesOut ? std::optional(GetTagLong("TransportTimeout")) : std::nullopt,
@@ -90,7 +91,6 @@ void DunlinDriverC::OnDoubleFeed() {
     enum { OnlyTells = 0, EndsJob = 1 };  // "DFAction"
     const TagLong action = GetTagLong("DFAction");
     if (action != OnlyTells) fault_ = {error::DoubleFeed, action == EndsJob};
-    if (action == EndsJob && !IsOn("ScanAhead")) EndOfJob();  // which has this one sheet only
 }
 
 void DunlinDriverC::LookForFault(const ImageHeader& header) {

@@ -11,25 +11,21 @@
 
 namespace {
 
-constexpr int margin = 25;  // levels between which the backing lies
-constexpr int half = 40;    // so much darker than its neighbour is a dot that is half backing
+constexpr int margin = 8;  // levels between which the backing lies: black print differs by more
+constexpr int half = 40;   // so much darker than its neighbour is a dot that is half backing
 
-// The way is wider than most paper: its two ends tell.
+// The way is wider than most paper, and on the glass that lies in the left corner: all of the right end shows the backing.
 std::optional<int> LevelOfBacking(const PixelRows& ink) {
     constexpr int step = 8, rim = 2, darkest = 160;
     if (ink.width <= 2 * rim) return std::nullopt;
-    std::vector<int> dark;
-    int samples = 0;
-    for (int y = 0; y < ink.lines; y += step) {
-        for (const int x : {rim, ink.width - 1 - rim}) {
-            ++samples;
-            if (ink.Row(y)[x] >= darkest) dark.push_back(ink.Row(y)[x]);
-        }
-    }
-    if (3 * dark.size() < static_cast<std::size_t>(samples)) return std::nullopt;
-    const auto middle = dark.begin() + static_cast<std::ptrdiff_t>(dark.size() / 2);
-    std::ranges::nth_element(dark, middle);
-    return *middle;
+    std::vector<int> end;
+    for (int y = 0; y < ink.lines; y += step) end.push_back(ink.Row(y)[ink.width - 1 - rim]);
+    const auto middle = end.begin() + static_cast<std::ptrdiff_t>(end.size() / 2);
+    std::ranges::nth_element(end, middle);
+    const int level = *middle;
+    const auto others = std::ranges::count_if(end, [&](int dot) { return std::abs(dot - level) > margin; });
+    const bool isEven = 10 * others <= static_cast<std::ptrdiff_t>(end.size());
+    return level >= darkest && isEven ? std::optional(level) : std::nullopt;
 }
 
 struct Dot {

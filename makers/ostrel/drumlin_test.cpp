@@ -27,7 +27,7 @@ Function* Find(const char* name) {
 #define DRUMLIN(function) Find<decltype(function)>(#function)
 
 sim::Picture Draw(const char* paper, ImageKind kind = ImageKind::Colour, int dotsPerInch = resolution,
-                  int margin = around) {
+                  int margin = around, std::uint8_t backing = 20) {
     return sim::Photograph(paper, sim::SheetSide::Front,
                            {.xResolution = dotsPerInch,
                             .yResolution = dotsPerInch,
@@ -36,7 +36,7 @@ sim::Picture Draw(const char* paper, ImageKind kind = ImageKind::Colour, int dot
                             .width = sim::ReadStack(paper).front().width + 2 * margin,
                             .length = sim::ReadStack(paper).front().length + 2 * margin,
                             .kind = kind,
-                            .backing = 20});
+                            .backing = backing});
 }
 
 // Both images of a side, as large as the document.
@@ -112,6 +112,18 @@ TEST(Drumlin, AnUprightDocumentIsWhatACameraOverItSees) {
             EXPECT_TRUE(page.bits == Draw("letter", ImageKind::Lineart, resolution, 0).data);
         }
     }
+}
+
+TEST(Drumlin, WithoutTheBorderPrintStillReachesTheEdge) {
+    const sim::Picture raw = Draw("border", ImageKind::Grey, resolution, around, 16);
+    Page page(raw);
+    page.record.levels.format = HipNothing;
+    page.record.bits.cropping = HipFixed;
+    page.record.bits.width = raw.width;
+    page.record.bits.length = raw.rows;
+    page.record.bits.removesBorder = 1;
+    ASSERT_EQ(page.Run(), HipDone);
+    EXPECT_TRUE(page.bits == Draw("border", ImageKind::Lineart, resolution, around, 255).data);
 }
 
 // Larger scanners send two bytes a colour, and some a byte of grey behind them.

@@ -207,9 +207,7 @@ void OstrelScanner::TakeImages(const Sheet& sheet) {
         };
     }
     ++counter_;
-    enum { StopTransport = 1, EndOfJob = 2 };
-    if (isFolded && page.Byte(432) == StopTransport) runs_ = false;
-    if (isFolded && page.Byte(432) == EndOfJob) sheetsLeft_ = 0;
+    if (isFolded) runs_ = false;
 }
 
 void OstrelScanner::Draw(Image& image, const Sheet& sheet, int camera) const {

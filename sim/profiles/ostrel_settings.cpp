@@ -162,7 +162,7 @@ void OstrelScanner::Configure(const Fields& data) {
     InRange("the hopper", data.Byte(429), 0, Has("Hoppers") ? 3 : 1);
     InRange("the stacking", data.Byte(430), 0, 1);
     InRange("the sensitivity for folded corners", data.Byte(431), 0, 100);
-    InRange("what folded corners lead to", data.Byte(432), 0, IsWhite() ? 2 : 0);
+    InRange("whether folded corners stop it", data.Byte(432), 0, IsWhite() ? 1 : 0);
     InRange("the energy saver", data.Byte(433), 0, 60);
     InRange("the alarm's volume", data.Byte(434), 0, 3);
     configuration_.assign(data.Bytes().begin(), data.Bytes().end());
