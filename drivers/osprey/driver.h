@@ -117,6 +117,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void OnStart() override;
     void OnClose() override;
     void ReloadPageSizes() override;
+    std::vector<std::string> GetStoredConnections() const override;
     GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
     std::vector<int> GetParts() override;
     bool ScansWholePage() override;  // window.cpp

@@ -2,6 +2,7 @@
 #include "drivers/osprey/driver.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "drivers/osprey/settings.h"
 #include "imaging/mink.h"
@@ -77,6 +78,22 @@ void OspreyDriverC::OnStart() {
     const std::string firstSettings = folder_ + "InitTag.ini";
     if (GetFileAttributes(firstSettings.c_str()) != INVALID_FILE_ATTRIBUTES)
         ReadSettingsFile(*this, nullptr, firstSettings.c_str());
+}
+
+// Scanners in the network: "Network.Connection/001" and so on, up to the first number that isn't there.
+std::vector<std::string> OspreyDriverC::GetStoredConnections() const {
+    constexpr char missing[] = "\n";  // no setting is that
+    std::vector<std::string> connections;
+    for (int number = 1;; ++number) {
+        char place[16];
+        std::snprintf(place, sizeof(place), "/%03d", number);
+        std::string connection =
+            ReadDriverSetting(("Network.Connection" + std::string(place)).c_str(), missing);
+        const std::string user =
+            ReadDriverSetting(("Network.UserName" + std::string(place)).c_str(), missing);
+        if (connection == missing || user == missing) return connections;
+        if (!connection.empty()) connections.push_back(std::move(connection));
+    }
 }
 
 // The folder is the scanner's, and so is the claim: two programs don't drive it at once.

@@ -1,6 +1,7 @@
 // What the user is told, and what the scanner keeps for him.
 #include "drivers/wendrel/testing/fixture.h"
 #include "makers/comm_ui/comm_ui.h"
+#include "platform/controls/controls.h"
 #include "platform/system/module.h"
 
 namespace {
@@ -214,6 +215,37 @@ TEST_F(OspreyUser, BlankPagesAreToldIfTheUserWantsToKnow) {
 TEST_F(OspreyUser, OneProgramAtATime) {
     DriverHost other("osprey");
     EXPECT_THAT(other.ErrorText(other.result), HasSubstr("Scanner is busy"));
+}
+
+TEST_F(OspreyUser, ScannersInTheNetworkAreOfferedButNeverTakenUnasked) {
+    const std::string connection = ReadIniText("osprey", "Connection", "", "setscan.ini");
+    const IniValues entries = {{"Network.Connection/001", ""},
+                               {"Network.UserName/001", ""},
+                               {"Network.Connection/002", "NET - Archive"},
+                               {"Network.UserName/002", "Ada"},
+                               {"Network.Connection/003", "NET - Nobody's"}};
+    for (const auto& [key, value] : entries)
+        WritePrivateProfileString("osprey", key.c_str(), value.c_str(), "setscan.ini");
+    scanner->Unplug();
+    user.onDialog([](HWND dialog) {
+        const HWND list = GetWindow(GetDlgItem(dialog, 1500), GW_CHILD);
+        std::vector<std::string> offered;
+        for (LRESULT i = 0; i < SendMessage(list, LB_GETCOUNT, 0, 0); ++i) {
+            char text[100] = "";
+            SendMessage(list, LB_GETTEXT, static_cast<WPARAM>(i), reinterpret_cast<LPARAM>(text));
+            offered.emplace_back(text);
+        }
+        EXPECT_THAT(offered, testing::Each(HasSubstr(" on NET - Archive")));
+        EXPECT_THAT(offered, testing::Not(IsEmpty()));
+        ClickControl(GetDlgItem(dialog, IDCANCEL));
+    });
+    host.reset();
+    host.emplace("osprey");
+    EXPECT_THAT(host->ErrorText(host->result), HasSubstr("Choose a scanner"));
+    EXPECT_EQ(ReadIniText("osprey", "Connection", "", "setscan.ini"), connection);
+    for (const auto& [key, value] : entries)
+        WritePrivateProfileString("osprey", key.c_str(), nullptr, "setscan.ini");
+    scanner->PlugIn();
 }
 
 TEST_F(OspreyUser, FaultsAreToldAndTheNextBatchWorks) {

@@ -186,32 +186,6 @@ TEST_F(Driver, KeepsItsScannerWhenTheChoiceOfAnotherIsCancelled) {
     EXPECT_EQ(NextPage(), PageWaiting);
 }
 
-TEST_F(Driver, OffersScannersInTheNetworkThatItsSettingsName) {
-    UseDemoScanner();
-    const char* entries[][2] = {{"Network.Connection/001", ""},
-                                {"Network.UserName/001", ""},
-                                {"Network.Connection/002", "NET - Archive"},
-                                {"Network.UserName/002", "Ada"},
-                                {"Network.Connection/003", "NET - Nobody's"}};
-    for (const auto& [key, value] : entries)
-        WritePrivateProfileString("testdriver", key, value, "setscan.ini");
-    std::vector<std::string> offered;
-    user.onDialog([&](HWND dialog) {
-        const HWND list = GetWindow(GetDlgItem(dialog, 1500), GW_CHILD);
-        for (LRESULT i = 0; i < SendMessage(list, LB_GETCOUNT, 0, 0); ++i) {
-            char text[100] = "";
-            SendMessage(list, LB_GETTEXT, static_cast<WPARAM>(i), reinterpret_cast<LPARAM>(text));
-            offered.emplace_back(text);
-        }
-        ClickControl(GetDlgItem(dialog, IDCANCEL));
-    });
-    driver.Send(message::ShowConfigureDialog, 0, LPARAM{0});
-    for (const auto& [key, value] : entries)
-        WritePrivateProfileString("testdriver", key, nullptr, "setscan.ini");
-    EXPECT_THAT(offered, testing::Contains("TS-20 on NET - Archive"));
-    EXPECT_THAT(offered, testing::Not(testing::Contains(HasSubstr("Nobody"))));
-}
-
 TEST_F(Driver, BeginsWithThePageSizeThatTheUserPrefers) {
     UseDemoScanner();
     const std::string other = GetText(message::GetChoiceText, tag::DefaultPageSize, 1);

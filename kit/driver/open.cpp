@@ -102,7 +102,7 @@ void SDKDriverBaseC::FindScanner() {
             return (this->*step)();
         } catch (int code) {
             if (code == error::SetupIncomplete || code == error::SetupRefused) throw;
-            lastError = code;
+            lastError = code == error::NothingThere ? error::NoDevice : code;  // at the connection
             return false;
         }
     };
@@ -147,7 +147,7 @@ bool SDKDriverBaseC::ConnectScanner() {
     return true;
 }
 
-// Looks for scanners. A single one needs no question.
+// Looks for scanners. A single one needs no question, unless nobody knows whether it is there.
 bool SDKDriverBaseC::ChooseOnlyScanner() {
     SDKTagBaseC* configuration = FindTag(tag::Configuration);
     if (!configuration) return false;
@@ -155,7 +155,7 @@ bool SDKDriverBaseC::ChooseOnlyScanner() {
     const bool acceptedAnything = std::exchange(list.acceptsAnything, false);
     const TextItems scanners = configuration->GetChoice().GetTextItems();
     const std::vector<ModelName> models = ModelNames();
-    const bool isOnlyOne = scanners && scanners->size() == 1;
+    const bool isOnlyOne = scanners && scanners->size() == 1 && !scanners->front().flag;
     const auto model =
         isOnlyOne ? std::ranges::find(models, scanners->front().value, &ModelName::number) : models.end();
     if (model == models.end()) {

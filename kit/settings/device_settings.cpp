@@ -1,6 +1,5 @@
 // Standard settings of the device: which scanner, how paper is fed, how pages are fetched.
 #include <algorithm>
-#include <cstdio>
 
 #include "kit/device/device.h"
 #include "kit/module/module.h"
@@ -48,40 +47,27 @@ bool IsModelThere(SettingOwner& driver, int model) {
     return driver.IsModelConnected(model);
 }
 
-// Scanners in the network that the driver's settings name, whether they can be reached now or not.
-std::vector<std::string> NetworkConnections() {
-    constexpr char missing[] = "\n";  // no setting is that
-    std::vector<std::string> connections;
-    for (int number = 1;; ++number) {
-        char end[16];
-        std::snprintf(end, sizeof(end), "/%03d", number);
-        std::string connection =
-            ReadDriverSetting(("Network.Connection" + std::string(end)).c_str(), missing);
-        const std::string user = ReadDriverSetting(("Network.UserName" + std::string(end)).c_str(), missing);
-        if (connection == missing || user == missing) return connections;
-        if (!connection.empty()) connections.push_back(std::move(connection));
-    }
-}
-
 // `wanted`: the name of the only model that counts; empty: all.
 std::vector<SDKAsciiChoiceItemC> FindScanners(SettingOwner& driver, const std::string& wanted) {
     SearchScope search(driver);
     SDKDevC& device = driver.Device();
     const std::vector<ModelName> models = ModelNames();
     std::vector<SDKAsciiChoiceItemC> found;
-    const auto add = [&](const std::string& connection, bool isCertain) {
+    const auto add = [&](const std::string& connection, bool isStored) {
+        const bool needsNoInquiry = isStored || NeedsNoInquiry(connection);
         for (const auto& [model, name] : models) {
             if (found.size() == mostScanners) break;
             if (!wanted.empty() && !EqualNoCase(wanted, name)) continue;
             const std::string text = name + joint + connection;
             const bool isKnown = std::ranges::find(found, text, &SDKAsciiChoiceItemC::text) != found.end();
-            if (!isKnown && (isCertain || IsModelThere(driver, model))) found.push_back({text, model});
+            if (!isKnown && (needsNoInquiry || IsModelThere(driver, model)))
+                found.push_back({text, model, isStored});
         }
     };
     std::string connection, description;
     device.BeginConnections();
-    while (device.NextConnection(connection, description)) add(connection, NeedsNoInquiry(connection));
-    for (const std::string& stored : NetworkConnections()) add(stored, true);
+    while (device.NextConnection(connection, description)) add(connection, false);
+    for (const std::string& stored : driver.GetStoredConnections()) add(stored, true);
     return found;
 }
 

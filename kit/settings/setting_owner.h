@@ -116,6 +116,8 @@ class SettingOwner {
     virtual SDKDevC& Device() = 0;
     bool IsModelConnected(int model);  // by the scanner's INQUIRY answer
     virtual void OpenDevice() {}       // unless it is open, with the time-out for identifying scanners
+    // To scanners that the user may choose whether they can be reached now or not.
+    virtual std::vector<std::string> GetStoredConnections() const { return {}; }
     virtual void SetYieldProcedure(TagLong procedure) = 0;
     virtual bool IsScanning() const { return false; }  // then the device is the scan's alone
     virtual void StopScanAhead() = 0;
