@@ -17,8 +17,7 @@ std::shared_ptr<ImageList> FindList(HIMAGELIST handle) {
 }
 
 CairoSurface Cut(const Pixels& from, int left, int width, int height, COLORREF mask) {
-    CairoSurface image(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height),
-                       &cairo_surface_destroy);
+    CairoSurface image = NewImage(CAIRO_FORMAT_ARGB32, width, height);
     Pixels pixels(image.get());
     // CLR_DEFAULT: whatever colour the first pixel has.
     std::uint32_t ground = mask == CLR_DEFAULT ? from.row(0)[0] & 0xFFFFFF : PixelOf(mask);

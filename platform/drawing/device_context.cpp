@@ -1,13 +1,10 @@
 #include <cmath>
 #include <cstring>
+#include <new>
 
 #include "platform/drawing/objects.h"
 
 namespace {
-
-cairo_surface_t* NewImage(cairo_format_t format, int width, int height) {
-    return cairo_image_surface_create(format, std::max(width, 1), std::max(height, 1));
-}
 
 template <typename Kind>
 bool Select(Selected<Kind>& slot, HGDIOBJ handle, const std::shared_ptr<DrawingObject>& object,
@@ -40,8 +37,15 @@ int Scaled(int value, int numerator, int denominator) {
 
 }  // namespace
 
+CairoSurface NewImage(cairo_format_t format, int width, int height) {
+    CairoSurface image(cairo_image_surface_create(format, width, height), &cairo_surface_destroy);
+    if (cairo_surface_status(image.get()) == CAIRO_STATUS_NO_MEMORY) throw std::bad_alloc();
+    return image;
+}
+
 CairoSurface CreateImage(int width, int height, int scale) {
-    CairoSurface image(NewImage(CAIRO_FORMAT_RGB24, width * scale, height * scale), &cairo_surface_destroy);
+    const CairoSurface image =
+        NewImage(CAIRO_FORMAT_RGB24, std::max(width * scale, 1), std::max(height * scale, 1));
     cairo_surface_set_device_scale(image.get(), scale, scale);
     Pixels pixels(image.get());
     for (int y = 0; y < pixels.height(); y++) std::fill_n(pixels.row(y), pixels.width(), 0xFFFFFF);

@@ -16,10 +16,6 @@ namespace {
 
 constexpr int iconSize = 32;
 
-CairoSurface TransparentImage(int width, int height) {
-    return {cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height), &cairo_surface_destroy};
-}
-
 std::uint32_t Premultiplied(std::uint32_t pixel) {
     std::uint32_t alpha = pixel >> 24;
     auto part = [&](int shift) { return ((pixel >> shift & 0xFF) * alpha + 127) / 255 << shift; };
@@ -97,7 +93,7 @@ HANDLE Resized(HANDLE image, int width, int height) {
     int oldWidth = cairo_image_surface_get_width(from), oldHeight = cairo_image_surface_get_height(from);
     if (width == oldWidth && height == oldHeight) return image;
 
-    CairoSurface made = bitmap ? CreateImage(width, height) : TransparentImage(width, height);
+    CairoSurface made = bitmap ? CreateImage(width, height) : NewImage(CAIRO_FORMAT_ARGB32, width, height);
     std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo(cairo_create(made.get()), &cairo_destroy);
     cairo_scale(cairo.get(), static_cast<double>(width) / oldWidth, static_cast<double>(height) / oldHeight);
     cairo_set_source_surface(cairo.get(), from, 0, 0);
@@ -175,7 +171,7 @@ HICON LoadSystemIcon(const char* name) {
     if (known != loaded.end()) return known->second;
     for (const SystemIcon& row : systemIcons) {
         if (row.name != name) continue;
-        CairoSurface image = TransparentImage(iconSize, iconSize);
+        CairoSurface image = NewImage(CAIRO_FORMAT_ARGB32, iconSize, iconSize);
         std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo(cairo_create(image.get()), &cairo_destroy);
         auto icon = std::make_shared<Icon>(image);
         icon->shape = [&row](cairo_t* target) {
@@ -194,7 +190,7 @@ HICON LoadSystemIcon(const char* name) {
 }  // namespace
 
 HICON IconOf(const Picture& picture) {
-    CairoSurface image = TransparentImage(picture.width, picture.height);
+    CairoSurface image = NewImage(CAIRO_FORMAT_ARGB32, picture.width, picture.height);
     Pixels pixels(image.get());
     for (int y = 0; y < picture.height; y++) {
         const std::uint32_t* from = &picture.pixels[static_cast<std::size_t>(y) * picture.width];

@@ -30,8 +30,7 @@ void MixShape(DeviceContext& device, int mode, COLORREF color, const Painter& pa
     if (IsEmpty(area)) return;
 
     RECT place = device.toPixels(area);
-    CairoSurface mask(cairo_image_surface_create(CAIRO_FORMAT_A8, Width(place), Height(place)),
-                      &cairo_surface_destroy);
+    const CairoSurface mask = NewImage(CAIRO_FORMAT_A8, Width(place), Height(place));
     cairo_surface_set_device_scale(mask.get(), device.scale(), device.scale());
     std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo(cairo_create(mask.get()), &cairo_destroy);
     cairo_set_antialias(cairo.get(), CAIRO_ANTIALIAS_NONE);

@@ -11,6 +11,9 @@
 
 using CairoSurface = std::shared_ptr<cairo_surface_t>;
 
+// All zeros. Throws std::bad_alloc when there is no memory: to cairo that is an image without data.
+CairoSurface NewImage(cairo_format_t format, int width, int height);
+
 // An image of 0x00RRGGBB pixels (CAIRO_FORMAT_RGB24), white at first. With a scale each unit is that many
 // pixels wide and high, and cairo counts in units.
 CairoSurface CreateImage(int width, int height, int scale = 1);

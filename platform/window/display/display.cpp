@@ -131,9 +131,8 @@ Surface SurfaceOf(cairo_surface_t* picture, SDL_PixelFormatEnum format) {
 
 CairoSurface CopyOf(cairo_surface_t* picture) {
     const int height = cairo_image_surface_get_height(picture);
-    const CairoSurface copy(cairo_image_surface_create(cairo_image_surface_get_format(picture),
-                                                       cairo_image_surface_get_width(picture), height),
-                            cairo_surface_destroy);
+    const CairoSurface copy =
+        NewImage(cairo_image_surface_get_format(picture), cairo_image_surface_get_width(picture), height);
     const auto stride = static_cast<std::size_t>(cairo_image_surface_get_stride(picture));
     cairo_surface_flush(picture);
     std::copy_n(cairo_image_surface_get_data(picture), stride * static_cast<std::size_t>(height),
@@ -146,8 +145,7 @@ CairoSurface Resized(const CairoSurface& picture, int width, int height) {
     const int ownWidth = cairo_image_surface_get_width(picture.get());
     const int ownHeight = cairo_image_surface_get_height(picture.get());
     if (ownWidth == width && ownHeight == height) return picture;
-    const CairoSurface result(cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, height),
-                              cairo_surface_destroy);
+    const CairoSurface result = NewImage(CAIRO_FORMAT_RGB24, width, height);
     const std::unique_ptr<cairo_t, decltype(&cairo_destroy)> cairo(cairo_create(result.get()), cairo_destroy);
     cairo_scale(cairo.get(), static_cast<double>(width) / ownWidth, static_cast<double>(height) / ownHeight);
     cairo_set_source_surface(cairo.get(), picture.get(), 0, 0);
