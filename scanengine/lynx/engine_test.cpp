@@ -370,15 +370,19 @@ TEST_F(Engine, TellsWhatWentWrongAndScansOn) {
 }
 
 TEST_F(Engine, SaysFromWhichPageOnADiskWasFull) {
-    Application application("filled");
-    PutPaper("letter*30");
-    application.onPage = [] { LimitFiles(10'000); };
-    application.ScanToTheEnd();
-    LimitFiles(RLIM_INFINITY);
-    const std::size_t kept = application.pages.size();
-    EXPECT_THAT(application.error,
-                HasSubstr("\nScan again from page " + std::to_string(kept + 1) + " on.\n"));
-    EXPECT_EQ(FilesIn(application.folder).size(), kept);
+    for (const bool isFullBefore : {true, false}) {
+        Application application("filled");
+        PutPaper("letter*30");
+        application.onPage = [] { LimitFiles(10'000); };
+        if (isFullBefore) application.onPage();
+        application.ScanToTheEnd();
+        LimitFiles(RLIM_INFINITY);
+        const std::size_t kept = application.pages.size();
+        EXPECT_EQ(kept == 0, isFullBefore);
+        EXPECT_THAT(application.error,
+                    HasSubstr("\nScan again from page " + std::to_string(kept + 1) + " on.\n"));
+        EXPECT_EQ(FilesIn(application.folder).size(), kept);
+    }
 }
 
 TEST_F(Engine, LooksAtTheFolderBeforeItTakesPaper) {

@@ -52,9 +52,9 @@ void CScanWorker::ScanBatch(const ScanOrder& order, int stopsBefore) {
         failure = std::current_exception();
     }
     if (const ResultWord written = writer.Finish(); written < 0) {
-        const int kept = writer.PagesKept();
+        const std::string next = std::to_string(writer.PagesKept() + 1);
         throw session_->Failure(written, order.folder,
-                                kept > 0 ? EngineText(TEXT_SCAN_AGAIN, std::to_string(kept + 1)) : "");
+                                order.isSinglePage ? "" : EngineText(TEXT_SCAN_AGAIN, next));
     }
     if (failure) std::rethrow_exception(failure);
 }
