@@ -9,6 +9,7 @@
 #include "platform/system/ini.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/time.h"
+#include "platform/window/input.h"
 #include "platform/window/message.h"
 #include "runtime/lw1.h"
 
@@ -68,7 +69,10 @@ void SDKDriverBaseC::CloseAfterUse(std::function<void()> close) {
 }
 
 void SDKDriverBaseC::CloseDialogIfEnding() const {
-    if (closeAfterUse_ && dialogWindow) PostMessage(dialogWindow, WM_CLOSE, 0, 0);
+    if (!closeAfterUse_ || !dialogWindow) return;
+    const HWND front = GetLastActivePopup(dialogWindow);  // a library's own, for one
+    if (front != dialogWindow) PostMessage(front, WM_CLOSE, 0, 0);
+    PostMessage(dialogWindow, WM_CLOSE, 0, 0);
 }
 
 void SDKDriverBaseC::ReleaseDevice() {
