@@ -248,11 +248,11 @@ class FilterDialog : public Processing, protected DialogUser {
             keys |= MK_CONTROL;
         }
     }
-    static void PressArrow(HWND dialog, bool up) {
+    static void ClickUpArrow(HWND dialog) {
         const HWND arrows = GetDlgItem(dialog, Arrows);
         RECT area;
         GetClientRect(arrows, &area);
-        ClickAt(arrows, area.right / 2, up ? 4 : area.bottom - 4);
+        ClickAt(arrows, area.right / 2, 4);
     }
 
     ScanHost host{"testdriver"};
@@ -270,10 +270,12 @@ TEST_F(FilterDialog, PutsFiltersIntoOrder) {
 
         Mark(dialog, Selected, {"Invert Image 1", "Noise Removal 2"});
         EXPECT_FALSE(IsWindowEnabled(GetDlgItem(dialog, Configure)));
-        PressArrow(dialog, true);
+        ClickUpArrow(dialog);
         EXPECT_THAT(Items(dialog, Selected),
                     ElementsAre("Invert Image 1", "Noise Removal 2", "Deskew 1", "Noise Removal 1"));
-        PressArrow(dialog, false);
+        SetFocus(GetDlgItem(dialog, Selected));
+        PressKey(GetFocus(), VK_TAB);  // onto the arrows
+        PressKey(GetFocus(), VK_DOWN);
         EXPECT_THAT(Items(dialog, Selected),
                     ElementsAre("Deskew 1", "Invert Image 1", "Noise Removal 2", "Noise Removal 1"));
 

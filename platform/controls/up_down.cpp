@@ -151,8 +151,8 @@ class UpDown : public Control {
         pressed_ = 0;
     }
 
-    // The buddy has the keys.
-    UINT keysWanted(const MSG*) override { return DLGC_STATIC; }
+    // Usually the buddy has the keys.
+    UINT keysWanted(const MSG*) override { return has(WS_TABSTOP) ? DLGC_WANTARROWS : DLGC_STATIC; }
     bool keyPressed(int key) override {
         if (key != VK_UP && key != VK_DOWN) return false;
         pressedAt_ = GetMessageTime();
@@ -208,6 +208,7 @@ class UpDown : public Control {
             else
                 DrawArrow(dc, part, up ? Arrow::Up : Arrow::Down, now);
         }
+        if (focused()) DrawFocus(dc, client());
     }
 
     static constexpr char keysProperty[] = "UpDownKeys";
