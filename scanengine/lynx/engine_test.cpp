@@ -524,6 +524,17 @@ TEST_F(Engine, ClosesItsDialogsWhenTheProgramIsToEnd) {
     ExpectTheNextScanToWork(application);
 }
 
+TEST_F(Engine, OpensNoDialogOnceTheProgramIsToEnd) {
+    Application application("leaving");
+    PutPaper("letter*30");
+    application.Scan();
+    user.onEveryDialog([](HWND) { ADD_FAILURE() << "the user has to close it first"; });
+    PostThreadMessage(GetCurrentThreadId(), WM_QUIT, 0, 0);
+    EXPECT_EQ(application.engine->ShowSetup(ScannerSettings), S_FALSE);
+    EXPECT_EQ(application.ends, 0) << "it doesn't wait for the scan either";
+    RunWaitingMessages();
+}
+
 TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     Application application("settings");
     IWkEngine& engine = *application.engine;

@@ -1,5 +1,6 @@
 #include "scanengine/lynx/task_thread.h"
 
+#include <atomic>
 #include <deque>
 #include <exception>
 #include <mutex>
@@ -103,7 +104,9 @@ void TaskThread::Work::Run() {
 void TaskThread::Await(const Task& task, Order order, Waiting waiting) {
     std::exception_ptr failure;
     const auto done = std::make_shared<Event>(Event::Manual);
-    const auto run = [&task, &failure, done] {
+    const auto isDecided = std::make_shared<std::atomic<bool>>(false);  // it runs, or it never will
+    const auto run = [&task, &failure, done, isDecided] {
+        if (isDecided->exchange(true)) return;
         try {
             task();
         } catch (...) {
@@ -116,8 +119,12 @@ void TaskThread::Await(const Task& task, Order order, Waiting waiting) {
         WaitForAnswer(*done);
     } else {
         const HANDLE handle = AddHandle(done);
-        WaitWithMessages(handle,
-                         [this] { PostThreadMessage(work_->threadId, WM_QUIT, 0, 0); });  // ends its dialogs
+        WaitWithMessages(handle, [&] {
+            if (isDecided->exchange(true))
+                PostThreadMessage(work_->threadId, WM_QUIT, 0, 0);  // ends its dialogs
+            else
+                done->Set();
+        });
         CloseHandle(handle);
     }
     if (failure) std::rethrow_exception(failure);
