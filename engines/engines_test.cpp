@@ -66,6 +66,10 @@ class Engines : public testing::Test {
         scanner->PlugIn();
         scanner->TakePaperOut();
         scanner->PutPaper("form*3");
+        Load(model);
+    }
+    void Load(const Model& model) {
+        engine.reset();
         engine.emplace(model.engine);
         ASSERT_TRUE(*engine) << model.engine;
         ASSERT_TRUE(engine->InitializeDriver()) << engine->Status();
@@ -342,7 +346,8 @@ TEST_F(Engines, ApplyTheCallersToneTable) {
                 isGreenNegative &= data[i] == (i % 3 == 1 ? 255 - plain[i] : plain[i]);
             EXPECT_TRUE(isGreenNegative) << model.name << wasSwitchedOff;
         }
-        EXPECT_TRUE(Scan(page) == plain);  // the next page has its own
+        Load(model);
+        EXPECT_TRUE(Scan(page) == plain);  // the next page has its own, whichever program scans it
         for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Lineart}) {
             page = Page(kind, engine::Glass, 150);  // some scanners want to be told darkness for one of them
             EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, kind, 150, model.threshold))
@@ -409,6 +414,34 @@ TEST_F(Engines, CanBeCancelledByAnotherThread) {
         EXPECT_TRUE(!isRead || status != 0);
         EXPECT_TRUE(engine->StopScan());
         EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Colour, 300));
+    }
+}
+
+TEST_F(Engines, GiveUpAScannerThatHangsWhenTheyAreCancelled) {
+    constexpr int read = 0x28;
+    for (const Model& model : std::span(models).subspan(2)) {
+        SCOPED_TRACE(model.name);
+        Start(model);
+        const EngineScanParam page = Page(ImageKind::Grey, engine::Glass, 150);
+        SetUp(page);
+        ASSERT_TRUE(engine->StartScan()) << engine->Status();
+        scanner->StopAnswering();
+        testclock::SetSpeed(20);
+        const int before = scanner->CountOf(read);
+        std::thread user([&] {
+            while (scanner->CountOf(read) == before) Sleep(1);
+            EXPECT_FALSE(engine->DoCancel());
+        });
+        Bytes data(std::size_t{page.PixelNum} * page.LineNum);
+        BYTE status = 0;
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_FALSE(engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size())));
+        EXPECT_FALSE(engine->StopScan());
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+        user.join();
+        testclock::SetSpeed(1);
+        scanner->PlugIn();
+        EXPECT_TRUE(Scan(page) == Photograph(page, SheetSide::Front, ImageKind::Grey, 150));
     }
 }
 

@@ -74,8 +74,8 @@ class Scanner : public ScsiUnit {
     // 50 to 600".
     std::vector<std::string> Complaints() const;
 
-    std::size_t WriteRaw(std::span<const std::uint8_t> data) override;
-    std::size_t ReadRaw(std::span<std::uint8_t> data) override;
+    std::size_t WriteRaw(std::span<const std::uint8_t> data, const std::stop_token& stop) override;
+    std::size_t ReadRaw(std::span<std::uint8_t> data, const std::stop_token& stop) override;
     void Reset() override;  // of the pipes
 
   protected:

@@ -108,9 +108,9 @@ const Profile echo("echo", Profile::Make<Echo>);
 TEST(Scanner, SpeaksBytes) {
     const auto scanner = AddScanner("Echo", {{"Profile", "echo"}});
     const auto ask = [&](const std::string& text) {
-        scanner->WriteRaw({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()});
+        scanner->WriteRaw({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}, {});
         std::string answer(10, '\0');
-        answer.resize(scanner->ReadRaw({reinterpret_cast<std::uint8_t*>(answer.data()), answer.size()}));
+        answer.resize(scanner->ReadRaw({reinterpret_cast<std::uint8_t*>(answer.data()), answer.size()}, {}));
         return answer;
     };
     EXPECT_EQ(ask("e"), "");

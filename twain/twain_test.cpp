@@ -523,6 +523,7 @@ TEST_F(TwainSource, StopsWhenItsScannerHangs) {
         scanner->PutPaper("form");
         ASSERT_TRUE(application.SetSwitch(CAP_INDICATORS, showsProgress));
         ASSERT_TRUE(application.Enable(false));
+        testclock::SetSpeed(10);
         std::thread user([&] {
             HWND window = 0;
             while (showsProgress && !(window = FindWindow(nullptr, "Scanning"))) Sleep(1);
@@ -537,6 +538,7 @@ TEST_F(TwainSource, StopsWhenItsScannerHangs) {
                   showsProgress ? TWRC_CANCEL : TWRC_FAILURE);
         EXPECT_LT(GetTickCount() - start, 30'000U);
         user.join();
+        testclock::Restore();
         application.Disable();
     }
 }
@@ -783,7 +785,7 @@ TEST_F(TwainSource, MakesPicturesOfNegatives) {
                                  .length = 6000,
                                  .kind = sim::ImageKind::Colour};
     const Page picture{1200, 1500, 24, sim::Photograph("photo", sim::SheetSide::Front, window).data};
-    const std::string file = testing::TempDir() + "negative.png";
+    const std::string file = LinuxPath("C:\\Temp\\negative.png");
     SaveNegative(picture, file);
     const auto film = sim::FindScanner("film");
     film->LayOnGlass(file);

@@ -1,5 +1,11 @@
 #include "engines/common/command_link.h"
 
+#include <new>
+
+#include "platform/system/errors.h"
+#include "platform/system/sync.h"
+#include "platform/system/time.h"
+
 std::vector<std::uint8_t> CommandLink::Read(int type, std::size_t length, std::optional<int> qualifier) {
     std::vector<std::uint8_t> data(length);
     if (length != 0)
@@ -15,4 +21,25 @@ void CommandLink::Send(int type, std::span<const std::uint8_t> data, int qualifi
 
 void CommandLink::ReadFormat(engine::CalibrationFormat& format, engine::Read type) {
     Read(engine::ReadCDB(type, formatBytes_, readQualifier_), format.Span().first(formatBytes_));
+}
+
+bool CommandLink::GoesOn(DWORD waited) const {
+    constexpr DWORD longestBrief = 5000;  // milliseconds
+    auto* const ask = goesOn.load();
+    return (briefs_ == 0 || waited < longestBrief) && (!ask || ask(waited));
+}
+
+BOOL CommandLink::Transfer(HANDLE file, DWORD& done,
+                           const std::function<BOOL(OVERLAPPED* transfer)>& begin) const {
+    constexpr DWORD pause = 100;  // milliseconds
+    OVERLAPPED transfer;
+    transfer.hEvent = CreateEvent(nullptr, TRUE, FALSE, nullptr);
+    if (!transfer.hEvent) throw std::bad_alloc();
+    const DWORD start = GetTickCount();
+    const bool hasBegun = begin(&transfer) || GetLastError() == ERROR_IO_PENDING;
+    while (hasBegun && WaitForSingleObject(transfer.hEvent, pause) == WAIT_TIMEOUT)
+        if (!GoesOn(GetTickCount() - start)) CancelIo(file);
+    const BOOL isDone = hasBegun && GetOverlappedResult(file, &transfer, &done, TRUE);
+    CloseHandle(transfer.hEvent);
+    return isDone;
 }

@@ -1,7 +1,9 @@
 // Commands on their way to a scanner. Which way that is, each engine says.
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <functional>
 #include <initializer_list>
 #include <optional>
 #include <span>
@@ -10,6 +12,7 @@
 #include "engines/common/engine_call.h"
 #include "engines/engine_api.h"
 #include "kit/device/engine_blocks.h"
+#include "platform/system/files.h"
 
 // What a scanner says about a command that failed: the standard's codes.
 struct SenseReport {
@@ -52,7 +55,29 @@ class CommandLink {
 
     SenseReport report;
 
+    // Asked now and then while a command of a device file runs; FALSE ends it.
+    std::atomic<BOOL (*)(DWORD waited)> goesOn = nullptr;
+
+    // While it lives, commands of a device file end soon: any scanner answers them at once, unless it hangs.
+    class Brief {
+      public:
+        explicit Brief(CommandLink& link) : link_(link) { ++link_.briefs_; }
+        ~Brief() { --link_.briefs_; }
+        Brief(const Brief&) = delete;
+        Brief& operator=(const Brief&) = delete;
+
+      private:
+        CommandLink& link_;
+    };
+
+  protected:
+    // Waits for what `begin` starts on the file, which is open for overlapped transfers.
+    BOOL Transfer(HANDLE file, DWORD& done, const std::function<BOOL(OVERLAPPED* transfer)>& begin) const;
+
   private:
+    bool GoesOn(DWORD waited) const;
+
+    std::atomic<int> briefs_ = 0;  // that live
     const int readQualifier_;
     const std::size_t formatBytes_;  // some scanners tell less
 };

@@ -45,5 +45,6 @@ DeviceClaim UsbEngine::BeginScan(bool isOnePass, bool isFast) {
 void UsbEngine::StopScan() {
     if (!claim_ && IsScanning()) throw EngineError{busy};  // another program is
     claim_ = {};
+    const CommandLink::Brief brief(link);
     link.Run(scsi::ReleaseUnitCDB());
 }

@@ -54,7 +54,16 @@ BOOL StopScan() {
 template <auto& scanner>
 BOOL DoCancel() {
     constexpr std::uint8_t cancel[] = {0x17, 0, 0, 0, 0, 1};
-    return scanner.calls.Unlocked([&] { scanner.link.Run(cancel, {}, Way::None); });
+    return scanner.calls.Unlocked([&] {
+        const CommandLink::Brief brief(scanner.link);  // for a command that hangs, too
+        scanner.link.Run(cancel, {}, Way::None);
+    });
+}
+
+template <auto& scanner>
+BOOL AskWhileWaiting(BOOL (*goesOn)(DWORD waited)) {
+    scanner.link.goesOn = goesOn;
+    return TRUE;
 }
 
 template <auto& scanner>

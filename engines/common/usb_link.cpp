@@ -23,9 +23,10 @@ constexpr int requestSense = 0x03;
 
 class UsbLink::File {
   public:
-    explicit File(const std::string& path)
-        : handle_(CreateFile(path.c_str(), GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE,
-                             nullptr, OPEN_EXISTING, 0, 0)) {}
+    File(const UsbLink& link, const std::string& path)
+        : link_(link),
+          handle_(CreateFile(path.c_str(), GENERIC_READ | GENERIC_WRITE, FILE_SHARE_READ | FILE_SHARE_WRITE,
+                             nullptr, OPEN_EXISTING, FILE_FLAG_OVERLAPPED, 0)) {}
     ~File() {
         if (*this) CloseHandle(handle_);
     }
@@ -35,21 +36,29 @@ class UsbLink::File {
 
     void Write(std::span<const std::uint8_t> data) {
         DWORD done = 0;
-        if (!WriteFile(handle_, data.data(), static_cast<DWORD>(data.size()), &done, nullptr))
-            throw EngineError{Failed};
+        const BOOL isDone = link_.Transfer(handle_, done, [&](OVERLAPPED* transfer) {
+            return WriteFile(handle_, data.data(), static_cast<DWORD>(data.size()), nullptr, transfer);
+        });
+        if (!isDone) throw EngineError{Failed};
         if (done != data.size()) throw EngineError{ShortWrite};
     }
     std::size_t Read(std::span<std::uint8_t> data) {  // may bring less
         DWORD done = 0;
-        return ReadFile(handle_, data.data(), static_cast<DWORD>(data.size()), &done, nullptr) ? done : 0;
+        const BOOL isDone = link_.Transfer(handle_, done, [&](OVERLAPPED* transfer) {
+            return ReadFile(handle_, data.data(), static_cast<DWORD>(data.size()), nullptr, transfer);
+        });
+        return isDone ? done : 0;
     }
     template <typename Answer>
     bool Control(DWORD code, Answer& answer) {
         DWORD done = 0;
-        return DeviceIoControl(handle_, code, nullptr, 0, &answer, sizeof(answer), &done, nullptr);
+        return link_.Transfer(handle_, done, [&](OVERLAPPED* transfer) {
+            return DeviceIoControl(handle_, code, nullptr, 0, &answer, sizeof(answer), nullptr, transfer);
+        });
     }
 
   private:
+    const UsbLink& link_;
     const HANDLE handle_;
 };
 
@@ -76,14 +85,14 @@ UsbLink::File UsbLink::Open() {
         if (path.empty()) continue;
         UsbFileDescriptor descriptor;
         {
-            File file(path);
+            File file(*this, path);
             if (!file || !file.Control(usbfile::GetDescriptor, descriptor)) continue;
         }
         if (std::ranges::find(products_, UsbProduct{descriptor.vendor, descriptor.product}) ==
             products_.end())
             continue;
         path_ = path;
-        return File(path);
+        return {*this, path};
     }
     path_.clear();
     throw EngineError{NoDevice};

@@ -363,6 +363,7 @@ const ModuleExport moduleExports[] = {
     EXPORT(ReadScan),
     SHARED(StopScan),
     SHARED(DoCancel),
+    SHARED(AskWhileWaiting),
     SHARED(DoCalibration),
     EXPORT(SetSpeedMode),
     {"SlowDownScanSpeed", 0, ExportedFunction(&No)},

@@ -44,7 +44,6 @@ class Dormouse : public UsbEngine {
     int xResolution_ = 0, yResolution_ = 0;  // of the scanner
     bool hasEnded_ = false;                  // before all its lines have come
     bool hasMatrix_ = false;                 // for this page
-    bool hasTones_ = false;                  // sent: each page needs its own then
 };
 
 extern Dormouse dormouse;

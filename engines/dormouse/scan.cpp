@@ -37,7 +37,7 @@ void Dormouse::SetScanParameter(const EngineScanParam& page) {
     PlanPage();
     SendWindow();
     CheckLamp();
-    if (hasTones_) ResetTones();
+    ResetTones();
     if (!(page_.ExtScanParam & engine::ext::Calibrates)) return;
     Calibrate();
     if (page_.ExtScanParam & setsGains) AdjustGains();
@@ -124,6 +124,7 @@ void Dormouse::SendMatrix(std::span<const int, 9> matrix) {
     hasMatrix_ = true;
 }
 
+// The last page may have been another program's.
 void Dormouse::ResetTones() {
     std::array<WORD, 256> plain;
     for (std::size_t i = 0; i < plain.size(); ++i)
@@ -139,7 +140,6 @@ void Dormouse::SetTones(std::span<const WORD> levels, int channel) {
         bytes.push_back(static_cast<std::uint8_t>(level));
         bytes.push_back(static_cast<std::uint8_t>(level >> 8));
     }
-    hasTones_ = true;
     link.Send(toneTable, bytes, channel >= 1 && channel <= 3 ? channel - 1 : 1);
 }
 

@@ -113,7 +113,6 @@ void ShrewDevice::Run(std::span<const std::uint8_t> command, std::span<std::uint
     } catch (const EngineError&) {
         if (report.key != unitAttention) throw;
         report = {};
-        wasSwitchedOn = true;
         if (command[0] != scan) RunOnce(command, data, way);
     }
 }
@@ -128,25 +127,6 @@ void ShrewDevice::Keep(const std::uint8_t* sense) {
     report = {sense[2] & 0x0F, sense[12], sense[13]};
 }
 
-BOOL ShrewDevice::Transfer(ScannerFileCommand& record, std::span<std::uint8_t> data, DWORD& done) {
-    const auto run = [&](OVERLAPPED* overlapped) {
-        return DeviceIoControl(file_, scannerfile::Command, &record, sizeof(record), data.data(),
-                               static_cast<DWORD>(data.size()), &done, overlapped);
-    };
-    if (!goesOn) return run(nullptr);
-    constexpr DWORD pause = 100;  // milliseconds
-    OVERLAPPED transfer;
-    transfer.hEvent = CreateEvent(nullptr, TRUE, FALSE, nullptr);
-    if (!transfer.hEvent) throw std::bad_alloc();
-    const DWORD start = GetTickCount();
-    run(&transfer);
-    while (WaitForSingleObject(transfer.hEvent, pause) == WAIT_TIMEOUT)
-        if (!goesOn(GetTickCount() - start)) CancelIo(file_);
-    const BOOL isDone = GetOverlappedResult(file_, &transfer, &done, TRUE);
-    CloseHandle(transfer.hEvent);
-    return isDone;
-}
-
 void ShrewDevice::RunOnFile(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
     BYTE status = 0, sense[22] = {};
     ScannerFileCommand record;
@@ -159,7 +139,10 @@ void ShrewDevice::RunOnFile(std::span<const std::uint8_t> command, std::span<std
     record.status = &status;
     record.sense = sense;
     DWORD done = 0;
-    const BOOL isDone = Transfer(record, data, done);
+    const BOOL isDone = Transfer(file_, done, [&](OVERLAPPED* transfer) {
+        return DeviceIoControl(file_, scannerfile::Command, &record, sizeof(record), data.data(),
+                               static_cast<DWORD>(data.size()), nullptr, transfer);
+    });
     constexpr int statusBits = 0x3F;
     missing_ = way == Way::In ? data.size() - std::min<std::size_t>(done, data.size()) : 0;
     if (isDone && (status & statusBits) == scannerfile::Good) return;

@@ -34,27 +34,10 @@ class ShrewDevice final : public CommandLink {
     std::size_t MissingBytes() const override { return missing_; }
     void SetTimeout(DWORD seconds);  // of the device file
 
-    // While it lives, commands of the device file end soon: any scanner answers them at once, unless it hangs.
-    class Brief {
-      public:
-        explicit Brief(ShrewDevice& device) : device_(device) { device_.SetTimeout(5); }
-        ~Brief() { device_.SetTimeout(usualTimeout); }
-        Brief(const Brief&) = delete;
-        Brief& operator=(const Brief&) = delete;
-
-      private:
-        ShrewDevice& device_;
-    };
-    static constexpr DWORD usualTimeout = 60;  // seconds
-
-    bool wasSwitchedOn = false;              // and has forgotten what it was told
-    BOOL (*goesOn)(DWORD waited) = nullptr;  // asked while a command of the device file runs; FALSE ends it
-
   private:
     bool IsThere();
     void CloseFile();
     void RunOnce(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
-    BOOL Transfer(ScannerFileCommand& record, std::span<std::uint8_t> data, DWORD& done);
     void RunOnFile(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     void RunOverAspi(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     void Keep(const std::uint8_t* sense);

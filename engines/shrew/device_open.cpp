@@ -33,7 +33,6 @@ void Shrew::TerminateDriver() {
 void Shrew::InitializeScanner() {
     constexpr int noScanner = 129;
     const ShrewDevice::Brief brief(device);
-    sentTones_ = {};
     plan_ = {};
     if (!device.IsChosen() && device.HasAspi()) {
         if (!device.FindTarget()) throw EngineError{noScanner};

@@ -158,28 +158,27 @@ void Shrew::FillWindow(engine::WindowData& window) const {
 
 Shrew::ToneTable Shrew::PlainTones() {
     ToneTable table;
-    for (std::size_t i = 0; i < table.levels.size(); ++i) table.levels[i] = static_cast<std::uint8_t>(i / 16);
+    for (std::size_t i = 0; i < table.size(); ++i) table[i] = static_cast<std::uint8_t>(i / 16);
     return table;
 }
 
 void Shrew::SetTones(std::span<const std::uint8_t> levels, int channel) {
     constexpr std::size_t finer = 16;
     ToneTable& table = tones_[static_cast<std::size_t>(std::min(channel, 3))];
-    for (std::size_t i = 0; i < table.levels.size(); ++i) {
+    for (std::size_t i = 0; i < table.size(); ++i) {
         const int level = levels[i / finer], next = levels[std::min(i / finer + 1, levels.size() - 1)];
-        table.levels[i] =
-            static_cast<std::uint8_t>(level + (next - level) * static_cast<int>(i % finer) / 16);
+        table[i] = static_cast<std::uint8_t>(level + (next - level) * static_cast<int>(i % finer) / 16);
     }
 }
 
 void Shrew::SetTones(std::span<const std::uint16_t> levels, int channel) {
     ToneTable& table = tones_[static_cast<std::size_t>(std::min(channel, 3))];
-    for (std::size_t i = 0; i < table.levels.size(); ++i)
-        table.levels[i] = static_cast<std::uint8_t>(levels[i * levels.size() / table.levels.size()] >> 8);
+    for (std::size_t i = 0; i < table.size(); ++i)
+        table[i] = static_cast<std::uint8_t>(levels[i * levels.size() / table.size()] >> 8);
 }
 
+// Each time: the last page may have been another program's.
 void Shrew::SendTones() {
-    if (std::exchange(device.wasSwitchedOn, false)) sentTones_ = {};
     if (!IsColour()) return SendTones(std::min<int>(page_.ColorFilter, 3));
     for (int channel = 1; channel <= 3; ++channel) SendTones(channel);
 }
@@ -196,27 +195,21 @@ void Shrew::SendTones(int channel) {
                         : model == OstrelS15
                             ? GetPrivateProfileInt("GAMMADATA", "GAMMAOFFSET", 0, "Xtest.ini")
                             : 0;
-    for (std::uint8_t& level : table.levels)
-        level = static_cast<std::uint8_t>(std::clamp(level + lighter, 0, 255));
+    for (std::uint8_t& level : table) level = static_cast<std::uint8_t>(std::clamp(level + lighter, 0, 255));
 
     const bool isLineArt = plan_.format.bits == 1;
     if (isLineArt && (scanner_.ASICShadingTableType & ~1) != sameForLineArt)
-        for (std::uint8_t& level : table.levels) level = ~level;
+        for (std::uint8_t& level : table) level = ~level;
 
     // Some scanners have eight levels for each of ours, and the last one for all others.
     constexpr int sixteenLevels = 3;
     if (!(page_.ExtScanParam & engine::ext::FineTones) && scanner_.ASICShadingTableType != sameForLineArt &&
         scanner_.ASICShadingTableType != sixteenLevels) {
-        const auto fine = table.levels;
-        for (std::size_t i = 0; i < fine.size(); ++i)
-            table.levels[i] = fine[std::min<std::size_t>(2 * i, 4094)];
+        const auto fine = table;
+        for (std::size_t i = 0; i < fine.size(); ++i) table[i] = fine[std::min<std::size_t>(2 * i, 4094)];
     }
 
-    std::optional<ToneTable>& sent = sentTones_[static_cast<std::size_t>(qualifier)];
-    if (sent == table) return;
-    sent.reset();
-    device.Send(toneTable, table.levels, qualifier);
-    sent = table;
+    device.Send(toneTable, table, qualifier);
 }
 
 // ---- The scan

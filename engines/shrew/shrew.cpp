@@ -313,7 +313,7 @@ BOOL SendEdgeData(const WORD* edges, int path) {
 BOOL LeadingSideEdge(BYTE* record, int) {
     constexpr std::size_t recordBytes = 32, edges = 6;
     constexpr int unitsPerInch = 2540;
-    constexpr DWORD patient = 240;  // seconds
+    constexpr DWORD patient = 240, usual = 60;  // seconds
     return record && shrew.calls.Locked([&] {
         for (std::size_t i = 0; i < edges; ++i) {
             const int units = record[2 * i] | record[2 * i + 1] << 8;
@@ -322,7 +322,7 @@ BOOL LeadingSideEdge(BYTE* record, int) {
         shrew.device.SetTimeout(patient);
         const BOOL isSent =
             shrew.calls.Unlocked([&] { shrew.device.Send(Edges, std::span(record, recordBytes)); });
-        shrew.device.SetTimeout(ShrewDevice::usualTimeout);
+        shrew.device.SetTimeout(usual);
         return isSent;
     });
 }

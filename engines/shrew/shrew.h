@@ -44,10 +44,7 @@ class Shrew {
     RawDataRecord LookAtSensor();  // calibration.cpp
 
   private:
-    struct ToneTable {
-        std::array<std::uint8_t, 4096> levels;
-        bool operator==(const ToneTable&) const = default;
-    };
+    using ToneTable = std::array<std::uint8_t, 4096>;
     static ToneTable PlainTones();
 
     void Inquire();
@@ -71,7 +68,6 @@ class Shrew {
     bool hasFeeder_ = true;
 
     std::array<ToneTable, 4> tones_ = {PlainTones(), PlainTones(), PlainTones(), PlainTones()};
-    std::array<std::optional<ToneTable>, 3> sentTones_;  // since the scanner was found
 
     EngineScanParam page_;
     int xResolution_ = 0, yResolution_ = 0;  // of the scanner

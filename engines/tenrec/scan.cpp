@@ -44,7 +44,7 @@ void Tenrec::SetScanParameter(const EngineScanParam& page) {
         WriteDownMatrix(*matrix_, notes);
         link.Send(colourMatrix, MatrixBytes(*matrix_));
     }
-    if (hasTones_) ResetTones();
+    ResetTones();
 }
 
 void Tenrec::PlanPage() {
@@ -90,7 +90,6 @@ void Tenrec::PlanPage() {
              .extraLines = static_cast<std::size_t>(RoundUp(carriage * yResolution_, optical) - lines),
              .greenBehind = linesBehind(apart / 2),
              .blueBehind = linesBehind(apart),
-             .isInverted = bits == 1 && !isToneFalling_,
              .threshold = makesBits ? threshold : 0,
              .isHalftone = page_.ScanMode == engine::Halftone,
              .wantedPixels = page_.PixelNum,
@@ -161,8 +160,9 @@ void Tenrec::AdjustGains() {
     link.Send(gains, wanted);
 }
 
-// ---- Tone tables. Those for line art tell darkness
+// ---- Tone tables. Those for line art tell darkness, and a falling one makes no negative
 
+// The last page may have been another program's.
 void Tenrec::ResetTones() {
     std::array<std::uint8_t, 256> plain;
     std::iota(plain.begin(), plain.end(), std::uint8_t{0});
@@ -184,12 +184,11 @@ void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
             fine.push_back(static_cast<std::uint8_t>(ScansBits() ? 255 - tone : tone));
         }
     }
-    if (ScansBits()) {
-        isToneFalling_ = levels.front() >= levels.back();
-        plan_.isInverted = !isToneFalling_;
+    if (IsLineArt()) {
+        const bool isFalling = levels.front() >= levels.back();
+        plan_.isInverted = isFalling != ScansBits();
         side_.Begin(plan_);
     }
-    hasTones_ = true;
     const int format = scanner_.ASICShadingTableType;
     if (format != 3 && format != 5) return;
     if (plan_.format.bits == 8) {

@@ -275,6 +275,7 @@ const ModuleExport moduleExports[] = {
     EXPORT(ReadScan),
     SHARED(StopScan),
     SHARED(DoCancel),
+    SHARED(AskWhileWaiting),
     SHARED(DoCalibration),
     EXPORT(SetSpeedMode),
     SHARED(DetectOtherAccessories),

@@ -49,8 +49,6 @@ class Tenrec : public UsbEngine {
 
     EngineScanParam page_;
     int xResolution_ = 0, yResolution_ = 0;  // of the scanner
-    bool hasTones_ = false;                  // sent: each page needs its own then
-    bool isToneFalling_ = false;             // the curve for line art makes a negative
     std::vector<std::uint32_t> white_, dark_;
 };
 

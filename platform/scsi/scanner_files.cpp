@@ -2,17 +2,16 @@
 
 #include <algorithm>
 #include <cstring>
-#include <mutex>
 
 #include "platform/scsi/scanners.h"
-#include "platform/system/devices.h"
+#include "platform/scsi/stoppable_device.h"
 #include "platform/system/errors.h"
 
 namespace {
 
 constexpr int fileCount = 128;  // callers probe as many numbers
 
-class ScannerFile final : public Device {
+class ScannerFile final : public StoppableDevice {
   public:
     explicit ScannerFile(AttachedScanner scanner) : scanner_(std::move(scanner)) {}
 
@@ -23,11 +22,6 @@ class ScannerFile final : public Device {
             case scannerfile::GetAddress: return GetAddress(output);
             default: return {ERROR_INVALID_FUNCTION, 0};
         }
-    }
-
-    void Cancel() override {
-        const std::lock_guard lock(stopLock_);
-        stop_.request_stop();
     }
 
   private:
@@ -79,16 +73,8 @@ class ScannerFile final : public Device {
         return {ERROR_SUCCESS, sizeof address};
     }
 
-    std::stop_token NewStop() {
-        const std::lock_guard lock(stopLock_);
-        stop_ = std::stop_source();
-        return stop_.get_token();
-    }
-
     const AttachedScanner scanner_;
     std::chrono::seconds timeout_{60};
-    std::mutex stopLock_;  // Cancel comes from another thread
-    std::stop_source stop_;
 };
 
 std::shared_ptr<Device> OpenScannerFile(std::size_t number) {

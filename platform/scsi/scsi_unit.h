@@ -40,8 +40,12 @@ class ScsiUnit {
     }
 
     // Scanners that speak a protocol of their own over two pipes rather than SCSI. The count of bytes moved.
-    virtual std::size_t ReadRaw(std::span<std::uint8_t> /*data*/) { return 0; }
-    virtual std::size_t WriteRaw(std::span<const std::uint8_t> /*data*/) { return 0; }
+    virtual std::size_t ReadRaw(std::span<std::uint8_t> /*data*/, const std::stop_token& /*stop*/) {
+        return 0;
+    }
+    virtual std::size_t WriteRaw(std::span<const std::uint8_t> /*data*/, const std::stop_token& /*stop*/) {
+        return 0;
+    }
     virtual void Reset() {}
     // What such a scanner tells of its own accord: a pressed button, how its last command ended.
     virtual void ReadEvent(std::span<std::uint8_t, 8> /*event*/) {}

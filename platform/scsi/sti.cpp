@@ -158,12 +158,12 @@ class OpenedDevice final : public Counted<IStiDevice> {
     }
 
     HRESULT RawReadData(void* buffer, DWORD* length, void*) override {
-        *length = static_cast<DWORD>(scanner_->ReadRaw({static_cast<std::uint8_t*>(buffer), *length}));
+        *length = static_cast<DWORD>(scanner_->ReadRaw({static_cast<std::uint8_t*>(buffer), *length}, {}));
         return End(*length > 0 ? ERROR_SUCCESS : ERROR_NOT_READY);
     }
 
     HRESULT RawWriteData(const void* data, DWORD length, void*) override {
-        const std::size_t written = scanner_->WriteRaw({static_cast<const std::uint8_t*>(data), length});
+        const std::size_t written = scanner_->WriteRaw({static_cast<const std::uint8_t*>(data), length}, {});
         return End(written == length ? ERROR_SUCCESS : ERROR_NOT_READY);
     }
 

@@ -5,24 +5,24 @@
 #include <cstring>
 
 #include "platform/scsi/scanners.h"
-#include "platform/system/devices.h"
+#include "platform/scsi/stoppable_device.h"
 #include "platform/system/errors.h"
 
 namespace {
 
 constexpr int fileCount = 51;
 
-class UsbFile final : public Device {
+class UsbFile final : public StoppableDevice {
   public:
     explicit UsbFile(AttachedScanner scanner) : scanner_(std::move(scanner)) {}
 
     Result Read(std::span<std::byte> buffer) override {
-        return Moved(
-            scanner_.device->ReadRaw({reinterpret_cast<std::uint8_t*>(buffer.data()), buffer.size()}));
+        return Moved(scanner_.device->ReadRaw({reinterpret_cast<std::uint8_t*>(buffer.data()), buffer.size()},
+                                              NewStop()));
     }
     Result Write(std::span<const std::byte> data) override {
-        return Moved(
-            scanner_.device->WriteRaw({reinterpret_cast<const std::uint8_t*>(data.data()), data.size()}));
+        return Moved(scanner_.device->WriteRaw(
+            {reinterpret_cast<const std::uint8_t*>(data.data()), data.size()}, NewStop()));
     }
 
     Result Control(DWORD code, std::span<const std::byte>, std::span<std::byte> output) override {

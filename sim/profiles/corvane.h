@@ -65,8 +65,8 @@ class CorvaneScanner : public Scanner {
     void WarmUp(std::chrono::milliseconds duration);  // the lamp went out and takes as long
 
     // On USB the same commands come through pipes (corvane_usb.cpp).
-    std::size_t WriteRaw(std::span<const std::uint8_t> data) override;
-    std::size_t ReadRaw(std::span<std::uint8_t> data) override;
+    std::size_t WriteRaw(std::span<const std::uint8_t> data, const std::stop_token& stop) override;
+    std::size_t ReadRaw(std::span<std::uint8_t> data, const std::stop_token& stop) override;
     void ReadEvent(std::span<std::uint8_t, 8> event) override;
 
   protected:
@@ -180,7 +180,8 @@ class CorvaneScanner : public Scanner {
     std::deque<std::vector<std::uint8_t>> answers_;  // data, then its status, each by itself
     std::uint8_t status_ = 0;
     static constexpr std::uint8_t gone = 0xFF;  // in place of a status
-    void Answer(std::span<const std::uint8_t> command, std::span<std::uint8_t> data);
+    void Answer(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
+                const std::stop_token& stop);
 
     std::vector<Side> scanned_;  // in the order in which they come
     std::size_t turn_ = 0;

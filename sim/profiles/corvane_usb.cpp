@@ -33,7 +33,7 @@ std::size_t DataWanted(const Fields& command) {
 
 }  // namespace
 
-std::size_t CorvaneScanner::WriteRaw(std::span<const std::uint8_t> data) {
+std::size_t CorvaneScanner::WriteRaw(std::span<const std::uint8_t> data, const std::stop_token& stop) {
     const std::lock_guard lock(pipes_);
     pending_.insert(pending_.end(), data.begin(), data.end());
     while (!pending_.empty()) {
@@ -47,13 +47,14 @@ std::size_t CorvaneScanner::WriteRaw(std::span<const std::uint8_t> data) {
         std::vector<std::uint8_t> bytes(pending_.begin() + static_cast<std::ptrdiff_t>(length), end);
         pending_.erase(pending_.begin(), end);
         command.resize(LengthOf(command[0]));
-        Answer(command, bytes);
+        Answer(command, bytes, stop);
         if (answers_.empty() && status_ == gone) return 0;
     }
     return data.size();
 }
 
-void CorvaneScanner::Answer(std::span<const std::uint8_t> command, std::span<std::uint8_t> data) {
+void CorvaneScanner::Answer(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
+                            const std::stop_token& stop) {
     answers_.clear();
     std::vector<std::uint8_t> answer(DataWanted(Fields(command)));
     const bool sends = !data.empty();
@@ -64,8 +65,9 @@ void CorvaneScanner::Answer(std::span<const std::uint8_t> command, std::span<std
     const ScsiResult result = Execute({.bytes = command,
                                        .transfer = transfer,
                                        .data = sends ? data : std::span(answer),
-                                       .timeout = patience});
-    status_ = result.adapterStatus ? gone : result.targetStatus;
+                                       .timeout = patience,
+                                       .stop = stop});
+    status_ = result.aborted || result.adapterStatus ? gone : result.targetStatus;
     if (status_ == gone) return;
     answer.resize(sends ? 0 : result.transferred);
     if (transfer == ScsiTransfer::FromScanner) answers_.push_back(std::move(answer));
@@ -73,7 +75,7 @@ void CorvaneScanner::Answer(std::span<const std::uint8_t> command, std::span<std
 }
 
 // A short packet ends a read, whatever comes behind it.
-std::size_t CorvaneScanner::ReadRaw(std::span<std::uint8_t> data) {
+std::size_t CorvaneScanner::ReadRaw(std::span<std::uint8_t> data, const std::stop_token&) {
     const std::lock_guard lock(pipes_);
     if (answers_.empty()) return 0;
     std::vector<std::uint8_t>& answer = answers_.front();
