@@ -418,7 +418,6 @@ TEST_F(Engines, CanBeCancelledByAnotherThread) {
 }
 
 TEST_F(Engines, GiveUpAScannerThatHangsWhenTheyAreCancelled) {
-    constexpr int read = 0x28;
     for (const Model& model : std::span(models).subspan(2)) {
         SCOPED_TRACE(model.name);
         Start(model);
@@ -427,15 +426,15 @@ TEST_F(Engines, GiveUpAScannerThatHangsWhenTheyAreCancelled) {
         ASSERT_TRUE(engine->StartScan()) << engine->Status();
         scanner->StopAnswering();
         testclock::SetSpeed(20);
-        const int before = scanner->CountOf(read);
+        std::atomic<bool> isOver = false;
         std::thread user([&] {
-            while (scanner->CountOf(read) == before) Sleep(1);
-            EXPECT_FALSE(engine->DoCancel());
+            while (!isOver) EXPECT_FALSE(engine->DoCancel());
         });
         Bytes data(std::size_t{page.PixelNum} * page.LineNum);
         BYTE status = 0;
         const auto start = std::chrono::steady_clock::now();
         EXPECT_FALSE(engine->ReadScan(&status, data.data(), static_cast<DWORD>(data.size())));
+        isOver = true;
         EXPECT_FALSE(engine->StopScan());
         EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
         user.join();

@@ -5,9 +5,9 @@
 // Work that goes wrong throws an EngineError. Its number stays until somebody asks for the engine's status.
 #pragma once
 
+#include <atomic>
 #include <new>
 #include <type_traits>
-#include <utility>
 
 #include "platform/system/sync.h"
 
@@ -70,9 +70,9 @@ class EngineCalls {
     }
 
     // Who got no turn is told so at once, without waiting for another one.
-    int TakeBusy() { return lastError == habits_.isBusy ? std::exchange(lastError, 0) : 0; }
+    int TakeBusy() { return lastError == habits_.isBusy ? lastError.exchange(0) : 0; }
 
-    int lastError = 0;
+    std::atomic<int> lastError = 0;  // also of a cancel from another thread
 
   private:
     struct Turn {

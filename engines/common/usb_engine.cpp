@@ -1,12 +1,10 @@
 #include "engines/common/usb_engine.h"
 
-#include <utility>
-
 #include "kit/device/engine_blocks.h"
 
 int UsbEngine::TakeStatus() {
     constexpr int nothingToReport = 123;
-    const int error = std::exchange(calls.lastError, 0);
+    const int error = calls.lastError.exchange(0);
     return error ? error : nothingToReport;
 }
 
@@ -24,6 +22,7 @@ UsbEngine::Accessories UsbEngine::FindAccessories() {
 }
 
 bool UsbEngine::HasPaper() {
+    const CommandLink::Brief brief(link);
     std::uint8_t paper[1] = {};
     if (FindAccessories().hasFeeder) link.Read(engine::MediaCheckCDB(), paper);
     return paper[0];

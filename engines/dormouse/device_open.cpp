@@ -43,7 +43,11 @@ void Dormouse::InitializeScanner() {
 bool Dormouse::LoadFirmware() {
     constexpr int isThere = 167, noFile = 166;
     constexpr std::size_t longest = 0x80000;
-    if (link.Read(firmware, 8).front() == 0) {
+    const auto isWanted = [&] {
+        const CommandLink::Brief brief(link);
+        return link.Read(firmware, 8).front() != 0;
+    };
+    if (!isWanted()) {
         calls.lastError = isThere;
         return true;
     }

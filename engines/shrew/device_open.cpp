@@ -123,7 +123,7 @@ int StatusOf(const SenseReport& report) {
 int Shrew::TakeStatus() {
     constexpr int nothingToReport = 129;
     const SenseReport report = std::exchange(device.report, {});
-    if (const int error = std::exchange(calls.lastError, 0)) return error;
+    if (const int error = calls.lastError.exchange(0)) return error;
     return report == SenseReport{} ? nothingToReport : StatusOf(report);
 }
 

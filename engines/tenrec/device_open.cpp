@@ -41,6 +41,7 @@ void Tenrec::InitializeScanner() {
     link.Find();
     isKnown_ = false;
     plan_ = {};
+    const CommandLink::Brief brief(link);
     link.Run(scsi::TestUnitReadyCDB());
 }
 

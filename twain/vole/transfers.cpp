@@ -203,7 +203,7 @@ TW_UINT16 EndTransfer() {
     ExpectState({State::Enabled, State::Ready, State::Delivered});
     const bool wasDelivered = source.state == State::Delivered;
     source.page.currentLine = 0;
-    LookForPaper();
+    if (wasDelivered) LookForPaper();
     const TW_UINT16 count = wasDelivered && !IsLastPage() ? PagesToCome() : TW_UINT16{0};
     if (count == 0) {
         EndBatch();
