@@ -315,9 +315,12 @@ TEST_F(TwainSource, HasDefaultsForAScannerWithoutAGlass) {
     constexpr int defaults = 1303;
     ClickControl(GetDlgItem(window, defaults));
     EXPECT_THAT(CheckPages(window, testing::TempDir() + "feeder"), IsEmpty());
-    ClickControl(GetDlgItem(window, IDCANCEL));
+    ClickControl(GetDlgItem(window, IDOK));
+    EXPECT_EQ(application.WaitForSource(), MSG_XFERREADY);
+    EXPECT_EQ(TakeBitmap().width, 2544);
     application.Disable();
     application.Close();
+    EXPECT_THAT(feeder->Complaints(), IsEmpty());
     feeder->Unplug();
     EXPECT_EQ(GetPrivateProfileInt("1", "Scan Method", 0, settingsFile), 1U);
     EXPECT_EQ(GetPrivateProfileInt("1", "x", 0, settingsFile), (2630U - 2550) / 2);

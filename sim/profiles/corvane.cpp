@@ -9,6 +9,7 @@ CorvaneScanner::CorvaneScanner(const std::string& name, const CorvaneModel& mode
       model_(model),
       sensor_(std::max(model.glassWidth, model.feederWidth) * 4),
       hasDuplex_(Setting("Duplex", model.hasDuplex ? "1" : "0") == "1"),
+      hasGlass_(Setting("Flatbed", "1") == "1"),
       isInterlaced_(Setting("Interlaced", model.comesInTurn ? "1" : "0") == "1"),
       pixelBoundary_(
           std::max(1, std::atoi(Setting("PixelBoundary", std::to_string(model.pixelBoundary)).c_str()))),

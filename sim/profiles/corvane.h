@@ -9,6 +9,7 @@
 //     Glass=letter          what lies on the flatbed
 //     WarmUp=0              milliseconds that the lamp needs, once it is switched on
 //     Duplex=1              0: it sees one side only
+//     Flatbed=1             0: it has a feeder only
 //     Interlaced=0          1: both sides of a sheet come in turn, a block of each
 //     PixelBoundary=4       dots: lines are a multiple of it
 //     SampleBytes=2         of calibration lines
@@ -99,6 +100,7 @@ class CorvaneScanner : public Scanner {
     };
     const std::optional<Area>& Set() const { return area_; }
     std::vector<std::uint8_t>& KeptBytes() { return memory_; }  // without power
+    bool HasGlass() const { return hasGlass_; }
 
   private:
     // corvane.cpp
@@ -152,7 +154,7 @@ class CorvaneScanner : public Scanner {
 
     const CorvaneModel model_;
     const Sensor sensor_;
-    const bool hasDuplex_;
+    const bool hasDuplex_, hasGlass_;
     const bool isInterlaced_;
     const int pixelBoundary_;
     const std::size_t sampleBytes_;

@@ -44,10 +44,12 @@ void CorvaneScanner::SwitchLamp(bool on) {
 void CorvaneScanner::SetWindow(Command& command) {
     constexpr int header = 8;
     const int length = command.sent.Word(6);
-    OneOf("the descriptor's length", length, {51, 58, 62, 63});
+    model_.isUsb ? OneOf("the descriptor's length", length, {51, 62})
+                 : OneOf("the descriptor's length", length, {51, 58, 62, 63});
     command.ExpectData(command.ThreeBytes(6), static_cast<std::size_t>(header + length));
     area_ = ReadWindow(command.sent);
     whiteLeft_ = {};  // of another window
+    knowsDark_ = false;
 }
 
 CorvaneScanner::Area CorvaneScanner::ReadWindow(const Fields& data) {
@@ -100,6 +102,7 @@ void CorvaneScanner::CheckArea(const Area& area) {
     InRange("the width", window.width, 1, width - window.left + step);
     InRange("the length", window.length, 1, length - window.top + (model_.linesApart ? behind : 0));
     Require(area.sides.size() == 1 || hasDuplex_, "it scans one side only");
+    Require(area.fromFeeder || hasGlass_, "it has no glass");
     Require(area.lines > 0 && area.lineBytes > 0, "the picture has no size");
     const std::size_t dots = area.lineBytes * 8 / static_cast<std::size_t>(BitsOf(window.kind));
     Require(dots % static_cast<std::size_t>(PixelBoundary(window.kind)) == 0,

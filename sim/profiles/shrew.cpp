@@ -1,7 +1,5 @@
 // OSTREL s15 and s83 on SCSI. The s15 sees both sides of a sheet at once; the s83 sees a line first in red, later in green
 // and blue.
-//
-//     Flatbed=1    0: it has a feeder only
 #include "platform/scsi/scanners.h"
 #include "platform/system/ini.h"
 #include "sim/profiles.h"
@@ -22,8 +20,7 @@ class ShrewScanner final : public CorvaneScanner {
     void Describe(Reply& inquiry) const override {
         constexpr int bothSides = 0x04, glassAndFeeder = 0xA0, feederAlone = 0x40, fromTheRight = 0x04,
                       evensOut = 0x10, switchesLamp = 0x80;
-        const bool hasGlass = Setting("Flatbed", "1") == "1";
-        inquiry.Byte(36, hasGlass ? 0xA0 : 0xA8)
+        inquiry.Byte(36, HasGlass() ? 0xA0 : 0xA8)
             .Byte(39, 0xA5)
             .Byte(50, evensOut | switchesLamp)
             .Byte(51, isFast_ ? fromTheRight : 0)
@@ -31,7 +28,7 @@ class ShrewScanner final : public CorvaneScanner {
                   0x01 | 0x02 | 0x08 | 0x10)  // has a memory, saves power, knows colour codes and a matrix
             .Byte(60, 0xC0)
             .Byte(61, 0x90)
-            .Byte(62, (hasGlass ? glassAndFeeder : feederAlone) | (isFast_ ? 0 : bothSides))
+            .Byte(62, (HasGlass() ? glassAndFeeder : feederAlone) | (isFast_ ? 0 : bothSides))
             .Byte(63, 4)  // halftones
             .Byte(64, 1)  // and a diffusion
             .Dword(65, 0x01020304)
