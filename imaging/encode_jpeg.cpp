@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
+#include <new>
 #include <thread>
 
 #include "imaging/jpeg_errors.h"
@@ -100,7 +101,7 @@ std::vector<BYTE> EncodeJpeg(const PixelRows& page, int dotsPerInch, std::span<c
         const int first = static_cast<int>(number) * rowsPerBand * blockSize;
         Encode(coding, first, std::min(rowsPerBand * blockSize, page.lines - first), bands[number]);
     });
-    if (!std::ranges::all_of(bands, &Band::isSound)) return {};
+    if (!std::ranges::all_of(bands, &Band::isSound)) throw std::bad_alloc();  // all else was right
 
     std::vector<BYTE> jpeg = std::move(bands[0].coded);
     const Headers headers = FindHeaders(jpeg);  // of all bands
