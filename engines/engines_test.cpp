@@ -428,7 +428,7 @@ TEST_F(Engines, GiveUpAScannerThatHangsWhenTheyAreCancelled) {
         testclock::SetSpeed(20);
         std::atomic<bool> isOver = false;
         std::thread user([&] {
-            while (!isOver) EXPECT_FALSE(engine->DoCancel());
+            for (; !isOver; Sleep(1000)) EXPECT_FALSE(engine->DoCancel());
         });
         Bytes data(std::size_t{page.PixelNum} * page.LineNum);
         BYTE status = 0;
@@ -466,6 +466,8 @@ TEST_F(Engines, MixColoursAsTheCallerWants) {
     Bytes mixed = Scan(page);
     for (std::size_t i = 0; i < mixed.size(); i += 3) std::swap(mixed[i], mixed[i + 1]);
     EXPECT_TRUE(mixed == plain);
+    page.ExtScanParam = 0;
+    EXPECT_TRUE(Scan(page) == plain);
 }
 
 TEST_F(Engines, ReadPicturesOutOfFlashMemory) {

@@ -519,6 +519,7 @@ TEST_F(TwainSource, StopsWhenItsUserHasEnough) {
 
 // Its user cancels. Where the application shows no window, the source gives up by itself.
 TEST_F(TwainSource, StopsWhenItsScannerHangs) {
+    constexpr int speed = 10;
     for (const bool showsProgress : {true, false}) {
         SCOPED_TRACE(showsProgress);
         scanner->PlugIn();
@@ -526,7 +527,7 @@ TEST_F(TwainSource, StopsWhenItsScannerHangs) {
         scanner->PutPaper("form");
         ASSERT_TRUE(application.SetSwitch(CAP_INDICATORS, showsProgress));
         ASSERT_TRUE(application.Enable(false));
-        testclock::SetSpeed(10);
+        testclock::SetSpeed(speed);
         std::thread user([&] {
             HWND window = 0;
             while (showsProgress && !(window = FindWindow(nullptr, "Scanning"))) Sleep(1);
@@ -539,7 +540,7 @@ TEST_F(TwainSource, StopsWhenItsScannerHangs) {
         const DWORD start = GetTickCount();
         EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &handle),
                   showsProgress ? TWRC_CANCEL : TWRC_FAILURE);
-        EXPECT_LT(GetTickCount() - start, 30'000U);
+        EXPECT_LT(GetTickCount() - start, 30'000U * speed);
         user.join();
         testclock::Restore();
         application.Disable();

@@ -48,7 +48,8 @@ void Shrew::LimitResolution() {
     isAsWanted_ = xResolution_ == wantedX && yResolution_ == wantedY;
 }
 
-// Nine coefficients with a common divisor, which each row adds up to; and one of eight codes.
+// Nine coefficients with a common divisor, which each row adds up to; and one of eight codes. The scanner keeps the
+// coefficients, so the next page without them needs the usual ones.
 void Shrew::SendColourTables() {
     constexpr int colourMatrix = 0x83, colourCode = 0x84;
     constexpr std::uint8_t codes[] = {0, 11, 91, 171, 251, 159, 167, 181};
@@ -56,6 +57,7 @@ void Shrew::SendColourTables() {
     const auto number = [&](std::size_t at) {
         return static_cast<std::int16_t>(page_.own[at] | page_.own[at + 1] << 8);
     };
+    constexpr std::array<int, 9> asSeen{oneInMatrix, 0, 0, 0, oneInMatrix, 0, 0, 0, oneInMatrix};
     if (page_.ExtScanParam & engine::ext::HasMatrix && scanner_.Ex3_Table3x3) {
         const int divisor = number(divisorAt);
         std::array<int, 9> coefficients{};
@@ -70,6 +72,9 @@ void Shrew::SendColourTables() {
             isWhole = sum == divisor;
         }
         if (isWhole) device.Send(colourMatrix, MatrixBytes(coefficients));
+        mixesColours_ |= isWhole;
+    } else if (std::exchange(mixesColours_, false)) {
+        device.Send(colourMatrix, MatrixBytes(asSeen));
     }
     if (page_.ExtScanParam & engine::ext::HasCode && scanner_.Ex3_Filter1x3)
         device.Send(colourCode, {codes[page_.own[0] % std::size(codes)]});

@@ -72,6 +72,7 @@ class Shrew {
     EngineScanParam page_;
     int xResolution_ = 0, yResolution_ = 0;  // of the scanner
     bool isAsWanted_ = true;                 // that resolution
+    bool mixesColours_ = false;              // the scanner, since a page that wanted it
     PagePlan plan_;
     PageAssembler side_;  // that is being read
     BackSide back_;
