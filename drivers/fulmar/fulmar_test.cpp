@@ -328,6 +328,25 @@ TEST_F(Fulmar, AColourTableCountsForASecondPicture) {
     EXPECT_TRUE(scan("Photo") != scan("Text with Pictures"));
 }
 
+TEST_F(Fulmar, EachSideHasAColourTableOfItsOwn) {
+    const auto scan = [&](const char* ofBack) {
+        Start();
+        Choose(scan_type::Duplex, ImageKind::Colour);
+        for (const auto& [window, table] : {std::pair(1, "Photo"), {-1, ofBack}}) {
+            host->Set(tag::Window, window);
+            host->Set(ColourTable, table);
+        }
+        host->Set(tag::Window, 0);
+        Load("letter");
+        return host->ScanAll();
+    };
+    const auto alike = scan("Photo"), different = scan("Text with Pictures");
+    ASSERT_THAT(alike, testing::SizeIs(2));
+    ASSERT_THAT(different, testing::SizeIs(2));
+    EXPECT_TRUE(alike[0].data == different[0].data);
+    EXPECT_TRUE(alike[1].data != different[1].data);
+}
+
 TEST_F(Fulmar, TheScannerUnderstandsAnyMixtureOfSettings) {
     const std::vector<std::pair<int, std::vector<LONG>>> choices = {
         {tag::ScanType, {scan_type::Automatic, scan_type::Feeder, scan_type::Duplex, scan_type::BackOnly}},

@@ -148,7 +148,7 @@ void ColourTables::Load(const ColourTableFolder& folder, bool skipsDamaged) {
         const int id = 0x40 | count++;
         const std::string_view names = DataOf(file, *entries, Names), curves = DataOf(file, *entries, Curves);
         const auto name = FindLine(names, languages[0].key);
-        if (!name || name->empty() || curves.empty()) continue;
+        if (!name || name->empty() || curves.size() < ColourTable::size) continue;
         ColourTable table{.name = Narrow(Widen(*name, languages[0].codePage)),
                           .id = id,
                           .data = {curves.begin(), curves.end()},

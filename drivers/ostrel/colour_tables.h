@@ -16,6 +16,8 @@ struct ColourTableFolder {
 };
 
 struct ColourTable {
+    static constexpr std::size_t size = 3 * 256;  // a curve for each colour
+
     std::string name;  // English
     int id;            // by which the scanner knows it
     std::vector<std::uint8_t> data;

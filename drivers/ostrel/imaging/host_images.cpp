@@ -170,7 +170,7 @@ HostImages::Side HostImages::ReadSide(OstrelDriverC& driver, int window) {
         const KeyValue selected(driver.GetTag(tag::Window), image);
         const ColourTable* table =
             driver.GetColourTables().Find(driver.GetTagByName("ColorTable").GetAscii());
-        if (side.tones.empty() && table && table->data.size() >= 3 * 256) side.tones = table->data;
+        if (side.tones.empty() && table) side.tones = table->data;
     }
     if (!driver.FindTagByName("ImageEdgeFill")) return side;
 
