@@ -135,6 +135,11 @@ TEST_F(ScanPanel, HasKeysOfItsOwn) {
     EXPECT_EQ(press({VK_CONTROL}), PanelStart);
     EXPECT_EQ(press({VK_SHIFT}), PanelStop);
     EXPECT_EQ(press({VK_SHIFT, VK_TAB}), 0);  // to the control before
+    PostMessage(panel, WM_KEYDOWN, VK_SHIFT, 0);
+    PostMessage(panel, WM_SYSKEYDOWN, VK_MENU, 0);  // another keyboard layout
+    PostMessage(panel, WM_SYSKEYUP, VK_MENU, 0);
+    PostMessage(panel, WM_KEYUP, VK_SHIFT, 0);
+    EXPECT_EQ(press({}), 0);
 }
 
 TEST_F(ScanPanel, OpensWhereItWasLeft) {

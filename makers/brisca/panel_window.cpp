@@ -268,7 +268,8 @@ void PanelWindow::OnItem(int item, int news) {
 void PanelWindow::OnKey(UINT message, WPARAM key) {
     constexpr int noneOfThem = -1;
     const int button = key == VK_CONTROL ? PanelStart : key == VK_SHIFT ? PanelStop : 0;
-    if (message == WM_KEYDOWN) loneKey_ = loneKey_ && loneKey_ != button ? noneOfThem : button;
+    if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN)
+        loneKey_ = loneKey_ && loneKey_ != button ? noneOfThem : button;
     if (message == WM_KEYUP && button && std::exchange(loneKey_, 0) == button && state == PanelWaiting)
         buttons |= button;
 }
