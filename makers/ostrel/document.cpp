@@ -23,38 +23,47 @@ auto* DetectSkew() {
 // ---- By what the sensor sees without paper
 
 // 1 for what isn't the backing.
-ROW_LOOP void FindDocumentDots(const std::uint8_t* ink, const std::uint8_t* backing, int width,
+ROW_LOOP void FindDocumentDots(const std::uint8_t* ink, const std::uint8_t* backing, int margin, int width,
                                std::uint8_t* dots) {
-    constexpr int margin = 25;
     for (int x = 0; x < width; ++x) dots[x] = std::abs(ink[x] - backing[x]) > margin;
 }
 
-// What the sensor sees in each column without paper.
-std::vector<std::uint8_t> BackingInk(const HipPicture& backing, int width) {
-    const PixelRows lines = RowsOf(backing);
+struct Backing {
+    std::vector<std::uint8_t> ink;  // of each column
+    int margin;                     // by which the sensor may see it otherwise. Dark print is hardly darker
+};
+
+Backing ReadBacking(const HipPicture& control, int width) {
+    constexpr int least = 8, most = 25;
+    const PixelRows lines = RowsOf(control);
     const auto columns = static_cast<std::size_t>(lines.width);
     std::vector<int> sums(columns);
-    std::vector<std::uint8_t> ink(columns);
+    std::vector<std::uint8_t> row(columns), ink(columns);
     for (int y = 0; y < lines.lines; ++y) {
-        RowToInk(lines, y, ink.data());
-        for (std::size_t x = 0; x < columns; ++x) sums[x] += ink[x];
+        RowToInk(lines, y, row.data());
+        for (std::size_t x = 0; x < columns; ++x) sums[x] += row[x];
     }
     for (std::size_t x = 0; x < columns; ++x) ink[x] = static_cast<std::uint8_t>(sums[x] / lines.lines);
+    int noise = 0;
+    for (int y = 0; y < lines.lines; ++y) {
+        RowToInk(lines, y, row.data());
+        for (std::size_t x = 0; x < columns; ++x) noise = std::max(noise, std::abs(row[x] - ink[x]));
+    }
     ink.resize(static_cast<std::size_t>(width), ink.back());
-    return ink;
+    return {std::move(ink), std::clamp(2 * noise, least, most)};
 }
 
 // On a backing that is as white as the paper only print stands out, which isn't the document: then there is
 // none.
 std::optional<FoundPage> FindOnBacking(const PixelRows& ink, const HipPicture& control) {
-    const std::vector<std::uint8_t> backing = BackingInk(control, ink.width);
+    const Backing backing = ReadBacking(control, ink.width);
     const std::size_t rowBytes = (static_cast<std::size_t>(ink.width) + 7) / 8;
     const std::size_t bytes = rowBytes * static_cast<std::size_t>(ink.lines);
     const std::shared_ptr<std::uint8_t[]> dots = NewPageBuffer(bytes);
     ForRowBands(ink.lines, ink.rowBytes, [&](int first, int end) {
         std::vector<std::uint8_t> row(static_cast<std::size_t>(ink.width));
         for (int y = first; y < end; ++y) {
-            FindDocumentDots(ink.Row(y), backing.data(), ink.width, row.data());
+            FindDocumentDots(ink.Row(y), backing.ink.data(), backing.margin, ink.width, row.data());
             PackPixels(row.data(), ink.width, dots.get() + static_cast<std::size_t>(y) * rowBytes);
         }
     });

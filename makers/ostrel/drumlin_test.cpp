@@ -179,6 +179,17 @@ TEST(Drumlin, FindsTheDocumentOnAnUnevenBacking) {
     EXPECT_NEAR(page.record.bits.length, 11 * resolution, 3);
 }
 
+TEST(Drumlin, APageWithABlackRimIsFoundWhole) {
+    constexpr BYTE dark = 16;
+    const sim::Picture raw = Draw("border", ImageKind::Grey, resolution, around, dark);
+    const std::vector<BYTE> backing(raw.rowBytes, dark);
+    Page page(raw);
+    page.record.backing = {backing.data(), raw.width, 1, raw.rowBytes, resolution, HipGrey};
+    ASSERT_EQ(page.Run(), HipDone);
+    EXPECT_NEAR(page.record.bits.width, 8.5 * resolution, 3);
+    EXPECT_NEAR(page.record.bits.length, 11 * resolution, 3);
+}
+
 TEST(Drumlin, FilesOpenInAnyViewer) {
     const sim::Picture raw = Draw("letter", ImageKind::Colour, 300);
     Page rows(raw, 300), coded(raw, 300);
