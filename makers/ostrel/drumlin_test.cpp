@@ -129,7 +129,12 @@ TEST(Drumlin, WithoutTheBorderPrintStillReachesTheEdge) {
 // Larger scanners send two bytes a colour, and some a byte of grey behind them.
 TEST(Drumlin, TakesTheHighBytesOfFinerPictures) {
     const sim::Picture raw = Draw("photo");
+    const auto showBacking = [](HipPage& page) {  // its first lines are nothing else
+        page.backing = page.input;
+        page.backing.lines = 20;
+    };
     Page usual(raw);
+    showBacking(usual.record);
     ASSERT_EQ(usual.Run(), HipDone);
     for (const HipFormat format : {HipColour48, HipColour56}) {
         std::vector<BYTE> fine;
@@ -141,6 +146,7 @@ TEST(Drumlin, TakesTheHighBytesOfFinerPictures) {
         page.record.input.data = fine.data();
         page.record.input.format = format;
         page.record.input.rowBytes = fine.size() / static_cast<std::size_t>(raw.rows);
+        showBacking(page.record);
         ASSERT_EQ(page.Run(), HipDone);
         EXPECT_TRUE(page.levels == usual.levels);
         EXPECT_TRUE(page.bits == usual.bits);

@@ -6,6 +6,7 @@
 #include <cstring>
 #include <numbers>
 #include <span>
+#include <vector>
 
 #include "imaging/bits.h"
 #include "imaging/resampler.h"
@@ -48,7 +49,10 @@ ROW_LOOP void DropOut(const std::uint8_t* light, int width, int threshold, int b
 }  // namespace
 
 void RowToInk(const PixelRows& rows, int y, std::uint8_t* ink) {
-    (rows.bits == 24 ? ColourToInk : GreyToInk)(rows.Row(y), rows.width, ink);
+    if (rows.bits <= 24) return (rows.bits == 24 ? ColourToInk : GreyToInk)(rows.Row(y), rows.width, ink);
+    std::vector<std::uint8_t> colours(3 * static_cast<std::size_t>(rows.width));
+    TakeHighBytes(rows.Row(y), rows.width, rows.bits / 8, colours.data());
+    ColourToInk(colours.data(), rows.width, ink);
 }
 
 // ---- The picture
