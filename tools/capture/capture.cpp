@@ -168,12 +168,12 @@ fs::path Batch::NameFile(const fs::path& file) {
 }
 
 ExitCode Run(const Options& options) {
-    fs::create_directories(options.folder);
     const ApartmentScope apartment;
     const ComPtr<IWkEngine> engine = CreateEngine();
     if (!SetUp(*engine, options)) return Done;
     Choose(*engine, "PAPERSOURCE", "PAPERSOURCES", options.source);
     Choose(*engine, "PAPERSIZE", "PAPERSIZES", options.size);
+    fs::create_directories(options.folder);
     Check(engine->put_OutputDirectory(BStr(SystemPath(fs::absolute(options.folder).string()))));
     Check(engine->put_SinglePage(options.isSinglePage ? VARIANT_TRUE : VARIANT_FALSE));
     return Batch(*engine, options).Scan();
