@@ -3,7 +3,6 @@
 #include <sys/stat.h>
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "installer/script/machine.h"
 #include "installer/script/texts.h"
@@ -245,11 +244,6 @@ std::string GetAppDataFolder(bool allUsers) {
     if (allUsers) return GetShellFolderPath(CSIDL_COMMON_APPDATA);
     const std::string local = GetShellFolderPath(CSIDL_LOCAL_APPDATA);
     return local.empty() ? GetShellFolderPath(CSIDL_APPDATA) : local;
-}
-
-static bool HasOwnRoot() {
-    const char* const root = std::getenv("SCANNING_ROOT");
-    return root && *root;
 }
 
 std::string GetDefaultInstallRoot() {

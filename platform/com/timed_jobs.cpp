@@ -29,9 +29,8 @@ struct Manager {
     bool isForOthers = false;  // and doesn't run now
 };
 
-// A root folder that somebody has named is a computer of its own.
 bool IsForMachine() {
-    return geteuid() == 0 && !std::getenv("SCANNING_ROOT");
+    return geteuid() == 0 && !HasOwnRoot();
 }
 
 std::vector<Manager> Managers() {
@@ -102,7 +101,7 @@ std::string ServiceText(const TimedJob& job, const Manager& manager) {
     text += "[Service]\n";
     if (!user.empty() && !manager.isForOthers) text += "User=" + Plain(user) + "\n";
     if (!job.folder.empty()) text += "WorkingDirectory=" + Plain(LinuxPath(job.folder)) + "\n";
-    if (std::getenv("SCANNING_ROOT")) text += "Environment=" + Quoted("SCANNING_ROOT=" + RootFolder()) + "\n";
+    if (HasOwnRoot()) text += "Environment=" + Quoted("SCANNING_ROOT=" + RootFolder()) + "\n";
     if (job.flags & TASK_FLAG_RUN_IF_CONNECTED_TO_INTERNET)
         text += "ExecCondition=/bin/sh -c \"ip route show default | grep -q .\"\n";
     text += "ExecStart=:" + Quoted(FindProgram(job.program));  // ":" leaves every "$" alone

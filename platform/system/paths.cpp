@@ -44,13 +44,12 @@ struct Root {
     std::string path;
 
     Root() {
-        const char* chosen = std::getenv("SCANNING_ROOT");
         const std::string home = HomeFolder();
-        if ((!chosen || !*chosen) && home.empty())
+        if (!HasOwnRoot() && home.empty())
             throw std::runtime_error(
                 "Neither SCANNING_ROOT nor HOME is set, and the user has no home folder.");
-        const fs::path wanted =
-            fs::absolute(chosen && *chosen ? fs::path(chosen) : fs::path(home) / ".local/share/scanning");
+        const fs::path wanted = fs::absolute(HasOwnRoot() ? fs::path(std::getenv("SCANNING_ROOT"))
+                                                          : fs::path(home) / ".local/share/scanning");
         for (const char* folder : {"c/Windows/System32", "c/Temp"}) MakePrivateFolders(wanted / folder);
         path = fs::canonical(wanted).string();
     }
@@ -132,6 +131,11 @@ void CopyPart(std::string_view part, char* buffer, int size) {
 }
 
 }  // namespace
+
+bool HasOwnRoot() {
+    const char* const root = std::getenv("SCANNING_ROOT");
+    return root && *root;
+}
 
 // Root may have come with somebody else's HOME, as with "sudo -E". What lies there isn't root's to trust, and what he
 // leaves there its owner couldn't change any more.

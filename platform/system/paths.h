@@ -17,8 +17,9 @@
 #include "platform/types.h"
 
 std::string RootFolder();
-std::string
-HomeFolder();  // of the user, HOME or not, never another user's for root; empty when this machine knows none
+bool HasOwnRoot();  // SCANNING_ROOT names it: such a root folder is a computer of its own
+// Of the user, HOME or not, never another user's for root; empty when this machine knows none.
+std::string HomeFolder();
 
 // The root itself and all in it.
 bool IsBelowRoot(std::string_view linuxPath);
@@ -61,8 +62,8 @@ DWORD GetLongPathName(const char* path, char* buffer, DWORD size);
 DWORD GetShortPathName(const char* path, char* buffer, DWORD size);
 
 // Looks through `path` (folders divided by semicolons) or, when that is null, beside the running program, in
-// the system, Windows and current folder and in PATH. The extension is added to names without one. Root doesn't look into a
-// current folder that others can write to.
+// the system, Windows and current folder and in PATH. The extension is added to names without one. Root doesn't
+// look into a current folder that others can write to.
 DWORD SearchPath(const char* path, const char* name, const char* extension, DWORD size, char* buffer,
                  char** found);
 

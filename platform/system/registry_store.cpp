@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cstdlib>
 #include <filesystem>
 #include <mutex>
 #include <stdexcept>
@@ -45,9 +44,7 @@ Store& OwnStore() {
 }
 
 Store& SharedStore() {
-    const char* const ownRoot = std::getenv("SCANNING_ROOT");
-    static Lasting<Store> store((ownRoot && *ownRoot ? RootFolder() : "/etc") + "/scanning/registry.txt",
-                                EMPTY);
+    static Lasting<Store> store((HasOwnRoot() ? RootFolder() : "/etc") + "/scanning/registry.txt", EMPTY);
     return *store;
 }
 

@@ -1,7 +1,6 @@
 #include "installer/setup/packages/contents.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "installer/script/files.h"
 #include "installer/script/messages.h"
@@ -41,8 +40,7 @@ std::string ShortcutText(const std::string& name, const std::string& program, co
         return text + '"';
     };
     std::string command = quoted(LinuxPath(program));
-    if (std::getenv("SCANNING_ROOT"))
-        command = "env " + quoted("SCANNING_ROOT=" + RootFolder()) + " " + command;
+    if (HasOwnRoot()) command = "env " + quoted("SCANNING_ROOT=" + RootFolder()) + " " + command;
     if (!arguments.empty()) command += ' ' + arguments;
     std::string text = "[Desktop Entry]\nType=Application\nIcon=scanner\nName=" + OneLine(name) +
                        "\nExec=" + OneLine(command);
