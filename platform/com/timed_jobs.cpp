@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <climits>
 #include <cstdio>
 #include <cstdlib>
 
@@ -78,9 +77,9 @@ std::string Quoted(const std::string& word) {
     return quoted + "\"";
 }
 
-std::string FindProgram(const std::string& name) {
-    char path[PATH_MAX];
-    return LinuxPath(SearchPath(nullptr, name.c_str(), nullptr, sizeof(path), path, nullptr) ? path : name);
+std::string ProgramOf(const TimedJob& job) {
+    const std::string found = FindProgram(job.program);
+    return found.empty() ? LinuxPath(job.program) : found;  // which may come later
 }
 
 std::string UserOf(const TimedJob& job) {
@@ -104,7 +103,7 @@ std::string ServiceText(const TimedJob& job, const Manager& manager) {
     if (HasOwnRoot()) text += "Environment=" + Quoted("SCANNING_ROOT=" + RootFolder()) + "\n";
     if (job.flags & TASK_FLAG_RUN_IF_CONNECTED_TO_INTERNET)
         text += "ExecCondition=/bin/sh -c \"ip route show default | grep -q .\"\n";
-    text += "ExecStart=:" + Quoted(FindProgram(job.program));  // ":" leaves every "$" alone
+    text += "ExecStart=:" + Quoted(ProgramOf(job));  // ":" leaves every "$" alone
     if (!job.parameters.empty())
         for (const std::string& word : SplitCommandLine(job.parameters)) text += " " + Quoted(word);
     return text + "\n[Install]\nWantedBy=" + manager.target + "\n";
@@ -127,8 +126,8 @@ std::string WhenOf(const TASK_TRIGGER& trigger) {
 }
 
 // systemd takes signs in front of a program's name for orders, such as to run it as root after all.
-bool IsProgram(const std::string& name) {
-    const std::string program = FindProgram(name);
+bool HasProgram(const TimedJob& job) {
+    const std::string program = ProgramOf(job);
     return !program.empty() && (program[0] == '/' || std::isalnum(static_cast<unsigned char>(program[0])));
 }
 
@@ -140,7 +139,7 @@ bool CanBeTold(const TASK_TRIGGER& trigger) {
 }  // namespace
 
 HRESULT ScheduleJob(const TimedJob& job) {
-    if (!std::ranges::all_of(job.triggers, CanBeTold) || !IsProgram(job.program)) return E_INVALIDARG;
+    if (!std::ranges::all_of(job.triggers, CanBeTold) || !HasProgram(job)) return E_INVALIDARG;
     if (!IsForMachine() && IsForOthers(job)) return HRESULT_FROM_WIN32(ERROR_ACCESS_DENIED);
     if (!job.account.empty() && !getpwnam(UserOf(job).c_str()))
         return HRESULT_FROM_WIN32(ERROR_LOGON_FAILURE);

@@ -88,29 +88,6 @@ std::shared_ptr<Process> FindProcess(HANDLE handle) {
     return process;
 }
 
-// The program's file here, whose name may lack the ".exe"; empty when there is none.
-std::string FindProgram(const std::string& name) {
-    std::vector<std::string> names = {name};
-    if (EqualNoCase(fs::path(name).extension().string(), ".exe"))
-        names.push_back(name.substr(0, name.size() - 4));
-    else
-        names.push_back(name + ".exe");
-
-    const std::size_t start = name.find_last_of("\\/") + 1;  // 0 without a folder
-    std::string modules;
-    for (const std::string& folder : ModuleFolders()) modules += folder + ";";
-    for (const std::string& candidate : names) {
-        char path[PATH_MAX];
-        if (SearchPath(nullptr, candidate.c_str(), nullptr, sizeof(path), path, nullptr))
-            return LinuxPath(path);
-        // What is installed elsewhere on the old system lies beside the modules here.
-        if (start &&
-            SearchPath(modules.c_str(), candidate.c_str() + start, nullptr, sizeof(path), path, nullptr))
-            return LinuxPath(path);
-    }
-    return "";
-}
-
 std::vector<std::string> ReadEnvironment(const void* block) {
     std::vector<std::string> variables;
     if (block) {
@@ -170,6 +147,28 @@ class ProcessList final : public KernelObject {
 };
 
 }  // namespace
+
+std::string FindProgram(const std::string& name) {
+    std::vector<std::string> names = {name};
+    if (EqualNoCase(fs::path(name).extension().string(), ".exe"))
+        names.push_back(name.substr(0, name.size() - 4));
+    else
+        names.push_back(name + ".exe");
+
+    const std::size_t start = name.find_last_of("\\/") + 1;  // 0 without a folder
+    std::string modules;
+    for (const std::string& folder : ModuleFolders()) modules += folder + ";";
+    for (const std::string& candidate : names) {
+        char path[PATH_MAX];
+        if (SearchPath(nullptr, candidate.c_str(), nullptr, sizeof(path), path, nullptr))
+            return LinuxPath(path);
+        // What is installed elsewhere on the old system lies beside the modules here.
+        if (start &&
+            SearchPath(modules.c_str(), candidate.c_str() + start, nullptr, sizeof(path), path, nullptr))
+            return LinuxPath(path);
+    }
+    return "";
+}
 
 BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_ATTRIBUTES*,
                    const SECURITY_ATTRIBUTES*, BOOL, DWORD flags, const void* environment, const char* folder,

@@ -26,9 +26,12 @@ struct PROCESS_INFORMATION {
     DWORD dwThreadId = 0;
 };
 
-// `program` or the first word of the command line names the program, with or without ".exe"; it is looked for
-// as SearchPath does, and where modules are. The command line is split by the usual rules for quotes and
-// backslashes and never seen by a shell. `environment` holds "NAME=value" texts, closed by an empty one; null
+// The program's file here, whose name may lack the ".exe". It is looked for as SearchPath does, and where modules are.
+// Empty when there is none.
+std::string FindProgram(const std::string& name);
+
+// `program` or the first word of the command line names the program, as FindProgram finds it. The command line is split
+// by the usual rules for quotes and backslashes and never seen by a shell. `environment` holds "NAME=value" texts, closed by an empty one; null
 // hands on the caller's.
 BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_ATTRIBUTES* processSecurity,
                    const SECURITY_ATTRIBUTES* threadSecurity, BOOL inheritHandles, DWORD flags,

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <climits>
 #include <cstdio>
 #include <memory>
 #include <vector>
@@ -70,10 +69,8 @@ BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandL
     if (!user) return Fail(ERROR_INVALID_HANDLE);
     std::vector<std::string> words = SplitCommandLine(commandLine ? commandLine : "");
     if (words.empty()) words.emplace_back(program ? program : "");
-    char path[PATH_MAX];
-    if (!SearchPath(nullptr, program ? program : words[0].c_str(), nullptr, sizeof(path), path, nullptr))
-        return FALSE;
-    words[0] = LinuxPath(path);
+    words[0] = FindProgram(program ? program : words[0]);
+    if (words[0].empty()) return Fail(ERROR_FILE_NOT_FOUND);
     if (user->id != geteuid()) {
         const std::vector<std::string> before{"/usr/bin/setpriv",
                                               "--reuid=" + std::to_string(user->id),
