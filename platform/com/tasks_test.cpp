@@ -77,6 +77,9 @@ TEST(TaskScheduler, KeepsJobs) {
     EXPECT_THAT(ReadWholeFile(units + ".timer").value(), HasSubstr("OnCalendar=Sat *-*-* 19:00\n"));
     EXPECT_THAT(ReadWholeFile(units + ".service").value(),
                 HasSubstr("ExecStart=:\"/usr/bin/scan\" \"C:\\\\My Scans\" \"/all\"\n"));
+    setenv("SYSTEMD", "1", 1);
+    EXPECT_NE(job.As<IPersistFile>()->Save(nullptr, TRUE), S_OK);
+    EXPECT_TRUE(ReadWholeFile(units + ".timer")) << "the earlier job stays";
 
     EXPECT_FALSE(open(create)) << "there is one of that name";
     job = open(activate);

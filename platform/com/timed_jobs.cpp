@@ -143,10 +143,11 @@ HRESULT ScheduleJob(const TimedJob& job) {
     if (!IsForMachine() && IsForOthers(job)) return HRESULT_FROM_WIN32(ERROR_ACCESS_DENIED);
     if (!job.account.empty() && !getpwnam(UserOf(job).c_str()))
         return HRESULT_FROM_WIN32(ERROR_LOGON_FAILURE);
-    ForgetJob(job.name);
-    if (job.flags & TASK_FLAG_DISABLED) return S_OK;
-    if (!Control(Managers().front(), "show --property=Version"))
+    const bool isOff = job.flags & TASK_FLAG_DISABLED;
+    if (!isOff && !Control(Managers().front(), "show --property=Version"))
         return HRESULT_FROM_WIN32(ERROR_SERVICE_NOT_ACTIVE);
+    ForgetJob(job.name);
+    if (isOff) return S_OK;
 
     std::string times;
     bool startsWithTarget = false, isAtLogOn = false;
