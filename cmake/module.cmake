@@ -40,6 +40,21 @@ function(copy_data_file TARGET FILE FOLDER)
   set_property(GLOBAL APPEND PROPERTY MODULE_FILES ${name})
 endfunction()
 
+# copy_texts(NAME FILE PARTS...)
+# Language files as a single one that NAME finds beside itself. Where they differ the later ones hold.
+function(copy_texts NAME FILE)
+  set(content "")
+  foreach(part ${ARGN})
+    cmake_path(ABSOLUTE_PATH part BASE_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR})
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${part})
+    file(READ ${part} text)
+    string(APPEND content "${text}\n")
+  endforeach()
+  set(whole ${CMAKE_CURRENT_BINARY_DIR}/${FILE})
+  file(CONFIGURE OUTPUT ${whole} CONTENT "${content}" @ONLY)
+  copy_data_file(${NAME} ${whole} ${MODULE_DIRECTORY})
+endfunction()
+
 # add_program(NAME [FILE panel.exe] SOURCES ... [RESOURCES panel.rc] [LIBRARIES ...])
 # A program with resources or exports. FILE defaults to NAME.exe.
 function(add_program NAME)
