@@ -135,11 +135,15 @@ TEST_F(ScanPanel, HasKeysOfItsOwn) {
     EXPECT_EQ(press({VK_CONTROL}), PanelStart);
     EXPECT_EQ(press({VK_SHIFT}), PanelStop);
     EXPECT_EQ(press({VK_SHIFT, VK_TAB}), 0);  // to the control before
-    PostMessage(panel, WM_KEYDOWN, VK_SHIFT, 0);
-    PostMessage(panel, WM_SYSKEYDOWN, VK_MENU, 0);  // another keyboard layout
-    PostMessage(panel, WM_SYSKEYUP, VK_MENU, 0);
-    PostMessage(panel, WM_KEYUP, VK_SHIFT, 0);
-    EXPECT_EQ(press({}), 0);
+    using Keys = std::vector<std::pair<UINT, WPARAM>>;
+    for (const Keys& layoutChange : {Keys{{WM_KEYDOWN, VK_SHIFT}, {WM_SYSKEYDOWN, VK_MENU}},
+                                     Keys{{WM_SYSKEYDOWN, VK_MENU}, {WM_SYSKEYDOWN, VK_SHIFT}}}) {
+        for (const auto& [message, key] : layoutChange) PostMessage(panel, message, key, 0);
+        PostMessage(panel, WM_SYSKEYUP, VK_MENU, 0);
+        PostMessage(panel, WM_KEYUP, VK_SHIFT, 0);
+        EXPECT_EQ(press({}), 0);
+    }
+    EXPECT_EQ(press({VK_CONTROL}), PanelStart);
 }
 
 TEST_F(ScanPanel, OpensWhereItWasLeft) {

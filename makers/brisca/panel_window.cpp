@@ -268,10 +268,11 @@ void PanelWindow::OnItem(int item, int news) {
 void PanelWindow::OnKey(UINT message, WPARAM key) {
     constexpr int noneOfThem = -1;
     const int button = key == VK_CONTROL ? PanelStart : key == VK_SHIFT ? PanelStop : 0;
+    const bool hasAlt = message == WM_SYSKEYDOWN && button;  // which was there before
     if (message == WM_KEYDOWN || message == WM_SYSKEYDOWN)
-        loneKey_ = loneKey_ && loneKey_ != button ? noneOfThem : button;
-    if (message == WM_KEYUP && button && std::exchange(loneKey_, 0) == button && state == PanelWaiting)
-        buttons |= button;
+        loneKey_ = hasAlt || (loneKey_ && loneKey_ != button) ? noneOfThem : button;
+    const bool isUp = message == WM_KEYUP || message == WM_SYSKEYUP;
+    if (isUp && button && std::exchange(loneKey_, 0) == button && state == PanelWaiting) buttons |= button;
 }
 
 void PanelWindow::OnSlider(HWND slider) {
