@@ -37,7 +37,7 @@ std::span<const SenseRow<OstrelDeviceC>> FulmarSense() {
         {5, 0x8B, 0x00, -4779},
         {5, 0x8F, 0x00, error::NoPage},
         {6, 0x29, 0x00, error::NoConfiguration},
-        {6, any, any, 0, OstrelDeviceC::AskAgain},
+        {6, any, any, error::UnitAttention},
         {9, 0x81, 0x01, -4818},
         {13, 0x80, 0x00, -4785},
         {any, any, any, error::Unknown},

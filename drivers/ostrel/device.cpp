@@ -20,21 +20,11 @@ int OstrelDeviceC::OnSense(const scsi::SenseData& sense) {
     return FindSenseError<OstrelDeviceC>(habits_.sense, sense, *this);
 }
 
-int OstrelDeviceC::AskAgain(OstrelDeviceC& device, int) {
-    device.isUnanswered_ = true;
-    return 0;
-}
-
+// What has happened before is reported in place of an answer.
 void OstrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                             ::Direction direction, std::shared_ptr<void> owner) {
     constexpr int attempts = 5;
-    const std::lock_guard alone(CommandLock());
-    for (int attempt = 0; attempt < attempts; ++attempt) {
-        isUnanswered_ = false;
-        SDKSTIPassthroughC::Execute(command, data, direction, owner);
-        if (!isUnanswered_) return;
-    }
-    throw error::Unknown;
+    WithAttempts(attempts, [&] { SDKSTIPassthroughC::Execute(command, data, direction, owner); });
 }
 
 // ---- Commands of applications

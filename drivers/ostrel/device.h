@@ -52,9 +52,6 @@ class OstrelDeviceC : public SDKSTIPassthroughC {
     std::atomic<bool> hasEndOfMedium = false;  // the last report's mark
     std::atomic<int> emptyReports = 0;         // without a sense key, one after the other
 
-    // For reports of what has happened before, which take the place of an answer: the command is sent again.
-    static int AskAgain(OstrelDeviceC& device, int code);
-
   protected:
     int OnSense(const scsi::SenseData& sense) override;
     void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
@@ -62,5 +59,4 @@ class OstrelDeviceC : public SDKSTIPassthroughC {
 
   private:
     const OstrelDeviceHabits habits_;
-    bool isUnanswered_ = false;  // under the command lock
 };

@@ -38,7 +38,7 @@ std::span<const SenseRow<OstrelDeviceC>> FeederSense() {
         {5, 0x95, 0x00, -4791},
         {5, 0x96, 0x00, -4793},
         {5, 0x96, 0x01, -4797},
-        {6, any, any, 0, OstrelDeviceC::AskAgain},  // it has been switched on
+        {6, any, any, error::UnitAttention},
         {13, 0x80, 0x00, -4785},
         {any, any, any, error::Unknown},
     };
