@@ -5,7 +5,6 @@
 #include "drivers/dunlin/driver.h"
 #include "kit/scan/page_repair.h"
 #include "platform/system/text.h"
-#include "platform/system/time.h"
 
 using namespace dunlin;
 

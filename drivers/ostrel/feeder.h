@@ -80,15 +80,15 @@ class OstrelFeederC : public OstrelDriverC {
     void BeginJob(bool startsTransport);  // the scanner is ready for it
     void EndJob();                        // once a job. Sheets that are on their way still come
 
+    void CountSheet(std::uint32_t number);  // as its header tells
+
     // The next bytes of the picture. Answers how many have come: the scanner may give less than there is room for.
     std::size_t Receive(std::span<std::uint8_t> room, const SDKMsgDataC::Buffer& owner);
 
     const FeederHabits habits_;
     ostrel::ScannerItems items_;
-    std::size_t bytesLeft_ = 0;             // of the picture at hand
-    bool isDoubleFeed_ = false;             // the sheet was one, as its first header has told
-    void CountSheet(std::uint32_t number);  // as its header tells
-
+    std::size_t bytesLeft_ = 0;         // of the picture at hand
+    bool isDoubleFeed_ = false;         // the sheet was one, as its first header has told
     std::atomic<int> nextNumber_ = -1;  // that the imprinter will print
     std::uint32_t nextSheet_ = 0;       // of the batch, for scanners that don't print
 

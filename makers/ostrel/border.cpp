@@ -1,7 +1,6 @@
 #include "makers/ostrel/border.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <optional>

@@ -104,14 +104,12 @@ const PixelRows& Picture::Ink(const HipDropOut& wanted) {
     std::uint8_t* ink = buffer.get();
     ForRowBands(rows_.lines, rows_.rowBytes, [&](int first, int end) {
         for (int y = first; y < end; ++y) {
-            const std::uint8_t* row = rows_.Row(y);
             std::uint8_t* result = ink + static_cast<std::size_t>(y) * width;
-            if (rows_.bits == 8)
-                GreyToInk(row, rows_.width, result);
-            else if (dropOut.colour == 0)
-                ColourToInk(row, rows_.width, result);
+            if (dropOut.colour == 0)
+                RowToInk(rows_, y, result);
             else
-                DropOut(row + dropOut.colour - 1, rows_.width, dropOut.threshold, dropOut.background, result);
+                DropOut(rows_.Row(y) + dropOut.colour - 1, rows_.width, dropOut.threshold, dropOut.background,
+                        result);
         }
     });
     return ink_.emplace_back(dropOut, Part{{ink, width, rows_.width, rows_.lines, 8}, buffer}).second.rows;
