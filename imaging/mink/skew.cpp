@@ -39,10 +39,12 @@ std::span<int> LongerSide(std::span<int> profile, std::size_t centimetre, bool c
     std::span<int> stretch = LongestStretch(profile);
     if (stretch.size() <= 2 * centimetre) return {};
     stretch = stretch.subspan(centimetre, stretch.size() - 2 * centimetre);  // corners are often bent
-    const auto corner =
-        cornerIsSmallest ? std::ranges::min_element(stretch) : std::ranges::max_element(stretch);
-    const auto before = static_cast<std::size_t>(corner - stretch.begin());
-    return before > stretch.size() - 1 - before ? stretch.first(before) : stretch.subspan(before);
+    // On a nearly level side many places are as far out as the corner.
+    const int corner = cornerIsSmallest ? std::ranges::min(stretch) : std::ranges::max(stretch);
+    const auto before = stretch.rend() - std::find(stretch.rbegin(), stretch.rend(), corner);
+    const auto behind = stretch.end() - std::ranges::find(stretch, corner);
+    return before > behind ? stretch.first(static_cast<std::size_t>(before))
+                           : stretch.last(static_cast<std::size_t>(behind));
 }
 
 // `border` is the entry of a page that reaches the image's border: no edge to see there.
