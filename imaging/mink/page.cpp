@@ -106,10 +106,8 @@ static void Describe(const Page& page, ZELK_IMG_INF& image) {
 
 // Behind the last pixels no old memory goes out.
 static void ClearPadding(const Page& page) {
-    const std::size_t used =
-        (static_cast<std::size_t>(page.width) * static_cast<std::size_t>(page.bits) + 7) / 8;
-    if (used == page.rowBytes) return;
-    for (int y = 0; y < page.height; y++) std::memset(page.Row(y) + used, 0, page.rowBytes - used);
+    const int used = page.width * page.bits, all = static_cast<int>(page.rowBytes) * 8;
+    for (int y = 0; y < page.height && used < all; y++) FillPixels(page.Row(y), used, all, false);
 }
 
 void Deliver(const Page& page, ZELK_IMG_INF& image) {
