@@ -519,7 +519,6 @@ TEST_F(TwainSource, StopsWhenItsUserHasEnough) {
 
 // Its user cancels. Where the application shows no window, the source gives up by itself.
 TEST_F(TwainSource, StopsWhenItsScannerHangs) {
-    constexpr int speed = 10;
     for (const bool showsProgress : {true, false}) {
         SCOPED_TRACE(showsProgress);
         scanner->PlugIn();
@@ -527,21 +526,22 @@ TEST_F(TwainSource, StopsWhenItsScannerHangs) {
         scanner->PutPaper("form");
         ASSERT_TRUE(application.SetSwitch(CAP_INDICATORS, showsProgress));
         ASSERT_TRUE(application.Enable(false));
-        testclock::SetSpeed(speed);
+        testclock::SetSpeed(10);
+        DWORD silence = 0;
         std::thread user([&] {
             HWND window = 0;
             while (showsProgress && !(window = FindWindow(nullptr, "Scanning"))) Sleep(1);
             constexpr int scan = 0x1B;
             while (!showsProgress && scanner->CountOf(scan) == 0) Sleep(1);
             scanner->StopAnswering();
+            silence = GetTickCount();
             if (showsProgress) PostMessage(window, WM_COMMAND, IDCANCEL, 0);
         });
         TW_UINT32 handle = 0;
-        const DWORD start = GetTickCount();
         EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGENATIVEXFER, MSG_GET, &handle),
                   showsProgress ? TWRC_CANCEL : TWRC_FAILURE);
-        EXPECT_LT(GetTickCount() - start, 30'000U * speed);
         user.join();
+        EXPECT_LT(GetTickCount() - silence, 45'000U);
         testclock::Restore();
         application.Disable();
     }
