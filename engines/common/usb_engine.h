@@ -1,7 +1,7 @@
 // An engine for scanners on USB. There is one in a process: one scanner, one page at a time.
 #pragma once
 
-#include <algorithm>
+#include <climits>
 
 #include "engines/common/ability.h"
 #include "engines/common/page_assembler.h"
@@ -40,9 +40,10 @@ class UsbEngine {
         : calls(habits), link(std::move(products), linkHabits), scanClaim(scanClaim) {}
 
     void GetToKnow();  // what it can do, unless somebody has asked before
-    // The scanner's highest resolutions.
-    int HighestX() const { return std::max<int>(scanner_.MaxXResColor, 1); }
-    int HighestY() const { return std::max<int>(scanner_.MaxYResColor, 1); }
+    // The scanner's highest resolutions. Who tells none isn't limited.
+    int HighestX() const { return HighestOf(scanner_.MaxXResColor); }
+    int HighestY() const { return HighestOf(scanner_.MaxYResColor); }
+    static int HighestOf(int told) { return told ? told : INT_MAX; }
     bool IsTooFine(const EngineScanParam& page) const {
         return page.XResolution > HighestX() || page.YResolution > HighestY();
     }
