@@ -159,6 +159,10 @@ TEST_F(Osprey, JoinsBothSides) {
         ASSERT_EQ(pages.size(), 2u);
         EXPECT_TRUE(pages[0].data == placed(kind));
     }
+    PutPaper("letter");
+    scanner->UnplugAfter(front.size() * 3 / 2);
+    EXPECT_THAT(host->ScanAll(), testing::IsEmpty()) << "a front without its back";
+    scanner->PlugIn();
 }
 
 // A sheet that goes through sideways has its back the other way up; both are delivered upright.

@@ -125,5 +125,6 @@ void OspreyDriverC::SendWindowTags() {
     if (bits == 8) PutTag(tag::PhotometricInterpretation, 0);  // filters want it as it comes
     PutTag(tag::PictureNumber, GetWindowNumber());
     PutTag(tag::SheetNumber, sheet_);
+    PutTag(tag::IsOneSided, !Scan().IsDuplex());
     PutTag(tag::BackLevel, Scan().IsFrontSide() ? frontLevel_ : backLevel_);
 }

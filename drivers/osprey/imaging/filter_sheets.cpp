@@ -44,11 +44,12 @@ void FilterSheets::Process(WholePage page) {
     Picture picture{.number = page.Take(tag::PictureNumber).value_or(0),
                     .sheet = page.Take(tag::SheetNumber).value_or(sheet_),
                     .backLevel = page.Take(tag::BackLevel).value_or(0),
+                    .isOneSided = page.Take(tag::IsOneSided).value_or(0) != 0,
                     .page = {},
                     .image = {}};
     if (std::exchange(sheet_, picture.sheet) != picture.sheet) {
         lies_.clear();
-        FinishFronts();
+        fronts_.clear();
         isColourSheet_ = false;
     }
     if (page.data.empty()) return Deliver(std::move(page));
@@ -66,7 +67,8 @@ void FilterSheets::Process(WholePage page) {
         if (wasBlank_ && !(picture.number & second)) log_.Add(picture.sheet, picture.IsFront());
         if (wasBlank_) return;
     }
-    how_.plan.joinsSides ? Join(std::move(picture)) : Finish(std::move(picture));
+    const bool isJoined = how_.plan.joinsSides && !picture.isOneSided;
+    isJoined ? Join(std::move(picture)) : Finish(std::move(picture));
 }
 
 // ---- Filters
@@ -175,16 +177,6 @@ void FilterSheets::Join(Picture picture) {
     const int code = compose(&first, &other, &how_.placement, &record);
     joined.image = MinkLibrary::TakeResult(code, record, std::move(joined.image));
     Finish(std::move(joined));
-}
-
-// A control sheet may have asked for sheets of one side.
-void FilterSheets::FinishFronts() {
-    for (auto& [number, front] : std::exchange(fronts_, {})) Finish(std::move(front));
-}
-
-void FilterSheets::OnScanEnd() {
-    FinishFronts();
-    onEnd_();
 }
 
 // Applications count ink in grey pages.

@@ -14,6 +14,7 @@ namespace tag {
 inline constexpr int PictureNumber = 1794;  // wendrel::WindowNumber
 inline constexpr int SheetNumber = 30790;   // from 1 on
 inline constexpr int BackLevel = 30791;     // of what shows behind the paper
+inline constexpr int IsOneSided = 30795;    // the sheet: a control sheet may have asked for that
 }  // namespace tag
 
 struct SheetFilters {
@@ -36,6 +37,7 @@ class FilterSheets final : public WholePageStage {
         int number;
         int sheet;
         int backLevel;
+        bool isOneSided;
         WholePage page;
         PageImage image;  // 8 bits count light
 
@@ -43,14 +45,13 @@ class FilterSheets final : public WholePageStage {
     };
 
     void Process(WholePage page) override;
-    void OnScanEnd() override;
+    void OnScanEnd() override { onEnd_(); }
     PageImage TakeImage(WholePage& page) const;
     void Filter(Picture& picture);
     void FilterByColour(Picture& picture);
     ZELK_IMG_PRM ParametersFor(const Picture& picture, const PictureFilter& filter) const;
     bool IsBlank(const Picture& picture) const;
     void Join(Picture picture);
-    void FinishFronts();  // whose backs don't come
     void Finish(Picture picture);
 
     const MinkLibrary& mink_;
