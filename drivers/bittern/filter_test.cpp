@@ -174,12 +174,10 @@ class OwnTables : public BitternFilter {
     }
     void InImageDialog(const std::function<void()>& act) {
         Open([&](HWND outer) {
-            user.onDialog([&](HWND dialog) {
+            OpenInner(outer, image, [&](HWND dialog) {
                 dialog_ = dialog;
                 act();
-                Click(dialog, IDOK);
             });
-            Click(outer, image);
             Click(outer, IDOK);
         });
     }

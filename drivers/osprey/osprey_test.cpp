@@ -226,11 +226,7 @@ TEST_F(Osprey, PartsHaveTheirOwnTone) {
     host->Set(tag::Window, 0);
     Open([&](HWND dialog) {
         constexpr int editParts = 1141, usePart = 1404;
-        user.onDialog([&](HWND inner) {
-            Click(inner, usePart);
-            Click(inner, IDOK);
-        });
-        Click(dialog, editParts);
+        OpenInner(dialog, editParts, [&](HWND inner) { Click(inner, usePart); });
         Click(dialog, IDOK);
     });
     PutPaper("letter");

@@ -108,11 +108,7 @@ TEST_F(OspreyUser, PresetsAreKept) {
     const auto savePreset = [&](const char* text, int mirrors) {
         host->Set(mirror, mirrors);
         Open([&](HWND dialog) {
-            user.onDialog([&](HWND inner) {
-                Type(inner, name, text);
-                Click(inner, IDOK);
-            });
-            Click(dialog, save);
+            OpenInner(dialog, save, [&](HWND inner) { Type(inner, name, text); });
             EXPECT_EQ(Text(dialog, list), text);
             Click(dialog, IDOK);
         });
@@ -123,8 +119,7 @@ TEST_F(OspreyUser, PresetsAreKept) {
     savePreset("Four", 1);
     Open([&](HWND dialog) {
         host->Set(preset, 2);
-        user.onDialog([&](HWND inner) { Click(inner, IDOK); });
-        Click(dialog, remove);
+        OpenInner(dialog, remove, [](HWND) {});
         Click(dialog, IDOK);
     });
     StartAgain();
@@ -195,12 +190,10 @@ TEST_F(OspreyUser, BlankPagesAreToldIfTheUserWantsToKnow) {
     Choose(ImageKind::Lineart, true);
     host->Set(tag::ScanAhead, 1);
     Open([&](HWND dialog) {
-        user.onDialog([&](HWND inner) {
+        OpenInner(dialog, advanced, [&](HWND inner) {
             Click(inner, leaveOut);
             Click(inner, tell);
-            Click(inner, IDOK);
         });
-        Click(dialog, advanced);
         Click(dialog, IDOK);
     });
     EXPECT_EQ(CountPages("blank*3, form, blank, letter"), 4u) << host->ErrorText(host->end);
@@ -228,7 +221,7 @@ TEST_F(OspreyUser, ScannersInTheNetworkAreOfferedButNeverTakenUnasked) {
         WritePrivateProfileString("osprey", key.c_str(), value.c_str(), "setscan.ini");
     scanner->Unplug();
     user.onDialog([](HWND dialog) {
-        const HWND list = GetWindow(GetDlgItem(dialog, 1500), GW_CHILD);
+        const HWND list = Inner(dialog, 1500);
         std::vector<std::string> offered;
         for (LRESULT i = 0; i < SendMessage(list, LB_GETCOUNT, 0, 0); ++i) {
             char text[100] = "";
@@ -237,7 +230,7 @@ TEST_F(OspreyUser, ScannersInTheNetworkAreOfferedButNeverTakenUnasked) {
         }
         EXPECT_THAT(offered, testing::Each(HasSubstr(" on NET - Archive")));
         EXPECT_THAT(offered, testing::Not(IsEmpty()));
-        ClickControl(GetDlgItem(dialog, IDCANCEL));
+        Click(dialog, IDCANCEL);
     });
     host.reset();
     host.emplace("osprey");

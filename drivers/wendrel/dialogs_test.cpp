@@ -27,11 +27,7 @@ TEST_F(WendrelDialogs, WornRollersAreToldAtTheStart) {
     Start("MWF 3577");
     constexpr int status = 1033, areNew = 1613;
     Open([&](HWND dialog) {
-        user.onDialog([&](HWND rollers) {
-            Click(rollers, areNew);
-            Click(rollers, IDOK);
-        });
-        Click(dialog, status);
+        OpenInner(dialog, status, [&](HWND rollers) { Click(rollers, areNew); });
         Click(dialog, IDOK);
     });
     EXPECT_EQ(scanner->GetWarnings().cleanRollers, 0);
@@ -44,20 +40,14 @@ TEST_F(WendrelDialogs, OnlyATextThatCanBePrintedClosesTheImprintersDialog) {
     host->Set(imprintText, "No. #");
     std::vector<std::string> told;
     Open([&](HWND dialog) {
-        user.onDialog([&](HWND inner) {
+        OpenInner(dialog, imprinter, [&](HWND inner) {
             for (const char* invalid : {"%9D", "a`b"}) {
                 Type(inner, text, invalid);
-                user.onDialog([&](HWND box) {
-                    told.push_back(Text(box, messageText));
-                    Click(box, IDOK);
-                });
-                Click(inner, IDOK);
+                OpenInner(inner, IDOK, [&](HWND box) { told.push_back(Text(box, messageText)); });
                 EXPECT_TRUE(IsWindow(inner));
             }
             Type(inner, text, "Paid %1D");
-            Click(inner, IDOK);
         });
-        Click(dialog, imprinter);
         Click(dialog, IDOK);
     });
     EXPECT_THAT(told, ElementsAre("Imprinter string is invalid.", "Imprinter string is invalid."));
@@ -82,12 +72,10 @@ TEST_F(WendrelDialogs, TheScannersCounterCanBeSet) {
     host->Set(imprint, "#");
     std::string before;
     Open([&](HWND dialog) {
-        user.onDialog([&](HWND inner) {
+        OpenInner(dialog, counter, [&](HWND inner) {
             before = Text(inner, start);
             Type(inner, start, "100");
-            Click(inner, IDOK);
         });
-        Click(dialog, counter);
         Click(dialog, IDOK);
     });
     EXPECT_EQ(before, "47");
@@ -99,15 +87,8 @@ TEST_F(WendrelDialogs, ToneAreasAreEditedWithoutThePage) {
     Start("DT-L3171");
     Choose(sim::ImageKind::Lineart, false);
     Open([&](HWND dialog) {
-        user.onDialog([&](HWND list) {
-            user.onDialog([&](HWND area) {
-                Type(area, left, "1");
-                Click(area, IDOK);
-            });
-            Click(list, edit);
-            Click(list, IDOK);
-        });
-        Click(dialog, areas);
+        OpenInner(dialog, areas,
+                  [&](HWND list) { OpenInner(list, edit, [&](HWND area) { Type(area, left, "1"); }); });
         Click(dialog, IDOK);
     });
     EXPECT_EQ(host->Get(tag::Window), 0);
