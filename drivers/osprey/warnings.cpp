@@ -2,7 +2,6 @@
 #include "drivers/osprey/driver.h"
 #include "kit/module/text.h"
 #include "platform/system/ini.h"
-#include "platform/system/sync.h"
 #include "platform/system/time.h"
 
 using namespace wendrel;

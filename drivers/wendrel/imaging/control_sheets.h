@@ -7,9 +7,9 @@
 #include "kit/scan/whole_page_stage.h"
 
 namespace tag {
-inline constexpr int FrontNumber =
-    30793;  // of a sheet; goes no further than this stage. Negative: a mirror image
-}
+// Of a sheet; goes no further than this stage. Negative: a mirror image.
+inline constexpr int FrontNumber = 30793;
+}  // namespace tag
 
 // What the stage has found, for the scan thread.
 struct LatestSheet {
