@@ -104,14 +104,6 @@ static LRESULT AreasEnd(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-template <char colour>
-static LRESULT ReadCurve(SDKDriverBaseC* driver, LPARAM window) {
-    const auto tag = [&](std::string name) { return driver->FindTagByName(name + colour); };
-    if (driver->LoadGammaFile(tag("GammaData"), tag("GammaLength"), static_cast<HWND>(window)) == 0)
-        tag("GammaDownloaded")->SetLong(0, 1);
-    return 0;
-}
-
 static LRESULT ReadPattern(SDKDriverBaseC* driver, LPARAM window) {
     return driver->LoadDitherFile(driver->FindTagByName("DitherPattern"),
                                   driver->FindTagByName("DitherLength"), nullptr, static_cast<HWND>(window));

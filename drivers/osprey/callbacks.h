@@ -27,8 +27,7 @@ DialogCallback ShowArea, EditSizes, DefaultAutoColour, SaveTagTest;
 
 DialogCallback AdvancedStart, AdvancedExit, AdvancedCancel;  // MOREDIALOGEX
 DialogCallback DefaultAdvanced, DefaultAdvancedOnce;
-DialogCallback ShowGammaFiles, EditCurves, ChooseDropOuts;
-DialogCallback ReadGreyCurve, ReadRedCurve, ReadGreenCurve, ReadBlueCurve, ReadHalftone;
+DialogCallback ShowGammaFiles, EditCurves, ReadHalftone, ChooseDropOuts;
 
 // ---- dialogs_presets.cpp
 

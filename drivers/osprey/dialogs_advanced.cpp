@@ -58,15 +58,6 @@ void SetAll(SDKDriverBaseC* driver, std::span<const Value> values) {
     for (const auto& [setting, value] : values) driver->GetTagByName(setting).SetLong(0, value);
 }
 
-// A file that the user doesn't choose leaves everything as it is.
-LRESULT ReadCurve(SDKDriverBaseC* driver, LPARAM window, char colour) {
-    const auto tag = [&](std::string name) { return driver->FindTagByName(name + colour); };
-    driver->LoadGammaFile(tag("GammaData"), tag("GammaLength"), static_cast<HWND>(window));
-    tag("GammaDownloaded")->SetLong(0, 1);
-    driver->UpdateControls(true);
-    return 0;
-}
-
 }  // namespace
 
 LRESULT AdvancedStart(SDKDriverBaseC* driver, LPARAM) {
@@ -117,19 +108,6 @@ LRESULT EditCurves(SDKDriverBaseC* driver, LPARAM window) {
     Osprey(driver).EditOwnCurves(static_cast<HWND>(window));
     driver->UpdateControls(true);
     return 0;
-}
-
-LRESULT ReadGreyCurve(SDKDriverBaseC* driver, LPARAM window) {
-    return ReadCurve(driver, window, 'M');
-}
-LRESULT ReadRedCurve(SDKDriverBaseC* driver, LPARAM window) {
-    return ReadCurve(driver, window, 'R');
-}
-LRESULT ReadGreenCurve(SDKDriverBaseC* driver, LPARAM window) {
-    return ReadCurve(driver, window, 'G');
-}
-LRESULT ReadBlueCurve(SDKDriverBaseC* driver, LPARAM window) {
-    return ReadCurve(driver, window, 'B');
 }
 
 LRESULT ReadHalftone(SDKDriverBaseC* driver, LPARAM window) {

@@ -17,8 +17,16 @@ DialogCallback ClearCleanRollerWarning, ClearReplaceRollerWarning;  // its butto
 DialogCallback ExtendedExit;                                        // a curve of the user's own must be there
 DialogCallback ImprinterExit;                                       // ... and a text that can be printed
 DialogCallback DefaultImprinter;
-DialogCallback ReadMonoCurve;  // from a file that the user chooses
 DialogCallback NothingToDo;
+
+// From a file that the user chooses: 'M' for grey, or 'R', 'G' and 'B'.
+template <char colour>
+LRESULT ReadCurve(SDKDriverBaseC* driver, LPARAM window) {
+    const auto tag = [&](std::string name) { return driver->FindTagByName(name + colour); };
+    driver->LoadGammaFile(tag("GammaData"), tag("GammaLength"), static_cast<HWND>(window));
+    tag("GammaDownloaded")->SetLong(0, 1);
+    return 0;
+}
 
 // clang-format off
 #define WENDREL_DIALOG_EXPORTS                                                                                          \
@@ -29,5 +37,5 @@ DialogCallback NothingToDo;
     {"IMPRINTERDIALOG_start", 0, ExportedFunction(&NothingToDo)},                                                       \
     {"IMPRINTERDIALOG_exit", 0, ExportedFunction(&ImprinterExit)},                                                      \
     {"Default_ImprinterFunc", 0, ExportedFunction(&DefaultImprinter)},                                                  \
-    {"_GammaReadFuncMono@8", 0, ExportedFunction(&ReadMonoCurve)}
+    {"_GammaReadFuncMono@8", 0, ExportedFunction(&ReadCurve<'M'>)}
 // clang-format on

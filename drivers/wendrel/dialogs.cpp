@@ -46,13 +46,6 @@ LRESULT DefaultImprinter(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-LRESULT ReadMonoCurve(SDKDriverBaseC* driver, LPARAM window) {
-    const auto tag = [&](const char* name) { return driver->FindTagByName(name); };
-    if (driver->LoadGammaFile(tag("GammaDataM"), tag("GammaLengthM"), static_cast<HWND>(window)) == 0)
-        tag("GammaDownloadedM")->SetLong(0, 1);
-    return 0;
-}
-
 LRESULT NothingToDo(SDKDriverBaseC*, LPARAM) {
     return 0;
 }
