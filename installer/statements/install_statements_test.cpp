@@ -349,9 +349,16 @@ TEST(InstallStatements, TheMachinesToolsShareAndKnowServices) {
 TEST(InstallStatements, RootStartsProgramsForOthers) {
     if (geteuid() != 0) GTEST_SKIP() << "only root can";
     const char* const asks = "-c \"test $(id -un) = nobody -a $HOME = ~nobody && exit 7\"";
-    TestSetup run;
-    run.Execute({{"Run Program As", {"sh", "", asks, "1", "nobody", "", "", "CODE", "TRUE"}}});
-    EXPECT_EQ(run.Value("CODE"), "7") << run.Log();
+    namespace fs = std::filesystem;
+    const fs::path folder = fs::temp_directory_path() / ("shell=" + std::to_string(getpid()));
+    fs::create_directory(folder);
+    fs::create_symlink("/bin/sh", folder / "sh");
+    for (const std::string& shell : {std::string("sh"), (folder / "sh").string()}) {
+        TestSetup run;
+        run.Execute({{"Run Program As", {shell, "", asks, "1", "nobody", "", "", "CODE", "TRUE"}}});
+        EXPECT_EQ(run.Value("CODE"), "7") << run.Log();
+    }
+    fs::remove_all(folder);
 }
 
 // Also when a search has moved it since.

@@ -72,14 +72,14 @@ BOOL CreateProcessAsUser(HANDLE token, const char* program, const char* commandL
     words[0] = FindProgram(program ? program : words[0]);
     if (words[0].empty()) return Fail(ERROR_FILE_NOT_FOUND);
     if (user->id != geteuid()) {
-        const std::vector<std::string> before{"/usr/bin/setpriv",
-                                              "--reuid=" + std::to_string(user->id),
-                                              "--regid=" + std::to_string(user->group),
-                                              "--init-groups",
-                                              "/usr/bin/env",
+        const std::vector<std::string> before{"/usr/bin/env",
                                               "HOME=" + user->home,
                                               "USER=" + user->name,
-                                              "LOGNAME=" + user->name};
+                                              "LOGNAME=" + user->name,
+                                              "/usr/bin/setpriv",
+                                              "--reuid=" + std::to_string(user->id),
+                                              "--regid=" + std::to_string(user->group),
+                                              "--init-groups"};
         words.insert(words.begin(), before.begin(), before.end());
     }
     const std::string start = access(user->home.c_str(), X_OK) == 0 ? user->home : "/";
