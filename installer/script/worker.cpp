@@ -1,5 +1,6 @@
 #include "installer/script/worker.h"
 
+#include <chrono>
 #include <future>
 #include <thread>
 
@@ -34,10 +35,9 @@ bool Progress::IsCancelled() const {
 
 void Progress::SetAsking(bool asks) {
     asks_ = asks;
-    asks_.notify_all();
 }
 void Progress::WaitForAnswer() const {
-    asks_.wait(true);
+    while (asks_ && !isInterrupted) std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
 
 void RunWorker(Wizard& wizard, Progress& progress, WorkEnds ends,

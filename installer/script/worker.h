@@ -30,7 +30,8 @@ class Progress {
 
     void SetCancelFlag(bool cancel);
     bool IsCancelled() const;
-    // While the user is asked whether to cancel, work that can still be undone waits for the answer.
+    // While the user is asked whether to cancel, work that can still be undone waits for the answer, or for the end of
+    // the process.
     void SetAsking(bool asks);
     void WaitForAnswer() const;
     // The process is asked to end: all that can be cancelled is, until its end.

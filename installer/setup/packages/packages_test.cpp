@@ -429,6 +429,17 @@ TEST_F(PackageTest, WaitsForTheAnswerBeforeItsEnd) {
     EXPECT_EQ(ProductState(), -1);
 }
 
+TEST_F(PackageTest, ALogOutDoesntWaitForTheAnswer) {
+    progress.SetAsking(true);
+    std::jthread machine([] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        Progress::isInterrupted = true;
+    });
+    EXPECT_EQ(Run(), "CANCEL");
+    Progress::isInterrupted = false;
+    EXPECT_EQ(ProductState(), -1);
+}
+
 int Microseconds(const std::function<void()>& work) {
     const auto start = std::chrono::steady_clock::now();
     work();
