@@ -31,8 +31,8 @@ struct PROCESS_INFORMATION {
 std::string FindProgram(const std::string& name);
 
 // `program` or the first word of the command line names the program, as FindProgram finds it. The command line is split
-// by the usual rules for quotes and backslashes and never seen by a shell. `environment` holds "NAME=value" texts, closed by an empty one; null
-// hands on the caller's.
+// by the usual rules for quotes and backslashes and never seen by a shell. `environment` holds "NAME=value" texts, closed
+// by an empty one; null hands on the caller's.
 BOOL CreateProcess(const char* program, const char* commandLine, const SECURITY_ATTRIBUTES* processSecurity,
                    const SECURITY_ATTRIBUTES* threadSecurity, BOOL inheritHandles, DWORD flags,
                    const void* environment, const char* folder, const STARTUPINFO* startup,
