@@ -148,8 +148,8 @@ void JacanaDriverC::FillSections(WindowDescriptor& window) {
 // Tones of single colours, in place of those that all have.
 void JacanaDriverC::FillChannels(WindowDescriptor& window) {
     if (!IsOn("ChannelEnable")) return;
-    constexpr std::uint32_t curves[] = {0, 1, 2, 3, 4,
-                                        8, 8, 9, 10};  // by "GammaIDChannel"; from 8 on the user's own
+    // By "GammaIDChannel"; from 8 on the user's own.
+    constexpr std::uint32_t curves[] = {0, 1, 2, 3, 4, 8, 8, 9, 10};
     SDKTagBaseC& channel = GetTagByName("Channel");
     for (int i = 0; i < std::ssize(window.Channels); ++i) {
         const KeyValue chosen(channel, i);
