@@ -2,6 +2,9 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
+
+#include "platform/types.h"
 
 struct PatchPattern {
     char letter;
@@ -13,3 +16,13 @@ inline constexpr PatchPattern patchPatterns[] = {{'1', "1100"}, {'2', "1001"}, {
 // The letter of the code that seven runs of pixels make, from the first bar to the last one; 0 when they make
 // none. None of them is thinner than `thinnest`.
 char ReadPatchCode(const int* runs, int thinnest);
+
+inline constexpr double shortestPatchBar = 1.5;  // inches; those of bar codes are shorter
+
+struct PatchCode {
+    char letter;
+    int place;  // of its first bar
+};
+
+// What may be codes in a line across their bars, with free space around them. `line`: 0 where it is light.
+std::vector<PatchCode> FindPatchCodes(const std::vector<BYTE>& line, int dotsPerInch);

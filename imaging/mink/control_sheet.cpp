@@ -17,45 +17,20 @@ const std::map<char, ControlSheet> sheets = {
 
 constexpr int linesPerInch = 20;
 
-// The lengths of white and black in turn, beginning with white. What is shorter than `dust` is none.
-std::vector<int> MeasureRuns(const std::vector<BYTE>& line, int dust) {
-    std::vector<int> runs{0};
-    bool black = false;
-    for (std::size_t at = 0; at < line.size();) {
-        const auto end = static_cast<std::size_t>(
-            std::find(line.begin() + static_cast<std::ptrdiff_t>(at), line.end(), !line[at]) - line.begin());
-        const int length = static_cast<int>(end - at);
-        if (line[at] != black && length >= dust) {
-            runs.push_back(0);
-            black = !black;
-        }
-        runs.back() += length;
-        at = end;
-    }
-    return runs;
-}
-
-// Lines that find the same code at the same place, one beside the other. The bars of patch codes are longer than those of
-// bar codes, which may look like them.
+// Lines that find the same code at the same place, one beside the other, for the length of its bars.
 class Votes {
   public:
     void Count(const std::vector<BYTE>& line, int dpi) {
         ++line_;
         std::erase_if(traces_, [&](const Trace& trace) { return trace.last < line_ - mostMissing; });
-        const std::vector<int> runs = MeasureRuns(line, std::max(1, dpi / 100));
-        const int thinnest = std::max(2, dpi / 25);
-        int place = runs[0];
-        for (std::size_t bar = 1; bar + 7 < runs.size(); bar += 2) {
-            const bool standsAlone = std::min(runs[bar - 1], runs[bar + 7]) >= 2 * runs[bar + 1];
-            const char letter = standsAlone ? ReadPatchCode(&runs[bar], thinnest) : '\0';
-            if (letter) Note({letter, place, line_}, dpi / 10);
-            place += runs[bar] + runs[bar + 1];
-        }
+        for (const PatchCode& code : FindPatchCodes(line, dpi))
+            Note({code.letter, code.place, line_}, dpi / 10);
     }
     ControlSheet Winner() const { return winner_; }
 
   private:
-    static constexpr int mostMissing = linesPerInch / 4, enough = linesPerInch * 3 / 2;
+    static constexpr int mostMissing = linesPerInch / 4,
+                         enough = static_cast<int>(linesPerInch * shortestPatchBar);
     struct Trace {
         char letter;
         int place, last;  // it moves on crooked sheets

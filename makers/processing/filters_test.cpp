@@ -14,6 +14,7 @@ namespace {
 struct Picture {
     LONG width = 0, rows = 0;
     std::vector<BYTE> data{};
+    LONG codes = 0;  // that were found on it
 
     std::size_t RowBytes() const { return static_cast<std::size_t>(width + 7) / 8; }
     BYTE* Row(LONG y) { return data.data() + static_cast<std::size_t>(y) * RowBytes(); }
@@ -99,6 +100,9 @@ class Filters : public testing::Test {
         EXPECT_EQ(chain->Process(source.As<IPageImage>().Get(), processed.Out()), S_OK);
 
         Picture result;
+        ComPtr<ICodes> codes;
+        processed->get_Results(codes.Out());
+        codes->get_Count(&result.codes);
         ModuleRecord* module = nullptr;
         processed->get_Output(&module);
         const ModuleRecord output{.procedure = Take, .context = &result};
@@ -168,6 +172,27 @@ TEST_F(Filters, CutPagesToTheirPaperOrPrint) {
     Picture print = Run(filter::Crop, "keep=1", before);
     EXPECT_NEAR(print.width, 560 + 25 - (67 - 25), 20);
     EXPECT_NEAR(print.rows, 300 + 25 - (50 - 25), 10) << "one thin line doesn't count";
+}
+
+TEST_F(Filters, TellPatchCodesFromBarCodesThatLieSideways) {
+    constexpr std::string_view patch = "0010001";  // bars and gaps in turn, 1: a wide one
+    constexpr std::string_view barCode =
+        "0100101000000110001000010010101001000010100100001010000100100010010010010010100";
+    const struct {
+        std::string_view widths;
+        int narrow, length, found;
+    } cases[] = {{patch, 16, 600, 1}, {barCode, 9, 240, 0}, {barCode, 4, 600, 0}};
+    for (const auto& [widths, narrow, length, found] : cases) {
+        Picture page{800, 1200};
+        page.data.resize(page.RowBytes() * 1200);
+        LONG at = 100;
+        for (std::size_t i = 0; i < widths.size(); ++i) {
+            const LONG end = at + (widths[i] == '1' ? 5 * narrow / 2 : narrow);
+            if (i % 2 == 0) page.Fill({100, at, 100 + length, end});
+            at = end;
+        }
+        EXPECT_EQ(Run(patchcodeDetector, "", page).codes, found) << narrow;
+    }
 }
 
 }  // namespace

@@ -7,29 +7,23 @@
 
 // Bars lie across the page. Columns all over it are read; the code counts that enough of them show.
 void PatchcodeDetection::Process(Page& page) {
-    constexpr int columns = 60, dark = 128, thinnest = 3;
+    constexpr int columns = 60, dark = 128;
     const Pixels& pixels = page.pixels;
     std::vector<BYTE> levels(pixels.Width());
-    std::array<std::vector<int>, columns> runs;  // from top to bottom, a white one first
-    runs.fill({0});
+    std::array<std::vector<BYTE>, columns> isDark;  // from top to bottom
     for (int y = 0; y < pixels.Rows(); ++y) {
         pixels.GetLevels(y, levels.data());
-        for (int column = 0; column < columns; ++column) {
-            const bool isBlack = levels[levels.size() * (2 * column + 1) / (2 * columns)] < dark;
-            if (isBlack != (runs[column].size() % 2 == 0)) runs[column].push_back(0);
-            ++runs[column].back();
-        }
+        for (int column = 0; column < columns; ++column)
+            isDark[column].push_back(levels[levels.size() * (2 * column + 1) / (2 * columns)] < dark);
     }
     std::map<char, int> seen;
-    for (const std::vector<int>& column : runs) {
-        for (std::size_t bar = 1; bar + 7 <= column.size(); bar += 2) {
-            const char letter = ReadPatchCode(&column[bar], thinnest);
-            if (letter == 0) continue;
-            ++seen[letter];
-            break;
-        }
+    for (const std::vector<BYTE>& column : isDark) {
+        const std::vector<PatchCode> codes = FindPatchCodes(column, pixels.DotsPerInch());
+        if (!codes.empty()) ++seen[codes.front().letter];
     }
     const auto most = std::ranges::max_element(seen, {}, [](const auto& entry) { return entry.second; });
-    if (most != seen.end() && most->second * 100 >= columns * Get(0))
+    if (most == seen.end()) return;
+    const double shown = static_cast<double>(most->second) / columns;  // of the page's width
+    if (shown * 100 >= Get(0) && shown * pixels.Width() >= shortestPatchBar * pixels.DotsPerInch())
         page.codes.push_back({.text = {most->first}});
 }
