@@ -1,28 +1,10 @@
 #include "makers/processing/pixels.h"
 
 #include <algorithm>
-#include <array>
+#include <functional>
 
 #include "imaging/bits.h"
 #include "runtime/lw1.h"
-
-namespace {
-
-// Eight pixels a byte: 1 becomes 255.
-constexpr auto eightLevels = [] {
-    std::array<std::array<BYTE, 8>, 256> levels{};
-    for (int byte = 0; byte < 256; ++byte)
-        for (int bit = 0; bit < 8; ++bit) levels[byte][bit] = byte & (0x80 >> bit) ? 0xFF : 0;
-    return levels;
-}();
-
-BYTE Mirrored(BYTE byte) {
-    int mirrored = 0;
-    for (int bit = 0; bit < 8; ++bit) mirrored |= (byte >> bit & 1) << (7 - bit);
-    return static_cast<BYTE>(mirrored);
-}
-
-}  // namespace
 
 Pixels Pixels::Of(HANDLE page) {
     enum { Raw = 1, Group4 = 4, WhiteIsZero = 0, LastBitFirst = 2 };
@@ -51,8 +33,8 @@ Pixels Pixels::Of(HANDLE page) {
     } else if (compression > Raw) {
         return {};
     } else if (fillOrder == LastBitFirst && pixels.IsBitonal()) {
-        std::vector<BYTE> mirrored(size);
-        std::transform(data, data + size, mirrored.begin(), Mirrored);
+        std::vector<BYTE> mirrored(data, data + size);
+        for (BYTE& eight : mirrored) MirrorPixels(&eight, 8, 1);
         pixels.Own(std::move(mirrored));
     } else {
         pixels.data_ = {data, size};
@@ -97,18 +79,15 @@ void Pixels::Clear(int y, int begin, int end) {
 
 void Pixels::GetLevels(int y, BYTE* levels) const {
     const BYTE* row = Row(y);
-    const BYTE inversion = zeroIsWhite_ ? 0xFF : 0x00;
     if (IsColor()) {
         for (int x = 0; x < width_; ++x)
-            levels[x] = static_cast<BYTE>((row[3 * x] + 2 * row[3 * x + 1] + row[3 * x + 2]) / 4 ^ inversion);
-    } else if (!IsBitonal()) {
-        for (int x = 0; x < width_; ++x) levels[x] = row[x] ^ inversion;
+            levels[x] = static_cast<BYTE>((row[3 * x] + 2 * row[3 * x + 1] + row[3 * x + 2]) / 4);
+    } else if (IsBitonal()) {
+        UnpackPixels(row, width_, levels);
     } else {
-        for (int x = 0; x < width_; x += 8) {
-            const auto& eight = eightLevels[row[x / 8] ^ inversion];
-            std::copy_n(eight.begin(), std::min(8, width_ - x), levels + x);
-        }
+        std::copy_n(row, width_, levels);
     }
+    if (zeroIsWhite_) std::transform(levels, levels + width_, levels, std::bit_not{});
 }
 
 std::vector<BYTE> Pixels::GetLevels() const {
