@@ -1,23 +1,21 @@
 #include "drivers/egret/channel_tones.h"
 
+#include "imaging/tones.h"
+
 ChannelTones::ChannelTones(RuvudazDriverC& driver) {
     const bool isReversed = driver.GetTagLong("ReverseImageFormat") != 0;
     for (int channel = 0; channel < 3; ++channel) {
         const KeyValue selected(driver.GetTagByName("Channel"), channel);
-        ToneTable& curve = curves_[channel] = driver.GetToneTable();
-        if (!isReversed) continue;
-        std::ranges::reverse(curve);
-        for (std::uint8_t& level : curve) level = static_cast<std::uint8_t>(~level);
+        const ToneTable light = driver.GetToneTable();
+        curves_[channel] = isReversed ? ForInk(light) : light;
     }
 }
 
 void ChannelTones::Process(WholePage page) {
     if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
     PageImage image = page.TakeImage();
-    for (int y = 0; y < image.lines && image.bits == 24; ++y) {
-        std::uint8_t* pixel = image.Row(y);
-        for (int x = 0; x < image.width; ++x)
-            for (const ToneTable& curve : curves_) *pixel = curve[*pixel], ++pixel;
-    }
+    if (image.bits == 24)
+        MapTones({image.Row(0), image.rowBytes, image.width, image.lines}, curves_[0], curves_[1],
+                 curves_[2]);
     Deliver(std::move(page), std::move(image));
 }

@@ -56,6 +56,13 @@ ToneTable MakeToneTable(const ToneSettings& settings) {
     return table;
 }
 
+ToneTable ForInk(const ToneTable& light) {
+    ToneTable ink;
+    for (std::size_t level = 0; level < ink.size(); ++level)
+        ink[level] = static_cast<std::uint8_t>(255 - light[255 - level]);
+    return ink;
+}
+
 constexpr ToneTable softTone{
     0,   0,   0,   0,   0,   0,   0,   0,   0,   0,   8,   14,  22,  26,  29,  34,  37,  41,  45,  48,
     50,  52,  53,  56,  58,  60,  62,  63,  65,  67,  69,  71,  72,  74,  75,  77,  78,  79,  81,  82,

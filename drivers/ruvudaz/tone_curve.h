@@ -21,6 +21,7 @@ struct ToneSettings {
 
 std::uint8_t ToneCurveValue(int level, const ToneSettings& settings);
 ToneTable MakeToneTable(const ToneSettings& settings);
+ToneTable ForInk(const ToneTable& light);  // the same tone where levels tell darkness
 
 extern const ToneTable softTone;
 extern const ToneTable sharpTone;

@@ -60,12 +60,8 @@ void StraightenPages::Process(WholePage page) {
 }
 
 void StraightenPages::ApplyTone(PageImage& page, bool isBack) const {
-    ToneTable tone = isBack ? tones_->back() : tones_->front();  // of light
-    if (IsInk(page)) {
-        std::ranges::reverse(tone);
-        for (std::uint8_t& level : tone) level = static_cast<std::uint8_t>(~level);
-    }
-    MapTones({page.Row(0), page.rowBytes, page.width, page.lines}, tone);
+    const ToneTable& light = isBack ? tones_->back() : tones_->front();
+    MapTones({page.Row(0), page.rowBytes, page.width, page.lines}, IsInk(page) ? ForInk(light) : light);
 }
 
 PageImage StraightenPages::Straighten(PageImage page) const {
