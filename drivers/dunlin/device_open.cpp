@@ -44,10 +44,7 @@ bool DunlinDriverC::SeesColour() {
 
 OstrelFeatures DunlinDriverC::Identify() {
     InquiryData scanner;
-    if (!device_.IsNoDevice()) {
-        device_.SendCmd(TestUnitReadyCDB());  // the first answer may be that it has been switched on
-        device_.SendCmdReadBlock(InquiryCDB(InquiryData::allocation), scanner);
-    }
+    if (!device_.IsNoDevice()) Inquire(scanner, InquiryData::allocation);
     const auto simulated = [](const char* key, SDKCmdC::Bits& bit) { return ReadSimulated(key, bit) != 0; };
     if (simulated("NullMode", scanner.NullMode)) throw error::NotConfigured;
     widest_ = scanner.ImageWidthMax;

@@ -402,6 +402,10 @@ TEST_F(Dunlin, AFoldedCornerIsToldAndSheetsWaitWhereItIsLookedFor) {
 TEST_F(Dunlin, WaitsForColdLamps) {
     MakeHaste();
     Start("s195");
+    host.reset();
+    scanner->AnswerWith(0, {6, 0x80, 0});  // it sleeps
+    host.emplace("dunlin");
+    ASSERT_EQ(ErrorNumber(host->result), 0) << host->ErrorText(host->result);
     scanner->CoolDown(20);
     std::string told;
     std::thread somebody([&] {

@@ -111,13 +111,10 @@ void GodwitDriverC::TakeOverAbilities() {
 }
 
 OstrelFeatures GodwitDriverC::Identify() {
-    if (device_.IsNoDevice()) {
+    if (device_.IsNoDevice())
         Simulate(scanner_);
-    } else {
-        // The first answer may be that it has been switched on, or that it sleeps: it says what it is all the same.
-        CatchError([&] { device_.SendCmd(TestUnitReadyCDB()); });
-        device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(scanner_.GetLength())), scanner_);
-    }
+    else
+        Inquire(scanner_, scanner_.GetLength());
     ReplaceCameras(scanner_);
     TakeOverAbilities();
     const std::string revision(scanner_.Revision.Text());

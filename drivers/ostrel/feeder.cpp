@@ -3,6 +3,13 @@
 #include "kit/module/catch_error.h"
 #include "platform/system/time.h"
 
+// The first answer may be that it has been switched on, or that it sleeps: it says what it is all the same.
+void OstrelFeederC::Inquire(SDKCmdC& identity, std::size_t length) {
+    const int report = CatchError([&] { device_.SendCmd(ostrel::TestUnitReadyCDB()); });
+    if (report == error::TimedOut) throw report;
+    device_.SendCmdReadBlock(ostrel::InquiryCDB(static_cast<int>(length)), identity);
+}
+
 void OstrelFeederC::ClearScanner() {
     jobHasEnded_ = true;
     CatchError([&] {

@@ -66,7 +66,8 @@ class OstrelFeederC : public OstrelDriverC {
     bool IsOn(std::string_view setting) { return GetTagLong(setting) != 0; }
     std::uint32_t Number(std::string_view setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); }
 
-    void WaitUntilReady();  // for half a minute
+    void Inquire(SDKCmdC& identity, std::size_t length);  // also of a scanner that sleeps
+    void WaitUntilReady();                                // for half a minute
     // Of a work without pages. False: it took longer, and was ended.
     bool AwaitCompletion(int seconds, const Progress& goesOn = {});
 
