@@ -1,12 +1,9 @@
 // What the scanner has noted down for its operator, in his language.
-#include <fstream>
-
 #include "drivers/dunlin/callbacks.h"
 #include "drivers/ostrel/list_rows.h"
 #include "platform/controls/common_controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/files.h"
-#include "platform/system/locale.h"
 #include "platform/system/memory.h"
 #include "platform/system/sound.h"
 #include "platform/system/text.h"

@@ -31,7 +31,7 @@ constexpr Model models[] = {{"s85", 150, false, false},
                             {"s00", 152, false, true},
                             {"s10", 153, true, true}};
 
-// As the setup puts them.
+// A user's own go before those beside the driver.
 void InstallColourTables() {
     const std::filesystem::path folder = LinuxPath(WindowsFolder() + "\\orrinlt\\colortbl\\s85s95");
     std::filesystem::create_directories(folder);
