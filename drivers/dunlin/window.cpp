@@ -3,7 +3,7 @@
 #include <map>
 
 #include "drivers/dunlin/driver.h"
-#include "kit/settings/standard_settings.h"
+#include "drivers/ostrel/settings.h"
 
 using namespace dunlin;
 
@@ -156,7 +156,8 @@ void DunlinDriverC::FillBitonal(dunlin::WindowData& window) {
         window.Contrast = contrast <= 0 ? 0 : static_cast<std::uint32_t>((contrast * 254 - 254) / 99 + 1);
         window.Threshold = Number("Threshold");
         window.iThresholding = way == FollowsPage;
-        window.ErrorDiffusion = way != FollowsPage && GetTag(tag::Dither).GetAscii() == "Error Diffusion";
+        window.ErrorDiffusion =
+            way != FollowsPage && GetTag(tag::Dither).GetAscii() == ostrel::rules::errorDiffusion;
         window.HalftoneRemoval = window.ErrorDiffusion ? 0 : Number("HalftoneRemoval");
     }
     const TagLong dropped = GetTagLong("ColorDropout");

@@ -1,7 +1,9 @@
 // What the scanners can do, whichever they are.
 #include "drivers/ostrel/feeder.h"
+#include "drivers/ostrel/settings.h"
 
 using namespace Capability;
+using namespace ostrel::rules;
 
 CapabilityTable OstrelAbilities() {
     static constexpr CapabilityRow rows[] = {
@@ -16,10 +18,10 @@ CapabilityTable OstrelAbilities() {
         {Of(ColourImage, Compressions), Uncompressed | Jpeg},
 
         {DitherNames, "None"},
-        {DitherNames + 1, "64-level 45 degree clustered dot screen"},
-        {DitherNames + 2, "64-level dispersed dot screen"},
-        {DitherNames + 3, "64-level Bayer dither"},
-        {DitherNames + 4, "Error Diffusion"},
+        {DitherNames + 1, clusteredScreen},
+        {DitherNames + 2, dispersedScreen},
+        {DitherNames + 3, bayerScreen},
+        {DitherNames + 4, errorDiffusion},
         {BrightnessAutoLimit, 1},
         {ContrastMaximum, 100},
 

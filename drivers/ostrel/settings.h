@@ -108,6 +108,10 @@ void SetLengthText(SDKTagBaseC& tag, const std::string& text) {
 
 // ---- settings_image.cpp
 
+// As "Dither" names them.
+inline constexpr char clusteredScreen[] = "64-level 45 degree clustered dot screen";
+inline constexpr char dispersedScreen[] = "64-level dispersed dot screen";
+inline constexpr char bayerScreen[] = "64-level Bayer dither";
 inline constexpr char errorDiffusion[] = "Error Diffusion";
 
 // Black and white is made by: -1 the scanner's own way, 0 a threshold, 1 one that goes with the picture, 2 a screen, 3

@@ -42,7 +42,6 @@ SDKChoiceBaseC BitDepths(SDKTagBaseC& tag) {
 // ---- Black and white
 
 constexpr char noDither[] = "None";
-constexpr char usualScreen[] = "64-level 45 degree clustered dot screen";
 constexpr TagLong automatic = -3;       // of "Brightness"
 constexpr TagLong manualAtFirst = 166;  // ... when it is no longer
 
@@ -61,9 +60,8 @@ void LiftBrightness(SDKTagBaseC& tag) {
 }
 
 SDKChoiceBaseC Screens(SDKTagBaseC&) {
-    static const TextItems screens =
-        std::make_shared<const std::vector<SDKAsciiChoiceItemC>>(std::vector<SDKAsciiChoiceItemC>{
-            {usualScreen, 2}, {"64-level dispersed dot screen", 3}, {"64-level Bayer dither", 4}});
+    static const TextItems screens = std::make_shared<const std::vector<SDKAsciiChoiceItemC>>(
+        std::vector<SDKAsciiChoiceItemC>{{clusteredScreen, 2}, {dispersedScreen, 3}, {bayerScreen, 4}});
     return TextList(screens);
 }
 bool ChoosesScreen(SDKTagBaseC& tag) {
@@ -185,7 +183,7 @@ void StoreBinarization(SDKTagBaseC& tag, int element, TagLong value) {
         Set<"Brightness">(tag, automatic);
     else if (Is<"Brightness", automatic>(tag))
         Set<"Brightness">(tag, manualAtFirst);
-    if (value == Screen) dither.SetAscii(usualScreen);
+    if (value == Screen) dither.SetAscii(clusteredScreen);
     if (value == Diffusion) dither.SetAscii(errorDiffusion);
     tag.SetCellLong(element, value);
 }

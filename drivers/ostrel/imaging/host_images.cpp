@@ -19,9 +19,10 @@ constexpr int lastPageSize = 1764, lastPageLevel = 1766, skewDetected = 1784,
 }
 
 constexpr HipMethod ScreenNamed(std::string_view name) {
-    if (name == "64-level 45 degree clustered dot screen") return HipClusteredScreen;
-    if (name == "64-level dispersed dot screen") return HipDispersedScreen;
-    return name == ostrel::rules::errorDiffusion ? HipErrorDiffusion : HipBayerScreen;
+    using namespace ostrel::rules;
+    if (name == clusteredScreen) return HipClusteredScreen;
+    if (name == dispersedScreen) return HipDispersedScreen;
+    return name == errorDiffusion ? HipErrorDiffusion : HipBayerScreen;
 }
 
 constexpr const char* QualityName(int quality) {
