@@ -70,14 +70,12 @@ void GodwitDriverC::StartScanner() {
     constexpr int lampsPatience = 10'000, steadyPatience = 30'000;  // milliseconds
     constexpr int warmsUp = 507, stabilises = 511;                  // texts
     const auto await = [&](int patience, int text, auto work) {
+        const std::vector<ColdLamp> reasons = {
+            {error::SavesEnergy, text}, {error::LampsAreCold, text}, {error::LampsUnsteady, text}};
         try {
-            AwaitLamps(
-                patience,
-                {{error::SavesEnergy, text}, {error::LampsAreCold, text}, {error::LampsUnsteady, text}},
-                work);
+            AwaitLamps(patience, reasons, work);
         } catch (int code) {
-            const bool isCold =
-                code == error::SavesEnergy || code == error::LampsAreCold || code == error::LampsUnsteady;
+            const bool isCold = std::ranges::find(reasons, code, &ColdLamp::error) != reasons.end();
             throw isCold ? error::LampsNotReady : code;
         }
     };
