@@ -9,8 +9,10 @@ namespace {
 
 constexpr ColourTableFolder colourTables[] = {{150, "94", 94}, {151, "94", 94}, {152, "94", 94}};
 
-const std::vector<ColdLamp> warmUps = {
-    {error::WarmsForCalibration, 514}, {error::LampsAreCold, 507}, {error::SavesEnergy, 508}};
+const std::vector<ColdLamp> warmUps = {{error::WarmsForCalibration, 514},
+                                       {error::LampsAreCold, 507},
+                                       {error::SavesEnergy, 508},
+                                       {error::WasReset, 507}};
 
 const OstrelTables& Tables() {
     static const OstrelTables tables{

@@ -18,6 +18,7 @@ inline constexpr int TableDownload = -4803;
 inline constexpr int SavesEnergy = -4805;
 inline constexpr int LampsAreCold = -4806;
 inline constexpr int WarmsForCalibration = -4807;
+inline constexpr int WasReset = -4808;
 inline constexpr int NoColourFound = -4812;
 inline constexpr int TooFewPages = -4813;
 inline constexpr int FoldedCorner = -4814;

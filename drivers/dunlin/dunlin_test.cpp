@@ -443,6 +443,8 @@ TEST_F(Dunlin, GoesOnAfterTheScannerWasSwitchedOffAndOn) {
     ScanLetter(ImageKind::Grey);
     scanner->PowerCycle();
     ScanLetter(ImageKind::Grey);
+    scanner->AnswerWith(0, {6, 0x80, 0x04});  // it has reset itself
+    ScanLetter(ImageKind::Grey);
 }
 
 TEST_F(Dunlin, WhatTheScannerReportsInPlaceOfAnAnswerLosesNoCommand) {

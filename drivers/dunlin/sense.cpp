@@ -8,7 +8,7 @@ std::span<const SenseRow<OstrelDeviceC>> DunlinSense() {
             {6, 0x80, 0x00, error::SavesEnergy},
             {6, 0x80, 0x01, error::LampsAreCold},
             {6, 0x80, 0x02, error::WarmsForCalibration},
-            {6, 0x80, 0x04, -4808},
+            {6, 0x80, 0x04, error::WasReset},
         },
         FeederSense());
     return rows;
