@@ -109,13 +109,15 @@ void DunlinDriverC::FillImprint(ScannerConfig& page) {
     }
 }
 
-// ---- Single settings that count at once
+// ---- Single settings that count at once, even if the scanner has to wake up for it
 
 // False: it was so already.
 bool DunlinDriverC::ChangeConfiguration(SDKCmdC::Byte ScannerConfig::*field, int value) {
+    constexpr int patience = 30'000;  // milliseconds
     if (device_.IsNoDevice()) return false;
     ScannerConfig page;
-    items_.Read("SC", page);
+    AwaitLamps(
+        patience, habits_.warmUps, [&] { items_.Read("SC", page); }, silently);
     if (page.*field == value) return false;
     page.*field = static_cast<std::uint32_t>(value);
     page.Length = static_cast<std::uint32_t>(page.GetLength());

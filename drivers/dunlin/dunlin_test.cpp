@@ -421,6 +421,15 @@ TEST_F(Dunlin, WaitsForColdLamps) {
     EXPECT_EQ(FindWindow(nullptr, "Scanner"), 0);
 }
 
+TEST_F(Dunlin, ASleepingScannerHearsAtOnceWhenToSleep) {
+    constexpr int minutes = 5426, read = 0x28;
+    constexpr std::size_t energySaver = 433;
+    Start("s195");
+    scanner->AnswerWith(read, {6, 0x80, 0});
+    host->Set(minutes, 40);
+    EXPECT_EQ(scanner->Configuration()[energySaver], 40);
+}
+
 TEST_F(Dunlin, WaitsForPaperUntilItsTimeIsOver) {
     MakeHaste();
     Start("s195", "letter");
