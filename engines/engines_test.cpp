@@ -485,6 +485,16 @@ TEST_F(Engines, ReadPicturesOutOfFlashMemory) {
         EXPECT_EQ(data, pictures[i]);
         FreeLibrary(module);
     }
+
+    const auto other = sim::FindScanner(models[0].name);  // which would be found first
+    other->PlugIn();
+    const HMODULE module = LoadLibrary("shrew.dll");
+    EXPECT_TRUE(FindExport<BOOL(int, int)>(module, "ChooseSCSIScannerByID")(0, 5));
+    Bytes info(40);
+    EXPECT_TRUE(FindExport<BOOL(BYTE*)>(module, "ReadFlashRAMInfo")(info.data()));
+    EXPECT_EQ(info[2], pictures[1].size());
+    FreeLibrary(module);
+    other->Unplug();
 }
 
 TEST(ShortAnswers, AreFilledUp) {

@@ -49,7 +49,7 @@ void Shrew::InitializeScanner() {
 
 void Shrew::GetToKnow() {
     if (scanner_.FlatbedMaxWidth != 0) return;
-    InitializeDriver();
+    if (!device.IsChosen()) InitializeDriver();
     InitializeScanner();
     EngineAbilityEx ability;
     ReadAbility(ability);
