@@ -444,6 +444,20 @@ TEST_F(Engines, GiveUpAScannerThatHangsWhenTheyAreCancelled) {
     }
 }
 
+// Another thread that asks for paper meanwhile waits for its end.
+TEST_F(Engines, LetACalibrationTakeItsTime) {
+    constexpr int objectPosition = 0x31;
+    Start(models[0]);
+    const auto calibrate = FindExport<BOOL(int, int, int)>(GetModuleHandle("shrew.dll"), "DoCalibration");
+    testclock::SetSpeed(20);
+    scanner->AnswerLate(std::chrono::milliseconds(500));
+    std::thread calibration([&] { EXPECT_TRUE(calibrate(1, 0, 0)); });
+    while (scanner->CountOf(objectPosition) == 0) Sleep(1);
+    BYTE hasPaper = 0;
+    EXPECT_TRUE(engine->GetADFStatus(&hasPaper) && hasPaper);
+    calibration.join();
+}
+
 TEST_F(Engines, FindAScannerOverAspiToo) {
     Start(models[1]);
     ASSERT_TRUE(engine->ChooseSCSIScannerByID(0, 5));

@@ -6,6 +6,8 @@
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 
+thread_local std::atomic<int> CommandLink::briefsOfThread_ = 0;
+
 std::vector<std::uint8_t> CommandLink::Read(int type, std::size_t length, std::optional<int> qualifier) {
     std::vector<std::uint8_t> data(length);
     if (length != 0)
@@ -26,7 +28,8 @@ void CommandLink::ReadFormat(engine::CalibrationFormat& format, engine::Read typ
 bool CommandLink::GoesOn(DWORD waited) const {
     constexpr DWORD longestBrief = 5000;  // milliseconds
     auto* const ask = goesOn.load();
-    return (briefs_ == 0 || waited < longestBrief) && (!ask || ask(waited));
+    const bool isBrief = briefs_ != 0 || briefsOfThread_ != 0;
+    return (!isBrief || waited < longestBrief) && (!ask || ask(waited));
 }
 
 BOOL CommandLink::Transfer(HANDLE file, DWORD& done,

@@ -58,16 +58,18 @@ class CommandLink {
     // Asked now and then while a command of a device file runs; FALSE ends it.
     std::atomic<BOOL (*)(DWORD waited)> goesOn = nullptr;
 
-    // While it lives, commands of a device file end soon: any scanner answers them at once, unless it hangs.
+    // While it lives, its thread's commands of a device file end soon: any scanner answers them at once, unless it hangs.
+    // Given a link, it is for all threads' commands there.
     class Brief {
       public:
-        explicit Brief(CommandLink& link) : link_(link) { ++link_.briefs_; }
-        ~Brief() { --link_.briefs_; }
+        Brief() : count_(briefsOfThread_) { ++count_; }
+        explicit Brief(CommandLink& link) : count_(link.briefs_) { ++count_; }
+        ~Brief() { --count_; }
         Brief(const Brief&) = delete;
         Brief& operator=(const Brief&) = delete;
 
       private:
-        CommandLink& link_;
+        std::atomic<int>& count_;
     };
 
   protected:
@@ -77,7 +79,8 @@ class CommandLink {
   private:
     bool GoesOn(DWORD waited) const;
 
-    std::atomic<int> briefs_ = 0;  // that live
+    static thread_local std::atomic<int> briefsOfThread_;  // that live
+    std::atomic<int> briefs_ = 0;
     const int readQualifier_;
     const std::size_t formatBytes_;  // some scanners tell less
 };

@@ -22,7 +22,7 @@ UsbEngine::Accessories UsbEngine::FindAccessories() {
 }
 
 bool UsbEngine::HasPaper() {
-    const CommandLink::Brief brief(link);
+    const CommandLink::Brief brief;
     std::uint8_t paper[1] = {};
     if (FindAccessories().hasFeeder) link.Read(engine::MediaCheckCDB(), paper);
     return paper[0];
@@ -44,6 +44,6 @@ DeviceClaim UsbEngine::BeginScan(bool isOnePass, bool isFast) {
 void UsbEngine::StopScan() {
     if (!claim_ && IsScanning()) throw EngineError{busy};  // another program is
     claim_ = {};
-    const CommandLink::Brief brief(link);
+    const CommandLink::Brief brief;
     link.Run(scsi::ReleaseUnitCDB());
 }

@@ -44,7 +44,7 @@ bool Dormouse::LoadFirmware() {
     constexpr int isThere = 167, noFile = 166;
     constexpr std::size_t longest = 0x80000;
     const auto isWanted = [&] {
-        const CommandLink::Brief brief(link);
+        const CommandLink::Brief brief;
         return link.Read(firmware, 8).front() != 0;
     };
     if (!isWanted()) {

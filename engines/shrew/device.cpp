@@ -39,7 +39,7 @@ bool ShrewDevice::OpenFile() {
 }
 
 bool ShrewDevice::IsThere() {
-    const Brief brief(*this);
+    const Brief brief;
     try {
         engine::InquiryData data;
         Inquire(data);
@@ -108,6 +108,7 @@ void ShrewDevice::ReadAddress() {
 // The first command after the scanner was switched on only hears of that. A scan begins all the same.
 void ShrewDevice::Run(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way) {
     constexpr int unitAttention = 6, scan = 0x1B;
+    const std::lock_guard lock(exchange_);
     try {
         RunOnce(command, data, way);
     } catch (const EngineError&) {

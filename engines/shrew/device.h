@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <vector>
 
@@ -42,6 +43,7 @@ class ShrewDevice final : public CommandLink {
     void RunOverAspi(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Way way);
     void Keep(const std::uint8_t* sense);
 
+    std::recursive_mutex exchange_;  // one command at a time: calibrations run beside other calls
     HANDLE file_ = INVALID_HANDLE_VALUE;
     OptionalLibrary aspi_;
     decltype(&SendASPI32Command) send_ = nullptr;

@@ -32,7 +32,7 @@ void Shrew::TerminateDriver() {
 
 void Shrew::InitializeScanner() {
     constexpr int noScanner = 129;
-    const ShrewDevice::Brief brief(device);
+    const ShrewDevice::Brief brief;
     plan_ = {};
     if (!device.IsChosen() && device.HasAspi()) {
         if (!device.FindTarget()) throw EngineError{noScanner};
@@ -138,7 +138,7 @@ int Shrew::ReadLamp() {
 }
 
 bool Shrew::HasPaper() {
-    const ShrewDevice::Brief brief(device);
+    const ShrewDevice::Brief brief;
     std::uint8_t paper[1] = {};
     if (hasFeeder_) device.Read(engine::MediaCheckCDB(), paper);
     return paper[0];

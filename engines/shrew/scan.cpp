@@ -272,6 +272,6 @@ void Shrew::StopScan() {
 void Shrew::EndSheet() {
     isBackWaiting_ = false;
     back_.Clear();
-    const ShrewDevice::Brief brief(device);
+    const ShrewDevice::Brief brief;
     device.Run(scsi::ReleaseUnitCDB());
 }

@@ -41,7 +41,7 @@ void Tenrec::InitializeScanner() {
     link.Find();
     isKnown_ = false;
     plan_ = {};
-    const CommandLink::Brief brief(link);
+    const CommandLink::Brief brief;
     link.Run(scsi::TestUnitReadyCDB());
 }
 
