@@ -103,6 +103,7 @@ struct EngineAbilityEx {
     BYTE reserved128[14];
 };
 static_assert(sizeof(EngineAbilityEx) == 142);
+inline constexpr DWORD savesPower = 0x4000;  // of the first word of "abilities"
 
 #pragma pack(pop)
 

@@ -5,9 +5,8 @@
 #include "engines/engine_api.h"
 #include "kit/device/engine_blocks.h"
 
-inline constexpr DWORD savesPower = 0x4000;  // of the first word of "abilities"
-inline constexpr BYTE modesOverUsb =
-    0xA0;  // line art, and colour in one pass: engines on USB tell it of all scanners
+// Line art, and colour in one pass: engines on USB tell it of all scanners.
+inline constexpr BYTE modesOverUsb = 0xA0;
 
 // What scanners with a short answer don't tell has the usual values then.
 void Inquire(CommandLink& link, engine::InquiryData& scanner);

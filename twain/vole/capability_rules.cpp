@@ -402,7 +402,6 @@ void ChooseColorMatch(const Value& value) {
 }
 
 int SetPowerSaveTime(int minutes) {
-    constexpr DWORD savesPower = 0x4000;
     if (!(source.ability.abilities[0] & savesPower)) return 1;
     return CallModule("SetPowerSaveTime", static_cast<WORD>(minutes));
 }
