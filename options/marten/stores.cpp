@@ -7,7 +7,6 @@
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
 #include "options/shared/memory_section.h"
-#include "options/shared/western_text.h"
 
 namespace {
 
@@ -147,7 +146,7 @@ bool LoadIndex(const IndexMemory& memory, const IndexBlocks& blocks, bool& isFix
     }
     const auto read = [&](const std::string& key) {
         std::string text;
-        return section.Read(key, text) ? std::optional(FromWestern(text)) : std::nullopt;
+        return section.Read(key, text) ? std::optional(text) : std::nullopt;
     };
     if (blocks.parameters) GetParameters(*blocks.parameters, isFixedTextLocal, read);
     if (blocks.control) GetActions(*blocks.control, read);

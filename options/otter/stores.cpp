@@ -7,7 +7,6 @@
 #include "options/shared/languages.h"
 #include "options/shared/memory_section.h"
 #include "options/shared/stored_block.h"
-#include "options/shared/western_text.h"
 #include "platform/system/debug.h"
 #include "platform/system/memory.h"
 
@@ -208,11 +207,7 @@ void ParvexProvider::Load(std::span<char> block) {
                    {sectionBegin, reinterpret_cast<INT_PTR>(block.data())});
         return;
     }
-    Read([&](const std::string& key, std::string& text) {
-        const bool isThere = section.Read(key, text);
-        text = FromWestern(text);
-        return isThere;
-    });
+    Read([&](const std::string& key, std::string& text) { return section.Read(key, text); });
     log_.Write(readLines, "------ Stop CopyToDriver Mem/Reg ----------");
 }
 

@@ -110,7 +110,7 @@ std::vector<IndexField> FieldsOf(IndexParameters& parameters) {
 std::string IndexField::AsText() const {
     if (kind == Number) return std::to_string(*std::get<LONG*>(value));
     const std::string& text = *std::get<std::string*>(value);
-    if (kind == Text) return ToWesternStore(text);
+    if (kind == Text) return text;
     return std::to_string(text.empty() ? 0 : static_cast<signed char>(ToWestern(text)[0]));
 }
 

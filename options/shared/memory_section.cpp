@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cctype>
 
+#include "options/shared/western_text.h"
+
 namespace {
 
 constexpr std::size_t nowhere = std::string_view::npos;
@@ -42,12 +44,12 @@ bool MemorySection::Read(const std::string& key, std::string& value) const {
     const std::size_t place = Find(key);
     const std::size_t sign = place == nowhere ? nowhere : entries_.find('=', place);
     if (sign == nowhere) return false;
-    value = entries_.c_str() + sign + 1;
+    value = FromWestern(entries_.c_str() + sign + 1);
     return true;
 }
 
 void MemorySection::Write(const std::string& key, const std::string& value) {
-    const std::string entry = key + '=' + value.c_str();
+    const std::string entry = key + '=' + ToWesternStore(value.c_str());
     const std::size_t place = Find(key);
     if (place == nowhere) {
         entries_ += entry + '\0';

@@ -79,7 +79,8 @@ std::vector<std::string> CProfile::Keys() const {
 }
 
 void CProfile::Write(const std::string& key, std::string_view text) {
-    std::string value = escapesOnWrite ? Escape(text) : std::string(text);
+    std::string value = ToWesternStore(text);
+    if (escapesOnWrite) value = Escape(value);
     if (BeginsWithQuote(value)) value = "'" + value + "'";  // reading takes a pair away
     waiting_.emplace_back(key, std::move(value));
 }

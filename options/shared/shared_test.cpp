@@ -62,16 +62,16 @@ TEST(MemorySection, KeepsOneValueForEachKey) {
     for (const int mode : {3, 12, 4}) {
         MemorySection section = open();
         section.Write("Mode", mode);
-        section.Write("Fix", std::string("A=B"));
+        section.Write("Fix", std::string("Ä=B"));
         EXPECT_TRUE(section.Store());
     }
-    EXPECT_THAT(block, StartsWith(std::string("Start {\0Mode=4\0Fix=A=B\0} End\0", 29)));
+    EXPECT_THAT(block, StartsWith(std::string("Start {\0Mode=4\0Fix=\xC4=B\0} End\0", 29)));
     int mode = 0, missing = 5;
     std::string text;
     EXPECT_TRUE(open().Read("mode", mode) && open().Read("Fix", text));
     EXPECT_FALSE(open().Read("Other", missing));
     EXPECT_EQ(mode, 4);
-    EXPECT_EQ(text, "A=B");
+    EXPECT_EQ(text, "Ä=B");
     EXPECT_EQ(missing, 5);
 
     const std::string before = block;
