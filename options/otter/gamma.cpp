@@ -75,16 +75,14 @@ class Fields {
         return number.value_or(0);
     }
     std::string_view Rest() const { return text_; }
-    bool IsGood() const { return isGood_; }
 
   private:
     bool Fail() {
         text_ = {};
-        return isGood_ = false;
+        return false;
     }
 
     std::string_view text_;
-    bool isGood_ = true;
 };
 
 }  // namespace

@@ -181,8 +181,10 @@ LONG ParvexProvider::ReadProfile(const char* file, const char* section) {
     log_.Write(profileLines, "--------- Start ReadProfile  --------------");
     const CProfile profile(file ? file : "", section ? section : "");
     Read([&](const std::string& key, std::string& text) {
-        text = profile.ReadText(key);
-        return !text.empty();
+        const std::string found = profile.ReadText(key);
+        if (found.empty()) return false;
+        text = found;
+        return true;
     });
     log_.Write(profileLines, "--------- Stop ReadProfile  ----------------");
     return Done;
