@@ -8,6 +8,7 @@
 #include "options/shared/ask_for_file.h"
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
+#include "platform/system/paths.h"
 #include "platform/window/input.h"
 
 // --- One side ---
@@ -199,7 +200,7 @@ std::string NameOf(const std::string& path) {
 }
 
 void TellFault(HWND owner, UINT text, const std::string& path) {
-    MessageBox(owner, Text(text, {path}).c_str(), LibraryName().c_str(), MB_OK | MB_ICONERROR);
+    MessageBox(owner, Text(text, {ShownPath(path)}).c_str(), LibraryName().c_str(), MB_OK | MB_ICONERROR);
 }
 
 }  // namespace
