@@ -2,13 +2,14 @@
 //
 //     option_host marten --paper "letter, patch:2, letter" --folder pages
 #include "options/host/host.h"
-#include "platform/window/screen.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <stdexcept>
 #include <vector>
+
+#include "platform/window/screen.h"
 
 namespace {
 
