@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "platform/controls/controls.h"
+#include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/registry.h"
 #include "platform/system/resources.h"
@@ -19,7 +20,8 @@
 namespace {
 
 constexpr char settingsKey[] = "Software\\Orrinlatt\\OSKA";
-constexpr char scannerValue[] = "Scanner", modelValue[] = "Model";
+constexpr char scannerValue[] = "Scanner";
+constexpr char driverSettings[] = "setscan.ini";  // a section for each driver
 constexpr UINT seriesText = 129,
                firstModelText = 150;  // a driver's names for all its scanners, for each model
 
@@ -102,29 +104,35 @@ INT_PTR ScannersDialog(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
     return TRUE;
 }
 
-std::string ReadChoice(const char* value) {
-    return ReadRegistryText(HKEY_CURRENT_USER, settingsKey, value).value_or("");
+Scanner SelectedScanner() {
+    const std::string driver = ReadRegistryText(HKEY_CURRENT_USER, settingsKey, scannerValue).value_or("");
+    return {driver, ReadIniText(driver.c_str(), "Model", "", driverSettings)};
 }
-bool KeepChoice(const char* value, const std::string& text) {
-    return WriteRegistryText(HKEY_CURRENT_USER, settingsKey, value, text);
+
+// A driver that has had another of its models looks for this one when it starts.
+bool Keep(const Selection& selection) {
+    const auto& [driver, model] = selection.chosen;
+    const bool isOneOfSeveral = std::ranges::count(selection.scanners, driver, &Scanner::driver) > 1;
+    if (isOneOfSeveral && !EqualNoCase(ReadIniText(driver.c_str(), "Model", "", driverSettings), model) &&
+        !WriteIniValues(driver.c_str(), {{"Model", model}, {"Connection", ""}}, driverSettings))
+        return false;
+    return WriteRegistryText(HKEY_CURRENT_USER, settingsKey, scannerValue, driver);
 }
 
 }  // namespace
 
 ResultWord QelDrvGetScanName(HWND, char* name) {
-    const std::string scanner = ReadChoice(scannerValue);
+    const std::string scanner = SelectedScanner().driver;
     if (!name || scanner.empty()) return MakeResult(error::NoConfiguration, 0);
     CopyText(scanner, name, MAX_PATH);
     return 0;
 }
 
 ResultWord QelDrvSelectScanner(HWND owner) {
-    Selection selection{InstalledScanners(), {ReadChoice(scannerValue), ReadChoice(modelValue)}};
+    Selection selection{InstalledScanners(), SelectedScanner()};
     const HINSTANCE runtime = ModuleFromAddress(reinterpret_cast<const void*>(&ScannersDialog));
     const INT_PTR result =
         DialogBoxParam(runtime, "DlgScanners", owner, ScannersDialog, reinterpret_cast<LPARAM>(&selection));
     if (result != IDOK) return MakeResult(result < 0 ? error::General : error::Cancelled, 0);
-    const bool kept =
-        KeepChoice(scannerValue, selection.chosen.driver) && KeepChoice(modelValue, selection.chosen.model);
-    return kept ? 0 : MakeResult(error::WriteFailed, 0);
+    return Keep(selection) ? 0 : MakeResult(error::WriteFailed, 0);
 }

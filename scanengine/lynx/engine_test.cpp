@@ -24,6 +24,7 @@
 #include "platform/system/threads.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
+#include "runtime/resource.h"
 #include "scanengine/interfaces.h"
 #include "sim/simulator.h"
 
@@ -146,6 +147,8 @@ class Engine : public testing::Test {
             ASSERT_EQ(FindExport<HRESULT()>(LoadLibrary(module), "DllRegisterServer")(), S_OK);
         }
         scanner = sim::AddScanner("TS-20", {{"Connection", "SCSI 2"}, {"Product", "TS-20"}});
+        other = sim::AddScanner("TS-30", {{"Connection", "SCSI 3"}, {"Product", "TS-30"}});
+        other->Unplug();
     }
     void SetUp() override {
         UseDriver("TESTDRIVER");
@@ -172,7 +175,7 @@ class Engine : public testing::Test {
             EXPECT_FALSE(Picture(file).pixels.empty()) << file;
     }
 
-    inline static std::shared_ptr<sim::Scanner> scanner;
+    inline static std::shared_ptr<sim::Scanner> scanner, other;
     const ApartmentScope apartment;
     ModalScript user;
 };
@@ -510,6 +513,33 @@ TEST_F(Engine, OffersWhatTheScannerHas) {
     for (const SetupKind kind :
          {ChooseScanner, ScannerSettings, ChoosePaperSource})  // nobody answers: cancelled
         EXPECT_EQ(application.engine->ShowSetup(kind), S_FALSE) << kind;
+}
+
+TEST_F(Engine, ChangesToAnotherModelOfTheSameDriver) {
+    Application application("models");
+    PutPaper("letter");
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.pages.size(), 1u);
+    scanner->Unplug();
+    other->PlugIn();
+    other->TakePaperOut();
+    other->PutPaper("letter*2");
+    user.onDialog([](HWND dialog) {
+        const HWND list = GetDlgItem(dialog, SCANNER_LIST);
+        EXPECT_EQ(SendMessage(list, LB_GETCURSEL, 0, 0),
+                  SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
+                              reinterpret_cast<LPARAM>("TS-20")));
+        const LRESULT line =
+            SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>("TS-30"));
+        SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(line), 0);
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    EXPECT_EQ(application.engine->ShowSetup(ChooseScanner), S_OK);
+    application.ScanToTheEnd();
+    EXPECT_EQ(application.error, "");
+    EXPECT_EQ(application.pages.size(), 2u);
+    other->Unplug();
+    WriteIniValues("testdriver", {{"Model", "TS-20"}, {"Connection", "SCSI 2"}}, "setscan.ini");
 }
 
 TEST_F(Engine, ClosesItsDialogsWhenTheProgramIsToEnd) {

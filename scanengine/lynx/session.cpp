@@ -74,7 +74,9 @@ void CScanSession::UnloadDriver() {
 void CScanSession::SelectScanner(HWND owner) {
     char name[MAX_PATH] = "";
     CheckResult(QelDrvGetScanName(owner, name), "QelDrvGetScanName");
-    if (HasScanner() && scannerName_ == name) return;
+    // Without a connection the driver is to look for another one of its models.
+    const bool hasConnection = !ReadIniText(name, "Connection", "", settingsFile).empty();
+    if (HasScanner() && scannerName_ == name && hasConnection) return;
     UnloadDriver();
     scannerName_ = name;
     const WaitCursor wait;
