@@ -2,6 +2,7 @@
 // once while the next ones are being scanned.
 #pragma once
 
+#include <atomic>
 #include <deque>
 #include <future>
 #include <memory>
