@@ -58,7 +58,7 @@ class CommandLink {
     // Asked now and then while a command of a device file runs; FALSE ends it.
     std::atomic<BOOL (*)(DWORD waited)> goesOn = nullptr;
 
-    // While it lives, its thread's commands of a device file end soon: any scanner answers them at once, unless it hangs.
+    // While it lives, its thread's commands of a device file end soon: unless it hangs, any scanner answers at once.
     // Given a link, it is for all threads' commands there.
     class Brief {
       public:
