@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "bench/own_computer.h"
 #include "drivers/brisca/sheet.h"
 #include "imaging/mink.h"
 #include "imaging/quarter_turns.h"
@@ -15,6 +14,7 @@
 #include "makers/brisca/text_binarisation.h"
 #include "platform/system/memory.h"
 #include "platform/system/module.h"
+#include "sim/testing/own_computer.h"
 
 namespace {
 

@@ -3,10 +3,10 @@
 
 #include <functional>
 
-#include "bench/own_computer.h"
 #include "imaging/testing/bitmap.h"
 #include "imaging/testing/drawn_page.h"
 #include "platform/system/module.h"
+#include "sim/testing/own_computer.h"
 
 namespace {
 

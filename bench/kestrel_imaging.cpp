@@ -3,13 +3,13 @@
 
 #include <algorithm>
 
-#include "bench/own_computer.h"
 #include "imaging/leveret.h"
 #include "imaging/turn_upright.h"
 #include "kit/scan/page_image.h"
 #include "makers/marlpit/marlpit.h"
 #include "makers/tarvick/process.h"
 #include "platform/system/module.h"
+#include "sim/testing/own_computer.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 // an inch; and from the TK-27, whose black and white pages the computer makes.
 #include <benchmark/benchmark.h>
 
-#include "bench/own_computer.h"
 #include "runtime/testing/scan_host.h"
 #include "sim/simulator.h"
+#include "sim/testing/own_computer.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 #include <cstring>
 #include <vector>
 
-#include "bench/own_computer.h"
 #include "imaging/testing/bitmap.h"
 #include "imaging/testing/drawn_page.h"
 #include "makers/ostrel/drumlin.h"
 #include "platform/system/module.h"
+#include "sim/testing/own_computer.h"
 
 namespace {
 

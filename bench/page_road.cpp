@@ -13,12 +13,12 @@
 #include <cstring>
 #include <ctime>
 
-#include "bench/own_computer.h"
 #include "kit/scan/page_repair.h"
 #include "platform/system/ini.h"
 #include "platform/system/sync.h"
 #include "runtime/testing/scan_host.h"
 #include "sim/simulator.h"
+#include "sim/testing/own_computer.h"
 
 namespace {
 

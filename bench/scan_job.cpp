@@ -10,7 +10,6 @@
 #include <ctime>
 #include <stdexcept>
 
-#include "bench/own_computer.h"
 #include "platform/com/events.h"
 #include "platform/com/objects.h"
 #include "platform/system/files.h"
@@ -23,6 +22,7 @@
 #include "runtime/lw1.h"
 #include "scanengine/interfaces.h"
 #include "sim/simulator.h"
+#include "sim/testing/own_computer.h"
 
 #include <jpeglib.h>
 

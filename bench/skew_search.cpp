@@ -1,10 +1,10 @@
 // Finding how crooked a page of A4 at 300 dots an inch lies, beside a well-known library on the same page.
 #include <benchmark/benchmark.h>
 
-#include "bench/own_computer.h"
 #include "imaging/leveret.h"
 #include "imaging/testing/drawn_page.h"
 #include "platform/system/module.h"
+#include "sim/testing/own_computer.h"
 
 #include <leptonica/allheaders.h>  // last: it defines TRUE and FALSE
 

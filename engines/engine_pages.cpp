@@ -6,10 +6,10 @@
 #include <cstring>
 #include <vector>
 
-#include "bench/own_computer.h"
 #include "engines/engine_api.h"
 #include "platform/system/sync.h"
 #include "sim/simulator.h"
+#include "sim/testing/own_computer.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // What the runtime and the dialogs find by name in every driver. Only drivers include this.
 //
-//     // drivers/kestrel/driver.cpp
+//     // drivers/ruvudaz/kestrel/driver.cpp
 //     const ModuleExport moduleExports[] = {
 //         KIT_EXPORTS,
 //         {"_SETDIALOG_start@8", 0, ExportedFunction(&SetDialogStart)},

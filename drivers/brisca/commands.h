@@ -1,10 +1,10 @@
-// What the Brisca scanners understand beyond the blocks that nearly every scanner knows (kit/device/scsi_blocks.h).
+// What the Brisca scanners understand beyond the blocks that nearly every scanner knows (platform/scsi/scsi_blocks.h).
 //
 // They have one command set. Where models differ, the block takes the difference in its constructor or says whose a
 // field is.
 #pragma once
 
-#include "kit/device/scsi_blocks.h"
+#include "platform/scsi/scsi_blocks.h"
 
 namespace brisca {
 

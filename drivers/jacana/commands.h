@@ -1,9 +1,9 @@
-// What the VK-38 understands beside the commands that all scanners have (kit/device/scsi_blocks.h).
+// What the VK-38 understands beside the commands that all scanners have (platform/scsi/scsi_blocks.h).
 //
 // Positions and sizes are in dots. A block has its usual values when it is made.
 #pragma once
 
-#include "kit/device/scsi_blocks.h"
+#include "platform/scsi/scsi_blocks.h"
 
 namespace jacana {
 

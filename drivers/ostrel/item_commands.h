@@ -10,8 +10,8 @@
 
 #include <vector>
 
-#include "kit/device/scsi_blocks.h"
 #include "kit/device/scsi_transport.h"
+#include "platform/scsi/scsi_blocks.h"
 #include "platform/system/time.h"
 
 namespace ostrel {

@@ -1,11 +1,11 @@
-// What the scanners of the family understand beside the commands that all have (kit/device/scsi_blocks.h).
+// What the scanners of the family understand beside the commands that all have (platform/scsi/scsi_blocks.h).
 //
 // Positions and sizes are in 1/1200 inch. A block has its usual values when it is made.
 #pragma once
 
 #include <algorithm>
 
-#include "kit/device/scsi_blocks.h"
+#include "platform/scsi/scsi_blocks.h"
 
 namespace ruvudaz {
 

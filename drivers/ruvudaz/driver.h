@@ -1,5 +1,5 @@
 // The driver of the maker Ruvudaz' sheet-fed scanners. Several drivers share it: each hands in its own tables
-// (FamilyTables; drivers/kestrel/driver.cpp shows how) and overrides the few steps that it does differently.
+// (FamilyTables; drivers/ruvudaz/kestrel/driver.cpp shows how) and overrides the few steps that it does differently.
 //
 //     device_open.cpp   finding out who the scanner is, and keeping others away from it
 //     scan_start.cpp    once a batch: lamp, modes, tables, imprinter

@@ -6,11 +6,11 @@
 #include <cstring>
 #include <vector>
 
-#include "bench/own_computer.h"
 #include "engines/badger/badger.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "sim/simulator.h"
+#include "sim/testing/own_computer.h"
 
 namespace {
 

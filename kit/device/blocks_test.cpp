@@ -1,4 +1,4 @@
-#include "kit/device/blocks.h"
+#include "platform/scsi/blocks.h"
 
 #include <gmock/gmock.h>
 

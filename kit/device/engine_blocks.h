@@ -6,7 +6,7 @@
 //     const bool scansBothSides = inquiry.Ex5_DuplexScan;
 #pragma once
 
-#include "kit/device/scsi_blocks.h"
+#include "platform/scsi/scsi_blocks.h"
 
 namespace engine {
 

@@ -15,9 +15,9 @@
 #include <mutex>
 #include <vector>
 
-#include "kit/device/blocks.h"
 #include "kit/device/device.h"
 #include "platform/scsi/aspi_request.h"
+#include "platform/scsi/blocks.h"
 #include "platform/scsi/scanners.h"
 
 namespace scsi {
@@ -105,7 +105,6 @@ class SDKScsiC : public SDKDevC {
 
     // Asks for INQUIRY data without troubling the device layer; false when that failed.
     bool Probe(int length);
-
 
     // Milliseconds: beyond the time-out, after "Retry", and for the end of an aborted command.
     struct Patience {

@@ -21,7 +21,7 @@
 
 #include <vector>
 
-#include "kit/device/scsi_blocks.h"
+#include "platform/scsi/scsi_blocks.h"
 #include "runtime/protocol.h"
 
 struct SenseCodes {

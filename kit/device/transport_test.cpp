@@ -7,8 +7,8 @@
 #include <thread>
 
 #include "kit/device/device_claim.h"
-#include "kit/device/scsi_blocks.h"
 #include "kit/device/sti_transport.h"
+#include "platform/scsi/scsi_blocks.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/window/testing.h"

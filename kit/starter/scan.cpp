@@ -1,7 +1,7 @@
 // The windows are set once a batch; then each sheet is fed, photographed and read side by side.
-#include "kit/device/scsi_blocks.h"
 #include "kit/scan/read_piece.h"
 #include "kit/starter/driver.h"
+#include "platform/scsi/scsi_blocks.h"
 
 constexpr std::uint8_t windows[] = {0x00, 0x80};  // front, back
 

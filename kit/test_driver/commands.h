@@ -1,7 +1,7 @@
-// What the scanner understands beside the commands that all have (kit/device/scsi_blocks.h).
+// What the scanner understands beside the commands that all have (platform/scsi/scsi_blocks.h).
 #pragma once
 
-#include "kit/device/scsi_blocks.h"
+#include "platform/scsi/scsi_blocks.h"
 
 namespace test_driver {
 

@@ -2,10 +2,10 @@
 // their controls name.
 #include <iterator>
 
-#include "kit/device/scsi_blocks.h"
 #include "kit/entry.h"
 #include "kit/test_driver/driver.h"
 #include "platform/drawing/gdi.h"
+#include "platform/scsi/scsi_blocks.h"
 #include "platform/window/dialog.h"
 #include "platform/window/painting.h"
 

@@ -5,7 +5,7 @@
 #include <cstring>
 #include <new>
 
-#include "makers/bitonal/bitonal.h"
+#include "imaging/bitonal/bitonal.h"
 #include "makers/brisca/brisca_image.h"
 
 // Runs `work` and answers what went wrong.

@@ -7,7 +7,7 @@
 #include "makers/brisca/library.h"
 #include "platform/system/module.h"
 
-#include "makers/bitonal/picture.h"  // last: it defines TRUE and FALSE
+#include "imaging/bitonal/picture.h"  // last: it defines TRUE and FALSE
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include <thread>
 
 #include "imaging/dib.h"
-#include "kit/device/scsi_blocks.h"
 #include "platform/com/server.h"
 #include "platform/scsi/scanners.h"
+#include "platform/scsi/scsi_blocks.h"
 #include "platform/system/files.h"
 
 namespace {

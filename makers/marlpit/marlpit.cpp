@@ -6,8 +6,8 @@
 #include <span>
 #include <vector>
 
+#include "imaging/bitonal/bitonal.h"
 #include "imaging/row_bands.h"
-#include "makers/bitonal/bitonal.h"
 #include "platform/system/module.h"
 
 namespace {

@@ -1,8 +1,8 @@
 // Black and white images from ink, and what cleans them.
 #pragma once
 
+#include "imaging/bitonal/bitonal.h"
 #include "imaging/specks.h"
-#include "makers/bitonal/bitonal.h"
 #include "makers/ostrel/drumlin.h"
 
 // False: there is no such method.

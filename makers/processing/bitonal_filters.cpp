@@ -7,7 +7,7 @@
 #include "imaging/holes.h"
 #include "makers/processing/engine.h"
 
-#include "makers/bitonal/picture.h"  // last: it defines TRUE and FALSE
+#include "imaging/bitonal/picture.h"  // last: it defines TRUE and FALSE
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "makers/bitonal/bitonal.h"
+#include "imaging/bitonal/bitonal.h"
 #include "makers/tarvick/tarvick.h"
 
 // False when the request makes no sense.

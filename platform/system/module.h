@@ -3,7 +3,7 @@
 // The build gives every module a description (add_module and add_program in cmake/module.cmake). What it
 // exports stands in a table in its own sources:
 //
-//     // drivers/kestrel/driver.cpp
+//     // drivers/ruvudaz/kestrel/driver.cpp
 //     const ModuleExport moduleExports[] = {
 //         {"QelMain", 1, ExportedFunction(&QelMain)},
 //         {"_SETDIALOG_start@8", 0, ExportedFunction(&SetDialogStart)},

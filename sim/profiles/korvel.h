@@ -8,7 +8,7 @@
 
 #include <array>
 
-#include "engines/badger/status.h"
+#include "sim/profiles/korvel_records.h"
 #include "sim/scanner.h"
 #include "sim/sensor.h"
 

@@ -1,7 +1,6 @@
 // What a driver sends before it scans: a window for each camera, the configuration, and tables.
 #include <algorithm>
 
-#include "makers/ostrel/table_checksum.h"
 #include "platform/system/text.h"
 #include "sim/profiles/ostrel.h"
 
@@ -235,11 +234,12 @@ void OstrelScanner::WriteBuffer(Command& command) {
             "a colour table has three curves of 256 levels");
 }
 
+// Sixteen sums a side, each of every sixteenth byte.
 std::vector<std::uint8_t> OstrelScanner::TableChecksums() const {
     std::vector<std::uint8_t> sums(52);
     sums[3] = 52;
     for (const auto& [side, table] : colourTables_)
-        std::ranges::copy(TableChecksum(table), sums.begin() + (side == front ? 20 : 36));
+        for (std::size_t i = 0; i < table.size(); ++i) sums[(side == front ? 20u : 36u) + i % 16] += table[i];
     return sums;
 }
 

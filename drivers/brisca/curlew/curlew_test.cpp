@@ -1,0 +1,510 @@
+#include <bit>
+#include <climits>
+#include <future>
+#include <numeric>
+#include <random>
+#include <thread>
+
+#include "drivers/brisca/curlew/testing/fixture.h"
+#include "drivers/brisca/device.h"
+#include "sim/testing/photograph.h"
+
+namespace {
+
+using sim::ImageKind;
+using sim::SheetSide;
+
+constexpr int frontOnly = 3, bothSides = 4;
+constexpr int scanningSpeed = 1408;
+
+struct LateBack : Curlew {
+    LateBack() : Curlew("Late back") {}
+};
+
+// A page as applications get it: in grey ink, not light.
+std::vector<std::uint8_t> Seen(const char* sheet, SheetSide side, sim::Window window) {
+    const bool isBackOfColour = window.kind == ImageKind::Colour && side == SheetSide::Back;
+    if (isBackOfColour) window.kind = ImageKind::Grey;
+    const sim::Picture picture = sim::Photograph(sheet, side, window);
+    std::vector<std::uint8_t> seen;
+    seen.reserve(picture.data.size() * (isBackOfColour ? 3 : 1));
+    for (const std::uint8_t dot : picture.data) {
+        if (isBackOfColour)
+            seen.insert(seen.end(), 3, dot);
+        else
+            seen.push_back(window.kind == ImageKind::Grey ? static_cast<std::uint8_t>(~dot) : dot);
+    }
+    return seen;
+}
+
+TEST_F(LateBack, BothSidesAreWhatCamerasOverThePaperSee) {
+    constexpr int resolution = 200;
+    host.Set(tag::XResolution, resolution);
+    for (const int sides : {frontOnly, bothSides}) {
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+            host.Set(tag::ScanType, sides);
+            SetKind(kind);
+            PutPaper("letter*2");
+            const auto pages = host.ScanAll();
+            EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+            ASSERT_EQ(pages.size(), sides == bothSides ? 4u : 2u);
+            for (std::size_t i = 0; i < pages.size(); ++i) {
+                const bool isBack = sides == bothSides && i % 2;
+                EXPECT_TRUE(pages[i].data ==
+                            Seen("letter", isBack ? SheetSide::Back : SheetSide::Front,
+                                 {.xResolution = resolution, .yResolution = resolution, .kind = kind}))
+                    << sides << ' ' << static_cast<int>(kind) << ' ' << i;
+            }
+        }
+    }
+}
+
+TEST_F(Curlew, FastAndSmoothScansShowTheSamePicture) {
+    host.Set(tag::ScanType, bothSides);
+    host.Set(tag::XResolution, 300);
+    host.Set(scanningSpeed, 1);
+    for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey}) {
+        SetKind(kind);
+        PutPaper("letter");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        for (const bool isBack : {false, true}) {
+            const auto coarse = Seen("letter", isBack ? SheetSide::Back : SheetSide::Front,
+                                     {.xResolution = 300, .yResolution = 150, .kind = kind});
+            const std::size_t row = coarse.size() / 1650;
+            std::vector<std::uint8_t> doubled;
+            for (auto line = coarse.begin(); line != coarse.end(); line += static_cast<std::ptrdiff_t>(row))
+                for (int use = 0; use < 2; ++use)
+                    doubled.insert(doubled.end(), line, line + static_cast<std::ptrdiff_t>(row));
+            EXPECT_TRUE(pages[isBack].data == doubled) << isBack;
+            EXPECT_EQ(pages[isBack].tags.at(tag::ImageLength), 3300);
+        }
+    }
+
+    host.Set(tag::ScanType, frontOnly);
+    SetKind(ImageKind::Colour);
+    host.Set(tag::XResolution, 100);
+    PutPaper("letter");
+    const auto pages = host.ScanAll();
+    ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+    const auto fine =
+        Seen("letter", SheetSide::Front, {.xResolution = 300, .yResolution = 100, .kind = ImageKind::Colour});
+    ASSERT_EQ(pages[0].data.size() * 3, fine.size());
+    for (std::size_t dot = 0; dot < pages[0].data.size(); ++dot) {
+        const std::size_t first = dot / 3 * 9 + dot % 3;
+        ASSERT_EQ(pages[0].data[dot], (fine[first] + fine[first + 3] + fine[first + 6] + 1) / 3) << dot;
+    }
+}
+
+TEST_F(LateBack, BlankSidesAndSheetsAreLeftOut) {
+    constexpr int blankSkip = 1793;
+    host.Set(blankSkip, 1);
+    for (const int ahead : {0, 1}) {
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Colour}) {
+            SetKind(kind);
+            host.Set(tag::ScanAhead, ahead);
+            PutPaper("photo, blank, letter, photo, blank*2");
+            EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
+            EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+        }
+    }
+}
+
+TEST_F(Curlew, OneSheetIsScannedWhenASinglePageIsWanted) {
+    constexpr int fetching = 5363;  // TwainScanMode
+    host.Set(tag::ScanType, bothSides);
+    host.Set(fetching, 1);
+    PutPaper("letter*6");
+    for (const int ahead : {0, 1, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        EXPECT_EQ(host.ScanAll().size(), 2u) << ahead;
+        EXPECT_EQ(host.end, error::NoPage);
+        EXPECT_GE(scanner->SheetsLeft(), 3u);
+    }
+    constexpr int blankSkip = 1793;
+    host.Set(blankSkip, 1);
+    for (const int ahead : {0, 1}) {  // blank sheets are none
+        host.Set(tag::ScanAhead, ahead);
+        PutPaper("blank*2, photo*2");
+        EXPECT_EQ(host.ScanAll().size(), 1u) << ahead;
+        PutPaper("blank*2");
+        EXPECT_EQ(host.ScanAll().size(), 0u) << ahead;
+        EXPECT_EQ(host.end, error::NoPage);
+    }
+    host.Set(fetching, 0);
+    host.Set(tag::ScanAhead, 0);
+}
+
+TEST_F(Curlew, BlankSheetsAreNoNextPage) {
+    constexpr int blankSkip = 1793;
+    host.Set(blankSkip, 1);
+    PutPaper("photo, blank, photo, blank*2");
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    for (const LONG expected : {PageWaiting, NoPageNow}) {
+        LONG answer = 0;
+        EXPECT_EQ(host.driver.Send(message::NextPage, 1, &answer), 0);
+        EXPECT_EQ(answer, expected);
+        EXPECT_EQ(host.Scan(page), expected == PageWaiting) << host.ErrorText(host.end);
+    }
+}
+
+TEST_F(Curlew, ColoursAreDroppedByTheLamps) {
+    constexpr int dropOut = 1410;
+    SetKind(ImageKind::Grey);
+    host.Set(tag::XResolution, 100);
+    for (const sim::DropOut colour : {sim::DropOut::None, sim::DropOut::Red, sim::DropOut::Blue}) {
+        host.Set(dropOut, static_cast<LONG>(colour));
+        PutPaper("swatches");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+        EXPECT_TRUE(
+            pages[0].data ==
+            Seen("swatches", SheetSide::Front,
+                 {.xResolution = 100, .yResolution = 100, .kind = ImageKind::Grey, .dropOut = colour}))
+            << static_cast<int>(colour);
+    }
+}
+
+TEST_F(Curlew, EachKindOfPictureHasItsOwnTones) {
+    constexpr int gamma = 1295, greyTones = 1387;
+    host.Set(tag::ScanType, bothSides);
+    SetKind(ImageKind::Grey);
+    const auto scan = [&] {
+        PutPaper("photo");
+        return host.ScanAll();
+    };
+    const auto usual = scan();
+    for (int level = 0; level < 256; ++level)
+        host.driver.Send(message::SetLong, TagParameter(greyTones, level), 255 - level);
+    EXPECT_EQ(host.driver.Send(message::QueryGamma, greyTones), 0);
+    const auto inverted = scan();
+    host.Set(gamma, 0);
+    const auto again = scan();
+    ASSERT_EQ(inverted.size(), 2u) << host.ErrorText(host.end);
+    for (const std::size_t side : {0, 1}) {
+        std::vector<std::uint8_t> expected = usual.at(side).data;
+        for (std::uint8_t& dot : expected) dot = static_cast<std::uint8_t>(~dot);
+        EXPECT_TRUE(inverted[side].data == expected) << side;
+        EXPECT_TRUE(again.at(side).data == usual[side].data) << side;
+    }
+}
+
+TEST_F(Curlew, WaitsForPaperThatComesByHand) {
+    constexpr int manualFeed = tag::ManualFeed, automatic = 3, newFile = 5336, blankSkip = 1793;
+    host.Set(manualFeed, automatic);
+    host.Set(newFile, 1);
+    host.Set(blankSkip, 1);  // what begins a job isn't lost with a blank sheet
+    for (const bool comes : {true, false}) {
+        PutPaper("");
+        const auto hand = std::async(std::launch::async, [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            if (comes)
+                scanner->PutPaper("blank, photo");
+            else
+                testclock::Advance(60'000);
+        });
+        DeliveredPage page;
+        EXPECT_EQ(host.Scan(page), comes) << host.ErrorText(host.end);
+        if (comes) {
+            EXPECT_EQ(page.tags[tag::JobSeparatorDetected], 1);
+        }
+    }
+    EXPECT_EQ(host.end, error::NoPage);
+}
+
+TEST_F(Curlew, CancelledScansLeaveNoSheetInThePath) {
+    host.Set(tag::ManualFeed, 3);
+    PutPaper("");
+    const auto breakOff = +[] { return error::Cancelled; };
+    host.driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(breakOff));
+    DeliveredPage page;
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_EQ(host.end, error::Cancelled);
+    host.driver.Send(message::Flush);
+    host.driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
+    host.Set(tag::ManualFeed, 0);
+    PutPaper("letter");
+    EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
+}
+
+TEST_F(Curlew, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
+    struct {
+        sim::Trouble trouble;
+        int error;
+    } const cases[] = {{sim::Trouble::Jam, error::PaperJam},
+                       {sim::Trouble::CoverOpen, error::CoverOpen},
+                       {sim::Trouble::DoubleFeed, error::DoubleFeed}};
+    for (const int sides : {frontOnly, bothSides}) {
+        host.Set(tag::ScanType, sides);
+        const std::size_t pages = sides == bothSides ? 2 : 1;
+        for (const auto& [trouble, error] : cases) {
+            PutPaper("letter*2");
+            scanner->FailPage(2, trouble);
+            EXPECT_EQ(host.ScanAll().size(), pages);
+            EXPECT_EQ(host.end, error);
+            PutPaper("letter");
+            EXPECT_EQ(host.ScanAll().size(), pages);
+            EXPECT_EQ(host.end, error::NoPage);
+        }
+        PutPaper("letter*2");
+        scanner->UnplugAfter(100'000);
+        EXPECT_LE(host.ScanAll().size(), 1u);
+        EXPECT_EQ(host.end, error::CheckCondition);
+        scanner->PlugIn();
+        scanner->PowerCycle();
+        PutPaper("letter");
+        EXPECT_EQ(host.ScanAll().size(), pages) << host.ErrorText(host.end);
+    }
+}
+
+struct OwnCurves : Curlew {
+    OwnCurves() : Curlew("Own curves") {}
+};
+
+TEST_F(OwnCurves, StandardTonesAreThoseOfTheScanner) {
+    constexpr int gamma = 1295, greyTones = 1387;
+    SetKind(ImageKind::Grey);
+    host.Set(gamma, 0);
+    const auto scan = [&] {
+        PutPaper("photo");
+        const auto pages = host.ScanAll();
+        return pages.empty() ? std::vector<std::uint8_t>() : pages[0].data;
+    };
+    const auto usual = scan();
+    EXPECT_EQ(host.driver.Send(message::QueryGamma, greyTones), 0);
+    EXPECT_NE(scan(), usual);
+    host.Set(gamma, 0);
+    EXPECT_EQ(scan(), usual);
+}
+
+// Also where the host makes it, because it straightens the page.
+TEST_F(Curlew, BlackAndWhiteIsAsDarkAsItsBrightnessSays) {
+    constexpr int deskew = 4176;
+    const auto countBlack = [&](int brightness, bool straightens) {
+        host.Set(tag::Brightness, brightness);
+        host.Set(deskew, straightens);
+        PutPaper("photo");
+        const auto pages = host.ScanAll();
+        EXPECT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+        int black = 0;
+        for (const std::uint8_t byte : pages.at(0).data) black += std::popcount(byte);
+        return black;
+    };
+    int darker = INT_MAX;
+    for (const int brightness : {60, 128, 200}) {
+        const int black = countBlack(brightness, false);
+        EXPECT_LT(black, darker * 0.95);
+        EXPECT_NEAR(countBlack(brightness, true), black, black * 0.02);
+        darker = black;
+    }
+}
+
+TEST_F(Curlew, PagesThatAreCutToTheirPrintHaveAllOfIt) {
+    constexpr int cropDetect = 1821;
+    SetKind(ImageKind::Grey);
+    host.Set(tag::ScanType, bothSides);
+    for (const int resolution : {100, 300}) {
+        host.Set(tag::XResolution, resolution);
+        std::array<std::int64_t, 2> print{}, dots{};
+        for (const bool crops : {false, true}) {
+            host.Set(cropDetect, crops);
+            PutPaper("letter");
+            const auto pages = host.ScanAll();
+            ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+            for (const DeliveredPage& page : pages) {
+                print[crops] = std::accumulate(page.data.begin(), page.data.end(), print[crops]);
+                dots[crops] += std::ssize(page.data);
+            }
+        }
+        EXPECT_EQ(print[1], print[0]) << resolution;
+        EXPECT_LT(dots[1], dots[0] * 0.9);
+    }
+    host.Set(cropDetect, 0);
+}
+
+TEST_F(LateBack, PatchSheetsBeginJobs) {
+    constexpr int patchCodes = 5314, comes = 1, staysAway = 2;
+    host.Set(patchCodes, 1);
+    for (const int separator : {comes, staysAway}) {
+        host.Set(tag::DetectJobSeparator, separator);
+        for (const int sides : {frontOnly, bothSides}) {
+            host.Set(tag::ScanType, sides);
+            PutPaper("letter, patch:2, letter");
+            const auto pages = host.ScanAll();
+            const std::size_t sheet = sides == bothSides ? 2 : 1, second = sheet + (separator == comes);
+            ASSERT_EQ(pages.size(), second + sheet) << host.ErrorText(host.end);
+            for (std::size_t page = 0; page < pages.size(); ++page)
+                EXPECT_EQ(pages[page].tags.contains(tag::JobSeparatorDetected), page == second) << page;
+        }
+    }
+}
+
+TEST_F(LateBack, CrookedPagesOfAnySizeArriveUprightAndCut) {
+    constexpr int deskew = 4176, findsSize = 1403;
+    host.Set(tag::ScanType, bothSides);
+    host.Set(tag::XResolution, 200);
+    host.Set(deskew, 1);
+    for (const bool isUnknown : {false, true}) {
+        host.Set(findsSize, isUnknown);
+        EXPECT_EQ(Get(tag::ImageWidth), isUnknown ? 2016 : 1700);  // the most that may come
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+            SetKind(kind);
+            PutPaper("skewed");
+            const auto pages = host.ScanAll();
+            ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+            for (const DeliveredPage& page : pages) {
+                EXPECT_NEAR(page.tags.at(tag::ImageWidth), 1700, 4);
+                EXPECT_NEAR(page.tags.at(tag::ImageLength), 2200, 4);
+                const auto corner = [&](bool isLast) {
+                    return isLast ? page.data.back() : page.data.front();
+                };
+                for (const bool isLast : {false, true})  // nothing is left of the dark roller
+                    EXPECT_NEAR(corner(isLast), kind == ImageKind::Colour ? 255 : 0, 60);
+                const int bits = kind == ImageKind::Lineart ? 1 : kind == ImageKind::Grey ? 8 : 24;
+                EXPECT_EQ(page.data.size(),
+                          static_cast<std::size_t>((page.tags.at(tag::ImageWidth) * bits + 7) / 8 *
+                                                   page.tags.at(tag::ImageLength)));
+            }
+        }
+    }
+}
+
+TEST_F(Curlew, ApplicationsSeeTheSizeOfTheFile) {
+    constexpr int hasMargin = 5316, margin = 5317;
+    host.Set(tag::XResolution, 200);
+    for (const int around : {0, 5, -5}) {
+        host.Set(margin, around);
+        PutPaper("letter");
+        const LONG width = Get(tag::ImageWidth), length = Get(tag::ImageLength);
+        EXPECT_EQ(width, 1700 + 2 * (200 * around * 10 / 254));
+        for (const LONG other : {LONG{1000}, width}) {
+            host.Set(tag::ImageWidth, other);
+            EXPECT_EQ(Get(tag::ImageWidth), other) << around;
+        }
+        EXPECT_EQ(Get(tag::XPosition), -(200 * around * 10 / 254));
+        for (const int setting : {tag::XPosition, tag::YPosition, tag::ImageWidth, tag::ImageLength})
+            host.Set(setting, Get(setting));  // as programs do that keep an area
+        EXPECT_EQ(Get(tag::XPosition), -(200 * around * 10 / 254));
+        EXPECT_EQ(Get(tag::ImageWidth), width);
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+        EXPECT_EQ(pages[0].data.size(), static_cast<std::size_t>((width + 7) / 8 * length));
+    }
+    host.Set(hasMargin, 0);
+    EXPECT_EQ(Get(tag::ImageWidth), 1700);
+}
+
+// Areas are those of the upright page. A sheet that goes through sideways has its back the other way up.
+TEST_F(LateBack, PartsOfSheetsThatGoThroughSidewaysAreTheRightOnes) {
+    constexpr int dot = 6, x = 224, y = 600, columns = 440, rows = 400;
+    constexpr int pageLength = 6992, sheetWidth = 10200,
+                  beside = (sheetWidth - pageLength) / 2;  // A6 on Letter
+    constexpr int right = 4960 - (x + columns) * dot, bottom = pageLength - (y + rows) * dot;
+    const auto upright = [&](SheetSide side, bool isLeftFirst) {
+        const auto scanned = Seen("form", side,
+                                  {.xResolution = 200,
+                                   .yResolution = 200,
+                                   .left = beside + (isLeftFirst ? bottom : y * dot),
+                                   .top = isLeftFirst ? x * dot : right,
+                                   .width = rows * dot,
+                                   .length = columns * dot,
+                                   .kind = ImageKind::Grey});
+        std::vector<std::uint8_t> page;
+        for (int row = 0; row < rows; ++row)
+            for (int column = 0; column < columns; ++column)
+                page.push_back(scanned.at(static_cast<std::size_t>(
+                    isLeftFirst ? column * rows + rows - 1 - row : (columns - 1 - column) * rows + row)));
+        return page;
+    };
+    SetKind(ImageKind::Grey);
+    host.Set(tag::PageSize, "A6 - 105 x 148 mm");
+    host.Set(tag::ScanType, bothSides);
+    for (const int orientation : {2, 4}) {
+        host.Set(tag::ScanOrientation, orientation);
+        host.Set(tag::XPosition, x);
+        host.Set(tag::YPosition, y);
+        host.Set(tag::ImageWidth, columns);
+        host.Set(tag::ImageLength, rows);
+        PutPaper("form");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        EXPECT_TRUE(pages[0].data == upright(SheetSide::Front, orientation == 4)) << orientation;
+        EXPECT_TRUE(pages[1].data == upright(SheetSide::Back, orientation == 2)) << orientation;
+    }
+}
+
+struct WideSteps : Curlew {
+    WideSteps() : Curlew("Wide steps") {}
+};
+
+TEST_F(WideSteps, SomeScannersHaveWidthsOfWholeWords) {
+    constexpr int deskew = 4176;
+    for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey}) {
+        SetKind(kind);
+        host.Set(tag::ScanType, bothSides);
+        PutPaper("letter");
+        EXPECT_EQ(Get(tag::ImageWidth), 1696);
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        EXPECT_EQ(pages[1].tags.at(tag::ImageWidth), 1696);
+        host.Set(deskew, 1);
+        PutPaper("skewed");
+        EXPECT_EQ(host.ScanAll().size(), 2u) << host.ErrorText(host.end);
+        host.Set(deskew, 0);
+    }
+    host.Set(tag::SamplesPerPixel, 3);
+    EXPECT_EQ(Get(tag::SamplesPerPixel), 1);  // a KT-52 has no colours
+}
+
+// Whatever is chosen together, the scanner has no complaint, and what comes is as large as its tags say.
+TEST_F(LateBack, AnyMixtureOfSettingsBringsWholePages) {
+    constexpr int findsSize = 1796, crops = 1821;
+    std::mt19937 random(1);
+    const auto pick = [&](const std::vector<LONG>& values) { return values[random() % values.size()]; };
+    const std::pair<int, std::vector<LONG>> choices[] = {{tag::ScanType, {3, 4}},
+                                                         {scanningSpeed, {0, 1}},
+                                                         {4176, {0, 1}},
+                                                         {1403, {0, 1}},
+                                                         {5317, {-10, 0, 3, 10}},
+                                                         {1410, {0, 1, 3}},
+                                                         {1823, {0, 2}},
+                                                         {5142, {1, 3, 5}},
+                                                         {1821, {0, 1}},
+                                                         {4736, {0, 1}},
+                                                         {1828, {0, 1}},
+                                                         {1295, {0, 1}},
+                                                         {tag::Brightness, {1, 90, 255}},
+                                                         {tag::Contrast, {1, 128, 255}},
+                                                         {tag::ScanOrientation, {1, 2, 3, 4}}};
+    constexpr const char* sizes[] = {"A5 (Rotated) - 210 x 148 mm", "A6 - 105 x 148 mm", "Auto-detection"};
+    constexpr const char* halftones[] = {"None", "Error Diffusion", "Text Enhanced"};
+    for (int round = 0; round < 24; ++round) {
+        host.Set(tag::PageSize, sizes[random() % std::size(sizes)]);
+        SetKind(static_cast<ImageKind>(pick({0, 2, 3})));
+        host.Set(tag::XResolution, pick({100, 200, 240, 300}));
+        host.Set(tag::Dither, halftones[random() % std::size(halftones)]);
+        std::string chosen;
+        for (const auto& [setting, values] : choices) {
+            const LONG value = pick(values);
+            host.Set(setting, value);
+            chosen += std::to_string(setting) + "=" + std::to_string(value) + " ";
+        }
+        const LONG bits = Get(tag::BitsPerSample) * Get(tag::SamplesPerPixel);
+        const LONG expectedWidth = Get(tag::ImageWidth), expectedLength = Get(tag::ImageLength);
+        const bool isKnown = !Get(findsSize) && !Get(crops);
+        PutPaper("cheque");
+        const auto pages = host.ScanAll();
+        EXPECT_EQ(pages.size(), Get(tag::ScanType) == 4 ? 2u : 1u) << chosen << host.ErrorText(host.end);
+        for (const DeliveredPage& page : pages) {
+            const LONG width = page.tags.at(tag::ImageWidth), length = page.tags.at(tag::ImageLength);
+            ASSERT_EQ(page.data.size(), static_cast<std::size_t>((width * bits + 7) / 8 * length)) << chosen;
+            if (!isKnown) continue;
+            EXPECT_EQ(width, expectedWidth) << chosen;
+            EXPECT_EQ(length, expectedLength) << chosen;
+        }
+        ASSERT_THAT(scanner->Complaints(), testing::IsEmpty()) << chosen;
+    }
+}
+
+}  // namespace

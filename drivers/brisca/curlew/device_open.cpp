@@ -1,0 +1,142 @@
+// The driver starts: who is the scanner, and what can it do?
+#include <algorithm>
+#include <map>
+#include <mutex>
+#include <numeric>
+
+#include "drivers/brisca/curlew/driver.h"
+#include "drivers/brisca/trace.h"
+#include "kit/module/catch_error.h"
+#include "platform/system/fill_in.h"
+#include "platform/window/dialog.h"
+
+using namespace brisca;
+
+bool CurlewDeviceC::AcceptsDevice(const std::string& name) {
+    Log(FillIn("MatchSTI \"%s\"", {name}));
+    return name == "Brisca KT-52/57";
+}
+
+void CurlewDeviceC::LogCommand(const std::string& block, std::span<const std::uint8_t> command,
+                               std::span<const std::uint8_t> data) {
+    constexpr std::size_t nameWidth = 32, commandWidth = 3 * 10;
+    const auto padded = [](std::string text, std::size_t width) {
+        text.resize(std::max(text.size(), width), ' ');
+        return text;
+    };
+    Log(padded(block, nameWidth) + "CDB:" + padded(ToHex(command), commandWidth) + "  DATA:" + ToHex(data));
+}
+
+// What the scanner leaves out shows in pictures of a dump, until ClearReadBuffer=0 stands in setscan.ini.
+void CurlewDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
+                            Direction direction, std::shared_ptr<void> owner) {
+    constexpr std::size_t first = 256, step = 512;
+    static const bool marks = ReadDriverSetting("ClearReadBuffer", "1") != "0";
+    if (marks && direction == Direction::In)
+        for (std::size_t at = first; at + first < data.size(); at += step) data[at] = 'j';
+    LoggedBriscaDeviceC::Execute(command, data, direction, std::move(owner));
+}
+
+// Several drivers in a program may use one scanner: it is let go with the last of them.
+class Reservations {
+  public:
+    static void Add(const std::string& place) {
+        const std::lock_guard alone(lock);
+        ++Counts()[place];
+    }
+    static bool RemoveLast(const std::string& place) {
+        const std::lock_guard alone(lock);
+        return --Counts()[place] == 0;
+    }
+
+  private:
+    static std::map<std::string, int>& Counts() {
+        static std::map<std::string, int> counts;
+        return counts;
+    }
+    static inline std::mutex lock;
+};
+
+void CurlewDriverC::OnStart() {
+    constexpr int wakingUp = 30'000;  // milliseconds
+    if (IsLogging() && ReadDriverSetting("WriteLogWarn", "0") != "0" &&
+        MessageBox(0, Localised("Are you sure writing log file?").c_str(), "curlew",
+                   MB_YESNO | MB_ICONQUESTION) == IDNO)
+        StopLog();
+    Log("StartDriver");
+    presence_ = DeviceClaim("KT57driver_mutex");
+    SDKDriverBaseC::OnStart();
+    if (device_.IsNoDevice()) {
+        const bool hasColours = State().model == modelWithColours;
+        features_ = {.name = {hasColours ? "BRISCA KT-57" : "BRISCA KT-52", ""}, .dropsColours = hasColours};
+        return;
+    }
+    // One that isn't ready yet can be set up all the same.
+    CatchError([&] {
+        KeepTrying(wakingUp, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
+        device_.SendCmd(scsi::ReserveUnitCDB());
+        isReserved_ = true;
+        Reservations::Add(device_.Place());
+    });
+
+    const ScannerName name = device_.ReadName();
+    VendorPage page;
+    ServiceRecord service;
+    device_.Identify(page, VendorPage::documentLength);
+    device_.ReadService(service);
+    constexpr int dropOut = 0x30;
+    constexpr std::uint32_t furthest = 300;  // lines; what is more can't be true
+    const bool isSound = service.FrontBackOffset < furthest;
+    if (!isSound)
+        Log(FillIn("Offset between front and back is illeagl(%d).",
+                   {std::uint32_t{service.FrontBackOffset}}));
+    features_ = {.name = name,
+                 .backOffset = isSound ? static_cast<int>(service.FrontBackOffset) : 0,
+                 .widthStep = name.version.starts_with("DE") ? 32 : 1,
+                 .dropsColours = State().model == modelWithColours && (page.Function & dropOut) != 0};
+    CatchError([&] { ReadTables(); });
+}
+
+std::array<ToneTable, 5> ScannerFeatures::StandardTones() {
+    std::array<ToneTable, 5> tables;
+    for (ToneTable& table : tables) std::iota(table.begin(), table.end(), std::uint8_t{0});
+    return tables;
+}
+
+std::array<ToneTable, 2> ScannerFeatures::StandardSlices() {
+    std::array<ToneTable, 2> tables;
+    for (ToneTable& table : tables)
+        for (std::size_t brightness = 0; brightness < table.size(); ++brightness)
+            table[brightness] =
+                static_cast<std::uint8_t>(std::min<std::size_t>(table.size() - brightness, 255));
+    return tables;
+}
+
+void CurlewDriverC::ReadTables() {
+    constexpr int whichShift = 8, backSlices = 0x400;
+    for (int which = 0; which < std::ssize(features_.tones); ++which) {
+        const bool isOfColour = which > 0 && which < 4;
+        if (isOfColour && State().model != modelWithColours) continue;
+        features_.tones[static_cast<std::size_t>(which)] =
+            device_.ReadTable(brisca::StandardTones, which << whichShift);
+    }
+    features_.slices = {device_.ReadTable(SliceLevels, 0), device_.ReadTable(SliceLevels, backSlices)};
+}
+
+void CurlewDriverC::OnClose() {
+    Log("EndDriver");
+    SDKDriverBaseC::MessageProc(message::Flush, 0, 0);  // ends a scan, which still needs it all
+    panel_.Close();
+    if (std::exchange(isReserved_, false) && Reservations::RemoveLast(device_.Place()) &&
+        !habits_.keepsScanner)
+        CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
+    presence_ = {};
+    SDKDriverBaseC::OnClose();
+}
+
+std::optional<int> CurlewDriverC::GetTotalCount() {
+    if (!State().started || IsScanning() || device_.IsNoDevice()) return std::nullopt;
+    ServiceRecord service;
+    if (CatchError([&] { device_.ReadService(service); })) return std::nullopt;
+    return static_cast<int>(service.PaperSupply);
+}

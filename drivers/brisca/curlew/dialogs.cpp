@@ -1,0 +1,46 @@
+// What dialogs do beside showing settings.
+#include "drivers/brisca/curlew/dialogs.h"
+
+#include "drivers/brisca/maker_files.h"
+#include "kit/module/catch_error.h"
+#include "platform/window/dialog.h"
+#include "platform/window/window.h"
+#include "runtime/lw1.h"
+
+LRESULT AboutStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    constexpr int scannerText = 1077, countText = 1078;
+    auto& curlew = static_cast<CurlewDriverC&>(*driver);
+    const auto& [product, version] = curlew.Features().name;
+    const auto show = [&](int control, const std::string& text) {
+        SetDlgItemText(static_cast<HWND>(dialog), control, text.c_str());
+    };
+    if (!driver->State().started)
+        show(scannerText, Localised("%s Version unknown", {product}));
+    else if (curlew.Device().IsNoDevice())
+        show(scannerText, Localised("%s simulation mode", {product}));
+    else
+        show(scannerText, Localised("%s Version %s", {product, version}));
+    const std::optional<int> count = curlew.GetTotalCount();
+    show(countText, count ? Localised("Total Scanning Count :  %d", {*count})
+                          : Localised("Total Scanning Count :  unknown"));
+    return 0;
+}
+
+LRESULT ExtendedStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    const bool scans = driver->State().dialogFlags & DialogShowsPreview;
+    SetDlgItemText(static_cast<HWND>(dialog), IDOK, Localised(scans ? "Scan" : "OK").c_str());
+    return 0;
+}
+
+LRESULT ExtendedAreaStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    constexpr int previewButton = 1203;
+    if (!(driver->State().dialogFlags & DialogShowsPreview))
+        ShowWindow(GetDlgItem(static_cast<HWND>(dialog), previewButton), SW_HIDE);
+    return 0;
+}
+
+LRESULT ShowHelp(SDKDriverBaseC*, LPARAM window) {
+    const std::string file = brisca::FindHelpFile("KT57", LW1_GetLanguageId());
+    if (!file.empty()) WinHelp(static_cast<HWND>(window), file.c_str(), HELP_FINDER, 0);
+    return 0;
+}

@@ -1,0 +1,326 @@
+// Settings as their users and capture programs work with them.
+#include <future>
+#include <numeric>
+#include <thread>
+
+#include "drivers/brisca/curlew/testing/fixture.h"
+#include "makers/brisca/quorlpanel_items.h"
+#include "platform/controls/common_controls.h"
+#include "platform/controls/controls.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+#include "platform/window/input.h"
+#include "platform/window/testing.h"
+#include "platform/window/window.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
+    constexpr int preference = 1320, save = 1321, name = 1700, deskew = 4176, margin = 5317, gamma = 1295;
+    ModalScript user;
+    const auto open = [&](std::function<void(HWND)> act) {
+        user.onDialog(std::move(act));
+        host.driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    };
+    const auto inner = [](HWND dialog, int control) {
+        const HWND window = GetDlgItem(dialog, control), inner = GetWindow(window, GW_CHILD);
+        return inner ? inner : window;
+    };
+    host.Set(tag::XResolution, 300);
+    host.Set(margin, -3);
+    host.Set(tag::Brightness, 200);
+    open([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            TypeText(inner(dialog, name), "Invoices");
+            ClickControl(inner(dialog, IDOK));
+        });
+        ClickControl(inner(settings, save));
+        ClickControl(inner(settings, IDOK));
+    });
+    constexpr char key[] = "Software\\Brisca Electronics Inc.\\KT57\\Preference\\Invoices";
+    EXPECT_EQ(ReadRegistryNumber(HKEY_CURRENT_USER, key, "XResolution"), 300u);
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, key, "PageSize"), "Letter - 8.5 x 11 in");
+
+    host.Set(tag::XResolution, 100);
+    host.Set(margin, 0);
+    host.Set(deskew, 1);
+    host.Set(gamma, 1);
+    open([&](HWND settings) {
+        SetFocus(inner(settings, preference));
+        for (int step = 0; step < 2; ++step) PressKey(GetFocus(), VK_DOWN);  // the first one is empty
+        ClickControl(inner(settings, IDOK));
+    });
+    EXPECT_EQ(Get(tag::ImageWidth), 2550 - 2 * 35);
+    EXPECT_EQ(Get(deskew), 0);
+    EXPECT_EQ(Get(margin), -3);
+    EXPECT_EQ(Get(tag::Brightness), 200);
+}
+
+struct CurlewPanel : Curlew {
+    static constexpr int byPanel = 2;
+
+    void SetUp() override {
+        Curlew::SetUp();
+        host.driver.Send(message::GetText, TagParameter(tag::ScannerId, sizeof(name)), name);
+        host.Set(tag::ManualFeed, byPanel);
+    }
+    HWND Panel() const { return FindWindow(nullptr, name); }
+    // A scan may still be at its end when its page has been read.
+    void ClickWhenOffered(int item) const {
+        const HWND control = GetDlgItem(Panel(), item);
+        for (int i = 0; i < 500 && !IsWindowEnabled(control); ++i) {
+            RunWaitingMessages();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        ClickControl(control);
+    }
+
+    char name[256] = "";
+};
+
+TEST_F(Curlew, ContrastIsTheUsersWhereThereIsOne) {
+    constexpr int automatic = 0, normal = 128;
+    host.driver.Send(message::ResetTags);
+    EXPECT_EQ(Get(tag::Contrast), automatic);
+    SetKind(sim::ImageKind::Grey);
+    EXPECT_EQ(Get(tag::Contrast), normal);
+}
+
+// The operator changes settings at the panel while the application waits for its page.
+TEST_F(CurlewPanel, WhatIsSetAtThePanelCounts) {
+    constexpr int newFile = 5336, byButton = 2, twoHundred = 1;
+    host.Set(newFile, byButton);
+    const auto operate = [&](std::vector<int> buttons) {
+        PutPaper("");
+        return std::async(std::launch::async, [=, this] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            scanner->PutPaper("letter");
+            EXPECT_NE(Panel(), HWND{0});
+            for (const int button : buttons) PostMessage(Panel(), WM_COMMAND, static_cast<WPARAM>(button), 0);
+        });
+    };
+    DeliveredPage page;
+    {
+        const auto hand = operate({PANEL_NEW_BATCH, PANEL_START});
+        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    }
+    EXPECT_EQ(page.tags[tag::JobSeparatorDetected], 1);
+
+    host.Set(tag::XResolution, 100);
+    ClickWhenOffered(PANEL_SIDES);
+    SendDlgItemMessage(Panel(), PANEL_RESOLUTION, CB_SETCURSEL, twoHundred, 0);
+    SendMessage(Panel(), WM_COMMAND, MAKELPARAM(PANEL_RESOLUTION, CBN_SELCHANGE), 0);
+    EXPECT_EQ(Get(tag::ScanType), 4);
+    EXPECT_EQ(Get(tag::ImageWidth), 1700);
+    const auto hand = operate({PANEL_STOP});
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_EQ(host.end, error::NoPage);
+}
+
+TEST_F(CurlewPanel, ButtonsThatArePressedDuringAScanCountForTheNextSheet) {
+    constexpr int newFile = 5336, byButton = 2;
+    host.Set(newFile, byButton);
+    PutPaper("letter*3");
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    const HWND panel = Panel();
+    SendMessage(panel, WM_COMMAND, PANEL_NEW_BATCH, 0);
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    EXPECT_EQ(page.tags[tag::JobSeparatorDetected], 1);
+    SendMessage(panel, WM_COMMAND, PANEL_STOP, 0);
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_EQ(host.end, error::NoPage);
+
+    SetForegroundWindow(panel);
+    const HoldKey shift(VK_SHIFT);
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_EQ(host.end, error::Cancelled);
+}
+
+TEST_F(CurlewPanel, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
+    SetKind(sim::ImageKind::Grey);
+    std::vector<std::uint8_t> usual;
+    for (const int brightness : {128, 250}) {
+        PutPaper("");
+        const auto hand = std::async(std::launch::async, [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            const HWND panel = Panel();
+            PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), TBM_SETPOS, TRUE, brightness);
+            PostMessage(panel, WM_HSCROLL, 0, LPARAM{GetDlgItem(panel, PANEL_BRIGHTNESS)});
+            scanner->PutPaper("photo");
+            PostMessage(panel, WM_COMMAND, PANEL_START, 0);
+        });
+        DeliveredPage page;
+        ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+        EXPECT_NE(page.data, usual);
+        usual = page.data;
+    }
+}
+
+// Each sheet is shown first; what the operator changes then is how it arrives, and the next ones, too.
+TEST_F(CurlewPanel, TheOperatorSeesSheetsFirstAndChangesThem) {
+    constexpr int deskew = 4176;
+    const auto scan = [&](int button, bool isLighter) {
+        PutPaper("photo");
+        RunWaitingMessages();
+        const auto hand = std::async(std::launch::async, [=, this] {
+            HWND panel = 0;
+            for (int i = 0; i < 500 && !IsWindowEnabled(GetDlgItem(panel, PANEL_UNDO)); ++i) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+                panel = Panel();
+            }
+            if (isLighter) PostMessage(GetDlgItem(panel, PANEL_BRIGHTNESS), WM_KEYDOWN, VK_END, 0);
+            PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
+        });
+        DeliveredPage page;
+        host.Scan(page);
+        return std::accumulate(page.data.begin(), page.data.end(), 0LL);
+    };
+    PutPaper("photo");
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page));  // opens the panel
+    ClickWhenOffered(PANEL_PRESCAN);
+    for (const bool straightens : {false, true}) {
+        for (const sim::ImageKind kind : {sim::ImageKind::Lineart, sim::ImageKind::Grey}) {
+            host.Set(tag::Brightness, 128);
+            host.Set(deskew, straightens);
+            SetKind(kind);
+            const auto usual = scan(PANEL_UNDO, true);
+            EXPECT_GT(usual, 0) << host.ErrorText(host.end);
+            EXPECT_EQ(Get(tag::Brightness), 128);
+            EXPECT_LT(scan(PANEL_START, true), usual * 0.9) << host.ErrorText(host.end) << straightens;
+            EXPECT_EQ(Get(tag::Brightness), 255);
+        }
+    }
+    EXPECT_EQ(scan(PANEL_STOP, false), 0);
+    EXPECT_EQ(host.end, error::NoPage);
+    host.Set(tag::ManualFeed, 0);
+    host.Set(deskew, 0);
+    SendMessage(Panel(), WM_CLOSE, 0, 0);  // nobody looks at sheets any more
+    PutPaper("photo");
+    EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+}
+
+TEST_F(CurlewPanel, SheetsCanBeCounted) {
+    PutPaper("letter");
+    DeliveredPage page;
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);  // opens the panel
+    const HWND panel = Panel();
+    ClickWhenOffered(PANEL_COUNT);
+    PutPaper("letter*3");
+    EXPECT_FALSE(host.Scan(page));
+    EXPECT_THAT(host.ErrorText(host.end), HasSubstr("Count-only mode"));
+    const auto count = [&](const std::string& paper) {
+        PutPaper(paper);
+        ClickWhenOffered(PANEL_START);
+        for (int i = 0; i < 100 && !IsWindowEnabled(GetDlgItem(panel, PANEL_START)); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            RunWaitingMessages();
+        }
+        char text[256] = "";
+        GetDlgItemText(panel, PANEL_PAGES, text, sizeof(text));
+        return std::string(text);
+    };
+    EXPECT_EQ(count("letter*3"), "Sheets: 3");
+    ModalScript user;
+    scanner->FailPage(2, sim::Trouble::DoubleFeed);
+    EXPECT_EQ(count("letter*3"), "Sheets: 1");
+    ASSERT_EQ(user.messages().size(), 1u);
+    EXPECT_THAT(user.messages()[0].text, HasSubstr("Two sheets"));
+    ClickWhenOffered(PANEL_COUNT);
+    PutPaper("letter");
+    EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+}
+
+// Without the library that sees what is blank, users are told once, and no side is left out.
+TEST_F(Curlew, AMissingLibraryKeepsNoPageBack) {
+    constexpr char key[] = "SOFTWARE\\Brisca Electronics Inc.\\Shared Files", library[] = "quorlmisc.dll";
+    constexpr int blankSkip = 1793;
+    const std::string modules = std::getenv("SCANNING_MODULES");
+    ASSERT_TRUE(WriteRegistryText(HKEY_LOCAL_MACHINE, key, library,
+                                  modules.substr(0, modules.find(':')) + "/leveret.dll"));
+    ModalScript user;
+    host.Set(blankSkip, 1);
+    for (int time = 0; time < 2; ++time) {
+        PutPaper("letter, blank");
+        EXPECT_EQ(host.ScanAll().size(), 4u) << host.ErrorText(host.end);
+    }
+    ASSERT_EQ(user.messages().size(), 1u);
+    EXPECT_THAT(user.messages()[0].text, HasSubstr("QUORLMISC.DLL"));
+    WriteRegistryText(HKEY_LOCAL_MACHINE, key, library, "");
+}
+
+// Programs get the answers that the user has chosen for them; whoever looks for a fault finds a log.
+struct ToldCurlew : Curlew {
+    static const char* Tell() {
+        for (const char* key : {"TrickDither", "TrickBitsPerSample", "TrickBrightness", "GetImageSize",
+                                "CatchBatchStartError", "SetScanTypeEnabled"})
+            WritePrivateProfileString("curlew-curlew_test", key, "1", "setscan.ini");
+        for (const char* key : {"WriteLog", "Backup"})
+            WritePrivateProfileString("curlew", key, "1", "setscan.ini");
+        return "KT-57";
+    }
+    ToldCurlew() : Curlew(Tell()) {}
+    ~ToldCurlew() override {
+        WritePrivateProfileString("curlew-curlew_test", nullptr, nullptr, "setscan.ini");
+        for (const char* key : {"WriteLog", "Backup"})
+            WritePrivateProfileString("curlew", key, nullptr, "setscan.ini");
+    }
+};
+
+TEST_F(ToldCurlew, ProgramsHaveTheirHabitsAndFilesTheirCopies) {
+    LONG halftones = 0;
+    host.driver.Send(message::GetChoiceCount, tag::Dither, &halftones);
+    EXPECT_EQ(halftones, 2);
+    host.Set(tag::Brightness, -3);  // brings the third
+    char halftone[64] = "";
+    host.driver.Send(message::GetText, TagParameter(tag::Dither, sizeof(halftone)), halftone);
+    EXPECT_STREQ(halftone, "None");
+    EXPECT_EQ(Get(tag::Brightness), 128);
+
+    const auto countDepths = [&](int samples) {
+        LONG value = 0, depths = 0;
+        host.driver.Send(message::GetChoiceLong, TagParameter(tag::SamplesPerPixel, samples), &value);
+        host.driver.Send(message::GetChoiceCount, tag::BitsPerSample, &depths);
+        return depths;
+    };
+    EXPECT_EQ(countDepths(0), 2);
+    EXPECT_EQ(countDepths(1), 1);  // of colour, which isn't set
+
+    host.Set(tag::ImageWidth, 1000);
+    EXPECT_EQ(Get(tag::ImageWidth), 1700);  // the whole page
+    SetKind(sim::ImageKind::Grey);
+    PutPaper("letter*2");
+    scanner->UnplugAfter(1'500'000);
+    DeliveredPage page;
+    EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    EXPECT_EQ(page.data.size(), static_cast<std::size_t>(page.tags[tag::ImageLength] * 1000));
+    EXPECT_FALSE(host.ScanNext(page));
+    EXPECT_EQ(host.end, error::CheckCondition);
+
+    host.Set(tag::ScanAhead, 1);
+    scanner->PlugIn();
+    scanner->PowerCycle();
+    constexpr int whenPaperComes = 3, bothSides = 4;
+    host.Set(tag::ManualFeed, whenPaperComes);
+    PutPaper("letter");
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    host.Set(tag::ScanType, bothSides);
+    scanner->PutPaper("letter");
+    for (int side = 0; side < 2; ++side) EXPECT_TRUE(host.ScanNext(page)) << host.ErrorText(host.end);
+    host.driver.Send(message::Flush);
+    host.Set(tag::ManualFeed, 0);
+
+    const auto path = [](const char* name) { return TempFolder() + "\\" + name; };
+    for (int time = 0; time < 2; ++time) host.driver.Send(message::SaveSettings);
+    for (const char* copy : {"setscan.BAK", "setscan.BA0"}) EXPECT_TRUE(ReadWholeFile(path(copy))) << copy;
+    const std::string log = ReadWholeFile(path("WYVERN.LOG")).value_or("");
+    EXPECT_THAT(log, HasSubstr("CDB:12 "));
+    EXPECT_THAT(log, HasSubstr("QEL_TAG_SAVE_FILE"));
+}
+
+}  // namespace

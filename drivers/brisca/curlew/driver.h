@@ -1,0 +1,212 @@
+// The driver of Brisca's scanners for documents, KT-57 and KT-52: both sides in one stream, blank sides and patch sheets
+// found, pages measured, straightened and cut.
+//
+//     device_open.cpp  finding out who the scanner is, and keeping it
+//     scan.cpp         sheet by sheet
+//     geometry.cpp     which part of the paper's path is scanned
+//     window.cpp       what the scanner is told before
+//     imaging/         what the host does with the pages
+//     settings*.cpp, dialogs*.cpp
+//
+// What all Brisca scanners have in common is in drivers/brisca.
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <optional>
+#include <string>
+
+#include "drivers/brisca/curlew/hosts.h"
+#include "drivers/brisca/curlew/imaging/page_work.h"
+#include "drivers/brisca/logged_device.h"
+#include "drivers/brisca/maker_panel.h"
+#include "drivers/brisca/preferences.h"
+#include "drivers/brisca/sheet.h"
+#include "drivers/brisca/single_page.h"
+#include "kit/device/device_claim.h"
+#include "kit/driver/driver.h"
+
+inline constexpr int modelWithColours = 150;
+inline constexpr int feedByPanel = 2;  // of "ManualFeed"
+
+CapabilityTable CurlewModels();              // models.cpp
+std::span<const Setting> CurlewSettings();   // settings.cpp
+extern const brisca::PanelKind curlewPanel;  // settings_scan.cpp
+
+namespace error {
+inline constexpr int OnlyCounts = -4760;
+}  // namespace error
+
+namespace tag {
+inline constexpr int ScannedPages = 1829;
+inline constexpr int FedSheets = 1830;
+inline constexpr int GreyTones = 1387;
+inline constexpr int FindsSize = 1403;
+}  // namespace tag
+
+// Both models have one name, so only what they answer to INQUIRY tells which it is.
+class CurlewDeviceC final : public LoggedBriscaDeviceC {
+  public:
+    CurlewDeviceC() : LoggedBriscaDeviceC({.name = StiName::Place}) {
+        constexpr std::size_t most = 65503;  // that one command of a KT-57 brings
+        mostBytes = most;
+    }
+
+  private:
+    bool AcceptsDevice(const std::string& name) override;
+    void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
+                 std::shared_ptr<void> owner) override;
+    void LogCommand(const std::string& block, std::span<const std::uint8_t> command,
+                    std::span<const std::uint8_t> data) override;  // in columns
+};
+
+// What the scanner says of itself when the driver starts.
+struct ScannerFeatures {
+    brisca::ScannerName name{"Brisca KT-52/57", ""};  // until it has told
+    int backOffset = 0;                               // lines by which the back comes late
+    int widthStep = 1;                                // pictures are whole multiples of so many dots wide
+    bool dropsColours = false;
+    // Its own tone curves: of the front in grey, its three colours, the back. Those that it lacks change nothing.
+    std::array<brisca::ToneTable, 5> tones = StandardTones();
+    // Light below which a dot is black, for each brightness: front, back.
+    std::array<brisca::ToneTable, 2> slices = StandardSlices();
+
+    static std::array<brisca::ToneTable, 5> StandardTones();
+    static std::array<brisca::ToneTable, 2> StandardSlices();
+};
+
+class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser {
+  public:
+    CurlewDriverC() { AddTags(CurlewSettings()); }
+    CapabilityTable GetCapabilityTable() const override { return CurlewModels(); }
+    CurlewDeviceC& Device() override { return device_; }
+    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
+
+    // ---- Life (device_open.cpp)
+
+    void OnOpen() override;
+    void OnStart() override;
+    void OnClose() override;
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;  // driver.cpp
+    const ScannerFeatures& Features() const { return features_; }
+    const HostHabits& Habits() const { return habits_; }
+    void NoteSides(TagLong scanType);            // that the application has set meanwhile
+    bool IsInPage() const { return isInPage_; }  // the application reads one
+    bool LeavesOutBlanks() { return !keepsBlanks_ && !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
+    brisca::MakerPanel& Panel() { return panel_; }
+    void PrepareFeeder();                // for paper that is put in by hand, or no longer (window.cpp)
+    bool CountSheet();                   // feeds it without a picture; false: there is none (scan.cpp)
+    std::optional<int> GetTotalCount();  // of sheets in the scanner's life, if it can be asked
+
+    // ---- Settings under names (preferences.cpp)
+
+    brisca::PreferenceStore PreferencesOfUser() override;
+    LONG WritePreference(const std::string& key) override;
+    void ReadPreference(const std::string& key) override;
+
+    // ---- Tone curves (gamma.cpp)
+
+    ResultWord QueryGamma(SDKTagBaseC& data) override;
+    int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;
+
+    // ---- The page on the paper's path (geometry.cpp)
+
+    struct Area {  // 1/1200 inch
+        int left = 0, top = 0, width = 0, length = 0;
+        int margin = 0;  // millimetres above and below the sheet that are scanned, too
+    };
+    bool FindsPage();  // more than the page is scanned, and the host looks for it there
+    Area GetScannedArea();
+    int GetDeliveredDots(Axis axis);  // of a page, as the application gets it
+    int GetResolution();
+    bool PartsByLevel();  // the host makes black and white of grey, by one level
+    int GetSliceLevel(bool isBack);
+    int GetSurplusLines(bool isFront);       // at the end of a side, where the other one's camera sees more
+    brisca::PageCut GetPageCut(int window);  // 1 front, -1 back
+
+    // ---- A scan (scan.cpp)
+
+    void PrepareScan() override;
+    void DevStartBatch() override;
+    bool ScansAhead() override { return !GetTagLong("TwainScanMode") && SDKDriverBaseC::ScansAhead(); }
+    bool DevPaperReady() override {
+        return !singlePage_.HasEnough() && (lateError_ || device_.IsPaperReady());
+    }
+    void DevStartWindow() override;
+    void SendWindowTags() override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+    void DevCancel() override;
+    void DevStopFeeding() override;
+    void ResetWindow() override;
+
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+
+  private:
+    // driver.cpp
+    bool NeedsScanner(UINT message, int id);
+    ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
+    void SuitAnswer(UINT message, WPARAM param1, LPARAM param2);
+    void LookForPage(LONG& answer);
+    LONG GetToldBrightness();
+    void SuitDepths(UINT message, int item, LPARAM param2) const;
+    void SuitHalftones(UINT message, int size, LPARAM param2);
+
+    // geometry.cpp
+    Area GetPageArea();
+    Area GetSearchedArea(int step);
+    void ReadLargestPage();
+    void ReadRoomAround();
+
+    void SendTones();  // gamma.cpp
+
+    // scan.cpp
+    void ThrowLateError();
+    SDKMsgPtr MakeRest();
+    void TakeNewSides();
+    void WaitForSheet();
+    void ShowSheet();
+
+    void ReadTables();  // device_open.cpp
+
+    // window.cpp
+    enum class Composition { Lineart = 0, Diffusion = 1, Grey = 2, Colour = 5 };
+    Composition GetComposition();
+    bool ScansFast();    // every other line
+    bool ScansFinely();  // three dots for one
+    void DefineScanMode();
+    void DefineColours();
+    std::vector<std::uint8_t> DescribeWindow(brisca::WindowNumber number);
+    void SetWindow(brisca::WindowNumber number);
+    void FetchSheetAgain();  // as the settings want it by now
+    brisca::SheetLayout GetSheetLayout();
+
+    CurlewDeviceC device_;
+    ScannerFeatures features_;
+    HostHabits habits_;
+    brisca::MakerPanel panel_{*this, curlewPanel};
+    bool isReserved_ = false;
+    bool isInPage_ = false;
+    bool keepsBlanks_ = false;                  // whatever is set: for whoever looks for lost pages
+    std::pair<int, int> largestPage_ = {0, 0};  // that is looked for, width and length in 1/1200 inch
+    int roomBeside_ = 0, roomAbove_ = 0;        // a page that is straightened, in millimetres; and below
+    std::atomic<TagLong> newSides_ = 0;         // of "ScanType", for the next sheet of this scan; 0: the same
+    LONG toldSamples_ = 1;                      // of a pixel, in the last answer
+    DeviceClaim presence_;                      // programs of the scanner's maker look for it
+    brisca::SinglePage singlePage_;
+    PatchSheets patchSheets_;  // the page stage's
+
+    // ---- The scan thread's own
+
+    brisca::SheetReader sheet_;
+    std::array<std::vector<std::uint8_t>, 2> windows_;  // as the scanner has them
+    bool stopsFeeding_ = false;
+    bool isPageOpen_ = false;
+    std::size_t sideBytes_ = 0, missingBytes_ = 0;  // of this side
+    int lateError_ = 0;                             // for the next page
+    std::optional<Deadline> pressesCount_;  // what is pressed at the panel until then is for the next batch
+    bool beginsJob_ = false;                // the next page
+    bool sentTones_ = false;
+    int scannedPages_ = 0, fedSheets_ = 0;
+};

@@ -1,0 +1,126 @@
+// Which part of the paper's path is scanned. Sheets go through its middle.
+#include <algorithm>
+
+#include "drivers/brisca/curlew/driver.h"
+#include "kit/settings/standard_settings.h"
+
+using brisca::unitsPerInch;
+
+namespace {
+
+constexpr int pathWidth = 12096, pathLength = 21448;  // 1/1200 inch
+constexpr int rollerMillimetres = 10;                 // of the dark roller, around a page that is looked for
+
+int ToUnits(SDKRatC inches) {
+    return static_cast<int>((inches * unitsPerInch).Whole());
+}
+
+constexpr int ToUnits(int millimetres) {
+    return millimetres * unitsPerInch * 10 / 254;
+}
+
+}  // namespace
+
+// Whose paper is never larger than this has his scans sooner: AutoWidth=210 in the driver's section of setscan.ini.
+void CurlewDriverC::ReadLargestPage() {
+    const auto read = [](const char* key, int path) {
+        const int millimetres = std::atoi(ReadDriverSetting(key, "0").c_str());
+        return millimetres > 0 ? std::min(ToUnits(millimetres), path) : path;
+    };
+    largestPage_ = {read("AutoWidth", pathWidth), read("AutoLength", pathLength)};
+}
+
+// How far crooked sheets reach over their place. Who puts them in well scans less: DeskewXMargin=10.
+void CurlewDriverC::ReadRoomAround() {
+    constexpr int most = 30;  // that the scanner allows above a sheet
+    const auto read = [](const char* key, const char* usual) {
+        return std::max(std::atoi(ReadDriverSetting(key, usual).c_str()), 0);
+    };
+    roomBeside_ = read("DeskewXMargin", "30");
+    roomAbove_ = std::min(read("DeskewYMargin", "10"), most);
+}
+
+bool CurlewDriverC::FindsPage() {
+    return GetTagLong("DetectPageSize") || GetTagLong("Deskew");
+}
+
+int CurlewDriverC::GetResolution() {
+    return static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
+}
+
+// As the side that "Window" selects is fed, with its margins. It may reach over the edges of the path.
+CurlewDriverC::Area CurlewDriverC::GetPageArea() {
+    const int resolution = GetResolution(), unitsPerDot = unitsPerInch / resolution;
+    const auto units = [&](const char* name) {
+        return static_cast<int>((GetTagByName(name).GetRat() * resolution).Whole()) * unitsPerDot;
+    };
+    const int margin = static_cast<int>(GetTagLong("MarginLength"));
+    const int around = resolution * margin * 10 / 254 * unitsPerDot;
+    const int left = units("XPositionInch") - around, top = units("YPositionInch") - around;
+    const int width = units("ImageWidthInch") + 2 * around, length = units("ImageLengthInch") + 2 * around;
+
+    const PageDimensions page = GetPageDimensions(*this, true);
+    const int right = ToUnits(page.width) - left - width, bottom = ToUnits(page.length) - top - length;
+    enum FirstEdge { Top = 1, Left, Bottom, Right };
+    switch (GetSideOrientation(*this)) {
+        case Left: return {bottom, left, length, width, margin};
+        case Bottom: return {right, bottom, width, length, margin};
+        case Right: return {top, right, length, width, margin};
+        default: return {left, top, width, length, margin};
+    }
+}
+
+// Where a page lies that is looked for: somewhere on the path, or, when its size is known, crooked at its place.
+CurlewDriverC::Area CurlewDriverC::GetSearchedArea(int step) {
+    auto [width, length] = largestPage_;
+    int above = rollerMillimetres;
+    if (!GetTagLong("DetectPageSize")) {
+        const PageDimensions page = GetPageDimensions(*this, false);
+        const int beside = habits_.scansPageAlone ? 0 : roomBeside_;
+        above = habits_.scansPageAlone ? 0 : roomAbove_;
+        width = std::min(width, ToUnits(page.width) + 2 * ToUnits(beside));
+        length = std::min(length, ToUnits(page.length) + 2 * ToUnits(above));
+    }
+    const int left = (pathWidth - width) / 2 / step * step;
+    return {left, 0, (pathWidth - 2 * left) / step * step, length, above};
+}
+
+CurlewDriverC::Area CurlewDriverC::GetScannedArea() {
+    const int step = unitsPerInch / GetResolution() * features_.widthStep;
+    if (FindsPage()) return GetSearchedArea(step);
+
+    Area area = GetPageArea();
+    area.left += (pathWidth - ToUnits(GetPageDimensions(*this, false).width)) / 2;
+    const int right = std::min(area.left + area.width, pathWidth);
+    area.left = std::max(area.left, 0);
+    area.width = (right - area.left) / step * step;
+
+    // The scanner counts from the margin on.
+    area.margin = std::max(area.margin, 0);
+    area.top = std::max(area.top + ToUnits(area.margin), 0);
+    area.length = std::min(area.length, pathLength - area.top);
+    return area;
+}
+
+// What is wanted of the page once it has been found on the path.
+brisca::PageCut CurlewDriverC::GetPageCut(int window) {
+    const KeyValue side(GetTag(tag::Window), window);
+    const auto dots = [&](int units) { return units * GetResolution() / unitsPerInch; };
+    const Area area = GetPageArea();
+    const int besidePage = (pathWidth - ToUnits(GetPageDimensions(*this, false).width)) / 2;
+    return {.toItsSize = GetTagLong("DetectPageSize") != 0,
+            .straightens = GetTagLong("Deskew") != 0,
+            .margin = dots(ToUnits(area.margin)),
+            .part = {dots(area.left), dots(area.top), dots(area.width), dots(area.length)},
+            .usualLeft = dots(besidePage - GetScannedArea().left),
+            .usualTop = dots(ToUnits(GetScannedArea().margin)),
+            .dotsPerInch = GetResolution()};
+}
+
+int CurlewDriverC::GetDeliveredDots(Axis axis) {
+    const Area area =
+        GetTagLong("Deskew") && !GetTagLong("DetectPageSize") ? GetPageArea() : GetScannedArea();
+    const bool isAcross = (axis == Horizontal) != IsQuarterTurned(*this);
+    const int dots = (isAcross ? area.width : area.length) * GetResolution() / unitsPerInch;
+    return !isAcross && ScansFast() && !FindsPage() ? dots / 2 * 2 : dots;
+}

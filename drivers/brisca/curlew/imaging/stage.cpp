@@ -1,0 +1,62 @@
+// The steps in their order, and what becomes of sheets that part jobs.
+#include "drivers/brisca/curlew/driver.h"
+#include "drivers/brisca/curlew/imaging/page_work.h"
+#include "kit/scan/whole_page_stage.h"
+
+namespace {
+
+constexpr int usualLevel = 128;
+
+class CurlewPageStage final : public WholePageStage {
+  public:
+    CurlewPageStage(CurlewDriverC& driver, PatchSheets& patchSheets)
+        : work_(driver), libraries_(work_), patchSheets_(patchSheets) {}
+
+  private:
+    void Process(WholePage page) override {
+        const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
+        const int surplus = static_cast<int>(page.Take(tag::SurplusLines).value_or(0));
+        const int sliceLevel = static_cast<int>(page.Take(tag::SliceLevel).value_or(usualLevel));
+        if (!work_.HasSteps() || !page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
+        PageInWork work{work_, libraries_, isFront, sliceLevel, page.TakeImage()};
+        PageImage& image = work.image;
+        image.lines = std::max(image.lines - surplus, 0);
+        image.data->Shorten(static_cast<std::size_t>(image.lines) * image.rowBytes);
+        if (image.lines == 0) return Deliver(std::move(page));
+
+        CutOutPage(work);
+        if (work_.cutsOut)
+            for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
+        auto& [isPatch, beginsJob] = patchSheets_;
+        if (isFront) isPatch = PartsJobs(work);
+        beginsJob |= page.Take(tag::JobSeparatorDetected).value_or(0) != 0 || isPatch ||
+                     (isFront && work_.simulatesPatch);
+        if (isPatch ? !(work_.keepsPatchSheets && isFront) : IsBlank(work)) return;
+        MakeBlackAndWhite(work);
+        if (!isPatch) CropToContent(work);
+        Invert(work);
+        page.SetImage(std::move(work.image));
+        if (!isPatch && std::exchange(beginsJob, false)) page.Set(tag::JobSeparatorDetected, 1);
+        Deliver(std::move(page));
+    }
+
+    const PageWork work_;
+    const MakerLibraries libraries_;
+    PatchSheets& patchSheets_;
+};
+
+}  // namespace
+
+std::unique_ptr<PageStage> MakePageStage(CurlewDriverC& driver, PatchSheets& patchSheets) {
+    return std::make_unique<CurlewPageStage>(driver, patchSheets);
+}
+
+PageImage Preview(CurlewDriverC& driver, bool isFront, PageImage page) {
+    if (page.lines == 0) return page;
+    const PageWork work(driver);
+    const MakerLibraries libraries(work);
+    const int level = driver.PartsByLevel() ? driver.GetSliceLevel(!isFront) : usualLevel;
+    PageInWork inWork{work, libraries, isFront, level, std::move(page)};
+    for (const auto step : {CutOutPage, MakeBlackAndWhite, CropToContent, Invert}) step(inWork);
+    return std::move(inWork.image);
+}

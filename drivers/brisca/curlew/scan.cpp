@@ -1,0 +1,223 @@
+// Sheet by sheet: fed, photographed on both sides at once, read.
+#include <algorithm>
+#include <optional>
+
+#include "drivers/brisca/curlew/driver.h"
+#include "drivers/brisca/trace.h"
+#include "kit/driver/errors.h"
+#include "kit/module/catch_error.h"
+#include "kit/scan/page_repair.h"
+#include "platform/system/fill_in.h"
+#include "platform/window/input.h"
+
+using namespace brisca;
+
+constexpr int jobByButton = 2;  // of "AutoNewFile"
+
+void CurlewDriverC::PrepareScan() {
+    if (singlePage_.HasEnough()) throw error::NoPage;
+    newSides_ = 0;
+}
+
+void CurlewDriverC::DevStartBatch() {
+    constexpr int untilCancelled = INT_MAX;
+    Log("ScanBatchStart");
+    if (habits_.scansNothing) throw error::ScanBlocked;
+    if (panel_.CountsOnly()) throw error::OnlyCounts;
+    ThrowLateError();
+    stopsFeeding_ = false;
+    scannedPages_ = static_cast<int>(GetTagLong(tag::ScannedPages));  // the application may count anew
+    fedSheets_ = static_cast<int>(GetTagLong(tag::FedSheets));
+    if (!pressesCount_ || pressesCount_->Passed()) panel_.TakeButtons();
+    panel_.Tell(ScanPanel::State::Scanning);
+    KeepTrying(untilCancelled, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
+    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+    DefineScanMode();
+}
+
+void CurlewDriverC::ThrowLateError() {
+    if (const int code = std::exchange(lateError_, 0)) throw code;
+}
+
+void CurlewDriverC::DevStartWindow() {
+    ThrowLateError();
+    if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
+    sheet_.Begin(GetSheetLayout());
+    const ScanPanel::Buttons pressed = panel_.TakeButtons();
+    if (stopsFeeding_ || pressed.stop) throw error::NoPage;
+    if (panel_.IsInFront() && GetAsyncKeyState(VK_SHIFT) < 0) throw error::Cancelled;
+    beginsJob_ |= pressed.newBatch && GetTagLong("AutoNewFile") == jobByButton;
+    WaitForSheet();
+    TakeNewSides();
+
+    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
+    constexpr std::uint8_t windows[] = {FrontWindow, BackWindow};
+    const auto wanted = std::span(windows).first(Scan().IsDuplex() ? 2 : 1);
+    device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
+    ++fedSheets_;
+    singlePage_.NoteSheet();
+    if (panel_.IsPrescanChecked()) ShowSheet();
+}
+
+void CurlewDriverC::NoteSides(TagLong scanType) {
+    if (habits_.changesSidesInScan && IsScanning()) newSides_ = scanType;
+}
+
+void CurlewDriverC::TakeNewSides() {
+    const TagLong sides = newSides_.exchange(0);
+    if (!sides) return;
+    GetTag(tag::ScanType).SetLong(0, sides);  // of this scan
+    Scan().OnSidesChanged();
+    DefineScanMode();
+    sheet_.Begin(GetSheetLayout());
+}
+
+// The operator looks at it before it is handed on, and may change how it looks.
+void CurlewDriverC::ShowSheet() {
+    Log("ExecPrescan");
+    sheet_.ReadAhead(device_);
+    const auto draw = [&](int side) {
+        FetchSheetAgain();
+        PageImage picture = sheet_.MakePicture(side);
+        picture.lines = std::max(picture.lines - GetSurplusLines(side == 0), 0);
+        return Preview(*this, side == 0, std::move(picture));
+    };
+    const auto before = windows_;
+    if (!panel_.ShowSheet({sheet_.CountSides(), draw})) throw error::NoPage;
+    beginsJob_ |= panel_.TakeButtons().newBatch && GetTagLong("AutoNewFile") == jobByButton;  // with this one
+    FetchSheetAgain();
+    if (windows_ != before) DefineScanMode();  // for the next ones
+}
+
+// The operator wants to know how many there are.
+bool CurlewDriverC::CountSheet() {
+    bool isThere = false;
+    const int failure = CatchError([&] {
+        const DeviceClaim claim = ClaimPlace(device_);  // when a scan is over
+        if (!device_.IsPaperReady()) return;
+        PrepareFeeder();
+        device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
+        device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+        isThere = true;
+    });
+    if (failure) SDKShowError(this, ToResult(failure));
+    return isThere;
+}
+
+// Paper that somebody puts in by hand. The panel's button starts it, or the paper itself: then it has to lie there for a
+// moment, so that he can let it go.
+void CurlewDriverC::WaitForSheet() {
+    enum Feed { Standard, Manual, ByPanel, Automatic };
+    constexpr int always = 1;
+    constexpr int breath = 100, second = 1000;  // milliseconds
+    const TagLong feed = GetTagLong(tag::ManualFeed);
+    if (feed == Standard || device_.HasPaper()) return;
+    Log("WaitForPaperFeed");
+
+    panel_.TakeChanges();
+    panel_.Tell(ScanPanel::State::Waiting);
+    const bool isPatient = feed == ByPanel && panel_.IsOpen();  // its operator says when it is over
+    const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
+    const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
+    ScanPanel::Buttons pressed;
+    for (std::optional<Deadline> lies; !pressed.start && !(lies && lies->Passed()); Scan().Pause(breath)) {
+        const ScanPanel::Buttons now = panel_.TakeButtons();
+        pressed.start = now.start;
+        pressed.newBatch |= now.newBatch;
+        if (now.stop || Scan().IsStopRequested()) throw error::NoPage;
+        const bool hasPaper = !isPatient && device_.HasPaper();
+        if (!hasPaper) lies.reset();
+        if (!hasPaper && !isPatient && patience.Passed()) throw error::NoPage;
+        if (hasPaper && !lies) lies.emplace(delay);
+    }
+    Log("WaitForPaperFeed GO!");
+    panel_.Tell(ScanPanel::State::Scanning);
+    if (panel_.ApplyChanges()) DefineScanMode();
+    const TagLong newFile = GetTagLong("AutoNewFile");
+    beginsJob_ |= newFile == always || (newFile == jobByButton && pressed.newBatch);
+}
+
+void CurlewDriverC::SendWindowTags() {
+    isPageOpen_ = true;
+    SDKDriverBaseC::SendWindowTags();
+    const Area area = GetScannedArea();
+    const SheetLayout& layout = sheet_.Layout();
+    const int lines = area.length * GetResolution() / unitsPerInch;
+    PutTag(tag::Brightness, GetToldBrightness());
+    PutTag(tag::Contrast, static_cast<LONG>(GetTagLong("ContrastAuto") ? 0 : GetTagLong("ContrastManual")));
+    PutTag(tag::ImageWidth, area.width * GetResolution() / unitsPerInch);
+    PutTag(tag::ImageLength, lines / layout.usesOfLine * layout.usesOfLine);
+    sideBytes_ = missingBytes_ = static_cast<std::size_t>(lines / layout.usesOfLine * layout.usesOfLine) *
+                                 layout.LineBytesOf(Scan().IsFrontSide() ? 0 : 1);
+    PutTag(tag::LineAlignment, layout.IsPassedOn() ? 4 : 1);
+    PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
+    if (const int surplus = GetSurplusLines(Scan().IsFrontSide())) PutTag(tag::SurplusLines, surplus);
+    if (PartsByLevel()) PutTag(tag::SliceLevel, GetSliceLevel(!Scan().IsFrontSide()));
+    if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
+    if (IsImageType(BitonalImage) && GetComposition() == Composition::Grey) {
+        PutTag(tag::BitsPerSample, 8);
+        PutTag(tag::PhotometricInterpretation, 1);  // 255 is light
+    }
+    if (std::exchange(beginsJob_, false)) PutTag(tag::JobSeparatorDetected, 1);
+}
+
+void CurlewDriverC::DevReadNext(SDKMsgPtr& data) {
+    try {
+        sheet_.Read(device_, !Scan().IsFrontSide(), data);
+    } catch (int code) {
+        const bool isTrouble = code != error::EndOfData && code != error::Cancelled;
+        if (!isTrouble || !habits_.hearsErrorsLate || missingBytes_ == sideBytes_) throw;
+        lateError_ = code;
+        data = MakeRest();
+        throw error::EndOfData;
+    }
+    if (data) missingBytes_ -= std::min(static_cast<SDKMsgDataC&>(*data).Count(), missingBytes_);
+}
+
+// White paper, where the scanner has given up. A page that is looked for ends where it does.
+SDKMsgPtr CurlewDriverC::MakeRest() {
+    if (FindsPage() || missingBytes_ == 0) return nullptr;
+    auto rest = std::make_unique<SDKMsgDataC>(missingBytes_);
+    std::ranges::fill(rest->Data(), GetComposition() <= Composition::Diffusion ? 0 : 255);
+    return rest;
+}
+
+void CurlewDriverC::DevEndWindow() {
+    if (!std::exchange(isPageOpen_, false)) return;  // no sheet was there
+    PutTag(tag::ScannedPages, ++scannedPages_);
+    PutTag(tag::FedSheets, fedSheets_);
+    panel_.TellPages(scannedPages_);
+    Log(FillIn("ScanPageFinish; pages = %d, sheets = %d", {scannedPages_, fedSheets_}));
+}
+
+void CurlewDriverC::DevEndBatch() {
+    constexpr int untilNextPage = 5000;  // milliseconds. Without scan-ahead each page is a batch
+    pressesCount_.emplace(untilNextPage);
+    panel_.Tell(ScanPanel::State::Ready);
+    Log("ScanBatchFinish");
+    if (Scan().IsCancelled())
+        device_.SendCmd(AbortCDB());
+    else
+        device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+}
+
+void CurlewDriverC::DevCancel() {
+    DevStopFeeding();
+}
+
+void CurlewDriverC::DevStopFeeding() {
+    stopsFeeding_ = true;
+    device_.SendCmd(StopBatchCDB());
+}
+
+void CurlewDriverC::ResetWindow() {
+    if (habits_.scansAheadOnce && !IsScanning()) GetTag(tag::ScanAhead).SetLong(0, 0);
+    SDKDriverBaseC::ResetWindow();
+}
+
+std::vector<std::unique_ptr<PageStage>> CurlewDriverC::MakeStages() {
+    std::vector<std::unique_ptr<PageStage>> stages;
+    stages.push_back(MakePageStage(*this, patchSheets_));
+    for (auto& stage : SDKDriverBaseC::MakeStages()) stages.push_back(std::move(stage));
+    return stages;
+}

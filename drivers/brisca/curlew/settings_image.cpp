@@ -1,0 +1,123 @@
+// Image type, tone and colours.
+#include "drivers/brisca/curlew/settings.h"
+#include "kit/module/module.h"
+
+using namespace choice;
+
+namespace rules {
+
+// ---- Image type and halftone in one list
+
+namespace {
+
+constexpr char plain[] = "None", diffusion[] = "Error Diffusion", text[] = "Text Enhanced";
+
+struct ImageKind {
+    TagLong samples, bits;
+    const char* dither;
+    const char* name;
+    bool automaticBrightness;
+};
+constexpr ImageKind imageKinds[] = {
+    {1, 1, plain, "Black and White", false},     {1, 1, text, "Text Enhanced", true},
+    {1, 1, diffusion, "Error Diffusion", false}, {1, 8, nullptr, "%d-level Gray", false},
+    {3, 8, nullptr, "%d-bit Color", false},
+};
+
+}  // namespace
+
+SDKChoiceBaseC ImageKinds(SDKTagBaseC& tag) {
+    return Can(tag).colourDepths.empty() ? List({0, 1, 2, 3}) : List({0, 1, 2, 3, 4});
+}
+
+TagLong FetchImageKind(SDKTagBaseC& tag, int) {
+    const TagLong samples = tag.Other("SamplesPerPixel").GetLong(),
+                  bits = tag.Other("BitsPerSample").GetLong();
+    const std::string dither = tag.Other("Dither").GetAscii();
+    for (TagLong kind = 0; const ImageKind& row : imageKinds) {
+        if (row.samples == samples && row.bits == bits && (!row.dither || dither == row.dither)) return kind;
+        ++kind;
+    }
+    return 0;
+}
+
+void StoreImageKind(SDKTagBaseC& tag, int, TagLong value) {
+    if (value < 0 || value >= std::ssize(imageKinds)) return;
+    const ImageKind& kind = imageKinds[value];
+    tag.Other("SamplesPerPixel").SetLong(0, kind.samples);
+    tag.Other("BitsPerSample").SetLong(0, kind.bits);
+    if (kind.dither) tag.Other("Dither").SetAscii(kind.dither);
+}
+
+std::string ImageKindText(SDKTagBaseC&, TagLong kind) {
+    constexpr TagLong grey = 3, greyLevels = 256, colourBits = 24;
+    if (kind < 0 || kind >= std::ssize(imageKinds)) return Localised("unknown");
+    return Localised(imageKinds[kind].name, {kind == grey ? greyLevels : colourBits});
+}
+
+// ---- Tone. In black and white, the brightness is found with the text
+
+SDKChoiceBaseC BrightnessAutomatics(SDKTagBaseC& tag) {
+    return IsBitonal(tag) ? List({0, 1}) : One(0);
+}
+TagLong FetchBrightnessAuto(SDKTagBaseC& tag, int) {
+    return IsBitonal(tag) && tag.Other("Dither").GetAscii() == text;
+}
+void StoreBrightnessAuto(SDKTagBaseC& tag, int element, TagLong value) {
+    if (IsBitonal(tag) && value != FetchBrightnessAuto(tag, element))
+        tag.Other("Dither").SetAscii(value ? text : plain);
+}
+
+// In black and white there is none to be set. What counts for other pages stays as it is meanwhile.
+SDKChoiceBaseC ContrastAutomatics(SDKTagBaseC& tag) {
+    return IsBitonal(tag) ? One(1) : List({0, 1});
+}
+TagLong FetchContrastAuto(SDKTagBaseC& tag, int element) {
+    return IsBitonal(tag) ? 1 : tag.GetCellLong(element);
+}
+void StoreContrastAuto(SDKTagBaseC& tag, int element, TagLong value) {
+    if (!IsBitonal(tag)) tag.SetCellLong(element, value);
+}
+void ResetContrastAuto(SDKTagBaseC& tag) {
+    tag.SetCellLong(0, 0);
+}
+
+// ---- Colours that are dropped or made stronger, by the scanner's lamps
+
+bool DropsColours(SDKTagBaseC& tag) {
+    return Driver(tag).Features().dropsColours && !IsColour(tag);
+}
+
+constexpr int strongerShift = 16;
+
+TagLong FetchColourEffect(SDKTagBaseC& tag, int) {
+    const TagLong dropped = tag.Other("DropOut").GetLong();
+    return dropped ? dropped : tag.Other("ColorEmphasis").GetLong() << strongerShift;
+}
+void StoreColourEffect(SDKTagBaseC& tag, int, TagLong value) {
+    tag.Other("DropOut").SetLong(0, value & 3);
+    tag.Other("ColorEmphasis").SetLong(0, value >> strongerShift);
+}
+
+// ---- Tone curves
+
+SDKChoiceBaseC ToneCurves(SDKTagBaseC& tag) {
+    return Can(tag).colourDepths.empty() ? List({0, 1, 2, 6, 7, 8}) : Range(0, 8);
+}
+
+std::string ToneCurveText(SDKTagBaseC&, TagLong curve) {
+    constexpr const char* kinds[] = {"Black and White", "Error Diffusion", "Gray", "Red", "Green", "Blue"};
+    constexpr TagLong back = 6, last = 8;
+    if (curve < 0 || curve > last) return Localised("unknown");
+    return Localised(curve < back ? "Front" : "Back") + " - " + Localised(kinds[curve % back]);
+}
+
+SDKChoiceBaseC Smoothing(SDKTagBaseC&) {
+    static const int usual = std::atoi(ReadDriverSetting("ColorSmoothing", "1").c_str()) != 0;
+    return List({0, 1}, usual);
+}
+bool CanSmooth(SDKTagBaseC& tag) {
+    return IsColour(tag) && tag.Other("XResolution").GetRat() == 100;
+}
+
+}  // namespace rules

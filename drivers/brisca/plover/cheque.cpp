@@ -1,0 +1,111 @@
+// The line of magnetic ink on cheques, and the pocket that a cheque goes to by it.
+#include <algorithm>
+
+#include "drivers/brisca/plover/driver.h"
+
+using namespace brisca;
+
+namespace {
+
+constexpr TagLong anyFont = 0, e13b = 19, cmc7 = 20;
+constexpr const char* sorterTexts[] = {"FlapperControlString1", "FlapperControlString2",
+                                       "FlapperControlString3", "FlapperControlString4"};
+
+}  // namespace
+
+bool PloverDriverC::ReadsChequeLine() {
+    return GetTagLong(tag::Barcode) && (GetTagLong("BarAutoReadFront") || GetTagLong("BarAutoReadBack"));
+}
+
+bool PloverDriverC::Sorts() {
+    return GetTagLong("FlapperControlEnable") || GetTagLong("MICRReadErrorEnable") ||
+           GetTagLong("MICRDigitCheckEnable");
+}
+
+void PloverDriverC::DefineChequeReader() {
+    const auto units = [&](const char* name) {
+        return static_cast<std::uint32_t>(GetTagLong(name) * unitsPerInch * 10 / 254);  // from millimetres
+    };
+    const std::vector<TagLong> fonts = GetTag(tag::BarType).GetLongs();
+    const auto reads = [&](TagLong font) {
+        return std::ranges::count(fonts, font) != 0 || std::ranges::count(fonts, anyFont) != 0;
+    };
+    DefineScanModeDataMICR page;
+    page.FrontBack = !GetTagLong("BarAutoReadFront");
+    page.MICRSpace = GetTagLong("BarSpaceEnable") != 0;
+    page.E13B = reads(e13b);
+    page.CMC7 = reads(cmc7);
+    page.NumberCodes = page.E13B + page.CMC7;
+    if (GetTagLong("BarSearchArea")) {
+        page.AreaValid = 1;
+        page.DecodeStartPositionXaxis = units("BarSearchX");
+        page.DecodeEndPositionXaxis = units("BarSearchXEnd");
+        page.DecodeStartPositionYaxis = units("BarSearchY");
+        page.DecodeEndPositionYaxis = units("BarSearchYEnd");
+    }
+    device_.DefineScanMode(page);
+}
+
+void PloverDriverC::DefineSorter() {
+    const auto get = [&](const char* name) { return static_cast<std::uint32_t>(GetTagLong(name)); };
+    DefineScanModeDataFlapperControl page;
+    page.ToPocket = 1;
+    if (get("MICRReadErrorEnable")) {
+        page.ReadErrorEnable = 1;
+        page.ReadErrorPocket = get("MICRReadErrorPocket");
+    }
+    if (get("MICRDigitCheckEnable")) {
+        page.DigitCheckEnable = 1;
+        page.DigitCheckPocket = get("MICRDigitCheckPocket");
+        page.DigitCheckStartChar = get("MICRDigitCheckStartChar");
+        page.DigitCheckEndChar = get("MICRDigitCheckEndChar");
+        page.DigitCheckEndPos = get("MICRDigitCheckNum");
+    }
+    if (get("FlapperControlEnable")) {
+        page.RuleEnable = 1;
+        page.RulePocket = get("FlapperOutputPocket");
+        page.ToPocket = page.RulePocket == 1 ? 2 : 1;
+        page.ConfigValue = get("FlapperControl");
+        page.RuleStartPosSel = get("FlapperControlStartSel");
+        page.RuleStartPos = get("FlapperControlStartPosition");
+        page.RuleStartChar = get("FlapperControlStartPosChar");
+        page.RuleEndPosSel = get("FlapperControlEndSel");
+        page.RuleEndLen = GetComparedLength();
+        page.RuleEndChar = get("FlapperControlEndPosChar");
+        page.Str = GetSorterTexts(page.Str.size());
+    }
+    device_.DefineScanMode(page);
+}
+
+// What shall be equal to a value has its length.
+std::uint32_t PloverDriverC::GetComparedLength() {
+    constexpr TagLong equalTo = 1;
+    if (GetTagLong("FlapperControl") != equalTo)
+        return static_cast<std::uint32_t>(GetTagLong("FlapperControlLength"));
+    std::size_t longest = 1;
+    for (const char* text : sorterTexts) longest = std::max(longest, GetTagByName(text).GetAscii().size());
+    return static_cast<std::uint32_t>(longest);
+}
+
+// One after the other, each with its end.
+std::string PloverDriverC::GetSorterTexts(std::size_t longest) {
+    std::string texts;
+    for (const char* text : sorterTexts) texts += GetTagByName(text).GetAscii() + '\0';
+    if (texts.front() == '\0') throw error::NothingToSortBy;
+    if (texts.size() > longest) throw error::SorterTextsTooLong;
+    return texts;
+}
+
+// Applications look for it under both numbers. A page that has none says so, or it would have that of the one before.
+void PloverDriverC::SendChequeLine(bool isFront) {
+    std::string line;
+    if (isFront && ReadsChequeLine()) {
+        MICRreadCDBData data;
+        device_.SendCmdReadBlock(scsi::ReadCDB(ChequeLine, static_cast<int>(data.GetLength())), data);
+        if (data.MICR) line = data.String.Text().substr(0, data.Length);
+        LogChequeLine(line);
+    }
+    PutTag(tag::ChequeLine, line);
+    PutTag(tag::BarcodeText, line);
+    if (!line.empty()) PutTag(tag::BarcodeType, static_cast<LONG>(GetTagLong(tag::BarType)));
+}

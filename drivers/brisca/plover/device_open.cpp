@@ -1,0 +1,172 @@
+// The driver starts: who is the scanner, what can it do, and is it free?
+#include <map>
+#include <mutex>
+
+#include "drivers/brisca/plover/driver.h"
+#include "kit/module/catch_error.h"
+#include "kit/settings/standard_settings.h"
+#include "platform/system/ini.h"
+#include "platform/system/registry.h"
+#include "platform/system/text.h"
+#include "platform/window/message.h"
+#include "runtime/lw1.h"
+
+using namespace brisca;
+
+namespace {
+
+std::atomic<int> openDrivers = 0;  // in this program
+
+}  // namespace
+
+bool PloverDeviceC::AcceptsDevice(const std::string& name) {
+    return EqualNoCase(name, "BRISCA VM-46 USB") || EqualNoCase(name, "BRISCA VM-46 SCSI");
+}
+
+PloverDriverC::PloverDriverC() {
+    AddTags(PloverSettings());
+    AssignTagId(GetTagByName("ManualFeedEx"), tag::ManualFeed);  // applications know it by both numbers
+    ++openDrivers;
+}
+
+PloverDriverC::~PloverDriverC() {
+    --openDrivers;
+    if (languageBefore_) LW1_SetLanguageId(*languageBefore_);
+}
+
+void PloverDriverC::OnOpen() {
+    StartLog({.file = "plover_Driver", .showsThread = true});
+    SDKDriverBaseC::OnOpen();
+    const std::string language = ReadDriverSetting("iLanguage");
+    if (language.empty()) return;
+    languageBefore_ = LW1_GetLanguageId();
+    LW1_SetLanguageId(static_cast<LANGID>(std::atoi(language.c_str())));
+}
+
+void PloverDriverC::OnStart() {
+    constexpr int wakingUp = 30'000;  // milliseconds
+    Log("StartDriver Start");
+    ReleaseClaims();
+    SDKDriverBaseC::OnStart();
+    try {
+        ClaimScanner();
+        if (const DWORD timeout = ReadHiddenSetting("SCSI Timeout"))
+            device_.SetTimeout(static_cast<int>(timeout));
+        device_.mostBytes =
+            static_cast<std::size_t>(std::atoi(ReadDriverSetting("MaxTransferBytes", "0").c_str()));
+        if (!device_.IsNoDevice()) {
+            device_.ResetConnection();
+            // One that isn't ready yet can be set up all the same.
+            const int failure = CatchError([&] {
+                KeepTrying(wakingUp, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
+            });
+            if (failure) Log("InitializeScanner throw " + std::to_string(failure) + " at StartDriver");
+        }
+        Identify();
+    } catch (int) {
+        State().started = false;
+        throw;
+    }
+    ReloadPageSizes();
+    PreferChosenPageSize(State().capabilities);
+    for (const char* name :
+         {"PageSize", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch"})
+        GetTagByName(name).ResetAllCells();
+    for (const int count : {tag::ScannedPages, tag::FedSheets}) GetTag(count).SetLong(0, 0);
+    RecallStored(GetTag(tag::ImprintCounter));
+    KeepAwake();
+    Log("StartDriver End");
+}
+
+void PloverDriverC::OnClose() {
+    if (keepAwakeTimer_) KeepAwake(false);
+    ForgetAdjustment();
+    SDKDriverBaseC::OnClose();  // first: a scan may still need the panel, and nobody else the scanner
+    panel_.Close();
+    ReleaseClaims();
+    Log("EndDriver End");
+}
+
+// One program at a time works with a scanner; within a program, its first driver speaks for all.
+void PloverDriverC::ClaimScanner() {
+    if (openDrivers != 1) return;
+    const std::string name = "QUORL_MUTEX_" + GetModuleScannerName();
+    const std::string connection =
+        name + (device_.IsNoDevice() ? "_None" : "_" + std::to_string(device_.GetAddress().target));
+    driverClaim_ = DeviceClaim(name.c_str());
+    connectionClaim_ = DeviceClaim(connection.c_str());
+    if (driverClaim_.IsFirst() && connectionClaim_.IsFirst()) return;
+    Log("QEL_ERR_DRIVERBUSY: mutex " + connection);
+    ReleaseClaims();
+    throw error::DriverBusy;
+}
+
+void PloverDriverC::ReleaseClaims() {
+    driverClaim_ = {};
+    connectionClaim_ = {};
+}
+
+void PloverDriverC::Identify() {
+    if (device_.IsNoDevice()) {
+        features_ = {.product = "BRISCA VM-46", .version = {}, .hasImprinter = true};
+        return;
+    }
+    const ScannerName name = device_.ReadName();
+    VendorPage page;
+    features_ = {.product = name.product,
+                 .version = name.version,
+                 .hasImprinter = device_.Identify(page).Imprinter != 0};
+}
+
+// ---- A scanner that nobody speaks to for long goes to sleep
+
+namespace {
+
+struct AwakeDrivers {
+    std::mutex lock;
+    std::map<UINT_PTR, PloverDriverC*> byTimer;
+};
+AwakeDrivers& Awake() {
+    static AwakeDrivers drivers;
+    return drivers;
+}
+
+void StayAwake(HWND, UINT, UINT_PTR timer, DWORD) {
+    const std::lock_guard lock(Awake().lock);
+    const auto driver = Awake().byTimer.find(timer);
+    if (driver != Awake().byTimer.end()) driver->second->OnKeepAwake();
+}
+
+}  // namespace
+
+void PloverDriverC::KeepAwake(bool on) {
+    constexpr UINT period = 300'000;
+    const std::lock_guard lock(Awake().lock);
+    if (keepAwakeTimer_) {
+        Awake().byTimer.erase(keepAwakeTimer_);
+        KillTimer(0, keepAwakeTimer_);
+    }
+    keepAwakeTimer_ = on && !device_.IsNoDevice() ? SetTimer(0, 0, period, StayAwake) : 0;
+    if (keepAwakeTimer_) Awake().byTimer[keepAwakeTimer_] = this;
+}
+
+void PloverDriverC::OnKeepAwake() {
+    if (!IsScanning() && !isLent_) CatchError([&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
+}
+
+void PloverDriverC::LendScanner() {
+    isLent_ = true;
+    GetTagByName("DisableTimer").SetLong(0, 1);  // dialogs don't ask the scanner meanwhile
+    panel_.Tell(ScanPanel::State::Busy);
+    device_.ReleaseConnection();
+}
+
+void PloverDriverC::TakeScannerBack() {
+    isLent_ = false;
+    CatchError([&] {  // whoever speaks to it next hears that it's gone
+        device_.SetConnection(ReadDriverSetting("Connection"));
+        device_.ResetConnection();
+    });
+    GetTagByName("DisableTimer").SetLong(0, 0);
+    panel_.Tell(ScanPanel::State::Ready);
+}

@@ -1,0 +1,211 @@
+// The driver of the Brisca VM-46, a scanner for cheques and cards: both sides, the line of magnetic ink as text, sorting
+// by it into two pockets, print on the sheet.
+//
+//     device_open.cpp  finding out who the scanner is, and keeping others away from it
+//     scan.cpp         sheet by sheet
+//     scan_mode.cpp    what the scanner is told before
+//     cheque.cpp       its line, and the pocket for it; imprinter.cpp what is printed on it
+//     imaging/         what the host does with the pages
+//     settings*.cpp, dialogs*.cpp
+//
+// What all Brisca scanners have in common is in drivers/brisca.
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "drivers/brisca/logged_device.h"
+#include "drivers/brisca/maker_panel.h"
+#include "drivers/brisca/plover/page_sizes.h"
+#include "drivers/brisca/preferences.h"
+#include "drivers/brisca/sheet.h"
+#include "drivers/brisca/single_page.h"
+#include "drivers/brisca/trace.h"
+#include "kit/device/device_claim.h"
+#include "kit/driver/driver.h"
+
+CapabilityTable PloverModels();              // models.cpp
+std::span<const Setting> PloverSettings();   // settings.cpp
+std::string_view FindTagName(int id);        // tag_names.cpp; empty: it isn't one of the maker's own
+extern const brisca::PanelKind ploverPanel;  // settings_panel.cpp
+
+namespace tag {
+inline constexpr int ScannedPages = 1829;
+inline constexpr int FedSheets = 1830;
+inline constexpr int LastImprint = 5086;
+inline constexpr int ImprintText = 1411;
+inline constexpr int ImprintCounter = 1412;
+inline constexpr int ChequeLine = 2170;
+inline constexpr int ManualFeedEx = 2140;
+inline constexpr int FrontTones = 1387;
+inline constexpr int BackTones = 1801;
+}  // namespace tag
+
+namespace error {
+inline constexpr int NothingToSortBy = -4766;
+inline constexpr int SorterTextsTooLong = -4767;
+}  // namespace error
+
+class PloverDeviceC final : public LoggedBriscaDeviceC {
+  private:
+    bool AcceptsDevice(const std::string& name) override;
+};
+
+// What the scanner says of itself when the driver starts.
+struct ScannerFeatures {
+    std::string product;  // "BRISCA VM-46"
+    std::string version;  // "1.04"
+    bool hasImprinter = false;
+};
+
+class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser {
+  public:
+    PloverDriverC();
+    ~PloverDriverC() override;
+    CapabilityTable GetCapabilityTable() const override { return PloverModels(); }
+    PloverDeviceC& Device() override { return device_; }
+
+    // ---- For the rules of settings
+
+    const ScannerFeatures& Features() const { return features_; }
+    PageSizeStore PageSizes() { return PageSizeStore(GetModuleScannerName()); }
+    brisca::PreferenceStore PreferencesOfUser() override;
+    LONG WritePreference(const std::string& key) override;
+    void ReadPreference(const std::string& key) override;
+    brisca::MakerPanel& Panel() { return panel_; }
+    bool SeesPaper();  // false while a scan runs
+    // A switch that only support knows of, in the registry.
+    DWORD ReadHiddenSetting(const char* name, DWORD otherwise = 0);
+    // Changes values of two windows for each other.
+    void SwapWindows(int first, int second);
+
+    // How many sheets the scanner has taken in its life, and the count on its own panel.
+    int GetTotalCount();
+    void SetTotalCount(int count);
+    int GetPanelCount() const { return panelCount_; }
+    void SetPanelCount(int count);
+
+    struct Area {  // 1/1200 inch
+        int left = 0, top = 0, width = 0, length = 0;
+    };
+    Area GetArea(int window);  // that is wanted of a side, as the sheet is fed
+
+    // ---- Imprinter (imprinter.cpp)
+
+    struct Imprint {
+        enum Fault { None, WrongFormat, TooLong };
+        std::string text;  // as the scanner wants it
+        Fault fault = None;
+    };
+    Imprint MakeImprint(const std::string& text, TagLong counter);
+    bool CheckImprint(const std::string& text, HWND owner);  // tells the user what is wrong with it
+
+    // ---- Life
+
+    void OnOpen() override;
+    void OnStart() override;  // device_open.cpp
+    void OnClose() override;
+    void ReloadPageSizes() override;
+    bool FitsPageSize() override { return false; }  // sheets are put in one way; their pages can be turned
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+    int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;
+    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
+
+    // The scanner is another program's for a while: its adjustment (maintenance.cpp).
+    void LendScanner();
+    void TakeScannerBack();
+    bool IsScannerLent() const { return isLent_; }
+    void ForgetAdjustment();
+    void OnKeepAwake();
+
+    // ---- A scan (scan.cpp)
+
+    void PrepareScan() override;
+    void DevStartBatch() override;
+    bool ScansAhead() override { return !GetTagLong("TwainScanMode") && SDKDriverBaseC::ScansAhead(); }
+    bool DevPaperReady() override { return !singlePage_.HasEnough() && device_.IsPaperReady(); }
+    void DevStartWindow() override;
+    void SendWindowTags() override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+    void DevCancel() override;
+    void DevStopFeeding() override;
+    void ResetWindow() override;
+
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+
+  private:
+    // device_open.cpp
+    void ClaimScanner();
+    void ReleaseClaims();
+    void Identify();
+    void KeepAwake(bool on = true);
+
+    // driver.cpp
+    ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
+    void OpenPanel();
+    ResultWord StartScan(WPARAM param1, LPARAM param2);
+    ResultWord AnswerWhetherNextPage(WPARAM param1, LPARAM param2);
+    LONG GetPageDots(int tag);
+    void SetImprintText(const std::string& text);
+
+    // scan.cpp
+    void WaitForSheet();
+    bool IsShownFirst(bool isFirstOfBatch);
+    brisca::ScanPanel::Buttons TakeScannerKeys();  // that were pressed since
+    void ReadKeys();
+    void BeginJob();
+    bool ShowsFront();  // the page at hand is the sheet's front, whichever side comes first
+
+    // scan_mode.cpp
+    Area GetScannedArea();
+    int GetMargin();
+    void DefineScanMode();
+    void DefineColours();
+    void DefineAddOns();
+    void SetWindow(brisca::WindowNumber number, const Area& area);
+    void SendTones();
+    brisca::SheetLayout GetSheetLayout();
+    bool ScansBothSides();
+
+    // cheque.cpp
+    bool ReadsChequeLine();
+    bool Sorts();
+    void DefineChequeReader();
+    void DefineSorter();
+    std::uint32_t GetComparedLength();
+    std::string GetSorterTexts(std::size_t longest);
+    void SendChequeLine(bool isFront);
+
+    // imprinter.cpp
+    bool Prints();
+    void DefineImprint(TagLong counter);
+    void SendImprint();
+
+    PloverDeviceC device_;
+    brisca::MakerPanel panel_{*this, ploverPanel};
+    ScannerFeatures features_;
+    DeviceClaim driverClaim_, connectionClaim_;
+    UINT_PTR keepAwakeTimer_ = 0;
+    bool isLent_ = false;
+    std::atomic<int> panelCount_ = 0, totalCount_ = 0;  // as last known
+    std::atomic<TagLong> nextImprint_ = -1;             // its counter; -1: nothing was printed
+    brisca::SinglePage singlePage_;
+    std::optional<LANGID> languageBefore_;  // when the driver has one of its own
+
+    // ---- The scan thread's own
+
+    brisca::SheetReader sheet_;
+    brisca::ImageDump dump_;
+    bool stopsFeeding_ = false;
+    bool sentTones_ = false;
+    bool beginsJob_ = false;    // the next page, since the operator wants a new batch
+    bool hasNewTones_ = false;  // set at the panel while this scan waited for its operator
+    struct {
+        bool start = false, stop = false;
+    } keys_;  // of the scanner, that were pressed
+    int scannedPages_ = 0, fedSheets_ = 0;
+};

@@ -1,0 +1,215 @@
+#include <algorithm>
+#include <array>
+#include <type_traits>
+
+#include "drivers/brisca/page_cut.h"
+#include "drivers/brisca/plover/imaging/page_work.h"
+#include "imaging/bits.h"
+#include "imaging/quarter_turns.h"
+#include "kit/module/module.h"
+#include "makers/brisca/rdd20.h"
+#include "makers/brisca/text_binarisation.h"
+
+using brisca::CheckResult, brisca::CutOut, brisca::PageCut;
+
+namespace {
+
+// Calls a function of quorlip and throws what went wrong there.
+template <typename Function, typename... Values>
+auto Ask(const PageInWork& page, const char* name, Values... values) {
+    const OptionalLibrary& quorlip = page.libraries.quorlip;
+    const auto check = [&] { CheckResult(quorlip.Find<decltype(IpGetLastError)>("IpGetLastError")()); };
+    if constexpr (std::is_void_v<std::invoke_result_t<Function*, Values...>>) {
+        quorlip.Find<Function>(name)(values...);
+        check();
+    } else {
+        const auto answer = quorlip.Find<Function>(name)(values...);
+        check();
+        return answer;
+    }
+}
+
+std::uint8_t WhiteOf(const PageImage& image) {
+    return image.bits == 24 ? 255 : 0;
+}
+
+}  // namespace
+
+BriscaImage PageInWork::Describe() const {
+    return brisca::Describe(image, work.dotsPerInch);
+}
+
+// ---- Tones
+
+namespace {
+
+constexpr int normalBrightness = 128, normalContrast = 4;
+
+// By the middle of the page; a part of its dots is enough.
+int FindBrightness(const PageInWork& page) {
+    constexpr int step = 3;
+    const int innerPercent = page.work.exposedPercent;
+    const PageImage& image = page.image;
+    const int left = image.width * (100 - innerPercent) / 200, top = image.lines * (100 - innerPercent) / 200;
+    std::array<DWORD, 256> histogram{};
+    for (int y = top; y < image.lines - top; y += step) {
+        const std::uint8_t* row = image.Row(y);
+        for (int x = left; x < image.width - left; x += step) {
+            const std::uint8_t* dot = row + x * image.bits / 8;
+            ++histogram[image.bits == 8 ? *dot : static_cast<std::size_t>(dot[0] + 2 * dot[1] + dot[2]) / 4];
+        }
+    }
+    const ExposureBlock block{.histogram = histogram.data(),
+                              .polarity = image.bits == 8 ? ExposureBlock::Ink : ExposureBlock::Light,
+                              .faint = normalBrightness - page.exposure};
+    return Ask<decltype(Hist2Brightness)>(page, "Hist2Brightness", &block);
+}
+
+}  // namespace
+
+// Where black and white is made, brightness decides there what is black.
+void AdjustTones(PageInWork& page) {
+    if (page.image.bits < 8) return;
+    const PageWork& work = page.work;
+    if (page.brightness == PageWork::automatic) page.brightness = FindBrightness(page);
+    const int lighter = work.blackAndWhite == PageWork::No ? page.brightness - normalBrightness : 0;
+    if (work.keepsTones || (lighter == 0 && page.contrast == normalContrast)) return;
+
+    const BriscaImage image = page.Describe();
+    const DWORD change = static_cast<WORD>(lighter) | (image.CountsInk() ? countsInk : 0);
+    ToneTable tones;
+    Ask<decltype(GetGammaData)>(page, "GetGammaData", tones.data(), 256, 8, 8, change, page.contrast);
+    const GammaBlock block{.tables = {&tones, &tones, &tones}};
+    Ask<decltype(GammaFuncEx)>(page, "GammaFuncEx", &image, image.bits, &block);
+}
+
+void RemoveDust(PageInWork& page) {
+    if (!page.work.removesDust || page.image.bits < 8) return;
+    const BriscaImage image = page.Describe();
+    const MedianBlock block;
+    Ask<decltype(MedianFunc)>(page, "MedianFunc", &image, image.bits, &block);
+}
+
+// ---- The page on its roller
+
+void CutOutPage(PageInWork& page) {
+    const PageWork& work = page.work;
+    if ((!work.cuts && !work.straightens) || page.image.bits < 8) return;
+    const int roller = rollerMillimetres * work.dotsPerInch * 10 / 254;
+    const PageCut cut{.toItsSize = work.cuts,
+                      .straightens = work.straightens,
+                      .margin = work.margin,
+                      .part = {work.left, work.top, work.width, work.lines},
+                      .usualLeft = roller,
+                      .usualTop = roller,
+                      .dotsPerInch = work.dotsPerInch};
+    page.image = CutOut(std::move(page.image), cut, page.libraries.quorlip, page.libraries.slant);
+    CheckResult(page.libraries.quorlip.Find<decltype(IpGetLastError)>("IpGetLastError")());
+}
+
+void FindBlank(PageInWork& page) {
+    if (page.work.mostPrint < 0) return;
+    const BriscaImage image = page.Describe();
+    const BlankPageBlock block{.most = static_cast<DWORD>(page.work.mostPrint),
+                               .countsInk = image.CountsInk(),
+                               .innerArea = static_cast<DWORD>(50 - page.work.blankBorder) * 2};
+    page.isBlank = Ask<decltype(IsBlankPageEx2)>(page, "IsBlankPageEx2", &image, &block);
+}
+
+// ---- Black and white
+
+void MakeBlackAndWhite(PageInWork& page) {
+    const PageWork& work = page.work;
+    if (work.blackAndWhite == PageWork::No || page.image.bits != 8) return;
+    const BriscaImage image = page.Describe();
+    PageImage result(page.image.width, page.image.lines, 1);
+    const OptionalLibrary& text = page.libraries.text;
+    switch (work.blackAndWhite) {
+        case PageWork::Text:
+            CheckResult(text.Find<decltype(Table_Bina_Ex)>("Table_Bina_Ex")(&image, result.Row(0),
+                                                                            page.textBrightness));
+            break;
+        case PageWork::TextOnPattern: {
+            const GlintmarkBlock block;
+            CheckResult(text.Find<decltype(GLMKBinarize32)>("GLMKBinarize32")(&image, result.Row(0), &block));
+            break;
+        }
+        default: {
+            BinaliseBlock block;
+            if (work.blackAndWhite == PageWork::BySurroundings) {
+                block.mode = BinaliseBlock::BySurroundings;
+                block.variant = 1;
+                block.brightness = static_cast<DWORD>(page.textBrightness);
+            } else {
+                block.sliceLevel = static_cast<DWORD>(Ask<decltype(BrightnessToSlicelevel)>(
+                    page, "BrightnessToSlicelevel", 255 - page.brightness));
+            }
+            Ask<decltype(BinalizeRectEx)>(page, "BinalizeRectEx", &image, result.Row(0), &block);
+        }
+    }
+    page.image = std::move(result);
+}
+
+void CleanPage(PageInWork& page) {
+    if (!page.work.cleaning || page.image.bits != 1) return;
+    const BriscaImage image = page.Describe();
+    const auto largest =
+        static_cast<DWORD>(std::max(page.work.dotsPerInch / 100, 1));  // a quarter of a millimetre
+    const BinFilterBlock block{.filters = page.work.cleaning, .largestSpeck = largest};
+    Ask<decltype(BinFilter)>(page, "BinFilter", &image, image.bits, &block);
+}
+
+// ---- Turned pages
+
+namespace {
+
+PageImage Turned(PageImage image, QuarterTurn turn) {
+    if (turn == QuarterTurn::None) return image;
+    const bool swaps = SwapsSides(turn);
+    PageImage turned(swaps ? image.lines : image.width, swaps ? image.width : image.lines, image.bits);
+    TurnByQuarters({image.Row(0), image.rowBytes, image.width, image.lines, image.bits}, turn, turned.Row(0),
+                   turned.rowBytes);
+    return turned;
+}
+
+QuarterTurn TurnFor(int direction) {
+    switch (direction) {
+        case TextTurnedLeft: return QuarterTurn::Right;
+        case TextUpsideDown: return QuarterTurn::Half;
+        case TextTurnedRight: return QuarterTurn::Left;
+        default: return QuarterTurn::None;
+    }
+}
+
+}  // namespace
+
+void TurnPage(PageInWork& page) {
+    if (!page.work.recognisesDirection) return;
+    const BriscaImage image = page.Describe();
+    page.direction =
+        page.libraries.direction.Find<decltype(OcrRecognizeDirection)>("OcrRecognizeDirection")(&image);
+    page.image = Turned(std::move(page.image), TurnFor(page.direction));
+}
+
+void ReadText(PageInWork& page) {
+    if (!page.work.text) return;
+    const OptionalLibrary& reading = page.libraries.reading;
+    const BriscaImage image = page.Describe();
+    if (!reading.Find<decltype(SetOcrFunc)>("SetOcrFunc")(&image, &*page.work.text))
+        CheckResult(reading.Find<decltype(GetOCRErr)>("GetOCRErr")());
+    page.text.resize(static_cast<std::size_t>(reading.Find<decltype(GetOcrInfo)>("GetOcrInfo")()));
+    reading.Find<decltype(GetOcrResult)>("GetOcrResult")(page.text.data());
+    reading.Find<decltype(Ocr_Free)>("Ocr_Free")();
+}
+
+PageImage JoinSides(PageImage front, PageImage back) {
+    front = Turned(std::move(front), QuarterTurn::Right);
+    back = Turned(std::move(back), QuarterTurn::Left);
+    PageImage sheet(front.width + back.width, std::max(front.lines, back.lines), front.bits);
+    std::fill_n(sheet.Row(0), sheet.data->Count(), WhiteOf(sheet));
+    const int split = front.width * sheet.bits;
+    for (int y = 0; y < front.lines; ++y) CopyBits(front.Row(y), 0, sheet.Row(y), 0, split);
+    for (int y = 0; y < back.lines; ++y)
+        CopyBits(back.Row(y), 0, sheet.Row(y), split, back.width * sheet.bits);
+    return sheet;
+}

@@ -1,0 +1,86 @@
+// From settings to work.
+#include "drivers/brisca/plover/imaging/page_work.h"
+
+#include "drivers/brisca/plover/driver.h"
+#include "kit/module/module.h"
+#include "kit/settings/standard_settings.h"
+#include "platform/system/ini.h"
+
+namespace {
+
+bool IsCutOut(PloverDriverC& driver) {
+    return driver.GetTagLong("TagAutoSize") || driver.GetTagLong("CropDetect");
+}
+
+// How text is enhanced may be fixed for all users, of this scanner or of the driver.
+int ReadTextSetting(PloverDriverC& driver, const char* key, int otherwise) {
+    const std::string forAll = ReadDriverSetting(key, std::to_string(otherwise));
+    return std::atoi(ReadIniText(driver.GetModuleScannerName().c_str(), key, forAll, settingsFile).c_str());
+}
+
+PageWork::BlackAndWhite HowToBinarise(PloverDriverC& driver) {
+    if (!driver.IsImageType(BitonalImage)) return PageWork::No;
+    if (driver.GetTagLong("FilterTextEnhanced"))
+        return ReadTextSetting(driver, "TextEnhancedMode", 1) ? PageWork::Text : PageWork::TextOnPattern;
+    return driver.GetTagLong("FilterAsc") ? PageWork::BySurroundings : PageWork::ByBrightness;
+}
+
+}  // namespace
+
+bool FindsPage(PloverDriverC& driver) {
+    return IsCutOut(driver) || driver.GetTagLong("Deskew");
+}
+
+PageWork::PageWork(PloverDriverC& driver, int window) {
+    const bool isFront = window > 0;
+    const KeyValue side(driver.GetTag(tag::Window), window);
+    constexpr int normal = 128, normalContrast = 4;
+    const auto get = [&](const char* name) { return static_cast<int>(driver.GetTagLong(name)); };
+    const auto orNormal = [](int value, int normal) { return value > 0 ? value : normal; };
+
+    dotsPerInch = static_cast<int>(driver.GetTag(tag::XResolution).GetRat().Whole());
+    const int level = get(!isFront && get("BrightnessBackEnabled") ? "BrightnessBack" : "Brightness");
+    brightness = level == automatic ? automatic : orNormal(level, normal);
+    contrast = orNormal(get("Contrast"), normalContrast);
+    exposure = orNormal(get("AEAdjustment"), normal);
+    exposedPercent = static_cast<int>(std::clamp<DWORD>(driver.ReadHiddenSetting("AE Area [%]", 60), 1, 100));
+    keepsTones = driver.ReadHiddenSetting("Gamma Cancel") != 0;
+    removesDust = get("MedianFilter") || driver.ReadHiddenSetting("Median");
+
+    cuts = IsCutOut(driver);
+    straightens = get("Deskew") != 0;
+    margin = cuts && get("Margin") ? get("Marginmm") * dotsPerInch * 10 / 254 : 0;
+    const PloverDriverC::Area area = driver.GetArea(window);
+    const auto toDots = [&](int units) { return units * dotsPerInch / brisca::unitsPerInch; };
+    left = toDots(area.left);
+    top = toDots(area.top);
+    width = toDots(area.width);
+    lines = toDots(area.length);
+
+    blackAndWhite = HowToBinarise(driver);
+    textBrightness = orNormal(
+        get(blackAndWhite == BySurroundings ? "FilterAscBrightness" : "TextEnhanceBrightness"), normal);
+    if (blackAndWhite == Text || blackAndWhite == TextOnPattern) {
+        textBrightness = ReadTextSetting(driver, "TextEnhancedBrightness", textBrightness);
+        contrast = ReadTextSetting(driver, "TextEnhancedContrast", contrast);
+    }
+    cleaning = 0;
+    if (get("TagGomiErase")) cleaning |= BinFilterBlock::Specks;
+    if (get("TagNotchErase")) cleaning |= BinFilterBlock::Holes;
+    if (get("FilterIncreaseThinLine")) cleaning |= BinFilterBlock::ThinLines;
+
+    blankBorder =
+        static_cast<int>(std::min<DWORD>(driver.ReadHiddenSetting("IsBlankPage inner value", 10), 49));
+    mostPrint = get("TagBlankSkip") ? get("BlankSkipSliceEx") : -1;
+    recognisesDirection = get("RecognizeDirection") != 0;
+    if (!get(isFront ? "OCREnabledFront" : "OCREnabledBack")) return;
+    const bool isPlace = get("OcrSearchArea") != 0;
+    const auto dots = [&](const char* name) { return get(name) * dotsPerInch * 10 / 254; };
+    constexpr int all = 0xFFFF;
+    text = {.left = isPlace ? dots("OCRStartOffsetX") : 0,
+            .top = isPlace ? dots("OCRStartOffsetY") : 0,
+            .width = isPlace ? dots("OCRWidth") : all,
+            .lines = isPlace ? dots("OCRLength") : all,
+            .font = get("OCRType"),
+            .keepsBlanks = get("OCRSpaceEnable") != 0};
+}

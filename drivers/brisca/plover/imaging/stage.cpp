@@ -1,0 +1,123 @@
+// The steps in their order.
+#include <algorithm>
+#include <array>
+#include <optional>
+
+#include "drivers/brisca/page_picture.h"
+#include "drivers/brisca/plover/driver.h"
+#include "drivers/brisca/plover/imaging/page_work.h"
+#include "kit/scan/whole_page_stage.h"
+#include "kit/settings/standard_settings.h"
+#include "platform/system/fill_in.h"
+#include "platform/system/paths.h"
+#include "platform/system/registry.h"
+
+namespace {
+
+// `picture` is the value in the registry that keeps what a step has made: its number, 0 for none, counts on.
+constexpr struct {
+    const char* picture;
+    void (*step)(PageInWork& page);
+} steps[] = {
+    {"RowDebug", [](PageInWork&) {}}, {"GammaDebug", AdjustTones}, {"GFltDebug", RemoveDust},
+    {"SizeDebug", CutOutPage},        {"BlankDebug", FindBlank},   {"BinDebug", MakeBlackAndWhite},
+    {"FltDebug", CleanPage},          {"Rotate90", TurnPage},      {"OcrDebug", ReadText},
+};
+
+constexpr struct {
+    int tag;
+    int PageInWork::*value;
+} changedAtPanel[] = {{tag::NewBrightness, &PageInWork::brightness},
+                      {tag::NewContrast, &PageInWork::contrast},
+                      {tag::NewExposure, &PageInWork::exposure},
+                      {tag::NewTextBrightness, &PageInWork::textBrightness}};
+
+// For whoever wants to see what the steps do: BinDebug005.bmp in the folder for temporary files.
+class StepPictures {
+  public:
+    explicit StepPictures(std::string key) : key_(std::move(key)) {
+        for (const auto& [picture, step] : steps)
+            isWanted_ |= ReadRegistryNumber(HKEY_CURRENT_USER, key_.c_str(), picture).value_or(0) != 0;
+    }
+
+    void Keep(const char* name, const PageInWork& page) const {
+        if (!isWanted_) return;
+        const DWORD number = ReadRegistryNumber(HKEY_CURRENT_USER, key_.c_str(), name).value_or(0);
+        if (number == 0) return;
+        brisca::SaveBitmap(TempFolder() + "\\" + FillIn("%s%03d.bmp", {name, number}), page.image,
+                           page.work.dotsPerInch);
+        WriteRegistryNumber(HKEY_CURRENT_USER, key_.c_str(), name, number + 1);
+    }
+
+  private:
+    const std::string key_;
+    bool isWanted_ = false;
+};
+
+class PloverPageStage final : public WholePageStage {
+  public:
+    explicit PloverPageStage(PloverDriverC& driver)
+        : front_(driver, 1),
+          back_(driver, -1),
+          joinsSides_(driver.GetTagLong("TagSpreadSize") != 0),
+          readsText_(front_.text || back_.text),
+          pictures_("Software\\Brisca Electronics Inc.\\" + driver.GetModuleScannerName() + "\\General"),
+          libraries_(front_, back_) {}
+
+  private:
+    void Process(WholePage page) override {
+        const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
+        std::array<std::optional<LONG>, std::size(changedAtPanel)> changes;
+        std::ranges::transform(changedAtPanel, changes.begin(),
+                               [&](auto& row) { return page.Take(row.tag); });
+        if (!page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
+        PageInWork work{isFront ? front_ : back_, libraries_, page.TakeImage()};
+        if (work.image.lines == 0) return Deliver(std::move(page));
+        for (std::size_t i = 0; i < changes.size(); ++i)
+            if (changes[i]) work.*changedAtPanel[i].value = *changes[i];
+        for (const auto& [picture, step] : steps) {
+            step(work);
+            if (work.isBlank) return;
+            pictures_.Keep(picture, work);
+        }
+        if (work.work.cuts)
+            for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
+        if (readsText_) page.Set(tag::PrintedText, work.text);  // none: not that of the side before
+        if (work.direction) page.Set(tag::RecognizedAngle, work.direction);
+        page.SetImage(std::move(work.image));
+        if (!joinsSides_) return Deliver(std::move(page));
+        if (isFront || !held_) {
+            DeliverHeld();
+            held_ = std::move(page);
+        } else {
+            held_->SetImage(JoinSides(held_->TakeImage(), page.TakeImage()));
+            DeliverHeld();
+        }
+    }
+    void OnScanEnd() override { DeliverHeld(); }
+    void DeliverHeld() {
+        if (held_) Deliver(*std::exchange(held_, std::nullopt));
+    }
+
+    const PageWork front_, back_;
+    const bool joinsSides_, readsText_;
+    const StepPictures pictures_;
+    const MakerLibraries libraries_;
+    std::optional<WholePage> held_;  // the front of a folded sheet
+};
+
+}  // namespace
+
+std::unique_ptr<PageStage> MakePageStage(PloverDriverC& driver) {
+    return std::make_unique<PloverPageStage>(driver);
+}
+
+PageImage Preview(PloverDriverC& driver, bool isFront, PageImage page) {
+    const PageWork work(driver, isFront ? 1 : -1);
+    const MakerLibraries libraries(work, work);
+    PageInWork inWork{work, libraries, std::move(page)};
+    if (inWork.image.lines == 0) return std::move(inWork.image);
+    for (const auto& [picture, step] : steps)
+        if (step != ReadText) step(inWork);
+    return std::move(inWork.image);
+}

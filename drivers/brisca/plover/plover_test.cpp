@@ -1,0 +1,406 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+#include <fstream>
+#include <future>
+
+#include "drivers/brisca/plover/testing/fixture.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/paths.h"
+#include "sim/testing/photograph.h"
+
+namespace {
+
+using sim::ImageKind;
+using sim::SheetSide;
+using testing::Each;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr int frontOnly = 3, bothSides = 4;
+
+std::string Cheque(int number) {
+    return "cheque:<00" + std::to_string(number) + "< :12345678: 0815997<";
+}
+
+// What an application gets of a sheet's side.
+std::vector<std::uint8_t> Seen(const std::string& sheet, SheetSide side, sim::Window window) {
+    sim::Picture picture = sim::Photograph(sheet, side, window);
+    if (window.kind == ImageKind::Grey)  // ink, not light
+        for (std::uint8_t& dot : picture.data) dot = static_cast<std::uint8_t>(~dot);
+    return picture.data;
+}
+
+TEST_F(Plover, DeliversWhatACameraOverThePaperSees) {
+    constexpr int resolution = 200;
+    host.Set(tag::XResolution, resolution);
+    for (const int sides : {frontOnly, bothSides}) {
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+            host.Set(tag::ScanType, sides);
+            host.Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
+            host.Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+            PutPaper("cheque*2");
+            const auto pages = host.ScanAll();
+            EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+            ASSERT_EQ(pages.size(), sides == bothSides ? 4u : 2u);
+            for (std::size_t i = 0; i < pages.size(); ++i) {
+                const bool isBack = sides == bothSides && i % 2;
+                EXPECT_TRUE(pages[i].data == Seen("cheque", isBack ? SheetSide::Back : SheetSide::Front,
+                                                  {.xResolution = resolution,
+                                                   .yResolution = resolution,
+                                                   .width = 7417,
+                                                   .length = 3307,
+                                                   .kind = kind}))
+                    << sides << ' ' << static_cast<int>(kind) << ' ' << i;
+            }
+        }
+    }
+}
+
+TEST_F(Plover, SidesHaveAreasOfTheirOwn) {
+    host.Set(tag::ScanType, bothSides);
+    SetGrey();
+    host.Set(tag::XResolution, 100);
+    const auto select = [&](int window, int left, int top, int width, int length) {
+        host.Set(tag::Window, window);
+        for (const auto& [id, value] : {std::pair(tag::XPosition, left),
+                                        {tag::YPosition, top},
+                                        {tag::ImageWidth, width},
+                                        {tag::ImageLength, length}})
+            host.Set(id, value);
+    };
+    select(-1, 20, 30, 300, 200);  // the back first: what the front gets, the back gets too
+    host.Set(tag::Window, 0);
+    const sim::Window whole{
+        .xResolution = 100, .yResolution = 100, .width = 7417, .length = 3307, .kind = ImageKind::Grey};
+    for (const bool isReversed : {false, true}) {
+        host.Set(1797, isReversed);
+        PutPaper("cheque");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        const auto first = Seen("cheque", isReversed ? SheetSide::Back : SheetSide::Front, whole);
+        const auto second = Seen("cheque", isReversed ? SheetSide::Front : SheetSide::Back, whole);
+        EXPECT_TRUE(pages[0].data == first);
+        std::vector<std::uint8_t> part;
+        for (int row = 30; row < 230; ++row)
+            part.insert(part.end(), second.begin() + row * 618 + 20, second.begin() + row * 618 + 320);
+        EXPECT_TRUE(pages[1].data == part);
+    }
+}
+
+// The paper has one way through the scanner, whatever becomes of its pages.
+TEST_F(Plover, TurnedAndJoinedPagesAreWholeAndAsLargeAsAnnounced) {
+    constexpr int joinsSides = 1831, lying = 2, upright = 1, upsideDown = 3, seesPaper = 1837;
+    SetGrey();
+    host.Set(tag::XResolution, 100);
+    const auto scan = [&] {
+        PutPaper("cheque");
+        while (!Get(seesPaper)) std::this_thread::yield();  // the scan before is ending
+        const LONG width = Get(tag::ImageWidth), lines = Get(tag::ImageLength);
+        DeliveredPage page;
+        EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+        EXPECT_EQ(page.tags[tag::ImageWidth], width);
+        EXPECT_EQ(page.tags[tag::ImageLength], lines);
+        EXPECT_EQ(page.data.size(), static_cast<std::size_t>(width * lines));
+        return page.data;
+    };
+    const int width = Get(tag::ImageWidth), lines = Get(tag::ImageLength);
+    const auto sheet = scan();
+    host.Set(joinsSides, 1);
+    scan();
+    host.Set(joinsSides, 0);
+    host.Set(tag::DataOrientation, lying);
+    for (const int orientation : {upright, upsideDown}) {
+        host.Set(tag::ScanOrientation, orientation);
+        std::vector<std::uint8_t> turned;
+        for (int x = 0; x < width; ++x) {
+            for (int y = 0; y < lines; ++y) {
+                const bool isToLeft = orientation == upright;
+                const int row = isToLeft ? y : lines - 1 - y, column = isToLeft ? width - 1 - x : x;
+                turned.push_back(sheet[static_cast<std::size_t>(row * width + column)]);
+            }
+        }
+        EXPECT_TRUE(scan() == turned) << orientation;
+    }
+}
+
+TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
+    constexpr int e13b = 19, cmc7 = 20, chequeLine = 2170;
+    constexpr int sorter = 1866, rule = 1867, startsAtMark = 1870, endsAtMark = 1873, startMark = 1869,
+                  endMark = 1872, pocket = 1884;
+    constexpr int between = 4;
+    host.Set(tag::ScanType, bothSides);
+    host.Set(tag::Barcode, 1);
+    host.Set(sorter, 1);
+    host.Set(rule, between);
+    host.Set(startsAtMark, 1);
+    host.Set(startMark, '<');
+    host.Set(endsAtMark, 1);
+    host.Set(endMark, '<');
+    host.Set(pocket, 2);
+    SetText(1874, "4712");
+    SetText(1875, "4713");
+    PutPaper(Cheque(4711) + ", " + Cheque(4712) + ", " + Cheque(4713) + ", " + Cheque(4714));
+    const auto pages = host.ScanAll();
+    ASSERT_EQ(pages.size(), 8u) << host.ErrorText(host.end);
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const std::string line = i % 2 ? "" : "<00" + std::to_string(4711 + i / 2) + "<:12345678:0815997<";
+        EXPECT_EQ(pages[i].texts.at(chequeLine), line);
+        EXPECT_EQ(pages[i].texts.at(tag::BarcodeText), line);
+    }
+    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1));
+
+    constexpr int equal = 1, startsAt = 1868;
+    host.Set(rule, equal);
+    host.Set(startsAtMark, 0);
+    host.Set(startsAt, 3);
+    host.Set(endsAtMark, 0);
+    PutPaper(Cheque(4711) + ", " + Cheque(4713));
+    host.ScanAll();
+    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 1, 2));
+
+    host.Set(sorter, 0);
+    host.Set(1859, 1);  // cheques that can't be read go to the second pocket
+    host.Set(tag::BarType, cmc7);
+    PutPaper("cheque");
+    EXPECT_EQ(host.ScanAll().at(0).texts.at(chequeLine), "");
+    host.Set(tag::BarType, e13b);
+    PutPaper("cheque");
+    EXPECT_NE(host.ScanAll().at(0).texts.at(chequeLine), "");
+    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 1, 2, 2, 1));
+}
+
+TEST_F(Plover, TheImprintCountsOn) {
+    constexpr int imprint = 1411, start = 1412, step = 4198, printed = 5086;
+    testclock::SetLocalTime({.wYear = 2026, .wMonth = 12, .wDay = 31, .wHour = 8});
+    SetText(imprint, "Paid [<MDY>] No. <C5>");
+    host.Set(start, 100);
+    host.Set(step, 5);
+    for (const int ahead : {0, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        PutPaper("cheque*2");
+        EXPECT_EQ(host.ScanAll().size(), 2u) << host.ErrorText(host.end);
+    }
+    EXPECT_THAT(Printed(), ElementsAre("Paid [12/31/2026] No. 00100", "Paid [12/31/2026] No. 00105",
+                                       "Paid [12/31/2026] No. 00110", "Paid [12/31/2026] No. 00115"));
+    EXPECT_EQ(Get(start), 120);
+
+    SetText(imprint, "<C5> and <C>");  // two counters: the text before stays
+    PutPaper("cheque");
+    EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), "Paid [12/31/2026] No. 00120");
+    testclock::Restore();
+}
+
+TEST_F(Plover, EachSideHasItsOwnTones) {
+    constexpr int gamma = 1295, backTable = 1801;
+    SetGrey();
+    host.Set(tag::ScanType, bothSides);
+    const auto scan = [&] {
+        PutPaper("cheque");
+        return host.ScanAll();
+    };
+    const auto usual = scan();
+    host.Set(gamma, 1);
+    for (int level = 0; level < 256; ++level)
+        host.driver.Send(message::SetLong, TagParameter(backTable, level), 255 - level);
+    const auto inverted = scan();
+    host.Set(gamma, 0);
+    const auto again = scan();
+    ASSERT_EQ(usual.size(), 2u);
+    ASSERT_EQ(inverted.size(), 2u);
+    std::vector<std::uint8_t> back = usual[1].data;
+    for (std::uint8_t& dot : back) dot = static_cast<std::uint8_t>(~dot);
+    EXPECT_TRUE(inverted[0].data == usual[0].data);
+    EXPECT_TRUE(inverted[1].data == back);
+    EXPECT_TRUE(again.at(1).data == usual[1].data);
+}
+
+TEST_F(Plover, BlankSidesAreLeftOut) {
+    constexpr int blankSkip = 5440;
+    SetGrey();
+    host.Set(blankSkip, 1);
+    for (const int ahead : {0, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        PutPaper("photo, blank, cheque, photo, blank*2");
+        EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
+        EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+    }
+}
+
+TEST_F(Plover, TextIsReadFromItsPlace) {
+    constexpr int readsFront = 5066, left = 5068, top = 5069, width = 5070, length = 5071, font = 5087,
+                  text = 5072;
+    constexpr int anyLetters = 11;
+    host.Set(tag::ScanType, bothSides);
+    host.Set(tag::XResolution, 300);
+    host.Set(readsFront, 1);
+    host.Set(font, anyLetters);
+    for (const auto& [setting, millimetres] : {std::pair(left, 118), {top, 3}, {width, 32}, {length, 9}})
+        host.Set(setting, millimetres);
+    for (const int bits : {1, 8}) {
+        host.Set(tag::BitsPerSample, bits);
+        PutPaper("cheque");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        EXPECT_EQ(pages[0].texts.at(text), "No.004711");
+        EXPECT_EQ(pages[1].texts.at(text), "");
+    }
+}
+
+TEST_F(Plover, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
+    host.Set(5318, 1);  // looks for double feeds
+    struct {
+        sim::Trouble trouble;
+        int error;
+    } const cases[] = {{sim::Trouble::Jam, error::PaperJam},
+                       {sim::Trouble::CoverOpen, error::CoverOpen},
+                       {sim::Trouble::DoubleFeed, -4765}};
+    for (const int sides : {frontOnly, bothSides}) {
+        host.Set(tag::ScanType, sides);
+        const std::size_t pages = sides == bothSides ? 2 : 1;
+        for (const auto& [trouble, error] : cases) {
+            PutPaper("cheque*2");
+            scanner->FailPage(2, trouble);
+            EXPECT_EQ(host.ScanAll().size(), pages);
+            EXPECT_EQ(host.end, error);
+            PutPaper("cheque");
+            EXPECT_EQ(host.ScanAll().size(), pages);
+            EXPECT_EQ(host.end, error::NoPage);
+        }
+        PutPaper("cheque*2");
+        scanner->UnplugAfter(100'000);
+        EXPECT_LE(host.ScanAll().size(), 1u);
+        EXPECT_EQ(host.end, error::CheckCondition);
+        scanner->PlugIn();
+        scanner->PowerCycle();
+        PutPaper("cheque");
+        EXPECT_EQ(host.ScanAll().size(), pages) << host.ErrorText(host.end);
+    }
+}
+
+TEST_F(Plover, PaperIsFoundInAScannerThatWasSwitchedOffAndOn) {
+    PutPaper("cheque");
+    scanner->PowerCycle();
+    DeliveredPage page;
+    EXPECT_TRUE(host.ScanNext(page)) << host.ErrorText(host.end);
+}
+
+TEST_F(Plover, TheStopKeyEndsTheBatchBehindTheSheet) {
+    host.Set(tag::ScanAhead, 1);
+    PutPaper("cheque*5");
+    scanner->PressStop();
+    EXPECT_THAT(host.ScanAll(), IsEmpty());
+    EXPECT_EQ(host.end, error::NoPage);
+    EXPECT_EQ(scanner->SheetsLeft(), 5u);
+}
+
+TEST_F(Plover, ABlankSheetIsNoSinglePage) {
+    constexpr int blankSkip = 5440;
+    host.Set(blankSkip, 1);
+    host.Set(tag::TwainScanMode, 1);
+    for (const int ahead : {0, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        PutPaper("blank*2, photo*2");
+        EXPECT_EQ(host.ScanAll().size(), 1u) << ahead;
+    }
+}
+
+// However many sheets lie in the feeder, and whether the application has them scanned ahead or not.
+TEST_F(Plover, OneSheetIsScannedWhenASinglePageIsWanted) {
+    constexpr int bothSides = 4;
+    host.Set(tag::ScanType, bothSides);
+    host.Set(tag::TwainScanMode, 1);
+    PutPaper("cheque*6");
+    for (const int ahead : {0, 1, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        EXPECT_EQ(host.ScanAll().size(), 2u) << ahead;
+        EXPECT_EQ(host.end, error::NoPage);
+    }
+    testclock::Advance(1000);
+    DeliveredPage page;
+    EXPECT_TRUE(host.ScanNext(page));  // who asks once more begins anew
+    EXPECT_EQ(Pockets().size(), 4u);
+}
+
+TEST_F(Plover, WaitsForSheetsThatComeByHand) {
+    constexpr int manualFeed = 2140, byKey = 2, automatic = 3;
+    struct {
+        int feed;
+        std::string paper;
+        std::function<void()> whileWaiting;
+        bool brings;
+    } const cases[] = {
+        {automatic, "", [&] { scanner->PutPaper("cheque"); }, true},
+        {byKey, "",
+         [&] {
+             scanner->PutPaper("cheque");
+             scanner->PressStart();
+         },
+         true},
+        {byKey, "", [&] { scanner->PressStop(); }, false},
+        {automatic, "", [] { testclock::Advance(60'000); }, false},
+    };
+    for (const auto& row : cases) {
+        host.Set(manualFeed, row.feed);
+        PutPaper(row.paper);
+        const auto hand = std::async(std::launch::async, [&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(300));
+            row.whileWaiting();
+        });
+        DeliveredPage page;
+        EXPECT_EQ(host.Scan(page), row.brings) << row.feed << host.ErrorText(host.end);
+        if (!row.brings) {
+            EXPECT_EQ(host.end, error::NoPage);
+        }
+    }
+}
+
+TEST_F(Plover, LogsAreReadableByTheirUserAlone) {
+    char folder[MAX_PATH];
+    GetTempPath(sizeof(folder), folder);
+    WritePrivateProfileString("plover", "WriteLog", "1", "setscan.ini");
+    {
+        DriverHost logged("plover");  // beside the other one
+        logged.Set(tag::Barcode, 1);
+        PutPaper(Cheque(4711));
+        logged.ScanAll();
+    }
+    WritePrivateProfileString("plover", "WriteLog", nullptr, "setscan.ini");
+    for (const auto& [file, words] :
+         {std::pair("plover_Driver.LOG", "SCSI: ScanCDB: 1B "), {"MICR.LOG", "004711"}}) {
+        const std::filesystem::path path = LinuxPath(std::string(folder) + file);
+        std::ifstream stream(path);
+        const std::string text(std::istreambuf_iterator<char>(stream), {});
+        EXPECT_THAT(text, testing::HasSubstr(words)) << path;
+        using std::filesystem::perms;
+        const perms others = perms::group_all | perms::others_all;
+        const bool isPrivate = (status(path).permissions() & others) == perms::none ||
+                               (status(path.parent_path()).permissions() & others) == perms::none;
+        EXPECT_TRUE(isPrivate) << path;
+    }
+}
+
+TEST_F(Plover, CountersAreTheScanners) {
+    constexpr int panelCounter = 1846, totalCounter = 1847;
+    const auto before = scanner->ServiceData();
+    host.Set(panelCounter, 4711);
+    host.Set(totalCounter, 120'000);
+    scanner->PowerCycle();
+    EXPECT_EQ(scanner->PanelCounter(), 4711u);
+    const auto after = scanner->ServiceData();
+    EXPECT_TRUE(std::equal(before.begin() + 64, before.end(), after.begin() + 64));
+    EXPECT_EQ(Get(totalCounter), 120'000);
+    PutPaper("cheque");
+    host.ScanAll();
+    EXPECT_EQ(Get(totalCounter), 120'001);
+
+    constexpr int scannedPages = 1829;
+    EXPECT_EQ(Get(scannedPages), 1);
+    host.Set(scannedPages, 0);  // the application begins anew
+    PutPaper("cheque*2");
+    host.ScanAll();
+    EXPECT_EQ(Get(scannedPages), 2);
+}
+
+}  // namespace

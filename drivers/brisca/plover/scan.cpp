@@ -1,0 +1,188 @@
+// Sheet by sheet: fed, photographed on both sides at once, read.
+#include "drivers/brisca/plover/driver.h"
+#include "drivers/brisca/plover/imaging/page_work.h"
+#include "kit/module/module.h"
+#include "kit/scan/page_repair.h"
+
+using namespace brisca;
+
+void PloverDriverC::PrepareScan() {
+    if (singlePage_.HasEnough()) throw error::NoPage;
+    nextImprint_ = -1;
+    hasNewTones_ = false;
+    scannedPages_ = static_cast<int>(GetTagLong(tag::ScannedPages));  // applications may begin anew
+    fedSheets_ = static_cast<int>(GetTagLong(tag::FedSheets));
+}
+
+void PloverDriverC::DevStartBatch() {
+    constexpr int untilCancelled = INT_MAX;
+    stopsFeeding_ = false;
+    keys_ = {};
+    panel_.Tell(ScanPanel::State::Scanning);
+    KeepTrying(untilCancelled, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
+    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+    DefineScanMode();
+}
+
+void PloverDriverC::DevStartWindow() {
+    if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
+    sheet_.Begin(GetSheetLayout());
+    ReadKeys();
+    if (stopsFeeding_ || keys_.stop) throw error::NoPage;
+    WaitForSheet();
+
+    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
+    constexpr std::uint8_t windows[] = {FrontWindow, BackWindow};
+    const auto wanted = std::span(windows).first(ScansBothSides() ? 2 : 1);
+    device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
+    dump_.Begin();
+    ++fedSheets_;
+    if (!IsShownFirst(singlePage_.NoteSheet())) return;
+    sheet_.ReadAhead(device_);
+    hasNewTones_ = true;
+    const auto draw = [&](int side) {
+        const bool isFront = (side == 0) != (GetTagLong("ReverseScanType") != 0);
+        return Preview(*this, isFront, sheet_.MakePicture(side));
+    };
+    // A new batch begins with the sheet that the operator sees.
+    if (panel_.ShowSheet({sheet_.CountSides(), draw, [&] { return TakeScannerKeys(); }})) return ReadKeys();
+    SendImprint();  // its number is used up, though nobody gets the page
+    sheet_.Begin({});
+    throw error::NoPage;
+}
+
+// ---- Paper that somebody puts in by hand
+
+void PloverDriverC::WaitForSheet() {
+    enum Feed { Standard, Manual, ByKey, Automatic };
+    constexpr int breath = 100, second = 1000;  // milliseconds
+    const TagLong feed = GetTagLong("ManualFeedEx");
+    if (feed == Standard || device_.HasPaper()) return;
+
+    panel_.TakeChanges();
+    panel_.Tell(ScanPanel::State::Waiting);
+    const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
+    for (keys_ = {}; feed == ByKey ? !keys_.start : !device_.HasPaper(); Scan().Pause(breath)) {
+        ReadKeys();
+        if (keys_.stop || Scan().IsStopRequested() || patience.Passed()) throw error::NoPage;
+    }
+    if (feed == Automatic) Scan().Pause(static_cast<int>(GetTagLong("TagScanWait")) * second);
+    panel_.Tell(ScanPanel::State::Scanning);
+    if (panel_.ApplyChanges()) hasNewTones_ = true;
+}
+
+// ---- A look at sheets before they go on
+
+bool PloverDriverC::IsShownFirst(bool isFirstOfBatch) {
+    enum When { Never, FirstOfBatch, WhileWanted, Always };
+    if (!panel_.IsOpen() || !GetTagLong("TagPreScan")) return false;
+    const TagLong when = GetTagLong("PrescanMode");
+    return when == FirstOfBatch ? isFirstOfBatch : when != Never;
+}
+
+ScanPanel::Buttons PloverDriverC::TakeScannerKeys() {
+    PanelReadData keys;
+    device_.SendCmdReadBlock(scsi::ReadCDB(PanelKeys, static_cast<int>(keys.GetLength())), keys);
+    return {.start = keys.StartKey != 0, .stop = keys.StopKey != 0};
+}
+
+// Of the scanner and of the panel on the screen: each press is told once.
+void PloverDriverC::ReadKeys() {
+    const ScanPanel::Buttons scanner = TakeScannerKeys(), panel = panel_.TakeButtons();
+    keys_.start = keys_.start || scanner.start || panel.start;
+    keys_.stop = keys_.stop || scanner.stop || panel.stop;
+    if (panel.newBatch) BeginJob();
+}
+
+// What the operator calls a new batch begins with the next page.
+void PloverDriverC::BeginJob() {
+    constexpr TagLong atBatch = 6;
+    beginsJob_ = GetTagLong(tag::DetectJobSeparator) != 0;
+    if (Prints() && GetTagLong("EndorserResetReason") == atBatch) {
+        nextImprint_ = GetTagLong("EndorserIncRestart");
+        DefineImprint(nextImprint_);
+    }
+}
+
+// ---- Pages
+
+bool PloverDriverC::ShowsFront() {
+    return Scan().IsFrontSide() != (GetTagLong("ReverseScanType") != 0);
+}
+
+void PloverDriverC::SendWindowTags() {
+    const KeyValue side(GetTag(tag::Window), Scan().IsFrontSide() ? 1 : -1);
+    SDKDriverBaseC::SendWindowTags();
+    const Area area = GetScannedArea();
+    const SheetLayout::Side& wanted = sheet_.Layout().sides[!Scan().IsFrontSide()];
+    const int resolution = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
+    PutTag(tag::ImageWidth, static_cast<LONG>(wanted.width));
+    PutTag(tag::ImageLength, std::min(wanted.lines, area.length * resolution / unitsPerInch));
+    PutTag(tag::BitsPerSample, 8);
+    PutTag(tag::LineAlignment, sheet_.Layout().IsPassedOn() ? 4 : 1);
+    if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
+    PutTag(tag::PageSide, ShowsFront() ? 0 : 1);
+    if (hasNewTones_) {
+        const PageWork now(*this, ShowsFront() ? 1 : -1);
+        PutTag(tag::NewBrightness, now.brightness);
+        PutTag(tag::NewContrast, now.contrast);
+        PutTag(tag::NewExposure, now.exposure);
+        PutTag(tag::NewTextBrightness, now.textBrightness);
+    }
+    if (std::exchange(beginsJob_, false)) PutTag(tag::JobSeparatorDetected, 1);
+}
+
+void PloverDriverC::DevReadNext(SDKMsgPtr& data) {
+    const auto dump = [&] {
+        if (data) dump_.Write(static_cast<const SDKMsgDataC&>(*data).Data());
+    };
+    try {
+        sheet_.Read(device_, !Scan().IsFrontSide(), data);
+    } catch (int) {
+        dump();
+        throw;
+    }
+    dump();
+}
+
+// What is known once the sheet has passed goes with its pages, behind their data.
+void PloverDriverC::DevEndWindow() {
+    if (!sheet_.HasPassed()) return;
+    SendChequeLine(ShowsFront());
+    if (Scan().IsFrontSide()) SendImprint();
+    PutTag(tag::ScannedPages, ++scannedPages_);
+    panel_.TellPages(scannedPages_);
+    PutTag(tag::FedSheets, fedSheets_);
+}
+
+// ---- The end
+
+void PloverDriverC::DevEndBatch() {
+    panel_.Tell(ScanPanel::State::Ready);
+    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+}
+
+void PloverDriverC::DevCancel() {
+    DevStopFeeding();
+}
+
+void PloverDriverC::DevStopFeeding() {
+    stopsFeeding_ = true;
+    device_.SendCmd(StopBatchCDB());
+}
+
+// The imprinter goes on counting in the next batch, whoever scans it: no two cheques have one number.
+void PloverDriverC::ResetWindow() {
+    if (!IsScanning()) {
+        if (const TagLong next = nextImprint_.exchange(-1); next >= 0)
+            StoreForGood(GetTag(tag::ImprintCounter), next);
+    }
+    SDKDriverBaseC::ResetWindow();
+}
+
+std::vector<std::unique_ptr<PageStage>> PloverDriverC::MakeStages() {
+    std::vector<std::unique_ptr<PageStage>> stages;
+    stages.push_back(MakePageStage(*this));
+    for (auto& stage : SDKDriverBaseC::MakeStages()) stages.push_back(std::move(stage));
+    return stages;
+}

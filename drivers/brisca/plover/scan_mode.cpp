@@ -1,0 +1,186 @@
+// What the scanner is told before it scans: a page for each subject, the window, the tones.
+#include <algorithm>
+#include <cmath>
+
+#include "drivers/brisca/plover/driver.h"
+#include "drivers/brisca/plover/imaging/page_work.h"
+#include "drivers/brisca/plover/settings.h"
+
+using namespace brisca;
+
+namespace {
+
+constexpr int ToUnits(TagLong millimetres) {
+    return static_cast<int>(millimetres * unitsPerInch * 10 / 254);
+}
+
+int ToDots(int units, int resolution) {
+    return units * resolution / unitsPerInch;
+}
+
+}  // namespace
+
+// ---- Which part of the paper's path
+
+bool PloverDriverC::ScansBothSides() {
+    return Scan().IsDuplex() || GetTagLong("ReverseScanType");
+}
+
+// The settings have it as the page is delivered.
+PloverDriverC::Area PloverDriverC::GetArea(int window) {
+    const KeyValue side(GetTag(tag::Window), window);
+    const auto toUnits = [](SDKRatC inches) { return static_cast<int>((inches * unitsPerInch).Whole()); };
+    const auto units = [&](const char* name) { return toUnits(GetTagByName(name).GetRat()); };
+    const int left = units("XPositionInch"), top = units("YPositionInch");
+    const auto dot = toUnits(SDKRatC(1) / GetTag(tag::XResolution).GetRat());  // the smallest page
+    const int width = std::max(units("ImageWidthInch"), dot),
+              length = std::max(units("ImageLengthInch"), dot);
+    const PageDimensions page = GetPageDimensions(*this, true);
+    const int right = std::max(toUnits(page.width) - left - width, 0);
+    const int bottom = std::max(toUnits(page.length) - top - length, 0);
+    enum FirstEdge { Top = 1, Left, Bottom, Right };
+    switch (GetFeedOrientation(*this)) {
+        case Left: return {bottom, left, length, width};
+        case Bottom: return {right, bottom, width, length};
+        case Right: return {top, right, length, width};
+        default: return {left, top, width, length};
+    }
+}
+
+// Both sides come line by line, so one area holds what is wanted of either.
+PloverDriverC::Area PloverDriverC::GetScannedArea() {
+    const Capabilities& can = GetCapabilities();
+    const int widest = static_cast<int>((SDKRatC(can.width.maximum) * unitsPerInch).Whole());
+    const int longest = static_cast<int>((SDKRatC(can.length.maximum) * unitsPerInch).Whole());
+    if (FindsPage(*this)) return {0, 0, widest, longest};
+
+    Area area = GetArea(Scan().IsFrontSide() ? 1 : -1);
+    if (Scan().IsDuplex()) {
+        const Area front = GetArea(1), back = GetArea(-1);
+        area.left = std::min(front.left, back.left);
+        area.top = std::min(front.top, back.top);
+        area.width = std::max(front.left + front.width, back.left + back.width) - area.left;
+        area.length = std::max(front.top + front.length, back.top + back.length) - area.top;
+    }
+    area.width = std::min(area.width + 2 * GetMargin(), widest - area.left);
+    area.length = std::min(area.length + 2 * GetMargin(), longest - area.top);
+    return area;
+}
+
+int PloverDriverC::GetMargin() {
+    if (FindsPage(*this)) return ToUnits(rollerMillimetres);
+    return GetTagLong("Margin") ? ToUnits(GetTagLong("Marginmm")) : 0;
+}
+
+SheetLayout PloverDriverC::GetSheetLayout() {
+    const int resolution = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
+    const int colours = IsImageType(ColourImage) ? 3 : 1, cameras = ScansBothSides() ? 2 : 1;
+    const bool isReversed = GetTagLong("ReverseScanType") != 0;
+    const Area scanned = GetScannedArea();
+    SheetLayout layout{.partBytes = PartBytes(ToDots(scanned.width, resolution), 8),
+                       .parts = colours * cameras,
+                       .sides = {}};
+    for (int side = 0; side < (Scan().IsDuplex() ? 2 : 1); ++side) {
+        SheetLayout::Side& wanted = layout.sides[static_cast<std::size_t>(side)];
+        for (int colour = 0; colour < colours; ++colour)
+            wanted.parts.push_back(colour * cameras + (isReversed ? 1 - side : side));
+        const Area page = FindsPage(*this) ? scanned : GetArea(side == 0 ? 1 : -1);
+        const int margin = FindsPage(*this) ? 0 : 2 * GetMargin();
+        wanted.left = static_cast<std::size_t>(ToDots(page.left - scanned.left, resolution));
+        wanted.width =
+            static_cast<std::size_t>(ToDots(std::min(page.width + margin, scanned.width), resolution));
+        if (page.top == scanned.top && page.length + margin >= scanned.length) continue;
+        wanted.top = ToDots(page.top - scanned.top, resolution);
+        wanted.lines = ToDots(page.length + margin, resolution);
+    }
+    return layout;
+}
+
+// ---- Pages of DEFINE SCAN MODE
+
+void PloverDriverC::DefineScanMode() {
+    enum ScanSide { Front = 0, Both = 2 };
+    constexpr TagLong byHand = 1;
+    DefineScanModeData batch;
+    batch.ScanSide = ScansBothSides() ? Both : Front;
+    batch.AUTO_SIZE = FindsPage(*this);
+    batch.MF = GetTagLong("ManualFeedEx") == byHand;
+    batch.AmountOfMargin = GetMargin();
+    device_.SelectUnits();
+    device_.DefineScanMode(batch);
+    DefineColours();
+    DefineAddOns();
+
+    const Area area = GetScannedArea();
+    SetWindow(FrontWindow, area);
+    if (ScansBothSides()) SetWindow(BackWindow, area);
+    SendTones();
+}
+
+void PloverDriverC::DefineColours() {
+    const bool hasColours = !IsImageType(ColourImage);
+    const auto colour = [&](const char* name) { return hasColours ? static_cast<int>(GetTagLong(name)) : 0; };
+    const int filter = GetTagLong("FilterEnhancedColor") != 0;
+    DefineScanModeDataDropOut page;
+    page.EdgeEmphasisIntensity =
+        ReadHiddenSetting("Edge Cancel") ? 0 : static_cast<int>(GetTagLong("EdgeEmphasisEx"));
+    page.FrontDropOutColor = colour("DropOutFront");
+    page.BackDropOutColor = colour("DropOutBack");
+    page.FrontColorEmphasis = page.FrontDropOutColor ? 0 : colour("ColorEmphasisFront");
+    page.BackColorEmphasis = page.BackDropOutColor ? 0 : colour("ColorEmphasisBack");
+    page.FrontFilterMode = filter;
+    page.BackFilterMode = filter;
+    device_.DefineScanMode(page);
+}
+
+void PloverDriverC::DefineAddOns() {
+    DefineScanModeDataAddon page;
+    page.Imprinter = Prints();
+    page.DFDthickness = GetTagLong("DetectDoubleFeedThickness") != 0;
+    page.DFDlength = GetTagLong("DetectDoubleFeedLength") != 0;
+    page.MICREnable = ReadsChequeLine();
+    page.FlapperEnable = ReadsChequeLine() && Sorts();
+    if (Prints()) DefineImprint(GetTagLong(tag::ImprintCounter));
+    if (ReadsChequeLine()) DefineChequeReader();
+    if (page.FlapperEnable) DefineSorter();
+    device_.DefineScanMode(page);
+}
+
+// ---- Window and tones
+
+void PloverDriverC::SetWindow(WindowNumber number, const Area& area) {
+    const int resolution = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
+    SetWindowData window;
+    window.WindowIdentifier = number;
+    window.XAxisResolution = resolution;
+    window.YAxisResolution = resolution;
+    window.XAxisUpperLeft = area.left;
+    window.YAxisUpperLeft = area.top;
+    window.WindowWidth = area.width;
+    window.WindowLength = area.length;
+    window.ImageComposition = scsi::compositions[IsImageType(ColourImage) ? ColourImage : GreyImage];
+    device_.SendCmdWriteBlock(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window);
+}
+
+// A curve of the user's own for each side. The scanner keeps what it got until it is switched off.
+void PloverDriverC::SendTones() {
+    constexpr struct {
+        int table, whose;
+        const char *mode, *factor;
+    } sides[] = {{tag::FrontTones, 0x8200, "GammaModeGrayFront", "GammaFactorGrayFront"},
+                 {tag::BackTones, 0xC200, "GammaModeGrayBack", "GammaFactorGrayBack"}};
+    const bool isCustom = GetTagLong("Gamma") != 0;
+    if (!isCustom && !sentTones_) return;
+    for (const auto& side : sides) {
+        ToneTable tones;
+        const double exponent = 1 / (isCustom ? GetTagByName(side.factor).GetRat().ToDouble() : 1);
+        for (std::size_t level = 0; level < tones.size(); ++level) {
+            const bool byTable = isCustom && !GetTagLong(side.mode);
+            tones[level] =
+                byTable ? static_cast<std::uint8_t>(GetTagLong(side.table, static_cast<int>(level)))
+                        : static_cast<std::uint8_t>(std::lround(255 * std::pow(level / 255.0, exponent)));
+        }
+        device_.SendTones(side.whose, tones);
+    }
+    sentTones_ = isCustom;
+}

@@ -1,0 +1,45 @@
+// What the scanner keeps of itself: counters, and how it was adjusted.
+#include "drivers/brisca/plover/driver.h"
+#include "kit/module/catch_error.h"
+
+using namespace brisca;
+
+bool PloverDriverC::SeesPaper() {
+    if (!State().started || IsScanning() || device_.IsNoDevice()) return false;
+    bool sees = false;
+    CatchError([&] { sees = device_.HasPaper(); });
+    return sees;
+}
+
+int PloverDriverC::GetTotalCount() {
+    if (!State().started || IsScanning()) return totalCount_;
+    CatchError([&] {
+        ServiceRecord service;
+        device_.ReadService(service);
+        totalCount_ = static_cast<int>(service.PaperSupply);
+    });
+    return totalCount_;
+}
+
+// The rest goes back as it was. Without an answer to know it by, nothing is sent.
+void PloverDriverC::SetTotalCount(int count) {
+    if (!State().started) return;
+    ServiceRecord service;
+    device_.ReadService(service);
+    service.PaperSupply = static_cast<std::uint32_t>(count);
+    device_.WriteService(service);
+    totalCount_ = count;
+}
+
+void PloverDriverC::SetPanelCount(int count) {
+    if (!State().started) return;
+    PanelReadData now;
+    device_.SendCmdReadBlock(scsi::ReadCDB(PanelKeys, static_cast<int>(now.GetLength())), now);
+    PanelSendData next;
+    next.bits1 = now.bits1;
+    next.Brightness = now.Brightness;
+    next.AEIntensity = now.AEIntensity;
+    next.PanelCounter = static_cast<std::uint32_t>(count);
+    device_.SendCmdWriteBlock(scsi::SendCDB(PanelKeys, static_cast<int>(next.GetLength())), next);
+    panelCount_ = count;
+}

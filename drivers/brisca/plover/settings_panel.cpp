@@ -1,0 +1,125 @@
+// Preferences under names, the scan panel, the scanner's counters.
+#include "drivers/brisca/plover/settings.h"
+#include "platform/drawing/gdi.h"
+#include "platform/window/input.h"
+#include "platform/window/window.h"
+
+using namespace choice;
+
+// While the panel waits for the operator, these can still be changed.
+constexpr std::string_view changedWhileWaiting[] = {
+    "BrightnessAuto",
+    "BrightnessManual",
+    "Brightness",
+    "BrightnessEx",
+    "ContrastAuto",
+    "ContrastManual",
+    "Contrast",
+    "BrightnessManualFront",
+    "BrightnessAutoFront",
+    "BrightnessFront",
+    "BrightnessBackEnabled",
+    "BrightnessManualBack",
+    "BrightnessAutoBack",
+    "BrightnessBack",
+    "ContrastAutoUser",
+    "ContrastManualUser",
+    "ContrastUser",
+    "TagBlankSkip",
+    "ReverseScanType",
+    "TagPreScan",
+};
+
+const brisca::PanelKind ploverPanel{.library = "quorlpanel.dll",
+                                    .settings = "~quorlpanel.ini",
+                                    .changedWhileWaiting = changedWhileWaiting,
+                                    .brightness = "BrightnessEx"};
+
+namespace rules {
+
+void Changed(SDKTagBaseC& tag) {
+    brisca::ForgetPreference(tag);
+    Driver(tag).Panel().TellSetting(tag.GetId());
+}
+
+TagLong FetchPreferenceChosen(SDKTagBaseC& tag, int) {
+    return brisca::HasPreference(tag);
+}
+
+// ---- Panel
+
+SDKChoiceBaseC PanelModes(SDKTagBaseC&) {
+    static const bool isInstalled = ploverPanel.IsInstalled();
+    return isInstalled ? List({0, 1}) : One(0);
+}
+bool HasPanel(SDKTagBaseC& tag) {
+    return IsOn<"PanelMode">(tag);
+}
+
+static bool IsOperatorAwaited(SDKTagBaseC& tag) {
+    return Driver(tag).Panel().GetState() == PanelWaiting;
+}
+bool CanChoosePrescan(SDKTagBaseC& tag) {
+    return HasPanel(tag) && !IsOperatorAwaited(tag);
+}
+bool CanSkipPrescan(SDKTagBaseC& tag) {
+    constexpr TagLong always = 3;
+    return HasPanel(tag) && !(Is<"PrescanMode", always>(tag) && IsOperatorAwaited(tag));
+}
+
+// A button that is 1 green, 2 red while the operator is awaited; 0: there is none.
+SDKChoiceBaseC StartButtons(SDKTagBaseC& tag) {
+    return Driver(tag).Panel().IsOpen() ? List({1, 2}) : One(0);
+}
+TagLong FetchStartButton(SDKTagBaseC& tag, int) {
+    const int state = Driver(tag).Panel().GetState();
+    return state == 0 ? 0 : state == PanelWaiting ? 2 : 1;
+}
+void StoreStartButton(SDKTagBaseC& tag, int, TagLong value) {
+    using State = brisca::ScanPanel::State;
+    if (value == 1 || value == 2) Driver(tag).Panel().Tell(value == 1 ? State::Ready : State::Waiting);
+}
+
+void StoreNothing(SDKTagBaseC&, const std::string&) {}
+
+TagLong FetchNothing(SDKTagBaseC&, int) {
+    return 0;
+}
+
+void OpenBatchDialog(SDKTagBaseC& tag, int, TagLong parent) {
+    if (parent == 0) return;
+    const HWND window = static_cast<HWND>(parent);
+    Driver(tag).RunDialog(IsWindow(window) ? window : GetActiveWindow(), "EXTENDEDBATCHSEPDIALOG", 0);
+}
+
+// ---- Counters
+
+TagLong FetchPanelCounter(SDKTagBaseC& tag, int) {
+    return Driver(tag).GetPanelCount();
+}
+void StorePanelCounter(SDKTagBaseC& tag, int, TagLong value) {
+    Driver(tag).SetPanelCount(static_cast<int>(value));
+}
+TagLong FetchTotalCounter(SDKTagBaseC& tag, int) {
+    return Driver(tag).GetTotalCount();
+}
+void StoreTotalCounter(SDKTagBaseC& tag, int, TagLong value) {
+    Driver(tag).SetTotalCount(static_cast<int>(value));
+}
+
+// ---- The driver itself
+
+std::string FetchProductInfo(SDKTagBaseC& tag) {
+    const ScannerFeatures& scanner = Driver(tag).Features();
+    return scanner.product + " " + scanner.version;
+}
+
+template <int size>
+SDKChoiceBaseC DriverIcon(SDKTagBaseC&) {
+    static const HANDLE icon = LoadImage(ThisModule(), "MAINICON", IMAGE_ICON, size, size, LR_SHARED);
+    return One(static_cast<std::int64_t>(icon));
+}
+template SDKChoiceBaseC DriverIcon<16>(SDKTagBaseC&);
+template SDKChoiceBaseC DriverIcon<32>(SDKTagBaseC&);
+
+}  // namespace rules

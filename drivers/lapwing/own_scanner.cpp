@@ -1,3 +1,0 @@
-#include "drivers/lapwing/lapwing.h"
-
-const char ownScanner[] = "MWF 3577";

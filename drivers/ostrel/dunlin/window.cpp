@@ -1,0 +1,188 @@
+// What each camera makes of a side. The scanner wants to hear of all four, whichever are wanted.
+#include <algorithm>
+#include <map>
+
+#include "drivers/ostrel/dunlin/driver.h"
+#include "drivers/ostrel/settings.h"
+
+using namespace dunlin;
+
+namespace {
+
+constexpr std::uint32_t unitsPerInch = 1200;
+
+// Lengths in whole groups of so many dots.
+std::uint32_t RoundedUp(TagLong dots, std::uint32_t group, std::uint32_t resolution) {
+    const std::uint32_t groups = (static_cast<std::uint32_t>(std::max<TagLong>(dots, 1)) + group - 1) / group;
+    return groups * group * unitsPerInch / resolution;
+}
+
+std::uint32_t RoundedDown(std::uint32_t units, std::uint32_t group, std::uint32_t resolution) {
+    return units * resolution / unitsPerInch / group * group * unitsPerInch / resolution;
+}
+
+void Copy(const dunlin::WindowData& from, dunlin::WindowData& to, int camera) {
+    std::ranges::copy(from.Span(), to.GetBuffer());
+    to.ID = static_cast<std::uint32_t>(camera);
+}
+
+// Measures at a resolution that the camera has, when the one that they were made for hasn't.
+void ChangeResolution(dunlin::WindowData& window, std::uint32_t resolution) {
+    const bool isBitonal = camera::IsBitonal(window.ID);
+    window.XResolution = window.YResolution = resolution;
+    window.ImageWidth = std::max(RoundedDown(window.ImageWidth, isBitonal ? 32 : 16, resolution),
+                                 RoundedUp(1, isBitonal ? 32 : 16, resolution));
+    window.ImageLength = std::max(RoundedDown(window.ImageLength, isBitonal ? 1 : 8, resolution),
+                                  RoundedUp(1, isBitonal ? 1 : 8, resolution));
+}
+
+}  // namespace
+
+void DunlinDriverC::SendWindows() {
+    const std::vector<int> wanted = WantedCameras();
+    const auto isWanted = [&](int camera) { return std::ranges::find(wanted, camera) != wanted.end(); };
+    std::array<dunlin::WindowData, std::size(camera::all) + 1> windows;
+    for (const int camera : camera::all)
+        if (isWanted(camera)) FillWindow(windows[camera], camera);
+
+    // Cameras that nobody wants get the window of their kind behind the paper or before it, or the one that is there.
+    for (const int camera : camera::all) {
+        if (isWanted(camera)) continue;
+        const int other = camera::IsBack(camera) ? camera - 1 : camera + 1;
+        dunlin::WindowData& window = windows[camera];
+        if (isWanted(other)) {
+            Copy(windows[other], window, camera);
+            window.ACDAmount = window.ACDThreshold = 0;
+            continue;
+        }
+        const dunlin::WindowData& model = windows[wanted.front()];
+        window.ID = static_cast<std::uint32_t>(camera);
+        for (const auto field : {&dunlin::WindowData::ULX, &dunlin::WindowData::ULY,
+                                 &dunlin::WindowData::ImageWidth, &dunlin::WindowData::ImageLength})
+            window.*field = model.*field;
+        window.Cropping = model.Cropping;
+        window.Overscan = model.Overscan;
+        window.AutoDeskew = model.AutoDeskew;
+        window.Rotation = model.Rotation;
+        const std::uint32_t resolution = model.XResolution;
+        if (camera::IsBitonal(camera)) {
+            ChangeResolution(window, std::max(resolution, 200U));
+        } else {
+            window.BitsPerPixel = SeesColour() ? 24 : 8;
+            ChangeResolution(window, std::min(resolution, 300U));
+        }
+    }
+    for (const int camera : camera::all) {
+        const dunlin::WindowData& window = windows[camera];
+        device_.SendCmdWriteBlock(SetWindowCDB(static_cast<int>(window.GetLength())), window);
+    }
+}
+
+void DunlinDriverC::FillWindow(dunlin::WindowData& window, int camera) {
+    enum { Group3 = 3, Group4 = 4, Jpeg = 6 };
+    constexpr int turns[] = {0, 3, 2, 1};  // clockwise, by how the page is fed
+    const KeyValue chosen(GetTag(tag::Window), WindowOf(camera));
+    window.ID = static_cast<std::uint32_t>(camera);
+    window.XResolution = static_cast<std::uint32_t>(GetTag(tag::XResolution).GetRat().Whole());
+    window.YResolution = static_cast<std::uint32_t>(GetTag(tag::YResolution).GetRat().Whole());
+    FillArea(window, camera);
+    switch (GetTagLong(tag::Compression)) {
+        case Group3: window.CompressionType = 1; break;
+        case Group4: window.CompressionType = 3; break;
+        case Jpeg:
+            window.CompressionType = 0x80;
+            SendJpegTables(camera);
+            break;
+        default: break;
+    }
+    camera::IsBitonal(camera) ? FillBitonal(window) : FillColour(window, camera);
+    window.Rotation = turns[GetSideOrientation(*this) - 1];
+    window.AutoDeskew = Number("AutoDeskew");
+}
+
+// ---- The area
+
+void DunlinDriverC::FillArea(dunlin::WindowData& window, int camera) {
+    enum { Automatic, Aggressive, Fixed, Relative };     // "Cropping"
+    constexpr std::uint32_t croppings[] = {0, 3, 1, 2};  // ... as the scanner has it
+    const TagLong cropping = std::clamp<TagLong>(GetTagLong("Cropping"), Automatic, Relative);
+    const std::uint32_t xResolution = window.XResolution, yResolution = window.YResolution;
+    const std::uint32_t lines = camera::IsBitonal(camera) ? 1 : 8;  // that belong together
+    constexpr std::uint32_t pixels = 32;
+    window.Cropping = croppings[cropping];
+    if (cropping == Automatic || cropping == Aggressive) {  // any area will do
+        window.ImageWidth = RoundedUp(4 * xResolution, pixels, xResolution);
+        window.ImageLength = RoundedUp(4 * yResolution, 8, yResolution);
+        return;
+    }
+
+    const ScannedPlace area = GetScannedPlace(*this);
+    const auto overscan = static_cast<std::uint32_t>(GetTagByName("YOverScanPixel").GetRat().Whole());
+    const auto units = [](TagLong dots, std::uint32_t resolution) {
+        return static_cast<std::uint32_t>(dots) * unitsPerInch / resolution;
+    };
+    window.Overscan = overscan;
+    window.ULX = units(area.left, xResolution);
+    window.ULY = units(area.top, yResolution);
+    if (cropping == Fixed) {  // paper goes through in the middle
+        const auto page = static_cast<std::uint32_t>((GetPageDimensions(*this, false).width * 1200).Whole());
+        window.ULX = window.ULX + (widest_ - std::min(page, widest_)) / 2;
+    }
+    window.ImageWidth =
+        std::min(RoundedUp(area.width, pixels, xResolution), RoundedDown(widest_, pixels, xResolution));
+    if (window.ULX + window.ImageWidth > widest_ && window.ULX > 0)
+        window.ULX = (widest_ - window.ImageWidth) / 2;
+
+    // The scanner adds the overscan above and below by itself.
+    const TagLong ownLines = area.length - 2 * static_cast<TagLong>(overscan * yResolution / unitsPerInch);
+    window.ULY = std::min<std::uint32_t>(window.ULY, longest_ - unitsPerInch / 10);
+    window.ImageLength = std::min(RoundedUp(ownLines, lines, yResolution),
+                                  RoundedDown(longest_ - window.ULY, lines, yResolution));
+}
+
+// ---- The image
+
+void DunlinDriverC::FillBitonal(dunlin::WindowData& window) {
+    enum { FollowsPage = -1, Dithered = 2 };  // "Binarization"
+    const TagLong way = GetTagLong("Binarization"), contrast = GetTagLong("ContrastManual");
+    window.BitsPerPixel = 1;
+    window.RIF = Number("Polarity");
+    window.NoiseFilter = Number("NoiseFilterType");
+    window.ColorDropoutBackground = window.ColorDropoutThreshold = 0;
+    if (way == Dithered) {
+        window.Contrast = 0;
+        FillDither(window);
+    } else {
+        window.Contrast = contrast <= 0 ? 0 : static_cast<std::uint32_t>((contrast * 254 - 254) / 99 + 1);
+        window.Threshold = Number("Threshold");
+        window.iThresholding = way == FollowsPage;
+        window.ErrorDiffusion =
+            way != FollowsPage && GetTag(tag::Dither).GetAscii() == ostrel::rules::errorDiffusion;
+        window.HalftoneRemoval = window.ErrorDiffusion ? 0 : Number("HalftoneRemoval");
+    }
+    const TagLong dropped = GetTagLong("ColorDropout");
+    if (dropped == 0) return;
+    window.ColorDropoutColor = 1U << (dropped - 1);
+    window.ColorDropoutBackground = Number("ColorDropoutBackground");
+    window.ColorDropoutThreshold = Number("ColorDropoutThreshold");
+    window.ColorDropoutSource = Scan().IsDuplex() ? Number("ColorDropoutEnhanced") : 1;
+}
+
+// The first in the list is none.
+void DunlinDriverC::FillDither(dunlin::WindowData& window) {
+    const SDKChoiceBaseC dithers = GetTag(tag::Dither).GetChoice();
+    const SDKAsciiChoiceItemC* chosen = dithers.FindAsciiItem(GetTag(tag::Dither).GetAscii());
+    if (!chosen || chosen->value <= 1) return;
+    window.ImageComposition = 1;
+    window.HalftonePattern = static_cast<std::uint32_t>(chosen->value - 1);
+}
+
+void DunlinDriverC::FillColour(dunlin::WindowData& window, int camera) {
+    window.BitsPerPixel = GetTagLong(tag::SamplesPerPixel) == 1 ? 8 : 24;
+    window.Contrast = 50;
+    window.Threshold = 90;
+    const KeyValue side(GetTagByName("SideIndex"), camera::IsBack(camera));
+    if (!IsOn("DetectPageType")) return;
+    window.ACDAmount = Number("ACDAmount");
+    window.ACDThreshold = Number("ACDThreshold");
+}

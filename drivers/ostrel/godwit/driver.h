@@ -1,0 +1,107 @@
+// The driver for the s755. It sends one raw picture of each side; the host makes up to two images of it, in colour and in
+// black and white (drivers/ostrel/imaging/host_images.h).
+#pragma once
+
+#include "drivers/ostrel/feeder.h"
+#include "drivers/ostrel/godwit/commands.h"
+#include "drivers/ostrel/imaging/host_images.h"
+#include "drivers/ostrel/imprinter.h"
+#include "drivers/ostrel/simulated_pages.h"
+
+CapabilityTable GodwitModels();  // models.cpp
+
+// sense.cpp
+std::span<const SenseRow<OstrelDeviceC>> GodwitSense();
+namespace error {
+inline constexpr int NoImage = -4802;
+inline constexpr int NoHostLibrary = -4803;
+inline constexpr int HostLibraryFailed = -4804;
+inline constexpr int SavesEnergy = -4812;
+inline constexpr int LampsAreCold = -4813;
+inline constexpr int LampsNotReady = -4817;
+inline constexpr int LampsUnsteady = -4818;
+}  // namespace error
+
+// How the scanner's templates name the parts of an imprinted line. Its own date has the month first; others are made of day,
+// month and year.
+inline constexpr ImprintPlaces godwitPlaces{'S', {"Y", "ABC", "CBA"}, 'T', ' ', "1", longestImprint, 19};
+
+class GodwitDriverC final : public OstrelFeederC {
+  public:
+    GodwitDriverC();
+
+    // device_open.cpp
+    CapabilityTable GetCapabilityTable() const override;
+    OstrelFeatures Identify() override;
+    void OnStart() override;
+    std::vector<ScannerFact> Describe() override;
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    void OnBatchLeft() override;
+    bool HasDemoFeeder() const override { return !SimulatedPages::AreThere(); }
+
+    // configuration.cpp
+    void TellEnergySaver(int minutes) override;
+    void ReadImprintFormat(const std::string& format) override { AdoptImprintFormat(*this, format); }
+    std::string GetImprintPreview() override { return PreviewImprint(*this, godwitPlaces); }
+
+    // calibration.cpp
+    const char* GetCalibration() override;
+    void PrintTestPage() override;
+
+    // Before the first sheet: scan_start.cpp
+    void DevStartBatch() override;
+
+    // Each side: scan.cpp
+    void DevStartWindow() override;
+    void SendWindowTags() override;
+    void DevReadFirst(SDKMsgPtr& data) override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+
+  private:
+    // device_open.cpp
+    void TakeOverAbilities();
+
+    // configuration.cpp
+    void SendConfiguration();
+    void FillDetection(godwit::ScannerConfig& page);
+    void FillPatches(godwit::ScannerConfig& page);
+    void FillImprint(godwit::ScannerConfig& page);
+
+    // scan_start.cpp
+    void SendWindows();
+    void StartScanner();
+
+    // scan.cpp
+    void SimulatePage();
+    void OnDoubleFeed() override;
+    bool SwitchesPictures();  // patch sheets do
+    bool IsWanted(const godwit::ImageHeader& header);
+    void KeepControlLines(const godwit::ImageHeader& header);
+    void TakeOver(const godwit::ImageHeader& header);
+    [[noreturn]] void EndOfJob(int code = error::NoPage) override;
+
+    CHostIP library_;
+    godwit::InquiryData scanner_;  // what it says that it is
+    std::vector<CapabilityRow> models_;
+    std::string longest_;  // inches
+    int longestUnits_ = 0;
+    std::string serialNumber_, firmware_;
+
+    // The job at hand
+    BothControlLines controlLines_;
+    std::array<bool, 2> isSwitched_{};  // by patch sheets, each side
+    int overscan_ = 0;                  // 1/1200 inch
+    SimulatedPages simulated_;
+
+    // The side at hand
+    struct Page {
+        LONG width = 0, length = 0, resolution = 0, bits = 0;
+        LONG number = 0, patch = 0;
+        std::string imprint;
+    };
+    Page page_;
+    std::unique_ptr<SDKMsgDataC> picture_;
+    std::size_t received_ = 0;
+};

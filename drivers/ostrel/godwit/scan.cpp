@@ -1,0 +1,201 @@
+// Sheet after sheet. A header comes before each side's raw picture; the images that are wanted of it are made behind.
+#include <algorithm>
+
+#include "drivers/ostrel/godwit/driver.h"
+#include "kit/module/catch_error.h"
+#include "platform/system/sound.h"
+#include "platform/system/text.h"
+#include "platform/system/time.h"
+#include "platform/window/dialog.h"
+
+using namespace godwit;
+
+namespace {
+
+constexpr std::size_t mostAtOnce = 2'097'152;
+
+bool IsBack(const ImageHeader& header) {
+    return (header.ImageID & 7) == RawWindow::Back;
+}
+
+HipFormat FormatOf(const ImageHeader& header) {
+    switch (header.BitsPerPixel) {
+        case 8: return HipGrey;
+        case 48: return HipColour48;
+        case 56: return HipColour56;
+        default: return HipNothing;
+    }
+}
+
+bool IsPicture(const ImageHeader& header) {
+    return header.ImageLength && header.Width && header.Length && FormatOf(header) != HipNothing;
+}
+
+}  // namespace
+
+// ---- The header
+
+void GodwitDriverC::DevStartWindow() {
+    if (std::abs(CurrentWindow()) > 1) return;  // made of the side's picture, too
+    page_ = {};
+    received_ = 0;
+    if (device_.IsNoDevice()) return SimulatePage();
+    ImageHeader header;
+    AwaitHeader(header, GetTagLong("TransportTimeout"), [&] { return IsWanted(header); });
+    TakeOver(header);
+    picture_ = std::make_unique<SDKMsgDataC>(bytesLeft_);
+}
+
+void GodwitDriverC::SimulatePage() {
+    if (Scan().IsSheetStart()) simulated_.Feed();
+    const SimulatedPages::Page page = simulated_.Read(static_cast<int>(GetTagLong("HipXResolution")));
+    page_.width = page.width;
+    page_.length = page.length;
+    page_.resolution = page.resolution;
+    page_.bits = page.bits;
+    picture_ = std::make_unique<SDKMsgDataC>(page.data.size());
+    std::ranges::copy(page.data, picture_->Data().begin());
+    received_ = page.data.size();
+    bytesLeft_ = 0;
+}
+
+void GodwitDriverC::OnDoubleFeed() {
+    if (IsOn("DFAction")) EndOfJob(error::DoubleFeed);
+}
+
+// What patch sheets have switched stays so from one sheet to the next, even if each is a job of its own.
+void GodwitDriverC::EndOfJob(int code) {
+    isSwitched_ = {};
+    OstrelFeederC::EndOfJob(code);
+}
+
+// Another batch begins with the first pictures.
+void GodwitDriverC::OnBatchLeft() {
+    OstrelFeederC::OnBatchLeft();
+    isSwitched_ = {};
+}
+
+bool GodwitDriverC::SwitchesPictures() {
+    enum { SameSide = 1, BothSides = 2 };  // "TogglePatch"
+    const TagLong patches = GetTagLong("TogglePatch");
+    return patches == SameSide || patches == BothSides;
+}
+
+bool GodwitDriverC::IsWanted(const ImageHeader& header) {
+    if (header.BRFlag) {
+        KeepControlLines(header);
+        return false;
+    }
+    constexpr TagLong endless = 2;  // "CroppingType"
+    const bool isOther = GetTagLong(tag::ScanType) == scan_type::BackOnly && !IsBack(header);
+    if (isOther || header.HeaderLength == 0) return false;
+    if (header.PatchImage) {
+        bool& isSwitched = isSwitched_[IsBack(header)];
+        if (SwitchesPictures()) isSwitched = !isSwitched;
+        return false;
+    }
+    if (!IsPicture(header)) throw error::NoImage;
+    const std::uint32_t rest = header.Resolution / 75;  // behind the last page of endless paper
+    return GetTagLong("CroppingType") != endless || header.Length >= rest;
+}
+
+// What the camera sees without paper.
+void GodwitDriverC::KeepControlLines(const ImageHeader& header) {
+    ControlLines& lines = controlLines_[IsBack(header)];
+    const std::size_t size = header.ImageLength;
+    if (!IsPicture(header)) return;
+    auto raster = std::make_unique<SDKMsgDataC>(size);
+    bytesLeft_ = size;
+    for (std::size_t at = 0, received = 1; bytesLeft_ > 0 && received > 0; at += received)
+        received = Receive(raster->Data().subspan(at, std::min(bytesLeft_, mostAtOnce)), raster->Owner());
+    lines.data.assign(raster->Data().begin(), raster->Data().end());
+    lines.rows = {.data = lines.data.data(),
+                  .width = static_cast<LONG>(header.Width),
+                  .lines = static_cast<LONG>(header.Length),
+                  .rowBytes = size / header.Length,
+                  .resolution = static_cast<WORD>(header.Resolution),
+                  .format = FormatOf(header)};
+}
+
+void GodwitDriverC::TakeOver(const ImageHeader& header) {
+    constexpr UINT western = 1252;
+    const std::string_view printed = header.PrintString.Text();
+    page_.width = static_cast<LONG>(header.Width);
+    page_.length = static_cast<LONG>(header.Length);
+    page_.resolution = header.Resolution;
+    page_.bits = header.BitsPerPixel;
+    page_.number = static_cast<LONG>(header.Counter);
+    page_.patch = header.PatchType;
+    page_.imprint = Narrow(Widen(printed.substr(0, printed.find('\0')), western));
+    bytesLeft_ = header.ImageLength;
+    CountSheet(header.Counter);
+}
+
+void GodwitDriverC::SendWindowTags() {
+    OstrelFeederC::SendWindowTags();
+    const int window = CurrentWindow();
+    const auto put = [&](const char* setting, LONG value) { PutTag(GetTagByName(setting).GetId(), value); };
+    PutTag(raw::Window, window);
+    put("LastPageSide", window < 0);
+    put("LastPageID", page_.number);
+    PutTag(GetTagByName("LastpageEndorser").GetId(), page_.imprint);
+    if (std::abs(window) > 1) return;
+
+    PutTag(tag::SamplesPerPixel, page_.bits / 8);
+    PutTag(tag::BitsPerSample, 8);
+    PutTag(tag::Compression, raw::Untouched);
+    PutTag(tag::ImageWidth, page_.width);
+    PutTag(tag::ImageLength, page_.length);
+    PutTag(raw::Resolution, page_.resolution);
+    PutTag(raw::Switched, isSwitched_[window < 0]);
+    if (Scan().IsFlatbed() || device_.IsNoDevice())
+        return;  // a page lies in its corner, else in the middle of the way
+    constexpr LONG unitsPerInch = 1200;
+    const LONG page = (GetPageDimensions(*this, false).width * SDKRatC(page_.resolution)).Whole();
+    const LONG border = GetTagByName("YOverScanPixel").GetRat().Whole();
+    PutTag(raw::Left, (page_.width - page) / 2);
+    PutTag(raw::Top, (overscan_ - border) * page_.resolution / unitsPerInch);
+}
+
+// ---- The picture, put together where it comes in
+
+void GodwitDriverC::DevReadFirst(SDKMsgPtr& data) {
+    if (std::abs(CurrentWindow()) > 1) throw error::EndOfData;
+    DevReadNext(data);
+}
+
+void GodwitDriverC::DevReadNext(SDKMsgPtr& data) {
+    if (bytesLeft_ > 0) {
+        const std::size_t length = std::min({bytesLeft_, mostAtOnce, device_.GetMaxTransferLength()});
+        received_ += Receive(picture_->Data().subspan(received_, length), picture_->Owner());
+        if (bytesLeft_ > 0) return;
+    }
+    picture_->Shorten(received_);
+    data = std::move(picture_);
+    throw error::EndOfData;
+}
+
+void GodwitDriverC::DevEndWindow() {
+    constexpr TagLong onlyTells = 3;  // "TogglePatch"
+    if (std::abs(CurrentWindow()) > 1) return PutTag(GetTagByName("DFDetectStatus").GetId(), isDoubleFeed_);
+    ReportDoubleFeed(isDoubleFeed_);
+    const bool hasOwnSound = !GetTagByName("SoundFile").GetAscii().empty();
+    if (isDoubleFeed_ && IsOn("DFAlarm") && !hasOwnSound) MessageBeep(MB_OK);
+    if (GetTagLong("TogglePatch") == onlyTells) PutTag(tag::BarType, page_.patch);
+}
+
+// Also behind an error: the next batch finds the scanner free.
+void GodwitDriverC::DevEndBatch() {
+    picture_.reset();
+    if (device_.IsNoDevice()) return;
+    CatchError([&] { items_.StopTransport(); });
+    EndJob();
+    constexpr int longest = 5000;  // milliseconds
+    IdleHeader header;
+    CatchError([&] {
+        for (const Deadline deadline(longest); !deadline.Passed();) {
+            device_.SendCmdReadBlock(ReadCDB(imageHeaders, static_cast<int>(header.GetLength())), header);
+            if (header.Size == 0) return;
+        }
+    });
+}

@@ -1,0 +1,74 @@
+// The driver of the TK-27, on USB. It knows neither double feeds nor an imprinter, and the computer makes its black and
+// white pages of grey ones.
+#include "drivers/ruvudaz/bunting/bunting.h"
+
+#include <iterator>
+
+#include "drivers/ruvudaz/callbacks.h"
+#include "drivers/ruvudaz/settings.h"
+#include "kit/entry.h"
+
+namespace {
+
+class BuntingDriverC final : public RuvudazDriverC {
+  public:
+    using RuvudazDriverC::RuvudazDriverC;
+
+  private:
+    void NoteFeatures(const ruvudaz::VendorUniqueData&) override {
+        features_.takesDither = true;  // whatever the scanner says
+        features_.hasEndorser = false;
+    }
+};
+
+// To the first method, too, whose groups the dialog then shows.
+LRESULT ResetProcessing(SDKDriverBaseC* driver, LPARAM dialog) {
+    for (const char* name : {"DTCHalftone", "DTCSelection"}) driver->GetTagByName(name).ResetAllCells();
+    SDKTagBaseC& method = driver->GetTagByName("DTCSelection");
+    method.SetLong(0, method.GetLong());
+    return PreviewReset(driver, dialog);
+}
+
+}  // namespace
+
+std::unique_ptr<SDKDriverBaseC> CreateDriver() {
+    static constexpr std::string_view products[] = {"TK-27"};
+    static constexpr ConnectedModel scanners[] = {
+        {"RM-93", 35}, {"RM-84", 30}, {"TK-36", 0}, {"TK-39", 1}, {"TK-27", 1},
+    };
+    static constexpr ScannerModel models[] = {{.number = 150, .product = "TK-27", .paperWidth = 14592}};
+    // It has no button to cancel a scan.
+    static const auto sense =
+        OwnRowsFirst<RuvudazDeviceC>({{0x3, sense::any, 0x80, sense::unknownError}}, FamilySense());
+    static const FamilyTables bunting{
+        .capabilities = BuntingCapabilities,
+        .settings = BuntingSettings(),
+        .device = {.products = products,
+                   .guidanceWindow = "HnErrorGuidance",
+                   .sense = sense,
+                   .stillImage = {.name = StiName::EndOfInternalName,
+                                  .listsBusyScanners = false,
+                                  .launchingOnly = true,
+                                  .localOnly = true}},
+        .scanners = scanners,
+        .models = models,
+        .simulatedProduct = "TK-27",
+        .rollers = {.section = "TKN36 Counters", .pick = 95000, .brake = 45000},
+        .imaging = {.requestKind = 5, .isAlwaysBacked = true, .binarisesAllPages = true},
+        .libraries = Processing | Skew | Dropout,
+        .hostModes = 0x3F0,
+        .largeRead = 0x80000,
+        .modePages = 0,
+        .dropoutCodes = {0x00, 0x99, 0x88, 0xBB},
+        .toneThreshold = 128,
+        .movesColourEmphasis = true,
+    };
+    return std::make_unique<BuntingDriverC>(bunting);
+}
+
+const ModuleExport moduleExports[] = {
+    {"_PreviewReset@8", 0, ExportedFunction(&ResetProcessing)},  // in place of the family's
+    KIT_EXPORTS,
+    RUVUDAZ_DIALOG_EXPORTS,
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

@@ -1,0 +1,128 @@
+#include "drivers/wendrel/bittern/bittern.h"
+
+#include "drivers/wendrel/callbacks.h"
+#include "kit/entry.h"
+
+std::unique_ptr<SDKDriverBaseC> CreateDriver() {
+    static constexpr std::string_view names[] = {"DT-L3146M",      "DT-L3171M",     "DT-L3147M USB",
+                                                 "DT-L3147M SCSI", "DT-L3178M USB", "DT-L3178M SCSI"};
+    static constexpr ScannerModel scanners[] = {{"DT-L3146", SideOrder::LinesInTurn},
+                                                {"DT-L3147", SideOrder::LinesInTurn},
+                                                {"DT-L3171", SideOrder::BlocksInTurn},
+                                                {"DT-L3178", SideOrder::BlocksInTurn}};
+    static const auto sense = OwnRowsFirst<WendrelDeviceC>(
+        {{3, 0x80, {0x01, 0x03}, error::Jam}, {3, 0x80, {0x06, 0x09}, error::Jam}}, WendrelSense());
+    static const FamilyTables tables{
+        .capabilities = BitternModels,
+        .settings = BitternSettings(),
+        .device = {.names = names, .sense = sense},
+        .scanners = scanners,
+        .probedLength = 17,
+        .hasDemoFeeder = true,
+    };
+    return std::make_unique<BitternDriverC>(tables);
+}
+
+static BitternDriverC& Bittern(SDKDriverBaseC* driver) {
+    return static_cast<BitternDriverC&>(*driver);
+}
+
+static void Set(SDKDriverBaseC* driver, std::initializer_list<std::pair<const char*, TagLong>> values) {
+    for (const auto& [name, value] : values) driver->GetTagByName(name).SetLong(0, value);
+}
+
+// Some settings take their value only while another one is on.
+static LRESULT DefaultExtended(SDKDriverBaseC* driver, LPARAM dialog) {
+    Set(driver, {{"ImgEmphasis", 2},
+                 {"Gamma", 7},
+                 {"WhiteLevel", 0},
+                 {"FeedingSpeed", 1},
+                 {"WhichThreshold", 0},
+                 {"AutomaticThreshold", 1},
+                 {"WhichThreshold", 1},
+                 {"DynamicThreshold", 3},
+                 {"DynamicThreshGray4Bit", 1},
+                 {"AutomaticSeparation", 0},
+                 {"RemoveShadow", 0},
+                 {"FitToPage", 0},
+                 {"LengthControl", 0},
+                 {"LongPaper", 0},
+                 {"DetectPageSize", 0},
+                 {"Deskew", 0},
+                 {"DetectDoubleFeed", 1},
+                 {"Sensitivity", 1},
+                 {"DoubleFeedAction", 0},
+                 {"DetectDoubleFeed", 0},
+                 {"SkewStop", 0},
+                 {"ManualFeed", 1},
+                 {"ManualTimeout", 300},
+                 {"ManualFeed", 0},
+                 {"SkipControlSheet", 0},
+                 {"DetectControlSheetCheckbox", 0},
+                 {"AnyFilterEnabled", 0}});
+    DefaultImprinter(driver, dialog);
+    Set(driver, {{"JobSepComboBox", 0},
+                 {"Crop", 0},
+                 {"BorderRemoval", 0},
+                 {"GammaDownloadedM", 0},
+                 {"GammaDownloadedR", 0},
+                 {"GammaDownloadedG", 0},
+                 {"GammaDownloadedB", 0}});
+    return 0;
+}
+
+static LRESULT DefaultCounter(SDKDriverBaseC* driver, LPARAM) {
+    Set(driver, {{"ImprinterWhichCounter", 0}});
+    return 0;
+}
+
+static LRESULT CounterStart(SDKDriverBaseC* driver, LPARAM) {
+    Bittern(driver).ReadCounter();
+    return 0;
+}
+
+// While the imprinter is off, the dialog shows no counter.
+static LRESULT CounterExit(SDKDriverBaseC* driver, LPARAM) {
+    if (driver->GetTagLong("ImprinterEnabled")) Bittern(driver).WriteCounter();
+    return 0;
+}
+
+// The same dialog for a side and for an area on it, with other words.
+static LRESULT ShowArea(SDKDriverBaseC* driver, LPARAM window) {
+    const bool isSide = driver->GetTagLong("SubWindow") == 0;
+    return driver->RunInnerDialog(static_cast<HWND>(window), isSide ? "AREADIALOG" : "SUBWINDOWAREA");
+}
+
+// Settings are those of an area while its list is open, and of the whole page again behind it.
+static LRESULT AreasStart(SDKDriverBaseC* driver, LPARAM) {
+    Set(driver, {{"OnlySubWindow", 2}});
+    return 0;
+}
+
+static LRESULT AreasEnd(SDKDriverBaseC* driver, LPARAM) {
+    Set(driver, {{"ImageSubWindow", 0}});
+    return 0;
+}
+
+static LRESULT ReadPattern(SDKDriverBaseC* driver, LPARAM window) {
+    return driver->LoadDitherFile(driver->FindTagByName("DitherPattern"),
+                                  driver->FindTagByName("DitherLength"), nullptr, static_cast<HWND>(window));
+}
+
+const ModuleExport moduleExports[] = {
+    KIT_EXPORTS,
+    WENDREL_DIALOG_EXPORTS,
+    {"Default_MoreDialogExFunc", 0, ExportedFunction(&DefaultExtended)},
+    {"Default_CounterFunc", 0, ExportedFunction(&DefaultCounter)},
+    {"COUNTERDIALOG_start", 0, ExportedFunction(&CounterStart)},
+    {"COUNTERDIALOG_exit", 0, ExportedFunction(&CounterExit)},
+    {"AreaDialogFunc", 0, ExportedFunction(&ShowArea)},
+    {"SUBWINDOWDIALOG_start", 0, ExportedFunction(&AreasStart)},
+    {"SUBWINDOWDIALOG_exit", 0, ExportedFunction(&AreasEnd)},
+    {"SUBWINDOWDIALOG_exitcancel", 0, ExportedFunction(&AreasEnd)},
+    {"_GammaReadFuncR@8", 0, ExportedFunction(&ReadCurve<'R'>)},
+    {"_GammaReadFuncG@8", 0, ExportedFunction(&ReadCurve<'G'>)},
+    {"_GammaReadFuncB@8", 0, ExportedFunction(&ReadCurve<'B'>)},
+    {"_MyDitherAReadFunc@8", 0, ExportedFunction(&ReadPattern)},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

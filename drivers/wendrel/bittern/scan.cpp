@@ -1,0 +1,155 @@
+// Who does what: whatever the host filters, the scanner leaves alone.
+#include <algorithm>
+
+#include "drivers/wendrel/bittern/bittern.h"
+#include "kit/settings/standard_settings.h"
+
+using namespace wendrel;
+
+namespace {
+
+constexpr int widest = 10200, longest = 17 * 1200;  // 1/1200 inch
+
+}  // namespace
+
+void BitternDriverC::PrepareScan() {
+    WendrelDriverC::PrepareScan();
+    filters_ = ChooseFilters();
+    filterNumber_ = 0;
+    chosen_.Reset(filters_);
+}
+
+void BitternDriverC::Obey(int code) {
+    WendrelDriverC::Obey(code);
+    filters_ = ChooseFilters();
+    filterNumber_ = chosen_.Add(filters_);
+}
+
+std::optional<PageFilters> BitternDriverC::ChooseFilters() {
+    filters_.reset();  // the size of the page depends on them
+    const bool bothSides = GetTagLong(tag::ScanType) == scan_type::Duplex;
+    if (!NeedsFilter(*this, bothSides)) return {};
+    mink_.Load();
+    const KeyValue front(GetTag(tag::Window), 1);
+    const PageDots page = GetScannedDots();
+    PageFilters filters{.front = MakeSideFilter(*this, 1),
+                        .back = MakeSideFilter(*this, bothSides ? -1 : 1),
+                        .dotsPerInch = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
+                        .width = page.width,
+                        .lines = page.lines};
+    // The scanner has one depth for both sides, and the user's own halftone is its work.
+    const int bits = std::max(filters.front.scannedBits, filters.back.scannedBits);
+    if (bits > 1 && std::min(filters.front.scannedBits, filters.back.scannedBits) == 1)
+        throw error::SidesDiffer;
+    filters.front.scannedBits = filters.back.scannedBits = bits;
+    return filters;
+}
+
+std::vector<std::unique_ptr<PageStage>> BitternDriverC::MakeStages() {
+    auto stages = WendrelDriverC::MakeStages();
+    const bool findsControlSheets = FindsControlSheets();  // by the first stage, and they may want filters
+    if (filters_ || findsControlSheets)
+        stages.insert(stages.begin() + findsControlSheets, std::make_unique<FilterPages>(mink_, chosen_));
+    return stages;
+}
+
+void BitternDriverC::CheckScan() {
+    constexpr TagLong longestSide = 32768;
+    WendrelDriverC::CheckScan();
+    if (SendsPattern()) {
+        std::array<std::uint8_t, 64> pattern;
+        FillTable(pattern, "DitherPattern");
+        if (std::ranges::max(pattern) == 0) throw error::DitherMissing;
+    }
+    if (!IsOn("FilterEnabled") && !IsOn("BarcodeEnabled")) return;
+    if (std::max(GetTagLong(tag::ImageWidth), GetTagLong(tag::ImageLength)) >= longestSide)
+        throw error::DocumentTooLong;
+}
+
+bool BitternDriverC::HasItsCurves() {
+    if (GetTagLong("Gamma") != ownCurve) return true;
+    if (!IsImageType(ColourImage)) return IsOn("GammaDownloadedM");
+    return IsOn("GammaDownloadedR") && IsOn("GammaDownloadedG") && IsOn("GammaDownloadedB");
+}
+
+// ---- What the scanner is told
+
+bool BitternDriverC::FindsPaper() const {
+    return filters_ && (filters_->front.parameters.deskew || filters_->front.parameters.crop);
+}
+
+const SideFilter* BitternDriverC::FilterOf(int side) const {
+    return !filters_ ? nullptr : side > 0 ? &filters_->front : &filters_->back;
+}
+
+int BitternDriverC::GetScannedBits() {
+    return filters_ ? filters_->front.scannedBits : WendrelDriverC::GetScannedBits();
+}
+
+// Makes room on both sides, as far as the scanner reaches: the document grows as well, around its middle.
+static void Grow(std::uint32_t& position, std::uint32_t& extent, std::uint32_t& document,
+                 std::uint32_t wanted, int most) {
+    const int more = static_cast<int>(wanted) - static_cast<int>(extent);
+    const int before = static_cast<int>(document);
+    document = static_cast<std::uint32_t>(std::min(before + std::max(more, 0), most));
+    const int moved = static_cast<int>(position) + (static_cast<int>(document) - before - more) / 2;
+    extent = std::min(wanted, document);
+    position = static_cast<std::uint32_t>(std::clamp(moved, 0, static_cast<int>(document - extent)));
+}
+
+// A crooked sheet sticks out on all sides.
+ScannedArea BitternDriverC::GetScannedArea() {
+    ScannedArea area = WendrelDriverC::GetScannedArea();
+    if (!FindsPaper()) return area;
+    const auto [width, length] = std::pair(static_cast<int>(area.width), static_cast<int>(area.length));
+    const SDKRatC resolution = GetTag(IsQuarterTurned(*this) ? tag::YResolution : tag::XResolution).GetRat();
+    const auto wide = static_cast<std::uint32_t>(SkewedWidth(width, length, widest));
+    Grow(area.left, area.width, area.documentWidth, WholeWords(wide, resolution), widest);
+    Grow(area.top, area.length, area.documentLength,
+         static_cast<std::uint32_t>(SkewedWidth(length, width, longest)), longest);
+    return area;
+}
+
+void BitternDriverC::FillWindow(SetWindowData& window, int side) {
+    WendrelDriverC::FillWindow(window, side);
+    const SideFilter* filter = FilterOf(side);
+    window.Toppos = window.Btmpos = FindsPaper();
+    if (!filter || !filter->parameters.whiteLevel)
+        window.StandardWhiteLevelMode = static_cast<std::uint32_t>(GetTagLong("WhiteLevel"));
+    if (filter) {
+        constexpr int asItIs = 128;
+        if (filter->SetsBrightness()) window.Brightness = window.Threshold = asItIs;
+        if (filter->SetsContrast()) window.Contrast = asItIs;
+        if (filter->parameters.gamma) window.GammaCorrection = 0;
+        return;
+    }
+    window.RIF = IsOn("ReverseImage");
+    window.MirrorImage = IsMirroredByScanner() ? 0x80 : 0;
+    const TagLong noise = GetTagLong("NoiseReduction");
+    window.NoiseReduction = static_cast<std::uint32_t>(noise);
+}
+
+bool BitternDriverC::SendsPattern() {
+    return GetScannedBits() == 1 && GetTag(tag::Dither).GetAscii() == "User Downloaded";
+}
+
+void BitternDriverC::SendTables(int side) {
+    const SideFilter* filter = FilterOf(side);
+    if (!filter || !filter->parameters.gamma) WendrelDriverC::SendTables(side);
+    if (side == 1 && SendsPattern()) SendDither("DitherPattern");
+}
+
+// ---- What the filter is told
+
+void BitternDriverC::SendWindowTags() {
+    WendrelDriverC::SendWindowTags();
+    TellNextImprint();
+    if (filterNumber_ != 0) PutTag(tag::FilterNumber, filterNumber_);
+    if (!filters_) return;
+    PutTag(tag::PageSide, Scan().IsFrontSide());
+    const int bits = GetScannedBits();
+    PutTag(tag::SamplesPerPixel, bits == 24 ? 3 : 1);
+    PutTag(tag::BitsPerSample, bits == 24 ? 8 : bits);
+    PutTag(tag::FourBitGrey, 0);
+    if (bits == 4 || bits == 8) PutTag(tag::PhotometricInterpretation, 0);  // it wants them as they come
+}

@@ -1,0 +1,38 @@
+#include "drivers/wendrel/lapwing/lapwing.h"
+
+#include "drivers/wendrel/callbacks.h"
+#include "kit/entry.h"
+
+std::unique_ptr<SDKDriverBaseC> CreateDriver() {
+    static constexpr std::string_view names[] = {"MWF 3577",      "MWF 3599",     "MWF 3577 USB",
+                                                 "MWF 3577 SCSI", "MWF 3599 USB", "MWF 3599 SCSI"};
+    static constexpr ScannerModel scanners[] = {{"MWF 3577", SideOrder::LinesInTurn},
+                                                {"MWF 3599", SideOrder::BlocksInTurn}};
+    static const auto sense =
+        OwnRowsFirst<WendrelDeviceC>({{2, 0x04, {0x80, 0x85}, error::CoverOpen}}, WendrelSense());
+    static const FamilyTables tables{
+        .capabilities = LapwingModels,
+        .settings = LapwingSettings(),
+        .device = {.names = names, .sense = sense, .ownErrors = OwnTransportErrors::NotOverNetwork},
+        .scanners = scanners,
+        .ownProduct = ownScanner,
+        .probedLength = 17,
+        .errorWithoutScanner = error::NoConfiguration,
+    };
+    return std::make_unique<WendrelDriverC>(tables);
+}
+
+// The light that the user has chosen isn't a setting of one dialog alone.
+static LRESULT DefaultExtended(SDKDriverBaseC* driver, LPARAM dialog) {
+    driver->GetTagByName("ImgEmphasis").SetLong(0, 2);
+    driver->GetTagByName("MyLightSourceF").SetLong(0, 0);
+    driver->GetTagByName("MyLightSourceB").SetLong(0, 0);
+    return SDKDefaultFunc(driver, dialog);
+}
+
+const ModuleExport moduleExports[] = {
+    KIT_EXPORTS,
+    WENDREL_DIALOG_EXPORTS,
+    {"Default_MoreDialogExFunc", 0, ExportedFunction(&DefaultExtended)},
+};
+const std::size_t moduleExportCount = std::size(moduleExports);

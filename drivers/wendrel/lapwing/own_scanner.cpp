@@ -1,0 +1,3 @@
+#include "drivers/wendrel/lapwing/lapwing.h"
+
+const char ownScanner[] = "MWF 3577";

@@ -1,0 +1,72 @@
+// Sheets with a patch code. They separate jobs, or they change what the next sheets are scanned as: the scanner does that
+// by itself, and the driver only follows.
+#include <cstring>
+
+#include "drivers/wendrel/osprey/driver.h"
+#include "drivers/wendrel/osprey/imaging/jpeg_page.h"
+#include "kit/settings/standard_settings.h"
+
+using namespace wendrel;
+
+void OspreyDriverC::DevStartWindow() {
+    if (Scan().IsSheetStart()) {
+        isSheetGone_ = false;
+        ResetCounterIfDue();
+        for (const int code : std::exchange(orders_, {})) Obey(code);
+    }
+    WendrelDriverC::DevStartWindow();
+}
+
+void OspreyDriverC::LookAtSheet() {
+    ++sheet_;
+    const int code = GetSheetCode();
+    if (code == SeparateJobs && plan_.separators != 0) return OnSeparator();
+    if (!plan_.obeysControlSheets || !IsOrder(code)) return;
+    orders_.push_back(code);
+    if (!plan_.leavesControlSheetsOut) return;
+    ReadSheetAway();
+    DevStartWindow();  // the next one takes its place
+}
+
+int OspreyDriverC::GetSheetCode() {
+    if (plan_.separators != 0 && plan_.HasFilters()) return RecognisePicture();
+    if (plan_.separators == 0 && !plan_.obeysControlSheets) return NoControlSheet;
+    PatchData sheet;
+    Device().SendCmdReadBlock(ReadDataCDB(ControlSheetCode, sheet.GetLength(), run_.page), sheet);
+    return sheet.KindOfCode;
+}
+
+// The scanner doesn't look for codes in pictures that are to be filtered.
+int OspreyDriverC::RecognisePicture() {
+    ReadWholePicture();
+    const int dotsPerInch = static_cast<int>(GetScannedResolution().Whole());
+    const PageImage picture = LookAtPicture();
+    const ZELK_IMG_INF record = MinkLibrary::Describe(picture, dotsPerInch);
+    return mink_.Find<decltype(ImgFltRecognizeControlSheet)>("ImgFltRecognizeControlSheet")(&record, 0, 0, 0);
+}
+
+// One plane of it is enough.
+PageImage OspreyDriverC::LookAtPicture() {
+    const auto [width, lines] = GetPictureSize();
+    if (picture_.lineBytes == 0) return DecodeJpeg(picture_.pieces, width, lines, 4);
+    const int bits = GetScannedBits();
+    PageImage picture(width, CountLinesRead(), bits == 24 ? 8 : bits, 4);
+    const std::size_t plane = PageImage(width, 0, picture.bits).rowBytes;
+    int line = 0;
+    for (const auto& piece : picture_.pieces)  // of whole lines
+        for (std::size_t at = 0; at < piece->Count(); at += picture_.lineBytes)
+            std::memcpy(picture.Row(line++), piece->Data().data() + at, plane);
+    return picture;
+}
+
+void OspreyDriverC::OnSeparator() {
+    isSheetGone_ = plan_.LeavesSeparatorsOut();
+    separator_ = isSheetGone_ ? DroppedSeparator : Separator;
+    if (isSheetGone_) ReadSheetAway();
+    Scan().OnJobSeparator();
+}
+
+void OspreyDriverC::Obey(int code) {
+    WendrelDriverC::Obey(code);
+    PutTag(GetTagByName("UiSetting").GetId(), 0);  // no preset has these
+}

@@ -1,0 +1,65 @@
+// The imprinter's counter begins anew behind certain sheets. Patch codes are found in the pages, when they have passed all
+// stages: the next sheet waits for that.
+#include "drivers/wendrel/osprey/driver.h"
+#include "kit/scan/page_filter.h"
+
+namespace tag {
+constexpr int SheetEnd = 30792;  // between two sheets: how many there were
+}
+
+namespace {
+
+class WatchCodes final : public PageFilter {
+  public:
+    explicit WatchCodes(FoundCodes& found) : found_(found) {}
+
+  private:
+    void OnTag(SDKMsgPtr message) override {
+        if (message->GetType() == SDK_MSG_TAG_LONG) {
+            const auto& [tag, value] = Read(*message);
+            if (tag == tag::BarcodeType && Patch2 <= value && value <= PatchT) found_.patch = value;
+            if (tag == tag::SheetEnd) {
+                found_.sheet = value;
+                return;
+            }
+        }
+        PageFilter::OnTag(std::move(message));
+    }
+    static std::pair<int, int> Read(const SDKMsgC& message) {
+        const auto& attribute = static_cast<const SDKMsgTagLongC&>(message);
+        return {attribute.tag, attribute.value};
+    }
+
+    FoundCodes& found_;
+};
+
+}  // namespace
+
+std::unique_ptr<PageStage> OspreyDriverC::MakeCodeWatch() {
+    return std::make_unique<WatchCodes>(found_);
+}
+
+int OspreyDriverC::AwaitPatchCode() {
+    const int end = found_.sheet + 1;
+    PutTag(tag::SheetEnd, end);
+    while (found_.sheet != end) Scan().Pause(10);
+    return found_.patch.exchange(0);
+}
+
+void OspreyDriverC::ResetCounterIfDue() {
+    const int when = plan_.resetsCounter;
+    if (when == 0 || sheet_ == 0) return;
+    const int separator = std::exchange(separator_, 0);
+    const int found = when < Separator ? AwaitPatchCode() : separator;
+    if (found != when && !(when == AnyPatch && found != 0)) return;
+
+    constexpr TagLong mostSheets = 9999999;
+    SDKTagBaseC& document = GetTagByName("ImprinterDocStart");
+    document.SetLong(0, document.GetLong() % mostSheets + 1);
+    PutTag(document.GetId(), static_cast<LONG>(document.GetLong()));
+    PutTag(tag::EndorserStart, 1);
+    DevStopFeeding();
+    run_.imprint = 1;
+    if (run_.sheetsLeft != allSheets) run_.sheetsOwed += run_.sheetsLeft;
+    run_.sheetsLeft = 0;  // so that windows and imprint are sent again
+}

@@ -1,0 +1,172 @@
+// The dialogs that every user meets.
+#include "drivers/wendrel/osprey/callbacks.h"
+
+#include <span>
+#include <string_view>
+
+#include "kit/module/catch_error.h"
+#include "runtime/lw1.h"
+
+namespace {
+
+void Set(SDKDriverBaseC* driver, const char* name, TagLong value) {
+    driver->GetTagByName(name).SetLong(0, value);
+}
+
+// The side that is looked at is a matter of each dialog.
+void LookAtSide(SDKDriverBaseC* driver, TagLong side) {
+    Set(driver, "MySide2", side);
+    driver->UpdateControls(true);
+}
+
+bool IsTooCoarse(SDKDriverBaseC* driver, const char* resolution) {
+    constexpr int coarsest = 100;
+    return driver->GetTagByName(resolution).GetRat() < SDKRatC(coarsest);
+}
+
+constexpr char badResolution[] = "Bad Resolution Value.";
+
+// Parts of the page count from the first one that is used.
+void CountParts(SDKDriverBaseC* driver) {
+    for (const int side : {1, -1}) {
+        const KeyValue window(driver->GetTag(tag::Window), side);
+        int count = 0;
+        for (int part = 1; part <= 3; ++part) {
+            const KeyValue selected(driver->GetTag(tag::SubWindow), part);
+            count += driver->GetTagLong("SubWindowEnabled2") != 0;
+        }
+        Set(driver, "SubWindowCount", count);
+    }
+}
+
+}  // namespace
+
+LRESULT KeepOpen(SDKDriverBaseC* driver, LPARAM dialog, const char* text) {
+    Osprey(driver).ShowMessage(text, "MESSAGEDIALOG", static_cast<HWND>(dialog));
+    return error::Cancelled;
+}
+
+// ---- The scanner's settings
+
+LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
+    LookAtSide(driver, 1);
+    return 0;
+}
+
+LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    const bool isAutoColour = driver->GetTagLong("AutoColor") != 0;
+    if (driver->GetTagLong("WindowCountFront") == 2 &&
+        IsTooCoarse(driver, isAutoColour ? "SubResolutionAutoColor" : "SubResolution"))
+        return KeepOpen(driver, dialog, badResolution);
+    if (!Osprey(driver).HasItsPattern()) return KeepOpen(driver, dialog, "Dither file is not downloaded.");
+    CountParts(driver);
+    return 0;
+}
+
+LRESULT MoreStart(SDKDriverBaseC* driver, LPARAM dialog) {
+    return SetupStart(driver, dialog);
+}
+
+LRESULT MoreExit(SDKDriverBaseC* driver, LPARAM) {
+    CountParts(driver);
+    return 0;
+}
+
+LRESULT SecondPictureExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    return IsTooCoarse(driver, "SubResolution") ? KeepOpen(driver, dialog, badResolution) : 0;
+}
+
+LRESULT AutoColourExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    return IsTooCoarse(driver, "SubResolutionAutoColor") ? KeepOpen(driver, dialog, badResolution) : 0;
+}
+
+LRESULT DefaultAutoColour(SDKDriverBaseC* driver, LPARAM) {
+    driver->GetTagByName("ColorPixelRatio").SetRat(0, SDKRatC(1, 1000));
+    Set(driver, "IgnoreBackColor", 0);
+    Set(driver, "ResolutionRateAutoColor", 1);
+    return 0;
+}
+
+// ---- Areas
+
+LRESULT ShowArea(SDKDriverBaseC* driver, LPARAM window) {
+    driver->RunInnerDialog(static_cast<HWND>(window), "AREADIALOG");
+    return 0;
+}
+
+LRESULT AreaStart(SDKDriverBaseC* driver, LPARAM) {
+    Osprey(driver).outerSide = driver->GetTagLong("MySide2");
+    LookAtSide(driver, 1);
+    return 0;
+}
+
+LRESULT AreaEnd(SDKDriverBaseC* driver, LPARAM) {
+    LookAtSide(driver, Osprey(driver).outerSide);
+    return 0;
+}
+
+LRESULT PartsStart(SDKDriverBaseC* driver, LPARAM) {
+    Osprey(driver).outerSide = driver->GetTagLong("MySide2");
+    Set(driver, "Window", 1);
+    Set(driver, "SubWindow", 1);
+    driver->UpdateControls(true);
+    return 0;
+}
+
+LRESULT PartsEnd(SDKDriverBaseC* driver, LPARAM dialog) {
+    if (dialog) CountParts(driver);
+    Set(driver, "SubWindow", 0);
+    return AreaEnd(driver, dialog);
+}
+
+LRESULT EditSizes(SDKDriverBaseC* driver, LPARAM window) {
+    Osprey(driver).EditOwnSizes(static_cast<HWND>(window));
+    driver->UpdateControls(true);
+    return 0;
+}
+
+// ---- Imprinter. Without a scanner, its fields show what the driver may have to say
+
+LRESULT OspreyImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    static constexpr char invalid[] = "Check Imprinter string input, Imprinter string input is invalid.";
+    constexpr TagLong rehearses = 99999, firstText = 11;
+    static constexpr const char* texts[] = {
+        "Rollers (consumables) almost reach their life expectancy.",
+        "Please clean the rollers. After cleaning the rollers, please execute Clear Counter in User Utility.",
+        "Rollers (consumables) almost reach their life expectancy.",
+        "Please clean the rollers.",
+        "Reference Plate(Front) is dirty. Please clean the plate.",
+        "Reference Plate(Back) is dirty. Please clean the plate.",
+        "Reference Plate(Front) is dirty. Please clean the plate.",
+        "Reference Plate(Back) is dirty. Please clean the plate.",
+        "Image sensor cover is dirty. Please clean the image sensor cover.",
+        "Image sensor cover is dirty. Please clean the image sensor cover. ",
+        invalid,
+        "Current scan setting includes invalid setting for current scanner. Replace these settings to the "
+        "default. Save these settings?",
+        "Scanning section is dirty. Please clean the section.",
+        badResolution,
+        "The below scan settings will be ignored.\nAutomatic Crop / Deskew / Border Removal",
+    };
+    if (driver->Device().IsNoDevice() && driver->GetTagLong("ImprinterStart") == rehearses) {
+        const auto number = static_cast<std::size_t>(driver->GetTagLong("ImprinterOffset") - firstText);
+        if (number < std::size(texts))
+            Osprey(driver).ShowMessage(texts[number], "WARNINGDIALOG", static_cast<HWND>(dialog));
+        return error::Cancelled;
+    }
+    const int code = CatchError([&] { Osprey(driver).GetImprint(1); });
+    return code == error::NothingThere ? KeepOpen(driver, dialog, invalid) : 0;
+}
+
+LRESULT DefaultOspreyImprinter(SDKDriverBaseC* driver, LPARAM dialog) {
+    Set(driver, "ImprinterEnabled", 1);  // or these take no values
+    Set(driver, "CounterReset", 0);
+    Set(driver, "ImprinterDocStart", 1);
+    return DefaultImprinter(driver, dialog);
+}
+
+// For the maker's own tests.
+LRESULT SaveTagTest(SDKDriverBaseC* driver, LPARAM) {
+    driver->Answer(message::WriteSettings, 0, reinterpret_cast<LPARAM>("C:\\TagSaveTest.txt"));
+    return 0;
+}

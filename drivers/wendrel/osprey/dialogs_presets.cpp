@@ -1,0 +1,73 @@
+// Settings under names: saved, chosen, deleted.
+#include <algorithm>
+
+#include "drivers/wendrel/osprey/callbacks.h"
+#include "kit/module/catch_error.h"
+#include "platform/system/trimmed.h"
+
+static bool IsSure(SDKDriverBaseC* driver, LPARAM window, const char* dialog) {
+    Osprey(driver).isConfirmed = false;
+    driver->RunInnerDialog(static_cast<HWND>(window), dialog);
+    return Osprey(driver).isConfirmed;
+}
+
+LRESULT Confirm(SDKDriverBaseC* driver, LPARAM) {
+    Osprey(driver).isConfirmed = true;
+    return 0;
+}
+
+LRESULT SavePresetStart(SDKDriverBaseC* driver, LPARAM) {
+    const bool isSaved = driver->GetTagLong("UiSetting") != 0;
+    driver->GetTagByName("UiString")
+        .SetAscii(isSaved ? driver->GetTagByName("UiSettingName").GetAscii() : "");
+    driver->UpdateControls(true);
+    return 0;
+}
+
+LRESULT SavePresetExit(SDKDriverBaseC* driver, LPARAM dialog) {
+    constexpr std::ptrdiff_t longestName = 50;
+    PresetList& presets = Osprey(driver).presets;
+    const std::string name(Trimmed(driver->GetTagByName("UiString").GetAscii()));
+    const int known = presets.Find(name);
+    if (!known && std::ssize(presets.Names()) >= PresetList::mostPresets)
+        return KeepOpen(driver, dialog,
+                        "Can't save no more because the number of the maximum settings is exceeded. Please "
+                        "save after deleting unnecessary one.");
+    if (name.empty()) return KeepOpen(driver, dialog, "Input a name.");
+    const auto isCharacter = [](char byte) { return (byte & 0xC0) != 0x80; };  // or goes on with one
+    if (std::ranges::count_if(name, isCharacter) > longestName)
+        return KeepOpen(driver, dialog, "Please enter no more than 50 characters.");
+    if (name == "Temporary" || name == Localised("Temporary"))
+        return KeepOpen(driver, dialog, "This name can not be saved. Please use another name.");
+    if (known) {
+        driver->GetTagByName("MsgString").SetAscii(Localised("The same name already exists! Overwrite?"));
+        if (!IsSure(driver, dialog, "WARNINGDIALOG2")) return error::Cancelled;
+    }
+    int number = 0;
+    if (CatchError([&] { number = presets.Save(*driver, name); }) != 0)
+        return KeepOpen(driver, dialog, "Failed to write file.");
+    Osprey(driver).ShowPreset(number);
+    return 0;
+}
+
+LRESULT DeletePreset(SDKDriverBaseC* driver, LPARAM window) {
+    driver->GetTagByName("MsgStringNoLoc").SetAscii(driver->GetTagByName("UiSettingName").GetAscii());
+    if (IsSure(driver, window, "CONFIRMDIALOG") && DeleteChosenPreset(driver) < 0)
+        Osprey(driver).ShowMessage("UI Setting Table delete failed.", "MESSAGEDIALOG",
+                                   static_cast<HWND>(window));
+    return 0;
+}
+
+LRESULT DeleteChosenPreset(SDKDriverBaseC* driver) {
+    const auto number = static_cast<int>(driver->GetTagLong("UiSetting"));
+    if (number == 0) return -1;
+    PresetList& presets = Osprey(driver).presets;
+    if (CatchError([&] { presets.Delete(number); }) != 0) {
+        Osprey(driver).ShowMessage(Localised("%s delete error.", {presets.FileOf(number)}).c_str(),
+                                   "MESSAGEDIALOG", driver->dialogWindow);
+        return -1;
+    }
+    Osprey(driver).ShowPreset(0);
+    driver->UpdateControls(true);
+    return 0;
+}

@@ -1,0 +1,244 @@
+// The scanners DT-R4826 and DT-R4627. They take two pictures of each side at once: one in colour or grey, one in black
+// and white. The rest is done with the pages behind the scan: colour pages stay in colour and the others become black
+// and white, blank sheets are left out, both sides become one page.
+//
+//     start.cpp             folder, libraries, what the scanner can do
+//     scan_start.cpp        once a batch: do the settings fit together, and what is to become of the pages?
+//     window.cpp, tone.cpp  the pictures of a sheet, and parts with a brightness of their own
+//     read_image.cpp        their data, one after the other
+//     control_sheets.cpp    sheets that change what the next ones are scanned as, or separate jobs
+//     counter_reset.cpp     ... or let the imprinter begin anew
+//     warnings.cpp          rollers, lamps, dirty glass
+//     imaging/              what becomes of the pages
+//     presets.*, dialogs*   for the user
+#pragma once
+
+#include <atomic>
+#include <map>
+
+#include "drivers/wendrel/driver.h"
+#include "drivers/wendrel/imaging/filter_parameters.h"
+#include "drivers/wendrel/imaging/mink_library.h"
+#include "drivers/wendrel/osprey/message_window.h"
+#include "drivers/wendrel/osprey/presets.h"
+#include "drivers/wendrel/osprey/skip_log.h"
+#include "kit/device/device_claim.h"
+#include "makers/comm_ui/comm_ui.h"
+#include "platform/system/optional_library.h"
+
+namespace error {
+inline constexpr int BadResolution = -4752;
+inline constexpr int DropOutMissing = -4753;
+inline constexpr int ScannerInUse = -4759;
+inline constexpr int UserInterfaceMissing = -4772;
+inline constexpr int LibraryTooOld = -4775;
+inline constexpr int CurveFailed = -4777;
+inline constexpr int CommonFunctionFailed = -4778;
+inline constexpr int LogFailed = -4779;
+inline constexpr int WrongColourSettings = -4782;
+inline constexpr int InvalidImageData = -4785;
+}  // namespace error
+
+// Choices of "Gamma" beside those of the family: a straight line, and the curves that the user has drawn.
+inline constexpr TagLong linearCurve = 16, firstOwnCurve = 17;
+
+// What a scan does, whatever becomes of the settings meanwhile.
+struct ScanPlan {
+    bool hasTwoPictures = false;  // of each side
+    bool isAutoColour = false;    // colour pages stay in colour, the others become black and white
+    bool joinsSides = false;      // front and back are one page
+    bool removesBlankPages = false;
+    bool crops = false, straightens = false, removesBorder = false;
+    bool keepsSize = false;  // of the page, while it is cropped
+    bool hasMargin = false;
+    bool comesAsJpeg = false;  // pages that are to be raw
+    bool turnsBacks = false;   // which come upside down
+    bool obeysControlSheets = false, leavesControlSheetsOut = false;
+    int separators = 0;     // "DetectJobSep"; 0: they are sheets like all others
+    int resetsCounter = 0;  // behind which sheets (CounterReset)
+
+    bool LeavesSeparatorsOut() const { return separators == 2 || separators == 4; }
+    bool LeavesPagesOut() const {
+        return removesBlankPages || leavesControlSheetsOut || LeavesSeparatorsOut();
+    }
+    bool SeesWholeSheet() const { return crops || straightens || hasMargin; }
+    // The computer makes the picture of what the scanner has seen.
+    bool HasFilters() const { return crops || straightens || removesBorder || isAutoColour; }
+    bool NeedsWholePages() const {
+        return HasFilters() || joinsSides || removesBlankPages || comesAsJpeg || turnsBacks;
+    }
+};
+
+// What the computer makes of one of up to four pictures of a sheet.
+struct PictureFilter {
+    SideFilter filter{};
+    int dotsPerInch = 200;
+    int width = 0, lines = 0;  // of a page that is straightened but not cropped
+    bool isNegative = false;   // which happens last, so that blank pages are known before
+};
+
+// What has come through all stages.
+struct FoundCodes {
+    std::atomic<int> patch = 0;  // CounterReset
+    std::atomic<int> sheet = 0;
+};
+
+class OspreyDriverC final : public WendrelDriverC {
+  public:
+    OspreyDriverC();
+
+    // ---- What rules and dialogs ask
+
+    bool hasAutoColour = false;
+    bool isMonochrome = false;
+    bool hasDetectionLevel = false;
+    bool tellsImprint = false;          // with each page
+    bool prohibitsCompression = false;  // by the scanner
+    int modeBeforeAutoColour = 0;       // of "MyMode"
+
+    static constexpr int mostOwnCurves = 50;
+    const CommUICurves& GetOwnCurves(bool isColour) const { return ownCurves_[isColour]; }
+    std::string GetOwnCurveName(bool isColour, TagLong curve) const;
+
+    void FindOwnCurves();            // by their names, after the list or the settings have changed
+    void EditOwnCurves(HWND owner);  // of the kind of image that "Window" selects
+    void EditOwnSizes(HWND owner);
+    bool HasItsPattern();      // no picture wants a halftone that isn't there
+    TagLong outerSide = 1;     // "MySide2" while an inner dialog looks at another side
+    bool isConfirmed = false;  // by the last question
+
+    PresetList presets;
+    bool isUsingPreset = false;   // changes of settings are the preset's own
+    void UsePreset(int number);   // 0: none
+    void ShowPreset(int number);  // whose settings these are
+
+    // ---- Life (start.cpp)
+
+    void OnStart() override;
+    void OnClose() override;
+    void ReloadPageSizes() override;
+    std::vector<std::string> GetStoredConnections() const override;
+    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
+    std::vector<int> GetParts() override;
+    bool ScansWholePage() override;  // window.cpp
+    Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
+    Extent<int> GetAxisLimits(Axis axis) override;
+
+    // ---- A scan
+
+    void PrepareScan() override;                                    // scan_start.cpp
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;  // imaging/stages.cpp
+    void DevStartBatch() override;
+    void DevStartWindow() override;  // control_sheets.cpp
+    void SendWindowTags() override;  // read_image.cpp
+    void DevReadFirst(SDKMsgPtr& data) override;
+    void DevReadNext(SDKMsgPtr& data) override;
+    void DevEndWindow() override;
+    void DevEndBatch() override;
+
+    bool HasItsCurves() override;  // tone.cpp
+
+  private:
+    // start.cpp
+    void OnScannerFound() override;
+    void TellWarnings() override {}  // each batch does
+    void ReadScannerVersions();
+    void BindLibraries();
+    void ReadOwnCurves();
+    CommUISizeLimits GetSizeLimits() const;
+    void AddOwnSizes();
+
+    // scan_start.cpp
+    void CheckSettings();
+    void CheckSides();
+    ScanPlan MakePlan();
+    bool IsCompressed();  // what the scanner sends of the picture that "Window" selects
+    int GetFeedTimeout() override;
+    void ReadBackLevels();
+
+    // warnings.cpp
+    void TellWear();
+    bool IsFirstToday(const char* warning) const;
+    void Warn(const std::string& text);
+    void EndLog();  // of the pages that were left out; tells them, if the user wants to know
+
+    // window.cpp
+    struct PictureSize {
+        int width, lines;  // dots
+    };
+    void SendWindows() override;
+    void FillWindow(wendrel::SetWindowData& window, int side) override;
+    void FillPlace(wendrel::SetWindowData& window);
+    void FillPicture(wendrel::SetWindowData& window);
+    std::uint32_t GetEmphasisCode(int sharpness);
+    void FillSheets(wendrel::SetWindowData& window);
+    int GetScannedBits() override;
+    std::vector<int> GetScannedWindows();
+    int GetWindowNumber();  // that "Window" selects
+    SDKRatC GetScannedResolution();
+    ScannedArea GetScannedArea() override;
+    PictureSize GetPictureSize();
+    void SendParts();
+    void SendPart(int side, int number);
+
+    // tone.cpp
+    std::vector<int> GetWantedPictures();
+    void SendTables(int side) override;
+    void SendCurve(std::span<const std::uint8_t> levels, int channel, int side);
+    void SendOwnCurve(int side);
+
+    // read_image.cpp
+    void BeginPicture();
+    std::unique_ptr<SDKMsgDataC> ReadPiece();
+    void ReadWholePicture();
+    int CountLinesRead() const;
+    void ReadSheetAway();
+
+    // control_sheets.cpp
+    void LookAtSheet() override;
+    int GetSheetCode();
+    int RecognisePicture();
+    PageImage LookAtPicture();
+    void OnSeparator();
+    void Obey(int code) override;
+
+    // counter_reset.cpp
+    void ResetCounterIfDue();
+    int AwaitPatchCode();
+    std::unique_ptr<PageStage> MakeCodeWatch();
+
+    PictureFilter MakePictureFilter(int window);  // imaging/stages.cpp
+
+    std::string folder_;  // of the scanner, with a backslash at its end
+    std::string settings_;
+    DeviceClaim claim_;
+    OptionalLibrary commUI_;
+    std::array<CommUICurves, 2> ownCurves_;  // for grey, for colour
+
+    ScanPlan plan_;
+    std::map<int, PictureFilter> filters_;  // by wendrel::WindowNumber
+    int frontLevel_ = 0, backLevel_ = 0;    // of what shows behind the paper
+    int sheet_ = 0;                         // from 1 on
+    SkipLog log_;
+    std::optional<MessageWindow> result_;  // of the last scan
+    // The picture that the application waits for.
+    struct {
+        int number = 0;  // wendrel::WindowNumber
+        std::size_t readLength = 0;
+        std::size_t lineBytes = 0;  // 0: compressed
+        bool hasEnded = false;
+        bool isAhead = false;  // all of it has been read before its turn
+        PagePieces pieces;
+    } picture_;
+    std::vector<int> orders_;   // of control sheets, for the next sheet on
+    bool isSheetGone_ = false;  // nobody else reads it
+    int separator_ = 0;         // the last sheet was one (CounterReset)
+    FoundCodes found_;
+};
+
+// The imprinter begins anew behind sheets with a patch code, which the computer finds, or behind separators.
+enum CounterReset : int { AnyPatch = 8, Patch2, Patch3, PatchT, Separator, DroppedSeparator };
+
+int WindowNumberOf(int window);  // of a value of "Window"
+
+CapabilityTable OspreyModels();  // models.cpp

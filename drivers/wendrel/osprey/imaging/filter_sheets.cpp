@@ -1,0 +1,190 @@
+#include "drivers/wendrel/osprey/imaging/filter_sheets.h"
+
+#include <algorithm>
+
+#include "drivers/wendrel/imaging/filter_pages.h"
+#include "drivers/wendrel/osprey/imaging/jpeg_page.h"
+#include "imaging/quarter_turns.h"
+#include "imaging/row_bands.h"
+
+using namespace wendrel;
+
+namespace {
+
+constexpr int second = SecondFrontWindow;  // what makes it of a first picture's number
+
+void Invert(const PageImage& image) {
+    ForRowBands(image.lines, image.rowBytes, [&](int first, int end) {
+        std::transform(image.Row(first), image.Row(end), image.Row(first), std::bit_not<std::uint8_t>());
+    });
+}
+
+PageImage UpsideDown(const PageImage& page) {
+    PageImage turned(page.width, page.lines, page.bits, 4);
+    TurnByQuarters({page.Row(0), page.rowBytes, page.width, page.lines, page.bits}, QuarterTurn::Half,
+                   turned.Row(0), turned.rowBytes);
+    return turned;
+}
+
+void Scale(ZELK_IMG_PRM& how, int dotsPerInch, int foundAt) {
+    for (LONG* place : {&how.cropTopX, &how.cropTopY, &how.cropBtmX, &how.cropBtmY, &how.cropLftX,
+                        &how.cropLftY, &how.cropRitX, &how.cropRitY})
+        *place = static_cast<LONG>(std::int64_t{*place} * dotsPerInch / foundAt);
+}
+
+}  // namespace
+
+PageImage FilterSheets::TakeImage(WholePage& page) const {
+    constexpr std::size_t alignment = 4;
+    if (page.IsRaw()) return page.TakeImage(alignment);
+    return DecodeJpeg(std::exchange(page.data, {}), page[tag::ImageWidth], page[tag::ImageLength], alignment);
+}
+
+void FilterSheets::Process(WholePage page) {
+    Picture picture{.number = page.Take(tag::PictureNumber).value_or(0),
+                    .sheet = page.Take(tag::SheetNumber).value_or(sheet_),
+                    .backLevel = page.Take(tag::BackLevel).value_or(0),
+                    .isOneSided = page.Take(tag::IsOneSided).value_or(0) != 0,
+                    .page = {},
+                    .image = {}};
+    if (std::exchange(sheet_, picture.sheet) != picture.sheet) {
+        lies_.clear();
+        fronts_.clear();
+        isColourSheet_ = false;
+    }
+    if (page.data.empty()) return Deliver(std::move(page));
+    picture.image = TakeImage(page);
+    picture.page = std::move(page);
+    if (picture.image.lines == 0) return Deliver(std::move(picture.page));
+
+    if (how_.plan.isAutoColour)
+        FilterByColour(picture);
+    else if (how_.plan.HasFilters())
+        Filter(picture);
+    if (how_.plan.turnsBacks && !picture.IsFront()) picture.image = UpsideDown(picture.image);
+    if (how_.plan.removesBlankPages) {
+        if (!(picture.number & second)) wasBlank_ = IsBlank(picture);
+        if (wasBlank_ && !(picture.number & second)) log_.Add(picture.sheet, picture.IsFront());
+        if (wasBlank_) return;
+    }
+    const bool isJoined = how_.plan.joinsSides && !picture.isOneSided;
+    isJoined ? Join(std::move(picture)) : Finish(std::move(picture));
+}
+
+// ---- Filters
+
+// The paper is looked for in one picture of the sheet; the others lie as that one does.
+ZELK_IMG_PRM FilterSheets::ParametersFor(const Picture& picture, const PictureFilter& filter) const {
+    ZELK_IMG_PRM how = filter.filter.parameters;
+    how.blackLevel = static_cast<BYTE>(picture.backLevel);
+    ClipAreas(how, picture.image.lines);
+    how.fixSizeX = how.crop ? 0 : static_cast<DWORD>(std::min(filter.width, picture.image.width));
+    how.fixSizeY = how.crop ? 0 : static_cast<DWORD>(std::min(filter.lines, picture.image.lines));
+    const auto first = lies_.find(picture.number & ~second);
+    const auto front = lies_.find(FrontWindow);
+    const bool isSecond = picture.number & second;
+    if (!isSecond && picture.IsFront()) return how;
+
+    const auto known = isSecond ? first : front;
+    if (known == lies_.end()) return how;
+    const auto& [found, width, dotsPerInch] = known->second;
+    if (isSecond) {
+        how.deskewAngle = found.deskewAngle;
+        how.cropTopX = found.cropTopX, how.cropTopY = found.cropTopY;
+        how.cropBtmX = found.cropBtmX, how.cropBtmY = found.cropBtmY;
+        how.cropLftX = found.cropLftX, how.cropLftY = found.cropLftY;
+        how.cropRitX = found.cropRitX, how.cropRitY = found.cropRitY;
+        Scale(how, filter.dotsPerInch, dotsPerInch);
+    } else {
+        LieAsFront(how, found, width);
+    }
+    constexpr BYTE asTold = 2;
+    if (how.deskew) how.deskew = asTold;
+    if (how.crop) how.crop = asTold;
+    return how;
+}
+
+void FilterSheets::Filter(Picture& picture) {
+    const PictureFilter& filter = how_.pictures.at(picture.number);
+    ZELK_IMG_PRM how = ParametersFor(picture, filter);
+    const int width = picture.image.width;
+    ZELK_IMG_INF record = MinkLibrary::Describe(picture.image, filter.dotsPerInch);
+    const int code = mink_.Find<decltype(ZELK_ImgFlt_Execute)>("ZELK_ImgFlt_Execute")(&record, &how);
+    picture.image = MinkLibrary::TakeResult(code, record, std::move(picture.image));
+    lies_.insert_or_assign(picture.number, Lie{how, width, filter.dotsPerInch});
+}
+
+// Pages in colour stay so, perhaps coarser; the others become black and white.
+void FilterSheets::FilterByColour(Picture& picture) {
+    const PictureFilter &binary = how_.pictures.at(picture.number), &colour = how_.colour.at(picture.number);
+    ZELK_IMG_PRM asBinary = ParametersFor(picture, binary), asColour = ParametersFor(picture, binary);
+    const int rate = binary.dotsPerInch / colour.dotsPerInch, width = picture.image.width;
+    asColour.binaryMode = KeepLevels;
+    asColour.noise_matrix = 0;
+    asColour.chgResolution = static_cast<WORD>(rate > 1 ? colour.dotsPerInch : 0);
+    asColour.fixSizeX /= static_cast<DWORD>(rate);
+    asColour.fixSizeY /= static_cast<DWORD>(rate);
+
+    int verdict = ColorPage;
+    ZELK_IMG_INF record = MinkLibrary::Describe(picture.image, binary.dotsPerInch);
+    auto* filter =
+        mink_.Find<decltype(ZELK_ImgFlt_Execute_With_Distin_CLBW)>("ZELK_ImgFlt_Execute_With_Distin_CLBW");
+    const int code = filter(&record, &asBinary, &asColour, &how_.colours, &verdict);
+    picture.image = MinkLibrary::TakeResult(code, record, std::move(picture.image));
+    const bool isColour = verdict == ColorPage;
+    lies_.insert_or_assign(picture.number, Lie{isColour ? asColour : asBinary, width, binary.dotsPerInch});
+
+    // A sheet with a colour front is a colour sheet, whatever its back is.
+    isColourSheet_ = isColour || (isColourSheet_ && !picture.IsFront());
+    if (!isColourSheet_)  // first of all, so that what follows is known to belong to it
+        picture.page.head.insert(picture.page.head.begin(),
+                                 std::make_unique<SDKMsgTagLongC>(tag::Window, picture.IsFront() ? 2 : -2));
+    if (!isColour || rate <= 1) return;
+    picture.page.Set(tag::XResolution, Rational{colour.dotsPerInch, 1});
+    picture.page.Set(tag::YResolution, Rational{colour.dotsPerInch, 1});
+}
+
+bool FilterSheets::IsBlank(const Picture& picture) const {
+    const int dotsPerInch = how_.pictures.at(picture.number).dotsPerInch;
+    const ZELK_IMG_INF record = MinkLibrary::Describe(picture.image, dotsPerInch);
+    ZELK_IMG_PRM how;
+    how.blackLevel = static_cast<BYTE>(picture.backLevel);
+    BlankDistinctionParams blanks = how_.blanks;
+    blanks.margin = static_cast<WORD>(dotsPerInch * 50 / 254);  // 5 mm
+    int verdict = PageWithContent;
+    auto* look = mink_.Find<decltype(ImgFlt_Distin_Blank)>("ImgFlt_Distin_Blank");
+    if (look(&record, &how, &blanks, &verdict) != IMG_FLT_OK) throw error::ImageFilterFailed;
+    return verdict == BlankPage;
+}
+
+// ---- Both sides as one page: it goes in the front's place
+
+void FilterSheets::Join(Picture picture) {
+    const int front = picture.number & ~BackWindow;
+    if (picture.IsFront()) {
+        fronts_.insert_or_assign(front, std::move(picture));
+        return;
+    }
+    const auto waiting = fronts_.find(front);
+    if (waiting == fronts_.end()) return Finish(std::move(picture));
+    Picture joined = std::move(waiting->second);
+    fronts_.erase(waiting);
+    const int dotsPerInch = how_.pictures.at(front).dotsPerInch;
+    const ZELK_IMG_INF first = MinkLibrary::Describe(joined.image, dotsPerInch),
+                       other = MinkLibrary::Describe(picture.image, dotsPerInch);
+    ZELK_IMG_INF record;
+    auto* compose = mink_.Find<decltype(ImgFlt_ComposeImg)>("ImgFlt_ComposeImg");
+    const int code = compose(&first, &other, &how_.placement, &record);
+    joined.image = MinkLibrary::TakeResult(code, record, std::move(joined.image));
+    Finish(std::move(joined));
+}
+
+// Applications count ink in grey pages.
+void FilterSheets::Finish(Picture picture) {
+    CloseGaps(picture.image);
+    const bool countsInk = picture.image.bits == 8;
+    if (countsInk != how_.pictures.at(picture.number).isNegative) Invert(picture.image);
+    picture.page.Set(tag::PhotometricInterpretation, picture.image.bits == 24 ? 2 : 0);
+    picture.page.SetImage(std::move(picture.image));
+    Deliver(std::move(picture.page));
+}

@@ -1,0 +1,72 @@
+// What becomes of the pictures of a sheet: straightened and cropped as the front's first one was found to lie, kept in
+// colour or made black and white, left out when nothing is on them, both sides joined to one page.
+#pragma once
+
+#include <array>
+#include <functional>
+#include <map>
+
+#include "drivers/wendrel/osprey/driver.h"
+#include "kit/scan/whole_page_stage.h"
+
+// Travel with each page and go no further than this stage.
+namespace tag {
+inline constexpr int PictureNumber = 1794;  // wendrel::WindowNumber
+inline constexpr int SheetNumber = 30790;   // from 1 on
+inline constexpr int BackLevel = 30791;     // of what shows behind the paper
+inline constexpr int IsOneSided = 30795;    // the sheet: a control sheet may have asked for that
+}  // namespace tag
+
+struct SheetFilters {
+    ScanPlan plan;
+    std::map<int, PictureFilter> pictures{};  // by their numbers
+    std::map<int, PictureFilter> colour{};    // the same for pages that stay in colour
+    ColorDistinctionParams colours{};
+    BlankDistinctionParams blanks{};
+    ComposeParams placement{};
+};
+
+class FilterSheets final : public WholePageStage {
+  public:
+    // `onEnd` is called when no page comes any more.
+    FilterSheets(const MinkLibrary& mink, SheetFilters how, SkipLog& log, std::function<void()> onEnd)
+        : mink_(mink), how_(std::move(how)), log_(log), onEnd_(std::move(onEnd)) {}
+
+  private:
+    struct Picture {
+        int number;
+        int sheet;
+        int backLevel;
+        bool isOneSided;
+        WholePage page;
+        PageImage image;  // 8 bits count light
+
+        bool IsFront() const { return number < wendrel::BackWindow; }
+    };
+
+    void Process(WholePage page) override;
+    void OnScanEnd() override { onEnd_(); }
+    PageImage TakeImage(WholePage& page) const;
+    void Filter(Picture& picture);
+    void FilterByColour(Picture& picture);
+    ZELK_IMG_PRM ParametersFor(const Picture& picture, const PictureFilter& filter) const;
+    bool IsBlank(const Picture& picture) const;
+    void Join(Picture picture);
+    void Finish(Picture picture);
+
+    const MinkLibrary& mink_;
+    const SheetFilters how_;
+    SkipLog& log_;
+    const std::function<void()> onEnd_;
+
+    // Of the sheet at hand
+    struct Lie {
+        ZELK_IMG_PRM found;  // by the filter
+        int width, dotsPerInch;
+    };
+    int sheet_ = 0;
+    std::map<int, Lie> lies_;        // by the pictures' numbers
+    std::map<int, Picture> fronts_;  // that wait for their backs
+    bool isColourSheet_ = false;
+    bool wasBlank_ = false;  // the first picture of the side
+};

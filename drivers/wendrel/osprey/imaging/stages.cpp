@@ -1,0 +1,77 @@
+// What the computer does with the pages of a scan, from the settings.
+#include <algorithm>
+
+#include "drivers/wendrel/osprey/imaging/filter_sheets.h"
+#include "kit/settings/standard_settings.h"
+
+using namespace wendrel;
+
+namespace {
+
+// The back is put at the same side of the front, however the page is turned behind the scan.
+BYTE PlacementOf(TagLong kind, TagLong orientation) {
+    constexpr BYTE turned[][4] = {
+        {0, 1, 2, 3}, {2, 3, 1, 0}, {1, 0, 3, 2}, {3, 2, 0, 1}};  // by quarter turns
+    return turned[(orientation - 1) % 4][std::clamp<TagLong>(kind, 0, 3)];
+}
+
+}  // namespace
+
+// What the scanner leaves to the computer. It needs grey only where shades are looked at.
+PictureFilter OspreyDriverC::MakePictureFilter(int window) {
+    const KeyValue selected(GetTag(tag::Window), window);
+    const ScannedArea page = WendrelDriverC::GetScannedArea();
+    const SDKRatC resolution = GetScannedResolution();
+    const auto dots = [&](std::uint32_t units) {
+        return static_cast<int>((SDKRatC(units) * resolution / 1200).Whole());
+    };
+    PictureFilter picture{.filter = MakeSideFilter(*this, window),
+                          .dotsPerInch = static_cast<int>(resolution.Whole()),
+                          .width = dots(page.width),
+                          .lines = dots(page.length),
+                          .isNegative = IsOn("ReverseImage")};
+    ZELK_IMG_PRM& how = picture.filter.parameters;
+    how.deskew = plan_.straightens;
+    how.smoothing = GetTagLong("Deskew2") == 3;
+    how.crop = plan_.crops;
+    if (how.crop)  // parts of the page have no place then
+        for (ZELK_SUB_PRM& part : how.subAreas) part.enable = 0;
+    how.gamma = 0;  // the scanner has the curves
+    how.invert = 0;
+    how.noise_kind = GetTagLong("NoiseKind") == 2 || !IsOn("NoiseReduction");
+    if (plan_.keepsSize) {  // the paper is found, but not turned
+        how.crop = 0;
+        if (!how.deskew) how.deskew = 2;
+    }
+    const bool looksAtShades = how.whiteLevel || how.binaryMode == DynamicThreshold ||
+                               how.binaryMode == TextAndPhoto || how.binaryMode == Halftone ||
+                               how.smoothing || plan_.isAutoColour || IsOn("DetectionLevel") ||
+                               (plan_.straightens && !GetParts().empty());
+    if (IsImageType(BitonalImage) && !looksAtShades) {
+        how.binaryMode = KeepLevels;
+        picture.filter.scannedBits = 1;
+    }
+    return picture;
+}
+
+std::vector<std::unique_ptr<PageStage>> OspreyDriverC::MakeStages() {
+    auto stages = WendrelDriverC::MakeStages();
+    if (plan_.resetsCounter != 0 && plan_.resetsCounter < Separator) stages.push_back(MakeCodeWatch());
+    if (!plan_.NeedsWholePages()) return stages;
+    SheetFilters how{.plan = plan_, .pictures = filters_};
+    if (plan_.isAutoColour) {
+        how.colour = filters_;
+        const auto resolution = static_cast<int>(GetTagByName("SubResolutionAutoColor").GetRat().Whole());
+        for (auto& [number, picture] : how.colour) picture.dotsPerInch = resolution;
+        how.colours = {
+            .colorRatio = static_cast<WORD>(GetTagLong("ColorPixelRatioHScroll")),
+            .margin = static_cast<WORD>(GetTag(tag::XResolution).GetRat().Whole() * 50 / 254),  // 5 mm
+            .ignoreBackColor = IsOn("IgnoreBackColor")};
+    }
+    how.blanks.inkRatio = static_cast<WORD>(GetTagLong("RemoveBlankPageRatioHScroll"));
+    how.placement.placement = PlacementOf(GetTagLong("DoubleExposureKind"), GetTagLong("TotalOrientation"));
+    stages.insert(stages.begin(), std::make_unique<FilterSheets>(mink_, std::move(how), log_, [this] {
+                      if (plan_.removesBlankPages) EndLog();
+                  }));
+    return stages;
+}

@@ -1,0 +1,133 @@
+// Once a batch: do the settings fit together, and what is to become of the pages?
+#include "drivers/wendrel/osprey/driver.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "kit/module/catch_error.h"
+#include "kit/settings/standard_settings.h"
+
+static constexpr int jpeg = 6;
+
+void OspreyDriverC::PrepareScan() {
+    if (const int code = GetRehearsedError()) throw code;
+    WendrelDriverC::PrepareScan();
+    FindOwnCurves();
+    CheckSettings();
+    plan_ = Device().IsNoDevice() ? ScanPlan{} : MakePlan();  // demo pages stay as they are
+    const auto set = [&](const char* name, TagLong value) { GetTagByName(name).SetLong(0, value); };
+    // One picture, of which two kinds of page can be made, or a control sheet may ask for the back's.
+    if (plan_.isAutoColour || plan_.obeysControlSheets)
+        for (const char* count : {"WindowCountFront", "WindowCountBack"}) set(count, 1);
+    if (plan_.joinsSides) {
+        set("WindowCountBack", GetTagLong("WindowCountFront"));
+        set("ScanType", scan_type::Duplex);
+    }
+    filters_.clear();
+    log_ = {};
+    result_.reset();
+    if (GetTagLong(tag::ScanAhead) == 1 && plan_.LeavesPagesOut())
+        log_ = SkipLog(folder_, GetTag(tag::ScannerId).GetAscii());
+    if (!plan_.NeedsWholePages()) return;
+    for (const int window : {1, 2, -1, -2}) {
+        const bool isSecond = std::abs(window) == 2;
+        if (isSecond && !plan_.hasTwoPictures) continue;
+        // Auto colour goes by the settings for pages in black and white.
+        filters_[WindowNumberOf(window)] = MakePictureFilter(plan_.isAutoColour ? 2 * window : window);
+    }
+}
+
+ScanPlan OspreyDriverC::MakePlan() {
+    constexpr TagLong straight = 1, straightAndSmooth = 3;
+    const TagLong deskew = GetTagLong("Deskew2");
+    ScanPlan plan{.hasTwoPictures = GetTagLong("WindowCountFront") == 2 && !IsOn("AutoColor"),
+                  .isAutoColour = IsOn("AutoColor"),
+                  .joinsSides = IsOn("DoubleExposure") && GetTagLong(tag::ScanType) == scan_type::Feeder,
+                  .removesBlankPages = IsOn("RemoveBlankPage"),
+                  .crops = IsOn("Crop2"),
+                  .straightens = deskew == straight || deskew == straightAndSmooth,
+                  .removesBorder = IsOn("BorderRemoval"),
+                  .hasMargin = IsOn("Margin")};
+    // Only cropping finds out where paper ends whose size nobody has told.
+    const bool isOfUnknownSize = IsOn("LengthControl") || (IsOn("DetectPageSize") && IsHandFed());
+    if (plan.straightens && isOfUnknownSize) plan.crops = true;
+    plan.keepsSize = plan.crops && IsOn("CropOption") && !isOfUnknownSize;
+    const bool isCalendar = IsOn("DuplexType"), isSideways = plan.joinsSides && IsQuarterTurned(*this);
+    plan.turnsBacks = isCalendar != isSideways;
+    plan.comesAsJpeg = IsOn("JpegTransfer") && !plan.isAutoColour && GetTagLong(tag::Compression) != jpeg;
+    plan.obeysControlSheets = DetectsControlSheets() && !plan.hasTwoPictures && !plan.HasFilters() &&
+                              !plan.removesBlankPages && !plan.SeesWholeSheet() && !IsOn("LongPaper");
+    plan.leavesControlSheetsOut = plan.obeysControlSheets && GetTagLong("DetectControlSheet") == 2;
+    if (!plan.removesBlankPages) plan.separators = static_cast<int>(GetTagLong("DetectJobSep"));
+    if (GetTagLong(tag::ScanAhead) == 1) plan.resetsCounter = static_cast<int>(GetTagLong("CounterReset"));
+    return plan;
+}
+
+// ---- What can't be scanned is told before paper moves
+
+void OspreyDriverC::CheckSettings() {
+    constexpr TagLong mostDots = 0x7FFF;  // that filters and bar codes can count
+    const bool hasTwo = GetTagLong("WindowCountFront") == 2, isAutoColour = IsOn("AutoColor");
+    if (!IsOn("DoubleExposure") && GetTagLong(tag::ScanType) == scan_type::Duplex) CheckSides();
+    if (isAutoColour) {
+        for (const int window : {1, -1}) {
+            const KeyValue side(GetTag(tag::Window), window);
+            if (GetTagLong(tag::SamplesPerPixel) != 3 || GetTagLong(tag::BitsPerSample) != 8)
+                throw error::WrongColourSettings;
+        }
+    }
+    const bool countsDots = IsOn("FilterEnabled") || IsOn("BarcodeEnabled");
+    if (countsDots && std::max(GetTagLong(tag::ImageWidth), GetTagLong(tag::ImageLength)) > mostDots)
+        throw error::DocumentTooLong;
+    if (!HasItsPattern()) throw error::DitherMissing;
+    constexpr int coarsest = 100;
+    if (hasTwo &&
+        GetTagByName(isAutoColour ? "SubResolutionAutoColor" : "SubResolution").GetRat() < SDKRatC(coarsest))
+        throw error::BadResolution;
+}
+
+// Front and back are scanned in one go, so they are of one kind.
+void OspreyDriverC::CheckSides() {
+    const TagLong pictures = GetTagLong("WindowCountFront");
+    if (pictures != GetTagLong("WindowCountBack")) throw error::SidesDiffer;
+    for (int picture = 1; picture <= pictures; ++picture) {
+        for (const int kind : {tag::SamplesPerPixel, tag::BitsPerSample, tag::Compression}) {
+            const auto ofSide = [&](int window) {
+                const KeyValue side(GetTag(tag::Window), window);
+                return GetTagLong(kind);
+            };
+            if (ofSide(picture) != ofSide(-picture)) throw error::SidesDiffer;
+        }
+    }
+}
+
+void OspreyDriverC::DevStartBatch() {
+    sheet_ = separator_ = 0;
+    orders_.clear();
+    picture_ = {};
+    found_.patch = found_.sheet = 0;
+    if (!Device().IsNoDevice()) {
+        Device().WaitUntilReady();
+        TellWear();
+    }
+    WendrelDriverC::DevStartBatch();
+}
+
+void OspreyDriverC::ReadBackLevels() {
+    wendrel::BackLevelData levels;
+    const int failure = CatchError([&] { Device().SendCmdReadBlock(wendrel::GetBackLevelCDB(), levels); });
+    constexpr int usual = 70;
+    frontLevel_ = failure ? usual : static_cast<int>(levels.FrontLevel);
+    backLevel_ = failure ? usual : static_cast<int>(Scan().IsDuplex() ? levels.BackLevel : levels.FrontLevel);
+}
+
+bool OspreyDriverC::IsCompressed() {
+    if (GetScannedBits() == 1 && IsOn("LengthControl")) return false;  // else nobody knows how long it is
+    if (GetScannedBits() > 1 && IsOn("JpegTransfer") && !plan_.isAutoColour) return true;
+    return !plan_.NeedsWholePages() && !prohibitsCompression && GetTagLong(tag::Compression) != 1;
+}
+
+int OspreyDriverC::GetFeedTimeout() {
+    constexpr int forEver = 0xFFFF;
+    return IsOn("ManualTimeoutMax") ? forEver : WendrelDriverC::GetFeedTimeout();
+}

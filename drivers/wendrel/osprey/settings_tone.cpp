@@ -1,0 +1,281 @@
+// Kind of image, brightness and contrast, curves, halftones, colours that drop out.
+#include <cmath>
+
+#include "drivers/wendrel/osprey/settings.h"
+
+using namespace choice;
+using namespace osprey::rules;
+
+namespace {
+
+// ---- Kind of image. A picture beside another one is in black and white
+
+template <Condition isSecond = IsSecondPicture>
+SDKChoiceBaseC KindOfImage(SDKTagBaseC& tag) {
+    return !IsUnrestricted(tag) && isSecond(tag) ? One(1) : StandardChoice(tag);
+}
+
+// The kinds of image by one number, pictures beside it included.
+enum Mode : int { Binary = 0, Grey = 4, Colour = 5, BinaryAndColour = 6, BinaryAndGrey = 7, AutoColour = 8 };
+
+SDKChoiceBaseC Modes(SDKTagBaseC& tag) {
+    const OspreyDriverC& driver = Osprey(tag);
+    SDKChoiceBaseC modes = List({Binary, Grey, BinaryAndGrey});
+    if (driver.isMonochrome) return modes;
+    modes = List({Binary, Grey, Colour, BinaryAndGrey, BinaryAndColour});
+    if (driver.hasAutoColour) modes.Add(AutoColour);
+    return modes;
+}
+
+TagLong FetchMode(SDKTagBaseC& tag, int) {
+    if (IsAutoColour(tag)) return AutoColour;
+    const KeyValue first(tag.Other("Window"), 1);
+    const bool hasTwo = HasTwoPictures(tag);
+    if (tag.Other("SamplesPerPixel").GetLong() == 3) return hasTwo ? BinaryAndColour : Colour;
+    if (tag.Other("BitsPerSample").GetLong() == 1) return Binary;
+    return hasTwo ? BinaryAndGrey : Grey;
+}
+
+void StoreMode(SDKTagBaseC& tag, int, TagLong mode) {
+    const bool hasTwo = mode >= BinaryAndColour;
+    const bool isColour = mode == Colour || mode == BinaryAndColour || mode == AutoColour;
+    SDKTagBaseC& autoColour = tag.Other("AutoColor");
+    if (mode != AutoColour) autoColour.SetLong(0, 0);
+    for (const char* count : {"WindowCountFront", "WindowCountBack"}) tag.Other(count).SetLong(0, 1 + hasTwo);
+    for (const TagLong window : {1, -1}) {
+        const KeyValue side(tag.Other("Window"), window);
+        tag.Other("SamplesPerPixel").SetLong(0, isColour ? 3 : 1);
+        tag.Other("BitsPerSample").SetLong(0, mode == Binary ? 1 : 8);
+        tag.Other("PhotoMetric").SetLong(0, isColour ? 2 : 0);
+    }
+    if (mode == AutoColour) autoColour.SetLong(0, 1);
+    tag.Other("MySide2").SetLong(0, 1);
+}
+
+// ---- Auto colour
+
+bool CanTellColours(SDKTagBaseC& tag) {
+    return Osprey(tag).hasAutoColour && !Osprey(tag).isMonochrome;
+}
+bool CanBeAutoColour(SDKTagBaseC& tag) {
+    if (!CanTellColours(tag) || !HasTwoPictures(tag)) return false;
+    return !Is<"ScanType", scan_type::Duplex>(tag) || Is<"WindowCountBack", 2>(tag);
+}
+
+// Whoever doesn't want it any more gets back what he had.
+void StoreAutoColour(SDKTagBaseC& tag, int, TagLong isWanted) {
+    SDKTagBaseC& mode = tag.Other("MyMode");
+    if (mode.GetLong() != AutoColour) Osprey(tag).modeBeforeAutoColour = static_cast<int>(mode.GetLong());
+    mode.SetLong(0, isWanted ? AutoColour : Osprey(tag).modeBeforeAutoColour);
+}
+
+constexpr int ratioUnit = 10000;
+
+TagLong FetchColourRatio(SDKTagBaseC& tag, int) {
+    return (tag.Other("ColorPixelRatio").GetRat() * ratioUnit).Whole();
+}
+void StoreColourRatio(SDKTagBaseC& tag, int, TagLong value) {
+    tag.Other("ColorPixelRatio").SetRat(0, SDKRatC(value, ratioUnit));
+}
+std::string FetchColourPercent(SDKTagBaseC& tag) {
+    const TagLong hundredths = tag.Other("ColorPixelRatioHScroll").GetLong();
+    const std::string digits = std::to_string(100 + hundredths % 100);
+    return std::to_string(hundredths / 100) + "." + digits.substr(1);
+}
+void StoreColourPercent(SDKTagBaseC& tag, const std::string& text) {
+    std::string plain = text;
+    std::ranges::replace(plain, ',', '.');
+    const double hundredths = std::strtod(plain.c_str(), nullptr) * 100;
+    const double inLimits = std::isnan(hundredths) ? 1 : std::clamp(hundredths, 1.0, 5000.0);
+    tag.Other("ColorPixelRatioHScroll").SetLong(0, static_cast<TagLong>(inLimits + 0.5));
+}
+
+// ---- Brightness and contrast
+
+// A colour page that goes beside one in black and white is delivered as it is.
+bool IsPlainPicture(SDKTagBaseC& tag) {
+    return HasTwoPictures(tag) && !IsSecondPicture(tag);
+}
+bool IsBrightnessFree(SDKTagBaseC& tag) {
+    return !IsOn<"BrightnessAuto">(tag) && !IsPlainPicture(tag);
+}
+bool IsContrastFree(SDKTagBaseC& tag) {
+    const bool isAutomatic = IsOn<"BrightnessAuto">(tag) && !IsOn<"WhichThreshold">(tag);
+    return !isAutomatic && !IsPlainPicture(tag);
+}
+SDKChoiceBaseC BrightnessAutomatics(SDKTagBaseC& tag) {
+    return IsUnrestricted(tag) || IsBitonal(tag) ? List({0, 1}) : One(0);
+}
+SDKChoiceBaseC Brightnesses(SDKTagBaseC& tag) {
+    constexpr int automatic = -3;
+    return IsOn<"BrightnessAuto">(tag) ? One(automatic) : Range(-3, 255, 1, 128);
+}
+
+// ---- Automatic thresholds
+
+bool IsThresholdAutomatic(SDKTagBaseC& tag) {
+    return IsOn<"BrightnessAuto">(tag) && IsBitonal(tag);
+}
+TagLong FetchDynamic(SDKTagBaseC& tag, int) {
+    const TagLong adaptive = tag.Other("AdaptiveThreshold").GetLong();
+    return adaptive < 6 ? adaptive : adaptive - 5;
+}
+void StoreDynamic(SDKTagBaseC& tag, int, TagLong value) {
+    tag.Other("AdaptiveThreshold").SetLong(0, value);
+}
+
+// ---- Halftones
+
+bool CanHaveHalftone(SDKTagBaseC& tag) {
+    if (IsOn<"BrightnessAuto">(tag) || IsOn<"Crop2">(tag) || !Is<"Deskew2", 0, 1124>(tag)) return false;
+    return IsBitonal(tag);
+}
+
+bool CanSeparate(SDKTagBaseC& tag) {
+    return IsBitonal(tag) && !IsOn<"BrightnessAuto">(tag) && !IsOn<"NoiseReduction">(tag) &&
+           !HasTwoPictures(tag);
+}
+bool CanLevelWhite(SDKTagBaseC& tag) {
+    return !IsColour(tag) && !HasTwoPictures(tag);
+}
+bool HasNoise(SDKTagBaseC& tag) {
+    return IsBitonal(tag) && !IsOn<"BrightnessAuto">(tag);
+}
+
+// ---- Curves: those of the scanner, tables from files, and the curves that the user has drawn
+
+SDKChoiceBaseC Curves(SDKTagBaseC& tag) {
+    constexpr int linear = 16, forScreens = 7;
+    SDKChoiceBaseC curves = List({0, forScreens, linear, ownCurve});
+    const auto count =
+        IsUnrestricted(tag) ? OspreyDriverC::mostOwnCurves : Osprey(tag).GetOwnCurves(IsColour(tag)).count;
+    for (int i = 0; i < count; ++i) curves.Add(firstOwnCurve + i);
+    return curves;
+}
+std::string CurveText(SDKTagBaseC& tag, TagLong value) {
+    switch (value) {
+        case 0: return Localised("Normal");
+        case ownCurve: return Localised("User Downloaded");
+        case 7: return Localised("Gamma for CRT");
+        case 16: return Localised("Linear");
+        default: return Osprey(tag).GetOwnCurveName(IsColour(tag), value);
+    }
+}
+// The user's own curves are known by their names: their numbers change when one of them is deleted.
+void KeepCurveName(SDKTagBaseC& tag) {
+    ShareSecondPicture(tag);
+    SDKTagBaseC& name = tag.Other("CustomGammaName");
+    name.SetAscii(Osprey(tag).GetOwnCurveName(IsColour(tag), tag.GetLong()));
+    ShareSecondPicture(name);
+}
+bool CanHaveCurve(SDKTagBaseC& tag) {
+    return !IsBitonal(tag) || tag.Other("Dither").GetAscii() != "None";
+}
+
+// ---- Colour
+
+bool CanMatchColours(SDKTagBaseC& tag) {
+    return IsColour(tag) && !Osprey(tag).isMonochrome;
+}
+bool CanChangeHue(SDKTagBaseC& tag) {
+    return IsColour(tag) && !IsOn<"ColorMatching">(tag);
+}
+TagLong FetchHue(SDKTagBaseC& tag, int element) {
+    return tag.Other("RedHue").GetLong(element);
+}
+void StoreHue(SDKTagBaseC& tag, int element, TagLong value) {
+    tag.Other("RedHue").SetLong(element, value);
+    tag.Other("BlueHue").SetLong(element, value);
+}
+bool CanRemoveMoire(SDKTagBaseC& tag) {
+    return !HasTwoPictures(tag) || IsAutoColour(tag);
+}
+
+}  // namespace
+
+std::span<const Setting> ModeSettings() {
+    // clang-format off
+    static const Setting settings[] = {
+        // A page may become another kind than the settings say, which is no order for the next ones.
+        {.name = "SamplesPerPixel", .keys = {"Window"}, .choice = KindOfImage<>, .reported = false},
+        {.name = "BitsPerSample", .keys = {"Window"}, .choice = KindOfImage<>},
+        {.name = "MyMode", .choice = Modes, .saved = false, .fetch = FetchMode, .store = StoreMode,
+         .texts = {{Binary, "Black and White"}, {Grey, "Gray"}, {Colour, "Color"}, {BinaryAndColour, "Black and White + Color"},
+                   {BinaryAndGrey, "Black and White + Gray"}, {AutoColour, "Auto Color"}}},
+        {.name = "PhotoMetric", .reported = false},
+        {.name = "Compression", .keys = {"Window"}, .reported = false, .afterStore = ShareWithOtherSide},
+        {.id = 5002, .name = "JpegQuality", .choice = Range(1, 100, 1, 75), .readOnly = IsSideLocked, .reported = false},
+        {.id = 530, .name = "JPEGSampling", .choice = List({1, 2, 4}), .texts = {{1, "4:4:4"}, {2, "4:2:2"}, {4, "4:1:1"}}},
+        {.id = 1813, .name = "JpegTransfer", .choice = List({0, 1}), .readOnly = IsSideLocked},
+
+        {.id = 5792, .name = "AutoColor", .choice = List({0, 1}), .declared = CanTellColours, .enabled = CanBeAutoColour},
+        {.name = "AutoColorCheckbox", .choice = List({0, 1}), .visible = CanTellColours, .saved = false,
+         .fetch = FetchOther<"AutoColor">, .store = StoreAutoColour},
+        {.name = "AutoColorEnable", .choice = List({0, 1}), .enabled = IsAutoColour, .visible = CanTellColours, .saved = false},
+        {.name = "ColorEnable", .choice = List({0, 1}), .saved = false},
+        {.id = 5793, .name = "ColorPixelRatio", .type = TypeRational,
+         .choice = Range(SDKRatC(1, ratioUnit), SDKRatC(5000, ratioUnit), SDKRatC(1, ratioUnit), SDKRatC(10, ratioUnit))},
+        {.name = "ColorPixelRatioHScroll", .choice = Range(1, 5000, 1, 10), .saved = false, .fetch = FetchColourRatio,
+         .store = StoreColourRatio, .viewOf = {"ColorPixelRatio"}},
+        {.name = "ColorPixelRatioEdit", .type = TypeAscii, .choice = Any(), .saved = false, .fetch = FetchColourPercent,
+         .store = StoreColourPercent, .viewOf = {"ColorPixelRatio"}},
+        {.id = 1804, .name = "IgnoreBackColor", .choice = List({0, 1})},
+
+        {.id = 32512, .name = "BrightnessAuto", .keys = {"Window"}, .choice = BrightnessAutomatics, .readOnly = IsSideLocked,
+         .afterStore = ShareWithOtherSide},
+        {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .fallback = 128, .enabled = IsBrightnessFree},
+        {.name = "Brightness", .keys = {"Window", "SubWindow"}, .choice = Brightnesses, .fallback = 128},
+        {.name = "ContrastManual", .keys = {"Window"}, .fallback = 128, .enabled = IsContrastFree},
+        {.name = "Contrast", .keys = {"Window"}, .fallback = 128, .enabled = IsContrastFree},
+
+        {.id = 4165, .name = "WhichThreshold", .keys = {"Window"}, .choice = List({0, 1}, 1), .enabled = IsOn<"BrightnessAuto">,
+         .texts = {{0, "Automatic Threshold"}, {1, "Dynamic Threshold"}}},
+        {.id = 1444, .name = "AutomaticThreshold", .keys = {"Window"}, .choice = List({1, 2, 3}),
+         .enabled = All<IsThresholdAutomatic, Not<IsOn<"WhichThreshold">>>,
+         .texts = {{1, "Mode 1"}, {2, "Mode 2"}, {anyOther, "Mode 3"}}},
+        {.id = 1760, .name = "AdaptiveThreshold", .keys = {"Window"}, .choice = List({1, 2, 3, 4, 5, 6, 7, 8, 9, 10}, 8),
+         .enabled = All<IsThresholdAutomatic, IsOn<"WhichThreshold">>},
+        {.name = "DynamicThreshold", .choice = List({1, 2, 3, 4, 5}, 3), .enabled = All<IsThresholdAutomatic, IsOn<"WhichThreshold">>,
+         .saved = false, .fetch = FetchDynamic, .store = StoreDynamic, .viewOf = {"AdaptiveThreshold"},
+         .texts = {{0, "None"}, {1, "1 Light"}, {2, "2"}, {3, "3 Normal"}, {4, "4"}, {5, "5 Dark"}}},
+        {.id = 1297, .name = "AutomaticSeparation", .keys = {"Window"}, .choice = List({0, 1}), .enabled = CanSeparate},
+
+        {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = CanHaveHalftone},
+        {.id = 1352, .name = "DitherPattern", .choice = Range(0, 255).Elements(64)},
+        {.id = 1304, .name = "DitherLength", .choice = One(8)},
+        {.name = "DitherDownLoadEnabled", .choice = List({0, 1}), .enabled = All<IsBitonal, Not<IsOn<"BrightnessAuto">>>,
+         .saved = false},
+        {.name = "DitherDownloaded", .choice = List({0, 1}), .saved = true},
+
+        {.name = "Gamma", .keys = {"Window"}, .choice = Curves, .enabled = CanHaveCurve, .afterStore = KeepCurveName,
+         .text = CurveText},
+        {.name = "CustomGammaName", .type = TypeAscii, .keys = {"Window"}, .choice = AnyText(""), .saved = true},
+
+        {.name = "ImgEmphasis", .keys = {"Window"}},
+        {.name = "LightSource", .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},
+        {.name = "WhiteLevel", .keys = {"Window"}, .enabled = CanLevelWhite},
+        {.id = 1405, .name = "ReverseImage", .keys = {"Window"}, .choice = List({0, 1})},
+        {.id = 1417, .name = "NoiseReduction", .keys = {"Window"}, .choice = List({0, 4, 5, 6, 7, 8, 9}), .enabled = HasNoise,
+         .texts = {{0, "None"}, {4, "1x1 Matrix"}, {5, "2x2 Matrix"}, {6, "3x3 Matrix"}, {7, "4x4 Matrix"}, {8, "5x5 Matrix"},
+                   {anyOther, "6x6 Matrix"}}},
+        {.name = "NoiseKind", .keys = {"Window"}, .choice = List({1, 2}), .fallback = 1,
+         .enabled = All<HasNoise, IsOn<"NoiseReduction">>, .saved = true, .texts = {{1, "White"}, {2, "Black and White"}}},
+
+        {.id = 5510, .name = "ColorMatching", .choice = List({0, 1}), .declared = HasColours, .enabled = CanMatchColours,
+         .visible = HasColours, .readOnly = IsSideLocked, .texts = {{1, "sRGB"}, {anyOther, "None"}}},
+        {.name = "Hue", .choice = Range(1, 255, 1, 128), .fallback = 128, .enabled = CanChangeHue, .visible = HasColours,
+         .saved = false, .fetch = FetchHue, .store = StoreHue, .viewOf = {"RedHue", "BlueHue"}},
+        {.name = "RedHue", .choice = Range(1, 255, 1, 128), .fallback = 128, .enabled = CanChangeHue, .saved = true},
+        {.name = "BlueHue", .choice = Range(1, 255, 1, 128), .fallback = 128, .enabled = CanChangeHue, .saved = true},
+        {.id = 1799, .name = "MoireRemoval", .choice = List({0, 1}), .enabled = CanRemoveMoire, .readOnly = IsSideLocked},
+
+        // Several colours at once need a program of the maker's that isn't part of the driver.
+        {.name = "MCDCheckBox", .keys = {"Window"}, .choice = List({0, 1}), .enabled = Never, .saved = true,
+         .afterStore = ShareWithOtherSide},
+        {.name = "MCDList", .keys = {"Window"}, .choice = One(-1), .fallback = -1, .enabled = IsOn<"MCDCheckBox">, .saved = true},
+        {.name = "MCDCondName", .type = TypeAscii, .choice = OneText(""), .saved = false},
+        {.name = "GrayModeDropOutEnable", .choice = One(1), .saved = false},
+    };
+    // clang-format on
+    return settings;
+}

@@ -1,0 +1,228 @@
+// What the driver needs beside the scanner: its folder, the maker's libraries, what the user has added to the choices.
+#include "drivers/wendrel/osprey/driver.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "drivers/wendrel/osprey/settings.h"
+#include "imaging/mink.h"
+#include "kit/driver/settings_file.h"
+#include "kit/module/text.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
+#include "platform/system/meanwhile.h"
+#include "platform/system/paths.h"
+#include "platform/system/runtime_file.h"
+#include "platform/system/text.h"
+
+static constexpr char switches[] = "SupportFunction";  // section of the driver's settings file
+
+static std::string SwitchesFile() {
+    return FindRuntimeFile(ToUpper(SDKGetModuleBaseName()) + ".ini");
+}
+
+static bool IsSwitchedOn(const char* name) {
+    return GetPrivateProfileInt(switches, name, 0, SwitchesFile().c_str()) != 0;
+}
+
+static FamilyTables Tables() {
+    static constexpr std::string_view beginnings[] = {"DT-R4826M", "DT-R4627"};
+    static constexpr ScannerModel scanners[] = {{"DT-R4826", SideOrder::OneAfterTheOther},
+                                                {"DT-R4627", SideOrder::OneAfterTheOther}};
+    static const auto sense = OwnRowsFirst<WendrelDeviceC>(
+        {{5, 0x2C, 0x84, -4780}, {5, 0x2C, 0x85, -4781}, {5, 0x2C, 0x86, -4783}, {5, 0x2C, 0x87, -4784}},
+        WendrelSense());
+    return {
+        .capabilities = OspreyModels,
+        .settings = {},
+        .device = {.names = {},
+                   .beginnings = beginnings,
+                   .sense = sense,
+                   .ownErrors = OwnTransportErrors::OverStillImage,
+                   .tellsEndOfMedium = true,
+                   .stillImage = {.record = StiRecord::Plain, .launchingOnly = true}},
+        .scanners = scanners,
+        .windowLength = wendrel::SetWindowData().GetLength(),
+        .obeysControlSheets = true,
+        .hasDemoFeeder = true,
+    };
+}
+
+OspreyDriverC::OspreyDriverC()
+    : WendrelDriverC([]() -> const FamilyTables& {
+          static const FamilyTables tables = Tables();
+          return tables;
+      }()) {
+    AddTags(OspreySettings());  // whose rules ask this driver
+}
+
+void OspreyDriverC::OnStart() {
+    WendrelDriverC::OnStart();
+    try {
+        ReadScannerVersions();
+        BindLibraries();
+    } catch (int) {
+        State().started = false;
+        throw;
+    }
+    hasAutoColour = IsSwitchedOn("AutoColor") && !isMonochrome;
+    tellsImprint = IsSwitchedOn("OutputLastPageEndorser");
+    prohibitsCompression = IsSwitchedOn("ProhibitCompression");
+    auto* findsPaper = mink_.Find<decltype(ImgFltIsSupportDskwCrpEnhMode)>("ImgFltIsSupportDskwCrpEnhMode");
+    constexpr int modelClass = 4;
+    hasDetectionLevel =
+        (findsPaper(modelClass) != 0 || IsSwitchedOn("DetectionLevel")) && !IsSwitchedOn("NoDetectionLevel");
+    ReadOwnCurves();
+    AddOwnSizes();
+    RefreshTagIds();
+    const std::string firstSettings = folder_ + "InitTag.ini";
+    if (GetFileAttributes(firstSettings.c_str()) != INVALID_FILE_ATTRIBUTES)
+        ReadSettingsFile(*this, nullptr, firstSettings.c_str());
+}
+
+// Scanners in the network: "Network.Connection/001" and so on, up to the first number that isn't there.
+std::vector<std::string> OspreyDriverC::GetStoredConnections() const {
+    constexpr char missing[] = "\n";  // no setting is that
+    std::vector<std::string> connections;
+    for (int number = 1;; ++number) {
+        char place[16];
+        std::snprintf(place, sizeof(place), "/%03d", number);
+        std::string connection =
+            ReadDriverSetting(("Network.Connection" + std::string(place)).c_str(), missing);
+        const std::string user =
+            ReadDriverSetting(("Network.UserName" + std::string(place)).c_str(), missing);
+        if (connection == missing || user == missing) return connections;
+        if (!connection.empty()) connections.push_back(std::move(connection));
+    }
+}
+
+// The folder is the scanner's, and so is the claim: two programs don't drive it at once.
+void OspreyDriverC::OnScannerFound() {
+    const std::string scanner = GetTag(tag::ScannerId).GetAscii();
+    if (!IsSwitchedOn("IgnoreMultiRun")) {
+        claim_ = {};  // of a start that failed
+        claim_ = DeviceClaim(scanner.c_str());
+        if (!claim_.IsFirst()) throw error::ScannerInUse;
+    }
+    folder_ = WindowsFolder() + "\\orrinlt\\" + scanner + "\\";
+    settings_ = folder_ + scanner + ".ini";
+    MakeSureDirectoryPathExists(folder_.c_str());
+    presets.Open(folder_);
+    isMonochrome = Device().IsNoDevice() && scanner.ends_with("DT-R4627") &&
+                   GetPrivateProfileInt("Simulate", "Color", 0, SwitchesFile().c_str()) == 0;
+}
+
+void OspreyDriverC::ReadScannerVersions() {
+    std::string firmware = "x.xxMx.xx", interface = "I/Fx.xx";
+    if (!Device().IsNoDevice()) {
+        wendrel::GetVersionData version;
+        Device().SendCmdReadBlock(wendrel::GetVersionCDB(), version);
+        firmware =
+            std::string(version.MainUnitVersion.Text()) + "M" + std::string(version.SecondUnitVersion.Text());
+        interface = "I/F" + std::string(version.InterfaceVersion.Text());
+    }
+    GetTagByName("FirmVersion").SetAscii(firmware);
+    GetTagByName("ScsiVersion").SetAscii(interface);
+}
+
+void OspreyDriverC::BindLibraries() {
+    const auto load = [](const char* file, int missing, std::initializer_list<const char*> functions) {
+        const HMODULE module = LoadLibrary(file);
+        if (!module) throw missing;
+        OptionalLibrary library(module, functions);
+        if (!library) throw error::LibraryTooOld;
+        return library;
+    };
+    commUI_ = load("TarqScnCommUI.dll", error::UserInterfaceMissing,
+                   {"CommUICustomSize", "CommUICustomGamma", "CommUIGetGammaTable"});
+    mink_ = MinkLibrary(load("mink.dll", error::FilterMissing,
+                             {"ZELK_ImgFlt_Execute", "ZELK_ImgFlt_AdjustRGB", "ImgFlt_Distin_Blank",
+                              "ImgFlt_Distin_CLBW", "ImgFlt_ComposeImg", "ImgFltRecognizeControlSheet",
+                              "ZELK_ImgFlt_Execute_With_Distin_CLBW", "ImgFltIsSupportDskwCrpEnhMode"}));
+}
+
+void OspreyDriverC::OnClose() {
+    WendrelDriverC::OnClose();
+    claim_ = {};
+    if (result_) result_->AwaitReader();
+    result_.reset();
+}
+
+// ---- Page sizes and curves of the user's own
+
+void OspreyDriverC::ReadOwnCurves() {
+    auto* read = commUI_.Find<decltype(CommUICustomGamma)>("CommUICustomGamma");
+    for (const BYTE kind : {CommUIGrey, CommUIColour})
+        if (read(0, settings_.c_str(), kind, &ownCurves_[kind], nullptr) != 0)
+            throw error::CommonFunctionFailed;
+}
+
+std::string OspreyDriverC::GetOwnCurveName(bool isColour, TagLong curve) const {
+    const CommUICurves& curves = ownCurves_[isColour];
+    const TagLong place = curve - firstOwnCurve;
+    return 0 <= place && place < curves.count ? curves.items[place].name : "";
+}
+
+void OspreyDriverC::ReloadPageSizes() {
+    WendrelDriverC::ReloadPageSizes();
+    if (commUI_) AddOwnSizes();
+}
+
+CommUISizeLimits OspreyDriverC::GetSizeLimits() const {
+    return {.minimumWidth = 480, .maximumWidth = 3020, .minimumLength = 700, .maximumLength = 25400};
+}
+
+void OspreyDriverC::AddOwnSizes() {
+    CommUISizes own;
+    const CommUISizeLimits limits = GetSizeLimits();
+    auto* read = commUI_.Find<decltype(CommUICustomSize)>("CommUICustomSize");
+    if (read(0, settings_.c_str(), &limits, &own, nullptr) != 0) throw error::CommonFunctionFailed;
+    std::vector<PageSizeItem>& sizes = State().capabilities.pageSizes;
+    for (const CommUISize& size : std::span(own.items).first(static_cast<std::size_t>(own.count))) {
+        if (std::ranges::find(sizes, size.name, &PageSizeItem::name) != sizes.end()) continue;
+        constexpr int perInch = 254;
+        sizes.insert(sizes.end() - 1,
+                     {size.name, SDKRatC(size.width, perInch), SDKRatC(size.length, perInch)});
+    }
+}
+
+void OspreyDriverC::EditOwnSizes(HWND owner) {
+    CommUISizes own;
+    const CommUISizeLimits limits = GetSizeLimits();
+    LONG chosen = -1;
+    auto* edit = commUI_.Find<decltype(CommUICustomSize)>("CommUICustomSize");
+    if (edit(owner, settings_.c_str(), &limits, &own, &chosen) != 0) throw error::CommonFunctionFailed;
+    ReloadPageSizes();
+    if (0 <= chosen && chosen < own.count) GetTag(tag::PageSize).SetAscii(own.items[chosen].name);
+}
+
+void OspreyDriverC::EditOwnCurves(HWND owner) {
+    const bool isColour = IsImageType(ColourImage);
+    SDKTagBaseC& curve = GetTagByName("Gamma");
+    auto chosen = static_cast<LONG>(std::max<TagLong>(curve.GetLong() - firstOwnCurve, -1));
+    auto* edit = commUI_.Find<decltype(CommUICustomGamma)>("CommUICustomGamma");
+    if (edit(owner, settings_.c_str(), isColour ? CommUIColour : CommUIGrey, &ownCurves_[isColour],
+             &chosen) != 0)
+        throw error::CommonFunctionFailed;
+    FindOwnCurves();
+    if (chosen >= 0) curve.SetLong(0, firstOwnCurve + chosen);
+}
+
+// ---- Presets
+
+void OspreyDriverC::UsePreset(int number) {
+    if (number == 0 || isUsingPreset || !State().dialogRunning) return;
+    const Meanwhile own(isUsingPreset, true);
+    presets.Load(*this, number);
+    FindOwnCurves();
+    UpdateControls(true);
+}
+
+void OspreyDriverC::ShowPreset(int number) {
+    const Meanwhile own(isUsingPreset, true);
+    GetTagByName("UiSetting").SetLong(0, number);
+}
+
+void osprey::rules::ForgetPreset(SDKTagBaseC& tag) {
+    if (InDialog(tag) && !Osprey(tag).isUsingPreset) tag.Other("UiSetting").SetCellLong(0, 0);
+}

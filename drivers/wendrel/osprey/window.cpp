@@ -1,0 +1,229 @@
+// The pictures of a sheet. With two of each side, the first is grey or in colour and may be coarser; the second is in
+// black and white and has the resolution of the settings.
+#include <algorithm>
+#include <cstdlib>
+
+#include "drivers/wendrel/osprey/driver.h"
+#include "kit/settings/standard_settings.h"
+
+using namespace wendrel;
+
+namespace {
+
+constexpr int unitsPerInch = 1200;
+constexpr int widest = 3020 * unitsPerInch / 254, longest = 100 * unitsPerInch,
+              longestOfUsual = 17 * unitsPerInch;
+
+}  // namespace
+
+int WindowNumberOf(int window) {
+    return (window < 0 ? BackWindow : FrontWindow) |
+           (std::abs(window) == 2 ? SecondFrontWindow : FrontWindow);
+}
+
+int OspreyDriverC::GetWindowNumber() {
+    return WindowNumberOf(static_cast<int>(GetTagLong(tag::Window)));
+}
+
+std::vector<int> OspreyDriverC::GetScannedWindows() {
+    std::vector<int> windows;
+    for (const int window : {1, 2, -1, -2}) {
+        const bool isScanned = window > 0 || Scan().IsDuplex();
+        if (isScanned && (std::abs(window) == 1 || plan_.hasTwoPictures)) windows.push_back(window);
+    }
+    return windows;
+}
+
+void OspreyDriverC::SendWindows() {
+    for (const int window : GetScannedWindows()) SendWindow(window);
+    SendParts();
+    if (plan_.NeedsWholePages()) ReadBackLevels();
+}
+
+SDKRatC OspreyDriverC::GetScannedResolution() {
+    const bool isCoarse = plan_.hasTwoPictures && std::abs(GetTagLong(tag::Window)) != 2;
+    return isCoarse ? GetTagByName("SubResolution").GetRat() : GetTag(tag::XResolution).GetRat();
+}
+
+bool OspreyDriverC::ScansWholePage() {
+    for (const char* name :
+         {"Crop2", "DeskewCheckbox", "Margin", "LengthControl", "LongPaper", "DetectPageSize"})
+        if (IsOn(name)) return true;
+    return IsOn("DetectControlSheet") && !IsOn("RemoveBlankPage");
+}
+
+// Where the paper has to be found, the scanner sees more than the page; its middle stays where it is.
+ScannedArea OspreyDriverC::GetScannedArea() {
+    ScannedArea area = WendrelDriverC::GetScannedArea();
+    if (plan_.SeesWholeSheet()) {
+        constexpr int margin = 18 * 10 * unitsPerInch / 254;
+        const auto width = static_cast<int>(area.documentWidth),
+                   length = static_cast<int>(area.documentLength);
+        int seenWidth = plan_.crops ? widest : SkewedWidth(width, length, widest);
+        int seenLength = SkewedWidth(plan_.crops ? std::max(length, longestOfUsual) : length, width, longest);
+        if (plan_.hasMargin)
+            seenWidth = std::min(width + margin, widest), seenLength = std::min(length + margin, longest);
+        area = {0,
+                0,
+                static_cast<std::uint32_t>(seenWidth),
+                static_cast<std::uint32_t>(seenLength),
+                static_cast<std::uint32_t>(seenWidth),
+                static_cast<std::uint32_t>(seenLength)};
+    }
+    area.width = WholeWords(area.width, GetScannedResolution());
+    if (plan_.SeesWholeSheet()) area.documentWidth = area.width;  // so that front and back mirror each other
+    return area;
+}
+
+int OspreyDriverC::GetScannedBits() {
+    if (plan_.isAutoColour) return 24;
+    const auto filter = filters_.find(WindowNumberOf(static_cast<int>(GetTagLong(tag::Window))));
+    return plan_.HasFilters() && filter != filters_.end() ? filter->second.filter.scannedBits
+                                                          : WendrelDriverC::GetScannedBits();
+}
+
+void OspreyDriverC::FillWindow(SetWindowData& window, int side) {
+    WendrelDriverC::FillWindow(window, side);
+    window.WindowIdentifier = static_cast<std::uint32_t>(WindowNumberOf(side));
+    FillPlace(window);
+    FillPicture(window);
+    FillSheets(window);
+}
+
+void OspreyDriverC::FillPlace(SetWindowData& window) {
+    window.XAxisResolution = window.YAxisResolution =
+        static_cast<std::uint32_t>(GetScannedResolution().Whole());
+    window.StandardDocumentSize = static_cast<std::uint32_t>(DocumentCode(GetTag(tag::PageSize).GetAscii()));
+}
+
+// Beside the sharpness stands what the computer makes of the picture, so that the scanner prepares it for that.
+std::uint32_t OspreyDriverC::GetEmphasisCode(int sharpness) {
+    enum Purpose : std::uint32_t { AsItIs, Threshold, Pattern, Diffusion, Everything = 15 };
+    const auto code = [&](Purpose purpose) {
+        return purpose << 4 | static_cast<std::uint32_t>(purpose == Everything ? 0 : sharpness);
+    };
+    if (plan_.isAutoColour) return code(Everything);
+    if (GetScannedBits() == WendrelDriverC::GetScannedBits()) return code(AsItIs);
+    const int halftone = HalftoneCode(GetTag(tag::Dither).GetAscii());
+    if (halftone == noHalftone || IsOn("AutomaticSeparation") || IsOn("DynamicThreshold"))
+        return code(Threshold);
+    return code(halftone == 0 ? Diffusion : Pattern);
+}
+
+// What the computer does with the picture, the scanner leaves alone.
+void OspreyDriverC::FillPicture(SetWindowData& window) {
+    constexpr std::uint32_t neutral = 128;
+    const int bits = GetScannedBits();
+    const bool isRaw = plan_.isAutoColour || (bits == 8 && WendrelDriverC::GetScannedBits() == 1);
+    window.RIF = IsOn("ReverseImage") && !plan_.NeedsWholePages();
+    window.MirrorImage = IsOn("MirrorImage") && !plan_.HasFilters() ? 0x80 : 0;
+    if (isRaw) window.Brightness = window.Threshold = window.Contrast = neutral;
+    if (GetTagLong("Gamma") >= linearCurve) window.GammaCorrection = 0x80;
+    window.ImageEmphasis = GetEmphasisCode(static_cast<int>(window.ImageEmphasis));
+
+    if (IsCompressed()) {
+        constexpr std::uint32_t group4 = 3, jpeg = 0x81;
+        window.BitOrdering = 0;
+        window.CompressionType = bits == 1 ? group4 : jpeg;
+        if (bits != 1) window.CompressionArgument = static_cast<std::uint32_t>(GetTagLong("JpegQuality"));
+    }
+    if (bits == 1 && IsOn("BrightnessAuto")) {
+        constexpr std::uint32_t dynamic[] = {0x1F, 0x11, 0x15, 0x18, 0x1B, 0x1F};
+        if (IsOn("WhichThreshold"))
+            window.AutomaticThresholdMode =
+                dynamic[std::clamp<TagLong>(GetTagLong("DynamicThreshold"), 0, 5)];
+    }
+    if (!isRaw) {
+        const TagLong noise = GetTagLong("NoiseReduction"), whiteLevel = GetTagLong("WhiteLevel");
+        window.AutomaticSeparationMode = IsOn("AutomaticSeparation") && !plan_.hasTwoPictures ? 0x80 : 0;
+        if (whiteLevel != 0) window.StandardWhiteLevelMode = whiteLevel == 0x80 ? 0x80 : 0x81;
+        if (4 <= noise && noise <= 9) window.NoiseReduction = static_cast<std::uint32_t>(noise);
+        window.BWnr = noise != 0 && GetTagLong("NoiseKind") == 2;
+    }
+    const bool isColour = bits == 24;
+    const bool isPlainColour = isColour && (IsOn("MoireRemoval") || IsOn("SmoothBackground"));
+    const auto hue = [&](const char* name) {
+        return isPlainColour ? neutral : static_cast<std::uint32_t>(GetTagLong(name));
+    };
+    window.RedChroma = hue("RedHue");
+    window.BlueChroma = hue("BlueHue");
+    window.Rmoire = IsOn("MoireRemoval");
+    window.ColorMatch = isColour && IsOn("ColorMatching");
+    const TagLong sampling = GetTagLong("JPEGSampling");
+    window.SubSample = sampling == 2 ? 1 : sampling == 4 ? 3 : 0;
+    window.RemoveShadow = IsOn("RemoveShadow") && !plan_.hasTwoPictures;
+}
+
+void OspreyDriverC::FillSheets(SetWindowData& window) {
+    const bool endsJobs = plan_.separators >= 3;
+    // What the computer finds on a sheet comes too late for the next one, unless that waits in the feeder.
+    window.NoBuf = plan_.resetsCounter != 0 || (endsJobs && plan_.HasFilters());
+    window.FeedSpeed = !IsOn("FeedingSpeed");
+    window.Deskew = GetTagLong("Deskew2") == 1124;
+    window.Toppos = window.Btmpos = plan_.SeesWholeSheet();
+    window.DetectControlSheet = plan_.obeysControlSheets;
+    window.DetectSeparationSheet = plan_.separators != 0 && !plan_.HasFilters();
+    window.HaltAtSeparationSheet = endsJobs && !plan_.HasFilters();
+
+    constexpr struct { std::uint32_t mode, stop; } byHand[] = {{0, 0}, {1, 2}, {2, 1}, {3, 0}};
+    const auto& manual = byHand[std::clamp<TagLong>(GetTagLong("ManualFeed"), 0, 3)];
+    window.Manualfeedmode = manual.mode;
+    window.StopMode = manual.stop;
+}
+
+// ---- Parts of the page with a brightness and a halftone of their own
+
+// They may be smaller than pages.
+Extent<SDKRatC> OspreyDriverC::GetAreaMaximum(Axis axis) {
+    constexpr SDKRatC smallest(1, 4);  // inches
+    Extent<SDKRatC> area = WendrelDriverC::GetAreaMaximum(axis);
+    if (IsOn("SubWindow")) area.minimum = std::min(area.minimum, smallest);
+    return area;
+}
+
+Extent<int> OspreyDriverC::GetAxisLimits(Axis axis) {
+    constexpr int smallest = 32;  // dots
+    Extent<int> limits = WendrelDriverC::GetAxisLimits(axis);
+    if (IsOn("SubWindow")) limits.minimum = std::min(limits.minimum, smallest);
+    return limits;
+}
+
+std::vector<int> OspreyDriverC::GetParts() {
+    std::vector<int> parts;
+    for (const int part : {1, 2, 3}) {
+        const KeyValue selected(GetTag(tag::SubWindow), part);
+        if (IsOn("SubWindowEnabled2")) parts.push_back(part);
+    }
+    return parts;
+}
+
+// Where the computer makes black and white of a page, or finds it first, it sees to its parts as well.
+void OspreyDriverC::SendParts() {
+    if (plan_.hasTwoPictures || plan_.isAutoColour || plan_.crops || plan_.straightens) return;
+    for (const int side : {1, -1}) {
+        if (side < 0 && !Scan().IsDuplex()) continue;
+        const KeyValue current(GetTag(tag::Window), side);
+        if (GetScannedBits() != 1) continue;
+        int number = 0;
+        for (const int part : GetParts()) {
+            const KeyValue selected(GetTag(tag::SubWindow), part);
+            SendPart(side, ++number);
+        }
+    }
+}
+
+void OspreyDriverC::SendPart(int side, int number) {
+    const ScannedArea area = WendrelDriverC::GetScannedArea(), seen = GetScannedArea();
+    const int halftone = HalftoneCode(GetTag(tag::Dither).GetAscii());
+    SubWindowData part;
+    part.SubwindowIdentifire = static_cast<std::uint32_t>(WindowNumberOf(side));
+    part.SubWindowIdentifire2 = static_cast<std::uint32_t>(number);
+    part.UpperLeftX = area.left + (seen.documentWidth - area.documentWidth) / 2;  // with a margin
+    part.UpperLeftY = area.top + (seen.documentLength - area.documentLength) / 2;
+    part.Width = WholeWords(area.width, GetScannedResolution());
+    part.Length = area.length;
+    part.Brightness = static_cast<std::uint32_t>(BrightnessCode(GetTagLong(tag::Brightness)));
+    part.ImageComposition = halftone != noHalftone;
+    part.Halftone = halftone != noHalftone ? static_cast<std::uint32_t>(halftone) : 0;
+    Device().SendCmdWriteBlock(SubWindowCDB(), part);
+}
