@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "engines/badger/image_files.h"
+#include "engines/badger/status.h"
 #include "imaging/dib.h"
 #include "imaging/quarter_turns.h"
 #include "platform/controls/dialog_faults.h"
