@@ -97,7 +97,8 @@ TEST(Names, AreThoseOfSettings) {
             if (!known.contains((*name)[1]) && !FindStandardSetting((*name)[1].str().c_str()))
                 unknown.insert((*name)[1]);
     }
-    EXPECT_THAT(unknown, testing::ElementsAre("Deskew", "GammaMetaIndex"));  // of some drivers
+    EXPECT_THAT(unknown, testing::ElementsAre("Channel", "ChannelEnable", "Deskew",
+                                              "GammaMetaIndex"));  // of some drivers
 }
 
 }  // namespace
