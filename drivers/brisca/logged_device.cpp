@@ -7,24 +7,13 @@ using brisca::Log, brisca::ToHex;
 
 namespace {
 
-// Commands are shown to the trace by name just before they are executed as bytes.
 thread_local const char* lastBlock = "";
-void (*usualTrace)(int, const SDKCmdC&) = nullptr;
-
-void RememberBlock(int level, const SDKCmdC& block) {
-    constexpr int commands = 2;
-    if (level == commands && brisca::IsLogging()) lastBlock = block.GetName();
-    usualTrace(level, block);
-}
 
 }  // namespace
 
-LoggedBriscaDeviceC::LoggedBriscaDeviceC(const StillImageHabits& habits) : BriscaDeviceC(habits) {
-    static const bool isHeard = [] {
-        usualTrace = std::exchange(SDKCmdC::trace, RememberBlock);
-        return true;
-    }();
-    static_cast<void>(isHeard);
+void LoggedBriscaDeviceC::OnCommand(const SDKCmdC& command) {
+    lastBlock = command.GetName();
+    BriscaDeviceC::OnCommand(command);
 }
 
 void LoggedBriscaDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,

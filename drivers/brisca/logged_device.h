@@ -5,9 +5,10 @@
 
 class LoggedBriscaDeviceC : public BriscaDeviceC {
   public:
-    explicit LoggedBriscaDeviceC(const StillImageHabits& habits = {});
+    using BriscaDeviceC::BriscaDeviceC;
 
   protected:
+    void OnCommand(const SDKCmdC& command) override;
     void Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
                  std::shared_ptr<void> owner) override;
     int OnSense(const scsi::SenseData& sense) override;

@@ -228,7 +228,7 @@ void SDKScsiC::ClearUnread(std::span<std::uint8_t> data, std::size_t missing) {
 }
 
 void SDKScsiC::SendCmd(const SDKCmdC& command) {
-    command.Dump(2);
+    OnCommand(command);
     Execute(command.Span(), {}, Direction::None);
 }
 
@@ -239,7 +239,7 @@ void SDKScsiC::SendCmdReadBlock(const SDKCmdC& command, SDKCmdC& data, std::size
 
 void SDKScsiC::SendCmdRead(const SDKCmdC& command, std::span<std::uint8_t> buffer,
                            std::shared_ptr<void> owner) {
-    command.Dump(2);
+    OnCommand(command);
     Execute(command.Span(), buffer, Direction::In, std::move(owner));
 }
 
@@ -249,7 +249,7 @@ void SDKScsiC::SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, st
 }
 
 void SDKScsiC::SendCmdWrite(const SDKCmdC& command, std::span<const std::uint8_t> data) {
-    command.Dump(2);
+    OnCommand(command);
     Execute(command.Span(), {const_cast<std::uint8_t*>(data.data()), data.size()},
             Direction::Out);  // only read
 }

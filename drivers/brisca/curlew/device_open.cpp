@@ -65,7 +65,7 @@ void CurlewDriverC::OnStart() {
         StopLog();
     Log("StartDriver");
     presence_ = DeviceClaim("KT57driver_mutex");
-    SDKDriverBaseC::OnStart();
+    BriscaDriverC::OnStart();
     if (device_.IsNoDevice()) {
         const bool hasColours = State().model == modelWithColours;
         features_ = {.name = {hasColours ? "BRISCA KT-57" : "BRISCA KT-52", ""}, .dropsColours = hasColours};
@@ -73,7 +73,7 @@ void CurlewDriverC::OnStart() {
     }
     // One that isn't ready yet can be set up all the same.
     CatchError([&] {
-        KeepTrying(wakingUp, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
+        WakeUp(wakingUp);
         device_.SendCmd(scsi::ReserveUnitCDB());
         isReserved_ = true;
         Reservations::Add(device_.Place());
@@ -125,13 +125,13 @@ void CurlewDriverC::ReadTables() {
 
 void CurlewDriverC::OnClose() {
     Log("EndDriver");
-    SDKDriverBaseC::MessageProc(message::Flush, 0, 0);  // ends a scan, which still needs it all
+    BriscaDriverC::MessageProc(message::Flush, 0, 0);  // ends a scan, which still needs it all
     panel_.Close();
     if (std::exchange(isReserved_, false) && Reservations::RemoveLast(device_.Place()) &&
         !habits_.keepsScanner)
         CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
     presence_ = {};
-    SDKDriverBaseC::OnClose();
+    BriscaDriverC::OnClose();
 }
 
 std::optional<int> CurlewDriverC::GetTotalCount() {

@@ -15,7 +15,7 @@ using namespace brisca;
 void CurlewDriverC::OnOpen() {
     StartLog({.file = "WYVERN"});
     Log("NewDriver");
-    SDKDriverBaseC::OnOpen();
+    BriscaDriverC::OnOpen();
     char program[MAX_PATH] = "";
     GetModuleFileName(0, program, sizeof(program));
     Log(FillIn("Owner Application is \"%s\"", {program}));
@@ -85,16 +85,8 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
             break;
         default: break;
     }
-    const auto ask = [&] { return SDKDriverBaseC::MessageProc(message, param1, param2); };
-    if (message == message::SetLong || message == message::Flush) singlePage_.Forget();
-    if (message == message::StartScan) return singlePage_.Start(ask);
-    if (message == message::NextPage)
-        return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<LONG*>(param2), [&] {
-            const ResultWord answer = ask();
-            if (answer >= 0 && param2) LookForPage(*reinterpret_cast<LONG*>(param2));
-            return answer;
-        });
-    const ResultWord answer = ask();
+    const ResultWord answer = BriscaDriverC::MessageProc(message, param1, param2);
+    if (message == message::NextPage && answer >= 0 && param2) LookForPage(*reinterpret_cast<LONG*>(param2));
     if (message == message::SetText && LOWORD(param1) == tag::PageSize && habits_.findsSizeAsChosen)
         GetTagByName("DetectPageSizeEx").SetLong(0, GetTag(tag::PageSize).GetAscii() == "Auto-detection");
     if (param2) SuitAnswer(message, param1, param2);
@@ -106,7 +98,9 @@ void CurlewDriverC::LookForPage(LONG& answer) {
     if (answer != PageWaiting || !habits_.asksForPages || !LeavesOutBlanks()) return;
     const int failure = CatchError([&] { SDKDriverBaseC::MessageProc(message::StartScan, 0, 0); });
     if (failure && failure != error::NoPage) throw failure;
-    if (failure) answer = NoPageNow;
+    if (!failure) return;
+    answer = NoPageNow;
+    singlePage_.Forget();
 }
 
 // Sizes are also looked for while the page size says so.

@@ -18,13 +18,9 @@
 
 #include "drivers/brisca/curlew/hosts.h"
 #include "drivers/brisca/curlew/imaging/page_work.h"
+#include "drivers/brisca/driver.h"
 #include "drivers/brisca/logged_device.h"
-#include "drivers/brisca/maker_panel.h"
-#include "drivers/brisca/preferences.h"
-#include "drivers/brisca/sheet.h"
-#include "drivers/brisca/single_page.h"
 #include "kit/device/device_claim.h"
-#include "kit/driver/driver.h"
 
 inline constexpr int modelWithColours = 150;
 inline constexpr int feedByPanel = 2;  // of "ManualFeed"
@@ -38,8 +34,6 @@ inline constexpr int OnlyCounts = -4760;
 }  // namespace error
 
 namespace tag {
-inline constexpr int ScannedPages = 1829;
-inline constexpr int FedSheets = 1830;
 inline constexpr int GreyTones = 1387;
 inline constexpr int FindsSize = 1403;
 }  // namespace tag
@@ -75,12 +69,11 @@ struct ScannerFeatures {
     static std::array<brisca::ToneTable, 2> StandardSlices();
 };
 
-class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser {
+class CurlewDriverC final : public BriscaDriverC {
   public:
-    CurlewDriverC() { AddTags(CurlewSettings()); }
+    CurlewDriverC() : BriscaDriverC(curlewPanel) { AddTags(CurlewSettings()); }
     CapabilityTable GetCapabilityTable() const override { return CurlewModels(); }
     CurlewDeviceC& Device() override { return device_; }
-    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
 
     // ---- Life (device_open.cpp)
 
@@ -93,7 +86,6 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void NoteSides(TagLong scanType);            // that the application has set meanwhile
     bool IsInPage() const { return isInPage_; }  // the application reads one
     bool LeavesOutBlanks() { return !keepsBlanks_ && !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
-    brisca::MakerPanel& Panel() { return panel_; }
     void PrepareFeeder();                // for paper that is put in by hand, or no longer (window.cpp)
     bool CountSheet();                   // feeds it without a picture; false: there is none (scan.cpp)
     std::optional<int> GetTotalCount();  // of sheets in the scanner's life, if it can be asked
@@ -128,7 +120,6 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
 
     void PrepareScan() override;
     void DevStartBatch() override;
-    bool ScansAhead() override { return !GetTagLong("TwainScanMode") && SDKDriverBaseC::ScansAhead(); }
     bool DevPaperReady() override {
         return !singlePage_.HasEnough() && (lateError_ || device_.IsPaperReady());
     }
@@ -137,11 +128,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
     void DevEndBatch() override;
-    void DevCancel() override;
-    void DevStopFeeding() override;
     void ResetWindow() override;
-
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
 
   private:
     // driver.cpp
@@ -162,6 +149,8 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void SendTones();  // gamma.cpp
 
     // scan.cpp
+    std::unique_ptr<PageStage> MakeOwnStage() override { return MakePageStage(*this, patchSheets_); }
+    void OnNewBatch() override;
     void ThrowLateError();
     SDKMsgPtr MakeRest();
     void TakeNewSides();
@@ -175,7 +164,7 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     Composition GetComposition();
     bool ScansFast();    // every other line
     bool ScansFinely();  // three dots for one
-    void DefineScanMode();
+    void DefineScanMode() override;
     void DefineColours();
     std::vector<std::uint8_t> DescribeWindow(brisca::WindowNumber number);
     void SetWindow(brisca::WindowNumber number);
@@ -185,7 +174,6 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     CurlewDeviceC device_;
     ScannerFeatures features_;
     HostHabits habits_;
-    brisca::MakerPanel panel_{*this, curlewPanel};
     bool isReserved_ = false;
     bool isInPage_ = false;
     bool keepsBlanks_ = false;                  // whatever is set: for whoever looks for lost pages
@@ -194,19 +182,13 @@ class CurlewDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     std::atomic<TagLong> newSides_ = 0;         // of "ScanType", for the next sheet of this scan; 0: the same
     LONG toldSamples_ = 1;                      // of a pixel, in the last answer
     DeviceClaim presence_;                      // programs of the scanner's maker look for it
-    brisca::SinglePage singlePage_;
-    PatchSheets patchSheets_;  // the page stage's
+    PatchSheets patchSheets_;                   // the page stage's
 
     // ---- The scan thread's own
 
-    brisca::SheetReader sheet_;
     std::array<std::vector<std::uint8_t>, 2> windows_;  // as the scanner has them
-    bool stopsFeeding_ = false;
     bool isPageOpen_ = false;
     std::size_t sideBytes_ = 0, missingBytes_ = 0;  // of this side
     int lateError_ = 0;                             // for the next page
-    std::optional<Deadline> pressesCount_;  // what is pressed at the panel until then is for the next batch
-    bool beginsJob_ = false;                // the next page
     bool sentTones_ = false;
-    int scannedPages_ = 0, fedSheets_ = 0;
 };

@@ -15,24 +15,20 @@ using namespace brisca;
 constexpr int jobByButton = 2;  // of "AutoNewFile"
 
 void CurlewDriverC::PrepareScan() {
-    if (singlePage_.HasEnough()) throw error::NoPage;
+    BriscaDriverC::PrepareScan();
     newSides_ = 0;
 }
 
 void CurlewDriverC::DevStartBatch() {
-    constexpr int untilCancelled = INT_MAX;
     Log("ScanBatchStart");
     if (habits_.scansNothing) throw error::ScanBlocked;
     if (panel_.CountsOnly()) throw error::OnlyCounts;
     ThrowLateError();
-    stopsFeeding_ = false;
-    scannedPages_ = static_cast<int>(GetTagLong(tag::ScannedPages));  // the application may count anew
-    fedSheets_ = static_cast<int>(GetTagLong(tag::FedSheets));
-    if (!pressesCount_ || pressesCount_->Passed()) panel_.TakeButtons();
-    panel_.Tell(ScanPanel::State::Scanning);
-    KeepTrying(untilCancelled, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
-    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
-    DefineScanMode();
+    BriscaDriverC::DevStartBatch();
+}
+
+void CurlewDriverC::OnNewBatch() {
+    beginsJob_ |= GetTagLong("AutoNewFile") == jobByButton;
 }
 
 void CurlewDriverC::ThrowLateError() {
@@ -43,18 +39,13 @@ void CurlewDriverC::DevStartWindow() {
     ThrowLateError();
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
     sheet_.Begin(GetSheetLayout());
-    const ScanPanel::Buttons pressed = panel_.TakeButtons();
-    if (stopsFeeding_ || pressed.stop) throw error::NoPage;
+    ReadButtons();
+    if (stopsFeeding_ || pressed_.stop) throw error::NoPage;
     if (panel_.IsInFront() && GetAsyncKeyState(VK_SHIFT) < 0) throw error::Cancelled;
-    beginsJob_ |= pressed.newBatch && GetTagLong("AutoNewFile") == jobByButton;
     WaitForSheet();
     TakeNewSides();
 
-    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
-    constexpr std::uint8_t windows[] = {FrontWindow, BackWindow};
-    const auto wanted = std::span(windows).first(Scan().IsDuplex() ? 2 : 1);
-    device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
-    ++fedSheets_;
+    FeedSheet(Scan().IsDuplex());
     singlePage_.NoteSheet();
     if (panel_.IsPrescanChecked()) ShowSheet();
 }
@@ -84,7 +75,7 @@ void CurlewDriverC::ShowSheet() {
     };
     const auto before = windows_;
     if (!panel_.ShowSheet({sheet_.CountSides(), draw})) throw error::NoPage;
-    beginsJob_ |= panel_.TakeButtons().newBatch && GetTagLong("AutoNewFile") == jobByButton;  // with this one
+    ReadButtons();  // a new batch begins with this one
     FetchSheetAgain();
     if (windows_ != before) DefineScanMode();  // for the next ones
 }
@@ -119,12 +110,10 @@ void CurlewDriverC::WaitForSheet() {
     const bool isPatient = feed == ByPanel && panel_.IsOpen();  // its operator says when it is over
     const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
     const auto delay = static_cast<DWORD>(feed == Automatic ? GetTagLong("AutoStartDelay") : 0) * second;
-    ScanPanel::Buttons pressed;
-    for (std::optional<Deadline> lies; !pressed.start && !(lies && lies->Passed()); Scan().Pause(breath)) {
-        const ScanPanel::Buttons now = panel_.TakeButtons();
-        pressed.start = now.start;
-        pressed.newBatch |= now.newBatch;
-        if (now.stop || Scan().IsStopRequested()) throw error::NoPage;
+    pressed_ = {};
+    for (std::optional<Deadline> lies; !pressed_.start && !(lies && lies->Passed()); Scan().Pause(breath)) {
+        ReadButtons();
+        if (pressed_.stop || Scan().IsStopRequested()) throw error::NoPage;
         const bool hasPaper = !isPatient && device_.HasPaper();
         if (!hasPaper) lies.reset();
         if (!hasPaper && !isPatient && patience.Passed()) throw error::NoPage;
@@ -133,13 +122,12 @@ void CurlewDriverC::WaitForSheet() {
     Log("WaitForPaperFeed GO!");
     panel_.Tell(ScanPanel::State::Scanning);
     if (panel_.ApplyChanges()) DefineScanMode();
-    const TagLong newFile = GetTagLong("AutoNewFile");
-    beginsJob_ |= newFile == always || (newFile == jobByButton && pressed.newBatch);
+    beginsJob_ |= GetTagLong("AutoNewFile") == always;
 }
 
 void CurlewDriverC::SendWindowTags() {
     isPageOpen_ = true;
-    SDKDriverBaseC::SendWindowTags();
+    BriscaDriverC::SendWindowTags();
     const Area area = GetScannedArea();
     const SheetLayout& layout = sheet_.Layout();
     const int lines = area.length * GetResolution() / unitsPerInch;
@@ -184,40 +172,17 @@ SDKMsgPtr CurlewDriverC::MakeRest() {
 
 void CurlewDriverC::DevEndWindow() {
     if (!std::exchange(isPageOpen_, false)) return;  // no sheet was there
-    PutTag(tag::ScannedPages, ++scannedPages_);
-    PutTag(tag::FedSheets, fedSheets_);
-    panel_.TellPages(scannedPages_);
-    Log(FillIn("ScanPageFinish; pages = %d, sheets = %d", {scannedPages_, fedSheets_}));
+    TellCounts();
 }
 
 void CurlewDriverC::DevEndBatch() {
-    constexpr int untilNextPage = 5000;  // milliseconds. Without scan-ahead each page is a batch
-    pressesCount_.emplace(untilNextPage);
-    panel_.Tell(ScanPanel::State::Ready);
     Log("ScanBatchFinish");
-    if (Scan().IsCancelled())
-        device_.SendCmd(AbortCDB());
-    else
-        device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
-}
-
-void CurlewDriverC::DevCancel() {
-    DevStopFeeding();
-}
-
-void CurlewDriverC::DevStopFeeding() {
-    stopsFeeding_ = true;
-    device_.SendCmd(StopBatchCDB());
+    if (!Scan().IsCancelled()) return BriscaDriverC::DevEndBatch();
+    panel_.Tell(ScanPanel::State::Ready);
+    device_.SendCmd(AbortCDB());
 }
 
 void CurlewDriverC::ResetWindow() {
     if (habits_.scansAheadOnce && !IsScanning()) GetTag(tag::ScanAhead).SetLong(0, 0);
-    SDKDriverBaseC::ResetWindow();
-}
-
-std::vector<std::unique_ptr<PageStage>> CurlewDriverC::MakeStages() {
-    std::vector<std::unique_ptr<PageStage>> stages;
-    stages.push_back(MakePageStage(*this, patchSheets_));
-    for (auto& stage : SDKDriverBaseC::MakeStages()) stages.push_back(std::move(stage));
-    return stages;
+    BriscaDriverC::ResetWindow();
 }

@@ -23,7 +23,7 @@ bool PloverDeviceC::AcceptsDevice(const std::string& name) {
     return EqualNoCase(name, "BRISCA VM-46 USB") || EqualNoCase(name, "BRISCA VM-46 SCSI");
 }
 
-PloverDriverC::PloverDriverC() {
+PloverDriverC::PloverDriverC() : BriscaDriverC(ploverPanel) {
     AddTags(PloverSettings());
     AssignTagId(GetTagByName("ManualFeedEx"), tag::ManualFeed);  // applications know it by both numbers
     ++openDrivers;
@@ -36,7 +36,7 @@ PloverDriverC::~PloverDriverC() {
 
 void PloverDriverC::OnOpen() {
     StartLog({.file = "plover_Driver", .showsThread = true});
-    SDKDriverBaseC::OnOpen();
+    BriscaDriverC::OnOpen();
     const std::string language = ReadDriverSetting("iLanguage");
     if (language.empty()) return;
     languageBefore_ = LW1_GetLanguageId();
@@ -47,7 +47,7 @@ void PloverDriverC::OnStart() {
     constexpr int wakingUp = 30'000;  // milliseconds
     Log("StartDriver Start");
     ReleaseClaims();
-    SDKDriverBaseC::OnStart();
+    BriscaDriverC::OnStart();
     try {
         ClaimScanner();
         if (const DWORD timeout = ReadHiddenSetting("SCSI Timeout"))
@@ -57,9 +57,7 @@ void PloverDriverC::OnStart() {
         if (!device_.IsNoDevice()) {
             device_.ResetConnection();
             // One that isn't ready yet can be set up all the same.
-            const int failure = CatchError([&] {
-                KeepTrying(wakingUp, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
-            });
+            const int failure = CatchError([&] { WakeUp(wakingUp); });
             if (failure) Log("InitializeScanner throw " + std::to_string(failure) + " at StartDriver");
         }
         Identify();
@@ -81,7 +79,7 @@ void PloverDriverC::OnStart() {
 void PloverDriverC::OnClose() {
     if (keepAwakeTimer_) KeepAwake(false);
     ForgetAdjustment();
-    SDKDriverBaseC::OnClose();  // first: a scan may still need the panel, and nobody else the scanner
+    BriscaDriverC::OnClose();  // first: a scan may still need the panel, and nobody else the scanner
     panel_.Close();
     ReleaseClaims();
     Log("EndDriver End");

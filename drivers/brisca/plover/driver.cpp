@@ -85,13 +85,11 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
             case message::LoadSettings:
                 if (isLent_) return 0;  // as while it scans
                 break;
-            case message::Flush:
-            case message::SetLong: singlePage_.Forget(); break;
-            case message::StartScan: return StartScan(param1, param2);
-            case message::NextPage: return AnswerWhetherNextPage(param1, param2);
+            case message::StartScan:
+            case message::NextPage: OpenPanel(); break;
             default: break;
         }
-        return SDKDriverBaseC::MessageProc(message, param1, param2);
+        return BriscaDriverC::MessageProc(message, param1, param2);
     } catch (int code) {
         if (SDKTagBaseC* last = FindTagByName("LastError"); last && State().started)
             last->SetLong(0, ErrorNumber(code));
@@ -104,18 +102,6 @@ void PloverDriverC::OpenPanel() {
         panel_.Open();
     else if (!IsScanning())  // or the scan still talks to it
         panel_.Close();
-}
-
-ResultWord PloverDriverC::StartScan(WPARAM param1, LPARAM param2) {
-    OpenPanel();
-    return singlePage_.Start([&] { return SDKDriverBaseC::MessageProc(message::StartScan, param1, param2); });
-}
-
-ResultWord PloverDriverC::AnswerWhetherNextPage(WPARAM param1, LPARAM param2) {
-    OpenPanel();
-    return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<const LONG*>(param2), [&] {
-        return SDKDriverBaseC::MessageProc(message::NextPage, param1, param2);
-    });
 }
 
 // Applications make room for the page before it comes. What isn't known yet is as large as it can be.
@@ -145,7 +131,7 @@ void PloverDriverC::SetImprintText(const std::string& text) {
 int PloverDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
     const int id = data ? data->GetId() : 0;
     if (id != tag::FrontTones && id != tag::BackTones) throw error::BadParameter;
-    return SDKDriverBaseC::LoadGammaFile(data, length ? length : FindTagByName("GammaGrayLength"), owner);
+    return BriscaDriverC::LoadGammaFile(data, length ? length : FindTagByName("GammaGrayLength"), owner);
 }
 
 void PloverDriverC::SwapWindows(int first, int second) {
@@ -170,7 +156,7 @@ void PloverDriverC::SwapWindows(int first, int second) {
 }
 
 void PloverDriverC::ReloadPageSizes() {
-    SDKDriverBaseC::ReloadPageSizes();
+    BriscaDriverC::ReloadPageSizes();
     if (State().model == -1 || GetTag(tag::ScannerId).GetAscii().empty()) return;
     std::vector<PageSizeItem>& sizes = State().capabilities.pageSizes;
     const PageSizeStore store = PageSizes();

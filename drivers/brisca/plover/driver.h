@@ -16,15 +16,11 @@
 #include <optional>
 #include <string>
 
+#include "drivers/brisca/driver.h"
 #include "drivers/brisca/logged_device.h"
-#include "drivers/brisca/maker_panel.h"
 #include "drivers/brisca/plover/page_sizes.h"
-#include "drivers/brisca/preferences.h"
-#include "drivers/brisca/sheet.h"
-#include "drivers/brisca/single_page.h"
 #include "drivers/brisca/trace.h"
 #include "kit/device/device_claim.h"
-#include "kit/driver/driver.h"
 
 CapabilityTable PloverModels();              // models.cpp
 std::span<const Setting> PloverSettings();   // settings.cpp
@@ -32,8 +28,6 @@ std::string_view FindTagName(int id);        // tag_names.cpp; empty: it isn't o
 extern const brisca::PanelKind ploverPanel;  // settings_panel.cpp
 
 namespace tag {
-inline constexpr int ScannedPages = 1829;
-inline constexpr int FedSheets = 1830;
 inline constexpr int LastImprint = 5086;
 inline constexpr int ImprintText = 1411;
 inline constexpr int ImprintCounter = 1412;
@@ -60,7 +54,7 @@ struct ScannerFeatures {
     bool hasImprinter = false;
 };
 
-class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser {
+class PloverDriverC final : public BriscaDriverC {
   public:
     PloverDriverC();
     ~PloverDriverC() override;
@@ -74,7 +68,6 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     brisca::PreferenceStore PreferencesOfUser() override;
     LONG WritePreference(const std::string& key) override;
     void ReadPreference(const std::string& key) override;
-    brisca::MakerPanel& Panel() { return panel_; }
     bool SeesPaper();  // false while a scan runs
     // A switch that only support knows of, in the registry.
     DWORD ReadHiddenSetting(const char* name, DWORD otherwise = 0);
@@ -111,7 +104,6 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     bool FitsPageSize() override { return false; }  // sheets are put in one way; their pages can be turned
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
     int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;
-    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
 
     // The scanner is another program's for a while: its adjustment (maintenance.cpp).
     void LendScanner();
@@ -123,19 +115,11 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     // ---- A scan (scan.cpp)
 
     void PrepareScan() override;
-    void DevStartBatch() override;
-    bool ScansAhead() override { return !GetTagLong("TwainScanMode") && SDKDriverBaseC::ScansAhead(); }
-    bool DevPaperReady() override { return !singlePage_.HasEnough() && device_.IsPaperReady(); }
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
-    void DevEndBatch() override;
-    void DevCancel() override;
-    void DevStopFeeding() override;
     void ResetWindow() override;
-
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
 
   private:
     // device_open.cpp
@@ -147,23 +131,22 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     // driver.cpp
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
     void OpenPanel();
-    ResultWord StartScan(WPARAM param1, LPARAM param2);
-    ResultWord AnswerWhetherNextPage(WPARAM param1, LPARAM param2);
     LONG GetPageDots(int tag);
     void SetImprintText(const std::string& text);
 
     // scan.cpp
+    std::unique_ptr<PageStage> MakeOwnStage() override;
     void WaitForSheet();
     bool IsShownFirst(bool isFirstOfBatch);
     brisca::ScanPanel::Buttons TakeScannerKeys();  // that were pressed since
-    void ReadKeys();
-    void BeginJob();
+    brisca::ScanPanel::Buttons TakeButtons() override;
+    void OnNewBatch() override;
     bool ShowsFront();  // the page at hand is the sheet's front, whichever side comes first
 
     // scan_mode.cpp
     Area GetScannedArea();
     int GetMargin();
-    void DefineScanMode();
+    void DefineScanMode() override;
     void DefineColours();
     void DefineAddOns();
     void SetWindow(brisca::WindowNumber number, const Area& area);
@@ -186,26 +169,17 @@ class PloverDriverC final : public SDKDriverBaseC, public brisca::PreferenceUser
     void SendImprint();
 
     PloverDeviceC device_;
-    brisca::MakerPanel panel_{*this, ploverPanel};
     ScannerFeatures features_;
     DeviceClaim driverClaim_, connectionClaim_;
     UINT_PTR keepAwakeTimer_ = 0;
     bool isLent_ = false;
     std::atomic<int> panelCount_ = 0, totalCount_ = 0;  // as last known
     std::atomic<TagLong> nextImprint_ = -1;             // its counter; -1: nothing was printed
-    brisca::SinglePage singlePage_;
-    std::optional<LANGID> languageBefore_;  // when the driver has one of its own
+    std::optional<LANGID> languageBefore_;              // when the driver has one of its own
 
     // ---- The scan thread's own
 
-    brisca::SheetReader sheet_;
     brisca::ImageDump dump_;
-    bool stopsFeeding_ = false;
     bool sentTones_ = false;
-    bool beginsJob_ = false;    // the next page, since the operator wants a new batch
     bool hasNewTones_ = false;  // set at the panel while this scan waited for its operator
-    struct {
-        bool start = false, stop = false;
-    } keys_;  // of the scanner, that were pressed
-    int scannedPages_ = 0, fedSheets_ = 0;
 };

@@ -286,13 +286,20 @@ TEST_F(Plover, PaperIsFoundInAScannerThatWasSwitchedOffAndOn) {
     EXPECT_TRUE(host.ScanNext(page)) << host.ErrorText(host.end);
 }
 
-TEST_F(Plover, TheStopKeyEndsTheBatchBehindTheSheet) {
-    host.Set(tag::ScanAhead, 1);
+TEST_F(Plover, TheStopKeyEndsTheBatchThatRuns) {
     PutPaper("cheque*5");
+    DeliveredPage page;
+    EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
     scanner->PressStop();
-    EXPECT_THAT(host.ScanAll(), IsEmpty());
+    EXPECT_FALSE(host.ScanNext(page));
     EXPECT_EQ(host.end, error::NoPage);
-    EXPECT_EQ(scanner->SheetsLeft(), 5u);
+    EXPECT_EQ(scanner->SheetsLeft(), 4u);
+    for (const int ahead : {0, 1}) {
+        host.Set(tag::ScanAhead, ahead);
+        scanner->PressStop();  // nothing runs
+        PutPaper("cheque*2");
+        EXPECT_EQ(host.ScanAll().size(), 2u) << ahead;
+    }
 }
 
 TEST_F(Plover, ABlankSheetIsNoSinglePage) {

@@ -7,36 +7,23 @@
 using namespace brisca;
 
 void PloverDriverC::PrepareScan() {
-    if (singlePage_.HasEnough()) throw error::NoPage;
+    BriscaDriverC::PrepareScan();
     nextImprint_ = -1;
     hasNewTones_ = false;
-    scannedPages_ = static_cast<int>(GetTagLong(tag::ScannedPages));  // applications may begin anew
-    fedSheets_ = static_cast<int>(GetTagLong(tag::FedSheets));
 }
 
-void PloverDriverC::DevStartBatch() {
-    constexpr int untilCancelled = INT_MAX;
-    stopsFeeding_ = false;
-    keys_ = {};
-    panel_.Tell(ScanPanel::State::Scanning);
-    KeepTrying(untilCancelled, {error::NotReady}, [&] { device_.SendCmd(scsi::TestUnitReadyCDB()); });
-    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
-    DefineScanMode();
+std::unique_ptr<PageStage> PloverDriverC::MakeOwnStage() {
+    return MakePageStage(*this);
 }
 
 void PloverDriverC::DevStartWindow() {
     if (!Scan().IsSheetStart()) return;  // the back was photographed together with the front
     sheet_.Begin(GetSheetLayout());
-    ReadKeys();
-    if (stopsFeeding_ || keys_.stop) throw error::NoPage;
+    ReadButtons();
+    if (stopsFeeding_ || pressed_.stop) throw error::NoPage;
     WaitForSheet();
-
-    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
-    constexpr std::uint8_t windows[] = {FrontWindow, BackWindow};
-    const auto wanted = std::span(windows).first(ScansBothSides() ? 2 : 1);
-    device_.SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
+    FeedSheet(ScansBothSides());
     dump_.Begin();
-    ++fedSheets_;
     if (!IsShownFirst(singlePage_.NoteSheet())) return;
     sheet_.ReadAhead(device_);
     hasNewTones_ = true;
@@ -45,7 +32,8 @@ void PloverDriverC::DevStartWindow() {
         return Preview(*this, isFront, sheet_.MakePicture(side));
     };
     // A new batch begins with the sheet that the operator sees.
-    if (panel_.ShowSheet({sheet_.CountSides(), draw, [&] { return TakeScannerKeys(); }})) return ReadKeys();
+    if (panel_.ShowSheet({sheet_.CountSides(), draw, [&] { return TakeScannerKeys(); }}))
+        return ReadButtons();
     SendImprint();  // its number is used up, though nobody gets the page
     sheet_.Begin({});
     throw error::NoPage;
@@ -62,9 +50,9 @@ void PloverDriverC::WaitForSheet() {
     panel_.TakeChanges();
     panel_.Tell(ScanPanel::State::Waiting);
     const Deadline patience(static_cast<DWORD>(GetTagLong(tag::ManualTimeout)) * second);
-    for (keys_ = {}; feed == ByKey ? !keys_.start : !device_.HasPaper(); Scan().Pause(breath)) {
-        ReadKeys();
-        if (keys_.stop || Scan().IsStopRequested() || patience.Passed()) throw error::NoPage;
+    for (pressed_ = {}; feed == ByKey ? !pressed_.start : !device_.HasPaper(); Scan().Pause(breath)) {
+        ReadButtons();
+        if (pressed_.stop || Scan().IsStopRequested() || patience.Passed()) throw error::NoPage;
     }
     if (feed == Automatic) Scan().Pause(static_cast<int>(GetTagLong("TagScanWait")) * second);
     panel_.Tell(ScanPanel::State::Scanning);
@@ -86,16 +74,13 @@ ScanPanel::Buttons PloverDriverC::TakeScannerKeys() {
     return {.start = keys.StartKey != 0, .stop = keys.StopKey != 0};
 }
 
-// Of the scanner and of the panel on the screen: each press is told once.
-void PloverDriverC::ReadKeys() {
+// Of the scanner and of the panel on the screen.
+ScanPanel::Buttons PloverDriverC::TakeButtons() {
     const ScanPanel::Buttons scanner = TakeScannerKeys(), panel = panel_.TakeButtons();
-    keys_.start = keys_.start || scanner.start || panel.start;
-    keys_.stop = keys_.stop || scanner.stop || panel.stop;
-    if (panel.newBatch) BeginJob();
+    return {scanner.start || panel.start, scanner.stop || panel.stop, panel.newBatch};
 }
 
-// What the operator calls a new batch begins with the next page.
-void PloverDriverC::BeginJob() {
+void PloverDriverC::OnNewBatch() {
     constexpr TagLong atBatch = 6;
     beginsJob_ = GetTagLong(tag::DetectJobSeparator) != 0;
     if (Prints() && GetTagLong("EndorserResetReason") == atBatch) {
@@ -112,7 +97,7 @@ bool PloverDriverC::ShowsFront() {
 
 void PloverDriverC::SendWindowTags() {
     const KeyValue side(GetTag(tag::Window), Scan().IsFrontSide() ? 1 : -1);
-    SDKDriverBaseC::SendWindowTags();
+    BriscaDriverC::SendWindowTags();
     const Area area = GetScannedArea();
     const SheetLayout::Side& wanted = sheet_.Layout().sides[!Scan().IsFrontSide()];
     const int resolution = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
@@ -150,26 +135,10 @@ void PloverDriverC::DevEndWindow() {
     if (!sheet_.HasPassed()) return;
     SendChequeLine(ShowsFront());
     if (Scan().IsFrontSide()) SendImprint();
-    PutTag(tag::ScannedPages, ++scannedPages_);
-    panel_.TellPages(scannedPages_);
-    PutTag(tag::FedSheets, fedSheets_);
+    TellCounts();
 }
 
 // ---- The end
-
-void PloverDriverC::DevEndBatch() {
-    panel_.Tell(ScanPanel::State::Ready);
-    device_.SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
-}
-
-void PloverDriverC::DevCancel() {
-    DevStopFeeding();
-}
-
-void PloverDriverC::DevStopFeeding() {
-    stopsFeeding_ = true;
-    device_.SendCmd(StopBatchCDB());
-}
 
 // The imprinter goes on counting in the next batch, whoever scans it: no two cheques have one number.
 void PloverDriverC::ResetWindow() {
@@ -177,12 +146,5 @@ void PloverDriverC::ResetWindow() {
         if (const TagLong next = nextImprint_.exchange(-1); next >= 0)
             StoreForGood(GetTag(tag::ImprintCounter), next);
     }
-    SDKDriverBaseC::ResetWindow();
-}
-
-std::vector<std::unique_ptr<PageStage>> PloverDriverC::MakeStages() {
-    std::vector<std::unique_ptr<PageStage>> stages;
-    stages.push_back(MakePageStage(*this));
-    for (auto& stage : SDKDriverBaseC::MakeStages()) stages.push_back(std::move(stage));
-    return stages;
+    BriscaDriverC::ResetWindow();
 }

@@ -1,0 +1,84 @@
+#include "drivers/brisca/driver.h"
+
+#include <span>
+
+#include "drivers/brisca/trace.h"
+#include "kit/module/module.h"
+#include "platform/system/fill_in.h"
+
+using namespace brisca;
+
+// Who changes settings or flushes pages begins anew.
+ResultWord BriscaDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    const auto ask = [&] { return SDKDriverBaseC::MessageProc(message, param1, param2); };
+    switch (message) {
+        case message::SetLong:
+        case message::Flush: singlePage_.Forget(); return ask();
+        case message::StartScan: return singlePage_.Start(ask);
+        case message::NextPage:
+            return singlePage_.AskForNext(GetTagLong("TwainScanMode"), reinterpret_cast<const LONG*>(param2),
+                                          ask);
+        default: return ask();
+    }
+}
+
+void BriscaDriverC::PrepareScan() {
+    if (singlePage_.HasEnough()) throw error::NoPage;
+    scannedPages_ = static_cast<int>(GetTagLong(tag::ScannedPages));  // applications may count anew
+    fedSheets_ = static_cast<int>(GetTagLong(tag::FedSheets));
+}
+
+void BriscaDriverC::DevStartBatch() {
+    constexpr int patience = 60'000;  // milliseconds
+    stopsFeeding_ = false;
+    panel_.Tell(ScanPanel::State::Scanning);
+    WakeUp(patience);
+    Device().SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+    ReadButtons();
+    if (!singlePage_.HasBegun()) pressed_ = {};  // when nothing ran, or for the batch before
+    DefineScanMode();
+}
+
+void BriscaDriverC::WakeUp(int milliseconds) {
+    KeepTrying(milliseconds, {error::NotReady}, [&] { Device().SendCmd(scsi::TestUnitReadyCDB()); });
+}
+
+// Each press is told once.
+void BriscaDriverC::ReadButtons() {
+    const ScanPanel::Buttons now = TakeButtons();
+    pressed_.start |= now.start;
+    pressed_.stop |= now.stop;
+    if (now.newBatch) OnNewBatch();
+}
+
+void BriscaDriverC::FeedSheet(bool bothSides) {
+    constexpr std::uint8_t windows[] = {FrontWindow, BackWindow};
+    const auto wanted = std::span(windows).first(bothSides ? 2 : 1);
+    Device().SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
+    Device().SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
+    ++fedSheets_;
+}
+
+void BriscaDriverC::TellCounts() {
+    PutTag(tag::ScannedPages, ++scannedPages_);
+    PutTag(tag::FedSheets, fedSheets_);
+    panel_.TellPages(scannedPages_);
+    if (IsLogging()) Log(FillIn("ScanPageFinish; pages = %d, sheets = %d", {scannedPages_, fedSheets_}));
+}
+
+void BriscaDriverC::DevEndBatch() {
+    panel_.Tell(ScanPanel::State::Ready);
+    Device().SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
+}
+
+void BriscaDriverC::DevStopFeeding() {
+    stopsFeeding_ = true;
+    Device().SendCmd(StopBatchCDB());
+}
+
+std::vector<std::unique_ptr<PageStage>> BriscaDriverC::MakeStages() {
+    std::vector<std::unique_ptr<PageStage>> stages;
+    stages.push_back(MakeOwnStage());
+    for (auto& stage : SDKDriverBaseC::MakeStages()) stages.push_back(std::move(stage));
+    return stages;
+}

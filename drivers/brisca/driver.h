@@ -1,0 +1,73 @@
+// What the drivers of Brisca's scanners share: the way of a batch through the scanner, the panel beside the application, one
+// page where a single one is wanted. A driver gives its tables and its device, and does each step's rest in its own way:
+//
+//     class PloverDriverC final : public BriscaDriverC {
+//       public:
+//         PloverDriverC() : BriscaDriverC(ploverPanel) {}
+//         void DevStartWindow() override;                      // waits for a sheet and feeds it
+//       private:
+//         void DefineScanMode() override;                      // what the scanner is told before
+//         std::unique_ptr<PageStage> MakeOwnStage() override;  // what the host does with the pages
+//     };
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "drivers/brisca/device.h"
+#include "drivers/brisca/maker_panel.h"
+#include "drivers/brisca/preferences.h"
+#include "drivers/brisca/sheet.h"
+#include "drivers/brisca/single_page.h"
+#include "kit/driver/driver.h"
+
+namespace tag {
+inline constexpr int ScannedPages = 1829;
+inline constexpr int FedSheets = 1830;
+}  // namespace tag
+
+class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
+  public:
+    explicit BriscaDriverC(const brisca::PanelKind& panel) : panel_(*this, panel) {}
+    BriscaDeviceC& Device() override = 0;
+    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
+    brisca::MakerPanel& Panel() { return panel_; }
+    ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+
+    // ---- A scan
+
+    bool ScansAhead() override { return !GetTagLong("TwainScanMode") && SDKDriverBaseC::ScansAhead(); }
+    bool DevPaperReady() override { return !singlePage_.HasEnough() && Device().IsPaperReady(); }
+    void PrepareScan() override;
+    void DevStartBatch() override;
+    void DevEndBatch() override;
+    void DevCancel() override { DevStopFeeding(); }
+    void DevStopFeeding() override;
+    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+
+  protected:
+    virtual void DefineScanMode() = 0;
+    virtual std::unique_ptr<PageStage> MakeOwnStage() = 0;
+    virtual brisca::ScanPanel::Buttons TakeButtons() { return panel_.TakeButtons(); }
+    virtual void OnNewBatch() {}  // the operator wants one to begin with the next sheet
+
+    void WakeUp(int milliseconds);  // waits for a scanner that isn't ready yet; throws when it doesn't get so
+    void ReadButtons();             // into `pressed_`
+    void FeedSheet(bool bothSides);  // and begins to scan it
+    void TellCounts();               // with each page
+
+    brisca::MakerPanel panel_;
+    brisca::SinglePage singlePage_;
+
+    // ---- The scan thread's own
+
+    brisca::SheetReader sheet_;
+    bool stopsFeeding_ = false;
+    struct {
+        bool start = false, stop = false;
+    } pressed_;               // by the operator, in this batch
+    bool beginsJob_ = false;  // the next page
+
+  private:
+    int scannedPages_ = 0, fedSheets_ = 0;
+};
