@@ -208,6 +208,20 @@ void BuildGammaTable(BYTE* table, int brightness, int contrast, int highlight, i
     }
 }
 
+ToneTable ToneTableOf(const std::array<Tones, 4>& tones, std::size_t channel, int usualGamma) {
+    constexpr int asItIs = 100;
+    const auto build = [](const Tones& of, int gamma) {
+        ToneTable table;
+        BuildGammaTable(table.data(), of.brightness, of.contrast, of.highlight, of.shadow, gamma, 0);
+        return table;
+    };
+    ToneTable table = build(tones[0], tones[0].gamma * asItIs / usualGamma);
+    if (channel == 0) return table;
+    const ToneTable own = build(tones[channel], tones[channel].gamma);
+    for (BYTE& level : table) level = own[level];
+    return table;
+}
+
 int ThresholdOf(int brightness) {
     return std::clamp(static_cast<int>(std::lround(255 - brightness * 0.005 * 255)), 0, 255);
 }

@@ -99,6 +99,7 @@ struct ScanSettings {
     int indicator = 1, onePass = 1, functions = 0, bitsPixel = 0;
     int scanPixel = 0, scanLine = 0, scanByte = 0;  // of the scanner
     int realPixel = 0, realLine = 0, realByte = 0;  // of the finished page
+    int isScanned = 0;                              // it waits in the image module
     int currentLine = 0;                            // how much of it has been handed over
     int threshold = 128;
     std::array<WORD, 3> exposures{1000, 1000, 1000};  // of red, green and blue, 1/10 percent
@@ -111,7 +112,9 @@ bool SaveSettings(const std::string& file, const ScanSettings& settings, int pag
 // Keeps what the settings window shows: the rest can't be seen or changed there by who hasn't chosen it.
 void ForgetHiddenSettings(const std::string& file, int page = 1);
 ScanSettings FactorySettings();
-int UsualGammaOf(int imageType);  // of all colours
+
+// Engines deliver pages that are ready to look at. The gamma of all colours with which they stay so depends on the kind.
+int UsualGammaOf(int imageType);
 
 struct PaperSize {
     int twain, code;  // TWSS_, and that of the settings
@@ -124,6 +127,10 @@ std::span<const PaperSize> PaperSizes();
 // 256 levels. 100 percent changes nothing.
 void BuildGammaTable(BYTE* table, int brightness, int contrast, int highlight, int shadow, int gamma,
                      int invert);
+
+// What becomes of the levels of all colours (0), or then of red, green or blue (1 to 3), of pages with this usual gamma.
+using ToneTable = std::array<BYTE, 256>;
+ToneTable ToneTableOf(const std::array<Tones, 4>& tones, std::size_t channel, int usualGamma);
 
 // What the master brightness means for black and white: what is darker becomes black.
 int ThresholdOf(int brightness);

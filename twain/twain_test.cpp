@@ -32,7 +32,10 @@ using testing::IsEmpty;
 using Bytes = std::vector<std::uint8_t>;
 
 constexpr char folder[] = "C:\\Windows\\twain_32\\ostrel";
-constexpr char settingsFile[] = "C:\\Windows\\twain_32\\ostrel\\cvscan32.ini";
+constexpr char userFolder[] =
+    "C:\\Scans\\";  // programs and what is the user's lie apart after a setup for all
+constexpr char settingsFile[] = "C:\\Scans\\cvscan32.ini";
+constexpr char registryKey[] = "Software\\TamselData\\TWAIN";
 
 struct Page {
     int width, lines, bits;
@@ -69,6 +72,7 @@ class TwainSource : public testing::Test {
         InstallFiles({"ostrel.ds", "ostrel32.ini", "advui.ini", "cmatch.ini", "twdsm_n.dll", "scan_n.dll",
                       "advui.dll"},
                      folder);
+        WriteRegistryText(HKEY_LOCAL_MACHINE, registryKey, "SAVEPATH", userFolder);
         sim::AddScanner("s15", {{"Profile", "shrew"}, {"Connection", "SCSI 2"}});
         sim::AddScanner("film", {{"Profile", "tenrec"}, {"Connection", "USB F001:0843"}});
         sim::AddScanner(
@@ -91,7 +95,6 @@ class TwainSource : public testing::Test {
     // An area of 8 x 5 inches at 100 dots each: 800 dots are whole words in every depth.
     void ChooseSmallPage(int pixelType) {
         ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, pixelType));
-        ASSERT_TRUE(application.SetMeasure(ICAP_GAMMA, 1));
         ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 100));
         const auto fix = TwainApplication::ToFix;
         ASSERT_TRUE(application.Set(ICAP_FRAMES, TWTY_FRAME, TW_FRAME{fix(0), fix(1), fix(8), fix(6)}));
@@ -118,8 +121,8 @@ class TwainSource : public testing::Test {
         EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGEFILEXFER, MSG_GET, nullptr), TWRC_XFERDONE);
         return ReadFile();
     }
-    static Page ReadFile() {
-        std::ifstream file(LinuxPath("C:\\Temp\\page.bmp"), std::ios::binary);
+    static Page ReadFile(const std::string& name = "C:\\Temp\\page.bmp") {
+        std::ifstream file(LinuxPath(name), std::ios::binary);
         return Read(Bytes(std::istreambuf_iterator(file), {}));
     }
     Page TakeStrips() {
@@ -151,9 +154,10 @@ class TwainSource : public testing::Test {
         return page;
     }
 
-    std::vector<Page> ScanBatch(const std::function<Page()>& take) {
+    std::vector<Page> ScanBatch(const std::function<Page()>& take, bool showsWindow = false) {
         std::vector<Page> pages;
-        EXPECT_TRUE(application.Enable(false)) << application.Condition();
+        EXPECT_TRUE(application.Enable(showsWindow)) << application.Condition();
+        if (showsWindow) ClickControl(GetDlgItem(OwnWindow(), IDOK));
         EXPECT_EQ(application.WaitForSource(), MSG_XFERREADY);
         do {
             const TW_IMAGEINFO info = AskForInfo();
@@ -164,6 +168,20 @@ class TwainSource : public testing::Test {
         } while (application.EndTransfer() != 0 && !HasFailure());
         application.Disable();
         return pages;
+    }
+
+    // ---- The source's own window
+    enum Boxes { SourceBox = 1101, ImageBox, ResolutionBox, PaperBox };
+    static HWND OwnWindow() { return FindWindow(nullptr, "Scan with OSTREL"); }
+    static void ChooseInWindow(int box, const char* text) {
+        const HWND control = GetDlgItem(OwnWindow(), box);
+        EXPECT_NE(
+            SendMessage(control, CB_SELECTSTRING, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(text)),
+            CB_ERR)
+            << text;
+        SendMessage(OwnWindow(), WM_COMMAND,
+                    static_cast<WPARAM>(MAKELONG(static_cast<DWORD>(box), CBN_SELCHANGE)),
+                    static_cast<LPARAM>(control));
     }
 
     const std::shared_ptr<sim::Scanner> scanner = sim::FindScanner("s15");
@@ -202,6 +220,104 @@ TEST_F(TwainSource, DeliversTheSamePagesInEveryWay) {
     }
 }
 
+// Whoever makes a setting, in whatever order, and whichever way pages go then.
+TEST_F(TwainSource, GivesOnePageForOneSetting) {
+    constexpr TW_UINT16 colourMatching = 0x9197;
+    const auto choose = [&](TW_UINT16 id, double value) {
+        return [=, this] {
+            const TW_UINT16 type = Get(application, id, MSG_GETCURRENT).type;
+            EXPECT_TRUE(type == TWTY_FIX32 ? application.SetMeasure(id, value)
+                                           : application.Set(id, type, static_cast<TW_UINT16>(value)))
+                << id << " " << value;
+        };
+    };
+    const auto press = [&](int box, const char* text) {
+        return [=, this] {
+            TW_USERINTERFACE userInterface{TRUE, FALSE, 0};
+            EXPECT_EQ(application.Call(DG_CONTROL, DAT_USERINTERFACE, MSG_ENABLEDSUIONLY, &userInterface),
+                      TWRC_SUCCESS);
+            ChooseInWindow(box, text);
+            ClickControl(GetDlgItem(OwnWindow(), IDOK));
+            EXPECT_EQ(application.WaitForSource(), MSG_CLOSEDSOK);
+            application.Disable();
+        };
+    };
+    const auto giveLayoutBack = [&] {
+        TW_IMAGELAYOUT layout{};
+        EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGELAYOUT, MSG_GET, &layout), TWRC_SUCCESS);
+        EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGELAYOUT, MSG_SET, &layout), TWRC_SUCCESS);
+    };
+    const auto startAnew = [&] {
+        application.Close();
+        std::filesystem::remove(LinuxPath(settingsFile));
+        ASSERT_TRUE(application.Open());
+        choose(ICAP_XRESOLUTION, 75)();
+    };
+    const auto reopen = [&] {
+        application.Close();
+        ASSERT_TRUE(application.Open());
+    };
+    const auto bringBack = [&] {  // what the application has kept
+        TW_CUSTOMDSDATA data{};
+        EXPECT_EQ(application.Call(DG_CONTROL, DAT_CUSTOMDSDATA, MSG_GET, &data), TWRC_SUCCESS);
+        startAnew();
+        EXPECT_EQ(application.Call(DG_CONTROL, DAT_CUSTOMDSDATA, MSG_SET, &data), TWRC_SUCCESS);
+        GlobalFree(data.hData);
+    };
+
+    const auto grey = choose(ICAP_PIXELTYPE, TWPT_GRAY), colour = choose(ICAP_PIXELTYPE, TWPT_RGB);
+    const auto bits = choose(ICAP_PIXELTYPE, TWPT_BW), legal = choose(ICAP_SUPPORTEDSIZES, TWSS_USLEGAL);
+    const auto pattern = choose(ICAP_BITDEPTHREDUCTION, TWBR_HALFTONE);
+    const auto feeder = choose(CAP_FEEDERENABLED, 1), glass = choose(CAP_FEEDERENABLED, 0);
+    const auto greenLight = choose(ICAP_FILTER, TWFT_GREEN), darker = choose(ICAP_SHADOW, 40);
+    using Way = std::vector<std::function<void()>>;
+    const struct {
+        const char* name;
+        std::vector<Way> ways;
+    } settings[] = {
+        {"as it is", {{}, {colour}, {press(ImageBox, "Color")}, {grey, press(ImageBox, "Color")}}},
+        {"grey", {{grey}, {press(ImageBox, "Gray")}, {press(ImageBox, "Gray"), colour, grey}}},
+        {"the tones of one light", {{grey, greenLight, darker}, {greenLight, grey, darker}}},
+        {"a photograph", {{bits, pattern}, {pattern, bits}, {press(ImageBox, "Black and white, ph")}}},
+        {"a long sheet",
+         {{feeder, legal},
+          {glass, legal, feeder},
+          {press(PaperBox, "Legal"), press(SourceBox, "Flatbed"), press(SourceBox, "Feeder")}}},
+        {"B5",
+         {{glass, choose(ICAP_SUPPORTEDSIZES, TWSS_B5LETTER)},
+          {press(SourceBox, "Flatbed"), press(PaperBox, "B5")}}},
+        {"fronts only", {{feeder}, {feeder, choose(CAP_DUPLEXENABLED, 1), glass, feeder}}},
+        {"colours as they are seen",
+         {{colour}, {colour, choose(colourMatching, 1), grey, choose(colourMatching, 0), colour}}},
+        {"cut to the paper", {{choose(0x1200, 1)}}},
+        {"a layout that was told", {{feeder}, {choose(ICAP_UNITS, TWUN_PIXELS), giveLayoutBack}}},
+    };
+    for (const auto& [name, ways] : settings) {
+        const auto scan = [&](const std::function<Page()>& take, bool showsWindow = false) {
+            scanner->PutPaper("photo");
+            scanner->LayOnGlass("photo");
+            const std::vector<Page> pages = ScanBatch(take, showsWindow);
+            scanner->TakePaperOut();
+            return pages;
+        };
+        const auto bitmap = [&] { return TakeBitmap(); };
+        std::vector<Page> expected;
+        for (const Way& way : ways) {
+            SCOPED_TRACE(std::string(name) + ", way " + std::to_string(&way - ways.data()));
+            startAnew();
+            for (const auto& step : way) step();
+            if (expected.empty()) expected = scan(bitmap);
+            EXPECT_TRUE(scan(bitmap) == expected);
+            EXPECT_TRUE(scan(bitmap, true) == expected) << "with its window";
+            reopen();
+            EXPECT_TRUE(scan([&] { return TakeStrips(); }) == expected) << "opened again, in strips";
+        }
+        EXPECT_TRUE(scan([&] { return TakeFile(); }) == expected) << name << ", as a file";
+        bringBack();
+        EXPECT_TRUE(scan(bitmap) == expected) << name << ", brought back";
+    }
+}
+
 // Sheets that nobody wants any more leave no back behind: the next batch begins with a front.
 TEST_F(TwainSource, ScansAsManySheetsAsWanted) {
     ChooseSmallPage(TWPT_GRAY);
@@ -236,27 +352,18 @@ TEST_F(TwainSource, ScansAsManySheetsAsWanted) {
 TEST_F(TwainSource, ScansWhatItsWindowSays) {
     scanner->PutPaper("form*2");
     ASSERT_TRUE(application.Enable(true)) << application.Condition();
-    const HWND window = FindWindow(nullptr, "Scan with OSTREL");
+    const HWND window = OwnWindow();
     ASSERT_NE(window, 0U);
     EXPECT_THAT(CheckPages(window, testing::TempDir() + "settings"), IsEmpty());
-    const auto choose = [&](int box, const char* text) {
-        const HWND control = GetDlgItem(window, box);
-        EXPECT_NE(
-            SendMessage(control, CB_SELECTSTRING, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(text)),
-            CB_ERR)
-            << text;
-        SendMessage(window, WM_COMMAND, static_cast<WPARAM>(MAKELONG(static_cast<DWORD>(box), CBN_SELCHANGE)),
-                    static_cast<LPARAM>(control));
-    };
-    constexpr int source = 1101, image = 1102, resolution = 1103, paper = 1104, preview = 1302;
-    choose(source, "Flatbed");
-    choose(paper, "A5");
+    constexpr int preview = 1302;
+    ChooseInWindow(SourceBox, "Flatbed");
+    ChooseInWindow(PaperBox, "A5");
     scanner->LayOnGlass("letter");
     ClickControl(GetDlgItem(window, preview));
     EXPECT_THAT(CheckPages(window, testing::TempDir() + "preview"), IsEmpty());
-    choose(source, "Feeder, both sides");
-    choose(image, "Gray");
-    choose(resolution, "100");
+    ChooseInWindow(SourceBox, "Feeder, both sides");
+    ChooseInWindow(ImageBox, "Gray");
+    ChooseInWindow(ResolutionBox, "100");
     ClickControl(GetDlgItem(window, IDOK));
 
     ASSERT_EQ(application.WaitForSource(), MSG_XFERREADY);
@@ -272,9 +379,22 @@ TEST_F(TwainSource, ScansWhatItsWindowSays) {
     ClickControl(GetDlgItem(window, IDCANCEL));
     EXPECT_EQ(application.WaitForSource(), MSG_CLOSEDSREQ);
     application.Disable();
-    EXPECT_EQ(FindWindow(nullptr, "Scan with OSTREL"), 0U);
+    EXPECT_EQ(OwnWindow(), 0U);
     EXPECT_EQ(GetPrivateProfileInt("1", "XRes", 0, settingsFile), 100U);
     EXPECT_EQ(GetPrivateProfileInt("1", "Master Gamma Value", 0, settingsFile), 140U);
+}
+
+TEST_F(TwainSource, ShowsThePageBefore) {
+    scanner->LayOnGlass("photo");
+    ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 50));  // as previews have
+    ASSERT_TRUE(application.SetSwitch(CAP_FEEDERENABLED, false));
+    ASSERT_TRUE(application.Enable(true));
+    constexpr int preview = 1302;
+    ClickControl(GetDlgItem(OwnWindow(), preview));
+    ClickControl(GetDlgItem(OwnWindow(), IDOK));
+    ASSERT_EQ(application.WaitForSource(), MSG_XFERREADY);
+    EXPECT_TRUE(TakeBitmap() == ReadFile(std::string(userFolder) + "cvpre.bmp"));
+    application.Disable();
 }
 
 TEST_F(TwainSource, IsSetUpWithoutAScan) {
@@ -335,6 +455,12 @@ TEST_F(TwainSource, AnnouncesEachPageInItsBatch) {
     MSG message{};
     EXPECT_EQ(application.Hear(message), MSG_NULL);
     application.Disable();
+    while (PeekMessage(&message, 0, 0, 0, PM_REMOVE)) DispatchMessage(&message);
+
+    ASSERT_TRUE(application.Enable(false));
+    EXPECT_TRUE(PeekMessage(&message, 0, 0, 0, PM_REMOVE));  // wakes who has no window, too
+    EXPECT_EQ(application.Hear(message), MSG_XFERREADY);
+    application.Disable();
 }
 
 TEST_F(TwainSource, StopsAfterASheetWhenItMayNotFeedOn) {
@@ -377,11 +503,19 @@ TEST_F(TwainSource, KeepsWhatItsWindowDoesntShowForOneApplication) {
     application.Close();
     ASSERT_TRUE(application.Open());
     EXPECT_TRUE(isMirrored(application));
+    TW_CUSTOMDSDATA kept{};
+    EXPECT_EQ(application.Call(DG_CONTROL, DAT_CUSTOMDSDATA, MSG_GET, &kept), TWRC_SUCCESS);
     application.Close();
     TwainApplication another("Another");
     ASSERT_TRUE(another.Open());
     EXPECT_FALSE(isMirrored(another));
     EXPECT_EQ(Get(another, ICAP_XRESOLUTION, MSG_GETCURRENT).At<TW_INT16>(2), 150);
+    EXPECT_EQ(another.Call(DG_CONTROL, DAT_CUSTOMDSDATA, MSG_SET, &kept),
+              TWRC_SUCCESS);  // what it's given stays
+    GlobalFree(kept.hData);
+    another.Close();
+    ASSERT_TRUE(another.Open());
+    EXPECT_TRUE(isMirrored(another));
 }
 
 // The older file of that name stays when the new one can't be written.
@@ -591,8 +725,7 @@ TEST_F(TwainSource, IsChosenFromAListWhenThereAreOthers) {
 }
 
 TEST_F(TwainSource, WritesALogAndNeedsNoRegistry) {
-    constexpr char key[] = "Software\\TamselData\\TWAIN";
-    WriteRegistryNumber(HKEY_LOCAL_MACHINE, key, "DEBUGLEVEL", 1);
+    WriteRegistryNumber(HKEY_LOCAL_MACHINE, registryKey, "DEBUGLEVEL", 1);
     RefuseRegistryWrites(true);
     application.Close();
     ASSERT_TRUE(application.Open()) << application.Condition();
@@ -600,15 +733,15 @@ TEST_F(TwainSource, WritesALogAndNeedsNoRegistry) {
     scanner->PutPaper("form");
     EXPECT_EQ(ScanBatch([&] { return TakeBitmap(); }).size(), 1U);
     RefuseRegistryWrites(false);
-    const std::string own = folder;
-    EXPECT_NE(ReadIniText("TWAIN", "GUISETTING", "", (own + "\\twain32.ini").c_str()), "");
+    const std::string own = userFolder;
+    EXPECT_NE(ReadIniText("TWAIN", "GUISETTING", "", (own + "twain32.ini").c_str()), "");
 
     application.Close();
     ASSERT_TRUE(application.Open());
     scanner->PutPaper("form");
     ScanBatch([&] { return TakeBitmap(); });
-    WriteRegistryNumber(HKEY_LOCAL_MACHINE, key, "DEBUGLEVEL", 0);
-    std::ifstream file(LinuxPath(own + "\\tamseltwn.txt"));
+    WriteRegistryNumber(HKEY_LOCAL_MACHINE, registryKey, "DEBUGLEVEL", 0);
+    std::ifstream file(LinuxPath(own + "tamseltwn.txt"));
     const std::string log(std::istreambuf_iterator<char>(file), {});
     EXPECT_THAT(log, HasSubstr("In   1: ImageNativeXferMsg"));
     EXPECT_THAT(log, HasSubstr("pSA->RealPixel"));
@@ -702,7 +835,7 @@ TEST_F(TwainSource, ShowsSettingsInThePicture) {
     } settings[] = {
         {"brightness", ICAP_BRIGHTNESS, TWTY_FIX32, 300, 0, 1},
         {"contrast", ICAP_CONTRAST, TWTY_FIX32, -500, 0, 0},
-        {"gamma", ICAP_GAMMA, TWTY_FIX32, 2, 1, 1},
+        {"gamma", ICAP_GAMMA, TWTY_FIX32, 3, 2.2, 1},
         {"highlight", ICAP_HIGHLIGHT, TWTY_FIX32, 180, 255, 1},
         {"shadow", ICAP_SHADOW, TWTY_FIX32, 60, 0, -1},
         {"hue", 0x9207, TWTY_FIX32, 90, 0, 0},
@@ -799,7 +932,6 @@ TEST_F(TwainSource, MakesPicturesOfNegatives) {
     WritePrivateProfileString("1", "Scan Method", "4", settingsFile);
     ASSERT_TRUE(application.Open());
     ASSERT_TRUE(application.SetNumber(ICAP_PIXELTYPE, TWPT_RGB));
-    ASSERT_TRUE(application.SetMeasure(ICAP_GAMMA, 1));
     ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, 300));
     ASSERT_TRUE(application.Enable(false)) << application.Condition();
     const Page page = TakeBitmap();

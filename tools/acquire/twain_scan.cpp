@@ -25,7 +25,6 @@ void Expect(TwainApplication& application, bool isDone) {
 void Choose(TwainApplication& application, const ScanWish& wish) {
     const int pixels = wish.bits == 24 ? TWPT_RGB : wish.bits == 8 ? TWPT_GRAY : TWPT_BW;
     Expect(application, application.SetNumber(ICAP_PIXELTYPE, pixels));
-    application.SetMeasure(ICAP_GAMMA, 1);
     application.SetNumber(ICAP_UNITS, TWUN_INCHES);
     application.SetMeasure(ICAP_XRESOLUTION, wish.dotsPerInch);
     application.SetMeasure(ICAP_YRESOLUTION, wish.dotsPerInch);

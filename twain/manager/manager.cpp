@@ -15,6 +15,7 @@
 #include "platform/controls/controls.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
+#include "platform/system/threads.h"
 #include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "twain/twain.h"
@@ -61,7 +62,8 @@ struct Found {
 
 struct Manager {
     int applications = 0;
-    HWND window = 0;  // of the application
+    HWND window = 0;  // of the application; some have none
+    DWORD thread = 0;
     TW_UINT32 lastId = 0;
     TW_UINT16 condition = TWCC_SUCCESS;
     std::map<TW_UINT32, std::unique_ptr<LoadedSource>> open;
@@ -232,6 +234,7 @@ TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* wind
     if (message == MSG_OPENDSM) {
         application.Id = ++manager.lastId;
         manager.window = window ? *window : 0;
+        manager.thread = GetCurrentThreadId();
         ++manager.applications;
         return TWRC_SUCCESS;
     }
@@ -246,7 +249,8 @@ TW_UINT16 OnParent(TW_IDENTITY& application, TW_UINT16 message, const HWND* wind
 // The application hears of it when it next asks, never inside the source's own call.
 TW_UINT16 Queue(const TW_IDENTITY& source, TW_UINT16 message) {
     manager.messages[source.Id].push_back(message);
-    if (manager.window) PostMessage(manager.window, WM_NULL, 0, 0);
+    manager.window ? PostMessage(manager.window, WM_NULL, 0, 0)
+                   : PostThreadMessage(manager.thread, WM_NULL, 0, 0);
     return TWRC_SUCCESS;
 }
 

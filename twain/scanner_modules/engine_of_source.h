@@ -15,6 +15,13 @@ inline std::string FileBeside(const void* code, const char* name) {
     return own.substr(0, own.find_last_of('\\') + 1) + name;
 }
 
+// What is the user's own lies where the data source keeps his settings.
+inline std::string UserFile(const char* name) {
+    const auto find = FindExport<const char*()>(GetModuleHandle("ostrel.ds"), "GetSettingsFile");
+    const std::string settings = find ? find() : "";
+    return settings.substr(0, settings.find_last_of('\\') + 1) + name;
+}
+
 inline std::string EngineOfSource(const std::string& privateFile) {
     return ReadIniText("DS", "ENGINE", "shrew.dll", privateFile.c_str());
 }

@@ -1,6 +1,7 @@
 // "scan_n.dll": scans pages for the data source, finishes them and hands them over as bitmap, as file or strip by strip.
 #include <algorithm>
 #include <cstring>
+#include <numeric>
 #include <optional>
 #include <sstream>
 
@@ -28,7 +29,7 @@ struct Failed {
 
 std::optional<Engine> driver;  // the same one that the scanner module has opened
 ScanState state;
-Pixels strips;  // the page that is being handed over in parts
+Pixels waiting;  // the page that is being handed over in parts, or will be
 ColourMix matching = sameColours;
 NegativeFilm film;
 
@@ -62,49 +63,53 @@ void WaitForLamp(const EngineScanParam& parameters, ProgressWindow& progress) {
     }
 }
 
-using Table = std::array<BYTE, 256>;
-using Tables = std::array<Table, 3>;
+using ToneTables = std::array<ToneTable, 3>;  // of red, green and blue, or three times the same
 
-Table TableOf(const Tones& tones) {
-    Table table;
-    BuildGammaTable(table.data(), tones.brightness, tones.contrast, tones.highlight, tones.shadow,
-                    tones.gamma, 0);
-    return table;
+ToneTables PlainTones() {
+    ToneTable table;
+    std::iota(table.begin(), table.end(), BYTE{0});
+    return {table, table, table};
+}
+
+int UsualGammaOfPage(int type) {
+    switch (type) {
+        case LineArtPage:
+        case HalftonePage: return 100;
+        case GreyPage:
+        case Grey4Page:
+        case Grey16Page: return UsualGammaOf(Grey);
+        default: return UsualGammaOf(Colour);
+    }
 }
 
 // Black and white is decided by the scanner where it can, else when the page has its size.
-Table TableForOneColour(const ScanSettings& page, int scannedMode) {
-    Table table;
-    if (page.type != LineArtPage) return TableOf(page.tones[0]);
-    for (int i = 0; i < 256; ++i)
-        table[static_cast<std::size_t>(i)] =
-            static_cast<BYTE>(scannedMode == engine::LineArt ? (i >= page.threshold ? 255 : 0) : i);
-    return table;
-}
-
-// Of red, green and blue, or three times the same.
-Tables TablesOf(const ScanSettings& page, const EngineScanParam& parameters) {
-    if (parameters.BitsPerPixel != 24 || page.type == LineArtPage) {
-        const Table table = TableForOneColour(page, parameters.ScanMode);
-        return {table, table, table};
-    }
-    const Table all = TableOf(page.tones[0]);
-    Tables tables;
-    for (std::size_t i = 0; i < tables.size(); ++i) {
-        const Table own = TableOf(page.tones[i + 1]);
-        std::ranges::transform(all, tables[i].begin(), [&](BYTE level) { return own[level]; });
-    }
+ToneTables TonesOfLineArt(const ScanSettings& page, int scannedMode) {
+    ToneTables tables = PlainTones();
+    if (scannedMode != engine::LineArt) return tables;
+    for (ToneTable& table : tables)
+        for (BYTE& level : table) level = level >= page.threshold ? 255 : 0;
     return tables;
 }
 
-void SendTones(const Tables& tables) {
+// One colour's light is seen with that colour's tones.
+ToneTables TonesOf(const ScanSettings& page, const EngineScanParam& parameters) {
+    if (page.type == LineArtPage) return TonesOfLineArt(page, parameters.ScanMode);
+    const bool isColour = parameters.BitsPerPixel == 24;
+    ToneTables tables;
+    for (std::size_t i = 0; i < tables.size(); ++i)
+        tables[i] = ToneTableOf(page.tones, isColour ? i + 1 : static_cast<std::size_t>(page.filter),
+                                UsualGammaOfPage(page.type));
+    return tables;
+}
+
+void SendTones(const ToneTables& tables) {
     for (int channel = 0; channel <= 3; ++channel)  // of one colour, engines differ in which one they use
         Expect(driver->SetGammaTable(tables[static_cast<std::size_t>(std::max(channel - 1, 0))].data(),
                                      channel, 256));
 }
 
 // The tones are those of the picture, not of the film.
-void DevelopFilm(const Tables& tables, int samples, Pixels& pixels) {
+void DevelopFilm(const ToneTables& tables, int samples, Pixels& pixels) {
     film.MakePositive(pixels, samples);
     const auto step = static_cast<std::size_t>(samples);
     for (std::size_t i = 0; i < pixels.size(); ++i) pixels[i] = tables[i % step][pixels[i]];
@@ -182,14 +187,14 @@ class WhileWaiting {
     static inline ProgressWindow* progress_ = nullptr;
 };
 
-Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole, ProgressWindow& progress) {
+Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, ProgressWindow& progress) {
     ExpectPaper(page);
     Complete(parameters, page);
     state.scansBothSides = parameters.ScanMethod == engine::BothSides;
     WaitForLamp(parameters, progress);
-    const Tables tables = TablesOf(page, parameters);
+    const ToneTables tones = TonesOf(page, parameters);
     const bool isNegative = page.source == Negative;
-    SendTones(isNegative ? TablesOf({}, parameters) : tables);
+    SendTones(isNegative ? PlainTones() : tones);
     Pixels pixels;
     try {
         Expect(driver->StartScan());
@@ -199,14 +204,13 @@ Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, bool isWhole, Pr
         throw;
     }
     EndScan(true);
-    if (isNegative) DevelopFilm(tables, page.scanByte / page.scanPixel, pixels);
+    if (isNegative) DevelopFilm(tones, page.scanByte / page.scanPixel, pixels);
     if (page.colorMatch) page.matching = matching;
-    const OptionalLibrary cropping(isWhole && page.autoCrop ? LoadLibrary("leveret.dll") : 0,
-                                   {"CalcDetectSkew"});
+    const OptionalLibrary cropping(page.autoCrop ? LoadLibrary("leveret.dll") : 0, {"CalcDetectSkew"});
     return FinishPage(page, std::move(pixels), cropping.Find<decltype(CalcDetectSkew)>("CalcDetectSkew"));
 }
 
-Pixels ScanPage(ScanSettings& page, const EngineScanParam& parameters, bool isWhole) {
+Pixels ScanPage(ScanSettings& page, const EngineScanParam& parameters) {
     const std::string privateFile = FileBeside(&state, "ostrel32.ini");
     state.hasFailed = false;
     if (!driver) driver.emplace(EngineOfSource(privateFile).c_str());
@@ -215,7 +219,7 @@ Pixels ScanPage(ScanSettings& page, const EngineScanParam& parameters, bool isWh
     ProgressWindow progress(page.indicator != 0, privateFile);
     const WhileWaiting asks(progress);
     try {
-        return ScanPage(page, parameters, isWhole, progress);
+        return ScanPage(page, parameters, progress);
     } catch (const Failed&) {
         if (!progress.IsCancelled()) throw;
         state.hasFailed = false;
@@ -269,11 +273,23 @@ int Answer(Work work) {
 
 // ---- What the source calls
 
+int ScanAhead(ScanSettings* page, const EngineScanParam* parameters) {
+    return Answer([&] {
+        waiting = ScanPage(*page, *parameters);
+        page->isScanned = 1;
+        return int{Done};
+    });
+}
+
+Pixels NextPage(ScanSettings& page, const EngineScanParam& parameters) {
+    return std::exchange(page.isScanned, 0) ? std::exchange(waiting, {}) : ScanPage(page, parameters);
+}
+
 int CreateDIB(HWND, HGLOBAL* bitmap, const char* name, ScanSettings* page, const EngineScanParam* parameters,
               int isFile) {
     return Answer([&] {
         if (isFile && !CanWriteFile(name)) return int{CantWrite};
-        const Pixels pixels = ScanPage(*page, *parameters, true);
+        const Pixels pixels = NextPage(*page, *parameters);
         const Pixels made = MakeBitmap(*page, pixels, isFile != 0);
         isFile ? ToFile(made, name) : void(*bitmap = ToMemory(made));
         return int{Done};
@@ -293,14 +309,15 @@ int CvMemXfer(HWND, TW_IMAGEMEMXFER* strip, ScanSettings* page, const EngineScan
     return Answer([&] {
         const int planes = page->planar && page->bitsPixel == 24 ? 3 : 1;
         if (page->currentLine == 0) {
-            strips = ScanPage(*page, *parameters, false);
-            if (planes > 1) strips = ApartByColour(strips);
+            waiting = NextPage(*page, *parameters);
+            if (planes > 1) waiting = ApartByColour(waiting);
         }
         const auto row = static_cast<std::size_t>(page->realByte / planes);
         const int line = page->currentLine % page->realLine;  // of a plane, where a strip ends
         const int lines = std::min(page->realLine - line, static_cast<int>(strip->Memory.Length / row));
+        if (lines == 0) return int{NoMemory};
         const std::size_t size = row * static_cast<std::size_t>(lines);
-        std::memcpy(strip->Memory.TheMem, strips.data() + row * static_cast<std::size_t>(page->currentLine),
+        std::memcpy(strip->Memory.TheMem, waiting.data() + row * static_cast<std::size_t>(page->currentLine),
                     size);
         strip->Compression = TWCP_NONE;
         strip->BytesPerRow = static_cast<TW_UINT32>(row);
@@ -311,7 +328,7 @@ int CvMemXfer(HWND, TW_IMAGEMEMXFER* strip, ScanSettings* page, const EngineScan
         strip->BytesWritten = static_cast<TW_UINT32>(size);
         page->currentLine += lines;
         if (page->currentLine < page->realLine * planes) return int{Done};
-        strips = {};
+        waiting = {};
         return int{LastStrip};
     });
 }
@@ -389,6 +406,7 @@ BOOL DllMain(HINSTANCE, DWORD reason, void*) {
 const ModuleExport moduleExports[] = {
     {"CvMemXfer", 0, ExportedFunction(&CvMemXfer)},
     {"CreateDIB", 0, ExportedFunction(&CreateDIB)},
+    {"ScanAhead", 0, ExportedFunction(&ScanAhead)},
     {"OpenCMatch", 0, ExportedFunction(&OpenCMatch)},
     {"Negative_SetExposureTable", 0, ExportedFunction(&SetExposureSteps)},
     {"Negative_GetExposure", 0, ExportedFunction(&BeginExposing)},

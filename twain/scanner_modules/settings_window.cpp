@@ -4,6 +4,7 @@
 #include <cmath>
 #include <fstream>
 #include <iterator>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -15,7 +16,7 @@
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
 #include "platform/window/wait_cursor.h"
-#include "twain/scan_settings.h"
+#include "twain/choices.h"
 #include "twain/scanner_modules/engine_of_source.h"
 #include "twain/texts.h"
 
@@ -36,6 +37,7 @@ enum Controls {
     PreviewButton,
     DefaultsButton,
 };
+constexpr int ContrastLabel = 1006;
 constexpr int marked = -1;  // a page size that the user has drawn himself
 
 std::string Text(const std::string& key) {
@@ -60,9 +62,8 @@ class SettingsWindow {
         hasDefaults_ = false;
         if (auto* const ask = OfSource<int(EngineAbilityEx*)>("GetScannerAbilityEx")) ask(&ability_);
         settings_ = {};
-        settings_.width = ability_.feederWidth;
-        settings_.length = ability_.feederLength;
         ReadSettings(file_, settings_);
+        FitToScanner(settings_, ability_);
         window_ = CreateDialog(ModuleFromAddress(&marked), "SETTINGS", 0,
                                [](HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) -> INT_PTR {
                                    return instance.OnMessage(dialog, message, wParam, lParam);
@@ -82,19 +83,13 @@ class SettingsWindow {
     };
     using Items = std::vector<Item>;
 
-    bool HasGlass() const {
-        constexpr int glass = 0x80;
-        return ability_.paths & glass;
-    }
-
     Items Sources() const {
-        constexpr int feeders = 0x70, duplex = 0x04, film = 0x01;
         Items items;
-        if (ability_.paths & feeders) items.push_back({Text("SCANMETHOD1"), Feeder});
-        if (ability_.paths & duplex) items.push_back({Text("SCANMETHOD5"), BothSides});
-        if (HasGlass()) items.push_back({Text("SCANMETHOD2"), Glass});
-        if (ability_.abilities[0] & film) items.push_back({Text("SCANMETHOD3"), Film});
-        if (ability_.abilities[0] & film) items.push_back({Text("SCANMETHOD4"), Negative});
+        if (HasFeeder(ability_)) items.push_back({Text("SCANMETHOD1"), Feeder});
+        if (HasDuplex(ability_)) items.push_back({Text("SCANMETHOD5"), BothSides});
+        if (HasGlass(ability_)) items.push_back({Text("SCANMETHOD2"), Glass});
+        if (HasFilm(ability_)) items.push_back({Text("SCANMETHOD3"), Film});
+        if (HasFilm(ability_)) items.push_back({Text("SCANMETHOD4"), Negative});
         return items;
     }
 
@@ -119,26 +114,22 @@ class SettingsWindow {
         return items;
     }
 
-    SIZE Largest() const {
-        if (settings_.source == Glass) return {ability_.glassWidth, ability_.glassLength};
-        if (!IsOfFeeder(settings_.source)) return {ability_.filmWidth, ability_.filmLength};
-        return {ability_.feederWidth, ability_.feederLength};
-    }
-
     Items Papers() const {
-        const SIZE largest = Largest();
+        const SIZE largest = LargestPage(ability_, settings_.source);
         Items items;
         for (const PaperSize& size : PaperSizes())
             if (size.width <= largest.cx && size.length <= largest.cy)
                 items.push_back({size.name, size.code});
         items.push_back({Text("WHOLEPAGE"), 0});
-        if (Paper() == marked) items.push_back({Text("OWNAREA"), marked});
+        if (Paper(items) == marked) items.push_back({Text("OWNAREA"), marked});
         return items;
     }
-    int Paper() const {
-        const SIZE largest = Largest();
-        const bool isWhole = settings_.width >= largest.cx && settings_.length >= largest.cy;
-        return settings_.paperSize ? settings_.paperSize : isWhole ? 0 : marked;
+    // A sheet that has no room here is cut to what there is.
+    int Paper(const Items& offered) const {
+        const SIZE largest = LargestPage(ability_, settings_.source);
+        const int size = settings_.paperSize;
+        if (size && std::ranges::find(offered, size, &Item::value) != offered.end()) return size;
+        return settings_.width >= largest.cx && settings_.length >= largest.cy ? 0 : marked;
     }
 
     // ---- Showing it
@@ -181,12 +172,17 @@ class SettingsWindow {
     }
 
     void ShowPaper() {
-        int paper = Paper();
-        Fill(PaperBox, Papers(), paper);
+        const Items papers = Papers();
+        int paper = Paper(papers);
+        Fill(PaperBox, papers, paper);
         ShowPreview();
     }
 
-    void ShowTones() const {
+    // Black and white has a limit only.
+    void ShowTones() {
+        for (const int control : {ContrastLabel, int{ContrastSlider}, int{ContrastText}})
+            EnableWindow(GetDlgItem(window_, control), settings_.type != LineArt);
+        ShowTonesOfPreview();
         const auto show = [&](int text, int percent) {
             SetDlgItemText(window_, text, (std::to_string(percent - 100) + " %").c_str());
         };
@@ -201,7 +197,7 @@ class SettingsWindow {
             {1003, "RESOLUTION"},
             {1004, "PAPER"},
             {1005, "BRIGHTNESS"},
-            {1006, "CONTRAST"},
+            {ContrastLabel, "CONTRAST"},
             {PreviewButton, "PREVIEW"},
             {DefaultsButton, "DEFAULTS"},
             {IDOK, scans_ ? "SCAN" : "OK"},
@@ -251,11 +247,11 @@ class SettingsWindow {
         const RECT area = PictureArea();
         FillRect(dc, &area, GetSysColorBrush(settings_.source == Glass ? COLOR_WINDOW : COLOR_BTNFACE));
         if (settings_.source != Glass) return FrameRect(dc, &area, GetSysColorBrush(COLOR_BTNSHADOW)), void();
-        if (const auto* const header = reinterpret_cast<const BITMAPINFO*>(preview_.data());
-            !preview_.empty())
+        if (const auto* const header = reinterpret_cast<const BITMAPINFO*>(shownPreview_.data());
+            !shownPreview_.empty())
             StretchDIBits(dc, 0, 0, area.right, area.bottom, 0, 0, header->bmiHeader.biWidth,
-                          header->bmiHeader.biHeight, preview_.data() + sizeof(BITMAPINFOHEADER), header, 0,
-                          SRCCOPY);
+                          header->bmiHeader.biHeight, shownPreview_.data() + sizeof(BITMAPINFOHEADER), header,
+                          0, SRCCOPY);
         FrameRect(dc, &area, GetSysColorBrush(COLOR_BTNSHADOW));
         const auto place = [&](int measure) {
             return measure * area.right / std::max<int>(1, ability_.glassWidth);
@@ -265,10 +261,28 @@ class SettingsWindow {
         FrameRect(dc, &frame, GetSysColorBrush(COLOR_HIGHLIGHT));
     }
 
+    // As the page will look.
+    void ShowTonesOfPreview() {
+        const bool isBits = settings_.type == LineArt || settings_.type == Halftone;  // which have no gamma
+        const int usualGamma = isBits ? settings_.tones[0].gamma : UsualGammaOf(settings_.type);
+        shownPreview_.clear();
+        if (!preview_) return;
+        Dib seen = *preview_;
+        const std::size_t rowBytes = seen.Rows().rowBytes;
+        for (std::size_t colour = 0; colour < 3; ++colour) {
+            const ToneTable table = ToneTableOf(settings_.tones, colour + 1, usualGamma);
+            for (std::size_t row = 0; row < seen.pixels.size(); row += rowBytes)
+                for (std::size_t at = colour; at + 3 <= rowBytes + colour; at += 3)
+                    seen.pixels[row + at] = table[seen.pixels[row + at]];
+        }
+        shownPreview_ = PackDib(seen.Rows(), 0, false);
+        InvalidateRect(GetDlgItem(window_, PreviewPicture), nullptr, TRUE);
+    }
+
     // Only what lies on the glass can be seen before.
     void ShowPreview() const {
         for (const int control : {PreviewButton, PreviewHint, PreviewPicture})
-            ShowWindow(GetDlgItem(window_, control), HasGlass() ? SW_SHOW : SW_HIDE);
+            ShowWindow(GetDlgItem(window_, control), HasGlass(ability_) ? SW_SHOW : SW_HIDE);
         const bool isPossible = settings_.source == Glass;
         EnableWindow(GetDlgItem(window_, PreviewButton), isPossible);
         SetDlgItemText(window_, PreviewHint, Text(isPossible ? "PREVIEWHINT" : "NOPREVIEW").c_str());
@@ -285,12 +299,11 @@ class SettingsWindow {
             if (tell && result != Printing) tell(window_, "", result);  // which the source has told already
             return;
         }
-        std::ifstream file(LinuxPath(FileBeside(&marked, "cvpre.bmp")), std::ios::binary);
+        std::ifstream file(LinuxPath(UserFile("cvpre.bmp")), std::ios::binary);
         const std::vector<std::uint8_t> bytes(std::istreambuf_iterator<char>(file), {});
-        const auto picture = ReadDib(bytes);
-        preview_ =
-            picture && picture->bits == 24 ? PackDib(picture->Rows(), 0, false) : std::vector<std::uint8_t>{};
-        ShowPreview();
+        preview_ = ReadDib(bytes);
+        if (preview_ && preview_->bits != 24) preview_.reset();
+        ShowTones();
     }
 
     // From where the mouse was pressed to where it is.
@@ -327,36 +340,32 @@ class SettingsWindow {
 
     // ---- What the user does
 
-    void ChoosePaper(int code) {
+    void UsePaper(int code) {
         if (code == marked) return;
-        const SIZE largest = Largest();
         const auto size = std::ranges::find(PaperSizes(), code, &PaperSize::code);
-        const bool isKnown = size != PaperSizes().end();
-        settings_.paperSize = code;
-        settings_.width = isKnown ? size->width : static_cast<int>(largest.cx);
-        settings_.length = isKnown ? size->length : static_cast<int>(largest.cy);
-        const bool isCentred = isKnown && IsOfFeeder(settings_.source);
-        settings_.x = isCentred ? (static_cast<int>(largest.cx) - settings_.width) / 2 : 0;
-        settings_.y = 0;
+        ChoosePaper(settings_, ability_, size == PaperSizes().end() ? nullptr : &*size);
     }
 
     void OnChoice(int box) {
         switch (box) {
             case SourceBox: {
-                const int paper = Paper();
-                settings_.source = Chosen(box);
-                ChoosePaper(paper == marked ? 0 : paper);
+                const bool isMarked = Paper(Papers()) == marked;  // on what lies here
+                ChooseSource(settings_, ability_, Chosen(box));
+                if (isMarked) UsePaper(0);
                 ShowPaper();
                 break;
             }
             case ImageBox:
-                settings_.type = Chosen(box);
-                settings_.tones[0].gamma = UsualGammaOf(settings_.type);
-                settings_.halftone = std::max(1, settings_.halftone);
+                ChooseImageType(settings_, Chosen(box));
+                ShowTones();
                 break;
-            case ResolutionBox: settings_.xResolution = settings_.yResolution = Chosen(box); break;
+            case ResolutionBox:
+                settings_.xResolution = settings_.yResolution = Chosen(box);
+                settings_.resolutionsDiffer = 0;
+                CountDots(settings_);
+                break;
             case PaperBox:
-                ChoosePaper(Chosen(box));
+                UsePaper(Chosen(box));
                 ShowPaper();
                 break;
             default: break;
@@ -368,10 +377,10 @@ class SettingsWindow {
         constexpr int letter = 10;
         settings_ = FactorySettings();
         hasDefaults_ = true;
-        Fill(SourceBox, Sources(), settings_.source);
+        FitToScanner(settings_, ability_);
         const bool hasRoom =
             std::ranges::any_of(Papers(), [](const Item& paper) { return paper.value == letter; });
-        ChoosePaper(hasRoom ? letter : 0);
+        UsePaper(hasRoom ? letter : 0);
         ShowAll();
     }
 
@@ -401,7 +410,7 @@ class SettingsWindow {
             case WM_INITDIALOG:
                 window_ = dialog;
                 SetTexts();
-                if (!HasGlass()) LeavePreviewOut();
+                if (!HasGlass(ability_)) LeavePreviewOut();
                 ShowAll();
                 return TRUE;
             case WM_COMMAND: OnCommand(LOWORD(wParam), HIWORD(wParam)); return TRUE;
@@ -433,8 +442,9 @@ class SettingsWindow {
     std::string file_;
     ScanSettings settings_;
     EngineAbilityEx ability_{};
-    std::vector<std::uint8_t> preview_;  // a packed bitmap
-    POINT start_;                        // on the glass
+    std::optional<Dib> preview_;              // of 24 bits
+    std::vector<std::uint8_t> shownPreview_;  // the same, packed, as pages will look
+    POINT start_;                             // on the glass
 };
 SettingsWindow SettingsWindow::instance;
 

@@ -100,8 +100,8 @@ int GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
     return 1;
 }
 
-// The whole glass, small, as "cvpre.bmp" beside this module; of film the part that will be scanned. When that is about to
-// happen, it's another file, so that the user's stays.
+// The whole glass, small, as the user's "cvpre.bmp"; of film the part that will be scanned. When that is about to happen,
+// it's another file, so that his stays.
 int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability, const RECT* area) {
     constexpr int dotsPerInch = 50, colour = 0x60;
     using MakeBitmap = int(HWND, HGLOBAL*, const char*, ScanSettings*, const EngineScanParam*, int);
@@ -118,9 +118,10 @@ int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability,
     if (isNegative) page.exposures = settings->exposures;
     page.type = isColour ? ColourPage : GreyPage;
     page.bitsPixel = isColour ? 24 : 8;
+    page.tones[0].gamma = UsualGammaOf(isColour ? Colour : Grey);
     page.xResolution = page.yResolution = dotsPerInch;
     page.scanPixel = page.realPixel = width * dotsPerInch / 300 / 8 * 8;
-    page.scanLine = page.realLine = length * dotsPerInch / 300;
+    page.scanLine = page.realLine = (length * dotsPerInch + 150) / 300;
     page.scanByte = page.realByte = page.scanPixel * page.bitsPixel / 8;
     EngineScanParam parameters;
     parameters.Left = static_cast<WORD>(part.left);
@@ -131,10 +132,12 @@ int PreScanFileEx(HWND window, ScanSettings* settings, EngineAbilityEx* ability,
     parameters.LineNum = static_cast<WORD>(page.scanLine);
     parameters.ScanMode = isColour ? engine::ColourByLine : engine::Grey;
     parameters.BitsPerPixel = static_cast<BYTE>(page.bitsPixel);
+    parameters.ExtScanParam = engine::ext::HasResolutions;
+    parameters.XResolution = parameters.YResolution = dotsPerInch;
     HGLOBAL unused = 0;
     const bool isForScan = isNegative && area && area->left == 1 && area->right == 2;
-    const std::string file = FileBeside(&scanner, isForScan ? "cvneg.bmp" : "cvpre.bmp");
-    return scan(window, &unused, file.c_str(), &page, &parameters, 1);
+    return scan(window, &unused, UserFile(isForScan ? "cvneg.bmp" : "cvpre.bmp").c_str(), &page, &parameters,
+                1);
 }
 
 // The image module has begun it.

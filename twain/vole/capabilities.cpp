@@ -44,9 +44,9 @@ struct Row {
     int operations;
     Values (*items)() = nullptr;
     Value fallback = 0.0;
-    Value (*current)() = nullptr;            // when the source is opened; else the fallback
+    Value (*current)() = nullptr;  // what the settings or the scanner say; else what was chosen last
     void (*choose)(const Value&) = nullptr;  // what follows from it
-    bool isLive = false;                     // looked up each time it's asked for, the default, too
+    Value (*usual)() = nullptr;              // the default, where it isn't always the same
 };
 
 template <int... numbers>
@@ -85,29 +85,27 @@ Values ListSupported();
 const Row rows[] = {
     {CAP_CUSTOMDSDATA, "CAP_CUSTOMDSDATA", TWTY_BOOL, TWON_ONEVALUE, readable, Are<0, 1>, 0.0,
      [] { return Value(1.0); }},
-    {CAP_DEVICEONLINE, "CAP_DEVICEONLINE", TWTY_BOOL, TWON_ONEVALUE, readable, Are<1, 0>, 1.0,
-     [] { return Value(double(CallModule("TestScanner", source.parent, &source.settings) != 0)); }, nullptr,
-     true},
+    {CAP_DEVICEONLINE, "CAP_DEVICEONLINE", TWTY_BOOL, TWON_ONEVALUE, readable, nullptr, 1.0,
+     [] { return Value(double(CallModule("TestScanner", source.parent, &source.settings) != 0)); }},
     {CAP_DUPLEX, "CAP_DUPLEX", TWTY_UINT16, TWON_ONEVALUE, readable, DuplexChoices, 0.0,
-     [] { return Value(double(HasDuplex())); }},
+     [] { return Value(double(HasDuplex(source.ability))); }},
     {CAP_DUPLEXENABLED, "CAP_DUPLEXENABLED", TWTY_BOOL, TWON_ONEVALUE, settable, DuplexChoices, 0.0,
      [] {
          const int now = source.settings.source;
-         return Value(double(HasDuplex() && (now == FeederBothSides || now == BothSides)));
+         return Value(double(now == FeederBothSides || now == BothSides));
      },
      ChooseDuplex},
     {CAP_ENABLEDSUIONLY, "CAP_ENABLEDSUIONLY", TWTY_BOOL, TWON_ONEVALUE, readable, Are<0, 1>, 1.0},
     {CAP_FEEDERENABLED, "CAP_FEEDERENABLED", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0,
-     [] { return Value(double(HasFeeder() && IsOfFeeder(source.settings.source))); }, ChooseFeeder},
+     [] { return Value(double(IsOfFeeder(source.settings.source))); }, ChooseFeeder},
     {CAP_AUTOFEED, "CAP_AUTOFEED", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 1.0},
     {CAP_CLEARPAGE, "CAP_CLEARPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0, nullptr,
      MoveSheet},
-    {CAP_FEEDERLOADED, "CAP_FEEDERLOADED", TWTY_BOOL, TWON_ONEVALUE, readable, FeederChoices, 0.0,
+    {CAP_FEEDERLOADED, "CAP_FEEDERLOADED", TWTY_BOOL, TWON_ONEVALUE, readable, nullptr, 0.0,
      [] {
          BYTE hasPaper = 0;
          return Value(double(CallModule("GetADFStatus", &hasPaper) != 0 && hasPaper != 0));
-     },
-     nullptr, true},
+     }},
     {CAP_FEEDPAGE, "CAP_FEEDPAGE", TWTY_BOOL, TWON_ONEVALUE, settable, FeederChoices, 0.0, nullptr,
      MoveSheet},
     {CAP_FEEDERALIGNMENT, "CAP_FEEDERALIGNMENT", TWTY_UINT16, TWON_ONEVALUE, readable, AlignmentChoices,
@@ -140,9 +138,9 @@ const Row rows[] = {
      37400.0, [] { return Value(source.settings.mirror ? 37399.0 : 37400.0); },
      [](const Value& value) { source.settings.mirror = value == Value(37399.0); }},
     {ICAP_FRAMES, "ICAP_FRAMES", TWTY_FRAME, TWON_ONEVALUE, settable, nullptr, Frame{0, 0, 8.5, 11},
-     [] { return Value(FrameInUnits()); }, ChooseFrame, true},
-    {ICAP_GAMMA, "ICAP_GAMMA", TWTY_FIX32, TWON_ONEVALUE, settable, nullptr, 2.2,
-     ChannelTone<&Tones::gamma, 100>, ChooseChannelTone<&Tones::gamma, 100>},
+     [] { return Value(FrameInUnits()); }, ChooseFrame, [] { return Value(UsualFrameInUnits()); }},
+    {ICAP_GAMMA, "ICAP_GAMMA", TWTY_FIX32, TWON_ONEVALUE, settable, GammaChoices, 2.2,
+     ChannelTone<&Tones::gamma, 100>, ChooseChannelTone<&Tones::gamma, 100>, UsualGamma},
     {ICAP_HALFTONES, "ICAP_HALFTONES", TWTY_STR32, TWON_ENUMERATION, settable, HalftoneChoices, "Halftone 1",
      CurrentHalftone, ChooseHalftone},
     {ICAP_HIGHLIGHT, "ICAP_HIGHLIGHT", TWTY_FIX32, TWON_RANGE, settable, Are<1, 255, 1>, 255.0,
@@ -155,9 +153,9 @@ const Row rows[] = {
      double{TWLS_WHITE}},
     {ICAP_MAXFRAMES, "ICAP_MAXFRAMES", TWTY_UINT16, TWON_ONEVALUE, settable, Are<1>, 1.0},
     {ICAP_MINIMUMHEIGHT, "ICAP_MINIMUMHEIGHT", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.22,
-     SmallestPage, nullptr, true},
-    {ICAP_MINIMUMWIDTH, "ICAP_MINIMUMWIDTH", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.22, SmallestPage,
-     nullptr, true},
+     SmallestPage},
+    {ICAP_MINIMUMWIDTH, "ICAP_MINIMUMWIDTH", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.22,
+     SmallestPage},
     {ICAP_ORIENTATION, "ICAP_ORIENTATION", TWTY_UINT16, TWON_ENUMERATION, settable, Are<0>},
     {ICAP_PIXELFLAVOR, "ICAP_PIXELFLAVOR", TWTY_UINT16, TWON_ENUMERATION, settable,
      Are<TWPF_CHOCOLATE, TWPF_VANILLA>, double{TWPF_CHOCOLATE},
@@ -181,18 +179,18 @@ const Row rows[] = {
     {ICAP_UNITS, "ICAP_UNITS", TWTY_UINT16, TWON_ENUMERATION, settable,
      Are<TWUN_INCHES, TWUN_CENTIMETERS, TWUN_PIXELS>, double{TWUN_INCHES}, CurrentUnit, ChooseUnit},
     {ICAP_PHYSICALHEIGHT, "ICAP_PHYSICALHEIGHT", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.0,
-     PhysicalHeight, nullptr, true},
+     PhysicalHeight},
     {ICAP_PHYSICALWIDTH, "ICAP_PHYSICALWIDTH", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.0,
-     PhysicalWidth, nullptr, true},
+     PhysicalWidth},
     {ICAP_XFERMECH, "ICAP_XFERMECH", TWTY_UINT16, TWON_ENUMERATION, settable,
      Are<TWSX_NATIVE, TWSX_FILE, TWSX_MEMORY>, double{TWSX_NATIVE}},
     {ICAP_XNATIVERESOLUTION, "ICAP_XNATIVERESOLUTION", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.0,
-     [] { return Value(double(source.ability.opticalResolution)); }, nullptr, true},
+     [] { return Value(double(source.ability.opticalResolution)); }},
     {ICAP_XRESOLUTION, "ICAP_XRESOLUTION", TWTY_FIX32, TWON_RANGE, settable, ResolutionChoices, 300.0,
      Setting<&ScanSettings::xResolution>, ChooseXResolution},
     {ICAP_XSCALING, "ICAP_XSCALING", TWTY_FIX32, TWON_ONEVALUE, settable, Are<1>, 1.0},
     {ICAP_YNATIVERESOLUTION, "ICAP_YNATIVERESOLUTION", TWTY_FIX32, TWON_ONEVALUE, readable, nullptr, 0.0,
-     [] { return Value(double(source.ability.opticalResolution)); }, nullptr, true},
+     [] { return Value(double(source.ability.opticalResolution)); }},
     {ICAP_YRESOLUTION, "ICAP_YRESOLUTION", TWTY_FIX32, TWON_RANGE, settable, ResolutionChoices, 300.0,
      Setting<&ScanSettings::yResolution>, ChooseYResolution},
     {ICAP_YSCALING, "ICAP_YSCALING", TWTY_FIX32, TWON_ONEVALUE, settable, Are<1>, 1.0},
@@ -216,12 +214,12 @@ const Row rows[] = {
     {ICAP_SAVINGTIME, "ICAP_SAVINGTIME", TWTY_FIX32, TWON_RANGE, settable, SavingTimeChoices, 15.0,
      Setting<&ScanSettings::savingTime>, ChooseSavingTime},
     {ICAP_DEVICENAME, "ICAP_DEVICENAME", TWTY_STR32, TWON_ONEVALUE, readable, nullptr, "",
-     [] { return Value(source.ability.product); }, nullptr, true},
+     [] { return Value(source.ability.product); }},
     {ICAP_DEVICESN, "ICAP_DEVICESN", TWTY_STR32, TWON_ONEVALUE, readable, nullptr, "",
-     [] { return Value(source.serialNumber); }, nullptr, true},
+     [] { return Value(source.serialNumber); }},
     {ICAP_DUMP, "ICAP_DUMP", TWTY_BOOL, TWON_ONEVALUE, TWQC_GET, Are<1>, 1.0},
     {ICAP_FWVER, "ICAP_FWVER", TWTY_STR32, TWON_ONEVALUE, readable, nullptr, "",
-     [] { return Value(source.ability.revision); }, nullptr, true},
+     [] { return Value(source.ability.revision); }},
     {ICAP_BACKGROUNDCOLOR, "ICAP_BACKGROUNDCOLOR", TWTY_UINT16, TWON_ENUMERATION, settable, Are<0>, 0.0},
     {ICAP_LEADINGEDGE, "ICAP_LEADINGEDGE", TWTY_UINT16, TWON_RANGE, readable, Are<0, 600, 1>, 0.0},
     {ICAP_TRAILEDGE, "ICAP_TRAILEDGE", TWTY_UINT16, TWON_RANGE, readable, Are<0, 600, 1>, 0.0},
@@ -256,16 +254,20 @@ Choice& ChoiceOf(const Row& row) {
     return source.choices.at(static_cast<std::size_t>(&row - rows));
 }
 
-void Refresh(const Row& row) {
-    if (!row.isLive) return;
-    Choice& choice = ChoiceOf(row);
-    choice.current = row.current();
-    choice.fallback = row.id == ICAP_FRAMES ? Value(UsualFrameInUnits()) : choice.current;
+Value CurrentOf(const Row& row) {
+    return row.current ? row.current() : ChoiceOf(row).chosen;
 }
 
-Choice Offered(const Row& row) {
-    const Value current = row.isLive || !row.current ? row.fallback : row.current();
-    return {row.items ? row.items() : Values{}, row.fallback, current};
+// What nobody can choose is its own default.
+Value DefaultOf(const Row& row) {
+    if (row.usual) return row.usual();
+    return row.items || row.operations & TWQC_SET ? row.fallback : row.current();
+}
+
+// Applications look at the current one of a list: there always is one.
+Values Offered(const Row& row) {
+    Values items = row.items ? row.items() : Values{};
+    return items.empty() && row.container == TWON_ENUMERATION ? Values{row.fallback} : items;
 }
 
 RangeOf RangeIn(const Values& items) {
@@ -283,14 +285,15 @@ bool WantsOneValue(const Row& row) {
 }
 
 void Answer(const Row& row, TW_CAPABILITY& capability) {
-    const Choice& choice = ChoiceOf(row);
-    if (row.container == TWON_ARRAY) return PutArray(capability, row.type, choice.items);
+    const Values& items = ChoiceOf(row).items;
+    if (row.container == TWON_ARRAY) return PutArray(capability, row.type, items);
+    const Value current = CurrentOf(row);
     if (row.container == TWON_RANGE)
-        return PutRange(capability, row.type, RangeIn(choice.items), std::get<double>(choice.current),
-                        std::get<double>(choice.fallback));
+        return PutRange(capability, row.type, RangeIn(items), std::get<double>(current),
+                        std::get<double>(DefaultOf(row)));
     if (row.container == TWON_ENUMERATION && !WantsOneValue(row))
-        return PutEnumeration(capability, row.type, choice.items, choice.current, choice.fallback);
-    PutOneValue(capability, row.type, choice.current);
+        return PutEnumeration(capability, row.type, items, current, DefaultOf(row));
+    PutOneValue(capability, row.type, current);
 }
 
 std::string TextOf(const Value& value, TW_UINT16 type) {
@@ -308,30 +311,34 @@ void WriteDump() {
     std::ofstream file(LinuxPath(source.userFolder + "caps.txt"), std::ios::app | std::ios::binary);
     for (const Row& row : rows) {
         if (row.container != TWON_ARRAY)
-            file << row.name << ": " << TextOf(ChoiceOf(row).current, row.type) << "\r\n";
+            file << row.name << ": " << TextOf(CurrentOf(row), row.type) << "\r\n";
     }
 }
 
 // ---- Choices
 
-bool IsOffered(const Row& row, const Value& value) {
+// The steps of a range are counted in tenths, and what is chosen between two of them doesn't exist.
+std::optional<double> StepAt(const RangeOf& range, double value) {
+    const auto tenths = [](double number) { return std::lround(number * 10); };
+    const long number = tenths(value), first = tenths(range.minimum), step = tenths(range.step);
+    const bool isThere = number >= first && number <= tenths(range.maximum) && (number - first) % step == 0;
+    return isThere ? std::optional(double(number) / 10) : std::nullopt;
+}
+
+// As it counts; nothing when it isn't offered.
+std::optional<Value> OfferedAs(const Row& row, const Value& value) {
     const Values& items = ChoiceOf(row).items;
-    if (row.type == TWTY_INT16 || row.type == TWTY_FRAME) return true;
-    constexpr double lowestGamma = 1, highestGamma = 9.9, tolerance = 0.001;
-    if (row.id == ICAP_GAMMA)
-        return std::get<double>(value) >= lowestGamma - tolerance &&
-               std::get<double>(value) <= highestGamma + tolerance;
-    if (row.container == TWON_RANGE) {
-        const RangeOf range = RangeIn(items);
-        return std::get<double>(value) >= range.minimum && std::get<double>(value) <= range.maximum;
-    }
-    return std::ranges::find(items, value) != items.end();
+    if (row.type == TWTY_INT16 || row.type == TWTY_FRAME) return value;
+    if (row.container == TWON_RANGE || row.items == GammaChoices)
+        return StepAt(RangeIn(items), std::get<double>(value));
+    return std::ranges::find(items, value) != items.end() ? std::optional(value) : std::nullopt;
 }
 
 void Take(const Row& row, const Value& value) {
-    if (!IsOffered(row, value)) throw Refused{TWCC_BADVALUE};
-    ChoiceOf(row).current = value;
-    if (row.choose) row.choose(value);
+    const auto offered = OfferedAs(row, value);
+    if (!offered) throw Refused{TWCC_BADVALUE};
+    ChoiceOf(row).chosen = *offered;
+    if (row.choose) row.choose(*offered);
 }
 
 // A list or a range takes away from what is offered.
@@ -339,19 +346,18 @@ Value Narrow(const Row& row, const TW_CAPABILITY& capability) {
     Values& items = ChoiceOf(row).items;
     if (capability.ConType == TWON_ENUMERATION && row.container == TWON_ENUMERATION) {
         const auto taken = TakeEnumeration(capability, row.type);
-        const auto isOffered = [&](const Value& item) { return IsOffered(row, item); };
+        const auto isOffered = [&](const Value& item) { return OfferedAs(row, item).has_value(); };
         if (!taken || !std::ranges::all_of(taken->items, isOffered)) throw Refused{TWCC_BADVALUE};
         items = taken->items;
         return taken->items[taken->current];
     }
     if (capability.ConType == TWON_RANGE && row.container == TWON_RANGE) {
         const auto taken = TakeRange(capability, row.type);
-        const RangeOf range = RangeIn(items);
-        if (!taken || taken->range.minimum < range.minimum || taken->range.maximum > range.maximum ||
-            taken->range.minimum > taken->range.maximum)
-            throw Refused{TWCC_BADVALUE};
-        items[0] = taken->range.minimum;
-        items[1] = taken->range.maximum;
+        const auto first = taken ? OfferedAs(row, taken->range.minimum) : std::nullopt;
+        const auto last = taken ? OfferedAs(row, taken->range.maximum) : std::nullopt;
+        if (!first || !last || taken->range.minimum > taken->range.maximum) throw Refused{TWCC_BADVALUE};
+        items[0] = *first;
+        items[1] = *last;
         return taken->current;
     }
     const auto value =
@@ -376,11 +382,12 @@ void ChangeSettings(Work work) {
 }
 
 void Reset(const Row& row, TW_CAPABILITY& capability) {
+    const Value usual = DefaultOf(row);
     ChangeSettings([&] {
-        ChoiceOf(row).items = Offered(row).items;
-        Take(row, ChoiceOf(row).fallback);
+        ChoiceOf(row).items = Offered(row);
+        Take(row, usual);
     });
-    PutOneValue(capability, row.type, ChoiceOf(row).fallback);
+    PutOneValue(capability, row.type, usual);
 }
 
 int OperationOf(TW_UINT16 message) {
@@ -404,16 +411,13 @@ void Get(const Row& row, TW_CAPABILITY& capability) {
 void Handle(const Row& row, TW_UINT16 message, TW_CAPABILITY& capability) {
     if (message == MSG_QUERYSUPPORT) return PutOneValue(capability, TWTY_UINT32, double(row.operations));
     if (!(row.operations & OperationOf(message))) throw Refused{TWCC_CAPBADOPERATION};
-    if (message != MSG_SET) Refresh(row);
     switch (message) {
         case MSG_GET: return Get(row, capability);
         case MSG_GETCURRENT:
-        case MSG_GETDEFAULT: {
+        case MSG_GETDEFAULT:
             if (row.container == TWON_ARRAY) return Answer(row, capability);
-            const Choice& choice = ChoiceOf(row);
             return PutOneValue(capability, row.type,
-                               message == MSG_GETCURRENT ? choice.current : choice.fallback);
-        }
+                               message == MSG_GETCURRENT ? CurrentOf(row) : DefaultOf(row));
         case MSG_SET: return ChangeSettings([&] { Take(row, Narrow(row, capability)); });
         default: return Reset(row, capability);
     }
@@ -451,23 +455,25 @@ TW_UINT16 CapabilityMsg(TW_UINT16 message, TW_CAPABILITY& capability) {
 
 // What the application has chosen and no setting knows stays until it closes the source.
 void BuildCapabilities() {
-    const std::vector<Choice> before = std::exchange(source.choices, {});
+    const bool isFirst = source.choices.empty();
+    source.choices.resize(std::size(rows));
     for (const Row& row : rows) {
-        const bool isKept = !before.empty() && !row.current && row.operations & TWQC_SET;
-        source.choices.push_back(isKept ? before[source.choices.size()] : Offered(row));
+        if (isFirst) ChoiceOf(row).chosen = row.fallback;
+        const bool isKept = !isFirst && !row.current && row.operations & TWQC_SET;
+        if (!isKept) ChoiceOf(row).items = Offered(row);
     }
 }
 
-double CurrentOf(TW_UINT16 capability) {
-    return std::get<double>(ChoiceOf(*FindRow(capability)).current);
-}
-
 int WholeOf(TW_UINT16 capability) {
-    return static_cast<int>(std::lround(CurrentOf(capability)));
+    return static_cast<int>(std::lround(std::get<double>(CurrentOf(*FindRow(capability)))));
 }
 
-void SetCurrent(TW_UINT16 capability, const Value& value) {
-    ChoiceOf(*FindRow(capability)).current = value;
+const Value& ChosenLast(TW_UINT16 capability) {
+    return ChoiceOf(*FindRow(capability)).chosen;
+}
+
+void SetChosen(TW_UINT16 capability, const Value& value) {
+    ChoiceOf(*FindRow(capability)).chosen = value;
 }
 
 }  // namespace twain

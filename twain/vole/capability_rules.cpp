@@ -28,10 +28,12 @@ int FromWindowFile(const char* key, int fallback) {
     return static_cast<int>(GetPrivateProfileInt("Options", key, fallback, WindowFile().c_str()));
 }
 
-// A choice of pixels, depth and reduction that belongs together.
-void SetImageType() {
-    const int depth = WholeOf(ICAP_BITDEPTH);
-    const int pixels = WholeOf(ICAP_PIXELTYPE);
+bool IsBits() {
+    return source.settings.type == LineArt || source.settings.type == Halftone;
+}
+
+// Pixels, depth and reduction that belong together.
+int TypeOf(int pixels, int depth) {
     constexpr struct {
         int pixels, depth, type;
     } types[] = {
@@ -41,34 +43,18 @@ void SetImageType() {
     const auto* const found = std::ranges::find_if(
         types, [&](const auto& row) { return row.pixels == pixels && row.depth == depth; });
     if (found == std::end(types)) throw Refused{TWCC_BADVALUE};
-    source.settings.type = found->type;
-    if (found->type == Palette) SetCurrent(ICAP_PIXELTYPE, static_cast<double>(TWPT_PALETTE));
-    if (pixels == TWPT_BW && WholeOf(ICAP_BITDEPTHREDUCTION) != TWBR_THRESHOLD)
-        source.settings.type = Halftone;
+    const bool hasPattern = pixels == TWPT_BW && WholeOf(ICAP_BITDEPTHREDUCTION) != TWBR_THRESHOLD;
+    return hasPattern ? int{Halftone} : found->type;
 }
 
 // Patterns come first, then the diffusions.
 void SetHalftone(int index) {
     source.settings.halftone = index;
     source.settings.diffusion = std::max(0, index - Halftones());
-    SetCurrent(ICAP_HALFTONES, CurrentHalftone());
-}
-
-void ShowThreshold() {
-    SetCurrent(ICAP_THRESHOLD, CurrentThreshold());
 }
 
 }  // namespace
 
-bool HasFeeder() {
-    return source.ability.paths & 0x74;
-}
-bool HasDuplex() {
-    return source.ability.paths & 0x04;
-}
-bool HasFilm() {
-    return source.ability.abilities[0] & 0x01;
-}
 bool NeedsFilter() {
     const std::string model = source.ability.product;
     return model.starts_with("OSTREL s15") || model.starts_with("OSTREL s83") ||
@@ -78,17 +64,18 @@ bool NeedsFilter() {
 // ---- What is offered
 
 Values FeederChoices() {
-    return HasFeeder() ? Values{1.0, 0.0} : Values{0.0};
+    return HasFeeder(source.ability) ? Values{1.0, 0.0} : Values{0.0};
 }
 Values DuplexChoices() {
-    return HasDuplex() ? Values{0.0, 1.0} : Values{0.0};
+    return HasDuplex(source.ability) ? Values{0.0, 1.0} : Values{0.0};
 }
 Values AlignmentChoices() {
-    return HasFeeder() ? Values{double{TWFA_NONE}, double{TWFA_CENTER}} : Values{double{TWFA_NONE}};
+    return HasFeeder(source.ability) ? Values{double{TWFA_NONE}, double{TWFA_CENTER}}
+                                     : Values{double{TWFA_NONE}};
 }
 Values LightPathChoices() {
-    return HasFilm() ? Values{double{TWLP_REFLECTIVE}, double{TWLP_TRANSMISSIVE}}
-                     : Values{double{TWLP_REFLECTIVE}};
+    return HasFilm(source.ability) ? Values{double{TWLP_REFLECTIVE}, double{TWLP_TRANSMISSIVE}}
+                                   : Values{double{TWLP_REFLECTIVE}};
 }
 
 Values DepthChoices() {
@@ -104,6 +91,10 @@ Values FilterChoices() {
     Values items{double{TWFT_RED}, double{TWFT_GREEN}, double{TWFT_BLUE}};
     if (source.ability.abilities[0] & 0x10) items.emplace_back(double{TWFT_NONE});
     return items;
+}
+
+Values GammaChoices() {
+    return {1.0, 9.9, 0.1};
 }
 
 Values HalftoneChoices() {
@@ -157,8 +148,7 @@ Values SavingTimeChoices() {
 // ---- What the settings say
 
 Value CurrentAlignment() {
-    const bool isCentred =
-        source.settings.paperSize != 0 && IsOfFeeder(source.settings.source) && HasFeeder();
+    const bool isCentred = source.settings.paperSize != 0 && IsOfFeeder(source.settings.source);
     return double(isCentred ? TWFA_CENTER : TWFA_NONE);
 }
 
@@ -178,8 +168,10 @@ Value CurrentPixelType() {
     return double(types[source.settings.type]);
 }
 
+// Other pages keep in mind what black and white had last.
 Value CurrentReduction() {
-    if (source.settings.type != Halftone) return double{TWBR_THRESHOLD};
+    if (!IsBits()) return ChosenLast(ICAP_BITDEPTHREDUCTION);
+    if (source.settings.type == LineArt) return double{TWBR_THRESHOLD};
     return double(source.settings.halftone > Halftones() ? TWBR_DIFFUSION : TWBR_HALFTONE);
 }
 
@@ -227,62 +219,49 @@ double InUnits(int length, int resolution) {
 }  // namespace
 
 Value PhysicalWidth() {
-    return InUnits(static_cast<int>(LargestPage().cx), source.settings.xResolution);
+    const SIZE largest = LargestPage(source.ability, source.settings.source);
+    return InUnits(static_cast<int>(largest.cx), source.settings.xResolution);
 }
 Value PhysicalHeight() {
-    return InUnits(static_cast<int>(LargestPage().cy), source.settings.yResolution);
+    const SIZE largest = LargestPage(source.ability, source.settings.source);
+    return InUnits(static_cast<int>(largest.cy), source.settings.yResolution);
 }
 
 int ToneChannel() {
     return source.settings.filter;
 }
+Value UsualGamma() {
+    return ToneChannel() == 0 ? UsualGammaOf(source.settings.type) / 100.0 : 1.0;
+}
 
 // ---- What a choice changes
 
 void ChoosePixelType(const Value& value) {
-    ScanSettings& settings = source.settings;
-    const int depth = WholeOf(ICAP_BITDEPTH);
-    switch (WholeIn(value)) {
-        case TWPT_BW:
-            for (Tones& tones : settings.tones) {
-                tones.highlight = 255;
-                tones.shadow = 0;
-            }
-            SetCurrent(ICAP_HIGHLIGHT, 255.0);
-            SetCurrent(ICAP_SHADOW, 0.0);
-            SetCurrent(ICAP_BITDEPTH, 1.0);
-            break;
-        case TWPT_GRAY:
-            if (depth != 4 && depth != 16) SetCurrent(ICAP_BITDEPTH, 8.0);
-            break;
-        default:
-            for (Tones& tones : settings.tones) tones.gamma = 100;
-            settings.tones[0].gamma = 220;
-            settings.filter = 0;
-            SetCurrent(ICAP_FILTER, CurrentFilter());
-            SetCurrent(ICAP_GAMMA, 2.2);
-            SetCurrent(ICAP_BITDEPTH, WholeIn(value) == TWPT_RGB ? 24.0 : 8.0);
-    }
-    SetImageType();
-    if (settings.type == LineArt) ShowThreshold();
+    const int pixels = WholeIn(value), before = WholeOf(ICAP_BITDEPTH);
+    SetChosen(ICAP_BITDEPTHREDUCTION, CurrentReduction());
+    const bool isFineOrCoarse = before == 4 || before == 16;
+    const int depth = pixels == TWPT_BW                       ? 1
+                      : pixels == TWPT_RGB                    ? 24
+                      : pixels == TWPT_GRAY && isFineOrCoarse ? before
+                                                              : 8;
+    ChooseImageType(source.settings, TypeOf(pixels, depth));
 }
 
-void ChooseDepth(const Value&) {
-    SetImageType();
+void ChooseDepth(const Value& value) {
+    source.settings.type = TypeOf(WholeOf(ICAP_PIXELTYPE), WholeIn(value));
 }
 
 void ChooseReduction(const Value& value) {
     const int reduction = WholeIn(value);
     if (reduction == TWBR_DIFFUSION) SetHalftone(Halftones() + 1);
     if (reduction == TWBR_HALFTONE && source.settings.halftone > Halftones()) SetHalftone(1);
-    SetImageType();
+    if (IsBits()) source.settings.type = reduction == TWBR_THRESHOLD ? LineArt : Halftone;
 }
 
 void ChooseHalftone(const Value& value) {
     if (source.settings.type != Halftone) throw Refused{TWCC_CAPSEQERROR};
     const Values items = HalftoneChoices();
     SetHalftone(static_cast<int>(std::ranges::find(items, value) - items.begin()) + 1);
-    SetCurrent(ICAP_BITDEPTHREDUCTION, CurrentReduction());
 }
 
 void ChooseUnit(const Value& value) {
@@ -290,38 +269,34 @@ void ChooseUnit(const Value& value) {
     source.settings.unit = unit == TWUN_PIXELS ? 2 : unit;
 }
 
-// What is scanned stays the same: all there is room for, a sheet where it lies, or else a place.
+namespace {
+
 void SetSource(int paperSource) {
-    ScanSettings& settings = source.settings;
-    const SIZE before = LargestPage();
-    const bool showsAll = settings.width >= before.cx && settings.length >= before.cy;
-    const bool showsSheet =
-        settings.paperSize != 0 && settings.x == LeftOfSheet(settings.width) && settings.y == 0;
-    settings.source = paperSource;
-    const int width = static_cast<int>(LargestPage().cx), length = static_cast<int>(LargestPage().cy);
-    settings.width = showsAll ? width : std::min(settings.width, width);
-    settings.length = showsAll ? length : std::min(settings.length, length);
-    settings.x = showsSheet ? LeftOfSheet(settings.width) : std::min(settings.x, width - settings.width);
-    settings.y = std::min(settings.y, length - settings.length);
-    SetCurrent(CAP_FEEDERALIGNMENT, CurrentAlignment());
-    SetCurrent(ICAP_LIGHTPATH, CurrentLightPath());
-    CountDots();
+    ChooseSource(source.settings, source.ability, paperSource);
 }
 
+bool UsesFeeder() {
+    return IsOfFeeder(source.settings.source);
+}
+
+}  // namespace
+
 void ChooseFeeder(const Value& value) {
-    if (NumberIn(value) != 0 && !HasFeeder()) throw Refused{TWCC_BADVALUE};
-    SetSource(NumberIn(value) == 0 ? Glass : WholeOf(CAP_DUPLEXENABLED) != 0 ? BothSides : Feeder);
+    if (NumberIn(value) == 0) return SetSource(Glass);
+    if (!HasFeeder(source.ability)) throw Refused{TWCC_BADVALUE};
+    if (!UsesFeeder()) SetSource(Feeder);  // else it may scan both sides
 }
 
 void ChooseDuplex(const Value& value) {
-    if (WholeOf(CAP_FEEDERENABLED) == 0) throw Refused{TWCC_CAPSEQERROR};
-    SetSource(NumberIn(value) == 0 ? Feeder : BothSides);
+    const bool isWanted = NumberIn(value) != 0;
+    if (UsesFeeder()) return SetSource(isWanted ? BothSides : Feeder);
+    if (isWanted) throw Refused{TWCC_CAPSEQERROR};
 }
 
 // Scanners that take a sheet in only to scan it have nothing to move.
 void MoveSheet(const Value& value) {
     if (NumberIn(value) == 0) return;
-    if (WholeOf(CAP_FEEDERENABLED) == 0) throw Refused{TWCC_CAPSEQERROR};
+    if (!UsesFeeder()) throw Refused{TWCC_CAPSEQERROR};
     if (!CallModule("DoPaperFeed")) throw Refused{ReportError(EngineFault)};
 }
 
@@ -330,12 +305,11 @@ void ChooseLightPath(const Value& value) {
     if (WholeIn(value) == TWLP_TRANSMISSIVE)
         SetSource(now == Negative ? Negative : Film);
     else if (now == Film || now == Negative)
-        ChooseFeeder(CurrentOf(CAP_FEEDERENABLED));
+        SetSource(Glass);
 }
 
 void ChooseBrightness(const Value& value) {
     source.settings.tones[0].brightness = WholeIn(NumberIn(value) * 0.1 + 100);
-    ShowThreshold();
 }
 
 void ChooseThreshold(const Value& value) {
@@ -343,7 +317,6 @@ void ChooseThreshold(const Value& value) {
     constexpr double step = 10, furthest = 1000;
     const double brightness = (255 - NumberIn(value)) / 255 * 2000 - 1000;
     const double snapped = std::clamp(std::round(brightness / step) * step, -furthest, furthest);
-    SetCurrent(ICAP_BRIGHTNESS, snapped);
     source.settings.tones[0].brightness = WholeIn(snapped * 0.1 + 100);
 }
 
@@ -358,47 +331,36 @@ void ChooseFrame(const Value& value) {
 
 namespace {
 
-bool ResolutionsDiffer() {
-    return source.ability.abilities[0] >> 24 & 0x04;
+// Not all scanners can have two.
+void ChooseResolution(int ScanSettings::*chosen, int ScanSettings::*other, const Value& value) {
+    ScanSettings& settings = source.settings;
+    constexpr DWORD resolutionsApart = 0x04000000;
+    settings.*chosen = WholeIn(value);
+    if (!(source.ability.abilities[0] & resolutionsApart)) settings.*other = settings.*chosen;
+    settings.resolutionsDiffer = settings.xResolution != settings.yResolution;
+    CountDots(settings);
 }
 
 }  // namespace
 
 void ChooseXResolution(const Value& value) {
-    source.settings.xResolution = WholeIn(value);
-    if (!ResolutionsDiffer()) {
-        source.settings.yResolution = source.settings.xResolution;
-        SetCurrent(ICAP_YRESOLUTION, value);
-    }
-    CountDots();
+    ChooseResolution(&ScanSettings::xResolution, &ScanSettings::yResolution, value);
 }
-
 void ChooseYResolution(const Value& value) {
-    source.settings.yResolution = WholeIn(value);
-    if (!ResolutionsDiffer()) {
-        source.settings.xResolution = source.settings.yResolution;
-        SetCurrent(ICAP_XRESOLUTION, value);
-    }
-    CountDots();
+    ChooseResolution(&ScanSettings::yResolution, &ScanSettings::xResolution, value);
 }
 
 void ChoosePaperSize(const Value& value) {
-    ScanSettings& settings = source.settings;
     const auto size = std::ranges::find(PaperSizes(), WholeIn(value), &PaperSize::twain);
-    settings.paperSize = size == PaperSizes().end() ? 0 : size->code;
-    if (settings.paperSize == 0) return;
-    const SIZE largest = LargestPage();
-    settings.width = std::min(size->chosenWidth, static_cast<int>(largest.cx));
-    settings.length = std::min(size->chosenLength, static_cast<int>(largest.cy));
-    SetCurrent(CAP_FEEDERALIGNMENT, CurrentAlignment());
-    settings.x = LeftOfSheet(settings.width);
-    settings.y = 0;
-    CountDots();
+    if (size == PaperSizes().end())
+        source.settings.paperSize = 0;  // the area stays
+    else
+        ChoosePaper(source.settings, source.ability, &*size);
 }
 
 void ChooseColorMatch(const Value& value) {
-    if (!IsColourImage(source.settings.type)) throw Refused{TWCC_CAPSEQERROR};
     source.settings.colorMatch = WholeIn(value);
+    if (source.settings.colorMatch && !IsColourImage(source.settings.type)) throw Refused{TWCC_CAPSEQERROR};
 }
 
 int SetPowerSaveTime(int minutes) {

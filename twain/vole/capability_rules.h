@@ -5,9 +5,6 @@
 
 namespace twain {
 
-bool HasFeeder();
-bool HasDuplex();
-bool HasFilm();
 bool NeedsFilter();  // it sees grey in one colour only
 
 // ---- What is offered
@@ -16,6 +13,7 @@ Values DuplexChoices();
 Values AlignmentChoices();
 Values DepthChoices();
 Values FilterChoices();
+Values GammaChoices();  // a range, though it's told as one value
 Values HalftoneChoices();
 Values LightPathChoices();
 Values PixelTypeChoices();
@@ -39,13 +37,13 @@ Value SmallestPage();  // in the application's units
 Value PhysicalWidth();
 Value PhysicalHeight();
 int ToneChannel();  // that highlight, shadow and gamma belong to
+Value UsualGamma();
 
 // ---- What a choice changes. They throw Refused.
 void ChoosePixelType(const Value& value);
 void ChooseDepth(const Value& value);
 void ChooseReduction(const Value& value);
 void ChooseUnit(const Value& value);
-void SetSource(int paperSource);
 void ChooseFeeder(const Value& value);
 void ChooseDuplex(const Value& value);
 void MoveSheet(const Value& value);  // on, or out of the way

@@ -29,6 +29,7 @@ void Take(const TW_CUSTOMDSDATA& data) {
     if (memory) GlobalUnlock(data.hData);
     if (!text.starts_with("[")) throw Refused{TWCC_BADVALUE};
     if (!WriteWholeFile(SettingsFile(), text)) throw Refused{TWCC_OPERATIONERROR};
+    KeepForApplication();  // whoever has saved them
     LoadSettings();
 }
 

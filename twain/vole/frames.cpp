@@ -1,6 +1,7 @@
 // The part of the page that is scanned: kept in 1/300 inch, told to applications in their units.
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "twain/vole/capability_rules.h"
 #include "twain/vole/source.h"
@@ -23,24 +24,14 @@ Scale UnitsPerInch() {
     }
 }
 
-}  // namespace
+struct Area {
+    int x, y, width, length;
+};
 
-SIZE LargestPage() {
-    const EngineAbilityEx& ability = source.ability;
-    switch (source.settings.source) {
-        case Glass: return {ability.glassWidth, ability.glassLength};
-        case Film:
-        case Negative: return {ability.filmWidth, ability.filmLength};
-        default: return {ability.feederWidth, ability.feederLength};
-    }
-}
-
-namespace {
-
-Frame InUnits(int x, int y, int width, int length) {
+Frame InUnits(const Area& area) {
     const Scale scale = UnitsPerInch();
-    Frame frame{x * scale.x / perInch, y * scale.y / perInch, (x + width) * scale.x / perInch,
-                (y + length) * scale.y / perInch};
+    Frame frame{area.x * scale.x / perInch, area.y * scale.y / perInch,
+                (area.x + area.width) * scale.x / perInch, (area.y + area.length) * scale.y / perInch};
     if (WholeOf(ICAP_UNITS) == TWUN_PIXELS) {
         for (double* edge : {&frame.left, &frame.top, &frame.right, &frame.bottom})
             *edge = std::floor(*edge + 0.5);
@@ -48,70 +39,77 @@ Frame InUnits(int x, int y, int width, int length) {
     return frame;
 }
 
+bool IsSame(const Frame& one, const Frame& other) {
+    constexpr double rounding = 0.001;
+    return std::abs(one.left - other.left) < rounding && std::abs(one.top - other.top) < rounding &&
+           std::abs(one.right - other.right) < rounding && std::abs(one.bottom - other.bottom) < rounding;
+}
+
+Area WholePage() {
+    const SIZE largest = LargestPage(source.ability, source.settings.source);
+    return {0, 0, static_cast<int>(largest.cx), static_cast<int>(largest.cy)};
+}
+
+bool ShowsAll(const Frame& frame) {
+    const Frame told{0, 0, std::get<double>(PhysicalWidth()), std::get<double>(PhysicalHeight())};
+    return IsSame(frame, told) || IsSame(frame, InUnits(WholePage()));
+}
+
+// Nothing when it reaches beyond the page. Centimetres and dots meet the edge only nearly.
+std::optional<Area> Measure(const Frame& frame) {
+    const Scale scale = UnitsPerInch();
+    const Area whole = WholePage();
+    const auto measure = [](double edge, double units) {
+        return static_cast<int>(std::lround(edge / units * perInch));
+    };
+    const bool inDots = WholeOf(ICAP_UNITS) == TWUN_PIXELS;
+    const auto rounding = [&](double units) {
+        return inDots ? static_cast<int>(std::ceil(perInch / units / 2)) : 1;
+    };
+    const int left = measure(frame.left, scale.x), top = measure(frame.top, scale.y);
+    const int right = measure(frame.right, scale.x), bottom = measure(frame.bottom, scale.y);
+    if (left < 0 || top < 0 || right > whole.width + rounding(scale.x) ||
+        bottom > whole.length + rounding(scale.y))
+        return {};
+    return Area{left, top, std::min(right, whole.width) - left, std::min(bottom, whole.length) - top};
+}
+
 }  // namespace
 
 Frame FrameInUnits() {
     const ScanSettings& settings = source.settings;
-    return InUnits(settings.x, settings.y, settings.width, settings.length);
-}
-
-void FitFrame(ScanSettings& page) {
-    const SIZE largest = LargestPage();
-    const auto fit = [](int& start, int& size, int most) {
-        size = size > 0 ? std::min(size, most) : most;
-        start = std::min(start, most - size);
-    };
-    fit(page.x, page.width, static_cast<int>(largest.cx));
-    fit(page.y, page.length, static_cast<int>(largest.cy));
-}
-
-int LeftOfSheet(int width) {
-    const bool isCentred = HasFeeder() && IsOfFeeder(source.settings.source);
-    return isCentred ? (static_cast<int>(LargestPage().cx) - width) / 2 : 0;
+    return InUnits({settings.x, settings.y, settings.width, settings.length});
 }
 
 Frame UsualFrameInUnits() {
-    const SIZE largest = LargestPage();
-    const int width = std::min<int>(2550, largest.cx);
-    return InUnits(LeftOfSheet(width), 0, width, std::min<int>(3300, largest.cy));
+    const Area whole = WholePage();
+    const int width = std::min(2550, whole.width);
+    return InUnits(
+        {LeftOfSheet(source.ability, source.settings.source, width), 0, width, std::min(3300, whole.length)});
 }
 
+// Dots are coarser than what the settings keep. Whoever gives back what he was told means just that.
 bool SetFrame(const Frame& frame) {
-    const Scale scale = UnitsPerInch();
-    const auto measure = [](double edge, double units) { return std::lround(edge / units * perInch); };
-    const long left = measure(frame.left, scale.x), top = measure(frame.top, scale.y);
-    const long right = measure(frame.right, scale.x), bottom = measure(frame.bottom, scale.y);
-    const SIZE largest = LargestPage();
-    constexpr int tolerance = 1;  // centimetres and dots meet the edge only nearly
+    if (IsSame(frame, FrameInUnits())) return true;
     const double smallest = std::get<double>(SmallestPage()) - 0.01;
     if (frame.right - frame.left < smallest || frame.bottom - frame.top < smallest) return false;
-    if (left < 0 || top < 0 || right > largest.cx + tolerance || bottom > largest.cy + tolerance)
-        return false;
+    const std::optional<Area> area = ShowsAll(frame) ? WholePage() : Measure(frame);
+    if (!area) return false;
 
     ScanSettings& settings = source.settings;
-    settings.x = static_cast<int>(left);
-    settings.y = static_cast<int>(top);
-    settings.width = static_cast<int>(std::min<long>(right, largest.cx) - left);
-    settings.length = static_cast<int>(std::min<long>(bottom, largest.cy) - top);
-    settings.zoomPreview = 0;
     const auto isSize = [&](const PaperSize& size) {
-        return size.width == settings.width && size.length == settings.length;
+        return IsSame(frame, InUnits({area->x, area->y, size.width, size.length}));
     };
     const auto size = std::ranges::find_if(PaperSizes(), isSize);
     const bool isKnown = size != PaperSizes().end();
+    settings.x = area->x;
+    settings.y = area->y;
+    settings.width = isKnown ? size->width : area->width;
+    settings.length = isKnown ? size->length : area->length;
     settings.paperSize = isKnown ? size->code : 0;
-    SetCurrent(ICAP_SUPPORTEDSIZES, static_cast<double>(isKnown ? size->twain : TWSS_NONE));
-    CountDots();
+    settings.zoomPreview = 0;
+    FitToScanner(settings, source.ability);
     return true;
-}
-
-void CountDots() {
-    ScanSettings& settings = source.settings;
-    const auto dots = [](int length, int resolution, int percent) {
-        return static_cast<int>(std::lround(static_cast<double>(length) * resolution * percent / 30000));
-    };
-    settings.pixels = dots(settings.width, settings.xResolution, settings.xScale);
-    settings.lines = dots(settings.length, settings.yResolution, settings.yScale);
 }
 
 }  // namespace twain

@@ -35,11 +35,15 @@ void ExpectMemory() {
 TW_UINT16 ImageInfoMsg(TW_UINT16 message, TW_IMAGEINFO& info) {
     ExpectState({State::Ready, State::Delivered});
     if (message != MSG_GET) throw Refused{TWCC_BADPROTOCOL};
-    if (source.state == State::Ready && source.page.currentLine == 0) {
+    const bool isToCome =
+        source.state == State::Ready && source.page.currentLine == 0 && !source.page.isScanned;
+    if (isToCome) {
         const int result = SetParameter(WholeOf(ICAP_XFERMECH));
         if (result != Done) throw Refused{ReportError(result)};
     }
     const ScanSettings& page = source.page;
+    const bool isUnknown = isToCome && page.autoCrop && WholeOf(ICAP_UNDEFINEDIMAGESIZE) != 0;
+    if (isToCome && page.autoCrop && !isUnknown) ScanAhead();
     const PixelRow& pixels = pixelRows[page.type];
     info = {};
     info.XResolution.Whole = static_cast<TW_INT16>(page.xResolution);
@@ -50,6 +54,7 @@ TW_UINT16 ImageInfoMsg(TW_UINT16 message, TW_IMAGEINFO& info) {
     info.BitsPerPixel = static_cast<TW_INT16>(page.bitsPixel);
     info.PixelType = pixels.type;
     info.Planar = page.planar && pixels.samples == 3 && WholeOf(ICAP_XFERMECH) == TWSX_MEMORY;
+    if (isUnknown) info.ImageWidth = info.ImageLength = -1;
     std::fill_n(info.BitsPerSample, pixels.samples, pixels.bits);
     ExpectMemory();
     Trace(1, "pII->",
@@ -114,7 +119,6 @@ void UseLetter() {
 // Applications count on it that asking for the usual layout chooses it, too, and inches.
 void GiveUsualLayout(TW_IMAGELAYOUT& layout) {
     source.layoutNumber = 1;
-    SetCurrent(ICAP_UNITS, double{TWUN_INCHES});
     source.settings.unit = 0;
     UseLetter();
     TellLayout(layout);

@@ -28,7 +28,7 @@ int ExposeFilm(ScanSettings& settings, const char* picture, bool isForScan, Look
     settings.exposures = BeginExposing();
     for (int attempt = 0; attempt < 2; ++attempt) {
         if (const int result = look(); result != Done) return result;
-        const std::string file = ReadWholeFile(source.ownFolder + picture).value_or("");
+        const std::string file = ReadWholeFile(source.userFolder + picture).value_or("");
         auto film = ReadDib({reinterpret_cast<const std::uint8_t*>(file.data()), file.size()});
         if (!film || film->bits != 24) return CantWrite;
         auto& [red, green, blue] = settings.exposures;

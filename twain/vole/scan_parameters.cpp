@@ -47,28 +47,15 @@ void LengthenForFeeder(ScanSettings& page) {
     page.length = std::min<int>(page.length + 2 * page.overScan, source.ability.feederLength);
 }
 
+// The settings window keeps its choices in the file, and may be open while pages are scanned.
 void TakeChoices(ScanSettings& page) {
-    LengthenForFeeder(page);
-    FitFrame(page);
-    page.pixels = static_cast<int>(std::lround(double(page.width) * page.xResolution * page.xScale / 30000));
-    page.lines = static_cast<int>(std::lround(double(page.length) * page.yResolution * page.yScale / 30000));
-    page.invert = (WholeOf(ICAP_PIXELFLAVOR) != TWPF_CHOCOLATE) != HasOldPolarity();
-    if (IsColourImage(page.type)) return;
-    Tones& tones = page.tones[0];
-    tones.highlight = static_cast<int>(CurrentOf(ICAP_HIGHLIGHT));
-    tones.shadow = static_cast<int>(CurrentOf(ICAP_SHADOW));
-    tones.gamma = static_cast<int>(std::lround(CurrentOf(ICAP_GAMMA) * 100));
-}
-
-// The settings window keeps its choices in the file.
-void TakeFromWindow(ScanSettings& page) {
-    ReadSettings(SettingsFile(), page);
+    if (source.showsWindow) ReadSettings(SettingsFile(), page);
     page.xResolution = page.xResolution * page.xScale / 100;
     page.yResolution = page.resolutionsDiffer ? page.yResolution * page.yScale / 100 : page.xResolution;
+    page.xScale = page.yScale = 100;
+    page.invert = (page.invert != 0) != HasOldPolarity();
     LengthenForFeeder(page);
-    FitFrame(page);
-    page.pixels = static_cast<int>(std::lround(double(page.width) * page.xResolution / 300));
-    page.lines = static_cast<int>(std::lround(double(page.length) * page.yResolution / 300));
+    FitToScanner(page, source.ability);
 }
 
 // "SHARPEN2=..., 3" names the strength by its last digit.
@@ -315,7 +302,7 @@ int SetParameter(int mechanism) {
     source.page = source.settings;
     source.parameters = {};
     ScanSettings& page = source.page;
-    source.showsWindow ? TakeFromWindow(page) : TakeChoices(page);
+    TakeChoices(page);
     page.indicator = source.settings.indicator;
     if (page.source != Negative) page.exposures = ScanSettings().exposures;
     ChooseSteps(page);

@@ -6,9 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "engines/engine_api.h"
 #include "platform/system/optional_library.h"
-#include "twain/scan_settings.h"
+#include "twain/choices.h"
 #include "twain/twain.h"
 #include "twain/vole/containers.h"
 #include "twain/vole/refused.h"
@@ -17,10 +16,11 @@ namespace twain {
 
 enum class State { Loaded = 3, Open = 4, Enabled = 5, Ready = 6, Delivered = 7 };
 
-// What is offered and chosen at the moment; the rest of a capability stands in its row (capabilities.cpp).
+// What is offered at the moment, and what was chosen last. Where settings tell what counts, a capability's row
+// (capabilities.cpp) asks them.
 struct Choice {
     Values items;  // of a range: smallest, largest, step
-    Value fallback, current;
+    Value chosen;
 };
 
 struct Source {
@@ -60,7 +60,8 @@ void ExpectState(std::initializer_list<State> allowed);
 // ---- states.cpp: each handler answers a TWRC_ number
 TW_UINT16 IdentityMsg(TW_IDENTITY* origin, TW_UINT16 message, TW_IDENTITY& identity);
 TW_UINT16 UserInterfaceMsg(TW_UINT16 message, const TW_USERINTERFACE& userInterface);
-void LoadSettings();  // the user's, with the capabilities that follow from them
+void LoadSettings();        // the user's, with the capabilities that follow from them
+void KeepForApplication();  // what the file has now
 
 // ---- pass_through.cpp
 TW_UINT16 PassThroughMsg(TW_UINT16 message, TW_PASSTHRU& request);
@@ -75,18 +76,14 @@ void CloseSettingsWindow();
 // ---- capabilities.cpp
 TW_UINT16 CapabilityMsg(TW_UINT16 message, TW_CAPABILITY& capability);
 void BuildCapabilities();
-double CurrentOf(TW_UINT16 capability);
 int WholeOf(TW_UINT16 capability);
-void SetCurrent(TW_UINT16 capability, const Value& value);  // without consequences
+const Value& ChosenLast(TW_UINT16 capability);
+void SetChosen(TW_UINT16 capability, const Value& value);  // without consequences
 
 // ---- frames.cpp: measures in 1/300 inch and in the units of the application
-SIZE LargestPage();  // of the paper source
-void FitFrame(ScanSettings& page);
-int LeftOfSheet(int width);  // sheets lie in the middle of the feeder and in the corner of the glass
 Frame FrameInUnits();
 Frame UsualFrameInUnits();          // a letter, or what there is room for
 bool SetFrame(const Frame& frame);  // false when it reaches beyond the glass or the feeder
-void CountDots();                   // after another frame or resolution
 
 // ---- scan_parameters.cpp
 int SetParameter(int mechanism);  // fills `page` and `parameters`; Done or a Result
@@ -98,6 +95,7 @@ TW_UINT16 ImageMemXferMsg(TW_UINT16 message, TW_IMAGEMEMXFER& strip);
 TW_UINT16 SetupMemXferMsg(TW_UINT16 message, TW_SETUPMEMXFER& setup);
 TW_UINT16 SetupFileXferMsg(TW_UINT16 message, TW_SETUPFILEXFER& setup);
 TW_UINT16 PendingXferMsg(TW_UINT16 message, TW_PENDINGXFERS& pending);
+void ScanAhead();  // the next page, for who wants to know how large it is
 void StopSheet();  // takes a back that waits out of the way
 void NotifyXferReady();
 void NotifyCloseDSReq();

@@ -122,11 +122,11 @@ void RegisterApplication(const std::string& name) {
 
 // What black is, each application says for itself. The rest is there again when the same one comes back.
 void ForgetOthersChoices() {
-    const std::string file = SettingsFile(), application = ApplicationName();
+    const std::string file = SettingsFile();
     WritePrivateProfileString("1", "Invert Image", nullptr, file.c_str());
-    if (ReadIniText(commonSection, "Application", "", file.c_str()) == application) return;
+    if (ReadIniText(commonSection, "Application", "", file.c_str()) == ApplicationName()) return;
     ForgetHiddenSettings(file);
-    WritePrivateProfileString(commonSection, "Application", application.c_str(), file.c_str());
+    KeepForApplication();
 }
 
 // The scanner remembers its number, the day on which it was made and the one on which it was used first. Some engines hand
@@ -218,24 +218,16 @@ void ShowWindowOfSource() {
     source.state = State::Enabled;
 }
 
-// From the feeder or from the glass, as the application has chosen or, when the user likes that, where paper is.
-void ChoosePaperSource() {
-    constexpr int feederOnly = 0x40, hasFeeder = 0x20, duplex = 0x04, withGlass = 0x80;
-    const int paths = source.ability.paths;
-    const auto choose = [](int paperSource, bool usesFeeder, bool bothSides) {
-        SetSource(paperSource);
-        SetCurrent(CAP_DUPLEXENABLED, double(bothSides));
-        SetCurrent(CAP_FEEDERENABLED, double(usesFeeder));
-    };
-    if (paths == feederOnly) return choose(Feeder, true, false);
-    if (paths < withGlass || source.settings.source == Film || source.settings.source == Negative) return;
-    if (!(paths & hasFeeder)) return choose(Glass, false, false);
+// Users may like it that paper is taken from where it is.
+void LookForPaper() {
+    constexpr int feederBesideGlass = 0x20;
+    const int now = source.settings.source;
+    if (!HasGlass(source.ability) || !(source.ability.paths & feederBesideGlass) || now == Film ||
+        now == Negative)
+        return;
     BYTE hasPaper = 0;
     if (!CallModule("GetADFStatus", &hasPaper)) throw Refused{ReportError(EngineFault)};
-    const bool usesFeeder = FromSettingsFile("AUTOSWITCH") ? hasPaper != 0 : WholeOf(CAP_FEEDERENABLED) != 0;
-    if (!usesFeeder) return choose(Glass, false, false);
-    const bool bothSides = paths & duplex && WholeOf(CAP_DUPLEXENABLED) != 0;
-    choose(bothSides ? BothSides : Feeder, true, bothSides);
+    if (FromSettingsFile("AUTOSWITCH")) ChooseFeeder(double(hasPaper != 0));
 }
 
 TW_UINT16 EnableDS(const TW_USERINTERFACE& userInterface) {
@@ -253,7 +245,7 @@ TW_UINT16 EnableDS(const TW_USERINTERFACE& userInterface) {
         ShowWindowOfSource();
     } else {
         if (source.ability.product == std::string("Test Sample")) throw Refused{ReportError(EngineFault)};
-        ChoosePaperSource();
+        LookForPaper();
         source.state = State::Enabled;
         NotifyXferReady();
         source.condition = TWCC_SUCCESS;
@@ -302,15 +294,17 @@ void LoadSettings() {
     settings = {};
     settings.planar = planar;
     SetText(settings.model, source.ability.product);
-    settings.width = source.ability.feederWidth ? source.ability.feederWidth : source.ability.glassWidth;
-    settings.length = source.ability.feederLength ? source.ability.feederLength : source.ability.glassLength;
     ReadSettings(SettingsFile(), settings);
-    FitFrame(settings);  // another scanner may have been here
+    FitToScanner(settings, source.ability);
     constexpr DWORD inOnePass = 0x20;
     settings.onePass = (source.ability.modes & inOnePass) != 0;
     BuildCapabilities();
     settings.indicator = WholeOf(CAP_INDICATORS);
-    CountDots();
+}
+
+void KeepForApplication() {
+    WritePrivateProfileString(commonSection, "Application", ApplicationName().c_str(),
+                              SettingsFile().c_str());
 }
 
 TW_UINT16 IdentityMsg(TW_IDENTITY* origin, TW_UINT16 message, TW_IDENTITY& identity) {

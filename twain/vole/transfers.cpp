@@ -17,8 +17,15 @@ bool ScansBothSides() {
 
 // ---- A page
 
+bool IsPageUnderWay() {
+    return source.page.currentLine != 0 || source.page.isScanned;
+}
+void ForgetPage() {
+    source.page.currentLine = source.page.isScanned = 0;
+}
+
 [[noreturn]] void Fail(int result, bool alwaysCancels = false) {
-    source.page.currentLine = 0;
+    ForgetPage();
     const bool isCancelled = result == NoPaper || result == Cancelled || alwaysCancels;
     throw Refused{ReportError(result), isCancelled ? TWRC_CANCEL : TWRC_FAILURE};
 }
@@ -33,9 +40,10 @@ void LookAtFilm() {
 }
 
 void PreparePage(int mechanism, bool isScanned = false) {
-    if (source.page.currentLine != 0 && WholeOf(ICAP_XFERMECH) == mechanism) return;
+    const bool isAsBefore = WholeOf(ICAP_XFERMECH) == mechanism;
+    SetChosen(ICAP_XFERMECH, double(mechanism));
+    if (source.page.isScanned || (source.page.currentLine != 0 && isAsBefore)) return;
     if (isScanned) LookAtFilm();
-    SetCurrent(ICAP_XFERMECH, double(mechanism));
     const int result = SetParameter(mechanism);
     if (result == Done) return;
     if (mechanism != TWSX_MEMORY) source.state = State::Enabled;
@@ -44,7 +52,7 @@ void PreparePage(int mechanism, bool isScanned = false) {
 
 TW_UINT16 Deliver() {
     source.state = State::Delivered;
-    source.page.currentLine = 0;
+    ForgetPage();
     source.condition = TWCC_SUCCESS;
     return TWRC_XFERDONE;
 }
@@ -87,6 +95,13 @@ class Strip {
 };
 
 }  // namespace
+
+void ScanAhead() {
+    LookAtFilm();
+    PreparePage(WholeOf(ICAP_XFERMECH));
+    const int result = CallModule("ScanAhead", &source.page, &source.parameters);
+    if (result != Done) Fail(result);
+}
 
 TW_UINT16 ImageNativeXferMsg(TW_UINT16 message, TW_UINT32& bitmap) {
     Begin(message, TWSX_NATIVE);
@@ -134,7 +149,8 @@ TW_UINT16 SetupMemXferMsg(TW_UINT16 message, TW_SETUPMEMXFER& setup) {
 TW_UINT16 SetupFileXferMsg(TW_UINT16 message, TW_SETUPFILEXFER& setup) {
     constexpr char usualName[] = "CVDIB.BMP";
     ExpectState({State::Open, State::Enabled, State::Ready});
-    SetCurrent(ICAP_XFERMECH, double{TWSX_FILE});
+    if (source.page.currentLine != 0) throw Refused{TWCC_SEQERROR};  // the next strip would be another page's
+    SetChosen(ICAP_XFERMECH, double{TWSX_FILE});
     switch (message) {
         case MSG_GET:
         case MSG_GETCURRENT:
@@ -189,6 +205,7 @@ TW_UINT16 CountPending() {
         return 0;
     }
     // The page that is announced counts, too.
+    source.hasPaper |= IsPageUnderWay();
     if (IsLastPage()) return 1;
     const bool isCounted = source.hasPaper && source.limit != -1 && !source.showsWindow;
     return isCounted ? static_cast<TW_UINT16>(source.limit - source.transfer + 1) : PagesToCome();
@@ -202,7 +219,7 @@ void EndBatch() {
 TW_UINT16 EndTransfer() {
     ExpectState({State::Enabled, State::Ready, State::Delivered});
     const bool wasDelivered = source.state == State::Delivered;
-    source.page.currentLine = 0;
+    ForgetPage();
     if (wasDelivered) LookForPaper();
     const TW_UINT16 count = wasDelivered && !IsLastPage() ? PagesToCome() : TW_UINT16{0};
     if (count == 0) {
@@ -272,7 +289,6 @@ void TakeWishesOfPaperCom() {
         settings.halftone = 1;
     }
     settings.invert = read("Invert", 0);
-    SetCurrent(ICAP_PIXELFLAVOR, double(settings.invert != 0));
     settings.filter = 0;
     for (Tones& tones : settings.tones) {
         tones.contrast = read("Contrast", 127) * 100 / 127;
@@ -305,7 +321,7 @@ void NotifyXferReady() {
     if (ScansBothSides()) source.limit = source.limit >= 0 ? 2 * source.limit : -1;
     source.transfer = 1;
     source.isFeederStopped = false;
-    source.page.currentLine = 0;
+    ForgetPage();
     source.state = State::Ready;
     if (CalibratesEachBatch()) CallModule("DoCalibration", BYTE{1}, BYTE{1}, BYTE{8});
     Tell(MSG_XFERREADY);
