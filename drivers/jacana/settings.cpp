@@ -2,6 +2,7 @@
 #include "drivers/jacana/driver.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
+#include "kit/settings/variant.h"
 #include "platform/system/ini.h"
 
 using namespace choice;
@@ -90,11 +91,52 @@ void StoreOrientation(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("EndorserOrientation").SetLong(0, value + 1);
 }
 
+// clang-format off
+constexpr const char* order[] = {
+    "Channel", "ChannelEnable", "ColorDlgEnable", "GammaIDChannel", "BrightnessChannel", "ThresholdChannel",
+    "ContrastChannel",
+
+    "FrameDeletion2400", "FrameDeletion", "Filter", "NoiseRemovalEnable", "NoiseRemovalMatrix", "NoiseRemoval",
+    "Smoothing", "ReverseImageFormat", "DropoutColor", "Backing", "WhiteBalance", "DetectPageSize", "LongPage",
+
+    "GammaID", "GammaTableRed", "GammaTableLengthRed", "GammaTableGreen", "GammaTableLengthGreen",
+    "GammaTableBlue", "GammaTableLengthBlue", "DitherPattern1", "DitherRows1", "DitherColumns1", "DitherPattern2",
+    "DitherRows2", "DitherColumns2",
+
+    "DynamicThresholding", "AutoPhotoLetter", "JobSepLength", "Mirror", "XOffsetFlatbed", "YOffsetFlatbed",
+    "XOffsetFeeder", "YOffsetFeeder", "sRGB", "UseStartButton", "SectionsValid", "SectionsSide", "ShowDiagWait",
+    "ShowDiagDone", "AreaValid",
+
+    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "PlatenLength", "Feeder", "ScanType",
+    "TwainScanMode", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead", "ScanAheadMaxPages",
+    "ScanAheadPages",
+
+    "Window", "SubWindow", "MySubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize",
+    "XResolution", "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation",
+    "TotalOrientation", "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch",
+    "ImageLengthInch", "XPosition", "YPosition", "ImageWidth", "ImageLength",
+
+    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
+    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod", "ColorMap",
+    "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
+
+    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",
+    "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell",
+
+    "FilterEnabled", "FilterParameters", "FilterConfigureDlg", "AnyFilterEnabled", "AnyFilterConfigureDlg",
+    "BarcodeOSKA", "BarType", "Barcode25", "Barcode39", "Barcode128", "BarcodeCodabar", "BarcodeUpcA",
+    "BarcodeEan8", "Barcode93", "BarcodeUpcE", "BarcodeEan13", "BarcodeAddon2", "BarcodeAddon5",
+    "BarAutoReadFront", "BarAutoReadBack", "BarcodeEnabled", "BarcodeParameters", "BarcodeConfigureDlg",
+    "PatchcodeEnabled", "PatchcodeParameters", "SoftwareFeatures", "BarDataType", "BarDataXPosition",
+    "BarDataYPosition", "BarDataText", "JobSepDetected",
+};
+// clang-format on
+
 }  // namespace
 
 std::span<const Setting> JacanaSettings() {
     // clang-format off
-    static const Setting settings[] = {
+    static const Setting own[] = {
         // ---- Colours one by one
         {.name = "Channel", .choice = List({0, 1, 2, 3}), .readOnly = Never, .saved = false,
          .texts = {{0, "All"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}}},
@@ -178,42 +220,11 @@ std::span<const Setting> JacanaSettings() {
         {.name = "ShowDiagDone", .choice = List({0, 1}), .visible = IsOn<"ShowDiagDone">, .readOnly = Never},
         {.name = "AreaValid", .isSilent = true},
 
-        // ---- Scanner and feeder
-        {.name = "Configurations"},
-        {.name = "Config_1"},
-        {.name = "ScannerID"},
-        {.name = "Rescan"},
-        {.name = "DefaultPageSize"},
-        {.name = "PlatenLength"},
-        {.name = "Feeder"},
-        {.name = "ScanType"},
-        {.name = "TwainScanMode"},
-        {.name = "ManualFeed"},
-        {.name = "ManualTimeout"},
-        {.name = "NopageTimeout"},
-        {.name = "MaxPages"},
-        {.name = "ScanAhead"},
-        {.name = "ScanAheadMaxPages"},
-        {.name = "ScanAheadPages"},
-
         // ---- Page
-        {.name = "Window"},
         {.name = "SubWindow", .choice = Range(0, 4)},
         {.name = "MySubWindow", .choice = List({1, 2, 3, 4}), .readOnly = Never, .saved = false, .fetch = FetchOther<"SubWindow">,
          .store = StoreInAll<"SubWindow">, .viewOf = {"SubWindow"}, .text = SectionText},
         {.name = "SubWindowCount", .keys = {"Window"}, .choice = List({0, 1, 2, 3, 4}), .enabled = IsBitonal},
-        {.name = "WindowCountFront"},
-        {.name = "WindowCountBack"},
-        {.name = "PageSize"},
-        {.name = "XResolution"},
-        {.name = "YResolution"},
-        {.name = "ScanOrientation"},
-        {.name = "DataOrientation"},
-        {.name = "PageOrientation"},
-        {.name = "FeedOrientation"},
-        {.name = "TotalOrientation"},
-        {.name = "SnapCoords"},
-        {.name = "Units"},
         {.name = "XPositionInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
         {.name = "YPositionInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
         {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}, .enabled = IsPartThere},
@@ -224,20 +235,10 @@ std::span<const Setting> JacanaSettings() {
         {.name = "ImageLength", .keys = {"Window", "SubWindow"}},
 
         // ---- Image type
-        {.name = "Mode"},
-        {.name = "SamplesPerPixel"},
-        {.name = "BitsPerSample"},
-        {.name = "PhotoMetric"},
-        {.name = "ScanBitsPerPixel"},
-        {.name = "ModeLimit"},
-        {.name = "Compression"},
-        {.name = "Group3Options"},
         {.name = "KFactor", .enabled = Never},
         {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
-        {.name = "FillOrder"},
         {.name = "Dither", .keys = {"Window", "SubWindow"}, .enabled = All<IsBitonal, IsPartThere>},
         {.name = "ColorReductMethod", .enabled = Never},
-        {.name = "ColorMap"},
         {.name = "BrightnessAuto", .keys = {"Window"}},
         {.name = "BrightnessManual", .keys = {"Window", "SubWindow"}, .enabled = All<Not<IsOn<"BrightnessAuto">>, IsPartThere>},
         {.name = "Brightness", .keys = {"Window", "SubWindow"}},
@@ -245,51 +246,6 @@ std::span<const Setting> JacanaSettings() {
         {.name = "ContrastManual", .keys = {"Window"}, .fallback = 128, .enabled = Not<IsBitonal>},
         {.name = "Contrast", .keys = {"Window"}, .fallback = 128, .enabled = Not<IsBitonal>},
 
-        // ---- Preview and dialogs
-        {.name = "PreviewResolution"},
-        {.name = "PreviewMode"},
-        {.name = "PreviewSpeed"},
-        {.name = "PreviewCallback"},
-        {.name = "MoreSettings"},
-        {.name = "ExtendedDialog"},
-        {.name = "YieldProc"},
-        {.name = "UseOldAffects"},
-        {.name = "Bufsize"},
-        {.name = "MaxTime"},
-        {.name = "Bell"},
-
-        // ---- Filters and codes, on the host
-        {.name = "FilterEnabled"},
-        {.name = "FilterParameters"},
-        {.name = "FilterConfigureDlg"},
-        {.name = "AnyFilterEnabled"},
-        {.name = "AnyFilterConfigureDlg"},
-        {.name = "BarcodeOSKA"},
-        {.name = "BarType"},
-        {.name = "Barcode25"},
-        {.name = "Barcode39"},
-        {.name = "Barcode128"},
-        {.name = "BarcodeCodabar"},
-        {.name = "BarcodeUpcA"},
-        {.name = "BarcodeEan8"},
-        {.name = "Barcode93"},
-        {.name = "BarcodeUpcE"},
-        {.name = "BarcodeEan13"},
-        {.name = "BarcodeAddon2"},
-        {.name = "BarcodeAddon5"},
-        {.name = "BarAutoReadFront"},
-        {.name = "BarAutoReadBack"},
-        {.name = "BarcodeEnabled"},
-        {.name = "BarcodeParameters"},
-        {.name = "BarcodeConfigureDlg"},
-        {.name = "PatchcodeEnabled"},
-        {.name = "PatchcodeParameters"},
-        {.name = "SoftwareFeatures"},
-        {.name = "BarDataType"},
-        {.name = "BarDataXPosition"},
-        {.name = "BarDataYPosition"},
-        {.name = "BarDataText"},
-        {.name = "JobSepDetected"},
         // The scanner knows a separator by its length, when all of it has been scanned.
         {.name = "DetectJobSep", .choice = List({0, 1, 3}), .enabled = Feeds, .readOnly = Never},
 
@@ -354,5 +310,6 @@ std::span<const Setting> JacanaSettings() {
         {.name = "InkLevel", .choice = One(1), .enabled = HasEndorser, .readOnly = Never},
     };
     // clang-format on
+    static const std::vector<Setting> settings = InOrder(order, {own});
     return settings;
 }

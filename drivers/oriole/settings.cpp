@@ -2,6 +2,7 @@
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
 #include "kit/settings/table_files.h"
+#include "kit/settings/variant.h"
 
 using namespace choice;
 
@@ -55,58 +56,70 @@ bool HasPlainThreshold(SDKTagBaseC& tag) {
     return IsBitonal(tag) && tag.GetDriver().GetTag(tag::Dither).GetAscii() == "None";
 }
 
+// clang-format off
+constexpr const char* order[] = {
+    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize",
+
+    "Feeder", "ScanType", "TwainScanMode", "ScanAhead", "ScanAheadMaxPages", "ScanAheadPages",
+
+    "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize", "XResolution",
+    "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation", "TotalOrientation",
+    "FlatOrientation", "SnapCoords", "Units", "XPosition", "YPosition", "ImageWidth", "ImageLength",
+    "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch",
+
+    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "Compression", "PlanarConfiguration", "FillOrder",
+    "Dither", "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
+
+    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",
+    "YieldProc", "UseOldAffects", "Bufsize",
+
+    "FilterEnabled", "FilterParameters", "FilterConfigureDlg", "BarcodeEnabled", "BarcodeParameters",
+    "BarcodeConfigureDlg", "SoftwareFeatures", "BarDataType", "BarDataXPosition", "BarDataYPosition",
+    "BarDataText", "JobSepDetected", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages",
+    "ScanBitsPerPixel", "Group3Options", "KFactor", "ColorReductMethod", "ColorMap", "MaxTime", "Bell",
+    "ModeLimit",
+};
+// clang-format on
+
 }  // namespace
 
 std::span<const Setting> OrioleSettings() {
     // clang-format off
-    static const Setting settings[] = {
-        {.name = "Configurations"}, {.name = "Config_1"}, {.name = "ScannerID", .choice = AnyText("")}, {.name = "Rescan"},
-        {.name = "DefaultPageSize"},
+    static const Setting own[] = {
+        {.name = "ScannerID", .choice = AnyText("")},
 
-        {.name = "Feeder"}, {.name = "ScanType"}, {.name = "TwainScanMode"}, {.name = "ScanAhead"},
-        {.name = "ScanAheadMaxPages"}, {.name = "ScanAheadPages"},
+        {.name = "FlatOrientation", .isSilent = true},
 
-        {.name = "Window"}, {.name = "SubWindow"}, {.name = "SubWindowCount"}, {.name = "WindowCountFront"},
-        {.name = "WindowCountBack"}, {.name = "PageSize"}, {.name = "XResolution"}, {.name = "YResolution"},
-        {.name = "ScanOrientation"}, {.name = "DataOrientation"}, {.name = "PageOrientation"}, {.name = "FeedOrientation"},
-        {.name = "TotalOrientation"}, {.name = "FlatOrientation", .isSilent = true}, {.name = "SnapCoords"}, {.name = "Units"},
-        {.name = "XPosition"}, {.name = "YPosition"}, {.name = "ImageWidth"}, {.name = "ImageLength"},
-        {.name = "XPositionInch"}, {.name = "YPositionInch"}, {.name = "ImageWidthInch"}, {.name = "ImageLengthInch"},
-
-        {.name = "Mode"}, {.name = "SamplesPerPixel"}, {.name = "BitsPerSample"}, {.name = "PhotoMetric"},
-        {.name = "Compression"}, {.name = "PlanarConfiguration"}, {.name = "FillOrder"}, {.name = "Dither"},
-        {.name = "BrightnessAuto"}, {.name = "BrightnessManual"}, {.name = "Brightness"},
-        {.name = "ContrastAuto", .isSilent = true}, {.name = "ContrastManual", .isSilent = true},
+        {.name = "ContrastAuto", .isSilent = true},
+        {.name = "ContrastManual", .isSilent = true},
         {.name = "Contrast", .isSilent = true},
-
-        {.name = "PreviewResolution"}, {.name = "PreviewMode"}, {.name = "PreviewSpeed"}, {.name = "PreviewCallback"},
-        {.name = "MoreSettings"}, {.name = "ExtendedDialog"}, {.name = "YieldProc"}, {.name = "UseOldAffects"},
-        {.name = "Bufsize"},
-
-        {.name = "FilterEnabled"}, {.name = "FilterParameters"}, {.name = "FilterConfigureDlg"},
-        {.name = "BarcodeEnabled"}, {.name = "BarcodeParameters"}, {.name = "BarcodeConfigureDlg"},
-        {.name = "SoftwareFeatures"},
-        {.name = "BarDataType"}, {.name = "BarDataXPosition"}, {.name = "BarDataYPosition"}, {.name = "BarDataText"},
-        {.name = "JobSepDetected"}, {.name = "ManualFeed"}, {.name = "ManualTimeout"}, {.name = "NopageTimeout"},
-        {.name = "MaxPages"}, {.name = "ScanBitsPerPixel"}, {.name = "Group3Options"}, {.name = "KFactor"},
-        {.name = "ColorReductMethod"}, {.name = "ColorMap"}, {.name = "MaxTime"}, {.name = "Bell"}, {.name = "ModeLimit"},
 
         {.id = 1403, .name = "DetectPageSize", .choice = List({0, 1})},
         {.name = "ColorCorrection", .choice = List({0, ownMatrix, 16, 32, 64, 128}), .enabled = IsColour, .saved = true,
          .texts = {{0, "No Correction"}, {ownMatrix, "User defined"}, {16, "Impact-dot printer"}, {32, "Thermal printer"},
                    {64, "Ink-jet printer"}, {128, "CRT monitor"}}},
         {.name = "ColorTransform", .choice = Range(-127, 127).Elements(9), .saved = true, .reset = ResetMatrix},
-        MatrixElement<0>("ColorTransform1"), MatrixElement<1>("ColorTransform2"), MatrixElement<2>("ColorTransform3"),
-        MatrixElement<3>("ColorTransform4"), MatrixElement<4>("ColorTransform5"), MatrixElement<5>("ColorTransform6"),
-        MatrixElement<6>("ColorTransform7"), MatrixElement<7>("ColorTransform8"), MatrixElement<8>("ColorTransform9"),
+        MatrixElement<0>("ColorTransform1"),
+        MatrixElement<1>("ColorTransform2"),
+        MatrixElement<2>("ColorTransform3"),
+        MatrixElement<3>("ColorTransform4"),
+        MatrixElement<4>("ColorTransform5"),
+        MatrixElement<5>("ColorTransform6"),
+        MatrixElement<6>("ColorTransform7"),
+        MatrixElement<7>("ColorTransform8"),
+        MatrixElement<8>("ColorTransform9"),
 
         {.id = 1295, .name = "Gamma", .choice = List({2, 1, ownCurve, 0, 16, 32}, 2),
          .texts = {{0, "Printer A/High density printing"}, {1, "CRT A"}, {2, "CRT B"}, {ownCurve, "User defined"},
                    {16, "Printer B/Low density printing"}, {32, "Printer C/High contrast printing"}}},
-        ToneTable(1387, "GammaDataGray"), ToneTableLength(1371, "GammaLengthGray"),
-        ToneTable(1384, "GammaDataRed"), ToneTableLength(1368, "GammaLengthRed"),
-        ToneTable(1385, "GammaDataGreen"), ToneTableLength(1369, "GammaLengthGreen"),
-        ToneTable(1386, "GammaDataBlue"), ToneTableLength(1370, "GammaLengthBlue"),
+        ToneTable(1387, "GammaDataGray"),
+        ToneTableLength(1371, "GammaLengthGray"),
+        ToneTable(1384, "GammaDataRed"),
+        ToneTableLength(1368, "GammaLengthRed"),
+        ToneTable(1385, "GammaDataGreen"),
+        ToneTableLength(1369, "GammaLengthGreen"),
+        ToneTable(1386, "GammaDataBlue"),
+        ToneTableLength(1370, "GammaLengthBlue"),
         {.id = 1352, .name = "DitherPatternA", .choice = Range(0, 255, 1, 128).Elements(256)},
         {.id = 1353, .name = "DitherPatternB", .choice = Range(0, 255, 1, 128).Elements(256)},
         {.id = 1304, .name = "DitherLengthA", .choice = List({4, 8, 16}, 16)},
@@ -118,8 +131,9 @@ std::span<const Setting> OrioleSettings() {
         {.name = "DropoutColor", .choice = List({0, 1, 2}), .enabled = Not<IsColour>, .saved = true,
          .texts = {{0, "None (Scan all colors)"}, {1, "Green"}, {2, "Blue"}}},
         {.name = "DraftMode", .choice = List({0, 1}), .saved = true},
-        {.name = "FilmType", .isSilent = true},  // for a unit that this scanner can't have
+        {.name = "FilmType", .isSilent = true},
     };
     // clang-format on
+    static const std::vector<Setting> settings = InOrder(order, {own});
     return settings;
 }

@@ -1,6 +1,7 @@
 #include "drivers/quail/driver.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
+#include "kit/settings/variant.h"
 
 using namespace choice;
 
@@ -29,46 +30,48 @@ bool OffersArea(SDKTagBaseC& tag) {
     return tag.GetDriver().State().dialogFlags & DialogShowsRestricted;
 }
 
+// clang-format off
+constexpr const char* order[] = {
+    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize",
+
+    "Feeder", "ScanType", "TwainScanMode", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead",
+    "ScanAheadMaxPages", "ScanAheadPages",
+
+    "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize", "XResolution",
+    "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation", "TotalOrientation",
+    "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch", "XPosition",
+    "YPosition", "ImageWidth", "ImageLength",
+
+    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
+    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod", "ColorMap",
+    "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
+
+    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",
+    "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell",
+
+    "FilterEnabled", "FilterParameters", "FilterConfigureDlg", "BarcodeOSKA", "BarType", "Barcode25", "Barcode39",
+    "Barcode128", "BarcodeCodabar", "BarcodeUpcA", "BarcodeEan8", "Barcode93", "BarcodeUpcE", "BarcodeEan13",
+    "BarcodeAddon2", "BarcodeAddon5", "BarAutoReadFront", "BarAutoReadBack", "BarcodeEnabled", "BarcodeParameters",
+    "BarcodeConfigureDlg", "SoftwareFeatures",
+};
+// clang-format on
+
 }  // namespace
 
 std::span<const Setting> QuailSettings() {
     // clang-format off
-    static const Setting settings[] = {
-        {.name = "Configurations"}, {.name = "Config_1"}, {.name = "ScannerID", .choice = AnyText("")}, {.name = "Rescan"},
-        {.name = "DefaultPageSize"},
+    static const Setting own[] = {
+        {.name = "ScannerID", .choice = AnyText("")},
 
-        {.name = "Feeder"}, {.name = "ScanType"}, {.name = "TwainScanMode"}, {.name = "ManualFeed"},
-        {.name = "ManualTimeout"}, {.name = "NopageTimeout"}, {.name = "MaxPages"}, {.name = "ScanAhead"},
-        {.name = "ScanAheadMaxPages", .choice = PagesToReadAhead}, {.name = "ScanAheadPages"},
+        {.name = "ScanAheadMaxPages", .choice = PagesToReadAhead},
 
-        {.name = "Window"}, {.name = "SubWindow"}, {.name = "SubWindowCount"},
-        {.name = "WindowCountFront", .readOnly = Never}, {.name = "WindowCountBack", .readOnly = Never},
-        {.name = "PageSize"}, {.name = "XResolution"}, {.name = "YResolution"},
-        {.name = "ScanOrientation"}, {.name = "DataOrientation"}, {.name = "PageOrientation"}, {.name = "FeedOrientation"},
-        {.name = "TotalOrientation"}, {.name = "SnapCoords"}, {.name = "Units"},
-        {.name = "XPositionInch"}, {.name = "YPositionInch"}, {.name = "ImageWidthInch"}, {.name = "ImageLengthInch"},
-        {.name = "XPosition"}, {.name = "YPosition"}, {.name = "ImageWidth"}, {.name = "ImageLength"},
+        {.name = "WindowCountFront", .readOnly = Never},
+        {.name = "WindowCountBack", .readOnly = Never},
 
-        {.name = "Mode"}, {.name = "SamplesPerPixel"}, {.name = "BitsPerSample"}, {.name = "PhotoMetric"},
-        {.name = "ScanBitsPerPixel"}, {.name = "ModeLimit"}, {.name = "Compression", .saved = false}, {.name = "Group3Options"},
-        {.name = "KFactor"}, {.name = "PlanarConfiguration"}, {.name = "FillOrder"}, {.name = "Dither"},
-        {.name = "ColorReductMethod", .saved = false}, {.name = "ColorMap"},
-        {.name = "BrightnessAuto"}, {.name = "BrightnessManual", .enabled = Not<Is<"BrightnessAuto", 1>>},
-        {.name = "Brightness"},
-        {.name = "ContrastAuto"}, {.name = "ContrastManual", .enabled = Not<Is<"ContrastAuto", 1>>}, {.name = "Contrast"},
-
-        {.name = "PreviewResolution"}, {.name = "PreviewMode"}, {.name = "PreviewSpeed"}, {.name = "PreviewCallback"},
-        {.name = "MoreSettings"}, {.name = "ExtendedDialog"}, {.name = "YieldProc"}, {.name = "UseOldAffects"},
-        {.name = "Bufsize"}, {.name = "MaxTime"}, {.name = "Bell"},
-
-        {.name = "FilterEnabled"}, {.name = "FilterParameters"}, {.name = "FilterConfigureDlg"},
-        {.name = "BarcodeOSKA"}, {.name = "BarType"},
-        {.name = "Barcode25"}, {.name = "Barcode39"}, {.name = "Barcode128"}, {.name = "BarcodeCodabar"},
-        {.name = "BarcodeUpcA"}, {.name = "BarcodeEan8"}, {.name = "Barcode93"}, {.name = "BarcodeUpcE"},
-        {.name = "BarcodeEan13"}, {.name = "BarcodeAddon2"}, {.name = "BarcodeAddon5"},
-        {.name = "BarAutoReadFront"}, {.name = "BarAutoReadBack"},
-        {.name = "BarcodeEnabled"}, {.name = "BarcodeParameters"}, {.name = "BarcodeConfigureDlg"},
-        {.name = "SoftwareFeatures"},
+        {.name = "Compression", .saved = false},
+        {.name = "ColorReductMethod", .saved = false},
+        {.name = "BrightnessManual", .enabled = Not<Is<"BrightnessAuto", 1>>},
+        {.name = "ContrastManual", .enabled = Not<Is<"ContrastAuto", 1>>},
 
         {.name = "UIMode", .choice = ImageModes, .saved = true, .fetch = FetchImageMode, .store = StoreImageMode,
          .viewOf = {"Mode"}},
@@ -84,5 +87,6 @@ std::span<const Setting> QuailSettings() {
         {.name = "BMPLogo", .choice = One(1)},
     };
     // clang-format on
+    static const std::vector<Setting> settings = InOrder(order, {own});
     return settings;
 }

@@ -1,51 +1,66 @@
-// What the family's scanners can be set to, one row each. Rows with a standard name state only what differs
-// from the kit's (kit/settings/standard_settings.h).
+// What the family's scanners can be set to, in the order in which applications see it. Rows state what differs from the
+// kit's (kit/settings/variant.h).
 #include "drivers/ruvudaz/settings.h"
+
+#include "kit/settings/variant.h"
 
 using namespace choice;
 using namespace rules;
 
+namespace {
+
+// clang-format off
+constexpr const char* order[] = {
+    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "Feeder", "PlatenLength", "ScanType",
+    "UIScanType", "TwainScanMode", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead",
+    "ScanAheadMaxPages", "ScanAheadPages",
+
+    "UIWindow", "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize",
+    "XResolution", "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation",
+    "TotalOrientation", "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch",
+    "ImageLengthInch", "MaxLengthDots", "MaxWidthDots", "XPosition", "YPosition", "ImageWidth", "ImageLength",
+
+    "Mode", "UIMode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit",
+    "Compression", "DTCSelectionEnable", "DTCSelection", "Group3Options", "KFactor", "PlanarConfiguration",
+    "FillOrder", "Dither", "DitherDownloadSupported", "ColorReductMethod", "ColorMap",
+
+    "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
+
+    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "PreviewZoom", "MoreSettings",
+    "ExtendedDialog", "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell",
+
+    "FilterEnabled", "FilterParameters", "FilterConfigureDlg", "AnyFilterEnabled", "AnyFilterConfigureDlg",
+    "BlackBorderRemoval", "FilterDeskew", "DeskewFillColor", "DeskewDirection", "SoftwareFeatures", "BarcodeOSKA",
+    "BarType", "Barcode25", "Barcode39", "Barcode128", "BarcodeCodabar", "BarcodeUpcA", "BarcodeEan8", "Barcode93",
+    "BarcodeUpcE", "BarcodeEan13", "BarcodeAddon2", "BarcodeAddon5", "BarcodeCode25Normal", "BarcodeCode25Airline",
+    "BarcodeCode25Datalogic", "BarcodeCode25Invert", "BarcodeBCDMatrix", "BarcodeCode25Matrix", "BarcodeCode32",
+    "BarcodeUCC128", "BarcodePDF417", "BarAutoReadFront", "BarAutoReadBack", "BarcodeEnabled", "BarcodeParameters",
+    "BarcodeConfigureDlg", "PatchcodeEnabled", "PatchcodeParameters", "JobSepDetected", "DetectJobSep",
+};
+// clang-format on
+
+}  // namespace
+
 std::span<const Setting> FamilySettings() {
     // clang-format off
-    static const Setting settings[] = {
+    static const Setting own[] = {
         // ---- Scanner and feeder
-        {.name = "Configurations"},
-        {.name = "Config_1"},
-        {.name = "ScannerID"},
-        {.name = "Rescan"},
-        {.name = "DefaultPageSize"},
-        {.name = "Feeder"},
-        {.name = "PlatenLength"},
         {.name = "ScanType", .texts = {{0, "Automatic"}, {2, "Flatbed"}, {3, "ADF (Front Side)"}, {4, "ADF (Duplex)"}},
          .companions = {1138}},
         {.name = "UIScanType", .choice = InterfaceScanTypes, .afterStore = SelectScanType,
          .texts = {{0, "Automatic"}, {1, "Flatbed"}, {2, "ADF (Front Side)"}, {3, "ADF (Back Side)"}, {4, "ADF (Duplex)"}}},
-        {.name = "TwainScanMode"},
-        {.name = "ManualFeed"},
-        {.name = "ManualTimeout"},
-        {.name = "NopageTimeout"},
-        {.name = "MaxPages"},
-        {.name = "ScanAhead"},
         {.name = "ScanAheadMaxPages", .choice = PagesToScanAhead},
-        {.name = "ScanAheadPages"},
 
         // ---- Page
         {.name = "UIWindow", .choice = One(0), .text = InterfaceWindowText, .companions = {1146}},
         {.name = "Window", .choice = Windows, .text = WindowText},
-        {.name = "SubWindow"},
         {.name = "SubWindowCount", .keys = {"Window"}},
         {.name = "WindowCountFront", .readOnly = Never},
         {.name = "WindowCountBack", .readOnly = Never},
         {.name = "PageSize", .keys = {"Cropping"}, .choice = PageSizes, .readOnly = IsOn<"Cropping">, .companions = {1140}},
         {.name = "XResolution", .companions = {1139}},
-        {.name = "YResolution"},
-        {.name = "ScanOrientation"},
-        {.name = "DataOrientation"},
         {.name = "PageOrientation", .help = 274, .companions = {1144}},
         {.name = "FeedOrientation", .enabled = KnowsOrientation, .help = 275, .companions = {1145}},
-        {.name = "TotalOrientation"},
-        {.name = "SnapCoords"},
-        {.name = "Units"},
         {.name = "XPositionInch", .keys = {"Window", "SubWindow"}},
         {.name = "YPositionInch", .keys = {"Window", "SubWindow"}},
         {.name = "ImageWidthInch", .keys = {"Window", "SubWindow"}},
@@ -58,29 +73,20 @@ std::span<const Setting> FamilySettings() {
         {.name = "ImageLength", .keys = {"Window", "SubWindow"}},
 
         // ---- Image type and compression
-        {.name = "Mode"},
         {.name = "UIMode", .choice = InterfaceModes, .fallback = FirstMode, .enabled = CanChangeMode, .visible = ShowsMode,
          .saved = true, .afterStore = SelectMode,
          .texts = {{257, "Black & White"}, {260, "16-level Grayscale"}, {264, "256-level Grayscale"}, {776, "24-bit Color"},
                    {processedMode, "Image Processing"}},
          .companions = {1137}},
-        {.name = "SamplesPerPixel"},
-        {.name = "BitsPerSample"},
-        {.name = "PhotoMetric"},
-        {.name = "ScanBitsPerPixel"},
-        {.name = "ModeLimit"},
         {.name = "Compression", .choice = Compressions},
         {.name = "DTCSelectionEnable", .choice = List({0, 1}), .enabled = CanChooseProcessing, .visible = HasProcessing},
         {.id = 1440, .name = "DTCSelection", .keys = {"Window"}, .choice = DtcModes, .declared = HasProcessing,
          .enabled = CanChooseDtcMode, .visible = HasProcessing, .afterStore = FollowDtcMode, .text = UsedDtcModeText},
-        {.name = "Group3Options"},
         {.name = "KFactor", .enabled = Is<"Compression", 3>},
         {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
-        {.name = "FillOrder"},
         {.name = "Dither", .keys = {"UIMode"}, .choice = Dithers, .enabled = CanDither, .companions = {1141}},
         {.name = "DitherDownloadSupported", .choice = DitherDownloads, .enabled = UsesOwnDither, .visible = TakesDither},
         {.name = "ColorReductMethod", .enabled = CanReduceColours},
-        {.name = "ColorMap"},
 
         // ---- Brightness and contrast
         {.name = "BrightnessAuto", .keys = {"Window"}, .choice = BrightnessAutomatics, .enabled = Always, .companions = {1142}},
@@ -92,22 +98,10 @@ std::span<const Setting> FamilySettings() {
         {.name = "Contrast", .keys = {"Window"}, .enabled = IsToneAdjustable, .companions = {1165}},
 
         // ---- Preview and dialogs
-        {.name = "PreviewResolution"},
-        {.name = "PreviewMode"},
-        {.name = "PreviewSpeed"},
-        {.name = "PreviewCallback"},
         {.id = 5780, .name = "PreviewZoom", .choice = Range(-32, 32, 1, 0), .afterStore = MarkPreviewOld},
-        {.name = "MoreSettings"},
-        {.name = "ExtendedDialog"},
-        {.name = "YieldProc"},
-        {.name = "UseOldAffects"},
-        {.name = "Bufsize"},
-        {.name = "MaxTime"},
-        {.name = "Bell"},
 
         // ---- Filters and codes
         {.name = "FilterEnabled", .enabled = HasFilters},
-        {.name = "FilterParameters"},
         {.name = "FilterConfigureDlg", .enabled = HasFilters},
         {.name = "AnyFilterEnabled", .enabled = HasFilters},
         {.name = "AnyFilterConfigureDlg", .enabled = HasFilters},
@@ -115,7 +109,6 @@ std::span<const Setting> FamilySettings() {
         {.id = 4176, .name = "FilterDeskew", .choice = FilterDeskews, .enabled = All<HasFilters, IsPageFree>},
         {.name = "DeskewFillColor", .choice = List({0, 1}), .enabled = Deskews, .saved = true},
         {.name = "DeskewDirection", .choice = List({0, 1, 2}, 1), .enabled = Deskews, .saved = true},
-        {.name = "SoftwareFeatures"},
         {.name = "BarcodeOSKA", .enabled = HasBarcodes},
         {.name = "BarType", .enabled = HasBarcodes},
         {.name = "Barcode25", .enabled = HasBarcodes},
@@ -145,8 +138,6 @@ std::span<const Setting> FamilySettings() {
         {.name = "BarcodeConfigureDlg", .enabled = HasBarcodes},
         {.name = "PatchcodeEnabled", .enabled = HasBarcodes},
         {.name = "PatchcodeParameters", .enabled = HasBarcodes},
-        {.name = "JobSepDetected"},
-        {.name = "DetectJobSep"},
 
         // ---- JPEG
         {.id = 5002, .name = "JpegQFactor", .choice = Range(0, 7, 1, 4), .enabled = HasJpeg,
@@ -345,5 +336,6 @@ std::span<const Setting> FamilySettings() {
         {.name = "UsePrePick", .choice = List({0, 1}, 1), .enabled = HasPrePick, .saved = true},
     };
     // clang-format on
+    static const std::vector<Setting> settings = InOrder(order, {own});
     return settings;
 }

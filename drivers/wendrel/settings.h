@@ -1,8 +1,5 @@
-// The settings that two or more drivers of the family have. A driver lists all of its own, in the order in which
-// applications see them, and says only what differs:
-//
-//     static const Setting rows[] = {{.name = "SkewStop"}, {.name = "Gamma", .choice = LapwingGammas}, ...};
-//     static const std::vector<Setting> settings = CompletedFrom(rows, WendrelSettings());
+// The settings that two or more drivers of the family have: the pool from which a driver's order takes them
+// (kit/settings/variant.h).
 #pragma once
 
 #include "drivers/wendrel/driver.h"

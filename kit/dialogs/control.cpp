@@ -2,6 +2,7 @@
 
 #include "kit/dialogs/control_classes.h"
 #include "kit/dialogs/dialog_engine.h"
+#include "platform/system/debug.h"
 #include "platform/window/input.h"
 
 // ---- From WM_CREATE to WM_DESTROY
@@ -51,10 +52,11 @@ LRESULT SDKCustCtrlC::Create(HWND window) {
 bool SDKCustCtrlC::BindTag() {
     if (text_.tag.empty()) return true;
     tag_ = driver_.FindTagByName(text_.tag);
-    if (!tag_)
-        MessageBox(0, ("Can't find tag (" + text_.tag + ")").c_str(), "Vantrel Create Control",
-                   MB_ICONINFORMATION);
-    return tag_;
+    if (tag_) return true;
+    OutputDebugString((driver_.DescribeMissing(text_.tag) + "\n").c_str());
+    MessageBox(0, ("Can't find tag (" + text_.tag + ")").c_str(), "Vantrel Create Control",
+               MB_ICONINFORMATION);
+    return false;
 }
 
 void SDKCustCtrlC::End() {

@@ -73,9 +73,7 @@ void SDKTagBaseC::Init() {
 
 SDKTagBaseC& SDKTagBaseC::Other(std::string_view name) const {
     if (SDKTagBaseC* tag = driver_.FindTagByName(name)) return *tag;
-    OutputDebugString((std::string("The rules of \"") + GetName() + "\" ask for \"" + std::string(name) +
-                       "\", which isn't there.\n")
-                          .c_str());
+    OutputDebugString((GetName() + (": " + driver_.DescribeMissing(name)) + "\n").c_str());
     throw error::NoTag;
 }
 

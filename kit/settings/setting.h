@@ -143,6 +143,8 @@ struct Setting {
     int help = 0;  // topic number, if it isn't the id
     std::initializer_list<int>
         companions{};  // dialog items shown and enabled together with the setting's control
+
+    const char* order = nullptr;  // the file with the driver's order of settings (variant.h)
 };
 
 // How a row shows a value.
@@ -173,6 +175,8 @@ class SDKTagBaseC {
     int GetId();  // 0: private
     int GetHelpId() { return row_.help ? row_.help : GetId(); }
     std::initializer_list<int> GetCompanionIds() const { return row_.companions; }
+    const char* GetOrder() const { return row_.order; }
+    bool HasValues() const { return row_.choice || row_.fetch; }  // some row says what it can be
 
     bool IsSaved();
     bool AcceptsReportedValue() const { return row_.reported.value_or(true); }

@@ -72,8 +72,14 @@ SDKTagBaseC* SettingOwner::FindTagByName(std::string_view name) {
 
 SDKTagBaseC& SettingOwner::GetTagByName(std::string_view name) {
     if (SDKTagBaseC* tag = FindTagByName(name)) return *tag;
-    OutputDebugString(("The driver has no setting \"" + std::string(name) + "\".\n").c_str());
+    OutputDebugString((DescribeMissing(name) + "\n").c_str());
     throw error::NoTag;
+}
+
+std::string SettingOwner::DescribeMissing(std::string_view name) const {
+    const std::string text = "The driver has no setting \"" + std::string(name) + "\"";
+    const char* order = tags_.empty() ? nullptr : tags_.back().GetOrder();
+    return order ? text + ": give it a row, or name it in the order, in " + order : text;
 }
 
 TagLong SettingOwner::GetTagLong(int id, int element, TagLong fallback) {

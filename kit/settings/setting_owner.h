@@ -76,6 +76,7 @@ class SettingOwner {
     SDKTagBaseC& GetTag(int id);   // throws -4502
     SDKTagBaseC* FindTagByName(std::string_view name);
     SDKTagBaseC& GetTagByName(std::string_view name);
+    std::string DescribeMissing(std::string_view name) const;  // for the driver's author: where it belongs
     TagLong GetTagLong(int id, int element = 0, TagLong fallback = 0);
     TagLong GetTagLong(std::string_view name, int element = 0, TagLong fallback = 0);
 

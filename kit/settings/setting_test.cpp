@@ -320,16 +320,11 @@ TEST(Measure, TextsOfInches) {
         const char* text;
         SDKRatC inches;
     } cases[] = {
-        {"8 1/2\"", {17, 2}},
-        {"8.5in", {17, 2}},
-        {"2.54cm", 1},
-        {"25,4 mm", 1},
-        {" 72 pt", 1},
-        {"600pi", 2},
-        {"8 x", 8},
-        {"999999999999999999999", 200000000},
-        {"1/0", 1},
-        {"0.1234567899in", {123456, 1000000}},
+        {"8 1/2\"", {17, 2}}, {"8.5in", {17, 2}},
+        {"2.54cm", 1},        {"25,4 mm", 1},
+        {" 72 pt", 1},        {"600pi", 2},
+        {"8 x", 8},           {"999999999999999999999", 200000000},
+        {"1/0", 1},           {"0.1234567899in", {123456, 1000000}},
     };
     for (const auto& [text, inches] : cases) EXPECT_EQ(SDKRatC::Parse(text, UnitInches, 300), inches) << text;
     EXPECT_THROW(SDKRatC::Parse("8 1", UnitInches, 300), int);
@@ -375,14 +370,22 @@ TEST(Vary, TakesWhatIsntNamedFromTheOtherTable) {
     EXPECT_EQ(another["Title"].GetAscii(), "Untitled") << "whoever names a silent setting has it again";
 }
 
-TEST(Vary, CompletesATableOfItsOwnOrder) {
-    static const Setting own[] = {
-        {.name = "Paper"}, {.name = "Colour", .choice = List({300})}, {.name = "Mode"}};
-    const std::vector<Setting> rows = CompletedFrom(own, settings);
-    ASSERT_EQ(rows.size(), 3u);
+TEST(InOrder, CompletesTheDriversRowsFromThePool) {
+    constexpr const char* order[] = {"Paper", "Title", "Colour"};
+    static const Setting own[] = {{.name = "Shade", .choice = List({7, 8})},
+                                  {.name = "Colour", .choice = List({300})},
+                                  {.name = "Title", .isSilent = true}};
+    const std::vector<Setting> rows = InOrder(order, {own}, settings);
+    const auto nameOf = [](const Setting& row) { return std::string(row.name); };
+    std::vector<std::string> names;
+    std::ranges::transform(rows, std::back_inserter(names), nameOf);
+    ASSERT_THAT(names, testing::ElementsAre("Paper", "Title", "Colour", "Shade"));
     EXPECT_TRUE(rows[0].choice);
-    EXPECT_EQ(rows[1].id, 2002);
-    EXPECT_FALSE(rows[2].choice);
+    EXPECT_TRUE(rows[1].isSilent);
+    EXPECT_EQ(rows[2].id, 2002);
+    TestOwner driver(rows);
+    EXPECT_EQ(driver["Colour"].GetLong(), 300);
+    EXPECT_THAT(driver.DescribeMissing("Level"), testing::EndsWith("setting_test.cpp"));
 }
 
 }  // namespace

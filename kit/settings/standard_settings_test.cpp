@@ -69,9 +69,11 @@ TEST(StandardSettings, HaveSoundRows) {
         {.id = 2001, .name = "Sound", .choice = choice::List({0, 1}), .visible = IsOn<"Volume">},
     };
     TestOwner other(Vary(UsualSettings(), faulty));
-    EXPECT_THAT(FindTableFaults(other), testing::ElementsAre("Speed: its default isn't offered",
-                                                             "Sound: has the number of another one",
-                                                             "Sound: one of its rules fails with -4502"));
+    EXPECT_THAT(
+        FindTableFaults(other),
+        testing::ElementsAre("Speed: its default isn't offered", "Sound: has the number of another one",
+                             "Sound: one of its rules fails with -4502. Sound: "
+                             "The driver has no setting \"Volume\""));
     TestOwner bare(faulty);
     EXPECT_THAT(FindTableFaults(bare), testing::Contains("FillOrder: isn't there, but every page needs it"));
 }

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "kit/module/catch_error.h"
+#include "platform/system/debug.h"
 
 namespace {
 
@@ -23,16 +24,18 @@ class TableCheck {
     using File = std::map<std::string, std::string>;
 
     void Complain(const SDKTagBaseC& tag, const std::string& what) {
-        const std::string fault = tag.GetName() + (": " + what);
+        const std::string fault = tag.GetName() + (": " + what.substr(0, what.find_last_not_of('\n') + 1));
         if (std::ranges::find(faults_, fault) == faults_.end()) faults_.push_back(fault);
     }
 
     // A rule that fails often names a setting which the driver doesn't have: -4502.
     template <typename Work>
     void ForTags(Work work) {
-        for (SDKTagBaseC& tag : driver_.Tags())
+        for (SDKTagBaseC& tag : driver_.Tags()) {
+            const DebugCapture trace;
             if (const int code = CatchError([&] { work(tag); }))
-                Complain(tag, "one of its rules fails with " + std::to_string(code));
+                Complain(tag, "one of its rules fails with " + std::to_string(code) + ". " + trace.Text());
+        }
     }
 
     void FindMissingRows() {
@@ -45,6 +48,9 @@ class TableCheck {
 
     void CheckRow(SDKTagBaseC& tag) {
         if (driver_.FindTagByName(tag.GetName()) != &tag) Complain(tag, "stands twice");
+        if (!tag.HasValues())
+            Complain(tag, std::string("no row says what it can be; ") +
+                              (tag.GetOrder() ? tag.GetOrder() : "its table") + " just names it");
         if (const int id = tag.GetId(); id && driver_.FindTag(id) != &tag)
             Complain(tag, "has the number of another one");
         const SDKChoiceBaseC choice = tag.GetChoice();

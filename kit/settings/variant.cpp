@@ -50,6 +50,28 @@ Setting Completed(const Setting& row, const Setting& base) {
     return all;
 }
 
+std::vector<Setting> InOrder(std::span<const char* const> order,
+                             std::initializer_list<std::span<const Setting>> parts,
+                             std::span<const Setting> pool, const std::source_location& place) {
+    std::vector<Setting> rows;
+    const auto add = [&](const char* name) { rows.push_back({.name = name, .order = place.file_name()}); };
+    for (const char* name : order) add(name);
+    for (const auto part : parts)
+        for (const Setting& row : part)
+            if (Find(rows, row.name) == rows.end()) add(row.name);
+
+    const auto complete = [&](std::span<const Setting> table) {
+        for (Setting& row : rows)
+            if (const auto base = Find(table, row.name); base != table.end()) {
+                row.isSilent |= base->isSilent;
+                row = Completed(row, *base);
+            }
+    };
+    for (const auto part : parts) complete(part);
+    complete(pool);
+    return rows;
+}
+
 std::vector<Setting> Vary(std::span<const Setting> table, std::span<const Setting> changes,
                           std::initializer_list<std::string_view> without) {
     std::vector<Setting> rows(table.begin(), table.end());

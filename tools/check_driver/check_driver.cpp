@@ -21,6 +21,7 @@
 #include <vector>
 
 #include "platform/controls/dialog_faults.h"
+#include "platform/system/debug.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
@@ -114,8 +115,9 @@ class OpenModel {
             });
             SendMessage(window, WM_COMMAND, IDCANCEL, 0);
         });
+        const DebugCapture trace;
         show();
-        if (!isThere) Complain(dialog + " doesn't open");
+        if (!isThere) Complain(dialog + " doesn't open. " + trace.Text());
         for (const std::string& fault : faults) Complain(dialog + ": " + fault);
     }
 

@@ -3,6 +3,7 @@
 #include "drivers/brisca/curlew/settings.h"
 
 #include "kit/settings/table_files.h"
+#include "kit/settings/variant.h"
 
 using namespace brisca;
 using namespace choice;
@@ -13,25 +14,44 @@ namespace {
 constexpr int mostPages = INT32_MAX;
 
 // A change of what preferences keep takes the chosen one's name away.
-std::vector<Setting> Noticed(std::span<const Setting> rows) {
-    std::vector<Setting> settings(rows.begin(), rows.end());
+std::vector<Setting> Noticed(std::vector<Setting> settings) {
     for (Setting& row : settings)
         if (IsKeptInPreferences(row.name) && !row.fetch && !row.afterChange) row.afterChange = Changed;
     return settings;
 }
 
+// clang-format off
+constexpr const char* order[] = {
+    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "Feeder", "ScanType", "TwainScanMode",
+    "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead", "ScanAheadMaxPages", "ScanAheadPages",
+
+    "Window", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize", "XResolution",
+    "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation", "TotalOrientation",
+    "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch", "XPosition",
+    "YPosition", "ImageWidth", "ImageLength",
+
+    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
+    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "ColorReductMethod", "ColorMap",
+    "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
+    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback",
+
+    "MoreSettings", "ExtendedDialog", "YieldProc", "UseOldAffects", "Bufsize", "SoftwareFeatures", "FilterEnabled",
+    "FilterParameters", "FilterConfigureDlg", "MaxTime", "Bell", "DisableTimer",
+
+    "TwainScanModeEx", "ResolutionEx", "ModeEx", "DetectPageSize", "DetectPageSizeEx",
+
+    "ScanSide", "BlankSkip", "BlankSkipSlice", "BlankSkipSliceEx", "KT4XBlankSkip", "KT4XBlankSkipSlice",
+    "AutoNewFile", "KT4XAutoNewFile", "AutoStartDelay", "ScanningSpeed", "JobSepDetected",
+};
+// clang-format on
+
 }  // namespace
 
 std::span<const Setting> CurlewSettings() {
     // clang-format off
-    static const Setting rows[] = {
+    static const Setting own[] = {
         // ---- Scanner and scan
-        {.name = "Configurations"},
-        {.name = "Config_1"},
         {.name = "ScannerID", .choice = AnyText("")},
-        {.name = "Rescan"},
-        {.name = "DefaultPageSize"},
-        {.name = "Feeder"},
         {.name = "ScanType", .choice = ScanTypes, .fallback = 3, .enabled = ChoosesSides, .device = ScannedSides, .store = StoreScanType,
          .texts = {{3, "Front"}, {4, "Both sides"}}},
         {.name = "TwainScanMode", .choice = SinglePagesOrNot, .afterStore = KeepBlankSides},
@@ -39,27 +59,11 @@ std::span<const Setting> CurlewSettings() {
          .texts = {{0, "Standard"}, {1, "Manual"}, {2, "Panel"}, {3, "Auto"}}},
         {.name = "ManualTimeout", .enabled = Is<"ManualFeed", 1, 3>},
         {.name = "NopageTimeout", .fetch = FetchEmptyTime},
-        {.name = "MaxPages"},
         {.name = "ScanAhead", .choice = AheadOrNot, .saved = true},
-        {.name = "ScanAheadMaxPages"},
         {.name = "ScanAheadPages", .fetch = FetchPagesAhead},
 
         // ---- Area and resolution. Both sides have the same
-        {.name = "Window"},
-        {.name = "SubWindow"},
-        {.name = "SubWindowCount"},
-        {.name = "WindowCountFront"},
-        {.name = "WindowCountBack"},
-        {.name = "PageSize"},
         {.name = "XResolution", .text = ResolutionText},
-        {.name = "YResolution"},
-        {.name = "ScanOrientation"},
-        {.name = "DataOrientation"},
-        {.name = "PageOrientation"},
-        {.name = "FeedOrientation"},
-        {.name = "TotalOrientation"},
-        {.name = "SnapCoords"},
-        {.name = "Units"},
         {.name = "XPositionInch", .readOnly = FindsSize},
         {.name = "YPositionInch", .readOnly = FindsSize},
         {.name = "ImageWidthInch", .readOnly = FindsSize},
@@ -74,20 +78,8 @@ std::span<const Setting> CurlewSettings() {
          .store = StoreDeliveredDots<Vertical>},
 
         // ---- Image type
-        {.name = "Mode"},
-        {.name = "SamplesPerPixel"},
-        {.name = "BitsPerSample"},
-        {.name = "PhotoMetric"},
-        {.name = "ScanBitsPerPixel"},
-        {.name = "ModeLimit"},
-        {.name = "Compression"},
-        {.name = "Group3Options"},
         {.name = "KFactor", .enabled = Is<"Compression", 3>},
         {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
-        {.name = "FillOrder"},
-        {.name = "Dither"},
-        {.name = "ColorReductMethod"},
-        {.name = "ColorMap"},
         {.name = "BrightnessAuto", .choice = BrightnessAutomatics, .fallback = 0, .fetch = FetchBrightnessAuto,
          .store = StoreBrightnessAuto, .viewOf = {"Dither"}},
         {.name = "BrightnessManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"BrightnessAuto">, IsOn<"Gamma">>>},
@@ -96,23 +88,10 @@ std::span<const Setting> CurlewSettings() {
          .afterChange = Changed, .reset = ResetContrastAuto},
         {.name = "ContrastManual", .fallback = 128, .enabled = Not<AnyOf<IsOn<"ContrastAuto">, IsOn<"Gamma">>>},
         {.name = "Contrast", .reported = false, .texts = {{0, ""}}},
-        {.name = "PreviewResolution"},
-        {.name = "PreviewMode"},
-        {.name = "PreviewSpeed"},
-        {.name = "PreviewCallback"},
 
         // ---- How applications drive the driver
-        {.name = "MoreSettings"},
-        {.name = "ExtendedDialog"},
-        {.name = "YieldProc"},
-        {.name = "UseOldAffects"},
-        {.name = "Bufsize"},
-        {.name = "SoftwareFeatures"},
         {.name = "FilterEnabled", .enabled = IsBitonal},
-        {.name = "FilterParameters"},
         {.name = "FilterConfigureDlg", .enabled = IsBitonal},
-        {.name = "MaxTime"},
-        {.name = "Bell"},
         {.id = 5632, .name = "DisableTimer", .choice = Any(0), .saved = false},
 
         // ---- The same in other words, for applications and dialogs
@@ -149,7 +128,6 @@ std::span<const Setting> CurlewSettings() {
         {.id = 1792, .name = "AutoStartDelay", .choice = Range(0, 60), .enabled = Is<"ManualFeed", 3>,
          .text = SecondsText},
         {.id = 1408, .name = "ScanningSpeed", .choice = List({0, 1})},
-        {.name = "JobSepDetected"},
         {.name = "DetectJobSep", .choice = List({0, 1, 2})},
         {.id = 1874, .name = "TwainJobSepDetected", .choice = List({0, 1}), .enabled = All<SpeaksTwain, HearsOfJobs>,
          .saved = false, .fetch = FetchOther<"JobSepDetected">, .store = StoreOther<"JobSepDetected">,
@@ -211,6 +189,6 @@ std::span<const Setting> CurlewSettings() {
         {.name = "UserPreference", .type = TypeAscii, .choice = Preferences, .store = ApplyPreference},
     };
     // clang-format on
-    static const std::vector<Setting> settings = Noticed(rows);
+    static const std::vector<Setting> settings = Noticed(InOrder(order, {own}));
     return settings;
 }

@@ -7,6 +7,7 @@
 #include "drivers/ruvudaz/settings_tone.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
+#include "kit/settings/variant.h"
 
 using namespace choice;
 using namespace rules;
@@ -30,74 +31,56 @@ Setting Missing(int id, const char* name) {
     return {.id = id, .name = name, .choice = One(0), .enabled = Never};
 }
 
+// clang-format off
+constexpr const char* order[] = {
+    "Configurations", "Config_1", "ScannerID", "Rescan", "DefaultPageSize", "Feeder", "ScanType", "UIScanType",
+    "PlatenLength", "TwainScanMode", "ManualFeed", "ManualTimeout", "NopageTimeout", "MaxPages", "ScanAhead",
+    "ScanAheadMaxPages", "ScanAheadPages",
+
+    "Window", "UIWindow", "SubWindow", "SubWindowCount", "WindowCountFront", "WindowCountBack", "PageSize",
+    "XResolution", "YResolution", "ScanOrientation", "DataOrientation", "PageOrientation", "FeedOrientation",
+    "TotalOrientation", "SnapCoords", "Units", "XPositionInch", "YPositionInch", "ImageWidthInch",
+    "ImageLengthInch", "XPosition", "YPosition", "ImageWidth", "ImageLength",
+
+    "Mode", "SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ScanBitsPerPixel", "ModeLimit", "Compression",
+    "Group3Options", "KFactor", "PlanarConfiguration", "FillOrder", "Dither", "DitherDownloadSupported",
+    "ColorReductMethod", "ColorMap",
+
+    "BrightnessAuto", "BrightnessManual", "Brightness", "ContrastAuto", "ContrastManual", "Contrast",
+
+    "PreviewResolution", "PreviewMode", "PreviewSpeed", "PreviewCallback", "MoreSettings", "ExtendedDialog",
+    "YieldProc", "UseOldAffects", "Bufsize", "MaxTime", "Bell", "FilterEnabled", "FilterParameters",
+    "FilterConfigureDlg", "SoftwareFeatures", "BarDataType", "BarDataXPosition", "BarDataYPosition", "BarDataText",
+    "JobSepDetected", "DetectJobSep",
+};
+// clang-format on
+
 }  // namespace
 
 std::span<const Setting> NightjarSettings() {
     // clang-format off
-    static const Setting settings[] = {
+    static const Setting own[] = {
         // ---- Scanner and feeder
-        {.name = "Configurations"},
-        {.name = "Config_1"},
-        {.name = "ScannerID"},
-        {.name = "Rescan"},
-        {.name = "DefaultPageSize"},
-        {.name = "Feeder"},
         {.name = "ScanType", .texts = {{0, "Automatic"}, {2, "Flatbed"}, {3, "ADF (Front Side)"}, {4, "ADF (Duplex)"}},
          .companions = {1138}},
         {.name = "UIScanType", .choice = InterfaceScanTypes, .afterStore = SelectScanType,
          .texts = {{0, "Automatic"}, {1, "Flatbed"}, {2, "ADF (Front Side)"}, {3, "ADF (Back Side)"}, {4, "ADF (Duplex)"}}},
-        {.name = "PlatenLength"},
-        {.name = "TwainScanMode"},
-        {.name = "ManualFeed"},
-        {.name = "ManualTimeout"},
-        {.name = "NopageTimeout"},
-        {.name = "MaxPages"},
-        {.name = "ScanAhead"},
-        {.name = "ScanAheadMaxPages"},
-        {.name = "ScanAheadPages"},
 
         // ---- Page
-        {.name = "Window"},
         {.name = "UIWindow", .choice = One(0)},
-        {.name = "SubWindow"},
-        {.name = "SubWindowCount"},
         {.name = "WindowCountFront", .readOnly = Never},
         {.name = "WindowCountBack", .readOnly = Never},
         {.name = "PageSize", .companions = {1140}},
         {.name = "XResolution", .choice = DotsPerInch, .companions = {1139}},
         {.name = "YResolution", .choice = DotsPerInch},
-        {.name = "ScanOrientation"},
-        {.name = "DataOrientation"},
         {.name = "PageOrientation", .companions = {1144}},
-        {.name = "FeedOrientation"},
-        {.name = "TotalOrientation"},
-        {.name = "SnapCoords"},
-        {.name = "Units"},
-        {.name = "XPositionInch"},
-        {.name = "YPositionInch"},
-        {.name = "ImageWidthInch"},
-        {.name = "ImageLengthInch"},
-        {.name = "XPosition"},
-        {.name = "YPosition"},
-        {.name = "ImageWidth"},
-        {.name = "ImageLength"},
 
         // ---- Image type
         {.name = "Mode", .companions = {1137}},
-        {.name = "SamplesPerPixel"},
-        {.name = "BitsPerSample"},
-        {.name = "PhotoMetric"},
-        {.name = "ScanBitsPerPixel"},
-        {.name = "ModeLimit"},
-        {.name = "Compression"},
-        {.name = "Group3Options"},
         {.name = "KFactor", .enabled = Never},
         {.name = "PlanarConfiguration", .enabled = Is<"SamplesPerPixel", 3>},
-        {.name = "FillOrder"},
-        {.name = "Dither"},
         {.name = "DitherDownloadSupported", .choice = One(0), .enabled = Never},
         {.name = "ColorReductMethod", .enabled = Never},
-        {.name = "ColorMap"},
 
         // ---- Brightness and contrast: parts of the tone curve
         {.name = "BrightnessAuto", .enabled = IsToneAdjustable},
@@ -108,27 +91,8 @@ std::span<const Setting> NightjarSettings() {
         {.name = "Contrast", .enabled = IsToneAdjustable, .companions = {1165}},
 
         // ---- Preview, dialogs, filters
-        {.name = "PreviewResolution"},
-        {.name = "PreviewMode"},
-        {.name = "PreviewSpeed"},
-        {.name = "PreviewCallback"},
-        {.name = "MoreSettings"},
-        {.name = "ExtendedDialog"},
-        {.name = "YieldProc"},
-        {.name = "UseOldAffects"},
-        {.name = "Bufsize"},
-        {.name = "MaxTime"},
-        {.name = "Bell"},
         {.name = "FilterEnabled", .enabled = HasFilters},
-        {.name = "FilterParameters"},
         {.name = "FilterConfigureDlg", .enabled = HasFilters},
-        {.name = "SoftwareFeatures"},
-        {.name = "BarDataType"},
-        {.name = "BarDataXPosition"},
-        {.name = "BarDataYPosition"},
-        {.name = "BarDataText"},
-        {.name = "JobSepDetected"},
-        {.name = "DetectJobSep"},
 
         // ---- What this scanner can't do
         Missing(5084, "DetectPageLength"),
@@ -183,5 +147,6 @@ std::span<const Setting> NightjarSettings() {
          .enabled = All<Not<IsBitonal>, Is<"Gamma", 3>>, .companions = {1167}},
     };
     // clang-format on
+    static const std::vector<Setting> settings = InOrder(order, {own});
     return settings;
 }

@@ -67,15 +67,6 @@ constexpr std::string_view outsidePresets[] = {
     "NopageTimeout", "CustomGammaName",
 };
 
-const Setting* FindRow(std::string_view name) {
-    for (const auto part : {SideSettings(), ModeSettings(), ProcessingChoices(), InterfaceSettings()}) {
-        const auto row =
-            std::ranges::find(part, name, [](const Setting& row) { return std::string_view(row.name); });
-        if (row != part.end()) return &*row;
-    }
-    return nullptr;
-}
-
 bool IsPartOfPresets(const Setting& row) {
     const bool isSaved = row.saved.value_or(row.id != 0) && row.viewOf.size() == 0;
     return isSaved && std::ranges::find(outsidePresets, row.name) == std::end(outsidePresets);
@@ -89,12 +80,9 @@ bool IsOfImprinter(std::string_view name) {
 
 std::span<const Setting> OspreySettings() {
     static const std::vector<Setting> settings = [] {
-        std::vector<Setting> own;
-        for (const char* name : order) {
-            const Setting* row = FindRow(name);
-            own.push_back(row ? *row : Setting{.name = name});
-        }
-        std::vector<Setting> all = CompletedFrom(own, WendrelSettings());
+        std::vector<Setting> all =
+            InOrder(order, {SideSettings(), ModeSettings(), ProcessingChoices(), InterfaceSettings()},
+                    WendrelSettings());
         for (Setting& row : all) {
             row = WithStandard(row);
             if (!row.readOnly) row.readOnly = Never;  // dialogs work with one of two pictures
