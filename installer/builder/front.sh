@@ -16,11 +16,24 @@ fail() {
 trap 'rm -rf "$folder"' EXIT
 trap 'exit 1' HUP INT TERM
 
-# Some computers start no programs from their folder for temporary files. Folders whose setup was killed go, too: those
-# that nobody holds any more.
+# Nobody else can change what is unpacked there: each folder on the way is ours or root's, and others can't write to it or,
+# as in /tmp, touch only what is theirs.
+is_safe() {
+    way=$1
+    while [ -n "$(find "$way" -prune \( -user 0 -o -user "$(id -u)" \) \( ! -perm /022 -o -perm -1000 \))" ]; do
+        [ "$way" = / ] && return 0
+        way=$(dirname "$way")
+    done
+    return 1
+}
+
+# Some computers start no programs from their folder for temporary files. Folders whose setup was killed go, too: those of
+# ours that nobody holds any more.
 for place in "${TMPDIR:-/tmp}" "$HOME/.cache" "$HOME" /var/tmp; do
-    for left in "$place"/setup.*/held; do
-        [ -O "$left" ] && flock -n "$left" rm -rf "${left%/held}"
+    place=$(readlink -e "$place") && is_safe "$place" || continue
+    for left in "$place"/setup.*; do
+        [ -n "$(find "$left" -prune -type d -user "$(id -u)" 2> /dev/null)" ] && [ -e "$left/held" ] &&
+            flock -n "$left/held" rm -rf "$left"
     done
     folder=$(mktemp -d "$place/setup.XXXXXX" 2> /dev/null) || continue
     echo '#!/bin/sh' > "$folder/try" && chmod +x "$folder/try" && "$folder/try" 2> /dev/null && break

@@ -141,6 +141,7 @@ TEST(Product, StaysAsItWasWhenAChangeFails) {
     EXPECT_EQ(Start(InstalledSetup(), "/s"), 1);
     EXPECT_TRUE(FileExists(folder + "processing.dll"));
     EXPECT_TRUE(isRegistered());
+    EXPECT_TRUE(RemoveDirectory((record + ".~new").c_str())) << "it isn't the setup's";
     EXPECT_EQ(Start(InstalledSetup(), "/s"), 0);
     EXPECT_FALSE(FileExists(folder + "processing.dll"));
     EXPECT_FALSE(isRegistered());
@@ -182,7 +183,13 @@ TEST(Product, SaysWhichLibrariesLackAndWhenItIsDamaged) {
         return ReadWholeFile(root + "/said").value_or("");
     };
     EXPECT_THAT(said("PATH=" + root + "/bin:$PATH " + setupFile), HasSubstr("sudo apt install libtiff6\n"));
-    EXPECT_THAT(said(root + "/half-setup"), HasSubstr("The setup can't be unpacked."));
+    EXPECT_THAT(
+        said("TMPDIR=" + root + " " + root + "/half-setup"),
+        HasSubstr("The setup can't be unpacked. Please get it again, or make room in " + root + ".\n"));
+    std::filesystem::permissions(root, std::filesystem::perms::all);
+    EXPECT_THAT(said("TMPDIR=" + root + " " + root + "/half-setup"), Not(HasSubstr(root)))
+        << "others could change it there";
+    std::filesystem::permissions(root, std::filesystem::perms::owner_all);
 }
 
 TEST(Product, HasAllMessagesInGerman) {

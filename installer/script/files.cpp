@@ -8,6 +8,7 @@
 #include "installer/script/texts.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
+#include "platform/system/security.h"
 #include "platform/system/shell.h"
 
 namespace installer {
@@ -16,12 +17,12 @@ namespace installer {
 
 std::string AddBackslash(std::string_view path) {
     std::string closed(path);
-    if (!closed.empty() && !closed.ends_with('\\')) closed += '\\';
+    if (!closed.empty() && !closed.ends_with('\\') && !closed.ends_with('/')) closed += '\\';
     return closed;
 }
 
 std::string RemoveBackslash(std::string_view path) {
-    if (path.ends_with('\\')) path.remove_suffix(1);
+    if (path.ends_with('\\') || (path.ends_with('/') && path.size() > 1)) path.remove_suffix(1);
     return std::string(path);
 }
 
@@ -99,14 +100,27 @@ std::int64_t GetFileSize64(const std::string& path) {
     return found.empty() ? 0 : found.front().size;
 }
 
-std::string NearestFolder(std::string path) {
+// The path itself or the next one around it for which `isFound` holds.
+static std::string Nearest(std::string path, bool (*isFound)(const std::string& path)) {
     path = RemoveBackslash(path);
-    while (!path.empty() && !FolderExists(path)) {
+    while (!path.empty() && !isFound(path)) {
         const std::string parent = RemoveBackslash(FolderOf(path));
         if (parent == path) break;
         path = parent;
     }
     return path.size() == 2 && path[1] == ':' ? path + "\\" : path;
+}
+
+std::string NearestFolder(const std::string& path) {
+    return Nearest(path, FolderExists);
+}
+
+std::string NearestThere(const std::string& path) {
+    return Nearest(path, [](const std::string& each) { return FileExists(each) || FolderExists(each); });
+}
+
+bool IsSafeForPrograms(const std::string& path) {
+    return !IsAdministrator() || NobodyElseCanWrite(LinuxPath(NearestThere(path)));
 }
 
 std::int64_t DiskFreeSpaceOfPath(const std::string& path) {

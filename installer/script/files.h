@@ -27,7 +27,12 @@ bool IsPlainName(std::string_view text);      // one file or folder, whatever st
 bool FileExists(const std::string& path);
 bool FolderExists(const std::string& path);
 std::int64_t GetFileSize64(const std::string& path);  // 0 when there is none
-std::string NearestFolder(std::string path);  // the folder itself or the next one around it that exists
+std::string NearestFolder(
+    const std::string& path);                       // the folder itself or the next one around it that exists
+std::string NearestThere(const std::string& path);  // the same for whatever has one of these names
+// Root takes programs only from where nobody else can change them, and puts them nowhere else. A file or folder, there or
+// not.
+bool IsSafeForPrograms(const std::string& path);
 std::int64_t DiskFreeSpaceOfPath(const std::string& path);  // where it lies or will lie; -1 when unknown
 
 // Asked at each file and folder; false ends the walk, which then gives what it has.

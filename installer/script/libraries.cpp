@@ -6,7 +6,9 @@
 #include "platform/com/objects.h"
 #include "platform/system/errors.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/processes.h"
+#include "platform/system/registry.h"
 
 namespace installer {
 
@@ -111,10 +113,48 @@ static HRESULT RegisterExeServer(const std::string& path, bool registers) {
     return S_OK;
 }
 
+static Texts KeysBelow(const char* path) {
+    Texts names;
+    HKEY key = 0;
+    if (RegOpenKeyEx(HKEY_CLASSES_ROOT, path, 0, KEY_READ, &key) != ERROR_SUCCESS) return names;
+    char name[256];
+    DWORD size = sizeof name;
+    while (RegEnumKeyEx(key, static_cast<DWORD>(names.size()), name, &size, nullptr, nullptr, nullptr,
+                        nullptr) == ERROR_SUCCESS) {
+        names.emplace_back(name);
+        size = sizeof name;
+    }
+    RegCloseKey(key);
+    return names;
+}
+
+// Takes back what a library has registered that can't be asked to do so itself. False: there was nothing.
+static bool ForgetServer(const std::string& path) {
+    bool isFound = false;
+    for (const std::string& id : KeysBelow("CLSID")) {
+        const std::string key = "CLSID\\" + id + "\\";
+        const auto value = [&](const std::string& name) {
+            return ReadRegistryText(HKEY_CLASSES_ROOT, (key + name).c_str(), "").value_or("");
+        };
+        if (!EqualNoCase(LinuxPath(value("InprocServer32")), LinuxPath(path))) continue;
+        isFound = true;
+        Texts keys{value("ProgID"), value("VersionIndependentProgID"), "Interface\\" + id, key};
+        if (const std::string library = value("TypeLib"); !library.empty())
+            keys.push_back("TypeLib\\" + library);
+        for (const std::string& each : keys)
+            if (!each.empty()) RegDeleteTree(HKEY_CLASSES_ROOT, each.c_str());
+    }
+    return isFound;
+}
+
 static HRESULT RegisterServer(const std::string& path, bool registers) {
-    Library library(path);
+    const bool isSafe = FolderOf(path).empty() || IsSafeForPrograms(path);
+    Library library(isSafe ? path : "");
     const auto entry = library.Find<HRESULT()>(registers ? "DllRegisterServer" : "DllUnregisterServer");
-    if (!entry) return LastFailure();
+    if (!entry) {
+        const HRESULT failure = isSafe ? LastFailure() : HRESULT_FROM_WIN32(ERROR_ACCESS_DENIED);
+        return !registers && ForgetServer(path) ? S_OK : failure;
+    }
     const HRESULT result = entry();
     if (result == S_OK) library.Keep();
     return result;

@@ -145,6 +145,11 @@ constexpr MessageRow english[] = {
     {135, "Do you want to replace them?"},
     {136, ","},  // between groups of three digits
     {137, "Another setup is running. This one goes on as soon as that has ended."},
+    {138, "\"%1\" is in the way. Please move it or choose another folder."},
+    {139,
+     "Others could change the programs in \"%1\", and root would run them. Please choose a folder in which "
+     "only "
+     "root can write, as one in \"/opt\"."},
 };
 
 struct Language {

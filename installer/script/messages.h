@@ -68,6 +68,8 @@ enum class Message {
     ReplaceForeignFiles = 135,
     DigitGroups = 136,
     OtherSetupRuns = 137,
+    FileInTheWay = 138,
+    OthersCanWrite = 139,
 };
 
 // Something went wrong that the user is told in their language. what() is English, for the log.

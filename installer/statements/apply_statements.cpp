@@ -194,8 +194,10 @@ void InstallProduct(Call& call, PackageRun run) {
         call.Fail("The product has no code under which setup could be kept.");
         return call.Store(2, "ERROR");
     }
+    const std::string installed = engine.InstalledCacheFolder();
     const bool isNew =
-        !engine.host.packages.ProductHasPackageCode(engine.product.code, engine.product.revision);
+        !engine.host.packages.ProductHasPackageCode(engine.product.code, engine.product.revision) ||
+        (!installed.empty() && !EqualNoCase(cache, installed));
     const bool isAdvertised = !run.fullInstall;
     bool isDone = false;
     try {

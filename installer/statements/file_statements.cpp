@@ -1,6 +1,7 @@
 // Files and folders: what is there, how new it is, and how much room is left.
 #include "installer/script/files.h"
 #include "installer/script/libraries.h"
+#include "installer/script/machine.h"
 #include "installer/script/statement.h"
 #include "installer/script/texts.h"
 #include "installer/statements/versions.h"
@@ -121,9 +122,14 @@ static void DeleteFiles(Call& call) {
 static void Register(Call& call) {
     call.KeepOthersOut();
     const std::string file = call.Text(1);
-    const std::string wanted = call.IsTrue(2) ? "registered" : "unregistered";
-    const ForAllUsers scope(call.variables.IsTrue("ALLUSERS"));
-    const HRESULT result = RegisterLibrary(file, call.IsTrue(2));
+    const bool registers = call.IsTrue(2), isForAll = call.variables.IsTrue("ALLUSERS");
+    const std::string wanted = registers ? "registered" : "unregistered";
+    if (registers && !isForAll && IsAdministrator()) {
+        const ForAllUsers scope(true);  // who had it from an earlier run has it no more
+        RegisterLibrary(file, false);
+    }
+    const ForAllUsers scope(isForAll || !registers);
+    const HRESULT result = RegisterLibrary(file, registers);
     call.Store(3, BoolToText(result == 0));
     if (result != 0) return call.Fail(WithReason("\"" + file + "\" can't be " + wanted + ".", result));
     call.Tell("\"" + file + "\" is " + wanted + ".");

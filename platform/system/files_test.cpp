@@ -12,6 +12,7 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
+#include "platform/system/security.h"
 #include "platform/system/shared.h"
 #include "platform/system/sync.h"
 
@@ -53,6 +54,24 @@ TEST(Paths, MeetTheFileSystemInOnePlace) {
     EXPECT_EQ(SearchPath(nullptr, std::string(300, 'x').c_str(), nullptr, sizeof(buffer), buffer, &name), 0u);
     EXPECT_EQ(GetTempPath(2, buffer), 9u);
     SetCurrentDirectory("Z:\\");
+}
+
+TEST(Paths, CanBeTrustedWhenNobodyElseCanChangeThem) {
+    const std::string folder = LinuxPath("C:\\trusted"), file = folder + "/deep/tool",
+                      link = RootFolder() + "/link";
+    WriteWholeFile(file, "#!");
+    std::filesystem::create_directory_symlink(folder + "/deep", link);
+    const auto rights = [&](const std::string& path, mode_t mode) { chmod(path.c_str(), mode); };
+    EXPECT_TRUE(NobodyElseCanWrite(file));
+    EXPECT_TRUE(NobodyElseCanWrite(link + "/tool"));
+    EXPECT_FALSE(NobodyElseCanWrite(file + "s")) << "there is none";
+    EXPECT_FALSE(NobodyElseCanWrite("/tmp")) << "where anybody can put something";
+    for (const std::string& open : {file, folder + "/deep", folder}) {
+        rights(open, 0777);
+        EXPECT_FALSE(NobodyElseCanWrite(file)) << open;
+        EXPECT_FALSE(NobodyElseCanWrite(link + "/tool")) << open;
+        rights(open, 0755);
+    }
 }
 
 TEST(Paths, AreShownAsThisMachineWritesThemAndTypedInEitherForm) {

@@ -2,6 +2,7 @@
 #include <dlfcn.h>
 #include <link.h>
 #include <sys/auxv.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -16,6 +17,7 @@
 #include "platform/system/loaded_module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
+#include "platform/system/security.h"
 #include "platform/system/text.h"
 
 namespace fs = std::filesystem;
@@ -241,7 +243,9 @@ std::vector<std::string> ModuleFolders() {
     // The setup has put its modules there, for programs that lie elsewhere.
     const auto installed = ReadRegistryText(
         HKEY_LOCAL_MACHINE, "SYSTEM\\CurrentControlSet\\Control\\Session Manager\\KnownDLLs", "DllDirectory");
-    if (installed && !installed->empty()) folders.push_back(LinuxPath(*installed));
+    const std::string folder = installed ? LinuxPath(*installed) : "";
+    const bool isTrusted = geteuid() != 0 || NobodyElseCanWrite(folder);
+    if (!folder.empty() && isTrusted) folders.push_back(folder);
     return folders;
 }
 

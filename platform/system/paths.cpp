@@ -274,6 +274,29 @@ DWORD GetShortPathName(const char* path, char* buffer, DWORD size) {
     return CopyExisting(path, buffer, size);
 }
 
+static void AddFolders(std::vector<std::string>& folders, const char* list, char divider) {
+    std::istringstream stream(list);
+    for (std::string folder; std::getline(stream, folder, divider);)
+        if (!folder.empty()) folders.push_back(folder);
+}
+
+std::vector<std::string> ProgramFolders() {
+    std::vector<std::string> folders = ModuleFolders();
+    folders.insert(folders.end(), {SystemFolder(), WindowsFolder()});
+    if (const char* programs = std::getenv("PATH")) AddFolders(folders, programs, ':');
+    return folders;
+}
+
+std::string FindInFolders(const std::vector<std::string>& folders, const std::string& name) {
+    for (const std::string& folder : folders) {
+        const std::string file = LinuxPath(folder.empty() ? name : folder + "\\" + name);
+        std::error_code unreachable;
+        if (fs::is_regular_file(file, unreachable))
+            return file.starts_with('/') ? file : CurrentFolder() + "/" + file;
+    }
+    return "";
+}
+
 DWORD SearchPath(const char* path, const char* name, const char* extension, DWORD size, char* buffer,
                  char** found) {
     if (!name || !*name) return Fail(ERROR_INVALID_PARAMETER);
@@ -282,28 +305,17 @@ DWORD SearchPath(const char* path, const char* name, const char* extension, DWOR
     if (extension && file.find('.', start) == file.npos) file += extension;
 
     std::vector<std::string> folders;
-    const auto addList = [&](const char* text, char divider) {
-        std::istringstream list(text);
-        for (std::string folder; std::getline(list, folder, divider);)
-            if (!folder.empty()) folders.push_back(folder);
-    };
     if (start > 0) {
         folders.emplace_back("");
     } else if (path) {
-        addList(path, ';');
+        AddFolders(folders, path, ';');
     } else {
-        folders = ModuleFolders();
-        folders.insert(folders.end(), {SystemFolder(), WindowsFolder()});
-        if (geteuid() != 0 || OnlyRootCanWrite(CurrentFolder())) folders.push_back(CurrentFolder());
-        if (const char* programs = std::getenv("PATH")) addList(programs, ':');
+        folders = ProgramFolders();
+        if (geteuid() != 0 || NobodyElseCanWrite(CurrentFolder())) folders.push_back(CurrentFolder());
     }
-    for (const std::string& folder : folders) {
-        const std::string candidate = LinuxPath(folder.empty() ? file : folder + "\\" + file);
-        std::error_code unreachable;
-        if (!fs::is_regular_file(candidate, unreachable)) continue;
-        return GetFullPathName(candidate.c_str(), size, buffer, found);
-    }
-    return Fail(ERROR_FILE_NOT_FOUND);
+    const std::string place = FindInFolders(folders, file);
+    if (place.empty()) return Fail(ERROR_FILE_NOT_FOUND);
+    return GetFullPathName(place.c_str(), size, buffer, found);
 }
 
 void _splitpath(const char* path, char* drive, char* directory, char* name, char* extension) {

@@ -13,6 +13,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "platform/types.h"
 
@@ -44,6 +45,12 @@ std::string WindowsFolder();
 std::string SystemFolder();
 std::string TempFolder();
 
+// Where programs are that are named without a folder: beside the running one, where the setup has put them, in the system
+// and Windows folder and in PATH. Never the current folder, where strangers may have put something of that name.
+std::vector<std::string> ProgramFolders();
+// The file of that name (a Linux path) in the first folder that has one; empty when there is none.
+std::string FindInFolders(const std::vector<std::string>& folders, const std::string& name);
+
 // --- The system's calls. The length without the closing zero, or the size that is needed when that's too
 // small ---
 
@@ -61,9 +68,8 @@ DWORD GetFullPathName(const char* path, DWORD size, char* buffer, char** name);
 DWORD GetLongPathName(const char* path, char* buffer, DWORD size);
 DWORD GetShortPathName(const char* path, char* buffer, DWORD size);
 
-// Looks through `path` (folders divided by semicolons) or, when that is null, beside the running program, in
-// the system, Windows and current folder and in PATH. The extension is added to names without one. Root doesn't
-// look into a current folder that others can write to.
+// Looks through `path` (folders divided by semicolons) or, when that is null, where programs are and in the current
+// folder. The extension is added to names without one. Root doesn't look into a current folder that others can write to.
 DWORD SearchPath(const char* path, const char* name, const char* extension, DWORD size, char* buffer,
                  char** found);
 

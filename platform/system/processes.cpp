@@ -155,17 +155,13 @@ std::string FindProgram(const std::string& name) {
     else
         names.push_back(name + ".exe");
 
-    const std::size_t start = name.find_last_of("\\/") + 1;  // 0 without a folder
-    std::string modules;
-    for (const std::string& folder : ModuleFolders()) modules += folder + ";";
+    const std::size_t start = name.find_last_of("\\/:") + 1;  // 0 without a folder
+    const std::vector<std::string> folders = start ? std::vector<std::string>{""} : ProgramFolders();
     for (const std::string& candidate : names) {
-        char path[PATH_MAX];
-        if (SearchPath(nullptr, candidate.c_str(), nullptr, sizeof(path), path, nullptr))
-            return LinuxPath(path);
+        std::string file = FindInFolders(folders, candidate);
         // What is installed elsewhere on the old system lies beside the modules here.
-        if (start &&
-            SearchPath(modules.c_str(), candidate.c_str() + start, nullptr, sizeof(path), path, nullptr))
-            return LinuxPath(path);
+        if (file.empty() && start) file = FindInFolders(ModuleFolders(), candidate.substr(start));
+        if (!file.empty()) return file;
     }
     return "";
 }

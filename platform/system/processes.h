@@ -26,8 +26,8 @@ struct PROCESS_INFORMATION {
     DWORD dwThreadId = 0;
 };
 
-// The program's file here, whose name may lack the ".exe". It is looked for as SearchPath does, and where modules are.
-// Empty when there is none.
+// The program's file here, whose name may lack the ".exe". Without a folder it is looked for in ProgramFolders, and what
+// isn't where it is said to be, too, where modules are. Empty when there is none.
 std::string FindProgram(const std::string& name);
 
 // `program` or the first word of the command line names the program, as FindProgram finds it. The command line is split

@@ -87,7 +87,7 @@ std::shared_ptr<const RegistryKey> ReadOwn() {
 // Null when there is none that can be trusted.
 std::shared_ptr<const RegistryKey> ReadShared() {
     try {
-        return OnlyRootCanWrite(SharedStore().path) ? Read(SharedStore()) : nullptr;
+        return NobodyElseCanWrite(SharedStore().path) ? Read(SharedStore()) : nullptr;
     } catch (const Damage&) {
         return nullptr;
     }
@@ -160,6 +160,10 @@ LONG ChangeRegistry(const std::function<LONG(RegistryKey&)>& change) {
     const LONG shared = ChangeShared(change);
     const auto isMissing = [](LONG error) { return error == static_cast<LONG>(ERROR_FILE_NOT_FOUND); };
     return isMissing(shared) || (own && !isMissing(own)) ? own : shared;  // one of both may have it
+}
+
+std::string SharedRegistryFile() {
+    return SharedStore().path;
 }
 
 ForAllUsers::ForAllUsers(bool wanted) : wanted_(wanted && geteuid() == 0) {

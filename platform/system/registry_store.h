@@ -62,6 +62,8 @@ std::shared_ptr<const RegistryKey> ReadRegistry();
 // answers 0.
 LONG ChangeRegistry(const std::function<LONG(RegistryKey& root)>& change);
 
+std::string SharedRegistryFile();  // the one for all users, there or not
+
 // While it lives, what this process writes or deletes counts for all users, too. Only root can do that: for others, and
 // when it isn't `wanted`, nothing changes.
 class ForAllUsers {

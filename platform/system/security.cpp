@@ -8,11 +8,14 @@
 #include <algorithm>
 #include <cctype>
 #include <cstdio>
+#include <filesystem>
 #include <memory>
 #include <vector>
 
 #include "platform/system/errors.h"
 #include "platform/system/paths.h"
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -46,9 +49,20 @@ bool IsUserInGroup(DWORD group) {
     return group == GROUP_USERS;
 }
 
-bool OnlyRootCanWrite(const std::string& path) {
-    struct stat file {};
-    return stat(path.c_str(), &file) == 0 && file.st_uid == 0 && !(file.st_mode & (S_IWGRP | S_IWOTH));
+bool NobodyElseCanWrite(const std::string& linuxPath) {
+    std::error_code error;
+    fs::path path = fs::absolute(linuxPath, error);
+    if (error || !fs::exists(path, error)) return false;  // nor does a link lead round in circles
+    for (bool isInside = false;; isInside = true, path = path.parent_path()) {
+        struct stat file {};
+        if (lstat(path.c_str(), &file) != 0 || (file.st_uid != 0 && file.st_uid != geteuid())) return false;
+        if (S_ISLNK(file.st_mode)) {
+            if (!NobodyElseCanWrite(path.parent_path() / fs::read_symlink(path, error))) return false;
+        } else if (file.st_mode & (S_IWGRP | S_IWOTH) && !(isInside && file.st_mode & S_ISVTX)) {
+            return false;  // what is ours in a folder like /tmp, others can't replace
+        }
+        if (path == path.root_path()) return true;
+    }
 }
 
 BOOL LogonUser(const char* user, const char*, const char*, DWORD, DWORD, HANDLE* token) {

@@ -117,7 +117,8 @@ BOOL ShellExecuteEx(SHELLEXECUTEINFO* info) {
     const std::string file = info->lpFile ? info->lpFile : "";
     if (file.empty()) return Fail(ERROR_FILE_NOT_FOUND);
     if (IsLink(file)) return OpenWithDesktop(file);
-    if (IsDocument(file)) return OpenWithDesktop(LinuxPath(file));
+    const bool isCommand = file.find_first_of("\\/:") == file.npos && !FindProgram(file).empty();
+    if (!isCommand && IsDocument(file)) return OpenWithDesktop(LinuxPath(file));
 
     std::string commandLine = JoinCommandLine({file});
     if (info->lpParameters && *info->lpParameters) commandLine += std::string(" ") + info->lpParameters;

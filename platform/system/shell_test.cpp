@@ -1,6 +1,7 @@
 #include "platform/system/shell.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <cstdlib>
 #include <filesystem>
@@ -36,6 +37,22 @@ TEST(Shell, StartsProgramsAndHandsLinksAndDocumentsOn) {
     EXPECT_TRUE(GetExitCodeProcess(info.hProcess, &code));
     EXPECT_EQ(code, 7u);
     CloseHandle(info.hProcess);
+
+    // Somebody may have put a program or document of that name into the current folder.
+    for (const mode_t rights : {0700, 0600}) {
+        std::filesystem::create_directories(LinuxPath("C:\\shared"));
+        std::ofstream(LinuxPath("C:\\shared\\true")) << "#!/bin/sh\nexit 9\n";
+        chmod(LinuxPath("C:\\shared\\true").c_str(), rights);
+        SetCurrentDirectory("C:\\shared");
+        info.lpFile = "true";
+        info.lpParameters = nullptr;
+        ASSERT_TRUE(ShellExecuteEx(&info));
+        ASSERT_EQ(WaitForSingleObject(info.hProcess, 10'000), WAIT_OBJECT_0);
+        EXPECT_TRUE(GetExitCodeProcess(info.hProcess, &code));
+        EXPECT_EQ(code, 0u);
+        CloseHandle(info.hProcess);
+    }
+    SetCurrentDirectory("C:\\");
 }
 
 TEST(Shell, FoldersExist) {

@@ -47,6 +47,7 @@ class Run {
                            statement + ": left out, this computer has nothing for it");
         wanted_.isForAll = run_.allUsers;
         changes_ = PlanChanges(old_, product_, wanted_, sources_, run_.remove);
+        RefuseUnsafeFolders();
         AskForForeignFiles();
         Change();
     }
@@ -97,6 +98,14 @@ class Run {
             InstallerFolder() + product_.code + "." + std::to_string(product_.patches.size() + 1) + ".msp";
         sources_.files[DigestOfFile(run_.package)] = run_.package;
         product_.patches.push_back(newPatch_);
+    }
+
+    void RefuseUnsafeFolders() const {
+        std::set<std::string, LessNoCase> folders;
+        for (const auto& [path, file] : wanted_.files)
+            if (file.isProgram && !wanted_.texts.contains(file.digest)) folders.insert(FolderOf(path));
+        for (const std::string& folder : folders)
+            if (!IsSafeForPrograms(folder)) throw Failure(Message::OthersCanWrite, folder);
     }
 
     void AskForForeignFiles() {

@@ -238,6 +238,56 @@ TEST_F(PackageTest, AFileOfTheUserIsReplacedOnlyWhenHeSaysSo) {
     EXPECT_EQ(Content(own), "\177ELF engine one");
 }
 
+TEST_F(PackageTest, WhatIsInTheWayStays) {
+    for (const char* own : {"C:\\Apps\\Probe", "C:\\Apps\\Probe\\bin\\engine.dll.~new"}) {
+        WriteWholeFile(own, "notes");
+        before = Snapshot();
+        EXPECT_EQ(Run(), "ERROR") << own;
+        EXPECT_THAT(lastError, HasSubstr(LinuxPath(own)));
+        EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+        DeleteFile(own);
+    }
+    const std::string menu = "C:\\Apps\\Probe\\menu\\Probe";
+    const Texts names{menu + ".desktop", menu + " 2.desktop"};
+    WriteWholeFile(names[0], "a launcher of the same name");
+    before = Snapshot();
+    for (int run = 0; run < 2; ++run) {
+        EXPECT_EQ(Run(), "COMPLETE") << lastError;
+        EXPECT_EQ(Content(names[0]), "a launcher of the same name");
+        EXPECT_EQ(FindAllFiles("C:\\Apps\\Probe\\menu\\*.*", false, false).size(), names.size());
+    }
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+}
+
+TEST_F(PackageTest, RootInstallsNothingWhereOthersCanWrite) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    ForceFolder("C:\\Apps\\open");
+    chmod(LinuxPath("C:\\Apps\\open").c_str(), 0777);
+    before = Snapshot();
+    EXPECT_EQ(Run({{"TARGETDIR", "C:\\Apps\\open\\deep\\Probe"}}), "ERROR");
+    EXPECT_THAT(lastError, HasSubstr("only root can write"));
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+}
+
+TEST_F(PackageTest, WhatRootTakesBackNobodyKeeps) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root can install for all";
+    const std::string registry = RootFolder() + "/scanning";
+    Build("", ReplaceText(description, "HKMU", "HKLM"));
+    EXPECT_EQ(Run({{"ALLUSERS", "TRUE"}}), "COMPLETE") << lastError;
+    EXPECT_TRUE(fs::exists(registry));
+    WriteWholeFile("C:\\Apps\\Probe\\bin\\engine.dll.~old", "in the way");
+    fs::remove(LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll"));
+    before = Snapshot();
+    EXPECT_EQ(Run(), "ERROR");
+    EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+    DeleteFile("C:\\Apps\\Probe\\bin\\engine.dll.~old");
+    EXPECT_EQ(Run(), "COMPLETE") << "for root alone: " << lastError;
+    EXPECT_FALSE(fs::exists(registry));
+    EXPECT_EQ(ReadRegistryText(HKEY_LOCAL_MACHINE, "SOFTWARE\\Beispiel\\Probe", "Folder"), "C:\\Apps\\Probe");
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+}
+
 TEST_F(PackageTest, AllUsersCanUseWhatIsInstalledForThem) {
     const std::string row = "Create Shortcut | $STARTMENU$ | Menu | $TARGETDIR$\\bin\\engine.dll | | |\n";
     Build("", ReplaceText(description, "Create Folder", row + "Create Folder"));

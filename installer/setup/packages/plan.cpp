@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "installer/script/files.h"
+#include "installer/script/machine.h"
 #include "installer/script/messages.h"
 #include "platform/system/files.h"
 #include "platform/system/ini_file.h"
@@ -29,6 +30,7 @@ class Planner {
     }
 
     Changes Plan() {
+        KeepOthersNames();
         PlanFiles();
         PlanIniValues();
         PlanValues();
@@ -37,23 +39,34 @@ class Planner {
     }
 
   private:
+    // What is written here, as menu entries are, can have any name: the user's own of the same name stays.
+    void KeepOthersNames() {
+        product_.files.clear();
+        for (const auto& [path, file] : wanted_.files) {
+            std::string place = path;
+            for (int number = 2; wanted_.texts.contains(file.digest) && IsForeign(place, file); ++number)
+                place = FolderOf(path) + FileNameWithoutExt(path) + " " + std::to_string(number) + "." +
+                        FileExtNoDot(path);
+            product_.files.emplace(place, file);
+        }
+    }
+
     // In this order: a later step has the last word on a file.
     void PlanFiles() {
         changes_.isForAll = wanted_.isForAll;
         for (const std::string& pattern : wanted_.deletions) PlanDeletion(pattern);
         for (const LocalFiles& copy : wanted_.copies) PlanCopy(copy);
-        for (const auto& [path, file] : wanted_.files) {
+        for (const auto& [path, file] : product_.files) {
             if (!IsKeptForItsSettings(path, file)) Put(path, file);
             if (IsForeign(path, file)) changes_.foreignFiles.push_back(path);
         }
         for (const auto& [path, file] : old_.files) {
-            const bool isPlanned = wanted_.files.contains(path) || changes_.files.contains(path);
+            const bool isPlanned = product_.files.contains(path) || changes_.files.contains(path);
             if (!isPlanned && !IsShared(&InstalledProduct::files, path)) Put(path, {});
         }
         if (isRemoval_) {
             for (const std::string& pattern : old_.leftovers) PlanDeletion(pattern);
         }
-        product_.files = wanted_.files;
         product_.leftovers.insert(wanted_.leftovers.begin(), wanted_.leftovers.end());
         changes_.folders.assign(wanted_.folders.begin(), wanted_.folders.end());
     }
@@ -75,8 +88,7 @@ class Planner {
     // The user's own, which only has the name of one that the package brings.
     bool IsForeign(const std::string& path, const ContentFile& file) const {
         const bool isOurs = old_.files.contains(path) || IsShared(&InstalledProduct::files, path);
-        return !isOurs && !wanted_.texts.contains(file.digest) && changes_.files.contains(path) &&
-               FileExists(path) && DigestOfFile(path) != file.digest;
+        return !isOurs && FileExists(path) && DigestOfFile(path) != file.digest;
     }
 
     template <typename List, typename Item>
@@ -163,13 +175,15 @@ class Planner {
     }
 
     void PlanValues() {
-        for (const auto& [place, data] : wanted_.values) {
-            // What root's own programs find may be missing for others.
-            if (wanted_.isForAll || ReadValue(place) != data) changes_.values.push_back({place, data});
-        }
+        // What root's own programs find may be missing for others, or is to be root's alone from now on.
+        const bool areAllWritten = IsAdministrator();
         for (const RegistryPlace& place : old_.values) {
-            if (!wanted_.values.contains(place) && !IsShared(&InstalledProduct::values, place))
+            const bool goes = !wanted_.values.contains(place) || (areAllWritten && !wanted_.isForAll);
+            if (goes && !IsShared(&InstalledProduct::values, place))
                 changes_.values.push_back({place, std::nullopt});
+        }
+        for (const auto& [place, data] : wanted_.values) {
+            if (areAllWritten || ReadValue(place) != data) changes_.values.push_back({place, data});
         }
         product_.values.clear();
         for (const auto& [place, data] : wanted_.values) product_.values.insert(place);

@@ -60,9 +60,11 @@ bool IsThere(const std::string& path) {
     std::error_code none;
     return fs::exists(fs::symlink_status(path, none));
 }
-void Remove(const std::string& path) {
-    std::error_code none;
-    fs::remove(path, none);  // folders only when they are empty
+void RemoveFile(const std::string& path) {
+    unlink(path.c_str());
+}
+void RemoveEmptyFolder(const std::string& path) {
+    rmdir(path.c_str());
 }
 
 // `path` is the file that this is about.
@@ -104,40 +106,35 @@ void RestoreFile(const std::string& place, bool wasThere) {
     if (IsThere(place + oldMark)) {
         fs::rename(place + oldMark, place);
     } else if (!wasThere) {
-        Remove(place);
+        RemoveFile(place);
     }
-}
-
-bool IsForAll(const std::vector<PackageRow>& journal) {
-    return std::ranges::any_of(journal, [](const PackageRow& row) { return row.kind == "forall"; });
 }
 
 void Undo() {
     const std::vector<PackageRow> rows = ReadJournal(UndoJournal());
-    const ForAllUsers scope(IsForAll(rows));
     for (const PackageRow& row : rows) {  // first, for it makes room
-        if (row.kind == "file") Remove(row[0] + newMark);
+        if (row.kind == "file") RemoveFile(row[0] + newMark);
     }
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
         if (row->kind == "value") RestoreValue(*row);
         if (row->kind == "newkey") DeleteEmptyKey((*row)[0], (*row)[1]);
         if (row->kind == "file") RestoreFile((*row)[0], (*row)[1] == "old");
-        if (row->kind == "newfolder") Remove(LinuxPath((*row)[0]));
+        if (row->kind == "newfolder") RemoveEmptyFolder(LinuxPath((*row)[0]));
     }
-    Remove(UndoJournal());
+    RemoveFile(UndoJournal());
 }
 
 void CleanUp() {
     const std::vector<PackageRow> rows = ReadJournal(FinishJournal());
-    const ForAllUsers scope(IsForAll(rows));
+    const ForAllUsers scope(IsThere(SharedRegistryFile()));
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-        if (row->kind == "file") Remove((*row)[0] + oldMark);
+        if (row->kind == "file") RemoveFile((*row)[0] + oldMark);
         if (row->kind == "leftkey") DeleteEmptyKey((*row)[0], (*row)[1]);
     }
     for (auto row = rows.rbegin(); row != rows.rend(); ++row) {
-        if (row->kind == "leftfolder") Remove(LinuxPath((*row)[0]));
+        if (row->kind == "leftfolder") RemoveEmptyFolder(LinuxPath((*row)[0]));
     }
-    Remove(FinishJournal());
+    RemoveFile(FinishJournal());
 }
 
 }  // namespace
@@ -145,8 +142,10 @@ void CleanUp() {
 void MendBrokenRun() {
     if (IsThere(FinishJournal())) CleanUp();
     if (IsThere(UndoJournal())) Undo();
-    Remove(UndoJournal() + newMark);
-    Remove(LinuxPath(InstallerFolder()));  // once nothing is installed any more
+    RemoveFile(UndoJournal() + newMark);
+    // Once nothing is installed any more:
+    RemoveEmptyFolder(LinuxPath(InstallerFolder()));
+    RemoveEmptyFolder(fs::path(SharedRegistryFile()).parent_path());
 }
 
 unsigned RightsOf(const std::string& place) {
@@ -211,6 +210,8 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
     ForceFolder(InstallerFolder());
     const std::set<std::string, LessNoCase> newFolders = MissingFolders(changes);
     try {
+        for (const std::string& folder : newFolders)
+            if (IsThere(LinuxPath(folder))) throw Failure(Message::FileInTheWay, folder);
         // The folders come first: only in them it is certain which files other spellings of a name mean.
         WriteJournal(newFolders);
         for (const std::string& folder : newFolders) {
@@ -220,9 +221,16 @@ Transaction::Transaction(const Changes& changes) : changes_(changes) {
         for (const auto& [path, content] : changes.files) {
             const std::string place = LinuxPath(path);
             if (fs::is_directory(place)) throw Failure(Message::FolderInTheWay, path);
+            for (const char* mark : {newMark, oldMark})
+                if (IsThere(place + mark)) throw Failure(Message::FileInTheWay, SystemPath(place + mark));
             files_.push_back({place, content, IsThere(place)});
         }
         WriteJournal(newFolders);
+        if (const auto registry = ReadWholeFile(SharedRegistryFile()); registry && geteuid() == 0) {
+            const std::string place = SharedRegistryFile();
+            WriteSafely(place + newMark, *registry, RightsOf(place));
+            Move(place + newMark, place + oldMark, place);
+        }
     } catch (...) {
         MendBrokenRun();
         throw;
@@ -239,13 +247,15 @@ Transaction::~Transaction() {
 
 void Transaction::WriteJournal(const std::set<std::string, LessNoCase>& newFolders) {
     std::vector<PackageRow> rows;
-    if (changes_.isForAll) rows.push_back({"forall", {}});
     for (const std::string& folder : newFolders) rows.push_back({"newfolder", {folder}});
     for (const File& file : files_) rows.push_back({"file", {file.place, file.isThere ? "old" : "new"}});
     for (const RegistryPlace& key : MissingKeys(changes_)) rows.push_back({"newkey", {key.root, key.key}});
     for (const Changes::Value& value : changes_.values) rows.push_back(ValueRow(value.place));
     for (const std::string& folder : changes_.leftFolders) rows.push_back({"leftfolder", {folder}});
     for (const RegistryPlace& key : changes_.leftKeys) rows.push_back({"leftkey", {key.root, key.key}});
+    // What counts for all users comes back as a whole, before this user's own values.
+    const std::string shared = SharedRegistryFile();
+    if (geteuid() == 0) rows.push_back({"file", {shared, IsThere(shared) ? "old" : "new"}});
     WriteSafely(UndoJournal() + newMark, WriteRows(rows));
     fs::rename(UndoJournal() + newMark, UndoJournal());
 }
@@ -275,8 +285,11 @@ void Transaction::Apply(const Step& step) {
         if (file.isThere) Move(file.place, file.place + oldMark, file.place);
         if (!file.content.digest.empty()) Move(file.place + newMark, file.place, file.place);
     }
-    const ForAllUsers scope(changes_.isForAll);
-    for (const Changes::Value& value : changes_.values) WriteValue(value.place, value.data);
+    const bool hadOthers = IsThere(SharedRegistryFile());
+    for (const Changes::Value& value : changes_.values) {
+        const ForAllUsers scope(value.data ? changes_.isForAll : hadOthers);  // what goes, goes for all
+        WriteValue(value.place, value.data);
+    }
 }
 
 void Transaction::Finish() {

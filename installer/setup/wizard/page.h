@@ -138,6 +138,7 @@ class Page {
     void ShowHtml(PageControl& control);
     std::string SupportFile(const std::string& name, const std::string& extension) const;
     void RememberDefaultFolder();
+    std::string WhyNotThere(const std::string& folder) const;
 
     const std::string name_;  // of the file, without folder and extension
     const std::vector<PageRule> rules_;

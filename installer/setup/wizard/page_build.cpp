@@ -260,14 +260,24 @@ void Page::WriteFolder(const PageControl& field, const std::string& typed) {
     Write(field, folder.empty() ? "" : SystemPath(folder));
 }
 
+// In the user's words; empty when a product can go into the folder.
+std::string Page::WhyNotThere(const std::string& folder) const {
+    const std::string there = NearestThere(SystemPath(folder));
+    const auto tell = [&](Message sentence, const std::string& name, DWORD reason = 0) {
+        return engine.messages.Sentence(sentence, ShownPath(name), reason);
+    };
+    if (folder.empty()) return tell(Message::CannotMakeFolder, "");
+    if (!FolderExists(there)) return tell(Message::FileInTheWay, there);
+    if (access(LinuxPath(there).c_str(), W_OK | X_OK) != 0)
+        return tell(Message::CannotMakeFolder, folder, ErrorFromErrno(errno));
+    return IsSafeForPrograms(there) ? "" : tell(Message::OthersCanWrite, folder);
+}
+
 bool Page::AcceptsFolders() {
     for (const PageControl& control : controls_) {
         if (!IsFolderField(control) || !IsWindowEnabled(control.window)) continue;
-        const std::string folder = TypedPath(WindowText(control.window));
-        const std::string there = LinuxPath(NearestFolder(SystemPath(folder)));
-        if (!folder.empty() && access(there.c_str(), W_OK | X_OK) == 0) continue;
-        const std::string reason = engine.messages.Sentence(Message::CannotMakeFolder, folder,
-                                                            folder.empty() ? 0 : ErrorFromErrno(errno));
+        const std::string reason = WhyNotThere(TypedPath(WindowText(control.window)));
+        if (reason.empty()) continue;
         engine.host.wizard.ShowMessage(engine.WizardCaption(), reason, MB_ICONWARNING);
         SetFocus(control.window);
         return false;
