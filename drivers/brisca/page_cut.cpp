@@ -44,15 +44,15 @@ PageImage TakePart(const PageImage& page, int left, int top, int width, int line
     return part;
 }
 
-PageImage CutOut(PageImage scan, const PageCut& cut, const OptionalLibrary& search,
-                 const OptionalLibrary& slant) {
+CutPage CutOut(PageImage scan, const PageCut& cut, const OptionalLibrary& search,
+               const OptionalLibrary& slant) {
     const BriscaImage image = Describe(scan, cut.dotsPerInch);
     const auto& [left, top, width, lines] = cut.part;
     PageBlock found;
     auto* detect = search.Find<decltype(DetectWidth)>("DetectWidth");
     if (!detect || !detect(&image, &found)) {
-        if (cut.toItsSize) return scan;
-        return TakePart(scan, cut.usualLeft + left, cut.usualTop + top, width, lines);
+        if (cut.toItsSize) return {std::move(scan), cut.usualLeft, cut.usualTop};
+        return {TakePart(scan, cut.usualLeft + left, cut.usualTop + top, width, lines), -left, -top};
     }
 
     const int margin = cut.margin ? cut.margin : -1;  // the page's outermost dots are half roller
@@ -68,7 +68,8 @@ PageImage CutOut(PageImage scan, const PageCut& cut, const OptionalLibrary& sear
         const int lowest = std::min(found.top + found.lines + margin, scan.lines);
         scan = Cut(std::move(scan), first, highest, last - first, lowest - highest);
     }
-    return cut.toItsSize ? std::move(scan) : TakePart(scan, left, top, width, lines);
+    if (cut.toItsSize) return {std::move(scan), cut.margin, cut.margin};
+    return {TakePart(scan, left, top, width, lines), -left, -top};
 }
 
 }  // namespace brisca

@@ -27,7 +27,11 @@ struct PageCut {
 };
 // `search` has DetectWidth (makers/brisca/quorlip.h), `slant` rm_slant. Without them, the part is taken where it usually
 // lies.
-PageImage CutOut(PageImage scan, const PageCut& cut, const OptionalLibrary& search,
-                 const OptionalLibrary& slant);
+struct CutPage {
+    PageImage image;
+    int left = 0, top = 0;  // of the sheet's corner on it
+};
+CutPage CutOut(PageImage scan, const PageCut& cut, const OptionalLibrary& search,
+               const OptionalLibrary& slant);
 
 }  // namespace brisca

@@ -6,6 +6,12 @@
 
 namespace brisca {
 
+// .readOnly: rests in dialogs while it can't act, or another side's settings are shown. Applications may set it beforehand.
+template <Condition acts>
+bool RestsUnless(SDKTagBaseC& tag) {
+    return !acts(tag) || IsOn<"Window">(tag);
+}
+
 // One for both sides.
 template <SettingName front, SettingName back>
 void StoreBoth(SDKTagBaseC& tag, int element, TagLong value) {

@@ -12,7 +12,7 @@ enum Composition { Lineart = 0, ImageHalftone = 1, Grey = 2, Colour = 5 };
 
 // The scanner may be out by a few millimetres. `most` inches are the end of its way.
 TagLong Moved(TagLong dots, TagLong extent, TagLong millimetres, SDKRatC dotsPerInch, SDKRatC most) {
-    const SDKRatC moved = SDKRatC(dots) + SDKRatC(millimetres * 10, 254) * dotsPerInch;
+    const SDKRatC moved = SDKRatC(dots) + SDKRatC(millimetres) / millimetresPerInch * dotsPerInch;
     const TagLong last = std::max<TagLong>((most * dotsPerInch).Whole() - extent, 0);
     return std::clamp<TagLong>(moved.Whole(), 0, last);
 }

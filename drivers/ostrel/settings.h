@@ -129,7 +129,6 @@ SDKRatC MaximumInches(SDKTagBaseC& tag);  // that a sheet may be long
 // Whether the page's length counts, or one that the user gives.
 TagLong FetchLengthSource(SDKTagBaseC& tag, int element);
 void StoreLengthSource(SDKTagBaseC& tag, int element, TagLong value);
-inline constexpr SDKRatC millimetresPerInch{254, 10};
 
 // ---- settings_imprinter.cpp
 

@@ -16,7 +16,7 @@ static std::string FindFault(RuvudazDriverC& driver) {
     SDKTagBaseC& offset = driver.GetTagByName("EndorserYOffset");
     const std::int64_t least = offset.GetChoice().GetLongItem(RangeMinimum);
     const std::int64_t most =
-        (rules::PageLength(driver) * SDKRatC(254, 10)).Whole() - text.length * characterWidth;
+        (rules::PageLength(driver) * millimetresPerInch).Whole() - text.length * characterWidth;
     if (most < least) return LocalisedText(TooLongForPage);
     return offset.GetLong() <= most ? "" : LocalisedText(WrongOffset, {least, most});
 }

@@ -86,8 +86,9 @@ void RuvudazDriverC::SendImprinterText() {
     data.Bold = font == "Bold";
 
     SDKTagBaseC& offset = GetTagByName("EndorserYOffset");
-    const SDKRatC millimetres = offset.GetLong() - offset.GetChoice().GetLongItem(0);
-    data.Offset = static_cast<std::uint32_t>((millimetres * SDKRatC(12000, 254)).Whole());
+    constexpr int unitsPerInch = 1200;
+    data.Offset =
+        static_cast<std::uint32_t>(Dots(offset.GetLong() - offset.GetChoice().GetLongItem(0), unitsPerInch));
 
     const ImprinterText text = CheckEndorserText(GetTagByName("EndorserString").GetAscii());
     if (text.length > 0 && !text.IsValid()) throw error::ImprintImpossible;  // before a sheet goes without

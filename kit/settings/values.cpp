@@ -78,7 +78,7 @@ SDKRatC SDKRatC::Parse(std::string_view text, int unit, SDKRatC dotsPerInch) {
 
     const SDKRatC amount = ReadAmount(reader, whole);
     reader.SkipBlanks();
-    if (reader.Take("mm")) return amount * SDKRatC(10, 254);
+    if (reader.Take("mm")) return amount / millimetresPerInch;
     switch (ReadUnit(reader, unit)) {
         case UnitCentimetres: return amount * SDKRatC(100, 254);
         case UnitPoints: return amount / 72;

@@ -138,3 +138,12 @@ constexpr bool operator<(SDKRatC a, SDKRatC b) {
     const std::int64_t right = std::int64_t{b.numerator} * a.denominator;
     return (a.denominator < 0) == (b.denominator < 0) ? left < right : right < left;
 }
+
+// ---- Millimetres
+
+inline constexpr SDKRatC millimetresPerInch{254, 10};
+
+// In whole parts of an inch: dots, or the units that a scanner measures in.
+constexpr int Dots(SDKRatC millimetres, SDKRatC perInch) {
+    return static_cast<int>((millimetres * perInch / millimetresPerInch).Whole());
+}

@@ -16,7 +16,7 @@ int ToUnits(SDKRatC inches) {
 }
 
 constexpr int ToUnits(int millimetres) {
-    return millimetres * unitsPerInch * 10 / 254;
+    return Dots(millimetres, unitsPerInch);
 }
 
 }  // namespace
@@ -55,7 +55,7 @@ CurlewDriverC::Area CurlewDriverC::GetPageArea() {
         return static_cast<int>((GetTagByName(name).GetRat() * resolution).Whole()) * unitsPerDot;
     };
     const int margin = static_cast<int>(GetTagLong("MarginLength"));
-    const int around = resolution * margin * 10 / 254 * unitsPerDot;
+    const int around = Dots(margin, resolution) * unitsPerDot;
     const int left = units("XPositionInch") - around, top = units("YPositionInch") - around;
     const int width = units("ImageWidthInch") + 2 * around, length = units("ImageLengthInch") + 2 * around;
 

@@ -17,8 +17,7 @@ TagLong FetchFindsSize(SDKTagBaseC& tag, int) {
 // ---- Size
 
 static int MarginDots(SDKTagBaseC& tag) {
-    const TagLong millimetres = tag.Other("MarginLength").GetLong();
-    return static_cast<int>(tag.Other("XResolution").GetRat().Whole() * millimetres * 10 / 254);
+    return Dots(tag.Other("MarginLength").GetLong(), tag.Other("XResolution").GetRat());
 }
 
 // The picture begins where the margin does: left of the page and above it. Who writes back what he has read changes nothing.

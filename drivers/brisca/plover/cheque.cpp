@@ -24,7 +24,7 @@ bool PloverDriverC::Sorts() {
 
 void PloverDriverC::DefineChequeReader() {
     const auto units = [&](const char* name) {
-        return static_cast<std::uint32_t>(GetTagLong(name) * unitsPerInch * 10 / 254);  // from millimetres
+        return static_cast<std::uint32_t>(Dots(GetTagLong(name), unitsPerInch));
     };
     const std::vector<TagLong> fonts = GetTag(tag::BarType).GetLongs();
     const auto reads = [&](TagLong font) {

@@ -143,6 +143,7 @@ TEST_F(PloverDialogs, TheImprintHasSpecialCharactersAndIsChecked) {
     constexpr int imprinter = 1032, prints = 1120, text = 1121, special = 1122, digits = 1140;
     constexpr int counterWithDigits = 101, month = 103;
     bool wasOpen = false;
+    host.Set(1412, 123);
     Open([&](HWND settings) {
         user.onDialog([&](HWND dialog) {
             wasOpen = true;
@@ -157,13 +158,22 @@ TEST_F(PloverDialogs, TheImprintHasSpecialCharactersAndIsChecked) {
             Click(dialog, special);
             user.chooseMenuItem(month);
             Click(dialog, special);
-            Type(dialog, text, "<C><C>");
-            End(dialog);
-            EXPECT_THAT(user.messages(), Contains(Field(&ShownMessage::text, "Wrong Format")));
+            for (const auto& [typed, fault] : {std::pair("<C><C>", "Wrong Format"),
+                                               {"", "There is nothing to print. Type a text."},
+                                               {"No. <C2>", "Counter number of character is too small."}}) {
+                Type(dialog, text, typed);
+                Click(dialog, IDOK);
+                EXPECT_EQ(user.messages().back().text, fault);
+            }
+            Type(dialog, text, "Paid <C3>");
+            Click(dialog, prints);  // for now
+            Click(dialog, IDOK);
         });
         Click(settings, imprinter);
         Click(settings, IDOK);
     });
+    EXPECT_TRUE(wasOpen);
+    EXPECT_EQ(Text(1411), "Paid <C3>");
 }
 
 // There must be a scanner that the program can adjust. It finds nobody in front of a screen here, and ends.

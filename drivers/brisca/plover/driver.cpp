@@ -66,9 +66,7 @@ ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
                 if (param2) *reinterpret_cast<LONG*>(param2) = AttributesOf(GetTag(id));
                 return 0;
             case message::GetLong:
-                if ((id != tag::ImageWidth && id != tag::ImageLength) || !State().started || IsScanning() ||
-                    !param2)
-                    break;
+                if ((id != tag::ImageWidth && id != tag::ImageLength) || !State().started || !param2) break;
                 *reinterpret_cast<LONG*>(param2) = GetPageDots(id);
                 return 0;
             case message::SetText:
@@ -123,7 +121,7 @@ LONG PloverDriverC::GetPageDots(int id) {
 
 // A text that can't be printed leaves the one before it.
 void PloverDriverC::SetImprintText(const std::string& text) {
-    if (MakeImprint(text, GetTagLong(tag::ImprintCounter)).fault != Imprint::None) return;
+    if (MakeImprint(text, GetTagLong(tag::ImprintCounter)).fault) return;
     GetTag(tag::ImprintText).SetAscii(text);
     GetTagByName("EndorserPrintType").SetLong(0, 1);
 }

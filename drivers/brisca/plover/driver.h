@@ -40,6 +40,8 @@ inline constexpr int BackTones = 1801;
 namespace error {
 inline constexpr int NothingToSortBy = -4766;
 inline constexpr int SorterTextsTooLong = -4767;
+inline constexpr int WrongImprint = -4768;
+inline constexpr int ImprintTooLong = -4769;
 }  // namespace error
 
 class PloverDeviceC final : public LoggedBriscaDeviceC {
@@ -84,13 +86,14 @@ class PloverDriverC final : public BriscaDriverC {
         int left = 0, top = 0, width = 0, length = 0;
     };
     Area GetArea(int window);  // that is wanted of a side, as the sheet is fed
+    int GetMargin();           // around it, in these units
 
     // ---- Imprinter (imprinter.cpp)
 
     struct Imprint {
-        enum Fault { None, WrongFormat, TooLong };
-        std::string text;  // as the scanner wants it
-        Fault fault = None;
+        std::string text{};        // as the scanner wants it
+        int fault = 0;             // the error that keeps it from being printed
+        bool losesDigits = false;  // the counter has more than the text has room for
     };
     Imprint MakeImprint(const std::string& text, TagLong counter);
     bool CheckImprint(const std::string& text, HWND owner);  // tells the user what is wrong with it
@@ -141,18 +144,19 @@ class PloverDriverC final : public BriscaDriverC {
     brisca::ScanPanel::Buttons TakeScannerKeys();  // that were pressed since
     brisca::ScanPanel::Buttons TakeButtons() override;
     void OnNewBatch() override;
-    bool ShowsFront();  // the page at hand is the sheet's front, whichever side comes first
+    bool IsReversed();  // the back comes first
+    bool ShowsFront();  // the page at hand is the sheet's front
 
     // scan_mode.cpp
     Area GetScannedArea();
-    int GetMargin();
+    Area GetBothAreas();
+    Area GetPath();  // all that the scanner sees
     void DefineScanMode() override;
     void DefineColours();
     void DefineAddOns();
     void SetWindow(brisca::WindowNumber number, const Area& area);
     void SendTones();
     brisca::SheetLayout GetSheetLayout();
-    bool ScansBothSides();
 
     // cheque.cpp
     bool ReadsChequeLine();
@@ -166,7 +170,7 @@ class PloverDriverC final : public BriscaDriverC {
     // imprinter.cpp
     bool Prints();
     void DefineImprint(TagLong counter);
-    void SendImprint();
+    void ReadImprint();
 
     PloverDeviceC device_;
     ScannerFeatures features_;
@@ -180,6 +184,7 @@ class PloverDriverC final : public BriscaDriverC {
     // ---- The scan thread's own
 
     brisca::ImageDump dump_;
+    std::string printed_;  // on this sheet
     bool sentTones_ = false;
     bool hasNewTones_ = false;  // set at the panel while this scan waited for its operator
 };

@@ -28,7 +28,7 @@ constexpr int chequeWidth = 6 * resolution, chequeLines = 11 * resolution / 4;
 namespace setting {
 constexpr int AutoSize = 1403, Deskew = 4176, SpreadSize = 1831, Direction = 1840, Dust = 1819, Specks = 5144,
               Holes = 5145, ThinLines = 5146, TextEnhanced = 4880, TextBrightness = 1850, Asc = 5149,
-              AscBrightness = 1851, Margin = 5316, Millimetres = 5317;
+              AscBrightness = 1851, Margin = 5316, Millimetres = 5317, BlankSkip = 5440, ReverseSides = 1797;
 }
 
 // How a cheque looks from so far that single dots don't matter: the ink of squares, 0 to 255.
@@ -119,15 +119,42 @@ TEST_F(PloverPages, StraightenedPagesKeepTheChosenSize) {
     EXPECT_EQ(pages[0].data.back(), 0);  // white where there is no paper
 }
 
+// The front to the left of the back, whichever comes first, whether or not one of them is blank.
 TEST_F(PloverPages, AFoldedSheetIsOnePage) {
+    constexpr int width = 7417 * resolution / 1200, lines = 3307 * resolution / 1200;
+    constexpr char paper[] = "cheque, photo, blank, swatches";
     host.Set(tag::ScanType, bothSides);
+    const auto sides = Scan(paper);
+    ASSERT_EQ(sides.size(), 8u);
+    std::vector<std::vector<std::uint8_t>> sheets;
+    for (std::size_t sheet = 0; sheet < 4; ++sheet) {
+        auto& joined = sheets.emplace_back();
+        for (int x = 0; x < width; ++x) {
+            for (int y = lines - 1; y >= 0; --y) joined.push_back(sides[2 * sheet].data[y * width + x]);
+            for (int y = 0; y < lines; ++y)
+                joined.push_back(sides[2 * sheet + 1].data[y * width + width - 1 - x]);
+        }
+    }
     host.Set(setting::SpreadSize, 1);
-    for (const int bits : {1, 8, 24}) {
+    for (const bool skipsBlank : {false, true}) {
+        host.Set(setting::BlankSkip, skipsBlank);
+        if (skipsBlank) sheets.erase(sheets.begin() + 2);
+        for (const int backFirst : {0, 1}) {
+            for (const int ahead : {0, 1}) {
+                host.Set(setting::ReverseSides, backFirst);
+                host.Set(tag::ScanAhead, ahead);
+                const auto pages = Scan(paper);
+                ASSERT_EQ(pages.size(), sheets.size());
+                for (std::size_t i = 0; i < sheets.size(); ++i) {
+                    EXPECT_EQ(pages[i].tags.at(tag::ImageWidth), 2 * lines);
+                    EXPECT_TRUE(pages[i].data == sheets[i]) << i << skipsBlank << backFirst << ahead;
+                }
+            }
+        }
+    }
+    for (const int bits : {1, 24}) {
         SetBits(bits);
-        const auto pages = Scan("cheque*2");
-        ASSERT_EQ(pages.size(), 2u);
-        EXPECT_EQ(pages[0].tags.at(tag::ImageWidth), 2 * (3307 * resolution / 1200));
-        EXPECT_EQ(pages[0].tags.at(tag::ImageLength), 7417 * resolution / 1200);
+        EXPECT_EQ(Scan("cheque*2").size(), 2u);
     }
 }
 

@@ -14,26 +14,50 @@ using namespace brisca;
 namespace {
 
 constexpr TagLong countsEachPage = 3;
+constexpr char yen = 0x7F;  // in place of the backslash
 
-struct Token {
-    std::string_view name, text;
-    int width;  // in print
-};
-constexpr Token tokens[] = {
-    {"TIME", "\\TIME", 8}, {"MDY", "\\MDY", 10}, {"DMY", "\\DMY", 10}, {"YMD", "\\YMD", 10},
-    {"U", "\x1C", 1},      {"D", "\x1D", 1},     {"R", "\x1E", 1},     {"L", "\x1F", 1},
+// One thing of a text, as the scanner wants it: a letter, the counter, a date.
+struct Item {
+    std::size_t typed = 1;  // characters that stand for it
+    std::string text{};     // empty: the imprinter can't print it
+    int width = 1;          // in print
+    int digits = 0;         // of the counter; 0: it is none
 };
 
-// "C5": a counter of five digits. 0: it is none.
-int CounterDigits(std::string_view token) {
-    if (token == "C") return 9;
-    const bool isCounter = token.size() == 2 && token[0] == 'C' && token[1] >= '1' && token[1] <= '9';
-    return isCounter ? token[1] - '0' : 0;
+const struct {
+    std::string_view typed;
+    const char* text;
+    int width;
+} tokens[] = {
+    {"<TIME>", "\\TIME", 8}, {"<MDY>", "\\MDY", 10}, {"<DMY>", "\\DMY", 10}, {"<YMD>", "\\YMD", 10},
+    {"<U>", "\x1C", 1},      {"<D>", "\x1D", 1},     {"<R>", "\x1E", 1},     {"<L>", "\x1F", 1},
+};
+
+// "<C5>" has five digits, "<C>" all that there are.
+int CounterDigits(std::string_view rest) {
+    if (rest.starts_with("<C>")) return 9;
+    const bool isCounter =
+        rest.starts_with("<C") && rest.substr(3, 1) == ">" && rest[2] >= '1' && rest[2] <= '9';
+    return isCounter ? rest[2] - '0' : 0;
 }
 
 std::string LastDigits(TagLong counter, int digits) {
     const std::string text = std::string(9, '0') + std::to_string(counter);
     return text.substr(text.size() - static_cast<std::size_t>(digits));
+}
+
+// What the text begins with.
+Item ReadItem(std::string_view rest, TagLong counter, bool hasYen) {
+    if (const int digits = CounterDigits(rest))
+        return {rest.find('>') + 1, '[' + LastDigits(counter, digits) + ']', digits, digits};
+    for (const auto& [typed, text, width] : tokens)
+        if (rest.starts_with(typed)) return {typed.size(), text, width};
+    switch (const char letter = rest.front()) {
+        case '\\': return {.text = hasYen ? std::string(1, yen) : "\\\\"};
+        case '[':
+        case ']': return {.text = {'\\', letter}};
+        default: return {.text = letter >= ' ' && letter <= '~' ? std::string(1, letter) : ""};
+    }
 }
 
 }  // namespace
@@ -51,55 +75,42 @@ PloverDriverC::Imprint PloverDriverC::MakeImprint(const std::string& text, TagLo
     Imprint imprint;
     int width = 0, counters = 0;
     bool isWrong = false;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const auto letter = static_cast<unsigned char>(text[i]);
-        if (letter < 32 || letter >= 127) {
-            isWrong = true;
-            continue;
-        }
-        const std::size_t end = letter == '<' ? text.find('>', i) : std::string::npos;
-        const std::string_view name =
-            end == std::string::npos ? "" : std::string_view(text).substr(i + 1, end - i - 1);
-        const auto* token = std::ranges::find(tokens, name, &Token::name);
-        if (const int digits = CounterDigits(name)) {
-            imprint.text += '[' + LastDigits(counter, digits) + ']';
-            width += digits;
-            isWrong = isWrong || ++counters > 1;
-            i = end;
-        } else if (token != std::end(tokens)) {
-            imprint.text += token->text;
-            width += token->width;
-            i = end;
-        } else {
-            if (letter == '\\')
-                imprint.text += hasYen ? "\x7F" : "\\\\";
-            else
-                imprint.text +=
-                    letter == '[' || letter == ']' ? std::string{'\\', text[i]} : std::string(1, text[i]);
-            ++width;
-        }
+    for (std::string_view rest = text; !rest.empty();) {
+        const Item item = ReadItem(rest, counter, hasYen);
+        rest.remove_prefix(item.typed);
+        imprint.text += item.text;
+        isWrong = isWrong || item.text.empty();
+        if (!item.text.empty()) width += item.width;
+        if (item.digits == 0) continue;
+        isWrong = isWrong || ++counters > 1;
+        imprint.losesDigits = std::to_string(counter).size() > static_cast<std::size_t>(item.digits);
     }
     const int widest = GetTagLong("EndorserSmallFont") ? 48 : 32;
     if (isWrong)
-        imprint.fault = Imprint::WrongFormat;
+        imprint.fault = error::WrongImprint;
     else if (width > widest || imprint.text.size() > longestText)
-        imprint.fault = Imprint::TooLong;
+        imprint.fault = error::ImprintTooLong;
     return imprint;
 }
 
 bool PloverDriverC::CheckImprint(const std::string& text, HWND owner) {
     const Imprint imprint = MakeImprint(text, GetTagLong(tag::ImprintCounter));
-    if (imprint.fault == Imprint::None) return true;
-    const char* fault = imprint.fault == Imprint::WrongFormat ? "Wrong Format" : "String too long";
-    MessageBox(owner, Localised(fault).c_str(), "", MB_OK | MB_ICONWARNING);
-    return false;
+    const char* fault = text.empty()                             ? "There is nothing to print. Type a text."
+                        : imprint.fault == error::WrongImprint   ? "Wrong Format"
+                        : imprint.fault == error::ImprintTooLong ? "String too long"
+                        : imprint.losesDigits                    ? "Counter number of character is too small."
+                                                                 : nullptr;
+    if (fault) MessageBox(owner, Localised(fault).c_str(), "", MB_OK | MB_ICONWARNING);
+    return !fault;
 }
 
 void PloverDriverC::DefineImprint(TagLong counter) {
     const auto get = [&](const char* name) { return static_cast<std::uint32_t>(GetTagLong(name)); };
     const auto units = [&](const char* name) {
-        return get(name) * unitsPerInch * 10 / 254;
-    };  // from millimetres
+        return static_cast<std::uint32_t>(Dots(GetTagLong(name), unitsPerInch));
+    };
+    const Imprint imprint = MakeImprint(GetTag(tag::ImprintText).GetAscii(), counter);
+    if (imprint.fault) throw imprint.fault;  // before paper moves
     SYSTEMTIME now;
     GetLocalTime(&now);
     DefineScanModeDateData clock;
@@ -112,7 +123,7 @@ void PloverDriverC::DefineImprint(TagLong counter) {
     device_.DefineScanMode(clock);
 
     DefineScanModeDataAddonImprinter page;
-    page.String = MakeImprint(GetTag(tag::ImprintText).GetAscii(), counter).text;
+    page.String = imprint.text;
     page.XoffsetPrintPosition = units("EndorserXOffset");
     page.YoffsetPrintPosition = units("EndorserYOffset");
     page.Font = get("EndorserSmallFont");
@@ -125,11 +136,13 @@ void PloverDriverC::DefineImprint(TagLong counter) {
 }
 
 // What now stands on the sheet.
-void PloverDriverC::SendImprint() {
+void PloverDriverC::ReadImprint() {
+    printed_.clear();
     if (!Prints()) return;
     ImprinterReadCDBData printed;
     device_.SendCmdReadBlock(scsi::ReadCDB(ImprintedText, static_cast<int>(printed.GetLength())), printed);
-    PutTag(tag::LastImprint, std::string(printed.String.Text().substr(0, printed.String.Text().find('\0'))));
+    printed_ = printed.String.Text().substr(0, printed.String.Text().find('\0'));
+    std::ranges::replace(printed_, yen, '\\');
 
     const TagLong step =
         GetTagLong("EndorserIncReason") == countsEachPage ? GetTagLong("EndorserIncStep") : 0;

@@ -32,7 +32,9 @@ CapabilityTable PloverModels() {
         {PageSizeTexts + 1, "Bill - 21.6 x 9.3 cm,21.6cm,9.3cm"},
         {PageSizeTexts + 2, "Check1 - 16.9 x 8.4 cm,16.9cm,8.40cm"},
         {PageSizeTexts + 3, "Check2 - 16.9 x 7.6 cm,16.9cm,7.6cm"},
+        {MinimumWidth, "0.5"},
         {MaximumWidth, "23.0cm"},
+        {MinimumLength, "0.5"},
         {MaximumLength, "11.8cm"},
     };
     return models;

@@ -92,8 +92,8 @@ TEST_F(Plover, SidesHaveAreasOfTheirOwn) {
 // The paper has one way through the scanner, whatever becomes of its pages.
 TEST_F(Plover, TurnedAndJoinedPagesAreWholeAndAsLargeAsAnnounced) {
     constexpr int joinsSides = 1831, lying = 2, upright = 1, upsideDown = 3, seesPaper = 1837;
+    constexpr int hasMargin = 5316, margin = 5317;
     SetGrey();
-    host.Set(tag::XResolution, 100);
     const auto scan = [&] {
         PutPaper("cheque");
         while (!Get(seesPaper)) std::this_thread::yield();  // the scan before is ending
@@ -105,6 +105,16 @@ TEST_F(Plover, TurnedAndJoinedPagesAreWholeAndAsLargeAsAnnounced) {
         EXPECT_EQ(page.data.size(), static_cast<std::size_t>(width * lines));
         return page.data;
     };
+    host.Set(hasMargin, 1);
+    for (const auto& [size, dotsPerInch, millimetres] : {std::tuple("Check1 - 16.9 x 8.4 cm", 240, 3),
+                                                         {"Scanner's Maximum", 200, 10},
+                                                         {"American Check - 15.7 x 7.0 cm", 100, 10}}) {
+        SetText(tag::PageSize, size);
+        host.Set(tag::XResolution, dotsPerInch);
+        host.Set(margin, millimetres);
+        scan();
+    }
+    host.Set(hasMargin, 0);
     const int width = Get(tag::ImageWidth), lines = Get(tag::ImageLength);
     const auto sheet = scan();
     host.Set(joinsSides, 1);
@@ -190,6 +200,30 @@ TEST_F(Plover, TheImprintCountsOn) {
     PutPaper("cheque");
     EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), "Paid [12/31/2026] No. 00120");
     testclock::Restore();
+
+    constexpr int backslashes = 1838, asYen = 2;
+    host.Set(backslashes, asYen);
+    SetText(imprint, "A\\B");
+    PutPaper("cheque");
+    EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), "A\\B");
+}
+
+// Settings change after the text was typed, and files bring any text.
+TEST_F(Plover, WhatCantBePrintedIsSaidBeforePaperMoves) {
+    constexpr int imprint = 1411, font = 4200, prints = 4204, tooLong = -4769, wrong = -4768;
+    PutPaper("cheque*2");
+    host.Set(prints, 1);
+    SetText(font, "Small");
+    SetText(imprint, std::string(48, 'x').c_str());
+    SetText(font, "Standard");
+    EXPECT_TRUE(host.ScanAll().empty());
+    EXPECT_EQ(host.end, tooLong);
+    for (const auto& [text, fault] : {std::pair(std::string(60, 'x') + "<C9>", tooLong), {"5 €", wrong}}) {
+        host.Load({{"EndorserString", text}, {"EndorserPrintType", "1"}});
+        EXPECT_TRUE(host.ScanAll().empty());
+        EXPECT_EQ(host.end, fault) << text;
+    }
+    EXPECT_EQ(scanner->SheetsLeft(), 2u);
 }
 
 TEST_F(Plover, EachSideHasItsOwnTones) {
@@ -238,14 +272,27 @@ TEST_F(Plover, TextIsReadFromItsPlace) {
     host.Set(font, anyLetters);
     for (const auto& [setting, millimetres] : {std::pair(left, 118), {top, 3}, {width, 32}, {length, 9}})
         host.Set(setting, millimetres);
-    for (const int bits : {1, 8}) {
-        host.Set(tag::BitsPerSample, bits);
+    const auto expectToRead = [&](const char* what) {
         PutPaper("cheque");
         const auto pages = host.ScanAll();
-        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
-        EXPECT_EQ(pages[0].texts.at(text), "No.004711");
-        EXPECT_EQ(pages[1].texts.at(text), "");
+        ASSERT_EQ(pages.size(), 2u) << what << host.ErrorText(host.end);
+        EXPECT_EQ(pages[0].texts.at(text), "No.004711") << what;
+        EXPECT_EQ(pages[1].texts.at(text), "") << what;
+    };
+    for (const int bits : {1, 8}) {
+        host.Set(tag::BitsPerSample, bits);
+        expectToRead("all of the sheet");
     }
+    constexpr int hasMargin = 5316, margin = 5317, cuts = 1403;
+    host.Set(hasMargin, 1);
+    host.Set(margin, 10);
+    expectToRead("with a margin");
+    host.Set(cuts, 1);
+    expectToRead("cut out, with a margin");
+    host.Set(cuts, 0);
+    host.Set(hasMargin, 0);
+    host.Set(tag::XPosition, 30 * 300 * 10 / 254);
+    expectToRead("a part of the sheet");
 }
 
 TEST_F(Plover, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {

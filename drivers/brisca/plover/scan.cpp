@@ -22,19 +22,18 @@ void PloverDriverC::DevStartWindow() {
     ReadButtons();
     if (stopsFeeding_ || pressed_.stop) throw error::NoPage;
     WaitForSheet();
-    FeedSheet(ScansBothSides());
+    FeedSheet(Scan().IsDuplex());
     dump_.Begin();
     if (!IsShownFirst(singlePage_.NoteSheet())) return;
     sheet_.ReadAhead(device_);
     hasNewTones_ = true;
     const auto draw = [&](int side) {
-        const bool isFront = (side == 0) != (GetTagLong("ReverseScanType") != 0);
-        return Preview(*this, isFront, sheet_.MakePicture(side));
+        return Preview(*this, (side == 0) != IsReversed(), sheet_.MakePicture(side));
     };
     // A new batch begins with the sheet that the operator sees.
     if (panel_.ShowSheet({sheet_.CountSides(), draw, [&] { return TakeScannerKeys(); }}))
         return ReadButtons();
-    SendImprint();  // its number is used up, though nobody gets the page
+    ReadImprint();  // its number is used up, though nobody gets the page
     sheet_.Begin({});
     throw error::NoPage;
 }
@@ -91,8 +90,12 @@ void PloverDriverC::OnNewBatch() {
 
 // ---- Pages
 
+bool PloverDriverC::IsReversed() {
+    return Scan().IsDuplex() && GetTagLong("ReverseScanType");
+}
+
 bool PloverDriverC::ShowsFront() {
-    return Scan().IsFrontSide() != (GetTagLong("ReverseScanType") != 0);
+    return Scan().IsFrontSide() != IsReversed();
 }
 
 void PloverDriverC::SendWindowTags() {
@@ -107,6 +110,7 @@ void PloverDriverC::SendWindowTags() {
     PutTag(tag::LineAlignment, sheet_.Layout().IsPassedOn() ? 4 : 1);
     if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
     PutTag(tag::PageSide, ShowsFront() ? 0 : 1);
+    PutTag(tag::SheetNumber, FedSheets());
     if (hasNewTones_) {
         const PageWork now(*this, ShowsFront() ? 1 : -1);
         PutTag(tag::NewBrightness, now.brightness);
@@ -134,7 +138,8 @@ void PloverDriverC::DevReadNext(SDKMsgPtr& data) {
 void PloverDriverC::DevEndWindow() {
     if (!sheet_.HasPassed()) return;
     SendChequeLine(ShowsFront());
-    if (Scan().IsFrontSide()) SendImprint();
+    if (Scan().IsFrontSide()) ReadImprint();
+    if (features_.hasImprinter) PutTag(tag::LastImprint, printed_);  // nothing: not that of the sheet before
     TellCounts();
 }
 

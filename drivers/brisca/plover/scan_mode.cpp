@@ -10,10 +10,6 @@ using namespace brisca;
 
 namespace {
 
-constexpr int ToUnits(TagLong millimetres) {
-    return static_cast<int>(millimetres * unitsPerInch * 10 / 254);
-}
-
 int ToDots(int units, int resolution) {
     return units * resolution / unitsPerInch;
 }
@@ -21,10 +17,6 @@ int ToDots(int units, int resolution) {
 }  // namespace
 
 // ---- Which part of the paper's path
-
-bool PloverDriverC::ScansBothSides() {
-    return Scan().IsDuplex() || GetTagLong("ReverseScanType");
-}
 
 // The settings have it as the page is delivered.
 PloverDriverC::Area PloverDriverC::GetArea(int window) {
@@ -49,33 +41,37 @@ PloverDriverC::Area PloverDriverC::GetArea(int window) {
 
 // Both sides come line by line, so one area holds what is wanted of either.
 PloverDriverC::Area PloverDriverC::GetScannedArea() {
-    const Capabilities& can = GetCapabilities();
-    const int widest = static_cast<int>((SDKRatC(can.width.maximum) * unitsPerInch).Whole());
-    const int longest = static_cast<int>((SDKRatC(can.length.maximum) * unitsPerInch).Whole());
-    if (FindsPage(*this)) return {0, 0, widest, longest};
-
-    Area area = GetArea(Scan().IsFrontSide() ? 1 : -1);
-    if (Scan().IsDuplex()) {
-        const Area front = GetArea(1), back = GetArea(-1);
-        area.left = std::min(front.left, back.left);
-        area.top = std::min(front.top, back.top);
-        area.width = std::max(front.left + front.width, back.left + back.width) - area.left;
-        area.length = std::max(front.top + front.length, back.top + back.length) - area.top;
-    }
-    area.width = std::min(area.width + 2 * GetMargin(), widest - area.left);
-    area.length = std::min(area.length + 2 * GetMargin(), longest - area.top);
+    if (FindsPage(*this)) return GetPath();
+    Area area = Scan().IsDuplex() ? GetBothAreas() : GetArea(Scan().IsFrontSide() ? 1 : -1);
+    area.width += 2 * GetMargin();
+    area.length += 2 * GetMargin();
     return area;
 }
 
+PloverDriverC::Area PloverDriverC::GetBothAreas() {
+    const Area front = GetArea(1), back = GetArea(-1);
+    const int left = std::min(front.left, back.left), top = std::min(front.top, back.top);
+    return {left, top, std::max(front.left + front.width, back.left + back.width) - left,
+            std::max(front.top + front.length, back.top + back.length) - top};
+}
+
+PloverDriverC::Area PloverDriverC::GetPath() {
+    const Capabilities& can = GetCapabilities();
+    const auto units = [](SDKRatC inches) { return static_cast<int>((inches * unitsPerInch).Whole()); };
+    return {0, 0, units(can.width.maximum), units(can.length.maximum)};
+}
+
+// Around the page, as far as the path has room for it.
 int PloverDriverC::GetMargin() {
-    if (FindsPage(*this)) return ToUnits(rollerMillimetres);
-    return GetTagLong("Margin") ? ToUnits(GetTagLong("Marginmm")) : 0;
+    if (!GetTagLong("Margin")) return 0;
+    const Area pages = GetBothAreas(), path = GetPath();
+    const int room = std::min(path.width - pages.left - pages.width, path.length - pages.top - pages.length);
+    return std::clamp(room / 2, 0, Dots(GetTagLong("Marginmm"), unitsPerInch));
 }
 
 SheetLayout PloverDriverC::GetSheetLayout() {
     const int resolution = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
-    const int colours = IsImageType(ColourImage) ? 3 : 1, cameras = ScansBothSides() ? 2 : 1;
-    const bool isReversed = GetTagLong("ReverseScanType") != 0;
+    const int colours = IsImageType(ColourImage) ? 3 : 1, cameras = Scan().IsDuplex() ? 2 : 1;
     const Area scanned = GetScannedArea();
     SheetLayout layout{.partBytes = PartBytes(ToDots(scanned.width, resolution), 8),
                        .parts = colours * cameras,
@@ -83,12 +79,11 @@ SheetLayout PloverDriverC::GetSheetLayout() {
     for (int side = 0; side < (Scan().IsDuplex() ? 2 : 1); ++side) {
         SheetLayout::Side& wanted = layout.sides[static_cast<std::size_t>(side)];
         for (int colour = 0; colour < colours; ++colour)
-            wanted.parts.push_back(colour * cameras + (isReversed ? 1 - side : side));
+            wanted.parts.push_back(colour * cameras + (IsReversed() ? 1 - side : side));
         const Area page = FindsPage(*this) ? scanned : GetArea(side == 0 ? 1 : -1);
         const int margin = FindsPage(*this) ? 0 : 2 * GetMargin();
         wanted.left = static_cast<std::size_t>(ToDots(page.left - scanned.left, resolution));
-        wanted.width =
-            static_cast<std::size_t>(ToDots(std::min(page.width + margin, scanned.width), resolution));
+        wanted.width = static_cast<std::size_t>(ToDots(page.width + margin, resolution));
         if (page.top == scanned.top && page.length + margin >= scanned.length) continue;
         wanted.top = ToDots(page.top - scanned.top, resolution);
         wanted.lines = ToDots(page.length + margin, resolution);
@@ -102,10 +97,10 @@ void PloverDriverC::DefineScanMode() {
     enum ScanSide { Front = 0, Both = 2 };
     constexpr TagLong byHand = 1;
     DefineScanModeData batch;
-    batch.ScanSide = ScansBothSides() ? Both : Front;
+    batch.ScanSide = Scan().IsDuplex() ? Both : Front;
     batch.AUTO_SIZE = FindsPage(*this);
     batch.MF = GetTagLong("ManualFeedEx") == byHand;
-    batch.AmountOfMargin = GetMargin();
+    batch.AmountOfMargin = FindsPage(*this) ? Dots(rollerMillimetres, unitsPerInch) : GetMargin();
     device_.SelectUnits();
     device_.DefineScanMode(batch);
     DefineColours();
@@ -113,7 +108,7 @@ void PloverDriverC::DefineScanMode() {
 
     const Area area = GetScannedArea();
     SetWindow(FrontWindow, area);
-    if (ScansBothSides()) SetWindow(BackWindow, area);
+    if (Scan().IsDuplex()) SetWindow(BackWindow, area);
     SendTones();
 }
 

@@ -16,6 +16,12 @@ constexpr int lineLength = 70;  // characters of a magnetic line
 constexpr std::initializer_list<ValueText> countReasons = {
     {0, "New File"},  {1, "Separator"},  {2, "New File or Separator"}, {3, "Every Page"},    {4, "Never"},
     {5, "File Mark"}, {6, "Batch Mark"}, {7, "File or Batch Mark"},    {anyOther, "unknown"}};
+constexpr std::initializer_list<ValueText> sorterRules = {{0, "None"},
+                                                          {1, "Equal to Value 1 or 2 or ..."},
+                                                          {2, "Greater than Value 1"},
+                                                          {3, "Less than Value 1"},
+                                                          {4, "Between Value 1 and 2, or 3 and 4"},
+                                                          {anyOther, "unknown"}};
 
 // A side of its own begins like the other one.
 template <SettingName front>
@@ -251,8 +257,8 @@ std::span<const Setting> PloverSettings() {
         {.id = 2165, .name = "PageSizeRotated", .choice = List({0, 1}), .enabled = Never, .saved = false},
 
         // ---- What the host cleans and enhances
-        {.id = 5144, .name = "TagGomiErase", .choice = List({0, 1}), .afterChange = Changed},
-        {.id = 5145, .name = "TagNotchErase", .choice = List({0, 1}), .afterChange = Changed},
+        {.id = 5144, .name = "TagGomiErase", .choice = List({0, 1}), .readOnly = RestsUnless<IsBitonal>, .afterChange = Changed},
+        {.id = 5145, .name = "TagNotchErase", .choice = List({0, 1}), .readOnly = RestsUnless<IsBitonal>, .afterChange = Changed},
         {.id = 1819, .name = "MedianFilter", .choice = List({0, 1}), .afterChange = Changed},
         {.id = 4176, .name = "Deskew", .choice = List({0, 1}), .afterChange = Changed},
         {.id = 2166, .name = "DeskewCompatible", .choice = List({0, 1}), .saved = false, .fetch = FetchOther<"Deskew">,
@@ -274,7 +280,7 @@ std::span<const Setting> PloverSettings() {
         {.name = "FilterEnhancedColorInternal", .choice = List({0, 1}), .enabled = CanSmooth,
          .fetch = FetchOther<"FilterEnhancedColor">, .store = StoreOther<"FilterEnhancedColor">,
          .viewOf = {"FilterEnhancedColor"}},
-        {.id = 5146, .name = "FilterIncreaseThinLine", .choice = List({0, 1}), .afterChange = Changed},
+        {.id = 5146, .name = "FilterIncreaseThinLine", .choice = List({0, 1}), .readOnly = RestsUnless<IsBitonal>, .afterChange = Changed},
         {.id = 1850, .name = "TextEnhanceBrightness", .choice = Range(1, 255, 1, 128), .fallback = 128,
          .enabled = IsOn<"FilterTextEnhanced">, .afterChange = Changed},
         {.id = 5149, .name = "FilterAsc", .choice = List({0, 1}), .afterChange = Changed},
@@ -324,7 +330,8 @@ std::span<const Setting> PloverSettings() {
         {.name = "ModeEx", .choice = ImageKinds, .fetch = FetchImageKind, .store = StoreImageKind,
          .viewOf = {"SamplesPerPixel", "BitsPerSample", "FilterTextEnhanced", "FilterAsc"},
          .texts = {{0, "Black and White"}, {1, "Text Enhanced"}, {2, "Advanced Text Enhancement"},
-                   {3, "256-level Gray"}, {4, "24-bit Color"}}},
+                   {3, "256-level Gray"}, {4, "24-bit Color"}, {5, "256-level Smoothing Gray"},
+                   {6, "24-bit Smoothing Color"}}},
         {.id = 2120, .name = "LastError", .choice = Any(0), .saved = false},
         {.id = 1804, .name = "PanelType", .choice = One(0)},
         {.id = 1805, .name = "PanelMode", .choice = PanelModes, .texts = {{0, "Off"}, {1, "On"}}},
@@ -347,12 +354,9 @@ std::span<const Setting> PloverSettings() {
         // ---- The sorter
         {.id = 1866, .name = "FlapperControlEnable", .choice = List({0, 1}), .enabled = IsOn<"BarcodeEnable">, .afterChange = Changed},
         {.id = 1867, .name = "FlapperControl", .choice = List({1, 2, 3, 4}), .enabled = IsOn<"FlapperControlEnable">, .afterChange = Changed,
-         .texts = {{0, "None"}, {1, "Equal to Value 1 or 2 or ..."}, {2, "Greater than Value 1"},
-                   {3, "Less than Value 1"}, {4, "Between Value 1 and 2, or 3 and 4"}, {anyOther, "unknown"}}},
+         .texts = sorterRules},
         {.name = "FlapperControlEx", .choice = Range(0, 4), .enabled = IsOn<"BarcodeEnable">, .fetch = FetchSorterRule,
-         .store = StoreSorterRule, .viewOf = {"FlapperControlEnable", "FlapperControl"},
-         .texts = {{0, "None"}, {1, "Equal to Value 1 or 2 or ..."}, {2, "Greater than Value 1"},
-                   {3, "Less than Value 1"}, {4, "Between Value 1 and 2, or 3 and 4"}}},
+         .store = StoreSorterRule, .viewOf = {"FlapperControlEnable", "FlapperControl"}, .texts = sorterRules},
         {.id = 1874, .name = "FlapperControlString1", .type = TypeAscii, .choice = AnyText(""), .enabled = IsOn<"FlapperControlEnable">, .afterChange = Changed},
         {.id = 1875, .name = "FlapperControlString2", .type = TypeAscii, .choice = AnyText(""), .enabled = HasMoreValues, .afterChange = Changed},
         {.id = 1876, .name = "FlapperControlString3", .type = TypeAscii, .choice = AnyText(""), .enabled = HasMoreValues, .afterChange = Changed},
@@ -386,7 +390,7 @@ std::span<const Setting> PloverSettings() {
          .fetch = FetchImprintFont, .store = StoreImprintFont, .viewOf = {"EndorserSmallFont"}},
         {.id = 5086, .name = "LastPageEndorser", .type = TypeAscii, .choice = AnyText(""), .saved = false},
         {.id = 1411, .name = "EndorserString", .type = TypeAscii, .choice = AnyText(""), .afterChange = Changed},
-        {.name = "EndorserStringEx", .type = TypeAscii, .choice = AnyText(""), .enabled = Prints,
+        {.name = "EndorserStringEx", .type = TypeAscii, .choice = AnyText(""), .readOnly = RestsUnless<Prints>,
          .fetch = FetchOtherText<"EndorserString">, .store = StoreOtherText<"EndorserString">, .viewOf = {"EndorserString"}},
         {.id = 5333, .name = "EndorserTiming", .choice = One(0), .enabled = Prints,
          .texts = {{0, "Every Page"}, {1, "New File"}, {anyOther, "unknown"}}},
@@ -426,7 +430,7 @@ std::span<const Setting> PloverSettings() {
         // ---- What is read of the page
         {.id = 1691, .name = "BarcodeEnable", .choice = List({0, 1}), .afterChange = Changed},
         {.name = "BarcodeParameters"},
-        {.name = "BarType", .choice = List({0, 19, 20}, 19), .fallback = 19, .afterChange = Changed,
+        {.name = "BarType", .choice = List({0, 19, 20}, 19), .fallback = 19, .readOnly = RestsUnless<IsOn<"BarcodeEnable">>, .afterChange = Changed,
          .texts = {{0, "Any"}, {19, "E13B"}, {20, "CMC7"}}},
         {.id = 1693, .name = "BarTypeCount", .choice = Any(), .saved = false, .fetch = FetchTypeCount, .store = StoreTypeCount, .reset = KeepValue},
         {.name = "BarAutoReadFront", .choice = List({0, 1}, 1), .enabled = Is<"BarcodeEnable", 1>, .afterChange = Changed},
@@ -439,7 +443,7 @@ std::span<const Setting> PloverSettings() {
          .enabled = IsOn<"BarSearchArea">, .afterChange = Changed, .text = MillimetreText},
         {.id = 5340, .name = "BarSearchYEnd", .choice = AreaEnds<"BarSearchY", Vertical>, .fallback = PageMillimetres<Vertical>,
          .enabled = IsOn<"BarSearchArea">, .afterChange = Changed, .text = MillimetreText},
-        {.name = "BarSpaceEnable", .choice = List({0, 1}), .saved = true, .afterChange = Changed},
+        {.name = "BarSpaceEnable", .choice = List({0, 1}), .readOnly = RestsUnless<IsOn<"BarcodeEnable">>, .saved = true, .afterChange = Changed},
         {.name = "BarDataType"},
         {.name = "BarDataXPosition"},
         {.name = "BarDataYPosition"},

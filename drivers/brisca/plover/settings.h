@@ -141,7 +141,7 @@ TagLong FetchReadsText(SDKTagBaseC& tag, int element);
 template <Axis axis>
 SDKRatC PageMillimetres(SDKTagBaseC& tag) {
     const SDKRatC inches = tag.Other(axis == Horizontal ? "PageWidthInch" : "PageLengthInch").GetRat();
-    return (inches * SDKRatC(254, 10)).Whole();
+    return (inches * millimetresPerInch).Whole();
 }
 template <Axis axis>
 SDKChoiceBaseC AreaStarts(SDKTagBaseC& tag) {

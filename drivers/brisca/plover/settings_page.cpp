@@ -30,9 +30,9 @@ template TagLong FetchPageDots<Vertical>(SDKTagBaseC&, int);
 
 template <Axis axis>
 TagLong FetchDotsWithMargin(SDKTagBaseC& tag, int) {
-    const TagLong dots = tag.Other(axis == Horizontal ? "ImageWidth" : "ImageLength").GetLong();
-    const TagLong margin = IsOn<"Margin">(tag) ? tag.Other("Marginmm").GetLong() : 0;
-    return dots + (tag.Other("XResolution").GetRat() * SDKRatC(2 * margin * 10, 254)).Whole();
+    const SDKRatC page = tag.Other(axis == Horizontal ? "ImageWidthInch" : "ImageLengthInch").GetRat();
+    const std::int64_t units = (page * brisca::unitsPerInch).Whole() + 2 * Driver(tag).GetMargin();
+    return (tag.Other("XResolution").GetRat() * SDKRatC(units, brisca::unitsPerInch)).Whole();
 }
 template TagLong FetchDotsWithMargin<Horizontal>(SDKTagBaseC&, int);
 template TagLong FetchDotsWithMargin<Vertical>(SDKTagBaseC&, int);
@@ -47,7 +47,7 @@ template <Axis axis>
 SDKChoiceBaseC CustomPageExtents(SDKTagBaseC& tag) {
     const auto& limits = axis == Horizontal ? Can(tag).width : Can(tag).length;
     const SDKRatC now = tag.Other(axis == Horizontal ? "ImageWidthInch" : "ImageLengthInch").GetRat();
-    return Range({1, 2}, limits.maximum, 0, std::clamp<SDKRatC>(now, {1, 2}, limits.maximum));
+    return Range(limits.minimum, limits.maximum, 0, std::clamp<SDKRatC>(now, limits.minimum, limits.maximum));
 }
 template SDKChoiceBaseC CustomPageExtents<Horizontal>(SDKTagBaseC&);
 template SDKChoiceBaseC CustomPageExtents<Vertical>(SDKTagBaseC&);

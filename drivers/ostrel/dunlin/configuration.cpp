@@ -25,8 +25,6 @@ int ElevatorMode(TagLong sheets) {
     return sheets == 500 ? 1 : sheets == 250 ? 2 : sheets == 100 ? 3 : 0;
 }
 
-constexpr SDKRatC millimetresPerInch(254, 10);
-
 }  // namespace
 
 void DunlinDriverC::SendConfiguration() {

@@ -119,7 +119,7 @@ void FulmarDriverC::SetWindow() {
 int FulmarDriverC::LongestSheet() {
     if (GetTagLong("DFLength") == 0) return 0;
     constexpr SDKRatC tolerance(1, 2);
-    const SDKRatC inches = GetTagByName("DFMaxLenMM").GetRat() / SDKRatC(254, 10) + tolerance;
+    const SDKRatC inches = GetTagByName("DFMaxLenMM").GetRat() / millimetresPerInch + tolerance;
     return static_cast<int>((inches * unitsPerInch).Whole());
 }
 

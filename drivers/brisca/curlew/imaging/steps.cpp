@@ -17,7 +17,7 @@ using namespace brisca;
 void CutOutPage(PageInWork& page) {
     if (!page.work.cutsOut || page.image.bits < 8) return;
     const PageCut& cut = page.work.cuts[page.isFront ? 0 : 1];
-    page.image = CutOut(std::move(page.image), cut, page.libraries.pages, page.libraries.slant);
+    page.image = CutOut(std::move(page.image), cut, page.libraries.pages, page.libraries.slant).image;
 }
 
 bool IsBlank(const PageInWork& page) {

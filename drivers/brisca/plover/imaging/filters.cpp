@@ -7,6 +7,7 @@
 #include "imaging/bits.h"
 #include "imaging/quarter_turns.h"
 #include "kit/module/module.h"
+#include "kit/settings/values.h"
 #include "makers/brisca/rdd20.h"
 #include "makers/brisca/text_binarisation.h"
 
@@ -95,7 +96,7 @@ void RemoveDust(PageInWork& page) {
 void CutOutPage(PageInWork& page) {
     const PageWork& work = page.work;
     if ((!work.cuts && !work.straightens) || page.image.bits < 8) return;
-    const int roller = rollerMillimetres * work.dotsPerInch * 10 / 254;
+    const int roller = Dots(rollerMillimetres, work.dotsPerInch);
     const PageCut cut{.toItsSize = work.cuts,
                       .straightens = work.straightens,
                       .margin = work.margin,
@@ -103,7 +104,15 @@ void CutOutPage(PageInWork& page) {
                       .usualLeft = roller,
                       .usualTop = roller,
                       .dotsPerInch = work.dotsPerInch};
-    page.image = CutOut(std::move(page.image), cut, page.libraries.quorlip, page.libraries.slant);
+    auto [image, left, top] =
+        CutOut(std::move(page.image), cut, page.libraries.quorlip, page.libraries.slant);
+    page.image = std::move(image);
+    page.sheet.left = left;
+    page.sheet.top = top;
+    if (work.cuts) {
+        page.sheet.width = page.image.width - 2 * left;
+        page.sheet.lines = page.image.lines - 2 * top;
+    }
     CheckResult(page.libraries.quorlip.Find<decltype(IpGetLastError)>("IpGetLastError")());
 }
 
@@ -188,14 +197,30 @@ void TurnPage(PageInWork& page) {
     const BriscaImage image = page.Describe();
     page.direction =
         page.libraries.direction.Find<decltype(OcrRecognizeDirection)>("OcrRecognizeDirection")(&image);
-    page.image = Turned(std::move(page.image), TurnFor(page.direction));
+    const QuarterTurn turn = TurnFor(page.direction);
+    const auto [left, top, width, lines] = page.sheet;
+    const int right = page.image.width - left - width, bottom = page.image.lines - top - lines;
+    switch (turn) {
+        case QuarterTurn::Right: page.sheet = {bottom, left, lines, width}; break;
+        case QuarterTurn::Half: page.sheet = {right, bottom, width, lines}; break;
+        case QuarterTurn::Left: page.sheet = {top, right, lines, width}; break;
+        default: break;
+    }
+    page.image = Turned(std::move(page.image), turn);
 }
 
 void ReadText(PageInWork& page) {
     if (!page.work.text) return;
     const OptionalLibrary& reading = page.libraries.reading;
     const BriscaImage image = page.Describe();
-    if (!reading.Find<decltype(SetOcrFunc)>("SetOcrFunc")(&image, &*page.work.text))
+    OcrPlace place = *page.work.text;
+    const int left = page.sheet.left + place.left, top = page.sheet.top + place.top;
+    place.left = std::max(left, 0);
+    place.top = std::max(top, 0);
+    place.width = std::min(left + place.width, page.image.width) - place.left;
+    place.lines = std::min(top + place.lines, page.image.lines) - place.top;
+    if (place.width <= 0 || place.lines <= 0) return;  // all of it lies beside the scanned area
+    if (!reading.Find<decltype(SetOcrFunc)>("SetOcrFunc")(&image, &place))
         CheckResult(reading.Find<decltype(GetOCRErr)>("GetOCRErr")());
     page.text.resize(static_cast<std::size_t>(reading.Find<decltype(GetOcrInfo)>("GetOcrInfo")()));
     reading.Find<decltype(GetOcrResult)>("GetOcrResult")(page.text.data());

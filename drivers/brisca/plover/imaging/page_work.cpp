@@ -49,13 +49,18 @@ PageWork::PageWork(PloverDriverC& driver, int window) {
 
     cuts = IsCutOut(driver);
     straightens = get("Deskew") != 0;
-    margin = cuts && get("Margin") ? get("Marginmm") * dotsPerInch * 10 / 254 : 0;
+    margin = cuts && get("Margin") ? Dots(get("Marginmm"), dotsPerInch) : 0;
     const PloverDriverC::Area area = driver.GetArea(window);
     const auto toDots = [&](int units) { return units * dotsPerInch / brisca::unitsPerInch; };
     left = toDots(area.left);
     top = toDots(area.top);
     width = toDots(area.width);
     lines = toDots(area.length);
+    cornerLeft = toDots(driver.GetMargin() - area.left);
+    cornerTop = toDots(driver.GetMargin() - area.top);
+    const PageDimensions sheet = GetPageDimensions(driver, false);
+    sheetWidth = static_cast<int>((sheet.width * dotsPerInch).Whole());
+    sheetLines = static_cast<int>((sheet.length * dotsPerInch).Whole());
 
     blackAndWhite = HowToBinarise(driver);
     textBrightness = orNormal(
@@ -75,7 +80,7 @@ PageWork::PageWork(PloverDriverC& driver, int window) {
     recognisesDirection = get("RecognizeDirection") != 0;
     if (!get(isFront ? "OCREnabledFront" : "OCREnabledBack")) return;
     const bool isPlace = get("OcrSearchArea") != 0;
-    const auto dots = [&](const char* name) { return get(name) * dotsPerInch * 10 / 254; };
+    const auto dots = [&](const char* name) { return Dots(get(name), dotsPerInch); };
     constexpr int all = 0xFFFF;
     text = {.left = isPlace ? dots("OCRStartOffsetX") : 0,
             .top = isPlace ? dots("OCRStartOffsetY") : 0,

@@ -19,10 +19,11 @@ class PloverDriverC;
 
 namespace tag {
 inline constexpr int PageSide = 30600;       // 0 front, 1 back; goes no further than this stage
-inline constexpr int NewBrightness = 30601;  // in place of the setting's; nor do these
-inline constexpr int NewContrast = 30602;
-inline constexpr int NewExposure = 30603;
-inline constexpr int NewTextBrightness = 30604;
+inline constexpr int SheetNumber = 30601;    // nor does this, which both sides have in common
+inline constexpr int NewBrightness = 30602;  // nor these, in place of the settings
+inline constexpr int NewContrast = 30603;
+inline constexpr int NewExposure = 30604;
+inline constexpr int NewTextBrightness = 30605;
 inline constexpr int RecognizedAngle = 1841;
 inline constexpr int PrintedText = 5072;
 }  // namespace tag
@@ -55,13 +56,15 @@ struct PageWork {
     bool cuts, straightens;
     int margin;                   // dots around the page that is cut out
     int left, top, width, lines;  // what is wanted of a page that isn't
+    int cornerLeft, cornerTop;    // of the sheet on the picture, as it comes
+    int sheetWidth, sheetLines;
     BlackAndWhite blackAndWhite;
     int textBrightness;
     DWORD cleaning;   // filters of BinFilterBlock
     int blankBorder;  // percent on each edge that don't count for it
     int mostPrint;    // that a side may have to be left out as blank, in 1/1000 of its area; -1: none is
     bool recognisesDirection;
-    std::optional<OcrPlace> text;  // that is read
+    std::optional<OcrPlace> text;  // that is read, on the sheet
 };
 
 // Those that the work needs. When one isn't there, the user is told and the scan ends.
@@ -79,6 +82,9 @@ struct PageInWork {
     int exposure = work.exposure;
     int textBrightness = work.textBrightness;
     bool isBlank = false;
+    struct {
+        int left, top, width, lines;
+    } sheet{work.cornerLeft, work.cornerTop, work.sheetWidth, work.sheetLines};  // on the image
     std::string text{};
     int direction = 0;  // of its text, as the library tells it; 0: unknown
 

@@ -65,8 +65,16 @@ class PloverPageStage final : public WholePageStage {
           libraries_(front_, back_) {}
 
   private:
+    struct Side {
+        LONG sheet;
+        bool isFront, isBlank;
+        std::string text;
+        WholePage page;
+    };
+
     void Process(WholePage page) override {
         const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
+        const LONG sheet = page.Take(tag::SheetNumber).value_or(0);
         std::array<std::optional<LONG>, std::size(changedAtPanel)> changes;
         std::ranges::transform(changedAtPanel, changes.begin(),
                                [&](auto& row) { return page.Take(row.tag); });
@@ -77,33 +85,46 @@ class PloverPageStage final : public WholePageStage {
             if (changes[i]) work.*changedAtPanel[i].value = *changes[i];
         for (const auto& [picture, step] : steps) {
             step(work);
-            if (work.isBlank) return;
+            if (work.isBlank && !joinsSides_) return;
             pictures_.Keep(picture, work);
         }
         if (work.work.cuts)
             for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
         if (readsText_) page.Set(tag::PrintedText, work.text);  // none: not that of the side before
-        if (work.direction) page.Set(tag::RecognizedAngle, work.direction);
+        if (work.work.recognisesDirection) page.Set(tag::RecognizedAngle, work.direction);  // 0: unknown
         page.SetImage(std::move(work.image));
         if (!joinsSides_) return Deliver(std::move(page));
-        if (isFront || !held_) {
-            DeliverHeld();
-            held_ = std::move(page);
-        } else {
-            held_->SetImage(JoinSides(held_->TakeImage(), page.TakeImage()));
-            DeliverHeld();
+        Join({sheet, isFront, work.isBlank, std::move(work.text), std::move(page)});
+    }
+
+    // One that lacks the other side is delivered alone. Blank ones count only where all of the sheet is blank.
+    void Join(Side side) {
+        if (!first_ || first_->sheet != side.sheet) {
+            DeliverFirst();
+            first_ = std::move(side);
+            return;
         }
+        Side first = *std::exchange(first_, std::nullopt);
+        if (first.isBlank && side.isBlank) return;
+        Side &front = first.isFront ? first : side, &back = first.isFront ? side : first;
+        for (const int tag : {tag::ScannedPages, tag::FedSheets, tag::JobSeparatorDetected})
+            front.page.Set(tag, std::max(front.page[tag], back.page[tag]));
+        if (readsText_ && !back.text.empty())
+            front.page.Set(tag::PrintedText, front.text.empty() ? back.text : front.text + '\n' + back.text);
+        front.page.SetImage(JoinSides(front.page.TakeImage(), back.page.TakeImage()));
+        Deliver(std::move(front.page));
     }
-    void OnScanEnd() override { DeliverHeld(); }
-    void DeliverHeld() {
-        if (held_) Deliver(*std::exchange(held_, std::nullopt));
+    void DeliverFirst() {
+        if (first_ && !first_->isBlank) Deliver(std::move(first_->page));
+        first_.reset();
     }
+    void OnScanEnd() override { DeliverFirst(); }
 
     const PageWork front_, back_;
     const bool joinsSides_, readsText_;
     const StepPictures pictures_;
     const MakerLibraries libraries_;
-    std::optional<WholePage> held_;  // the front of a folded sheet
+    std::optional<Side> first_;  // of a folded sheet
 };
 
 }  // namespace
