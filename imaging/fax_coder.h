@@ -36,3 +36,6 @@ class FaxCoder {
     std::vector<BYTE> coded_;
     std::uint32_t row_ = 0;
 };
+
+// The other way: a bit a pixel, the first one highest. Empty when it's damaged. `fillOrder` is that of the coded bytes.
+std::vector<BYTE> DecodeGroup4(std::span<const BYTE> data, int width, int rows, int fillOrder);

@@ -90,18 +90,24 @@ TEST_F(Pipe, WritesFilesThatViewersOpen) {
 }
 
 TEST_F(Pipe, TurnsPagesUpright) {
+    constexpr std::pair<const char*, WORD> converters[] = {{"QELROT,1", COMPRESSION_NONE},
+                                                           {"RAS2RUN|RUN2G4|QELROT", COMPRESSION_CCITTFAX4},
+                                                           {"RAS2RUN|RUN2G4|QELROT,1", COMPRESSION_NONE}};
     SetFormat(80, 40, 1, 1, 0);
     for (const auto& [orientation, x, y, width] :
          {std::tuple{6, 20u, 10u, 40u}, {8, 20u, 70u, 40u}, {3, 70u, 20u, 80u}}) {
-        SCOPED_TRACE(orientation);
-        host.Set(tag::Orientation, orientation);
-        ASSERT_EQ(host.ScanTo(pageFile, "QELROT,1"), 0);
-        const auto pages = ViewTiff(Viewed(pageFile));
-        ASSERT_EQ(pages.size(), 1u);
-        EXPECT_EQ(pages[0].orientation, 1);
-        EXPECT_EQ(pages[0].width, width);
-        EXPECT_EQ(pages[0].At(x, y), black);
-        EXPECT_EQ(pages[0].At(pages[0].width - 1 - x, pages[0].length - 1 - y), white);
+        for (const auto& [modules, compression] : converters) {
+            SCOPED_TRACE(std::to_string(orientation) + " " + modules);
+            host.Set(tag::Orientation, orientation);
+            ASSERT_EQ(host.ScanTo(pageFile, modules), 0);
+            const auto pages = ViewTiff(Viewed(pageFile));
+            ASSERT_EQ(pages.size(), 1u);
+            EXPECT_EQ(pages[0].compression, compression);
+            EXPECT_EQ(pages[0].orientation, 1);
+            EXPECT_EQ(pages[0].width, width);
+            EXPECT_EQ(pages[0].At(x, y), black);
+            EXPECT_EQ(pages[0].At(pages[0].width - 1 - x, pages[0].length - 1 - y), white);
+        }
     }
 }
 

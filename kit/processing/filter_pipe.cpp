@@ -43,7 +43,9 @@ void RunPage(HANDLE page, const ModuleRecord& output) {
 // Turns pages as their orientation asks, on the way to the queue.
 class Turner {
   public:
-    explicit Turner(const ModuleRecord& output) { CheckResult(LW1_OpenPipe("QELROT", &output, &module)); }
+    Turner(const ModuleRecord& output, bool decodes) {
+        CheckResult(LW1_OpenPipe(decodes ? "QELROT,1" : "QELROT", &output, &module));
+    }
     ~Turner() { LW1_ClosePipe(&module); }
     Turner(const Turner&) = delete;
     Turner& operator=(const Turner&) = delete;
@@ -53,9 +55,10 @@ class Turner {
 
 class PageProcessor final : public PageFilter {
   public:
-    PageProcessor(SDKDriverBaseC& driver, SDKQueueC& output, bool turnsPages)
+    PageProcessor(SDKDriverBaseC& driver, SDKQueueC& output, const std::string& modules)
         : use_(driver.GetCapabilities()), sink_(output) {
-        if (turnsPages) turner_.emplace(sink_.Module());
+        const auto has = [&](const char* module) { return modules.find(module) != std::string::npos; };
+        if (has("QELROT")) turner_.emplace(sink_.Module(), has("QELROT,1"));
         if (driver.IsAnyFilterActive()) MakeChains(driver);
     }
 
@@ -185,16 +188,18 @@ bool IsTurned(SDKDriverBaseC& driver) {
 void FilterPipe::Run(SDKQueueC& input, SDKQueueC& output) {
     std::optional<ApartmentScope> apartment;
     if (driver_.IsAnyFilterActive()) apartment.emplace(COINIT_MULTITHREADED);
-    PageProcessor(driver_, output, modules_.find("QELROT") != modules_.npos).Run(input, output);
+    PageProcessor(driver_, output, modules_).Run(input, output);
 }
 
 // ---- The driver's side
 
 std::string SDKDriverBaseC::GetFilterPipe() {
     constexpr int group4 = 4;
-    const bool turns = IsTurned(*this), isCompressed = GetTagLong(tag::Compression) == group4;
-    if (!IsAnyFilterActive()) return !turns ? "" : isCompressed ? "QELROT" : "QELROT,1";
-    if (GetCapabilities().barcodeEngine == modeOfDriver) return turns ? "fake pipe|QELROT" : "fake pipe";
+    SDKTagBaseC* compression = FindTag(tag::Compression);
+    const bool turns = IsTurned(*this), isCompressed = compression && compression->ChosenLong() == group4;
+    const std::string turn = !turns ? "" : isCompressed ? "QELROT" : "QELROT,1";
+    if (!IsAnyFilterActive()) return turn;
+    if (GetCapabilities().barcodeEngine == modeOfDriver) return turns ? "fake pipe|" + turn : "fake pipe";
     if (turns) return "QELROT,1|QELIP";
     return isCompressed ? "G42RUN|RUN2RAS|QELIP" : "QELIP";
 }

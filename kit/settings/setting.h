@@ -191,6 +191,7 @@ class SDKTagBaseC {
     // the setting's, they answer 1 and "" and store nothing, except that SetLong stores into a rational.
     TagLong GetLong(int element = 0);
     TagLong GetLongRaw(int element = 0);  // for the scanner
+    TagLong ChosenLong(int element = 0);  // for the application, whoever asks
     SDKRatC GetRat(int element = 0);
     std::string GetAscii();
     void SetLong(int element, TagLong value);
@@ -296,7 +297,6 @@ class SDKTagBaseC {
     bool OnTagsInView(Work work);
     template <typename Rule, typename Plain, typename Fetch>
     void Store(bool hasRule, Rule rule, Plain plain, Fetch fetch);
-    TagLong ChosenLong(int element);
     std::string TextOf(TagLong value);
     std::string TextOf(SDKRatC value);
     std::string CellName();

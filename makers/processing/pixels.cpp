@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "imaging/bits.h"
+#include "imaging/fax_coder.h"
 #include "runtime/lw1.h"
 
 Pixels Pixels::Of(HANDLE page) {

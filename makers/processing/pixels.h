@@ -51,6 +51,3 @@ class Pixels {
     std::size_t rowBytes_ = 0;
     bool zeroIsWhite_ = false;
 };
-
-// Rows of a page that was faxed (TIFF compression 4), a bit a pixel.
-std::vector<BYTE> DecodeGroup4(std::span<const BYTE> data, int width, int rows, int fillOrder);

@@ -1,15 +1,20 @@
-// QELROT: turns pages upright by a half or quarter turn, as their Orientation asks. What is compressed keeps
-// the tag, which viewers follow.
+// QELROT: turns pages upright by a half or quarter turn, as their Orientation asks. Group 4 stays what it is, unless the option
+// 1 asks for plain rows. What is compressed otherwise keeps the tag, which viewers follow.
 #include <utility>
 
+#include "imaging/fax_coder.h"
 #include "imaging/quarter_turns.h"
 #include "runtime/pipe/converter.h"
 #include "runtime/pipe/modules.h"
 
 namespace {
 
+bool IsCoded(const PageFormat& page) {
+    return page.compression == Group4 && page.IsBitonal();
+}
+
 QuarterTurn TurnOf(const PageFormat& page) {
-    if (!page.IsRaw()) return QuarterTurn::None;
+    if (!page.IsRaw() && !IsCoded(page)) return QuarterTurn::None;
     switch (page.orientation) {
         case 3: return QuarterTurn::Half;
         case 6: return QuarterTurn::Right;
@@ -19,11 +24,15 @@ QuarterTurn TurnOf(const PageFormat& page) {
 }
 
 class Rotator : public Converter {
-    void Begin(PageFormat&) override { rows_.clear(); }
+  public:
+    explicit Rotator(bool decodes) : decodes_(decodes) {}
+
+  private:
+    void Begin(PageFormat&) override { data_.clear(); }
 
     void Convert(Block data) override {
         if (TurnOf(page) == QuarterTurn::None) return Output(data);
-        rows_.insert(rows_.end(), data.begin(), data.end());
+        data_.insert(data_.end(), data.begin(), data.end());
     }
 
     void Finish() override {
@@ -33,26 +42,41 @@ class Rotator : public Converter {
         if (!CanTurn(bits)) throw error::NotSupported;
         PageFormat upright = page;
         upright.orientation = 1;
-        upright.length = static_cast<LONG>(rows_.size() / page.RowBytes());
-        const PixelRows rows{rows_.data(), page.RowBytes(), page.width, upright.length, bits};
+        if (IsCoded(page)) {
+            std::vector<BYTE> rows = DecodeGroup4(data_, page.width, page.length, page.fillOrder);
+            if (rows.empty()) return Output(data_);  // whoever reads it may know better
+            data_ = std::move(rows);
+            upright.compression = Uncompressed;
+            upright.fillOrder = 1;
+        }
+        upright.length = static_cast<LONG>(data_.size() / page.RowBytes());
+        const PixelRows rows{data_.data(), page.RowBytes(), page.width, upright.length, bits};
         if (SwapsSides(turn)) {
             std::swap(upright.width, upright.length);
             std::swap(upright.xResolution, upright.yResolution);
         }
         std::vector<BYTE> turned(upright.RowBytes() * upright.length);
         TurnByQuarters(rows, turn, turned.data(), upright.RowBytes());
+        if (IsCoded(page) && !decodes_) {
+            FaxCoder coder(upright.width);
+            if (!coder.Add(turned, upright.RowBytes())) throw error::General;
+            coder.Finish();
+            turned = std::move(coder.Coded());
+            upright.compression = Group4;
+        }
         upright.SendTo(block->output);
         Output(turned);
-        rows_.clear();
+        data_.clear();
     }
 
-    void Discard() override { rows_.clear(); }
+    void Discard() override { data_.clear(); }
 
-    std::vector<BYTE> rows_;
+    const bool decodes_;
+    std::vector<BYTE> data_;
 };
 
 }  // namespace
 
-std::unique_ptr<BuiltInModule> MakeQelRot(std::string_view) {
-    return std::make_unique<Rotator>();
+std::unique_ptr<BuiltInModule> MakeQelRot(std::string_view options) {
+    return std::make_unique<Rotator>(options == "1");
 }
