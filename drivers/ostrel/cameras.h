@@ -15,6 +15,14 @@ enum Camera { FrontColour, FrontBitonal, BackColour, BackBitonal };
 using CameraWindows = std::array<int, 4>;
 inline constexpr CameraWindows usualCameraWindows{1, 2, -1, -2};
 
+// Of the same side.
+constexpr int OtherCamera(int camera) {
+    return camera ^ 1;
+}
+constexpr int OtherPicture(int window) {
+    return window % 2 ? 2 * window : window / 2;
+}
+
 // The pictures of a sheet, as "ScanType" and the counts of windows tell, in the order in which the kit asks for them.
 std::vector<int> GetScannedWindows(SettingOwner& driver);
 

@@ -2,6 +2,7 @@
 // close.
 #include "drivers/ostrel/callbacks.h"
 #include "drivers/ostrel/pictures.h"
+#include "drivers/ostrel/settings.h"
 #include "kit/dialogs/dialog_engine.h"
 #include "kit/driver/errors.h"
 #include "platform/system/sound.h"
@@ -40,15 +41,13 @@ void MakeBitonal(SDKDriverBaseC& driver, const Side& side) {
 void ShowSide(OstrelDriverC& driver, const Side& side) {
     const bool isColourFirst = !IsBitonalWindow(driver, side.first);
     const bool hasBoth = driver.GetTagLong(side.count) > 1;
-    const int colour = isColourFirst ? side.first : 2 * side.first;
-    driver.cameraWindows[side.colour] = colour;
+    driver.cameraWindows[side.colour] = isColourFirst ? side.first : 2 * side.first;
     driver.cameraWindows[side.bitonal] = isColourFirst ? 2 * side.first : side.first;
 
     const UnrestrictedSettings withoutFollowUps(driver);
     Set(driver, side.colourSwitch, isColourFirst || hasBoth);
     Set(driver, side.bitonalSwitch, !isColourFirst || hasBoth);
     Set(driver, side.order, !isColourFirst);
-    SetOfWindow(driver, colour, "ColorToGray", GetOfWindow(driver, colour, "SamplesPerPixel") == 1);
 }
 
 // The picture that comes first is that of window 1 or -1: its settings move there.
@@ -90,23 +89,14 @@ void ShowSource(SDKDriverBaseC& driver) {
     }
 }
 
-int CameraToShow(OstrelDriverC& driver) {
-    const bool isBackOnly = driver.GetTagLong(tag::ScanType) == scan_type::BackOnly;
-    const auto chosen = static_cast<int>(driver.GetTagLong("CameraSelect"));
-    const Side& side = sides[isBackOnly || chosen >= BackColour];
-    if (WantsBitonal(driver)) return side.bitonal;
-    const bool hasBoth = driver.GetTagLong(side.colourSwitch) && driver.GetTagLong(side.bitonalSwitch);
-    if (hasBoth) return chosen;
-    return driver.GetTagLong(side.colourSwitch) ? side.colour : side.bitonal;
-}
-
 void ShowSettings(OstrelDriverC& driver) {
     for (const Side& side : sides) {
         if (WantsBitonal(driver)) MakeBitonal(driver, side);
         ShowSide(driver, side);
     }
+    driver.standsIn = {};
     ShowSource(driver);
-    Set(driver, "CameraSelect", CameraToShow(driver));
+    ostrel::rules::ShowPicture(driver.GetTagByName("CameraSelect"));
     driver.UpdateControls(true);
 }
 
@@ -155,12 +145,17 @@ LRESULT CopyPicture(SDKDriverBaseC* driver, LPARAM window) {
 // Areas of endless paper are the same in all pictures.
 LRESULT AreaExit(SDKDriverBaseC* driver, LPARAM dialog) {
     constexpr int endless = 2;
+    SDKTagBaseC& window = driver->GetTagByName("Window");
+    std::vector<int> alike;
+    if (driver->GetTagLong("CroppingType") == endless)
+        alike.assign(usualCameraWindows.begin(), usualCameraWindows.end());
+    else if (Ostrel(driver).GetTables().sidesHaveOneArea)
+        alike = {OtherPicture(static_cast<int>(window.GetLong()))};
     for (const char* name : {"XPositionInch", "YPositionInch", "ImageWidthInch", "ImageLengthInch"}) {
-        if (driver->GetTagLong("CroppingType") != endless) break;
         SDKTagBaseC& measure = driver->GetTagByName(name);
         const SDKRatC inches = measure.GetRat();
-        for (const int window : usualCameraWindows) {
-            const KeyValue selected(driver->GetTagByName("Window"), window);
+        for (const int picture : alike) {
+            const KeyValue selected(window, picture);
             measure.SetRat(0, inches);
         }
     }

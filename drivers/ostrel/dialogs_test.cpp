@@ -2,6 +2,7 @@
 #include "kit/driver/testing/dialog_user.h"
 #include "kit/driver/testing/driver_host.h"
 #include "kit/settings/capabilities.h"
+#include "platform/system/files.h"
 #include "platform/system/ini.h"
 
 namespace {
@@ -12,8 +13,9 @@ using testing::HasSubstr;
 using testing::SizeIs;
 
 // Of SETDIALOG.
-constexpr int sides = 1010, frontBitonal = 1021, frontOrder = 1022, camera = 1030, resolution = 1032,
-              cropping = 1034, copy = 1035, imprinter = 1052, defaults = 1055;
+constexpr int sides = 1010, turn = 1013, frontColour = 1020, frontBitonal = 1021, frontOrder = 1022,
+              camera = 1030, grey = 1031, resolution = 1032, cropping = 1034, copy = 1035,
+              binarization = 1036, threshold = 1039, imprinter = 1052, defaults = 1055, area = 1056;
 
 class OstrelDialogs : public testing::Test, protected DialogUser {
   protected:
@@ -42,6 +44,13 @@ class OstrelDialogs : public testing::Test, protected DialogUser {
         host->driver.Send(message::GetRational, tag::XResolution, &value);
         host->Set(tag::Window, 0);
         return value;
+    }
+
+    std::string Settings() {
+        constexpr char file[] = "C:\\settings.ini";
+        DeleteFile(file);
+        host->driver.Send(message::WriteSettings, 0, file);
+        return ReadWholeFile(file).value_or("");
     }
 
     std::optional<DriverHost> host;
@@ -80,6 +89,68 @@ TEST_F(OstrelDialogs, CamerasBecomePicturesInTheChosenOrder) {
     });
     EXPECT_EQ(Get(tag::WindowCountFront), 1);
     EXPECT_EQ(Get(tag::BitsPerSample, 1), 8);
+}
+
+TEST_F(OstrelDialogs, WhatIsSetCountsForThePictureThatIsScanned) {
+    Open([](HWND dialog) {
+        Click(dialog, frontColour);
+        Choose(dialog, resolution, "300");
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(Get(tag::BitsPerSample, 1), 1);
+    EXPECT_EQ(GetResolution(1), (Rational{300, 1}));
+}
+
+// Wishes for the sheet hold for all of its pictures, and the scan area for both of its side.
+TEST_F(OstrelDialogs, PicturesOfASheetStayInStep) {
+    constexpr int width = 1209;
+    Open([&](HWND dialog) {
+        Choose(dialog, sides, "Duplex");
+        Click(dialog, frontBitonal);
+        Choose(dialog, turn, "180 Degrees");
+        OpenInner(dialog, area, [](HWND inner) { Type(inner, width, "3 in"); });
+        Click(dialog, IDOK);
+    });
+    for (const int window : {1, 2, -1, -2}) EXPECT_EQ(Get(tag::ScanOrientation, window), 3) << window;
+    EXPECT_EQ(Get(tag::ImageWidth, 1), Get(tag::ImageWidth, 2));
+    EXPECT_LT(Get(tag::ImageWidth, 1), Get(tag::ImageWidth, -1));
+}
+
+TEST_F(OstrelDialogs, TryingAnotherChoiceAndGoingBackChangesNothing) {
+    Open([](HWND dialog) {
+        Choose(dialog, sides, "Duplex");
+        Click(dialog, grey);
+        Click(dialog, frontBitonal);
+        Choose(dialog, camera, "Front - black and white");
+        Choose(dialog, binarization, "Fixed Processing (FP)");
+        Type(dialog, threshold, "200");
+        Click(dialog, IDOK);
+    });
+    const std::string before = Settings();
+    Open([](HWND dialog) {
+        Choose(dialog, binarization, "iThresholding");
+        Choose(dialog, binarization, "Fixed Processing (FP)");
+        Click(dialog, frontBitonal);
+        for (int click = 0; click < 2; ++click) Click(dialog, frontColour);
+        Click(dialog, frontBitonal);
+        Choose(dialog, sides, "Simplex - Back");
+        Choose(dialog, sides, "Duplex");
+        EXPECT_EQ(Text(dialog, camera), "Front - black and white");
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(Settings(), before);
+}
+
+TEST_F(OstrelDialogs, ColourIsInColourAgainAfterADialogForBlackAndWhite) {
+    constexpr LPARAM bitonalOnly = 1;
+    user.onDialog([](HWND dialog) { Click(dialog, IDOK); });
+    host->driver.Send(message::ShowSetupDialog, 0, bitonalOnly);
+    Open([](HWND dialog) {
+        Click(dialog, frontColour);
+        Click(dialog, frontBitonal);
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(Get(tag::SamplesPerPixel, 1), 3);
 }
 
 TEST_F(OstrelDialogs, OneSideCanBeMadeLikeTheOther) {

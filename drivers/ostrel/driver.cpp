@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "drivers/ostrel/imprinter.h"
+#include "drivers/ostrel/settings.h"
 #include "drivers/ostrel/waiting.h"
 #include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
@@ -77,6 +78,11 @@ Extent<SDKRatC> OstrelDriverC::GetAreaMaximum(Axis axis) {
     area.maximum = std::min(area.maximum, isAcross ? features_.flatbedWidth : features_.flatbedLength);
     area.minimum = std::min(area.minimum, area.maximum);
     return area;
+}
+
+// However small the documents are that are cut out of it, the page size is the scanner's whole way then.
+bool OstrelDriverC::CanRotate() {
+    return SDKDriverBaseC::CanRotate() || ostrel::rules::FindsEdges(GetTag(tag::PageSize));
 }
 
 void OstrelDriverC::SendEnergySaver() {

@@ -47,6 +47,7 @@ struct OstrelTables {
     std::span<const Setting> settings;
     OstrelDeviceHabits device;
     CroppingNumbers cropping;
+    bool sidesHaveOneArea = false;  // both pictures of a side show the same part of it
     std::span<const ColourTableFolder> colourTables{};
     bool skipsDamagedTables = true;
     std::span<const LANGID> letterLanguages =
@@ -136,6 +137,7 @@ class OstrelDriverC : public SDKDriverBaseC {
     void OnConnected() override;
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
     Extent<SDKRatC> GetAreaMaximum(Axis axis) override;
+    bool CanRotate() override;
 
     LANGID GetLanguage() const;       // in which the scanner and its sheets speak to this user
     bool UsesLetter() const;          // this user
@@ -147,6 +149,8 @@ class OstrelDriverC : public SDKDriverBaseC {
     TagLong windowOutsideDialogs =
         0;  // the application's choice, while a dialog shows one picture after the other
     CameraWindows cameraWindows = usualCameraWindows;
+    std::array<bool, 4>
+        standsIn{};  // cameras that are on because their side would have none, by "CameraSelect"
 
   protected:
     int CurrentWindow();                   // that is being scanned: 1 and 2 in front, -1 and -2 on the back

@@ -75,8 +75,13 @@ TagLong OfFirstPicture(SDKTagBaseC& tag) {
 }
 
 inline SDKRatC OwnValue(SDKTagBaseC& tag) {  // a setting that is switched off shows what it has
-    return tag.GetType() == TypeRational ? tag.GetCellRat() : SDKRatC(tag.GetCellLong());
+    return tag.GetType() == TypeRational ? tag.FetchRat() : SDKRatC(tag.FetchLong());
 }
+
+// ---- settings_cameras.cpp
+
+void ShowPicture(
+    SDKTagBaseC& tag);  // the one that the user works at; another one, where a sheet doesn't give that
 
 // ---- settings_page.cpp
 
@@ -120,6 +125,7 @@ TagLong FetchBinarization(SDKTagBaseC& tag, int element);
 void StoreBinarization(SDKTagBaseC& tag, int element, TagLong value);
 bool HasNoDither(SDKTagBaseC& tag);
 bool HasImageFilters(SDKTagBaseC& tag);
+TagLong FetchGrey(SDKTagBaseC& tag, int element);                // a colour camera gives grey
 SDKChoiceBaseC TableNames(SDKTagBaseC& tag, const char* usual);  // colour tables
 
 // ---- settings_feeding.cpp

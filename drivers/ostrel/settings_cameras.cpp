@@ -36,19 +36,26 @@ TagLong SideOfWindow(SDKTagBaseC& tag, int) {
 
 // ---- Cameras
 
+// Users choose among those that are on.
 SDKChoiceBaseC Cameras(SDKTagBaseC& tag) {
     const OstrelFeatures& features = Driver(tag).GetFeatures();
     const bool wantsColour = !WantsBitonal(tag);
     SDKChoiceBaseC cameras;
-    if (ScansFront(tag) && features.seesFrontInColour && wantsColour) cameras.Add(FrontColour);
-    if (ScansFront(tag)) cameras.Add(FrontBitonal);
-    if (ScansBack(tag) && features.seesBackInColour && wantsColour) cameras.Add(BackColour);
-    if (ScansBack(tag)) cameras.Add(BackBitonal);
+    const auto add = [&](Camera camera, bool isThere, std::string_view isOn) {
+        if (isThere && (!FollowsUser(tag) || tag.Other(isOn).GetLong() != 0)) cameras.Add(camera);
+    };
+    add(FrontColour, ScansFront(tag) && features.seesFrontInColour && wantsColour, "CameraEnableFC");
+    add(FrontBitonal, ScansFront(tag), "CameraEnableFB");
+    add(BackColour, ScansBack(tag) && features.seesBackInColour && wantsColour, "CameraEnableBC");
+    add(BackBitonal, ScansBack(tag), "CameraEnableBB");
     return features.beginsBitonal && cameras.Offers(FrontBitonal) ? cameras.Default(FrontBitonal) : cameras;
 }
 
-void ShowItsPicture(SDKTagBaseC& tag) {
-    if (FollowsUser(tag)) tag.Other("Window").SetLong(0, Driver(tag).cameraWindows.at(tag.GetLong()));
+// What the user has chosen waits while a sheet doesn't give it: the side's other picture is shown, or that of the other side.
+TagLong FetchCamera(SDKTagBaseC& tag, int element) {
+    const int chosen = static_cast<int>(tag.GetCellLong(element)), other = OtherCamera(chosen);
+    const SDKChoiceBaseC cameras = tag.GetChoice();
+    return !cameras.Offers(chosen) && cameras.Offers(other) ? other : chosen;
 }
 
 template <bool OstrelFeatures::*seesColour>
@@ -63,13 +70,23 @@ SDKRatC OnIfBitonalOnly(SDKTagBaseC& tag) {
     return WantsBitonal(tag);
 }
 
-// A side always gives a picture: switching one camera off switches the other one on.
-template <SettingName other, SettingName count>
+// A side always gives a picture: switching one camera off switches the other one on, until the first one is back.
+template <Camera camera, SettingName other, SettingName count>
 void CountPictures(SDKTagBaseC& tag) {
     if (IsUnrestricted(tag)) return;
     const TagLong isOn = tag.GetLong();
-    if (!isOn && InDialog(tag) && !IsOn<other>(tag)) tag.Other(other).SetLong(0, 1);
+    if (InDialog(tag)) {
+        auto& standsIn = Driver(tag).standsIn;
+        standsIn[camera] = false;
+        if (!isOn && !IsOn<other>(tag)) {
+            Set<other>(tag, 1);
+            standsIn[OtherCamera(camera)] = true;
+        } else if (isOn && standsIn[OtherCamera(camera)]) {
+            Set<other>(tag, 0);
+        }
+    }
     tag.Other(count).SetLong(0, isOn + tag.Other(other).GetLong());
+    ShowPicture(tag);
 }
 
 template <Condition scans, bool OstrelFeatures::*seesColour>
@@ -86,6 +103,11 @@ SDKChoiceBaseC ImageOrders(SDKTagBaseC& tag) {
 
 }  // namespace
 
+void ostrel::rules::ShowPicture(SDKTagBaseC& tag) {
+    if (FollowsUser(tag))
+        Set<"Window">(tag, Driver(tag).cameraWindows.at(tag.Other("CameraSelect").GetLong()));
+}
+
 std::span<const Setting> CameraSettings() {
     // clang-format off
     static const Setting settings[] = {
@@ -93,19 +115,19 @@ std::span<const Setting> CameraSettings() {
         {.name = "SubWindowCount", .keys = {"Window"}},
         {.name = "SideIndex", .followsWindow = true, .choice = List({0, 1}), .fetch = SideOfWindow},
 
-        {.name = "CameraSelect", .choice = Cameras, .saved = true, .afterStore = ShowItsPicture,
+        {.name = "CameraSelect", .choice = Cameras, .saved = true, .fetch = FetchCamera, .afterStore = ShowPicture,
          .texts = {{FrontColour, "Front - color"}, {FrontBitonal, "Front - black and white"},
                    {BackColour, "Back - color"}, {BackBitonal, "Back - black and white"}}},
         {.name = "CameraEnableFC", .choice = ColourSwitch<&OstrelFeatures::seesFrontInColour>,
          .enabled = HasColourCamera<ScansFront, &OstrelFeatures::seesFrontInColour>, .saved = true,
-         .afterStore = CountPictures<"CameraEnableFB", "WindowCountFront">},
+         .afterStore = CountPictures<FrontColour, "CameraEnableFB", "WindowCountFront">},
         {.name = "CameraEnableFB", .choice = BitonalSwitch, .fallback = OnIfBitonalOnly, .enabled = ScansFront,
-         .saved = true, .afterStore = CountPictures<"CameraEnableFC", "WindowCountFront">},
+         .saved = true, .afterStore = CountPictures<FrontBitonal, "CameraEnableFC", "WindowCountFront">},
         {.name = "CameraEnableBC", .choice = ColourSwitch<&OstrelFeatures::seesBackInColour>,
          .enabled = HasColourCamera<ScansBack, &OstrelFeatures::seesBackInColour>, .saved = true,
-         .afterStore = CountPictures<"CameraEnableBB", "WindowCountBack">},
+         .afterStore = CountPictures<BackColour, "CameraEnableBB", "WindowCountBack">},
         {.name = "CameraEnableBB", .choice = BitonalSwitch, .fallback = OnIfBitonalOnly, .enabled = ScansBack,
-         .saved = true, .afterStore = CountPictures<"CameraEnableBC", "WindowCountBack">},
+         .saved = true, .afterStore = CountPictures<BackBitonal, "CameraEnableBC", "WindowCountBack">},
 
         {.name = "ImageOrderFront", .choice = ImageOrders<"CameraEnableFC", "CameraEnableFB">,
          .fallback = OnIfBitonalOnly, .enabled = AnyOf<IsOn<"CameraEnableFC">, IsOn<"CameraEnableFB">>, .saved = true,

@@ -22,12 +22,6 @@ SDKChoiceBaseC ScanTypes(SDKTagBaseC& tag) {
         .Default(BeginsAtFlatbed(tag) ? scan_type::Automatic : scan_type::Feeder);
 }
 
-// Other cameras may see the paper now.
-void ChooseCameraAgain(SDKTagBaseC& tag) {
-    SDKTagBaseC& camera = tag.Other("CameraSelect");
-    if (FollowsUser(tag)) camera.SetLong(0, camera.GetLong());
-}
-
 SDKChoiceBaseC SidesToChoose(SDKTagBaseC& tag) {
     return HasBackSide(tag) ? List({OneSide, BackOnly, BothSidesOfSheet}) : One(OneSide);
 }
@@ -41,11 +35,7 @@ void ApplySides(SDKTagBaseC& tag) {
     if (!FollowsUser(tag)) return;
     switch (tag.GetLong()) {
         case BothSidesOfSheet: return Set<"ScanType">(tag, scan_type::Duplex);
-        case BackOnly:
-            Set<"ScanType">(tag, scan_type::BackOnly);
-            if (tag.Other("CameraSelect").GetLong() < BackColour)
-                Set<"CameraSelect">(tag, WantsBitonal(tag) ? BackBitonal : BackColour);
-            return;
+        case BackOnly: return Set<"ScanType">(tag, scan_type::BackOnly);
         default: ApplySource(tag);
     }
 }
@@ -165,7 +155,7 @@ void StoreLengthSource(SDKTagBaseC& tag, int, TagLong value) {
 std::span<const Setting> FeedingSettings() {
     // clang-format off
     static const Setting settings[] = {
-        {.name = "ScanType", .choice = ScanTypes, .afterStore = ChooseCameraAgain,
+        {.name = "ScanType", .choice = ScanTypes, .afterStore = ShowPicture,
          .texts = {{scan_type::Flatbed, "Flatbed"}, {scan_type::Duplex, "Duplex"},
                    {scan_type::BackOnly, "Simplex - Rear"}, {anyOther, "Simplex"}}},
         {.name = "UIScanMode", .choice = SidesToChoose, .fallback = OneSide, .enabled = HasBackSide,

@@ -55,8 +55,15 @@ SDKChoiceBaseC Binarizations(SDKTagBaseC& tag) {
 SDKChoiceBaseC AdaptiveSwitch(SDKTagBaseC& tag) {
     return HasNoDither(tag) ? List({0, 1}) : One(0);
 }
+// A user who has had a threshold of his own finds it again.
+void EndAutomaticBrightness(SDKTagBaseC& tag) {
+    if (!Is<"Brightness", automatic>(tag)) return;
+    const bool hasOwn =
+        FollowsUser(tag) && tag.Other("BrightnessManual").GetCellLong() != Can(tag).brightnessNormal;
+    hasOwn ? Set<"BrightnessAuto">(tag, 0) : Set<"Brightness">(tag, manualAtFirst);
+}
 void LiftBrightness(SDKTagBaseC& tag) {
-    if (IsOn<"ATP">(tag) && Is<"Brightness", automatic>(tag)) Set<"Brightness">(tag, manualAtFirst);
+    if (IsOn<"ATP">(tag)) EndAutomaticBrightness(tag);
 }
 
 SDKChoiceBaseC Screens(SDKTagBaseC&) {
@@ -126,15 +133,15 @@ SDKChoiceBaseC JpegQualities(SDKTagBaseC& tag) {
     return FollowsUser(tag) ? List({-2, -1, 0, 1, 3}, -1) : List({-2, -1, 0, 1, 2, 3}, -1);
 }
 
-bool CanDropColour(SDKTagBaseC& tag) {
-    return InDialog(tag) ? IsBitonal(tag) || IsOn<"ColorToGray">(tag) : !IsColour(tag);
+void StoreGrey(SDKTagBaseC& tag, int, TagLong value) {
+    if (!IsUnrestricted(tag)) Set<"SamplesPerPixel">(tag, value ? 1 : 3);
 }
 
 // Both pictures of a side that leave out a colour leave out the same one.
 void ShareDropout(SDKTagBaseC& tag) {
-    const TagLong dropped = tag.GetLong(), window = tag.Other("Window").GetLong();
+    const TagLong dropped = tag.GetLong();
     if (dropped == 0 || IsUnrestricted(tag)) return;
-    const int side = window < 0 ? -1 : 1, other = std::abs(window) == 2 ? side : 2 * side;
+    const int other = OtherPicture(static_cast<int>(tag.Other("Window").GetLong()));
     if (GetOfWindow(tag.GetDriver(), other, "ColorDropout") != 0)
         SetOfWindow(tag.GetDriver(), other, "ColorDropout", dropped);
 }
@@ -161,6 +168,11 @@ TagLong FetchBinarization(SDKTagBaseC& tag, int) {
     return dither == errorDiffusion && tag.GetChoice().Offers(Diffusion) ? Diffusion : Screen;
 }
 
+// As it is stored: a picture that has been in black and white says nothing of what the camera for colour gives.
+TagLong FetchGrey(SDKTagBaseC& tag, int) {
+    return tag.Other("BitsPerSample").GetCellLong() == 8 && tag.Other("SamplesPerPixel").GetCellLong() == 1;
+}
+
 bool HasImageFilters(SDKTagBaseC& tag) {
     return Can(tag).filters != 0;
 }
@@ -179,10 +191,7 @@ void StoreBinarization(SDKTagBaseC& tag, int element, TagLong value) {
     SDKTagBaseC& dither = tag.Other("Dither");
     dither.SetAscii(noDither);
     Set<"ATP">(tag, value == Adaptive);
-    if (value == ScannersOwn || value == Screen)
-        Set<"Brightness">(tag, automatic);
-    else if (Is<"Brightness", automatic>(tag))
-        Set<"Brightness">(tag, manualAtFirst);
+    value == ScannersOwn || value == Screen ? Set<"Brightness">(tag, automatic) : EndAutomaticBrightness(tag);
     if (value == Screen) dither.SetAscii(clusteredScreen);
     if (value == Diffusion) dither.SetAscii(errorDiffusion);
     tag.SetCellLong(element, value);
@@ -245,7 +254,7 @@ std::span<const Setting> PictureSettings() {
         {.id = 1110, .name = "AutoDeskew", .keys = {"Window"}, .choice = List({0, 1}, 1), .fallback = OnIfCropped,
          .enabled = IsCroppedPlainly},
 
-        {.name = "ColorDropoutEnable", .keys = {"Window"}, .choice = One(1), .enabled = CanDropColour, .saved = true},
+        {.name = "ColorDropoutEnable", .keys = {"Window"}, .choice = One(1), .enabled = Not<IsColour>, .saved = true},
         {.id = 1410, .name = "ColorDropout", .keys = {"Window"}, .choice = List({0, 1, 2, 3}),
          .enabled = IsOn<"ColorDropoutEnable">, .afterStore = ShareDropout,
          .texts = {{0, "None"}, {1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "Invalid value"}}},
@@ -256,7 +265,7 @@ std::span<const Setting> PictureSettings() {
         {.id = 5707, .name = "ColorTable", .type = TypeAscii, .keys = {"SideIndex"}, .choice = UsualTableNames,
          .fallback = "Default", .enabled = TakesTable},
         {.name = "ColorToGray", .keys = {"Window"}, .choice = List({0, 1}), .fallback = OwnValue,
-         .enabled = Not<IsBitonal>, .saved = true},
+         .enabled = Not<IsBitonal>, .saved = true, .fetch = FetchGrey, .store = StoreGrey, .viewOf = {"SamplesPerPixel"}},
     };
     // clang-format on
     return settings;

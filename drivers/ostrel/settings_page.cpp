@@ -120,6 +120,16 @@ TagLong FetchPagesOnDemand(SDKTagBaseC& tag, int) {
     return Is<"ScanType", scan_type::Duplex>(tag) ? (sides + 1) / 2 : sides;
 }
 
+// A border belongs to both pictures of a side.
+void TakeWholePages(SDKTagBaseC& tag) {
+    SDKTagBaseC& window = tag.Other("Window");
+    const int selected = static_cast<int>(window.GetLong());
+    for (const int picture : {selected, OtherPicture(selected)}) {
+        const KeyValue chosen(window, picture);
+        TakeWholePage(tag);
+    }
+}
+
 bool ShowsUnits(SDKTagBaseC& tag) {
     return !IsOpen<ImprinterDialog>(tag) || IsOn<"ImprinterEnable">(tag);
 }
@@ -215,9 +225,9 @@ std::span<const Setting> PageSettings() {
          .store = StoreCropping},
 
         {.id = 5134, .name = "YOverScanPixel", .type = TypeRational, .keys = {"SideIndex"},
-         .choice = Range(0, mostOverscan), .enabled = IsFixedArea, .afterChange = TakeWholePage},
+         .choice = Range(0, mostOverscan), .enabled = IsFixedArea, .afterChange = TakeWholePages},
         {.id = 5786, .name = "XOverScanPixel", .type = TypeRational, .keys = {"SideIndex"},
-         .choice = Range(0, mostOverscan), .enabled = IsFixedArea, .afterChange = TakeWholePage},
+         .choice = Range(0, mostOverscan), .enabled = IsFixedArea, .afterChange = TakeWholePages},
         {.name = "OVSEnableXY", .choice = List({0, 1, 2}), .enabled = IsFixedArea, .fetch = FetchBothSwitches,
          .store = StoreBothSwitches, .viewOf = {"XOverScanPixel", "YOverScanPixel"}},
         {.name = "OVSEnableY", .choice = List({0, 1}), .enabled = IsFixedArea, .fetch = FetchSwitch<"YOverScanPixel">,

@@ -20,6 +20,7 @@ const OstrelTables& Tables() {
         .settings = DunlinSettings(),
         .device = {.stillImage = {.name = StiName::Place}, .sense = DunlinSense()},
         .cropping = {.fixed = 2, .automatic = 0, .aggressive = 1, .relative = 3, .fixedIsOne = true},
+        .sidesHaveOneArea = true,
         .colourTables = colourTables,
         .skipsDamagedTables = false,
         .imprint = feederImprint};

@@ -18,11 +18,7 @@ SDKChoiceBaseC Sides(SDKTagBaseC& tag) {
     return HasBackSide(tag) ? List({0, 1, 2}) : One(0);
 }
 void StoreSides(SDKTagBaseC& tag, int, TagLong value) {
-    if (IsUnrestricted(tag)) return;
-    Set<"ScanType">(tag, scanTypes[value]);
-    const bool looksAtFront = tag.Other("CameraSelect").GetLong() < BackColour;
-    if (Is<"ScanType", scan_type::BackOnly>(tag) && looksAtFront)
-        Set<"CameraSelect">(tag, WantsBitonal(tag) ? BackBitonal : BackColour);
+    if (!IsUnrestricted(tag)) Set<"ScanType">(tag, scanTypes[value]);
 }
 TagLong FetchSides(SDKTagBaseC& tag, int) {
     const auto* type = std::ranges::find(scanTypes, tag.Other("ScanType").GetLong());

@@ -23,12 +23,28 @@ constexpr int turns[] = {1, 4, 3, 2};
 TagLong FetchRotation(SDKTagBaseC& tag, int) {
     return turns[(tag.Other("TotalOrientation").GetLong() + 3) % 4];
 }
+// Users turn sheets, and so all pictures of them.
 void StoreRotation(SDKTagBaseC& tag, int, TagLong value) {
-    Set<"TotalOrientation">(tag, turns[value - 1]);
+    const TagLong orientation = turns[value - 1];
+    if (!FollowsUser(tag)) return Set<"TotalOrientation">(tag, orientation);
+    for (const int window : usualCameraWindows)
+        SetOfWindow(tag.GetDriver(), window, "TotalOrientation", orientation);
 }
 
 SDKChoiceBaseC LengthUnits(SDKTagBaseC& tag) {
     return List({0, 1, 2}, Driver(tag).UsesLetter() ? UnitInches : UnitCentimetres);
+}
+
+// ---- Borders are a picture's own, but users choose them for both of a side
+
+void ShareBorder(SDKTagBaseC& tag) {
+    TakeWholePage(tag);
+    if (!FollowsUser(tag)) return;
+    const SDKRatC border = tag.GetRat();
+    SDKTagBaseC& window = tag.Other("Window");
+    const KeyValue other(window, OtherPicture(static_cast<int>(window.GetLong())));
+    tag.SetRat(0, border);
+    TakeWholePage(tag);
 }
 
 // ---- Cropping
@@ -56,8 +72,17 @@ SDKChoiceBaseC GreySwitch(SDKTagBaseC& tag) {
 SDKRatC GreyInUse(SDKTagBaseC& tag) {
     return Has<&OstrelFeatures::beginsBitonal>(tag) ? SDKRatC(1) : OwnValue(tag);
 }
-void TakeColoursOut(SDKTagBaseC& tag) {
-    if (FollowsUser(tag)) Set<"SamplesPerPixel">(tag, IsOn<"ColorToGray">(tag) ? 1 : 3);
+// One switch for both sides.
+TagLong FetchSharedGrey(SDKTagBaseC& tag, int element) {
+    SDKTagBaseC& window = tag.Other("Window");
+    const TagLong selected = window.GetLong();
+    const KeyValue picture(window, selected ? selected : 1);
+    return FetchGrey(tag, element);
+}
+void StoreGrey(SDKTagBaseC& tag, int, TagLong value) {
+    if (IsUnrestricted(tag)) return;
+    for (const Camera camera : {FrontColour, BackColour})
+        SetOfWindow(tag.GetDriver(), Driver(tag).cameraWindows[camera], "SamplesPerPixel", value ? 1 : 3);
 }
 
 bool KeepsHalftones(SDKTagBaseC& tag) {
@@ -121,7 +146,7 @@ std::span<const Setting> DunlinPictureSettings() {
         {.name = "Binarization", .choice = List({-1, 0, 1, 2, 3})},
         {.name = "ATP", .afterStore = KeepValue},
         {.name = "ColorToGray", .keys = {""}, .choice = GreySwitch, .fallback = GreyInUse, .enabled = CanTakeColoursOut,
-         .afterStore = TakeColoursOut},
+         .fetch = FetchSharedGrey, .store = StoreGrey},
         {.name = "HalftoneRemoval", .enabled = KeepsHalftones},
         {.name = "Polarity"},
         {.name = "NoiseFilterType", .enabled = All<IsBitonal, Is<"Binarization", -1, 0, 1>>},
@@ -134,8 +159,8 @@ std::span<const Setting> DunlinPictureSettings() {
          .texts = {{0, "Automatic"}, {1, "Aggressive"}, {2, "Fixed"}, {3, "Relative To Document"},
                    {anyOther, "Invalid Value"}}},
         {.name = "AutoDeskew", .fallback = OnUnlessFixed, .enabled = IsCroppedPlainly},
-        {.name = "YOverScanPixel", .keys = {"Window"}},
-        {.name = "XOverScanPixel", .keys = {"Window"}},
+        {.name = "YOverScanPixel", .keys = {"Window"}, .afterChange = ShareBorder},
+        {.name = "XOverScanPixel", .keys = {"Window"}, .afterChange = ShareBorder},
 
         {.name = "ColorDropoutEnable", .choice = List({0, 1}), .enabled = All<IsBitonal, Not<Is<"Binarization", 2>>>},
         {.name = "ColorDropout", .enabled = IsBitonal, .afterStore = KeepValue},

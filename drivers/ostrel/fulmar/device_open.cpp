@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "drivers/ostrel/fulmar/driver.h"
-#include "drivers/ostrel/settings.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/trimmed.h"
 
@@ -34,11 +33,6 @@ FulmarDriverC::FulmarDriverC() : OstrelDriverC(Tables()) {}
 
 CapabilityTable FulmarDriverC::GetCapabilityTable() const {
     return models_.empty() ? FulmarModels() : CapabilityTable(models_);
-}
-
-// However small the documents are that are cut out of it, the page size is the scanner's whole way then.
-bool FulmarDriverC::CanRotate() {
-    return OstrelDriverC::CanRotate() || ostrel::rules::FindsEdges(GetTag(tag::PageSize));
 }
 
 // What the scanner has told counts before what its model usually has.

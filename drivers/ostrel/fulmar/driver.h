@@ -23,7 +23,6 @@ class FulmarDriverC final : public OstrelDriverC {
 
     // device_open.cpp
     CapabilityTable GetCapabilityTable() const override;
-    bool CanRotate() override;
     OstrelFeatures Identify() override;
     void TellEnergySaver(int minutes) override;
     std::vector<ScannerFact> Describe() override;  // memory.cpp

@@ -58,10 +58,6 @@ bool IsOn(OstrelDriverC& driver, std::string_view setting) {
     return tag && tag->GetLong() != 0;
 }
 
-constexpr int OtherOfSide(int window) {
-    return std::abs(window) == 2 ? window / 2 : 2 * window;
-}
-
 }  // namespace
 
 int GetLowestEdge(OstrelDriverC& driver) {
@@ -95,7 +91,7 @@ HostImages::HostImages(OstrelDriverC& driver, CHostIP& library, const BothContro
     const bool maySwitch = driver.FindTagByName("TogglePatch");
     for (const int window : windows_) {
         wishes_.emplace(window, ReadWish(driver, window));
-        if (maySwitch) wishes_.emplace(OtherOfSide(window), ReadWish(driver, OtherOfSide(window)));
+        if (maySwitch) wishes_.emplace(OtherPicture(window), ReadWish(driver, OtherPicture(window)));
     }
 }
 
@@ -249,7 +245,7 @@ void HostImages::MakeImages(WholePage& page, int window) {
     std::vector<std::pair<int, const Wish*>> wanted;
     for (const int scanned : {window, 2 * window}) {
         if (std::ranges::find(windows_, scanned) == windows_.end()) continue;
-        const Wish& wish = wishes_.at(isSwitched ? OtherOfSide(scanned) : scanned);
+        const Wish& wish = wishes_.at(isSwitched ? OtherPicture(scanned) : scanned);
         wanted.emplace_back(scanned, &wish);
         AskFor(wish, side);
     }
