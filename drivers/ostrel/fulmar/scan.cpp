@@ -31,9 +31,10 @@ void FulmarDriverC::SendWindowTags() {
     PutTag(tag::ImageLength, lines_);
     PutTag(raw::Resolution, resolution_);
     if (Scan().IsFlatbed()) return;  // a page lies in its corner, else in the middle of the way
+    const KeyValue picture(GetTag(tag::Window), GetPictureOfPage(*this, window));
     const LONG page = (GetPageDimensions(*this, false).width * SDKRatC(resolution_)).Whole();
     PutTag(raw::Left, std::max<LONG>((way_ - page) / 2, 0));
-    PutTag(raw::Top, overscan_ * resolution_ / 300);
+    PutTag(raw::Top, (overscan_ * resolution_ + 150) / 300);  // rounded
 }
 
 void FulmarDriverC::DevReadFirst(SDKMsgPtr& data) {

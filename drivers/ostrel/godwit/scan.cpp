@@ -151,6 +151,7 @@ void GodwitDriverC::SendWindowTags() {
     if (Scan().IsFlatbed() || device_.IsNoDevice())
         return;  // a page lies in its corner, else in the middle of the way
     constexpr LONG unitsPerInch = 1200;
+    const KeyValue picture(GetTag(tag::Window), GetPictureOfPage(*this, window));
     const LONG page = (GetPageDimensions(*this, false).width * SDKRatC(page_.resolution)).Whole();
     const LONG border = GetTagByName("YOverScanPixel").GetRat().Whole();
     PutTag(raw::Left, (page_.width - page) / 2);

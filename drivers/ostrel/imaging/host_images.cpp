@@ -80,6 +80,13 @@ bool CutsDocuments(OstrelDriverC& driver) {
     });
 }
 
+int GetPictureOfPage(OstrelDriverC& driver, int window) {
+    const auto isFixed = [&](int picture) {
+        return GetOfWindow(driver, picture, "Cropping") == driver.GetTables().cropping.fixed;
+    };
+    return !isFixed(window) && isFixed(OtherPicture(window)) ? OtherPicture(window) : window;
+}
+
 // ---- What the settings ask for
 
 HostImages::HostImages(OstrelDriverC& driver, CHostIP& library, const BothControlLines& controlLines)

@@ -42,6 +42,8 @@ using BothControlLines = std::array<ControlLines, 2>;  // front, back
 // around the documents, because they are cut out.
 int GetLowestEdge(OstrelDriverC& driver);
 bool CutsDocuments(OstrelDriverC& driver);
+// Of a side's pictures one that shows an area of the page, if there is one: the page of the other is the scanner's whole way.
+int GetPictureOfPage(OstrelDriverC& driver, int window);
 
 class HostImages final : public WholePageStage {
   public:
