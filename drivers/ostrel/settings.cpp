@@ -11,12 +11,10 @@ std::span<const Setting> OstrelSettings() {
     return settings;
 }
 
-std::vector<Setting> WithOstrel(std::span<const char* const> inOrder,
-                                std::initializer_list<std::span<const Setting>> own) {
-    std::vector<Setting> settings;
-    for (const char* name : inOrder) settings.push_back({.name = name});
-    for (const auto rows : own) settings = CompletedFrom(settings, rows);
-    settings = CompletedFrom(settings, OstrelSettings());
+std::vector<Setting> WithOstrel(std::span<const char* const> order,
+                                std::initializer_list<std::span<const Setting>> own,
+                                const std::source_location& place) {
+    std::vector<Setting> settings = InOrder(order, own, OstrelSettings(), place);
     for (Setting& row : settings) {
         row = WithStandard(row);
         if (!row.readOnly) row.readOnly = Never;

@@ -1,9 +1,9 @@
 // The settings that two or more drivers of the family have. A driver names all of its own, in the order in which
 // applications see them. Only those that differ from the family's have a row:
 //
-//     constexpr const char* inOrder[] = {"Configurations", "Config_1", ..., "DFAlarm", "CameraSelect"};
+//     constexpr const char* order[] = {"Configurations", "Config_1", ..., "DFAlarm", "CameraSelect"};
 //     static const Setting own[] = {{.name = "DFAlarm", .choice = Range(0, 3)}};
-//     static const std::vector<Setting> settings = WithOstrel(inOrder, {own});
+//     static const std::vector<Setting> settings = WithOstrel(order, {own});
 #pragma once
 
 #include "drivers/ostrel/driver.h"
@@ -13,8 +13,9 @@
 #include "kit/settings/variant.h"
 
 // Dialogs of the family always show one picture ("Window"), and settings of the whole sheet can be changed there, too.
-std::vector<Setting> WithOstrel(std::span<const char* const> inOrder,
-                                std::initializer_list<std::span<const Setting>> own);
+std::vector<Setting> WithOstrel(std::span<const char* const> order,
+                                std::initializer_list<std::span<const Setting>> own,
+                                const std::source_location& place = std::source_location::current());
 
 std::span<const Setting> OstrelSettings();
 

@@ -87,10 +87,3 @@ std::vector<Setting> Vary(std::span<const Setting> table, std::span<const Settin
     }
     return rows;
 }
-
-std::vector<Setting> CompletedFrom(std::span<const Setting> table, std::span<const Setting> pool) {
-    std::vector<Setting> rows(table.begin(), table.end());
-    for (Setting& row : rows)
-        if (const auto base = Find(pool, row.name); base != pool.end()) row = Completed(row, *base);
-    return rows;
-}

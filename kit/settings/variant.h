@@ -37,7 +37,5 @@ std::vector<Setting> InOrder(std::span<const char* const> order,
 std::vector<Setting> Vary(std::span<const Setting> table, std::span<const Setting> changes,
                           std::initializer_list<std::string_view> without = {});
 
-std::vector<Setting> CompletedFrom(std::span<const Setting> table, std::span<const Setting> pool);
-
 // The row with everything that it leaves out taken from `base`.
 Setting Completed(const Setting& row, const Setting& base);
