@@ -66,7 +66,9 @@ void Page::Append(const void* data, std::size_t size) {
         data_.reserve(std::min(announced, mostUnannounced));
     }
     if (data_.size() + size > mostBytes_) throw error::ScannerFault;
-    data_.insert(data_.end(), bytes, bytes + size);
+    const std::size_t before = data_.size();
+    data_.resize(before + size);  // insert() would construct byte by byte
+    std::copy_n(bytes, size, data_.data() + before);
 }
 
 // 0: not known.

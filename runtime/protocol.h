@@ -357,9 +357,10 @@ inline constexpr int ScanBitsPerPixel = 5412;
 inline constexpr int ReaderListFile = 5779;  // a text file that names one image file a line
 inline constexpr int CountersEnabled = 5777;
 inline constexpr int FourBitGrey = 30779;
-inline constexpr int PageKept = 30785;       // 0 with a separator page
-inline constexpr int JpegHeaders = 30787;    // inside a driver: 1 asks for headers that agree with the page
-inline constexpr int LineAlignment = 41055;  // inside a driver: lines are padded to this many bytes
+inline constexpr int PageKept = 30785;        // 0 with a separator page
+inline constexpr int JpegHeaders = 30787;     // inside a driver: 1 asks for headers that agree with the page
+inline constexpr int LineAlignment = 41055;   // inside a driver: lines are padded to this many bytes
+inline constexpr int ReaderNextFile = 41056;  // an image file that will be read soon
 }  // namespace tag
 
 inline ResultWord ModuleRecord::Send(UINT message, WPARAM param1, LPARAM param2) const {

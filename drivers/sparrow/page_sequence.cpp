@@ -65,6 +65,13 @@ int PageSequence::OpenNextImageFile(const SDKHandleBlock& pipe) {
     return OpenFileFromList(pipe, folderFiles_, false);
 }
 
+// Their turn comes unless the list changes meanwhile.
+void PageSequence::ReadAhead(const ImageList& list) {
+    constexpr std::size_t files = 6;
+    for (std::size_t index = nextIndex_; index < nextIndex_ + files && !list.At(index).empty(); ++index)
+        reader_.Send(message::SetText, tag::ReaderNextFile, list.At(index).c_str());
+}
+
 // A strict list ends at the first file that can't be read. Otherwise such files are left out, and the end of
 // the list is an error that names them.
 int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict) {
@@ -78,6 +85,7 @@ int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& 
         ++nextIndex_;
         lastFile_ = name;
         if (result == 0) {
+            ReadAhead(list);
             if (CheckSameColorFormat(pipe)) return PageWaiting;
             ResetPageTags();
             return sparrow::MixedFormatsError;

@@ -1,6 +1,8 @@
 // Image files that come out as scanned pages, and the dialog that picks them.
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "drivers/sparrow/resource.h"
 #include "drivers/sparrow/tags.h"
 #include "platform/controls/controls.h"
@@ -203,6 +205,19 @@ TEST_F(Sparrow, MixedFormatsNeedPermission) {
 }
 
 // Their readable pages and all other files are delivered.
+TEST_F(Sparrow, ReadsFilesAsTheyAreWhenTheirTurnComes) {
+    const auto name = [](int file) { return folder + "\\" + std::to_string(file) + ".tif"; };
+    for (int file = 0; file < 4; ++file) WriteImages(name(file), {{1000 + file}});
+    UseFolder();
+    LONG answer = 0;
+    host.driver.Send(message::NextPage, 1, &answer);
+    std::filesystem::resize_file(LinuxPath(name(0)), 500);  // while it is open
+    EXPECT_EQ(host.ScanTo(scanned), 0);
+    EXPECT_EQ(ViewTiff(LinuxPath(scanned)).at(0).width, 1001u) << "what is damaged is left out";
+    WriteImages(name(2), {{1500}});
+    EXPECT_THAT(ScanAll(), ElementsAre(1500, 1003, -4727));
+}
+
 TEST_F(Sparrow, NamesFilesThatCannotBeRead) {
     const auto damage = [](const std::string& file, const std::function<void(std::string&)>& change) {
         std::string content = ReadWholeFile(file).value();
@@ -224,7 +239,8 @@ TEST_F(Sparrow, NamesFilesThatCannotBeRead) {
     ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
     UseFolder();
     EXPECT_THAT(ScanAll(), ElementsAre(1001, 1000, 1002, -4727));
-    EXPECT_EQ(ErrorTextOf(-4727), "Damaged, or neither TIFF nor JPEG: 1 spoiled.tif, 2 cut.tif, 3 letter.txt");
+    EXPECT_EQ(ErrorTextOf(-4727),
+              "Damaged, or neither TIFF nor JPEG: 1 spoiled.tif, 2 cut.tif, 3 letter.txt");
 
     WriteImages("C:\\Spoiled\\1.tif", {first});
     damage("C:\\Spoiled\\1.tif", spoil);

@@ -1,13 +1,14 @@
 // Memory for the pages of a scan. The first touch of fresh memory costs more than all that is done with a page later, so
 // large blocks lie in huge pages, where the kernel has them, and are kept for the next page. Small ones come from the heap.
 //
-//     PageBytes pixels(rowBytes * lines);
-//     const auto buffer = NewPageBuffer(size);   // not cleared
+//     PageBytes pixels(rowBytes * lines);        // neither is cleared
+//     const auto buffer = NewPageBuffer(size);
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <new>
 #include <vector>
 
 void* TakePageMemory(std::size_t size);  // throws std::bad_alloc
@@ -26,6 +27,10 @@ struct PageAllocator {
     }
     void deallocate(Element* block, std::size_t count) noexcept {
         ReturnPageMemory(block, count * sizeof(Element));
+    }
+    template <typename Other>
+    void construct(Other* place) noexcept {
+        ::new (static_cast<void*>(place)) Other;
     }
     bool operator==(const PageAllocator&) const = default;
 };

@@ -2,6 +2,7 @@
 //
 //     ReaderFile       an image file; "" closes it. Reading it tells the file whose turn it is
 //     ReaderListFile   a text file that names an image file a line, seen from its own folder
+//     ReaderNextFile   an image file that will be read soon
 //
 // Between two runs the reader stands on the page that comes next, and its tags describe that page. A page is
 // read whole before any of it goes out. When that fails, its run doesn't start, and the reader goes on to the
@@ -13,6 +14,7 @@
 #include "runtime/lw1.h"
 #include "runtime/pipe/image_reader.h"
 #include "runtime/pipe/modules.h"
+#include "runtime/pipe/read_ahead.h"
 
 namespace {
 
@@ -57,7 +59,9 @@ class FileReader : public BuiltInModule {
     PageFormat format_;
     LONG pageNumber_ = 0;
     bool isDamaged_ = false;  // the file whose turn it is can't be opened
-    std::vector<BYTE> rows_;
+    ReadAhead ahead_;
+    PageBytes rows_;
+    std::exception_ptr damage_;  // of a page that was read ahead
     std::size_t position_ = 0;
 };
 
@@ -86,6 +90,7 @@ ResultWord FileReader::Take(UINT message, WPARAM param1, LPARAM param2) {
 }
 
 ResultWord FileReader::SetText(int tag, const std::string& text) {
+    if (tag == tag::ReaderNextFile) ahead_.Begin(text);
     if (tag != tag::ReaderFile && tag != tag::ReaderListFile) return 0;
     files_.clear();
     if (!text.empty()) files_ = tag == tag::ReaderFile ? std::vector{text} : ReadListFile(text);
@@ -102,13 +107,17 @@ void FileReader::OpenNext() {
     isDamaged_ = false;
     pageNumber_ = 0;
     if (nextFile_ >= files_.size()) return;
-    image_ = ImageReader::Open(files_[nextFile_++]);
+    ReadAhead::File file = ahead_.Take(files_[nextFile_++]);
+    image_ = std::move(file.image);
+    rows_ = std::move(file.rows);
+    damage_ = file.damage;
     isDamaged_ = !image_;
     if (image_) format_ = image_->Format();
 }
 
 void FileReader::Advance() {
     rows_.clear();
+    damage_ = nullptr;
     position_ = 0;
     if (!image_ || !image_->NextPage()) return OpenNext();
     ++pageNumber_;
@@ -119,7 +128,8 @@ void FileReader::ReadPage() {
     if (!HasPage()) throw error::NoPage;
     try {
         if (isDamaged_) throw error::ReadFailed;
-        image_->ReadPage(rows_);
+        if (damage_) std::rethrow_exception(damage_);
+        if (rows_.empty()) image_->ReadPage(rows_);
         position_ = 0;
     } catch (...) {
         Advance();

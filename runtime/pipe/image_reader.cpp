@@ -30,11 +30,11 @@ std::unique_ptr<ImageReader> ImageReader::Open(const std::string& path) {
 }
 
 // Grows with the rows that are there: a damaged file may announce any number of them.
-void ImageReader::ReadPage(std::vector<BYTE>& page) {
+void ImageReader::ReadPage(PageBytes& page) {
     constexpr std::size_t mostAnnounced = std::size_t{1} << 30;
     const std::size_t rowBytes = format_.RowBytes();
     page.clear();
-    page.reserve(std::min(rowBytes * static_cast<std::size_t>(format_.length), mostAnnounced));
+    page.reserve(std::min(PageSize(), mostAnnounced));
     for (LONG row = 0; row < format_.length; ++row) {
         page.resize(page.size() + rowBytes);
         ReadRow(&page[page.size() - rowBytes]);

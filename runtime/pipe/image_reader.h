@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/system/files.h"
+#include "platform/system/page_memory.h"
 #include "runtime/pipe/page_format.h"
 
 class ImageReader {
@@ -18,8 +19,9 @@ class ImageReader {
     virtual bool NextPage() { return false; }
 
     const PageFormat& Format() const { return format_; }
+    std::size_t PageSize() const { return format_.RowBytes() * static_cast<std::size_t>(format_.length); }
     // Fills `page`, whose memory may have held another one. Throws an error number when the image is damaged.
-    void ReadPage(std::vector<BYTE>& page);
+    void ReadPage(PageBytes& page);
 
   protected:
     virtual void ReadRow(BYTE* row) = 0;

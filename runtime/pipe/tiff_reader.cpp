@@ -184,7 +184,8 @@ std::unique_ptr<ImageReader> OpenTiff(Stream stream) {
     TIFFOpenOptionsSetWarningHandlerExtR(options, quiet, nullptr);
     TIFFOpenOptionsSetMaxSingleMemAlloc(options, largestAllocation);
     const int number = dup(fileno(stream.get()));  // closed with the TIFF
-    TIFF* file = TIFFFdOpenExt(number, "", "r", options);
+    TIFF* file =
+        TIFFFdOpenExt(number, "", "rm", options);  // a mapped file that somebody cuts short ends the program
     TIFFOpenOptionsFree(options);
     if (!file) {
         close(number);

@@ -111,7 +111,7 @@ bool CScanSession::DetectPaper(bool& more) {
 }
 
 ResultWord CScanSession::RunPipe(const std::function<bool()>& isDropped) {
-    constexpr UINT roundSize = 8192;
+    constexpr UINT roundSize = 0x8000;
     HANDLE run = 0;
     OutputDebugString("Before Start");
     ResultWord result = QelRunStart(&driver_.record, &run);
