@@ -27,6 +27,8 @@ function(add_driver NAME)
 
   add_custom_target(${NAME}_check DEPENDS ${NAME} check_driver)
   add_module_test(${NAME}_check MODULES ${NAME} COMMAND ${MODULE_DIRECTORY}/check_driver ${NAME})
+  add_custom_target(${NAME}_stack DEPENDS ${NAME} stack_test)
+  add_module_test(${NAME}_stack MODULES ${NAME} COMMAND $<TARGET_FILE:stack_test> ${NAME})
 endfunction()
 
 # add_driver_texts(NAME FILES...)

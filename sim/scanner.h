@@ -70,6 +70,9 @@ class Scanner : public ScsiUnit {
     std::vector<int> Received() const;
     int CountOf(int operationCode) const;
 
+    // By the scanner's imprinter, if it has one: a line for each sheet.
+    virtual std::vector<std::string> Printed() const { return {}; }
+
     // Why commands were refused, the latest hundred: "24 00 .. 48 00: the horizontal resolution is 1200, not
     // 50 to 600".
     std::vector<std::string> Complaints() const;

@@ -50,17 +50,11 @@ bool JacanaDriverC::CheckModel() {
 }
 
 void JacanaDriverC::OnStart() {
-    claim_ = {};
     hasEndorser_ = hasProcessor_ = true;
     models_ = JacanaModels(simulatedFeeder);
     SDKDriverBaseC::OnStart();
     PutLargestFirst(State().capabilities);
-    try {
-        if (!device_.IsNoDevice()) ClaimScanner();
-    } catch (int) {
-        State().started = false;
-        throw;
-    }
+    if (!device_.IsNoDevice()) ClaimScanner();
     RefreshTagIds();
     RecallStored(GetTagByName("EndorserIncStart"));
     printedCharacters_ =
@@ -80,7 +74,7 @@ void JacanaDriverC::ClaimScanner() {
         device_.IsStillImage() ? "velmora on " + device_.Place() : ClaimName(device_.GetAddress());
     DeviceClaim claim(place.c_str());
     if (!claim.IsFirst()) throw error::OtherDriver;
-    claim_ = std::move(claim);
+    KeepClaim(std::move(claim));
 }
 
 void JacanaDriverC::OnClose() {
@@ -90,7 +84,6 @@ void JacanaDriverC::OnClose() {
     }
     const std::string section = std::exchange(knowsInk_, false) ? GetModuleScannerName() : "";
     SDKDriverBaseC::OnClose();
-    claim_ = {};
     if (!section.empty())
         WritePrivateProfileString(section.c_str(), inkCounter, std::to_string(printedCharacters_).c_str(),
                                   settingsFile);

@@ -63,14 +63,13 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
     void DevEndBatch() override;
-    void ResetWindow() override;
     void DevCancel() override { isStopping_ = true; }
     void DevStopFeeding() override { isStopping_ = true; }
 
     // imprinter.cpp
     ResultWord DownloadEndorser(LPARAM) override;
-    std::string GetEndorserText(int sheets);  // as it will be on the sheet behind so many
-    void TestEndorser();                      // prints the scanner's own pattern on a sheet
+    std::string GetEndorserText();  // as it will be on the next sheet
+    void TestEndorser();            // prints the scanner's own pattern on a sheet
     void ResetInkCounter();
 
     // dialogs.cpp
@@ -133,10 +132,10 @@ class JacanaDriverC final : public SDKDriverBaseC {
     void SendEndorserSetup();
     TagLong GetEndorserOffset();
     void SendEndorserText(bool isBlank);
+    void CountImprint();
 
     JacanaDeviceC device_;
     std::vector<CapabilityRow> models_ = JacanaModels(simulatedFeeder);
-    DeviceClaim claim_;
     bool hasEndorser_ = true;
     bool hasProcessor_ = true;
 
@@ -157,9 +156,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     bool isComplete_ = false;
     bool isGood_ = false;
 
-    int endorsedSheets_ = 0;
-    std::atomic<TagLong> nextNumber_ = -1;  // of the endorser's counter; -1: as the settings have it
-    int printedCharacters_ = 0;             // since the ink cartridge was replaced
+    int printedCharacters_ = 0;  // since the ink cartridge was replaced
     bool knowsInk_ = false;
     bool hasWarnedOfInk_ = false;
     bool hasSheet_ = false;    // unless the feeder turns out to be empty

@@ -53,9 +53,9 @@ JacanaDriverC::EndorserMode JacanaDriverC::GetEndorserMode() {
     return IsOn("EndorserPrintUnlessError") ? EndorserMode::AfterGoodScan : EndorserMode::BeforeScan;
 }
 
-std::string JacanaDriverC::GetEndorserText(int sheets) {
+std::string JacanaDriverC::GetEndorserText() {
     ImprintText text(elements);
-    text.value = static_cast<int>(GetTagLong("EndorserIncStart") + GetTagLong("EndorserIncStep") * sheets);
+    text.value = static_cast<int>(GetTagLong("EndorserIncStart"));
     if (text.value < 0 || !text.Parse(GetTagByName("EndorserString").GetAscii()))
         throw error::InvalidEndorserText;
     const auto line = text.Render(1024);
@@ -89,7 +89,7 @@ TagLong JacanaDriverC::GetEndorserOffset() {
     if (!IsOn("EndorserYOffsetEdge")) return offset.GetLong();
     std::size_t letters = 0;
     try {
-        letters = LettersOf(GetEndorserText(endorsedSheets_)).size();
+        letters = LettersOf(GetEndorserText()).size();
     } catch (int) {  // it is told when it is printed
     }
     const SDKRatC end = SDKRatC(offset.GetLong()) + SDKRatC(24, 10) * static_cast<std::int64_t>(letters);
@@ -102,11 +102,10 @@ void JacanaDriverC::SendEndorserText(bool isBlank) {
     int failure = 0;
     if (!isBlank) {
         try {
-            text = GetEndorserText(endorsedSheets_);
+            text = GetEndorserText();
         } catch (int code) {
             failure = code;
         }
-        printedCharacters_ += static_cast<int>(LettersOf(text).size());
     }
     if (text.empty()) text.assign(1, ' ');
     GetTagByName("LastpageEndorser").SetAscii(text);
@@ -116,11 +115,17 @@ void JacanaDriverC::SendEndorserText(bool isBlank) {
     hasPrinted_ = !isBlank;
 }
 
+// The sheet is there: ink and number are used up.
+void JacanaDriverC::CountImprint() {
+    printedCharacters_ += static_cast<int>(LettersOf(GetTagByName("LastpageEndorser").GetAscii()).size());
+    SDKTagBaseC& counter = GetTagByName("EndorserIncStart");
+    StoreForGood(counter, counter.GetLong() + GetTagLong("EndorserIncStep"));
+}
+
 // The application wants to know before a scan whether the text can be printed.
 ResultWord JacanaDriverC::DownloadEndorser(LPARAM) {
     if (IsScanning()) throw error::ScannerBusy;
     if (!hasEndorser_ || !IsOn("EndorserStringEnable")) return 0;
-    endorsedSheets_ = 0;
     WakeUp();
     Reserve();
     const int failure = CatchError([&] {

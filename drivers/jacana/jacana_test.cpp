@@ -213,12 +213,12 @@ TEST_F(Jacana, SeparatorsAreKnownByTheirLength) {
         host->Set(tag::ScanType, Duplex);
         host->Set(tag::ScanAhead, 1);
         DeliveredPage page;
-        std::vector<LONG> endsJob;
+        std::vector<LONG> marks;  // behind the separator, or on it when nothing follows
         for (bool isThere = host->Scan(page); isThere; isThere = host->ScanNext(page))
-            endsJob.push_back(host->Get(tag::JobSeparatorDetected));
+            marks.push_back(host->Get(tag::JobSeparatorDetected));
         EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
-        EXPECT_THAT(endsJob,
-                    mode == Tell ? ElementsAreArray({0, 0, 0, 1, 0, 0}) : ElementsAreArray({0, 0, 0, 1}));
+        EXPECT_THAT(marks,
+                    mode == Tell ? ElementsAreArray({0, 0, 0, 0, 1, 0}) : ElementsAreArray({0, 0, 0, 1}));
     }
 }
 

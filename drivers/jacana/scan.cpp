@@ -29,6 +29,7 @@ void JacanaDriverC::DevStartWindow() {
     expected_ = isFixed ? static_cast<std::size_t>((area.width * bits + 7) / 8 * area.length) : 0;
     first_.reset();
     ReadScanned(first_);  // feeds the sheet, which may go wrong: then no page has begun yet
+    if (Scan().IsSheetStart() && hasPrinted_) CountImprint();
 }
 
 void JacanaDriverC::SendWindowTags() {
@@ -115,19 +116,9 @@ void JacanaDriverC::FillUp(SDKMsgPtr& data) {
 void JacanaDriverC::DevEndWindow() {
     const bool isLastSide = !Scan().IsDuplex() || !Scan().IsSheetStart();
     if (!isLastSide || !hasSheet_ || feederIsEmpty_) return;  // the number is for the next sheet
-    if (GetEndorserMode() == EndorserMode::AfterGoodScan && !hasPrinted_) SendEndorserText(!isGood_);
-    if (!hasPrinted_) return;
-    ++endorsedSheets_;
-    nextNumber_ = GetTagLong("EndorserIncStart") + endorsedSheets_ * GetTagLong("EndorserIncStep");
-}
-
-// The endorser goes on counting in the next batch, whoever scans it.
-void JacanaDriverC::ResetWindow() {
-    if (!IsScanning()) {
-        if (const TagLong next = nextNumber_.exchange(-1); next >= 0)
-            StoreForGood(GetTagByName("EndorserIncStart"), next);
-    }
-    SDKDriverBaseC::ResetWindow();
+    if (GetEndorserMode() != EndorserMode::AfterGoodScan) return;
+    SendEndorserText(!isGood_);
+    if (hasPrinted_) CountImprint();
 }
 
 void JacanaDriverC::DevEndBatch() {

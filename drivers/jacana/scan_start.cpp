@@ -15,7 +15,6 @@ void JacanaDriverC::PrepareScan() {
 void JacanaDriverC::DevStartBatch() {
     isStopping_ = hasStarted_ = feederIsEmpty_ = false;
     detectedWidth_ = 0;
-    endorsedSheets_ = 0;
     WakeUp();
     isReserved_ = false;  // whatever became of the last batch
     Reserve();

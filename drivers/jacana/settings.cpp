@@ -78,7 +78,7 @@ void StoreImprint(SDKTagBaseC& tag, const std::string& text) {
 
 std::string FetchSample(SDKTagBaseC& tag) {
     try {
-        return DriverOf<JacanaDriverC>(tag).GetEndorserText(0);
+        return DriverOf<JacanaDriverC>(tag).GetEndorserText();
     } catch (int) {
         return Localised("Invalid Format");
     }

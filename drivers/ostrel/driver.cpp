@@ -55,7 +55,6 @@ ResultWord OstrelDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2
             break;
         case message::ReadSettings:
         case message::LoadSettings: SendEnergySaver(); break;
-        case message::Flush: OnBatchLeft(); break;
     }
     return result;
 }

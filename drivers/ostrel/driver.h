@@ -128,8 +128,6 @@ class OstrelDriverC : public SDKDriverBaseC {
     }  // the first lines that will be printed, or why there are none
 
     virtual std::vector<ScannerFact> Describe() { return {}; }  // for the About box, behind the model's name
-    // The application has had its pages. Without scan-ahead a batch has many jobs, one for each sheet.
-    virtual void OnBatchLeft() {}
 
     // ---- Life
 

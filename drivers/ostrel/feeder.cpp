@@ -3,6 +3,13 @@
 #include "kit/module/catch_error.h"
 #include "platform/system/time.h"
 
+static constexpr const char* imprintCounters[] = {"ImprinterInitialValue", "ImprinterInitialValueStr"};
+
+void OstrelFeederC::OnStart() {
+    OstrelDriverC::OnStart();
+    for (const char* counter : imprintCounters) RecallStored(GetTagByName(counter));
+}
+
 // The first answer may be that it has been switched on, or that it sleeps: it says what it is all the same.
 void OstrelFeederC::Inquire(SDKCmdC& identity, std::size_t length) {
     const int report = CatchError([&] { device_.SendCmd(ostrel::TestUnitReadyCDB()); });
@@ -80,18 +87,12 @@ std::size_t OstrelFeederC::Receive(std::span<std::uint8_t> room, const SDKMsgDat
     return received;
 }
 
+// A counter that outgrows its digits gets more of them.
 void OstrelFeederC::CountSheet(std::uint32_t number) {
     nextSheet_ = number + 1;
-    nextNumber_ = static_cast<int>(nextSheet_);
-}
-
-void OstrelFeederC::ResetWindow() {
-    const int next = IsScanning() ? -1 : nextNumber_.exchange(-1);
-    if (next >= 0 && IsOn("ImprinterEnable")) {
-        unsigned& dialogs = State().openDialogs;
-        const unsigned before = std::exchange(dialogs, dialogs | ImprinterDialog);
-        GetTagByName("ImprinterInitialValueStr").SetAscii(std::to_string(next));
-        dialogs = before;
-    }
-    OstrelDriverC::ResetWindow();
+    if (!Scan().IsSheetStart() || !IsOn("ImprinterEnable")) return;
+    for (const char* counter : imprintCounters) StoreForGood(GetTagByName(counter), nextSheet_);
+    const auto digits = static_cast<TagLong>(std::to_string(nextSheet_).size());
+    if (GetTagLong("ImprinterCounterDigits") < digits)
+        StoreForGood(GetTagByName("ImprinterCounterDigits"), digits);
 }

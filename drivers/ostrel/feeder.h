@@ -45,11 +45,11 @@ class OstrelFeederC : public OstrelDriverC {
         : OstrelDriverC(tables), habits_(habits), items_(device_, habits.ordersAnnounce) {}
     const FeederHabits& GetHabits() const { return habits_; }
 
+    void OnStart() override;
     void DevEndBatch() override { EndJob(); }
     void DevCancel() override { EndJob(); }
     void DevStopFeeding() override { EndJob(); }
-    void ResetWindow() override;  // the imprinter goes on counting in the next batch
-    void OnBatchLeft() override { nextSheet_ = 0; }
+    void OnStackStart() override { nextSheet_ = 0; }
 
     // ---- Longer works that dialogs begin. They serve the windows meanwhile (calibration.cpp)
 
@@ -88,10 +88,9 @@ class OstrelFeederC : public OstrelDriverC {
 
     const FeederHabits habits_;
     ostrel::ScannerItems items_;
-    std::size_t bytesLeft_ = 0;         // of the picture at hand
-    bool isDoubleFeed_ = false;         // the sheet was one, as its first header has told
-    std::atomic<int> nextNumber_ = -1;  // that the imprinter will print
-    std::uint32_t nextSheet_ = 0;       // of the batch, for scanners that don't print
+    std::size_t bytesLeft_ = 0;    // of the picture at hand
+    bool isDoubleFeed_ = false;    // the sheet was one, as its first header has told
+    std::uint32_t nextSheet_ = 0;  // as the scanner counts them: what it prints, or from 0 in each stack
 
   private:
     bool jobHasEnded_ = true;

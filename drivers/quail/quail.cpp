@@ -46,14 +46,9 @@ void QuailDriverC::OnStart() {
     SDKDriverBaseC::OnStart();
     isSimulated_ = device_.IsNoDevice() || IsSwitchedOn("RAMScan");
     if (isSimulated_) return;
-    try {
-        scanner_.Open(BitmapPath(), [&] {
-            if (const int answer = Yield(); answer < 0) throw answer;
-        });
-    } catch (int) {
-        State().started = false;
-        throw;
-    }
+    scanner_.Open(BitmapPath(), [&] {
+        if (const int answer = Yield(); answer < 0) throw answer;
+    });
 }
 
 void QuailDriverC::OnClose() {

@@ -42,7 +42,6 @@ void RuvudazDriverC::OnOpen() {
 }
 
 void RuvudazDriverC::OnStart() {
-    claim_ = {};
     features_ = {.product = tables_.simulatedProduct};
     ink_.reset();
     firstReadDate_ = 0;
@@ -58,16 +57,11 @@ void RuvudazDriverC::OnStart() {
     SDKDriverBaseC::OnStart();
     hasImageProcessing_ = device_.IsNoDevice() || libraries_.imageProcessing;
     hasAdvancedThreshold_ = uses(AdvancedThreshold) && (device_.IsNoDevice() || libraries_.advancedThreshold);
-    try {
-        IdentifyScanner();
-        ReadFeatures();
-        device_.WaitUntilReady();
-        if (!device_.IsNoDevice()) ReadSerialNumber();
-        ClaimScanner();
-    } catch (int) {
-        State().started = false;
-        throw;
-    }
+    IdentifyScanner();
+    ReadFeatures();
+    device_.WaitUntilReady();
+    if (!device_.IsNoDevice()) ReadSerialNumber();
+    ClaimScanner();
     needsFirstDate_ = firstReadDate_ == 0 && !device_.IsNoDevice();
     RefreshTagIds();
     if (SDKTagBaseC* mode = FindTagByName("DTCSelection")) mode->SetLong(0, mode->GetLong());
@@ -80,7 +74,6 @@ void RuvudazDriverC::OnStart() {
 }
 
 void RuvudazDriverC::OnClose() {
-    claim_ = {};
     SDKDriverBaseC::OnClose();
     libraries_ = {};
 }
@@ -165,5 +158,5 @@ void RuvudazDriverC::ClaimScanner() {
                                              : commonClaim);
     if (!claim) throw error::WriteFailed;  // programs share such names in a file
     if (!claim.IsHeldWithin(1000)) throw error::InUse;
-    claim_ = std::move(claim);
+    KeepClaim(std::move(claim));
 }

@@ -24,7 +24,6 @@
 #include "drivers/ruvudaz/imaging/preview_page.h"
 #include "drivers/ruvudaz/jpeg_split.h"
 #include "drivers/ruvudaz/tone_curve.h"
-#include "kit/device/device_claim.h"
 #include "kit/driver/driver.h"
 #include "platform/system/files.h"
 #include "platform/system/optional_library.h"
@@ -136,7 +135,6 @@ class RuvudazDriverC : public SDKDriverBaseC {
     void DevEndBatch() override;
     void DevCancel() override;
     void DevStopFeeding() override;
-    void ResetWindow() override;
 
     // ---- The host's part (imaging/)
 
@@ -252,12 +250,11 @@ class RuvudazDriverC : public SDKDriverBaseC {
     ImageLibraries libraries_;
     bool hasImageProcessing_ = false;
     bool hasAdvancedThreshold_ = false;
-    DeviceClaim claim_;
 
     std::atomic<int> firstReadDate_ = 0;
     bool needsFirstDate_ = false;
-    std::atomic<int> imprintCount_ = -1;  // of the next sheet; -1: nothing is printed
-    std::optional<std::uint8_t> ink_;     // as the scanner told it, once after each start
+    int imprintCount_ = 0;             // on this sheet
+    std::optional<std::uint8_t> ink_;  // as the scanner told it, once after each start
 
     // ---- The scan thread's own
 

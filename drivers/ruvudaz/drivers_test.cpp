@@ -237,7 +237,7 @@ TEST_F(Ruvudaz, TreatsSheetsThatSeparateJobsAsTheUserWants) {
         const char* duplex;
     } cases[] = {
         {0, between, "ppp", "pppppp"},  // it is a sheet like any other
-        {1, between, "pPp", "pppPpp"},  // scanned, too
+        {1, between, "ppP", "ppppPp"},  // scanned, too
         {3, behind, "pP", "pppP"},      // scanned, and the end
         {5, between, "p-p", "pp-pp"},   // broken off
         {6, behind, "p-", "pp-"},       // broken off, and the end

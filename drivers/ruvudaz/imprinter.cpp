@@ -101,15 +101,17 @@ void RuvudazDriverC::SendImprinterText() {
 // ---- With each page: what stands on the sheet
 
 void RuvudazDriverC::PostImprint() {
-    const int count = imprintCount_;
-    std::string text = count < 0 ? "" : GetTagByName("EndorserString").GetAscii();
+    std::string text = IsOn("EndorserStringEnable") ? GetTagByName("EndorserString").GetAscii() : "";
     if (!CheckEndorserText(text).IsValid()) return;  // nothing was printed
-    PutTag(tag::EndorserCounter, count);
+    if (Scan().IsSheetStart()) {
+        SDKTagBaseC& counter = GetTagByName("EndorserIncStart");
+        imprintCount_ = WrapCounter(static_cast<int>(counter.GetLong()));
+        StoreForGood(counter, WrapCounter(imprintCount_ + static_cast<int>(GetTagLong("EndorserIncStep"))));
+    }
+    PutTag(tag::EndorserCounter, imprintCount_);
     if (const std::size_t place = text.find('%'); place != std::string::npos)
-        text.replace(place, text.find_first_not_of('%', place) - place, std::to_string(count));
+        text.replace(place, text.find_first_not_of('%', place) - place, std::to_string(imprintCount_));
     Scan().Put(std::make_unique<SDKMsgTagAsciiC>(tag::EndorserText, text));
-    const bool isLastSide = !Scan().IsDuplex() || !Scan().IsFrontSide();
-    if (isLastSide) imprintCount_ = WrapCounter(count + static_cast<int>(GetTagLong("EndorserIncStep")));
 }
 
 // ---- Its dialog's help

@@ -183,12 +183,3 @@ void RuvudazDriverC::WaitForSheet() {
         device_.ReadStatus(status);
     }
 }
-
-// The imprinter goes on counting in the next batch, whoever scans it: no two sheets have one number.
-void RuvudazDriverC::ResetWindow() {
-    if (!IsScanning()) {
-        if (const int next = imprintCount_.exchange(-1); next >= 0)
-            StoreForGood(GetTagByName("EndorserIncStart"), next);
-    }
-    SDKDriverBaseC::ResetWindow();
-}

@@ -37,8 +37,6 @@ void RuvudazDriverC::DevStartBatch() {
     toneTables_ = MakeToneTables();
     if (tonesOnHost_)
         *tonesOnHost_ = std::exchange(toneTables_, std::vector(toneTables_.size(), MakeToneTable({})));
-    imprintCount_ =
-        IsOn("EndorserStringEnable") ? WrapCounter(static_cast<int>(GetTagLong("EndorserIncStart"))) : -1;
 
     const bool takesMuch =
         (GetTagLong(tag::Compression) == uncompressed && GetTagLong(tag::BitsPerSample) > 1) ||

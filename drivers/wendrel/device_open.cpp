@@ -30,23 +30,19 @@ bool WendrelDriverC::CheckModel() {
 
 void WendrelDriverC::OnStart() {
     SDKDriverBaseC::OnStart();
-    try {
-        OnScannerFound();
-        TellWarnings();
-        ReadFeatures();
-        IdentifyScanner();
-        ReadVersions();
-        device_.WaitUntilReady();
-        features_.takesLongPaper = tables_.probedLength == 0 || TakesLength(tables_.probedLength);
-    } catch (int) {
-        State().started = false;
-        throw;
-    }
+    OnScannerFound();
+    TellWarnings();
+    ReadFeatures();
+    IdentifyScanner();
+    ReadVersions();
+    device_.WaitUntilReady();
+    features_.takesLongPaper = tables_.probedLength == 0 || TakesLength(tables_.probedLength);
     if (!features_.takesLongPaper) {
         Capabilities& can = State().capabilities;
         can.length.maximum = can.pageSizes.back().length = {tables_.lengthWithout, 1};
     }
     RefreshTagIds();
+    RecallStored(GetTagByName("ImprinterStart"));
 }
 
 void WendrelDriverC::IdentifyScanner() {

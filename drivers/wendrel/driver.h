@@ -138,7 +138,8 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     // ---- A scan
 
-    void PrepareScan() override;                                    // scan_start.cpp
+    void OnStackStart() override;  // scan_start.cpp
+    void PrepareScan() override;
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;  // control_sheets.cpp
     bool HasDemoFeeder() const override { return tables_.hasDemoFeeder; }
     void DevStartBatch() override;
@@ -213,10 +214,13 @@ class WendrelDriverC : public SDKDriverBaseC {
         int dummyLines = 0;    // before the back begins
         int awaitedSheet = 0;  // that may turn out to be a control sheet (LatestSheet)
         int failure = 0;       // of the next sheet, known already
-        int imprint = 0;       // the number on the next sheet
         std::string pageSize;  // of sheets that have none of the usual ones
     };
     Run run_;
+    struct {
+        int start = 0;  // as the settings had it; 0: the stack has none yet
+        int next = 0;   // the number on the next sheet
+    } imprint_;
     MinkLibrary mink_;
 
   private:
@@ -226,7 +230,11 @@ class WendrelDriverC : public SDKDriverBaseC {
     void ReadVersions();
     bool TakesLength(int inches);
 
-    void SetClock();  // imprinter.cpp
+    // imprinter.cpp
+    void BeginImprint();
+    void CountImprint();
+    bool CountsOnBehindStack();
+    void SetClock();
 
     RECT ToDots(const ScannedArea& area);  // window.cpp
 

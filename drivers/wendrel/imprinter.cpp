@@ -14,7 +14,7 @@ ImprintCode WendrelDriverC::GetImprint(int start) {
 
 void WendrelDriverC::SendImprint() {
     if (GetTagByName("OSKAImprinterString").GetAscii().empty()) return;
-    const ImprintCode code = GetImprint(run_.imprint);
+    const ImprintCode code = GetImprint(imprint_.next);
     if (code.hasClock) SetClock();
 
     constexpr std::uint32_t orientations[] = {0, 2, 0, 3, 1};  // of the choices 1 to 4
@@ -31,9 +31,25 @@ void WendrelDriverC::SendImprint() {
     device_.SendCmdWriteBlock(command, data, length);
 }
 
+// A stack may have several scans. It goes on counting in each, unless the user wants another beginning meanwhile.
+void WendrelDriverC::BeginImprint() {
+    const auto start = static_cast<int>(GetTagLong("ImprinterStart"));
+    if (start != imprint_.start) imprint_ = {start, start};
+}
+
+void WendrelDriverC::CountImprint() {
+    imprint_.next += static_cast<int>(GetTagLong("ImprinterStep"));
+    if (!CountsOnBehindStack()) return;
+    imprint_.start = imprint_.next;
+    StoreForGood(GetTagByName("ImprinterStart"), imprint_.next);
+}
+
+bool WendrelDriverC::CountsOnBehindStack() {
+    return IsOn("ImprinterEnabled") && !IsOn("ImprinterAutoIncrement");
+}
+
 void WendrelDriverC::TellNextImprint() {
-    if (Scan().IsFrontSide() && IsOn("ImprinterEnabled") && !IsOn("ImprinterAutoIncrement"))
-        PutTag(tag::EndorserStart, run_.imprint);
+    if (Scan().IsFrontSide() && CountsOnBehindStack()) PutTag(tag::EndorserStart, imprint_.next);
 }
 
 void WendrelDriverC::SetClock() {

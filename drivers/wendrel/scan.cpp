@@ -20,7 +20,7 @@ void WendrelDriverC::DevStartWindow() {
     AwaitData();
     BeginSheet();
     if (run_.sheetsLeft != allSheets) --run_.sheetsLeft;
-    run_.imprint += static_cast<int>(GetTagLong("ImprinterStep"));
+    CountImprint();
     LookAtSheet();
 }
 
@@ -100,7 +100,8 @@ void WendrelDriverC::DevEndWindow() {
     run_.page = (run_.page + 1) % 256;
     const bool separatesJobs =
         IsOn("DetectJobSep") && GetTagLong(tag::ScanAhead) == 1 && !IsHandFed() && !device_.IsNoDevice();
-    if (separatesJobs && !device_.HasDocument() && !IsSheetInside()) Scan().OnJobSeparator();
+    const bool isLastSheet = separatesJobs && !device_.HasDocument() && !IsSheetInside();
+    if (isLastSheet) PutTag(tag::JobSeparatorDetected, 1);
 }
 
 // The feeder is empty before the last sheet has been read. What is found out here the next sheet's start would ask for.

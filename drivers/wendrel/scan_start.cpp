@@ -35,15 +35,18 @@ bool WendrelDriverC::HasItsCurves() {
     return GetTagLong("Gamma") != ownCurve || IsOn("GammaDownloadedM");
 }
 
+void WendrelDriverC::OnStackStart() {
+    imprint_ = {};
+}
+
 void WendrelDriverC::DevStartBatch() {
     if (const int code = GetRehearsedError()) throw code;
     if (device_.IsNoDevice()) throw tables_.errorWithoutScanner;
     CheckScan();
     device_.WaitUntilReady();
     if (!IsHandFed() && !device_.HasDocument()) throw error::NoPage;
-    run_ = {.awaitsSheet = IsHandFed(),
-            .imprint = static_cast<int>(GetTagLong("ImprinterStart")),
-            .pageSize = GetTag(tag::PageSize).GetAscii()};
+    run_ = {.awaitsSheet = IsHandFed(), .pageSize = GetTag(tag::PageSize).GetAscii()};
+    BeginImprint();
     SetUp();
     if (features_.waitsForPaper && IsHandFed()) {
         TimeOutData limit;

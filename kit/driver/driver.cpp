@@ -121,15 +121,21 @@ std::string SDKDriverBaseC::GetModuleScannerName() {
 }
 
 void SDKDriverBaseC::StoreForGood(SDKTagBaseC& tag, TagLong value) {
-    tag.SetLong(0, value);
-    WritePrivateProfileString(GetModuleScannerName().c_str(), tag.GetName(), std::to_string(value).c_str(),
-                              settingsFile);
+    if (UsesScanCopy())
+        KeepBehindScan(tag, std::to_string(value));
+    else
+        tag.SetValueText(std::to_string(value));
+    IniValues values;
+    tag.WriteText([&](const std::string& key, const std::string& text) { values.emplace_back(key, text); });
+    WriteIniValues(GetModuleScannerName().c_str(), values, settingsFile);
 }
 
 void SDKDriverBaseC::RecallStored(SDKTagBaseC& tag) {
-    const std::string value = ReadIniText(GetModuleScannerName().c_str(), tag.GetName(), "", settingsFile);
-    const UnrestrictedSettings all(*this);
-    if (!value.empty()) tag.SetLong(0, std::atoi(value.c_str()));
+    const std::string section = GetModuleScannerName();
+    tag.ReadText([&](const std::string& key) -> std::optional<std::string> {
+        const std::string text = ReadIniText(section.c_str(), key.c_str(), "", settingsFile);
+        return text.empty() ? std::nullopt : std::optional(text);
+    });
 }
 
 void SDKDriverBaseC::ResetWindow() {

@@ -86,7 +86,10 @@ class SDKDriverBaseC : public ScanHooks {
 
     // Sheets that nobody has asked for yet.
     virtual bool ScansAhead() { return GetTagLong(tag::ScanAhead) == 1; }
-    virtual void ResetWindow();                // whenever a scan has ended
+    virtual void ResetWindow();  // whenever a scan has ended
+    // A stack of sheets is one scan, or one for each sheet, as the application fetches them. No scan runs now.
+    virtual void OnStackStart() {}
+    virtual void OnStackEnd() {}               // the feeder is empty, or the application has had enough
     virtual void OnReadError(int /*code*/) {}  // before the application hears of it
 
     // The kit's version turns and processes pages where the settings say so (kit/processing/filter_pipe.h).
@@ -113,9 +116,12 @@ class SDKDriverBaseC : public ScanHooks {
     virtual void SaveSettings(const SDKTagBaseC::Writer& write) { WriteTags(write); }
     virtual std::vector<std::string> LoadSettings(const SDKTagBaseC::Reader& read) { return ReadTags(read); }
     std::string GetModuleScannerName();  // "kestrel-TK-36", the section of the scanner's settings
-    // What has to hold at the next start too, whether the application saves the settings or not.
+    // What has to hold at the next start too, whether the application saves the settings or not. An imprinter's hooks store
+    // the next number as soon as a sheet has its own: whatever becomes of the program, none is printed twice.
     void StoreForGood(SDKTagBaseC& tag, TagLong value);
     void RecallStored(SDKTagBaseC& tag);  // for OnStart
+    // For OnStart: holds it until the driver closes or starts anew. A start that fails lets it go at once.
+    void KeepClaim(DeviceClaim claim) { claims_.push_back(std::move(claim)); }
 
     // ---- Tone and halftone tables from files that the user chooses. The tags may be missing
 
@@ -240,6 +246,8 @@ class SDKDriverBaseC : public ScanHooks {
     LPARAM callbackUser_ = 0;
     std::atomic<TagLong> yield_ = 0;
     bool deviceIsOpen_ = false;
+    int startFailure_ = error::NoConfiguration;  // of the last start; 0: the scanner is there
+    std::vector<DeviceClaim> claims_;
     DeviceClaim startClaim_;    // while the scanner is made ready
     bool holdsDevice_ = false;  // until the message that started the driver is answered
     int uses_ = 0;

@@ -8,6 +8,7 @@
 #include "kit/driver/page_counters.h"
 #include "kit/driver/page_reader.h"
 #include "kit/driver/settings_file.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/meanwhile.h"
 #include "runtime/lw1.h"
 
@@ -241,25 +242,48 @@ struct DriverMessages {
     // ---- Scanning
 
     static ResultWord EndPages(const Call& call) {
-        call.driver.pages_->AbandonPage();
+        const int brokenOff = CatchError([&] { call.driver.pages_->AbandonPage(); });
         const ResultWord told = UnlinkOutput(call);
+        if (brokenOff) throw brokenOff;
         if (call.message == message::EndDocument) call.driver.pages_->FinishDocument();
         return std::min(told, 0);  // a file that couldn't be finished is a page lost
     }
 
+    // The result has room for so many bytes; who asks for more hears how many they are.
     static ResultWord ReadData(const Call& call) {
+        constexpr WPARAM most = 0xFFFF;
         if (!call.param2) throw error::BadParameter;
-        return call.driver.pages_->ReadData({reinterpret_cast<BYTE*>(call.param2), LOWORD(call.param1)});
+        return call.driver.pages_->ReadData(
+            {reinterpret_cast<BYTE*>(call.param2), std::min(call.param1, most)});
     }
 
-    // A driver may be started anew in the middle of a scan. Its own OnStart finds nothing running.
+    // A driver may be started anew in the middle of a scan. Its own OnStart finds nothing running, and nothing claimed.
     static ResultWord Start(const Call& call) {
-        call.driver.pages_->Flush();
-        call.driver.pages_->ForgetNoPage();
-        const Meanwhile claim(call.driver.startClaim_, DeviceClaim());
-        call.driver.OnStart();
-        call.driver.RefreshTagIds();
+        SDKDriverBaseC& driver = call.driver;
+        driver.pages_->Flush();
+        driver.pages_->ForgetNoPage();
+        driver.claims_.clear();
+        const Meanwhile claim(driver.startClaim_, DeviceClaim());
+        driver.startFailure_ = CatchError([&] {
+            driver.OnStart();
+            driver.RefreshTagIds();
+        });
+        if (driver.startFailure_ == 0) return 0;
+        driver.State().started = false;
+        driver.claims_.clear();
+        throw driver.startFailure_;
+    }
+
+    static ResultWord Close(const Call& call) {
+        call.driver.OnClose();
+        call.driver.claims_.clear();
         return 0;
+    }
+
+    // Who didn't get the scanner has no say over its paper either, whether the application has heeded that or not.
+    static PageReader& PagesOfStarted(const Call& call) {
+        if (call.driver.startFailure_) throw call.driver.startFailure_;
+        return *call.driver.pages_;
     }
 
     static ResultWord WaitPageData(const Call& call) {
@@ -270,7 +294,7 @@ struct DriverMessages {
 
     static ResultWord NextPage(const Call& call) {
         LW1_SendMessage(call.driver.block, call.message, call.param1, call.param2);
-        return call.Give<LONG>(call.driver.pages_->NextPage(static_cast<int>(call.param1)));
+        return call.Give<LONG>(PagesOfStarted(call).NextPage(static_cast<int>(call.param1)));
     }
 
     static ResultWord Flush(const Call& call) {
@@ -359,9 +383,9 @@ const DriverMessages::Row DriverMessages::rows[] = {
     {message::BeginWindow, LinkOutput},
     {message::Start, Start},
     {message::DocumentBegun, [](const Call&) {}},
-    {message::StartScan, [](const Call& c) { c.driver.pages_->StartScan(true); }},
+    {message::StartScan, [](const Call& c) { DriverMessages::PagesOfStarted(c).StartScan(PageReader::Ask::FirstPage); }},
     {message::WindowBegun, [](const Call&) {}},
-    {message::Close, [](const Call& c) { c.driver.OnClose(); }},
+    {message::Close, Close},
     {message::EndDocument, EndPages},
     {message::EndPage, EndPages},
     {message::EndWindow, EndPages},

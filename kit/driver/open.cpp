@@ -72,7 +72,6 @@ void SDKDriverBaseC::SetUpHelp(int model) {
 
 void SDKDriverBaseC::OnStart() {
     FindScanner();
-    startClaim_ = ClaimPlace(Device());
     const int model = State().model;
     const SDKKeyTableC common(GetCapabilityTable(), firstModel);
     Device().SetTimeout(common.GetLong(Capability::DeviceTimeout, 25000));
@@ -101,7 +100,8 @@ void SDKDriverBaseC::FindScanner() {
         try {
             return (this->*step)();
         } catch (int code) {
-            if (code == error::SetupIncomplete || code == error::SetupRefused) throw;
+            constexpr int final[] = {error::SetupIncomplete, error::SetupRefused, error::DriverBusy};
+            if (std::ranges::find(final, code) != std::end(final)) throw;
             lastError = code == error::NothingThere ? error::NoDevice : code;  // at the connection
             return false;
         }
@@ -139,6 +139,8 @@ bool SDKDriverBaseC::ConnectScanner() {
     State().model = model->number;
     OpenDevice();
     Device().SetConnection(connection);
+    startClaim_ = {};
+    startClaim_ = ClaimPlace(Device());  // before anybody speaks to it: it may be scanning
     if (!IsModelConnected(model->number) || !(Device().IsNoDevice() || CheckModel())) {
         Device().ReleaseConnection();
         return false;

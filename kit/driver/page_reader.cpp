@@ -17,49 +17,86 @@ SDKMsgErrorC& AsError(SDKMsgC& message) {
 
 }  // namespace
 
+// ---- Waiting
+
+// The next message. The yield procedure may have ended the scan when it comes back, and begun another one: that one's
+// messages are for others.
+SDKMsgPtr PageReader::Wait() {
+    constexpr int breath = 100;  // milliseconds
+    const int scan = endedScans_;
+    for (;;) {
+        const int answer = driver_.Yield();
+        if (scan != endedScans_) throw error::Cancelled;
+        if (answer < 0) {
+            if (!HasPage()) Flush();
+            throw answer;
+        }
+        if (SDKMsgPtr message = driver_.Scan().Get(breath)) return message;
+    }
+}
+
+// ... that isn't about a setting.
+SDKMsgPtr PageReader::Next() {
+    for (;;) {
+        SDKMsgPtr message = Wait();
+        if (!Apply(*message)) return message;
+    }
+}
+
 // ---- Asking for a page
 
-void PageReader::StartScan(bool first) {
+void PageReader::StartScan(Ask ask) {
     if (HasPage()) return;
-    if (SDKTagBaseC* separator = driver_.FindTag(tag::JobSeparatorDetected); separator && first)
+    if (SDKTagBaseC* separator = driver_.FindTag(tag::JobSeparatorDetected);
+        separator && ask == Ask::FirstPage)
         separator->SetLong(0, 0);
-    for (bool started = false, leftOut = false;;) {
-        if (state_ == State::Idle) {
-            const bool ahead = driver_.ScansAhead();
-            const int pages = ahead ? static_cast<int>(driver_.GetTagLong(tag::ScanAheadMaxPages)) : 1;
-            driver_.Scan().Start(pages == 0 ? -1 : pages, first ? ScanBatch : ScanPageWise);
-            state_ = State::Scanning;
-            lostPages_ = 0;
-            started = true;
-        }
-        SDKMsgPtr message = driver_.Scan().Get();
-        if (Apply(*message)) continue;
-        switch (message->GetType()) {
-            case SDK_MSG_WINDOW_START:
-                state_ = State::PageOpen;
-                ForgetNoPage();  // the back of this sheet may be next
-                return;
-            case SDK_MSG_SCAN_DONE:
-                EndScan();
-                if (leftOut && !MayFeedNext()) ReportNoPage();
-                if (started && !leftOut) return;
-                if (!first && driver_.Scan().IsFlatbed()) ReportNoPage();  // what lies there has been scanned
-                break;
-            case SDK_MSG_PAGELEFTOUT:
-                driver_.Scan().ReleaseWindow();
-                leftOut = true;
-                break;
-            case SDK_MSG_ERROR: {
-                const SDKMsgErrorC& error = AsError(*message);
-                LeavePage(error.code);
-                if (error.code != error::NoPage) throw error.code;
-                if (MayLookAgain(error, first && !started)) break;
-                ReportNoPage();
-            }
-            case SDK_MSG_NEXTPAGE: break;
-            default: FailUnexpected(std::move(message));
-        }
+    Search search{ask};
+    do {
+        if (state_ == State::Idle) BeginScan(search);
+    } while (SearchOn(search));
+}
+
+void PageReader::BeginScan(Search& search) {
+    if (!std::exchange(hasStack_, true)) {
+        driver_.Scan().BeginStack();
+        driver_.OnStackStart();
     }
+    const int most = driver_.ScansAhead() ? static_cast<int>(driver_.GetTagLong(tag::ScanAheadMaxPages)) : 1;
+    driver_.Scan().Start(most == 0 ? -1 : most, search.ask == Ask::FirstPage ? ScanBatch : ScanPageWise);
+    state_ = State::Scanning;
+    lostPages_ = 0;
+    search.hasBegun = true;
+}
+
+// False: the search is over, with a page or without.
+bool PageReader::SearchOn(Search& search) {
+    SDKMsgPtr message = Next();
+    switch (message->GetType()) {
+        case SDK_MSG_WINDOW_START:
+            state_ = State::PageOpen;
+            ForgetNoPage();  // the back of this sheet may be next
+            return false;
+        case SDK_MSG_NEXTPAGE: return true;
+        case SDK_MSG_PAGELEFTOUT: driver_.Scan().ReleaseWindow(); return search.leftOut = true;
+        case SDK_MSG_SCAN_DONE: EndScan(); return SearchBehindScan(search);
+        case SDK_MSG_ERROR: {
+            const SDKMsgErrorC& error = AsError(*message);
+            LeavePage(error.code);
+            if (error.code != error::NoPage) throw error.code;
+            if (!MayLookAgain(error, search)) ReportNoPage();
+            return true;
+        }
+        default: FailUnexpected(std::move(message));
+    }
+}
+
+// The scan has ended, and there was no page in it, or none that anybody wants.
+bool PageReader::SearchBehindScan(const Search& search) {
+    if (search.leftOut && !MayFeedNext()) ReportNoPage();
+    if (search.hasBegun && !search.leftOut) return false;
+    const bool hasNothingElse = search.ask == Ask::NextPage && driver_.Scan().IsFlatbed();
+    if (hasNothingElse) ReportNoPage();  // what lies there has been scanned
+    return true;
 }
 
 // When a scan has brought no page that anybody wants, the next sheet's turn has come.
@@ -70,13 +107,14 @@ bool PageReader::MayFeedNext() const {
 
 // A user who stops a scan may want the next one at once, and there is paper.
 void PageReader::ReportNoPage() {
+    EndStack();
     if (!driver_.Scan().IsStopRequested()) lastNoPage_ = GetTickCount();
     throw error::NoPage;
 }
 
 // An old "no page" may have been true before the user put paper in, but not that a separator has ended the job.
-bool PageReader::MayLookAgain(const SDKMsgErrorC& error, bool first) const {
-    return first && !error.retry &&
+bool PageReader::MayLookAgain(const SDKMsgErrorC& error, const Search& search) const {
+    return search.ask == Ask::FirstPage && !search.hasBegun && !error.retry &&
            static_cast<int>(lastMessage_ - error.time) > static_cast<int>(NoPageTimeout());
 }
 
@@ -88,11 +126,12 @@ NextPageAnswer PageReader::NextPage(int mode) {
         if (NoPageIsNews()) return NoPageNow;
         if (AsksForPaper(source)) {
             if (HasPaper()) return PageWaiting;
+            EndStack();
             lastNoPage_ = GetTickCount();
             return NoPageNow;
         }
         try {
-            StartScan(false);
+            StartScan(Ask::NextPage);
         } catch (int code) {
             if (code != error::NoPage) throw;
             return NoPageNow;
@@ -113,7 +152,7 @@ bool PageReader::AsksForPaper(TagLong source) {
 
 bool PageReader::HasPaper() {
     const bool hasPaper = driver_.Scan().HasPaper();
-    while (const SDKMsgPtr message = driver_.Scan().GetWaiting()) {
+    while (const SDKMsgPtr message = driver_.Scan().Get(0)) {
         if (message->GetType() == SDK_MSG_ERROR) throw AsError(*message).code;
         if (!Apply(*message)) throw error::General;
     }
@@ -134,71 +173,49 @@ void PageReader::ForgetNoPage() {
 
 // ---- Reading it
 
-void PageReader::WaitPageData() {
-    if (state_ != State::PageOpen) throw error::General;
-    for (;;) {
-        SDKMsgPtr message = driver_.Scan().Get();
+// Whether more of the page comes: data, or the error that breaks it off, are in `current_` then. `hasSome`: when the
+// application breaks the wait off, what has been read has to reach it first.
+bool PageReader::HasMore(bool hasSome) {
+    while (!current_) {
+        SDKMsgPtr message;
+        try {
+            message = Wait();
+        } catch (int) {
+            if (!hasSome) throw;
+            return false;
+        }
         if (Apply(*message)) continue;
         switch (message->GetType()) {
-            case SDK_MSG_WINDOW_DONE:  // a page without data
-                driver_.Scan().ReleaseWindow();
-                state_ = State::Scanning;
-                return;
-            case SDK_MSG_ERROR: driver_.ResetWindow(); [[fallthrough]];
+            case SDK_MSG_WINDOW_DONE: EndPage(); return false;
+            case SDK_MSG_BARDATAREADY:
+                if (const ResultWord answer = driver_.Tell(message::BarDataReady, 0, 0)) throw answer;
+                break;
             case SDK_MSG_DATA:
+            case SDK_MSG_ERROR:
                 current_ = std::move(message);
                 used_ = 0;
-                state_ = State::DataPending;
-                return;
-            default: FailUnexpected(std::move(message));
+                break;
+            default: driver_.OnReadError(error::General); FailUnexpected(std::move(message));
         }
     }
+    return true;
+}
+
+void PageReader::WaitPageData() {
+    if (state_ != State::PageOpen) throw error::General;
+    if (!HasMore()) return;  // a page without data
+    if (current_->GetType() == SDK_MSG_ERROR) driver_.ResetWindow();
+    state_ = State::DataPending;
 }
 
 ResultWord PageReader::ReadData(std::span<BYTE> buffer) {
     if (state_ == State::PageOpen) WaitPageData();
     if (state_ == State::Scanning) FailReading(error::EndOfData);
     if (state_ != State::DataPending) FailReading(error::General);
+    if (buffer.empty()) return 0;
 
     std::size_t copied = 0;
-    while (copied < buffer.size()) {
-        if (!current_) {
-            try {
-                current_ = driver_.Scan().Get();
-            } catch (int) {  // the application breaks the wait off; what there is has to reach it first
-                if (copied == 0) throw;
-                break;
-            }
-            used_ = 0;
-        }
-        if (current_->GetType() == SDK_MSG_DATA) {
-            const auto rest = static_cast<SDKMsgDataC&>(*current_).Data().subspan(used_);
-            const std::size_t count = std::min(buffer.size() - copied, rest.size());
-            std::memcpy(buffer.data() + copied, rest.data(), count);
-            copied += count;
-            used_ += count;
-            if (count == rest.size()) current_.reset();
-            continue;
-        }
-        SDKMsgPtr message = std::move(current_);
-        if (Apply(*message)) continue;
-        if (message->GetType() == SDK_MSG_WINDOW_DONE) {
-            driver_.Scan().ReleaseWindow();
-            state_ = State::Scanning;
-            break;
-        }
-        if (message->GetType() == SDK_MSG_BARDATAREADY) {
-            if (const ResultWord answer = driver_.Tell(message::BarDataReady, 0, 0)) throw answer;
-            continue;
-        }
-        if (message->GetType() == SDK_MSG_ERROR) {
-            LeavePage(AsError(*message).code);
-            FailReading(AsError(*message).code);
-        }
-        driver_.OnReadError(error::General);
-        FailUnexpected(std::move(message));
-    }
-    if (buffer.empty()) return 0;
+    while (copied < buffer.size() && HasMore(copied > 0)) copied += CopyData(buffer.subspan(copied));
     if (copied == 0) FailReading(error::EndOfData);
     const ResultWord answer =
         driver_.Tell(message::ReadData, copied, reinterpret_cast<LPARAM>(buffer.data()));
@@ -206,56 +223,90 @@ ResultWord PageReader::ReadData(std::span<BYTE> buffer) {
     return answer < 0 ? answer : static_cast<ResultWord>(copied);
 }
 
+// Of `current_`, or throws the error that it is.
+std::size_t PageReader::CopyData(std::span<BYTE> buffer) {
+    if (current_->GetType() == SDK_MSG_ERROR) {
+        const int code = AsError(*std::exchange(current_, nullptr)).code;
+        LeavePage(code);
+        FailReading(code);
+    }
+    const auto rest = static_cast<SDKMsgDataC&>(*current_).Data().subspan(used_);
+    const std::size_t count = std::min(buffer.size(), rest.size());
+    std::memcpy(buffer.data(), rest.data(), count);
+    used_ += count;
+    if (count == rest.size()) current_.reset();
+    return count;
+}
+
 void PageReader::FailReading(int code) {
     driver_.OnReadError(code);
     throw code;
 }
 
-// A page that is broken off leaves the scan running; other errors end it.
-void PageReader::LeavePage(int code) {
-    if (code != error::ScanStopped) return EndScan();
+// ---- Leaving it
+
+void PageReader::EndPage() {
     driver_.Scan().ReleaseWindow();
     state_ = State::Scanning;
-    driver_.ResetWindow();
 }
 
 void PageReader::EndScan() {
     driver_.Scan().Join();
     state_ = State::Idle;
+    ++endedScans_;
     driver_.ResetWindow();
+}
+
+// A page that is broken off leaves the scan running; other errors end it.
+void PageReader::LeavePage(int code) {
+    if (code == error::ScanStopped) {
+        EndPage();
+        return driver_.ResetWindow();
+    }
+    EndScan();
+    if (code == error::NoPage) EndStack();
 }
 
 void PageReader::FailUnexpected(SDKMsgPtr message) {
     current_ = std::move(message);
-    Flush();
+    StopScan();
     throw error::General;
 }
 
-// ---- Leaving it
-
+// Nobody has to ask for the end of a page whose data have all been read.
 void PageReader::AbandonPage() {
-    if (HasPage()) Flush();
+    if (!HasPage()) return;
+    const bool isPartRead = state_ == State::PageOpen || current_;
+    state_ = State::Scanning;
+    if (isPartRead || HasMore()) StopScan();
 }
 
 void PageReader::FinishDocument() {
-    while (state_ != State::Idle) {
-        SDKMsgPtr message = driver_.Scan().Get();
-        if (Apply(*message)) continue;
-        switch (message->GetType()) {
-            case SDK_MSG_NEXTPAGE: state_ = State::Scanning; return;
-            case SDK_MSG_SCAN_DONE: EndScan(); return;
-            case SDK_MSG_ERROR: LeavePage(AsError(*message).code); throw AsError(*message).code;
-            default: FailUnexpected(std::move(message));
-        }
+    if (state_ == State::Idle) return;
+    SDKMsgPtr message = Next();
+    switch (message->GetType()) {
+        case SDK_MSG_NEXTPAGE: state_ = State::Scanning; return;
+        case SDK_MSG_SCAN_DONE: return EndScan();
+        case SDK_MSG_ERROR: LeavePage(AsError(*message).code); throw AsError(*message).code;
+        default: FailUnexpected(std::move(message));
     }
 }
 
 void PageReader::Flush() {
+    StopScan();
+    EndStack();
+}
+
+void PageReader::EndStack() {
+    if (std::exchange(hasStack_, false)) driver_.OnStackEnd();
+}
+
+void PageReader::StopScan() {
     if (state_ == State::Idle) return;
     ScanThread& scan = driver_.Scan();
     scan.Cancel();
-    SDKMsgPtr message = current_ ? std::move(current_) : scan.GetToTheEnd();
-    for (; !EndsScan(*message); message = scan.GetToTheEnd()) {
+    SDKMsgPtr message = current_ ? std::move(current_) : scan.Get();
+    for (; !EndsScan(*message); message = scan.Get()) {
         lostPages_ += message->GetType() == SDK_MSG_WINDOW_DONE;
         if (EndsPage(*message)) scan.ReleaseWindow();
     }

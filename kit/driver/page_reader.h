@@ -9,6 +9,13 @@
 //     AbandonPage, FinishDocument
 //
 // Pages may be read ahead, so the scan thread runs on between them.
+//
+// Each of these calls may wait for the scanner, and the application's yield procedure may end each wait: by a negative
+// answer, or by stopping the scan itself. Between two pages the scan ends with the wait. In the middle of a page the
+// application may read on, or leave the page, which ends the scan, too.
+//
+// A stack of sheets may be one scan that reads ahead, or one for each sheet. It ends when there is no page any more, or when
+// the application has had enough.
 #pragma once
 
 #include <array>
@@ -25,16 +32,17 @@ class PageReader {
   public:
     explicit PageReader(SDKDriverBaseC& driver) : driver_(driver) {}
 
-    // Waits until a page begins, and starts the scanner when it isn't running. `first`: the runtime has
-    // opened the page.
-    void StartScan(bool first);
+    enum class Ask { FirstPage, NextPage };  // for a page, or whether there is another one
+
+    // Waits until a page begins, and starts the scanner when it isn't running.
+    void StartScan(Ask ask);
     NextPageAnswer NextPage(int mode);
     void WaitPageData();
     ResultWord ReadData(std::span<BYTE> buffer);  // the count of bytes read
 
-    void AbandonPage();     // a page that isn't read to its end stops the scan
+    void AbandonPage();     // stops the scan, unless all of the page has been read
     void FinishDocument();  // the page has been read: goes on to the next one, or to the end of the scan
-    void Flush();           // stops the scan
+    void Flush();           // stops the scan: the application has had enough
     // How many pages of this scan got lost when it was stopped. Counts anew from here.
     int TakeLostPages() { return std::exchange(lostPages_, 0); }
 
@@ -48,13 +56,30 @@ class PageReader {
   private:
     enum class State { Idle, Scanning, PageOpen, DataPending };
 
+    struct Search {
+        Ask ask;
+        bool hasBegun = false;  // a scan, on the way
+        bool leftOut = false;   // a page that nobody wants
+    };
+
     bool HasPage() const { return state_ == State::PageOpen || state_ == State::DataPending; }
+    void BeginScan(Search& search);
+    bool SearchOn(Search& search);
+    bool SearchBehindScan(const Search& search);
+    bool MayLookAgain(const SDKMsgErrorC& error, const Search& search) const;
     bool HasPaper();
     bool MayFeedNext() const;
     [[noreturn]] void ReportNoPage();
     bool AsksForPaper(TagLong source);
-    bool MayLookAgain(const SDKMsgErrorC& error, bool first) const;
+
+    SDKMsgPtr Wait();
+    SDKMsgPtr Next();
+    bool HasMore(bool hasSome = false);
+    std::size_t CopyData(std::span<BYTE> buffer);
+    void EndPage();
     void EndScan();
+    void StopScan();
+    void EndStack();
     void LeavePage(int code);
     [[noreturn]] void FailUnexpected(SDKMsgPtr message);
     [[noreturn]] void FailReading(int code);
@@ -69,8 +94,10 @@ class PageReader {
 
     SDKDriverBaseC& driver_;
     State state_ = State::Idle;
+    bool hasStack_ = false;
     SDKMsgPtr current_;     // data or an error, being handed out
     std::size_t used_ = 0;  // bytes of it
+    int endedScans_ = 0;
     int lostPages_ = 0;
     DWORD lastMessage_ = 0;
     DWORD lastNoPage_ = 0;

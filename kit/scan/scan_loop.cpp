@@ -1,6 +1,8 @@
 #include "kit/scan/scan_loop.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 #include <utility>
 
 #include "kit/scan/scan_hooks.h"
@@ -28,6 +30,8 @@ SDKMsgPtr ScanLoop::Run(DevHooks& device, int sides, ScanMode mode) {
 
     for (bool resolved = false;; resolved = true) {
         const std::optional<int> failure = RunBatch(resolved);
+        if (sidesToGo_ != 0 && !restartBatch_)
+            PutDueTags();  // else the sheet that they are for comes in the next scan
         if (cancelRequested) throw error::Cancelled;
         const bool isLoss = failure && *failure != error::NoPage && *failure != error::ScanStopped;
         if (endRequested_ && !isLoss) return std::make_unique<SDKMsgErrorC>(error::NoPage, true);
@@ -114,7 +118,6 @@ void ScanLoop::ResolveScanType() {
     if (scanType_ == scan_type::Flatbed) sidesToGo_ = 1;
     if (SDKTagBaseC* type = driver_.FindTag(tag::ScanType)) type->SetLong(0, scanType_);
     ChooseSides();
-    frontSide_ = FirstWindow() > 0;
     SetWindow(FirstWindow());
 }
 
@@ -157,7 +160,8 @@ void ScanLoop::ScanSheets() {
             SkipSheet();
         }
         if (IsSheetStart()) {
-            ReleaseHeldTags();
+            std::ranges::move(std::exchange(held_, {}), std::back_inserter(due_));
+            if (endRequested_) PutDueTags();
             ChooseSides();
         }
         if (!pageOpen_) PassNextPage();
@@ -174,7 +178,7 @@ bool ScanLoop::EndsAtSheet() const {
 // Nothing more of this sheet is scanned.
 void ScanLoop::SkipSheet() {
     if (sidesToGo_ > 0) sidesToGo_ = (sidesToGo_ - 1) / SidesOfSheet() * SidesOfSheet();
-    if (!IsSheetStart()) PassWindow(FirstWindow());
+    if (!IsSheetStart()) SetWindow(FirstWindow());
 }
 
 // Stages and readers need it between any two pages.
@@ -192,7 +196,7 @@ bool ScanLoop::ScanWindow() {
     IgnoringErrors([&] { PassRequests(); });
     try {
         device_->DevStartWindow();
-        if (!std::exchange(pageOpen_, true)) pages_.Put(std::make_unique<SDKMsgWindowStartC>(1));
+        if (!std::exchange(pageOpen_, true)) BeginPage();
         if (windowOpen_) device_->SendWindowTags();
     } catch (int code) {
         if (code == error::ScanStopped) throw error::General;
@@ -207,6 +211,13 @@ bool ScanLoop::ScanWindow() {
     device_->DevEndWindow();
     mayUseFlatbed_ = false;
     return isComplete;
+}
+
+// Which side it is, and what the sheet before had to say about this one.
+void ScanLoop::BeginPage() {
+    pages_.Put(std::make_unique<SDKMsgWindowStartC>(1));
+    pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::Window, window_ == 1 ? 0 : window_));
+    if (IsSheetStart()) PutDueTags();
 }
 
 bool ScanLoop::ReadWindow() {
@@ -247,6 +258,7 @@ void ScanLoop::PassRequests() {
 }
 
 void ScanLoop::SetWindow(int window) {
+    frontSide_ = window >= 0;
     SDKTagBaseC* setting = driver_.FindTag(tag::Window);
     if (!setting || setting->GetChoice().GetCount() == 1) window = 0;
     if (setting) setting->SetLong(0, window);
@@ -261,18 +273,11 @@ void ScanLoop::AdvanceWindow() {
     const bool isSideDone = window_ == 0 || std::abs(next) > count;
     if (isSideDone && window_ != 0) next = ScansBothSides() ? -side : side;
     if (isSideDone && sidesToGo_ > 0) --sidesToGo_;
-    PassWindow(next);
+    SetWindow(next);
 }
 
-// The application hears whose turn it is.
-void ScanLoop::PassWindow(int window) {
-    frontSide_ = window >= 0;
-    SetWindow(window);
-    pages_.Put(std::make_unique<SDKMsgTagLongC>(tag::Window, window_ == 1 ? 0 : window_));
-}
-
-void ScanLoop::ReleaseHeldTags() {
-    for (SDKMsgPtr& message : std::exchange(held_, {})) {
+void ScanLoop::PutDueTags() {
+    for (SDKMsgPtr& message : std::exchange(due_, {})) {
         if (message->GetType() == SDK_MSG_TAG_LONG) {
             const auto& value = static_cast<SDKMsgTagLongC&>(*message);
             if (SDKTagBaseC* setting = driver_.FindTag(value.tag)) setting->SetLong(0, value.value);

@@ -32,6 +32,10 @@ class ScanLoop {
     void OnFeedAction();
     void InsertSeparatorPage();
     void ChooseSides();  // as "ScanType" says
+
+    void BeginStack() {
+        due_.clear();
+    }  // while no scan runs: the next sheet has nothing to do with the last one
     bool IsDuplex() const { return duplex_; }
     bool IsFlatbed() const { return scanType_ == scan_type::Flatbed; }
     bool IsFrontSide() const { return frontSide_; }
@@ -58,15 +62,16 @@ class ScanLoop {
     bool EndsAtSheet() const;
     bool ScansBothSides();
     int FirstWindow() const;
-    void ReleaseHeldTags();
+    void BeginPage();
+    void PutDueTags();
     void SetWindow(int window);
-    void PassWindow(int window);
     int SidesOfSheet() const { return duplex_ ? 2 : 1; }
 
     ScanHooks& driver_;
     DevHooks* device_ = nullptr;  // the driver's, or the demo feeder's
     SDKQueueC& pages_;
-    std::vector<SDKMsgPtr> held_;  // go out with the next sheet
+    std::vector<SDKMsgPtr> held_;  // what this sheet has to say about the next one
+    std::vector<SDKMsgPtr> due_;   // ... goes out with that, which may be in another scan
 
     ScanMode mode_ = ScanBatch;
     int sidesToGo_ = 0;

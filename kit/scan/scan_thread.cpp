@@ -72,6 +72,10 @@ void ScanThread::Start(int sides, ScanMode mode) {
     }
 }
 
+void ScanThread::BeginStack() {
+    work_->loop.BeginStack();
+}
+
 void ScanThread::StartThreads(int sides, ScanMode mode) {
     work_->loop.runningStages = static_cast<int>(work_->stages.size());
     SDKQueueC* input = &work_->pages;
@@ -120,20 +124,8 @@ SDKQueueC& ScanThread::Output() {
     return work_->stages.empty() ? work_->pages : work_->stages.back()->output;
 }
 
-SDKMsgPtr ScanThread::Get() {
-    constexpr int breath = 100;  // milliseconds
-    for (;;) {
-        if (const int answer = driver_.Yield(); answer < 0) throw answer;
-        if (SDKMsgPtr message = Output().Get(breath)) return message;
-    }
-}
-
-SDKMsgPtr ScanThread::GetToTheEnd() {
-    return Output().Get();
-}
-
-SDKMsgPtr ScanThread::GetWaiting() {
-    return Output().Get(0);
+SDKMsgPtr ScanThread::Get(int milliseconds) {
+    return Output().Get(milliseconds);
 }
 
 void ScanThread::ReleaseWindow() {

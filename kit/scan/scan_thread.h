@@ -36,14 +36,11 @@ class ScanThread {
     // Freezes the settings, empties the queues and starts the stages and the thread. `sides` is -1 until the feeder is
     // empty.
     void Start(int sides, ScanMode mode);
+    void BeginStack();  // before its first scan
 
-    // The next message for the application. Waits as long as the application's yield procedure lets it: its negative
-    // answer is thrown.
-    SDKMsgPtr Get();
-    SDKMsgPtr GetToTheEnd();  // nothing breaks this wait off: for throwing away what is left
-
-    // What hooks have put while no thread runs; null when nothing is left.
-    SDKMsgPtr GetWaiting();
+    // The next message for the application. Null when none has come in `milliseconds`; negative: waits for as long as it
+    // takes. 0: also what hooks have put while no thread runs.
+    SDKMsgPtr Get(int milliseconds = -1);
 
     // The reader has finished a page: another one may be read ahead.
     void ReleaseWindow();

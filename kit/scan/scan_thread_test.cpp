@@ -125,13 +125,13 @@ class FeederC : public SDKDriverBaseC {
 };
 
 TEST(ScanThread, TakesThePaperFromWhereItLies) {
-    EXPECT_EQ(FeederC(2, 3).ScanAll(), "0 w0 1 w0 -4401 ") << "front sides until the feeder is empty";
-    EXPECT_EQ(FeederC(2, 4).ScanAll(3), "0 w-1 1 w0 2 w-1 3 w0 end") << "both sides; 3 pages mean 2 sheets";
+    EXPECT_EQ(FeederC(2, 3).ScanAll(), "w0 0 w0 1 -4401 ") << "front sides until the feeder is empty";
+    EXPECT_EQ(FeederC(2, 4).ScanAll(3), "w0 0 w-1 1 w0 2 w-1 3 end") << "both sides; 3 pages mean 2 sheets";
     constexpr LONG feederFlatbedAndSensor = 1 | 2 | 1 << 16;
-    EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor).ScanAll(), "0 w0 end")
+    EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor).ScanAll(), "w0 0 end")
         << "empty feeder: one page of the flatbed";
     EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor).ScanAll(-1, ScanPageWise), "-4401 ");
-    EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor | 1 << 18).ScanAll(), "0 w0 end") << "found out by trying";
+    EXPECT_EQ(FeederC(0, 0, feederFlatbedAndSensor | 1 << 18).ScanAll(), "w0 0 end") << "found out by trying";
 }
 
 TEST(ScanThread, ScansEveryWindowOfASheet) {
@@ -139,10 +139,10 @@ TEST(ScanThread, ScansEveryWindowOfASheet) {
         LONG type, front, back;
         const char* seen;
     } cases[] = {
-        {3, 2, 2, "0 w2 1 w0 2 w2 3 w0 -4401 "},
-        {4, 2, 1, "0 w2 1 w-1 2 w0 3 w2 4 w-1 5 w0 -4401 "},
-        {5, 1, 2, "0 w-2 1 w0 2 w-1 3 w-2 4 w0 5 w-1 -4401 "},
-        {6, 1, 1, "0 w-1 1 w-1 -4401 "},
+        {3, 2, 2, "w0 0 w2 1 w0 2 w2 3 -4401 "},
+        {4, 2, 1, "w0 0 w2 1 w-1 2 w0 3 w2 4 w-1 5 -4401 "},
+        {5, 1, 2, "w-1 0 w-2 1 w0 2 w-1 3 w-2 4 w0 5 -4401 "},
+        {6, 1, 1, "w-1 0 w-1 1 -4401 "},
     };
     for (const auto& [type, front, back, seen] : cases) {
         FeederC driver(2, type);
@@ -158,13 +158,13 @@ TEST(ScanThread, FeedsATroubledSheetAgain) {
         FeederC driver(3, 3);
         driver.GetTag(tag::FeedMode).SetLong(0, beginAgain);
         driver.troubled = 1;
-        EXPECT_EQ(driver.ScanAll(sides), sides == 1 ? "0 w0 end" : "0 w0 1 w0 2 w0 -4401 ");
+        EXPECT_EQ(driver.ScanAll(sides), sides == 1 ? "w0 0 end" : "w0 0 w0 1 w0 2 -4401 ");
         EXPECT_EQ(driver.batches, sides == 1 ? 2 : 1) << "a single sheet has a batch of its own";
     }
     FeederC driver(3, 3);
     driver.GetTag(tag::FeedMode).SetLong(0, endBatch);
     driver.troubled = 2;
-    EXPECT_EQ(driver.ScanAll(), "0 w0 1 w0 -4401 ");
+    EXPECT_EQ(driver.ScanAll(), "w0 0 w0 1 -4401 ");
 }
 
 TEST(ScanThread, SeparatorSheetsDoWhatTheSettingSays) {
@@ -172,11 +172,11 @@ TEST(ScanThread, SeparatorSheetsDoWhatTheSettingSays) {
         LONG mode;
         const char* seen;
     } cases[] = {
-        {0, "0 w0 1 w0 2 w0 -4401 "},
-        {1, "0 w0 1 w0 separator1 2 w0 -4401 "},
-        {2, "0 w0 separator1 -4464 1 w0 -4401 "},
-        {3, "0 w0 1 w0 separator1 -4401 "},
-        {4, "0 w0 separator1 -4464 -4401 "},
+        {0, "w0 0 w0 1 w0 2 -4401 "},
+        {1, "w0 0 w0 1 w0 separator1 2 -4401 "},
+        {2, "w0 0 separator1 w0 -4464 w0 1 -4401 "},
+        {3, "w0 0 w0 1 separator1 -4401 "},
+        {4, "w0 0 separator1 w0 -4464 -4401 "},
     };
     for (const auto& [mode, seen] : cases) {
         FeederC driver(3, 3);
@@ -201,7 +201,7 @@ TEST(ScanThread, EndsCleanlyWheneverItIsToldTo) {
 
     FeederC jammed(5, 3);
     jammed.jam = 2;
-    EXPECT_EQ(jammed.ScanAll(), "0 w0 1 w0 -4433 ");
+    EXPECT_EQ(jammed.ScanAll(), "w0 0 w0 1 -4433 ");
 
     FeederC forgotten(1000, 3);
     forgotten.Scan().Start(-1, ScanBatch);  // nobody reads it
@@ -264,7 +264,7 @@ TEST(ScanThread, AWaitForTheScannerEndsWithTheScan) {
     testclock::SetSpeed(100);
     ColdC patient(1, 3), cancelled(1, 3), stopped(1, 3), dead(1, 3);
     patient.triesUntilWarm = 5;
-    EXPECT_EQ(patient.ScanAll(1), "0 w0 end");
+    EXPECT_EQ(patient.ScanAll(1), "w0 0 end");
     cancelled.Scan().Start(-1, ScanBatch);
     cancelled.Scan().Cancel();
     EXPECT_EQ(cancelled.ReadAll(), "-4526 ");
@@ -303,7 +303,7 @@ struct Sorter : WholePageStage {
 TEST(ScanThread, StagesSayWhatBecomesOfPages) {
     FeederC driver(6, 3);
     driver.makeStage = Sorter::Make;
-    EXPECT_EQ(driver.ScanAll(), "0 w0 left out w0 2 22 w0 left out w0 left out w0 left out w0 4 -4401 ");
+    EXPECT_EQ(driver.ScanAll(), "w0 0 left out w0 2 22 left out left out left out w0 4 -4401 ");
 }
 
 TEST(ScanThread, ReadersGoOnBehindPagesThatAreLeftOut) {
@@ -316,7 +316,7 @@ TEST(ScanThread, ReadersGoOnBehindPagesThatAreLeftOut) {
     const auto read = [](PageReader& reader) {
         BYTE page = 0;
         try {
-            reader.StartScan(true);
+            reader.StartScan(PageReader::Ask::FirstPage);
             while (reader.ReadData({&page, 1}) > 0) {
             }
         } catch (int code) {
@@ -353,9 +353,9 @@ TEST(ScanThread, PagesPassStagesAndAFailingStageSaysSo) {
     };
     FeederC driver(1000, 3);
     driver.makeStage = [] { return std::unique_ptr<PageStage>(std::make_unique<Double>()); };
-    EXPECT_EQ(driver.ScanAll(), "0 w0 2 w0 -4614 ");
+    EXPECT_EQ(driver.ScanAll(), "w0 0 w0 2 w0 -4614 ");
     driver.makeStage = nullptr;
-    EXPECT_TRUE(driver.ScanAll(1).ends_with(" w0 end")) << "the next scan works";
+    EXPECT_TRUE(driver.ScanAll(1).ends_with(" end")) << "the next scan works";
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kit/device/device.h"
+#include "kit/module/catch_error.h"
 #include "kit/settings/standard_settings.h"
 #include "platform/system/debug.h"
 
@@ -238,6 +239,13 @@ void SettingOwner::BeginScanCopy() {
 void SettingOwner::EndScanCopy() {
     hasScanCopy_.store(false, std::memory_order_release);
     for (SDKTagBaseC& tag : tags_) tag.EndScanCopy();
+    for (const auto& [tag, value] : std::exchange(keptBehindScan_, {}))
+        CatchError([&] { tag->SetValueText(value); });
+}
+
+void SettingOwner::KeepBehindScan(SDKTagBaseC& tag, const std::string& value) {
+    tag.SetValueText(value);
+    keptBehindScan_[&tag] = value;
 }
 
 bool SettingOwner::IsScanThread() const {

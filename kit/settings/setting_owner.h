@@ -3,7 +3,9 @@
 
 #include <atomic>
 #include <deque>
+#include <map>
 #include <span>
+#include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -103,6 +105,8 @@ class SettingOwner {
     // ---- Scans. Begin before the scan's threads start, end after they are joined.
     void BeginScanCopy();
     void EndScanCopy();
+    // For a scan's thread: what the scan makes of a setting holds behind it, too.
+    void KeepBehindScan(SDKTagBaseC& tag, const std::string& value);
     bool IsScanThread() const;
     bool UsesScanCopy() const { return hasScanCopy_.load(std::memory_order_acquire) && IsScanThread(); }
 
@@ -144,6 +148,7 @@ class SettingOwner {
     DriverState scanState_;
     ScannerList scannerList_;
     std::atomic<bool> hasScanCopy_ = false;
+    std::map<SDKTagBaseC*, std::string> keptBehindScan_;
 };
 
 // While one lives, its thread works for the driver's scan: settings are those that the scan started with.

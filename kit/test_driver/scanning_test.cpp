@@ -134,6 +134,8 @@ TEST(Batches, ComeToOneApplicationAtATime) {
         EXPECT_EQ(ErrorNumber(second->driver.Send(message::Start)), error::DriverBusy) << connection;
         first->driver.Send(message::Flush);
         PutPaper(connection, "12");
+        EXPECT_EQ(second->ScanBatch(), std::to_string(error::DriverBusy)) << connection;
+        second->StartAgain(connection);  // who was refused the scanner asks for it once more
         EXPECT_EQ(second->ScanBatch(), "1 2 -4401") << connection;
     }
 }
@@ -155,7 +157,7 @@ TEST(Batches, ArriveWholeFromEveryScanner) {
         {"None", bothSides, 0, "", "- - - - - - -4401"},
 
         {"SCSI 2", bothSides, 0, "1P2", "1 - - - 2 - -4401"},
-        {"SCSI 2", bothSides, 1, "1P2", "1 - - -| 2 - -4401"},
+        {"SCSI 2", bothSides, 1, "1P2", "1 - - - 2| - -4401"},
         {"SCSI 2", bothSides, 2, "1P2", "1 - -4464 2 - -4401"},
         {"SCSI 2", bothSides, 3, "1P2", "1 - - -| -4401"},
         {"SCSI 2", bothSides, 4, "1P2", "1 - -4464 -4401"},
@@ -351,9 +353,9 @@ class RestlessUser {
         mayMissPages_ = true;
     }
 
-    // Whether the answer is one; an error may have cost pages, but not if only the wait was broken off.
+    // Whether the answer is one; an error may have cost pages, and a wait that was broken off has ended the scan.
     bool IsGood(ResultWord answer) {
-        mayMissPages_ |= answer < 0 && ErrorNumber(answer) != error::Cancelled;
+        mayMissPages_ |= answer < 0;
         return answer >= 0;
     }
 

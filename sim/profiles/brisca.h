@@ -21,8 +21,8 @@ class BriscaScanner final : public BriscaFamily {
 
     void PressStart();
     void PressStop();
-    std::vector<std::string> Printed() const;  // by the imprinter, a line for each sheet
-    std::vector<int> Pockets() const;          // 1 or 2, for each sheet
+    std::vector<std::string> Printed() const override;  // by the imprinter, a line for each sheet
+    std::vector<int> Pockets() const;                   // 1 or 2, for each sheet
     std::uint32_t PanelCounter() const;
     std::vector<std::uint8_t> ServiceData() const;
 

@@ -21,9 +21,9 @@ class JacanaScanner final : public Scanner {
 
     void PressStart();
     void PressCancel();
-    std::vector<std::string> Printed() const;  // by the endorser, a line for each sheet
-    std::string InkReplaced() const;           // what it was told last of its ink cartridge
-    int Diagnoses() const;                     // how often it has tested itself
+    std::vector<std::string> Printed() const override;  // by the endorser, a line for each sheet
+    std::string InkReplaced() const;                    // what it was told last of its ink cartridge
+    int Diagnoses() const;                              // how often it has tested itself
 
   private:
     // Who it is and how it is (jacana.cpp)

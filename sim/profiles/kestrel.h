@@ -46,7 +46,7 @@ class KestrelScanner final : public Scanner {
     void WarmUp(std::chrono::milliseconds duration);  // the lamp went out and takes as long
     void SetInk(int percent);
     // By the imprinter, a line for each sheet. Those printed before the scan begin with "^".
-    std::vector<std::string> Printed() const;
+    std::vector<std::string> Printed() const override;
 
   private:
     // Who it is and how it is (kestrel.cpp)

@@ -32,7 +32,7 @@ class OstrelScanner : public Scanner {
         int sensors);  // where sheets that are fed together lie on one another: 4 left, 2 middle, 1 right
     void FoldCorner(int page);  // the page-th one that is fed from now on
 
-    std::vector<std::string> Printed() const;  // by the imprinter, a line for each sheet
+    std::vector<std::string> Printed() const override;  // by the imprinter, a line for each sheet
     std::vector<std::uint8_t> Configuration() const;
     std::vector<std::uint8_t> Clock(const std::string& item) const;  // "LC" or "GT" as it was set last
     std::string Calibrated() const;                                  // what it was: "IC, UC"

@@ -33,7 +33,7 @@ class WendrelScanner final : public Scanner {
     Warnings GetWarnings() const;
     void SetCounter(int sheets);  // the user's own
     int GetCounter() const;
-    std::vector<std::string> Printed() const;  // a line for each sheet: "behind: No. 0000012"
+    std::vector<std::string> Printed() const override;  // a line for each sheet: "behind: No. 0000012"
 
   private:
     enum class Sides { LinesInTurn, BlocksInTurn, OneAfterTheOther };

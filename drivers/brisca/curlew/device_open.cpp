@@ -64,7 +64,7 @@ void CurlewDriverC::OnStart() {
                    MB_YESNO | MB_ICONQUESTION) == IDNO)
         StopLog();
     Log("StartDriver");
-    presence_ = DeviceClaim("KT57driver_mutex");
+    KeepClaim(DeviceClaim("KT57driver_mutex"));  // programs of the scanner's maker look for it
     BriscaDriverC::OnStart();
     if (device_.IsNoDevice()) {
         const bool hasColours = State().model == modelWithColours;
@@ -130,7 +130,6 @@ void CurlewDriverC::OnClose() {
     if (std::exchange(isReserved_, false) && Reservations::RemoveLast(device_.Place()) &&
         !habits_.keepsScanner)
         CatchError([&] { device_.SendCmd(scsi::ReleaseUnitCDB()); });
-    presence_ = {};
     BriscaDriverC::OnClose();
 }
 

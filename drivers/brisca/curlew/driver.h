@@ -20,7 +20,6 @@
 #include "drivers/brisca/curlew/imaging/page_work.h"
 #include "drivers/brisca/driver.h"
 #include "drivers/brisca/logged_device.h"
-#include "kit/device/device_claim.h"
 
 inline constexpr int modelWithColours = 150;
 inline constexpr int feedByPanel = 2;  // of "ManualFeed"
@@ -181,7 +180,6 @@ class CurlewDriverC final : public BriscaDriverC {
     int roomBeside_ = 0, roomAbove_ = 0;        // a page that is straightened, in millimetres; and below
     std::atomic<TagLong> newSides_ = 0;         // of "ScanType", for the next sheet of this scan; 0: the same
     LONG toldSamples_ = 1;                      // of a pixel, in the last answer
-    DeviceClaim presence_;                      // programs of the scanner's maker look for it
     PatchSheets patchSheets_;                   // the page stage's
 
     // ---- The scan thread's own

@@ -46,25 +46,19 @@ void PloverDriverC::OnOpen() {
 void PloverDriverC::OnStart() {
     constexpr int wakingUp = 30'000;  // milliseconds
     Log("StartDriver Start");
-    ReleaseClaims();
     BriscaDriverC::OnStart();
-    try {
-        ClaimScanner();
-        if (const DWORD timeout = ReadHiddenSetting("SCSI Timeout"))
-            device_.SetTimeout(static_cast<int>(timeout));
-        device_.mostBytes =
-            static_cast<std::size_t>(std::atoi(ReadDriverSetting("MaxTransferBytes", "0").c_str()));
-        if (!device_.IsNoDevice()) {
-            device_.ResetConnection();
-            // One that isn't ready yet can be set up all the same.
-            const int failure = CatchError([&] { WakeUp(wakingUp); });
-            if (failure) Log("InitializeScanner throw " + std::to_string(failure) + " at StartDriver");
-        }
-        Identify();
-    } catch (int) {
-        State().started = false;
-        throw;
+    ClaimScanner();
+    if (const DWORD timeout = ReadHiddenSetting("SCSI Timeout"))
+        device_.SetTimeout(static_cast<int>(timeout));
+    device_.mostBytes =
+        static_cast<std::size_t>(std::atoi(ReadDriverSetting("MaxTransferBytes", "0").c_str()));
+    if (!device_.IsNoDevice()) {
+        device_.ResetConnection();
+        // One that isn't ready yet can be set up all the same.
+        const int failure = CatchError([&] { WakeUp(wakingUp); });
+        if (failure) Log("InitializeScanner throw " + std::to_string(failure) + " at StartDriver");
     }
+    Identify();
     ReloadPageSizes();
     PreferChosenPageSize(State().capabilities);
     for (const char* name :
@@ -81,7 +75,6 @@ void PloverDriverC::OnClose() {
     ForgetAdjustment();
     BriscaDriverC::OnClose();  // first: a scan may still need the panel, and nobody else the scanner
     panel_.Close();
-    ReleaseClaims();
     Log("EndDriver End");
 }
 
@@ -91,17 +84,14 @@ void PloverDriverC::ClaimScanner() {
     const std::string name = "QUORL_MUTEX_" + GetModuleScannerName();
     const std::string connection =
         name + (device_.IsNoDevice() ? "_None" : "_" + std::to_string(device_.GetAddress().target));
-    driverClaim_ = DeviceClaim(name.c_str());
-    connectionClaim_ = DeviceClaim(connection.c_str());
-    if (driverClaim_.IsFirst() && connectionClaim_.IsFirst()) return;
-    Log("QEL_ERR_DRIVERBUSY: mutex " + connection);
-    ReleaseClaims();
-    throw error::DriverBusy;
-}
-
-void PloverDriverC::ReleaseClaims() {
-    driverClaim_ = {};
-    connectionClaim_ = {};
+    for (const std::string& place : {name, connection}) {
+        DeviceClaim claim(place.c_str());
+        if (!claim.IsFirst()) {
+            Log("QEL_ERR_DRIVERBUSY: mutex " + place);
+            throw error::DriverBusy;
+        }
+        KeepClaim(std::move(claim));
+    }
 }
 
 void PloverDriverC::Identify() {

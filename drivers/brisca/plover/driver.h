@@ -20,7 +20,6 @@
 #include "drivers/brisca/logged_device.h"
 #include "drivers/brisca/plover/page_sizes.h"
 #include "drivers/brisca/trace.h"
-#include "kit/device/device_claim.h"
 
 CapabilityTable PloverModels();              // models.cpp
 std::span<const Setting> PloverSettings();   // settings.cpp
@@ -122,12 +121,10 @@ class PloverDriverC final : public BriscaDriverC {
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
-    void ResetWindow() override;
 
   private:
     // device_open.cpp
     void ClaimScanner();
-    void ReleaseClaims();
     void Identify();
     void KeepAwake(bool on = true);
 
@@ -174,11 +171,9 @@ class PloverDriverC final : public BriscaDriverC {
 
     PloverDeviceC device_;
     ScannerFeatures features_;
-    DeviceClaim driverClaim_, connectionClaim_;
     UINT_PTR keepAwakeTimer_ = 0;
     bool isLent_ = false;
     std::atomic<int> panelCount_ = 0, totalCount_ = 0;  // as last known
-    std::atomic<TagLong> nextImprint_ = -1;             // its counter; -1: nothing was printed
     std::optional<LANGID> languageBefore_;              // when the driver has one of its own
 
     // ---- The scan thread's own

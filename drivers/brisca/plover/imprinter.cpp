@@ -146,6 +146,5 @@ void PloverDriverC::ReadImprint() {
 
     const TagLong step =
         GetTagLong("EndorserIncReason") == countsEachPage ? GetTagLong("EndorserIncStep") : 0;
-    const TagLong now = nextImprint_ >= 0 ? nextImprint_.load() : GetTagLong(tag::ImprintCounter);
-    nextImprint_ = (now + step) % 1'000'000'000;
+    StoreForGood(GetTag(tag::ImprintCounter), (GetTagLong(tag::ImprintCounter) + step) % 1'000'000'000);
 }

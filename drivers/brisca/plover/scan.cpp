@@ -8,7 +8,6 @@ using namespace brisca;
 
 void PloverDriverC::PrepareScan() {
     BriscaDriverC::PrepareScan();
-    nextImprint_ = -1;
     hasNewTones_ = false;
 }
 
@@ -83,8 +82,8 @@ void PloverDriverC::OnNewBatch() {
     constexpr TagLong atBatch = 6;
     beginsJob_ = GetTagLong(tag::DetectJobSeparator) != 0;
     if (Prints() && GetTagLong("EndorserResetReason") == atBatch) {
-        nextImprint_ = GetTagLong("EndorserIncRestart");
-        DefineImprint(nextImprint_);
+        StoreForGood(GetTag(tag::ImprintCounter), GetTagLong("EndorserIncRestart"));
+        DefineImprint(GetTagLong(tag::ImprintCounter));
     }
 }
 
@@ -141,15 +140,4 @@ void PloverDriverC::DevEndWindow() {
     if (Scan().IsFrontSide()) ReadImprint();
     if (features_.hasImprinter) PutTag(tag::LastImprint, printed_);  // nothing: not that of the sheet before
     TellCounts();
-}
-
-// ---- The end
-
-// The imprinter goes on counting in the next batch, whoever scans it: no two cheques have one number.
-void PloverDriverC::ResetWindow() {
-    if (!IsScanning()) {
-        if (const TagLong next = nextImprint_.exchange(-1); next >= 0)
-            StoreForGood(GetTag(tag::ImprintCounter), next);
-    }
-    BriscaDriverC::ResetWindow();
 }

@@ -83,19 +83,14 @@ OstrelFeatures DunlinDriverC::Identify() {
 }
 
 void DunlinDriverC::OnStart() {
-    OstrelDriverC::OnStart();
+    OstrelFeederC::OnStart();
     if (device_.IsNoDevice()) return;
-    try {
-        WaitUntilReady();
-        items_.Order("GX");
-        SetClocks();
-        items_.Order("CB");
-        ReadSerialNumber();
-        ReadHopper();
-    } catch (int) {
-        State().started = false;
-        throw;
-    }
+    WaitUntilReady();
+    items_.Order("GX");
+    SetClocks();
+    items_.Order("CB");
+    ReadSerialNumber();
+    ReadHopper();
 }
 
 void DunlinDriverC::SetClocks() {

@@ -65,7 +65,7 @@ class DunlinDriverC final : public OstrelFeederC {
     void DevStartBatch() override;
 
     // Each picture: scan.cpp
-    void OnBatchLeft() override;
+    void OnStackStart() override;
     void DevStartWindow() override;
     void SendWindowTags() override;
     void DevReadNext(SDKMsgPtr& data) override;

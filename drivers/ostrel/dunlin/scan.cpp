@@ -111,8 +111,8 @@ void DunlinDriverC::TellFault() {
     if (const int fault = std::exchange(fault_, {}).error) throw fault;
 }
 
-void DunlinDriverC::OnBatchLeft() {
-    OstrelFeederC::OnBatchLeft();
+void DunlinDriverC::OnStackStart() {
+    OstrelFeederC::OnStackStart();
     fault_ = {};
 }
 

@@ -28,7 +28,7 @@ class FulmarDriverC final : public OstrelDriverC {
     std::vector<ScannerFact> Describe() override;  // memory.cpp
 
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
-    void OnBatchLeft() override { sheetsOfBatch_ = 0; }
+    void OnStackStart() override { sheetsOfBatch_ = 0; }
 
     // Before the first sheet: scan_start.cpp
     void DevStartBatch() override;

@@ -36,7 +36,7 @@ class GodwitDriverC final : public OstrelFeederC {
     void OnStart() override;
     std::vector<ScannerFact> Describe() override;
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;
-    void OnBatchLeft() override;
+    void OnStackStart() override;
     bool HasDemoFeeder() const override { return !SimulatedPages::AreThere(); }
 
     // configuration.cpp

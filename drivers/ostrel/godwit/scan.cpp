@@ -69,9 +69,9 @@ void GodwitDriverC::EndOfJob(int code) {
     OstrelFeederC::EndOfJob(code);
 }
 
-// Another batch begins with the first pictures.
-void GodwitDriverC::OnBatchLeft() {
-    OstrelFeederC::OnBatchLeft();
+// Another stack begins with the first pictures.
+void GodwitDriverC::OnStackStart() {
+    OstrelFeederC::OnStackStart();
     isSwitched_ = {};
 }
 

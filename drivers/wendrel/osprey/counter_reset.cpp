@@ -59,7 +59,7 @@ void OspreyDriverC::ResetCounterIfDue() {
     PutTag(document.GetId(), static_cast<LONG>(document.GetLong()));
     PutTag(tag::EndorserStart, 1);
     DevStopFeeding();
-    run_.imprint = 1;
+    imprint_ = {1, 1};
     if (run_.sheetsLeft != allSheets) run_.sheetsOwed += run_.sheetsLeft;
     run_.sheetsLeft = 0;  // so that windows and imprint are sent again
 }

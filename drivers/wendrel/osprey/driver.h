@@ -22,7 +22,6 @@
 #include "drivers/wendrel/osprey/message_window.h"
 #include "drivers/wendrel/osprey/presets.h"
 #include "drivers/wendrel/osprey/skip_log.h"
-#include "kit/device/device_claim.h"
 #include "makers/comm_ui/comm_ui.h"
 #include "platform/system/optional_library.h"
 
@@ -126,7 +125,9 @@ class OspreyDriverC final : public WendrelDriverC {
 
     // ---- A scan
 
-    void PrepareScan() override;                                    // scan_start.cpp
+    void OnStackStart() override;  // scan_start.cpp
+    void OnStackEnd() override;    // warnings.cpp: tells which pages were left out, if the user wants to know
+    void PrepareScan() override;
     std::vector<std::unique_ptr<PageStage>> MakeStages() override;  // imaging/stages.cpp
     void DevStartBatch() override;
     void DevStartWindow() override;  // control_sheets.cpp
@@ -134,7 +135,6 @@ class OspreyDriverC final : public WendrelDriverC {
     void DevReadFirst(SDKMsgPtr& data) override;
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
-    void DevEndBatch() override;
 
     bool HasItsCurves() override;  // tone.cpp
 
@@ -160,7 +160,6 @@ class OspreyDriverC final : public WendrelDriverC {
     void TellWear();
     bool IsFirstToday(const char* warning) const;
     void Warn(const std::string& text);
-    void EndLog();  // of the pages that were left out; tells them, if the user wants to know
 
     // window.cpp
     struct PictureSize {
@@ -211,16 +210,16 @@ class OspreyDriverC final : public WendrelDriverC {
 
     std::string folder_;  // of the scanner, with a backslash at its end
     std::string settings_;
-    DeviceClaim claim_;
     OptionalLibrary commUI_;
     std::array<CommUICurves, 2> ownCurves_;  // for grey, for colour
 
     ScanPlan plan_;
     std::map<int, PictureFilter> filters_;  // by wendrel::WindowNumber
     int frontLevel_ = 0, backLevel_ = 0;    // of what shows behind the paper
-    int sheet_ = 0;                         // from 1 on
+    int sheet_ = 0;                         // of the stack, from 1 on
     SkipLog log_;
-    std::optional<MessageWindow> result_;  // of the last scan
+    std::optional<MessageWindow> result_;  // of the last stack
+    bool hasToldWear_ = false;             // in this one
     // The picture that the application waits for.
     struct {
         int number = 0;  // wendrel::WindowNumber

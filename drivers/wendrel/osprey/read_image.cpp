@@ -80,11 +80,6 @@ void OspreyDriverC::DevEndWindow() {
     if (!isFirstOfTwo && !isBackLeft && !isSheetGone_) run_.page = (run_.page + 1) % 256;
 }
 
-void OspreyDriverC::DevEndBatch() {
-    if (!plan_.removesBlankPages) log_.End();  // else pages may still be looked at
-    WendrelDriverC::DevEndBatch();
-}
-
 OspreyDriverC::PictureSize OspreyDriverC::GetPictureSize() {
     const ScannedArea area = GetScannedArea();
     const SDKRatC resolution = GetScannedResolution();
@@ -101,7 +96,7 @@ void OspreyDriverC::SendWindowTags() {
     if (tellsImprint && IsOn("ImprinterEnabled")) {
         SYSTEMTIME now;
         GetLocalTime(&now);
-        const int number = run_.imprint - static_cast<int>(GetTagLong("ImprinterStep"));
+        const int number = imprint_.next - static_cast<int>(GetTagLong("ImprinterStep"));
         PutTag(GetTagByName("LastPageEndorser").GetId(), ReadImprint(GetImprint(number), now));
     }
     PictureSize size = GetPictureSize();

@@ -9,6 +9,15 @@
 
 static constexpr int jpeg = 6;
 
+void OspreyDriverC::OnStackStart() {
+    WendrelDriverC::OnStackStart();
+    sheet_ = separator_ = 0;
+    found_.patch = found_.sheet = 0;
+    hasToldWear_ = false;
+    log_ = {};
+    result_.reset();
+}
+
 void OspreyDriverC::PrepareScan() {
     if (const int code = GetRehearsedError()) throw code;
     WendrelDriverC::PrepareScan();
@@ -24,9 +33,7 @@ void OspreyDriverC::PrepareScan() {
         set("ScanType", scan_type::Duplex);
     }
     filters_.clear();
-    log_ = {};
-    result_.reset();
-    if (GetTagLong(tag::ScanAhead) == 1 && plan_.LeavesPagesOut())
+    if (!log_ && GetTagLong(tag::ScanAhead) == 1 && plan_.LeavesPagesOut())
         log_ = SkipLog(folder_, GetTag(tag::ScannerId).GetAscii());
     if (!plan_.NeedsWholePages()) return;
     for (const int window : {1, 2, -1, -2}) {
@@ -102,13 +109,11 @@ void OspreyDriverC::CheckSides() {
 }
 
 void OspreyDriverC::DevStartBatch() {
-    sheet_ = separator_ = 0;
     orders_.clear();
     picture_ = {};
-    found_.patch = found_.sheet = 0;
     if (!Device().IsNoDevice()) {
         Device().WaitUntilReady();
-        TellWear();
+        if (!std::exchange(hasToldWear_, true)) TellWear();
     }
     WendrelDriverC::DevStartBatch();
 }

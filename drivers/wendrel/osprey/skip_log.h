@@ -1,4 +1,4 @@
-// The pages that were left out of the last scan, for people to read: "-R4826_OSKA_SkipLog.txt" in the scanner's folder.
+// The pages that were left out of the last stack, for people to read: "-R4826_OSKA_SkipLog.txt" in the scanner's folder.
 // They were blank, or control sheets.
 #pragma once
 
@@ -11,6 +11,8 @@ class SkipLog {
   public:
     SkipLog() = default;
     SkipLog(const std::string& folder, const std::string& scanner);  // begins anew; throws error::LogFailed
+
+    explicit operator bool() const { return file_ != nullptr; }
 
     // Without a file nothing happens.
     void Add(int sheet, bool isFront);  // throws error::LogFailed

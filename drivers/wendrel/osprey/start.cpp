@@ -58,13 +58,8 @@ OspreyDriverC::OspreyDriverC()
 
 void OspreyDriverC::OnStart() {
     WendrelDriverC::OnStart();
-    try {
-        ReadScannerVersions();
-        BindLibraries();
-    } catch (int) {
-        State().started = false;
-        throw;
-    }
+    ReadScannerVersions();
+    BindLibraries();
     hasAutoColour = IsSwitchedOn("AutoColor") && !isMonochrome;
     tellsImprint = IsSwitchedOn("OutputLastPageEndorser");
     prohibitsCompression = IsSwitchedOn("ProhibitCompression");
@@ -100,9 +95,9 @@ std::vector<std::string> OspreyDriverC::GetStoredConnections() const {
 void OspreyDriverC::OnScannerFound() {
     const std::string scanner = GetTag(tag::ScannerId).GetAscii();
     if (!IsSwitchedOn("IgnoreMultiRun")) {
-        claim_ = {};  // of a start that failed
-        claim_ = DeviceClaim(scanner.c_str());
-        if (!claim_.IsFirst()) throw error::ScannerInUse;
+        DeviceClaim claim(scanner.c_str());
+        if (!claim.IsFirst()) throw error::ScannerInUse;
+        KeepClaim(std::move(claim));
     }
     folder_ = WindowsFolder() + "\\orrinlt\\" + scanner + "\\";
     settings_ = folder_ + scanner + ".ini";
@@ -143,7 +138,6 @@ void OspreyDriverC::BindLibraries() {
 
 void OspreyDriverC::OnClose() {
     WendrelDriverC::OnClose();
-    claim_ = {};
     if (result_) result_->AwaitReader();
     result_.reset();
 }

@@ -81,9 +81,10 @@ static std::string ListSheets(const std::vector<SkipLog::Page>& pages, bool isFr
     return list;
 }
 
-void OspreyDriverC::EndLog() {
+void OspreyDriverC::OnStackEnd() {
     log_.End();
-    if (!IsOn("ShowResult") || log_.GetPages().empty() || Scan().IsCancelled()) return;
+    const bool isTold = plan_.removesBlankPages && IsOn("ShowResult");
+    if (!isTold || log_.GetPages().empty() || Scan().IsCancelled()) return;
     std::string text = Localised("These pages were blank and have been left out:") + "\n";
     for (const bool isFront : {true, false}) {
         const std::string sheets = ListSheets(log_.GetPages(), isFront);

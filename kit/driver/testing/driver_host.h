@@ -54,6 +54,9 @@ class DriverHost : public ScanHost {
 
     int end = 0;  // how the last page ended: error::EndOfData when it is complete
 
+    std::size_t atOnce = 32768;   // bytes
+    std::size_t most = SIZE_MAX;  // that are read of a page: its end isn't asked for then
+
   private:
     static int ReadLoading(const char*, const char* name, const char* fallback, char* buffer, DWORD size,
                            const char*) {
@@ -76,11 +79,15 @@ class DriverHost : public ScanHost {
             while (--begin >= message::BeginDocument) driver.Send(begin + beginToEnd);
             return false;
         }
-        std::vector<std::uint8_t> buffer(32768);
-        ResultWord read;
-        while ((read = driver.Send(message::ReadData, buffer.size(), buffer.data())) > 0) {
+        std::vector<std::uint8_t> buffer(atOnce);
+        ResultWord read = MakeResult(error::EndOfData, 0);
+        while (page_.data.size() < most) {
+            const std::size_t wanted = std::min(buffer.size(), most - page_.data.size());
+            read = driver.Send(message::ReadData, wanted, buffer.data());
+            if (read <= 0) break;
             page_.data.insert(page_.data.end(), buffer.begin(), buffer.begin() + read);
         }
+        if (page_.data.size() == most) read = MakeResult(error::EndOfData, 0);
         for (const int finish : {message::EndWindow, message::EndPage, message::EndDocument})
             driver.Send(finish);
         end = ErrorNumber(read);

@@ -3,7 +3,6 @@
 #pragma once
 
 #include <array>
-#include <functional>
 #include <map>
 
 #include "drivers/wendrel/osprey/driver.h"
@@ -28,9 +27,8 @@ struct SheetFilters {
 
 class FilterSheets final : public WholePageStage {
   public:
-    // `onEnd` is called when no page comes any more.
-    FilterSheets(const MinkLibrary& mink, SheetFilters how, SkipLog& log, std::function<void()> onEnd)
-        : mink_(mink), how_(std::move(how)), log_(log), onEnd_(std::move(onEnd)) {}
+    FilterSheets(const MinkLibrary& mink, SheetFilters how, SkipLog& log)
+        : mink_(mink), how_(std::move(how)), log_(log) {}
 
   private:
     struct Picture {
@@ -45,7 +43,6 @@ class FilterSheets final : public WholePageStage {
     };
 
     void Process(WholePage page) override;
-    void OnScanEnd() override { onEnd_(); }
     PageImage TakeImage(WholePage& page) const;
     void Filter(Picture& picture);
     void FilterByColour(Picture& picture);
@@ -57,7 +54,6 @@ class FilterSheets final : public WholePageStage {
     const MinkLibrary& mink_;
     const SheetFilters how_;
     SkipLog& log_;
-    const std::function<void()> onEnd_;
 
     // Of the sheet at hand
     struct Lie {

@@ -70,8 +70,6 @@ std::vector<std::unique_ptr<PageStage>> OspreyDriverC::MakeStages() {
     }
     how.blanks.inkRatio = static_cast<WORD>(GetTagLong("RemoveBlankPageRatioHScroll"));
     how.placement.placement = PlacementOf(GetTagLong("DoubleExposureKind"), GetTagLong("TotalOrientation"));
-    stages.insert(stages.begin(), std::make_unique<FilterSheets>(mink_, std::move(how), log_, [this] {
-                      if (plan_.removesBlankPages) EndLog();
-                  }));
+    stages.insert(stages.begin(), std::make_unique<FilterSheets>(mink_, std::move(how), log_));
     return stages;
 }

@@ -1,0 +1,251 @@
+// A stack of sheets is the same pages, whichever way an application fetches them, and nothing is left of it when the
+// application has had enough. Tried with each driver: stack_test NAME scans from the scanner that the driver's string 127
+// names.
+#include <gmock/gmock.h>
+
+#include <cstdio>
+#include <sstream>
+
+#include "kit/driver/testing/driver_host.h"
+#include "platform/com/types.h"
+#include "platform/system/ini.h"
+#include "platform/system/module.h"
+#include "platform/system/resources.h"
+#include "platform/system/time.h"
+#include "platform/window/testing.h"
+#include "sim/simulator.h"
+
+namespace {
+
+std::string driverName;
+
+constexpr char sheets[] = "cheque, letter, photo";
+enum ScanTypes { Front = 3, Duplex = 4 };
+
+struct Sample {
+    std::string driver;
+    std::map<std::string, std::string> scanner;
+    std::string model;
+};
+
+// "Profile=heron|Product=HN-30|Model=151", as tools/capture/sample_scanner.cpp reads it.
+Sample ReadSample() {
+    const HMODULE module = LoadLibrary((driverName + ".qxn").c_str());
+    Sample sample{driverName, {{"Connection", "SCSI 2"}}, ""};
+    std::istringstream parts(FindString(module, 127).value_or(""));
+    for (std::string part; std::getline(parts, part, '|');)
+        sample.scanner[part.substr(0, part.find('='))] = part.substr(part.find('=') + 1);
+    if (const auto number = sample.scanner.extract("Model"))
+        sample.model = FindString(module, static_cast<UINT>(std::stoi(number.mapped()))).value_or("");
+    if (const auto library = sample.scanner.extract("Library"))
+        FindExport<HRESULT()>(LoadLibrary(library.mapped().c_str()), "DllRegisterServer")();
+    sample.scanner.erase("Program");
+    sample.scanner["Paper"] = "letter";
+    return sample;
+}
+
+class Application : public DriverHost {
+  public:
+    Application() : DriverHost(driverName.c_str()) {
+        current = this;
+        driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&Yield));
+        Set(tag::SamplesPerPixel, 1);
+        Set(tag::BitsPerSample, 8);
+        Set(tag::XResolution, 100);
+        Set(tag::ScanType, Front);
+        Set(tag::ScanType, Duplex);
+    }
+    void ScanAhead(LONG most) {
+        Set(tag::ScanAhead, most >= 0);
+        Set(tag::ScanAheadMaxPages, std::max<LONG>(most, 0));
+    }
+
+    std::function<int(Application&)> whileWaiting;  // once
+
+  private:
+    static inline Application* current = nullptr;
+    static int Yield() {
+        const auto act = std::exchange(current->whileWaiting, nullptr);
+        return act ? act(*current) : 0;
+    }
+};
+
+struct Way {
+    const char* name;
+    LONG ahead = -1;  // so many sides; 0: all, -1: none
+    std::size_t atOnce = 32768;
+    bool leavesTheEnd = false;  // reads the bytes of the page, and doesn't ask for its end
+    bool asksBetween = true;    // whether there is another page
+};
+constexpr Way ways[] = {
+    {.name = "page by page"},
+    {.name = "page by page, without a question", .asksBetween = false},
+    {.name = "ahead", .ahead = 0},
+    {.name = "ahead, without a question", .ahead = 0, .asksBetween = false},
+    {.name = "ahead by threes", .ahead = 3},
+    {.name = "a megabyte at once", .atOnce = 1 << 20},
+    {.name = "just its bytes", .leavesTheEnd = true},
+    {.name = "just its bytes, ahead", .ahead = 0, .leavesTheEnd = true},
+};
+
+// Side and size, and a sum of what is on it: "front 850 x 1100 #4711".
+std::string Describe(const DeliveredPage& page) {
+    const auto attribute = [&](int tag) {
+        const auto found = page.tags.find(tag);
+        return found == page.tags.end() ? -999 : found->second;
+    };
+    const auto content =
+        std::hash<std::string_view>()({reinterpret_cast<const char*>(page.data.data()), page.data.size()});
+    return (attribute(tag::Window) < 0 ? "back " : "front ") + std::to_string(attribute(tag::ImageWidth)) +
+           " x " + std::to_string(attribute(tag::ImageLength)) + " #" + std::to_string(content % 10000);
+}
+
+class Stack : public testing::Test {
+  protected:
+    static void SetUpTestSuite() {
+        const Sample sample = ReadSample();
+        const std::string &name = sample.scanner.at("Product"), &connection = sample.scanner.at("Connection");
+        scanner = sim::AddScanner(name, sample.scanner);
+        profile = sample.scanner.at("Profile");
+        WritePrivateProfileString(driverName.c_str(), "Model", sample.model.c_str(), "setscan.ini");
+        WritePrivateProfileString(driverName.c_str(), "Connection",
+                                  (connection == "Still Image" ? "STI - " + name : connection).c_str(),
+                                  "setscan.ini");
+    }
+    void TearDown() override {
+        Close();
+        testclock::Restore();
+    }
+    void Close() {
+        testclock::SetSpeed(50);
+        host.reset();
+    }
+    void Start() {
+        Close();
+        if (driverName == "quail")
+            testclock::SetSpeed(1);  // its scanner's own software keeps to the real time
+        host.emplace();
+        ASSERT_EQ(host->result, 0) << host->ErrorText(host->result);
+    }
+    static void Refill(const std::string& paper) {
+        scanner->TakePaperOut();
+        scanner->PutPaper(paper);
+        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
+    }
+
+    std::vector<std::string> Fetch(const Way& way, const std::vector<std::size_t>& sizes = {}) {
+        host->ScanAhead(way.ahead);
+        host->atOnce = way.atOnce;
+        std::vector<std::string> pages;
+        DeliveredPage page;
+        for (;;) {
+            host->most = way.leavesTheEnd && pages.size() < sizes.size() ? sizes[pages.size()] : SIZE_MAX;
+            const bool isThere = pages.empty() || !way.asksBetween ? host->Scan(page) : host->ScanNext(page);
+            if (!isThere) return pages;
+            pages.push_back(Describe(page));
+            bytes.push_back(page.data.size());
+        }
+    }
+
+    static inline std::shared_ptr<sim::Scanner> scanner;
+    static inline std::string profile;
+    std::optional<Application> host;
+    std::vector<std::size_t> bytes;
+    ModalScript user;
+};
+
+TEST_F(Stack, IsTheSameHoweverItIsFetched) {
+    Start();
+    Refill(sheets);
+    const std::vector<std::string> pages = Fetch(ways[0]);
+    const std::vector<std::size_t> sizes = bytes;
+    EXPECT_EQ(host->end, error::NoPage) << host->ErrorText(host->end);
+    EXPECT_GE(pages.size(), 3u);
+    for (const Way& way : ways) {
+        Refill(sheets);
+        EXPECT_EQ(Fetch(way, sizes), pages) << way.name;
+        EXPECT_EQ(host->end, error::NoPage) << way.name << ": " << host->ErrorText(host->end);
+    }
+}
+
+// Whatever it has waited for, no page of that scan comes later.
+TEST_F(Stack, EndsWhenTheApplicationHasHadEnough) {
+    constexpr struct {
+        const char* name;
+        int (*act)(Application&);
+    } breaks[] = {
+        {"breaks the wait off", [](Application&) { return error::Cancelled; }},
+        {"stops the scan",
+         [](Application& application) { return application.driver.Send(message::Flush), 0; }},
+    };
+    Start();
+    Refill(sheets);
+    const std::vector<std::string> pages = Fetch(ways[0]);
+    for (const LONG ahead : {-1, 0}) {
+        for (const auto& [name, act] : breaks) {
+            SCOPED_TRACE(std::string(name) + (ahead ? "" : ", ahead"));
+            DeliveredPage page;
+            Refill("swatches*3");
+            host->ScanAhead(ahead);
+            host->Set(tag::XResolution, 200);
+            host->whileWaiting = act;
+            EXPECT_FALSE(host->Scan(page));
+            EXPECT_EQ(host->end, error::Cancelled);
+            host->Set(tag::XResolution, 100);
+            Refill(sheets);
+            EXPECT_EQ(Fetch({.name = "", .ahead = ahead}), pages);
+        }
+        // Behind a front, whose back is due.
+        DeliveredPage page;
+        Refill(sheets);
+        EXPECT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+        host->driver.Send(message::Flush);
+        Refill(sheets);
+        EXPECT_EQ(Fetch({.name = "", .ahead = ahead}), pages) << "stopped behind a page";
+    }
+}
+
+// No two sheets have one number, and the next program goes on where the last one ended. Some imprinters begin anew with each
+// stack, but for no other reason.
+TEST_F(Stack, HasCountingNumbers) {
+    constexpr int imprint = 1411, anewInEachStack = 5370;
+    const bool alwaysBeginsAnew = driverName == "lapwing" || driverName == "kittiwake";
+    const std::map<std::string, const char*> texts = {{"kestrel", "No %"}, {"wendrel", "No #"},
+                                                      {"ostrel", "No %S"}, {"s755", "No %S"},
+                                                      {"jacana", "No %S"}, {"brisca", "No <C>"}};
+    const auto text = texts.find(profile);
+    if (text == texts.end()) return;
+
+    std::vector<int> numbers, expected;
+    int next = -1;
+    for (int program = 1; program <= 2; ++program) {
+        Start();
+        if (host->driver.Send(message::GetCount, imprint) < 0) return;  // this one has none
+        host->Set(imprint, text->second);
+        host->Set(anewInEachStack, LONG{0});
+        for (const LONG ahead : {-1, 0, 3}) {
+            const std::size_t before = scanner->Printed().size();
+            Refill("cheque*4");
+            Fetch({.name = "", .ahead = ahead});
+            const std::vector<std::string> lines = scanner->Printed();
+            ASSERT_EQ(lines.size(), before + 4) << ahead;
+            for (std::size_t i = before; i < lines.size(); ++i)
+                numbers.push_back(std::atoi(lines[i].c_str() + lines[i].find_first_of("0123456789")));
+            if (next < 0 || alwaysBeginsAnew) next = numbers.front();
+            for (int sheet = 0; sheet < 4; ++sheet) expected.push_back(next++);
+        }
+    }
+    EXPECT_EQ(numbers, expected);
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    testing::InitGoogleMock(&count, arguments);
+    if (count != 2) {
+        std::fputs("stack_test DRIVER\n", stderr);
+        return 2;
+    }
+    driverName = arguments[1];
+    return RUN_ALL_TESTS();
+}
