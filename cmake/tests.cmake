@@ -1,11 +1,17 @@
-# add_room_test(NAME [SOURCES ...] [LIBRARIES ...] [MODULES ...] [TIMEOUT seconds] [SHARDS n])
+# add_room_test(NAME [SOURCES ...] [LIBRARIES ...] [MODULES ...] [TIMEOUT seconds] [SHARDS n] [KERNEL])
 #
 # One test program for a room or for one subject of it. Each run gets a fresh root folder, so tests run side by
 # side. MODULES are built first, because the test loads them by name. SHARDS runs a long one as so many tests at once.
+# With KERNEL, simulated scanners stand behind the device files of an emulated kernel (sim/README.md).
 function(add_room_test NAME)
-  cmake_parse_arguments(ARG "" "TIMEOUT;SHARDS" "SOURCES;LIBRARIES;MODULES" ${ARGN})
+  cmake_parse_arguments(ARG "KERNEL" "TIMEOUT;SHARDS" "SOURCES;LIBRARIES;MODULES" ${ARGN})
   if(NOT ARG_SOURCES)
     set(ARG_SOURCES ${NAME}.cpp)
+  endif()
+  set(wrapper)
+  if(ARG_KERNEL)
+    set(wrapper umockdev-wrapper)
+    list(APPEND ARG_MODULES simscan simkernel)
   endif()
   add_executable(${NAME} ${ARG_SOURCES})
   target_link_libraries(${NAME} PRIVATE ${ARG_LIBRARIES} GTest::gtest GTest::gmock GTest::gtest_main)
@@ -13,7 +19,7 @@ function(add_room_test NAME)
     # Builds quicker than -O2, and still compares pages quickly; that warning is often wrong there.
     target_compile_options(${NAME} PRIVATE -O1 -Wno-maybe-uninitialized)
   endif()
-  add_module_test(${NAME} MODULES ${ARG_MODULES} COMMAND $<TARGET_FILE:${NAME}> TIMEOUT ${ARG_TIMEOUT}
+  add_module_test(${NAME} MODULES ${ARG_MODULES} COMMAND ${wrapper} $<TARGET_FILE:${NAME}> TIMEOUT ${ARG_TIMEOUT}
     SHARDS ${ARG_SHARDS})
 endfunction()
 

@@ -93,6 +93,7 @@ class Command : public Fields {
 
     // Answers with as much of it as the command asked for and the caller has room for.
     void Give(std::span<const std::uint8_t> data, std::size_t asked) {
+        hasRoom_ = hasRoom_ && asked <= room_.size() - given_;
         const std::size_t length = std::min({data.size(), asked, room_.size() - given_});
         std::copy_n(data.begin(), length, room_.begin() + given_);
         given_ += length;
@@ -100,10 +101,12 @@ class Command : public Fields {
     void Give(const Reply& reply, std::size_t asked) { Give(reply.Bytes(), asked); }
 
     std::size_t Given() const { return given_; }
+    bool HasRoom() const { return hasRoom_; }  // for all that was asked for
 
   private:
     std::span<std::uint8_t> room_;
     std::size_t given_ = 0;
+    bool hasRoom_ = true;
 };
 
 }  // namespace sim

@@ -129,6 +129,11 @@ void Scanner::PlugIn() {
     changed_.notify_all();
 }
 
+bool Scanner::IsPluggedIn() const {
+    const std::lock_guard lock(lock_);
+    return !unplugged_;
+}
+
 void Scanner::AnswerLate(std::chrono::milliseconds delay) {
     const std::lock_guard lock(lock_);
     delay_ = delay;
@@ -250,6 +255,10 @@ ScsiResult Scanner::Run(const ScsiCommand& command) {
     try {
         Handle(parsed);
         sense_ = {};
+        if (!parsed.HasRoom()) {
+            why_ = "it asks for more bytes than the computer takes";
+            Complain(command.bytes);
+        }
     } catch (const Sense& sense) {
         sense_ = sense;
         // Without a reason, code 0 (no paper where the window is) and the makers' own codes are reports.

@@ -59,6 +59,7 @@ class Scanner : public ScsiUnit {
     void GiveAtMost(std::size_t imageBytes);   // a read, whatever was asked for; it is good all the same
     void NeverEnd();                           // each side brings blank rows until PlugIn
     void PlugIn();
+    bool IsPluggedIn() const;
 
     void AnswerLate(
         std::chrono::milliseconds delay);  // the next command; one that is longer than its time-out fails

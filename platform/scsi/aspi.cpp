@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr DWORD maxPages = 128;  // 512 KiB a transfer
+constexpr DWORD pageSize = 4096, maxPages = 128;  // of the largest transfer: 512 KiB
 
 // Scanners take their data from the host with these; some callers leave the direction to the adapter.
 bool SendsData(BYTE operationCode) {
@@ -60,6 +60,8 @@ class Channel {
     }
 
     bool Serves(const std::shared_ptr<ScsiUnit>& device) const { return device_ == device; }
+    std::size_t MostAtOnce() const { return device_->MostAtOnce(); }
+    bool HasLostIt() const { return hasLostIt_; }  // it has gone, or has come back as another device
 
     void Add(AspiCommand& command) {
         const std::lock_guard lock(lock_);
@@ -99,6 +101,7 @@ class Channel {
                 .stop = runningStop_.get_token()};
             lock.unlock();
             const ScsiResult result = device_->Execute(command);
+            hasLostIt_ = result.adapterStatus == aspi::SelectionTimeout;
             lock.lock();
             End(*std::exchange(running_, nullptr), result);
         }
@@ -120,6 +123,7 @@ class Channel {
     std::mutex lock_;
     std::condition_variable changed_;
     bool isClosed_ = false;
+    std::atomic<bool> hasLostIt_ = false;
     std::deque<AspiCommand*> waiting_;
     AspiCommand* running_ = nullptr;
     std::stop_source runningStop_;
@@ -130,8 +134,11 @@ class Bus {
   public:
     std::shared_ptr<Channel> Find(const ScannerAddress& address) {
         const std::lock_guard lock(lock_);
-        if (!looked_) Look();
-        const auto found = channels_.find(address);
+        auto found = channels_.find(address);
+        if (found == channels_.end() || found->second->HasLostIt()) {
+            Look();
+            found = channels_.find(address);
+        }
         return found == channels_.end() ? nullptr : found->second;
     }
 
@@ -144,14 +151,16 @@ class Bus {
 
     int AdapterCount() {
         const std::lock_guard lock(lock_);
-        if (!looked_) Look();
+        Look();
         return channels_.empty() ? 0 : channels_.rbegin()->first.adapter + 1;
     }
 
-    bool HasAdapter(int adapter) {
+    std::vector<std::shared_ptr<Channel>> AtAdapter(int adapter) {
         const std::lock_guard lock(lock_);
-        return std::ranges::any_of(channels_,
-                                   [&](const auto& entry) { return entry.first.adapter == adapter; });
+        std::vector<std::shared_ptr<Channel>> found;
+        for (const auto& [address, channel] : channels_)
+            if (address.adapter == adapter) found.push_back(channel);
+        return found;
     }
 
     void Rescan() {
@@ -172,11 +181,9 @@ class Bus {
         }
         for (const auto& [address, channel] : channels_) channel->Close();
         channels_ = std::move(found);
-        looked_ = true;
     }
 
     std::mutex lock_;
-    bool looked_ = false;
     std::map<ScannerAddress, std::shared_ptr<Channel>> channels_;
 };
 
@@ -186,11 +193,10 @@ Bus& TheBus() {
 }
 
 aspi::Status Execute(AspiCommand& command) {
-    if (command.adapter >= TheBus().AdapterCount()) return aspi::InvalidAdapter;
+    const auto channel = TheBus().Find({command.adapter, command.target, command.unit});
+    if (!channel) return command.adapter < TheBus().AdapterCount() ? aspi::NoDevice : aspi::InvalidAdapter;
     if (command.commandLength == 0 || command.commandLength > std::size(command.command))
         return aspi::InvalidRequest;
-    const auto channel = TheBus().Find({command.adapter, command.target, command.unit});
-    if (!channel) return aspi::NoDevice;
     command.status = aspi::Pending;
     channel->Add(command);
     return aspi::Pending;
@@ -207,11 +213,14 @@ aspi::Status Inquire(AspiAdapterInquiry& inquiry) {
     const int count = TheBus().AdapterCount();
     if (inquiry.adapter >= count) return aspi::InvalidAdapter;
     inquiry.adapterCount = static_cast<BYTE>(count);
-    inquiry.scsiId = TheBus().HasAdapter(inquiry.adapter) ? 7 : 0xFF;
+    const auto channels = TheBus().AtAdapter(inquiry.adapter);
+    inquiry.scsiId = channels.empty() ? 0xFF : 7;
     std::memcpy(inquiry.manager, "ASPI for Linux  ", sizeof inquiry.manager);
     std::memcpy(inquiry.identifier, "SCSI scanners   ", sizeof inquiry.identifier);
-    PutLittleEndian(inquiry.maxTransfer, maxPages * 4096);
-    PutLittleEndian(inquiry.maxPages, maxPages + 1);
+    std::size_t pages = maxPages;  // what all its scanners can do
+    for (const auto& channel : channels) pages = std::min(pages, channel->MostAtOnce() / pageSize);
+    PutLittleEndian(inquiry.maxTransfer, static_cast<DWORD>(pages) * pageSize);
+    PutLittleEndian(inquiry.maxPages, static_cast<DWORD>(pages) + 1);
     return aspi::Done;
 }
 
@@ -262,7 +271,7 @@ DWORD GetASPI32SupportInfo() {
 }
 
 BOOL GetASPI32Buffer(AspiBuffer* buffer) {
-    if (buffer->length == 0 || buffer->length > maxPages * 4096) return FALSE;
+    if (buffer->length == 0 || buffer->length > maxPages * pageSize) return FALSE;
     buffer->data = std::calloc(buffer->length, 1);
     return buffer->data != nullptr;
 }

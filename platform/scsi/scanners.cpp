@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <chrono>
 #include <cstdio>
 #include <mutex>
 
@@ -13,9 +14,11 @@
 
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
 struct Scanners {
     std::mutex lock;
-    bool looked = false;
+    std::optional<Clock::time_point> looked;
     std::vector<AttachedScanner> attached;
 };
 
@@ -76,6 +79,16 @@ std::vector<AttachedScanner> Look(const std::vector<AttachedScanner>& known) {
     return found;
 }
 
+std::vector<AttachedScanner> ListScanners(Clock::duration moment) {
+    Scanners& state = State();
+    const std::lock_guard lock(state.lock);
+    if (!state.looked || Clock::now() - *state.looked >= moment) {
+        state.attached = Look(state.attached);
+        state.looked = Clock::now();
+    }
+    return state.attached;
+}
+
 bool Take(std::string_view& text, char character) {
     const bool there = text.starts_with(character);
     if (there) text.remove_prefix(1);
@@ -117,16 +130,9 @@ std::string ScannerAddressText(const ScannerAddress& address, bool withUnit) {
 }
 
 std::vector<AttachedScanner> ListScanners() {
-    Scanners& state = State();
-    const std::lock_guard lock(state.lock);
-    if (!state.looked) state.attached = Look({});
-    state.looked = true;
-    return state.attached;
+    return ListScanners(std::chrono::milliseconds(200));
 }
 
 void RescanScanners() {
-    Scanners& state = State();
-    const std::lock_guard lock(state.lock);
-    state.attached = Look(state.attached);
-    state.looked = true;
+    ListScanners(Clock::duration::zero());
 }

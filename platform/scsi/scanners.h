@@ -43,9 +43,9 @@ struct AttachedScanner {
     UsbIdentity usb = {};  // on USB without Still Image
 };
 
-// Looked for at the first call and by RescanScanners, which leaves those alone that are still there.
+// Who was there a moment ago. Those that stay keep their device and their address while others come and go.
 std::vector<AttachedScanner> ListScanners();
-void RescanScanners();
+void RescanScanners();  // for who can't wait that moment
 
 // What the simulator's module (simscan.dll) exports under this name: the scanner of a section of
 // scanners.ini.

@@ -39,6 +39,9 @@ class ScsiUnit {
         return Run(command);
     }
 
+    // The bytes that it can move with one command, as far as its adapter tells.
+    virtual std::size_t MostAtOnce() { return SIZE_MAX; }
+
     // Scanners that speak a protocol of their own over two pipes rather than SCSI. The count of bytes moved.
     virtual std::size_t ReadRaw(std::span<std::uint8_t> /*data*/, const std::stop_token& /*stop*/) {
         return 0;

@@ -1,9 +1,11 @@
 #include "platform/scsi/sg_unit.h"
 
 #include <fcntl.h>
+#include <linux/fs.h>
 #include <poll.h>
 #include <scsi/sg.h>
 #include <sys/eventfd.h>
+#include <sys/ioctl.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -12,6 +14,7 @@
 #include <filesystem>
 #include <fstream>
 #include <map>
+#include <set>
 #include <utility>
 
 #include "platform/scsi/aspi.h"
@@ -26,21 +29,15 @@ class SgUnit final : public ScsiUnit {
   public:
     explicit SgUnit(std::string path) : path_(std::move(path)) {}
 
+    std::size_t MostAtOnce() override {
+        int bytes = 0;
+        const bool isTold = ioctl(OpenDevice(), BLKSECTGET, &bytes) == 0 && bytes > 0;
+        return isTold ? static_cast<std::size_t>(bytes) : SIZE_MAX;
+    }
+
   protected:
     ScsiResult Run(const ScsiCommand& command) override {
         ScsiResult result;
-        if (device_ < 0) {
-            device_ = Descriptor(open(path_.c_str(), O_RDWR | O_CLOEXEC));
-            if (device_ < 0 && errno == EACCES) TellThatItIsClosed();
-            isClaimed_ = false;
-        }
-        // Who is there may be asked by all, as on a bus where somebody has reserved the scanner.
-        if (!isClaimed_ && !IsInquiry(command)) isClaimed_ = ClaimForUser(device_, getuid());
-        if (!isClaimed_ && !IsInquiry(command) && device_ >= 0) {
-            result.targetStatus = aspi::ReservationConflict;
-            return result;
-        }
-
         sg_io_hdr request{};
         request.interface_id = 'S';
         request.dxfer_direction = Direction(command);
@@ -53,12 +50,16 @@ class SgUnit final : public ScsiUnit {
         request.timeout =
             command.timeout.count() > 0 ? static_cast<unsigned>(command.timeout.count()) : ~0u >> 1;
 
-        if (write(device_, &request, sizeof request) < 0) return Lost(result);
-        if (!WaitForEnd(command.stop)) {
-            result.aborted = true;
-            return Lost(result);
+        const bool wasOpen = device_ >= 0;
+        bool isSent = Send(request, IsInquiry(command), result);
+        // One that was unplugged and is back has a new device behind the old name.
+        if (wasOpen && device_ < 0) isSent = Send(request, IsInquiry(command), result = {});
+        if (!isSent) return result;
+        while (read(device_, &request, sizeof request) < 0) {
+            if (errno != EAGAIN) return Lost(result);
+            result.aborted = !WaitForEnd(command.stop);
+            if (result.aborted) return Lost(result);
         }
-        if (read(device_, &request, sizeof request) < 0) return Lost(result);
 
         result.targetStatus = request.status;
         result.adapterStatus = AdapterStatus(request);
@@ -68,6 +69,29 @@ class SgUnit final : public ScsiUnit {
     }
 
   private:
+    Descriptor OpenDevice() const { return Descriptor(open(path_.c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC)); }
+
+    // False: nobody has taken the command, and `result` says why.
+    bool Send(const sg_io_hdr& request, bool isInquiry, ScsiResult& result) {
+        if (device_ < 0) {
+            device_ = OpenDevice();
+            if (device_ < 0 && errno == EACCES) TellThatItIsClosed();
+            isClaimed_ = false;
+        }
+        // Who is there may be asked by all, as on a bus where somebody has reserved the scanner.
+        if (!isClaimed_ && !isInquiry) isClaimed_ = ClaimForUser(device_, getuid());
+        if (!isClaimed_ && !isInquiry && device_ >= 0) {
+            result.targetStatus = aspi::ReservationConflict;
+        } else if (write(device_, &request, sizeof request) >= 0) {
+            return true;
+        } else if (errno == EINVAL || errno == ENOMEM) {
+            result.adapterStatus = aspi::BusFailure;  // it can't move as much
+        } else {
+            Lost(result);
+        }
+        return false;
+    }
+
     static bool IsInquiry(const ScsiCommand& command) {
         return !command.bytes.empty() && command.bytes[0] == 0x12;
     }
@@ -103,7 +127,7 @@ class SgUnit final : public ScsiUnit {
         pollfd files[] = {{device_, POLLIN, 0}, {stopped, POLLIN, 0}};
         while (poll(files, std::size(files), -1) < 0 && errno == EINTR) {
         }
-        return files[0].revents != 0;
+        return files[1].revents == 0;
     }
 
     // Closing the file makes the kernel drop what is still under way.
@@ -139,6 +163,22 @@ bool ClaimForUser(int deviceFile, unsigned user) {
     return false;
 }
 
+// Adapters are counted in the order of the kernel's hosts. Who stays keeps his number while others come and go.
+static void NumberAdapters(std::map<std::string, AttachedScanner>& scanners) {
+    static std::map<int, int> numbers;  // by host
+    std::set<int> hosts, taken;
+    for (const auto& [name, scanner] : scanners) hosts.insert(scanner.address.adapter);
+    std::erase_if(numbers, [&](const auto& entry) { return !hosts.contains(entry.first); });
+    for (const auto& [host, number] : numbers) taken.insert(number);
+    int number = 0;
+    for (const int host : hosts) {
+        if (numbers.contains(host)) continue;
+        while (taken.contains(number)) ++number;
+        numbers[host] = number++;
+    }
+    for (auto& [name, scanner] : scanners) scanner.address.adapter = numbers[scanner.address.adapter];
+}
+
 std::vector<AttachedScanner> FindKernelScanners() {
     namespace fs = std::filesystem;
     constexpr int processor = 3, scanner = 6;
@@ -160,15 +200,8 @@ std::vector<AttachedScanner> FindKernelScanners() {
         byName[path] = {path, ScannerBus::Scsi, address, std::make_shared<SgUnit>(path), true};
     }
 
+    NumberAdapters(byName);
     std::vector<AttachedScanner> found;
-    std::vector<int> hosts;
-    for (auto& [name, device] : byName) hosts.push_back(device.address.adapter);
-    std::ranges::sort(hosts);
-    hosts.erase(std::ranges::unique(hosts).begin(), hosts.end());
-    for (auto& [name, device] : byName) {
-        device.address.adapter =
-            static_cast<int>(std::ranges::find(hosts, device.address.adapter) - hosts.begin());
-        found.push_back(std::move(device));
-    }
+    for (auto& [name, scanner] : byName) found.push_back(std::move(scanner));
     return found;
 }

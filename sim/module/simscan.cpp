@@ -1,4 +1,6 @@
 // The door through which the system finds simulated scanners.
+#include <cstdlib>
+#include <cstring>
 #include <stdexcept>
 
 #include "platform/scsi/scanners.h"
@@ -6,9 +8,20 @@
 #include "platform/system/module.h"
 #include "sim/simulator.h"
 
+// Programs that run under umockdev's wrapper meet scanners where the kernel has them (kernel/kernel.cpp).
+static bool IsInKernel(const std::string& name, const std::shared_ptr<sim::Scanner>& scanner) {
+    const char* const preloaded = std::getenv("LD_PRELOAD");
+    if (!preloaded || !std::strstr(preloaded, "umockdev")) return false;
+    static const HMODULE kernel = LoadLibrary(sim::kernelModule);
+    static const auto connect =
+        kernel ? FindExport<sim::ConnectToKernelFunction>(kernel, sim::kernelExport) : nullptr;
+    return connect && connect(name, scanner);
+}
+
 static std::shared_ptr<ScsiUnit> OpenSimulatedScanner(const std::string& name) {
     try {
-        return sim::FindScanner(name);
+        const auto scanner = sim::FindScanner(name);
+        return scanner && IsInKernel(name, scanner) ? nullptr : scanner;
     } catch (const std::invalid_argument& sheet) {
         OutputDebugString((name + " in scanners.ini: there is no paper \"" + sheet.what() + "\"\n").c_str());
         return nullptr;

@@ -24,7 +24,8 @@ struct Outcome {
 Outcome Type(const std::string& command, const std::string& interruptAt = {}) {
     std::string programs = std::getenv("SCANNING_MODULES");
     programs.resize(std::min(programs.find(':'), programs.size()));
-    std::FILE* output = popen(("PATH=" + programs + ":$PATH; " + command + " 2>&1 & echo $!; wait $!").c_str(), "r");
+    std::FILE* output =
+        popen(("PATH=" + programs + ":$PATH; " + command + " 2>&1 & echo $!; wait $!").c_str(), "r");
     char line[1000];
     const pid_t process = std::atoi(std::fgets(line, sizeof(line), output));
     Outcome outcome;

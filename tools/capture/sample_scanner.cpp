@@ -1,9 +1,10 @@
 // Sets up a computer for trying things out: the scan engine, and a simulated scanner with sample documents in it.
 //
-//     sample_scanner colour [NAME]   or: black-and-white; with the driver or library NAME
-//     sample_scanner FOLDER          the image files of a folder instead of paper
+//     sample_scanner colour [NAME] [KEY=VALUE ...]   or: black-and-white; with the driver or library NAME
+//     sample_scanner FOLDER                          the image files of a folder instead of paper
 //
-// Then it prints the program that scans from it. What a driver or a library can be tried with stands in its string 127:
+// Then it prints the program that scans from it. What a driver or a library can be tried with stands in its string 127,
+// unless a KEY says otherwise:
 //
 //     127 "Profile=heron|Product=HN-30|Model=151|Program=capture --source Flatbed"
 //
@@ -18,9 +19,11 @@
 #include <filesystem>
 #include <iterator>
 #include <map>
+#include <span>
 #include <sstream>
 #include <stdexcept>
 #include <string>
+#include <vector>
 
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
@@ -140,14 +143,15 @@ void Install(const char* module) {
         throw std::runtime_error("\"" + std::string(module) + "\" can't be installed. Build it first.");
 }
 
-std::string TryOut(const std::string& name, bool isColour) {
+// `changes` are like the text, and count before it.
+std::string TryOut(const std::string& name, bool isColour, const std::string& changes) {
     const auto driver = FindSampleText(name + ".qxn");
     const auto text = driver ? driver : FindLibraryText(name);
     if (!text)
         throw std::invalid_argument("There is no folder \"" + name +
                                     "\", and nothing of that name to be tried. There are: " + ListSamples() +
                                     ".");
-    Sample sample = ReadSample(*text);
+    Sample sample = ReadSample(*text + changes);
     if (const auto files = sample.extract("Files")) {
         std::istringstream names(files.mapped());
         InstallFiles({std::istream_iterator<std::string>(names), {}}, sample.extract("Folder").mapped());
@@ -181,15 +185,25 @@ std::string ShowImages(const fs::path& folder) {
 int main(int count, char** arguments) {
     const std::string kind = count > 1 ? arguments[1] : "";
     const bool isColour = kind == "colour", isSample = isColour || kind == "black-and-white";
-    if (count < 2 || count > (isSample ? 3 : 2)) {
-        std::fputs("sample_scanner colour|black-and-white [NAME]\nsample_scanner FOLDER\n", stderr);
+    std::vector<std::string> names;
+    std::string changes;
+    for (const std::string argument : std::span(arguments, arguments + count).subspan(1)) {
+        if (isSample && argument.find('=') != std::string::npos)
+            changes += "|" + argument;
+        else
+            names.push_back(argument);
+    }
+    if (names.empty() || names.size() > (isSample ? 2 : 1)) {
+        std::fputs("sample_scanner colour|black-and-white [NAME] [KEY=VALUE ...]\nsample_scanner FOLDER\n",
+                   stderr);
         return 2;
     }
     try {
         Install("lynx");
         Install("wkfiles");
         const std::string program =
-            isSample ? TryOut(count == 3 ? arguments[2] : AnyDriver(), isColour) : ShowImages(kind);
+            isSample ? TryOut(names.size() == 2 ? names[1] : AnyDriver(), isColour, changes)
+                     : ShowImages(kind);
         std::puts(program.c_str());
         return 0;
     } catch (const std::invalid_argument& error) {

@@ -1,4 +1,6 @@
 // No two columns of the sensor see the same. From lines of white paper come the factors that make them alike.
+#include <algorithm>
+
 #include "drivers/ruvudaz/nightjar/driver.h"
 #include "kit/device/white_lines.h"
 
@@ -33,7 +35,11 @@ void NightjarDriverC::Calibrate() {
     device_.SendCmdReadBlock(engine::ReadCDB(engine::Read::CalibrationFormat, format.GetLength()), format);
     std::vector<std::uint8_t> lines(engine::WhiteBytes(format));
     const auto type = colours == 3 ? engine::Read::ColourCalibration : engine::Read::GreyCalibration;
-    device_.SendCmdRead(engine::ReadCDB(type, lines.size()), lines);
+    for (std::span<std::uint8_t> left = lines; !left.empty();) {
+        const auto piece = left.first(std::min(left.size(), device_.GetMaxTransferLength()));
+        device_.SendCmdRead(engine::ReadCDB(type, piece.size()), piece);
+        left = left.subspan(piece.size());
+    }
     const auto factors =
         FactorsFor(format, colours, engine::WhiteOfColumns(format, colours, upperByte, lines));
 

@@ -1,0 +1,79 @@
+#include "sim/kernel/device_file.h"
+
+#include <cerrno>
+#include <map>
+#include <utility>
+
+namespace sim {
+
+namespace {
+
+// All of umockdev's calls come from one thread.
+struct Opened {
+    DeviceFile::Open open;
+    std::shared_ptr<const std::atomic<bool>> isThere;
+    std::map<UMockdevIoctlClient*, std::unique_ptr<OpenFile>> files{};
+
+    OpenFile& Of(UMockdevIoctlClient* client) {
+        std::unique_ptr<OpenFile>& file = files[client];
+        if (!file) file = open();
+        return *file;
+    }
+};
+
+CallerMemory ArgumentOf(UMockdevIoctlClient* client) {
+    UMockdevIoctlData* const argument = umockdev_ioctl_client_get_arg(client);
+    g_object_ref(argument);
+    return CallerMemory(argument);
+}
+
+template <typename Work>
+gboolean End(UMockdevIoctlClient* client, Opened& opened, Work work) {
+    const CallEnd end =
+        *opened.isThere ? work(opened.Of(client), ArgumentOf(client)) : CallEnd{.error = ENODEV};
+    umockdev_ioctl_client_complete(client, end.error ? -1 : static_cast<glong>(end.result), end.error);
+    return true;
+}
+
+gboolean OnControl(UMockdevIoctlBase*, UMockdevIoctlClient* client, Opened* opened) {
+    return End(client, *opened, [&](OpenFile& file, const CallerMemory& argument) {
+        return file.Control(umockdev_ioctl_client_get_request(client), argument);
+    });
+}
+gboolean OnWrite(UMockdevIoctlBase*, UMockdevIoctlClient* client, Opened* opened) {
+    return End(client, *opened, [](OpenFile& file, const CallerMemory& data) { return file.Write(data); });
+}
+gboolean OnRead(UMockdevIoctlBase*, UMockdevIoctlClient* client, Opened* opened) {
+    return End(client, *opened, [](OpenFile& file, const CallerMemory& buffer) { return file.Read(buffer); });
+}
+void OnClose(UMockdevIoctlBase*, UMockdevIoctlClient* client, Opened* opened) {
+    opened->files.erase(client);
+}
+
+}  // namespace
+
+DeviceFile::DeviceFile(UMockdevTestbed* kernel, std::string path, const std::string& devices, Open open)
+    : kernel_(kernel), path_(std::move(path)) {
+    const std::size_t place = devices.find("/devices/");
+    place_ = "/sys" + devices.substr(place, devices.find('\n') - place);
+    umockdev_testbed_add_from_string(kernel, devices.c_str(), nullptr);
+
+    UMockdevIoctlBase* const calls = umockdev_ioctl_base_new();
+    auto* const opened = std::make_unique<Opened>(Opened{std::move(open), isThere_}).release();
+    g_object_set_data_full(G_OBJECT(calls), "opened", opened,
+                           [](gpointer data) { std::unique_ptr<Opened>(static_cast<Opened*>(data)); });
+    g_signal_connect(calls, "handle-ioctl", G_CALLBACK(OnControl), opened);
+    g_signal_connect(calls, "handle-write", G_CALLBACK(OnWrite), opened);
+    g_signal_connect(calls, "handle-read", G_CALLBACK(OnRead), opened);
+    g_signal_connect(calls, "client-vanished", G_CALLBACK(OnClose), opened);
+    umockdev_testbed_attach_ioctl(kernel, path_.c_str(), calls, nullptr);
+    g_object_unref(calls);
+}
+
+DeviceFile::~DeviceFile() {
+    *isThere_ = false;  // for who still has it open
+    umockdev_testbed_detach_ioctl(kernel_, path_.c_str(), nullptr);
+    umockdev_testbed_remove_device(kernel_, place_.c_str());
+}
+
+}  // namespace sim
