@@ -7,7 +7,7 @@
 //     engine.SetScanParameter(&page);              // while the lamp warms up it fails with 164
 //     engine.SetGammaTable(curve, 0, 256);         // as you like; SetScanParameter has put them back
 //     engine.StartScan();
-//     engine.ReadScan(&status, buffer, size);      // until all of the page has come
+//     engine.ReadScan(&status, buffer, size);      // whole lines, until all of the page has come
 //     engine.StopScan();                           // on the thread that has started it
 //
 // They answer 1, or 0 when something went wrong; GetScannerStatusEx tells what. With ScanMethod::BothSides each sheet goes
@@ -48,7 +48,7 @@ struct EngineScanParam {
     WORD PixelNum = 2550, LineNum = 3300;  // of the page that is wanted
     BYTE ScanMode = engine::LineArt;
     BYTE ScanMethod = engine::Glass;
-    BYTE BitsPerPixel = 1;  // 1, 8 or 24
+    BYTE BitsPerPixel = 1;  // 1 with the first two modes, 8 with grey, 24 with colour; else it fails with 117
     BYTE ScanSpeed = 1;
     signed char Contrast = 0, Brightness = 0;
     BYTE HTPatternNo = 1;

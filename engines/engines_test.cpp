@@ -53,7 +53,7 @@ class Engines : public testing::Test {
     }
     void TearDown() override {
         if (scanner) {
-            EXPECT_THAT(scanner->Complaints(), IsEmpty());
+            EXPECT_THAT(Complaints(), IsEmpty());
         }
         Leave();
         testclock::Restore();
@@ -108,6 +108,15 @@ class Engines : public testing::Test {
         }
         EXPECT_TRUE(engine->StopScan()) << engine->Status();
         return data;
+    }
+
+    static constexpr int tooCoarse = 37;  // dots per inch, with which a test provokes the scanners
+    std::vector<std::string> Complaints() const {
+        std::vector<std::string> complaints = scanner->Complaints();
+        std::erase_if(complaints, [](const std::string& text) {
+            return text.find("resolution is " + std::to_string(tooCoarse)) != std::string::npos;
+        });
+        return complaints;
     }
 
     std::shared_ptr<sim::Scanner> scanner;
@@ -165,7 +174,7 @@ TEST_F(Engines, DeliverWhatACameraOverThePaperSees) {
                 }
             }
         }
-        EXPECT_THAT(scanner->Complaints(), IsEmpty());
+        EXPECT_THAT(Complaints(), IsEmpty());
     }
 }
 
@@ -196,6 +205,34 @@ TEST_F(Engines, ScanNoPageThatNobodyHasDescribed) {
         EXPECT_FALSE(engine->StartScan() && engine->ReadScan(&status, data, sizeof(data))) << model.name;
         EXPECT_EQ(engine->Status(), 151);
         engine->StopScan();
+    }
+}
+
+// Before the scan: nobody gets the page before, or memory that nobody has written.
+TEST_F(Engines, RefuseWhatTheyCantScan) {
+    for (const Model& model : models) {
+        SCOPED_TRACE(model.name);
+        Start(model);
+        EngineScanParam page = Page(ImageKind::Colour, engine::Glass, 100);
+        const Bytes colour = Scan(page);
+        page.ScanMode = engine::Colour;
+        EXPECT_TRUE(Scan(page) == colour);
+
+        const auto expectRefusal = [&](int status) {
+            EXPECT_FALSE(engine->SetScanParameter(&page))
+                << int{page.ScanMode} << ", " << int{page.BitsPerPixel};
+            EXPECT_EQ(engine->Status(), status);
+        };
+        constexpr int wrongKind = 117;
+        constexpr std::pair<BYTE, BYTE> wrong[] = {
+            {engine::LineArt, 8}, {engine::Grey, 24}, {engine::Grey, 16}, {engine::ColourByLine, 8}, {5, 24}};
+        for (const auto& [mode, bits] : wrong) {
+            page.ScanMode = mode;
+            page.BitsPerPixel = bits;
+            expectRefusal(wrongKind);
+        }
+        page = Page(ImageKind::Lineart, engine::Glass, tooCoarse);  // which the scanner itself refuses
+        expectRefusal(model.engine == std::string_view("shrew.dll") ? 119 : 123);
     }
 }
 

@@ -145,8 +145,8 @@ Pixels MakeBits(const Picture& picture, const ScanSettings& page) {
     Pixels limits(picture.RowBytes()), dots(picture.RowBytes());
     for (int y = 0; y < picture.lines; ++y) {
         for (int x = 0; x < picture.width; ++x)
-            limits[static_cast<std::size_t>(x)] =
-                static_cast<std::uint8_t>(page.type == HalftonePage ? HalftoneLimit(x, y) : page.threshold);
+            limits[static_cast<std::size_t>(x)] = static_cast<std::uint8_t>(
+                page.type == HalftonePage ? HalftoneLimit(page.halftone, x, y) : page.threshold);
         FindDarker(picture.Row(y), limits.data(), picture.width, dots.data());
         PackPixels(dots.data(), picture.width, bits.data() + static_cast<std::size_t>(y) * rowBytes);
     }

@@ -9,6 +9,7 @@
 #include <map>
 #include <numeric>
 #include <random>
+#include <set>
 #include <thread>
 
 #include "imaging/dib.h"
@@ -883,6 +884,21 @@ TEST_F(TwainSource, ShowsSettingsInThePicture) {
     EXPECT_NEAR(TakeBitmap().width, 600, 8);
     application.Disable();
     ASSERT_TRUE(application.SetSwitch(0x1200, false));
+    ChooseSmallPage(TWPT_BW);
+    ASSERT_TRUE(application.SetNumber(ICAP_BITDEPTHREDUCTION, TWBR_HALFTONE));
+    for (const int resolution : {100, 600}) {  // the scanner makes the patterns, then the source does
+        ASSERT_TRUE(application.SetMeasure(ICAP_XRESOLUTION, resolution));
+        ASSERT_TRUE(application.Set(ICAP_FRAMES, TWTY_FRAME, TW_FRAME{fix(1), fix(1), fix(2), fix(2)}));
+        std::set<Bytes> pictures;
+        for (int pattern = 1; pattern <= 4; ++pattern) {
+            TW_STR32 name{};
+            std::snprintf(name, sizeof(name), "Halftone %d", pattern);
+            ASSERT_TRUE(application.Set(ICAP_HALFTONES, TWTY_STR32, name));
+            pictures.insert(scan().pixels);
+        }
+        EXPECT_EQ(pictures.size(), 4U) << resolution;
+    }
+    ASSERT_TRUE(application.SetNumber(ICAP_BITDEPTHREDUCTION, TWBR_THRESHOLD));
     ChooseSmallPage(TWPT_BW);
     const Page bits = scan();
     ASSERT_TRUE(application.SetMeasure(ICAP_THRESHOLD, 60));

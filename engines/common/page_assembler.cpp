@@ -65,8 +65,9 @@ void PageAssembler::AddBits(std::span<const std::uint8_t> grey) {
         const std::size_t place = ready_.size();
         ready_.resize(place + Line());
         for (std::size_t x = 0; x < plan_.wantedPixels; ++x)
-            if (grey[begin + x] <
-                (plan_.isHalftone ? HalftoneLimit(static_cast<int>(x), bitLine_) : plan_.threshold))
+            if (grey[begin + x] < (plan_.halftone
+                                       ? HalftoneLimit(plan_.halftone, static_cast<int>(x), bitLine_)
+                                       : plan_.threshold))
                 ready_[place + x / 8] |= static_cast<std::uint8_t>(0x80 >> x % 8);
         ++bitLine_;
     }

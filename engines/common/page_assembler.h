@@ -26,7 +26,7 @@ struct PagePlan {
     std::size_t greenBehind = 0, blueBehind = 0;
     bool isInverted = false;  // each bit
     int threshold = 0;        // makes black and white of grey; 0: it stays
-    bool isHalftone = false;  // that black and white has a pattern
+    int halftone = 0;         // the pattern that black and white has then; 0: none
     // What the caller gets, where the scanner can't deliver it; 0: the same
     std::size_t wantedPixels = 0, wantedLines = 0;
 };

@@ -1,7 +1,10 @@
 #include "engines/common/scan_parameters.h"
 
+#include <algorithm>
 #include <cstring>
+#include <iterator>
 
+#include "engines/common/engine_call.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 
@@ -49,6 +52,16 @@ void WriteDown(const EngineScanParam& page, bool isFast, const std::string& file
     for (const auto& [name, value] : values) texts.emplace_back(name, std::to_string(value));
     CreateDirectory(file.substr(0, file.rfind('\\')).c_str(), nullptr);
     WriteIniValues("0", texts, file.c_str());
+}
+
+// Colour that isn't scanned line by line may also come in three passes, grey each.
+void ExpectKind(const EngineScanParam& page) {
+    constexpr int wrongMode = 117;
+    constexpr std::pair<int, int> kinds[] = {{engine::LineArt, 1}, {engine::Halftone, 1},
+                                             {engine::Grey, 8},    {engine::Colour, 8},
+                                             {engine::Colour, 24}, {engine::ColourByLine, 24}};
+    if (std::ranges::find(kinds, std::pair<int, int>(page.ScanMode, page.BitsPerPixel)) == std::end(kinds))
+        throw EngineError{wrongMode};
 }
 
 void FillInExposures(EngineScanParam& page) {

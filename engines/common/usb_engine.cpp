@@ -1,6 +1,13 @@
 #include "engines/common/usb_engine.h"
 
+#include "engines/common/scan_parameters.h"
 #include "kit/device/engine_blocks.h"
+
+namespace {
+
+constexpr int noPage = 151;
+
+}  // namespace
 
 int UsbEngine::TakeStatus() {
     constexpr int nothingToReport = 123;
@@ -28,8 +35,37 @@ bool UsbEngine::HasPaper() {
     return paper[0];
 }
 
+void UsbEngine::ExpectPage(const EngineScanParam& page) {
+    ExpectKind(page);
+    if (page.ScanMethod > engine::Film) throw EngineError{noPage};  // they see one side only
+}
+
+// A scanner that refuses it would scan the page before. These engines let most of what scanners say pass.
+void UsbEngine::SendWindow(std::span<const std::uint8_t> window) {
+    constexpr int refused = 123;
+    std::vector<std::uint8_t> data(window.begin(), window.end());
+    try {
+        link.Write(scsi::SetWindowCDB(static_cast<int>(data.size())), data);
+    } catch (const EngineError&) {
+        throw EngineError{refused};
+    }
+    if (link.report.key != 0) throw EngineError{refused};
+}
+
+// A sign and a size of 23 bits.
+void UsbEngine::MoveOptics(int place, std::size_t length, std::size_t at) {
+    constexpr int moveOptics = 0x88;
+    const std::int64_t way = std::int64_t{place} - opticsAt, size = std::abs(way);
+    std::vector<std::uint8_t> move(length);
+    move[at] = static_cast<std::uint8_t>((size >> 16 & 0x7F) | (way < 0 ? 0x80 : 0));
+    move[at + 1] = static_cast<std::uint8_t>(size >> 8);
+    move[at + 2] = static_cast<std::uint8_t>(size);
+    link.Send(moveOptics, move);
+    opticsAt = place;
+}
+
 DeviceClaim UsbEngine::BeginScan(bool isOnePass, bool isFast) {
-    constexpr int noPage = 151, onePass = 0x40, fast = 0x80;
+    constexpr int onePass = 0x40, fast = 0x80;
     if (plan_.lines == 0) throw EngineError{noPage};
     DeviceClaim claim(scanClaim);
     if (!claim.IsFirst()) throw EngineError{busy};

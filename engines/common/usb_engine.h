@@ -31,6 +31,9 @@ class UsbEngine {
         bool hasFeeder, hasFilmUnit;
     };
     Accessories FindAccessories();
+    // The command has so many bytes, and the way from the last place begins there.
+    void MoveOptics(int place, std::size_t length, std::size_t at);
+    int opticsAt = 0;
     bool HasPaper();
     void StopScan();
 
@@ -47,6 +50,9 @@ class UsbEngine {
     bool IsTooFine(const EngineScanParam& page) const {
         return page.XResolution > HighestX() || page.YResolution > HighestY();
     }
+
+    static void ExpectPage(const EngineScanParam& page);  // that these scanners can scan
+    void SendWindow(std::span<const std::uint8_t> window);
 
     // Sends the scanner to the planned page. It is this program's for as long as the claim is kept.
     DeviceClaim BeginScan(bool isOnePass, bool isFast);

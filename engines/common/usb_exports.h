@@ -5,6 +5,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstring>
 
 #include "engines/common/usb_engine.h"
 #include "engines/engine_api.h"
@@ -39,6 +40,16 @@ template <auto& scanner>
 BOOL GetScannerStatusEx(BYTE*, BYTE*, BYTE*, LONG* status) {
     if (status) *status = scanner.TakeStatus();
     return status != nullptr;
+}
+
+template <auto& scanner, std::size_t plain>  // bytes: callers without the extension have no more
+BOOL SetScanParameter(const EngineScanParam* page) {
+    return page && scanner.Locked([&] {
+        EngineScanParam copy;
+        const bool isExtended = page->ExtScanParam & engine::ext::IsExtended;
+        std::memcpy(static_cast<void*>(&copy), page, isExtended ? sizeof(copy) : plain);
+        scanner.SetScanParameter(copy);
+    });
 }
 
 template <auto& scanner>
@@ -95,6 +106,26 @@ BOOL DoPaperFeed() {
 template <auto& scanner>
 BOOL PassThroughCmd(const EngineCommand* command) {
     return command && scanner.Locked([&] { scanner.link.Run(*command); });
+}
+
+// What the sensor sees of a strip of white
+enum RawReads { RawFormat = 0x70, RawLines = 0x71 };
+
+template <auto& scanner>
+BOOL ReadFlashRAMInfo(BYTE* info) {
+    return info && scanner.Locked([&] {
+        engine::CalibrationFormat format;
+        scanner.link.ReadFormat(format, static_cast<engine::Read>(RawFormat));
+        info[0] = format.BytesPerChannel;
+        info[1] = 4;
+        const DWORD size = format.BytesPerChannel * format.PixelPerLine * 3;
+        std::memcpy(info + 10, &size, sizeof(size));
+    });
+}
+
+template <auto& scanner>
+BOOL ReadFlashRAMData(BYTE* buffer, DWORD length, int) {
+    return buffer && scanner.Locked([&] { std::ranges::copy(scanner.link.Read(RawLines, length), buffer); });
 }
 
 template <auto& scanner>

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engines/common/scan_parameters.h"
 #include "engines/common/shading.h"
 #include "engines/dormouse/dormouse.h"
 #include "engines/dormouse/notes.h"
@@ -72,7 +73,7 @@ class Sensor {
 void Dormouse::Calibrate() {
     const auto told = link.Read(static_cast<int>(engine::Read::CalibrationFormat), 32);
     if (told[State] == NotNeeded || (IsOnePass() && told[State] != Needed)) return;
-    const Sensor sensor(link, told, IsColour());
+    const Sensor sensor(link, told, IsColour(page_));
 
     Levels dark;
     if (sensor.Has(WantsDark)) {

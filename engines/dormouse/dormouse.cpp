@@ -14,18 +14,10 @@
 
 namespace {
 
-enum Reads {
-    Memory = 0x69,
-    PanelInfo = 0x6A,
-    Panel = 0x6B,
-    RawFormat = 0x70,
-    RawLines = 0x71,
-    Firmware = 0x90
-};
+enum Reads { Memory = 0x69, PanelInfo = 0x6A, Panel = 0x6B, Firmware = 0x90 };
 enum Sends {
     SendMemory = 0x85,
     SendPanel = 0x86,
-    MoveOptics = 0x88,
     Convolution = 0x89,
     RawControl = 0x93,
     Edges = 0x94,
@@ -38,13 +30,11 @@ int Word(std::span<const BYTE> bytes, std::size_t at) {
     return bytes[at] << 8 | bytes[at + 1];
 }
 
-int lastStep = 0;  // of the optics
-
 // ---- Coming and going
 
 BOOL InitializeDriver() {
     return dormouse.Locked([] {
-        lastStep = 0;
+        dormouse.opticsAt = 0;
         notes::Begin();
         dormouse.calls.lastError = 0;
         dormouse.isFast = false;
@@ -71,15 +61,6 @@ BOOL YesWith(void*) {
 
 // ---- Pages
 
-BOOL SetScanParameter(const EngineScanParam* page) {
-    return page && dormouse.Locked([&] {
-        constexpr std::size_t plain = 68;  // bytes: callers without the extension have no more
-        EngineScanParam copy;
-        const bool isExtended = page->ExtScanParam & engine::ext::IsExtended;
-        std::memcpy(static_cast<void*>(&copy), page, isExtended ? sizeof(copy) : plain);
-        dormouse.SetScanParameter(copy);
-    });
-}
 BOOL SetGamma16BitTable(const WORD* levels, int channel, int) {
     return levels && dormouse.Locked([&] { dormouse.SetTones(std::span(levels, 256), channel); });
 }
@@ -303,34 +284,14 @@ BOOL SendRawDataControl(const int* record) {
         std::array<BYTE, 16> control{};
         std::memcpy(control.data(), record, 2 * sizeof(int));
         dormouse.link.Send(RawControl, control);
-        const std::int64_t way = std::int64_t{record[2]} - lastStep, size = std::abs(way);
-        std::array<BYTE, 8> move{};
-        move[2] = static_cast<BYTE>((size >> 16 & 0x7F) | (way < 0 ? 0x80 : 0));
-        move[3] = static_cast<BYTE>(size >> 8);
-        move[4] = static_cast<BYTE>(size);
-        dormouse.link.Send(MoveOptics, move);
-        lastStep = record[2];
+        dormouse.MoveOptics(record[2], 8, 2);
     });
-}
-BOOL ReadFlashRAMInfo(BYTE* info) {
-    return info && dormouse.Locked([&] {
-        const auto format = dormouse.link.Read(RawFormat, 32);
-        info[0] = format[2];
-        info[1] = 4;
-        const DWORD size = static_cast<DWORD>(format[2] * Word(format, 0) * 3);
-        std::memcpy(info + 10, &size, sizeof(size));
-    });
-}
-BOOL ReadFlashRAMData(BYTE* buffer, DWORD length, int) {
-    return buffer &&
-           dormouse.Locked([&] { std::ranges::copy(dormouse.link.Read(RawLines, length), buffer); });
 }
 BOOL ReadCaliFormat(BYTE* format) {
     return format && dormouse.Locked([&] { std::ranges::copy(dormouse.link.Read(RawFormat, 32), format); });
 }
 BOOL ReadPRNURaw(BYTE* buffer, DWORD length) {
-    return buffer &&
-           dormouse.Locked([&] { std::ranges::copy(dormouse.link.Read(RawLines, length), buffer); });
+    return ReadFlashRAMData<dormouse>(buffer, length, 0);
 }
 
 }  // namespace
@@ -356,7 +317,7 @@ const ModuleExport moduleExports[] = {
     SHARED(GetScannerStatus),
     SHARED(GetScannerStatusEx),
     {"ResetScanner", 0, ExportedFunction(&YesWith)},
-    EXPORT(SetScanParameter),
+    {"SetScanParameter", 0, ExportedFunction(&SetScanParameter<dormouse, 68>)},
     EXPORT(SetGammaTable),
     EXPORT(SetGamma16BitTable),
     SHARED(StartScan),
@@ -401,8 +362,8 @@ const ModuleExport moduleExports[] = {
     EXPORT(InitializeNVM),
     EXPORT(GetRawDataInfo),
     EXPORT(SendRawDataControl),
-    EXPORT(ReadFlashRAMInfo),
-    EXPORT(ReadFlashRAMData),
+    SHARED(ReadFlashRAMInfo),
+    SHARED(ReadFlashRAMData),
     EXPORT(ReadCaliFormat),
     EXPORT(ReadPRNURaw),
 };

@@ -36,8 +36,6 @@ class Dormouse : public UsbEngine {
     void CheckLamp();
     void AdjustGains();
     void ResetTones();
-    bool IsColour() const { return page_.ScanMode == engine::ColourByLine; }
-    bool IsLineArt() const { return page_.ScanMode <= engine::Halftone; }
     bool IsOnePass() const;
 
     EngineScanParam page_;

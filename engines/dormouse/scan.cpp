@@ -45,13 +45,13 @@ void Dormouse::SetScanParameter(const EngineScanParam& page) {
 
 void Dormouse::CheckPage() {
     constexpr int slack = 2;
+    ExpectPage(page_);
     GetToKnow();
     const bool isFeeder = page_.ScanMethod == engine::Feeder;
     const int width = isFeeder ? scanner_.ADFMaxWidth : scanner_.FlatbedMaxWidth + slack;
     const int length = isFeeder ? scanner_.ADFMaxLength : scanner_.FlatbedMaxLength;
     const bool isThere = page_.Width && page_.Length && page_.PixelNum && page_.LineNum;
-    if (!isThere || page_.Left + page_.Width > width || page_.Top + page_.Length > length ||
-        page_.ScanMode > engine::ColourByLine)
+    if (!isThere || page_.Left + page_.Width > width || page_.Top + page_.Length > length)
         throw EngineError{BadRequest};
     if (!(page_.ExtScanParam & engine::ext::HasResolutions)) {
         page_.XResolution = static_cast<WORD>(RoundUp(page_.PixelNum * 300, page_.Width));
@@ -72,7 +72,7 @@ void Dormouse::PlanPage() {
     yResolution_ = std::clamp<int>(page_.YResolution, least, HighestY());
     const int pixels = isScaled ? RoundUp(page_.Width * xResolution_, 300) : page_.PixelNum;
     const int lines = isScaled ? RoundUp(page_.Length * yResolution_, 300) : page_.LineNum;
-    const int bits = IsColour() ? 24 : IsLineArt() && !isScaled ? 1 : 8;
+    const int bits = IsColour(page_) ? 24 : IsBlackAndWhite(page_) && !isScaled ? 1 : 8;
     const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
                                       : bits == 8 ? scanner_.PixelBoundaryGray
                                                   : scanner_.PixelBoundaryLineArt);
@@ -80,8 +80,8 @@ void Dormouse::PlanPage() {
                         .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
                         .pixels = static_cast<std::size_t>(pixels)},
              .lines = static_cast<std::size_t>(lines),
-             .threshold = IsLineArt() && isScaled ? middle : 0,
-             .isHalftone = page_.ScanMode == engine::Halftone,
+             .threshold = IsBlackAndWhite(page_) && isScaled ? middle : 0,
+             .halftone = HalftoneOf(page_),
              .wantedPixels = page_.PixelNum,
              .wantedLines = page_.LineNum};
     side_.Begin(plan_);
@@ -92,7 +92,7 @@ void Dormouse::SendWindow() {
     Describe(page_, plan_.format, xResolution_, yResolution_, window);
     window.RIF = page_.Invert != 0;
     window.LineCount = static_cast<std::uint32_t>(side_.LinesToCome());
-    link.Write(scsi::SetWindowCDB(static_cast<int>(window.GetLength())), window.Span());
+    UsbEngine::SendWindow(window.Span());
 }
 
 void Dormouse::CheckLamp() {
@@ -157,7 +157,7 @@ void Dormouse::StartScan() {
 bool Dormouse::ReadScan(std::span<std::uint8_t> buffer) {
     if (!claim_) throw EngineError{NoScan};
     if (buffer.size() % side_.Line() != 0) throw EngineError{BadRequest};
-    std::ranges::fill(buffer, IsLineArt() ? 0x00 : 0xFF);
+    std::ranges::fill(buffer, IsBlackAndWhite(page_) ? 0x00 : 0xFF);
     const std::size_t most = IsOnePass() ? 40960 : 0x80000, line = side_.ScannedLine();
     for (;;) {
         buffer = buffer.subspan(side_.Take(buffer));

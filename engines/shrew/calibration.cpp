@@ -26,7 +26,7 @@ void Shrew::Calibrate() {
                           (format.Flag == Welcome && !(page_.ExtScanParam & engine::ext::KeepsCalibration));
     if (!isWanted) return;
 
-    const int colours = IsColour() || format.Ability1 & threeColours ? 3 : 1;
+    const int colours = IsColour(page_) || format.Ability1 & threeColours ? 3 : 1;
     const std::size_t pixels = format.PixelPerLine, step = static_cast<std::size_t>(colours);
     const std::size_t line = format.BytesPerChannel * pixels * step;
     const int type =

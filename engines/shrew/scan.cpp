@@ -19,6 +19,7 @@ constexpr std::size_t longestRead = 65535;
 // ---- Its settings
 
 void Shrew::SetScanParameter(const EngineScanParam& page) {
+    ExpectKind(page);
     tones_.fill(PlainTones());
     page_ = page;
     if (!(page.ExtScanParam & engine::ext::IsExtended)) {
@@ -41,7 +42,8 @@ void Shrew::SetScanParameter(const EngineScanParam& page) {
 void Shrew::LimitResolution() {
     const int wantedX = xResolution_, wantedY = yResolution_;
     constexpr int fine = 300;
-    if (IsColour() && std::min(xResolution_, yResolution_) < fine && ModelOf(scanner_) == FineColoursOnly)
+    if (IsColour(page_) && std::min(xResolution_, yResolution_) < fine &&
+        ModelOf(scanner_) == FineColoursOnly)
         xResolution_ = yResolution_ = fine;
     if (scanner_.MaxXResColor) xResolution_ = std::min<int>(xResolution_, scanner_.MaxXResColor);
     if (scanner_.MaxYResColor) yResolution_ = std::min<int>(yResolution_, scanner_.MaxYResColor);
@@ -94,24 +96,23 @@ void Shrew::CheckLamp() {
 
 void Shrew::SendWindow() {
     constexpr int middle = 128;
-    const int bits = IsColour() ? 24 : page_.ScanMode == engine::Grey || MakesBits() ? 8 : 1;
+    const int bits = MakesBits() ? 8 : page_.BitsPerPixel;
     const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
                                       : bits == 8 ? scanner_.PixelBoundaryGray
                                                   : scanner_.PixelBoundaryLineArt);
     constexpr int fromTheRight = 0x04;  // HasButtons in other engines
     const int pixels = isAsWanted_ ? page_.PixelNum : RoundUp(page_.Width * xResolution_, 300);
     const int lines = isAsWanted_ ? page_.LineNum : RoundUp(page_.Length * yResolution_, 300);
-    plan_ = {
-        .format = {.bits = bits,
-                   .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
-                   .pixels = static_cast<std::size_t>(pixels),
-                   .hasPlanes = bits == 24,
-                   .comesFromRight = page_.ScanMethod != engine::Glass && scanner_.Span()[51] & fromTheRight},
-        .lines = static_cast<std::size_t>(lines),
-        .threshold = MakesBits() ? middle : 0,
-        .isHalftone = page_.ScanMode == engine::Halftone,
-        .wantedPixels = page_.PixelNum,
-        .wantedLines = page_.LineNum};
+    plan_ = {.format = {.bits = bits,
+                        .scannedPixels = static_cast<std::size_t>(RoundUp(pixels, step) * step),
+                        .pixels = static_cast<std::size_t>(pixels),
+                        .hasPlanes = bits == 24,
+                        .comesFromRight = IsFromFeeder() && scanner_.Span()[51] & fromTheRight},
+             .lines = static_cast<std::size_t>(lines),
+             .threshold = MakesBits() ? middle : 0,
+             .halftone = HalftoneOf(page_),
+             .wantedPixels = page_.PixelNum,
+             .wantedLines = page_.LineNum};
     const int distance = bits == 24 ? scanner_.ColorPackLineDifference : 0;
     const int resolution = std::max<int>(1, scanner_.OpticalResEx);
     const auto linesBehind = [&](int apart) {
@@ -146,8 +147,9 @@ void Shrew::FillWindow(engine::WindowData& window) const {
     window.ScanSpeed = page_.ScanSpeed >= 1 && page_.ScanSpeed <= 5 ? page_.ScanSpeed - 1 : 0;
     window.Source = page_.ScanMethod != 3 && page_.ScanMethod < 7;
     const bool isWhiteLight = page_.ScanMode == engine::Grey && scanner_.Ex3_GrayWhite;
-    if (!IsColour() && page_.ColorFilter == 0 && !isWhiteLight) window.Color = 0;  // the scanner's choice
-    window.ADF = page_.ScanMethod == engine::Feeder || (page_.ScanMethod >= 4 && page_.ScanMethod <= 6);
+    if (!IsColour(page_) && page_.ColorFilter == 0 && !isWhiteLight)
+        window.Color = 0;  // the scanner's choice
+    window.ADF = IsFromFeeder();
     window.LineCount = static_cast<std::uint32_t>(side_.LinesToCome() * (IsDuplex() ? 2 : 1));
     constexpr WORD ownComposition = 0x0020, ownSides = 0x0080;
     if (page_.ExtScanParam & ownComposition) window.ImageComposition = window.ImageComposition | 0x80;
@@ -184,7 +186,7 @@ void Shrew::SetTones(std::span<const std::uint16_t> levels, int channel) {
 
 // Each time: the last page may have been another program's.
 void Shrew::SendTones() {
-    if (!IsColour()) return SendTones(std::min<int>(page_.ColorFilter, 3));
+    if (!IsColour(page_)) return SendTones(std::min<int>(page_.ColorFilter, 3));
     for (int channel = 1; channel <= 3; ++channel) SendTones(channel);
 }
 
@@ -195,7 +197,7 @@ void Shrew::SendTones(int channel) {
 
     // Paper may be made a little lighter, for all programs.
     const int model = ModelOf(scanner_);
-    const int lighter = IsColour()           ? 0
+    const int lighter = IsColour(page_)      ? 0
                         : model == OstrelS35 ? 20
                         : model == OstrelS15
                             ? GetPrivateProfileInt("GAMMADATA", "GAMMAOFFSET", 0, "Xtest.ini")

@@ -8,6 +8,7 @@
 #include "engines/common/ability.h"
 #include "engines/common/page_assembler.h"
 #include "engines/common/raw_data.h"
+#include "engines/common/scan_parameters.h"
 #include "engines/shrew/back_side.h"
 #include "engines/shrew/device.h"
 
@@ -60,8 +61,11 @@ class Shrew {
     void ReadBlock();
     void EndSheet();
 
-    bool IsColour() const { return page_.ScanMode >= engine::Colour; }
-    bool MakesBits() const { return page_.ScanMode <= engine::Halftone && !isAsWanted_; }  // of grey
+    bool MakesBits() const { return IsBlackAndWhite(page_) && !isAsWanted_; }  // of grey
+    bool IsFromFeeder() const {
+        const int method = page_.ScanMethod;
+        return method == engine::Feeder || (method >= engine::BothSides && method <= 6);
+    }
     bool IsDuplex() const { return page_.ScanMethod == engine::BothSides; }
 
     engine::InquiryData scanner_;

@@ -1,4 +1,5 @@
 // White lines tell what each column of the sensor sees; dark ones, where the scanner wants them, what it sees of nothing.
+#include "engines/common/scan_parameters.h"
 #include "engines/common/shading.h"
 #include "engines/tenrec/tenrec.h"
 #include "kit/device/white_lines.h"
@@ -40,7 +41,7 @@ void Tenrec::Calibrate() {
     link.ReadFormat(format);
     if (format.Flag == NotNeeded || (IsOnePass() && format.Flag != Needed)) return;
 
-    const std::size_t colours = IsColour() || format.Ability1 & inColour ? 3 : 1;
+    const std::size_t colours = IsColour(page_) || format.Ability1 & inColour ? 3 : 1;
     const auto read = [&](int type) {
         return engine::WhiteOfColumns(format, static_cast<int>(colours), upperByte,
                                       link.Read(type, engine::WhiteBytes(format)));

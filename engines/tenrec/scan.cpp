@@ -12,7 +12,7 @@
 
 namespace {
 
-enum Errors { WrongMode = 117, Refused = 123, NoScan = 159, BadRequest = 151 };
+enum Errors { NoScan = 159, BadRequest = 151 };
 constexpr int toneTable = 0x81, colourMatrix = 0x83, gains = 0x91;
 constexpr int threshold = 70;  // of black and white
 
@@ -24,6 +24,7 @@ void Tenrec::SetScanParameter(const EngineScanParam& page) {
     constexpr WORD setsGains = 0x0080;
     const std::string notes = TempFolder() + "\\ScanParm.ini";
     WriteDown(page, isFast, notes);
+    ExpectPage(page);
     if (page.ScanMethod == engine::Feeder || page.ScanMethod == engine::Film) {
         const Accessories found = FindAccessories();
         if (!(page.ScanMethod == engine::Feeder ? found.hasFeeder : found.hasFilmUnit))
@@ -40,7 +41,7 @@ void Tenrec::SetScanParameter(const EngineScanParam& page) {
     CheckLamp();
     if (scanner_.Ex1_SWCalibration) Calibrate();
     if (page_.ExtScanParam & setsGains) AdjustGains();
-    if (matrix_ && !IsLineArt()) {
+    if (matrix_ && !IsBlackAndWhite(page_)) {
         WriteDownMatrix(*matrix_, notes);
         link.Send(colourMatrix, MatrixBytes(*matrix_));
     }
@@ -51,7 +52,6 @@ void Tenrec::PlanPage() {
     constexpr WORD isFine = 0x0040;
     const int unit = page_.ExtScanParam & isFine ? 2400 : 300;
     const auto isImpossible = [](int x, int y) { return (x > 600) != (y > 600); };
-    if (page_.ScanMode > engine::ColourByLine) throw EngineError{WrongMode};
     if (!page_.Width || !page_.Length || !page_.PixelNum || !page_.LineNum) throw EngineError{BadRequest};
     if (!(page_.ExtScanParam & engine::ext::HasResolutions)) {
         page_.XResolution = static_cast<WORD>(RoundUp(page_.PixelNum * unit, page_.Width));
@@ -61,7 +61,7 @@ void Tenrec::PlanPage() {
 
     constexpr int lowestX = 50, lowestY = 150;
     const int optical = std::max<int>(1, scanner_.OpticalResEx);
-    const bool makesBits = IsLineArt() && IsTooFine(page_), canResample = !IsLineArt();
+    const bool makesBits = IsBlackAndWhite(page_) && IsTooFine(page_), canResample = !IsBlackAndWhite(page_);
     xResolution_ = canResample && page_.XResolution < lowestX ? lowestY : page_.XResolution;
     yResolution_ = canResample && page_.YResolution < lowestY ? lowestY : page_.YResolution;
     xResolution_ = std::min(xResolution_, HighestX());
@@ -71,7 +71,7 @@ void Tenrec::PlanPage() {
     const int lines =
         yResolution_ == page_.YResolution ? page_.LineNum : RoundUp(page_.Length * yResolution_, unit);
 
-    const int bits = IsColour() ? 24 : IsLineArt() && !makesBits ? 1 : 8;
+    const int bits = IsColour(page_) ? 24 : IsBlackAndWhite(page_) && !makesBits ? 1 : 8;
     const int step = std::max<int>(1, bits == 24  ? scanner_.PixelBoundaryColor
                                       : bits == 8 ? scanner_.PixelBoundaryGray
                                                   : scanner_.PixelBoundaryLineArt);
@@ -91,7 +91,7 @@ void Tenrec::PlanPage() {
              .greenBehind = linesBehind(apart / 2),
              .blueBehind = linesBehind(apart),
              .threshold = makesBits ? threshold : 0,
-             .isHalftone = page_.ScanMode == engine::Halftone,
+             .halftone = HalftoneOf(page_),
              .wantedPixels = page_.PixelNum,
              .wantedLines = page_.LineNum};
     side_.Begin(plan_);
@@ -111,7 +111,8 @@ void Tenrec::SendWindow() {
                              : page_.ScanMode != engine::Halftone  ? window.Contrast - 1
                              : pattern >= 1 && pattern <= patterns ? pattern - 1
                                                                    : patterns;
-    if (IsLineArt() && page_.ColorFilter == 0) window.Color = 0;  // the light is the scanner's choice
+    if (IsBlackAndWhite(page_) && page_.ColorFilter == 0)
+        window.Color = 0;  // the light is the scanner's choice
     window.RIF = page_.Invert != 0;
     window.LineCount = lines;
     window.ScanDir = (page_.ExtScanParam & 0x0010) != 0;
@@ -125,11 +126,7 @@ void Tenrec::SendWindow() {
         window.ParameterLength = 9;
         length = header + withoutExposure;
     }
-    try {
-        link.Write(scsi::SetWindowCDB(static_cast<int>(length)), window.Span().first(length));
-    } catch (const EngineError&) {
-        throw EngineError{Refused};
-    }
+    UsbEngine::SendWindow(window.Span().first(length));
 }
 
 void Tenrec::CheckLamp() {
@@ -184,7 +181,7 @@ void Tenrec::SetTones(std::span<const std::uint8_t> levels, int channel) {
             fine.push_back(static_cast<std::uint8_t>(ScansBits() ? 255 - tone : tone));
         }
     }
-    if (IsLineArt()) {
+    if (IsBlackAndWhite(page_)) {
         const bool isFalling = levels.front() >= levels.back();
         plan_.isInverted = isFalling != ScansBits();
         side_.Begin(plan_);
@@ -217,7 +214,7 @@ void Tenrec::ReadScan(std::span<std::uint8_t> buffer) {
         for (;;) {
             buffer = buffer.subspan(side_.Take(buffer));
             if (buffer.empty()) return;
-            const std::size_t atOnce = IsLineArt() ? 0x4000 : 0x100000, line = side_.ScannedLine();
+            const std::size_t atOnce = IsBlackAndWhite(page_) ? 0x4000 : 0x100000, line = side_.ScannedLine();
             const std::size_t lines = std::min(std::max<std::size_t>(1, atOnce / line), side_.LinesToCome());
             side_.Add(link.Read(static_cast<int>(engine::Read::Image), lines * line));
         }

@@ -15,14 +15,7 @@
 
 namespace {
 
-enum Reads {
-    PreFocus = 0x10,
-    Memory = 0x69,
-    RawFormat = 0x70,
-    RawLines = 0x71,
-    Holder = 0x87,
-    RawArea = 0x90
-};
+enum Reads { PreFocus = 0x10, Memory = 0x69, Holder = 0x87, RawArea = 0x90 };
 enum Sends {
     SendMemory = 0x85,
     SendFlash = 0x86,
@@ -38,7 +31,6 @@ int Word(std::span<const BYTE> bytes, std::size_t at) {
 }
 
 bool isTesting = false;  // by the maker
-int lastOpticsStep = 0;
 std::optional<int> lastOptics;
 
 // ---- Coming and going
@@ -83,15 +75,6 @@ BOOL CheckScannerState(int type, BYTE* state) {
 
 BOOL ResetScanner(EngineScanParam*) {
     return tenrec.Locked([] {});
-}
-BOOL SetScanParameter(const EngineScanParam* page) {
-    return page && tenrec.Locked([&] {
-        constexpr std::size_t plain = 69;  // bytes: callers without the extension have no more
-        EngineScanParam copy;
-        const bool isExtended = page->ExtScanParam & engine::ext::IsExtended;
-        std::memcpy(static_cast<void*>(&copy), page, isExtended ? sizeof(copy) : plain);
-        tenrec.SetScanParameter(copy);
-    });
 }
 BOOL SetGammaTable(const BYTE* levels, int channel, int length) {
     return levels && length > 0 && tenrec.Locked([&] {
@@ -188,13 +171,7 @@ BOOL SendRawDataControl(const LONG* record) {
                                      static_cast<BYTE>(record[0] >> 16), static_cast<BYTE>(record[0] >> 24)};
         std::memcpy(control.data() + 4, &record[1], sizeof(LONG));
         tenrec.link.Send(RawControl, control);
-        const std::int64_t way = std::int64_t{record[2]} - lastOpticsStep, size = std::abs(way);
-        std::array<BYTE, 10> move{};
-        move[4] = static_cast<BYTE>((size >> 16 & 0x7F) | (way < 0 ? 0x80 : 0));
-        move[5] = static_cast<BYTE>(size >> 8);
-        move[6] = static_cast<BYTE>(size);
-        tenrec.link.Send(MoveOptics, move);
-        lastOpticsStep = record[2];
+        tenrec.MoveOptics(record[2], 10, 4);
     });
 }
 
@@ -230,18 +207,6 @@ BOOL TestNVM() {
         return isKept;
     });
 }
-BOOL ReadFlashRAMInfo(BYTE* info) {
-    return info && tenrec.Locked([&] {
-        const auto format = tenrec.link.Read(RawFormat, 22);
-        info[0] = format[2];
-        info[1] = 4;
-        const DWORD size = static_cast<DWORD>(format[2] * Word(format, 0) * 3);
-        std::memcpy(info + 10, &size, sizeof(size));
-    });
-}
-BOOL ReadFlashRAMData(BYTE* buffer, DWORD length, int) {
-    return buffer && tenrec.Locked([&] { std::ranges::copy(tenrec.link.Read(RawLines, length), buffer); });
-}
 BOOL DownloadFlashRAMData(const BYTE* data, DWORD length) {
     return data && tenrec.Locked([&] { tenrec.link.Send(SendFlash, std::span(data, length)); });
 }
@@ -269,7 +234,7 @@ const ModuleExport moduleExports[] = {
     SHARED(GetScannerStatusEx),
     EXPORT(CheckScannerState),
     EXPORT(ResetScanner),
-    EXPORT(SetScanParameter),
+    {"SetScanParameter", 0, ExportedFunction(&SetScanParameter<tenrec, 69>)},
     EXPORT(SetGammaTable),
     SHARED(StartScan),
     EXPORT(ReadScan),
@@ -300,8 +265,8 @@ const ModuleExport moduleExports[] = {
     EXPORT(WriteNVMData),
     EXPORT(InitializeNVM),
     EXPORT(TestNVM),
-    EXPORT(ReadFlashRAMInfo),
-    EXPORT(ReadFlashRAMData),
+    SHARED(ReadFlashRAMInfo),
+    SHARED(ReadFlashRAMData),
     EXPORT(DownloadFlashRAMData),
 };
 const std::size_t moduleExportCount = std::size(moduleExports);

@@ -37,12 +37,10 @@ class Tenrec : public UsbEngine {
     void CheckLamp();
     void AdjustGains();
     void ResetTones();
-    bool IsColour() const { return page_.ScanMode == engine::ColourByLine; }
     bool IsOnePass() const {
         constexpr WORD onePass = engine::ext::IsExtended | engine::ext::KeepsCalibration;
         return (page_.ExtScanParam & onePass) == onePass;
     }
-    bool IsLineArt() const { return page_.ScanMode <= engine::Halftone; }
 
     bool isKnown_ = false;                      // what it can do
     std::optional<std::array<int, 9>> matrix_;  // 1/10000

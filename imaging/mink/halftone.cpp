@@ -1,49 +1,13 @@
 #include <vector>
 
 #include "imaging/bits.h"
+#include "imaging/halftone.h"
 #include "imaging/mink/filters.h"
 #include "imaging/row_bands.h"
 
 namespace {
 
-using Pattern = BYTE[8][8];
-
-constexpr Pattern patterns[] = {
-    {{4, 129, 35, 161, 12, 137, 43, 169},
-     {192, 67, 224, 98, 200, 75, 231, 106},
-     {51, 177, 20, 145, 59, 184, 27, 153},
-     {239, 114, 208, 82, 247, 122, 216, 90},
-     {16, 141, 47, 173, 8, 133, 39, 165},
-     {204, 78, 235, 110, 196, 71, 228, 102},
-     {63, 188, 31, 157, 55, 180, 24, 149},
-     {251, 126, 220, 94, 243, 118, 212, 86}},
-    {{15, 135, 45, 165, 15, 135, 45, 165},
-     {195, 75, 225, 105, 195, 75, 225, 105},
-     {60, 180, 30, 150, 60, 180, 30, 150},
-     {240, 120, 210, 90, 240, 120, 210, 90},
-     {15, 135, 45, 165, 15, 135, 45, 165},
-     {195, 75, 225, 105, 195, 75, 225, 105},
-     {60, 180, 30, 150, 60, 180, 30, 150},
-     {240, 120, 210, 90, 240, 120, 210, 90}},
-    {{23, 93, 170, 240, 232, 162, 85, 15},
-     {77, 108, 155, 185, 178, 147, 100, 70},
-     {209, 131, 116, 39, 46, 124, 139, 216},
-     {224, 193, 54, 8, 31, 62, 201, 247},
-     {232, 162, 85, 15, 23, 93, 170, 240},
-     {178, 147, 100, 70, 77, 108, 155, 185},
-     {46, 124, 139, 216, 209, 131, 116, 39},
-     {31, 62, 201, 247, 224, 193, 54, 8}},
-    {{243, 216, 173, 98, 141, 192, 228, 247},
-     {220, 177, 102, 51, 94, 137, 188, 224},
-     {180, 106, 55, 20, 47, 90, 133, 184},
-     {110, 59, 24, 4, 16, 43, 86, 129},
-     {114, 63, 27, 8, 12, 39, 82, 157},
-     {161, 118, 67, 31, 35, 78, 153, 204},
-     {208, 165, 122, 71, 75, 149, 200, 235},
-     {239, 212, 169, 126, 145, 196, 231, 251}},
-};
-
-Page Dither(const Page& page, const Pattern& pattern) {
+Page Dither(const Page& page, const HalftonePattern& pattern) {
     Page result(page, page.width, page.height, 1);
     const auto width = static_cast<std::size_t>(page.width);
     std::vector<BYTE> limits[8];
@@ -94,6 +58,6 @@ Page DiffuseErrors(const Page& page) {
 
 Page ApplyHalftone(const Page& page, int kind) {
     if (kind == 0) return DiffuseErrors(page);
-    if (kind > static_cast<int>(std::size(patterns))) throw IMG_FLT_ERR_DITHER;
-    return Dither(page, patterns[kind - 1]);
+    if (kind > static_cast<int>(std::size(halftonePatterns))) throw IMG_FLT_ERR_DITHER;
+    return Dither(page, halftonePatterns[kind - 1]);
 }

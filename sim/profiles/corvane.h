@@ -50,6 +50,7 @@ struct CorvaneModel {
     bool hasDarkTones = false;  // its tone tables tell darkness
     bool whiteIsOne = false;
     bool hasFixedThreshold = false;  // hosts send the brightness in its place
+    int patterns = 1;                // for photographs; the one behind them hands on errors
     int sizeUnits = 1;               // of a window's width and length, 1/1200 inch
     bool hasHighByteFirst = false;   // in white lines and factors; tone tables have words then
     bool endsWithSheet = false;      // the feeder: lines behind the sheet's end don't come

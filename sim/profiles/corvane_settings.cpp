@@ -14,6 +14,15 @@ constexpr int lamp = 0xA0;                            // read or sent
 constexpr int greyShading = 0x11, allShading = 0x12;  // qualifiers; 0, 1 and 2 are red, green and blue
 
 constexpr int whiteLines = 9;  // of each colour
+// Lines that lean over, so many dots apart.
+DitherPattern LinesOf(int dots) {
+    DitherPattern pattern{.width = dots, .height = dots};
+    for (int y = 0; y < dots; ++y)
+        for (int x = 0; x < dots; ++x)
+            pattern.limits.push_back(static_cast<std::uint8_t>(((x + y) % dots * 2 + 1) * 255 / (2 * dots)));
+    return pattern;
+}
+
 // The lines are read from a strip that has gathered dust: each column is dark in some of them.
 bool IsDusty(int column, int line) {
     return (column + line) % 3 == 0;
@@ -124,6 +133,13 @@ void CorvaneScanner::ReadKind(const Fields& data, Window& window) {
     window.brightness = percent(data.Byte(30));
     window.contrast = percent(data.Byte(32));
     if (window.kind == ImageKind::Lineart && !model_.hasFixedThreshold) window.threshold = data.Byte(31);
+
+    const int pattern = data.Word(35);
+    if (window.kind == ImageKind::Halftone && model_.patterns > 1) {
+        InRange("the pattern", pattern, 0, model_.patterns);
+        window.diffused = pattern == model_.patterns;
+        if (pattern != 0 && !window.diffused) window.dither = LinesOf(pattern + 1);
+    }
 
     const int light = data.Byte(50) >> 3 & 7;  // one colour's, or all
     if (light >= 1 && light <= 3) window.dropOut = static_cast<DropOut>(light);

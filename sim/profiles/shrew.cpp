@@ -62,7 +62,8 @@ class ShrewScanner final : public CorvaneScanner {
                                       .evenFactor = 32768,
                                       .toneLevels = 4096,
                                       .isUsb = false,
-                                      .hasFixedThreshold = true};
+                                      .hasFixedThreshold = true,
+                                      .patterns = 4};
     static constexpr CorvaneModel s83{.product = "OSTREL s83",
                                       .revision = "1.10",
                                       .opticalResolution = 600,
@@ -74,7 +75,8 @@ class ShrewScanner final : public CorvaneScanner {
                                       .evenFactor = 32768,
                                       .toneLevels = 4096,
                                       .isUsb = false,
-                                      .hasFixedThreshold = true};
+                                      .hasFixedThreshold = true,
+                                      .patterns = 4};
     const bool isFast_;
 };
 

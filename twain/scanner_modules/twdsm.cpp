@@ -84,12 +84,13 @@ int CloseDeviceDriver() {
 // steps may be when it isn't told that they are given.
 int GetScannerAbilityEx(EngineAbilityEx* ability) {
     constexpr DWORD resolutionsApart = 0x04000000;
-    constexpr BYTE greyAndLineArt = 0x90;
+    constexpr BYTE greyAndLineArt = 0x90, sixteenBits = 0x02;
     if (!scanner.Open() || !scanner.Keep(scanner->GetScannerAbilityEx(ability))) return 0;
     ability->lowestX = ability->highestX;
     ability->lowestY = ability->highestY;
     ability->reserved76[0] = 1;
     ability->reserved76[3] = ability->abilities[0] & resolutionsApart ? 0x04 : 0;
+    ability->depths[1] &= static_cast<BYTE>(~sixteenBits);  // a sample: engines have none
     if (ability->depths[1] == 0) ability->depths[1] = greyAndLineArt;
     return 1;
 }
