@@ -13,7 +13,10 @@ class LineFit {
     int Count() const { return static_cast<int>(count_); }
     bool HasSlope() const { return Spread() > 0; }
     double Slope() const { return HasSlope() ? (count_ * sumXY_ - sumX_ * sumY_) / Spread() : 0; }
-    double Offset() const { return (sumY_ - Slope() * sumX_) / count_; }
+    double Offset() const { return OffsetFor(Slope()); }
+    double OffsetFor(double slope) const { return (sumY_ - slope * sumX_) / count_; }
+    // How much its slope counts beside those of other lines that run alike.
+    double Weight() const { return Spread() / count_; }
 
   private:
     double Spread() const { return count_ * sumXX_ - sumX_ * sumX_; }

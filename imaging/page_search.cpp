@@ -5,54 +5,133 @@
 #include <cmath>
 #include <numbers>
 
+#include "imaging/line_fit.h"
+#include "imaging/page_outline.h"
+
 namespace {
 
-double Distance(POINT a, POINT b) {
-    return std::hypot(a.x - b.x, a.y - b.y);
+constexpr double degree = std::numbers::pi / 180;
+
+// ---- The page's edges: lines across = offset + slope * along
+
+struct Edge {
+    LineDots dots;       // that lie on it
+    bool isSeen = true;  // else the page goes on beyond the image, and the dot is the outermost of it
+    double offset = 0;
+
+    double Distance(const LineDot& dot, double slope) const {
+        return std::abs(dot.across - slope * dot.along - offset);
+    }
+};
+
+// The outermost line that holds enough of the outline.
+std::optional<Edge> FindEdge(const LineDots& dots, const LineDots& beyond, double slope, int inwards) {
+    constexpr double width = 1.6;      // places between which the dots of a line lie
+    constexpr std::size_t share = 20;  // 5 %
+    const auto depthOf = [&](const LineDot& dot) { return inwards * (dot.across - slope * dot.along); };
+    const std::size_t enough = std::max<std::size_t>((dots.size() + beyond.size()) / share, 4);
+    std::vector<double> depths(dots.size());
+    std::ranges::transform(dots, depths.begin(), depthOf);
+    std::ranges::sort(depths);
+    std::size_t first = 0;
+    while (first + enough <= depths.size() && depths[first + enough - 1] - depths[first] > width) ++first;
+    const bool isSeen = first + enough <= depths.size();
+
+    if (beyond.size() >= enough) {
+        const LineDot& outermost = *std::ranges::min_element(beyond, {}, depthOf);
+        if (!isSeen || depthOf(outermost) < depths[first]) return Edge{{outermost}, false};
+    }
+    if (!isSeen) return std::nullopt;
+    Edge edge{.dots = {}, .offset = inwards * (depths[first] + width / 2)};
+    std::ranges::copy_if(dots, std::back_inserter(edge.dots),
+                         [&](const LineDot& dot) { return edge.Distance(dot, slope) < width; });
+    return edge;
 }
 
-// Where the page begins to differ from its backing, for the search. The backing shows along the image's border; dark
-// photographs are hardly lighter than a black one. 0: the search's own threshold, as no backing can be seen.
-DWORD FindThreshold(const PixelRows& page, bool isDark) {
-    constexpr int margin = 25, lightest = 180;
-    std::array<int, 256> counts{};
-    const auto count = [&](int x, int y) {
-        const std::uint8_t* pixel = page.Row(y) + x * page.bits / 8;
-        const int level = page.bits == 8 ? *pixel : (77 * pixel[0] + 151 * pixel[1] + 28 * pixel[2]) >> 8;
-        ++counts[static_cast<std::size_t>(isDark ? 255 - level : level)];
+// ---- The same in dots of the image
+
+// The page's first dot in a row or column that crosses its edge: where the contrast changes most.
+int FindStep(const BackingContrast& contrast, PageSide side, int along, int near, int reach) {
+    const PixelRows& image = contrast.Image();
+    const int length = IsLevel(side) ? image.lines : image.width;
+    const int first = near - 2 * reach * Inwards(side);
+    const auto at = [&](int i) {
+        const int across = std::clamp(first + i * Inwards(side), 0, length - 1);
+        return IsLevel(side) ? contrast.At(along, across) : contrast.At(across, along);
     };
-    for (int x = 0; x < page.width; ++x) {
-        count(x, 0);
-        count(x, page.lines - 1);
+    std::vector<int> sums{0};  // before each of the dots
+    for (int i = 0; i < 4 * reach; ++i) sums.push_back(sums.back() + at(i));
+    int most = -1, step = 0;
+    for (int i = reach; i <= 3 * reach; ++i) {
+        const auto sum = [&](int from) {
+            return sums[static_cast<std::size_t>(from + reach)] - sums[static_cast<std::size_t>(from)];
+        };
+        const int change = std::abs(sum(i) - sum(i - reach));
+        if (change > most) most = change, step = i;
     }
-    for (int y = 0; y < page.lines; ++y) {
-        count(0, y);
-        count(page.width - 1, y);
-    }
-    int backing = 0;
-    for (int rest = (page.width + page.lines) / 10; rest >= counts[static_cast<std::size_t>(backing)];)  // 5%
-        rest -= counts[static_cast<std::size_t>(backing++)];
-    if (backing > lightest) return 0;
-    return static_cast<DWORD>(isDark ? 255 - backing - margin : backing + margin);
+    return first + step * Inwards(side);
 }
 
-enum Side { Left, Top, Right, Bottom };
+void Enlarge(Edge& edge, const BackingContrast& contrast, PageSide side, int step) {
+    constexpr std::size_t enough = 250;  // dots that tell where an edge is
+    const std::size_t thinning = edge.dots.size() / enough + 1;
+    LineDots exact;
+    for (std::size_t i = 0; i < edge.dots.size(); i += thinning) {
+        const int along = static_cast<int>(std::abs(edge.dots[i].along)) * step + step / 2;
+        int across = static_cast<int>(edge.dots[i].across) * step + (Inwards(side) > 0 ? 0 : step - 1);
+        if (edge.isSeen)
+            across = FindStep(contrast, side, along, across, step + 1);
+        else if (Inwards(side) < 0)
+            across = (IsLevel(side) ? contrast.Image().lines : contrast.Image().width) - 1;
+        exact.push_back({static_cast<float>(IsLevel(side) ? along : -along), static_cast<float>(across)});
+    }
+    edge.dots = std::move(exact);
+}
+
+// All edges have the same slope. What lies off a line doesn't count, closer each time. The slope that is given is about
+// right, and the result is the best one.
+double FitEdges(std::array<Edge, 4>& edges, double slope, double tolerance) {
+    constexpr double closest = 1.5;
+    for (Edge& edge : edges) {
+        std::vector<double> offsets;
+        for (const LineDot& dot : edge.dots) offsets.push_back(dot.across - slope * dot.along);
+        const auto middle = offsets.begin() + static_cast<std::ptrdiff_t>(offsets.size() / 2);
+        std::ranges::nth_element(offsets, middle);
+        edge.offset = *middle;
+    }
+    for (bool isLast = false; !isLast; tolerance /= 2) {
+        isLast = tolerance <= closest;
+        std::array<LineFit, 4> fits;
+        double slopes = 0, weights = 0;
+        for (std::size_t side = 0; side < edges.size(); ++side) {
+            LineFit& fit = fits[side];
+            for (const LineDot& dot : edges[side].dots)
+                if (edges[side].Distance(dot, slope) <= std::max(tolerance, closest))
+                    fit.Add(dot.along, dot.across);
+            if (!fit.HasSlope()) continue;
+            slopes += fit.Slope() * fit.Weight();
+            weights += fit.Weight();
+        }
+        if (weights > 0) slope = slopes / weights;
+        for (std::size_t side = 0; side < edges.size(); ++side)
+            if (fits[side].Count() > 0) edges[side].offset = fits[side].OffsetFor(slope);
+    }
+    return slope;
+}
 
 // On a side of the area, so many dots inside it. `along`: from -0.5 to 0.5.
-POINT PlaceOn(const TurnedArea& area, Side side, int depth, double along) {
-    const bool isLevel = side == Top || side == Bottom;
-    const double angle = area.angle * std::numbers::pi / 180, cosine = std::cos(angle),
-                 sine = std::sin(angle);
-    const double edge = ((isLevel ? area.lines : area.width) - 1) / 2.0 - depth;
-    const double across = side == Left || side == Top ? -edge : edge;
-    along *= isLevel ? area.width : area.lines;
-    const double right = isLevel ? along : across, down = isLevel ? across : along;
+POINT PlaceOn(const TurnedArea& area, PageSide side, int depth, double along) {
+    const double angle = area.angle * degree, cosine = std::cos(angle), sine = std::sin(angle);
+    const double edge = ((IsLevel(side) ? area.lines : area.width) - 1) / 2.0 - depth;
+    const double across = -Inwards(side) * edge;
+    along *= IsLevel(side) ? area.width : area.lines;
+    const double right = IsLevel(side) ? along : across, down = IsLevel(side) ? across : along;
     return {static_cast<LONG>(std::lround(area.middleX + right * cosine - down * sine)),
             static_cast<LONG>(std::lround(area.middleY + right * sine + down * cosine))};
 }
 
 // The mean along it.
-double LevelAlong(const PixelRows& image, const TurnedArea& area, Side side, int depth) {
+double LevelAlong(const PixelRows& image, const TurnedArea& area, PageSide side, int depth) {
     constexpr int samples = 64;
     double sum = 0;
     for (int i = 0; i < samples; ++i) {
@@ -64,21 +143,48 @@ double LevelAlong(const PixelRows& image, const TurnedArea& area, Side side, int
     return sum / samples;
 }
 
-}  // namespace
+// ---- All of it
 
-TurnedArea FoundPage::Area() const {
-    const auto& [topLeft, topRight, bottomLeft, bottomRight] = corners;
-    return {.middleX = (topLeft.x + topRight.x + bottomLeft.x + bottomRight.x) / 4.0,
-            .middleY = (topLeft.y + topRight.y + bottomLeft.y + bottomRight.y) / 4.0,
-            .width = static_cast<int>(std::lround(Distance(topLeft, topRight))) + 1,
-            .lines = static_cast<int>(std::lround(Distance(topLeft, bottomLeft))) + 1,
-            .angle = angle};
+std::optional<TurnedArea> Find(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
+    constexpr double widest = 45, leastDrift = 0.5;
+    constexpr float blur = 8;      // places
+    constexpr int leastSide = 64;  // smaller things are no pages
+    const auto outline = FindOutline(contrast, dotsPerInch, accuracy);
+    if (!outline) return std::nullopt;
+    const double near = std::tan(FindLineAngle(outline->edges, widest, blur).degrees * degree);
+    std::array<Edge, 4> edges;
+    for (const PageSide side : pageSides) {
+        const auto index = static_cast<std::size_t>(side);
+        auto edge = FindEdge(outline->edges[index], outline->beyond[index], near, Inwards(side));
+        if (!edge) return std::nullopt;
+        Enlarge(*edge, contrast, side, outline->step);
+        edges[index] = std::move(*edge);
+    }
+    const PixelRows& image = contrast.Image();
+    double slope = FitEdges(edges, near, 2 * outline->step);
+    if (std::abs(slope) * std::max(image.width, image.lines) < leastDrift) slope = 0;
+
+    const double angle = std::atan(slope), cosine = std::cos(angle), sine = std::sin(angle);
+    const auto placeOf = [&](PageSide side) { return edges[static_cast<std::size_t>(side)].offset * cosine; };
+    const double left = placeOf(PageSide::Left), right = placeOf(PageSide::Right);
+    const double top = placeOf(PageSide::Top), bottom = placeOf(PageSide::Bottom);
+    const double across = (left + right) / 2, down = (top + bottom) / 2;
+    const TurnedArea area{.middleX = across * cosine - down * sine,
+                          .middleY = across * sine + down * cosine,
+                          .width = static_cast<int>(std::lround(right - left)) + 1,
+                          .lines = static_cast<int>(std::lround(bottom - top)) + 1,
+                          .angle = angle / degree};
+    if (std::min(area.width, area.lines) < leastSide) return std::nullopt;
+    return WithoutHalfDots(area, image);
 }
 
+}  // namespace
+
 TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image) {
+    if (image.bits == 1) return area;
     const TurnedArea found = area;
-    const double angle = area.angle * std::numbers::pi / 180;
-    for (const Side side : {Left, Top, Right, Bottom}) {
+    const double angle = area.angle * degree;
+    for (const PageSide side : pageSides) {
         constexpr int beside = -2, inside = 3, most = 2;
         constexpr double leastContrast = 40, backingShown = 0.025;
         const POINT backing = PlaceOn(found, side, beside, 0);
@@ -90,30 +196,46 @@ TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image) {
         if (std::abs(contrast) < leastContrast) continue;
         int dots = 0;
         while (dots < most && (LevelAlong(image, found, side, dots) - page) / contrast > backingShown) ++dots;
-        const bool isLevel = side == Top || side == Bottom;
-        const double inwards = side == Left || side == Top ? dots / 2.0 : -dots / 2.0;
-        (isLevel ? area.lines : area.width) -= dots;
-        area.middleX += isLevel ? -inwards * std::sin(angle) : inwards * std::cos(angle);
-        area.middleY += isLevel ? inwards * std::cos(angle) : inwards * std::sin(angle);
+        const double inwards = Inwards(side) * dots / 2.0;
+        (IsLevel(side) ? area.lines : area.width) -= dots;
+        area.middleX += IsLevel(side) ? -inwards * std::sin(angle) : inwards * std::cos(angle);
+        area.middleY += IsLevel(side) ? inwards * std::cos(angle) : inwards * std::sin(angle);
     }
     return area;
 }
 
-RECT FoundPage::Bounds(const PixelRows& image) const {
-    const auto& [topLeft, topRight, bottomLeft, bottomRight] = corners;
-    const auto [left, right] = std::minmax({topLeft.x, topRight.x, bottomLeft.x, bottomRight.x});
-    const auto [top, bottom] = std::minmax({topLeft.y, topRight.y, bottomLeft.y, bottomRight.y});
-    return {std::clamp(left, 0, image.width), std::clamp(top, 0, image.lines),
-            std::clamp(right + 1, 0, image.width), std::clamp(bottom + 1, 0, image.lines)};
+std::optional<TurnedArea> FindPage(const PixelRows& image, int dotsPerInch, bool isDark, int accuracy) {
+    return Find(BackingContrast(image, isDark), dotsPerInch, accuracy);
 }
 
-std::optional<FoundPage> FindPage(decltype(CalcDetectSkew)* detect, const PixelRows& image, bool isDark,
-                                  DWORD accuracy) {
-    FoundPage found{};
-    SIZE size;
-    if (!detect || image.lines == 0 || image.width == 0 ||
-        !detect(image.width, image.lines, static_cast<int>(image.rowBytes), image.Row(0), &found.angle,
-                &found.corners, &size, isDark, accuracy | FindThreshold(image, isDark) << 16))
-        return std::nullopt;
-    return found;
+std::optional<TurnedArea> FindPage(const PixelRows& image, int dotsPerInch,
+                                   std::span<const std::uint8_t> backing) {
+    return Find(BackingContrast(image, backing), dotsPerInch, usualAccuracy);
+}
+
+RECT BoundsOf(const TurnedArea& area, const PixelRows& image) {
+    const double angle = area.angle * degree, cosine = std::cos(angle), sine = std::abs(std::sin(angle));
+    const double across = ((area.width - 1) * cosine + (area.lines - 1) * sine) / 2,
+                 down = ((area.lines - 1) * cosine + (area.width - 1) * sine) / 2;
+    const auto place = [](double at, int size) {
+        return std::clamp(static_cast<int>(std::lround(at)), 0, size);
+    };
+    return {place(area.middleX - across, image.width), place(area.middleY - down, image.lines),
+            place(area.middleX + across + 1, image.width), place(area.middleY + down + 1, image.lines)};
+}
+
+RowPart PartOfRow(const TurnedArea& area, const PixelRows& image, int y) {
+    const double angle = area.angle * degree, down = y - area.middleY;
+    double first = 0, last = image.width - 1;
+    const auto keepBetweenSides = [&](double slope, double distance, int size) {
+        if (slope == 0) slope = 1e-9;
+        const auto [from, to] =
+            std::minmax({(-size / 2.0 - distance) / slope, (size / 2.0 - distance) / slope});
+        first = std::max(first, area.middleX + from);
+        last = std::min(last, area.middleX + to);
+    };
+    keepBetweenSides(std::cos(angle), down * std::sin(angle), area.width);
+    keepBetweenSides(-std::sin(angle), down * std::cos(angle), area.lines);
+    if (first > last) return {image.width, image.width};
+    return {static_cast<int>(std::ceil(first)), static_cast<int>(std::floor(last)) + 1};
 }

@@ -1,27 +1,36 @@
 // Where a page lies on its backing, for who cuts it out.
 //
-//     if (const auto found = FindPage(detect, image, isDark)) TurnUpright(image, found->Area(), ...);
+//     if (const auto page = FindPage(image, dotsPerInch, isDark)) TurnUpright(image, *page, ...);
+//
+// Each side is the outermost line on which a fair part of the page's outline lies, so a dark picture may reach the edge.
+// Dust and the sensor's noise are no page.
 #pragma once
 
 #include <optional>
+#include <span>
 
-#include "imaging/leveret.h"
 #include "imaging/turn_upright.h"
+#include "platform/types.h"
 
-struct FoundPage {
-    double angle;         // degrees, clockwise
-    PageCorners corners;  // pixels of the page
+constexpr int usualAccuracy = 50;  // places an inch that are looked at
 
-    TurnedArea Area() const;
-    // The upright rectangle that holds it, as far as the image goes.
-    RECT Bounds(const PixelRows& image) const;
-};
+// The backing is what shows along the image's border. `isDark`: the page's bytes are the lower ones. Nothing when no page
+// stands out, or when it fills the image.
+std::optional<TurnedArea> FindPage(const PixelRows& image, int dotsPerInch, bool isDark,
+                                   int accuracy = usualAccuracy);
 
-// Grey and colour images. `isDark`: the page's bytes are the lower ones. `detect` comes from "leveret.dll"; 0 takes the
-// accuracy of its settings.
-std::optional<FoundPage> FindPage(decltype(CalcDetectSkew)* detect, const PixelRows& image, bool isDark,
-                                  DWORD accuracy = 0);
+// On a backing that is known, by its level in each column. What is darker counts as much as what is lighter.
+std::optional<TurnedArea> FindPage(const PixelRows& image, int dotsPerInch,
+                                   std::span<const std::uint8_t> backing);
 
-// Paper seldom ends between two dots: those that are half backing would frame the page with a thin line. For grey and
-// colour images.
+// Paper seldom ends between two dots: those that are half backing would frame the page with a thin line.
 TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image);
+
+// The upright rectangle that holds an area, as far as the image goes.
+RECT BoundsOf(const TurnedArea& area, const PixelRows& image);
+
+// What a row of the image shows of the area; nothing is an empty part at its end.
+struct RowPart {
+    int from, end;
+};
+RowPart PartOfRow(const TurnedArea& area, const PixelRows& image, int y);

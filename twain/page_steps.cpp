@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "imaging/bits.h"
 #include "imaging/halftone.h"
@@ -100,18 +101,18 @@ void Mirror(Picture& picture) {
 }
 
 // Paper lies in the upper left, so the last dot shows the ground. Where that is as white as paper, what is printed counts.
-std::optional<TurnedArea> FindArea(const PixelRows& rows, decltype(CalcDetectSkew)* findPage) {
-    constexpr int light = 128, smallest = 64;
-    const bool isGroundLight = rows.Row(rows.lines - 1)[rows.width * rows.bits / 8 - 1] >= light;
-    const auto found = FindPage(findPage, rows, isGroundLight);
-    if (!found) return {};
-    const TurnedArea area = WithoutHalfDots(found->Area(), rows);
-    return area.width >= smallest && area.lines >= smallest ? std::optional(area) : std::nullopt;
+std::optional<TurnedArea> FindArea(const PixelRows& rows, int dotsPerInch) {
+    constexpr int light = 128;
+    const std::uint8_t* const end = rows.Row(rows.lines - 1) + rows.width * rows.bits / 8;
+    const int count = std::min(rows.width, 32), ground = std::accumulate(end - count, end, 0) / count;
+    if (ground < light) return FindPage(rows, dotsPerInch, false);
+    const Pixels backing(static_cast<std::size_t>(rows.width), static_cast<std::uint8_t>(ground));
+    return FindPage(rows, dotsPerInch, backing);
 }
 
-void Crop(Picture& picture, ScanSettings& page, decltype(CalcDetectSkew)* findPage) {
+void Crop(Picture& picture, ScanSettings& page) {
     const PixelRows rows = picture.Rows();
-    auto area = FindArea(rows, findPage);
+    auto area = FindArea(rows, page.xResolution);
     if (!area) return;
     area->width = area->width / 8 * 8;  // whole bytes in black and white
     Picture cut{{}, area->width, area->lines, picture.samples};
@@ -196,12 +197,12 @@ Pixels Reduce(Picture picture, const ScanSettings& page) {
 
 }  // namespace
 
-Pixels FinishPage(ScanSettings& page, Pixels scanned, decltype(CalcDetectSkew)* findPage) {
+Pixels FinishPage(ScanSettings& page, Pixels scanned, bool crops) {
     if (page.scanByte < page.scanPixel) return FinishBits(page, std::move(scanned));
     constexpr int bySoftware = 9;
     Picture picture{std::move(scanned), page.scanPixel, page.scanLine, page.scanByte / page.scanPixel};
     Scale(picture, page.realPixel, page.realLine);
-    if (findPage) Crop(picture, page, findPage);
+    if (crops) Crop(picture, page);
     if (page.descreen == bySoftware) Soften(picture);
     if (page.sharpen) Sharpen(picture, page.sharpen);
     ChangeColours(picture, page.tones[0], page.matching);

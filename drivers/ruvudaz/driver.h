@@ -57,8 +57,8 @@ struct ScannerFeatures {
 struct ImageLibraries {
     OptionalLibrary imageProcessing;    // "Tarvick": DTCSelection 4 to 9
     OptionalLibrary advancedThreshold;  // "Tarvick": DTCSelection 10
-    OptionalLibrary skew;               // "CalcDetectSkew"
-    OptionalLibrary dropout;            // "Marlpit_DropoutColor" and "_Marlpit_Binarization@16"
+    OptionalLibrary skew;     // "leveret": "Cropping" is installed with it, and does its work without
+    OptionalLibrary dropout;  // "Marlpit_DropoutColor" and "_Marlpit_Binarization@16"
 };
 
 class RuvudazDriverC : public SDKDriverBaseC {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/drawing/light.h"
+
 bool Image::ShowsPage(int x, int y) const {
     const BYTE* row = pixels + static_cast<std::ptrdiff_t>(y) * rowBytes;
     if (bits == 1) return (row[x / 8] >> (7 - x % 8) & 1) != darkPage;
@@ -11,7 +13,7 @@ bool Image::ShowsPage(int x, int y) const {
         value = row[x];
     } else {
         const BYTE* pixel = row + 3 * static_cast<std::ptrdiff_t>(x);
-        value = (77 * pixel[0] + 151 * pixel[1] + 28 * pixel[2]) >> 8;
+        value = LightOf(pixel[0], pixel[1], pixel[2]);
     }
     return darkPage ? value < threshold : value > threshold;
 }

@@ -6,6 +6,7 @@
 #include "imaging/mink/filters.h"
 #include "imaging/mink/pipeline.h"
 #include "imaging/row_bands.h"
+#include "platform/drawing/light.h"
 
 namespace {
 
@@ -127,10 +128,7 @@ Page MakeGrey(const Page& page) {
             const BYTE* pixel = page.Row(y);
             BYTE* target = grey.Row(y);
             for (int x = 0; x < page.width; x++, pixel += 3) {
-                target[x] =
-                    page.order == 2
-                        ? pixel[0]
-                        : static_cast<BYTE>((77 * pixel[red] + 151 * pixel[1] + 28 * pixel[2 - red]) >> 8);
+                target[x] = page.order == 2 ? pixel[0] : LightOf(pixel[red], pixel[1], pixel[2 - red]);
             }
         }
     });

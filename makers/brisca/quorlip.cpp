@@ -5,7 +5,6 @@
 #include "imaging/page_search.h"
 #include "makers/brisca/clean.h"
 #include "makers/brisca/library.h"
-#include "platform/system/module.h"
 
 namespace {
 
@@ -102,29 +101,23 @@ void MedianFunc(const BriscaImage* image, BYTE* output, const MedianBlock*) {
 }
 
 int DetectWidth(const BriscaImage* image, PageBlock* page) {
-    static const auto detect =
-        FindExport<decltype(CalcDetectSkew)>(LoadLibrary("leveret.dll"), "CalcDetectSkew");
     bool isFound = false;
     lastError = Tried([&] {
         if (!image || !image->IsSound() || image->bitsPerSample != 8 || !page) return false;
         const PixelRows rows = image->Rows();
-        const auto found = FindPage(detect, rows, image->CountsInk());
-        if (!found) return true;
-        const RECT bounds = found->Bounds(rows);
-        const TurnedArea area = WithoutHalfDots(found->Area(), rows);
-        constexpr int leastSide = 64;  // smaller things are no pages
-        isFound = std::min({area.width, area.lines, static_cast<int>(bounds.right - bounds.left),
-                            static_cast<int>(bounds.bottom - bounds.top)}) >= leastSide;
+        const auto found = FindPage(rows, static_cast<int>(image->xResolution), image->CountsInk());
+        isFound = found.has_value();
         if (!isFound) return true;
+        const RECT bounds = BoundsOf(*found, rows);
         *page = {.left = bounds.left,
                  .top = bounds.top,
                  .width = bounds.right - bounds.left,
                  .lines = bounds.bottom - bounds.top,
-                 .middleX = static_cast<LONG>(std::lround(area.middleX * 2)),
-                 .middleY = static_cast<LONG>(std::lround(area.middleY * 2)),
-                 .pageWidth = area.width,
-                 .pageLines = area.lines,
-                 .angle = static_cast<LONG>(std::lround(area.angle * 1000))};
+                 .middleX = static_cast<LONG>(std::lround(found->middleX * 2)),
+                 .middleY = static_cast<LONG>(std::lround(found->middleY * 2)),
+                 .pageWidth = found->width,
+                 .pageLines = found->lines,
+                 .angle = static_cast<LONG>(std::lround(found->angle * 1000))};
         return true;
     });
     return isFound;

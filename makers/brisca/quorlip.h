@@ -56,7 +56,7 @@ struct PageBlock {
     LONG pageWidth = 0, pageLines = 0;
     LONG angle = 0;  // clockwise, in 1/1000 degree
 };
-// Without a backing around it, the page fills the image. 0 when there is none. Looks with "leveret.dll".
+// 0 when none stands out: then it may fill the image.
 int DetectWidth(const BriscaImage* image, PageBlock* page);
 
 // ---- Black and white, from grey

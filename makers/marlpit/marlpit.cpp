@@ -8,6 +8,7 @@
 
 #include "imaging/bitonal/bitonal.h"
 #include "imaging/row_bands.h"
+#include "platform/drawing/light.h"
 #include "platform/system/module.h"
 
 namespace {
@@ -88,8 +89,7 @@ bitonal::FilteredPage DropColours(const MarlpitImage& image, bool dropsAll) {
                 }
             } else {
                 for (int x = 0; x < width; ++x, pixel += 3)
-                    ink[x] = static_cast<std::uint8_t>(
-                        255 - ((77 * pixel[0] + 151 * pixel[1] + 28 * pixel[2]) >> 8));
+                    ink[x] = static_cast<std::uint8_t>(255 - LightOf(pixel[0], pixel[1], pixel[2]));
             }
         }
     });

@@ -1,87 +1,85 @@
 #include "makers/ostrel/document.h"
 
 #include <algorithm>
-#include <bit>
+#include <cmath>
 #include <cstdlib>
-#include <span>
+#include <numbers>
+#include <numeric>
 #include <vector>
 
-#include "imaging/bits.h"
-#include "imaging/row_bands.h"
-#include "imaging/row_loop.h"
-#include "platform/system/module.h"
-#include "platform/system/page_memory.h"
+#include "imaging/page_search.h"
 
 namespace {
 
-auto* DetectSkew() {
-    static const auto detect =
-        FindExport<decltype(CalcDetectSkew)>(LoadLibrary("leveret.dll"), "CalcDetectSkew");
-    return detect;
-}
+using Levels = std::vector<std::uint8_t>;
 
-// ---- By what the sensor sees without paper
-
-// 1 for what isn't the backing.
-ROW_LOOP void FindDocumentDots(const std::uint8_t* ink, const std::uint8_t* backing, int margin, int width,
-                               std::uint8_t* dots) {
-    for (int x = 0; x < width; ++x) dots[x] = std::abs(ink[x] - backing[x]) > margin;
-}
-
-struct Backing {
-    std::vector<std::uint8_t> ink;  // of each column
-    int margin;                     // by which the sensor may see it otherwise. Dark print is hardly darker
-};
-
-Backing ReadBacking(const HipPicture& control, int width) {
-    constexpr int least = 8, most = 25;
+// What the sensor sees in each column without paper.
+Levels ReadBacking(const HipPicture& control, int width) {
     const PixelRows lines = RowsOf(control);
     const auto columns = static_cast<std::size_t>(lines.width);
     std::vector<int> sums(columns);
-    std::vector<std::uint8_t> row(columns), ink(columns);
+    Levels ink(columns);
     for (int y = 0; y < lines.lines; ++y) {
-        RowToInk(lines, y, row.data());
-        for (std::size_t x = 0; x < columns; ++x) sums[x] += row[x];
+        RowToInk(lines, y, ink.data());
+        for (std::size_t x = 0; x < columns; ++x) sums[x] += ink[x];
     }
     for (std::size_t x = 0; x < columns; ++x) ink[x] = static_cast<std::uint8_t>(sums[x] / lines.lines);
-    int noise = 0;
-    for (int y = 0; y < lines.lines; ++y) {
-        RowToInk(lines, y, row.data());
-        for (std::size_t x = 0; x < columns; ++x) noise = std::max(noise, std::abs(row[x] - ink[x]));
-    }
     ink.resize(static_cast<std::size_t>(width), ink.back());
-    return {std::move(ink), std::clamp(2 * noise, least, most)};
+    return ink;
 }
 
-// On a backing that is as white as the paper only print stands out, which isn't the document: then there is
-// none.
-std::optional<FoundPage> FindOnBacking(const PixelRows& ink, const HipPicture& control) {
-    const Backing backing = ReadBacking(control, ink.width);
-    const std::size_t rowBytes = (static_cast<std::size_t>(ink.width) + 7) / 8;
-    const std::size_t bytes = rowBytes * static_cast<std::size_t>(ink.lines);
-    const std::shared_ptr<std::uint8_t[]> dots = NewPageBuffer(bytes);
-    ForRowBands(ink.lines, ink.rowBytes, [&](int first, int end) {
-        std::vector<std::uint8_t> row(static_cast<std::size_t>(ink.width));
-        for (int y = first; y < end; ++y) {
-            FindDocumentDots(ink.Row(y), backing.ink.data(), backing.margin, ink.width, row.data());
-            PackPixels(row.data(), ink.width, dots.get() + static_cast<std::size_t>(y) * rowBytes);
-        }
-    });
-    FoundPage found{};
-    SIZE size;
-    auto* detect = DetectSkew();
-    if (!detect || !detect(ink.width, ink.lines, static_cast<int>(rowBytes), dots.get(), &found.angle,
-                           &found.corners, &size, false, 0))
-        return std::nullopt;
+bool IsWhite(const Levels& backing) {
+    constexpr std::size_t light = 100;
+    return std::accumulate(backing.begin(), backing.end(), std::size_t{0}) < light * backing.size();
+}
+
+// Before a white backing paper shows only by its tint and by what is printed on it. All of that belongs to the document, but
+// print alone doesn't tell where it ends.
+std::optional<TurnedArea> WithAllPrint(const TurnedArea& tinted, const PixelRows& ink, int dotsPerInch,
+                                       const Levels& backing) {
+    constexpr int seen = 25, step = 2;
+    const double angle = tinted.angle * std::numbers::pi / 180, cosine = std::cos(angle),
+                 sine = std::sin(angle);
+    const double millimetre = dotsPerInch / 25.4, reach = std::hypot(ink.width, ink.lines);
+    const auto places = static_cast<std::size_t>(2 * reach / millimetre) + 1;
+    const auto grain = static_cast<int>(millimetre * millimetre / (step * step));  // of dust
+    std::vector<int> across(places), down(places);  // dots in each millimetre of the straightened picture
     std::int64_t count = 0;
-    for (const std::uint8_t byte : std::span(dots.get(), bytes)) count += std::popcount(byte);
-    return 2 * count >= std::int64_t{size.cx} * size.cy ? std::optional(found) : std::nullopt;
+    for (int y = 0; y < ink.lines; y += step) {
+        const std::uint8_t* row = ink.Row(y);
+        for (int x = 0; x < ink.width; x += step) {
+            if (std::abs(row[x] - backing[static_cast<std::size_t>(x)]) <= seen) continue;
+            const double right = x - tinted.middleX, below = y - tinted.middleY;
+            ++across[static_cast<std::size_t>((right * cosine + below * sine + reach) / millimetre)];
+            ++down[static_cast<std::size_t>((below * cosine - right * sine + reach) / millimetre)];
+            ++count;
+        }
+    }
+    if (2 * count * step * step < std::int64_t{tinted.width} * tinted.lines) return std::nullopt;
+
+    // From the middle to the first and the last place with print.
+    const auto ends = [&](const std::vector<int>& dots, int size) {
+        const auto isPrint = [&](int dot) { return dot > grain; };
+        const auto first = std::ranges::find_if(dots, isPrint) - dots.begin();
+        const auto behind = std::find_if(dots.rbegin(), dots.rend(), isPrint).base() - dots.begin();
+        return std::pair(std::min(static_cast<double>(first) * millimetre - reach, -size / 2.0),
+                         std::max(static_cast<double>(behind) * millimetre - reach, size / 2.0));
+    };
+    const auto [left, right] = ends(across, tinted.width);
+    const auto [top, bottom] = ends(down, tinted.lines);
+    const double middle = (left + right) / 2, centre = (top + bottom) / 2;
+    return TurnedArea{.middleX = tinted.middleX + middle * cosine - centre * sine,
+                      .middleY = tinted.middleY + middle * sine + centre * cosine,
+                      .width = static_cast<int>(std::lround(right - left)),
+                      .lines = static_cast<int>(std::lround(bottom - top)),
+                      .angle = tinted.angle};
 }
 
 }  // namespace
 
-std::optional<Document> FindDocument(const PixelRows& ink, const HipPicture& backing) {
-    const auto page = backing.data ? FindOnBacking(ink, backing) : FindPage(DetectSkew(), ink, true);
-    if (!page) return std::nullopt;
-    return Document{*page, WithoutHalfDots(page->Area(), ink)};
+std::optional<TurnedArea> FindDocument(const PixelRows& ink, int dotsPerInch, const HipPicture& control) {
+    if (!control.data) return FindPage(ink, dotsPerInch, true);
+    const Levels backing = ReadBacking(control, ink.width);
+    const auto page = FindPage(ink, dotsPerInch, backing);
+    return page && IsWhite(backing) ? WithAllPrint(*page, ink, dotsPerInch, backing) : page;
 }

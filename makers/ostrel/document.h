@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "imaging/page_search.h"
+#include "imaging/turn_upright.h"
 #include "makers/ostrel/drumlin.h"
 
 constexpr int BitsOf(HipFormat format) {  // of a dot
@@ -22,9 +22,5 @@ inline PixelRows RowsOf(const HipPicture& picture) {
 // Of grey or colour: 0 is white, 255 black.
 void RowToInk(const PixelRows& rows, int y, std::uint8_t* ink);
 
-struct Document {
-    FoundPage page;
-    TurnedArea area;  // without dots that are half backing
-};
 // `backing` may have no data: then the picture's border shows it.
-std::optional<Document> FindDocument(const PixelRows& ink, const HipPicture& backing);
+std::optional<TurnedArea> FindDocument(const PixelRows& ink, int dotsPerInch, const HipPicture& backing);

@@ -9,10 +9,10 @@
 #include <vector>
 
 #include "imaging/bits.h"
+#include "imaging/page_search.h"
 #include "imaging/resampler.h"
 #include "imaging/row_bands.h"
 #include "imaging/row_loop.h"
-#include "platform/system/module.h"
 
 namespace {
 
@@ -28,7 +28,8 @@ ROW_LOOP void TakeHighBytes(const std::uint8_t* row, int width, int dotBytes, st
 
 ROW_LOOP void ColourToInk(const std::uint8_t* row, int width, std::uint8_t* ink) {
     for (int x = 0; x < width; ++x) {
-        const int light = (77 * row[3 * x] + 150 * row[3 * x + 1] + 29 * row[3 * x + 2]) >> 8;
+        const int light =
+            (77 * row[3 * x] + 150 * row[3 * x + 1] + 29 * row[3 * x + 2]) >> 8;  // as in the scanners
         ink[x] = static_cast<std::uint8_t>(255 - light);
     }
 }
@@ -120,7 +121,7 @@ const PixelRows& Picture::Ink(const HipDropOut& wanted) {
 void Picture::FindDocument() {
     if (rows_.bits == 1) return;
     const PixelRows& ink = Ink({});  // the light of one colour may hide the backing
-    document_ = ::FindDocument(ink, page_.backing);
+    document_ = ::FindDocument(ink, page_.input.resolution, page_.backing);
 }
 
 void Picture::StraightenFor(const HipImage& first, const HipImage& second) {
@@ -134,7 +135,7 @@ void Picture::StraightenFor(const HipImage& first, const HipImage& second) {
 }
 
 LONG Picture::Skew() const {
-    return document_ ? static_cast<LONG>(std::lround(document_->area.angle * 100)) : 0;
+    return document_ ? static_cast<LONG>(std::lround(document_->angle * 100)) : 0;
 }
 
 Picture::Piece Picture::PieceFor(const HipImage& image) const {
@@ -160,9 +161,9 @@ TurnedArea Picture::AreaFor(const HipImage& image) const {
         return upright(page_.left + left, page_.top + top, width, lines);
     if (!document_) return upright(0, 0, rows_.width, rows_.lines);
 
-    TurnedArea area = document_->area;
+    TurnedArea area = *document_;
     if (!image.deskew && area.angle != 0) {
-        const RECT bounds = document_->page.Bounds(rows_);
+        const RECT bounds = BoundsOf(area, rows_);
         area = upright(bounds.left, bounds.top, std::max<int>(bounds.right - bounds.left, 1),
                        std::max<int>(bounds.bottom - bounds.top, 1));
     }

@@ -46,7 +46,7 @@ class Picture {
     PixelRows rows_;
     PageBuffer converted_;
     std::list<std::pair<HipDropOut, Part>> ink_;
-    std::optional<Document> document_;
+    std::optional<TurnedArea> document_;
     Part upright_;  // what both images want
 };
 

@@ -1,6 +1,9 @@
 // Filters that put right how a page lay in the scanner.
 #pragma once
 
+#include <optional>
+
+#include "imaging/turn_upright.h"
 #include "makers/processing/engine.h"
 
 class Deskew final : public Engine<Deskew, IDeskew> {
@@ -54,7 +57,9 @@ class Crop final : public Engine<Crop> {
     void Process(Page& page) override;
 };
 
-RECT FindPaper(const Pixels& pixels, int darkest);
+// Where the paper lies on a black backing; nothing when none is seen around it.
+std::optional<TurnedArea> FindPage(const Pixels& pixels);
+RECT FindPaper(const Pixels& pixels);  // an upright rectangle that holds it: all of the picture, if need be
 RECT FindPrint(const Pixels& pixels);
 // Degrees by which the page has turned clockwise; 0 when that can't be told.
 double FindSkew(const Pixels& pixels, SkewDirection direction);

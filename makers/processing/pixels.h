@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "imaging/turn_upright.h"
 #include "platform/types.h"
 
 class Pixels {
@@ -26,6 +27,7 @@ class Pixels {
     int DotsPerInch() const { return dotsPerInch_; }
     std::size_t RowBytes() const { return rowBytes_; }
     std::span<const BYTE> Data() const { return data_; }
+    PixelRows AsRows() const { return {data_.data(), rowBytes_, width_, rows_, pixelBits_}; }
 
     const BYTE* Row(int y) const { return data_.data() + y * rowBytes_; }
     BYTE* EditRow(int y);

@@ -2,13 +2,14 @@
 
 #include <cstring>
 
+#include "platform/drawing/light.h"
+
 namespace {
 
 constexpr int largestSide = 1 << 20;
 
 constexpr BYTE Grey(std::uint32_t pixel) {
-    return static_cast<BYTE>(((pixel >> 16 & 0xFF) * 77 + (pixel >> 8 & 0xFF) * 151 + (pixel & 0xFF) * 28) >>
-                             8);
+    return LightOf(pixel >> 16 & 0xFF, pixel >> 8 & 0xFF, pixel & 0xFF);
 }
 
 bool IsReadable(const BITMAPINFOHEADER& header) {

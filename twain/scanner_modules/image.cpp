@@ -9,7 +9,6 @@
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/memory.h"
-#include "platform/system/optional_library.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
@@ -206,8 +205,7 @@ Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, ProgressWindow& 
     EndScan(true);
     if (isNegative) DevelopFilm(tones, page.scanByte / page.scanPixel, pixels);
     if (page.colorMatch) page.matching = matching;
-    const OptionalLibrary cropping(page.autoCrop ? LoadLibrary("leveret.dll") : 0, {"CalcDetectSkew"});
-    return FinishPage(page, std::move(pixels), cropping.Find<decltype(CalcDetectSkew)>("CalcDetectSkew"));
+    return FinishPage(page, std::move(pixels), page.autoCrop != 0);
 }
 
 Pixels ScanPage(ScanSettings& page, const EngineScanParam& parameters) {

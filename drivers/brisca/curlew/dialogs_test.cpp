@@ -242,7 +242,7 @@ TEST_F(Curlew, AMissingLibraryKeepsNoPageBack) {
     constexpr int blankSkip = 1793;
     const std::string modules = std::getenv("SCANNING_MODULES");
     ASSERT_TRUE(WriteRegistryText(HKEY_LOCAL_MACHINE, key, library,
-                                  modules.substr(0, modules.find(':')) + "/leveret.dll"));
+                                  modules.substr(0, modules.find(':')) + "/rmslant.dll"));
     ModalScript user;
     host.Set(blankSkip, 1);
     for (int time = 0; time < 2; ++time) {

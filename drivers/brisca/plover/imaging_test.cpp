@@ -317,7 +317,7 @@ TEST_F(PloverPages, StepsCanBeLookedAt) {
 TEST_F(PloverPages, AWrongLibraryEndsTheScanWithItsName) {
     constexpr char key[] = "SOFTWARE\\Brisca Electronics Inc.\\Shared Files";
     const std::string modules = std::getenv("SCANNING_MODULES");
-    const std::string other = modules.substr(0, modules.find(':')) + "/leveret.dll";
+    const std::string other = modules.substr(0, modules.find(':')) + "/rmslant.dll";
     ASSERT_TRUE(WriteRegistryText(HKEY_LOCAL_MACHINE, key, "quorlip.dll", other));
     scanner->PutPaper("cheque");
     EXPECT_TRUE(host.ScanAll().empty());

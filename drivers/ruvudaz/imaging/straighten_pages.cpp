@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "imaging/page_search.h"
 #include "imaging/tones.h"
 #include "kit/settings/standard_settings.h"
 #include "platform/window/wait_cursor.h"
@@ -10,23 +9,22 @@
 namespace {
 
 // Where the page lies in a recording that takes a scanner's place.
-constexpr PageCorners recordedGrey{{360, 101}, {2069, 66}, {403, 2302}, {2116, 2264}};
-constexpr PageCorners recordedColour{{448, 90}, {2162, 79}, {460, 2303}, {2178, 2290}};
-
-constexpr int leastWidth = 64;  // narrower things are no pages
+constexpr TurnedArea recordedGrey{1237, 1183.25, 1710, 2202, 0};
+constexpr TurnedArea recordedColour{1312, 1190.5, 1715, 2214, 0};
 
 }  // namespace
 
 StraightenPages::StraightenPages(RuvudazDriverC& driver, bool binarises, std::shared_ptr<const Tones> tones)
-    : findPage_(driver.GetTagLong("Cropping")
-                    ? driver.Libraries().skew.Find<decltype(CalcDetectSkew)>("CalcDetectSkew")
-                    : nullptr),
+    : straightens_(driver.GetTagLong("Cropping") && driver.Libraries().skew),
       binarisation_(driver.Libraries().dropout),
       tones_(std::move(tones)),
       isReversed_(driver.GetTagLong("ReverseImageFormat") != 0),
-      isSimulated_(driver.Device().IsNoDevice()) {
+      isSimulated_(driver.Device().IsNoDevice()),
+      dotsPerInch_(static_cast<int>(driver.GetTag(tag::XResolution).GetRat().Whole())) {
+    constexpr int accuracies[] = {12, 25};  // of the lowest two choices
     SDKTagBaseC& accuracy = driver.GetTagByName("CroppingArgument");
-    accuracy_ = accuracy.IsEnabled() ? static_cast<DWORD>(std::min<TagLong>(accuracy.GetLong() + 1, 4)) : 0;
+    const auto chosen = static_cast<std::size_t>(accuracy.GetLong());
+    if (accuracy.IsEnabled() && chosen < std::size(accuracies)) accuracy_ = accuracies[chosen];
     if (!binarises) return;
     front_ = driver.GetBinarizationParams();
     const KeyValue back(driver.GetTag(tag::Window), -1);
@@ -65,24 +63,22 @@ void StraightenPages::ApplyTone(PageImage& page, bool isBack) const {
 }
 
 PageImage StraightenPages::Straighten(PageImage page) const {
+    if (!straightens_) return page;
     const bool isDark = IsInk(page);
     const PixelRows rows{page.Row(0), page.rowBytes, page.width, page.lines, page.bits};
-    std::optional<FoundPage> found = FindPage(findPage_, rows, isDark, accuracy_);
-    if (!found) return page;
-    const PageCorners& recorded = page.bits == 24 ? recordedColour : recordedGrey;
-    if (isSimulated_ && recorded.bottomRight.x < page.width && recorded.bottomLeft.y < page.lines)
-        found->corners = recorded;
+    auto area = FindPage(rows, dotsPerInch_, isDark, accuracy_);
+    if (!area) return page;
+    const TurnedArea& recorded = page.bits == 24 ? recordedColour : recordedGrey;
+    if (isSimulated_ && recorded.Left() + recorded.width < page.width &&
+        recorded.Top() + recorded.lines < page.lines)
+        area = {recorded.middleX, recorded.middleY, recorded.width, recorded.lines, area->angle};
 
-    const TurnedArea area = WithoutHalfDots(found->Area(), rows);
-    if (area.width < leastWidth || area.lines <= 0) return page;
-    if (area.angle == 0) {
-        const int left = std::clamp(area.Left(), 0, page.width - 1),
-                  top = std::clamp(area.Top(), 0, page.lines - 1);
-        const int width = std::min(area.width, page.width - left),
-                  lines = std::min(area.lines, page.lines - top);
-        return Cut(std::move(page), left, top, width, lines);
+    if (area->angle == 0) {
+        const RECT place = BoundsOf(*area, rows);
+        return Cut(std::move(page), place.left, place.top, place.right - place.left,
+                   place.bottom - place.top);
     }
-    PageImage upright(area.width, area.lines, page.bits);
-    TurnUpright(rows, area, isDark ? 0 : 255, upright.Row(0), upright.rowBytes);
+    PageImage upright(area->width, area->lines, page.bits);
+    TurnUpright(rows, *area, isDark ? 0 : 255, upright.Row(0), upright.rowBytes);
     return upright;
 }

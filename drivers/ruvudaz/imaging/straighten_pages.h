@@ -6,7 +6,7 @@
 
 #include "drivers/ruvudaz/imaging/binarization.h"
 #include "drivers/ruvudaz/imaging/page_stage.h"
-#include "imaging/leveret.h"
+#include "imaging/page_search.h"
 
 class StraightenPages final : public RuvudazPageStage {
   public:
@@ -25,11 +25,12 @@ class StraightenPages final : public RuvudazPageStage {
     bool IsInk(const PageImage& page) const { return (page.bits == 8) != isReversed_; }
     void ApplyTone(PageImage& page, bool isBack) const;
 
-    decltype(CalcDetectSkew)* const findPage_;  // null: pages keep their shape
+    const bool straightens_;  // else pages keep their shape
     const OptionalLibrary& binarisation_;
     std::optional<BinarizationParams> front_, back_;
     const std::shared_ptr<const Tones> tones_;
     const bool isReversed_;
     const bool isSimulated_;
-    DWORD accuracy_;
+    const int dotsPerInch_;
+    int accuracy_ = usualAccuracy;
 };

@@ -1,0 +1,95 @@
+#include "imaging/line_angle.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr double degree = std::numbers::pi / 180;
+
+struct Range {
+    float low = 0, high = 0;
+    void Add(float value) {
+        low = std::min(low, value);
+        high = std::max(high, value);
+    }
+};
+
+struct Group {
+    explicit Group(const LineDots& lineDots) : dots(lineDots) {
+        if (!dots.empty()) across = {dots[0].across, dots[0].across};
+        for (const LineDot& dot : dots) {
+            along.Add(dot.along);
+            across.Add(dot.across);
+        }
+    }
+    const LineDots& dots;
+    Range along, across;
+};
+
+// Seen from an angle, each dot falls into the bin of its line.
+class Bins {
+  public:
+    explicit Bins(std::span<const LineDots> groups) : groups_(groups.begin(), groups.end()) {
+        for (const Group& group : groups_) longest_ = std::max(longest_, group.along.high - group.along.low);
+    }
+
+    // By so many degrees, the ends of the longest line drift apart by the width of a bin.
+    double Step(float width) const { return std::atan(width / longest_) / degree; }
+
+    // Full bins beside empty ones are sharp lines.
+    int Sharpness(double degrees, float width, std::size_t thinning) {
+        const float slope = static_cast<float>(std::tan(degrees * degree));
+        int sum = 0;
+        for (const auto& [dots, along, across] : groups_) {
+            const float low = across.low - std::max(slope * along.low, slope * along.high),
+                        high = across.high - std::min(slope * along.low, slope * along.high);
+            counts_.assign(static_cast<std::size_t>((high - low) / width) + 3, 0);  // empty ones at both ends
+            int* const counts = counts_.data() + 1;
+            for (std::size_t i = 0; i < dots.size(); i += thinning)
+                ++counts[static_cast<std::size_t>((dots[i].across - slope * dots[i].along - low) / width)];
+            for (std::size_t i = 1; i < counts_.size(); ++i) {
+                const int change = counts_[i] - counts_[i - 1];
+                sum += change * change;
+            }
+        }
+        return sum;
+    }
+
+  private:
+    std::vector<Group> groups_;
+    float longest_ = 1;
+    std::vector<int> counts_;
+};
+
+}  // namespace
+
+// Some of the dots tell where it may be, all of them which place is right.
+LineAngle FindLineAngle(std::span<const LineDots> groups, double widest, float blur) {
+    constexpr std::size_t some = 1000, many = 2000, places = 4;
+    struct Look {
+        double degrees;
+        int sharpness;
+    };
+    const auto isSharper = [](const Look& a, const Look& b) { return a.sharpness > b.sharpness; };
+    std::size_t count = 0;
+    for (const LineDots& dots : groups) count += dots.size();
+    const std::size_t most = count / many + 1;  // of which one is taken
+    Bins bins(groups);
+    std::vector<Look> looks;
+    const double step = bins.Step(blur);
+    for (double degrees = -widest; degrees <= widest; degrees += step)
+        looks.push_back({degrees, bins.Sharpness(degrees, blur, count / some + 1)});
+    const auto end = looks.begin() + static_cast<std::ptrdiff_t>(std::min(places, looks.size()));
+    std::partial_sort(looks.begin(), end, looks.end(), isSharper);
+
+    Look best{0, 0};
+    const double closer = bins.Step(1) / 2;
+    for (auto place = looks.begin(); place != end; ++place) {
+        for (double degrees = place->degrees - step / 2; degrees <= place->degrees + step / 2;
+             degrees += closer)
+            best = std::min(best, {degrees, bins.Sharpness(degrees, 1, most)}, isSharper);
+    }
+    return {best.degrees, double{1} * best.sharpness / std::max(bins.Sharpness(0, 1, most), 1)};
+}

@@ -1,0 +1,207 @@
+#include "imaging/page_outline.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstdlib>
+#include <cstring>
+
+#include "imaging/bits.h"
+#include "imaging/row_loop.h"
+
+namespace {
+
+using Byte = std::uint8_t;
+using Bytes = std::vector<Byte>;
+
+// ---- Contrast. Of colours the strongest counts
+
+template <typename Of>
+void ForDots(const Byte* __restrict row, int width, int bits, Byte* __restrict contrast, Of of) {
+    if (bits == 24) {
+        for (int x = 0; x < width; ++x, row += 3)
+            contrast[x] = std::max(of(row[0], x), std::max(of(row[1], x), of(row[2], x)));
+    } else {
+        for (int x = 0; x < width; ++x) contrast[x] = of(row[x], x);
+    }
+}
+
+ROW_LOOP void TakeLevels(const Byte* row, int width, int bits, Byte flip, Byte* contrast) {
+    ForDots(row, width, bits, contrast, [flip](Byte level, int) { return static_cast<Byte>(level ^ flip); });
+}
+
+ROW_LOOP void TakeDistances(const Byte* row, int width, int bits, const Byte* backing, Byte* contrast) {
+    ForDots(row, width, bits, contrast, [backing](Byte level, int x) {
+        return static_cast<Byte>(std::max(level, backing[x]) - std::min(level, backing[x]));
+    });
+}
+
+// ---- A small picture: what is looked at
+
+ROW_LOOP void Halve(const Byte* __restrict row, int count, Byte* __restrict half) {
+    for (int x = 0; x < count; ++x) half[x] = static_cast<Byte>((row[2 * x] + row[2 * x + 1]) / 2);
+}
+
+struct SmallPicture {
+    SmallPicture(const BackingContrast& contrast, int step)
+        : width(contrast.Image().width / step), lines(contrast.Image().lines / step) {
+        levels.resize(static_cast<std::size_t>(width) * static_cast<std::size_t>(lines));
+        Bytes row(static_cast<std::size_t>(contrast.Image().width)), half(row.size());
+        for (int y = 0; y < lines; ++y) {
+            contrast.ReadRow(y * step + step / 2, row.data());
+            for (int left = step / 2; left > 0; left /= 2) {
+                Halve(row.data(), width * left, half.data());
+                row.swap(half);
+            }
+            std::copy_n(row.begin(), width, levels.begin() + static_cast<std::ptrdiff_t>(y) * width);
+        }
+    }
+    const Byte* Row(int y) const {
+        return levels.data() + static_cast<std::size_t>(y) * static_cast<std::size_t>(width);
+    }
+
+    int width, lines;
+    Bytes levels;
+};
+
+// The highest level that the backing may have. It shows along the border, at least here and there; how far it strays there
+// tells the sensor's noise.
+std::optional<int> LimitOfBacking(const SmallPicture& picture) {
+    constexpr std::size_t piece = 24;
+    constexpr double uneven = 12, least = 8, deviations = 2.5, lightest = 180;
+    Bytes border(picture.Row(0), picture.Row(1));
+    border.insert(border.end(), picture.Row(picture.lines - 1), picture.Row(picture.lines));
+    for (const int x : {0, picture.width - 1})
+        for (int y = 0; y < picture.lines; ++y) border.push_back(picture.Row(y)[x]);
+
+    struct Piece {
+        double mean, deviation;
+    };
+    std::vector<Piece> pieces;
+    for (std::size_t first = 0; first + piece <= border.size(); first += piece) {
+        double sum = 0, squares = 0;
+        for (std::size_t i = first; i < first + piece; ++i) {
+            sum += border[i];
+            squares += border[i] * border[i];
+        }
+        const double mean = sum / piece;
+        pieces.push_back({mean, std::sqrt(std::max(squares / piece - mean * mean, 0.0))});
+    }
+    if (pieces.empty()) return std::nullopt;
+    std::ranges::sort(pieces, {}, &Piece::mean);
+    const double lowest = pieces[pieces.size() / 20].mean;
+    const auto end =
+        std::ranges::find_if(pieces, [&](const Piece& other) { return other.mean > lowest + uneven; });
+    const auto middle = pieces.begin() + (end - pieces.begin()) / 2;
+    const double level = middle->mean;
+    std::nth_element(pieces.begin(), middle, end,
+                     [](const Piece& a, const Piece& b) { return a.deviation < b.deviation; });
+    if (level > lightest) return std::nullopt;
+    return static_cast<int>(std::ceil(level + std::max(least, deviations * middle->deviation)));
+}
+
+// ---- What stands out for more than dust does
+
+ROW_LOOP void FindHigher(const Byte* __restrict levels, int count, Byte limit, Byte* __restrict higher) {
+    for (int x = 0; x < count; ++x) higher[x] = levels[x] > limit;
+}
+ROW_LOOP void Add(const Byte* __restrict counts, int count, Byte* __restrict sums) {
+    for (int x = 0; x < count; ++x) sums[x] = static_cast<Byte>(sums[x] + counts[x]);
+}
+// Where there are enough, and the place itself is one.
+ROW_LOOP void FindRuns(const Byte* __restrict sums, const Byte* __restrict higher, int count, Byte enough,
+                       Byte* __restrict runs) {
+    for (int x = 0; x < count; ++x) runs[x] = static_cast<Byte>((sums[x] >= enough) & higher[x]);
+}
+}  // namespace
+
+void BackingContrast::ReadRow(int y, std::uint8_t* contrast) const {
+    const Byte* row = image_.Row(y);
+    Bytes dots;
+    if (image_.bits == 1) {
+        dots.resize(static_cast<std::size_t>(image_.width));
+        UnpackPixels(row, image_.width, dots.data());
+        for (Byte& dot : dots) dot = static_cast<Byte>(~dot);  // black has no light
+        row = dots.data();
+    }
+    if (backing_.empty())
+        TakeLevels(row, image_.width, image_.bits, isDark_ ? 255 : 0, contrast);
+    else
+        TakeDistances(row, image_.width, image_.bits, backing_.data(), contrast);
+}
+
+int BackingContrast::At(int x, int y) const {
+    const Byte* row = image_.Row(y);
+    const auto of = [&](int level) {
+        if (!backing_.empty()) return std::abs(level - backing_[static_cast<std::size_t>(x)]);
+        return isDark_ ? 255 - level : level;
+    };
+    if (image_.bits == 1) return of(IsBlack(row, x) ? 0 : 255);
+    if (image_.bits == 8) return of(row[x]);
+    return std::max({of(row[3 * x]), of(row[3 * x + 1]), of(row[3 * x + 2])});
+}
+
+// Up to 1.5 mm is dust, be it as high as the page: it is seen as a line beside the paper.
+std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
+    const PixelRows& image = contrast.Image();
+    const int step =
+        static_cast<int>(std::bit_floor(static_cast<unsigned>(std::max(dotsPerInch / accuracy, 1))));
+    if (std::min(image.width, image.lines) < 2 * step) return std::nullopt;
+    const SmallPicture picture(contrast, step);
+    const std::optional<int> limit = LimitOfBacking(picture);
+    if (!limit || *limit >= 255) return std::nullopt;
+    const int run = std::max(2, static_cast<int>(std::ceil(dotsPerInch * 1.5 / 25.4 / step)));
+    const Byte enough = static_cast<Byte>(run > 3 ? run - 1 : run);  // noise may leave gaps
+
+    PageOutline outline{.step = step, .edges = {}, .beyond = {}};
+    const auto note = [&](PageSide side, int x, int y) {
+        const auto index = static_cast<std::size_t>(side);
+        const bool isLevel = IsLevel(side);
+        const int depth = isLevel ? y : x, last = (isLevel ? picture.lines : picture.width) - 1;
+        const bool isAtBorder = depth == (Inwards(side) > 0 ? 0 : last);
+        (isAtBorder ? outline.beyond : outline.edges)[index].push_back(
+            {static_cast<float>(isLevel ? x : -y), static_cast<float>(depth)});
+    };
+
+    const int width = picture.width;
+    const auto columns = static_cast<std::size_t>(width), padded = columns + static_cast<std::size_t>(run);
+    Bytes higher(padded), sums(columns), runs(columns);
+    Bytes solid(padded * static_cast<std::size_t>(picture.lines));  // what belongs to a run of its row
+    const auto solidRow = [&](int y) { return solid.data() + static_cast<std::size_t>(y) * padded; };
+    int left = width, right = 0;
+    for (int y = 0; y < picture.lines; ++y) {
+        FindHigher(picture.Row(y), width, static_cast<Byte>(*limit), higher.data());
+        std::ranges::fill(sums, Byte{0});
+        for (int i = 0; i < run; ++i) Add(higher.data() + i, width, sums.data());
+        FindRuns(sums.data(), higher.data(), width, enough, runs.data());
+        const auto* first = static_cast<const Byte*>(std::memchr(runs.data(), 1, columns));
+        if (!first) continue;
+        std::copy(runs.begin(), runs.end(), solidRow(y) + run / 2);
+        int end = static_cast<int>(std::find(runs.rbegin(), runs.rend(), 1).base() - runs.begin()) + run - 1;
+        while (!higher[static_cast<std::size_t>(end - 1)]) --end;
+        const int begin = static_cast<int>(first - runs.data());
+        note(PageSide::Left, begin, y);
+        note(PageSide::Right, end - 1, y);
+        left = std::min(left, begin);
+        right = std::max(right, end);
+    }
+    const auto findRun = [&](int x, int from, int step) {  // -1: there is none
+        for (int y = from, left = picture.lines - run; left >= 0; y += step, --left) {
+            if (!solidRow(y)[x]) continue;
+            int count = 0;
+            for (int i = 0; i < run; ++i) count += solidRow(y + i * step)[x];
+            if (count >= enough) return y;
+        }
+        return -1;
+    };
+    for (int x = left; x < right; ++x) {
+        const int top = findRun(x, 0, 1), bottom = findRun(x, picture.lines - 1, -1);
+        if (top < 0 || bottom < 0) continue;
+        note(PageSide::Top, x, top);
+        note(PageSide::Bottom, x, bottom);
+    }
+    constexpr std::size_t leastEdge = 16;  // places
+    const bool isPage = outline.edges[0].size() + outline.beyond[0].size() >= leastEdge &&
+                        outline.edges[2].size() + outline.beyond[2].size() >= leastEdge;
+    return isPage ? std::optional(std::move(outline)) : std::nullopt;
+}

@@ -1,0 +1,44 @@
+// What differs from the backing in an image, seen from its four sides. For the page search.
+#pragma once
+
+#include <array>
+#include <optional>
+
+#include "imaging/line_angle.h"
+#include "imaging/turn_upright.h"
+
+enum class PageSide : std::size_t { Top, Bottom, Left, Right };
+inline constexpr std::array pageSides{PageSide::Top, PageSide::Bottom, PageSide::Left, PageSide::Right};
+constexpr bool IsLevel(PageSide side) {
+    return side == PageSide::Top || side == PageSide::Bottom;
+}
+constexpr int Inwards(PageSide side) {
+    return side == PageSide::Top || side == PageSide::Left ? 1 : -1;
+}
+
+// A byte a dot that tells how far it is from the backing: in one direction, or from what is known of it in both.
+class BackingContrast {
+  public:
+    BackingContrast(const PixelRows& image, bool isDark) : image_(image), isDark_(isDark) {}
+    BackingContrast(const PixelRows& image, std::span<const std::uint8_t> backing)
+        : image_(image), backing_(backing) {}
+
+    const PixelRows& Image() const { return image_; }
+    void ReadRow(int y, std::uint8_t* contrast) const;
+    int At(int x, int y) const;
+
+  private:
+    const PixelRows image_;
+    const bool isDark_ = false;
+    const std::span<const std::uint8_t> backing_;  // a level for each column
+};
+
+struct PageOutline {
+    int step;  // dots from one place that is looked at to the next
+    std::array<LineDots, 4>
+        edges;  // by side. Left and right run upwards, so that all have the slope of the page
+    std::array<LineDots, 4> beyond;  // where the page reaches the image's border, which is no edge of it
+};
+// Nothing when no page stands out.
+// `accuracy`: places an inch that are looked at.
+std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dotsPerInch, int accuracy);
