@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "drivers/ostrel/waiting.h"
+#include "kit/device/device_claim.h"
 #include "platform/controls/common_controls.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/sound.h"
@@ -15,7 +16,8 @@ static constexpr int longestWarmUp = 180'000;  // milliseconds
 
 // The scanner answers at once and asks for nothing, but takes its time after it has been switched on.
 void OstrelFeederC::WaitUntilReady() {
-    constexpr int patience = 30'000;  // milliseconds
+    constexpr int patience = 30'000, longestAnswer = 5000;  // milliseconds
+    const TimeoutScope brief(device_, longestAnswer);
     const auto ask = [&] {
         device_.SendCmd(ostrel::TestUnitReadyCDB());
         ostrel::ItemLength number;
@@ -29,6 +31,7 @@ void OstrelFeederC::WaitUntilReady() {
 void OstrelFeederC::Calibrate(std::string_view order, const Progress& goesOn) {
     constexpr int longest = 60;  // seconds
     const Meanwhile running(isCalibrating, true);
+    const DeviceClaim claim = ClaimPlace(device_);
     WaitUntilReady();
     items_.Order("CB");
     const auto tell = [&](int text) {
@@ -136,6 +139,7 @@ LRESULT TestPrinter(SDKDriverBaseC* driver, LPARAM) {
                    LocalisedText(name).c_str(), MB_OKCANCEL | MB_ICONINFORMATION);
     if (answer != IDOK) return 0;
     const WaitCursor patience;
+    const DeviceClaim claim = ClaimPlace(feeder.Device());
     feeder.PrintTestPage();
     return 0;
 }

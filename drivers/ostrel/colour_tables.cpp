@@ -123,14 +123,13 @@ std::vector<std::string> FindFiles(const std::string& folder, const std::string&
     return files;
 }
 
-// A user's own, or those that the driver has beside it.
-std::vector<std::string> FindTables(const std::string& name) {
+// Those that the driver has beside it, and the user's own.
+std::array<std::vector<std::string>, 2> FindTables(const std::string& name) {
     constexpr char pattern[] = "*.TVRLUT";
-    const auto installed = FindFiles(WindowsFolder() + "\\orrinlt\\colortbl\\" + name + "\\", pattern);
-    if (!installed.empty()) return installed;
     char driver[MAX_PATH];
     const std::string path(driver, GetModuleFileName(ThisModule(), driver, sizeof(driver)));
-    return FindFiles(path.substr(0, path.find_last_of("\\/") + 1), name + "-" + pattern);
+    return {FindFiles(path.substr(0, path.find_last_of("\\/") + 1), name + "-" + pattern),
+            FindFiles(WindowsFolder() + "\\orrinlt\\colortbl\\" + name + "\\", pattern)};
 }
 
 }  // namespace
@@ -138,28 +137,33 @@ std::vector<std::string> FindTables(const std::string& name) {
 void ColourTables::Load(const ColourTableFolder& folder, bool skipsDamaged) {
     tables_.clear();
     std::u16string translations;
-    int count = 0;
-    for (const std::string& path : FindTables(folder.folder)) {
-        if (tables_.size() == mostTables) break;
-        const std::string file = ReadWholeFile(path).value_or("");
-        const auto entries = ReadEntries(file, static_cast<std::uint32_t>(folder.family));
-        if (!entries && !skipsDamaged) break;
-        if (!entries) continue;
-        const int id = 0x40 | count++;
-        const std::string_view names = DataOf(file, *entries, Names), curves = DataOf(file, *entries, Curves);
-        const auto name = FindLine(names, languages[0].key);
-        if (!name || name->empty() || curves.size() < ColourTable::size) continue;
-        ColourTable table{.name = Narrow(Widen(*name, languages[0].codePage)),
-                          .id = id,
-                          .data = {curves.begin(), curves.end()},
-                          .checksum = {}};
-        std::ranges::copy(entries->at(Curves).substr(Place::Checksum, table.checksum.size()),
-                          table.checksum.begin());
-        tables_.push_back(std::move(table));
-        translations += Translations(names);
-    }
+    for (const std::vector<std::string>& files : FindTables(folder.folder))
+        for (const std::string& path : files)
+            if (!Add(path, folder.family, translations) && !skipsDamaged) break;
     if (!tables_.empty()) GiveToRuntime(translations);
     std::ranges::sort(tables_, {}, &ColourTable::name);
+}
+
+bool ColourTables::Add(const std::string& path, int family, std::u16string& translations) {
+    const std::string file = ReadWholeFile(path).value_or("");
+    const auto entries = ReadEntries(file, static_cast<std::uint32_t>(family));
+    if (!entries) return false;
+    const std::string_view names = DataOf(file, *entries, Names), curves = DataOf(file, *entries, Curves);
+    const auto name = FindLine(names, languages[0].key);
+    if (!name || name->empty() || curves.size() < ColourTable::size) return true;
+
+    const std::string english = Narrow(Widen(*name, languages[0].codePage));
+    auto table = std::ranges::find(tables_, english, &ColourTable::name);
+    if (table == tables_.end()) {
+        if (tables_.size() == mostTables) return true;
+        const int id = 0x40 | static_cast<int>(tables_.size());
+        table = tables_.insert(table, {.name = english, .id = id, .data = {}, .checksum = {}});
+    }
+    table->data.assign(curves.begin(), curves.end());
+    std::ranges::copy(entries->at(Curves).substr(Place::Checksum, table->checksum.size()),
+                      table->checksum.begin());
+    translations += Translations(names);
+    return true;
 }
 
 const ColourTable* ColourTables::Find(const std::string& name) const {

@@ -1,5 +1,6 @@
-// Colour tables: tone curves that the scanner or the host applies, a file each (*.TVRLUT), below the Windows folder in
-// orrinlt\colortbl\FOLDER. Applications choose one by its name, which the file has in ten languages.
+// Colour tables: tone curves that the scanner or the host applies, a file each (*.TVRLUT). A driver has some beside it, and
+// users may add theirs below the Windows folder in orrinlt\colortbl\FOLDER: one of the same name takes the other's place.
+// Applications choose a table by its name, which the file has in ten languages.
 #pragma once
 
 #include <array>
@@ -34,5 +35,7 @@ class ColourTables {
     const ColourTable* Find(const std::string& name) const;  // null: there is none
 
   private:
+    bool Add(const std::string& path, int family, std::u16string& translations);  // false: it is damaged
+
     std::vector<ColourTable> tables_;
 };

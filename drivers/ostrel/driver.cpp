@@ -8,6 +8,7 @@
 #include "kit/module/catch_error.h"
 #include "platform/system/ini.h"
 #include "platform/system/sound.h"
+#include "platform/window/dialog.h"
 #include "runtime/lw1.h"
 
 int ReadSimulated(const char* key, int fallback) {
@@ -123,9 +124,9 @@ int OstrelDriverC::CurrentWindow() {
     return window ? window : Scan().IsFrontSide() ? 1 : -1;
 }
 
-void OstrelDriverC::ReportDoubleFeed(bool isDouble) {
+void OstrelDriverC::ReportDoubleFeed(bool isDouble, bool isNew) {
     PutTag(GetTagByName("DFDetectStatus").GetId(), isDouble);
-    if (!isDouble || !GetTagLong("DFAlarm")) return;
+    if (!isDouble || !isNew || !GetTagLong("DFAlarm")) return;
     const std::string sound = GetTagByName("SoundFile").GetAscii();
-    if (!sound.empty()) PlaySound(sound.c_str(), 0, SND_FILENAME);
+    sound.empty() ? MessageBeep(MB_OK) : PlaySound(sound.c_str(), 0, SND_FILENAME);
 }

@@ -151,8 +151,9 @@ class OstrelDriverC : public SDKDriverBaseC {
         standsIn{};  // cameras that are on because their side would have none, by "CameraSelect"
 
   protected:
-    int CurrentWindow();                   // that is being scanned: 1 and 2 in front, -1 and -2 on the back
-    void ReportDoubleFeed(bool isDouble);  // of the page at hand, with the alarm that the user has chosen
+    int CurrentWindow();  // that is being scanned: 1 and 2 in front, -1 and -2 on the back
+    // With the page at hand. The alarm that the user has chosen comes once a sheet, when it is new.
+    void ReportDoubleFeed(bool isDouble, bool isNew);
 
     // Again while the scanner gives one of these reasons: its lamps are cold, above all. `tell` hears each time which; usually
     // a notice says it. In a scan it ends as KeepTrying does, else it serves the windows meanwhile.

@@ -38,6 +38,7 @@ void OstrelFeederC::BeginJob(bool startsTransport) {
 
 void OstrelFeederC::EndJob() {
     if (std::exchange(jobHasEnded_, true)) return;
+    const TimeoutScope brief(device_, farewellTimeout);
     CatchError([&] { items_.Order("GX"); });
 }
 
@@ -52,7 +53,7 @@ void OstrelFeederC::AwaitHeader(SDKCmdC& header, std::optional<TagLong> timeout,
     constexpr TagLong tolerance = 18;  // seconds
     const Deadline deadline(timeout ? static_cast<DWORD>((*timeout + tolerance) * 1000) : INFINITE);
     const ostrel::ReadCDB next(ostrel::imageHeaders, static_cast<int>(header.GetLength()));
-    isDoubleFeed_ = false;
+    if (Scan().IsSheetStart()) isDoubleFeed_ = false;
     for (;;) {
         if (Scan().IsCancelled()) EndOfJob();
         const int code = CatchError([&] { device_.SendCmdReadBlock(next, header); });

@@ -63,6 +63,8 @@ class OstrelFeederC : public OstrelDriverC {
     virtual void PrintTestPage() = 0;
 
   protected:
+    static constexpr int farewellTimeout = 2000;  // milliseconds: nobody waits for a scanner that has gone
+
     bool IsOn(std::string_view setting) { return GetTagLong(setting) != 0; }
     std::uint32_t Number(std::string_view setting) { return static_cast<std::uint32_t>(GetTagLong(setting)); }
 

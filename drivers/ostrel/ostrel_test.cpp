@@ -87,7 +87,7 @@ TEST_F(Ostrel, TheScannerLearnsWhenToSleep) {
     EXPECT_EQ(scanner->EnergySaver(), 0);
 }
 
-TEST_F(Ostrel, ADamagedColourTableIsLeftOut) {
+TEST_F(Ostrel, ColourTablesOfTheUserComeBesideThoseOfTheDriver) {
     constexpr int colourTable = 5707;
     const std::string folder = WindowsFolder() + "\\orrinlt\\colortbl\\s85s95\\";
     ASSERT_TRUE(MakeSureDirectoryPathExists(folder.c_str()));
@@ -97,13 +97,18 @@ TEST_F(Ostrel, ADamagedColourTableIsLeftOut) {
     const std::string photo = ReadWholeFile(beside + "s85s95-photo.TVRLUT").value_or("");
     ASSERT_THAT(photo, HasSubstr("English=Photo"));
     WriteWholeFile(folder + "1.TVRLUT", photo.substr(0, photo.size() - 1));
-    WriteWholeFile(folder + "2.TVRLUT", photo);
+    std::string own = photo;
+    own.replace(own.find("=Photo") + 1, 5, "Attic");
+    WriteWholeFile(folder + "2.TVRLUT", own);
     WriteWholeFile(folder + "3.TVRLUT", "");
     Start();
     host->Set(tag::SamplesPerPixel, 3);
     host->Set(tag::BitsPerSample, 8);
-    host->Set(colourTable, "Photo");
-    EXPECT_EQ(Text(colourTable), "Photo");
+    EXPECT_EQ(Text(colourTable), "Text with Pictures");
+    for (const char* table : {"Photo", "Attic"}) {
+        host->Set(colourTable, table);
+        EXPECT_EQ(Text(colourTable), table);
+    }
 }
 
 TEST_F(Ostrel, LengthsAreTypedAsPeopleWriteThem) {

@@ -635,8 +635,9 @@ TEST_F(DunlinDialogs, TheOperatorsLogCanBeSaved) {
             Click(log, save);
         });
     });
-    EXPECT_THAT(ReadWholeFile("C:\\log.txt").value_or(""),
-                testing::StartsWith("Ostrel s195\r\n#51046127\r\nv0104.05\r\nPower on\r\nPages fed: "));
+    EXPECT_THAT(
+        ReadWholeFile("C:\\log.txt").value_or(""),
+        testing::StartsWith("Ostrel s195 on SCSI 0-0\r\n#51046127\r\nv0104.05\r\nPower on\r\nPages fed: "));
 }
 
 TEST_F(DunlinDialogs, TheImprinterPrintsATestPage) {

@@ -61,7 +61,7 @@ LRESULT OperatorLogStart(SDKDriverBaseC* driver, LPARAM dialog) {
     SendMessage(list, WM_SETFONT, GetStockObject(ANSI_FIXED_FONT), TRUE);
     AddListColumn(list, "Log Message");
     const DunlinDriverC::Identity& scanner = Dunlin(driver).GetIdentity();
-    AddListRow(list, {driver->GetTag(tag::ScannerId).GetValueText()});
+    AddListRow(list, {driver->GetTagByName("Config_1").GetValueText()});
     AddListRow(list, {"#" + Localised(scanner.serialNumber)});
     AddListRow(list, {"v" + scanner.firmware});
     if (driver->Device().IsNoDevice()) return 0;

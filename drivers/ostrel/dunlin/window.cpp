@@ -26,6 +26,12 @@ void Copy(const dunlin::WindowData& from, dunlin::WindowData& to, int camera) {
     to.ID = static_cast<std::uint32_t>(camera);
 }
 
+// Of all pictures in grey and colour.
+void TakeUsualLevels(dunlin::WindowData& window) {
+    window.Contrast = 50;
+    window.Threshold = 90;
+}
+
 // Measures at a resolution that the camera has, when the one that they were made for hasn't.
 void ChangeResolution(dunlin::WindowData& window, std::uint32_t resolution) {
     const bool isBitonal = camera::IsBitonal(window.ID);
@@ -69,6 +75,7 @@ void DunlinDriverC::SendWindows() {
             ChangeResolution(window, std::max(resolution, 200U));
         } else {
             window.BitsPerPixel = SeesColour() ? 24 : 8;
+            TakeUsualLevels(window);
             ChangeResolution(window, std::min(resolution, 300U));
         }
     }
@@ -179,8 +186,7 @@ void DunlinDriverC::FillDither(dunlin::WindowData& window) {
 
 void DunlinDriverC::FillColour(dunlin::WindowData& window, int camera) {
     window.BitsPerPixel = GetTagLong(tag::SamplesPerPixel) == 1 ? 8 : 24;
-    window.Contrast = 50;
-    window.Threshold = 90;
+    TakeUsualLevels(window);
     const KeyValue side(GetTagByName("SideIndex"), camera::IsBack(camera));
     if (!IsOn("DetectPageType")) return;
     window.ACDAmount = Number("ACDAmount");

@@ -84,4 +84,5 @@ class FulmarDriverC final : public OstrelDriverC {
     };
     std::array<Reception, 2> sides_;
     std::deque<SDKMsgPtr> held_;  // of the back, while the front is being delivered
+    bool isDoubleFeed_ = false;
 };

@@ -404,7 +404,7 @@ TEST_F(Fulmar, TroublesEndWithTheirTextAndTheNextBatchWorks) {
          [](auto& scanner) { scanner.OpenCover(false); }},
         {"unplugged", [](auto& scanner) { scanner.UnplugAfter(1'000'000); }, anyError, 0,
          [](auto& scanner) { scanner.PlugIn(); }},
-        {"switched off and on", [](auto& scanner) { scanner.PowerCycle(); }, error::NoConfiguration},
+        {"switched off and on", [](auto& scanner) { scanner.PowerCycle(); }, error::NoPage, 3},
         {"silent", [](auto& scanner) { scanner.StopAnswering(); }, anyError, 0,
          [](auto& scanner) { scanner.PlugIn(); }},
         {"cold lamp", [](auto& scanner) { scanner.WarmUp(std::chrono::hours(1)); }, error::CheckCondition, 0,

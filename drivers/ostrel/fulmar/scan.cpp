@@ -70,10 +70,10 @@ SDKMsgPtr FulmarDriverC::ReadBlock(Side side) {
     return std::make_unique<SDKMsgDataC>(reception.buffer, place.first(come));
 }
 
+// The sheet is through with the first picture of its last side.
 void FulmarDriverC::DevEndWindow() {
-    const bool isLastPicture =
-        std::abs(CurrentWindow()) == 1 && (!Scan().IsDuplex() || !Scan().IsFrontSide());
-    if (!isLastPicture) return;
+    if (Scan().IsDuplex() && Scan().IsFrontSide()) return;
+    if (std::abs(CurrentWindow()) > 1) return ReportDoubleFeed(isDoubleFeed_, false);
     const TimeoutScope patient(device_, 30'000);
     device_.SendCmd(scsi::ReleaseUnitCDB());
     CheckDoubleFeed();
@@ -88,9 +88,9 @@ void FulmarDriverC::CheckDoubleFeed() {
                             isDouble);
         if (isDouble[0]) device_.hasDoubleFeed = true;
     }
-    const bool isDouble = device_.hasDoubleFeed.exchange(false);
-    ReportDoubleFeed(isDouble);
-    if (isDouble && GetTagLong("DFAction")) throw error::DoubleFeed;
+    isDoubleFeed_ = device_.hasDoubleFeed.exchange(false);
+    ReportDoubleFeed(isDoubleFeed_, true);
+    if (isDoubleFeed_ && GetTagLong("DFAction")) throw error::DoubleFeed;
 }
 
 // Also behind an error: the next batch finds the scanner free.

@@ -29,6 +29,7 @@ void FulmarDriverC::DevStartBatch() {
     device_.SendCmd(scsi::ReserveUnitCDB());
 }
 
+// The first answer may be that it has been switched on.
 void FulmarDriverC::WakeUp() {
     const TimeoutScope patient(device_, 6000);  // rather than often: users are asked about each time-out
     for (int attempt = 1;; ++attempt) {
@@ -39,7 +40,8 @@ void FulmarDriverC::WakeUp() {
             constexpr int attempts = 6;
             constexpr int final[] = {error::PaperJam, error::NoConfiguration, error::TimedOut,
                                      error::CheckCondition};
-            if (attempt == attempts || std::ranges::find(final, code) != std::end(final)) throw;
+            const bool wasOff = attempt == 1 && code == error::NoConfiguration;
+            if (attempt == attempts || (!wasOff && std::ranges::find(final, code) != std::end(final))) throw;
         }
     }
     std::array<std::uint8_t, 256> tones;  // the host applies curves

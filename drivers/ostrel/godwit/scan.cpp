@@ -3,10 +3,8 @@
 
 #include "drivers/ostrel/godwit/driver.h"
 #include "kit/module/catch_error.h"
-#include "platform/system/sound.h"
 #include "platform/system/text.h"
 #include "platform/system/time.h"
-#include "platform/window/dialog.h"
 
 using namespace godwit;
 
@@ -178,18 +176,18 @@ void GodwitDriverC::DevReadNext(SDKMsgPtr& data) {
 
 void GodwitDriverC::DevEndWindow() {
     constexpr TagLong onlyTells = 3;  // "TogglePatch"
-    if (std::abs(CurrentWindow()) > 1) return PutTag(GetTagByName("DFDetectStatus").GetId(), isDoubleFeed_);
-    ReportDoubleFeed(isDoubleFeed_);
-    const bool hasOwnSound = !GetTagByName("SoundFile").GetAscii().empty();
-    if (isDoubleFeed_ && IsOn("DFAlarm") && !hasOwnSound) MessageBeep(MB_OK);
+    ReportDoubleFeed(isDoubleFeed_, Scan().IsSheetStart());
+    if (std::abs(CurrentWindow()) > 1) return;
     if (GetTagLong("TogglePatch") == onlyTells) PutTag(tag::BarType, page_.patch);
 }
 
-// Also behind an error: the next batch finds the scanner free.
+// Also behind an error: the next batch finds the scanner free. One that doesn't answer isn't asked again.
 void GodwitDriverC::DevEndBatch() {
     picture_.reset();
     if (device_.IsNoDevice()) return;
-    CatchError([&] { items_.StopTransport(); });
+    const TimeoutScope brief(device_, farewellTimeout);
+    const int failure = CatchError([&] { items_.StopTransport(); });
+    if (failure == error::TimedOut || failure == error::CheckCondition) return;
     EndJob();
     constexpr int longest = 5000;  // milliseconds
     IdleHeader header;
