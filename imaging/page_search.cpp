@@ -119,6 +119,35 @@ double FitEdges(std::array<Edge, 4>& edges, double slope, double tolerance) {
     return slope;
 }
 
+// Where a corner is missing, the outline runs straight from one edge to the other. Dark print wouldn't.
+TornCorner FindTornCorner(const TurnedArea& page, const PageOutline& outline, bool isRight, bool isBottom) {
+    constexpr std::size_t least = 4;  // places
+    const double angle = page.angle * degree, cosine = std::cos(angle), sine = std::sin(angle);
+    const auto side = static_cast<std::size_t>(isBottom ? PageSide::Bottom : PageSide::Top);
+    const double step = outline.step;
+    std::vector<std::pair<double, double>> dots;  // away from the corner, and from the edge
+    for (const LineDot& dot : outline.edges[side]) {
+        const double x = (dot.along + 0.5) * step - page.middleX,
+                     y = (dot.across + 0.5) * step - page.middleY;
+        const double right = x * cosine + y * sine, down = y * cosine - x * sine;
+        dots.emplace_back(page.width / 2.0 + (isRight ? -right : right),
+                          page.lines / 2.0 + (isBottom ? -down : down));
+    }
+    std::ranges::sort(dots);
+    const auto begin = std::ranges::find_if(dots, [&](const auto& dot) { return dot.first > 2 * step; });
+    const auto end = std::find_if(begin, dots.end(), [&](const auto& dot) { return dot.second < 2 * step; });
+    LineFit fit;
+    for (auto dot = begin; dot != end; ++dot) fit.Add(dot->first, dot->second);
+    if (static_cast<std::size_t>(end - begin) < least || fit.Slope() >= 0) return {};
+    const auto strays = std::count_if(begin, end, [&](const auto& dot) {
+        return std::abs(dot.second - fit.Offset() - fit.Slope() * dot.first) > 1.5 * step;
+    });
+    const double down = fit.Offset(), across = -down / fit.Slope();
+    const bool isTorn = 10 * strays < end - begin && 2 * across < page.width && 2 * down < page.lines;
+    if (!isTorn) return {};
+    return {static_cast<int>(across + step), static_cast<int>(down + step)};  // the places are that coarse
+}
+
 // On a side of the area, so many dots inside it. `along`: from -0.5 to 0.5.
 POINT PlaceOn(const TurnedArea& area, PageSide side, int depth, double along) {
     const double angle = area.angle * degree, cosine = std::cos(angle), sine = std::sin(angle);
@@ -145,7 +174,7 @@ double LevelAlong(const PixelRows& image, const TurnedArea& area, PageSide side,
 
 // ---- All of it
 
-std::optional<TurnedArea> Find(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
+std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
     constexpr double widest = 45, leastDrift = 0.5;
     constexpr float blur = 8;      // places
     constexpr int leastSide = 64;  // smaller things are no pages
@@ -175,7 +204,10 @@ std::optional<TurnedArea> Find(const BackingContrast& contrast, int dotsPerInch,
                           .lines = static_cast<int>(std::lround(bottom - top)) + 1,
                           .angle = angle / degree};
     if (std::min(area.width, area.lines) < leastSide) return std::nullopt;
-    return WithoutHalfDots(area, image);
+    FoundPage page{WithoutHalfDots(area, image)};
+    for (std::size_t i = 0; i < page.corners.size(); ++i)
+        page.corners[i] = FindTornCorner(page, *outline, i % 2 != 0, i / 2 != 0);
+    return page;
 }
 
 }  // namespace
@@ -204,12 +236,12 @@ TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image) {
     return area;
 }
 
-std::optional<TurnedArea> FindPage(const PixelRows& image, int dotsPerInch, bool isDark, int accuracy) {
+std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch, bool isDark, int accuracy) {
     return Find(BackingContrast(image, isDark), dotsPerInch, accuracy);
 }
 
-std::optional<TurnedArea> FindPage(const PixelRows& image, int dotsPerInch,
-                                   std::span<const std::uint8_t> backing) {
+std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch,
+                                  std::span<const std::uint8_t> backing) {
     return Find(BackingContrast(image, backing), dotsPerInch, usualAccuracy);
 }
 
@@ -224,18 +256,28 @@ RECT BoundsOf(const TurnedArea& area, const PixelRows& image) {
             place(area.middleX + across + 1, image.width), place(area.middleY + down + 1, image.lines)};
 }
 
-RowPart PartOfRow(const TurnedArea& area, const PixelRows& image, int y) {
-    const double angle = area.angle * degree, down = y - area.middleY;
-    double first = 0, last = image.width - 1;
-    const auto keepBetweenSides = [&](double slope, double distance, int size) {
+RowPart PartOfRow(const FoundPage& page, int width, int y) {
+    const double angle = page.angle * degree, cosine = std::cos(angle), sine = std::sin(angle),
+                 below = y - page.middleY;
+    const double toSide = page.width / 2.0, toEnd = page.lines / 2.0;
+    double first = 0, last = width - 1;
+    // Dots for which right * (way to the right on the page) + down * (way down) isn't above the limit.
+    const auto keep = [&](double right, double down, double limit) {
+        double slope = right * cosine - down * sine;
         if (slope == 0) slope = 1e-9;
-        const auto [from, to] =
-            std::minmax({(-size / 2.0 - distance) / slope, (size / 2.0 - distance) / slope});
-        first = std::max(first, area.middleX + from);
-        last = std::min(last, area.middleX + to);
+        const double end = page.middleX + (limit - (right * sine + down * cosine) * below) / slope;
+        (slope > 0 ? last : first) = slope > 0 ? std::min(last, end) : std::max(first, end);
     };
-    keepBetweenSides(std::cos(angle), down * std::sin(angle), area.width);
-    keepBetweenSides(-std::sin(angle), down * std::cos(angle), area.lines);
-    if (first > last) return {image.width, image.width};
+    for (const int side : {-1, 1}) {
+        keep(side, 0, toSide);
+        keep(0, side, toEnd);
+    }
+    for (std::size_t i = 0; i < page.corners.size(); ++i) {
+        const auto [across, down] = page.corners[i];
+        if (across == 0 || down == 0) continue;
+        const double right = (i % 2 ? 1.0 : -1.0) / across, lower = (i / 2 ? 1.0 : -1.0) / down;
+        keep(right, lower, toSide / across + toEnd / down - 1);
+    }
+    if (first > last) return {width, width};
     return {static_cast<int>(std::ceil(first)), static_cast<int>(std::floor(last)) + 1};
 }

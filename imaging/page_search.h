@@ -6,22 +6,32 @@
 // Dust and the sensor's noise are no page.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <span>
 
 #include "imaging/turn_upright.h"
 #include "platform/types.h"
 
+// How much is torn off or folded, in dots along both edges.
+struct TornCorner {
+    int across = 0, down = 0;
+};
+
+struct FoundPage : TurnedArea {
+    std::array<TornCorner, 4> corners{};  // upper left, upper right, lower left, lower right
+};
+
 constexpr int usualAccuracy = 50;  // places an inch that are looked at
 
 // The backing is what shows along the image's border. `isDark`: the page's bytes are the lower ones. Nothing when no page
 // stands out, or when it fills the image.
-std::optional<TurnedArea> FindPage(const PixelRows& image, int dotsPerInch, bool isDark,
-                                   int accuracy = usualAccuracy);
+std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch, bool isDark,
+                                  int accuracy = usualAccuracy);
 
 // On a backing that is known, by its level in each column. What is darker counts as much as what is lighter.
-std::optional<TurnedArea> FindPage(const PixelRows& image, int dotsPerInch,
-                                   std::span<const std::uint8_t> backing);
+std::optional<FoundPage> FindPage(const PixelRows& image, int dotsPerInch,
+                                  std::span<const std::uint8_t> backing);
 
 // Paper seldom ends between two dots: those that are half backing would frame the page with a thin line.
 TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image);
@@ -29,8 +39,8 @@ TurnedArea WithoutHalfDots(TurnedArea area, const PixelRows& image);
 // The upright rectangle that holds an area, as far as the image goes.
 RECT BoundsOf(const TurnedArea& area, const PixelRows& image);
 
-// What a row of the image shows of the area; nothing is an empty part at its end.
+// What a row of an image shows of the page's paper; nothing is an empty part at its end.
 struct RowPart {
     int from, end;
 };
-RowPart PartOfRow(const TurnedArea& area, const PixelRows& image, int y);
+RowPart PartOfRow(const FoundPage& page, int width, int y);

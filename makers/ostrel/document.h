@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "imaging/turn_upright.h"
+#include "imaging/page_search.h"
 #include "makers/ostrel/drumlin.h"
 
 constexpr int BitsOf(HipFormat format) {  // of a dot
@@ -23,4 +23,4 @@ inline PixelRows RowsOf(const HipPicture& picture) {
 void RowToInk(const PixelRows& rows, int y, std::uint8_t* ink);
 
 // `backing` may have no data: then the picture's border shows it.
-std::optional<TurnedArea> FindDocument(const PixelRows& ink, int dotsPerInch, const HipPicture& backing);
+std::optional<FoundPage> FindDocument(const PixelRows& ink, int dotsPerInch, const HipPicture& backing);

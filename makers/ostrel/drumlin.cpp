@@ -14,7 +14,6 @@
 #include "imaging/row_bands.h"
 #include "imaging/tones.h"
 #include "makers/ostrel/black_white.h"
-#include "makers/ostrel/border.h"
 #include "makers/ostrel/picture.h"
 #include "makers/ostrel/sharpen.h"
 #include "platform/system/files.h"
@@ -174,6 +173,20 @@ void DrawFrame(const BitRows& page, int dotsPerInch) {
     }
 }
 
+// After it was made black and white, for which a photograph's edges need what is around them.
+void WhitenAround(FoundPage document, HipMethod method, const BitRows& page) {
+    // Along a slanted edge dots are half backing, and blurred ones have some of it.
+    if (document.angle != 0 || method == HipIntelligent) {
+        document.width -= 2;
+        document.lines -= 2;
+    }
+    for (int y = 0; y < page.lines; ++y) {
+        const auto [from, end] = PartOfRow(document, page.width, y);
+        FillPixels(page.Row(y), 0, from, false);
+        FillPixels(page.Row(y), end, page.width, false);
+    }
+}
+
 int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
     const Picture::Piece piece = picture.PieceFor(image);
     const std::size_t rowBytes = (static_cast<std::size_t>(piece.width) + 7) / 8,
@@ -186,11 +199,11 @@ int MakeBits(Picture& picture, HipBlackAndWhite& image, const Camera& camera) {
     if (picture.Rows().bits == 1) {
         CutOut(picture.Rows(), piece, 0, page.pixels);
     } else {
-        const PixelRows& all = picture.Ink(image.dropOut);
-        const Part paper = image.removesBorder ? WithoutBacking(all) : Part{};
-        const Part part = CutOut(paper.own ? paper.rows : all, piece, 0);
+        const Part part = CutOut(picture.Ink(image.dropOut), piece, 0);
         const bitonal::GreyPage ink{part.rows.pixels, page.width, page.lines, part.rows.rowBytes};
         if (!MakeBlackAndWhite(ink, image, {page.pixels, rowBytes})) return HipInvalidArgument;
+        if (const auto document = picture.DocumentOn(piece); document && image.removesBorder)
+            WhitenAround(*document, image.method, page);
     }
     if (image.noiseFilter == HipLonePixel) RemoveSpecks(page, 1);
     if (image.noiseFilter == HipMajorityRule) TakeMajorities(page);
@@ -270,19 +283,19 @@ int Run(HipPage& page) {
     const Camera usual{}, &used = camera == cameras.end() ? usual : camera->second;
     const bool makesLevels = page.levels.format != HipNothing, makesBits = page.bits.format != HipNothing;
 
+    const bool crops =
+        (makesLevels && page.levels.cropping != HipFixed) || (makesBits && page.bits.cropping != HipFixed);
+
     Picture picture(page);
     if (picture.Rows().bits != 1) {
-        const auto asks = [](const HipImage& image) {
-            return image.format != HipNothing && image.cropping != HipFixed;
-        };
-        if (asks(page.levels) || asks(page.bits)) picture.FindDocument();
+        if (crops || (makesBits && page.bits.removesBorder)) picture.FindDocument();
         if (makesLevels && makesBits) picture.StraightenFor(page.levels, page.bits);
         // Both images read the ink at once.
         if (makesBits) picture.Ink(page.bits.dropOut);
         if (page.levels.format == HipGrey) picture.Ink(page.levels.dropOut);
         if (makesLevels && page.levels.countsInk) picture.Ink({});
     }
-    page.skew = picture.Skew();
+    page.skew = crops ? picture.Skew() : 0;
 
     int results[] = {HipDone, HipDone};
     ShareWork(2, [&](std::size_t image) {

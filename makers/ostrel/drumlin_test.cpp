@@ -126,6 +126,38 @@ TEST(Drumlin, WithoutTheBorderPrintStillReachesTheEdge) {
     EXPECT_TRUE(page.bits == Draw("border", ImageKind::Lineart, resolution, around, 255).data);
 }
 
+TEST(Drumlin, BlackAndWhiteNeverShowsTheBacking) {
+    const sim::Picture raw = Draw("askew");
+    for (const HipCropping cropping : {HipFixed, HipRelative}) {
+        for (const bool isAlone : {true, false}) {
+            SCOPED_TRACE(std::to_string(cropping) + (isAlone ? " alone" : ""));
+            Page page(raw);
+            if (isAlone) page.record.levels.format = HipNothing;
+            for (HipImage* image :
+                 {static_cast<HipImage*>(&page.record.levels), static_cast<HipImage*>(&page.record.bits)}) {
+                image->cropping = cropping;
+                image->width = raw.width;
+                image->length = raw.rows;
+            }
+            page.record.bits.removesBorder = page.record.bits.countsInk = 1;
+            ASSERT_EQ(page.Run(), HipDone);
+            EXPECT_LT(page.record.bits.ink, 30);
+        }
+    }
+}
+
+// The cheque's code line stands below its tint, on white.
+TEST(Drumlin, OnAWhiteBackingNoPrintIsCutOff) {
+    constexpr BYTE white = 250;
+    const sim::Picture raw = Draw("askew", ImageKind::Grey, resolution, around, white);
+    const std::vector<BYTE> backing(raw.rowBytes, white);
+    Page page(raw);
+    page.record.backing = {backing.data(), raw.width, 1, raw.rowBytes, resolution, HipGrey};
+    ASSERT_EQ(page.Run(), HipDone);
+    EXPECT_NEAR(page.record.levels.width, 6 * resolution, 3);
+    EXPECT_NEAR(page.record.levels.length, 2.6 * resolution, 0.1 * resolution);
+}
+
 // Larger scanners send two bytes a colour, and some a byte of grey behind them.
 TEST(Drumlin, TakesTheHighBytesOfFinerPictures) {
     const sim::Picture raw = Draw("photo");

@@ -9,7 +9,6 @@
 #include <vector>
 
 #include "imaging/bits.h"
-#include "imaging/page_search.h"
 #include "imaging/resampler.h"
 #include "imaging/row_bands.h"
 #include "imaging/row_loop.h"
@@ -122,6 +121,7 @@ void Picture::FindDocument() {
     if (rows_.bits == 1) return;
     const PixelRows& ink = Ink({});  // the light of one colour may hide the backing
     document_ = ::FindDocument(ink, page_.input.resolution, page_.backing);
+    if (document_) skew_ = document_->angle;
 }
 
 void Picture::StraightenFor(const HipImage& first, const HipImage& second) {
@@ -129,13 +129,33 @@ void Picture::StraightenFor(const HipImage& first, const HipImage& second) {
     const bool isSame = area.middleX == other.middleX && area.middleY == other.middleY &&
                         area.width == other.width && area.lines == other.lines && area.angle == other.angle;
     if (!isSame || area.angle == 0 || rows_.bits != 24) return;
-    upright_ = CutOut(rows_, {area, area.width, area.lines}, 255);
+    const Piece piece{area, area.width, area.lines};
+    upright_ = CutOut(rows_, piece, 255);
+    document_ = DocumentOn(piece);
     rows_ = upright_.rows;
     ink_.clear();
 }
 
 LONG Picture::Skew() const {
-    return document_ ? static_cast<LONG>(std::lround(document_->angle * 100)) : 0;
+    return static_cast<LONG>(std::lround(skew_ * 100));
+}
+
+std::optional<FoundPage> Picture::DocumentOn(const Piece& piece) const {
+    if (!document_) return std::nullopt;
+    const double angle = piece.area.angle * std::numbers::pi / 180, cosine = std::cos(angle),
+                 sine = std::sin(angle);
+    const double right = document_->middleX - piece.area.middleX,
+                 down = document_->middleY - piece.area.middleY;
+    const double scale = double{1} * piece.width / piece.area.width;
+    const auto scaled = [&](int dots) { return static_cast<int>(std::lround(dots * scale)); };
+    FoundPage page{{.middleX = (right * cosine + down * sine) * scale + (piece.width - 1) / 2.0,
+                    .middleY = (down * cosine - right * sine) * scale + (piece.lines - 1) / 2.0,
+                    .width = scaled(document_->width),
+                    .lines = scaled(document_->lines),
+                    .angle = document_->angle - piece.area.angle},
+                   document_->corners};
+    for (TornCorner& corner : page.corners) corner = {scaled(corner.across), scaled(corner.down)};
+    return page;
 }
 
 Picture::Piece Picture::PieceFor(const HipImage& image) const {

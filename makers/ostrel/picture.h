@@ -36,6 +36,8 @@ class Picture {
         int width, lines;
     };
     Piece PieceFor(const HipImage& image) const;
+    // Where the document lies on such a piece, without dots that are half backing.
+    std::optional<FoundPage> DocumentOn(const Piece& piece) const;
 
   private:
     bool StaysBlackAndWhite() const;
@@ -46,7 +48,8 @@ class Picture {
     PixelRows rows_;
     PageBuffer converted_;
     std::list<std::pair<HipDropOut, Part>> ink_;
-    std::optional<TurnedArea> document_;
+    std::optional<FoundPage> document_;
+    double skew_ = 0;
     Part upright_;  // what both images want
 };
 

@@ -1,10 +1,9 @@
 // Where the paper lies in a picture, and the print on it.
 #include <algorithm>
 
-#include "imaging/page_search.h"
 #include "makers/processing/geometry_filters.h"
 
-std::optional<TurnedArea> FindPage(const Pixels& pixels) {
+std::optional<FoundPage> FindPage(const Pixels& pixels) {
     const bool isInk = pixels.White() == 0;
     return FindPage(pixels.AsRows(), pixels.DotsPerInch(), pixels.IsBitonal() != isInk);
 }

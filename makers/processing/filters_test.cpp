@@ -174,6 +174,15 @@ TEST_F(Filters, CutPagesToTheirPaperOrPrint) {
     EXPECT_NEAR(print.rows, 300 + 25 - (50 - 25), 10) << "one thin line doesn't count";
 }
 
+TEST_F(Filters, WhitenAllAroundASmallSheet) {
+    Picture page{800, 1200};
+    page.data.resize(page.RowBytes() * 1200);
+    page.Fill({0, 0, 800, 1200});
+    for (LONG y = 40; y < 340; ++y) FillPixels(page.Row(y), 30, 700, false);
+    page.Fill({100, 100, 200, 120});
+    EXPECT_EQ(Run(blackOverscanRemoval, "", page).CountBlack({0, 0, 800, 1200}), 100 * 20);
+}
+
 TEST_F(Filters, TellPatchCodesFromBarCodesThatLieSideways) {
     constexpr std::string_view patch = "0010001";  // bars and gaps in turn, 1: a wide one
     constexpr std::string_view barCode =

@@ -48,7 +48,7 @@ void BlackOverscanRemoval::Process(Page& page) {
     const PixelRows rows = page.pixels.AsRows();
     const auto forBeside = [&](auto use) {
         for (int y = 0; y < rows.lines; ++y) {
-            const auto [from, end] = PartOfRow(*paper, rows, y);
+            const auto [from, end] = PartOfRow(*paper, rows.width, y);
             use(y, 0, from);
             use(y, end, rows.width);
         }

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "imaging/turn_upright.h"
+#include "imaging/page_search.h"
 #include "makers/processing/engine.h"
 
 class Deskew final : public Engine<Deskew, IDeskew> {
@@ -58,7 +58,7 @@ class Crop final : public Engine<Crop> {
 };
 
 // Where the paper lies on a black backing; nothing when none is seen around it.
-std::optional<TurnedArea> FindPage(const Pixels& pixels);
+std::optional<FoundPage> FindPage(const Pixels& pixels);
 RECT FindPaper(const Pixels& pixels);  // an upright rectangle that holds it: all of the picture, if need be
 RECT FindPrint(const Pixels& pixels);
 // Degrees by which the page has turned clockwise; 0 when that can't be told.
