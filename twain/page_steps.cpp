@@ -197,12 +197,12 @@ Pixels Reduce(Picture picture, const ScanSettings& page) {
 
 }  // namespace
 
-Pixels FinishPage(ScanSettings& page, Pixels scanned, bool crops) {
+Pixels FinishPage(ScanSettings& page, Pixels scanned) {
     if (page.scanByte < page.scanPixel) return FinishBits(page, std::move(scanned));
     constexpr int bySoftware = 9;
     Picture picture{std::move(scanned), page.scanPixel, page.scanLine, page.scanByte / page.scanPixel};
     Scale(picture, page.realPixel, page.realLine);
-    if (crops) Crop(picture, page);
+    if (page.autoCrop) Crop(picture, page);
     if (page.descreen == bySoftware) Soften(picture);
     if (page.sharpen) Sharpen(picture, page.sharpen);
     ChangeColours(picture, page.tones[0], page.matching);

@@ -13,8 +13,8 @@ namespace twain {
 using Pixels = std::vector<std::uint8_t>;
 
 // `realLine` lines of `realByte` bytes, from the top: 0 is black, red comes first, colours of a palette by their number.
-// With `crops` what lies on the glass is cut out, and these fields tell its size.
-Pixels FinishPage(ScanSettings& page, Pixels scanned, bool crops = false);
+// With `autoCrop` what lies on the glass is cut out, and these fields tell its size.
+Pixels FinishPage(ScanSettings& page, Pixels scanned);
 
 // The 256 colours of pages with a palette: red, green and blue.
 std::array<std::uint8_t, 3> PaletteColour(int number);

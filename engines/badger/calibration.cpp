@@ -2,7 +2,6 @@
 // make it even; the scanner keeps them, and so does a file.
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 #include "engines/badger/korvel.h"
 #include "platform/system/files.h"

@@ -1,5 +1,4 @@
 // What is printed on each document: a text in the scanner's own letters, or a bitmap of 24 dots across.
-#include <algorithm>
 #include <cstring>
 
 #include "engines/badger/korvel.h"

@@ -1,8 +1,5 @@
 #include "engines/badger/korvel.h"
 
-#include <algorithm>
-#include <stdexcept>
-
 #include "platform/system/ini.h"
 #include "platform/window/dialog.h"
 

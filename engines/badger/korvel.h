@@ -4,7 +4,6 @@
 #include <array>
 #include <functional>
 #include <memory>
-#include <new>
 
 #include "engines/badger/acquisition.h"
 #include "engines/badger/badger.h"

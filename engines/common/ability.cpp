@@ -1,7 +1,6 @@
 #include "engines/common/ability.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace {
 

@@ -2,9 +2,6 @@
 // one scanner, one page at a time.
 #pragma once
 
-#include <array>
-
-#include "engines/common/ability.h"
 #include "engines/common/usb_engine.h"
 
 class Dormouse : public UsbEngine {

@@ -1,5 +1,4 @@
 // The motor speeds up along a ramp: a table of times that fall from the first step to the last.
-#include <cmath>
 #include <numeric>
 
 #include "engines/dormouse/dormouse.h"

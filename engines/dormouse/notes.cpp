@@ -29,10 +29,6 @@ void Begin() {
         OpenStream(LogFile(), "wb");
 }
 
-bool AreWanted() {
-    return areWanted;
-}
-
 std::string Folder() {
     std::string folder = ReadRegistryText(HKEY_LOCAL_MACHINE, settings, "SAVEPATH").value_or("");
     if (folder.empty()) folder = WindowsFolder();

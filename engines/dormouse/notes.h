@@ -7,8 +7,7 @@
 
 namespace notes {
 
-void Begin();  // looks at DEBUGLEVEL again
-bool AreWanted();
+void Begin();          // looks at DEBUGLEVEL again
 std::string Folder();  // the user's, or that of the system; ends in a backslash
 
 void AddError(int number);

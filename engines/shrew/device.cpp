@@ -7,7 +7,6 @@
 
 #include "platform/system/files.h"
 #include "platform/system/sync.h"
-#include "platform/system/time.h"
 
 namespace {
 

@@ -3,8 +3,6 @@
 
 #include <memory>
 #include <mutex>
-#include <optional>
-#include <vector>
 
 #include "engines/common/command_link.h"
 #include "platform/scsi/aspi_request.h"

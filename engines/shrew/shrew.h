@@ -3,7 +3,6 @@
 
 #include <array>
 #include <cstdint>
-#include <vector>
 
 #include "engines/common/ability.h"
 #include "engines/common/page_assembler.h"

@@ -1,7 +1,6 @@
 // A page: how the scanner takes it, and what the engine makes of that. Below 150 dots per inch the scanner can't do grey and
 // colour by itself.
 #include <algorithm>
-#include <cmath>
 #include <numeric>
 
 #include "engines/common/colour_matrix.h"

@@ -5,7 +5,6 @@
 #include <array>
 #include <atomic>
 
-#include "engines/common/ability.h"
 #include "engines/common/usb_engine.h"
 
 class Tenrec : public UsbEngine {

@@ -9,7 +9,6 @@
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/memory.h"
-#include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "platform/system/writable.h"
@@ -205,7 +204,7 @@ Pixels ScanPage(ScanSettings& page, EngineScanParam parameters, ProgressWindow& 
     EndScan(true);
     if (isNegative) DevelopFilm(tones, page.scanByte / page.scanPixel, pixels);
     if (page.colorMatch) page.matching = matching;
-    return FinishPage(page, std::move(pixels), page.autoCrop != 0);
+    return FinishPage(page, std::move(pixels));
 }
 
 Pixels ScanPage(ScanSettings& page, const EngineScanParam& parameters) {

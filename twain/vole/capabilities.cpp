@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <fstream>
-#include <utility>
 
 #include "platform/system/memory.h"
 #include "platform/system/paths.h"

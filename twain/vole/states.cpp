@@ -1,6 +1,5 @@
 // How a connection begins and ends. The source is open for one application, which enables it to scan, with the source's own
 // window or without.
-#include <algorithm>
 #include <cstdio>
 #include <cstring>
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/resources.h"
 #include "platform/window/dialog.h"
