@@ -11,6 +11,17 @@ class BriscaFamily : public Scanner {
   protected:
     using Scanner::Scanner;
 
+    // What drivers set, a page for each subject. Those of KT scanners have other lengths.
+    enum ModePage {
+        Addons = 0x30,
+        Batch = 0x32,
+        Imprint = 0x34,
+        Colours = 0x36,
+        Clock = 0x37,
+        Cheque = 0x3A,
+        Sorter = 0x3B
+    };
+
     void TestUnitReady(Command& command);
     void ModeSelect(Command& command);
     void StopBatch(Command& command);

@@ -10,16 +10,6 @@ namespace sim {
 
 namespace {
 
-enum ModePage {
-    Addons = 0x30,
-    Batch = 0x32,
-    Imprint = 0x34,
-    Colours = 0x36,
-    Clock = 0x37,
-    Cheque = 0x3A,
-    Sorter = 0x3B
-};
-
 constexpr int imprintText = 6, imprintLength = 64, sortTexts = 34, sortTextsLength = 134;
 
 std::string TextAt(std::span<const std::uint8_t> data, std::size_t at, std::size_t length) {

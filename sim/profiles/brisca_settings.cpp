@@ -7,24 +7,7 @@ namespace sim {
 
 namespace {
 
-enum ModePage {
-    Addons = 0x30,
-    Batch = 0x32,
-    Imprint = 0x34,
-    Colours = 0x36,
-    Clock = 0x37,
-    Cheque = 0x3A,
-    Sorter = 0x3B
-};
-
 constexpr std::size_t pageHeader = 6;
-
-struct ModePageLength {
-    int code;
-    std::size_t length;
-};
-constexpr ModePageLength modePages[] = {{Addons, 20}, {Batch, 20},  {Imprint, 90}, {Colours, 20},
-                                        {Clock, 20},  {Cheque, 24}, {Sorter, 168}};
 
 constexpr int frontTones = 0x8200, backTones = 0xC200;
 
@@ -67,8 +50,13 @@ void BriscaScanner::SetWindow(Command& command) {
 void BriscaScanner::DefineScanMode(Command& command) {
     if (command.Byte(1) != 0x10) Refuse(sense::InvalidCommandField, "DEFINE SCAN MODE wants the PF bit");
     const Fields& data = command.sent;
-    const auto page = std::ranges::find(modePages, data.Byte(4), &ModePageLength::code);
-    if (page == std::end(modePages))
+    static constexpr struct {
+        int code;
+        std::size_t length;
+    } pages[] = {{Addons, 20}, {Batch, 20},  {Imprint, 90}, {Colours, 20},
+                 {Clock, 20},  {Cheque, 24}, {Sorter, 168}};
+    const auto* page = std::ranges::find(pages, data.Byte(4), [](auto& row) { return row.code; });
+    if (page == std::end(pages))
         Refuse(sense::InvalidParameter, "there is no scan mode page " + std::to_string(data.Byte(4)));
     command.ExpectData(command.Byte(4), page->length);
     Require(data.Dword(0) == 0, "the header isn't zero");

@@ -8,7 +8,6 @@ namespace sim {
 
 namespace {
 
-enum ModePage { Batch = 0x32, Colours = 0x36 };
 constexpr std::size_t modeLength = 20;
 
 std::vector<std::uint8_t> LighterBy(int levels) {

@@ -9,8 +9,6 @@ namespace sim {
 
 namespace {
 
-enum ModePage { Batch = 0x32, Colours = 0x36 };
-
 // Tone tables: of the front for both kinds of black and white, grey, red, green and blue; of the back for the first three.
 constexpr int frontTones = 0x80, backTones = 0xC0, redTones = 0x83;
 constexpr int greyKind = 2;

@@ -87,11 +87,26 @@ std::uint32_t PloverDriverC::GetComparedLength() {
     return static_cast<std::uint32_t>(longest);
 }
 
-// One after the other, each with its end.
+// Those that the rule compares with, one after the other, each with its end.
 std::string PloverDriverC::GetSorterTexts(std::size_t longest) {
+    enum Rule { EqualToAny = 1, Greater, Less, Between };  // the last one has two pairs
+    std::vector<std::string> values;
+    for (const char* text : sorterTexts) values.push_back(GetTagByName(text).GetAscii());
+    const auto isPair = [&](std::size_t first) {
+        return !values[first].empty() && !values[first + 1].empty();
+    };
+    switch (GetTagLong("FlapperControl")) {
+        case EqualToAny: std::erase(values, ""); break;
+        case Between:
+            if (!isPair(2)) values.resize(2);
+            if (!isPair(0)) values.erase(values.begin(), values.begin() + 2);
+            break;
+        default: values.resize(1);
+    }
+    if (values.empty() || values.front().empty()) throw error::NothingToSortBy;
+    values.resize(std::size(sorterTexts));
     std::string texts;
-    for (const char* text : sorterTexts) texts += GetTagByName(text).GetAscii() + '\0';
-    if (texts.front() == '\0') throw error::NothingToSortBy;
+    for (const std::string& value : values) texts += value + '\0';
     if (texts.size() > longest) throw error::SorterTextsTooLong;
     return texts;
 }

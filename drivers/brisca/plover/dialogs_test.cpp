@@ -176,6 +176,34 @@ TEST_F(PloverDialogs, TheImprintHasSpecialCharactersAndIsChecked) {
     EXPECT_EQ(Text(1411), "Paid <C3>");
 }
 
+TEST_F(PloverDialogs, CancelTakesBackWhatTheScannerCounts) {
+    constexpr int paper = 1033, typedCount = 1410, panelCount = 1846, nextNumber = 1412, defaults = 1037;
+    const auto type = [&](const char* count, int end) {
+        Open([&](HWND settings) {
+            user.onDialog([&](HWND dialog) {
+                Type(dialog, typedCount, count);
+                Click(dialog, IDOK);
+            });
+            Click(settings, paper);
+            Click(settings, end);
+        });
+    };
+    host.Set(panelCount, 5);
+    type("77", IDCANCEL);
+    EXPECT_EQ(scanner->PanelCounter(), 5u);
+    type("78", IDOK);
+    EXPECT_EQ(scanner->PanelCounter(), 78u);
+
+    SetText(1411, "No. <C>");
+    host.Set(nextNumber, 777);
+    Open([&](HWND settings) {
+        Click(settings, defaults);
+        Click(settings, IDOK);
+    });
+    SetText(1411, "No. <C>");
+    EXPECT_EQ(Get(nextNumber), 777);  // other sheets have those before
+}
+
 // There must be a scanner that the program can adjust. It finds nobody in front of a screen here, and ends.
 TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
     constexpr int more = 1036, adjust = 1042;

@@ -12,8 +12,6 @@ using namespace brisca;
 
 namespace {
 
-constexpr int swapWindows = 304;
-
 // Words that say what a setting is good for.
 constexpr struct {
     std::string_view setting;
@@ -51,48 +49,87 @@ LONG AttributesOf(const SDKTagBaseC& tag) {
 
 }  // namespace
 
-ResultWord PloverDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
-    const ResultWord answer = Answer(message, param1, param2);
-    if (IsLogging()) LogMessage(*this, message, param1, answer, FindTagName(LOWORD(param1)));
-    return answer;
-}
+// A row for each message that the driver answers itself, or that it has something to do for before the kit answers.
+struct PloverMessages {
+    struct Call {
+        PloverDriverC& driver;
+        WPARAM param1;
+        LPARAM param2;
+
+        int TagId() const { return LOWORD(param1); }
+        ResultWord Give(LONG value) const {
+            if (param2) *reinterpret_cast<LONG*>(param2) = value;
+            return 0;
+        }
+    };
+    using Answer = std::optional<ResultWord>;  // none: the kit has it
+
+    static Answer SwapWindows(const Call& call) {
+        call.driver.SwapWindows(static_cast<int>(call.param1), static_cast<int>(call.param2));
+        return 0;
+    }
+    static Answer GetAttributes(const Call& call) {
+        return call.Give(AttributesOf(call.driver.GetTag(call.TagId())));
+    }
+    static Answer GetPageSize(const Call& call) {
+        const bool isSize = call.TagId() == tag::ImageWidth || call.TagId() == tag::ImageLength;
+        if (!isSize || !call.driver.State().started) return {};
+        return call.Give(call.driver.GetPageDots(call.TagId()));
+    }
+    static Answer SetImprintText(const Call& call) {
+        if (call.TagId() != tag::ImprintText || !call.param2) return {};
+        call.driver.SetImprintText(reinterpret_cast<const char*>(call.param2));
+        return 0;
+    }
+    static Answer ResetTones(const Call& call) {
+        for (const auto& [table, mode] :
+             {std::pair(tag::FrontTones, "GammaModeGrayFront"), {tag::BackTones, "GammaModeGrayBack"}})
+            if (call.TagId() == 0 || call.TagId() == table) call.driver.GetTagByName(mode).ResetAllCells();
+        return 0;
+    }
+    static Answer RestWhileLent(const Call& call) {  // as while it scans
+        return call.driver.isLent_ ? Answer(0) : Answer();
+    }
+    static Answer OpenPanel(const Call& call) {
+        call.driver.OpenPanel();
+        return {};
+    }
+
+    static constexpr struct {
+        UINT message;
+        Answer (*answer)(const Call& call);
+    } rows[] = {
+        {304, SwapWindows},
+        {message::GetAttributes, GetAttributes},
+        {message::GetLong, GetPageSize},
+        {message::SetText, SetImprintText},
+        {message::QueryGamma, ResetTones},
+        {message::WriteSettings, RestWhileLent},
+        {message::ReadSettings, RestWhileLent},
+        {message::SaveSettings, RestWhileLent},
+        {message::LoadSettings, RestWhileLent},
+        {message::StartScan, OpenPanel},
+        {message::NextPage, OpenPanel},
+    };
+};
 
 ResultWord PloverDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
-    const int id = LOWORD(param1);
-    try {
-        switch (message) {
-            case swapWindows: SwapWindows(static_cast<int>(param1), static_cast<int>(param2)); return 0;
-            case message::GetAttributes:
-                if (param2) *reinterpret_cast<LONG*>(param2) = AttributesOf(GetTag(id));
-                return 0;
-            case message::GetLong:
-                if ((id != tag::ImageWidth && id != tag::ImageLength) || !State().started || !param2) break;
-                *reinterpret_cast<LONG*>(param2) = GetPageDots(id);
-                return 0;
-            case message::SetText:
-                if (id != tag::ImprintText || !param2) break;
-                SetImprintText(reinterpret_cast<const char*>(param2));
-                return 0;
-            case message::QueryGamma:
-                if (id == 0 || id == tag::FrontTones) GetTagByName("GammaModeGrayFront").ResetAllCells();
-                if (id == 0 || id == tag::BackTones) GetTagByName("GammaModeGrayBack").ResetAllCells();
-                return 0;
-            case message::WriteSettings:
-            case message::ReadSettings:
-            case message::SaveSettings:
-            case message::LoadSettings:
-                if (isLent_) return 0;  // as while it scans
-                break;
-            case message::StartScan:
-            case message::NextPage: OpenPanel(); break;
-            default: break;
-        }
-        return BriscaDriverC::MessageProc(message, param1, param2);
-    } catch (int code) {
-        if (SDKTagBaseC* last = FindTagByName("LastError"); last && State().started)
-            last->SetLong(0, ErrorNumber(code));
-        throw;
+    for (const auto& row : PloverMessages::rows) {
+        if (row.message != message) continue;
+        if (const auto answer = row.answer({*this, param1, param2})) return *answer;
     }
+    return BriscaDriverC::MessageProc(message, param1, param2);
+}
+
+ResultWord PloverDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    ResultWord answer = 0;
+    const int failure = CatchError([&] { answer = Answer(message, param1, param2); });
+    if (SDKTagBaseC* last = FindTagByName("LastError"); failure && last && State().started)
+        last->SetLong(0, ErrorNumber(failure));
+    if (IsLogging())
+        LogMessage(*this, message, param1, failure ? ToResult(failure) : answer, FindTagName(LOWORD(param1)));
+    if (failure) throw failure;
+    return answer;
 }
 
 void PloverDriverC::OpenPanel() {

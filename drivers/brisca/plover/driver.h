@@ -78,7 +78,6 @@ class PloverDriverC final : public BriscaDriverC {
     // How many sheets the scanner has taken in its life, and the count on its own panel.
     int GetTotalCount();
     void SetTotalCount(int count);
-    int GetPanelCount() const { return panelCount_; }
     void SetPanelCount(int count);
 
     struct Area {  // 1/1200 inch
@@ -105,6 +104,8 @@ class PloverDriverC final : public BriscaDriverC {
     void ReloadPageSizes() override;
     bool FitsPageSize() override { return false; }  // sheets are put in one way; their pages can be turned
     ResultWord MessageProc(UINT message, WPARAM param1, LPARAM param2) override;
+    int ShowSetupDialog(HWND parent, int flags) override;
+    int ShowMoreDialog(HWND parent, int flags) override;
     int LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) override;
 
     // The scanner is another program's for a while: its adjustment (maintenance.cpp).
@@ -123,6 +124,8 @@ class PloverDriverC final : public BriscaDriverC {
     void DevEndWindow() override;
 
   private:
+    friend struct PloverMessages;  // driver.cpp
+
     // device_open.cpp
     void ClaimScanner();
     void Identify();
@@ -131,6 +134,7 @@ class PloverDriverC final : public BriscaDriverC {
     // driver.cpp
     ResultWord Answer(UINT message, WPARAM param1, LPARAM param2);
     void OpenPanel();
+    void SendPanelCount();  // that was typed in a dialog
     LONG GetPageDots(int tag);
     void SetImprintText(const std::string& text);
 
@@ -173,8 +177,9 @@ class PloverDriverC final : public BriscaDriverC {
     ScannerFeatures features_;
     UINT_PTR keepAwakeTimer_ = 0;
     bool isLent_ = false;
-    std::atomic<int> panelCount_ = 0, totalCount_ = 0;  // as last known
-    std::optional<LANGID> languageBefore_;              // when the driver has one of its own
+    std::atomic<int> totalCount_ = 0;       // as last known
+    int panelCount_ = 0;                    // that the scanner has
+    std::optional<LANGID> languageBefore_;  // when the driver has one of its own
 
     // ---- The scan thread's own
 

@@ -161,6 +161,13 @@ TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
     }
     EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1));
 
+    for (const auto& [value, typed] : {std::pair(1874, ""), {1876, "4711"}, {1877, "4712"}})
+        SetText(value, typed);
+    PutPaper(Cheque(4711) + ", " + Cheque(4713));  // the second pair will do, too
+    host.ScanAll();
+    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 2, 1));
+    for (const int value : {1876, 1877}) SetText(value, "");
+
     constexpr int equal = 1, startsAt = 1868;
     host.Set(rule, equal);
     host.Set(startsAtMark, 0);
@@ -168,7 +175,7 @@ TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
     host.Set(endsAtMark, 0);
     PutPaper(Cheque(4711) + ", " + Cheque(4713));
     host.ScanAll();
-    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 1, 2));
+    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 2, 1, 1, 2));
 
     host.Set(sorter, 0);
     host.Set(1859, 1);  // cheques that can't be read go to the second pocket
@@ -178,7 +185,7 @@ TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
     host.Set(tag::BarType, e13b);
     PutPaper("cheque");
     EXPECT_NE(host.ScanAll().at(0).texts.at(chequeLine), "");
-    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 1, 2, 2, 1));
+    EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 2, 1, 1, 2, 2, 1));
 }
 
 TEST_F(Plover, TheImprintCountsOn) {

@@ -1,5 +1,6 @@
 // What the scanner keeps of itself: counters, and how it was adjusted.
 #include "drivers/brisca/plover/driver.h"
+#include "kit/driver/errors.h"
 #include "kit/module/catch_error.h"
 
 using namespace brisca;
@@ -42,4 +43,26 @@ void PloverDriverC::SetPanelCount(int count) {
     next.PanelCounter = static_cast<std::uint32_t>(count);
     device_.SendCmdWriteBlock(scsi::SendCDB(PanelKeys, static_cast<int>(next.GetLength())), next);
     panelCount_ = count;
+}
+
+void PloverDriverC::SendPanelCount() {
+    SDKTagBaseC& typed = GetTagByName("ScannerPanelCounter");
+    const int count = static_cast<int>(typed.GetCellLong());
+    if (count == panelCount_) return;
+    const int failure = CatchError([&] { SetPanelCount(count); });
+    if (!failure) return;
+    typed.SetCellLong(0, panelCount_);
+    SDKShowError(this, failure);
+}
+
+int PloverDriverC::ShowSetupDialog(HWND parent, int flags) {
+    const int end = BriscaDriverC::ShowSetupDialog(parent, flags);
+    SendPanelCount();
+    return end;
+}
+
+int PloverDriverC::ShowMoreDialog(HWND parent, int flags) {
+    const int end = BriscaDriverC::ShowMoreDialog(parent, flags);
+    SendPanelCount();
+    return end;
 }

@@ -184,7 +184,6 @@ void StoreNothing(SDKTagBaseC& tag, const std::string& text);
 TagLong FetchNothing(SDKTagBaseC& tag, int element);
 void OpenBatchDialog(SDKTagBaseC& tag, int element, TagLong parent);
 
-TagLong FetchPanelCounter(SDKTagBaseC& tag, int element);
 void StorePanelCounter(SDKTagBaseC& tag, int element, TagLong value);
 TagLong FetchTotalCounter(SDKTagBaseC& tag, int element);
 void StoreTotalCounter(SDKTagBaseC& tag, int element, TagLong value);

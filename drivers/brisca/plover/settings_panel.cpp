@@ -94,11 +94,10 @@ void OpenBatchDialog(SDKTagBaseC& tag, int, TagLong parent) {
 
 // ---- Counters
 
-TagLong FetchPanelCounter(SDKTagBaseC& tag, int) {
-    return Driver(tag).GetPanelCount();
-}
+// What is typed in a dialog counts when that ends with OK.
 void StorePanelCounter(SDKTagBaseC& tag, int, TagLong value) {
-    Driver(tag).SetPanelCount(static_cast<int>(value));
+    if (!Driver(tag).dialogWindow) Driver(tag).SetPanelCount(static_cast<int>(value));
+    tag.SetCellLong(0, value);
 }
 TagLong FetchTotalCounter(SDKTagBaseC& tag, int) {
     return Driver(tag).GetTotalCount();
