@@ -1,6 +1,7 @@
 #include "drivers/brisca/driver.h"
 
 #include <span>
+#include <utility>
 
 #include "drivers/brisca/trace.h"
 #include "kit/module/module.h"
@@ -10,6 +11,7 @@ using namespace brisca;
 
 // Who changes settings or flushes pages begins anew.
 ResultWord BriscaDriverC::MessageProc(UINT message, WPARAM param1, LPARAM param2) {
+    HearFromScan();
     const auto ask = [&] { return SDKDriverBaseC::MessageProc(message, param1, param2); };
     switch (message) {
         case message::SetLong:
@@ -35,7 +37,7 @@ void BriscaDriverC::DevStartBatch() {
     WakeUp(patience);
     Device().SendCmd(scsi::ObjectPositionCDB(scsi::Position::Unload));
     ReadButtons();
-    if (!singlePage_.HasBegun()) pressed_ = {};  // when nothing ran, or for the batch before
+    if (std::exchange(beginsStack_, false)) pressed_ = {};  // when nothing ran, or for the stack before
     DefineScanMode();
 }
 
@@ -55,8 +57,9 @@ void BriscaDriverC::FeedSheet(bool bothSides) {
     constexpr std::uint8_t windows[] = {FrontWindow, BackWindow};
     const auto wanted = std::span(windows).first(bothSides ? 2 : 1);
     Device().SendCmd(scsi::ObjectPositionCDB(scsi::Position::Load));
-    Device().SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
     ++fedSheets_;
+    OnSheetFed();
+    Device().SendCmdWrite(scsi::ScanCDB(static_cast<int>(wanted.size())), wanted);
 }
 
 void BriscaDriverC::TellCounts() {

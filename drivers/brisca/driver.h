@@ -38,6 +38,7 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
 
     bool ScansAhead() override { return !GetTagLong("TwainScanMode") && SDKDriverBaseC::ScansAhead(); }
     bool DevPaperReady() override { return !singlePage_.HasEnough() && Device().IsPaperReady(); }
+    void OnStackStart() override { beginsStack_ = true; }
     void PrepareScan() override;
     void DevStartBatch() override;
     void DevEndBatch() override;
@@ -50,6 +51,7 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
     virtual std::unique_ptr<PageStage> MakeOwnStage() = 0;
     virtual brisca::ScanPanel::Buttons TakeButtons() { return panel_.TakeButtons(); }
     virtual void OnNewBatch() {}  // the operator wants one to begin with the next sheet
+    virtual void OnSheetFed() {}  // it is on its way, and not scanned yet
 
     void WakeUp(int milliseconds);  // waits for a scanner that isn't ready yet; throws when it doesn't get so
     void ReadButtons();             // into `pressed_`
@@ -70,5 +72,6 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
     bool beginsJob_ = false;  // the next page
 
   private:
+    bool beginsStack_ = false;
     int scannedPages_ = 0, fedSheets_ = 0;
 };

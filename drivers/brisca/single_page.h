@@ -37,8 +37,8 @@ class SinglePage {
 
     // ---- On the scan's thread
 
-    bool HasBegun() const { return hasBegun_; }             // a sheet was fed since the application began
-    bool NoteSheet() { return !hasBegun_.exchange(true); }  // whether it is the first one
+    // Whether it is the first one since the application began.
+    bool NoteSheet() { return !hasBegun_.exchange(true); }
 
   private:
     std::atomic<bool> hasBegun_ = false, hasEnough_ = false;

@@ -447,6 +447,11 @@ void SDKTagBaseC::DropSavedValues() {
     values.saved.pop_back();
 }
 
+void SDKTagBaseC::KeepForAll() {
+    Values& values = InUse();
+    for (Cells& saved : values.saved) saved = values.cells;
+}
+
 void SDKTagBaseC::BeginScanCopy() {
     scan_ = {.cells = live_.cells};
 }

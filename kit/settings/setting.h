@@ -237,6 +237,7 @@ class SDKTagBaseC {
     void SaveValues();       // on a stack
     void RestoreValues();    // throws -4501 when nothing is saved
     void DropSavedValues();  // the same
+    void KeepForAll();       // the present values are those that any RestoreValues brings back
     void BeginScanCopy();
     void EndScanCopy();
 

@@ -239,13 +239,25 @@ void SettingOwner::BeginScanCopy() {
 void SettingOwner::EndScanCopy() {
     hasScanCopy_.store(false, std::memory_order_release);
     for (SDKTagBaseC& tag : tags_) tag.EndScanCopy();
-    for (const auto& [tag, value] : std::exchange(keptBehindScan_, {}))
-        CatchError([&] { tag->SetValueText(value); });
+    HearFromScan();
 }
 
 void SettingOwner::KeepBehindScan(SDKTagBaseC& tag, const std::string& value) {
     tag.SetValueText(value);
+    const std::lock_guard alone(keptLock_);
     keptBehindScan_[&tag] = value;
+}
+
+void SettingOwner::HearFromScan() {
+    std::map<SDKTagBaseC*, std::string> values;
+    {
+        const std::lock_guard alone(keptLock_);
+        values.swap(keptBehindScan_);
+    }
+    for (const auto& [tag, value] : values) {
+        CatchError([&] { tag->SetValueText(value); });
+        tag->KeepForAll();  // it isn't a change of the user's that Cancel could take back
+    }
 }
 
 bool SettingOwner::IsScanThread() const {

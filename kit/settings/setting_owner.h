@@ -4,6 +4,7 @@
 #include <atomic>
 #include <deque>
 #include <map>
+#include <mutex>
 #include <span>
 #include <string>
 #include <string_view>
@@ -107,6 +108,8 @@ class SettingOwner {
     void EndScanCopy();
     // For a scan's thread: what the scan makes of a setting holds behind it, too.
     void KeepBehindScan(SDKTagBaseC& tag, const std::string& value);
+    // ... and from here on for the application, whose own word may follow.
+    void HearFromScan();
     bool IsScanThread() const;
     bool UsesScanCopy() const { return hasScanCopy_.load(std::memory_order_acquire) && IsScanThread(); }
 
@@ -148,6 +151,7 @@ class SettingOwner {
     DriverState scanState_;
     ScannerList scannerList_;
     std::atomic<bool> hasScanCopy_ = false;
+    std::mutex keptLock_;
     std::map<SDKTagBaseC*, std::string> keptBehindScan_;
 };
 

@@ -145,6 +145,7 @@ class PloverDriverC final : public BriscaDriverC {
     brisca::ScanPanel::Buttons TakeScannerKeys();  // that were pressed since
     brisca::ScanPanel::Buttons TakeButtons() override;
     void OnNewBatch() override;
+    void OnSheetFed() override;
     bool IsReversed();  // the back comes first
     bool ShowsFront();  // the page at hand is the sheet's front
 

@@ -143,8 +143,11 @@ void PloverDriverC::ReadImprint() {
     device_.SendCmdReadBlock(scsi::ReadCDB(ImprintedText, static_cast<int>(printed.GetLength())), printed);
     printed_ = printed.String.Text().substr(0, printed.String.Text().find('\0'));
     std::ranges::replace(printed_, yen, '\\');
+}
 
-    const TagLong step =
-        GetTagLong("EndorserIncReason") == countsEachPage ? GetTagLong("EndorserIncStep") : 0;
-    StoreForGood(GetTag(tag::ImprintCounter), (GetTagLong(tag::ImprintCounter) + step) % 1'000'000'000);
+// Its number is used up, whatever becomes of it, of the scan and of this program.
+void PloverDriverC::OnSheetFed() {
+    if (!Prints() || GetTagLong("EndorserIncReason") != countsEachPage) return;
+    SDKTagBaseC& next = GetTag(tag::ImprintCounter);
+    StoreForGood(next, (next.GetLong() + GetTagLong("EndorserIncStep")) % 1'000'000'000);
 }

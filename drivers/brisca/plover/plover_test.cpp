@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <fstream>
 #include <future>
+#include <set>
 
 #include "drivers/brisca/plover/testing/fixture.h"
 #include "platform/system/files.h"
@@ -203,6 +204,17 @@ TEST_F(Plover, TheImprintCountsOn) {
                                        "Paid [12/31/2026] No. 00110", "Paid [12/31/2026] No. 00115"));
     EXPECT_EQ(Get(start), 120);
 
+    // Between two pages of a stack the application may choose another number.
+    host.Set(tag::ScanAhead, 0);
+    PutPaper("cheque*2");
+    DeliveredPage page;
+    EXPECT_TRUE(host.Scan(page));
+    EXPECT_EQ(Get(start), 125);
+    host.Set(start, 5000);
+    EXPECT_TRUE(host.ScanNext(page));
+    EXPECT_EQ(page.texts.at(printed), "Paid [12/31/2026] No. 05000");
+    host.Set(start, 120);
+
     SetText(imprint, "<C5> and <C>");  // two counters: the text before stays
     PutPaper("cheque");
     EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), "Paid [12/31/2026] No. 00120");
@@ -213,6 +225,26 @@ TEST_F(Plover, TheImprintCountsOn) {
     SetText(imprint, "A\\B");
     PutPaper("cheque");
     EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), "A\\B");
+}
+
+TEST_F(Plover, NoTwoChequesHaveOneNumberWhateverEndsAPage) {
+    SetText(1411, "<C3>");
+    host.Set(tag::ScanAhead, 1);
+    for (int round = 0; round < 3; ++round) {
+        PutPaper("cheque*3");
+        scanner->UnplugAfter(100'000 * (round + 2));  // bytes
+        host.ScanAll();
+        scanner->PlugIn();  // the sheet inside comes out when it is asked for the next one
+    }
+    PutPaper("cheque*2");
+    DeliveredPage page;
+    EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    const auto printed = Printed();
+    EXPECT_GE(printed.size(), 4u);
+    EXPECT_EQ(std::set(printed.begin(), printed.end()).size(), printed.size());
+    const auto stored = GetPrivateProfileInt("plover-Brisca VM-46", "EndorserIncStart", 0, "setscan.ini");
+    EXPECT_GT(static_cast<int>(stored),
+              std::stoi(printed.back()));  // for the next program, while this one runs
 }
 
 // Settings change after the text was typed, and files bring any text.

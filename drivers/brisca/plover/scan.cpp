@@ -32,8 +32,7 @@ void PloverDriverC::DevStartWindow() {
     // A new batch begins with the sheet that the operator sees.
     if (panel_.ShowSheet({sheet_.CountSides(), draw, [&] { return TakeScannerKeys(); }}))
         return ReadButtons();
-    ReadImprint();  // its number is used up, though nobody gets the page
-    sheet_.Begin({});
+    sheet_.Begin({});  // nobody gets it
     throw error::NoPage;
 }
 
