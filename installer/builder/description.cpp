@@ -192,6 +192,8 @@ class Reader {
     }
 
     void AddPackageRow(const std::string& header, const Texts& columns) {
+        if (columns[0] == "Set Environment" && columns.size() > 1 && !IsVariableName(columns[1]))
+            throw std::runtime_error("\"" + columns[1] + "\" is no name for a variable of the environment.");
         const bool isRegistry = columns[0] == "Write Registry" && columns.size() > 1;
         if (isRegistry && columns[1] != "HKMU" && !IsRegistryRoot(columns[1]))
             throw std::runtime_error("The registry has no part \"" + columns[1] + "\".");

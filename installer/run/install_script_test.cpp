@@ -111,7 +111,7 @@ TEST(InstallScript, BrokenOffRunsDontCountAsInstalled) {
                         {"Get Component State", {"A", "WAS"}},
                         {"Set Component State", {"A", "FALSE"}}});
         EXPECT_EQ(change.Value("TARGETDIR") + change.Value("ALLUSERS") + change.Value("WAS"),
-                  "C:\\RightFALSETRUE");
+                  "C:\\Right\\FALSETRUE");
     }
     TestSetup removal;
     removal.packages.state = productInstalled;

@@ -113,10 +113,12 @@ void Interpreter::Prepare() {
     if (language != engine_.translations.Language()) LoadTranslations(engine_);
     variables.SetVariable("ABORT", BoolToText(engine_.host.progress.IsCancelled()), "Cancel State");
 
-    // The command line may say "scanning" or "~/scanning", which later programs would look for elsewhere.
+    // The command line may say "scanning" or "~/scanning", which later programs would look for elsewhere. Scripts find one
+    // form, whoever has chosen the folder.
     const std::string target = variables.GetVariable("TARGETDIR");
-    if (!target.empty() && !IsWholePath(target))
-        variables.SetVariable("TARGETDIR", AddBackslash(SystemPath(TypedPath(target))), commandLineCaller);
+    const bool isSystemPath = IsWholePath(target) && !target.starts_with('/');
+    const std::string folder = AddBackslash(isSystemPath ? target : SystemPath(TypedPath(target)));
+    if (!target.empty() && folder != target) variables.SetVariable("TARGETDIR", folder, commandLineCaller);
 
     const std::string title = variables.GetVariable("TITLE");
     if (const std::string owner = variables.GetVariable("ALLUSERS") + title; owner != cacheOwner_) {

@@ -41,7 +41,7 @@ class FakeWizard : public Wizard {
         calls.push_back(title);
         return {};
     }
-    Retry AskDownloadAgain(ProxySettings&) override {
+    Retry AskDownloadAgain(ProxySettings&, const std::string&) override {
         calls.push_back("download again?");
         return retries-- > 0 ? Retry::Resume : Retry::No;
     }

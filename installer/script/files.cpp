@@ -6,6 +6,7 @@
 
 #include "installer/script/machine.h"
 #include "installer/script/texts.h"
+#include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/security.h"
@@ -167,7 +168,8 @@ Texts ListSubfolders(const std::string& folder, bool recurse) {
 // --- Changes ---
 
 bool ForceFolder(const std::string& folder) {
-    return !folder.empty() && MakeSureDirectoryPathExists(AddBackslash(folder).c_str());
+    if (folder.empty()) return Fail(ERROR_PATH_NOT_FOUND);
+    return MakeSureDirectoryPathExists(AddBackslash(folder).c_str());
 }
 
 bool ForceSharedFolder(const std::string& folder) {

@@ -68,8 +68,8 @@ class Wizard {
         return preselected;
     }
     enum class Retry { No, Resume, Again };
-    // May change the proxy settings.
-    virtual Retry AskDownloadAgain(ProxySettings&) { return Retry::No; }
+    // May change the proxy settings. `reason` says what went wrong.
+    virtual Retry AskDownloadAgain(ProxySettings&, const std::string& /*reason*/) { return Retry::No; }
     // Again: with a fresh download; Resume: with the data that are there.
     virtual Retry AskExtractAgain() { return Retry::No; }
 };
@@ -86,6 +86,9 @@ struct ArchiveJob {
     std::string title;            // stands above the progress text
 };
 
+// What doesn't work, and why: for the log, and for the user.
+using ToldFailure = std::function<void(const std::string& logged, const std::string& shown)>;
+
 struct WebMediaJob {
     std::string archive;  // to download to, or found beside the setup program
     std::string folder;   // where the data go
@@ -95,8 +98,8 @@ struct WebMediaJob {
     bool resume = false;
     bool isLocal = false;  // the archive stays after its extraction
     std::string password;
-    std::string keepFolder;                                   // gets a copy of the archive; may be empty
-    std::function<void(const std::string& reason)> failed{};  // told what doesn't work, and why
+    std::string keepFolder;  // gets a copy of the archive; may be empty
+    ToldFailure failed{};
 };
 
 enum class ExtractResult { Done, Failed, WrongPassword };

@@ -150,6 +150,13 @@ constexpr MessageRow english[] = {
      "Others could change the programs in \"%1\", and root would run them. Please choose a folder in which "
      "only "
      "root can write, as one in \"/opt\"."},
+    {140, "The server answers with error %1."},
+    {141, "The server \"%1\" can't be reached."},
+    {142, "The connection broke."},
+    {143,
+     "The list of what is installed is damaged: \"%1\". Please install the product again; then it can be "
+     "removed."},
+    {144, "\"%1\" can't hold the letters that are to be written."},
 };
 
 struct Language {

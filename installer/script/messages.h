@@ -70,6 +70,11 @@ enum class Message {
     OtherSetupRuns = 137,
     FileInTheWay = 138,
     OthersCanWrite = 139,
+    ServerRefuses = 140,
+    ServerUnreachable = 141,
+    ConnectionBroke = 142,
+    ListDamaged = 143,
+    LettersMissing = 144,
 };
 
 // Something went wrong that the user is told in their language. what() is English, for the log.

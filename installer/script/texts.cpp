@@ -1,6 +1,7 @@
 #include "installer/script/texts.h"
 
 #include <charconv>
+#include <cstring>
 
 #include "platform/system/files.h"
 #include "platform/system/text.h"
@@ -93,11 +94,42 @@ std::string JoinLines(const Texts& lines) {
 }
 
 std::optional<Texts> ReadLines(const std::string& file) {
-    constexpr std::string_view encodingMark = "\xEF\xBB\xBF";  // some editors put it in front
     const std::optional<std::string> content = ReadWholeFile(file);
     if (!content) return std::nullopt;
-    const std::string_view text = *content;
-    return SplitLines(text.starts_with(encodingMark) ? text.substr(encodingMark.size()) : text);
+    return SplitLines(FileText(*content).text);
+}
+
+static constexpr UINT western = 1252;
+
+FileText::FileText(std::string_view bytes) {
+    constexpr std::string_view utf8Mark = "\xEF\xBB\xBF", utf16Mark = "\xFF\xFE";
+    if (bytes.starts_with(utf8Mark)) mark_ = utf8Mark;
+    if (bytes.starts_with(utf16Mark)) {
+        mark_ = utf16Mark;
+        letters_ = Utf16;
+    }
+    bytes.remove_prefix(mark_.size());
+    text = bytes;
+    if (letters_ == Utf16) {
+        std::u16string wide(bytes.size() / sizeof(char16_t), u'\0');
+        std::memcpy(wide.data(), bytes.data(), wide.size() * sizeof(char16_t));
+        text = Narrow(wide);
+    } else if (Narrow(Widen(bytes)) != bytes) {
+        letters_ = Western;
+        text = Narrow(Widen(bytes, western));
+    }
+}
+
+std::optional<std::string> FileText::Bytes() const {
+    std::string bytes = text;
+    if (letters_ == Utf16) {
+        const std::u16string wide = Widen(text);
+        bytes.assign(reinterpret_cast<const char*>(wide.data()), wide.size() * sizeof(char16_t));
+    } else if (letters_ == Western) {
+        bytes = Narrow(Widen(text), western);
+        if (Narrow(Widen(bytes, western)) != text) return std::nullopt;
+    }
+    return std::string(mark_) + bytes;
 }
 
 // Before a quote backslashes count double.

@@ -29,6 +29,19 @@ Texts SplitLines(std::string_view text);    // at CR LF, LF or CR; a last line b
 std::string JoinLines(const Texts& lines);  // each closed by CR LF
 std::optional<Texts> ReadLines(const std::string& file);
 
+// What a text file says, and the letters in which it does so: UTF-8, UTF-16 or Western ones. They stay when the text changes.
+class FileText {
+  public:
+    explicit FileText(std::string_view bytes);
+
+    std::string text;                          // UTF-8
+    std::optional<std::string> Bytes() const;  // nothing when the file's letters lack one of the text's
+
+  private:
+    enum Letters { Utf8, Utf16, Western } letters_ = Utf8;
+    std::string_view mark_;  // in front of the text
+};
+
 // --- Command lines, as programs take them apart ---
 
 bool EndsInQuotes(std::string_view line);  // whether a quote is still open

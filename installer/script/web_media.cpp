@@ -26,6 +26,9 @@ class Provider {
         folder_ = engine_.dataFolder + block_;
         const std::string marker = folder_ + engine_.product.revision;
         if (FileExists(marker)) return;
+        // Another run would write the same files.
+        Wait<bool>([&](std::stop_token stop) { return engine_.host.packages.KeepOthersOut(stop), true; });
+        if (FileExists(marker)) return;
         if (FolderExists(folder_)) DeleteFolderContents(folder_, true);
         if (isOffline) {
             CopyOffline();
@@ -112,14 +115,17 @@ class Provider {
 
     void Download(WebMediaJob& job) {
         job.title = engine_.messages[Message::Downloading] + RemoveBackslash(block_);
-        job.failed = [this](const std::string& reason) { engine_.host.log.WriteTraceLog("      " + reason); };
+        job.failed = [this](const std::string& logged, const std::string& shown) {
+            engine_.host.log.WriteTraceLog("      " + logged);
+            reason_ = shown;
+        };
         for (;;) {
             job.proxy = engine_.proxy;
             job.resume = resume_;
             const bool done = Wait<bool>(
                 [&](std::stop_token stop) { return engine_.host.media.DownloadWebMedia(job, stop); });
             if (done) return;
-            const Wizard::Retry answer = engine_.wizard().AskDownloadAgain(engine_.proxy);
+            const Wizard::Retry answer = engine_.wizard().AskDownloadAgain(engine_.proxy, reason_);
             if (answer == Wizard::Retry::No) throw ScriptError(engine_.messages[Message::DownloadFailed]);
             resume_ = answer == Wizard::Retry::Resume;
         }
@@ -134,7 +140,11 @@ class Provider {
             RemoveFolderTree(folder_);
             if (result == ExtractResult::WrongPassword && attempt < mostExtractions) continue;
 
-            const Wizard::Retry answer = engine_.wizard().AskExtractAgain();
+            // What nobody wants to keep would spoil the next run, too.
+            const bool isUnwanted = engine_.silent && !job.isLocal;
+            if (isUnwanted) DeleteFile(job.archive.c_str());
+            const Wizard::Retry answer =
+                isUnwanted && resume_ ? Wizard::Retry::Again : engine_.wizard().AskExtractAgain();
             if (answer == Wizard::Retry::No) throw ScriptError(engine_.messages[Message::ExtractFailed]);
             if (answer == Wizard::Retry::Resume) continue;
             if (job.isLocal) {
@@ -151,6 +161,7 @@ class Provider {
     const std::string block_;
     std::string folder_;
     bool resume_ = true;
+    std::string reason_;  // why the last attempt came to nothing, for the user
 };
 
 }  // namespace

@@ -73,7 +73,30 @@ PackageOutcome RunPackage(Call& call, PackageRun run, int resultParameter) {
 
 // --- The cache folder: a copy of the installer, by which the product is changed and removed later ---
 
+void WriteInstance(const Engine& engine, const std::string& cache) {
+    WriteWholeFile(cache + "instance.dat", JoinLines({engine.product.code, engine.product.revision,
+                                                      engine.variables.GetVariable("TITLE")}));
+}
+Texts ReadInstance(const std::string& cache) {
+    Texts instance = ReadLines(cache + "instance.dat").value_or(Texts());
+    instance.resize(3);
+    return instance;
+}
+
+// Those of all versions and users, also of runs that were killed.
+Texts KeptInstallers(const Engine& engine) {
+    Texts folders = engine.CacheFolders();
+    folders.push_back(engine.InstalledCacheFolder());
+    for (const bool allUsers : {true, false}) {
+        for (const std::string& folder : ListSubfolders(GetAppDataFolder(allUsers), false))
+            if (ReadInstance(folder + "\\")[0] == engine.product.code) folders.push_back(folder + "\\");
+    }
+    std::erase(folders, "");
+    return folders;
+}
+
 void CopyInstaller(const Engine& engine, const std::string& cache) {
+    WriteInstance(engine, cache);  // first: whoever finds half a copy knows whose it is
     const std::string folder = engine.setup.ProgramFolder();
     const std::string base = engine.setup.BaseName();
     Texts files = engine.setup.Libraries();
@@ -100,13 +123,7 @@ void KeepChoices(Engine& engine, const std::string& cache) {
     } else {
         WriteWholeFile(engine.CacheFile(".lan"), JoinLines({language}));
     }
-    WriteWholeFile(cache + "instance.dat", JoinLines({engine.product.code, engine.product.revision,
-                                                      engine.variables.GetVariable("TITLE")}));
-}
-
-std::string TitleOfInstance(const std::string& cache) {
-    const Texts instance = ReadLines(cache + "instance.dat").value_or(Texts());
-    return instance.size() < 3 ? "" : instance[2];
+    WriteInstance(engine, cache);
 }
 
 // What is in use is put aside and goes at the next restart.
@@ -177,12 +194,11 @@ void RemoveProduct(Call& call, PackageRun run) {
     engine.skipStateFile = true;
     // What is installed may come from another version, or be there for other users.
     const std::string installed = engine.InstalledCacheFolder();
-    if (const std::string title = TitleOfInstance(installed); !title.empty())
+    if (const std::string title = ReadInstance(installed)[2]; !title.empty())
         RemoveUninstallEntry(engine, title);
     RemoveUninstallEntry(engine, call.variables.GetVariable("TITLE"));
     call.Tell("The product's uninstall entry is removed.");
-    if (!installed.empty()) RemoveInstaller(engine, installed);
-    for (const std::string& cache : engine.CacheFolders()) RemoveInstaller(engine, cache);
+    for (const std::string& cache : KeptInstallers(engine)) RemoveInstaller(engine, cache);
 }
 
 // The copy of the installer comes first, so that nothing is installed that can't be removed again, and with
@@ -213,12 +229,10 @@ void InstallProduct(Call& call, PackageRun run) {
         return;
     }
     const std::string replaced = engine.InstalledCacheFolder();
-    const std::string replacedTitle = TitleOfInstance(replaced);
+    const std::string replacedTitle = ReadInstance(replaced)[2];
     engine.skipStateFile = false;
     KeepChoices(engine, cache);
-    Texts others = engine.CacheFolders();
-    if (!replaced.empty()) others.push_back(replaced);
-    for (const std::string& other : others) {
+    for (const std::string& other : KeptInstallers(engine)) {
         if (!EqualNoCase(other, cache)) RemoveFolderTree(other);
     }
     if (isAdvertised) {

@@ -91,12 +91,14 @@ static void WriteTextFile(Call& call) {
     const std::optional<std::string> before = isNew || IsTaken(path) ? std::nullopt : ReadWholeFile(path);
     if (!before && !isNew) return call.Fail("\"" + path + "\" can't be read and stays as it is.");
     const std::string line = call.Text(2);
-    Texts lines = ReadLines(path).value_or(Texts());
+    FileText file(before.value_or(""));
+    Texts lines = SplitLines(file.text);
     lines.insert(call.IsTrue(3) ? lines.begin() : lines.end(), line);
-    const std::string content =
-        ReplaceText(JoinLines(lines), "\r\n", LineEndOf(before.value_or(line)), false);
+    file.text = ReplaceText(JoinLines(lines), "\r\n", LineEndOf(isNew ? line : file.text), false);
+    const std::optional<std::string> content = file.Bytes();
+    if (!content) return call.Fail("\"" + path + "\" has no letters for \"" + line + "\".");
     if (!isNew) SetFileAttributes(path.c_str(), FILE_ATTRIBUTE_NORMAL);
-    if (!(isNew ? WriteWholeFile(path, content) : Overwrite(path, content)))
+    if (!(isNew ? WriteWholeFile(path, *content) : Overwrite(path, *content)))
         return call.Fail("\"" + path + "\" can't be written.");
     if (isNew && call.variables.IsTrue("ALLUSERS")) ShareFile(path);
 }

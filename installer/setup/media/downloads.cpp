@@ -8,6 +8,7 @@
 #include "installer/script/texts.h"
 #include "installer/setup/media/media.h"
 #include "installer/setup/media/progress_text.h"
+#include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/net.h"
 #include "platform/system/paths.h"
@@ -18,6 +19,7 @@ namespace installer {
 namespace {
 
 constexpr std::int64_t overlap = 2048;  // fetched again: the end of a broken download isn't trusted
+constexpr int firstSuccess = 200;
 constexpr int partialContent = 206;
 constexpr int firstError = 400;
 
@@ -26,7 +28,7 @@ class Fetcher {
     Fetcher(const Download& job, const Messages& messages) : job_(job), messages_(messages) {}
 
     bool Run() {
-        if (const int status = AskForSize(); status >= firstError) return Fail(status, "");
+        if (const int status = AskForSize(); status >= firstError) return Fail({.status = status});
         const std::int64_t present = job_.resumes ? GetFileSize64(job_.file) : 0;
         const bool fits = total_ == 0 || present <= total_;  // else it is another file by now
         if (fits && present > overlap) start_ = present - overlap;
@@ -35,27 +37,58 @@ class Fetcher {
         request.from = static_cast<std::uint64_t>(start_);
         request.data = [this](int status, std::span<const std::byte> data) { return Receive(status, data); };
         const HttpAnswer answer = FetchHttp(request);
-        const bool isWritten = !file_ || std::fflush(file_.get()) == 0;
+        if (file_ && std::fflush(file_.get()) != 0) writeError_ = ErrorFromErrno(errno);
         file_.reset();
-        if (!isWritten) return Fail(0, "the file can't be written");
-        if (answer.status >= firstError || !answer.complete) return Fail(answer.status, answer.error);
+        if (answer.status >= firstError || !answer.complete || writeError_) return Fail(answer);
         if (total_ == 0 && received_ == 0) return WriteWholeFile(job_.file, "");  // there was nothing in it
-        return total_ == 0 || received_ == total_ || Fail(0, "the connection broke");
+        return total_ == 0 || received_ == total_ || Fail({.status = firstSuccess});
     }
 
   private:
-    bool Fail(int status, std::string reason) const {
-        if (status >= firstError) reason = "the server answers " + std::to_string(status);
-        // A user and password in the address are nobody else's business.
-        std::string address = job_.address;
-        const std::size_t host = address.find("://") + 3, user = address.find('@');
-        if (user < address.find('/', host)) address.erase(host, user + 1 - host);
-        if (job_.failed) job_.failed("\"" + address + "\": " + reason + ".");
+    // An answer without an end, or none at all: what came of it last.
+    bool Fail(const HttpAnswer& answer) const {
+        if (job_.stop.stop_requested()) return Tell("cancelled by the user", "");
+        const std::string number = std::to_string(answer.status);
+        const Failure failure = writeError_ ? Failure(Message::CannotWrite, job_.file, writeError_)
+                                : answer.status >= firstError ? Failure(Message::ServerRefuses, number)
+                                : answer.status > 0           ? Failure(Message::ConnectionBroke)
+                                                              : Failure(Message::ServerUnreachable, Host());
+        const std::string detail = writeError_ || answer.error.empty() ? "" : " " + answer.error;
+        return Tell(failure.what() + detail, messages_.TextOf(failure));
+    }
+    bool Tell(const std::string& logged, const std::string& shown) const {
+        if (job_.failed) job_.failed("\"" + PublicAddress() + "\": " + logged, shown);
         return false;
     }
 
+    // A user and password in the address are nobody else's business.
+    std::string PublicAddress() const {
+        std::string address = job_.address;
+        const std::size_t host = address.find("://") + 3, user = address.find('@');
+        if (user < address.find('/', host)) address.erase(host, user + 1 - host);
+        return address;
+    }
+    std::string Host() const {
+        const std::string address = PublicAddress();
+        const std::size_t start = address.find("://") + 3;
+        return address.substr(start, address.find('/', start) - start);
+    }
+    // Blanks and letters like "ä" in the file's name, as servers know them.
+    std::string EncodedAddress() const {
+        std::string encoded;
+        const std::size_t path = job_.address.find('/', job_.address.find("://") + 3);
+        for (std::size_t i = 0; i < job_.address.size(); ++i) {
+            const auto letter = static_cast<unsigned char>(job_.address[i]);
+            const bool isPlain = letter > ' ' && letter < 0x7F;
+            char code[4];
+            std::snprintf(code, sizeof code, "%%%02X", letter);
+            encoded += i < path || isPlain ? std::string(1, job_.address[i]) : code;
+        }
+        return encoded;
+    }
+
     HttpRequest Request() const {
-        HttpRequest request{.url = job_.address};
+        HttpRequest request{.url = EncodedAddress()};
         request.proxy = job_.proxy.server;
         if (!job_.proxy.port.empty()) request.proxyPort = job_.proxy.port;
         request.proxyUser = job_.proxy.user;
@@ -76,8 +109,11 @@ class Fetcher {
     }
 
     bool Receive(int status, std::span<const std::byte> data) {
-        if (!file_ && !Open(status == partialContent)) return false;
-        if (std::fwrite(data.data(), 1, data.size(), file_.get()) != data.size()) return false;
+        const bool isOpen = file_ || Open(status == partialContent);
+        if (!isOpen || std::fwrite(data.data(), 1, data.size(), file_.get()) != data.size()) {
+            writeError_ = ErrorFromErrno(errno);
+            return false;
+        }
         received_ += static_cast<std::int64_t>(data.size());
         if (job_.progress) Report();
         return !job_.stop.stop_requested();
@@ -110,6 +146,7 @@ class Fetcher {
     std::int64_t start_ = 0;
     std::int64_t received_ = 0;  // with what was there
     int step_ = 0;
+    DWORD writeError_ = ERROR_SUCCESS;
 };
 
 }  // namespace

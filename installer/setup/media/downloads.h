@@ -15,7 +15,7 @@ struct Download {
     bool resumes = false;
     std::stop_token stop{};
     std::function<void(const std::string& text, int percent)> progress{};
-    std::function<void(const std::string& reason)> failed{};
+    ToldFailure failed{};
 };
 
 // True when the whole file is there. What has come before a failure stays, for the next attempt.

@@ -156,7 +156,8 @@ ExtractResult SetupMedia::ExtractWebMedia(const WebMediaJob& job, std::stop_toke
     if (!error.empty() || !PlaceFiles(name, unpacked + "\\", folder) ||
         !CopyFolderTree(unpacked, folder + name, true)) {
         RemoveFolderTree(unpacked);
-        if (job.failed && !error.empty()) job.failed("\"" + FileNameOf(job.archive) + "\": " + error + ".");
+        if (job.failed && !error.empty())
+            job.failed("\"" + FileNameOf(job.archive) + "\": " + error + ".", "");
         return error == archiveNotReadable ? ExtractResult::WrongPassword : ExtractResult::Failed;
     }
     if (!job.keepFolder.empty())

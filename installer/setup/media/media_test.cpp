@@ -271,14 +271,14 @@ TEST(RetryForms, TakeAProxyAndTheCloseBoxTriesAgain) {
         SetDlgItemText(dialog, PROXY_SERVER, "gate");
         ClickControl(GetDlgItem(dialog, IDYES));
     });
-    EXPECT_EQ(AskDownloadAgain(0, messages, proxy), Wizard::Retry::Resume);
+    EXPECT_EQ(AskDownloadAgain(0, messages, proxy, "The connection broke."), Wizard::Retry::Resume);
     EXPECT_EQ(proxy.server, "gate");
     EXPECT_EQ(proxy.port, "80");
 
     script.onDialog([](HWND dialog) { PostMessage(dialog, WM_CLOSE, 0, 0); });
-    EXPECT_EQ(AskDownloadAgain(0, messages, proxy), Wizard::Retry::Resume);
+    EXPECT_EQ(AskDownloadAgain(0, messages, proxy, "The connection broke."), Wizard::Retry::Resume);
     script.onDialog([](HWND dialog) { ClickControl(GetDlgItem(dialog, IDNO)); });
-    EXPECT_EQ(AskDownloadAgain(0, messages, proxy), Wizard::Retry::No);
+    EXPECT_EQ(AskDownloadAgain(0, messages, proxy, "The connection broke."), Wizard::Retry::No);
 }
 
 TEST(RetryForms, ExtractAgainOrDownloadAfresh) {

@@ -45,6 +45,7 @@ INT_PTR ShowForm(int name, HWND owner, DLGPROC procedure, Form& form) {
 struct ProxyForm {
     const Messages& messages;
     ProxySettings& proxy;
+    const std::string& reason;
 
     struct Field {
         int control;
@@ -71,6 +72,7 @@ INT_PTR ProxyProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) 
         SetWindowLongPtr(dialog, DWLP_USER, lParam);
         const auto& form = FormOf<ProxyForm>(dialog);
         ShowTexts(dialog, form.messages, Message::RetryDownload);
+        SetDlgItemText(dialog, RETRY_REASON, form.reason.c_str());
         for (const auto& [control, value] : ProxyForm::fields)
             SetDlgItemText(dialog, control, (form.proxy.*value).c_str());
         return TRUE;
@@ -117,8 +119,9 @@ INT_PTR ExtractProcedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam
 
 }  // namespace
 
-Wizard::Retry AskDownloadAgain(HWND owner, const Messages& messages, ProxySettings& proxy) {
-    ProxyForm form{messages, proxy};
+Wizard::Retry AskDownloadAgain(HWND owner, const Messages& messages, ProxySettings& proxy,
+                               const std::string& reason) {
+    ProxyForm form{messages, proxy, reason};
     const INT_PTR answer = ShowForm(RETRY_DOWNLOAD_DIALOG, owner, ProxyProcedure, form);
     return answer == IDYES ? Wizard::Retry::Resume : Wizard::Retry::No;
 }

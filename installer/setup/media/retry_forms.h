@@ -8,7 +8,8 @@
 namespace installer {
 
 // "Yes" also takes the proxy that was entered; so does the close box.
-Wizard::Retry AskDownloadAgain(HWND owner, const Messages& messages, ProxySettings& proxy);
+Wizard::Retry AskDownloadAgain(HWND owner, const Messages& messages, ProxySettings& proxy,
+                               const std::string& reason);
 
 // Nobody answers within a minute: Again, with a fresh download.
 Wizard::Retry AskExtractAgain(HWND owner, const Messages& messages);

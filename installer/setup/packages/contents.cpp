@@ -51,6 +51,37 @@ std::string ShortcutText(const std::string& name, const std::string& program, co
     return text + "\n";
 }
 
+// --- Variables of the session, as files in "environment.d" have them ---
+
+// "%NAME%" is the value that the variable has already.
+std::string WithEarlierValues(const std::string& text) {
+    std::string value;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const std::size_t end = text[at] == '%' ? text.find('%', at + 1) : text.npos;
+        if (end != text.npos && IsVariableName(text.substr(at + 1, end - at - 1))) {
+            value += "${" + text.substr(at + 1, end - at - 1) + "}";
+            at = end;
+            continue;
+        }
+        if (std::string_view("\"\\`").find(text[at]) != std::string_view::npos) value += '\\';
+        if (text[at] == '$') value += '$';
+        if (text[at] != '\r') value += text[at];
+    }
+    return value;
+}
+
+// Folders are named as this machine's programs know them, and "%PATH%;C:\Tools" is a list of such.
+std::string SessionValue(const std::string& text) {
+    std::string list;
+    for (const std::string& part : SplitDelimitedText(text, ';')) {
+        const bool isVariable =
+            part.size() > 2 && part.find('%', 1) == part.size() - 1 && part.front() == '%';
+        if (!isVariable && !IsWholePath(part)) return WithEarlierValues(text);
+        list += (list.empty() ? "" : ":") + WithEarlierValues(isVariable ? part : ShownPath(part));
+    }
+    return list;
+}
+
 class Chooser {
   public:
     explicit Chooser(const PackageRun& run) : run_(run) {
@@ -168,18 +199,16 @@ class Chooser {
         contents_.texts[digest] = content;
     }
 
-    // For all programs of the user's next session.
+    // For all programs of the next session: this user's, or everybody's.
     void AddEnvironment(const std::string& name, const std::string& value) {
-        const std::string home = HomeFolder();
-        if (home.empty()) throw Failure(Message::NoHomeFolder, name);
-        std::string content = name + "=\"";
-        for (const char c : value) {
-            if (std::string_view("\"\\$`").find(c) != std::string_view::npos) content += '\\';
-            content += c;
-        }
-        content += "\"\n";
+        if (!IsVariableName(name)) return contents_.absent.push_back("Set Environment \"" + name + "\"");
+        const bool isShared = run_.allUsers && !HasOwnRoot();
+        const std::string home = isShared ? "" : HomeFolder();
+        if (!isShared && home.empty()) throw Failure(Message::NoHomeFolder, name);
+        const std::string content = name + "=\"" + SessionValue(value) + "\"\n";
         const std::string digest = DigestOf(content);
-        contents_.files[Place(home + "/.config/environment.d", name + ".conf")] = {digest, false, true};
+        const std::string folder = isShared ? "/etc/environment.d" : home + "/.config/environment.d";
+        contents_.files[Place(folder, name + ".conf")] = {digest, false, !isShared};
         contents_.texts[digest] = content;
     }
 

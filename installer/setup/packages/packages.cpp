@@ -9,6 +9,7 @@
 #include "installer/setup/packages/folder_lock.h"
 #include "installer/setup/packages/plan.h"
 #include "installer/setup/packages/run_messages.h"
+#include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "platform/window/dialog.h"
@@ -34,7 +35,7 @@ class Run {
     Run(const PackageRun& run, RunMessages& messages) : run_(run), messages_(messages) {}
 
     void Execute() {
-        if (const auto installed = FindProduct(Code())) old_ = *installed;
+        if (const auto installed = FindInstalled()) old_ = *installed;
         product_ = old_;
         product_.code = Code();
         if (run_.remove && old_.code.empty()) {  // an earlier removal may have been broken off behind this
@@ -48,6 +49,7 @@ class Run {
         wanted_.isForAll = run_.allUsers;
         changes_ = PlanChanges(old_, product_, wanted_, sources_, run_.remove);
         RefuseUnsafeFolders();
+        TellWhatOthersLack();
         AskForForeignFiles();
         Change();
     }
@@ -55,6 +57,20 @@ class Run {
   private:
     std::string Code() const {
         return run_.productCode.empty() ? OpenPackage(run_.package).productCode : run_.productCode;
+    }
+
+    // What was damaged is written anew by an installation.
+    std::optional<InstalledProduct> FindInstalled() const {
+        try {
+            return FindProduct(Code());
+        } catch (const Failure& fault) {
+            if (run_.remove) throw;
+            const std::string file = ProductFile(Code()), kept = file + ".damaged";
+            messages_.Tell(RunMessage::ActionData,
+                           "\"" + file + "\" is damaged and kept as \"" + kept + "\"");
+            MoveFileEx(file.c_str(), kept.c_str(), MOVEFILE_REPLACE_EXISTING);
+            return std::nullopt;
+        }
     }
 
     // The table that holds: the package's, or that of its last patch.
@@ -106,6 +122,14 @@ class Run {
             if (file.isProgram && !wanted_.texts.contains(file.digest)) folders.insert(FolderOf(path));
         for (const std::string& folder : folders)
             if (!IsSafeForPrograms(folder)) throw Failure(Message::OthersCanWrite, folder);
+    }
+
+    void TellWhatOthersLack() const {
+        if (!wanted_.isForAll || HasOwnRoot()) return;
+        for (const auto& [path, file] : changes_.files)
+            if (!file.digest.empty() && IsBelowRoot(LinuxPath(path)) && FolderOf(path) != InstallerFolder())
+                messages_.Tell(RunMessage::ActionData,
+                               path + ": only this user will have it, for everybody's drive C: is his own");
     }
 
     void AskForForeignFiles() {

@@ -63,6 +63,9 @@ Apply Changes | progress | RESULT | FALSE | $ADVERTISE$
 End
 )";
 
+const std::string folder =
+    "C:\\Apps\\Probe\\";  // as scripts find it, though the command line names it without the end
+
 std::string Content(const std::string& file) {
     return ReadWholeFile(file).value_or("(none)");
 }
@@ -151,7 +154,7 @@ TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
     EXPECT_EQ(Content("C:\\Apps\\Probe\\bin\\engine.dll"), "\177ELF engine one");
     EXPECT_EQ(access(LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll").c_str(), X_OK), 0);
     EXPECT_TRUE(FolderExists("C:\\Apps\\Probe\\pages"));
-    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Beispiel\\Probe", "Folder"), "C:\\Apps\\Probe");
+    EXPECT_EQ(ReadRegistryText(HKEY_CURRENT_USER, "SOFTWARE\\Beispiel\\Probe", "Folder"), folder);
     EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, ".pag", ""), "Probe.Page");
     EXPECT_EQ(ReadRegistryText(HKEY_CLASSES_ROOT, "Probe.Page\\shell\\open\\command", ""),
               "C:\\Apps\\Probe\\bin\\engine.dll");
@@ -159,8 +162,13 @@ TEST_F(PackageTest, InstallsAndRemovesWithoutATrace) {
     EXPECT_THAT(Content("C:\\Apps\\Probe\\menu\\Probe.desktop"),
                 HasSubstr("\"" + LinuxPath("C:\\Apps\\Probe\\bin\\engine.dll") + "\" -all\n"));
 
-    EXPECT_EQ(ReadIniText("probe", "folder", "", "C:\\Apps\\shared.ini"), "C:\\Apps\\Probe");
+    EXPECT_EQ(ReadIniText("probe", "folder", "", "C:\\Apps\\shared.ini"), folder);
     EXPECT_EQ(Content("C:\\Apps\\Probe\\own\\other.txt"), "somebody's own");
+
+    // Somebody has killed the setup of another version before it installed anything.
+    const std::string killed = GetAppDataFolder(true) + "{killed}\\";
+    WriteWholeFile(killed + "instance.dat", Content(FolderOf(KeptSetup()) + "instance.dat"));
+    WriteWholeFile(killed + "setup", "half a program");
 
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
     EXPECT_EQ(ProductState(), -1);
@@ -260,6 +268,61 @@ TEST_F(PackageTest, WhatIsInTheWayStays) {
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
 }
 
+// The session takes them as systemd reads them.
+TEST_F(PackageTest, ProgramsOfTheSessionCanUseItsVariables) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"%PATH%;$TARGETDIR$", "${PATH}:" + LinuxPath("C:\\Apps\\Probe")},
+        {"$TARGETDIR$bin", LinuxPath("C:\\Apps\\Probe\\bin")},
+        {"100 % of %HOME%; $5", "100 % of ${HOME}; $$5"},
+    };
+    const std::string own = RootFolder() + "/.config/environment.d/PROBE.conf";
+    WriteWholeFile(own, "EDITOR=vi\n");
+    for (const auto& [value, content] : cases) {
+        Build("", ReplaceText(description, "one \"two\"", value));
+        EXPECT_EQ(Run(), "COMPLETE") << lastError;
+        EXPECT_EQ(Content(RootFolder() + "/.config/environment.d/PROBE 2.conf"),
+                  "PROBE=\"" + content + "\"\n");
+    }
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_EQ(Content(own), "EDITOR=vi\n");
+}
+
+TEST_F(PackageTest, SettingsFilesKeepTheirLetters) {
+    const auto utf16 = [](std::u16string_view text) {
+        return "\xFF\xFE" + std::string(reinterpret_cast<const char*>(text.data()), text.size() * 2);
+    };
+    const std::pair<std::string, std::string> cases[] = {
+        {"\xEF\xBB\xBF[A]\r\nGröße=1\r\n", "\xEF\xBB\xBF[A]\r\nGröße=1\r\n[Scan]\r\nPlatz=Öl\r\n"},
+        {"[A]\r\nGr\xF6\xDF"
+         "e=1\r\n",
+         "[A]\r\nGr\xF6\xDF"
+         "e=1\r\n[Scan]\r\nPlatz=\xD6l\r\n"},
+        {utf16(u"[A]\r\nGröße=1\r\n"), utf16(u"[A]\r\nGröße=1\r\n[Scan]\r\nPlatz=Öl\r\n")},
+    };
+    Build("", ReplaceText(description, "| Probe | Folder | $TARGETDIR$", "| Scan | Platz | Öl"));
+    for (const auto& [earlier, changed] : cases) {
+        WriteWholeFile("C:\\Apps\\shared.ini", earlier);
+        EXPECT_EQ(Run(), "COMPLETE") << lastError;
+        EXPECT_EQ(Content("C:\\Apps\\shared.ini"), changed);
+        EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+        EXPECT_EQ(Content("C:\\Apps\\shared.ini"), earlier);
+    }
+}
+
+TEST_F(PackageTest, ADamagedListIsWrittenAnewByTheNextInstallation) {
+    ASSERT_EQ(Run(), "COMPLETE") << lastError;
+    const std::string list = "C:\\Windows\\Installer\\{0F6A2C51-7B1D-4D53-9E63-5C1B0A7D1E11}.txt";
+    WriteWholeFile("C:\\Windows\\Installer\\notes.txt", "somebody's own");
+    for (const char* content : {"", "garbled"}) {
+        WriteWholeFile(list, content);
+        EXPECT_EQ(Remove(), "ERROR");
+        EXPECT_THAT(lastError, HasSubstr("install the product again"));
+        EXPECT_EQ(Run({{"TARGETDIR", folder}}), "COMPLETE") << lastError;
+    }
+    EXPECT_EQ(Remove(), "COMPLETE") << lastError;
+    EXPECT_FALSE(FileExists(folder + "bin\\engine.dll"));
+}
+
 TEST_F(PackageTest, RootInstallsNothingWhereOthersCanWrite) {
     if (geteuid() != 0) GTEST_SKIP() << "only root";
     ForceFolder("C:\\Apps\\open");
@@ -284,7 +347,7 @@ TEST_F(PackageTest, WhatRootTakesBackNobodyKeeps) {
     DeleteFile("C:\\Apps\\Probe\\bin\\engine.dll.~old");
     EXPECT_EQ(Run(), "COMPLETE") << "for root alone: " << lastError;
     EXPECT_FALSE(fs::exists(registry));
-    EXPECT_EQ(ReadRegistryText(HKEY_LOCAL_MACHINE, "SOFTWARE\\Beispiel\\Probe", "Folder"), "C:\\Apps\\Probe");
+    EXPECT_EQ(ReadRegistryText(HKEY_LOCAL_MACHINE, "SOFTWARE\\Beispiel\\Probe", "Folder"), folder);
     EXPECT_EQ(Remove(), "COMPLETE") << lastError;
 }
 
@@ -378,9 +441,11 @@ TEST_F(PackageTest, FilesOfAWebMediaBlockAreFetchedFirst) {
         };
         build("http://none");
         const std::string archive = Content("C:\\media\\Extras.7zip");
+        const std::string login = "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\n";
         const std::string head =
             "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(archive.size()) + "\r\n\r\n";
-        Texts answers{head, head + archive};
+        // A network's own page comes in place of the archive first.
+        Texts answers{login, login + "log in", head, head + archive};
         if (!keepsFiles) answers.insert(answers.end(), {head, head + archive});  // for the repair
         WebServer server(answers);
         build(server.Url() + "Extras.7zip");

@@ -6,6 +6,7 @@
 #include "installer/script/files.h"
 #include "installer/script/machine.h"
 #include "installer/script/messages.h"
+#include "installer/script/texts.h"
 #include "platform/system/files.h"
 #include "platform/system/ini_file.h"
 #include "platform/system/paths.h"
@@ -130,11 +131,16 @@ class Planner {
     }
 
     void PlanIniValues() {
-        std::map<std::string, IniFile, LessNoCase> files;
+        struct Settings {
+            FileText file;
+            IniFile values{file.text};
+        };
+        std::map<std::string, Settings, LessNoCase> files;
         const auto open = [&](const std::string& path) -> IniFile& {
-            const auto known = files.find(path);
-            return known != files.end() ? known->second
-                                        : files.emplace(path, IniFile(ContentToBe(path))).first->second;
+            auto known = files.find(path);
+            if (known == files.end())
+                known = files.emplace(path, Settings{FileText(ContentToBe(path))}).first;
+            return known->second.values;
         };
         for (const IniPlace& place : old_.iniValues) {
             const bool isWanted =
@@ -149,7 +155,10 @@ class Planner {
             open(place.file).Set(place.section, place.key, text);
             product_.iniValues.insert(place);
         }
-        for (const auto& [path, file] : files) PutText(path, file.Text());
+        for (auto& [path, settings] : files) {
+            settings.file.text = settings.values.Text();
+            PutText(path, settings.file);
+        }
     }
 
     std::string ContentToBe(const std::string& path) const {
@@ -167,10 +176,12 @@ class Planner {
     }
 
     // A settings file in which nothing is left goes away.
-    void PutText(const std::string& path, const std::string& text) {
-        if (TrimBlanks(text).empty()) return Put(path, {});
-        const std::string digest = DigestOf(text);
-        sources_.texts[digest] = text;
+    void PutText(const std::string& path, const FileText& file) {
+        if (TrimBlanks(file.text).empty()) return Put(path, {});
+        const auto bytes = file.Bytes();
+        if (!bytes) throw Failure(Message::LettersMissing, path);
+        const std::string digest = DigestOf(*bytes);
+        sources_.texts[digest] = *bytes;
         Put(path, {digest, false, FileExists(path)});
     }
 

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "installer/script/files.h"
+#include "installer/script/messages.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -17,8 +18,14 @@ std::string ProductFile(const std::string& code) {
     return InstallerFolder() + code + ".txt";
 }
 
-static InstalledProduct ReadProduct(const std::string& text) {
-    PackageTable table = ReadTable(text);
+// Nothing when it is no such file, or not a whole one.
+static std::optional<InstalledProduct> ReadProduct(const std::string& text) {
+    PackageTable table;
+    try {
+        table = ReadTable(text);
+    } catch (const std::runtime_error&) {
+        return std::nullopt;
+    }
     InstalledProduct product;
     product.code = table.productCode;
     product.packageCode = table.packageCode;
@@ -57,13 +64,16 @@ std::string WriteProduct(const InstalledProduct& product) {
 std::optional<InstalledProduct> FindProduct(const std::string& code) {
     const auto text = IsPlainName(code) ? ReadWholeFile(ProductFile(code)) : std::nullopt;
     if (!text) return std::nullopt;
-    return ReadProduct(*text);
+    const auto product = ReadProduct(*text);
+    if (!product) throw Failure(Message::ListDamaged, ProductFile(code));
+    return product;
 }
 
 std::vector<InstalledProduct> ListProducts() {
     std::vector<InstalledProduct> products;
     for (const std::string& file : FindAllFiles(InstallerFolder() + "*.txt", false, false))
-        products.push_back(ReadProduct(ReadWholeFile(file).value_or("")));
+        if (auto product = ReadProduct(ReadWholeFile(file).value_or("")))
+            products.push_back(std::move(*product));
     return products;
 }
 

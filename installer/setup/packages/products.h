@@ -25,8 +25,8 @@ struct InstalledProduct {
 std::string InstallerFolder();
 std::string ProductFile(const std::string& code);  // throws for a code that is no name
 
-std::optional<InstalledProduct> FindProduct(const std::string& code);
-std::vector<InstalledProduct> ListProducts();
+std::optional<InstalledProduct> FindProduct(const std::string& code);  // throws when its file is damaged
+std::vector<InstalledProduct> ListProducts();                          // those that can be read
 std::string WriteProduct(const InstalledProduct& product);
 
 }  // namespace installer

@@ -22,7 +22,7 @@ namespace installer {
 namespace {
 
 constexpr PageControlClass formClass{"", Kind::Passive, nullptr, 0};
-constexpr UINT_PTR refreshTimer = 1, interruptTimer = 2;
+constexpr UINT_PTR refreshTimer = 1;
 
 std::string ReadPageFile(const std::string& file) {
     if (auto text = ReadWholeFile(file)) return *text;
@@ -257,11 +257,8 @@ void Page::Answer(int result, const std::string& button) {
 }
 
 PageAnswer Page::WaitForAnswer() {
-    constexpr UINT interruptTime = 300;  // ms
-    SetTimer(form_.window, interruptTimer, interruptTime, nullptr);
     const bool isShown =
         TurnDialogMessages(form_.window, [&] { return result_ != 0 || Progress::isInterrupted; });
-    KillTimer(form_.window, interruptTimer);
     if (!isShown) {
         const std::string reason = "There is no screen to show the page \"" + name_ +
                                    "\" on: the setup is cancelled. \"/s\" installs without questions.";

@@ -10,10 +10,20 @@
 
 namespace installer {
 
-SetupWizard::SetupWizard() : tray_([this] { RestoreFromTray(); }) {
+static constexpr UINT interruptTime = 300;  // ms
+
+// Whoever ends the process ends each question that is open, too.
+static void EndQuestions(HWND, UINT, UINT_PTR, DWORD) {
+    if (Progress::isInterrupted) PostQuitMessage(0);
+}
+
+SetupWizard::SetupWizard()
+    : tray_([this] { RestoreFromTray(); }), interruptTimer_(SetTimer(0, 0, interruptTime, EndQuestions)) {
     RegisterHtmlView();
 }
-SetupWizard::~SetupWizard() = default;
+SetupWizard::~SetupWizard() {
+    KillTimer(0, interruptTimer_);
+}
 
 // --- Pages ---
 
@@ -110,7 +120,10 @@ void SetupWizard::HandleMessages() {
 int SetupWizard::ShowMessage(const std::string& caption, const std::string& text, UINT style) {
     const std::string language = engine_ ? engine_->translations.Language() : "";
     const WORD buttons = language.empty() ? 0 : static_cast<WORD>(std::stoul(LanguageNameToLCID(language)));
-    return MessageBoxEx(Window(), text.c_str(), caption.c_str(), style, buttons);
+    const int answer = MessageBoxEx(Window(), text.c_str(), caption.c_str(), style, buttons);
+    if (!Progress::isInterrupted) return answer;
+    constexpr UINT kinds = 0xF;
+    return (style & kinds) == MB_YESNO ? IDNO : IDCANCEL;  // nobody has said yes
 }
 
 void SetupWizard::ShowBalloon(const std::string& title, const std::string& text, BalloonIcon icon,
@@ -142,8 +155,8 @@ std::optional<std::string> SetupWizard::AskLanguage(const Texts& languages, cons
     return AskForLanguage(engine_->messages, languages, preselected);
 }
 
-Wizard::Retry SetupWizard::AskDownloadAgain(ProxySettings& proxy) {
-    return installer::AskDownloadAgain(Window(), engine_->messages, proxy);
+Wizard::Retry SetupWizard::AskDownloadAgain(ProxySettings& proxy, const std::string& reason) {
+    return installer::AskDownloadAgain(Window(), engine_->messages, proxy, reason);
 }
 Wizard::Retry SetupWizard::AskExtractAgain() {
     return installer::AskExtractAgain(Window(), engine_->messages);

@@ -42,7 +42,7 @@ class SetupWizard : public Wizard {
 
     std::optional<std::string> AskFolder(const std::string& title) override;
     std::optional<std::string> AskLanguage(const Texts& languages, const std::string& preselected) override;
-    Retry AskDownloadAgain(ProxySettings& proxy) override;
+    Retry AskDownloadAgain(ProxySettings& proxy, const std::string& reason) override;
     Retry AskExtractAgain() override;
 
   private:
@@ -54,6 +54,7 @@ class SetupWizard : public Wizard {
     RECT lastPlace_;  // of the page shown last; empty: none yet
     bool inTray_ = false;
     TrayIcon tray_;
+    const UINT_PTR interruptTimer_;
 };
 
 }  // namespace installer
