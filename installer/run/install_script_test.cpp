@@ -337,15 +337,16 @@ TEST(InstallScript, SpeaksTheChosenLanguage) {
         {"NEWONLY", "Grüße von uns an Beispiel, New, Tschüs", "Programm"},  // but what was authored anew
         {"VARSONLY", "Hello Beispiel, New, Tschüs", "Program"},
     };
-    for (const auto& [mode, expected, component] : modes) {
+    for (const auto& [mode, expected, title] : modes) {
         run.product.compilerVariables = {{"LOCMODE", mode}, {"WHO", "uns"}};
         run.Execute({{"Define Component", {"Program", "TRUE", "The program"}},
                      {"Set Variable", {"GREETING", "Hello $TITLE$"}},
                      {"Set Variable", {"CHANGED", "New"}},
                      {"Localization Variable", {"SHARED", "Bye"}}});
         EXPECT_EQ(run.Value("GREETING") + ", " + run.Value("CHANGED") + ", " + run.Value("SHARED"), expected);
-        EXPECT_EQ(run.engine->components.GetComponentSize(component), 100);
-        EXPECT_TRUE(run.engine->components.IsComponentSelected(component));
+        const Components& components = run.engine->components;
+        EXPECT_EQ(components.All().at(components.IndexOfComponent("Program")).title, title);
+        EXPECT_EQ(components.GetComponentSize("Program"), 100);
     }
 }
 

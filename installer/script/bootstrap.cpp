@@ -35,7 +35,11 @@ void LoadChoicesOnly(Engine& engine, const std::string& file) {
     LoadFeatureSelections(engine, file, false, true);
     Components::Lists lists = engine.components.GetLists();
     lists.deleted.clear();
-    for (const Component& component : lists.components) {
+    Translations earlier(
+        engine.product.compilerVariables);  // up to version 1.1 components went by translated names
+    earlier.Load(engine.setup.supportFolder, engine.ChosenLanguage());
+    for (Component& component : lists.components) {
+        component.name = earlier.AuthoredText(component.name);
         if (!EqualNoCase(component.name, predefinedComponent)) lists.deleted.push_back(component.name);
     }
     engine.components.SetLists(std::move(lists));

@@ -33,16 +33,19 @@ int Components::IndexOfComponent(std::string_view name) const {
     return found == all.end() ? -1 : static_cast<int>(found - all.begin());
 }
 
-void Components::DefineComponent(const std::string& name, const std::string& description, bool selected) {
+void Components::DefineComponent(const std::string& name, const std::string& description, bool selected,
+                                 const std::string& title) {
+    const std::string& shown = title.empty() ? name : title;
     if (SizeEntry(lists_.sizes, name) < 0) AddComponentSize(name, 0);
     const int index = IndexOfComponent(name);
     if (index < 0) {
-        lists_.components.push_back({name, description, BoolToText(selected)});
+        lists_.components.push_back({name, description, BoolToText(selected), shown});
         return;
     }
     Remove(lists_.deleted, name);
     Component& component = lists_.components[index];
     component.description = description;
+    component.title = shown;
     if (component.state.empty()) component.state = BoolToText(selected);
 }
 
@@ -143,7 +146,7 @@ std::int64_t Components::SizeWithParts(std::string_view name) const {
 }
 
 Texts Components::ChosenParts() const {
-    Texts chosen;
+    Texts chosen, titles;
     const std::vector<int> shown = TreeComponents();
     for (const int index : shown) {
         const std::string& name = lists_.components[index].name;
@@ -152,9 +155,11 @@ Texts Components::ChosenParts() const {
             const Component& part = lists_.components[other];
             return IsTrueText(part.state) || !BelongsTo(part.name, name);
         });
-        if (isWhole && !isTold) chosen.push_back(name);
+        if (!isWhole || isTold) continue;
+        chosen.push_back(name);
+        titles.push_back(lists_.components[index].title);
     }
-    return chosen;
+    return titles;
 }
 
 std::vector<int> Components::CheckListComponents() const {
@@ -175,9 +180,9 @@ std::vector<int> Components::TreeComponents() const {
     return shown;
 }
 
-void Components::ApplyCheckListToComponents(std::string_view item, bool checked) {
+void Components::ApplyCheckListToComponents(std::string_view name, bool checked) {
     for (Component& component : lists_.components) {
-        if (BelongsTo(component.name, item) && !IsComponentOrParentFixed(component.name))
+        if (BelongsTo(component.name, name) && !IsComponentOrParentFixed(component.name))
             component.state = BoolToText(checked);
     }
 }

@@ -14,9 +14,10 @@ namespace installer {
 inline constexpr const char* predefinedComponent = "VEXO-PREDEF-COMPONENT";  // always chosen, never shown
 
 struct Component {
-    std::string name;
+    std::string name;  // as the script has it, whatever the language
     std::string description;
-    std::string state;  // "TRUE", "FALSE", or empty when nothing has been said yet
+    std::string state;    // "TRUE", "FALSE", or empty when nothing has been said yet
+    std::string title{};  // the name in the user's language, with as many levels
 };
 
 class Components {
@@ -24,7 +25,8 @@ class Components {
     int IndexOfComponent(std::string_view name) const;  // -1: none
     const std::vector<Component>& All() const { return lists_.components; }
 
-    void DefineComponent(const std::string& name, const std::string& description, bool selected);
+    void DefineComponent(const std::string& name, const std::string& description, bool selected,
+                         const std::string& title = "");  // empty: the name
     void DeleteComponent(std::string_view name);
     void SetComponentState(std::string_view name, bool selected);
     void SetComponentStateAt(int index, bool selected);
@@ -48,15 +50,15 @@ class Components {
     std::int64_t RequiredSpace() const { return SelectedSpace() - spaceCounted; }
     std::int64_t spaceCounted = 0;  // what an earlier installation takes already
 
-    // For the wizard: how large a component is with all in it, and the names of those that are chosen. One that is
+    // For the wizard: how large a component is with all in it, and the titles of those that are chosen. One that is
     // chosen with all in it stands for these.
     std::int64_t SizeWithParts(std::string_view name) const;
     Texts ChosenParts() const;
     // Its check list and tree: those that show, by index.
     std::vector<int> CheckListComponents() const;
     std::vector<int> TreeComponents() const;
-    // Copies an item's mark to its component and those below it, as far as the user may change them.
-    void ApplyCheckListToComponents(std::string_view item, bool checked);
+    // Copies a component's mark to itself and those below it, as far as the user may change them.
+    void ApplyCheckListToComponents(std::string_view name, bool checked);
 
     // What the feature-selection file holds.
     struct Lists {

@@ -117,6 +117,14 @@ std::string Engine::InstalledCacheFolder() const {
     return "";
 }
 
+std::string Engine::ChosenLanguage() const {
+    Texts files{FindCacheFile(".lan")};
+    const std::string installed = InstalledCacheFolder();
+    if (files.front().empty() && !installed.empty()) files = FindAllFiles(installed + "*.lan", false, false);
+    const Texts lines = files.empty() ? Texts() : ReadLines(files.front()).value_or(Texts());
+    return lines.empty() ? "" : lines.front();
+}
+
 std::string Engine::PatchFile() const {
     return FolderOf(setup.package) + FileNameWithoutExt(setup.package) + ".msp";
 }

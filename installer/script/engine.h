@@ -95,6 +95,7 @@ struct Engine {
     // The installed product's, else all users' first; empty when there is none.
     std::string FindCacheFile(std::string_view extension) const;
     std::string InstalledCacheFolder() const;  // of the version that is there; empty when there is none
+    std::string ChosenLanguage() const;        // at the last run of this version or of that one; empty: none
 
     std::string PatchFile() const;  // beside the package; there in patch mode only
     bool IsPatch() const;

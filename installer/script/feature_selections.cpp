@@ -81,7 +81,7 @@ void LoadComponents(Components& components, LineReader& reader, bool merge, bool
         for (std::size_t i = 0; i < std::min(names->size(), states->size()); ++i) {
             const int known = merge ? components.IndexOfComponent((*names)[i]) : -1;
             if (known >= 0) lists.components[known].state = (*states)[i];
-            if (!merge) lists.components.push_back({(*names)[i], "", (*states)[i]});
+            if (!merge) lists.components.push_back({(*names)[i], "", (*states)[i], (*names)[i]});
         }
     }
     for (Texts* list : {&lists.deleted, &lists.hidden, &lists.fixed}) {

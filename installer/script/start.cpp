@@ -142,18 +142,18 @@ bool ChooseLanguage(Engine& engine) {
     const Texts languages = isTranslated ? Languages(engine) : Texts();
     const bool isNew = !engine.variables.IsTrue("MAINTENANCE") && !engine.IsPatch();
     const std::string& fallback = engine.product.defaultLanguage;
-    const Texts earlier = ReadLines(engine.FindCacheFile(".lan")).value_or(Texts());
+    const std::string earlier = engine.ChosenLanguage();
     if (isNew && !languages.empty() && engine.product.asksLanguage) {
         std::string suggestion = fallback;
         const std::string own = LCIDToLanguageName(GetDefaultLangID(true, true));
-        for (const std::string& better : {own, earlier.empty() ? "" : earlier.front()}) {
+        for (const std::string& better : {own, earlier}) {
             if (Offers(languages, better)) suggestion = better;
         }
         const auto answer = engine.wizard().AskLanguage(languages, suggestion);
         if (!answer) return false;
         choose(*answer);
     } else if (!earlier.empty()) {
-        choose(earlier.front());
+        choose(earlier);
     } else if (isNew && Offers(languages, fallback)) {
         choose(fallback);
     }

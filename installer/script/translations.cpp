@@ -36,6 +36,13 @@ std::string Translations::LocalizeText(const std::string& text, std::string_view
     return text;
 }
 
+std::string Translations::AuthoredText(const std::string& text) const {
+    const auto found = std::ranges::find(translated_, text);
+    const std::size_t entry = found - translated_.begin();
+    const bool isAuthored = std::ranges::find(authored_, text) != authored_.end();
+    return isAuthored || entry >= std::min(authored_.size(), translated_.size()) ? text : authored_[entry];
+}
+
 void Translations::Set(Texts keys, Texts authored, Texts translated) {
     keys_ = std::move(keys);
     authored_ = std::move(authored);

@@ -18,6 +18,8 @@ class Translations {
     // The text to show for the text number `number` (from 1) of a statement, whose identifier is the key.
     std::string LocalizeText(const std::string& text, std::string_view key, int number) const;
 
+    std::string AuthoredText(const std::string& translated) const;  // back again; others stay as they are
+
     // Three files side by side: keys, texts as authored, texts in `language`. Nothing is translated without
     // them or without a language.
     void Load(const std::string& folder, const std::string& language);

@@ -4,14 +4,10 @@
 
 namespace installer {
 
+// Components go by the names that the script has for them: choices that are kept hold in every language.
 static void DefineComponent(Call& call) {
-    Components& components = call.engine.components;
-    const std::string name = call.Text(1);
-    const std::string authoredName = call.variables.ExpandVariables(call.Raw(1));
-    // A translated component is as large as the original.
-    const std::int64_t size = components.GetComponentSize(authoredName);
-    if (name != authoredName && size != 0) components.SetComponentSize(name, size);
-    components.DefineComponent(name, call.Text(3), call.IsTrue(2));
+    const std::string name = call.variables.ExpandVariables(call.Raw(1));
+    call.engine.components.DefineComponent(name, call.Text(3), call.IsTrue(2), call.Text(1));
 }
 
 static void DeleteComponent(Call& call) {
@@ -46,9 +42,11 @@ static void GetComponentSpace(Call& call) {
 }
 
 const Statements& ComponentStatements() {
-    static const Parameter name = text.Localised(1);
+    static const Parameter name = text;
     static const Statements rows{
-        {.name = "Define Component", .parameters = {name, yesNo, text.Localised(2)}, .run = DefineComponent},
+        {.name = "Define Component",
+         .parameters = {text.Localised(1), yesNo, text.Localised(2)},
+         .run = DefineComponent},
         {.name = "Delete Component", .parameters = {name}, .run = DeleteComponent},
         {.name = "Set Component State", .parameters = {name, yesNo}, .run = SetComponentState},
         {.name = "Set Component Space", .parameters = {name, text}, .run = SetComponentSpace},

@@ -76,20 +76,25 @@ void FillComponentCheckList(HWND list, const Components& components) {
     SendMessage(list, LVM_DELETEALLITEMS, 0, 0);
     for (const int index : components.CheckListComponents()) {
         const Component& component = components.All()[index];
-        AddCheckItem(list, component.name, IsTrueText(component.state));
+        AddCheckItem(list, component.title, IsTrueText(component.state));
     }
     LVITEM first;
     first.state = first.stateMask = LVIS_SELECTED | LVIS_FOCUSED;
     Send(list, LVM_SETITEMSTATE, 0, first);
 }
 
+std::string ComponentOfItem(const Components& components, int item) {
+    const std::vector<int> shown = components.CheckListComponents();
+    return item >= 0 && item < std::ssize(shown) ? components.All()[shown[item]].name : "";
+}
+
 void ApplyCheckListToComponents(HWND list, Components& components) {
     const int count = static_cast<int>(SendMessage(list, LVM_GETITEMCOUNT, 0, 0));
     for (int i = 0; i < count; ++i)
-        components.ApplyCheckListToComponents(CheckItemText(list, i), IsItemChecked(list, i));
+        components.ApplyCheckListToComponents(ComponentOfItem(components, i), IsItemChecked(list, i));
     // A fixed component keeps its state, and its mark goes back to it.
     for (int i = 0; i < count; ++i) {
-        const bool isSelected = components.IsComponentSelected(CheckItemText(list, i));
+        const bool isSelected = components.IsComponentSelected(ComponentOfItem(components, i));
         if (isSelected != IsItemChecked(list, i)) CheckItem(list, i, isSelected);
     }
 }
@@ -186,7 +191,7 @@ void FillComponentTree(HWND tree, const Components& components) {
     for (const int index : components.TreeComponents()) {
         const Component& component = components.All()[index];
         HTREEITEM node = TVI_ROOT;
-        for (const std::string& level : SplitDelimitedText(component.name, '\\')) {
+        for (const std::string& level : SplitDelimitedText(component.title, '\\')) {
             const HTREEITEM known = FindChild(tree, node, level);
             node = known ? known : AddChild(tree, node, level);
         }
@@ -219,9 +224,15 @@ std::string TreePath(HWND tree, HANDLE item) {
     return path;
 }
 
-std::string SelectedComponent(HWND tree) {
-    const HTREEITEM item = NextTreeItem(tree, TVGN_CARET, 0);
-    return item ? TreePath(tree, item) : "";
+std::string ComponentOfNode(HWND tree, HANDLE item, const Components& components) {
+    if (!item) return "";
+    if (const int index = ComponentOf(tree, item); index >= 0) return components.All()[index].name;
+    const std::string part = ComponentOfNode(tree, NextTreeItem(tree, TVGN_CHILD, item), components);
+    return part.substr(0, part.rfind('\\'));
+}
+
+std::string SelectedComponent(HWND tree, const Components& components) {
+    return ComponentOfNode(tree, NextTreeItem(tree, TVGN_CARET, 0), components);
 }
 
 // --- The component menu ---
@@ -238,7 +249,7 @@ void SetComponentNodeState(HWND tree, HTREEITEM node, bool recurse, bool on, Com
     if (!recurse) return;
     for (HTREEITEM child = NextTreeItem(tree, TVGN_CHILD, node); child;
          child = NextTreeItem(tree, TVGN_NEXT, child)) {
-        if (!components.IsComponentFixed(TreePath(tree, child)))
+        if (!components.IsComponentFixed(ComponentOfNode(tree, child, components)))
             SetComponentNodeState(tree, child, true, on, components);
     }
 }

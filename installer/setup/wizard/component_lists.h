@@ -18,6 +18,7 @@ std::string CheckedItems(HWND list);  // each followed by "$NEWLINE$", as variab
 bool IsItemChecked(HWND list, int item);
 
 void FillComponentCheckList(HWND list, const Components& components);
+std::string ComponentOfItem(const Components& components, int item);  // in that list; empty: none
 void ApplyCheckListToComponents(HWND list, Components& components);
 
 // --- Tree ---
@@ -28,8 +29,10 @@ inline constexpr UINT componentClicked = WM_APP + 1;
 void PrepareComponentTree(HWND tree);
 void FillComponentTree(HWND tree, const Components& components);
 HANDLE NextTreeItem(HWND tree, WPARAM relation, HANDLE item);  // TVGN_...
-std::string SelectedComponent(HWND tree);                      // empty: none
-std::string TreePath(HWND tree, HANDLE item);                  // the texts from the root down, joined by "\"
+// The name of the component at an item, or of the level that it stands for; empty: none is selected.
+std::string ComponentOfNode(HWND tree, HANDLE item, const Components& components);
+std::string SelectedComponent(HWND tree, const Components& components);
+std::string TreePath(HWND tree, HANDLE item);  // the texts from the root down, joined by "\"
 std::string TreeText(HWND tree, HANDLE item);
 
 // Asks for the choice of the component at the item, at a place on the screen. False: nothing was changed.

@@ -103,12 +103,12 @@ void Page::BuildControl(PageControl& control) {
             if (control.Tag() != 1) break;
             FillComponentCheckList(control.window, engine.components);
             Write(control, CheckedItems(control.window));
-            selectedComponent = CheckItemText(control.window, 0);
+            selectedComponent = ComponentOfItem(engine.components, 0);
             return;
         case Kind::Tree:
             if (control.Tag() != 1) break;
             FillComponentTree(control.window, engine.components);
-            selectedComponent = SelectedComponent(control.window);
+            selectedComponent = SelectedComponent(control.window, engine.components);
             return;
         case Kind::Combo:
             if (isBound) ShowValue(control, value);
@@ -186,8 +186,8 @@ void Page::ShowDocument(PageControl& control, const std::string& name) {
 
 void Page::ShowChosenComponents(PageControl& control) {
     std::string names;
-    for (const std::string& name : engine.components.ChosenParts())
-        names += (names.empty() ? "" : "\r\n") + ReplaceText(name, "\\", " > ", false);
+    for (const std::string& title : engine.components.ChosenParts())
+        names += (names.empty() ? "" : "\r\n") + ReplaceText(title, "\\", " > ", false);
     SetWindowText(control.window, names.c_str());
 }
 

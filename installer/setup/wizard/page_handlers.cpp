@@ -140,7 +140,7 @@ void WritePlace(Page& page, PageControl& control) {
 void SelectCheckItem(Page& page, PageControl& list) {
     const LRESULT item = SendMessage(list.window, LVM_GETNEXTITEM, static_cast<WPARAM>(-1), LVNI_SELECTED);
     if (list.Tag() == 1 && item >= 0)
-        page.selectedComponent = CheckItemText(list.window, static_cast<int>(item));
+        page.selectedComponent = ComponentOfItem(page.engine.components, static_cast<int>(item));
     page.ShowStaticTexts();
 }
 
@@ -160,13 +160,15 @@ void SelectNode(Page& page, PageControl& tree) {
     const HTREEITEM node = SelectedNode(tree);
     if (!node) return;
     page.Write(tree, TreeText(tree.window, node));
-    if (tree.Tag() == 1) page.selectedComponent = SelectedComponent(tree.window);
+    if (tree.Tag() == 1) page.selectedComponent = SelectedComponent(tree.window, page.engine.components);
     page.ShowStaticTexts();
 }
 
 void AskForComponent(Page& page, PageControl& tree, HTREEITEM node, POINT at) {
     Components& components = page.engine.components;
-    if (tree.Tag() != 1 || !node || components.IsComponentOrParentFixed(TreePath(tree.window, node))) return;
+    if (tree.Tag() != 1 || !node ||
+        components.IsComponentOrParentFixed(ComponentOfNode(tree.window, node, components)))
+        return;
     ClientToScreen(tree.window, &at);
     if (ShowComponentMenu(tree.window, node, at, components, page.engine.messages)) page.ShowStaticTexts();
 }
