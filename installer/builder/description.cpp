@@ -63,14 +63,31 @@ const PackageStatement packageStatements[] = {
     {"Install Assembly", "absent", {"Install Assembly"}},
 };
 
+// Where quotes end that begin at a word; npos for any other quote, as in 3.5".
+std::size_t ClosingQuote(std::string_view line, std::size_t open) {
+    const auto divides = [&](std::size_t at) {
+        return at >= line.size() || std::string_view(" \t|=").find(line[at]) != line.npos;
+    };
+    if (open > 0 && !divides(open - 1)) return line.npos;
+    std::size_t close = line.find('"', open + 1);
+    while (close != line.npos && !divides(close + 1)) close = line.find('"', close + 1);
+    return close;
+}
+
 Texts SplitColumns(std::string_view line) {
     Texts columns;
-    for (;;) {
-        const std::size_t end = line.find('|');
-        columns.emplace_back(TrimBlanks(line.substr(0, end)));
-        if (end == line.npos) return columns;
-        line.remove_prefix(end + 1);
+    std::size_t start = 0;
+    for (std::size_t at = 0; at <= line.size(); ++at) {
+        const std::size_t close = at < line.size() && line[at] == '"' ? ClosingQuote(line, at) : line.npos;
+        if (close != line.npos) at = close;
+        if (at < line.size() && line[at] != '|') continue;
+        std::string_view column = TrimBlanks(line.substr(start, at - start));
+        const bool isQuoted = column.starts_with('"') && ClosingQuote(column, 0) == column.size() - 1;
+        if (isQuoted && column.find('|') != column.npos) column = column.substr(1, column.size() - 2);
+        columns.emplace_back(column);
+        start = at + 1;
     }
+    return columns;
 }
 
 // The same text gives the same GUID in every build.
@@ -140,6 +157,7 @@ class Reader {
         const Texts& plugIns = setup_.payload.product.plugIns;
         if (!statement && std::ranges::find(plugIns, columns[0]) == plugIns.end())
             throw std::runtime_error("There is no statement \"" + columns[0] + "\".");
+        if (statement) CheckValues(*statement, columns);
         ScriptLists& lists = setup_.payload.lists;
         const bool installsFiles = columns[0] == "Install Files";
         if (installsFiles && columns.size() < 3)
@@ -166,6 +184,22 @@ class Reader {
             AddFiles(header, SplitDelimitedText(columns[1], ' '), columns[2]);
         } else {
             AddPackageRow(header, columns);
+        }
+    }
+
+    // What stands there already; variables get their values later.
+    static void CheckValues(const Statement& statement, const Texts& columns) {
+        for (std::size_t i = 1; i < columns.size(); ++i) {
+            const std::string& value = columns[i];
+            if (value.empty() || value.find('$') != value.npos) continue;
+            if (i > statement.parameters.size())
+                throw std::runtime_error("\"" + value + "\" is one value too many: " + FormOf(statement));
+            const Parameter& parameter = statement.parameters[i - 1];
+            const std::string name = parameter.name;
+            if (parameter.kind == Kind::Number && !ParseNumber(value))
+                throw std::runtime_error(name + ": \"" + value + "\" is no number.");
+            if (parameter.kind == Kind::YesNo && !IsTrueText(value) && !EqualNoCase(value, "FALSE"))
+                throw std::runtime_error(name + ": \"" + value + "\" is neither TRUE nor FALSE.");
         }
     }
 
@@ -197,6 +231,9 @@ class Reader {
         const bool isRegistry = columns[0] == "Write Registry" && columns.size() > 1;
         if (isRegistry && columns[1] != "HKMU" && !IsRegistryRoot(columns[1]))
             throw std::runtime_error("The registry has no part \"" + columns[1] + "\".");
+        if (isRegistry && columns.size() > 2 && columns[2] != "text" && columns[2] != "number")
+            throw std::runtime_error("The registry's values are \"text\" or \"number\", not \"" + columns[2] +
+                                     "\".");
         for (const PackageStatement& row : packageStatements) {
             if (columns[0] != row.name) continue;
             Texts cells{header};

@@ -6,8 +6,9 @@
 //     Define Component | Scan engine | TRUE | Scans pages into files.
 //     Install Files    | lynx.dll wkfiles.dll | Scan engine | $TARGETDIR$
 //
-// One row a line, columns divided by "|"; "#" starts a remark. Rows about the product (see description.cpp
-// for their names) may stand anywhere; all others are the script's statements in their order. "Install Files"
+// One row a line, columns divided by "|"; "#" starts a remark. A value with a "|" stands in quotes ("a|b"), as far as it has
+// none there already (-c "ls | wc"). Rows about the product (see description.cpp
+// for their names) may stand anywhere; all others are the script's statements (installer/statements/README.md) in their order. "Install Files"
 // names its files, the component whose size they count to, and their folder. Behind a "Web Media Block" the
 // files go into an archive of that name, which the setup fetches from the block's addresses when it needs
 // them, and which "Web Setup | TRUE" keeps for repairs. "Plug-In | Greet | greeter.dll" makes "Greet" a

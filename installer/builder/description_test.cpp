@@ -15,6 +15,11 @@ TEST(SetupDescription, WrongRowsAreToldWithTheirLine) {
         {"Install Files", "\"Install Files\" names no files or no component."},
         {"Write Registry | HKEY | text | Software | Name | 1", "The registry has no part \"HKEY\"."},
         {"Install Files | a.dll | Drivers | $TARGETDIR$", "There is no file \"a.dll\"."},
+        {"Write Registry | HKLM | expand | Software | Name | 1",
+         "The registry's values are \"text\" or \"number\", not \"expand\"."},
+        {"Set Environment | MY VAR | 1", "\"MY VAR\" is no name for a variable of the environment."},
+        {"Parse String | a|b | ; | A | B | first", "mode: \"B\" is no number."},
+        {"Label | here | there", "\"there\" is one value too many: Label | label"},
     };
     for (const auto& [row, fault] : cases) {
         WriteWholeFile(file, std::string("# Drivers\n\n  ") + row + "\n");
@@ -25,6 +30,17 @@ TEST(SetupDescription, WrongRowsAreToldWithTheirLine) {
             EXPECT_EQ(error.what(), file + ":3: " + fault);
         }
     }
+}
+
+TEST(SetupDescription, ValuesCanHoldTheDivider) {
+    const std::string file = LinuxPath("C:\\described\\right.setup");
+    WriteWholeFile(file,
+                   "Title | Probe\nParse String | 3.5\" | \"|\" | A | B | 0\n"
+                   "Run Program | sh | TRUE | -c \"ls | wc\" | TRUE\n");
+    const Payload payload = ReadDescription(file, {}).payload;
+    const Script script(payload.lists);
+    EXPECT_EQ(script.Parameter(0, 1) + script.Parameter(0, 2), "3.5\"|");
+    EXPECT_EQ(script.Parameter(1, 3), "-c \"ls | wc\"");
 }
 
 }  // namespace installer

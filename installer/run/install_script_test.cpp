@@ -199,7 +199,7 @@ TEST(InstallScript, FailuresAreToldWithTheirLine) {
         EXPECT_THAT(run.Log(), HasSubstr("Statement 2 \"" + line.name + "\" failed: " + reason));
     }
     EXPECT_THROW(run.Execute({{"Terminate with Exit Code", {"12abc"}}}), ScriptError);
-    EXPECT_THAT(run.Log(), HasSubstr("failed: '12abc' is not a valid integer value"));
+    EXPECT_THAT(run.Log(), HasSubstr(": '12abc' is not a valid integer value"));
     EXPECT_THAT(run.Log(), HasSubstr("</ExitScript>"));
 }
 

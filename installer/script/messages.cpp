@@ -157,6 +157,7 @@ constexpr MessageRow english[] = {
      "The list of what is installed is damaged: \"%1\". Please install the product again; then it can be "
      "removed."},
     {144, "\"%1\" can't hold the letters that are to be written."},
+    {145, "\"%1\" is no number that the registry can hold."},
 };
 
 struct Language {

@@ -75,6 +75,7 @@ enum class Message {
     ConnectionBroke = 142,
     ListDamaged = 143,
     LettersMissing = 144,
+    NoNumber = 145,
 };
 
 // Something went wrong that the user is told in their language. what() is English, for the log.

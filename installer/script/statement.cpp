@@ -17,18 +17,16 @@ std::string Call::Text(int number) const {
         case Kind::Text: return variables.ExpandVariables(text);
         case Kind::Path: return variables.ExpandPath(text);
         case Kind::Command: return variables.ExpandCommandLine(text);
-        case Kind::Variable:
-        case Kind::Result:
-        case Kind::Normal: break;
+        default: return variables.NormalizePath(text);
     }
-    return variables.NormalizePath(text);
 }
 
 std::int64_t Call::Number(int number) const {
     const std::string text = Text(number);
     const std::optional<std::int64_t> value = ParseNumber(text);
-    if (!value) throw ScriptError("'" + text + "' is not a valid integer value");
-    return *value;
+    if (value) return *value;
+    const std::string name = statement.parameters.at(number - 1).name;
+    throw ScriptError((name.empty() ? "" : name + ": ") + "'" + text + "' is not a valid integer value");
 }
 
 void Call::CreateResults() {

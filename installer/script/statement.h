@@ -10,12 +10,15 @@
 //
 //     const Statements& FileStatements() {
 //         static const Statements rows{
-//             {.name = "Does File/Folder Exist", .parameters = {result, path, yesNo}, .run = DoesFileExist},
+//             {.name = "Does File/Folder Exist",
+//              .does = "TRUE when there is such a file, or such a folder.",
+//              .parameters = {result("ANSWER"), path("file or folder"), yesNo("is a file")},
+//              .run = DoesFileExist},
 //         };
 //         return rows;
 //     }
 //
-// The function that gives the rows goes into statements/vocabulary.cpp. Around each statement the interpreter switches
+// Whoever writes scripts finds it in statements/README.md, which a test makes of the rows. The function that gives the rows goes into statements/vocabulary.cpp. Around each statement the interpreter switches
 // the registry view and the folder redirection as the script's 64-bit mode wants them, and back.
 //
 // A statement that changes the computer says so with Tell. One that can't do what it should calls Fail and
@@ -40,16 +43,24 @@ enum class Kind {
     Normal,    // the same, and doubled backslashes made one
     Path,      // a file or folder, see Variables::ExpandPath
     Command,   // for a command line, see Variables::ExpandCommandLine
+    YesNo,     // "TRUE" or "FALSE", see IsTrue
+    Number,    // a whole one
     Variable,  // the name of a variable that must be there
     Result,    // the name of a variable that the statement sets, and makes when it's missing; may be empty
 };
 
 struct Parameter {
     Kind kind = Kind::Text;
+    const char* name = "";           // for who writes scripts, and for the log
     const char* required = nullptr;  // the check's message when it is left empty
     int localised = 0;               // its number among the statement's translated texts, from 1
     bool declares = false;           // counts as a result for the check only
 
+    constexpr Parameter operator()(const char* called) const {
+        Parameter changed = *this;
+        changed.name = called;
+        return changed;
+    }
     constexpr Parameter Required(const char* message = "Variable required") const {
         Parameter changed = *this;
         changed.required = message;
@@ -74,8 +85,8 @@ inline constexpr Parameter path{.kind = Kind::Path};
 inline constexpr Parameter commandLine{.kind = Kind::Command};
 inline constexpr Parameter variable{.kind = Kind::Variable};
 inline constexpr Parameter result{.kind = Kind::Result};
-inline constexpr Parameter yesNo{.kind = Kind::Normal};   // read with IsTrue
-inline constexpr Parameter number{.kind = Kind::Normal};  // read with Number
+inline constexpr Parameter yesNo{.kind = Kind::YesNo};
+inline constexpr Parameter number{.kind = Kind::Number};
 
 // --- Rows ---
 
@@ -96,6 +107,7 @@ enum class Flow { None, If, ElseIf, Else, End, WizardLoop, Label, GoTo, Nothing 
 
 struct Statement {
     std::string_view name;  // counts letter for letter
+    const char* does = "";
     std::vector<Parameter> parameters = {};
     void (*run)(Call& call) = nullptr;
     std::string (*check)(const CheckedLine& line) = nullptr;  // a message when something is wrong

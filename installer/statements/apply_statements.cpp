@@ -267,8 +267,16 @@ void ApplyPatch(Call& call) {
 
 const Statements& ApplyStatements() {
     static const Statements rows{
-        {.name = "Apply Changes", .parameters = {raw, result, yesNo, yesNo}, .run = ApplyChanges},
-        {.name = "Apply Patch", .parameters = {result}, .run = ApplyPatch},
+        {.name = "Apply Changes",
+         .does = "Installs, changes or removes the product as the script has said so far. The answer is "
+                 "COMPLETE, CANCEL, "
+                 "ERROR or REBOOT, and LASTERROR says why.",
+         .parameters = {raw("page"), result("ANSWER"), yesNo("removes"), yesNo("only menu entries")},
+         .run = ApplyChanges},
+        {.name = "Apply Patch",
+         .does = "The same for a setup that is a patch.",
+         .parameters = {result("ANSWER")},
+         .run = ApplyPatch},
     };
     return rows;
 }

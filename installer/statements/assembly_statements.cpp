@@ -36,11 +36,21 @@ static void RemoveAssemblies(Call& call) {
 }
 
 const Statements& AssemblyStatements() {
+    constexpr const char* framework = "Needs a tool of the .NET Framework; fails where there is none.";
     static const Statements rows{
-        {.name = "Generate Native Images", .parameters = {path}, .run = GenerateNativeImages},
-        {.name = "Run .NET Installer Class", .parameters = {path, yesNo}, .run = RunInstallerClass},
-        {.name = "Register Assembly", .parameters = {path}, .run = RegisterAssembly},
-        {.name = "Remove Assemblies", .run = RemoveAssemblies},
+        {.name = "Generate Native Images",
+         .does = framework,
+         .parameters = {path("assembly")},
+         .run = GenerateNativeImages},
+        {.name = "Run .NET Installer Class",
+         .does = framework,
+         .parameters = {path("assembly"), yesNo("installs")},
+         .run = RunInstallerClass},
+        {.name = "Register Assembly",
+         .does = framework,
+         .parameters = {path("assembly")},
+         .run = RegisterAssembly},
+        {.name = "Remove Assemblies", .does = framework, .run = RemoveAssemblies},
     };
     return rows;
 }

@@ -42,18 +42,40 @@ static void GetComponentSpace(Call& call) {
 }
 
 const Statements& ComponentStatements() {
-    static const Parameter name = text;
+    static const Parameter component = text("component");
     static const Statements rows{
         {.name = "Define Component",
-         .parameters = {text.Localised(1), yesNo, text.Localised(2)},
+         .does = "A part of the product that the user can choose. \"\\\" in its name divides levels.",
+         .parameters = {text.Localised(1)("component"), yesNo("is chosen"), text.Localised(2)("description")},
          .run = DefineComponent},
-        {.name = "Delete Component", .parameters = {name}, .run = DeleteComponent},
-        {.name = "Set Component State", .parameters = {name, yesNo}, .run = SetComponentState},
-        {.name = "Set Component Space", .parameters = {name, text}, .run = SetComponentSpace},
-        {.name = "Set Component Choice", .parameters = {name, yesNo}, .run = SetComponentChoice},
-        {.name = "Set Component Visibility", .parameters = {name, yesNo}, .run = SetComponentVisibility},
-        {.name = "Get Component State", .parameters = {name, result}, .run = GetComponentState},
-        {.name = "Get Component Space", .parameters = {name, result}, .run = GetComponentSpace},
+        {.name = "Delete Component",
+         .does = "Takes it off the list.",
+         .parameters = {component},
+         .run = DeleteComponent},
+        {.name = "Set Component State",
+         .does = "Chooses it, or leaves it out.",
+         .parameters = {component, yesNo("is chosen")},
+         .run = SetComponentState},
+        {.name = "Set Component Space",
+         .does = "Says how large it is.",
+         .parameters = {component, text("bytes")},
+         .run = SetComponentSpace},
+        {.name = "Set Component Choice",
+         .does = "Whether the user may change the choice.",
+         .parameters = {component, yesNo("may change")},
+         .run = SetComponentChoice},
+        {.name = "Set Component Visibility",
+         .does = "Whether the user sees it.",
+         .parameters = {component, yesNo("is shown")},
+         .run = SetComponentVisibility},
+        {.name = "Get Component State",
+         .does = "TRUE when it is chosen.",
+         .parameters = {component, result("ANSWER")},
+         .run = GetComponentState},
+        {.name = "Get Component Space",
+         .does = "How many bytes it takes; without a name, all that are chosen.",
+         .parameters = {component, result("BYTES")},
+         .run = GetComponentSpace},
     };
     return rows;
 }

@@ -102,17 +102,34 @@ static void SystemTray(Call& call) {
 const Statements& DialogStatements() {
     static const Statements rows{
         {.name = "Display Dialog",
-         .parameters = {raw.Required("Dialog name not specified"), result, yesNo, raw, raw, yesNo},
+         .does = "Shows the page PAGE.dfm. The answer is NEXT, BACK, CANCEL or a button's name. A page that "
+                 "doesn't wait stays "
+                 "while the script goes on. It is passed over when the variable is TRUE, or with FALSE "
+                 "behind it when "
+                 "it isn't.",
+         .parameters = {raw.Required("Dialog name not specified")("page"), result("ANSWER"), yesNo("waits"),
+                        raw("VARIABLE"), raw("not used"), yesNo("passed over when TRUE")},
          .run = DisplayDialog,
          .check = CheckPageCondition},
-        {.name = "Hide Dialog", .run = HideDialog},
+        {.name = "Hide Dialog", .does = "Hides the page.", .run = HideDialog},
         {.name = "MessageBox",
-         .parameters = {text.Localised(1), text.Localised(2), number, number, result},
+         .does =
+             "Icons: 0 information, 1 question, 2 warning, 3 error. Buttons: 0 Abort, Retry, Ignore; 1 OK; 2 "
+             "OK, "
+             "Cancel; 3 Retry, Cancel; 4 Yes, No; 5 Yes, No, Cancel. The answer is the button in capitals.",
+         .parameters = {text.Localised(1)("title"), text.Localised(2)("text"), number("icon"),
+                        number("buttons"), result("ANSWER")},
          .run = ShowMessageBox},
         {.name = "MessageBalloon",
-         .parameters = {text.Localised(1), text.Localised(2), number, number},
+         .does = "A message beside the tray icon. Icons: 0 information, 1 warning, 2 error.",
+         .parameters = {text.Localised(1)("title"), text.Localised(2)("text"), number("icon"),
+                        number("seconds")},
          .run = ShowMessageBalloon},
-        {.name = "System Tray", .parameters = {raw, raw, raw, raw}, .run = SystemTray},
+        {.name = "System Tray",
+         .does = "What becomes of the wizard and its icon in the tray.",
+         .parameters = {raw("hides the wizard"), raw("shows the icon"), raw("brings the wizard back"),
+                        raw("removes the icon")},
+         .run = SystemTray},
     };
     return rows;
 }

@@ -22,17 +22,39 @@ static std::string CheckTarget(const CheckedLine& line) {
 }
 
 const Statements& FlowStatements() {
-    static const std::vector<Parameter> condition{variable.Required(), raw, text};
+    static const std::vector<Parameter> condition{variable.Required()("VARIABLE"), raw("comparison"),
+                                                  text("value")};
     static const Statements rows{
-        {.name = "If", .parameters = condition, .check = CheckCondition, .flow = Flow::If},
-        {.name = "Else If", .parameters = condition, .check = CheckCondition, .flow = Flow::ElseIf},
-        {.name = "Else", .flow = Flow::Else},
-        {.name = "End", .flow = Flow::End},
-        {.name = "Wizard Loop", .flow = Flow::WizardLoop},
-        {.name = "Label", .parameters = {raw}, .flow = Flow::Label},
-        {.name = "GoTo Label", .parameters = {raw}, .check = CheckTarget, .flow = Flow::GoTo},
-        {.name = "Comment", .parameters = {raw}, .flow = Flow::Nothing},
-        {.name = "Ignore", .flow = Flow::Nothing},
+        {.name = "If",
+         .does = "What follows up to \"Else If\", \"Else\" or \"End\" runs when it is so. Comparisons: =, "
+                 "<>, <, <=, > and "
+                 ">=.",
+         .parameters = condition,
+         .check = CheckCondition,
+         .flow = Flow::If},
+        {.name = "Else If",
+         .does = "The same, when nothing before it in this block was so.",
+         .parameters = condition,
+         .check = CheckCondition,
+         .flow = Flow::ElseIf},
+        {.name = "Else",
+         .does = "What follows runs when nothing before it in this block was so.",
+         .flow = Flow::Else},
+        {.name = "End", .does = "Ends a block of \"If\" or \"Wizard Loop\".", .flow = Flow::End},
+        {.name = "Wizard Loop",
+         .does = "The pages up to \"End\", among which the user goes back and forth.",
+         .flow = Flow::WizardLoop},
+        {.name = "Label", .does = "A place to go to.", .parameters = {raw("label")}, .flow = Flow::Label},
+        {.name = "GoTo Label",
+         .does = "Goes on at the label.",
+         .parameters = {raw("label")},
+         .check = CheckTarget,
+         .flow = Flow::GoTo},
+        {.name = "Comment",
+         .does = "Says something to readers.",
+         .parameters = {raw("text")},
+         .flow = Flow::Nothing},
+        {.name = "Ignore", .does = "Does nothing.", .flow = Flow::Nothing},
     };
     return rows;
 }

@@ -117,7 +117,12 @@ static void GetFolderLocation(Call& call) {
 
 const Statements& FolderStatements() {
     static const Statements rows{
-        {.name = "Get Folder Location", .parameters = {result, number, yesNo}, .run = GetFolderLocation},
+        {.name = "Get Folder Location",
+         .does = "Numbers: 2 documents, 14 the desktop's menu, 15 application data, 17 desktop, 20 programs, "
+                 "23 system, 25 "
+                 "Windows; folder_statements.cpp has them all.",
+         .parameters = {result("FOLDER"), number("number"), yesNo("of all users")},
+         .run = GetFolderLocation},
     };
     return rows;
 }

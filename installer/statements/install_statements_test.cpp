@@ -126,6 +126,33 @@ TEST(InstallStatements, EveryStatementRunsSilentlyInOneScript) {
     DestroyWindow(window);
 }
 
+// The reference for who writes scripts: each statement as its row and the script above have it.
+TEST(InstallStatements, AreAllInTheReference) {
+    const std::vector<Line> script = ReadScript("every_statement.txt");
+    std::string text =
+        "# The statements of installation scripts\n\n"
+        "One line each, its values divided by \"|\". What else belongs to a setup stands in "
+        "`installer/builder/description.h`.\n"
+        "Names in capitals are variables that the statement sets; questions (\"is chosen\", \"waits\") want "
+        "TRUE or FALSE.\n";
+    for (const StatementGroup& group : StatementGroups()) {
+        text += "\n## " + std::string(group.title) + "\n";
+        for (const Statement& statement : group.rows()) {
+            text += "\n**" + std::string(statement.name) + "**" +
+                    FormOf(statement).substr(statement.name.size()) + "  \n" + statement.does + "\n";
+            const auto example = std::ranges::find(script, statement.name, &Line::name);
+            if (example == script.end() || example->parameters.empty()) continue;
+            text += "\n    " + std::string(statement.name);
+            for (const std::string& value : example->parameters)
+                text += " |" + (value.empty() ? "" : " " + value);
+            text += "\n";
+        }
+    }
+    const std::string file = std::string(std::getenv("SCANNING_SOURCE")) + "/installer/statements/README.md";
+    if (std::getenv("WRITE_REFERENCE")) WriteWholeFile(file, text);
+    EXPECT_TRUE(ReadWholeFile(file) == text) << "Run this test with WRITE_REFERENCE=1 to write it anew.";
+}
+
 // --- Values ---
 
 TEST(InstallStatements, VariablesAreChanged) {

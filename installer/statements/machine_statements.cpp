@@ -272,9 +272,20 @@ static void GetEnvironment(Call& call) {
 
 const Statements& MachineStatements() {
     static const Statements rows{
-        {.name = "Get System Settings", .parameters = {result, number}, .run = GetSystemSettings},
-        {.name = "Get OS or SP Level", .parameters = {result, yesNo}, .run = GetSystemLevel},
-        {.name = "Get Environment", .parameters = {text, result}, .run = GetEnvironment},
+        {.name = "Get System Settings",
+         .does = "Numbers: 0 whether root runs the setup, 8 to 12 whether the screen is large enough, 34 the "
+                 "system's language, "
+                 "60 the user, 61 the computer; machine_statements.cpp has them all.",
+         .parameters = {result("ANSWER"), number("number")},
+         .run = GetSystemSettings},
+        {.name = "Get OS or SP Level",
+         .does = "The system's name, or the number of its service pack.",
+         .parameters = {result("ANSWER"), yesNo("name")},
+         .run = GetSystemLevel},
+        {.name = "Get Environment",
+         .does = "A variable of the environment; without a name, all of them.",
+         .parameters = {text("name"), result("VALUE")},
+         .run = GetEnvironment},
     };
     return rows;
 }

@@ -98,14 +98,19 @@ static void RunLightModeSetup(Call& call) {
 const Statements& MediaStatements() {
     static const Statements rows{
         {.name = "Web Media Block",
-         .parameters = {raw, text},
+         .does = "The files of the following \"Install Files\" come from the first of these addresses that "
+                 "answers.",
+         .parameters = {raw("block"), text("addresses")},
          .run = SetWebMediaBlock,
          .check = CheckWebMediaBlock},
         {.name = "Extract 7Zip Archive",
-         .parameters = {path, path, result, text, yesNo, yesNo},
+         .does = "Unpacks an archive of any usual kind. The answer is SUCCESS or what went wrong.",
+         .parameters = {path("archive"), path("folder"), result("ANSWER"), text("password"),
+                        yesNo("replaces files"), yesNo("keeps folders")},
          .run = ExtractArchive},
         {.name = "Run Light Mode Setup",
-         .parameters = {path, result, commandLine, yesNo},
+         .does = "Runs a setup that comes without a program of its own.",
+         .parameters = {path("file"), result("CODE"), commandLine("arguments"), yesNo("waits")},
          .run = RunLightModeSetup},
     };
     return rows;

@@ -103,14 +103,30 @@ static void CheckService(Call& call) {
 const Statements& ProgramStatements() {
     static const Statements rows{
         {.name = "Run Program",  // older scripts name the result where the others say whether to wait
-         .parameters = {path, yesNo, commandLine, yesNo.Declares(), result},
+         .does = "Starts a program, or opens a document. Without a folder it comes from the installation or "
+                 "from PATH.",
+         .parameters = {path("program"), yesNo("hidden"), commandLine("arguments"), yesNo.Declares()("waits"),
+                        result("CODE")},
          .run = RunProgram},
         {.name = "Run Program As",
-         .parameters = {path, path, commandLine, number, normal, text, normal, result, yesNo, raw},
+         .does = "Starts a program as another user; only root can. Windows: 0 shown, 1 hidden, 2 large, 3 "
+                 "and 4 minimised.",
+         .parameters = {path("program"), path("working folder"), commandLine("arguments"), number("window"),
+                        normal("user"), text("password"), normal("domain"), result("CODE"), yesNo("waits"),
+                        raw("environment")},
          .run = RunProgramAs},
-        {.name = "Terminate Program", .parameters = {text, text}, .run = TerminateProgram},
-        {.name = "Check Process", .parameters = {normal, result}, .run = CheckProcess},
-        {.name = "Check Service", .parameters = {normal, normal, result}, .run = CheckService},
+        {.name = "Terminate Program",
+         .does = "Asks a program to close its windows, by parts of their title and class.",
+         .parameters = {text("title"), text("class")},
+         .run = TerminateProgram},
+        {.name = "Check Process",
+         .does = "TRUE when a program of that name runs.",
+         .parameters = {normal("program"), result("ANSWER")},
+         .run = CheckProcess},
+        {.name = "Check Service",
+         .does = "RUNNING, STOPPED, STARTING, STOPPING or NOTINSTALLED.",
+         .parameters = {normal("service"), normal("computer"), result("STATE")},
+         .run = CheckService},
     };
     return rows;
 }

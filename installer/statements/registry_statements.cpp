@@ -66,11 +66,20 @@ static void DeleteRegistry(Call& call) {
 }
 
 const Statements& RegistryStatements() {
-    static const std::vector<Parameter> value{result, number, normal, normal};
+    static const std::vector<Parameter> value{result("VALUE"), number("root"), normal("key"), normal("name")};
     static const Statements rows{
-        {.name = "Read Registry", .parameters = value, .run = ReadRegistry},
-        {.name = "Check Registry", .parameters = value, .run = CheckRegistry},
-        {.name = "Delete Registry", .parameters = {number, normal, normal, yesNo}, .run = DeleteRegistry},
+        {.name = "Read Registry",
+         .does = "Roots: 0 HKCR, 1 HKCU, 2 HKLM, 3 HKU, 4 HKCC. Empty when there is no such value.",
+         .parameters = value,
+         .run = ReadRegistry},
+        {.name = "Check Registry",
+         .does = "The same, but NO$KEY or NO$VALUE when there is none.",
+         .parameters = value,
+         .run = CheckRegistry},
+        {.name = "Delete Registry",
+         .does = "Deletes a value or a whole key at once.",
+         .parameters = {number("root"), normal("key"), normal("name"), yesNo("the whole key")},
+         .run = DeleteRegistry},
     };
     return rows;
 }

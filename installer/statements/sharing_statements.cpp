@@ -53,9 +53,15 @@ static void SetAccessControl(Call& call) {
 
 const Statements& SharingStatements() {
     static const Statements rows{
-        {.name = "Create Share", .parameters = {text, path, text}, .run = CreateShare},
-        {.name = "Delete Share", .parameters = {text}, .run = DeleteShare},
-        {.name = "Set Access Control", .parameters = {path, yesNo, yesNo}, .run = SetAccessControl},
+        {.name = "Create Share",
+         .does = "Lets others reach a folder over the network; needs Samba.",
+         .parameters = {text("name"), path("folder"), text("remark")},
+         .run = CreateShare},
+        {.name = "Delete Share", .does = "Ends that.", .parameters = {text("name")}, .run = DeleteShare},
+        {.name = "Set Access Control",
+         .does = "What the computer's other users may do with a file or folder.",
+         .parameters = {path("file or folder"), yesNo("may read"), yesNo("may write")},
+         .run = SetAccessControl},
     };
     return rows;
 }

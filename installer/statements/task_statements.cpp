@@ -141,11 +141,15 @@ static void DeleteScheduledTask(Call& call) {
 const Statements& TaskStatements() {
     static const Statements rows{
         {.name = "Schedule Task",
-         .parameters = {normal.Localised(1), normal, normal, normal, normal, normal, normal, normal, normal,
-                        path, path, commandLine, normal, text},
+         .does = "Runs a program at times: \"every day\" or a day of the week, and a time as \"7:30 PM\".",
+         .parameters = {normal.Localised(1)("task"), normal("computer"), normal("when the computer starts"),
+                        normal("when the user logs on"), normal("at times"), normal("day"), normal("time"),
+                        normal("only with a connection"), normal("may show windows"), path("program"),
+                        path("working folder"), commandLine("arguments"), normal("user"), text("password")},
          .run = ScheduleTask},
         {.name = "Delete Scheduled Task",
-         .parameters = {normal.Localised(1), normal},
+         .does = "Ends that.",
+         .parameters = {normal.Localised(1)("task"), normal("computer")},
          .run = DeleteScheduledTask},
     };
     return rows;

@@ -105,8 +105,14 @@ static void WriteTextFile(Call& call) {
 
 const Statements& TextFileStatements() {
     static const Statements rows{
-        {.name = "Read from Text File", .parameters = {raw, result, result}, .run = ReadTextFile},
-        {.name = "Write to Text File", .parameters = {path, text, yesNo}, .run = WriteTextFile},
+        {.name = "Read from Text File",
+         .does = "The next line. With \"#READALL\\\" in front of the file, all of them.",
+         .parameters = {raw("file"), result("LINE"), result("AT END")},
+         .run = ReadTextFile},
+        {.name = "Write to Text File",
+         .does = "Adds a line.",
+         .parameters = {path("file"), text("line"), yesNo("at the beginning")},
+         .run = WriteTextFile},
     };
     return rows;
 }

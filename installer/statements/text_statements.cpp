@@ -116,15 +116,33 @@ static void ConvertPath(Call& call) {
 }
 
 const Statements& TextStatements() {
-    static const Parameter own = variable.Required("Variable not defined: ");
+    static const Parameter own = variable.Required("Variable not defined: ")("VARIABLE");
     static const Statements rows{
-        {.name = "Convert Case", .parameters = {own, yesNo}, .run = ConvertCase},
-        {.name = "Replace String", .parameters = {own, text, text, yesNo, yesNo}, .run = ReplaceString},
+        {.name = "Convert Case",
+         .does = "The variable's text in capitals or small letters.",
+         .parameters = {own, yesNo("to capitals")},
+         .run = ConvertCase},
+        {.name = "Replace String",
+         .does = "Replaces a part of the variable's text.",
+         .parameters = {own, text("searched"), text("replacement"), yesNo("in any letter case"),
+                        yesNo("everywhere")},
+         .run = ReplaceString},
         {.name = "Parse String",
-         .parameters = {normal, normal, result, result, number, yesNo, yesNo},
+         .does = "Takes a text apart at its first (mode 0) or last (1) delimiter, or that many characters "
+                 "from its start (2) "
+                 "or end (3).",
+         .parameters = {normal("text"), normal("delimiter or number"), result("FIRST"), result("REST"),
+                        number("mode"), yesNo("without blanks"), yesNo("in any letter case")},
          .run = ParseString},
-        {.name = "Extract Path", .parameters = {own, number}, .run = ExtractPath},
-        {.name = "Convert Path", .parameters = {own, yesNo}, .run = ConvertPath},
+        {.name = "Extract Path",
+         .does = "Parts: 0 name, 1 name without extension, 2 extension, 3 folder, 4 the folder around that, "
+                 "5 drive.",
+         .parameters = {own, number("part")},
+         .run = ExtractPath},
+        {.name = "Convert Path",
+         .does = "The path in its short or long form.",
+         .parameters = {own, yesNo("short")},
+         .run = ConvertPath},
     };
     return rows;
 }

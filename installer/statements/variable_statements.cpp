@@ -138,13 +138,27 @@ static void Mathematics(Call& call) {
 
 const Statements& VariableStatements() {
     static const Statements rows{
-        {.name = "Set Variable", .parameters = {result, text.Localised(1)}, .run = SetVariable},
-        {.name = "Localization Variable", .parameters = {result, text}, .run = SetTranslatedVariable},
+        {.name = "Set Variable",
+         .does = "Texts anywhere refer to it as $VARIABLE$. With \"$VEXO$VEXO$TRUE\" behind its name the "
+                 "next run finds it "
+                 "again.",
+         .parameters = {result("VARIABLE"), text.Localised(1)("value")},
+         .run = SetVariable},
+        {.name = "Localization Variable",
+         .does = "The same for a text with one translation for all statements that set this variable.",
+         .parameters = {result("VARIABLE"), text("value")},
+         .run = SetTranslatedVariable},
         {.name = "Evaluate Expression",
-         .parameters = {raw, result},
+         .does = "TRUE or FALSE, for comparisons joined by \"and\" and \"or\", with brackets.",
+         .parameters = {raw("condition"), result("ANSWER")},
          .run = StoreCondition,
          .check = CheckCondition},
-        {.name = "Mathematics", .parameters = {text, text, number, result}, .run = Mathematics},
+        {.name = "Mathematics",
+         .does = "Operations: 0 +, 1 -, 2 *, 3 /, 4 remainder, 5 and, 6 or, 7 exclusive or, 8 and 9 shift "
+                 "left and right, 10 "
+                 "not, 11 code of a character, 12 character of a code, 13 to 15 random numbers.",
+         .parameters = {text("first"), text("second"), number("operation"), result("RESULT")},
+         .run = Mathematics},
     };
     return rows;
 }

@@ -21,58 +21,69 @@ static void GetProperty(Call& call) {
 }
 
 const Statements& WebServerStatements() {
-    static const std::vector<Parameter> site{
-        text.Localised(1),  // description
-        number,             // site; a new one when it is none
-        normal,             // address
-        normal,             // host name
-        number,             // port
-        number,             // secure port
-        number,             // time-out
-        yesNo,              // keeps connections
-        yesNo,              // log
-        yesNo,              // active pages
-        yesNo,              // programs
-        yesNo,              // any number of connections
-        raw,                // not used
-        number,             // most connections
-        number,             // size
-    };
-    static const std::vector<Parameter> folder{
-        text.Localised(1),  // folder of the site
-        path,               // where it lies
-        yesNo,              // source access
-        yesNo,              // read
-        yesNo,              // write
-        yesNo,              // browse
-        yesNo,              // log
-        yesNo,              // search index
-        normal,             // protection|application
-        normal,             // programs|version of the active pages
-        yesNo,              // has a first page
-        text.Localised(2),  // the first page
-        text.Localised(3),  // footer
-        yesNo,              // for all
-        yesNo,              // log-on by the network
-        yesNo,              // log-on by name and password
-        normal,             // file types
-        number,             // site
-    };
+    constexpr const char* absent = "For the web server of other systems; fails here.";
+    static const Parameter site = number("site");
+    static const std::vector<Parameter> newSite{text.Localised(1)("description"),
+                                                number("site"),  // a new one when it is none
+                                                normal("address"),
+                                                normal("host name"),
+                                                number("port"),
+                                                number("secure port"),
+                                                number("time-out"),
+                                                yesNo("keeps connections"),
+                                                yesNo("log"),
+                                                yesNo("active pages"),
+                                                yesNo("programs"),
+                                                yesNo("any number of connections"),
+                                                raw("not used"),
+                                                number("most connections"),
+                                                number("size")};
+    static const std::vector<Parameter> folder{text.Localised(1)("folder"),
+                                               path("where it lies"),
+                                               yesNo("source access"),
+                                               yesNo("read"),
+                                               yesNo("write"),
+                                               yesNo("browse"),
+                                               yesNo("log"),
+                                               yesNo("search index"),
+                                               normal("protection|application"),
+                                               normal("programs|version of the active pages"),
+                                               yesNo("has a first page"),
+                                               text.Localised(2)("first page"),
+                                               text.Localised(3)("footer"),
+                                               yesNo("for all"),
+                                               yesNo("log-on by the network"),
+                                               yesNo("log-on by name and password"),
+                                               normal("file types"),
+                                               site};
     static const Statements rows{
-        {.name = "Create IIS Site", .parameters = site, .run = ChangeWebServer},
-        {.name = "Delete IIS Site", .parameters = {number}, .run = ChangeWebServer},
-        {.name = "Control IIS Site", .parameters = {number, number}, .run = ChangeWebServer},
-        {.name = "Create Virtual Folder", .parameters = folder, .run = ChangeWebServer},
-        {.name = "Delete Virtual Folder", .parameters = {number, normal}, .run = ChangeWebServer},
+        {.name = "Create IIS Site", .does = absent, .parameters = newSite, .run = ChangeWebServer},
+        {.name = "Delete IIS Site", .does = absent, .parameters = {site}, .run = ChangeWebServer},
+        {.name = "Control IIS Site",
+         .does = absent,
+         .parameters = {site, number("action")},
+         .run = ChangeWebServer},
+        {.name = "Create Virtual Folder", .does = absent, .parameters = folder, .run = ChangeWebServer},
+        {.name = "Delete Virtual Folder",
+         .does = absent,
+         .parameters = {site, normal("folder")},
+         .run = ChangeWebServer},
         {.name = "Set IIS Property",
-         .parameters = {yesNo, raw, number, normal, normal, normal},
+         .does = absent,
+         .parameters = {yesNo("of the site"), raw("not used"), site, normal("folder"), normal("property"),
+                        normal("value")},
          .run = ChangeWebServer},
         {.name = "Get IIS Property",  // older scripts name the result first
-         .parameters = {yesNo.Declares(), raw, number, normal, normal, result},
+         .does = absent,
+         .parameters = {yesNo.Declares()("of the site"), raw("not used"), site, normal("folder"),
+                        normal("property"), result("VALUE")},
          .run = GetProperty},
-        {.name = "Get IIS Site List", .parameters = {result}, .run = GetSiteList},
-        {.name = "Get IIS Site Index", .parameters = {text.Localised(1), result}, .run = GetSiteIndex},
-        {.name = "IIS Anonymous User", .parameters = {result}, .run = GetSiteList},
+        {.name = "Get IIS Site List", .does = absent, .parameters = {result("SITES")}, .run = GetSiteList},
+        {.name = "Get IIS Site Index",
+         .does = absent,
+         .parameters = {text.Localised(1)("description"), result("SITE")},
+         .run = GetSiteIndex},
+        {.name = "IIS Anonymous User", .does = absent, .parameters = {result("USER")}, .run = GetSiteList},
     };
     return rows;
 }

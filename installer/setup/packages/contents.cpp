@@ -179,9 +179,10 @@ class Chooser {
     }
 
     void AddValue(const RegistryPlace& place, const std::string& type, const std::string& value) {
-        contents_.values[place] = type == "number"
-                                      ? RegistryNumber(static_cast<DWORD>(ParseNumber(value).value_or(0)))
-                                      : RegistryText(value);
+        if (type != "number") return static_cast<void>(contents_.values[place] = RegistryText(value));
+        const std::int64_t number = ParseNumber(value).value_or(-1);
+        if (number < 0 || number > 0xFFFFFFFF) throw Failure(Message::NoNumber, value);
+        contents_.values[place] = RegistryNumber(static_cast<DWORD>(number));
     }
 
     void AddShortcut(const std::string& statement, const std::string& folder, std::string name,
