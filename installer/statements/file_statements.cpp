@@ -108,7 +108,7 @@ static void DeleteFiles(Call& call) {
     const std::string mask = call.Text(1);
     const std::string folder = FolderOf(mask);
     // What an empty variable leaves of "$FOLDER$\*.*" means the whole drive.
-    if (folder.empty() || folder == "\\") return call.Fail("\"" + mask + "\" names no folder.");
+    if (folder.find_first_not_of("\\/") == folder.npos) return call.Fail("\"" + mask + "\" names no folder.");
     const Texts left = call.RunWorker<Texts>(
         [&](std::stop_token) { return DeleteAllFiles(mask, call.engine.host.progress); }, WorkEnds::ByItself);
     for (const std::string& path : left) {

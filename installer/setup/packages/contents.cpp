@@ -1,6 +1,7 @@
 #include "installer/setup/packages/contents.h"
 
 #include <algorithm>
+#include <span>
 
 #include "installer/script/files.h"
 #include "installer/script/messages.h"
@@ -26,10 +27,13 @@ std::string OneLine(std::string text) {
     return text;
 }
 
+struct Shortcut {
+    std::string folder, name, program, arguments, workingFolder, description;
+};
+
 // For the desktop's own menus. The program may be one of the console, and it needs to know a root folder that
 // isn't the usual one.
-std::string ShortcutText(const std::string& name, const std::string& program, const std::string& arguments,
-                         const std::string& folder, const std::string& description, bool isSetup) {
+std::string ShortcutText(const Shortcut& shortcut, bool isSetup) {
     const auto quoted = [](const std::string& word) {
         std::string text = "\"";
         for (const char c : word) {
@@ -39,15 +43,16 @@ std::string ShortcutText(const std::string& name, const std::string& program, co
         }
         return text + '"';
     };
-    std::string command = quoted(LinuxPath(program));
+    const std::string program = LinuxPath(shortcut.program);
+    std::string command = quoted(program);
     if (HasOwnRoot()) command = "env " + quoted("SCANNING_ROOT=" + RootFolder()) + " " + command;
-    if (!arguments.empty()) command += ' ' + arguments;
-    std::string text = "[Desktop Entry]\nType=Application\nIcon=scanner\nName=" + OneLine(name) +
+    if (!shortcut.arguments.empty()) command += ' ' + shortcut.arguments;
+    std::string text = "[Desktop Entry]\nType=Application\nIcon=scanner\nName=" + OneLine(shortcut.name) +
                        "\nExec=" + OneLine(command);
     // Setup has windows, and no place in the menus of those who can't start it.
-    text += isSetup ? "\nTryExec=" + LinuxPath(program) : "\nTerminal=true";
-    if (!folder.empty()) text += "\nPath=" + LinuxPath(folder);
-    if (!description.empty()) text += "\nComment=" + OneLine(description);
+    text += isSetup ? "\nTryExec=" + program : "\nTerminal=true";
+    if (!shortcut.workingFolder.empty()) text += "\nPath=" + LinuxPath(shortcut.workingFolder);
+    if (!shortcut.description.empty()) text += "\nComment=" + OneLine(shortcut.description);
     return text + "\n";
 }
 
@@ -95,46 +100,39 @@ class Chooser {
 
     void Add(const PackageRow& row) {
         if (!switchedOn_.contains(row[0])) return;
-        const auto column = [&](std::size_t number) { return Expand(row[0], row[number]); };
-        const bool isWhole = run_.fullInstall;  // else entry points alone, which start setup for the rest
-        if (!isWhole && row.kind != "shortcut" && row.kind != "filetype") return;
-        if (row.kind == "shortcut") {
-            if (isWhole) {
-                AddShortcut(row[0], column(1), column(2), column(3), column(4), column(5), column(6));
-            } else {
-                AddShortcut(row[0], column(1), column(2), run_.keptSetup, "", "", column(6));
-            }
-        } else if (row.kind == "filetype") {
-            AddFileType(column(1), column(2), column(3), isWhole ? column(4) : QuoteArgument(run_.keptSetup));
-        } else if (row.kind == "file") {
-            contents_.files[Place(column(1), row[2])] = {row[4], row[3] == "program"};
-        } else if (row.kind == "folder") {
-            if (const std::string folder = column(1); !folder.empty())
-                contents_.folders.insert(RemoveBackslash(FilePath(folder, "")));
-        } else if (row.kind == "registry") {
-            AddValue({Root(row[1]), column(2), column(3)}, row[4], column(5));
-        } else if (row.kind == "environment") {
-            AddEnvironment(row[1], column(2));
-        } else if (row.kind == "ini") {
-            const std::string file = column(1), folder = FolderOf(file);
-            const std::string path = Place(folder.empty() ? WindowsFolder() : folder, FileNameOf(file));
-            contents_.iniValues[{path, OneLine(column(2)), OneLine(column(3))}] = OneLine(column(4));
-        } else if (row.kind == "copy") {
-            contents_.copies.push_back(
-                {Pattern(column(1)), Pattern(AddBackslash(column(2))), EqualNoCase(row[3], "move")});
-        } else if (row.kind == "delete") {
-            if (IsTrueText(row[2])) contents_.deletions.push_back(Pattern(column(1)));
-            if (IsTrueText(row[3])) contents_.leftovers.insert(Pattern(column(1)));
-        } else if (row.kind == "absent") {
-            contents_.absent.push_back(row[1]);
-        } else if (row.kind != "assembly") {
-            throw Failure(Message::PackageTooNew, row.kind);
-        }
+        const auto kind = std::ranges::find(Kinds(), row.kind, &Kind::name);
+        if (kind == Kinds().end()) throw Failure(Message::PackageTooNew, row.kind);
+        // Without a full installation there are entry points alone, which start setup for the rest.
+        if (run_.fullInstall || kind->isEntryPoint) (this->*kind->add)(row);
     }
 
     Contents Take() { return std::move(contents_); }
 
   private:
+    struct Kind {
+        std::string_view name;
+        void (Chooser::*add)(const PackageRow& row);
+        bool isEntryPoint = false;
+    };
+    static std::span<const Kind> Kinds() {
+        static constexpr Kind rows[] = {
+            {"file", &Chooser::AddFile},
+            {"folder", &Chooser::AddFolder},
+            {"registry", &Chooser::AddRegistry},
+            {"shortcut", &Chooser::AddShortcut, true},
+            {"filetype", &Chooser::AddFileType, true},
+            {"environment", &Chooser::AddEnvironment},
+            {"ini", &Chooser::AddSetting},
+            {"copy", &Chooser::AddCopy},
+            {"delete", &Chooser::AddDeletion},
+            {"absent", &Chooser::AddAbsent},
+            {"assembly", &Chooser::PassOver},
+        };
+        return rows;
+    }
+
+    std::string Value(const PackageRow& row, std::size_t column) const { return Expand(row[0], row[column]); }
+
     // [1] is the statement's first value, [NAME] a property.
     std::string Expand(const std::string& statement, const std::string& text) const {
         std::string expanded;
@@ -165,7 +163,7 @@ class Chooser {
     // What an empty value leaves of "[1]\*.*" means the whole drive.
     static std::string Pattern(const std::string& path) {
         const std::string folder = FolderOf(path);
-        if (folder.empty() || folder == "\\") throw Failure(Message::NoFolderNamed, path);
+        if (folder.find_first_not_of("\\/") == folder.npos) throw Failure(Message::NoFolderNamed, path);
         return FilePath(folder, FileNameOf(path));
     }
 
@@ -178,6 +176,20 @@ class Chooser {
         return IsWholePath(folder) ? folder : GetMenuFolder(run_.allUsers) + folder;
     }
 
+    // --- The kinds of rows, with the columns that table.h tells ---
+
+    void AddFile(const PackageRow& row) {
+        contents_.files[Place(Value(row, 1), row[2])] = {row[4], row[3] == "program"};
+    }
+
+    void AddFolder(const PackageRow& row) {
+        if (const std::string folder = Value(row, 1); !folder.empty())
+            contents_.folders.insert(RemoveBackslash(FilePath(folder, "")));
+    }
+
+    void AddRegistry(const PackageRow& row) {
+        AddValue({Root(row[1]), Value(row, 2), Value(row, 3)}, row[4], Value(row, 5));
+    }
     void AddValue(const RegistryPlace& place, const std::string& type, const std::string& value) {
         if (type != "number") return static_cast<void>(contents_.values[place] = RegistryText(value));
         const std::int64_t number = ParseNumber(value).value_or(-1);
@@ -185,36 +197,46 @@ class Chooser {
         contents_.values[place] = RegistryNumber(static_cast<DWORD>(number));
     }
 
-    void AddShortcut(const std::string& statement, const std::string& folder, std::string name,
-                     const std::string& program, const std::string& arguments, const std::string& startFolder,
-                     std::string description) {
-        for (const PackageText& text : run_.shortcuts) {
-            if (!EqualNoCase(text.key, statement)) continue;
-            name = text.first;
-            description = text.second;
+    void AddShortcut(const PackageRow& row) {
+        Shortcut shortcut{Value(row, 1), Value(row, 2), Value(row, 3),
+                          Value(row, 4), Value(row, 5), Value(row, 6)};
+        if (!run_.fullInstall) {
+            shortcut.program = run_.keptSetup;
+            shortcut.arguments = shortcut.workingFolder = "";
         }
-        const std::string content = ShortcutText(name, program, arguments, startFolder, description,
-                                                 LinuxPath(program) == LinuxPath(run_.keptSetup));
-        const std::string digest = DigestOf(content);
-        contents_.files[Place(ShortcutFolder(folder), name + ".desktop")] = {digest, true};
-        contents_.texts[digest] = content;
+        for (const PackageText& text : run_.shortcuts) {
+            if (!EqualNoCase(text.key, row[0])) continue;
+            shortcut.name = text.first;
+            shortcut.description = text.second;
+        }
+        const bool isSetup = LinuxPath(shortcut.program) == LinuxPath(run_.keptSetup);
+        AddText(Place(ShortcutFolder(shortcut.folder), shortcut.name + ".desktop"),
+                ShortcutText(shortcut, isSetup), true, false);
     }
 
     // For all programs of the next session: this user's, or everybody's.
-    void AddEnvironment(const std::string& name, const std::string& value) {
+    void AddEnvironment(const PackageRow& row) {
+        const std::string& name = row[1];
         if (!IsVariableName(name)) return contents_.absent.push_back("Set Environment \"" + name + "\"");
         const bool isShared = run_.allUsers && !HasOwnRoot();
         const std::string home = isShared ? "" : HomeFolder();
         if (!isShared && home.empty()) throw Failure(Message::NoHomeFolder, name);
-        const std::string content = name + "=\"" + SessionValue(value) + "\"\n";
-        const std::string digest = DigestOf(content);
         const std::string folder = isShared ? "/etc/environment.d" : home + "/.config/environment.d";
-        contents_.files[Place(folder, name + ".conf")] = {digest, false, !isShared};
-        contents_.texts[digest] = content;
+        AddText(Place(folder, name + ".conf"), name + "=\"" + SessionValue(Value(row, 2)) + "\"\n", false,
+                !isShared);
     }
 
-    void AddFileType(std::string type, std::string description, const std::string& extension,
-                     const std::string& command) {
+    // A file that the package has no content for.
+    void AddText(const std::string& path, const std::string& text, bool isProgram, bool isPrivate) {
+        const std::string digest = DigestOf(text);
+        contents_.files[path] = {digest, isProgram, isPrivate};
+        contents_.texts[digest] = text;
+    }
+
+    void AddFileType(const PackageRow& row) {
+        std::string type = Value(row, 1), description = Value(row, 2);
+        const std::string extension = Value(row, 3);
+        const std::string command = run_.fullInstall ? Value(row, 4) : QuoteArgument(run_.keptSetup);
         for (const PackageText& text : run_.fileTypes) {
             if (!EqualNoCase(text.key, type)) continue;
             type = text.first;
@@ -226,6 +248,25 @@ class Chooser {
         AddValue({"HKCR", type, ""}, "text", description);
         if (!command.empty()) AddValue({"HKCR", type + "\\shell\\open\\command", ""}, "text", command);
     }
+
+    void AddSetting(const PackageRow& row) {
+        const std::string file = Value(row, 1), folder = FolderOf(file);
+        const std::string path = Place(folder.empty() ? WindowsFolder() : folder, FileNameOf(file));
+        contents_.iniValues[{path, OneLine(Value(row, 2)), OneLine(Value(row, 3))}] = OneLine(Value(row, 4));
+    }
+
+    void AddCopy(const PackageRow& row) {
+        contents_.copies.push_back(
+            {Pattern(Value(row, 1)), Pattern(AddBackslash(Value(row, 2))), EqualNoCase(row[3], "move")});
+    }
+
+    void AddDeletion(const PackageRow& row) {
+        if (IsTrueText(row[2])) contents_.deletions.push_back(Pattern(Value(row, 1)));
+        if (IsTrueText(row[3])) contents_.leftovers.insert(Pattern(Value(row, 1)));
+    }
+
+    void AddAbsent(const PackageRow& row) { contents_.absent.push_back(row[1]); }
+    void PassOver(const PackageRow&) {}
 
     const PackageRun& run_;
     Values values_;

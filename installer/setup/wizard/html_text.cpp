@@ -6,6 +6,7 @@
 #include <cctype>
 #include <cstdlib>
 #include <memory>
+#include <span>
 #include <utility>
 
 #include "installer/script/texts.h"
@@ -96,58 +97,85 @@ class Reader {
             if (!part.empty()) text_.parts.emplace(part, text_.blocks.size());
     }
 
-    void Take(const Tag& tag) {
-        const std::string& name = tag.name;
-        const bool closes = name.starts_with('/');
-        const std::string plain = closes ? name.substr(1) : name;
-        if (plain == "title") {
-            inTitle_ = !closes;
-        } else if (plain == "script" || plain == "style") {
-            hidden_ = !closes;
-        } else if (name == "meta") {
-            TakeMeta(tag);
-        } else if (name == "br") {
-            Put("\n");
-            blank_ = false;
-        } else if (name == "hr") {
-            EndBlock();
-            text_.blocks.emplace_back().kind = HtmlBlock::Line;
-        } else if (plain == "b" || plain == "strong") {
-            Style("b", closes);
-        } else if (plain == "i" || plain == "em") {
-            Style("i", closes);
-        } else if (plain == "u") {
-            Style("u", closes);
-        } else if (plain == "a") {
-            EndLink();
-            if (tag.Has("href")) BeginLink(tag.Text("href"));
-        } else if (name == "img" && !hidden_) {
-            AddPicture(tag);
-        } else if (plain == "ul" || plain == "ol") {
-            EndBlock();
-            if (!closes)
-                lists_.push_back(plain == "ol" ? 1 : 0);
-            else if (!lists_.empty())
-                lists_.pop_back();
-        } else if (name == "li") {
-            EndBlock();
-            block_.kind = HtmlBlock::Item;
-            block_.mark = !lists_.empty() && lists_.back() ? std::to_string(lists_.back()++) + "." : "•";
-        } else if (plain.size() == 2 && plain[0] == 'h' && plain[1] >= '1' && plain[1] <= '6') {
-            EndBlock();
-            block_.heading = closes ? 0 : plain[1] - '0';
-        } else if (plain == "pre") {
-            EndBlock();
-            preformatted_ = !closes;
-        } else if (plain == "p" || plain == "div" || plain == "tr" || plain == "table" ||
-                   plain == "blockquote" || plain == "body" || name == "/li" || plain == "center") {
-            EndBlock();
-        } else if (name == "td" || name == "th") {
-            blank_ = true;
-        }
+    struct TagRow {
+        std::string_view name;
+        void (Reader::*take)(const Tag& tag, bool opens);
+    };
+    static std::span<const TagRow> Tags() {
+        static constexpr TagRow rows[] = {
+            {"title", &Reader::TakeTitle},      {"script", &Reader::Hide},
+            {"style", &Reader::Hide},           {"meta", &Reader::TakeMeta},
+            {"br", &Reader::BreakLine},         {"hr", &Reader::DrawLine},
+            {"b", &Reader::TakeBold},           {"strong", &Reader::TakeBold},
+            {"i", &Reader::TakeItalic},         {"em", &Reader::TakeItalic},
+            {"u", &Reader::Underline},          {"a", &Reader::TakeLink},
+            {"img", &Reader::AddPicture},       {"ul", &Reader::TakeList},
+            {"ol", &Reader::TakeList},          {"li", &Reader::TakeItem},
+            {"h1", &Reader::TakeHeading},       {"h2", &Reader::TakeHeading},
+            {"h3", &Reader::TakeHeading},       {"h4", &Reader::TakeHeading},
+            {"h5", &Reader::TakeHeading},       {"h6", &Reader::TakeHeading},
+            {"pre", &Reader::TakePreformatted}, {"p", &Reader::TakeBlock},
+            {"div", &Reader::TakeBlock},        {"tr", &Reader::TakeBlock},
+            {"table", &Reader::TakeBlock},      {"blockquote", &Reader::TakeBlock},
+            {"body", &Reader::TakeBlock},       {"center", &Reader::TakeBlock},
+            {"td", &Reader::TakeCell},          {"th", &Reader::TakeCell},
+        };
+        return rows;
     }
 
-    void AddPicture(const Tag& tag) {
+    // "b" when it opens, "/b" when it closes.
+    void Take(const Tag& tag) {
+        const bool opens = !tag.name.starts_with('/');
+        const std::string_view name = std::string_view(tag.name).substr(opens ? 0 : 1);
+        const auto row = std::ranges::find(Tags(), name, &TagRow::name);
+        if (row != Tags().end()) (this->*row->take)(tag, opens);
+    }
+
+    void TakeTitle(const Tag&, bool opens) { inTitle_ = opens; }
+    void Hide(const Tag&, bool opens) { hidden_ = opens; }
+    void BreakLine(const Tag&, bool opens) {
+        if (!opens) return;
+        Put("\n");
+        blank_ = false;
+    }
+    void DrawLine(const Tag&, bool opens) {
+        if (!opens) return;
+        EndBlock();
+        text_.blocks.emplace_back().kind = HtmlBlock::Line;
+    }
+    void TakeBold(const Tag&, bool opens) { Style("b", !opens); }
+    void TakeItalic(const Tag&, bool opens) { Style("i", !opens); }
+    void Underline(const Tag&, bool opens) { Style("u", !opens); }
+    void TakeLink(const Tag& tag, bool) {
+        EndLink();
+        if (tag.Has("href")) BeginLink(tag.Text("href"));
+    }
+    void TakeList(const Tag& tag, bool opens) {
+        EndBlock();
+        if (opens)
+            lists_.push_back(tag.name == "ol" ? 1 : 0);
+        else if (!lists_.empty())
+            lists_.pop_back();
+    }
+    void TakeItem(const Tag&, bool opens) {
+        EndBlock();
+        if (!opens) return;
+        block_.kind = HtmlBlock::Item;
+        block_.mark = !lists_.empty() && lists_.back() ? std::to_string(lists_.back()++) + "." : "•";
+    }
+    void TakeHeading(const Tag& tag, bool opens) {
+        EndBlock();
+        block_.heading = opens ? tag.name[1] - '0' : 0;
+    }
+    void TakePreformatted(const Tag&, bool opens) {
+        EndBlock();
+        preformatted_ = opens;
+    }
+    void TakeBlock(const Tag&, bool) { EndBlock(); }
+    void TakeCell(const Tag&, bool opens) { blank_ = blank_ || opens; }
+
+    void AddPicture(const Tag& tag, bool opens) {
+        if (!opens || hidden_) return;
         const auto size = [&](const char* attribute) {
             const std::string text = tag.Text(attribute);
             constexpr int largest = 4096;
@@ -158,7 +186,7 @@ class Reader {
         Put("\uFFFC");
     }
 
-    void TakeMeta(const Tag& tag) {
+    void TakeMeta(const Tag& tag, bool) {
         const std::string content = tag.Text("content");
         const std::size_t address = ToLower(content).find("url=");
         if (!EqualNoCase(tag.Text("http-equiv"), "refresh") || address == content.npos) return;
