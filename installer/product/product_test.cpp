@@ -258,7 +258,7 @@ TEST(Product, IsInstalledAndRemovedPageByPage) {
         Clicker changes(language, false);
         EXPECT_EQ(RunSetup("C:\\media\\setup", {"RUNAPP=FALSE"}), 0);
         EXPECT_THAT(changes.steps, ElementsAre(next, next, install, finish));
-        EXPECT_EQ(changes.waysBack, 1) << "there is no page before the components";
+        EXPECT_EQ(changes.waysBack, 2) << "from the components to what else could be done";
 
         Clicker removes(language);
         EXPECT_EQ(RunSetup("C:\\media\\setup", {}), 0);

@@ -100,7 +100,7 @@ object Page: TForm
     Top = 298
     Width = 520
     Height = 16
-    Caption = 'Click the box of a part to choose it or to leave it out.'
+    Caption = 'Click the box of a part, or press Space, to choose it or to leave it out.'
   end
   object IsInstalled: TLabel
     Left = 20

@@ -5,6 +5,7 @@
 #include "platform/controls/common_controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/drawing/theme.h"
+#include "platform/window/input.h"
 #include "platform/window/menu.h"
 #include "platform/window/message.h"
 #include "platform/window/window.h"
@@ -178,6 +179,8 @@ static LRESULT WatchClicks(HWND tree, UINT message, WPARAM wParam, LPARAM lParam
         return treeClass.lpfnWndProc;
     }();
     if (message == WM_LBUTTONUP) PostMessage(GetParent(tree), componentClicked, tree, lParam);
+    if (message == WM_KEYDOWN && wParam == VK_SPACE)
+        return PostMessage(GetParent(tree), componentToggled, tree, 0), 0;
     return CallWindowProc(usual, tree, message, wParam, lParam);
 }
 
@@ -254,7 +257,20 @@ void SetComponentNodeState(HWND tree, HTREEITEM node, bool recurse, bool on, Com
     }
 }
 
+void Choose(HWND tree, HTREEITEM node, Choice choice, Components& components) {
+    const bool on = choice != Unavailable;
+    SetComponentNodeState(tree, node, choice != Alone, on, components);
+    while (on && (node = NextTreeItem(tree, TVGN_PARENT, node)))
+        SetComponentNodeState(tree, node, false, true, components);
+    InvalidateRect(tree, nullptr, TRUE);
+}
+
 }  // namespace
+
+void ToggleComponent(HWND tree, HANDLE node, Components& components) {
+    const bool isOn = components.IsComponentSelected(ComponentOfNode(tree, node, components));
+    Choose(tree, node, isOn ? Unavailable : Entire, components);
+}
 
 bool ShowComponentMenu(HWND tree, HANDLE node, POINT at, Components& components, const Messages& messages) {
     const HMENU menu = CreatePopupMenu();
@@ -276,11 +292,7 @@ bool ShowComponentMenu(HWND tree, HANDLE node, POINT at, Components& components,
     for (const HBITMAP picture : pictures) DeleteObject(picture);
     if (!choice) return false;
 
-    const bool on = choice != Unavailable;
-    SetComponentNodeState(tree, node, choice != Alone, on, components);
-    while (on && (node = NextTreeItem(tree, TVGN_PARENT, node)))
-        SetComponentNodeState(tree, node, false, true, components);
-    InvalidateRect(tree, nullptr, TRUE);
+    Choose(tree, node, static_cast<Choice>(choice), components);
     return true;
 }
 

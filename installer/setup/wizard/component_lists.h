@@ -23,8 +23,8 @@ void ApplyCheckListToComponents(HWND list, Components& components);
 
 // --- Tree ---
 
-// Posted to the tree's parent after a click: the tree in wParam, the place in it in lParam.
-inline constexpr UINT componentClicked = WM_APP + 1;
+// Posted to the tree's parent after a click: the tree in wParam, the place in it in lParam. The second one after Space.
+inline constexpr UINT componentClicked = WM_APP + 1, componentToggled = WM_APP + 2;
 
 void PrepareComponentTree(HWND tree);
 void FillComponentTree(HWND tree, const Components& components);
@@ -35,6 +35,7 @@ std::string SelectedComponent(HWND tree, const Components& components);
 std::string TreePath(HWND tree, HANDLE item);  // the texts from the root down, joined by "\"
 std::string TreeText(HWND tree, HANDLE item);
 
+void ToggleComponent(HWND tree, HANDLE item, Components& components);  // with all in it
 // Asks for the choice of the component at the item, at a place on the screen. False: nothing was changed.
 bool ShowComponentMenu(HWND tree, HANDLE item, POINT at, Components& components, const Messages& messages);
 

@@ -130,6 +130,12 @@ INT_PTR Page::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
                 Raise(control->onClick, *control);
             }
             return TRUE;
+        case componentToggled:
+            if (PageControl* control = ControlOf(static_cast<HWND>(wParam))) {
+                pressedKey = VK_SPACE;
+                Raise(control->onKeyUp, *control);
+            }
+            return TRUE;
         case WM_DRAWITEM: Draw(*reinterpret_cast<const DRAWITEMSTRUCT*>(lParam)); return TRUE;
         case WM_CTLCOLORDLG:
         case WM_CTLCOLORSTATIC:

@@ -164,13 +164,17 @@ void SelectNode(Page& page, PageControl& tree) {
     page.ShowStaticTexts();
 }
 
+bool MayChoose(const Page& page, const PageControl& tree, HTREEITEM node) {
+    const Components& components = page.engine.components;
+    return tree.Tag() == 1 && node &&
+           !components.IsComponentOrParentFixed(ComponentOfNode(tree.window, node, components));
+}
+
 void AskForComponent(Page& page, PageControl& tree, HTREEITEM node, POINT at) {
-    Components& components = page.engine.components;
-    if (tree.Tag() != 1 || !node ||
-        components.IsComponentOrParentFixed(ComponentOfNode(tree.window, node, components)))
-        return;
+    if (!MayChoose(page, tree, node)) return;
     ClientToScreen(tree.window, &at);
-    if (ShowComponentMenu(tree.window, node, at, components, page.engine.messages)) page.ShowStaticTexts();
+    if (ShowComponentMenu(tree.window, node, at, page.engine.components, page.engine.messages))
+        page.ShowStaticTexts();
 }
 
 void ClickTree(Page& page, PageControl& tree) {
@@ -182,6 +186,10 @@ void ClickTree(Page& page, PageControl& tree) {
 
 void PressTreeKey(Page& page, PageControl& tree) {
     const HTREEITEM node = SelectedNode(tree);
+    if (page.pressedKey == VK_SPACE && MayChoose(page, tree, node)) {
+        ToggleComponent(tree.window, node, page.engine.components);
+        page.ShowStaticTexts();
+    }
     if (page.pressedKey != VK_APPS || !node) return;
     RECT place;
     std::copy_n(reinterpret_cast<const char*>(&node), sizeof node, reinterpret_cast<char*>(&place));

@@ -542,6 +542,12 @@ end)");
     PressKey(Control("Tree"), VK_APPS);
     EXPECT_EQ(chosen(), "++--") << "what is around a chosen component is chosen, too";
     EXPECT_EQ(WindowText(Control("Needed")), "1,953 KB");
+
+    for (const char* marks : {"+---", "++--"}) {
+        PressKey(Control("Tree"), VK_SPACE);
+        RunWaitingMessages();
+        EXPECT_EQ(chosen(), marks);
+    }
 }
 
 TEST_F(WizardTest, ChoosesComponentsInACheckList) {
