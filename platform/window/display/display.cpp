@@ -187,8 +187,9 @@ class SdlDisplay final : public Display {
         isOpen_ = opened.get_future().get();
     }
     ~SdlDisplay() override {
-        // The display's own thread ends the program when the connection to the screen is lost.
-        if (std::this_thread::get_id() == thread_.get_id()) {
+        if (IsDisplayLost()) {
+            for (auto& [handle, screen] : screens_) static_cast<void>(screen.window.release());
+            static_cast<void>(cursor_.release());
             thread_.detach();
             return;
         }
@@ -244,6 +245,7 @@ class SdlDisplay final : public Display {
     std::string clipboard() override {
         const auto text = std::make_shared<std::promise<std::string>>();
         auto answer = text->get_future();
+        if (IsDisplayLost()) return "";
         post([=] {
             const std::unique_ptr<char, decltype(&SDL_free)> copy(SDL_GetClipboardText(), SDL_free);
             text->set_value(copy ? copy.get() : "");
@@ -262,6 +264,7 @@ class SdlDisplay final : public Display {
 
     // All under the lock: after the last task SDL is gone, with its events.
     void post(std::function<void()> task) {
+        if (IsDisplayLost()) return;
         SDL_Event wake{};
         wake.type = SDL_USEREVENT;
         const std::lock_guard guard(lock_);

@@ -3,8 +3,11 @@
 #include <SDL2/SDL.h>
 #include <SDL2/SDL_syswm.h>
 #include <X11/Xatom.h>
+#include <signal.h>
+#include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -21,6 +24,16 @@ int NoteError(Display* display, XErrorEvent* error) {
     if (std::getenv("SCANNING_DEBUG"))
         std::fprintf(stderr, "Display: %s (request %d)\n", text, error->request_code);
     return 0;
+}
+
+std::atomic<bool> isLost = false;
+
+int EndWithDisplay(Display*) {
+    constexpr int timeToEnd = 60;  // seconds
+    isLost = true;
+    kill(getpid(), SIGTERM);
+    for (unsigned left = timeToEnd; left > 0;) left = sleep(left);
+    _exit(EXIT_FAILURE);
 }
 
 // The desktop's setting for letters goes first; a server that isn't told otherwise claims the usual density.
@@ -95,4 +108,9 @@ void LetDesktopDrag(SDL_Window* window, SDL_HitTestResult part) {
 
 void SurviveDisplayErrors() {
     XSetErrorHandler(NoteError);
+    XSetIOErrorHandler(EndWithDisplay);
+}
+
+bool IsDisplayLost() {
+    return isLost;
 }

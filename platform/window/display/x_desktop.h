@@ -9,6 +9,9 @@ double DesktopScale();
 // From now on an error only costs what was asked for, such as waking the display through a window that has
 // just gone. Left alone, X ends the program.
 void SurviveDisplayErrors();
+// Whoever logs out takes the display away. The program is asked to end then, and ends a minute later in any case. The thread
+// that has noticed never comes back, and nothing may be asked of the display any more.
+bool IsDisplayLost();
 
 // Where no window manager says which window gets the keys, as on a computer that does nothing but scan, the last one
 // shown would have them, even a list.
