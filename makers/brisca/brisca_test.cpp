@@ -240,7 +240,7 @@ TEST(BlackAndWhite, PagesWithoutPrintAreBlank) {
 TEST(TextDirection, IsSeenForEachQuarterTurn) {
     for (const sim::ImageKind kind :
          {sim::ImageKind::Lineart, sim::ImageKind::Grey, sim::ImageKind::Colour}) {
-        Image page(Draw("letter", kind));
+        Image page(Draw("cheque", kind));
         const PixelRows rows = page.described.Rows();
         for (const auto& [turn, direction] : {std::pair{QuarterTurn::None, UprightText},
                                               {QuarterTurn::Left, TextTurnedLeft},

@@ -1,36 +1,18 @@
 #include "makers/brisca/ocr_module.h"
 
-#include <omp.h>
 #include <tesseract/baseapi.h>
 
-#include <filesystem>
 #include <memory>
-#include <mutex>
 #include <string>
 
 #include "makers/brisca/library.h"
+#include "makers/brisca/text_reader.h"
 #include "platform/system/module.h"
-#include "platform/system/paths.h"
 
 namespace {
 
 thread_local DWORD lastError = BriscaFine;
 thread_local std::string result;
-
-// What letters look like stands in a file beside this one.
-std::string OwnFolder() {
-    char path[MAX_PATH] = "";
-    GetModuleFileName(ModuleFromAddress(moduleExports), path, sizeof(path));
-    return std::filesystem::path(LinuxPath(path)).parent_path();
-}
-
-// It takes a while to learn letters, so one reader stays and serves everybody in turn.
-struct Reader {
-    Reader() { isReady = engine.Init(OwnFolder().c_str(), "eng", tesseract::OEM_LSTM_ONLY) == 0; }
-    tesseract::TessBaseAPI engine;
-    bool isReady = false;
-    std::mutex lock;
-};
 
 const char* LettersOf(int font) {
     switch (font) {
@@ -42,44 +24,21 @@ const char* LettersOf(int font) {
     }
 }
 
-// The place as a picture that counts light.
-struct Light {
-    Light(const BriscaImage& image, const OcrPlace& place)
-        : left(std::clamp<int>(place.left, 0, static_cast<int>(image.width) - 1)),
-          top(std::clamp<int>(place.top, 0, static_cast<int>(image.lines) - 1)),
-          width(std::clamp<int>(place.width, 1, static_cast<int>(image.width) - left)),
-          lines(std::clamp<int>(place.lines, 1, static_cast<int>(image.lines) - top)),
-          levels(static_cast<std::size_t>(width) * static_cast<std::size_t>(lines)) {
-        const PixelRows page = image.Rows();
-        for (std::size_t i = 0; i < levels.size(); ++i) {
-            const std::size_t x = static_cast<std::size_t>(left) + i % static_cast<std::size_t>(width);
-            const BYTE* row = page.Row(top + static_cast<int>(i / static_cast<std::size_t>(width)));
-            switch (page.bits) {
-                case 1: levels[i] = row[x / 8] >> (7 - x % 8) & 1 ? 0 : 255; break;
-                case 8: levels[i] = static_cast<BYTE>(~row[x]); break;
-                default: levels[i] = row[x * 3 + 1];  // green tells enough
-            }
-        }
-    }
-    int left, top, width, lines;
-    std::vector<BYTE> levels;
-};
-
 bool Read(const BriscaImage& image, const OcrPlace& place, std::string& text) {
-    static Reader reader;
-    const std::lock_guard lock(reader.lock);
-    if (!reader.isReady) return false;
-    omp_set_max_active_levels(0);  // a few letters: threads would mostly wait for each other
-    const Light light(image, place);
-    reader.engine.SetVariable("tessedit_char_whitelist", LettersOf(place.font));
-    reader.engine.SetPageSegMode(tesseract::PSM_SINGLE_BLOCK);
-    reader.engine.SetImage(light.levels.data(), light.width, light.lines, 1, light.width);
-    reader.engine.SetSourceResolution(static_cast<int>(image.xResolution));
-    const std::unique_ptr<char[]> found(reader.engine.GetUTF8Text());
-    text = found ? found.get() : "";
-    while (!text.empty() && (text.back() == '\n' || text.back() == ' ')) text.pop_back();
-    if (!place.keepsBlanks) std::erase(text, ' ');
-    return true;
+    const auto width = static_cast<LONG>(image.width), lines = static_cast<LONG>(image.lines);
+    const LONG left = std::clamp<LONG>(place.left, 0, width - 1),
+               top = std::clamp<LONG>(place.top, 0, lines - 1);
+    const LightPicture picture(image, {left, top, left + std::clamp<LONG>(place.width, 1, width - left),
+                                       top + std::clamp<LONG>(place.lines, 1, lines - top)});
+    return ReadPrint(picture.Rows(), static_cast<int>(image.xResolution),
+                     [&](tesseract::TessBaseAPI& reader) {
+                         reader.SetVariable("tessedit_char_whitelist", LettersOf(place.font));
+                         reader.SetPageSegMode(tesseract::PSM_SINGLE_BLOCK);
+                         const std::unique_ptr<char[]> found(reader.GetUTF8Text());
+                         text = found ? found.get() : "";
+                         while (!text.empty() && (text.back() == '\n' || text.back() == ' ')) text.pop_back();
+                         if (!place.keepsBlanks) std::erase(text, ' ');
+                     });
 }
 
 }  // namespace

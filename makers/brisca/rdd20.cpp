@@ -1,54 +1,60 @@
 #include "makers/brisca/rdd20.h"
 
+#include <tesseract/baseapi.h>
+
 #include <iterator>
-#include <vector>
+#include <memory>
 
-#include "imaging/bits.h"
+#include "imaging/quarter_turns.h"
 #include "makers/brisca/library.h"
+#include "makers/brisca/text_reader.h"
 #include "platform/system/module.h"
-
-#include "imaging/bitonal/picture.h"  // last: it defines TRUE and FALSE
 
 namespace {
 
-Picture TakePicture(const BriscaImage& image) {
-    const int dotsPerInch = static_cast<int>(image.xResolution);
-    if (image.bitsPerSample == 1) return ToPicture(image.Rows(), dotsPerInch);
-    const PixelRows page = image.Rows();
-    const std::size_t rowBytes = BriscaBitRowBytes(image.width), step = image.samplesPerPixel;
-    std::vector<BYTE> bits(rowBytes * image.lines), black(image.width);
-    for (int y = 0; y < page.lines; ++y) {
-        const BYTE* row = page.Row(y) + step / 2;  // green tells enough
-        for (std::size_t x = 0; x < black.size(); ++x) black[x] = row[x * step] >> 7 == image.CountsInk();
-        PackPixels(black.data(), page.width, bits.data() + static_cast<std::size_t>(y) * rowBytes);
-    }
-    return ToPicture({bits.data(), rowBytes, page.width, page.lines, 1}, dotsPerInch);
+// Whether most words make sense to a reader. Those that stand on their head hardly do.
+bool IsLegible(const PixelRows& picture, int dotsPerInch) {
+    constexpr int fewest = 2, sure = 80;  // percent
+    int words = 0, legible = 0;
+    ReadPrint(picture, dotsPerInch, [&](tesseract::TessBaseAPI& reader) {
+        reader.SetVariable("tessedit_char_whitelist", "");
+        reader.SetPageSegMode(tesseract::PSM_SPARSE_TEXT);
+        const std::unique_ptr<char[]> text(reader.GetUTF8Text());
+        const std::unique_ptr<int[]> confidences(reader.AllWordConfidences());
+        for (const int* word = confidences.get(); word && *word >= 0; ++word) {
+            ++words;
+            legible += *word >= sure;
+        }
+    });
+    return legible >= fewest && 3 * legible > 2 * words;
 }
 
 }  // namespace
 
-// Letters go above their line more often than below it. Leptonica counts them, best at some 150 dots an inch.
 int OcrRecognizeDirection(const BriscaImage* image) {
     int direction = UnknownDirection;
     Tried([&] {
         if (!image || !image->IsSound()) return false;
-        constexpr DWORD lineOfText = 64;
-        if (image->width < lineOfText || image->lines < lineOfText) return true;
-        constexpr int enough = 150, reduced = 2, ofFour = 2;
-        Picture page = TakePicture(*image);
-        if (image->xResolution >= reduced * enough)
-            page.reset(pixReduceRankBinary2(page.get(), ofFour, nullptr));
-        l_float32 up = 0, left = 0;
-        if (!page || pixOrientDetect(page.get(), &up, &left, 0, 0) != 0) return true;
-        static const int reported = setMsgSeverity(L_SEVERITY_ERROR);  // not that it is unsure
-        static_cast<void>(reported);
-        l_int32 found = L_TEXT_ORIENT_UNKNOWN;
-        makeOrientDecision(up, left, 0, 0, &found, 0);
-        switch (found) {
-            case L_TEXT_ORIENT_UP: direction = UprightText; break;
-            case L_TEXT_ORIENT_LEFT: direction = TextTurnedLeft; break;
-            case L_TEXT_ORIENT_DOWN: direction = TextUpsideDown; break;
-            case L_TEXT_ORIENT_RIGHT: direction = TextTurnedRight; break;
+        constexpr int enough = 150, mostInches = 6;  // of a large page its middle tells enough
+        const int resolution = image->xResolution ? static_cast<int>(image->xResolution) : enough;
+        const int reduced = std::max(resolution / enough, 1);
+        const auto width = static_cast<LONG>(image->width), lines = static_cast<LONG>(image->lines);
+        const LONG most = mostInches * resolution;
+        const LONG left = std::max<LONG>(width - most, 0) / 2, top = std::max<LONG>(lines - most, 0) / 2;
+        const LightPicture page(*image, {left, top, width - left, lines - top}, reduced);
+        constexpr std::pair<QuarterTurn, TextDirection> ways[] = {{QuarterTurn::None, UprightText},
+                                                                  {QuarterTurn::Half, TextUpsideDown},
+                                                                  {QuarterTurn::Right, TextTurnedLeft},
+                                                                  {QuarterTurn::Left, TextTurnedRight}};
+        std::vector<BYTE> turned(page.levels.size());
+        for (const auto& [turn, found] : ways) {
+            const bool lies = SwapsSides(turn);
+            const int width = lies ? page.lines : page.width, lines = lies ? page.width : page.lines;
+            const auto rowBytes = static_cast<std::size_t>(width);
+            TurnByQuarters(page.Rows(), turn, turned.data(), rowBytes);
+            if (!IsLegible({turned.data(), rowBytes, width, lines, 8}, resolution / reduced)) continue;
+            direction = found;
+            break;
         }
         return true;
     });

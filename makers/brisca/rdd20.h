@@ -5,5 +5,5 @@
 
 enum TextDirection : int { UnknownDirection, UprightText, TextTurnedLeft, TextUpsideDown, TextTurnedRight };
 
-// Unknown when there is too little text, or too little that goes beyond its line.
+// Unknown when hardly a word can be read.
 int OcrRecognizeDirection(const BriscaImage* image);
