@@ -20,7 +20,10 @@ std::string OwnFolder() {
 }
 
 struct Reader {
-    Reader() { isReady = engine.Init(OwnFolder().c_str(), "eng", tesseract::OEM_LSTM_ONLY) == 0; }
+    Reader() {
+        isReady = engine.Init(OwnFolder().c_str(), "eng", tesseract::OEM_LSTM_ONLY) == 0;
+        engine.SetVariable("debug_file", "/dev/null");  // else it complains when the program ends
+    }
     tesseract::TessBaseAPI engine;
     bool isReady = false;
     std::mutex lock;

@@ -146,10 +146,10 @@ class PloverDriverC final : public BriscaDriverC {
     brisca::ScanPanel::Buttons TakeButtons() override;
     void OnNewBatch() override;
     void OnSheetFed() override;
-    bool IsReversed();  // the back comes first
-    bool ShowsFront();  // the page at hand is the sheet's front
+    bool BacksComeFirst();
 
     // scan_mode.cpp
+    int GetResolution();
     Area GetScannedArea();
     Area GetBothAreas();
     Area GetPath();  // all that the scanner sees

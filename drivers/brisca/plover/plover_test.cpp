@@ -60,33 +60,41 @@ TEST_F(Plover, DeliversWhatACameraOverThePaperSees) {
 }
 
 TEST_F(Plover, SidesHaveAreasOfTheirOwn) {
+    constexpr int backsComeFirst = 1797, hasMargin = 5316, margin = 5317, unitsPerDot = 12;
     host.Set(tag::ScanType, bothSides);
     SetGrey();
     host.Set(tag::XResolution, 100);
-    const auto select = [&](int window, int left, int top, int width, int length) {
-        host.Set(tag::Window, window);
-        for (const auto& [id, value] : {std::pair(tag::XPosition, left),
-                                        {tag::YPosition, top},
-                                        {tag::ImageWidth, width},
-                                        {tag::ImageLength, length}})
-            host.Set(id, value);
-    };
-    select(-1, 20, 30, 300, 200);  // the back first: what the front gets, the back gets too
+    host.Set(tag::Window, -1);
+    for (const auto& [id, value] : {std::pair(tag::XPosition, 20),
+                                    {tag::YPosition, 30},
+                                    {tag::ImageWidth, 300},
+                                    {tag::ImageLength, 200}})
+        host.Set(id, value);
     host.Set(tag::Window, 0);
-    const sim::Window whole{
-        .xResolution = 100, .yResolution = 100, .width = 7417, .length = 3307, .kind = ImageKind::Grey};
-    for (const bool isReversed : {false, true}) {
-        host.Set(1797, isReversed);
-        PutPaper("cheque");
-        const auto pages = host.ScanAll();
-        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
-        const auto first = Seen("cheque", isReversed ? SheetSide::Back : SheetSide::Front, whole);
-        const auto second = Seen("cheque", isReversed ? SheetSide::Front : SheetSide::Back, whole);
-        EXPECT_TRUE(pages[0].data == first);
-        std::vector<std::uint8_t> part;
-        for (int row = 30; row < 230; ++row)
-            part.insert(part.end(), second.begin() + row * 618 + 20, second.begin() + row * 618 + 320);
-        EXPECT_TRUE(pages[1].data == part);
+    for (const int around : {0, 11}) {  // dots
+        host.Set(hasMargin, around != 0);
+        host.Set(margin, 3);
+        const auto seen = [&](SheetSide side, int left, int top, int width, int lines) {
+            return Seen("cheque", side,
+                        {.xResolution = 100,
+                         .yResolution = 100,
+                         .left = (left - around) * unitsPerDot,
+                         .top = (top - around) * unitsPerDot,
+                         .width = (width + 2 * around) * unitsPerDot,
+                         .length = (lines + 2 * around) * unitsPerDot,
+                         .kind = ImageKind::Grey});
+        };
+        const auto front = seen(SheetSide::Front, 0, 0, 618, 275),
+                   back = seen(SheetSide::Back, 20, 30, 300, 200);
+        for (const bool isReversed : {false, true}) {
+            host.Set(backsComeFirst, isReversed);
+            PutPaper("cheque");
+            const auto pages = host.ScanAll();
+            ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+            EXPECT_TRUE(pages[isReversed].data == front) << around;
+            EXPECT_TRUE(pages[!isReversed].data == back) << around;
+            EXPECT_EQ(pages[!isReversed].tags.at(tag::Window), -1);
+        }
     }
 }
 

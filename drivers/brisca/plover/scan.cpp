@@ -27,7 +27,7 @@ void PloverDriverC::DevStartWindow() {
     sheet_.ReadAhead(device_);
     hasNewTones_ = true;
     const auto draw = [&](int side) {
-        return Preview(*this, (side == 0) != IsReversed(), sheet_.MakePicture(side));
+        return Preview(*this, (side == 0) != BacksComeFirst(), sheet_.MakePicture(side));
     };
     // A new batch begins with the sheet that the operator sees.
     if (panel_.ShowSheet({sheet_.CountSides(), draw, [&] { return TakeScannerKeys(); }}))
@@ -88,29 +88,25 @@ void PloverDriverC::OnNewBatch() {
 
 // ---- Pages
 
-bool PloverDriverC::IsReversed() {
-    return Scan().IsDuplex() && GetTagLong("ReverseScanType");
-}
-
-bool PloverDriverC::ShowsFront() {
-    return Scan().IsFrontSide() != IsReversed();
+bool PloverDriverC::BacksComeFirst() {
+    return GetTagLong(tag::ScanType) == scan_type::BackFirst;
 }
 
 void PloverDriverC::SendWindowTags() {
     const KeyValue side(GetTag(tag::Window), Scan().IsFrontSide() ? 1 : -1);
     BriscaDriverC::SendWindowTags();
     const Area area = GetScannedArea();
-    const SheetLayout::Side& wanted = sheet_.Layout().sides[!Scan().IsFrontSide()];
-    const int resolution = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
+    const SheetLayout::Side& wanted = sheet_.Layout().sides[!Scan().IsSheetStart()];
+    const int resolution = GetResolution();
     PutTag(tag::ImageWidth, static_cast<LONG>(wanted.width));
     PutTag(tag::ImageLength, std::min(wanted.lines, area.length * resolution / unitsPerInch));
     PutTag(tag::BitsPerSample, 8);
     PutTag(tag::LineAlignment, sheet_.Layout().IsPassedOn() ? 4 : 1);
     if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
-    PutTag(tag::PageSide, ShowsFront() ? 0 : 1);
+    PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
     PutTag(tag::SheetNumber, FedSheets());
     if (hasNewTones_) {
-        const PageWork now(*this, ShowsFront() ? 1 : -1);
+        const PageWork now(*this, Scan().IsFrontSide() ? 1 : -1);
         PutTag(tag::NewBrightness, now.brightness);
         PutTag(tag::NewContrast, now.contrast);
         PutTag(tag::NewExposure, now.exposure);
@@ -124,7 +120,7 @@ void PloverDriverC::DevReadNext(SDKMsgPtr& data) {
         if (data) dump_.Write(static_cast<const SDKMsgDataC&>(*data).Data());
     };
     try {
-        sheet_.Read(device_, !Scan().IsFrontSide(), data);
+        sheet_.Read(device_, !Scan().IsSheetStart(), data);
     } catch (int) {
         dump();
         throw;
@@ -135,8 +131,8 @@ void PloverDriverC::DevReadNext(SDKMsgPtr& data) {
 // What is known once the sheet has passed goes with its pages, behind their data.
 void PloverDriverC::DevEndWindow() {
     if (!sheet_.HasPassed()) return;
-    SendChequeLine(ShowsFront());
-    if (Scan().IsFrontSide()) ReadImprint();
+    SendChequeLine(Scan().IsFrontSide());
+    if (Scan().IsSheetStart()) ReadImprint();
     if (features_.hasImprinter) PutTag(tag::LastImprint, printed_);  // nothing: not that of the sheet before
     TellCounts();
 }

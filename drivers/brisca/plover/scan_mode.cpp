@@ -18,31 +18,21 @@ int ToDots(int units, int resolution) {
 
 // ---- Which part of the paper's path
 
-// The settings have it as the page is delivered.
 PloverDriverC::Area PloverDriverC::GetArea(int window) {
     const KeyValue side(GetTag(tag::Window), window);
-    const auto toUnits = [](SDKRatC inches) { return static_cast<int>((inches * unitsPerInch).Whole()); };
-    const auto units = [&](const char* name) { return toUnits(GetTagByName(name).GetRat()); };
-    const int left = units("XPositionInch"), top = units("YPositionInch");
-    const auto dot = toUnits(SDKRatC(1) / GetTag(tag::XResolution).GetRat());  // the smallest page
-    const int width = std::max(units("ImageWidthInch"), dot),
-              length = std::max(units("ImageLengthInch"), dot);
-    const PageDimensions page = GetPageDimensions(*this, true);
-    const int right = std::max(toUnits(page.width) - left - width, 0);
-    const int bottom = std::max(toUnits(page.length) - top - length, 0);
-    enum FirstEdge { Top = 1, Left, Bottom, Right };
-    switch (GetFeedOrientation(*this)) {
-        case Left: return {bottom, left, length, width};
-        case Bottom: return {right, bottom, width, length};
-        case Right: return {top, right, length, width};
-        default: return {left, top, width, length};
-    }
+    const auto [left, top, width, length] = GetScannedPlace(*this);
+    const auto units = [&](TagLong dots) { return static_cast<int>(dots) * unitsPerInch / GetResolution(); };
+    return {units(left), units(top), units(width), units(length)};
+}
+
+int PloverDriverC::GetResolution() {
+    return static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
 }
 
 // Both sides come line by line, so one area holds what is wanted of either.
 PloverDriverC::Area PloverDriverC::GetScannedArea() {
     if (FindsPage(*this)) return GetPath();
-    Area area = Scan().IsDuplex() ? GetBothAreas() : GetArea(Scan().IsFrontSide() ? 1 : -1);
+    Area area = Scan().IsDuplex() ? GetBothAreas() : GetArea(1);
     area.width += 2 * GetMargin();
     area.length += 2 * GetMargin();
     return area;
@@ -61,26 +51,29 @@ PloverDriverC::Area PloverDriverC::GetPath() {
     return {0, 0, units(can.width.maximum), units(can.length.maximum)};
 }
 
-// Around the page, as far as the path has room for it.
+// Whole dots around the page, as far as the path has room for them.
 int PloverDriverC::GetMargin() {
     if (!GetTagLong("Margin")) return 0;
+    const int resolution = GetResolution();
     const Area pages = GetBothAreas(), path = GetPath();
     const int room = std::min(path.width - pages.left - pages.width, path.length - pages.top - pages.length);
-    return std::clamp(room / 2, 0, Dots(GetTagLong("Marginmm"), unitsPerInch));
+    const int dots = std::clamp(ToDots(room / 2, resolution), 0, Dots(GetTagLong("Marginmm"), resolution));
+    return dots * unitsPerInch / resolution;
 }
 
 SheetLayout PloverDriverC::GetSheetLayout() {
-    const int resolution = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
+    const int resolution = GetResolution();
     const int colours = IsImageType(ColourImage) ? 3 : 1, cameras = Scan().IsDuplex() ? 2 : 1;
     const Area scanned = GetScannedArea();
     SheetLayout layout{.partBytes = PartBytes(ToDots(scanned.width, resolution), 8),
                        .parts = colours * cameras,
                        .sides = {}};
-    for (int side = 0; side < (Scan().IsDuplex() ? 2 : 1); ++side) {
+    for (int side = 0; side < cameras; ++side) {
+        const bool isFront = (side == 0) != BacksComeFirst();
         SheetLayout::Side& wanted = layout.sides[static_cast<std::size_t>(side)];
         for (int colour = 0; colour < colours; ++colour)
-            wanted.parts.push_back(colour * cameras + (IsReversed() ? 1 - side : side));
-        const Area page = FindsPage(*this) ? scanned : GetArea(side == 0 ? 1 : -1);
+            wanted.parts.push_back(colour * cameras + (isFront ? 0 : 1));
+        const Area page = FindsPage(*this) ? scanned : GetArea(isFront ? 1 : -1);
         const int margin = FindsPage(*this) ? 0 : 2 * GetMargin();
         wanted.left = static_cast<std::size_t>(ToDots(page.left - scanned.left, resolution));
         wanted.width = static_cast<std::size_t>(ToDots(page.width + margin, resolution));
@@ -144,7 +137,7 @@ void PloverDriverC::DefineAddOns() {
 // ---- Window and tones
 
 void PloverDriverC::SetWindow(WindowNumber number, const Area& area) {
-    const int resolution = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole());
+    const int resolution = GetResolution();
     SetWindowData window;
     window.WindowIdentifier = number;
     window.XAxisResolution = resolution;

@@ -16,7 +16,7 @@ inline PloverDriverC& Driver(const SDKTagBaseC& tag) {
 // ---- Feeding and sides (settings_feeding.cpp)
 
 TagLong FetchScanType(SDKTagBaseC& tag, int element);
-TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones are left out
+TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones are left out; in their order
 void StoreScanType(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC DocumentPlaces(SDKTagBaseC& tag);
 bool ComesFromFeeder(SDKTagBaseC& tag);

@@ -13,7 +13,9 @@ TagLong FetchScanType(SDKTagBaseC& tag, int) {
 
 TagLong ScannedSides(SDKTagBaseC& tag, int) {
     const bool both = tag.Other("ScanningSide").GetLong() != Simplex || IsOn<"TagSpreadSize">(tag);
-    return both ? scan_type::Duplex : scan_type::Feeder;
+    return !both                          ? scan_type::Feeder
+           : IsOn<"ReverseScanType">(tag) ? scan_type::BackFirst
+                                          : scan_type::Duplex;
 }
 
 void StoreScanType(SDKTagBaseC& tag, int, TagLong value) {
