@@ -3,7 +3,7 @@
 packages=(g++ cmake ninja-build pkg-config ccache mold libgtest-dev libgmock-dev libbenchmark-dev
           libcairo2-dev libpango1.0-dev libgdk-pixbuf-2.0-dev libsdl2-dev libx11-dev libtiff-dev libjpeg-dev
           libpng-dev libarchive-dev libcurl4-openssl-dev libxml2-dev libzbar-dev libleptonica-dev libtesseract-dev tesseract-ocr-eng
-          libumockdev-dev umockdev zlib1g-dev 7zip fonts-dejavu-core fonts-droid-fallback)
+          libusb-1.0-0-dev libumockdev-dev umockdev zlib1g-dev 7zip fonts-dejavu-core fonts-droid-fallback)
 installed=" $(dpkg-query -W -f='${Package}:${db:Status-Status} ' "${packages[@]}" 2>/dev/null || true)"
 missing=()
 for package in "${packages[@]}"; do

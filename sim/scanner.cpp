@@ -282,7 +282,7 @@ bool Scanner::IsThere(std::unique_lock<std::mutex>& lock) {
     return !unplugged_ && !silent_;
 }
 
-std::size_t Scanner::WriteRaw(std::span<const std::uint8_t> data, const std::stop_token&) {
+std::size_t Scanner::WriteRaw(std::span<const std::uint8_t> data, const Patience&) {
     std::unique_lock lock(lock_);
     if (!IsThere(lock)) return 0;
     Listen(data);
@@ -303,9 +303,10 @@ void Scanner::Listen(std::span<const std::uint8_t> data) {
     }
 }
 
-std::size_t Scanner::ReadRaw(std::span<std::uint8_t> data, const std::stop_token&) {
+std::optional<std::size_t> Scanner::ReadRaw(std::span<std::uint8_t> data, const Patience&) {
     std::unique_lock lock(lock_);
-    return IsThere(lock) ? Tell(data) : 0;
+    if (!IsThere(lock) || said_.empty()) return {};
+    return Tell(data);
 }
 
 std::size_t Scanner::Tell(std::span<std::uint8_t> data) {

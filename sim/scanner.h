@@ -78,8 +78,8 @@ class Scanner : public ScsiUnit {
     // 50 to 600".
     std::vector<std::string> Complaints() const;
 
-    std::size_t WriteRaw(std::span<const std::uint8_t> data, const std::stop_token& stop) override;
-    std::size_t ReadRaw(std::span<std::uint8_t> data, const std::stop_token& stop) override;
+    std::size_t WriteRaw(std::span<const std::uint8_t> data, const Patience& patience) override;
+    std::optional<std::size_t> ReadRaw(std::span<std::uint8_t> data, const Patience& patience) override;
     void Reset() override;  // of the pipes
 
   protected:

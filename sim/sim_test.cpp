@@ -110,7 +110,8 @@ TEST(Scanner, SpeaksBytes) {
     const auto ask = [&](const std::string& text) {
         scanner->WriteRaw({reinterpret_cast<const std::uint8_t*>(text.data()), text.size()}, {});
         std::string answer(10, '\0');
-        answer.resize(scanner->ReadRaw({reinterpret_cast<std::uint8_t*>(answer.data()), answer.size()}, {}));
+        const std::span room(reinterpret_cast<std::uint8_t*>(answer.data()), answer.size());
+        answer.resize(scanner->ReadRaw(room, {}).value_or(0));
         return answer;
     };
     EXPECT_EQ(ask("e"), "");

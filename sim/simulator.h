@@ -10,6 +10,7 @@
 
 #include <map>
 
+#include "platform/scsi/scanners.h"
 #include "sim/scanner.h"
 
 namespace sim {
@@ -21,10 +22,10 @@ std::shared_ptr<Scanner> AddScanner(const std::string& name,
 // The one scanner of a section; null when its profile doesn't exist.
 std::shared_ptr<Scanner> FindScanner(const std::string& name);
 
-// What simkernel.dll exports under this name: plugs the scanner of a section into the kernel that umockdev plays, or out.
-// False: the kernel has no place for it.
+// What simkernel.dll exports under this name: plugs a scanner into the kernel that umockdev plays, or out. False: the kernel
+// has no place for it.
 inline constexpr char kernelModule[] = "simkernel.dll";
 inline constexpr char kernelExport[] = "ConnectToKernel";
-using ConnectToKernelFunction = bool(const std::string& name, const std::shared_ptr<Scanner>& scanner);
+using ConnectToKernelFunction = bool(const AttachedScanner& scanner, const std::shared_ptr<Scanner>& device);
 
 }  // namespace sim

@@ -74,6 +74,7 @@ class ScannerFile final : public StoppableDevice {
     }
 
     const AttachedScanner scanner_;
+    const std::shared_ptr<const void> hold_ = scanner_.device->Hold();
     std::chrono::seconds timeout_{60};
 };
 

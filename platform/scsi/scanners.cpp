@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "platform/scsi/sg_unit.h"
+#include "platform/scsi/usb_unit.h"
 #include "platform/system/ini.h"
 #include "platform/system/lasting.h"
 #include "platform/system/module.h"
@@ -27,37 +28,39 @@ Scanners& State() {
     return *state;
 }
 
-std::shared_ptr<ScsiUnit> OpenSimulatedScanner(const std::string& name) {
+std::shared_ptr<ScsiUnit> OpenSimulatedScanner(const AttachedScanner& scanner) {
     static const HMODULE simulator = LoadLibrary(simulatorModule);
     static const auto open =
         simulator ? FindExport<OpenSimulatedScannerFunction>(simulator, simulatorExport) : nullptr;
-    return open ? open(name) : nullptr;
+    return open ? open(scanner) : nullptr;
 }
 
-std::optional<UsbIdentity> ParseUsbIdentity(const std::string& text) {
-    UsbIdentity identity;
+std::optional<UsbDevice> ParseUsbDevice(const std::string& text) {
+    UsbDevice device;
     int end = 0;
-    const int found = std::sscanf(text.c_str(), "USB %4hx:%4hx%n", &identity.vendor, &identity.product, &end);
-    return found == 2 && end == static_cast<int>(text.size()) ? std::optional(identity) : std::nullopt;
+    const int found = std::sscanf(text.c_str(), "USB %4hx:%4hx%n", &device.vendor, &device.product, &end);
+    if (found != 2 || end != static_cast<int>(text.size())) return {};
+    device.Describe();
+    return device;
 }
 
 // The section's scanner, without a device when the connection makes no sense.
 AttachedScanner ReadSection(const std::string& name) {
-    AttachedScanner scanner{.name = name, .bus = ScannerBus::StillImage, .address = {}, .device = nullptr};
+    AttachedScanner scanner{.name = name, .bus = ScannerBus::StillImage};
     scanner.highSpeed = GetPrivateProfileInt(name.c_str(), "HighSpeed", 1, scannersFile) != 0;
     const std::string connection = ReadIniText(name.c_str(), "Connection", "", scannersFile);
     if (EqualNoCase(connection, "Network")) {
         scanner.bus = ScannerBus::Network;
-    } else if (const auto usb = ParseUsbIdentity(connection)) {
+    } else if (auto usb = ParseUsbDevice(connection)) {
         scanner.bus = ScannerBus::Usb;
-        scanner.usb = *usb;
+        scanner.usb = std::move(usb);
     } else if (!EqualNoCase(connection, "Still Image")) {
         const auto address = ParseScannerAddress(connection);
         if (!address) return scanner;
         scanner.bus = ScannerBus::Scsi;
         scanner.address = *address;
     }
-    scanner.device = OpenSimulatedScanner(name);
+    scanner.device = OpenSimulatedScanner(scanner);
     return scanner;
 }
 
@@ -70,12 +73,16 @@ std::vector<AttachedScanner> Look(const std::vector<AttachedScanner>& known) {
         if (scanner.bus == ScannerBus::Scsi) freeAdapter = std::max(freeAdapter, scanner.address.adapter + 1);
         found.push_back(std::move(scanner));
     }
-    for (AttachedScanner& scanner : FindKernelScanners()) {
-        scanner.address.adapter += freeAdapter;
-        const auto same = std::ranges::find(known, scanner.name, &AttachedScanner::name);
+    const auto add = [&](AttachedScanner& scanner) {
+        const auto same = std::ranges::find(known, scanner.file, &AttachedScanner::file);
         if (same != known.end()) scanner.device = same->device;
         found.push_back(std::move(scanner));
+    };
+    for (AttachedScanner& scanner : FindScsiScanners()) {
+        scanner.address.adapter += freeAdapter;
+        add(scanner);
     }
+    std::ranges::for_each(FindUsbScanners(), add);
     return found;
 }
 

@@ -1,4 +1,4 @@
-// The scanners of this machine: SCSI scanners that the kernel knows (/dev/sg*) and simulated ones.
+// The scanners of this machine: those that the kernel knows (/dev/sg*, /dev/bus/usb) and simulated ones.
 //
 // Simulated scanners are named in scanners.ini, a section each:
 //
@@ -15,13 +15,9 @@
 #include <vector>
 
 #include "platform/scsi/scsi_unit.h"
+#include "platform/scsi/usb_device.h"
 
 enum class ScannerBus { Scsi, StillImage, Network, Usb };
-
-struct UsbIdentity {
-    std::uint16_t vendor = 0;
-    std::uint16_t product = 0;
-};
 
 struct ScannerAddress {
     int adapter = 0;
@@ -37,19 +33,20 @@ std::string ScannerAddressText(const ScannerAddress& address, bool withUnit);
 struct AttachedScanner {
     std::string name;
     ScannerBus bus = ScannerBus::Scsi;
-    ScannerAddress address;  // on a SCSI bus
-    std::shared_ptr<ScsiUnit> device;
+    ScannerAddress address{};  // on a SCSI bus
+    std::shared_ptr<ScsiUnit> device{};
     bool highSpeed = true;
-    UsbIdentity usb = {};  // on USB without Still Image
+    std::string file{};              // the kernel's; simulated ones have none
+    std::optional<UsbDevice> usb{};  // what programs find that look for its numbers
 };
 
 // Who was there a moment ago. Those that stay keep their device and their address while others come and go.
 std::vector<AttachedScanner> ListScanners();
 void RescanScanners();  // for who can't wait that moment
 
-// What the simulator's module (simscan.dll) exports under this name: the scanner of a section of
-// scanners.ini.
+// What the simulator's module (simscan.dll) exports under this name: the device of a section of scanners.ini, which has the
+// scanner's name.
 inline constexpr char simulatorModule[] = "simscan.dll";
 inline constexpr char simulatorExport[] = "OpenSimulatedScanner";
-using OpenSimulatedScannerFunction = std::shared_ptr<ScsiUnit>(const std::string& name);
+using OpenSimulatedScannerFunction = std::shared_ptr<ScsiUnit>(const AttachedScanner& scanner);
 inline constexpr char scannersFile[] = "scanners.ini";

@@ -7,7 +7,9 @@
 #include <chrono>
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <mutex>
+#include <optional>
 #include <span>
 #include <stop_token>
 
@@ -19,6 +21,11 @@ struct ScsiCommand {
     std::span<std::uint8_t> data{};
     std::chrono::milliseconds timeout{0};  // 0: none
     std::stop_token stop{};                // asked to stop, a command ends soon and touches its data no more
+};
+
+struct Patience {
+    std::chrono::milliseconds timeout{0};  // 0: none
+    std::stop_token stop{};
 };
 
 struct ScsiResult {
@@ -42,16 +49,19 @@ class ScsiUnit {
     // The bytes that it can move with one command, as far as its adapter tells.
     virtual std::size_t MostAtOnce() { return SIZE_MAX; }
 
-    // Scanners that speak a protocol of their own over two pipes rather than SCSI. The count of bytes moved.
-    virtual std::size_t ReadRaw(std::span<std::uint8_t> /*data*/, const std::stop_token& /*stop*/) {
-        return 0;
+    // Keeps other programs away for as long as somebody has the answer. Null: one of them has the scanner already.
+    virtual std::shared_ptr<const void> Hold() { return std::make_shared<bool>(); }
+    virtual bool IsThere();
+
+    // Scanners that speak a protocol of their own over two pipes. A read brings what the scanner says at once, and may be
+    // empty; nothing: it hasn't said anything. Of a write, the count of bytes that it has taken.
+    virtual std::optional<std::size_t> ReadRaw(std::span<std::uint8_t> /*data*/, const Patience&) {
+        return {};
     }
-    virtual std::size_t WriteRaw(std::span<const std::uint8_t> /*data*/, const std::stop_token& /*stop*/) {
-        return 0;
-    }
+    virtual std::size_t WriteRaw(std::span<const std::uint8_t> /*data*/, const Patience&) { return 0; }
     virtual void Reset() {}
-    // What such a scanner tells of its own accord: a pressed button, how its last command ended.
-    virtual void ReadEvent(std::span<std::uint8_t, 8> /*event*/) {}
+    // What such a scanner tells of its own accord: a pressed button, how its last command ended. False: nothing.
+    virtual bool ReadEvent(std::span<std::uint8_t, 8> /*event*/, const Patience&) { return true; }
 
   protected:
     virtual ScsiResult Run(const ScsiCommand& command) = 0;

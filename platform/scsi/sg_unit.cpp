@@ -179,7 +179,7 @@ static void NumberAdapters(std::map<std::string, AttachedScanner>& scanners) {
     for (auto& [name, scanner] : scanners) scanner.address.adapter = numbers[scanner.address.adapter];
 }
 
-std::vector<AttachedScanner> FindKernelScanners() {
+std::vector<AttachedScanner> FindScsiScanners() {
     namespace fs = std::filesystem;
     constexpr int processor = 3, scanner = 6;
 
@@ -197,7 +197,8 @@ std::vector<AttachedScanner> FindKernelScanners() {
                         &address.unit) != 4)
             continue;
         const std::string path = "/dev/" + entry.path().filename().string();
-        byName[path] = {path, ScannerBus::Scsi, address, std::make_shared<SgUnit>(path), true};
+        byName[path] = {
+            .name = path, .address = address, .device = std::make_shared<SgUnit>(path), .file = path};
     }
 
     NumberAdapters(byName);

@@ -130,10 +130,13 @@ class OpenedDevice final : public Counted<IStiDevice> {
     HRESULT LockDevice(DWORD milliseconds) override {
         if (locked_) return S_OK;
         locked_ = Locks().Take(name_, std::chrono::milliseconds(milliseconds));
-        return End(locked_ ? ERROR_SUCCESS : ERROR_SHARING_VIOLATION);
+        hold_ = locked_ ? scanner_->Hold() : nullptr;
+        if (!hold_) UnLockDevice();
+        return End(hold_ ? ERROR_SUCCESS : ERROR_SHARING_VIOLATION);
     }
 
     HRESULT UnLockDevice() override {
+        hold_.reset();
         if (std::exchange(locked_, false)) Locks().Release(name_);
         return S_OK;
     }
@@ -158,12 +161,17 @@ class OpenedDevice final : public Counted<IStiDevice> {
     }
 
     HRESULT RawReadData(void* buffer, DWORD* length, void*) override {
-        *length = static_cast<DWORD>(scanner_->ReadRaw({static_cast<std::uint8_t*>(buffer), *length}, {}));
+        constexpr std::chrono::seconds longest(1);  // who waits for more asks again
+        const auto count =
+            scanner_->ReadRaw({static_cast<std::uint8_t*>(buffer), *length}, {.timeout = longest});
+        *length = static_cast<DWORD>(count.value_or(0));
         return End(*length > 0 ? ERROR_SUCCESS : ERROR_NOT_READY);
     }
 
     HRESULT RawWriteData(const void* data, DWORD length, void*) override {
-        const std::size_t written = scanner_->WriteRaw({static_cast<const std::uint8_t*>(data), length}, {});
+        constexpr std::chrono::seconds longest(10);
+        const std::size_t written =
+            scanner_->WriteRaw({static_cast<const std::uint8_t*>(data), length}, {.timeout = longest});
         return End(written == length ? ERROR_SUCCESS : ERROR_NOT_READY);
     }
 
@@ -173,13 +181,7 @@ class OpenedDevice final : public Counted<IStiDevice> {
     }
 
     HRESULT GetStatus(StiDeviceStatus* status) override {
-        constexpr std::array<std::uint8_t, 6> inquiry{0x12, 0, 0, 0, 36, 0};
-        std::array<std::uint8_t, 36> answer{};
-        const ScsiResult result = scanner_->Execute({.bytes = inquiry,
-                                                     .transfer = ScsiTransfer::FromScanner,
-                                                     .data = answer,
-                                                     .timeout = std::chrono::seconds(1)});
-        status->online = result.adapterStatus != aspi::SelectionTimeout;
+        status->online = scanner_->IsThere();
         return End(ERROR_SUCCESS);
     }
 
@@ -201,6 +203,7 @@ class OpenedDevice final : public Counted<IStiDevice> {
     const std::shared_ptr<ScsiUnit> scanner_;
     const bool highSpeed_;
     bool locked_ = false;
+    std::shared_ptr<const void> hold_;
     DWORD lastError_ = ERROR_SUCCESS;
 };
 

@@ -29,10 +29,11 @@ CallerMemory ArgumentOf(UMockdevIoctlClient* client) {
 
 template <typename Work>
 gboolean End(UMockdevIoctlClient* client, Opened& opened, Work work) {
-    const CallEnd end =
-        *opened.isThere ? work(opened.Of(client), ArgumentOf(client)) : CallEnd{.error = ENODEV};
-    umockdev_ioctl_client_complete(client, end.error ? -1 : static_cast<glong>(end.result), end.error);
-    return true;
+    std::optional<CallEnd> end = CallEnd{.error = ENODEV};
+    if (*opened.isThere) end = work(opened.Of(client), ArgumentOf(client));
+    if (end)
+        umockdev_ioctl_client_complete(client, end->error ? -1 : static_cast<glong>(end->result), end->error);
+    return end.has_value();
 }
 
 gboolean OnControl(UMockdevIoctlBase*, UMockdevIoctlClient* client, Opened* opened) {

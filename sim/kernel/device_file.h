@@ -9,6 +9,7 @@
 #include <cstring>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #undef TRUE  // they have names of ours
@@ -63,8 +64,9 @@ class OpenFile {
   public:
     virtual ~OpenFile() = default;
     virtual CallEnd Control(unsigned long code, const CallerMemory& argument) = 0;
-    virtual CallEnd Write(const CallerMemory&) { return {.error = EINVAL}; }
-    virtual CallEnd Read(const CallerMemory&) { return {.error = EINVAL}; }
+    // Nothing: bytes go to the file itself.
+    virtual std::optional<CallEnd> Write(const CallerMemory&) { return {}; }
+    virtual std::optional<CallEnd> Read(const CallerMemory&) { return {}; }
 
   protected:
     // Of a call for something that isn't there yet: umockdev lets a program do one thing at a time.

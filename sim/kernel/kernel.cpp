@@ -25,15 +25,16 @@ class Kernel {
     }
 
     // Plugs the scanner in or out, as it is. False: it isn't one for the kernel.
-    bool Connect(const std::string& name, const std::shared_ptr<Scanner>& scanner) {
-        const std::string connection = ReadIniText(name.c_str(), "Connection", "", scannersFile);
-        const auto address = ParseScannerAddress(connection);
-        if (!address) return false;
-        std::unique_ptr<DeviceFile>& port = ports_[name];
-        if (!scanner->IsPluggedIn())
-            port.reset();
-        else if (!port)
-            port = PlugIntoScsi(testbed_, scanner, *address, MostAtOnce(name));
+    bool Connect(const AttachedScanner& scanner, const std::shared_ptr<Scanner>& device) {
+        if (scanner.bus == ScannerBus::Network) return false;
+        const std::string port = "1-" + std::to_string(ports_.size() + 1);
+        Port& place = ports_.try_emplace(scanner.name, port).first->second;
+        if (!device->IsPluggedIn())
+            place.file.reset();
+        else if (!place.file)
+            place.file = scanner.bus == ScannerBus::Scsi
+                             ? PlugIntoScsi(testbed_, device, scanner.address, MostAtOnce(scanner.name))
+                             : PlugIntoUsb(testbed_, device, Describe(scanner, place.name));
         return true;
     }
 
@@ -43,15 +44,31 @@ class Kernel {
         return GetPrivateProfileInt(name.c_str(), "MostAtOnce", usual, scannersFile);
     }
 
+    // The section's name tells the maker and the model.
+    static UsbDevice Describe(const AttachedScanner& scanner, const std::string& port) {
+        UsbDevice device = scanner.usb.value_or(UsbDevice{.vendor = 0xF0FF});
+        const std::size_t blank = std::min(scanner.name.find(' '), scanner.name.size());
+        device.port = port;
+        device.isFast = scanner.highSpeed;
+        device.maker = scanner.name.substr(0, blank);
+        device.name = scanner.name.substr(std::min(blank + 1, scanner.name.size()));
+        device.Describe();
+        return device;
+    }
+
+    struct Port {
+        std::string name;  // on USB
+        std::unique_ptr<DeviceFile> file{};
+    };
     UMockdevTestbed* const testbed_ = umockdev_testbed_new();
-    std::map<std::string, std::unique_ptr<DeviceFile>> ports_;
+    std::map<std::string, Port> ports_;  // by scanner
 };
 
 }  // namespace
 
-static bool ConnectToKernel(const std::string& name, const std::shared_ptr<Scanner>& scanner) {
+static bool ConnectToKernel(const AttachedScanner& scanner, const std::shared_ptr<Scanner>& device) {
     static Kernel kernel;
-    return kernel.Connect(name, scanner);
+    return kernel.Connect(scanner, device);
 }
 
 }  // namespace sim

@@ -11,4 +11,7 @@ namespace sim {
 std::unique_ptr<DeviceFile> PlugIntoScsi(UMockdevTestbed* kernel, const std::shared_ptr<Scanner>& scanner,
                                          const ScannerAddress& address, std::size_t mostAtOnce);
 
+std::unique_ptr<DeviceFile> PlugIntoUsb(UMockdevTestbed* kernel, const std::shared_ptr<Scanner>& scanner,
+                                        const UsbDevice& device);
+
 }  // namespace sim

@@ -48,11 +48,11 @@ class ScsiFile final : public OpenFile {
         return {};
     }
 
-    CallEnd Write(const CallerMemory& memory) override {
-        if (!scanner_->IsPluggedIn()) return {.error = ENODEV};
+    std::optional<CallEnd> Write(const CallerMemory& memory) override {
+        if (!scanner_->IsPluggedIn()) return CallEnd{.error = ENODEV};
         Ended end{.record = memory.Get<sg_io_hdr>()};
         const sg_io_hdr& record = end.record;
-        if (record.dxfer_len > mostAtOnce_) return {.error = EINVAL};
+        if (record.dxfer_len > mostAtOnce_) return CallEnd{.error = EINVAL};
         const auto command = memory.Pointed(offsetof(sg_io_hdr, cmdp), record.cmd_len).Bytes();
         if (record.dxfer_direction == SG_DXFER_TO_DEV) {
             const auto data = memory.Pointed(offsetof(sg_io_hdr, dxferp), record.dxfer_len);
@@ -61,14 +61,14 @@ class ScsiFile final : public OpenFile {
         end.data.resize(record.dxfer_len);
         std::thread(Run, scanner_, commands_, std::vector(command.begin(), command.end()), std::move(end))
             .detach();
-        return {.result = sizeof record};
+        return CallEnd{.result = sizeof record};
     }
 
     // Data and sense go where the reader's record points to: it is that of the command.
-    CallEnd Read(const CallerMemory& memory) override {
+    std::optional<CallEnd> Read(const CallerMemory& memory) override {
         std::unique_lock lock(commands_->lock);
         if (!commands_->changed.wait_for(lock, glance, [&] { return !commands_->ended.empty(); }))
-            return {.error = EAGAIN};
+            return CallEnd{.error = EAGAIN};
         const auto [record, result, data] = std::move(commands_->ended.front());
         commands_->ended.pop_front();
         const auto put = [&](std::size_t pointer, std::span<const std::uint8_t> bytes) {
@@ -83,7 +83,7 @@ class ScsiFile final : public OpenFile {
                    static_cast<unsigned short>(HostStatus(result.adapterStatus)));
         memory.Put(offsetof(sg_io_hdr, sb_len_wr), static_cast<unsigned char>(senseLength));
         memory.Put(offsetof(sg_io_hdr, resid), static_cast<int>(record.dxfer_len - result.transferred));
-        return {.result = sizeof record};
+        return CallEnd{.result = sizeof record};
     }
 
   private:

@@ -45,7 +45,8 @@ struct CorvaneModel {
     bool seesInTheDark = false;    // a little: hosts send how much, before the factors
     std::size_t toneLevels = 256;  // of a tone table; 0: any
     bool isUsb = true;             // READ has the qualifier 0A0D there
-    bool hasStatusByte = false;    // on USB, behind the data; commands have ten bytes then
+    bool hasStatusByte = false;    // on USB, behind the data
+    bool hasLongCommands = false;  // on USB: ten bytes, whatever the command
     // Black and white
     bool hasDarkTones = false;  // its tone tables tell darkness
     bool whiteIsOne = false;
@@ -67,9 +68,9 @@ class CorvaneScanner : public Scanner {
     void WarmUp(std::chrono::milliseconds duration);  // the lamp went out and takes as long
 
     // On USB the same commands come through pipes (corvane_usb.cpp).
-    std::size_t WriteRaw(std::span<const std::uint8_t> data, const std::stop_token& stop) override;
-    std::size_t ReadRaw(std::span<std::uint8_t> data, const std::stop_token& stop) override;
-    void ReadEvent(std::span<std::uint8_t, 8> event) override;
+    std::size_t WriteRaw(std::span<const std::uint8_t> data, const Patience& patience) override;
+    std::optional<std::size_t> ReadRaw(std::span<std::uint8_t> data, const Patience& patience) override;
+    bool ReadEvent(std::span<std::uint8_t, 8> event, const Patience& patience) override;
 
   protected:
     // What a model tells of itself beyond the usual; `inquiry` has 96 bytes.

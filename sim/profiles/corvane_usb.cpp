@@ -33,11 +33,11 @@ std::size_t DataWanted(const Fields& command) {
 
 }  // namespace
 
-std::size_t CorvaneScanner::WriteRaw(std::span<const std::uint8_t> data, const std::stop_token& stop) {
+std::size_t CorvaneScanner::WriteRaw(std::span<const std::uint8_t> data, const Patience& patience) {
     const std::lock_guard lock(pipes_);
     pending_.insert(pending_.end(), data.begin(), data.end());
     while (!pending_.empty()) {
-        const std::size_t length = model_.hasStatusByte ? longCommand : LengthOf(pending_[0]);
+        const std::size_t length = model_.hasLongCommands ? longCommand : LengthOf(pending_[0]);
         if (pending_.size() < length) break;
         const std::size_t sent = DataSent(Fields(std::span(pending_).first(length)));
         if (pending_.size() < length + sent) break;
@@ -47,7 +47,7 @@ std::size_t CorvaneScanner::WriteRaw(std::span<const std::uint8_t> data, const s
         std::vector<std::uint8_t> bytes(pending_.begin() + static_cast<std::ptrdiff_t>(length), end);
         pending_.erase(pending_.begin(), end);
         command.resize(LengthOf(command[0]));
-        Answer(command, bytes, stop);
+        Answer(command, bytes, patience.stop);
         if (answers_.empty() && status_ == gone) return 0;
     }
     return data.size();
@@ -75,9 +75,9 @@ void CorvaneScanner::Answer(std::span<const std::uint8_t> command, std::span<std
 }
 
 // A short packet ends a read, whatever comes behind it.
-std::size_t CorvaneScanner::ReadRaw(std::span<std::uint8_t> data, const std::stop_token&) {
+std::optional<std::size_t> CorvaneScanner::ReadRaw(std::span<std::uint8_t> data, const Patience&) {
     const std::lock_guard lock(pipes_);
-    if (answers_.empty()) return 0;
+    if (answers_.empty()) return {};
     std::vector<std::uint8_t>& answer = answers_.front();
     const std::size_t size = std::min(data.size(), answer.size());
     std::copy_n(answer.begin(), size, data.begin());
@@ -87,9 +87,10 @@ std::size_t CorvaneScanner::ReadRaw(std::span<std::uint8_t> data, const std::sto
 }
 
 // How the last command ended.
-void CorvaneScanner::ReadEvent(std::span<std::uint8_t, 8> event) {
+bool CorvaneScanner::ReadEvent(std::span<std::uint8_t, 8> event, const Patience&) {
     const std::lock_guard lock(pipes_);
     event[0] = status_;
+    return true;
 }
 
 }  // namespace sim

@@ -22,6 +22,7 @@ class DormouseScanner final : public CorvaneScanner {
                                 .seesInTheDark = true,
                                 .toneLevels = 512,
                                 .hasStatusByte = true,
+                                .hasLongCommands = true,
                                 .hasDarkTones = true,
                                 .hasHighByteFirst = true,
                                 .endsWithSheet = true}) {}

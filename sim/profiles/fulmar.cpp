@@ -11,27 +11,31 @@ namespace sim {
 
 namespace {
 
-bool IsAmong(const std::string& product, std::initializer_list<std::string_view> names) {
-    return std::ranges::any_of(names, [&](std::string_view name) { return product.starts_with(name); });
+// By the name that it has for drivers, or for itself.
+std::string ModelOf(const std::string& product) {
+    constexpr std::string_view forDrivers = "Ostrel Scanner ";
+    return product.substr(product.starts_with(forDrivers) ? forDrivers.size() : 0, 3);
 }
 
 }  // namespace
 
 FulmarScanner::FulmarScanner(const std::string& name)
-    : FulmarScanner(name, ReadIniText(name.c_str(), "Product", "s85 Scanner", scannersFile)) {}
+    : FulmarScanner(name, ModelOf(ReadIniText(name.c_str(), "Product", "s85", scannersFile))) {}
 
-FulmarScanner::FulmarScanner(const std::string& name, const std::string& product)
+FulmarScanner::FulmarScanner(const std::string& name, const std::string& model)
     : CorvaneScanner(name, {.vendor = "OSTREL",
                             .product = "s85 Scanner",
                             .revision = "1.07",
-                            .hasDuplex = IsAmong(product, {"s95", "s10"}),
+                            .hasDuplex = model == "s95" || model == "s10",
                             .mirrorsFeeder = false,
                             .centresSheets = true,
+                            .hasStatusByte = true,
                             .evensItself = true,
                             .lightsItself = true,
                             .feedsOn = true,
                             .pixelBoundary = 1}),
-      hasGlass_(IsAmong(product, {"s00", "s10"})),
+      model_(model),
+      hasGlass_(model == "s00" || model == "s10"),
       isUsb_(!Setting("Connection", "Still Image").starts_with("SCSI")) {
     constexpr std::string_view serialNumber = "OS-40217733";
     constexpr std::ptrdiff_t place = 46;
@@ -47,6 +51,7 @@ void FulmarScanner::Start() {
 
 void FulmarScanner::Describe(Reply& inquiry) const {
     constexpr int glass = 0x08, colour = 0x20, feeder = 0x80;
+    inquiry.Text(16, 16, model_ + " Scanner");
     inquiry.Byte(36, colour | feeder | (hasGlass_ ? glass : 0));
     if (!hasGlass_) inquiry.Word(81, 0).Word(83, 0);
 }

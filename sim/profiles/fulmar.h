@@ -22,7 +22,7 @@ class FulmarScanner final : public CorvaneScanner {
     std::vector<std::uint8_t> Memory();  // what it keeps without power
 
   private:
-    FulmarScanner(const std::string& name, const std::string& product);
+    FulmarScanner(const std::string& name, const std::string& model);
 
     void Describe(Reply& inquiry) const override;
     bool GiveOwn(Command& command, int type) override;
@@ -36,6 +36,7 @@ class FulmarScanner final : public CorvaneScanner {
     void GiveControlLines(Command& command);
     void Count(std::size_t offset);
 
+    const std::string model_;
     const bool hasGlass_, isUsb_;
     int overscan_ = 0;  // lines of 1/300 inch before the paper
     int energySaver_ = 15;

@@ -1,0 +1,176 @@
+#include "platform/scsi/usb_unit.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/scsi/aspi.h"
+#include "platform/scsi/usb_connection.h"
+#include "platform/system/text.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+// By the names that drivers know. How others want to be spoken to, only their makers can tell.
+struct KnownScanner {
+    std::string_view name;
+    bool speaksScsi;  // else a language of its own
+};
+constexpr KnownScanner knownScanners[] = {{"Ostrel Scanner s85", true},
+                                          {"Ostrel Scanner s95", true},
+                                          {"Ostrel Scanner s00", true},
+                                          {"Ostrel Scanner s10", true},
+                                          {"Valdo PV-3688", false}};
+
+// Commands are answered with data and a status byte behind it.
+class UsbUnit final : public ScsiUnit {
+  public:
+    UsbUnit(const UsbDevice& device, bool speaksScsi)
+        : device_(device), pipes_(device.FindPipes().value_or(UsbPipes{})), speaksScsi_(speaksScsi) {}
+
+    std::shared_ptr<const void> Hold() override {
+        return Attempt([](const auto& connection) { return connection; }).value_or(nullptr);
+    }
+    bool IsThere() override { return !FindFile().empty(); }
+
+    std::optional<std::size_t> ReadRaw(std::span<std::uint8_t> data, const Patience& patience) override {
+        return Attempt([&](const auto& connection) { return connection->Read(data, patience); });
+    }
+    std::size_t WriteRaw(std::span<const std::uint8_t> data, const Patience& patience) override {
+        const auto write = [&](const auto& connection) {
+            return connection->Write(data, patience), data.size();
+        };
+        return Attempt(write).value_or(0);
+    }
+    bool ReadEvent(std::span<std::uint8_t, 8> event, const Patience& patience) override {
+        return Attempt([&](const auto& connection) { return connection->ReadEvent(event, patience); })
+            .has_value();
+    }
+    void Reset() override {
+        Attempt([](const auto& connection) { return connection->Reset(), true; });
+    }
+
+  protected:
+    ScsiResult Run(const ScsiCommand& command) override {
+        ScsiResult result;
+        if (!speaksScsi_) return {.adapterStatus = aspi::SelectionTimeout};
+        try {
+            const auto connection = Connect();
+            // Somebody may have left it in the middle of something.
+            if (std::exchange(inStep_, {}).lock() != connection) connection->Reset();
+            const Patience patience{.timeout = command.timeout, .stop = command.stop};
+            result.targetStatus = Exchange(*connection, command.bytes, command.transfer, command.data,
+                                           patience, result.transferred);
+            if (result.targetStatus == aspi::CheckCondition) {
+                constexpr std::uint8_t length = 18;
+                constexpr std::array<std::uint8_t, 6> requestSense{0x03, 0, 0, 0, length, 0};
+                Exchange(*connection, requestSense, ScsiTransfer::FromScanner,
+                         std::span(result.sense).first(length), patience, result.senseLength);
+            }
+            inStep_ = connection;
+        } catch (UsbEnd end) {
+            Fail(result, end);
+        }
+        return result;
+    }
+
+  private:
+    // The command, its data, a status byte.
+    static std::uint8_t Exchange(UsbConnection& connection, std::span<const std::uint8_t> command,
+                                 ScsiTransfer transfer, std::span<std::uint8_t> data, Patience patience,
+                                 std::size_t& transferred) {
+        constexpr std::uint8_t good = 1;  // some say this, others 0
+        connection.Write(command, patience);
+        try {
+            if (transfer == ScsiTransfer::FromScanner && !data.empty())
+                transferred = connection.Read(data, patience);
+            if (transfer == ScsiTransfer::ToScanner)
+                connection.Write(data, patience), transferred = data.size();
+        } catch (UsbEnd end) {
+            if (end != UsbEnd::Halted) throw;  // the status says why
+        }
+        // Data of whole packets may end with an empty one.
+        std::uint8_t status = 0;
+        if (patience.timeout > 0ms)
+            patience.timeout = std::max<std::chrono::milliseconds>(patience.timeout, 30s);
+        for (int tries = 2; tries > 0 && connection.Read({&status, 1}, patience) == 0; --tries) {
+        }
+        return status == good ? std::uint8_t{aspi::Good} : status;
+    }
+
+    void Fail(ScsiResult& result, UsbEnd end) {
+        result.aborted = end == UsbEnd::Stopped;
+        if (end == UsbEnd::Taken) {
+            result.targetStatus = aspi::ReservationConflict;
+        } else if (end == UsbEnd::TimedOut) {
+            result.adapterStatus = aspi::CommandTimeout;
+        } else if (end == UsbEnd::Gone || end == UsbEnd::Closed) {
+            Forget();
+            result.adapterStatus = aspi::SelectionTimeout;
+        } else {
+            result.adapterStatus = aspi::BusFailure;
+        }
+    }
+
+    template <typename Work>
+    auto Attempt(Work work) -> std::optional<decltype(work(std::shared_ptr<UsbConnection>()))> {
+        try {
+            return work(Connect());
+        } catch (UsbEnd end) {
+            if (end == UsbEnd::Gone) Forget();
+            return {};
+        }
+    }
+
+    // The one that somebody holds, or another one for as long as it is needed.
+    std::shared_ptr<UsbConnection> Connect() {
+        const std::lock_guard lock(lock_);
+        auto connection = connection_.lock();
+        if (!connection) connection_ = connection = std::make_shared<UsbConnection>(FindFile(), pipes_);
+        return connection;
+    }
+    void Forget() {
+        const std::lock_guard lock(lock_);
+        connection_.reset();
+    }
+
+    // One that was unplugged is back as another device, maybe elsewhere.
+    std::string FindFile() const {
+        const std::vector<UsbDevice> devices = ListUsbDevices();
+        const auto isIt = [&](const UsbDevice& device) {
+            const bool isHere = device.port == device_.port;
+            return device.vendor == device_.vendor && device.product == device_.product &&
+                   device.name == device_.name && device.serialNumber == device_.serialNumber &&
+                   (isHere || !device_.serialNumber.empty());
+        };
+        const auto found = std::ranges::find_if(devices, isIt);
+        return found == devices.end() ? "" : found->file;
+    }
+
+    const UsbDevice device_;
+    const UsbPipes pipes_;
+    const bool speaksScsi_;
+    std::mutex lock_;
+    std::weak_ptr<UsbConnection> connection_;
+    std::weak_ptr<UsbConnection> inStep_;  // its last command has come to its end
+};
+
+}  // namespace
+
+std::vector<AttachedScanner> FindUsbScanners() {
+    std::vector<AttachedScanner> found;
+    for (UsbDevice& device : ListUsbDevices()) {
+        const std::string name = device.FullName();
+        const auto known = std::ranges::find_if(knownScanners, [&](const KnownScanner& scanner) {
+            return EqualNoCase(name.substr(0, scanner.name.size()), scanner.name);
+        });
+        const bool isKnown = known != std::end(knownScanners);
+        found.push_back({.name = name,
+                         .bus = isKnown ? ScannerBus::StillImage : ScannerBus::Usb,
+                         .device = std::make_shared<UsbUnit>(device, isKnown && known->speaksScsi),
+                         .highSpeed = device.isFast,
+                         .file = device.file,
+                         .usb = std::move(device)});
+    }
+    return found;
+}
