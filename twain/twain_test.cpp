@@ -464,6 +464,24 @@ TEST_F(TwainSource, AnnouncesEachPageInItsBatch) {
     application.Disable();
 }
 
+// Asking for another way between two strips doesn't give the sheet up.
+TEST_F(TwainSource, ChangesItsWayBetweenPagesOnly) {
+    ChooseSmallPage(TWPT_RGB);
+    scanner->PutPaper("form*2");
+    ASSERT_TRUE(application.Enable(false));
+    Bytes buffer(70000);
+    TW_IMAGEMEMXFER strip{};
+    strip.Memory = {0, static_cast<TW_UINT32>(buffer.size()), buffer.data()};
+    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGEMEMXFER, MSG_GET, &strip), TWRC_SUCCESS);
+    TW_SETUPFILEXFER setup{};
+    EXPECT_EQ(application.Call(DG_CONTROL, DAT_SETUPFILEXFER, MSG_GET, &setup), TWRC_FAILURE);
+    EXPECT_EQ(application.Condition(), TWCC_SEQERROR);
+    EXPECT_EQ(application.Call(DG_IMAGE, DAT_IMAGEMEMXFER, MSG_GET, &strip), TWRC_SUCCESS);
+    EXPECT_GT(+strip.YOffset, 0U);
+    application.Disable();
+    EXPECT_EQ(application.Call(DG_CONTROL, DAT_SETUPFILEXFER, MSG_GET, &setup), TWRC_SUCCESS);
+}
+
 TEST_F(TwainSource, StopsAfterASheetWhenItMayNotFeedOn) {
     ChooseSmallPage(TWPT_GRAY);
     ASSERT_TRUE(application.SetSwitch(CAP_DUPLEXENABLED, true));

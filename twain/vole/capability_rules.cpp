@@ -50,7 +50,7 @@ int TypeOf(int pixels, int depth) {
 // Patterns come first, then the diffusions.
 void SetHalftone(int index) {
     source.settings.halftone = index;
-    source.settings.diffusion = std::max(0, index - Halftones());
+    source.settings.diffusion = std::clamp<int>(index - Halftones(), 0, source.ability.diffusions);
 }
 
 }  // namespace

@@ -95,8 +95,8 @@ TW_UINT16 ImageMemXferMsg(TW_UINT16 message, TW_IMAGEMEMXFER& strip);
 TW_UINT16 SetupMemXferMsg(TW_UINT16 message, TW_SETUPMEMXFER& setup);
 TW_UINT16 SetupFileXferMsg(TW_UINT16 message, TW_SETUPFILEXFER& setup);
 TW_UINT16 PendingXferMsg(TW_UINT16 message, TW_PENDINGXFERS& pending);
-void ScanAhead();  // the next page, for who wants to know how large it is
-void StopSheet();  // takes a back that waits out of the way
+void ScanAhead();   // the next page, for who wants to know how large it is
+void LeaveSheet();  // half a page, or its back, may wait
 void NotifyXferReady();
 void NotifyCloseDSReq();
 void NotifyCloseDSOK();

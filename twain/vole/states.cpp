@@ -265,7 +265,7 @@ TW_UINT16 EnableUIOnly(const TW_USERINTERFACE& userInterface) {
 TW_UINT16 DisableDS() {
     ExpectState({State::Enabled, State::Ready, State::Delivered});
     if (ApplicationName() == "TWAIN DS Test System") ExpectState({State::Enabled});
-    StopSheet();
+    LeaveSheet();
     if (source.showsWindow && source.parent) EnableWindow(source.parent, TRUE);
     CloseSettingsWindow();
     source.state = State::Open;
@@ -274,7 +274,7 @@ TW_UINT16 DisableDS() {
 
 TW_UINT16 CloseDS() {
     ExpectState({State::Open, State::Enabled, State::Ready, State::Delivered});
-    StopSheet();
+    LeaveSheet();
     if (source.showsWindow && source.window && source.parent) EnableWindow(source.parent, TRUE);
     CloseSettingsWindow();
     source.application.Id = 0;

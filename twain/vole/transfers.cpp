@@ -97,8 +97,7 @@ class Strip {
 }  // namespace
 
 void ScanAhead() {
-    LookAtFilm();
-    PreparePage(WholeOf(ICAP_XFERMECH));
+    PreparePage(WholeOf(ICAP_XFERMECH), true);
     const int result = CallModule("ScanAhead", &source.page, &source.parameters);
     if (result != Done) Fail(result);
 }
@@ -211,8 +210,12 @@ TW_UINT16 CountPending() {
     return isCounted ? static_cast<TW_UINT16>(source.limit - source.transfer + 1) : PagesToCome();
 }
 
+void StopSheet() {
+    if (ScansBothSides()) CallModule("StopScan");
+}
+
 void EndBatch() {
-    StopSheet();
+    LeaveSheet();
     source.state = State::Enabled;
 }
 
@@ -237,8 +240,9 @@ TW_UINT16 EndTransfer() {
 
 }  // namespace
 
-void StopSheet() {
-    if (ScansBothSides()) CallModule("StopScan");
+void LeaveSheet() {
+    StopSheet();
+    ForgetPage();
 }
 
 TW_UINT16 PendingXferMsg(TW_UINT16 message, TW_PENDINGXFERS& pending) {
