@@ -309,9 +309,9 @@ TEST_F(Curlew, PagesThatAreCutToTheirPrintHaveAllOfIt) {
         std::array<std::int64_t, 2> print{}, dots{};
         for (const bool crops : {false, true}) {
             host.Set(cropDetect, crops);
-            PutPaper("letter");
+            PutPaper("letter, form");
             const auto pages = host.ScanAll();
-            ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+            ASSERT_EQ(pages.size(), 4u) << host.ErrorText(host.end);
             for (const DeliveredPage& page : pages) {
                 print[crops] = std::accumulate(page.data.begin(), page.data.end(), print[crops]);
                 dots[crops] += std::ssize(page.data);

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "drivers/brisca/curlew/imaging/page_work.h"
 #include "drivers/brisca/page_picture.h"
@@ -94,43 +95,69 @@ int CountPrint(const PageImage& image, const std::uint8_t* row, int first, int e
     return count;
 }
 
+// How much is printed in each block of a page.
+struct Blocks {
+    Blocks(const PageImage& image, int width, int lines)
+        : columns((image.width + width - 1) / width),
+          rows((image.lines + lines - 1) / lines),
+          print(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows)) {
+        for (int y = 0; y < image.lines; ++y) {
+            for (int column = 0, x = 0; column < columns; ++column, x += width)
+                In(column, y / lines) += CountPrint(image, image.Row(y), x, std::min(x + width, image.width));
+        }
+    }
+    int& In(int column, int row) {
+        return print[static_cast<std::size_t>(row) * static_cast<std::size_t>(columns) +
+                     static_cast<std::size_t>(column)];
+    }
+
+    // Those with enough count, and from there all that have a little, as ruled lines do. With the blocks around them.
+    RECT TakeContent(int enough, int little) {
+        std::vector<std::pair<int, int>> found;
+        const auto take = [&](int column, int row, int least) {
+            if (In(column, row) < std::max(least, 1)) return;
+            In(column, row) = 0;
+            found.emplace_back(column, row);
+        };
+        RECT content{columns, rows, 0, 0};
+        for (int i = 0; i < columns * rows; ++i) {
+            take(i % columns, i / columns, enough);
+            while (!found.empty()) {
+                const auto [column, row] = found.back();
+                found.pop_back();
+                const RECT around{std::max(column - 1, 0), std::max(row - 1, 0),
+                                  std::min(column + 2, columns), std::min(row + 2, rows)};
+                content = {std::min(content.left, around.left), std::min(content.top, around.top),
+                           std::max(content.right, around.right), std::max(content.bottom, around.bottom)};
+                for (LONG y = around.top; y < around.bottom; ++y)
+                    for (LONG x = around.left; x < around.right; ++x) take(x, y, little);
+            }
+        }
+        return content;
+    }
+
+    int columns, rows;
+    std::vector<int> print;
+};
+
 }  // namespace
 
-// Blocks with enough print count, with those around them: dust has less. What is enough is told for 300 dots an inch, since
-// the same letter has fewer dots where there are fewer.
+// Dust has less print than is enough, which is told for 300 dots an inch: the same letter has fewer dots where there are
+// fewer.
 void CropToContent(PageInWork& page) {
     if (!page.work.cropsToContent) return;
     const PageImage& image = page.image;
     const int width = ReadSetting("CropCx", 64), lines = ReadSetting("CropCy", 64),
               percent = ReadSetting("CropRate", 5);
-    constexpr std::int64_t usualResolution = 300;
-    const std::int64_t enough = percent * width * lines * std::int64_t{page.work.dotsPerInch} *
-                                page.work.dotsPerInch / (usualResolution * usualResolution);
-    const int columns = (image.width + width - 1) / width;
-    int left = image.width, top = image.lines, right = 0, bottom = 0;
-    std::vector<int> print(static_cast<std::size_t>(columns));
-    for (int first = 0; first < image.lines; first += lines) {
-        const int end = std::min(first + lines, image.lines);
-        std::ranges::fill(print, 0);
-        for (int y = first; y < end; ++y) {
-            const std::uint8_t* row = image.Row(y);
-            for (int column = 0, x = 0; column < columns; ++column, x += width)
-                print[static_cast<std::size_t>(column)] +=
-                    CountPrint(image, row, x, std::min(x + width, image.width));
-        }
-        for (int column = 0; column < columns; ++column) {
-            if (std::int64_t{print[static_cast<std::size_t>(column)]} * 100 < enough) continue;
-            left = std::min(left, (column - 1) * width);
-            right = std::max(right, (column + 2) * width);
-            top = std::min(top, first - lines);
-            bottom = end + lines;
-        }
-    }
-    left = std::max(left, 0);
-    top = std::max(top, 0);
-    right = std::min(right, image.width);
-    bottom = std::min(bottom, image.lines);
-    if (right > left) page.image = Cut(std::move(page.image), left, top, right - left, bottom - top);
+    const double scale = page.work.dotsPerInch / 300.0,
+                 enough = percent / 100.0 * width * lines * scale * scale;
+    const auto [left, top, right, bottom] =
+        Blocks(image, width, lines)
+            .TakeContent(static_cast<int>(std::ceil(enough)), static_cast<int>(std::ceil(enough / 4)));
+    if (right <= left) return;
+    page.image = Cut(std::move(page.image), left * width, top * lines,
+                     std::min(right * width, image.width) - left * width,
+                     std::min(bottom * lines, image.lines) - top * lines);
 }
 
 void Invert(PageInWork& page) {
