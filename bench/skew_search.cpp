@@ -109,6 +109,20 @@ BENCHMARK(ByPrint)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 // ---- Turning
 
+void Turn(benchmark::State& state) {
+    const DrawnPage page = DrawLetter(300);
+    const std::vector<BYTE> rows = PackPage(page, 8);
+    const PixelRows source = RowsOf(page, rows, 8);
+    const Pix picture(page, 8);
+    std::vector<BYTE> turned(rows.size());
+    constexpr double degrees = 2;
+    const TurnedArea area{page.width / 2.0, page.height / 2.0, page.width, page.height, -degrees};
+    InTurns(
+        state, [&] { TurnUpright(source, area, 0, turned.data(), source.rowBytes); },
+        [&] { picture.Turn(degrees); });
+}
+BENCHMARK(Turn)->Unit(benchmark::kMillisecond)->UseManualTime();
+
 void TurnWithMink(benchmark::State& state) {
     constexpr int dotsPerInch = 300;
     const auto execute =
@@ -117,6 +131,7 @@ void TurnWithMink(benchmark::State& state) {
     const Pix picture(page, 8);
     constexpr double degrees = 2;
     Bitmap bitmap(page.width, page.height, 8, dotsPerInch, PackPage(page, 8));
+    if (state.range(0) == 0) bitmap.record.pOrgImg += bitmap.HeaderBytes(), bitmap.record.dataDIB = 0;
     InTurns(
         state,
         [&] {
@@ -130,6 +145,6 @@ void TurnWithMink(benchmark::State& state) {
         },
         [&] { picture.Turn(degrees); });
 }
-BENCHMARK(TurnWithMink)->Unit(benchmark::kMillisecond)->UseManualTime();
+BENCHMARK(TurnWithMink)->ArgName("bitmap")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseManualTime();
 
 }  // namespace

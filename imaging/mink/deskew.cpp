@@ -40,24 +40,29 @@ Page FixSize(const Page& page, const ZELK_IMG_PRM& parameters, const PagePoints&
     return Cut(page, left, top, width, height);
 }
 
+void TurnSearch(Page& search, const Page& turned, double angle, Pivot middle, BYTE blackLevel) {
+    search = Rotate(search, angle, {middle.x / 2, middle.y / 2}, true);
+    // Turning shifts an edge by a pixel, and no dark line may stay along the paper.
+    const Page dark = FindDark(turned, blackLevel, 2);
+    const BYTE* other = dark.Row(0);
+    for (BYTE& byte : search.Rows(0, search.height)) byte |= *other++;
+}
+
 }  // namespace
 
 void Deskew(Page& page, ZELK_IMG_PRM& parameters, SearchImage& search) {
-    search = FindPaper(page, parameters);
-    const double angle = parameters.deskew == 2 ? parameters.deskewAngle : -std::atan(EstimateSkew(*search));
+    const bool isTold = parameters.deskew == 2, isFixed = parameters.fixSizeX || parameters.fixSizeY;
+    if (!isTold || isFixed || parameters.crop == 1) search = FindPaper(page, parameters);
+    const double angle = isTold ? parameters.deskewAngle : -std::atan(EstimateSkew(*search));
     const bool turned = CanTurn(angle);
     if (turned) parameters.deskewAngle = angle;
     if (turned && angle != 0) {
         const Pivot middle{static_cast<double>(page.width / 2), static_cast<double>(page.height / 2)};
         page = Rotate(page, angle, middle, parameters.smoothing);
-        search = Rotate(*search, angle, {middle.x / 2, middle.y / 2}, true);
-        // Turning shifts an edge by a pixel, and no dark line may stay along the paper.
-        const Page dark = FindDark(page, parameters.blackLevel, 2);
-        const BYTE* other = dark.Row(0);
-        for (BYTE& byte : search->Rows(0, search->height)) byte |= *other++;
+        if (search) TurnSearch(*search, page, angle, middle, parameters.blackLevel);
     }
 
-    if (!parameters.fixSizeX && !parameters.fixSizeY) return;
+    if (!isFixed) return;
     parameters.fixSizeX = std::min(parameters.fixSizeX, static_cast<DWORD>(page.width));
     parameters.fixSizeY = std::min(parameters.fixSizeY, static_cast<DWORD>(page.height));
     page = FixSize(page, parameters, LocatePaper(page, search, parameters.blackLevel), turned);

@@ -136,15 +136,20 @@ void Deliver(const Page& page, ZELK_IMG_INF& image) {
 }
 
 void DeliverInBlock(const Page& page, ZELK_IMG_INF& image) {
-    const std::size_t header = image.dataDIB == 1 ? BitmapHeaderBytes(page.bits) : 0;
     const std::size_t pixels = page.rowBytes * static_cast<std::size_t>(page.height);
-    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, header + pixels);
-    BYTE* target = block ? static_cast<BYTE*>(GlobalLock(block)) : nullptr;
-    if (!target) throw IMG_FLT_ERR_MEMORY;
+    HGLOBAL block;
     ClearPadding(page);
-    if (header) WriteBitmapHeader(target, page.width, page.height, page.bits);
-    std::memcpy(target + header, page.Row(0), pixels);
-    GlobalUnlock(block);
+    if (image.dataDIB == 1) {
+        const std::size_t header = BitmapHeaderBytes(page.bits);
+        block = GlobalAlloc(GMEM_MOVEABLE, header + pixels);
+        BYTE* target = block ? static_cast<BYTE*>(GlobalLock(block)) : nullptr;
+        if (!target) throw IMG_FLT_ERR_MEMORY;
+        WriteBitmapHeader(target, page.width, page.height, page.bits);
+        std::memcpy(target + header, page.Row(0), pixels);
+        GlobalUnlock(block);
+    } else {
+        block = LendToGlobal(page.Own(), pixels);
+    }
     Describe(page, image);
     image.outBuffKind = 1;
     image.hOutBuff = block;

@@ -28,6 +28,7 @@ class Page {
     BYTE* Row(int y) const { return rows_ + static_cast<std::size_t>(y) * rowBytes; }
     std::span<BYTE> Rows(int first, int end) const { return {Row(first), Row(end)}; }
     bool IsNew() const { return own_ != nullptr; }
+    const std::shared_ptr<BYTE[]>& Own() const { return own_; }
 
     // Pixels [from, end) of a row. Up to the last pixel means up to the row's end.
     void Paint(int y, int from, int end, Shade shade) const;

@@ -23,6 +23,11 @@ class MemoryBlock final : public HandleObject {
                       : std::malloc(std::max<std::size_t>(size, 1))),
           size_(size),
           capacity_(size) {}
+    MemoryBlock(std::shared_ptr<void> lent, std::size_t size)
+        : lent_(std::move(lent)), bytes_(lent_.get()), size_(size), capacity_(size) {}
+    ~MemoryBlock() override {
+        if (!lent_) std::free(bytes_);
+    }
 
     bool IsThere() const { return bytes_ != nullptr; }
 
@@ -32,20 +37,21 @@ class MemoryBlock final : public HandleObject {
             if (locks_ > 0 && !mayMove) return false;
             // Some room ahead, since pages grow line by line. Pages that nobody touches cost nothing.
             const std::size_t capacity = std::max(size, capacity_ + capacity_ / 2);
-            void* const grown = std::realloc(bytes_.get(), capacity);
+            void* const grown = std::realloc(lent_ ? nullptr : bytes_, capacity);
             if (!grown) return false;
-            static_cast<void>(bytes_.release());
-            bytes_.reset(grown);
+            if (lent_) std::memcpy(grown, bytes_, size_);
+            lent_.reset();
+            bytes_ = grown;
             capacity_ = capacity;
         }
-        if (zero && size > size_) std::memset(static_cast<std::byte*>(bytes_.get()) + size_, 0, size - size_);
+        if (zero && size > size_) std::memset(static_cast<std::byte*>(bytes_) + size_, 0, size - size_);
         size_ = size;
         return true;
     }
     void* Lock() {
         const std::lock_guard guard(lock_);
         ++locks_;
-        return bytes_.get();
+        return bytes_;
     }
     BOOL Unlock() {
         const std::lock_guard guard(lock_);
@@ -59,11 +65,9 @@ class MemoryBlock final : public HandleObject {
     }
 
   private:
-    struct Release {
-        void operator()(void* bytes) const { std::free(bytes); }
-    };
     std::mutex lock_;
-    std::unique_ptr<void, Release> bytes_;
+    std::shared_ptr<void> lent_;  // null: the block's own bytes come from the heap
+    void* bytes_;
     std::size_t size_;
     std::size_t capacity_;
     unsigned locks_ = 0;
@@ -138,6 +142,10 @@ BOOL IsUnusable(const void* address, std::size_t size, char right) {
 HGLOBAL GlobalAlloc(UINT flags, std::size_t size) {
     auto block = std::make_shared<MemoryBlock>(size, flags & GMEM_ZEROINIT);
     return block->IsThere() ? AddHandle(std::move(block)) : Fail(ERROR_NOT_ENOUGH_MEMORY);
+}
+
+HGLOBAL LendToGlobal(std::shared_ptr<void> bytes, std::size_t size) {
+    return AddHandle(std::make_shared<MemoryBlock>(std::move(bytes), size));
 }
 
 HGLOBAL GlobalReAlloc(HGLOBAL handle, std::size_t size, UINT flags) {

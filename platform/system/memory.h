@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdlib>
+#include <memory>
 
 #include "platform/types.h"
 
@@ -15,6 +16,8 @@ inline constexpr UINT GHND = GMEM_MOVEABLE | GMEM_ZEROINIT;
 // The handle is never the address, not even for fixed blocks. Any module of the process may lock and free
 // what another has allocated. 0 when there is no memory.
 HGLOBAL GlobalAlloc(UINT flags, std::size_t size);
+// A block of memory that is there already, so that nobody copies it. The block holds it for as long as it needs it.
+HGLOBAL LendToGlobal(std::shared_ptr<void> bytes, std::size_t size);
 // Keeps the content and the handle. A locked block stays where it is or the call fails; a failure leaves the
 // block as it was. Growing step by step is cheap.
 HGLOBAL GlobalReAlloc(HGLOBAL block, std::size_t size, UINT flags);
