@@ -18,6 +18,7 @@ inline PloverDriverC& Driver(const SDKTagBaseC& tag) {
 TagLong FetchScanType(SDKTagBaseC& tag, int element);
 TagLong ScannedSides(SDKTagBaseC& tag, int element);  // both, where blank ones are left out; in their order
 void StoreScanType(SDKTagBaseC& tag, int element, TagLong value);
+bool ScansBack(SDKTagBaseC& tag);
 SDKChoiceBaseC DocumentPlaces(SDKTagBaseC& tag);
 bool ComesFromFeeder(SDKTagBaseC& tag);
 SDKChoiceBaseC ScanningSides(SDKTagBaseC& tag);

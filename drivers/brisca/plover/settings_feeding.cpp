@@ -18,6 +18,10 @@ TagLong ScannedSides(SDKTagBaseC& tag, int) {
                                           : scan_type::Duplex;
 }
 
+bool ScansBack(SDKTagBaseC& tag) {
+    return ScannedSides(tag, 0) != scan_type::Feeder;
+}
+
 void StoreScanType(SDKTagBaseC& tag, int, TagLong value) {
     if (tag.GetDriver().UsesScanCopy()) return;  // the scan says which sides it takes, not which are wanted
     SDKTagBaseC& sides = tag.Other("ScanningSide");
