@@ -373,6 +373,20 @@ TEST_F(Plover, TroubleEndsTheScanWithItsErrorAndTheNextOneWorks) {
     }
 }
 
+TEST_F(Plover, AScannerMayPutThingsRightButNotSleepForEver) {
+    constexpr int testUnitReady = 0x00, modeSelect = 0x15;
+    PutPaper("cheque");
+    scanner->AnswerWith(modeSelect, {1, 0x37, 0x00});  // a rounded parameter
+    EXPECT_EQ(host.ScanAll().size(), 1u) << host.ErrorText(host.end);
+    testclock::SetSpeed(200);
+    PutPaper("cheque");
+    scanner->AnswerWith(testUnitReady, {2, 0x04, 0x00}, 1'000'000);
+    EXPECT_TRUE(host.ScanAll().empty());
+    EXPECT_EQ(host.end, error::NotReady);
+    scanner->AnswerWith(testUnitReady, {}, 0);
+    testclock::Restore();
+}
+
 TEST_F(Plover, PaperIsFoundInAScannerThatWasSwitchedOffAndOn) {
     PutPaper("cheque");
     scanner->PowerCycle();
