@@ -108,6 +108,7 @@ void ChoosePaper(ScanSettings& settings, const EngineAbilityEx& scanner, const P
 void FitToScanner(ScanSettings& settings, const EngineAbilityEx& scanner) {
     ChooseSource(settings, scanner, settings.source);
     FitArea(settings, LargestPage(scanner, settings.source));
+    settings.halftone = std::clamp(settings.halftone, 1, std::max(1, scanner.halftones + scanner.diffusions));
     CountDots(settings);
 }
 

@@ -218,7 +218,7 @@ void ShowWindowOfSource() {
 }
 
 // Users may like it that paper is taken from where it is.
-void LookForPaper() {
+void GoWherePaperIs() {
     constexpr int feederBesideGlass = 0x20;
     const int now = source.settings.source;
     if (!HasGlass(source.ability) || !(source.ability.paths & feederBesideGlass) || now == Film ||
@@ -244,7 +244,7 @@ TW_UINT16 EnableDS(const TW_USERINTERFACE& userInterface) {
         ShowWindowOfSource();
     } else {
         if (source.ability.product == std::string("Test Sample")) throw Refused{ReportError(EngineFault)};
-        LookForPaper();
+        GoWherePaperIs();
         source.state = State::Enabled;
         NotifyXferReady();
         source.condition = TWCC_SUCCESS;
