@@ -8,7 +8,7 @@
 //     extOpt(SCN_EXT_OPTIONS, &request);
 #pragma once
 
-#include "platform/controls/property_sheet.h"
+#include "platform/dialogs/property_sheet.h"
 
 inline constexpr LONG SCN_EXT_OPTIONS = 1280;
 

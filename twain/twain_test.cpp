@@ -15,7 +15,7 @@
 #include "imaging/dib.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/dialog_faults.h"
+#include "platform/dialogs/dialog_faults.h"
 #include "platform/system/ini.h"
 #include "platform/system/registry.h"
 #include "platform/system/sync.h"

@@ -5,8 +5,8 @@
 #include "drivers/ostrel/settings.h"
 #include "kit/dialogs/dialog_engine.h"
 #include "kit/driver/errors.h"
+#include "platform/dialogs/common_dialogs.h"
 #include "platform/system/sound.h"
-#include "platform/window/common_dialogs.h"
 #include "platform/window/dialog.h"
 #include "platform/window/wait_cursor.h"
 

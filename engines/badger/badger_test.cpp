@@ -11,7 +11,7 @@
 #include "engines/badger/status.h"
 #include "imaging/dib.h"
 #include "imaging/quarter_turns.h"
-#include "platform/controls/dialog_faults.h"
+#include "platform/dialogs/dialog_faults.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"

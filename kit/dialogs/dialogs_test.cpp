@@ -2,7 +2,7 @@
 #include "kit/driver/testing/dialog_user.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/property_sheet.h"
+#include "platform/dialogs/property_sheet.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"

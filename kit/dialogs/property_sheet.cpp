@@ -1,6 +1,6 @@
 // Property sheets: dialog templates of the driver as pages of one window. They are one change of the settings
 // together, and each page may refuse OK or Cancel.
-#include "platform/controls/property_sheet.h"
+#include "platform/dialogs/property_sheet.h"
 
 #include <deque>
 

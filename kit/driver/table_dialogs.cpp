@@ -3,7 +3,7 @@
 
 #include "kit/driver/driver.h"
 #include "kit/settings/table_files.h"
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 std::string AskForTableFile(HWND owner, const char* kind, const char* pattern) {
     const std::string filter =

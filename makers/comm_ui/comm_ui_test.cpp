@@ -5,7 +5,7 @@
 #include <cstdlib>
 #include <filesystem>
 
-#include "platform/controls/dialog_faults.h"
+#include "platform/dialogs/dialog_faults.h"
 #include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/window/testing.h"

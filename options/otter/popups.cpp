@@ -7,9 +7,9 @@
 #include "options/shared/languages.h"
 #include "options/shared/number_box.h"
 #include "platform/controls/common_controls.h"
+#include "platform/dialogs/common_dialogs.h"
 #include "platform/drawing/gdi_object.h"
 #include "platform/drawing/rectangles.h"
-#include "platform/window/common_dialogs.h"
 
 namespace {
 

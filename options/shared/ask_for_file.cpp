@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 std::optional<FileAnswer> AskForFile(HWND owner, const FileWish& wish) {
     std::string filters = wish.filters;

@@ -19,7 +19,7 @@
 #include <vector>
 
 #include "platform/controls/controls.h"
-#include "platform/controls/property_sheet.h"
+#include "platform/dialogs/property_sheet.h"
 
 class OptionDialog {
     const UINT number_;  // of its template

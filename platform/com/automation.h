@@ -156,7 +156,6 @@ struct VARIANT {
     };
 };
 
-void VariantInit(VARIANT* value);
 HRESULT VariantClear(VARIANT* value);  // frees what it holds; what it only points to stays
 HRESULT VariantCopy(VARIANT* target, const VARIANT* source);
 HRESULT VariantCopyInd(VARIANT* target, const VARIANT* source);  // follows VT_BYREF

@@ -40,11 +40,6 @@ thread_local ComPtr<IErrorInfo> lastError;
 
 }  // namespace
 
-HRESULT CreateErrorInfo(ICreateErrorInfo** info) {
-    *info = MakeObject<ErrorInfo>().Detach();
-    return S_OK;
-}
-
 HRESULT SetErrorInfo(DWORD, IErrorInfo* info) {
     lastError = info;
     return S_OK;

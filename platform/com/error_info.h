@@ -31,7 +31,6 @@ struct ISupportErrorInfo : Interface<"DF0B3D60-548F-101B-8E65-08002B2BD119"> {
     virtual HRESULT InterfaceSupportsErrorInfo(REFIID id) = 0;  // S_FALSE: no
 };
 
-HRESULT CreateErrorInfo(ICreateErrorInfo** info);
 HRESULT SetErrorInfo(DWORD reserved, IErrorInfo* info);  // null: forget the last one
 HRESULT GetErrorInfo(DWORD reserved,
                      IErrorInfo** info);  // takes it from the thread; S_FALSE when there is none

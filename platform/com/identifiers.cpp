@@ -46,15 +46,6 @@ int StringFromGUID2(REFGUID id, WCHAR* buffer, int size) {
     return static_cast<int>(text.size() + 1);
 }
 
-HRESULT CLSIDFromString(const WCHAR* text, CLSID* id) {
-    *id = GUID_NULL;
-    if (!text) return S_OK;
-    const auto found = GuidFromText(Narrow(text));
-    if (!found) return SUCCEEDED(CLSIDFromProgID(text, id)) ? S_OK : CO_E_CLASSSTRING;
-    *id = *found;
-    return S_OK;
-}
-
 void* CoTaskMemAlloc(std::size_t size) {
     return std::malloc(size ? size : 1);
 }

@@ -61,7 +61,6 @@ std::optional<GUID> GuidFromText(std::string_view text);  // in that form, in ei
 HRESULT CoCreateGuid(GUID* id);
 int StringFromGUID2(REFGUID id, WCHAR* buffer,
                     int size);  // 39 with the closing zero; 0 when the buffer is too small
-HRESULT CLSIDFromString(const WCHAR* text, CLSID* id);  // a ProgID will do too
 
 // --- Results ---
 

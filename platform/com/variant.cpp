@@ -24,10 +24,6 @@ VARIANT HoldObject(VARTYPE type, IUnknown* object) {
 
 }  // namespace
 
-void VariantInit(VARIANT* value) {
-    *value = VARIANT();
-}
-
 HRESULT VariantClear(VARIANT* value) {
     if (!(value->vt & VT_BYREF)) {
         if (value->vt & VT_ARRAY) {

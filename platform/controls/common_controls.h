@@ -35,7 +35,6 @@ HIMAGELIST ImageList_Create(int width, int height, UINT flags, int count, int gr
 HIMAGELIST ImageList_LoadImage(HINSTANCE module, const char* name, int width, int growth, COLORREF mask,
                                UINT type, UINT flags);
 int ImageList_AddMasked(HIMAGELIST list, HBITMAP bitmap, COLORREF mask);  // answers the first new index
-int ImageList_AddIcon(HIMAGELIST list, HICON icon);
 int ImageList_GetImageCount(HIMAGELIST list);
 BOOL ImageList_GetIconSize(HIMAGELIST list, int* width, int* height);
 BOOL ImageList_Draw(HIMAGELIST list, int index, HDC dc, int x, int y, UINT style);

@@ -25,7 +25,7 @@
 #include "platform/drawing/rectangles.h"
 #include "platform/drawing/theme.h"
 #include "platform/system/text.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
 

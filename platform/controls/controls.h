@@ -175,7 +175,6 @@ BOOL GetScrollInfo(HWND window, int bar, SCROLLINFO* info);
 int SetScrollPos(HWND window, int bar, int position, BOOL redraw);  // answers the position before
 int GetScrollPos(HWND window, int bar);
 BOOL SetScrollRange(HWND window, int bar, int minimum, int maximum, BOOL redraw);
-BOOL GetScrollRange(HWND window, int bar, int* minimum, int* maximum);
 BOOL ShowScrollBar(HWND window, int bar, BOOL show);
 
 inline constexpr UINT ESB_ENABLE_BOTH = 0;

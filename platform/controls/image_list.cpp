@@ -64,14 +64,6 @@ int ImageList_AddMasked(HIMAGELIST handle, HBITMAP picture, COLORREF mask) {
     return first;
 }
 
-int ImageList_AddIcon(HIMAGELIST handle, HICON picture) {
-    auto list = FindList(handle);
-    auto icon = FindHandle<Icon>(picture);
-    if (!list || !icon) return -1;
-    list->images.push_back(icon->image);
-    return static_cast<int>(list->images.size()) - 1;
-}
-
 int ImageList_GetImageCount(HIMAGELIST handle) {
     auto list = FindList(handle);
     return list ? static_cast<int>(list->images.size()) : 0;
@@ -90,7 +82,7 @@ BOOL ImageList_Draw(HIMAGELIST handle, int index, HDC dc, int x, int y, UINT) {
     auto device = FindDevice(dc);
     if (!list || !device || index < 0 || index >= static_cast<int>(list->images.size())) return FALSE;
     cairo_surface_t* image = list->images[static_cast<std::size_t>(index)].get();
-    POINT at = device->toDevice(POINT{x, y});
+    POINT at = {x, y};
     cairo_t* cairo = device->cairo();
     cairo_save(cairo);
     cairo_translate(cairo, at.x, at.y);

@@ -350,14 +350,6 @@ BOOL SetScrollRange(HWND window, int bar, int minimum, int maximum, BOOL redraw)
     return IsWindow(window);
 }
 
-BOOL GetScrollRange(HWND window, int bar, int* minimum, int* maximum) {
-    SCROLLINFO info{.fMask = SIF_RANGE};
-    if (!GetScrollInfo(window, bar, &info)) return FALSE;
-    if (minimum) *minimum = info.nMin;
-    if (maximum) *maximum = info.nMax;
-    return TRUE;
-}
-
 BOOL ShowScrollBar(HWND window, int bar, BOOL show) {
     if (!IsWindow(window)) return FALSE;
     if (bar == SB_CTL) return ShowWindow(window, show ? SW_SHOW : SW_HIDE), TRUE;

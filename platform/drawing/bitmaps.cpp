@@ -153,23 +153,6 @@ std::size_t OwnStride(const Bitmap& bitmap, int width) {
 
 }  // namespace
 
-LONG GetBitmapBits(HBITMAP handle, LONG size, void* bits) {
-    auto bitmap = FindBitmap(handle);
-    if (!bitmap) return 0;
-    const SIZE whole = bitmap->size();
-    std::size_t stride = OwnStride(*bitmap, whole.cx);
-    if (!bits) return static_cast<LONG>(stride * whole.cy);
-    int count = std::min(whole.cy, static_cast<int>(std::max<LONG>(size, 0) / static_cast<LONG>(stride)));
-    PixelRows rows = RowsOf(*bitmap);
-    std::vector<std::uint32_t> pixels(whole.cx);
-    for (int y = 0; y < count; y++) {
-        ToPixels(rows.row(y), rows.channels(), pixels.data(), whole.cx);
-        if (!FromPixels(pixels.data(), whole.cx, bitmap->bitsPixel, static_cast<BYTE*>(bits) + stride * y))
-            return 0;
-    }
-    return static_cast<LONG>(stride * count);
-}
-
 LONG SetBitmapBits(HBITMAP handle, DWORD size, const void* bits) {
     auto bitmap = FindBitmap(handle);
     if (!bitmap || !bits) return 0;

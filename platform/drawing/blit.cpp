@@ -176,7 +176,7 @@ BOOL PatBlt(HDC dc, int x, int y, int width, int height, DWORD operation) {
         case WHITENESS: combination = SRCCOPY, color = 0xFFFFFF; break;
         default: return Fail(ERROR_INVALID_PARAMETER);
     }
-    RECT area = device->toDevice(RECT{x, y, x + width, y + height});
+    RECT area = Ordered(RECT{x, y, x + width, y + height});
     Pixels pixels(device->surface());
     for (const RECT& part : device->visibleParts(area)) {
         std::vector<std::uint32_t> row(Width(part), color);
@@ -209,9 +209,8 @@ BOOL StretchBlt(HDC to, int x, int y, int width, int height, HDC from, int fromX
     auto source = FindDevice(from);
     if (!target || !source) return FALSE;
 
-    RECT place = target->toDevice(RECT{x, y, x + width, y + height});
-    RECT wanted =
-        source->toPixels(source->toDevice(RECT{fromX, fromY, fromX + fromWidth, fromY + fromHeight}));
+    RECT place = Ordered(RECT{x, y, x + width, y + height});
+    RECT wanted = source->toPixels(Ordered(RECT{fromX, fromY, fromX + fromWidth, fromY + fromHeight}));
     if (source->inMemory() && source->bitmap.object != target->bitmap.object) {
         PixelRows rows = RowsOf(*source->bitmap.object);
         return CopyInside(*target, place, rows, wanted, operation);
@@ -245,6 +244,6 @@ int StretchDIBits(HDC dc, int x, int y, int width, int height, int fromX, int fr
     // The source's lower edge is 0 when its lowest row comes first.
     int top = info->bmiHeader.biHeight > 0 ? rows->height() - fromY - fromHeight : fromY;
     RECT from{fromX, top, fromX + fromWidth, top + fromHeight};
-    RECT to = device->toDevice(RECT{x, y, x + width, y + height});
+    RECT to = Ordered(RECT{x, y, x + width, y + height});
     return CopyRows(*device, to, *rows, from, operation) ? rows->height() : 0;
 }

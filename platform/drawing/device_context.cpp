@@ -1,4 +1,3 @@
-#include <cmath>
 #include <cstring>
 #include <new>
 
@@ -29,10 +28,6 @@ const Selected<Bitmap>& NoBitmap() {
         return Selected<Bitmap>{AddHandle(bitmap), bitmap};
     }();
     return none;
-}
-
-int Scaled(int value, int numerator, int denominator) {
-    return static_cast<int>(std::lround(static_cast<double>(value) * numerator / denominator));
 }
 
 }  // namespace
@@ -133,20 +128,9 @@ void DeviceContext::setColor(COLORREF color) {
     SetCairoColor(cairo(), color);
 }
 
-POINT DeviceContext::toDevice(POINT logical) const {
-    const State& s = state;
-    POINT offset{logical.x - s.windowOrigin.x, logical.y - s.windowOrigin.y};
-    if (s.mapMode == MM_ANISOTROPIC) {
-        offset = {Scaled(offset.x, s.viewportExtent.cx, s.windowExtent.cx),
-                  Scaled(offset.y, s.viewportExtent.cy, s.windowExtent.cy)};
-    }
-    return {offset.x + s.viewportOrigin.x, offset.y + s.viewportOrigin.y};
-}
-
-RECT DeviceContext::toDevice(const RECT& logical) const {
-    POINT a = toDevice(POINT{logical.left, logical.top});
-    POINT b = toDevice(POINT{logical.right, logical.bottom});
-    return {std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+RECT Ordered(const RECT& area) {
+    return {std::min(area.left, area.right), std::min(area.top, area.bottom), std::max(area.left, area.right),
+            std::max(area.top, area.bottom)};
 }
 
 RECT DeviceContext::toPixels(const RECT& area) const {
@@ -271,7 +255,6 @@ int GetObject(HGDIOBJ object, int size, void* buffer) {
     if (auto pen = FindHandle<Pen>(object)) return copy(pen->look);
     if (auto brush = FindHandle<Brush>(object)) return copy(brush->look);
     if (auto font = FindHandle<Font>(object)) return copy(font->look);
-    if (auto palette = FindHandle<Palette>(object)) return copy(static_cast<WORD>(palette->entries.size()));
     auto bitmap = FindHandle<Bitmap>(object);
     if (!bitmap) return Fail(ERROR_INVALID_HANDLE);
     BITMAP record;
@@ -285,22 +268,7 @@ int GetObject(HGDIOBJ object, int size, void* buffer) {
 
 // --- Coordinates ---
 
-int SetMapMode(HDC dc, int mode) {
-    auto device = FindDevice(dc);
-    if (!device || (mode != MM_TEXT && mode != MM_ANISOTROPIC)) return 0;
-    return std::exchange(device->state.mapMode, mode);
-}
-
 namespace {
-
-template <typename Record>
-BOOL Exchange(HDC dc, Record DeviceContext::State::*field, const Record& value, Record* before) {
-    auto device = FindDevice(dc);
-    if (!device) return FALSE;
-    if (before) *before = device->state.*field;
-    device->state.*field = value;
-    return TRUE;
-}
 
 template <typename Value>
 Value Exchange(HDC dc, Value DeviceContext::State::*field, Value value, Value failure) {
@@ -310,27 +278,10 @@ Value Exchange(HDC dc, Value DeviceContext::State::*field, Value value, Value fa
 
 }  // namespace
 
-BOOL SetWindowOrgEx(HDC dc, int x, int y, POINT* before) {
-    return Exchange(dc, &DeviceContext::State::windowOrigin, POINT{x, y}, before);
-}
-
-BOOL SetWindowExtEx(HDC dc, int width, int height, SIZE* before) {
-    if (width == 0 || height == 0) return Fail(ERROR_INVALID_PARAMETER);
-    return Exchange(dc, &DeviceContext::State::windowExtent, SIZE{width, height}, before);
-}
-
-BOOL SetViewportOrgEx(HDC dc, int x, int y, POINT* before) {
-    return Exchange(dc, &DeviceContext::State::viewportOrigin, POINT{x, y}, before);
-}
-
-BOOL SetViewportExtEx(HDC dc, int width, int height, SIZE* before) {
-    return Exchange(dc, &DeviceContext::State::viewportExtent, SIZE{width, height}, before);
-}
-
 BOOL IntersectClipRect(HDC dc, int left, int top, int right, int bottom) {
     auto device = FindDevice(dc);
     if (!device) return FALSE;
-    RECT area = device->toDevice(RECT{left, top, right, bottom});
+    RECT area = Ordered(RECT{left, top, right, bottom});
     cairo_rectangle(device->cairo(), area.left, area.top, Width(area), Height(area));
     cairo_clip(device->cairo());
     return TRUE;
@@ -356,11 +307,6 @@ COLORREF SetBkColor(HDC dc, COLORREF color) {
 
 COLORREF SetTextColor(HDC dc, COLORREF color) {
     return Exchange(dc, &DeviceContext::State::textColor, color, CLR_INVALID);
-}
-
-COLORREF GetBkColor(HDC dc) {
-    auto device = FindDevice(dc);
-    return device ? device->state.backColor : CLR_INVALID;
 }
 
 COLORREF GetTextColor(HDC dc) {

@@ -217,20 +217,6 @@ TEST(Lines, LeaveTheirEndFreeAndRectanglesTheirFarEdges) {
     EXPECT_FALSE(DeleteObject(brush));
 }
 
-TEST(Lines, FollowAnAxisThatPointsUp) {
-    Sheet sheet(10, 10);
-    SetMapMode(sheet.dc, MM_ANISOTROPIC);
-    SetWindowExtEx(sheet.dc, 100, 100, nullptr);
-    SetViewportExtEx(sheet.dc, 10, -10, nullptr);
-    SetViewportOrgEx(sheet.dc, 0, 9, nullptr);
-    MoveToEx(sheet.dc, 0, 20, nullptr);
-    LineTo(sheet.dc, 50, 20);
-    SetMapMode(sheet.dc, MM_TEXT);
-    SetViewportOrgEx(sheet.dc, 0, 0, nullptr);
-    EXPECT_EQ(GetPixel(sheet.dc, 4, 7), black);
-    EXPECT_EQ(GetPixel(sheet.dc, 5, 7), white);
-}
-
 TEST(Windows, ArePaintedOnlyWhereTheyShow) {
     CairoSurface image = CreateImage(8, 1);
     HDC dc = CreateDC({image, {2, 0}, {2, 0, 7, 1}, {{4, 0, 5, 1}}, 0});

@@ -99,14 +99,6 @@ HGDIOBJ GetStockObject(int index);
 
 // --- Coordinates and clipping ------------------------------------------------------------------------------
 
-inline constexpr int MM_TEXT = 1;
-inline constexpr int MM_ANISOTROPIC = 8;
-int SetMapMode(HDC dc, int mode);  // these two modes; answers the one before, 0 for a bad one
-BOOL SetWindowOrgEx(HDC dc, int x, int y, POINT* before);
-BOOL SetWindowExtEx(HDC dc, int width, int height, SIZE* before);
-BOOL SetViewportOrgEx(HDC dc, int x, int y, POINT* before);
-BOOL SetViewportExtEx(HDC dc, int width, int height, SIZE* before);
-
 BOOL IntersectClipRect(HDC dc, int left, int top, int right, int bottom);
 
 // --- Lines and areas ---------------------------------------------------------------------------------------
@@ -157,7 +149,6 @@ COLORREF SetPixel(HDC dc, int x, int y, COLORREF color);
 // `brush` may also be COLOR_x + 1.
 int FillRect(HDC dc, const RECT* rect, HBRUSH brush);
 int FrameRect(HDC dc, const RECT* rect, HBRUSH brush);  // one pixel wide
-BOOL DrawFocusRect(HDC dc, const RECT* rect);           // drawing it twice removes it
 
 inline constexpr UINT BDR_RAISEDOUTER = 0x1;
 inline constexpr UINT BDR_SUNKENOUTER = 0x2;
@@ -257,7 +248,6 @@ COLORREF SetTextColor(HDC dc, COLORREF color);  // these three answer the value 
 COLORREF SetBkColor(HDC dc, COLORREF color);
 int SetBkMode(HDC dc, int mode);
 COLORREF GetTextColor(HDC dc);
-COLORREF GetBkColor(HDC dc);
 
 BOOL TextOut(HDC dc, int x, int y, const char* text, int length);
 
@@ -344,7 +334,6 @@ int SetDIBits(HDC dc, HBITMAP bitmap, UINT firstRow, UINT rows, const void* bits
 // Without `bits` only the header is filled in. Rows come in the header's depth, padded to 4 bytes.
 int GetDIBits(HDC dc, HBITMAP bitmap, UINT firstRow, UINT rows, void* bits, BITMAPINFO* info, UINT usage);
 // Rows from the top, padded to 2 bytes, in the bitmap's own depth.
-LONG GetBitmapBits(HBITMAP bitmap, LONG size, void* bits);
 LONG SetBitmapBits(HBITMAP bitmap, DWORD size, const void* bits);
 
 inline constexpr DWORD SRCCOPY = 0x00CC0020;
@@ -400,29 +389,8 @@ inline const char* const IDI_INFORMATION = IDI_ASTERISK;
 HANDLE LoadImage(HINSTANCE module, const char* name, UINT type, int width, int height, UINT flags);
 HBITMAP LoadBitmap(HINSTANCE module, const char* name);
 HICON LoadIcon(HINSTANCE module, const char* name);  // module 0: one of the system's icons
-BOOL DestroyIcon(HICON icon);
 
 inline constexpr UINT DI_NORMAL = 3;
 BOOL DrawIcon(HDC dc, int x, int y, HICON icon);
 BOOL DrawIconEx(HDC dc, int x, int y, HICON icon, int width, int height, UINT step, HBRUSH flickerFree,
                 UINT flags);
-
-// --- Palettes: colours are always true here, so nothing is ever mapped -------------------------------------
-
-struct PALETTEENTRY {
-    BYTE peRed = 0;
-    BYTE peGreen = 0;
-    BYTE peBlue = 0;
-    BYTE peFlags = 0;
-};
-
-struct LOGPALETTE {
-    WORD palVersion = 0x300;
-    WORD palNumEntries = 0;
-    PALETTEENTRY palPalEntry[1];
-};
-
-HPALETTE CreatePalette(const LOGPALETTE* palette);
-HPALETTE SelectPalette(HDC dc, HPALETTE palette, BOOL background);
-UINT RealizePalette(HDC dc);  // always 0: no entry changed
-UINT GetSystemPaletteEntries(HDC dc, UINT first, UINT count, PALETTEENTRY* entries);  // the 20 static colours

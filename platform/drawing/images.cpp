@@ -223,10 +223,6 @@ HICON LoadIcon(HINSTANCE module, const char* name) {
     return LoadImage(module, name, IMAGE_ICON, 0, 0, 0);
 }
 
-BOOL DestroyIcon(HICON icon) {
-    return DeleteObject(icon);
-}
-
 BOOL DrawIcon(HDC dc, int x, int y, HICON icon) {
     return DrawIconEx(dc, x, y, icon, 0, 0, 0, 0, DI_NORMAL);
 }
@@ -237,7 +233,7 @@ BOOL DrawIconEx(HDC dc, int x, int y, HICON handle, int width, int height, UINT,
     if (!device || !icon) return Fail(ERROR_INVALID_HANDLE);
     double ownWidth = cairo_image_surface_get_width(icon->image.get());
     double ownHeight = cairo_image_surface_get_height(icon->image.get());
-    POINT at = device->toDevice(POINT{x, y});
+    POINT at = {x, y};
     cairo_t* cairo = device->cairo();
     cairo_save(cairo);
     cairo_translate(cairo, at.x, at.y);

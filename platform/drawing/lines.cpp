@@ -154,7 +154,7 @@ BOOL MoveToEx(HDC dc, int x, int y, POINT* before) {
 BOOL LineTo(HDC dc, int x, int y) {
     auto device = FindDevice(dc);
     if (!device) return FALSE;
-    POINT line[] = {device->toDevice(device->state.position), device->toDevice(POINT{x, y})};
+    POINT line[] = {device->state.position, {x, y}};
     StrokeLines(*device, line);
     device->state.position = {x, y};
     return TRUE;
@@ -164,7 +164,7 @@ BOOL Polyline(HDC dc, const POINT* points, int count) {
     auto device = FindDevice(dc);
     if (!device || !points || count < 2) return FALSE;
     std::vector<POINT> line;
-    for (int i = 0; i < count; i++) line.push_back(device->toDevice(points[i]));
+    for (int i = 0; i < count; i++) line.push_back(points[i]);
     StrokeLines(*device, line);
     return TRUE;
 }
@@ -172,7 +172,7 @@ BOOL Polyline(HDC dc, const POINT* points, int count) {
 BOOL Rectangle(HDC dc, int left, int top, int right, int bottom) {
     auto device = FindDevice(dc);
     if (!device) return FALSE;
-    RECT area = device->toDevice(RECT{left, top, right, bottom});
+    RECT area = Ordered(RECT{left, top, right, bottom});
     if (IsEmpty(area)) return TRUE;
     const Brush& brush = *device->state.brush.object;
     if (!brush.hollow()) {
@@ -187,7 +187,7 @@ BOOL Rectangle(HDC dc, int left, int top, int right, int bottom) {
 COLORREF GetPixel(HDC dc, int x, int y) {
     auto device = FindDevice(dc);
     if (!device) return CLR_INVALID;
-    POINT at = device->toDevice(POINT{x, y});
+    POINT at = {x, y};
     auto parts = device->visibleParts({at.x, at.y, at.x + 1, at.y + 1});
     if (parts.empty()) return CLR_INVALID;
     return ColorOf(Pixels(device->surface()).row(parts[0].top)[parts[0].left]);
@@ -196,7 +196,7 @@ COLORREF GetPixel(HDC dc, int x, int y) {
 COLORREF SetPixel(HDC dc, int x, int y, COLORREF color) {
     auto device = FindDevice(dc);
     if (!device) return CLR_INVALID;
-    POINT at = device->toDevice(POINT{x, y});
+    POINT at = {x, y};
     auto parts = device->visibleParts({at.x, at.y, at.x + 1, at.y + 1});
     if (parts.empty()) return CLR_INVALID;
     Pixels pixels(device->surface());
@@ -212,7 +212,7 @@ int FillRect(HDC dc, const RECT* rect, HBRUSH brush) {
     COLORREF color;
     if (!device || !rect || !BrushColor(brush, &color)) return 0;
     device->setColor(color);
-    FillArea(device->cairo(), device->toDevice(*rect));
+    FillArea(device->cairo(), Ordered(*rect));
     return 1;
 }
 
@@ -225,21 +225,6 @@ int FrameRect(HDC dc, const RECT* rect, HBRUSH brush) {
     right.left = right.right - 1;
     return FillRect(dc, &top, brush) && FillRect(dc, &bottom, brush) && FillRect(dc, &left, brush) &&
            FillRect(dc, &right, brush);
-}
-
-BOOL DrawFocusRect(HDC dc, const RECT* rect) {
-    auto device = FindDevice(dc);
-    if (!device || !rect) return FALSE;
-    RECT area = device->toDevice(*rect);
-    MixShape(*device, R2_NOT, 0, [&](cairo_t* cairo) {
-        auto dot = [&](LONG x, LONG y) {
-            if ((x + y) % 2 == 0) cairo_rectangle(cairo, x, y, 1, 1);
-        };
-        for (LONG x = area.left; x < area.right; x++) dot(x, area.top), dot(x, area.bottom - 1);
-        for (LONG y = area.top + 1; y < area.bottom - 1; y++) dot(area.left, y), dot(area.right - 1, y);
-        cairo_fill(cairo);
-    });
-    return TRUE;
 }
 
 BOOL DrawEdge(HDC dc, RECT* rect, UINT edge, UINT flags) {

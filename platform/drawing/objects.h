@@ -71,11 +71,6 @@ struct Icon : DrawingObject {
     std::function<void(cairo_t*)> shape;  // the same as lines, sharp in every size; empty for pictures
 };
 
-struct Palette : DrawingObject {
-    explicit Palette(std::vector<PALETTEENTRY> colors) : entries(std::move(colors)) {}
-    std::vector<PALETTEENTRY> entries;
-};
-
 // The pixels of an image surface, for loops over whole rows. Ends by telling cairo that they changed.
 class Pixels {
   public:
@@ -118,11 +113,6 @@ class DeviceContext : public HandleObject {
         int mix = R2_COPYPEN;
         int stretchMode = BLACKONWHITE;
         POINT position;
-        int mapMode = MM_TEXT;
-        POINT windowOrigin;
-        SIZE windowExtent{1, 1};
-        POINT viewportOrigin;
-        SIZE viewportExtent{1, 1};
     };
 
     State state;
@@ -135,9 +125,6 @@ class DeviceContext : public HandleObject {
     cairo_surface_t* surface();
     int scale() const { return scale_; }
     void setColor(COLORREF color);
-
-    POINT toDevice(POINT logical) const;
-    RECT toDevice(const RECT& logical) const;  // with left before right and top before bottom
 
     // Device coordinates to the image's pixels.
     RECT toPixels(const RECT& area) const;
@@ -161,6 +148,8 @@ class DeviceContext : public HandleObject {
 
 // Null with ERROR_INVALID_HANDLE for anything but a device context.
 std::shared_ptr<DeviceContext> FindDevice(HDC dc);
+
+RECT Ordered(const RECT& area);  // with left before right and top before bottom
 
 void SetCairoColor(cairo_t* cairo, COLORREF color, double alpha = 1);
 

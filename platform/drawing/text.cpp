@@ -241,7 +241,7 @@ BOOL GetTextExtentPoint32(HDC dc, const char* text, int length, SIZE* size) {
 BOOL TextOut(HDC dc, int x, int y, const char* text, int length) {
     auto device = FindDevice(dc);
     if (!device) return FALSE;
-    POINT at = device->toDevice(POINT{x, y});
+    POINT at = {x, y};
     const Font& font = *device->state.font.object;
     TextLayout layout = LayOut(font, View(text, length));
     pango_layout_set_single_paragraph_mode(layout.get(), TRUE);
@@ -264,7 +264,7 @@ int DrawText(HDC dc, const char* text, int length, RECT* rect, UINT format) {
     if (format & DT_HIDEPREFIX) underlined.clear();
 
     const Font& font = *device->state.font.object;
-    RECT place = device->toDevice(*rect);
+    RECT place = Ordered(*rect);
     TextLayout layout = LayOut(font, shown, underlined);
     bool shortened = !(format & DT_CALCRECT) && (format & (DT_END_ELLIPSIS | DT_PATH_ELLIPSIS));
     if (shortened || (format & DT_WORDBREAK && !singleLine)) {

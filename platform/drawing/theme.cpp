@@ -47,7 +47,7 @@ class Brushwork {
     Brushwork& operator=(const Brushwork&) = delete;
 
     operator cairo_t*() const { return cairo_; }
-    RECT place(const RECT& logical) const { return device_->toDevice(logical); }
+    RECT place(const RECT& logical) const { return Ordered(logical); }
     void fill(COLORREF color) const {
         SetCairoColor(cairo_, color);
         cairo_fill(cairo_);

@@ -45,13 +45,6 @@ std::optional<std::string> FindVariable(std::string_view name) {
 
 }  // namespace
 
-DWORD GetEnvironmentVariable(const char* name, char* buffer, DWORD size) {
-    const auto value = FindVariable(name ? name : "");
-    if (!value) return Fail(ERROR_ENVVAR_NOT_FOUND);
-    SetLastError(0);
-    return CopyResult(*value, buffer, size);
-}
-
 BOOL SetEnvironmentVariable(const char* name, const char* value) {
     if (!name || !*name) return Fail(ERROR_INVALID_PARAMETER);
     const std::lock_guard guard(environmentLock);
@@ -87,10 +80,4 @@ std::string ExpandEnvironment(const std::string& text) {
         }
     }
     return result;
-}
-
-DWORD ExpandEnvironmentStrings(const char* text, char* buffer, DWORD size) {
-    const std::string result = ExpandEnvironment(text);
-    CopyText(result, buffer, static_cast<int>(size));
-    return static_cast<DWORD>(result.size() + 1);
 }

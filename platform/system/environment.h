@@ -6,11 +6,8 @@
 
 #include "platform/types.h"
 
-DWORD GetEnvironmentVariable(const char* name, char* buffer, DWORD size);
 BOOL SetEnvironmentVariable(const char* name, const char* value);  // null removes it
 char* GetEnvironmentStrings();  // "NAME=value" texts, closed by an empty one
 BOOL FreeEnvironmentStrings(char* strings);
-// Puts values in place of %NAME%; unknown names stay. The length with the closing zero, also when it's too
-// long.
-DWORD ExpandEnvironmentStrings(const char* text, char* buffer, DWORD size);
+// Puts values in place of %NAME%; unknown names stay.
 std::string ExpandEnvironment(const std::string& text);

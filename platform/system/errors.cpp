@@ -104,19 +104,3 @@ std::string ErrorText(DWORD error) {
     const auto row = std::ranges::find(errorRows, error, &ErrorRow::error);
     return row != std::end(errorRows) ? row->text : "";
 }
-
-DWORD FormatMessage(DWORD flags, const void*, DWORD error, DWORD, char* buffer, DWORD size, void*) {
-    if (!(flags & FORMAT_MESSAGE_FROM_SYSTEM) || !buffer) return Fail(ERROR_INVALID_PARAMETER);
-    const std::string sentence = ErrorText(error);
-    if (sentence.empty()) return Fail(ERROR_NOT_FOUND);
-    const std::string text = sentence + "\r\n";
-    if (flags & FORMAT_MESSAGE_ALLOCATE_BUFFER) {
-        char* const copy = strdup(text.c_str());
-        std::memcpy(buffer, &copy, sizeof(copy));
-    } else if (text.size() >= size) {
-        return Fail(ERROR_INSUFFICIENT_BUFFER);
-    } else {
-        std::strcpy(buffer, text.c_str());
-    }
-    return static_cast<DWORD>(text.size());
-}

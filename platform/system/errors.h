@@ -78,12 +78,3 @@ DWORD ErrorFromErrno(int number);
 
 // A sentence for a person about an error number or HRESULT; empty for a number without one.
 std::string ErrorText(DWORD error);
-
-inline constexpr DWORD FORMAT_MESSAGE_ALLOCATE_BUFFER =
-    0x0100;  // `buffer` is a char** for a text to free by LocalFree (memory.h)
-inline constexpr DWORD FORMAT_MESSAGE_IGNORE_INSERTS = 0x0200;
-inline constexpr DWORD FORMAT_MESSAGE_FROM_SYSTEM = 0x1000;
-
-// Gives the system's text of an error; 0 when there is none or the buffer is too small.
-DWORD FormatMessage(DWORD flags, const void* source, DWORD error, DWORD language, char* buffer, DWORD size,
-                    void* arguments);

@@ -221,12 +221,6 @@ DWORD SetFilePointer(HANDLE handle, LONG distance, LONG* distanceHigh, DWORD met
     return static_cast<DWORD>(position);
 }
 
-BOOL SetEndOfFile(HANDLE handle) {
-    const auto file = Find<DiskFile>(handle);
-    if (!file) return FALSE;
-    return ftruncate(file->file, lseek(file->file, 0, SEEK_CUR)) == 0 ? TRUE : FailWithErrno(errno);
-}
-
 DWORD GetFileSize(HANDLE handle, DWORD* sizeHigh) {
     const auto file = Find<DiskFile>(handle);
     struct stat status = {};

@@ -64,7 +64,6 @@ HANDLE CreateFile(const char* path, DWORD access, DWORD share, const SECURITY_AT
 BOOL ReadFile(HANDLE file, void* buffer, DWORD size, DWORD* done, OVERLAPPED* overlapped);
 BOOL WriteFile(HANDLE file, const void* buffer, DWORD size, DWORD* done, OVERLAPPED* overlapped);
 DWORD SetFilePointer(HANDLE file, LONG distance, LONG* distanceHigh, DWORD method);
-BOOL SetEndOfFile(HANDLE file);
 DWORD GetFileSize(HANDLE file, DWORD* sizeHigh);
 
 BOOL DeviceIoControl(HANDLE device, DWORD code, const void* input, DWORD inputSize, void* output,

@@ -99,16 +99,6 @@ BOOL GetComputerName(char* buffer, DWORD* size) {
     return CopyName(name, buffer, size, 0);
 }
 
-UINT SetErrorMode(UINT) {
-    return 0;
-}
-
-BOOL SetProcessAffinityMask(HANDLE, DWORD_PTR) {
-    return TRUE;
-}
-
-void SetFileApisToANSI() {}
-
 int MulDiv(int number, int numerator, int denominator) {
     if (denominator == 0) return -1;
     LONGLONG product = static_cast<LONGLONG>(number) * numerator;

@@ -54,11 +54,6 @@ void GlobalMemoryStatus(MEMORYSTATUS* status);
 BOOL GetUserName(char* buffer, DWORD* size);
 BOOL GetComputerName(char* buffer, DWORD* size);
 
-// Accepted without effect: there are no boxes for critical errors, and the kernel chooses processors well.
-UINT SetErrorMode(UINT mode);
-BOOL SetProcessAffinityMask(HANDLE process, DWORD_PTR mask);
-void SetFileApisToANSI();
-
 // `product * numerator / denominator`, rounded; -1 when it doesn't fit or the denominator is 0.
 int MulDiv(int number, int numerator, int denominator);
 

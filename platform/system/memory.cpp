@@ -79,44 +79,6 @@ std::shared_ptr<MemoryBlock> FindBlock(HGLOBAL handle) {
     return block;
 }
 
-// Reserved ranges by their first byte.
-struct Ranges {
-    std::mutex lock;
-    std::map<std::byte*, std::size_t> sizes;
-
-    // The range that holds all of these bytes.
-    auto Find(std::byte* address, std::size_t size) {
-        auto range = sizes.upper_bound(address);
-        if (range == sizes.begin()) return sizes.end();
-        --range;
-        const std::size_t offset = static_cast<std::size_t>(address - range->first);
-        return offset < range->second && size <= range->second - offset ? range : sizes.end();
-    }
-};
-
-Ranges& ReservedRanges() {
-    static Lasting<Ranges> ranges;
-    return *ranges;
-}
-
-std::byte* PageStart(void* address) {
-    return reinterpret_cast<std::byte*>(reinterpret_cast<std::uintptr_t>(address) & ~std::uintptr_t{4095});
-}
-
-std::size_t WholePages(std::size_t size) {
-    return (size + 4095) & ~std::size_t{4095};
-}
-
-int Protection(DWORD protection) {
-    if (protection == PAGE_READWRITE) return PROT_READ | PROT_WRITE;
-    return protection == PAGE_READONLY ? PROT_READ : PROT_NONE;
-}
-
-void* Refuse(DWORD error) {
-    SetLastError(error);
-    return nullptr;
-}
-
 BOOL IsUnusable(const void* address, std::size_t size, char right) {
     if (size == 0) return FALSE;
     auto next = reinterpret_cast<std::uintptr_t>(address);
@@ -172,47 +134,6 @@ std::size_t GlobalSize(HGLOBAL handle) {
 
 HGLOBAL GlobalFree(HGLOBAL handle) {
     return FindBlock(handle) && RemoveHandle(handle) ? 0 : handle;
-}
-
-void* VirtualAlloc(void* address, std::size_t size, DWORD type, DWORD protection) {
-    if (size == 0 || !(type & (MEM_COMMIT | MEM_RESERVE))) return Refuse(ERROR_INVALID_PARAMETER);
-    Ranges& ranges = ReservedRanges();
-    const std::lock_guard guard(ranges.lock);
-    const int rights = type & MEM_COMMIT ? Protection(protection) : PROT_NONE;
-    if (!address) {
-        void* const range =
-            mmap(nullptr, WholePages(size), rights, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-        if (range == MAP_FAILED) return Refuse(ERROR_NOT_ENOUGH_MEMORY);
-        ranges.sizes[static_cast<std::byte*>(range)] = WholePages(size);
-        return range;
-    }
-    std::byte* const start = PageStart(address);
-    const std::size_t length =
-        WholePages(static_cast<std::size_t>(static_cast<std::byte*>(address) - start) + size);
-    if (type & MEM_RESERVE || ranges.Find(start, length) == ranges.sizes.end())
-        return Refuse(ERROR_INVALID_ADDRESS);
-    return mprotect(start, length, rights) == 0 ? start : Refuse(ERROR_NOT_ENOUGH_MEMORY);
-}
-
-BOOL VirtualFree(void* address, std::size_t size, DWORD type) {
-    Ranges& ranges = ReservedRanges();
-    const std::lock_guard guard(ranges.lock);
-    std::byte* start = PageStart(address);
-    const auto range = ranges.Find(start, size);
-    if (range == ranges.sizes.end()) return Fail(ERROR_INVALID_ADDRESS);
-    const bool isWhole = size == 0 && start == range->first;
-    if (type == MEM_RELEASE) {
-        if (!isWhole) return Fail(ERROR_INVALID_PARAMETER);
-        munmap(range->first, range->second);
-        ranges.sizes.erase(range);
-        return TRUE;
-    }
-    if (type != MEM_DECOMMIT || (size == 0 && !isWhole)) return Fail(ERROR_INVALID_PARAMETER);
-    const std::size_t length =
-        isWhole ? range->second
-                : WholePages(static_cast<std::size_t>(static_cast<std::byte*>(address) - start) + size);
-    const int flags = MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE | MAP_FIXED;
-    return mmap(start, length, PROT_NONE, flags, -1, 0) != MAP_FAILED ? TRUE : Fail(ERROR_NOT_ENOUGH_MEMORY);
 }
 
 BOOL IsBadReadPtr(const void* address, std::size_t size) {

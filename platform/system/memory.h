@@ -32,18 +32,8 @@ inline void* LocalFree(void* block) {
     return nullptr;
 }
 
-inline constexpr DWORD MEM_COMMIT = 0x1000;
-inline constexpr DWORD MEM_RESERVE = 0x2000;
-inline constexpr DWORD MEM_DECOMMIT = 0x4000;
-inline constexpr DWORD MEM_RELEASE = 0x8000;
-inline constexpr DWORD PAGE_NOACCESS = 0x01;
 inline constexpr DWORD PAGE_READONLY = 0x02;
 inline constexpr DWORD PAGE_READWRITE = 0x04;
-
-// Reserves a range, and commits pages inside a reserved one; they read 0 at first.
-void* VirtualAlloc(void* address, std::size_t size, DWORD type, DWORD protection);
-// MEM_DECOMMIT with size 0 takes all pages back and keeps the range.
-BOOL VirtualFree(void* address, std::size_t size, DWORD type);
 
 // TRUE when the range can't be read (written). Looks into the process's memory map and touches nothing.
 BOOL IsBadReadPtr(const void* address, std::size_t size);

@@ -253,10 +253,6 @@ HMODULE LoadLibrary(const char* fileName) {
     return Load(fileName, __builtin_return_address(0));
 }
 
-HMODULE LoadLibraryEx(const char* fileName, HANDLE, DWORD) {
-    return Load(fileName, __builtin_return_address(0));
-}
-
 BOOL FreeLibrary(HMODULE handle) {
     const std::lock_guard guard(LoadingLock());
     const ModulePointer module = handle ? FindModule(handle) : nullptr;

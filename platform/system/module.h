@@ -56,7 +56,6 @@ struct ModuleDescription {
 // put the modules; without an extension ".dll" is added. Letter case doesn't matter. Loads are counted. 0 with
 // GetLastError when there is no such module.
 HMODULE LoadLibrary(const char* fileName);
-HMODULE LoadLibraryEx(const char* fileName, HANDLE reserved, DWORD flags);
 BOOL FreeLibrary(HMODULE module);
 
 // Finds a module that is loaded already; a null name means the running program.

@@ -235,10 +235,6 @@ UINT GetWindowsDirectory(char* buffer, UINT size) {
     return CopyResult(WindowsFolder(), buffer, size);
 }
 
-UINT GetSystemDirectory(char* buffer, UINT size) {
-    return CopyResult(SystemFolder(), buffer, size);
-}
-
 UINT GetSystemWow64Directory(char*, UINT) {
     return Fail(ERROR_CALL_NOT_IMPLEMENTED);
 }

@@ -55,7 +55,6 @@ std::string FindInFolders(const std::vector<std::string>& folders, const std::st
 // small ---
 
 UINT GetWindowsDirectory(char* buffer, UINT size);
-UINT GetSystemDirectory(char* buffer, UINT size);
 UINT GetSystemWow64Directory(char* buffer, UINT size);  // there is none: 0
 DWORD GetTempPath(DWORD size, char* buffer);            // ends in a backslash
 

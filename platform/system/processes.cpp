@@ -255,16 +255,6 @@ BOOL Process32Next(HANDLE snapshot, PROCESSENTRY32* entry) {
     return list ? list->Next(*entry) : Fail(ERROR_INVALID_HANDLE);
 }
 
-const char* GetCommandLine() {
-    static const std::string line = [] {
-        std::vector<std::string> arguments;
-        std::istringstream all(ReadWholeFile("/proc/self/cmdline").value_or(""));
-        for (std::string argument; std::getline(all, argument, '\0');) arguments.push_back(argument);
-        return JoinCommandLine(arguments);
-    }();
-    return line.c_str();
-}
-
 // Quotes keep blanks together. Backslashes count only in front of a quote: two stand for one, and the odd one
 // makes the quote a character.
 std::vector<std::string> SplitCommandLine(const std::string& commandLine) {

@@ -60,7 +60,6 @@ HANDLE CreateToolhelp32Snapshot(DWORD flags, DWORD processId);
 BOOL Process32First(HANDLE snapshot, PROCESSENTRY32* entry);
 BOOL Process32Next(HANDLE snapshot, PROCESSENTRY32* entry);  // ERROR_NO_MORE_FILES after the last
 
-// The whole command line as one text, with quotes where they are needed.
-const char* GetCommandLine();
 std::vector<std::string> SplitCommandLine(const std::string& commandLine);
+// With quotes where they are needed.
 std::string JoinCommandLine(const std::vector<std::string>& arguments);

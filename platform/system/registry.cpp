@@ -210,10 +210,6 @@ LONG RegDeleteKey(HKEY key, const char* subKey) {
     return DeleteKey(key, subKey, false);
 }
 
-LONG RegDeleteKeyEx(HKEY key, const char* subKey, DWORD, DWORD) {
-    return DeleteKey(key, subKey, false);
-}
-
 LONG RegDeleteTree(HKEY key, const char* subKey) {
     return DeleteKey(key, subKey, true);
 }

@@ -53,7 +53,6 @@ LONG RegDeleteValue(HKEY key, const char* name);
 
 // Refuses a key with sub-keys. An empty name means the opened key itself.
 LONG RegDeleteKey(HKEY key, const char* subKey);
-LONG RegDeleteKeyEx(HKEY key, const char* subKey, DWORD access, DWORD reserved);
 LONG RegDeleteTree(HKEY key, const char* subKey);
 
 // ERROR_NO_MORE_ITEMS past the last one. Sizes count characters without the closing zero when they come back.

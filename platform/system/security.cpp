@@ -142,10 +142,6 @@ BOOL QueryServiceStatus(HANDLE handle, SERVICE_STATUS* status) {
     return TRUE;
 }
 
-BOOL StartService(HANDLE handle, DWORD, const char**) {
-    return Fail(FindHandle<Service>(handle) ? ERROR_ACCESS_DENIED : ERROR_INVALID_HANDLE);
-}
-
 BOOL CloseServiceHandle(HANDLE handle) {
     const bool isOne = FindHandle<ServiceManager>(handle) || FindHandle<Service>(handle);
     return isOne ? CloseHandle(handle) : Fail(ERROR_INVALID_HANDLE);

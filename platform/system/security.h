@@ -37,5 +37,4 @@ struct SERVICE_STATUS {
 HANDLE OpenSCManager(const char* computer, const char* database, DWORD access);
 HANDLE OpenService(HANDLE manager, const char* name, DWORD access);
 BOOL QueryServiceStatus(HANDLE service, SERVICE_STATUS* status);
-BOOL StartService(HANDLE service, DWORD count, const char** arguments);
 BOOL CloseServiceHandle(HANDLE handle);

@@ -71,10 +71,6 @@ BOOL PlaySound(const char* fileName, HMODULE, DWORD flags) {
     return TRUE;
 }
 
-BOOL sndPlaySound(const char* fileName, UINT flags) {
-    return PlaySound(fileName, 0, flags);
-}
-
 // The terminal's bell, when there is a terminal.
 BOOL MessageBeep(UINT) {
     if (isatty(STDERR_FILENO)) static_cast<void>(!write(STDERR_FILENO, "\a", 1));

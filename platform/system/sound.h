@@ -13,6 +13,5 @@ inline constexpr DWORD SND_FILENAME = 0x00020000;
 // null name stops the sound that plays. SND_SYNC waits for the end. A missing file beeps, or gives FALSE with
 // SND_NODEFAULT.
 BOOL PlaySound(const char* fileName, HMODULE module, DWORD flags);
-BOOL sndPlaySound(const char* fileName, UINT flags);
 
 BOOL MessageBeep(UINT type);

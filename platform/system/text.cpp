@@ -228,15 +228,6 @@ int MultiByteToWideChar(UINT codePage, DWORD, const char* text, int length, WCHA
     return Deliver(Widen(WithLength(text, length), codePage), buffer, size);
 }
 
-int WideCharToMultiByte(UINT codePage, DWORD, const WCHAR* text, int length, char* buffer, int size,
-                        const char*, BOOL* replaced) {
-    if (!text || length == 0 || !IsKnownCodePage(codePage)) return Fail(ERROR_INVALID_PARAMETER);
-    const std::u16string_view wide = WithLength(text, length);
-    const std::string narrow = Narrow(wide, codePage);
-    if (replaced) *replaced = Widen(narrow, codePage) != wide;
-    return Deliver(narrow, buffer, size);
-}
-
 const char* CharNext(const char* position) {
     constexpr std::size_t longest = 4;
     return *position ? position + FirstCharacter({position, strnlen(position, longest)}).bytes : position;
@@ -248,10 +239,6 @@ const char* CharPrev(const char* start, const char* position) {
     while (previous > start && position - previous < 4 && (*previous & 0xC0) == 0x80) --previous;
     const auto length = static_cast<std::size_t>(position - previous);
     return FirstCharacter({previous, length}).bytes == length ? previous : position - 1;
-}
-
-BOOL IsDBCSLeadByte(BYTE) {
-    return FALSE;
 }
 
 char* CharUpper(char* text) {
@@ -283,10 +270,6 @@ int lstrcmp(const char* first, const char* second) {
 
 int lstrcmpi(const char* first, const char* second) {
     return CompareString(LOCALE_USER_DEFAULT, NORM_IGNORECASE, first, -1, second, -1) - CSTR_EQUAL;
-}
-
-int _mbsicmp(const char* first, const char* second) {
-    return Compare(first, second, Lower);
 }
 
 bool EqualNoCase(std::string_view first, std::string_view second) {

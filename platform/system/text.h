@@ -15,15 +15,12 @@ inline constexpr UINT CP_UTF8 = 65001;
 // needed, and 0 with ERROR_INSUFFICIENT_BUFFER when the buffer is too small. What can't be shown becomes a
 // "?".
 int MultiByteToWideChar(UINT codePage, DWORD flags, const char* text, int length, WCHAR* buffer, int size);
-int WideCharToMultiByte(UINT codePage, DWORD flags, const WCHAR* text, int length, char* buffer, int size,
-                        const char* replacement, BOOL* replaced);
 
 std::u16string Widen(std::string_view text, UINT codePage = CP_ACP);
 std::string Narrow(std::u16string_view text, UINT codePage = CP_ACP);
 
 const char* CharNext(const char* position);  // stays at the closing zero
 const char* CharPrev(const char* start, const char* position);
-BOOL IsDBCSLeadByte(BYTE value);  // never: no character of UTF-8 is a pair
 
 // In place; a letter whose other case has another length stays.
 char* CharUpper(char* text);
@@ -40,7 +37,6 @@ int CompareString(LCID locale, DWORD flags, const char* first, int firstLength, 
                   int secondLength);
 int lstrcmp(const char* first, const char* second);
 int lstrcmpi(const char* first, const char* second);
-int _mbsicmp(const char* first, const char* second);  // by the letters' numbers
 
 bool EqualNoCase(std::string_view first, std::string_view second);
 struct LessNoCase {

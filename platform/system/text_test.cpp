@@ -106,22 +106,4 @@ TEST(Memory, BlocksGrowAndStayWhereTheyAreLocked) {
     EXPECT_EQ(GlobalLock(block), nullptr);
 }
 
-TEST(Memory, RangesAreCommittedInPieces) {
-    constexpr std::size_t page = 4096;
-    auto* const range = static_cast<char*>(VirtualAlloc(nullptr, 16 * page, MEM_RESERVE, PAGE_NOACCESS));
-    ASSERT_TRUE(range);
-    EXPECT_TRUE(IsBadReadPtr(range, 1));
-    ASSERT_EQ(VirtualAlloc(range + page, 2 * page, MEM_COMMIT, PAGE_READWRITE), range + page);
-    EXPECT_FALSE(IsBadWritePtr(range + page, 2 * page));
-    EXPECT_TRUE(IsBadWritePtr(range + page, 2 * page + 1));
-    range[page] = 1;
-    EXPECT_EQ(VirtualAlloc(range + 15 * page, 2 * page, MEM_COMMIT, PAGE_READWRITE), nullptr);
-    EXPECT_TRUE(VirtualFree(range, 0, MEM_DECOMMIT));
-    VirtualAlloc(range, 16 * page, MEM_COMMIT, PAGE_READWRITE);
-    EXPECT_EQ(range[page], 0);
-    EXPECT_TRUE(VirtualFree(range, 0, MEM_RELEASE));
-    EXPECT_FALSE(VirtualFree(range, 0, MEM_RELEASE));
-    EXPECT_TRUE(IsBadReadPtr(nullptr, 1));
-}
-
 }  // namespace

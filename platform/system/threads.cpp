@@ -126,11 +126,6 @@ HANDLE CreateThread(const SECURITY_ATTRIBUTES*, std::size_t stackSize, ThreadFun
     return Start([=] { return function(parameter); }, stackSize, flags, threadId);
 }
 
-std::uintptr_t _beginthreadex(void*, unsigned stackSize, unsigned (*function)(void*), void* parameter,
-                              unsigned flags, unsigned* threadId) {
-    return Start([=] { return function(parameter); }, stackSize, flags, threadId);
-}
-
 DWORD ResumeThread(HANDLE handle) {
     const auto thread = FindThread(handle);
     return thread ? thread->Resume() : 0xFFFFFFFF;
@@ -145,21 +140,6 @@ BOOL GetExitCodeThread(HANDLE handle, DWORD* exitCode) {
 
 BOOL TerminateThread(HANDLE, DWORD) {
     return Fail(ERROR_NOT_SUPPORTED);
-}
-
-BOOL SetThreadPriority(HANDLE handle, int priority) {
-    if (handle == currentThread) return TRUE;
-    const auto thread = FindThread(handle);
-    if (!thread) return FALSE;
-    thread->priority = priority;
-    return TRUE;
-}
-
-int GetThreadPriority(HANDLE handle) {
-    if (handle == currentThread) return THREAD_PRIORITY_NORMAL;
-    const auto thread = FindThread(handle);
-    return thread && thread->ExitCode() == STILL_ACTIVE ? thread->priority.load()
-                                                        : THREAD_PRIORITY_ERROR_RETURN;
 }
 
 HANDLE GetCurrentThread() {

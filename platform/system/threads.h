@@ -23,8 +23,6 @@ using ThreadFunction = DWORD (*)(void* parameter);
 // The handle can be waited for. A thread ends by returning; closing its handle doesn't end it.
 HANDLE CreateThread(const SECURITY_ATTRIBUTES* security, std::size_t stackSize, ThreadFunction function,
                     void* parameter, DWORD flags, DWORD* threadId);
-std::uintptr_t _beginthreadex(void* security, unsigned stackSize, unsigned (*function)(void*),
-                              void* parameter, unsigned flags, unsigned* threadId);
 
 // The number of times that the thread was suspended before the call. Only a thread that was created suspended
 // and hasn't started can be resumed.
@@ -36,10 +34,6 @@ BOOL GetExitCodeThread(HANDLE thread, DWORD* exitCode);
 // A thread is never killed, since its locks would stay shut for ever: the call is refused with
 // ERROR_NOT_SUPPORTED. Ask the thread to end, and wait for it.
 BOOL TerminateThread(HANDLE thread, DWORD exitCode);
-
-// Kept and told back; the kernel's own scheduling is left alone.
-BOOL SetThreadPriority(HANDLE thread, int priority);
-int GetThreadPriority(HANDLE thread);  // THREAD_PRIORITY_ERROR_RETURN once the thread has ended
 
 HANDLE GetCurrentThread();   // a pseudo handle that means the calling thread
 DWORD GetCurrentThreadId();  // never 0, and unlike that of any other thread of any process

@@ -85,16 +85,6 @@ DWORD GetTickCount() {
     return count ? count : 1;
 }
 
-BOOL QueryPerformanceCounter(LARGE_INTEGER* count) {
-    count->QuadPart = Ticks();
-    return TRUE;
-}
-
-BOOL QueryPerformanceFrequency(LARGE_INTEGER* frequency) {
-    frequency->QuadPart = ticksPerSecond;
-    return TRUE;
-}
-
 void GetSystemTime(SYSTEMTIME* time) {
     ToSystemTime(Date(), time);
 }

@@ -29,8 +29,6 @@ union LARGE_INTEGER {
 };
 
 DWORD GetTickCount();  // milliseconds that wrap; never 0, which callers use for "never"
-BOOL QueryPerformanceCounter(LARGE_INTEGER* count);
-BOOL QueryPerformanceFrequency(LARGE_INTEGER* frequency);
 
 void GetLocalTime(SYSTEMTIME* time);
 void GetSystemTime(SYSTEMTIME* time);  // UTC

@@ -56,21 +56,9 @@ BOOL SetCaretPos(int x, int y) {
     return caret.window != 0;
 }
 
-BOOL GetCaretPos(POINT* point) {
-    *point = caret.position;
-    return TRUE;
-}
-
 BOOL ShowCaret(HWND window) {
     if (!caret.window || (window && window != caret.window)) return FALSE;
     if (caret.hidden > 0) --caret.hidden;
-    Changed();
-    return TRUE;
-}
-
-BOOL HideCaret(HWND window) {
-    if (!caret.window || (window && window != caret.window)) return FALSE;
-    ++caret.hidden;
     Changed();
     return TRUE;
 }

@@ -4,7 +4,7 @@
 
 #include "platform/system/errors.h"
 #include "platform/system/lasting.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/dialog.h"
 #include "platform/window/other_programs.h"
 #include "platform/window/window_object.h"
@@ -110,36 +110,4 @@ int GetClassName(HWND handle, char* buffer, int size) {
         return CopyText(window->windowClass->name, buffer, size);
     const auto other = DescribeElsewhere(handle);
     return other ? CopyText(other->className, buffer, size) : 0;
-}
-
-UINT_PTR GetClassLongPtr(HWND handle, int index) {
-    const auto window = FindWindowObject(handle);
-    if (!window) return 0;
-    const std::lock_guard guard(WindowLock());
-    const WindowClass& windowClass = *window->windowClass;
-    switch (index) {
-        case GCLP_HBRBACKGROUND: return windowClass.background;
-        case GCLP_HCURSOR: return windowClass.cursor;
-        case GCLP_HICON: return windowClass.icon;
-        case GCLP_WNDPROC: return reinterpret_cast<UINT_PTR>(windowClass.procedure);
-        case GCL_STYLE: return windowClass.style;
-    }
-    SetLastError(ERROR_INVALID_PARAMETER);
-    return 0;
-}
-
-UINT_PTR SetClassLongPtr(HWND handle, int index, LPARAM value) {
-    const auto window = FindWindowObject(handle);
-    if (!window) return 0;
-    const std::lock_guard guard(WindowLock());
-    const UINT_PTR before = GetClassLongPtr(handle, index);
-    WindowClass& windowClass = *window->windowClass;
-    switch (index) {
-        case GCLP_HBRBACKGROUND: windowClass.background = static_cast<HBRUSH>(value); break;
-        case GCLP_HCURSOR: windowClass.cursor = static_cast<HCURSOR>(value); break;
-        case GCLP_HICON: windowClass.icon = static_cast<HICON>(value); break;
-        case GCLP_WNDPROC: windowClass.procedure = reinterpret_cast<WNDPROC>(value); break;
-        case GCL_STYLE: windowClass.style = static_cast<UINT>(value); break;
-    }
-    return before;
 }

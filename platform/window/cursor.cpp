@@ -28,15 +28,6 @@ HCURSOR LoadCursor(HINSTANCE module, const char* name) {
     return cursor;
 }
 
-HCURSOR CreateCursor(HINSTANCE, int, int, int, int, const void*, const void*) {
-    return LoadCursor(0, IDC_HAND);
-}
-
-// All cursors are shared.
-BOOL DestroyCursor(HCURSOR cursor) {
-    return FindHandle<Cursor>(cursor) != nullptr;
-}
-
 HCURSOR SetCursor(HCURSOR cursor) {
     const HCURSOR before = std::exchange(MessageQueue::Current().cursor, cursor);
     if (Display* display = before != cursor ? Display::Get() : nullptr) {
@@ -44,13 +35,4 @@ HCURSOR SetCursor(HCURSOR cursor) {
         display->setCursor(shape ? shape->number : 0);
     }
     return before;
-}
-
-HCURSOR GetCursor() {
-    return MessageQueue::Current().cursor;
-}
-
-int ShowCursor(BOOL show) {
-    static std::atomic<int> shown = 0;
-    return show ? ++shown : --shown;
 }

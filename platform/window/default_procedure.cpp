@@ -3,7 +3,7 @@
 
 #include "platform/drawing/gdi.h"
 #include "platform/drawing/rectangles.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/menu.h"

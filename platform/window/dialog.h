@@ -117,8 +117,6 @@ inline constexpr UINT MB_TOPMOST = 0x40000;
 int MessageBox(HWND owner, const char* text, const char* caption, UINT type);
 // With the buttons in a language; 0: the user's own.
 int MessageBoxEx(HWND owner, const char* text, const char* caption, UINT type, WORD language);
-BOOL Beep(DWORD frequency,
-          DWORD milliseconds);  // one sound for all; MessageBeep is in platform/system/sound.h
 
 // --- Help ---
 

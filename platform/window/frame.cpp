@@ -1,7 +1,7 @@
 // Frames: borders, caption with its buttons, and scroll bars around the client area.
 #include "platform/drawing/gdi.h"
 #include "platform/drawing/rectangles.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/menu.h"

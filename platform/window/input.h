@@ -22,7 +22,6 @@ BOOL ReleaseCapture();
 HWND GetCapture();
 BOOL GetCursorPos(POINT* point);
 BOOL SetCursorPos(int x, int y);
-UINT GetDoubleClickTime();
 
 // --- Keyboard ---
 
@@ -89,18 +88,10 @@ inline const char* const IDC_HELP = reinterpret_cast<const char*>(std::uintptr_t
 
 HCURSOR LoadCursor(HINSTANCE module, const char* name);
 HCURSOR SetCursor(HCURSOR cursor);  // returns the one that was set before
-HCURSOR GetCursor();
-int ShowCursor(BOOL show);
-// Cursors of one's own look like the system's hand.
-HCURSOR CreateCursor(HINSTANCE module, int hotX, int hotY, int width, int height, const void* andPlane,
-                     const void* xorPlane);
-BOOL DestroyCursor(HCURSOR cursor);
 
 // --- Caret ---
 
 BOOL CreateCaret(HWND window, HBITMAP bitmap, int width, int height);
 BOOL DestroyCaret();
 BOOL SetCaretPos(int x, int y);
-BOOL GetCaretPos(POINT* point);
 BOOL ShowCaret(HWND window);
-BOOL HideCaret(HWND window);

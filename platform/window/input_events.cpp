@@ -191,7 +191,3 @@ BOOL SetCursorPos(int x, int y) {
     CursorPosition() = {x, y};
     return TRUE;
 }
-
-UINT GetDoubleClickTime() {
-    return doubleClickTime;
-}

@@ -6,7 +6,7 @@
 #include "platform/system/errors.h"
 #include "platform/system/languages.h"
 #include "platform/system/locale.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/display.h"
 #include "platform/window/menu_object.h"
 #include "platform/window/message.h"
@@ -84,16 +84,6 @@ BOOL AppendMenu(HMENU handle, UINT flags, UINT_PTR id, const char* text) {
     return menu != nullptr;
 }
 
-BOOL InsertMenu(HMENU handle, UINT position, UINT flags, UINT_PTR id, const char* text) {
-    const auto menu = FindHandle<Menu>(handle);
-    if (!menu) return FALSE;
-    const MenuEntry* before = FindEntry(handle, position, flags & MF_BYPOSITION);
-    const auto place =
-        std::ranges::find_if(menu->entries, [&](const MenuEntry& entry) { return &entry == before; });
-    menu->entries.insert(place, MakeEntry(flags, id, text));
-    return TRUE;
-}
-
 BOOL DeleteMenu(HMENU handle, UINT item, UINT flags) {
     const MenuEntry* entry = FindEntry(handle, item, flags & MF_BYPOSITION);
     return entry && EraseEntry(*FindHandle<Menu>(handle), entry);
@@ -137,37 +127,14 @@ BOOL EnableMenuItem(HMENU handle, UINT item, UINT flags) {
     return static_cast<BOOL>(before);
 }
 
-DWORD CheckMenuItem(HMENU handle, UINT item, UINT flags) {
-    MenuEntry* entry = FindEntry(handle, item, flags & MF_BYPOSITION);
-    if (!entry) return 0xFFFFFFFF;
-    const UINT before = entry->state & MF_CHECKED;
-    entry->state = (entry->state & ~MF_CHECKED) | (flags & MF_CHECKED);
-    return before;
-}
-
 int GetMenuItemCount(HMENU handle) {
     const auto menu = FindHandle<Menu>(handle);
     return menu ? static_cast<int>(menu->entries.size()) : -1;
 }
 
-UINT GetMenuItemID(HMENU handle, int position) {
-    const MenuEntry* entry = FindEntry(handle, static_cast<UINT>(position), true);
-    return entry && !entry->popUp ? entry->id : 0xFFFFFFFF;
-}
-
 UINT GetMenuState(HMENU handle, UINT item, UINT flags) {
     const MenuEntry* entry = FindEntry(handle, item, flags & MF_BYPOSITION);
     return entry ? entry->state | (entry->separator ? MF_SEPARATOR : 0) : 0xFFFFFFFF;
-}
-
-int GetMenuString(HMENU handle, UINT item, char* buffer, int size, UINT flags) {
-    const MenuEntry* entry = FindEntry(handle, item, flags & MF_BYPOSITION);
-    return entry ? CopyText(entry->text, buffer, size) : 0;
-}
-
-HMENU GetSubMenu(HMENU handle, int position) {
-    const MenuEntry* entry = FindEntry(handle, static_cast<UINT>(position), true);
-    return entry ? entry->popUp : 0;
 }
 
 // --- System menus ---
@@ -197,14 +164,6 @@ HMENU GetSystemMenu(HWND handle, BOOL revert) {
     AppendMenu(menu, MF_SEPARATOR, 0, nullptr);
     add(SC_CLOSE, "&Close", "S&chließen");
     return menu;
-}
-
-BOOL DrawMenuBar(HWND handle) {
-    const auto window = FindWindowObject(handle);
-    if (!window) return FALSE;
-    const std::lock_guard guard(WindowLock());
-    InvalidateFrame(*window);
-    return TRUE;
 }
 
 // --- Choosing ---

@@ -49,22 +49,16 @@ HMENU CreatePopupMenu();
 BOOL DestroyMenu(HMENU menu);  // pop-ups in it go too
 BOOL IsMenu(HMENU menu);
 BOOL AppendMenu(HMENU menu, UINT flags, UINT_PTR id, const char* text);
-BOOL InsertMenu(HMENU menu, UINT position, UINT flags, UINT_PTR id, const char* text);
 BOOL DeleteMenu(HMENU menu, UINT item, UINT flags);
 BOOL SetMenuItemInfo(HMENU menu, UINT item, BOOL byPosition, const MENUITEMINFO* info);
 BOOL GetMenuItemInfo(HMENU menu, UINT item, BOOL byPosition, MENUITEMINFO* info);
 BOOL EnableMenuItem(HMENU menu, UINT item, UINT flags);  // the state before, or -1
-DWORD CheckMenuItem(HMENU menu, UINT item, UINT flags);
 int GetMenuItemCount(HMENU menu);
-UINT GetMenuItemID(HMENU menu, int position);
 UINT GetMenuState(HMENU menu, UINT item, UINT flags);
-int GetMenuString(HMENU menu, UINT item, char* buffer, int size, UINT flags);
-HMENU GetSubMenu(HMENU menu, int position);
 
 // The window's own copy of the system menu (Restore, Move, Size, Minimize, Maximize, Close); `revert` drops
 // it.
 HMENU GetSystemMenu(HWND window, BOOL revert);
-BOOL DrawMenuBar(HWND window);
 
 // Shows the menu until an item is chosen or it is dismissed. With TPM_RETURNCMD returns the item's id, 0 when
 // dismissed; else WM_COMMAND is posted to the window.

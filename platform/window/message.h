@@ -31,7 +31,6 @@ BOOL GetMessage(MSG* message, HWND window, UINT first, UINT last);  // FALSE at 
 BOOL PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove);
 BOOL TranslateMessage(const MSG* message);  // keys to characters
 LRESULT DispatchMessage(const MSG* message);
-BOOL WaitMessage();
 
 LRESULT SendMessage(HWND window, UINT message, WPARAM wParam, LPARAM lParam);
 
@@ -52,7 +51,6 @@ void PostQuitMessage(int exitCode);
 UINT RegisterWindowMessage(const char* name);
 
 DWORD GetMessageTime();
-DWORD GetMessagePos();
 
 // --- Timers ---
 

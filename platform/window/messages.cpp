@@ -6,7 +6,7 @@
 #include "platform/system/text.h"
 #include "platform/system/threads.h"
 #include "platform/system/time.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
 #include "platform/window/other_programs.h"
@@ -60,11 +60,6 @@ BOOL PeekMessage(MSG* message, HWND window, UINT first, UINT last, UINT remove) 
     if (Fetch(*message, {window, first, last}, remove & PM_REMOVE)) return TRUE;
     PresentChanges();
     return FALSE;
-}
-
-BOOL WaitMessage() {
-    MessageQueue::Current().wait();
-    return TRUE;
 }
 
 LRESULT DispatchMessage(const MSG* message) {
@@ -175,11 +170,6 @@ UINT RegisterWindowMessage(const char* name) {
 
 DWORD GetMessageTime() {
     return MessageQueue::Current().messageTime;
-}
-
-DWORD GetMessagePos() {
-    const POINT point = MessageQueue::Current().messagePoint;
-    return static_cast<DWORD>(MAKELONG(static_cast<DWORD>(point.x), static_cast<DWORD>(point.y)));
 }
 
 // --- Timers and waits ---

@@ -4,7 +4,7 @@
 
 #include "platform/drawing/rectangles.h"
 #include "platform/system/errors.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/display.h"
 #include "platform/window/window_object.h"
 

@@ -123,14 +123,6 @@ BOOL ValidateRect(HWND handle, const RECT* rect) {
     return TRUE;
 }
 
-BOOL GetUpdateRect(HWND handle, RECT* rect, BOOL) {
-    const auto window = FindWindowObject(handle);
-    if (!window) return FALSE;
-    const std::lock_guard guard(WindowLock());
-    if (rect) *rect = window->update.Bounds();
-    return !window->update.IsEmpty();
-}
-
 BOOL RedrawWindow(HWND handle, const RECT* rect, HRGN, UINT flags) {
     const auto window = FindWindowObject(handle);
     if (!window) return FALSE;
@@ -174,11 +166,6 @@ BOOL UpdateWindow(HWND handle) {
     for (auto outer = around.rbegin(); outer != around.rend(); ++outer) SendMessage(*outer, WM_PAINT, 0, 0);
     PaintDue(window);
     PresentChanges();
-    return TRUE;
-}
-
-// A window paints in memory, where nobody sees it half done.
-BOOL LockWindowUpdate(HWND) {
     return TRUE;
 }
 

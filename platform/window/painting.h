@@ -32,8 +32,6 @@ BOOL InvalidateRect(HWND window, const RECT* rect, BOOL erase);  // null: all of
 BOOL ValidateRect(HWND window, const RECT* rect);
 BOOL UpdateWindow(HWND window);  // paints now what is due
 BOOL RedrawWindow(HWND window, const RECT* rect, HRGN region, UINT flags);
-BOOL GetUpdateRect(HWND window, RECT* rect, BOOL erase);
-BOOL LockWindowUpdate(HWND window);  // 0 unlocks
 
 // --- Measures ---
 

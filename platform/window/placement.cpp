@@ -3,7 +3,7 @@
 
 #include "platform/drawing/rectangles.h"
 #include "platform/system/errors.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"
@@ -252,60 +252,7 @@ HWND ChildWindowFromPoint(HWND handle, POINT point) {
     return handle;
 }
 
-// Disabled and hidden windows are looked through.
-HWND WindowFromPoint(POINT point) {
-    const std::lock_guard guard(WindowLock());
-    const Window* found = Desktop().get();
-    for (bool deeper = true; deeper;) {
-        deeper = false;
-        const POINT origin = ScreenClientOrigin(*found);
-        const POINT inside{point.x - origin.x, point.y - origin.y};
-        for (const auto& child : found->children) {
-            const bool open = child->style & WS_VISIBLE && !(child->style & (WS_DISABLED | WS_MINIMIZE));
-            if (!open || !Contains(child->place, inside)) continue;
-            found = child.get();
-            deeper = true;
-            break;
-        }
-    }
-    return found == Desktop().get() ? 0 : found->handle;
-}
-
 // --- Rectangles ---
-
-BOOL SetRect(RECT* rect, int left, int top, int right, int bottom) {
-    *rect = {left, top, right, bottom};
-    return TRUE;
-}
-
-BOOL InflateRect(RECT* rect, int dx, int dy) {
-    *rect = Shrunk(*rect, -dx, -dy);
-    return TRUE;
-}
-
-BOOL OffsetRect(RECT* rect, int dx, int dy) {
-    *rect = Moved(*rect, dx, dy);
-    return TRUE;
-}
-
-BOOL IntersectRect(RECT* result, const RECT* a, const RECT* b) {
-    *result = Intersection(*a, *b);
-    if (IsEmpty(*result)) *result = {};
-    return !IsEmpty(*result);
-}
-
-BOOL UnionRect(RECT* result, const RECT* a, const RECT* b) {
-    if (IsEmpty(*a) || IsEmpty(*b))
-        *result = IsEmpty(*a) ? *b : *a;
-    else
-        *result = {std::min(a->left, b->left), std::min(a->top, b->top), std::max(a->right, b->right),
-                   std::max(a->bottom, b->bottom)};
-    return !IsEmpty(*result);
-}
-
-BOOL IsRectEmpty(const RECT* rect) {
-    return IsEmpty(*rect);
-}
 
 BOOL PtInRect(const RECT* rect, POINT point) {
     return Contains(*rect, point);

@@ -5,7 +5,7 @@
 #include "platform/drawing/gdi.h"
 #include "platform/drawing/images.h"
 #include "platform/drawing/rectangles.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/input.h"
 #include "platform/window/menu_object.h"
 #include "platform/window/message.h"

@@ -147,24 +147,6 @@ HWND GetAncestor(HWND handle, UINT kind) {
     return top;
 }
 
-HWND SetParent(HWND handle, HWND parentHandle) {
-    const auto window = FindOwnWindow(handle);
-    const auto parent = parentHandle ? FindWindowObject(parentHandle) : Desktop();
-    if (!window || !parent) return 0;
-    const std::lock_guard guard(WindowLock());
-    if (IsInside(*window, parent.get())) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return 0;
-    }
-    const HWND before = window->parent ? window->parent->handle : 0;
-    if (window->parent) Uncover(*window->parent, window->place);
-    Unlink(*window);
-    window->image.reset();
-    Link(*parent, window, HWND_TOP);
-    Invalidate(*window, nullptr, RDW_ERASE | RDW_FRAME | RDW_ALLCHILDREN);
-    return before;
-}
-
 HWND GetWindow(HWND handle, UINT relation) {
     const auto window = FindWindowObject(handle);
     if (!window) return 0;
@@ -181,10 +163,6 @@ HWND GetWindow(HWND handle, UINT relation) {
         case GW_HWNDPREV: return self == siblings.begin() ? 0 : (*std::prev(self))->handle;
     }
     return 0;
-}
-
-HWND GetTopWindow(HWND handle) {
-    return GetWindow(handle ? handle : GetDesktopWindow(), GW_CHILD);
 }
 
 BOOL IsWindow(HWND handle) {
@@ -250,10 +228,6 @@ BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter) {
     if (!Visit(*Desktop(), false, 0, visit, parameter)) return FALSE;
     const std::vector<HWND> others = WindowsElsewhere();
     return std::ranges::all_of(others, [=](HWND window) { return visit(window, parameter); });
-}
-
-BOOL EnumThreadWindows(DWORD threadId, WNDENUMPROC visit, LPARAM parameter) {
-    return Visit(*Desktop(), false, threadId, visit, parameter);
 }
 
 BOOL EnumChildWindows(HWND handle, WNDENUMPROC visit, LPARAM parameter) {

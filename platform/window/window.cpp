@@ -406,7 +406,3 @@ BOOL IsWindowEnabled(HWND handle) {
 BOOL IsIconic(HWND handle) {
     return (GetWindowLong(handle, GWL_STYLE) & static_cast<LONG>(WS_MINIMIZE)) != 0;
 }
-
-BOOL IsZoomed(HWND handle) {
-    return (GetWindowLong(handle, GWL_STYLE) & static_cast<LONG>(WS_MAXIMIZE)) != 0;
-}

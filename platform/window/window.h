@@ -49,8 +49,6 @@ inline constexpr int GCLP_HCURSOR = -12;
 inline constexpr int GCLP_HICON = -14;
 inline constexpr int GCLP_WNDPROC = -24;
 inline constexpr int GCL_STYLE = -26;
-UINT_PTR GetClassLongPtr(HWND window, int index);
-UINT_PTR SetClassLongPtr(HWND window, int index, LPARAM value);
 
 // --- Styles ---
 
@@ -149,7 +147,6 @@ BOOL IsWindow(HWND window);
 BOOL IsWindowVisible(HWND window);
 BOOL IsWindowEnabled(HWND window);
 BOOL IsIconic(HWND window);
-BOOL IsZoomed(HWND window);
 BOOL IsChild(HWND parent, HWND window);
 
 // --- Family ---
@@ -169,15 +166,12 @@ using WNDENUMPROC = BOOL (*)(HWND window, LPARAM parameter);
 
 HWND GetDesktopWindow();
 HWND GetParent(HWND window);  // the parent of a child, the owner of a pop-up
-HWND SetParent(HWND window, HWND parent);
 HWND GetAncestor(HWND window, UINT kind);
 HWND GetWindow(HWND window, UINT relation);
-HWND GetTopWindow(HWND window);
 HWND FindWindow(const char* className, const char* title);  // top-level windows; a null matches all
 HWND FindWindowEx(HWND parent, HWND after, const char* className, const char* title);
 BOOL EnumWindows(WNDENUMPROC visit, LPARAM parameter);
 BOOL EnumChildWindows(HWND parent, WNDENUMPROC visit, LPARAM parameter);  // all descendants
-BOOL EnumThreadWindows(DWORD threadId, WNDENUMPROC visit, LPARAM parameter);
 
 // --- Place and show ---
 
@@ -223,17 +217,10 @@ BOOL AdjustWindowRectEx(RECT* rect, DWORD style, BOOL menu, DWORD extendedStyle)
 BOOL ClientToScreen(HWND window, POINT* point);
 BOOL ScreenToClient(HWND window, POINT* point);
 int MapWindowPoints(HWND from, HWND to, POINT* points, UINT count);  // a RECT counts as two points
-HWND WindowFromPoint(POINT point);
 HWND ChildWindowFromPoint(HWND parent, POINT point);
 
 // --- Rectangles ---
 
-BOOL SetRect(RECT* rect, int left, int top, int right, int bottom);
-BOOL InflateRect(RECT* rect, int dx, int dy);
-BOOL OffsetRect(RECT* rect, int dx, int dy);
-BOOL IntersectRect(RECT* result, const RECT* a, const RECT* b);
-BOOL UnionRect(RECT* result, const RECT* a, const RECT* b);
-BOOL IsRectEmpty(const RECT* rect);
 BOOL PtInRect(const RECT* rect, POINT point);
 
 // --- Pictures ---

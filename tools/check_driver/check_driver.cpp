@@ -20,7 +20,7 @@
 #include <string>
 #include <vector>
 
-#include "platform/controls/dialog_faults.h"
+#include "platform/dialogs/dialog_faults.h"
 #include "platform/system/debug.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"

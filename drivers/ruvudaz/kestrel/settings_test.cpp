@@ -5,7 +5,7 @@
 #include "kit/driver/testing/dialog_user.h"
 #include "kit/entry.h"
 #include "kit/settings/table_faults.h"
-#include "platform/controls/dialog_faults.h"
+#include "platform/dialogs/dialog_faults.h"
 #include "platform/window/testing.h"
 #include "platform/window/window.h"
 #include "sim/simulator.h"

@@ -11,7 +11,7 @@
 #include "installer/setup/program/command_line.h"
 #include "installer/setup/program/start_forms.h"
 #include "installer/setup/program/start_up.h"
-#include "platform/controls/dialog_faults.h"
+#include "platform/dialogs/dialog_faults.h"
 #include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/wait.h"

@@ -1,8 +1,8 @@
 #include "installer/setup/wizard/folder_question.h"
 
 #include "installer/script/files.h"
+#include "platform/dialogs/common_dialogs.h"
 #include "platform/system/paths.h"
-#include "platform/window/common_dialogs.h"
 
 namespace installer {
 

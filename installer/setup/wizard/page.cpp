@@ -12,7 +12,7 @@
 #include "platform/controls/controls.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/files.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"
 #include "platform/window/menu.h"

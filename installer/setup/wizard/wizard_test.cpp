@@ -12,7 +12,7 @@
 #include "installer/setup/wizard/component_lists.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/dialog_faults.h"
+#include "platform/dialogs/dialog_faults.h"
 #include "platform/system/environment.h"
 #include "platform/system/paths.h"
 #include "platform/system/time.h"

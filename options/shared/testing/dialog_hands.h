@@ -9,8 +9,8 @@
 
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/dialog_faults.h"
-#include "platform/controls/property_sheet.h"
+#include "platform/dialogs/dialog_faults.h"
+#include "platform/dialogs/property_sheet.h"
 #include "platform/window/testing.h"
 
 inline void Click(HWND dialog, int control) {

@@ -4,12 +4,12 @@
 #include <algorithm>
 
 #include "platform/controls/controls.h"
+#include "platform/dialogs/dialog_state.h"
 #include "platform/drawing/rectangles.h"
 #include "platform/system/errors.h"
 #include "platform/system/machine.h"
 #include "platform/system/sound.h"
-#include "platform/window/controls.h"
-#include "platform/window/dialog_state.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/display.h"
 #include "platform/window/input.h"
 #include "platform/window/message_queue.h"

@@ -3,9 +3,9 @@
 
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
+#include "platform/dialogs/dialog_state.h"
 #include "platform/system/sound.h"
-#include "platform/window/controls.h"
-#include "platform/window/dialog_state.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/input.h"
 #include "platform/window/keyboard.h"
 

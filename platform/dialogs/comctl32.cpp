@@ -2,7 +2,7 @@
 #include <iterator>
 
 #include "platform/controls/common_controls.h"
-#include "platform/controls/property_sheet.h"
+#include "platform/dialogs/property_sheet.h"
 #include "platform/system/module.h"
 
 const ModuleExport moduleExports[] = {

@@ -1,14 +1,14 @@
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 #include <gmock/gmock.h>
 
 #include <filesystem>
 #include <fstream>
 
+#include "platform/dialogs/file_dialog.h"
+#include "platform/dialogs/shown_dialogs.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/paths.h"
-#include "platform/window/file_dialog.h"
-#include "platform/window/shown_dialogs.h"
 
 namespace {
 

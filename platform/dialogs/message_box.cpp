@@ -5,6 +5,7 @@
 #include <span>
 
 #include "platform/controls/controls.h"
+#include "platform/dialogs/shown_dialogs.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/errors.h"
 #include "platform/system/languages.h"
@@ -13,7 +14,6 @@
 #include "platform/window/dialog.h"
 #include "platform/window/display.h"
 #include "platform/window/script.h"
-#include "platform/window/shown_dialogs.h"
 
 namespace {
 
@@ -145,8 +145,4 @@ int MessageBoxEx(HWND owner, const char* text, const char* caption, UINT type, W
 int ShowMessageBox(HWND owner, const ShownMessage& message) {
     const DialogTemplate box = Layout(message);
     return static_cast<int>(DialogBoxIndirectParam(0, box, owner, HandleMessageBox, message.type));
-}
-
-BOOL Beep(DWORD, DWORD) {
-    return MessageBeep(0);
 }

@@ -1,4 +1,4 @@
-#include "platform/controls/property_sheet.h"
+#include "platform/dialogs/property_sheet.h"
 
 #include <optional>
 #include <vector>
@@ -355,12 +355,4 @@ INT_PTR PropertySheet(const PROPSHEETHEADER* header) {
     INT_PTR result = RunModalDialog(window);
     DestroyWindow(window);
     return result;
-}
-
-HPROPSHEETPAGE CreatePropertySheetPage(const PROPSHEETPAGE* page) {
-    return page ? AddHandle(std::make_shared<PageObject>(*page)) : 0;
-}
-
-BOOL DestroyPropertySheetPage(HPROPSHEETPAGE page) {
-    return FindHandle<PageObject>(page) && RemoveHandle(page);
 }

@@ -2,7 +2,7 @@
 // know who can answer.
 #pragma once
 
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 #include "platform/window/testing.h"
 
 int ShowMessageBox(HWND owner, const ShownMessage& message);

@@ -1,4 +1,4 @@
-#include "platform/controls/property_sheet.h"
+#include "platform/dialogs/property_sheet.h"
 #include "platform/controls/test_parent.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include <thread>
 
 #include "platform/controls/controls.h"
+#include "platform/dialogs/shown_dialogs.h"
 #include "platform/system/errors.h"
-#include "platform/window/shown_dialogs.h"
 #include "platform/window/testing.h"
 
 namespace {

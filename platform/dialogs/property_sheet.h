@@ -65,8 +65,6 @@ struct PROPSHEETHEADER {
 
 // Above 0: closed with OK, 0: cancelled, -1: failed.
 INT_PTR PropertySheet(const PROPSHEETHEADER* header);
-HPROPSHEETPAGE CreatePropertySheetPage(const PROPSHEETPAGE* page);
-BOOL DestroyPropertySheetPage(HPROPSHEETPAGE page);
 
 // Controls of the sheet, beside IDOK, IDCANCEL and IDHELP.
 inline constexpr int IDC_SHEET_TABS = 0x3020;

@@ -7,8 +7,8 @@
 
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/dialog_faults.h"
-#include "platform/controls/property_sheet.h"
+#include "platform/dialogs/dialog_faults.h"
+#include "platform/dialogs/property_sheet.h"
 #include "platform/drawing/gdi.h"
 #include "platform/window/dialog.h"
 #include "platform/window/input.h"

@@ -3,13 +3,13 @@
 #include <array>
 
 #include "platform/controls/controls.h"
+#include "platform/dialogs/common_dialogs.h"
+#include "platform/dialogs/shown_dialogs.h"
 #include "platform/drawing/gdi.h"
-#include "platform/window/common_dialogs.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/dialog.h"
 #include "platform/window/display.h"
 #include "platform/window/script.h"
-#include "platform/window/shown_dialogs.h"
 
 namespace {
 

@@ -1,14 +1,14 @@
-#include "platform/controls/dialog_faults.h"
+#include "platform/dialogs/dialog_faults.h"
 
 #include <algorithm>
 #include <map>
 
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/property_sheet.h"
+#include "platform/dialogs/property_sheet.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/text.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "platform/window/painting.h"

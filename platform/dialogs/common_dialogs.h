@@ -44,7 +44,6 @@ inline constexpr DWORD FNERR_BUFFERTOOSMALL = 0x3003;
 // FALSE when it is cancelled. Paths have the form that the system's own texts use ("C:\..."). Several files
 // with OFN_ALLOWMULTISELECT come as the folder and the names, each with its zero, and one more zero.
 BOOL GetOpenFileName(OPENFILENAME* choice);
-BOOL GetSaveFileName(OPENFILENAME* choice);
 DWORD CommDlgExtendedError();  // 0 after a cancel
 
 // The same for who has no buffer to fill: `first` is the name that is proposed. Empty when it is cancelled; otherwise

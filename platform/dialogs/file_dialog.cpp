@@ -1,4 +1,4 @@
-#include "platform/window/file_dialog.h"
+#include "platform/dialogs/file_dialog.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -7,11 +7,11 @@
 
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
+#include "platform/dialogs/folder_contents.h"
 #include "platform/drawing/gdi.h"
 #include "platform/system/paths.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/dialog.h"
-#include "platform/window/folder_contents.h"
 #include "platform/window/input.h"
 
 namespace fs = std::filesystem;

@@ -1,4 +1,4 @@
-#include "platform/window/folder_contents.h"
+#include "platform/dialogs/folder_contents.h"
 
 #include <fnmatch.h>
 
@@ -6,7 +6,7 @@
 
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 
 namespace fs = std::filesystem;
 

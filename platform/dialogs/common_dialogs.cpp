@@ -1,15 +1,15 @@
 // Open, save and folder dialogs as callers know them.
-#include "platform/window/common_dialogs.h"
+#include "platform/dialogs/common_dialogs.h"
 
 #include <algorithm>
 #include <cstring>
 
+#include "platform/dialogs/file_dialog.h"
 #include "platform/system/handles.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
-#include "platform/window/controls.h"
+#include "platform/window/control_hooks.h"
 #include "platform/window/display.h"
-#include "platform/window/file_dialog.h"
 #include "platform/window/script.h"
 
 namespace {
@@ -107,10 +107,6 @@ struct ChosenFolder : HandleObject {
 
 BOOL GetOpenFileName(OPENFILENAME* choice) {
     return Choose(*choice, FileQuestion::Open);
-}
-
-BOOL GetSaveFileName(OPENFILENAME* choice) {
-    return Choose(*choice, FileQuestion::Save);
 }
 
 static std::vector<std::string> AskWithoutBuffer(OPENFILENAME& choice, FileQuestion::Kind kind,
