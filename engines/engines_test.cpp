@@ -33,12 +33,21 @@ struct Model {
     const char* engine;
     std::map<std::string, std::string> settings;
     int threshold = 128;  // of black and white
+    int refusal = 119;    // of a window, as the engine tells it
 };
 const Model models[] = {
     {"s15", "shrew.dll", {{"Profile", "shrew"}, {"Product", "OSTREL s15"}, {"Connection", "SCSI 0-2"}}},
     {"s83", "shrew.dll", {{"Profile", "shrew"}, {"Product", "OSTREL s83"}, {"Connection", "SCSI 0-5"}}},
-    {"BRYONY", "F1872.dll", {{"Profile", "tenrec"}, {"Connection", "USB F001:0843"}, {"WarmUp", "100"}}, 70},
-    {"KF655E", "dormouse.dll", {{"Profile", "dormouse"}, {"Connection", "USB F002:0655"}, {"WarmUp", "100"}}},
+    {"BRYONY",
+     "F1872.dll",
+     {{"Profile", "tenrec"}, {"Connection", "USB F001:0843"}, {"WarmUp", "100"}},
+     70,
+     123},
+    {"KF655E",
+     "dormouse.dll",
+     {{"Profile", "dormouse"}, {"Connection", "USB F002:0655"}, {"WarmUp", "100"}},
+     128,
+     151},
 };
 
 class Engines : public testing::Test {
@@ -232,7 +241,7 @@ TEST_F(Engines, RefuseWhatTheyCantScan) {
             expectRefusal(wrongKind);
         }
         page = Page(ImageKind::Lineart, engine::Glass, tooCoarse);  // which the scanner itself refuses
-        expectRefusal(model.engine == std::string_view("shrew.dll") ? 119 : 123);
+        expectRefusal(model.refusal);
     }
 }
 

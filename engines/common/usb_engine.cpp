@@ -41,8 +41,7 @@ void UsbEngine::ExpectPage(const EngineScanParam& page) {
 }
 
 // A scanner that refuses it would scan the page before. These engines let most of what scanners say pass.
-void UsbEngine::SendWindow(std::span<const std::uint8_t> window) {
-    constexpr int refused = 123;
+void UsbEngine::SendWindow(std::span<const std::uint8_t> window, int refused) {
     std::vector<std::uint8_t> data(window.begin(), window.end());
     try {
         link.Write(scsi::SetWindowCDB(static_cast<int>(data.size())), data);

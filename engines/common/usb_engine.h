@@ -51,8 +51,8 @@ class UsbEngine {
         return page.XResolution > HighestX() || page.YResolution > HighestY();
     }
 
-    static void ExpectPage(const EngineScanParam& page);  // that these scanners can scan
-    void SendWindow(std::span<const std::uint8_t> window);
+    static void ExpectPage(const EngineScanParam& page);                 // that these scanners can scan
+    void SendWindow(std::span<const std::uint8_t> window, int refused);  // the error then
 
     // Sends the scanner to the planned page. It is this program's for as long as the claim is kept.
     DeviceClaim BeginScan(bool isOnePass, bool isFast);

@@ -92,7 +92,7 @@ void Dormouse::SendWindow() {
     Describe(page_, plan_.format, xResolution_, yResolution_, window);
     window.RIF = page_.Invert != 0;
     window.LineCount = static_cast<std::uint32_t>(side_.LinesToCome());
-    UsbEngine::SendWindow(window.Span());
+    UsbEngine::SendWindow(window.Span(), BadRequest);
 }
 
 void Dormouse::CheckLamp() {

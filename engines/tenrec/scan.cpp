@@ -11,7 +11,7 @@
 
 namespace {
 
-enum Errors { NoScan = 159, BadRequest = 151 };
+enum Errors { Refused = 123, NoScan = 159, BadRequest = 151 };
 constexpr int toneTable = 0x81, colourMatrix = 0x83, gains = 0x91;
 constexpr int threshold = 70;  // of black and white
 
@@ -125,7 +125,7 @@ void Tenrec::SendWindow() {
         window.ParameterLength = 9;
         length = header + withoutExposure;
     }
-    UsbEngine::SendWindow(window.Span().first(length));
+    UsbEngine::SendWindow(window.Span().first(length), Refused);
 }
 
 void Tenrec::CheckLamp() {
