@@ -1,6 +1,7 @@
 // Paints white what the scanner saw beside the paper.
 #include <algorithm>
 #include <climits>
+#include <tuple>
 #include <vector>
 
 #include "imaging/bits.h"
@@ -9,17 +10,12 @@
 
 namespace {
 
-// Nothing in here is painted. Both corners belong to it; without protection there is nothing between them.
-struct Protected {
-    int left = INT_MAX, top = INT_MAX, right = INT_MIN, bottom = INT_MIN;
-
-    bool HasRow(int y) const { return top <= y && y <= bottom; }
-    bool Has(int x, int y) const { return HasRow(y) && left <= x && x <= right; }
-};
-
+// Of places; both ends belong to it, and there may be none.
 struct Range {
     int first = INT_MAX, last = INT_MIN;
 
+    bool IsEmpty() const { return first > last; }
+    bool Has(int at) const { return first <= at && at <= last; }
     void Add(const std::vector<int>& profile) {
         for (const int entry : profile) {
             if (entry < 0) continue;
@@ -31,8 +27,15 @@ struct Range {
         if (toMiddle)
             first = last = (first + last) / 2;
         else
-            first += by, last -= by;
+            std::tie(first, last) = std::minmax({first + by, last - by});
     }
+};
+
+// Nothing in here is painted.
+struct Protected {
+    Range columns, rows;
+
+    bool Has(int x, int y) const { return rows.Has(y) && columns.Has(x); }
 };
 
 Protected Protect(const EdgeProfiles& edges, int depth) {
@@ -40,14 +43,13 @@ Protected Protect(const EdgeProfiles& edges, int depth) {
     Range columns, rows;
     for (const auto* profile : {&edges.left, &edges.right}) columns.Add(*profile);
     for (const auto* profile : {&edges.top, &edges.bottom}) rows.Add(*profile);
-    if (columns.first > columns.last) return {};
+    if (columns.IsEmpty()) return {};
     if (depth > 0) {
         const bool tooSmall = columns.last - columns.first < depth || rows.last - rows.first < depth;
         columns.Shrink(depth, tooSmall);
         rows.Shrink(depth, tooSmall);
     }
-    return {std::min(columns.first, columns.last), std::min(rows.first, rows.last),
-            std::max(columns.first, columns.last), std::max(rows.first, rows.last)};
+    return {columns, rows};
 }
 
 class BorderPainter {
@@ -60,8 +62,8 @@ class BorderPainter {
         const auto columns = static_cast<std::size_t>(page_.width);
         std::vector<int> above(columns), below(columns);
         for (int x = 0; x < page_.width; x++) {
-            const Ends ends = FindEnds(edges_.top[x], edges_.bottom[x], page_.height, safe_.left, safe_.right,
-                                       x, safe_.top, safe_.bottom);
+            const Ends ends =
+                FindEnds({edges_.top[x], edges_.bottom[x]}, page_.height, safe_.columns.Has(x), safe_.rows);
             above[x] = ends.before;
             below[x] = ends.behind;
         }
@@ -69,8 +71,8 @@ class BorderPainter {
             std::vector<BYTE> outside(columns);
             std::vector<BYTE> packed(dark_.rowBytes);
             for (int y = first; y < end; y++) {
-                const Ends ends = FindEnds(edges_.left[y], edges_.right[y], page_.width, safe_.top,
-                                           safe_.bottom, y, safe_.left, safe_.right);
+                const Ends ends = FindEnds({edges_.left[y], edges_.right[y]}, page_.width, safe_.rows.Has(y),
+                                           safe_.columns);
                 Paint(y, 0, ends.before);
                 Paint(y, ends.behind, page_.width);
                 for (std::size_t x = 0; x < columns; x++) outside[x] = (y < above[x]) | (y >= below[x]);
@@ -95,16 +97,10 @@ class BorderPainter {
         int before, behind;  // painted is [0, before) and [behind, length)
     };
 
-    // For one row (or column): `first` and `last` are its paper, `at` its place among the others.
-    static Ends FindEnds(int first, int last, int length, int safeFrom, int safeTo, int at, int safeFirst,
-                         int safeLast) {
-        const bool isProtected = safeFrom <= safeTo;
-        if (first < 0) {
-            if (isProtected && safeFrom <= at && at <= safeTo) return {safeFirst, safeLast};
-            return {length, length};
-        }
-        if (!isProtected) return {first, last + 1};
-        return {std::min(first, safeFirst), std::max(last + 1, safeLast)};
+    // For one row (or column) with its paper, and what is protected in the middle ones.
+    static Ends FindEnds(Range paper, int length, bool isMiddle, Range safe) {
+        if (paper.first < 0) return isMiddle ? Ends{safe.first, safe.last} : Ends{length, length};
+        return {std::min(paper.first, safe.first), std::max(paper.last + 1, safe.last)};
     }
 
     void Paint(int y, int from, int end) {
@@ -150,11 +146,11 @@ class BorderPainter {
             const BYTE* row = dark_.Row(seed.y);
             int from = FindLastPixel(row, seed.x, false) + 1,
                 end = FindPixel(row, seed.x, page_.width, false);
-            if (safe_.HasRow(seed.y)) {
-                if (seed.x > safe_.right)
-                    from = std::max(from, safe_.right + 1);
+            if (safe_.rows.Has(seed.y)) {
+                if (seed.x > safe_.columns.last)
+                    from = std::max(from, safe_.columns.last + 1);
                 else
-                    end = std::min(end, safe_.left);
+                    end = std::min(end, safe_.columns.first);
             }
             Paint(seed.y, from, end);
             for (const int next : {seed.y - 1, seed.y + 1}) {
@@ -163,12 +159,13 @@ class BorderPainter {
                 for (int at = FindPixel(dark_.Row(next), std::max(from - 1, 0), last, true); at < last;) {
                     // Inside the protected part the run goes on where that ends.
                     if (safe_.Has(at, next)) {
-                        at = FindPixel(dark_.Row(next), std::min(safe_.right + 1, last), last, true);
+                        at = FindPixel(dark_.Row(next), std::min(safe_.columns.last + 1, last), last, true);
                         continue;
                     }
                     seeds_.push_back({at, next});
                     int runEnd = FindPixel(dark_.Row(next), at, last, false);
-                    if (safe_.HasRow(next) && at < safe_.left) runEnd = std::min(runEnd, safe_.left);
+                    if (safe_.rows.Has(next) && at < safe_.columns.first)
+                        runEnd = std::min(runEnd, safe_.columns.first);
                     at = FindPixel(dark_.Row(next), runEnd, last, true);
                 }
             }

@@ -1,26 +1,18 @@
 #include <vector>
 
+#include "imaging/bitonal/bitonal.h"
 #include "imaging/bits.h"
 #include "imaging/halftone.h"
 #include "imaging/mink/filters.h"
-#include "imaging/row_bands.h"
 
 namespace {
 
+// Here pages are light, so what comes out is white.
 Page Dither(const Page& page, const HalftonePattern& pattern) {
     Page result(page, page.width, page.height, 1);
-    const auto width = static_cast<std::size_t>(page.width);
-    std::vector<BYTE> limits[8];
-    for (std::size_t y = 0; y < 8; y++) {
-        for (std::size_t x = 0; x < width; x++) limits[y].push_back(pattern[y][x % 8]);
-    }
-    ForRowBands(page.height, page.rowBytes, [&](int first, int end) {
-        std::vector<BYTE> black(width);
-        for (int y = first; y < end; y++) {
-            FindDarker(page.Row(y), limits[y % 8].data(), page.width, black.data());
-            PackPixels(black.data(), page.width, result.Row(y));
-        }
-    });
+    bitonal::ByPattern({page.Row(0), page.width, page.height, page.rowBytes},
+                       {result.Row(0), result.rowBytes}, {8, 8, {&pattern[0][0], sizeof(pattern)}});
+    Invert(result);
     return result;
 }
 
