@@ -55,6 +55,18 @@ std::optional<LONG> WholePage::Take(int tag) {
     return taken ? std::optional(value) : std::nullopt;
 }
 
+void WholePage::TakeOver(int tag, WholePage& other) {
+    for (auto* messages : {&other.head, &other.behind}) {
+        for (SDKMsgPtr& message : *messages) {
+            if (!IsAbout(message, tag)) continue;
+            Take(tag);
+            head.push_back(std::move(message));
+            std::erase(*messages, nullptr);
+            return;
+        }
+    }
+}
+
 PageImage WholePage::TakeImage(std::size_t alignment) {
     const auto& page = *this;
     return JoinPieces(std::exchange(data, {}), page[tag::ImageWidth], page[tag::ImageLength],

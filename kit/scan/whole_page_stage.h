@@ -23,7 +23,8 @@ struct WholePage {
     void Set(int tag, LONG value);
     void Set(int tag, Rational value);
     void Set(int tag, std::string text);
-    std::optional<LONG> Take(int tag);  // for tags that go no further
+    std::optional<LONG> Take(int tag);         // for tags that go no further
+    void TakeOver(int tag, WholePage& other);  // what the other one says, if it says anything
 
     bool IsRaw() const { return (*this)[tag::Compression] <= 1; }
     PageImage TakeImage(std::size_t alignment = 1);  // of a raw page; rows are padded to `alignment` bytes

@@ -17,6 +17,7 @@ using sim::ImageKind;
 using sim::SheetSide;
 using testing::Each;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 constexpr int frontOnly = 3, bothSides = 4;
@@ -306,6 +307,32 @@ TEST_F(Plover, BlankSidesAreLeftOut) {
         PutPaper("photo, blank, cheque, photo, blank*2");
         EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
         EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+    }
+}
+
+TEST_F(Plover, BacksHaveTheLineOfAFrontThatIsLeftOut) {
+    constexpr int blankSkip = 5440, chequeLine = 2170;
+    SetGrey();
+    host.Set(tag::XResolution, 100);
+    host.Set(blankSkip, 1);
+    host.Set(tag::Barcode, 1);
+    constexpr struct {
+        int side, left, top;
+    } areas[] = {{1, 440, 217}, {-1, 370, 35}};  // beside the line; what is written on the back
+    for (const auto& [side, left, top] : areas) {
+        host.Set(tag::Window, side);
+        host.Set(tag::XPosition, left);
+        host.Set(tag::YPosition, top);
+        host.Set(tag::ImageWidth, 120);
+        host.Set(tag::ImageLength, 54);
+    }
+    host.Set(tag::Window, 0);
+    PutPaper(Cheque(4711) + ", " + Cheque(4712));
+    const auto pages = host.ScanAll();
+    ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+    for (const int text : {chequeLine, tag::BarcodeText}) {
+        EXPECT_THAT(pages[0].texts.at(text), HasSubstr("4711"));
+        EXPECT_THAT(pages[1].texts.at(text), HasSubstr("4712"));
     }
 }
 

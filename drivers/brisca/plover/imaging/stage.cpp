@@ -85,7 +85,10 @@ class PloverPageStage final : public WholePageStage {
             if (changes[i]) work.*changedAtPanel[i].value = *changes[i];
         for (const auto& [picture, step] : steps) {
             step(work);
-            if (work.isBlank && !joinsSides_) return;
+            if (work.isBlank && !joinsSides_) {
+                if (isFront) leftOut_ = {sheet, std::move(page)};
+                return;
+            }
             pictures_.Keep(picture, work);
         }
         if (work.work.cuts)
@@ -93,6 +96,9 @@ class PloverPageStage final : public WholePageStage {
         if (readsText_) page.Set(tag::PrintedText, work.text);  // none: not that of the side before
         if (work.work.recognisesDirection) page.Set(tag::RecognizedAngle, work.direction);  // 0: unknown
         page.SetImage(std::move(work.image));
+        if (!isFront && leftOut_.sheet == sheet)  // the only page of this cheque
+            for (const int tag : {tag::ChequeLine, tag::BarcodeText, tag::BarcodeType})
+                page.TakeOver(tag, leftOut_.front);
         if (!joinsSides_) return Deliver(std::move(page));
         Join({sheet, isFront, work.isBlank, std::move(work.text), std::move(page)});
     }
@@ -125,6 +131,10 @@ class PloverPageStage final : public WholePageStage {
     const StepPictures pictures_;
     const MakerLibraries libraries_;
     std::optional<Side> first_;  // of a folded sheet
+    struct {
+        LONG sheet;
+        WholePage front;
+    } leftOut_{};
 };
 
 }  // namespace
