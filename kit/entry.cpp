@@ -97,3 +97,11 @@ void SDKFindFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults)
 void SDKListChoicesFunc(SDKDriverBaseC& driver, std::vector<std::string>& texts) {
     CatchError([&] { texts = ChoiceTexts(driver); });
 }
+
+void SDKListControlsFunc(SDKDriverBaseC& driver, std::vector<ControlState>& controls) {
+    CatchError([&] { controls = ListControls(driver); });
+}
+
+void SDKListSettingsFunc(SDKDriverBaseC& driver, std::map<std::string, std::string>& settings) {
+    CatchError([&] { settings = ListSettings(driver); });
+}

@@ -79,9 +79,6 @@ void BriscaDriverC::DevStopFeeding() {
     Device().SendCmd(StopBatchCDB());
 }
 
-std::vector<std::unique_ptr<PageStage>> BriscaDriverC::MakeStages() {
-    std::vector<std::unique_ptr<PageStage>> stages;
-    stages.push_back(MakeOwnStage());
-    for (auto& stage : SDKDriverBaseC::MakeStages()) stages.push_back(std::move(stage));
-    return stages;
+void BriscaDriverC::AddStages(PageStages& stages) {
+    stages.insert(stages.begin(), MakeOwnStage());
 }

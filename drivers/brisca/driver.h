@@ -44,7 +44,7 @@ class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
     void DevEndBatch() override;
     void DevCancel() override { DevStopFeeding(); }
     void DevStopFeeding() override;
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    void AddStages(PageStages& stages) override;
 
   protected:
     virtual void DefineScanMode() = 0;

@@ -81,10 +81,6 @@ Logs& TheLogs() {
     return logs;
 }
 
-int ReadSwitch(const char* key) {
-    return std::atoi(ReadDriverSetting(key, "0").c_str());
-}
-
 }  // namespace
 
 void StartLog(const LogHabits& habits) {
@@ -92,9 +88,9 @@ void StartLog(const LogHabits& habits) {
     logs.driver.SetName(habits.file);
     logs.cheques.SetName("MICR");
     logs.showsThread = habits.showsThread;
-    logs.mode = ReadSwitch("WriteLog");
-    logs.hasCheques = logs.mode != 0 || ReadSwitch("MICRLog") != 0;
-    logs.hasImages = ReadSwitch("WriteImage") != 0;
+    logs.mode = ReadDriverNumber("WriteLog");
+    logs.hasCheques = logs.mode != 0 || ReadDriverNumber("MICRLog") != 0;
+    logs.hasImages = ReadDriverNumber("WriteImage") != 0;
 }
 
 void StopLog() {

@@ -67,15 +67,6 @@ void StoreSide(SDKTagBaseC& tag, int, TagLong isBack) {
 
 // ---- Endorser
 
-// Switch and text in one, for applications.
-std::string FetchImprint(SDKTagBaseC& tag) {
-    return IsOn<"EndorserStringEnable">(tag) ? tag.Other("EndorserString").GetAscii() : "";
-}
-void StoreImprint(SDKTagBaseC& tag, const std::string& text) {
-    tag.Other("EndorserStringEnable").SetLong(0, !text.empty());
-    if (!text.empty()) tag.Other("EndorserString").SetAscii(text);
-}
-
 std::string FetchSample(SDKTagBaseC& tag) {
     try {
         return DriverOf<JacanaDriverC>(tag).GetEndorserText();
@@ -278,7 +269,8 @@ std::span<const Setting> JacanaSettings() {
          .fetch = FetchOther<"EndorserPrintUnlessError">, .store = StoreInAll<"EndorserPrintUnlessError">,
          .viewOf = {"EndorserPrintUnlessError"}, .texts = {{0, "Pre-scan Endorser"}, {1, "Post-scan Endorser"}}},
         {.id = 1411, .name = "EndorserStringTag", .type = TypeAscii, .choice = Any(), .declared = HasEndorser,
-         .fetch = FetchImprint, .store = StoreImprint, .viewOf = {"EndorserStringEnable", "EndorserString"}},
+         .fetch = FetchIfOn<"EndorserStringEnable", "EndorserString">,
+         .store = StoreIfAny<"EndorserStringEnable", "EndorserString">, .viewOf = {"EndorserStringEnable", "EndorserString"}},
         {.id = 5086, .name = "LastpageEndorser", .type = TypeAscii, .choice = AnyText(""), .readOnly = Never, .saved = false},
         {.name = "EndorserStringEnable", .choice = List({0, 1}), .enabled = HasEndorser, .readOnly = Never, .saved = true},
         {.name = "EndorserString", .type = TypeAscii, .choice = AnyText("#"), .enabled = Prints, .readOnly = Never,

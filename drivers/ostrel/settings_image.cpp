@@ -218,7 +218,7 @@ std::span<const Setting> PictureSettings() {
         {.name = "JpegCustomLength", .choice = One(128)},
 
         {.name = "FilterEnabled", .enabled = HasImageFilters},
-        {.name = "FilterConfigureDlg", .enabled = HasImageFilters},
+        {.name = "FilterConfigureDlg", .enabled = All<HasImageFilters, StandardEnabled>},
 
         {.name = "Binarization", .keys = {"Window"}, .choice = Binarizations, .enabled = IsBitonal,
          .fetch = FetchBinarization, .store = StoreBinarization,

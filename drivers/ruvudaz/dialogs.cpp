@@ -72,20 +72,7 @@ LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
 }
 
 LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
-    constexpr TagLong fixedThreshold = 4, advanced = 10;
-    SDKTagBaseC& selection = driver->GetTagByName("DTCSelection");
-    const TagLong interfaceMode = driver->GetTagLong("UIMode");
-    TagLong mode = selection.GetLong();
-    if (driver->GetTagLong("UseAdvancedDTC"))
-        mode = advanced;
-    else if (interfaceMode == rules::processedMode && (mode == 0 || mode == advanced))
-        mode = fixedThreshold;
-    else if (interfaceMode == blackAndWhite)
-        mode = 0;
-    {
-        const Meanwhile outsideDialogs(driver->State().dialogRunning, false);
-        selection.SetLong(0, mode);
-    }
+    rules::FollowModeOfDialog(*driver);
     const UnrestrictedSettings also(*driver);
     Carry(driver->GetTagByName("EndorserSelection"), &Pair::interface,
           driver->GetTagByName("EndorserOrientation"), &Pair::setting, imprintDirections);

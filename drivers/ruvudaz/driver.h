@@ -138,7 +138,9 @@ class RuvudazDriverC : public SDKDriverBaseC {
 
     // ---- The host's part (imaging/)
 
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    void AddStages(PageStages& stages) override;
+    // The driver straightens and crops by itself: its settings with these names follow that.
+    GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
     void PostRureZevParameters();  // with each page, for the stage that works on it
     // Takes the drop-out colour out of a side's colour data and puts what is left of it. Answers the count of
     // bytes.

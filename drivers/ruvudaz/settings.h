@@ -51,6 +51,7 @@ SDKRatC FirstMode(SDKTagBaseC& tag);
 bool CanChangeMode(SDKTagBaseC& tag);
 bool ShowsMode(SDKTagBaseC& tag);
 void SelectMode(SDKTagBaseC& tag);
+void FollowModeOfDialog(SettingOwner& driver);
 bool HasOneSample(SDKTagBaseC& tag);  // black and white or grey
 SDKChoiceBaseC Compressions(SDKTagBaseC& tag);
 
@@ -130,6 +131,7 @@ void StoreDtcContrast(SDKTagBaseC& tag, int element, TagLong value);
 SDKChoiceBaseC Sensitivities(SDKTagBaseC& tag);
 TagLong FetchPatch(SDKTagBaseC& tag, int element);
 void StorePatch(SDKTagBaseC& tag, int element, TagLong value);
+bool CanChoosePreset(SDKTagBaseC& tag);
 TagLong FetchQuickSet(SDKTagBaseC& tag, int element);
 void StoreQuickSet(SDKTagBaseC& tag, int element, TagLong value);
 
@@ -153,7 +155,6 @@ SDKRatC FollowCropping(SDKTagBaseC& tag);
 
 bool HasImprinter(SDKTagBaseC& tag);
 bool CanSetImprinter(SDKTagBaseC& tag);  // outside dialogs always
-std::string FetchImprint(SDKTagBaseC& tag);
 void StoreImprint(SDKTagBaseC& tag, const std::string& text);
 SDKChoiceBaseC ImprintOffsets(SDKTagBaseC& tag);  // millimetres
 TagLong FetchLargestCounter(SDKTagBaseC& tag, int element);
@@ -172,6 +173,7 @@ std::string SerialText(SDKTagBaseC& tag, TagLong number);
 void StoreSerial(SDKTagBaseC& tag, int element, TagLong number);
 SDKChoiceBaseC FirstReadDates(SDKTagBaseC& tag);
 std::string FirstReadText(SDKTagBaseC& tag, TagLong date);
+bool HasProfiles(SDKTagBaseC& tag);
 SDKChoiceBaseC Profiles(SDKTagBaseC& tag);
 void DescribeProfile(SDKTagBaseC& tag);
 

@@ -45,6 +45,10 @@ std::string FirstReadText(SDKTagBaseC& tag, TagLong date) {
 
 // ---- Profiles
 
+bool HasProfiles(SDKTagBaseC& tag) {
+    return !Driver(tag).dialogs.Profiles().Get().empty();
+}
+
 SDKChoiceBaseC Profiles(SDKTagBaseC& tag) {
     constexpr std::size_t mostOffered = 16;
     const std::vector<Profile>& profiles = Driver(tag).dialogs.Profiles().Get();

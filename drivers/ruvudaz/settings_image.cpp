@@ -1,5 +1,6 @@
 // Rules of the settings for image type, compression and tone.
 #include "drivers/ruvudaz/settings.h"
+#include "platform/system/meanwhile.h"
 
 using namespace choice;
 
@@ -44,11 +45,28 @@ bool ShowsMode(SDKTagBaseC& tag) {
     return !IsMoreDialogOpen(tag) || HasProcessing(tag);
 }
 
+// "DTCSelection" is what scans go by, and what other settings are grey by.
+void FollowModeOfDialog(SettingOwner& driver) {
+    constexpr TagLong fixedThreshold = 4, advanced = 10;
+    SDKTagBaseC& selection = driver.GetTagByName("DTCSelection");
+    const TagLong interfaceMode = driver.GetTagLong("UIMode");
+    TagLong mode = selection.GetLong();
+    if (driver.GetTagLong("UseAdvancedDTC"))
+        mode = advanced;
+    else if (interfaceMode == processedMode && (mode == 0 || mode == advanced))
+        mode = fixedThreshold;
+    else if (interfaceMode == blackAndWhite)
+        mode = 0;
+    const Meanwhile outsideDialogs(driver.State().dialogRunning, false);
+    selection.SetLong(0, mode);
+}
+
 void SelectMode(SDKTagBaseC& tag) {
     if (IsUnrestricted(tag)) return;
     const TagLong mode = tag.GetCellLong();
     tag.Other("UseTarvick").ForEachElementSetLong(mode == processedMode);
     tag.Other("Mode").ForEachElementSetLong(mode == processedMode ? blackAndWhite : mode);
+    if (InDialog(tag)) FollowModeOfDialog(tag.GetDriver());
 }
 
 SDKChoiceBaseC Compressions(SDKTagBaseC& tag) {

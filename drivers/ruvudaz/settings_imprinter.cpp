@@ -14,13 +14,7 @@ bool CanSetImprinter(SDKTagBaseC& tag) {
     return !InDialog(tag) || IsOn<"EndorserStringEnable">(tag);
 }
 
-// ---- Switch and text in one setting, for applications
-
-std::string FetchImprint(SDKTagBaseC& tag) {
-    return IsOn<"EndorserStringEnable">(tag) ? tag.Other("EndorserString").GetAscii() : "";
-}
-
-// The text can only be stored while the imprinter is on.
+// Switch and text in one setting, for applications. The text can only be stored while the imprinter is on.
 void StoreImprint(SDKTagBaseC& tag, const std::string& text) {
     SDKTagBaseC& enable = tag.Other("EndorserStringEnable");
     if (!text.empty()) enable.ForEachElementSetLong(1);

@@ -218,6 +218,10 @@ constexpr Preset presets[] = {
 
 }  // namespace
 
+bool CanChoosePreset(SDKTagBaseC& tag) {
+    return HasProcessing(tag) && IsBitonal(tag) && (!InDialog(tag) || Is<"UIMode", processedMode>(tag));
+}
+
 // The one that the settings are now, whatever was chosen before.
 TagLong FetchQuickSet(SDKTagBaseC& tag, int) {
     const auto isCurrent = [&](const Preset& preset) {

@@ -58,16 +58,14 @@ bool WendrelDriverC::FindsControlSheets() {
     return !tables_.obeysControlSheets && DetectsControlSheets();
 }
 
-std::vector<std::unique_ptr<PageStage>> WendrelDriverC::MakeStages() {
-    auto stages = SDKDriverBaseC::MakeStages();
-    if (!FindsControlSheets()) return stages;
+void WendrelDriverC::AddStages(PageStages& stages) {
+    if (!FindsControlSheets()) return;
     constexpr TagLong leaveOut = 2;
     mink_.Load();
     stages.insert(stages.begin(),
                   std::make_unique<FindControlSheets>(
                       mink_, latestSheet_, static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
                       GetTagLong("DetectControlSheet") == leaveOut));
-    return stages;
 }
 
 void WendrelDriverC::ObeyLatestSheet() {

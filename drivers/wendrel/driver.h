@@ -140,7 +140,7 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     void OnStackStart() override;  // scan_start.cpp
     void PrepareScan() override;
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override;  // control_sheets.cpp
+    void AddStages(PageStages& stages) override;  // control_sheets.cpp
     bool HasDemoFeeder() const override { return tables_.hasDemoFeeder; }
     void DevStartBatch() override;
     bool DevPaperReady() override;

@@ -4,7 +4,8 @@ namespace {
 
 // What the computer does with pages.
 // clang-format off
-constexpr const char* ofFilters[] = {"FilterEnabled", "FilterConfigureDlg", "AnyFilterEnabled", "AnyFilterConfigureDlg"};
+constexpr const char* ofFilters[] = {"FilterEnabled", "AnyFilterEnabled"};
+constexpr const char* filterDialogs[] = {"FilterConfigureDlg", "AnyFilterConfigureDlg"};
 constexpr const char* ofCodes[] = {
     "BarcodeOSKA", "BarType", "Barcode25", "Barcode39", "Barcode128", "BarcodeCodabar", "BarcodeUpcA", "BarcodeEan8",
     "Barcode93", "BarcodeUpcE", "BarcodeEan13", "BarcodeAddon2", "BarcodeAddon5", "BarAutoReadFront", "BarAutoReadBack",
@@ -21,6 +22,8 @@ std::span<const Setting> WendrelSettings() {
             all.insert(all.end(), part.begin(), part.end());
         for (const char* name : ofFilters)
             all.push_back({.name = name, .enabled = wendrel::rules::HasImageFilters});
+        for (const char* name : filterDialogs)
+            all.push_back({.name = name, .enabled = All<wendrel::rules::HasImageFilters, StandardEnabled>});
         for (const char* name : ofCodes)
             all.push_back({.name = name, .enabled = wendrel::rules::HasBarcodeEngine});
         return all;

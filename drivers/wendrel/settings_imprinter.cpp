@@ -6,14 +6,6 @@ using namespace wendrel::rules;
 
 namespace {
 
-std::string FetchImprint(SDKTagBaseC& tag) {
-    return IsOn<"ImprinterEnabled">(tag) ? tag.Other("ImprinterString").GetAscii() : "";
-}
-void StoreImprint(SDKTagBaseC& tag, const std::string& text) {
-    tag.Other("ImprinterEnabled").SetLong(0, !text.empty());
-    if (!text.empty()) tag.Other("ImprinterString").SetAscii(text);
-}
-
 // Before the scan (0) or behind it (1), where the scanner has both.
 SDKRatC OnlyImprinter(SDKTagBaseC& tag) {
     return Has<&Features::hasImprinterBefore>(tag) ? 0 : 1;
@@ -35,8 +27,9 @@ void StoreBold(SDKTagBaseC& tag, int, TagLong isBold) {
 std::span<const Setting> ImprinterSettings() {
     // clang-format off
     static const Setting settings[] = {
-        {.id = 1411, .name = "OSKAImprinterString", .type = TypeAscii, .choice = Any(), .fetch = FetchImprint,
-         .store = StoreImprint, .viewOf = {"ImprinterEnabled", "ImprinterString"}},
+        {.id = 1411, .name = "OSKAImprinterString", .type = TypeAscii, .choice = Any(),
+         .fetch = FetchIfOn<"ImprinterEnabled", "ImprinterString">, .store = StoreIfAny<"ImprinterEnabled", "ImprinterString">,
+         .viewOf = {"ImprinterEnabled", "ImprinterString"}},
         {.name = "ImprinterString", .type = TypeAscii, .choice = AnyText(""), .enabled = IsOn<"ImprinterEnabled">,
          .readOnly = Never, .saved = true},
         {.name = "ImprinterEnabled", .choice = List({0, 1}), .enabled = HasImprinter, .readOnly = Never, .saved = true},

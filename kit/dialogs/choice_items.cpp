@@ -94,20 +94,36 @@ bool IsValueAllowed(SDKTagBaseC& tag, const std::string& value, unsigned mask) {
     return false;
 }
 
-// "100 ft" would be taken as inches, and "8 1" is a fraction that isn't finished.
-static bool IsMeasure(std::string_view text) {
-    if (CatchError([&] { SDKRatC::Parse(text, UnitInches, 1); })) return false;
+static std::string_view UnitIn(std::string_view text) {
     text.remove_prefix(text.find_last_of("0123456789") + 1);
     text.remove_prefix(std::min(text.find_first_not_of(" \t./"), text.size()));
+    return text;
+}
+
+// "100 ft" would be taken as inches, and "8 1" is a fraction that isn't finished. `shown` has a unit that people of another
+// language know.
+static bool IsMeasure(std::string_view text, std::string_view shown) {
+    if (CatchError([&] { SDKRatC::Parse(text, UnitInches, 1); })) return false;
+    const std::string_view wanted = UnitIn(text);
+    if (wanted.empty() || wanted == UnitIn(shown)) return true;
     constexpr std::string_view units[] = {"\"", "in", "cm", "mm", "pt", "pi", "dpi"};
-    return text.empty() || std::ranges::any_of(units, [&](auto unit) { return text.starts_with(unit); });
+    return std::ranges::any_of(units, [&](auto unit) { return wanted.starts_with(unit); });
+}
+
+// Beyond the range, numbers may have a meaning of their own for applications.
+static std::string InRange(const SDKChoiceBaseC& choice, TagType type, const std::string& text) {
+    std::string_view rest = text;
+    const auto number = TakeNumber(rest);
+    const bool isNumber = type == TypeLong && choice.IsRange() && number && rest.empty();
+    return isNumber ? std::to_string(choice.Snap(static_cast<TagLong>(*number))) : text;
 }
 
 std::optional<std::string> ReadTyped(SDKTagBaseC& tag, std::string text) {
     if (tag.GetType() == TypeRational) std::ranges::replace(text, ',', '.');
-    if (tag.GetType() == TypeRational && !IsMeasure(text)) return std::nullopt;
-    if (tag.GetType() == TypeAscii || text.find_first_of("0123456789") != text.npos) return text;
+    if (tag.GetType() == TypeRational && !IsMeasure(text, tag.GetValueText())) return std::nullopt;
+    if (tag.GetType() == TypeAscii) return text;
     const SDKChoiceBaseC choice = tag.GetChoice();
+    if (text.find_first_of("0123456789") != text.npos) return InRange(choice, tag.GetType(), text);
     for (int item = 0, count = std::min(choice.GetCount(), mostItems); item < count; ++item)
         if (EqualNoCase(tag.GetChoiceText(choice, item), text)) return text;
     return std::nullopt;

@@ -22,17 +22,25 @@ void ChoiceListControl::Fill() {
     if (!MarkValue()) ShowUnlisted(before_ + GetValueText());
 }
 
+// Lists find texts whatever their capitals: "Invoices" may stand behind "invoices".
 bool ChoiceListControl::MarkValue() {
     const std::string value = before_ + GetValueText();
-    if (ChosenText() == value) return true;
-    const LRESULT item =
-        Ask(messages_.find, static_cast<WPARAM>(-1), reinterpret_cast<LPARAM>(value.c_str()));
+    if (TextOf(Ask(messages_.getChosen)) == value) return true;
+    const auto findBehind = [&](LRESULT item) {
+        return Ask(messages_.find, static_cast<WPARAM>(item), reinterpret_cast<LPARAM>(value.c_str()));
+    };
+    const LRESULT first = findBehind(-1);
+    LRESULT item = first;
+    while (item >= 0 && TextOf(item) != value) {
+        const LRESULT next = findBehind(item);
+        item = next <= item ? -1 : next;
+    }
+    if (item < 0) item = first;
     if (item >= 0) Ask(messages_.choose, static_cast<WPARAM>(item));
     return item >= 0;
 }
 
-std::string ChoiceListControl::ChosenText() const {
-    const LRESULT item = Ask(messages_.getChosen);
+std::string ChoiceListControl::TextOf(LRESULT item) const {
     if (item < 0) return {};
     std::string text(static_cast<std::size_t>(Ask(messages_.getTextLength, static_cast<WPARAM>(item))) + 1,
                      '\0');
@@ -42,7 +50,7 @@ std::string ChoiceListControl::ChosenText() const {
 }
 
 void ChoiceListControl::StoreChosen() {
-    const std::string text = ChosenText();
+    const std::string text = TextOf(Ask(messages_.getChosen));
     if (!tag_ || text.size() < before_.size() || Ask(messages_.getChosen) < 0) return;
     const std::string value = text.substr(before_.size());
     if (value != GetValueText()) Change([&] { SetValueText(value); });

@@ -26,7 +26,7 @@ class ChoiceListControl : public SDKCustCtrlC {
   private:
     virtual void ShowUnlisted(const std::string& /*value*/) {}  // the value isn't among the items
     bool MarkValue();
-    std::string ChosenText() const;
+    std::string TextOf(LRESULT item) const;  // "" of none
 
     const Messages& messages_;
     std::string before_;  // each item, while the user wants to know the settings

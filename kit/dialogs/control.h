@@ -49,6 +49,7 @@ class SDKCustCtrlC : public BoundControl {
 
     bool Owns(HWND window) const { return window == window_ || IsChild(window_, window); }
     HWND Window() const { return window_; }
+    const ControlText& Text() const { return text_; }
 
     // The window procedure of all control classes.
     static LRESULT SubclassWndProc(HWND window, UINT message, WPARAM wParam, LPARAM lParam);

@@ -1,6 +1,7 @@
 // The driver's own dialogs. Each is one change of the settings: kept after OK, undone otherwise.
 #include "kit/dialogs/button_functions.h"
 #include "kit/dialogs/dialog_engine.h"
+#include "kit/settings/standard_settings.h"
 #include "platform/system/errors.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/module.h"
@@ -17,6 +18,22 @@ void ShowDialogError(HWND parent, DWORD code) {
     const std::string text = code ? ErrorText(code) : Localised("The dialog can't be opened.");
     MessageBox(parent, text.c_str(), Localised("Dialog Error").c_str(), MB_ICONINFORMATION);
 }
+
+// While one lives, OK is off in the list of scanners when it has none.
+class OkWithScanner final : public BoundControl {
+  public:
+    explicit OkWithScanner(SDKDriverBaseC& driver) : driver_(driver) { driver.AddControl(*this); }
+    ~OkWithScanner() { driver_.RemoveControl(*this); }
+    OkWithScanner(const OkWithScanner&) = delete;
+    OkWithScanner& operator=(const OkWithScanner&) = delete;
+
+    void Update() override {
+        EnableWindow(GetDlgItem(driver_.dialogWindow, IDOK), HasScanners(driver_.GetTag(tag::Configuration)));
+    }
+
+  private:
+    SDKDriverBaseC& driver_;
+};
 
 }  // namespace
 
@@ -48,8 +65,11 @@ int SDKDriverBaseC::ShowConfigureDialog(HWND parent) {
     for (const char* choice : choices) before.push_back(ReadDriverSetting(choice));
 
     GetScannerList() = {.acceptsAnything = false};
-    const int end = RunDialog(parent, "CONFIGUREDIALOG", DialogKeepsChanges | DialogReportsCancel);
     SDKTagBaseC* configuration = FindTag(tag::Configuration);
+    std::optional<OkWithScanner> ok;
+    if (configuration) ok.emplace(*this);
+    const int end = RunDialog(parent, "CONFIGUREDIALOG", DialogKeepsChanges | DialogReportsCancel);
+    ok.reset();
     if (end == 0) {
         if (configuration) configuration->SetAscii(configuration->GetAscii());
         return end;

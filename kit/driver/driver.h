@@ -92,8 +92,8 @@ class SDKDriverBaseC : public ScanHooks {
     virtual void OnStackEnd() {}               // the feeder is empty, or the application has had enough
     virtual void OnReadError(int /*code*/) {}  // before the application hears of it
 
-    // The kit's version turns and processes pages where the settings say so (kit/processing/filter_pipe.h).
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    // Turns and processes pages where the settings say so (kit/processing/filter_pipe.h).
+    std::unique_ptr<PageStage> MakeFilters() override;
     virtual std::string GetFilterPipe();  // names what happens to pages, "QELROT,1|QELIP"; empty: nothing
     // Delivers a page in memory as if it were scanned. 0, or an error.
     int RunStoredImage(HANDLE page, SDKQueueC& output);
@@ -226,7 +226,7 @@ class SDKDriverBaseC : public ScanHooks {
     void ReleaseDevice();
     void SetCallback(Callback callback, LPARAM user);
 
-    void ConfigureProcessing(int mode, ProcessingSetup& setup) override;
+    void ConfigureProcessing(ProcessingDialog dialog, ProcessingSetup& setup) override;
 
     void OpenDevice() override;
     void FindScanner();

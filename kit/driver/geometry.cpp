@@ -36,7 +36,8 @@ int RoundUp(std::int64_t dots, int step) {
 Extent<SDKRatC> SDKDriverBaseC::GetAreaMaximum(Axis axis) {
     const PageDimensions page = GetPageDimensions(*this, true);
     const Capabilities::Axis& scanner = ScannerAxis(*this, axis);
-    Extent<SDKRatC> area{.minimum = scanner.minimum,
+    const SDKRatC resolution = GetTag(axis == Horizontal ? tag::XResolution : tag::YResolution).GetRat();
+    Extent<SDKRatC> area{.minimum = std::max<SDKRatC>(scanner.minimum, scanner.minimumDots / resolution),
                          .maximum = axis == Horizontal ? page.width : page.length};
     if (scanner.maximum.numerator != 0) area.maximum = std::min<SDKRatC>(area.maximum, scanner.maximum);
     area.minimum = std::min(area.minimum, area.maximum);

@@ -1,5 +1,7 @@
 #include "kit/module/module.h"
 
+#include <cstdlib>
+
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
@@ -42,6 +44,10 @@ std::vector<ModelName> ModelNames() {
 
 std::string ReadDriverSetting(const char* key, const std::string& fallback) {
     return ReadIniText(SDKGetModuleBaseName().c_str(), key, fallback, settingsFile);
+}
+
+int ReadDriverNumber(const char* key, int usual) {
+    return std::atoi(ReadDriverSetting(key, std::to_string(usual)).c_str());
 }
 
 void WriteDriverSetting(const char* key, const std::string& value) {

@@ -29,4 +29,5 @@ std::vector<ModelName> ModelNames();
 
 // One key of the driver's own section of setscan.ini.
 std::string ReadDriverSetting(const char* key, const std::string& fallback = {});
+int ReadDriverNumber(const char* key, int usual = 0);
 void WriteDriverSetting(const char* key, const std::string& value);  // throws -4512

@@ -49,13 +49,6 @@ constexpr FilterRow catalogue[] = {
 
 enum Control : int { AddButton = 208, RemoveButton = 209, MoveArrows = 210, ConfigureButton = 211 };
 
-bool IsOffered(const FilterRow& row, unsigned offered) {
-    if (row.kind == Bitonal) return offered & OffersBitonal;
-    if (row.kind == Code) return offered & OffersCodes;
-    if (row.id == filter::Crop && !(offered & OffersBitonal)) return false;  // a scan crops no other pages
-    return offered & (OffersBitonal | OffersGeometry) && !(offered & HidesGeometry);
-}
-
 std::string NameOf(IFilter& filter) {
     BStr name;
     Check(filter.get_Name(name.Out()), IFilter::iid);
@@ -81,8 +74,13 @@ void ShowFilterSettings(IFilter& filter, SDKDriverBaseC& driver) {
 
 // ---- The dialog
 
-SDKIPDialog::SDKIPDialog(SDKDriverBaseC& driver, ComPtr<IFilterChain> chain, HWND parent, unsigned offered)
-    : driver_(driver), chain_(std::move(chain)), parent_(parent), offered_(offered) {}
+SDKIPDialog::SDKIPDialog(SDKDriverBaseC& driver, ComPtr<IFilterChain> chain, HWND parent,
+                         const FilterOffer& offer, bool hidesGeometry)
+    : driver_(driver),
+      chain_(std::move(chain)),
+      parent_(parent),
+      offer_(offer),
+      hidesGeometry_(hidesGeometry) {}
 
 int SDKIPDialog::Run() {
     constexpr char name[] = "QELIPDIALOG";
@@ -158,6 +156,14 @@ void SDKIPDialog::OnCommand(int control, UINT notification) {
 
 // ---- Filling it
 
+bool SDKIPDialog::IsOffered(const FilterRow& row) const {
+    if (row.kind == Bitonal) return offer_.bitonal;
+    if (row.kind == Code) return row.id == patchcodeDetector ? offer_.patchcodes : offer_.barcodes;
+    if (hidesGeometry_) return false;
+    return offer_.bitonal || (row.id == deskew && offer_.deskew) ||
+           (row.id == blackOverscanRemoval && offer_.borders);
+}
+
 // Filters that aren't installed aren't offered. The chain may have some that are, but don't suit these pages.
 void SDKIPDialog::ListAvailable() {
     for (const FilterRow& row : catalogue) {
@@ -170,7 +176,7 @@ void SDKIPDialog::ListAvailable() {
         installed_.push_back({Localised(row.text), filter, &row});
     }
     for (std::size_t i = 0; i < installed_.size(); ++i) {
-        if (!IsOffered(*installed_[i].row, offered_)) continue;
+        if (!IsOffered(*installed_[i].row)) continue;
         const LRESULT item = SendDlgItemMessage(window_, Available, LB_ADDSTRING, 0,
                                                 reinterpret_cast<LPARAM>(installed_[i].text.c_str()));
         SendDlgItemMessage(window_, Available, LB_SETITEMDATA, static_cast<WPARAM>(item),

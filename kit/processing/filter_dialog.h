@@ -9,21 +9,17 @@
 #include <string>
 #include <vector>
 
+#include "kit/settings/processing.h"
 #include "makers/processing/engines.h"
 
 class SDKDriverBaseC;
 struct FilterRow;
 
-enum OfferedFilters : unsigned {
-    OffersBitonal = 1,   // and geometry
-    OffersGeometry = 2,  // deskewing, black borders, cropping
-    OffersCodes = 4,
-    HidesGeometry = 8,  // the driver has controls of its own for it
-};
-
 class SDKIPDialog {
   public:
-    SDKIPDialog(SDKDriverBaseC& driver, ComPtr<IFilterChain> chain, HWND parent, unsigned offered);
+    // `hidesGeometry`: the driver has controls of its own for it.
+    SDKIPDialog(SDKDriverBaseC& driver, ComPtr<IFilterChain> chain, HWND parent, const FilterOffer& offer,
+                bool hidesGeometry);
     int Run();  // 0, or error::Cancelled
 
   private:
@@ -38,6 +34,7 @@ class SDKIPDialog {
     INT_PTR Answer(UINT message, WPARAM wParam, LPARAM lParam);
     void OnCommand(int control, UINT notification);
 
+    bool IsOffered(const FilterRow& row) const;
     void ListAvailable();
     void ListChain();
     void Append(const Entry& entry);  // to the selected ones, with a number of its own
@@ -55,7 +52,8 @@ class SDKIPDialog {
     SDKDriverBaseC& driver_;
     const ComPtr<IFilterChain> chain_;
     const HWND parent_;
-    const unsigned offered_;
+    const FilterOffer offer_;
+    const bool hidesGeometry_;
     HWND window_ = 0;
     std::vector<Entry> installed_;
     std::vector<Entry> selected_;

@@ -204,11 +204,9 @@ std::string SDKDriverBaseC::GetFilterPipe() {
     return isCompressed ? "G42RUN|RUN2RAS|QELIP" : "QELIP";
 }
 
-std::vector<std::unique_ptr<PageStage>> SDKDriverBaseC::MakeStages() {
-    std::vector<std::unique_ptr<PageStage>> stages;
-    if (std::string modules = GetFilterPipe(); !modules.empty())
-        stages.push_back(std::make_unique<FilterPipe>(*this, std::move(modules)));
-    return stages;
+std::unique_ptr<PageStage> SDKDriverBaseC::MakeFilters() {
+    std::string modules = GetFilterPipe();
+    return modules.empty() ? nullptr : std::make_unique<FilterPipe>(*this, std::move(modules));
 }
 
 int SDKDriverBaseC::RunStoredImage(HANDLE page, SDKQueueC& output) {

@@ -123,24 +123,26 @@ ComPtr<IFilter> TakeOut(IFilterChain& chain, std::string_view name) {
     return {};
 }
 
-void TakeOutGeometry(IFilterChain& chain, ProcessingSetup& setup) {
-    std::fill_n(setup.geometry.begin(), BorderRemovalOn + 1, 0);
-    if (const auto found = TakeOut(chain, "BlackOverscanRemoval")) {
-        const auto filter = Ask<IBlackOverscanRemoval>(found);
-        setup.geometry[BorderRemovalOn] = 1;
-        setup.geometry[ColorThreshold] = Get(*filter, &IBlackOverscanRemoval::get_ColorThreshold);
-        setup.geometry[ColorContrast] = Get(*filter, &IBlackOverscanRemoval::get_ColorContrast);
-        setup.geometry[GreyThreshold] = Get(*filter, &IBlackOverscanRemoval::get_GreyThreshold);
-        setup.geometry[GreyContrast] = Get(*filter, &IBlackOverscanRemoval::get_GreyContrast);
-    }
-    if (const auto found = TakeOut(chain, "Deskew")) {
-        const auto filter = Ask<IDeskew>(found);
-        setup.geometry[DeskewOn] = 1;
-        setup.geometry[FillColor] = Get(*filter, &IDeskew::get_FillColor) == 0;
-        const auto* direction = std::ranges::find(directions, Get(*filter, &IDeskew::get_Direction));
-        if (direction != std::end(directions))
-            setup.geometry[Direction] = static_cast<int>(direction - directions);
-    }
+void TakeOutBorderRemoval(IFilterChain& chain, ProcessingSetup& setup) {
+    const auto found = TakeOut(chain, "BlackOverscanRemoval");
+    setup.geometry[BorderRemovalOn] = found ? 1 : 0;
+    if (!found) return;
+    const auto filter = Ask<IBlackOverscanRemoval>(found);
+    setup.geometry[ColorThreshold] = Get(*filter, &IBlackOverscanRemoval::get_ColorThreshold);
+    setup.geometry[ColorContrast] = Get(*filter, &IBlackOverscanRemoval::get_ColorContrast);
+    setup.geometry[GreyThreshold] = Get(*filter, &IBlackOverscanRemoval::get_GreyThreshold);
+    setup.geometry[GreyContrast] = Get(*filter, &IBlackOverscanRemoval::get_GreyContrast);
+}
+
+void TakeOutDeskew(IFilterChain& chain, ProcessingSetup& setup) {
+    const auto found = TakeOut(chain, "Deskew");
+    setup.geometry[DeskewOn] = found ? 1 : 0;
+    if (!found) return;
+    const auto filter = Ask<IDeskew>(found);
+    setup.geometry[FillColor] = Get(*filter, &IDeskew::get_FillColor) == 0;
+    const auto* direction = std::ranges::find(directions, Get(*filter, &IDeskew::get_Direction));
+    if (direction != std::end(directions))
+        setup.geometry[Direction] = static_cast<int>(direction - directions);
 }
 
 }  // namespace
@@ -193,15 +195,15 @@ ComPtr<IPatchcodeDetector> CIPManager::CreatePatchcodeDetector(const ProcessingS
 
 // ---- Dialogs
 
-void CIPManager::Configure(int mode, HWND parent, ProcessingSetup& setup) {
+void CIPManager::Configure(ProcessingDialog dialog, HWND parent, ProcessingSetup& setup) {
     const SDKContextGuardC context;
     const ApartmentScope apartment;
     const ProcessingUse use(driver_.GetCapabilities());
     try {
-        if (mode == Barcodes)
+        if (dialog == Barcodes)
             ConfigureBarcodes(setup);
         else
-            ConfigureFilters(static_cast<Mode>(mode), parent, setup);
+            ConfigureFilters(dialog, parent, setup);
     } catch (const ComError&) {
         throw error::FilterFailed;
     }
@@ -217,52 +219,48 @@ void CIPManager::TakeBarcodes(IBarcodeDetector& detector, ProcessingSetup& setup
     if (mask != 0) setup.barcodes = GetText(detector, &IBarcodeDetector::get_Settings);
 }
 
+// A new detector reads all types. While none are read, none are marked, and Cancel leaves it so.
 void CIPManager::ConfigureBarcodes(ProcessingSetup& setup) const {
     const auto detector = CreateBarcodeDetector(setup);
+    if (!setup.barcodes) Check(detector->put_TypeMask(0), IBarcodeDetector::iid);
     ShowFilterSettings(*Ask<IFilter>(detector), driver_);
     TakeBarcodes(*detector, setup);
 }
 
-void CIPManager::ConfigureFilters(Mode mode, HWND parent, ProcessingSetup& setup) const {
-    const Capabilities& can = driver_.GetCapabilities();
-    const bool isBitonal = driver_.IsImageType(BitonalImage);
-    const bool processesImage = isBitonal || can.filters & 2;
-    const bool offersFilters = can.filters & 1 && processesImage;
-    const bool offersCodes =
-        (mode == AllFilters || mode == AllButGeometry) && (isBitonal || (can.barcodes & 1 && processesImage));
-    const bool takesGeometry = mode == AllFilters && offersFilters;
+void CIPManager::ConfigureFilters(ProcessingDialog dialog, HWND parent, ProcessingSetup& setup) const {
+    const FilterOffer offer = GetFilterOffer(driver_, dialog);
+    const bool hidesGeometry = dialog == AllButGeometry || dialog == PlainButGeometry;
 
     const auto chain = Create<IFilterChain>(filterChain);
-    if (isBitonal && setup.filters && !setup.filters->empty())
+    if (offer.bitonal && setup.filters && !setup.filters->empty())
         Check(chain->put_Settings(BStr(*setup.filters)), IFilterChain::iid);
-    if (offersCodes && setup.barcodes) Append(*chain, CreateBarcodeDetector(setup));
-    if (offersCodes && setup.patchcodes) Append(*chain, CreatePatchcodeDetector(setup));
-    if (takesGeometry) AddGeometryFilters(*chain, setup);
+    if (offer.barcodes && setup.barcodes) Append(*chain, CreateBarcodeDetector(setup));
+    if (offer.patchcodes && setup.patchcodes) Append(*chain, CreatePatchcodeDetector(setup));
+    if (offer.deskew || offer.borders) AddGeometryFilters(*chain, setup);
+    if (SDKIPDialog(driver_, chain, parent, offer, hidesGeometry).Run() != 0) return;
 
-    unsigned offered = isBitonal ? OffersBitonal : offersFilters ? OffersGeometry : 0u;
-    if (offersCodes) offered |= OffersCodes;
-    if (mode == AllButGeometry || mode == PlainButGeometry) offered |= HidesGeometry;
-    if (SDKIPDialog(driver_, chain, parent, offered).Run() != 0) return;
-
-    if (offersCodes) {
+    if (offer.barcodes) {
         const auto barcodes =
             TakeOut(*chain, HasSecondBarcodeEngine(driver_.GetCapabilities()) ? "BinaryBarcodeDetectionV2"
                                                                               : "BinaryBarcodeDetection");
         setup.barcodes.reset();
         if (barcodes) TakeBarcodes(*AskBarcodeDetector(barcodes), setup);
+    }
+    if (offer.patchcodes) {
         const auto patchcodes = TakeOut(*chain, "BinaryPatchcodeDetection");
         setup.patchcodes.reset();
         if (patchcodes) setup.patchcodes = GetText(*patchcodes, &IFilter::get_Settings);
     }
-    if (takesGeometry) TakeOutGeometry(*chain, setup);
-    if (!isBitonal) return;  // the filters for black and white wait for their next page
+    if (offer.borders) TakeOutBorderRemoval(*chain, setup);
+    if (offer.deskew) TakeOutDeskew(*chain, setup);
+    if (!offer.bitonal) return;  // the filters for black and white wait for their next page
     setup.filters.reset();
     if (Get(*chain, &IFilterChain::get_Count) > 0)
         setup.filters = GetText(*chain, &IFilterChain::get_Settings);
 }
 
-void SDKDriverBaseC::ConfigureProcessing(int mode, ProcessingSetup& setup) {
-    if (State().started) CIPManager(*this).Configure(mode, dialogWindow, setup);
+void SDKDriverBaseC::ConfigureProcessing(ProcessingDialog dialog, ProcessingSetup& setup) {
+    if (State().started) CIPManager(*this).Configure(dialog, dialogWindow, setup);
 }
 
 // ---- Codes that were found

@@ -20,15 +20,8 @@ class CIPManager {
   public:
     explicit CIPManager(SDKDriverBaseC& driver) : driver_(driver) {}
 
-    enum Mode : int {
-        AllFilters = 0,
-        PlainFilters = 1,      // without codes
-        Barcodes = 2,          // only these
-        AllButGeometry = 3,    // for drivers that have controls of their own for deskewing and black borders
-        PlainButGeometry = 4,  // ... without codes
-    };
     // Lets the user change the setup. Throws error::FilterFailed when an engine is missing or fails.
-    void Configure(int mode, HWND parent, ProcessingSetup& setup);
+    void Configure(ProcessingDialog dialog, HWND parent, ProcessingSetup& setup);
 
     // For a scan, on its thread. `geometryOnly`: what suits grey and colour pages, too.
     static ComPtr<IFilterChain> CreateFilterChain(const ProcessingSetup& setup, bool geometryOnly);
@@ -38,7 +31,7 @@ class CIPManager {
 
   private:
     void ConfigureBarcodes(ProcessingSetup& setup) const;
-    void ConfigureFilters(Mode mode, HWND parent, ProcessingSetup& setup) const;
+    void ConfigureFilters(ProcessingDialog dialog, HWND parent, ProcessingSetup& setup) const;
     void TakeBarcodes(IBarcodeDetector& detector, ProcessingSetup& setup) const;
 
     ComPtr<IBarcodeDetector> AskBarcodeDetector(const ComPtr<IUnknown>& object) const;

@@ -6,8 +6,15 @@ ScanHooks::ScanHooks() : scan_(std::make_unique<ScanThread>(*this)) {}
 
 ScanHooks::~ScanHooks() = default;
 
-std::vector<std::unique_ptr<PageStage>> ScanHooks::MakeStages() {
-    return {};
+std::unique_ptr<PageStage> ScanHooks::MakeFilters() {
+    return nullptr;
+}
+
+PageStages ScanHooks::MakeStages() {
+    PageStages stages;
+    if (auto filters = MakeFilters()) stages.push_back(std::move(filters));
+    AddStages(stages);
+    return stages;
 }
 
 void ScanHooks::WaitAMoment(int milliseconds) const {

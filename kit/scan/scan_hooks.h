@@ -52,6 +52,8 @@ class DevHooks {
     virtual bool DevPaperReady() { return true; }
 };
 
+using PageStages = std::vector<std::unique_ptr<PageStage>>;
+
 // A driver as its scans see it.
 class ScanHooks : public SettingOwner, public DevHooks {
   public:
@@ -60,8 +62,10 @@ class ScanHooks : public SettingOwner, public DevHooks {
 
     // On the application's thread, before the scan thread starts; settings are those of the scan from here on.
     virtual void PrepareScan() {}
-    // What pages pass behind the scanner, in order (page_filter.h, whole_page_stage.h).
-    virtual std::vector<std::unique_ptr<PageStage>> MakeStages();
+    // What pages pass behind the scanner, in order (page_filter.h, whole_page_stage.h). The kit's own filters are there
+    // already, where the settings ask for any; a driver puts its stages before or behind them.
+    virtual void AddStages(PageStages& /*stages*/) {}
+    PageStages MakeStages();
     virtual void OnScanThreadEnd() {}
 
     // With the connection "None" the kit feeds three sheets that it draws itself, and calls none of the DevHooks. False:
@@ -106,6 +110,7 @@ class ScanHooks : public SettingOwner, public DevHooks {
     virtual int Yield() const { return 0; }
 
   private:
+    virtual std::unique_ptr<PageStage> MakeFilters();
     void StopScanAhead() override { scan_->Stop(); }
     int GetPagesAhead() override { return scan_->PagesAhead(); }
     std::unique_ptr<ScanThread> scan_;

@@ -65,10 +65,8 @@ class FeederC : public SDKDriverBaseC {
         throw error::EndOfData;
     }
     void DevEndBatch() override { ++batches; }
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override {
-        std::vector<std::unique_ptr<PageStage>> stages;
+    void AddStages(PageStages& stages) override {
         if (makeStage) stages.push_back(makeStage());
-        return stages;
     }
 
     // Everything up to the scan's end: "0 1 w-1 2 | end"

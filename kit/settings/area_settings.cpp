@@ -8,6 +8,7 @@
 #include "kit/module/text.h"
 #include "kit/settings/rules.h"
 #include "kit/settings/standard_settings.h"
+#include "runtime/lw1.h"
 
 using namespace choice;
 
@@ -66,8 +67,10 @@ bool IsSameAsX(SDKTagBaseC& tag) {
     return Can(tag).yResolutions[tag.GetDriver().GetImageType()].kind == Resolutions::SameAsX;
 }
 
+// Of the pictures that have this resolution: where each has its own, the others keep their areas.
 void ResetAreaAsOfOld(SDKTagBaseC& tag) {
-    if (tag.GetDriver().GetTagLong("UseOldAffects")) ResetArea(tag);
+    if (!tag.GetDriver().GetTagLong("UseOldAffects")) return;
+    tag.GetDriver().ResetInchAreaTags(tag.IsKeyedBy("Window") ? &tag.Other("Window") : nullptr);
 }
 
 SDKChoiceBaseC XResolutions(SDKTagBaseC& tag) {
@@ -120,14 +123,19 @@ SDKChoiceBaseC DataOrientations(SDKTagBaseC& tag) {
     return One(tag.Other("ScanOrientation").GetLong());
 }
 
+// Without a value of its own it is the other one's, which settings files have, too: as it was chosen, though it may not be
+// offered at the moment.
 TagLong FetchDataOrientation(SDKTagBaseC& tag, int element) {
-    return Can(tag).orientation ? tag.GetCellLong(element) : tag.Other("ScanOrientation").GetLong();
+    if (Can(tag).orientation) return tag.GetCellLong(element);
+    SDKTagBaseC& scan = tag.Other("ScanOrientation");
+    return IsUnrestricted(tag) ? scan.FetchLong(element) : scan.GetLong();
 }
 
 void StoreDataOrientation(SDKTagBaseC& tag, int element, TagLong value) {
-    SDKTagBaseC& scan = tag.Other("ScanOrientation");
-    if (!Can(tag).orientation && scan.GetLong(element) != value) scan.SetLong(element, value);
     tag.SetCellLong(element, value);
+    if (Can(tag).orientation || IsUnrestricted(tag)) return;
+    SDKTagBaseC& scan = tag.Other("ScanOrientation");
+    if (scan.GetLong(element) != value) scan.SetLong(element, value);
 }
 
 SDKChoiceBaseC PageOrientations(SDKTagBaseC& tag) {
@@ -178,6 +186,15 @@ void StoreTotalOrientation(SDKTagBaseC& tag, int, TagLong value) {
 }
 
 // ---- Area
+
+// Whoever scans A4, or reads another language, knows centimetres.
+SDKChoiceBaseC MeasureUnits(SDKTagBaseC& tag) {
+    constexpr LANGID americanEnglish = 0x0409;
+    const LANGID language = LW1_GetLanguageId();
+    const bool isMetric =
+        (language != 0 && language != americanEnglish) || Can(tag).defaultPageSize.name.ends_with(" mm");
+    return List({UnitDots, UnitInches, UnitCentimetres, UnitPoints}, isMetric ? UnitCentimetres : UnitInches);
+}
 
 // One of the four measures of the area, with the settings that show it.
 struct Measure {
@@ -249,10 +266,14 @@ std::string MeasureText(SDKTagBaseC& tag, SDKRatC inches) {
     return std::to_string(tag.Other(measure.dots).GetChoice().Snap(dots));
 }
 
+// An area that somebody types begins where an inch of it is left, however small the scanner takes them.
 template <const Measure& measure>
 void SetMeasureText(SDKTagBaseC& tag, const std::string& text) {
     const int unit = static_cast<int>(tag.GetDriver().GetTagLong("Units", 0, UnitInches));
-    tag.SetRat(0, SDKRatC::Parse(text, unit, ResolutionOf(tag, measure.axis)));
+    SDKRatC inches = SDKRatC::Parse(text, unit, ResolutionOf(tag, measure.axis));
+    const SDKRatC last = tag.GetDriver().GetAreaMaximum(measure.axis).maximum - 1;
+    if (measure.position.empty() && last < inches) inches = std::max<SDKRatC>(last, 0);
+    tag.SetRat(0, inches);
 }
 
 // ---- Page size
@@ -408,7 +429,7 @@ std::span<const Setting> standard::AreaSettings() {
         {.name = "TotalOrientation", .choice = TotalOrientations, .fetch = FetchTotalOrientation,
          .store = StoreTotalOrientation, .viewOf = {"DataOrientation", "ScanOrientation"}},
 
-        {.id = tag::Units, .name = "Units", .choice = List({0, 1, 2, 3}, UnitInches), .readOnly = Never,
+        {.id = tag::Units, .name = "Units", .choice = MeasureUnits, .readOnly = Never,
          .texts = {{0, "Pixels"}, {1, "Inches"}, {2, "Centimeters"}, {3, "Points"}}},
         {.name = "SnapCoords", .choice = List({0, 1}, 1), .enabled = IsOn<"Units">, .readOnly = Never, .saved = true},
         {.name = "XPositionInch", .type = TypeRational, .choice = InchesOffered<xPosition>, .saved = true,

@@ -203,6 +203,11 @@ SDKChoiceBaseC SoftwareFeatures(SDKTagBaseC& tag) {
 
 }  // namespace
 
+bool HasScanners(SDKTagBaseC& config) {
+    const SDKChoiceBaseC scanners = config.GetChoice();
+    return !scanners.GetTextItems() || scanners.GetTextItems()->front().value != 0;
+}
+
 std::span<const Setting> standard::DeviceSettings() {
     // clang-format off
     static const Setting settings[] = {

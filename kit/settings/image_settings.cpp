@@ -313,14 +313,16 @@ void StoreTone(SDKTagBaseC& tag, int element, TagLong value) {
     if (value != tone.automaticValue) tag.Other(tone.manual).SetLong(element, value);
 }
 
+// Applications have numbers for dark, normal and light. Users choose a brightness.
 template <const Tone& tone>
 SDKChoiceBaseC Tones(SDKTagBaseC& tag) {
     const SDKChoiceBaseC automatics = tag.Other(tone.automatic).GetChoice();
     if (automatics.GetLongItem(RangeMinimum) != 0) return One(tone.automaticValue);
     const bool canBeAutomatic = automatics.GetLongItem(RangeMaximum) == 1;
     const bool prefersAutomatic = automatics.GetDefaultLong() == 1;
+    const TagLong lowest = InDialog(tag) ? 1 : tone.lowest;
     return Range(
-        canBeAutomatic ? tone.automaticValue : tone.lowest, Can(tag).*tone.maximum, 1,
+        canBeAutomatic ? tone.automaticValue : lowest, Can(tag).*tone.maximum, 1,
         prefersAutomatic ? tone.automaticValue : tag.Other(tone.manual).GetChoice().GetDefaultLong());
 }
 
@@ -356,26 +358,29 @@ void StoreManualBrightness(SDKTagBaseC& tag, int element, TagLong value) {
 
 }  // namespace
 
+// A page may be another kind than the settings say, which is no order for the next ones: these don't take what it reports.
 std::span<const Setting> standard::ImageSettings() {
     // clang-format off
     static const Setting settings[] = {
         {.name = "Mode", .choice = Modes, .fetch = FetchMode, .store = StoreMode,
          .viewOf = {"SamplesPerPixel", "BitsPerSample", "PhotoMetric", "ColorReductMethod"}, .text = ModeText},
-        {.id = tag::SamplesPerPixel, .name = "SamplesPerPixel", .choice = SampleCounts, .device = ScannedSamples},
+        {.id = tag::SamplesPerPixel, .name = "SamplesPerPixel", .choice = SampleCounts, .reported = false,
+         .device = ScannedSamples},
         {.id = tag::BitsPerSample, .name = "BitsPerSample", .choice = BitDepths, .reported = false, .device = ScannedBits},
-        {.id = tag::PhotometricInterpretation, .name = "PhotoMetric", .choice = Photometrics,
+        {.id = tag::PhotometricInterpretation, .name = "PhotoMetric", .choice = Photometrics, .reported = false,
          .device = ScannedPhotometric},
         {.id = tag::ScanBitsPerPixel, .name = "ScanBitsPerPixel", .choice = ScanDepths},
         {.id = tag::ModeLimit, .name = "ModeLimit", .choice = Any(0), .saved = false},
-        {.id = tag::ColorReduction, .name = "ColorReductMethod", .choice = ColourReductions},
+        {.id = tag::ColorReduction, .name = "ColorReductMethod", .choice = ColourReductions, .reported = false},
         {.id = tag::ColorMap, .name = "ColorMap", .choice = ColourMapValues, .fetch = FetchColourMap, .reset = KeepValue},
 
-        {.id = tag::Compression, .name = "Compression", .choice = Compressions, .device = ScannedCompression},
+        {.id = tag::Compression, .name = "Compression", .choice = Compressions, .reported = false,
+         .device = ScannedCompression},
         {.id = tag::Group3Options, .name = "Group3Options", .choice = Group3Dimensions, .declared = HasGroup3,
-         .saved = false},
+         .saved = false, .reported = false},
         {.id = tag::KFactor, .name = "KFactor", .choice = Range(0, 255, 1, 4), .fallback = 4, .saved = false},
         {.id = tag::PlanarConfiguration, .name = "PlanarConfiguration", .choice = PlanarConfigurations, .fallback = 1,
-         .saved = false, .device = ScannedPlanes},
+         .saved = false, .reported = false, .device = ScannedPlanes},
         {.id = tag::FillOrder, .name = "FillOrder", .choice = One(1), .saved = false, .device = ScannedFillOrder},
         {.id = tag::Dither, .name = "Dither", .type = TypeAscii, .choice = Dithers, .fallback = "None",
          .enabled = IsBitonal},

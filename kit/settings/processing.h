@@ -35,6 +35,26 @@ struct ProcessingSetup {
 // From the settings; a scan thread gets those of its scan.
 ProcessingSetup GetProcessing(SettingOwner& driver);
 
+// What the user is shown of it (CIPManager::Configure).
+enum ProcessingDialog : int {
+    AllFilters = 0,
+    PlainFilters = 1,      // without codes
+    Barcodes = 2,          // only these
+    AllButGeometry = 3,    // for drivers that have controls of their own for deskewing and black borders
+    PlainButGeometry = 4,  // ... without codes
+};
+
+// What of it suits the pages that are scanned now and is kept by the driver's settings.
+struct FilterOffer {
+    bool bitonal = false;  // filters for black and white, geometry among them
+    bool deskew = false;   // as settings of their own, for all kinds of pages
+    bool borders = false;
+    bool barcodes = false;
+    bool patchcodes = false;
+    explicit operator bool() const { return bitonal || deskew || borders || barcodes || patchcodes; }
+};
+FilterOffer GetFilterOffer(SettingOwner& driver, ProcessingDialog dialog);
+
 enum ProcessingPart : unsigned { FilterPart = 1, BarcodePart = 2, PatchcodePart = 4, GeometryPart = 8 };
 // Into the settings. What is in the setup is switched on; what isn't is switched off, if its part is in
 // `switchedOff`.

@@ -29,21 +29,19 @@ constexpr const char* geometryTags[] = {"Deskew",
 
 constexpr int shortestFilterText = 55;  // less holds no filter
 
-// Dialogs of the image-processing manager.
-enum ProcessingDialog {
-    AnyFilterDialog = 0,
-    FilterDialog = 1,
-    BarcodeDialog = 2,
-    AnyFilterPlain = 3,
-    FilterPlain = 4
-};
-
 bool HasGeometryFilters(const SettingOwner& driver) {
     return driver.GetGeometryFilters() != GeometryFilters::OfDriver;
 }
 
-bool ShowsGeometryFilters(const SettingOwner& driver) {
-    return driver.GetGeometryFilters() == GeometryFilters::InFilterDialog;
+ProcessingDialog DialogFor(const SettingOwner& driver, ProcessingDialog full,
+                           ProcessingDialog withoutGeometry) {
+    return driver.GetGeometryFilters() == GeometryFilters::InFilterDialog ? full : withoutGeometry;
+}
+ProcessingDialog FilterDialog(const SettingOwner& driver) {
+    return DialogFor(driver, PlainFilters, PlainButGeometry);
+}
+ProcessingDialog AnyFilterDialog(const SettingOwner& driver) {
+    return DialogFor(driver, AllFilters, AllButGeometry);
 }
 
 void SetIfThere(SettingOwner& driver, const char* name, TagLong value) {
@@ -93,9 +91,9 @@ void StoreBarcodeFlag(SDKTagBaseC& tag, int element, TagLong value) {
 }
 
 template <int type>
-TagLong FetchBarcodeFlag(SDKTagBaseC& tag, int) {
-    SDKTagBaseC* types = FindBarTypes(tag);
-    return IsUnrestricted(tag) || (types && types->HasLongValue(type));
+TagLong FetchBarcodeFlag(SDKTagBaseC& tag, int element) {
+    SDKTagBaseC* types = tag.GetDriver().FindTag(tag::BarType);
+    return !types ? tag.GetCellLong(element) : IsUnrestricted(tag) || types->HasLongValue(type);
 }
 
 template <int type>
@@ -176,19 +174,22 @@ void Configure(SettingOwner& driver, ProcessingDialog dialog, unsigned parts, un
 void ConfigureFilters(SDKTagBaseC& tag, int, TagLong value) {
     SettingOwner& driver = tag.GetDriver();
     if (value == 1)
-        Configure(driver, ShowsGeometryFilters(driver) ? FilterDialog : FilterPlain,
-                  FilterPart | BarcodePart | PatchcodePart, FilterPart);
+        Configure(driver, FilterDialog(driver), FilterPart | BarcodePart | PatchcodePart, FilterPart);
 }
 
 void ConfigureAnyFilter(SDKTagBaseC& tag, int, TagLong value) {
     constexpr unsigned all = FilterPart | BarcodePart | PatchcodePart | GeometryPart;
     SettingOwner& driver = tag.GetDriver();
-    if (value == 1)
-        Configure(driver, ShowsGeometryFilters(driver) ? AnyFilterDialog : AnyFilterPlain, all, all);
+    if (value == 1) Configure(driver, AnyFilterDialog(driver), all, all);
 }
 
 void ConfigureBarcodes(SDKTagBaseC& tag, int, TagLong value) {
-    if (value == 1) Configure(tag.GetDriver(), BarcodeDialog, BarcodePart, BarcodePart);
+    if (value == 1) Configure(tag.GetDriver(), Barcodes, BarcodePart, BarcodePart);
+}
+
+template <ProcessingDialog (*dialog)(const SettingOwner&)>
+bool HasFiltersToOffer(SDKTagBaseC& tag) {
+    return static_cast<bool>(GetFilterOffer(tag.GetDriver(), dialog(tag.GetDriver())));
 }
 
 }  // namespace
@@ -196,6 +197,26 @@ void ConfigureBarcodes(SDKTagBaseC& tag, int, TagLong value) {
 std::span<const BarcodeType> GetBarcodeTypes(const Capabilities& can) {
     const bool limited = (can.filters || can.barcodes) && can.barcodeTypesLimited == 1;
     return std::span(barcodeTypes).first(limited ? limitedTypes : std::size(barcodeTypes));
+}
+
+FilterOffer GetFilterOffer(SettingOwner& driver, ProcessingDialog dialog) {
+    const Capabilities& can = driver.GetCapabilities();
+    const bool isBitonal = driver.IsImageType(BitonalImage), takesTones = can.filters & 2;
+    const auto keeps = [&](const char* name) {
+        SDKTagBaseC* tag = driver.FindTagByName(name);
+        return tag && tag->IsEnabled() && tag->GetChoice().GetCount() > 1;
+    };
+    FilterOffer offer{.bitonal = isBitonal};
+    if (dialog == AllFilters && can.filters & 1 && (isBitonal || takesTones)) {
+        offer.deskew = HasGeometryFilters(driver) && keeps("Deskew");
+        offer.borders = HasGeometryFilters(driver) && keeps("BlackBorderRemoval");
+    }
+    const bool readsCodes = isBitonal || (can.barcodes & 1 && takesTones);
+    if ((dialog == AllFilters || dialog == AllButGeometry) && readsCodes) {
+        offer.barcodes = keeps("BarcodeEnabled");
+        offer.patchcodes = keeps("PatchcodeEnabled");
+    }
+    return offer;
 }
 
 ProcessingSetup GetProcessing(SettingOwner& driver) {
@@ -240,11 +261,12 @@ std::span<const Setting> standard::ProcessingSettings() {
     static const Setting settings[] = {
         {.id = tag::FilterEnabled, .name = "FilterEnabled", .choice = List({0, 1}), .store = StoreFilters},
         {.id = tag::FilterParameters, .name = "FilterParameters", .type = TypeAscii, .choice = Any()},
-        {.id = tag::FilterConfigure, .name = "FilterConfigureDlg", .choice = List({0, 1}), .saved = false,
-         .store = ConfigureFilters},
+        {.id = tag::FilterConfigure, .name = "FilterConfigureDlg", .choice = List({0, 1}),
+         .enabled = HasFiltersToOffer<FilterDialog>, .saved = false, .store = ConfigureFilters},
         {.name = "AnyFilterEnabled", .choice = List({0, 1}), .saved = true, .fetch = FetchAnyFilter,
          .store = StoreAnyFilter},
-        {.name = "AnyFilterConfigureDlg", .choice = List({0, 1}), .store = ConfigureAnyFilter},
+        {.name = "AnyFilterConfigureDlg", .choice = List({0, 1}), .enabled = HasFiltersToOffer<AnyFilterDialog>,
+         .store = ConfigureAnyFilter},
 
         {.id = tag::Barcode, .name = "BarcodeOSKA", .choice = List({0, 1}), .saved = false, .fetch = FetchCodeDetection,
          .store = StoreCodeDetection},

@@ -121,6 +121,17 @@ void StoreInAll(SDKTagBaseC& tag, int, TagLong value) {  // in each of its eleme
     tag.Other(other).ForEachElementSetLong(value);
 }
 
+// A switch and a text as one setting, for applications: "" switches off, and the text stays.
+template <SettingName isOn, SettingName text>
+std::string FetchIfOn(SDKTagBaseC& tag) {
+    return IsOn<isOn>(tag) ? tag.Other(text).GetAscii() : "";
+}
+template <SettingName isOn, SettingName text>
+void StoreIfAny(SDKTagBaseC& tag, const std::string& value) {
+    tag.Other(isOn).SetLong(0, !value.empty());
+    if (!value.empty()) tag.Other(text).SetAscii(value);
+}
+
 template <SettingName other>
 std::string FetchOtherText(SDKTagBaseC& tag) {
     return tag.Other(other).GetAscii();

@@ -92,6 +92,11 @@ bool SDKTagBaseC::IsSaved() {
     return row_.saved ? *row_.saved : GetId() != 0;
 }
 
+bool SDKTagBaseC::IsKept() {
+    bool isKept = false;
+    return OnTagsInView([&](SDKTagBaseC& tag) { isKept |= tag.IsKept(); }) ? isKept : IsSaved();
+}
+
 bool SDKTagBaseC::IsReadOnly() {
     if (row_.readOnly) return Holds(row_.readOnly, false);
     if (IsKeyedBy(windowName)) return false;
@@ -142,11 +147,13 @@ void SDKTagBaseC::OnBothSides(Work work) {
     }
 }
 
-void SDKTagBaseC::ForEachCell(const std::function<void()>& work, std::size_t key) {
+void SDKTagBaseC::ForEachCell(const std::function<void()>& work, const SDKTagBaseC* onlyNow,
+                              std::size_t key) {
     if (key == keys_.size()) return work();
+    if (keys_[key].tag == onlyNow) return ForEachCell(work, onlyNow, key + 1);
     for (TagLong value : keys_[key].values) {
         KeyValue selected(*keys_[key].tag, value);
-        ForEachCell(work, key + 1);
+        ForEachCell(work, onlyNow, key + 1);
     }
 }
 
@@ -404,19 +411,21 @@ bool SDKTagBaseC::OnTagsInView(Work work) {
     return row_.viewOf.size() != 0;
 }
 
-void SDKTagBaseC::ResetAllCells() {
+void SDKTagBaseC::ResetAllCells(const SDKTagBaseC* onlyNow) {
     RunningRule running;
     if (row_.reset) return row_.reset(*this);
     if (OnTagsInView([](SDKTagBaseC& tag) { tag.ResetAllCells(); })) return;
 
     UnrestrictedSettings all(driver_);
-    ForEachCell([&] {
-        try {
-            SetToChoice();
-        } catch (int) {
-            // The other cells shall have their defaults all the same.
-        }
-    });
+    ForEachCell(
+        [&] {
+            try {
+                SetToChoice();
+            } catch (int) {
+                // The other cells shall have their defaults all the same.
+            }
+        },
+        onlyNow);
 }
 
 void SDKTagBaseC::SaveValues() {
@@ -425,17 +434,21 @@ void SDKTagBaseC::SaveValues() {
     values.saved.push_back(values.cells);
 }
 
-void SDKTagBaseC::RestoreValues() {
-    if (OnTagsInView([](SDKTagBaseC& tag) { tag.RestoreValues(); })) return;
+bool SDKTagBaseC::RestoreValues() {
+    bool changes = false;
+    if (OnTagsInView([&](SDKTagBaseC& tag) { changes |= tag.RestoreValues(); })) return changes;
     Values& values = InUse();
     if (values.saved.empty()) throw error::NothingThere;
     Cells saved = std::move(values.saved.back());
     values.saved.pop_back();
     // Another scanner, started since, may have other sides or modes: there is nothing to go back to then.
-    const bool changes = saved.size() == values.cells.size() && saved != values.cells;
-    if (!changes) return;
-    values.cells = std::move(saved);
-    if (!row_.afterChange) return;
+    changes = saved.size() == values.cells.size() && saved != values.cells;
+    if (changes) values.cells = std::move(saved);
+    return changes;
+}
+
+void SDKTagBaseC::FollowChange() {
+    if (OnTagsInView([](SDKTagBaseC& tag) { tag.FollowChange(); }) || !row_.afterChange) return;
     RunningRule running;
     row_.afterChange(*this);
 }

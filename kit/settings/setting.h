@@ -131,9 +131,10 @@ struct Setting {
     StoreRule store{};   // in place of storing; tag.SetCellLong stores
     Condition alsoBack =
         nullptr;  // while both sides are edited together, the back gets the value only if this holds
-    Action afterStore = nullptr;   // what else happens when a value was stored
-    Action afterChange = nullptr;  // ... when the value is another one now, after a store or RestoreValues
-    Action reset = nullptr;        // in place of storing the default in every cell
+    Action afterStore = nullptr;  // what else happens when a value was stored
+    Action afterChange =
+        nullptr;             // ... when the value is another one now, after a store or after it was restored
+    Action reset = nullptr;  // in place of storing the default in every cell
     std::initializer_list<const char*> viewOf{};  // settings that are saved, restored and reset in its place
 
     std::initializer_list<ValueText> texts{};
@@ -179,6 +180,7 @@ class SDKTagBaseC {
     bool HasValues() const { return row_.choice || row_.fetch; }  // some row says what it can be
 
     bool IsSaved();
+    bool IsKept();  // ... or others are in its place
     bool AcceptsReportedValue() const { return row_.reported.value_or(true); }
     bool IsEnabled() { return Holds(row_.enabled, true); }
     bool IsVisible() { return Holds(row_.visible, true); }
@@ -205,8 +207,9 @@ class SDKTagBaseC {
     TagLong GetDefaultLong() { return row_.fallback.Number(*this).Whole(); }
     SDKRatC GetDefaultRat() { return row_.fallback.Number(*this); }
     std::string GetDisabledAscii() const { return row_.fallback.Text(); }
-    void SetToChoice();    // the choice's default
-    void ResetAllCells();  // ... for all values of the key settings
+    void SetToChoice();  // the choice's default
+    // ... for all values of the key settings, but only for the present one of `onlyNow`.
+    void ResetAllCells(const SDKTagBaseC* onlyNow = nullptr);
 
     // Settings with several elements as a set of numbers; 0 is an empty place.
     std::vector<TagLong> GetLongs();
@@ -235,9 +238,11 @@ class SDKTagBaseC {
     bool ReadText(const Reader& read);  // false: something in there is no value for this setting
 
     void SaveValues();       // on a stack
-    void RestoreValues();    // throws -4501 when nothing is saved
-    void DropSavedValues();  // the same
-    void KeepForAll();       // the present values are those that any RestoreValues brings back
+    void DropSavedValues();  // throws -4501 when nothing is saved
+    // The same. Answers whether values are other ones now: then FollowChange is for the caller to call.
+    bool RestoreValues();
+    void FollowChange();
+    void KeepForAll();  // the present values are those that any RestoreValues brings back
     void BeginScanCopy();
     void EndScanCopy();
 
@@ -293,13 +298,15 @@ class SDKTagBaseC {
     auto OnFront(Work work);
     template <typename Work>
     void OnBothSides(Work work);
-    void ForEachCell(const std::function<void()>& work, std::size_t key = 0);
+    void ForEachCell(const std::function<void()>& work, const SDKTagBaseC* onlyNow = nullptr,
+                     std::size_t key = 0);
     template <typename Work>
     bool OnTagsInView(Work work);
     template <typename Rule, typename Plain, typename Fetch>
     void Store(bool hasRule, Rule rule, Plain plain, Fetch fetch);
     std::string TextOf(TagLong value);
     std::string TextOf(SDKRatC value);
+    std::optional<int> FindItem(const SDKChoiceBaseC& choice, const std::string& text);
     std::string CellName();
     int GetCellCount();
 

@@ -103,8 +103,19 @@ void SettingOwner::SaveTagValues(int id) {
     ForTags(id, [](SDKTagBaseC& tag) { tag.SaveValues(); });
 }
 
+// What follows a change may store in other settings. They have their own values back already, and get them once more.
 void SettingOwner::RestoreTagValues(int id) {
+    std::vector<SDKTagBaseC*> changed;
+    ForTags(id, [&](SDKTagBaseC& tag) {
+        if (tag.RestoreValues()) changed.push_back(&tag);
+    });
+    if (changed.empty()) return;
+    SaveTagValues(id);
+    int failure = 0;
+    for (SDKTagBaseC* tag : changed)
+        if (const int code = CatchError([&] { tag->FollowChange(); })) failure = code;
     ForTags(id, [](SDKTagBaseC& tag) { tag.RestoreValues(); });
+    if (failure) throw failure;
 }
 
 void SettingOwner::DropSavedTagValues(int id) {
@@ -148,9 +159,9 @@ void SettingOwner::ResetAllTags(Condition keepsValue) {
             if (!keepsValue || !keepsValue(tag)) tag.ResetAllCells();
 }
 
-void SettingOwner::ResetInchAreaTags() {
+void SettingOwner::ResetInchAreaTags(const SDKTagBaseC* onlyNow) {
     for (const char* name : areaTags)
-        if (SDKTagBaseC* tag = FindTagByName(name)) tag->ResetAllCells();
+        if (SDKTagBaseC* tag = FindTagByName(name)) tag->ResetAllCells(onlyNow);
 }
 
 void SettingOwner::WriteTags(const SDKTagBaseC::Writer& write) {

@@ -16,6 +16,7 @@
 #include "kit/settings/setting.h"
 
 class SDKDevC;
+enum ProcessingDialog : int;
 struct ProcessingSetup;
 
 // What rules may read beside other settings. Scan threads see it as it was when the scan started.
@@ -89,7 +90,8 @@ class SettingOwner {
     void DropSavedTagValues(int id);
     void ResetTags(int id);
     void ResetAllTags(Condition keepsValue);  // but for those of which that holds
-    void ResetInchAreaTags();                 // the scan area goes back to the whole page
+    // The scan area goes back to the whole page; with a key setting, that of its present value alone.
+    void ResetInchAreaTags(const SDKTagBaseC* onlyNow = nullptr);
 
     // Everything that is saved, through a settings file's procedures.
     void WriteTags(const SDKTagBaseC::Writer& write);
@@ -130,8 +132,8 @@ class SettingOwner {
     virtual bool IsScanning() const { return false; }  // then the device is the scan's alone
     virtual void StopScanAhead() = 0;
     virtual int GetPagesAhead() = 0;
-    // Lets the user edit the image processing (processing.h). `mode` is that of the manager's dialogs.
-    virtual void ConfigureProcessing(int /*mode*/, ProcessingSetup& /*setup*/) {}
+    // Lets the user edit the image processing (processing.h).
+    virtual void ConfigureProcessing(ProcessingDialog /*dialog*/, ProcessingSetup& /*setup*/) {}
     virtual GeometryFilters GetGeometryFilters() const { return GeometryFilters::InFilterDialog; }
 
   private:

@@ -81,6 +81,17 @@ std::vector<std::string> SDKTagBaseC::GetTableTexts() const {
     return texts;
 }
 
+// "Invoices" and "invoices" may be two. Who has only one may write it either way.
+std::optional<int> SDKTagBaseC::FindItem(const SDKChoiceBaseC& choice, const std::string& text) {
+    std::optional<int> alike;
+    for (int item = 0, count = std::min(choice.GetCount(), mostComparedItems); item < count; ++item) {
+        const std::string offered = GetChoiceText(choice, item);
+        if (offered == text) return item;
+        if (!alike && EqualNoCase(offered, text)) alike = item;
+    }
+    return alike;
+}
+
 void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned mask) {
     RunningRule running;
     if (row_.setText) {
@@ -94,12 +105,10 @@ void SDKTagBaseC::SetValueTextEx(int element, const std::string& text, unsigned 
 
     const SDKChoiceBaseC choice = GetChoice();
     const bool hasOwnTexts = row_.type == TypeAscii ? choice.IsList() : row_.text || row_.texts.size();
-    for (int item = 0, count = choice.GetCount(); hasOwnTexts && item < std::min(count, mostComparedItems);
-         ++item) {
-        if (!EqualNoCase(GetChoiceText(choice, item), text)) continue;
-        if (row_.type == TypeAscii) return SetAscii(choice.GetAsciiItem(item));
-        if (row_.type == TypeRational) return SetRat(element, choice.GetRatItem(item));
-        return SetLong(element, choice.GetLongItem(item));
+    if (const auto item = hasOwnTexts ? FindItem(choice, text) : std::nullopt) {
+        if (row_.type == TypeAscii) return SetAscii(choice.GetAsciiItem(*item));
+        if (row_.type == TypeRational) return SetRat(element, choice.GetRatItem(*item));
+        return SetLong(element, choice.GetLongItem(*item));
     }
 
     if (row_.type == TypeLong) return SetLong(element, NumberIn(text));

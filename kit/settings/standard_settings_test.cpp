@@ -35,10 +35,12 @@ const Setting settings[] = {
 class Driver : public TestOwner {
   public:
     Driver() : TestOwner(settings) {}
-    void ConfigureProcessing(int, ProcessingSetup& setup) override {
+    void ConfigureProcessing(ProcessingDialog, ProcessingSetup& setup) override {
         ++dialogs;
         setup = chosen;
     }
+    bool CanRotate() override { return rotates; }
+    bool rotates = true;
     int dialogs = 0;
     ProcessingSetup chosen;
 };
@@ -239,6 +241,36 @@ TEST_F(StandardSettingsTest, SettingsFilesKeepCompressionAndFilters) {
     driver["FilterEnabled"].SetLong(0, 1);
     saveAndLoad();
     EXPECT_EQ(driver["FilterEnabled"].GetLong(), 1);
+}
+
+// What isn't offered at the moment is the user's choice all the same.
+TEST_F(StandardSettingsTest, SettingsFilesKeepAnOrientationThatHasToWait) {
+    std::map<std::string, std::string> file;
+    driver.State().capabilities.orientation = false;  // pages lie as they are scanned
+    driver["PageOrientation"].SetLong(0, 2);
+    driver.rotates = false;
+    EXPECT_EQ(driver["PageOrientation"].GetLong(), 1);
+    driver.WriteTags([&](const std::string& key, const std::string& value) { file[key] = value; });
+    driver.ResetTags(0);
+    driver.ReadTags([&](const std::string& key) { return file[key]; });
+    driver.rotates = true;
+    EXPECT_EQ(driver["PageOrientation"].GetLong(), 2);
+}
+
+TEST(SettingsChange, TakesBackWhatFollowedTheChange) {
+    static const Setting rows[] = {
+        {.name = "Area", .choice = choice::Range(0, 100)},
+        {.name = "Cropping", .choice = choice::List({0, 1}), .afterChange = [](SDKTagBaseC& tag) {
+             tag.Other("Area").SetLong(0, 0);
+         }}};
+    TestOwner driver(rows);
+    driver["Area"].SetLong(0, 70);
+    {
+        const SettingsChange undone(driver);
+        driver["Cropping"].SetLong(0, 1);
+        EXPECT_EQ(driver["Area"].GetLong(), 0);
+    }
+    EXPECT_EQ(driver["Area"].GetLong(), 70);
 }
 
 TEST_F(StandardSettingsTest, NumbersOfMissingFeaturesAreNotGiven) {

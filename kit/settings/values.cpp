@@ -95,8 +95,9 @@ std::string SDKFormatMeasure(SDKRatC inches, int unit) {
     const std::int64_t whole = inches.Whole();
     const SDKRatC rest = inches - whole;
     if (rest == 0) return std::to_string(whole) + '"';
-    if (whole == 0) return ToText(rest) + '"';
-    if (rest.denominator > 0 && std::has_single_bit(static_cast<DWORD>(rest.denominator)))
+    constexpr int finest = 64;  // of fractions that people read: 100/127 inches are nothing that they know
+    if (whole == 0 && rest.denominator > 0 && rest.denominator <= finest) return ToText(rest) + '"';
+    if (whole != 0 && rest.denominator > 0 && std::has_single_bit(static_cast<DWORD>(rest.denominator)))
         return std::to_string(whole) + ' ' + ToText(rest) + '"';
     return Printed("%g\"", inches.ToDouble());
 }

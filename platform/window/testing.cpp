@@ -165,13 +165,22 @@ void KeepHelpCall(const HelpCall& call) {
     for (const auto& script : scripts) script->helpCalls.push_back(call);
 }
 
+// What a dialog says in whole sentences; its other texts name controls.
+static std::string SentencesIn(HWND dialog) {
+    std::string sentences;
+    for (HWND child = GetWindow(dialog, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT))
+        if (const std::string text = WindowText(child); text.ends_with('.') && !text.ends_with("..."))
+            sentences += IsWindowVisible(child) ? text + "\n" : "";
+    return sentences;
+}
+
 // A dialog with a timer may end by itself: it is given some time.
 bool ScriptedTurn::cancelUnanswerable() {
     if (acted_ || Display::Get()) return false;
     if (MessageQueue::Current().untilNextTimer() != INFINITE && !longest_.Passed()) return false;
     acted_ = true;
-    std::fprintf(stderr, "Nobody can answer the dialog \"%s\" without a display; it is cancelled.\n",
-                 WindowText(dialog_).c_str());
+    std::fprintf(stderr, "%sNobody can answer the dialog \"%s\" without a display; it is cancelled.\n",
+                 SentencesIn(dialog_).c_str(), WindowText(dialog_).c_str());
     PostMessage(dialog_, WM_COMMAND, IDCANCEL, 0);
     return true;
 }

@@ -201,6 +201,7 @@ int main(int count, char** arguments) {
     try {
         Install("lynx");
         Install("wkfiles");
+        InstallClasses("processing");  // for the filters of drivers, if somebody has installed them
         const std::string program =
             isSample ? TryOut(names.size() == 2 ? names[1] : AnyDriver(), isColour, changes)
                      : ShowImages(kind);

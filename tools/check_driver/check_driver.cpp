@@ -30,6 +30,7 @@
 #include "runtime/errors.h"
 #include "runtime/lw1.h"
 #include "tools/capture/install.h"
+#include "tools/check_driver/dialog_use.h"
 #include "tools/check_driver/translations.h"
 
 namespace {
@@ -48,15 +49,21 @@ struct KitExports {
     using ShowDialog = LRESULT(void* driver, LPARAM name);
     using FindFaults = void(void* driver, std::vector<std::string>& faults);
     using ListChoices = void(void* driver, std::vector<std::string>& texts);
+    using ListControls = void(void* driver, std::vector<ControlState>& controls);
+    using ListSettings = void(void* driver, std::map<std::string, std::string>& settings);
 
     explicit KitExports(HMODULE module)
         : showDialog(FindExport<ShowDialog>(module, "SDKShowDialogFunc")),
           findFaults(FindExport<FindFaults>(module, "SDKFindFaultsFunc")),
-          listChoices(FindExport<ListChoices>(module, "SDKListChoicesFunc")) {}
+          listChoices(FindExport<ListChoices>(module, "SDKListChoicesFunc")),
+          listControls(FindExport<ListControls>(module, "SDKListControlsFunc")),
+          listSettings(FindExport<ListSettings>(module, "SDKListSettingsFunc")) {}
 
     ShowDialog* showDialog;
     FindFaults* findFaults;
     ListChoices* listChoices;
+    ListControls* listControls;
+    ListSettings* listSettings;
 };
 
 // One model of the driver, open as long as this lives.
@@ -89,9 +96,13 @@ class OpenModel {
         CheckChoices();
         for (const auto& [setting, value] : request_.settings) driver_.Send(message::SetLong, setting, value);
         for (const std::string& dialog : DialogNames(module_))
-            if (!IsVariant(dialog))
-                CheckDialog(dialog,
-                            [&] { kit_.showDialog(Driver(), reinterpret_cast<LPARAM>(dialog.c_str())); });
+            if (!IsVariant(dialog)) {
+                const auto show = [&] {
+                    kit_.showDialog(Driver(), reinterpret_cast<LPARAM>(dialog.c_str()));
+                };
+                CheckDialog(dialog, show);
+                UseDialog(dialog, show);
+            }
         for (const ShownMessage& box : user_.messages())
             std::printf("message: %s: %s\n", box.caption.c_str(), box.text.c_str());
         return faults_;
@@ -119,6 +130,23 @@ class OpenModel {
         show();
         if (!isThere) Complain(dialog + " doesn't open. " + trace.Text());
         for (const std::string& fault : faults) Complain(dialog + ": " + fault);
+    }
+
+    void UseDialog(const std::string& dialog, const std::function<void()>& show) {
+        const auto controls = [this] {
+            std::vector<ControlState> controls;
+            kit_.listControls(Driver(), controls);
+            return controls;
+        };
+        const auto settings = [this] {
+            std::map<std::string, std::string> settings;
+            kit_.listSettings(Driver(), settings);
+            return settings;
+        };
+        driver_.Send(message::SaveTagValues);
+        for (const std::string& lie : DialogUse(controls, settings, user_).FindLies(show))
+            Complain(dialog + ": " + lie);
+        driver_.Send(message::RestoreTagValues);
     }
 
     void CheckChoices() {

@@ -15,17 +15,13 @@ int ToUnits(SDKRatC inches) {
     return static_cast<int>((inches * unitsPerInch).Whole());
 }
 
-constexpr int ToUnits(int millimetres) {
-    return Dots(millimetres, unitsPerInch);
-}
-
 }  // namespace
 
 // Whose paper is never larger than this has his scans sooner: AutoWidth=210 in the driver's section of setscan.ini.
 void CurlewDriverC::ReadLargestPage() {
     const auto read = [](const char* key, int path) {
-        const int millimetres = std::atoi(ReadDriverSetting(key, "0").c_str());
-        return millimetres > 0 ? std::min(ToUnits(millimetres), path) : path;
+        const int millimetres = ReadDriverNumber(key);
+        return millimetres > 0 ? std::min(Dots(millimetres, unitsPerInch), path) : path;
     };
     largestPage_ = {read("AutoWidth", pathWidth), read("AutoLength", pathLength)};
 }
@@ -33,11 +29,8 @@ void CurlewDriverC::ReadLargestPage() {
 // How far crooked sheets reach over their place. Who puts them in well scans less: DeskewXMargin=10.
 void CurlewDriverC::ReadRoomAround() {
     constexpr int most = 30;  // that the scanner allows above a sheet
-    const auto read = [](const char* key, const char* usual) {
-        return std::max(std::atoi(ReadDriverSetting(key, usual).c_str()), 0);
-    };
-    roomBeside_ = read("DeskewXMargin", "30");
-    roomAbove_ = std::min(read("DeskewYMargin", "10"), most);
+    roomBeside_ = std::max(ReadDriverNumber("DeskewXMargin", 30), 0);
+    roomAbove_ = std::clamp(ReadDriverNumber("DeskewYMargin", 10), 0, most);
 }
 
 bool CurlewDriverC::FindsPage() {
@@ -78,8 +71,8 @@ CurlewDriverC::Area CurlewDriverC::GetSearchedArea(int step) {
         const PageDimensions page = GetPageDimensions(*this, false);
         const int beside = habits_.scansPageAlone ? 0 : roomBeside_;
         above = habits_.scansPageAlone ? 0 : roomAbove_;
-        width = std::min(width, ToUnits(page.width) + 2 * ToUnits(beside));
-        length = std::min(length, ToUnits(page.length) + 2 * ToUnits(above));
+        width = std::min(width, ToUnits(page.width) + 2 * Dots(beside, unitsPerInch));
+        length = std::min(length, ToUnits(page.length) + 2 * Dots(above, unitsPerInch));
     }
     const int left = (pathWidth - width) / 2 / step * step;
     return {left, 0, (pathWidth - 2 * left) / step * step, length, above};
@@ -97,7 +90,7 @@ CurlewDriverC::Area CurlewDriverC::GetScannedArea() {
 
     // The scanner counts from the margin on.
     area.margin = std::max(area.margin, 0);
-    area.top = std::max(area.top + ToUnits(area.margin), 0);
+    area.top = std::max(area.top + Dots(area.margin, unitsPerInch), 0);
     area.length = std::min(area.length, pathLength - area.top);
     return area;
 }
@@ -110,10 +103,10 @@ brisca::PageCut CurlewDriverC::GetPageCut(int window) {
     const int besidePage = (pathWidth - ToUnits(GetPageDimensions(*this, false).width)) / 2;
     return {.toItsSize = GetTagLong("DetectPageSize") != 0,
             .straightens = GetTagLong("Deskew") != 0,
-            .margin = dots(ToUnits(area.margin)),
+            .margin = dots(Dots(area.margin, unitsPerInch)),
             .part = {dots(area.left), dots(area.top), dots(area.width), dots(area.length)},
             .usualLeft = dots(besidePage - GetScannedArea().left),
-            .usualTop = dots(ToUnits(GetScannedArea().margin)),
+            .usualTop = dots(Dots(GetScannedArea().margin, unitsPerInch)),
             .dotsPerInch = GetResolution()};
 }
 

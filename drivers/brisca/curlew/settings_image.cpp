@@ -113,7 +113,7 @@ std::string ToneCurveText(SDKTagBaseC&, TagLong curve) {
 }
 
 SDKChoiceBaseC Smoothing(SDKTagBaseC&) {
-    static const int usual = std::atoi(ReadDriverSetting("ColorSmoothing", "1").c_str()) != 0;
+    static const int usual = ReadDriverNumber("ColorSmoothing", 1) != 0;
     return List({0, 1}, usual);
 }
 bool CanSmooth(SDKTagBaseC& tag) {

@@ -144,13 +144,12 @@ void StoreFetching(SDKTagBaseC& tag, int, TagLong value) {
 
 TagLong FetchEmptyTime(SDKTagBaseC& tag, int element) {
     if (!Driver(tag).Habits().asksAgainAtOnce) return StandardFetch(tag, element);
-    return std::atoi(ReadDriverSetting("NoPageTimer", "3000").c_str());
+    return ReadDriverNumber("NoPageTimer", 3000);
 }
 
 void DetectSeparators(SDKTagBaseC& tag) {
     SDKTagBaseC& separators = tag.Other("DetectJobSep");
-    if (tag.GetLong() && !separators.GetLong())
-        separators.SetLong(0, std::atoi(ReadDriverSetting("DetectJobSep", "2").c_str()));
+    if (tag.GetLong() && !separators.GetLong()) separators.SetLong(0, ReadDriverNumber("DetectJobSep", 2));
 }
 
 void StoreCount(SDKTagBaseC& tag, int element, TagLong value) {

@@ -50,8 +50,7 @@ void PloverDriverC::OnStart() {
     ClaimScanner();
     if (const DWORD timeout = ReadHiddenSetting("SCSI Timeout"))
         device_.SetTimeout(static_cast<int>(timeout));
-    device_.mostBytes =
-        static_cast<std::size_t>(std::atoi(ReadDriverSetting("MaxTransferBytes", "0").c_str()));
+    device_.mostBytes = static_cast<std::size_t>(ReadDriverNumber("MaxTransferBytes"));
     if (!device_.IsNoDevice()) {
         device_.ResetConnection();
         // One that isn't ready yet can be set up all the same.

@@ -209,8 +209,7 @@ DWORD PloverDriverC::ReadHiddenSetting(const char* name, DWORD otherwise) {
 }
 
 brisca::PreferenceStore PloverDriverC::PreferencesOfUser() {
-    static const auto most =
-        static_cast<std::size_t>(std::atoi(ReadDriverSetting("UserPreferenceMaxCount", "100").c_str()));
+    static const auto most = static_cast<std::size_t>(ReadDriverNumber("UserPreferenceMaxCount", 100));
     return {"Software\\Brisca Electronics Inc.\\" + GetModuleScannerName() + "\\Preference", most};
 }
 

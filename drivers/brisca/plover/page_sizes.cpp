@@ -13,7 +13,7 @@ PageSizeStore::PageSizeStore(const std::string& scanner)
     : path_("Software\\Brisca Electronics Inc.\\" + scanner + "\\PageSize") {}
 
 int PageSizeStore::MostSizes() {
-    static const int most = std::atoi(ReadDriverSetting("CustomPageSizeMaxCount", "100").c_str());
+    static const int most = ReadDriverNumber("CustomPageSizeMaxCount", 100);
     return most;
 }
 

@@ -20,6 +20,13 @@ bool HasOwnResolution(SDKTagBaseC& tag) {
 // Quarter turns clockwise as users choose them, and as "TotalOrientation" has them.
 constexpr int turns[] = {1, 4, 3, 2};
 
+SDKChoiceBaseC Rotations(SDKTagBaseC& tag) {
+    const SDKChoiceBaseC orientations = tag.Other("TotalOrientation").GetChoice();
+    SDKChoiceBaseC rotations;
+    for (int rotation = 1; rotation <= 4; ++rotation)
+        if (orientations.Offers(turns[rotation - 1])) rotations.Add(rotation);
+    return rotations;
+}
 TagLong FetchRotation(SDKTagBaseC& tag, int) {
     return turns[(tag.Other("TotalOrientation").GetLong() + 3) % 4];
 }
@@ -130,7 +137,7 @@ std::span<const Setting> DunlinPictureSettings() {
          .store = StoreResolution<"CurrentBinaryRes", "CurrentColorRes">},
         {.name = "ScanOrientation", .keys = {"Window"}},
         {.name = "DataOrientation", .keys = {"Window"}},
-        {.name = "UIRotation", .choice = List({1, 2, 3, 4}), .fetch = FetchRotation, .store = StoreRotation,
+        {.name = "UIRotation", .choice = Rotations, .fetch = FetchRotation, .store = StoreRotation,
          .viewOf = {"DataOrientation", "ScanOrientation"},
          .texts = {{1, "0 Degrees"}, {2, "90 Degrees"}, {3, "180 Degrees"}, {4, "270 Degrees"}}},
         {.name = "Units", .choice = LengthUnits},

@@ -91,8 +91,6 @@ void FulmarDriverC::TellEnergySaver(int minutes) {
     device_.SendCmdWrite(engine::SendCDB(engine::Send::PowerSaver, std::size(delay)), delay);
 }
 
-std::vector<std::unique_ptr<PageStage>> FulmarDriverC::MakeStages() {
-    std::vector<std::unique_ptr<PageStage>> stages = OstrelDriverC::MakeStages();
+void FulmarDriverC::AddStages(PageStages& stages) {
     stages.insert(stages.begin(), std::make_unique<HostImages>(*this, library_, controlLines_));
-    return stages;
 }

@@ -27,7 +27,7 @@ class FulmarDriverC final : public OstrelDriverC {
     void TellEnergySaver(int minutes) override;
     std::vector<ScannerFact> Describe() override;  // memory.cpp
 
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    void AddStages(PageStages& stages) override;
     void OnStackStart() override { sheetsOfBatch_ = 0; }
 
     // Before the first sheet: scan_start.cpp

@@ -176,8 +176,6 @@ std::vector<ScannerFact> GodwitDriverC::Describe() {
     return facts;
 }
 
-std::vector<std::unique_ptr<PageStage>> GodwitDriverC::MakeStages() {
-    std::vector<std::unique_ptr<PageStage>> stages = OstrelFeederC::MakeStages();
+void GodwitDriverC::AddStages(PageStages& stages) {
     stages.insert(stages.begin(), std::make_unique<HostImages>(*this, library_, controlLines_));
-    return stages;
 }

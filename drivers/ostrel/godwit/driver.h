@@ -35,7 +35,7 @@ class GodwitDriverC final : public OstrelFeederC {
     OstrelFeatures Identify() override;
     void OnStart() override;
     std::vector<ScannerFact> Describe() override;
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    void AddStages(PageStages& stages) override;
     void OnStackStart() override;
     bool HasDemoFeeder() const override { return !SimulatedPages::AreThere(); }
 

@@ -27,10 +27,9 @@ class EgretDriverC final : public RuvudazDriverC {
     std::vector<ToneTable> MakeToneTables() override {
         return UsesChannels() ? std::vector{MakeToneTable({})} : RuvudazDriverC::MakeToneTables();
     }
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override {
-        auto stages = RuvudazDriverC::MakeStages();
+    void AddStages(PageStages& stages) override {
+        RuvudazDriverC::AddStages(stages);
         if (UsesChannels()) stages.push_back(std::make_unique<ChannelTones>(*this));
-        return stages;
     }
     bool UsesChannels() { return IsOn("ChannelEnable"); }
 };

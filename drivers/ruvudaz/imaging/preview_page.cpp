@@ -135,7 +135,12 @@ int RuvudazDriverC::ScanPreview() {
     if (ShowRuntimeError(block, result) < 0) return 0;
     preview_.scanned = std::move(scanned);
     if (!HasCallback()) InstallPreviewCallback();
-    return static_cast<int>(SDKUpdatePreviewFunc(this, 0));
+    const auto shown = static_cast<int>(SDKUpdatePreviewFunc(this, 0));
+    if (!Scan().IsFlatbed())
+        MessageBox(dialogWindow,
+                   Localised("Put the sheet back into the feeder, or it will be missing later.").c_str(),
+                   WindowText(dialogWindow).c_str(), MB_ICONINFORMATION);
+    return shown;
 }
 
 void RuvudazDriverC::OnDialogTimer() {

@@ -29,25 +29,26 @@ RureZevParameters ReadParameters(RuvudazDriverC& driver) {
 
 }  // namespace
 
-std::vector<std::unique_ptr<PageStage>> RuvudazDriverC::MakeStages() {
-    std::vector<std::unique_ptr<PageStage>> stages;
+void RuvudazDriverC::AddStages(PageStages& stages) {
     tonesOnHost_.reset();
-    if (preview_.isScanning) return stages;  // it shows the page as it was, too
+    if (preview_.isScanning) return stages.clear();  // it shows the page as it was, too
+    auto place = stages.begin();
+    const auto add = [&](std::unique_ptr<PageStage> stage) {
+        place = stages.insert(place, std::move(stage)) + 1;
+    };
     if (IsOn("Cropping") || host_.binarisation) {
         // A dark tone would make one black of a photo's edges and what lies behind it.
         const bool comesInTones = !IsImageType(BitonalImage) || host_.binarisation;
         if (IsOn("Cropping") && IsRaw() && comesInTones && !host_.dtcMode && !device_.IsNoDevice())
             tonesOnHost_ = std::make_shared<std::vector<ToneTable>>();
-        stages.push_back(std::make_unique<StraightenPages>(*this, host_.binarisation, tonesOnHost_));
+        add(std::make_unique<StraightenPages>(*this, host_.binarisation, tonesOnHost_));
     }
     if (host_.dtcMode) {
         constexpr TagLong advanced = 10;
         const OptionalLibrary& library =
             host_.dtcMode == advanced ? libraries_.advancedThreshold : libraries_.imageProcessing;
-        stages.push_back(
-            std::make_unique<RureZevStage>(library, tables_.imaging.requestKind, ReadParameters(*this)));
+        add(std::make_unique<RureZevStage>(library, tables_.imaging.requestKind, ReadParameters(*this)));
     }
-    return stages;
 }
 
 // The back of a sheet may have values of its own, unless they are those of another mode.

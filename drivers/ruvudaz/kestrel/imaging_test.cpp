@@ -8,6 +8,8 @@
 
 #include "drivers/ruvudaz/imaging/rurezev.h"
 #include "kit/driver/testing/driver_host.h"
+#include "platform/controls/controls.h"
+#include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/system/time.h"
@@ -161,6 +163,28 @@ TEST_F(HostPages, CrookedPagesComeOutStraightWithoutTheirBorder) {
                 EXPECT_EQ(dark, 0) << y;
             }
         }
+    }
+}
+
+TEST_F(HostPages, PassTheFiltersThatTheUserHasChosen) {
+    enum FilterDialog { Available = 204, Add = 208 };
+    FindExport<HRESULT()>(LoadLibrary("processing"), "DllRegisterServer")();
+    SetBits(1, 1);
+    for (const int cropping : {0, 1}) {
+        host->Set(setting::Cropping, cropping);
+        EXPECT_EQ(ScanOne("letter").At(10, 10), 0);
+        user.onDialog([](HWND filters) {
+            const HWND list = GetDlgItem(filters, Available);
+            const LRESULT item = SendMessage(list, LB_FINDSTRINGEXACT, static_cast<WPARAM>(-1),
+                                             reinterpret_cast<LPARAM>("Invert Image"));
+            SendMessage(list, LB_SETSEL, TRUE, item);
+            SendMessage(filters, WM_COMMAND, MAKELONG(Available, LBN_SELCHANGE), static_cast<LPARAM>(list));
+            ClickControl(GetDlgItem(filters, Add));
+            ClickControl(GetDlgItem(filters, IDOK));
+        });
+        host->Set(tag::FilterConfigure, 1);
+        EXPECT_EQ(ScanOne("letter").At(10, 10), 255);
+        host->Set(tag::FilterEnabled, 0);
     }
 }
 
@@ -503,9 +527,10 @@ TEST_F(HostPages, ThePreviewFollowsTheSettings) {
         ClickControl(GetDlgItem(preview, IDCANCEL));
     });
     host->driver.Send(message::ShowSetupDialog);
-    ASSERT_THAT(user.messages(), SizeIs(1));
-    EXPECT_EQ(user.messages()[0].caption, "OSKA Error");
-    EXPECT_THAT(user.messages()[0].text, testing::EndsWith("(-4401)"));
+    ASSERT_THAT(user.messages(), SizeIs(2));
+    EXPECT_THAT(user.messages()[0].text, testing::StartsWith("Put the sheet back"));
+    EXPECT_EQ(user.messages()[1].caption, "OSKA Error");
+    EXPECT_THAT(user.messages()[1].text, testing::EndsWith("(-4401)"));
 }
 
 }  // namespace

@@ -532,9 +532,9 @@ TEST_F(Settings, AreSavedAndUsedAsProfiles) {
             EXPECT_EQ(Text(profiles, Description), "");
         });
     });
-    EXPECT_THAT(names(), ElementsAre("..."));
+    EXPECT_THAT(names(), ElementsAre(""));
     Start("TK-37");
-    EXPECT_THAT(names(), ElementsAre("..."));
+    EXPECT_THAT(names(), ElementsAre(""));
 }
 
 TEST_F(Settings, KeepProfilesThatAnotherDriverSavesMeanwhile) {

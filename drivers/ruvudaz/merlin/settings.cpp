@@ -9,10 +9,6 @@ using namespace rules;
 
 namespace {
 
-TagLong NotTwice(SDKTagBaseC&, int) {  // the kit would straighten them again
-    return 0;
-}
-
 SDKChoiceBaseC Imprinters(SDKTagBaseC& tag) {
     return IsUnrestricted(tag) || Driver(tag).Features().hasFrontImprinter ? List({0, 1}, 1) : One(1);
 }
@@ -32,7 +28,7 @@ std::span<const Setting> MerlinSettings() {
     static const Setting changes[] = {
         {.id = privateId, .name = "FilterDeskew", .saved = false},
         {.id = 4176, .name = "Deskew", .choice = FilterDeskews, .enabled = All<HasFilters, IsPageFree>, .saved = false,
-         .fetch = FetchOther<"FilterDeskew">, .device = NotTwice, .store = StoreInAll<"FilterDeskew">, .viewOf = {"FilterDeskew"}},
+         .fetch = FetchOther<"FilterDeskew">, .store = StoreInAll<"FilterDeskew">, .viewOf = {"FilterDeskew"}},
         {.name = "DeskewFillColor", .enabled = Never},
         {.name = "DeskewDirection", .enabled = Never},
         {.name = "Endorser", .choice = Imprinters, .visible = HasFrontImprinter},

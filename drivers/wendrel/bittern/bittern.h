@@ -23,7 +23,7 @@ class BitternDriverC final : public WendrelDriverC {
     void WriteCounter();
 
     void PrepareScan() override;  // scan.cpp
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override;
+    void AddStages(PageStages& stages) override;
     void SendWindowTags() override;
 
   private:

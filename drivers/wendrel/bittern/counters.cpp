@@ -3,6 +3,7 @@
 using namespace wendrel;
 
 void BitternDriverC::ReadCounter() {
+    if (Device().IsNoDevice()) return;  // the last ones are as good as any
     GetCounterData counter;
     Device().SendCmdReadBlock(GetCounterCDB(), counter);
     GetTagByName("ImprinterWhichCounter").SetLong(0, counter.CounterDispOnLCD == 1);

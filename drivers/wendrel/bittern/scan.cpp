@@ -45,12 +45,11 @@ std::optional<PageFilters> BitternDriverC::ChooseFilters() {
     return filters;
 }
 
-std::vector<std::unique_ptr<PageStage>> BitternDriverC::MakeStages() {
-    auto stages = WendrelDriverC::MakeStages();
+void BitternDriverC::AddStages(PageStages& stages) {
+    WendrelDriverC::AddStages(stages);
     const bool findsControlSheets = FindsControlSheets();  // by the first stage, and they may want filters
     if (filters_ || findsControlSheets)
         stages.insert(stages.begin() + findsControlSheets, std::make_unique<FilterPages>(mink_, chosen_));
-    return stages;
 }
 
 void BitternDriverC::CheckScan() {

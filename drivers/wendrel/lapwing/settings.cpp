@@ -103,6 +103,7 @@ std::span<const Setting> LapwingSettings() {
         {.name = "ImgEmphasis", .fallback = 2},
         {.name = "ImgEmphasisCombo", .fallback = 3},
 
+        {.name = "PatchcodeEnabled", .saved = true},
         {.id = 4176, .name = "Deskew", .choice = List({0, 1}), .enabled = HasDeskew},
         {.id = 4208, .name = "DeskewFillColor", .choice = List({0, 1}), .enabled = All<HasDeskew, IsOn<"Deskew">>},
         {.id = 4212, .name = "DeskewDirection", .choice = List({0, 1, 2}, 1), .enabled = All<HasDeskew, IsOn<"Deskew">>},

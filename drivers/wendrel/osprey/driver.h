@@ -128,7 +128,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void OnStackStart() override;  // scan_start.cpp
     void OnStackEnd() override;    // warnings.cpp: tells which pages were left out, if the user wants to know
     void PrepareScan() override;
-    std::vector<std::unique_ptr<PageStage>> MakeStages() override;  // imaging/stages.cpp
+    void AddStages(PageStages& stages) override;  // imaging/stages.cpp
     void DevStartBatch() override;
     void DevStartWindow() override;  // control_sheets.cpp
     void SendWindowTags() override;  // read_image.cpp

@@ -15,10 +15,6 @@ using namespace brisca;
 
 namespace {
 
-int Get(const char* key, int usual) {
-    return std::atoi(ReadDriverSetting(key, std::to_string(usual)).c_str());
-}
-
 PageWork::BlackAndWhite HowToBinarise(CurlewDriverC& driver) {
     if (!driver.IsImageType(BitonalImage)) return PageWork::No;
     const std::string dither = driver.GetTag(tag::Dither).GetAscii();
@@ -44,7 +40,7 @@ OptionalLibrary Load(const char* name, std::initializer_list<const char*> functi
     static std::mutex lock;
     static std::string told;
     const std::lock_guard alone(lock);
-    if (told.find(name) != std::string::npos || !Get("LoadLibraryErrorMessage", 1)) return {};
+    if (told.find(name) != std::string::npos || !ReadDriverNumber("LoadLibraryErrorMessage", 1)) return {};
     told += name;
     MessageBox(0, text.c_str(), "LoadLibrary", MB_OK | MB_ICONWARNING);
     return {};
@@ -59,13 +55,13 @@ PageWork::PageWork(CurlewDriverC& driver) {
     cuts = {driver.GetPageCut(1), driver.GetPageCut(-1)};
 
     mostPrint = driver.LeavesOutBlanks() ? get("BlankSkipSlice") : -1;
-    printLevel = Get("BlankSkipThreshold", 128);
+    printLevel = ReadDriverNumber("BlankSkipThreshold", 128);
     patchCodes = ChosenPatchCodes(driver);
     patchDirection = static_cast<PatchDirection>(get("PatchOrientation") - 1);
-    patchLevel = Get("PatchcodeThreshold", 128);
+    patchLevel = ReadDriverNumber("PatchcodeThreshold", 128);
     constexpr int separatorComes = 1;
-    simulatesPatch = !patchCodes.empty() && Get("SimulatePatch", 0) != 0;
-    savesUnread = Get("SaveImage", 0) != 0;
+    simulatesPatch = !patchCodes.empty() && ReadDriverNumber("SimulatePatch", 0) != 0;
+    savesUnread = ReadDriverNumber("SaveImage", 0) != 0;
     keepsPatchSheets = driver.GetTagLong(tag::DetectJobSeparator) == separatorComes;
 
     blackAndWhite = HowToBinarise(driver);

@@ -78,7 +78,7 @@ void MakeBlackAndWhite(PageInWork& page) {
 namespace {
 
 int ReadSetting(const char* key, int usual) {
-    return std::max(std::atoi(ReadDriverSetting(key, std::to_string(usual)).c_str()), 1);
+    return std::max(ReadDriverNumber(key, usual), 1);
 }
 
 int CountPrint(const PageImage& image, const std::uint8_t* row, int first, int end) {

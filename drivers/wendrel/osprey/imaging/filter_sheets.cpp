@@ -150,7 +150,7 @@ bool FilterSheets::IsBlank(const Picture& picture) const {
     ZELK_IMG_PRM how;
     how.blackLevel = static_cast<BYTE>(picture.backLevel);
     BlankDistinctionParams blanks = how_.blanks;
-    blanks.margin = static_cast<WORD>(dotsPerInch * 50 / 254);  // 5 mm
+    blanks.margin = static_cast<WORD>(Dots(5, dotsPerInch));
     int verdict = PageWithContent;
     auto* look = mink_.Find<decltype(ImgFlt_Distin_Blank)>("ImgFlt_Distin_Blank");
     if (look(&record, &how, &blanks, &verdict) != IMG_FLT_OK) throw error::ImageFilterFailed;

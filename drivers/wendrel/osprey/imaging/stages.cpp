@@ -54,22 +54,20 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     return picture;
 }
 
-std::vector<std::unique_ptr<PageStage>> OspreyDriverC::MakeStages() {
-    auto stages = WendrelDriverC::MakeStages();
+void OspreyDriverC::AddStages(PageStages& stages) {
+    WendrelDriverC::AddStages(stages);
     if (plan_.resetsCounter != 0 && plan_.resetsCounter < Separator) stages.push_back(MakeCodeWatch());
-    if (!plan_.NeedsWholePages()) return stages;
+    if (!plan_.NeedsWholePages()) return;
     SheetFilters how{.plan = plan_, .pictures = filters_};
     if (plan_.isAutoColour) {
         how.colour = filters_;
         const auto resolution = static_cast<int>(GetTagByName("SubResolutionAutoColor").GetRat().Whole());
         for (auto& [number, picture] : how.colour) picture.dotsPerInch = resolution;
-        how.colours = {
-            .colorRatio = static_cast<WORD>(GetTagLong("ColorPixelRatioHScroll")),
-            .margin = static_cast<WORD>(GetTag(tag::XResolution).GetRat().Whole() * 50 / 254),  // 5 mm
-            .ignoreBackColor = IsOn("IgnoreBackColor")};
+        how.colours = {.colorRatio = static_cast<WORD>(GetTagLong("ColorPixelRatioHScroll")),
+                       .margin = static_cast<WORD>(Dots(5, GetTag(tag::XResolution).GetRat().Whole())),
+                       .ignoreBackColor = IsOn("IgnoreBackColor")};
     }
     how.blanks.inkRatio = static_cast<WORD>(GetTagLong("RemoveBlankPageRatioHScroll"));
     how.placement.placement = PlacementOf(GetTagLong("DoubleExposureKind"), GetTagLong("TotalOrientation"));
     stages.insert(stages.begin(), std::make_unique<FilterSheets>(mink_, std::move(how), log_));
-    return stages;
 }
