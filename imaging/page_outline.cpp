@@ -68,7 +68,7 @@ struct SmallPicture {
 // tells the sensor's noise.
 std::optional<int> LimitOfBacking(const SmallPicture& picture) {
     constexpr std::size_t piece = 24;
-    constexpr double uneven = 12, least = 8, deviations = 2.5, lightest = 180;
+    constexpr double uneven = 25, gap = 4, least = 8, deviations = 2.5, lightest = 180;
     Bytes border(picture.Row(0), picture.Row(1));
     border.insert(border.end(), picture.Row(picture.lines - 1), picture.Row(picture.lines));
     for (const int x : {0, picture.width - 1})
@@ -89,15 +89,15 @@ std::optional<int> LimitOfBacking(const SmallPicture& picture) {
     }
     if (pieces.empty()) return std::nullopt;
     std::ranges::sort(pieces, {}, &Piece::mean);
+    // It may be uneven, but has no steps.
     const double lowest = pieces[pieces.size() / 20].mean;
-    const auto end =
-        std::ranges::find_if(pieces, [&](const Piece& other) { return other.mean > lowest + uneven; });
+    auto end = pieces.begin() + static_cast<std::ptrdiff_t>(pieces.size() / 20 + 1);
+    while (end != pieces.end() && end->mean < std::min(end[-1].mean + gap, lowest + uneven)) ++end;
+    const double highest = end[-1].mean;
+    if (highest > lightest) return std::nullopt;
     const auto middle = pieces.begin() + (end - pieces.begin()) / 2;
-    const double level = middle->mean;
-    std::nth_element(pieces.begin(), middle, end,
-                     [](const Piece& a, const Piece& b) { return a.deviation < b.deviation; });
-    if (level > lightest) return std::nullopt;
-    return static_cast<int>(std::ceil(level + std::max(least, deviations * middle->deviation)));
+    std::ranges::nth_element(pieces.begin(), middle, end, {}, &Piece::deviation);
+    return static_cast<int>(std::ceil(highest + std::max(least, deviations * middle->deviation)));
 }
 
 // ---- What stands out for more than dust does

@@ -126,7 +126,7 @@ class SheetDrawer {
     void Choose(SheetKind kind) {
         backing_ = One({0, 0, 0, 0, 1}) ? Between(190, 250) : Between(4, 60);
         block_ = {};
-        uneven_ = Between(-4, 4);
+        uneven_ = Between(-10, 10);
         paper_ = Between(200, 250);
         hasText_ = kind != SheetKind::Photograph;
         waves_.clear();
