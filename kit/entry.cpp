@@ -3,6 +3,7 @@
 #include "kit/dialogs/choice_texts.h"
 #include "kit/module/catch_error.h"
 #include "kit/settings/table_faults.h"
+#include "platform/system/module.h"
 #include "runtime/lw1.h"
 
 // Tests link the kit without being a driver: the factory may be missing there.
@@ -57,8 +58,7 @@ ResultWord Open(WPARAM param1, LPARAM param2) {
 
 // A dialog's procedure may be on the way back into a module that the runtime has let go.
 void KeepThisModule() {
-    char path[1024];
-    static const bool isKept = GetModuleFileName(ThisModule(), path, sizeof path) && LoadLibrary(path);
+    static const bool isKept = LoadLibrary(ModulePath(ThisModule()).c_str());
     static_cast<void>(isKept);
 }
 

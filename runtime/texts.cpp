@@ -41,9 +41,8 @@ Texts& AllTexts() {
 thread_local std::string activeModule;
 
 std::string ModuleNameOf(std::string_view file) {
-    const std::size_t folder = file.find_last_of("\\/:");
-    if (folder != file.npos) file.remove_prefix(folder + 1);
-    return ToUpper(file.substr(0, file.rfind('.')));
+    const std::string name = FileNameOf(file);
+    return ToUpper(name.substr(0, name.rfind('.')));
 }
 
 const std::string* FindTranslation(const Texts& texts, std::string_view english) {

@@ -8,6 +8,8 @@
 #include "kit/module/text.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
+#include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/window/dialog.h"
 
@@ -20,18 +22,6 @@ constexpr char systemKey[] = "SOFTWARE\\Microsoft\\Windows\\CurrentVersion";
 
 std::string ReadText(const char* key, const char* name) {
     return ReadRegistryText(HKEY_LOCAL_MACHINE, key, name).value_or("");
-}
-
-bool IsFile(const std::string& path) {
-    const DWORD attributes = GetFileAttributes(path.c_str());
-    return attributes != INVALID_FILE_ATTRIBUTES && !(attributes & FILE_ATTRIBUTE_DIRECTORY);
-}
-
-std::string FolderOfDriver() {
-    char path[MAX_PATH] = "";
-    GetModuleFileName(ThisModule(), path, sizeof(path));
-    const std::string text = path;
-    return text.substr(0, text.rfind('\\') + 1);
 }
 
 // In the maker's own places.
@@ -57,17 +47,17 @@ std::optional<std::string> FindMakerFile(const std::string& name) {
     std::vector<std::string> places{name};
     if (!IsPath(name)) {
         places = Places(name);
-        places.push_back(FolderOfDriver() + name);
+        places.push_back(FolderOf(ModulePath(ThisModule())) + name);
     }
     for (const std::string& place : places)
-        if (IsFile(place)) return place;
+        if (FileExists(place)) return place;
     return std::nullopt;
 }
 
 HMODULE LoadMakerLibrary(const std::string& name) {
     if (!IsPath(name)) {
         for (const std::string& place : Places(name))
-            if (const HMODULE library = IsFile(place) ? LoadLibrary(place.c_str()) : 0) return library;
+            if (const HMODULE library = FileExists(place) ? LoadLibrary(place.c_str()) : 0) return library;
     }
     return LoadLibrary(name.c_str());
 }
@@ -103,9 +93,9 @@ std::string FindHelpFile(const std::string& name, int language) {
         char code[8];
         std::snprintf(code, sizeof(code), "%04x", static_cast<unsigned>(wanted));
         const std::string path = folder + "\\Brisca Electronics\\Help\\" + code + "\\" + name + ".HLP";
-        if (IsFile(path)) return path;
+        if (FileExists(path)) return path;
     }
-    return FolderOfDriver() + name + ".HLP";
+    return FolderOf(ModulePath(ThisModule())) + name + ".HLP";
 }
 
 }  // namespace brisca

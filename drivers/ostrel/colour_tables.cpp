@@ -126,9 +126,7 @@ std::vector<std::string> FindFiles(const std::string& folder, const std::string&
 // Those that the driver has beside it, and the user's own.
 std::array<std::vector<std::string>, 2> FindTables(const std::string& name) {
     constexpr char pattern[] = "*.TVRLUT";
-    char driver[MAX_PATH];
-    const std::string path(driver, GetModuleFileName(ThisModule(), driver, sizeof(driver)));
-    return {FindFiles(path.substr(0, path.find_last_of("\\/") + 1), name + "-" + pattern),
+    return {FindFiles(FolderOf(ModulePath(ThisModule())), name + "-" + pattern),
             FindFiles(WindowsFolder() + "\\orrinlt\\colortbl\\" + name + "\\", pattern)};
 }
 

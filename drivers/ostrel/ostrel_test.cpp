@@ -91,9 +91,7 @@ TEST_F(Ostrel, ColourTablesOfTheUserComeBesideThoseOfTheDriver) {
     constexpr int colourTable = 5707;
     const std::string folder = WindowsFolder() + "\\orrinlt\\colortbl\\s85s95\\";
     ASSERT_TRUE(MakeSureDirectoryPathExists(folder.c_str()));
-    char driver[MAX_PATH];
-    GetModuleFileName(LoadLibrary("fulmar.qxn"), driver, sizeof driver);
-    const std::string beside = std::string(driver).substr(0, std::string(driver).find_last_of("\\/") + 1);
+    const std::string beside = FolderOf(ModulePath(LoadLibrary("fulmar.qxn")));
     const std::string photo = ReadWholeFile(beside + "s85s95-photo.TVRLUT").value_or("");
     ASSERT_THAT(photo, HasSubstr("English=Photo"));
     WriteWholeFile(folder + "1.TVRLUT", photo.substr(0, photo.size() - 1));

@@ -227,9 +227,7 @@ std::shared_ptr<ScannerObject::Session> ScannerObject::Start(const std::string& 
 void ScannerObject::End(const std::shared_ptr<Session>& session) {
     session->Set([&] { session->isClosing = true; });
     if (session->Wait(longestEnd, nullptr, [&] { return session->hasEnded; })) return session->thread.join();
-    char module[1024] = "";
-    GetModuleFileName(ThisModule(), module, sizeof(module));
-    LoadLibrary(module);
+    LoadLibrary(ModulePath(ThisModule()).c_str());
     session->thread.detach();
 }
 

@@ -7,6 +7,7 @@
 #include "drivers/sparrow/page_sequence.h"
 #include "drivers/sparrow/setup_dialog.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "runtime/errors.h"
 
@@ -28,7 +29,7 @@ std::string WithFileNames(std::string text, const std::set<std::string>& files) 
     if (place == text.npos) return text;
     std::string names;
     for (const std::string& file : files) {
-        const std::string name = file.substr(file.find_last_of("\\/") + 1);
+        const std::string name = FileNameOf(file);
         if (!names.empty() && text.size() + names.size() + name.size() + 4 > maximumErrorText) {
             names += " ...";
             break;

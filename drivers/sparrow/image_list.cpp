@@ -76,7 +76,7 @@ std::size_t ImageList::IndexAfter(const std::string& name) const {
     return static_cast<std::size_t>(std::ranges::upper_bound(names_, name, InFolderOrder) - names_.begin());
 }
 
-bool FolderExists(const std::string& folder) {
+bool CanBeListed(const std::string& folder) {
     return !folder.empty() && Search(EverythingIn(folder)).Succeeded();
 }
 

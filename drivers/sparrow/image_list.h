@@ -21,4 +21,4 @@ class ImageList {
 // All documents of a folder, in subfolders too when asked for, in the order of their full paths. The path of
 // a file stands for its folder.
 ImageList ListFolder(std::string folder, bool withSubfolders);
-bool FolderExists(const std::string& folder);
+bool CanBeListed(const std::string& folder);

@@ -49,7 +49,7 @@ int PageSequence::CheckConfiguration(const SDKHandleBlock& pipe) const {
     if (folderFiles_.Count() > 0) return 0;
     const std::string folder = GetText(pipe, sparrow::ImageFolder);
     if (folder.empty()) return sparrow::NoFolderError;
-    return FolderExists(folder) ? 0 : sparrow::MissingFolderError;
+    return CanBeListed(folder) ? 0 : sparrow::MissingFolderError;
 }
 
 // The folder may have changed meanwhile: the sequence goes on behind the file that was last.

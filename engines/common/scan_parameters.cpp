@@ -7,6 +7,7 @@
 #include "engines/common/engine_call.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
+#include "platform/system/paths.h"
 
 void WriteDown(const EngineScanParam& page, bool isFast, const std::string& file) {
     const auto word = [&](std::size_t offset) {  // of what isn't the same in all engines
@@ -50,7 +51,7 @@ void WriteDown(const EngineScanParam& page, bool isFast, const std::string& file
     };
     IniValues texts;
     for (const auto& [name, value] : values) texts.emplace_back(name, std::to_string(value));
-    CreateDirectory(file.substr(0, file.rfind('\\')).c_str(), nullptr);
+    CreateDirectory(FolderOf(file).c_str(), nullptr);
     WriteIniValues("0", texts, file.c_str());
 }
 

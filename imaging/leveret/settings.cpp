@@ -24,9 +24,7 @@ Accuracy ParseAccuracy(const std::string& text, const Accuracy& fallback) {
 }
 
 Settings ReadSettings(HINSTANCE library) {
-    char path[MAX_PATH];
-    GetModuleFileName(library, path, sizeof(path));
-    std::string file = path;
+    std::string file = ModulePath(library);
     file.replace(file.size() - std::min<std::size_t>(file.size(), 3), 3, "INI");
 
     Settings settings;

@@ -34,10 +34,7 @@ auto Own(T* entries) {
 }
 
 std::string DeliveredFile() {
-    char path[MAX_PATH];
-    GetModuleFileName(LoadLibrary("stoat"), path, sizeof(path));
-    const std::string folder(path, std::string_view(path).find_last_of("\\/") + 1);
-    return ReadWholeFile(folder + "idtonra.bin").value();
+    return ReadWholeFile(FolderOf(ModulePath(LoadLibrary("stoat"))) + "idtonra.bin").value();
 }
 
 class Stoat : public testing::Test {

@@ -7,8 +7,6 @@
 #include "installer/script/machine.h"
 #include "installer/script/texts.h"
 #include "platform/system/errors.h"
-#include "platform/system/files.h"
-#include "platform/system/paths.h"
 #include "platform/system/security.h"
 #include "platform/system/shell.h"
 
@@ -27,16 +25,6 @@ std::string RemoveBackslash(std::string_view path) {
     return std::string(path);
 }
 
-static std::size_t NameStart(std::string_view path) {
-    const std::size_t last = path.find_last_of("\\/:");
-    return last == std::string_view::npos ? 0 : last + 1;
-}
-std::string FolderOf(std::string_view path) {
-    return std::string(path.substr(0, NameStart(path)));
-}
-std::string FileNameOf(std::string_view path) {
-    return std::string(path.substr(NameStart(path)));
-}
 std::string FileNameWithoutExt(std::string_view path) {
     const std::string name = FileNameOf(path);
     return name.substr(0, name.rfind('.'));
@@ -63,15 +51,6 @@ bool IsPlainName(std::string_view text) {
 }
 
 // --- What is there ---
-
-bool FileExists(const std::string& path) {
-    const DWORD attributes = GetFileAttributes(path.c_str());
-    return attributes != INVALID_FILE_ATTRIBUTES && !(attributes & FILE_ATTRIBUTE_DIRECTORY);
-}
-bool FolderExists(const std::string& path) {
-    const DWORD attributes = GetFileAttributes(path.c_str());
-    return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
-}
 
 struct FolderEntry {
     std::string name;

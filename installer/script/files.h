@@ -7,6 +7,8 @@
 #include <string_view>
 
 #include "installer/script/script.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
 
 namespace installer {
 
@@ -14,8 +16,6 @@ namespace installer {
 
 std::string AddBackslash(std::string_view path);  // an empty text stays empty
 std::string RemoveBackslash(std::string_view path);
-std::string FolderOf(std::string_view path);  // with its closing backslash
-std::string FileNameOf(std::string_view path);
 std::string FileNameWithoutExt(std::string_view path);
 std::string FileExtNoDot(std::string_view path);
 bool IsWholePath(std::string_view path);      // else the current folder decides what it means
@@ -24,8 +24,6 @@ bool IsPlainName(std::string_view text);      // one file or folder, whatever st
 
 // --- What is there ---
 
-bool FileExists(const std::string& path);
-bool FolderExists(const std::string& path);
 std::int64_t GetFileSize64(const std::string& path);  // 0 when there is none
 std::string NearestFolder(
     const std::string& path);                       // the folder itself or the next one around it that exists

@@ -24,11 +24,11 @@ std::string SharedRoot() {
 std::string ListFile() {
     return SharedRoot() + "\\qelshare.ini";
 }
-std::string FolderOf(const std::string& name) {
+std::string ShareFolder(const std::string& name) {
     return SharedRoot() + "\\" + name;
 }
 std::string FileOf(const std::string& name) {
-    return FolderOf(name) + "\\qelnets.ini";
+    return ShareFolder(name) + "\\qelnets.ini";
 }
 
 void Write(const std::string& file, const char* section, const std::string& key, const std::string& value) {
@@ -85,13 +85,6 @@ std::string FindEntry(Visit visit) {
     }
 }
 
-std::string ComputerName() {
-    char name[256] = "";
-    DWORD size = sizeof(name);
-    GetComputerName(name, &size);
-    return name;
-}
-
 bool IsOwnShare(const std::string& name) {
     return EqualNoCase(ReadIniText(settings, "Driver", "", FileOf(name).c_str()), SDKGetModuleBaseName());
 }
@@ -133,7 +126,7 @@ void SDKDriverBaseC::OnConnectionSettings() {
                 "There appears to already be a scanner shared by that name.  Please choose another name.");
         throw error::NothingThere;
     }
-    const std::string folder = FolderOf(name);
+    const std::string folder = ShareFolder(name);
     const bool isNewFolder = IsShareName(name) && CreateDirectory(folder.c_str(), nullptr);
     if (!IsShareName(name) || !Exists(folder) || !CreateShare(folder, name)) {
         if (isNewFolder) RemoveDirectory(folder.c_str());
@@ -162,7 +155,7 @@ void SDKDriverBaseC::OnNetworkShare(const std::string& givenName) {
     if (!IsShareName(name) || !IsOwnShare(name)) return;
     DeleteFile(FileOf(name).c_str());
     NetShareDel(nullptr, name.c_str(), 0);
-    RemoveDirectory(FolderOf(name).c_str());
+    RemoveDirectory(ShareFolder(name).c_str());
     FindEntry([&](const std::string& key, const std::string& entry) {
         if (EqualNoCase(entry, name)) Write(ListFile(), scanners, key, "");
         return false;

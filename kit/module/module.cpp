@@ -4,6 +4,7 @@
 
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/resources.h"
 #include "runtime/protocol.h"
 
@@ -18,10 +19,8 @@ const char* SDKKitVersion() {
 
 const std::string& SDKGetModuleBaseName() {
     static const std::string name = [] {
-        char path[1024];
-        std::string name(path, GetModuleFileName(ThisModule(), path, sizeof path));
+        const std::string name = FileNameOf(ModulePath(ThisModule()));
         if (name.empty()) throw error::General;
-        name.erase(0, name.find_last_of("\\:") + 1);
         return name.substr(0, name.rfind('.'));
     }();
     return name;

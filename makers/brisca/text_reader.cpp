@@ -4,7 +4,6 @@
 #include <tesseract/baseapi.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <mutex>
 #include <string>
 
@@ -14,9 +13,7 @@
 namespace {
 
 std::string OwnFolder() {
-    char path[MAX_PATH] = "";
-    GetModuleFileName(ModuleFromAddress(moduleExports), path, sizeof(path));
-    return std::filesystem::path(LinuxPath(path)).parent_path();
+    return LinuxPath(FolderOf(ModulePath(ModuleFromAddress(moduleExports))));
 }
 
 struct Reader {

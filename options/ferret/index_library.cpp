@@ -4,6 +4,7 @@
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
 #include "platform/system/errors.h"
+#include "platform/system/paths.h"
 
 void IndexLibrary::Load() {
     library_ = {};

@@ -8,6 +8,7 @@
 #include "options/shared/library_files.h"
 #include "options/shared/stored_block.h"
 #include "platform/system/debug.h"
+#include "platform/system/paths.h"
 
 namespace {
 

@@ -29,14 +29,13 @@ std::string DescribeSource(const GammaTable& table) {
 
 void Describe(GammaConfiguration& gamma, const std::string& scanner) {
     if (gamma.description.empty()) {
-        char user[256] = {}, computer[256] = {};
-        DWORD userSize = sizeof(user), computerSize = sizeof(computer);
+        char user[256] = {};
+        DWORD userSize = sizeof(user);
         GetUserName(user, &userSize);
-        GetComputerName(computer, &computerSize);
         SYSTEMTIME now;
         GetLocalTime(&now);
         const std::string time = FormatTime(LOCALE_USER_DEFAULT, Text(TEXT_TIME_FORMAT).c_str(), now);
-        gamma.description = Text(TEXT_DESCRIPTION, {scanner, time, user, computer});
+        gamma.description = Text(TEXT_DESCRIPTION, {scanner, time, user, ComputerName()});
     }
     DescribeTables(gamma);
 }

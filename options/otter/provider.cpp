@@ -8,6 +8,7 @@
 #include "options/shared/library_files.h"
 #include "platform/system/files.h"
 #include "platform/system/memory.h"
+#include "platform/system/paths.h"
 #include "platform/system/version.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/version.h"
 
 HINSTANCE ThisLibrary() {
@@ -11,13 +12,11 @@ HINSTANCE ThisLibrary() {
 }
 
 std::string LibraryPath() {
-    char path[MAX_PATH] = {};
-    GetModuleFileName(ThisLibrary(), path, sizeof(path));
-    return path;
+    return ModulePath(ThisLibrary());
 }
 
 std::string LibraryName() {
-    const std::string path = LibraryPath(), name = path.substr(FolderOf(path).size());
+    const std::string name = FileNameOf(LibraryPath());
     return name.substr(0, name.find_last_of('.'));
 }
 
@@ -44,17 +43,8 @@ std::string JoinPath(std::string folder, std::string_view name) {
     return folder.append(name);
 }
 
-std::string FolderOf(const std::string& path) {
-    return path.substr(0, path.find_last_of("\\/:") + 1);
-}
-
 std::string WithExtension(const std::string& path, const std::string& extension) {
     const std::size_t dot = path.find_last_of("./\\");
     const bool hasOne = dot != std::string::npos && path[dot] == '.';
     return (hasOne ? path.substr(0, dot) : path) + extension;
-}
-
-bool FolderExists(const std::string& path) {
-    const DWORD attributes = path.empty() ? INVALID_FILE_ATTRIBUTES : GetFileAttributes(path.c_str());
-    return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
 }

@@ -18,6 +18,4 @@ CProfile OwnSettings();          // the library's section of it
 
 // With exactly one backslash between them.
 std::string JoinPath(std::string folder, std::string_view name);
-std::string FolderOf(const std::string& path);
 std::string WithExtension(const std::string& path, const std::string& extension);  // ".LOG"
-bool FolderExists(const std::string& path);

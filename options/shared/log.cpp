@@ -7,6 +7,7 @@
 #include "platform/system/debug.h"
 #include "platform/system/files.h"
 #include "platform/system/locale.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "platform/system/version.h"
 #include "platform/window/dialog.h"

@@ -11,6 +11,7 @@
 #include "platform/system/errors.h"
 #include "platform/system/lasting.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/system/text.h"
 
@@ -36,7 +37,7 @@ HRESULT LoadServerClass(REFCLSID classId, REFIID id, void** result) {
     if (known == modules->byPath.end()) {
         HMODULE module = LoadLibrary(path->c_str());
         // A user's own entry outlives the installation that it came from; another one may be elsewhere.
-        if (!module) module = LoadLibrary(path->c_str() + path->find_last_of("\\/") + 1);
+        if (!module) module = LoadLibrary(FileNameOf(*path).c_str());
         if (!module) return HRESULT_FROM_WIN32(GetLastError());
         known = modules->byPath.emplace(*path, module).first;
     }

@@ -264,12 +264,7 @@ class TaskScheduler final : public Object<ITaskScheduler> {
     static HRESULT Open(const std::string& path, REFIID id, IUnknown** job) {
         return MakeObject<Task>(path)->QueryInterface(id, reinterpret_cast<void**>(job));
     }
-    static std::string OwnName() {
-        char name[256] = "";
-        DWORD size = sizeof(name);
-        GetComputerName(name, &size);
-        return name;
-    }
+    static std::string OwnName() { return ComputerName(); }
 };
 
 }  // namespace

@@ -127,6 +127,15 @@ DWORD GetFileAttributes(const char* path) {
     return INVALID_FILE_ATTRIBUTES;
 }
 
+bool FileExists(const std::string& path) {
+    const DWORD attributes = GetFileAttributes(path.c_str());
+    return attributes != INVALID_FILE_ATTRIBUTES && !(attributes & FILE_ATTRIBUTE_DIRECTORY);
+}
+bool FolderExists(const std::string& path) {
+    const DWORD attributes = GetFileAttributes(path.c_str());
+    return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
+}
+
 bool IsDeviceOrPipe(const std::string& linuxPath) {
     struct stat status = {};
     DWORD attributes = 0;

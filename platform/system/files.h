@@ -91,6 +91,8 @@ BOOL MakeSureDirectoryPathExists(const char* path);  // everything up to the las
 // INVALID_FILE_ATTRIBUTES when there is no such file. A link is what it points to, marked as a reparse point.
 DWORD GetFileAttributes(const char* path);
 BOOL SetFileAttributes(const char* path, DWORD attributes);
+bool FileExists(const std::string& path);  // links are what they point to
+bool FolderExists(const std::string& path);
 
 struct WIN32_FIND_DATA {
     DWORD dwFileAttributes = 0;

@@ -93,6 +93,13 @@ BOOL GetUserName(char* buffer, DWORD* size) {
     return CopyName(found ? found->pw_name : std::to_string(geteuid()), buffer, size, 1);
 }
 
+std::string ComputerName() {
+    char name[256] = "";
+    DWORD size = sizeof(name);
+    GetComputerName(name, &size);
+    return name;
+}
+
 BOOL GetComputerName(char* buffer, DWORD* size) {
     char name[HOST_NAME_MAX + 1] = "";
     gethostname(name, sizeof(name));

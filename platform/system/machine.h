@@ -1,6 +1,8 @@
 // What callers ask about the machine, its system and its user.
 #pragma once
 
+#include <string>
+
 #include "platform/types.h"
 
 inline constexpr DWORD VER_PLATFORM_WIN32_WINDOWS = 1;
@@ -53,6 +55,7 @@ void GlobalMemoryStatus(MEMORYSTATUS* status);
 // the computer.
 BOOL GetUserName(char* buffer, DWORD* size);
 BOOL GetComputerName(char* buffer, DWORD* size);
+std::string ComputerName();
 
 // `product * numerator / denominator`, rounded; -1 when it doesn't fit or the denominator is 0.
 int MulDiv(int number, int numerator, int denominator);

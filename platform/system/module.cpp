@@ -304,10 +304,14 @@ FARPROC GetProcAddress(HMODULE handle, const char* name) {
     return nullptr;
 }
 
-DWORD GetModuleFileName(HMODULE handle, char* buffer, DWORD size) {
+std::string ModulePath(HMODULE handle) {
     const ModulePointer module = FindModule(handle);
-    if (!module || size == 0) return 0;
-    const std::string path = SystemPath(module->path);
+    return module ? SystemPath(module->path) : "";
+}
+
+DWORD GetModuleFileName(HMODULE handle, char* buffer, DWORD size) {
+    const std::string path = ModulePath(handle);
+    if (path.empty() || size == 0) return 0;
     if (path.size() >= size) SetLastError(ERROR_INSUFFICIENT_BUFFER);
     const std::size_t length = path.copy(buffer, size - 1);
     buffer[length] = '\0';

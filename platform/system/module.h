@@ -77,5 +77,7 @@ Function* FindExport(HMODULE module, const char* name) {
     return reinterpret_cast<Function*>(GetProcAddress(module, name));
 }
 
-// The full path in the form that the system's own texts use ("C:\...\kestrel.qxn").
+// The full path in the form that the system's own texts use ("C:\...\kestrel.qxn"); 0 means the running program. Empty for a
+// module that isn't there.
+std::string ModulePath(HMODULE module);
 DWORD GetModuleFileName(HMODULE module, char* buffer, DWORD size);

@@ -208,6 +208,16 @@ std::string TypedPath(std::string_view text, std::string_view folder) {
     return WholePath(LinuxPath(isWhole ? std::string(name) : start + "/" + std::string(name)), start);
 }
 
+static std::size_t NameStart(std::string_view path) {
+    return path.find_last_of("\\/:") + 1;  // 0 without one
+}
+std::string FolderOf(std::string_view path) {
+    return std::string(path.substr(0, NameStart(path)));
+}
+std::string FileNameOf(std::string_view path) {
+    return std::string(path.substr(NameStart(path)));
+}
+
 std::string DeviceName(std::string_view path) {
     return std::string(path.starts_with("\\\\.\\") ? path.substr(4) : "");
 }
@@ -297,7 +307,7 @@ DWORD SearchPath(const char* path, const char* name, const char* extension, DWOR
                  char** found) {
     if (!name || !*name) return Fail(ERROR_INVALID_PARAMETER);
     std::string file = name;
-    const std::size_t start = file.find_last_of("\\/:") + 1;  // 0 without one
+    const std::size_t start = NameStart(file);
     if (extension && file.find('.', start) == file.npos) file += extension;
 
     std::vector<std::string> folders;

@@ -37,6 +37,9 @@ std::string ShownPath(std::string_view path);
 // path; the current one when it's empty). Outer blanks don't count; empty for nothing but blanks.
 std::string TypedPath(std::string_view text, std::string_view folder = "");
 
+std::string FolderOf(std::string_view path);  // with its closing backslash: "C:\a\" of "C:\a\b.txt"
+std::string FileNameOf(std::string_view path);
+
 // "\\.\Scanner0" is "Scanner0"; empty for files.
 std::string DeviceName(std::string_view path);
 

@@ -7,9 +7,7 @@
 
 std::string FindRuntimeFile(const std::string& name) {
     const std::string own = WindowsFolder() + "\\ORRINLT\\" + name;
-    char module[MAX_PATH] = {};
-    GetModuleFileName(ModuleFromAddress(__builtin_return_address(0)), module, sizeof module);
-    const std::string path = module, installed = path.substr(0, path.rfind('\\') + 1) + name;
+    const std::string installed = FolderOf(ModulePath(ModuleFromAddress(__builtin_return_address(0)))) + name;
     const auto exists = [](const std::string& file) {
         std::error_code ignored;
         return std::filesystem::exists(LinuxPath(file), ignored);

@@ -17,7 +17,7 @@ bool HasScreen() {
 
 namespace {
 
-std::string ModulePath() {
+std::string DisplayModule() {
     Dl_info own;
     dladdr(reinterpret_cast<const void*>(&Display::Get), &own);
     return std::filesystem::path(own.dli_fname).replace_filename("libplatform_display.so");
@@ -26,7 +26,7 @@ std::string ModulePath() {
 // The module stays loaded: its thread runs until the program ends.
 Display* Open() {
     if (!HasScreen()) return nullptr;
-    void* module = dlopen(ModulePath().c_str(), RTLD_NOW);
+    void* module = dlopen(DisplayModule().c_str(), RTLD_NOW);
     const auto open = module ? reinterpret_cast<Display* (*)()>(dlsym(module, "OpenDisplay")) : nullptr;
     if (open) return open();
     std::fprintf(stderr, "%s\n", dlerror());

@@ -10,6 +10,7 @@
 #include <algorithm>
 
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "runtime/lw1.h"
 #include "runtime/pipe/image_reader.h"
@@ -25,7 +26,7 @@ constexpr std::string_view fileFilter =
 
 // Nothing when the text names no file that exists: it's no list then.
 std::vector<std::string> ReadListFile(const std::string& path) {
-    const std::string folder = path.substr(0, path.find_last_of("\\/") + 1);
+    const std::string folder = FolderOf(path);
     if (GetFileAttributes(path.c_str()) & FILE_ATTRIBUTE_DEVICE) return {};  // there also when it's missing
     std::string text = ReadWholeFile(path).value_or("");
     std::vector<std::string> files;

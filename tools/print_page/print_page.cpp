@@ -24,10 +24,7 @@ void InstallDatabase() {
     const auto install = FindExport<HRESULT()>(module, "DllRegisterServer");
     if (!install || FAILED(install()))
         throw std::runtime_error("The image-quality database is not installed.");
-    char path[MAX_PATH];
-    GetModuleFileName(module, path, sizeof(path));
-    WriteRegistryText(HKEY_LOCAL_MACHINE, tonraSettings, "InstallLocation",
-                      SystemPath(fs::path(LinuxPath(path)).parent_path().string()));
+    WriteRegistryText(HKEY_LOCAL_MACHINE, tonraSettings, "InstallLocation", FolderOf(ModulePath(module)));
 }
 
 bool HasDatabase() {

@@ -81,9 +81,7 @@ INT_PTR Advice(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
 INT_PTR About(HWND dialog, UINT message, WPARAM wParam, LPARAM) {
     if (message != WM_INITDIALOG) return EndWithButton(dialog, message, wParam);
     SetTexts(dialog, {{0, "About"}, {IDOK, "OK"}});
-    char file[MAX_PATH];
-    GetModuleFileName(0, file, sizeof(file));
-    const auto [major, minor, patch, build] = FindFileVersion(file).value_or(FileVersion{});
+    const auto [major, minor, patch, build] = FindFileVersion(ModulePath(0)).value_or(FileVersion{});
     const std::string text = Translated("Brisca KT-41 Scanner Adjustment Tool") + "\n" +
                              Translated("Version %d.%02d", {major, minor});
     SetDlgItemText(dialog, ABOUT_TEXT, text.c_str());

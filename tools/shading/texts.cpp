@@ -41,12 +41,9 @@ std::string WithoutMarks(const std::string& text) {
 
 // Where the maker puts them, then beside the program.
 std::optional<LanguageFile> FindFile() {
-    char windows[MAX_PATH], program[MAX_PATH];
-    GetWindowsDirectory(windows, sizeof(windows));
-    GetModuleFileName(0, program, sizeof(program));
-    const std::string own = std::string(program).substr(0, std::string(program).rfind('\\'));
-    for (const std::string& path : {std::string(".\\Shading.LOC"), std::string(".\\KT41.LOC"),
-                                    windows + std::string("\\ORRINLT\\KT41.LOC"), own + "\\KT41.LOC"}) {
+    for (const std::string& path :
+         {std::string(".\\Shading.LOC"), std::string(".\\KT41.LOC"), WindowsFolder() + "\\ORRINLT\\KT41.LOC",
+          FolderOf(ModulePath(0)) + "KT41.LOC"}) {
         if (auto file = LanguageFile::Read(path)) return file;
     }
     return std::nullopt;

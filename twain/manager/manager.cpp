@@ -109,10 +109,10 @@ void FindSources(const std::string& folder, const std::vector<Found>& before) {
 
 void FindSources() {
     const std::vector<Found> before = std::exchange(manager.found, {});
-    char own[MAX_PATH] = "";
-    GetModuleFileName(ModuleFromAddress(&manager), own, sizeof(own));
+    std::string own = FolderOf(ModulePath(ModuleFromAddress(&manager)));
+    own.pop_back();
     FindSources(WindowsFolder(), before);
-    FindSources(std::string(own).substr(0, std::string(own).rfind('\\')), before);
+    FindSources(own, before);
     std::ranges::sort(manager.found, {}, &Found::path);
 }
 

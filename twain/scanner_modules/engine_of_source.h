@@ -5,21 +5,19 @@
 
 #include "engines/engine_api.h"
 #include "platform/system/ini.h"
+#include "platform/system/module.h"
+#include "platform/system/paths.h"
 
 namespace twain {
 
 inline std::string FileBeside(const void* code, const char* name) {
-    char path[260] = "";
-    GetModuleFileName(ModuleFromAddress(code), path, sizeof(path));
-    const std::string own = path;
-    return own.substr(0, own.find_last_of('\\') + 1) + name;
+    return FolderOf(ModulePath(ModuleFromAddress(code))) + name;
 }
 
 // What is the user's own lies where the data source keeps his settings.
 inline std::string UserFile(const char* name) {
     const auto find = FindExport<const char*()>(GetModuleHandle("ostrel.ds"), "GetSettingsFile");
-    const std::string settings = find ? find() : "";
-    return settings.substr(0, settings.find_last_of('\\') + 1) + name;
+    return FolderOf(find ? find() : "") + name;
 }
 
 inline std::string EngineOfSource(const std::string& privateFile) {

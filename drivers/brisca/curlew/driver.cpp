@@ -7,6 +7,7 @@
 #include "kit/module/catch_error.h"
 #include "platform/system/files.h"
 #include "platform/system/fill_in.h"
+#include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "runtime/lw1.h"
 
@@ -16,8 +17,7 @@ void CurlewDriverC::OnOpen() {
     StartLog({.file = "WYVERN"});
     Log("NewDriver");
     BriscaDriverC::OnOpen();
-    char program[MAX_PATH] = "";
-    GetModuleFileName(0, program, sizeof(program));
+    const std::string program = ModulePath(0);
     Log(FillIn("Owner Application is \"%s\"", {program}));
     habits_ = FindHostHabits(program, false);
     keepsBlanks_ = ReadDriverSetting("SkipBlankSkip", "0") != "0";
@@ -65,8 +65,7 @@ ResultWord CurlewDriverC::Answer(UINT message, WPARAM param1, LPARAM param2) {
     switch (message) {
         case message::GetAttributes:
             if (habits_.speaksTwain) break;
-            char program[MAX_PATH];
-            if (GetModuleFileName(0, program, sizeof(program))) habits_ = FindHostHabits(program, true);
+            habits_ = FindHostHabits(ModulePath(0), true);
             break;
         case message::BeginPage: isInPage_ = true; break;
         case message::EndPage: isInPage_ = false; break;

@@ -9,6 +9,7 @@
 #include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
+#include "platform/system/paths.h"
 #include "platform/system/text.h"
 #include "platform/system/version.h"
 
@@ -58,9 +59,8 @@ DataSource FindDataSource() {
     char name[MAX_PATH] = "";
     GetPrivateProfileString(hostsSection, "DataSource", "", name, sizeof(name), settingsFile);
     const HMODULE module = *name ? GetModuleHandle(name) : 0;
-    char path[MAX_PATH] = "";
-    if (!module || !GetModuleFileName(module, path, sizeof(path))) return DataSource::None;
-    const std::string version = FindVersionText(path, "ProductVersion");
+    if (!module) return DataSource::None;
+    const std::string version = FindVersionText(ModulePath(module), "ProductVersion");
     if (version.empty()) return DataSource::None;
     return version.front() > '3' ? DataSource::New : DataSource::Old;
 }
@@ -68,7 +68,7 @@ DataSource FindDataSource() {
 }  // namespace
 
 HostHabits FindHostHabits(const std::string& program, bool speaksTwain) {
-    const std::string name = program.substr(program.find_last_of("\\/") + 1), section = "curlew-" + name;
+    const std::string name = FileNameOf(program), section = "curlew-" + name;
     const auto host = static_cast<int>(GetPrivateProfileInt(hostsSection, name.c_str(), 0, settingsFile));
     const DataSource source = FindDataSource();
     brisca::Log(FillIn("GetOwnerApplicationIndex(\"%s\") = %d", {program, host}));

@@ -7,6 +7,7 @@
 #include "drivers/brisca/adjustable_scanner.h"
 #include "drivers/brisca/maker_files.h"
 #include "drivers/brisca/plover/dialogs.h"
+#include "platform/system/paths.h"
 #include "platform/system/processes.h"
 #include "platform/system/threads.h"
 #include "platform/window/dialog.h"
@@ -85,7 +86,7 @@ LRESULT AdjustScanner(SDKDriverBaseC* base, LPARAM button) {
     const ScannerAddress& scanner = driver.Device().GetAddress();
     const std::string command = FillIn("\"%s\" -card %d -target %d -lang %d -ignore_multiple",
                                        {*program, scanner.adapter, scanner.target, LW1_GetLanguageId()});
-    const std::string folder = program->substr(0, program->rfind('\\'));
+    const std::string folder = FolderOf(*program);
     driver.LendScanner();
     const STARTUPINFO startup;
     PROCESS_INFORMATION process;

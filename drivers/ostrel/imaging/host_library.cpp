@@ -6,6 +6,7 @@
 #include "kit/module/module.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/ini.h"
+#include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/threads.h"
 #include "platform/system/version.h"
@@ -25,9 +26,7 @@ CHostIP::CHostIP() : loaded_(GetTickCount()) {
     const HMODULE library = FindLibrary();
     library_ = OptionalLibrary(library, {"hipInit", "hipClose", "hipRun"});
     if (!library_) return;
-    char path[MAX_PATH];
-    GetModuleFileName(library, path, sizeof(path));
-    versionText_ = FindVersionText(path, "FileVersion");
+    versionText_ = FindVersionText(ModulePath(library), "FileVersion");
     constexpr int first = 0x020000;  // older ones have other records
     if (Version() < first) library_ = {};
 }

@@ -37,9 +37,7 @@ int main(int count, char** arguments) try {
         return installer::RuntimeErrorExit;
     }
     EndOnSignals();
-    char program[MAX_PATH] = {};
-    GetModuleFileName(0, program, sizeof program);
-    ExitProcess(static_cast<DWORD>(installer::RunSetup(program, list)));
+    ExitProcess(static_cast<DWORD>(installer::RunSetup(ModulePath(0), list)));
 } catch (const std::filesystem::filesystem_error& error) {
     // Without a folder for the system's files there are no windows either.
     std::fprintf(stderr, "The setup can't start: the folder \"%s\" can't be made. %s.\n",

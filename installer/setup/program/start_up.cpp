@@ -33,12 +33,10 @@ struct StartFault {
 };
 
 std::string LogonUser() {
-    char computer[MAX_PATH] = {}, user[MAX_PATH] = {};
-    DWORD size = sizeof computer;
-    GetComputerName(computer, &size);
-    size = sizeof user;
+    char user[MAX_PATH] = {};
+    DWORD size = sizeof user;
     GetUserName(user, &size);
-    return std::string(computer) + "\\" + user;
+    return ComputerName() + "\\" + user;
 }
 
 void TellOnTerminal(const std::string& message) {

@@ -13,9 +13,7 @@ HRESULT CanUnloadNow() {
 }
 
 HRESULT Register() {
-    char path[1024] = "";
-    GetModuleFileName(ModuleFromAddress(&comServer), path, sizeof(path));
-    return RegisterServer(comServer, path);
+    return RegisterServer(comServer, ModulePath(ModuleFromAddress(&comServer)).c_str());
 }
 
 HRESULT Unregister() {
