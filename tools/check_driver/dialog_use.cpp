@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "platform/controls/controls.h"
-#include "platform/controls/dialog_faults.h"
+#include "platform/dialogs/dialog_faults.h"
 #include "platform/system/text.h"
 #include "platform/window/window.h"
 
