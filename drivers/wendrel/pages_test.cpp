@@ -38,4 +38,35 @@ INSTANTIATE_TEST_SUITE_P(Models, WendrelPages,
                          testing::Values("MWF 3577", "MWF 3599", "DT-L3146", "DT-L3147", "DT-L3171",
                                          "DT-L3178", "DT-R4826", "DT-R4627"));
 
+class WendrelTone : public Wendrel {};
+
+// The lighter a picture is, the lighter is what lies behind the paper.
+TEST_F(WendrelTone, PaperIsFoundWhateverItsTone) {
+    constexpr int crop = 5718, deskew = 1110;
+    const sim::Sheet cheque = sim::ReadStack("cheque").front();
+    for (const char* name : {"DT-L3171", "DT-R4826"}) {
+        Start(name);
+        for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
+            for (const auto& [tag, value] :
+                 {std::pair(tag::Brightness, 250), {tag::Brightness, 5}, {tag::Contrast, 60}}) {
+                SCOPED_TRACE(testing::Message()
+                             << name << " " << static_cast<int>(kind) << " " << tag << "=" << value);
+                host->driver.Send(message::ResetTags);
+                Choose(kind, true);
+                host->Set(crop, 1);
+                host->Set(deskew, 1);
+                host->Set(tag, value);
+                PutPaper("cheque");
+                const auto pages = host->ScanAll();
+                ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+                for (const DeliveredPage& page : pages) {
+                    EXPECT_NEAR(page.tags.at(tag::ImageWidth), cheque.width / 6, 8);
+                    EXPECT_NEAR(page.tags.at(tag::ImageLength), cheque.length / 6, 8);
+                }
+            }
+        }
+        TearDown();
+    }
+}
+
 }  // namespace

@@ -32,8 +32,9 @@ std::optional<PageFilters> BitternDriverC::ChooseFilters() {
     mink_.Load();
     const KeyValue front(GetTag(tag::Window), 1);
     const PageDots page = GetScannedDots();
-    PageFilters filters{.front = MakeSideFilter(*this, 1),
-                        .back = MakeSideFilter(*this, bothSides ? -1 : 1),
+    const bool findsEdges = IsOn("Deskew") || IsOn("Crop") || IsOn("BorderRemoval");
+    PageFilters filters{.front = MakeSideFilter(*this, 1, findsEdges),
+                        .back = MakeSideFilter(*this, bothSides ? -1 : 1, findsEdges),
                         .dotsPerInch = static_cast<int>(GetTag(tag::XResolution).GetRat().Whole()),
                         .width = page.width,
                         .lines = page.lines};

@@ -79,15 +79,15 @@ void ChooseBinarisation(const Settings& settings, SideFilter& filter) {
     how.halftoneKind = static_cast<BYTE>(std::max(halftone, 0));
 }
 
-void ChooseLevels(const Settings& settings, ZELK_IMG_PRM& how) {
+void ChooseLevels(const Settings& settings, bool makesTone, ZELK_IMG_PRM& how) {
     const int level = BrightnessCode(settings["Brightness"]);
-    const bool shifts = how.whiteLevel || settings.AreaCount() > 0;
+    const bool shifts = makesTone || settings.AreaCount() > 0;
     how.bright = how.threshold = 0;
     if (how.binaryMode == FixedThreshold)
         how.threshold = static_cast<BYTE>(level);
     else if (how.binaryMode != DynamicThreshold && shifts)
         how.bright = static_cast<BYTE>(-level);
-    how.contrast = how.whiteLevel ? static_cast<BYTE>(settings["Contrast"]) : 0;
+    how.contrast = makesTone ? static_cast<BYTE>(settings["Contrast"]) : 0;
 
     const TagLong sensitivity = settings["AdaptiveThreshold"];  // 1 to 5, the same for 4 bits from 6 on
     const bool isKnown = 1 <= sensitivity && sensitivity <= 10;
@@ -101,9 +101,9 @@ void CopyCurve(SettingOwner& driver, const char* name, BYTE (&curve)[256]) {
     for (int i = 0; i < 256; ++i) curve[i] = static_cast<BYTE>(255 - table.GetLong(255 - i));
 }
 
-void ChooseCurves(const Settings& settings, ZELK_IMG_PRM& how) {
+void ChooseCurves(const Settings& settings, bool makesTone, ZELK_IMG_PRM& how) {
     const bool isColour = settings["SamplesPerPixel"] == 3;
-    how.gamma = settings["Gamma"] == ownCurve && (isColour || how.whiteLevel);
+    how.gamma = settings["Gamma"] == ownCurve && (isColour || makesTone);
     if (!how.gamma) return;  // a table that nobody uses may hold anything
     CopyCurve(settings.Driver(), isColour ? "GammaDataR" : "GammaDataM", how.Gr);
     if (!isColour) return;
@@ -144,7 +144,7 @@ bool SideFilter::SetsBrightness() const {
            parameters.binaryMode == DynamicThreshold;
 }
 
-SideFilter MakeSideFilter(WendrelDriverC& driver, int side) {
+SideFilter MakeSideFilter(WendrelDriverC& driver, int side, bool findsEdges) {
     const Settings settings(driver, side);
     const RECT page = driver.GetPlaceOnSheet();
     SideFilter filter;
@@ -159,8 +159,9 @@ SideFilter MakeSideFilter(WendrelDriverC& driver, int side) {
     how.whiteLevel = WhitensPaper(settings);
     ChooseBinarisation(settings, filter);
     if (filter.scannedBits == 1) how.whiteLevel = 0;  // that the scanner has to do
-    ChooseLevels(settings, how);
-    ChooseCurves(settings, how);
+    const bool makesTone = how.whiteLevel || (findsEdges && filter.scannedBits > 1);
+    ChooseLevels(settings, makesTone, how);
+    ChooseCurves(settings, makesTone, how);
     // Areas are known on pages that keep their place, and where a threshold or a pattern counts for all of the page.
     const bool hasAreas = !how.crop && (how.binaryMode == FixedThreshold || how.binaryMode == Halftone);
     ZELK_SUB_PRM* area = how.subAreas;

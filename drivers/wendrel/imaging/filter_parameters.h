@@ -15,7 +15,9 @@ struct SideFilter {
 
     // Then the scanner delivers all levels as they are.
     bool SetsBrightness() const;
-    bool SetsContrast() const { return parameters.whiteLevel != 0; }
+    bool SetsContrast() const { return parameters.whiteLevel || parameters.contrast; }
 };
 
-SideFilter MakeSideFilter(WendrelDriverC& driver, int side);  // a value of "Window"
+// `side` is a value of "Window". Who looks for the paper's edges needs levels as they are: a lighter picture has a lighter
+// backing. Its tone is made behind the search.
+SideFilter MakeSideFilter(WendrelDriverC& driver, int side, bool findsEdges);

@@ -137,6 +137,7 @@ class OspreyDriverC final : public WendrelDriverC {
     void DevEndWindow() override;
 
     bool HasItsCurves() override;  // tone.cpp
+    using Levels = std::array<std::uint8_t, 256>;
 
   private:
     // start.cpp
@@ -169,6 +170,10 @@ class OspreyDriverC final : public WendrelDriverC {
     void FillWindow(wendrel::SetWindowData& window, int side) override;
     void FillPlace(wendrel::SetWindowData& window);
     void FillPicture(wendrel::SetWindowData& window);
+    void FillCompression(wendrel::SetWindowData& window);
+    void FillLevels(wendrel::SetWindowData& window);
+    void FillColour(wendrel::SetWindowData& window);
+    bool MakesTone();  // of the picture that "Window" selects; else the scanner does
     std::uint32_t GetEmphasisCode(int sharpness);
     void FillSheets(wendrel::SetWindowData& window);
     int GetScannedBits() override;
@@ -184,7 +189,9 @@ class OspreyDriverC final : public WendrelDriverC {
     std::vector<int> GetWantedPictures();
     void SendTables(int side) override;
     void SendCurve(std::span<const std::uint8_t> levels, int channel, int side);
-    void SendOwnCurve(int side);
+    // One, or one for each colour, as the scanner counts levels; none: it has its own.
+    std::vector<Levels> GetUsersCurves(bool isColour);
+    void ChooseCurves(bool isColour, ZELK_IMG_PRM& how);
 
     // read_image.cpp
     void BeginPicture();

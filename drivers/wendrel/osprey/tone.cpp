@@ -11,11 +11,11 @@ namespace {
 
 enum Channel { ForBits = 0, Red = 1, Green = 2, Blue = 3, ForGrey = 4 };
 
-// The scanner counts ink, the user light.
-std::array<std::uint8_t, 256> ToInk(const BYTE (&light)[256]) {
-    std::array<std::uint8_t, 256> ink;
-    for (std::size_t i = 0; i < ink.size(); ++i) ink[255 - i] = static_cast<std::uint8_t>(~light[i]);
-    return ink;
+// The scanner counts ink, the user light. It is the same way back.
+OspreyDriverC::Levels CountedOtherwise(std::span<const std::uint8_t, 256> levels) {
+    OspreyDriverC::Levels other;
+    for (std::size_t i = 0; i < other.size(); ++i) other[255 - i] = static_cast<std::uint8_t>(~levels[i]);
+    return other;
 }
 
 // The front's curve is the back's, too, until that gets its own: a control sheet may order both sides.
@@ -39,39 +39,43 @@ void OspreyDriverC::SendCurve(std::span<const std::uint8_t> levels, int channel,
 void OspreyDriverC::SendTables(int side) {
     if (GetTag(tag::Dither).GetAscii() == "User Downloaded" && GetScannedBits() == 1)
         SendDither("DitherPattern");
-    const TagLong curve = GetTagLong("Gamma");
-    const bool isColour = GetScannedBits() == 24;
-    const int grey = GetScannedBits() == 1 ? ForBits : ForGrey;
-    const auto sendFile = [&](const char* setting, int channel) {
-        for (const int table : TablesOf(side)) SendGamma(setting, channel, table);
-    };
-    if (curve == linearCurve) {
-        std::array<std::uint8_t, 256> line;
-        std::iota(line.begin(), line.end(), 0);
-        for (const int channel : isColour ? std::vector<int>{Red, Green, Blue} : std::vector<int>{grey})
-            SendCurve(line, channel, side);
-    } else if (curve == ownCurve && isColour) {
-        sendFile("GammaDataR", Red);
-        sendFile("GammaDataG", Green);
-        sendFile("GammaDataB", Blue);
-    } else if (curve == ownCurve) {
-        sendFile("GammaDataM", grey);
-    } else if (curve >= firstOwnCurve) {
-        SendOwnCurve(side);
-    }
+    if (MakesTone()) return;
+    const std::vector<Levels> curves = GetUsersCurves(GetScannedBits() == 24);
+    if (curves.size() == 1) return SendCurve(curves[0], GetScannedBits() == 1 ? ForBits : ForGrey, side);
+    for (std::size_t i = 0; i < curves.size(); ++i) SendCurve(curves[i], Red + static_cast<int>(i), side);
 }
 
-void OspreyDriverC::SendOwnCurve(int side) {
-    const bool isColour = GetScannedBits() == 24;
-    const CommUICurves& curves = GetOwnCurves(isColour);
-    const TagLong place = GetTagLong("Gamma") - firstOwnCurve;
-    if (place >= curves.count) throw error::CurveFailed;
-    CommUITables tables;
-    auto* make = commUI_.Find<decltype(CommUIGetGammaTable)>("CommUIGetGammaTable");
-    if (make(curves.items[place].curve, isColour ? CommUIColour : CommUIGrey, &tables) != 0)
-        throw error::CurveFailed;
-    if (!isColour) return SendCurve(ToInk(tables.levels[0]), GetScannedBits() == 1 ? ForBits : ForGrey, side);
-    for (const int channel : {Red, Green, Blue}) SendCurve(ToInk(tables.levels[channel - 1]), channel, side);
+std::vector<OspreyDriverC::Levels> OspreyDriverC::GetUsersCurves(bool isColour) {
+    const TagLong curve = GetTagLong("Gamma");
+    std::vector<Levels> curves(isColour ? 3 : 1);
+    if (curve == linearCurve) {
+        for (Levels& levels : curves) std::iota(levels.begin(), levels.end(), 0);
+    } else if (curve == ownCurve && isColour) {
+        FillTable(curves[0], "GammaDataR");
+        FillTable(curves[1], "GammaDataG");
+        FillTable(curves[2], "GammaDataB");
+    } else if (curve == ownCurve) {
+        FillTable(curves[0], "GammaDataM");
+    } else if (curve >= firstOwnCurve) {
+        const CommUICurves& own = GetOwnCurves(isColour);
+        const TagLong place = curve - firstOwnCurve;
+        CommUITables tables;
+        auto* make = commUI_.Find<decltype(CommUIGetGammaTable)>("CommUIGetGammaTable");
+        if (place >= own.count ||
+            make(own.items[place].curve, isColour ? CommUIColour : CommUIGrey, &tables) != 0)
+            throw error::CurveFailed;
+        for (std::size_t i = 0; i < curves.size(); ++i) curves[i] = CountedOtherwise(tables.levels[i]);
+    } else {
+        return {};
+    }
+    return curves;
+}
+
+void OspreyDriverC::ChooseCurves(bool isColour, ZELK_IMG_PRM& how) {
+    const std::vector<Levels> curves = GetUsersCurves(isColour);
+    how.gamma = !curves.empty();
+    BYTE* const tables[] = {how.Gr, how.Gg, how.Gb};
+    for (std::size_t i = 0; i < curves.size(); ++i) std::ranges::copy(CountedOtherwise(curves[i]), tables[i]);
 }
 
 // Those that a scan would take, as values of "Window".

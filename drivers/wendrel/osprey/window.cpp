@@ -11,6 +11,7 @@ using namespace wendrel;
 namespace {
 
 constexpr int unitsPerInch = 1200;
+constexpr std::uint32_t neutral = 128;
 constexpr int widest = 3020 * unitsPerInch / 254, longest = 100 * unitsPerInch,
               longestOfUsual = 17 * unitsPerInch;
 
@@ -110,40 +111,54 @@ std::uint32_t OspreyDriverC::GetEmphasisCode(int sharpness) {
     return code(halftone == 0 ? Diffusion : Pattern);
 }
 
+// The paper's edges are found in levels as they are, and colour pages are told from others.
+bool OspreyDriverC::MakesTone() {
+    return plan_.HasFilters() && GetScannedBits() > 1;
+}
+
 // What the computer does with the picture, the scanner leaves alone.
 void OspreyDriverC::FillPicture(SetWindowData& window) {
-    constexpr std::uint32_t neutral = 128;
-    const int bits = GetScannedBits();
-    const bool isRaw = plan_.isAutoColour || (bits == 8 && WendrelDriverC::GetScannedBits() == 1);
     window.RIF = IsOn("ReverseImage") && !plan_.NeedsWholePages();
     window.MirrorImage = IsOn("MirrorImage") && !plan_.HasFilters() ? 0x80 : 0;
-    if (isRaw) window.Brightness = window.Threshold = window.Contrast = neutral;
-    if (GetTagLong("Gamma") >= linearCurve) window.GammaCorrection = 0x80;
     window.ImageEmphasis = GetEmphasisCode(static_cast<int>(window.ImageEmphasis));
+    window.RemoveShadow = IsOn("RemoveShadow") && !plan_.hasTwoPictures;
+    if (IsCompressed()) FillCompression(window);
+    FillLevels(window);
+    FillColour(window);
+}
 
-    if (IsCompressed()) {
-        constexpr std::uint32_t group4 = 3, jpeg = 0x81;
-        window.BitOrdering = 0;
-        window.CompressionType = bits == 1 ? group4 : jpeg;
-        if (bits != 1) window.CompressionArgument = static_cast<std::uint32_t>(GetTagLong("JpegQuality"));
-    }
-    if (bits == 1 && IsOn("BrightnessAuto")) {
+void OspreyDriverC::FillCompression(SetWindowData& window) {
+    constexpr std::uint32_t group4 = 3, jpeg = 0x81;
+    const bool isBitonal = GetScannedBits() == 1;
+    window.BitOrdering = 0;
+    window.CompressionType = isBitonal ? group4 : jpeg;
+    if (!isBitonal) window.CompressionArgument = static_cast<std::uint32_t>(GetTagLong("JpegQuality"));
+}
+
+void OspreyDriverC::FillLevels(SetWindowData& window) {
+    const TagLong curve = GetTagLong("Gamma"), whiteLevel = GetTagLong("WhiteLevel"),
+                  noise = GetTagLong("NoiseReduction");
+    const bool isUsersCurve = curve == ownCurve || curve >= linearCurve;
+    if (isUsersCurve) window.GammaCorrection = MakesTone() ? 0 : 0x80;
+    if (MakesTone()) window.Brightness = window.Threshold = window.Contrast = neutral;
+    if (GetScannedBits() == 1 && IsOn("BrightnessAuto") && IsOn("WhichThreshold")) {
         constexpr std::uint32_t dynamic[] = {0x1F, 0x11, 0x15, 0x18, 0x1B, 0x1F};
-        if (IsOn("WhichThreshold"))
-            window.AutomaticThresholdMode =
-                dynamic[std::clamp<TagLong>(GetTagLong("DynamicThreshold"), 0, 5)];
+        window.AutomaticThresholdMode = dynamic[std::clamp<TagLong>(GetTagLong("DynamicThreshold"), 0, 5)];
     }
-    if (!isRaw) {
-        const TagLong noise = GetTagLong("NoiseReduction"), whiteLevel = GetTagLong("WhiteLevel");
-        window.AutomaticSeparationMode = IsOn("AutomaticSeparation") && !plan_.hasTwoPictures ? 0x80 : 0;
-        if (whiteLevel != 0) window.StandardWhiteLevelMode = whiteLevel == 0x80 ? 0x80 : 0x81;
-        if (4 <= noise && noise <= 9) window.NoiseReduction = static_cast<std::uint32_t>(noise);
-        window.BWnr = noise != 0 && GetTagLong("NoiseKind") == 2;
-    }
-    const bool isColour = bits == 24;
-    const bool isPlainColour = isColour && (IsOn("MoireRemoval") || IsOn("SmoothBackground"));
+    const bool isRaw = plan_.isAutoColour || GetScannedBits() != WendrelDriverC::GetScannedBits();
+    if (isRaw) return;
+    window.AutomaticSeparationMode = IsOn("AutomaticSeparation") && !plan_.hasTwoPictures ? 0x80 : 0;
+    const bool isWhitened = MakesTone() && filters_.at(GetWindowNumber()).filter.parameters.whiteLevel;
+    if (whiteLevel != 0 && !isWhitened) window.StandardWhiteLevelMode = whiteLevel == 0x80 ? 0x80 : 0x81;
+    if (4 <= noise && noise <= 9) window.NoiseReduction = static_cast<std::uint32_t>(noise);
+    window.BWnr = noise != 0 && GetTagLong("NoiseKind") == 2;
+}
+
+void OspreyDriverC::FillColour(SetWindowData& window) {
+    const bool isColour = GetScannedBits() == 24;
+    const bool isPlain = isColour && (IsOn("MoireRemoval") || IsOn("SmoothBackground"));
     const auto hue = [&](const char* name) {
-        return isPlainColour ? neutral : static_cast<std::uint32_t>(GetTagLong(name));
+        return isPlain ? neutral : static_cast<std::uint32_t>(GetTagLong(name));
     };
     window.RedChroma = hue("RedHue");
     window.BlueChroma = hue("BlueHue");
@@ -151,7 +166,6 @@ void OspreyDriverC::FillPicture(SetWindowData& window) {
     window.ColorMatch = isColour && IsOn("ColorMatching");
     const TagLong sampling = GetTagLong("JPEGSampling");
     window.SubSample = sampling == 2 ? 1 : sampling == 4 ? 3 : 0;
-    window.RemoveShadow = IsOn("RemoveShadow") && !plan_.hasTwoPictures;
 }
 
 void OspreyDriverC::FillSheets(SetWindowData& window) {

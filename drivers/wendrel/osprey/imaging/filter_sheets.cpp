@@ -117,10 +117,11 @@ void FilterSheets::Filter(Picture& picture) {
 // Pages in colour stay so, perhaps coarser; the others become black and white.
 void FilterSheets::FilterByColour(Picture& picture) {
     const PictureFilter &binary = how_.pictures.at(picture.number), &colour = how_.colour.at(picture.number);
-    ZELK_IMG_PRM asBinary = ParametersFor(picture, binary), asColour = ParametersFor(picture, binary);
+    ZELK_IMG_PRM asBinary = ParametersFor(picture, binary), asColour = ParametersFor(picture, colour);
     const int rate = binary.dotsPerInch / colour.dotsPerInch, width = picture.image.width;
     asColour.binaryMode = KeepLevels;
     asColour.noise_matrix = 0;
+    asColour.bright = asColour.contrast = 0;
     asColour.chgResolution = static_cast<WORD>(rate > 1 ? colour.dotsPerInch : 0);
     asColour.fixSizeX /= static_cast<DWORD>(rate);
     asColour.fixSizeY /= static_cast<DWORD>(rate);

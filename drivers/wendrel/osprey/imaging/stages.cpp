@@ -8,6 +8,8 @@ using namespace wendrel;
 
 namespace {
 
+constexpr BYTE neutral = 128;
+
 // The back is put at the same side of the front, however the page is turned behind the scan.
 BYTE PlacementOf(TagLong kind, TagLong orientation) {
     constexpr BYTE turned[][4] = {
@@ -25,7 +27,7 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     const auto dots = [&](std::uint32_t units) {
         return static_cast<int>((SDKRatC(units) * resolution / 1200).Whole());
     };
-    PictureFilter picture{.filter = MakeSideFilter(*this, window),
+    PictureFilter picture{.filter = MakeSideFilter(*this, window, plan_.HasFilters()),
                           .dotsPerInch = static_cast<int>(resolution.Whole()),
                           .width = dots(page.width),
                           .lines = dots(page.length),
@@ -36,7 +38,6 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     how.crop = plan_.crops;
     if (how.crop)  // parts of the page have no place then
         for (ZELK_SUB_PRM& part : how.subAreas) part.enable = 0;
-    how.gamma = 0;  // the scanner has the curves
     how.invert = 0;
     how.noise_kind = GetTagLong("NoiseKind") == 2 || !IsOn("NoiseReduction");
     if (plan_.keepsSize) {  // the paper is found, but not turned
@@ -46,11 +47,14 @@ PictureFilter OspreyDriverC::MakePictureFilter(int window) {
     const bool looksAtShades = how.whiteLevel || how.binaryMode == DynamicThreshold ||
                                how.binaryMode == TextAndPhoto || how.binaryMode == Halftone ||
                                how.smoothing || plan_.isAutoColour || IsOn("DetectionLevel") ||
-                               (plan_.straightens && !GetParts().empty());
+                               (plan_.straightens && !GetParts().empty()) ||
+                               (plan_.HasFilters() && (how.threshold != neutral || how.contrast != neutral));
     if (IsImageType(BitonalImage) && !looksAtShades) {
         how.binaryMode = KeepLevels;
         picture.filter.scannedBits = 1;
     }
+    how.gamma = 0;
+    if (plan_.HasFilters() && picture.filter.scannedBits > 1) ChooseCurves(IsImageType(ColourImage), how);
     return picture;
 }
 
@@ -62,7 +66,11 @@ void OspreyDriverC::AddStages(PageStages& stages) {
     if (plan_.isAutoColour) {
         how.colour = filters_;
         const auto resolution = static_cast<int>(GetTagByName("SubResolutionAutoColor").GetRat().Whole());
-        for (auto& [number, picture] : how.colour) picture.dotsPerInch = resolution;
+        for (auto& [number, picture] : how.colour) {
+            const KeyValue side(GetTag(tag::Window), number < BackWindow ? 1 : -1);
+            picture.dotsPerInch = resolution;
+            ChooseCurves(true, picture.filter.parameters);
+        }
         how.colours = {.colorRatio = static_cast<WORD>(GetTagLong("ColorPixelRatioHScroll")),
                        .margin = static_cast<WORD>(Dots(5, GetTag(tag::XResolution).GetRat().Whole())),
                        .ignoreBackColor = IsOn("IgnoreBackColor")};
