@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kit/module/text.h"
+#include "platform/system/characters.h"
 #include "platform/system/text.h"
 #include "platform/window/dialog.h"
 #include "platform/window/window.h"
@@ -20,11 +21,6 @@ std::vector<std::string> ListKeys(const std::string& path) {
         names.emplace_back(name, size);
     RegCloseKey(key);
     return names;
-}
-
-static std::size_t CountCharacters(const std::string& text) {
-    const auto isFirstByte = [](char byte) { return (byte & 0xC0) != 0x80; };
-    return static_cast<std::size_t>(std::ranges::count_if(text, isFirstByte));
 }
 
 std::vector<std::string> PreferenceStore::Names() const {

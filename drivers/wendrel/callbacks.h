@@ -3,6 +3,8 @@
 //     const ModuleExport moduleExports[] = {KIT_EXPORTS, WENDREL_DIALOG_EXPORTS};
 #pragma once
 
+#include <functional>
+
 #include "drivers/wendrel/driver.h"
 #include "kit/dialogs/button_functions.h"
 
@@ -19,13 +21,17 @@ DialogCallback ImprinterExit;                                       // ... and a
 DialogCallback DefaultImprinter;
 DialogCallback NothingToDo;
 
+// A file that holds no table is told as such.
+LRESULT LoadTable(SDKDriverBaseC* driver, LPARAM window, const std::function<void()>& load);
+
 // From a file that the user chooses: 'M' for grey, or 'R', 'G' and 'B'.
 template <char colour>
 LRESULT ReadCurve(SDKDriverBaseC* driver, LPARAM window) {
     const auto tag = [&](std::string name) { return driver->FindTagByName(name + colour); };
-    driver->LoadGammaFile(tag("GammaData"), tag("GammaLength"), static_cast<HWND>(window));
-    tag("GammaDownloaded")->SetLong(0, 1);
-    return 0;
+    return LoadTable(driver, window, [&] {
+        driver->LoadGammaFile(tag("GammaData"), tag("GammaLength"), static_cast<HWND>(window));
+        tag("GammaDownloaded")->SetLong(0, 1);
+    });
 }
 
 // clang-format off

@@ -23,6 +23,12 @@ bool WendrelDeviceC::AcceptsDevice(const std::string& name) {
     return std::ranges::any_of(habits_.names, isName) || std::ranges::any_of(habits_.beginnings, isBeginning);
 }
 
+// Behind the eight letters of a model's name some scanners tell how they are connected.
+bool WendrelDeviceC::MatchInquiry(const std::string& pattern, const std::string& mask, int length) {
+    constexpr std::size_t model = 16, letters = 8;
+    return SDKSTIPassthroughC::MatchInquiry(pattern, mask.substr(0, model + letters), length);
+}
+
 // Dialogs don't wait for ever when the scanner is held by somebody else.
 void WendrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                              Direction direction, std::shared_ptr<void> owner) {

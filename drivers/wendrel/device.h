@@ -56,6 +56,7 @@ class WendrelDeviceC : public SDKSTIPassthroughC {
 
     void SetConnection(const std::string& text) override;
     bool AcceptsDevice(const std::string& name) override;
+    bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
     int CheckStatus(int code, const CommandStatus* status) override;  // sense.cpp
 
     // A scanner may just have been switched on, or wake up.

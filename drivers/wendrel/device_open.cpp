@@ -16,16 +16,13 @@ std::string_view ModelOf(const InquiryData& inquiry) {
 
 }  // namespace
 
-// A driver whose scanner has a twin takes that one only while the user has chosen no model.
+// A driver whose scanner has a twin leaves that one to the other driver.
 bool WendrelDriverC::CheckModel() {
     if (tables_.ownProduct.empty()) return true;
     InquiryData inquiry;
     device_.SendCmdReadBlock(InquiryCDB(static_cast<int>(inquiry.GetLength())), inquiry);
     const std::string_view product = ModelOf(inquiry);
-    const bool isOfFamily =
-        std::ranges::find(tables_.scanners, product, &ScannerModel::product) != tables_.scanners.end();
-    const bool isChosen = State().model != -1;
-    return isOfFamily && (product == tables_.ownProduct) == isChosen;
+    return product == tables_.ownProduct;
 }
 
 void WendrelDriverC::OnStart() {

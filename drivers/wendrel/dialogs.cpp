@@ -21,14 +21,21 @@ static LRESULT KeepOpen(SDKDriverBaseC* driver, LPARAM dialog, const char* text)
     return error::Cancelled;
 }
 
+LRESULT LoadTable(SDKDriverBaseC* driver, LPARAM window, const std::function<void()>& load) {
+    const int code = CatchError(load);
+    if (code == error::NothingThere)
+        return KeepOpen(driver, window, "This file is damaged, or it holds no table of this kind.");
+    if (code) throw code;
+    return 0;
+}
+
 LRESULT ExtendedExit(SDKDriverBaseC* driver, LPARAM dialog) {
     if (Wendrel(driver).HasItsCurves()) return 0;
     return KeepOpen(driver, dialog, "Gamma file is not downloaded.");
 }
 
 LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
-    const int code = CatchError([&] { Wendrel(driver).GetImprint(1); });
-    return code == error::NothingThere ? KeepOpen(driver, dialog, "Imprinter string is invalid.") : 0;
+    return Wendrel(driver).CanPrintImprint() ? 0 : KeepOpen(driver, dialog, "Imprinter string is invalid.");
 }
 
 // While the imprinter is off, its settings take no values.

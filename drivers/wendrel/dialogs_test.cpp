@@ -66,20 +66,23 @@ TEST_F(WendrelDialogs, ACurveOfTheUsersOwnHasToBeThere) {
 }
 
 TEST_F(WendrelDialogs, TheScannersCounterCanBeSet) {
-    constexpr int counter = 1038, start = 1090, imprint = 1411;
+    constexpr int counter = 1038, start = 1090, display = 1092, imprint = 1411, imprintStart = 1412;
     Start("DT-L3171");
     scanner->SetCounter(47);
     host->Set(imprint, "#");
+    host->Set(imprintStart, 1000);
     std::string before;
     Open([&](HWND dialog) {
         OpenInner(dialog, counter, [&](HWND inner) {
             before = Text(inner, start);
             Type(inner, start, "100");
+            Click(inner, display);
         });
         Click(dialog, IDOK);
     });
     EXPECT_EQ(before, "47");
     EXPECT_EQ(scanner->GetCounter(), 100);
+    EXPECT_EQ(host->Get(imprintStart), 1000) << "the imprinter has its own";
 }
 
 TEST_F(WendrelDialogs, ToneAreasAreEditedWithoutThePage) {

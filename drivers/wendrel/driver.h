@@ -129,6 +129,7 @@ class WendrelDriverC : public SDKDriverBaseC {
                      HWND owner);  // as the driver's own dialogs show it
 
     ImprintCode GetImprint(int start);  // throws error::NothingThere when nobody can print it
+    bool CanPrintImprint();             // or it is off
     virtual bool HasItsCurves();        // "Gamma" wants none of the user's, or they are there
 
     virtual bool ScansWholePage();  // whatever area the settings tell
@@ -174,6 +175,8 @@ class WendrelDriverC : public SDKDriverBaseC {
     // Of the side that "Window" selects.
     virtual int GetScannedBits();  // a pixel
     virtual ScannedArea GetScannedArea();
+    ScannedArea GetChosenArea();  // by the user, whatever more of the page is scanned
+    RECT ToDots(const ScannedArea& area);
     PageDots GetScannedDots();
 
     void SendWindow(int side);
@@ -189,6 +192,7 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     bool IsOn(std::string_view name) { return GetTagLong(name) != 0; }
     bool IsHandFed() { return GetTagLong("ManualFeed") != 0; }
+    bool MeasuresEachSheet() { return IsHandFed() && IsOn("DetectPageSize"); }
     // Only in a batch are there next sheets for them.
     bool DetectsControlSheets() { return IsOn("DetectControlSheet") && GetTagLong(tag::ScanAhead) == 1; }
     bool FindsControlSheets();
@@ -236,8 +240,6 @@ class WendrelDriverC : public SDKDriverBaseC {
     bool CountsOnBehindStack();
     void SetClock();
 
-    RECT ToDots(const ScannedArea& area);  // window.cpp
-
     // scan_start.cpp
     void SetUp();
     void ReadAdjustment();
@@ -245,7 +247,6 @@ class WendrelDriverC : public SDKDriverBaseC {
 
     // scan.cpp
     void StartScanner();
-    bool MeasuresEachSheet() { return IsHandFed() && IsOn("DetectPageSize"); }
     bool LooksForSheets() { return !features_.waitsForPaper || MeasuresEachSheet(); }
     void AwaitSheet();
     void AwaitData();

@@ -1,5 +1,6 @@
 // What is printed on the sheets of a batch.
 #include "drivers/wendrel/driver.h"
+#include "kit/module/catch_error.h"
 #include "platform/system/locale.h"
 #include "platform/system/time.h"
 
@@ -10,6 +11,11 @@ ImprintCode WendrelDriverC::GetImprint(int start) {
                          {.start = start,
                           .step = static_cast<int>(GetTagLong("ImprinterStep")),
                           .hasDigits = features_.countsDigits});
+}
+
+bool WendrelDriverC::CanPrintImprint() {
+    const bool isMissing = IsOn("ImprinterEnabled") && GetTagByName("ImprinterString").GetAscii().empty();
+    return !isMissing && CatchError([&] { GetImprint(1); }) != error::NothingThere;
 }
 
 void WendrelDriverC::SendImprint() {

@@ -35,6 +35,7 @@ class WendrelScan : public Wendrel {
 TEST_F(WendrelScan, FaultsAreToldAndTheNextBatchWorks) {
     Begin("MWF 3577", ImageKind::Grey, true);
     host->Set(tag::ScanAhead, 1);
+    host->Set(setting::DoubleFeed, 1);
     const struct {
         const char* text;
         std::function<void()> happens;

@@ -41,8 +41,4 @@ bool HasBarcodeEngine(SDKTagBaseC& tag) {
     return Can(tag).barcodes != 0 || Can(tag).filters != 0;
 }
 
-bool HasDeskew(SDKTagBaseC& tag) {
-    return Can(tag).filters != 0;
-}
-
 }  // namespace wendrel::rules

@@ -46,6 +46,5 @@ void StoreSide(SDKTagBaseC& tag, int element, TagLong value) {
 
 bool HasImageFilters(SDKTagBaseC& tag);
 bool HasBarcodeEngine(SDKTagBaseC& tag);
-bool HasDeskew(SDKTagBaseC& tag);
 
 }  // namespace wendrel::rules

@@ -86,10 +86,10 @@ std::span<const Setting> ToneSettings() {
         {.name = "MyLightSource", .choice = List({0, 1, 2, 3}), .enabled = IsNotColour, .saved = false, .fetch = FetchLight,
          .store = StoreLight, .viewOf = {"LightSource"},
          .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},
-        {.name = "MyLightSourceF", .choice = List({0, 1, 2, 3}), .readOnly = Never, .saved = false,
+        {.name = "MyLightSourceF", .choice = List({0, 1, 2, 3}), .enabled = IsNotColour, .readOnly = Never, .saved = false,
          .fetch = FetchSide<"LightSource", 1>, .store = StoreSide<"LightSource", 1>, .viewOf = {"LightSource"},
          .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},
-        {.name = "MyLightSourceB", .choice = List({0, 1, 2, 3}), .readOnly = Never, .saved = false,
+        {.name = "MyLightSourceB", .choice = List({0, 1, 2, 3}), .enabled = IsNotColour, .readOnly = Never, .saved = false,
          .fetch = FetchSide<"LightSource", -1>, .store = StoreSide<"LightSource", -1>, .viewOf = {"LightSource"},
          .texts = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {anyOther, "None"}}},
     };

@@ -30,7 +30,7 @@ std::span<const Setting> ImprinterSettings() {
         {.id = 1411, .name = "OSKAImprinterString", .type = TypeAscii, .choice = Any(),
          .fetch = FetchIfOn<"ImprinterEnabled", "ImprinterString">, .store = StoreIfAny<"ImprinterEnabled", "ImprinterString">,
          .viewOf = {"ImprinterEnabled", "ImprinterString"}},
-        {.name = "ImprinterString", .type = TypeAscii, .choice = AnyText(""), .enabled = IsOn<"ImprinterEnabled">,
+        {.name = "ImprinterString", .type = TypeAscii, .choice = AnyText("#"), .enabled = IsOn<"ImprinterEnabled">,
          .readOnly = Never, .saved = true},
         {.name = "ImprinterEnabled", .choice = List({0, 1}), .enabled = HasImprinter, .readOnly = Never, .saved = true},
         {.id = 1142, .name = "ImprinterType", .choice = List({0, 1}), .fallback = OnlyImprinter,

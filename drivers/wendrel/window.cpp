@@ -133,20 +133,22 @@ void WendrelDriverC::FillArea(SetWindowData& window) {
     window.WindowLength = area.length;
 }
 
+ScannedArea WendrelDriverC::GetScannedArea() {
+    if (!ScansWholePage() || IsOn("SubWindow")) return GetChosenArea();
+    const PageDimensions page = GetPageDimensions(*this, false);
+    const std::uint32_t width = ToUnits(page.width), length = ToUnits(page.length);
+    const SDKRatC resolution = GetTag(IsQuarterTurned(*this) ? tag::YResolution : tag::XResolution).GetRat();
+    return {0, 0, WholeWords(width, resolution), length, width, length};
+}
+
 // The settings tell the area of the delivered page, which may go through the scanner turned. Both sides have one size, but
 // parts of them don't.
-ScannedArea WendrelDriverC::GetScannedArea() {
+ScannedArea WendrelDriverC::GetChosenArea() {
     const PageDimensions delivered = GetPageDimensions(*this, true),
                          scanned = GetPageDimensions(*this, false);
     const std::uint32_t documentWidth = ToUnits(scanned.width), documentLength = ToUnits(scanned.length);
     const SDKRatC xResolution = GetTag(tag::XResolution).GetRat(),
                   yResolution = GetTag(tag::YResolution).GetRat();
-    if (ScansWholePage() && !IsOn("SubWindow")) {
-        const std::uint32_t width =
-            WholeWords(documentWidth, IsQuarterTurned(*this) ? yResolution : xResolution);
-        return {0, 0, width, documentLength, documentWidth, documentLength};
-    }
-
     const int firstEdge = GetSideOrientation(*this);
     TagLong x = GetTagLong(tag::XPosition);
     const KeyValue sized(GetTag(tag::Window), IsOn("SubWindow") ? GetTagLong(tag::Window) : 1);

@@ -27,14 +27,19 @@ void ForEachPaperRow(const Page& page, BYTE blackLevel, int margin, Use use) {
 
 struct Color {
     int red, green, blue;
+    int light;
 
     static Color Of(const BYTE* pixel, BYTE order) {
-        if (order != 2) return {pixel[0], pixel[1], pixel[2]};
-        return {0, 2 * (pixel[1] - 128), 2 * (pixel[2] - 128)};  // grey has no differences
+        if (order != 2) return {pixel[0], pixel[1], pixel[2], std::max({pixel[0], pixel[1], pixel[2]})};
+        return {0, 2 * (pixel[1] - 128), 2 * (pixel[2] - 128), pixel[0]};  // grey has no differences
+    }
+    Color DarkenedTo(int level) const {
+        if (level >= light) return *this;
+        return {red * level / light, green * level / light, blue * level / light, level};
     }
     int Strength() const { return std::max({red, green, blue}) - std::min({red, green, blue}); }
     Color operator-(const Color& other) const {
-        return {red - other.red, green - other.green, blue - other.blue};
+        return {red - other.red, green - other.green, blue - other.blue, 0};
     }
 };
 
@@ -64,15 +69,16 @@ Color FindPaperColor(const Page& page, BYTE blackLevel, int margin) {
 
 ColorVerdict TellColor(const Page& page, BYTE blackLevel, const ColorDistinctionParams& distinction) {
     if (page.bits != 24) return BlackAndWhitePage;
-    const Color paper =
-        distinction.ignoreBackColor ? FindPaperColor(page, blackLevel, distinction.margin) : Color{0, 0, 0};
+    const Color paper = distinction.ignoreBackColor ? FindPaperColor(page, blackLevel, distinction.margin)
+                                                    : Color{0, 0, 0, 0};
     std::int64_t all = 0, colored = 0;
     ForEachPaperRow(page, blackLevel, distinction.margin, [&](int y, int from, int end) {
         for (int x = from; x < end; x++) {
             const Color color = Color::Of(page.Row(y) + 3 * x, page.order);
             // Ink on coloured paper takes the paper's colour away: both that and the pixel itself must be
-            // colourful.
-            colored += color.Strength() > colorful && (color - paper).Strength() > colorful;
+            // colourful. At the edges of black letters the paper is only darker.
+            colored +=
+                color.Strength() > colorful && (color - paper.DarkenedTo(color.light)).Strength() > colorful;
         }
         all += end - from;
     });

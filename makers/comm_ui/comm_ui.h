@@ -8,8 +8,10 @@
 
 #include "platform/types.h"
 
+inline constexpr int longestCommUIName = 33;  // characters, of up to 4 bytes
+
 struct CommUISize {
-    char name[34] = "";
+    char name[4 * longestCommUIName + 1] = "";
     LONG width = 0;  // tenths of a millimetre
     LONG length = 0;
 };
@@ -31,7 +33,7 @@ struct CommUICurve {
     DWORD reserved = 0;
 };
 struct CommUINamedCurve {
-    char name[34] = "";
+    char name[4 * longestCommUIName + 1] = "";
     CommUICurve curve;
 };
 struct CommUICurves {

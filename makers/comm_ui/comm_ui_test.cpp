@@ -45,22 +45,22 @@ TEST_F(CommUI, KeepsSizesThatTheScannerTakes) {
     LONG chosen = -1;
     user.onDialog([](HWND dialog) {
         EXPECT_THAT(CheckPages(dialog, ""), IsEmpty());
-        Type(dialog, name, "Receipt");
+        Type(dialog, name, "Размер для квитанций");
         Type(dialog, firstNumber, "80,5");
         Type(dialog, firstNumber + 1, "9999");
         Press(dialog, save);  // too long
+        Press(dialog, IDOK);  // still
         Type(dialog, firstNumber + 1, "300");
-        Press(dialog, save);
-        Press(dialog, IDOK);
+        Press(dialog, IDOK);  // what was typed counts
     });
     ASSERT_EQ(size(0, file, &limits, &sizes, &chosen), 0);
     EXPECT_EQ(chosen, 0);
-    EXPECT_EQ(user.messages().size(), 1u);
+    EXPECT_EQ(user.messages().size(), 2u);
 
     CommUISizes read;
     ASSERT_EQ(size(0, file, &limits, &read, nullptr), 0);
     ASSERT_EQ(read.count, 1);
-    EXPECT_STREQ(read.items[0].name, "Receipt");
+    EXPECT_STREQ(read.items[0].name, "Размер для квитанций");
     EXPECT_EQ(read.items[0].width, 805);
     EXPECT_EQ(read.items[0].length, 3000);
 }

@@ -1,8 +1,10 @@
 // The dialog for named items: the list, and the fields of the item that is marked in it.
 #include <algorithm>
 
+#include "makers/comm_ui/comm_ui.h"
 #include "makers/comm_ui/named_values.h"
 #include "platform/controls/controls.h"
+#include "platform/system/characters.h"
 #include "platform/system/language_file.h"
 #include "platform/system/locale.h"
 #include "platform/system/runtime_file.h"
@@ -59,6 +61,7 @@ struct ListDialog {
     NamedList& list;
     LONG chosen;
     HWND window = 0;
+    std::vector<std::string> shown{};  // by the fields, before somebody typed
 
     HWND Item(int id) const { return GetDlgItem(window, id); }
 
@@ -87,33 +90,43 @@ struct ListDialog {
                            ShowNumber(list.fields[i], value).c_str());
         }
         EnableWindow(Item(DeleteItem), isMarked);
+        shown = Typed();
     }
 
-    void Tell(const std::string& text, int control) const {
+    std::vector<std::string> Typed() const {
+        std::vector<std::string> texts{TextOf(ItemName)};
+        for (std::size_t i = 0; i < list.fields.size(); ++i)
+            texts.push_back(TextOf(FirstField + static_cast<int>(i)));
+        return texts;
+    }
+
+    bool Refuse(const std::string& text, int control) const {
         MessageBox(window, text.c_str(), InUsersLanguage(list.caption).c_str(), MB_OK | MB_ICONWARNING);
         SetFocus(Item(control));
+        return false;
     }
 
-    void Save() {
+    bool Save() {
         NamedValues item{std::string(Trimmed(TextOf(ItemName))), {}};
-        if (item.name.empty() || item.name.size() > longestName)
-            return Tell(InUsersLanguage("Please enter a name of up to 33 characters."), ItemName);
+        if (item.name.empty() || CountCharacters(item.name) > longestCommUIName)
+            return Refuse(InUsersLanguage("Please enter a name of up to 33 characters."), ItemName);
         for (std::size_t i = 0; i < list.fields.size(); ++i) {
             const Field& field = list.fields[i];
             const int control = FirstField + static_cast<int>(i);
             if (!ReadNumber(field, TextOf(control), item.values.emplace_back()))
-                return Tell(InUsersLanguage("Please enter a number between these two:") + " " +
-                                ShowNumber(field, field.minimum) + ", " + ShowNumber(field, field.maximum),
-                            control);
+                return Refuse(InUsersLanguage("Please enter a number between these two:") + " " +
+                                  ShowNumber(field, field.minimum) + ", " + ShowNumber(field, field.maximum),
+                              control);
         }
         auto same = std::ranges::find(list.items, item.name, &NamedValues::name);
         if (same == list.items.end()) {
-            if (list.items.size() == list.most) return Tell(InUsersLanguage("The list is full."), ItemList);
+            if (list.items.size() == list.most) return Refuse(InUsersLanguage("The list is full."), ItemList);
             same = list.items.emplace(same);
         }
         *same = std::move(item);
         chosen = static_cast<LONG>(same - list.items.begin());
         Show();
+        return true;
     }
 
     void Delete() {
@@ -130,7 +143,9 @@ struct ListDialog {
                 return true;
             case SaveItem: Save(); return true;
             case DeleteItem: Delete(); return true;
-            case IDOK:
+            case IDOK:  // what was typed counts, saved or not
+                if (Typed() == shown || Save()) EndDialog(window, id);
+                return true;
             case IDCANCEL: EndDialog(window, id); return true;
             default: return false;
         }

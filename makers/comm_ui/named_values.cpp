@@ -16,7 +16,7 @@ static NamedValues ParseItem(const NamedList& list, std::string text) {
         item.values.push_back(std::clamp(std::atoi(text.c_str()), field.minimum, field.maximum));
         text.erase(0, comma + 1);
     }
-    item.name = text.substr(0, longestName);
+    item.name = std::move(text);
     return item;
 }
 

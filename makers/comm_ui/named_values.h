@@ -29,8 +29,6 @@ struct NamedList {
     bool Write(const char* file) const;
 };
 
-inline constexpr std::size_t longestName = 33;
-
 std::string ShowNumber(const Field& field, int value);
 bool ReadNumber(const Field& field, const std::string& text,
                 int& value);  // false: it isn't one, or not in its limits

@@ -88,7 +88,8 @@ void WendrelScanner::Start() {
 }
 
 bool WendrelScanner::Has(const char* feature) const {
-    return !Lists(Setting("Without", ""), feature);
+    const bool canBeep = !product_.starts_with("MWF");
+    return (canBeep || std::string_view(feature) != "DfeedAction") && !Lists(Setting("Without", ""), feature);
 }
 
 Sense WendrelScanner::SenseOf(Trouble trouble) const {

@@ -99,6 +99,7 @@ class WendrelScanner final : public Scanner {
         int sheets = 0;      // to feed: 0 one, 255 all
         bool waits = false;  // sheets come by hand
         bool drawsAhead = true;
+        bool stopsAtDoubleFeeds = false;  // else it beeps, or sees none
         bool seesCodes = false, seesSeparators = false;
         bool haltsAtSeparators = false;
     };

@@ -56,8 +56,8 @@ std::uint8_t* AddPlane(std::uint8_t* out, const Picture* picture, int row, int c
 
 }  // namespace
 
-bool WendrelScanner::StopsFor(Trouble) {
-    return true;
+bool WendrelScanner::StopsFor(Trouble trouble) {
+    return trouble != Trouble::DoubleFeed || (areas_.contains(0) && areas_.at(0).stopsAtDoubleFeeds);
 }
 
 void WendrelScanner::Scan(Command& command) {

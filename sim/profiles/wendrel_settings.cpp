@@ -201,6 +201,7 @@ void WendrelScanner::ReadFeeding(const Fields& data, Area& area) {
     area.isCentred = places && area.documentLength;
     Require(!(data.Byte(49) & 0x01) || data.Byte(64) & 0x10,
             "what happens at a double feed, without its detection");
+    area.stopsAtDoubleFeeds = data.Byte(64) & 0x10 && (data.Byte(49) & 0x01 || !Has("DfeedAction"));
     OneOf("the double-feed sensitivity", data.Byte(53) & 0x0F, {0, 1, 2});
 }
 

@@ -105,8 +105,10 @@ static LRESULT AreasEnd(SDKDriverBaseC* driver, LPARAM) {
 }
 
 static LRESULT ReadPattern(SDKDriverBaseC* driver, LPARAM window) {
-    return driver->LoadDitherFile(driver->FindTagByName("DitherPattern"),
-                                  driver->FindTagByName("DitherLength"), nullptr, static_cast<HWND>(window));
+    return LoadTable(driver, window, [&] {
+        driver->LoadDitherFile(driver->FindTagByName("DitherPattern"), driver->FindTagByName("DitherLength"),
+                               nullptr, static_cast<HWND>(window));
+    });
 }
 
 const ModuleExport moduleExports[] = {

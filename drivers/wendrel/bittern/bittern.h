@@ -17,8 +17,9 @@ class BitternDriverC final : public WendrelDriverC {
     // "Deskew" and the settings around it are for the filter, not for the kit.
     GeometryFilters GetGeometryFilters() const override { return GeometryFilters::OfDriver; }
     bool HasItsCurves() override;
+    bool ScansWholePage() override;
 
-    // The counter that the scanner keeps for its user (counters.cpp), as "ImprinterStart" and the settings beside it.
+    // The counter that the scanner keeps for its user (counters.cpp), as "CounterStart" and the settings beside it.
     void ReadCounter();
     void WriteCounter();
 
@@ -37,6 +38,7 @@ class BitternDriverC final : public WendrelDriverC {
     bool IsMirroredByScanner() override { return !filters_ && IsOn("MirrorImage"); }
 
     std::optional<PageFilters> ChooseFilters();
+    void CutOutAreas(PageFilters& filters);
     bool SendsPattern();      // a halftone of the user's own
     bool FindsPaper() const;  // by its edges, so more than the paper has to be seen
     const SideFilter* FilterOf(int side) const;

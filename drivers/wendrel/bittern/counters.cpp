@@ -6,15 +6,15 @@ void BitternDriverC::ReadCounter() {
     if (Device().IsNoDevice()) return;  // the last ones are as good as any
     GetCounterData counter;
     Device().SendCmdReadBlock(GetCounterCDB(), counter);
-    GetTagByName("ImprinterWhichCounter").SetLong(0, counter.CounterDispOnLCD == 1);
-    GetTagByName("ImprinterStart").SetLong(0, counter.UserCounter);
-    GetTagByName("ImprinterStep").SetLong(0, counter.UserCounterExtender);
+    GetTagByName("CounterShown").SetLong(0, counter.CounterDispOnLCD == 1);
+    GetTagByName("CounterStart").SetLong(0, counter.UserCounter);
+    GetTagByName("CounterStep").SetLong(0, counter.UserCounterExtender);
 }
 
 void BitternDriverC::WriteCounter() {
     SetCounterData counter;
-    counter.UserCounter = static_cast<std::uint32_t>(GetTagLong("ImprinterStart"));
-    counter.UserCounterExtender = static_cast<std::uint32_t>(GetTagLong("ImprinterStep"));
-    counter.CounterDispOnLCD = GetTagLong("ImprinterWhichCounter") == 1;
+    counter.UserCounter = static_cast<std::uint32_t>(GetTagLong("CounterStart"));
+    counter.UserCounterExtender = static_cast<std::uint32_t>(GetTagLong("CounterStep"));
+    counter.CounterDispOnLCD = IsOn("CounterShown");
     Device().SendCmdWriteBlock(SetCounterCDB(), counter);
 }

@@ -51,6 +51,79 @@ TEST_F(BitternFilter, TurnsCrookedSheetsUpright) {
     }
 }
 
+// A5 with a few words in its corners, as it goes through.
+std::string WritePaper(bool isSideways) {
+    const char* path = isSideways ? "C:\\sideways.png" : "C:\\upright.png";
+    int width = 1748, lines = 2480;
+    if (isSideways) std::swap(width, lines);
+    const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> surface(
+        cairo_image_surface_create(CAIRO_FORMAT_RGB24, width, lines), cairo_surface_destroy);
+    const std::unique_ptr<cairo_t, void (*)(cairo_t*)> page(cairo_create(surface.get()), cairo_destroy);
+    cairo_set_source_rgb(page.get(), 1, 1, 1);
+    cairo_paint(page.get());
+    cairo_set_source_rgb(page.get(), 0, 0, 0);
+    for (int at = 100; at < std::min(width, lines) - 200; at += 150)
+        cairo_rectangle(page.get(), at, at, 90, 50);
+    cairo_fill(page.get());
+    cairo_surface_write_to_png(surface.get(), LinuxPath(path).c_str());
+    return path;
+}
+
+// The first dot that isn't white. The paper may end within the outermost dots.
+std::pair<int, int> FindInk(const DeliveredPage& page) {
+    const int width = page.tags.at(tag::ImageWidth);
+    const auto at =
+        std::find_if(page.data.begin() + width, page.data.end(), [](int ink) { return ink > 128; });
+    const int dots = static_cast<int>(at - page.data.begin());
+    return {dots % width, dots / width};
+}
+
+// All of the sheet is scanned for them, and neither side shows what lies behind the paper.
+TEST_F(BitternFilter, AreasAndEdgesLieAsOnPagesThatNobodyStraightens) {
+    constexpr int left = 208, top = 304, width = 400, lines = 600;
+    Start("DT-L3171");
+    for (const int orientation : {1, 2, 3, 4}) {
+        const auto scan = [&](int deskew, int crop, bool hasArea) {
+            host->driver.Send(message::ResetTags);
+            Choose(ImageKind::Grey, true);
+            host->Set(tag::PageSize, "A5 - 148 x 210 mm");
+            host->Set(tag::ScanOrientation, orientation);
+            for (const int side : {1, -1}) {
+                if (!hasArea) continue;
+                host->Set(tag::Window, side);
+                host->Set(tag::XPosition, left);
+                host->Set(tag::YPosition, top);
+                host->Set(tag::ImageWidth, width);
+                host->Set(tag::ImageLength, lines);
+            }
+            host->Set(tag::Window, 0);
+            host->Set(setting::Deskew, deskew);
+            host->Set(setting::Crop, crop);
+            PutPaper(WritePaper(orientation % 2 == 0));
+            auto pages = host->ScanAll();
+            EXPECT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
+            pages.resize(2);
+            return pages;
+        };
+        for (const bool hasArea : {true, false}) {
+            const auto plain = scan(0, 0, hasArea);
+            for (const auto& [deskew, crop] : {std::pair(1, 0), {0, 1}, {1, 1}}) {
+                const auto pages = scan(deskew, crop, hasArea);
+                for (int side = 0; side < 2; ++side) {
+                    SCOPED_TRACE(testing::Message() << orientation << hasArea << deskew << crop << side);
+                    const DeliveredPage &page = pages[side], &expected = plain[side];
+                    EXPECT_NEAR(page.tags.at(tag::ImageWidth), expected.tags.at(tag::ImageWidth), 16);
+                    EXPECT_NEAR(page.tags.at(tag::ImageLength), expected.tags.at(tag::ImageLength), 16);
+                    const auto [x, y] = FindInk(page);
+                    const auto [expectedX, expectedY] = FindInk(expected);
+                    EXPECT_NEAR(x, expectedX, hasArea ? 1 : 8);
+                    EXPECT_NEAR(y, expectedY, hasArea ? 1 : 8);
+                }
+            }
+        }
+    }
+}
+
 TEST_F(BitternFilter, StraightenedPagesEndWithTheirPaper) {
     constexpr int lengthControl = 5084;
     Start("DT-L3171");

@@ -43,7 +43,28 @@ std::optional<PageFilters> BitternDriverC::ChooseFilters() {
     if (bits > 1 && std::min(filters.front.scannedBits, filters.back.scannedBits) == 1)
         throw error::SidesDiffer;
     filters.front.scannedBits = filters.back.scannedBits = bits;
+    const bool isSizeKnown = !WendrelDriverC::ScansWholePage() && !MeasuresEachSheet();
+    if (ScansWholePage() && isSizeKnown) CutOutAreas(filters);
     return filters;
+}
+
+void BitternDriverC::CutOutAreas(PageFilters& filters) {
+    constexpr BYTE asItLies = 2;  // found, but not turned
+    ScannedArea page = WendrelDriverC::GetScannedArea();
+    for (const int side : {1, -1}) {
+        const KeyValue selected(GetTag(tag::Window), side);
+        const ScannedArea chosen = GetChosenArea();
+        if (chosen.width >= page.width && chosen.length >= page.length) continue;
+        SideFilter& filter = side > 0 ? filters.front : filters.back;
+        filter.area = ToDots(chosen);
+        filter.parameters.crop = 0;
+        if (!filter.parameters.deskew) filter.parameters.deskew = asItLies;
+    }
+    if (!filters.front.area && !filters.back.area) return;
+    page.width = page.documentWidth;
+    const RECT sheet = ToDots(page);
+    filters.width = sheet.right;
+    filters.lines = sheet.bottom;
 }
 
 void BitternDriverC::AddStages(PageStages& stages) {
@@ -86,28 +107,21 @@ int BitternDriverC::GetScannedBits() {
     return filters_ ? filters_->front.scannedBits : WendrelDriverC::GetScannedBits();
 }
 
-// Makes room on both sides, as far as the scanner reaches: the document grows as well, around its middle.
-static void Grow(std::uint32_t& position, std::uint32_t& extent, std::uint32_t& document,
-                 std::uint32_t wanted, int most) {
-    const int more = static_cast<int>(wanted) - static_cast<int>(extent);
-    const int before = static_cast<int>(document);
-    document = static_cast<std::uint32_t>(std::min(before + std::max(more, 0), most));
-    const int moved = static_cast<int>(position) + (static_cast<int>(document) - before - more) / 2;
-    extent = std::min(wanted, document);
-    position = static_cast<std::uint32_t>(std::clamp(moved, 0, static_cast<int>(document - extent)));
+// The paper's edges have to be seen. An area is cut out of the straightened page.
+bool BitternDriverC::ScansWholePage() {
+    return WendrelDriverC::ScansWholePage() || IsOn("Deskew") || IsOn("Crop");
 }
 
-// A crooked sheet sticks out on all sides.
+// A crooked sheet sticks out on all sides. What is seen is as wide as the document, so that front and back mirror each other.
 ScannedArea BitternDriverC::GetScannedArea() {
-    ScannedArea area = WendrelDriverC::GetScannedArea();
-    if (!FindsPaper()) return area;
-    const auto [width, length] = std::pair(static_cast<int>(area.width), static_cast<int>(area.length));
+    const ScannedArea page = WendrelDriverC::GetScannedArea();
+    if (!FindsPaper()) return page;
+    const auto width = static_cast<int>(page.documentWidth), length = static_cast<int>(page.documentLength);
     const SDKRatC resolution = GetTag(IsQuarterTurned(*this) ? tag::YResolution : tag::XResolution).GetRat();
-    const auto wide = static_cast<std::uint32_t>(SkewedWidth(width, length, widest));
-    Grow(area.left, area.width, area.documentWidth, WholeWords(wide, resolution), widest);
-    Grow(area.top, area.length, area.documentLength,
-         static_cast<std::uint32_t>(SkewedWidth(length, width, longest)), longest);
-    return area;
+    const std::uint32_t seenWidth =
+        WholeWords(static_cast<std::uint32_t>(SkewedWidth(width, length, widest)), resolution);
+    const auto seenLength = static_cast<std::uint32_t>(SkewedWidth(length, width, longest));
+    return {0, 0, seenWidth, seenLength, seenWidth, seenLength};
 }
 
 void BitternDriverC::FillWindow(SetWindowData& window, int side) {

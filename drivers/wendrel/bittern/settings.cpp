@@ -102,6 +102,11 @@ void StoreSecondStart(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("ImprinterStart").SetLong(0, value);
 }
 
+// In other kinds of image it changes nothing.
+bool ShowsSpeed(SDKTagBaseC& tag) {
+    return !InDialog(tag) || IsColour(tag);
+}
+
 bool IsFedByMachine(SDKTagBaseC& tag) {
     return !Is<"ManualFeed", 1>(tag);
 }
@@ -192,6 +197,7 @@ std::span<const Setting> BitternSettings() {
                    {anyOther, "6x6 Matrix"}}},
 
         // ---- Paper, imprinter, rollers
+        {.name = "FeedingSpeed", .enabled = ShowsSpeed},
         {.name = "ImprinterWhichCounter", .choice = List({0, 1}), .readOnly = Never, .saved = true},
         {.name = "ImprinterSide", .choice = One(0)},
         {.name = "ImprinterStart", .keys = {"ImprinterWhichCounter"}},
@@ -233,6 +239,12 @@ std::span<const Setting> BitternSettings() {
         {.name = "DebugStr_3", .type = TypeAscii, .choice = Any(), .saved = false},
         {.name = "DebugStr_4", .type = TypeAscii, .choice = Any(), .saved = false},
         {.name = "DebugStr_5", .type = TypeAscii, .choice = Any(), .saved = false},
+
+        // ---- The counter that the scanner itself keeps
+        {.name = "CounterStart", .choice = Range(0, 9999999), .enabled = IsOn<"ImprinterEnabled">, .readOnly = Never, .saved = false},
+        {.name = "CounterStep", .choice = List({1, 2, 3, 4, 5, 6, 7, 8, 9}), .enabled = IsOn<"ImprinterEnabled">, .readOnly = Never,
+         .saved = false},
+        {.name = "CounterShown", .choice = List({0, 1}), .enabled = IsOn<"ImprinterEnabled">, .readOnly = Never, .saved = false},
     };
     // clang-format on
     static const std::vector<Setting> settings = InOrder(order, {own}, WendrelSettings());

@@ -35,6 +35,13 @@ ZELK_IMG_PRM FilterPages::ParametersFor(bool isFront, int width, int lines) {
     return how;
 }
 
+// As much of it as lies on the page.
+static PageImage CutOut(PageImage page, const RECT& area) {
+    const int left = std::min<int>(area.left, page.width - 1), top = std::min<int>(area.top, page.lines - 1);
+    return Cut(std::move(page), left, top, std::min<int>(area.right, page.width) - left,
+               std::min<int>(area.bottom, page.lines) - top);
+}
+
 void FilterPages::Process(WholePage page) {
     const bool isFront = page.Take(tag::PageSide).value_or(1) != 0;
     if (isFront) front_.reset();
@@ -49,7 +56,9 @@ void FilterPages::Process(WholePage page) {
         front_ = how;
     else
         front_.reset();
-    const bool isNegative = (isFront ? filters_->front : filters_->back).isColourNegative;
+    const SideFilter& filter = isFront ? filters_->front : filters_->back;
+    if (filter.area) image = CutOut(std::move(image), *filter.area);
+    const bool isNegative = filter.isColourNegative;
     if (image.bits == 4 || image.bits == 8 || isNegative) {  // applications count ink in grey pages
         ForRowBands(image.lines, image.rowBytes, [&](int first, int end) {
             std::transform(image.Row(first), image.Row(end), image.Row(first), std::bit_not<std::uint8_t>());

@@ -2,6 +2,8 @@
 // white by mink. What it does the scanner mustn't do as well.
 #pragma once
 
+#include <optional>
+
 #include "drivers/wendrel/driver.h"
 #include "imaging/mink.h"
 
@@ -12,6 +14,7 @@ struct SideFilter {
     ZELK_IMG_PRM parameters;
     int scannedBits = 1;            // a pixel, that the filter needs
     bool isColourNegative = false;  // mink reverses other pages only
+    std::optional<RECT> area{};     // to be cut out of the page that the filter has made
 
     // Then the scanner delivers all levels as they are.
     bool SetsBrightness() const;

@@ -92,7 +92,7 @@ std::span<const Setting> LapwingSettings() {
         {.name = "ImprinterOrient", .fallback = 2},
         {.name = "ImprinterStart", .fallback = 1},
         {.name = "ImprinterBoldFont", .choice = TextList({{"Bold"}, {"Normal"}}).Default("Normal")},
-        {.name = "ImprinterAutoIncrement", .choice = One(1)},
+        {.name = "ImprinterAutoIncrement", .choice = One(1), .fallback = 1, .enabled = Never},
 
         {.id = privateId, .name = "WhiteLevel", .choice = One(0), .enabled = Never, .saved = true},
         {.id = privateId, .name = "FitToPage", .choice = One(0), .saved = true},
@@ -104,10 +104,10 @@ std::span<const Setting> LapwingSettings() {
         {.name = "ImgEmphasisCombo", .fallback = 3},
 
         {.name = "PatchcodeEnabled", .saved = true},
-        {.id = 4176, .name = "Deskew", .choice = List({0, 1}), .enabled = HasDeskew},
-        {.id = 4208, .name = "DeskewFillColor", .choice = List({0, 1}), .enabled = All<HasDeskew, IsOn<"Deskew">>},
-        {.id = 4212, .name = "DeskewDirection", .choice = List({0, 1, 2}, 1), .enabled = All<HasDeskew, IsOn<"Deskew">>},
-        {.id = 1403, .name = "BlackBorderRemoval", .choice = List({0, 1}), .enabled = HasDeskew},
+        {.id = 4176, .name = "Deskew", .choice = List({0, 1}), .enabled = HasImageFilters},
+        {.id = 4208, .name = "DeskewFillColor", .choice = List({0, 1}), .enabled = All<HasImageFilters, IsOn<"Deskew">>},
+        {.id = 4212, .name = "DeskewDirection", .choice = List({0, 1, 2}, 1), .enabled = All<HasImageFilters, IsOn<"Deskew">>},
+        {.id = 1403, .name = "BlackBorderRemoval", .choice = List({0, 1}), .enabled = HasImageFilters},
 
         {.name = "SubWindowCount", .keys = {"Window"}},
         {.name = "WindowCountFront", .readOnly = Never},

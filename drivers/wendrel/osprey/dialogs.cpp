@@ -154,8 +154,7 @@ LRESULT OspreyImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
             Osprey(driver).ShowMessage(texts[number], "WARNINGDIALOG", static_cast<HWND>(dialog));
         return error::Cancelled;
     }
-    const int code = CatchError([&] { Osprey(driver).GetImprint(1); });
-    return code == error::NothingThere ? KeepOpen(driver, dialog, invalid) : 0;
+    return Osprey(driver).CanPrintImprint() ? 0 : KeepOpen(driver, dialog, invalid);
 }
 
 LRESULT DefaultOspreyImprinter(SDKDriverBaseC* driver, LPARAM dialog) {

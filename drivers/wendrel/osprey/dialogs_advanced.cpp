@@ -52,6 +52,8 @@ constexpr Value ofTheScan[] = {
     {"GammaDownloadedG", 0},
     {"GammaDownloadedB", 0},
     {"MoireRemoval", 0},
+    {"Margin", 0},
+    {"DetectJobSep", 0},
 };
 
 void SetAll(SDKDriverBaseC* driver, std::span<const Value> values) {
@@ -111,10 +113,11 @@ LRESULT EditCurves(SDKDriverBaseC* driver, LPARAM window) {
 }
 
 LRESULT ReadHalftone(SDKDriverBaseC* driver, LPARAM window) {
-    driver->LoadDitherFile(driver->FindTagByName("DitherPattern"), driver->FindTagByName("DitherLength"),
-                           nullptr, static_cast<HWND>(window));
-    driver->GetTagByName("DitherDownloaded").SetLong(0, 1);
-    return 0;
+    return LoadTable(driver, window, [&] {
+        driver->LoadDitherFile(driver->FindTagByName("DitherPattern"), driver->FindTagByName("DitherLength"),
+                               nullptr, static_cast<HWND>(window));
+        driver->GetTagByName("DitherDownloaded").SetLong(0, 1);
+    });
 }
 
 LRESULT ChooseDropOuts(SDKDriverBaseC*, LPARAM) {

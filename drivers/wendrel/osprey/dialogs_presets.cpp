@@ -3,6 +3,7 @@
 
 #include "drivers/wendrel/osprey/callbacks.h"
 #include "kit/module/catch_error.h"
+#include "platform/system/characters.h"
 #include "platform/system/trimmed.h"
 
 static bool IsSure(SDKDriverBaseC* driver, LPARAM window, const char* dialog) {
@@ -25,7 +26,7 @@ LRESULT SavePresetStart(SDKDriverBaseC* driver, LPARAM) {
 }
 
 LRESULT SavePresetExit(SDKDriverBaseC* driver, LPARAM dialog) {
-    constexpr std::ptrdiff_t longestName = 50;
+    constexpr std::size_t longestName = 50;
     PresetList& presets = Osprey(driver).presets;
     const std::string name(Trimmed(driver->GetTagByName("UiString").GetAscii()));
     const int known = presets.Find(name);
@@ -34,8 +35,7 @@ LRESULT SavePresetExit(SDKDriverBaseC* driver, LPARAM dialog) {
                         "Can't save no more because the number of the maximum settings is exceeded. Please "
                         "save after deleting unnecessary one.");
     if (name.empty()) return KeepOpen(driver, dialog, "Input a name.");
-    const auto isCharacter = [](char byte) { return (byte & 0xC0) != 0x80; };  // or goes on with one
-    if (std::ranges::count_if(name, isCharacter) > longestName)
+    if (CountCharacters(name) > longestName)
         return KeepOpen(driver, dialog, "Please enter no more than 50 characters.");
     if (name == "Temporary" || name == Localised("Temporary"))
         return KeepOpen(driver, dialog, "This name can not be saved. Please use another name.");

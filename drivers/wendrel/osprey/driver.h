@@ -94,6 +94,7 @@ class OspreyDriverC final : public WendrelDriverC {
     bool tellsImprint = false;          // with each page
     bool prohibitsCompression = false;  // by the scanner
     int modeBeforeAutoColour = 0;       // of "MyMode"
+    bool joinsFromDuplex = false;       // before both sides became one page, each had its own
 
     static constexpr int mostOwnCurves = 50;
     const CommUICurves& GetOwnCurves(bool isColour) const { return ownCurves_[isColour]; }

@@ -159,6 +159,10 @@ TEST_F(Osprey, JoinsBothSides) {
         ASSERT_EQ(pages.size(), 2u);
         EXPECT_TRUE(pages[0].data == placed(kind));
     }
+    Choose(ImageKind::Grey, true);
+    for (const int joins : {1, 0}) host->Set(setting::JoinSides, joins);
+    EXPECT_EQ(host->Get(tag::ScanType), 4) << "as before";
+    host->Set(setting::JoinSides, 1);
     PutPaper("letter");
     scanner->UnplugAfter(front.size() * 3 / 2);
     EXPECT_THAT(host->ScanAll(), testing::IsEmpty()) << "a front without its back";

@@ -23,6 +23,11 @@ void ChoosePreset(SDKTagBaseC& tag) {
 std::string FetchPresetName(SDKTagBaseC& tag) {
     return PresetText(tag, tag.Other("UiSetting").GetLong());
 }
+// Settings files have the name: numbers change when another preset is deleted.
+void StorePresetName(SDKTagBaseC& tag, const std::string& name) {
+    OspreyDriverC& driver = Osprey(tag);
+    if (!driver.isUsingPreset) driver.ShowPreset(driver.presets.Find(name));
+}
 bool IsPreset(SDKTagBaseC& tag) {
     return IsOn<"UiSetting">(tag);
 }
@@ -39,7 +44,8 @@ SDKChoiceBaseC Imprinters(SDKTagBaseC& tag) {
 std::span<const Setting> InterfaceSettings() {
     // clang-format off
     static const Setting settings[] = {
-        {.name = "UiSettingName", .type = TypeAscii, .choice = Any(), .saved = false, .fetch = FetchPresetName},
+        {.name = "UiSettingName", .type = TypeAscii, .choice = Any(), .saved = true, .fetch = FetchPresetName,
+         .store = StorePresetName},
         {.id = 1800, .name = "UiSetting", .choice = Presets, .saved = false, .afterStore = ChoosePreset, .text = PresetText},
         {.name = "UiString", .type = TypeAscii, .choice = AnyText(""), .saved = false},
         {.name = "DelBtnEnabled", .choice = List({0, 1}), .enabled = IsPreset, .saved = false},

@@ -1,5 +1,6 @@
 // Which sides, how many pictures of each, and what dialogs show of that.
 #include <cmath>
+#include <utility>
 
 #include "drivers/wendrel/osprey/settings.h"
 #include "platform/window/dialog.h"
@@ -33,8 +34,12 @@ void StoreCoarse(SDKTagBaseC& tag, int, SDKRatC value) {
     tag.Other(rate).SetLong(0, std::clamp(std::lround(times), 1L, 4L));
 }
 SDKChoiceBaseC CoarseResolutions(SDKTagBaseC& tag) {
+    constexpr SDKRatC coarsest(100);  // that the scanner knows
     const SDKRatC fine = tag.Other("XResolution").GetRat();
-    return List({fine, fine / 2, fine / 3, fine / 4});
+    std::vector<SDKRatC> resolutions{fine};
+    for (const int times : {2, 3, 4})
+        if (IsUnrestricted(tag) || !(fine / times < coarsest)) resolutions.push_back(fine / times);
+    return ListOf(resolutions);
 }
 
 SDKRatC FetchFine(SDKTagBaseC& tag, int) {
@@ -49,9 +54,20 @@ SDKChoiceBaseC FineResolutions(SDKTagBaseC& tag) {
 
 // ---- The scan area is that of the sheet, whichever picture is looked at
 
-SDKRatC FetchArea(SDKTagBaseC& tag, int element) {
+SDKRatC FetchChosen(SDKTagBaseC& tag, int element) {
     const KeyValue side(tag.Other("Window"), tag.Other("Window").GetLong() < 0 ? -1 : 1);
     return tag.GetCellRat(element);
+}
+// Where all of the page is scanned, the area that was chosen has to wait.
+bool IsAreaIdle(SDKTagBaseC& tag) {
+    return !IsUnrestricted(tag) && !IsOn<"SubWindow">(tag) && Osprey(tag).ScansWholePage();
+}
+SDKRatC FetchPosition(SDKTagBaseC& tag, int element) {
+    return IsAreaIdle(tag) ? SDKRatC(0) : FetchChosen(tag, element);
+}
+template <SDKRatC PageDimensions::*extent>
+SDKRatC FetchExtent(SDKTagBaseC& tag, int element) {
+    return IsAreaIdle(tag) ? GetPageDimensions(tag.GetDriver(), true).*extent : FetchChosen(tag, element);
 }
 void StoreArea(SDKTagBaseC& tag, int element, SDKRatC value) {
     const TagLong window = tag.Other("Window").GetLong();
@@ -201,7 +217,7 @@ template <SettingName name, TagLong value, int radio>
 Setting ChoiceIcon(const char* icon) {
     return {.name = icon,
             .choice = One(1),
-            .enabled = Always,
+            .enabled = IsEnabledAs<name>,
             .saved = false,
             .store = Choose<name, value, radio>};
 }
@@ -217,13 +233,19 @@ bool CanJoinSides(SDKTagBaseC& tag) {
     return page.length <= SDKRatC(longest) || (IsOn<"Crop2">(tag) && !IsOn<"CropOption">(tag));
 }
 
-// The driver scans both sides by itself then, though one page comes of each sheet.
+// The driver scans both sides by itself then, though one page comes of each sheet. Whoever doesn't want it any more gets back
+// what he had.
 void ChooseOnePage(SDKTagBaseC& tag) {
     ForgetPreset(tag);
-    if (tag.GetLong())
-        tag.Other("ScanType").SetLong(0, scan_type::Feeder);
-    else
-        tag.Other("MySide2").SetLong(0, 1);
+    SDKTagBaseC& sides = tag.Other("ScanType");
+    if (tag.GetLong()) {
+        Osprey(tag).joinsFromDuplex = sides.GetLong() == scan_type::Duplex;
+        sides.SetLong(0, scan_type::Feeder);
+        return;
+    }
+    if (std::exchange(Osprey(tag).joinsFromDuplex, false) && sides.GetLong() == scan_type::Feeder)
+        sides.SetLong(0, scan_type::Duplex);
+    tag.Other("MySide2").SetLong(0, 1);
 }
 
 }  // namespace
@@ -274,10 +296,10 @@ std::span<const Setting> SideSettings() {
         {.name = "SubResolutionAutoColor", .type = TypeRational, .choice = CoarseResolutions, .saved = false,
          .fetch = FetchCoarse<"ResolutionRateAutoColor">, .store = StoreCoarse<"ResolutionRateAutoColor">},
 
-        {.name = "XPositionInch", .fetch = FetchArea, .store = StoreArea},
-        {.name = "YPositionInch", .fetch = FetchArea, .store = StoreArea},
-        {.name = "ImageWidthInch", .fetch = FetchArea, .store = StoreArea},
-        {.name = "ImageLengthInch", .fetch = FetchArea, .store = StoreArea},
+        {.name = "XPositionInch", .fetch = FetchPosition, .store = StoreArea},
+        {.name = "YPositionInch", .fetch = FetchPosition, .store = StoreArea},
+        {.name = "ImageWidthInch", .fetch = FetchExtent<&PageDimensions::width>, .store = StoreArea},
+        {.name = "ImageLengthInch", .fetch = FetchExtent<&PageDimensions::length>, .store = StoreArea},
         {.name = "AreaEnabled", .choice = One(0), .enabled = IsAreaFree, .saved = false},
 
         {.name = "MySide2", .choice = Sides, .saved = false, .afterStore = SelectWindow, .text = SideText},

@@ -184,10 +184,15 @@ void OspreyDriverC::EditOwnSizes(HWND owner) {
     CommUISizes own;
     const CommUISizeLimits limits = GetSizeLimits();
     LONG chosen = -1;
+    SDKTagBaseC& size = GetTag(tag::PageSize);
+    const std::string before = size.GetAscii();
     auto* edit = commUI_.Find<decltype(CommUICustomSize)>("CommUICustomSize");
     if (edit(owner, settings_.c_str(), &limits, &own, &chosen) != 0) throw error::CommonFunctionFailed;
     ReloadPageSizes();
-    if (0 <= chosen && chosen < own.count) GetTag(tag::PageSize).SetAscii(own.items[chosen].name);
+    if (0 <= chosen && chosen < own.count)
+        size.SetAscii(own.items[chosen].name);
+    else if (size.GetAscii() != before)  // it is gone, and the area goes with it
+        size.SetAscii(size.GetAscii());
 }
 
 void OspreyDriverC::EditOwnCurves(HWND owner) {

@@ -120,22 +120,49 @@ TEST_F(OspreyUser, PresetsAreKept) {
     Open([&](HWND dialog) {
         host->Set(preset, 2);
         OpenInner(dialog, remove, [](HWND) {});
+        host->Set(preset, 3);
         Click(dialog, IDOK);
     });
+    constexpr char settings[] = "C:\\settings.ini";
+    host->driver.Send(message::WriteSettings, 0, settings);
     StartAgain();
+    host->driver.Send(message::ReadSettings, 0, settings);
+    EXPECT_EQ(host->Get(preset), 3);
     Open([&](HWND dialog) {
-        std::vector<std::string> names;
-        for (int number = 0; number <= 3; ++number) {
+        std::vector<std::string> names{Text(dialog, list)};
+        for (int number = 1; number <= 3; ++number) {
             host->Set(preset, number);
             names.push_back(Text(dialog, list));
-            if (number > 0) {
-                EXPECT_EQ(host->Get(mirror), number == 3) << number;
-            }
+            EXPECT_EQ(host->Get(mirror), number == 3) << number;
         }
-        EXPECT_THAT(names, ElementsAre("Temporary", "One", "Three", "Four"));
+        EXPECT_THAT(names, ElementsAre("Four", "One", "Three", "Four"));
         host->Set(mirror, 0);
         Click(dialog, IDCANCEL);
     });
+}
+
+TEST_F(OspreyUser, PageSizesOfTheUsersOwnAreCutWithTheirArea) {
+    constexpr int sizes = 1110, remove = 103;
+    const std::string scanner = ScannerId(), file = Folder() + scanner + ".ini";
+    WritePrivateProfileString("CustomSizes", "1", "800,2000,receipt", file.c_str());
+    WritePrivateProfileString("CustomSizes", "2", "1000,1500,Receipt", file.c_str());
+    StartAgain();
+    Choose(ImageKind::Grey, false);
+    host->Set(tag::PageSize, "Receipt");
+    EXPECT_NEAR(host->Get(tag::ImageLength), 1181, 2);
+    host->Set(tag::PageSize, "receipt");
+    EXPECT_NEAR(host->Get(tag::ImageLength), 1575, 2);
+    Open([&](HWND dialog) {
+        user.onDialog([&](HWND inner) {
+            SendMessage(GetDlgItem(inner, 100), LB_SETCURSEL, 0, 0);
+            SendMessage(inner, WM_COMMAND, MAKELONG(100, LBN_SELCHANGE), 0);
+            Click(inner, remove);
+            Click(inner, IDOK);
+        });
+        Click(dialog, sizes);
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(host->Get(tag::ImageLength), 2200);
 }
 
 // ---- Switches of the driver's settings file
@@ -242,8 +269,11 @@ TEST_F(OspreyUser, ScannersInTheNetworkAreOfferedButNeverTakenUnasked) {
 }
 
 TEST_F(OspreyUser, FaultsAreToldAndTheNextBatchWorks) {
+    constexpr int doubleFeeds = 5048, doubleFeedStops = 5422;
     Choose(ImageKind::Colour, true);
     host->Set(tag::ScanAhead, 1);
+    host->Set(doubleFeeds, 1);
+    host->Set(doubleFeedStops, 1);
     const struct {
         const char* text;
         std::function<void()> happens;

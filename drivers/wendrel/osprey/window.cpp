@@ -12,6 +12,7 @@ namespace {
 
 constexpr int unitsPerInch = 1200;
 constexpr std::uint32_t neutral = 128;
+enum { LeftEdge = 2, BottomEdge = 3 };  // that goes first
 constexpr int widest = 3020 * unitsPerInch / 254, longest = 100 * unitsPerInch,
               longestOfUsual = 17 * unitsPerInch;
 
@@ -71,8 +72,14 @@ ScannedArea OspreyDriverC::GetScannedArea() {
                 static_cast<std::uint32_t>(seenWidth),
                 static_cast<std::uint32_t>(seenLength)};
     }
-    area.width = WholeWords(area.width, GetScannedResolution());
-    if (plan_.SeesWholeSheet()) area.documentWidth = area.width;  // so that front and back mirror each other
+    const std::uint32_t width = WholeWords(area.width, GetScannedResolution());
+    const int firstEdge = GetSideOrientation(*this);
+    const bool beginsAtEnd = firstEdge == LeftEdge || firstEdge == BottomEdge;
+    if (plan_.SeesWholeSheet())
+        area.documentWidth = width;  // so that front and back mirror each other
+    else if (beginsAtEnd)
+        area.left += area.width - width;  // what is lost is at the end of the delivered page
+    area.width = width;
     return area;
 }
 
