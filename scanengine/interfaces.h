@@ -1,13 +1,5 @@
 // WkInterfaces: what the scan engine, its page objects and capture applications say to each other.
-//
-//     ComPtr<IWkEngine> engine;
-//     CreateObject("lynx.WkEngine", engine);
-//     auto hear = [&](DISPID event, std::span<const Variant> arguments) {
-//         if (event == PageReady) Show(arguments[0].Object<IWkPage>());
-//     };
-//     EventConnection events(engine.Get(), engineEvents, MakeListener(engineEvents, hear));
-//     engine->put_OutputDirectory(BStr("C:\\Scans"));
-//     engine->Scan(nullptr, nullptr);  // comes back at once; pages come as events
+// example/first_scan.cpp is the smallest application, README.md tells the rest.
 #pragma once
 
 #include "platform/com/members.h"
@@ -27,13 +19,13 @@ enum EngineEvent : DISPID {
 enum SetupKind : LONG { ChooseScanner = 1, ScannerSettings = 2, ChoosePaperSource = 4 };
 
 struct IWkEngine : Interface<"86895168-F8F8-11D3-930B-00500467683D", IDispatch> {
-    // With MULTITHREADED (the default) pages come as events and both arguments are left alone. Without it,
-    // SINGLEPAGE scans one page into the named file and gives its object back.
+    // With MULTITHREADED (the default) it comes back at once, pages come as events, and both arguments are left alone.
+    // Without it, SINGLEPAGE scans one page into the named file and gives its object back.
     virtual HRESULT Scan(BSTR fileName, IDispatch** page) = 0;
     virtual HRESULT LoadSettings(BSTR fileName) = 0;
     virtual HRESULT SaveSettings(BSTR fileName) = 0;
     virtual HRESULT GetConfigurations(VARIANT* names) = 0;  // the settings files saved so far
-    virtual HRESULT ShowSetup(LONG kind) = 0;  // S_FALSE when the user cancels
+    virtual HRESULT ShowSetup(LONG kind) = 0;               // S_FALSE when the user cancels
     virtual HRESULT AlwaysTrue(VARIANT ignored, VARIANT_BOOL* answer) = 0;
 
     // The scanner's: PAPERSOURCE, PAPERSOURCES, PAPERSIZE, PAPERSIZES, TOKENS (what is read off cheques) and

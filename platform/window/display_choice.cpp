@@ -17,6 +17,8 @@ bool HasScreen() {
 
 namespace {
 
+thread_local int nobodyThere = 0;
+
 std::string DisplayModule() {
     Dl_info own;
     dladdr(reinterpret_cast<const void*>(&Display::Get), &own);
@@ -37,5 +39,15 @@ Display* Open() {
 
 Display* Display::Get() {
     static Display* const display = Open();
-    return display;
+    return NobodyThere::Holds() ? nullptr : display;
+}
+
+NobodyThere::NobodyThere() {
+    ++nobodyThere;
+}
+NobodyThere::~NobodyThere() {
+    --nobodyThere;
+}
+bool NobodyThere::Holds() {
+    return nobodyThere > 0;
 }

@@ -11,6 +11,7 @@
 #include "platform/window/display.h"
 #include "platform/window/keyboard.h"
 #include "platform/window/message_queue.h"
+#include "platform/window/screen.h"
 #include "platform/window/script.h"
 
 struct ModalScript::State {
@@ -186,7 +187,7 @@ bool ScriptedTurn::cancelUnanswerable() {
 }
 
 bool ScriptedTurn::act() {
-    if (!IsScripted()) return cancelUnanswerable();
+    if (NobodyThere::Holds() || !IsScripted()) return cancelUnanswerable();
     if (acted_) {
         if (!longest_.Passed()) return false;
         std::fprintf(stderr, "The script left the dialog \"%s\" open; it is ended.\n",

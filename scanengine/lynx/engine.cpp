@@ -93,8 +93,7 @@ CScanWorker& CWkEngine::Worker() {
 // --- Scanning ---
 
 ScanOrder CWkEngine::MakeOrder() const {
-    return {.owner = GetForegroundWindow(),
-            .folder = OutputFolder(properties_.Text("OUTPUTDIRECTORY")),
+    return {.folder = OutputFolder(properties_.Text("OUTPUTDIRECTORY")),
             .paperSource = properties_.Text("PAPERSOURCE"),
             .isSinglePage = properties_.IsSet("SINGLEPAGE")};
 }

@@ -265,6 +265,19 @@ TEST_F(Engine, StoresImagesUprightAndInTheirColours) {
     EXPECT_EQ(bits, 24);
 }
 
+TEST_F(Engine, ScansOnBehindSeparatorsThatAreLeftOut) {
+    constexpr char settings[] = "setscan.ini", section[] = "testdriver-TS-20";
+    for (const char* way : {"2", "5"}) {  // known before the page, or broken off in it
+        WritePrivateProfileString(section, "DetectJobSep", way, settings);
+        Application application("separators");
+        PutPaper("letter, patch:T, letter*2");
+        application.ScanToTheEnd();
+        EXPECT_EQ(application.error, "") << way;
+        EXPECT_EQ(application.pages.size(), 3u) << way;
+    }
+    WritePrivateProfileString(section, "DetectJobSep", nullptr, settings);
+}
+
 TEST_F(Engine, StopLetsThePagesOnTheirWayArrive) {
     Application application("stop");
     PutPaper("letter*500");
@@ -408,6 +421,7 @@ TEST_F(Engine, LooksAtTheFolderBeforeItTakesPaper) {
 TEST_F(Engine, SaysThatThereIsNoScanner) {
     Application application("none");
     scanner->Unplug();
+    user.onDialog([](HWND) { FAIL() << "Nobody has asked for a dialog"; });
     Variant sizes;
     const HRESULT result = application.engine->GetProperty(BStr("PAPERSIZES"), sizes.Out());
     EXPECT_EQ(static_cast<DWORD>(result), 0x80040070);
@@ -617,6 +631,16 @@ TEST_F(Engine, KeepsItsSettingsInNamedFiles) {
     EXPECT_TRUE(old.Get("SINGLEPAGE").Truth());
     EXPECT_FALSE(old.Get("MULTITHREADED").Truth());
     EXPECT_EQ(old.Get("OUTPUTDIRECTORY").Text(), "C:\\Old");
+    for (const char16_t* source : {u"Feeder", u"4"}) {  // by its name or the engine's number
+        WriteWholeFile("C:\\old.set", content.substr(0, 16) + std::string("\0\3\0\0", 4) + text(u"0") +
+                                          text(u"-1") + text(u"C:\\") + text(source));
+        Application oldest("old");
+        ASSERT_EQ(FailureOf(oldest.engine->LoadSettings(BStr("C:\\old.set"))), "");
+        oldest.engine->put_OutputDirectory(BStr(oldest.folder));
+        PutPaper("letter");
+        oldest.ScanToTheEnd();
+        EXPECT_EQ(oldest.error, "");
+    }
 
     // What was chosen for another scanner isn't replaced in silence.
     std::string foreign = content;

@@ -97,10 +97,11 @@ void CScanSession::SetPaperSource(PaperSource source) {
     SaveSettings();
 }
 
-// Settings files come from computers and users that speak other languages.
+// Settings files come from computers and users that speak other languages; some name the source by its number.
 bool CScanSession::SelectPaperSource(const std::string& name) {
-    const auto row = std::ranges::find_if(
-        paperSources, [&](const PaperSourceRow& row) { return IsEngineText(row.name, name); });
+    const auto row = std::ranges::find_if(paperSources, [&](const PaperSourceRow& row) {
+        return IsEngineText(row.name, name) || name == std::to_string(row.bit);
+    });
     if (row == paperSources.end() || !(GetPaperSourceBits() & row->bit)) return false;
     SetPaperSource(row->bit);
     return true;

@@ -75,7 +75,9 @@ void CPropertyBag::Load(IStream* stream) {
         for (const std::string& key : keyOrder_) {
             if (reader.IsAtEnd()) break;
             Variant& value = loaded.entries_[key];
-            value = Variant(reader.TakeText()).As(value.vt);
+            const Variant text = reader.TakeText();
+            Variant converted;
+            value = SUCCEEDED(VariantChangeType(&converted, &text, 0, value.vt)) ? converted : text;
         }
     } else {
         for (DWORD left = reader.Take<DWORD>(); left > 0; --left) {

@@ -87,12 +87,17 @@ bool CScanSession::ScanJob(PageImage& page, const std::string& fileName, bool& m
     const Patience patience(wishes.isDropped);
     Collector collector(driver_);
     CheckResult(collector.Begin(page), fileName);
-    if (!DetectPaper(more) || !wishes.isWanted()) return false;
-    driver_.record.Send(message::SetText, tag::PageFile, fileName.c_str());
-    const ResultWord result = RunPipe(wishes.isDropped);
-    if (ErrorNumber(result) == error::NoPage) return false;
-    CheckResult(result, fileName);
-    return true;
+    for (;;) {
+        if (!DetectPaper(more) || !wishes.isWanted()) return false;
+        driver_.record.Send(message::SetText, tag::PageFile, fileName.c_str());
+        const ResultWord result = RunPipe(wishes.isDropped);
+        if (ErrorNumber(result) == error::NoPage) return false;
+        if (ErrorNumber(result) != error::ScanStopped) {
+            CheckResult(result, fileName);
+            return true;
+        }
+        page.Clear();  // a separator, say: it is left out, and the scan goes on
+    }
 }
 
 // Asks the scanner, where it can tell, before anything moves. A flatbed scans whatever lies there, once.

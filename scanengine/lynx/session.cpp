@@ -6,6 +6,7 @@
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/window/dialog.h"
+#include "platform/window/screen.h"
 #include "platform/window/wait_cursor.h"
 
 namespace {
@@ -84,6 +85,12 @@ void CScanSession::SelectScanner(HWND owner) {
     ReadMicrTags();
 }
 
+void CScanSession::NeedScanner() {
+    if (HasScanner()) return;
+    const NobodyThere quiet;
+    SelectScanner(0);
+}
+
 void CScanSession::LoadDriver() {
     if (scannerName_.find("KF655") != scannerName_.npos) PutConvertersAside();
     // What keeps a driver from starting means, as far as it is known, that there is no scanner.
@@ -98,6 +105,9 @@ void CScanSession::LoadDriver() {
     check(LW1_LinkModule(&driver_.record, 0, LPARAM{0}),
           "Error Initializing \"" + scannerName_ + "\" Scanner Driver");
     driver_.record.Send(message::ReadSettings, 0, settingsFile);
+    // Each page gets a file of its own: the images of a folder may be of any kind.
+    constexpr int mixedFormats = 1815;
+    if (scannerName_ == "SPARROW") SetTag(mixedFormats, 1);
 }
 
 void CScanSession::ReadMicrTags() {

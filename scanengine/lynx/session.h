@@ -64,7 +64,9 @@ class CScanSession {
 
     // --- The scanner (session.cpp) ---
 
-    void SelectScanner(HWND owner);  // loads the driver of the user's choice, unless it's loaded already
+    // Loads the driver of the user's choice, unless it's loaded already. It may ask for its scanner.
+    void SelectScanner(HWND owner);
+    void NeedScanner();  // the same without a question: who scans unattended gets an error
     bool HasScanner() const { return driver_.record.procedure; }
     bool RunSetup(HWND owner, SetupMode mode);  // false when the user cancels
     bool HasMicrReader() const { return hasMicrReader_; }

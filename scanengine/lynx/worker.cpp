@@ -121,7 +121,7 @@ void CScanWorker::Prepare(const ScanOrder& order, const std::string& folder) {
     if (attributes == INVALID_FILE_ATTRIBUTES || !(attributes & FILE_ATTRIBUTE_DIRECTORY))
         throw CWkException(TEXT_NO_FOLDER, ShownPath(folder));
     if (!CanWriteInto(folder)) session_->CheckResult(error::WriteFailed, ShownPath(folder));
-    if (!session_->HasScanner()) session_->SelectScanner(order.owner);
+    session_->NeedScanner();
     const std::string& source = order.paperSource;
     if (source != anyPaperSource && source != session_->GetPaperSourceName() &&
         !session_->SelectPaperSource(source))

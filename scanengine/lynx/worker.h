@@ -18,7 +18,6 @@ inline constexpr std::string_view anyPaperSource = "0";
 
 // What the control's settings ask for when a scan is ordered.
 struct ScanOrder {
-    HWND owner = 0;
     std::string folder;
     std::string paperSource;  // a name, or anyPaperSource
     bool isSinglePage = false;
@@ -57,7 +56,7 @@ class CScanWorker {
     template <typename Question>
     auto Ask(const Question& question) {
         return scanThread_.Ask([&] {
-            if (!session_->HasScanner()) session_->SelectScanner(GetForegroundWindow());
+            session_->NeedScanner();
             return question(*session_);
         });
     }

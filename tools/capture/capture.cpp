@@ -1,10 +1,5 @@
-// A capture application for the console. It knows nothing but the scan engine's control.
-#include <fcntl.h>
-#include <sys/stat.h>
-#include <unistd.h>
-
+// A capture application for the console, or in a window. It knows nothing but the scan engine's control.
 #include <atomic>
-#include <cerrno>
 #include <clocale>
 #include <csignal>
 #include <cstdio>
@@ -14,12 +9,12 @@
 #include "platform/com/error_info.h"
 #include "platform/com/events.h"
 #include "platform/com/objects.h"
-#include "platform/system/paths.h"
-#include "platform/window/dialog.h"
 #include "platform/window/message.h"
 #include "platform/window/screen.h"
 #include "scanengine/interfaces.h"
 #include "tools/capture/options.h"
+#include "tools/capture/page_files.h"
+#include "tools/capture/scan_window.h"
 #include "tools/capture/texts.h"
 
 namespace {
@@ -29,13 +24,6 @@ namespace fs = std::filesystem;
 enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2 };
 
 std::atomic<bool> isInterrupted = false;
-
-std::string told;  // for a window at the end, where there is no terminal
-
-void Tell(std::FILE* stream, const std::string& text) {
-    std::fprintf(stream, "%s\n", text.c_str());
-    told += text + "\n";
-}
 
 ComPtr<IWkEngine> CreateEngine() {
     ComPtr<IWkEngine> engine;
@@ -66,11 +54,6 @@ void Choose(IWkEngine& engine, const char* property, const char* choices, const 
     throw std::runtime_error(message);
 }
 
-// What the engine adds in the last line, "KESTREL [61010]", is for technicians.
-std::string PlainWords(const std::string& error) {
-    return error.ends_with(']') ? error.substr(0, error.rfind('\n')) : error;
-}
-
 class Batch {
   public:
     Batch(IWkEngine& engine, const Options& options) : engine_(engine), options_(options) {}
@@ -80,12 +63,11 @@ class Batch {
   private:
     void Hear(DISPID event, std::span<const Variant> arguments);
     void Report(IWkPage& page);
-    fs::path NameFile(const fs::path& file);
 
     IWkEngine& engine_;
     const Options& options_;
+    PageFiles files_{options_.folder};
     int pages_ = 0;
-    int lastNumber_ = 0;  // of a file
     bool hasFailed_ = false;
     bool hasEnded_ = false;
 };
@@ -98,6 +80,7 @@ ExitCode Batch::Scan() {
         isInterrupted = true;
         std::signal(SIGINT, SIG_DFL);  // the second one ends the program, whatever the scanner does
     });
+    files_.Open(engine_);
     Check(engine_.Scan(nullptr, nullptr));
     for (bool isStopped = false; !hasEnded_;) {
         constexpr DWORD glance = 50;  // milliseconds between looks for Ctrl-C
@@ -111,11 +94,11 @@ ExitCode Batch::Scan() {
         engine_.Stop();
     }
     if (pages_ == 0 && !hasFailed_ && !isInterrupted) {
-        Tell(stderr, Text(TEXT_NO_PAPER));
+        std::fprintf(stderr, "%s\n", Text(TEXT_NO_PAPER).c_str());
         return Failed;
     }
-    if (pages_ > 0 || !hasFailed_) Tell(stdout, Text(pages_ == 1 ? TEXT_ONE_PAGE : TEXT_PAGES, {pages_}));
-    if (pages_ > 0) told += fs::absolute(options_.folder).lexically_normal().string();
+    if (pages_ > 0 || !hasFailed_)
+        std::puts(Text(pages_ == 1 ? TEXT_ONE_PAGE : TEXT_PAGES, {pages_}).c_str());
     return hasFailed_ ? Failed : Done;
 }
 
@@ -128,90 +111,50 @@ void Batch::Hear(DISPID event, std::span<const Variant> arguments) {
             break;
         case ScanError:
             hasFailed_ = true;
-            Tell(stderr, PlainWords(arguments[0].Text()));
+            std::fprintf(stderr, "%s\n", PlainWords(arguments[0].Text()).c_str());
             break;
         case ScanEnds: hasEnded_ = true; break;
     }
 }
 
 void Batch::Report(IWkPage& page) {
-    BStr file;
-    LONG width = 0, height = 0, bits = 0;
-    page.get_FileName(file.Out());
-    page.get_Width(&width);
-    page.get_Height(&height);
-    page.get_BitsPerPixel(&bits);
-    const fs::path path = NameFile(LinuxPath(file.Text()));
-    const std::string kind = Text(bits == 1 ? TEXT_BLACK_AND_WHITE : bits > 8 ? TEXT_COLOUR : TEXT_GREY);
-    std::puts(Text(TEXT_PAGE, {pages_, path.lexically_normal().string(), width, height, kind}).c_str());
+    const KeptPage kept = files_.Keep(page);
+    std::puts(Text(TEXT_PAGE, {pages_, kept.file.string(), kept.width, kept.height, kept.kind}).c_str());
     std::fflush(stdout);
-}
-
-// The engine's names are made for programs: here the pages get numbers, behind those that are there already. An empty
-// file keeps the name from others who scan into the same folder.
-fs::path Batch::NameFile(const fs::path& file) {
-    fs::path path;
-    int taken = -1;
-    do {
-        char name[30];
-        std::snprintf(name, sizeof(name), "page-%03d.tif", ++lastNumber_);
-        path = fs::path(options_.folder) / name;
-        taken = open(path.c_str(), O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    } while (taken < 0 && errno == EEXIST);
-    if (taken < 0) return file;
-    close(taken);
-    std::error_code failure;
-    fs::rename(file, path, failure);
-    if (!failure) return path;
-    fs::remove(path, failure);
-    return file;
 }
 
 ExitCode Run(const Options& options) {
     const ApartmentScope apartment;
     const ComPtr<IWkEngine> engine = CreateEngine();
+    if (options.hasWindow && !HasScreen()) throw std::runtime_error(Text(TEXT_NO_SCREEN));
     if (!SetUp(*engine, options)) return Done;
     Choose(*engine, "PAPERSOURCE", "PAPERSOURCES", options.source);
     Choose(*engine, "PAPERSIZE", "PAPERSIZES", options.size);
-    fs::create_directories(options.folder);
-    Check(engine->put_OutputDirectory(BStr(SystemPath(fs::absolute(options.folder).string()))));
+    if (options.hasWindow) {
+        ScanWindow(*engine, options.folder).Show();
+        return Done;
+    }
     Check(engine->put_SinglePage(options.isSinglePage ? VARIANT_TRUE : VARIANT_FALSE));
     return Batch(*engine, options).Scan();
-}
-
-ExitCode Start(Options& options, const std::vector<std::string>& arguments) {
-    try {
-        options = ReadOptions(arguments);
-        if (!options.wantsHelp) return Run(options);
-        std::fputs(HelpText().c_str(), stdout);
-        return Done;
-    } catch (const std::invalid_argument& error) {
-        std::fprintf(stderr, "%s %s\n", error.what(), Text(TEXT_SEE_HELP).c_str());
-        return WrongUse;
-    } catch (const fs::filesystem_error& error) {
-        Tell(stderr, Text(TEXT_NO_FOLDER, {error.path1().string(), error.code().message()}));
-    } catch (const std::exception& error) {
-        Tell(stderr, error.what());
-    }
-    return Failed;
-}
-
-void WaitForReader() {
-    if (isatty(STDIN_FILENO)) {
-        std::printf("\n%s\n", Text(TEXT_PRESS_ENTER).c_str());
-        std::getchar();
-    } else if (HasScreen() && !told.empty()) {
-        MessageBox(0, told.substr(0, told.find_last_not_of('\n') + 1).c_str(), Text(TEXT_TITLE).c_str(),
-                   MB_OK);
-    }
 }
 
 }  // namespace
 
 int main(int count, char** arguments) {
     std::setlocale(LC_MESSAGES, "");  // for what the operating system has to say
-    Options options;
-    const ExitCode end = Start(options, {arguments + 1, arguments + count});
-    if (options.waits) WaitForReader();
-    return end;
+    const auto tell = [](const std::string& text) { std::fprintf(stderr, "%s\n", text.c_str()); };
+    try {
+        const Options options = ReadOptions({arguments + 1, arguments + count});
+        if (!options.wantsHelp) return Run(options);
+        std::fputs(HelpText().c_str(), stdout);
+        return Done;
+    } catch (const std::invalid_argument& error) {
+        tell(std::string(error.what()) + " " + Text(TEXT_SEE_HELP));
+        return WrongUse;
+    } catch (const fs::filesystem_error& error) {
+        tell(Text(TEXT_NO_FOLDER, {error.path1().string(), error.code().message()}));
+    } catch (const std::exception& error) {
+        tell(error.what());
+    }
+    return Failed;
 }

@@ -8,8 +8,14 @@
 #include <fstream>
 #include <future>
 
+#include "platform/com/objects.h"
+#include "platform/controls/controls.h"
 #include "platform/system/ini.h"
+#include "platform/system/time.h"
+#include "platform/window/testing.h"
 #include "tools/capture/install.h"
+#include "tools/capture/resource.h"
+#include "tools/capture/scan_window.h"
 
 namespace {
 
@@ -80,6 +86,46 @@ TEST(Capture, ScansWithAnyDriverThatSaysHowToTryIt) {
             std::async(std::launch::async, [&] { return Type("capture --folder '" + shared + "'"); }));
     for (auto& run : runs) EXPECT_THAT(run.get().text, HasSubstr("\n5 pages scanned"));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(shared), {}), 20);
+}
+
+TEST(Capture, HasAWindowForStackAfterStack) {
+    ASSERT_EQ(Type("sample_scanner colour").exitCode, 0);
+    WritePrivateProfileString("TK-38", "Paper", "letter*2000", "scanners.ini");
+    const std::filesystem::path folder = std::string(std::getenv("SCANNING_ROOT")) + "/scans";
+    const ApartmentScope apartment;
+    ComPtr<IWkEngine> engine;
+    ASSERT_EQ(CreateObject("lynx.WkEngine", engine), S_OK);
+    ModalScript user;
+    user.onDialog([&](HWND window) {
+        const auto waitFor = [&](const char* words) {
+            for (const Deadline deadline(60'000);
+                 WindowText(GetDlgItem(window, STATUS)).find(words) == std::string::npos;) {
+                ASSERT_FALSE(deadline.Passed()) << WindowText(GetDlgItem(window, STATUS));
+                MsgWaitForMultipleObjects(0, nullptr, FALSE, 20, QS_ALLINPUT);
+                RunWaitingMessages();
+            }
+        };
+        waitFor("press Scan");
+        for (int stack = 0; stack < 2; ++stack) {
+            ClickControl(GetDlgItem(window, SCAN));
+            EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, SCANNER_SETTINGS)));
+            waitFor("so far: 2");
+            ClickControl(GetDlgItem(window, SCAN));  // it says "Stop" now
+            waitFor("next paper");
+        }
+        EXPECT_GE(SendMessage(GetDlgItem(window, PAGE_LIST), LB_GETCOUNT, 0, 0), 4);
+        ClickControl(GetDlgItem(window, IDCANCEL));
+    });
+    ScanWindow(*engine, folder).Show();
+    EXPECT_TRUE(exists(folder / "page-004.tif"));
+    EXPECT_THAT(Type("capture --window").text, HasSubstr("need a screen"));
+}
+
+TEST(Capture, IsOneOfManyApplications) {
+    ASSERT_EQ(Type("sample_scanner colour").exitCode, 0);
+    const Outcome outcome = Type("first_scan $SCANNING_ROOT");
+    EXPECT_EQ(outcome.exitCode, 0);
+    EXPECT_EQ(std::ranges::count(outcome.text, '\n'), 5) << outcome.text;
 }
 
 TEST(Capture, ScansTheImagesOfAFolder) {

@@ -17,7 +17,7 @@ Options ReadOptions(const std::vector<std::string>& arguments) {
         {"--single", nullptr, &options.isSinglePage},
         {"--choose", nullptr, &options.choosesScanner},
         {"--settings", nullptr, &options.showsSettings},
-        {"--wait", nullptr, &options.waits},
+        {"--window", nullptr, &options.hasWindow},
         {"--help", nullptr, &options.wantsHelp},
     };
     for (auto argument = arguments.begin(); argument != arguments.end(); ++argument) {

@@ -11,7 +11,7 @@ struct Options {
     bool isSinglePage = false;
     bool choosesScanner = false;
     bool showsSettings = false;
-    bool waits = false;
+    bool hasWindow = false;
     bool wantsHelp = false;
 };
 

@@ -19,6 +19,7 @@
 #include <filesystem>
 #include <iterator>
 #include <map>
+#include <set>
 #include <span>
 #include <sstream>
 #include <stdexcept>
@@ -77,19 +78,29 @@ std::string AnyDriver() {
     throw std::invalid_argument("No driver is installed. Choose one in the setup first.");
 }
 
-std::string ListSamples() {
-    std::string names;
-    for (const auto& [name, text] : ListSampleTexts()) names += (names.empty() ? "" : ", ") + name;
-    return names;
+// A library may have another name as a file than the one that we know, which is told to its program, or by "Name=".
+std::string KnownName(const std::string& file, const std::string& text) {
+    for (const std::string mark : {"Name=", "Program=acquire ", "Program=option_host "}) {
+        const std::size_t start = text.find(mark);
+        if (start == text.npos) continue;
+        const std::string name = text.substr(start + mark.size());
+        return name.substr(0, name.find_first_of(" |"));
+    }
+    return file;
 }
 
-// A library may have another name as a file. The one that we know is told to its program, or by "Name=".
+std::string ListSamples() {
+    std::set<std::string> names;
+    for (const auto& [file, text] : ListSampleTexts()) names.insert(KnownName(file, text));
+    std::string list;
+    for (const std::string& name : names) list += (list.empty() ? "" : ", ") + name;
+    return list;
+}
+
 std::optional<std::string> FindLibraryText(const std::string& name) {
     if (const auto text = FindSampleText(name + ".dll")) return text;
     for (const auto& [file, text] : ListSampleTexts())
-        if (text.find("Program=acquire " + name) != std::string::npos ||
-            text.starts_with("Name=" + name + "|"))
-            return text;
+        if (KnownName(file, text) == name) return text;
     return {};
 }
 
@@ -150,7 +161,7 @@ std::string TryOut(const std::string& name, bool isColour, const std::string& ch
     if (!text)
         throw std::invalid_argument("There is no folder \"" + name +
                                     "\", and nothing of that name to be tried. There are: " + ListSamples() +
-                                    ".");
+                                    ". Image files are scanned by naming their folder.");
     Sample sample = ReadSample(*text + changes);
     if (const auto files = sample.extract("Files")) {
         std::istringstream names(files.mapped());

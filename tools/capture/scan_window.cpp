@@ -1,0 +1,179 @@
+#include "tools/capture/scan_window.h"
+
+#include "platform/com/error_info.h"
+#include "platform/controls/controls.h"
+#include "platform/dialogs/common_dialogs.h"
+#include "platform/system/paths.h"
+#include "platform/system/shell.h"
+#include "platform/window/dialog.h"
+#include "platform/window/wait_cursor.h"
+#include "platform/window/window_messages.h"
+#include "tools/capture/texts.h"
+
+namespace fs = std::filesystem;
+
+ScanWindow::ScanWindow(IWkEngine& engine, const fs::path& folder)
+    : engine_(engine), folder_(fs::absolute(folder).lexically_normal()) {
+    events_ = EventConnection(
+        &engine, engineEvents,
+        MakeListener(engineEvents, [this](DISPID event, auto arguments) { Hear(event, arguments); }));
+}
+
+void ScanWindow::Show() {
+    DialogBoxParam(0, MAKEINTRESOURCE(SCAN_WINDOW), 0, Procedure, reinterpret_cast<LPARAM>(this));
+}
+
+INT_PTR ScanWindow::Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM lParam) {
+    if (message == WM_INITDIALOG) {
+        SetWindowLongPtr(dialog, DWLP_USER, lParam);
+        auto& window = *reinterpret_cast<ScanWindow*>(lParam);
+        window.dialog_ = dialog;
+        window.ShowFolder();
+        window.EnableControls();
+        PostMessage(dialog, WM_COMMAND, FIRST_LOOK, 0);  // the window is there by then
+        return TRUE;
+    }
+    auto* window = reinterpret_cast<ScanWindow*>(GetWindowLongPtr(dialog, DWLP_USER));
+    if (!window || message != WM_COMMAND) return FALSE;
+    try {
+        window->OnCommand(LOWORD(wParam), HIWORD(wParam));
+    } catch (const fs::filesystem_error& error) {
+        window->Say(Text(TEXT_NO_FOLDER, {error.path1().string(), error.code().message()}));
+    } catch (const std::exception& error) {
+        window->Say(PlainWords(error.what()));
+    }
+    return TRUE;
+}
+
+void ScanWindow::OnCommand(int control, int notice) {
+    switch (control) {
+        case FIRST_LOOK: return FindScanner();
+        case SCAN: return isScanning_ ? Stop() : Scan();
+        case CHOOSE_SCANNER: return SetUp(ChooseScanner);
+        case SCANNER_SETTINGS: return SetUp(ScannerSettings);
+        case OTHER_FOLDER: return ChooseFolder();
+        case OPEN_FOLDER: ShellExecute(dialog_, "open", folder_.c_str(), nullptr, nullptr, 0); return;
+        case SHOW_PAGE: return OpenPage();
+        case PAGE_LIST:
+            if (notice == LBN_DBLCLK) OpenPage();
+            return EnableControls();
+        case IDCANCEL: return Close();
+    }
+}
+
+// ---- The scanner
+
+// Says why, if it can't be used yet.
+void ScanWindow::FindScanner() {
+    const WaitCursor wait;
+    Variant sources;
+    Check(engine_.GetProperty(BStr("PAPERSOURCES"), sources.Out()));
+    Say(Text(TEXT_READY));
+}
+
+void ScanWindow::SetUp(SetupKind dialog) {
+    const HRESULT end = engine_.ShowSetup(dialog);
+    Check(end);
+    if (end == S_OK) FindScanner();
+}
+
+// ---- Scanning
+
+void ScanWindow::Scan() {
+    files_.emplace(folder_);
+    files_->Open(engine_);
+    pagesOfStack_ = 0;
+    hasFailed_ = false;
+    Check(engine_.Scan(nullptr, nullptr));
+    isScanning_ = true;
+    Say(Text(TEXT_SCANNING));
+    EnableControls();
+}
+
+void ScanWindow::Stop() {
+    Say(Text(TEXT_STOPPING_WINDOW));
+    engine_.Stop();
+}
+
+void ScanWindow::Hear(DISPID event, std::span<const Variant> arguments) {
+    switch (event) {
+        case PageReady: return OnPage(*arguments[0].Object<IWkPage>());
+        case ScanError: hasFailed_ = true; return Say(PlainWords(arguments[0].Text()));
+        case ScanEnds: return OnEnd();
+    }
+}
+
+void ScanWindow::OnPage(IWkPage& page) {
+    const KeptPage kept = files_->Keep(page);
+    const std::string line =
+        Text(TEXT_PAGE_LINE, {kept.file.filename().string(), kept.width, kept.height, kept.kind});
+    const HWND list = GetDlgItem(dialog_, PAGE_LIST);
+    const LRESULT at = SendMessage(list, LB_ADDSTRING, 0, reinterpret_cast<LPARAM>(line.c_str()));
+    SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(at), 0);
+    pages_.push_back(kept.file);
+    ++pagesOfStack_;
+    if (!hasFailed_) Say(Text(TEXT_PAGES_SO_FAR, {pagesOfStack_}));
+}
+
+void ScanWindow::OnEnd() {
+    isScanning_ = false;
+    if (isClosing_) {
+        EndDialog(dialog_, IDCANCEL);
+        return;
+    }
+    if (!hasFailed_)
+        Say(pagesOfStack_ == 0   ? Text(TEXT_NO_PAPER)
+            : pagesOfStack_ == 1 ? Text(TEXT_ONE_PAGE) + " " + Text(TEXT_NEXT_STACK)
+                                 : Text(TEXT_PAGES, {pagesOfStack_}) + " " + Text(TEXT_NEXT_STACK));
+    EnableControls();
+    SetFocus(GetDlgItem(dialog_, SCAN));
+}
+
+// Sheets that are on their way still arrive.
+void ScanWindow::Close() {
+    if (!isScanning_) {
+        EndDialog(dialog_, IDCANCEL);
+        return;
+    }
+    isClosing_ = true;
+    Stop();
+}
+
+// ---- Pages and their folder
+
+void ScanWindow::ChooseFolder() {
+    BROWSEINFO choice;
+    const std::string title = Text(TEXT_WHERE_TO);
+    choice.hwndOwner = dialog_;
+    choice.lpszTitle = title.c_str();
+    choice.ulFlags = BIF_RETURNONLYFSDIRS | BIF_NEWDIALOGSTYLE;
+    const PIDLIST chosen = SHBrowseForFolder(&choice);
+    char folder[MAX_PATH] = {};
+    if (chosen && SHGetPathFromIDList(chosen, folder)) folder_ = LinuxPath(folder);
+    ILFree(chosen);
+    ShowFolder();
+    EnableControls();
+}
+
+void ScanWindow::OpenPage() {
+    const LRESULT line = SendMessage(GetDlgItem(dialog_, PAGE_LIST), LB_GETCURSEL, 0, 0);
+    if (line < 0 || line >= static_cast<LRESULT>(pages_.size())) return;
+    ShellExecute(dialog_, "open", pages_[static_cast<std::size_t>(line)].c_str(), nullptr, nullptr, 0);
+}
+
+void ScanWindow::ShowFolder() {
+    SetDlgItemText(dialog_, FOLDER, Text(TEXT_INTO, {folder_.string()}).c_str());
+}
+
+void ScanWindow::Say(const std::string& text) {
+    SetDlgItemText(dialog_, STATUS, text.c_str());
+}
+
+void ScanWindow::EnableControls() {
+    SetDlgItemText(dialog_, SCAN, Text(isScanning_ ? TEXT_STOP : TEXT_SCAN).c_str());
+    for (const int control : {CHOOSE_SCANNER, SCANNER_SETTINGS, OTHER_FOLDER})
+        EnableWindow(GetDlgItem(dialog_, control), !isScanning_);
+    EnableWindow(GetDlgItem(dialog_, OPEN_FOLDER), fs::is_directory(folder_));
+    EnableWindow(GetDlgItem(dialog_, SHOW_PAGE),
+                 SendMessage(GetDlgItem(dialog_, PAGE_LIST), LB_GETCURSEL, 0, 0) >= 0);
+}
