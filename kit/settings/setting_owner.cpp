@@ -1,7 +1,9 @@
 #include "kit/settings/setting_owner.h"
 
 #include <algorithm>
+#include <array>
 #include <cctype>
+#include <optional>
 #include <utility>
 
 #include "kit/device/device.h"
@@ -159,9 +161,21 @@ void SettingOwner::ResetAllTags(Condition keepsValue) {
             if (!keepsValue || !keepsValue(tag)) tag.ResetAllCells();
 }
 
+static bool HasParts(SettingOwner& driver) {
+    SDKTagBaseC *window = driver.FindTagByName("Window"), *count = driver.FindTagByName("SubWindowCount");
+    return window && count && std::ranges::any_of(std::array{1, -1}, [&](int side) {
+               const KeyValue selected(*window, side);
+               return count->GetLong() > 0;
+           });
+}
+
+// Parts of the page that have a tone of their own stay where they are.
 void SettingOwner::ResetInchAreaTags(const SDKTagBaseC* onlyNow) {
+    SDKTagBaseC* const part = HasParts(*this) ? FindTagByName("SubWindow") : nullptr;
+    std::optional<KeyValue> page;
+    if (part) page.emplace(*part, 0);
     for (const char* name : areaTags)
-        if (SDKTagBaseC* tag = FindTagByName(name)) tag->ResetAllCells(onlyNow);
+        if (SDKTagBaseC* tag = FindTagByName(name)) tag->ResetAllCells(onlyNow ? onlyNow : part);
 }
 
 void SettingOwner::WriteTags(const SDKTagBaseC::Writer& write) {

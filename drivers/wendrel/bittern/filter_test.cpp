@@ -194,7 +194,8 @@ TEST_F(BitternFilter, AreasHaveTheirOwnTone) {
             host->Set(area, 0);
         }
         host->Set(tag::Window, 0);
-        host->Set(area, 1);  // looked at last; the page is scanned all the same
+        host->Set(tag::PageSize, "A5 - 148 x 210 mm");  // whatever page is chosen behind them
+        host->Set(area, 1);                             // looked at last; the page is scanned all the same
         const auto toned = scan();
         for (int i = 0; i < 2; ++i) {
             const int row = (plain[i].tags.at(tag::ImageWidth) + 7) / 8;
