@@ -113,6 +113,66 @@ ROW_LOOP void FindRuns(const Byte* __restrict sums, const Byte* __restrict highe
                        Byte* __restrict runs) {
     for (int x = 0; x < count; ++x) runs[x] = static_cast<Byte>((sums[x] >= enough) & higher[x]);
 }
+
+struct Ends {
+    int first, last;
+};
+
+// Up to 1.5 mm is dust, be it as high as the page: it is seen as a line beside the paper.
+class Solids {
+  public:
+    Solids(const SmallPicture& picture, int limit, int run)
+        : run_(run),
+          enough_(static_cast<Byte>(run > 3 ? run - 1 : run)),  // noise may leave gaps
+          lines_(picture.lines),
+          padded_(static_cast<std::size_t>(picture.width + run)),
+          solid_(padded_ * static_cast<std::size_t>(picture.lines)) {
+        const int width = picture.width;
+        const auto columns = static_cast<std::size_t>(width);
+        Bytes higher(padded_), sums(columns), runs(columns);
+        for (int y = 0; y < lines_; ++y) {
+            FindHigher(picture.Row(y), width, static_cast<Byte>(limit), higher.data());
+            std::ranges::fill(sums, Byte{0});
+            for (int i = 0; i < run; ++i) Add(higher.data() + i, width, sums.data());
+            FindRuns(sums.data(), higher.data(), width, enough_, runs.data());
+            rows_.push_back({-1, -1});
+            const auto* first = static_cast<const Byte*>(std::memchr(runs.data(), 1, columns));
+            if (!first) continue;
+            std::ranges::copy(runs, Row(y) + run / 2);
+            int last = static_cast<int>(runs.rend() - std::find(runs.rbegin(), runs.rend(), 1)) + run - 2;
+            while (!higher[static_cast<std::size_t>(last)]) --last;
+            rows_.back() = {static_cast<int>(first - runs.data()), last};
+        }
+    }
+
+    // The first and the last place; -1 where there is none.
+    Ends InRow(int y) const { return rows_[static_cast<std::size_t>(y)]; }
+    Ends InColumn(int x) const { return {FindInColumn(x, 0, 1), FindInColumn(x, lines_ - 1, -1)}; }
+
+  private:
+    Byte* Row(int y) { return solid_.data() + static_cast<std::size_t>(y) * padded_; }
+    bool IsSolid(int x, int y) const {
+        return solid_[static_cast<std::size_t>(y) * padded_ + static_cast<std::size_t>(x)];
+    }
+
+    int FindInColumn(int x, int from, int step) const {
+        for (int y = from, left = lines_ - run_; left >= 0; y += step, --left) {
+            if (!IsSolid(x, y)) continue;
+            int count = 0;
+            for (int i = 0; i < run_; ++i) count += IsSolid(x, y + i * step);
+            if (count >= enough_) return y;
+        }
+        return -1;
+    }
+
+    const int run_;
+    const Byte enough_;
+    const int lines_;
+    const std::size_t padded_;
+    Bytes solid_;  // what belongs to a run of its row
+    std::vector<Ends> rows_;
+};
+
 }  // namespace
 
 void BackingContrast::ReadRow(int y, std::uint8_t* contrast) const {
@@ -141,7 +201,6 @@ int BackingContrast::At(int x, int y) const {
     return std::max({of(row[3 * x]), of(row[3 * x + 1]), of(row[3 * x + 2])});
 }
 
-// Up to 1.5 mm is dust, be it as high as the page: it is seen as a line beside the paper.
 std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dotsPerInch, int accuracy) {
     const PixelRows& image = contrast.Image();
     const int step =
@@ -150,58 +209,33 @@ std::optional<PageOutline> FindOutline(const BackingContrast& contrast, int dots
     const SmallPicture picture(contrast, step);
     const std::optional<int> limit = LimitOfBacking(picture);
     if (!limit || *limit >= 255) return std::nullopt;
-    const int run = std::max(2, static_cast<int>(std::ceil(dotsPerInch * 1.5 / 25.4 / step)));
-    const Byte enough = static_cast<Byte>(run > 3 ? run - 1 : run);  // noise may leave gaps
+    const Solids solids(picture, *limit,
+                        std::max(2, static_cast<int>(std::ceil(dotsPerInch * 1.5 / 25.4 / step))));
 
     PageOutline outline{.step = step, .edges = {}, .beyond = {}};
-    const auto note = [&](PageSide side, int x, int y) {
-        const auto index = static_cast<std::size_t>(side);
-        const bool isLevel = IsLevel(side);
-        const int depth = isLevel ? y : x, last = (isLevel ? picture.lines : picture.width) - 1;
-        const bool isAtBorder = depth == (Inwards(side) > 0 ? 0 : last);
-        (isAtBorder ? outline.beyond : outline.edges)[index].push_back(
-            {static_cast<float>(isLevel ? x : -y), static_cast<float>(depth)});
+    const auto note = [&](PageSide side, int along, int across, int size) {
+        const bool isAtBorder = across == (Inwards(side) > 0 ? 0 : size - 1);
+        (isAtBorder ? outline.beyond : outline.edges)[side].push_back(
+            {static_cast<float>(along), static_cast<float>(across)});
     };
-
-    const int width = picture.width;
-    const auto columns = static_cast<std::size_t>(width), padded = columns + static_cast<std::size_t>(run);
-    Bytes higher(padded), sums(columns), runs(columns);
-    Bytes solid(padded * static_cast<std::size_t>(picture.lines));  // what belongs to a run of its row
-    const auto solidRow = [&](int y) { return solid.data() + static_cast<std::size_t>(y) * padded; };
-    int left = width, right = 0;
+    int left = picture.width, right = -1;
     for (int y = 0; y < picture.lines; ++y) {
-        FindHigher(picture.Row(y), width, static_cast<Byte>(*limit), higher.data());
-        std::ranges::fill(sums, Byte{0});
-        for (int i = 0; i < run; ++i) Add(higher.data() + i, width, sums.data());
-        FindRuns(sums.data(), higher.data(), width, enough, runs.data());
-        const auto* first = static_cast<const Byte*>(std::memchr(runs.data(), 1, columns));
-        if (!first) continue;
-        std::copy(runs.begin(), runs.end(), solidRow(y) + run / 2);
-        int end = static_cast<int>(std::find(runs.rbegin(), runs.rend(), 1).base() - runs.begin()) + run - 1;
-        while (!higher[static_cast<std::size_t>(end - 1)]) --end;
-        const int begin = static_cast<int>(first - runs.data());
-        note(PageSide::Left, begin, y);
-        note(PageSide::Right, end - 1, y);
-        left = std::min(left, begin);
-        right = std::max(right, end);
+        const auto [first, last] = solids.InRow(y);
+        if (first < 0) continue;
+        note(PageLeft, -y, first, picture.width);
+        note(PageRight, -y, last, picture.width);
+        left = std::min(left, first);
+        right = std::max(right, last);
     }
-    const auto findRun = [&](int x, int from, int step) {  // -1: there is none
-        for (int y = from, left = picture.lines - run; left >= 0; y += step, --left) {
-            if (!solidRow(y)[x]) continue;
-            int count = 0;
-            for (int i = 0; i < run; ++i) count += solidRow(y + i * step)[x];
-            if (count >= enough) return y;
-        }
-        return -1;
-    };
-    for (int x = left; x < right; ++x) {
-        const int top = findRun(x, 0, 1), bottom = findRun(x, picture.lines - 1, -1);
-        if (top < 0 || bottom < 0) continue;
-        note(PageSide::Top, x, top);
-        note(PageSide::Bottom, x, bottom);
+    for (int x = left; x <= right; ++x) {
+        const auto [first, last] = solids.InColumn(x);
+        if (first < 0 || last < 0) continue;
+        note(PageTop, x, first, picture.lines);
+        note(PageBottom, x, last, picture.lines);
     }
     constexpr std::size_t leastEdge = 16;  // places
-    const bool isPage = outline.edges[0].size() + outline.beyond[0].size() >= leastEdge &&
-                        outline.edges[2].size() + outline.beyond[2].size() >= leastEdge;
-    return isPage ? std::optional(std::move(outline)) : std::nullopt;
+    const auto isLong = [&](PageSide side) {
+        return outline.edges[side].size() + outline.beyond[side].size() >= leastEdge;
+    };
+    return isLong(PageTop) && isLong(PageLeft) ? std::optional(std::move(outline)) : std::nullopt;
 }

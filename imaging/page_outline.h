@@ -7,13 +7,13 @@
 #include "imaging/line_angle.h"
 #include "imaging/turn_upright.h"
 
-enum class PageSide : std::size_t { Top, Bottom, Left, Right };
-inline constexpr std::array pageSides{PageSide::Top, PageSide::Bottom, PageSide::Left, PageSide::Right};
+enum PageSide : std::size_t { PageTop, PageBottom, PageLeft, PageRight };
+inline constexpr std::array pageSides{PageTop, PageBottom, PageLeft, PageRight};
 constexpr bool IsLevel(PageSide side) {
-    return side == PageSide::Top || side == PageSide::Bottom;
+    return side == PageTop || side == PageBottom;
 }
 constexpr int Inwards(PageSide side) {
-    return side == PageSide::Top || side == PageSide::Left ? 1 : -1;
+    return side == PageTop || side == PageLeft ? 1 : -1;
 }
 
 // A byte a dot that tells how far it is from the backing: in one direction, or from what is known of it in both.

@@ -103,7 +103,7 @@ double FitEdges(std::array<Edge, 4>& edges, double slope, double tolerance) {
         isLast = tolerance <= closest;
         std::array<LineFit, 4> fits;
         double slopes = 0, weights = 0;
-        for (std::size_t side = 0; side < edges.size(); ++side) {
+        for (const PageSide side : pageSides) {
             LineFit& fit = fits[side];
             for (const LineDot& dot : edges[side].dots)
                 if (edges[side].Distance(dot, slope) <= std::max(tolerance, closest))
@@ -113,17 +113,30 @@ double FitEdges(std::array<Edge, 4>& edges, double slope, double tolerance) {
             weights += fit.Weight();
         }
         if (weights > 0) slope = slopes / weights;
-        for (std::size_t side = 0; side < edges.size(); ++side)
+        for (const PageSide side : pageSides)
             if (fits[side].Count() > 0) edges[side].offset = fits[side].OffsetFor(slope);
     }
     return slope;
+}
+
+TurnedArea AreaBetween(const std::array<Edge, 4>& edges, double slope) {
+    const double angle = std::atan(slope), cosine = std::cos(angle), sine = std::sin(angle);
+    const auto placeOf = [&](PageSide side) { return edges[side].offset * cosine; };
+    const double left = placeOf(PageLeft), right = placeOf(PageRight);
+    const double top = placeOf(PageTop), bottom = placeOf(PageBottom);
+    const double across = (left + right) / 2, down = (top + bottom) / 2;
+    return {.middleX = across * cosine - down * sine,
+            .middleY = across * sine + down * cosine,
+            .width = static_cast<int>(std::lround(right - left)) + 1,
+            .lines = static_cast<int>(std::lround(bottom - top)) + 1,
+            .angle = angle / degree};
 }
 
 // Where a corner is missing, the outline runs straight from one edge to the other. Dark print wouldn't.
 TornCorner FindTornCorner(const TurnedArea& page, const PageOutline& outline, bool isRight, bool isBottom) {
     constexpr std::size_t least = 4;  // places
     const double angle = page.angle * degree, cosine = std::cos(angle), sine = std::sin(angle);
-    const auto side = static_cast<std::size_t>(isBottom ? PageSide::Bottom : PageSide::Top);
+    const PageSide side = isBottom ? PageBottom : PageTop;
     const double step = outline.step;
     std::vector<std::pair<double, double>> dots;  // away from the corner, and from the edge
     for (const LineDot& dot : outline.edges[side]) {
@@ -183,26 +196,16 @@ std::optional<FoundPage> Find(const BackingContrast& contrast, int dotsPerInch, 
     const double near = std::tan(FindLineAngle(outline->edges, widest, blur).degrees * degree);
     std::array<Edge, 4> edges;
     for (const PageSide side : pageSides) {
-        const auto index = static_cast<std::size_t>(side);
-        auto edge = FindEdge(outline->edges[index], outline->beyond[index], near, Inwards(side));
+        auto edge = FindEdge(outline->edges[side], outline->beyond[side], near, Inwards(side));
         if (!edge) return std::nullopt;
         Enlarge(*edge, contrast, side, outline->step);
-        edges[index] = std::move(*edge);
+        edges[side] = std::move(*edge);
     }
     const PixelRows& image = contrast.Image();
     double slope = FitEdges(edges, near, 2 * outline->step);
     if (std::abs(slope) * std::max(image.width, image.lines) < leastDrift) slope = 0;
 
-    const double angle = std::atan(slope), cosine = std::cos(angle), sine = std::sin(angle);
-    const auto placeOf = [&](PageSide side) { return edges[static_cast<std::size_t>(side)].offset * cosine; };
-    const double left = placeOf(PageSide::Left), right = placeOf(PageSide::Right);
-    const double top = placeOf(PageSide::Top), bottom = placeOf(PageSide::Bottom);
-    const double across = (left + right) / 2, down = (top + bottom) / 2;
-    const TurnedArea area{.middleX = across * cosine - down * sine,
-                          .middleY = across * sine + down * cosine,
-                          .width = static_cast<int>(std::lround(right - left)) + 1,
-                          .lines = static_cast<int>(std::lround(bottom - top)) + 1,
-                          .angle = angle / degree};
+    const TurnedArea area = AreaBetween(edges, slope);
     if (std::min(area.width, area.lines) < leastSide) return std::nullopt;
     FoundPage page{WithoutHalfDots(area, image)};
     for (std::size_t i = 0; i < page.corners.size(); ++i)

@@ -48,7 +48,7 @@ std::optional<FoundPage> WithAllPrint(const FoundPage& tinted, const PixelRows& 
     constexpr int step = 2;
     const double angle = tinted.angle * std::numbers::pi / 180, cosine = std::cos(angle),
                  sine = std::sin(angle);
-    const double millimetre = dotsPerInch / 25.4, reach = std::hypot(ink.width, ink.lines);
+    const double millimetre = dotsPerInch / 25.4, reach = 2 * std::hypot(ink.width, ink.lines);
     const auto places = static_cast<std::size_t>(2 * reach / millimetre) + 1;
     std::vector<int> across(places),
         down(places);  // printed dots beside it, in each millimetre from the middle on
