@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "imaging/leveret.h"
 #include "imaging/turn_upright.h"
 #include "kit/scan/page_image.h"
 #include "makers/marlpit/marlpit.h"
@@ -64,17 +63,6 @@ BENCHMARK(Turn)
     ->ArgsProduct({{8, 24}, {1, 5}})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
-
-void FindPage(benchmark::State& state) {
-    const PageImage page = DrawPage();
-    auto* find = FindExport<decltype(CalcDetectSkew)>(LoadLibrary("leveret.dll"), "CalcDetectSkew");
-    double angle;
-    PageCorners corners;
-    SIZE size;
-    for (auto _ : state) find(width, lines, width, page.Row(0), &angle, &corners, &size, 1, 0);
-    CountBytes(state, page);
-}
-BENCHMARK(FindPage)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 // The words are those of the driver's modes 4 to 10.
 void MakeBitonal(benchmark::State& state, DWORD mode, DWORD filter, DWORD options = 0) {

@@ -1,4 +1,4 @@
-// Random images and settings for both libraries: torture [seconds] [seed]. Meant for the address sanitizer's
+// Random images and settings for both libraries and the search for pages: torture [seconds] [seed]. Meant for the address sanitizer's
 // build, which ends the program at the first byte out of place. The last line names the seed that brings a
 // fault back.
 #include <chrono>
@@ -7,6 +7,7 @@
 #include <random>
 
 #include "imaging/leveret.h"
+#include "imaging/page_search.h"
 #include "imaging/testing/bitmap.h"
 #include "platform/system/memory.h"
 #include "platform/system/module.h"
@@ -141,6 +142,10 @@ class Torturer {
         FindExport<decltype(CalcDetectSkew)>(leveret, "CalcDetectSkew")(
             width, static_cast<int>(page.record.dwHeight), rowBytes, pixels.data(), &angle, &corners, &size,
             Number(2), static_cast<DWORD>(Number(6) | Number(256) << 16));
+        if (page.record.bitsPixel == 4) return;
+        const PixelRows rows{pixels.data(), static_cast<std::size_t>(rowBytes), width,
+                             static_cast<int>(page.record.dwHeight), page.record.bitsPixel};
+        FindPage(rows, Number(400), Number(2));
     }
 
     void AdjustPlanes() {
