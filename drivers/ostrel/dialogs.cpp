@@ -1,6 +1,7 @@
 // Dialogs show cameras where applications know pictures: both are brought in line when the scanner's settings open and
 // close.
 #include "drivers/ostrel/callbacks.h"
+#include "drivers/ostrel/imprinter.h"
 #include "drivers/ostrel/pictures.h"
 #include "drivers/ostrel/settings.h"
 #include "kit/dialogs/dialog_engine.h"
@@ -180,15 +181,13 @@ LRESULT ChooseSound(SDKDriverBaseC* driver, LPARAM window) {
 
 LRESULT ImprinterStart(SDKDriverBaseC* driver, LPARAM) {
     driver->State().openDialogs |= ImprinterDialog;
-    SDKTagBaseC& format = driver->GetTagByName("ImprinterFormat");
-    driver->GetTagByName("ImprinterInitialValueStr")
-        .SetAscii(std::to_string(driver->GetTagLong("ImprinterInitialValue")));
-    format.SetAscii(format.GetAscii());  // reads what it says by itself
+    SheetImprint(Ostrel(driver), driver->GetTagByName("ImprinterFormat").GetCellAscii()).AdoptFormat();
     return 0;
 }
 
 LRESULT ImprinterExit(SDKDriverBaseC* driver, LPARAM dialog) {
-    if (driver->GetTagLong("ImprinterEnable") && !Attempt(*driver, [&] { Ostrel(driver).CheckImprint(); }))
+    if (driver->GetTagLong("ImprinterEnable") &&
+        !Attempt(*driver, [&] { SheetImprint(Ostrel(driver)).Compile(); }))
         return error::Cancelled;
     driver->State().openDialogs &= ~unsigned{ImprinterDialog};
     return InnerExit(driver, dialog);

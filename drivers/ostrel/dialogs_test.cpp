@@ -11,6 +11,7 @@ using testing::Contains;
 using testing::Field;
 using testing::HasSubstr;
 using testing::SizeIs;
+using testing::StartsWith;
 
 // Of SETDIALOG.
 constexpr int sides = 1010, turn = 1013, frontColour = 1020, frontBitonal = 1021, frontOrder = 1022,
@@ -199,6 +200,36 @@ TEST_F(OstrelDialogs, ATextThatIsTooLongKeepsTheImprintersDialogOpen) {
     char kept[100] = "";
     host->driver.Send(message::GetText, TagParameter(endorser, sizeof kept), kept);
     EXPECT_STREQ(kept, "Paid %05S");
+}
+
+TEST_F(OstrelDialogs, TheImprintersPreviewShowsWhatWillBePrinted) {
+    constexpr int enabled = 1500, text = 1501, begin = 1502, preview = 1512;
+    constexpr struct {
+        const char *begins, *text, *printed;
+    } cases[] = {
+        {"12345", "No %04S", "No 12345\nNo 12346"},
+        {"-5", "No %S", "No 12345"},
+        {"abc", "No %S", "No 12345"},
+        {"1,5", "No %05S", "No 00001"},
+        {"98", "%S %S", "00098 00098"},
+        {"98", "%03S %S", "098 098\n099 099\n100 100"},
+        {"98", "%12S", "Invalid String"},
+        {"98", "%-S", "Invalid String"},
+        {"98", "%*Y", "Invalid String"},
+        {"98", "1 # 2 # 3", "Invalid String"},
+    };
+    Open([&](HWND dialog) {
+        OpenInner(dialog, imprinter, [&](HWND inner) {
+            Click(inner, enabled);
+            for (const auto& [begins, typed, printed] : cases) {
+                Type(inner, begin, begins);
+                Type(inner, text, typed);
+                EXPECT_THAT(Text(inner, preview), StartsWith(printed)) << begins << ", " << typed;
+            }
+            Type(inner, text, "No %S");
+        });
+        Click(dialog, IDOK);
+    });
 }
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "drivers/ostrel/imprinter.h"
 #include "drivers/ostrel/settings.h"
 #include "drivers/ostrel/waiting.h"
 #include "kit/module/catch_error.h"
@@ -113,10 +112,6 @@ void OstrelDriverC::AwaitLamps(int milliseconds, const std::vector<ColdLamp>& re
     } catch (int code) {
         throw code == notYet ? lastError : code;
     }
-}
-
-void OstrelDriverC::CheckImprint() {
-    SheetImprint(*this).Line();
 }
 
 int OstrelDriverC::CurrentWindow() {

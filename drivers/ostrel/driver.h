@@ -23,7 +23,6 @@
 #include "drivers/ostrel/colour_tables.h"
 #include "drivers/ostrel/device.h"
 #include "drivers/ostrel/warm_up.h"
-#include "kit/device/imprint_text.h"
 #include "kit/driver/driver.h"
 #include "kit/settings/standard_settings.h"
 
@@ -51,8 +50,8 @@ struct OstrelTables {
     std::span<const ColourTableFolder> colourTables{};
     bool skipsDamagedTables = true;
     std::span<const LANGID> letterLanguages =
-        languagesOfUsa;                         // where people use Letter paper; elsewhere it is A4
-    std::span<const ImprintElement> imprint{};  // what a printed text may have in it; empty: no imprinter
+        languagesOfUsa;                             // where people use Letter paper; elsewhere it is A4
+    const struct ImprintPlaces* imprint = nullptr;  // where there is an imprinter (imprinter.h)
 };
 
 // A key of the section "Simulate" in setscan.ini: "dunlin.Imprinter", or "Imprinter" for all drivers.
@@ -121,11 +120,6 @@ class OstrelDriverC : public SDKDriverBaseC {
     // Settings that the scanner hears of at once, when the driver has been started and doesn't scan.
     virtual void TellEnergySaver(int /*minutes*/) {}  // 0: never
     virtual void TellHopper(int /*sheets*/) {}        // 0: fed by hand
-    // The user writes this text for the imprinter: what it says by itself goes into `imprintFixes` and the settings.
-    virtual void ReadImprintFormat(const std::string& /*format*/) {}
-    virtual std::string GetImprintPreview() {
-        return {};
-    }  // the first lines that will be printed, or why there are none
 
     virtual std::vector<ScannerFact> Describe() { return {}; }  // for the About box, behind the model's name
 
@@ -140,7 +134,6 @@ class OstrelDriverC : public SDKDriverBaseC {
     LANGID GetLanguage() const;       // in which the scanner and its sheets speak to this user
     bool UsesLetter() const;          // this user
     PageDimensions GetLargestPage();  // that the chosen source takes
-    void CheckImprint();              // throws when what the settings say can't be printed
     void SendEnergySaver();           // while a scanner is there and idle; it may well be asleep
 
     ImprintFixes imprintFixes;

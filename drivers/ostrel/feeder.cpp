@@ -3,11 +3,9 @@
 #include "kit/module/catch_error.h"
 #include "platform/system/time.h"
 
-static constexpr const char* imprintCounters[] = {"ImprinterInitialValue", "ImprinterInitialValueStr"};
-
 void OstrelFeederC::OnStart() {
     OstrelDriverC::OnStart();
-    for (const char* counter : imprintCounters) RecallStored(GetTagByName(counter));
+    RecallStored(GetTagByName("ImprinterInitialValue"));
 }
 
 // The first answer may be that it has been switched on, or that it sleeps: it says what it is all the same.
@@ -92,7 +90,7 @@ std::size_t OstrelFeederC::Receive(std::span<std::uint8_t> room, const SDKMsgDat
 void OstrelFeederC::CountSheet(std::uint32_t number) {
     nextSheet_ = number + 1;
     if (!Scan().IsSheetStart() || !IsOn("ImprinterEnable")) return;
-    for (const char* counter : imprintCounters) StoreForGood(GetTagByName(counter), nextSheet_);
+    StoreForGood(GetTagByName("ImprinterInitialValue"), nextSheet_);
     const auto digits = static_cast<TagLong>(std::to_string(nextSheet_).size());
     if (GetTagLong("ImprinterCounterDigits") < digits)
         StoreForGood(GetTagByName("ImprinterCounterDigits"), digits);

@@ -19,18 +19,6 @@ std::span<const SenseRow<OstrelDeviceC>> FeederSense();
 
 CapabilityTable FeederAbilities();  // OstrelAbilities() and what larger scanners have beside
 
-// What a text for their imprinters may have in it: a counter, three dates and the time.
-inline constexpr ImprintElement feederImprint[] = {
-    {ImprintElement::Counter,
-     ImprintElement::TakesZero | ImprintElement::TakesWidth | ImprintElement::Wraps |
-         ImprintElement::IsLimited,
-     0, "#S"},
-    {ImprintElement::Date, 5, 1, "dY"},
-    {ImprintElement::Date, 6, 2, "dY"},
-    {ImprintElement::Date, 2, 3, "dY"},
-    {ImprintElement::Time, 1, 0, "T"},
-};
-
 struct FeederHabits {
     std::size_t headerLength;         // of the headers before pictures
     std::size_t ordersAnnounce = 0;   // as ScannerItems have it

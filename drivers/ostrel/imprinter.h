@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "drivers/ostrel/driver.h"
+#include "kit/device/imprint_text.h"
 
 namespace error {
 inline constexpr int TooManyMessages = -4701;
@@ -27,27 +28,40 @@ struct ImprintPlaces {
     std::string_view messages;   // one for each text that there may be
     std::size_t longestMessage;  // longer texts become several, if there may be several
     std::size_t most;            // places
+    UINT codePage = 0;           // whose characters can be printed; 0: all
 };
 
 struct ImprintTemplate {
-    std::string places;
-    std::vector<std::u16string> messages;
+    std::string places{};
+    std::vector<std::u16string> messages{};
+    int digits = 0;  // of the counter
 };
 
+// The first line is that of the next sheet.
 class SheetImprint : public ImprintText {
   public:
-    // What "ImprinterFormat" and the settings beside it say.
-    explicit SheetImprint(OstrelDriverC& driver);
+    explicit SheetImprint(OstrelDriverC& driver);  // of "ImprinterFormat"
+    SheetImprint(OstrelDriverC& driver, const std::string& format);
 
-    std::string Line() const;  // throws error::InvalidImprint, error::ImprintTooLong
-    ImprintTemplate Compile(const ImprintPlaces& places) const;
+    ImprintTemplate Compile();  // throws what is wrong with the text, error::InvalidImprint and so on
+    std::string Preview();      // the first five lines, or what is wrong with them
+
+    // What the text says by itself goes into the settings, which can't be changed then.
+    void AdoptFormat();
 
   private:
+    bool Accepts(Item& item, char letter) override;
+    std::string Line();
+    void AddText(std::u16string_view text, ImprintTemplate& result) const;
+    void AddPlace(char place, ImprintTemplate& result) const;
+
+    OstrelDriverC& driver_;
+    const ImprintPlaces& places_;
     bool isValid_ = false;
+
+    // What the text says; 0: nothing.
+    int writtenDigits_ = 0;
+    bool writesZeros_ = false;
+    int writtenDelimiter_ = 0;
+    int writtenDate_ = 0;
 };
-
-// What a text says by itself goes into the settings, which can't be changed then.
-void AdoptImprintFormat(OstrelDriverC& driver, const std::string& format);
-
-// The next five lines, or what is wrong with them, for who is writing the text.
-std::string PreviewImprint(OstrelDriverC& driver, const ImprintPlaces& places);

@@ -16,6 +16,6 @@ inline constexpr LengthFormat usualLength{"%ld pix", "%.2f in", "%g cm"};
 std::string FormatLength(SettingOwner& driver, SDKRatC inches, SDKRatC dotsPerInch,
                          const LengthFormat& format = usualLength);
 
-// Inches from "8.5", "8 1/2" or "3/4". A unit behind the number counts from now on: "21 cm". Throws -4501 for a text
-// without a number.
+// Inches from a text that SDKRatC::Parse reads. The unit that it names counts from now on: "21 cm". Throws -4501 for a
+// text without a number.
 SDKRatC ParseLength(SettingOwner& driver, std::string_view text, SDKRatC dotsPerInch);

@@ -125,6 +125,8 @@ TEST_F(Ostrel, LengthsAreTypedAsPeopleWriteThem) {
         EXPECT_EQ(WindowText(box(width)), "10 cm");
         type(width, "abc");
         EXPECT_EQ(WindowText(box(width)), "10 cm");
+        type(width, "95 mm");
+        EXPECT_EQ(WindowText(box(width)), "9.5 cm");
         ClickControl(GetDlgItem(dialog, IDOK));
     });
     using ShowDialog = LRESULT(void* driver, LPARAM name);

@@ -2,6 +2,7 @@
 // for that can't be changed then.
 #include <algorithm>
 
+#include "drivers/ostrel/imprinter.h"
 #include "drivers/ostrel/settings.h"
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
@@ -32,25 +33,26 @@ void StoreText(SDKTagBaseC& tag, const std::string& text) {
     if (!InDialog(tag) && !IsUnrestricted(tag)) Set<"ImprinterEnable">(tag, !text.empty());
     tag.Other("ImprinterFormat").SetAscii(text);
 }
-// What is no text yet may become one with the next letter.
-void ReadFormat(SDKTagBaseC& tag) {
-    if (IsOpen<ImprinterDialog>(tag)) CatchError([&] { Driver(tag).ReadImprintFormat(tag.GetCellAscii()); });
+void AdoptFormat(SDKTagBaseC& tag) {
+    if (IsOpen<ImprinterDialog>(tag)) SheetImprint(Driver(tag), tag.GetCellAscii()).AdoptFormat();
 }
 
 std::string FetchPreview(SDKTagBaseC& tag) {
-    return Driver(tag).GetImprintPreview();
+    return SheetImprint(Driver(tag)).Preview();
 }
 
 // ---- The counter
 
-// A number that is typed has its digits.
-void ReadInitialValue(SDKTagBaseC& tag) {
-    if (!IsOpen<ImprinterDialog>(tag)) return;
-    const std::string typed = tag.GetCellAscii();
+std::string FetchInitialValue(SDKTagBaseC& tag) {
+    return std::to_string(tag.Other("ImprinterInitialValue").GetLong());
+}
+// A number that is typed has its digits. What is none changes nothing.
+void TypeInitialValue(SDKTagBaseC& tag, const std::string& typed) {
     std::string_view rest = typed;
-    const std::int64_t value = TakeNumber(rest).value_or(0);
-    Set<"ImprinterInitialValue">(tag, value);
-    const auto digits = static_cast<TagLong>(std::to_string(std::abs(value)).size());
+    const auto value = TakeNumber(rest);
+    if (!IsOpen<ImprinterDialog>(tag) || !value || *value < 0) return;
+    Set<"ImprinterInitialValue">(tag, *value);
+    const auto digits = static_cast<TagLong>(std::to_string(*value).size());
     if (tag.Other("ImprinterCounterDigits").GetLong() < digits) Set<"ImprinterCounterDigits">(tag, digits);
 }
 
@@ -120,14 +122,14 @@ std::span<const Setting> ImprinterSettings() {
         {.id = 1411, .name = "ImprinterStringTag", .type = TypeAscii, .choice = AnyText(""), .declared = HasImprinter,
          .fetch = FetchOtherText<"ImprinterFormat">, .store = StoreText},
         {.name = "ImprinterFormat", .type = TypeAscii, .choice = AnyText(""), .enabled = Prints, .saved = true,
-         .afterStore = ReadFormat},
+         .afterStore = AdoptFormat},
         {.name = "EndorserString1", .type = TypeAscii, .choice = AnyText(""), .enabled = Prints, .fetch = FetchPreview},
         {.id = 1142, .name = "ImprinterType", .choice = One(0), .declared = HasImprinter},
 
         {.id = 1412, .name = "ImprinterInitialValue", .choice = Range(0, 999'999'999), .declared = HasImprinter,
          .saved = true},
         {.name = "ImprinterInitialValueStr", .type = TypeAscii, .choice = AnyText("0"), .saved = true,
-         .afterStore = ReadInitialValue},
+         .fetch = FetchInitialValue, .store = TypeInitialValue, .viewOf = {"ImprinterInitialValue"}},
         {.id = 5420, .name = "ImprinterCounterDigits", .choice = Range(1, 9, 1, 9), .declared = HasImprinter,
          .saved = true},
         {.name = "ImprinterCounterDigitsDialog", .choice = ChoiceOf<"ImprinterCounterDigits">, .fallback = DigitsInUse,

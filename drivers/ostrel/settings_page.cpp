@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "drivers/ostrel/settings.h"
+#include "kit/module/catch_error.h"
 
 using namespace choice;
 using namespace ostrel::rules;
@@ -56,13 +57,9 @@ std::string OverscanText(SDKTagBaseC& tag, SDKRatC border) {
 }
 template <SettingName resolution>
 void SetOverscanText(SDKTagBaseC& tag, const std::string& text) {
-    SDKRatC border = 0;
-    try {
-        border = ParseLength(tag.GetDriver(), text, tag.Other(resolution).GetRat()) * unitsPerInch;
-    } catch (int code) {
-        if (code != error::NothingThere) throw;  // what is no number is no border
-    }
-    tag.SetRat(0, border);
+    SDKRatC border = 0;  // what is no number is no border
+    CatchError([&] { border = ParseLength(tag.GetDriver(), text, tag.Other(resolution).GetRat()); });
+    tag.SetRat(0, border * unitsPerInch);
 }
 
 // ---- Page size

@@ -27,7 +27,7 @@ class SDKComboBoxC final : public ChoiceListControl {
         if (!isOpen_) SDKCustCtrlC::Update();
     }
     void ShowValue() override {
-        if (driver_.IsWholeUpdate() || !Owns(GetFocus())) Refresh();
+        if (driver_.IsWholeUpdate() || !isTyped_) Refresh();
     }
     void ShowUnlisted(const std::string& value) override { SetWindowText(inner_, value.c_str()); }
 

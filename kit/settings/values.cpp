@@ -54,12 +54,12 @@ SDKRatC ReadAmount(Reader& reader, std::int64_t whole) {
     return whole + SDKRatC(numerator, reader.Digits(longestMeasure));
 }
 
-int ReadUnit(Reader& reader, int otherwise) {
+std::optional<int> ReadUnit(Reader& reader) {
     if (reader.Take("\"") || reader.Take("in")) return UnitInches;
     if (reader.Take("cm")) return UnitCentimetres;
     if (reader.Take("pt")) return UnitPoints;
     if (reader.Take("pi")) return UnitDots;
-    return otherwise;
+    return std::nullopt;
 }
 
 std::string Printed(const char* format, double value) {
@@ -70,7 +70,7 @@ std::string Printed(const char* format, double value) {
 
 }  // namespace
 
-SDKRatC SDKRatC::Parse(std::string_view text, int unit, SDKRatC dotsPerInch) {
+SDKRatC SDKRatC::Parse(std::string_view text, int unit, SDKRatC dotsPerInch, int* named) {
     Reader reader{text};
     reader.SkipBlanks();
     const std::int64_t whole = reader.Digits(longestMeasure);
@@ -79,7 +79,9 @@ SDKRatC SDKRatC::Parse(std::string_view text, int unit, SDKRatC dotsPerInch) {
     const SDKRatC amount = ReadAmount(reader, whole);
     reader.SkipBlanks();
     if (reader.Take("mm")) return amount / millimetresPerInch;
-    switch (ReadUnit(reader, unit)) {
+    const std::optional<int> written = ReadUnit(reader);
+    if (written && named) *named = *written;
+    switch (written.value_or(unit)) {
         case UnitCentimetres: return amount * SDKRatC(100, 254);
         case UnitPoints: return amount / 72;
         case UnitDots: return amount / dotsPerInch;

@@ -27,9 +27,9 @@ struct SDKRatC : Rational {
     constexpr SDKRatC Within(std::int64_t largest) const;
     constexpr double ToDouble() const { return double(numerator) / denominator; }
 
-    // Inches from "8 1/2", "8.5in", "21cm", "72pt" or "300pi" (dots). Throws -4501 for a fraction without its
-    // "/".
-    static SDKRatC Parse(std::string_view text, int unit, SDKRatC dotsPerInch);
+    // Inches from "8 1/2", "8.5in", "21cm", "210mm", "72pt" or "300pi" (dots). "named" becomes the unit that the text
+    // names, if it does; "mm" names none. Throws -4501 for a fraction without its "/".
+    static SDKRatC Parse(std::string_view text, int unit, SDKRatC dotsPerInch, int* named = nullptr);
 };
 
 // Units of a measure, the values of the setting "Units".

@@ -83,10 +83,8 @@ void DunlinDriverC::FillImprint(ScannerConfig& page) {
     page.DP_Template = "";
     page.DP_Messages = "";
     if (!IsOn("ImprinterEnable")) return;
-    AdoptImprintFormat(*this, GetTagByName("ImprinterFormat").GetAscii());
-    const SheetImprint imprint(*this);
-    imprint.Line();  // throws what is invalid or too long
-    const ImprintTemplate text = imprint.Compile(dunlinPlaces);
+    SheetImprint(*this).AdoptFormat();
+    const ImprintTemplate text = SheetImprint(*this).Compile();
 
     constexpr int orientations[] = {keep, 0, 1, 2, 3};
     page.DP_Position = Number("ImprinterYOffsetPixel");
@@ -94,7 +92,7 @@ void DunlinDriverC::FillImprint(ScannerConfig& page) {
     Change(page.DP_Orientation, Code(orientations, GetTagLong("ImprinterOrientation")));
     page.DP_DateDelimiter = Number("ImprinterDateDelim");
     page.DP_CountFormat = Number("ImprinterLeadingZeroes");
-    page.DP_PrintWidth = Number("ImprinterCounterDigits");
+    page.DP_PrintWidth = static_cast<std::uint32_t>(text.digits);
     page.SequentialCounter = Number("ImprinterInitialValue");
     page.DP_Template = text.places;
     constexpr std::size_t room = 40;

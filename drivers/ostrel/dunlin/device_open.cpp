@@ -9,6 +9,8 @@ namespace {
 
 constexpr ColourTableFolder colourTables[] = {{150, "94", 94}, {151, "94", 94}, {152, "94", 94}};
 
+constexpr ImprintPlaces imprintPlaces{'C', {"D", "E", "F"}, 'T', 'B', "S23456", 20, 20};
+
 const std::vector<ColdLamp> warmUps = {{error::WarmsForCalibration, 514},
                                        {error::LampsAreCold, 507},
                                        {error::SavesEnergy, 508},
@@ -23,7 +25,7 @@ const OstrelTables& Tables() {
         .sidesHaveOneArea = true,
         .colourTables = colourTables,
         .skipsDamagedTables = false,
-        .imprint = feederImprint};
+        .imprint = &imprintPlaces};
     return tables;
 }
 

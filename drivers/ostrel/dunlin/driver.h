@@ -24,9 +24,6 @@ inline constexpr int TooFewPages = -4813;
 inline constexpr int FoldedCorner = -4814;
 }  // namespace error
 
-// How the scanner's templates name the parts of an imprinted line.
-inline constexpr ImprintPlaces dunlinPlaces{'C', {"D", "E", "F"}, 'T', 'B', "S23456", 20, 20};
-
 inline constexpr int mostAtOnce = 2'097'152;  // bytes of a picture
 
 // The scanner numbers its cameras: 1 and 2 see front and back in black and white, 3 and 4 in colour or grey.
@@ -58,8 +55,6 @@ class DunlinDriverC final : public OstrelFeederC {
     // configuration.cpp
     void TellEnergySaver(int minutes) override;
     void TellHopper(int sheets) override;
-    void ReadImprintFormat(const std::string& format) override { AdoptImprintFormat(*this, format); }
-    std::string GetImprintPreview() override { return PreviewImprint(*this, dunlinPlaces); }
 
     // Before the first sheet: scan_start.cpp
     void DevStartBatch() override;

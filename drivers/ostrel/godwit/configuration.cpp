@@ -59,21 +59,18 @@ void GodwitDriverC::FillImprint(ScannerConfig& page) {
     page.DP_PrintWidth = static_cast<std::uint32_t>(usual.DP_PrintWidth);
     page.DP_Message = page.DP_Template = "";
     if (!IsOn("ImprinterEnable")) return;
-    AdoptImprintFormat(*this, GetTagByName("ImprinterFormat").GetAscii());
-    const SheetImprint imprint(*this);
-    imprint.Line();  // throws what is invalid or too long
-    const ImprintTemplate text = imprint.Compile(godwitPlaces);
+    SheetImprint(*this).AdoptFormat();
+    const ImprintTemplate text = SheetImprint(*this).Compile();
 
-    constexpr UINT western = 1252;
     page.DP_Position = Number("ImprinterYOffsetPixel");
     page.DP_Font = GetTagByName("ImprinterFont").GetAscii() != "Normal";
     page.DP_Orientation = GetTagLong("ImprinterOrientation") != 1;
     page.DP_DateDelimiter = Number("ImprinterDateDelim");
     page.DP_CountFormat = Number("ImprinterLeadingZeroes");
-    page.DP_PrintWidth = Number("ImprinterCounterDigits");
+    page.DP_PrintWidth = static_cast<std::uint32_t>(text.digits);
     page.DP_CounterStart = Number("ImprinterInitialValue");
     page.DP_Template = text.places;
-    if (!text.messages.empty()) page.DP_Message = Narrow(text.messages.front(), western);
+    if (!text.messages.empty()) page.DP_Message = Narrow(text.messages.front(), printedPage);
 }
 
 // Counts at once, even if the scanner has to wake up for it.

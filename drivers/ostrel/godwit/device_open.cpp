@@ -15,6 +15,10 @@ constexpr int unitsPerInch = 1200;
 
 constexpr ColourTableFolder colourTables[] = {{150, "65", 65}};
 
+// The scanner's own date has the month first; others are made of day, month and year.
+constexpr ImprintPlaces imprintPlaces{'S', {"Y", "ABC", "CBA"}, 'T', ' ',
+                                      "1", longestImprint,      19,  printedPage};
+
 const std::vector<ColdLamp> warmUps = {
     {error::SavesEnergy, 507}, {error::LampsAreCold, 507}, {error::LampsUnsteady, 511}};
 
@@ -26,7 +30,7 @@ const OstrelTables& Tables() {
         .cropping = {.fixed = 0, .automatic = 1, .aggressive = 2, .relative = 3, .fixedIsOne = false},
         .colourTables = colourTables,
         .letterLanguages = languagesOfNorthAmerica,
-        .imprint = feederImprint};
+        .imprint = &imprintPlaces};
     return tables;
 }
 

@@ -22,9 +22,7 @@ inline constexpr int LampsNotReady = -4817;
 inline constexpr int LampsUnsteady = -4818;
 }  // namespace error
 
-// How the scanner's templates name the parts of an imprinted line. Its own date has the month first; others are made of day,
-// month and year.
-inline constexpr ImprintPlaces godwitPlaces{'S', {"Y", "ABC", "CBA"}, 'T', ' ', "1", longestImprint, 19};
+inline constexpr UINT printedPage = 1252;  // the code page of its imprinter
 
 class GodwitDriverC final : public OstrelFeederC {
   public:
@@ -41,8 +39,6 @@ class GodwitDriverC final : public OstrelFeederC {
 
     // configuration.cpp
     void TellEnergySaver(int minutes) override;
-    void ReadImprintFormat(const std::string& format) override { AdoptImprintFormat(*this, format); }
-    std::string GetImprintPreview() override { return PreviewImprint(*this, godwitPlaces); }
 
     // calibration.cpp
     const char* GetCalibration() override;

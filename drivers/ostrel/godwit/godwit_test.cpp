@@ -309,6 +309,7 @@ TEST_F(Godwit, PrintsOnEachSheetAndCountsOn) {
     ExpectCantPrint("This line has more than forty letters in it.",
                     "exceeds maximum length of 40 characters");
     ExpectCantPrint("one # two", "Only 1 message string is allowed");
+    ExpectCantPrint("日本 #", "Imprinter string is invalid.");
 }
 
 // ---- Trouble

@@ -116,7 +116,6 @@ void GodwitDriverC::KeepControlLines(const ImageHeader& header) {
 }
 
 void GodwitDriverC::TakeOver(const ImageHeader& header) {
-    constexpr UINT western = 1252;
     const std::string_view printed = header.PrintString.Text();
     page_.width = static_cast<LONG>(header.Width);
     page_.length = static_cast<LONG>(header.Length);
@@ -124,7 +123,7 @@ void GodwitDriverC::TakeOver(const ImageHeader& header) {
     page_.bits = header.BitsPerPixel;
     page_.number = static_cast<LONG>(header.Counter);
     page_.patch = header.PatchType;
-    page_.imprint = Narrow(Widen(printed.substr(0, printed.find('\0')), western));
+    page_.imprint = Narrow(Widen(printed.substr(0, printed.find('\0')), printedPage));
     bytesLeft_ = header.ImageLength;
     CountSheet(header.Counter);
 }

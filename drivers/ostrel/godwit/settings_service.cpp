@@ -13,7 +13,7 @@ SDKChoiceBaseC ImprinterSides(SDKTagBaseC& tag) {
 }
 constexpr Condition canPrint = All<Has<&OstrelFeatures::hasImprinter>, ScansFromFeeder>;
 
-SDKChoiceBaseC ImprintPlaces(SDKTagBaseC& tag) {
+SDKChoiceBaseC PrinterPlaces(SDKTagBaseC& tag) {
     constexpr int closest = 420;  // 1/1200 inch
     return PlacesOnPage(tag, closest).Default(closest);
 }
@@ -56,7 +56,7 @@ std::span<const Setting> GodwitServiceSettings() {
         {.name = "ImprinterText6", .type = TypeAscii, .keys = {"ImprinterSide"}, .choice = AnyText(""),
          .enabled = IsOn<"ImprinterEnable">, .saved = true},
         {.name = "ImprinterLeadingZeroes", .keys = {"ImprinterSide"}},
-        {.name = "ImprinterYOffsetPixel", .keys = {"ImprinterSide"}, .choice = ImprintPlaces},
+        {.name = "ImprinterYOffsetPixel", .keys = {"ImprinterSide"}, .choice = PrinterPlaces},
         {.name = "ImprinterDateDelim", .keys = {"ImprinterSide"}},
         {.name = "ImprinterCounterDigits", .keys = {"ImprinterSide"}},
         {.name = "ImprinterInitialValue", .keys = {"ImprinterSide"}, .enabled = IsOn<"ImprinterEnable">},
