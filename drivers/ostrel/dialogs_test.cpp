@@ -202,6 +202,16 @@ TEST_F(OstrelDialogs, ATextThatIsTooLongKeepsTheImprintersDialogOpen) {
     EXPECT_STREQ(kept, "Paid %05S");
 }
 
+TEST_F(OstrelDialogs, DefaultsAreThoseOfANewDriver) {
+    Open([](HWND dialog) { Click(dialog, IDOK); });
+    const std::string before = Settings();
+    Open([](HWND dialog) {
+        Click(dialog, defaults);
+        Click(dialog, IDOK);
+    });
+    EXPECT_EQ(Settings(), before);
+}
+
 TEST_F(OstrelDialogs, TheImprintersPreviewShowsWhatWillBePrinted) {
     constexpr int enabled = 1500, text = 1501, begin = 1502, preview = 1512;
     constexpr struct {

@@ -174,7 +174,7 @@ std::span<const Setting> FeedingSettings() {
          .texts = {{0, "Low"}, {1, "Low"}, {2, "Medium"}, {3, "High"}, {anyOther, "Invalid Value"}}},
         {.id = 5318, .name = "OSKADFThickness", .choice = Sensitivities,
          .declared = Has<&OstrelFeatures::measuresThickness>, .enabled = Has<&OstrelFeatures::measuresThickness>,
-         .fetch = FetchSensitivity, .store = StoreSensitivity},
+         .fetch = FetchSensitivity, .store = StoreSensitivity, .viewOf = {"DFThicknessEnable", "UltrasonicSensitivity"}},
         {.name = "UIDFLength", .choice = List({0, 1}), .enabled = ScansFromFeeder, .fetch = FetchLengthCheck,
          .store = StoreLengthCheck, .viewOf = {"DFLength"}},
         {.name = "UIDFLengthAutoSet", .choice = List({0, 1}, 1), .enabled = IsOn<"DFLength">, .fetch = FetchLengthSource,

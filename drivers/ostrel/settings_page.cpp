@@ -101,14 +101,7 @@ SDKRatC FrontResolution(SDKTagBaseC& tag) {
     return tag.GetRat();
 }
 
-// ---- Area. Scanners deliver whole groups of dots: what the user wants is inside
-
-template <Axis axis, SettingName position>
-TagLong FetchExtent(SDKTagBaseC& tag, int element) {
-    const int step = std::max(tag.GetDriver().GetAxisLimits(axis).step, 1);
-    const TagLong end = tag.Other(position).GetLong() % step + StandardFetch(tag, element);
-    return (end + step - 1) / step * step;
-}
+// ---- Area
 
 // Scans are so many sides long, whatever pictures those give; the scanner is asked for whole sheets.
 TagLong FetchPagesOnDemand(SDKTagBaseC& tag, int) {
@@ -210,8 +203,8 @@ std::span<const Setting> PageSettings() {
         {.name = "ImageLengthInch", .keys = {"Window"}},
         {.name = "XPosition", .keys = {"Window"}},
         {.name = "YPosition", .keys = {"Window"}},
-        {.name = "ImageWidth", .keys = {"Window"}, .fetch = FetchExtent<Horizontal, "XPosition">},
-        {.name = "ImageLength", .keys = {"Window"}, .fetch = FetchExtent<Vertical, "YPosition">},
+        {.name = "ImageWidth", .keys = {"Window"}},
+        {.name = "ImageLength", .keys = {"Window"}},
         {.name = "PageOnDemand", .choice = Range(0, 65535), .fetch = FetchPagesOnDemand},
 
         {.id = 1403, .name = "DetectPageSize", .keys = {"Window"}, .choice = List({0, 1}), .afterChange = TakeWholePage},

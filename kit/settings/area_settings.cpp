@@ -389,8 +389,7 @@ ScannedPlace GetScannedPlace(SettingOwner& driver) {
     const PageDimensions page = GetPageDimensions(driver, true);
     const TagLong pageWidth = (page.width * driver.GetTag(tag::XResolution).GetRat()).Whole(),
                   pageLength = (page.length * driver.GetTag(tag::YResolution).GetRat()).Whole();
-    const TagLong right = std::max<TagLong>(pageWidth - left - width, 0),
-                  bottom = std::max<TagLong>(pageLength - top - length, 0);
+    const TagLong right = pageWidth - left - width, bottom = pageLength - top - length;
     enum FirstEdge { Left = 2, Bottom, Right };
     switch (GetSideOrientation(driver)) {
         case Left: return {bottom, left, length, width};

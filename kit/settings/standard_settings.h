@@ -45,6 +45,7 @@ struct PageDimensions {
 // Of the chosen page size, as it lies in the scanner or in the delivered image.
 PageDimensions GetPageDimensions(SettingOwner& driver, bool delivered);
 // The area of the side that "Window" selects, as it lies in the scanner: settings tell where it is on the delivered page.
+// Areas that are larger than the page, of whole groups of dots, may begin before it.
 struct ScannedPlace {
     TagLong left, top, width, length;
 };

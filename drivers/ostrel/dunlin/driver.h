@@ -110,6 +110,7 @@ class DunlinDriverC final : public OstrelFeederC {
     // scan.cpp
     bool IsWanted(const dunlin::ImageHeader& header);
     void TakeOver(const dunlin::ImageHeader& header);
+    void PutFilledLines();
     void OnDoubleFeed() override;
     void LookForFault(const dunlin::ImageHeader& header);
     void TellFault();

@@ -8,6 +8,7 @@
 #include "drivers/ostrel/testing/scans.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
+#include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/sync.h"
 #include "sim/profiles/ostrel.h"
@@ -131,6 +132,35 @@ TEST_F(Dunlin, GivesFourPicturesOfEachSheet) {
     }
 }
 
+// The scanner knows whole groups of dots only: what the user wants is inside.
+TEST_F(Dunlin, SettingsTellHowLargeThePageWillBe) {
+    enum Compression { None = 1, Group4 = 4 };
+    enum FirstEdge { Top = 1, Right = 2 };
+    Start("s195");
+    const struct {
+        ImageKind kind;
+        int dotsPerInch, compression, firstEdge, width, length;
+    } cases[] = {
+        {ImageKind::Colour, 150, None, Top, 1280, 1656},
+        {ImageKind::Lineart, 200, None, Top, 1728, 2200},
+        {ImageKind::Lineart, 200, None, Right, 1704, 2208},
+        {ImageKind::Lineart, 200, Group4, Right, 1700, 2208},
+        {ImageKind::Grey, 100, None, Right, 856, 1120},
+    };
+    for (const auto& [kind, dotsPerInch, compression, firstEdge, width, length] : cases) {
+        SCOPED_TRACE(testing::Message() << dotsPerInch << " dpi, edge " << firstEdge);
+        SetMode(kind);
+        host->Set(tag::XResolution, dotsPerInch);
+        host->Set(tag::Compression, compression);
+        host->Set(tag::ScanOrientation, firstEdge);
+        EXPECT_EQ(host->Get(tag::ImageWidth), width);
+        EXPECT_EQ(host->Get(tag::ImageLength), length);
+        const DeliveredPage page = ScanLetter(kind);
+        EXPECT_EQ(page.tags.at(tag::ImageWidth), width);
+        EXPECT_EQ(page.tags.at(tag::ImageLength), length);
+    }
+}
+
 // ---- What the scanner makes of a sheet
 
 TEST_F(Dunlin, CutsPagesOutAndStraightensThem) {
@@ -145,6 +175,23 @@ TEST_F(Dunlin, CutsPagesOutAndStraightensThem) {
     const DeliveredPage crooked = ScanLetter(ImageKind::Lineart, "askew");
     EXPECT_EQ(crooked.tags.at(setting::SkewDetected), 0);
     EXPECT_GT(crooked.tags.at(tag::ImageLength), page.tags.at(tag::ImageLength));
+}
+
+// What lines are filled up with is no part of the page: black rims would end before it.
+TEST_F(Dunlin, FiltersSeeThePageAlone) {
+    const HMODULE processing = LoadLibrary("processing.dll");
+    ASSERT_GE(FindExport<HRESULT()>(processing, "DllRegisterServer")(), 0);
+    Start("s195");
+    host->Set(setting::DetectPageSize, 1);
+    EXPECT_EQ(ScanLetter(ImageKind::Lineart).tags.at(tag::ImageWidth), 1704);
+    host->Set(tag::FilterParameters, std::string(100, '-').c_str());
+    host->Set(tag::FilterEnabled, 1);
+    for (const auto& [kind, bitsPerPixel] : {std::pair(ImageKind::Lineart, 1), {ImageKind::Colour, 24}}) {
+        const DeliveredPage page = ScanLetter(kind);
+        EXPECT_EQ(page.tags.at(tag::ImageWidth), 1700);
+        EXPECT_EQ(page.data.size(), (1700u * bitsPerPixel + 7) / 8 * 2200);
+    }
+    FindExport<HRESULT()>(processing, "DllUnregisterServer")();
 }
 
 TEST_F(Dunlin, EverySettingChangesThePage) {
@@ -167,7 +214,7 @@ TEST_F(Dunlin, EverySettingChangesThePage) {
         {ImageKind::Colour, setting::CroppingType, 0, 1, "cheque"},
         {ImageKind::Colour, tag::XPosition, 320, 0},
         {ImageKind::Colour, tag::YPosition, 320, 0},
-        {ImageKind::Colour, tag::ImageWidth, 640, 1696},
+        {ImageKind::Colour, tag::ImageWidth, 640, 1728},
         {ImageKind::Colour, tag::ImageLength, 640, 2200},
         {ImageKind::Colour, tag::ScanOrientation, 3, 1},
     };

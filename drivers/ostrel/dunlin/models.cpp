@@ -56,8 +56,6 @@ CapabilityTable DunlinModels() {
         {Of(GreyImage, FastPreviewResolution), 100},
         {Of(ColourImage, FastPreviewResolution), 100},
         {MaximumLength, "26"},
-        {WidthStep, 32},
-        {WidthLimitStep, 32},
         {FeederWord, feeder::Feeder | feeder::Duplex | feeder::BackOnly | feeder::StopsByItself},
         {HostRotation, 0},
         {DeviceRotation, 1},

@@ -150,14 +150,14 @@ void DunlinDriverC::SendWindowTags() {
     SDKDriverBaseC::SendWindowTags();
     const auto put = [&](const char* setting, LONG value) { PutTag(GetTagByName(setting).GetId(), value); };
     const bool isColour = page_.bitsPerPixel >= 24, isBitonal = !isColour && page_.bitsPerPixel != 8;
-    constexpr LONG group = 8;  // pixels that lines are filled up to
     PutTag(tag::XResolution, Rational{page_.resolution, 1});
     PutTag(tag::YResolution, Rational{page_.resolution, 1});
     PutTag(tag::BitsPerSample, isBitonal ? 1 : 8);
     PutTag(tag::SamplesPerPixel, isColour ? 3 : 1);
     if (isBitonal) PutTag(tag::PhotometricInterpretation, 0);
-    PutTag(tag::ImageWidth, page_.compression == 1 ? (page_.width + group - 1) / group * group : page_.width);
+    PutTag(tag::ImageWidth, page_.width);
     PutTag(tag::ImageLength, page_.length);
+    if (page_.compression == 1) PutFilledLines();
     PutTag(tag::Compression, page_.compression);
 
     put("SkewDetected", page_.isStraightened);
@@ -171,6 +171,13 @@ void DunlinDriverC::SendWindowTags() {
     PutTag(colourAmount, page_.colourAmount);
     PutTag(colourThreshold, page_.colourThreshold);
     put("DFDetectStatus", isDoubleFeed_);
+}
+
+// Lines that aren't compressed are filled up to eight pixels. Filters shall not take those for a part of the page.
+void DunlinDriverC::PutFilledLines() {
+    constexpr LONG group = 8;
+    if (IsAnyFilterActive()) return PutTag(tag::LineAlignment, LONG{page_.bitsPerPixel});
+    PutTag(tag::ImageWidth, (page_.width + group - 1) / group * group);
 }
 
 // ---- The picture

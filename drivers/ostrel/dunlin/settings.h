@@ -15,4 +15,7 @@ namespace dunlin {
 // Beside black paper nothing marks the edges of a page: areas are fixed before a white background.
 inline constexpr Condition hasWhiteBackground = ostrel::rules::Has<&OstrelFeatures::hasWhiteBackground>;
 
+// Along an axis of the delivered page, when so many dots are wanted: what the user wants is inside (window.cpp).
+TagLong GetDotsToCome(SettingOwner& driver, Axis axis, TagLong wanted);
+
 }  // namespace dunlin

@@ -54,6 +54,20 @@ void ShareBorder(SDKTagBaseC& tag) {
     TakeWholePage(tag);
 }
 
+// ---- Area
+
+template <Axis axis, SettingName position>
+SDKChoiceBaseC DotsOffered(SDKTagBaseC& tag) {
+    const Extent<int> limits = tag.GetDriver().GetAxisLimits(axis);
+    const auto toCome = [&](TagLong dots) { return GetDotsToCome(tag.GetDriver(), axis, dots); };
+    const TagLong most = toCome(limits.maximum - tag.Other(position).GetLong());
+    return Range(toCome(limits.minimum), most, 1, most);
+}
+template <Axis axis>
+TagLong FetchDots(SDKTagBaseC& tag, int element) {
+    return GetDotsToCome(tag.GetDriver(), axis, StandardFetch(tag, element));
+}
+
 // ---- Cropping
 
 SDKRatC FixedIfWhite(SDKTagBaseC& tag) {
@@ -147,8 +161,10 @@ std::span<const Setting> DunlinPictureSettings() {
         {.name = "ImageLengthInch", .keys = {"Window", "SubWindow"}},
         {.name = "XPosition", .keys = {"Window", "SubWindow"}},
         {.name = "YPosition", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageWidth", .keys = {"Window", "SubWindow"}},
-        {.name = "ImageLength", .keys = {"Window", "SubWindow"}},
+        {.name = "ImageWidth", .keys = {"Window", "SubWindow"}, .choice = DotsOffered<Horizontal, "XPosition">,
+         .fetch = FetchDots<Horizontal>},
+        {.name = "ImageLength", .keys = {"Window", "SubWindow"}, .choice = DotsOffered<Vertical, "YPosition">,
+         .fetch = FetchDots<Vertical>},
 
         {.name = "Binarization", .choice = List({-1, 0, 1, 2, 3})},
         {.name = "ATP", .afterStore = KeepValue},

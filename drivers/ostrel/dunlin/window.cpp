@@ -3,22 +3,34 @@
 #include <map>
 
 #include "drivers/ostrel/dunlin/driver.h"
-#include "drivers/ostrel/settings.h"
+#include "drivers/ostrel/dunlin/settings.h"
 
 using namespace dunlin;
 
 namespace {
 
-constexpr std::uint32_t unitsPerInch = 1200;
+constexpr TagLong unitsPerInch = 1200;
 
-// Lengths in whole groups of so many dots.
-std::uint32_t RoundedUp(TagLong dots, std::uint32_t group, std::uint32_t resolution) {
-    const std::uint32_t groups = (static_cast<std::uint32_t>(std::max<TagLong>(dots, 1)) + group - 1) / group;
-    return groups * group * unitsPerInch / resolution;
+// The scanner knows whole groups of dots only.
+constexpr TagLong dotsInLine = 32;
+constexpr TagLong LinesOf(bool isBitonal) {
+    return isBitonal ? 1 : 8;
+}
+constexpr TagLong RoundedDown(TagLong dots, TagLong group) {
+    return dots / group * group;
+}
+constexpr TagLong RoundedUp(TagLong dots, TagLong group) {
+    return RoundedDown(std::max<TagLong>(dots, 1) + group - 1, group);
 }
 
-std::uint32_t RoundedDown(std::uint32_t units, std::uint32_t group, std::uint32_t resolution) {
-    return units * resolution / unitsPerInch / group * group * unitsPerInch / resolution;
+constexpr std::uint32_t ToUnits(TagLong dots, TagLong resolution) {
+    return static_cast<std::uint32_t>(dots * unitsPerInch / resolution);
+}
+
+// The scanner adds them above and below by itself.
+TagLong LinesOfBorder(SettingOwner& driver) {
+    const SDKRatC border = driver.GetTagByName("YOverScanPixel").GetRat();
+    return (border * 2 * driver.GetTag(tag::YResolution).GetRat() / unitsPerInch).Whole();
 }
 
 void Copy(const dunlin::WindowData& from, dunlin::WindowData& to, int camera) {
@@ -35,11 +47,13 @@ void TakeUsualLevels(dunlin::WindowData& window) {
 // Measures at a resolution that the camera has, when the one that they were made for hasn't.
 void ChangeResolution(dunlin::WindowData& window, std::uint32_t resolution) {
     const bool isBitonal = camera::IsBitonal(window.ID);
+    const auto change = [&](SDKCmdC::Dword& extent, TagLong group) {
+        const TagLong dots = extent * static_cast<TagLong>(resolution) / unitsPerInch;
+        extent = ToUnits(std::max(RoundedDown(dots, group), group), resolution);
+    };
     window.XResolution = window.YResolution = resolution;
-    window.ImageWidth = std::max(RoundedDown(window.ImageWidth, isBitonal ? 32 : 16, resolution),
-                                 RoundedUp(1, isBitonal ? 32 : 16, resolution));
-    window.ImageLength = std::max(RoundedDown(window.ImageLength, isBitonal ? 1 : 8, resolution),
-                                  RoundedUp(1, isBitonal ? 1 : 8, resolution));
+    change(window.ImageWidth, isBitonal ? dotsInLine : dotsInLine / 2);
+    change(window.ImageLength, LinesOf(isBitonal));
 }
 
 }  // namespace
@@ -109,42 +123,47 @@ void DunlinDriverC::FillWindow(dunlin::WindowData& window, int camera) {
 
 // ---- The area
 
+TagLong dunlin::GetDotsToCome(SettingOwner& driver, Axis axis, TagLong wanted) {
+    constexpr TagLong uncompressed = 1, filled = 8;  // dots of a line that isn't compressed
+    const SDKRatC resolution = driver.GetTag(tag::XResolution).GetRat();
+    const Capabilities& can = driver.GetCapabilities();
+    const auto most = [&](const Capabilities::Axis& way, TagLong group) {
+        return RoundedDown((way.maximum * resolution).Whole(), group);
+    };
+    if ((axis == Horizontal) != IsQuarterTurned(driver))
+        return std::min(RoundedUp(wanted, dotsInLine), most(can.width, dotsInLine));
+    const TagLong border = LinesOfBorder(driver), group = LinesOf(driver.IsImageType(BitonalImage));
+    const TagLong lines = std::min(RoundedUp(wanted - border, group), most(can.length, group)) + border;
+    const bool isLine = axis == Horizontal && driver.GetTagLong(tag::Compression) == uncompressed;
+    return isLine ? RoundedUp(lines, filled) : lines;
+}
+
 void DunlinDriverC::FillArea(dunlin::WindowData& window, int camera) {
     enum { Automatic, Aggressive, Fixed, Relative };     // "Cropping"
     constexpr std::uint32_t croppings[] = {0, 3, 1, 2};  // ... as the scanner has it
     const TagLong cropping = std::clamp<TagLong>(GetTagLong("Cropping"), Automatic, Relative);
-    const std::uint32_t xResolution = window.XResolution, yResolution = window.YResolution;
-    const std::uint32_t lines = camera::IsBitonal(camera) ? 1 : 8;  // that belong together
-    constexpr std::uint32_t pixels = 32;
+    const TagLong xResolution = window.XResolution, yResolution = window.YResolution;
+    const TagLong linesInGroup = LinesOf(camera::IsBitonal(camera));
     window.Cropping = croppings[cropping];
     if (cropping == Automatic || cropping == Aggressive) {  // any area will do
-        window.ImageWidth = RoundedUp(4 * xResolution, pixels, xResolution);
-        window.ImageLength = RoundedUp(4 * yResolution, 8, yResolution);
+        window.ImageWidth = ToUnits(RoundedUp(4 * xResolution, dotsInLine), xResolution);
+        window.ImageLength = ToUnits(RoundedUp(4 * yResolution, LinesOf(false)), yResolution);
         return;
     }
 
     const ScannedPlace area = GetScannedPlace(*this);
-    const auto overscan = static_cast<std::uint32_t>(GetTagByName("YOverScanPixel").GetRat().Whole());
-    const auto units = [](TagLong dots, std::uint32_t resolution) {
-        return static_cast<std::uint32_t>(dots) * unitsPerInch / resolution;
-    };
-    window.Overscan = overscan;
-    window.ULX = units(area.left, xResolution);
-    window.ULY = units(area.top, yResolution);
-    if (cropping == Fixed) {  // paper goes through in the middle
-        const auto page = static_cast<std::uint32_t>((GetPageDimensions(*this, false).width * 1200).Whole());
-        window.ULX = window.ULX + (widest_ - std::min(page, widest_)) / 2;
-    }
-    window.ImageWidth =
-        std::min(RoundedUp(area.width, pixels, xResolution), RoundedDown(widest_, pixels, xResolution));
-    if (window.ULX + window.ImageWidth > widest_ && window.ULX > 0)
-        window.ULX = (widest_ - window.ImageWidth) / 2;
+    window.Overscan = static_cast<std::uint32_t>(GetTagByName("YOverScanPixel").GetRat().Whole());
+    window.ImageWidth = ToUnits(area.width, xResolution);
+    window.ImageLength = ToUnits(RoundedDown(area.length - LinesOfBorder(*this), linesInGroup), yResolution);
 
-    // The scanner adds the overscan above and below by itself.
-    const TagLong ownLines = area.length - 2 * static_cast<TagLong>(overscan * yResolution / unitsPerInch);
-    window.ULY = std::min<std::uint32_t>(window.ULY, longest_ - unitsPerInch / 10);
-    window.ImageLength = std::min(RoundedUp(ownLines, lines, yResolution),
-                                  RoundedDown(longest_ - window.ULY, lines, yResolution));
+    TagLong left = area.left * unitsPerInch / xResolution, top = area.top * unitsPerInch / yResolution;
+    if (cropping == Fixed)  // paper goes through in the middle
+        left += (widest_ - (GetPageDimensions(*this, false).width * unitsPerInch).Whole()) / 2;
+    const auto within = [](TagLong begin, TagLong extent, TagLong way) {
+        return static_cast<std::uint32_t>(std::clamp<TagLong>(begin, 0, std::max<TagLong>(way - extent, 0)));
+    };
+    window.ULX = within(left, window.ImageWidth, widest_);
+    window.ULY = within(top, window.ImageLength, longest_);
 }
 
 // ---- The image
