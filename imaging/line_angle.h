@@ -14,6 +14,6 @@ struct LineAngle {
     double gain = 1;  // how much sharper the lines are than upright ones
 };
 
-// The angle at which the dots make the sharpest lines, up to `widest` degrees to either side. Each group has lines of its own.
-// `blur`: how wide lines may look at first; a few times less than they are apart.
+// The angle at which the dots make the sharpest lines, up to `widest` degrees to either side. Each group has lines of its
+// own. `blur`: how wide lines may look at first; a few times less than they are apart.
 LineAngle FindLineAngle(std::span<const LineDots> groups, double widest, float blur);

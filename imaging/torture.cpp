@@ -1,6 +1,6 @@
-// Random images and settings for both libraries and the search for pages: torture [seconds] [seed]. Meant for the address sanitizer's
-// build, which ends the program at the first byte out of place. The last line names the seed that brings a
-// fault back.
+// Random images and settings for both libraries and the search for pages: torture [seconds] [seed]. Meant for the address
+// sanitizer's build, which ends the program at the first byte out of place. The last line names the seed that brings a fault
+// back.
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
