@@ -54,6 +54,8 @@ class SDKDevC {
     virtual void BeginConnections() { noneOffered_ = false; }
     virtual bool NextConnection(std::string& text, std::string& description);
     virtual void EndConnections() {}
+    // The last one is a scanner of the driver's, whatever it says of itself.
+    virtual bool IsKnownByName() const { return false; }
 
     // Compares the scanner's INQUIRY data with two hexadecimal digits a byte, wherever the mask has a '1'.
     virtual bool MatchInquiry(const std::string& /*pattern*/, const std::string& /*mask*/, int /*length*/) {

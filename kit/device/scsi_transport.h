@@ -75,7 +75,7 @@ class SDKScsiC : public SDKDevC {
     // The scanner's INQUIRY data, 111 bytes at most; valid until the next call.
     std::span<const std::uint8_t> Inquiry(int length);
 
-    std::size_t GetMaxTransferLength() const { return maxTransfer_; }
+    virtual std::size_t GetMaxTransferLength() const { return maxTransfer_; }
     const ScannerAddress& GetAddress() const { return address_; }
 
     // Memory of the adapter's own choice, freed by Close. False when it has none.

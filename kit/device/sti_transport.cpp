@@ -147,7 +147,8 @@ bool SDKSTIPassthroughC::Answers(const StiScanner& scanner) {
     noDevice_ = hasAnswered_ = false;
     if (!Io().Open(scanner, 0)) return habits_.listsBusyScanners;
     const bool needsNoInquiry = !AsksAlways() && (!habits_.speaksScsi || Io().IsHighSpeed());
-    hasAnswered_ = !needsNoInquiry && Probe(AsksAlways() ? wholeInquiry : askedInquiry);
+    hasAnswered_ =
+        habits_.speaksScsi && Probe(AsksAlways() ? wholeInquiry : askedInquiry);  // which model is it?
     Io().Close();
     return needsNoInquiry || hasAnswered_;
 }
@@ -186,6 +187,10 @@ void SDKSTIPassthroughC::Execute(std::span<const std::uint8_t> command, std::spa
         ClearUnread(data, missing_);
     }
     std::ranges::copy(status.sense, sense_.begin());
+    if (io_->HasTimedOut()) {
+        Judge(error::TimedOut, nullptr);
+        return;
+    }
     const CommandStatus end{.request = static_cast<int>(status.status)};
     Judge(0, &end);
 }
@@ -207,9 +212,15 @@ int SDKSTIPassthroughC::MapStatus(int code, const CommandStatus* status) {
     }
 }
 
-bool SDKSTIPassthroughC::IsHighSpeed() {
+bool SDKSTIPassthroughC::IsHighSpeed() const {
     const std::lock_guard lock(CommandLock());
     return stillImage_ && io_ && io_->IsHighSpeed();
+}
+
+std::size_t SDKSTIPassthroughC::GetMaxTransferLength() const {
+    constexpr std::size_t fast = 0x100000, slow = 0x10000;
+    if (!stillImage_ || noDevice_) return SDKScsiC::GetMaxTransferLength();
+    return IsHighSpeed() ? fast : slow;
 }
 
 // ---- Plain bytes

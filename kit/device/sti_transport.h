@@ -40,10 +40,12 @@ class SDKSTIPassthroughC : public SDKScsiC {
     void BeginConnections() override;
     bool NextConnection(std::string& text, std::string& description) override;
     void EndConnections() override;
+    bool IsKnownByName() const override { return stillImage_ && !AsksAlways(); }
     bool MatchInquiry(const std::string& pattern, const std::string& mask, int length) override;
 
     bool IsStillImage() const { return stillImage_; }
-    bool IsHighSpeed();
+    bool IsHighSpeed() const;
+    std::size_t GetMaxTransferLength() const override;
 
     // For scanners that speak a protocol of their own.
     std::size_t ReadBytes(std::span<std::uint8_t> buffer);  // may bring less than asked for

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/system/errors.h"
 #include "platform/system/paths.h"
 #include "platform/system/text.h"
 
@@ -73,12 +74,13 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
     };
     transferred_ = length;  // unless the service says otherwise
     StiStatus status;
+    HRESULT end = S_OK;
     switch (record) {
         case StiRecord::Coded: {
             StiCodedRequest request;
             fill(request);
             request.status = &status;
-            device_->Escape(way, &request, sizeof request, data.data(), length, &transferred_);
+            end = device_->Escape(way, &request, sizeof request, data.data(), length, &transferred_);
             break;
         }
         case StiRecord::Plain: {
@@ -86,7 +88,7 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
             fill(request);
             request.direction = static_cast<StiDirection>(way);
             request.status = &status;
-            device_->Escape(sti::Command, &request, sizeof request, nullptr, 0, &transferred_);
+            end = device_->Escape(sti::Command, &request, sizeof request, nullptr, 0, &transferred_);
             break;
         }
         case StiRecord::Signed: {
@@ -97,12 +99,12 @@ StiStatus ScsiIoTypeSTI::Execute(StiRecord record, std::span<const std::uint8_t>
             request.transferLength = length;
             request.status = &target;
             request.sense = status.sense;
-            const bool sent =
-                SUCCEEDED(device_->Escape(way, &request, sizeof request, nullptr, 0, &transferred_));
-            status.status = !sent ? 0 : target == aspi::Good ? 1 : target == aspi::Busy ? 5 : 4;
+            end = device_->Escape(way, &request, sizeof request, nullptr, 0, &transferred_);
+            status.status = FAILED(end) ? 0 : target == aspi::Good ? 1 : target == aspi::Busy ? 5 : 4;
             break;
         }
     }
+    hasTimedOut_ = end == HRESULT_FROM_WIN32(ERROR_SEM_TIMEOUT);
     return status;
 }
 

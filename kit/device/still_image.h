@@ -38,6 +38,7 @@ class ScsiIoTypeSTI {
     StiStatus Execute(StiRecord record, std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                       Direction direction, int timeout);
     std::size_t Transferred() const { return transferred_; }  // bytes of the last command's data
+    bool HasTimedOut() const { return hasTimedOut_; }         // the last command
     bool IsHighSpeed();  // then it needs no INQUIRY before use and takes large transfers
 
     std::size_t Read(std::span<std::uint8_t> buffer);  // may bring less
@@ -60,5 +61,6 @@ class ScsiIoTypeSTI {
     const StiScanner* launching_ = nullptr;
     ComPtr<IStiDevice> device_;
     DWORD transferred_ = 0;
+    bool hasTimedOut_ = false;
     bool isLocal_ = true;
 };

@@ -156,6 +156,17 @@ TEST(Connections, ByTheirPlaceTellTheScanner) {
     EXPECT_FALSE(device.MatchInquiry("07", "1", 36));
 }
 
+// Fast ones, too, though they are one of the driver's by their names.
+TEST(Connections, TellTheModelWhileTheyAreListed) {
+    TestDevice device;
+    device.BeginConnections();
+    for (std::string text, description; device.NextConnection(text, description);) {
+        EXPECT_TRUE(device.MatchInquiry("06", "1", 36)) << text;
+        EXPECT_FALSE(device.MatchInquiry("07", "1", 36)) << text;
+    }
+    device.EndConnections();
+}
+
 // An application that lists the settings has the scanners looked for, in the middle of its work with one.
 TEST(Connections, AreAsBeforeWhenOthersWereLookedFor) {
     for (const char* connection : {"SCSI 3", "STI - TK-3 USB"}) {
@@ -287,7 +298,7 @@ TEST(Commands, OverStillImageEndAtTheirTimeout) {
         TestDevice device("STI - TK-3 USB", {.record = record});
         device.SetTimeout(50);
         All().usb->StopAnswering();
-        EXPECT_EQ(ErrorOf([&] { device.SendCmd(scsi::TestUnitReadyCDB()); }), error::CheckCondition);
+        EXPECT_EQ(ErrorOf([&] { device.SendCmd(scsi::TestUnitReadyCDB()); }), error::TimedOut);
         All().usb->PlugIn();
         device.SendCmd(scsi::TestUnitReadyCDB());
     }

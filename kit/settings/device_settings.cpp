@@ -54,14 +54,18 @@ std::vector<SDKAsciiChoiceItemC> FindScanners(SettingOwner& driver, const std::s
     const std::vector<ModelName> models = ModelNames();
     std::vector<SDKAsciiChoiceItemC> found;
     const auto add = [&](const std::string& connection, bool isStored) {
-        const bool needsNoInquiry = isStored || NeedsNoInquiry(connection);
-        for (const auto& [model, name] : models) {
+        std::vector<ModelName> fitting = models;
+        if (!isStored && !NeedsNoInquiry(connection)) {
+            std::erase_if(fitting,
+                          [&](const ModelName& model) { return !IsModelThere(driver, model.number); });
+            if (fitting.empty() && device.IsKnownByName()) fitting = models;
+        }
+        for (const auto& [model, name] : fitting) {
             if (found.size() == mostScanners) break;
             if (!wanted.empty() && !EqualNoCase(wanted, name)) continue;
             const std::string text = name + joint + connection;
             const bool isKnown = std::ranges::find(found, text, &SDKAsciiChoiceItemC::text) != found.end();
-            if (!isKnown && (needsNoInquiry || IsModelThere(driver, model)))
-                found.push_back({text, model, isStored});
+            if (!isKnown) found.push_back({text, model, isStored});
         }
     };
     std::string connection, description;

@@ -153,11 +153,11 @@ class OpenedDevice final : public Counted<IStiDevice> {
         }
         if (code == sti::Command && inputLength == 0) inputLength = sizeof(StiRequest);
 
-        const auto count = RunStiCommand(*scanner_, code, {static_cast<std::uint8_t*>(input), inputLength},
-                                         {static_cast<std::uint8_t*>(output), output ? outputLength : 0});
-        if (!count) return End(ERROR_INVALID_PARAMETER);
-        if (returned) *returned = *count;
-        return End(ERROR_SUCCESS);
+        const auto [count, error] =
+            RunStiCommand(*scanner_, code, {static_cast<std::uint8_t*>(input), inputLength},
+                          {static_cast<std::uint8_t*>(output), output ? outputLength : 0});
+        if (returned) *returned = count;
+        return End(error);
     }
 
     HRESULT RawReadData(void* buffer, DWORD* length, void*) override {

@@ -5,6 +5,7 @@
 
 #include "platform/scsi/aspi.h"
 #include "platform/scsi/sti.h"
+#include "platform/system/errors.h"
 
 namespace {
 
@@ -20,8 +21,9 @@ ScsiTransfer TransferOf(StiDirection direction) {
 
 struct Outcome {
     StiStatus status;
-    DWORD transferred = 0;
+    StiCommandEnd end{};
 };
+constexpr StiCommandEnd unknownRecord{.error = ERROR_INVALID_PARAMETER};
 
 Outcome Run(ScsiUnit& scanner, StiDirection direction, std::span<const std::uint8_t> command, Bytes data,
             DWORD timeout) {
@@ -34,7 +36,8 @@ Outcome Run(ScsiUnit& scanner, StiDirection direction, std::span<const std::uint
                                                .transfer = TransferOf(direction),
                                                .data = data,
                                                .timeout = std::chrono::milliseconds(timeout)});
-    outcome.transferred = static_cast<DWORD>(std::min(result.transferred, data.size()));
+    outcome.end.returned = static_cast<DWORD>(std::min(result.transferred, data.size()));
+    if (result.adapterStatus == aspi::CommandTimeout) outcome.end.error = ERROR_SEM_TIMEOUT;
     if (result.adapterStatus == aspi::SelectionTimeout) {
         status.status = 130;
     } else if (result.targetStatus == aspi::Busy) {
@@ -59,27 +62,27 @@ std::span<const std::uint8_t> CommandBytes(const BYTE (&command)[room], std::siz
     return {command, std::min(length, room)};
 }
 
-DWORD RunRequest(ScsiUnit& scanner, const StiRequest& request) {
-    const auto [status, transferred] =
+StiCommandEnd RunRequest(ScsiUnit& scanner, const StiRequest& request) {
+    const auto [status, end] =
         Run(scanner, request.direction, CommandBytes(request.command, request.commandLength),
             {static_cast<std::uint8_t*>(request.data), request.dataLength}, request.timeout);
     if (request.status) *request.status = status;
-    return transferred;
+    return end;
 }
 
-DWORD RunCoded(ScsiUnit& scanner, DWORD code, const StiCodedRequest& request, Bytes output) {
-    const auto [status, transferred] =
+StiCommandEnd RunCoded(ScsiUnit& scanner, DWORD code, const StiCodedRequest& request, Bytes output) {
+    const auto [status, end] =
         Run(scanner, static_cast<StiDirection>(code), CommandBytes(request.command, request.commandLength),
             output, request.timeout);
     if (request.status) *request.status = status;
-    return transferred;
+    return end;
 }
 
-DWORD RunSigned(ScsiUnit& scanner, const StiSignedRequest& request) {
+StiCommandEnd RunSigned(ScsiUnit& scanner, const StiSignedRequest& request) {
     const StiDirection direction = request.direction & 0x40   ? StiDirection::In
                                    : request.direction & 0x80 ? StiDirection::Out
                                                               : StiDirection::None;
-    const auto [status, transferred] =
+    const auto [status, end] =
         Run(scanner, direction, CommandBytes(request.command, request.commandLength),
             {static_cast<std::uint8_t*>(request.data), request.dataLength}, request.timeout);
     if (request.status)
@@ -87,28 +90,28 @@ DWORD RunSigned(ScsiUnit& scanner, const StiSignedRequest& request) {
                           : status.IsBusy()  ? aspi::Busy
                                              : aspi::CheckCondition;
     if (request.sense) std::ranges::copy(status.sense, request.sense);
-    return transferred;
+    return end;
 }
 
 // A caller takes the answer only when its length is that of all data, so what didn't come is zero.
-std::optional<DWORD> RunFlat(ScsiUnit& scanner, Bytes input, Bytes output) {
-    if (input.size() < sizeof(StiFlatHeader) || output.size() < sizeof(StiStatus)) return {};
+StiCommandEnd RunFlat(ScsiUnit& scanner, Bytes input, Bytes output) {
+    if (input.size() < sizeof(StiFlatHeader) || output.size() < sizeof(StiStatus)) return unknownRecord;
     const auto header = Load<StiFlatHeader>(input);
     const Bytes received = output.subspan(sizeof(StiStatus));
     const Bytes sent = input.subspan(sizeof header);
     const Bytes data = header.direction == StiDirection::In ? received : sent;
-    if (header.direction != StiDirection::None && data.size() != header.dataLength) return {};
+    if (header.direction != StiDirection::None && data.size() != header.dataLength) return unknownRecord;
 
-    const auto [status, transferred] = Run(
-        scanner, header.direction, CommandBytes(header.command, header.commandLength), data, header.timeout);
-    if (header.direction == StiDirection::In) std::ranges::fill(data.subspan(transferred), 0);
+    const auto [status, end] = Run(scanner, header.direction,
+                                   CommandBytes(header.command, header.commandLength), data, header.timeout);
+    if (header.direction == StiDirection::In) std::ranges::fill(data.subspan(end.returned), 0);
     std::memcpy(output.data(), &status, sizeof status);
-    return static_cast<DWORD>(output.size());
+    return {static_cast<DWORD>(output.size()), end.error};
 }
 
 }  // namespace
 
-std::optional<DWORD> RunStiCommand(ScsiUnit& scanner, DWORD code, Bytes input, Bytes output) {
+StiCommandEnd RunStiCommand(ScsiUnit& scanner, DWORD code, Bytes input, Bytes output) {
     DWORD first = 0;
     if (input.size() >= sizeof first) std::memcpy(&first, input.data(), sizeof first);
 
@@ -116,8 +119,8 @@ std::optional<DWORD> RunStiCommand(ScsiUnit& scanner, DWORD code, Bytes input, B
         return RunSigned(scanner, Load<StiSignedRequest>(input));
     if (input.size() == sizeof(StiCodedRequest) && first == sizeof(StiCodedRequest) && code <= 2)
         return RunCoded(scanner, code, Load<StiCodedRequest>(input), output);
-    if (code != sti::Command) return {};
+    if (code != sti::Command) return unknownRecord;
     if (!output.empty()) return RunFlat(scanner, input, output);
     if (input.size() == sizeof(StiRequest)) return RunRequest(scanner, Load<StiRequest>(input));
-    return {};
+    return unknownRecord;
 }

@@ -6,7 +6,11 @@
 #include "platform/scsi/scsi_unit.h"
 #include "platform/types.h"
 
-// Carries the command out and writes its status where its sender wants it. The count of output bytes, or
-// nothing when the record isn't one of those in sti.h.
-std::optional<DWORD> RunStiCommand(ScsiUnit& scanner, DWORD code, std::span<std::uint8_t> input,
-                                   std::span<std::uint8_t> output);
+struct StiCommandEnd {
+    DWORD returned = 0;  // output bytes
+    DWORD error = 0;     // ERROR_SEM_TIMEOUT: the scanner hasn't answered in time
+};
+
+// Carries the command out and writes its status where its sender wants it.
+StiCommandEnd RunStiCommand(ScsiUnit& scanner, DWORD code, std::span<std::uint8_t> input,
+                            std::span<std::uint8_t> output);

@@ -50,7 +50,9 @@ void PloverDriverC::OnStart() {
     ClaimScanner();
     if (const DWORD timeout = ReadHiddenSetting("SCSI Timeout"))
         device_.SetTimeout(static_cast<int>(timeout));
-    device_.mostBytes = static_cast<std::size_t>(ReadDriverNumber("MaxTransferBytes"));
+    const std::size_t most = (device_.IsNoDevice() ? 0x10000 : device_.GetMaxTransferLength()) - 32;
+    device_.mostBytes =
+        static_cast<std::size_t>(ReadDriverNumber("MaxTransferBytes", static_cast<int>(most)));
     if (!device_.IsNoDevice()) {
         device_.ResetConnection();
         // One that isn't ready yet can be set up all the same.
