@@ -82,7 +82,7 @@ TEST(Product, IsInstalledScansAndIsRemovedSilently) {
     std::filesystem::current_path(place);
     EXPECT_TRUE(FileExists(RootFolder() + "/.local/share/applications/Scan documents.desktop"));
     std::set<std::string> forgotten = ForgottenModules();
-    for (const char* tool : {"setup", "check_driver"}) forgotten.erase(tool);
+    for (const char* tool : {"setup", "check_driver", "first_scan"}) forgotten.erase(tool);
     EXPECT_THAT(forgotten, IsEmpty());
     EXPECT_EQ(Start(InstalledSetup(), "/s REMOVE=TRUE MODIFY=FALSE"), 0);
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());

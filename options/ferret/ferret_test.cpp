@@ -308,10 +308,11 @@ TEST_F(Ferret, LivesInTheHostsSheet) {
         TypeOver(ShowPage(window, 1), BRIGHTNESS, "70");
         EXPECT_EQ(Ask({.function = DPE_FUNC_READPROFILE}), 0);
         EXPECT_EQ(TextOf(ShowPage(window, 1), BRIGHTNESS), "50");
+        EXPECT_EQ(Ask({.function = DPE_FUNC_W32_PAGESREMOVED}), 4);
+        EXPECT_FALSE(GetDlgItem(ShowPage(window, 2), IDOK)) << "a page that comes too late is empty";
         Click(window, IDCANCEL);
     });
     PropertySheet(&sheet);
-    EXPECT_EQ(Ask({.function = DPE_FUNC_W32_PAGESREMOVED}), 4);
 }
 
 TEST_F(Ferret, ShowsAndSetsTheIndex) {

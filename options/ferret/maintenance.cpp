@@ -109,7 +109,11 @@ class ServiceDialog final : public OptionDialog {
         if (!isRunning_) return true;
         const Meanwhile asking(isAsking_, true);
         const UINT buttons = form_.canBeLeft ? MB_YESNO | MB_ICONQUESTION : MB_OK | MB_ICONINFORMATION;
-        return Say(form_.runningText, buttons) == IDYES;
+        if (Say(form_.runningText, buttons) != IDYES) return false;
+        if (form_.progressOf(form_.perform(host_, AskTask)) ==
+            Progress::Done)  // while the question stood there
+            maintenance_.Note(service_, Seconds());
+        return true;
     }
 
     void Poll() {

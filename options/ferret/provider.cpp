@@ -58,7 +58,6 @@ VelmorProvider::Settings VelmorProvider::ReadSettings() {
 }
 
 LONG VelmorProvider::Begin(const VelmorScanner* scanner, const VelmorData* data, const VelmorHost* host) {
-    pages_.clear();
     if (records_.TakeScanner(scanner)) {
         maintenance_.ReadHistories();
         TellScanner();
@@ -394,7 +393,7 @@ LONG VelmorProvider::ReadParams(INT_PTR argument) {
     const OptionBlock* record = FindOptionBlock(argument);
     if (!record) return BadRecord;
     if (const LONG missing = records_.FirstMissing()) return missing;
-    const std::span<char> block = DataOf({parameterBytes, record->data});
+    std::vector<char> block = CopyOf({parameterBytes, record->data});
     if (block.empty()) return NoBlock;
     return Load(block) ? Done : NoSection;
 }
@@ -444,7 +443,8 @@ LONG VelmorProvider::ReadDialog(INT_PTR argument) {
     if (!record) return BadRecord;
     if (pages_.empty()) return NoPages;
     log_.Write("LoadPages");
-    const MemorySection section(DataOf({dialogBytes, record->data}), pagesBegin, pagesEnd);
+    std::vector<char> block = CopyOf({dialogBytes, record->data});
+    const MemorySection section(block, pagesBegin, pagesEnd);
     if (!section.IsThere()) return NoBlock;
     for (const auto& page : pages_) {
         page->VisitValues([&](const std::string& key, const auto& place) {

@@ -29,14 +29,15 @@ std::string TellEntries(std::span<const BYTE> entries, std::string_view behindEa
     return text;
 }
 
-std::optional<LONG> ReadNumber(std::string_view text) {
+std::optional<LONG> ReadNumber(std::string_view text, int base = 10) {
     const std::size_t start = std::min(text.find_first_not_of(' '), text.size());
     text.remove_prefix(start);
-    const bool isHexadecimal = text.starts_with("0x") || text.starts_with("0X");
-    if (isHexadecimal) text.remove_prefix(2);
+    if (text.starts_with("0x") || text.starts_with("0X")) {
+        text.remove_prefix(2);
+        base = 16;
+    }
     LONG number = 0;
-    const auto result =
-        std::from_chars(text.data(), text.data() + text.size(), number, isHexadecimal ? 16 : 10);
+    const auto result = std::from_chars(text.data(), text.data() + text.size(), number, base);
     if (result.ec != std::errc()) return {};
     return number;
 }
@@ -44,7 +45,7 @@ std::optional<LONG> ReadNumber(std::string_view text) {
 bool ReadEntries(std::string_view text, char separator, std::span<BYTE> entries) {
     for (BYTE& entry : entries) {
         const std::size_t end = std::min(text.find(separator), text.size());
-        const std::optional<LONG> number = ReadNumber(text.substr(0, end));
+        const std::optional<LONG> number = ReadNumber(text.substr(0, end), 16);
         if (!number) return false;
         entry = static_cast<BYTE>(*number);
         text.remove_prefix(std::min(end + 1, text.size()));

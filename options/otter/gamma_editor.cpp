@@ -138,6 +138,8 @@ void EditGamma(HWND owner, ImageOptions& options, GammaImages images, const std:
 GammaEditor::GammaEditor(const GammaConfiguration& gamma, GammaImages images, Applied applied)
     : OptionDialog(DIALOG_GAMMA_EDITOR),
       gamma_(gamma),
+      given_(gamma),
+      images_(images),
       applied_(std::move(applied)),
       front_(gamma_.sides[0], Text(gamma.syncSides ? TEXT_GAMMA : TEXT_FRONT), images,
              [this] { SetChanged(true); }),
@@ -158,12 +160,29 @@ void GammaEditor::SetChanged(bool isChanged) {
     Enable(GAMMA_APPLY, isChanged);
 }
 
+// The tables that it is about.
+void GammaEditor::CopyFrontToBack() {
+    const GammaConfiguration::Side& front = gamma_.sides[0];
+    GammaConfiguration::Side& back = gamma_.sides[1];
+    GammaTable greys = back.tables[GammaConfiguration::All];
+    if (images_ == GammaImages::Grey) {
+        back.tables[GammaConfiguration::All] = front.tables[GammaConfiguration::All];
+    } else {
+        back = front;
+        back.tables[GammaConfiguration::All] = std::move(greys);
+    }
+}
+
 bool GammaEditor::OnApply() {
     if (!isChanged_) return true;
-    if (gamma_.syncSides) gamma_.sides[1] = gamma_.sides[0];
-    for (GammaConfiguration::Side& side : gamma_.sides)
-        for (GammaTable& table : side.tables) table.name.clear();
+    for (std::size_t side = 0; side < gamma_.sides.size(); ++side)
+        for (std::size_t colour = 0; colour < GammaConfiguration::colours; ++colour) {
+            GammaTable& table = gamma_.sides[side].tables[colour];
+            if (table.entries != given_.sides[side].tables[colour].entries) table.name.clear();
+        }
+    if (gamma_.syncSides) CopyFrontToBack();
     DescribeTables(gamma_);
+    given_ = gamma_;
     gamma_.modified = true;
     applied_(gamma_);
     SetChanged(false);
@@ -233,7 +252,7 @@ void GammaEditor::Import() {
         for (std::size_t side = 0; side < read.sides.size(); ++side)
             merged.sides[side].splitColours = read.sides[side].splitColours;
     }
-    gamma_ = std::move(merged);
+    gamma_ = given_ = std::move(merged);
     front_.Load(), back_.Load(), description_.Load();
     front_.Show(), back_.Show(), description_.Show();
     SetChanged(true);

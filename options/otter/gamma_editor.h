@@ -57,10 +57,13 @@ class GammaEditor final : public OptionDialog {
     void OnClick(int control) override;
     bool OnApply() override;
     void SetChanged(bool isChanged);
+    void CopyFrontToBack();
     void Import();
     void Export();
 
     GammaConfiguration gamma_;
+    GammaConfiguration given_;  // as it was opened, applied or imported: these tables keep their names
+    const GammaImages images_;
     const Applied applied_;
     bool isChanged_ = false;
     GammaSidePage front_, back_;

@@ -73,7 +73,7 @@ void ExchangePiece(const Driver& driver, ParvexOperation operation, ebvLog& log,
 void ImageOptions::Exchange(const Driver& driver, ParvexOperation operation, ebvLog& log) {
     const bool isSent = operation == SET_VAL;
     log.Write(exchangeLines, "---------- Start Driver Exchange %s", {NameOf(operation)});
-    if (isSent) Normalize();
+    if (isSent) Normalize(operation);
     const DWORD wanted = images;
     const LONG result = driver.Exchange(SD_COLORMODE, 0, operation, &images);
     log.Write(exchangeLines, "%-29s %ld  0x%08X <%ld>",
@@ -86,7 +86,7 @@ void ImageOptions::Exchange(const Driver& driver, ParvexOperation operation, ebv
     }
     if (isSent && images != wanted) SetImages(driver, wanted, log);  // perhaps the new cameras can do it
     log.Write(exchangeLines, "---------- Stop Driver Exchange %s", {NameOf(operation)});
-    if (!isSent) Normalize();
+    if (!isSent) Normalize(operation);
 }
 
 void ImageOptions::Update(const Driver& driver, ebvLog& log) {
@@ -124,8 +124,14 @@ void ImageOptions::SetCamera(const Driver& driver, std::size_t side, LONG camera
     if (images != wanted && !driver.Exchange(SD_COLORMODE, 0, TEST_VAL, &wanted)) images = wanted;
 }
 
-void ImageOptions::Normalize() {
-    constexpr BYTE mostBorders = 4, usualBorders = 2;
+bool ImageOptions::HasSameCameras(const ImageOptions& other) const {
+    return images == other.images &&
+           std::ranges::equal(sides, other.sides, {}, &SideOptions::cameraMode, &SideOptions::cameraMode);
+}
+
+void ImageOptions::Normalize(ParvexOperation operation) {
+    constexpr BYTE mostBorders = 4;
+    const BYTE usualBorders = operation == GET_MAX ? mostBorders : 2;
     for (std::size_t i = 0; i < sides.size(); ++i) {
         if (sides[i].cameraMode == GreyCamera) images &= ~OfSide(FrontColour, i);
         BYTE& borders = sides[i].deskew.minimumBorders;

@@ -42,6 +42,9 @@ class Otter : public testing::Test {
         module_ = LoadLibrary("otter");
         values_ = {};
         values = &values_;
+        Start();
+    }
+    void Start() {
         ParvexInfo info{.driver = &driver_, .board = &board_, .scanner = &scanner_};
         ParvexFunctions functions{.exchange = [](LONG value, LONG side, LONG operation, void* data) {
             if (value == SD_DESKEW_OPTION && operation == GET_MAX)
@@ -406,6 +409,26 @@ TEST_F(Otter, TakesWhatIsSetInTheTree) {
     EXPECT_EQ(values_.Complaints(), 0);
 }
 
+TEST_F(Otter, LeavesCamerasAndImagesAsTheyWereUnlessTheUserWantsOthers) {
+    Begin();
+    constexpr DWORD greys = FrontGrey | BackGrey;
+    Set(SD_COLORMODE, 0, greys);
+    Start();
+    EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), greys);
+
+    const LONG camera = values_.Get<LONG>(SD_CAMERA_MODE, 1);
+    user_.onDialog([&](HWND sheet) {
+        const HWND page = ShowPage(sheet, 1);
+        user_.onDialog([&](HWND popup) { ChooseInPopup(popup, camera == GreyCamera ? 0 : 1); });
+        Open(page, "Camera Mode");
+        EXPECT_NE(values_.Get<LONG>(SD_CAMERA_MODE, 1), camera) << "tried out at once";
+        Click(sheet, IDCANCEL);
+    });
+    Ask({.function = DPE_FUNC_DIALOGSHOW});
+    EXPECT_EQ(values_.Get<LONG>(SD_CAMERA_MODE, 1), camera);
+    EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), greys);
+}
+
 TEST_F(Otter, ShowsWhatIsLoadedWhileItsPagesAreOpen) {
     Begin();
     EXPECT_EQ(Ask({.function = DPE_FUNC_WRITEPROFILE}), 0);
@@ -656,6 +679,12 @@ TEST(Gamma, ComesBackFromFilesAndTexts) {
     EXPECT_TRUE(read.FromText(gamma.ToText()));
     EXPECT_EQ(read.description, gamma.description);
     EXPECT_EQ(read.Checksum(), gamma.Checksum());
+    std::string file =
+        ReadWholeFile(gamma.path).value_or("");  // somebody has left out the marks of the numbers
+    for (std::size_t mark; (mark = file.find("0x")) != file.npos;) file.erase(mark, 2);
+    WriteWholeFile(gamma.path, file);
+    EXPECT_TRUE(loaded.Load());
+    EXPECT_EQ(loaded.ToText(), gamma.ToText());
     EXPECT_FALSE(read.FromText(gamma.ToText().substr(0, 5000)));
     EXPECT_EQ(read.Checksum(), gamma.Checksum()) << "as it was";
 

@@ -90,18 +90,15 @@ std::string ParvexProvider::ScannerName() const {
     return ReadLetters(scanner_.name);
 }
 
-// Each of the copies keeps the images that the scanner makes of its own; the last one stays set.
+// All are asked for first: each of the copies tries what the scanner makes of its images, and the last one stays set.
 void ParvexProvider::FindWhatScannerCan() {
     abilities_ = FindAbilities(driver_);
     ReadDevice(driver_, abilities_, GET_VAL, device_);
     const std::pair<ImageOptions*, ParvexOperation> copies[] = {
         {&smallest_, GET_MIN}, {&largest_, GET_MAX}, {&usual_, GET_DEFAULT}, {&images_, GET_VAL}};
     for (const auto& [copy, operation] : copies) copy->Exchange(driver_, operation, log_);
-    for (const auto& [copy, operation] : copies) {
-        DWORD images = copy->images;
-        driver_.Exchange(SD_COLORMODE, 0, operation, &images);
-        copy->SetImages(driver_, images, log_);
-    }
+    for (const auto& [copy, operation] : copies) driver_.Exchange(SD_COLORMODE, 0, operation, &copy->images);
+    for (const auto& [copy, operation] : copies) copy->SetImages(driver_, copy->images, log_);
     usual_.GiveGammaTables();
     TellWhatScannerCan();
 }
@@ -214,6 +211,8 @@ LONG ParvexProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {
 
 LONG ParvexProvider::W32PagesRemoved() {
     if (!pages_.empty()) driver_.Set(SD_RSOD_ON_OFF, 0);
+    // Cameras are tried out on the scanner while the page is open. Who cancels it gets his own back.
+    if (imagePage_ && !imagePage_->options.HasSameCameras(images_)) images_.Exchange(driver_, SET_VAL, log_);
     pages_.clear();
     devicePage_ = nullptr;
     imagePage_ = nullptr;

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cstdlib>
 #include <limits>
+#include <map>
 
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
+#include "options/shared/western_text.h"
 #include "platform/system/files.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/text.h"
@@ -13,6 +15,11 @@
 namespace {
 
 std::string helpFile;
+
+// A sheet keeps the record of a page that nobody has opened yet, and doesn't hear when the page goes. So the record has its
+// number here, and a template that stays.
+std::map<LPARAM, OptionDialog*> livingPages;
+std::map<std::pair<HMODULE, UINT>, DialogTemplate> templates;
 
 DialogTemplate FindTemplate(UINT number) {
     const auto found = FindDialog(TextModule(), MAKEINTRESOURCE(number));
@@ -70,6 +77,7 @@ void TakeValue(HWND control, std::string& text) {
 // --- Windows ---
 
 OptionDialog::~OptionDialog() {
+    std::erase_if(livingPages, [this](const auto& page) { return page.second == this; });
     if (!window_) return;
     SetWindowLongPtr(window_, DWLP_USER, 0);
     if (isOwnWindow_) DestroyWindow(window_);
@@ -93,14 +101,16 @@ void OptionDialog::Close(INT_PTR result) {
 }
 
 PROPSHEETPAGE OptionDialog::MakePage() {
-    template_ = FindTemplate(number_);
+    static LPARAM lastPage = 0;
+    livingPages[++lastPage] = this;
     PROPSHEETPAGE page;
     page.dwFlags = PSP_DLGINDIRECT | (HasHelp() ? PSP_HASHELP : 0) | (title.empty() ? 0 : PSP_USETITLE);
     page.pszTitle = title.c_str();
     page.hInstance = ThisLibrary();
-    page.pResource = &template_;
+    page.pResource =
+        &templates.insert_or_assign({TextModule(), number_}, FindTemplate(number_)).first->second;
     page.pfnDlgProc = &ReceivePage;
-    page.lParam = reinterpret_cast<LPARAM>(this);
+    page.lParam = lastPage;
     return page;
 }
 
@@ -110,10 +120,9 @@ INT_PTR OptionDialog::ReceiveDialog(HWND window, UINT message, WPARAM wParam, LP
 }
 
 INT_PTR OptionDialog::ReceivePage(HWND window, UINT message, WPARAM wParam, LPARAM lParam) {
-    return message == WM_INITDIALOG
-               ? reinterpret_cast<OptionDialog*>(reinterpret_cast<PROPSHEETPAGE*>(lParam)->lParam)
-                     ->Begin(window)
-               : Receive(window, message, wParam, lParam);
+    if (message != WM_INITDIALOG) return Receive(window, message, wParam, lParam);
+    const auto page = livingPages.find(reinterpret_cast<PROPSHEETPAGE*>(lParam)->lParam);
+    return page == livingPages.end() ? TRUE : page->second->Begin(window);
 }
 
 INT_PTR OptionDialog::Begin(HWND window) {
@@ -260,12 +269,15 @@ void OptionDialog::LimitText(int control, int letters) const {
 }
 
 void OptionDialog::KeepPrintable(int field) const {
-    std::string text = GetText(field);
-    const auto isControl = [](unsigned char letter) { return letter < ' ' || letter == 0x7F; };
-    if (!std::erase_if(text, isControl)) return;
+    std::u16string text = Widen(GetText(field));
+    const auto cantBePrinted = [](char16_t letter) {
+        return letter < ' ' || letter == 0x7F ||
+               (letter != '?' && Narrow({&letter, 1}, westernCodePage) == "?");
+    };
+    if (!std::erase_if(text, cantBePrinted)) return;
     DWORD start = 0, end = 0;
     SendMessage(Item(field), EM_GETSEL, reinterpret_cast<WPARAM>(&start), reinterpret_cast<LPARAM>(&end));
-    SetText(field, text);
+    SetText(field, Narrow(text));
     SendMessage(Item(field), EM_SETSEL, start, end);
 }
 

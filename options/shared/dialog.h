@@ -102,7 +102,6 @@ class OptionDialog {
     INT_PTR OnNotify(const PSHNOTIFY& event);
 
     std::vector<Binding> bindings_;
-    DialogTemplate template_;
     HWND window_ = 0;
     bool isModal_ = false;
     bool isOwnWindow_ = false;

@@ -20,6 +20,8 @@ void NumberBox::Attach(HWND dialog, int bar, int field, Range range) {
     bar_ = GetDlgItem(dialog, bar);
     field_ = GetDlgItem(dialog, field);
     range_ = range;
+    if (range.smallest < 0)
+        SetWindowLongPtr(field_, GWL_STYLE, GetWindowLongPtr(field_, GWL_STYLE) & ~INT_PTR{ES_NUMBER});
     SetScrollRange(bar_, SB_CTL, PlaceOf(range.smallest), PlaceOf(range.largest), TRUE);
 }
 
@@ -32,7 +34,8 @@ void NumberBox::Set(LONG value) {
 
 bool NumberBox::Receive(UINT message, WPARAM wParam, LPARAM lParam) {
     const HWND control = static_cast<HWND>(lParam);
-    if (message == WM_HSCROLL && control == bar_) return Scroll(LOWORD(wParam), HIWORD(wParam));
+    if (message == WM_HSCROLL && control == bar_)
+        return Scroll(LOWORD(wParam), static_cast<short>(HIWORD(wParam)));
     if (message != WM_COMMAND || control != field_ || isWriting_) return false;
     return HIWORD(wParam) == EN_CHANGE ? TakeText() : HIWORD(wParam) == EN_KILLFOCUS && TidyText();
 }

@@ -174,7 +174,7 @@ class NumberPage {
     }
     ~NumberPage() { DestroyWindow(window_); }
 
-    LONG Scroll(WORD request, int times = 1) const {
+    LONG Scroll(WPARAM request, int times = 1) const {
         while (times--) SendMessage(window_, WM_HSCROLL, request, GetDlgItem(window_, 1));
         return box.Get();
     }
@@ -205,6 +205,11 @@ TEST(NumberBox, KeepsFieldAndBarTogether) {
     EXPECT_EQ(page.Type("12"), "12");
     EXPECT_EQ(page.Place(), 12);
     EXPECT_EQ(page.Scroll(SB_LINELEFT), 11);
+
+    NumberPage below({-5, 5});
+    EXPECT_EQ(below.Scroll(SB_THUMBPOSITION | static_cast<WORD>(-3) << 16), -3);
+    EXPECT_EQ(below.Type("-4"), "-4");
+    EXPECT_EQ(below.box.Get(), -4);
 }
 
 TEST(NumberBox, LetsNumbersBeTypedDigitByDigit) {

@@ -16,6 +16,15 @@ std::span<char> DataOf(const OptionBlock& block) {
     return {static_cast<char*>(block.data), block.size};
 }
 
+std::vector<char> CopyOf(const OptionBlock& block) {
+    constexpr std::size_t memoryPage = 4096;
+    const auto* const start = static_cast<const char*>(block.data);
+    std::size_t size = start ? block.size : 0;
+    while (size > 0 && IsBadReadPtr(start, size))
+        size -= std::min(size, (reinterpret_cast<std::uintptr_t>(start) + size - 1) % memoryPage + 1);
+    return {start, start + size};
+}
+
 RegistryBlock::RegistryBlock(std::string place, const std::string& scanner, Form form)
     : form_(std::move(form)) {
     static constexpr struct {

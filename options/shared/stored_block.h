@@ -12,6 +12,7 @@
 OptionBlock* FindOptionBlock(INT_PTR argument);
 // What it names; empty when that can't be read or written.
 std::span<char> DataOf(const OptionBlock& block);
+std::vector<char> CopyOf(const OptionBlock& block);  // as far as it can be read
 
 // A block in one value of the registry or cut into several.
 //

@@ -128,5 +128,5 @@ inline constexpr UINT HELP_CONTEXTMENU = 0x000A;
 inline constexpr UINT HELP_FINDER = 0x000B;
 inline constexpr UINT HELP_WM_HELP = 0x000C;
 
-// Help files need a program that Linux hasn't: the call is kept for tests (testing.h) and reported as done.
+// Opens the file with the desktop's program for it; there are no pages to go to in it. Tests see the call (testing.h).
 BOOL WinHelp(HWND window, const char* file, UINT command, UINT_PTR data);
