@@ -30,9 +30,10 @@ constexpr ImprintElement elements[] = {
     {ImprintElement::Counter, ImprintElement::TakesWidth | ImprintElement::TakesZero, 0, "S"},
 };
 
+constexpr UINT western = 1252;
+
 // As the endorser prints it: one byte for each letter.
 std::vector<std::uint8_t> LettersOf(const std::string& text) {
-    constexpr UINT western = 1252;
     const std::string letters = Narrow(Widen(text), western);
     return {letters.begin(), letters.end()};
 }
@@ -108,8 +109,9 @@ void JacanaDriverC::SendEndorserText(bool isBlank) {
         }
     }
     if (text.empty()) text.assign(1, ' ');
-    GetTagByName("LastpageEndorser").SetAscii(text);
     const std::vector<std::uint8_t> letters = LettersOf(text);
+    GetTagByName("LastpageEndorser")
+        .SetAscii(Narrow(Widen({reinterpret_cast<const char*>(letters.data()), letters.size()}, western)));
     device_.SendCmdWrite(SendCDB(EndorserText, static_cast<int>(letters.size())), letters);
     if (failure) throw failure;
     hasPrinted_ = !isBlank;

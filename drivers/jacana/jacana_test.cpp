@@ -429,6 +429,10 @@ TEST_F(Jacana, SheetsCarryTheImprint) {
         EXPECT_THAT(host->ScanAll(), IsEmpty());
         EXPECT_EQ(host->ErrorText(host->end), message);
     }
+    host->Set(endorserText, "Łódź %S");
+    const auto page = host->ScanAll();
+    ASSERT_THAT(page, SizeIs(1)) << "the sheet hasn't moved";
+    EXPECT_EQ(page[0].texts.at(lastText), scanner->Printed().back()) << "told as it stands on the sheet";
 }
 
 // ---- Dialogs

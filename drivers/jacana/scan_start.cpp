@@ -18,6 +18,7 @@ void JacanaDriverC::DevStartBatch() {
     WakeUp();
     isReserved_ = false;  // whatever became of the last batch
     Reserve();
+    if (GetEndorserMode() != EndorserMode::Off) GetEndorserText();  // a fault is told before paper moves
     SendModes();
     if (hasEndorser_) SendEndorserSetup();
     SendDithers();
@@ -62,12 +63,13 @@ bool JacanaDriverC::DevPaperReady() {
     WakeUp();
     Reserve();
     bool isReady = SeesPaper();
+    startKeySeen_ = isReady;
     if (WaitsForKey() && !(goesOn && isReady)) {
         SendMode(ModeSelectScanWaitMode(true, true));
         hasStarted_ = goesOn;
-        isReady = HasStartKey() && SeesPaper();
+        startKeySeen_ = HasStartKey();  // it may be for a sheet on the glass
+        isReady = startKeySeen_ && SeesPaper();
     }
-    startKeySeen_ = isReady;
     if (!isReady && !IsScanning()) Release();
     return isReady;
 }
@@ -134,8 +136,10 @@ void JacanaDriverC::SendDithers() {
     for (const Pattern& pattern : patterns) {
         const TagLong rows = GetTagLong(pattern.rows), columns = GetTagLong(pattern.columns);
         std::vector<std::uint8_t> data{static_cast<std::uint8_t>(rows), static_cast<std::uint8_t>(columns)};
-        SDKTagBaseC& limits = GetTagByName(pattern.limits);
-        for (int i = 0; i < rows * columns; ++i) data.push_back(static_cast<std::uint8_t>(limits.GetLong(i)));
+        const std::vector<TagLong> limits = GetTagByName(pattern.limits).GetLongs();
+        if (limits.size() < static_cast<std::size_t>(rows * columns)) continue;  // a damaged one is left out
+        for (int i = 0; i < rows * columns; ++i)
+            data.push_back(static_cast<std::uint8_t>(limits[static_cast<std::size_t>(i)]));
         SendCDB send(DitherTable, static_cast<int>(data.size()));
         send.DataTypeQualifier = pattern.number;
         device_.SendCmdWrite(send, data);

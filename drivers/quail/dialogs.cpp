@@ -21,11 +21,11 @@ LRESULT SetupStart(SDKDriverBaseC* driver, LPARAM) {
     return 0;
 }
 
-// Levels between two percentages stay, unless the user has changed them.
+// Levels between two percentages stay, unless the user has changed them, and so does what is switched off.
 LRESULT SetupExit(SDKDriverBaseC* driver, LPARAM) {
     for (const auto& [percent, level] : tones) {
         const TagLong chosen = driver->GetTagLong(percent);
-        if (chosen != ToPercent(driver->GetTagLong(level)))
+        if (driver->GetTagByName(percent).IsEnabled() && chosen != ToPercent(driver->GetTagLong(level)))
             driver->GetTagByName(level).SetLong(0, chosen * 255 / 100 + 1);
     }
     return 0;

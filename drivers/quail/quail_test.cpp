@@ -114,12 +114,14 @@ TEST_F(Quail, CutsPagesToTheAreaOrToThePaper) {
 
     // What the area has beyond the paper is white.
     host.Set(detectSize, 0);
-    host.Set(detectLength, 0);
     host.Set(tag::XPosition, 112);
     host.Set(tag::YPosition, 50);
     host.Set(tag::ImageWidth, 320);
     host.Set(tag::ImageLength, 500);
-    Refill("cheque");
+    Refill("cheque*2");
+    ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
+    EXPECT_EQ(page.tags.at(tag::ImageLength), 500) << "the page's length counts for whole pages alone";
+    host.Set(detectLength, 0);
     ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
     const sim::Picture longer = sim::Photograph("cheque", SheetSide::Front,
                                                 {.xResolution = 100,

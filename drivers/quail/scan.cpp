@@ -75,13 +75,17 @@ void QuailDriverC::DevStartWindow() {
     const auto page = ReadDib({reinterpret_cast<const std::uint8_t*>(file->data()), file->size()});
     if (!page) throw error::PaperJam;
 
-    const auto dots = [&](int tag) { return static_cast<int>(GetTagLong(tag)); };
-    if (GetTagLong("DetectPageSize"))
+    if (GetTagLong("DetectPageSize")) {
         page_ = CutToArea(*page, 0, 0, page->width, page->lines, false);
-    else
-        page_ = CutToArea(*page, dots(tag::XPosition), dots(tag::YPosition), dots(tag::ImageWidth),
-                          GetTagLong("DetectPageLength") ? page->lines : dots(tag::ImageLength),
-                          IsSwitchedOn("BlackBackground"));
+        return;
+    }
+    const auto dots = [&](int tag) { return static_cast<int>(GetTagLong(tag)); };
+    const int top = dots(tag::YPosition), length = dots(tag::ImageLength);
+    const Extent<int> limits = GetAxisLimits(Vertical);
+    const bool endsWithPaper = GetTagLong("DetectPageLength") && top + length + limits.step >= limits.maximum;
+    page_ =
+        CutToArea(*page, dots(tag::XPosition), top, dots(tag::ImageWidth),
+                  endsWithPaper ? std::max(page->lines - top, 1) : length, IsSwitchedOn("BlackBackground"));
 }
 
 void QuailDriverC::SendWindowTags() {
