@@ -114,6 +114,7 @@ std::map<int, LONG> MakerPanel::TakeChanges() {
 
 bool MakerPanel::ApplyChanges() {
     const auto changes = TakeChanges();
+    const WithoutOldAffects withoutOldAffects(driver_);
     for (const auto& [setting, value] : changes) Setting(setting).SetLong(0, value);
     return !changes.empty();
 }
@@ -128,7 +129,10 @@ SDKTagBaseC& MakerPanel::Setting(int number) const {
 }
 
 void MakerPanel::Write(int setting, LONG value) {
-    Setting(setting).SetLong(0, value);
+    {
+        const WithoutOldAffects withoutOldAffects(driver_);
+        Setting(setting).SetLong(0, value);
+    }
     if (GetState() != PanelWaiting) return;
     const std::lock_guard alone(lock_);
     changes_[setting] = value;

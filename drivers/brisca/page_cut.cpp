@@ -55,6 +55,8 @@ CutPage CutOut(PageImage scan, const PageCut& cut, const OptionalLibrary& search
         return {TakePart(scan, cut.usualLeft + left, cut.usualTop + top, width, lines), -left, -top};
     }
 
+    const int besideIt = std::clamp((found.middleX - found.pageWidth) / 2 - cut.usualLeft, 0,
+                                    std::max(cut.pageWidth - found.pageWidth, 0));
     const int margin = cut.margin ? cut.margin : -1;  // the page's outermost dots are half roller
     if (auto* straighten = slant.Find<decltype(rm_slant)>("rm_slant"); cut.straightens && straighten) {
         found.pageWidth += 2 * margin;
@@ -69,7 +71,7 @@ CutPage CutOut(PageImage scan, const PageCut& cut, const OptionalLibrary& search
         scan = Cut(std::move(scan), first, highest, last - first, lowest - highest);
     }
     if (cut.toItsSize) return {std::move(scan), cut.margin, cut.margin};
-    return {TakePart(scan, left, top, width, lines), -left, -top};
+    return {TakePart(scan, left - besideIt, top, width, lines), besideIt - left, -top};
 }
 
 }  // namespace brisca

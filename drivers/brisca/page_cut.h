@@ -23,6 +23,7 @@ struct PageCut {
     int margin = 0;
     Part part;
     int usualLeft = 0, usualTop = 0;  // where the page lies on the scan when it can't be seen
+    int pageWidth = 0;                // of the chosen size, when narrower sheets lie in its middle
     int dotsPerInch = 0;
 };
 // `search` has DetectWidth (makers/brisca/quorlip.h), `slant` rm_slant. Without them, the part is taken where it usually

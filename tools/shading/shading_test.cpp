@@ -121,6 +121,10 @@ TEST_F(Shading, TroubleIsToldInWords) {
 TEST(ShadingProgram, RunsOnceAndSpeaksTheLanguageOfItsCaller) {
     SetLanguage(1031);
     EXPECT_EQ(Translated("Scanner Adjustment is completed."), "Der Scanner ist abgeglichen.");
+    const std::string advice =
+        "Scanner Adjustment is cancelled. Please check the following.\n\n\tClean the scanner glass or "
+        "Adjustment Paper.\n\n\tLoad the Adjustment Paper with proper size.";
+    EXPECT_NE(Translated(advice), advice);
     SetLanguage(1033);
 
     const ATOM other = GlobalAddAtom("Brisca KT-41 Scanner Adjustment Tool");

@@ -11,7 +11,8 @@ namespace {
 
 LANGID language = GetUserDefaultLangID();
 
-constexpr struct { char letter, meaning; } marks[] = {{'n', '\n'}, {'t', '\t'}, {'"', '"'}};
+// Beside line breaks, which the file's reader knows.
+constexpr struct { char letter, meaning; } marks[] = {{'t', '\t'}, {'"', '"'}};
 
 std::string WithMarks(const std::string& text) {
     std::string result;

@@ -97,15 +97,17 @@ TEST_F(Curlew, FastAndSmoothScansShowTheSamePicture) {
 }
 
 TEST_F(LateBack, BlankSidesAndSheetsAreLeftOut) {
-    constexpr int blankSkip = 1793;
+    constexpr int blankSkip = 1793, fedSheets = 1830;
     host.Set(blankSkip, 1);
     for (const int ahead : {0, 1}) {
         for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Colour}) {
             SetKind(kind);
             host.Set(tag::ScanAhead, ahead);
+            host.Set(fedSheets, 0);
             PutPaper("photo, blank, letter, photo, blank*2");
             EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
             EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+            EXPECT_EQ(Get(fedSheets), 6) << ahead;
         }
     }
 }
@@ -329,6 +331,7 @@ TEST_F(LateBack, PatchSheetsBeginJobs) {
     for (const int separator : {comes, staysAway}) {
         host.Set(tag::DetectJobSeparator, separator);
         for (const int sides : {frontOnly, bothSides}) {
+            host.Set(tag::Dither, sides == bothSides ? "Error Diffusion" : "None");
             host.Set(tag::ScanType, sides);
             PutPaper("letter, patch:2, letter");
             const auto pages = host.ScanAll();
@@ -338,6 +341,55 @@ TEST_F(LateBack, PatchSheetsBeginJobs) {
                 EXPECT_EQ(pages[page].tags.contains(tag::JobSeparatorDetected), page == second) << page;
         }
     }
+    for (const char* stack : {"letter, patch:2", "letter"}) {  // the last one's separator is no longer true
+        PutPaper(stack);
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 2u) << host.ErrorText(host.end);
+        EXPECT_FALSE(pages[0].tags.contains(tag::JobSeparatorDetected)) << stack;
+        testclock::Advance(5000);
+    }
+}
+
+TEST_F(Curlew, DarkPicturesAreCutToTheirSize) {
+    constexpr int findsSize = 1403;
+    host.Set(findsSize, 1);
+    host.Set(tag::XResolution, 100);
+    SetKind(ImageKind::Grey);
+    std::int64_t ink = 0;
+    for (const int brightness : {128, 80}) {
+        host.Set(tag::Brightness, brightness);
+        PutPaper("photo");
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+        EXPECT_NEAR(pages[0].tags.at(tag::ImageWidth), 600, 4);
+        EXPECT_NEAR(pages[0].tags.at(tag::ImageLength), 400, 4);
+        const std::int64_t before =
+            std::exchange(ink, std::accumulate(pages[0].data.begin(), pages[0].data.end(), std::int64_t{0}));
+        EXPECT_GT(ink, before * 1.1);
+    }
+}
+
+TEST_F(Curlew, AreasStayWhereTheyAreWhenPagesAreStraightened) {
+    constexpr int deskew = 4176, x = 400, columns = 900, rows = 700;
+    SetKind(ImageKind::Grey);
+    host.Set(tag::XResolution, 200);
+    host.Set(tag::XPosition, x);
+    host.Set(tag::ImageWidth, columns);
+    host.Set(tag::ImageLength, rows);
+    std::array<std::vector<std::uint8_t>, 2> scans;
+    for (const bool straightens : {false, true}) {
+        host.Set(deskew, straightens);
+        PutPaper("photo");  // narrower than its page size
+        const auto pages = host.ScanAll();
+        ASSERT_EQ(pages.size(), 1u) << host.ErrorText(host.end);
+        scans[straightens] = pages[0].data;
+    }
+    host.Set(deskew, 0);
+    ASSERT_EQ(scans[0].size(), scans[1].size());
+    double difference = 0;
+    for (std::size_t dot = 0; dot < scans[0].size(); ++dot)
+        difference += std::abs(scans[0][dot] - scans[1][dot]);
+    EXPECT_LT(difference / static_cast<double>(scans[0].size()), 5);
 }
 
 TEST_F(LateBack, CrookedPagesOfAnySizeArriveUprightAndCut) {

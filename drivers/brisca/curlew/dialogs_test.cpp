@@ -20,7 +20,8 @@ namespace {
 using testing::HasSubstr;
 
 TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
-    constexpr int preference = 1320, save = 1321, name = 1700, deskew = 4176, margin = 5317, gamma = 1295;
+    constexpr int preference = 1320, save = 1321, name = 1700, deskew = 4176, margin = 5317, gamma = 1295,
+                  greyTones = 1387;
     ModalScript user;
     const auto open = [&](std::function<void(HWND)> act) {
         user.onDialog(std::move(act));
@@ -33,6 +34,8 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     host.Set(tag::XResolution, 300);
     host.Set(margin, -3);
     host.Set(tag::Brightness, 200);
+    host.driver.Send(message::SetLong, TagParameter(greyTones, 7), 99);
+    host.Set(tag::DetectJobSeparator, 1);
     open([&](HWND settings) {
         user.onDialog([&](HWND dialog) {
             TypeText(inner(dialog, name), "Invoices");
@@ -49,6 +52,8 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     host.Set(margin, 0);
     host.Set(deskew, 1);
     host.Set(gamma, 1);
+    host.driver.Send(message::SetLong, TagParameter(greyTones, 7), 7);
+    host.Set(tag::DetectJobSeparator, 2);
     open([&](HWND settings) {
         SetFocus(inner(settings, preference));
         for (int step = 0; step < 2; ++step) PressKey(GetFocus(), VK_DOWN);  // the first one is empty
@@ -58,6 +63,8 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     EXPECT_EQ(Get(deskew), 0);
     EXPECT_EQ(Get(margin), -3);
     EXPECT_EQ(Get(tag::Brightness), 200);
+    EXPECT_EQ(Get(TagParameter(greyTones, 7)), 99);
+    EXPECT_EQ(Get(tag::DetectJobSeparator), 1);
 }
 
 struct CurlewPanel : Curlew {
@@ -111,11 +118,12 @@ TEST_F(CurlewPanel, WhatIsSetAtThePanelCounts) {
     EXPECT_EQ(page.tags[tag::JobSeparatorDetected], 1);
 
     host.Set(tag::XResolution, 100);
+    host.Set(tag::ImageWidth, 500);
     ClickWhenOffered(PANEL_SIDES);
     SendDlgItemMessage(Panel(), PANEL_RESOLUTION, CB_SETCURSEL, twoHundred, 0);
     SendMessage(Panel(), WM_COMMAND, MAKELPARAM(PANEL_RESOLUTION, CBN_SELCHANGE), 0);
     EXPECT_EQ(Get(tag::ScanType), 4);
-    EXPECT_EQ(Get(tag::ImageWidth), 1700);
+    EXPECT_EQ(Get(tag::ImageWidth), 1000);  // the same part of the page
     const auto hand = operate({PANEL_STOP});
     EXPECT_FALSE(host.Scan(page));
     EXPECT_EQ(host.end, error::NoPage);

@@ -85,6 +85,7 @@ class CurlewDriverC final : public BriscaDriverC {
     void NoteSides(TagLong scanType);            // that the application has set meanwhile
     bool IsInPage() const { return isInPage_; }  // the application reads one
     bool LeavesOutBlanks() { return !keepsBlanks_ && !habits_.getsBlankSides && GetTagLong("BlankSkip"); }
+    bool PartsByPatchCodes() { return GetTagLong("PatchcodeEnable") && GetTagLong(tag::DetectJobSeparator); }
     void PrepareFeeder();                // for paper that is put in by hand, or no longer (window.cpp)
     bool CountSheet();                   // feeds it without a picture; false: there is none (scan.cpp)
     std::optional<int> GetTotalCount();  // of sheets in the scanner's life, if it can be asked
@@ -110,13 +111,16 @@ class CurlewDriverC final : public BriscaDriverC {
     Area GetScannedArea();
     int GetDeliveredDots(Axis axis);  // of a page, as the application gets it
     int GetResolution();
-    bool PartsByLevel();  // the host makes black and white of grey, by one level
+    bool MakesBlackAndWhite();  // the host, of the scanner's grey
+    bool PartsByLevel();        // ... by one level
     int GetSliceLevel(bool isBack);
+    PageTones GetHostTones();                // while a page is looked for, the scanner leaves its tones alone
     int GetSurplusLines(bool isFront);       // at the end of a side, where the other one's camera sees more
     brisca::PageCut GetPageCut(int window);  // 1 front, -1 back
 
     // ---- A scan (scan.cpp)
 
+    void OnStackStart() override;
     void PrepareScan() override;
     void DevStartBatch() override;
     bool DevPaperReady() override {
@@ -159,6 +163,7 @@ class CurlewDriverC final : public BriscaDriverC {
     void ReadTables();  // device_open.cpp
 
     // window.cpp
+    PageTones GetTones();
     enum class Composition { Lineart = 0, Diffusion = 1, Grey = 2, Colour = 5 };
     Composition GetComposition();
     bool ScansFast();    // every other line

@@ -32,9 +32,14 @@ ResultWord CurlewDriverC::QueryGamma(SDKTagBaseC& data) {
     return 0;
 }
 
-int CurlewDriverC::LoadGammaFile(SDKTagBaseC*, SDKTagBaseC* length, HWND owner) {
-    SDKTagBaseC& table = GetTagByName(curves[GetTagLong("GammaColor")].table);
-    return SDKDriverBaseC::LoadGammaFile(&table, length, owner);
+// Into the table that the user has chosen in the dialog, unless an application names one.
+int CurlewDriverC::LoadGammaFile(SDKTagBaseC* data, SDKTagBaseC* length, HWND owner) {
+    if (data) {
+        SDKDriverBaseC::LoadGammaFile(data, length, owner);
+        return static_cast<int>(QueryGamma(*data));
+    }
+    return SDKDriverBaseC::LoadGammaFile(&GetTagByName(curves[GetTagLong("GammaColor")].table), length,
+                                         owner);
 }
 
 LRESULT OpenToneFile(SDKDriverBaseC* driver, LPARAM window) {

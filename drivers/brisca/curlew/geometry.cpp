@@ -100,13 +100,15 @@ brisca::PageCut CurlewDriverC::GetPageCut(int window) {
     const KeyValue side(GetTag(tag::Window), window);
     const auto dots = [&](int units) { return units * GetResolution() / unitsPerInch; };
     const Area area = GetPageArea();
-    const int besidePage = (pathWidth - ToUnits(GetPageDimensions(*this, false).width)) / 2;
+    const int pageWidth = ToUnits(GetPageDimensions(*this, false).width);
+    const int besidePage = (pathWidth - pageWidth) / 2;
     return {.toItsSize = GetTagLong("DetectPageSize") != 0,
             .straightens = GetTagLong("Deskew") != 0,
             .margin = dots(Dots(area.margin, unitsPerInch)),
             .part = {dots(area.left), dots(area.top), dots(area.width), dots(area.length)},
             .usualLeft = dots(besidePage - GetScannedArea().left),
             .usualTop = dots(Dots(GetScannedArea().margin, unitsPerInch)),
+            .pageWidth = dots(pageWidth),
             .dotsPerInch = GetResolution()};
 }
 

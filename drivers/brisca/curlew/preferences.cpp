@@ -11,6 +11,7 @@ constexpr std::string_view kept[] = {
     "ScanType",
     "TwainScanMode",
     "ManualFeed",
+    "ManualTimeout",
     "PageSize",
     "XResolution",
     "Units",
@@ -41,6 +42,7 @@ constexpr std::string_view kept[] = {
     "TwainScanModeEx",
     "DetectPageSizeEx",
     "PatchcodeEnable",
+    "DetectJobSep",
     "PatchOrientation",
     "DetectPatchType",
     "CropDetect",
@@ -48,6 +50,10 @@ constexpr std::string_view kept[] = {
     "ColorEmphasis",
     "ColorSmoothing",
 };
+
+bool IsToneTable(std::string_view setting) {
+    return setting.starts_with("GammaTable");
+}
 
 void ReadValue(SDKTagBaseC& setting, const std::string& key) {
     const char* name = setting.GetName();
@@ -64,7 +70,7 @@ void ReadValue(SDKTagBaseC& setting, const std::string& key) {
 }  // namespace
 
 bool IsKeptInPreferences(std::string_view setting) {
-    return std::ranges::find(kept, setting) != std::end(kept);
+    return std::ranges::find(kept, setting) != std::end(kept) || IsToneTable(setting);
 }
 
 bool rules::CanSavePreference(SDKTagBaseC&) {
@@ -88,6 +94,10 @@ LONG CurlewDriverC::WritePreference(const std::string& key) {
                 : WriteRegistryNumber(HKEY_CURRENT_USER, key.c_str(), value.c_str(),
                                       static_cast<DWORD>(number));
     }
+    WriteTags([&](const std::string& name, const std::string& value) {
+        if (IsToneTable(name))
+            isWritten &= WriteRegistryText(HKEY_CURRENT_USER, key.c_str(), name.c_str(), value);
+    });
     return isWritten ? 0 : ERROR_ACCESS_DENIED;
 }
 
@@ -101,4 +111,8 @@ void CurlewDriverC::ReadPreference(const std::string& key) {
         for (const std::string_view name : kept)
             if (comesLast(name) == isLast) ReadValue(GetTagByName(name), key);
     }
+    ReadTags([&](const std::string& name) {
+        return IsToneTable(name) ? ReadRegistryText(HKEY_CURRENT_USER, key.c_str(), name.c_str())
+                                 : std::nullopt;
+    });
 }

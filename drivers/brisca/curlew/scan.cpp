@@ -8,11 +8,19 @@
 #include "kit/module/catch_error.h"
 #include "kit/scan/page_repair.h"
 #include "platform/system/fill_in.h"
+#include "platform/system/time.h"
 #include "platform/window/input.h"
 
 using namespace brisca;
 
 constexpr int jobByButton = 2;  // of "AutoNewFile"
+
+// A separator that no page has followed belongs to the stack before, unless this one is its other half.
+void CurlewDriverC::OnStackStart() {
+    BriscaDriverC::OnStackStart();
+    const auto patience = static_cast<DWORD>(ReadDriverNumber("JobSepTimeout", 1500));
+    if (GetTickCount() - patchSheets_.lastJob > patience) patchSheets_ = {};
+}
 
 void CurlewDriverC::PrepareScan() {
     BriscaDriverC::PrepareScan();
@@ -140,9 +148,13 @@ void CurlewDriverC::SendWindowTags() {
     PutTag(tag::LineAlignment, layout.IsPassedOn() ? 4 : 1);
     PutTag(tag::PageSide, Scan().IsFrontSide() ? 0 : 1);
     if (const int surplus = GetSurplusLines(Scan().IsFrontSide())) PutTag(tag::SurplusLines, surplus);
+    if (FindsPage()) {
+        PutTag(tag::HostBrightness, GetHostTones().brightness);
+        PutTag(tag::HostContrast, GetHostTones().contrast);
+    }
     if (PartsByLevel()) PutTag(tag::SliceLevel, GetSliceLevel(!Scan().IsFrontSide()));
     if (IsImageType(ColourImage)) PutTag(tag::PlanarConfiguration, repair::linesOfColours);
-    if (IsImageType(BitonalImage) && GetComposition() == Composition::Grey) {
+    if (MakesBlackAndWhite()) {
         PutTag(tag::BitsPerSample, 8);
         PutTag(tag::PhotometricInterpretation, 1);  // 255 is light
     }

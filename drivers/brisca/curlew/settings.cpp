@@ -63,6 +63,7 @@ std::span<const Setting> CurlewSettings() {
         {.name = "ScanAheadPages", .fetch = FetchPagesAhead},
 
         // ---- Area and resolution. Both sides have the same
+        {.name = "PageSize", .readOnly = IsOn<"DetectPageSizeEx">},
         {.name = "XResolution", .text = ResolutionText},
         {.name = "XPositionInch", .readOnly = FindsSize},
         {.name = "YPositionInch", .readOnly = FindsSize},

@@ -70,7 +70,7 @@ TagLong FetchSides(SDKTagBaseC& tag, int) {
 
 void StoreSides(SDKTagBaseC& tag, int, TagLong value) {
     tag.Other("ScanType").SetLong(0, value == Duplex ? scan_type::Duplex : scan_type::Feeder);
-    if (value != Duplex) tag.Other("BlankSkip").SetLong(0, value == WithoutBlank);
+    tag.Other("BlankSkip").SetLong(0, value == WithoutBlank);
 }
 
 void KeepBlankSides(SDKTagBaseC& tag) {

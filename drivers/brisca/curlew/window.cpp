@@ -30,12 +30,30 @@ CurlewDriverC::Composition CurlewDriverC::GetComposition() {
     if (IsImageType(ColourImage)) return Composition::Colour;
     const std::string dither = GetTag(tag::Dither).GetAscii();
     if (!IsImageType(BitonalImage) || FindsPage() || dither == "Text Enhanced") return Composition::Grey;
-    return dither == "Error Diffusion" ? Composition::Diffusion : Composition::Lineart;
+    if (dither != "Error Diffusion") return Composition::Lineart;
+    const bool isLookedAt = LeavesOutBlanks() || PartsByPatchCodes();  // diffused dots hide both
+    return isLookedAt ? Composition::Grey : Composition::Diffusion;
+}
+
+bool CurlewDriverC::MakesBlackAndWhite() {
+    return IsImageType(BitonalImage) && GetComposition() == Composition::Grey;
 }
 
 bool CurlewDriverC::PartsByLevel() {
-    return IsImageType(BitonalImage) && GetComposition() == Composition::Grey &&
-           GetTag(tag::Dither).GetAscii() == "None";
+    return MakesBlackAndWhite() && GetTag(tag::Dither).GetAscii() == "None";
+}
+
+// Of pages that aren't parted by a level.
+PageTones CurlewDriverC::GetTones() {
+    const auto tone = [&](const char* automatic, const char* manual) {
+        return GetTagLong(automatic) ? PageTones::normal : static_cast<int>(GetTagLong(manual));
+    };
+    return {.brightness = PartsByLevel() ? PageTones::normal : tone("BrightnessAuto", "BrightnessManual"),
+            .contrast = tone("ContrastAuto", "ContrastManual")};
+}
+
+PageTones CurlewDriverC::GetHostTones() {
+    return FindsPage() ? GetTones() : PageTones{};
 }
 
 int CurlewDriverC::GetSliceLevel(bool isBack) {
@@ -105,14 +123,11 @@ void CurlewDriverC::DefineColours() {
 }
 
 std::vector<std::uint8_t> CurlewDriverC::DescribeWindow(WindowNumber number) {
-    constexpr int normal = 128;
     const KeyValue side(GetTag(tag::Window), number == BackWindow ? -1 : 1);
     const Area area = GetScannedArea();
     const Composition composition = GetComposition();
-    const auto tone = [&](const char* automatic, const char* manual) {
-        return GetTagLong(automatic) ? normal : static_cast<int>(GetTagLong(manual));
-    };
-    const int brightness = PartsByLevel() ? normal : tone("BrightnessAuto", "BrightnessManual");
+    const PageTones tones =
+        FindsPage() ? PageTones{} : GetTones();  // dark pictures would pass for the roller
 
     SetWindowData window;
     window.WindowIdentifier = number;
@@ -122,9 +137,9 @@ std::vector<std::uint8_t> CurlewDriverC::DescribeWindow(WindowNumber number) {
     window.YAxisUpperLeft = area.top;
     window.WindowWidth = area.width;
     window.WindowLength = area.length;
-    window.Brightness = brightness;
+    window.Brightness = tones.brightness;
     window.Threshold = GetSliceLevel(number == BackWindow);
-    window.Contrast = tone("ContrastAuto", "ContrastManual");
+    window.Contrast = tones.contrast;
     window.ImageComposition = static_cast<int>(composition);
     window.BitsPerPixel = composition <= Composition::Diffusion ? 1 : 8;
     window.GRC = window.Fill = composition == Composition::Diffusion;

@@ -16,7 +16,7 @@ using namespace brisca;
 namespace {
 
 PageWork::BlackAndWhite HowToBinarise(CurlewDriverC& driver) {
-    if (!driver.IsImageType(BitonalImage)) return PageWork::No;
+    if (!driver.MakesBlackAndWhite()) return PageWork::No;
     const std::string dither = driver.GetTag(tag::Dither).GetAscii();
     if (dither == "Text Enhanced") return PageWork::Text;
     return dither == "Error Diffusion" ? PageWork::ByDiffusion : PageWork::ByLevel;
@@ -24,7 +24,7 @@ PageWork::BlackAndWhite HowToBinarise(CurlewDriverC& driver) {
 
 // The setting has a bit for each of them.
 std::string ChosenPatchCodes(CurlewDriverC& driver) {
-    if (!driver.GetTagLong("PatchcodeEnable") || !driver.GetTagLong(tag::DetectJobSeparator)) return {};
+    if (!driver.PartsByPatchCodes()) return {};
     constexpr std::string_view codes = "1234T6";
     std::string chosen;
     for (std::size_t bit = 0; bit < codes.size(); ++bit)
@@ -67,11 +67,11 @@ PageWork::PageWork(CurlewDriverC& driver) {
     blackAndWhite = HowToBinarise(driver);
     brightness = get("BrightnessAuto") ? 128 : get("BrightnessManual");
     cropsToContent = get("CropDetect") != 0;
-    inverts = blackAndWhite != No && get("TransparencyType");
+    inverts = driver.IsImageType(BitonalImage) && get("TransparencyType");
 }
 
 bool PageWork::HasSteps() const {
-    return cutsOut || mostPrint >= 0 || !patchCodes.empty() || blackAndWhite == Text || cropsToContent ||
+    return cutsOut || mostPrint >= 0 || !patchCodes.empty() || blackAndWhite != No || cropsToContent ||
            inverts;
 }
 
@@ -79,6 +79,5 @@ MakerLibraries::MakerLibraries(const PageWork& work) {
     if (work.cutsOut || work.mostPrint >= 0) pages = Load("quorlmisc.dll", {"DetectWidth", "IsBlankPageEx"});
     if (work.cuts[0].straightens) slant = Load("rmslant.dll", {"rm_slant"});
     if (work.blackAndWhite == PageWork::Text) text = Load("glmlib32.dll", {"VODABinarize32"});
-    if (work.blackAndWhite != PageWork::No && (work.cutsOut || work.blackAndWhite == PageWork::Text))
-        levels = Load("quorlbfun.dll", {"BinalizeRect"});
+    if (work.blackAndWhite != PageWork::No) levels = Load("quorlbfun.dll", {"BinalizeRect"});
 }

@@ -19,7 +19,13 @@ namespace tag {
 inline constexpr int PageSide = 30600;      // 0 front, 1 back
 inline constexpr int SurplusLines = 30601;  // at the end, where the other side's camera saw more
 inline constexpr int SliceLevel = 30602;    // light below which a dot is black
+inline constexpr int HostBrightness = 30603, HostContrast = 30604;  // PageTones
 }  // namespace tag
+
+struct PageTones {
+    static constexpr int normal = 128;  // of 1 to 255
+    int brightness = normal, contrast = normal;
+};
 
 struct PageWork {
     enum BlackAndWhite { No, ByLevel, ByDiffusion, Text };
@@ -37,7 +43,7 @@ struct PageWork {
     bool simulatesPatch;  // each sheet begins a job, as if one lay before it
     bool savesUnread;     // those without one are kept as pictures, for whoever wants to know why
     bool keepsPatchSheets;
-    BlackAndWhite blackAndWhite;
+    BlackAndWhite blackAndWhite;  // of grey; No: pages stay as they come
     int brightness;
     bool cropsToContent;
     bool inverts;
@@ -49,6 +55,7 @@ struct PageWork {
 struct PatchSheets {
     bool isAtHand = false;
     bool beginsJob = false;  // the next page that isn't one
+    DWORD lastJob = 0;       // when that was found out
 };
 
 struct MakerLibraries {
@@ -61,6 +68,7 @@ struct PageInWork {
     const MakerLibraries& libraries;
     bool isFront;
     int sliceLevel;
+    PageTones tones;
     PageImage image;
 };
 
@@ -75,6 +83,7 @@ PageImage Preview(CurlewDriverC& driver, bool isFront, PageImage page);
 // Each leaves a page alone whose settings don't ask for it, and what it can't work on: drawn pages that stand in for a
 // scanner's come in black and white already. Throw error::OutOfMemory and error::General.
 void CutOutPage(PageInWork& page);
+void AdjustTones(PageInWork& page);
 bool IsBlank(const PageInWork& page);
 bool PartsJobs(const PageInWork& page);
 void MakeBlackAndWhite(PageInWork& page);

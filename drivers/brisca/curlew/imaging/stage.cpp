@@ -2,6 +2,7 @@
 #include "drivers/brisca/curlew/driver.h"
 #include "drivers/brisca/curlew/imaging/page_work.h"
 #include "kit/scan/whole_page_stage.h"
+#include "platform/system/time.h"
 
 namespace {
 
@@ -17,27 +18,40 @@ class CurlewPageStage final : public WholePageStage {
         const bool isFront = page.Take(tag::PageSide).value_or(0) == 0;
         const int surplus = static_cast<int>(page.Take(tag::SurplusLines).value_or(0));
         const int sliceLevel = static_cast<int>(page.Take(tag::SliceLevel).value_or(usualLevel));
+        const PageTones tones{
+            .brightness = static_cast<int>(page.Take(tag::HostBrightness).value_or(PageTones::normal)),
+            .contrast = static_cast<int>(page.Take(tag::HostContrast).value_or(PageTones::normal))};
         if (!work_.HasSteps() || !page.IsRaw() || page.data.empty()) return Deliver(std::move(page));
-        PageInWork work{work_, libraries_, isFront, sliceLevel, page.TakeImage()};
+        PageInWork work{work_, libraries_, isFront, sliceLevel, tones, page.TakeImage()};
         PageImage& image = work.image;
         image.lines = std::max(image.lines - surplus, 0);
         image.data->Shorten(static_cast<std::size_t>(image.lines) * image.rowBytes);
         if (image.lines == 0) return Deliver(std::move(page));
 
         CutOutPage(work);
+        AdjustTones(work);
         if (work_.cutsOut)
             for (const int tag : {tag::XPosition, tag::YPosition}) page.Take(tag);  // no longer true
-        auto& [isPatch, beginsJob] = patchSheets_;
+        auto& [isPatch, beginsJob, lastJob] = patchSheets_;
         if (isFront) isPatch = PartsJobs(work);
-        beginsJob |= page.Take(tag::JobSeparatorDetected).value_or(0) != 0 || isPatch ||
-                     (isFront && work_.simulatesPatch);
-        if (isPatch ? !(work_.keepsPatchSheets && isFront) : IsBlank(work)) return;
+        if (page.Take(tag::JobSeparatorDetected).value_or(0) != 0 || isPatch ||
+            (isFront && work_.simulatesPatch)) {
+            beginsJob = true;
+            lastJob = GetTickCount();
+        }
+        if (isPatch ? !(work_.keepsPatchSheets && isFront) : IsBlank(work)) return LeaveOut(page);
         MakeBlackAndWhite(work);
         if (!isPatch) CropToContent(work);
         Invert(work);
         page.SetImage(std::move(work.image));
         if (!isPatch && std::exchange(beginsJob, false)) page.Set(tag::JobSeparatorDetected, 1);
         Deliver(std::move(page));
+    }
+
+    // It has been fed and scanned all the same.
+    void LeaveOut(WholePage& page) {
+        for (const int counter : {tag::ScannedPages, tag::FedSheets})
+            if (const auto count = page.Take(counter)) Put(std::make_unique<SDKMsgTagLongC>(counter, *count));
     }
 
     const PageWork work_;
@@ -56,7 +70,7 @@ PageImage Preview(CurlewDriverC& driver, bool isFront, PageImage page) {
     const PageWork work(driver);
     const MakerLibraries libraries(work);
     const int level = driver.PartsByLevel() ? driver.GetSliceLevel(!isFront) : usualLevel;
-    PageInWork inWork{work, libraries, isFront, level, std::move(page)};
-    for (const auto step : {CutOutPage, MakeBlackAndWhite, CropToContent, Invert}) step(inWork);
+    PageInWork inWork{work, libraries, isFront, level, driver.GetHostTones(), std::move(page)};
+    for (const auto step : {CutOutPage, AdjustTones, MakeBlackAndWhite, CropToContent, Invert}) step(inWork);
     return std::move(inWork.image);
 }

@@ -5,6 +5,7 @@
 #include "drivers/brisca/page_picture.h"
 #include "drivers/brisca/trace.h"
 #include "imaging/bits.h"
+#include "imaging/tones.h"
 #include "kit/module/module.h"
 #include "makers/brisca/quorlbfun.h"
 #include "makers/brisca/quorlmisc.h"
@@ -19,6 +20,22 @@ void CutOutPage(PageInWork& page) {
     if (!page.work.cutsOut || page.image.bits < 8) return;
     const PageCut& cut = page.work.cuts[page.isFront ? 0 : 1];
     page.image = CutOut(std::move(page.image), cut, page.libraries.pages, page.libraries.slant).image;
+}
+
+// As the scanner does it. Grey counts ink, colour light.
+void AdjustTones(PageInWork& page) {
+    constexpr int normal = PageTones::normal;
+    const auto& [brightness, contrast] = page.tones;
+    if (page.image.bits < 8 || (brightness == normal && contrast == normal)) return;
+    const double slope = std::exp2((contrast - normal) / 64.0), middle = 127.5;
+    const int ink = page.image.bits == 8 ? 255 : 0;
+    ::ToneTable tones;
+    for (int level = 0; level < 256; ++level) {
+        const double light = ((level ^ ink) - middle) * slope + middle + brightness - normal;
+        tones[static_cast<std::size_t>(level)] =
+            static_cast<std::uint8_t>(std::clamp(static_cast<int>(std::lround(light)), 0, 255) ^ ink);
+    }
+    MapTones({page.image.Row(0), page.image.rowBytes, page.image.width, page.image.lines}, tones);
 }
 
 bool IsBlank(const PageInWork& page) {
