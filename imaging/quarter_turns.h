@@ -5,6 +5,16 @@
 
 enum class QuarterTurn { None, Right, Half, Left };  // Right is clockwise
 
+// That makes a page upright, by its Orientation in TIFF's sense; mirrored ones aren't turned.
+constexpr QuarterTurn TurnOfOrientation(int orientation) {
+    switch (orientation) {
+        case 3: return QuarterTurn::Half;
+        case 6: return QuarterTurn::Right;
+        case 8: return QuarterTurn::Left;
+        default: return QuarterTurn::None;
+    }
+}
+
 constexpr bool SwapsSides(QuarterTurn turn) {
     return turn == QuarterTurn::Right || turn == QuarterTurn::Left;
 }

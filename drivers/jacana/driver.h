@@ -60,6 +60,7 @@ class JacanaDriverC final : public SDKDriverBaseC {
     // Each side: scan.cpp
     void DevStartWindow() override;
     void SendWindowTags() override;
+    bool IsMirrored() override { return IsOn("Mirror"); }
     void DevReadNext(SDKMsgPtr& data) override;
     void DevEndWindow() override;
     void DevEndBatch() override;

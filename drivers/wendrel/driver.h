@@ -143,6 +143,7 @@ class WendrelDriverC : public SDKDriverBaseC {
     void PrepareScan() override;
     void AddStages(PageStages& stages) override;  // control_sheets.cpp
     bool HasDemoFeeder() const override { return tables_.hasDemoFeeder; }
+    bool IsMirrored() override { return IsOn("MirrorImage"); }
     void DevStartBatch() override;
     bool DevPaperReady() override;
     void DevStartWindow() override;  // scan.cpp
@@ -261,6 +262,7 @@ class WendrelDriverC : public SDKDriverBaseC {
         std::size_t toSkip = 0;  // bytes that come before the page
         std::size_t left = 0;    // ... and those of it that are still to come
         std::size_t taken = 0;
+        std::size_t surplus = 0;  // that came behind the page
         bool hasEnded = false;
     };
     void BeginSheet();
@@ -276,6 +278,7 @@ class WendrelDriverC : public SDKDriverBaseC {
         std::size_t planeBytes = 0;  // a line of one colour
         std::size_t lineBytes = 0;
         std::size_t readLength = 0;
+        std::size_t mostSurplus = 0;
         bool readsBackNext = false;
         std::array<std::vector<std::uint8_t>, 2>
             rest;  // of lines that the last block didn't bring to their end

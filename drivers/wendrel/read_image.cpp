@@ -45,6 +45,7 @@ void WendrelDriverC::BeginSheet() {
         side.left = static_cast<std::size_t>(sheet_.page.lines) * sheet_.lineBytes;
     const std::size_t dummyBytes = static_cast<std::size_t>(run_.dummyLines) * sheet_.lineBytes;
     sheet_.sides[Back].toSkip = dummyBytes;
+    sheet_.mostSurplus = dummyBytes + 2 * sheet_.readLength;
     if (IsOn("LengthControl"))
         sheet_.sides[Front].left += dummyBytes;  // they come behind it, and are counted
 }
@@ -122,6 +123,8 @@ void WendrelDriverC::Deliver(int number, std::unique_ptr<SDKMsgDataC> piece, SDK
     side.toSkip -= skipped;
     side.left -= count;
     side.taken += count;
+    side.surplus += piece->Count() - skipped - count;
+    if (side.surplus > sheet_.mostSurplus) throw error::ScannerFault;  // it never comes to an end
     if (count == 0) return;
     auto page = std::make_unique<SDKMsgDataC>(piece->Owner(), piece->Data().subspan(skipped, count));
     const bool sharesWithSkipped = skipped > 0 && IsFastColour() && run_.dummyLines % 2 != 0;

@@ -2,7 +2,9 @@
 #include <thread>
 
 #include "drivers/wendrel/testing/fixture.h"
+#include "platform/com/objects.h"
 #include "platform/system/files.h"
+#include "platform/system/module.h"
 #include "platform/system/sync.h"
 
 namespace {
@@ -219,6 +221,26 @@ TEST_F(WendrelScan, AreasOfTurnedPagesAreTurned) {
         }
         TearDown();
     }
+}
+
+TEST_F(WendrelScan, BarCodesLieWhereTheDeliveredPageHasThem) {
+    constexpr int code39 = 3;
+    ASSERT_GE(FindExport<HRESULT()>(LoadLibrary("processing.dll"), "DllRegisterServer")(), 0);
+    Begin("DT-R4826");
+    host->driver.Send(message::SetLong, TagParameter(tag::BarType, 0), code39);
+    std::map<int, DeliveredPage> pages;  // by the edge that goes first; the paper is the same way up
+    for (const int edge : {1, 3}) {
+        host->Set(tag::ScanOrientation, edge);
+        PutPaper("barcode:4711");
+        ASSERT_TRUE(host->Scan(pages[edge])) << host->ErrorText(host->end);
+    }
+    const auto &upright = pages[1].tags, &turned = pages[3].tags;
+    const auto expectOpposite = [&](int place, int extent, int whole) {
+        ASSERT_TRUE(upright.contains(place) && turned.contains(place));
+        EXPECT_NEAR(turned.at(place) + turned.at(extent), upright.at(whole) - upright.at(place), 16);
+    };
+    expectOpposite(tag::BarcodeLeft, tag::BarcodeWidth, tag::ImageWidth);
+    expectOpposite(tag::BarcodeTop, tag::BarcodeLength, tag::ImageLength);
 }
 
 TEST_F(WendrelScan, TheScannerMeasuresThePaper) {

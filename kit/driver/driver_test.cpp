@@ -186,6 +186,30 @@ TEST_F(Driver, KeepsItsScannerWhenTheChoiceOfAnotherIsCancelled) {
     EXPECT_EQ(NextPage(), PageWaiting);
 }
 
+// It may have more sides, or other sizes. What both have stays as it is set.
+TEST_F(Driver, GetsToKnowAnotherScannerThatIsChosen) {
+    constexpr int kept = 1812;
+    PlugIn("TS-10", "letter");
+    OpenAndStart();
+    driver.Send(message::SetLong, kept, LPARAM{77});
+    driver.Send(message::SetLong, tag::ScanAhead, LPARAM{1});
+    scanner->Unplug();
+    PlugIn("TS-20", "letter");
+    user.onDialog([&](HWND dialog) {
+        driver.Send(message::SetText, tag::Configuration, "TS-20 on SCSI 2");
+        ClickControl(GetDlgItem(dialog, IDOK));
+    });
+    EXPECT_EQ(driver.Send(message::ShowConfigureDialog, 0, LPARAM{0}), 0);
+    EXPECT_EQ(GetText(message::GetText, tag::ScannerId, 100), "TS-20");
+    EXPECT_EQ(Get(kept), 77);
+    EXPECT_EQ(Get(tag::ScanAhead), 1);
+    driver.Send(message::SetLong, tag::ScanType, LPARAM{4});
+    for (int side = 0; side < 2; ++side) {
+        ASSERT_EQ(NextPage(), PageWaiting) << side;
+        EXPECT_FALSE(ReadPage().data.empty());
+    }
+}
+
 TEST_F(Driver, BeginsWithThePageSizeThatTheUserPrefers) {
     UseDemoScanner();
     const std::string other = GetText(message::GetChoiceText, tag::DefaultPageSize, 1);

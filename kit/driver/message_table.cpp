@@ -2,6 +2,7 @@
 // pages.
 #include <algorithm>
 #include <iterator>
+#include <map>
 #include <type_traits>
 
 #include "kit/driver/driver.h"
@@ -183,9 +184,32 @@ struct DriverMessages {
     }
 
     static ResultWord ShowConfigure(const Call& call) {
+        const auto scanner = [] {
+            return std::pair(ReadDriverSetting("Model"), ReadDriverSetting("Connection"));
+        };
+        const auto before = scanner();
         const int end = call.driver.ShowConfigureDialog(call.Window());
-        if (call.driver.State().started && !call.driver.IsScanning()) call.driver.ReconnectScanner();
+        if (call.driver.State().started && !call.driver.IsScanning())
+            scanner() == before ? call.driver.ReconnectScanner() : StartWithOther(call);
         return end == error::Cancelled ? 0 : call.driver.ToResult(end);
+    }
+
+    // Another scanner may be of another kind. What both have stays as it is set.
+    static void StartWithOther(const Call& call) {
+        constexpr int ofApplication[] = {tag::YieldProcedure, tag::ScanAhead, tag::ScanAheadMaxPages};
+        SDKDriverBaseC& driver = call.driver;
+        std::map<std::string, std::string> settings;
+        const auto write = [&](const std::string& key, const std::string& value) { settings[key] = value; };
+        const auto read = [&](const std::string& key) {
+            const auto found = settings.find(key);
+            return found == settings.end() ? std::nullopt : std::optional(found->second);
+        };
+        driver.SaveSettings(write);
+        for (const int id : ofApplication) driver.GetTag(id).WriteText(write);
+        driver.GetTag(tag::ScannerId).SetAscii(ReadDriverSetting("Model"));
+        Start(call);
+        driver.LoadSettings(read);
+        for (const int id : ofApplication) driver.GetTag(id).ReadText(read);
     }
 
     template <const char* name>

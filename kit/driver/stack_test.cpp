@@ -205,6 +205,48 @@ TEST_F(Stack, EndsWhenTheApplicationHasHadEnough) {
     }
 }
 
+TEST_F(Stack, EndsThoughASideNeverDoes) {
+    Start();
+    Refill(sheets);
+    scanner->NeverEnd();
+    DeliveredPage page;
+    EXPECT_FALSE(host->Scan(page));
+    EXPECT_EQ(host->end, error::ScannerFault) << host->ErrorText(host->end);
+    scanner->PlugIn();
+    Refill(sheets);
+    EXPECT_GE(Fetch(ways[0]).size(), 3u) << host->ErrorText(host->end);
+}
+
+// Scanners mirror what goes by under them, and that may be the page's side.
+TEST_F(Stack, IsMirroredFromLeftToRightWhicheverEdgeGoesFirst) {
+    const std::map<std::string, std::string> settings = {
+        {"osprey", "MirrorImage"}, {"bittern", "MirrorImage"}, {"jacana", "Mirror"}};
+    const auto setting = settings.find(driverName);
+    if (setting == settings.end()) return;
+    Start();
+    host->Set(tag::ScanType, Duplex);
+    for (const LONG edge : {1, 2, 3, 4}) {
+        host->Set(tag::ScanOrientation, edge);
+        std::array<std::vector<DeliveredPage>, 2> pages;
+        for (const char* mirrors : {"0", "1"}) {
+            host->Load({{setting->second, mirrors},
+                        {setting->second + "(1)", mirrors},
+                        {setting->second + "(-1)", mirrors}});
+            Refill("letter");
+            pages[*mirrors - '0'] = host->ScanAll();
+        }
+        ASSERT_EQ(pages[0].size(), 2u) << host->ErrorText(host->end);
+        ASSERT_EQ(pages[1].size(), 2u) << host->ErrorText(host->end);
+        for (const int side : {0, 1}) {
+            std::vector<std::uint8_t> mirrored = pages[1][side].data;
+            const auto width = pages[1][side].tags.at(tag::ImageWidth);
+            for (auto row = mirrored.begin(); row < mirrored.end(); row += width)
+                std::reverse(row, row + width);
+            EXPECT_TRUE(mirrored == pages[0][side].data) << "edge " << edge << (side ? ", back" : ", front");
+        }
+    }
+}
+
 // No two sheets have one number, and the next program goes on where the last one ended. Some imprinters begin anew with each
 // stack, but for no other reason.
 TEST_F(Stack, HasCountingNumbers) {

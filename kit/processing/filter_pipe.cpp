@@ -73,6 +73,7 @@ class PageProcessor final : public PageFilter {
     void OnPageDropped() override;
 
     void Deliver();
+    TurnedPage Delivered() const;
 
     const ProcessingUse use_;
     QueueSink sink_;
@@ -153,6 +154,15 @@ void PageProcessor::OnPageEnd() {
     PageFilter::OnPageEnd();
 }
 
+TurnedPage PageProcessor::Delivered() const {
+    constexpr LONG group4 = 4;
+    const LONG compression = page_->GetTag(tag::Compression);
+    const bool isTurned = turner_ && (compression <= 1 || compression == group4);  // JPEG is left to viewers
+    return {.turn = isTurned ? TurnOfOrientation(page_->GetTag(tag::Orientation)) : QuarterTurn::None,
+            .width = page_->GetTag(tag::ImageWidth),
+            .length = page_->GetTag(tag::ImageLength)};
+}
+
 void PageProcessor::Deliver() {
     const bool isBitonal = page_->GetTag(tag::SamplesPerPixel) == 1 && page_->GetTag(tag::BitsPerSample) == 1;
     const ComPtr<IFilterChain>& chain = isBitonal ? filters_ : geometry_;
@@ -175,7 +185,7 @@ void PageProcessor::Deliver() {
     }
     if (!codes_) return;
     Check(codes_->Process(image.Get(), processed.Out()), IFilterChain::iid);
-    CIPManager::ReportCodes(*processed, sink_.Module());
+    CIPManager::ReportCodes(*processed, Delivered(), sink_.Module());
 }
 
 bool IsTurned(SDKDriverBaseC& driver) {

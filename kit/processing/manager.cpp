@@ -283,29 +283,42 @@ void ReportPatchcode(const std::string& letter, const ModuleRecord& output) {
     output.Send(message::BarDataReady);
 }
 
-void ReportBarcode(IBarcode& code, const ModuleRecord& output) {
+void ReportBarcode(IBarcode& code, const TurnedPage& delivered, const ModuleRecord& output) {
     const std::vector<int> types = TypesOf(Get(code, &IBarcode::get_TypeMask));
     if (!types.empty()) output.Send(message::SetLong, tag::BarcodeType, types.front());
     output.Send(message::SetText, tag::BarcodeText, GetText(code, &IBarcode::get_Text).c_str());
-    output.Send(message::SetLong, tag::BarcodeLeft, Get(code, &IBarcode::get_Left));
-    output.Send(message::SetLong, tag::BarcodeTop, Get(code, &IBarcode::get_Top));
-    output.Send(message::SetLong, tag::BarcodeWidth, Get(code, &IBarcode::get_Width));
-    output.Send(message::SetLong, tag::BarcodeLength, Get(code, &IBarcode::get_Length));
+    const LONG left = Get(code, &IBarcode::get_Left), top = Get(code, &IBarcode::get_Top);
+    const RECT place = delivered.PlaceOf(
+        {left, top, left + Get(code, &IBarcode::get_Width), top + Get(code, &IBarcode::get_Length)});
+    output.Send(message::SetLong, tag::BarcodeLeft, place.left);
+    output.Send(message::SetLong, tag::BarcodeTop, place.top);
+    output.Send(message::SetLong, tag::BarcodeWidth, place.right - place.left);
+    output.Send(message::SetLong, tag::BarcodeLength, place.bottom - place.top);
     output.Send(message::BarDataReady);
 }
 
-void ReportCode(ICode& code, const ModuleRecord& output) {
+void ReportCode(ICode& code, const TurnedPage& delivered, const ModuleRecord& output) {
     const std::string name = GetText(code, &ICode::get_Name);
     Variant value;
     Check(code.get_Value(value.Out()), ICode::iid);
     if (EqualNoCase(name, "Patchcode")) return ReportPatchcode(value.Text(), output);
     if (name != "Barcode") return;
-    if (const auto barcode = value.Object<IBarcode>()) ReportBarcode(*barcode, output);
+    if (const auto barcode = value.Object<IBarcode>()) ReportBarcode(*barcode, delivered, output);
 }
 
 }  // namespace
 
-void CIPManager::ReportCodes(IPageImage& page, const ModuleRecord& output) {
+RECT TurnedPage::PlaceOf(const RECT& place) const {
+    switch (turn) {
+        case QuarterTurn::Right: return {length - place.bottom, place.left, length - place.top, place.right};
+        case QuarterTurn::Half:
+            return {width - place.right, length - place.bottom, width - place.left, length - place.top};
+        case QuarterTurn::Left: return {place.top, width - place.right, place.bottom, width - place.left};
+        default: return place;
+    }
+}
+
+void CIPManager::ReportCodes(IPageImage& page, const TurnedPage& delivered, const ModuleRecord& output) {
     ComPtr<ICodes> codes;
     Check(page.get_Results(codes.Out()), IPageImage::iid);
     const LONG count = Get(*codes, &ICodes::get_Count);
@@ -313,7 +326,7 @@ void CIPManager::ReportCodes(IPageImage& page, const ModuleRecord& output) {
         try {
             ComPtr<ICode> code;
             Check(codes->get_Item(index, code.Out()), ICodes::iid);
-            ReportCode(*code, output);
+            ReportCode(*code, delivered, output);
         } catch (const ComError&) {  // one that can't be read doesn't keep the others back
         }
     }

@@ -5,6 +5,7 @@
 // dialogs; a scan makes chains of filters from it once and runs each page through them (filter_pipe.cpp).
 #pragma once
 
+#include "imaging/quarter_turns.h"
 #include "kit/processing/filter_driver.h"
 #include "kit/settings/processing.h"
 #include "makers/processing/engines.h"
@@ -16,6 +17,14 @@ inline bool HasSecondBarcodeEngine(const Capabilities& can) {
     return can.barcodes != 0 && can.barcodeEngine == 2;
 }
 
+// A page that is turned on its way, with its size before that.
+struct TurnedPage {
+    QuarterTurn turn = QuarterTurn::None;
+    LONG width = 0, length = 0;
+
+    RECT PlaceOf(const RECT& place) const;
+};
+
 class CIPManager {
   public:
     explicit CIPManager(SDKDriverBaseC& driver) : driver_(driver) {}
@@ -26,8 +35,9 @@ class CIPManager {
     // For a scan, on its thread. `geometryOnly`: what suits grey and colour pages, too.
     static ComPtr<IFilterChain> CreateFilterChain(const ProcessingSetup& setup, bool geometryOnly);
     ComPtr<IFilterChain> CreateCodeChain(const ProcessingSetup& setup) const;
-    // Tells a module the codes of a page: tags 1730 to 1735 and a mark behind each.
-    static void ReportCodes(IPageImage& page, const ModuleRecord& output);
+    // Tells a module the codes of a page: tags 1730 to 1735 and a mark behind each. They lie where they do on the page as it
+    // is delivered.
+    static void ReportCodes(IPageImage& page, const TurnedPage& delivered, const ModuleRecord& output);
 
   private:
     void ConfigureBarcodes(ProcessingSetup& setup) const;

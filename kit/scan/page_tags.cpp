@@ -43,7 +43,9 @@ void ScanHooks::PutPageTags() {
     PutLong(*this, tag::FillOrder, can.fillOrder);
     PutTag(tag::LineAlignment, can.lineAlignment);
 
-    const int turn = can.deviceRotation ? 1 : GetSideOrientation(*this);
+    int turn = can.deviceRotation ? 1 : GetSideOrientation(*this);
+    if (turn % 2 == 0 && IsMirrored())
+        turn = 6 - turn;  // what was left and right is top and bottom of the page
     if (turn != 1) PutTag(tag::Orientation, orientations[turn - 1]);
     PutSize(*this, turn % 2 == 0);
 

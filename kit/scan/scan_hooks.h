@@ -75,6 +75,9 @@ class ScanHooks : public SettingOwner, public DevHooks {
     ScanThread& Scan() { return *scan_; }
     bool IsScanning() const override { return scan_->IsRunning(); }
 
+    // Whether the side at hand is mirrored across the paper's way, by the scanner or behind it, before pages are turned.
+    virtual bool IsMirrored() { return false; }
+
     // ---- For hooks
 
     // The attributes that open each page, from the settings: how the scanner delivers it.

@@ -14,13 +14,7 @@ bool IsCoded(const PageFormat& page) {
 }
 
 QuarterTurn TurnOf(const PageFormat& page) {
-    if (!page.IsRaw() && !IsCoded(page)) return QuarterTurn::None;
-    switch (page.orientation) {
-        case 3: return QuarterTurn::Half;
-        case 6: return QuarterTurn::Right;
-        case 8: return QuarterTurn::Left;
-        default: return QuarterTurn::None;
-    }
+    return page.IsRaw() || IsCoded(page) ? TurnOfOrientation(page.orientation) : QuarterTurn::None;
 }
 
 class Rotator : public Converter {
