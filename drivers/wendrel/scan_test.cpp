@@ -63,6 +63,21 @@ TEST_F(WendrelScan, FaultsAreToldAndTheNextBatchWorks) {
     }
 }
 
+TEST_F(WendrelScan, EndsThoughASideNeverDoes) {
+    for (const char* name : {"MWF 3577", "DT-L3171"}) {
+        SCOPED_TRACE(name);
+        Begin(name, ImageKind::Grey, true);
+        PutPaper("letter");
+        scanner->NeverEnd();
+        DeliveredPage page;
+        EXPECT_FALSE(host->Scan(page));
+        EXPECT_EQ(host->end, error::ScannerFault) << host->ErrorText(host->end);
+        scanner->PlugIn();
+        EXPECT_EQ(CountPages("letter"), 2u) << host->ErrorText(host->end);
+        TearDown();
+    }
+}
+
 TEST_F(WendrelScan, TakesNoMoreSheetsThanAreWanted) {
     Begin("MWF 3599", ImageKind::Lineart, true);
     host->Set(tag::ScanAhead, 1);

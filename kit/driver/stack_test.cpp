@@ -205,18 +205,6 @@ TEST_F(Stack, EndsWhenTheApplicationHasHadEnough) {
     }
 }
 
-TEST_F(Stack, EndsThoughASideNeverDoes) {
-    Start();
-    Refill(sheets);
-    scanner->NeverEnd();
-    DeliveredPage page;
-    EXPECT_FALSE(host->Scan(page));
-    EXPECT_EQ(host->end, error::ScannerFault) << host->ErrorText(host->end);
-    scanner->PlugIn();
-    Refill(sheets);
-    EXPECT_GE(Fetch(ways[0]).size(), 3u) << host->ErrorText(host->end);
-}
-
 // Scanners mirror what goes by under them, and that may be the page's side.
 TEST_F(Stack, IsMirroredFromLeftToRightWhicheverEdgeGoesFirst) {
     const std::map<std::string, std::string> settings = {

@@ -114,6 +114,9 @@ TEST_F(BitternFilter, AreasAndEdgesLieAsOnPagesThatNobodyStraightens) {
                     const DeliveredPage &page = pages[side], &expected = plain[side];
                     EXPECT_NEAR(page.tags.at(tag::ImageWidth), expected.tags.at(tag::ImageWidth), 16);
                     EXPECT_NEAR(page.tags.at(tag::ImageLength), expected.tags.at(tag::ImageLength), 16);
+                    if (crop && !hasArea) {
+                        EXPECT_NEAR(page.tags.at(tag::ImageWidth), 1165, 2) << "all of the paper";
+                    }
                     const auto [x, y] = FindInk(page);
                     const auto [expectedX, expectedY] = FindInk(expected);
                     EXPECT_NEAR(x, expectedX, hasArea ? 1 : 8);

@@ -50,17 +50,19 @@ std::optional<PageFilters> BitternDriverC::ChooseFilters() {
 
 void BitternDriverC::CutOutAreas(PageFilters& filters) {
     constexpr BYTE asItLies = 2;  // found, but not turned
-    ScannedArea page = WendrelDriverC::GetScannedArea();
     for (const int side : {1, -1}) {
         const KeyValue selected(GetTag(tag::Window), side);
-        const ScannedArea chosen = GetChosenArea();
-        if (chosen.width >= page.width && chosen.length >= page.length) continue;
+        const RECT area = ToDots(GetChosenArea());
+        const bool isWholePage =
+            area.right - area.left >= filters.width && area.bottom - area.top >= filters.lines - 1;
+        if (isWholePage) continue;
         SideFilter& filter = side > 0 ? filters.front : filters.back;
-        filter.area = ToDots(chosen);
+        filter.area = area;
         filter.parameters.crop = 0;
         if (!filter.parameters.deskew) filter.parameters.deskew = asItLies;
     }
     if (!filters.front.area && !filters.back.area) return;
+    ScannedArea page = WendrelDriverC::GetScannedArea();
     page.width = page.documentWidth;
     const RECT sheet = ToDots(page);
     filters.width = sheet.right;

@@ -128,6 +128,17 @@ TEST_F(Osprey, MakesCrookedSheetsUpright) {
     }
 }
 
+TEST_F(Osprey, AreasWaitWhileAllOfThePageIsScanned) {
+    constexpr LONG lines = 600;
+    Choose(ImageKind::Grey, false);
+    const LONG whole = host->Get(tag::ImageLength);
+    host->Set(tag::ImageLength, lines);
+    host->Set(setting::Deskew, 1);
+    EXPECT_EQ(host->Get(tag::ImageLength), whole);
+    host->Set(setting::Deskew, 0);
+    EXPECT_EQ(host->Get(tag::ImageLength), lines);
+}
+
 // Beside or above each other, and the back is the second page or the first.
 TEST_F(Osprey, JoinsBothSides) {
     constexpr std::size_t width = 1696;
