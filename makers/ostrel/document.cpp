@@ -88,6 +88,13 @@ std::optional<FoundPage> WithAllPrint(const FoundPage& tinted, const PixelRows& 
 
 }  // namespace
 
+std::uint8_t LightOf(const HipPicture& control) {
+    if (!control.data) return 255;
+    const Levels ink = ReadBacking(control, control.width).ink;
+    const std::size_t sum = std::accumulate(ink.begin(), ink.end(), std::size_t{0});
+    return static_cast<std::uint8_t>(255 - sum / ink.size());
+}
+
 std::optional<FoundPage> FindDocument(const PixelRows& ink, int dotsPerInch, const HipPicture& control) {
     if (!control.data) return FindPage(ink, dotsPerInch, true);
     const Backing backing = ReadBacking(control, ink.width);

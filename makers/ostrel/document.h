@@ -22,5 +22,8 @@ inline PixelRows RowsOf(const HipPicture& picture) {
 // Of grey or colour: 0 is white, 255 black.
 void RowToInk(const PixelRows& rows, int y, std::uint8_t* ink);
 
+// How light the backing is, on average; without data it is white.
+std::uint8_t LightOf(const HipPicture& backing);
+
 // `backing` may have no data: then the picture's border shows it.
 std::optional<FoundPage> FindDocument(const PixelRows& ink, int dotsPerInch, const HipPicture& backing);

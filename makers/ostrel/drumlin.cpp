@@ -118,7 +118,8 @@ ToneTable GreyTones(const Camera& camera, bool inverted) {
     return table;
 }
 
-int MakeLevels(Picture& picture, HipLevels& image, const Camera& camera) {
+int MakeLevels(Picture& picture, HipPage& page, const Camera& camera) {
+    HipLevels& image = page.levels;
     const bool isGrey = image.format == HipGrey, isRaw = image.compression == HipRawLevels;
     const PixelRows& light = isGrey ? picture.Ink(image.dropOut) : picture.Rows();
     const Picture::Piece piece = picture.PieceFor(image);
@@ -133,7 +134,9 @@ int MakeLevels(Picture& picture, HipLevels& image, const Camera& camera) {
     PageBuffer own;
     if (changes && !isRaw) own = NewPageBuffer(size);
     BYTE* const target = isRaw ? image.data : own.get();
-    const Part part = CutOut(light, piece, isGrey ? 0 : white, target);
+    // A fixed area goes on where the scanner has stopped behind a short sheet.
+    const BYTE around = image.cropping == HipFixed ? LightOf(page.backing) : white;
+    const Part part = CutOut(light, piece, static_cast<BYTE>(isGrey ? 255 - around : around), target);
     if (changes) {
         const ByteRows rows{target, rowBytes, piece.width, piece.lines};
         if (isGrey)
@@ -299,8 +302,7 @@ int Run(HipPage& page) {
 
     int results[] = {HipDone, HipDone};
     ShareWork(2, [&](std::size_t image) {
-        if (image == 0 && makesLevels)
-            results[0] = Answer([&] { return MakeLevels(picture, page.levels, used); });
+        if (image == 0 && makesLevels) results[0] = Answer([&] { return MakeLevels(picture, page, used); });
         if (image == 1 && makesBits) results[1] = Answer([&] { return MakeBits(picture, page.bits, used); });
     });
     return results[0] ? results[0] : results[1];

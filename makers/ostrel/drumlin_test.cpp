@@ -228,6 +228,25 @@ TEST(Drumlin, APageWithABlackRimIsFoundWhole) {
     EXPECT_NEAR(page.record.bits.length, 11 * resolution, 3);
 }
 
+// Scanners stop behind a short sheet if the other image wants it cut out.
+TEST(Drumlin, AFixedAreaGoesOnBehindTheSheet) {
+    constexpr BYTE dark = 16;
+    for (const ImageKind kind : {ImageKind::Grey, ImageKind::Colour}) {
+        const sim::Picture raw = Draw("cheque", kind, resolution, around, dark);
+        const std::vector<BYTE> backing(raw.rowBytes, dark);
+        Page page(raw);
+        page.record.backing = {backing.data(), raw.width,  1,
+                               raw.rowBytes,   resolution, page.record.input.format};
+        page.record.levels.cropping = HipFixed;
+        page.record.levels.compression = HipRawLevels;
+        page.record.levels.width = raw.width;
+        page.record.levels.length = raw.rows + 100;
+        ASSERT_EQ(page.Run(), HipDone);
+        EXPECT_EQ(page.levels.front(), dark);
+        EXPECT_NEAR(page.levels.back(), dark, 1);
+    }
+}
+
 TEST(Drumlin, FilesOpenInAnyViewer) {
     const sim::Picture raw = Draw("letter", ImageKind::Colour, 300);
     Page rows(raw, 300), coded(raw, 300);
