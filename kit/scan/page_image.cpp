@@ -1,6 +1,7 @@
 #include "kit/scan/page_image.h"
 
 #include <algorithm>
+#include <span>
 
 #include "imaging/bits.h"
 #include "imaging/row_bands.h"
@@ -97,7 +98,15 @@ PageImage To4Bits(const PageImage& grey) {
 PageImage Cut(PageImage page, int left, int top, int width, int lines) {
     if (left == 0 && top == 0 && width == page.width && lines == page.lines) return page;
     PageImage part(width, lines, page.bits);
-    const std::size_t offset = static_cast<std::size_t>(left) * static_cast<std::size_t>(page.bits) / 8;
-    for (int y = 0; y < lines; ++y) std::copy_n(page.Row(top + y) + offset, part.rowBytes, part.Row(y));
+    const std::size_t bits = static_cast<std::size_t>(left) * static_cast<std::size_t>(page.bits);
+    const std::size_t offset = bits / 8, shift = bits % 8;
+    for (int y = 0; y < lines; ++y) {
+        const std::span row(page.Row(top + y) + offset, page.rowBytes - offset);
+        std::uint8_t* const cut = part.Row(y);
+        std::copy_n(row.begin(), part.rowBytes, cut);
+        for (std::size_t i = 0; shift != 0 && i < part.rowBytes; ++i)
+            cut[i] = static_cast<std::uint8_t>(row[i] << shift |
+                                               (i + 1 < row.size() ? row[i + 1] >> (8 - shift) : 0));
+    }
     return part;
 }

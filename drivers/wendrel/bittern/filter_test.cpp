@@ -1,4 +1,5 @@
 // What the host makes of the pages of bittern's scanners.
+#include <bit>
 #include <fstream>
 #include <utility>
 
@@ -71,21 +72,23 @@ std::string WritePaper(bool isSideways) {
 
 // The first dot that isn't white. The paper may end within the outermost dots.
 std::pair<int, int> FindInk(const DeliveredPage& page) {
-    const int width = page.tags.at(tag::ImageWidth);
-    const auto at =
-        std::find_if(page.data.begin() + width, page.data.end(), [](int ink) { return ink > 128; });
-    const int dots = static_cast<int>(at - page.data.begin());
-    return {dots % width, dots / width};
+    const int lines = page.tags.at(tag::ImageLength), bits = page.tags.at(tag::BitsPerSample);
+    const int row = static_cast<int>(page.data.size()) / lines;
+    const auto at = std::find_if(page.data.begin() + row, page.data.end(),
+                                 [&](int ink) { return bits == 1 ? ink != 0 : ink > 128; });
+    const int bytes = static_cast<int>(at - page.data.begin());
+    const int dots = bits == 1 && at != page.data.end() ? std::countl_zero(*at) : 0;
+    return {bytes % row * 8 / bits + dots, bytes / row};
 }
 
 // All of the sheet is scanned for them, and neither side shows what lies behind the paper.
 TEST_F(BitternFilter, AreasAndEdgesLieAsOnPagesThatNobodyStraightens) {
-    constexpr int left = 208, top = 304, width = 400, lines = 600;
+    constexpr int left = 211, top = 304, width = 400, lines = 600;
     Start("DT-L3171");
     for (const int orientation : {1, 2, 3, 4}) {
         const auto scan = [&](int deskew, int crop, bool hasArea) {
             host->driver.Send(message::ResetTags);
-            Choose(ImageKind::Grey, true);
+            Choose(orientation <= 2 ? ImageKind::Grey : ImageKind::Lineart, true);
             host->Set(tag::PageSize, "A5 - 148 x 210 mm");
             host->Set(tag::ScanOrientation, orientation);
             for (const int side : {1, -1}) {
