@@ -237,6 +237,23 @@ TEST(BlackAndWhite, PagesWithoutPrintAreBlank) {
     }
 }
 
+TEST(BlackAndWhite, ALineOfTextIsPrintAndAStreakOfDustIsNone) {
+    constexpr int lineHeight = 30, streak = 903;
+    const BlankPageBlock block;
+    Image page(Draw("letter", sim::ImageKind::Lineart));
+    const int rowBytes = static_cast<int>(page.described.rowBytes);
+    auto line = std::find_if(page.data.begin() + 1000 * rowBytes, page.data.end(),
+                             [](BYTE dots) { return dots != 0; });
+    line -= (line - page.data.begin()) % rowBytes;
+    std::fill(page.data.begin(), line, BYTE{0});
+    std::fill(line + lineHeight * rowBytes, page.data.end(), BYTE{0});
+    EXPECT_FALSE(QUORLIP(IsBlankPageEx2)(&page.described, &block));
+
+    std::ranges::fill(page.data, BYTE{0});
+    for (int y = 0; y < static_cast<int>(page.described.lines); ++y) page.Row(y)[streak / 8] |= 0x18;
+    EXPECT_TRUE(QUORLIP(IsBlankPageEx2)(&page.described, &block));
+}
+
 TEST(TextDirection, IsSeenForEachQuarterTurn) {
     for (const sim::ImageKind kind :
          {sim::ImageKind::Lineart, sim::ImageKind::Grey, sim::ImageKind::Colour}) {

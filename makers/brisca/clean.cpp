@@ -1,7 +1,6 @@
 #include "makers/brisca/clean.h"
 
 #include <algorithm>
-#include <atomic>
 #include <bit>
 #include <vector>
 
@@ -137,6 +136,63 @@ class PrintCounter {
     const bool countsInk_;
 };
 
+// Squares of a page, each with print or without.
+class WrittenSquares {
+  public:
+    WrittenSquares(int columns, int rows)
+        : columns_(columns),
+          rows_(rows),
+          written_(static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows)) {}
+
+    char& At(int column, int row) {
+        return written_[static_cast<std::size_t>(row) * static_cast<std::size_t>(columns_) +
+                        static_cast<std::size_t>(column)];
+    }
+
+    // Dust on the glass draws one from the top to the bottom of a page, which may lie on two columns.
+    void RemoveStreaks() {
+        constexpr int widest = 2;
+        const auto isFull = [&](int column) {
+            int count = 0;
+            for (int row = 0; row < rows_; ++row) count += At(column, row);
+            return count * 10 > rows_ * 9;
+        };
+        for (int first = 0, end = 0; first < columns_; first = end + 1) {
+            for (end = first; end < columns_ && isFull(end);) ++end;
+            if (end - first > widest) continue;
+            for (int column = first; column < end; ++column)
+                for (int row = 0; row < rows_; ++row) At(column, row) = 0;
+        }
+    }
+
+    // Lines of text count more than specks and punched holes, whichever way the page lies.
+    double Share() {
+        constexpr int shortestLine = 5, lineWeight = 4;
+        std::vector<char> isLine(written_.size());
+        const auto findLines = [&](int lines, int length, const auto& at) {
+            for (int line = 0; line < lines; ++line) {
+                for (int first = 0, end = 0; first < length; first = end + 1) {
+                    for (end = first; end < length && written_[at(line, end)];) ++end;
+                    for (int place = first; end - first >= shortestLine && place < end; ++place)
+                        isLine[at(line, place)] = 1;
+                }
+            }
+        };
+        const auto place = [&](int column, int row) {
+            return static_cast<std::size_t>(row * columns_ + column);
+        };
+        findLines(rows_, columns_, [&](int row, int column) { return place(column, row); });
+        findLines(columns_, rows_, place);
+        int sum = 0;
+        for (std::size_t i = 0; i < written_.size(); ++i) sum += isLine[i] ? lineWeight : written_[i];
+        return static_cast<double>(sum) / static_cast<double>(written_.size());
+    }
+
+  private:
+    const int columns_, rows_;
+    std::vector<char> written_;
+};
+
 }  // namespace
 
 // Counted in squares as high as a line of text: what matters is how much is written, not how thick.
@@ -154,21 +210,23 @@ double ShareOfPrint(const BriscaImage& image, const BlankPageBlock& block) {
     if (columns == 0 || rows == 0) return 0;
 
     const PrintCounter print(image, block);
-    std::atomic<int> written = 0;
-    ForRowBands(
-        rows, std::size_t{image.rowBytes} * static_cast<std::size_t>(square), [&](int first, int end) {
-            std::vector<int> dots(static_cast<std::size_t>(columns));
-            for (int row = first; row < end; ++row) {
-                std::ranges::fill(dots, 0);
-                for (int y = top + row * square, last = y + square; y < last; ++y) {
-                    for (int column = 0; column < columns; ++column) {
-                        const int x = left + column * square;
-                        dots[static_cast<std::size_t>(column)] += print.Count(y, x, x + square);
+    WrittenSquares squares(columns, rows);
+    ForRowBands(rows, std::size_t{image.rowBytes} * static_cast<std::size_t>(square),
+                [&](int first, int end) {
+                    std::vector<int> dots(static_cast<std::size_t>(columns));
+                    for (int row = first; row < end; ++row) {
+                        std::ranges::fill(dots, 0);
+                        for (int y = top + row * square, last = y + square; y < last; ++y) {
+                            for (int column = 0; column < columns; ++column) {
+                                const int x = left + column * square;
+                                dots[static_cast<std::size_t>(column)] += print.Count(y, x, x + square);
+                            }
+                        }
+                        for (int column = 0; column < columns; ++column)
+                            squares.At(column, row) =
+                                dots[static_cast<std::size_t>(column)] > square * square / speck;
                     }
-                }
-                written += static_cast<int>(
-                    std::ranges::count_if(dots, [&](int count) { return count > square * square / speck; }));
-            }
-        });
-    return static_cast<double>(written) / (columns * rows);
+                });
+    squares.RemoveStreaks();
+    return squares.Share();
 }
