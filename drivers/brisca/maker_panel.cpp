@@ -4,6 +4,7 @@
 
 #include "drivers/brisca/page_picture.h"
 #include "drivers/brisca/trace.h"
+#include "kit/dialogs/choice_items.h"
 #include "kit/module/catch_error.h"
 #include "kit/module/text.h"
 #include "platform/system/fill_in.h"
@@ -114,8 +115,7 @@ std::map<int, LONG> MakerPanel::TakeChanges() {
 
 bool MakerPanel::ApplyChanges() {
     const auto changes = TakeChanges();
-    const WithoutOldAffects withoutOldAffects(driver_);
-    for (const auto& [setting, value] : changes) Setting(setting).SetLong(0, value);
+    for (const auto& [setting, value] : changes) Store(setting, value);
     return !changes.empty();
 }
 
@@ -124,15 +124,34 @@ SDKTagBaseC& MakerPanel::Setting(int number) const {
         case tag::Brightness: return driver_.GetTagByName(kind_.brightness);
         case PanelOwnBack: return driver_.GetTagByName("BrightnessBackEnabled");
         case PanelBackBrightness: return driver_.GetTagByName("BrightnessBack");
+        case PanelImageKind: return driver_.GetTagByName("ModeEx");
+        case PanelPageSize: return driver_.GetTag(tag::PageSize);
+        case PanelResolution: return driver_.GetTagByName("ResolutionEx");
         default: return driver_.GetTag(number);
     }
 }
 
+static bool IsList(int setting) {
+    return setting >= PanelFirstList;
+}
+
+LONG MakerPanel::Read(int number) const {
+    SDKTagBaseC& setting = Setting(number);
+    return static_cast<LONG>(IsList(number) ? FindValue(setting, 0).value_or(-1) : setting.GetLong());
+}
+
+void MakerPanel::Store(int number, LONG value) {
+    const WithoutOldAffects withoutOldAffects(driver_);
+    SDKTagBaseC& setting = Setting(number);
+    if (!IsList(number)) return setting.SetLong(0, value);
+    const SDKChoiceBaseC choice = setting.GetChoice();
+    if (value < 0 || value >= choice.GetCount()) return;
+    setting.GetType() == TypeAscii ? setting.SetAscii(choice.GetAsciiItem(value))
+                                   : setting.SetLong(0, choice.GetLongItem(value));
+}
+
 void MakerPanel::Write(int setting, LONG value) {
-    {
-        const WithoutOldAffects withoutOldAffects(driver_);
-        Setting(setting).SetLong(0, value);
-    }
+    Store(setting, value);
     if (GetState() != PanelWaiting) return;
     const std::lock_guard alone(lock_);
     changes_[setting] = value;
@@ -160,7 +179,7 @@ void MakerPanel::Restore() {
     });
     driver_.GetTagByName("UserPreference").SetCellAscii(recordedPreference_);  // it is what is set once more
     const std::lock_guard alone(lock_);
-    for (const int setting : changedSince_) changes_[setting] = static_cast<LONG>(Setting(setting).GetLong());
+    for (const int setting : changedSince_) changes_[setting] = Read(setting);
 }
 
 // ---- A sheet that the operator looks at
@@ -236,7 +255,7 @@ void MakerPanel::TellPages(int count) {
 }
 
 bool MakerPanel::Offers(SDKTagBaseC& setting) const {
-    if (!setting.IsEnabled()) return false;
+    if (!setting.IsEnabled() || setting.IsReadOnly()) return false;
     switch (GetState()) {
         case PanelScanning:
         case PanelClosed: return false;
@@ -254,21 +273,26 @@ static LONG Highest(const SDKChoiceBaseC& choice) {
 LONG MakerPanel::Answer(void* context, LPARAM argument, int request, LPARAM value, char* text) {
     auto& panel = *static_cast<MakerPanel*>(context);
     SDKDriverBaseC& driver = panel.driver_;
-    const auto read = [](SDKTagBaseC& setting) {
-        return setting.GetType() == TypeRational ? setting.GetRat().Whole() : setting.GetLong();
-    };
     const int id = static_cast<int>(value);
     LONG answer = 0;
     const int failure = CatchError([&] {
         switch (request) {
             case PanelTranslate: SDKSafeStrCopy(text, Localised(text).c_str(), 256); return;
-            case PanelReadSetting: answer = static_cast<LONG>(read(panel.Setting(id))); return;
+            case PanelReadSetting: answer = panel.Read(id); return;
             case PanelRecordSettings: return panel.Record();
             case PanelRestoreSettings: return panel.Restore();
             case PanelWriteSetting: return panel.Write(id, static_cast<LONG>(argument));
             case PanelOffersSetting: {
                 SDKTagBaseC& setting = panel.Setting(id);
-                if (panel.Offers(setting)) answer = Highest(setting.GetChoice());
+                if (panel.Offers(setting)) answer = IsList(id) ? 1 : Highest(setting.GetChoice());
+                return;
+            }
+            case PanelListItem: {
+                SDKTagBaseC& setting = panel.Setting(id);
+                const SDKChoiceBaseC choice = setting.GetChoice();
+                const int item = static_cast<int>(argument);
+                answer = item < choice.GetCount();
+                if (answer) SDKSafeStrCopy(text, setting.GetChoiceText(choice, item).c_str(), 256);
                 return;
             }
             case PanelCancel: driver.Scan().Cancel(); return;

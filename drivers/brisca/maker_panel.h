@@ -70,6 +70,8 @@ class MakerPanel final : public ScanPanel {
   private:
     void Show();
     SDKTagBaseC& Setting(int number) const;
+    LONG Read(int setting) const;
+    void Store(int setting, LONG value);
     void Write(int setting, LONG value);
     void Record();
     void Restore();

@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int resolutionSetting = 282, resolutions[] = {100, 200, 240, 300};
-
 constexpr struct {
     int item;
     const char* text;
@@ -30,7 +28,9 @@ constexpr struct {
              {PANEL_STOP, "S&top"},
              {PANEL_NEW_BATCH, "&New batch"},
              {PANEL_SIDES, "&Both sides"},
-             {PANEL_RESOLUTION_TEXT, "Resolution (dpi):"},
+             {PANEL_RESOLUTION_TEXT, "Resolution:"},
+             {PANEL_IMAGE_TEXT, "Image:"},
+             {PANEL_PAGE_SIZE_TEXT, "Page size:"},
              {PANEL_OTHER_SIDE, "Show the &other side"},
              {PANEL_UNDO, "Start &without changes"}};
 
@@ -44,6 +44,11 @@ constexpr struct {
     LONG off, on;
 } boxes[] = {{PANEL_SIDES, 1300, 3, 4}, {PANEL_OWN_BACK, PanelOwnBack, 0, 1}, {PANEL_PRESCAN, 1807, 0, 1}};
 
+constexpr struct {
+    int item, setting;
+} lists[] = {
+    {PANEL_IMAGE, PanelImageKind}, {PANEL_PAGE_SIZE, PanelPageSize}, {PANEL_RESOLUTION, PanelResolution}};
+
 }  // namespace
 
 void PanelWindow::Open(HWND window) {
@@ -53,9 +58,6 @@ void PanelWindow::Open(HWND window) {
         if (Has(item)) SetDlgItemText(window, item, Translated(text).c_str());
     for (const auto& [item, setting] : sliders)
         SendDlgItemMessage(window, item, TBM_SETRANGE, FALSE, MAKELONG(1, 255));
-    for (const int resolution : resolutions)
-        SendDlgItemMessage(window, PANEL_RESOLUTION, CB_ADDSTRING, 0,
-                           reinterpret_cast<LPARAM>(std::to_string(resolution).c_str()));
 
     RECT frame, inside, controls, view;
     GetWindowRect(window, &frame);
@@ -122,11 +124,19 @@ void PanelWindow::RefreshSettings() const {
         const bool isOn = owner.Ask(PanelReadSetting, setting) == on;
         SendDlgItemMessage(window_, item, BM_SETCHECK, isOn ? BST_CHECKED : BST_UNCHECKED, 0);
     }
-    if (!Has(PANEL_RESOLUTION)) return;
-    const auto* now = std::ranges::find(resolutions, owner.Ask(PanelReadSetting, resolutionSetting));
-    SendDlgItemMessage(window_, PANEL_RESOLUTION, CB_SETCURSEL,
-                       static_cast<WPARAM>(now == std::end(resolutions) ? -1 : now - resolutions), 0);
-    Enable(PANEL_RESOLUTION, owner.Ask(PanelOffersSetting, resolutionSetting) > 0);
+    for (const auto& [item, setting] : lists)
+        if (Has(item)) RefreshList(item, setting);
+}
+
+// What can be chosen depends on other settings.
+void PanelWindow::RefreshList(int item, int setting) const {
+    SendDlgItemMessage(window_, item, CB_RESETCONTENT, 0, 0);
+    char text[256] = "";
+    for (int place = 0; owner.Ask(PanelListItem, setting, place, text) > 0; ++place)
+        SendDlgItemMessage(window_, item, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(text));
+    SendDlgItemMessage(window_, item, CB_SETCURSEL, static_cast<WPARAM>(owner.Ask(PanelReadSetting, setting)),
+                       0);
+    Enable(item, owner.Ask(PanelOffersSetting, setting) > 0);
 }
 
 void PanelWindow::RefreshSheet() {
@@ -237,12 +247,11 @@ void PanelWindow::OnItem(int item, int news) {
         if (item == PANEL_PRESCAN) showsFirst = IsChecked(item);
         return Write(setting, IsChecked(item) ? on : off);
     }
+    for (const auto& [list, setting] : lists) {
+        const LRESULT chosen = item == list ? SendDlgItemMessage(window_, item, CB_GETCURSEL, 0, 0) : -1;
+        if (chosen >= 0 && news == CBN_SELCHANGE) return Write(setting, static_cast<LONG>(chosen));
+    }
     switch (item) {
-        case PANEL_RESOLUTION: {
-            const LRESULT chosen = SendDlgItemMessage(window_, item, CB_GETCURSEL, 0, 0);
-            if (news == CBN_SELCHANGE && chosen >= 0) Write(resolutionSetting, resolutions[chosen]);
-            return;
-        }
         case PANEL_COUNT: countsOnly = IsChecked(item); return Refresh();
         case PANEL_START:
             if (!countsOnly || state != PanelReady)

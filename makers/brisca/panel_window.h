@@ -53,6 +53,7 @@ class PanelWindow {
 
   private:
     void RefreshSettings() const;
+    void RefreshList(int item, int setting) const;
     void RefreshSheet();
     void ChangeSize(bool isLarge);
     void Write(int setting, LONG value);

@@ -1,6 +1,6 @@
 // quorlpanel.dll: the scan panel, a small window beside the application. It has Start, Stop and "New batch", counts the
 // pages and changes how they look; before a sheet is handed on, it can show it. That of scanners for documents,
-// paneldll.dll, changes sides and resolution, too.
+// paneldll.dll, changes sides, kind of image, page size and resolution, too.
 //
 // A driver says who it is, makes the panel and then tells what happens; a scan that waits for the operator asks which
 // buttons were pressed. What the panel shows and changes it gets through the driver's callback, on the thread that made
@@ -23,11 +23,19 @@ enum PanelRequest : int {
     PanelOffersSetting = 22,
     // Feeds a sheet without looking at it. 1: there was one; 0, or an error: it is over.
     PanelCountSheet = 30,
+    // `value`: the number of a setting with a list, `argument`: a place in it. `text` gets what stands there; 0: nothing.
+    PanelListItem = 31,
 };
 // Numbers of settings that applications don't know.
 enum PanelSetting : int {
     PanelOwnBack = 0x10000,  // 1: backs have a brightness of their own
     PanelBackBrightness = 0x10001,
+
+    // With lists: what they are is a place in it, from 0.
+    PanelFirstList = 0x10010,
+    PanelImageKind = PanelFirstList,
+    PanelPageSize,
+    PanelResolution,  // and speed
 };
 using PanelCallback = LONG(void* driver, LPARAM argument, int request, LPARAM value, char* text);
 

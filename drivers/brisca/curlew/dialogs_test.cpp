@@ -9,6 +9,7 @@
 #include "platform/controls/controls.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
+#include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/window/input.h"
@@ -65,6 +66,46 @@ TEST_F(Curlew, PreferencesKeepTheirValuesInTheRegistry) {
     EXPECT_EQ(Get(tag::Brightness), 200);
     EXPECT_EQ(Get(TagParameter(greyTones, 7)), 99);
     EXPECT_EQ(Get(tag::DetectJobSeparator), 1);
+}
+
+TEST_F(Curlew, ToneFilesGoIntoTheTableThatIsNamed) {
+    constexpr int redTones = 1384, greyTones = 1387;
+    std::string curve = "Negative\n256\n";
+    for (int level = 255; level >= 0; --level) curve += std::to_string(level) + '\n';
+    WriteWholeFile("C:\\negative.qxg", curve);
+    ModalScript user;
+    for (const int table : {redTones, greyTones}) {
+        EXPECT_EQ(Get(TagParameter(table, 1)), 1);
+        user.chooseFile("C:\\negative.qxg");
+        EXPECT_EQ(host.driver.Send(message::LoadGamma, table), 0);
+        EXPECT_EQ(Get(TagParameter(table, 1)), 254);
+    }
+}
+
+TEST_F(Curlew, BlackAndWhiteHasImageFilters) {
+    constexpr int cleanUp = 1032, filters = 1630, chosenFilters = 207;
+    ASSERT_EQ(FindExport<HRESULT()>(LoadLibrary("processing.dll"), "DllRegisterServer")(), 0);
+    ModalScript user;
+    const auto click = [](HWND dialog, int control) {
+        const HWND window = GetDlgItem(dialog, control), inner = GetWindow(window, GW_CHILD);
+        ClickControl(inner ? inner : window);
+    };
+    bool isOpen = false;
+    user.onDialog([&](HWND settings) {
+        user.onDialog([&](HWND dialog) {
+            user.onDialog([&](HWND own) {
+                isOpen = GetDlgItem(own, chosenFilters) != HWND{0};
+                click(own, IDCANCEL);
+            });
+            click(dialog, filters);
+            click(dialog, IDCANCEL);
+        });
+        click(settings, cleanUp);
+        click(settings, IDCANCEL);
+    });
+    host.driver.Send(message::ShowSetupDialog, 0, LPARAM{2});
+    EXPECT_TRUE(isOpen);
+    for (const ShownMessage& message : user.messages()) ADD_FAILURE() << message.text;
 }
 
 struct CurlewPanel : Curlew {
@@ -124,6 +165,17 @@ TEST_F(CurlewPanel, WhatIsSetAtThePanelCounts) {
     SendMessage(Panel(), WM_COMMAND, MAKELPARAM(PANEL_RESOLUTION, CBN_SELCHANGE), 0);
     EXPECT_EQ(Get(tag::ScanType), 4);
     EXPECT_EQ(Get(tag::ImageWidth), 1000);  // the same part of the page
+    const auto choose = [&](int list, const char* text) {
+        ASSERT_NE(SendDlgItemMessage(Panel(), list, CB_SELECTSTRING, static_cast<WPARAM>(-1),
+                                     reinterpret_cast<LPARAM>(text)),
+                  CB_ERR)
+            << text;
+        SendMessage(Panel(), WM_COMMAND, MAKELPARAM(list, CBN_SELCHANGE), 0);
+    };
+    choose(PANEL_PAGE_SIZE, "A6 - ");
+    EXPECT_EQ(Get(tag::ImageWidth), 826);
+    choose(PANEL_IMAGE, "256-level");
+    EXPECT_EQ(Get(tag::BitsPerSample), 8);
     const auto hand = operate({PANEL_STOP});
     EXPECT_FALSE(host.Scan(page));
     EXPECT_EQ(host.end, error::NoPage);
