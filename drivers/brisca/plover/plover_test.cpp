@@ -299,14 +299,18 @@ TEST_F(Plover, EachSideHasItsOwnTones) {
 }
 
 TEST_F(Plover, BlankSidesAreLeftOut) {
-    constexpr int blankSkip = 5440;
+    constexpr int blankSkip = 5440, fedSheets = 1830;
     SetGrey();
     host.Set(blankSkip, 1);
     for (const int ahead : {0, 1}) {
         host.Set(tag::ScanAhead, ahead);
+        host.Set(fedSheets, 0);
         PutPaper("photo, blank, cheque, photo, blank*2");
         EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
         EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
+        LONG fed = 0;
+        host.driver.Send(message::GetLong, fedSheets, &fed);
+        EXPECT_EQ(fed, 6) << ahead;
     }
 }
 

@@ -1,14 +1,14 @@
 // The steps in their order, and what becomes of sheets that part jobs.
+#include "drivers/brisca/counted_pages.h"
 #include "drivers/brisca/curlew/driver.h"
 #include "drivers/brisca/curlew/imaging/page_work.h"
-#include "kit/scan/whole_page_stage.h"
 #include "platform/system/time.h"
 
 namespace {
 
 constexpr int usualLevel = 128;
 
-class CurlewPageStage final : public WholePageStage {
+class CurlewPageStage final : public brisca::CountedPageStage {
   public:
     CurlewPageStage(CurlewDriverC& driver, PatchSheets& patchSheets)
         : work_(driver), libraries_(work_), patchSheets_(patchSheets) {}
@@ -46,12 +46,6 @@ class CurlewPageStage final : public WholePageStage {
         page.SetImage(std::move(work.image));
         if (!isPatch && std::exchange(beginsJob, false)) page.Set(tag::JobSeparatorDetected, 1);
         Deliver(std::move(page));
-    }
-
-    // It has been fed and scanned all the same.
-    void LeaveOut(WholePage& page) {
-        for (const int counter : {tag::ScannedPages, tag::FedSheets})
-            if (const auto count = page.Take(counter)) Put(std::make_unique<SDKMsgTagLongC>(counter, *count));
     }
 
     const PageWork work_;
