@@ -101,7 +101,7 @@ struct ScannerFact {
 };
 
 // State().openDialogs: settings do more while their dialog is open.
-enum OstrelDialog : unsigned { ImprinterDialog = 1, ScannerControlDialog = 2, AreaDialog = 4 };
+enum OstrelDialog : unsigned { ImprinterDialog = 1 };
 
 class OstrelDriverC : public SDKDriverBaseC {
   public:

@@ -1,6 +1,5 @@
 // What each camera makes of a side. The scanner wants to hear of all four, whichever are wanted.
 #include <algorithm>
-#include <map>
 
 #include "drivers/ostrel/dunlin/driver.h"
 #include "drivers/ostrel/dunlin/settings.h"
@@ -143,7 +142,6 @@ void DunlinDriverC::FillArea(dunlin::WindowData& window, int camera) {
     constexpr std::uint32_t croppings[] = {0, 3, 1, 2};  // ... as the scanner has it
     const TagLong cropping = std::clamp<TagLong>(GetTagLong("Cropping"), Automatic, Relative);
     const TagLong xResolution = window.XResolution, yResolution = window.YResolution;
-    const TagLong linesInGroup = LinesOf(camera::IsBitonal(camera));
     window.Cropping = croppings[cropping];
     if (cropping == Automatic || cropping == Aggressive) {  // any area will do
         window.ImageWidth = ToUnits(RoundedUp(4 * xResolution, dotsInLine), xResolution);
@@ -154,7 +152,10 @@ void DunlinDriverC::FillArea(dunlin::WindowData& window, int camera) {
     const ScannedPlace area = GetScannedPlace(*this);
     window.Overscan = static_cast<std::uint32_t>(GetTagByName("YOverScanPixel").GetRat().Whole());
     window.ImageWidth = ToUnits(area.width, xResolution);
-    window.ImageLength = ToUnits(RoundedDown(area.length - LinesOfBorder(*this), linesInGroup), yResolution);
+    // No line is there before the paper. In black and white the scanner fills turned pages up by itself.
+    const TagLong missing = camera::IsBitonal(camera) ? std::max<TagLong>(-area.top, 0) : 0;
+    const TagLong lines = area.length - LinesOfBorder(*this) - missing;
+    window.ImageLength = ToUnits(RoundedDown(lines, LinesOf(camera::IsBitonal(camera))), yResolution);
 
     TagLong left = area.left * unitsPerInch / xResolution, top = area.top * unitsPerInch / yResolution;
     if (cropping == Fixed)  // paper goes through in the middle
