@@ -11,6 +11,7 @@
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
 #include "platform/system/resources.h"
+#include "platform/system/sync.h"
 #include "platform/system/time.h"
 #include "platform/window/testing.h"
 #include "sim/simulator.h"
@@ -130,7 +131,8 @@ class Stack : public testing::Test {
     static void Refill(const std::string& paper) {
         scanner->TakePaperOut();
         scanner->PutPaper(paper);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
+        testclock::Advance(1000);               // the driver believes in an empty feeder for a moment
+        if (driverName == "quail") Sleep(400);  // what its scanner's software sees is a moment old
     }
 
     std::vector<std::string> Fetch(const Way& way, const std::vector<std::size_t>& sizes = {}) {
