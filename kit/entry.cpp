@@ -102,6 +102,7 @@ void SDKListControlsFunc(SDKDriverBaseC& driver, std::vector<ControlState>& cont
     CatchError([&] { controls = ListControls(driver); });
 }
 
-void SDKListSettingsFunc(SDKDriverBaseC& driver, std::map<std::string, std::string>& settings) {
-    CatchError([&] { settings = ListSettings(driver); });
+void SDKListSettingsFunc(SDKDriverBaseC& driver, std::map<std::string, std::string>& settings,
+                         bool onlyKept) {
+    CatchError([&] { settings = ListSettings(driver, onlyKept); });
 }

@@ -23,7 +23,7 @@ void SDKFindFaultsFunc(SDKDriverBaseC& driver, std::vector<std::string>& faults)
 void SDKListChoicesFunc(SDKDriverBaseC& driver, std::vector<std::string>& texts);
 // Its dialogs in use (dialogs/control_states.h), for check_driver.
 void SDKListControlsFunc(SDKDriverBaseC& driver, std::vector<ControlState>& controls);
-void SDKListSettingsFunc(SDKDriverBaseC& driver, std::map<std::string, std::string>& settings);
+void SDKListSettingsFunc(SDKDriverBaseC& driver, std::map<std::string, std::string>& settings, bool onlyKept);
 
 #define KIT_EXPORTS                                                           \
     {"QelMain", 1, ExportedFunction(&QelMain)}, DIALOG_EXPORTS,               \

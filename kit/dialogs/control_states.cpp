@@ -30,10 +30,11 @@ std::vector<ControlState> ListControls(SDKDriverBaseC& driver) {
     return controls;
 }
 
-std::map<std::string, std::string> ListSettings(SDKDriverBaseC& driver) {
+std::map<std::string, std::string> ListSettings(SDKDriverBaseC& driver, bool onlyKept) {
     std::map<std::string, std::string> settings;
     const auto keep = [&](const std::string& name, const std::string& value) { settings[name] = value; };
     for (SDKTagBaseC& tag : driver.Tags()) {
+        if (onlyKept && !tag.IsKept()) continue;
         const SDKChoiceBaseC choice = tag.GetChoice();
         const bool isChosen = choice.IsAny() || choice.GetCount() > 1;
         isChosen ? tag.WriteText(keep) : keep(tag.GetName(), tag.GetValueText());

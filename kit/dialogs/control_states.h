@@ -19,5 +19,6 @@ struct ControlState {
 };
 std::vector<ControlState> ListControls(SDKDriverBaseC& driver);
 
-// Values by names, one for each value of the key settings.
-std::map<std::string, std::string> ListSettings(SDKDriverBaseC& driver);
+// Values by names, one for each value of the key settings. Those that aren't kept tell what the scanner does, or are for
+// dialogs alone.
+std::map<std::string, std::string> ListSettings(SDKDriverBaseC& driver, bool onlyKept);

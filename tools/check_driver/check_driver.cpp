@@ -1,6 +1,7 @@
-// Opens a driver as each of its models, without a scanner, and tells what is wrong: settings whose default isn't offered
-// or whose rules fail, what doesn't come back from a settings file (both with drivers of the kit), dialogs that don't
-// open, texts that are cut off, controls that are in each other's way, texts that have no translation.
+// Opens a driver as each of its models, without a scanner, and tells what is wrong: dialogs that don't open, texts that are
+// cut off, controls that are in each other's way, texts that have no translation. With drivers of the kit also settings
+// whose default isn't offered or whose rules fail, and what doesn't come back from a settings file, isn't kept by a dialog,
+// or is changed by a scan.
 //
 //     build/modules/check_driver kestrel
 //     build/modules/check_driver kestrel pictures                  saves pictures/kestrel-150-SETDIALOG.png and so on
@@ -12,6 +13,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <array>
 #include <cstdio>
 #include <filesystem>
 #include <functional>
@@ -31,6 +33,7 @@
 #include "runtime/lw1.h"
 #include "tools/capture/install.h"
 #include "tools/check_driver/dialog_use.h"
+#include "tools/check_driver/scan_use.h"
 #include "tools/check_driver/translations.h"
 
 namespace {
@@ -50,7 +53,7 @@ struct KitExports {
     using FindFaults = void(void* driver, std::vector<std::string>& faults);
     using ListChoices = void(void* driver, std::vector<std::string>& texts);
     using ListControls = void(void* driver, std::vector<ControlState>& controls);
-    using ListSettings = void(void* driver, std::map<std::string, std::string>& settings);
+    using ListSettings = void(void* driver, std::map<std::string, std::string>& settings, bool onlyKept);
 
     explicit KitExports(HMODULE module)
         : showDialog(FindExport<ShowDialog>(module, "SDKShowDialogFunc")),
@@ -94,6 +97,7 @@ class OpenModel {
         kit_.findFaults(Driver(), faults);
         for (const std::string& fault : faults) Complain(fault);
         CheckChoices();
+        CheckScans();
         for (const auto& [setting, value] : request_.settings) driver_.Send(message::SetLong, setting, value);
         for (const std::string& dialog : DialogNames(module_))
             if (!IsVariant(dialog)) {
@@ -138,14 +142,33 @@ class OpenModel {
             kit_.listControls(Driver(), controls);
             return controls;
         };
-        const auto settings = [this] {
-            std::map<std::string, std::string> settings;
-            kit_.listSettings(Driver(), settings);
-            return settings;
-        };
         driver_.Send(message::SaveTagValues);
-        for (const std::string& lie : DialogUse(controls, settings, user_).FindLies(show))
+        for (const std::string& lie : DialogUse(
+                                          controls, [this] { return GetSettings(false); }, user_)
+                                          .FindLies(show))
             Complain(dialog + ": " + lie);
+        driver_.Send(message::RestoreTagValues);
+    }
+
+    std::map<std::string, std::string> GetSettings(bool onlyKept) const {
+        std::map<std::string, std::string> settings;
+        kit_.listSettings(Driver(), settings, onlyKept);
+        return settings;
+    }
+
+    // Without a scanner pages are never compressed, which is no order for the next ones.
+    void CheckScans() {
+        driver_.Send(message::SaveTagValues);
+        for (const auto [samples, bits, compression] : {std::array{1, 1, 4}, {1, 8, 1}, {3, 8, 1}}) {
+            driver_.Send(message::SetLong, tag::SamplesPerPixel, samples);
+            driver_.Send(message::SetLong, tag::BitsPerSample, bits);
+            driver_.Send(message::SetLong, tag::Compression, compression);
+            const auto before = GetSettings(true);
+            ScanSome(driver_);
+            for (const auto& [name, value] : GetSettings(true))
+                if (const auto chosen = before.find(name); chosen != before.end() && chosen->second != value)
+                    Complain("a scan changes " + name + ": " + chosen->second + " -> " + value);
+        }
         driver_.Send(message::RestoreTagValues);
     }
 
