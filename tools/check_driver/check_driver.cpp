@@ -104,8 +104,7 @@ class OpenModel {
                 const auto show = [&] {
                     kit_.showDialog(Driver(), reinterpret_cast<LPARAM>(dialog.c_str()));
                 };
-                CheckDialog(dialog, show);
-                UseDialog(dialog, show);
+                if (CheckDialog(dialog, show)) UseDialog(dialog, show);
             }
         for (const ShownMessage& box : user_.messages())
             std::printf("message: %s: %s\n", box.caption.c_str(), box.text.c_str());
@@ -118,10 +117,12 @@ class OpenModel {
         return end != std::string::npos && end + 1 < dialog.size() && dialog[end] == '_';
     }
 
-    void CheckDialog(const std::string& dialog, const std::function<void()>& show) {
+    // False: it doesn't open.
+    bool CheckDialog(const std::string& dialog, const std::function<void()>& show) {
         bool isThere = false;
         std::vector<std::string> faults;
-        user_.onDialog([&](HWND window) {
+        ModalScript user;
+        user.onDialog([&](HWND window) {
             isThere = true;
             faults = CheckPages(window, PicturePath(dialog), [this](HWND page) {
                 std::vector<std::string> faults = FindDialogFaults(page);
@@ -134,6 +135,7 @@ class OpenModel {
         show();
         if (!isThere) Complain(dialog + " doesn't open. " + trace.Text());
         for (const std::string& fault : faults) Complain(dialog + ": " + fault);
+        return isThere;
     }
 
     void UseDialog(const std::string& dialog, const std::function<void()>& show) {
@@ -143,10 +145,8 @@ class OpenModel {
             return controls;
         };
         driver_.Send(message::SaveTagValues);
-        for (const std::string& lie : DialogUse(
-                                          controls, [this] { return GetSettings(false); }, user_)
-                                          .FindLies(show))
-            Complain(dialog + ": " + lie);
+        DialogUse use(controls, [this] { return GetSettings(false); });
+        for (const std::string& lie : use.FindLies(show)) Complain(dialog + ": " + lie);
         driver_.Send(message::RestoreTagValues);
     }
 

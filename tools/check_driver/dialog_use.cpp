@@ -63,7 +63,8 @@ std::set<std::string> DialogUse::FindLies(const std::function<void()>& show) {
 
 bool DialogUse::Open(const std::function<void()>& show, int button, const std::function<void()>& use) {
     bool hasEnded = true;
-    user_.onDialog([&](HWND dialog) {
+    ModalScript user;
+    user.onDialog([&](HWND dialog) {
         CheckPages(dialog, "", [&](HWND) {
             use();
             return std::vector<std::string>();

@@ -16,8 +16,8 @@ class DialogUse {
     using ListControls = std::function<std::vector<ControlState>()>;
     using ListSettings = std::function<std::map<std::string, std::string>()>;
 
-    DialogUse(ListControls controls, ListSettings settings, ModalScript& user)
-        : controls_(std::move(controls)), settings_(std::move(settings)), user_(user) {}
+    DialogUse(ListControls controls, ListSettings settings)
+        : controls_(std::move(controls)), settings_(std::move(settings)) {}
 
     // `show` opens the dialog and comes back when it has ended. What is chosen stays.
     std::set<std::string> FindLies(const std::function<void()>& show);
@@ -31,7 +31,7 @@ class DialogUse {
 
     const ListControls controls_;
     const ListSettings settings_;
-    ModalScript& user_;
+    ModalScript user_;
     std::set<std::string> lies_;
     bool hasAsked_ = false;  // another dialog opened, which nobody answers
 };
