@@ -4,7 +4,6 @@
 // a test or a silent run overrides only what it needs.
 #pragma once
 
-#include <cstdint>
 #include <functional>
 #include <optional>
 #include <stop_token>

@@ -1,5 +1,4 @@
 // A plug-in for tests: sets the variable RESULT to its first parameter.
-#include <cstdint>
 #include <cstring>
 #include <iterator>
 #include <string>

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "platform/system/open_file.h"
+#include "platform/system/descriptor.h"
 
 namespace installer {
 

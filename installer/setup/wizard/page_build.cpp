@@ -13,7 +13,6 @@
 #include "installer/setup/wizard/page.h"
 #include "platform/controls/common_controls.h"
 #include "platform/controls/controls.h"
-#include "platform/controls/rich_text.h"
 #include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
