@@ -36,11 +36,11 @@ for place in "${TMPDIR:-/tmp}" "$HOME/.cache" "$HOME" /var/tmp; do
             flock -n "$left/held" rm -rf "$left"
     done
     folder=$(mktemp -d "$place/setup.XXXXXX" 2> /dev/null) || continue
+    exec 9> "$folder/holds" && flock 9 && mv "$folder/holds" "$folder/held"
     echo '#!/bin/sh' > "$folder/try" && chmod +x "$folder/try" && "$folder/try" 2> /dev/null && break
     rm -rf "$folder"
     folder=
 done
-[ -n "$folder" ] && exec 9> "$folder/holds" && flock 9 && mv "$folder/holds" "$folder/held"
 [ -n "$folder" ] || fail "The setup needs a folder with room where programs can start. Please name one in TMPDIR." "$@"
 
 first=$(awk '/^DATA$/ { print NR + 1; exit }' "$0")

@@ -83,13 +83,21 @@ Texts ReadInstance(const std::string& cache) {
     return instance;
 }
 
+// Older versions say whose a copy is only once it is whole; but their script names the product.
+bool IsKeptFor(const Engine& engine, const std::string& cache) {
+    const std::string &code = engine.product.code, instance = cache + "instance.dat";
+    if (code.empty() || FileExists(instance)) return !code.empty() && ReadInstance(cache)[0] == code;
+    const auto program = ReadWholeFile(cache + FileNameOf(engine.setup.program));
+    return program && program->find(code) != program->npos;
+}
+
 // Those of all versions and users, also of runs that were killed.
 Texts KeptInstallers(const Engine& engine) {
     Texts folders = engine.CacheFolders();
     folders.push_back(engine.InstalledCacheFolder());
     for (const bool allUsers : {true, false}) {
         for (const std::string& folder : ListSubfolders(GetAppDataFolder(allUsers), false))
-            if (ReadInstance(folder + "\\")[0] == engine.product.code) folders.push_back(folder + "\\");
+            if (IsKeptFor(engine, folder + "\\")) folders.push_back(folder + "\\");
     }
     std::erase(folders, "");
     return folders;
