@@ -2,6 +2,7 @@
 #include "installer/script/appended_data.h"
 
 #include <cstdio>
+#include <filesystem>
 #include <memory>
 #include <optional>
 
@@ -119,7 +120,7 @@ class SetupRun {
         ReadScript();
         MakeSupportFolder();
         ExtractResources();
-        CopyPackage();
+        LinkPackage();
         LoadPages();
         forms_.reset();
     }
@@ -158,23 +159,26 @@ class SetupRun {
         const std::string fault = ExtractSetupArchive({.archive = archive, .folder = setup_.supportFolder});
         if (fault.empty()) return;
         log_.WriteTraceLog("      " + fault);
-        throw StartFault{DamagedResourceExit, messages_[Message::ResourceDamaged]};
+        throw StartFault{DamagedResourceExit, messages_[Message::ResourceDamaged] + ": " + fault};
     }
 
-    // A product comes as a package, a patch or both.
-    void CopyPackage() {
+    // A product comes as a package, a patch or both. Scripts find them among the setup's data; a link takes no room, which
+    // who removes something may not have.
+    void LinkPackage() {
         const std::string source = setup_.ProgramFolder() + setup_.BaseName();
-        const std::string copy = setup_.supportFolder + setup_.BaseName();
+        const std::string link = setup_.supportFolder + setup_.BaseName();
         {
             const TraceSection section(log_, "    ", "ExtractResource");
             if (!FileExists(source + ".msi") && !FileExists(source + ".msp"))
                 throw StartFault{NoPackageExit, messages_[Message::DatabaseNotFound]};
         }
         const TraceSection section(log_, "    ", "ResourcePath");
-        setup_.package = copy + ".msi";
-        for (const char* extension : {".msi", ".msp"}) {
-            if (FileExists(source + extension) && !ReplaceFile(source + extension, copy + extension))
-                throw Failure(Message::CannotWrite, copy + extension, GetLastError());
+        setup_.package = link + ".msi";
+        for (const std::string extension : {".msi", ".msp"}) {
+            if (!FileExists(source + extension)) continue;
+            std::error_code error;
+            std::filesystem::create_symlink(LinuxPath(source + extension), LinuxPath(link + extension), error);
+            if (error) throw Failure(Message::CannotWrite, link + extension, ErrorFromErrno(error.value()));
         }
     }
 
