@@ -1,6 +1,7 @@
 // Statements at work in scripts, seen by what they leave in files, registry, variables and log.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -11,6 +12,7 @@
 #include "installer/statements/vocabulary.h"
 #include "platform/system/ini.h"
 #include "platform/system/machine.h"
+#include "platform/system/module.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
 #include "platform/window/message.h"
@@ -36,6 +38,7 @@ const bool hasTools = [] {
 using ::testing::ElementsAre;
 using ::testing::HasSubstr;
 using ::testing::IsEmpty;
+using ::testing::Not;
 
 // --- One script with all statements ---
 
@@ -385,6 +388,29 @@ TEST(InstallStatements, RootStartsProgramsForOthers) {
         EXPECT_EQ(run.Value("CODE"), "7") << run.Log();
     }
     fs::remove_all(folder);
+}
+
+// Root doesn't ask a library that others could have changed to take its classes back, nor can one be asked that is gone.
+TEST(InstallStatements, ClassesGoWithoutTheirLibrary) {
+    const std::string library = "C:\\libraries\\counter.dll";
+    const auto registered = [] { return ReadWholeFile(RootFolder() + "/registry.txt").value(); };
+    ForceFolder(FolderOf(library));
+    for (const bool isThere : {true, false}) {
+        ASSERT_TRUE(CopyFile(ModulePath(LoadLibrary("counter_server")).c_str(), library.c_str(), FALSE));
+        TestSetup run;
+        run.Execute({{"Register Library", {library, "TRUE", "ANSWER"}}});
+        EXPECT_EQ(run.Value("ANSWER"), "TRUE") << run.Log();
+        EXPECT_THAT(registered(), HasSubstr("counter.dll"));
+        if (isThere) {
+            chmod(LinuxPath(FolderOf(library)).c_str(), 0777);
+        } else {
+            DeleteFile(library.c_str());
+        }
+        run.Execute({{"Register Library", {library, "FALSE", "ANSWER"}}});
+        EXPECT_EQ(run.Value("ANSWER"), "TRUE") << run.Log();
+        EXPECT_THAT(registered(), Not(HasSubstr("counter.dll")));
+        chmod(LinuxPath(FolderOf(library)).c_str(), 0700);
+    }
 }
 
 // Also when a search has moved it since.
