@@ -224,7 +224,8 @@ static constexpr const char* runsMark = "SCANNING_SETUP_RUNS";  // for setups th
 // The list of products has its own lock, which others need to read it.
 void SetupPackages::KeepOthersOut(std::stop_token stop) {
     constexpr DWORD pause = 50;  // ms
-    if (changes_ || std::getenv(runsMark) || !ForceFolder(SystemFolder())) return;
+    ForceFolder(SystemFolder());
+    if (changes_ || std::getenv(runsMark) || !FolderExists(SystemFolder())) return;
     for (bool isTold = false;; isTold = true) {
         changes_.emplace(SystemFolder(), FolderLock::Try);
         if (changes_->IsHeld()) break;

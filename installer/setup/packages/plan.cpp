@@ -89,7 +89,9 @@ class Planner {
     // The user's own, which only has the name of one that the package brings.
     bool IsForeign(const std::string& path, const ContentFile& file) const {
         const bool isOurs = old_.files.contains(path) || IsShared(&InstalledProduct::files, path);
-        return !isOurs && FileExists(path) && DigestOfFile(path) != file.digest;
+        std::error_code none;
+        const bool isThere = std::filesystem::exists(std::filesystem::symlink_status(LinuxPath(path), none));
+        return !isOurs && isThere && DigestOfFile(path) != file.digest;
     }
 
     template <typename List, typename Item>
