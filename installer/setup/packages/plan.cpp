@@ -75,10 +75,12 @@ class Planner {
     // Without a digest the file goes away.
     void Put(const std::string& path, const ContentFile& file) {
         const std::string place = LinuxPath(path);
-        const bool isSo = file.digest.empty()
-                              ? !FileExists(path)
-                              : DigestOfFile(path) == file.digest &&
-                                    RightsFor(place, file, wanted_.isForAll) == RightsOf(place);
+        const bool isSo =
+            file.digest.empty()
+                ? !FileExists(path)
+                : DigestOfFile(path) == file.digest &&
+                      RightsFor(place, file, wanted_.isForAll) == RightsOf(place) &&
+                      (!file.isProgram || IsSafeForPrograms(path));  // else it has a wrong owner
         if (isSo) {
             changes_.files.erase(path);
         } else {

@@ -177,7 +177,8 @@ class SetupRun {
         for (const std::string extension : {".msi", ".msp"}) {
             if (!FileExists(source + extension)) continue;
             std::error_code error;
-            std::filesystem::create_symlink(LinuxPath(source + extension), LinuxPath(link + extension), error);
+            std::filesystem::create_symlink(LinuxPath(source + extension), LinuxPath(link + extension),
+                                            error);
             if (error) throw Failure(Message::CannotWrite, link + extension, ErrorFromErrno(error.value()));
         }
     }
