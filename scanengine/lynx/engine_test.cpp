@@ -131,12 +131,12 @@ struct Application {
 
     inline static int count = 0;
     const std::string folder;
-    ComPtr<IWkEngine> engine;
     std::vector<EngineEvent> heard;
     std::vector<std::string> pages;
     std::string error;
     int ends = 0;
     std::function<void()> onPage;
+    ComPtr<IWkEngine> engine;  // goes first, behind its events: a last one may be on its way
     EventConnection events;
 };
 
