@@ -404,6 +404,23 @@ end)");
     EXPECT_EQ(Value("ITEM"), "C:\\Scans");
 }
 
+TEST_F(WizardTest, GoesOnOnlyWithAFolderThatCanBeMade) {
+    Load(
+        "object Page: TForm\n object Folder: TEdit\n Hint = 'TARGETDIR'\n Tag = 2\n end\n"
+        " object Next: TButton\n Top = 30\n Tag = 1\n end\nend");
+    WriteWholeFile("C:\\notes.txt", "");
+    user.answer("notes.txt\" is in the way", IDOK);
+    user.onDialog([&](HWND) {
+        for (const char* folder : {"/notes.txt/scanning", "/new/scanning"}) {
+            SetWindowText(Control("Folder"), (LinuxPath("C:\\") + folder).c_str());
+            ClickControl(Control("Next"));
+        }
+    });
+    EXPECT_EQ(wizard.ShowWizardDialog("0", true).result, PageNext);
+    EXPECT_EQ(user.messages().size(), 1u);
+    EXPECT_EQ(Value("TARGETDIR"), "C:\\new\\scanning");
+}
+
 TEST_F(WizardTest, FollowsThePagesRules) {
     Load(R"(object Page: TForm
   object Accept: TRzCheckBox
