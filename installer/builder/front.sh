@@ -16,11 +16,12 @@ fail() {
 trap 'rm -rf "$folder"' EXIT
 trap 'exit 1' HUP INT TERM
 
-# Nobody else can change what is unpacked there: each folder on the way is ours or root's, and others can't write to it or,
-# as in /tmp, touch only what is theirs.
+# Root starts only what nobody else can change: each folder on the way is root's, and others can't write to it or, as in
+# /tmp, touch only what is theirs.
 is_safe() {
     way=$1
-    while [ -n "$(find "$way" -prune \( -user 0 -o -user "$(id -u)" \) \( ! -perm /022 -o -perm -1000 \))" ]; do
+    [ "$(id -u)" = 0 ] || return 0
+    while [ -n "$(find "$way" -prune -user 0 \( ! -perm /022 -o -perm -1000 \))" ]; do
         [ "$way" = / ] && return 0
         way=$(dirname "$way")
     done

@@ -275,6 +275,7 @@ PageAnswer Page::WaitForAnswer() {
 }
 
 void Page::Cancel(PageControl& control) {
+    if (!IsWindowVisible(form_.window)) return;  // pressed while it was giving way to the next one
     Progress& progress = engine.host.progress;
     progress.SetAsking(true);
     const int answer =
