@@ -12,6 +12,7 @@
 #include "platform/window/testing.h"
 #include "runtime/resource.h"
 #include "runtime/testing/scan_host.h"
+#include "runtime/translations.h"
 
 namespace {
 
@@ -99,6 +100,9 @@ TEST(Runtime, TranslatesByTheDriverWhoseTurnItIs) {
     LW1_LoadLocalization("C:\\owl.loc");
     LW1_LoadLocalization("C:\\crow.loc");
     LW1_SetLanguageId(1031);
+    const std::size_t count = TranslationsOf("OWL").size();
+    LW1_LoadLocalization("C:\\owl.loc");  // drivers do so at each opening
+    EXPECT_EQ(TranslationsOf("OWL").size(), count);
     LW1_SetActiveModule("OWL");
     EXPECT_EQ(LookedUp("None"), "Keine");
     EXPECT_EQ(LookedUp("Jam.\nOpen it."), "Stau.\nÖffnen.");

@@ -22,14 +22,26 @@ std::string PlaceOf(std::string_view file) {
 }
 
 struct Texts {
-    Texts() {  // the runtime has something to say before any driver comes
-        if (auto own = LanguageFile::Read(PlaceOf("lw1.loc"))) files["LW1"].push_front(std::move(*own));
+    Texts() { Load("LW1", "lw1.loc"); }  // the runtime has something to say before any driver comes
+
+    // Drivers load theirs each time they are opened: it takes the place of the same file.
+    void Load(const std::string& module, std::string_view file) {
+        const std::string place = PlaceOf(file);
+        auto texts = LanguageFile::Read(place);
+        if (!texts) return;
+        std::erase_if(files[module], [&](const Source& source) { return source.place == place; });
+        files[module].push_front({place, std::move(*texts)});
     }
+
+    struct Source {
+        std::string place;
+        LanguageFile texts;
+    };
 
     std::mutex lock;
     LANGID language = GetUserDefaultLangID();
-    std::map<std::string, std::deque<LanguageFile>, std::less<>> files;  // by driver; the latest file first
-    std::deque<std::string> found;                                       // text number id - 1
+    std::map<std::string, std::deque<Source>, std::less<>> files;  // by driver; the latest file first
+    std::deque<std::string> found;                                 // text number id - 1
     std::map<std::string, UINT, std::less<>> ids;
 };
 
@@ -46,9 +58,9 @@ std::string ModuleNameOf(std::string_view file) {
 }
 
 const std::string* FindTranslation(const Texts& texts, std::string_view english) {
-    const auto search = [&](const std::deque<LanguageFile>& files) -> const std::string* {
-        for (const LanguageFile& file : files) {
-            if (const std::string* text = file.Find(english, texts.language)) return text;
+    const auto search = [&](const std::deque<Texts::Source>& files) -> const std::string* {
+        for (const Texts::Source& file : files) {
+            if (const std::string* text = file.texts.Find(english, texts.language)) return text;
         }
         return nullptr;
     };
@@ -93,11 +105,9 @@ void LocalizeText(HWND window) {
 }  // namespace
 
 ResultWord LW1_LoadLocalization(const char* file) {
-    auto loaded = LanguageFile::Read(PlaceOf(file));
-    if (!loaded) return 0;
     Texts& texts = AllTexts();
     const std::scoped_lock guard(texts.lock);
-    texts.files[activeModule.empty() ? ModuleNameOf(file) : activeModule].push_front(std::move(*loaded));
+    texts.Load(activeModule.empty() ? ModuleNameOf(file) : activeModule, file);
     return 0;
 }
 
@@ -129,8 +139,8 @@ std::vector<std::string> TranslationsOf(const char* moduleName) {
     Texts& texts = AllTexts();
     const std::scoped_lock guard(texts.lock);
     std::vector<std::string> all;
-    for (const LanguageFile& file : texts.files[moduleName])
-        for (std::string& text : file.TextsIn(texts.language)) all.push_back(std::move(text));
+    for (const Texts::Source& file : texts.files[moduleName])
+        for (std::string& text : file.texts.TextsIn(texts.language)) all.push_back(std::move(text));
     return all;
 }
 

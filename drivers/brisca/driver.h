@@ -21,11 +21,6 @@
 #include "drivers/brisca/single_page.h"
 #include "kit/driver/driver.h"
 
-namespace tag {
-inline constexpr int ScannedPages = 1829;
-inline constexpr int FedSheets = 1830;
-}  // namespace tag
-
 class BriscaDriverC : public SDKDriverBaseC, public brisca::PreferenceUser {
   public:
     explicit BriscaDriverC(const brisca::PanelKind& panel) : panel_(*this, panel) {}

@@ -6,7 +6,7 @@
 namespace brisca {
 
 std::vector<std::uint8_t> MakeBitmap(const PageImage& page, int dotsPerInch, bool withFileHeader) {
-    PixelRows rows{page.Row(0), page.rowBytes, page.width, page.lines, page.bits};
+    PixelRows rows = page.Rows();
     std::vector<std::uint8_t> light;
     if (page.bits < 24) {  // in bitmaps 0 is black
         light.assign(page.Row(0), page.Row(page.lines));

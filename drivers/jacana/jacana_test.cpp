@@ -5,7 +5,7 @@
 #include <thread>
 
 #include "kit/driver/testing/dialog_user.h"
-#include "kit/driver/testing/driver_host.h"
+#include "kit/driver/testing/sheets.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/sync.h"
@@ -62,12 +62,9 @@ class Jacana : public testing::Test {
         host->Set(tag::XResolution, resolution);
     }
     void Choose(int scanType, ImageKind kind, const std::string& paper = "letter, form") {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
+        Refill(*scanner, paper);
         host->Set(tag::ScanType, scanType);
-        host->Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
-        host->Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+        host->SetKind(kind);
     }
     std::vector<DeliveredPage> ScanGlass() {
         std::vector<DeliveredPage> pages(1);
@@ -76,13 +73,10 @@ class Jacana : public testing::Test {
         return pages;
     }
 
-    // What a camera over the paper would see. In grey, applications get ink, not light.
+    // What a camera over the paper would see.
     static Bytes Photograph(const char* paper, SheetSide side, ImageKind kind) {
-        Bytes dots =
-            sim::Photograph(paper, side, {.xResolution = resolution, .yResolution = resolution, .kind = kind})
-                .data;
-        if (kind == ImageKind::Grey) std::ranges::transform(dots, dots.begin(), std::bit_not<>());
-        return dots;
+        return AsDelivered(sim::Photograph(
+            paper, side, {.xResolution = resolution, .yResolution = resolution, .kind = kind}));
     }
 
     std::shared_ptr<sim::JacanaScanner> scanner;
@@ -239,28 +233,15 @@ TEST_F(Jacana, TakesNoFurtherSheetsAfterAStop) {
 
 TEST_F(Jacana, FaultsAreToldAndTheNextBatchWorks) {
     host->Set(doubleFeeds, 1);
-    const struct {
-        const char* text;
-        std::function<void()> happens;
-    } faults[] = {
-        {"Error loading or ejecting paper.", [&] { scanner->FailPage(2, Trouble::Jam); }},
-        {"Double feed detected.", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
-        {"The ADF has been lifted. Close ADF before scanning.", [&] { scanner->OpenCover(true); }},
-        {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
-        {"No page", [&] { scanner->TakePaperOut(); }},
-    };
-    for (const auto& [text, happens] : faults) {
-        SCOPED_TRACE(text);
-        Choose(Duplex, ImageKind::Grey, "letter*3");
-        happens();
-        EXPECT_THAT(host->ScanAll(), SizeIs(testing::Lt(6u)));
-        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(text));
-        scanner->PlugIn();
-        scanner->OpenCover(false);
-        Choose(Duplex, ImageKind::Grey, "letter");
-        EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
-        EXPECT_EQ(host->end, error::NoPage);
-    }
+    Choose(Duplex, ImageKind::Grey);
+    ExpectTellsFaults(
+        *host, *scanner,
+        {{"Error loading or ejecting paper.", [&] { scanner->FailPage(2, Trouble::Jam); }},
+         {"Double feed detected.", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
+         {"The ADF has been lifted. Close ADF before scanning.", [&] { scanner->OpenCover(true); }},
+         {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
+         {"No page", [&] { scanner->TakePaperOut(); }}},
+        2);
 }
 
 TEST_F(Jacana, GoesOnAfterTheScannerWasSwitchedOffAndOn) {

@@ -1,6 +1,6 @@
 #include <gmock/gmock.h>
 
-#include "kit/driver/testing/driver_host.h"
+#include "kit/driver/testing/sheets.h"
 #include "kit/settings/capabilities.h"
 #include "platform/system/ini.h"
 #include "platform/system/time.h"
@@ -33,26 +33,9 @@ struct Oriole : testing::Test {
         testclock::Restore();
         EXPECT_THAT(scanner->Complaints(), IsEmpty());
     }
-    static void Refill(const std::string& stack) {
-        scanner->TakePaperOut();
-        if (!stack.empty()) scanner->PutPaper(stack);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
-    }
+    static void Refill(const std::string& paper) { ::Refill(*scanner, paper); }
     static inline std::shared_ptr<sim::Scanner> scanner, onScsi;
 };
-
-void SetKind(DriverHost& host, ImageKind kind) {
-    host.Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
-    host.Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
-}
-
-// Applications get ink in grey pages.
-std::vector<std::uint8_t> AsDelivered(const sim::Picture& picture) {
-    std::vector<std::uint8_t> data = picture.data;
-    if (picture.bitsPerPixel == 8)
-        for (std::uint8_t& dot : data) dot = ~dot;
-    return data;
-}
 
 TEST_F(Oriole, DeliversWhatACameraOverThePaperSees) {
     DriverHost host("oriole");
@@ -71,7 +54,7 @@ TEST_F(Oriole, DeliversWhatACameraOverThePaperSees) {
                              std::to_string(static_cast<int>(kind)) + ", source " + std::to_string(scanType));
                 host.Set(tag::ScanType, scanType);
                 host.Set(tag::XResolution, resolution);
-                SetKind(host, kind);
+                host.SetKind(kind);
                 Refill("letter*2");
                 const auto pages = host.ScanAll();
                 EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
@@ -100,7 +83,7 @@ TEST_F(Oriole, TakesTheGlassWhenTheFeederIsEmptyAndFindsOutTheSize) {
     DriverHost host("oriole");
     host.Set(tag::PageSize, "A3 - 297 x 420 mm");
     host.Set(tag::XResolution, 100);
-    SetKind(host, ImageKind::Grey);
+    host.SetKind(ImageKind::Grey);
     host.Set(detectSize, 1);
     const sim::Picture letter = Camera("letter", {.width = 848 * 12, .kind = ImageKind::Grey});
     const sim::Picture form = Camera("form", {.width = 848 * 12, .kind = ImageKind::Grey});
@@ -124,7 +107,7 @@ TEST_F(Oriole, AreasLieWhereThePageHasThemThoughItIsFedSideways) {
     DriverHost host("oriole");
     host.Set(tag::PageSize, "Letter - 8.5 x 11 in");
     host.Set(tag::XResolution, 100);
-    SetKind(host, ImageKind::Grey);
+    host.SetKind(ImageKind::Grey);
     host.Set(tag::ScanOrientation, 2);
     Refill("form");
     host.Set(tag::ScanType, scan_type::Feeder);
@@ -154,7 +137,7 @@ TEST_F(Oriole, ScansOverScsi) {
         DriverHost host("oriole");
         ASSERT_EQ(host.result, 0) << host.ErrorText(host.result);
         host.Set(tag::XResolution, 100);
-        SetKind(host, ImageKind::Grey);
+        host.SetKind(ImageKind::Grey);
         DeliveredPage page;
         ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
         EXPECT_EQ(onScsi->SheetsLeft(), 0u);
@@ -188,7 +171,7 @@ TEST_F(Oriole, ChangesThePageAsTheSettingsSay) {
             WritePrivateProfileString(section, name, value, "setscan.ini");
         DriverHost host("oriole");
         host.Set(tag::XResolution, 100);
-        SetKind(host, kind);
+        host.SetKind(kind);
         EXPECT_EQ(host.driver.Send(message::ReadSettings), 0);
         Refill("photo");
         DeliveredPage page;
@@ -205,7 +188,7 @@ TEST_F(Oriole, ChangesThePageAsTheSettingsSay) {
     DriverHost host("oriole");
     host.Set(tag::PageSize, "Letter - 8.5 x 11 in");
     host.Set(tag::XResolution, 100);
-    SetKind(host, ImageKind::Grey);
+    host.SetKind(ImageKind::Grey);
     host.Set(1295, 4);  // a tone curve of the user's own
     for (int level = 0; level < 256; ++level)
         host.driver.Send(message::SetLong, MAKELONG(greyTones, level), LPARAM{255 - level});

@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "imaging/dib.h"
-#include "kit/driver/testing/driver_host.h"
+#include "kit/driver/testing/sheets.h"
 #include "platform/com/types.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
@@ -43,11 +43,7 @@ struct Quail : testing::Test {
     }
     ~Quail() override { testclock::Restore(); }
 
-    static void Refill(const std::string& stack) {
-        scanner->TakePaperOut();
-        if (!stack.empty()) scanner->PutPaper(stack);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
-    }
+    static void Refill(const std::string& paper) { ::Refill(*scanner, paper); }
     static inline std::shared_ptr<sim::Scanner> scanner;
 };
 
@@ -57,19 +53,6 @@ struct QuailHost : DriverHost {
     ~QuailHost() { testclock::SetSpeed(100); }
 };
 
-void SetKind(DriverHost& host, ImageKind kind) {
-    host.Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
-    host.Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
-}
-
-// Applications get ink in grey pages.
-std::vector<std::uint8_t> AsDelivered(const sim::Picture& picture) {
-    std::vector<std::uint8_t> data = picture.data;
-    if (picture.bitsPerPixel == 8)
-        for (std::uint8_t& dot : data) dot = ~dot;
-    return data;
-}
-
 TEST_F(Quail, DeliversWhatACameraOverThePaperSees) {
     QuailHost host;
     ASSERT_EQ(host.result, 0) << host.ErrorText(host.result);
@@ -77,7 +60,7 @@ TEST_F(Quail, DeliversWhatACameraOverThePaperSees) {
         for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
             SCOPED_TRACE(std::to_string(resolution) + " dpi, kind " + std::to_string(static_cast<int>(kind)));
             host.Set(tag::XResolution, resolution);
-            SetKind(host, kind);
+            host.SetKind(kind);
             Refill(resolution == 100 ? "letter, form, cheque" : "form");
             const auto pages = host.ScanAll();
             EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
@@ -101,7 +84,7 @@ TEST_F(Quail, DeliversWhatACameraOverThePaperSees) {
 TEST_F(Quail, CutsPagesToTheAreaOrToThePaper) {
     QuailHost host;
     host.Set(tag::XResolution, 100);
-    SetKind(host, ImageKind::Grey);
+    host.SetKind(ImageKind::Grey);
     Refill("cheque");
     DeliveredPage page;
     host.Set(detectSize, 1);
@@ -137,7 +120,7 @@ TEST_F(Quail, CutsPagesToTheAreaOrToThePaper) {
 
 TEST_F(Quail, EndsTroubleWithAWordAndGoesOn) {
     QuailHost host;
-    SetKind(host, ImageKind::Colour);
+    host.SetKind(ImageKind::Colour);
     std::jthread other;
     DeliveredPage page;
     const struct {
@@ -225,7 +208,7 @@ TEST_F(Quail, TakesABitmapForThePageWhenToldSo) {
     const std::string content(file.begin(), file.end());
     ASSERT_TRUE(WriteWholeFile(TemporaryBitmap(), content));
     QuailHost host;
-    SetKind(host, ImageKind::Colour);
+    host.SetKind(ImageKind::Colour);
     host.Set(detectSize, 1);
     DeliveredPage page;
     const auto pages = host.ScanAll();  // the file is one sheet

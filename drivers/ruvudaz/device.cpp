@@ -24,16 +24,11 @@ int FirmwareLevel(std::string_view revision) {
 // ---- Commands that need patience
 
 void RuvudazDeviceC::WaitUntilReady() {
-    constexpr int attempts = 3;
-    for (int attempt = 1;; ++attempt) {
-        try {
-            return SendCmd(TestUnitReadyCDB());
-        } catch (int code) {
-            const bool isLast = attempt == attempts;
-            if (code == error::NotReady && isLast) return;  // the lamp may still be cold
-            if (code != error::NotReady && (code != error::UnitAttention || isLast)) throw;
-        }
-        Sleep(500);
+    try {
+        AskUntilReady({.news = {error::NotReady, error::UnitAttention}, .attempts = 3},
+                      [&] { SendCmd(TestUnitReadyCDB()); });
+    } catch (int code) {
+        if (code != error::NotReady) throw;  // the lamp may still be cold
     }
 }
 

@@ -34,7 +34,6 @@ namespace tag {
 inline constexpr int LastPageSize = 1764;
 inline constexpr int LastPageSide = 1791;  // 0 front, 1 back
 inline constexpr int EndorserCounter = 1412;
-inline constexpr int EndorserText = 5086;
 inline constexpr int DoubleFeedStatus = 5490;
 inline constexpr int OutputDepth =
     30593;  // for the stage that straightens pages: the bits a sample that it makes

@@ -111,7 +111,7 @@ void RuvudazDriverC::PostImprint() {
     PutTag(tag::EndorserCounter, imprintCount_);
     if (const std::size_t place = text.find('%'); place != std::string::npos)
         text.replace(place, text.find_first_not_of('%', place) - place, std::to_string(imprintCount_));
-    Scan().Put(std::make_unique<SDKMsgTagAsciiC>(tag::EndorserText, text));
+    Scan().Put(std::make_unique<SDKMsgTagAsciiC>(tag::ImprintedText, text));
 }
 
 // ---- Its dialog's help

@@ -42,16 +42,11 @@ void WendrelDeviceC::Execute(std::span<const std::uint8_t> command, std::span<st
 // ---- Commands that need patience
 
 void WendrelDeviceC::WaitUntilReady() {
-    int attempts = 2;  // for reports that need not come again
-    for (const Deadline deadline(60'000);; Sleep(50)) {
-        try {
-            return SendCmd(TestUnitReadyCDB());
-        } catch (int code) {
-            const bool isWaking = code == error::ScannerNotReady && !deadline.Passed();
-            const bool isNews = code == error::PowerOn || code == error::Unknown;
-            if (!isWaking && !(isNews && --attempts > 0)) throw;
-        }
-    }
+    AskUntilReady({.sleeps = {error::ScannerNotReady},
+                   .milliseconds = 60'000,
+                   .news = {error::PowerOn, error::Unknown},
+                   .pause = 50},
+                  [&] { SendCmd(TestUnitReadyCDB()); });
 }
 
 void WendrelDeviceC::ReadAttentively(const SDKCmdC& command, SDKCmdC& data) {

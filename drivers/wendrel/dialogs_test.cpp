@@ -123,7 +123,7 @@ TEST_F(Rehearsal, BringsErrorsThatAreAskedFor) {
     constexpr int imprint = 1411, imprintStart = 1412, jam = 4708;
     Start("lapwing", "Marrowfen MWF 3577");
     EXPECT_THAT(host->ScanAll(), testing::IsEmpty());
-    EXPECT_THAT(host->ErrorText(host->end), HasSubstr("Choose a scanner first."));
+    EXPECT_THAT(host->ErrorText(host->end), HasSubstr("none has been set up"));
     host->Set(imprint, "#");
     host->Set(imprintStart, jam);
     EXPECT_THAT(host->ScanAll(), testing::IsEmpty());

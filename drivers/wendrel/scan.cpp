@@ -60,9 +60,11 @@ void WendrelDriverC::AwaitSheet() {
 }
 
 void WendrelDriverC::AwaitData() {
+    constexpr DWORD longest = 60'000;  // milliseconds; sheets that somebody feeds have a limit of their own
+    const Deadline deadline(IsHandFed() ? INFINITE : longest);
     GetDataBufferStatusCDB command;
     DataBufferStatusData status;
-    for (;; Sleep(10)) {
+    for (; !deadline.Passed(); Sleep(10)) {
         try {
             device_.SendCmdReadBlock(command, status);
             if (status.FilledDataBuffer != 0) return;
@@ -77,6 +79,7 @@ void WendrelDriverC::AwaitData() {
         }
         EndWaitIfUnwanted();
     }
+    throw error::TimedOut;
 }
 
 // The scanner has run out of sheets while more are to come by hand.

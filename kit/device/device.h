@@ -12,12 +12,15 @@
 // SDKSTIPassthroughC (sti_transport.h) reach real ones; a device layer derives from these to translate errors.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <initializer_list>
 #include <mutex>
 #include <span>
 #include <string>
 
 #include "platform/system/sync.h"
+#include "platform/system/time.h"
 #include "platform/types.h"
 #include "runtime/protocol.h"
 
@@ -129,15 +132,35 @@ class TimeoutScope {
     const int before_;
 };
 
-// Tries again, half a second later, while the scanner only says that it has been switched on.
+// Errors by which a scanner says that it isn't ready yet.
+struct Waking {
+    std::initializer_list<int> sleeps{};  // it wakes up, which takes so long at most
+    int milliseconds = 0;
+    std::initializer_list<int> news{};  // it has to say something first, and is asked so many times in all
+    int attempts = 2;
+    int pause = 500;
+};
+
+// Does `work` again while it fails for such a reason only. A scan waits with KeepTrying: that one can be broken off.
 template <typename Work>
-void WithAttempts(int attempts, Work work) {
-    for (;;) {
+void AskUntilReady(const Waking& reasons, Work work) {
+    const auto isOneOf = [](int code, std::initializer_list<int> errors) {
+        return std::ranges::find(errors, code) != errors.end();
+    };
+    int attempts = reasons.attempts;
+    for (const Deadline deadline(static_cast<DWORD>(reasons.milliseconds));;
+         Sleep(static_cast<DWORD>(reasons.pause))) {
         try {
             return work();
         } catch (int code) {
-            if (code != error::UnitAttention || --attempts == 0) throw;
+            const bool sleeps = isOneOf(code, reasons.sleeps) && !deadline.Passed();
+            if (!sleeps && !(isOneOf(code, reasons.news) && --attempts > 0)) throw;
         }
-        Sleep(500);
     }
+}
+
+// ... while it only says that it has been switched on.
+template <typename Work>
+void WithAttempts(int attempts, Work work) {
+    AskUntilReady({.news = {error::UnitAttention}, .attempts = attempts}, work);
 }

@@ -44,8 +44,6 @@ struct SDKScsiC::Library {
     decltype(&SendASPI32Command) send = module.Find<decltype(SendASPI32Command)>("SendASPI32Command");
     decltype(&GetASPI32SupportInfo) supportInfo =
         module.Find<decltype(GetASPI32SupportInfo)>("GetASPI32SupportInfo");
-    decltype(&GetASPI32Buffer) getBuffer = module.Find<decltype(GetASPI32Buffer)>("GetASPI32Buffer");
-    decltype(&FreeASPI32Buffer) freeBuffer = module.Find<decltype(FreeASPI32Buffer)>("FreeASPI32Buffer");
 };
 
 SDKScsiC::SDKScsiC() = default;
@@ -85,8 +83,6 @@ void SDKScsiC::Open(int options) {
 
 void SDKScsiC::Close() {
     const std::lock_guard lock(commandLock_);
-    if (transferBuffer_.data) library_->freeBuffer(&transferBuffer_);
-    transferBuffer_ = {};
     request_.reset();
     adapters_.clear();
     library_.reset();
@@ -254,10 +250,6 @@ void SDKScsiC::SendCmdWrite(const SDKCmdC& command, std::span<const std::uint8_t
             Direction::Out);  // only read
 }
 
-void SDKScsiC::SendCdb(std::span<const std::uint8_t> command) {
-    Execute(command, {}, Direction::None);
-}
-
 void SDKScsiC::SendRaw(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
                        Direction direction) {
     const std::size_t length = command.empty() ? 0 : scsi::CommandLength(command[0]);
@@ -291,48 +283,54 @@ void SDKScsiC::Execute(std::span<const std::uint8_t> command, std::span<std::uin
         return;
     }
     TellTimeout();
-
-    AspiRequest& request = *request_;
-    const std::size_t asked = data.size();
-    data = data.first(std::min(data.size(), maxTransfer_));
-    const bool needsCopy = !owner;
-    if (!needsCopy)
-        request.copy.clear();
-    else if (direction == Direction::In && data.size() > largestBlock)
-        request.copy.resize(data.size());
-    else
-        request.copy.assign(data.begin(), data.end());
-    request.owner = std::move(owner);
-    request.command.adapter = static_cast<BYTE>(address_.adapter);
-    request.command.target = static_cast<BYTE>(address_.target);
-    request.command.unit = static_cast<BYTE>(address_.unit);
-    request.command.flags = static_cast<BYTE>(static_cast<int>(direction) | aspi::Notify | aspi::Residue);
-    request.command.data = needsCopy ? request.copy.data() : data.data();
-    request.command.dataLength = static_cast<DWORD>(data.size());
-    request.command.senseLength = static_cast<BYTE>(senseLength_);
-    request.command.commandLength =
-        static_cast<BYTE>(std::min(command.size(), sizeof request.command.command));
-    request.command.adapterStatus = request.command.targetStatus = 0;
-    std::ranges::copy(command.first(request.command.commandLength), request.command.command);
-    std::ranges::fill(request.command.sense, 0);
-    if (!Run(request)) {
-        request_->owner.reset();
+    const auto passing = data.first(std::min(data.size(), maxTransfer_));
+    FillRequest(command, passing, direction, std::move(owner));
+    const bool hasEnded = Run();
+    request_->owner.reset();
+    if (!hasEnded) {
         Judge(error::TimedOut, nullptr);
         return;
     }
-
-    request.owner.reset();
-    if (direction == Direction::In) {
-        missing_ = std::min<std::size_t>(request.command.dataLength, data.size());
-        const auto come = data.first(data.size() - missing_);
-        if (needsCopy) std::ranges::copy(std::span(request.copy).first(come.size()), come.begin());
-        ClearUnread(data, missing_);
-        missing_ += asked - data.size();
-    }
-    std::ranges::copy(request.command.sense, sense_.begin());
-    const CommandStatus status{request.command.status, request.command.adapterStatus,
-                               request.command.targetStatus};
+    if (direction == Direction::In) missing_ = TakeData(passing) + data.size() - passing.size();
+    const AspiCommand& done = request_->command;
+    std::ranges::copy(done.sense, sense_.begin());
+    const CommandStatus status{done.status, done.adapterStatus, done.targetStatus};
     Judge(0, &status);
+}
+
+void SDKScsiC::FillRequest(std::span<const std::uint8_t> command, std::span<std::uint8_t> data,
+                           Direction direction, std::shared_ptr<void> owner) {
+    std::vector<std::uint8_t>& copy = request_->copy;
+    if (owner)
+        copy.clear();
+    else if (direction == Direction::In && data.size() > largestBlock)
+        copy.resize(data.size());
+    else
+        copy.assign(data.begin(), data.end());
+
+    AspiCommand& request = request_->command;
+    request.adapter = static_cast<BYTE>(address_.adapter);
+    request.target = static_cast<BYTE>(address_.target);
+    request.unit = static_cast<BYTE>(address_.unit);
+    request.flags = static_cast<BYTE>(static_cast<int>(direction) | aspi::Notify | aspi::Residue);
+    request.data = owner ? data.data() : copy.data();
+    request.dataLength = static_cast<DWORD>(data.size());
+    request.senseLength = static_cast<BYTE>(senseLength_);
+    request.commandLength = static_cast<BYTE>(std::min(command.size(), sizeof request.command));
+    request.adapterStatus = request.targetStatus = 0;
+    std::ranges::copy(command.first(request.commandLength), request.command);
+    std::ranges::fill(request.sense, 0);
+    request_->owner = std::move(owner);
+}
+
+// What has come of the data, to where the caller wants it. Answers how much hasn't.
+std::size_t SDKScsiC::TakeData(std::span<std::uint8_t> data) {
+    const std::size_t missing = std::min<std::size_t>(request_->command.dataLength, data.size());
+    const std::size_t come = data.size() - missing;
+    if (request_->command.data != data.data())
+        std::ranges::copy(std::span(request_->copy).first(come), data.begin());
+    ClearUnread(data, missing);
+    return missing;
 }
 
 void SDKScsiC::TellTimeout() {
@@ -347,13 +345,13 @@ void SDKScsiC::TellTimeout() {
 }
 
 // False when the command hung and was given up; the request is gone then.
-bool SDKScsiC::Run(AspiRequest& request) {
-    ResetEvent(request.command.event);
-    if (library_->send(&request.command) != aspi::Pending) return true;
-    if (request.EndsWithin(timeout_ + patience_.overdue)) return true;
+bool SDKScsiC::Run() {
+    ResetEvent(request_->command.event);
+    if (library_->send(&request_->command) != aspi::Pending) return true;
+    if (request_->EndsWithin(timeout_ + patience_.overdue)) return true;
 
     while (AsksForPatience())
-        if (request.EndsWithin(patience_.retry)) return true;
+        if (request_->EndsWithin(patience_.retry)) return true;
 
     AspiRequest::Abort(request_, library_->send, patience_.abort);
     return false;
@@ -428,23 +426,4 @@ std::size_t SDKScsiC::MissingBytes() const {
     scsi::SenseData sense;
     std::copy_n(sense_.begin(), sense.GetLength(), sense.GetBuffer());
     return sense.ILI ? sense.InformationBytes : missing_;
-}
-
-// ---- The adapter's own memory
-
-bool SDKScsiC::AllocateTransferBuffer(std::size_t size) {
-    constexpr std::size_t largest = 0x80000, step = 8192;
-    if (!library_ || !library_->getBuffer || !library_->freeBuffer) return false;
-    if (transferBuffer_.data) library_->freeBuffer(&transferBuffer_);
-    if (size == 0 || size > largest) size = largest;
-    for (size = std::min(size, maxTransfer_); size > 0; size -= std::min(size, step)) {
-        transferBuffer_ = {.length = static_cast<DWORD>(size)};
-        if (library_->getBuffer(&transferBuffer_)) return true;
-    }
-    transferBuffer_ = {};
-    return false;
-}
-
-std::span<std::uint8_t> SDKScsiC::TransferBuffer() const {
-    return {static_cast<std::uint8_t*>(transferBuffer_.data), transferBuffer_.length};
 }

@@ -61,7 +61,6 @@ class SDKScsiC : public SDKDevC {
                      std::shared_ptr<void> owner = {});
     void SendCmdWriteBlock(const SDKCmdC& command, const SDKCmdC& data, std::size_t length = 0);
     void SendCmdWrite(const SDKCmdC& command, std::span<const std::uint8_t> data);
-    void SendCdb(std::span<const std::uint8_t> command);
     // Counts the command's bytes by its operation code, whatever the length of `command`.
     void SendRaw(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction);
 
@@ -77,10 +76,6 @@ class SDKScsiC : public SDKDevC {
 
     virtual std::size_t GetMaxTransferLength() const { return maxTransfer_; }
     const ScannerAddress& GetAddress() const { return address_; }
-
-    // Memory of the adapter's own choice, freed by Close. False when it has none.
-    bool AllocateTransferBuffer(std::size_t size);
-    std::span<std::uint8_t> TransferBuffer() const;
 
     // Held while a command runs and is judged. Who needs several in a row, or a limit to the wait, takes it before.
     std::recursive_timed_mutex& CommandLock() const { return commandLock_; }
@@ -126,7 +121,10 @@ class SDKScsiC : public SDKDevC {
 
     void InquireAdapter();
     void TellTimeout();
-    bool Run(AspiRequest& request);
+    void FillRequest(std::span<const std::uint8_t> command, std::span<std::uint8_t> data, Direction direction,
+                     std::shared_ptr<void> owner);
+    bool Run();
+    std::size_t TakeData(std::span<std::uint8_t> data);
     bool AsksForPatience();
 
     std::unique_ptr<Library> library_;
@@ -141,6 +139,5 @@ class SDKScsiC : public SDKDevC {
     int toldTimeout_ = 0;
     int senseLength_ = 14;
     std::vector<std::uint8_t> inquiry_;
-    AspiBuffer transferBuffer_;
     mutable std::recursive_timed_mutex commandLock_;
 };

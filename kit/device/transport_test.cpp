@@ -325,8 +325,6 @@ TEST(Commands, AreCutToWhatTheAdapterTakes) {
     std::vector<std::uint8_t> large(0x80001);
     const int come = device.Read(large);
     EXPECT_EQ(come + device.MissingBytes(), 0x80000u);
-    ASSERT_TRUE(device.AllocateTransferBuffer(0));
-    EXPECT_EQ(device.TransferBuffer().size(), 0x80000u);
 }
 
 TEST(Commands, ReportWhatWentWrong) {

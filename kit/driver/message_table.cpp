@@ -292,6 +292,7 @@ struct DriverMessages {
             driver.OnStart();
             driver.RefreshTagIds();
         });
+        driver.pages_->Flush();
         if (driver.startFailure_ == 0) return 0;
         driver.State().started = false;
         driver.claims_.clear();

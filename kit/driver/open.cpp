@@ -140,7 +140,8 @@ bool SDKDriverBaseC::ConnectScanner() {
     OpenDevice();
     Device().SetConnection(connection);
     startClaim_ = {};
-    startClaim_ = ClaimPlace(Device());  // before anybody speaks to it: it may be scanning
+    pages_->ClaimScanner();  // before anybody speaks to it: it may be scanning
+    startClaim_ = ClaimPlace(Device());
     if (!IsModelConnected(model->number) || !(Device().IsNoDevice() || CheckModel())) {
         Device().ReleaseConnection();
         return false;
@@ -170,7 +171,7 @@ bool SDKDriverBaseC::ChooseOnlyScanner() {
     return true;
 }
 
-// After the user has chosen another connection for a scanner that is in use.
+// After the user has looked for scanners while this one is in use.
 void SDKDriverBaseC::ReconnectScanner() {
     Device().ReleaseConnection();
     try {

@@ -57,6 +57,7 @@ void PageReader::StartScan(Ask ask) {
 }
 
 void PageReader::BeginScan(Search& search) {
+    claim_.Hold(driver_.Device());
     if (!std::exchange(hasStack_, true)) {
         driver_.Scan().BeginStack();
         driver_.OnStackStart();
@@ -252,6 +253,7 @@ void PageReader::EndPage() {
 
 void PageReader::EndScan() {
     driver_.Scan().Join();
+    claim_.Rest();
     state_ = State::Idle;
     ++endedScans_;
     driver_.ResetWindow();
@@ -297,7 +299,13 @@ void PageReader::Flush() {
     EndStack();
 }
 
+void PageReader::ClaimScanner() {
+    claim_.Release();
+    claim_.Hold(driver_.Device());
+}
+
 void PageReader::EndStack() {
+    claim_.Release();
     if (std::exchange(hasStack_, false)) driver_.OnStackEnd();
 }
 

@@ -22,6 +22,7 @@
 #include <span>
 #include <utility>
 
+#include "kit/driver/stack_claim.h"
 #include "kit/scan/messages.h"
 #include "kit/settings/choice.h"
 #include "runtime/protocol.h"
@@ -43,6 +44,7 @@ class PageReader {
     void AbandonPage();     // stops the scan, unless all of the page has been read
     void FinishDocument();  // the page has been read: goes on to the next one, or to the end of the scan
     void Flush();           // stops the scan: the application has had enough
+    void ClaimScanner();    // until the next Flush
     // How many pages of this scan got lost when it was stopped. Counts anew from here.
     int TakeLostPages() { return std::exchange(lostPages_, 0); }
 
@@ -95,6 +97,7 @@ class PageReader {
     SDKDriverBaseC& driver_;
     State state_ = State::Idle;
     bool hasStack_ = false;
+    StackClaim claim_;
     SDKMsgPtr current_;     // data or an error, being handed out
     std::size_t used_ = 0;  // bytes of it
     int endedScans_ = 0;

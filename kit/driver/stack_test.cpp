@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <sstream>
 
-#include "kit/driver/testing/driver_host.h"
+#include "kit/driver/testing/sheets.h"
 #include "platform/com/types.h"
 #include "platform/system/ini.h"
 #include "platform/system/module.h"
@@ -24,7 +24,6 @@ constexpr char sheets[] = "cheque, letter, photo";
 enum ScanTypes { Front = 3, Duplex = 4 };
 
 struct Sample {
-    std::string driver;
     std::map<std::string, std::string> scanner;
     std::string model;
 };
@@ -32,7 +31,7 @@ struct Sample {
 // "Profile=heron|Product=HN-30|Model=151", as tools/capture/sample_scanner.cpp reads it.
 Sample ReadSample() {
     const HMODULE module = LoadLibrary((driverName + ".qxn").c_str());
-    Sample sample{driverName, {{"Connection", "SCSI 2"}}, ""};
+    Sample sample{{{"Connection", "SCSI 2"}}, ""};
     std::istringstream parts(FindString(module, 127).value_or(""));
     for (std::string part; std::getline(parts, part, '|');)
         sample.scanner[part.substr(0, part.find('='))] = part.substr(part.find('=') + 1);
@@ -48,10 +47,8 @@ Sample ReadSample() {
 class Application : public DriverHost {
   public:
     Application() : DriverHost(driverName.c_str()) {
-        current = this;
         driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(&Yield));
-        Set(tag::SamplesPerPixel, 1);
-        Set(tag::BitsPerSample, 8);
+        SetKind(sim::ImageKind::Grey);
         Set(tag::XResolution, 100);
         Set(tag::ScanType, Front);
         Set(tag::ScanType, Duplex);
@@ -61,12 +58,15 @@ class Application : public DriverHost {
         Set(tag::ScanAheadMaxPages, std::max<LONG>(most, 0));
     }
 
+    ~Application() { current = before_; }
+
     std::function<int(Application&)> whileWaiting;  // once
 
   private:
     static inline Application* current = nullptr;
+    Application* const before_ = std::exchange(current, this);
     static int Yield() {
-        const auto act = std::exchange(current->whileWaiting, nullptr);
+        const auto act = current ? std::exchange(current->whileWaiting, nullptr) : nullptr;
         return act ? act(*current) : 0;
     }
 };
@@ -129,9 +129,7 @@ class Stack : public testing::Test {
         ASSERT_EQ(host->result, 0) << host->ErrorText(host->result);
     }
     static void Refill(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-        testclock::Advance(1000);               // the driver believes in an empty feeder for a moment
+        ::Refill(*scanner, paper);
         if (driverName == "quail") Sleep(400);  // what its scanner's software sees is a moment old
     }
 
@@ -205,6 +203,53 @@ TEST_F(Stack, EndsWhenTheApplicationHasHadEnough) {
         Refill(sheets);
         EXPECT_EQ(Fetch({.name = "", .ahead = ahead}), pages) << "stopped behind a page";
     }
+}
+
+// Who has opened it too late, or in vain, gets no sheet and disturbs nobody.
+TEST_F(Stack, IsForWhoHasTheScanner) {
+    Start();
+    Refill(sheets);
+    const std::vector<std::string> pages = Fetch(ways[0]);
+
+    DeliveredPage page;
+    for (const LONG ahead : {0, -1}) {
+        Refill(sheets);
+        host->ScanAhead(ahead);
+        ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
+        std::vector<std::string> seen{Describe(page)};
+        std::optional<Application> other(std::in_place);
+        EXPECT_FALSE(other->Scan(page));
+        while (host->ScanNext(page)) seen.push_back(Describe(page));
+        EXPECT_EQ(seen, pages) << ahead << ": " << host->ErrorText(host->end);
+        if (other->result < 0) Start();  // though the other one is still there
+    }
+    host.reset();
+
+    scanner->Unplug();
+    host.emplace();
+    const bool wasRefused = host->result < 0;
+    EXPECT_EQ(wasRefused,
+              driverName != "quail");  // whose maker's library looks for the scanner when it scans
+    scanner->PlugIn();
+    Refill(sheets);
+    EXPECT_NE(host->Scan(page), wasRefused);
+    EXPECT_NE(host->ScanNext(page), wasRefused);
+    Start();
+    Refill(sheets);
+    EXPECT_EQ(Fetch(ways[0]), pages);
+}
+
+TEST_F(Stack, EndsThoughASideNeverDoes) {
+    Start();
+    Refill(sheets);
+    scanner->NeverEnd();
+    DeliveredPage page;
+    host->Scan(page);  // some count the lines themselves
+    EXPECT_THAT(host->end, testing::AnyOf(0, error::EndOfData, error::ScannerFault))
+        << host->ErrorText(host->end);
+    scanner->PlugIn();
+    Refill(sheets);
+    EXPECT_GE(Fetch(ways[0]).size(), 3u) << host->ErrorText(host->end);
 }
 
 // Scanners mirror what goes by under them, and that may be the page's side.

@@ -1,6 +1,5 @@
 #include "kit/module/text.h"
 
-#include <array>
 #include <cstring>
 
 #include "kit/module/module.h"
@@ -31,24 +30,12 @@ std::string Localised(const std::string& text) {
     return Translated(text);
 }
 
-char* SDKNextStringBuffer() {
-    thread_local std::array<std::array<char, stringBufferSize>, 4> buffers;
-    thread_local std::size_t next = 0;
-    return buffers[next++ % buffers.size()].data();
-}
-
 std::string Localised(const std::string& text, std::initializer_list<TextValue> values) {
     return FillIn(Localised(text), values);
 }
 
 std::string LocalisedText(int number, std::initializer_list<TextValue> values) {
     return Localised(ModuleText(number).value_or(""), values);
-}
-
-const char* LocalisedBuffer(const std::string& text) {
-    char* buffer = SDKNextStringBuffer();
-    SDKSafeStrCopy(buffer, Localised(text).c_str(), stringBufferSize);
-    return buffer;
 }
 
 void SDKSafeStrCopy(char* destination, const char* source, std::size_t size) {

@@ -27,11 +27,7 @@ std::string Localised(const std::string& text, std::initializer_list<TextValue> 
 // A text of the driver's string table; "" when there is none.
 std::string LocalisedText(int number, std::initializer_list<TextValue> values = {});
 
-// The same for callers that can't hold a string: in one of four buffers that each thread uses in turn, 132
-// bytes long.
-const char* LocalisedBuffer(const std::string& text);
-char* SDKNextStringBuffer();
-inline constexpr std::size_t stringBufferSize = 132;
+inline constexpr std::size_t stringBufferSize = 132;  // of callers who don't tell how much room they have
 
 // Copies what fits and always ends the text, never inside a character.
 void SDKSafeStrCopy(char* destination, const char* source, std::size_t size);

@@ -4,6 +4,7 @@
 #include <deque>
 #include <memory>
 
+#include "imaging/turn_upright.h"
 #include "kit/scan/messages.h"
 
 struct PageImage {
@@ -12,6 +13,7 @@ struct PageImage {
     PageImage(int width, int lines, int bits, std::size_t alignment = 1);
 
     std::uint8_t* Row(int y) const { return data->Data().data() + static_cast<std::size_t>(y) * rowBytes; }
+    PixelRows Rows() const { return {Row(0), rowBytes, width, lines, bits}; }
 
     int width = 0, lines = 0;
     int bits = 8;  // 1, 4, 8 or 24

@@ -15,6 +15,26 @@ bool IsAbout(const SDKMsgPtr& message, int tag) {
     }
 }
 
+// What is about the sheet, and not about this side of it: the application has to hear it whichever side it gets.
+std::vector<SDKMsgPtr> CopyOfSheet(const WholePage& page) {
+    constexpr int numbers[] = {tag::JobSeparatorDetected, tag::ScannedPages, tag::FedSheets};
+    constexpr int texts[] = {tag::ImprintedText, tag::ChequeLine};
+    std::vector<SDKMsgPtr> copies;
+    for (const auto* messages : {&page.head, &page.behind}) {
+        for (const SDKMsgPtr& message : *messages) {
+            const auto isAbout = [&](int tag) { return IsAbout(message, tag); };
+            if (std::ranges::any_of(numbers, isAbout)) {
+                const auto& number = static_cast<const SDKMsgTagLongC&>(*message);
+                copies.push_back(std::make_unique<SDKMsgTagLongC>(number.tag, number.value));
+            } else if (std::ranges::any_of(texts, isAbout)) {
+                const auto& text = static_cast<const SDKMsgTagAsciiC&>(*message);
+                copies.push_back(std::make_unique<SDKMsgTagAsciiC>(text.tag, text.text));
+            }
+        }
+    }
+    return copies;
+}
+
 }  // namespace
 
 // ---- A page
@@ -98,8 +118,11 @@ void WholePageStage::OnTag(SDKMsgPtr tag) {
 
 void WholePageStage::OnPageEnd() {
     isOpen_ = false;
+    std::vector<SDKMsgPtr> ofSheet = CopyOfSheet(page_);
     Process(std::exchange(page_, {}));
-    if (delivered_ == 0) Put(std::make_unique<SDKMsgPageLeftOutC>());
+    if (delivered_ > 0) return;
+    for (SDKMsgPtr& message : ofSheet) Put(std::move(message));
+    Put(std::make_unique<SDKMsgPageLeftOutC>());
 }
 
 void WholePageStage::OnPageDropped() {

@@ -46,7 +46,7 @@ Outcome Type(const std::string& command, const std::string& interruptAt = {}) {
 TEST(Capture, SaysWhatIsWrong) {
     EXPECT_THAT(Type("capture").text, HasSubstr("The scan engine is not installed"));
     ASSERT_TRUE(InstallClasses("lynx"));
-    EXPECT_THAT(Type("capture").text, HasSubstr("No scanner has been set up"));
+    EXPECT_THAT(Type("capture").text, HasSubstr("none has been set up"));
     ASSERT_EQ(Type("sample_scanner black-and-white").exitCode, 0);
     const struct {
         const char* command;

@@ -27,10 +27,8 @@ std::string_view FindTagName(int id);        // tag_names.cpp; empty: it isn't o
 extern const brisca::PanelKind ploverPanel;  // settings_panel.cpp
 
 namespace tag {
-inline constexpr int LastImprint = 5086;
 inline constexpr int ImprintText = 1411;
 inline constexpr int ImprintCounter = 1412;
-inline constexpr int ChequeLine = 2170;
 inline constexpr int ManualFeedEx = 2140;
 inline constexpr int FrontTones = 1387;
 inline constexpr int BackTones = 1801;

@@ -133,6 +133,6 @@ void PloverDriverC::DevEndWindow() {
     if (!sheet_.HasPassed()) return;
     SendChequeLine(Scan().IsFrontSide());
     if (Scan().IsSheetStart()) ReadImprint();
-    if (features_.hasImprinter) PutTag(tag::LastImprint, printed_);  // nothing: not that of the sheet before
+    if (features_.hasImprinter) PutTag(tag::ImprintedText, printed_);  // nothing: not that of the sheet before
     TellCounts();
 }

@@ -65,7 +65,7 @@ void StraightenPages::ApplyTone(PageImage& page, bool isBack) const {
 PageImage StraightenPages::Straighten(PageImage page) const {
     if (!straightens_) return page;
     const bool isDark = IsInk(page);
-    const PixelRows rows{page.Row(0), page.rowBytes, page.width, page.lines, page.bits};
+    const PixelRows rows = page.Rows();
     auto area = FindPage(rows, dotsPerInch_, isDark, accuracy_);
     if (!area) return page;
     const TurnedArea& recorded = page.bits == 24 ? recordedColour : recordedGrey;

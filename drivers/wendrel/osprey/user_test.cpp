@@ -261,7 +261,7 @@ TEST_F(OspreyUser, ScannersInTheNetworkAreOfferedButNeverTakenUnasked) {
     });
     host.reset();
     host.emplace("osprey");
-    EXPECT_THAT(host->ErrorText(host->result), HasSubstr("Choose a scanner"));
+    EXPECT_THAT(host->ErrorText(host->result), HasSubstr("none has been set up"));
     EXPECT_EQ(ReadIniText("osprey", "Connection", "", "setscan.ini"), connection);
     for (const auto& [key, value] : entries)
         WritePrivateProfileString("osprey", key.c_str(), nullptr, "setscan.ini");

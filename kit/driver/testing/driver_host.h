@@ -9,6 +9,7 @@
 #include <map>
 
 #include "runtime/testing/scan_host.h"
+#include "sim/picture.h"
 
 struct DeliveredPage {
     std::map<int, LONG> tags;  // as they were at the page's end
@@ -29,6 +30,11 @@ class DriverHost : public ScanHost {
         char text[256] = "";
         LW1_GetErrorText(0, &driver, code, text, sizeof(text));
         return text;
+    }
+
+    void SetKind(sim::ImageKind kind) {
+        Set(tag::SamplesPerPixel, kind == sim::ImageKind::Colour ? 3 : 1);
+        Set(tag::BitsPerSample, kind == sim::ImageKind::Lineart ? 1 : 8);
     }
 
     void Load(const SavedSettings& settings) {

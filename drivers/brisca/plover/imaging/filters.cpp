@@ -176,8 +176,7 @@ PageImage Turned(PageImage image, QuarterTurn turn) {
     if (turn == QuarterTurn::None) return image;
     const bool swaps = SwapsSides(turn);
     PageImage turned(swaps ? image.lines : image.width, swaps ? image.width : image.lines, image.bits);
-    TurnByQuarters({image.Row(0), image.rowBytes, image.width, image.lines, image.bits}, turn, turned.Row(0),
-                   turned.rowBytes);
+    TurnByQuarters(image.Rows(), turn, turned.Row(0), turned.rowBytes);
     return turned;
 }
 

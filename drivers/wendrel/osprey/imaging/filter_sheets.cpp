@@ -21,8 +21,7 @@ void Invert(const PageImage& image) {
 
 PageImage UpsideDown(const PageImage& page) {
     PageImage turned(page.width, page.lines, page.bits, 4);
-    TurnByQuarters({page.Row(0), page.rowBytes, page.width, page.lines, page.bits}, QuarterTurn::Half,
-                   turned.Row(0), turned.rowBytes);
+    TurnByQuarters(page.Rows(), QuarterTurn::Half, turned.Row(0), turned.rowBytes);
     return turned;
 }
 
