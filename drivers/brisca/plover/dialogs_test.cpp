@@ -242,15 +242,16 @@ TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
 
 // The operator works at the panel while the application waits for its page.
 TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
-    constexpr int panelMode = 1805, manualFeed = 2140, byKey = 2;
+    constexpr int panelMode = 1805, manualFeed = 2140, byKey = 2, blankSkip = 5440;
     host.Set(panelMode, 1);
     host.Set(manualFeed, byKey);
     host.Set(tag::DetectJobSeparator, 2);
+    host.Set(blankSkip, 1);
     PutPaper("");
     const auto operate = [&](std::vector<int> buttons) {
         return std::async(std::launch::async, [=, this] {
             std::this_thread::sleep_for(std::chrono::milliseconds(300));
-            scanner->PutPaper("cheque");
+            scanner->PutPaper("blank, cheque");  // the batch begins with what is left out
             const HWND panel = FindWindow(nullptr, Text(tag::ScannerId).c_str());
             EXPECT_NE(panel, HWND{0});
             for (const int button : buttons) PostMessage(panel, WM_COMMAND, static_cast<WPARAM>(button), 0);
@@ -261,7 +262,8 @@ TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
         const auto hand = operate({PANEL_NEW_BATCH, PANEL_START});
         ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
     }
-    EXPECT_EQ(page.tags.at(tag::JobSeparatorDetected), 1);
+    EXPECT_EQ(Get(tag::JobSeparatorDetected), 1);
+    host.driver.Send(message::Flush);  // the back isn't wanted
     PutPaper("");
     const auto hand = operate({PANEL_STOP});
     EXPECT_FALSE(host.Scan(page));

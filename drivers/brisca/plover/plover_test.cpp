@@ -299,18 +299,16 @@ TEST_F(Plover, EachSideHasItsOwnTones) {
 }
 
 TEST_F(Plover, BlankSidesAreLeftOut) {
-    constexpr int blankSkip = 5440, fedSheets = 1830;
+    constexpr int blankSkip = 5440;
     SetGrey();
     host.Set(blankSkip, 1);
+    int sheets = 0;
     for (const int ahead : {0, 1}) {
         host.Set(tag::ScanAhead, ahead);
-        host.Set(fedSheets, 0);
         PutPaper("photo, blank, cheque, photo, blank*2");
         EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
         EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
-        LONG fed = 0;
-        host.driver.Send(message::GetLong, fedSheets, &fed);
-        EXPECT_EQ(fed, 6) << ahead;
+        EXPECT_EQ(Get(tag::FedSheets), sheets += 6);
     }
 }
 
