@@ -128,8 +128,8 @@ TEST_F(PloverDialogs, SettingsAreSavedUnderAName) {
         choose(settings);
         Click(settings, IDOK);
     });
-    EXPECT_EQ(Get(noticesDoubleFeeds), 1);
-    EXPECT_EQ(Get(nextNumber), 80);  // it counts on
+    EXPECT_EQ(host.Get(noticesDoubleFeeds), 1);
+    EXPECT_EQ(host.Get(nextNumber), 80);  // it counts on
     Open([&](HWND settings) {
         choose(settings);
         user.answer("delete 'Bills'", IDYES);
@@ -194,14 +194,14 @@ TEST_F(PloverDialogs, CancelTakesBackWhatTheScannerCounts) {
     type("78", IDOK);
     EXPECT_EQ(scanner->PanelCounter(), 78u);
 
-    SetText(1411, "No. <C>");
+    host.Set(1411, "No. <C>");
     host.Set(nextNumber, 777);
     Open([&](HWND settings) {
         Click(settings, defaults);
         Click(settings, IDOK);
     });
-    SetText(1411, "No. <C>");
-    EXPECT_EQ(Get(nextNumber), 777);  // other sheets have those before
+    host.Set(1411, "No. <C>");
+    EXPECT_EQ(host.Get(nextNumber), 777);  // other sheets have those before
 }
 
 // There must be a scanner that the program can adjust. It finds nobody in front of a screen here, and ends.
@@ -222,7 +222,7 @@ TEST_F(PloverDialogs, AdjustingHasTheScannerForItself) {
         user.onDialog([&](HWND dialog) {
             const auto canEnd = [&] { return IsWindowEnabled(GetDlgItem(dialog, IDOK)) != FALSE; };
             Click(dialog, adjust);
-            rested = !canEnd() && Get(5632) == 1;
+            rested = !canEnd() && host.Get(5632) == 1;
             for (int i = 0; i < 300 && !canEnd(); ++i) {
                 RunWaitingMessages();
                 Sleep(20);
@@ -262,7 +262,7 @@ TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
         const auto hand = operate({PANEL_NEW_BATCH, PANEL_START});
         ASSERT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
     }
-    EXPECT_EQ(Get(tag::JobSeparatorDetected), 1);
+    EXPECT_EQ(host.Get(tag::JobSeparatorDetected), 1);
     host.driver.Send(message::Flush);  // the back isn't wanted
     PutPaper("");
     const auto hand = operate({PANEL_STOP});
@@ -272,7 +272,7 @@ TEST_F(PloverDialogs, ThePanelStartsStopsAndBeginsBatches) {
 
 TEST_F(PloverDialogs, BrightnessThatIsSetWhileTheScanWaitsIsThatOfTheNextSheet) {
     constexpr int panelMode = 1805, manualFeed = 2140, byKey = 2;
-    SetGrey();
+    host.SetKind(sim::ImageKind::Grey);
     host.Set(panelMode, 1);
     host.Set(manualFeed, byKey);
     const std::string name = Text(tag::ScannerId);
@@ -299,7 +299,7 @@ TEST_F(PloverDialogs, TheOperatorSeesTheFirstSheetAndChangesIt) {
     constexpr int panelMode = 1805, showsFirst = 1807, bothSides = 4;
     const std::string name = Text(tag::ScannerId);
     host.Set(tag::ScanType, bothSides);
-    SetGrey();
+    host.SetKind(sim::ImageKind::Grey);
     PutPaper("cheque*2");
     const auto usual = host.ScanAll();
     host.Set(panelMode, 1);
@@ -327,7 +327,7 @@ TEST_F(PloverDialogs, TheOperatorSeesTheFirstSheetAndChangesIt) {
     const auto asBefore = scan({PANEL_UNDO}, true);
     ASSERT_EQ(asBefore.size(), 4u) << host.ErrorText(host.end);
     for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(asBefore[i].data, usual[i].data) << i;
-    EXPECT_EQ(Get(tag::Brightness), 128);
+    EXPECT_EQ(host.Get(tag::Brightness), 128);
 
     EXPECT_TRUE(scan({PANEL_STOP}, false).empty());
     EXPECT_EQ(host.end, error::NoPage);
@@ -391,14 +391,14 @@ TEST_F(PloverDialogs, TonesAreDrawn) {
         End(settings);
     });
     EXPECT_TRUE(wasOpen);
-    EXPECT_EQ(Get(1295), 1);
+    EXPECT_EQ(host.Get(1295), 1);
     EXPECT_THAT(user.messages(), IsEmpty());
 }
 
 TEST_F(PloverDialogs, TheBackMayHaveABrightnessOfItsOwn) {
     constexpr int bothSides = 4, more = 1036, hasOwn = 1332, brightness = 1335;
     host.Set(tag::ScanType, bothSides);
-    SetGrey();
+    host.SetKind(sim::ImageKind::Grey);
     const auto scan = [&] {
         PutPaper("cheque");
         return host.ScanAll();

@@ -1,6 +1,4 @@
 // What the host does with pages: through the driver, from a simulated scanner.
-#include <gmock/gmock.h>
-
 #include <cairo.h>
 
 #include <cmath>
@@ -8,16 +6,13 @@
 #include <random>
 
 #include "drivers/brisca/maker_files.h"
+#include "drivers/brisca/plover/testing/fixture.h"
 #include "imaging/dib.h"
-#include "kit/driver/testing/driver_host.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/paths.h"
 #include "platform/system/registry.h"
-#include "platform/system/time.h"
 #include "platform/window/testing.h"
-#include "sim/profiles/brisca.h"
-#include "sim/simulator.h"
 #include "sim/testing/photograph.h"
 
 namespace {
@@ -52,13 +47,9 @@ std::vector<double> FromAfar(const std::vector<std::uint8_t>& data, int width, i
     return squares;
 }
 
-struct PloverPages : testing::Test {
-    std::shared_ptr<sim::BriscaScanner> scanner = std::static_pointer_cast<sim::BriscaScanner>(
-        sim::AddScanner("VM-46", {{"Profile", "brisca"}, {"Connection", "SCSI 2"}, {"Paper", "cheque*2"}}));
-    DriverHost host{"plover"};
-
+struct PloverPages : Plover {
     void SetUp() override {
-        ASSERT_EQ(host.result, 0) << host.ErrorText(host.result);
+        Plover::SetUp();
         host.Set(tag::XResolution, resolution);
         host.Set(tag::ScanType, frontOnly);
         SetBits(8);
@@ -68,15 +59,11 @@ struct PloverPages : testing::Test {
         host.Set(tag::BitsPerSample, std::min(bits, 8));
     }
     std::vector<DeliveredPage> Scan(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-        testclock::Advance(1000);
+        PutPaper(paper);
         auto pages = host.ScanAll();
         EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
         return pages;
     }
-    ~PloverPages() override { EXPECT_THAT(scanner->Complaints(), testing::IsEmpty()); }
-
     ModalScript user;
 };
 

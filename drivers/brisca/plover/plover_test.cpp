@@ -26,12 +26,8 @@ std::string Cheque(int number) {
     return "cheque:<00" + std::to_string(number) + "< :12345678: 0815997<";
 }
 
-// What an application gets of a sheet's side.
-std::vector<std::uint8_t> Seen(const std::string& sheet, SheetSide side, sim::Window window) {
-    sim::Picture picture = sim::Photograph(sheet, side, window);
-    if (window.kind == ImageKind::Grey)  // ink, not light
-        for (std::uint8_t& dot : picture.data) dot = static_cast<std::uint8_t>(~dot);
-    return picture.data;
+std::vector<std::uint8_t> Seen(const std::string& sheet, SheetSide side, const sim::Window& window) {
+    return AsDelivered(sim::Photograph(sheet, side, window));
 }
 
 TEST_F(Plover, DeliversWhatACameraOverThePaperSees) {
@@ -40,8 +36,7 @@ TEST_F(Plover, DeliversWhatACameraOverThePaperSees) {
     for (const int sides : {frontOnly, bothSides}) {
         for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
             host.Set(tag::ScanType, sides);
-            host.Set(tag::SamplesPerPixel, kind == ImageKind::Colour ? 3 : 1);
-            host.Set(tag::BitsPerSample, kind == ImageKind::Lineart ? 1 : 8);
+            host.SetKind(kind);
             PutPaper("cheque*2");
             const auto pages = host.ScanAll();
             EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
@@ -63,7 +58,7 @@ TEST_F(Plover, DeliversWhatACameraOverThePaperSees) {
 TEST_F(Plover, SidesHaveAreasOfTheirOwn) {
     constexpr int backsComeFirst = 1797, hasMargin = 5316, margin = 5317, unitsPerDot = 12;
     host.Set(tag::ScanType, bothSides);
-    SetGrey();
+    host.SetKind(ImageKind::Grey);
     host.Set(tag::XResolution, 100);
     host.Set(tag::Window, -1);
     for (const auto& [id, value] : {std::pair(tag::XPosition, 20),
@@ -103,11 +98,11 @@ TEST_F(Plover, SidesHaveAreasOfTheirOwn) {
 TEST_F(Plover, TurnedAndJoinedPagesAreWholeAndAsLargeAsAnnounced) {
     constexpr int joinsSides = 1831, lying = 2, upright = 1, upsideDown = 3, seesPaper = 1837;
     constexpr int hasMargin = 5316, margin = 5317;
-    SetGrey();
+    host.SetKind(ImageKind::Grey);
     const auto scan = [&] {
         PutPaper("cheque");
-        while (!Get(seesPaper)) std::this_thread::yield();  // the scan before is ending
-        const LONG width = Get(tag::ImageWidth), lines = Get(tag::ImageLength);
+        while (!host.Get(seesPaper)) std::this_thread::yield();  // the scan before is ending
+        const LONG width = host.Get(tag::ImageWidth), lines = host.Get(tag::ImageLength);
         DeliveredPage page;
         EXPECT_TRUE(host.Scan(page)) << host.ErrorText(host.end);
         EXPECT_EQ(page.tags[tag::ImageWidth], width);
@@ -119,13 +114,13 @@ TEST_F(Plover, TurnedAndJoinedPagesAreWholeAndAsLargeAsAnnounced) {
     for (const auto& [size, dotsPerInch, millimetres] : {std::tuple("Check1 - 16.9 x 8.4 cm", 240, 3),
                                                          {"Scanner's Maximum", 200, 10},
                                                          {"American Check - 15.7 x 7.0 cm", 100, 10}}) {
-        SetText(tag::PageSize, size);
+        host.Set(tag::PageSize, size);
         host.Set(tag::XResolution, dotsPerInch);
         host.Set(margin, millimetres);
         scan();
     }
     host.Set(hasMargin, 0);
-    const int width = Get(tag::ImageWidth), lines = Get(tag::ImageLength);
+    const int width = host.Get(tag::ImageWidth), lines = host.Get(tag::ImageLength);
     const auto sheet = scan();
     host.Set(joinsSides, 1);
     scan();
@@ -159,8 +154,8 @@ TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
     host.Set(endsAtMark, 1);
     host.Set(endMark, '<');
     host.Set(pocket, 2);
-    SetText(1874, "4712");
-    SetText(1875, "4713");
+    host.Set(1874, "4712");
+    host.Set(1875, "4713");
     PutPaper(Cheque(4711) + ", " + Cheque(4712) + ", " + Cheque(4713) + ", " + Cheque(4714));
     const auto pages = host.ScanAll();
     ASSERT_EQ(pages.size(), 8u) << host.ErrorText(host.end);
@@ -172,11 +167,11 @@ TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
     EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1));
 
     for (const auto& [value, typed] : {std::pair(1874, ""), {1876, "4711"}, {1877, "4712"}})
-        SetText(value, typed);
+        host.Set(value, typed);
     PutPaper(Cheque(4711) + ", " + Cheque(4713));  // the second pair will do, too
     host.ScanAll();
     EXPECT_THAT(Pockets(), ElementsAre(1, 2, 2, 1, 2, 1));
-    for (const int value : {1876, 1877}) SetText(value, "");
+    for (const int value : {1876, 1877}) host.Set(value, "");
 
     constexpr int equal = 1, startsAt = 1868;
     host.Set(rule, equal);
@@ -201,7 +196,7 @@ TEST_F(Plover, ChequesHaveTheirLineAndGoToThePocketForIt) {
 TEST_F(Plover, TheImprintCountsOn) {
     constexpr int imprint = 1411, start = 1412, step = 4198, printed = 5086;
     testclock::SetLocalTime({.wYear = 2026, .wMonth = 12, .wDay = 31, .wHour = 8});
-    SetText(imprint, "Paid [<MDY>] No. <C5>");
+    host.Set(imprint, "Paid [<MDY>] No. <C5>");
     host.Set(start, 100);
     host.Set(step, 5);
     for (const int ahead : {0, 1}) {
@@ -211,33 +206,33 @@ TEST_F(Plover, TheImprintCountsOn) {
     }
     EXPECT_THAT(Printed(), ElementsAre("Paid [12/31/2026] No. 00100", "Paid [12/31/2026] No. 00105",
                                        "Paid [12/31/2026] No. 00110", "Paid [12/31/2026] No. 00115"));
-    EXPECT_EQ(Get(start), 120);
+    EXPECT_EQ(host.Get(start), 120);
 
     // Between two pages of a stack the application may choose another number.
     host.Set(tag::ScanAhead, 0);
     PutPaper("cheque*2");
     DeliveredPage page;
     EXPECT_TRUE(host.Scan(page));
-    EXPECT_EQ(Get(start), 125);
+    EXPECT_EQ(host.Get(start), 125);
     host.Set(start, 5000);
     EXPECT_TRUE(host.ScanNext(page));
     EXPECT_EQ(page.texts.at(printed), "Paid [12/31/2026] No. 05000");
     host.Set(start, 120);
 
-    SetText(imprint, "<C5> and <C>");  // two counters: the text before stays
+    host.Set(imprint, "<C5> and <C>");  // two counters: the text before stays
     PutPaper("cheque");
     EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), "Paid [12/31/2026] No. 00120");
     testclock::Restore();
 
     constexpr int backslashes = 1838, asYen = 2;
     host.Set(backslashes, asYen);
-    SetText(imprint, "A\\B");
+    host.Set(imprint, "A\\B");
     PutPaper("cheque");
     EXPECT_EQ(host.ScanAll().at(0).texts.at(printed), "A\\B");
 }
 
 TEST_F(Plover, NoTwoChequesHaveOneNumberWhateverEndsAPage) {
-    SetText(1411, "<C3>");
+    host.Set(1411, "<C3>");
     host.Set(tag::ScanAhead, 1);
     for (int round = 0; round < 3; ++round) {
         PutPaper("cheque*3");
@@ -261,9 +256,9 @@ TEST_F(Plover, WhatCantBePrintedIsSaidBeforePaperMoves) {
     constexpr int imprint = 1411, font = 4200, prints = 4204, tooLong = -4769, wrong = -4768;
     PutPaper("cheque*2");
     host.Set(prints, 1);
-    SetText(font, "Small");
-    SetText(imprint, std::string(48, 'x').c_str());
-    SetText(font, "Standard");
+    host.Set(font, "Small");
+    host.Set(imprint, std::string(48, 'x').c_str());
+    host.Set(font, "Standard");
     EXPECT_TRUE(host.ScanAll().empty());
     EXPECT_EQ(host.end, tooLong);
     for (const auto& [text, fault] : {std::pair(std::string(60, 'x') + "<C9>", tooLong), {"5 €", wrong}}) {
@@ -276,7 +271,7 @@ TEST_F(Plover, WhatCantBePrintedIsSaidBeforePaperMoves) {
 
 TEST_F(Plover, EachSideHasItsOwnTones) {
     constexpr int gamma = 1295, backTable = 1801;
-    SetGrey();
+    host.SetKind(ImageKind::Grey);
     host.Set(tag::ScanType, bothSides);
     const auto scan = [&] {
         PutPaper("cheque");
@@ -300,7 +295,7 @@ TEST_F(Plover, EachSideHasItsOwnTones) {
 
 TEST_F(Plover, BlankSidesAreLeftOut) {
     constexpr int blankSkip = 5440;
-    SetGrey();
+    host.SetKind(ImageKind::Grey);
     host.Set(blankSkip, 1);
     int sheets = 0;
     for (const int ahead : {0, 1}) {
@@ -308,13 +303,13 @@ TEST_F(Plover, BlankSidesAreLeftOut) {
         PutPaper("photo, blank, cheque, photo, blank*2");
         EXPECT_EQ(host.ScanAll().size(), 4u) << ahead;
         EXPECT_EQ(host.end, error::NoPage) << host.ErrorText(host.end);
-        EXPECT_EQ(Get(tag::FedSheets), sheets += 6);
+        EXPECT_EQ(host.Get(tag::FedSheets), sheets += 6);
     }
 }
 
 TEST_F(Plover, BacksHaveTheLineOfAFrontThatIsLeftOut) {
     constexpr int blankSkip = 5440, chequeLine = 2170;
-    SetGrey();
+    host.SetKind(ImageKind::Grey);
     host.Set(tag::XResolution, 100);
     host.Set(blankSkip, 1);
     host.Set(tag::Barcode, 1);
@@ -534,17 +529,17 @@ TEST_F(Plover, CountersAreTheScanners) {
     EXPECT_EQ(scanner->PanelCounter(), 4711u);
     const auto after = scanner->ServiceData();
     EXPECT_TRUE(std::equal(before.begin() + 64, before.end(), after.begin() + 64));
-    EXPECT_EQ(Get(totalCounter), 120'000);
+    EXPECT_EQ(host.Get(totalCounter), 120'000);
     PutPaper("cheque");
     host.ScanAll();
-    EXPECT_EQ(Get(totalCounter), 120'001);
+    EXPECT_EQ(host.Get(totalCounter), 120'001);
 
     constexpr int scannedPages = 1829;
-    EXPECT_EQ(Get(scannedPages), 1);
+    EXPECT_EQ(host.Get(scannedPages), 1);
     host.Set(scannedPages, 0);  // the application begins anew
     PutPaper("cheque*2");
     host.ScanAll();
-    EXPECT_EQ(Get(scannedPages), 2);
+    EXPECT_EQ(host.Get(scannedPages), 2);
 }
 
 }  // namespace

@@ -1,10 +1,7 @@
 // A driver with a simulated VM-46 that has two cheques in it.
 #pragma once
 
-#include <gmock/gmock.h>
-
-#include "kit/driver/testing/driver_host.h"
-#include "platform/system/time.h"
+#include "kit/driver/testing/sheets.h"
 #include "sim/profiles/brisca.h"
 #include "sim/simulator.h"
 
@@ -18,21 +15,7 @@ struct Plover : testing::Test {
     DriverHost host{"plover"};
 
     void SetUp() override { ASSERT_EQ(host.result, 0) << host.ErrorText(host.result); }
-    void PutPaper(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
-    }
-    void SetText(int tag, const char* text) { host.driver.Send(message::SetText, tag, text); }
-    LONG Get(int tag) {
-        LONG value = 0;
-        host.driver.Send(message::GetLong, tag, &value);
-        return value;
-    }
-    void SetGrey() {
-        host.Set(tag::SamplesPerPixel, 1);
-        host.Set(tag::BitsPerSample, 8);
-    }
+    void PutPaper(const std::string& paper) { Refill(*scanner, paper); }
     // Since the test began.
     std::vector<int> Pockets() const { return Later(scanner->Pockets(), sheetsBefore); }
     std::vector<std::string> Printed() const { return Later(scanner->Printed(), sheetsBefore); }
