@@ -1,14 +1,14 @@
 // The steps in their order, and what becomes of sheets that part jobs.
-#include "drivers/brisca/counted_pages.h"
 #include "drivers/brisca/curlew/driver.h"
 #include "drivers/brisca/curlew/imaging/page_work.h"
+#include "kit/scan/whole_page_stage.h"
 #include "platform/system/time.h"
 
 namespace {
 
 constexpr int usualLevel = 128;
 
-class CurlewPageStage final : public brisca::CountedPageStage {
+class CurlewPageStage final : public WholePageStage {
   public:
     CurlewPageStage(CurlewDriverC& driver, PatchSheets& patchSheets)
         : work_(driver), libraries_(work_), patchSheets_(patchSheets) {}
@@ -39,7 +39,7 @@ class CurlewPageStage final : public brisca::CountedPageStage {
             beginsJob = true;
             lastJob = GetTickCount();
         }
-        if (isPatch ? !(work_.keepsPatchSheets && isFront) : IsBlank(work)) return LeaveOut(page);
+        if (isPatch ? !(work_.keepsPatchSheets && isFront) : IsBlank(work)) return;
         MakeBlackAndWhite(work);
         if (!isPatch) CropToContent(work);
         Invert(work);

@@ -3,10 +3,10 @@
 #include <array>
 #include <optional>
 
-#include "drivers/brisca/counted_pages.h"
 #include "drivers/brisca/page_picture.h"
 #include "drivers/brisca/plover/driver.h"
 #include "drivers/brisca/plover/imaging/page_work.h"
+#include "kit/scan/whole_page_stage.h"
 #include "kit/settings/standard_settings.h"
 #include "platform/system/fill_in.h"
 #include "platform/system/paths.h"
@@ -54,7 +54,7 @@ class StepPictures {
     bool isWanted_ = false;
 };
 
-class PloverPageStage final : public brisca::CountedPageStage {
+class PloverPageStage final : public WholePageStage {
   public:
     explicit PloverPageStage(PloverDriverC& driver)
         : front_(driver, 1),
@@ -86,7 +86,6 @@ class PloverPageStage final : public brisca::CountedPageStage {
         for (const auto& [picture, step] : steps) {
             step(work);
             if (work.isBlank && !joinsSides_) {
-                LeaveOut(page);
                 if (isFront) leftOut_ = {sheet, std::move(page)};
                 return;
             }
@@ -112,7 +111,7 @@ class PloverPageStage final : public brisca::CountedPageStage {
             return;
         }
         Side first = *std::exchange(first_, std::nullopt);
-        if (first.isBlank && side.isBlank) return LeaveOut(side.page);
+        if (first.isBlank && side.isBlank) return;
         Side &front = first.isFront ? first : side, &back = first.isFront ? side : first;
         for (const int tag : {tag::ScannedPages, tag::FedSheets, tag::JobSeparatorDetected})
             front.page.Set(tag, std::max(front.page[tag], back.page[tag]));
@@ -122,7 +121,7 @@ class PloverPageStage final : public brisca::CountedPageStage {
         Deliver(std::move(front.page));
     }
     void DeliverFirst() {
-        if (first_) first_->isBlank ? LeaveOut(first_->page) : Deliver(std::move(first_->page));
+        if (first_ && !first_->isBlank) Deliver(std::move(first_->page));
         first_.reset();
     }
     void OnScanEnd() override { DeliverFirst(); }
