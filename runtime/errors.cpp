@@ -86,6 +86,7 @@ constexpr ErrorRow errorTexts[] = {
     {error::SetupIncomplete, "The scanner's set-up is not complete."},
     {error::SetupRefused, "The scanner refused its set-up."},
     {error::ShareFailed, "The scanner could not be shared in the network. Check that you may share folders."},
+    {error::ScannerClosed, "The scanner is closed to you. This command opens it:"},
     {-4726, "The list of images could not be read."},
     {-4727, "An image file could not be read. It may be damaged or of an unknown kind."},
 };

@@ -265,6 +265,7 @@ inline constexpr int DeviceLocked = -4630;
 inline constexpr int SetupIncomplete = -4640;
 inline constexpr int SetupRefused = -4646;
 inline constexpr int ShareFailed = -4648;
+inline constexpr int ScannerClosed = -4649;  // to this user
 }  // namespace error
 
 // Tags: 254 to 347 are those of TIFF.

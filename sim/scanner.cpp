@@ -102,10 +102,30 @@ void Scanner::PowerCycle() {
     Start();
 }
 
-void Scanner::Unplug() {
+void Scanner::WhenPlugged(std::function<void()> tell) {
     const std::lock_guard lock(lock_);
+    tellOfPlug_ = std::move(tell);
+}
+
+void Scanner::TellOfPlug(std::unique_lock<std::mutex>& lock) {
+    if (std::exchange(wasUnplugged_, unplugged_) == unplugged_) return;
+    const auto tell = tellOfPlug_;
+    lock.unlock();
+    tell();
+}
+
+void Scanner::Unplug() {
+    std::unique_lock lock(lock_);
     unplugged_ = true;
     changed_.notify_all();
+    TellOfPlug(lock);
+}
+
+void Scanner::PlugIn() {
+    std::unique_lock lock(lock_);
+    unplugged_ = silent_ = neverEnds_ = false;
+    changed_.notify_all();
+    TellOfPlug(lock);
 }
 
 void Scanner::GiveAtMost(std::size_t imageBytes) {
@@ -121,12 +141,6 @@ void Scanner::UnplugAfter(std::size_t imageBytes) {
 void Scanner::NeverEnd() {
     const std::lock_guard lock(lock_);
     neverEnds_ = true;
-}
-
-void Scanner::PlugIn() {
-    const std::lock_guard lock(lock_);
-    unplugged_ = silent_ = neverEnds_ = false;
-    changed_.notify_all();
 }
 
 bool Scanner::IsPluggedIn() const {
@@ -271,6 +285,7 @@ ScsiResult Scanner::Run(const ScsiCommand& command) {
     }
     result.transferred = sends ? command.data.size() : parsed.Given();
     if (unplugged_) result = {.adapterStatus = aspi::SelectionTimeout};
+    TellOfPlug(lock);
     return result;
 }
 
@@ -306,7 +321,9 @@ void Scanner::Listen(std::span<const std::uint8_t> data) {
 std::optional<std::size_t> Scanner::ReadRaw(std::span<std::uint8_t> data, const Patience&) {
     std::unique_lock lock(lock_);
     if (!IsThere(lock) || said_.empty()) return {};
-    return Tell(data);
+    const std::size_t told = Tell(data);
+    TellOfPlug(lock);
+    return told;
 }
 
 std::size_t Scanner::Tell(std::span<std::uint8_t> data) {

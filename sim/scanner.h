@@ -60,6 +60,7 @@ class Scanner : public ScsiUnit {
     void NeverEnd();                           // each side brings blank rows until PlugIn
     void PlugIn();
     bool IsPluggedIn() const;
+    void WhenPlugged(std::function<void()> tell);  // in or out, by somebody
 
     void AnswerLate(
         std::chrono::milliseconds delay);  // the next command; one that is longer than its time-out fails
@@ -149,6 +150,7 @@ class Scanner : public ScsiUnit {
     std::unique_lock<std::mutex> Lock() const { return std::unique_lock(lock_); }
 
   private:
+    void TellOfPlug(std::unique_lock<std::mutex>& lock);  // when it was
     ScsiResult Run(const ScsiCommand& command) override;
     bool WaitForTurn(std::unique_lock<std::mutex>& lock, const ScsiCommand& command, ScsiResult& result);
     void Handle(Command& command);
@@ -176,7 +178,8 @@ class Scanner : public ScsiUnit {
     int pagesFed_ = 0;
     std::map<int, Trouble> troubles_;  // by page
     bool coverOpen_ = false;
-    bool unplugged_ = false;
+    bool unplugged_ = false, wasUnplugged_ = false;
+    std::function<void()> tellOfPlug_ = [] {};
     bool silent_ = false;
     bool deaf_ = false;
     std::optional<std::size_t> bytesUntilUnplugged_;

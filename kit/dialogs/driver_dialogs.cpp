@@ -2,6 +2,7 @@
 #include "kit/dialogs/button_functions.h"
 #include "kit/dialogs/dialog_engine.h"
 #include "kit/settings/standard_settings.h"
+#include "platform/scsi/closed_files.h"
 #include "platform/system/errors.h"
 #include "platform/system/meanwhile.h"
 #include "platform/system/module.h"
@@ -66,6 +67,8 @@ int SDKDriverBaseC::ShowConfigureDialog(HWND parent) {
 
     GetScannerList() = {.acceptsAnything = false};
     SDKTagBaseC* configuration = FindTag(tag::Configuration);
+    if (configuration && !HasScanners(*configuration) && !CommandThatOpensScanner().empty())
+        throw error::ScannerClosed;
     std::optional<OkWithScanner> ok;
     if (configuration) ok.emplace(*this);
     const int end = RunDialog(parent, "CONFIGUREDIALOG", DialogKeepsChanges | DialogReportsCancel);

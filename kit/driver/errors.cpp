@@ -3,6 +3,7 @@
 #include <cstring>
 
 #include "kit/driver/errors.h"
+#include "platform/scsi/closed_files.h"
 #include "platform/system/meanwhile.h"
 #include "platform/window/dialog.h"
 #include "runtime/lw1.h"
@@ -22,7 +23,9 @@ void SDKDriverBaseC::GetErrorText(ResultWord code, char* text) const {
         if (LW1_GetErrorText(0, nullptr, MakeResult(number, 0), runtimeText, size) <= 0) return;
         found = runtimeText;
     }
-    SDKSafeStrCopy(text, Localised(found).c_str(), size);
+    found = Localised(found);
+    if (number == error::ScannerClosed) found += "\n" + CommandThatOpensScanner();
+    SDKSafeStrCopy(text, found.c_str(), size);
 }
 
 std::string SDKFormatErrorText(const SDKDriverBaseC* driver, ResultWord code) {

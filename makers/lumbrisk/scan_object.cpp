@@ -140,7 +140,6 @@ class ScanObject final : public Object<Automation<IScanObject>, EventSource<scan
 
     HRESULT Open() override {
         if (thread_.joinable()) return S_OK;
-        RescanScanners();
         for (const AttachedScanner& scanner : ListScanners()) {
             if (scanner.name != scannerName) continue;
             thread_ = std::jthread([this, device = scanner.device](std::stop_token stop) {

@@ -164,7 +164,6 @@ class Bus {
     }
 
     void Rescan() {
-        RescanScanners();
         const std::lock_guard lock(lock_);
         Look();
     }

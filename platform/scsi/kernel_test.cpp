@@ -1,12 +1,18 @@
 // Scanners that the kernel has: umockdev plays it, with simulated scanners behind its device files.
 #include <gmock/gmock.h>
-#include <sys/stat.h>
+#include <sys/fsuid.h>
 #include <unistd.h>
 
 #include <cstring>
+#include <thread>
 
 #include "platform/scsi/aspi_request.h"
+#include "platform/scsi/closed_files.h"
 #include "platform/scsi/scanners.h"
+#include "platform/scsi/usb_connection.h"
+#include "platform/scsi/usb_files.h"
+#include "platform/system/files.h"
+#include "platform/system/ini.h"
 #include "platform/system/sync.h"
 #include "sim/simulator.h"
 
@@ -55,7 +61,6 @@ DWORD LargestTransfer(BYTE adapter) {
 
 TEST(KernelScanners, AreFoundBehindTheirAdapters) {
     const auto first = AddScanner("FIRST", "SCSI 4-2"), second = AddScanner("SECND", "SCSI 7-2", "65536");
-    RescanScanners();
     EXPECT_EQ(Inquiry(0).Product(), "FIRST");
     EXPECT_EQ(Inquiry(1).Product(), "SECND");
     EXPECT_EQ(LargestTransfer(0), 0x80000u);
@@ -68,7 +73,6 @@ TEST(KernelScanners, AreFoundBehindTheirAdapters) {
 
 TEST(KernelScanners, AnswerAgainOnceTheyArePluggedIn) {
     const auto scanner = AddScanner("CABLE", "SCSI 9-2");
-    RescanScanners();
     const BYTE adapter = static_cast<BYTE>(GetASPI32SupportInfo() - 1);  // the latest one
     ASSERT_EQ(Inquiry(adapter).Product(), "CABLE");
     scanner->StopAnswering();
@@ -78,10 +82,8 @@ TEST(KernelScanners, AnswerAgainOnceTheyArePluggedIn) {
     scanner->Unplug();
     EXPECT_TRUE(pulled.EndsWithin(5000));
     EXPECT_EQ(pulled.command.adapterStatus, aspi::SelectionTimeout);
-    RescanScanners();
     EXPECT_EQ(Inquiry(adapter).Run(), 0xFF);
     scanner->PlugIn();  // as another device file
-    RescanScanners();
     EXPECT_EQ(Inquiry(adapter).Product(), "CABLE");
 }
 
@@ -98,4 +100,118 @@ TEST(KernelScanners, LetGoOfCommandsThatAreGivenUp) {
     EXPECT_EQ(request->command.status, aspi::Aborted);
     scanner->PlugIn();
     EXPECT_EQ(Inquiry(0).Product(), "FIRST");
+}
+
+// ---- USB
+
+class UsbScanner : public testing::Test {
+  protected:
+    void SetUp() override {
+        scanner->PlugIn();
+        for (const AttachedScanner& attached : ListScanners())
+            if (attached.name == name) found = attached;
+        ASSERT_TRUE(found.device);
+    }
+    void TearDown() override { scanner->Unplug(); }
+
+    ScsiResult Run(std::initializer_list<std::uint8_t> command, std::span<std::uint8_t> answer = {}) {
+        const std::vector<std::uint8_t> bytes(command);
+        return found.device->Execute(
+            {.bytes = bytes,
+             .transfer = answer.empty() ? ScsiTransfer::None : ScsiTransfer::FromScanner,
+             .data = answer,
+             .timeout = 300ms});
+    }
+    std::string Product() {
+        std::array<std::uint8_t, 96> answer{};
+        const ScsiResult result = Run({0x12, 0, 0, 0, answer.size(), 0}, answer);
+        return result.transferred == answer.size() ? std::string(answer.begin() + 16, answer.begin() + 27)
+                                                   : "";
+    }
+
+    static constexpr char name[] = "Ostrel Scanner s95";
+    const std::shared_ptr<sim::Scanner> scanner =
+        sim::AddScanner(name, {{"Connection", "Still Image"}, {"Profile", "fulmar"}, {"Product", name}});
+    AttachedScanner found;
+};
+
+TEST_F(UsbScanner, SaysWhyACommandFails) {
+    EXPECT_EQ(found.bus, ScannerBus::StillImage);
+    EXPECT_EQ(Product(), "s95 Scanner");
+    std::array<std::uint8_t, 100> page{};
+    const ScsiResult result = Run({0x28, 0, 0, 0, 0x0A, 0x0D, 0, 0, page.size(), 0}, page);  // there is none
+    EXPECT_EQ(result.targetStatus, aspi::CheckCondition);
+    EXPECT_EQ(result.sense[2], 5);
+    EXPECT_EQ(Product(), "s95 Scanner") << "the pipe moves again";
+}
+
+TEST_F(UsbScanner, IsFoundAgainWhileAProgramHasIt) {
+    const auto hold = found.device->Hold();
+    scanner->StopAnswering();
+    EXPECT_EQ(Run({0, 0, 0, 0, 0, 0}).adapterStatus, aspi::CommandTimeout);
+    scanner->PlugIn();
+    EXPECT_EQ(Product(), "s95 Scanner");
+
+    scanner->StopAnswering();
+    std::jthread pull([&] {
+        std::this_thread::sleep_for(20ms);
+        scanner->Unplug();
+    });
+    EXPECT_EQ(Run({0, 0, 0, 0, 0, 0}).adapterStatus, aspi::SelectionTimeout);
+    ListScanners();
+    EXPECT_FALSE(found.device->IsThere());
+    scanner->PlugIn();  // as another device
+    ListScanners();
+    EXPECT_EQ(Product(), "s95 Scanner");
+}
+
+TEST_F(UsbScanner, IsForOneProgramAtATime) {
+    std::optional<UsbConnection> other(std::in_place, found.file, found.usb->FindPipes().value());
+    EXPECT_EQ(found.device->Hold(), nullptr);
+    EXPECT_EQ(Run({0, 0, 0, 0, 0, 0}).targetStatus, aspi::ReservationConflict);
+    other.reset();
+    EXPECT_EQ(Product(), "s95 Scanner");
+}
+
+// As programs have it that know the protocol themselves.
+TEST_F(UsbScanner, IsADeviceFileToo) {
+    const HANDLE file =
+        CreateFile("\\\\.\\Usbscan0", GENERIC_READ | GENERIC_WRITE, 0, nullptr, OPEN_EXISTING, 0, 0);
+    ASSERT_NE(file, INVALID_HANDLE_VALUE);
+    DWORD done = 0;
+    const auto ask = [&](DWORD code, auto& answer, UsbFileRequest request = {}) {
+        return DeviceIoControl(file, code, &request, sizeof request, &answer, sizeof answer, &done, nullptr);
+    };
+    UsbFileChannel channel;
+    UsbFilePipes pipes;
+    std::array<BYTE, 512> text{};
+    EXPECT_TRUE(ask(usbfile::GetChannel, channel));
+    EXPECT_EQ(channel.read, 512u);
+    EXPECT_TRUE(ask(usbfile::GetPipes, pipes));
+    EXPECT_EQ(pipes.count, 3u);
+    EXPECT_EQ(pipes.pipes[0].address, 0x81);
+    EXPECT_TRUE(ask(usbfile::GetUsbDescriptor, text, {.type = 3, .index = 1}));
+    EXPECT_EQ(std::string({char(text[2]), char(text[4]), char(text[6])}), "Ost");
+
+    const BYTE ready[6] = {};
+    BYTE status[2] = {9, 9};
+    EXPECT_TRUE(WriteFile(file, ready, sizeof ready, &done, nullptr));
+    EXPECT_TRUE(ReadFile(file, status, sizeof status, &done, nullptr));
+    EXPECT_EQ(done, 1u);
+    EXPECT_EQ(status[0], 0);
+    CloseHandle(file);
+}
+
+TEST(KernelScanners, ThatAreClosedAreOpenedByACommand) {
+    const auto scanner = AddScanner("SHUT", "SCSI 11-2");
+    WritePrivateProfileString("SHUT", "Closed", "1", scannersFile);
+    const std::shared_ptr<ScsiUnit> device = ListScanners().back().device;
+    const std::string file = ListScanners().back().file;
+    constexpr int nobody = 65534;
+    if (geteuid() == 0) setfsuid(nobody);  // for this thread: root may open everything
+    EXPECT_FALSE(device->IsThere());
+    EXPECT_THAT(CommandThatOpensScanner(), testing::MatchesRegex("sudo chown [^ ]+ " + file));
+    if (geteuid() == 0) setfsuid(0);
+    scanner->Unplug();
+    EXPECT_EQ(CommandThatOpensScanner(), "");
 }

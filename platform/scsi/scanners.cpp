@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <chrono>
 #include <cstdio>
 #include <mutex>
 
@@ -15,11 +14,8 @@
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-
 struct Scanners {
     std::mutex lock;
-    std::optional<Clock::time_point> looked;
     std::vector<AttachedScanner> attached;
 };
 
@@ -86,16 +82,6 @@ std::vector<AttachedScanner> Look(const std::vector<AttachedScanner>& known) {
     return found;
 }
 
-std::vector<AttachedScanner> ListScanners(Clock::duration moment) {
-    Scanners& state = State();
-    const std::lock_guard lock(state.lock);
-    if (!state.looked || Clock::now() - *state.looked >= moment) {
-        state.attached = Look(state.attached);
-        state.looked = Clock::now();
-    }
-    return state.attached;
-}
-
 bool Take(std::string_view& text, char character) {
     const bool there = text.starts_with(character);
     if (there) text.remove_prefix(1);
@@ -137,9 +123,8 @@ std::string ScannerAddressText(const ScannerAddress& address, bool withUnit) {
 }
 
 std::vector<AttachedScanner> ListScanners() {
-    return ListScanners(std::chrono::milliseconds(200));
-}
-
-void RescanScanners() {
-    ListScanners(Clock::duration::zero());
+    Scanners& state = State();
+    const std::lock_guard lock(state.lock);
+    state.attached = Look(state.attached);
+    return state.attached;
 }

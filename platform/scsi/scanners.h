@@ -40,9 +40,8 @@ struct AttachedScanner {
     std::optional<UsbDevice> usb{};  // what programs find that look for its numbers
 };
 
-// Who was there a moment ago. Those that stay keep their device and their address while others come and go.
+// Who is there now. Those that stay keep their device and their address while others come and go.
 std::vector<AttachedScanner> ListScanners();
-void RescanScanners();  // for who can't wait that moment
 
 // What the simulator's module (simscan.dll) exports under this name: the device of a section of scanners.ini, which has the
 // scanner's name.

@@ -18,6 +18,7 @@
 #include <utility>
 
 #include "platform/scsi/aspi.h"
+#include "platform/scsi/closed_files.h"
 #include "platform/system/descriptor.h"
 
 namespace {
@@ -31,7 +32,8 @@ class SgUnit final : public ScsiUnit {
 
     std::size_t MostAtOnce() override {
         int bytes = 0;
-        const bool isTold = ioctl(OpenDevice(), BLKSECTGET, &bytes) == 0 && bytes > 0;
+        const Descriptor device = OpenDevice();
+        const bool isTold = device >= 0 && ioctl(device, BLKSECTGET, &bytes) == 0 && bytes > 0;
         return isTold ? static_cast<std::size_t>(bytes) : SIZE_MAX;
     }
 
@@ -75,12 +77,15 @@ class SgUnit final : public ScsiUnit {
     bool Send(const sg_io_hdr& request, bool isInquiry, ScsiResult& result) {
         if (device_ < 0) {
             device_ = OpenDevice();
-            if (device_ < 0 && errno == EACCES) TellThatItIsClosed();
             isClaimed_ = false;
+        }
+        if (device_ < 0) {
+            if (errno == EACCES) NoteClosedFile(path_);
+            return Lost(result), false;
         }
         // Who is there may be asked by all, as on a bus where somebody has reserved the scanner.
         if (!isClaimed_ && !isInquiry) isClaimed_ = ClaimForUser(device_, getuid());
-        if (!isClaimed_ && !isInquiry && device_ >= 0) {
+        if (!isClaimed_ && !isInquiry) {
             result.targetStatus = aspi::ReservationConflict;
         } else if (write(device_, &request, sizeof request) >= 0) {
             return true;
@@ -94,11 +99,6 @@ class SgUnit final : public ScsiUnit {
 
     static bool IsInquiry(const ScsiCommand& command) {
         return !command.bytes.empty() && command.bytes[0] == 0x12;
-    }
-
-    void TellThatItIsClosed() {
-        if (std::exchange(isTold_, true)) return;
-        std::fprintf(stderr, "You may not use the scanner %s. Root can open it to you.\n", path_.c_str());
     }
 
     static int Direction(const ScsiCommand& command) {
@@ -140,7 +140,6 @@ class SgUnit final : public ScsiUnit {
     const std::string path_;
     Descriptor device_;
     bool isClaimed_ = false;
-    bool isTold_ = false;
 };
 
 // No other opener has marked a byte from here on; length 0 reaches to the end.

@@ -36,7 +36,6 @@ struct Listed {
 
 std::vector<Listed> ListDevices(ScannerBus bus) {
     std::vector<Listed> devices;
-    RescanScanners();  // people plug them in at any time
     for (AttachedScanner& scanner : ListScanners()) {
         if (scanner.bus != bus) continue;
         char name[32];

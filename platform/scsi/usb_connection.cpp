@@ -7,6 +7,8 @@
 #include <stdexcept>
 #include <utility>
 
+#include "platform/scsi/closed_files.h"
+
 namespace {
 
 UsbEnd EndOf(int status) {
@@ -26,8 +28,10 @@ void Check(int result) {
 
 Descriptor Open(const std::string& deviceFile) {
     Descriptor file(open(deviceFile.c_str(), O_RDWR | O_CLOEXEC));
-    if (file < 0) throw errno == EACCES ? UsbEnd::Closed : UsbEnd::Gone;
-    return file;
+    if (file >= 0) return file;
+    if (errno != EACCES) throw UsbEnd::Gone;
+    NoteClosedFile(deviceFile);
+    throw UsbEnd::Closed;
 }
 
 }  // namespace
@@ -76,12 +80,15 @@ UsbConnection::Moved UsbConnection::Move(const UsbPipe& pipe, std::span<std::uin
     }
     Moved moved{.bytes = static_cast<std::size_t>(transfer->actual_length)};
     if (transfer->status != LIBUSB_TRANSFER_COMPLETED) moved.failure = EndOf(transfer->status);
+    if (moved.failure == UsbEnd::Halted) libusb_clear_halt(device_.get(), pipe.address);
     return moved;
 }
 
 void UsbConnection::Write(std::span<const std::uint8_t> data, const Patience& patience) {
     const std::span bytes(const_cast<std::uint8_t*>(data.data()), data.size());  // only read
-    const Moved moved = Move(pipes_.out, bytes, patience);
+    Moved moved = Move(pipes_.out, bytes, patience);
+    if (moved.failure == UsbEnd::Halted)
+        moved = Move(pipes_.out, bytes, patience);  // somebody may have left it so
     if (moved.failure) throw *moved.failure;
     if (moved.bytes != data.size()) throw UsbEnd::Failed;
 }
@@ -121,9 +128,9 @@ std::size_t UsbConnection::ReadEvent(std::span<std::uint8_t> data, const Patienc
 
 void UsbConnection::Reset() {
     constexpr std::chrono::milliseconds silence(100);
-    for (const UsbPipe& pipe : {pipes_.in, pipes_.out}) libusb_clear_halt(device_.get(), pipe.address);
+    constexpr std::chrono::seconds longest(5);
     packets_.resize(0x10000);
-    while (Move(pipes_.in, packets_, {.timeout = silence}).bytes > 0) {
-    }
+    for (const auto end = std::chrono::steady_clock::now() + longest; std::chrono::steady_clock::now() < end;)
+        if (Move(pipes_.in, packets_, {.timeout = silence}).bytes == 0) break;
     left_ = {};
 }

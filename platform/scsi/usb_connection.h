@@ -25,7 +25,7 @@ enum class UsbEnd {
     Gone,
     TimedOut,
     Stopped,
-    Halted,  // the device wants no more of this
+    Halted,  // the device wants no more of this; what comes next may go over
     Failed
 };
 
@@ -41,7 +41,7 @@ class UsbConnection {
     std::size_t Read(std::span<std::uint8_t> data, const Patience& patience);
     std::size_t ReadEvent(std::span<std::uint8_t> data, const Patience& patience);
 
-    // Halted pipes move again, and what was on its way to this computer is forgotten.
+    // What was on its way to this computer is forgotten.
     void Reset();
 
   private:

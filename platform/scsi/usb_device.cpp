@@ -162,19 +162,20 @@ std::vector<UsbDevice> ListUsbDevices() {
             return std::strtol(read(name).c_str(), nullptr, base);
         };
         const std::string descriptors = read("descriptors");
+        UsbDevice device{.descriptors = {descriptors.begin(), descriptors.end()}};
+        if (!device.FindPipes()) continue;
         char file[40];
         std::snprintf(file, sizeof file, "/dev/bus/usb/%03ld/%03ld", number("busnum", 10),
                       number("devnum", 10));
-        UsbDevice device{.port = entry.path().filename(),
-                         .file = file,
-                         .vendor = static_cast<std::uint16_t>(number("idVendor", 16)),
-                         .product = static_cast<std::uint16_t>(number("idProduct", 16)),
-                         .isFast = number("speed", 10) >= highSpeed,
-                         .maker = line("manufacturer"),
-                         .name = line("product"),
-                         .serialNumber = line("serial"),
-                         .descriptors = {descriptors.begin(), descriptors.end()}};
-        if (device.FindPipes()) found.push_back(std::move(device));
+        device.port = entry.path().filename();
+        device.file = file;
+        device.vendor = static_cast<std::uint16_t>(number("idVendor", 16));
+        device.product = static_cast<std::uint16_t>(number("idProduct", 16));
+        device.isFast = number("speed", 10) >= highSpeed;
+        device.maker = line("manufacturer");
+        device.name = line("product");
+        device.serialNumber = line("serial");
+        found.push_back(std::move(device));
     }
     std::ranges::sort(found, {}, &UsbDevice::file);
     return found;

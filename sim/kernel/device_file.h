@@ -82,6 +82,8 @@ class DeviceFile {
     DeviceFile(const DeviceFile&) = delete;
     DeviceFile& operator=(const DeviceFile&) = delete;
 
+    const std::string& Path() const { return path_; }  // "/dev/sg0"
+
   private:
     UMockdevTestbed* const kernel_;
     const std::string path_;

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "platform/system/ini.h"
+#include "platform/system/lasting.h"
 #include "platform/system/module.h"
 #include "platform/system/text.h"
 #include "sim/kernel/ports.h"
@@ -16,29 +17,35 @@ namespace {
 class Kernel {
   public:
     Kernel() {
-        static const std::string folder = [this] {
-            const std::unique_ptr<gchar, void (*)(gpointer)> path(umockdev_testbed_get_root_dir(testbed_),
-                                                                  g_free);
-            return std::string(path.get());
-        }();
-        on_exit([](int, void*) { std::filesystem::remove_all(folder); }, nullptr);
+        const std::unique_ptr<gchar, void (*)(gpointer)> path(umockdev_testbed_get_root_dir(testbed_),
+                                                              g_free);
+        folder_ = path.get();
+        on_exit([](int, void* folder) { std::filesystem::remove_all(*static_cast<std::string*>(folder)); },
+                &folder_);
     }
 
-    // Plugs the scanner in or out, as it is. False: it isn't one for the kernel.
+    // False: it isn't one for the kernel.
     bool Connect(const AttachedScanner& scanner, const std::shared_ptr<Scanner>& device) {
         if (scanner.bus == ScannerBus::Network) return false;
-        const std::string port = "1-" + std::to_string(ports_.size() + 1);
-        Port& place = ports_.try_emplace(scanner.name, port).first->second;
-        if (!device->IsPluggedIn())
-            place.file.reset();
-        else if (!place.file)
-            place.file = scanner.bus == ScannerBus::Scsi
-                             ? PlugIntoScsi(testbed_, device, scanner.address, MostAtOnce(scanner.name))
-                             : PlugIntoUsb(testbed_, device, Describe(scanner, place.name));
+        std::unique_lock lock(lock_);
+        const std::string place = "1-" + std::to_string(ports_.size() + 1);
+        const auto [port, isNew] = ports_.try_emplace(scanner.name, Port{place, scanner, device});
+        lock.unlock();
+        if (isNew) device->WhenPlugged([this, &port = port->second] { Update(port); });
+        Update(port->second);
         return true;
     }
 
   private:
+    // Whoever may not open it meets umockdev behind it all the same.
+    void Close(const std::string& path) const {
+        using std::filesystem::perms;
+        permissions(std::filesystem::path(folder_ + path), perms::none);
+        permissions(std::filesystem::path(folder_ + "/ioctl" + path), perms::all);
+        permissions(std::filesystem::path(folder_),
+                    perms::owner_all | perms::group_exec | perms::others_exec);
+    }
+
     static std::size_t MostAtOnce(const std::string& name) {
         constexpr int usual = 0x80000;
         return GetPrivateProfileInt(name.c_str(), "MostAtOnce", usual, scannersFile);
@@ -57,18 +64,36 @@ class Kernel {
     }
 
     struct Port {
-        std::string name;  // on USB
-        std::unique_ptr<DeviceFile> file{};
+        std::string place;  // on USB
+        AttachedScanner scanner;
+        std::shared_ptr<Scanner> device;
+        std::unique_ptr<DeviceFile> file{};  // while it is plugged in
     };
+
+    void Update(Port& port) {
+        const std::lock_guard lock(lock_);
+        const bool isThere = port.device->IsPluggedIn();
+        if (isThere == (port.file != nullptr)) return;
+        port.file.reset();
+        if (!isThere) return;
+        const std::string& name = port.scanner.name;
+        port.file = port.scanner.bus == ScannerBus::Scsi
+                        ? PlugIntoScsi(testbed_, port.device, port.scanner.address, MostAtOnce(name))
+                        : PlugIntoUsb(testbed_, port.device, Describe(port.scanner, port.place));
+        if (GetPrivateProfileInt(name.c_str(), "Closed", 0, scannersFile)) Close(port.file->Path());
+    }
+
     UMockdevTestbed* const testbed_ = umockdev_testbed_new();
+    std::string folder_;  // where the emulated files lie
+    std::mutex lock_;
     std::map<std::string, Port> ports_;  // by scanner
 };
 
 }  // namespace
 
 static bool ConnectToKernel(const AttachedScanner& scanner, const std::shared_ptr<Scanner>& device) {
-    static Kernel kernel;
-    return kernel.Connect(scanner, device);
+    static Lasting<Kernel> kernel;
+    return kernel->Connect(scanner, device);
 }
 
 }  // namespace sim

@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "platform/scsi/closed_files.h"
 #include "tools/acquire/badger_scan.h"
 #include "tools/acquire/twain_scan.h"
 
@@ -142,6 +143,9 @@ int main(int count, char** arguments) {
         return wrongUse;
     } catch (const std::exception& error) {
         std::fprintf(stderr, "%s\n", error.what());
+        if (const std::string command = CommandThatOpensScanner(); !command.empty())
+            std::fprintf(stderr, "The scanner is closed to you. This command opens it:\n%s\n",
+                         command.c_str());
         return failed;
     }
 }

@@ -154,7 +154,7 @@ int main(int count, char** arguments) {
     } catch (const fs::filesystem_error& error) {
         tell(Text(TEXT_NO_FOLDER, {error.path1().string(), error.code().message()}));
     } catch (const std::exception& error) {
-        tell(error.what());
+        tell(PlainWords(error.what()));
     }
     return Failed;
 }

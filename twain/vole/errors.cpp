@@ -1,6 +1,7 @@
 // What went wrong, in the user's words. The texts lie in ostrel32.ini, a section for each language.
 #include <algorithm>
 
+#include "platform/scsi/closed_files.h"
 #include "platform/system/fill_in.h"
 #include "platform/window/dialog.h"
 #include "twain/texts.h"
@@ -59,6 +60,9 @@ TW_UINT16 ReportEngineError(int error) {
     if (error == ScannerMissing && std::ranges::find(warmingUp, status) != std::end(warmingUp)) {
         Show(SourceText("IDS_WARMUP", "Scanner lamp does not warm up yet.") + "\n" +
              SourceText("IDS_WARMUP1", "Please wait 30 seconds and try again."));
+    } else if (const std::string command = CommandThatOpensScanner(); !command.empty()) {
+        Show(SourceText("IDS_CLOSED", "The scanner is closed to you. This command opens it:") + "\n" +
+             command);
     } else {
         Show("\n\n" + FillIn("%s %d", {SourceText("IDS_ERRORCODE", "Error Code :"), status}) + "\n\n" +
              SourceText("Err" + std::to_string(status), SourceText("Err", "Unknow error.")));
