@@ -65,16 +65,12 @@ class Dunlin : public OstrelScans<sim::OstrelScanner> {
     static Bytes Photograph(const char* paper, SheetSide side, ImageKind kind, const DeliveredPage& page,
                             int dotsPerInch = resolution) {
         const int width = page.tags.at(tag::ImageWidth) * sim::unitsPerInch / dotsPerInch;
-        Bytes dots = sim::Photograph(paper, side,
-                                     {.xResolution = dotsPerInch,
-                                      .yResolution = dotsPerInch,
-                                      .width = width,
-                                      .kind = kind,
-                                      .backing = 0})
-                         .data;
-        if (kind == ImageKind::Grey)  // applications get ink
-            std::ranges::transform(dots, dots.begin(), std::bit_not<>());
-        return dots;
+        return AsDelivered(sim::Photograph(paper, side,
+                                           {.xResolution = dotsPerInch,
+                                            .yResolution = dotsPerInch,
+                                            .width = width,
+                                            .kind = kind,
+                                            .backing = 0}));
     }
 };
 
@@ -359,10 +355,7 @@ TEST_F(Dunlin, FaultsAreToldAndTheNextBatchWorks) {
     host->Set(tag::ScanType, scan_type::Duplex);
     host->Set(setting::Thickness, 2);
     host->Set(setting::DoubleFeedAction, endsJob);
-    const struct {
-        const char* text;
-        std::function<void()> happens;
-    } faults[] = {
+    const std::vector<Fault> faults = {
         {"jam", [&] { scanner->FailPage(2, Trouble::Jam); }},
         {"Multi-feed detected", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
         {"Critical error state", [&] { scanner->OpenCover(true); }},
@@ -373,18 +366,7 @@ TEST_F(Dunlin, FaultsAreToldAndTheNextBatchWorks) {
              scanner->AnswerWith(0x1B, {5, 0x86, 0});
          }},
     };
-    for (const auto& [text, happens] : faults) {
-        SCOPED_TRACE(text);
-        PutPaper("letter*4");
-        happens();
-        EXPECT_THAT(host->ScanAll(), SizeIs(testing::Lt(6u)));
-        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(text));
-        scanner->PlugIn();
-        scanner->OpenCover(false);
-        PutPaper("letter");
-        EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
-        EXPECT_EQ(host->end, error::NoPage);
-    }
+    ExpectTellsFaults(*host, *scanner, faults, 2);
 }
 
 TEST_F(Dunlin, SensorsLookWhereTheyAreOn) {

@@ -86,10 +86,6 @@ class Fulmar : public OstrelScans<FulmarScanner> {
         scanner = nullptr;
     }
 
-    void Load(const std::string& paper) {
-        PutPaper(paper);
-        testclock::Advance(1000);  // the driver believes in an empty feeder for a moment
-    }
     void Choose(int scanType, ImageKind kind, int dotsPerInch = resolution) {
         host->Set(tag::ScanType, scanType);
         SetKind(kind, dotsPerInch);
@@ -116,7 +112,7 @@ TEST_F(Fulmar, EachModelDeliversEachSideInEachKindOfImage) {
                 for (const ImageKind kind : {ImageKind::Lineart, ImageKind::Grey, ImageKind::Colour}) {
                     SCOPED_TRACE(model.name + std::string(way) + ", scan type " + std::to_string(scanType) +
                                  ", image type " + std::to_string(static_cast<int>(kind)));
-                    Load("form*2");
+                    PutPaper("form*2");
                     Choose(scanType, kind);
                     const auto pages = ScanFrom(scanType);
                     ASSERT_EQ(pages.size(), sides.size()) << host->ErrorText(host->end);
@@ -135,7 +131,7 @@ TEST_F(Fulmar, PagesAreWholeWhateverComesAtOnce) {
     for (const char* model : {"s95", "s95 in turn"}) {
         Start(model);
         Choose(scan_type::Duplex, ImageKind::Colour);
-        Load("form");
+        PutPaper("form");
         scanner->GiveAtMost(10'000);
         const auto pages = host->ScanAll();
         scanner->GiveAtMost(SIZE_MAX);
@@ -154,7 +150,7 @@ TEST_F(Fulmar, SheetsAreCountedThroughABatch) {
     SetMode(ImageKind::Lineart);
     for (const bool scansAhead : {false, true}) {
         host->Set(tag::ScanAhead, scansAhead);
-        Load("letter*2");
+        PutPaper("letter*2");
         std::vector<LONG> numbers;
         for (const DeliveredPage& page : host->ScanAll()) numbers.push_back(page.tags.at(number));
         EXPECT_THAT(numbers, testing::ElementsAre(1, 1, 2, 2));
@@ -179,7 +175,7 @@ TEST_F(Fulmar, BothImagesOfEachSideComeFromOnePass) {
         SetKind(kind, resolution);
     }
     host->Set(tag::Window, 0);
-    Load("form");
+    PutPaper("form");
     constexpr int scan = 0x1B;
     const int before = scanner->CountOf(scan);
     const auto pages = host->ScanAll();
@@ -205,7 +201,7 @@ TEST_F(Fulmar, EachImageHasItsOwnResolutionAndCropping) {
     SetKind(ImageKind::Lineart, 300);
     host->Set(DetectPageSize, 1);
     host->Set(tag::Window, 0);
-    Load("askew");
+    PutPaper("askew");
     const auto pages = host->ScanAll();
     ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
     const sim::Sheet cheque = sim::ReadStack("askew").front();
@@ -222,7 +218,7 @@ TEST_F(Fulmar, ASecondPictureIsOfTheOtherKindFromTheStart) {
         Start(model);
         host->Set(tag::ScanType, scan_type::Feeder);
         host->Set(tag::WindowCountFront, 2);
-        Load("cheque");
+        PutPaper("cheque");
         const auto pages = host->ScanAll();
         ASSERT_EQ(pages.size(), 2u) << host->ErrorText(host->end);
         EXPECT_EQ(pages[0].tags.at(tag::SamplesPerPixel), firstSamples);
@@ -236,7 +232,7 @@ TEST_F(Fulmar, CutsDocumentsOutAndLeavesBlankOnesOut) {
     Choose(scan_type::Feeder, ImageKind::Colour);
     host->Set(DetectPageSize, 1);
     host->Set(BlankColor, 2);
-    Load("letter, askew, blank, skewed");
+    PutPaper("letter, askew, blank, skewed");
     const auto pages = host->ScanAll();
     ASSERT_EQ(pages.size(), 3u) << host->ErrorText(host->end);
     const char* papers[] = {"letter", "askew", "skewed"};
@@ -253,7 +249,7 @@ TEST_F(Fulmar, TurnsWhatItCutsOut) {
     Choose(scan_type::Feeder, ImageKind::Colour);
     host->Set(DetectPageSize, 1);
     host->Set(tag::ScanOrientation, 2);
-    Load("cheque");
+    PutPaper("cheque");
     DeliveredPage page;
     ASSERT_TRUE(host->Scan(page)) << host->ErrorText(host->end);
     const sim::Sheet sheet = sim::ReadStack("cheque").front();
@@ -265,7 +261,7 @@ TEST_F(Fulmar, TurnsWhatItCutsOut) {
 TEST_F(Fulmar, TakesTheGlassWhenTheFeederIsEmpty) {
     Start("s10");
     Choose(scan_type::Automatic, ImageKind::Colour);
-    Load("letter*2");
+    PutPaper("letter*2");
     EXPECT_EQ(host->ScanAll().size(), 2u) << host->ErrorText(host->end);
     scanner->TakePaperOut();
     testclock::Advance(1000);
@@ -293,7 +289,7 @@ TEST_F(Fulmar, EachSettingChangesThePage) {
     ExpectEachChangesThePage(settings, [&](const char* paper, ImageKind kind) {
         Start();
         Choose(scan_type::Feeder, kind);
-        Load(paper);
+        PutPaper(paper);
     });
 }
 
@@ -321,7 +317,7 @@ TEST_F(Fulmar, AColourTableCountsForASecondPicture) {
         }
         host->Set(ColourTable, table);
         host->Set(tag::Window, 0);
-        Load("letter");
+        PutPaper("letter");
         const auto pages = host->ScanAll();
         return pages.size() == 2 ? pages[1].data : Bytes();
     };
@@ -337,7 +333,7 @@ TEST_F(Fulmar, EachSideHasAColourTableOfItsOwn) {
             host->Set(ColourTable, table);
         }
         host->Set(tag::Window, 0);
-        Load("letter");
+        PutPaper("letter");
         return host->ScanAll();
     };
     const auto alike = scan("Photo"), different = scan("Text with Pictures");
@@ -378,7 +374,7 @@ TEST_F(Fulmar, TheScannerUnderstandsAnyMixtureOfSettings) {
     };
     ExpectAnyMixtureWorks(4711, {"s85", "s95", "s95 in turn", "s00", "s10"}, choices, [&](const char* model) {
         Start(model);
-        Load("cheque*2");
+        PutPaper("cheque*2");
     });
 }
 
@@ -418,14 +414,14 @@ TEST_F(Fulmar, TroublesEndWithTheirTextAndTheNextBatchWorks) {
             SCOPED_TRACE(std::string(model) + ", " + c.name);
             Start(model);
             Choose(scan_type::Feeder, ImageKind::Grey);
-            Load("cheque*3");
+            PutPaper("cheque*3");
             c.cause(*scanner);
             EXPECT_EQ(host->ScanAll().size(), c.pages);
             EXPECT_TRUE(c.end == anyError ? host->end != error::NoPage : host->end == c.end)
                 << host->end << ": " << host->ErrorText(host->end);
             EXPECT_NE(host->ErrorText(host->end), "");
             c.mend(*scanner);
-            Load("cheque");
+            PutPaper("cheque");
             EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
         }
     }
@@ -440,7 +436,7 @@ TEST_F(Fulmar, WaitsAreBrokenOffAtOnce) {
         SCOPED_TRACE(name);
         Start();
         Choose(scan_type::Feeder, ImageKind::Grey);
-        Load("cheque");
+        PutPaper("cheque");
         begin();
         host->driver.Send(message::SetLong, tag::YieldProcedure, reinterpret_cast<LPARAM>(+hadEnough));
         testclock::SetSpeed(2);  // else a busy computer has no time at all
@@ -453,7 +449,7 @@ TEST_F(Fulmar, WaitsAreBrokenOffAtOnce) {
         testclock::SetSpeed(20);
         host->driver.Send(message::SetLong, tag::YieldProcedure, LPARAM{0});
         scanner->WarmUp({});
-        Load("cheque");
+        PutPaper("cheque");
         EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
     }
 }
@@ -467,7 +463,7 @@ TEST_F(Fulmar, FindsDoubleFeedsByTheirLength) {
             Choose(scan_type::Feeder, ImageKind::Grey);
             host->Set(LengthCheck, 1);
             host->Set(DoubleFeedAction, action);
-            Load("letter*3");
+            PutPaper("letter*3");
             scanner->FailPage(2, sim::Trouble::DoubleFeed);
             const auto delivered = host->ScanAll();
             EXPECT_EQ(delivered.size(), pages);
@@ -485,10 +481,10 @@ TEST_F(Fulmar, LooksOverEmptyReports) {
     Start();
     Choose(scan_type::Feeder, ImageKind::Grey);
     host->Set(DoubleFeedAction, 0);
-    Load("cheque*2");
+    PutPaper("cheque*2");
     scanner->AnswerWith(release, nothing, 3);
     EXPECT_EQ(host->ScanAll().size(), 2u) << host->ErrorText(host->end);
-    Load("cheque");
+    PutPaper("cheque");
     scanner->AnswerWith(release, endOfMedium);
     const auto pages = host->ScanAll();
     ASSERT_EQ(pages.size(), 1u) << host->ErrorText(host->end);
@@ -496,7 +492,7 @@ TEST_F(Fulmar, LooksOverEmptyReports) {
 
     host->Set(Timeout, 30);
     scanner->AnswerWith(mediaCheck, nothing, 20);
-    Load("cheque");
+    PutPaper("cheque");
     EXPECT_EQ(host->ScanAll().size(), 0u);
     EXPECT_EQ(host->end, error::NoConfiguration);
     scanner->AnswerWith(mediaCheck, nothing, 0);
@@ -508,7 +504,7 @@ TEST_F(Fulmar, TellsTheScannerWhenToSleepAndWhenItBeganToWork) {
     Start();
     host->Set(EnergySaver, 30);
     EXPECT_EQ(scanner->EnergySaver(), 30);
-    Load("cheque");
+    PutPaper("cheque");
     EXPECT_EQ(host->ScanAll().size(), 1u) << host->ErrorText(host->end);
     SYSTEMTIME now;
     GetLocalTime(&now);

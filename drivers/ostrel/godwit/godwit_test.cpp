@@ -320,10 +320,7 @@ TEST_F(Godwit, FaultsAreToldAndTheNextBatchWorks) {
     host->Set(tag::ScanType, scan_type::Duplex);
     host->Set(setting::Thickness, 2);
     host->Set(setting::DoubleFeedAction, 1);
-    const struct {
-        const char* text;
-        std::function<void()> happens;
-    } faults[] = {
+    const std::vector<Fault> faults = {
         {"jam", [&] { scanner->FailPage(2, Trouble::Jam); }},
         {"Multi-feed detected", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
         {"cover", [&] { scanner->OpenCover(true); }},
@@ -333,21 +330,12 @@ TEST_F(Godwit, FaultsAreToldAndTheNextBatchWorks) {
          [&] {
              scanner->AnswerWith(0x1B, {5, 0x86, 0});
          }},
-        {"Lamps not ready", [&] { scanner->CoolDown(60); }},
     };
-    for (const auto& [text, happens] : faults) {
-        SCOPED_TRACE(text);
-        PutPaper("letter*4");
-        happens();
-        EXPECT_THAT(host->ScanAll(), SizeIs(testing::Lt(6u)));
-        EXPECT_THAT(host->ErrorText(host->end), HasSubstr(text));
-        scanner->PlugIn();
-        scanner->OpenCover(false);
-        scanner->CoolDown(0);
-        PutPaper("letter");
-        EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);
-        EXPECT_EQ(host->end, error::NoPage);
-    }
+    ExpectTellsFaults(*host, *scanner, faults, 2);
+    scanner->CoolDown(60);
+    PutPaper("letter");
+    EXPECT_THAT(host->ScanAll(), IsEmpty());
+    EXPECT_THAT(host->ErrorText(host->end), HasSubstr("Lamps not ready"));
     scanner->PowerCycle();
     PutPaper("letter");
     EXPECT_THAT(host->ScanAll(), SizeIs(2)) << host->ErrorText(host->end);

@@ -13,7 +13,7 @@
 #include <variant>
 
 #include "kit/driver/testing/dialog_user.h"
-#include "kit/driver/testing/driver_host.h"
+#include "kit/driver/testing/sheets.h"
 #include "kit/settings/capabilities.h"
 #include "platform/system/time.h"
 #include "sim/testing/photograph.h"
@@ -43,19 +43,16 @@ constexpr int letterWidth = 10200, letterLength = 13200;  // 1/1200 inch
 inline Bytes PhotographLetter(const std::string& paper, sim::SheetSide side, sim::ImageKind kind,
                               int dotsPerInch, int pathWidth, std::uint8_t backing) {
     const int dot = sim::unitsPerInch / dotsPerInch;
-    Bytes data = sim::Photograph(paper, side,
-                                 {.xResolution = dotsPerInch,
-                                  .yResolution = dotsPerInch,
-                                  .left = pathWidth ? (pathWidth / dot - letterWidth / dot) / 2 * dot : 0,
-                                  .width = letterWidth,
-                                  .length = letterLength,
-                                  .kind = kind,
-                                  .backing = backing},
-                                 pathWidth)
-                     .data;
-    if (kind == sim::ImageKind::Grey)  // applications get ink, not light
-        std::ranges::transform(data, data.begin(), std::bit_not<>());
-    return data;
+    return AsDelivered(
+        sim::Photograph(paper, side,
+                        {.xResolution = dotsPerInch,
+                         .yResolution = dotsPerInch,
+                         .left = pathWidth ? (pathWidth / dot - letterWidth / dot) / 2 * dot : 0,
+                         .width = letterWidth,
+                         .length = letterLength,
+                         .kind = kind,
+                         .backing = backing},
+                        pathWidth));
 }
 
 // The largest difference between two pictures; 255 when they aren't alike in size.
@@ -135,13 +132,9 @@ class OstrelScans : public testing::Test {
 
     // For tests that wait. Those that don't have enough to do within the scanner's time-outs.
     static void MakeHaste() { testclock::SetSpeed(8); }
-    void PutPaper(const std::string& paper) {
-        scanner->TakePaperOut();
-        scanner->PutPaper(paper);
-    }
+    void PutPaper(const std::string& paper) { Refill(*scanner, paper); }
     void SetMode(sim::ImageKind kind) {
-        host->Set(tag::SamplesPerPixel, kind == sim::ImageKind::Colour ? 3 : 1);
-        host->Set(tag::BitsPerSample, kind == sim::ImageKind::Lineart ? 1 : 8);
+        host->SetKind(kind);
         if (kind == sim::ImageKind::Lineart) host->Set(tag::Brightness, 128);  // by a threshold
     }
 
