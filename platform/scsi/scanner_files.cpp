@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/scsi/aspi.h"
 #include "platform/scsi/scanners.h"
 #include "platform/scsi/stoppable_device.h"
 #include "platform/system/errors.h"
@@ -36,13 +37,16 @@ class ScannerFile final : public StoppableDevice {
         const ScsiTransfer transfer = record.flags & scannerfile::DataIn    ? ScsiTransfer::FromScanner
                                       : record.flags & scannerfile::DataOut ? ScsiTransfer::ToScanner
                                                                             : ScsiTransfer::None;
-        const ScsiResult result =
-            scanner_.device->Execute({.bytes = {record.command, commandLength},
-                                      .transfer = transfer,
-                                      .data = {reinterpret_cast<std::uint8_t*>(output.data()), dataLength},
-                                      .timeout = timeout_,
-                                      .stop = NewStop()});
+        const ScsiCommand command{.bytes = {record.command, commandLength},
+                                  .transfer = transfer,
+                                  .data = {reinterpret_cast<std::uint8_t*>(output.data()), dataLength},
+                                  .timeout = timeout_,
+                                  .stop = NewStop()};
+        ScsiResult result = scanner_.device->Execute(command);
+        if (result.adapterStatus == aspi::SelectionTimeout && FindAgain())
+            result = scanner_.device->Execute(command);
         if (result.aborted) return {ERROR_OPERATION_ABORTED, 0};
+        if (result.adapterStatus == aspi::CommandTimeout) return {ERROR_SEM_TIMEOUT, 0};
         if (result.adapterStatus != 0) return {ERROR_NOT_READY, 0};
 
         BYTE status = scannerfile::Good;
@@ -53,6 +57,20 @@ class ScannerFile final : public StoppableDevice {
         }
         if (record.status) *record.status = status;
         return {ERROR_SUCCESS, static_cast<DWORD>(result.transferred)};
+    }
+
+    // One that was unplugged is back as another device at its place.
+    bool FindAgain() {
+        const std::vector<AttachedScanner> scanners = ListScanners();
+        const auto isBack = [&](const AttachedScanner& scanner) {
+            return scanner.bus == ScannerBus::Scsi && scanner.address == scanner_.address &&
+                   scanner.device != scanner_.device;
+        };
+        const auto found = std::ranges::find_if(scanners, isBack);
+        if (scanner_.bus != ScannerBus::Scsi || found == scanners.end()) return false;
+        scanner_ = *found;
+        hold_ = scanner_.device->Hold();
+        return true;
     }
 
     Result SetTimeout(std::span<const std::byte> input) {
@@ -73,8 +91,8 @@ class ScannerFile final : public StoppableDevice {
         return {ERROR_SUCCESS, sizeof address};
     }
 
-    const AttachedScanner scanner_;
-    const std::shared_ptr<const void> hold_ = scanner_.device->Hold();
+    AttachedScanner scanner_;
+    std::shared_ptr<const void> hold_ = scanner_.device->Hold();
     std::chrono::seconds timeout_{60};
 };
 

@@ -129,6 +129,7 @@ std::size_t UsbConnection::ReadEvent(std::span<std::uint8_t> data, const Patienc
 void UsbConnection::Reset() {
     constexpr std::chrono::milliseconds silence(100);
     constexpr std::chrono::seconds longest(5);
+    for (const UsbPipe& pipe : {pipes_.in, pipes_.out}) libusb_clear_halt(device_.get(), pipe.address);
     packets_.resize(0x10000);
     for (const auto end = std::chrono::steady_clock::now() + longest; std::chrono::steady_clock::now() < end;)
         if (Move(pipes_.in, packets_, {.timeout = silence}).bytes == 0) break;

@@ -41,7 +41,7 @@ class UsbConnection {
     std::size_t Read(std::span<std::uint8_t> data, const Patience& patience);
     std::size_t ReadEvent(std::span<std::uint8_t> data, const Patience& patience);
 
-    // What was on its way to this computer is forgotten.
+    // Both sides begin anew: what was on its way is forgotten.
     void Reset();
 
   private:

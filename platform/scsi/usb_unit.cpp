@@ -23,37 +23,39 @@ constexpr KnownScanner knownScanners[] = {{"Ostrel Scanner s85", true},
                                           {"Valdo PV-3688", false}};
 
 // Commands are answered with data and a status byte behind it.
-class UsbUnit final : public ScsiUnit {
+class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUnit> {
   public:
     UsbUnit(const UsbDevice& device, bool speaksScsi)
         : device_(device), pipes_(device.FindPipes().value_or(UsbPipes{})), speaksScsi_(speaksScsi) {}
 
     std::shared_ptr<const void> Hold() override {
-        return Attempt([](const auto& connection) { return connection; }).value_or(nullptr);
+        const auto use = TakeUse();
+        return Attempt([](UsbConnection&) { return true; }) ? use : nullptr;
     }
     bool IsThere() override { return !FindFile().empty(); }
 
     std::optional<std::size_t> ReadRaw(std::span<std::uint8_t> data, const Patience& patience) override {
-        return Attempt([&](const auto& connection) { return connection->Read(data, patience); });
+        return Attempt([&](UsbConnection& connection) { return connection.Read(data, patience); });
     }
     std::size_t WriteRaw(std::span<const std::uint8_t> data, const Patience& patience) override {
-        const auto write = [&](const auto& connection) {
-            return connection->Write(data, patience), data.size();
+        const auto write = [&](UsbConnection& connection) {
+            return connection.Write(data, patience), data.size();
         };
         return Attempt(write).value_or(0);
     }
     bool ReadEvent(std::span<std::uint8_t, 8> event, const Patience& patience) override {
-        return Attempt([&](const auto& connection) { return connection->ReadEvent(event, patience); })
+        return Attempt([&](UsbConnection& connection) { return connection.ReadEvent(event, patience); })
             .has_value();
     }
     void Reset() override {
-        Attempt([](const auto& connection) { return connection->Reset(), true; });
+        Attempt([](UsbConnection& connection) { return connection.Reset(), true; });
     }
 
   protected:
     ScsiResult Run(const ScsiCommand& command) override {
         ScsiResult result;
         if (!speaksScsi_) return {.adapterStatus = aspi::SelectionTimeout};
+        const auto use = TakeUse();
         try {
             const auto connection = Connect();
             // Somebody may have left it in the middle of something.
@@ -113,21 +115,34 @@ class UsbUnit final : public ScsiUnit {
     }
 
     template <typename Work>
-    auto Attempt(Work work) -> std::optional<decltype(work(std::shared_ptr<UsbConnection>()))> {
+    auto Attempt(Work work) -> std::optional<decltype(work(std::declval<UsbConnection&>()))> {
+        const auto use = TakeUse();
         try {
-            return work(Connect());
+            return work(*Connect());
         } catch (UsbEnd end) {
             if (end == UsbEnd::Gone) Forget();
             return {};
         }
     }
 
-    // The one that somebody holds, or another one for as long as it is needed.
+    // The connection stays for as long as somebody uses the scanner. After a cable was pulled it is another one.
+    struct Use {
+        const std::shared_ptr<UsbUnit> unit;
+        ~Use() {
+            const std::lock_guard lock(unit->lock_);
+            if (unit->use_.expired()) unit->connection_.reset();
+        }
+    };
+    std::shared_ptr<const Use> TakeUse() {
+        const std::lock_guard lock(lock_);
+        auto use = use_.lock();
+        if (!use) use_ = use = std::make_shared<const Use>(shared_from_this());
+        return use;
+    }
     std::shared_ptr<UsbConnection> Connect() {
         const std::lock_guard lock(lock_);
-        auto connection = connection_.lock();
-        if (!connection) connection_ = connection = std::make_shared<UsbConnection>(FindFile(), pipes_);
-        return connection;
+        if (!connection_) connection_ = std::make_shared<UsbConnection>(FindFile(), pipes_);
+        return connection_;
     }
     void Forget() {
         const std::lock_guard lock(lock_);
@@ -151,7 +166,8 @@ class UsbUnit final : public ScsiUnit {
     const UsbPipes pipes_;
     const bool speaksScsi_;
     std::mutex lock_;
-    std::weak_ptr<UsbConnection> connection_;
+    std::weak_ptr<const Use> use_;
+    std::shared_ptr<UsbConnection> connection_;
     std::weak_ptr<UsbConnection> inStep_;  // its last command has come to its end
 };
 

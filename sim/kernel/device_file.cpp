@@ -1,6 +1,5 @@
 #include "sim/kernel/device_file.h"
 
-#include <cerrno>
 #include <map>
 #include <utility>
 
@@ -16,7 +15,10 @@ struct Opened {
 
     OpenFile& Of(UMockdevIoctlClient* client) {
         std::unique_ptr<OpenFile>& file = files[client];
-        if (!file) file = open();
+        if (!file) {
+            file = open();
+            file->isThere = isThere;
+        }
         return *file;
     }
 };
@@ -29,8 +31,7 @@ CallerMemory ArgumentOf(UMockdevIoctlClient* client) {
 
 template <typename Work>
 gboolean End(UMockdevIoctlClient* client, Opened& opened, Work work) {
-    std::optional<CallEnd> end = CallEnd{.error = ENODEV};
-    if (*opened.isThere) end = work(opened.Of(client), ArgumentOf(client));
+    const std::optional<CallEnd> end = work(opened.Of(client), ArgumentOf(client));
     if (end)
         umockdev_ioctl_client_complete(client, end->error ? -1 : static_cast<glong>(end->result), end->error);
     return end.has_value();
@@ -71,9 +72,9 @@ DeviceFile::DeviceFile(UMockdevTestbed* kernel, std::string path, const std::str
     g_object_unref(calls);
 }
 
+// Whoever still has it open hears that it has gone, so somebody has to stay there and say so.
 DeviceFile::~DeviceFile() {
-    *isThere_ = false;  // for who still has it open
-    umockdev_testbed_detach_ioctl(kernel_, path_.c_str(), nullptr);
+    *isThere_ = false;
     umockdev_testbed_remove_device(kernel_, place_.c_str());
 }
 

@@ -68,6 +68,8 @@ class OpenFile {
     virtual std::optional<CallEnd> Write(const CallerMemory&) { return {}; }
     virtual std::optional<CallEnd> Read(const CallerMemory&) { return {}; }
 
+    std::shared_ptr<const std::atomic<bool>> isThere;  // the device: plugged in again, it is another one
+
   protected:
     // Of a call for something that isn't there yet: umockdev lets a program do one thing at a time.
     static constexpr std::chrono::milliseconds glance{2};

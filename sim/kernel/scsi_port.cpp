@@ -49,7 +49,7 @@ class ScsiFile final : public OpenFile {
     }
 
     std::optional<CallEnd> Write(const CallerMemory& memory) override {
-        if (!scanner_->IsPluggedIn()) return CallEnd{.error = ENODEV};
+        if (!*isThere) return CallEnd{.error = ENODEV};
         Ended end{.record = memory.Get<sg_io_hdr>()};
         const sg_io_hdr& record = end.record;
         if (record.dxfer_len > mostAtOnce_) return CallEnd{.error = EINVAL};
@@ -68,7 +68,7 @@ class ScsiFile final : public OpenFile {
     std::optional<CallEnd> Read(const CallerMemory& memory) override {
         std::unique_lock lock(commands_->lock);
         if (!commands_->changed.wait_for(lock, glance, [&] { return !commands_->ended.empty(); }))
-            return CallEnd{.error = EAGAIN};
+            return CallEnd{.error = *isThere ? EAGAIN : ENODEV};
         const auto [record, result, data] = std::move(commands_->ended.front());
         commands_->ended.pop_front();
         const auto put = [&](std::size_t pointer, std::span<const std::uint8_t> bytes) {

@@ -28,6 +28,11 @@ struct Pipes {
     std::vector<TransferPointer> running;
     std::deque<TransferPointer> ended;
     bool isHalted = false;
+
+    bool IsHalted() {
+        const std::lock_guard guard(lock);
+        return isHalted;
+    }
 };
 
 class UsbFile final : public OpenFile {
@@ -42,6 +47,8 @@ class UsbFile final : public OpenFile {
     }
 
     CallEnd Control(unsigned long code, const CallerMemory& argument) override {
+        const bool isReap = code == USBDEVFS_REAPURB || code == USBDEVFS_REAPURBNDELAY;
+        if (!*isThere && !isReap) return {.error = ENODEV};
         switch (code) {
             case USBDEVFS_CONNECTINFO: return {};
             case USBDEVFS_GET_CAPABILITIES: {
@@ -82,6 +89,7 @@ class UsbFile final : public OpenFile {
         return {};
     }
     CallEnd Unhalt() {
+        scanner_->Reset();
         const std::lock_guard lock(pipes_->lock);
         pipes_->isHalted = false;
         return {};
@@ -105,22 +113,23 @@ class UsbFile final : public OpenFile {
             const std::lock_guard lock(pipes_->lock);
             pipes_->running.push_back(transfer);
         }
-        std::thread(Run, scanner_, pipes_, transfer).detach();
+        std::thread(Run, scanner_, isThere, pipes_, transfer).detach();
         return {};
     }
 
-    static void Run(const std::shared_ptr<Scanner>& scanner, const std::shared_ptr<Pipes>& pipes,
-                    const TransferPointer& transfer) {
+    static void Run(const std::shared_ptr<Scanner>& scanner,
+                    const std::shared_ptr<const std::atomic<bool>>& isThere,
+                    const std::shared_ptr<Pipes>& pipes, const TransferPointer& transfer) {
         const std::stop_token stop = transfer->stop.get_token();
         std::optional<std::size_t> moved;
-        while (!moved && !stop.stop_requested() && scanner->IsPluggedIn()) {
+        while (!moved && !stop.stop_requested() && *isThere) {
             moved = Move(*scanner, *pipes, *transfer);
             if (!moved) std::this_thread::sleep_for(std::chrono::microseconds(100));
         }
         const std::lock_guard lock(pipes->lock);
         const bool isEmpty = transfer->isIn && moved == 0;  // the scanner wanted to give something, and can't
         transfer->moved = moved.value_or(0);
-        transfer->status = !scanner->IsPluggedIn() ? -ESHUTDOWN : !moved ? -ENOENT : isEmpty ? -EPIPE : 0;
+        transfer->status = !*isThere ? -ESHUTDOWN : !moved ? -ENOENT : isEmpty ? -EPIPE : 0;
         pipes->isHalted = pipes->isHalted || isEmpty;
         std::erase(pipes->running, transfer);
         pipes->ended.push_back(transfer);
@@ -136,10 +145,7 @@ class UsbFile final : public OpenFile {
                                transfer.data.begin()) -
                    transfer.data.begin();
         }
-        if (transfer.isIn) {
-            const std::lock_guard lock(pipes.lock);
-            return pipes.isHalted ? 0 : scanner.ReadRaw(transfer.data, patience);
-        }
+        if (transfer.isIn) return pipes.IsHalted() ? 0 : scanner.ReadRaw(transfer.data, patience);
         const std::size_t taken = scanner.WriteRaw(transfer.data, patience);
         return taken > 0 ? std::optional(taken) : std::nullopt;
     }
@@ -155,7 +161,7 @@ class UsbFile final : public OpenFile {
         std::unique_lock lock(pipes_->lock);
         const auto isSettled = [&] { return !pipes_->ended.empty() || pipes_->running.empty(); };
         pipes_->changed.wait_for(lock, glance, isSettled);
-        if (pipes_->ended.empty()) return {.error = scanner_->IsPluggedIn() ? EAGAIN : ENODEV};
+        if (pipes_->ended.empty()) return {.error = *isThere ? EAGAIN : ENODEV};
         const TransferPointer transfer = pipes_->ended.front();
         pipes_->ended.pop_front();
         const CallerMemory& request = transfer->request;
