@@ -13,6 +13,7 @@ fail() {
     exit 1
 }
 
+folder= # whoever starts this may have a variable of that name
 trap 'rm -rf "$folder"' EXIT
 trap 'exit 1' HUP INT TERM
 

@@ -186,6 +186,10 @@ TEST(Product, SaysWhichLibrariesLackAndWhenItIsDamaged) {
     EXPECT_THAT(
         said("TMPDIR=" + root + " " + root + "/half-setup"),
         HasSubstr("The setup can't be unpacked. Please get it again, or make room in " + root + ".\n"));
+    write("/lost/readlink", "#!/bin/sh\nexit 1\n");  // stands for a computer without a usable folder
+    EXPECT_THAT(said("folder=" + root + "/bin PATH=" + root + "/lost:$PATH " + setupFile),
+                HasSubstr("TMPDIR"));
+    EXPECT_TRUE(std::filesystem::exists(root + "/bin/ldconfig")) << "is the user's own";
     if (geteuid() != 0) return;
     std::filesystem::permissions(root, std::filesystem::perms::all);
     EXPECT_THAT(said("TMPDIR=" + root + " " + root + "/half-setup"), Not(HasSubstr(root)))
