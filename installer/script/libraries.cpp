@@ -101,7 +101,13 @@ static HRESULT RegisterTypeLibrary(const std::string& path, bool registers) {
     return removed;
 }
 
+// One without a folder comes from where the system looks for programs.
+static bool MayRun(const std::string& path) {
+    return FolderOf(path).empty() || IsSafeForPrograms(path);
+}
+
 static HRESULT RegisterExeServer(const std::string& path, bool registers) {
+    if (!MayRun(path)) return HRESULT_FROM_WIN32(ERROR_ACCESS_DENIED);
     const std::string line = QuoteArgument(path) + (registers ? " /regserver" : " /unregserver");
     PROCESS_INFORMATION process;
     if (!CreateProcess(nullptr, line.c_str(), nullptr, nullptr, TRUE, 0, nullptr, nullptr, nullptr,
@@ -148,7 +154,7 @@ static bool ForgetServer(const std::string& path) {
 }
 
 static HRESULT RegisterServer(const std::string& path, bool registers) {
-    const bool isSafe = FolderOf(path).empty() || IsSafeForPrograms(path);
+    const bool isSafe = MayRun(path);
     Library library(isSafe ? path : "");
     const auto entry = library.Find<HRESULT()>(registers ? "DllRegisterServer" : "DllUnregisterServer");
     if (!entry) {

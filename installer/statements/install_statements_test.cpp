@@ -390,6 +390,19 @@ TEST(InstallStatements, RootStartsProgramsForOthers) {
     fs::remove_all(folder);
 }
 
+TEST(InstallStatements, RootRegistersNoProgramThatOthersCanChange) {
+    if (geteuid() != 0) GTEST_SKIP() << "only root";
+    const std::string server = "C:\\servers\\server.exe";
+    ForceFolder(FolderOf(server));
+    ASSERT_TRUE(CopyFile("/bin/true", server.c_str(), FALSE));
+    for (const auto& [rights, answer] : {std::pair{0700, "TRUE"}, {0777, "FALSE"}}) {
+        chmod(LinuxPath(FolderOf(server)).c_str(), static_cast<mode_t>(rights));
+        TestSetup run;
+        run.Execute({{"Register Library", {server, "TRUE", "ANSWER"}}});
+        EXPECT_EQ(run.Value("ANSWER"), answer) << run.Log();
+    }
+}
+
 // Root doesn't ask a library that others could have changed to take its classes back, nor can one be asked that is gone.
 TEST(InstallStatements, ClassesGoWithoutTheirLibrary) {
     const std::string library = "C:\\libraries\\counter.dll";
