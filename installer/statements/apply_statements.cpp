@@ -78,7 +78,8 @@ void WriteInstance(const Engine& engine, const std::string& cache) {
                                                       engine.variables.GetVariable("TITLE")}));
 }
 Texts ReadInstance(const std::string& cache) {
-    Texts instance = ReadLines(cache + "instance.dat").value_or(Texts());
+    Texts instance;  // without a cache there is none, whatever the current folder holds
+    if (!cache.empty()) instance = ReadLines(cache + "instance.dat").value_or(Texts());
     instance.resize(3);
     return instance;
 }
