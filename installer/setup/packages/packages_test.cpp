@@ -331,6 +331,12 @@ TEST_F(PackageTest, RootInstallsNothingWhereOthersCanWrite) {
     EXPECT_EQ(Run({{"TARGETDIR", "C:\\Apps\\open\\deep\\Probe"}}), "ERROR");
     EXPECT_THAT(lastError, HasSubstr("only root can write"));
     EXPECT_THAT(Differences(before, Snapshot()), IsEmpty());
+
+    ASSERT_EQ(Run(), "COMPLETE") << lastError;
+    const std::string program = LinuxPath(folder + "bin\\engine.dll");
+    chmod(program.c_str(), 0777);
+    EXPECT_EQ(Run(), "COMPLETE") << "repairs: " << lastError;
+    EXPECT_EQ(fs::status(program).permissions(), fs::perms{0755});
 }
 
 TEST_F(PackageTest, WhatRootTakesBackNobodyKeeps) {

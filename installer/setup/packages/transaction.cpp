@@ -8,6 +8,7 @@
 #include <filesystem>
 
 #include "installer/script/files.h"
+#include "installer/script/machine.h"
 #include "installer/script/messages.h"
 #include "installer/setup/media/archive.h"
 #include "platform/system/errors.h"
@@ -42,7 +43,8 @@ std::string FinishJournal() {
 // On the disk, not just on its way there, when this comes back. It belongs to whoever `owner` belongs to.
 void WriteSafely(const std::string& path, std::string_view content, unsigned rights = 0600,
                  const std::string& owner = "") {
-    const int number = open(path.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0600);
+    unlink(path.c_str());  // an earlier try, or what somebody else has put there to be written into
+    const int number = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     struct stat before;
     const bool isOthers =
         number >= 0 && !owner.empty() && stat(owner.c_str(), &before) == 0 && before.st_uid != geteuid();
@@ -153,7 +155,9 @@ unsigned RightsOf(const std::string& place) {
 }
 
 unsigned RightsFor(const std::string& place, const ContentFile& file, bool isForAll) {
-    const unsigned rights = isForAll && !file.isPrivate ? 0644 : RightsOf(place) | 0600;
+    unsigned rights = isForAll && !file.isPrivate ? 0644 : RightsOf(place) | 0600;
+    if (file.isProgram && !file.isPrivate && IsAdministrator())
+        rights &= 0755;  // nobody else changes root's programs
     return file.isProgram ? rights | (rights & 0444) >> 2 : rights;
 }
 
