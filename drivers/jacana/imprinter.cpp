@@ -56,7 +56,7 @@ JacanaDriverC::EndorserMode JacanaDriverC::GetEndorserMode() {
 
 std::string JacanaDriverC::GetEndorserText() {
     ImprintText text(elements);
-    text.value = static_cast<int>(GetTagLong("EndorserIncStart"));
+    text.value = static_cast<int>(GetTagByName("EndorserIncStart").GetCellLong());  // may have left its range
     if (text.value < 0 || !text.Parse(GetTagByName("EndorserString").GetAscii()))
         throw error::InvalidEndorserText;
     const auto line = text.Render(1024);
@@ -121,7 +121,7 @@ void JacanaDriverC::SendEndorserText(bool isBlank) {
 void JacanaDriverC::CountImprint() {
     printedCharacters_ += static_cast<int>(LettersOf(GetTagByName("LastpageEndorser").GetAscii()).size());
     SDKTagBaseC& counter = GetTagByName("EndorserIncStart");
-    StoreForGood(counter, counter.GetLong() + GetTagLong("EndorserIncStep"));
+    StoreForGood(counter, counter.GetCellLong() + GetTagLong("EndorserIncStep"));
 }
 
 // The application wants to know before a scan whether the text can be printed.

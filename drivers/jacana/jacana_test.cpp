@@ -399,6 +399,16 @@ TEST_F(Jacana, SheetsCarryTheImprint) {
         EXPECT_THAT(host->ScanAll(), SizeIs(1)) << host->ErrorText(host->end);
         EXPECT_THAT(scanner->Printed().back(), testing::EndsWith(number));
     }
+    host->Set(numberStep, -1);
+    for (const int when : {behindGoodScans, 0}) {
+        host->Set(printer, when);
+        host->Set(firstNumber, 1);
+        Choose(Front, ImageKind::Lineart, "letter*3");
+        EXPECT_THAT(host->ScanAll(), SizeIs(2)) << "there is no number below 0";
+        EXPECT_EQ(host->ErrorText(host->end), "The endorser text is invalid.");
+        EXPECT_EQ(scanner->SheetsLeft(), 1u);
+    }
+    host->Set(firstNumber, 1);
 
     const std::pair<std::string, const char*> wrong[] = {
         {std::string(41, 'x'), "The endorser text contains too many characters."},

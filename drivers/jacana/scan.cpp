@@ -18,7 +18,9 @@ void JacanaDriverC::DevStartWindow() {
     if (Scan().IsSheetStart()) {
         hasSheet_ = hasPrinted_ = false;
         if (isStopping_) throw error::NoPage;
-        if (GetEndorserMode() == EndorserMode::BeforeScan) SendEndorserText(false);
+        const EndorserMode mode = GetEndorserMode();
+        if (mode == EndorserMode::BeforeScan) SendEndorserText(false);
+        if (mode == EndorserMode::AfterGoodScan) GetEndorserText();  // a fault is told before the sheet moves
         hasSheet_ = true;
     }
     received_ = 0;
