@@ -350,23 +350,8 @@ TEST_F(Dunlin, PrintsOnEachSheetAndCountsOn) {
 
 TEST_F(Dunlin, FaultsAreToldAndTheNextBatchWorks) {
     MakeHaste();
-    constexpr int endsJob = 1;
     Start("s195");
-    host->Set(tag::ScanType, scan_type::Duplex);
-    host->Set(setting::Thickness, 2);
-    host->Set(setting::DoubleFeedAction, endsJob);
-    const std::vector<Fault> faults = {
-        {"jam", [&] { scanner->FailPage(2, Trouble::Jam); }},
-        {"Multi-feed detected", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
-        {"Critical error state", [&] { scanner->OpenCover(true); }},
-        {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
-        {"No page", [&] { scanner->TakePaperOut(); }},
-        {"Recalibration required",
-         [&] {
-             scanner->AnswerWith(0x1B, {5, 0x86, 0});
-         }},
-    };
-    ExpectTellsFaults(*host, *scanner, faults, 2);
+    ExpectTroubleIsTold("Critical error state");
 }
 
 TEST_F(Dunlin, SensorsLookWhereTheyAreOn) {

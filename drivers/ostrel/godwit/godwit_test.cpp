@@ -317,21 +317,7 @@ TEST_F(Godwit, PrintsOnEachSheetAndCountsOn) {
 TEST_F(Godwit, FaultsAreToldAndTheNextBatchWorks) {
     MakeHaste();
     Start();
-    host->Set(tag::ScanType, scan_type::Duplex);
-    host->Set(setting::Thickness, 2);
-    host->Set(setting::DoubleFeedAction, 1);
-    const std::vector<Fault> faults = {
-        {"jam", [&] { scanner->FailPage(2, Trouble::Jam); }},
-        {"Multi-feed detected", [&] { scanner->FailPage(2, Trouble::DoubleFeed); }},
-        {"cover", [&] { scanner->OpenCover(true); }},
-        {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
-        {"No page", [&] { scanner->TakePaperOut(); }},
-        {"Recalibration required",
-         [&] {
-             scanner->AnswerWith(0x1B, {5, 0x86, 0});
-         }},
-    };
-    ExpectTellsFaults(*host, *scanner, faults, 2);
+    ExpectTroubleIsTold("cover");
     scanner->CoolDown(60);
     PutPaper("letter");
     EXPECT_THAT(host->ScanAll(), IsEmpty());

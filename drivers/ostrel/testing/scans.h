@@ -236,6 +236,25 @@ class OstrelScans : public testing::Test {
         EXPECT_EQ(scanner->SheetsLeft(), 1u);
     }
 
+    void ExpectTroubleIsTold(const char* openCover) {
+        constexpr int endsJob = 1, startOfTransport = 0x1B;
+        host->Set(tag::ScanType, scan_type::Duplex);
+        host->Set(setting::Thickness, 2);
+        host->Set(setting::DoubleFeedAction, endsJob);
+        const std::vector<Fault> faults = {
+            {"jam", [&] { scanner->FailPage(2, sim::Trouble::Jam); }},
+            {"Multi-feed detected", [&] { scanner->FailPage(2, sim::Trouble::DoubleFeed); }},
+            {openCover, [&] { scanner->OpenCover(true); }},
+            {"check its cable", [&] { scanner->UnplugAfter(100'000); }},
+            {"No page", [&] { scanner->TakePaperOut(); }},
+            {"Recalibration required",
+             [&] {
+                 scanner->AnswerWith(startOfTransport, {5, 0x86, 0});
+             }},
+        };
+        ExpectTellsFaults(*host, *scanner, faults, 2);
+    }
+
     void ExpectStopAndCancelEndTheWaitForPaper() {
         waiting = &*host;
         for (const auto procedure : {&StopAfterAWhile, &CancelAfterAWhile}) {
