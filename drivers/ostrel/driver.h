@@ -137,11 +137,10 @@ class OstrelDriverC : public SDKDriverBaseC {
     void SendEnergySaver();           // while a scanner is there and idle; it may well be asleep
 
     ImprintFixes imprintFixes;
-    TagLong windowOutsideDialogs =
-        0;  // the application's choice, while a dialog shows one picture after the other
+    // The application's choice, while a dialog shows one picture after the other.
+    TagLong windowOutsideDialogs = 0;
     CameraWindows cameraWindows = usualCameraWindows;
-    std::array<bool, 4>
-        standsIn{};  // cameras that are on because their side would have none, by "CameraSelect"
+    std::array<bool, 4> standsIn{};  // cameras that are on because their side would have none
 
   protected:
     int CurrentWindow();  // that is being scanned: 1 and 2 in front, -1 and -2 on the back

@@ -81,8 +81,8 @@ inline SDKRatC OwnValue(SDKTagBaseC& tag) {  // a setting that is switched off s
 
 // ---- settings_cameras.cpp
 
-void ShowPicture(
-    SDKTagBaseC& tag);  // the one that the user works at; another one, where a sheet doesn't give that
+// The one that the user works at; another one, where a sheet doesn't give that.
+void ShowPicture(SDKTagBaseC& tag);
 
 // ---- settings_page.cpp
 
