@@ -204,7 +204,6 @@ TEST_F(Sparrow, MixedFormatsNeedPermission) {
     EXPECT_FALSE(ViewTiff(LinuxPath(scanned))[0].pixels.empty());
 }
 
-// Their readable pages and all other files are delivered.
 TEST_F(Sparrow, ReadsFilesAsTheyAreWhenTheirTurnComes) {
     const auto name = [](int file) { return folder + "\\" + std::to_string(file) + ".tif"; };
     for (int file = 0; file < 4; ++file) WriteImages(name(file), {{1000 + file}});
@@ -218,6 +217,7 @@ TEST_F(Sparrow, ReadsFilesAsTheyAreWhenTheirTurnComes) {
     EXPECT_THAT(ScanAll(), ElementsAre(1500, 1003, -4727));
 }
 
+// Their readable pages and all other files are delivered.
 TEST_F(Sparrow, NamesFilesThatCannotBeRead) {
     const auto damage = [](const std::string& file, const std::function<void(std::string&)>& change) {
         std::string content = ReadWholeFile(file).value();
