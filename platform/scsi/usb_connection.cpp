@@ -87,7 +87,7 @@ UsbConnection::Moved UsbConnection::Move(const UsbPipe& pipe, std::span<std::uin
 void UsbConnection::Write(std::span<const std::uint8_t> data, const Patience& patience) {
     const std::span bytes(const_cast<std::uint8_t*>(data.data()), data.size());  // only read
     Moved moved = Move(pipes_.out, bytes, patience);
-    if (moved.failure == UsbEnd::Halted)
+    if (moved.failure == UsbEnd::Halted && moved.bytes == 0)
         moved = Move(pipes_.out, bytes, patience);  // somebody may have left it so
     if (moved.failure) throw *moved.failure;
     if (moved.bytes != data.size()) throw UsbEnd::Failed;
@@ -109,9 +109,11 @@ std::size_t UsbConnection::Read(std::span<std::uint8_t> data, const Patience& pa
     const std::size_t packet = pipes_.in.packet;
     packets_.resize((data.size() + packet - 1) / packet * packet);
     const Moved moved = Move(pipes_.in, packets_, patience);
+    // Some halt the pipe behind the last of their data.
+    const bool isGood = !moved.failure || (moved.failure == UsbEnd::Halted && moved.bytes > 0);
     left_ = std::span(packets_).first(moved.bytes);
-    endsThere_ = !moved.failure && moved.bytes < packets_.size();
-    if (!moved.failure) return before + TakeLeft(data);
+    endsThere_ = isGood && moved.bytes < packets_.size();
+    if (isGood) return before + TakeLeft(data);
     if (before == 0) throw *moved.failure;
     return before;
 }
@@ -130,8 +132,8 @@ void UsbConnection::Reset() {
     constexpr std::chrono::milliseconds silence(100);
     constexpr std::chrono::seconds longest(5);
     for (const UsbPipe& pipe : {pipes_.in, pipes_.out}) libusb_clear_halt(device_.get(), pipe.address);
+    left_ = {};
     packets_.resize(0x10000);
     for (const auto end = std::chrono::steady_clock::now() + longest; std::chrono::steady_clock::now() < end;)
         if (Move(pipes_.in, packets_, {.timeout = silence}).bytes == 0) break;
-    left_ = {};
 }

@@ -86,7 +86,7 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
         try {
             if (transfer == ScsiTransfer::FromScanner && !data.empty())
                 transferred = connection.Read(data, patience);
-            if (transfer == ScsiTransfer::ToScanner)
+            if (transfer == ScsiTransfer::ToScanner && !data.empty())
                 connection.Write(data, patience), transferred = data.size();
         } catch (UsbEnd end) {
             if (end != UsbEnd::Halted) throw;  // the status says why
@@ -95,8 +95,8 @@ class UsbUnit final : public ScsiUnit, public std::enable_shared_from_this<UsbUn
         std::uint8_t status = 0;
         if (patience.timeout > 0ms)
             patience.timeout = std::max<std::chrono::milliseconds>(patience.timeout, 30s);
-        for (int tries = 2; tries > 0 && connection.Read({&status, 1}, patience) == 0; --tries) {
-        }
+        const auto hasCome = [&] { return connection.Read({&status, 1}, patience) > 0; };
+        if (!hasCome() && !hasCome()) throw UsbEnd::Failed;
         return status == good ? std::uint8_t{aspi::Good} : status;
     }
 
