@@ -11,6 +11,7 @@
 #include "platform/scsi/scanners.h"
 #include "platform/scsi/usb_connection.h"
 #include "platform/scsi/usb_files.h"
+#include "platform/system/errors.h"
 #include "platform/system/files.h"
 #include "platform/system/ini.h"
 #include "platform/system/sync.h"
@@ -199,6 +200,21 @@ TEST_F(UsbScanner, IsADeviceFileToo) {
     EXPECT_TRUE(ReadFile(file, status, sizeof status, &done, nullptr));
     EXPECT_EQ(done, 1u);
     EXPECT_EQ(status[0], 0);
+    CloseHandle(file);
+}
+
+TEST_F(UsbScanner, StopsATransferWhenItIsAskedTo) {
+    const HANDLE file = CreateFile("\\\\.\\Usbscan0", GENERIC_READ | GENERIC_WRITE, 0, nullptr, OPEN_EXISTING,
+                                   FILE_FLAG_OVERLAPPED, 0);
+    ASSERT_NE(file, INVALID_HANDLE_VALUE);
+    BYTE status = 0;
+    DWORD done = 0;
+    OVERLAPPED reading{};
+    EXPECT_FALSE(ReadFile(file, &status, 1, &done, &reading));  // nobody has asked for anything
+    std::this_thread::sleep_for(20ms);
+    EXPECT_TRUE(DeviceIoControl(file, usbfile::CancelTransfers, nullptr, 0, nullptr, 0, &done, nullptr));
+    EXPECT_FALSE(GetOverlappedResult(file, &reading, &done, FALSE));
+    EXPECT_EQ(GetLastError(), DWORD{ERROR_OPERATION_ABORTED});
     CloseHandle(file);
 }
 

@@ -28,10 +28,10 @@ class UsbFile final : public StoppableDevice {
         return Moved(count > 0 ? std::optional(count) : std::nullopt, patience);
     }
 
+    bool IsCancel(DWORD code) const override { return code == usbfile::CancelTransfers; }
     Result Control(DWORD code, std::span<const std::byte> input, std::span<std::byte> output) override {
         switch (code) {
             case usbfile::GetVersion: return Answer(std::array<DWORD, 3>{1, 0, 0}, output);
-            case usbfile::CancelTransfers: return {};
             case usbfile::ReadEvent: return ReadEvent(output);
             case usbfile::GetChannel: return GetChannel(output);
             case usbfile::GetDescriptor:

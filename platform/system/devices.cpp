@@ -54,6 +54,11 @@ class DeviceHandle final : public OpenFile {
     }
     DWORD Control(DWORD code, std::span<const std::byte> input, std::span<std::byte> output, DWORD& done,
                   OVERLAPPED* overlapped) override {
+        if (device_->IsCancel(code)) {
+            const DWORD error = Cancel();
+            if (overlapped) EndTransfer(*overlapped, error, 0);
+            return error;
+        }
         return Do([=, this] { return device_->Control(code, input, output); }, done, overlapped);
     }
 

@@ -25,6 +25,9 @@ class Device {
     virtual Result Write(std::span<const std::byte> data);
     virtual Result Control(DWORD code, std::span<const std::byte> input, std::span<std::byte> output);
 
+    // A control code that does what CancelIo does. It can't wait for its turn.
+    virtual bool IsCancel(DWORD /*code*/) const { return false; }
+
     // Makes the call in progress return soon with ERROR_OPERATION_ABORTED.
     virtual void Cancel() {}
 };
