@@ -37,65 +37,20 @@ std::vector<std::uint8_t> TextDescriptor(std::u16string_view text) {
 }  // namespace
 
 void UsbDevice::Describe() {
+    constexpr std::uint8_t configurationLength = 39, ownPower = 0xC0, eventInterval = 16;
     const int packet = isFast ? 512 : 64;
-    constexpr std::uint8_t eventInterval = 16;
-    descriptors = {18,
-                   DeviceType,
-                   0,
-                   2,
-                   0,
-                   0,
-                   0,
-                   64,
-                   Low(vendor),
-                   High(vendor),
-                   Low(product),
-                   High(product),
-                   0,
-                   1,
-                   1,
-                   2,
-                   3,
-                   1,
-                   9,
-                   ConfigurationType,
-                   39,
-                   0,
-                   1,
-                   1,
-                   0,
-                   0xC0,
-                   0,
-                   9,
-                   InterfaceType,
-                   0,
-                   0,
-                   3,
-                   Own,
-                   0,
-                   0,
-                   0,
-                   7,
-                   PipeType,
-                   0x81,
-                   UsbPipe::Bulk,
-                   Low(packet),
-                   High(packet),
-                   0,
-                   7,
-                   PipeType,
-                   0x02,
-                   UsbPipe::Bulk,
-                   Low(packet),
-                   High(packet),
-                   0,
-                   7,
-                   PipeType,
-                   0x83,
-                   UsbPipe::Event,
-                   8,
-                   0,
-                   eventInterval};
+    descriptors.clear();
+    const auto add = [&](DescriptorType type, std::initializer_list<std::uint8_t> rest) {
+        descriptors.insert(descriptors.end(), {static_cast<std::uint8_t>(2 + rest.size()), type});
+        descriptors.insert(descriptors.end(), rest);
+    };
+    add(DeviceType,
+        {0, 2, 0, 0, 0, 64, Low(vendor), High(vendor), Low(product), High(product), 0, 1, 1, 2, 3, 1});
+    add(ConfigurationType, {configurationLength, 0, 1, 1, 0, ownPower, 0});
+    add(InterfaceType, {0, 0, 3, Own, 0, 0, 0});
+    add(PipeType, {0x81, UsbPipe::Bulk, Low(packet), High(packet), 0});
+    add(PipeType, {0x02, UsbPipe::Bulk, Low(packet), High(packet), 0});
+    add(PipeType, {0x83, UsbPipe::Event, 8, 0, eventInterval});
 }
 
 std::string UsbDevice::FullName() const {
