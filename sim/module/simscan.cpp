@@ -15,7 +15,7 @@ static bool IsInKernel(const AttachedScanner& scanner, const std::shared_ptr<sim
     static const HMODULE kernel = LoadLibrary(sim::kernelModule);
     static const auto connect =
         kernel ? FindExport<sim::ConnectToKernelFunction>(kernel, sim::kernelExport) : nullptr;
-    return connect && connect(scanner, device);
+    return !connect || connect(scanner, device);
 }
 
 static std::shared_ptr<ScsiUnit> OpenSimulatedScanner(const AttachedScanner& scanner) {
