@@ -1,6 +1,6 @@
 // One scanner as its bus sees it: command bytes and data go in, data and a status come back.
 //
-// Kernel devices (sg_unit.cpp) and simulated scanners (sim/) stand behind it; ASPI and Still Image in front.
+// Kernel devices (sg_unit.cpp, usb_unit.cpp) and simulated scanners (sim/) stand behind it; ASPI and Still Image in front.
 #pragma once
 
 #include <array>
