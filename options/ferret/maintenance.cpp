@@ -110,9 +110,9 @@ class ServiceDialog final : public OptionDialog {
         const Meanwhile asking(isAsking_, true);
         const UINT buttons = form_.canBeLeft ? MB_YESNO | MB_ICONQUESTION : MB_OK | MB_ICONINFORMATION;
         if (Say(form_.runningText, buttons) != IDYES) return false;
-        if (form_.progressOf(form_.perform(host_, AskTask)) ==
-            Progress::Done)  // while the question stood there
-            maintenance_.Note(service_, Seconds());
+        // It may have ended while the question stood there.
+        const LONG status = form_.perform(host_, AskTask);
+        if (form_.progressOf(status) == Progress::Done) maintenance_.Note(service_, Seconds());
         return true;
     }
 
