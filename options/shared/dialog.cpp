@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <limits>
 #include <map>
+#include <tuple>
 
 #include "options/shared/languages.h"
 #include "options/shared/library_files.h"
@@ -17,9 +18,9 @@ namespace {
 std::string helpFile;
 
 // A sheet keeps the record of a page that nobody has opened yet, and doesn't hear when the page goes. So the record has its
-// number here, and a template that stays.
+// number here, and a template and a title, by which it is found, that stay.
 std::map<LPARAM, OptionDialog*> livingPages;
-std::map<std::pair<HMODULE, UINT>, DialogTemplate> templates;
+std::map<std::tuple<HMODULE, UINT, std::string>, DialogTemplate> templates;
 
 DialogTemplate FindTemplate(UINT number) {
     const auto found = FindDialog(TextModule(), MAKEINTRESOURCE(number));
@@ -103,12 +104,12 @@ void OptionDialog::Close(INT_PTR result) {
 PROPSHEETPAGE OptionDialog::MakePage() {
     static LPARAM lastPage = 0;
     livingPages[++lastPage] = this;
+    const auto kept = templates.insert_or_assign({TextModule(), number_, title}, FindTemplate(number_)).first;
     PROPSHEETPAGE page;
     page.dwFlags = PSP_DLGINDIRECT | (HasHelp() ? PSP_HASHELP : 0) | (title.empty() ? 0 : PSP_USETITLE);
-    page.pszTitle = title.c_str();
+    page.pszTitle = std::get<std::string>(kept->first).c_str();
     page.hInstance = ThisLibrary();
-    page.pResource =
-        &templates.insert_or_assign({TextModule(), number_}, FindTemplate(number_)).first->second;
+    page.pResource = &kept->second;
     page.pfnDlgProc = &ReceivePage;
     page.lParam = lastPage;
     return page;

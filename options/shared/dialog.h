@@ -34,7 +34,7 @@ class OptionDialog {
     bool Open(HWND owner);    // goes on at once
     void Close(INT_PTR result);
 
-    // For a sheet of ours or of the host. It is good as long as this object is.
+    // For a sheet of ours or of the host. A sheet that opens the page after this object has gone shows nothing there.
     PROPSHEETPAGE MakePage();
     // What the sheet has taken over. Pages that nobody has opened count, too.
     bool IsApplied() const { return isApplied_; }
