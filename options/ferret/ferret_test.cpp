@@ -132,6 +132,15 @@ TEST_F(Ferret, TellsWhatIsMissing) {
     EXPECT_EQ(Ask({.function = DPE_FUNC_READ_PARAMS, .argument = reinterpret_cast<INT_PTR>(&block)}), 1);
     block.data = reinterpret_cast<void*>(16);
     EXPECT_EQ(Ask({.function = DPE_FUNC_READ_PARAMS, .argument = reinterpret_cast<INT_PTR>(&block)}), 8);
+    ShowSetup([&](HWND sheet) {
+        TypeOver(ShowPage(sheet, 1), BRIGHTNESS, "90");
+        data_.device = nullptr;
+        Begin();
+        Click(sheet, IDOK);
+    });
+    data_.device = &device_;
+    Begin();
+    EXPECT_EQ(front_.threshold, 128) << "there was no place for the others";
     EXPECT_EQ(changes, 0);
 
     std::vector<std::string> lines;
@@ -308,8 +317,24 @@ TEST_F(Ferret, LivesInTheHostsSheet) {
         TypeOver(ShowPage(window, 1), BRIGHTNESS, "70");
         EXPECT_EQ(Ask({.function = DPE_FUNC_READPROFILE}), 0);
         EXPECT_EQ(TextOf(ShowPage(window, 1), BRIGHTNESS), "50");
+        EXPECT_EQ(Begin(), 1) << "another scanner, perhaps";
+        TypeOver(ShowPage(window, 1), BRIGHTNESS, "40");
+        SendMessage(window, PSM_APPLY, 0, 0);
+        EXPECT_EQ(front_.threshold, 40);
         EXPECT_EQ(Ask({.function = DPE_FUNC_W32_PAGESREMOVED}), 4);
-        EXPECT_FALSE(GetDlgItem(ShowPage(window, 2), IDOK)) << "a page that comes too late is empty";
+        EXPECT_EQ(TextOf(ShowPage(window, 2), BRIGHTNESS), "") << "a page that comes too late is empty";
+        Click(window, IDCANCEL);
+    });
+    PropertySheet(&sheet);
+
+    user_.onDialog([&](HWND window) {  // all of them do
+        char title[20] = "";
+        TCITEM tab;
+        tab.mask = TCIF_TEXT;
+        tab.pszText = title;
+        tab.cchTextMax = sizeof(title);
+        SendMessage(GetDlgItem(window, IDC_SHEET_TABS), TCM_GETITEM, 1, reinterpret_cast<LPARAM>(&tab));
+        EXPECT_STREQ(title, "Front");
         Click(window, IDCANCEL);
     });
     PropertySheet(&sheet);

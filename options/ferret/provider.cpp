@@ -68,7 +68,8 @@ LONG VelmorProvider::Begin(const VelmorScanner* scanner, const VelmorData* data,
     }
     records_.TakeData(data);
     records_.host = host;
-    if (records_.data) UseHostIndex();
+    UseHostIndex();
+    if (records_.Missing()) pages_.clear();  // else those that are open go on with the new records
     return records_.hasScanner;
 }
 
@@ -139,6 +140,7 @@ void VelmorProvider::SetDisplaySize(LONG size) {
 // --- Pages ---
 
 void VelmorProvider::UseHostIndex() {
+    if (!records_.data) return;
     index_.UseBlocks(records_.data->indexControl, records_.data->indexParameters);
     index_.SelectMode(options_.indexMode);
 }
@@ -243,7 +245,7 @@ LONG VelmorProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {
 
 LONG VelmorProvider::W32PagesRemoved() {
     const auto count = static_cast<LONG>(pages_.size());
-    if (records_.data) UseHostIndex();
+    UseHostIndex();
     pages_.clear();
     return count;
 }
