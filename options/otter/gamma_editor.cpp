@@ -175,12 +175,13 @@ void GammaEditor::CopyFrontToBack() {
 
 bool GammaEditor::OnApply() {
     if (!isChanged_) return true;
+    if (gamma_.syncSides) CopyFrontToBack();
     for (std::size_t side = 0; side < gamma_.sides.size(); ++side)
         for (std::size_t colour = 0; colour < GammaConfiguration::colours; ++colour) {
             GammaTable& table = gamma_.sides[side].tables[colour];
-            if (table.entries != given_.sides[side].tables[colour].entries) table.name.clear();
+            const GammaTable& given = given_.sides[side].tables[colour];
+            table.name = table.entries == given.entries ? given.name : "";
         }
-    if (gamma_.syncSides) CopyFrontToBack();
     DescribeTables(gamma_);
     given_ = gamma_;
     gamma_.modified = true;
@@ -252,7 +253,8 @@ void GammaEditor::Import() {
         for (std::size_t side = 0; side < read.sides.size(); ++side)
             merged.sides[side].splitColours = read.sides[side].splitColours;
     }
-    gamma_ = given_ = std::move(merged);
+    gamma_ = std::move(merged);
+    given_ = given_.Merge(read);
     front_.Load(), back_.Load(), description_.Load();
     front_.Show(), back_.Show(), description_.Show();
     SetChanged(true);
