@@ -124,6 +124,13 @@ void ImageOptions::SetCamera(const Driver& driver, std::size_t side, LONG camera
     if (images != wanted && !driver.Exchange(SD_COLORMODE, 0, TEST_VAL, &wanted)) images = wanted;
 }
 
+void ImageOptions::SendCameras(const Driver& driver, ebvLog& log) {
+    const DWORD wanted = images;
+    for (std::size_t side = 0; side < sides.size(); ++side)
+        SetCamera(driver, side, sides[side].cameraMode, log);
+    SetImages(driver, wanted, log);
+}
+
 bool ImageOptions::HasSameCameras(const ImageOptions& other) const {
     return images == other.images &&
            std::ranges::equal(sides, other.sides, {}, &SideOptions::cameraMode, &SideOptions::cameraMode);

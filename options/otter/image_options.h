@@ -45,6 +45,7 @@ struct ImageOptions {
     // One value at once. Which images there can be depends on the cameras: `images` is then what the scanner says.
     void SetImages(const Driver& driver, DWORD wanted, ebvLog& log);
     void SetCamera(const Driver& driver, std::size_t side, LONG camera, ebvLog& log);
+    void SendCameras(const Driver& driver, ebvLog& log);  // of both sides, with the images
     bool HasSameCameras(const ImageOptions& other) const;
 
     bool Has(ParvexImages frontImages, std::size_t side) const { return images & OfSide(frontImages, side); }

@@ -298,9 +298,7 @@ void ImagePage::OnClick(int control) {
     options = scanner_.usual;
     options.gamma.path = path;
     options.gamma.modified = true;
-    for (std::size_t side = 0; side < options.sides.size(); ++side)
-        options.SetCamera(scanner_.driver, side, scanner_.usual.sides[side].cameraMode, scanner_.log);
-    options.SetImages(scanner_.driver, scanner_.usual.images, scanner_.log);
+    options.SendCameras(scanner_.driver, scanner_.log);
     OnShown();
     MarkChanged();
 }

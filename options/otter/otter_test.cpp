@@ -417,16 +417,46 @@ TEST_F(Otter, LeavesCamerasAndImagesAsTheyWereUnlessTheUserWantsOthers) {
     EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), greys);
 
     const LONG camera = values_.Get<LONG>(SD_CAMERA_MODE, 1);
+    for (const bool startsAgain : {false, true}) {
+        user_.onDialog([&](HWND sheet) {
+            const HWND page = ShowPage(sheet, 1);
+            user_.onDialog([&](HWND popup) { ChooseInPopup(popup, camera == GreyCamera ? 0 : 1); });
+            Open(page, "Camera Mode");
+            EXPECT_NE(values_.Get<LONG>(SD_CAMERA_MODE, 1), camera) << "tried out at once";
+            if (startsAgain) Start();
+            Click(sheet, IDCANCEL);
+        });
+        Ask({.function = DPE_FUNC_DIALOGSHOW});
+        EXPECT_EQ(values_.Get<LONG>(SD_CAMERA_MODE, 1), camera);
+        EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), greys);
+    }
+}
+
+TEST_F(Otter, GivesNewNamesToChangedTablesOnly) {
+    Begin();
+    MakeSureDirectoryPathExists("C:\\Kvt\\GTC\\");
+    constexpr char red[] = "C:\\Kvt\\GTC\\Forms.GTC", all[] = "C:\\Kvt\\GTC\\All.GTC";
     user_.onDialog([&](HWND sheet) {
-        const HWND page = ShowPage(sheet, 1);
-        user_.onDialog([&](HWND popup) { ChooseInPopup(popup, camera == GreyCamera ? 0 : 1); });
-        Open(page, "Camera Mode");
-        EXPECT_NE(values_.Get<LONG>(SD_CAMERA_MODE, 1), camera) << "tried out at once";
+        const HWND page = ShowPage(sheet, 2);
+        Click(page, USE_ON_FRONT);
+        user_.onDialog([&](HWND editor) {
+            user_.chooseFile(red, 7);
+            Click(editor, GAMMA_EXPORT);
+            WritePrivateProfileString("GTNo01", "GTName", "Forms, red", red);
+            Choose(ShowPage(editor, 0), GAMMA_MODE, 1);  // all of them inverted
+            user_.chooseFile(red);
+            Click(editor, GAMMA_IMPORT);
+            Click(editor, GAMMA_APPLY);
+            user_.chooseFile(all, 1);
+            Click(editor, GAMMA_EXPORT);
+            Click(editor, IDOK);
+        });
+        Click(page, GAMMA_EDIT);
         Click(sheet, IDCANCEL);
     });
     Ask({.function = DPE_FUNC_DIALOGSHOW});
-    EXPECT_EQ(values_.Get<LONG>(SD_CAMERA_MODE, 1), camera);
-    EXPECT_EQ(values_.Get<DWORD>(SD_COLORMODE), greys);
+    EXPECT_EQ(ReadIniText("GTNo01", "GTName", "", all), "Forms, red");
+    EXPECT_THAT(ReadIniText("GTNo02", "GTName", "", all), HasSubstr("Inverted"));
 }
 
 TEST_F(Otter, ShowsWhatIsLoadedWhileItsPagesAreOpen) {

@@ -81,6 +81,7 @@ void ParvexProvider::Begin(const ParvexInfo* info, const ParvexFunctions* functi
         scanner_ = *info->scanner;
     }
     if (!IsReadable(functions)) return;
+    GiveCamerasBack();
     functionsAddress_ = functions;
     driver_.Use(functions->exchange);
     if (driver_) FindWhatScannerCan();
@@ -178,6 +179,8 @@ void ParvexProvider::TakePages() {
     }
     images_ = imagePage_->options;
     images_.Exchange(driver_, SET_VAL, log_);
+    imagePage_->options = images_;  // as the scanner has taken them
+    imagePage_->Follow();
     log_.Write(exchangeLines, "----------- Stop ExitPages -------------");
 }
 
@@ -209,10 +212,14 @@ LONG ParvexProvider::W32AddPages(AddOptionPage* addPage, INT_PTR context) {
     return Done;
 }
 
+// Cameras are tried out on the scanner while the page is open. Who cancels it gets his own back.
+void ParvexProvider::GiveCamerasBack() {
+    if (imagePage_ && !imagePage_->options.HasSameCameras(images_)) images_.SendCameras(driver_, log_);
+}
+
 LONG ParvexProvider::W32PagesRemoved() {
     if (!pages_.empty()) driver_.Set(SD_RSOD_ON_OFF, 0);
-    // Cameras are tried out on the scanner while the page is open. Who cancels it gets his own back.
-    if (imagePage_ && !imagePage_->options.HasSameCameras(images_)) images_.Exchange(driver_, SET_VAL, log_);
+    GiveCamerasBack();
     pages_.clear();
     devicePage_ = nullptr;
     imagePage_ = nullptr;

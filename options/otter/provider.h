@@ -60,6 +60,7 @@ class ParvexProvider final : public OptionProvider {
     bool HasGamma() const;
     void TakePages();
     void TakeWhenAllApplied();
+    void GiveCamerasBack();
 
     // --- Stores ---
     void Read(const ReadOption& read);
