@@ -108,6 +108,8 @@ TEST(Capture, HasAWindowForStackAfterStack) {
         waitFor("press Scan");
         for (int stack = 0; stack < 2; ++stack) {
             ClickControl(GetDlgItem(window, SCAN));
+            for (const UINT message : {WM_LBUTTONDBLCLK, WM_LBUTTONUP})  // it was a double-click
+                SendMessage(GetDlgItem(window, SCAN), message, 0, MAKELPARAM(5, 5));
             EXPECT_FALSE(IsWindowEnabled(GetDlgItem(window, SCANNER_SETTINGS)));
             waitFor("so far: 2");
             ClickControl(GetDlgItem(window, SCAN));  // it says "Stop" now

@@ -1,5 +1,7 @@
 #include "tools/capture/scan_window.h"
 
+#include <utility>
+
 #include "platform/com/error_info.h"
 #include "platform/controls/controls.h"
 #include "platform/dialogs/common_dialogs.h"
@@ -48,7 +50,9 @@ INT_PTR ScanWindow::Procedure(HWND dialog, UINT message, WPARAM wParam, LPARAM l
 void ScanWindow::OnCommand(int control, int notice) {
     switch (control) {
         case FIRST_LOOK: return FindScanner();
-        case SCAN: return isScanning_ ? Stop() : Scan();
+        case SCAN:  // a double-click doesn't stop at once what it has begun
+            if (notice != BN_CLICKED) return;
+            return isScanning_ ? Stop() : Scan();
         case CHOOSE_SCANNER: return SetUp(ChooseScanner);
         case SCANNER_SETTINGS: return SetUp(ScannerSettings);
         case OTHER_FOLDER: return ChooseFolder();
@@ -83,7 +87,7 @@ void ScanWindow::Scan() {
     files_.emplace(folder_);
     files_->Open(engine_);
     pagesOfStack_ = 0;
-    hasFailed_ = false;
+    hasFailed_ = isStopped_ = false;
     Check(engine_.Scan(nullptr, nullptr));
     isScanning_ = true;
     Say(Text(TEXT_SCANNING));
@@ -91,6 +95,7 @@ void ScanWindow::Scan() {
 }
 
 void ScanWindow::Stop() {
+    isStopped_ = true;
     Say(Text(TEXT_STOPPING_WINDOW));
     engine_.Stop();
 }
@@ -112,17 +117,18 @@ void ScanWindow::OnPage(IWkPage& page) {
     SendMessage(list, LB_SETCURSEL, static_cast<WPARAM>(at), 0);
     pages_.push_back(kept.file);
     ++pagesOfStack_;
-    if (!hasFailed_) Say(Text(TEXT_PAGES_SO_FAR, {pagesOfStack_}));
+    if (!hasFailed_ && !isStopped_) Say(Text(TEXT_PAGES_SO_FAR, {pagesOfStack_}));
 }
 
+// What went wrong stays to be read, also when the window was to close.
 void ScanWindow::OnEnd() {
     isScanning_ = false;
-    if (isClosing_) {
+    if (std::exchange(isClosing_, false) && !hasFailed_) {
         EndDialog(dialog_, IDCANCEL);
         return;
     }
     if (!hasFailed_)
-        Say(pagesOfStack_ == 0   ? Text(TEXT_NO_PAPER)
+        Say(pagesOfStack_ == 0   ? Text(isStopped_ ? TEXT_READY : TEXT_NO_PAPER)
             : pagesOfStack_ == 1 ? Text(TEXT_ONE_PAGE) + " " + Text(TEXT_NEXT_STACK)
                                  : Text(TEXT_PAGES, {pagesOfStack_}) + " " + Text(TEXT_NEXT_STACK));
     EnableControls();

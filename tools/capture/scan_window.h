@@ -40,6 +40,7 @@ class ScanWindow {
     int pagesOfStack_ = 0;
     bool isScanning_ = false;
     bool hasFailed_ = false;
+    bool isStopped_ = false;  // by the user
     bool isClosing_ = false;
     HWND dialog_ = 0;
     EventConnection events_;
