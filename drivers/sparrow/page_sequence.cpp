@@ -66,8 +66,9 @@ int PageSequence::OpenNextImageFile(const SDKHandleBlock& pipe) {
 }
 
 // Their turn comes unless the list changes meanwhile.
-void PageSequence::ReadAhead(const ImageList& list) {
+void PageSequence::ReadAhead(const SDKHandleBlock& pipe) {
     constexpr std::size_t files = 6;
+    const ImageList& list = GetLong(pipe, sparrow::ImageSource) == sparrow::FromList ? images : folderFiles_;
     for (std::size_t index = nextIndex_; index < nextIndex_ + files && !list.At(index).empty(); ++index)
         reader_.Send(message::SetText, tag::ReaderNextFile, list.At(index).c_str());
 }
@@ -85,7 +86,6 @@ int PageSequence::OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& 
         ++nextIndex_;
         lastFile_ = name;
         if (result == 0) {
-            ReadAhead(list);
             if (CheckSameColorFormat(pipe)) return PageWaiting;
             ResetPageTags();
             return sparrow::MixedFormatsError;
@@ -142,6 +142,7 @@ int PageSequence::StartPage(const SDKHandleBlock& pipe, int tag) {
     while (fileOpen_ && answer >= 0) {
         const std::string file = GetText(reader_, tag::ReaderFile);
         const bool isFirstPage = GetLong(reader_, tag::ReaderPage) == 0;
+        ReadAhead(pipe);
         if (QelRunStart(&reader_, &run_) >= 0) return 0;
         unreadFiles_.insert(file);
         if (isFirstPage && !begun.insert(file).second) return sparrow::ImageFileError;  // a whole round

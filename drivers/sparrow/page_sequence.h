@@ -62,7 +62,7 @@ class PageSequence {
     int OpenWaitingFile(const SDKHandleBlock& pipe, int tag);
     int GoOn(const SDKHandleBlock& pipe);
     int OpenNextImageFile(const SDKHandleBlock& pipe);
-    void ReadAhead(const ImageList& list);
+    void ReadAhead(const SDKHandleBlock& pipe);
     int OpenFileFromList(const SDKHandleBlock& pipe, const ImageList& list, bool strict);
     void RebuildFolderList(const SDKHandleBlock& pipe);
     bool CheckSameColorFormat(const SDKHandleBlock& pipe);
