@@ -44,10 +44,11 @@ void WendrelDriverC::BeginImprint() {
 }
 
 void WendrelDriverC::CountImprint() {
+    constexpr int numbers = 10'000'000;  // that the imprinter has digits for
     imprint_.next += static_cast<int>(GetTagLong("ImprinterStep"));
     if (!CountsOnBehindStack()) return;
-    imprint_.start = imprint_.next;
-    StoreForGood(GetTagByName("ImprinterStart"), imprint_.next);
+    imprint_.start = imprint_.next % numbers;
+    StoreForGood(GetTagByName("ImprinterStart"), imprint_.start);
 }
 
 bool WendrelDriverC::CountsOnBehindStack() {
@@ -55,7 +56,7 @@ bool WendrelDriverC::CountsOnBehindStack() {
 }
 
 void WendrelDriverC::TellNextImprint() {
-    if (Scan().IsFrontSide() && CountsOnBehindStack()) PutTag(tag::EndorserStart, imprint_.next);
+    if (Scan().IsFrontSide() && CountsOnBehindStack()) PutTag(tag::EndorserStart, imprint_.start);
 }
 
 void WendrelDriverC::SetClock() {

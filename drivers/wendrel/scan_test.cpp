@@ -156,6 +156,19 @@ TEST_F(WendrelScan, SheetsCarryTheImprint) {
     EXPECT_EQ(host->end, error::NothingThere);
 }
 
+TEST_F(WendrelScan, TheImprintBeginsAnewBehindItsLastNumber) {
+    constexpr int beginsAnewInEachBatch = 5370;
+    Begin("DT-L3171");
+    host->Set(tag::ScanAhead, 1);
+    host->Set(setting::ImprintText, "%07#");
+    host->Set(beginsAnewInEachBatch, 0);
+    host->Set(setting::ImprintStart, 9'999'999);
+    EXPECT_EQ(CountPages("letter*2"), 2u) << host->ErrorText(host->end);
+    EXPECT_EQ(CountPages("letter*2"), 2u) << host->ErrorText(host->end);
+    EXPECT_THAT(scanner->Printed(),
+                ElementsAre("behind: 9999999", "behind: 0000000", "behind: 0000001", "behind: 0000002"));
+}
+
 TEST_F(WendrelScan, OneOfTwoImprintersPrints) {
     Begin("two imprinters");
     host->Set(setting::ImprintText, "in");
