@@ -272,9 +272,13 @@ TEST(TextDirection, IsSeenForEachQuarterTurn) {
                 << static_cast<int>(kind);
         }
     }
-    Image empty(300, 300, 1);
-    EXPECT_EQ(Find<decltype(OcrRecognizeDirection)>("rdd20.dll", "OcrRecognizeDirection")(&empty.described),
-              UnknownDirection);
+    for (const int lines : {300, 1}) {
+        Image empty(300, lines, 8);
+        empty.described.xResolution = 600;
+        EXPECT_EQ(
+            Find<decltype(OcrRecognizeDirection)>("rdd20.dll", "OcrRecognizeDirection")(&empty.described),
+            UnknownDirection);
+    }
 }
 
 TEST(Libraries, RefuseWhatIsNoPicture) {

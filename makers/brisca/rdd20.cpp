@@ -37,8 +37,10 @@ int OcrRecognizeDirection(const BriscaImage* image) {
         if (!image || !image->IsSound()) return false;
         constexpr int enough = 150, mostInches = 6;  // of a large page its middle tells enough
         const int resolution = image->xResolution ? static_cast<int>(image->xResolution) : enough;
-        const int reduced = std::max(resolution / enough, 1);
         const auto width = static_cast<LONG>(image->width), lines = static_cast<LONG>(image->lines);
+        constexpr LONG lineOfText = 64;
+        if (std::min(width, lines) < lineOfText) return true;
+        const int reduced = std::clamp(resolution / enough, 1, static_cast<int>(lineOfText));
         const LONG most = mostInches * resolution;
         const LONG left = std::max<LONG>(width - most, 0) / 2, top = std::max<LONG>(lines - most, 0) / 2;
         const LightPicture page(*image, {left, top, width - left, lines - top}, reduced);
@@ -49,10 +51,10 @@ int OcrRecognizeDirection(const BriscaImage* image) {
         std::vector<BYTE> turned(page.levels.size());
         for (const auto& [turn, found] : ways) {
             const bool lies = SwapsSides(turn);
-            const int width = lies ? page.lines : page.width, lines = lies ? page.width : page.lines;
-            const auto rowBytes = static_cast<std::size_t>(width);
+            const int columns = lies ? page.lines : page.width, rows = lies ? page.width : page.lines;
+            const auto rowBytes = static_cast<std::size_t>(columns);
             TurnByQuarters(page.Rows(), turn, turned.data(), rowBytes);
-            if (!IsLegible({turned.data(), rowBytes, width, lines, 8}, resolution / reduced)) continue;
+            if (!IsLegible({turned.data(), rowBytes, columns, rows, 8}, resolution / reduced)) continue;
             direction = found;
             break;
         }
