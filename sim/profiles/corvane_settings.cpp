@@ -13,7 +13,6 @@ enum { ToneTable = 0x81, Shading = 0x82, Matrix = 0x83, Memory = 0x85, SensorGai
 constexpr int lamp = 0xA0;                            // read or sent
 constexpr int greyShading = 0x11, allShading = 0x12;  // qualifiers; 0, 1 and 2 are red, green and blue
 
-constexpr int whiteLines = 9;  // of each colour
 // Lines that lean over, so many dots apart.
 DitherPattern LinesOf(int dots) {
     DitherPattern pattern{.width = dots, .height = dots};
@@ -23,6 +22,7 @@ DitherPattern LinesOf(int dots) {
     return pattern;
 }
 
+constexpr int whiteLines = 9;  // of each colour
 // The lines are read from a strip that has gathered dust: each column is dark in some of them.
 bool IsDusty(int column, int line) {
     return (column + line) % 3 == 0;
