@@ -133,7 +133,7 @@ TEST_F(Driver, AsksOnceWhenThereIsNoScanner) {
     int asked = 0;
     user.onEveryDialog([&](HWND dialog) {
         ++asked;
-        ClickControl(GetDlgItem(dialog, IDOK));
+        ClickControl(GetDlgItem(dialog, IDCANCEL));
     });
     Open();
     EXPECT_EQ(ErrorNumber(Start()), error::NoConfiguration);
@@ -141,6 +141,20 @@ TEST_F(Driver, AsksOnceWhenThereIsNoScanner) {
 
     PlugIn("TS-10", "letter");  // the driver is still open
     EXPECT_EQ(ErrorNumber(Start()), 0);
+}
+
+TEST_F(Driver, LeavesTheScannerToOthersWhileTheUserIsAsked) {
+    WritePrivateProfileString("testdriver", "Model", "TS-20", "setscan.ini");
+    WritePrivateProfileString("testdriver", "Connection", "SCSI 2", "setscan.ini");
+    user.onDialog([&](HWND dialog) {
+        PlugIn("TS-20", "letter");
+        ModuleRecord other;
+        EXPECT_GE(LW1_OpenModule(0, "testdriver", &other), 0);
+        EXPECT_EQ(ErrorNumber(LW1_LinkModule(&other, 0, LPARAM{0})), 0);
+        LW1_CloseModule(&other);
+        ClickControl(GetDlgItem(dialog, IDCANCEL));
+    });
+    OpenAndStart();
 }
 
 // Impatient users close the window while the scanner is slow, or while a dialog is open.

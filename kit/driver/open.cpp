@@ -113,6 +113,8 @@ void SDKDriverBaseC::FindScanner() {
             continue;
         }
         if (std::exchange(hasAsked, true)) throw lastError;
+        startClaim_ = {};  // while the user thinks, others may scan
+        pages_->Flush();
         const int end = ShowConfigureDialog(FindApplicationWindow());
         // From here on the user's choice counts, whatever scanner the application had asked for.
         if (end == 0) GetTag(tag::ScannerId).SetAscii(ReadDriverSetting("Model"));

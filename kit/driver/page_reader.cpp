@@ -58,15 +58,24 @@ void PageReader::StartScan(Ask ask) {
 
 void PageReader::BeginScan(Search& search) {
     claim_.Hold(driver_.Device());
+    try {
+        StartThread(search.ask);
+    } catch (...) {
+        claim_.Rest();
+        throw;
+    }
+    state_ = State::Scanning;
+    lostPages_ = 0;
+    search.hasBegun = true;
+}
+
+void PageReader::StartThread(Ask ask) {
     if (!std::exchange(hasStack_, true)) {
         driver_.Scan().BeginStack();
         driver_.OnStackStart();
     }
     const int most = driver_.ScansAhead() ? static_cast<int>(driver_.GetTagLong(tag::ScanAheadMaxPages)) : 1;
-    driver_.Scan().Start(most == 0 ? -1 : most, search.ask == Ask::FirstPage ? ScanBatch : ScanPageWise);
-    state_ = State::Scanning;
-    lostPages_ = 0;
-    search.hasBegun = true;
+    driver_.Scan().Start(most == 0 ? -1 : most, ask == Ask::FirstPage ? ScanBatch : ScanPageWise);
 }
 
 // False: the search is over, with a page or without.

@@ -66,6 +66,7 @@ class PageReader {
 
     bool HasPage() const { return state_ == State::PageOpen || state_ == State::DataPending; }
     void BeginScan(Search& search);
+    void StartThread(Ask ask);
     bool SearchOn(Search& search);
     bool SearchBehindScan(const Search& search);
     bool MayLookAgain(const SDKMsgErrorC& error, const Search& search) const;

@@ -8,6 +8,7 @@
 #include "kit/driver/driver.h"
 #include "kit/driver/page_reader.h"
 #include "kit/scan/whole_page_stage.h"
+#include "platform/system/sync.h"
 #include "platform/system/time.h"
 
 namespace {
@@ -339,6 +340,26 @@ TEST(ScanThread, ReadersGoOnBehindPagesThatAreLeftOut) {
     flatbed.makeStage = make;
     PageReader reader(flatbed);
     EXPECT_EQ(read(reader), error::NoPage) << "the same page lies there still";
+}
+
+TEST(ScanThread, AScannerIsSoonFreeWhenItsScanDoesntBegin) {
+    struct PlacedC : SDKDevC {
+        std::string Place() const override { return "of the test"; }
+    } device;
+    struct RefusingC : FeederC {
+        explicit RefusingC(SDKDevC& device) : FeederC(1, 3), device(device) {}
+        SDKDevC& Device() override { return device; }
+        void PrepareScan() override { throw error::BadParameter; }
+        SDKDevC& device;
+    } driver(device);
+    testclock::SetSpeed(100);
+    PageReader reader(driver);
+    EXPECT_THROW(reader.StartScan(PageReader::Ask::FirstPage), int);
+    StackClaim other;
+    EXPECT_THROW(other.Hold(device), int) << "its application may set it right and go on";
+    Sleep(10'000);
+    EXPECT_NO_THROW(other.Hold(device));
+    testclock::Restore();
 }
 
 TEST(ScanThread, PagesPassStagesAndAFailingStageSaysSo) {
