@@ -223,12 +223,11 @@ class ScanObject final : public Object<Automation<IScanObject>, EventSource<scan
                 ends = std::exchange(isEndAsked_, false);
                 scans = std::exchange(isScanAsked_, false) && !ends;
             }
-            if (ends) Tell(scan_event::PageEnded);
-            if (!scans) continue;
-            const LONG end = ScanPage(scanner, stop);
+            if (!scans && !ends) continue;
+            const LONG end = scans ? ScanPage(scanner, stop) : scan_event::PageEnded;
             {
                 const std::lock_guard guard(lock_);
-                hasPaper_ = false;  // the next sheet is news
+                hasPaper_ = false;  // the next sheet is news, also the one that lies there still
             }
             Tell(end);
         }
