@@ -9,6 +9,7 @@
 #include <stdexcept>
 #include <vector>
 
+#include "platform/system/command_line.h"
 #include "platform/window/screen.h"
 
 namespace {
@@ -38,32 +39,26 @@ enum ExitCode : int { Done = 0, Failed = 1, WrongUse = 2 };
 
 HostOptions ReadOptions(const std::vector<std::string>& arguments) {
     HostOptions options;
-    for (auto argument = arguments.begin(); argument != arguments.end(); ++argument) {
-        const std::string& option = *argument;
-        const bool hasValue = option == "--folder" || option == "--paper" || option == "--double";
-        if (hasValue && argument + 1 == arguments.end())
-            throw std::invalid_argument("Something is missing behind \"" + *argument + "\".");
-        if (hasValue) {
-            const std::string& value = *++argument;
-            if (option == "--double") {
-                options.doubleFeed = std::atoi(value.c_str());
-            } else {
-                (option == "--folder" ? options.folder : options.paper) = value;
-            }
-        } else if (option == "--no-setup") {
-            options.showsSetup = false;
-        } else if (option == "--state") {
-            options.showsState = true;
-            options.showsSetup = false;
-        } else if (option == "--fail-once") {
-            options.failsOnce = true;
-        } else if (options.library.empty() && !argument->starts_with("--")) {
-            options.library = *argument;
-        } else {
-            throw std::invalid_argument("There is no option \"" + *argument + "\".");
-        }
-    }
-    options.showsSetup &= HasScreen();
+    const auto takeLibrary = [&](const std::string& word) {
+        if (!options.library.empty()) return false;
+        options.library = word;
+        return true;
+    };
+    const auto takeSheet = [&](const std::string& number) {
+        options.doubleFeed = std::atoi(number.c_str());
+        return true;
+    };
+    const CommandOption rows[] = {
+        {"", takeLibrary},
+        {"--folder", &options.folder},
+        {"--paper", &options.paper},
+        {"--no-setup", [&] { options.showsSetup = false; }},
+        {"--double", takeSheet},
+        {"--state", &options.showsState},
+        {"--fail-once", &options.failsOnce},
+    };
+    ReadCommandLine(arguments, rows);
+    options.showsSetup &= HasScreen() && !options.showsState;
     return options;
 }
 

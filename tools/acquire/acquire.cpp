@@ -8,6 +8,7 @@
 #include <string>
 
 #include "platform/scsi/closed_files.h"
+#include "platform/system/command_line.h"
 #include "tools/acquire/badger_scan.h"
 #include "tools/acquire/twain_scan.h"
 
@@ -46,43 +47,37 @@ int ReadResolution(const std::string& text) {
     return number;
 }
 
-Options ReadOptions(int count, char** arguments) {
+Options ReadOptions(const std::vector<std::string>& arguments) {
     Options options;
-    options.wish.dotsPerInch = 0;
-    for (int i = 1; i < count; ++i) {
-        const std::string name = arguments[i];
-        const auto next = [&]() -> std::string {
-            if (++i == count) throw std::invalid_argument("Something is missing behind \"" + name + "\".");
-            return arguments[i];
-        };
-        if (name == "--folder")
-            options.folder = next();
-        else if (name == "--dpi")
-            options.wish.dotsPerInch = ReadResolution(next());
-        else if (name == "--grey")
-            options.wish.bits = 8;
-        else if (name == "--colour")
-            options.wish.bits = 24;
-        else if (name == "--glass")
-            options.wish.fromGlass = true;
-        else if (name == "--both-sides")
-            options.wish.bothSides = true;
-        else if (name == "--settings")
-            options.wish.showsSettings = true;
-        else if (name == "--help")
-            options.wantsHelp = true;
-        else if (name.starts_with("-") || !options.wish.engine.empty())
-            throw std::invalid_argument("There is no option \"" + name + "\".");
-        else
-            options.wish.engine = name;
-    }
-    if (options.wish.engine.empty() && !options.wantsHelp) throw std::invalid_argument("Which engine?");
-    const bool wantsCheques = options.wish.engine == "badger";
-    if (options.wish.dotsPerInch == 0) options.wish.dotsPerInch = wantsCheques ? 200 : 300;
-    if (options.wish.showsSettings && options.wish.engine != "twain")
+    ScanWish& wish = options.wish;
+    wish.dotsPerInch = 0;
+    const auto takeEngine = [&](const std::string& word) {
+        if (word.starts_with("-") || !wish.engine.empty()) return false;
+        wish.engine = word;
+        return true;
+    };
+    const auto takeResolution = [&](const std::string& text) {
+        wish.dotsPerInch = ReadResolution(text);
+        return true;
+    };
+    const CommandOption rows[] = {
+        {"", takeEngine},
+        {"--folder", &options.folder},
+        {"--grey", [&] { wish.bits = 8; }},
+        {"--colour", [&] { wish.bits = 24; }},
+        {"--dpi", takeResolution},
+        {"--glass", &wish.fromGlass},
+        {"--both-sides", &wish.bothSides},
+        {"--settings", &wish.showsSettings},
+        {"--help", &options.wantsHelp},
+    };
+    ReadCommandLine(arguments, rows);
+    if (wish.engine.empty() && !options.wantsHelp) throw std::invalid_argument("Which engine?");
+    const bool wantsCheques = wish.engine == "badger";
+    if (wish.dotsPerInch == 0) wish.dotsPerInch = wantsCheques ? 200 : 300;
+    if (wish.showsSettings && wish.engine != "twain")
         throw std::invalid_argument("Only TWAIN sources have a window for settings.");
-    if (options.wish.fromGlass && options.wish.bothSides)
-        throw std::invalid_argument("The glass sees one side only.");
+    if (wish.fromGlass && wish.bothSides) throw std::invalid_argument("The glass sees one side only.");
     return options;
 }
 
@@ -134,7 +129,7 @@ int Scan(const Options& options) {
 int main(int count, char** arguments) {
     constexpr int failed = 1, wrongUse = 2;
     try {
-        const Options options = ReadOptions(count, arguments);
+        const Options options = ReadOptions({arguments + 1, arguments + count});
         if (!options.wantsHelp) return Scan(options);
         std::fputs(helpText, stdout);
         return 0;

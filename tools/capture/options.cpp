@@ -2,35 +2,24 @@
 
 #include <stdexcept>
 
+#include "platform/system/command_line.h"
 #include "tools/capture/texts.h"
 
-Options ReadOptions(const std::vector<std::string>& arguments) {
+Options ReadOptions(const std::vector<std::string>& arguments) try {
     Options options;
-    const struct {
-        const char* name;
-        std::string* text;
-        bool* flag;
-    } all[] = {
-        {"--folder", &options.folder, nullptr},
-        {"--source", &options.source, nullptr},
-        {"--size", &options.size, nullptr},
-        {"--single", nullptr, &options.isSinglePage},
-        {"--choose", nullptr, &options.choosesScanner},
-        {"--settings", nullptr, &options.showsSettings},
-        {"--window", nullptr, &options.hasWindow},
-        {"--help", nullptr, &options.wantsHelp},
+    const CommandOption rows[] = {
+        {"--folder", &options.folder},
+        {"--source", &options.source},
+        {"--size", &options.size},
+        {"--single", &options.isSinglePage},
+        {"--choose", &options.choosesScanner},
+        {"--settings", &options.showsSettings},
+        {"--window", &options.hasWindow},
+        {"--help", &options.wantsHelp},
     };
-    for (auto argument = arguments.begin(); argument != arguments.end(); ++argument) {
-        const auto* option = std::begin(all);
-        while (option != std::end(all) && *argument != option->name) ++option;
-        if (option == std::end(all)) throw std::invalid_argument(Text(TEXT_NO_OPTION, {*argument}));
-        if (option->flag) {
-            *option->flag = true;
-        } else if (argument + 1 == arguments.end()) {
-            throw std::invalid_argument(Text(TEXT_MISSING, {*argument}));
-        } else {
-            *option->text = *++argument;
-        }
-    }
+    ReadCommandLine(arguments, rows);
     return options;
+} catch (const WrongOption& error) {
+    const bool isKnown = error.fault == WrongOption::LacksValue;
+    throw std::invalid_argument(Text(isKnown ? TEXT_MISSING : TEXT_NO_OPTION, {error.option}));
 }

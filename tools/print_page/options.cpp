@@ -2,8 +2,9 @@
 
 #include <algorithm>
 #include <charconv>
-#include <functional>
 #include <stdexcept>
+
+#include "platform/system/command_line.h"
 
 const char helpText[] = R"text(Shows how an image is printed: as the dots that printing engines get.
 
@@ -23,72 +24,55 @@ const char helpText[] = R"text(Shows how an image is printed: as the dots that p
   --help            this text
 )text";
 
-namespace {
-
-using Take = std::function<bool(Options&, const std::string&)>;  // false: it can't be that
+using Take = CommandOption::Take;
 
 template <typename Value>
-Take Word(Value Printing::*field, std::vector<std::string> words) {
-    return [=](Options& options, const std::string& word) {
+static Take Word(Value& value, std::vector<std::string> words) {
+    return [=, &value](const std::string& word) {
         const auto found = std::ranges::find(words, word);
-        options.printing.*field = static_cast<Value>(found - words.begin());
+        value = static_cast<Value>(found - words.begin());
         return found != words.end() && !word.empty();
     };
 }
 
-Take Number(LONG Printing::*field, LONG smallest, LONG largest) {
-    return [=](Options& options, const std::string& text) {
-        LONG& number = options.printing.*field;
+static Take Number(LONG& number, LONG smallest, LONG largest) {
+    return [=, &number](const std::string& text) {
         const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
         return error == std::errc() && end == text.data() + text.size() && number >= smallest &&
                number <= largest;
     };
 }
 
-Take Text(std::string Options::*field) {
-    return [=](Options& options, const std::string& text) {
-        options.*field = text;
+static Take Text(std::string& value) {
+    return [&](const std::string& text) {
+        value = text;
         return !text.empty();
     };
 }
 
-const struct {
-    const char* name;
-    bool hasValue;
-    Take take;
-} rows[] = {
-    {"--engine", true, Text(&Options::engine)},
-    {"--engines", false, [](Options& options, const std::string&) { return options.listsEngines = true; }},
-    {"--folder", true, Text(&Options::folder)},
-    {"--mode", true, Word(&Printing::mode, {"normal", "text", "halftone", "photo"})},
-    {"--bits", true, Word(&Printing::bits, {"", "1", "2", "", "4", "", "", "", "8"})},
-    {"--screen", true, Word(&Printing::screen, {"low", "medium", "high"})},
-    {"--adjust", true, Word(&Printing::adjustment, {"soften", "normal", "sharpen"})},
-    {"--contrast", true, Number(&Printing::contrast, 0, 6)},
-    {"--darkness", true, Number(&Printing::darkness, 0, 6)},
-    {"--scale", true, Number(&Printing::scale, 25, 100)},
-    {"--paper", false,
-     [](Options& options, const std::string&) { return options.printing.adaptsToPaper = true; }},
-    {"--help", false, [](Options& options, const std::string&) { return options.wantsHelp = true; }},
-};
-
-}  // namespace
-
 Options ReadOptions(const std::vector<std::string>& arguments) {
     Options options;
-    for (auto argument = arguments.begin(); argument != arguments.end(); ++argument) {
-        if (!argument->starts_with("--")) {
-            if (!options.image.empty()) throw std::invalid_argument("One image at a time.");
-            options.image = *argument;
-            continue;
-        }
-        const std::string& name = *argument;
-        const auto* row = std::ranges::find_if(rows, [&](const auto& each) { return each.name == name; });
-        if (row == std::end(rows)) throw std::invalid_argument("There is no option \"" + name + "\".");
-        if (row->hasValue && ++argument == arguments.end())
-            throw std::invalid_argument("Something is missing behind \"" + name + "\".");
-        if (!row->take(options, *argument))
-            throw std::invalid_argument("\"" + *argument + "\" doesn't fit " + name + ".");
-    }
+    Printing& printing = options.printing;
+    const auto takeImage = [&](const std::string& name) {
+        if (!options.image.empty()) throw std::invalid_argument("One image at a time.");
+        options.image = name;
+        return true;
+    };
+    const CommandOption rows[] = {
+        {"", takeImage},
+        {"--engine", Text(options.engine)},
+        {"--engines", &options.listsEngines},
+        {"--folder", Text(options.folder)},
+        {"--mode", Word(printing.mode, {"normal", "text", "halftone", "photo"})},
+        {"--bits", Word(printing.bits, {"", "1", "2", "", "4", "", "", "", "8"})},
+        {"--screen", Word(printing.screen, {"low", "medium", "high"})},
+        {"--adjust", Word(printing.adjustment, {"soften", "normal", "sharpen"})},
+        {"--contrast", Number(printing.contrast, 0, 6)},
+        {"--darkness", Number(printing.darkness, 0, 6)},
+        {"--scale", Number(printing.scale, 25, 100)},
+        {"--paper", &printing.adaptsToPaper},
+        {"--help", &options.wantsHelp},
+    };
+    ReadCommandLine(arguments, rows);
     return options;
 }
